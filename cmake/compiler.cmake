@@ -1,0 +1,26 @@
+# How everything here is compiled and linked.
+
+add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers -Wno-invalid-offsetof
+    -Wno-cast-function-type -ffp-contract=off)
+add_compile_definitions(GDK_VERSION_MIN_REQUIRED=GDK_VERSION_3_8 GLIB_VERSION_MIN_REQUIRED=GLIB_VERSION_2_40
+    G_LOG_USE_STRUCTURED=0 GETTEXT_PACKAGE="quadrel")
+
+if(QUADREL_TESTS)
+    add_compile_options(-Werror -fsanitize=address,undefined -fno-sanitize-recover=all -fno-sanitize=vptr)
+    add_link_options(-fsanitize=address,undefined)
+    # Pools on plain malloc, so that the sanitizer sees a use of a record that was given back.
+    add_compile_definitions(QUADREL_PLAIN_POOLS)
+endif()
+
+find_program(MOLD mold)
+if(MOLD)
+    add_link_options(-fuse-ld=mold)
+endif()
+
+# The cache serves several checkouts at once: paths below this one are hashed relative to it.
+find_program(CCACHE ccache)
+if(CCACHE)
+    set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+        CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+    add_compile_options(-fpch-preprocess)
+endif()

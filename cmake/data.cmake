@@ -1,0 +1,1 @@
+install(DIRECTORY data/ DESTINATION share/quadrel/${QUADREL_VERSION} PATTERN help EXCLUDE)

@@ -1,0 +1,22 @@
+find_package(PkgConfig REQUIRED)
+find_package(ZLIB REQUIRED)
+find_package(litehtml REQUIRED)
+find_package(BISON 3.8 REQUIRED)
+
+pkg_check_modules(GLIB REQUIRED IMPORTED_TARGET gobject-2.0 gio-2.0 gio-unix-2.0 gmodule-2.0)
+pkg_check_modules(GTK REQUIRED IMPORTED_TARGET gtk+-3.0 gmodule-2.0)
+pkg_check_modules(GSF REQUIRED IMPORTED_TARGET libgsf-1)
+pkg_check_modules(XML REQUIRED IMPORTED_TARGET libxml-2.0)
+pkg_check_modules(PCRE2 REQUIRED IMPORTED_TARGET libpcre2-8)
+pkg_check_modules(SM REQUIRED IMPORTED_TARGET sm ice)
+pkg_check_modules(X11 REQUIRED IMPORTED_TARGET x11)
+pkg_check_modules(DEFLATE REQUIRED IMPORTED_TARGET libdeflate)
+
+# These two come without a description of their own.
+foreach(name IN ITEMS GLPK LPSOLVE)
+    string(REPLACE "LPSOLVE" "lpsolve55" file ${name})
+    string(REPLACE "GLPK" "glpk" file ${file})
+    find_library(${name}_FILE ${file} PATH_SUFFIXES lp_solve REQUIRED)
+    add_library(${name}::${name} INTERFACE IMPORTED)
+    target_link_libraries(${name}::${name} INTERFACE ${${name}_FILE})
+endforeach()

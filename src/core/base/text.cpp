@@ -1,0 +1,121 @@
+#include "core/base/text.h"
+
+#include "core/base/own.h"
+
+#include <glib.h>
+
+#include <cstdarg>
+#include <cstring>
+
+void qdl_strescape(std::string &target, std::string_view text)
+{
+    target += '"';
+    for (char c : text) {
+        if (c == '"' || c == '\\')
+            target += '\\';
+        target += c;
+    }
+    target += '"';
+}
+
+const char *qdl_strunescape(std::string &target, const char *text)
+{
+    const size_t before = target.size();
+    const char quote = *text;
+    for (const char *p = text + 1; quote && *p; ++p) {
+        if (*p == quote)
+            return p + 1;
+        if (*p == '\\' && !*++p)
+            break;
+        target += *p;
+    }
+    target.resize(before);
+    return nullptr;
+}
+
+std::string qdl_utf8_strcapital(std::string_view text)
+{
+    std::string capital;
+    bool word_start = true;
+    for (const char *p = text.data(), *end = p + text.size(); p < end; p = g_utf8_next_char(p)) {
+        const gunichar c = g_utf8_get_char(p);
+        const auto length = std::min<ptrdiff_t>(g_utf8_next_char(p) - p, end - p);
+        if (!g_unichar_isalpha(c)) {
+            capital.append(p, length);
+            word_start = true;
+            continue;
+        }
+        if (word_start ? g_unichar_isupper(c) : g_unichar_islower(c))
+            capital.append(p, length);
+        else
+            capital += OwnedText(word_start ? g_utf8_strup(p, length) : g_utf8_strdown(p, length)).get();
+        word_start = false;
+    }
+    return capital;
+}
+
+int qdl_utf8_collate_casefold(const char *a, const char *b)
+{
+    return g_utf8_collate(OwnedText(g_utf8_casefold(a, -1)).get(), OwnedText(g_utf8_casefold(b, -1)).get());
+}
+
+int qdl_str_compare(const char *a, const char *b)
+{
+    if (a && b)
+        return strcmp(a, b);
+    return a ? -1 : b ? 1 : 0;
+}
+
+bool qdl_ascii_strcase_equal(std::string_view a, std::string_view b)
+{
+    return a.size() == b.size() && g_ascii_strncasecmp(a.data(), b.data(), a.size()) == 0;
+}
+
+size_t qdl_ascii_strcase_hash(std::string_view text)
+{
+    size_t hash = 14695981039346656037u;
+    for (char c : text)
+        hash = (hash ^ guchar(g_ascii_tolower(c))) * 1099511628211u;
+    return hash;
+}
+
+const char *qdl_guess_encoding(std::string_view raw, const char *guess, std::string *utf8)
+{
+    const char *locale = nullptr;
+    g_get_charset(&locale);
+    for (const char *encoding : {guess, locale, "ASCII", "ISO-8859-1", "UTF-8"}) {
+        if (!encoding)
+            continue;
+        gsize length;
+        OwnedText text(g_convert(raw.data(), gssize(raw.size()), "UTF-8", encoding, nullptr, &length, nullptr));
+        if (!text)
+            continue;
+        if (utf8)
+            utf8->assign(text.get(), length);
+        return encoding;
+    }
+    return nullptr;
+}
+
+void qdl_destroy_password(char *text)
+{
+    explicit_bzero(text, strlen(text));
+}
+
+std::string_view text_cut(std::string_view text, size_t bytes)
+{
+    if (text.size() <= bytes)
+        return text;
+    while (bytes && (text[bytes] & 0xc0) == 0x80)
+        --bytes;
+    return text.substr(0, bytes);
+}
+
+std::string text_printf(const char *format, ...)
+{
+    va_list arguments;
+    va_start(arguments, format);
+    OwnedText text(g_strdup_vprintf(format, arguments));
+    va_end(arguments);
+    return text.get();
+}

@@ -1,0 +1,46 @@
+// Small helpers for texts. All texts are UTF-8 unless a function says otherwise.
+
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <string_view>
+
+// Appends `text` in double quotes, with a backslash before every double quote and backslash.
+void qdl_strescape(std::string &target, std::string_view text);
+
+// The reverse: `text` begins with the quote character. Appends what stands between the quotes and returns the place
+// behind the closing one. When there is none, the target is left as it was and the result is null.
+const char *qdl_strunescape(std::string &target, const char *text);
+
+// The first letter of each word in upper case, the others in lower case.
+std::string qdl_utf8_strcapital(std::string_view text);
+
+// Whether a text says the same as another in any letter case, and in which order a person expects the two.
+int qdl_utf8_collate_casefold(const char *a, const char *b);
+
+// Byte by byte; a missing text comes after all others.
+int qdl_str_compare(const char *a, const char *b);
+
+bool qdl_ascii_strcase_equal(std::string_view a, std::string_view b);
+size_t qdl_ascii_strcase_hash(std::string_view text);
+struct AsciiCaseEqual {
+    bool operator()(std::string_view a, std::string_view b) const { return qdl_ascii_strcase_equal(a, b); }
+};
+struct AsciiCaseHash {
+    size_t operator()(std::string_view text) const { return qdl_ascii_strcase_hash(text); }
+};
+
+// The name of an encoding in which `raw` can be read, or null: first `guess` (which may be null), then the locale's,
+// ASCII, ISO-8859-1 and UTF-8. `utf8`, where given, receives the text.
+const char *qdl_guess_encoding(std::string_view raw, const char *guess, std::string *utf8);
+
+// Wipes a text that was a secret. The caller still frees it.
+void qdl_destroy_password(char *text);
+
+// The text cut at the last whole character that ends at or before `bytes`.
+std::string_view text_cut(std::string_view text, size_t bytes);
+
+// printf into a string.
+std::string text_printf(const char *format, ...) __attribute__((format(printf, 1, 2)));

@@ -1,0 +1,78 @@
+#include "core/base/record_pool.h"
+#include "core/base/shared_text.h"
+#include "core/base/symbol_table.h"
+#include "core/base/text.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <set>
+
+TEST(RecordPool, GivesEachRecordItsOwnPlaceAndListsThoseInUse)
+{
+    QdlMemChunk *pool = qdl_mem_chunk_new("records", 12, 1024);
+    std::set<void *> records;
+    for (int i = 0; i < 1000; ++i)
+        records.insert(memset(qdl_mem_chunk_alloc(pool), i, 12));
+    EXPECT_EQ(records.size(), 1000u);
+    void *kept = *records.begin();
+    for (void *record : records)
+        if (record != kept)
+            qdl_mem_chunk_free(pool, record);
+
+    std::vector<void *> in_use;
+    qdl_mem_chunk_foreach_leak(
+        pool, [](void *record, void *list) { static_cast<std::vector<void *> *>(list)->push_back(record); }, &in_use);
+
+    EXPECT_EQ(in_use, std::vector<void *>{kept});
+    qdl_mem_chunk_destroy(pool, true);
+}
+
+TEST(SharedText, IsOneRecordForEachText)
+{
+    qdl_string_init();
+    QdlString *first = qdl_string_get("abc");
+    EXPECT_EQ(qdl_string_get_nocopy(g_strdup("abc")), first);
+    EXPECT_EQ(first->ref_count, 2);
+    qdl_string_unref(first);
+    testing::internal::CaptureStderr();
+    g_log_set_always_fatal(GLogLevelFlags(G_LOG_FATAL_MASK));
+    qdl_string_shutdown();
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("Leaking string [abc] with ref_count=1.\n"));
+}
+
+TEST(SymbolTable, AnOlderSymbolOfTheSameNameLeavesTheNewerOneAlone)
+{
+    SymbolTable *table = symbol_table_new();
+    Symbol *old = symbol_install(table, "Sum", 0, nullptr);
+    Symbol *newer = symbol_install(table, "SUM", 0, nullptr);
+    symbol_unref(old);
+    EXPECT_EQ(symbol_lookup(table, "sum"), newer);
+    symbol_unref(newer);
+    EXPECT_EQ(symbol_lookup(table, "sum"), nullptr);
+    symbol_table_destroy(table);
+}
+
+TEST(Text, QuotesAndBack)
+{
+    std::string quoted;
+    qdl_strescape(quoted, "a\"b\\c");
+    EXPECT_EQ(quoted, "\"a\\\"b\\\\c\"");
+    std::string plain = "kept ";
+    EXPECT_STREQ(qdl_strunescape(plain, (quoted + "rest").c_str()), "rest");
+    EXPECT_EQ(plain, "kept a\"b\\c");
+    EXPECT_EQ(qdl_strunescape(plain, "\"no end\\"), nullptr);
+    EXPECT_EQ(plain, "kept a\"b\\c");
+}
+
+TEST(Text, CapitalisesAfterEverythingThatIsNoLetter)
+{
+    EXPECT_EQ(qdl_utf8_strcapital("it's o'NEIL écOLE-x"), "It'S O'Neil École-X");
+}
+
+TEST(Text, FindsAnEncodingThatReads)
+{
+    std::string text;
+    EXPECT_STREQ(qdl_guess_encoding("caf\xe9", "UTF-8", &text), "ISO-8859-1");
+    EXPECT_EQ(text, "café");
+}
