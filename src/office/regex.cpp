@@ -1,0 +1,225 @@
+#include "office/regex.h"
+
+#include "core/base/own.h"
+#include "core/base/text.h"
+
+#define PCRE2_CODE_UNIT_WIDTH 8
+#include <pcre2.h>
+
+#include <cstring>
+#include <iterator>
+
+struct OvRegexp::Engine {
+    Owned<pcre2_code, pcre2_code_free> code;
+    Owned<pcre2_match_data, pcre2_match_data_free> match; // kept for all matches of this pattern
+};
+
+static OvRegError compile_error(int number)
+{
+    switch (number) {
+    case PCRE2_ERROR_END_BACKSLASH:
+    case PCRE2_ERROR_END_BACKSLASH_C:
+    case PCRE2_ERROR_UNKNOWN_ESCAPE:
+    case PCRE2_ERROR_UNSUPPORTED_ESCAPE_SEQUENCE:
+        return OV_REG_EESCAPE;
+    case PCRE2_ERROR_QUANTIFIER_OUT_OF_ORDER:
+    case PCRE2_ERROR_QUANTIFIER_TOO_BIG:
+        return OV_REG_BADBR;
+    case PCRE2_ERROR_MISSING_SQUARE_BRACKET:
+        return OV_REG_EBRACK;
+    case PCRE2_ERROR_ESCAPE_INVALID_IN_CLASS:
+    case PCRE2_ERROR_UNKNOWN_POSIX_CLASS:
+        return OV_REG_ECTYPE;
+    case PCRE2_ERROR_CLASS_RANGE_ORDER:
+    case PCRE2_ERROR_CLASS_INVALID_RANGE:
+        return OV_REG_ERANGE;
+    case PCRE2_ERROR_QUANTIFIER_INVALID:
+        return OV_REG_BADRPT;
+    case PCRE2_ERROR_INTERNAL_UNEXPECTED_REPEAT:
+    case PCRE2_ERROR_INTERNAL_CODE_OVERFLOW:
+    case PCRE2_ERROR_INTERNAL_STUDY_ERROR:
+    case PCRE2_ERROR_INTERNAL_OVERRAN_WORKSPACE:
+    case PCRE2_ERROR_INTERNAL_MISSING_SUBPATTERN:
+        return OV_REG_ASSERT;
+    case PCRE2_ERROR_MISSING_CLOSING_PARENTHESIS:
+    case PCRE2_ERROR_MISSING_COMMENT_CLOSING:
+    case PCRE2_ERROR_UNMATCHED_CLOSING_PARENTHESIS:
+    case PCRE2_ERROR_MISSING_CONDITION_CLOSING:
+        return OV_REG_EPAREN;
+    case PCRE2_ERROR_BAD_SUBPATTERN_REFERENCE:
+        return OV_REG_ESUBREG;
+    case PCRE2_ERROR_NULL_PATTERN:
+    case PCRE2_ERROR_BAD_OPTIONS:
+    case PCRE2_ERROR_UNICODE_NOT_SUPPORTED:
+        return OV_REG_INVARG;
+    case PCRE2_ERROR_PARENTHESES_NEST_TOO_DEEP:
+    case PCRE2_ERROR_PATTERN_TOO_LARGE:
+    case PCRE2_ERROR_PARENTHESES_STACK_CHECK:
+        return OV_REG_ESIZE;
+    case PCRE2_ERROR_HEAP_FAILED:
+        return OV_REG_ESPACE;
+    default:
+        return OV_REG_BADPAT;
+    }
+}
+
+static OvRegError match_error(int number)
+{
+    if (PCRE2_ERROR_UTF8_ERR21 <= number && number <= PCRE2_ERROR_UTF8_ERR1)
+        return OV_REG_INVARG;
+    switch (number) {
+    case PCRE2_ERROR_NOMATCH:
+        return OV_REG_NOMATCH;
+    case PCRE2_ERROR_NULL:
+    case PCRE2_ERROR_BADOPTION:
+    case PCRE2_ERROR_BADMAGIC:
+    case PCRE2_ERROR_BADOFFSET:
+    case PCRE2_ERROR_BADUTFOFFSET:
+        return OV_REG_INVARG;
+    case PCRE2_ERROR_NOMEMORY:
+    case PCRE2_ERROR_MATCHLIMIT:
+    case PCRE2_ERROR_DEPTHLIMIT:
+    case PCRE2_ERROR_HEAPLIMIT:
+        return OV_REG_ESPACE;
+    default:
+        return OV_REG_ASSERT;
+    }
+}
+
+OvRegError ov_regcomp(OvRegexp *preg, const char *pattern, OvRegFlags flags)
+{
+    g_return_val_if_fail(preg != nullptr, OV_REG_INVARG);
+    g_return_val_if_fail(pattern != nullptr, OV_REG_INVARG);
+    uint32_t options = PCRE2_UTF;
+    if (flags & OV_REG_ICASE)
+        options |= PCRE2_CASELESS;
+    if (flags & OV_REG_NEWLINE)
+        options |= PCRE2_MULTILINE;
+    if (flags & OV_REG_WHOLE)
+        options |= PCRE2_ANCHORED | PCRE2_ENDANCHORED | PCRE2_DOTALL;
+
+    *preg = {};
+    int number;
+    PCRE2_SIZE offset;
+    Owned<pcre2_code, pcre2_code_free> code(pcre2_compile(reinterpret_cast<PCRE2_SPTR>(pattern), PCRE2_ZERO_TERMINATED,
+                                                          options, &number, &offset, nullptr));
+    if (!code) {
+        preg->err_offset = int(offset);
+        return compile_error(number);
+    }
+    pcre2_jit_compile(code.get(), PCRE2_JIT_COMPLETE); // where that is impossible, matching interprets the pattern
+    Owned<pcre2_match_data, pcre2_match_data_free> match(pcre2_match_data_create_from_pattern(code.get(), nullptr));
+    if (!match)
+        return OV_REG_ESPACE;
+    pcre2_pattern_info(code.get(), PCRE2_INFO_CAPTURECOUNT, &preg->re_nsub);
+    preg->pattern = std::make_shared<OvRegexp::Engine>(std::move(code), std::move(match));
+    return OV_REG_NOERROR;
+}
+
+OvRegError quadrel_regcomp_XL(OvRegexp *preg, const char *pattern, OvRegFlags flags)
+{
+    g_return_val_if_fail(pattern != nullptr, OV_REG_INVARG);
+    std::string expression;
+    while (*pattern)
+        switch (*pattern) {
+        case '*':
+            expression += ".*";
+            ++pattern;
+            break;
+        case '?':
+            expression += '.';
+            ++pattern;
+            break;
+        case '~':
+            ++pattern;
+            [[fallthrough]];
+        default:
+            pattern = quadrel_regexp_quote1(expression, pattern);
+        }
+    return ov_regcomp(preg, expression.c_str(), flags);
+}
+
+OvRegError ov_regexec(OvRegexp *preg, const char *text, size_t count, OvRegmatch *match, OvRegFlags flags)
+{
+    g_return_val_if_fail(preg != nullptr, OV_REG_INVARG);
+    preg->err_offset = -1;
+    if (!preg->pattern || !text)
+        return OV_REG_INVARG;
+    uint32_t options = 0;
+    if (flags & OV_REG_NOTBOL)
+        options |= PCRE2_NOTBOL;
+    if (flags & OV_REG_NOTEOL)
+        options |= PCRE2_NOTEOL;
+
+    const OvRegexp::Engine &engine = *preg->pattern;
+    const auto run = [&](uint32_t more) {
+        return pcre2_match(engine.code.get(), reinterpret_cast<PCRE2_SPTR>(text), strlen(text), 0, options | more,
+                           engine.match.get(), nullptr);
+    };
+    int groups = run(0);
+    if (groups == PCRE2_ERROR_JIT_STACKLIMIT) // compiled patterns have a small stack; the interpreter takes what it needs
+        groups = run(PCRE2_NO_JIT);
+    if (groups < 0)
+        return match_error(groups);
+
+    const PCRE2_SIZE *offsets = pcre2_get_ovector_pointer(engine.match.get());
+    for (size_t i = 0; i < count; ++i)
+        if (i < size_t(groups) && offsets[2 * i] != PCRE2_UNSET)
+            match[i] = {int(offsets[2 * i]), int(offsets[2 * i + 1])};
+        else
+            match[i] = {-1, -1};
+    return OV_REG_NOERROR;
+}
+
+void ov_regfree(OvRegexp *preg)
+{
+    preg->pattern.reset();
+}
+
+std::string ov_regerror(int code, const OvRegexp *preg)
+{
+    static const char *const texts[] = {
+        "",
+        "internal error",
+        "invalid repeat counts in {}",
+        "pattern error",
+        "? * + invalid",
+        "unbalanced {}",
+        "unbalanced []",
+        "collation error - not relevant",
+        "bad class",
+        "bad escape sequence",
+        "empty expression",
+        "unbalanced ()",
+        "bad range inside []",
+        "expression too big",
+        "failed to get memory",
+        "bad back reference",
+        "bad argument",
+        "match failed",
+    };
+    const char *text = 0 <= code && code < int(std::size(texts)) ? texts[code] : "unknown error code";
+    if (!preg || preg->err_offset == -1)
+        return text;
+    return text_printf("%s at offset %-6d", text, preg->err_offset);
+}
+
+const char *quadrel_regexp_quote1(std::string &target, const char *text)
+{
+    g_return_val_if_fail(text != nullptr, nullptr);
+    if (!*text)
+        return text;
+    if (strchr("$()*+.?[\\^{|", *text))
+        target += '\\';
+    do
+        target += *text++;
+    while ((*text & 0xc0) == 0x80); // the rest of the character
+    return text;
+}
+
+void quadrel_regexp_quote(std::string &target, const char *text)
+{
+    g_return_if_fail(text != nullptr);
+    while (*text)
+        text = quadrel_regexp_quote1(target, text);
+}
