@@ -46,6 +46,6 @@ endforeach()
 quadrel_tests(tests/builder SOURCES builder)
 quadrel_tests(tests/panel SOURCES panel LIBRARIES PkgConfig::X11)
 quadrel_tests(tests/helpview SOURCES helpview LIBRARIES litehtml)
-quadrel_tests(tests/systools LIBRARIES PkgConfig::X11)
+quadrel_tests(tests/systools SOURCES systools/beamctl LIBRARIES PkgConfig::X11)
 
 add_test(NAME floors COMMAND ${CMAKE_SOURCE_DIR}/tests/floors ${CMAKE_SOURCE_DIR})
