@@ -3,7 +3,7 @@
 add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers -Wno-invalid-offsetof
     -Wno-cast-function-type -ffp-contract=off)
 add_compile_definitions(GDK_VERSION_MIN_REQUIRED=GDK_VERSION_3_8 GLIB_VERSION_MIN_REQUIRED=GLIB_VERSION_2_40
-    G_LOG_USE_STRUCTURED=0 GETTEXT_PACKAGE="quadrel")
+    G_LOG_USE_STRUCTURED=0 GETTEXT_PACKAGE="quadrel" QUADREL_REPORT_ADDRESS="${QUADREL_REPORT_ADDRESS}")
 
 if(QUADREL_TESTS)
     add_compile_options(-Werror -fsanitize=address,undefined -fno-sanitize-recover=all -fno-sanitize=vptr)

@@ -4,7 +4,7 @@ find_package(litehtml REQUIRED)
 find_package(BISON 3.8 REQUIRED)
 
 pkg_check_modules(GLIB REQUIRED IMPORTED_TARGET gobject-2.0 gio-2.0 gio-unix-2.0 gmodule-2.0)
-pkg_check_modules(GTK REQUIRED IMPORTED_TARGET gtk+-3.0 gmodule-2.0)
+pkg_check_modules(GTK REQUIRED IMPORTED_TARGET gtk+-3.0 gmodule-2.0 pangoft2)
 pkg_check_modules(GSF REQUIRED IMPORTED_TARGET libgsf-1)
 pkg_check_modules(XML REQUIRED IMPORTED_TARGET libxml-2.0)
 pkg_check_modules(PCRE2 REQUIRED IMPORTED_TARGET libpcre2-8)

@@ -157,7 +157,8 @@ OvRegError ov_regexec(OvRegexp *preg, const char *text, size_t count, OvRegmatch
                            engine.match.get(), nullptr);
     };
     int groups = run(0);
-    if (groups == PCRE2_ERROR_JIT_STACKLIMIT) // compiled patterns have a small stack; the interpreter takes what it needs
+    // Compiled patterns have a small stack; the interpreter takes what it needs.
+    if (groups == PCRE2_ERROR_JIT_STACKLIMIT)
         groups = run(PCRE2_NO_JIT);
     if (groups < 0)
         return match_error(groups);

@@ -1,0 +1,193 @@
+#include "office/uri.h"
+
+#include "core/base/own.h"
+#include "core/base/text.h"
+#include "office/remote_output.h"
+
+#include <gsf/gsf-input-gio.h>
+#include <gsf/gsf-input-impl.h>
+#include <gsf/gsf-input-stdio.h>
+#include <gsf/gsf-output-impl.h>
+#include <gsf/gsf-output-stdio.h>
+
+#include <cstring>
+
+static std::optional<std::string> text_or_none(char *text)
+{
+    const OwnedText owned(text);
+    return owned ? std::optional<std::string>(owned.get()) : std::nullopt;
+}
+
+std::optional<std::string> ov_filename_from_uri(const char *uri)
+{
+    g_return_val_if_fail(uri != nullptr, std::nullopt);
+    char *host = nullptr;
+    const OwnedText name(g_filename_from_uri(uri, &host, nullptr));
+    const OwnedText owned_host(host);
+    if (!name ||
+        (host && !qdl_ascii_strcase_equal(host, "localhost") && !qdl_ascii_strcase_equal(host, g_get_host_name())))
+        return std::nullopt;
+    return name.get();
+}
+
+std::optional<std::string> ov_filename_to_uri(const char *filename)
+{
+    g_return_val_if_fail(filename != nullptr, std::nullopt);
+    std::string absolute = filename;
+    if (!g_path_is_absolute(filename))
+        absolute = OwnedText(g_build_filename(OwnedText(g_get_current_dir()).get(), filename, nullptr)).get();
+    g_return_val_if_fail(g_path_is_absolute(absolute.c_str()), std::nullopt);
+
+    // Repeated slashes and "." parts say nothing. ".." stays, because the part before it may be a link.
+    std::string simple;
+    for (const char *p = absolute.c_str(); *p; ++p) {
+        if (p[0] == '/' && p[1] == '/' && p != absolute.c_str())
+            continue;
+        if (p[0] == '/' && p[1] == '.' && p[2] == '/') {
+            ++p;
+            continue;
+        }
+        simple += *p;
+    }
+    return text_or_none(g_filename_to_uri(simple.c_str(), nullptr, nullptr));
+}
+
+std::optional<std::string> ov_shell_arg_to_uri(const char *arg)
+{
+    g_return_val_if_fail(arg != nullptr, std::nullopt);
+    // A file may be called a:b, which looks like a URI.
+    const bool uri = OwnedText(g_uri_parse_scheme(arg)) && !g_file_test(arg, G_FILE_TEST_EXISTS);
+    return uri ? arg : ov_filename_to_uri(arg);
+}
+
+static std::optional<std::string> readable(const std::string &part)
+{
+    const OwnedText name(g_uri_unescape_string(part.c_str(), "/"));
+    return name ? text_or_none(g_filename_to_utf8(name.get(), -1, nullptr, nullptr, nullptr)) : std::nullopt;
+}
+
+std::optional<std::string> ov_basename_from_uri(const char *uri)
+{
+    g_return_val_if_fail(uri != nullptr, std::nullopt);
+    return readable(OwnedText(g_path_get_basename(uri)).get());
+}
+
+std::optional<std::string> ov_dirname_from_uri(const char *uri, bool brief)
+{
+    g_return_val_if_fail(uri != nullptr, std::nullopt);
+    std::string directory = OwnedText(g_path_get_dirname(uri)).get();
+    if (qdl_ascii_strcase_equal(directory, "file:"))
+        directory += "///"; // the root, whose slashes went with the last part
+    std::optional<std::string> name = readable(directory);
+    if (name && brief && g_ascii_strncasecmp(name->c_str(), "file:///", 8) == 0)
+        name->erase(0, 7);
+    return name;
+}
+
+static bool is_local_scheme(const char *uri)
+{
+    return g_ascii_strncasecmp(uri, "file:", 5) == 0;
+}
+
+// GIO would drop the host from a "file:" URI and reach for a file of the same name on this machine.
+static void set_foreign_error(const char *uri, GError **err)
+{
+    g_set_error(err, G_IO_ERROR, G_IO_ERROR_NOT_SUPPORTED, "%s names no file on this machine", uri);
+}
+
+static GsfInput *open_local(const char *filename, GError **err)
+{
+    if (g_file_test(filename, G_FILE_TEST_IS_DIR)) {
+        g_set_error_literal(err, G_FILE_ERROR, G_FILE_ERROR_ISDIR, g_strerror(EISDIR));
+        return nullptr;
+    }
+    // Not mapped into memory: a mapped file that another program cuts short ends this one.
+    GsfInput *input = gsf_input_stdio_new(filename, err);
+    if (input && !gsf_input_name(input)) // not UTF-8
+        gsf_input_set_name(input, ov_filename_to_uri(filename)->c_str());
+    return input;
+}
+
+GsfInput *ov_file_open(const char *uri, GError **err)
+{
+    g_clear_error(err);
+    g_return_val_if_fail(uri != nullptr, nullptr);
+    if (*uri == '/') {
+        g_warning("Got plain filename %s in ov_file_open.", uri);
+        return open_local(uri, err);
+    }
+    if (const auto filename = ov_filename_from_uri(uri))
+        return open_local(filename->c_str(), err);
+    if (is_local_scheme(uri)) {
+        set_foreign_error(uri, err);
+        return nullptr;
+    }
+    GsfInput *input = gsf_input_gio_new_for_uri(uri, err);
+    if (input)
+        gsf_input_set_name(input, uri);
+    return input;
+}
+
+GsfOutput *ov_file_create(const char *uri, GError **err)
+{
+    g_clear_error(err);
+    g_return_val_if_fail(uri != nullptr, nullptr);
+    const auto filename = ov_filename_from_uri(uri);
+    if (!filename && is_local_scheme(uri)) {
+        set_foreign_error(uri, err);
+        return nullptr;
+    }
+    GsfOutput *output = filename ? gsf_output_stdio_new(filename->c_str(), err) : remote_output_new(uri, err);
+    if (output && !gsf_output_name(output))
+        gsf_output_set_name(output, uri);
+    return output;
+}
+
+std::vector<std::string> ov_file_split_uris(const char *data)
+{
+    g_return_val_if_fail(data != nullptr, std::vector<std::string>());
+    std::vector<std::string> uris;
+    for (std::string_view rest = data; !rest.empty();) {
+        const std::string_view line = rest.substr(0, rest.find('\n'));
+        rest.remove_prefix(std::min(rest.size(), line.size() + 1));
+        if (line.starts_with('#'))
+            continue;
+        std::string_view uri = line.substr(0, line.find('\r'));
+        while (!uri.empty() && g_ascii_isspace(uri.front()))
+            uri.remove_prefix(1);
+        while (!uri.empty() && g_ascii_isspace(uri.back()))
+            uri.remove_suffix(1);
+        if (uri.size() >= 2)
+            uris.emplace_back(uri);
+    }
+    return uris;
+}
+
+std::optional<std::string> ov_url_encode(const char *text)
+{
+    g_return_val_if_fail(text != nullptr && *text != '\0', std::nullopt);
+    std::string url;
+    for (; *text; ++text)
+        if (g_ascii_isalnum(*text) || strchr("-._@", *text))
+            url += *text;
+        else
+            url += text_printf("%%%02X", guchar(*text));
+    return url;
+}
+
+std::optional<std::string> ov_url_decode(const char *url)
+{
+    g_return_val_if_fail(url != nullptr && *url != '\0', std::nullopt);
+    std::string text;
+    for (; *url; ++url) {
+        if (*url != '%') {
+            text += *url;
+            continue;
+        }
+        if (!g_ascii_isxdigit(url[1]) || !g_ascii_isxdigit(url[2]))
+            return std::nullopt;
+        text += char(g_ascii_xdigit_value(url[1]) << 4 | g_ascii_xdigit_value(url[2]));
+        url += 2;
+    }
+    return text;
+}
