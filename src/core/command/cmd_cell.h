@@ -1,0 +1,13 @@
+// Commands that change the contents of cells.
+
+#pragma once
+
+#include "core/command/command.h"
+#include "core/sheet/sheet_copy.h"
+
+#include <pango/pango.h>
+
+// As typed; `markup`, which may be null, is its rich text.
+bool cmd_set_text(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, const char *new_text, PangoAttrList *markup);
+bool cmd_area_set_text(WorkbookControl *wbc, SheetView *sv, const char *new_text, bool as_array);
+bool cmd_selection_clear(WorkbookControl *wbc, SheetClearFlags clear_flags);

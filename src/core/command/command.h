@@ -1,0 +1,67 @@
+// Commands: every change of a workbook's contents that a person can undo.
+//
+// A command is made by its cmd_ function, which runs it and puts it on the workbook's undo list; these functions answer
+// true when it failed, after telling the window why, and nothing has then changed. A command keeps what undo needs; cells
+// come and go, so it remembers places, never cells.
+
+#pragma once
+
+#include "core/base/object.h"
+#include "core/value/range.h"
+#include "core/workbook/workbook_control.h"
+
+#include <string>
+#include <vector>
+
+struct QdlCommandFields {
+    Sheet *sheet = nullptr;  // that it changes; null for what concerns the workbook
+    int size = 1;            // what it weighs in the undo budget
+    std::string descriptor;  // in the undo and redo lists
+};
+struct QdlCommand : GObject, QdlCommandFields {};
+struct QdlCommandClass : GObjectClass {
+    // True: failed. The first redo is the command's first run.
+    bool (*undo)(QdlCommand *cmd, WorkbookControl *wbc);
+    bool (*redo)(QdlCommand *cmd, WorkbookControl *wbc);
+    // The same again, on what is selected now, as a new command. May be null.
+    void (*repeat)(const QdlCommand *cmd, WorkbookControl *wbc);
+};
+GType qdl_command_get_type(); // abstract
+
+// Declares a command class whose own fields stand in the struct NameFields, and its type function.
+#define COMMAND_CLASS(Name, undo_, redo_, repeat_)                                                                     \
+    struct Name : QdlCommand, Name##Fields {};                                                                         \
+    static GType Name##_type()                                                                                         \
+    {                                                                                                                  \
+        static const GType type = object_class_register<Name, Name##Fields, QdlCommandClass>(                          \
+            #Name, qdl_command_get_type(), [](QdlCommandClass *klass) {                                                \
+                klass->undo = undo_;                                                                                   \
+                klass->redo = redo_;                                                                                   \
+                klass->repeat = repeat_;                                                                               \
+            });                                                                                                        \
+        return type;                                                                                                   \
+    }                                                                                                                  \
+    static Name *Name##_new() { return static_cast<Name *>(g_object_new(Name##_type(), nullptr)); }
+
+// Runs a new command and puts it on the undo list; takes over the reference. True when it failed.
+bool command_push_undo(WorkbookControl *wbc, QdlCommand *cmd);
+void command_register_undo(WorkbookControl *wbc, QdlCommand *cmd); // already run
+void command_undo(WorkbookControl *wbc);
+void command_redo(WorkbookControl *wbc);
+void command_repeat(WorkbookControl *wbc);
+void command_setup_combos(WorkbookControl *wbc);
+void command_list_release(std::vector<QdlCommand *> &list);
+bool command_undo_sheet_delete(Sheet *sheet);
+void update_after_action(Sheet *sheet, WorkbookControl *wbc); // null: of no one sheet
+
+// For descriptors.
+std::string cmd_range_name(const Sheet *sheet, const Range *range);
+std::string cmd_cell_pos_name_utility(const Sheet *sheet, const CellPos *pos);
+std::string cmd_range_list_to_string_utility(const Sheet *sheet, const std::vector<Range> &ranges);
+std::string cmd_range_to_str_utility(const Sheet *sheet, const Range *range);
+std::string cmd_descriptor_text_cut(const char *text, int max_width, bool *was_cut);
+
+// True, after saying so, when a locked cell of a protected sheet would change.
+bool cmd_check_range_locked(const Sheet *sheet, const Range *range, WorkbookControl *wbc, const char *cmd_name);
+bool cmd_check_ranges_locked(const Sheet *sheet, const std::vector<Range> &ranges, WorkbookControl *wbc,
+                             const char *cmd_name);

@@ -1,0 +1,30 @@
+// Calling worksheet functions, and walking over the values of their arguments.
+//
+// Included by modules: plain C.
+
+#pragma once
+
+#include "core/formula/descriptor.h"
+
+G_BEGIN_DECLS
+
+// Calls a function of that name with values that the caller keeps; null when a precondition fails.
+Value *function_call_with_values(const EvalPos *ep, const char *fn_name, int argc, const Value *const *values);
+Value *function_def_call_with_values(const EvalPos *ep, QdlFunc *func, int argc, const Value *const *values);
+
+// Gets each value that the arguments hold, cell by cell; null for a missing cell. A result ends the walk.
+typedef Value *(*FunctionIterateCB)(const EvalPos *ep, const Value *value, void *closure);
+// `strict`: the first error value ends the walk and is returned.
+Value *function_iterate_argument_values(const EvalPos *ep, FunctionIterateCB callback, void *closure, int argc,
+                                        QdlExpr *const *argv, bool strict, CellWalkFlags flags);
+Value *function_iterate_do_value(const EvalPos *ep, FunctionIterateCB callback, void *closure, const Value *value,
+                                 bool strict, CellWalkFlags flags);
+
+G_END_DECLS
+
+#ifdef __cplusplus
+#include "core/formula/eval.h"
+
+// Evaluates the call of `ei`: checks, converts and spreads the arguments as the function asks.
+Value *function_call_with_list(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv, QdlExprEvalFlags flags);
+#endif

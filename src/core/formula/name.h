@@ -1,0 +1,56 @@
+// Named expressions, each at home in one sheet or in the whole workbook.
+//
+// Its scope's collection holds a reference while the name is active, and every expression node that mentions it holds
+// another. A name that a formula uses and nobody defined is a placeholder: it gives #NAME? until it is defined. A name
+// knows the dependents that use it, and links and queues them again when its expression changes.
+
+#pragma once
+
+#include "core/formula/eval.h"
+#include "core/formula/print.h"
+
+#include <optional>
+#include <unordered_set>
+
+struct QdlNamedExpr {
+    int ref_count = 1;
+    SharedText name;
+    ParsePos pos = {}; // the scope, and the cell from which the expression's references are seen
+    std::unordered_set<Dependent *> dependents;
+    QdlExpr *expr = nullptr; // null once the name is removed
+    bool active = false;     // it is in its scope's collection
+    bool is_placeholder = false;
+    bool hidden = false; // not offered to the user
+};
+
+struct QdlNamedExprCollection {
+    // By exact text; one reference for each.
+    std::unordered_map<std::string, QdlNamedExpr *> names, placeholders;
+};
+void qdl_named_expr_collection_free(QdlNamedExprCollection *collection); // removes every name
+
+// Defines a name in the scope of `pp`, taking over `expr`; without one it makes a placeholder. On failure null, with
+// the reason in `error_text`, which may be null. A linked name belongs to its scope: the result is borrowed.
+QdlNamedExpr *expr_name_add(const ParsePos *pp, const char *name, QdlExpr *expr, std::string *error_text,
+                            bool link_to_container);
+QdlNamedExpr *expr_name_lookup(const ParsePos *pp, const char *name); // the sheet's before the workbook's
+QdlNamedExpr *expr_name_ref(QdlNamedExpr *nexpr);
+void expr_name_unref(QdlNamedExpr *nexpr);
+void expr_name_remove(QdlNamedExpr *nexpr);
+
+void expr_name_set_expr(QdlNamedExpr *nexpr, QdlExpr *expr); // takes over `expr`, which may be null
+// Null sheet: the workbook. The result is the reason why it failed, if it did.
+std::optional<std::string> expr_name_set_scope(QdlNamedExpr *nexpr, Sheet *sheet);
+void expr_name_downgrade_to_placeholder(QdlNamedExpr *nexpr);
+
+void expr_name_add_dep(QdlNamedExpr *nexpr, Dependent *dep);
+void expr_name_remove_dep(QdlNamedExpr *nexpr, Dependent *dep);
+
+Value *expr_name_eval(const QdlNamedExpr *nexpr, const EvalPos *pos, QdlExprEvalFlags flags);
+std::string expr_name_as_string(const QdlNamedExpr *nexpr, const ParsePos *pp, const QdlExprConventions *convs);
+bool expr_name_is_placeholder(const QdlNamedExpr *nexpr);
+bool expr_name_check_for_loop(const char *name, const QdlExpr *expr);
+int expr_name_cmp_by_name(const QdlNamedExpr *a, const QdlNamedExpr *b);
+
+std::vector<QdlNamedExpr *> sheet_names_get_available(const Sheet *sheet);
+const char *sheet_names_check(const Sheet *sheet, const Range *range); // the name of exactly that range, or null

@@ -1,0 +1,30 @@
+// Recalculation: what has changed marks everyone who reads it, and the marked are evaluated when somebody asks for their
+// value, or all together.
+//
+// Whoever reads a cell's value for a computation calls cell_bring_up_to_date first. Chains of any length are safe: inputs
+// that lie deep are evaluated from a list, not by recursion.
+
+#pragma once
+
+#include "core/formula/dependent.h"
+
+void dependent_queue_recalc(Dependent *dep);
+void cell_queue_recalc(Cell *cell);
+void sheet_region_queue_recalc(const Sheet *sheet, const Range *range); // null: the whole sheet
+void workbook_queue_all_recalc(Workbook *wb);
+
+// Whether it evaluated anything.
+bool dependent_eval(Dependent *dep);
+// False while an iteration over a circular reference is still open.
+bool cell_eval_content(Cell *cell);
+
+void workbook_recalc(Workbook *wb);     // all that is marked
+void workbook_recalc_all(Workbook *wb); // everything
+
+// Evaluates a marked cell, so that its value can be read.
+void cell_evaluate_marked(Cell *cell);
+inline void cell_bring_up_to_date(Cell *cell)
+{
+    if (dependent_needs_recalc(reinterpret_cast<const Dependent *>(cell)))
+        cell_evaluate_marked(cell);
+}

@@ -1,0 +1,24 @@
+// Dependents that follow a move of cells, with what undo needs to put them back; and their end with a sheet or workbook.
+
+#pragma once
+
+#include "core/formula/rewrite.h"
+
+#include <memory>
+
+// The expressions that a relocation changed, as they were. Dropping the record forgets them.
+struct RelocationUndo;
+void relocation_undo_free(RelocationUndo *undo);
+using OwnedRelocationUndo = Owned<RelocationUndo, relocation_undo_free>;
+
+// Rewrites everyone who reads the moved cells, and the cells that move. Null when nothing changed.
+OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *info);
+void dependents_unrelocate(OwnedRelocationUndo undo);
+// One record for what happened in two steps: `later` is undone first.
+OwnedRelocationUndo relocation_undo_join(OwnedRelocationUndo earlier, OwnedRelocationUndo later);
+
+// Links and queues again those that aren't linked, but for the owners that `rwinfo`, which may be null, takes away.
+void dependents_link(const std::vector<Dependent *> &dependents, const QdlExprRewriteInfo *rwinfo);
+
+void sheet_deps_destroy(Sheet *sheet);
+void workbook_deps_destroy(Workbook *wb);

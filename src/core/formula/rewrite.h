@@ -1,0 +1,28 @@
+// Expressions that follow a move of cells, or lose a sheet or workbook that goes away.
+
+#pragma once
+
+#include "core/formula/expr.h"
+
+// Cells of `origin` move by the offsets onto the target sheet. An offset of a whole sheet's columns or rows pushes them
+// off it, which makes references to them invalid.
+struct QdlExprRelocateInfo {
+    EvalPos pos; // of the expression being rewritten, before the move
+    Range origin;
+    Sheet *origin_sheet, *target_sheet;
+    int col_offset, row_offset;
+};
+
+enum QdlExprRewriteKind { QDL_EXPR_REWRITE_SHEET, QDL_EXPR_REWRITE_WORKBOOK, QDL_EXPR_REWRITE_RELOCATE };
+
+struct QdlExprRewriteInfo {
+    QdlExprRewriteKind kind;
+    union {
+        const Sheet *sheet;       // references to it become #REF!
+        const Workbook *workbook; // the same
+        QdlExprRelocateInfo relocate;
+    };
+};
+
+// A new tree, or null when nothing changes.
+QdlExpr *qdl_expr_rewrite(const QdlExpr *expr, const QdlExprRewriteInfo *rwinfo);

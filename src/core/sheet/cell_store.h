@@ -1,0 +1,76 @@
+// A sheet's cells: finding, making, removing and walking them, and changing their contents with all that follows.
+//
+// Cells stand in pages of one column and 128 rows, so that a full column costs a pointer a cell, a walk row by row stays
+// within a few pages, and empty parts of the sheet cost nothing.
+
+#pragma once
+
+#include "core/sheet/cell.h"
+#include "core/sheet/colrow.h"
+#include "core/sheet/sheet.h"
+
+#include <array>
+#include <functional>
+
+#include <pango/pango.h>
+
+struct CellPage {
+    std::array<Cell *, COLROW_SEGMENT_SIZE> cells = {};
+    int count = 0;
+};
+
+Cell *sheet_cell_get(const Sheet *sheet, int col, int row);   // or null
+Cell *sheet_cell_fetch(Sheet *sheet, int col, int row);       // made when there is none
+Cell *sheet_cell_new(Sheet *sheet, int col, int row);
+void sheet_cell_add_to_hash(Sheet *sheet, Cell *cell);        // at its position, which must be free
+void sheet_cell_remove_from_hash(Sheet *sheet, Cell *cell);   // the cell then belongs to the caller
+void sheet_cell_remove(Sheet *sheet, Cell *cell, bool redraw); // and destroys it
+
+// Row by row, `handler(sheet, col, row, cell)` for each position, with a null cell where there is none and the flags ask
+// for it. A result other than null ends the walk and is returned. The handler may remove the cell that it is given.
+using CellWalkHandler = std::function<Value *(Sheet *sheet, int col, int row, Cell *cell)>;
+Value *sheet_foreach_cell_in_range(Sheet *sheet, CellWalkFlags flags, int start_col, int start_row, int end_col,
+                                   int end_row, const CellWalkHandler &handler);
+// The existing cells of a range, without a call through a pointer: for code that runs over millions.
+template <class Function>
+void sheet_each_cell(const Sheet *sheet, const Range &range, Function &&function);
+
+// The positions of all cells in a range, and with `comments` those of comments without a cell.
+std::vector<EvalPos> sheet_cells(Sheet *sheet, int start_col, int start_row, int end_col, int end_row, bool comments);
+bool sheet_is_region_empty(const Sheet *sheet, const Range *region);
+bool sheet_is_cell_empty(const Sheet *sheet, int col, int row);
+const Value *sheet_cell_get_value(const Sheet *sheet, int col, int row); // or null
+Range sheet_get_extent(const Sheet *sheet, bool spans_and_merges);
+
+// These redraw, queue the readers, and tell the views.
+void sheet_cell_set_value(Cell *cell, Value *v); // takes over the value
+void sheet_cell_set_expr(Cell *cell, QdlExpr *expr);
+void sheet_cell_set_text(Cell *cell, const char *text, PangoAttrList *markup); // `markup` may be null
+void sheet_range_set_text(const ParsePos *pos, const Range *range, const char *text);
+
+void sheet_flag_status_update_cell(const Cell *cell);
+void sheet_flag_status_update_range(const Sheet *sheet, const Range *range); // null: everything
+void sheet_flag_format_update_range(const Sheet *sheet, const Range *range);
+
+template <class Function>
+void sheet_each_cell(const Sheet *sheet, const Range &range, Function &&function)
+{
+    const CellStore &store = sheet->cells;
+    for (int first = range.start.row; first <= range.end.row;) {
+        const size_t number = colrow_segment(first);
+        if (number >= store.segments.size())
+            return;
+        const auto &columns = store.segments[number];
+        const int last = std::min(range.end.row, int(number + 1) * COLROW_SEGMENT_SIZE - 1);
+        CellPage *pages[SHEET_MAX_COLS];
+        int page_count = 0;
+        for (int col = range.start.col; col <= range.end.col && col < int(columns.size()); ++col)
+            if (columns[col])
+                pages[page_count++] = columns[col].get();
+        for (int row = first; page_count && row <= last; ++row)
+            for (int i = 0; i < page_count; ++i)
+                if (Cell *cell = pages[i]->cells[row % COLROW_SEGMENT_SIZE])
+                    function(cell);
+        first = last + 1;
+    }
+}

@@ -1,0 +1,66 @@
+// Auto-filters: a table whose columns carry conditions; rows that fail one are hidden.
+
+#pragma once
+
+#include "core/sheet/sheet_object.h"
+#include "core/value/value.h"
+
+#include <memory>
+
+enum QdlFilterOp {
+    FILTER_OP_NONE = -1,
+    FILTER_OP_EQUAL,
+    FILTER_OP_GT,
+    FILTER_OP_LT,
+    FILTER_OP_GTE,
+    FILTER_OP_LTE,
+    FILTER_OP_NOT_EQUAL,
+    FILTER_OP_BLANKS = 0x20,
+    FILTER_OP_NON_BLANKS = 0x21,
+    FILTER_OP_TOP_N = 0x30,
+    FILTER_OP_BOTTOM_N = 0x31,
+    FILTER_OP_TOP_N_PERCENT = 0x32,
+    FILTER_OP_BOTTOM_N_PERCENT = 0x33,
+    FILTER_OP_TYPE_MASK = 0x30
+};
+
+struct QdlFilterCondition {
+    QdlFilterOp op[2] = {FILTER_OP_NONE, FILTER_OP_NONE};
+    OwnedValue value[2];
+    bool is_and = false;
+    int count = 0; // items or percent, for the top and bottom kinds
+};
+using OwnedFilterCondition = std::unique_ptr<QdlFilterCondition>;
+
+OwnedFilterCondition qdl_filter_condition_new_single(QdlFilterOp op, Value *v); // takes over the values
+OwnedFilterCondition qdl_filter_condition_new_double(QdlFilterOp op1, Value *v1, bool join_with_and, QdlFilterOp op2,
+                                                     Value *v2);
+OwnedFilterCondition qdl_filter_condition_new_bucket(bool top, bool absolute, int n);
+
+struct QdlFilter;
+
+// The button on a column's header cell, with the column's condition.
+struct QdlFilterFieldFields {
+    OwnedFilterCondition cond; // or null
+    QdlFilter *filter = nullptr;
+};
+struct QdlFilterField : SheetObject, QdlFilterFieldFields {};
+struct QdlFilterFieldClass : SheetObjectClass {};
+GType qdl_filter_field_get_type();
+
+struct QdlFilter {
+    Sheet *sheet;
+    Range r; // the header row comes first
+    std::vector<QdlFilterField *> fields; // one for each column; the sheet owns them
+    bool is_active = false;               // some field has a condition
+};
+
+QdlFilter *qdl_filter_new(Sheet *sheet, const Range *r); // the sheet owns it
+void qdl_filter_free(QdlFilter *filter);
+void qdl_filter_remove(QdlFilter *filter); // from its sheet; the rows are shown again. The caller frees it.
+const QdlFilterCondition *qdl_filter_get_condition(const QdlFilter *filter, unsigned i); // or null
+void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterCondition cond, bool apply);
+bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r);
+
+void sheet_filter_guess_region(const Sheet *sheet, Range *region);
+void sheet_filter_insdel_colrow(Sheet *sheet, bool is_cols, bool is_insert, int start, int count);

@@ -1,0 +1,64 @@
+// How a sheet is printed: scaling, margins, what repeats on every page, headers and footers.
+
+#pragma once
+
+#include "core/base/own.h"
+#include "core/value/range.h"
+
+#include <optional>
+#include <string>
+
+// In the native file these go by their names: "Pt", "mm", "cm", "In".
+enum PrintUnitKind { PRINT_UNIT_POINT, PRINT_UNIT_MM, PRINT_UNIT_CM, PRINT_UNIT_INCH };
+
+struct PrintUnit {
+    double points;
+    PrintUnitKind desired_display = PRINT_UNIT_POINT; // in which dialogs show it
+};
+
+enum PrintScaleType { PRINT_SCALE_PERCENTAGE, PRINT_SCALE_FIT_PAGES };
+enum PrintOrder { PRINT_DOWN_THEN_RIGHT, PRINT_RIGHT_THEN_DOWN };
+enum PrintOrientation { PRINT_LANDSCAPE, PRINT_PORTRAIT, PRINT_LANDSCAPE_REVERSED, PRINT_PORTRAIT_REVERSED };
+
+// Texts with codes such as "&[PAGE]".
+struct PrintHF {
+    std::string left_format, middle_format, right_format;
+    bool operator==(const PrintHF &) const = default;
+};
+
+struct PrintRepeat {
+    bool use = false;
+    Range range = {};
+};
+
+struct PrintInformation {
+    struct {
+        PrintScaleType type = PRINT_SCALE_PERCENTAGE;
+        struct { double x = 100, y = 100; } percentage;
+        struct { int cols = 1, rows = 1; } dim; // pages; 0 or less: no limit
+    } scaling;
+    struct {
+        PrintUnit top = {120}, bottom = {120};
+        double left = 72, right = 72, header = 72, footer = 72; // points
+    } margins;
+    PrintRepeat repeat_top, repeat_left;
+    bool center_vertically = false;
+    bool center_horizontally = false;
+    bool print_grid_lines = false;
+    bool print_even_if_only_styles = false;
+    bool print_black_and_white = false;
+    bool print_as_draft = false;
+    bool print_comments = false;
+    bool print_titles = false;
+    PrintOrder print_order = PRINT_DOWN_THEN_RIGHT;
+    PrintHF header, footer;
+    PrintOrientation orientation = PRINT_PORTRAIT;
+    int n_copies = 1;
+    std::optional<std::string> printer_config, paper;
+};
+
+PrintInformation *print_info_new(); // as the preferences have it
+PrintInformation *print_info_dup(const PrintInformation *pi);
+void print_info_free(PrintInformation *pi);
+std::optional<PrintUnitKind> unit_name_to_unit(const char *name);
+const char *unit_name(PrintUnitKind unit);

@@ -1,0 +1,17 @@
+// Guards for changes that must not cut an array formula or a merged region. They answer true when it would happen, after
+// telling the command context, which may be null. `ignore`, which may be null, is a range in which it doesn't matter.
+
+#pragma once
+
+#include "core/value/range.h"
+
+struct QdlCmdContext;
+
+bool sheet_range_splits_array(const Sheet *sheet, const Range *r, const Range *ignore, QdlCmdContext *cc,
+                              const char *cmd_name);
+bool sheet_range_splits_region(const Sheet *sheet, const Range *r, const Range *ignore, QdlCmdContext *cc,
+                               const char *cmd_name);
+bool sheet_ranges_split_region(const Sheet *sheet, const std::vector<Range> &ranges, QdlCmdContext *cc,
+                               const char *cmd_name);
+// Holds any part of one, cut or whole.
+bool sheet_range_contains_region(const Sheet *sheet, const Range *r, QdlCmdContext *cc, const char *cmd_name);

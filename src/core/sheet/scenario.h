@@ -1,0 +1,36 @@
+// Scenarios: sets of values for the same cells, kept by name.
+
+#pragma once
+
+#include "core/value/value.h"
+
+#include <string>
+#include <vector>
+
+struct Scenario {
+    Sheet *sheet = nullptr;
+    std::string name, comment;
+    std::string cell_sel_str; // the changing cells, as typed
+    Range range = {};
+    std::vector<OwnedValue> changing_cells; // row by row, one for each cell of the range
+    bool marked_deleted = false;            // in an open dialog
+};
+using ScenarioList = std::vector<Scenario *>; // owned by the sheet
+
+Scenario *scenario_by_name(const ScenarioList &scenarios, const char *name, bool *all_deleted); // or null
+// True when a changing cell holds a formula.
+bool scenario_add_new(const char *name, const Value *changing_cells, const char *cell_sel_str, const char *comment,
+                      Sheet *sheet, Scenario **new_scenario);
+void scenario_add(Sheet *sheet, Scenario *scenario);
+Scenario *scenario_copy(const Scenario *s, Sheet *new_sheet);
+ScenarioList scenario_copy_all(const ScenarioList &list, Sheet *new_sheet);
+void scenario_free(Scenario *s);
+void scenario_free_all(ScenarioList &list);
+void scenario_delete(ScenarioList &scenarios, const char *name);
+
+// After the sheet's cells have moved.
+void scenario_insert_cols(ScenarioList &list, int col, int count);
+void scenario_insert_rows(ScenarioList &list, int row, int count);
+void scenario_delete_cols(ScenarioList &list, int col, int count);
+void scenario_delete_rows(ScenarioList &list, int row, int count);
+void scenario_move_range(ScenarioList &list, const Range *origin, int col_offset, int row_offset);

@@ -1,0 +1,55 @@
+// What the solver is asked to do on a sheet.
+
+#pragma once
+
+#include "core/value/range.h"
+
+#include <string>
+#include <vector>
+
+enum SolverProblemType { SOLVER_MINIMIZE, SOLVER_MAXIMIZE, SOLVER_EQUAL_TO };
+enum SolverModelType { SOLVER_LP, SOLVER_QP, SOLVER_NLP };
+enum SolverConstraintType { SOLVER_LE, SOLVER_GE, SOLVER_EQ, SOLVER_INT, SOLVER_BOOL };
+
+// One row or column of cells, related one by one to as many on the right.
+struct SolverConstraint {
+    CellPos lhs, rhs; // the first cells
+    int rows, cols;
+    SolverConstraintType type;
+    std::string str; // as the dialog shows it
+};
+
+struct SolverParameters {
+    SolverProblemType problem_type = SOLVER_MAXIMIZE;
+    CellPos target_cell = {-1, -1}; // a place, not a cell: cells come and go
+    std::string input_entry_str;    // the changing cells, as typed
+    std::vector<SolverConstraint> constraints;
+    int max_time_sec = 0;
+    int max_iter = 0;
+    SolverModelType model_type = SOLVER_LP;
+    bool assume_non_negative = true;
+    bool assume_discrete = false;
+    bool automatic_scaling = false;
+    bool show_iter = false;
+    bool answer_report = false;
+    bool sensitivity_report = false;
+    bool limits_report = false;
+    bool performance_report = false;
+    bool program_report = false;
+    bool dual_program_report = false;
+    bool add_scenario = false;
+    std::string scenario_name = "Optimal";
+    int algorithm = 1;
+};
+
+SolverParameters *solver_param_new();
+void solver_param_destroy(SolverParameters *params);
+SolverParameters *solver_lp_copy(const SolverParameters *src, Sheet *new_sheet);
+std::string write_constraint_str(int lhs_col, int lhs_row, int rhs_col, int rhs_row, SolverConstraintType type,
+                                 int cols, int rows);
+
+// After the sheet's cells have moved.
+void solver_insert_cols(Sheet *sheet, int col, int count);
+void solver_insert_rows(Sheet *sheet, int row, int count);
+void solver_delete_cols(Sheet *sheet, int col, int count);
+void solver_delete_rows(Sheet *sheet, int row, int count);

@@ -1,0 +1,33 @@
+// Hyperlinks of cells. Files know the kinds by the names of their classes.
+
+#pragma once
+
+#include "core/base/object.h"
+#include "core/value/position.h"
+
+#include <optional>
+#include <string>
+
+struct WorkbookControl;
+
+struct QdlHLinkFields {
+    std::optional<std::string> tip, target;
+};
+struct QdlHLink : GObject, QdlHLinkFields {};
+struct QdlHLinkClass : GObjectClass {
+    bool (*activate)(QdlHLink *lnk, WorkbookControl *wbc);
+};
+
+GType qdl_hlink_get_type();          // abstract
+GType qdl_hlink_cur_wb_get_type();   // a place in this workbook
+GType qdl_hlink_url_get_type();
+GType qdl_hlink_email_get_type();
+GType qdl_hlink_external_get_type();
+
+bool qdl_hlink_activate(QdlHLink *lnk, WorkbookControl *wbc);
+const char *qdl_hlink_get_target(const QdlHLink *lnk); // or null
+void qdl_hlink_set_target(QdlHLink *lnk, const char *target);
+const char *qdl_hlink_get_tip(const QdlHLink *lnk); // or null
+void qdl_hlink_set_tip(QdlHLink *lnk, const char *tip);
+
+QdlHLink *sheet_hlink_find(const Sheet *sheet, const CellPos *pos); // or null

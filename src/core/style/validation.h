@@ -1,0 +1,65 @@
+// Rules for what may be typed into a cell.
+
+#pragma once
+
+#include "core/base/own.h"
+#include "core/base/shared_text.h"
+#include "core/value/position.h"
+
+struct QdlExpr;
+struct QdlStyle;
+struct WorkbookControl;
+void qdl_expr_unref(QdlExpr *expr);
+
+// How strict the message is.
+enum ValidationStyle {
+    VALIDATION_STYLE_NONE,
+    VALIDATION_STYLE_STOP,
+    VALIDATION_STYLE_WARNING,
+    VALIDATION_STYLE_INFO,
+    VALIDATION_STYLE_PARSE_ERROR
+};
+// What the person answered.
+enum ValidationStatus { VALIDATION_STATUS_VALID, VALIDATION_STATUS_INVALID_DISCARD, VALIDATION_STATUS_INVALID_EDIT };
+
+enum ValidationType {
+    VALIDATION_TYPE_ANY,
+    VALIDATION_TYPE_AS_INT,
+    VALIDATION_TYPE_AS_NUMBER,
+    VALIDATION_TYPE_IN_LIST,
+    VALIDATION_TYPE_AS_DATE,
+    VALIDATION_TYPE_AS_TIME,
+    VALIDATION_TYPE_TEXT_LENGTH,
+    VALIDATION_TYPE_CUSTOM
+};
+enum ValidationOp {
+    VALIDATION_OP_NONE = -1,
+    VALIDATION_OP_BETWEEN,
+    VALIDATION_OP_NOT_BETWEEN,
+    VALIDATION_OP_EQUAL,
+    VALIDATION_OP_NOT_EQUAL,
+    VALIDATION_OP_GT,
+    VALIDATION_OP_LT,
+    VALIDATION_OP_GTE,
+    VALIDATION_OP_LTE
+};
+
+struct Validation {
+    int ref_count = 1;
+    SharedText title, msg; // of the message on invalid input; may be null
+    Owned<QdlExpr, qdl_expr_unref> expr[2];
+    ValidationStyle style;
+    ValidationType type;
+    ValidationOp op;
+    bool allow_blank, use_dropdown;
+};
+
+// The texts and expressions may be null; the expressions are taken over.
+Validation *validation_new(ValidationStyle style, ValidationType type, ValidationOp op, const char *title,
+                           const char *msg, QdlExpr *expr0, QdlExpr *expr1, bool allow_blank, bool use_dropdown);
+Validation *validation_ref(Validation *v);
+void validation_unref(Validation *v);
+
+// Checks the cell at `pos`, and asks the person when it breaks the rule.
+ValidationStatus validation_eval(WorkbookControl *wbc, const QdlStyle *style, Sheet *sheet, const CellPos *pos,
+                                 bool *showed_dialog);

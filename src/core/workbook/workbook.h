@@ -1,0 +1,108 @@
+// The workbook: the document with its sheets, names, settings, and the commands that can be undone.
+//
+// Whoever makes a workbook holds its reference. The workbook owns its sheets, and one reference to each of its views.
+// Telling "every control" means: the views from the last to the first, and in each view the controls likewise.
+
+#pragma once
+
+#include "core/base/object.h"
+#include "core/numeric/date.h"
+#include "core/sheet/cell_store.h"
+#include "office/office.h"
+
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+struct QdlCommand;
+struct QdlFileSaver;
+struct QdlFunc;
+struct QdlNamedExprCollection;
+struct SummaryInfo;
+struct SummaryItem;
+struct WorkbookControl;
+
+// How faithfully a file format keeps a workbook.
+enum SaverFormatLevel : int {
+    FILE_FL_NONE,
+    FILE_FL_WRITE_ONLY,
+    FILE_FL_NEW,
+    FILE_FL_MANUAL,
+    FILE_FL_MANUAL_REMEMBER,
+    FILE_FL_AUTO
+};
+
+void summary_info_free(SummaryInfo *info);
+
+struct WorkbookFields {
+    std::vector<WorkbookView *> wb_views; // a reference each
+    std::vector<Sheet *> sheets;          // in order; a sheet knows its place
+    std::unordered_map<std::string, Sheet *> sheet_hash;                  // by case-folded name
+    std::unordered_set<Dependent *> order_dependents;                     // whose expressions span sheets
+    std::unordered_map<std::string, QdlFunc *> local_placeholders;        // functions that nobody provides; owned
+    bool modified = false;
+    bool is_placeholder = false;
+    std::optional<std::string> uri, basename;
+    SaverFormatLevel file_format_level = FILE_FL_NEW;
+    QdlFileSaver *file_saver = nullptr; // last saved with; a weak reference
+    std::vector<QdlCommand *> undo_commands, redo_commands; // a reference each; the newest first
+    QdlNamedExprCollection *names = nullptr;                // null until there is one
+    Owned<SummaryInfo, summary_info_free> summary_info;
+    struct {
+        bool enabled = true;
+        int max_number = 100;
+        double tolerance = 0.001;
+    } iteration; // over circular references
+    bool recalc_auto = true;
+    QdlDateConventions date_conv = {};
+    bool during_destruction = false;
+    bool being_reordered = false;
+    bool recursive_dirty_enabled = true; // off while a file is read: queueing marks one dependent alone
+};
+struct Workbook : OvDoc, WorkbookFields {};
+struct WorkbookClass : OvDocClass {};
+
+GType workbook_get_type();
+inline bool IS_WORKBOOK(const void *object) { return object_is_a(object, workbook_get_type()); }
+
+Workbook *workbook_new();
+Workbook *workbook_new_with_sheets(int sheet_count);
+void workbook_unref(Workbook *wb);
+
+bool workbook_set_uri(Workbook *wb, const char *uri);
+const char *workbook_get_uri(const Workbook *wb);
+const char *workbook_get_basename(const Workbook *wb);
+bool workbook_set_saveinfo(Workbook *wb, SaverFormatLevel level, QdlFileSaver *saver);
+QdlFileSaver *workbook_get_file_saver(const Workbook *wb); // or null
+bool workbook_is_placeholder(const Workbook *wb);
+void workbook_set_placeholder(Workbook *wb, bool is_placeholder);
+
+void workbook_set_dirty(Workbook *wb, bool is_dirty);
+bool workbook_is_dirty(const Workbook *wb);
+bool workbook_is_pristine(const Workbook *wb);
+bool workbook_enable_recursive_dirty(Workbook *wb, bool enable); // the setting before
+
+SummaryInfo *workbook_metadata(const Workbook *wb);
+void workbook_add_summary_info(Workbook *wb, SummaryItem *item); // takes it over
+
+bool workbook_autorecalc(const Workbook *wb);
+void workbook_autorecalc_enable(Workbook *wb, bool enable);
+void workbook_iteration_enabled(Workbook *wb, bool enable);
+void workbook_iteration_max_number(Workbook *wb, int max_number);
+void workbook_iteration_tolerance(Workbook *wb, double tolerance);
+const QdlDateConventions *workbook_date_conv(const Workbook *wb);
+bool workbook_set_1904(Workbook *wb, bool use_1904); // the setting before
+
+// The place of a command in the undo or redo list, from 1; 0 when it isn't there.
+int workbook_find_command(Workbook *wb, bool is_undo, const QdlCommand *cmd);
+bool workbook_cmd_resize_selected_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, int new_size_pixels);
+
+std::vector<EvalPos> workbook_cells(Workbook *wb, bool comments);
+// Over all sheets that the range spans.
+Value *workbook_foreach_cell_in_range(const EvalPos *pos, const Value *cell_range, CellWalkFlags flags,
+                                      const CellWalkHandler &handler);
+
+void workbook_attach_view(Workbook *wb, WorkbookView *wbv);
+void workbook_detach_view(WorkbookView *wbv);
