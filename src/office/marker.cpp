@@ -1,0 +1,248 @@
+#include "office/marker.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <cmath>
+#include <numbers>
+
+static OvMarkerPath closed(std::vector<std::pair<double, double>> points)
+{
+    return {{std::move(points), true}};
+}
+
+static OvMarkerPath circle()
+{
+    std::vector<std::pair<double, double>> points;
+    for (int degrees = 0; degrees < 360; degrees += 10) {
+        const double angle = degrees * std::numbers::pi / 180;
+        points.emplace_back(std::round(std::cos(angle) * 1000) / 1000, std::round(std::sin(angle) * 1000) / 1000);
+    }
+    return closed(std::move(points));
+}
+
+static const struct {
+    const char *name;
+    const char *label;
+    OvMarkerPath outline;
+} shapes[OV_MARKER_MAX] = {
+    {"none", N_("none"), {}},
+    {"square", N_("square"), closed({{-1, -1}, {-1, 1}, {1, 1}, {1, -1}})},
+    {"diamond", N_("diamond"), closed({{0, -1}, {1, 0}, {0, 1}, {-1, 0}})},
+    {"triangle-down", N_("triangle down"), closed({{-1, -1}, {1, -1}, {0, 1}})},
+    {"triangle-up", N_("triangle up"), closed({{0, -1}, {1, 1}, {-1, 1}})},
+    {"triangle-right", N_("triangle right"), closed({{-1, -1}, {1, 0}, {-1, 1}})},
+    {"triangle-left", N_("triangle left"), closed({{1, -1}, {-1, 0}, {1, 1}})},
+    {"circle", N_("circle"), circle()},
+    {"x", N_("x"), {{{{1, 1}, {-1, -1}}, false}, {{{1, -1}, {-1, 1}}, false}}},
+    {"cross", N_("cross"), {{{{1, 0}, {-1, 0}}, false}, {{{0, 1}, {0, -1}}, false}}},
+    {"asterisk",
+     N_("asterisk"),
+     {{{{0.7, 0.7}, {-0.7, -0.7}}, false},
+      {{{0.7, -0.7}, {-0.7, 0.7}}, false},
+      {{{1, 0}, {-1, 0}}, false},
+      {{{0, 1}, {0, -1}}, false}}},
+    {"bar", N_("bar"), closed({{-1, -0.2}, {1, -0.2}, {1, 0.2}, {-1, 0.2}})},
+    {"half-bar", N_("half bar"), closed({{0, -0.2}, {1, -0.2}, {1, 0.2}, {0, 0.2}})},
+    {"butterfly", N_("butterfly"), closed({{-1, -1}, {-1, 1}, {0, 0}, {1, 1}, {1, -1}, {0, 0}})},
+    {"hourglass", N_("hourglass"), closed({{-1, -1}, {1, -1}, {0, 0}, {1, 1}, {-1, 1}, {0, 0}})},
+};
+
+static bool is_shape(int shape)
+{
+    return 0 <= shape && shape < OV_MARKER_MAX;
+}
+
+// The outline is a tenth of the marker's size wide.
+static const double outline_width = 0.1;
+
+GType ov_marker_get_type()
+{
+    static const GType type =
+        object_class_register<OvMarker, OvMarkerFields, OvMarkerClass>("OvMarker", G_TYPE_OBJECT, nullptr);
+    return type;
+}
+
+OvMarker *ov_marker_new()
+{
+    return static_cast<OvMarker *>(g_object_new(ov_marker_get_type(), nullptr));
+}
+
+OvMarker *ov_marker_dup(const OvMarker *src)
+{
+    OvMarker *marker = ov_marker_new();
+    ov_marker_assign(marker, src);
+    return marker;
+}
+
+void ov_marker_assign(OvMarker *dst, const OvMarker *src)
+{
+    g_return_if_fail(IS_OV_MARKER(src));
+    g_return_if_fail(IS_OV_MARKER(dst));
+    static_cast<OvMarkerFields &>(*dst) = *src;
+}
+
+OvMarkerShape ov_marker_get_shape(const OvMarker *marker)
+{
+    g_return_val_if_fail(IS_OV_MARKER(marker), OV_MARKER_NONE);
+    return marker->shape;
+}
+
+OvColor ov_marker_get_outline_color(const OvMarker *marker)
+{
+    g_return_val_if_fail(IS_OV_MARKER(marker), 0);
+    return marker->outline_color;
+}
+
+OvColor ov_marker_get_fill_color(const OvMarker *marker)
+{
+    g_return_val_if_fail(IS_OV_MARKER(marker), 0);
+    return marker->fill_color;
+}
+
+int ov_marker_get_size(const OvMarker *marker)
+{
+    g_return_val_if_fail(IS_OV_MARKER(marker), 0);
+    return marker->size;
+}
+
+double ov_marker_get_outline_width(const OvMarker *marker)
+{
+    g_return_val_if_fail(IS_OV_MARKER(marker), 0);
+    return marker->size * outline_width;
+}
+
+template <class T>
+static void change(OvMarker *marker, T &field, T value)
+{
+    if (std::exchange(field, value) != value)
+        marker->pixbuf = {};
+}
+
+void ov_marker_set_shape(OvMarker *marker, OvMarkerShape shape)
+{
+    g_return_if_fail(IS_OV_MARKER(marker));
+    g_return_if_fail(is_shape(shape));
+    change(marker, marker->shape, shape);
+}
+
+void ov_marker_set_outline_color(OvMarker *marker, OvColor color)
+{
+    g_return_if_fail(IS_OV_MARKER(marker));
+    change(marker, marker->outline_color, color);
+}
+
+void ov_marker_set_fill_color(OvMarker *marker, OvColor color)
+{
+    g_return_if_fail(IS_OV_MARKER(marker));
+    change(marker, marker->fill_color, color);
+}
+
+void ov_marker_set_size(OvMarker *marker, int size)
+{
+    g_return_if_fail(IS_OV_MARKER(marker));
+    g_return_if_fail(size >= 0);
+    change(marker, marker->size, size);
+}
+
+const char *ov_marker_shape_as_str(OvMarkerShape shape)
+{
+    return is_shape(shape) ? shapes[shape].name : "pattern";
+}
+
+OvMarkerShape ov_marker_shape_from_str(const char *name)
+{
+    g_return_val_if_fail(name != nullptr, OV_MARKER_NONE);
+    for (int shape = 0; shape < OV_MARKER_MAX; ++shape)
+        if (g_ascii_strcasecmp(shapes[shape].name, name) == 0)
+            return OvMarkerShape(shape);
+    return OV_MARKER_NONE;
+}
+
+OvMarkerPaths ov_marker_get_paths(const OvMarker *marker)
+{
+    const OvMarkerShape shape = ov_marker_get_shape(marker);
+    const bool strokes = shape == OV_MARKER_X || shape == OV_MARKER_CROSS || shape == OV_MARKER_ASTERISK;
+    return {&shapes[shape].outline, &shapes[strokes ? OV_MARKER_SQUARE : shape].outline};
+}
+
+void ov_marker_path_trace(const OvMarkerPath &path, cairo_t *cr)
+{
+    for (const OvMarkerLine &line : path) {
+        cairo_new_sub_path(cr);
+        for (const auto &[x, y] : line.points)
+            cairo_line_to(cr, x, y);
+        if (line.closed)
+            cairo_close_path(cr);
+    }
+}
+
+static GdkPixbuf *picture(const OvMarker *marker, int size)
+{
+    const double pixels = std::rint(marker->scale * size);
+    if (!(pixels > 0) || marker->shape == OV_MARKER_NONE)
+        return nullptr;
+    const double margin = std::ceil(pixels * outline_width * 0.5);
+    const double side = pixels + 2 * margin + 1;
+    if (side > G_MAXINT16) // cairo's limit
+        return nullptr;
+    return ov_picture_new(int(side), int(side), [&](cairo_t *cr) {
+        const auto trace = [&](const OvMarkerPath &path) {
+            cairo_save(cr);
+            cairo_translate(cr, margin + pixels / 2 + 0.5, margin + pixels / 2 + 0.5);
+            cairo_scale(cr, pixels / 2, pixels / 2);
+            ov_marker_path_trace(path, cr);
+            cairo_restore(cr);
+        };
+        const OvMarkerPaths paths = ov_marker_get_paths(marker);
+        trace(*paths.fill);
+        ov_color_set_source(marker->fill_color, cr);
+        cairo_fill(cr);
+        trace(*paths.outline);
+        ov_color_set_source(marker->outline_color, cr);
+        cairo_set_line_width(cr, pixels * outline_width);
+        cairo_set_line_cap(cr, CAIRO_LINE_CAP_SQUARE);
+        cairo_set_miter_limit(cr, 4);
+        cairo_stroke(cr);
+    });
+}
+
+GdkPixbuf *ov_marker_get_pixbuf(OvMarker *marker, double scale)
+{
+    g_return_val_if_fail(IS_OV_MARKER(marker), nullptr);
+    if (!marker->pixbuf || marker->scale != scale) {
+        marker->scale = scale;
+        marker->pixbuf = Ref(picture(marker, marker->size));
+    }
+    return marker->pixbuf.get();
+}
+
+GdkPixbuf *ov_marker_get_pixbuf_with_size(const OvMarker *marker, int size)
+{
+    g_return_val_if_fail(IS_OV_MARKER(marker), nullptr);
+    return picture(marker, size);
+}
+
+OvSwatchList ov_marker_swatches(OvColor outline, OvColor fill, OvMarkerShape automatic)
+{
+    g_return_val_if_fail(is_shape(automatic), OvSwatchList{});
+    static const OvMarkerShape order[] = {
+        OV_MARKER_NONE,      OV_MARKER_TRIANGLE_UP,    OV_MARKER_BUTTERFLY, OV_MARKER_TRIANGLE_LEFT,
+        OV_MARKER_DIAMOND,   OV_MARKER_TRIANGLE_RIGHT, OV_MARKER_BAR,       OV_MARKER_TRIANGLE_DOWN,
+        OV_MARKER_HOURGLASS, OV_MARKER_HALF_BAR,       OV_MARKER_SQUARE,    OV_MARKER_CIRCLE,
+        OV_MARKER_X,         OV_MARKER_CROSS,          OV_MARKER_ASTERISK,
+    };
+    const Ref<OvMarker> marker(ov_marker_new());
+    ov_marker_set_size(marker.get(), 15);
+    ov_marker_set_outline_color(marker.get(), outline);
+    ov_marker_set_fill_color(marker.get(), fill);
+    const auto shown = [&](OvMarkerShape shape) {
+        ov_marker_set_shape(marker.get(), shape);
+        GdkPixbuf *pixbuf = ov_marker_get_pixbuf(marker.get(), 1);
+        return pixbuf ? Ref<GdkPixbuf>::share(pixbuf) : Ref(ov_picture_new(18, 18, [](cairo_t *) {}));
+    };
+    OvSwatchList list{4, {}};
+    for (OvMarkerShape shape : order)
+        list.swatches.push_back({shown(shape), shape, _(shapes[shape].label)});
+    list.swatches.push_back({shown(automatic), -automatic, ov_automatic_label(_(shapes[automatic].label))});
+    return list;
+}
