@@ -11,6 +11,19 @@ target_link_libraries(test_support PUBLIC ${tower} PkgConfig::GTK GTest::gmock G
 target_compile_definitions(test_support PUBLIC SOURCE_DIR="${CMAKE_SOURCE_DIR}" BUILD_DIR="${CMAKE_BINARY_DIR}")
 target_precompile_headers(test_support PUBLIC ${CMAKE_SOURCE_DIR}/cmake/precompiled.h <gtest/gtest.h>)
 
+# ctest reads this before it starts any test. (A list of variables doesn't survive the discovery of tests.)
+file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/test_environment.cmake CONTENT [[
+set(ENV{GSETTINGS_BACKEND} memory)
+set(ENV{GSETTINGS_SCHEMA_DIR} "@CMAKE_BINARY_DIR@/schemas")
+set(ENV{G_SLICE} always-malloc)
+set(ENV{G_DEBUG} gc-friendly)
+set(ENV{NO_AT_BRIDGE} 1)
+set(ENV{GTK_THEME} Adwaita)
+set(ENV{LSAN_OPTIONS} "suppressions=@CMAKE_SOURCE_DIR@/tests/support/leaks.txt:print_suppressions=0")
+set(ENV{UBSAN_OPTIONS} print_stacktrace=1)
+]] @ONLY)
+set_property(DIRECTORY APPEND PROPERTY TEST_INCLUDE_FILES ${CMAKE_BINARY_DIR}/test_environment.cmake)
+
 # quadrel_tests(folder [SOURCES folder...] [LIBRARIES library...])
 function(quadrel_tests folder)
     cmake_parse_arguments(arg "" "" "SOURCES;LIBRARIES" ${ARGN})
@@ -27,9 +40,7 @@ function(quadrel_tests folder)
     add_executable(${name} ${tests} ${sources})
     set_target_properties(${name} PROPERTIES ENABLE_EXPORTS ON RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
     target_link_libraries(${name} PRIVATE test_support ${arg_LIBRARIES})
-    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES
-        TIMEOUT 300
-        ENVIRONMENT "GSETTINGS_BACKEND=memory;GSETTINGS_SCHEMA_DIR=${CMAKE_BINARY_DIR}/schemas;G_SLICE=always-malloc;G_DEBUG=gc-friendly;NO_AT_BRIDGE=1;GTK_THEME=Adwaita;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/support/leaks.txt:print_suppressions=0;UBSAN_OPTIONS=print_stacktrace=1")
+    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
 endfunction()
 
 file(GLOB_RECURSE found CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} tests/*_test.cpp)
