@@ -1,0 +1,180 @@
+#include "canvas/canvas.h"
+#include "canvas/geometry.h"
+#include "core/base/property.h"
+
+static OvCanvasItemClass *parent_class;
+
+static OvCanvasGroup *as_group(OvCanvasItem *item)
+{
+    return static_cast<OvCanvasGroup *>(item);
+}
+
+static void group_update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags)
+{
+    OvCanvasGroup *group = as_group(item);
+    parent_class->update(item, i2w_dx, i2w_dy, flags);
+    i2w_dx += group->offset_x;
+    i2w_dy += group->offset_y;
+
+    // A group may have tens of thousands of children, nearly all of them up to date: for those, no calls.
+    const bool deep = flags & OV_CANVAS_UPDATE_DEEP;
+    double x1 = G_MAXDOUBLE, y1 = G_MAXDOUBLE, x2 = -G_MAXDOUBLE, y2 = -G_MAXDOUBLE;
+    for (OvCanvasItem *child = group->first_child; child; child = child->next_sibling) {
+        if (deep || (child->item_state & (OV_CANVAS_ITEM_NEED_UPDATE | OV_CANVAS_ITEM_NEED_DEEP_UPDATE)))
+            ov_canvas_item_invoke_update(child, i2w_dx, i2w_dy, flags);
+        x1 = std::min(x1, child->x1);
+        y1 = std::min(y1, child->y1);
+        x2 = std::max(x2, child->x2);
+        y2 = std::max(y2, child->y2);
+    }
+    ov_canvas_item_reset_bounds(group);
+    if (group->first_child) {
+        group->x1 = x1;
+        group->y1 = y1;
+        group->x2 = x2;
+        group->y2 = y2;
+    }
+}
+
+static void group_map(OvCanvasItem *item)
+{
+    for (OvCanvasItem *child = as_group(item)->first_child; child; child = child->next_sibling)
+        if ((child->item_state & (OV_CANVAS_ITEM_VISIBLE | OV_CANVAS_ITEM_MAPPED)) == OV_CANVAS_ITEM_VISIBLE) {
+            if (!(child->item_state & OV_CANVAS_ITEM_REALIZED))
+                object_class<OvCanvasItemClass>(child)->realize(child);
+            object_class<OvCanvasItemClass>(child)->map(child);
+        }
+    parent_class->map(item);
+}
+
+static void group_unmap(OvCanvasItem *item)
+{
+    for (OvCanvasItem *child = as_group(item)->first_child; child; child = child->next_sibling)
+        if (child->item_state & OV_CANVAS_ITEM_MAPPED)
+            object_class<OvCanvasItemClass>(child)->unmap(child);
+    parent_class->unmap(item);
+}
+
+static void group_unrealize(OvCanvasItem *item)
+{
+    if (item->item_state & OV_CANVAS_ITEM_MAPPED)
+        object_class<OvCanvasItemClass>(item)->unmap(item);
+    for (OvCanvasItem *child = as_group(item)->first_child; child; child = child->next_sibling)
+        if (child->item_state & OV_CANVAS_ITEM_REALIZED)
+            object_class<OvCanvasItemClass>(child)->unrealize(child);
+    parent_class->unrealize(item);
+}
+
+static void group_draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *region)
+{
+    for (OvCanvasItem *child = as_group(item)->first_child; child; child = child->next_sibling) {
+        if (!(child->item_state & OV_CANVAS_ITEM_MAPPED) || !object_class<OvCanvasItemClass>(child)->draw)
+            continue;
+        const GdkRectangle box = {pixel_cut(child->x1), pixel_cut(child->y1), pixel_cut(child->x2 - child->x1 + 1),
+                                  pixel_cut(child->y2 - child->y1 + 1)};
+        if (cairo_region_contains_rectangle(region, &box) == CAIRO_REGION_OVERLAP_OUT)
+            continue;
+        cairo_save(cr);
+        object_class<OvCanvasItemClass>(child)->draw(child, cr, region);
+        cairo_restore(cr);
+    }
+}
+
+static double group_point(OvCanvasItem *item, double x, double y, int cx, int cy, OvCanvasItem **actual_item)
+{
+    OvCanvasGroup *group = as_group(item);
+    const double pixels_per_unit = group->canvas->pixels_per_unit;
+    const int tolerance = group->canvas->pick_tolerance;
+    const double left = double(cx) - tolerance, right = double(cx) + tolerance;
+    const double top = double(cy) - tolerance, bottom = double(cy) + tolerance;
+    x -= group->offset_x;
+    y -= group->offset_y;
+
+    // Topmost first: the first hit is the one that counts.
+    *actual_item = nullptr;
+    for (OvCanvasItem *child = group->last_child; child; child = child->previous_sibling) {
+        if (child->x1 > right || child->y1 > bottom || child->x2 < left || child->y2 < top)
+            continue;
+        if (!(child->item_state & OV_CANVAS_ITEM_MAPPED))
+            continue;
+        OvCanvasItem *hit = nullptr;
+        const double distance = ov_canvas_item_invoke_point(child, x, y, cx, cy, &hit);
+        if (hit && pixel_cut(distance * pixels_per_unit + 0.5) <= tolerance) {
+            *actual_item = hit;
+            return distance;
+        }
+    }
+    return 0;
+}
+
+static void group_translate(OvCanvasItem *item, double dx, double dy)
+{
+    as_group(item)->offset_x += dx;
+    as_group(item)->offset_y += dy;
+}
+
+static void group_bounds(OvCanvasItem *item, double *x1, double *y1, double *x2, double *y2)
+{
+    OvCanvasGroup *group = as_group(item);
+    bool empty = true;
+    for (OvCanvasItem *child = group->first_child; child; child = child->next_sibling) {
+        if (!(child->item_state & OV_CANVAS_ITEM_MAPPED))
+            continue;
+        double left, top, right, bottom;
+        ov_canvas_item_get_bounds(child, &left, &top, &right, &bottom);
+        *x1 = empty ? left : std::min(*x1, left);
+        *y1 = empty ? top : std::min(*y1, top);
+        *x2 = empty ? right : std::max(*x2, right);
+        *y2 = empty ? bottom : std::max(*y2, bottom);
+        empty = false;
+    }
+    if (group->parent) {
+        *x1 += group->offset_x;
+        *x2 += group->offset_x;
+        *y1 += group->offset_y;
+        *y2 += group->offset_y;
+    }
+}
+
+// The children go while the group is still there for them to leave.
+static void group_destroy(OvCanvasItem *item)
+{
+    while (as_group(item)->first_child)
+        ov_canvas_item_destroy(as_group(item)->first_child);
+    parent_class->destroy(item);
+}
+
+template <double OvCanvasGroupFields::*offset>
+static Property<OvCanvasGroup> offset_property(const char *name)
+{
+    return {property_double(name),
+            [](OvCanvasGroup *group, const GValue *value) {
+                const double old = std::exchange(group->*offset, g_value_get_double(value));
+                if (group->*offset != old)
+                    ov_canvas_item_request_deep_update(group);
+            },
+            [](OvCanvasGroup *group, GValue *value) { g_value_set_double(value, group->*offset); }};
+}
+
+static void group_class_fill(OvCanvasGroupClass *klass)
+{
+    parent_class = static_cast<OvCanvasItemClass *>(g_type_class_peek_parent(klass));
+    klass->update = group_update;
+    klass->unrealize = group_unrealize;
+    klass->map = group_map;
+    klass->unmap = group_unmap;
+    klass->draw = group_draw;
+    klass->point = group_point;
+    klass->translate = group_translate;
+    klass->bounds = group_bounds;
+    klass->destroy = group_destroy;
+    object_class_properties<OvCanvasGroup>(klass, {offset_property<&OvCanvasGroupFields::offset_x>("x"),
+                                                   offset_property<&OvCanvasGroupFields::offset_y>("y")});
+}
+
+GType ov_canvas_group_get_type()
+{
+    static const GType type = object_class_register<OvCanvasGroup, OvCanvasGroupFields, OvCanvasGroupClass>(
+        "OvCanvasGroup", ov_canvas_item_get_type(), group_class_fill);
+    return type;
+}
