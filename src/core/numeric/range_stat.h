@@ -1,7 +1,7 @@
 // Statistics of a plain list of numbers: each function reduces `n` numbers, or `n` pairs, to one.
 //
 // All return 0 with the result in `*res`, or 1 when the list has no such statistic; `*res` is then left alone. The
-// lists stay with the caller and are changed only by the functions named `_nonconst`, which leave them sorted.
+// lists stay with the caller and are changed only by the functions named `_nonconst`, which may sort them.
 //
 // "pop" takes the numbers for the whole population, "est" for a sample from which the population's figure is estimated.
 //
