@@ -301,7 +301,7 @@ int range_min_k(const double *xs, int n, double *res, int k)
 
 int range_mode(const double *xs, int n, double *res)
 {
-    std::unordered_map<double, int> counts;
+    std::unordered_map<double, int> counts(std::max(n, 0));
     int most = 1;
     for (int i = 0; i < n; i++)
         if (const int count = ++counts[xs[i]]; count > most) {

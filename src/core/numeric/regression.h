@@ -71,8 +71,9 @@ typedef RegressionStatus (*RegressionFunction)(const double *x, const double *pa
 
 // Improves `par`, `p_dim` parameters that begin as a first guess, until the model comes close to the `x_dim` points.
 // `sigmas`, which may be null, are the standard deviations of ys. Fills *chi with the sum of the squared residuals, each
-// divided by its sigma, and `errors` with the standard error of each parameter, or -1 where the model ignores it.
-// Parameters are told apart in steps of 0.01: scale the model so that this is little.
+// divided by its sigma, and `errors` with the standard error of each parameter, or -1 where the model no longer heeds it.
+// Slopes are taken over 0.02 of a parameter, and the fit ends once the sum changes by less than 0.01: scale the model so
+// that both are little.
 RegressionStatus non_linear_regression(RegressionFunction f, const double *const *xvecs, double *par, const double *ys,
                                        const double *sigmas, int x_dim, int p_dim, double *chi, double *errors);
 
