@@ -1,7 +1,7 @@
 #include "office/uri.h"
 
 #include "core/base/own.h"
-#include "support/test_folder.h"
+#include "support/scratch_folder.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -27,12 +27,12 @@ TEST(Uri, LeadsFromAFileNameAndBack)
 
 TEST(Uri, ComesFromWhatIsTypedOnACommandLine)
 {
-    const TestFolder folder;
+    const ScratchFolder folder;
     const std::filesystem::path here = std::filesystem::current_path();
-    std::filesystem::current_path(folder.path);
+    std::filesystem::current_path(folder.path.string());
     folder.write("a:b.quadrel", "");
-    EXPECT_EQ(ov_shell_arg_to_uri("a:b.quadrel"), ov_filename_to_uri(folder.file("a:b.quadrel").c_str()));
-    EXPECT_EQ(ov_shell_arg_to_uri("new 1.quadrel"), ov_filename_to_uri(folder.file("new 1.quadrel").c_str()));
+    EXPECT_EQ(ov_shell_arg_to_uri("a:b.quadrel"), ov_filename_to_uri((folder / "a:b.quadrel").c_str()));
+    EXPECT_EQ(ov_shell_arg_to_uri("new 1.quadrel"), ov_filename_to_uri((folder / "new 1.quadrel").c_str()));
     EXPECT_EQ(ov_shell_arg_to_uri("sftp://host/a%20b"), "sftp://host/a%20b");
     std::filesystem::current_path(here);
 }
@@ -99,9 +99,8 @@ static std::string content_of(const std::string &uri)
 TEST(Uri, FileIsReplacedOnlyWhenItsSuccessorIsWhole)
 {
     register_far_files();
-    const TestFolder folder;
-    for (const std::string &uri :
-         {*ov_filename_to_uri(folder.file("caf\xe9 #1").c_str()), "far://" + folder.file("x")}) {
+    const ScratchFolder folder;
+    for (const std::string &uri : {*ov_filename_to_uri((folder / "caf\xe9 #1").c_str()), "far://" + (folder / "x")}) {
         SCOPED_TRACE(uri);
         const auto save = [&](const std::string &content, bool fails) {
             Ref output(ov_file_create(uri.c_str(), nullptr));
@@ -125,10 +124,10 @@ TEST(Uri, FileIsReplacedOnlyWhenItsSuccessorIsWhole)
 
 TEST(Uri, FailureToOpenIsTold)
 {
-    const TestFolder folder;
+    const ScratchFolder folder;
     const std::string local = folder.write("x", "precious");
-    for (const std::string &uri : {"file://elsewhere" + local, std::string("nowhere://host/x"), "file://" + folder.path,
-                                   "file://" + folder.file("none/x")}) {
+    for (const std::string &uri : {"file://elsewhere" + local, std::string("nowhere://host/x"),
+                                   "file://" + folder.path.string(), "file://" + (folder / "none/x")}) {
         SCOPED_TRACE(uri);
         GError *err = nullptr;
         EXPECT_EQ(ov_file_open(uri.c_str(), &err), nullptr);

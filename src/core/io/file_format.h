@@ -42,7 +42,7 @@ struct QdlFileSaverFields {
     std::optional<std::string> id, mime_type, extension; // without the dot
     std::string description;
     bool overwrite_files = true;
-    SaverFormatLevel format_level;
+    SaverFormatLevel format_level = SaverFormatLevel(2); // FILE_FL_NEW
     SaveScope save_scope = FILE_SAVE_WORKBOOK;
     QdlFileSaveFunc save_func = nullptr;
 };
@@ -82,6 +82,8 @@ const char *qdl_file_saver_get_extension(const QdlFileSaver *fs);
 const char *qdl_file_saver_get_description(const QdlFileSaver *fs);
 SaveScope qdl_file_saver_get_save_scope(const QdlFileSaver *fs);
 SaverFormatLevel qdl_file_saver_get_format_level(const QdlFileSaver *fs);
+// After an error the output has one too, so that closing it leaves the old file as it was. Its text is empty when the
+// saver didn't say what went wrong.
 void qdl_file_saver_save(QdlFileSaver *fs, IOContext *ioc, const WorkbookView *wbv, GsfOutput *output);
 
 // The registry holds a reference to each. Priorities go from 0 to 100; the highest is asked first.
