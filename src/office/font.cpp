@@ -37,8 +37,10 @@ void ov_font_shutdown()
     if (!registry->watchers.empty())
         g_warning("Missing calls to ov_font_cache_unregister");
     for (OvFont *font : registry->by_index)
-        if (font)
+        if (font) {
+            g_warn_if_fail(font->ref_count == 1);
             --font->ref_count; // its holders keep it
+        }
     delete registry;
     registry = nullptr;
 }

@@ -90,7 +90,7 @@ OvRegError ov_regcomp(OvRegexp *preg, const char *pattern, OvRegFlags flags)
 {
     g_return_val_if_fail(preg != nullptr, OV_REG_INVARG);
     g_return_val_if_fail(pattern != nullptr, OV_REG_INVARG);
-    uint32_t options = PCRE2_UTF;
+    uint32_t options = PCRE2_UTF | PCRE2_NEVER_BACKSLASH_C; // matches begin and end between characters
     if (flags & OV_REG_ICASE)
         options |= PCRE2_CASELESS;
     if (flags & OV_REG_NEWLINE)
