@@ -14,6 +14,19 @@ function(quadrel_sources result)
     set(${result} ${sources} PARENT_SCOPE)
 endfunction()
 
+# Turns a .gresource.xml into a source that builds its files, which stand below `folder`, into a program.
+function(quadrel_resource result description folder)
+    get_filename_component(name ${description} NAME_WE)
+    set(source ${CMAKE_BINARY_DIR}/resources/${name}.cpp)
+    file(GLOB_RECURSE files CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*)
+    file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/resources)
+    add_custom_command(OUTPUT ${source}
+        COMMAND glib-compile-resources --generate-source --sourcedir=${CMAKE_SOURCE_DIR}/${folder} --target=${source}
+            ${CMAKE_SOURCE_DIR}/${description}
+        DEPENDS ${description} ${files})
+    set(${result} ${source} PARENT_SCOPE)
+endfunction()
+
 # quadrel_floor(name folder... [EXCEPT folder...] [LIBRARIES library...])
 function(quadrel_floor name)
     cmake_parse_arguments(arg "" "" "EXCEPT;LIBRARIES" ${ARGN})

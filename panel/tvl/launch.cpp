@@ -1,0 +1,137 @@
+#include "panel/tvl/launch.h"
+
+#include "core/base/own.h"
+#include "panel/tvl/popups.h"
+
+#include <gio/gio.h>
+#include <gtk/gtk.h>
+
+#include <algorithm>
+#include <cstring>
+#include <fstream>
+
+static constexpr gint64 longest_start = 15 * G_USEC_PER_SEC;
+
+struct PendingStart {
+    Command program;
+    gint64 since;
+};
+static std::vector<PendingStart> pending_starts;
+
+// With its full path a program is recognised whichever way it was called.
+Command tvl_launch_command(Command words)
+{
+    if (!words.empty())
+        if (const OwnedText path{g_find_program_in_path(words[0].c_str())})
+            words[0] = path.get();
+    return words;
+}
+
+// "%f" and its like stand for files, of which there are none here; "%%" is a percent sign.
+static std::string without_field_codes(const char *word)
+{
+    std::string text;
+    for (; *word; word++)
+        if (*word != '%')
+            text += *word;
+        else if (*++word == '%')
+            text += '%';
+        else if (!*word)
+            break;
+    return text;
+}
+
+Command tvl_launch_command(const char *exec)
+{
+    int count = 0;
+    char **words = nullptr;
+    if (!g_shell_parse_argv(exec, &count, &words, nullptr))
+        return {};
+    const Owned<char *, g_strfreev> owned(words);
+    Command command;
+    for (char **word = words; *word; word++) {
+        std::string text = without_field_codes(*word);
+        if (!text.empty() || !**word)
+            command.push_back(std::move(text));
+    }
+    return tvl_launch_command(std::move(command));
+}
+
+static bool is_script(const std::string &path)
+{
+    char start[2] = {};
+    return path.starts_with('/') && std::ifstream(path).read(start, 2) && memcmp(start, "#!", 2) == 0;
+}
+
+Command tvl_launch_get_binary_for_window(gulong window)
+{
+    Command command = tvl_get_window_command(window);
+    // A script runs as its interpreter, with at most one option, and then its own path.
+    for (size_t i = 1; i < command.size() && i <= 2; i++)
+        if (is_script(command[i])) {
+            command.erase(command.begin(), command.begin() + i);
+            break;
+        }
+    return tvl_launch_command(std::move(command));
+}
+
+gulong tvl_launch_get_window_for_binary(const Command &program)
+{
+    if (program.empty())
+        return 0;
+    for (gulong window : tvl_get_client_windows())
+        if (tvl_launch_get_binary_for_window(window) == program)
+            return window;
+    return 0;
+}
+
+static void window_added(TvlWindowList *, gulong window, void *)
+{
+    if (pending_starts.empty())
+        return;
+    const Command program = tvl_launch_get_binary_for_window(window);
+    std::erase_if(pending_starts, [&](const PendingStart &start) { return start.program == program; });
+}
+
+void tvl_launch_monitor_display(TvlWindowList *windows)
+{
+    g_signal_connect(windows, "window-added", G_CALLBACK(window_added), nullptr);
+}
+
+bool tvl_launch_startup_is_pending(const Command &program)
+{
+    const gint64 now = g_get_monotonic_time();
+    std::erase_if(pending_starts, [&](const PendingStart &start) { return now - start.since > longest_start; });
+    return std::ranges::any_of(pending_starts, [&](const PendingStart &start) { return start.program == program; });
+}
+
+void tvl_launch_program(const Command &program)
+{
+    std::vector<char *> arguments;
+    for (const std::string &word : program)
+        arguments.push_back(const_cast<char *>(word.c_str()));
+    arguments.push_back(nullptr);
+
+    Owned<char *, g_strfreev> environment(g_get_environ());
+    const Ref context(gdk_display_get_app_launch_context(gdk_display_get_default()));
+    gdk_app_launch_context_set_timestamp(context.get(), gtk_get_current_event_time());
+    const OwnedText quoted(g_shell_quote(program[0].c_str()));
+    const Ref info(g_app_info_create_from_commandline(quoted.get(), nullptr, G_APP_INFO_CREATE_SUPPORTS_STARTUP_NOTIFICATION,
+                                                      nullptr));
+    const OwnedText id(info ? g_app_launch_context_get_startup_notify_id(G_APP_LAUNCH_CONTEXT(context.get()), info.get(),
+                                                                         nullptr)
+                            : nullptr);
+    if (id)
+        environment.reset(g_environ_setenv(environment.release(), "DESKTOP_STARTUP_ID", id.get(), true));
+
+    GError *error = nullptr;
+    if (g_spawn_async(g_get_home_dir(), arguments.data(), environment.get(), G_SPAWN_SEARCH_PATH, nullptr, nullptr,
+                      nullptr, &error)) {
+        pending_starts.push_back({program, g_get_monotonic_time()});
+        return;
+    }
+    if (id)
+        g_app_launch_context_launch_failed(G_APP_LAUNCH_CONTEXT(context.get()), id.get());
+    tvl_popup_infoprint(error->message);
+    g_error_free(error);
+}
