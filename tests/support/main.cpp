@@ -1,7 +1,11 @@
+#include "support/test_book.h"
+
 #include <gtest/gtest.h>
 
 int main(int argc, char **argv)
 {
     testing::InitGoogleTest(&argc, argv);
-    return RUN_ALL_TESTS();
+    const int result = RUN_ALL_TESTS();
+    core_stop();
+    return result;
 }

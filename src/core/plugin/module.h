@@ -20,6 +20,8 @@
 #include "core/numeric/regression.h"
 #include "core/numeric/special.h"
 
+#include <gmodule.h>
+
 G_BEGIN_DECLS
 
 #define QDL_MODULE_MAGIC 0x5164726c // "Qdrl"

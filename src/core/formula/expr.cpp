@@ -1,0 +1,191 @@
+#include "core/formula/expr.h"
+
+#include "core/base/record_pool.h"
+#include "core/formula/function.h"
+#include "core/formula/name.h"
+#include "core/formula/print.h"
+#include "core/sheet/cell_store.h"
+
+#include <algorithm>
+#include <cstring>
+
+static QdlMemChunk *pool;
+
+static const QdlExprOperator operators[] = {
+    {"=", 1, true, false, false},  {">", 1, true, false, false},  {"<", 1, true, false, false},
+    {">=", 1, true, false, false}, {"<=", 1, true, false, false}, {"<>", 1, true, false, false},
+    {"+", 3, true, false, false},  {"-", 3, true, false, false},  {"*", 4, true, false, false},
+    {"/", 4, true, false, false},  {"^", 5, false, true, false},  {"&", 2, true, false, false},
+    {"", 0, false, false, false},  {"", 0, false, false, false},  {"", 0, false, false, false},
+    {"", 0, false, false, false},  {"-", 7, false, false, true},  {"+", 7, false, false, true},
+    {"%", 6, false, false, false}, {"", 0, false, false, false},  {"", 0, false, false, false},
+    {":", 9, true, false, false},  {" ", 8, true, false, false}};
+
+const QdlExprOperator &expr_operator(QdlExprOp op)
+{
+    return operators[op];
+}
+
+// ---- Making and releasing
+
+static QdlExpr *expr_alloc(QdlExprOp oper)
+{
+    auto *expr = static_cast<QdlExpr *>(qdl_mem_chunk_alloc(pool));
+    expr->oper = oper;
+    expr->ref_count = 1;
+    return expr;
+}
+
+static QdlExpr **as_array(const std::vector<QdlExpr *> &nodes)
+{
+    auto **array = g_new(QdlExpr *, nodes.size());
+    std::copy(nodes.begin(), nodes.end(), array);
+    return array;
+}
+
+QdlExpr *qdl_expr_new_constant(Value *value)
+{
+    QdlExpr *expr = expr_alloc(QDL_EXPR_OP_CONSTANT);
+    expr->constant = value;
+    return expr;
+}
+
+QdlExpr *qdl_expr_new_funcall(QdlFunc *func, std::vector<QdlExpr *> args)
+{
+    g_return_val_if_fail(func, nullptr);
+    QdlExpr *expr = expr_alloc(QDL_EXPR_OP_FUNCALL);
+    qdl_func_ref(func);
+    expr->call = {func, as_array(args), int(args.size())};
+    return expr;
+}
+
+QdlExpr *qdl_expr_new_unary(QdlExprOp op, QdlExpr *operand)
+{
+    QdlExpr *expr = expr_alloc(op);
+    expr->operand = operand;
+    return expr;
+}
+
+QdlExpr *qdl_expr_new_binary(QdlExpr *left, QdlExprOp op, QdlExpr *right)
+{
+    QdlExpr *expr = expr_alloc(op);
+    expr->binary = {left, right};
+    return expr;
+}
+
+QdlExpr *qdl_expr_new_name(QdlNamedExpr *named_expr, Sheet *sheet_scope, Workbook *workbook_scope)
+{
+    QdlExpr *expr = expr_alloc(QDL_EXPR_OP_NAME);
+    expr->name = {expr_name_ref(named_expr), sheet_scope, workbook_scope};
+    return expr;
+}
+
+QdlExpr *qdl_expr_new_cellref(const CellRef *ref)
+{
+    QdlExpr *expr = expr_alloc(QDL_EXPR_OP_CELLREF);
+    expr->ref = *ref;
+    return expr;
+}
+
+QdlExpr *qdl_expr_new_array(int x, int y, int cols, int rows, QdlExpr *corner)
+{
+    QdlExpr *expr = expr_alloc(QDL_EXPR_OP_ARRAY);
+    expr->array = {corner, x, y, cols, rows};
+    return expr;
+}
+
+QdlExpr *qdl_expr_new_set(std::vector<QdlExpr *> members)
+{
+    QdlExpr *expr = expr_alloc(QDL_EXPR_OP_SET);
+    expr->set = {as_array(members), int(members.size())};
+    return expr;
+}
+
+QdlExpr *qdl_expr_ref(QdlExpr *expr)
+{
+    g_return_val_if_fail(expr != nullptr, nullptr);
+    g_return_val_if_fail(expr->ref_count > 0, expr);
+    ++expr->ref_count;
+    return expr;
+}
+
+std::vector<QdlExpr *> qdl_expr_children(const QdlExpr *expr)
+{
+    if (expr_op_is_binary(expr->oper))
+        return {expr->binary.left, expr->binary.right};
+    if (expr_op_is_unary(expr->oper))
+        return {expr->operand};
+    switch (expr->oper) {
+    case QDL_EXPR_OP_FUNCALL:
+        return {expr->call.args, expr->call.args + expr->call.argc};
+    case QDL_EXPR_OP_SET:
+        return {expr->set.members, expr->set.members + expr->set.count};
+    case QDL_EXPR_OP_ARRAY:
+        if (expr->array.corner_expr)
+            return {expr->array.corner_expr};
+        return {};
+    default:
+        return {};
+    }
+}
+
+// A tree may be as deep as a formula is long, so what is below a node waits on a list.
+void qdl_expr_unref(QdlExpr *expr)
+{
+    g_return_if_fail(expr != nullptr);
+    g_return_if_fail(expr->ref_count > 0);
+    if (--expr->ref_count > 0)
+        return;
+    std::vector<QdlExpr *> dying = {expr};
+    while (!dying.empty()) {
+        QdlExpr *node = dying.back();
+        dying.pop_back();
+        for (QdlExpr *child : qdl_expr_children(node))
+            if (--child->ref_count == 0)
+                dying.push_back(child);
+        switch (node->oper) {
+        case QDL_EXPR_OP_FUNCALL:
+            g_free(node->call.args);
+            qdl_func_unref(node->call.func);
+            break;
+        case QDL_EXPR_OP_SET:
+            g_free(node->set.members);
+            break;
+        case QDL_EXPR_OP_CONSTANT:
+            value_release(node->constant);
+            break;
+        case QDL_EXPR_OP_NAME:
+            expr_name_unref(node->name.named_expr);
+            break;
+        default:
+            break;
+        }
+        qdl_mem_chunk_free(pool, node);
+    }
+}
+
+bool qdl_expr_is_shared(const QdlExpr *expr)
+{
+    g_return_val_if_fail(expr != nullptr, false);
+    return expr->ref_count > 1;
+}
+
+void expr_init()
+{
+    pool = qdl_mem_chunk_new("expression pool", sizeof(QdlExpr), 16 * 1024);
+}
+
+void expr_shutdown()
+{
+    qdl_mem_chunk_foreach_leak(
+        pool,
+        [](void *record, void *) {
+            const ParsePos nowhere = {};
+            const auto *expr = static_cast<const QdlExpr *>(record);
+            fprintf(stderr, "Leaking expression at %p: %s.\n", record,
+                    qdl_expr_as_string(expr, &nowhere, qdl_expr_conventions_default).c_str());
+        },
+        nullptr);
+    qdl_mem_chunk_destroy(pool, false);
+    pool = nullptr;
+}

@@ -1,0 +1,8 @@
+#include "core/sheet/merge.h"
+
+struct MergedRegions {};
+
+void merged_regions_free(MergedRegions *merged)
+{
+    delete merged;
+}

@@ -1,0 +1,116 @@
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+static bool core_runs;
+
+void core_start()
+{
+    if (!core_runs)
+        qdl_common_init(false);
+    core_runs = true;
+}
+
+void core_stop()
+{
+    if (!core_runs)
+        return;
+    core_runs = false;
+    g_log_set_always_fatal(GLogLevelFlags(G_LOG_LEVEL_CRITICAL | G_LOG_LEVEL_WARNING | G_LOG_FATAL_MASK));
+    qdl_shutdown();
+}
+
+TestBook::TestBook(const char *text)
+{
+    core_start();
+    wb = workbook_new();
+    Sheet *current = nullptr;
+    int row = 0;
+    std::istringstream lines(text);
+    for (std::string line; std::getline(lines, line); ++row) {
+        if (line.size() > 2 && line.front() == '[' && line.back() == ']') {
+            current = sheet_new(wb, line.substr(1, line.size() - 2).c_str());
+            workbook_sheet_attach(wb, current, nullptr);
+            row = -1;
+            continue;
+        }
+        if (!current)
+            current = workbook_sheet_add(wb, nullptr, false);
+        std::istringstream cells(line);
+        int col = 0;
+        for (std::string cell; std::getline(cells, cell, '|'); ++col) {
+            const size_t first = cell.find_first_not_of(' '), last = cell.find_last_not_of(' ');
+            if (first != std::string::npos)
+                sheet_cell_set_text(sheet_cell_fetch(current, col, row), cell.substr(first, last - first + 1).c_str(),
+                                    nullptr);
+        }
+    }
+    if (wb->sheets.empty())
+        workbook_sheet_add(wb, nullptr, false);
+    wbv = workbook_view_new(wb);
+    wbc = recording_control_new();
+    wb_view_attach_control(wbv, wbc);
+    workbook_recalc(wb);
+}
+
+TestBook::~TestBook()
+{
+    workbook_unref(wb);
+}
+
+Sheet *TestBook::sheet(const char *name) const
+{
+    return name ? workbook_sheet_by_name(wb, name) : wb->sheets.front();
+}
+
+// "Data!B2" or "B2"
+static std::pair<Sheet *, CellPos> find(const TestBook &book, const char *place)
+{
+    const char *mark = strchr(place, '!');
+    Sheet *sheet = mark ? book.sheet(std::string(place, mark).c_str()) : book.sheet();
+    CellPos pos = {};
+    EXPECT_TRUE(sheet && cellpos_parse(mark ? mark + 1 : place, &pos, true)) << place;
+    return {sheet, pos};
+}
+
+Cell *TestBook::cell(const char *place) const
+{
+    const auto [sheet, pos] = find(*this, place);
+    return sheet_cell_get(sheet, pos.col, pos.row);
+}
+
+void TestBook::type(const char *place, const char *text)
+{
+    const auto [sheet, pos] = find(*this, place);
+    cmd_set_text(wbc, sheet, &pos, text, nullptr);
+}
+
+std::string TestBook::value(const char *place) const
+{
+    const Cell *found = cell(place);
+    return found ? value_peek_string(found->value) : "";
+}
+
+std::string TestBook::entered(const char *place) const
+{
+    const Cell *found = cell(place);
+    return found ? cell_get_entered_text(found) : "";
+}
+
+std::string snapshot(const Workbook *wb)
+{
+    std::string facts;
+    for (const Sheet *sheet : wb->sheets) {
+        const std::string name = sheet->name_unquoted;
+        facts += "sheet " + name + "\n";
+        sheet_each_cell(sheet, {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}, [&](const Cell *cell) {
+            if (!cell_has_expr(cell) && cell->value->type == VALUE_EMPTY)
+                return;
+            facts += name + "!" + cell_name(cell) + " " + cell_get_entered_text(cell) + " -> " +
+                     std::to_string(cell->value->type) + " " + value_peek_string(cell->value) + "\n";
+        });
+    }
+    return facts;
+}
