@@ -1,0 +1,525 @@
+#include "builder/desc_file.h"
+
+#include "core/base/own.h"
+#include "core/base/text.h"
+
+#include <glib/gstdio.h>
+
+#include <cerrno>
+#include <fcntl.h>
+#include <span>
+#include <sys/stat.h>
+#include <unistd.h>
+
+// Reading
+
+namespace {
+
+struct Line {
+    std::string_view whole; // with its newline
+    std::string_view text;  // trimmed
+    int number;             // from 1
+    int depth;
+};
+
+struct Pair {
+    std::string first;
+    std::optional<std::string> second; // none when the line lacks the separator
+};
+
+struct Reports {
+    std::string &text;
+
+    void add(const Line &line, const char *what, std::string_view about)
+    {
+        text += text_printf("Line %02d, %s: ", line.number, what);
+        text.append(about).append(",\n");
+    }
+};
+
+} // namespace
+
+static Pair split(const Line &line, char separator)
+{
+    const size_t place = line.text.find(separator);
+    if (place == line.text.npos)
+        return {std::string(line.text), std::nullopt};
+    return {std::string(trimmed(line.text.substr(0, place))), std::string(trimmed(line.text.substr(place + 1)))};
+}
+
+static std::vector<Line> lines_of(std::string_view text)
+{
+    std::vector<Line> lines;
+    while (!text.empty()) {
+        const std::string_view whole = text.substr(0, std::min(text.find('\n'), text.size() - 1) + 1);
+        const size_t depth = std::min(whole.find_first_not_of('\t'), whole.size());
+        lines.push_back({whole, trimmed(whole), int(lines.size()) + 1, int(depth)});
+        text.remove_prefix(whole.size());
+    }
+    return lines;
+}
+
+static bool is(std::string_view text, std::string_view word) { return qdl_ascii_strcase_equal(text, word); }
+static bool begins(std::string_view text, std::string_view word) { return is(text.substr(0, word.size()), word); }
+
+// The lines between each opening line and the next "End". No other line closes a section.
+static std::vector<std::span<const Line>> sections(const std::vector<Line> &lines, std::string_view opening)
+{
+    std::vector<std::span<const Line>> found;
+    for (size_t at = 0; at < lines.size(); ++at) {
+        if (!is(lines[at].whole, opening))
+            continue;
+        const size_t begin = at + 1;
+        while (++at < lines.size() && !is(lines[at].whole, "End\n"))
+            ;
+        found.emplace_back(lines.begin() + begin, lines.begin() + at);
+    }
+    return found;
+}
+
+// Translated names and descriptions, which fields, subtables and subfields have alike.
+static bool read_translation(const Pair &option, std::vector<dubblestring> &i18n, std::vector<dubblestring> &descriptions)
+{
+    for (const std::string_view name : {"i18n_", "description_", "description"})
+        if (begins(option.first, name)) {
+            auto &list = name[0] == 'i' ? i18n : descriptions;
+            list.push_back({option.second.value_or(""), option.first.substr(name.size())});
+            return true;
+        }
+    return false;
+}
+
+static void set_option(property_list &properties, const char *name, const std::optional<std::string> &value)
+{
+    prop_set(properties, name, value ? value->c_str() : nullptr);
+}
+
+static void read_field(const Line &line, table &table, Reports &reports)
+{
+    const Pair parts = split(line, ':');
+    const std::string type = parts.second.value_or("");
+    auto added = std::make_unique<field>();
+    added->name = parts.first;
+    if (begins(type, "Record ") || begins(type, "Records"))
+        reports.add(line, "Record(s) field type not supported", added->name);
+    for (size_t code = 0; code < field_types.size(); ++code)
+        if (is(type, field_types[code].key))
+            added->type = field_type(code);
+    table.fields.push_back(std::move(added));
+}
+
+static void read_field_option(const Line &line, field &field, Reports &reports)
+{
+    const Pair option = split(line, '=');
+    if (read_translation(option, field.i18n, field.descriptions))
+        return;
+    if (is(option.first, "format"))
+        set_option(field.properties, "FORMAT", option.second);
+    else if (is(option.first, "default"))
+        set_option(field.properties, "DEFAULT", option.second);
+    else if (is(option.first, "type"))
+        set_option(field.properties, "TYPE", option.second);
+    else
+        reports.add(line, "Unkown field option", option.first);
+}
+
+static void read_tables(const std::vector<Line> &lines, file_s &file, Reports &reports)
+{
+    for (const auto section : sections(lines, "Begin tables\n")) {
+        table *last_table = nullptr;
+        field *last_field = nullptr;
+        for (const Line &line : section) {
+            if (line.depth == 1) {
+                Pair parts = split(line, ':');
+                last_table = file.tables.emplace_back(std::make_unique<table>()).get();
+                last_table->name = std::move(parts.first);
+                last_table->alias = std::move(parts.second);
+            } else if (line.depth == 2 && last_table) {
+                read_field(line, *last_table, reports);
+                last_field = last_table->fields.back().get();
+            } else if (line.depth == 3 && last_field) {
+                read_field_option(line, *last_field, reports);
+            } else if (line.depth > 3) {
+                reports.add(line, "Unkown indentation depth", line.text);
+            }
+        }
+    }
+}
+
+// Adds the kinds of one "viewable as" line. The dot that ends the list goes with the last one's last character.
+static void read_view_kinds(std::string_view list, std::vector<std::string> &kinds)
+{
+    size_t comma;
+    do {
+        comma = list.find(',');
+        kinds.emplace_back(trimmed(list.substr(0, comma)));
+        list.remove_prefix(std::min(comma + 1, list.size()));
+    } while (comma != list.npos);
+    if (std::string &last = kinds.back(); !last.empty())
+        last.resize(text_cut(last, last.size() - 1).size());
+}
+
+static void show_every_field(const file_s &file, subtable &subtable)
+{
+    subtable.subfields.clear();
+    if (const table *shown = find_name(file.tables, subtable.table))
+        for (const auto &field : shown->fields) {
+            subfield &added = *subtable.subfields.emplace_back(std::make_unique<subfield>());
+            added.name = added.alias = field->name;
+        }
+}
+
+static void read_subtables(const std::vector<Line> &lines, file_s &file, Reports &reports)
+{
+    const std::string_view viewable = "viewable as";
+    for (const auto section : sections(lines, "Begin subtables\n")) {
+        subtable *last = nullptr;
+        subfield *last_subfield = nullptr;
+        bool default_kind = false, in_fields = false;
+        for (const Line &line : section) {
+            if (line.depth == 1) {
+                const Pair parts = split(line, ':');
+                last = file.subtables.emplace_back(std::make_unique<subtable>()).get();
+                last->name = parts.first;
+                last->table = parts.second.value_or("");
+                default_kind = true;
+            } else if (line.depth == 2) {
+                in_fields = false;
+                if (!last || read_translation(split(line, '='), last->i18n, last->descriptions))
+                    continue;
+                if (begins(line.text, viewable)) {
+                    if (std::exchange(default_kind, false))
+                        last->viewable_as.clear();
+                    read_view_kinds(trimmed(line.text.substr(viewable.size())), last->viewable_as);
+                } else if (is(line.text, "with only the following fields")) {
+                    in_fields = true;
+                } else if (is(line.text, "with every fields.")) {
+                    show_every_field(file, *last);
+                    last_subfield = nullptr;
+                } else {
+                    reports.add(line, "Unkown subfield option", line.text);
+                }
+            } else if (line.depth == 3 && in_fields) {
+                const Pair parts = split(line, ':');
+                last_subfield = last->subfields.emplace_back(std::make_unique<subfield>()).get();
+                last_subfield->name = parts.first;
+                last_subfield->alias = parts.second.value_or("");
+            } else if (line.depth == 4 && in_fields && last_subfield) {
+                read_translation(split(line, '='), last_subfield->i18n, last_subfield->descriptions);
+            } else if (line.depth > 4) {
+                reports.add(line, "Unkown indentation depth", line.text);
+            }
+        }
+    }
+}
+
+static std::string read_lines(const std::vector<Line> &lines, const char *opening)
+{
+    std::string text;
+    for (const auto section : sections(lines, opening))
+        for (const Line &line : section)
+            if (line.depth > 0)
+                text += line.whole;
+    return text;
+}
+
+static void read_locations(const std::vector<Line> &lines, file_s &file, Reports &reports)
+{
+    for (const auto section : sections(lines, "Begin locations\n")) {
+        tlocation *block = nullptr;
+        location *last = nullptr;
+        for (const Line &line : section) {
+            if (line.depth == 1) {
+                block = file.tlocs.emplace_back(std::make_unique<tlocation>()).get();
+                block->table = line.text;
+            } else if (line.depth == 2 && block) {
+                last = block->locations.emplace_back(std::make_unique<location>()).get();
+                last->path = line.text;
+            } else if (line.depth == 3 && last) {
+                const Pair option = split(line, '=');
+                if (is(option.first, "format"))
+                    set_option(last->properties, "FORMAT", option.second);
+                else if (is(option.first, "reread"))
+                    set_option(last->properties, "REREAD", option.second);
+                else if (is(option.first, "read-only"))
+                    set_option(last->properties, "READONLY", option.second);
+                else
+                    reports.add(line, "Unkown option for locations", option.first);
+            } else if (line.depth > 3) {
+                reports.add(line, "Unkown indentation depth for locations", line.text);
+            }
+        }
+    }
+}
+
+static const char main_group[] = "Main window";
+static const char other_group[] = "Other windows";
+
+// A group line counts wherever it stands, and the view windows after it as well; only their options need the section.
+static void read_misc(const std::vector<Line> &lines, file_s &file)
+{
+    enum { NO_GROUP, MAIN, OTHER } group = NO_GROUP;
+    misc_s *last = nullptr;
+    bool in_section = false, in_bindings = false;
+    for (const Line &line : lines) {
+        if (is(line.whole, "Begin misc\n")) {
+            in_section = true;
+        } else if (in_section && is(line.whole, "End\n")) {
+            in_section = in_bindings = false;
+            last = nullptr;
+            group = NO_GROUP;
+        } else if (is(line.whole, std::string("\t") + main_group + "\n")) {
+            group = MAIN;
+        } else if (is(line.whole, std::string("\t") + other_group + "\n")) {
+            group = OTHER;
+        } else if (line.depth == 2 && group != NO_GROUP) {
+            const Pair parts = split(line, ':');
+            last = file.misc.emplace_back(std::make_unique<misc_s>()).get();
+            last->view_as = parts.first;
+            last->subtable = parts.second.value_or("");
+            last->main = group == MAIN;
+            in_bindings = false;
+        } else if (line.depth == 3 && in_section && last) {
+            const Pair option = split(line, '=');
+            if (is(option.first, "visible"))
+                last->visible = !is(option.second.value_or(""), "no");
+            else if (is(option.first, "bind to"))
+                in_bindings = true;
+        } else if (line.depth == 4 && in_section && in_bindings) {
+            const Pair parts = split(line, ':');
+            last->bind_to.push_back({parts.second.value_or(""), parts.first});
+        }
+    }
+}
+
+void read_desc_text(std::string_view text, file_s &file, std::string &reports)
+{
+    const std::vector<Line> lines = lines_of(text);
+    Reports all{reports};
+    read_tables(lines, file, all);
+    read_subtables(lines, file, all); // may ask for every field of a table
+    file.actions = read_lines(lines, "Begin actions\n");
+    file.plugins_options = read_lines(lines, "Begin plugins_options\n");
+    read_locations(lines, file, all);
+    read_misc(lines, file);
+    file.changed = false;
+}
+
+bool read_desc(const char *path, file_s &file, std::string &reports)
+{
+    char *contents = nullptr;
+    gsize length = 0;
+    if (!g_file_get_contents(path, &contents, &length, nullptr))
+        return false;
+    const OwnedText owner(contents);
+    std::string text(contents, length);
+    std::erase(text, '\0'); // would end a text early wherever it is shown
+    read_desc_text(text, file, reports);
+    return true;
+}
+
+// Writing
+
+static void write_translations(std::string &text, const char *tabs, const std::vector<dubblestring> &i18n,
+                               const std::vector<dubblestring> &descriptions)
+{
+    for (const dubblestring &name : i18n)
+        text.append(tabs).append("i18n_").append(name.key).append("=").append(name.value).append("\n");
+    for (const dubblestring &description : descriptions) {
+        text.append(tabs).append("description");
+        if (!description.key.empty())
+            text.append("_").append(description.key);
+        text.append("=").append(description.value).append("\n");
+    }
+}
+
+static void write_property(std::string &text, const char *option, const char *value)
+{
+    if (value)
+        text.append("\t\t\t").append(option).append("=").append(value).append("\n");
+}
+
+// A name that has a line for itself. A blank at its end, which reading removes, keeps it from being taken for a group of
+// view windows.
+static std::string own_line(std::string_view name)
+{
+    std::string line(name);
+    if (is(name, main_group) || is(name, other_group))
+        line += ' ';
+    return line += '\n';
+}
+
+static void write_table(std::string &text, const table &table)
+{
+    if (table.alias && !table.alias->empty())
+        text.append("\t").append(table.name).append(":").append(*table.alias).append("\n");
+    else
+        text.append("\t").append(own_line(table.name));
+    for (const auto &field : table.fields) {
+        text.append("\t\t").append(field->name).append(":").append(field_types[field->type].key).append("\n");
+        write_translations(text, "\t\t\t", field->i18n, field->descriptions);
+        write_property(text, "default", prop_get(field->properties, "DEFAULT"));
+        write_property(text, "format", prop_get(field->properties, "FORMAT"));
+        write_property(text, "type", prop_get(field->properties, "TYPE"));
+    }
+}
+
+static void write_subtable(std::string &text, const subtable &subtable)
+{
+    text.append("\t").append(subtable.name).append(":").append(subtable.table).append("\n");
+    write_translations(text, "\t\t", subtable.i18n, subtable.descriptions);
+    const char *before = "\t\tviewable as ";
+    for (const std::string &kind : subtable.viewable_as)
+        text.append(std::exchange(before, ",")).append(kind);
+    if (!subtable.viewable_as.empty())
+        text.append(".\n");
+    if (!subtable.subfields.empty())
+        text.append("\t\twith only the following fields\n");
+    for (const auto &subfield : subtable.subfields) {
+        text.append("\t\t\t").append(subfield->name).append(":").append(subfield->alias).append("\n");
+        write_translations(text, "\t\t\t\t", subfield->i18n, subfield->descriptions);
+    }
+}
+
+// A text typed by hand may have lines without a TAB, which would be read as the file's own structure.
+static void write_lines(std::string &text, const char *opening, std::string_view lines)
+{
+    if (lines.empty())
+        return;
+    text += opening;
+    while (!lines.empty()) {
+        const size_t length = std::min(lines.find('\n'), lines.size());
+        if (lines[0] == '\t')
+            text.append(lines.substr(0, length)).append("\n");
+        else
+            text.append("\t").append(own_line(lines.substr(0, length)));
+        lines.remove_prefix(std::min(length + 1, lines.size()));
+    }
+    text += "End\n";
+}
+
+static void write_location(std::string &text, const location &location)
+{
+    const char *format = prop_get(location.properties, "FORMAT");
+    const char *reread = prop_get(location.properties, "REREAD");
+    const char *read_only = prop_get(location.properties, "READONLY");
+    text.append("\t\t").append(trimmed(location.path)).append("\n"); // a pasted TAB would change the depth
+    write_property(text, "format", format && !is(format, data_formats.front().key) ? format : nullptr);
+    write_property(text, "reread", reread && g_ascii_strtod(reread, nullptr) > 0 ? reread : nullptr);
+    write_property(text, "read-only", read_only && is(read_only, "YES") ? read_only : nullptr);
+}
+
+static void write_view(std::string &text, const misc_s &view)
+{
+    text.append("\t\t").append(view.view_as).append(":").append(view.subtable).append("\n");
+    text.append("\t\t\tvisible = ").append(view.visible ? "yes" : "no").append("\n");
+    if (!view.bind_to.empty())
+        text.append("\t\t\tbind to\n");
+    for (const dubblestring &bound : view.bind_to)
+        text.append("\t\t\t\t").append(bound.key).append(":").append(bound.value).append("\n");
+}
+
+static void write_misc(std::string &text, const file_s &file)
+{
+    text += "\nBegin misc\n";
+    for (const auto &view : file.misc)
+        if (view->main) {
+            text.append("\t").append(main_group).append("\n");
+            write_view(text, *view);
+        }
+    bool in_group = false;
+    for (const auto &view : file.misc)
+        if (!view->main) {
+            if (!std::exchange(in_group, true))
+                text.append("\t").append(other_group).append("\n");
+            write_view(text, *view);
+        }
+    text += "End\n";
+}
+
+std::string write_desc(const file_s &file)
+{
+    std::string text = "Begin tables\n";
+    for (const auto &table : file.tables)
+        write_table(text, *table);
+    text += "End\n\nBegin subtables\n";
+    for (const auto &subtable : file.subtables)
+        write_subtable(text, *subtable);
+    text += "End\n";
+    write_lines(text, "\nBegin actions\n", file.actions);
+    write_lines(text, "\nBegin plugins_options\n", file.plugins_options);
+    if (!file.tlocs.empty()) {
+        text += "\nBegin locations\n";
+        for (const auto &block : file.tlocs) {
+            text.append("\t").append(own_line(block->table));
+            for (const auto &location : block->locations)
+                write_location(text, *location);
+        }
+        text += "End\n";
+    }
+    if (!file.misc.empty())
+        write_misc(text, file);
+    return text;
+}
+
+// Saving
+
+// Writes everything and closes the file, whatever happens.
+static bool write_and_close(int file, std::string_view text, bool to_disk)
+{
+    bool whole = true;
+    while (whole && !text.empty()) {
+        const ssize_t written = write(file, text.data(), text.size());
+        if (written > 0)
+            text.remove_prefix(written);
+        else
+            whole = written < 0 && errno == EINTR;
+    }
+    whole = whole && (!to_disk || fsync(file) == 0);
+    return close(file) == 0 && whole;
+}
+
+// Where a path leads when its last part is a symbolic link, also to a file that doesn't exist yet.
+static std::string followed(std::string path)
+{
+    for (int links = 0; links < 40; ++links) {
+        const OwnedText target(g_file_read_link(path.c_str(), nullptr));
+        if (!target)
+            break;
+        const OwnedText folder(g_path_get_dirname(path.c_str()));
+        path = g_path_is_absolute(target.get()) ? target.get() : std::string(folder.get()) + "/" + target.get();
+    }
+    return path;
+}
+
+bool save_desc(const char *path, const file_s &file)
+{
+    const std::string text = write_desc(file);
+    const std::string target = followed(path);
+    struct stat old;
+    const bool exists = stat(target.c_str(), &old) == 0;
+    const auto write_in_place = [&] {
+        const int in_place = open(target.c_str(), O_WRONLY | O_TRUNC | O_CLOEXEC);
+        return in_place >= 0 && write_and_close(in_place, text, false);
+    };
+    if (exists && !S_ISREG(old.st_mode))
+        return write_in_place();
+    if (exists && access(target.c_str(), W_OK) != 0) // a rename would not ask
+        return false;
+
+    const OwnedText folder(g_path_get_dirname(target.c_str()));
+    std::string successor = std::string(folder.get()) + "/.mokar-XXXXXX";
+    const int beside = g_mkstemp_full(successor.data(), O_WRONLY | O_CLOEXEC, 0666);
+    if (beside < 0)
+        return exists && errno == EACCES && write_in_place();
+    if (exists) {
+        // Only root can keep another owner, and only a member the group; else that group's rights end.
+        if (fchown(beside, old.st_uid, old.st_gid) != 0 && fchown(beside, -1, old.st_gid) != 0)
+            old.st_mode &= ~S_IRWXG;
+        fchmod(beside, old.st_mode & 07777);
+    }
+    if (write_and_close(beside, text, true) && rename(successor.c_str(), target.c_str()) == 0)
+        return true;
+    unlink(successor.c_str());
+    return false;
+}

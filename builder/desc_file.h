@@ -1,0 +1,28 @@
+// Description files: the text form of a description.
+//
+// A file is read by lines. The TABs at the start of a line are its depth; lines of depth 0 open and close sections, and
+// whatever stands outside them is ignored. Each section is looked for in the whole file, so they may come in any order
+// and more than once.
+//
+//     Begin tables
+//         Books:b                          a table with its alias
+//             Title:String                 a field with its type
+//                 description=Its name
+//     End
+//
+// Whatever was read is written back with the same meaning, in one fixed order.
+
+#pragma once
+
+#include "builder/model.h"
+
+// Adds what the file holds to an empty description. False when it can't be read; nothing is added then. Lines that
+// were not understood are left out, and `reports` gets a line for each.
+bool read_desc(const char *path, file_s &file, std::string &reports);
+void read_desc_text(std::string_view text, file_s &file, std::string &reports);
+
+std::string write_desc(const file_s &file);
+
+// False when not every byte reached the file. A file that was there is replaced only by a whole one, unless its folder
+// takes no new files; devices and pipes are written in place.
+bool save_desc(const char *path, const file_s &file);

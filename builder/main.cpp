@@ -1,0 +1,21 @@
+// Starts the builder of description files: mokar [file]
+
+#include "builder/main_window.h"
+
+#include <libintl.h>
+
+int main(int argc, char **argv)
+{
+    bindtextdomain("dabri", "/usr/share/locale");
+    bind_textdomain_codeset("dabri", "UTF-8");
+    textdomain("dabri");
+    gtk_init(&argc, &argv);
+    for (auto *words : {&view_kinds, &field_types, &data_formats})
+        for (vocabulary &word : *words)
+            word.label = translated(word.label);
+
+    gtk_widget_show_all(main_window_new());
+    if (argc > 1)
+        open_file(argv[1]);
+    gtk_main();
+}

@@ -1,0 +1,158 @@
+#include "builder/model.h"
+
+#include "core/base/own.h"
+
+std::unique_ptr<file_s> current_file;
+
+std::vector<vocabulary> field_types = {
+    {"String", "String"},
+    {"Strings", "Strings"},
+    {"Integer", "Integer"},
+    {"Real", "Real"},
+    {"Date", "Date"},
+    {"Boolean", "Boolean"},
+    {"Multimedia", "Multimedia"},
+    {"Decimal", "Decimal"},
+    {"File", "File name"},
+};
+std::vector<vocabulary> data_formats = {
+    {"dabri", "Dabri"},
+    {"csv", "Comma separated values"},
+};
+std::vector<vocabulary> view_kinds = {
+    {"list", "List"},
+    {"form", "Form"},
+};
+const std::vector<const char *> locale_codes = {"",   "ca", "cs", "da", "de", "es", "fi", "fr", "ga",
+                                                "hr", "hu", "it", "ja", "ko", "nl", "no", "pl", "pt",
+                                                "ro", "ru", "sk", "sl", "sr", "sv", "tr"};
+const std::vector<const char *> multimedia_types = {"sound", "image"};
+
+subtable::subtable() : viewable_as{view_kinds.front().key} {}
+
+void RecordWindow::set(void *opened)
+{
+    close();
+    window = opened;
+    if (window)
+        g_object_add_weak_pointer(static_cast<GObject *>(window), &window);
+}
+
+void RecordWindow::close()
+{
+    if (!window)
+        return;
+    g_object_remove_weak_pointer(static_cast<GObject *>(window), &window);
+    g_object_run_dispose(static_cast<GObject *>(std::exchange(window, nullptr)));
+}
+
+static auto find_property(auto &properties, const char *name)
+{
+    return std::find_if(properties.begin(), properties.end(), [&](const property &p) { return p.name == name; });
+}
+
+void prop_set(property_list &properties, const char *name, const char *value)
+{
+    const auto found = find_property(properties, name);
+    if (found == properties.end())
+        properties.push_back({name, value ? std::optional<std::string>(value) : std::nullopt});
+    else if (value)
+        found->value = value;
+    else
+        properties.erase(found);
+}
+
+const char *prop_get(const property_list &properties, const char *name)
+{
+    const auto found = find_property(properties, name);
+    return found != properties.end() && found->value ? found->value->c_str() : nullptr;
+}
+
+std::string_view trimmed(std::string_view text)
+{
+    const char *const space = " \t\n\v\f\r";
+    const size_t begin = text.find_first_not_of(space);
+    return begin == text.npos ? std::string_view() : text.substr(begin, text.find_last_not_of(space) + 1 - begin);
+}
+
+std::string name_folded(std::string_view name)
+{
+    const auto length = gssize(name.size());
+    const bool utf8 = g_utf8_validate(name.data(), length, nullptr);
+    return OwnedText(utf8 ? g_utf8_casefold(name.data(), length) : g_ascii_strdown(name.data(), length)).get();
+}
+
+bool same_name(std::string_view a, std::string_view b)
+{
+    return a == b || name_folded(a) == name_folded(b);
+}
+
+void rename_table_refs(file_s &file, const std::string &old_name, const std::string &new_name)
+{
+    for (auto &subtable : file.subtables)
+        if (subtable->table == old_name)
+            subtable->table = new_name;
+    for (auto &tlocation : file.tlocs)
+        if (tlocation->table == old_name)
+            tlocation->table = new_name;
+}
+
+void rename_subtable_refs(file_s &file, const std::string &old_name, const std::string &new_name)
+{
+    for (auto &view : file.misc) {
+        if (view->subtable == old_name)
+            view->subtable = new_name;
+        for (dubblestring &bound : view->bind_to)
+            if (bound.value == old_name)
+                bound.value = new_name;
+    }
+}
+
+void rename_field_refs(file_s &file, const std::string &table, const std::string &old_name, const std::string &new_name)
+{
+    for (auto &subtable : file.subtables)
+        if (subtable->table == table)
+            for (auto &subfield : subtable->subfields)
+                if (subfield->name == old_name)
+                    subfield->name = new_name;
+}
+
+void rebind_view(file_s &file, const std::string &subtable, const std::string &view_kind)
+{
+    for (auto &view : file.misc)
+        for (dubblestring &bound : view->bind_to)
+            if (bound.value == subtable)
+                bound.key = view_kind;
+}
+
+void unbind_view(file_s &file, const std::string &subtable, const std::string &view_kind)
+{
+    for (auto &view : file.misc)
+        std::erase_if(view->bind_to, [&](auto &bound) { return bound.value == subtable && bound.key == view_kind; });
+}
+
+// Takes out all records that `gone` holds for. They are freed once the list is whole again.
+template <class T, class Condition>
+static Records<T> take_records(Records<T> &records, Condition gone)
+{
+    Records<T> kept, taken;
+    for (auto &record : records)
+        (gone(*record) ? taken : kept).push_back(std::move(record));
+    records = std::move(kept);
+    return taken;
+}
+
+void forget_subtable(file_s &file, const std::string &subtable)
+{
+    for (auto &view : file.misc)
+        std::erase_if(view->bind_to, [&](const dubblestring &bound) { return bound.value == subtable; });
+    const auto gone = take_records(file.misc, [&](const misc_s &view) { return view.subtable == subtable; });
+    const bool main_gone = std::any_of(gone.begin(), gone.end(), [](auto &view) { return view->main; });
+    if (main_gone && !file.misc.empty())
+        file.misc.front()->main = true;
+}
+
+void forget_table_locations(file_s &file, const std::string &table)
+{
+    take_records(file.tlocs, [&](const tlocation &block) { return block.table == table; });
+}

@@ -1,0 +1,10 @@
+// The translated texts of a record, as a list with buttons that add, edit and delete.
+
+#pragma once
+
+#include "builder/ui.h"
+
+enum translated_texts { TRANSLATED_NAMES, DESCRIPTIONS };
+
+// `pairs` must live as long as the panel.
+GtkWidget *translation_panel_new(translated_texts kind, std::vector<dubblestring> &pairs);
