@@ -18,6 +18,11 @@ OvCanvasPoints *ov_canvas_points_new(int num_points)
     return new OvCanvasPoints{std::vector<double>(2 * size_t(num_points)), num_points};
 }
 
+OvCanvasPoints *ov_canvas_points_from(const std::vector<double> &coords)
+{
+    return coords.empty() ? nullptr : new OvCanvasPoints{coords, int(coords.size() / 2)};
+}
+
 OvCanvasPoints *ov_canvas_points_ref(OvCanvasPoints *points)
 {
     g_return_val_if_fail(points != nullptr, nullptr);

@@ -19,6 +19,9 @@ OvCanvasPoints *ov_canvas_points_new(int num_points); // at least two; for the c
 OvCanvasPoints *ov_canvas_points_ref(OvCanvasPoints *points);
 void ov_canvas_points_free(OvCanvasPoints *points);
 
+// A new list with these coordinates, or null when there are none.
+OvCanvasPoints *ov_canvas_points_from(const std::vector<double> &coords);
+
 // The two corners at (x2, y2) of a line of that width that bends there on its way from (x1, y1) to (x3, y3). False when
 // the bend is too sharp for a pointed corner, or no bend at all because two points are the same.
 bool ov_canvas_get_miter_points(double x1, double y1, double x2, double y2, double x3, double y3, double width,

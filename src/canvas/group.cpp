@@ -9,6 +9,42 @@ static OvCanvasGroup *as_group(OvCanvasItem *item)
     return static_cast<OvCanvasGroup *>(item);
 }
 
+using ChildBox = OvCanvasGroupFields::ChildBox;
+
+static ChildBox box_of(OvCanvasItem *child)
+{
+    return {child->x1, child->y1, child->x2, child->y2, child};
+}
+
+static void widen(ChildBox &extent, const ChildBox &box)
+{
+    extent = {std::min(extent.x1, box.x1), std::min(extent.y1, box.y1), std::max(extent.x2, box.x2),
+              std::max(extent.y2, box.y2)};
+}
+
+// The boxes of all children side by side: reading them is many times faster than going from child to child.
+static const std::vector<ChildBox> &child_boxes(OvCanvasGroup *group)
+{
+    if (group->boxes.empty())
+        for (OvCanvasItem *child = group->first_child; child; child = child->next_sibling) {
+            child->box_index = int(group->boxes.size());
+            group->boxes.push_back(box_of(child));
+        }
+    return group->boxes;
+}
+
+static void update_child(OvCanvasGroup *group, OvCanvasItem *child, double i2w_dx, double i2w_dy,
+                         OvCanvasUpdateFlags flags)
+{
+    ChildBox &extent = group->extent;
+    if (child->x1 <= extent.x1 || child->y1 <= extent.y1 || child->x2 >= extent.x2 || child->y2 >= extent.y2)
+        group->extent_outdated = true;
+    ov_canvas_item_invoke_update(child, i2w_dx, i2w_dy, flags);
+    widen(extent, box_of(child));
+    if (!group->boxes.empty())
+        group->boxes[child->box_index] = box_of(child);
+}
+
 static void group_update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags)
 {
     OvCanvasGroup *group = as_group(item);
@@ -16,24 +52,27 @@ static void group_update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCan
     i2w_dx += group->offset_x;
     i2w_dy += group->offset_y;
 
-    // A group may have tens of thousands of children, nearly all of them up to date: for those, no calls.
     const bool deep = flags & OV_CANVAS_UPDATE_DEEP;
-    double x1 = G_MAXDOUBLE, y1 = G_MAXDOUBLE, x2 = -G_MAXDOUBLE, y2 = -G_MAXDOUBLE;
-    for (OvCanvasItem *child = group->first_child; child; child = child->next_sibling) {
-        if (deep || (child->item_state & (OV_CANVAS_ITEM_NEED_UPDATE | OV_CANVAS_ITEM_NEED_DEEP_UPDATE)))
-            ov_canvas_item_invoke_update(child, i2w_dx, i2w_dy, flags);
-        x1 = std::min(x1, child->x1);
-        y1 = std::min(y1, child->y1);
-        x2 = std::max(x2, child->x2);
-        y2 = std::max(y2, child->y2);
+    if (deep)
+        for (OvCanvasItem *child = group->first_child; child; child = child->next_sibling)
+            update_child(group, child, i2w_dx, i2w_dy, flags);
+    for (size_t i = 0; i < group->due.size(); ++i)
+        if (OvCanvasItem *child = group->due[i]) {
+            child->due_index = -1;
+            if (!deep)
+                update_child(group, child, i2w_dx, i2w_dy, flags);
+        }
+    group->due.clear();
+
+    if (std::exchange(group->extent_outdated, false)) {
+        group->extent = group->first_child ? box_of(group->first_child) : ChildBox{};
+        for (const ChildBox &box : child_boxes(group))
+            widen(group->extent, box);
     }
-    ov_canvas_item_reset_bounds(group);
-    if (group->first_child) {
-        group->x1 = x1;
-        group->y1 = y1;
-        group->x2 = x2;
-        group->y2 = y2;
-    }
+    group->x1 = group->extent.x1;
+    group->y1 = group->extent.y1;
+    group->x2 = group->extent.x2;
+    group->y2 = group->extent.y2;
 }
 
 static void group_map(OvCanvasItem *item)
@@ -67,16 +106,23 @@ static void group_unrealize(OvCanvasItem *item)
 
 static void group_draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *region)
 {
-    for (OvCanvasItem *child = as_group(item)->first_child; child; child = child->next_sibling) {
+    GdkRectangle extents;
+    cairo_region_get_extents(region, &extents);
+    for (const ChildBox &box : child_boxes(as_group(item))) {
+        if (box.x1 >= extents.x + extents.width || box.y1 >= extents.y + extents.height || box.x2 + 1 <= extents.x ||
+            box.y2 + 1 <= extents.y)
+            continue;
+        OvCanvasItem *child = box.child;
         if (!(child->item_state & OV_CANVAS_ITEM_MAPPED) || !object_class<OvCanvasItemClass>(child)->draw)
             continue;
-        const GdkRectangle box = {pixel_cut(child->x1), pixel_cut(child->y1), pixel_cut(child->x2 - child->x1 + 1),
-                                  pixel_cut(child->y2 - child->y1 + 1)};
-        if (cairo_region_contains_rectangle(region, &box) == CAIRO_REGION_OVERLAP_OUT)
+        const GdkRectangle place = {pixel_cut(box.x1), pixel_cut(box.y1), pixel_cut(box.x2 - box.x1 + 1),
+                                    pixel_cut(box.y2 - box.y1 + 1)};
+        if (cairo_region_contains_rectangle(region, &place) == CAIRO_REGION_OVERLAP_OUT)
             continue;
         cairo_save(cr);
         object_class<OvCanvasItemClass>(child)->draw(child, cr, region);
         cairo_restore(cr);
+        cairo_new_path(cr);
     }
 }
 
@@ -92,13 +138,14 @@ static double group_point(OvCanvasItem *item, double x, double y, int cx, int cy
 
     // Topmost first: the first hit is the one that counts.
     *actual_item = nullptr;
-    for (OvCanvasItem *child = group->last_child; child; child = child->previous_sibling) {
-        if (child->x1 > right || child->y1 > bottom || child->x2 < left || child->y2 < top)
+    const std::vector<ChildBox> &boxes = child_boxes(group);
+    for (auto box = boxes.rbegin(); box != boxes.rend(); ++box) {
+        if (box->x1 > right || box->y1 > bottom || box->x2 < left || box->y2 < top)
             continue;
-        if (!(child->item_state & OV_CANVAS_ITEM_MAPPED))
+        if (!(box->child->item_state & OV_CANVAS_ITEM_MAPPED))
             continue;
         OvCanvasItem *hit = nullptr;
-        const double distance = ov_canvas_item_invoke_point(child, x, y, cx, cy, &hit);
+        const double distance = ov_canvas_item_invoke_point(box->child, x, y, cx, cy, &hit);
         if (hit && pixel_cut(distance * pixels_per_unit + 0.5) <= tolerance) {
             *actual_item = hit;
             return distance;

@@ -33,6 +33,17 @@ static void link_after(OvCanvasGroup *group, OvCanvasItem *child, OvCanvasItem *
     child->next_sibling = before ? before->next_sibling : group->first_child;
     (before ? before->next_sibling : group->first_child) = child;
     (child->next_sibling ? child->next_sibling->previous_sibling : group->last_child) = child;
+    group->boxes.clear();
+}
+
+// Marks an item, and enters it in its group's list.
+static void mark_due(OvCanvasItem *item, OvCanvasItemFlags need)
+{
+    item->item_state |= need;
+    if (item->parent && item->due_index < 0) {
+        item->due_index = int(item->parent->due.size());
+        item->parent->due.push_back(item);
+    }
 }
 
 static void unlink(OvCanvasGroup *group, OvCanvasItem *child)
@@ -40,6 +51,7 @@ static void unlink(OvCanvasGroup *group, OvCanvasItem *child)
     (child->previous_sibling ? child->previous_sibling->next_sibling : group->first_child) = child->next_sibling;
     (child->next_sibling ? child->next_sibling->previous_sibling : group->last_child) = child->previous_sibling;
     child->next_sibling = child->previous_sibling = nullptr;
+    group->boxes.clear();
 }
 
 static void realize(OvCanvasItem *item)
@@ -76,14 +88,19 @@ static void group_append_item(OvCanvasGroup *group, OvCanvasItem *item)
     if ((item->item_state & OV_CANVAS_ITEM_VISIBLE) && (group->item_state & OV_CANVAS_ITEM_MAPPED))
         realize_and_map(item);
     // An item that comes with its mark set would stop its own requests before they reach the new groups.
-    if (item->item_state & (OV_CANVAS_ITEM_NEED_UPDATE | OV_CANVAS_ITEM_NEED_DEEP_UPDATE))
+    if (item->item_state & (OV_CANVAS_ITEM_NEED_UPDATE | OV_CANVAS_ITEM_NEED_DEEP_UPDATE)) {
+        mark_due(item, OvCanvasItemFlags(0));
         ov_canvas_item_request_update(group);
+    }
 }
 
 static void group_remove_item(OvCanvasGroup *group, OvCanvasItem *item)
 {
     unmap_and_unrealize(item);
     unlink(group, item);
+    if (item->due_index >= 0)
+        group->due[std::exchange(item->due_index, -1)] = nullptr;
+    group->extent_outdated = true;
     item->parent = nullptr;
     g_object_unref(item);
 }
@@ -404,7 +421,7 @@ void ov_canvas_item_request_update(OvCanvasItem *item)
     for (; item; item = item->parent) {
         if (item->item_state & OV_CANVAS_ITEM_NEED_UPDATE)
             return; // and so do all groups above it
-        item->item_state |= OV_CANVAS_ITEM_NEED_UPDATE;
+        mark_due(item, OV_CANVAS_ITEM_NEED_UPDATE);
     }
     object_class<OvCanvasClass>(canvas)->request_update(canvas);
 }
@@ -414,7 +431,7 @@ void ov_canvas_item_request_deep_update(OvCanvasItem *item)
     g_return_if_fail(OV_IS_CANVAS_ITEM(item));
     if (item->item_state & OV_CANVAS_ITEM_NEED_DEEP_UPDATE)
         return;
-    item->item_state |= OV_CANVAS_ITEM_NEED_DEEP_UPDATE;
+    mark_due(item, OV_CANVAS_ITEM_NEED_DEEP_UPDATE);
     if (item->parent)
         ov_canvas_item_request_update(item->parent);
     else if (item->canvas)

@@ -25,6 +25,8 @@
 
 #include <gtk/gtk.h>
 
+#include <vector>
+
 struct OvCanvas;
 struct OvCanvasItem;
 struct OvCanvasGroup;
@@ -47,11 +49,13 @@ enum OvCanvasUpdateFlags : unsigned {
 FLAG_OPERATORS(OvCanvasUpdateFlags)
 
 struct OvCanvasItemFields {
-    OvCanvas *canvas = nullptr;       // not owned; valid until the item is destroyed
-    OvCanvasGroup *parent = nullptr;  // not owned; null only for a root group and for a destroyed item
-    OvCanvasItem *next_sibling = nullptr, *previous_sibling = nullptr; // the next one lies above this item
+    OvCanvas *canvas = nullptr;      // not owned; valid until the item is destroyed
+    OvCanvasGroup *parent = nullptr; // not owned; null only for a root group and for a destroyed item
+    OvCanvasItem *previous_sibling = nullptr, *next_sibling = nullptr; // the next one lies above this item
     OvCanvasItemFlags item_state = OV_CANVAS_ITEM_VISIBLE;
-    double x1 = 0, y1 = 0, x2 = 0, y2 = 0; // its box in canvas pixels. Painting it covers x1 to x2 + 1 and y1 to y2 + 1
+    int due_index = -1, box_index = -1;    // its places in its group's lists
+    double x1 = 0, y1 = 0, x2 = 0, y2 = 0; // its box in canvas pixels, written by its update. Painting it covers x1 to
+                                           // x2 + 1 and y1 to y2 + 1
 };
 struct OvCanvasItem : GInitiallyUnowned, OvCanvasItemFields {};
 
@@ -95,6 +99,17 @@ struct OvCanvasItemClass : GInitiallyUnownedClass {
 struct OvCanvasGroupFields {
     double offset_x = 0, offset_y = 0; // of the children's coordinates within the group's own
     OvCanvasItem *first_child = nullptr, *last_child = nullptr; // bottom and top; one reference is held to each child
+
+    // A group may hold tens of thousands of items, of which one moves and one is pointed at. These spare it from visiting
+    // all of them. Only the group itself uses them.
+    struct ChildBox {
+        double x1, y1, x2, y2;
+        OvCanvasItem *child;
+    };
+    std::vector<OvCanvasItem *> due;  // children with a need flag; null where one has left since
+    std::vector<ChildBox> boxes;      // of all children, bottom first; empty when they must be gathered anew
+    ChildBox extent = {};             // around all children
+    bool extent_outdated = true;      // a child that made it as large as it is has changed
 };
 struct OvCanvasGroup : OvCanvasItem, OvCanvasGroupFields {};
 struct OvCanvasGroupClass : OvCanvasItemClass {};

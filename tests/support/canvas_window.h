@@ -16,7 +16,7 @@ public:
     // What has been asked to be painted again since the last call, as "x1,y1,x2,y2 x1,y1,x2,y2", and nothing else done.
     std::string repaints();
 
-    // The colour of a canvas pixel, 0xRRGGBB, over white.
+    // The colour of a canvas pixel that is in view, 0xRRGGBB, over white.
     guint32 colour(int cx, int cy);
 
     // The pointer, at canvas pixels.

@@ -49,6 +49,7 @@ struct Property {
     GParamSpec *spec;
     void (*write)(Instance *object, const GValue *value); // null: can't be written
     void (*read)(Instance *object, GValue *value);        // null: can't be read
+    void (*written)(Instance *object) = nullptr;          // follows each write
 
     // A property that is just a field.
     template <auto member>
@@ -60,27 +61,26 @@ struct Property {
     }
 };
 
-// Gives a class its properties; may be called several times. `written`, where given, runs after each write.
+// Gives a class its properties; may be called several times. `written`, where given, follows each write to one of these.
 template <class Instance>
 void object_class_properties(void *klass, const std::vector<Property<Instance>> &table,
                              void (*written)(Instance *) = nullptr)
 {
-    static std::vector<Property<Instance>> properties;
-    static void (*after)(Instance *);
-    if (written)
-        after = written;
+    static std::vector<Property<Instance>> properties; // by number, from 1
 
     auto *object_class = static_cast<GObjectClass *>(klass);
     object_class->set_property = [](GObject *object, guint id, const GValue *value, GParamSpec *) {
-        properties[id - 1].write(reinterpret_cast<Instance *>(object), value);
-        if (after)
-            after(reinterpret_cast<Instance *>(object));
+        const Property<Instance> &property = properties[id - 1];
+        property.write(reinterpret_cast<Instance *>(object), value);
+        if (property.written)
+            property.written(reinterpret_cast<Instance *>(object));
     };
     object_class->get_property = [](GObject *object, guint id, GValue *value, GParamSpec *) {
         properties[id - 1].read(reinterpret_cast<Instance *>(object), value);
     };
     for (const Property<Instance> &property : table) {
         properties.push_back(property);
+        properties.back().written = written;
         property.spec->flags = GParamFlags(property.spec->flags | (property.write ? G_PARAM_WRITABLE : 0) |
                                            (property.read ? G_PARAM_READABLE : 0));
         g_object_class_install_property(object_class, properties.size(), property.spec);

@@ -1,0 +1,162 @@
+#include "canvas/widget.h"
+
+#include "canvas/canvas.h"
+#include "core/base/property.h"
+
+static OvCanvasItemClass *parent_class;
+
+static OvCanvasWidget *as_holder(OvCanvasItem *item)
+{
+    return static_cast<OvCanvasWidget *>(item);
+}
+
+// Themes keep controls from being as small as a cell. On a canvas the given size counts.
+static void let_shrink(GtkWidget *widget)
+{
+    static const bool styled = [] {
+        const auto provider = Ref(gtk_css_provider_new());
+        gtk_css_provider_load_from_data(provider.get(),
+                                        "button.on-canvas, button.image-button.on-canvas, .on-canvas button, "
+                                        "entry.on-canvas, .on-canvas entry, spinbutton.on-canvas "
+                                        "{ min-width: 0; min-height: 0; padding: 0 1px; }",
+                                        -1, nullptr);
+        gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(provider.get()),
+                                                  GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
+        return true;
+    }();
+    if (styled)
+        gtk_style_context_add_class(gtk_widget_get_style_context(widget), "on-canvas");
+}
+
+static void show_widget(OvCanvasWidget *holder)
+{
+    if (holder->widget)
+        gtk_widget_set_child_visible(holder->widget, bool(holder->item_state & OV_CANVAS_ITEM_MAPPED));
+}
+
+static void place_widget(OvCanvasWidget *holder)
+{
+    GdkRectangle &place = holder->place;
+    const double scale = holder->size_pixels ? 1 : holder->canvas->pixels_per_unit;
+    place.width = holder->widget ? pixel_cut(holder->width * scale + 0.5) : 0;
+    place.height = holder->widget ? pixel_cut(holder->height * scale + 0.5) : 0;
+    double x = holder->x, y = holder->y;
+    ov_canvas_item_i2w(holder, &x, &y);
+    ov_canvas_w2c(holder->canvas, x, y, &place.x, &place.y);
+    place.x -= anchor_from_left(holder->anchor, place.width);
+    place.y -= anchor_from_top(holder->anchor, place.height);
+
+    if (holder->widget) {
+        gtk_widget_set_size_request(holder->widget, place.width, place.height);
+        gtk_layout_move(holder->canvas, holder->widget, place.x, place.y);
+    }
+}
+
+static void widget_update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags)
+{
+    parent_class->update(item, i2w_dx, i2w_dy, flags);
+    place_widget(as_holder(item));
+    const GdkRectangle &place = as_holder(item)->place;
+    item->x1 = place.x;
+    item->y1 = place.y;
+    item->x2 = place.x + place.width;
+    item->y2 = place.y + place.height;
+}
+
+static void widget_bounds(OvCanvasItem *item, double *x1, double *y1, double *x2, double *y2)
+{
+    const OvCanvasWidget *holder = as_holder(item);
+    *x1 = holder->x - anchor_from_left(holder->anchor, holder->width);
+    *y1 = holder->y - anchor_from_top(holder->anchor, holder->height);
+    *x2 = *x1 + holder->width;
+    *y2 = *y1 + holder->height;
+}
+
+static double widget_point(OvCanvasItem *item, double x, double y, int, int, OvCanvasItem **actual_item)
+{
+    const GdkRectangle &place = as_holder(item)->place;
+    *actual_item = item;
+    double x1, y1, x2, y2;
+    ov_canvas_c2w(item->canvas, place.x, place.y, &x1, &y1);
+    ov_canvas_c2w(item->canvas, place.x + place.width - 1, place.y + place.height - 1, &x2, &y2);
+    ov_canvas_item_i2w(item, &x, &y);
+    return std::hypot(std::max({x1 - x, x - x2, 0.0}), std::max({y1 - y, y - y2, 0.0}));
+}
+
+// Takes the widget out of the item's hands.
+static GtkWidget *release_widget(OvCanvasWidget *holder)
+{
+    GtkWidget *widget = std::exchange(holder->widget, nullptr);
+    if (widget)
+        g_signal_handler_disconnect(widget, holder->destroy_id);
+    return widget;
+}
+
+static void write_widget(OvCanvasWidget *holder, const GValue *value)
+{
+    if (GtkWidget *old = release_widget(holder))
+        gtk_container_remove(GTK_CONTAINER(holder->canvas), old);
+    holder->widget = static_cast<GtkWidget *>(g_value_get_object(value));
+    if (!holder->widget)
+        return;
+    holder->destroy_id = g_signal_connect_swapped(holder->widget, "destroy", G_CALLBACK(+[](OvCanvasWidget *holder) {
+                                                      release_widget(holder);
+                                                      ov_canvas_item_destroy(holder);
+                                                  }),
+                                                  holder);
+    let_shrink(holder->widget);
+    gtk_layout_put(holder->canvas, holder->widget, holder->place.x, holder->place.y);
+    show_widget(holder);
+}
+
+static void widget_class_fill(OvCanvasWidgetClass *klass)
+{
+    parent_class = static_cast<OvCanvasItemClass *>(g_type_class_peek_parent(klass));
+    klass->update = widget_update;
+    klass->point = widget_point;
+    klass->translate = [](OvCanvasItem *item, double dx, double dy) {
+        as_holder(item)->x += dx;
+        as_holder(item)->y += dy;
+    };
+    klass->bounds = widget_bounds;
+    klass->map = [](OvCanvasItem *item) {
+        parent_class->map(item);
+        show_widget(as_holder(item));
+    };
+    klass->unmap = [](OvCanvasItem *item) {
+        parent_class->unmap(item);
+        show_widget(as_holder(item));
+    };
+    klass->destroy = [](OvCanvasItem *item) {
+        if (GtkWidget *widget = release_widget(as_holder(item)))
+            gtk_widget_destroy(widget);
+        parent_class->destroy(item);
+    };
+
+    using P = Property<OvCanvasWidget>;
+    using F = OvCanvasWidgetFields;
+    // The widget is moved at once; its box, and those of the groups above, follow in the update.
+    object_class_properties<OvCanvasWidget>(
+        klass,
+        {{property_object("widget", GTK_TYPE_WIDGET), write_widget,
+          [](OvCanvasWidget *holder, GValue *value) { g_value_set_object(value, holder->widget); }},
+         P::field<&F::x>(property_double("x")),
+         P::field<&F::y>(property_double("y")),
+         P::field<&F::width>(property_double("width")),
+         P::field<&F::height>(property_double("height")),
+         P::field<&F::anchor>(property_enum("anchor", gtk_anchor_type_get_type(), GTK_ANCHOR_NORTH_WEST)),
+         P::field<&F::size_pixels>(property_boolean("size_pixels"))},
+        [](OvCanvasWidget *holder) {
+            holder->width = std::abs(holder->width);
+            holder->height = std::abs(holder->height);
+            place_widget(holder);
+            ov_canvas_item_request_update(holder);
+        });
+}
+
+GType ov_canvas_widget_get_type()
+{
+    static const GType type = object_class_register<OvCanvasWidget, OvCanvasWidgetFields, OvCanvasWidgetClass>(
+        "OvCanvasWidget", ov_canvas_item_get_type(), widget_class_fill);
+    return type;
+}
