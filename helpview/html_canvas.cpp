@@ -1,0 +1,309 @@
+#include "helpview/html_canvas.h"
+
+#include "core/base/text.h"
+#include "helpview/page.h"
+
+#include <cmath>
+
+using litehtml::position;
+using litehtml::uint_ptr;
+
+struct Font {
+    Ref<PangoLayout> layout; // set in this font; its text changes with each use
+    int ascent;
+    int height;
+};
+
+static Font *font_of(uint_ptr font)
+{
+    return reinterpret_cast<Font *>(font);
+}
+
+static cairo_t *cairo_of(uint_ptr cr)
+{
+    return reinterpret_cast<cairo_t *>(cr);
+}
+
+static void set_colour(cairo_t *cr, litehtml::web_color colour)
+{
+    cairo_set_source_rgba(cr, colour.red / 255., colour.green / 255., colour.blue / 255., colour.alpha / 255.);
+}
+
+uint_ptr HtmlCanvas::create_font(const char *face, int size, int weight, litehtml::font_style style,
+                                 unsigned decoration, litehtml::font_metrics *metrics)
+{
+    const Owned<PangoFontDescription, pango_font_description_free> description(pango_font_description_new());
+    std::string families = face; // a list, of which some names may stand in quotes
+    std::erase_if(families, [](char c) { return c == '"' || c == '\''; });
+    pango_font_description_set_family(description.get(), families.c_str());
+    pango_font_description_set_absolute_size(description.get(), size * PANGO_SCALE);
+    pango_font_description_set_weight(description.get(), PangoWeight(weight));
+    pango_font_description_set_style(description.get(),
+                                     style == litehtml::fontStyleItalic ? PANGO_STYLE_ITALIC : PANGO_STYLE_NORMAL);
+
+    auto *font = new Font{Ref(gtk_widget_create_pango_layout(widget, "x")), 0, 0};
+    pango_layout_set_font_description(font->layout.get(), description.get());
+    PangoRectangle x;
+    pango_layout_get_pixel_extents(font->layout.get(), &x, nullptr);
+
+    const Owned<PangoAttrList, pango_attr_list_unref> lines(pango_attr_list_new());
+    if (decoration & litehtml::font_decoration_underline)
+        pango_attr_list_insert(lines.get(), pango_attr_underline_new(PANGO_UNDERLINE_SINGLE));
+    if (decoration & litehtml::font_decoration_linethrough)
+        pango_attr_list_insert(lines.get(), pango_attr_strikethrough_new(true));
+    if (decoration & litehtml::font_decoration_overline)
+        pango_attr_list_insert(lines.get(), pango_attr_overline_new(PANGO_OVERLINE_SINGLE));
+    pango_layout_set_attributes(font->layout.get(), lines.get());
+
+    PangoContext *context = pango_layout_get_context(font->layout.get());
+    const Owned<PangoFontMetrics, pango_font_metrics_unref> measures(
+        pango_context_get_metrics(context, description.get(), nullptr));
+    metrics->ascent = font->ascent = PANGO_PIXELS_CEIL(pango_font_metrics_get_ascent(measures.get()));
+    metrics->descent = PANGO_PIXELS_CEIL(pango_font_metrics_get_descent(measures.get()));
+    metrics->height = font->height = metrics->ascent + metrics->descent;
+    metrics->x_height = x.height;
+    metrics->draw_spaces = decoration != litehtml::font_decoration_none;
+    return reinterpret_cast<uint_ptr>(font);
+}
+
+void HtmlCanvas::delete_font(uint_ptr font)
+{
+    delete font_of(font);
+}
+
+int HtmlCanvas::text_width(const char *text, uint_ptr font)
+{
+    int width;
+    pango_layout_set_text(font_of(font)->layout.get(), text, -1);
+    pango_layout_get_pixel_size(font_of(font)->layout.get(), &width, nullptr);
+    return width;
+}
+
+void HtmlCanvas::draw_text(uint_ptr cr, const char *text, uint_ptr font, litehtml::web_color colour,
+                           const position &place)
+{
+    PangoLayout *layout = font_of(font)->layout.get();
+    pango_layout_set_text(layout, text, -1);
+    set_colour(cairo_of(cr), colour);
+    // By the baseline: a letter that another font lends may make the text higher. Only the numbers of lists have a
+    // place that is higher than their font, and stand in its middle.
+    const int top = place.y + (place.height - font_of(font)->height) / 2;
+    const int baseline = PANGO_PIXELS(pango_layout_get_baseline(layout));
+    cairo_move_to(cairo_of(cr), place.x, top + font_of(font)->ascent - baseline);
+    pango_cairo_show_layout(cairo_of(cr), layout);
+}
+
+int HtmlCanvas::pt_to_px(int points) const
+{
+    return std::lround(points * 96 / 72.);
+}
+
+int HtmlCanvas::get_default_font_size() const
+{
+    return 15;
+}
+
+const char *HtmlCanvas::get_default_font_name() const
+{
+    return "Sans";
+}
+
+GdkPixbuf *HtmlCanvas::picture(const char *url)
+{
+    auto [entry, is_new] = pictures.try_emplace(url);
+    if (is_new)
+        entry->second = Ref(gdk_pixbuf_new_from_file(page_find(page_path(url), page).file.c_str(), nullptr));
+    return entry->second.get();
+}
+
+void HtmlCanvas::get_image_size(const char *url, const char *, litehtml::size &size)
+{
+    const GdkPixbuf *image = picture(url);
+    size.width = image ? gdk_pixbuf_get_width(image) : 0;
+    size.height = image ? gdk_pixbuf_get_height(image) : 0;
+}
+
+void HtmlCanvas::draw_list_marker(uint_ptr target, const litehtml::list_marker &marker)
+{
+    cairo_t *cr = cairo_of(target);
+    const position &place = marker.pos;
+    GdkPixbuf *image = marker.image.empty() ? nullptr : picture(marker.image.c_str());
+    if (image) {
+        gdk_cairo_set_source_pixbuf(cr, image, place.x, place.y);
+        cairo_paint(cr);
+        return;
+    }
+    set_colour(cr, marker.color);
+    const double size = std::min(place.width, place.height);
+    if (marker.marker_type == litehtml::list_style_type_square) {
+        cairo_rectangle(cr, place.x, place.y, size, size);
+        cairo_fill(cr);
+    } else if (marker.marker_type != litehtml::list_style_type_none) {
+        const bool circle = marker.marker_type == litehtml::list_style_type_circle;
+        cairo_new_path(cr);
+        cairo_arc(cr, place.x + size / 2, place.y + size / 2, size / 2 - (circle ? 0.5 : 0), 0, 2 * M_PI);
+        cairo_set_line_width(cr, 1);
+        circle ? cairo_stroke(cr) : cairo_fill(cr);
+    }
+}
+
+static void add_corner(cairo_t *cr, double x, double y, double width, double height, double from)
+{
+    if (width <= 0 || height <= 0) {
+        cairo_line_to(cr, x, y);
+        return;
+    }
+    cairo_save(cr);
+    cairo_translate(cr, x, y);
+    cairo_scale(cr, width, height);
+    cairo_arc(cr, 0, 0, 1, from, from + M_PI / 2);
+    cairo_restore(cr);
+}
+
+static void add_rounded_box(cairo_t *cr, const position &box, const litehtml::border_radiuses &r)
+{
+    cairo_new_sub_path(cr);
+    add_corner(cr, box.left() + r.top_left_x, box.top() + r.top_left_y, r.top_left_x, r.top_left_y, M_PI);
+    add_corner(cr, box.right() - r.top_right_x, box.top() + r.top_right_y, r.top_right_x, r.top_right_y, -M_PI / 2);
+    add_corner(cr, box.right() - r.bottom_right_x, box.bottom() - r.bottom_right_y, r.bottom_right_x, r.bottom_right_y,
+               0);
+    add_corner(cr, box.left() + r.bottom_left_x, box.bottom() - r.bottom_left_y, r.bottom_left_x, r.bottom_left_y,
+               M_PI / 2);
+    cairo_close_path(cr);
+}
+
+void HtmlCanvas::draw_background(uint_ptr target, const litehtml::background_paint &background)
+{
+    cairo_t *cr = cairo_of(target);
+    const position &box = background.clip_box;
+    cairo_save(cr);
+    add_rounded_box(cr, background.border_box, background.border_radius);
+    cairo_clip(cr);
+    cairo_rectangle(cr, box.x, box.y, box.width, box.height);
+    cairo_clip(cr);
+    set_colour(cr, background.color);
+    cairo_paint(cr);
+
+    GdkPixbuf *image = background.image.empty() ? nullptr : picture(background.image.c_str());
+    if (image && background.image_size.width > 0 && background.image_size.height > 0) {
+        const litehtml::size &size = background.image_size;
+        const bool across = background.repeat == litehtml::background_repeat_repeat ||
+                            background.repeat == litehtml::background_repeat_repeat_x;
+        const bool down = background.repeat == litehtml::background_repeat_repeat ||
+                          background.repeat == litehtml::background_repeat_repeat_y;
+        cairo_rectangle(cr, across ? box.x : background.position_x, down ? box.y : background.position_y,
+                        across ? box.width : size.width, down ? box.height : size.height);
+        cairo_clip(cr);
+        cairo_translate(cr, background.position_x, background.position_y);
+        cairo_scale(cr, double(size.width) / gdk_pixbuf_get_width(image),
+                    double(size.height) / gdk_pixbuf_get_height(image));
+        gdk_cairo_set_source_pixbuf(cr, image, 0, 0);
+        cairo_pattern_set_extend(cairo_get_source(cr), across || down ? CAIRO_EXTEND_REPEAT : CAIRO_EXTEND_PAD);
+        cairo_paint(cr);
+    }
+    cairo_restore(cr);
+}
+
+void HtmlCanvas::draw_borders(uint_ptr target, const litehtml::borders &borders, const position &place, bool)
+{
+    cairo_t *cr = cairo_of(target);
+    const double left = place.left(), top = place.top(), right = place.right(), bottom = place.bottom();
+    const double x1 = left + borders.left.width, y1 = top + borders.top.width, x2 = right - borders.right.width,
+                 y2 = bottom - borders.bottom.width;
+
+    // Each side is the part of the frame between its two corners.
+    const struct {
+        const litehtml::border &border;
+        double outer[4], inner[4];
+    } sides[] = {
+        {borders.top, {left, top, right, top}, {x2, y1, x1, y1}},
+        {borders.right, {right, top, right, bottom}, {x2, y2, x2, y1}},
+        {borders.bottom, {right, bottom, left, bottom}, {x1, y2, x2, y2}},
+        {borders.left, {left, bottom, left, top}, {x1, y1, x1, y2}},
+    };
+    litehtml::margins widths;
+    widths.left = borders.left.width;
+    widths.top = borders.top.width;
+    widths.right = borders.right.width;
+    widths.bottom = borders.bottom.width;
+    position inside = place;
+    inside -= widths;
+    litehtml::border_radiuses inner_radius = borders.radius;
+    inner_radius -= widths;
+
+    for (const auto &side : sides) {
+        if (side.border.width <= 0 || side.border.style <= litehtml::border_style_hidden)
+            continue;
+        cairo_save(cr);
+        cairo_move_to(cr, side.outer[0], side.outer[1]);
+        cairo_line_to(cr, side.outer[2], side.outer[3]);
+        cairo_line_to(cr, side.inner[0], side.inner[1]);
+        cairo_line_to(cr, side.inner[2], side.inner[3]);
+        cairo_clip(cr);
+        set_colour(cr, side.border.color);
+        if (side.border.style == litehtml::border_style_dotted || side.border.style == litehtml::border_style_dashed) {
+            const double width = side.border.width;
+            const double dash = side.border.style == litehtml::border_style_dashed ? 3 * width : width;
+            cairo_set_dash(cr, &dash, 1, 0);
+            cairo_set_line_width(cr, width);
+            cairo_move_to(cr, (side.outer[0] + side.inner[2]) / 2, (side.outer[1] + side.inner[3]) / 2);
+            cairo_line_to(cr, (side.outer[2] + side.inner[0]) / 2, (side.outer[3] + side.inner[1]) / 2);
+            cairo_stroke(cr);
+        } else {
+            cairo_set_fill_rule(cr, CAIRO_FILL_RULE_EVEN_ODD);
+            add_rounded_box(cr, place, borders.radius);
+            add_rounded_box(cr, inside, inner_radius);
+            cairo_fill(cr);
+        }
+        cairo_restore(cr);
+    }
+}
+
+void HtmlCanvas::transform_text(std::string &text, litehtml::text_transform transform)
+{
+    switch (transform) {
+    case litehtml::text_transform_capitalize:
+        text = qdl_utf8_strcapital(text);
+        break;
+    case litehtml::text_transform_uppercase:
+        text = OwnedText(g_utf8_strup(text.c_str(), -1)).get();
+        break;
+    case litehtml::text_transform_lowercase:
+        text = OwnedText(g_utf8_strdown(text.c_str(), -1)).get();
+        break;
+    default:
+        break;
+    }
+}
+
+void HtmlCanvas::import_css(std::string &text, const std::string &url, std::string &)
+{
+    text = page_read(page_find(page_path(url), page).file).value_or("");
+}
+
+void HtmlCanvas::set_clip(const position &place, const litehtml::border_radiuses &radius, bool, bool)
+{
+    cairo_save(cr);
+    add_rounded_box(cr, place, radius);
+    cairo_clip(cr);
+}
+
+void HtmlCanvas::del_clip()
+{
+    cairo_restore(cr);
+}
+
+void HtmlCanvas::get_media_features(litehtml::media_features &media) const
+{
+    media.type = litehtml::media_type_screen;
+    media.width = media.device_width = view.width;
+    media.height = media.device_height = view.height;
+    media.color = 8;
+    media.resolution = 96;
+}
+
+void HtmlCanvas::get_language(std::string &language, std::string &culture) const
+{
+    language = "en";
+    culture.clear();
+}

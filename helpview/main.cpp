@@ -1,0 +1,16 @@
+// helpview [page]: shows the palmtop's help.
+
+#include "helpview/viewer.h"
+
+int main(int argc, char **argv)
+{
+    gtk_init(&argc, &argv);
+    const std::string page = first_page(argc, argv);
+    g_printerr("url = %s\n", page.c_str());
+
+    Viewer viewer;
+    viewer_open(viewer, page);
+    g_signal_connect(viewer.window, "destroy", G_CALLBACK(gtk_main_quit), nullptr);
+    gtk_main();
+    return 0;
+}

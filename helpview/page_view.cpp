@@ -1,0 +1,181 @@
+#include "helpview/page_view.h"
+
+#include "core/base/object.h"
+#include "helpview/style_sheet.h"
+
+static guint link_clicked_signal;
+
+static PageView *page_view(GtkWidget *widget)
+{
+    return reinterpret_cast<PageView *>(widget);
+}
+
+static GtkAdjustment *vertical(PageView *view)
+{
+    return gtk_scrollable_get_vadjustment(GTK_SCROLLABLE(view));
+}
+
+static GtkAdjustment *horizontal(PageView *view)
+{
+    return gtk_scrollable_get_hadjustment(GTK_SCROLLABLE(view));
+}
+
+// The height at which a part of the page begins: at the element of that name, or at the next one that takes up room.
+static std::optional<int> part_top(const litehtml::element::ptr &element, const std::string &name, bool &reached)
+{
+    for (const char *attribute : {"id", "name"})
+        if (const char *value = element->get_attr(attribute); value && value == name)
+            reached = true;
+    if (reached && !element->is_white_space() && element->get_position().height > 0)
+        return element->get_placement().y;
+    for (size_t i = 0; i < element->get_children_count(); i++)
+        if (const std::optional<int> top = part_top(element->get_child(i), name, reached))
+            return top;
+    return std::nullopt;
+}
+
+static void lay_out(PageView *view)
+{
+    GtkWidget *widget = GTK_WIDGET(view);
+    if (!view->document || gtk_widget_get_allocated_width(widget) <= 1) // not on screen yet
+        return;
+    view->canvas->view.width = gtk_widget_get_allocated_width(widget);
+    view->canvas->view.height = gtk_widget_get_allocated_height(widget);
+    view->document->media_changed();
+    view->document->render(view->canvas->view.width);
+    gtk_layout_set_size(GTK_LAYOUT(view), view->document->width(), view->document->height());
+
+    if (!view->part.empty()) {
+        bool reached = false;
+        if (const std::optional<int> top = part_top(view->document->root(), view->part, reached))
+            gtk_adjustment_set_value(vertical(view), *top);
+        view->part.clear();
+    }
+    gtk_widget_queue_draw(widget);
+}
+
+static GtkWidgetClass *parent_class()
+{
+    return static_cast<GtkWidgetClass *>(g_type_class_peek(GTK_TYPE_LAYOUT));
+}
+
+static void size_allocate(GtkWidget *widget, GtkAllocation *allocation)
+{
+    const bool resized = allocation->width != gtk_widget_get_allocated_width(widget) ||
+                         allocation->height != gtk_widget_get_allocated_height(widget);
+    parent_class()->size_allocate(widget, allocation);
+    if (resized)
+        lay_out(page_view(widget));
+}
+
+static gboolean draw(GtkWidget *widget, cairo_t *cr)
+{
+    PageView *view = page_view(widget);
+    cairo_set_source_rgb(cr, 1, 1, 1);
+    cairo_paint(cr);
+    GdkRectangle area;
+    if (!view->document || !gdk_cairo_get_clip_rectangle(cr, &area))
+        return false;
+    const litehtml::position clip(area.x, area.y, area.width, area.height);
+    view->canvas->begin(cr);
+    view->document->draw(reinterpret_cast<litehtml::uint_ptr>(cr), -int(gtk_adjustment_get_value(horizontal(view))),
+                         -int(gtk_adjustment_get_value(vertical(view))), &clip);
+    view->canvas->end();
+    return false;
+}
+
+// Passes a place of the pointer on to the page, which may then look different and want another pointer.
+static void tell(PageView *view, double x, double y,
+                 bool (litehtml::document::*what)(int, int, int, int, litehtml::position::vector &))
+{
+    if (!view->document)
+        return;
+    litehtml::position::vector changed;
+    if ((view->document.get()->*what)(x, y, x - gtk_adjustment_get_value(horizontal(view)),
+                                      y - gtk_adjustment_get_value(vertical(view)), changed))
+        gtk_widget_queue_draw(GTK_WIDGET(view));
+    const Ref pointer(gdk_cursor_new_from_name(gtk_widget_get_display(GTK_WIDGET(view)),
+                                               view->canvas->cursor == "pointer" ? "pointer" : "default"));
+    gdk_window_set_cursor(gtk_layout_get_bin_window(GTK_LAYOUT(view)), pointer.get());
+}
+
+static gboolean moved(GtkWidget *widget, GdkEventMotion *event)
+{
+    tell(page_view(widget), event->x, event->y, &litehtml::document::on_mouse_over);
+    return false;
+}
+
+static gboolean pressed(GtkWidget *widget, GdkEventButton *event)
+{
+    gtk_widget_grab_focus(widget);
+    if (event->button == GDK_BUTTON_PRIMARY && event->type == GDK_BUTTON_PRESS)
+        tell(page_view(widget), event->x, event->y, &litehtml::document::on_lbutton_down);
+    return false;
+}
+
+static gboolean released(GtkWidget *widget, GdkEventButton *event)
+{
+    PageView *view = page_view(widget);
+    if (event->button != GDK_BUTTON_PRIMARY)
+        return false;
+    tell(view, event->x, event->y, &litehtml::document::on_lbutton_up);
+    // Only now: whoever follows the link replaces the page that the click went through.
+    if (const std::string url = std::exchange(view->canvas->clicked, {}); !url.empty())
+        g_signal_emit(view, link_clicked_signal, 0, url.c_str());
+    return false;
+}
+
+static gboolean key_pressed(GtkWidget *widget, GdkEventKey *event)
+{
+    PageView *view = page_view(widget);
+    const bool back = event->keyval == GDK_KEY_Up || event->keyval == GDK_KEY_Left;
+    const bool down = event->keyval == GDK_KEY_Up || event->keyval == GDK_KEY_Down;
+    if (!back && !down && event->keyval != GDK_KEY_Right)
+        return parent_class()->key_press_event(widget, event);
+    GtkAdjustment *adjustment = down ? vertical(view) : horizontal(view);
+    const double step = gtk_adjustment_get_step_increment(adjustment);
+    gtk_adjustment_set_value(adjustment, gtk_adjustment_get_value(adjustment) + (back ? -step : step));
+    return true;
+}
+
+GType page_view_get_type()
+{
+    static const GType type = object_class_register<PageView, PageViewFields, PageViewClass>(
+        "PageView", GTK_TYPE_LAYOUT,
+        [](PageViewClass *klass) {
+            GtkWidgetClass *widget_class = GTK_WIDGET_CLASS(klass);
+            widget_class->size_allocate = size_allocate;
+            widget_class->draw = draw;
+            widget_class->motion_notify_event = moved;
+            widget_class->button_press_event = pressed;
+            widget_class->button_release_event = released;
+            widget_class->key_press_event = key_pressed;
+            link_clicked_signal = g_signal_new("link-clicked", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST, 0, nullptr,
+                                               nullptr, nullptr, G_TYPE_NONE, 1, G_TYPE_STRING);
+        },
+        [](PageView *view) { view->document.reset(); });
+    return type;
+}
+
+GtkWidget *page_view_new()
+{
+    auto *view = static_cast<PageView *>(g_object_new(page_view_get_type(), nullptr));
+    auto *widget = reinterpret_cast<GtkWidget *>(view);
+    view->canvas = std::make_unique<HtmlCanvas>(widget);
+    view->styles.load_master_stylesheet(default_style_sheet);
+    gtk_widget_set_can_focus(widget, true);
+    gtk_widget_add_events(widget, GDK_POINTER_MOTION_MASK | GDK_BUTTON_PRESS_MASK | GDK_BUTTON_RELEASE_MASK);
+    return widget;
+}
+
+void page_view_show(PageView *view, const std::string &text, const std::string &file, const std::string &part)
+{
+    view->canvas->page = file;
+    view->canvas->forget_pictures();
+    view->canvas->cursor.clear();
+    view->part = part;
+    view->document = litehtml::document::createFromUTF8(text.c_str(), view->canvas.get(), &view->styles);
+    gtk_adjustment_set_value(vertical(view), 0);
+    gtk_adjustment_set_value(horizontal(view), 0);
+    lay_out(view);
+}

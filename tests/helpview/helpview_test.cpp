@@ -1,0 +1,191 @@
+#include "helpview/page.h"
+#include "helpview/viewer.h"
+#include "support/scratch_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+TEST(History, GoesWhereAReaderExpects)
+{
+    struct {
+        const char *steps, *then; // the list with the current page in brackets
+    } const cases[] = {
+        {"back", "S"},
+        {"forward", "S"},
+        {"A", "S [A]"},
+        {"A back", "[S] A"},
+        {"A B back C", "S A [C]"},
+        {"A A", "S A [A]"},
+        {"A B back home", "S A B [home]"},
+        {"A B back home back", "S A [B] home"},
+        {"A home forward", "S A [home]"},
+    };
+    for (const auto &c : cases) {
+        History history{{"S"}, {}};
+        std::istringstream steps(c.steps);
+        for (std::string step; steps >> step;) {
+            if (step == "back")
+                history_back(history);
+            else if (step == "forward")
+                history_forward(history);
+            else
+                step == "home" ? history_append(history, step) : history_follow(history, step);
+        }
+        std::string shown;
+        for (size_t i = 0; i < history.pages.size(); i++)
+            shown += (i ? " " : "") + (i == history.current ? "[" + history.pages[i] + "]" : history.pages[i]);
+        EXPECT_EQ(shown, c.then) << c.steps;
+    }
+}
+
+TEST(Page, IsReadInItsOwnEncoding)
+{
+    ScratchFolder folder;
+    struct {
+        const char *raw, *text;
+    } const cases[] = {
+        {"größer", "größer"},
+        {"<meta charset=iso-8859-1>\xfc", "<meta charset=iso-8859-1>ü"},
+        {"<META content='text/html; CHARSET=koi8-r'>\xc1", "<META content='text/html; CHARSET=koi8-r'>а"},
+        {"\xfc without a word about it", "ü without a word about it"},
+        {"<meta charset=nonsense>ü", "<meta charset=nonsense>ü"},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(page_read(folder.write("page", c.raw)), c.text);
+    EXPECT_EQ(page_read(folder / "missing"), std::nullopt);
+    EXPECT_EQ(page_read(folder.path), std::nullopt);
+}
+
+TEST(CommandLine, NamesTheFirstPage)
+{
+    setenv("QUADREL_DATA_DIR", "/data", 1);
+    const auto page = [](std::vector<const char *> arguments) {
+        arguments.insert(arguments.begin(), "helpview");
+        return first_page(arguments.size(), const_cast<char **>(arguments.data()));
+    };
+    EXPECT_EQ(page({"file:///a/b.html"}), "/a/b.html");
+    EXPECT_EQ(page({"b.html"}), "b.html");
+    EXPECT_EQ(page({"x:"}), "");
+    EXPECT_EQ(page({"x:ab"}), "");
+    EXPECT_EQ(page({}), "/data/help/help-index.html");
+    EXPECT_EQ(page({"a", "b"}), "/data/help/help-index.html");
+    unsetenv("QUADREL_DATA_DIR");
+    EXPECT_EQ(page({}), "/usr/share/help/help-index.html");
+}
+
+// A viewer on pages that the test writes. Pages are recognised by their colour.
+class ViewerTest : public testing::Test {
+protected:
+    ViewerTest()
+    {
+        gtk_init(nullptr, nullptr);
+        setenv("QUADREL_DATA_DIR", folder.path.c_str(), 1);
+        write_page("help/help-index.html", "blue");
+        write_page("help/doc-not-installed.html", "red");
+    }
+    ~ViewerTest() override
+    {
+        if (viewer.window)
+            gtk_widget_destroy(viewer.window);
+    }
+
+    std::string write_page(const std::string &name, const std::string &colour, const std::string &text = "")
+    {
+        return folder.write(name, "<body style='margin: 0; background: " + colour + "'>" + text + "</body>");
+    }
+
+    void open(const std::string &page)
+    {
+        viewer_open(viewer, page);
+        settle();
+    }
+
+    static void settle()
+    {
+        for (int i = 0; i < 20 || gtk_events_pending(); i++) {
+            g_main_context_iteration(nullptr, false);
+            g_usleep(1000);
+        }
+    }
+
+    // The colour that the reader sees at a place of the page.
+    std::string colour(int x = 300, int y = 300)
+    {
+        GtkWidget *view = GTK_WIDGET(viewer.view);
+        const Owned<cairo_surface_t, cairo_surface_destroy> picture(cairo_image_surface_create(
+            CAIRO_FORMAT_RGB24, gtk_widget_get_allocated_width(view), gtk_widget_get_allocated_height(view)));
+        const Owned<cairo_t, cairo_destroy> cr(cairo_create(picture.get()));
+        gtk_widget_draw(view, cr.get());
+        cairo_surface_flush(picture.get());
+        const unsigned char *row =
+            cairo_image_surface_get_data(picture.get()) + y * cairo_image_surface_get_stride(picture.get());
+        switch (reinterpret_cast<const uint32_t *>(row)[x] & 0xffffff) {
+        case 0xff0000: return "red";
+        case 0x00ff00: return "lime";
+        case 0x0000ff: return "blue";
+        case 0xffff00: return "yellow";
+        case 0xffffff: return "white";
+        default: return "another";
+        }
+    }
+
+    void click(int x, int y)
+    {
+        GtkWidget *view = GTK_WIDGET(viewer.view);
+        for (GdkEventType type : {GDK_MOTION_NOTIFY, GDK_BUTTON_PRESS, GDK_BUTTON_RELEASE}) {
+            const Owned<GdkEvent, gdk_event_free> event(gdk_event_new(type));
+            event->any.window = GDK_WINDOW(g_object_ref(gtk_layout_get_bin_window(GTK_LAYOUT(view))));
+            if (type == GDK_MOTION_NOTIFY) {
+                event->motion.x = x;
+                event->motion.y = y;
+            } else {
+                event->button.button = GDK_BUTTON_PRIMARY;
+                event->button.x = x;
+                event->button.y = y;
+            }
+            gtk_widget_event(view, event.get());
+        }
+        settle();
+    }
+
+    ScratchFolder folder;
+    Viewer viewer = {};
+};
+
+TEST_F(ViewerTest, FollowsLinksFromTheFolderOfThePage)
+{
+    const std::string link = "<a style='display: block; height: 100px' href='";
+    write_page("deep/a.html", "lime", link + "b.html#down'>b</a>");
+    write_page("deep/b.html", "yellow",
+               "<div style='height: 2000px; background: white'></div><a name=down></a>" + link + "#top'>top</a>" +
+                   "<div style='height: 2000px'></div>");
+    open(folder / "deep/a.html");
+    EXPECT_EQ(colour(), "lime");
+    click(50, 50);
+    EXPECT_EQ(colour(), "yellow") << "the page begins with the part that the link names";
+    EXPECT_EQ(viewer.history.pages.back(), (folder / "deep/b.html") + "#down");
+}
+
+TEST_F(ViewerTest, ShowsThePicturesOfThePage)
+{
+    const Ref picture(gdk_pixbuf_new(GDK_COLORSPACE_RGB, false, 8, 20, 20));
+    gdk_pixbuf_fill(picture.get(), 0x0000ffff);
+    gdk_pixbuf_save(picture.get(), (folder / "blue.png").c_str(), "png", nullptr, nullptr);
+    write_page("a.html", "lime", "<img src='blue.png' width=50 height=40><img src='missing.png'>");
+    open(folder / "a.html");
+    EXPECT_EQ(colour(25, 20), "blue");
+    EXPECT_EQ(colour(60, 20), "lime");
+}
+
+TEST_F(ViewerTest, SaysWhenAPageIsMissing)
+{
+    testing::internal::CaptureStderr();
+    open("");
+    EXPECT_EQ(colour(), "red");
+    std::filesystem::remove(folder / "help/doc-not-installed.html");
+    g_signal_emit_by_name(viewer.view, "link-clicked", "http://example.org/");
+    settle();
+    EXPECT_EQ(colour(), "white");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "Could not open \nCould not open //example.org/\n");
+}
