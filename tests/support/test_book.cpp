@@ -99,6 +99,22 @@ std::string TestBook::entered(const char *place) const
     return found ? cell_get_entered_text(found) : "";
 }
 
+// Columns or rows that differ from the default.
+static void add_sizes(std::string &facts, const Sheet *sheet, bool is_cols)
+{
+    const ColRowCollection &infos = is_cols ? sheet->cols : sheet->rows;
+    facts += text_printf("%s!%s %g pt\n", sheet->name_unquoted.c_str(), is_cols ? "columns" : "rows",
+                         infos.default_info.size_pts);
+    colrow_foreach(infos, 0, infos.max_used, [&](const ColRowInfo *cri) {
+        if (!colrow_equal(cri, &infos.default_info))
+            facts += text_printf("%s!%s %g pt%s%s level %u%s\n", sheet->name_unquoted.c_str(),
+                                 is_cols ? col_name(cri->pos) : row_name(cri->pos), cri->size_pts,
+                                 cri->hard_size ? " fixed" : "", cri->visible ? "" : " hidden",
+                                 unsigned(cri->outline_level), cri->is_collapsed ? " collapsed" : "");
+        return false;
+    });
+}
+
 std::string snapshot(const Workbook *wb)
 {
     std::string facts;
@@ -111,6 +127,10 @@ std::string snapshot(const Workbook *wb)
             facts += name + "!" + cell_name(cell) + " " + cell_get_entered_text(cell) + " -> " +
                      std::to_string(cell->value->type) + " " + value_peek_string(cell->value) + "\n";
         });
+        add_sizes(facts, sheet, true);
+        add_sizes(facts, sheet, false);
+        for (const Range &merged : sheet_merge_get_all(sheet))
+            facts += name + " merges " + range_name(&merged) + "\n";
     }
     return facts;
 }

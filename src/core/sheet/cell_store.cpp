@@ -3,10 +3,22 @@
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
 #include "core/formula/reference_text.h"
+#include "core/formula/rewrite.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/comment.h"
+#include "core/sheet/merge.h"
 #include "core/sheet/sheet_update.h"
+#include "core/sheet/text_span.h"
+#include "core/style/format.h"
+#include "core/style/rendered_value.h"
+#include "core/style/sheet_style.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
+
+#include <bitset>
+#include <ranges>
+
+// ---- Finding, making and removing
 
 static CellPage *page_at(const CellStore &store, int col, int row)
 {
@@ -31,8 +43,10 @@ Cell *sheet_cell_fetch(Sheet *sheet, int col, int row)
 Cell *sheet_cell_new(Sheet *sheet, int col, int row)
 {
     g_return_val_if_fail(IS_SHEET(sheet), nullptr);
-    g_return_val_if_fail(col >= 0 && col < SHEET_MAX_COLS, nullptr);
-    g_return_val_if_fail(row >= 0 && row < SHEET_MAX_ROWS, nullptr);
+    g_return_val_if_fail(col >= 0, nullptr);
+    g_return_val_if_fail(col < SHEET_MAX_COLS, nullptr);
+    g_return_val_if_fail(row >= 0, nullptr);
+    g_return_val_if_fail(row < SHEET_MAX_ROWS, nullptr);
     Cell *cell = cell_new();
     cell->base.sheet = sheet;
     cell->pos = {col, row};
@@ -43,10 +57,16 @@ Cell *sheet_cell_new(Sheet *sheet, int col, int row)
 
 void sheet_cell_add_to_hash(Sheet *sheet, Cell *cell)
 {
-    g_return_if_fail(!(cell->base.flags & CELL_IN_SHEET));
     const auto [col, row] = cell->pos;
+    g_return_if_fail(col < SHEET_MAX_COLS);
+    g_return_if_fail(row < SHEET_MAX_ROWS);
+    g_return_if_fail(!(cell->base.flags & CELL_IN_SHEET));
+    g_return_if_fail(!sheet_cell_get(sheet, col, row));
     sheet_col_fetch(sheet, col);
     sheet_row_fetch(sheet, row);
+    if (cell->rendered_value)
+        rendered_value_destroy(std::exchange(cell->rendered_value, nullptr));
+
     CellStore &store = sheet->cells;
     if (store.segments.size() <= size_t(colrow_segment(row)))
         store.segments.resize(colrow_segment(row) + 1);
@@ -59,13 +79,19 @@ void sheet_cell_add_to_hash(Sheet *sheet, Cell *cell)
     ++columns[col]->count;
     ++store.count;
     cell->base.flags |= CELL_IN_SHEET;
+    if (sheet_merge_is_corner(sheet, &cell->pos))
+        cell->base.flags |= CELL_MERGE_CORNER;
 }
 
 void sheet_cell_remove_from_hash(Sheet *sheet, Cell *cell)
 {
     g_return_if_fail(cell->base.flags & CELL_IN_SHEET);
+    if (cell_row_info(cell)->spans)
+        cell_unregister_span(cell);
     if (dependent_is_linked(&cell->base))
         dependent_unlink(&cell->base);
+    if (cell_is_array(cell))
+        cell_set_array_result(cell, nullptr);
     auto &page = sheet->cells.segments[colrow_segment(cell->pos.row)][cell->pos.col];
     page->cells[cell->pos.row % COLROW_SEGMENT_SIZE] = nullptr;
     if (--page->count == 0)
@@ -76,43 +102,265 @@ void sheet_cell_remove_from_hash(Sheet *sheet, Cell *cell)
 
 void sheet_cell_remove(Sheet *sheet, Cell *cell, bool redraw)
 {
-    if (redraw)
+    g_return_if_fail(cell != nullptr);
+    g_return_if_fail(IS_SHEET(sheet));
+    if (redraw) {
         sheet_redraw_cell(cell);
-    for (Dependent *reader : cell_collect_deps(cell))
-        dependent_queue_recalc(reader);
+        sheet_flag_status_update_cell(cell);
+    }
+    // The readers of a marked formula are marked already.
+    const bool readers_know = dependent_is_linked(&cell->base) && dependent_needs_recalc(&cell->base);
+    if (sheet->workbook->recursive_dirty_enabled && !readers_know)
+        for (Dependent *reader : cell_collect_deps(cell))
+            dependent_queue_recalc(reader);
     sheet_cell_remove_from_hash(sheet, cell);
     cell_destroy(cell);
+}
+
+// ---- Walking
+
+// The columns of one segment of rows in which cells stand.
+static int occupied_columns(const CellStore &store, int segment, int start_col, int end_col, uint8_t *cols)
+{
+    int count = 0;
+    if (size_t(segment) < store.segments.size()) {
+        const auto &columns = store.segments[segment];
+        end_col = std::min(end_col, int(columns.size()) - 1);
+        for (int col = start_col; col <= end_col; ++col)
+            if (columns[col])
+                cols[count++] = uint8_t(col);
+    }
+    return count;
+}
+
+static bool row_is_passed_over(const ColRowInfo *ri, CellWalkFlags flags)
+{
+    return ri && !ri->visible && (flags & CELL_WALK_SKIP_HIDDEN || (flags & CELL_WALK_SKIP_FILTERED && ri->in_filter));
+}
+
+static std::bitset<SHEET_MAX_COLS> hidden_columns(const Sheet *sheet)
+{
+    std::bitset<SHEET_MAX_COLS> hidden;
+    colrow_foreach(sheet->cols, 0, SHEET_MAX_COLS - 1, [&](const ColRowInfo *ci) {
+        hidden[ci->pos] = !ci->visible;
+        return false;
+    });
+    return hidden;
 }
 
 Value *sheet_foreach_cell_in_range(Sheet *sheet, CellWalkFlags flags, int start_col, int start_row, int end_col,
                                    int end_row, const CellWalkHandler &handler)
 {
-    if (flags & CELL_WALK_EXISTING) {
-        end_col = std::min(end_col, sheet->cols.max_used);
-        end_row = std::min(end_row, sheet->rows.max_used);
-    }
-    for (int row = start_row; row <= end_row; ++row)
-        for (int col = start_col; col <= end_col; ++col) {
-            Cell *cell = sheet_cell_get(sheet, col, row);
-            if (!cell && flags & CELL_WALK_EXISTING)
+    g_return_val_if_fail(IS_SHEET(sheet), nullptr);
+    g_return_val_if_fail(handler != nullptr, nullptr);
+    Range range = {{start_col, start_row}, {end_col, end_row}};
+    range_normalize(&range);
+    range_ensure_sanity(&range);
+    const std::bitset<SHEET_MAX_COLS> hidden =
+        flags & CELL_WALK_SKIP_HIDDEN ? hidden_columns(sheet) : std::bitset<SHEET_MAX_COLS>();
+
+    if (!(flags & (CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY))) {
+        for (int row = range.start.row; row <= range.end.row; ++row) {
+            const ColRowInfo *ri = sheet_row_get(sheet, row);
+            if (row_is_passed_over(ri, flags))
                 continue;
-            if (Value *result = handler(sheet, col, row, cell))
-                return result;
+            for (int col = range.start.col; col <= range.end.col; ++col)
+                if (!ri || !hidden[col])
+                    if (Value *result = handler(sheet, col, row, sheet_cell_get(sheet, col, row)))
+                        return result;
         }
+        return nullptr;
+    }
+
+    // Every cell is looked up when its turn comes: the handler may have removed it, and its whole page with it.
+    const int last_row = std::min(range.end.row, sheet->rows.max_used);
+    for (int row = range.start.row; row <= last_row;) {
+        uint8_t cols[SHEET_MAX_COLS];
+        const int segment = colrow_segment(row);
+        const int count = occupied_columns(sheet->cells, segment, range.start.col, range.end.col, cols);
+        const int segment_end = std::min(last_row, (segment + 1) * COLROW_SEGMENT_SIZE - 1);
+        for (; count && row <= segment_end; ++row) {
+            if (flags & (CELL_WALK_SKIP_HIDDEN | CELL_WALK_SKIP_FILTERED) &&
+                row_is_passed_over(sheet_row_get(sheet, row), flags))
+                continue;
+            for (int i = 0; i < count; ++i) {
+                const int col = cols[i];
+                const CellPage *page = sheet->cells.segments[segment][col].get();
+                Cell *cell = page ? page->cells[row % COLROW_SEGMENT_SIZE] : nullptr;
+                if (!cell || hidden[col] ||
+                    (flags & CELL_WALK_SKIP_EMPTY && cell_is_empty(cell) && !dependent_needs_recalc(&cell->base)))
+                    continue;
+                if (Value *result = handler(sheet, col, row, cell))
+                    return result;
+            }
+        }
+        row = segment_end + 1;
+    }
     return nullptr;
 }
 
-void sheet_cell_set_text(Cell *cell, const char *text, PangoAttrList *)
+std::vector<EvalPos> sheet_cells(Sheet *sheet, int start_col, int start_row, int end_col, int end_row, bool comments)
 {
+    g_return_val_if_fail(IS_SHEET(sheet), std::vector<EvalPos>());
+    const Range range = {{start_col, start_row}, {end_col, end_row}};
+    std::vector<EvalPos> cells;
+    sheet_each_cell(sheet, range, [&](const Cell *cell) { cells.push_back({cell->pos, sheet, nullptr}); });
+    if (comments && !sheet->sheet_objects.empty())
+        for (SheetObject *comment : sheet_objects_get(sheet, &range, cell_comment_get_type())) {
+            const CellPos pos = sheet_object_get_range(comment)->start;
+            if (!sheet_cell_get(sheet, pos.col, pos.row))
+                cells.push_back({pos, sheet, nullptr});
+        }
+    return cells;
+}
+
+bool sheet_is_region_empty(const Sheet *sheet, const Range *region)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), true);
+    return !sheet_find_cell(sheet, *region, [](const Cell *cell) { return !cell_is_empty(cell); });
+}
+
+bool sheet_is_cell_empty(const Sheet *sheet, int col, int row)
+{
+    return cell_is_empty(sheet_cell_get(sheet, col, row));
+}
+
+const Value *sheet_cell_get_value(const Sheet *sheet, int col, int row)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), nullptr);
+    const Cell *cell = sheet_cell_get(sheet, col, row);
+    return cell ? cell->value : nullptr;
+}
+
+// A cell that stands alone in the last column or row doesn't give the area its beginning.
+static int extent_start(int index, int count)
+{
+    return index >= count - 2 ? 0 : index;
+}
+
+Range sheet_get_extent(const Sheet *sheet, bool spans_and_merges)
+{
+    Range extent = {{SHEET_MAX_COLS - 2, SHEET_MAX_ROWS - 2}, {0, 0}};
+    const auto widen = [&](const Range &r) { range_union(&extent, &extent, &r); };
+    g_return_val_if_fail(IS_SHEET(sheet), Range());
+
+    sheet_each_cell(sheet, {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}, [&](const Cell *cell) {
+        if (cell_is_empty(cell))
+            return;
+        widen({cell->pos, cell->pos});
+        if (!spans_and_merges)
+            return;
+        if (const Range *merged = sheet_merge_is_corner(sheet, &cell->pos)) {
+            widen(*merged);
+            return;
+        }
+        ColRowInfo *ri = cell_row_info(cell);
+        if (ri->needs_respan)
+            row_calc_spans(ri, cell->base.sheet);
+        if (const CellSpanInfo *span = ri->spans ? row_span_get(ri, cell->pos.col) : nullptr)
+            widen({{span->left, cell->pos.row}, {span->right, cell->pos.row}});
+    });
+    for (const SheetObject *so : sheet->sheet_objects)
+        widen(so->anchor.cell_bound);
+
+    extent.start = {extent_start(extent.start.col, SHEET_MAX_COLS), extent_start(extent.start.row, SHEET_MAX_ROWS)};
+    return extent;
+}
+
+// ---- Changing contents, with what follows
+
+static void contents_changed(Cell *cell, SpanUpdateFlags)
+{
+    sheet_redraw_cell(cell);
+    cell_queue_recalc(cell);
+    sheet_flag_status_update_cell(cell);
+}
+
+void sheet_cell_set_value(Cell *cell, Value *v)
+{
+    cell_set_value(cell, v);
+    contents_changed(cell, SPAN_UPDATE_SPANS | SPAN_UPDATE_RENDER);
+}
+
+void sheet_cell_set_expr(Cell *cell, QdlExpr *expr)
+{
+    cell_set_expr(cell, expr);
+    contents_changed(cell, SPAN_UPDATE_NONE);
+}
+
+void sheet_cell_set_text(Cell *cell, const char *text, PangoAttrList *markup)
+{
+    g_return_if_fail(cell != nullptr);
+    g_return_if_fail(text != nullptr);
+    g_return_if_fail(!cell_is_partial_array(cell));
     ParsePos pos;
     parse_pos_init_cell(&pos, cell);
     const TypedInput input = parse_text_value_or_expr(&pos, text, nullptr, workbook_date_conv(pos.wb));
-    if (input.expr) {
-        cell_set_expr(cell, input.expr);
-        qdl_expr_unref(input.expr);
-    } else {
-        cell_set_value(cell, input.value);
-    }
-    cell_queue_recalc(cell);
     sheet_redraw_cell(cell);
+    if (input.expr) {
+        sheet_cell_set_expr(cell, OwnedExpr(input.expr).get());
+        return;
+    }
+    g_return_if_fail(input.value != nullptr);
+    if (markup && input.value->type == VALUE_STRING)
+        value_set_fmt(input.value, OwnedFormat(style_format_new_markup(markup, true)).get());
+    sheet_cell_set_value(cell, input.value);
+}
+
+// The formula for a cell in which some of its references leave the sheet: those become invalid.
+static OwnedExpr expr_at_edge(const QdlExpr *expr, Sheet *sheet, const CellPos &pos)
+{
+    QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_RELOCATE, {}};
+    info.relocate = {{pos, sheet, nullptr}, {pos, pos}, sheet, sheet, 0, 0};
+    return OwnedExpr(qdl_expr_rewrite(expr, &info));
+}
+
+void sheet_range_set_text(const ParsePos *pos, const Range *range, const char *text)
+{
+    g_return_if_fail(pos != nullptr);
+    g_return_if_fail(range != nullptr);
+    g_return_if_fail(text != nullptr);
+    Sheet *sheet = pos->sheet;
+    const TypedInput input = parse_text_value_or_expr(pos, text, nullptr, workbook_date_conv(pos->wb));
+    const OwnedValue value(input.value);
+    const OwnedExpr expr(input.expr);
+    Range inside;
+    range_init_full_sheet(&inside);
+    if (expr)
+        qdl_expr_get_boundingbox(expr.get(), &inside);
+
+    for (int row = range->start.row; row <= range->end.row; ++row)
+        for (int col = range->start.col; col <= range->end.col; ++col) {
+            Cell *cell = sheet_cell_fetch(sheet, col, row);
+            if (!expr) {
+                cell_set_value(cell, value_dup(value.get()));
+            } else if (range_contains(&inside, col, row)) {
+                cell_set_expr(cell, expr.get());
+            } else {
+                const OwnedExpr cut = expr_at_edge(expr.get(), sheet, cell->pos);
+                cell_set_expr(cell, cut ? cut.get() : expr.get());
+            }
+        }
+
+    for (const Range &merged : sheet_merge_get_overlap(sheet, range))
+        sheet_each_cell(sheet, merged, [&](Cell *cell) {
+            if (!(cell->pos == merged.start))
+                cell_set_value(cell, value_new_empty());
+        });
+    sheet_region_queue_recalc(sheet, range);
+    sheet_flag_status_update_range(sheet, range);
+}
+
+void sheet_flag_status_update_cell(const Cell *cell)
+{
+}
+
+void sheet_flag_status_update_range(const Sheet *sheet, const Range *range)
+{
+}
+
+void sheet_flag_format_update_range(const Sheet *sheet, const Range *range)
+{
+    for (SheetView *sv : std::views::reverse(sheet->sheet_views))
+        sv_flag_format_update_range(sv, range);
 }

@@ -31,9 +31,12 @@ void sheet_cell_remove(Sheet *sheet, Cell *cell, bool redraw); // and destroys i
 using CellWalkHandler = std::function<Value *(Sheet *sheet, int col, int row, Cell *cell)>;
 Value *sheet_foreach_cell_in_range(Sheet *sheet, CellWalkFlags flags, int start_col, int start_row, int end_col,
                                    int end_row, const CellWalkHandler &handler);
-// The existing cells of a range, without a call through a pointer: for code that runs over millions.
+// The existing cells of a range in the same order, without a call through a pointer: for code that runs over millions.
+// The functions may change cells, but neither make nor remove any.
 template <class Function>
 void sheet_each_cell(const Sheet *sheet, const Range &range, Function &&function);
+template <class Predicate>
+Cell *sheet_find_cell(const Sheet *sheet, const Range &range, Predicate &&wanted); // the first one, or null
 
 // The positions of all cells in a range, and with `comments` those of comments without a cell.
 std::vector<EvalPos> sheet_cells(Sheet *sheet, int start_col, int start_row, int end_col, int end_row, bool comments);
@@ -52,14 +55,14 @@ void sheet_flag_status_update_cell(const Cell *cell);
 void sheet_flag_status_update_range(const Sheet *sheet, const Range *range); // null: everything
 void sheet_flag_format_update_range(const Sheet *sheet, const Range *range);
 
-template <class Function>
-void sheet_each_cell(const Sheet *sheet, const Range &range, Function &&function)
+template <class Predicate>
+Cell *sheet_find_cell(const Sheet *sheet, const Range &range, Predicate &&wanted)
 {
     const CellStore &store = sheet->cells;
     for (int first = range.start.row; first <= range.end.row;) {
         const size_t number = colrow_segment(first);
         if (number >= store.segments.size())
-            return;
+            return nullptr;
         const auto &columns = store.segments[number];
         const int last = std::min(range.end.row, int(number + 1) * COLROW_SEGMENT_SIZE - 1);
         CellPage *pages[SHEET_MAX_COLS];
@@ -70,7 +73,18 @@ void sheet_each_cell(const Sheet *sheet, const Range &range, Function &&function
         for (int row = first; page_count && row <= last; ++row)
             for (int i = 0; i < page_count; ++i)
                 if (Cell *cell = pages[i]->cells[row % COLROW_SEGMENT_SIZE])
-                    function(cell);
+                    if (wanted(cell))
+                        return cell;
         first = last + 1;
     }
+    return nullptr;
+}
+
+template <class Function>
+void sheet_each_cell(const Sheet *sheet, const Range &range, Function &&function)
+{
+    sheet_find_cell(sheet, range, [&](Cell *cell) {
+        function(cell);
+        return false;
+    });
 }

@@ -40,9 +40,11 @@ struct ColRowSegment {
 
 // All columns or all rows of a sheet.
 struct ColRowCollection {
-    int max_used = -1; // no record stands behind this index
-    ColRowInfo default_info;
-    std::vector<std::unique_ptr<ColRowSegment>> segments; // null where no record was ever stored
+    explicit ColRowCollection(int count) : segments(colrow_segment(count)) {}
+
+    int max_used = -1; // no record stands behind this index, and no merged region
+    ColRowInfo default_info = {};
+    std::vector<std::unique_ptr<ColRowSegment>> segments; // for every index; null where no record was ever stored
     int max_outline_level = 0;
 };
 

@@ -1,76 +1,433 @@
 #include "core/sheet/colrow_store.h"
 
-#include "core/sheet/sheet.h"
+#include "core/sheet/cell_store.h"
+#include "core/style/rendered_value.h"
+#include "core/style/sheet_style.h"
+#include "core/style/style_font.h"
+#include "core/workbook/sheet_view.h"
+
+#include <algorithm>
+#include <ranges>
+
+// ---- Finding and making records
+
+static ColRowCollection &collection(Sheet *sheet, bool is_cols)
+{
+    return is_cols ? sheet->cols : sheet->rows;
+}
+
+static const ColRowCollection &collection(const Sheet *sheet, bool is_cols)
+{
+    return is_cols ? sheet->cols : sheet->rows;
+}
 
 static ColRowInfo *find(const ColRowCollection &infos, int index)
 {
-    if (index > infos.max_used)
-        return nullptr;
     const auto &segment = infos.segments[colrow_segment(index)];
     return segment ? segment->info[index % COLROW_SEGMENT_SIZE].get() : nullptr;
 }
 
-static ColRowInfo *fetch(ColRowCollection &infos, int index)
-{
-    if (ColRowInfo *cri = find(infos, index))
-        return cri;
-    if (infos.segments.size() <= size_t(colrow_segment(index)))
-        infos.segments.resize(colrow_segment(index) + 1);
-    auto &segment = infos.segments[colrow_segment(index)];
-    if (!segment)
-        segment = std::make_unique<ColRowSegment>();
-    auto cri = std::make_unique<ColRowInfo>();
-    colrow_copy(cri.get(), &infos.default_info);
-    cri->pos = index;
-    cri->needs_respan = true;
-    infos.max_used = std::max(infos.max_used, index);
-    return (segment->info[index % COLROW_SEGMENT_SIZE] = std::move(cri)).get();
-}
-
-ColRowInfo *sheet_col_get(const Sheet *sheet, int col)
+ColRowInfo *sheet_col_get(const Sheet *sheet, int pos)
 {
     g_return_val_if_fail(IS_SHEET(sheet), nullptr);
-    g_return_val_if_fail(col >= 0 && col < SHEET_MAX_COLS, nullptr);
-    return find(sheet->cols, col);
+    g_return_val_if_fail(pos < SHEET_MAX_COLS, nullptr);
+    g_return_val_if_fail(pos >= 0, nullptr);
+    return find(sheet->cols, pos);
 }
 
-ColRowInfo *sheet_row_get(const Sheet *sheet, int row)
+ColRowInfo *sheet_row_get(const Sheet *sheet, int pos)
 {
     g_return_val_if_fail(IS_SHEET(sheet), nullptr);
-    g_return_val_if_fail(row >= 0 && row < SHEET_MAX_ROWS, nullptr);
-    return find(sheet->rows, row);
+    g_return_val_if_fail(pos < SHEET_MAX_ROWS, nullptr);
+    g_return_val_if_fail(pos >= 0, nullptr);
+    return find(sheet->rows, pos);
+}
+
+ColRowInfo *sheet_colrow_get(const Sheet *sheet, int index, bool is_cols)
+{
+    return is_cols ? sheet_col_get(sheet, index) : sheet_row_get(sheet, index);
 }
 
 const ColRowInfo *sheet_col_get_info(const Sheet *sheet, int col)
 {
-    const ColRowInfo *cri = sheet_col_get(sheet, col);
-    return cri ? cri : &sheet->cols.default_info;
+    return sheet_colrow_get_info(sheet, col, true);
 }
 
 const ColRowInfo *sheet_row_get_info(const Sheet *sheet, int row)
 {
-    const ColRowInfo *cri = sheet_row_get(sheet, row);
-    return cri ? cri : &sheet->rows.default_info;
+    return sheet_colrow_get_info(sheet, row, false);
+}
+
+const ColRowInfo *sheet_colrow_get_info(const Sheet *sheet, int index, bool is_cols)
+{
+    const ColRowInfo *cri = sheet_colrow_get(sheet, index, is_cols);
+    return cri ? cri : sheet_colrow_get_default(sheet, is_cols);
+}
+
+const ColRowInfo *sheet_colrow_get_default(const Sheet *sheet, bool is_cols)
+{
+    return &collection(sheet, is_cols).default_info;
 }
 
 ColRowInfo *sheet_col_fetch(Sheet *sheet, int col)
 {
-    return fetch(sheet->cols, col);
+    return sheet_colrow_fetch(sheet, col, true);
 }
 
 ColRowInfo *sheet_row_fetch(Sheet *sheet, int row)
 {
-    return fetch(sheet->rows, row);
+    return sheet_colrow_fetch(sheet, row, false);
+}
+
+ColRowInfo *sheet_colrow_fetch(Sheet *sheet, int index, bool is_cols)
+{
+    g_return_val_if_fail(index >= 0, nullptr);
+    g_return_val_if_fail(index < (is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS), nullptr);
+    ColRowCollection &infos = collection(sheet, is_cols);
+    auto &segment = infos.segments[colrow_segment(index)];
+    if (!segment)
+        segment = std::make_unique<ColRowSegment>();
+    auto &cri = segment->info[index % COLROW_SEGMENT_SIZE];
+    if (!cri) {
+        cri = std::make_unique<ColRowInfo>();
+        colrow_copy(cri.get(), &infos.default_info);
+        cri->pos = index;
+        cri->needs_respan = !is_cols;
+        if (index > infos.max_used) {
+            infos.max_used = index;
+            sheet->priv.resize_scrollbar = true;
+        }
+    }
+    return cri.get();
+}
+
+static bool has_cells(const Sheet *sheet, int index, bool is_cols)
+{
+    const Range range = is_cols ? Range{{index, 0}, {index, SHEET_MAX_ROWS - 1}}
+                                : Range{{0, index}, {SHEET_MAX_COLS - 1, index}};
+    return sheet_find_cell(sheet, range, [](const Cell *) { return true; });
+}
+
+void sheet_colrow_remove(Sheet *sheet, int index, bool is_cols)
+{
+    ColRowInfo *cri = sheet_colrow_get(sheet, index, is_cols);
+    if (!cri)
+        return;
+    ColRowCollection &infos = collection(sheet, is_cols);
+    if (infos.max_outline_level > 0 && infos.max_outline_level == int(cri->outline_level))
+        (is_cols ? sheet->priv.recompute_max_col_group : sheet->priv.recompute_max_row_group) = true;
+    if (has_cells(sheet, index, is_cols)) {
+        colrow_copy(cri, &infos.default_info);
+        return;
+    }
+    infos.segments[colrow_segment(index)]->info[index % COLROW_SEGMENT_SIZE].reset();
+    if (index >= infos.max_used) {
+        int last = index - 1;
+        while (last >= 0 && !find(infos, last))
+            last -= infos.segments[colrow_segment(last)] ? 1 : last % COLROW_SEGMENT_SIZE + 1;
+        infos.max_used = last;
+    }
+}
+
+bool sheet_col_is_hidden(const Sheet *sheet, int col)
+{
+    const ColRowInfo *ci = sheet_col_get(sheet, col);
+    return ci && !ci->visible;
+}
+
+bool sheet_row_is_hidden(const Sheet *sheet, int row)
+{
+    const ColRowInfo *ri = sheet_row_get(sheet, row);
+    return ri && !ri->visible;
+}
+
+// ---- Sizes
+
+// A size has changed: from `index` on, everything stands elsewhere.
+static void flag_resized(Sheet *sheet, int index, bool is_cols)
+{
+    SheetPrivate &pending = sheet->priv;
+    pending.recompute_visibility = true;
+    if (is_cols)
+        pending.recompute_spans = true; // texts overflow by the widths of the columns
+    int &from = is_cols ? pending.reposition_objects.col : pending.reposition_objects.row;
+    from = std::min(from, index);
+}
+
+static void set_size_pts(Sheet *sheet, int index, bool is_cols, double size_pts, bool is_hard)
+{
+    ColRowInfo *cri = sheet_colrow_fetch(sheet, index, is_cols);
+    cri->hard_size = is_hard;
+    if (cri->size_pts == size_pts)
+        return;
+    cri->size_pts = float(size_pts);
+    colrow_compute_pixels_from_pts(cri, sheet, is_cols);
+    flag_resized(sheet, index, is_cols);
+}
+
+static void set_size_pixels(Sheet *sheet, int index, bool is_cols, int size_pixels, bool is_hard)
+{
+    ColRowInfo *cri = sheet_colrow_fetch(sheet, index, is_cols);
+    cri->hard_size = is_hard;
+    if (cri->size_pixels == size_pixels)
+        return;
+    cri->size_pixels = size_pixels;
+    colrow_compute_pts_from_pixels(cri, sheet, is_cols);
+    flag_resized(sheet, index, is_cols);
+}
+
+void sheet_col_set_size_pts(Sheet *sheet, int col, double width_pts, bool is_hard)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    g_return_if_fail(width_pts > 0.0);
+    set_size_pts(sheet, col, true, width_pts, is_hard);
+}
+
+void sheet_row_set_size_pts(Sheet *sheet, int row, double height_pts, bool is_hard)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    g_return_if_fail(height_pts > 0.0);
+    set_size_pts(sheet, row, false, height_pts, is_hard);
+}
+
+void sheet_col_set_size_pixels(Sheet *sheet, int col, int width_pixels, bool is_hard)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    g_return_if_fail(width_pixels > 0.0);
+    set_size_pixels(sheet, col, true, width_pixels, is_hard);
+}
+
+void sheet_row_set_size_pixels(Sheet *sheet, int row, int height_pixels, bool is_hard)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    g_return_if_fail(height_pixels > 0);
+    set_size_pixels(sheet, row, false, height_pixels, is_hard);
+}
+
+double sheet_col_get_default_size_pts(const Sheet *sheet)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), 1.0);
+    return sheet->cols.default_info.size_pts;
+}
+
+double sheet_row_get_default_size_pts(const Sheet *sheet)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), 1.0);
+    return sheet->rows.default_info.size_pts;
+}
+
+int sheet_col_get_default_size_pixels(const Sheet *sheet)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), 1);
+    return sheet->cols.default_info.size_pixels;
+}
+
+int sheet_row_get_default_size_pixels(const Sheet *sheet)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), 1);
+    return sheet->rows.default_info.size_pixels;
+}
+
+static void set_default_size(Sheet *sheet, double units, bool is_cols, bool is_pts)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    g_return_if_fail(units > 0.);
+    ColRowInfo &info = collection(sheet, is_cols).default_info;
+    info.pos = -1;
+    info.margin_a = info.margin_b = is_cols ? 2 : 0;
+    info.hard_size = false;
+    info.visible = true;
+    if (is_pts) {
+        info.size_pts = float(units);
+        colrow_compute_pixels_from_pts(&info, sheet, is_cols);
+    } else {
+        info.size_pixels = int(units);
+        colrow_compute_pts_from_pixels(&info, sheet, is_cols);
+    }
+    flag_resized(sheet, 0, is_cols);
 }
 
 void sheet_col_set_default_size_pts(Sheet *sheet, double width_pts)
 {
-    sheet->cols.default_info.size_pts = float(width_pts);
-    colrow_compute_pixels_from_pts(&sheet->cols.default_info, sheet, true);
+    set_default_size(sheet, width_pts, true, true);
 }
 
 void sheet_row_set_default_size_pts(Sheet *sheet, double height_pts)
 {
-    sheet->rows.default_info.size_pts = float(height_pts);
-    colrow_compute_pixels_from_pts(&sheet->rows.default_info, sheet, false);
+    set_default_size(sheet, height_pts, false, true);
+}
+
+void sheet_col_set_default_size_pixels(Sheet *sheet, int width_pixels)
+{
+    set_default_size(sheet, width_pixels, true, false);
+}
+
+void sheet_row_set_default_size_pixels(Sheet *sheet, int height_pixels)
+{
+    set_default_size(sheet, height_pixels, false, false);
+}
+
+// ---- Distances
+
+static double distance_pts(const ColRowCollection &infos, int from, int to)
+{
+    // What the records add to or take from a sheet in which everything has the default size.
+    const double default_size = infos.default_info.size_pts;
+    double difference = 0;
+    colrow_foreach(infos, from, to - 1, [&](const ColRowInfo *cri) {
+        difference += (cri->visible ? cri->size_pts : 0) - default_size;
+        return false;
+    });
+    return (to - from) * default_size + difference;
+}
+
+double sheet_col_get_distance_pts(const Sheet *sheet, int from, int to)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), 1.0);
+    if (from > to)
+        return -sheet_col_get_distance_pts(sheet, to, from);
+    g_return_val_if_fail(from >= 0, 1.0);
+    g_return_val_if_fail(to <= SHEET_MAX_COLS, 1.0);
+    return distance_pts(sheet->cols, from, to);
+}
+
+double sheet_row_get_distance_pts(const Sheet *sheet, int from, int to)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), 1.0);
+    if (from > to)
+        return -sheet_row_get_distance_pts(sheet, to, from);
+    g_return_val_if_fail(from >= 0, 1.0);
+    g_return_val_if_fail(to <= SHEET_MAX_ROWS, 1.0);
+    return distance_pts(sheet->rows, from, to);
+}
+
+// ---- Fitting
+
+int sheet_col_size_fit_pixels(Sheet *sheet, int col)
+{
+    const ColRowInfo *ci = sheet_col_get(sheet, col);
+    if (!ci)
+        return 0;
+    int widest = 0;
+    sheet_foreach_cell_in_range(sheet, CELL_WALK_EXISTING | CELL_WALK_SKIP_HIDDEN, col, 0, col, SHEET_MAX_ROWS - 1,
+                                [&](Sheet *, int, int, Cell *cell) -> Value * {
+                                    if (cell->base.flags & CELL_MERGE_CORNER)
+                                        return nullptr;
+                                    if (!cell->rendered_value || cell->rendered_value->variable_width)
+                                        cell_render_value(cell, false);
+                                    widest = std::max(widest, cell_rendered_width(cell) + cell_rendered_offset(cell));
+                                    return nullptr;
+                                });
+    return widest ? widest + int(ci->margin_a + ci->margin_b) + 1 : 0;
+}
+
+// The height that a text in the cell's font has, without laying it out.
+static int font_height(const Sheet *sheet, const QdlStyle *style)
+{
+    const Owned<StyleFont, style_font_unref> font(
+        mstyle_get_font(style, sheet->context.get(), sheet->last_zoom_factor_used));
+    return int(font->height);
+}
+
+int sheet_row_size_fit_pixels(Sheet *sheet, int row)
+{
+    const ColRowInfo *ri = sheet_row_get(sheet, row);
+    if (!ri)
+        return 0;
+    int highest = 0;
+    sheet_foreach_cell_in_range(sheet, CELL_WALK_EXISTING | CELL_WALK_SKIP_HIDDEN, 0, row, SHEET_MAX_COLS - 1, row,
+                                [&](Sheet *, int, int, Cell *cell) -> Value * {
+                                    if (cell->base.flags & CELL_MERGE_CORNER)
+                                        return nullptr;
+                                    const QdlStyle *style = cell_get_mstyle(cell);
+                                    if (!cell->rendered_value && mstyle_get_wrap_text(style))
+                                        cell_render_value(cell, true);
+                                    highest = std::max(highest, cell->rendered_value ? cell_rendered_height(cell)
+                                                                                     : font_height(sheet, style));
+                                    return nullptr;
+                                });
+    return highest ? highest + int(ri->margin_a + ri->margin_b) : 0;
+}
+
+// ---- Groups
+
+static constexpr int max_outline_level = 15;
+
+static ColRowIndex interval(const Range *range, bool is_cols)
+{
+    return is_cols ? ColRowIndex{range->start.col, range->end.col} : ColRowIndex{range->start.row, range->end.row};
+}
+
+// Everything but a range that is exactly one group can be grouped.
+bool sheet_colrow_can_group(const Sheet *sheet, const Range *range, bool is_cols)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), false);
+    const auto [first, last] = interval(range, is_cols);
+    const int first_level = sheet_colrow_get_info(sheet, first, is_cols)->outline_level;
+    const int last_level = sheet_colrow_get_info(sheet, last, is_cols)->outline_level;
+    return !first_level || !last_level ||
+           colrow_find_outline_bound(sheet, is_cols, first, first_level, false) != first ||
+           colrow_find_outline_bound(sheet, is_cols, last, last_level, true) != last;
+}
+
+static int deepest_level(const ColRowCollection &infos)
+{
+    int deepest = 0;
+    colrow_foreach(infos, 0, infos.max_used, [&](const ColRowInfo *cri) {
+        deepest = std::max(deepest, int(cri->outline_level));
+        return false;
+    });
+    return deepest;
+}
+
+bool sheet_colrow_group_ungroup(Sheet *sheet, const Range *range, bool is_cols, bool group)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), false);
+    if (sheet_colrow_can_group(sheet, range, is_cols) != group)
+        return false;
+    const auto [first, last] = interval(range, is_cols);
+    const ColRowCollection &infos = collection(sheet, is_cols);
+    if (group && colrow_foreach(infos, first, last,
+                                [](const ColRowInfo *cri) { return cri->outline_level == max_outline_level; }))
+        return false;
+    for (int i = first; i <= last; ++i) {
+        ColRowInfo *cri = sheet_colrow_fetch(sheet, i, is_cols);
+        const int level = int(cri->outline_level) + (group ? 1 : -1);
+        if (level >= 0)
+            colrow_set_outline(cri, level, false);
+    }
+    sheet_colrow_gutter(sheet, is_cols, deepest_level(infos));
+    return true;
+}
+
+void sheet_colrow_gutter(Sheet *sheet, bool is_cols, int max_outline)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    int &width = collection(sheet, is_cols).max_outline_level;
+    if (width != max_outline) {
+        width = max_outline;
+        sheet->priv.resize = true;
+    }
+}
+
+void sheet_colrow_set_collapse(Sheet *sheet, bool is_cols, int index)
+{
+    const int count = is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS;
+    if (index < 0 || index >= count)
+        return;
+    const bool summary_follows = is_cols ? sheet->outline_symbols_right : sheet->outline_symbols_below;
+    const int beside = summary_follows ? index - 1 : index + 1;
+    const ColRowInfo *neighbour = beside < 0 || beside >= count ? nullptr : sheet_colrow_get(sheet, beside, is_cols);
+    const int hidden_level = neighbour && !neighbour->visible ? int(neighbour->outline_level) : 0;
+    if (ColRowInfo *cri = sheet_colrow_get(sheet, index, is_cols))
+        cri->is_collapsed = hidden_level > int(cri->outline_level);
+    else if (hidden_level > 0)
+        sheet_colrow_fetch(sheet, index, is_cols)->is_collapsed = true;
+}
+
+void sheet_adjust_outline_dir(Sheet *sheet, bool is_cols)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    for (int i = is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS; i-- > 0;)
+        sheet_colrow_set_collapse(sheet, is_cols, i);
 }

@@ -17,7 +17,7 @@ const ColRowInfo *sheet_colrow_get_default(const Sheet *sheet, bool is_cols);
 ColRowInfo *sheet_col_fetch(Sheet *sheet, int col);
 ColRowInfo *sheet_row_fetch(Sheet *sheet, int row);
 ColRowInfo *sheet_colrow_fetch(Sheet *sheet, int index, bool is_cols);
-// Forgets a record in whose column or row no cell stands.
+// Forgets a record. While cells stand in its column or row it stays, with the default size and settings.
 void sheet_colrow_remove(Sheet *sheet, int index, bool is_cols);
 
 bool sheet_col_is_hidden(const Sheet *sheet, int col);
@@ -46,4 +46,6 @@ int sheet_row_size_fit_pixels(Sheet *sheet, int row);
 bool sheet_colrow_can_group(const Sheet *sheet, const Range *range, bool is_cols);
 bool sheet_colrow_group_ungroup(Sheet *sheet, const Range *range, bool is_cols, bool group); // false when refused
 void sheet_colrow_gutter(Sheet *sheet, bool is_cols, int max_outline);
+// Whether the mark of a hidden group belongs to `index`, which may lie outside the sheet; for all after the side changed.
+void sheet_colrow_set_collapse(Sheet *sheet, bool is_cols, int index);
 void sheet_adjust_outline_dir(Sheet *sheet, bool is_cols);

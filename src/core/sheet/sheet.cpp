@@ -1,13 +1,29 @@
 #include "core/sheet/sheet.h"
 
-#include "core/formula/dependent.h"
+#include "core/formula/relocate.h"
+#include "core/prefs/prefs.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
+#include "core/sheet/print_info.h"
+#include "core/sheet/scenario.h"
+#include "core/sheet/sheet_update.h"
+#include "core/sheet/solver_param.h"
+#include "core/style/rendered_value.h"
+#include "core/style/sheet_style.h"
+#include "core/style/style_font.h"
 #include "core/workbook/application.h"
+#include "core/workbook/sheet_control.h"
+#include "core/workbook/sheet_list.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
+#include "core/workbook/workbook_control.h"
 
 #include <algorithm>
+#include <cmath>
+#include <ranges>
+
+static constexpr Range everything = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
 
 static GType sheet_get_type()
 {
@@ -15,18 +31,21 @@ static GType sheet_get_type()
     return type;
 }
 
-std::string sheet_name_quote(const char *name)
+// ---- Names
+
+std::string sheet_name_quote(const char *name_unquoted)
 {
-    g_return_val_if_fail(name != nullptr && *name, "");
-    bool quote = !g_unichar_isalpha(g_utf8_get_char(name));
+    g_return_val_if_fail(name_unquoted != nullptr, "");
+    g_return_val_if_fail(name_unquoted[0] != 0, "");
+    bool quote = !g_unichar_isalpha(g_utf8_get_char(name_unquoted));
     std::string quoted = "'";
-    for (const char *p = name; *p; p = g_utf8_next_char(p)) {
+    for (const char *p = name_unquoted; *p; p = g_utf8_next_char(p)) {
         quote |= !g_unichar_isalnum(g_utf8_get_char(p));
         if (*p == '\'' || *p == '\\')
             quoted += '\\';
         quoted.append(p, size_t(g_utf8_next_char(p) - p));
     }
-    return quote ? quoted + "'" : name;
+    return quote ? quoted + "'" : name_unquoted;
 }
 
 static void set_name(Sheet *sheet, const char *name)
@@ -38,16 +57,27 @@ static void set_name(Sheet *sheet, const char *name)
     sheet->name_unquoted = std::move(copy);
 }
 
+void sheet_rename(Sheet *sheet, const char *new_name)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    g_return_if_fail(new_name != nullptr);
+    // While several sheets exchange their names, the old one may stand for another sheet already.
+    auto &by_name = sheet->workbook->sheet_hash;
+    const auto old = by_name.find(sheet->name_case_insensitive);
+    if (old != by_name.end() && old->second == sheet)
+        by_name.erase(old);
+    set_name(sheet, new_name);
+    if (sheet->index_in_wb >= 0)
+        by_name[sheet->name_case_insensitive] = sheet;
+    for (SheetView *sv : sheet->sheet_views)
+        sv->edit_content_changed = true;
+}
+
+// ---- Beginning and end
+
 Sheet *sheet_new(Workbook *wb, const char *name)
 {
     return sheet_new_with_type(wb, name, SHEET_DATA);
-}
-
-static void default_record(ColRowInfo &info, unsigned margin)
-{
-    info.pos = -1;
-    info.margin_a = info.margin_b = margin;
-    info.visible = true;
 }
 
 Sheet *sheet_new_with_type(Workbook *wb, const char *name, SheetKind type)
@@ -57,14 +87,32 @@ Sheet *sheet_new_with_type(Workbook *wb, const char *name, SheetKind type)
     auto *sheet = static_cast<Sheet *>(g_object_new(sheet_get_type(), nullptr));
     sheet->signature = SHEET_SIGNATURE;
     sheet->workbook = wb;
-    sheet->sheet_type = type;
     set_name(sheet, name);
-    default_record(sheet->cols.default_info, 2);
-    default_record(sheet->rows.default_info, 0);
+    sheet->solver_parameters.reset(solver_param_new());
     sheet_col_set_default_size_pts(sheet, 48);
     sheet_row_set_default_size_pts(sheet, 12.75);
     sheet->deps = qdl_dep_container_new();
+
+    sheet->sheet_type = type;
+    sheet->display_formulas = type == SHEET_XLM;
+    sheet->hide_grid = sheet->hide_col_header = sheet->hide_row_header = type == SHEET_OBJECT;
     return sheet;
+}
+
+// Nobody reads the cells any more, so they end without telling anyone.
+static void destroy_contents(Sheet *sheet)
+{
+    g_return_if_fail(sheet->deps == nullptr);
+    for (QdlFilter *filter : std::exchange(sheet->filters, {}))
+        qdl_filter_free(filter);
+    sheet->merged.reset();
+    sheet_each_cell(sheet, everything, [](Cell *cell) {
+        cell->base.flags &= ~CELL_IN_SHEET;
+        cell_destroy(cell);
+    });
+    sheet->cells = {};
+    sheet->cols = ColRowCollection(SHEET_MAX_COLS);
+    sheet->rows = ColRowCollection(SHEET_MAX_ROWS);
 }
 
 void sheet_destroy(Sheet *sheet)
@@ -75,18 +123,27 @@ void sheet_destroy(Sheet *sheet)
         sheet_detach_view(sv);
         g_object_unref(sv);
     }
-    std::vector<Cell *> cells;
-    sheet_each_cell(sheet, {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}},
-                    [&](Cell *cell) { cells.push_back(cell); });
-    for (Cell *cell : cells) {
-        sheet_cell_remove_from_hash(sheet, cell);
-        cell_destroy(cell);
-    }
-    qdl_dep_container_free(sheet->deps);
-    sheet->deps = nullptr;
+    sheet->print_info.reset();
+    for (SheetObject *so : std::vector(sheet->sheet_objects))
+        sheet_object_clear_sheet(so);
+    if (!sheet->sheet_objects.empty())
+        g_warning("There is a problem with sheet objects");
+    sheet->solver_parameters.reset();
+    for (Scenario *scenario : std::exchange(sheet->scenarios, {}))
+        scenario_free(scenario);
+    for (Dependent *dep : sheet_dependents(sheet))
+        dependent_unlink(dep);
+    qdl_dep_container_free(std::exchange(sheet->deps, nullptr));
+    destroy_contents(sheet);
+    sheet->tab_color.reset();
+    sheet->tab_text_color.reset();
+    sheet->context = {};
     sheet->signature = 0;
+    g_idle_remove_by_data(sheet);
     qdl_app_keep_dead_sheet(sheet);
 }
+
+// ---- Changed or not
 
 void sheet_set_dirty(Sheet *sheet, bool is_dirty)
 {
@@ -96,10 +153,128 @@ void sheet_set_dirty(Sheet *sheet, bool is_dirty)
     sheet->modified = is_dirty;
 }
 
+bool sheet_is_pristine(const Sheet *sheet)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), false);
+    return sheet->pristine && !sheet->modified;
+}
+
+// ---- How it is shown
+
+static void each_control(const Sheet *sheet, auto &&function)
+{
+    for (SheetView *sv : std::views::reverse(sheet->sheet_views))
+        for (SheetControl *sc : std::views::reverse(sv->controls))
+            function(sc);
+}
+
+// The windows in which this sheet is the one in front.
+static void each_window_showing(const Sheet *sheet, auto &&function)
+{
+    for (SheetView *sv : std::views::reverse(sheet->sheet_views))
+        if (sv->wbv->current_sheet == sheet)
+            for (WorkbookControl *wbc : std::views::reverse(sv->wbv->controls))
+                function(wbc);
+}
+
+// The cell's text is laid out anew when it is next drawn.
+static void forget_text(Cell *cell)
+{
+    if (!cell->rendered_value)
+        return;
+    cell_row_info(cell)->needs_respan = true;
+    rendered_value_destroy(std::exchange(cell->rendered_value, nullptr));
+}
+
+void sheet_set_zoom_factor(Sheet *sheet, double factor, bool force, bool update)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    factor = std::fmin(std::fmax(factor, 0.1), 5.0);
+    if (!force && std::fabs(factor - sheet->last_zoom_factor_used) < 0.0001)
+        return;
+    sheet->last_zoom_factor_used = factor;
+    for (const bool is_cols : {false, true}) {
+        ColRowCollection &infos = is_cols ? sheet->cols : sheet->rows;
+        colrow_compute_pixels_from_pts(&infos.default_info, sheet, is_cols);
+        colrow_foreach(infos, 0, infos.max_used, [&](ColRowInfo *cri) {
+            colrow_compute_pixels_from_pts(cri, sheet, is_cols);
+            return false;
+        });
+    }
+    sheet_each_cell(sheet, everything, forget_text);
+    each_control(sheet, sc_set_zoom_factor);
+    if (!update)
+        return;
+    sheet->priv.recompute_spans = true;
+    sheet->priv.recompute_visibility = true;
+    sheet->priv.reposition_objects = {0, 0};
+    sheet_update_only_grid(sheet);
+    each_window_showing(sheet, [](WorkbookControl *wbc) { wb_control_zoom_feedback(wbc); });
+}
+
+void sheet_adjust_preferences(const Sheet *sheet, bool redraw, bool resize)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    each_window_showing(sheet, [&](WorkbookControl *wbc) { wb_control_menu_state_sheet_prefs(wbc, sheet); });
+    each_control(sheet, [&](SheetControl *sc) {
+        sc_adjust_preferences(sc);
+        if (resize)
+            sc_resize(sc, false);
+        if (redraw)
+            sc_redraw_all(sc, true);
+    });
+}
+
+void sheet_toggle_hide_zeros(Sheet *sheet)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    sheet_each_cell(sheet, everything, [](Cell *cell) {
+        if (cell->rendered_value && cell_is_zero(cell))
+            cell_render_value(cell, true);
+    });
+    sheet_adjust_preferences(sheet, true, false);
+}
+
+void sheet_toggle_show_formula(Sheet *sheet)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    sheet_each_cell(sheet, everything, [](Cell *cell) {
+        if (cell_has_expr(cell))
+            forget_text(cell);
+    });
+    sheet_adjust_preferences(sheet, true, false);
+}
+
+void sheet_set_visibility(Sheet *sheet, bool visible)
+{
+    g_return_if_fail(sheet != nullptr);
+    if (sheet->visibility == visible)
+        return;
+    sheet->visibility = visible;
+    sheet_set_dirty(sheet, true);
+    if (visible)
+        workbook_sheet_unhide_controls(sheet->workbook, sheet);
+    else
+        workbook_sheet_hide_controls(sheet->workbook, sheet);
+}
+
+void sheet_set_tab_color(Sheet *sheet, StyleColor *tab_color, StyleColor *text_color)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    sheet->tab_color.reset(tab_color);
+    sheet->tab_text_color.reset(text_color);
+    for (WorkbookView *wbv : std::views::reverse(sheet->workbook->wb_views))
+        for (WorkbookControl *wbc : std::views::reverse(wbv->controls))
+            wb_control_sheet_rename(wbc, sheet);
+}
+
+// ---- Views
+
 void sheet_attach_view(Sheet *sheet, SheetView *sv)
 {
     g_return_if_fail(IS_SHEET(sheet));
     g_return_if_fail(IS_SHEET_VIEW(sv));
+    g_return_if_fail(sv->sheet == nullptr);
     sheet->sheet_views.push_back(sv);
     sv->sheet = sheet;
 }
@@ -107,6 +282,7 @@ void sheet_attach_view(Sheet *sheet, SheetView *sv)
 void sheet_detach_view(SheetView *sv)
 {
     g_return_if_fail(IS_SHEET_VIEW(sv));
+    g_return_if_fail(IS_SHEET(sv->sheet));
     std::erase(sv->sheet->sheet_views, sv);
     sv->sheet = nullptr;
 }
@@ -115,7 +291,7 @@ SheetView *sheet_get_view(const Sheet *sheet, const WorkbookView *wbv)
 {
     if (!sheet)
         return nullptr;
-    auto found = std::find_if(sheet->sheet_views.rbegin(), sheet->sheet_views.rend(),
-                              [&](const SheetView *sv) { return sv->wbv == wbv; });
+    const auto found = std::find_if(sheet->sheet_views.rbegin(), sheet->sheet_views.rend(),
+                                    [&](const SheetView *sv) { return sv->wbv == wbv; });
     return found == sheet->sheet_views.rend() ? nullptr : *found;
 }

@@ -12,6 +12,7 @@
 #include "core/base/own.h"
 #include "core/sheet/colrow.h"
 #include "core/style/style_color.h"
+#include "core/value/value.h"
 
 #include <pango/pango.h>
 
@@ -64,7 +65,7 @@ struct SheetFields {
     std::vector<SheetView *> sheet_views;
     std::string name_quoted, name_unquoted, name_unquoted_collate_key, name_case_insensitive;
     SheetStyleData *style_data = nullptr;
-    ColRowCollection cols, rows;
+    ColRowCollection cols{SHEET_MAX_COLS}, rows{SHEET_MAX_ROWS};
     CellStore cells;
     QdlNamedExprCollection *names = nullptr; // null until there is one
     double last_zoom_factor_used = 1;
@@ -90,10 +91,10 @@ struct SheetFields {
     QdlDepContainer *deps = nullptr;   // gone before the cells go
     std::vector<QdlFilter *> filters;  // owned, newest first
     Owned<MergedRegions, merged_regions_free> merged;
-    std::unordered_map<const Cell *, Value *> array_results; // of the corners of array formulas; owned
+    std::unordered_map<const Cell *, OwnedValue> array_results; // of the corners of array formulas
     SheetPrivate priv;
     Owned<PrintInformation, print_info_free> print_info;
-    StyleColor *tab_color = nullptr, *tab_text_color = nullptr; // references, or null
+    OwnedColor tab_color, tab_text_color; // or null
     SheetKind sheet_type = SHEET_DATA;
     Ref<PangoContext> context; // for the texts of its cells
 };

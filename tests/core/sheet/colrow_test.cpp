@@ -1,0 +1,196 @@
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+// "2-4 7": the indices as a person counts rows.
+static std::string text(const std::vector<ColRowIndex> &list)
+{
+    std::string text;
+    for (const ColRowIndex &part : list)
+        text += text_printf(part.first == part.last ? "%s%d" : "%s%d-%d", text.empty() ? "" : " ", part.first + 1,
+                            part.last + 1);
+    return text;
+}
+
+// The rows that are hidden, and in brackets those with the button of a hidden group.
+static std::string outline(const Sheet *sheet)
+{
+    std::string text;
+    colrow_foreach(sheet->rows, 0, SHEET_MAX_ROWS - 1, [&](const ColRowInfo *ri) {
+        if (!ri->visible)
+            text += std::to_string(ri->pos + 1) + " ";
+        if (ri->is_collapsed)
+            text += "[" + std::to_string(ri->pos + 1) + "] ";
+        return false;
+    });
+    return text;
+}
+
+TEST(ColRow, RoundsPointsToPixelsOnce)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    const struct {
+        double zoom;
+        int row, col;
+    } cases[] = {{0.5, 9, 32}, {0.75, 13, 48}, {1, 17, 64}, {1.5, 26, 96}, {2, 34, 128}};
+    for (const auto &c : cases) {
+        sheet_set_zoom_factor(sheet, c.zoom, false, false);
+        EXPECT_EQ(sheet_row_get_default_size_pixels(sheet), c.row) << c.zoom;
+        EXPECT_EQ(sheet_col_get_default_size_pixels(sheet), c.col) << c.zoom;
+    }
+    ColRowInfo narrow = {};
+    narrow.margin_a = narrow.margin_b = 2;
+    colrow_compute_pixels_from_pts(&narrow, sheet, true);
+    EXPECT_EQ(narrow.size_pixels, 5);
+}
+
+TEST(ColRow, MeasuresDistancesWithoutWhatIsHidden)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    EXPECT_EQ(sheet_col_get_distance_pts(sheet, 5, 2), -144);
+    colrow_set_visibility(sheet, true, false, 3, 3);
+    EXPECT_EQ(sheet_col_get_distance_pts(sheet, 5, 2), -96);
+    EXPECT_EQ(sheet_col_get_distance_pts(sheet, 0, SHEET_MAX_COLS), 255 * 48);
+    sheet_row_set_size_pts(sheet, 300, 20, true);
+    EXPECT_EQ(sheet_row_get_distance_pts(sheet, 0, SHEET_MAX_ROWS), 65535 * 12.75 + 20);
+}
+
+TEST(ColRow, KeepsARecordOnlyWhereSomethingIsSpecial)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    EXPECT_EQ(sheet->rows.max_used, -1);
+    EXPECT_EQ(colrow_find_adjacent_visible(sheet, false, 65535, true), 65535);
+    EXPECT_EQ(sheet->rows.max_used, -1);
+    sheet->priv = {};
+    sheet_row_fetch(sheet, 300);
+    EXPECT_TRUE(sheet->priv.resize_scrollbar);
+    sheet_row_fetch(sheet, 5);
+    EXPECT_EQ(sheet->rows.max_used, 300);
+    sheet_colrow_remove(sheet, 300, false);
+    EXPECT_EQ(sheet->rows.max_used, 5);
+
+    // A record that a cell needs is reset in place.
+    sheet_cell_fetch(sheet, 0, 5);
+    sheet_row_set_size_pts(sheet, 5, 40, true);
+    sheet_colrow_remove(sheet, 5, false);
+    ASSERT_TRUE(sheet_row_get(sheet, 5));
+    EXPECT_EQ(sheet_row_get(sheet, 5)->size_pts, 12.75f);
+}
+
+TEST(ColRow, SizesOfAWholeSheetComeBack)
+{
+    TestBook book("1 | 2 | 3");
+    Sheet *sheet = book.sheet();
+    sheet_col_set_size_pts(sheet, 1, 60, true);
+    sheet_col_set_size_pts(sheet, 2, 100, true);
+    colrow_set_visibility(sheet, true, false, 2, 2);
+    const std::string before = snapshot(book.wb);
+
+    const ColRowIndexList all = {{0, 255}};
+    ColRowStateGroup old = colrow_set_sizes(sheet, true, all, 30);
+    EXPECT_EQ(sheet_col_get_default_size_pixels(sheet), 30);
+    EXPECT_EQ(sheet_col_get(sheet, 1)->size_pixels, 30);
+    EXPECT_EQ(sheet_col_get(sheet, 2)->size_pts, 100);
+    colrow_restore_state_group(sheet, true, all, old);
+    EXPECT_EQ(snapshot(book.wb), before);
+
+    const ColRowIndexList some = {{0, 0}, {2, 5}};
+    old = colrow_set_sizes(sheet, true, some, 33);
+    EXPECT_EQ(sheet_col_get(sheet, 5)->size_pixels, 33);
+    colrow_restore_state_group(sheet, true, some, old);
+    EXPECT_EQ(snapshot(book.wb), before);
+}
+
+TEST(ColRow, StatesAreRuns)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    sheet_row_set_size_pts(sheet, 2, 20, true);
+    sheet_row_set_size_pts(sheet, 3, 20, true);
+    std::string runs;
+    for (const ColRowStateRun &run : colrow_get_states(sheet, false, 1, 5))
+        runs += text_printf("%d x %g%s, ", run.length, run.size_pts, run.is_default ? " default" : "");
+    EXPECT_EQ(runs, "1 x 12.75 default, 2 x 20, 2 x 12.75 default, ");
+}
+
+TEST(ColRow, IndexListsJoinWhatTouches)
+{
+    ColRowIndexList list;
+    colrow_get_index_list(4, 5, list);
+    colrow_get_index_list(0, 2, list);
+    EXPECT_EQ(text(list), "1-3 5-6");
+    bool single;
+    EXPECT_EQ(colrow_index_list_to_string(list, true, &single), "A:C, E:F");
+    EXPECT_FALSE(single);
+    colrow_get_index_list(3, 3, list);
+    EXPECT_EQ(text(list), "1-6");
+    EXPECT_EQ(colrow_index_list_to_string({{4, 4}}, false, &single), "5");
+    EXPECT_TRUE(single);
+}
+
+// Rows 2 and 3 at level 2, their summary in row 4 at level 1, and that group's summary in row 5.
+TEST(Outline, AnOuterGroupOpensWithoutTheInnerOne)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    for (const int row : {1, 2, 3})
+        colrow_set_outline(sheet_row_fetch(sheet, row), row == 3 ? 1 : 2, false);
+    const auto toggle = [&](bool visible, int first, int last) {
+        for (const ColRowIndex &part : colrow_get_outline_toggle(sheet, false, visible, first, last))
+            colrow_set_visibility(sheet, false, visible, part.first, part.last);
+    };
+    toggle(false, 1, 2);
+    EXPECT_EQ(outline(sheet), "2 3 [4] ");
+    toggle(false, 1, 3);
+    EXPECT_EQ(outline(sheet), "2 3 4 [4] [5] ");
+
+    ColRowVisList show, hide;
+    colrow_get_global_outline(sheet, false, 2, &show, &hide);
+    EXPECT_EQ(text(show) + "; " + text(hide), "4; ");
+    colrow_get_global_outline(sheet, false, 3, &show, &hide);
+    EXPECT_EQ(text(show), "2-3 4");
+
+    toggle(true, 1, 3);
+    EXPECT_EQ(outline(sheet), "2 3 [4] ");
+    toggle(true, 1, 2);
+    EXPECT_EQ(outline(sheet), "");
+}
+
+TEST(Outline, GroupsDeepenUpToTheLimitAndOnlyWholeOnesOpenUp)
+{
+    core_start();
+    Workbook *wb = workbook_new_with_sheets(1);
+    Sheet *sheet = wb->sheets.front();
+    const Range rows = {{0, 2}, {255, 5}}, part = {{0, 3}, {255, 5}};
+    EXPECT_FALSE(sheet_colrow_group_ungroup(sheet, &rows, false, false));
+    EXPECT_TRUE(sheet_colrow_group_ungroup(sheet, &rows, false, true));
+    EXPECT_FALSE(sheet_colrow_group_ungroup(sheet, &rows, false, true)); // it is one
+    EXPECT_FALSE(sheet_colrow_group_ungroup(sheet, &part, false, false));
+    EXPECT_TRUE(sheet_colrow_group_ungroup(sheet, &part, false, true));
+    EXPECT_EQ(sheet->rows.max_outline_level, 2);
+    EXPECT_TRUE(sheet_colrow_group_ungroup(sheet, &part, false, false));
+    EXPECT_TRUE(sheet_colrow_group_ungroup(sheet, &rows, false, false));
+    EXPECT_EQ(sheet->rows.max_outline_level, 0);
+
+    colrow_set_outline(sheet_row_fetch(sheet, 4), 15, false);
+    EXPECT_FALSE(sheet_colrow_group_ungroup(sheet, &rows, false, true));
+    EXPECT_EQ(sheet_row_get(sheet, 4)->outline_level, 15u);
+    EXPECT_EQ(sheet_row_get(sheet, 3)->outline_level, 0u);
+    workbook_unref(wb);
+}
+
+TEST(Outline, TheButtonMovesWhenTheSummaryChangesSides)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    colrow_set_outline(sheet_row_fetch(sheet, 2), 1, false);
+    colrow_set_outline(sheet_row_fetch(sheet, 3), 1, false);
+    colrow_set_visibility(sheet, false, false, 2, 3);
+    EXPECT_EQ(outline(sheet), "3 4 [5] ");
+    sheet->outline_symbols_below = false;
+    sheet_adjust_outline_dir(sheet, false);
+    EXPECT_EQ(outline(sheet), "[2] 3 4 ");
+}

@@ -1,0 +1,98 @@
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+static Range range(const char *name)
+{
+    const ParsePos nowhere = {};
+    RangeRef ref = {};
+    rangeref_parse(&ref, name, &nowhere);
+    EvalPos a1 = {};
+    Sheet *first, *last;
+    Range r;
+    rangeref_normalize(&ref, &a1, &first, &last, &r);
+    return r;
+}
+
+static std::string text(const std::vector<Range> &ranges)
+{
+    std::string text;
+    for (const Range &r : ranges)
+        text += (text.empty() ? "" : " ") + std::string(range_name(&r));
+    return text;
+}
+
+static bool merge(const TestBook &book, const char *name)
+{
+    const Range r = range(name);
+    return !sheet_merge_add(book.sheet(), &r, false, QDL_CMD_CONTEXT(book.wbc));
+}
+
+TEST(Merge, KnowsWhichRegionCoversACell)
+{
+    TestBook book;
+    for (const char *name : {"A1:C3", "E2:F2", "H2:H9", "A100:B300"})
+        EXPECT_TRUE(merge(book, name));
+    Sheet *sheet = book.sheet();
+    const CellPos b2 = {1, 1}, b256 = {1, 255}, d2 = {3, 1};
+    EXPECT_EQ(sheet_merge_is_corner(sheet, &b2), nullptr);
+    EXPECT_STREQ(range_name(sheet_merge_contains_pos(sheet, &b2)), "A1:C3");
+    EXPECT_STREQ(range_name(sheet_merge_contains_pos(sheet, &b256)), "A100:B300");
+    EXPECT_EQ(sheet_merge_contains_pos(sheet, &d2), nullptr);
+    EXPECT_EQ(text(sheet_merge_get_all(sheet)), "A100:B300 E2:F2 H2:H9 A1:C3");
+    const Range wide = range("B3:IV400");
+    EXPECT_EQ(text(sheet_merge_get_overlap(sheet, &wide)), "A1:C3 H2:H9 A100:B300");
+
+    const Range *left, *right;
+    sheet_merge_get_adjacent(sheet, &d2, &left, &right);
+    EXPECT_STREQ(range_name(left), "A1:C3");
+    EXPECT_STREQ(range_name(right), "E2:F2");
+}
+
+TEST(Merge, RefusesToOverlapAndToRemoveWhatIsNoRegion)
+{
+    TestBook book;
+    EXPECT_TRUE(merge(book, "A1:B2"));
+    EXPECT_FALSE(merge(book, "B2:C3"));
+    EXPECT_EQ(book.wbc->errors.back(), "There is already a merged region that intersects\nSheet1!B2:C3");
+
+    const Range other = range("A1:B3");
+    g_test_expect_message(nullptr, G_LOG_LEVEL_CRITICAL, "*range_equal*");
+    EXPECT_TRUE(sheet_merge_remove(book.sheet(), &other, nullptr));
+    g_test_assert_expected_messages();
+    EXPECT_EQ(text(sheet_merge_get_all(book.sheet())), "A1:B2");
+
+    const CellPos corner = {0, 0};
+    EXPECT_FALSE(sheet_merge_remove(book.sheet(), sheet_merge_is_corner(book.sheet(), &corner), nullptr));
+    EXPECT_EQ(text(sheet_merge_get_all(book.sheet())), "");
+}
+
+TEST(Merge, GrowsARangeUntilItCutsNone)
+{
+    const struct {
+        std::vector<const char *> merges;
+        const char *from, *to;
+    } cases[] = {
+        {{"A1:B2", "C1:D4"}, "A1", "A1:B2"},
+        {{"A1:B2", "C1:D4"}, "A1:C1", "A1:D4"},
+        {{"B1:C3", "A3:A5"}, "A1:B1", "A1:C5"}, // the second is met only when the first has widened the range
+    };
+    for (const auto &c : cases) {
+        TestBook book;
+        for (const char *name : c.merges)
+            merge(book, name);
+        Range r = range(c.from);
+        sheet_merge_find_container(book.sheet(), &r);
+        EXPECT_STREQ(range_name(&r), c.to);
+    }
+}
+
+TEST(Merge, MarksItsCornerCell)
+{
+    TestBook book("1 | 2");
+    merge(book, "B1:C1");
+    EXPECT_TRUE(book.cell("B1")->base.flags & CELL_MERGE_CORNER);
+    sheet_cell_remove(book.sheet(), book.cell("B1"), false);
+    EXPECT_TRUE(sheet_cell_fetch(book.sheet(), 1, 0)->base.flags & CELL_MERGE_CORNER);
+    EXPECT_TRUE(book.wbv->current_sheet_view->reselect_pending);
+}
