@@ -43,9 +43,9 @@ PagePlace page_find(const std::string &path, const std::string &from_page)
 // The encoding that a page names for itself in its first lines, or UTF-8.
 static std::string named_encoding(const std::string &raw)
 {
-    static const Owned<GRegex, g_regex_unref> pattern(
-        g_regex_new("charset\\s*=\\s*[\"']?([\\w.:-]+)", GRegexCompileFlags(G_REGEX_CASELESS | G_REGEX_RAW),
-                    GRegexMatchFlags(0), nullptr));
+    static const Owned<GRegex, g_regex_unref> pattern(g_regex_new("charset\\s*=\\s*[\"']?([\\w.:-]+)",
+                                                                  GRegexCompileFlags(G_REGEX_CASELESS | G_REGEX_RAW),
+                                                                  GRegexMatchFlags(0), nullptr));
     GMatchInfo *found = nullptr;
     g_regex_match_full(pattern.get(), raw.data(), std::min<gssize>(raw.size(), 1024), 0, GRegexMatchFlags(0), &found,
                        nullptr);

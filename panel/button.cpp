@@ -8,8 +8,8 @@ static constexpr int picture_height = 24, picture_top = 4, label_top = 30;
 static gboolean draw(GtkWidget *widget, cairo_t *cr)
 {
     const auto *button = reinterpret_cast<PanelButton *>(widget);
-    const char *ground = button->yellow ? (button->pressed ? "yellow-down" : "yellow-up")
-                                        : (button->pressed ? "blue-down" : "blue-up");
+    const char *ground =
+        button->yellow ? (button->pressed ? "yellow-down" : "yellow-up") : (button->pressed ? "blue-down" : "blue-up");
     gdk_cairo_set_source_pixbuf(cr, tvl_find_icon(ground), 0, 0);
     cairo_paint(cr);
 

@@ -52,6 +52,7 @@ int main(int argc, char **argv)
         g_printerr("%s\n", error->message);
         return 1;
     }
+    const OwnedText owned(geometry);
     if (docked && tray) {
         g_printerr("Can't mix -p and -t\n");
         return 1;

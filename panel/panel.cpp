@@ -10,7 +10,6 @@
 #include <glib/gi18n.h>
 
 #include <algorithm>
-#include <array>
 
 static constexpr int places = 9, first_slot_place = 2;
 static constexpr guint hold_ms = 350, settle_ms = 250;
@@ -144,8 +143,8 @@ static void desk_released(Panel &, GtkWidget *, const GdkEvent *)
 
 static void docs_released(Panel &, GtkWidget *, const GdkEvent *)
 {
-    raise_or_start(tvl_launch_command(Command{"tvl-filemanager", "-p", std::string(g_get_home_dir()) + "/My Documents", "-t",
-                                        "Docs", "--class", docs_class}),
+    raise_or_start(tvl_launch_command(Command{"tvl-filemanager", "-p", std::string(g_get_home_dir()) + "/My Documents",
+                                              "-t", "Docs", "--class", docs_class}),
                    nullptr);
 }
 
@@ -168,14 +167,13 @@ static GtkWidget *make_fixed_button(Panel &panel, const char *label, const char 
                          return true;
                      }),
                      &panel);
-    g_signal_connect(button, "button-release-event",
-                     G_CALLBACK(+[](GtkWidget *button, GdkEvent *event, Panel *panel) -> gboolean {
-                         panel_button_set_pressed(button, false);
-                         reinterpret_cast<Released>(g_object_get_data(G_OBJECT(button), "released"))(*panel, button,
-                                                                                                    event);
-                         return true;
-                     }),
-                     &panel);
+    g_signal_connect(
+        button, "button-release-event", G_CALLBACK(+[](GtkWidget *button, GdkEvent *event, Panel *panel) -> gboolean {
+            panel_button_set_pressed(button, false);
+            reinterpret_cast<Released>(g_object_get_data(G_OBJECT(button), "released"))(*panel, button, event);
+            return true;
+        }),
+        &panel);
     return button;
 }
 
@@ -249,10 +247,16 @@ static bool is_program_window(gulong window, const std::optional<std::string> &w
 
 static std::string short_name(gulong window, gulong leader)
 {
-    for (auto name : {tvl_get_window_icon_name, tvl_get_window_name})
-        for (gulong owner : name == tvl_get_window_name ? std::array{leader, window} : std::array{window, leader})
-            if (const std::optional<std::string> text = name(owner))
-                return *text;
+    const struct {
+        std::optional<std::string> (*text_of)(gulong);
+        gulong owner;
+    } names[] = {{tvl_get_window_icon_name, window},
+                 {tvl_get_window_icon_name, leader},
+                 {tvl_get_window_name, leader},
+                 {tvl_get_window_name, window}};
+    for (const auto &name : names)
+        if (const std::optional<std::string> text = name.text_of(name.owner))
+            return *text;
     return "?";
 }
 

@@ -1,5 +1,7 @@
 #include "panel/slots.h"
 
+#include "panel/tvl/launch.h"
+
 #include <algorithm>
 
 static bool give_empty_slot(Slots &slots, ButtonGroup *group)
@@ -40,7 +42,7 @@ static ButtonGroup *group_for(Slots &slots, const WindowRecord &window)
         if (group->wm_class == window.wm_class)
             return group.get();
     for (const auto &group : slots.groups)
-        if (!group->exec.empty() && group->exec == window.program)
+        if (tvl_launch_is_run_of(window.program, group->exec))
             return group.get();
     for (const auto &other : slots.windows)
         if (other->leader == window.leader)

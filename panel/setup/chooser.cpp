@@ -5,7 +5,6 @@
 #include "panel/tvl/popups.h"
 
 #include <algorithm>
-#include <cstring>
 #include <string>
 
 static constexpr size_t most_buttons = 6;
@@ -66,9 +65,7 @@ static void fill_available(GtkListStore *store)
         }
         if (file->type != "Application")
             continue;
-        const std::string name(entry, std::string_view(entry).find(".desktop") == std::string_view::npos
-                                          ? strlen(entry)
-                                          : std::string_view(entry).find(".desktop"));
+        const std::string name = std::string(entry).substr(0, std::string_view(entry).find(".desktop"));
         const std::optional<std::string> picture = file->icon ? tvl_icon_file(file->icon->c_str()) : std::nullopt;
         const Ref icon(picture ? gdk_pixbuf_new_from_file_at_size(picture->c_str(), icon_size, icon_size, nullptr)
                                : nullptr);

@@ -18,6 +18,14 @@ struct PendingStart {
 };
 static std::vector<PendingStart> pending_starts;
 
+bool tvl_launch_is_run_of(const Command &running, const Command &command)
+{
+    return !command.empty() && running.size() >= command.size() &&
+           std::equal(command.begin(), command.end(), running.begin()) &&
+           std::none_of(running.begin() + command.size(), running.end(),
+                        [](const std::string &word) { return word.starts_with('-'); });
+}
+
 // With its full path a program is recognised whichever way it was called.
 Command tvl_launch_command(Command words)
 {
@@ -77,10 +85,8 @@ Command tvl_launch_get_binary_for_window(gulong window)
 
 gulong tvl_launch_get_window_for_binary(const Command &program)
 {
-    if (program.empty())
-        return 0;
     for (gulong window : tvl_get_client_windows())
-        if (tvl_launch_get_binary_for_window(window) == program)
+        if (tvl_launch_is_run_of(tvl_launch_get_binary_for_window(window), program))
             return window;
     return 0;
 }
@@ -90,7 +96,8 @@ static void window_added(TvlWindowList *, gulong window, void *)
     if (pending_starts.empty())
         return;
     const Command program = tvl_launch_get_binary_for_window(window);
-    std::erase_if(pending_starts, [&](const PendingStart &start) { return start.program == program; });
+    std::erase_if(pending_starts,
+                  [&](const PendingStart &start) { return tvl_launch_is_run_of(program, start.program); });
 }
 
 void tvl_launch_monitor_display(TvlWindowList *windows)
@@ -116,17 +123,17 @@ void tvl_launch_program(const Command &program)
     const Ref context(gdk_display_get_app_launch_context(gdk_display_get_default()));
     gdk_app_launch_context_set_timestamp(context.get(), gtk_get_current_event_time());
     const OwnedText quoted(g_shell_quote(program[0].c_str()));
-    const Ref info(g_app_info_create_from_commandline(quoted.get(), nullptr, G_APP_INFO_CREATE_SUPPORTS_STARTUP_NOTIFICATION,
-                                                      nullptr));
-    const OwnedText id(info ? g_app_launch_context_get_startup_notify_id(G_APP_LAUNCH_CONTEXT(context.get()), info.get(),
-                                                                         nullptr)
-                            : nullptr);
+    const Ref info(g_app_info_create_from_commandline(quoted.get(), nullptr,
+                                                      G_APP_INFO_CREATE_SUPPORTS_STARTUP_NOTIFICATION, nullptr));
+    const OwnedText id(
+        info ? g_app_launch_context_get_startup_notify_id(G_APP_LAUNCH_CONTEXT(context.get()), info.get(), nullptr)
+             : nullptr);
     if (id)
         environment.reset(g_environ_setenv(environment.release(), "DESKTOP_STARTUP_ID", id.get(), true));
 
     GError *error = nullptr;
-    if (g_spawn_async(g_get_home_dir(), arguments.data(), environment.get(), G_SPAWN_SEARCH_PATH, nullptr, nullptr,
-                      nullptr, &error)) {
+    if (g_spawn_async(nullptr, arguments.data(), environment.get(), G_SPAWN_SEARCH_PATH, nullptr, nullptr, nullptr,
+                      &error)) {
         pending_starts.push_back({program, g_get_monotonic_time()});
         return;
     }

@@ -4,8 +4,11 @@
 
 #include "panel/tvl/windows.h"
 
-// A program with its arguments. Two are equal when they start the same thing. Empty when there is none.
+// A program with its arguments. Empty when there is none.
 using Command = std::vector<std::string>;
+
+// Whether a running program is what a command starts. It may have been given files besides.
+bool tvl_launch_is_run_of(const Command &running, const Command &command);
 
 // The command in a desktop file's "Exec" value, without the places for files.
 Command tvl_launch_command(const char *exec);

@@ -17,8 +17,8 @@ void tvl_popup_infoprint(const char *text)
     gtk_window_set_type_hint(GTK_WINDOW(shown), GDK_WINDOW_TYPE_HINT_NOTIFICATION);
     gtk_window_set_position(GTK_WINDOW(shown), GTK_WIN_POS_CENTER_ALWAYS);
     const Ref look(gtk_css_provider_new());
-    gtk_css_provider_load_from_data(
-        look.get(), "* { background: #22303c; color: white; border: 1px solid #4f7fb3; }", -1, nullptr);
+    gtk_css_provider_load_from_data(look.get(), "* { background: #22303c; color: white; border: 1px solid #4f7fb3; }",
+                                    -1, nullptr);
     gtk_style_context_add_provider(gtk_widget_get_style_context(shown), GTK_STYLE_PROVIDER(look.get()),
                                    GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
     GtkWidget *label = gtk_label_new(text);

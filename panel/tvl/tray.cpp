@@ -62,6 +62,7 @@ void tvl_system_tray_own(GtkWidget *window)
     if (tray_owner() != None)
         return;
     GdkWindow *owner = gtk_widget_get_window(window);
-    XSetSelectionOwner(gdk_x11_get_default_xdisplay(), tvl_atom("_NET_SYSTEM_TRAY_S0"), GDK_WINDOW_XID(owner), CurrentTime);
+    XSetSelectionOwner(gdk_x11_get_default_xdisplay(), tvl_atom("_NET_SYSTEM_TRAY_S0"), GDK_WINDOW_XID(owner),
+                       CurrentTime);
     gdk_window_add_filter(owner, report_request, nullptr);
 }

@@ -46,8 +46,8 @@ static Items read_items(gulong window, const char *property, long most)
     int format = 0;
     gulong count = 0, left = 0;
     unsigned char *data = nullptr;
-    if (XGetWindowProperty(display(), window, tvl_atom(property), 0, most, False, AnyPropertyType, &type, &format, &count,
-                           &left, &data) != Success)
+    if (XGetWindowProperty(display(), window, tvl_atom(property), 0, most, False, AnyPropertyType, &type, &format,
+                           &count, &left, &data) != Success)
         return {};
     Items items;
     items.data.reset(data);
@@ -92,9 +92,9 @@ static std::optional<std::string> window_text(gulong window, const char *in_utf8
             continue;
         const Owned<unsigned char, XFree> value(text.value);
         char **parts = nullptr;
-        const int count = gdk_text_property_to_utf8_list_for_display(
-            gdk_display_get_default(), gdk_x11_xatom_to_atom(text.encoding), text.format, text.value, text.nitems,
-            &parts);
+        const int count =
+            gdk_text_property_to_utf8_list_for_display(gdk_display_get_default(), gdk_x11_xatom_to_atom(text.encoding),
+                                                       text.format, text.value, text.nitems, &parts);
         const Owned<char *, g_strfreev> owned(parts);
         if (count > 0)
             return parts[0];
@@ -170,7 +170,8 @@ static GdkPixbuf *icon_from_hints(gulong window)
     const Surface picture = pixmap_surface(hints->icon_pixmap);
     if (!picture)
         return nullptr;
-    const int width = cairo_xlib_surface_get_width(picture.get()), height = cairo_xlib_surface_get_height(picture.get());
+    const int width = cairo_xlib_surface_get_width(picture.get()),
+              height = cairo_xlib_surface_get_height(picture.get());
     const Surface icon(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height));
     const Owned<cairo_t, cairo_destroy> cr(cairo_create(icon.get()));
     const Surface mask = hints->flags & IconMaskHint ? pixmap_surface(hints->icon_mask) : nullptr;
@@ -272,9 +273,7 @@ GType tvl_window_list_get_type()
             added_signal = make("window-added");
             removed_signal = make("window-removed");
         },
-        [](TvlWindowList *list) {
-            gdk_window_remove_filter(gdk_get_default_root_window(), follow_clients, list);
-        });
+        [](TvlWindowList *list) { gdk_window_remove_filter(gdk_get_default_root_window(), follow_clients, list); });
     return type;
 }
 

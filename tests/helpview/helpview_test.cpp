@@ -75,8 +75,9 @@ TEST(CommandLine, NamesTheFirstPage)
 }
 
 // A viewer on pages that the test writes. Pages are recognised by their colour.
-class ViewerTest : public testing::Test {
-protected:
+class ViewerTest : public testing::Test
+{
+  protected:
     ViewerTest()
     {
         gtk_init(nullptr, nullptr);
@@ -121,12 +122,18 @@ protected:
         const unsigned char *row =
             cairo_image_surface_get_data(picture.get()) + y * cairo_image_surface_get_stride(picture.get());
         switch (reinterpret_cast<const uint32_t *>(row)[x] & 0xffffff) {
-        case 0xff0000: return "red";
-        case 0x00ff00: return "lime";
-        case 0x0000ff: return "blue";
-        case 0xffff00: return "yellow";
-        case 0xffffff: return "white";
-        default: return "another";
+        case 0xff0000:
+            return "red";
+        case 0x00ff00:
+            return "lime";
+        case 0x0000ff:
+            return "blue";
+        case 0xffff00:
+            return "yellow";
+        case 0xffffff:
+            return "white";
+        default:
+            return "another";
         }
     }
 

@@ -40,8 +40,9 @@ struct MessageReader {
     ~MessageReader() { g_source_remove(timer); }
 };
 
-class ChooserTest : public testing::Test {
-protected:
+class ChooserTest : public testing::Test
+{
+  protected:
     ChooserTest()
     {
         TestDesktop &d = test_desktop();
@@ -70,7 +71,8 @@ protected:
         auto *list = GTK_TREE_VIEW(find(dialog, list_name));
         GtkTreeModel *model = gtk_tree_view_get_model(list);
         GtkTreeIter row;
-        for (bool more = gtk_tree_model_get_iter_first(model, &row); more; more = gtk_tree_model_iter_next(model, &row)) {
+        for (bool more = gtk_tree_model_get_iter_first(model, &row); more;
+             more = gtk_tree_model_iter_next(model, &row)) {
             char *name;
             gtk_tree_model_get(model, &row, 0, &name, -1);
             if (strcmp(name, entry) == 0)

@@ -3,8 +3,9 @@
 
 #include <gtest/gtest.h>
 
-class PanelTest : public testing::Test {
-protected:
+class PanelTest : public testing::Test
+{
+  protected:
     void TearDown() override { test_desktop().announce({}); }
 
     void open()
@@ -48,11 +49,11 @@ protected:
 TEST_F(PanelTest, ShowsOnlyWindowsOfPrograms)
 {
     TestDesktop &d = test_desktop();
-    const Window plain = d.make_window("Plain", "plain"), dock = d.make_window("Dock"), below = d.make_window("Desktop"),
-                 hidden = d.make_window("Hidden"), unlisted = d.make_window("Unlisted"),
-                 transient = d.make_window("Dialog"), nameless = d.make_window(nullptr),
-                 docs = d.make_window("Tvl-filemanager-docs"), late = d.make_window("Late", "late"),
-                 short_lived = d.make_window("Short");
+    const Window plain = d.make_window("Plain", "plain"), dock = d.make_window("Dock"),
+                 below = d.make_window("Desktop"), hidden = d.make_window("Hidden"),
+                 unlisted = d.make_window("Unlisted"), transient = d.make_window("Dialog"),
+                 nameless = d.make_window(nullptr), docs = d.make_window("Tvl-filemanager-docs"),
+                 late = d.make_window("Late", "late"), short_lived = d.make_window("Short");
     d.set_property(dock, "_NET_WM_WINDOW_TYPE", {long(d.atom("_NET_WM_WINDOW_TYPE_DOCK"))}, XA_ATOM);
     d.set_property(below, "_NET_WM_WINDOW_TYPE", {long(d.atom("_NET_WM_WINDOW_TYPE_DESKTOP"))}, XA_ATOM);
     d.set_property(hidden, "_NET_WM_STATE_HIDDEN", {1});
@@ -82,8 +83,7 @@ TEST_F(PanelTest, AClickRaisesTheWindowBehindTheActiveOne)
     struct {
         int active;
         const char *message;
-    } const cases[] = {
-        {2, "_NET_ACTIVE_WINDOW 3 0"}, {3, "_NET_ACTIVE_WINDOW 1 0"}, {4, "_NET_ACTIVE_WINDOW 1 0"}};
+    } const cases[] = {{2, "_NET_ACTIVE_WINDOW 3 0"}, {3, "_NET_ACTIVE_WINDOW 1 0"}, {4, "_NET_ACTIVE_WINDOW 1 0"}};
     for (const auto &c : cases) {
         d.set_property(d.root(), "_NET_ACTIVE_WINDOW", {long(d.clients[c.active - 1])}, XA_WINDOW);
         d.pointer(at(2) + "click 1");
@@ -102,7 +102,7 @@ TEST_F(PanelTest, HoldingAButtonListsItsWindows)
     d.pointer(at(2) + "mousedown 1");
     TestDesktop::wait_for([&] { return panel.menu && gtk_widget_get_mapped(panel.menu.get()); });
     TestDesktop::wait(100);
-    d.messages(); // the menu's own
+    d.messages();                            // the menu's own
     d.pointer("mousemove 150 90 mouseup 1"); // the second row
     EXPECT_EQ(d.next_messages(), "_NET_ACTIVE_WINDOW 2 0");
     EXPECT_FALSE(gtk_widget_get_mapped(panel.menu.get()));

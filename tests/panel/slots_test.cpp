@@ -83,9 +83,10 @@ TEST(Slots, AWindowJoinsItsClassThenItsProgramThenItsLeader)
         return slots.windows.back()->group->slot;
     };
     EXPECT_EQ(group_of(1, 1, "Mail", {}), 1) << "an unknown program is not that of a launcher without a command";
-    EXPECT_EQ(group_of(2, 2, "Edit", {"/usr/bin/edit"}), 0);
+    EXPECT_EQ(group_of(2, 2, "Edit", {"/usr/bin/edit", "notes.txt"}), 0);
     EXPECT_EQ(group_of(3, 3, "Mail", {"/usr/bin/edit"}), 1);
     EXPECT_EQ(group_of(4, 1, "Compose", {"/usr/bin/compose"}), 1);
     EXPECT_EQ(group_of(5, 5, "Clock", {}), 2);
     EXPECT_EQ(group_of(6, 6, "Calendar", {}), 3);
+    EXPECT_EQ(group_of(7, 7, "Merge", {"/usr/bin/edit", "--merge"}), 4);
 }

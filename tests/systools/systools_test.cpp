@@ -131,8 +131,9 @@ TEST(Esdwrap, RaisesNoProgramOfTheCallers)
 }
 
 // `mailstatus` on a display of its own, with a mail client whose answer the test writes.
-class Mailstatus : public testing::Test {
-protected:
+class Mailstatus : public testing::Test
+{
+  protected:
     Mailstatus()
     {
         put_on_path(folder);
@@ -186,7 +187,7 @@ protected:
     PrivateDisplay server;
     ScratchFolder folder;
 
-private:
+  private:
     std::string counts(Atom property)
     {
         Atom type;
