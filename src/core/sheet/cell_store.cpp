@@ -172,7 +172,9 @@ Value *sheet_foreach_cell_in_range(Sheet *sheet, CellWalkFlags flags, int start_
         return nullptr;
     }
 
-    // Every cell is looked up when its turn comes: the handler may have removed it, and its whole page with it.
+    // Every cell is looked up when its turn comes: the handler may have removed it, and its whole page with it. Whether it
+    // is empty shows without a look at the value, which lies elsewhere in memory: there is but one empty value.
+    const Value *const empty = value_new_empty();
     const int last_row = std::min(range.end.row, sheet->rows.max_used);
     for (int row = range.start.row; row <= last_row;) {
         uint8_t cols[SHEET_MAX_COLS];
@@ -188,7 +190,8 @@ Value *sheet_foreach_cell_in_range(Sheet *sheet, CellWalkFlags flags, int start_
                 const CellPage *page = sheet->cells.segments[segment][col].get();
                 Cell *cell = page ? page->cells[row % COLROW_SEGMENT_SIZE] : nullptr;
                 if (!cell || hidden[col] ||
-                    (flags & CELL_WALK_SKIP_EMPTY && cell_is_empty(cell) && !dependent_needs_recalc(&cell->base)))
+                    (flags & CELL_WALK_SKIP_EMPTY && (!cell->value || cell->value == empty) &&
+                     !dependent_needs_recalc(&cell->base)))
                     continue;
                 if (Value *result = handler(sheet, col, row, cell))
                     return result;

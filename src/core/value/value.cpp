@@ -271,8 +271,8 @@ Value *value_new_from_string(ValueType type, const char *text, StyleFormat *fmt,
         break;
     }
     case VALUE_FLOAT: {
-        const double d = strtod(text, &end);
-        if (end != text && !*end && errno != ERANGE)
+        const double d = translated ? strtod(text, &end) : g_ascii_strtod(text, &end);
+        if (end != text && !*end && (errno != ERANGE || std::fabs(d) < 1)) // a number too small is no error
             v = value_new_float(d);
         break;
     }
@@ -523,20 +523,29 @@ ValueCompareResult value_compare(const Value *a, const Value *b, bool case_sensi
     }
 }
 
-// Kinds that compare with nothing follow all others, or the order would have a cycle.
+// An empty value equals 0, "" and FALSE, which differ, and errors compare with nothing: for sorting, each kind has a place.
+static int sort_rank(const Value *v)
+{
+    switch (v ? v->type : VALUE_EMPTY) {
+    case VALUE_EMPTY:
+    case VALUE_INTEGER:
+    case VALUE_FLOAT:
+        return 0;
+    case VALUE_STRING:
+        return 1;
+    case VALUE_BOOLEAN:
+        return 2;
+    default:
+        return v->type;
+    }
+}
+
 static int compare_for_sort(const Value *a, const Value *b)
 {
-    const auto odd = [](const Value *v) { return v && v->type != VALUE_STRING && v->type > VALUE_FLOAT ? v->type : 0; };
-    if (odd(a) || odd(b))
-        return odd(a) - odd(b);
-    switch (value_compare(a, b, true)) {
-    case VALUE_COMPARE_LESS:
-        return -1;
-    case VALUE_COMPARE_GREATER:
-        return 1;
-    default:
-        return 0;
-    }
+    if (const int order = sort_rank(a) - sort_rank(b))
+        return order;
+    const ValueCompareResult result = value_compare(a, b, true);
+    return result == VALUE_COMPARE_LESS ? -1 : result == VALUE_COMPARE_GREATER;
 }
 
 int value_cmp(const void *a, const void *b)
@@ -706,7 +715,12 @@ void value_get_as_gstring(const Value *v, std::string &target, const QdlExprConv
         target += std::to_string(v->v_int);
         return;
     case VALUE_FLOAT:
-        target += text_printf("%.15g", v->v_float);
+        if (convs->decimal_sep_dot) {
+            char text[G_ASCII_DTOSTR_BUF_SIZE];
+            target += g_ascii_formatd(text, sizeof text, "%.15g", v->v_float);
+        } else {
+            target += text_printf("%.15g", v->v_float);
+        }
         return;
     case VALUE_ERROR:
         if (const StandardError error = value_error_classify(v); error != ERROR_UNKNOWN) {

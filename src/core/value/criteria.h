@@ -1,0 +1,36 @@
+// Criteria: conditions that a person writes into cells, such as ">=10", and the rows of a table that meet them.
+//
+// A table's first row names its fields. A criteria range has field names in its first row, too; every row below is one
+// alternative, whose filled cells must all hold.
+
+#pragma once
+
+#include "core/value/value.h"
+
+#include <optional>
+#include <vector>
+
+// How a cell's value stands to the operand. Both may be null.
+using CriteriaFunction = bool (*)(const Value *v, const Value *x);
+
+struct Criterion {
+    CriteriaFunction fun;
+    OwnedValue x;
+    CellWalkFlags iter_flags; // which cells can meet it
+};
+Criterion parse_criteria(const Value *crit, const QdlDateConventions *date_conv);
+
+struct CriteriaCondition {
+    Criterion criterion;
+    int column; // from the table's first one
+};
+using DatabaseCriteria = std::vector<CriteriaCondition>;
+
+// The column on the sheet of a field, which is given by its name or its number from 1; -1 when there is none.
+int find_column_of_field(const EvalPos *pos, const Value *database, const Value *field);
+// Nothing when the criteria name a field that the table doesn't have.
+std::optional<std::vector<DatabaseCriteria>> parse_database_criteria(const EvalPos *pos, const Value *database,
+                                                                     const Value *criteria);
+// In ascending order. Without criteria every row matches. `unique_only`: of rows that read the same, the first.
+std::vector<int> find_rows_that_match(Sheet *sheet, int first_col, int first_row, int last_col, int last_row,
+                                      const std::vector<DatabaseCriteria> &criterias, bool unique_only);
