@@ -109,26 +109,6 @@ QdlExpr *qdl_expr_ref(QdlExpr *expr)
     return expr;
 }
 
-std::vector<QdlExpr *> qdl_expr_children(const QdlExpr *expr)
-{
-    if (expr_op_is_binary(expr->oper))
-        return {expr->binary.left, expr->binary.right};
-    if (expr_op_is_unary(expr->oper))
-        return {expr->operand};
-    switch (expr->oper) {
-    case QDL_EXPR_OP_FUNCALL:
-        return {expr->call.args, expr->call.args + expr->call.argc};
-    case QDL_EXPR_OP_SET:
-        return {expr->set.members, expr->set.members + expr->set.count};
-    case QDL_EXPR_OP_ARRAY:
-        if (expr->array.corner_expr)
-            return {expr->array.corner_expr};
-        return {};
-    default:
-        return {};
-    }
-}
-
 // A tree may be as deep as a formula is long, so what is below a node waits on a list.
 void qdl_expr_unref(QdlExpr *expr)
 {

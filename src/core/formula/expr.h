@@ -10,6 +10,7 @@
 #include "core/formula/descriptor.h"
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 struct QdlNamedExpr;
@@ -102,7 +103,23 @@ bool qdl_expr_equal(const QdlExpr *a, const QdlExpr *b);
 using OwnedExpr = Owned<QdlExpr, qdl_expr_unref>;
 
 // The nodes below one node, in the order in which they are written. Names and constants have none.
-std::vector<QdlExpr *> qdl_expr_children(const QdlExpr *expr);
+inline std::span<QdlExpr *const> qdl_expr_children(const QdlExpr *expr)
+{
+    if (expr_op_is_binary(expr->oper))
+        return {reinterpret_cast<QdlExpr *const *>(&expr->binary), 2};
+    if (expr_op_is_unary(expr->oper))
+        return {&expr->operand, 1};
+    switch (expr->oper) {
+    case QDL_EXPR_OP_FUNCALL:
+        return {expr->call.args, size_t(expr->call.argc)};
+    case QDL_EXPR_OP_SET:
+        return {expr->set.members, size_t(expr->set.count)};
+    case QDL_EXPR_OP_ARRAY:
+        return {&expr->array.corner_expr, size_t(expr->array.corner_expr ? 1 : 0)};
+    default:
+        return {};
+    }
+}
 
 QdlFunc *qdl_expr_get_func_def(const QdlExpr *expr);
 int qdl_expr_get_func_argcount(const QdlExpr *expr);
