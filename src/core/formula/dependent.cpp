@@ -1,26 +1,299 @@
 #include "core/formula/dependent.h"
 
+#include "core/formula/dep_container.h"
 #include "core/formula/function.h"
+#include "core/formula/name.h"
+#include "core/formula/recalc.h"
+#include "core/formula/reference_text.h"
 #include "core/sheet/cell.h"
-#include "core/sheet/sheet.h"
+#include "core/workbook/workbook.h"
 
-#include <algorithm>
-#include <functional>
+// ---- Kinds
 
-namespace {
+static std::vector<const DependentClass *> *classes;
 
-struct RangeReaders {
+void dependent_types_init()
+{
+    g_return_if_fail(classes == nullptr);
+    static const DependentClass dynamic = {[](Dependent *) {}, nullptr,
+                                           [](const Dependent *dep, FILE *out) { fprintf(out, "DynamicDep%p", dep); }};
+    static const DependentClass name = {[](Dependent *) {}, nullptr,
+                                        [](const Dependent *dep, FILE *out) { fprintf(out, "Name%p", dep); }};
+    classes = new std::vector<const DependentClass *>{nullptr, nullptr, &dynamic, &name};
+}
+
+void dependent_types_shutdown()
+{
+    g_return_if_fail(classes != nullptr);
+    delete classes;
+    classes = nullptr;
+}
+
+int dependent_type_register(const DependentClass *klass)
+{
+    g_return_val_if_fail(classes != nullptr, 0);
+    const int number = int(classes->size());
+    classes->push_back(klass);
+    g_return_val_if_fail(number <= int(DEPENDENT_TYPE_MASK), number);
+    return number;
+}
+
+const DependentClass *dependent_class(const Dependent *dep)
+{
+    const size_t number = dependent_type(dep);
+    return classes && number < classes->size() ? (*classes)[number] : nullptr;
+}
+
+CellPos dependent_pos(const Dependent *dep)
+{
+    return dependent_is_cell(dep) ? reinterpret_cast<const Cell *>(dep)->pos : CellPos{0, 0};
+}
+
+// ---- Entering what an expression reads
+
+// Calls `enter(sheet, range)` for each sheet on which a reference lies, and tells how far it goes.
+template <class Function>
+static DependentFlags each_sheet_of(const Dependent *dep, const CellRef &a, const CellRef &b, Function &&enter)
+{
+    const CellPos pos = dependent_pos(dep);
     Range range;
-    std::vector<Dependent *> readers;
-};
+    cellref_get_abs_pos(&a, &pos, &range.start);
+    cellref_get_abs_pos(&b, &pos, &range.end);
+    range_normalize(&range);
 
-} // namespace
+    Sheet *first = a.sheet ? a.sheet : dep->sheet;
+    Sheet *last = b.sheet ? b.sheet : first;
+    if (!IS_SHEET(first) || !IS_SHEET(last))
+        return {};
+    DependentFlags flags = {};
+    if (first->workbook != dep->sheet->workbook)
+        flags = DEPENDENT_GOES_INTERBOOK;
+    else if (first != dep->sheet)
+        flags = DEPENDENT_GOES_INTERSHEET;
+    if (first == last) {
+        enter(first, range);
+        return flags;
+    }
+    g_return_val_if_fail(first->workbook == last->workbook, flags);
+    const auto [low, high] = std::minmax(first->index_in_wb, last->index_in_wb);
+    for (Sheet *sheet : first->workbook->sheets)
+        if (sheet->index_in_wb >= low && sheet->index_in_wb <= high)
+            enter(sheet, range);
+    return flags | DEPENDENT_HAS_3D;
+}
 
-struct QdlDepContainer {
-    std::vector<Dependent *> dependents; // in linking order; null where one was unlinked
-    std::unordered_map<guint, std::vector<Dependent *>> singles; // by cellpos_hash, which is exact on a sheet
-    std::vector<RangeReaders> ranges;
-};
+static DependentFlags link_range(Dependent *dep, const CellRef &a, const CellRef &b)
+{
+    return each_sheet_of(dep, a, b, [&](Sheet *sheet, const Range &range) {
+        if (sheet->deps)
+            sheet->deps->readers.add(range, dep);
+    });
+}
+
+static DependentFlags unlink_range(Dependent *dep, const CellRef &a, const CellRef &b)
+{
+    return each_sheet_of(dep, a, b, [&](Sheet *sheet, const Range &range) {
+        if (sheet->deps)
+            sheet->deps->readers.remove(range, dep);
+    });
+}
+
+static DependentFlags call_linker(Dependent *dep, const QdlExpr *call, bool linking)
+{
+    QdlFunc *func = call->call.func;
+    if (linking && func->fn_type == QDL_FUNC_TYPE_STUB)
+        qdl_func_load_stub(func);
+    if (!(linking ? bool(func->linker) : bool(func->unlinker)))
+        return {};
+    EvalPos pos;
+    FunctionEvalInfo ei = {eval_pos_init_dep(&pos, dep), call};
+    if (linking)
+        return DependentFlags(func->linker(&ei));
+    func->unlinker(&ei);
+    return {};
+}
+
+// Enters a dependent wherever its expression reads, or takes it out there, and tells how far it reads. Unlinking must
+// find the names as linking left them.
+static DependentFlags link_expr(Dependent *dep, const QdlExpr *tree, bool linking)
+{
+    const auto range = linking ? link_range : unlink_range;
+    DependentFlags flags = {};
+    std::unordered_set<const QdlNamedExpr *> names; // met so far: each is followed once
+    static std::vector<const QdlExpr *> open;       // shared by calls within calls, each above the other's part
+    const size_t bottom = open.size();
+    open.push_back(tree);
+    while (open.size() > bottom) {
+        const QdlExpr *node = open.back();
+        open.pop_back();
+        switch (node->oper) {
+        case QDL_EXPR_OP_CELLREF:
+            flags |= range(dep, node->ref, node->ref);
+            break;
+        case QDL_EXPR_OP_CONSTANT:
+            if (node->constant->type == VALUE_CELLRANGE)
+                flags |= range(dep, node->constant->v_range.a, node->constant->v_range.b);
+            break;
+        case QDL_EXPR_OP_NAME: {
+            QdlNamedExpr *nexpr = node->name.named_expr;
+            flags |= DEPENDENT_USES_NAME;
+            if (!names.insert(nexpr).second)
+                break;
+            if (linking)
+                expr_name_add_dep(nexpr, dep);
+            else
+                expr_name_remove_dep(nexpr, dep);
+            if (nexpr->active && nexpr->expr)
+                open.push_back(nexpr->expr);
+            break;
+        }
+        case QDL_EXPR_OP_ARRAY:
+            if (node->array.x == 0 && node->array.y == 0) {
+                open.push_back(node->array.corner_expr);
+            } else {
+                const CellPos pos = dependent_pos(dep);
+                const CellRef corner = {dep->sheet, pos.col - node->array.x, pos.row - node->array.y, false, false};
+                range(dep, corner, corner);
+            }
+            break;
+        case QDL_EXPR_OP_FUNCALL:
+            flags |= call_linker(dep, node, linking);
+            [[fallthrough]];
+        default:
+            for (const QdlExpr *child : qdl_expr_children(node))
+                open.push_back(child);
+        }
+    }
+    return flags;
+}
+
+// ---- Linking
+
+void dependent_link(Dependent *dep)
+{
+    g_return_if_fail(dep != nullptr);
+    g_return_if_fail(dep->expression != nullptr);
+    g_return_if_fail(!(dep->flags & DEPENDENT_IS_LINKED));
+    g_return_if_fail(IS_SHEET(dep->sheet));
+    g_return_if_fail(dep->sheet->deps != nullptr);
+
+    QdlDepContainer *deps = dep->sheet->deps;
+    if (deps->dependents.size() > 2 * deps->linked + 64 && deps->walks == 0) {
+        std::erase(deps->dependents, nullptr);
+        for (size_t i = 0; i < deps->dependents.size(); ++i)
+            deps->dependents[i]->place = uint32_t(i);
+    }
+    dep->place = uint32_t(deps->dependents.size());
+    deps->dependents.push_back(dep);
+    ++deps->linked;
+
+    dep->flags |= link_expr(dep, dep->expression, true) | DEPENDENT_IS_LINKED;
+    Workbook *wb = dep->sheet->workbook;
+    if (dep->flags & DEPENDENT_HAS_3D && !wb->being_reordered)
+        wb->order_dependents.insert(dep);
+}
+
+void dependent_unlink(Dependent *dep)
+{
+    g_return_if_fail(dep != nullptr);
+    g_return_if_fail(dependent_is_linked(dep));
+    g_return_if_fail(dep->expression != nullptr);
+    g_return_if_fail(IS_SHEET(dep->sheet));
+
+    link_expr(dep, dep->expression, false);
+    if (QdlDepContainer *deps = dep->sheet->deps) {
+        deps->dependents[dep->place] = nullptr;
+        --deps->linked;
+    }
+    Workbook *wb = dep->sheet->workbook;
+    if (!wb->order_dependents.empty() && !wb->being_reordered)
+        wb->order_dependents.erase(dep);
+    dependent_drop_dynamic_deps(dep);
+    dep->flags &= ~DEPENDENT_LINK_FLAGS;
+}
+
+// After it got a sheet or an expression.
+static void queue_changed(Dependent *dep)
+{
+    if (dep->sheet && !dep->sheet->workbook->recursive_dirty_enabled)
+        dep->flags |= DEPENDENT_NEEDS_RECALC;
+    else
+        dependent_queue_recalc(dep);
+}
+
+void dependent_set_sheet(Dependent *dep, Sheet *sheet)
+{
+    g_return_if_fail(dep != nullptr);
+    g_return_if_fail(dep->sheet == nullptr);
+    g_return_if_fail(!dependent_is_linked(dep));
+    dep->sheet = sheet;
+    if (dep->expression) {
+        dependent_link(dep);
+        queue_changed(dep);
+    }
+}
+
+void dependent_set_expr(Dependent *dep, QdlExpr *new_expr)
+{
+    g_return_if_fail(dep != nullptr);
+    if (dependent_is_linked(dep))
+        dependent_unlink(dep);
+    if (dependent_is_cell(dep)) {
+        cell_set_expr_unsafe(reinterpret_cast<Cell *>(dep), new_expr);
+        return;
+    }
+    const DependentClass *klass = dependent_class(dep);
+    g_return_if_fail(klass);
+    if (new_expr)
+        qdl_expr_ref(new_expr);
+    if (klass->set_expr)
+        klass->set_expr(dep, new_expr);
+    if (dep->expression)
+        qdl_expr_unref(dep->expression);
+    dep->expression = new_expr;
+    if (new_expr)
+        queue_changed(dep);
+}
+
+// ---- What an evaluation finds out
+
+void dependent_add_dynamic_dep(Dependent *dep, const Value *range)
+{
+    g_return_if_fail(dep != nullptr);
+    g_return_if_fail(range != nullptr && range->type == VALUE_CELLRANGE);
+    if (!dependent_is_linked(dep)) // nobody would take it out again
+        return;
+    std::unique_ptr<DynamicDep> &dynamic = dep->sheet->deps->dynamic_deps[dep];
+    if (!dynamic)
+        dynamic.reset(new DynamicDep{{DependentFlags(DEPENDENT_DYNAMIC_DEP), 0, dep->sheet, nullptr}, dep, {}});
+    dep->flags |= DEPENDENT_HAS_DYNAMIC_DEPS;
+    const DependentFlags flags =
+        each_sheet_of(dep, range->v_range.a, range->v_range.b, [&](Sheet *sheet, const Range &place) {
+            if (!sheet->deps)
+                return;
+            sheet->deps->readers.add(place, &dynamic->base);
+            dynamic->ranges.push_back({sheet, place});
+        });
+    if (flags & DEPENDENT_HAS_3D && !dep->sheet->workbook->being_reordered)
+        dep->sheet->workbook->order_dependents.insert(dep);
+}
+
+void dependent_drop_dynamic_deps(Dependent *dep)
+{
+    if (!(dep->flags & DEPENDENT_HAS_DYNAMIC_DEPS))
+        return;
+    dep->flags &= ~DEPENDENT_HAS_DYNAMIC_DEPS;
+    if (!dep->sheet->deps)
+        return;
+    const auto found = dep->sheet->deps->dynamic_deps.find(dep);
+    g_return_if_fail(found != dep->sheet->deps->dynamic_deps.end());
+    for (const GlobalRange &place : found->second->ranges)
+        if (place.sheet->deps)
+            place.sheet->deps->readers.remove(place.range, &found->second->base);
+    dep->sheet->deps->dynamic_deps.erase(found);
+}
+
+// ---- Containers
 
 QdlDepContainer *qdl_dep_container_new()
 {
@@ -32,92 +305,101 @@ void qdl_dep_container_free(QdlDepContainer *deps)
     delete deps;
 }
 
-CellPos dependent_pos(const Dependent *dep)
+void qdl_dep_container_add_name(QdlDepContainer *deps, QdlNamedExpr *nexpr)
 {
-    return dependent_is_cell(dep) ? reinterpret_cast<const Cell *>(dep)->pos : CellPos{0, 0};
+    if (!deps->names.insert(nexpr).second)
+        g_warning("Name being registered multiple times ?");
 }
 
-// Calls `single` and `range` for what an expression reads.
-static void each_reference(const QdlExpr *expr, const EvalPos *pos,
-                           const std::function<void(QdlDepContainer *, const Range &)> &enter)
+void qdl_dep_container_remove_name(QdlDepContainer *deps, QdlNamedExpr *nexpr)
 {
-    std::vector<const QdlExpr *> open = {expr};
-    while (!open.empty()) {
-        const QdlExpr *node = open.back();
-        open.pop_back();
-        for (const QdlExpr *child : qdl_expr_children(node))
-            open.push_back(child);
-        RangeRef ref;
-        if (node->oper == QDL_EXPR_OP_CELLREF)
-            ref = {node->ref, node->ref};
-        else if (node->oper == QDL_EXPR_OP_CONSTANT && node->constant->type == VALUE_CELLRANGE)
-            ref = node->constant->v_range;
-        else
-            continue;
-        Sheet *first, *last;
-        Range range;
-        rangeref_normalize(&ref, pos, &first, &last, &range);
-        if (IS_SHEET(first) && first->deps)
-            enter(first->deps, range);
-    }
-}
-
-static std::vector<Dependent *> &readers_of(QdlDepContainer *deps, const Range &range)
-{
-    if (range_is_singleton(&range))
-        return deps->singles[cellpos_hash(&range.start)];
-    for (RangeReaders &entry : deps->ranges)
-        if (entry.range == range)
-            return entry.readers;
-    return deps->ranges.emplace_back(RangeReaders{range, {}}).readers;
-}
-
-void dependent_link(Dependent *dep)
-{
-    g_return_if_fail(dep != nullptr);
-    g_return_if_fail(dep->expression != nullptr);
-    g_return_if_fail(!(dep->flags & DEPENDENT_IS_LINKED));
-    g_return_if_fail(IS_SHEET(dep->sheet));
-    dep->place = uint32_t(dep->sheet->deps->dependents.size());
-    dep->sheet->deps->dependents.push_back(dep);
-    EvalPos pos;
-    eval_pos_init_dep(&pos, dep);
-    each_reference(dep->expression, &pos, [&](QdlDepContainer *deps, const Range &range) {
-        std::vector<Dependent *> &readers = readers_of(deps, range);
-        if (std::find(readers.begin(), readers.end(), dep) == readers.end())
-            readers.push_back(dep);
-    });
-    dep->flags |= DEPENDENT_IS_LINKED;
-}
-
-void dependent_unlink(Dependent *dep)
-{
-    g_return_if_fail(dep != nullptr);
-    g_return_if_fail(dependent_is_linked(dep));
-    EvalPos pos;
-    eval_pos_init_dep(&pos, dep);
-    each_reference(dep->expression, &pos,
-                   [&](QdlDepContainer *deps, const Range &range) { std::erase(readers_of(deps, range), dep); });
-    if (dep->sheet->deps)
-        dep->sheet->deps->dependents[dep->place] = nullptr;
-    dep->flags &= ~DEPENDENT_LINK_FLAGS;
-}
-
-std::vector<Dependent *> cell_collect_deps(const Cell *cell)
-{
-    const QdlDepContainer *deps = cell->base.sheet->deps;
-    std::vector<Dependent *> all;
-    for (const RangeReaders &entry : deps->ranges)
-        if (range_contains(&entry.range, cell->pos.col, cell->pos.row))
-            all.insert(all.end(), entry.readers.begin(), entry.readers.end());
-    if (auto found = deps->singles.find(cellpos_hash(&cell->pos)); found != deps->singles.end())
-        all.insert(all.end(), found->second.begin(), found->second.end());
-    return all;
+    if (!deps->names.erase(nexpr))
+        g_warning("Unregistered name being being removed ?");
 }
 
 std::vector<Dependent *> sheet_dependents(const Sheet *sheet)
 {
+    if (!sheet->deps)
+        return {};
     std::vector<Dependent *> linked = sheet->deps->dependents;
     std::erase(linked, nullptr);
     return linked;
+}
+
+void cell_foreach_dep(const Cell *cell, void (*func)(Dependent *dep, void *user), void *user)
+{
+    g_return_if_fail(cell != nullptr);
+    for (Dependent *dep : cell_collect_deps(cell))
+        func(dep, user);
+}
+
+std::vector<Dependent *> cell_collect_deps(const Cell *cell)
+{
+    g_return_val_if_fail(cell != nullptr, std::vector<Dependent *>());
+    std::vector<Dependent *> all;
+    if (QdlDepContainer *deps = cell->base.sheet->deps)
+        deps->readers.each({cell->pos, cell->pos}, 0, [&](Dependent *dep) { all.push_back(dependent_told(dep)); });
+    return all;
+}
+
+// ---- For a look inside
+
+void dependent_debug_name(const Dependent *dep, FILE *out)
+{
+    g_return_if_fail(dep != nullptr);
+    g_return_if_fail(out != nullptr);
+    g_return_if_fail(classes);
+    if (dep->sheet)
+        fprintf(out, "%s!", dep->sheet->name_unquoted.c_str());
+    else
+        g_warning("Invalid dep, missing sheet");
+    if (dependent_is_cell(dep)) {
+        fputs(cell_name(reinterpret_cast<const Cell *>(dep)), out);
+        return;
+    }
+    const DependentClass *klass = dependent_class(dep);
+    g_return_if_fail(klass);
+    klass->debug_name(dep, out);
+}
+
+static void dump_readers(const ReaderSet &readers)
+{
+    const char *separator = "(";
+    readers.each([&](const Dependent *dep) {
+        fputs(separator, stdout);
+        dependent_debug_name(dep, stdout);
+        separator = ", ";
+    });
+    fputs(")\n", stdout);
+}
+
+void qdl_dep_container_dump(const QdlDepContainer *deps)
+{
+    g_return_if_fail(deps != nullptr);
+    using Entry = std::pair<Range, const ReaderSet *>;
+    std::vector<Entry> ranges, singles;
+    const_cast<QdlDepContainer *>(deps)->readers.each_place(whole_sheet, 0, [&](const Range &r, const ReaderSet &set) {
+        (range_is_singleton(&r) ? singles : ranges).emplace_back(r, &set);
+    });
+    for (int bucket = colrow_segment(SHEET_MAX_ROWS - 1); bucket >= 0; --bucket) {
+        const int first = bucket * COLROW_SEGMENT_SIZE, last = first + COLROW_SEGMENT_SIZE - 1;
+        std::vector<Entry> inside;
+        for (const Entry &entry : ranges)
+            if (entry.first.start.row <= last && entry.first.end.row >= first)
+                inside.push_back(entry);
+        if (!inside.empty())
+            printf("Bucket %d (%d-%d): Range hash size %d: range over which cells in list depend\n", bucket, first,
+                   last, int(inside.size()));
+        for (const auto &[range, readers] : inside) {
+            printf("\t%s:", cellpos_as_string(&range.start));
+            printf("%s <- ", cellpos_as_string(&range.end));
+            dump_readers(*readers);
+        }
+    }
+    if (!singles.empty())
+        printf("Single hash size %d: cell on which list of cells depend\n", int(singles.size()));
+    for (const auto &[range, readers] : singles) {
+        printf("\t%s <- ", cellpos_as_string(&range.start));
+        dump_readers(*readers);
+    }
 }

@@ -150,6 +150,33 @@ bool qdl_expr_is_shared(const QdlExpr *expr)
     return expr->ref_count > 1;
 }
 
+// ---- Questions
+
+std::vector<Sheet *> qdl_expr_referenced_sheets(const QdlExpr *expr)
+{
+    std::vector<Sheet *> sheets;
+    auto meet = [&](Sheet *sheet) {
+        if (sheet && std::find(sheets.begin(), sheets.end(), sheet) == sheets.end())
+            sheets.insert(sheets.begin(), sheet);
+    };
+    qdl_expr_find(expr, [&](const QdlExpr *node) {
+        if (node->oper == QDL_EXPR_OP_CELLREF)
+            meet(node->ref.sheet);
+        if (node->oper == QDL_EXPR_OP_CONSTANT && node->constant->type == VALUE_CELLRANGE) {
+            meet(node->constant->v_range.a.sheet);
+            meet(node->constant->v_range.b.sheet);
+        }
+        return false;
+    });
+    return sheets;
+}
+
+bool qdl_expr_is_err(const QdlExpr *expr, StandardError error)
+{
+    g_return_val_if_fail(expr != nullptr, false);
+    return expr->oper == QDL_EXPR_OP_CONSTANT && value_error_classify(expr->constant) == error;
+}
+
 void expr_init()
 {
     pool = qdl_mem_chunk_new("expression pool", sizeof(QdlExpr), 16 * 1024);

@@ -121,6 +121,22 @@ inline std::span<QdlExpr *const> qdl_expr_children(const QdlExpr *expr)
     }
 }
 
+// The first node, from the top, for which the function answers true; or null.
+template <class Function>
+const QdlExpr *qdl_expr_find(const QdlExpr *expr, Function &&wanted)
+{
+    std::vector<const QdlExpr *> open = {expr};
+    while (!open.empty()) {
+        const QdlExpr *node = open.back();
+        open.pop_back();
+        if (wanted(node))
+            return node;
+        const std::span children = qdl_expr_children(node);
+        open.insert(open.end(), children.rbegin(), children.rend());
+    }
+    return nullptr;
+}
+
 QdlFunc *qdl_expr_get_func_def(const QdlExpr *expr);
 int qdl_expr_get_func_argcount(const QdlExpr *expr);
 QdlExpr *qdl_expr_first_func(QdlExpr *expr);

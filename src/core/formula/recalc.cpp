@@ -1,28 +1,65 @@
 #include "core/formula/recalc.h"
 
+#include "core/formula/dep_container.h"
 #include "core/formula/eval.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet_update.h"
+#include "core/style/rendered_value.h"
 #include "core/workbook/workbook.h"
+#include "core/workbook/workbook_view.h"
 
-static void queue(std::vector<Dependent *> open)
+#include <ranges>
+
+// ---- Marking
+
+// The number of the present marking, under which ranges of readers are visited once: see ReaderBand.
+static uint32_t marking = 1;
+static bool marking_used;
+
+static void clear_mark(Dependent *dep)
+{
+    dep->flags &= ~(DEPENDENT_NEEDS_RECALC | CELL_EXPR_PENDING);
+    if (marking_used) {
+        marking_used = false;
+        marking = std::max(marking + 1, 1u);
+    }
+}
+
+static std::vector<Dependent *> open; // marked cells whose readers aren't marked yet
+
+static void mark(Dependent *dep)
+{
+    dep = dependent_told(dep);
+    if (dependent_needs_recalc(dep))
+        return;
+    dep->flags |= DEPENDENT_NEEDS_RECALC;
+    if (dependent_is_cell(dep)) // nobody reads the others
+        open.push_back(dep);
+}
+
+static void mark_readers(const Sheet *sheet, const Range &range)
+{
+    if (!sheet->deps)
+        return;
+    marking_used = true;
+    sheet->deps->readers.each(range, marking, mark);
+}
+
+static void mark_open()
 {
     while (!open.empty()) {
-        Dependent *dep = open.back();
+        const auto *cell = reinterpret_cast<const Cell *>(open.back());
         open.pop_back();
-        if (dependent_needs_recalc(dep))
-            continue;
-        dep->flags |= DEPENDENT_NEEDS_RECALC;
-        if (dependent_is_cell(dep))
-            for (Dependent *reader : cell_collect_deps(reinterpret_cast<Cell *>(dep)))
-                open.push_back(reader);
+        mark_readers(cell->base.sheet, {cell->pos, cell->pos});
     }
 }
 
 void dependent_queue_recalc(Dependent *dep)
 {
     g_return_if_fail(dep != nullptr);
-    queue({dep});
+    mark(dep);
+    mark_open();
 }
 
 void cell_queue_recalc(Cell *cell)
@@ -32,37 +69,189 @@ void cell_queue_recalc(Cell *cell)
         return;
     if (cell_has_expr(cell))
         cell->base.flags |= DEPENDENT_NEEDS_RECALC;
-    queue(cell_collect_deps(cell));
+    mark_readers(cell->base.sheet, {cell->pos, cell->pos});
+    mark_open();
+}
+
+void sheet_region_queue_recalc(const Sheet *sheet, const Range *range)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    g_return_if_fail(sheet->deps != nullptr);
+    if (!range) {
+        for (Dependent *dep : sheet->deps->dependents)
+            if (dep)
+                dep->flags |= DEPENDENT_NEEDS_RECALC;
+    } else {
+        sheet_each_cell(sheet, *range, [](Cell *cell) {
+            if (dependent_is_linked(&cell->base))
+                cell->base.flags |= DEPENDENT_NEEDS_RECALC;
+        });
+    }
+    mark_readers(sheet, range ? *range : whole_sheet);
+    mark_open();
+}
+
+void workbook_queue_all_recalc(Workbook *wb)
+{
+    g_return_if_fail(IS_WORKBOOK(wb));
+    for (const Sheet *sheet : wb->sheets)
+        for (Dependent *dep : sheet->deps->dependents)
+            if (dep)
+                dep->flags |= DEPENDENT_NEEDS_RECALC;
+}
+
+// ---- Evaluating
+//
+// A cell that reads a marked one has it evaluated first, by recursion. When a chain is too long for that, the whole
+// recursion steps back: every evaluation under way ends without a result, and its cell waits in `begun`. The cells are
+// then evaluated from there, the innermost first, so that each finds what it reads up to date.
+
+static std::vector<Cell *> begun; // whose evaluation has begun, each read by the one before it
+static bool stepping_back;
+static const char *outermost; // where the stack stood when the first of them began; null between evaluations
+constexpr ptrdiff_t STACK_FOR_RECURSION = 512 * 1024;
+
+// The cell at which a circular reference came back to its beginning, while it is evaluated again and again.
+static Cell *iterating;
+
+// A cell is read while its own evaluation is under way. The reader gets the value of before.
+static bool evaluate_circular(Cell *cell)
+{
+    if (!cell->base.sheet->workbook->iteration.enabled || cell == iterating)
+        return true;
+    if (cell->base.flags & DEPENDENT_BEING_ITERATED)
+        return !iterating;
+    if (!iterating) {
+        iterating = cell;
+        cell->base.flags |= DEPENDENT_BEING_ITERATED;
+    }
+    return false;
+}
+
+static bool evaluate(Cell *cell)
+{
+    begun.push_back(cell);
+    cell->base.flags |= DEPENDENT_BEING_CALCULATED;
+    const auto &settings = cell->base.sheet->workbook->iteration;
+    int passes = settings.max_number;
+    EvalPos pos;
+    eval_pos_init_cell(&pos, cell);
+    for (;;) {
+        dependent_drop_dynamic_deps(&cell->base);
+        OwnedValue result(qdl_expr_eval(cell->base.expression, &pos, QDL_EXPR_EVAL_SCALAR));
+        if (stepping_back)
+            return false;
+        if (!result)
+            result.reset(value_new_error(&pos, "Internal error"));
+        if (!(cell->base.flags & DEPENDENT_BEING_ITERATED) || !iterating) {
+            cell_assign_value(cell, result.release());
+            break;
+        }
+        cell->base.flags &= ~DEPENDENT_BEING_ITERATED;
+        if (passes <= 0) {
+            iterating = nullptr;
+            break;
+        }
+        if (value_diff(cell->value, result.get()) < settings.tolerance) {
+            passes = 0;
+        } else {
+            iterating = nullptr;
+            --passes;
+        }
+        cell_assign_value(cell, result.release());
+    }
+    if (cell->rendered_value) {
+        rendered_value_destroy(cell->rendered_value);
+        cell->rendered_value = nullptr;
+    }
+    if (ColRowInfo *row = sheet_row_get(cell->base.sheet, cell->pos.row))
+        row->needs_respan = true;
+    cell->base.flags &= ~(DEPENDENT_BEING_CALCULATED | DEPENDENT_BEING_ITERATED);
+    if (iterating == cell)
+        iterating = nullptr;
+    begun.pop_back();
+    return !iterating;
 }
 
 bool cell_eval_content(Cell *cell)
 {
-    if (!cell_has_expr(cell) || cell->base.flags & DEPENDENT_BEING_CALCULATED)
+    if (!cell_has_expr(cell))
         return true;
-    EvalPos pos;
-    eval_pos_init_cell(&pos, cell);
-    cell->base.flags |= DEPENDENT_BEING_CALCULATED;
-    cell_assign_value(cell, qdl_expr_eval(cell->base.expression, &pos, QDL_EXPR_EVAL_SCALAR));
-    cell->base.flags &= ~DEPENDENT_BEING_CALCULATED;
-    return true;
+    if (stepping_back)
+        return false;
+    if (cell->base.flags & DEPENDENT_BEING_CALCULATED)
+        return evaluate_circular(cell);
+
+    const char *here = static_cast<const char *>(__builtin_frame_address(0));
+    if (outermost) {
+        if (std::abs(outermost - here) < STACK_FOR_RECURSION)
+            return evaluate(cell);
+        cell->base.flags |= DEPENDENT_BEING_CALCULATED;
+        begun.push_back(cell);
+        stepping_back = true;
+        return false;
+    }
+    outermost = here;
+    bool finished = evaluate(cell);
+    while (!begun.empty()) {
+        stepping_back = false;
+        Cell *innermost = begun.back();
+        begun.pop_back();
+        finished = evaluate(innermost);
+        if (!stepping_back)
+            clear_mark(&innermost->base);
+    }
+    outermost = nullptr;
+    return finished;
 }
 
 void cell_evaluate_marked(Cell *cell)
 {
     cell_eval_content(cell);
-    cell->base.flags &= ~(DEPENDENT_NEEDS_RECALC | CELL_EXPR_PENDING);
+    if (!stepping_back) // otherwise the reader's evaluation comes to nothing, and the cell still needs its own
+        clear_mark(&cell->base);
+}
+
+bool dependent_eval(Dependent *dep)
+{
+    if (!dependent_needs_recalc(dep))
+        return false;
+    if (dependent_is_cell(dep)) {
+        const bool finished = cell_eval_content(reinterpret_cast<Cell *>(dep));
+        g_return_val_if_fail(finished, false);
+    } else {
+        const DependentClass *klass = dependent_class(dep);
+        g_return_val_if_fail(klass, false);
+        dependent_drop_dynamic_deps(dep);
+        klass->eval(dep);
+    }
+    clear_mark(dep);
+    return true;
 }
 
 void workbook_recalc(Workbook *wb)
 {
+    g_return_if_fail(IS_WORKBOOK(wb));
     bool evaluated = false;
-    for (Sheet *sheet : wb->sheets)
-        for (Dependent *dep : sheet_dependents(sheet))
-            if (dependent_needs_recalc(dep) && dependent_is_cell(dep)) {
-                cell_evaluate_marked(reinterpret_cast<Cell *>(dep));
-                evaluated = true;
-            }
+    for (const Sheet *sheet : wb->sheets) {
+        // An evaluation may link and unlink others.
+        QdlDepContainer *deps = sheet->deps;
+        ++deps->walks;
+        for (size_t i = 0; i < deps->dependents.size(); ++i)
+            if (Dependent *dep = deps->dependents[i]; dep && dependent_needs_recalc(dep))
+                evaluated |= dependent_eval(dep);
+        --deps->walks;
+    }
     if (evaluated)
-        for (Sheet *sheet : wb->sheets)
+        for (const Sheet *sheet : wb->sheets)
             sheet_redraw_all(sheet, false);
+}
+
+void workbook_recalc_all(Workbook *wb)
+{
+    workbook_queue_all_recalc(wb);
+    workbook_recalc(wb);
+    for (const WorkbookView *wbv : std::views::reverse(wb->wb_views))
+        if (wbv->current_sheet)
+            sheet_update(wbv->current_sheet);
 }

@@ -13,7 +13,14 @@ struct QdlExprRelocateInfo {
     int col_offset, row_offset;
 };
 
-enum QdlExprRewriteKind { QDL_EXPR_REWRITE_SHEET, QDL_EXPR_REWRITE_WORKBOOK, QDL_EXPR_REWRITE_RELOCATE };
+enum QdlExprRewriteKind {
+    QDL_EXPR_REWRITE_SHEET,
+    QDL_EXPR_REWRITE_WORKBOOK,
+    QDL_EXPR_REWRITE_RELOCATE,
+    // The expression of a name, which stands nowhere. What it holds as offsets belongs to whoever uses the name, and
+    // stays.
+    QDL_EXPR_REWRITE_RELOCATE_NAME
+};
 
 struct QdlExprRewriteInfo {
     QdlExprRewriteKind kind;

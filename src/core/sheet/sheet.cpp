@@ -131,9 +131,7 @@ void sheet_destroy(Sheet *sheet)
     sheet->solver_parameters.reset();
     for (Scenario *scenario : std::exchange(sheet->scenarios, {}))
         scenario_free(scenario);
-    for (Dependent *dep : sheet_dependents(sheet))
-        dependent_unlink(dep);
-    qdl_dep_container_free(std::exchange(sheet->deps, nullptr));
+    sheet_deps_destroy(sheet);
     destroy_contents(sheet);
     sheet->tab_color.reset();
     sheet->tab_text_color.reset();

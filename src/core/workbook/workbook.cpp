@@ -1,6 +1,7 @@
 #include "core/workbook/workbook.h"
 
 #include "core/command/command.h"
+#include "core/formula/relocate.h"
 #include "core/workbook/application.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook_view.h"
@@ -10,6 +11,7 @@ static void workbook_end(Workbook *wb)
     wb->during_destruction = true;
     command_list_release(wb->redo_commands);
     command_list_release(wb->undo_commands);
+    workbook_deps_destroy(wb);
     for (Sheet *sheet : std::vector(wb->sheets))
         sheet_destroy(sheet);
     while (!wb->wb_views.empty()) {

@@ -1,0 +1,108 @@
+// Who reads whom, and bringing up to date, at the size of a full sheet.
+
+#include "core/quadrel.h"
+
+#include <benchmark/benchmark.h>
+
+constexpr int ROWS = 65000;
+
+static void core_start()
+{
+    static const bool started = (qdl_common_init(false), true);
+    benchmark::DoNotOptimize(started);
+}
+
+// A workbook of one sheet; `text(col, row)` fills the columns up to `cols`, none where it is empty.
+template <class Function> static Workbook *filled(int cols, Function &&text)
+{
+    core_start();
+    Workbook *wb = workbook_new_with_sheets(1);
+    for (int row = 0; row < ROWS; ++row)
+        for (int col = 0; col < cols; ++col)
+            if (const std::string typed = text(col, row); !typed.empty())
+                sheet_cell_set_text(sheet_cell_fetch(wb->sheets.front(), col, row), typed.c_str(), nullptr);
+    workbook_recalc(wb);
+    return wb;
+}
+
+// Seven formulas a row, each the double of the cell to its left and a number.
+static Workbook *doublings()
+{
+    return filled(8, [](int col, int row) {
+        return col ? text_printf("=%s*2+%d", cell_coord_name(col - 1, row), row) : std::to_string(row);
+    });
+}
+
+static void change(Workbook *wb, int col, int row, int value)
+{
+    Cell *input = sheet_cell_get(wb->sheets.front(), col, row);
+    cell_set_value(input, value_new_int(value));
+    cell_queue_recalc(input);
+}
+
+static void Recalculate455000(benchmark::State &state)
+{
+    Workbook *wb = doublings();
+    for (auto _ : state) {
+        workbook_queue_all_recalc(wb);
+        workbook_recalc(wb);
+    }
+    workbook_unref(wb);
+}
+BENCHMARK(Recalculate455000)->Unit(benchmark::kMillisecond);
+
+static void ChangeOneInputOf65000(benchmark::State &state)
+{
+    Workbook *wb = filled(2, [](int col, int row) { return std::string(col ? "=$A$1*2+1" : row ? "" : "1"); });
+    int i = 0;
+    for (auto _ : state) {
+        change(wb, 0, 0, ++i);
+        workbook_recalc(wb);
+    }
+    workbook_unref(wb);
+}
+BENCHMARK(ChangeOneInputOf65000)->Unit(benchmark::kMillisecond);
+
+// Formulas that each read a whole column: taken out of the container and entered again.
+static void LinkReadersOfWholeColumns(benchmark::State &state)
+{
+    Workbook *wb = filled(3, [](int col, int row) {
+        return std::string(col == 2 ? "=SUM(A1:A65536)" : row < 2 ? "1" : "");
+    });
+    for (auto _ : state) {
+        const std::vector<Dependent *> formulas = sheet_dependents(wb->sheets.front());
+        for (Dependent *dep : formulas)
+            dependent_unlink(dep);
+        for (Dependent *dep : formulas)
+            dependent_link(dep);
+    }
+    workbook_unref(wb);
+}
+BENCHMARK(LinkReadersOfWholeColumns)->Unit(benchmark::kMillisecond);
+
+// Column B adds up column A from the top, C and D go on from there. Only marking is measured: the sums take what they
+// take.
+static void MarkRunningTotals(benchmark::State &state)
+{
+    core_start();
+    Workbook *wb = workbook_new_with_sheets(1);
+    Sheet *sheet = wb->sheets.front();
+    for (int row = 0; row < ROWS; ++row) {
+        const std::string texts[] = {"=$E$1", text_printf("=SUM($A$1:A%d)", row + 1), text_printf("=B%d+1", row + 1),
+                                     text_printf("=C%d+1", row + 1)};
+        for (int col = 0; col < 4; ++col)
+            sheet_cell_set_text(sheet_cell_fetch(sheet, col, row), texts[col].c_str(), nullptr);
+    }
+    sheet_cell_set_text(sheet_cell_fetch(sheet, 4, 0), "1", nullptr);
+    for (auto _ : state) {
+        state.PauseTiming();
+        const std::vector<Dependent *> formulas = sheet_dependents(sheet);
+        for (Dependent *dep : formulas)
+            dep->flags &= ~DEPENDENT_NEEDS_RECALC;
+        cell_eval_content(sheet_cell_get(sheet, 3, 0)); // a new marking begins when somebody was evaluated
+        state.ResumeTiming();
+        change(wb, 4, 0, 1);
+    }
+    workbook_unref(wb);
+}
+BENCHMARK(MarkRunningTotals)->Unit(benchmark::kMillisecond);

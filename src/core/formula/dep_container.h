@@ -1,0 +1,38 @@
+// A sheet's dependency container, for the files that link, queue and relocate. Everybody else asks dependent.h.
+
+#pragma once
+
+#include "core/formula/reader_index.h"
+#include "core/sheet/sheet.h"
+
+#include <unordered_set>
+
+// What a dependent read in its last evaluation though its expression doesn't name it. It stands in the containers in
+// its owner's place, and goes when the owner is evaluated again or unlinked.
+struct DynamicDep {
+    Dependent base;
+    Dependent *owner;
+    std::vector<GlobalRange> ranges; // where it was entered
+};
+
+struct QdlDepContainer {
+    std::vector<Dependent *> dependents;      // that the sheet owns, in linking order; null where one was unlinked
+    size_t linked = 0;                        // those that aren't null
+    int walks = 0;                            // while somebody goes through the list, its gaps stay
+    ReaderIndex readers;                      // of the sheet's cells
+    std::unordered_set<QdlNamedExpr *> names; // whose expressions refer to the sheet
+    std::unordered_map<Dependent *, std::unique_ptr<DynamicDep>> dynamic_deps; // by owner
+};
+
+// Who is to be told when a reader's input changes.
+inline Dependent *dependent_told(Dependent *reader)
+{
+    return dependent_type(reader) == DEPENDENT_DYNAMIC_DEP ? reinterpret_cast<DynamicDep *>(reader)->owner : reader;
+}
+
+const DependentClass *dependent_class(const Dependent *dep); // null for a kind that isn't registered
+
+// Forgets what the dependent read beside its expression.
+void dependent_drop_dynamic_deps(Dependent *dep);
+
+constexpr Range whole_sheet = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};

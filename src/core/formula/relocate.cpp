@@ -1,0 +1,249 @@
+#include "core/formula/relocate.h"
+
+#include "core/formula/dep_container.h"
+#include "core/formula/name.h"
+#include "core/formula/recalc.h"
+#include "core/sheet/cell_store.h"
+#include "core/workbook/workbook.h"
+
+namespace
+{
+
+// An expression as it was. A cell is remembered by its place: it may be another one by the time of the undo.
+struct OldExpression {
+    Dependent *dep; // null for a cell
+    Sheet *sheet;
+    CellPos pos;
+    OwnedExpr expr;
+};
+
+struct OldName {
+    Owned<QdlNamedExpr, expr_name_unref> name;
+    OwnedExpr expr;
+};
+
+} // namespace
+
+struct RelocationUndo {
+    std::vector<OldExpression> expressions; // in the order in which they were changed
+    std::vector<OldName> names;
+};
+
+void relocation_undo_free(RelocationUndo *undo)
+{
+    delete undo;
+}
+
+OwnedRelocationUndo relocation_undo_join(OwnedRelocationUndo earlier, OwnedRelocationUndo later)
+{
+    if (!earlier || !later)
+        return earlier ? std::move(earlier) : std::move(later);
+    std::move(later->expressions.begin(), later->expressions.end(), std::back_inserter(earlier->expressions));
+    std::move(later->names.begin(), later->names.end(), std::back_inserter(earlier->names));
+    return earlier;
+}
+
+// ---- Following a move
+
+// Gathers dependents, each once.
+class Gathering
+{
+  public:
+    void operator()(Dependent *reader)
+    {
+        Dependent *dep = dependent_told(reader);
+        if (dep->flags & DEPENDENT_FLAGGED)
+            return;
+        dep->flags |= DEPENDENT_FLAGGED;
+        gathered.push_back(dep);
+    }
+    std::vector<Dependent *> take()
+    {
+        for (Dependent *dep : gathered)
+            dep->flags &= ~DEPENDENT_FLAGGED;
+        return std::move(gathered);
+    }
+
+  private:
+    std::vector<Dependent *> gathered;
+};
+
+static void relocate_names(const QdlExprRelocateInfo &info, RelocationUndo &undo)
+{
+    // A sheet's own names needn't say on which sheet their cells are.
+    std::unordered_set<QdlNamedExpr *> names = info.origin_sheet->deps->names;
+    if (const QdlNamedExprCollection *own = info.origin_sheet->names)
+        for (const auto &[text, nexpr] : own->names)
+            names.insert(nexpr);
+    for (QdlNamedExpr *nexpr : names) {
+        QdlExprRewriteInfo request = {QDL_EXPR_REWRITE_RELOCATE_NAME, {}};
+        request.relocate = info;
+        request.relocate.pos = {nexpr->pos.eval, nexpr->pos.sheet, nullptr};
+        if (QdlExpr *followed = qdl_expr_rewrite(nexpr->expr, &request)) {
+            undo.names.push_back(
+                {Owned<QdlNamedExpr, expr_name_unref>(expr_name_ref(nexpr)), OwnedExpr(qdl_expr_ref(nexpr->expr))});
+            expr_name_set_expr(nexpr, followed);
+        }
+    }
+}
+
+OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *info)
+{
+    g_return_val_if_fail(info != nullptr, nullptr);
+    if (info->col_offset == 0 && info->row_offset == 0 && info->origin_sheet == info->target_sheet)
+        return nullptr;
+    if (!info->origin_sheet->deps)
+        return nullptr;
+
+    Gathering gather;
+    sheet_each_cell(info->origin_sheet, info->origin, [&](Cell *cell) {
+        if (dependent_is_linked(&cell->base))
+            gather(&cell->base);
+    });
+    info->origin_sheet->deps->readers.each(info->origin, 0, gather);
+
+    OwnedRelocationUndo undo(new RelocationUndo);
+    QdlExprRewriteInfo request = {QDL_EXPR_REWRITE_RELOCATE, {}};
+    request.relocate = *info;
+    std::unordered_set<Sheet *> sheets;
+    for (Dependent *dep : gather.take()) {
+        eval_pos_init_dep(&request.relocate.pos, dep);
+        const CellPos pos = request.relocate.pos.eval;
+        const bool moves = dependent_is_cell(dep) && dep->sheet == info->origin_sheet &&
+                           range_contains(&info->origin, pos.col, pos.row);
+        if (moves && !range_contains(&whole_sheet, pos.col + info->col_offset, pos.row + info->row_offset))
+            continue; // it is about to go
+        sheets.insert(dep->sheet);
+        const OwnedExpr followed(qdl_expr_rewrite(dep->expression, &request));
+        if (!followed) {
+            dependent_queue_recalc(dep);
+            continue;
+        }
+        undo->expressions.push_back(
+            {dependent_is_cell(dep) ? nullptr : dep, dep->sheet, pos, OwnedExpr(qdl_expr_ref(dep->expression))});
+        dependent_set_expr(dep, followed.get());
+        dependent_queue_recalc(dep);
+        if (!moves) // whoever moves the cells links them where they arrive
+            dependent_link(dep);
+    }
+    relocate_names(*info, *undo);
+    for (const Sheet *sheet : sheets)
+        sheet_flag_status_update_range(sheet, nullptr);
+    return undo->expressions.empty() && undo->names.empty() ? nullptr : std::move(undo);
+}
+
+void dependents_unrelocate(OwnedRelocationUndo undo)
+{
+    if (!undo)
+        return;
+    while (!undo->names.empty()) {
+        OldName &old = undo->names.back();
+        if (old.name->active)
+            expr_name_set_expr(old.name.get(), old.expr.release());
+        undo->names.pop_back();
+    }
+    for (; !undo->expressions.empty(); undo->expressions.pop_back()) {
+        const OldExpression &old = undo->expressions.back();
+        if (!IS_SHEET(old.sheet))
+            continue;
+        Dependent *dep = old.dep;
+        if (dep) {
+            const std::vector<Dependent *> present = sheet_dependents(old.sheet);
+            if (std::find(present.begin(), present.end(), dep) == present.end())
+                continue; // its object has gone since
+        } else if (Cell *cell = sheet_cell_get(old.sheet, old.pos.col, old.pos.row)) {
+            dep = &cell->base;
+        } else {
+            continue;
+        }
+        // Not by the cell's own setter, which refuses a part of an array formula.
+        dependent_set_expr(dep, old.expr.get());
+        dependent_link(dep);
+        dependent_queue_recalc(dep);
+    }
+}
+
+void dependents_link(const std::vector<Dependent *> &dependents, const QdlExprRewriteInfo *rwinfo)
+{
+    for (Dependent *dep : dependents) {
+        if (dependent_is_linked(dep) || !IS_SHEET(dep->sheet) || !dep->sheet->deps)
+            continue;
+        if (rwinfo && rwinfo->kind == QDL_EXPR_REWRITE_SHEET && dep->sheet == rwinfo->sheet)
+            continue;
+        if (rwinfo && rwinfo->kind == QDL_EXPR_REWRITE_WORKBOOK && dep->sheet->workbook == rwinfo->workbook)
+            continue;
+        dependent_link(dep);
+        dependent_queue_recalc(dep);
+    }
+}
+
+// ---- The end of a sheet
+
+static bool goes_away(const Sheet *sheet, const QdlExprRewriteInfo &info)
+{
+    return info.kind == QDL_EXPR_REWRITE_SHEET ? sheet == info.sheet : sheet->workbook == info.workbook;
+}
+
+static void destroy_deps(Sheet *sheet, const QdlExprRewriteInfo &info)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    qdl_named_expr_collection_free(std::exchange(sheet->names, nullptr));
+    if (!sheet->deps)
+        return;
+    while (!sheet->deps->dynamic_deps.empty())
+        dependent_drop_dynamic_deps(sheet->deps->dynamic_deps.begin()->first);
+    // From here on nobody can register with the sheet, and whoever leaves it finds nothing to do.
+    const std::unique_ptr<QdlDepContainer> deps(std::exchange(sheet->deps, nullptr));
+
+    for (QdlNamedExpr *nexpr : deps->names)
+        if (QdlExpr *rest = qdl_expr_rewrite(nexpr->expr, &info))
+            expr_name_set_expr(nexpr, rest);
+
+    Gathering gather;
+    deps->readers.each(whole_sheet, 0, [&](Dependent *reader) {
+        if (!goes_away(reader->sheet, info))
+            gather(reader);
+    });
+    std::vector<Dependent *> rewritten;
+    for (Dependent *dep : gather.take()) {
+        const OwnedExpr rest(qdl_expr_rewrite(dep->expression, &info));
+        if (!rest) {
+            dependent_queue_recalc(dep); // it reads the sheet by way of a name, or of what its last evaluation found
+            continue;
+        }
+        dependent_set_expr(dep, rest.get());
+        rewritten.push_back(dep);
+    }
+    dependents_link(rewritten, &info);
+
+    // The sheet's own dependents leave the other sheets and the names that they read.
+    const DependentFlags outside =
+        DEPENDENT_GOES_INTERSHEET | DEPENDENT_GOES_INTERBOOK | DEPENDENT_USES_NAME | DEPENDENT_HAS_3D;
+    for (Dependent *dep : deps->dependents) {
+        if (!dep)
+            continue;
+        if (dep->flags & outside)
+            dependent_unlink(dep);
+        dep->flags &= ~DEPENDENT_LINK_FLAGS;
+    }
+    std::erase_if(sheet->workbook->order_dependents, [&](const Dependent *dep) { return dep->sheet == sheet; });
+}
+
+void sheet_deps_destroy(Sheet *sheet)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_SHEET, {}};
+    info.sheet = sheet;
+    destroy_deps(sheet, info);
+}
+
+void workbook_deps_destroy(Workbook *wb)
+{
+    g_return_if_fail(IS_WORKBOOK(wb));
+    QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_WORKBOOK, {}};
+    info.workbook = wb;
+    wb->order_dependents.clear();
+    qdl_named_expr_collection_free(std::exchange(wb->names, nullptr));
+    for (Sheet *sheet : wb->sheets)
+        destroy_deps(sheet, info);
+}

@@ -1,0 +1,255 @@
+#include "core/formula/rewrite.h"
+
+#include "core/formula/name.h"
+#include "core/sheet/sheet.h"
+#include "core/workbook/workbook.h"
+
+static QdlExpr *invalid()
+{
+    return qdl_expr_new_constant(value_new_error_REF(nullptr));
+}
+
+// ---- References that lose a sheet or a workbook
+
+static bool goes_away(const Sheet *sheet, const QdlExprRewriteInfo &info)
+{
+    if (!sheet)
+        return false;
+    return info.kind == QDL_EXPR_REWRITE_SHEET ? sheet == info.sheet : sheet->workbook == info.workbook;
+}
+
+static QdlExpr *invalidate_range(const RangeRef &range, const QdlExprRewriteInfo &info)
+{
+    const bool first = goes_away(range.a.sheet, info), second = goes_away(range.b.sheet, info);
+    if (!first && !second)
+        return nullptr;
+    if (info.kind == QDL_EXPR_REWRITE_WORKBOOK || !range.a.sheet || !range.b.sheet || first == second)
+        return invalid();
+    // The range spans several sheets and loses the one at its end.
+    RangeRef rest = range;
+    Sheet *&end = first ? rest.a.sheet : rest.b.sheet;
+    const int other = (first ? rest.b.sheet : rest.a.sheet)->index_in_wb;
+    const int neighbour = end->index_in_wb + (end->index_in_wb < other ? 1 : -1);
+    const std::vector<Sheet *> &sheets = end->workbook->sheets;
+    if (end->index_in_wb < 0 || neighbour < 0 || neighbour >= int(sheets.size()))
+        return invalid();
+    end = sheets[neighbour];
+    return qdl_expr_new_constant(value_new_cellrange_unsafe(&rest.a, &rest.b));
+}
+
+static QdlExpr *invalidate_name(const QdlExpr *node, const QdlExprRewriteInfo &info)
+{
+    const QdlNamedExpr *nexpr = node->name.named_expr;
+    if (!nexpr->active ||
+        (info.kind == QDL_EXPR_REWRITE_SHEET ? nexpr->pos.sheet == info.sheet : nexpr->pos.wb == info.workbook))
+        return invalid();
+    if (goes_away(node->name.sheet_scope, info)) // written in front of a name that lives on
+        return qdl_expr_new_name(node->name.named_expr, nullptr, node->name.workbook_scope);
+    return nullptr;
+}
+
+// ---- References that follow a move
+
+namespace
+{
+
+enum Outcome { UNCHANGED, EXPRESSION_MOVED, CELL_MOVED, INVALID };
+
+struct MovedRef {
+    Outcome outcome;
+    CellRef ref;
+};
+
+// One move, seen from one expression.
+struct Move {
+    const QdlExprRelocateInfo &info;
+    const bool in_name;
+    const bool expression_moves = !in_name && info.pos.sheet == info.origin_sheet &&
+                                  range_contains(&info.origin, info.pos.eval.col, info.pos.eval.row);
+
+    MovedRef follow(const CellRef &ref) const;
+    bool stretches(const CellRef &unchanged) const;
+    QdlExpr *follow_range(const RangeRef &range) const;
+    QdlExpr *follow_name(const QdlExpr *node) const;
+};
+
+} // namespace
+
+// Whether the move takes along the column or row that one part of a reference means.
+static bool is_inside(int place, int first, int last, bool unknown, int count)
+{
+    return unknown ? first == 0 && last == count - 1 : first <= place && place <= last;
+}
+
+MovedRef Move::follow(const CellRef &ref) const
+{
+    const CellPos &pos = info.pos.eval;
+    const Range &origin = info.origin;
+    const bool free_col = in_name && ref.col_relative, free_row = in_name && ref.row_relative;
+    int col = ref.col_relative && !in_name ? pos.col + ref.col : ref.col;
+    int row = ref.row_relative && !in_name ? pos.row + ref.row : ref.row;
+    const auto off_sheet = [&] {
+        return (!free_col && (col < 0 || col >= SHEET_MAX_COLS)) || (!free_row && (row < 0 || row >= SHEET_MAX_ROWS));
+    };
+    if (off_sheet())
+        return {INVALID, ref};
+
+    Sheet *sheet = ref.sheet ? ref.sheet : info.pos.sheet;
+    const bool cell_moves = sheet == info.origin_sheet &&
+                            is_inside(col, origin.start.col, origin.end.col, free_col, SHEET_MAX_COLS) &&
+                            is_inside(row, origin.start.row, origin.end.row, free_row, SHEET_MAX_ROWS);
+    if (!cell_moves && !expression_moves)
+        return {UNCHANGED, ref};
+    if (cell_moves) {
+        col += free_col ? 0 : info.col_offset;
+        row += free_row ? 0 : info.row_offset;
+        if (off_sheet())
+            return {INVALID, ref};
+    }
+
+    // As seen from where the expression then stands.
+    CellRef moved = ref;
+    moved.col = ref.col_relative && !in_name ? col - pos.col - (expression_moves ? info.col_offset : 0) : col;
+    moved.row = ref.row_relative && !in_name ? row - pos.row - (expression_moves ? info.row_offset : 0) : row;
+    Sheet *cell_sheet = cell_moves ? info.target_sheet : sheet;
+    const Sheet *expression_sheet = expression_moves ? info.target_sheet : info.pos.sheet;
+    moved.sheet = ref.sheet || cell_sheet != expression_sheet ? cell_sheet : nullptr;
+    if (cellref_equal(&moved, &ref))
+        return {UNCHANGED, ref};
+    return {cell_moves ? CELL_MOVED : EXPRESSION_MOVED, moved};
+}
+
+// A range of which only one corner moves grows or shrinks with it, when the other one lies in the way of the move.
+bool Move::stretches(const CellRef &unchanged) const
+{
+    if (info.origin_sheet != info.target_sheet || (info.col_offset && info.row_offset))
+        return false;
+    const bool along_row = info.col_offset;
+    const bool relative = along_row ? unchanged.row_relative : unchanged.col_relative;
+    const int eval = along_row ? info.pos.eval.row : info.pos.eval.col;
+    const int place = (along_row ? unchanged.row : unchanged.col) + (relative ? eval : 0);
+    const Range &origin = info.origin;
+    return along_row ? is_inside(place, origin.start.row, origin.end.row, in_name && relative, SHEET_MAX_ROWS)
+                     : is_inside(place, origin.start.col, origin.end.col, in_name && relative, SHEET_MAX_COLS);
+}
+
+QdlExpr *Move::follow_range(const RangeRef &range) const
+{
+    g_return_val_if_fail(range.a.sheet || !range.b.sheet, nullptr);
+    RangeRef full = range;
+    if (!full.b.sheet)
+        full.b.sheet = full.a.sheet;
+    MovedRef a = follow(full.a), b = follow(full.b);
+    if (a.outcome == INVALID || b.outcome == INVALID)
+        return invalid();
+    if (a.outcome == UNCHANGED && b.outcome == UNCHANGED)
+        return nullptr;
+    if (full.a.sheet != full.b.sheet)
+        return invalid();
+    if ((a.outcome == CELL_MOVED && b.outcome == UNCHANGED && !stretches(full.b)) ||
+        (b.outcome == CELL_MOVED && a.outcome == UNCHANGED && !stretches(full.a)))
+        return nullptr;
+    if (a.ref.sheet != b.ref.sheet)
+        return invalid();
+    if (!range.b.sheet)
+        b.ref.sheet = nullptr;
+    const int col = info.pos.eval.col + (expression_moves ? info.col_offset : 0);
+    const int row = info.pos.eval.row + (expression_moves ? info.row_offset : 0);
+    return qdl_expr_new_constant(value_new_cellrange(&a.ref, &b.ref, col, row));
+}
+
+// The names' own expressions follow the cells, so a name goes on to mean what it meant. Only a formula that moves to
+// another sheet may find another name there, as if it had been typed there.
+QdlExpr *Move::follow_name(const QdlExpr *node) const
+{
+    const auto &[nexpr, sheet_scope, workbook_scope] = node->name;
+    if (!nexpr->active)
+        return invalid();
+    if (!expression_moves || info.origin_sheet == info.target_sheet || sheet_scope || workbook_scope)
+        return nullptr;
+    ParsePos pos;
+    parse_pos_init_sheet(&pos, info.target_sheet);
+    if (QdlNamedExpr *found = expr_name_lookup(&pos, nexpr->name.c_str()))
+        return qdl_expr_new_name(found, info.target_sheet, nullptr);
+    return qdl_expr_new_name(nexpr, nexpr->pos.sheet, nexpr->pos.sheet ? nullptr : nexpr->pos.wb);
+}
+
+// ---- Trees
+
+// What takes the place of a node that has none below it; null: it stays.
+static QdlExpr *rewrite_leaf(const QdlExpr *node, const QdlExprRewriteInfo &info)
+{
+    const bool in_name = info.kind == QDL_EXPR_REWRITE_RELOCATE_NAME;
+    const bool moves = info.kind == QDL_EXPR_REWRITE_RELOCATE || in_name;
+    switch (node->oper) {
+    case QDL_EXPR_OP_CELLREF: {
+        if (!moves)
+            return goes_away(node->ref.sheet, info) ? invalid() : nullptr;
+        const MovedRef moved = Move{info.relocate, in_name}.follow(node->ref);
+        if (moved.outcome == INVALID)
+            return invalid();
+        return moved.outcome == UNCHANGED ? nullptr : qdl_expr_new_cellref(&moved.ref);
+    }
+    case QDL_EXPR_OP_CONSTANT:
+        if (node->constant->type != VALUE_CELLRANGE)
+            return nullptr;
+        return moves ? Move{info.relocate, in_name}.follow_range(node->constant->v_range)
+                     : invalidate_range(node->constant->v_range, info);
+    case QDL_EXPR_OP_NAME:
+        return moves ? Move{info.relocate, in_name}.follow_name(node) : invalidate_name(node, info);
+    default:
+        return nullptr;
+    }
+}
+
+// A node like this one over what has become of the nodes below it; null where they all stay.
+static QdlExpr *rebuild(const QdlExpr *node, QdlExpr *const *changed)
+{
+    const std::span<QdlExpr *const> old = qdl_expr_children(node);
+    if (std::all_of(changed, changed + old.size(), [](const QdlExpr *child) { return !child; }))
+        return nullptr;
+    std::vector<QdlExpr *> children(changed, changed + old.size());
+    for (size_t i = 0; i < old.size(); ++i)
+        if (!children[i])
+            children[i] = qdl_expr_ref(old[i]);
+    switch (node->oper) {
+    case QDL_EXPR_OP_FUNCALL:
+        return qdl_expr_new_funcall(node->call.func, std::move(children));
+    case QDL_EXPR_OP_SET:
+        return qdl_expr_new_set(std::move(children));
+    case QDL_EXPR_OP_ARRAY:
+        return qdl_expr_new_array(0, 0, node->array.cols, node->array.rows, children[0]);
+    default:
+        return expr_op_is_binary(node->oper) ? qdl_expr_new_binary(children[0], node->oper, children[1])
+                                             : qdl_expr_new_unary(node->oper, children[0]);
+    }
+}
+
+QdlExpr *qdl_expr_rewrite(const QdlExpr *expr, const QdlExprRewriteInfo *rwinfo)
+{
+    g_return_val_if_fail(expr != nullptr, nullptr);
+    struct Open {
+        const QdlExpr *node;
+        size_t visited; // of the nodes below it
+    };
+    // Kept between calls, because whole sheets are rewritten formula by formula.
+    static std::vector<Open> open;
+    static std::vector<QdlExpr *> results; // for each node that is done, what takes its place, or null
+    open.assign(1, {expr, 0});
+    results.clear();
+    while (!open.empty()) {
+        const auto [node, visited] = open.back();
+        const std::span<QdlExpr *const> below = qdl_expr_children(node);
+        if (visited < below.size()) {
+            ++open.back().visited;
+            open.push_back({below[visited], 0});
+            continue;
+        }
+        open.pop_back();
+        QdlExpr *result =
+            below.empty() ? rewrite_leaf(node, *rwinfo) : rebuild(node, results.data() + results.size() - below.size());
+        results.resize(results.size() - below.size());
+        results.push_back(result);
+    }
+    return results.back();
+}

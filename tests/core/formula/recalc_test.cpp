@@ -1,0 +1,124 @@
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+static int marked(const TestBook &book)
+{
+    int count = 0;
+    for (Dependent *dep : sheet_dependents(book.sheet()))
+        count += dependent_needs_recalc(dep);
+    return count;
+}
+
+TEST(Recalculation, ReachesWhoeverReadsAChangedCell)
+{
+    TestBook book("1 | =A1*2 | =B1+1 | =SUM(A1:C1)\n7 | =A2");
+    cell_set_value(book.cell("A1"), value_new_int(5));
+    cell_queue_recalc(book.cell("A1"));
+    EXPECT_EQ(marked(book), 3); // a constant isn't marked itself, and A2 has other readers
+    workbook_recalc(book.wb);
+    EXPECT_EQ(marked(book), 0);
+    EXPECT_EQ(book.value("C1"), "11");
+    EXPECT_EQ(book.value("D1"), "26");
+
+    const Range region = {{0, 0}, {0, 9}};
+    sheet_region_queue_recalc(book.sheet(), &region);
+    EXPECT_EQ(marked(book), 4);
+    workbook_recalc(book.wb);
+    book.type("D1", "");
+    book.type("C1", "3");
+    EXPECT_EQ(book.value("C1"), "3");
+}
+
+// A circular reference is never an error: it goes on from the values of before.
+TEST(Recalculation, GoesOnFromTheLastValuesInACircle)
+{
+    struct {
+        const char *a1, *b1;
+        int start;
+        bool iterates;
+        const char *after_one, *after_two;
+    } const cases[] = {
+        {"=B1+1", "=A1/2", 0, true, "1", "1.5"},   {"=B1+1", "=A1/2", 0, false, "1", "1.5"},
+        {"=A1+1", "0", 0, true, "2", "4"},         {"=A1+1", "0", 0, false, "1", "2"},
+        {"=A1/2+1", "0", 0, true, "1.5", "1.875"}, {"=A1/2+1", "0", 2, true, "2", "2"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(std::string(c.a1) + (c.iterates ? " with iteration" : ""));
+        TestBook book;
+        book.wb->iteration.enabled = c.iterates;
+        sheet_cell_set_text(sheet_cell_fetch(book.sheet(), 0, 0), c.a1, nullptr);
+        sheet_cell_set_text(sheet_cell_fetch(book.sheet(), 1, 0), c.b1, nullptr);
+        cell_assign_value(book.cell("A1"), value_new_int(c.start));
+        cell_assign_value(book.cell("B1"), value_new_int(0));
+        workbook_recalc(book.wb);
+        EXPECT_EQ(book.value("A1"), c.after_one);
+        workbook_queue_all_recalc(book.wb);
+        workbook_recalc(book.wb);
+        EXPECT_EQ(book.value("A1"), c.after_two);
+    }
+}
+
+// Each cell of a full column reads the next one, so the first needs all the others.
+TEST(Recalculation, HoldsChainsOfAnyLength)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    const int last = SHEET_MAX_ROWS - 1;
+    sheet_cell_set_text(sheet_cell_fetch(sheet, 0, last), "1", nullptr);
+    for (int row = 0; row < last; ++row) {
+        CellRef next, one;
+        cellref_init(&next, nullptr, 0, 1, true);
+        cellref_init(&one, nullptr, 1, 0, true);
+        const OwnedExpr expr(
+            qdl_expr_new_binary(qdl_expr_new_cellref(&next), QDL_EXPR_OP_ADD, qdl_expr_new_constant(value_new_int(1))));
+        cell_set_expr(sheet_cell_fetch(sheet, 0, row), expr.get());
+    }
+    workbook_queue_all_recalc(book.wb);
+    workbook_recalc(book.wb);
+    EXPECT_EQ(book.value("A1"), "65536");
+    EXPECT_EQ(book.value("A60000"), "5537");
+    EXPECT_EQ(marked(book), 0);
+
+    book.type("A65536", "=A1"); // now it is a circle
+    EXPECT_EQ(marked(book), 0);
+    book.type("A65536", "11");
+    EXPECT_EQ(book.value("A1"), "65546");
+}
+
+TEST(Dependents, TellWhoReadsACell)
+{
+    TestBook book("1 | =A1 | =A1+A1 | =SUM(A1:A9)");
+    const auto readers = [&] {
+        std::string names;
+        for (Dependent *dep : cell_collect_deps(book.cell("A1")))
+            names += std::string(cell_name(reinterpret_cast<Cell *>(dep))) + " ";
+        return names;
+    };
+    EXPECT_EQ(readers().size(), strlen("B1 C1 D1 "));
+    book.type("C1", "2");
+    book.type("D1", "=B1");
+    EXPECT_EQ(readers(), "B1 ");
+    book.type("B1", "=C1");
+    EXPECT_EQ(readers(), "");
+}
+
+// What an evaluation finds out by itself, as from a text that becomes a reference, lasts until the next one.
+TEST(Dependents, FollowWhatTheirEvaluationRead)
+{
+    TestBook book("1 | 2\n=SUM(A1:A1)");
+    Dependent *sum = &book.cell("A2")->base;
+    const CellRef b1 = {nullptr, 1, 0, false, false}, c3 = {nullptr, 2, 2, false, false};
+    const OwnedValue found(value_new_cellrange_unsafe(&b1, &c3));
+    dependent_add_dynamic_dep(sum, found.get());
+
+    cell_queue_recalc(book.cell("B1"));
+    EXPECT_EQ(marked(book), 1);
+    workbook_recalc(book.wb);
+    cell_queue_recalc(book.cell("B1"));
+    EXPECT_EQ(marked(book), 0);
+
+    dependent_add_dynamic_dep(sum, found.get());
+    book.type("A2", "5");
+    EXPECT_TRUE(cell_collect_deps(book.cell("B1")).empty());
+}
