@@ -231,7 +231,7 @@ static void add_launcher(Panel &panel, const std::string &name)
         return;
     }
     group.wm_class = file->wm_class;
-    group.exec = tvl_launch_command(file->exec->c_str());
+    group.exec = tvl_launch_command(((file->in_terminal ? "x-terminal-emulator -e " : "") + *file->exec).c_str());
     group.label = *file->name;
     slots_add_launcher(panel.slots, std::move(group));
 }

@@ -50,7 +50,14 @@ std::optional<DesktopFile> tvl_desktop_file_load(const char *path, std::string &
     const auto translated = [&](const char *key) {
         return taken(g_key_file_get_locale_string(file.get(), "Desktop Entry", key, nullptr, nullptr));
     };
-    return DesktopFile{text("Type"), translated("Name"), translated("Icon"), text("Exec"), text("X-TVL-Class")};
+    DesktopFile description;
+    description.type = text("Type");
+    description.name = translated("Name");
+    description.icon = translated("Icon");
+    description.exec = text("Exec");
+    description.wm_class = text("X-TVL-Class");
+    description.in_terminal = g_key_file_get_boolean(file.get(), "Desktop Entry", "Terminal", nullptr);
+    return description;
 }
 
 std::optional<std::string> tvl_icon_file(const char *icon)

@@ -14,6 +14,7 @@ extern std::string tvl_root;
 struct DesktopFile {
     std::optional<std::string> type, name, icon, exec;
     std::optional<std::string> wm_class; // of the program's windows
+    bool in_terminal = false;            // it has no window of its own
 };
 
 std::string tvl_applications_dir();

@@ -9,6 +9,8 @@
 #include <algorithm>
 #include <cstring>
 #include <fstream>
+#include <string_view>
+#include <unistd.h>
 
 static constexpr gint64 longest_start = 15 * G_USEC_PER_SEC;
 
@@ -65,6 +67,66 @@ Command tvl_launch_command(const char *exec)
     return tvl_launch_command(std::move(command));
 }
 
+// What this panel starts carries its command in its environment, behind the id of its process. Its windows are then
+// known whatever scripts it went through, and also after the panel has started over. What the program starts in turn
+// inherits the text, but has another id.
+static constexpr std::string_view mark = "TVL_STARTED=";
+static constexpr int id_digits = 10;
+static constexpr char between_words = '\x1f';
+
+static std::string marked(const Command &command)
+{
+    std::string text = std::string(mark) + std::string(id_digits, '0');
+    for (const std::string &word : command)
+        text += between_words + word;
+    return text;
+}
+
+// Runs in the new process, just before the program does.
+static void write_process_id(void *data)
+{
+    char *digits = static_cast<char *>(data);
+    int id = getpid();
+    for (int i = id_digits - 1; i >= 0; i--, id /= 10)
+        digits[i] = '0' + id % 10;
+}
+
+static std::vector<std::string> split(std::string_view text, char separator)
+{
+    std::vector<std::string> parts;
+    for (size_t end; !text.empty(); text.remove_prefix(std::min(end, text.size() - 1) + 1)) {
+        end = text.find(separator);
+        parts.emplace_back(text.substr(0, end));
+    }
+    return parts;
+}
+
+// The texts in one of the files that the system keeps about a process.
+static std::vector<std::string> process_texts(gulong process, const char *file)
+{
+    const std::string path = "/proc/" + std::to_string(process) + "/" + file;
+    char *text = nullptr;
+    gsize length = 0;
+    if (!g_file_get_contents(path.c_str(), &text, &length, nullptr))
+        return {};
+    const OwnedText owned(text);
+    return split({text, length}, '\0');
+}
+
+static Command started_here(gulong process)
+{
+    for (const std::string &variable : process_texts(process, "environ")) {
+        if (!variable.starts_with(mark))
+            continue;
+        Command words = split(variable.substr(mark.size()), between_words);
+        if (words.empty() || g_ascii_strtoull(words[0].c_str(), nullptr, 10) != process)
+            return {};
+        words.erase(words.begin());
+        return words;
+    }
+    return {};
+}
+
 static bool is_script(const std::string &path)
 {
     char start[2] = {};
@@ -73,7 +135,13 @@ static bool is_script(const std::string &path)
 
 Command tvl_launch_get_binary_for_window(gulong window)
 {
-    Command command = tvl_get_window_command(window);
+    const gulong process = tvl_get_window_property(window, "_NET_WM_PID");
+    if (!process)
+        return tvl_launch_command(tvl_get_wm_command(window));
+    if (Command command = started_here(process); !command.empty())
+        return command;
+
+    Command command = process_texts(process, "cmdline");
     // A script runs as its interpreter, with at most one option, and then its own path.
     for (size_t i = 1; i < command.size() && i <= 2; i++)
         if (is_script(command[i])) {
@@ -131,9 +199,16 @@ void tvl_launch_program(const Command &program)
     if (id)
         environment.reset(g_environ_setenv(environment.release(), "DESKTOP_STARTUP_ID", id.get(), true));
 
+    std::string own_mark = marked(program);
+    std::vector<char *> variables = {own_mark.data()};
+    for (char **variable = environment.get(); *variable; variable++)
+        if (!std::string_view(*variable).starts_with(mark))
+            variables.push_back(*variable);
+    variables.push_back(nullptr);
+
     GError *error = nullptr;
-    if (g_spawn_async(nullptr, arguments.data(), environment.get(), G_SPAWN_SEARCH_PATH, nullptr, nullptr, nullptr,
-                      &error)) {
+    if (g_spawn_async(nullptr, arguments.data(), variables.data(), G_SPAWN_SEARCH_PATH, write_process_id,
+                      own_mark.data() + mark.size(), nullptr, &error)) {
         pending_starts.push_back({program, g_get_monotonic_time()});
         return;
     }

@@ -207,27 +207,15 @@ bool tvl_window_is_override_redirect(gulong window)
     return XGetWindowAttributes(display(), window, &attributes) && attributes.override_redirect;
 }
 
-std::vector<std::string> tvl_get_window_command(gulong window)
+std::vector<std::string> tvl_get_wm_command(gulong window)
 {
-    std::vector<std::string> words;
-    if (const gulong process = tvl_get_window_property(window, "_NET_WM_PID")) {
-        const std::string file = "/proc/" + std::to_string(process) + "/cmdline";
-        char *text = nullptr;
-        gsize length = 0;
-        if (g_file_get_contents(file.c_str(), &text, &length, nullptr))
-            for (const char *word = text; word < text + length; word += words.back().size() + 1)
-                words.emplace_back(word);
-        g_free(text);
-        return words;
-    }
     const IgnoredErrors ignored;
     char **arguments = nullptr;
     int count = 0;
-    if (XGetCommand(display(), window, &arguments, &count)) {
-        words.assign(arguments, arguments + count);
-        XFreeStringList(arguments);
-    }
-    return words;
+    if (!XGetCommand(display(), window, &arguments, &count))
+        return {};
+    const Owned<char *, XFreeStringList> owned(arguments);
+    return {arguments, arguments + count};
 }
 
 void tvl_send_root_message(const char *type, gulong window, long first_word, long event_mask)

@@ -30,8 +30,8 @@ GdkPixbuf *tvl_get_window_icon(gulong window);
 bool tvl_window_is_transient(gulong window);         // it belongs to another window
 bool tvl_window_is_override_redirect(gulong window); // the window manager leaves it alone
 
-// The command that a window's program was started with, as words. Empty when it isn't known.
-std::vector<std::string> tvl_get_window_command(gulong window);
+// The command of its program, as the window says it. Empty when it doesn't: most say their process instead.
+std::vector<std::string> tvl_get_wm_command(gulong window);
 
 // Sends a message to the root window, as programs ask the window manager for something.
 void tvl_send_root_message(const char *type, gulong window, long first_word, long event_mask);

@@ -144,7 +144,8 @@ TEST_F(PanelTest, DeskSwapsADesktopThatIsShownAlready)
 TEST_F(PanelTest, ALauncherStartsItsProgramOnce)
 {
     TestDesktop &d = test_desktop();
-    d.files.write_script("bin/jot", "echo \"$* $(grep SigIgn /proc/self/status)\" >>" + (d.files / "started"));
+    d.files.write_script("bin/jot", "echo \"$* $$ $(grep SigIgn /proc/self/status)\" >>" + (d.files / "started") +
+                                        "\nexec sleep 20");
     d.files.write("home/.tvl/button-box.apps", "missing\n\nunpictured\njot");
     const std::string entry = "[Desktop Entry]\nType=Application\nName=Jot\nExec=jot --new %U \"two words\"\nIcon=";
     d.files.write("usr/share/applications/jot.desktop", entry + "jot\n");
@@ -170,14 +171,15 @@ TEST_F(PanelTest, ALauncherStartsItsProgramOnce)
     EXPECT_FALSE(ignored & 1ul << (SIGCHLD - 1)) << "it couldn't wait for its own programs";
     signal(SIGCHLD, SIG_DFL);
 
-    // A window of that command belongs to the launcher.
+    // Its window belongs to the launcher, although the process has become another program since.
+    const int process = std::stoi(started.substr(16));
     const Window window = d.make_window("Jotter", "note");
-    const char *command[] = {"jot", "--new", "two words"};
-    XSetCommand(d.others, window, const_cast<char **>(command), 3);
+    d.set_property(window, "_NET_WM_PID", {process});
     d.announce({window});
     TestDesktop::wait_for([&] { return !panel.slots.windows.empty(); });
     EXPECT_EQ(labels(), "Jot");
     d.messages();
     d.pointer(at(2) + "click 1");
     EXPECT_EQ(d.next_messages(), "_NET_ACTIVE_WINDOW 1 0");
+    kill(process, SIGTERM);
 }
