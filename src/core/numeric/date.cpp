@@ -1,5 +1,8 @@
 #include "core/numeric/date.h"
 
+#include "core/style/recognise.h"
+#include "core/value/value.h"
+
 #include <algorithm>
 #include <climits>
 #include <cmath>
@@ -95,6 +98,35 @@ time_t datetime_serial_to_timet(int serial, const QdlDateConventions *conv)
     return mktime(&midnight);
 }
 
+double datetime_value_to_serial_raw(const Value *v, const QdlDateConventions *conv)
+{
+    if (!v)
+        return 0;
+    if (v->type == VALUE_BOOLEAN || v->type == VALUE_INTEGER || v->type == VALUE_FLOAT)
+        return value_get_as_float(v);
+    const OwnedValue number(format_match_number(value_peek_string(v), nullptr, conv));
+    return number ? value_get_as_float(number.get()) : 0;
+}
+
+int datetime_value_to_serial(const Value *v, const QdlDateConventions *conv)
+{
+    return datetime_serial_raw_to_serial(datetime_value_to_serial_raw(v, conv));
+}
+
+int datetime_value_to_seconds(const Value *v)
+{
+    return datetime_serial_raw_to_seconds(datetime_value_to_serial_raw(v, nullptr));
+}
+
+bool datetime_value_to_g(GDate *res, const Value *v, const QdlDateConventions *conv)
+{
+    const int serial = datetime_value_to_serial(v, conv);
+    if (serial == 0)
+        return false;
+    datetime_serial_to_g(res, serial, conv);
+    return g_date_valid(res);
+}
+
 int datetime_g_days_between(const GDate *date1, const GDate *date2)
 {
     g_return_val_if_fail(g_date_valid(date1), 0);
@@ -175,6 +207,16 @@ static int year_length(int basis)
     case 3: return 365;
     }
     return -1;
+}
+
+int annual_year_basis(const Value *date, int basis, const QdlDateConventions *conv)
+{
+    if (basis != 1)
+        return year_length(basis);
+    GDate day;
+    if (!datetime_value_to_g(&day, date, conv))
+        return -1;
+    return g_date_is_leap_year(g_date_get_year(&day)) ? 366 : 365;
 }
 
 double yearfrac(const GDate *from, const GDate *to, int basis)

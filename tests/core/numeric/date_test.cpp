@@ -1,6 +1,7 @@
 #include "core/numeric/date.h"
 
 #include "support/digits.h"
+#include "support/test_book.h"
 
 #include <gtest/gtest.h>
 
@@ -73,6 +74,41 @@ TEST(Dates, HaveATimeOfDay)
     EXPECT_EQ(datetime_timet_to_serial(midnight + 86399, &from_1904), 38353 - 1462);
     EXPECT_EQ(datetime_timet_to_seconds(midnight + 45296), 45296);
     EXPECT_EQ(datetime_serial_to_timet(INT_MAX, nullptr), -1);
+}
+
+TEST(Dates, AreReadFromValues)
+{
+    core_start();
+    struct {
+        Value *value;
+        double raw;
+        std::string date;
+        int year_length;
+    } const cases[] = {
+        {value_new_float(38000.75), 38000.75, "2004-01-14", 366},
+        {value_new_int(38353), 38353, "2005-01-01", 365},
+        {value_new_bool(true), 1, "1900-01-01", 365},
+        {value_new_string("38353.5"), 38353.5, "2005-01-01", 365},
+        {value_new_string("no date"), 0, "none", -1},
+        {value_new_error_NA(nullptr), 0, "none", -1},
+        {value_new_int(0), 0, "none", -1},
+        {value_new_int(-1000000), -1000000, "none", -1},
+        {nullptr, 0, "none", -1},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.date + " from " + std::to_string(c.raw));
+        const OwnedValue value(c.value);
+        EXPECT_EQ(datetime_value_to_serial_raw(c.value, nullptr), c.raw);
+        EXPECT_EQ(datetime_value_to_serial(c.value, nullptr), std::floor(c.raw));
+        EXPECT_EQ(datetime_value_to_seconds(c.value), (c.raw - std::floor(c.raw)) * 86400);
+        GDate read;
+        g_date_clear(&read, 1);
+        EXPECT_EQ(datetime_value_to_g(&read, c.value, nullptr), c.date != "none");
+        EXPECT_EQ(shown(read), c.date);
+        EXPECT_EQ(annual_year_basis(c.value, 1, nullptr), c.year_length);
+        EXPECT_EQ(annual_year_basis(c.value, 3, nullptr), 365);
+        EXPECT_EQ(annual_year_basis(c.value, 5, nullptr), -1);
+    }
 }
 
 TEST(Dates, AreCountedApart)
