@@ -1,0 +1,77 @@
+#include "core/sheet/sort.h"
+
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+static std::string column(const TestBook &book, int col, int rows)
+{
+    std::string text;
+    for (int row = 0; row < rows; ++row)
+        text += (row ? " " : "") + book.value(cell_coord_name(col, row));
+    return text;
+}
+
+static SortData by(const TestBook &book, const Range &range, std::vector<SortClause> clauses)
+{
+    return {book.sheet(), range, std::move(clauses), true, true};
+}
+
+TEST(Sort, PutsEveryKindInItsPlace)
+{
+    const struct {
+        const char *cells;
+        SortClause clause;
+        const char *sorted;
+    } cases[] = {
+        {"3\n\n1\n=1/0", {0, false, false}, "1 3 #DIV/0! "},
+        {"3\n\n1\n=1/0", {0, true, false}, "#DIV/0! 3 1 "},
+        {"TRUE\nb\n10\nB\n9\na", {0, false, false}, "9 10 a b B TRUE"},
+        {"TRUE\nB\n10\nb\n9\na", {0, true, false}, "TRUE B b a 10 9"},
+    };
+    for (const auto &c : cases) {
+        TestBook book(c.cells);
+        const int rows = int(std::count(c.cells, c.cells + strlen(c.cells), '\n')) + 1;
+        SortData data = by(book, {{0, 0}, {0, rows - 1}}, {c.clause});
+        sort_contents(&data);
+        EXPECT_EQ(column(book, 0, rows), c.sorted);
+    }
+}
+
+TEST(Sort, LeavesHiddenRowsInPlace)
+{
+    TestBook book("5\n4\n3\n1");
+    colrow_set_visibility(book.sheet(), false, false, 1, 1);
+    SortData data = by(book, {{0, 0}, {0, 3}}, {{0, false, false}});
+    EXPECT_EQ(sort_contents(&data), (SortPermutation{3, 1, 2, 0}));
+    EXPECT_EQ(column(book, 0, 4), "1 4 3 5");
+}
+
+TEST(Sort, MovesWholeRowsAndTakesItBack)
+{
+    // The last row's formula reads two rows up, which isn't on the sheet once it stands on top.
+    TestBook book("3 | c | =A1*2 | x\n2 | b | =A2*2 | y\n2 | a | =A1+1 | z");
+    const std::string before = snapshot(book.wb);
+    SortData data = by(book, {{0, 0}, {2, 2}}, {{0, false, false}, {1, false, false}});
+    const SortPermutation perm = sort_contents(&data);
+    workbook_recalc(book.wb);
+    const std::string after = snapshot(book.wb);
+    EXPECT_EQ(column(book, 1, 3), "a b c");
+    EXPECT_EQ(column(book, 2, 3), "#REF! 4 6");
+    EXPECT_EQ(column(book, 3, 3), "x y z");
+
+    sort_position(&data, sort_permute_invert(perm));
+    workbook_recalc(book.wb);
+    EXPECT_EQ(snapshot(book.wb), before);
+    sort_position(&data, perm);
+    workbook_recalc(book.wb);
+    EXPECT_EQ(snapshot(book.wb), after);
+}
+
+TEST(Sort, OrdersColumnsByARow)
+{
+    TestBook book("3 | 1 | 2\nc | a | b");
+    SortData data = {book.sheet(), {{0, 0}, {2, 1}}, {{0, false, false}}, false, true};
+    sort_contents(&data);
+    EXPECT_EQ(column(book, 0, 2) + " " + column(book, 1, 2) + " " + column(book, 2, 2), "1 a 2 b 3 c");
+}
