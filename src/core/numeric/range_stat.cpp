@@ -47,7 +47,7 @@ int range_hypot(const double *xs, int n, double *res)
     return 0;
 }
 
-// mantissa * 2^exponent; the mantissa lies between 0.5 and 1, or is 0.
+// mantissa * 2^exponent; the mantissa's magnitude lies between 0.5 and 1, or is 0.
 struct Product {
     Wide mantissa = 0.5;
     int64_t exponent = 1;
@@ -89,7 +89,7 @@ int range_multinomial(const double *xs, int n, double *res)
             return 1;
         const double k = std::floor(xs[i]);
         total += k;
-        // Times the ways to choose k of the total. Each step doubles the result at least, so there are few of them.
+        // Times the ways to choose k of the total: 2^steps at least, so that a result within range takes few steps.
         const double steps = std::min(k, total - k);
         for (double step = 1; step <= steps && std::isfinite(result.high); step++)
             result *= Wide(total - step + 1) / step;
