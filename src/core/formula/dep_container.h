@@ -30,6 +30,20 @@ inline Dependent *dependent_told(Dependent *reader)
     return dependent_type(reader) == DEPENDENT_DYNAMIC_DEP ? reinterpret_cast<DynamicDep *>(reader)->owner : reader;
 }
 
+// Everyone whom the sheet owns, in linking order. The function may link and unlink dependents: who comes is visited too.
+template <class Function>
+void sheet_each_dependent(const Sheet *sheet, Function &&function)
+{
+    QdlDepContainer *deps = sheet->deps;
+    if (!deps)
+        return;
+    ++deps->walks;
+    for (size_t i = 0; i < deps->dependents.size(); ++i)
+        if (Dependent *dep = deps->dependents[i])
+            function(dep);
+    --deps->walks;
+}
+
 const DependentClass *dependent_class(const Dependent *dep); // null for a kind that isn't registered
 
 // Forgets what the dependent read beside its expression.

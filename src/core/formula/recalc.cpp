@@ -78,9 +78,7 @@ void sheet_region_queue_recalc(const Sheet *sheet, const Range *range)
     g_return_if_fail(IS_SHEET(sheet));
     g_return_if_fail(sheet->deps != nullptr);
     if (!range) {
-        for (Dependent *dep : sheet->deps->dependents)
-            if (dep)
-                dep->flags |= DEPENDENT_NEEDS_RECALC;
+        sheet_each_dependent(sheet, [](Dependent *dep) { dep->flags |= DEPENDENT_NEEDS_RECALC; });
     } else {
         sheet_each_cell(sheet, *range, [](Cell *cell) {
             if (dependent_is_linked(&cell->base))
@@ -95,9 +93,7 @@ void workbook_queue_all_recalc(Workbook *wb)
 {
     g_return_if_fail(IS_WORKBOOK(wb));
     for (const Sheet *sheet : wb->sheets)
-        for (Dependent *dep : sheet->deps->dependents)
-            if (dep)
-                dep->flags |= DEPENDENT_NEEDS_RECALC;
+        sheet_each_dependent(sheet, [](Dependent *dep) { dep->flags |= DEPENDENT_NEEDS_RECALC; });
 }
 
 // ---- Evaluating
@@ -233,15 +229,8 @@ void workbook_recalc(Workbook *wb)
 {
     g_return_if_fail(IS_WORKBOOK(wb));
     bool evaluated = false;
-    for (const Sheet *sheet : wb->sheets) {
-        // An evaluation may link and unlink others.
-        QdlDepContainer *deps = sheet->deps;
-        ++deps->walks;
-        for (size_t i = 0; i < deps->dependents.size(); ++i)
-            if (Dependent *dep = deps->dependents[i]; dep && dependent_needs_recalc(dep))
-                evaluated |= dependent_eval(dep);
-        --deps->walks;
-    }
+    for (const Sheet *sheet : wb->sheets)
+        sheet_each_dependent(sheet, [&](Dependent *dep) { evaluated |= dependent_eval(dep); });
     if (evaluated)
         for (const Sheet *sheet : wb->sheets)
             sheet_redraw_all(sheet, false);

@@ -1,0 +1,90 @@
+#include "core/sheet/data_block.h"
+
+#include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/merge.h"
+
+namespace
+{
+
+// One row seen from left to right, or one column seen from top to bottom.
+struct Line {
+    const Sheet *sheet;
+    bool is_row;
+    int place, base; // of the line, and of the other edge of what is being selected
+
+    bool is_empty(int i) const
+    {
+        return is_row ? sheet_is_cell_empty(sheet, i, place) : sheet_is_cell_empty(sheet, place, i);
+    }
+    bool is_hidden(int i) const { return is_row ? sheet_col_is_hidden(sheet, i) : sheet_row_is_hidden(sheet, i); }
+    int max_used() const { return is_row ? sheet->cols.max_used : sheet->rows.max_used; }
+    int first() const { return part(sheet->priv.unhidden_region.start); }
+    int last() const { return part(sheet->priv.unhidden_region.end); }
+    int part(const CellPos &pos) const { return is_row ? pos.col : pos.row; }
+
+    // The far edge of the merged regions in which a step from here begins.
+    int leave_merged(int i, bool forward) const
+    {
+        for (int before = -1; before != i;) {
+            before = i;
+            const auto [low, high] = std::minmax({place, base});
+            const Range across = is_row ? Range{{i, low}, {i, high}} : Range{{low, i}, {high, i}};
+            for (const Range &merged : sheet_merge_get_overlap(sheet, &across))
+                i = forward ? std::max(i, part(merged.end)) : std::min(i, part(merged.start));
+        }
+        return i;
+    }
+};
+
+} // namespace
+
+static int find_boundary(const Line &line, int start, int count, bool jump)
+{
+    g_return_val_if_fail(IS_SHEET(line.sheet), start);
+    g_return_val_if_fail(count == 1 || count == -1 || !jump, start);
+    const bool forward = count > 0;
+    bool from_empty =
+        jump && line.is_empty(start); // then the next filled cell is wanted, else the last one of the block
+    int i = line.leave_merged(start, forward), visited = i;
+    for (bool first_step = true;; first_step = false) {
+        i += count;
+        if (i < line.first())
+            return line.first();
+        if (i > line.last())
+            return line.last();
+        if (!jump) {
+            if (line.is_hidden(i))
+                continue;
+            return i;
+        }
+        if (i > line.max_used()) {
+            if (forward)
+                return first_step || from_empty ? line.last() : visited;
+            i = line.max_used();
+            if (i < line.first())
+                return line.first();
+        }
+        if (line.is_hidden(i) || line.is_empty(i) == from_empty) {
+            visited = i;
+            continue;
+        }
+        if (from_empty)
+            return i;
+        if (!first_step)
+            return visited;
+        from_empty = true; // the block ended at the start: on to the next one
+    }
+}
+
+int sheet_find_boundary_horizontal(const Sheet *sheet, int start_col, int move_row, int base_row, int count,
+                                   bool jump_to_boundaries)
+{
+    return find_boundary({sheet, true, move_row, base_row}, start_col, count, jump_to_boundaries);
+}
+
+int sheet_find_boundary_vertical(const Sheet *sheet, int move_col, int start_row, int base_col, int count,
+                                 bool jump_to_boundaries)
+{
+    return find_boundary({sheet, false, move_col, base_col}, start_row, count, jump_to_boundaries);
+}

@@ -1,0 +1,91 @@
+#include "core/sheet/range_guard.h"
+
+#include "core/formula/expr.h"
+#include "core/io/cmd_context.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/merge.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <optional>
+
+// The array formula that crosses the edge of a range at one of its outermost cells.
+static std::optional<Range> array_across_edge(const Sheet *sheet, const Range &r, const Range *ignore, int col, int row)
+{
+    const QdlExpr *part = cell_is_array(sheet_cell_get(sheet, col, row));
+    if (!part)
+        return std::nullopt;
+    const CellPos corner = {col - part->array.x, row - part->array.y};
+    const Range extent = {corner, {corner.col + part->array.cols - 1, corner.row + part->array.rows - 1}};
+    if (range_contained(&extent, &r) || (ignore && range_contained(&extent, ignore)))
+        return std::nullopt;
+    return extent;
+}
+
+static std::optional<Range> split_array(const Sheet *sheet, const Range &r, const Range *ignore)
+{
+    const int last_col = std::min(r.end.col, sheet->cols.max_used),
+              last_row = std::min(r.end.row, sheet->rows.max_used);
+    // An edge of the sheet, or one beyond which no cell stands, cuts nothing.
+    const bool top = r.start.row > 0, bottom = r.end.row < sheet->rows.max_used;
+    for (int col = r.start.col; (top || bottom) && col <= last_col; ++col) {
+        if (auto array = top ? array_across_edge(sheet, r, ignore, col, r.start.row) : std::nullopt)
+            return array;
+        if (auto array = bottom ? array_across_edge(sheet, r, ignore, col, r.end.row) : std::nullopt)
+            return array;
+    }
+    const bool left = r.start.col > 0, right = r.end.col < sheet->cols.max_used;
+    for (int row = r.start.row; (left || right) && row <= last_row; ++row) {
+        if (auto array = left ? array_across_edge(sheet, r, ignore, r.start.col, row) : std::nullopt)
+            return array;
+        if (auto array = right ? array_across_edge(sheet, r, ignore, r.end.col, row) : std::nullopt)
+            return array;
+    }
+    return std::nullopt;
+}
+
+bool sheet_range_splits_array(const Sheet *sheet, const Range *r, const Range *ignore, QdlCmdContext *cc,
+                              const char *cmd_name)
+{
+    g_return_val_if_fail(r->start.col <= r->end.col, false);
+    g_return_val_if_fail(r->start.row <= r->end.row, false);
+    const std::optional<Range> array = split_array(sheet, *r, ignore);
+    if (array && cc)
+        qdl_cmd_context_error_splits_array(cc, cmd_name, &*array);
+    return array.has_value();
+}
+
+bool sheet_range_splits_region(const Sheet *sheet, const Range *r, const Range *ignore, QdlCmdContext *cc,
+                               const char *cmd_name)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), false);
+    if (sheet_range_splits_array(sheet, r, ignore, cc, cmd_name))
+        return true;
+    for (const Range &merged : sheet_merge_get_overlap(sheet, r)) {
+        if (range_contained(&merged, r) || (ignore && range_contained(&merged, ignore)))
+            continue;
+        if (cc)
+            qdl_cmd_context_error_invalid(cc, cmd_name, _("Target region contains merged cells"));
+        return true;
+    }
+    return false;
+}
+
+bool sheet_ranges_split_region(const Sheet *sheet, const std::vector<Range> &ranges, QdlCmdContext *cc,
+                               const char *cmd_name)
+{
+    return std::any_of(ranges.begin(), ranges.end(),
+                       [&](const Range &r) { return sheet_range_splits_region(sheet, &r, nullptr, cc, cmd_name); });
+}
+
+bool sheet_range_contains_region(const Sheet *sheet, const Range *r, QdlCmdContext *cc, const char *cmd_name)
+{
+    const char *reason = nullptr;
+    if (!sheet_merge_get_overlap(sheet, r).empty())
+        reason = _("cannot operate on merged cells");
+    else if (sheet_find_cell(sheet, *r, cell_is_array))
+        reason = _("cannot operate on array formulae");
+    if (reason && cc)
+        qdl_cmd_context_error_invalid(cc, cmd_name, reason);
+    return reason;
+}

@@ -1,0 +1,271 @@
+#include "core/sheet/sheet_edit.h"
+
+#include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
+#include "core/sheet/merge.h"
+#include "core/sheet/range_guard.h"
+#include "core/sheet/scenario.h"
+#include "core/sheet/sheet_copy.h"
+#include "core/sheet/sheet_object.h"
+#include "core/sheet/sheet_update.h"
+#include "core/sheet/solver_param.h"
+#include "core/style/sheet_style.h"
+#include "core/workbook/sheet_view.h"
+
+#include <glib/gi18n-lib.h>
+
+static int index_count(bool is_cols)
+{
+    return is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS;
+}
+
+// Whole columns or rows, both ends included.
+static Range strip(bool is_cols, int first, int last)
+{
+    return is_cols ? Range{{first, 0}, {last, SHEET_MAX_ROWS - 1}} : Range{{0, first}, {SHEET_MAX_COLS - 1, last}};
+}
+
+// ---- Cells that change their place
+
+// Takes the cells of a range out of the sheet, row by row. They go on needing recalculation.
+static std::vector<Cell *> take_cells(Sheet *sheet, const Range &range)
+{
+    std::vector<Cell *> cells;
+    sheet_each_cell(sheet, range, [&](Cell *cell) { cells.push_back(cell); });
+    for (Cell *cell : cells) {
+        const DependentFlags marked = cell->base.flags & DEPENDENT_NEEDS_RECALC;
+        sheet_cell_remove_from_hash(sheet, cell);
+        cell->base.flags |= marked;
+    }
+    return cells;
+}
+
+// Puts them back by so many columns and rows away. Those that fall off the sheet are gone.
+static void put_cells(Sheet *sheet, const std::vector<Cell *> &cells, int col_offset, int row_offset)
+{
+    for (Cell *cell : cells) {
+        cell->pos = {cell->pos.col + col_offset, cell->pos.row + row_offset};
+        if (cell->pos.col < 0 || cell->pos.col >= SHEET_MAX_COLS || cell->pos.row < 0 ||
+            cell->pos.row >= SHEET_MAX_ROWS) {
+            cell_destroy(cell);
+            continue;
+        }
+        cell->base.sheet = sheet;
+        sheet_cell_add_to_hash(sheet, cell);
+        if (cell_has_expr(cell))
+            dependent_link(&cell->base);
+    }
+}
+
+// Moves the records of all columns or rows from `first` on. Where they arrive there are none.
+static void shift_records(ColRowCollection &infos, int first, int offset, int count)
+{
+    const int last = infos.max_used;
+    for (int step = 0; step <= last - first; ++step) {
+        const int from = offset > 0 ? last - step : first + step, to = from + offset;
+        const auto &segment = infos.segments[colrow_segment(from)];
+        if (!segment || !segment->info[from % COLROW_SEGMENT_SIZE])
+            continue;
+        auto &arrival = infos.segments[colrow_segment(to)];
+        if (!arrival)
+            arrival = std::make_unique<ColRowSegment>();
+        auto &record = arrival->info[to % COLROW_SEGMENT_SIZE];
+        record = std::move(segment->info[from % COLROW_SEGMENT_SIZE]);
+        record->pos = to;
+    }
+    infos.max_used = std::min(last + offset, count - 1);
+}
+
+static void shift(Sheet *sheet, bool is_cols, int first, int offset)
+{
+    ColRowCollection &infos = is_cols ? sheet->cols : sheet->rows;
+    if (infos.max_used < first)
+        return;
+    const std::vector<Cell *> cells = take_cells(sheet, strip(is_cols, first, infos.max_used));
+    shift_records(infos, first, offset, index_count(is_cols));
+    put_cells(sheet, cells, is_cols ? offset : 0, is_cols ? 0 : offset);
+    sheet_set_dirty(sheet, true);
+}
+
+// Who reads the cells is told by the relocation that follows.
+static void destroy_colrows(Sheet *sheet, bool is_cols, int first, int last)
+{
+    for (Cell *cell : take_cells(sheet, strip(is_cols, first, last)))
+        cell_destroy(cell);
+    for (int i = std::min(last, (is_cols ? sheet->cols : sheet->rows).max_used); i >= first; --i)
+        sheet_colrow_remove(sheet, i, is_cols);
+}
+
+// ---- Columns and rows that come and go
+
+// What follows the cells, once they have moved. `states` go to the columns or rows from `states_at` on.
+static void finish(const QdlExprRelocateInfo &reloc, bool is_cols, bool is_insert, int pos, int count, int states_at,
+                   const ColRowStateList &states)
+{
+    Sheet *sheet = reloc.origin_sheet;
+    if (is_insert)
+        sheet_style_insert_colrow(&reloc);
+    else
+        sheet_style_relocate(&reloc);
+    sheet_objects_relocate(&reloc, false);
+    sheet_merge_relocate(&reloc);
+    sheet->priv.recompute_visibility = true;
+    sheet->priv.recompute_spans = true;
+    sheet_flag_status_update_range(sheet, &reloc.origin);
+    int &reposition = is_cols ? sheet->priv.reposition_objects.col : sheet->priv.reposition_objects.row;
+    reposition = std::min(reposition, pos);
+    colrow_set_states(sheet, is_cols, states_at, states);
+
+    sheet_colrow_set_collapse(sheet, is_cols, pos);
+    sheet_colrow_set_collapse(sheet, is_cols, is_insert ? pos + count : states_at);
+    sheet_filter_insdel_colrow(sheet, is_cols, is_insert, pos, count);
+    sheet_update(sheet);
+    for (SheetView *sv : sheet->sheet_views)
+        sv_panes_insdel_colrow(sv, is_cols, is_insert, pos, count);
+}
+
+static bool insert_colrow(Sheet *sheet, bool is_cols, int pos, int count, const ColRowStateList &states,
+                          OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
+{
+    g_return_val_if_fail(reloc_storage != nullptr, true);
+    reloc_storage->reset();
+    g_return_val_if_fail(IS_SHEET(sheet), true);
+    g_return_val_if_fail(count != 0, true);
+    const int end = index_count(is_cols);
+    g_return_val_if_fail(pos >= 0 && count > 0 && count <= end - pos, true);
+
+    // What stays on the sheet must be whole, and so must what is pushed off.
+    const Range stays = strip(is_cols, pos, count < end - pos ? end - 1 - count : end - 1);
+    if (sheet_range_splits_array(sheet, &stays, nullptr, cc, is_cols ? _("Insert Columns") : _("Insert Rows")))
+        return true;
+    destroy_colrows(sheet, is_cols, end - count, end - 1);
+
+    const QdlExprRelocateInfo reloc = {{},    strip(is_cols, pos, end - 1), sheet,
+                                       sheet, is_cols ? count : 0,          is_cols ? 0 : count};
+    *reloc_storage = dependents_relocate(&reloc);
+    shift(sheet, is_cols, pos, count);
+    if (is_cols) {
+        solver_insert_cols(sheet, pos, count);
+        scenario_insert_cols(sheet->scenarios, pos, count);
+    } else {
+        solver_insert_rows(sheet, pos, count);
+        scenario_insert_rows(sheet->scenarios, pos, count);
+    }
+    finish(reloc, is_cols, true, pos, count, pos, states);
+    return false;
+}
+
+static bool delete_colrow(Sheet *sheet, bool is_cols, int pos, int count, const ColRowStateList &states,
+                          OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
+{
+    g_return_val_if_fail(reloc_storage != nullptr, true);
+    reloc_storage->reset();
+    g_return_val_if_fail(IS_SHEET(sheet), true);
+    g_return_val_if_fail(count != 0, true);
+    const int end = index_count(is_cols);
+    g_return_val_if_fail(pos >= 0 && count > 0 && count <= end - pos, true);
+
+    const Range deleted = strip(is_cols, pos, pos + count - 1);
+    if (sheet_range_splits_array(sheet, &deleted, nullptr, cc, is_cols ? _("Delete Columns") : _("Delete Rows")))
+        return true;
+    destroy_colrows(sheet, is_cols, pos, pos + count - 1);
+    sheet_objects_clear(sheet, &deleted, G_TYPE_NONE);
+    sheet_flag_status_update_range(sheet, &deleted);
+
+    // References to what went away become invalid; those to what stood behind it follow.
+    QdlExprRelocateInfo reloc = {{}, deleted, sheet, sheet, SHEET_MAX_COLS, SHEET_MAX_ROWS};
+    *reloc_storage = dependents_relocate(&reloc);
+    reloc.col_offset = is_cols ? -count : 0;
+    reloc.row_offset = is_cols ? 0 : -count;
+    if (pos + count < end) {
+        reloc.origin = strip(is_cols, pos + count, end - 1);
+        *reloc_storage = relocation_undo_join(std::move(*reloc_storage), dependents_relocate(&reloc));
+        shift(sheet, is_cols, pos + count, -count);
+    }
+    if (is_cols) {
+        solver_delete_cols(sheet, pos, count);
+        scenario_delete_cols(sheet->scenarios, pos, count);
+    } else {
+        solver_delete_rows(sheet, pos, count);
+        scenario_delete_rows(sheet->scenarios, pos, count);
+    }
+    finish(reloc, is_cols, false, pos, count, end - count, states);
+    return false;
+}
+
+bool sheet_insert_cols(Sheet *sheet, int col, int count, const ColRowStateList &states,
+                       OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
+{
+    return insert_colrow(sheet, true, col, count, states, reloc_storage, cc);
+}
+
+bool sheet_insert_rows(Sheet *sheet, int row, int count, const ColRowStateList &states,
+                       OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
+{
+    return insert_colrow(sheet, false, row, count, states, reloc_storage, cc);
+}
+
+bool sheet_delete_cols(Sheet *sheet, int col, int count, const ColRowStateList &states,
+                       OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
+{
+    return delete_colrow(sheet, true, col, count, states, reloc_storage, cc);
+}
+
+bool sheet_delete_rows(Sheet *sheet, int row, int count, const ColRowStateList &states,
+                       OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
+{
+    return delete_colrow(sheet, false, row, count, states, reloc_storage, cc);
+}
+
+// ---- Ranges
+
+// References to cells that are overwritten become invalid; those to the moved cells follow. In that order: what moves
+// onto such a cell must not lose its readers.
+static OwnedRelocationUndo relocate_moved(const QdlExprRelocateInfo &move, const std::optional<Range> &destination)
+{
+    OwnedRelocationUndo undo;
+    if (destination) {
+        const bool overlaps = move.origin_sheet == move.target_sheet && range_overlap(&*destination, &move.origin);
+        for (const Range &part : overlaps ? range_split_ranges(move.origin, *destination) : std::vector{*destination}) {
+            if (overlaps && range_overlap(&part, &move.origin))
+                continue;
+            const QdlExprRelocateInfo overwritten = {
+                {}, part, move.target_sheet, move.target_sheet, SHEET_MAX_COLS, SHEET_MAX_ROWS};
+            undo = relocation_undo_join(std::move(undo), dependents_relocate(&overwritten));
+        }
+    }
+    return relocation_undo_join(std::move(undo), dependents_relocate(&move));
+}
+
+void sheet_move_range(const QdlExprRelocateInfo *rinfo, OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
+{
+    g_return_if_fail(rinfo != nullptr);
+    g_return_if_fail(IS_SHEET(rinfo->origin_sheet));
+    g_return_if_fail(IS_SHEET(rinfo->target_sheet));
+    Sheet *origin_sheet = rinfo->origin_sheet, *target_sheet = rinfo->target_sheet;
+    Range destination = rinfo->origin;
+    const bool leaves_sheet = range_translate(&destination, rinfo->col_offset, rinfo->row_offset);
+
+    sheet_redraw_range(origin_sheet, &rinfo->origin);
+    if (reloc_storage)
+        *reloc_storage = relocate_moved(*rinfo, leaves_sheet ? std::nullopt : std::optional(destination));
+
+    const std::vector<Cell *> cells = take_cells(origin_sheet, rinfo->origin);
+    Range whole;
+    range_init_full_sheet(&whole);
+    if (Range on_sheet; range_intersection(&on_sheet, &destination, &whole))
+        // Whoever asked for the move has made sure that it cuts no array formula.
+        sheet_clear_region(target_sheet, on_sheet.start.col, on_sheet.start.row, on_sheet.end.col, on_sheet.end.row,
+                           CLEAR_VALUES | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS, cc);
+    sheet_style_relocate(rinfo);
+    put_cells(target_sheet, cells, rinfo->col_offset, rinfo->row_offset);
+
+    sheet_objects_relocate(rinfo, true);
+    sheet_merge_relocate(rinfo);
+    sheet_flag_recompute_spans(origin_sheet);
+    sheet_flag_recompute_spans(target_sheet);
+    sheet_flag_status_update_range(origin_sheet, &rinfo->origin);
+    if (origin_sheet == target_sheet)
+        scenario_move_range(origin_sheet->scenarios, &rinfo->origin, rinfo->col_offset, rinfo->row_offset);
+}

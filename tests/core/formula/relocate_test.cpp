@@ -1,0 +1,110 @@
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+static QdlExprRelocateInfo row_comes_in(Sheet *sheet, int row)
+{
+    return {{}, {{0, row}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}, sheet, sheet, 0, 1};
+}
+
+TEST(Relocation, ChangesWhoReadsTheMovedCellsAndCanBeUndone)
+{
+    TestBook book("1 | =A5 | =A1 | =SUM(A1:A5)\n\n\n\n7");
+    const std::string before = snapshot(book.wb);
+    const QdlExprRelocateInfo info = row_comes_in(book.sheet(), 4);
+    OwnedRelocationUndo undo = dependents_relocate(&info);
+    EXPECT_EQ(book.entered("B1"), "=A6");
+    EXPECT_EQ(book.entered("C1"), "=A1");
+    EXPECT_EQ(book.entered("D1"), "=sum(A1:A6)");
+    EXPECT_TRUE(dependent_needs_recalc(&book.cell("B1")->base));
+    EXPECT_FALSE(dependent_needs_recalc(&book.cell("C1")->base));
+    dependents_unrelocate(std::move(undo));
+    workbook_recalc(book.wb);
+    EXPECT_EQ(snapshot(book.wb), before);
+
+    QdlExprRelocateInfo nowhere = info;
+    nowhere.row_offset = 0;
+    EXPECT_FALSE(dependents_relocate(&nowhere));
+}
+
+// A part of an array formula can't be set by itself, but its references move and come back.
+TEST(Relocation, RestoresArrayFormulas)
+{
+    TestBook book("1\n2");
+    ParsePos pos;
+    parse_pos_init_sheet(&pos, book.sheet());
+    cell_set_array_formula(book.sheet(), 2, 0, 2, 1, qdl_expr_parse_str_simple("$A$1*10", &pos));
+    const QdlExpr *const before = book.cell("C1")->base.expression;
+    const QdlExprRelocateInfo info = row_comes_in(book.sheet(), 0);
+    OwnedRelocationUndo undo = dependents_relocate(&info);
+    EXPECT_NE(book.cell("C1")->base.expression, before);
+    dependents_unrelocate(std::move(undo));
+    EXPECT_EQ(book.cell("C1")->base.expression, before);
+    EXPECT_TRUE(dependent_is_linked(&book.cell("C1")->base));
+}
+
+static void put(Sheet *sheet, int col, const OwnedExpr &expr)
+{
+    Cell *cell = sheet_cell_fetch(sheet, col, 0);
+    cell_set_expr(cell, expr.get());
+    cell_queue_recalc(cell);
+}
+
+static OwnedExpr reference(Sheet *sheet, int row)
+{
+    const CellRef ref = {sheet, 0, row, false, false};
+    return OwnedExpr(qdl_expr_new_cellref(&ref));
+}
+
+TEST(Relocation, TakesTheNamesAlong)
+{
+    TestBook book("[One]\n1 | 2");
+    Sheet *one = book.sheet("One");
+    const ParsePos in_sheet = {{0, 0}, one, book.wb}, in_book = {{0, 0}, nullptr, book.wb};
+    QdlNamedExpr *local = expr_name_add(&in_sheet, "local", reference(nullptr, 4).release(), nullptr, true);
+    QdlNamedExpr *total = expr_name_add(&in_book, "total", reference(one, 4).release(), nullptr, true);
+    QdlNamedExpr *beside = expr_name_add(&in_book, "beside", nullptr, nullptr, true);
+    const CellRef left = {one, -1, 0, true, true}; // means another cell for each user
+    expr_name_set_expr(beside, qdl_expr_new_cellref(&left));
+    const OwnedExpr use(qdl_expr_new_name(total, nullptr, nullptr));
+    put(one, 1, use);
+
+    const QdlExprRelocateInfo info = row_comes_in(one, 0);
+    OwnedRelocationUndo undo = dependents_relocate(&info);
+    EXPECT_EQ(local->expr->ref.row, 5);
+    EXPECT_EQ(total->expr->ref.row, 5);
+    EXPECT_TRUE(cellref_equal(&beside->expr->ref, &left));
+    EXPECT_EQ(book.cell("B1")->base.expression, use.get());
+    dependents_unrelocate(std::move(undo));
+    EXPECT_EQ(total->expr->ref.row, 4);
+    sheet_cell_fetch(one, 0, 4);
+    EXPECT_EQ(cell_collect_deps(book.cell("A5")).size(), 1u);
+}
+
+TEST(Teardown, LeavesInvalidReferencesThatAreRecalculated)
+{
+    TestBook book("[One]\n | =A1+1\n5 | =A2\n[Two]\n3");
+    Sheet *one = book.sheet("One"), *two = book.sheet("Two");
+    put(one, 0, reference(two, 0));
+    put(two, 3, reference(one, 0));
+    const ParsePos in_book = {{0, 0}, nullptr, book.wb};
+    QdlNamedExpr *total = expr_name_add(&in_book, "total", reference(two, 0).release(), nullptr, true);
+    const OwnedExpr use(qdl_expr_new_name(total, nullptr, nullptr));
+    put(one, 2, use);
+    // D1 found out about the other sheet while it was evaluated.
+    sheet_cell_set_text(sheet_cell_fetch(one, 3, 0), "=A2", nullptr);
+    workbook_recalc(book.wb);
+    const OwnedValue found(value_new_cellrange_r(two, &book.sheet()->priv.unhidden_region));
+    dependent_add_dynamic_dep(&book.cell("D1")->base, found.get());
+    EXPECT_EQ(book.value("B1"), "4");
+
+    sheet_deps_destroy(two);
+    EXPECT_TRUE(dependent_needs_recalc(&book.cell("D1")->base));
+    EXPECT_TRUE(qdl_expr_is_err(total->expr, ERROR_REF));
+    EXPECT_TRUE(dependent_is_linked(&book.cell("C1")->base));
+    workbook_recalc(book.wb);
+    EXPECT_EQ(book.value("A1"), "#REF!");
+    EXPECT_EQ(book.value("B1"), "#REF!");
+    EXPECT_EQ(book.value("B2"), "5");
+    EXPECT_TRUE(cell_collect_deps(book.cell("A1")).size() == 1);
+}

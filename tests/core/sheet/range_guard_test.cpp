@@ -1,0 +1,72 @@
+#include "support/recording_context.h"
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+static Range range(const char *text)
+{
+    Range r = {};
+    const char *colon = cellpos_parse(text, &r.start, false);
+    EXPECT_TRUE(colon && cellpos_parse(colon + 1, &r.end, true)) << text;
+    return r;
+}
+
+TEST(RangeGuard, KeepsArrayFormulasWhole)
+{
+    TestBook book("1");
+    sheet_cell_set_text(sheet_cell_fetch(book.sheet(), 7, 11), "beyond", nullptr);
+    cell_set_array_formula(book.sheet(), 1, 1, 2, 2, qdl_expr_new_constant(value_new_int(1)));
+    const Range anywhere = range("A1:Z100");
+    struct {
+        const char *tested;
+        bool splits, within_ignored;
+    } const cases[] = {
+        {"B2:B10", true, false}, {"B2:C3", false, false}, {"A1:D4", false, false},  {"B3:C3", true, false},
+        {"C1:D9", true, false},  {"A1:IV2", true, false}, {"A4:IV9", false, false},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.tested);
+        const Range r = range(c.tested);
+        const Ref<RecordingContext> context = recording_context_new();
+        QdlCmdContext *cc = QDL_CMD_CONTEXT(context.get());
+        EXPECT_EQ(sheet_range_splits_array(book.sheet(), &r, nullptr, cc, "Test"), c.splits);
+        const std::vector<std::string> told = {"Would split array B2:C3"};
+        EXPECT_EQ(context->errors, c.splits ? told : std::vector<std::string>());
+        EXPECT_FALSE(sheet_range_splits_array(book.sheet(), &r, &anywhere, nullptr, "Test"));
+    }
+    const Range inside = range("B3:B3"), outside = range("A5:D9");
+    EXPECT_TRUE(sheet_range_contains_region(book.sheet(), &inside, nullptr, "Sort"));
+    EXPECT_FALSE(sheet_range_contains_region(book.sheet(), &outside, nullptr, "Sort"));
+}
+
+TEST(DataBlock, JumpsFromEdgeToEdge)
+{
+    TestBook book("1 | 1 | 1 | | | | 1 | 1\n\n\n\n | 1");
+    const Sheet *sheet = book.sheet();
+    const auto jumps = [&](int from, int row, int step) {
+        std::string places;
+        for (int i = 0; i < 4; ++i)
+            places +=
+                std::string(col_name(from = sheet_find_boundary_horizontal(sheet, from, row, row, step, true))) + " ";
+        return places;
+    };
+    EXPECT_EQ(jumps(0, 0, 1), "C G H IV ");
+    EXPECT_EQ(jumps(255, 0, -1), "H G C A ");
+    EXPECT_EQ(jumps(255, 2, -1), "A A A A ");
+    EXPECT_EQ(sheet_find_boundary_vertical(sheet, 1, 0, 1, 1, true), 4);
+    EXPECT_EQ(sheet_find_boundary_vertical(sheet, 1, 4, 1, 1, true), SHEET_MAX_ROWS - 1);
+
+    TestBook empty;
+    EXPECT_EQ(sheet_find_boundary_horizontal(empty.sheet(), 3, 0, 0, -1, true), 0);
+}
+
+TEST(DataBlock, StepsOverWhatIsHiddenOrMerged)
+{
+    TestBook book("1");
+    Sheet *sheet = book.sheet();
+    for (const int col : {1, 2})
+        sheet_col_fetch(sheet, col)->visible = false;
+    EXPECT_EQ(sheet_find_boundary_horizontal(sheet, 0, 0, 0, 1, false), 3);
+    EXPECT_EQ(sheet_find_boundary_horizontal(sheet, 3, 0, 0, -1, false), 0);
+    EXPECT_EQ(sheet_find_boundary_horizontal(sheet, 254, 0, 0, 5, false), 255);
+}
