@@ -1,8 +1,8 @@
 // Random numbers: one uniform source, and variates of many distributions drawn from it.
 //
-// The source is the system's entropy device. With the environment variable QUADREL_PRNG_SEED set, to any text, the whole
-// process draws from a generator seeded with that text, and every run gives the same numbers. The choice is made at the
-// first draw. Call these functions from the main thread only.
+// The source is the system's entropy device. With the environment variable QUADREL_PRNG_SEED set, to any text, the
+// whole process draws from a generator seeded with that text, and every run gives the same numbers. The choice is made
+// at the first draw. Call these functions from the main thread only.
 
 #pragma once
 

@@ -30,10 +30,10 @@ double quadrel_fake_trunc(double x);
 double qdl_trunc(double x);
 
 // Logarithms that keep their digits near 0 and 1.
-double swap_log_tail(double lp); // log(1 - exp(lp)): from the logarithm of one tail to that of the other
-double log1pmx(double x);        // log(1 + x) - x
-double lgamma1p(double a);       // log(Gamma(1 + a))
-double logfbit(double x);        // log(x!) - log(sqrt(2 pi)) - (x + 1/2) log(x + 1) + (x + 1)
+double swap_log_tail(double lp);    // log(1 - exp(lp)): from the logarithm of one tail to that of the other
+double log1pmx(double x);           // log(1 + x) - x
+double lgamma1p(double a);          // log(Gamma(1 + a))
+double logfbit(double x);           // log(x!) - log(sqrt(2 pi)) - (x + 1/2) log(x + 1) + (x + 1)
 double pow1p(double x, double y);   // (1 + x)^y
 double pow1pm1(double x, double y); // (1 + x)^y - 1
 
