@@ -1,6 +1,5 @@
 #include "core/sheet/cell_store.h"
 
-#include "core/formula/parser.h"
 #include "core/formula/recalc.h"
 #include "core/formula/reference_text.h"
 #include "core/formula/rewrite.h"
@@ -296,18 +295,11 @@ void sheet_cell_set_text(Cell *cell, const char *text, PangoAttrList *markup)
     g_return_if_fail(cell != nullptr);
     g_return_if_fail(text != nullptr);
     g_return_if_fail(!cell_is_partial_array(cell));
-    ParsePos pos;
-    parse_pos_init_cell(&pos, cell);
-    const TypedInput input = parse_text_value_or_expr(&pos, text, nullptr, workbook_date_conv(pos.wb));
-    sheet_redraw_cell(cell);
-    if (input.expr) {
-        sheet_cell_set_expr(cell, OwnedExpr(input.expr).get());
-        return;
-    }
-    g_return_if_fail(input.value != nullptr);
-    if (markup && input.value->type == VALUE_STRING)
-        value_set_fmt(input.value, OwnedFormat(style_format_new_markup(markup, true)).get());
-    sheet_cell_set_value(cell, input.value);
+    sheet_redraw_cell(cell); // as far as the old text reached
+    cell_set_text(cell, text);
+    if (markup && cell->value->type == VALUE_STRING)
+        value_set_fmt(cell->value, OwnedFormat(style_format_new_markup(markup, true)).get());
+    contents_changed(cell, cell_has_expr(cell) ? SPAN_UPDATE_NONE : SPAN_UPDATE_SPANS | SPAN_UPDATE_RENDER);
 }
 
 // The formula for a cell in which some of its references leave the sheet: those become invalid.

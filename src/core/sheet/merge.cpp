@@ -68,7 +68,8 @@ std::vector<Range> sheet_merge_get_overlap(const Sheet *sheet, const Range *rang
     g_return_val_if_fail(range != nullptr, overlap);
     if (!sheet->merged)
         return overlap;
-    const int first = colrow_segment(range->start.row), last = colrow_segment(range->end.row);
+    const int first = colrow_segment(std::max(range->start.row, 0));
+    const int last = colrow_segment(std::min(range->end.row, SHEET_MAX_ROWS - 1));
     for (int block = first; block <= last; ++block)
         for (const Range *r : sheet->merged->blocks[block])
             if (range_overlap(r, range) && block == std::max(first, colrow_segment(r->start.row))) // once each
