@@ -148,6 +148,8 @@ bool sheet_merge_add(Sheet *sheet, const Range *r, bool clear, QdlCmdContext *cc
 {
     g_return_val_if_fail(IS_SHEET(sheet), true);
     g_return_val_if_fail(range_is_sane(r), true);
+    if (sheet_range_splits_array(sheet, r, nullptr, cc, _("Merge")))
+        return true;
     if (!sheet_merge_get_overlap(sheet, r).empty()) {
         if (cc) {
             GError *err = g_error_new(qdl_error_invalid(), 0, _("There is already a merged region that intersects\n%s!%s"),

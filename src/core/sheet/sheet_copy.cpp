@@ -53,6 +53,9 @@ void sheet_clear_region(Sheet *sheet, int start_col, int start_row, int end_col,
     g_return_if_fail(start_col <= end_col);
     g_return_if_fail(start_row <= end_row);
     const Range r = {{start_col, start_row}, {end_col, end_row}};
+    if (clear_flags & CLEAR_VALUES && !(clear_flags & CLEAR_NO_ARRAY_CHECK) &&
+        sheet_range_splits_array(sheet, &r, nullptr, cc, _("Clear")))
+        return;
 
     if (clear_flags & (CLEAR_VALUES | CLEAR_FORMATS))
         sheet_redraw_range(sheet, &r);
