@@ -152,6 +152,46 @@ bool qdl_expr_is_shared(const QdlExpr *expr)
 
 // ---- Questions
 
+// What two nodes of the same kind hold beside the nodes below them.
+static bool same_contents(const QdlExpr *a, const QdlExpr *b)
+{
+    switch (a->oper) {
+    case QDL_EXPR_OP_FUNCALL:
+        return a->call.func == b->call.func;
+    case QDL_EXPR_OP_NAME:
+        return a->name.named_expr == b->name.named_expr && a->name.sheet_scope == b->name.sheet_scope &&
+               a->name.workbook_scope == b->name.workbook_scope;
+    case QDL_EXPR_OP_CONSTANT:
+        return value_equal(a->constant, b->constant);
+    case QDL_EXPR_OP_CELLREF:
+        return cellref_equal(&a->ref, &b->ref);
+    case QDL_EXPR_OP_ARRAY:
+        return a->array.x == b->array.x && a->array.y == b->array.y && a->array.cols == b->array.cols &&
+               a->array.rows == b->array.rows;
+    default:
+        return true;
+    }
+}
+
+bool qdl_expr_equal(const QdlExpr *a, const QdlExpr *b)
+{
+    std::vector<std::pair<const QdlExpr *, const QdlExpr *>> open = {{a, b}};
+    while (!open.empty()) {
+        std::tie(a, b) = open.back();
+        open.pop_back();
+        if (a == b)
+            continue;
+        if (a->oper != b->oper || !same_contents(a, b))
+            return false;
+        const std::span<QdlExpr *const> below_a = qdl_expr_children(a), below_b = qdl_expr_children(b);
+        if (below_a.size() != below_b.size())
+            return false;
+        for (size_t i = 0; i < below_a.size(); ++i)
+            open.emplace_back(below_a[i], below_b[i]);
+    }
+    return true;
+}
+
 std::vector<Sheet *> qdl_expr_referenced_sheets(const QdlExpr *expr)
 {
     std::vector<Sheet *> sheets;

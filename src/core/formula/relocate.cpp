@@ -68,6 +68,24 @@ class Gathering
     std::vector<Dependent *> gathered;
 };
 
+// Cells into which a formula was filled hold one tree, and mostly its successors are alike: they share one again.
+class Successors
+{
+  public:
+    OwnedExpr share(const QdlExpr *old, OwnedExpr followed)
+    {
+        if (!followed || !qdl_expr_is_shared(old))
+            return followed;
+        OwnedExpr &last = latest[old];
+        if (!last || !qdl_expr_equal(last.get(), followed.get()))
+            last = std::move(followed);
+        return OwnedExpr(qdl_expr_ref(last.get()));
+    }
+
+  private:
+    std::unordered_map<const QdlExpr *, OwnedExpr> latest; // the old ones are held by the undo record
+};
+
 static void relocate_names(const QdlExprRelocateInfo &info, RelocationUndo &undo)
 {
     // A sheet's own names needn't say on which sheet their cells are.
@@ -105,6 +123,7 @@ OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *info)
     OwnedRelocationUndo undo(new RelocationUndo);
     QdlExprRewriteInfo request = {QDL_EXPR_REWRITE_RELOCATE, {}};
     request.relocate = *info;
+    Successors successors;
     std::unordered_set<Sheet *> sheets;
     for (Dependent *dep : gather.take()) {
         eval_pos_init_dep(&request.relocate.pos, dep);
@@ -114,7 +133,8 @@ OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *info)
         if (moves && !range_contains(&whole_sheet, pos.col + info->col_offset, pos.row + info->row_offset))
             continue; // it is about to go
         sheets.insert(dep->sheet);
-        const OwnedExpr followed(qdl_expr_rewrite(dep->expression, &request));
+        const OwnedExpr followed =
+            successors.share(dep->expression, OwnedExpr(qdl_expr_rewrite(dep->expression, &request)));
         if (!followed) {
             dependent_queue_recalc(dep);
             continue;

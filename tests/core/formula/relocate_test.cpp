@@ -27,6 +27,17 @@ TEST(Relocation, ChangesWhoReadsTheMovedCellsAndCanBeUndone)
     EXPECT_FALSE(dependents_relocate(&nowhere));
 }
 
+TEST(Relocation, LeavesAFilledFormulaOneTree)
+{
+    TestBook book("=$A$5*C1");
+    for (const int row : {1, 2})
+        cell_set_expr(sheet_cell_fetch(book.sheet(), 0, row), book.cell("A1")->base.expression);
+    const QdlExprRelocateInfo info = row_comes_in(book.sheet(), 4);
+    const OwnedRelocationUndo undo = dependents_relocate(&info);
+    EXPECT_EQ(book.entered("A3"), "=$A$6*C3");
+    EXPECT_EQ(book.cell("A1")->base.expression, book.cell("A3")->base.expression);
+}
+
 // A part of an array formula can't be set by itself, but its references move and come back.
 TEST(Relocation, RestoresArrayFormulas)
 {

@@ -34,6 +34,9 @@ TEST(RangeGuard, KeepsArrayFormulasWhole)
         EXPECT_EQ(context->errors, c.splits ? told : std::vector<std::string>());
         EXPECT_FALSE(sheet_range_splits_array(book.sheet(), &r, &anywhere, nullptr, "Test"));
     }
+    sheet_clear_region(book.sheet(), 1, 1, 1, 9, CLEAR_VALUES, nullptr);
+    EXPECT_TRUE(cell_is_array(book.cell("B2")));
+
     const Range inside = range("B3:B3"), outside = range("A5:D9");
     EXPECT_TRUE(sheet_range_contains_region(book.sheet(), &inside, nullptr, "Sort"));
     EXPECT_FALSE(sheet_range_contains_region(book.sheet(), &outside, nullptr, "Sort"));
