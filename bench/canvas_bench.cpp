@@ -22,8 +22,8 @@ static Field &field()
         ov_canvas_set_scroll_region(made.canvas, 0, 0, 1e6, 6e6);
         for (int i = 0; i < 10000; ++i) {
             const double x = i % 100 * 8, y = i / 100 * 6;
-            made.items.push_back(ov_canvas_item_new(ov_canvas_root(made.canvas), ov_canvas_rect_get_type(), "x1", x, "y1",
-                                                    y, "x2", x + 5, "y2", y + 5, "fill_color", "red", nullptr));
+            made.items.push_back(ov_canvas_item_new(ov_canvas_root(made.canvas), ov_canvas_rect_get_type(), "x1", x,
+                                                    "y1", y, "x2", x + 5, "y2", y + 5, "fill_color", "red", nullptr));
         }
         gtk_widget_show_all(window);
         while (gtk_events_pending())

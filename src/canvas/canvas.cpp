@@ -29,6 +29,7 @@ OvCanvasGroup *ov_canvas_root(OvCanvas *canvas)
 
 void ov_canvas_w2c_d(const OvCanvas *canvas, double wx, double wy, double *cx, double *cy)
 {
+    g_return_if_fail(OV_IS_CANVAS(canvas));
     if (cx)
         *cx = (wx - canvas->scroll_x1) * canvas->pixels_per_unit + canvas->centre_dx;
     if (cy)
@@ -37,7 +38,7 @@ void ov_canvas_w2c_d(const OvCanvas *canvas, double wx, double wy, double *cx, d
 
 void ov_canvas_w2c(const OvCanvas *canvas, double wx, double wy, int *cx, int *cy)
 {
-    double x, y;
+    double x = 0, y = 0;
     ov_canvas_w2c_d(canvas, wx, wy, &x, &y);
     if (cx)
         *cx = pixel_round(x);
@@ -53,6 +54,7 @@ void ov_canvas_w2c_rect_d(const OvCanvas *canvas, double *x1, double *y1, double
 
 void ov_canvas_window_to_world(const OvCanvas *canvas, double winx, double winy, double *worldx, double *worldy)
 {
+    g_return_if_fail(OV_IS_CANVAS(canvas));
     if (worldx)
         *worldx = (winx - canvas->centre_dx) / canvas->pixels_per_unit + canvas->scroll_x1;
     if (worldy)
@@ -289,7 +291,8 @@ static cairo_region_t *clip_region(cairo_t *cr)
         cairo_region_union_rectangle(region, &whole);
     }
     GdkRectangle extents;
-    if (clip->status != CAIRO_STATUS_SUCCESS && gdk_cairo_get_clip_rectangle(cr, &extents)) // a clip that is no rectangles
+    const bool no_rectangles = clip->status != CAIRO_STATUS_SUCCESS;
+    if (no_rectangles && gdk_cairo_get_clip_rectangle(cr, &extents))
         cairo_region_union_rectangle(region, &extents);
     return region;
 }
@@ -346,12 +349,12 @@ static void canvas_constructed(GObject *object)
 
     canvas->root = static_cast<OvCanvasGroup *>(g_object_ref_sink(g_object_new(ov_canvas_group_get_type(), nullptr)));
     canvas->root->canvas = canvas;
-    canvas->root_destroy_handler = g_signal_connect(
-        canvas->root, "destroy", G_CALLBACK(+[](OvCanvasItem *root, OvCanvas *canvas) {
-            g_error("Eeeek, root item %p of canvas %p was destroyed!", static_cast<void *>(root),
-                    static_cast<void *>(canvas));
-        }),
-        canvas);
+    canvas->root_destroy_handler =
+        g_signal_connect(canvas->root, "destroy", G_CALLBACK(+[](OvCanvasItem *root, OvCanvas *canvas) {
+                             g_error("Eeeek, root item %p of canvas %p was destroyed!", static_cast<void *>(root),
+                                     static_cast<void *>(canvas));
+                         }),
+                         canvas);
 }
 
 static void canvas_destroy(GtkWidget *widget)
@@ -389,16 +392,18 @@ static void canvas_unrealize(GtkWidget *widget)
 
 static void canvas_map(GtkWidget *widget)
 {
-    GTK_WIDGET_CLASS(parent_class)->map(widget);
+    // Not as the layout does it: that maps its children also where a hidden item holds them back.
     OvCanvas *canvas = as_canvas(widget);
+    static_cast<GtkWidgetClass *>(g_type_class_peek(GTK_TYPE_CONTAINER))->map(widget);
+    gdk_window_show(gtk_layout_get_bin_window(canvas));
     OvCanvasGroup *root = canvas->root;
     if ((root->item_state & (OV_CANVAS_ITEM_VISIBLE | OV_CANVAS_ITEM_MAPPED)) == OV_CANVAS_ITEM_VISIBLE)
         object_class<OvCanvasItemClass>(root)->map(root);
 
     // A frame may come before the idle handler. Updating first gets what the items want repainted into the same frame.
     canvas->frame_clock = Ref<GdkFrameClock>::share(gtk_widget_get_frame_clock(widget));
-    canvas->frame_handler = g_signal_connect_swapped(canvas->frame_clock.get(), "before-paint",
-                                                     G_CALLBACK(update_items), canvas);
+    canvas->frame_handler =
+        g_signal_connect_swapped(canvas->frame_clock.get(), "before-paint", G_CALLBACK(update_items), canvas);
 }
 
 static void canvas_unmap(GtkWidget *widget)
@@ -462,7 +467,7 @@ static void canvas_class_fill(OvCanvasClass *klass)
 
 GType ov_canvas_get_type()
 {
-    static const GType type = object_class_register<OvCanvas, OvCanvasFields, OvCanvasClass>(
-        "OvCanvas", GTK_TYPE_LAYOUT, canvas_class_fill);
+    static const GType type =
+        object_class_register<OvCanvas, OvCanvasFields, OvCanvasClass>("OvCanvas", GTK_TYPE_LAYOUT, canvas_class_fill);
     return type;
 }

@@ -5,8 +5,8 @@
 // millions of pixels high; nothing here costs more than what can be seen of it.
 //
 // Requests for updates and repaints are gathered: one pass at idle time, or just before the next painting, serves them
-// all. The canvas finds the item under the pointer, tells items of the pointer's coming and going, and hands them pointer,
-// key and focus events; what an item doesn't answer goes to the group above it.
+// all. The canvas finds the item under the pointer, tells items of the pointer's coming and going, and hands them
+// pointer, key and focus events; what an item doesn't answer goes to the group above it.
 
 #pragma once
 
@@ -27,8 +27,8 @@ struct OvCanvasFields {
     int centre_dx = 0, centre_dy = 0; // the canvas pixel at which a centred small region begins; otherwise 0
     int pick_tolerance = 0;           // how far, in pixels, the pointer may be off an item; for derived canvases to set
     GdkEventMask grab_event_mask = GdkEventMask(0);
-    unsigned pointer_state = 0; // modifiers and buttons at the last pointer event
-    guint idle_id = 0;          // the update pass to come
+    unsigned pointer_state = 0;     // modifiers and buttons at the last pointer event
+    guint idle_id = 0;              // the update pass to come
     Ref<GdkFrameClock> frame_clock; // while mapped: tells when a frame is about to be painted
     gulong frame_handler = 0;
     gulong root_destroy_handler = 0;
@@ -55,7 +55,7 @@ inline bool OV_IS_CANVAS(const void *canvas) { return object_is_a(canvas, ov_can
 GtkWidget *ov_canvas_new();
 OvCanvasGroup *ov_canvas_root(OvCanvas *canvas);
 
-// The part of the world that can be scrolled to. Changing it keeps the world's point at the view's top left corner there.
+// The part of the world that can be scrolled to. A change leaves the world's point at the view's top left corner there.
 void ov_canvas_set_scroll_region(OvCanvas *canvas, double x1, double y1, double x2, double y2);
 void ov_canvas_get_scroll_region(const OvCanvas *canvas, double *x1, double *y1, double *x2, double *y2);
 

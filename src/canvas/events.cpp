@@ -2,8 +2,8 @@
 
 #include "canvas/geometry.h"
 
-static constexpr unsigned any_button = GDK_BUTTON1_MASK | GDK_BUTTON2_MASK | GDK_BUTTON3_MASK | GDK_BUTTON4_MASK |
-                                       GDK_BUTTON5_MASK;
+static constexpr unsigned any_button =
+    GDK_BUTTON1_MASK | GDK_BUTTON2_MASK | GDK_BUTTON3_MASK | GDK_BUTTON4_MASK | GDK_BUTTON5_MASK;
 
 static OvCanvas *as_canvas(GtkWidget *widget)
 {
@@ -72,7 +72,8 @@ bool ov_canvas_deliver_event(OvCanvas *canvas, const GdkEvent *event)
         return false;
 
     const bool for_focus = type == GDK_KEY_PRESS || type == GDK_KEY_RELEASE || type == GDK_FOCUS_CHANGE;
-    auto receiver = Ref<OvCanvasItem>::share(for_focus && canvas->focus_item ? canvas->focus_item : canvas->pointer_item);
+    auto receiver =
+        Ref<OvCanvasItem>::share(for_focus && canvas->focus_item ? canvas->focus_item : canvas->pointer_item);
     Owned<GdkEvent, gdk_event_free> sent(gdk_event_copy(event));
     to_world(canvas, sent.get());
     gboolean answered = FALSE;

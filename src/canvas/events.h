@@ -7,8 +7,8 @@
 // The widget's handlers of pointer, key and focus events.
 void ov_canvas_class_fill_events(GtkWidgetClass *klass);
 
-// Sends an event of the drawing window to the item that it belongs to, then up its groups until one answers it. True when
-// one did.
+// Sends an event of the drawing window to the item that it belongs to, then up its groups until one answers it. True
+// when one did.
 bool ov_canvas_deliver_event(OvCanvas *canvas, const GdkEvent *event);
 
 // Tells the focused item that it has the keys, or has them no more.

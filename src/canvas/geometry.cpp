@@ -7,7 +7,8 @@
 GType ov_canvas_points_get_type()
 {
     static const GType type = g_boxed_type_register_static(
-        "OvCanvasPoints", [](void *points) -> void * { return ov_canvas_points_ref(static_cast<OvCanvasPoints *>(points)); },
+        "OvCanvasPoints",
+        [](void *points) -> void * { return ov_canvas_points_ref(static_cast<OvCanvasPoints *>(points)); },
         [](void *points) { ov_canvas_points_free(static_cast<OvCanvasPoints *>(points)); });
     return type;
 }

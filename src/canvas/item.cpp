@@ -36,6 +36,14 @@ static void link_after(OvCanvasGroup *group, OvCanvasItem *child, OvCanvasItem *
     group->boxes.clear();
 }
 
+static void take_out(OvCanvasGroup *group, OvCanvasItem *child)
+{
+    (child->previous_sibling ? child->previous_sibling->next_sibling : group->first_child) = child->next_sibling;
+    (child->next_sibling ? child->next_sibling->previous_sibling : group->last_child) = child->previous_sibling;
+    child->next_sibling = child->previous_sibling = nullptr;
+    group->boxes.clear();
+}
+
 // Marks an item, and enters it in its group's list.
 static void mark_due(OvCanvasItem *item, OvCanvasItemFlags need)
 {
@@ -44,14 +52,6 @@ static void mark_due(OvCanvasItem *item, OvCanvasItemFlags need)
         item->due_index = int(item->parent->due.size());
         item->parent->due.push_back(item);
     }
-}
-
-static void unlink(OvCanvasGroup *group, OvCanvasItem *child)
-{
-    (child->previous_sibling ? child->previous_sibling->next_sibling : group->first_child) = child->next_sibling;
-    (child->next_sibling ? child->next_sibling->previous_sibling : group->last_child) = child->previous_sibling;
-    child->next_sibling = child->previous_sibling = nullptr;
-    group->boxes.clear();
 }
 
 static void realize(OvCanvasItem *item)
@@ -97,7 +97,7 @@ static void group_append_item(OvCanvasGroup *group, OvCanvasItem *item)
 static void group_remove_item(OvCanvasGroup *group, OvCanvasItem *item)
 {
     unmap_and_unrealize(item);
-    unlink(group, item);
+    take_out(group, item);
     if (item->due_index >= 0)
         group->due[std::exchange(item->due_index, -1)] = nullptr;
     group->extent_outdated = true;
@@ -184,6 +184,8 @@ void ov_canvas_item_set(OvCanvasItem *item, const char *first_property, ...)
 void ov_canvas_item_set_valist(OvCanvasItem *item, const char *first_property, va_list properties)
 {
     g_return_if_fail(OV_IS_CANVAS_ITEM(item));
+    if (item->item_state & OV_CANVAS_ITEM_DESTROYED)
+        return;
     if (first_property)
         g_object_set_valist(G_OBJECT(item), first_property, properties);
     if (item->canvas)
@@ -195,12 +197,12 @@ void ov_canvas_item_set_valist(OvCanvasItem *item, const char *first_property, v
 void ov_canvas_item_show(OvCanvasItem *item)
 {
     g_return_if_fail(OV_IS_CANVAS_ITEM(item));
-    if (item->item_state & OV_CANVAS_ITEM_VISIBLE)
+    if (item->item_state & (OV_CANVAS_ITEM_VISIBLE | OV_CANVAS_ITEM_DESTROYED))
         return;
     item->item_state |= OV_CANVAS_ITEM_VISIBLE;
     if (!item->canvas)
         return; // still being made
-    // Where nothing is mapped yet, the item waits: realizing it would realize the whole canvas before its page is shown.
+    // Where nothing is mapped yet, the item waits: it would realize the whole canvas before its page is shown.
     const bool above_mapped = item->parent ? bool(item->parent->item_state & OV_CANVAS_ITEM_MAPPED)
                                            : gtk_widget_get_mapped(GTK_WIDGET(item->canvas));
     if (above_mapped)
@@ -247,7 +249,7 @@ static void place_item_after(OvCanvasItem *child, OvCanvasItem *before)
 {
     if (child == before || child->previous_sibling == before)
         return;
-    unlink(child->parent, child);
+    take_out(child->parent, child);
     link_after(child->parent, child, before);
     repaint_if_mapped(child);
 }
@@ -300,7 +302,7 @@ void ov_canvas_item_send_behind(OvCanvasItem *item, OvCanvasItem *behind_item)
     g_return_if_fail(OV_IS_CANVAS_ITEM(behind_item));
     g_return_if_fail(item->parent == behind_item->parent);
     g_return_if_fail(item != behind_item);
-    if (item->parent && behind_item->previous_sibling != item)
+    if (item->parent)
         place_item_after(item, behind_item->previous_sibling);
 }
 
@@ -310,6 +312,7 @@ void ov_canvas_item_reparent(OvCanvasItem *item, OvCanvasGroup *new_group)
     g_return_if_fail(OV_IS_CANVAS_GROUP(new_group));
     g_return_if_fail(item->canvas == new_group->canvas);
     g_return_if_fail(!ov_canvas_item_is_descendant(new_group, item));
+    g_return_if_fail(item->parent != nullptr);
     const auto kept = Ref<OvCanvasItem>::share(item);
     ov_canvas_item_request_redraw(item);
     group_remove_item(item->parent, item);
@@ -429,7 +432,7 @@ void ov_canvas_item_request_update(OvCanvasItem *item)
 void ov_canvas_item_request_deep_update(OvCanvasItem *item)
 {
     g_return_if_fail(OV_IS_CANVAS_ITEM(item));
-    if (item->item_state & OV_CANVAS_ITEM_NEED_DEEP_UPDATE)
+    if (item->item_state & (OV_CANVAS_ITEM_NEED_DEEP_UPDATE | OV_CANVAS_ITEM_DESTROYED))
         return;
     mark_due(item, OV_CANVAS_ITEM_NEED_DEEP_UPDATE);
     if (item->parent)
@@ -540,9 +543,9 @@ static void item_class_fill(OvCanvasItemClass *klass)
     event_signal = g_signal_new("event", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST,
                                 G_STRUCT_OFFSET(OvCanvasItemClass, event), g_signal_accumulator_true_handled, nullptr,
                                 nullptr, G_TYPE_BOOLEAN, 1, GDK_TYPE_EVENT | G_SIGNAL_TYPE_STATIC_SCOPE);
-    destroy_signal = g_signal_new("destroy", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_CLEANUP,
-                                  G_STRUCT_OFFSET(OvCanvasItemClass, destroy), nullptr, nullptr, nullptr, G_TYPE_NONE,
-                                  0);
+    destroy_signal =
+        g_signal_new("destroy", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_CLEANUP,
+                     G_STRUCT_OFFSET(OvCanvasItemClass, destroy), nullptr, nullptr, nullptr, G_TYPE_NONE, 0);
     canvas_item_accessible_register();
 }
 

@@ -1,11 +1,11 @@
 // Canvas items: the tree of things that a canvas draws, picks and sends events to.
 //
-// Every canvas has one root group, and every other item hangs below it. A group owns its children and destroys them with
-// itself. They are drawn first to last, so the last child lies on top of its siblings and is picked before them.
+// Every canvas has one root group, and every other item hangs below it. A group owns its children and destroys them
+// with itself. They are drawn first to last, so the last child lies on top of its siblings and is picked before them.
 //
 // Three systems of coordinates:
 // - the world: the canvas's own units, as doubles;
-// - an item's coordinates: the system in which its geometry is given. A group shifts that of its children by its offset,
+// - an item's coordinates: the system in which its geometry is given. A group shifts its children's by its offset,
 //   so an item's point plus the offsets of all groups above it is a point of the world;
 // - canvas pixels: pixels of the whole scrollable area, however the canvas is scrolled. Drawing happens in these.
 //
@@ -53,9 +53,10 @@ struct OvCanvasItemFields {
     OvCanvasGroup *parent = nullptr; // not owned; null only for a root group and for a destroyed item
     OvCanvasItem *previous_sibling = nullptr, *next_sibling = nullptr; // the next one lies above this item
     OvCanvasItemFlags item_state = OV_CANVAS_ITEM_VISIBLE;
-    int due_index = -1, box_index = -1;    // its places in its group's lists
-    double x1 = 0, y1 = 0, x2 = 0, y2 = 0; // its box in canvas pixels, written by its update. Painting it covers x1 to
-                                           // x2 + 1 and y1 to y2 + 1
+    int due_index = -1, box_index = -1; // its places in its group's lists
+
+    // Its box in canvas pixels, written by its update. Painting the item covers x1 to x2 + 1 and y1 to y2 + 1.
+    double x1 = 0, y1 = 0, x2 = 0, y2 = 0;
 };
 struct OvCanvasItem : GInitiallyUnowned, OvCanvasItemFields {};
 
@@ -100,16 +101,16 @@ struct OvCanvasGroupFields {
     double offset_x = 0, offset_y = 0; // of the children's coordinates within the group's own
     OvCanvasItem *first_child = nullptr, *last_child = nullptr; // bottom and top; one reference is held to each child
 
-    // A group may hold tens of thousands of items, of which one moves and one is pointed at. These spare it from visiting
-    // all of them. Only the group itself uses them.
+    // A group may hold tens of thousands of items, of which one moves and one is pointed at. These spare it from
+    // visiting all of them. Only the group itself uses them.
     struct ChildBox {
         double x1, y1, x2, y2;
         OvCanvasItem *child;
     };
-    std::vector<OvCanvasItem *> due;  // children with a need flag; null where one has left since
-    std::vector<ChildBox> boxes;      // of all children, bottom first; empty when they must be gathered anew
-    ChildBox extent = {};             // around all children
-    bool extent_outdated = true;      // a child that made it as large as it is has changed
+    std::vector<OvCanvasItem *> due; // children with a need flag; null where one has left since
+    std::vector<ChildBox> boxes;     // of all children, bottom first; empty when they must be gathered anew
+    ChildBox extent = {};            // around all children
+    bool extent_outdated = true;     // a child that made it as large as it is has changed
 };
 struct OvCanvasGroup : OvCanvasItem, OvCanvasGroupFields {};
 struct OvCanvasGroupClass : OvCanvasItemClass {};
@@ -128,7 +129,8 @@ OvCanvasItem *ov_canvas_item_new(OvCanvasGroup *parent, GType type, const char *
     G_GNUC_NULL_TERMINATED;
 
 // The second half of making an item, for one that was created without a canvas.
-void ov_canvas_item_construct(OvCanvasItem *item, OvCanvasGroup *parent, const char *first_property, va_list properties);
+void ov_canvas_item_construct(OvCanvasItem *item, OvCanvasGroup *parent, const char *first_property,
+                              va_list properties);
 
 // Takes the item, with everything below it, off its canvas. It stays in memory while others hold references.
 void ov_canvas_item_destroy(OvCanvasItem *item);
@@ -168,8 +170,8 @@ void ov_canvas_item_i2w(const OvCanvasItem *item, double *x, double *y);
 // The extent in the parent group's coordinates. Each result may be null.
 void ov_canvas_item_get_bounds(OvCanvasItem *item, double *x1, double *y1, double *x2, double *y2);
 
-// Has the item updated in the next pass: its own geometry or looks changed. The deep form is for what changes everything
-// below the item as well, such as its place.
+// Has the item updated in the next pass: its own geometry or looks changed. The deep form is for what changes
+// everything below the item as well, such as its place.
 void ov_canvas_item_request_update(OvCanvasItem *item);
 void ov_canvas_item_request_deep_update(OvCanvasItem *item);
 

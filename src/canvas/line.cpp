@@ -30,12 +30,10 @@ static Arrowhead make_head(const HeadShape &shape, double &x, double &y, double 
     const auto toward_middle = [&](double barb, double middle) {
         return barb * shape.line_part + middle * (1 - shape.line_part);
     };
-    const Arrowhead head = {x, y,
-                            barb_x, barb_y,
-                            toward_middle(barb_x, middle_x), toward_middle(barb_y, middle_y),
-                            toward_middle(other_x, middle_x), toward_middle(other_y, middle_y),
-                            other_x, other_y,
-                            x, y};
+    const double inner_x = toward_middle(barb_x, middle_x), inner_y = toward_middle(barb_y, middle_y);
+    const double other_inner_x = toward_middle(other_x, middle_x), other_inner_y = toward_middle(other_y, middle_y);
+    const Arrowhead head = {x,       y,       barb_x, barb_y, inner_x, inner_y, other_inner_x, other_inner_y,
+                            other_x, other_y, x,      y};
     x -= shape.backup * cos;
     y -= shape.backup * sin;
     return head;
@@ -232,7 +230,9 @@ template <double OvCanvasLineFields::*length>
 static Property<OvCanvasLine> length_property(const char *name)
 {
     Property<OvCanvasLine> property = Property<OvCanvasLine>::field<length>(property_double(name));
-    property.write = [](OvCanvasLine *line, const GValue *value) { line->*length = std::abs(g_value_get_double(value)); };
+    property.write = [](OvCanvasLine *line, const GValue *value) {
+        line->*length = std::abs(g_value_get_double(value));
+    };
     return property;
 }
 
@@ -256,8 +256,10 @@ static void line_class_fill(OvCanvasLineClass *klass)
          P::field<&F::line_style>(property_enum("line_style", gdk_line_style_get_type(), GDK_LINE_SOLID)),
          P::field<&F::first_arrow>(property_boolean("first_arrowhead")),
          P::field<&F::last_arrow>(property_boolean("last_arrowhead")),
-         {property_boolean("smooth"), ignored, [](OvCanvasLine *, GValue *value) { g_value_set_boolean(value, FALSE); }},
-         {property_uint("spline_steps", 12), ignored, [](OvCanvasLine *, GValue *value) { g_value_set_uint(value, 12); }},
+         {property_boolean("smooth"), ignored,
+          [](OvCanvasLine *, GValue *value) { g_value_set_boolean(value, FALSE); }},
+         {property_uint("spline_steps", 12), ignored,
+          [](OvCanvasLine *, GValue *value) { g_value_set_uint(value, 12); }},
          length_property<&F::shape_a>("arrow_shape_a"),
          length_property<&F::shape_b>("arrow_shape_b"),
          length_property<&F::shape_c>("arrow_shape_c")},

@@ -2,9 +2,9 @@
 //
 // Properties: "points" (OvCanvasPoints, copied); "fill_color", "fill_color_gdk", "fill_color_rgba" and "fill_stipple";
 // "width_pixels" or "width_units"; "cap_style", "join_style", "line_style"; "first_arrowhead" and "last_arrowhead" with
-// their common shape: "arrow_shape_a" from the tip to the middle of the back, "arrow_shape_b" from the tip to the barbs,
-// "arrow_shape_c" from the line's edge to the barbs. "smooth" and "spline_steps" are there for programs that set them, and do
-// nothing.
+// their common shape: "arrow_shape_a" from the tip to the middle of the back, "arrow_shape_b" from the tip to the
+// barbs, "arrow_shape_c" from the line's edge to the barbs. "smooth" and "spline_steps" are there for programs that set
+// them, and do nothing.
 
 #pragma once
 
@@ -18,7 +18,8 @@
 using Arrowhead = std::array<double, 12>;
 
 struct OvCanvasLineFields {
-    std::vector<double> coords; // x and y of each point in the item's coordinates. An end is drawn back into its arrowhead
+    // x and y of each point in the item's coordinates. An end with an arrowhead is drawn back into it.
+    std::vector<double> coords;
     std::optional<Arrowhead> first_head, last_head; // computed by the update; the tip is the end as it was given
     Brush fill;
     LineWidth width;

@@ -27,7 +27,9 @@ std::vector<Property<Item>> brush_properties(const std::string &name)
     };
     return {
         {property_string((name + "_color").c_str()),
-         [](Item *item, const GValue *value) { dressed(item, brush_set_name(item->*brush, g_value_get_string(value))); },
+         [](Item *item, const GValue *value) {
+             dressed(item, brush_set_name(item->*brush, g_value_get_string(value)));
+         },
          [](Item *item, GValue *value) {
              char text[] = "#rrggbb";
              g_snprintf(text, sizeof text, "#%06x", (item->*brush).rgba >> 8);
@@ -62,10 +64,14 @@ std::vector<Property<Item>> width_properties()
 {
     return {
         {property_uint("width_pixels"),
-         [](Item *item, const GValue *value) { item->*width = {double(g_value_get_uint(value)), true}; },
+         [](Item *item, const GValue *value) {
+             item->*width = {double(g_value_get_uint(value)), true};
+         },
          [](Item *item, GValue *value) { g_value_set_uint(value, guint((item->*width).amount)); }},
         {property_double("width_units", 0),
-         [](Item *item, const GValue *value) { item->*width = {g_value_get_double(value), false}; },
+         [](Item *item, const GValue *value) {
+             item->*width = {g_value_get_double(value), false};
+         },
          [](Item *item, GValue *value) { g_value_set_double(value, (item->*width).amount); }},
     };
 }

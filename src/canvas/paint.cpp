@@ -100,7 +100,8 @@ void paint_ellipse_path(cairo_t *cr, int x1, int y1, int x2, int y2, double shif
 {
     cairo_save(cr);
     cairo_translate(cr, (x1 + x2) / 2.0 + shift, (y1 + y2) / 2.0 + shift);
-    cairo_scale(cr, std::max(0.01, (x2 - x1) / 2.0), std::max(0.01, (y2 - y1) / 2.0)); // a scale of 0 would end all drawing
+    const double least = 0.01; // a scale of 0 would end all drawing
+    cairo_scale(cr, std::max(least, (x2 - x1) / 2.0), std::max(least, (y2 - y1) / 2.0));
     cairo_new_path(cr);
     cairo_arc(cr, 0, 0, 1, 0, 2 * std::numbers::pi);
     cairo_close_path(cr);

@@ -22,8 +22,8 @@ GType gdk_line_style_get_type();
 
 using OwnedSurface = Owned<cairo_surface_t, cairo_surface_destroy>;
 
-// A stipple, for the caller to own: rows of bits, each beginning on a byte of its own with the leftmost pixel in the lowest
-// bit.
+// A stipple, for the caller to own: rows of bits, each beginning on a byte of its own with the leftmost pixel in the
+// lowest bit.
 cairo_surface_t *paint_stipple_new(const unsigned char *bits, int width, int height);
 
 // What an area or a line is painted with.

@@ -58,7 +58,8 @@ static void scale(OvCanvasPixbuf *picture, int width, int height, const GdkRecta
     constexpr double most_pixels = 4e6;
     constexpr int margin = 256;
     const GdkRectangle whole = {0, 0, width, height};
-    const GdkRectangle wide = {needed.x - margin, needed.y - margin, needed.width + 2 * margin, needed.height + 2 * margin};
+    const GdkRectangle wide = {needed.x - margin, needed.y - margin, needed.width + 2 * margin,
+                               needed.height + 2 * margin};
     gdk_rectangle_intersect(&whole, double(width) * height > most_pixels ? &wide : &whole, &part);
 
     GdkPixbuf *image = picture->pixbuf.get();

@@ -20,8 +20,8 @@ struct OvCanvasPixbufFields {
     GtkAnchorType anchor = GTK_ANCHOR_NORTH_WEST;
     GdkInterpType interp_type = GDK_INTERP_BILINEAR;
 
-    bool outdated = false;     // something changed since the last update
-    OwnedSurface scaled;       // at the size on the screen; made when it is first painted
+    bool outdated = false;         // something changed since the last update
+    OwnedSurface scaled;           // at the size on the screen; made when it is first painted
     GdkRectangle scaled_part = {}; // the part that it shows, from the picture's corner: all, unless that is very large
 };
 struct OvCanvasPixbuf : OvCanvasItem, OvCanvasPixbufFields {};

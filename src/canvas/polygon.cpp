@@ -98,7 +98,8 @@ static void polygon_class_fill(OvCanvasPolygonClass *klass)
         klass, {{property_boxed("points", ov_canvas_points_get_type()), write_points, read_points}},
         item_changed<OvCanvasPolygon>);
     object_class_properties(klass, brush_properties<OvCanvasPolygon, &F::fill>("fill"), item_changed<OvCanvasPolygon>);
-    object_class_properties(klass, brush_properties<OvCanvasPolygon, &F::outline>("outline"), item_changed<OvCanvasPolygon>);
+    object_class_properties(klass, brush_properties<OvCanvasPolygon, &F::outline>("outline"),
+                            item_changed<OvCanvasPolygon>);
     object_class_properties(klass, width_properties<OvCanvasPolygon, &F::width>(), item_changed<OvCanvasPolygon>);
 }
 

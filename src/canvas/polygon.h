@@ -1,7 +1,7 @@
 // A closed polygon with a fill and an outline.
 //
-// Properties: "points" (OvCanvasPoints, copied; the last point needn't repeat the first, but does when read); the colours,
-// stipples and widths of rectangles.
+// Properties: "points" (OvCanvasPoints, copied; the last point needn't repeat the first, but does when read); the
+// colours, stipples and widths of rectangles.
 
 #pragma once
 

@@ -64,12 +64,11 @@ static void re_class_fill(OvCanvasREClass *klass)
     klass->bounds = re_bounds;
     using P = Property<OvCanvasRE>;
     using F = OvCanvasREFields;
-    object_class_properties<OvCanvasRE>(klass,
-                                        {P::field<&F::corner_x1>(property_double("x1")),
-                                         P::field<&F::corner_y1>(property_double("y1")),
-                                         P::field<&F::corner_x2>(property_double("x2")),
-                                         P::field<&F::corner_y2>(property_double("y2"))},
-                                        item_changed<OvCanvasRE>);
+    object_class_properties<OvCanvasRE>(
+        klass,
+        {P::field<&F::corner_x1>(property_double("x1")), P::field<&F::corner_y1>(property_double("y1")),
+         P::field<&F::corner_x2>(property_double("x2")), P::field<&F::corner_y2>(property_double("y2"))},
+        item_changed<OvCanvasRE>);
     object_class_properties(klass, brush_properties<OvCanvasRE, &F::fill>("fill"), item_changed<OvCanvasRE>);
     object_class_properties(klass, brush_properties<OvCanvasRE, &F::outline>("outline"), item_changed<OvCanvasRE>);
     object_class_properties(klass, width_properties<OvCanvasRE, &F::width>(), item_changed<OvCanvasRE>);

@@ -1,8 +1,8 @@
 // Rectangles and ellipses: items between two corners, with a fill and an outline.
 //
 // Properties: "x1", "y1", "x2", "y2", any two opposite corners; "fill_color", "fill_color_gdk", "fill_color_rgba" and
-// "fill_stipple"; the same with "outline"; "width_pixels" or "width_units", the width of the outline. A fill or an outline
-// is painted once it has been given a colour, and no more when the colour is set to none.
+// "fill_stipple"; the same with "outline"; "width_pixels" or "width_units", the width of the outline. A fill or an
+// outline is painted once it has been given a colour, and no more when the colour is set to none.
 
 #pragma once
 

@@ -196,7 +196,9 @@ static P attribute_property(GParamSpec *spec)
 {
     using T = decltype((std::declval<OvCanvasText &>().*attribute).value);
     return {spec,
-            [](OvCanvasText *text, const GValue *value) { text->*attribute = {property_value<T>(value), true}; },
+            [](OvCanvasText *text, const GValue *value) {
+                text->*attribute = {property_value<T>(value), true};
+            },
             [](OvCanvasText *text, GValue *value) { property_value_set<T>(value, (text->*attribute).value); }};
 }
 
@@ -212,7 +214,9 @@ template <auto length>
 static P length_property(const char *name)
 {
     P property = P::field<length>(property_double(name));
-    property.write = [](OvCanvasText *text, const GValue *value) { text->*length = std::abs(g_value_get_double(value)); };
+    property.write = [](OvCanvasText *text, const GValue *value) {
+        text->*length = std::abs(g_value_get_double(value));
+    };
     return property;
 }
 
@@ -224,7 +228,9 @@ static std::vector<P> layout_properties()
              const char *content = g_value_get_string(value);
              text->text = content ? std::optional<std::string>(content) : std::nullopt;
          },
-         [](OvCanvasText *text, GValue *value) { g_value_set_string(value, text->text ? text->text->c_str() : nullptr); }},
+         [](OvCanvasText *text, GValue *value) {
+             g_value_set_string(value, text->text ? text->text->c_str() : nullptr);
+         }},
         {property_string("markup"), write_markup, nullptr},
         {property_boxed("attributes", PANGO_TYPE_ATTR_LIST),
          [](OvCanvasText *text, const GValue *value) {

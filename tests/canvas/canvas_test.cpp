@@ -47,7 +47,7 @@ static GType probe_get_type()
             };
             klass->event = [](OvCanvasItem *item, GdkEvent *event) -> gboolean {
                 const std::map<GdkEventType, const char *> names = {
-                    {GDK_ENTER_NOTIFY, "enter"},   {GDK_LEAVE_NOTIFY, "leave"}, {GDK_MOTION_NOTIFY, "motion"},
+                    {GDK_ENTER_NOTIFY, "enter"},     {GDK_LEAVE_NOTIFY, "leave"}, {GDK_MOTION_NOTIFY, "motion"},
                     {GDK_BUTTON_RELEASE, "release"}, {GDK_BUTTON_PRESS, "press"}, {GDK_KEY_PRESS, "key"}};
                 happened += static_cast<Probe *>(item)->name;
                 happened += event->type == GDK_FOCUS_CHANGE ? event->focus_change.in ? " focus" : " blur"
@@ -55,10 +55,10 @@ static GType probe_get_type()
                 happened += "; ";
                 return FALSE;
             };
-            object_class_properties<Probe>(
-                klass, {Property<Probe>::field<&ProbeFields::x>(property_double("px")),
-                        Property<Probe>::field<&ProbeFields::y>(property_double("py"))},
-                [](Probe *probe) { ov_canvas_item_request_update(probe); });
+            object_class_properties<Probe>(klass,
+                                           {Property<Probe>::field<&ProbeFields::x>(property_double("px")),
+                                            Property<Probe>::field<&ProbeFields::y>(property_double("py"))},
+                                           [](Probe *probe) { ov_canvas_item_request_update(probe); });
         });
     return type;
 }
@@ -336,6 +336,29 @@ TEST(Canvas, CentresASmallRegionWhenAsked)
     EXPECT_EQ(std::pair(cx, cy), std::pair(103, 48)) << "halves go up";
     ov_canvas_set_center_scroll_region(seen.canvas, false);
     EXPECT_EQ(view(seen.canvas), "0,0 of 100x100 from 0,0");
+}
+
+TEST(Canvas, PaintsWhatAnUpdateChangesInTheSameFrame)
+{
+    CanvasWindow seen;
+    Probe *item = probe_new(seen.root, 0, 0);
+    seen.settle();
+    std::string painted;
+    const auto note = [](GtkWidget *, cairo_t *cr, std::string *painted) -> gboolean {
+        GdkRectangle area;
+        gdk_cairo_get_clip_rectangle(cr, &area);
+        *painted += std::to_string(area.width) + "x" + std::to_string(area.height) + " ";
+        return FALSE;
+    };
+    g_signal_connect(seen.canvas, "draw", G_CALLBACK(+note), &painted);
+    ov_canvas_item_move(item, 50, 0);
+    ov_canvas_request_redraw(seen.canvas, 0, 90, 10, 100); // the frame that this asks for comes before the idle pass
+    for (int i = 0; i < 20; ++i) {
+        while (gtk_events_pending())
+            gtk_main_iteration();
+        g_usleep(5000);
+    }
+    EXPECT_EQ(painted, "61x100 ");
 }
 
 TEST(Canvas, ResolvesColours)

@@ -8,8 +8,8 @@
 TEST(CanvasText, StandsAroundItsPoint)
 {
     CanvasWindow seen;
-    auto *text = static_cast<OvCanvasText *>(ov_canvas_item_new(seen.root, ov_canvas_text_get_type(), "text", "Total",
-                                                                "x", 100.0, "y", 100.0, nullptr));
+    auto *text = static_cast<OvCanvasText *>(
+        ov_canvas_item_new(seen.root, ov_canvas_text_get_type(), "text", "Total", "x", 100.0, "y", 100.0, nullptr));
     int width, height;
     pango_layout_get_pixel_size((seen.settle(), text->layout.get()), &width, &height);
     struct {
@@ -93,8 +93,8 @@ TEST(CanvasPixbuf, ScalesWithTheZoomOrKeepsItsPixels)
 {
     CanvasWindow seen;
     const Ref<GdkPixbuf> image = half_picture(32, 16);
-    auto *picture = static_cast<OvCanvasPixbuf *>(ov_canvas_item_new(
-        seen.root, ov_canvas_pixbuf_get_type(), "pixbuf", image.get(), "x", 10.3, "y", 20.0, nullptr));
+    auto *picture = static_cast<OvCanvasPixbuf *>(ov_canvas_item_new(seen.root, ov_canvas_pixbuf_get_type(), "pixbuf",
+                                                                     image.get(), "x", 10.3, "y", 20.0, nullptr));
     seen.settle();
     EXPECT_EQ(box_of(picture), "10,20,43,36");
     ov_canvas_item_set(picture, "x", 10.0, nullptr);
@@ -141,9 +141,9 @@ TEST(CanvasWidget, PlacesItsWidget)
     CanvasWindow seen(400, 400);
     GtkWidget *area = gtk_drawing_area_new();
     gtk_widget_show(area);
-    auto *item = static_cast<OvCanvasWidget *>(
-        ov_canvas_item_new(seen.root, ov_canvas_widget_get_type(), "widget", area, "x", 100.0, "y", 100.0, "width", 50.0,
-                           "height", 20.0, "anchor", GTK_ANCHOR_CENTER, nullptr));
+    auto *item = static_cast<OvCanvasWidget *>(ov_canvas_item_new(seen.root, ov_canvas_widget_get_type(), "widget",
+                                                                  area, "x", 100.0, "y", 100.0, "width", 50.0, "height",
+                                                                  20.0, "anchor", GTK_ANCHOR_CENTER, nullptr));
     ov_canvas_set_pixels_per_unit(seen.canvas, 2);
     ov_canvas_scroll_to(seen.canvas, 0, 0);
     seen.settle();
@@ -152,6 +152,10 @@ TEST(CanvasWidget, PlacesItsWidget)
     EXPECT_EQ(std::tuple(place.x, place.y, place.width, place.height), std::tuple(150, 180, 100, 40));
     EXPECT_TRUE(gtk_widget_get_mapped(area));
     ov_canvas_item_hide(item);
+    EXPECT_FALSE(gtk_widget_get_mapped(area));
+    g_log_set_always_fatal(GLogLevelFlags(G_LOG_FATAL_MASK | G_LOG_LEVEL_CRITICAL));
+    gtk_widget_hide(GTK_WIDGET(seen.canvas)); // as when another page is shown
+    gtk_widget_show(GTK_WIDGET(seen.canvas));
     EXPECT_FALSE(gtk_widget_get_mapped(area));
     ov_canvas_item_show(item);
     EXPECT_TRUE(gtk_widget_get_mapped(area));

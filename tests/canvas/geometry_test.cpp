@@ -19,7 +19,11 @@ TEST(CanvasGeometry, MitersBendsThatAreNotTooSharp)
         bool mitered;
         double mx1, my1, mx2, my2;
     } const cases[] = {
-        {10, 10, true, 9, 1, 11, -1}, {20, 0, true, 10, 1, 10, -1}, {0, 1, false}, {0, 2, true, 0, 0, 20, 0}, {10, 0, false},
+        {10, 10, true, 9, 1, 11, -1},
+        {20, 0, true, 10, 1, 10, -1},
+        {0, 1, false},
+        {0, 2, true, 0, 0, 20, 0},
+        {10, 0, false},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(testing::Message() << "to " << c.x3 << ", " << c.y3);
@@ -53,9 +57,10 @@ TEST(CanvasGeometry, MeasuresHowFarAPolygonIs)
         int num_points;
         double x, y, distance;
     } const cases[] = {
-        {square, 5, 5, 5, 0},   {square, 5, 15, 5, 5},  {square, 5, -3, 5, 3},
-        {square, 4, -3, 5, std::hypot(3, 5)}, // the last edge is missing
-        {diamond, 5, 5, 5, 0},  {diamond, 5, 0, 0, std::hypot(2.5, 2.5)}, {diamond, 5, 5, 12, 2},
+        {square, 5, 5, 5, 0},   {square, 5, 15, 5, 5},
+        {square, 5, -3, 5, 3},  {square, 4, -3, 5, std::hypot(3, 5)}, // the last edge is missing
+        {diamond, 5, 5, 5, 0},  {diamond, 5, 0, 0, std::hypot(2.5, 2.5)},
+        {diamond, 5, 5, 12, 2},
     };
     for (const auto &c : cases)
         EXPECT_NEAR(ov_canvas_polygon_to_point(c.polygon, c.num_points, c.x, c.y), c.distance, 1e-9)

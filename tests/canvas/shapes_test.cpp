@@ -14,8 +14,7 @@ static OvCanvasPoints *points_of(std::initializer_list<double> coords)
 // An item between two corners, placed but not dressed.
 static OvCanvasRE *between(OvCanvasGroup *group, GType type, double x1, double y1, double x2, double y2)
 {
-    return static_cast<OvCanvasRE *>(
-        ov_canvas_item_new(group, type, "x1", x1, "y1", y1, "x2", x2, "y2", y2, nullptr));
+    return static_cast<OvCanvasRE *>(ov_canvas_item_new(group, type, "x1", x1, "y1", y1, "x2", x2, "y2", y2, nullptr));
 }
 
 static double distance(OvCanvasItem *item, double x, double y)
@@ -156,8 +155,8 @@ TEST(CanvasLine, HidesItsEndsInArrowheads)
 {
     CanvasWindow seen;
     OvCanvasLine *line = line_new(seen, {0, 0, 100, 0});
-    ov_canvas_item_set(line, "arrow_shape_a", 8.0, "arrow_shape_b", 10.0, "arrow_shape_c", -3.0, "first_arrowhead", TRUE,
-                       nullptr);
+    ov_canvas_item_set(line, "arrow_shape_a", 8.0, "arrow_shape_b", 10.0, "arrow_shape_c", -3.0, "first_arrowhead",
+                       TRUE, nullptr);
     ov_canvas_item_move(line, 0, 0);
     seen.settle();
     const double head[] = {0, 0, 10.001, 3.001, 8.001, 0, 8.001, 0, 10.001, -3.001, 0, 0};

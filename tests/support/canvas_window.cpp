@@ -26,8 +26,8 @@ void CanvasWindow::settle()
     // A frame clock waits between two frames, so an empty queue alone doesn't mean that all is painted.
     bool painted = false;
     auto *clock = gtk_widget_get_frame_clock(window);
-    const gulong handler = g_signal_connect_swapped(
-        clock, "after-paint", G_CALLBACK(+[](bool *painted) { *painted = true; }), &painted);
+    const gulong handler =
+        g_signal_connect_swapped(clock, "after-paint", G_CALLBACK(+[](bool *painted) { *painted = true; }), &painted);
     for (int frame = 0; frame < 2; ++frame) {
         painted = false;
         gtk_widget_queue_draw(window);
@@ -86,9 +86,18 @@ void CanvasWindow::send(GdkEventType type, double cx, double cy, unsigned state)
     gdk_event_free(event);
 }
 
-void CanvasWindow::motion(double cx, double cy, unsigned state) { send(GDK_MOTION_NOTIFY, cx, cy, state); }
-void CanvasWindow::press(double cx, double cy, unsigned state) { send(GDK_BUTTON_PRESS, cx, cy, state); }
-void CanvasWindow::release(double cx, double cy, unsigned state) { send(GDK_BUTTON_RELEASE, cx, cy, state); }
+void CanvasWindow::motion(double cx, double cy, unsigned state)
+{
+    send(GDK_MOTION_NOTIFY, cx, cy, state);
+}
+void CanvasWindow::press(double cx, double cy, unsigned state)
+{
+    send(GDK_BUTTON_PRESS, cx, cy, state);
+}
+void CanvasWindow::release(double cx, double cy, unsigned state)
+{
+    send(GDK_BUTTON_RELEASE, cx, cy, state);
+}
 
 std::string box_of(const OvCanvasItem *item)
 {

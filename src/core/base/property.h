@@ -61,7 +61,8 @@ struct Property {
     }
 };
 
-// Gives a class its properties; may be called several times. `written`, where given, follows each write to one of these.
+// Gives a class its properties; may be called several times. `written`, where given, follows each write to one of
+// these.
 template <class Instance>
 void object_class_properties(void *klass, const std::vector<Property<Instance>> &table,
                              void (*written)(Instance *) = nullptr)
