@@ -340,6 +340,7 @@ TEST(Canvas, CentresASmallRegionWhenAsked)
 
 TEST(Canvas, PaintsWhatAnUpdateChangesInTheSameFrame)
 {
+    PrivateDisplay display; // where no other window comes and goes
     CanvasWindow seen;
     Probe *item = probe_new(seen.root, 0, 0);
     seen.settle();
