@@ -15,10 +15,10 @@ public:
     // `widget` lends its fonts.
     explicit HtmlCanvas(GtkWidget *widget) : widget(widget) {}
 
-    std::string page;                 // the file whose pictures and style sheets are asked for
-    litehtml::position view;          // the part of the page that is seen
-    std::string clicked;              // the address of the link that was clicked last
-    std::string cursor;               // the pointer that the page wants, by its CSS name
+    std::string page;        // the file whose pictures and style sheets are asked for
+    litehtml::position view; // the part of the page that is seen
+    std::string clicked;     // the address of the link that was clicked last
+    std::string cursor;      // the pointer that the page wants, by its CSS name
 
     void forget_pictures() { pictures.clear(); }
 

@@ -58,7 +58,8 @@ std::optional<std::string> page_read(const std::string &file)
 {
     char *contents = nullptr;
     gsize length = 0;
-    if (!g_file_get_contents(file.c_str(), &contents, &length, nullptr))
+    if (!g_file_test(file.c_str(), G_FILE_TEST_IS_REGULAR) || // a device may never end
+        !g_file_get_contents(file.c_str(), &contents, &length, nullptr))
         return std::nullopt;
     const OwnedText owned(contents);
     const std::string raw(contents, length);

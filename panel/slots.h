@@ -26,7 +26,7 @@ struct WindowRecord {
     gulong xid;
     gulong leader; // the window itself when it has none
     std::string wm_class;
-    std::string name; // short, for a button
+    std::string name;                 // short, for a button
     std::vector<std::string> program; // its command; empty when it isn't known
     Ref<GdkPixbuf> icon;
     ButtonGroup *group = nullptr;
@@ -47,7 +47,7 @@ struct Slots {
     static constexpr int count = 7, last = count - 1;
 
     std::array<ButtonGroup *, count> class_slot = {};
-    bool other = false; // the Other button holds the last slot
+    bool other = false;                  // the Other button holds the last slot
     std::vector<ButtonGroup *> overflow; // in the order in which they lost their place
     std::vector<std::unique_ptr<ButtonGroup>> groups;
     std::vector<std::unique_ptr<WindowRecord>> windows;

@@ -121,7 +121,6 @@ struct TestDesktop {
     }
 };
 
-
 // One for all tests of a program: the toolkit stays with the display and the home that it first saw.
 inline TestDesktop &test_desktop()
 {
