@@ -1,5 +1,6 @@
 #include "core/io/io_context.h"
 #include "support/recording_context.h"
+#include "support/test_book.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -46,9 +47,13 @@ TEST(CmdContext, SaysWhatKindOfErrorItIs)
     qdl_cmd_context_error_splits_array(cc, "Cut", nullptr);
     EXPECT_EQ(context->last_domain, qdl_error_array());
     EXPECT_EQ(context->last_code, 0);
+    const Range array = {{0, 0}, {1, 2}};
+    qdl_cmd_context_error_splits_array(cc, "Cut", &array);
+    EXPECT_EQ(context->last_code, 1);
     qdl_cmd_context_error_import(cc, "100%s");
     EXPECT_EQ(context->last_domain, qdl_error_import());
-    EXPECT_THAT(context->errors, ElementsAre("Invalid Sheet name : ''", "Would split an array", "100%s"));
+    EXPECT_THAT(context->errors,
+                ElementsAre("Invalid Sheet name : ''", "Would split an array", "Would split array A1:B3", "100%s"));
     cmd_context_progress_message_set(cc, nullptr);
     EXPECT_THAT(context->messages, ElementsAre(" "));
 }
@@ -158,6 +163,14 @@ TEST_F(IOContextTest, HelpersReportInSteps)
     EXPECT_EQ(reports([&](int) { count_io_progress_update(ioc, 1); }), expected);
     value_io_progress_set(ioc, 100, 20);
     EXPECT_EQ(reports([&](int done) { value_io_progress_update(ioc, done); }), expected);
+
+    std::string cells = "1";
+    for (int row = 1; row < 100; ++row)
+        cells += "\n1";
+    const TestBook book(cells.c_str());
+    workbook_io_progress_set(ioc, book.wb, 20);
+    EXPECT_THAT(reports([&](int) { workbook_io_progress_update(ioc, 1); }), ElementsAre(1, 21, 41, 61, 81));
+
     value_io_progress_set(ioc, 0, 0);
     value_io_progress_update(ioc, 1);
     EXPECT_EQ(shown->progress.back(), 1);
