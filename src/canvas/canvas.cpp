@@ -92,7 +92,7 @@ struct ViewSpan {
 
 static ViewSpan view_span(int wanted, double region_units, double pixels_per_unit, int window_size, bool center)
 {
-    const int region = pixel_round(region_units * pixels_per_unit);
+    const int region = std::max(0, pixel_round(region_units * pixels_per_unit));
     if (region >= window_size)
         return {std::clamp(wanted, 0, region - window_size), region, 0};
     return center ? ViewSpan{0, window_size, (window_size - region) / 2} : ViewSpan{0, region, 0};
