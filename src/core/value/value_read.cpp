@@ -1,0 +1,262 @@
+#include "core/value/value.h"
+
+#include "core/base/text.h"
+#include "core/formula/print.h"
+#include "core/formula/reference_text.h"
+#include "core/numeric/special.h"
+#include "core/style/format.h"
+#include "core/style/recognise.h"
+#include "core/workbook/workbook.h"
+
+#include <climits>
+#include <cmath>
+
+bool value_get_as_bool(const Value *v, bool *err)
+{
+    bool ignored;
+    if (!err)
+        err = &ignored;
+    *err = false;
+    if (!v)
+        return false;
+    switch (v->type) {
+    case VALUE_EMPTY:
+        return false;
+    case VALUE_BOOLEAN:
+        return v->v_bool;
+    case VALUE_INTEGER:
+        return v->v_int;
+    case VALUE_FLOAT:
+        return v->v_float != 0;
+    case VALUE_STRING:
+        return *v->v_str->str;
+    case VALUE_ERROR:
+    case VALUE_CELLRANGE:
+    case VALUE_ARRAY:
+        break;
+    default:
+        g_warning("Unhandled value in value_get_boolean.");
+    }
+    *err = true;
+    return false;
+}
+
+bool value_get_as_checked_bool(const Value *v)
+{
+    bool err;
+    const bool result = value_get_as_bool(v, &err);
+    g_return_val_if_fail(!err, false);
+    return result;
+}
+
+int value_get_as_int(const Value *v)
+{
+    if (!v)
+        return 0;
+    const auto limited = [](double d) { return int(std::clamp(d, double(INT_MIN), double(INT_MAX))); };
+    switch (v->type) {
+    case VALUE_EMPTY:
+    case VALUE_ERROR:
+    case VALUE_ARRAY:
+        return 0;
+    case VALUE_BOOLEAN:
+        return v->v_bool ? 1 : 0;
+    case VALUE_INTEGER:
+        return v->v_int;
+    case VALUE_FLOAT:
+        return limited(quadrel_fake_trunc(v->v_float));
+    case VALUE_STRING:
+        return limited(double(strtol(v->v_str->str, nullptr, 10)));
+    case VALUE_CELLRANGE:
+        g_warning("Getting range as a int: what to do?");
+        return 0;
+    }
+    g_warning("value_get_as_int unknown type.");
+    return 0;
+}
+
+double value_get_as_float(const Value *v)
+{
+    if (!v)
+        return 0;
+    switch (v->type) {
+    case VALUE_EMPTY:
+    case VALUE_ERROR:
+    case VALUE_ARRAY:
+        return 0;
+    case VALUE_BOOLEAN:
+        return v->v_bool ? 1 : 0;
+    case VALUE_INTEGER:
+        return v->v_int;
+    case VALUE_FLOAT:
+        return v->v_float;
+    case VALUE_STRING:
+        return strtod(v->v_str->str, nullptr);
+    case VALUE_CELLRANGE:
+        g_warning("Getting range as a double: what to do?");
+        return 0;
+    }
+    g_warning("value_get_as_float type error.");
+    return 0;
+}
+
+// Elements and rows are parted by what the parser reads as such: "," or a backslash, and ";".
+static void array_as_text(const Value *v, std::string &target, const QdlExprConventions *convs)
+{
+    target += '{';
+    for (int row = 0; row < v->v_array.y; ++row)
+        for (int col = 0; col < v->v_array.x; ++col) {
+            if (col)
+                target += convs->array_col_sep_comma ? ',' : format_get_col_sep();
+            else if (row)
+                target += ';';
+            const Value *element = v->v_array.vals[col][row];
+            if (element && element->type == VALUE_STRING)
+                qdl_strescape(target, element->v_str->str);
+            else
+                value_get_as_gstring(element, target, convs);
+        }
+    target += '}';
+}
+
+void value_get_as_gstring(const Value *v, std::string &target, const QdlExprConventions *convs)
+{
+    if (!v)
+        return;
+    switch (v->type) {
+    case VALUE_EMPTY:
+        return;
+    case VALUE_BOOLEAN:
+        target += convs->output_translated ? format_boolean(v->v_bool) : v->v_bool ? "TRUE" : "FALSE";
+        return;
+    case VALUE_INTEGER:
+        target += std::to_string(v->v_int);
+        return;
+    case VALUE_FLOAT:
+        if (convs->decimal_sep_dot) {
+            char text[G_ASCII_DTOSTR_BUF_SIZE];
+            target += g_ascii_formatd(text, sizeof text, "%.15g", v->v_float);
+        } else {
+            target += text_printf("%.15g", v->v_float);
+        }
+        return;
+    case VALUE_ERROR:
+        if (const StandardError error = value_error_classify(v); error != ERROR_UNKNOWN) {
+            target += value_error_name(error, convs->output_translated);
+        } else {
+            target += '#';
+            qdl_strescape(target, v->v_err.mesg->str);
+        }
+        return;
+    case VALUE_STRING:
+        target += v->v_str->str;
+        return;
+    case VALUE_CELLRANGE: {
+        Range range;
+        range_init_value(&range, v);
+        target += OwnedText(global_range_name(v->v_range.a.sheet, &range)).get();
+        return;
+    }
+    case VALUE_ARRAY:
+        return array_as_text(v, target, convs);
+    }
+    g_return_if_reached();
+}
+
+char *value_get_as_string(const Value *v)
+{
+    std::string text;
+    value_get_as_gstring(v, text, qdl_expr_conventions_default);
+    return g_strdup(text.c_str());
+}
+
+const char *value_peek_string(const Value *v)
+{
+    g_return_val_if_fail(v, "");
+    if (v->type == VALUE_STRING)
+        return v->v_str->str;
+    if (v->type == VALUE_ERROR)
+        return v->v_err.mesg->str;
+    static std::string kept[2];
+    static int next = 0;
+    next = !next;
+    kept[next].clear();
+    value_get_as_gstring(v, kept[next], qdl_expr_conventions_default);
+    return kept[next].c_str();
+}
+
+const RangeRef *value_get_rangeref(const Value *v)
+{
+    g_return_val_if_fail(v->type == VALUE_CELLRANGE, nullptr);
+    return &v->v_range;
+}
+
+Value *value_coerce_to_number(Value *v, bool *valid, const EvalPos *pos)
+{
+    g_return_val_if_fail(v != nullptr, nullptr);
+    *valid = false;
+    if (v->type == VALUE_ERROR)
+        return v;
+    if (v->type == VALUE_STRING) {
+        Value *number = format_match_number(v->v_str->str, nullptr, workbook_date_conv(pos->sheet->workbook));
+        value_release(v);
+        if (!number)
+            return value_new_error_VALUE(pos);
+        v = number;
+    }
+    if (v->type == VALUE_BOOLEAN || v->type == VALUE_INTEGER || v->type == VALUE_FLOAT) {
+        *valid = true;
+        return v;
+    }
+    value_release(v);
+    return value_new_error_VALUE(pos);
+}
+
+static void dump_corner(const CellRef &ref)
+{
+    if (ref.sheet)
+        printf("%s:", ref.sheet->name_unquoted.c_str());
+    else
+        printf("%p :", static_cast<void *>(ref.sheet));
+    printf("%s%s", ref.col_relative ? "" : "$", col_name(ref.col));
+    printf("%s%s", ref.row_relative ? "" : "$", row_name(ref.row));
+}
+
+void value_dump(const Value *v)
+{
+    switch (v->type) {
+    case VALUE_EMPTY:
+        printf("EMPTY\n");
+        break;
+    case VALUE_BOOLEAN:
+        printf("BOOLEAN: %s\n", format_boolean(v->v_bool));
+        break;
+    case VALUE_INTEGER:
+        printf("NUM: %d\n", v->v_int);
+        break;
+    case VALUE_FLOAT:
+        printf("Float: %f\n", v->v_float);
+        break;
+    case VALUE_ERROR:
+        printf("ERROR: %s\n", v->v_err.mesg->str);
+        break;
+    case VALUE_STRING:
+        printf("STRING: %s\n", v->v_str->str);
+        break;
+    case VALUE_CELLRANGE:
+        printf("CellRange\n");
+        dump_corner(v->v_range.a);
+        dump_corner(v->v_range.b);
+        break;
+    case VALUE_ARRAY:
+        printf("Array: { ");
+        for (int row = 0; row < v->v_array.y; ++row)
+            for (int col = 0; col < v->v_array.x; ++col)
+                if (const Value *element = v->v_array.vals[col][row])
+                    value_dump(element);
+        printf("}\n");
+        break;
+    default:
+        printf("Unhandled item type\n");
+    }
+}
