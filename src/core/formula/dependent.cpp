@@ -10,30 +10,30 @@
 
 // ---- Kinds
 
-static std::vector<const DependentClass *> *classes;
+static std::vector<const DependentClass *> *dep_classes;
 
 void dependent_types_init()
 {
-    g_return_if_fail(classes == nullptr);
+    g_return_if_fail(dep_classes == nullptr);
     static const DependentClass dynamic = {[](Dependent *) {}, nullptr,
                                            [](const Dependent *dep, FILE *out) { fprintf(out, "DynamicDep%p", dep); }};
     static const DependentClass name = {[](Dependent *) {}, nullptr,
                                         [](const Dependent *dep, FILE *out) { fprintf(out, "Name%p", dep); }};
-    classes = new std::vector<const DependentClass *>{nullptr, nullptr, &dynamic, &name};
+    dep_classes = new std::vector<const DependentClass *>{nullptr, nullptr, &dynamic, &name};
 }
 
 void dependent_types_shutdown()
 {
-    g_return_if_fail(classes != nullptr);
-    delete classes;
-    classes = nullptr;
+    g_return_if_fail(dep_classes != nullptr);
+    delete dep_classes;
+    dep_classes = nullptr;
 }
 
 int dependent_type_register(const DependentClass *klass)
 {
-    g_return_val_if_fail(classes != nullptr, 0);
-    const int number = int(classes->size());
-    classes->push_back(klass);
+    g_return_val_if_fail(dep_classes != nullptr, 0);
+    const int number = int(dep_classes->size());
+    dep_classes->push_back(klass);
     g_return_val_if_fail(number <= int(DEPENDENT_TYPE_MASK), number);
     return number;
 }
@@ -41,7 +41,7 @@ int dependent_type_register(const DependentClass *klass)
 const DependentClass *dependent_class(const Dependent *dep)
 {
     const size_t number = dependent_type(dep);
-    return classes && number < classes->size() ? (*classes)[number] : nullptr;
+    return dep_classes && number < dep_classes->size() ? (*dep_classes)[number] : nullptr;
 }
 
 CellPos dependent_pos(const Dependent *dep)
@@ -300,11 +300,6 @@ QdlDepContainer *qdl_dep_container_new()
     return new QdlDepContainer;
 }
 
-void qdl_dep_container_free(QdlDepContainer *deps)
-{
-    delete deps;
-}
-
 void qdl_dep_container_add_name(QdlDepContainer *deps, QdlNamedExpr *nexpr)
 {
     if (!deps->names.insert(nexpr).second)
@@ -348,7 +343,7 @@ void dependent_debug_name(const Dependent *dep, FILE *out)
 {
     g_return_if_fail(dep != nullptr);
     g_return_if_fail(out != nullptr);
-    g_return_if_fail(classes);
+    g_return_if_fail(dep_classes);
     if (dep->sheet)
         fprintf(out, "%s!", dep->sheet->name_unquoted.c_str());
     else

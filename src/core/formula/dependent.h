@@ -75,8 +75,7 @@ void dependent_add_dynamic_dep(Dependent *dep, const Value *range);
 void cell_foreach_dep(const Cell *cell, void (*func)(Dependent *dep, void *user), void *user);
 std::vector<Dependent *> cell_collect_deps(const Cell *cell);
 
-QdlDepContainer *qdl_dep_container_new();
-void qdl_dep_container_free(QdlDepContainer *deps);
+QdlDepContainer *qdl_dep_container_new(); // ended by sheet_deps_destroy
 // The linked dependents that a sheet owns, in the order in which they were linked.
 std::vector<Dependent *> sheet_dependents(const Sheet *sheet);
 // A name whose expression refers to the container's sheet.

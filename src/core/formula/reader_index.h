@@ -17,10 +17,9 @@
 #include <vector>
 
 // A set of dependents. Most places have one reader, and then the set is the pointer to it; more stand in a hash table
-// whose order follows their addresses, so that going through it goes through memory.
-class ReaderSet
-{
-  public:
+// that keeps neighbours in memory together.
+class ReaderSet {
+public:
     ReaderSet() = default;
     ReaderSet(ReaderSet &&other) noexcept : word(std::exchange(other.word, 0)) {}
     ReaderSet &operator=(ReaderSet &&other) noexcept
@@ -34,7 +33,8 @@ class ReaderSet
     void add(Dependent *dep); // once, however often it is added
     void remove(Dependent *dep);
 
-    template <class Function> void each(Function &&function) const
+    template <class Function>
+    void each(Function &&function) const
     {
         if (!is_table()) {
             if (word)
@@ -46,7 +46,7 @@ class ReaderSet
                 function(dep);
     }
 
-  private:
+private:
     struct Table {
         size_t count;
         std::vector<Dependent *> slots; // a power of two, at least half of them null
@@ -69,16 +69,16 @@ class ReaderSet
 // been evaluated, that number stays, and a range that was visited under it is passed over: its readers are marked. So
 // the running totals of a column are visited once in all, not once for each cell that they add up. 0 visits every
 // range.
-class ReaderBand
-{
-  public:
+class ReaderBand {
+public:
     ReaderBand(int first_col, int last_col) : first_col(first_col), last_col(last_col) {}
 
     void add(int first_row, int last_row, Dependent *dep);
     void remove(int first_row, int last_row, Dependent *dep);
 
     // Calls `function(range, readers)` for the ranges that overlap the rows.
-    template <class Function> void each(int first_row, int last_row, uint32_t marking, Function &function)
+    template <class Function>
+    void each(int first_row, int last_row, uint32_t marking, Function &function)
     {
         if (!rows.empty())
             for (size_t i = 0; i < rows.back().size(); ++i)
@@ -87,7 +87,7 @@ class ReaderBand
 
     const int first_col, last_col;
 
-  private:
+private:
     static constexpr size_t GROUP = 16;
     struct Rows {
         uint16_t first = UINT16_MAX, last = 0; // as it stands here: none
@@ -123,14 +123,14 @@ class ReaderBand
     std::vector<uint32_t> free_places;
 };
 
-class ReaderIndex
-{
-  public:
+class ReaderIndex {
+public:
     void add(const Range &range, Dependent *dep);
     void remove(const Range &range, Dependent *dep); // nothing when it isn't there
 
     // Calls `function(range, readers)` for each place that has readers and overlaps the range.
-    template <class Function> void each_place(const Range &range, uint32_t marking, Function &&function)
+    template <class Function>
+    void each_place(const Range &range, uint32_t marking, Function &&function)
     {
         if (range.start.col == range.end.col) {
             for (ReaderBand *band : bands_over[range.start.col])
@@ -155,12 +155,13 @@ class ReaderIndex
     }
 
     // Calls `function(dep)` for everyone who reads any cell of the range, for some more than once.
-    template <class Function> void each(const Range &range, uint32_t marking, Function &&function)
+    template <class Function>
+    void each(const Range &range, uint32_t marking, Function &&function)
     {
         each_place(range, marking, [&](const Range &, const ReaderSet &readers) { readers.each(function); });
     }
 
-  private:
+private:
     struct Page {
         std::array<ReaderSet, COLROW_SEGMENT_SIZE> cells;
         int count = 0; // that have readers

@@ -46,9 +46,8 @@ OwnedRelocationUndo relocation_undo_join(OwnedRelocationUndo earlier, OwnedReloc
 // ---- Following a move
 
 // Gathers dependents, each once.
-class Gathering
-{
-  public:
+class Gathering {
+public:
     void operator()(Dependent *reader)
     {
         Dependent *dep = dependent_told(reader);
@@ -64,14 +63,13 @@ class Gathering
         return std::move(gathered);
     }
 
-  private:
+private:
     std::vector<Dependent *> gathered;
 };
 
 // Cells into which a formula was filled hold one tree, and mostly its successors are alike: they share one again.
-class Successors
-{
-  public:
+class Successors {
+public:
     OwnedExpr share(const QdlExpr *old, OwnedExpr followed)
     {
         if (!followed || !qdl_expr_is_shared(old))
@@ -82,7 +80,7 @@ class Successors
         return OwnedExpr(qdl_expr_ref(last.get()));
     }
 
-  private:
+private:
     std::unordered_map<const QdlExpr *, OwnedExpr> latest; // the old ones are held by the undo record
 };
 
@@ -164,7 +162,7 @@ void dependents_unrelocate(OwnedRelocationUndo undo)
     }
     for (; !undo->expressions.empty(); undo->expressions.pop_back()) {
         const OldExpression &old = undo->expressions.back();
-        if (!IS_SHEET(old.sheet))
+        if (!IS_SHEET(old.sheet) || !old.sheet->deps)
             continue;
         Dependent *dep = old.dep;
         if (dep) {

@@ -67,7 +67,7 @@ struct Move {
     const bool expression_moves = !in_name && info.pos.sheet == info.origin_sheet &&
                                   range_contains(&info.origin, info.pos.eval.col, info.pos.eval.row);
 
-    MovedRef follow(const CellRef &ref) const;
+    MovedRef follow(const CellRef &ref, bool cells_move = true) const;
     bool stretches(const CellRef &unchanged) const;
     QdlExpr *follow_range(const RangeRef &range) const;
     QdlExpr *follow_name(const QdlExpr *node) const;
@@ -81,7 +81,8 @@ static bool is_inside(int place, int first, int last, bool unknown, int count)
     return unknown ? first == 0 && last == count - 1 : first <= place && place <= last;
 }
 
-MovedRef Move::follow(const CellRef &ref) const
+// Without `cells_move` the reference goes on to mean the cell where it was.
+MovedRef Move::follow(const CellRef &ref, bool cells_move) const
 {
     const CellPos &pos = info.pos.eval;
     const Range &origin = info.origin;
@@ -95,7 +96,7 @@ MovedRef Move::follow(const CellRef &ref) const
         return {INVALID, ref};
 
     Sheet *sheet = ref.sheet ? ref.sheet : info.pos.sheet;
-    const bool cell_moves = sheet == info.origin_sheet &&
+    const bool cell_moves = cells_move && sheet == info.origin_sheet &&
                             is_inside(col, origin.start.col, origin.end.col, free_col, SHEET_MAX_COLS) &&
                             is_inside(row, origin.start.row, origin.end.row, free_row, SHEET_MAX_ROWS);
     if (!cell_moves && !expression_moves)
@@ -147,8 +148,12 @@ QdlExpr *Move::follow_range(const RangeRef &range) const
     if (full.a.sheet != full.b.sheet)
         return invalid();
     if ((a.outcome == CELL_MOVED && b.outcome == UNCHANGED && !stretches(full.b)) ||
-        (b.outcome == CELL_MOVED && a.outcome == UNCHANGED && !stretches(full.a)))
-        return nullptr;
+        (b.outcome == CELL_MOVED && a.outcome == UNCHANGED && !stretches(full.a))) {
+        a = follow(full.a, false);
+        b = follow(full.b, false);
+        if (a.outcome == UNCHANGED && b.outcome == UNCHANGED)
+            return nullptr;
+    }
     if (a.ref.sheet != b.ref.sheet)
         return invalid();
     if (!range.b.sheet)

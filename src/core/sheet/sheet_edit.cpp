@@ -1,5 +1,6 @@
 #include "core/sheet/sheet_edit.h"
 
+#include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
@@ -250,6 +251,8 @@ void sheet_move_range(const QdlExprRelocateInfo *rinfo, OwnedRelocationUndo *rel
     sheet_redraw_range(origin_sheet, &rinfo->origin);
     if (reloc_storage)
         *reloc_storage = relocate_moved(*rinfo, leaves_sheet ? std::nullopt : std::optional(destination));
+    else
+        sheet_region_queue_recalc(origin_sheet, &rinfo->origin);
 
     const std::vector<Cell *> cells = take_cells(origin_sheet, rinfo->origin);
     Range whole;

@@ -20,5 +20,5 @@ bool sheet_delete_cols(Sheet *sheet, int col, int count, const ColRowStateList &
 bool sheet_delete_rows(Sheet *sheet, int row, int count, const ColRowStateList &states,
                        OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc);
 
-// `reloc_storage` may be null.
+// Without `reloc_storage` the references stay as they are: an undo moves the cells back and then restores what it kept.
 void sheet_move_range(const QdlExprRelocateInfo *rinfo, OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc);

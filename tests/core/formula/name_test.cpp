@@ -3,9 +3,8 @@
 #include <gtest/gtest.h>
 
 // Two sheets and what a person does with names in them.
-class Names : public testing::Test
-{
-  protected:
+class Names : public testing::Test {
+protected:
     // The reason of a refusal, or "".
     std::string define(Sheet *sheet, const char *name, QdlExpr *expr)
     {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 static int marked(const TestBook &book)
 {
     int count = 0;
@@ -84,6 +86,36 @@ TEST(Recalculation, HoldsChainsOfAnyLength)
     EXPECT_EQ(marked(book), 0);
     book.type("A65536", "11");
     EXPECT_EQ(book.value("A1"), "65546");
+}
+
+// What each change brings up to date is what a complete recalculation finds.
+TEST(Recalculation, MissesNobodyThroughRandomChanges)
+{
+    std::mt19937 random(11);
+    const auto upto = [&](int n) { return int(random() % n); };
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    for (int step = 0; step < 3000; ++step) {
+        const int col = upto(6), row = upto(40);
+        Cell *cell = sheet_cell_fetch(sheet, col, row);
+        // Formulas read only rows above their own, so that there is no circle.
+        const int above = row ? upto(row) : 0;
+        const std::string place = cell_coord_name(upto(6), above);
+        std::string text = std::to_string(upto(100));
+        if (row && upto(3))
+            text = upto(2) ? "=" + place + "-A" + std::to_string(above + 1)
+                           : "=SUM(" + place + ":F" + std::to_string(row) + ")/16";
+        sheet_cell_set_text(cell, text.c_str(), nullptr);
+        if (upto(3))
+            workbook_recalc(book.wb);
+        if (step % 50)
+            continue;
+        workbook_recalc(book.wb);
+        const std::string found = snapshot(book.wb);
+        workbook_queue_all_recalc(book.wb);
+        workbook_recalc(book.wb);
+        ASSERT_EQ(snapshot(book.wb), found) << step;
+    }
 }
 
 TEST(Dependents, TellWhoReadsACell)

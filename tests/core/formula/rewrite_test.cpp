@@ -42,6 +42,7 @@ TEST(Rewriting, FollowsCellsThatMove)
         {"B2:B2", 0, 1, "D2", "sum(A1:B2)", ""},
         {"B2:B2", 1, 1, "D2", "sum(A1:B2)", ""},
         {"A1:B2", 0, 4, "D2", "sum(A1:B2)", "sum(A5:B6)"},
+        {"B2:D4", 1, 1, "D4", "sum($A$1:$B2)", "sum($A$1:$B2)"}, // it goes on to read the same cells
     };
     TestBook book;
     for (const auto &c : cases) {
