@@ -78,7 +78,8 @@ static std::vector<std::span<const Line>> sections(const std::vector<Line> &line
 }
 
 // Translated names and descriptions, which fields, subtables and subfields have alike.
-static bool read_translation(const Pair &option, std::vector<dubblestring> &i18n, std::vector<dubblestring> &descriptions)
+static bool read_translation(const Pair &option, std::vector<dubblestring> &i18n,
+                             std::vector<dubblestring> &descriptions)
 {
     for (const std::string_view name : {"i18n_", "description_", "description"})
         if (begins(option.first, name)) {
@@ -156,7 +157,7 @@ static void read_view_kinds(std::string_view list, std::vector<std::string> &kin
         list.remove_prefix(std::min(comma + 1, list.size()));
     } while (comma != list.npos);
     if (std::string &last = kinds.back(); !last.empty())
-        last.resize(text_cut(last, last.size() - 1).size());
+        last = std::string(trimmed(text_cut(last, last.size() - 1)));
 }
 
 static void show_every_field(const file_s &file, subtable &subtable)
@@ -339,8 +340,8 @@ static void write_property(std::string &text, const char *option, const char *va
         text.append("\t\t\t").append(option).append("=").append(value).append("\n");
 }
 
-// A name that has a line for itself. A blank at its end, which reading removes, keeps it from being taken for a group of
-// view windows.
+// A name that has a line for itself. A blank at its end, which reading removes, keeps it from being taken for a group
+// of view windows.
 static std::string own_line(std::string_view name)
 {
     std::string line(name);
@@ -518,8 +519,9 @@ bool save_desc(const char *path, const file_s &file)
             old.st_mode &= ~S_IRWXG;
         fchmod(beside, old.st_mode & 07777);
     }
-    if (write_and_close(beside, text, true) && rename(successor.c_str(), target.c_str()) == 0)
+    const bool whole = write_and_close(beside, text, true);
+    if (whole && rename(successor.c_str(), target.c_str()) == 0)
         return true;
     unlink(successor.c_str());
-    return false;
+    return whole && exists && write_in_place(); // folders like /tmp keep what belongs to others
 }

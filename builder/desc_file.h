@@ -24,5 +24,5 @@ void read_desc_text(std::string_view text, file_s &file, std::string &reports);
 std::string write_desc(const file_s &file);
 
 // False when not every byte reached the file. A file that was there is replaced only by a whole one, unless its folder
-// takes no new files; devices and pipes are written in place.
+// forbids that; devices and pipes are written in place.
 bool save_desc(const char *path, const file_s &file);

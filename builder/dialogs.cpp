@@ -62,7 +62,8 @@ void message_box(const char *text, const char *title)
 {
     GtkWidget *box = dialog_new(nullptr, title);
     g_signal_connect(box, "delete-event", G_CALLBACK(gtk_true), nullptr);
-    show_box(box, "dialog-information-symbolic", text, {dialog_button("object-select", "Ok", [box] { gtk_widget_destroy(box); })});
+    show_box(box, "help-about-symbolic", text,
+             {dialog_button("object-select", "Ok", [box] { gtk_widget_destroy(box); })});
 }
 
 void question_box(const char *text, const char *title, std::function<void()> yes, std::function<void()> no,

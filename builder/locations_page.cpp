@@ -2,7 +2,7 @@
 
 #include "builder/dialogs.h"
 
-#include <cmath>
+#include <cstring>
 
 // The options of a location
 
@@ -31,8 +31,8 @@ static void format_typed(GtkWidget *combo, location *edited)
 static void show_minutes(GtkWidget *spin, const location *edited)
 {
     const char *reread = prop_get(edited->properties, "REREAD");
-    const double minutes = reread ? g_ascii_strtod(reread, nullptr) : 0;
-    gtk_spin_button_set_range(GTK_SPIN_BUTTON(spin), 0, std::max(60.0, minutes)); // to show what a file has
+    const int minutes = reread ? int(std::clamp<gint64>(g_ascii_strtoll(reread, nullptr, 10), 0, G_MAXINT)) : 0;
+    gtk_spin_button_set_range(GTK_SPIN_BUTTON(spin), 0, std::max(60, minutes)); // files may hold more than an hour
     gtk_spin_button_set_value(GTK_SPIN_BUTTON(spin), minutes);
 }
 
@@ -167,5 +167,6 @@ GtkWidget *locations_page_new()
         if (take_record(current_file->tlocs, selected_record(list, current_file->tlocs)))
             changed();
     });
-    return list_with_options("Tables", list, {add, remove, button_new("document-edit", "Edit location", edit_selected)});
+    GtkWidget *edit = button_new("document-edit", "Edit location", edit_selected);
+    return list_with_options("Tables", list, {add, remove, edit});
 }

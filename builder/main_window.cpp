@@ -6,6 +6,7 @@
 #include "core/base/text.h"
 
 #include <cstring>
+#include <unistd.h>
 
 using Then = std::function<void()>; // what goes on after a save; may be empty
 
@@ -85,7 +86,7 @@ static void select_file(const char *title, GtkFileChooserAction action, const st
     };
     g_signal_connect_data(dialog, "response", G_CALLBACK(respond), new Chosen(chosen),
                           [](void *chosen, GClosure *) { delete static_cast<Chosen *>(chosen); }, GConnectFlags(0));
-    gtk_widget_show_all(dialog);
+    gtk_widget_show(dialog);
 }
 
 static void choose_file_to_open()
@@ -287,11 +288,9 @@ static bool waits_for_an_answer()
 
 static void accept_drops(GtkWidget *window)
 {
-    GtkTargetEntry targets[] = {{g_strdup("text/uri-list"), 0, 0}, {g_strdup("STRING"), 0, 0},
-                                {g_strdup("text/plain"), 0, 0}};
-    gtk_drag_dest_set(window, GTK_DEST_DEFAULT_ALL, targets, G_N_ELEMENTS(targets), GDK_ACTION_COPY);
-    for (GtkTargetEntry &target : targets)
-        g_free(target.target);
+    gtk_drag_dest_set(window, GTK_DEST_DEFAULT_ALL, nullptr, 0, GDK_ACTION_COPY);
+    gtk_drag_dest_add_uri_targets(window);
+    gtk_drag_dest_add_text_targets(window);
     const auto received = +[](GtkWidget *, GdkDragContext *, int, int, GtkSelectionData *data) {
         // A drop arrives also while a dialog holds all other input, and would take the description from under it.
         if (waits_for_an_answer())

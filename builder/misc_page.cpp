@@ -45,13 +45,15 @@ static void bindings_selected(GtkWidget *list, misc_s *edited)
 // A click selects a row or unselects it and leaves the others alone.
 static gboolean binding_clicked(GtkWidget *list, GdkEventButton *event)
 {
+    GtkTreeView *view = GTK_TREE_VIEW(list);
     GtkTreePath *at = nullptr;
-    if (event->type != GDK_BUTTON_PRESS || event->button != GDK_BUTTON_PRIMARY ||
-        event->window != gtk_tree_view_get_bin_window(GTK_TREE_VIEW(list)) ||
-        !gtk_tree_view_get_path_at_pos(GTK_TREE_VIEW(list), int(event->x), int(event->y), &at, nullptr, nullptr, nullptr))
-        return event->type != GDK_BUTTON_PRESS; // nor does a second click do more
+    if (event->type != GDK_BUTTON_PRESS)
+        return true; // the second press of a double click comes as a press of its own, too
+    if (event->button != GDK_BUTTON_PRIMARY || event->window != gtk_tree_view_get_bin_window(view) ||
+        !gtk_tree_view_get_path_at_pos(view, int(event->x), int(event->y), &at, nullptr, nullptr, nullptr))
+        return false;
     const Owned<GtkTreePath, gtk_tree_path_free> path(at);
-    GtkTreeSelection *selection = gtk_tree_view_get_selection(GTK_TREE_VIEW(list));
+    GtkTreeSelection *selection = gtk_tree_view_get_selection(view);
     if (gtk_tree_selection_path_is_selected(selection, at))
         gtk_tree_selection_unselect_path(selection, at);
     else

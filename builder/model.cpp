@@ -77,9 +77,14 @@ std::string_view trimmed(std::string_view text)
 
 std::string name_folded(std::string_view name)
 {
+    std::string folded(name);
+    for (char &c : folded)
+        c = g_ascii_tolower(c);
     const auto length = gssize(name.size());
-    const bool utf8 = g_utf8_validate(name.data(), length, nullptr);
-    return OwnedText(utf8 ? g_utf8_casefold(name.data(), length) : g_ascii_strdown(name.data(), length)).get();
+    const bool ascii = std::all_of(name.begin(), name.end(), [](char c) { return (c & 0x80) == 0; });
+    if (!ascii && g_utf8_validate(name.data(), length, nullptr))
+        folded = OwnedText(g_utf8_casefold(name.data(), length)).get();
+    return folded;
 }
 
 bool same_name(std::string_view a, std::string_view b)

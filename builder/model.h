@@ -20,7 +20,8 @@
 #include <string_view>
 #include <vector>
 
-// One window on a record. It closes when the record is freed, and is forgotten when it is closed first.
+// One window on a record. It closes when the record is freed, and is forgotten when it is closed first. It stands last
+// in its record, so that it closes while the rest is still whole.
 class RecordWindow {
 public:
     RecordWindow() = default;
@@ -134,15 +135,16 @@ struct vocabulary {
     const char *key;
     const char *label;
 };
-extern std::vector<vocabulary> field_types;  // in the order of field_type
-extern std::vector<vocabulary> data_formats; // the native one first
-extern std::vector<vocabulary> view_kinds;   // the default one first
-extern const std::vector<const char *> locale_codes;     // the empty one first
+extern std::vector<vocabulary> field_types;          // in the order of field_type
+extern std::vector<vocabulary> data_formats;         // the native one first
+extern std::vector<vocabulary> view_kinds;           // the default one first
+extern const std::vector<const char *> locale_codes; // the empty one first
 extern const std::vector<const char *> multimedia_types;
 
 // Properties; their names are compared exactly.
-void prop_set(property_list &properties, const char *name, const char *value); // null removes it
-const char *prop_get(const property_list &properties, const char *name);       // null when there is no value
+// To set one to null removes it, or adds it without a value when it was not there.
+void prop_set(property_list &properties, const char *name, const char *value);
+const char *prop_get(const property_list &properties, const char *name); // null when there is no value
 
 // Without the white space around it, which a description file doesn't keep.
 std::string_view trimmed(std::string_view text);
@@ -154,7 +156,9 @@ bool same_name(std::string_view a, std::string_view b);
 template <class T>
 T *find_name(const Records<T> &records, std::string_view name)
 {
-    auto found = std::find_if(records.begin(), records.end(), [&](auto &record) { return same_name(record->name, name); });
+    const std::string folded = name_folded(name);
+    auto found = std::find_if(records.begin(), records.end(),
+                              [&](auto &record) { return name_folded(record->name) == folded; });
     return found == records.end() ? nullptr : found->get();
 }
 template <class T>
@@ -178,7 +182,8 @@ std::unique_ptr<T> take_record(Records<T> &records, const T *record)
 // After a record got a new name, or a view window another kind.
 void rename_table_refs(file_s &file, const std::string &old_name, const std::string &new_name);
 void rename_subtable_refs(file_s &file, const std::string &old_name, const std::string &new_name);
-void rename_field_refs(file_s &file, const std::string &table, const std::string &old_name, const std::string &new_name);
+void rename_field_refs(file_s &file, const std::string &table, const std::string &old_name,
+                       const std::string &new_name);
 void rebind_view(file_s &file, const std::string &subtable, const std::string &view_kind);
 
 // Before a record goes away. Subtables and their subfields stay when their table or field goes.

@@ -1,4 +1,4 @@
-// The page of the subtables, the editor of one subtable, the editor of one field that it shows, and its translated names.
+// The page of the subtables, the editor of one subtable, that of one field that it shows, and its translated names.
 
 #include "builder/dialogs.h"
 #include "builder/translation_panel.h"
@@ -12,7 +12,7 @@ static void change_alias(GtkWidget *label, subfield *edited)
 {
     const auto change = [=](const std::string &alias) {
         edited->alias = alias;
-        gtk_label_set_text(GTK_LABEL(label), alias.c_str());
+        label_show(label, alias);
         editor_rename(edited->window, "Subfield: ", alias);
         mark_changed();
         update_all();
@@ -25,7 +25,8 @@ static void edit_subfield(subfield *edited)
     GtkWidget *window = editor_new(edited->window, "Subfield: ", edited->alias);
     if (!window)
         return;
-    GtkWidget *alias = label_new(shown_text(edited->alias).c_str());
+    GtkWidget *alias = label_new("");
+    label_show(alias, edited->alias);
     GtkWidget *misc = column(5, {
         label_new("Alias"), alias,
         button_new("document-edit", "Change alias", [=] { change_alias(alias, edited); }),

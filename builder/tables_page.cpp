@@ -9,7 +9,8 @@ static GtkWidget *multimedia_button_new(field *edited)
 {
     const char *type = prop_get(edited->properties, "TYPE");
     const bool image = type && g_ascii_strcasecmp(type, "image") == 0;
-    GtkWidget *label = label_new(multimedia_types[image]);
+    GtkWidget *label = label_new("");
+    label_show(label, multimedia_types[image]);
     GtkWidget *arrow = gtk_image_new_from_icon_name("pan-down-symbolic", GTK_ICON_SIZE_BUTTON);
     gtk_widget_set_hexpand(label, true);
     GtkWidget *menu = gtk_menu_new();
@@ -17,7 +18,7 @@ static GtkWidget *multimedia_button_new(field *edited)
         GtkWidget *item = gtk_menu_item_new_with_label(name);
         on(item, "activate", [=] {
             prop_set(edited->properties, "TYPE", name);
-            gtk_label_set_text(GTK_LABEL(label), name);
+            label_show(label, name);
             mark_changed();
         });
         gtk_menu_shell_append(GTK_MENU_SHELL(menu), item);
@@ -91,7 +92,8 @@ static void insert_field(GtkWidget *list, table *edited)
         auto added = std::make_unique<field>();
         added->name = name;
         const int selected = list_selected(list);
-        edited->fields.insert(selected < 0 ? edited->fields.end() : edited->fields.begin() + selected, std::move(added));
+        const auto place = selected < 0 ? edited->fields.end() : edited->fields.begin() + selected;
+        edited->fields.insert(place, std::move(added));
         // The selection stays on its field, so that the next one comes after this one.
         list_fill(list, names_of(edited->fields), selected < 0 ? -1 : selected + 1);
         mark_changed();
@@ -150,7 +152,7 @@ static void change_alias(GtkWidget *label, table *edited)
             return;
         }
         edited->alias = alias;
-        gtk_label_set_text(GTK_LABEL(label), alias.c_str());
+        label_show(label, alias);
         mark_changed();
         update_all();
     };
@@ -162,7 +164,8 @@ static void edit_table(table *edited)
     GtkWidget *window = editor_new(edited->window, "Table: ", edited->name);
     if (!window)
         return;
-    GtkWidget *alias = label_new(shown_text(edited->alias.value_or("")).c_str());
+    GtkWidget *alias = label_new("");
+    label_show(alias, edited->alias.value_or(""));
     gtk_widget_set_hexpand(alias, true);
     GtkWidget *list = list_new({nullptr});
     list_fill(list, names_of(edited->fields), -1);

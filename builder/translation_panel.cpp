@@ -15,7 +15,7 @@ static void refresh(GtkWidget *list, const std::vector<dubblestring> &pairs, int
     std::vector<ListRow> rows;
     for (const dubblestring &pair : pairs)
         rows.push_back({{pair.value, pair.key}});
-    list_fill(list, rows, std::min(selected, int(pairs.size()) - 1));
+    list_fill(list, rows, selected);
 }
 
 // Brings a row to the top of the list, unless it is seen together with the one after it.

@@ -2,7 +2,7 @@
 
 #include "core/base/own.h"
 
-#include <glib/gi18n.h>
+#include <libintl.h>
 
 GtkWidget *main_window;
 
@@ -91,7 +91,8 @@ std::string shown_text(std::string_view text)
 {
     if (g_utf8_validate(text.data(), gssize(text.size()), nullptr))
         return std::string(text);
-    return OwnedText(g_convert(text.data(), gssize(text.size()), "UTF-8", "ISO-8859-1", nullptr, nullptr, nullptr)).get();
+    const auto length = gssize(text.size());
+    return OwnedText(g_convert(text.data(), length, "UTF-8", "ISO-8859-1", nullptr, nullptr, nullptr)).get();
 }
 
 // Windows
@@ -181,6 +182,11 @@ GtkWidget *label_new(const char *text)
     return label;
 }
 
+void label_show(GtkWidget *label, std::string_view name)
+{
+    gtk_label_set_text(GTK_LABEL(label), shown_text(name).c_str());
+}
+
 GtkWidget *icon_label(const char *icon, const char *text)
 {
     GtkWidget *box = row(6, {});
@@ -258,6 +264,7 @@ GtkWidget *list_with_options(const char *title, GtkWidget *list, const std::vect
 GtkWidget *list_new(const std::vector<const char *> &titles)
 {
     // One column for each text, and the background of the row.
+    const int background = int(titles.size());
     std::vector<GType> types(titles.size() + 1, G_TYPE_STRING);
     const Ref store(gtk_list_store_newv(int(types.size()), types.data()));
     GtkWidget *list = gtk_tree_view_new_with_model(GTK_TREE_MODEL(store.get()));
@@ -267,13 +274,16 @@ GtkWidget *list_new(const std::vector<const char *> &titles)
         GtkCellRenderer *cell = gtk_cell_renderer_text_new();
         g_object_set(cell, "ellipsize", i ? PANGO_ELLIPSIZE_NONE : PANGO_ELLIPSIZE_END, nullptr);
         GtkTreeViewColumn *column = gtk_tree_view_column_new_with_attributes(
-            titles[i] ? translated(titles[i]) : "", cell, "text", int(i), "cell-background", int(titles.size()), nullptr);
+            titles[i] ? translated(titles[i]) : "", cell, "text", int(i), "cell-background", background, nullptr);
         gtk_tree_view_column_set_expand(column, i == 0);
         gtk_tree_view_column_set_min_width(column, i ? -1 : 150);
         gtk_tree_view_append_column(GTK_TREE_VIEW(list), column);
     }
     return list;
 }
+
+// #ffcccc on white; in a dark theme it stays dark enough for the text.
+static const char pale_red[] = "rgba(255,0,0,0.2)";
 
 void list_fill(GtkWidget *list, const std::vector<ListRow> &rows, int selected)
 {
@@ -287,7 +297,7 @@ void list_fill(GtkWidget *list, const std::vector<ListRow> &rows, int selected)
             gtk_list_store_append(store, &iter);
         for (size_t i = 0; i < row.texts.size(); ++i)
             gtk_list_store_set(store, &iter, int(i), shown_text(row.texts[i]).c_str(), -1);
-        gtk_list_store_set(store, &iter, int(row.texts.size()), row.marked ? "#ffcccc" : nullptr, -1);
+        gtk_list_store_set(store, &iter, int(row.texts.size()), row.marked ? pale_red : nullptr, -1);
         exists = exists && gtk_tree_model_iter_next(model, &iter);
     }
     while (exists)
@@ -336,7 +346,8 @@ static Texts &choice_texts(GtkWidget *choice)
 GtkWidget *choice_new()
 {
     GtkWidget *choice = gtk_combo_box_text_new();
-    g_object_set_data_full(G_OBJECT(choice), "texts", new Texts, [](void *texts) { delete static_cast<Texts *>(texts); });
+    const auto release = [](void *texts) { delete static_cast<Texts *>(texts); };
+    g_object_set_data_full(G_OBJECT(choice), "texts", new Texts, release);
     return choice;
 }
 

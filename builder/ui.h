@@ -5,7 +5,7 @@
 // record never changes it.
 //
 // Texts of labels, titles and messages are translated here, and names from the description are made fit for showing.
-// Widgets are told which record they show by its place in the list: row 2 is the third record.
+// A row of a list stands for the record at the same place in the description.
 
 #pragma once
 
@@ -49,6 +49,7 @@ GtkWidget *framed(const char *title, GtkWidget *inside); // the title may be nul
 GtkWidget *scrolled(GtkWidget *inside, int width, int height);
 
 GtkWidget *label_new(const char *text);
+void label_show(GtkWidget *label, std::string_view name); // as it is, without a translation
 GtkWidget *icon_label(const char *icon, const char *text); // either may be null; '_' marks the letter that is a key
 GtkWidget *button_new(const char *icon, const char *text, std::function<void()> clicked);
 GtkWidget *close_button_new(GtkWidget *window); // at the bottom of its column
@@ -71,8 +72,10 @@ struct ListRow {
 GtkWidget *list_new(const std::vector<const char *> &titles); // a single null: one column without a title
 int list_selected(GtkWidget *list); // -1: none
 void list_select(GtkWidget *list, int row);
-// Selects that row, or the last when there are fewer; none for -1.
+
+// Shows these rows and selects one: the last when there are fewer, none for -1.
 void list_fill(GtkWidget *list, const std::vector<ListRow> &rows, int selected);
+void list_fill(GtkWidget *list, const std::vector<std::string> &names, int selected);
 
 // A choice among texts, which shows the current one also when it is not among them. It sends "changed".
 GtkWidget *choice_new();
@@ -87,7 +90,6 @@ std::vector<std::string> names_of(const Records<T> &records)
         names.push_back(record->name);
     return names;
 }
-void list_fill(GtkWidget *list, const std::vector<std::string> &names, int selected);
 
 // The record that a list's selected row stands for, or null.
 template <class T>

@@ -229,7 +229,11 @@ TEST_F(SavedDescription, ReportsWhatWasNotWritten)
 
 TEST(DescFile, TakesAnyInputAndLosesNothingOfWhatItRead)
 {
-    fuzz({whole_file}, [](const std::string &input) {
+    const char by_hand[] = "Begin Tables\n\t Main window \n\t\tn : Record x\n\t\t\tFORMAT\nEnd\nBegin SubTables\n\tA\n"
+                           "\t\tviewable as list\n\t\twith every fields.\n\t\twith only the following fields\n\t\t\tn\n"
+                           "\t\t\t\tdescription\nEnd\nBegin misc\n\tOther windows\n\t\tlist\n\t\t\tbind to\n"
+                           "\t\t\t\tform\nEnd\r\n";
+    fuzz({whole_file, by_hand}, [](const std::string &input) {
         const std::string written = write_desc(*parsed(input));
         const auto again = parsed(written);
         EXPECT_EQ(reports, "");
