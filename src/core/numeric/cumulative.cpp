@@ -10,6 +10,8 @@ static const double log_sqrt_2pi = 0.91893853320467274178;
 // P[Z > z] of the standard normal distribution.
 static double normal_tail(double z)
 {
+    if (z > 40)
+        return 0;
     // The error function takes z / sqrt(2), whose rounding would cost digits in the far tail: `lost` makes up for it.
     const double t = z * M_SQRT1_2,
                  lost = (z * z / 2 - t * t + std::fma(z, z, -z * z) / 2 - std::fma(t, t, -t * t)) / 2;
@@ -225,6 +227,20 @@ double ppois(double x, double lambda, gboolean lower, gboolean log_prob)
     return pgamma(lambda, x + 1, 1, !lower, log_prob);
 }
 
+// The probability of at most x white items, summed from x downwards.
+static double few_white(double x, double r, double b, double n, bool log)
+{
+    const double density = x < 0 ? zero_density(log) : dhyper(x, r, b, n, log);
+    if (density == zero_density(log))
+        return density;
+    double term = 1, sum = 0;
+    for (; x > 0 && term > 0 && term >= 2.220446049250313e-16 * sum; --x) {
+        term *= x * (b - (n - x)) / ((n - x + 1) * (r - x + 1));
+        sum += term;
+    }
+    return log ? density + std::log1p(sum) : density * (1 + sum);
+}
+
 double phyper(double x, double r, double b, double n, gboolean lower, gboolean log_prob)
 {
     if (any_nan(x, r, b, n))
@@ -233,25 +249,14 @@ double phyper(double x, double r, double b, double n, gboolean lower, gboolean l
     r = std::floor(r + 0.5);
     b = std::floor(b + 0.5);
     n = std::floor(n + 0.5);
-    if (r < 0 || b < 0 || n < 0 || std::isinf(r + b) || n > r + b)
+    if (r < 0 || b < 0 || n < 0 || n > r + b || r + b > 0x1p53) // neighbouring counts must differ
         return qdl_nan;
-    if (x * (r + b) > n * r) { // above the mean: few black items are the smaller tail
-        std::swap(r, b);
-        x = n - x - 1;
-        lower = !lower;
+    // Below the mean few white items are the smaller tail, but for very uneven numbers; else few black ones.
+    if (x * (r + b) <= n * r) {
+        const double tail = few_white(x, r, b, n, log_prob);
+        if (tail <= (log_prob ? -0.7 : 0.5))
+            return log_prob ? from_log_tail(tail, lower, true) : from_tail(tail, lower, false);
     }
-    if (x < 0)
-        return bottom_probability(lower, log_prob);
-    const double density = dhyper(x, r, b, n, log_prob);
-    if (density == zero_density(log_prob))
-        return bottom_probability(lower, log_prob);
-    double term = 1, sum = 0;
-    while (x > 0 && term >= 2.220446049250313e-16 * sum) {
-        term *= x * (b - n + x) / ((n + 1 - x) * (r + 1 - x));
-        sum += term;
-        --x;
-    }
-    if (log_prob)
-        return lower ? density + std::log1p(sum) : swap_log_tail(density + std::log1p(sum));
-    return lower ? density * (1 + sum) : 1 - density * (1 + sum);
+    const double tail = few_white(n - x - 1, b, r, n, log_prob);
+    return log_prob ? from_log_tail(tail, !lower, true) : from_tail(tail, !lower, false);
 }

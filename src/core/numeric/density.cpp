@@ -91,9 +91,9 @@ double dweibull(double x, double shape, double scale, gboolean log_density)
 {
     if (any_nan(x, shape, scale) || shape <= 0 || scale <= 0)
         return qdl_nan;
-    if (x < 0 || std::isinf(x))
-        return zero_density(log_density);
     const double ratio = x / scale, power = std::pow(ratio, shape);
+    if (x < 0 || std::isinf(power))
+        return zero_density(log_density);
     if (!log_density)
         return shape / scale * std::pow(ratio, shape - 1) * std::exp(-power);
     return std::log(shape / scale) + (shape == 1 ? 0 : (shape - 1) * std::log(ratio)) - power;

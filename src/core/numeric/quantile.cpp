@@ -91,7 +91,7 @@ static double discrete_quantile(double p, double mean, double deviation, double 
     const auto reached = [&](double y) { return y >= most || cumulative(y) >= target; };
 
     // `low` has not reached the target and `high` has; both move away from the start in steps that double.
-    double high = std::clamp(start, 0.0, most), low = high, step = 1;
+    double high = std::fmin(std::fmax(start, 0), most), low = high, step = 1;
     if (reached(high)) {
         do {
             high = low;

@@ -42,9 +42,9 @@ void qdl_app_keep_dead_sheet(Sheet *sheet)
 }
 
 // The modules of the core, in the order in which they start and the one in which they stop.
-static void (*const starts[])() = {libovessa_init, qdl_string_init,      number_format_init,
-                                   value_init,     parse_util_init,      expr_init,
-                                   cell_init,      dependent_types_init, functions_init};
+static void (*const starts[])() = {libovessa_init,       mathfunc_init,   qdl_string_init, number_format_init,
+                                   value_init,           parse_util_init, expr_init,       cell_init,
+                                   dependent_types_init, functions_init};
 static void (*const stops[])() = {functions_shutdown,     dependent_types_shutdown, cell_shutdown,
                                   expr_shutdown,          parse_util_shutdown,      value_shutdown,
                                   number_format_shutdown, qdl_string_shutdown,      libovessa_shutdown};

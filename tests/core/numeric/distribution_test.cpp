@@ -67,6 +67,8 @@ TEST(Distributions, HaveTheirLimits)
         {"almost whole counts as whole", dbinom(2.00000001, 5, 0.5, false), 0.3125},
         {"gamma at infinity", pgamma(inf, 2, 1, false, true), -inf},
         {"gamma density at infinity", dgamma(inf, 2, 1, false), 0},
+        {"Weibull density where its powers are too large", dweibull(10, 400, 1, false), 0},
+        {"nothing but white items", phyper(1e9, 1e9, 0, 1e9, true, false), 1},
         {"beta with an infinite shape", pbeta(0.5, 2, inf, true, false), 1},
         {"a quantile too small for a number", qgamma(0.5, 1e-5, 1, true, false), 0},
     };
