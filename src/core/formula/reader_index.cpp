@@ -151,6 +151,29 @@ void ReaderBand::sum_up(size_t place)
     }
 }
 
+void ReaderBand::sort()
+{
+    vain = 0;
+    std::vector<Rows> sorted;
+    for (const Rows &range : rows[0])
+        if (range.first <= range.last)
+            sorted.push_back(range);
+    std::sort(sorted.begin(), sorted.end(), [](const Rows &a, const Rows &b) {
+        return rows_key(a.first, a.last) < rows_key(b.first, b.last);
+    });
+    std::vector<ReaderSet> moved(sorted.size());
+    for (size_t i = 0; i < sorted.size(); ++i) {
+        uint32_t &place = places.at(rows_key(sorted[i].first, sorted[i].last));
+        moved[i] = std::move(readers[place]);
+        place = uint32_t(i);
+    }
+    readers = std::move(moved);
+    free_places.clear();
+    rows.assign(1, std::move(sorted));
+    for (size_t i = 0; i < readers.size(); i += GROUP)
+        sum_up(i);
+}
+
 // ---- All places
 
 void ReaderIndex::add(const Range &range, Dependent *dep)

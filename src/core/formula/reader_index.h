@@ -62,8 +62,8 @@ private:
 // The ranges over one run of columns that have readers.
 //
 // The rows that they cover are summed up for each sixteen of them, for each sixteen of those groups, and so on.
-// Formulas are linked in the order in which they stand, so neighbours cover much the same, and a search meets few
-// ranges in vain.
+// Formulas are mostly linked in the order in which they stand, so neighbours cover much the same, and a search meets few
+// ranges in vain. When it meets too many, the ranges are sorted.
 //
 // A search for readers to be marked comes with the number of the present marking. Until somebody who was marked has
 // been evaluated, that number stays, and a range that was visited under it is passed over: its readers are marked. So
@@ -80,9 +80,12 @@ public:
     template <class Function>
     void each(int first_row, int last_row, uint32_t marking, Function &function)
     {
-        if (!rows.empty())
-            for (size_t i = 0; i < rows.back().size(); ++i)
-                visit(rows.size() - 1, i, first_row, last_row, marking, function);
+        if (rows.empty())
+            return;
+        if (vain > 32 * readers.size())
+            sort();
+        for (size_t i = 0; i < rows.back().size(); ++i)
+            visit(rows.size() - 1, i, first_row, last_row, marking, function);
     }
 
     const int first_col, last_col;
@@ -94,6 +97,7 @@ private:
         uint32_t marking = 0;                  // under which all of it was visited last
     };
     void sum_up(size_t place);
+    void sort();
 
     // Whether nothing here is left to be visited under this marking.
     template <class Function>
@@ -102,8 +106,10 @@ private:
         Rows &covered = rows[level][place];
         if (covered.first > covered.last || (marking && covered.marking == marking))
             return true;
-        if (covered.first > last_row || covered.last < first_row)
+        if (covered.first > last_row || covered.last < first_row) {
+            ++vain;
             return false;
+        }
         bool complete = true;
         if (level == 0) {
             function(Range{{first_col, covered.first}, {last_col, covered.last}}, readers[place]);
@@ -121,6 +127,7 @@ private:
     std::vector<std::vector<Rows>> rows;           // of each range, of each sixteen, and so on up to at most sixteen
     std::unordered_map<uint32_t, uint32_t> places; // of the ranges, by their rows
     std::vector<uint32_t> free_places;
+    size_t vain = 0; // steps of searches, since the last sorting, that led to nothing
 };
 
 class ReaderIndex {
