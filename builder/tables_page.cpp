@@ -37,6 +37,7 @@ static GtkWidget *property_entry_new(field *edited, const char *name)
 {
     const char *value = prop_get(edited->properties, name);
     GtkWidget *entry = entry_new(value ? value : "");
+    gtk_entry_set_width_chars(GTK_ENTRY(entry), 12); // the whole editor fits on a screen of 640 pixels
     on(entry, "changed", [=] {
         prop_set(edited->properties, name, gtk_entry_get_text(GTK_ENTRY(entry)));
         mark_changed();

@@ -194,6 +194,8 @@ GtkWidget *icon_label(const char *icon, const char *text)
     if (icon) {
         const std::string name = std::string(icon) + "-symbolic"; // drawn in the colour of the text
         gtk_container_add(GTK_CONTAINER(box), gtk_image_new_from_icon_name(name.c_str(), GTK_ICON_SIZE_MENU));
+    } else {
+        gtk_widget_set_halign(box, GTK_ALIGN_CENTER);
     }
     if (text)
         gtk_container_add(GTK_CONTAINER(box), gtk_label_new_with_mnemonic(translated(text)));
