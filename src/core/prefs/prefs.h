@@ -56,3 +56,6 @@ extern const QdlAppPrefs *const qdl_app_prefs;
 // `defer`: what isn't needed to show a window is read a second later.
 void qdl_conf_init(bool defer);
 void qdl_conf_shutdown();
+
+// Setters change the record and the store.
+void qdl_gconf_set_file_history_files(const std::vector<std::string> &files);

@@ -9,8 +9,6 @@
 #include "core/base/object.h"
 #include "core/value/range.h"
 
-#include <gdk-pixbuf/gdk-pixbuf.h>
-
 #include <functional>
 #include <string>
 #include <vector>
@@ -70,8 +68,6 @@ ExtraUI *qdl_app_add_extra_ui(std::vector<QdlAction> actions, const char *layout
 void qdl_app_remove_extra_ui(ExtraUI *extra_ui);
 void qdl_app_foreach_extra_ui(const std::function<void(ExtraUI *)> &func);
 
-GdkPixbuf *qdl_app_get_pixbuf(const char *name); // a built-in picture, or null
-
 // Keeps what is left of a destroyed sheet until the program ends.
 void qdl_app_keep_dead_sheet(Sheet *sheet);
 
@@ -80,6 +76,6 @@ void qdl_common_init(bool fast);
 int qdl_dump_func_defs(const char *filename, int dump_type); // the exit status
 void qdl_shutdown();
 
-// One module's place in the start and the end of the core. Floors above the core enter theirs before qdl_common_init.
+// Modules of the floors above the core start after it and stop before it. They are entered before qdl_common_init.
 enum CoreStage { CORE_STAGE_PRINTING, CORE_STAGE_SHEET_OBJECTS, CORE_STAGE_DIALOGS, CORE_STAGE_COUNT };
 void qdl_core_stage_set(CoreStage stage, void (*init)(), void (*shutdown)());

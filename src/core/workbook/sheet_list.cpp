@@ -1,17 +1,124 @@
 #include "core/workbook/sheet_list.h"
 
-#include "core/sheet/sheet.h"
+#include "core/base/text.h"
+#include "core/command/command.h"
+#include "core/formula/recalc.h"
+#include "core/formula/relocate.h"
+#include "core/io/cmd_context.h"
+#include "core/workbook/sheet_control.h"
+#include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
-#include "core/workbook/workbook_view.h"
+#include "core/workbook/workbook_control.h"
 
 #include <glib/gi18n-lib.h>
+
+#include <algorithm>
+#include <charconv>
+
+static std::string folded(const char *name)
+{
+    return OwnedText(g_utf8_casefold(name, -1)).get();
+}
+
+// ---- Finding
+
+int workbook_sheet_count(const Workbook *wb)
+{
+    g_return_val_if_fail(IS_WORKBOOK(wb), 0);
+    return int(wb->sheets.size());
+}
+
+Sheet *workbook_sheet_by_index(const Workbook *wb, int i)
+{
+    g_return_val_if_fail(IS_WORKBOOK(wb), nullptr);
+    g_return_val_if_fail(int(wb->sheets.size()) > i, nullptr);
+    return i < 0 ? nullptr : wb->sheets[i];
+}
 
 Sheet *workbook_sheet_by_name(const Workbook *wb, const char *name)
 {
     g_return_val_if_fail(IS_WORKBOOK(wb), nullptr);
     g_return_val_if_fail(name != nullptr, nullptr);
-    auto found = wb->sheet_hash.find(OwnedText(g_utf8_casefold(name, -1)).get());
+    const auto found = wb->sheet_hash.find(folded(name));
     return found == wb->sheet_hash.end() ? nullptr : found->second;
+}
+
+// Cuts "(3)" off a name and returns the 3; without such a counter the name stays and the answer is 1.
+static int strip_counter(std::string &name)
+{
+    const size_t open = name.rfind('(');
+    if (name.empty() || name.back() != ')' || open == std::string::npos || open + 2 >= name.size())
+        return 1;
+    int number;
+    const char *end = name.data() + name.size() - 1;
+    const auto [stop, error] = std::from_chars(name.data() + open + 1, end, number);
+    if (!g_ascii_isdigit(name[open + 1]) || error != std::errc() || stop != end || number >= G_MAXINT - 1)
+        return 1;
+    name.resize(open);
+    return number;
+}
+
+std::string workbook_sheet_get_free_name(const Workbook *wb, const char *base, bool always_suffix, bool handle_counter)
+{
+    g_return_val_if_fail(wb != nullptr, "");
+    if (!always_suffix && !workbook_sheet_by_name(wb, base))
+        return base;
+    std::string stem = base;
+    const int start = handle_counter ? strip_counter(stem) : 0;
+    for (int64_t i = int64_t(start) + 1; i <= int64_t(start) + 1 + int(wb->sheets.size()); ++i) {
+        const std::string number = std::to_string(i);
+        const std::string name = handle_counter ? stem + "(" + number + ")" : stem + number;
+        if (!workbook_sheet_by_name(wb, name.c_str()))
+            return name;
+    }
+    g_warning("There is trouble at the mill.");
+    return std::string(base) + " (2)";
+}
+
+// ---- The order of the sheets
+
+// While the order changes, those who read a row of sheets are linked nowhere.
+class OrderChange {
+public:
+    explicit OrderChange(Workbook *wb) : wb(wb)
+    {
+        g_return_if_fail(!wb->being_reordered);
+        wb->being_reordered = true;
+        for (Dependent *dep : wb->order_dependents)
+            if (dependent_is_linked(dep))
+                dependent_unlink(dep);
+    }
+    ~OrderChange()
+    {
+        g_return_if_fail(wb->being_reordered);
+        for (Dependent *dep : wb->order_dependents)
+            if (!dependent_is_linked(dep) && dep->expression)
+                dependent_link(dep);
+        wb->being_reordered = false;
+        if (!wb->during_destruction)
+            g_signal_emit_by_name(wb, "sheet_order_changed");
+    }
+
+private:
+    Workbook *wb;
+};
+
+static void renumber(Workbook *wb)
+{
+    for (size_t i = 0; i < wb->sheets.size(); ++i)
+        wb->sheets[i]->index_in_wb = int(i);
+}
+
+static void place(Workbook *wb, Sheet *sheet, int position)
+{
+    wb->sheets.erase(wb->sheets.begin() + sheet->index_in_wb);
+    wb->sheets.insert(wb->sheets.begin() + position, sheet);
+    renumber(wb);
+}
+
+static void tell_place(Workbook *wb, Sheet *sheet)
+{
+    workbook_each_control(wb, [&](WorkbookControl *wbc) { wb_control_sheet_move(wbc, sheet, sheet->index_in_wb); });
 }
 
 void workbook_sheet_attach(Workbook *wb, Sheet *new_sheet, const Sheet *insert_after)
@@ -19,23 +126,264 @@ void workbook_sheet_attach(Workbook *wb, Sheet *new_sheet, const Sheet *insert_a
     g_return_if_fail(IS_WORKBOOK(wb));
     g_return_if_fail(IS_SHEET(new_sheet));
     g_return_if_fail(new_sheet->workbook == wb);
-    const auto place = insert_after ? wb->sheets.begin() + insert_after->index_in_wb + 1 : wb->sheets.end();
-    wb->sheets.insert(place, new_sheet);
-    for (size_t i = 0; i < wb->sheets.size(); ++i)
-        wb->sheets[i]->index_in_wb = int(i);
-    wb->sheet_hash[new_sheet->name_case_insensitive] = new_sheet;
-    for (WorkbookView *wbv : wb->wb_views)
-        wb_view_sheet_add(wbv, new_sheet);
+    {
+        OrderChange change(wb);
+        wb->sheets.insert(insert_after ? wb->sheets.begin() + insert_after->index_in_wb + 1 : wb->sheets.end(),
+                          new_sheet);
+        renumber(wb);
+        wb->sheet_hash[new_sheet->name_case_insensitive] = new_sheet;
+    }
+    workbook_each_view(wb, [&](WorkbookView *wbv) { wb_view_sheet_add(wbv, new_sheet); });
+}
+
+// Views that show the sheet turn to another one.
+static void focus_other(Workbook *wb, const Sheet *sheet, Sheet *other)
+{
+    workbook_each_view(wb, [&](WorkbookView *wbv) {
+        if (wb_view_cur_sheet(wbv) == sheet)
+            wb_view_sheet_focus(wbv, other);
+    });
+}
+
+// References to a sheet that leaves, in formulas that span several, become #REF!.
+static void invalidate_references(Workbook *wb, const Sheet *sheet)
+{
+    QdlExprRewriteInfo rwinfo = {QDL_EXPR_REWRITE_SHEET, {}};
+    rwinfo.sheet = sheet;
+    for (Dependent *dep : std::vector<Dependent *>(wb->order_dependents.begin(), wb->order_dependents.end()))
+        if (OwnedExpr changed{dep->expression ? qdl_expr_rewrite(dep->expression, &rwinfo) : nullptr})
+            dependent_set_expr(dep, changed.get());
+}
+
+void workbook_sheet_detach(Workbook *wb, Sheet *sheet, bool recalc)
+{
+    g_return_if_fail(IS_WORKBOOK(wb));
+    g_return_if_fail(IS_SHEET(sheet));
+    g_return_if_fail(sheet->workbook == wb);
+    g_return_if_fail(workbook_sheet_by_name(wb, sheet->name_unquoted.c_str()) == sheet);
+    const bool has_neighbour = workbook_sheet_hide_controls(wb, sheet);
+    if (!wb->during_destruction)
+        focus_other(wb, sheet, nullptr); // only the last sheet is still shown
+    {
+        OrderChange change(wb);
+        invalidate_references(wb, sheet);
+        wb->sheets.erase(wb->sheets.begin() + sheet->index_in_wb);
+        renumber(wb);
+        sheet->index_in_wb = -1;
+        wb->sheet_hash.erase(sheet->name_case_insensitive);
+        sheet_destroy(sheet);
+    }
+    if (recalc && has_neighbour)
+        workbook_recalc_all(wb);
 }
 
 Sheet *workbook_sheet_add(Workbook *wb, const Sheet *insert_after, bool make_dirty)
 {
-    std::string name;
-    for (int i = int(wb->sheets.size()) + 1; name.empty() || workbook_sheet_by_name(wb, name.c_str()); ++i)
-        name = _("Sheet") + std::to_string(i);
-    Sheet *sheet = sheet_new(wb, name.c_str());
+    g_return_val_if_fail(IS_WORKBOOK(wb), nullptr);
+    Sheet *sheet = sheet_new(wb, workbook_sheet_get_free_name(wb, _("Sheet"), true, false).c_str());
     workbook_sheet_attach(wb, sheet, insert_after);
     if (make_dirty)
         sheet_set_dirty(sheet, true);
+    g_signal_emit_by_name(wb, "sheet_added");
     return sheet;
+}
+
+static void forget_commands(Workbook *wb)
+{
+    command_list_release(wb->undo_commands);
+    command_list_release(wb->redo_commands);
+    workbook_each_control(wb, [](WorkbookControl *wbc) {
+        wb_control_undo_redo_truncate(wbc, 0, true);
+        wb_control_undo_redo_truncate(wbc, 0, false);
+        wb_control_undo_redo_labels(wbc, nullptr, nullptr);
+    });
+}
+
+static Sheet *neighbour_of(const Workbook *wb, const Sheet *sheet)
+{
+    const int i = sheet->index_in_wb;
+    if (i > 0)
+        return wb->sheets[i - 1];
+    return i + 1 < int(wb->sheets.size()) ? wb->sheets[i + 1] : nullptr;
+}
+
+void workbook_sheet_delete(Sheet *sheet)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    g_return_if_fail(IS_WORKBOOK(sheet->workbook));
+    Workbook *wb = sheet->workbook;
+    if (!sheet_is_pristine(sheet)) {
+        forget_commands(wb);
+        focus_other(wb, sheet, neighbour_of(wb, sheet));
+    }
+    sheet_deps_destroy(sheet);
+    workbook_sheet_detach(wb, sheet, true);
+    g_signal_emit_by_name(wb, "sheet_deleted");
+}
+
+bool workbook_sheet_move(Sheet *sheet, int direction)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), false);
+    Workbook *wb = sheet->workbook;
+    const int position = sheet->index_in_wb + direction;
+    if (position < 0 || position >= int(wb->sheets.size()))
+        return false;
+    {
+        OrderChange change(wb);
+        place(wb, sheet, position);
+    }
+    tell_place(wb, sheet);
+    sheet_set_dirty(sheet, true);
+    return true;
+}
+
+bool workbook_sheet_hide_controls(Workbook *wb, Sheet *sheet)
+{
+    g_return_val_if_fail(IS_WORKBOOK(wb), true);
+    g_return_val_if_fail(IS_SHEET(sheet), true);
+    g_return_val_if_fail(sheet->workbook == wb, true);
+    g_return_val_if_fail(workbook_sheet_by_name(wb, sheet->name_unquoted.c_str()) == sheet, true);
+    for (size_t v = sheet->sheet_views.size(); v-- > 0;)
+        for (size_t c = sheet->sheet_views[v]->controls.size(); c-- > 0;)
+            sc_mode_edit(sheet->sheet_views[v]->controls[c]);
+    Sheet *neighbour = wb->during_destruction ? nullptr : neighbour_of(wb, sheet);
+    if (neighbour)
+        focus_other(wb, sheet, neighbour);
+    workbook_each_control(wb, [&](WorkbookControl *wbc) { wb_control_sheet_remove(wbc, sheet); });
+    return neighbour;
+}
+
+void workbook_sheet_unhide_controls(Workbook *wb, Sheet *sheet)
+{
+    g_return_if_fail(IS_WORKBOOK(wb));
+    g_return_if_fail(IS_SHEET(sheet));
+    workbook_each_view(wb, [&](WorkbookView *wbv) { wb_view_sheet_add(wbv, sheet); });
+}
+
+// ---- Several sheets at once
+
+bool workbook_sheet_reorder(Workbook *wb, const std::vector<Sheet *> &new_order)
+{
+    g_return_val_if_fail(IS_WORKBOOK(wb), true);
+    if (new_order.empty())
+        return true;
+    OrderChange change(wb);
+    int position = 0;
+    for (Sheet *sheet : new_order) {
+        if (!sheet)
+            continue;
+        if (sheet->index_in_wb != position) {
+            place(wb, sheet, position);
+            tell_place(wb, sheet);
+        }
+        ++position;
+    }
+    return false;
+}
+
+bool workbook_sheet_reorder_by_idx(Workbook *wb, const std::vector<int> &new_order)
+{
+    std::vector<Sheet *> sheets;
+    for (int i : new_order)
+        sheets.push_back(workbook_sheet_by_index(wb, i));
+    return workbook_sheet_reorder(wb, sheets);
+}
+
+static bool contains(const std::vector<int> &indices, int i)
+{
+    return std::find(indices.begin(), indices.end(), i) != indices.end();
+}
+
+bool workbook_sheet_rename_check(Workbook *wb, const std::vector<int> &sheet_indices,
+                                 const std::vector<std::optional<std::string>> &new_names,
+                                 const std::vector<int> &deleted_indices, QdlCmdContext *cc)
+{
+    g_return_val_if_fail(IS_WORKBOOK(wb), false);
+    for (int i : sheet_indices)
+        if (i < -1 || i >= int(wb->sheets.size())) {
+            g_warning("Invalid sheet index %i", i);
+            return false;
+        }
+    const size_t count = std::min(sheet_indices.size(), new_names.size());
+    for (size_t i = 0; i < count; ++i) {
+        const char *fault = nullptr, *name = new_names[i] ? new_names[i]->c_str() : nullptr;
+        if (!name) {
+            if (sheet_indices[i] == -1)
+                continue;
+            fault = _("Sheet name is NULL");
+        } else if (!g_utf8_validate(name, -1, nullptr)) {
+            fault = _("Sheet name is not valid utf-8");
+        } else if (!*name) {
+            fault = _("Sheet name must have at least 1 letter");
+        } else if (const Sheet *old = workbook_sheet_by_name(wb, name);
+                   old && !contains(sheet_indices, old->index_in_wb) && !contains(deleted_indices, old->index_in_wb)) {
+            fault = _("There is already a sheet named");
+        } else if (std::any_of(new_names.begin() + i + 1, new_names.end(), [&](const auto &other) {
+                       return other && g_utf8_validate(other->c_str(), -1, nullptr) &&
+                              folded(other->c_str()) == folded(name);
+                   })) {
+            fault = _("You may not use this name twice");
+        }
+        if (fault) {
+            qdl_cmd_context_error_invalid(cc, fault, name ? name : "");
+            return false;
+        }
+    }
+    return true;
+}
+
+bool workbook_sheet_rename(Workbook *wb, const std::vector<int> &sheet_indices,
+                           const std::vector<std::optional<std::string>> &new_names, QdlCmdContext *)
+{
+    g_return_val_if_fail(IS_WORKBOOK(wb), false);
+    const size_t count = std::min(sheet_indices.size(), new_names.size());
+    std::vector<Sheet *> renamed;
+    for (size_t i = 0; i < count; ++i)
+        if (sheet_indices[i] != -1 && new_names[i]) {
+            renamed.push_back(wb->sheets[sheet_indices[i]]);
+            sheet_rename(renamed.back(), new_names[i]->c_str());
+        }
+    // Sheets may have exchanged their names, and then each renaming took the other's entry away.
+    wb->sheet_hash.clear();
+    for (Sheet *sheet : wb->sheets)
+        wb->sheet_hash[sheet->name_case_insensitive] = sheet;
+    for (Sheet *sheet : renamed) {
+        sheet_set_dirty(sheet, true);
+        workbook_each_control(wb, [&](WorkbookControl *wbc) { wb_control_sheet_rename(wbc, sheet); });
+    }
+    return false;
+}
+
+bool workbook_sheet_recolor(Workbook *wb, const std::vector<int> &sheet_indices, const std::vector<StyleColor *> &fore,
+                            const std::vector<StyleColor *> &back)
+{
+    g_return_val_if_fail(IS_WORKBOOK(wb), true);
+    g_return_val_if_fail(sheet_indices.size() == fore.size(), true);
+    g_return_val_if_fail(sheet_indices.size() == back.size(), true);
+    for (size_t i = 0; i < sheet_indices.size(); ++i)
+        if (Sheet *sheet = workbook_sheet_by_index(wb, sheet_indices[i]))
+            sheet_set_tab_color(sheet, style_color_ref(back[i]), style_color_ref(fore[i]));
+    return false;
+}
+
+bool workbook_sheet_change_visibility(Workbook *wb, const std::vector<int> &sheet_indices,
+                                      const std::vector<bool> &visibility)
+{
+    g_return_val_if_fail(IS_WORKBOOK(wb), true);
+    g_return_val_if_fail(sheet_indices.size() == visibility.size(), true);
+    for (size_t i = 0; i < sheet_indices.size(); ++i)
+        if (Sheet *sheet = workbook_sheet_by_index(wb, sheet_indices[i]))
+            sheet_set_visibility(sheet, visibility[i]);
+    return false;
+}
+
+bool workbook_sheet_change_protection(Workbook *wb, const std::vector<int> &sheet_indices,
+                                      const std::vector<bool> &locks)
+{
+    g_return_val_if_fail(IS_WORKBOOK(wb), true);
+    g_return_val_if_fail(sheet_indices.size() == locks.size(), true);
+    for (size_t i = 0; i < sheet_indices.size(); ++i)
+        if (Sheet *sheet = workbook_sheet_by_index(wb, sheet_indices[i]))
+            sheet->is_protected = locks[i];
+    return false;
 }

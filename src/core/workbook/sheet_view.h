@@ -37,6 +37,15 @@ struct SheetViewClass : GObjectClass {};
 GType sheet_view_get_type();
 inline bool IS_SHEET_VIEW(const void *object) { return object_is_a(object, sheet_view_get_type()); }
 
+// Every grid that shows the view, the last first. One may leave while it is told.
+template <class Function>
+void sv_each_control(const SheetView *sv, Function &&function)
+{
+    const std::vector<SheetControl *> controls = sv->controls;
+    for (size_t i = controls.size(); i-- > 0;)
+        function(controls[i]);
+}
+
 SheetView *sheet_view_new(Sheet *sheet, WorkbookView *wbv);
 Sheet *sv_sheet(const SheetView *sv);
 WorkbookView *sv_wbv(const SheetView *sv);

@@ -1,38 +1,99 @@
 #include "core/workbook/workbook.h"
 
+#include "core/base/places.h"
+#include "core/command/cmd_colrow.h"
 #include "core/command/command.h"
+#include "core/formula/function.h"
+#include "core/formula/name.h"
 #include "core/formula/relocate.h"
+#include "core/io/file_format.h"
 #include "core/workbook/application.h"
+#include "core/workbook/selection.h"
 #include "core/workbook/sheet_list.h"
-#include "core/workbook/workbook_view.h"
+#include "core/workbook/summary.h"
+#include "core/workbook/workbook_control.h"
+#include "office/uri.h"
+
+#include <glib/gi18n-lib.h>
+#include <gtk/gtk.h>
+
+#include <algorithm>
+#include <cmath>
+
+bool initial_workbook_open_complete = false;
+
+// ---- Life
+
+// A workbook whose saver goes away forgets it.
+static void saver_ended(gpointer wb, GObject *)
+{
+    static_cast<Workbook *>(wb)->file_saver = nullptr;
+}
+
+static void set_saver(Workbook *wb, QdlFileSaver *saver)
+{
+    if (wb->file_saver)
+        g_object_weak_unref(wb->file_saver, saver_ended, wb);
+    wb->file_saver = saver;
+    if (saver)
+        g_object_weak_ref(saver, saver_ended, wb);
+}
 
 static void workbook_end(Workbook *wb)
 {
     wb->during_destruction = true;
-    command_list_release(wb->redo_commands);
+    set_saver(wb, nullptr);
+    workbook_each_control(wb, wb_control_sheet_remove_all);
+    wb->summary_info.reset();
     command_list_release(wb->undo_commands);
+    command_list_release(wb->redo_commands);
     workbook_deps_destroy(wb);
     for (Sheet *sheet : std::vector(wb->sheets))
-        sheet_destroy(sheet);
-    while (!wb->wb_views.empty()) {
-        WorkbookView *wbv = wb->wb_views.back();
+        workbook_sheet_detach(wb, sheet, false);
+    workbook_each_view(wb, [](WorkbookView *wbv) {
         workbook_detach_view(wbv);
         g_object_unref(wbv);
-    }
+    });
+    for (auto &[name, func] : wb->local_placeholders)
+        qdl_func_free(func);
     qdl_app_workbook_list_remove(wb);
+    if (wb->uri && wb->file_format_level > FILE_FL_MANUAL)
+        qdl_app_history_add(wb->uri->c_str());
+    if (initial_workbook_open_complete && qdl_app_workbook_list().empty() && gtk_main_level() > 0)
+        gtk_main_quit();
 }
 
 GType workbook_get_type()
 {
     static const GType type = object_class_register<Workbook, WorkbookFields, WorkbookClass>(
-        "Workbook", ov_doc_get_type(), nullptr, workbook_end);
+        "Workbook", ov_doc_get_type(),
+        [](WorkbookClass *klass) {
+            for (const char *name :
+                 {"summary_changed", "filename_changed", "sheet_order_changed", "sheet_added", "sheet_deleted"})
+                g_signal_new(name, G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST, 0, nullptr, nullptr, nullptr,
+                             G_TYPE_NONE, 0);
+        },
+        workbook_end);
     return type;
 }
 
 Workbook *workbook_new()
 {
+    static int count = 0; // a number is never used twice
+    const QdlFileSaver *saver = qdl_file_saver_get_default();
+    const char *extension = saver ? qdl_file_saver_get_extension(saver) : nullptr;
     auto *wb = static_cast<Workbook *>(g_object_new(workbook_get_type(), nullptr));
+    wb->summary_info.reset(summary_info_new());
+    summary_info_default(wb->summary_info.get());
+    wb->summary_info->modified = false;
     qdl_app_workbook_list_add(wb);
+    for (std::optional<std::string> uri; !uri;) {
+        OwnedText name(g_strdup_printf(_("Book%d.%s"), ++count, extension ? extension : "quadrel"));
+        OwnedText encoded(g_filename_from_utf8(name.get(), -1, nullptr, nullptr, nullptr));
+        uri = ov_filename_to_uri(encoded ? encoded.get() : name.get());
+        if (uri)
+            workbook_set_uri(wb, uri->c_str());
+    }
     return wb;
 }
 
@@ -49,26 +110,229 @@ void workbook_unref(Workbook *wb)
     g_object_unref(wb);
 }
 
+// ---- Identity and saving
+
+bool workbook_set_uri(Workbook *wb, const char *uri)
+{
+    g_return_val_if_fail(wb != nullptr, false);
+    g_return_val_if_fail(uri != nullptr, false);
+    if (wb->uri && uri == wb->uri->c_str())
+        return true;
+    wb->uri = uri;
+    wb->basename = ov_basename_from_uri(uri);
+    workbook_each_control(wb, wb_control_update_title);
+    g_signal_emit_by_name(wb, "filename_changed");
+    _qdl_app_flag_windows_changed();
+    return true;
+}
+
+const char *workbook_get_uri(const Workbook *wb)
+{
+    g_return_val_if_fail(IS_WORKBOOK(wb), nullptr);
+    return wb->uri ? wb->uri->c_str() : nullptr;
+}
+
+const char *workbook_get_basename(const Workbook *wb)
+{
+    g_return_val_if_fail(IS_WORKBOOK(wb), nullptr);
+    return wb->basename ? wb->basename->c_str() : nullptr;
+}
+
+bool workbook_set_saveinfo(Workbook *wb, SaverFormatLevel level, QdlFileSaver *saver)
+{
+    g_return_val_if_fail(wb != nullptr, false);
+    g_return_val_if_fail(level > FILE_FL_NONE && level <= FILE_FL_AUTO, false);
+    if (level == FILE_FL_WRITE_ONLY)
+        return false;
+    wb->file_format_level = level;
+    set_saver(wb, saver);
+    return true;
+}
+
+QdlFileSaver *workbook_get_file_saver(const Workbook *wb)
+{
+    g_return_val_if_fail(IS_WORKBOOK(wb), nullptr);
+    return wb->file_saver;
+}
+
+bool workbook_is_placeholder(const Workbook *wb)
+{
+    g_return_val_if_fail(IS_WORKBOOK(wb), false);
+    return wb->is_placeholder;
+}
+
+void workbook_set_placeholder(Workbook *wb, bool is_placeholder)
+{
+    g_return_if_fail(IS_WORKBOOK(wb));
+    wb->is_placeholder = is_placeholder;
+}
+
+// ---- Dirty state
+
+bool workbook_is_dirty(const Workbook *wb)
+{
+    g_return_val_if_fail(wb != nullptr, false);
+    return (wb->summary_info && wb->summary_info->modified) ||
+           std::any_of(wb->sheets.begin(), wb->sheets.end(), [](const Sheet *sheet) { return sheet->modified; });
+}
+
+void workbook_set_dirty(Workbook *wb, bool is_dirty)
+{
+    g_return_if_fail(wb != nullptr);
+    const bool was_dirty = workbook_is_dirty(wb);
+    wb->modified = is_dirty;
+    if (wb->summary_info)
+        wb->summary_info->modified = is_dirty;
+    for (Sheet *sheet : wb->sheets)
+        sheet_set_dirty(sheet, is_dirty);
+    if (is_dirty != was_dirty)
+        workbook_each_control(wb, wb_control_update_title);
+}
+
+bool workbook_is_pristine(const Workbook *wb)
+{
+    g_return_val_if_fail(wb != nullptr, false);
+    if (workbook_is_dirty(wb) || (wb->names && !wb->names->names.empty()) || wb->file_format_level > FILE_FL_NEW)
+        return false;
+    return std::all_of(wb->sheets.begin(), wb->sheets.end(), sheet_is_pristine);
+}
+
+bool workbook_enable_recursive_dirty(Workbook *wb, bool enable)
+{
+    g_return_val_if_fail(IS_WORKBOOK(wb), false);
+    return std::exchange(wb->recursive_dirty_enabled, enable);
+}
+
+// ---- Summary and calculation
+
+SummaryInfo *workbook_metadata(const Workbook *wb)
+{
+    g_return_val_if_fail(IS_WORKBOOK(wb), nullptr);
+    return wb->summary_info.get();
+}
+
+void workbook_add_summary_info(Workbook *wb, SummaryItem *item)
+{
+    g_return_if_fail(IS_WORKBOOK(wb));
+    if (summary_info_add(wb->summary_info.get(), item))
+        g_signal_emit_by_name(wb, "summary_changed");
+}
+
+bool workbook_autorecalc(const Workbook *wb)
+{
+    g_return_val_if_fail(IS_WORKBOOK(wb), false);
+    return wb->recalc_auto;
+}
+
+void workbook_autorecalc_enable(Workbook *wb, bool enable)
+{
+    g_return_if_fail(IS_WORKBOOK(wb));
+    wb->recalc_auto = enable;
+}
+
+void workbook_iteration_enabled(Workbook *wb, bool enable)
+{
+    g_return_if_fail(IS_WORKBOOK(wb));
+    wb->iteration.enabled = enable;
+}
+
+void workbook_iteration_max_number(Workbook *wb, int max_number)
+{
+    g_return_if_fail(IS_WORKBOOK(wb));
+    g_return_if_fail(max_number >= 0);
+    wb->iteration.max_number = max_number;
+}
+
+void workbook_iteration_tolerance(Workbook *wb, double tolerance)
+{
+    g_return_if_fail(IS_WORKBOOK(wb));
+    if (std::isnan(tolerance))
+        return;
+    g_return_if_fail(tolerance >= 0);
+    wb->iteration.tolerance = tolerance;
+}
+
 const QdlDateConventions *workbook_date_conv(const Workbook *wb)
 {
     g_return_val_if_fail(wb != nullptr, nullptr);
     return &wb->date_conv;
 }
 
+bool workbook_set_1904(Workbook *wb, bool use_1904)
+{
+    g_return_val_if_fail(IS_WORKBOOK(wb), false);
+    return std::exchange(wb->date_conv.use_1904, use_1904);
+}
+
+// ---- Commands and cells
+
+int workbook_find_command(Workbook *wb, bool is_undo, const QdlCommand *cmd)
+{
+    g_return_val_if_fail(IS_WORKBOOK(wb), 0);
+    const std::vector<QdlCommand *> &commands = is_undo ? wb->undo_commands : wb->redo_commands;
+    const auto found = std::find(commands.begin(), commands.end(), cmd);
+    if (found != commands.end())
+        return int(found - commands.begin()) + 1;
+    g_warning("%s command : %p not found", is_undo ? "undo" : "redo", static_cast<const void *>(cmd));
+    return 0;
+}
+
+bool workbook_cmd_resize_selected_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, int new_size_pixels)
+{
+    ColRowIndexList selected;
+    SheetView *sv = sheet_get_view(sheet, wb_control_view(wbc));
+    selection_foreach_range(sv, true, [&](SheetView *, const Range *range) {
+        colrow_get_index_list(is_cols ? range->start.col : range->start.row, is_cols ? range->end.col : range->end.row,
+                              selected);
+        return true;
+    });
+    return cmd_resize_colrow(wbc, sheet, is_cols, selected, new_size_pixels);
+}
+
+std::vector<EvalPos> workbook_cells(Workbook *wb, bool comments)
+{
+    g_return_val_if_fail(wb != nullptr, std::vector<EvalPos>());
+    std::vector<EvalPos> all;
+    for (Sheet *sheet : wb->sheets) {
+        const std::vector<EvalPos> cells = sheet_cells(sheet, 0, 0, SHEET_MAX_COLS, SHEET_MAX_ROWS, comments);
+        all.insert(all.end(), cells.begin(), cells.end());
+    }
+    return all;
+}
+
 Value *workbook_foreach_cell_in_range(const EvalPos *pos, const Value *cell_range, CellWalkFlags flags,
                                       const CellWalkHandler &handler)
 {
+    g_return_val_if_fail(pos != nullptr, nullptr);
+    g_return_val_if_fail(cell_range != nullptr, nullptr);
+    g_return_val_if_fail(cell_range->type == VALUE_CELLRANGE, nullptr);
     Sheet *first, *last;
     Range range;
     rangeref_normalize(&cell_range->v_range, pos, &first, &last, &range);
-    return sheet_foreach_cell_in_range(first, flags, range.start.col, range.start.row, range.end.col, range.end.row,
-                                       handler);
+    const auto walk = [&](Sheet *sheet) {
+        return sheet_foreach_cell_in_range(sheet, flags, range.start.col, range.start.row, range.end.col,
+                                           range.end.row, handler);
+    };
+    if (first == last)
+        return walk(first);
+    if (!IS_SHEET(first) || !IS_SHEET(last))
+        return value_terminate_err;
+    const Workbook *wb = first->workbook;
+    g_return_val_if_fail(last->workbook == wb, value_terminate_err);
+    const auto [from, to] = std::minmax(first->index_in_wb, last->index_in_wb);
+    for (int i = from; i <= to; ++i)
+        if (Value *result = walk(wb->sheets[i]))
+            return result;
+    return nullptr;
 }
+
+// ---- Views
 
 void workbook_attach_view(Workbook *wb, WorkbookView *wbv)
 {
     g_return_if_fail(IS_WORKBOOK(wb));
     g_return_if_fail(IS_WORKBOOK_VIEW(wbv));
+    g_return_if_fail(wb_view_workbook(wbv) == nullptr);
     wb->wb_views.push_back(wbv);
     wbv->wb = wb;
 }
@@ -76,6 +340,12 @@ void workbook_attach_view(Workbook *wb, WorkbookView *wbv)
 void workbook_detach_view(WorkbookView *wbv)
 {
     g_return_if_fail(IS_WORKBOOK_VIEW(wbv));
+    g_return_if_fail(IS_WORKBOOK(wbv->wb));
+    for (Sheet *sheet : wbv->wb->sheets)
+        if (SheetView *sv = sheet_get_view(sheet, wbv)) {
+            sheet_detach_view(sv);
+            g_object_unref(sv);
+        }
     std::erase(wbv->wb->wb_views, wbv);
     wbv->wb = nullptr;
 }

@@ -8,6 +8,7 @@
 #include "core/base/object.h"
 #include "core/numeric/date.h"
 #include "core/sheet/cell_store.h"
+#include "core/workbook/workbook_view.h"
 #include "office/office.h"
 
 #include <optional>
@@ -66,6 +67,23 @@ struct WorkbookClass : OvDocClass {};
 
 GType workbook_get_type();
 inline bool IS_WORKBOOK(const void *object) { return object_is_a(object, workbook_get_type()); }
+
+// Every view, and every control of every view; the last first.
+template <class Function>
+void workbook_each_view(const Workbook *wb, Function &&function)
+{
+    const std::vector<WorkbookView *> views = wb->wb_views;
+    for (size_t i = views.size(); i-- > 0;)
+        function(views[i]);
+}
+template <class Function>
+void workbook_each_control(const Workbook *wb, Function &&function)
+{
+    workbook_each_view(wb, [&](const WorkbookView *wbv) { wb_view_each_control(wbv, function); });
+}
+
+// Set once the files of the command line are open: from then on the end of the last workbook ends the main loop.
+extern bool initial_workbook_open_complete;
 
 Workbook *workbook_new();
 Workbook *workbook_new_with_sheets(int sheet_count);

@@ -1,11 +1,41 @@
 #include "core/workbook/workbook_control.h"
 
+#include "core/command/cmd_sheet.h"
+#include "core/formula/expr.h"
+#include "core/formula/name.h"
+#include "core/io/cmd_context.h"
+#include "core/value/range_text.h"
+#include "core/workbook/application.h"
+#include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
+
+#include <glib/gi18n-lib.h>
+
+static void clipboard_modified(WorkbookControl *wbc)
+{
+    wb_control_menu_state_update(wbc, WBC_MENU_PASTE_SPECIAL);
+}
+
+static void workbook_control_end(WorkbookControl *wbc)
+{
+    if (wbc->clipboard_changed_signal)
+        g_signal_handler_disconnect(qdl_app_get_app(), wbc->clipboard_changed_signal);
+    if (wbc->wb_view)
+        wb_view_detach_control(wbc);
+}
 
 GType workbook_control_get_type()
 {
     static const GType type = object_class_register<WorkbookControl, WorkbookControlFields, WorkbookControlClass>(
-        "WorkbookControl", ov_doc_control_get_type(), nullptr, nullptr, G_TYPE_FLAG_ABSTRACT);
+        "WorkbookControl", ov_doc_control_get_type(),
+        [](WorkbookControlClass *klass) {
+            G_OBJECT_CLASS(klass)->constructed = [](GObject *object) {
+                if (qdl_app_get_app())
+                    static_cast<WorkbookControl *>(object)->clipboard_changed_signal = g_signal_connect_swapped(
+                        qdl_app_get_app(), "clipboard_modified", G_CALLBACK(clipboard_modified), object);
+            };
+        },
+        workbook_control_end, G_TYPE_FLAG_ABSTRACT);
     return type;
 }
 
@@ -17,15 +47,164 @@ WorkbookView *wb_control_view(const WorkbookControl *wbc)
 
 Workbook *wb_control_workbook(const WorkbookControl *wbc)
 {
-    return wb_view_workbook(wb_control_view(wbc));
+    g_return_val_if_fail(IS_WORKBOOK_CONTROL(wbc), nullptr);
+    return wb_view_workbook(wbc->wb_view);
 }
 
 Sheet *wb_control_cur_sheet(const WorkbookControl *wbc)
 {
-    return wb_view_cur_sheet(wb_control_view(wbc));
+    g_return_val_if_fail(IS_WORKBOOK_CONTROL(wbc), nullptr);
+    return wb_view_cur_sheet(wbc->wb_view);
 }
 
 SheetView *wb_control_cur_sheet_view(const WorkbookControl *wbc)
 {
-    return wb_view_cur_sheet_view(wb_control_view(wbc));
+    g_return_val_if_fail(IS_WORKBOOK_CONTROL(wbc), nullptr);
+    return wb_view_cur_sheet_view(wbc->wb_view);
 }
+
+void wb_control_set_view(WorkbookControl *wbc, WorkbookView *optional_view, Workbook *optional_wb)
+{
+    g_return_if_fail(IS_WORKBOOK_CONTROL(wbc));
+    g_return_if_fail(wbc->wb_view == nullptr);
+    wb_view_attach_control(optional_view ? optional_view : workbook_view_new(optional_wb), wbc);
+}
+
+void wb_control_init_state(WorkbookControl *wbc)
+{
+    g_return_if_fail(IS_WORKBOOK_CONTROL(wbc));
+    command_setup_combos(wbc);
+    for (const Sheet *sheet : wb_control_workbook(wbc)->sheets)
+        if (SheetView *sv = sheet_get_view(sheet, wbc->wb_view))
+            wb_control_sheet_add(wbc, sv);
+    if (auto *init = object_class<WorkbookControlClass>(wbc)->init_state)
+        init(wbc);
+}
+
+// ---- The name box
+
+// The selection gets the typed name.
+static void define_name(WorkbookControl *wbc, const ParsePos *pp, const char *name)
+{
+    const Range *range =
+        selection_first_range(wb_control_cur_sheet_view(wbc), QDL_CMD_CONTEXT(wbc), _("Define Name"));
+    if (range)
+        cmd_define_name(wbc, name, pp, qdl_expr_new_constant(value_new_cellrange_r(pp->sheet, range)));
+}
+
+bool wb_control_parse_and_jump(WorkbookControl *wbc, const char *text)
+{
+    if (!text || !*text)
+        return false;
+    Sheet *current = wb_control_cur_sheet(wbc);
+    OwnedValue target(global_range_parse(current, text));
+    if (!target) {
+        ParsePos pp;
+        parse_pos_init_sheet(&pp, current);
+        const QdlNamedExpr *name = expr_name_lookup(&pp, text);
+        if (!name || expr_name_is_placeholder(name)) {
+            define_name(wbc, &pp, text);
+            return false;
+        }
+        target.reset(qdl_expr_get_range(name->expr));
+    }
+    Sheet *sheet = target ? target->v_range.a.sheet : nullptr;
+    if (target && !sheet)
+        sheet = current;
+    SheetView *sv = IS_SHEET(sheet) ? sheet_get_view(sheet, wb_control_view(wbc)) : nullptr;
+    if (!sv) { // no range, or one of another workbook
+        qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), _("Address"), text);
+        return false;
+    }
+    const CellRef &a = target->v_range.a, &b = target->v_range.b;
+    const CellPos corner = {a.col, a.row};
+    sv_selection_set(sv, &corner, a.col, a.row, b.col, b.row);
+    sv_make_cell_visible(sv, b.col, b.row, false);
+    sv_make_cell_visible(sv, a.col, a.row, false);
+    sv_update(sv);
+    if (sheet != current)
+        wb_view_sheet_focus(wb_control_view(wbc), sheet);
+    return true;
+}
+
+// ---- The operations
+
+void wb_control_update_title(WorkbookControl *wbc)
+{
+    auto *update = object_class<WorkbookControlClass>(wbc)->update_title;
+    if (!update)
+        return;
+    const Workbook *wb = wb_control_workbook(wbc);
+    update(wbc, ((workbook_is_dirty(wb) ? "*" : "") + wb->basename.value_or("")).c_str());
+}
+
+void wb_control_sheet_add(WorkbookControl *wbc, SheetView *sv)
+{
+    g_return_if_fail(IS_WORKBOOK_CONTROL(wbc));
+    auto *add = object_class<WorkbookControlClass>(wbc)->sheet_add;
+    if (!add)
+        return;
+    add(wbc, sv);
+    Sheet *sheet = sv_sheet(sv);
+    if (wb_control_cur_sheet(wbc) != sheet)
+        return;
+    WorkbookView *wbv = wb_control_view(wbc);
+    wb_control_sheet_focus(wbc, sheet);
+    wb_view_selection_desc(wbv, true, wbc);
+    wb_view_edit_line_set(wbv, wbc);
+    wb_control_auto_expr_value(wbc);
+    wb_control_style_feedback(wbc, nullptr);
+    wb_control_menu_state_sheet_prefs(wbc, sheet);
+    wb_control_menu_state_update(wbc, WBC_MENU_ALL);
+    wb_control_update_action_sensitivity(wbc);
+}
+
+WorkbookControl *wb_control_wrapper_new(WorkbookControl *wbc, WorkbookView *wbv, Workbook *wb, void *extra)
+{
+    auto *make = object_class<WorkbookControlClass>(wbc)->wrapper_new;
+    return make ? make(wbc, wbv, wb, extra) : nullptr;
+}
+
+bool wb_control_claim_selection(WorkbookControl *wbc)
+{
+    g_return_val_if_fail(IS_WORKBOOK_CONTROL(wbc), false);
+    auto *claim = object_class<WorkbookControlClass>(wbc)->claim_selection;
+    return claim ? claim(wbc) : true;
+}
+
+ValidationStatus wb_control_validation_msg(WorkbookControl *wbc, ValidationStyle style, const char *title,
+                                           const char *msg)
+{
+    g_return_val_if_fail(IS_WORKBOOK_CONTROL(wbc), VALIDATION_STATUS_INVALID_DISCARD);
+    auto *ask = object_class<WorkbookControlClass>(wbc)->validation_msg;
+    return ask ? ask(wbc, style, title, msg) : VALIDATION_STATUS_INVALID_DISCARD;
+}
+
+// The others only call the operation of the control's class, where there is one.
+#define DISPATCH(name, parameters, arguments)                                                                          \
+    void wb_control_##name parameters                                                                                  \
+    {                                                                                                                  \
+        if (auto *operation = object_class<WorkbookControlClass>(wbc)->name)                                           \
+            operation arguments;                                                                                       \
+    }
+
+DISPATCH(prefs_update, (WorkbookControl * wbc), (wbc))
+DISPATCH(style_feedback, (WorkbookControl * wbc, const QdlStyle *changes), (wbc, changes))
+DISPATCH(zoom_feedback, (WorkbookControl * wbc), (wbc))
+DISPATCH(edit_line_set, (WorkbookControl * wbc, const char *text), (wbc, text))
+DISPATCH(selection_descr_set, (WorkbookControl * wbc, const char *text), (wbc, text))
+DISPATCH(auto_expr_value, (WorkbookControl * wbc), (wbc))
+DISPATCH(update_action_sensitivity, (WorkbookControl * wbc), (wbc))
+DISPATCH(sheet_remove, (WorkbookControl * wbc, Sheet *sheet), (wbc, sheet))
+DISPATCH(sheet_rename, (WorkbookControl * wbc, Sheet *sheet), (wbc, sheet))
+DISPATCH(sheet_focus, (WorkbookControl * wbc, Sheet *sheet), (wbc, sheet))
+DISPATCH(sheet_move, (WorkbookControl * wbc, Sheet *sheet, int new_pos), (wbc, sheet, new_pos))
+DISPATCH(sheet_remove_all, (WorkbookControl * wbc), (wbc))
+DISPATCH(undo_redo_truncate, (WorkbookControl * wbc, int n, bool is_undo), (wbc, n, is_undo))
+DISPATCH(undo_redo_pop, (WorkbookControl * wbc, bool is_undo), (wbc, is_undo))
+DISPATCH(undo_redo_push, (WorkbookControl * wbc, bool is_undo, const char *text, void *key), (wbc, is_undo, text, key))
+DISPATCH(undo_redo_labels, (WorkbookControl * wbc, const char *undo, const char *redo), (wbc, undo, redo))
+DISPATCH(menu_state_update, (WorkbookControl * wbc, WbcMenuState flags), (wbc, flags))
+DISPATCH(menu_state_sheet_prefs, (WorkbookControl * wbc, const Sheet *sheet), (wbc, sheet))
+DISPATCH(menu_state_sheet_count, (WorkbookControl * wbc), (wbc))
+DISPATCH(paste_from_selection, (WorkbookControl * wbc, const PasteTarget *pt), (wbc, pt))

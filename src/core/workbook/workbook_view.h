@@ -40,6 +40,15 @@ struct WorkbookViewClass : GObjectClass {};
 GType workbook_view_get_type();
 inline bool IS_WORKBOOK_VIEW(const void *object) { return object_is_a(object, workbook_view_get_type()); }
 
+// Every control of the view, the last first. One may leave while it is told.
+template <class Function>
+void wb_view_each_control(const WorkbookView *wbv, Function &&function)
+{
+    const std::vector<WorkbookControl *> controls = wbv->controls;
+    for (size_t i = controls.size(); i-- > 0;)
+        function(controls[i]);
+}
+
 WorkbookView *workbook_view_new(Workbook *wb); // null: of a new workbook
 Workbook *wb_view_workbook(const WorkbookView *wbv);
 Sheet *wb_view_cur_sheet(const WorkbookView *wbv);

@@ -1,0 +1,20 @@
+// Commands that insert, delete, size, hide and group columns and rows.
+
+#pragma once
+
+#include "core/command/command.h"
+#include "core/sheet/colrow.h"
+
+bool cmd_insert_cols(WorkbookControl *wbc, Sheet *sheet, int start_col, int count);
+bool cmd_insert_rows(WorkbookControl *wbc, Sheet *sheet, int start_row, int count);
+bool cmd_delete_cols(WorkbookControl *wbc, Sheet *sheet, int start_col, int count);
+bool cmd_delete_rows(WorkbookControl *wbc, Sheet *sheet, int start_row, int count);
+
+// In pixels; 0 is the default size, less than 0 the size that fits.
+bool cmd_resize_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, const ColRowIndexList &selection, int new_size);
+bool cmd_colrow_std_size(WorkbookControl *wbc, Sheet *sheet, bool is_cols, double new_default); // in points
+
+bool cmd_selection_colrow_hide(WorkbookControl *wbc, bool is_cols, bool visible);
+bool cmd_selection_outline_change(WorkbookControl *wbc, bool is_cols, int index, int depth);
+bool cmd_global_outline_change(WorkbookControl *wbc, bool is_cols, int depth);
+bool cmd_selection_group(WorkbookControl *wbc, bool is_cols, bool group);

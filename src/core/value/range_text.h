@@ -1,0 +1,23 @@
+// Ranges as a person writes them, and what a sheet tells about a range.
+
+#pragma once
+
+#include "core/value/value.h"
+
+#include <vector>
+
+// "A1" or "A1:B2". On failure `r` may hold a part of it.
+bool parse_range(const char *text, Range *r);
+
+// The same as a value on the sheet, or null. `strict`: nothing may follow.
+Value *range_parse(Sheet *sheet, const char *text, bool strict);
+
+// Whatever a formula would take for a range: with sheets, names, whole columns. Null when it is none.
+Value *global_range_parse(Sheet *sheet, const char *text);
+std::vector<OwnedValue> global_range_list_parse(Sheet *sheet, const char *text); // empty when one of them is none
+
+// Whether the first row (`top`) or column looks like a header.
+bool range_has_header(const Sheet *sheet, const Range *r, bool top, bool ignore_styles);
+bool global_range_contained(const Sheet *sheet, const Value *a, const Value *b); // a lies in b
+void range_clip_to_finite(Range *r, const Sheet *sheet); // to the used part, where it reaches the sheet's end
+bool range_trim(const Sheet *sheet, Range *r, bool cols); // drops empty ones at the end; true when nothing is left

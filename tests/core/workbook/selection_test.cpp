@@ -1,0 +1,74 @@
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+static Range range_at(const char *text)
+{
+    Range range;
+    const char *end = cellpos_parse(text, &range.start, false);
+    range.end = range.start;
+    if (*end == ':')
+        cellpos_parse(end + 1, &range.end, true);
+    return range;
+}
+
+// The newest range comes last.
+static void select(const TestBook &book, std::initializer_list<const char *> ranges)
+{
+    SheetView *sv = wb_view_cur_sheet_view(book.wbv);
+    sv_selection_reset(sv);
+    for (const char *text : ranges) {
+        const Range r = range_at(text);
+        sv_selection_add_range(sv, r.start.col, r.start.row, r.start.col, r.start.row, r.end.col, r.end.row);
+    }
+}
+
+TEST(Selection, WithoutIntersectionsNoCellLiesInTwoRanges)
+{
+    for (const auto &ranges : std::vector<std::initializer_list<const char *>>{
+             {"A1:C3", "B2:D4"}, {"B2:D4", "A1:C3"}, {"C1:D9", "A3:H4"}, {"A3:H4", "C1:D9"}, {"B2:C3", "A1:D4"},
+             {"A1:D4", "B2:C3"}, {"A1:B2", "A1:B2"}, {"A1:D4", "A2:D3"}, {"A1:C5", "C1:E9", "B4:D6", "A2"}}) {
+        TestBook book;
+        select(book, ranges);
+        SheetView *sv = wb_view_cur_sheet_view(book.wbv);
+        const std::vector<Range> pieces = selection_get_ranges(sv, false);
+        SCOPED_TRACE(selection_to_string(sv, false));
+        for (int col = 0; col < 9; ++col)
+            for (int row = 0; row < 10; ++row) {
+                int held = 0;
+                for (const Range &piece : pieces)
+                    held += range_contains(&piece, col, row);
+                EXPECT_EQ(held, sv_is_pos_selected(sv, col, row) ? 1 : 0) << cell_coord_name(col, row);
+            }
+    }
+}
+
+TEST(Selection, EnterAndTabWalkThroughTheRanges)
+{
+    const struct {
+        std::initializer_list<const char *> ranges;
+        const char *merged;
+        bool horizontal;
+        const char *steps;
+    } cases[] = {
+        {{"A1:C3"}, "B1:B2", false, "A2 A3 B1 B3 C1 C2 C3 A1"},
+        {{"A1:C3"}, "B1:B2", true, "B1 C1 A2 C2 A3 B3 C3 A1"},
+        {{"A1:B1", "D1:D2"}, nullptr, false, "D2 A1 B1 D1"},
+        {{"B2"}, nullptr, true, "C2 D2"},
+    };
+    for (const auto &c : cases) {
+        TestBook book;
+        if (c.merged) {
+            const Range merged = range_at(c.merged);
+            sheet_merge_add(book.sheet(), &merged, true, nullptr);
+        }
+        select(book, c.ranges);
+        SheetView *sv = wb_view_cur_sheet_view(book.wbv);
+        std::string steps;
+        while (steps.size() < strlen(c.steps)) {
+            sv_selection_walk_step(sv, true, c.horizontal);
+            steps += (steps.empty() ? "" : " ") + std::string(cellpos_as_string(&sv->edit_pos));
+        }
+        EXPECT_EQ(steps, c.steps);
+    }
+}

@@ -1,0 +1,64 @@
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+static std::string order(const TestBook &book)
+{
+    std::string names;
+    for (const Sheet *sheet : book.wb->sheets)
+        names += (names.empty() ? "" : " ") + sheet->name_unquoted;
+    return names;
+}
+
+TEST(SheetList, FindsFreeNames)
+{
+    const struct {
+        const char *sheets, *base;
+        bool always, counter;
+        const char *name;
+    } cases[] = {
+        {"[Sheet1]\n[sheet2]", "Sheet", true, false, "Sheet3"},
+        {"[Costs(3)]", "Costs(3)", false, true, "Costs(4)"},
+        {"[Costs]\n[Costs(2)]", "Costs", false, true, "Costs(3)"},
+        {"[Costs(x)]", "Costs(x)", false, true, "Costs(x)(2)"},
+        {"[Other]", "Data", false, true, "Data"},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(workbook_sheet_get_free_name(TestBook(c.sheets).wb, c.base, c.always, c.counter), c.name);
+}
+
+TEST(SheetList, ExchangesNamesInOneStep)
+{
+    TestBook book("[alpha]\n1\n[beta]\n2");
+    const std::vector<std::optional<std::string>> names = {"beta", "alpha"};
+    EXPECT_TRUE(workbook_sheet_rename_check(book.wb, {0, 1}, names, {}, QDL_CMD_CONTEXT(book.wbc)));
+    workbook_sheet_rename(book.wb, {0, 1}, names, nullptr);
+    EXPECT_EQ(order(book), "beta alpha");
+    EXPECT_EQ(book.value("ALPHA!A1"), "2");
+    EXPECT_FALSE(workbook_sheet_rename_check(book.wb, {0, 1}, {{"New"}, {"nEW"}}, {}, QDL_CMD_CONTEXT(book.wbc)));
+    EXPECT_EQ(book.wbc->errors.back(), "Invalid You may not use this name twice : 'New'");
+}
+
+TEST(SheetList, DeletingASheetTurnsToItsNeighbourAndBreaksReferences)
+{
+    TestBook book("[A]\n=B!A1+1\n[B]\n5\n[C]\n=SUM(A:B!A1)");
+    wb_view_sheet_focus(book.wbv, book.sheet("B"));
+    workbook_sheet_delete(book.sheet("B"));
+    EXPECT_EQ(order(book), "A C");
+    EXPECT_EQ(wb_view_cur_sheet(book.wbv), book.sheet("A"));
+    EXPECT_EQ(book.value("A!A1"), "#REF!");
+    workbook_sheet_delete(book.sheet("A"));
+    workbook_sheet_delete(book.sheet("C"));
+    EXPECT_EQ(wb_view_cur_sheet(book.wbv), nullptr);
+}
+
+TEST(SheetList, Reorders)
+{
+    TestBook book("[A]\n[B]\n[C]");
+    workbook_sheet_reorder(book.wb, {book.sheet("C")});
+    EXPECT_EQ(order(book), "C A B");
+    EXPECT_FALSE(workbook_sheet_move(book.sheet("C"), -1));
+    EXPECT_TRUE(workbook_sheet_move(book.sheet("C"), 2));
+    EXPECT_EQ(order(book), "A B C");
+    EXPECT_TRUE(book.wbc->was_told("sheet_move C 2"));
+}

@@ -1,0 +1,49 @@
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+TEST(Workbook, ShowsInItsTitleThatItChanged)
+{
+    TestBook book("1");
+    workbook_set_uri(book.wb, "file:///tmp/My%20sums.quadrel");
+    workbook_set_dirty(book.wb, false);
+    book.wbc->calls.clear();
+    workbook_set_dirty(book.wb, true);
+    workbook_set_dirty(book.wb, true);
+    EXPECT_EQ(book.wbc->calls, std::vector<std::string>{"update_title \"*My sums.quadrel\""});
+    workbook_set_dirty(book.wb, false);
+    workbook_add_summary_info(book.wb, summary_item_new_string("title", "Sums"));
+    EXPECT_TRUE(workbook_is_dirty(book.wb));
+}
+
+TEST(Workbook, TellsOfAllItsChangesOnce)
+{
+    core_start();
+    int notices = 0;
+    const gulong handler = g_signal_connect_swapped(qdl_app_get_app(), "window-list-changed",
+                                                    G_CALLBACK(+[](int *n) { ++*n; }), &notices);
+    {
+        TestBook one, two;
+        workbook_set_uri(two.wb, "file:///tmp/two.quadrel");
+    }
+    for (const gint64 end = g_get_monotonic_time() + 300000; g_get_monotonic_time() < end;)
+        g_main_context_iteration(nullptr, false);
+    EXPECT_EQ(notices, 1);
+    g_signal_handler_disconnect(qdl_app_get_app(), handler);
+}
+
+TEST(SheetView, FreezesAndThawsItsPanes)
+{
+    TestBook book;
+    SheetView *sv = wb_view_cur_sheet_view(book.wbv);
+    const auto freeze = [&](CellPos frozen, CellPos unfrozen) { sv_freeze_panes(sv, &frozen, &unfrozen); };
+    freeze({2, 0}, {2, 5});
+    EXPECT_EQ(sv->frozen_top_left, (CellPos{0, 0}));
+    EXPECT_EQ(sv->unfrozen_top_left, (CellPos{0, 5}));
+    freeze({0, 0}, {250, 5});
+    sv_panes_insdel_colrow(sv, true, true, 3, 10);
+    EXPECT_FALSE(sv_is_frozen(sv)) << "the split was pushed off the sheet";
+    freeze({1, 0}, {4, 0});
+    sv_panes_insdel_colrow(sv, true, false, 1, 3);
+    EXPECT_EQ(sv->unfrozen_top_left.col, 2);
+}
