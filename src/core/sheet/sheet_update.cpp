@@ -1,35 +1,258 @@
 #include "core/sheet/sheet_update.h"
 
-#include "core/sheet/cell.h"
-#include "core/sheet/sheet.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/merge.h"
+#include "core/sheet/sheet_object.h"
+#include "core/sheet/text_span.h"
+#include "core/style/rendered_value.h"
+#include "core/style/sheet_style.h"
+#include "core/workbook/selection.h"
 #include "core/workbook/sheet_control.h"
-#include "core/workbook/sheet_view.h"
+#include "core/workbook/workbook_control.h"
 
-#include <ranges>
+#include <algorithm>
 
-// Every grid that shows the sheet, the last first.
+// Every view, and every grid of every view; the last first. One may leave while it is told.
+static void each_view(const Sheet *sheet, auto &&function)
+{
+    const std::vector<SheetView *> views = sheet->sheet_views;
+    for (size_t i = views.size(); i-- > 0;)
+        function(views[i]);
+}
+
 static void each_control(const Sheet *sheet, auto &&function)
 {
-    for (SheetView *sv : std::views::reverse(sheet->sheet_views))
-        for (SheetControl *sc : std::views::reverse(sv->controls))
-            function(sc);
+    each_view(sheet, [&](SheetView *sv) { sv_each_control(sv, function); });
 }
+
+// ---- Spans
+
+void sheet_queue_respan(Sheet *sheet, int start_row, int end_row)
+{
+    colrow_foreach(sheet->rows, start_row, end_row, [](ColRowInfo *ri) {
+        ri->needs_respan = true;
+        return false;
+    });
+}
+
+void sheet_flag_recompute_spans(Sheet *sheet)
+{
+    sheet->priv.recompute_spans = true;
+}
+
+static void drop_rendered_value(Cell *cell)
+{
+    if (cell->rendered_value)
+        rendered_value_destroy(std::exchange(cell->rendered_value, nullptr));
+}
+
+static void widen(int &left, int &right, int from, int to)
+{
+    left = std::min(left, from);
+    right = std::max(right, to);
+}
+
+void sheet_recompute_spans_for_col(Sheet *sheet, int col)
+{
+    colrow_foreach(sheet->rows, 0, SHEET_MAX_ROWS - 1, [&](ColRowInfo *ri) {
+        int left, right;
+        if (const CellSpanInfo *span = row_span_get(ri, col)) {
+            const CellSpanInfo old = *span;
+            cell_calc_span(old.cell, &left, &right);
+            if (left != old.left || right != old.right) {
+                cell_unregister_span(old.cell);
+                cell_register_span(old.cell, left, right);
+            }
+        } else if (Cell *cell = sheet_cell_get(sheet, col, ri->pos)) {
+            cell_calc_span(cell, &left, &right);
+            cell_register_span(cell, left, right);
+        }
+        return false;
+    });
+}
+
+// Computes the span of a cell anew, and answers the columns that the old and the new one cover.
+static void respan(Cell *cell, int &left, int &right)
+{
+    int new_left, new_right;
+    cell_unregister_span(cell);
+    cell_calc_span(cell, &new_left, &new_right);
+    cell_register_span(cell, new_left, new_right);
+    widen(left, right, new_left, new_right);
+}
+
+void sheet_cell_calc_span(Cell *cell, SpanUpdateFlags flags)
+{
+    g_return_if_fail(cell != nullptr);
+    if (flags & SPAN_UPDATE_RERENDER || (flags & SPAN_UPDATE_RENDER && !cell->rendered_value)) {
+        if (cell_has_expr(cell)) // once the value is known
+            drop_rendered_value(cell);
+        else
+            cell_render_value(cell, true);
+    }
+    Sheet *sheet = cell->base.sheet;
+    int left = cell->pos.col, right = left;
+    bool had_span = false;
+    if (const CellSpanInfo *span = row_span_get(cell_row_info(cell), cell->pos.col)) {
+        widen(left, right, span->left, span->right);
+        had_span = span->cell == cell;
+        if (!had_span)
+            respan(span->cell, left, right);
+    }
+    if (const Range *merged = sheet_merge_is_corner(sheet, &cell->pos)) {
+        if (!had_span) {
+            sheet_redraw_cell(cell);
+            return;
+        }
+        widen(left, right, merged->start.col, merged->end.col);
+    } else {
+        respan(cell, left, right);
+    }
+    const Range changed = {{left, cell->pos.row}, {right, cell->pos.row}};
+    each_control(sheet, [&](SheetControl *sc) { sc_redraw_range(sc, &changed); });
+}
+
+void sheet_range_calc_spans(Sheet *sheet, const Range *range, SpanUpdateFlags flags)
+{
+    sheet->modified = true;
+    if (flags & SPAN_UPDATE_RERENDER)
+        sheet_each_cell(sheet, *range, drop_rendered_value);
+    sheet_queue_respan(sheet, range->start.row, range->end.row);
+    sheet_redraw_range(sheet, range);
+}
+
+void sheet_apply_style(Sheet *sheet, const Range *range, QdlStyle *style)
+{
+    const SpanUpdateFlags flags = required_updates_for_style(style);
+    sheet_style_apply_range(sheet, range, style);
+    sheet_range_calc_spans(sheet, range, flags);
+    if (flags & SPAN_UPDATE_ROW_HEIGHT)
+        rows_height_update(sheet, range, true);
+    sheet_redraw_range(sheet, range);
+}
+
+// ---- Redrawing
 
 void sheet_redraw_all(const Sheet *sheet, bool headers)
 {
     each_control(sheet, [&](SheetControl *sc) { sc_redraw_all(sc, headers); });
 }
 
+void sheet_range_bounding_box(const Sheet *sheet, Range *bound)
+{
+    g_return_if_fail(range_is_sane(bound));
+    const Range given = *bound;
+    colrow_foreach(sheet->rows, given.start.row, given.end.row, [&](const ColRowInfo *ri) {
+        if (ri->spans)
+            for (int col : {given.start.col, given.end.col})
+                if (const CellSpanInfo *span = row_span_get(ri, col))
+                    widen(bound->start.col, bound->end.col, span->left, span->right);
+        return false;
+    });
+    const Range rows = {{0, given.start.row}, {SHEET_MAX_COLS - 1, given.end.row}};
+    for (const Range &merged : sheet_merge_get_overlap(sheet, &rows))
+        range_union(bound, bound, &merged);
+}
+
 void sheet_redraw_range(const Sheet *sheet, const Range *range)
 {
     g_return_if_fail(IS_SHEET(sheet));
     g_return_if_fail(range != nullptr);
-    each_control(sheet, [&](SheetControl *sc) { sc_redraw_range(sc, range); });
+    sheet_redraw_region(sheet, range->start.col, range->start.row, range->end.col, range->end.row);
+}
+
+void sheet_redraw_region(const Sheet *sheet, int start_col, int start_row, int end_col, int end_row)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    if (sheet->sheet_views.empty())
+        return;
+    Range bound = {{start_col, start_row}, {end_col, end_row}};
+    sheet_range_bounding_box(sheet, &bound);
+    each_control(sheet, [&](SheetControl *sc) { sc_redraw_range(sc, &bound); });
 }
 
 void sheet_redraw_cell(const Cell *cell)
 {
     g_return_if_fail(cell != nullptr);
-    const Range range = {cell->pos, cell->pos};
-    sheet_redraw_range(cell->base.sheet, &range);
+    const Sheet *sheet = cell->base.sheet;
+    Range shown = {cell->pos, cell->pos};
+    if (const Range *merged = sheet_merge_is_corner(sheet, &cell->pos))
+        shown = *merged;
+    else if (const CellSpanInfo *span = row_span_get(cell_row_info(cell), cell->pos.col))
+        widen(shown.start.col, shown.end.col, span->left, span->right);
+    each_control(sheet, [&](SheetControl *sc) { sc_redraw_range(sc, &shown); });
+}
+
+void sheet_scrollbar_config(const Sheet *sheet)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    each_control(sheet, sc_scrollbar_config);
+}
+
+// ---- The flush
+
+static int deepest_outline(const ColRowCollection &infos)
+{
+    int deepest = 0;
+    colrow_foreach(infos, 0, infos.max_used, [&](const ColRowInfo *cri) {
+        deepest = std::max(deepest, int(cri->outline_level));
+        return false;
+    });
+    return deepest;
+}
+
+static void reselect(SheetView *sv)
+{
+    if (!std::exchange(sv->reselect_pending, false) || sv->selections.empty())
+        return;
+    const CellPos edit = sv->edit_pos;
+    sv_selection_set(sv, &edit, sv->base_corner.col, sv->base_corner.row, sv->move_corner.col, sv->move_corner.row);
+}
+
+static void reposition_objects(Sheet *sheet)
+{
+    const CellPos from = std::exchange(sheet->priv.reposition_objects, {SHEET_MAX_COLS, SHEET_MAX_ROWS});
+    if (from.col >= SHEET_MAX_COLS && from.row >= SHEET_MAX_ROWS)
+        return;
+    if (!sheet->priv.resize)
+        each_view(sheet, [&](const SheetView *sv) {
+            if (sv_is_frozen(sv) && (from.col < sv->unfrozen_top_left.col || from.row < sv->unfrozen_top_left.row))
+                sv_each_control(sv, [](SheetControl *sc) { sc_resize(sc, false); });
+        });
+    for (SheetObject *so : std::vector(sheet->sheet_objects))
+        sheet_object_update_bounds(so, &from);
+}
+
+void sheet_update_only_grid(Sheet *sheet)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    SheetPrivate &pending = sheet->priv;
+    if (std::exchange(pending.recompute_max_col_group, false))
+        sheet_colrow_gutter(sheet, true, deepest_outline(sheet->cols));
+    if (std::exchange(pending.recompute_max_row_group, false))
+        sheet_colrow_gutter(sheet, false, deepest_outline(sheet->rows));
+    each_view(sheet, reselect);
+    if (std::exchange(pending.recompute_spans, false))
+        sheet_queue_respan(sheet, 0, SHEET_MAX_ROWS - 1);
+    reposition_objects(sheet);
+    if (std::exchange(pending.resize, false))
+        each_control(sheet, [](SheetControl *sc) { sc_resize(sc, false); });
+    if (std::exchange(pending.recompute_visibility, false)) {
+        pending.resize_scrollbar = false;
+        each_control(sheet, [](SheetControl *sc) { sc_compute_visible_region(sc, true); });
+        sheet_redraw_all(sheet, true);
+    }
+    if (std::exchange(pending.resize_scrollbar, false))
+        sheet_scrollbar_config(sheet);
+    if (std::exchange(pending.filters_changed, false))
+        each_control(sheet,
+                     [](SheetControl *sc) { wb_control_menu_state_update(sc_wbc(sc), WBC_MENU_AUTO_FILTER); });
+}
+
+void sheet_update(Sheet *sheet)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    sheet_update_only_grid(sheet);
+    each_view(sheet, sv_update);
 }

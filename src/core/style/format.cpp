@@ -74,3 +74,8 @@ const char *format_boolean(bool b)
 {
     return b ? "TRUE" : "FALSE";
 }
+
+bool style_format_equal(const StyleFormat *a, const StyleFormat *b)
+{
+    return a == b;
+}

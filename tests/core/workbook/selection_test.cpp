@@ -13,7 +13,7 @@ static Range range_at(const char *text)
 }
 
 // The newest range comes last.
-static void select(const TestBook &book, std::initializer_list<const char *> ranges)
+static void select(const TestBook &book, const std::vector<const char *> &ranges)
 {
     SheetView *sv = wb_view_cur_sheet_view(book.wbv);
     sv_selection_reset(sv);
@@ -25,7 +25,7 @@ static void select(const TestBook &book, std::initializer_list<const char *> ran
 
 TEST(Selection, WithoutIntersectionsNoCellLiesInTwoRanges)
 {
-    for (const auto &ranges : std::vector<std::initializer_list<const char *>>{
+    for (const auto &ranges : std::vector<std::vector<const char *>>{
              {"A1:C3", "B2:D4"}, {"B2:D4", "A1:C3"}, {"C1:D9", "A3:H4"}, {"A3:H4", "C1:D9"}, {"B2:C3", "A1:D4"},
              {"A1:D4", "B2:C3"}, {"A1:B2", "A1:B2"}, {"A1:D4", "A2:D3"}, {"A1:C5", "C1:E9", "B4:D6", "A2"}}) {
         TestBook book;
@@ -46,7 +46,7 @@ TEST(Selection, WithoutIntersectionsNoCellLiesInTwoRanges)
 TEST(Selection, EnterAndTabWalkThroughTheRanges)
 {
     const struct {
-        std::initializer_list<const char *> ranges;
+        std::vector<const char *> ranges;
         const char *merged;
         bool horizontal;
         const char *steps;
