@@ -26,18 +26,27 @@ TestBook::TestBook(const char *text)
 {
     core_start();
     wb = workbook_new();
-    Sheet *current = nullptr;
+    // The sheets come first: cells may refer to sheets that stand below them.
+    const auto heads_sheet = [](const std::string &line) {
+        return line.size() > 2 && line.front() == '[' && line.back() == ']';
+    };
+    std::istringstream heads(text);
+    for (std::string line; std::getline(heads, line);)
+        if (heads_sheet(line))
+            workbook_sheet_attach(wb, sheet_new(wb, line.substr(1, line.size() - 2).c_str()), nullptr);
+    if (wb->sheets.empty())
+        workbook_sheet_add(wb, nullptr, false);
+
+    size_t next_sheet = 0;
+    Sheet *current = wb->sheets.front();
     int row = 0;
     std::istringstream lines(text);
     for (std::string line; std::getline(lines, line); ++row) {
-        if (line.size() > 2 && line.front() == '[' && line.back() == ']') {
-            current = sheet_new(wb, line.substr(1, line.size() - 2).c_str());
-            workbook_sheet_attach(wb, current, nullptr);
+        if (heads_sheet(line)) {
+            current = wb->sheets[next_sheet++];
             row = -1;
             continue;
         }
-        if (!current)
-            current = workbook_sheet_add(wb, nullptr, false);
         std::istringstream cells(line);
         int col = 0;
         for (std::string cell; std::getline(cells, cell, '|'); ++col) {
@@ -47,8 +56,6 @@ TestBook::TestBook(const char *text)
                                     nullptr);
         }
     }
-    if (wb->sheets.empty())
-        workbook_sheet_add(wb, nullptr, false);
     wbv = workbook_view_new(wb);
     wbc = recording_control_new();
     wb_view_attach_control(wbv, wbc);

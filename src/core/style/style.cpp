@@ -38,7 +38,13 @@ void mstyle_unref(QdlStyle *style)
 
 void mstyle_set_format(QdlStyle *style, StyleFormat *format)
 {
-    style->format.reset(style_format_ref(format));
+    style->format.reset(format ? style_format_ref(format) : nullptr);
+}
+
+void mstyle_unset_element(QdlStyle *style, MStyleElementType element)
+{
+    if (element == MSTYLE_FORMAT)
+        style->format.reset();
 }
 
 StyleFormat *mstyle_get_format(const QdlStyle *style)

@@ -60,7 +60,7 @@ TEST(Selection, EnterAndTabWalkThroughTheRanges)
         TestBook book;
         if (c.merged) {
             const Range merged = range_at(c.merged);
-            sheet_merge_add(book.sheet(), &merged, true, nullptr);
+            sheet_merge_add(book.sheet(), &merged, false, nullptr);
         }
         select(book, c.ranges);
         SheetView *sv = wb_view_cur_sheet_view(book.wbv);
