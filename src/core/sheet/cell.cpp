@@ -112,7 +112,8 @@ void cell_set_text(Cell *cell, const char *text)
     ParsePos pos;
     if (!parse_pos_init_cell(&pos, cell))
         return;
-    const TypedInput input = parse_text_value_or_expr(&pos, text, nullptr, workbook_date_conv(pos.wb));
+    const TypedInput input =
+        parse_text_value_or_expr(&pos, text, mstyle_get_format(cell_get_mstyle(cell)), workbook_date_conv(pos.wb));
     if (input.expr)
         cell_set_expr(cell, OwnedExpr(input.expr).get());
     else

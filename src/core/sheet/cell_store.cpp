@@ -348,10 +348,14 @@ void sheet_range_set_text(const ParsePos *pos, const Range *range, const char *t
 
 void sheet_flag_status_update_cell(const Cell *cell)
 {
+    for (SheetView *sv : std::views::reverse(cell->base.sheet->sheet_views))
+        sv_flag_status_update_pos(sv, &cell->pos);
 }
 
 void sheet_flag_status_update_range(const Sheet *sheet, const Range *range)
 {
+    for (SheetView *sv : std::views::reverse(sheet->sheet_views))
+        sv_flag_status_update_range(sv, range);
 }
 
 void sheet_flag_format_update_range(const Sheet *sheet, const Range *range)

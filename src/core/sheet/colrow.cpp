@@ -379,6 +379,8 @@ void colrow_set_visibility_list(Sheet *sheet, bool is_cols, bool visible, const 
 {
     for (const ColRowIndex &part : list)
         colrow_set_visibility(sheet, is_cols, visible, part.first, part.last);
+    if (is_cols)
+        sheet_queue_respan(sheet, 0, SHEET_MAX_ROWS - 1);
     if (!list.empty())
         sheet_redraw_all(sheet, true);
 }

@@ -397,6 +397,8 @@ bool sheet_colrow_group_ungroup(Sheet *sheet, const Range *range, bool is_cols, 
             colrow_set_outline(cri, level, false);
     }
     sheet_colrow_gutter(sheet, is_cols, deepest_level(infos));
+    for (SheetView *sv : std::views::reverse(sheet->sheet_views))
+        sv_redraw_headers(sv, is_cols, !is_cols, nullptr);
     return true;
 }
 

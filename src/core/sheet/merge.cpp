@@ -173,6 +173,10 @@ bool sheet_merge_add(Sheet *sheet, const Range *r, bool clear, QdlCmdContext *cc
         if (cell_row_info(corner)->spans)
             cell_unregister_span(corner);
     }
+    sheet_queue_respan(sheet, r->start.row, r->end.row);
+    for (SheetView *sv : std::views::reverse(sheet->sheet_views))
+        if (range_contains(r, sv->edit_pos.col, sv->edit_pos.row))
+            sv_set_edit_pos(sv, &r->start);
     regions_changed(sheet, *r);
 
     const auto grow = [&](ColRowCollection &infos, int last) {

@@ -92,6 +92,7 @@ Sheet *sheet_new_with_type(Workbook *wb, const char *name, SheetKind type)
     sheet_col_set_default_size_pts(sheet, 48);
     sheet_row_set_default_size_pts(sheet, 12.75);
     sheet->deps = qdl_dep_container_new();
+    sheet_set_zoom_factor(sheet, qdl_app_prefs->gui_window_zoom, true, false); // nobody sees it yet
 
     sheet->sheet_type = type;
     sheet->display_formulas = type == SHEET_XLM;
@@ -118,6 +119,9 @@ static void destroy_contents(Sheet *sheet)
 void sheet_destroy(Sheet *sheet)
 {
     g_return_if_fail(IS_SHEET(sheet));
+    // Before the views go: they would take the clipboard's memory of its sheet with them.
+    if (qdl_app_clipboard_sheet_get() == sheet)
+        qdl_app_clipboard_clear(true);
     while (!sheet->sheet_views.empty()) {
         SheetView *sv = sheet->sheet_views.back();
         sheet_detach_view(sv);

@@ -42,6 +42,7 @@ static void clear_values(Sheet *sheet, const Range &r, bool respan)
                                     return nullptr;
                                 });
     if (respan) {
+        sheet_queue_respan(sheet, r.start.row, r.end.row);
         sheet_flag_status_update_range(sheet, &r);
     }
 }

@@ -207,7 +207,7 @@ void sort_position(SortData *data, const SortPermutation &perm)
         move_formats(move);
     sheet_region_queue_recalc(data->sheet, &data->range);
     sheet_flag_status_update_range(data->sheet, &data->range);
-    sheet_redraw_range(data->sheet, &data->range);
+    sheet_range_calc_spans(data->sheet, &data->range, SPAN_UPDATE_SPANS | SPAN_UPDATE_RERENDER);
 }
 
 SortPermutation sort_contents(SortData *data)
