@@ -74,13 +74,20 @@ static void compute_heads(OvCanvasLine *line)
 
 // Geometry
 
+// No line is thinner than a pixel, wherever it is drawn, measured or hit.
+static double line_units(const OvCanvasLine *line)
+{
+    const double zoom = line->canvas->pixels_per_unit;
+    return std::max(line->width.units(zoom), 1 / zoom);
+}
+
 static void line_bounds(OvCanvasItem *item, double *x1, double *y1, double *x2, double *y2)
 {
     const OvCanvasLine *line = as_line(item);
     const std::vector<double> &coords = line->coords;
     if (coords.empty())
         return;
-    const double width = line->width.units(line->canvas->pixels_per_unit);
+    const double width = line_units(line);
     *x1 = *x2 = coords[0];
     *y1 = *y2 = coords[1];
     coords_widen(coords, x1, y1, x2, y2);
@@ -148,8 +155,7 @@ static double line_point(OvCanvasItem *item, double x, double y, int, int, OvCan
     if (line->coords.empty())
         return 1e36;
 
-    const double zoom = line->canvas->pixels_per_unit;
-    const double width = std::max(line->width.units(zoom), 1 / zoom);
+    const double width = line_units(line);
     const bool project = line->cap == GDK_CAP_PROJECTING;
     double best = 1e36;
     const auto round_end = [&](const double *point) {
