@@ -173,6 +173,10 @@ double pf(double x, double df1, double df2, gboolean lower, gboolean log_prob)
         return qdl_nan;
     if (x <= 0)
         return bottom_probability(lower, log_prob);
+    if (std::isinf(df2))
+        return pchisq(df1 * x, df1, lower, log_prob);
+    if (std::isinf(df1) || std::isinf(x))
+        return pchisq(df2 / x, df2, !lower, log_prob);
     if (df1 * x > df2)
         return pbeta(df2 / (df2 + df1 * x), df2 / 2, df1 / 2, !lower, log_prob);
     return pbeta(df1 * x / (df2 + df1 * x), df1 / 2, df2 / 2, lower, log_prob);

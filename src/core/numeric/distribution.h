@@ -5,7 +5,9 @@
 //   log_density  the natural logarithm of the density is wanted
 //   lower        the probability is P[X <= x]; otherwise it is P[X > x]
 //   log_prob     the probability is given, or wanted, as its natural logarithm
-// Ask for the tail that is small, or for logarithms: 1 minus the other tail has lost its digits.
+// Results are right to 13 digits, with one exception: gamma, chi-square and Poisson probabilities for shapes above
+// 10,000 and x within 1 % of the shape are an approximation, with 7 digits near the mean and fewer in the tails. Ask
+// for the tail that is small, or for logarithms: 1 minus the other tail has lost its digits.
 //
 // Discrete densities are 0 between the whole numbers, and most of them warn there; within 1e-7 of one they take it.
 

@@ -252,7 +252,7 @@ double qgamma(double p, double alpha, double scale, gboolean lower, gboolean log
         return qdl_nan;
     if (p == bottom_probability(lower, log_prob))
         return 0;
-    if (p == top_probability(lower, log_prob))
+    if (p == top_probability(lower, log_prob) || std::isinf(alpha))
         return qdl_pinf;
     const SmallTail tail = small_tail_of(p, lower, log_prob);
     const double log_lower = tail.lower ? tail.log : std::log1p(-tail.probability);
@@ -301,9 +301,9 @@ double qf(double p, double df1, double df2, gboolean lower, gboolean log_prob)
         return 0;
     if (p == top_probability(lower, log_prob))
         return qdl_pinf;
-    if (df1 <= df2 && df2 > 400000)
+    if (std::isinf(df2))
         return qchisq(p, df1, lower, log_prob) / df1;
-    if (df1 > 400000)
+    if (std::isinf(df1))
         return df2 / qchisq(p, df2, !lower, log_prob);
     // The quantile of the share that the smaller of both sides has, so that its distance from 1 keeps its digits.
     const double share = qbeta(p, df2 / 2, df1 / 2, !lower, log_prob);

@@ -23,20 +23,20 @@ static void expect_digits(double value, double wanted)
 TEST(Distributions, AgreeWithExactArithmeticInBothTailsAndInLogarithms)
 {
     for (const auto &row : densities) {
-        SCOPED_TRACE("density " + PrintToString(row.arguments));
-        expect_digits(row.density(row.arguments.data(), false), row.value);
-        expect_digits(row.density(row.arguments.data(), true), row.log);
+        SCOPED_TRACE("density " + PrintToString(row.numbers));
+        expect_digits(row.density(row.numbers.data(), true, false), row.value);
+        expect_digits(row.density(row.numbers.data(), true, true), row.log);
     }
     for (const auto &row : tails) {
-        SCOPED_TRACE("tails " + PrintToString(row.arguments));
-        expect_digits(row.cumulative(row.arguments.data(), true, false), row.lower);
-        expect_digits(row.cumulative(row.arguments.data(), false, false), row.upper);
-        expect_digits(row.cumulative(row.arguments.data(), true, true), row.log_lower);
-        expect_digits(row.cumulative(row.arguments.data(), false, true), row.log_upper);
+        SCOPED_TRACE("tails " + PrintToString(row.numbers));
+        expect_digits(row.cumulative(row.numbers.data(), true, false), row.lower);
+        expect_digits(row.cumulative(row.numbers.data(), false, false), row.upper);
+        expect_digits(row.cumulative(row.numbers.data(), true, true), row.log_lower);
+        expect_digits(row.cumulative(row.numbers.data(), false, true), row.log_upper);
     }
     for (const auto &row : quantiles) {
-        SCOPED_TRACE("quantile " + PrintToString(row.arguments));
-        expect_digits(row.quantile(row.arguments.data(), row.lower, row.log), row.value);
+        SCOPED_TRACE("quantile " + PrintToString(row.numbers));
+        expect_digits(row.quantile(row.numbers.data(), row.lower, row.log), row.value);
     }
 }
 
@@ -96,7 +96,7 @@ TEST(Distributions, WarnBetweenWholeNumbers)
 TEST(Distributions, DiscreteQuantilesAreTheFirstToReachTheProbability)
 {
     const struct {
-        Tail quantile, cumulative;
+        Distribution quantile, cumulative;
         std::vector<double> parameters;
     } cases[] = {
         {of<qbinom>, of<pbinom>, {40, 0.3}},  {of<qbinom>, of<pbinom>, {1e9, 1e-3}},
@@ -105,13 +105,13 @@ TEST(Distributions, DiscreteQuantilesAreTheFirstToReachTheProbability)
     };
     for (const auto &c : cases)
         for (double p : {1e-12, 0.01, 0.3, 0.5, 0.9, 0.9999999}) {
-            std::vector<double> arguments = c.parameters;
-            arguments.insert(arguments.begin(), p);
-            SCOPED_TRACE(PrintToString(arguments));
-            const double y = c.quantile(arguments.data(), true, false);
-            arguments[0] = y;
-            EXPECT_GE(c.cumulative(arguments.data(), true, false), p * (1 - 1e-13));
-            arguments[0] = y - 1;
-            EXPECT_LT(c.cumulative(arguments.data(), true, false), p);
+            std::vector<double> numbers = c.parameters;
+            numbers.insert(numbers.begin(), p);
+            SCOPED_TRACE(PrintToString(numbers));
+            const double y = c.quantile(numbers.data(), true, false);
+            numbers[0] = y;
+            EXPECT_GE(c.cumulative(numbers.data(), true, false), p * (1 - 1e-13));
+            numbers[0] = y - 1;
+            EXPECT_LT(c.cumulative(numbers.data(), true, false), p);
         }
 }

@@ -8,41 +8,28 @@
 #include <utility>
 #include <vector>
 
-using Density = double (*)(const double *arguments, bool log);
-using Tail = double (*)(const double *arguments, bool lower, bool log);
+using Distribution = double (*)(const double *numbers, bool lower, bool log);
 
-// of<pnorm>: the function with its numbers in an array, so that one table holds them all.
-template <auto function, class... Number, size_t... i>
-double call(double (*)(Number...), std::index_sequence<i...>, const double *arguments, auto... flags)
+// of<pnorm>: the function with its numbers in an array, so that one table holds them all. Densities ignore `lower`.
+template <auto function> double of(const double *numbers, bool lower, bool log)
 {
-    return function(arguments[i]..., flags...);
+    return [&]<class... Type>(double (*)(Type...)) {
+        constexpr size_t flags = (std::is_same_v<Type, gboolean> + ...);
+        return [&]<size_t... i>(std::index_sequence<i...>)
+        {
+            if constexpr (flags == 2)
+                return function(numbers[i]..., lower, log);
+            else
+                return function(numbers[i]..., log);
+        }
+        (std::make_index_sequence<sizeof...(Type) - flags>());
+    }(function);
 }
-
-template <auto function> struct Of {
-    template <class... Type> static constexpr size_t count(double (*)(Type...))
-    {
-        return (std::is_same_v<Type, double> + ...);
-    }
-
-    operator Density() const
-    {
-        return [](const double *a, bool log) {
-            return call<function>(function, std::make_index_sequence<count(function)>(), a, log);
-        };
-    }
-    operator Tail() const
-    {
-        return [](const double *a, bool lower, bool log) {
-            return call<function>(function, std::make_index_sequence<count(function)>(), a, lower, log);
-        };
-    }
-};
-template <auto function> constexpr Of<function> of;
 
 // A density, and its logarithm.
 static const struct {
-    Density density;
-    std::vector<double> arguments;
+    Distribution density;
+    std::vector<double> numbers;
     double value, log;
 } densities[] = {
     {of<dnorm>, {0.3, 0, 1}, 0.3813878154605241, -0.9639385332046727},
@@ -88,8 +75,8 @@ static const struct {
 
 // The lower and the upper tail, and their logarithms.
 static const struct {
-    Tail cumulative;
-    std::vector<double> arguments;
+    Distribution cumulative;
+    std::vector<double> numbers;
     double lower, upper, log_lower, log_upper;
 } tails[] = {
     {of<pnorm>, {1e-09, 0, 1}, 0.5000000003989423, 0.49999999960105773, -0.6931471797620608, -0.6931471813578298},
@@ -248,10 +235,10 @@ static const struct {
      -14.610801376110915},
 };
 
-// Quantiles; the first argument is the probability.
+// Quantiles; the first number is the probability.
 static const struct {
-    Tail quantile;
-    std::vector<double> arguments;
+    Distribution quantile;
+    std::vector<double> numbers;
     bool lower, log;
     double value;
 } quantiles[] = {
@@ -283,5 +270,6 @@ static const struct {
     {of<qf>, {0.05, 3, 20}, false, false, 3.09839121214078},
     {of<qf>, {1e-12, 6, 4}, true, false, 4.200067569662892e-05},
     {of<qf>, {1e-12, 6, 4}, false, false, 1632992.0507442276},
+    {of<qf>, {0.05, 450000, 450000}, false, false, 1.0049160555554902},
     {of<qf>, {0.5, 60, 7}, true, false, 1.0907654175360253},
 };
