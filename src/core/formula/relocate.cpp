@@ -213,17 +213,18 @@ static void destroy_deps(Sheet *sheet, const QdlExprRewriteInfo &info)
     // From here on nobody can register with the sheet, and whoever leaves it finds nothing to do.
     const std::unique_ptr<QdlDepContainer> deps(std::exchange(sheet->deps, nullptr));
 
-    for (QdlNamedExpr *nexpr : deps->names)
-        if (QdlExpr *rest = qdl_expr_rewrite(nexpr->expr, &info))
-            expr_name_set_expr(nexpr, rest);
-
     Gathering gather;
     deps->readers.each(whole_sheet, 0, [&](Dependent *reader) {
         if (!goes_away(reader->sheet, info))
             gather(reader);
     });
+    const std::vector<Dependent *> readers = gather.take();
+
+    for (QdlNamedExpr *nexpr : deps->names)
+        if (QdlExpr *rest = qdl_expr_rewrite(nexpr->expr, &info))
+            expr_name_set_expr(nexpr, rest);
     std::vector<Dependent *> rewritten;
-    for (Dependent *dep : gather.take()) {
+    for (Dependent *dep : readers) {
         const OwnedExpr rest(qdl_expr_rewrite(dep->expression, &info));
         if (!rest) {
             dependent_queue_recalc(dep); // it reads the sheet by way of a name, or of what its last evaluation found

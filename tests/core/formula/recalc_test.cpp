@@ -154,3 +154,18 @@ TEST(Dependents, FollowWhatTheirEvaluationRead)
     book.type("A2", "5");
     EXPECT_TRUE(cell_collect_deps(book.cell("B1")).empty());
 }
+
+TEST(Dependents, AreListedByWhatTheyRead)
+{
+    TestBook book("1 | =SUM(A1:A200) | =A1");
+    testing::internal::CaptureStdout();
+    qdl_dep_container_dump(book.sheet()->deps);
+    fflush(stdout);
+    EXPECT_EQ(testing::internal::GetCapturedStdout(),
+              "Bucket 1 (128-255): Range hash size 1: range over which cells in list depend\n"
+              "\tA1:A200 <- (Sheet1!B1)\n"
+              "Bucket 0 (0-127): Range hash size 1: range over which cells in list depend\n"
+              "\tA1:A200 <- (Sheet1!B1)\n"
+              "Single hash size 1: cell on which list of cells depend\n"
+              "\tA1 <- (Sheet1!C1)\n");
+}

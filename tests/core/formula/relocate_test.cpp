@@ -102,10 +102,11 @@ TEST(Teardown, LeavesInvalidReferencesThatAreRecalculated)
     QdlNamedExpr *total = expr_name_add(&in_book, "total", reference(two, 0).release(), nullptr, true);
     const OwnedExpr use(qdl_expr_new_name(total, nullptr, nullptr));
     put(one, 2, use);
-    // D1 found out about the other sheet while it was evaluated.
+    // C1 and D1 found out about the other sheet while they were evaluated.
     sheet_cell_set_text(sheet_cell_fetch(one, 3, 0), "=A2", nullptr);
     workbook_recalc(book.wb);
     const OwnedValue found(value_new_cellrange_r(two, &book.sheet()->priv.unhidden_region));
+    dependent_add_dynamic_dep(&book.cell("C1")->base, found.get());
     dependent_add_dynamic_dep(&book.cell("D1")->base, found.get());
     EXPECT_EQ(book.value("B1"), "4");
 
