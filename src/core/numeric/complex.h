@@ -1,7 +1,7 @@
 // Complex numbers, for worksheet functions that take and give them as texts such as 3+4i.
 //
-// A result goes into the caller's record `dst`, which may be one of the operands. What has no result gives infinities
-// or NaN.
+// A result goes into the caller's record `dst`, which may be one of the operands. What has no result gives infinities or
+// NaN.
 //
 // Included by modules: plain C.
 
@@ -43,8 +43,8 @@ void complex_pow(complex *dst, const complex *a, const complex *b);
 
 // The text, for g_free. Each format prints one number in the manner of printf; `unit` is 'i' or 'j'.
 char *complex_to_string(const complex *z, const char *re_format, const char *im_format, char unit);
-// Reads numbers in the user's locale and fills `unit` with the letter found, 'i' for a real number. Returns 0, or -1
-// when the text is no complex number.
+// Reads numbers in the user's locale and fills `unit` with the letter found, 'i' for a real number. Returns 0, or -1 when
+// the text is no complex number.
 int complex_from_string(complex *dst, const char *text, char *unit);
 
 G_END_DECLS

@@ -1,8 +1,8 @@
 // Dates as numbers of days, and the ways in which finance counts days.
 //
 // A cell holds a date as a raw serial: whole days, with the time of day as the fraction. A serial is the whole days
-// alone. In the 1900 system serial 1 is 1900-01-01 and serial 60 the 29th of February 1900, a day that never was; in
-// the 1904 system serial 0 is 1904-01-01. Where conventions may be null, null means the 1900 system.
+// alone. In the 1900 system serial 1 is 1900-01-01 and serial 60 the 29th of February 1900, a day that never was; in the
+// 1904 system serial 0 is 1904-01-01. Where conventions may be null, null means the 1900 system.
 //
 // Dates given to these functions are valid, unless said otherwise. Dates that they fill are cleared, and so not valid,
 // when there is no such date: callers test with g_date_valid.
@@ -28,7 +28,7 @@ int qdl_date_convention_base(const QdlDateConventions *conv); // 1900 or 1904
 // Serials and dates.
 int datetime_g_to_serial(const GDate *date, const QdlDateConventions *conv);
 void datetime_serial_to_g(GDate *res, int serial, const QdlDateConventions *conv);
-int datetime_serial_raw_to_serial(double raw);  // half a second before midnight is the next day
+int datetime_serial_raw_to_serial(double raw); // half a second before midnight is the next day
 int datetime_serial_raw_to_seconds(double raw); // since midnight
 
 // Serials and the computer's time, read as local time.
@@ -77,7 +77,7 @@ typedef struct QdlCouponConvention {
 
 // The last coupon date up to settlement, or with `next` the one after it.
 void coup_cd(GDate *res, const GDate *settlement, const GDate *maturity, int freq, bool eom, bool next);
-double coupdays(const GDate *settlement, const GDate *maturity, const QdlCouponConvention *conv); // of the whole period
+double coupdays(const GDate *settlement, const GDate *maturity, const QdlCouponConvention *conv);   // of the whole period
 double coupdaybs(const GDate *settlement, const GDate *maturity, const QdlCouponConvention *conv);  // up to settlement
 double coupdaysnc(const GDate *settlement, const GDate *maturity, const QdlCouponConvention *conv); // from settlement
 

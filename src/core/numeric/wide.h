@@ -1,7 +1,6 @@
 // Numbers of some 32 digits, for sums and small matrices whose rounding errors must not show.
 //
-// A Wide is the sum of two doubles. It reaches as far as a double does; a result beyond that is infinite, as with
-// doubles.
+// A Wide is the sum of two doubles. It reaches as far as a double does; a result beyond that is infinite, as with doubles.
 
 #pragma once
 
@@ -46,10 +45,7 @@ inline Wide operator+(const Wide &x, const Wide &y)
     return Wide(sum.high, sum.low + wide_sum_error(x.low, y.low, low));
 }
 
-inline Wide operator-(const Wide &x, const Wide &y)
-{
-    return x + -y;
-}
+inline Wide operator-(const Wide &x, const Wide &y) { return x + -y; }
 
 inline Wide operator*(const Wide &x, const Wide &y)
 {
@@ -67,27 +63,12 @@ inline Wide operator/(const Wide &x, const Wide &y)
     return Wide(first, second) + (rest - y * second).high / y.high;
 }
 
-inline Wide &operator+=(Wide &x, const Wide &y)
-{
-    return x = x + y;
-}
-inline Wide &operator-=(Wide &x, const Wide &y)
-{
-    return x = x - y;
-}
-inline Wide &operator*=(Wide &x, const Wide &y)
-{
-    return x = x * y;
-}
-inline Wide &operator/=(Wide &x, const Wide &y)
-{
-    return x = x / y;
-}
+inline Wide &operator+=(Wide &x, const Wide &y) { return x = x + y; }
+inline Wide &operator-=(Wide &x, const Wide &y) { return x = x - y; }
+inline Wide &operator*=(Wide &x, const Wide &y) { return x = x * y; }
+inline Wide &operator/=(Wide &x, const Wide &y) { return x = x / y; }
 
-inline Wide wide_abs(const Wide &x)
-{
-    return x.high < 0 ? -x : x;
-}
+inline Wide wide_abs(const Wide &x) { return x.high < 0 ? -x : x; }
 
 inline Wide wide_sqrt(const Wide &x)
 {
@@ -99,7 +80,8 @@ inline Wide wide_sqrt(const Wide &x)
 
 // The sum of term(0) to term(n - 1), which are Wide or double. It is as fast as a plain loop over doubles, because the
 // rounding errors are gathered beside the sum.
-template <class Term> Wide wide_sum(int n, Term &&term)
+template <class Term>
+Wide wide_sum(int n, Term &&term)
 {
     double sum = 0, errors = 0;
     for (int i = 0; i < n; i++) {
@@ -111,9 +93,10 @@ template <class Term> Wide wide_sum(int n, Term &&term)
     return Wide(sum, errors);
 }
 
-// Of n > 0 numbers, which are Wide or double. Summing up the distances from the first one makes the mean of equal
-// numbers exactly that number, so that all their deviations are 0.
-template <class Number> Wide wide_mean(const Number *xs, int n)
+// Of n > 0 numbers, which are Wide or double. Summing up the distances from the first one makes the mean of equal numbers
+// exactly that number, so that all their deviations are 0.
+template <class Number>
+Wide wide_mean(const Number *xs, int n)
 {
     const Wide first = xs[0];
     return first + wide_sum(n, [&](int i) { return xs[i] - first; }) / n;
