@@ -14,7 +14,6 @@ struct Field {
 static Field &field()
 {
     static Field field = [] {
-        gtk_init(nullptr, nullptr);
         GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
         gtk_window_set_default_size(GTK_WINDOW(window), 800, 600);
         Field made{reinterpret_cast<OvCanvas *>(ov_canvas_new()), {}};
@@ -46,7 +45,6 @@ static void move_one_item(benchmark::State &state)
         i = (i + 7919) % f.items.size();
     }
 }
-BENCHMARK(move_one_item)->Unit(benchmark::kMicrosecond);
 
 static void pick_an_item(benchmark::State &state)
 {
@@ -57,7 +55,6 @@ static void pick_an_item(benchmark::State &state)
         i = (i + 7919) % 480000;
     }
 }
-BENCHMARK(pick_an_item)->Unit(benchmark::kMicrosecond);
 
 static void paint_all_items(benchmark::State &state)
 {
@@ -69,7 +66,6 @@ static void paint_all_items(benchmark::State &state)
     cairo_destroy(cr);
     cairo_surface_destroy(surface);
 }
-BENCHMARK(paint_all_items)->Unit(benchmark::kMicrosecond);
 
 static void scroll_down_a_sheet(benchmark::State &state)
 {
@@ -81,4 +77,17 @@ static void scroll_down_a_sheet(benchmark::State &state)
         ov_canvas_request_redraw(f.canvas, 0, 0, G_MAXINT, G_MAXINT);
     }
 }
-BENCHMARK(scroll_down_a_sheet)->Unit(benchmark::kMicrosecond);
+
+// Where there is no display, there is nothing to measure.
+static const bool registered = [] {
+    const std::pair<const char *, void (*)(benchmark::State &)> benchmarks[] = {
+        {"move_one_item", move_one_item},
+        {"pick_an_item", pick_an_item},
+        {"paint_all_items", paint_all_items},
+        {"scroll_down_a_sheet", scroll_down_a_sheet},
+    };
+    if (gtk_init_check(nullptr, nullptr))
+        for (const auto &[name, function] : benchmarks)
+            benchmark::RegisterBenchmark(name, function)->Unit(benchmark::kMicrosecond);
+    return true;
+}();

@@ -46,33 +46,39 @@ static void picture_update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvC
         picture->scaled.reset();
 }
 
-// Has `scaled` show at least the needed part of a picture that is so many pixels wide and high on the screen.
-static void scale(OvCanvasPixbuf *picture, int width, int height, const GdkRectangle &needed)
+// Has `scaled` show at least the needed part of a picture that takes that place on the canvas. Parts are measured from
+// the picture's corner.
+static void scale(OvCanvasPixbuf *picture, const GdkRectangle &place, const GdkRectangle &needed)
 {
     GdkRectangle &part = picture->scaled_part, covered;
     if (picture->scaled && gdk_rectangle_intersect(&part, &needed, &covered) && gdk_rectangle_equal(&covered, &needed))
         return;
 
-    // A photo at a high zoom may take gigabytes. Beyond some screens' worth, only the part in sight is made, with a
+    // A photo at a high zoom may take gigabytes. Beyond some screens' worth, only what is in view is made, with a
     // margin for scrolling.
-    constexpr double most_pixels = 4e6;
-    constexpr int margin = 256;
-    const GdkRectangle whole = {0, 0, width, height};
-    const GdkRectangle wide = {needed.x - margin, needed.y - margin, needed.width + 2 * margin,
-                               needed.height + 2 * margin};
-    gdk_rectangle_intersect(&whole, double(width) * height > most_pixels ? &wide : &whole, &part);
+    part = {0, 0, place.width, place.height};
+    if (double(place.width) * place.height > 4e6) {
+        constexpr int margin = 256;
+        int left, top;
+        ov_canvas_get_scroll_offsets(picture->canvas, &left, &top);
+        GdkRectangle view = {left - place.x, top - place.y, gtk_widget_get_allocated_width(GTK_WIDGET(picture->canvas)),
+                             gtk_widget_get_allocated_height(GTK_WIDGET(picture->canvas))};
+        gdk_rectangle_union(&view, &needed, &view);
+        view = {view.x - margin, view.y - margin, view.width + 2 * margin, view.height + 2 * margin};
+        gdk_rectangle_intersect(&part, &view, &part);
+    }
 
     GdkPixbuf *image = picture->pixbuf.get();
-    const int image_width = gdk_pixbuf_get_width(image), image_height = gdk_pixbuf_get_height(image);
+    const double scale_x = double(place.width) / gdk_pixbuf_get_width(image);
+    const double scale_y = double(place.height) / gdk_pixbuf_get_height(image);
     Ref<GdkPixbuf> shown;
-    if (image_width == width && image_height == height) {
-        shown = picture->pixbuf;
-        part = whole;
+    if (scale_x == 1 && scale_y == 1) {
+        shown = Ref(gdk_pixbuf_new_subpixbuf(image, part.x, part.y, part.width, part.height));
     } else {
         shown = Ref(gdk_pixbuf_new(GDK_COLORSPACE_RGB, gdk_pixbuf_get_has_alpha(image), 8, part.width, part.height));
         if (shown)
-            gdk_pixbuf_scale(image, shown.get(), 0, 0, part.width, part.height, -part.x, -part.y,
-                             double(width) / image_width, double(height) / image_height, picture->interp_type);
+            gdk_pixbuf_scale(image, shown.get(), 0, 0, part.width, part.height, -part.x, -part.y, scale_x, scale_y,
+                             picture->interp_type);
     }
     picture->scaled.reset(shown ? gdk_cairo_surface_create_from_pixbuf(shown.get(), 1, nullptr) : nullptr);
 }
@@ -85,7 +91,7 @@ static void picture_draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *
     cairo_region_get_extents(region, &needed);
     if (!picture->pixbuf || !gdk_rectangle_intersect(&place, &needed, &needed))
         return;
-    scale(picture, place.width, place.height, {needed.x - place.x, needed.y - place.y, needed.width, needed.height});
+    scale(picture, place, {needed.x - place.x, needed.y - place.y, needed.width, needed.height});
     if (!picture->scaled)
         return;
     cairo_set_source_surface(cr, picture->scaled.get(), place.x + picture->scaled_part.x,

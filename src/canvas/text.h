@@ -4,7 +4,7 @@
 // Properties:
 // - "text" or "markup"; "attributes" (PangoAttrList) on top of it;
 // - "x", "y" and "anchor", which point of the text stands there; "x_offset", "y_offset"; "justification";
-// - "wrap_width", 0 for lines of any length; "clip" with "clip_width" and "clip_height", a rectangle around the same point;
+// - "wrap_width", 0 for lines of any length; "clip" with "clip_width" and "clip_height", a rectangle at the same point;
 // - "font", "font_desc", or single fields: "family", "style", "variant", "weight", "stretch", "size" (in Pango units),
 //   "size_points". What isn't set is as in the canvas's style. Writing FALSE to "family_set" and so on unsets a field;
 // - "underline", "strikethrough", "rise", "scale", each switched by "underline_set" and so on;
