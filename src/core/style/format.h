@@ -50,7 +50,8 @@ struct FormatSection {
     bool want_am_pm = false, has_fraction = false, suppress_minus = false, elapsed_time = false;
     FormatRestriction restriction_type = RESTRICT_NONE;
     double restriction_value = 0;
-    OwnedColor color; // or null
+    bool has_condition = false; // it was written, not implied by the section's place
+    OwnedColor color;           // or null
 };
 
 struct FormatPattern; // how typed text of this format is recognised

@@ -1,6 +1,6 @@
 #include "core/style/style_color.h"
 
-#include <glib.h>
+#include <pango/pango.h>
 
 #include <cstdio>
 #include <unordered_map>
@@ -47,4 +47,10 @@ void style_color_unref(StyleColor *sc)
     if (!sc->is_auto)
         colors.erase(key(sc->color));
     delete sc;
+}
+
+StyleColor *style_color_new_name(const char *name)
+{
+    PangoColor color;
+    return pango_color_parse(&color, name) ? style_color_new(color.red, color.green, color.blue) : style_color_new(0, 0, 0);
 }

@@ -13,6 +13,7 @@
 #include "core/prefs/prefs_store.h"
 #include "core/sheet/sheet_object.h"
 #include "core/style/format.h"
+#include "core/style/recognise.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_control.h"
@@ -370,6 +371,8 @@ static const struct {
     {[] { qdl_conf_init(defer_preferences); }, qdl_conf_shutdown},
     {number_format_init, number_format_shutdown},
     {value_init, value_shutdown},
+    {format_color_init, format_color_shutdown},
+    {format_match_init, format_match_finish},
     {parse_util_init, parse_util_shutdown},
     {expr_init, expr_shutdown},
     {cell_init, cell_shutdown},

@@ -1,0 +1,26 @@
+// What the sources of number formats share: the names in dates, colours and rich text.
+
+#pragma once
+
+#include <pango/pango.h>
+
+#include <string>
+#include <string_view>
+
+// To be translated. The short names carry a star, which tells translators what they are and isn't shown.
+extern const char *const weekday_names[7], *const short_weekday_names[7]; // from Sunday on
+extern const char *const month_names[12], *const short_month_names[12];
+inline const char *without_star(const char *name)
+{
+    return *name == '*' ? name + 1 : name;
+}
+
+// The name of a section's colour in the other notation, or null when it names none. Any letter case.
+const char *format_color_translate(std::string_view name, bool to_localized);
+
+// Whether the text between brackets asks for elapsed time: "h", "mm".
+bool format_group_is_elapsed(std::string_view group);
+
+// Rich text as the bracket groups behind the "@" of a format text, and back. The list belongs to the caller.
+PangoAttrList *format_markup_parse(const char *text);
+std::string format_markup_text(PangoAttrList *markup);
