@@ -64,8 +64,8 @@ OvRegError ov_regcomp(OvRegexp *preg, const char *pattern, OvRegFlags flags = {}
 // matches anywhere in a text unless OV_REG_WHOLE is given.
 OvRegError quadrel_regcomp_XL(OvRegexp *preg, const char *pattern, OvRegFlags flags = {});
 
-// Looks for the first match in a text. OV_REG_NOERROR: `match[0]` is the whole match and `match[n]` the n-th group, as far
-// as there are `count` slots. OV_REG_NOMATCH: there is none.
+// Looks for the first match in a text. OV_REG_NOERROR: `match[0]` is the whole match and `match[n]` the n-th group, as
+// far as there are `count` slots. OV_REG_NOMATCH: there is none.
 OvRegError ov_regexec(OvRegexp *preg, const char *text, size_t count, OvRegmatch *match, OvRegFlags flags = {});
 
 // Gives the compiled pattern back early; the end of the record does so by itself.

@@ -3,6 +3,7 @@
 #include "office/uri.h"
 #include "support/recording_context.h"
 #include "support/scratch_folder.h"
+#include "support/test_book.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -58,6 +59,22 @@ TEST(FileFormats, ProbeLeavesTheInputAtItsStart)
     for (int i = 0; i < 2; ++i)
         EXPECT_TRUE(qdl_file_opener_probe(opener.get(), input.get(), FILE_PROBE_CONTENT));
     EXPECT_EQ(gsf_input_tell(input.get()), 0);
+}
+
+TEST(FileFormats, WorkbookIsNamedAfterTheFileThatIsRead)
+{
+    const ScratchFolder folder;
+    const TestBook book;
+    const Ref shown = recording_context_new();
+    const Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(shown.get())));
+    const Ref opener(qdl_file_opener_new("x", "", nullptr, nullptr));
+    for (const char *name : {"a b#1", "caf\xe9"}) {
+        const auto uri = ov_filename_to_uri(folder.write(name, "").c_str());
+        const Ref input(ov_file_open(uri->c_str(), nullptr));
+        qdl_file_opener_open(opener.get(), nullptr, ioc.get(), book.wbv, input.get());
+        EXPECT_EQ(workbook_get_uri(book.wb), *uri);
+    }
+    EXPECT_TRUE(quadrel_io_error_occurred(ioc.get())); // this opener can't read
 }
 
 TEST(FileFormats, OldFileOutlivesARefusedOrBrokenSave)
