@@ -122,7 +122,7 @@ OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *info)
     QdlExprRewriteInfo request = {QDL_EXPR_REWRITE_RELOCATE, {}};
     request.relocate = *info;
     Successors successors;
-    std::unordered_set<Sheet *> sheets;
+    std::vector<Sheet *> sheets;
     for (Dependent *dep : gather.take()) {
         eval_pos_init_dep(&request.relocate.pos, dep);
         const CellPos pos = request.relocate.pos.eval;
@@ -130,7 +130,8 @@ OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *info)
                            range_contains(&info->origin, pos.col, pos.row);
         if (moves && !range_contains(&whole_sheet, pos.col + info->col_offset, pos.row + info->row_offset))
             continue; // it is about to go
-        sheets.insert(dep->sheet);
+        if (std::find(sheets.begin(), sheets.end(), dep->sheet) == sheets.end())
+            sheets.push_back(dep->sheet);
         const OwnedExpr followed =
             successors.share(dep->expression, OwnedExpr(qdl_expr_rewrite(dep->expression, &request)));
         if (!followed) {

@@ -16,6 +16,9 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <optional>
+#include <ranges>
+
 static int index_count(bool is_cols)
 {
     return is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS;
@@ -122,7 +125,7 @@ static void finish(const QdlExprRelocateInfo &reloc, bool is_cols, bool is_inser
     sheet_colrow_set_collapse(sheet, is_cols, is_insert ? pos + count : states_at);
     sheet_filter_insdel_colrow(sheet, is_cols, is_insert, pos, count);
     sheet_update(sheet);
-    for (SheetView *sv : sheet->sheet_views)
+    for (SheetView *sv : std::views::reverse(sheet->sheet_views))
         sv_panes_insdel_colrow(sv, is_cols, is_insert, pos, count);
 }
 
