@@ -135,6 +135,35 @@ TEST(Dependents, TellWhoReadsACell)
     EXPECT_EQ(readers(), "");
 }
 
+TEST(Dependents, ReadEverySheetOfTheirRange)
+{
+    TestBook book("[One]\n1\n[Two]\n2\n[Three]\n3\n[Four]\n4");
+    const CellRef first = {book.sheet("Three"), 0, 0, false, false}, last = {book.sheet("One"), 1, 1, false, false};
+    const OwnedExpr range(qdl_expr_new_constant(value_new_cellrange_unsafe(&first, &last)));
+    Cell *reader = sheet_cell_fetch(book.sheet("Four"), 3, 3);
+    cell_set_expr(reader, range.get());
+    EXPECT_TRUE(reader->base.flags & DEPENDENT_HAS_3D);
+    EXPECT_TRUE(reader->base.flags & DEPENDENT_GOES_INTERSHEET);
+    EXPECT_EQ(book.wb->order_dependents.size(), 1u);
+    for (const char *place : {"One!A1", "Two!A1", "Three!A1"})
+        EXPECT_EQ(cell_collect_deps(book.cell(place)), std::vector{&reader->base}) << place;
+    EXPECT_TRUE(cell_collect_deps(book.cell("Four!A1")).empty());
+
+    cell_set_value(reader, value_new_int(1));
+    EXPECT_TRUE(book.wb->order_dependents.empty());
+    EXPECT_TRUE(cell_collect_deps(book.cell("Two!A1")).empty());
+}
+
+TEST(Dependents, OfAnArrayFormulaReadByWayOfItsCorner)
+{
+    TestBook book("1");
+    const CellRef a1 = {nullptr, 0, 0, false, false};
+    cell_set_array_formula(book.sheet(), 1, 1, 2, 2, qdl_expr_new_cellref(&a1));
+    EXPECT_EQ(cell_collect_deps(book.cell("A1")), std::vector{&book.cell("B2")->base});
+    EXPECT_EQ(cell_collect_deps(book.cell("B2")).size(), 3u);
+    EXPECT_TRUE(cell_collect_deps(book.cell("C3")).empty());
+}
+
 // What an evaluation finds out by itself, as from a text that becomes a reference, lasts until the next one.
 TEST(Dependents, FollowWhatTheirEvaluationRead)
 {
