@@ -103,16 +103,36 @@ static void destroy_colrows(Sheet *sheet, bool is_cols, int first, int last)
 
 // ---- Columns and rows that come and go
 
+static void shift_solver(Sheet *sheet, bool is_cols, bool is_insert, int pos, int count)
+{
+    if (is_insert)
+        is_cols ? solver_insert_cols(sheet, pos, count) : solver_insert_rows(sheet, pos, count);
+    else
+        is_cols ? solver_delete_cols(sheet, pos, count) : solver_delete_rows(sheet, pos, count);
+}
+
+static void shift_scenarios(ScenarioList &list, bool is_cols, bool is_insert, int pos, int count)
+{
+    if (is_insert)
+        is_cols ? scenario_insert_cols(list, pos, count) : scenario_insert_rows(list, pos, count);
+    else
+        is_cols ? scenario_delete_cols(list, pos, count) : scenario_delete_rows(list, pos, count);
+}
+
 // What follows the cells, once they have moved. `states` go to the columns or rows from `states_at` on.
 static void finish(const QdlExprRelocateInfo &reloc, bool is_cols, bool is_insert, int pos, int count, int states_at,
                    const ColRowStateList &states)
 {
     Sheet *sheet = reloc.origin_sheet;
+    shift_solver(sheet, is_cols, is_insert, pos, count);
+    if (!sheet->scenarios.empty())
+        shift_scenarios(sheet->scenarios, is_cols, is_insert, pos, count);
     if (is_insert)
         sheet_style_insert_colrow(&reloc);
     else
         sheet_style_relocate(&reloc);
-    sheet_objects_relocate(&reloc, false);
+    if (!sheet->sheet_objects.empty())
+        sheet_objects_relocate(&reloc, false);
     sheet_merge_relocate(&reloc);
     sheet->priv.recompute_visibility = true;
     sheet->priv.recompute_spans = true;
@@ -123,7 +143,8 @@ static void finish(const QdlExprRelocateInfo &reloc, bool is_cols, bool is_inser
 
     sheet_colrow_set_collapse(sheet, is_cols, pos);
     sheet_colrow_set_collapse(sheet, is_cols, is_insert ? pos + count : states_at);
-    sheet_filter_insdel_colrow(sheet, is_cols, is_insert, pos, count);
+    if (!sheet->filters.empty())
+        sheet_filter_insdel_colrow(sheet, is_cols, is_insert, pos, count);
     sheet_update(sheet);
     for (SheetView *sv : std::views::reverse(sheet->sheet_views))
         sv_panes_insdel_colrow(sv, is_cols, is_insert, pos, count);
@@ -149,13 +170,6 @@ static bool insert_colrow(Sheet *sheet, bool is_cols, int pos, int count, const 
                                        sheet, is_cols ? count : 0,          is_cols ? 0 : count};
     *reloc_storage = dependents_relocate(&reloc);
     shift(sheet, is_cols, pos, count);
-    if (is_cols) {
-        solver_insert_cols(sheet, pos, count);
-        scenario_insert_cols(sheet->scenarios, pos, count);
-    } else {
-        solver_insert_rows(sheet, pos, count);
-        scenario_insert_rows(sheet->scenarios, pos, count);
-    }
     finish(reloc, is_cols, true, pos, count, pos, states);
     return false;
 }
@@ -174,7 +188,8 @@ static bool delete_colrow(Sheet *sheet, bool is_cols, int pos, int count, const 
     if (sheet_range_splits_array(sheet, &deleted, nullptr, cc, is_cols ? _("Delete Columns") : _("Delete Rows")))
         return true;
     destroy_colrows(sheet, is_cols, pos, pos + count - 1);
-    sheet_objects_clear(sheet, &deleted, G_TYPE_NONE);
+    if (!sheet->sheet_objects.empty())
+        sheet_objects_clear(sheet, &deleted, G_TYPE_NONE);
     sheet_flag_status_update_range(sheet, &deleted);
 
     // References to what went away become invalid; those to what stood behind it follow.
@@ -186,13 +201,6 @@ static bool delete_colrow(Sheet *sheet, bool is_cols, int pos, int count, const 
         reloc.origin = strip(is_cols, pos + count, end - 1);
         *reloc_storage = relocation_undo_join(std::move(*reloc_storage), dependents_relocate(&reloc));
         shift(sheet, is_cols, pos + count, -count);
-    }
-    if (is_cols) {
-        solver_delete_cols(sheet, pos, count);
-        scenario_delete_cols(sheet->scenarios, pos, count);
-    } else {
-        solver_delete_rows(sheet, pos, count);
-        scenario_delete_rows(sheet->scenarios, pos, count);
     }
     finish(reloc, is_cols, false, pos, count, end - count, states);
     return false;
@@ -267,11 +275,12 @@ void sheet_move_range(const QdlExprRelocateInfo *rinfo, OwnedRelocationUndo *rel
     sheet_style_relocate(rinfo);
     put_cells(target_sheet, cells, rinfo->col_offset, rinfo->row_offset);
 
-    sheet_objects_relocate(rinfo, true);
+    if (!origin_sheet->sheet_objects.empty() || !target_sheet->sheet_objects.empty())
+        sheet_objects_relocate(rinfo, true);
     sheet_merge_relocate(rinfo);
     sheet_flag_recompute_spans(origin_sheet);
     sheet_flag_recompute_spans(target_sheet);
     sheet_flag_status_update_range(origin_sheet, &rinfo->origin);
-    if (origin_sheet == target_sheet)
+    if (origin_sheet == target_sheet && !origin_sheet->scenarios.empty())
         scenario_move_range(origin_sheet->scenarios, &rinfo->origin, rinfo->col_offset, rinfo->row_offset);
 }

@@ -1,5 +1,9 @@
 #include "core/sheet/solver_param.h"
 
+#include "core/formula/reference_text.h"
+#include "core/sheet/sheet.h"
+#include "core/value/range_text.h"
+
 SolverParameters *solver_param_new()
 {
     return new SolverParameters;
@@ -8,4 +12,66 @@ SolverParameters *solver_param_new()
 void solver_param_destroy(SolverParameters *params)
 {
     delete params;
+}
+
+// It names its cells by their places alone, which are the same on the other sheet.
+SolverParameters *solver_lp_copy(const SolverParameters *src, Sheet *)
+{
+    return new SolverParameters(*src);
+}
+
+std::string write_constraint_str(int lhs_col, int lhs_row, int rhs_col, int rhs_row, SolverConstraintType type,
+                                 int cols, int rows)
+{
+    const auto cells = [&](int col, int row) {
+        const Range range = {{col, row}, {col + cols - 1, row + rows - 1}};
+        return std::string(range_name(&range));
+    };
+    static const char *const operators[] = {"≤", "≥", "=", "Int", "Bool"};
+    const std::string left = cells(lhs_col, lhs_row) + " " + operators[type] + " ";
+    return type == SOLVER_INT || type == SOLVER_BOOL ? left : left + cells(rhs_col, rhs_row);
+}
+
+// `count` columns or rows came in at `first`; less than 0: so many went away from there on.
+static void shift(Sheet *sheet, bool is_cols, int first, int count)
+{
+    SolverParameters &params = *sheet->solver_parameters;
+    const auto index = [&](CellPos &pos) -> int & { return is_cols ? pos.col : pos.row; };
+    if (!params.input_entry_str.empty())
+        if (const OwnedValue input(global_range_parse(sheet, params.input_entry_str.c_str())); input) {
+            Range range;
+            range_init_value(&range, input.get());
+            if (index(range.start) >= first) {
+                index(range.start) += count;
+                index(range.end) += count;
+                const bool is_gone = index(range.start) < first;
+                params.input_entry_str = is_gone ? "" : OwnedText(global_range_name(sheet, &range)).get();
+            }
+        }
+    for (SolverConstraint &c : params.constraints) {
+        for (CellPos *side : {&c.lhs, &c.rhs})
+            if (index(*side) >= first)
+                index(*side) = std::max(index(*side) + count, first); // never off the sheet
+        c.str = write_constraint_str(c.lhs.col, c.lhs.row, c.rhs.col, c.rhs.row, c.type, c.cols, c.rows);
+    }
+}
+
+void solver_insert_cols(Sheet *sheet, int col, int count)
+{
+    shift(sheet, true, col, count);
+}
+
+void solver_insert_rows(Sheet *sheet, int row, int count)
+{
+    shift(sheet, false, row, count);
+}
+
+void solver_delete_cols(Sheet *sheet, int col, int count)
+{
+    shift(sheet, true, col, -count);
+}
+
+void solver_delete_rows(Sheet *sheet, int row, int count)
+{
+    shift(sheet, false, row, -count);
 }
