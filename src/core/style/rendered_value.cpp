@@ -1,14 +1,288 @@
 #include "core/style/rendered_value.h"
 
+#include "core/base/record_pool.h"
+#include "core/base/text.h"
 #include "core/formula/print.h"
+#include "core/formula/recalc.h"
+#include "core/formula/reference_text.h"
 #include "core/sheet/cell.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/merge.h"
+#include "core/style/format_list.h"
+#include "core/style/format_render.h"
+#include "core/style/recognise.h"
+#include "core/style/style_font.h"
+#include "core/workbook/workbook.h"
+
+#include <algorithm>
+#include <new>
+
+static QdlMemChunk *pool;
+
+void rendered_value_init()
+{
+    pool = qdl_mem_chunk_new("rendered value pool", sizeof(RenderedValue), 16384 - 128);
+}
+
+void rendered_value_shutdown()
+{
+    qdl_mem_chunk_foreach_leak(
+        pool,
+        [](void *record, void *) {
+            g_printerr("Leaking rendered value at %p [%s].\n", record,
+                       rendered_value_get_text(static_cast<RenderedValue *>(record)));
+        },
+        nullptr);
+    qdl_mem_chunk_destroy(pool, false);
+    pool = nullptr;
+}
+
+// ---- The text
+
+static const QdlDateConventions *date_conv_of(const Cell *cell)
+{
+    return cell->base.sheet ? workbook_date_conv(cell->base.sheet->workbook) : nullptr;
+}
+
+static double zoom_of(const Cell *cell)
+{
+    return cell->base.sheet ? cell->base.sheet->last_zoom_factor_used : 1;
+}
+
+static std::string formula_text(const Cell *cell)
+{
+    ParsePos pos;
+    parse_pos_init_cell(&pos, cell);
+    return "=" + qdl_expr_as_string(cell->base.expression, &pos, qdl_expr_conventions_default);
+}
+
+// How many digits the cell has room for; -1 when that isn't known.
+static double width_in_digits(const Cell *cell, const QdlStyle *style, PangoContext *context)
+{
+    const Sheet *sheet = cell->base.sheet;
+    const ColRowInfo *col = cell_col_info(cell);
+    if (!col)
+        return -1;
+    const OwnedFont font(mstyle_get_font(style, context, zoom_of(cell)));
+    const double digit = font->approx_width.pts.digit;
+    if (digit <= 0)
+        return -1;
+    const Range *merged = sheet_merge_is_corner(sheet, &cell->pos);
+    const double width =
+        merged ? sheet_col_get_distance_pts(sheet, merged->start.col, merged->end.col + 1) : col->size_pts;
+    return (width - (col->margin_a + col->margin_b)) / digit;
+}
+
+static std::string value_text(const Cell *cell, const QdlStyle *style, bool allow_variable_width, PangoContext *context,
+                              bool &variable_width, StyleColor **color)
+{
+    const Value *value = cell->value;
+    const StyleFormat *format = mstyle_get_format(style);
+    double width = -1;
+    if (style_format_is_general(format)) {
+        variable_width = !value->fmt || style_format_is_general(value->fmt);
+        if (variable_width && allow_variable_width)
+            width = width_in_digits(cell, style, context);
+        else
+            format = value->fmt;
+    }
+    return format_value(format, value, color, width, date_conv_of(cell));
+}
+
+// ---- Rendering
+
+static uint16_t indent_of(const Cell *cell, const QdlStyle *style, PangoContext *context)
+{
+    const int indent = mstyle_is_element_set(style, MSTYLE_INDENT) ? mstyle_get_indent(style) : 0;
+    if (indent == 0)
+        return 0;
+    const OwnedFont font(mstyle_get_font(style, context, zoom_of(cell)));
+    return uint16_t(std::clamp(indent * font->approx_width.pixels.digit, 0.0, 65535.0));
+}
+
+static void align(RenderedValue *rv, const Cell *cell, const QdlStyle *style, PangoContext *context)
+{
+    PangoLayout *layout = rv->layout.get();
+    pango_layout_set_alignment(layout, PANGO_ALIGN_LEFT);
+    switch (rv->effective_halign) {
+    case HALIGN_LEFT:
+        rv->indent_left = indent_of(cell, style, context);
+        break;
+    case HALIGN_RIGHT:
+        rv->indent_right = indent_of(cell, style, context);
+        pango_layout_set_alignment(layout, PANGO_ALIGN_RIGHT);
+        break;
+    case HALIGN_CENTER:
+    case HALIGN_CENTER_ACROSS_SELECTION:
+        pango_layout_set_alignment(layout, PANGO_ALIGN_CENTER);
+        break;
+    case HALIGN_FILL:
+        pango_layout_set_single_paragraph_mode(layout, true);
+        break;
+    case HALIGN_JUSTIFY:
+        pango_layout_set_justify(layout, true);
+        break;
+    default:
+        g_warning("Line justification style not supported.");
+    }
+}
+
+RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_variable_width, PangoContext *context)
+{
+    g_return_val_if_fail(cell != nullptr, nullptr);
+    g_return_val_if_fail(cell->value != nullptr, nullptr);
+    g_return_val_if_fail(context != nullptr, nullptr);
+    const Sheet *sheet = cell->base.sheet;
+    if (cell->base.flags & CELL_EXPR_PENDING && cell->base.flags & DEPENDENT_NEEDS_RECALC) {
+        cell_eval_content(cell);
+        cell->base.flags &= ~(CELL_EXPR_PENDING | DEPENDENT_NEEDS_RECALC);
+    }
+
+    auto *rv = new (qdl_mem_chunk_alloc(pool)) RenderedValue{};
+    rv->display_formula = cell_has_expr(cell) && sheet && sheet->display_formulas;
+    StyleColor *section_color = nullptr;
+    bool variable_width = false;
+    std::string text;
+    if (rv->display_formula)
+        text = formula_text(cell);
+    else if (!sheet || !sheet->hide_zero || !cell_is_zero(cell))
+        text = value_text(cell, style, allow_variable_width, context, variable_width, &section_color);
+    const OwnedColor color(section_color);
+
+    rv->variable_width = variable_width;
+    rv->wrap_text = mstyle_get_effective_wrap_text(style);
+    rv->effective_halign = uint8_t(style_default_halign(style, cell));
+    rv->effective_valign = uint8_t(mstyle_get_align_v(style));
+    rv->color = (color ? color.get() : mstyle_get_color(style, MSTYLE_COLOR_FORE))->color;
+
+    rv->layout = Ref(pango_layout_new(context));
+    pango_layout_set_text(rv->layout.get(), text.c_str(), int(text.size()));
+    PangoAttrList *attrs = mstyle_get_pango_attrs(style, context, zoom_of(cell));
+    if (cell->value->fmt && cell->value->fmt->family == FMT_MARKUP) {
+        PangoAttrList *merged = pango_attr_list_copy(attrs);
+        pango_attr_list_splice(merged, cell->value->fmt->markup, 0, 0);
+        pango_attr_list_unref(std::exchange(attrs, merged));
+    }
+    pango_layout_set_attributes(rv->layout.get(), attrs);
+    pango_attr_list_unref(attrs);
+    align(rv, cell, style, context);
+    rendered_value_remeasure(rv);
+    return rv;
+}
+
+void rendered_value_destroy(RenderedValue *rv)
+{
+    rv->~RenderedValue();
+    qdl_mem_chunk_free(pool, rv);
+}
+
+RenderedValue *rendered_value_recontext(const RenderedValue *rv, PangoContext *context)
+{
+    auto *copy = new (qdl_mem_chunk_alloc(pool)) RenderedValue(*rv);
+    PangoLayout *from = rv->layout.get(), *to = pango_layout_new(context);
+    copy->layout = Ref(to);
+    pango_layout_set_text(to, pango_layout_get_text(from), -1);
+    pango_layout_set_alignment(to, pango_layout_get_alignment(from));
+    pango_layout_set_attributes(to, pango_layout_get_attributes(from));
+    pango_layout_set_single_paragraph_mode(to, pango_layout_get_single_paragraph_mode(from));
+    pango_layout_set_justify(to, pango_layout_get_justify(from));
+    pango_layout_set_width(to, pango_layout_get_width(from));
+    pango_layout_set_spacing(to, pango_layout_get_spacing(from));
+    pango_layout_set_indent(to, pango_layout_get_indent(from));
+    pango_layout_set_auto_dir(to, pango_layout_get_auto_dir(from));
+    // Text that stood in one line there must not break here because the fonts measure a little wider.
+    if (pango_layout_get_line_count(from) > 1)
+        pango_layout_set_wrap(to, pango_layout_get_wrap(from));
+    else
+        pango_layout_set_width(to, -1);
+    rendered_value_remeasure(copy);
+    return copy;
+}
+
+void rendered_value_remeasure(RenderedValue *rv)
+{
+    pango_layout_get_size(rv->layout.get(), &rv->layout_natural_width, &rv->layout_natural_height);
+}
+
+const char *rendered_value_get_text(const RenderedValue *rv)
+{
+    g_return_val_if_fail(rv != nullptr, "ERROR");
+    return pango_layout_get_text(rv->layout.get());
+}
+
+// ---- What others ask of a cell
+
+RGB16 cell_get_render_color(Cell *cell)
+{
+    g_return_val_if_fail(cell != nullptr, gs_black);
+    if (!cell->rendered_value)
+        cell_render_value(cell, true);
+    return cell->rendered_value->color;
+}
+
+int cell_rendered_width(const Cell *cell)
+{
+    return cell && cell->rendered_value ? pango_to_pixels(cell->rendered_value->layout_natural_width) : 0;
+}
+
+int cell_rendered_height(const Cell *cell)
+{
+    return cell && cell->rendered_value ? pango_to_pixels(cell->rendered_value->layout_natural_height) : 0;
+}
+
+int cell_rendered_offset(const Cell *cell)
+{
+    return cell && cell->rendered_value ? cell->rendered_value->indent_left + cell->rendered_value->indent_right : 0;
+}
+
+// Whether typing the text into the cell gives its value again.
+static bool reads_back(const Cell *cell, const char *text)
+{
+    const OwnedValue typed(format_match(text, mstyle_get_format(cell_get_mstyle(cell)), date_conv_of(cell)));
+    return typed && value_compare(typed.get(), cell->value, true) == VALUE_COMPARE_EQUAL;
+}
+
+// The shortest way to write a number that keeps all of it; a date stays one.
+static std::string entered_number(const Cell *cell)
+{
+    const Value *value = cell->value;
+    const std::string own = format_value(value->fmt, value, nullptr, -1, date_conv_of(cell));
+    if (reads_back(cell, own.c_str()))
+        return own;
+    if (value->fmt && (value->fmt->family == FMT_DATE || value->fmt->family == FMT_TIME)) {
+        const std::string &date = cell_formats(FMT_DATE)[1];
+        for (const std::string &text : {date, date + " h:mm"}) {
+            const OwnedFormat format(style_format_new_XL(text.c_str(), false));
+            const std::string written = format_value(format.get(), value, nullptr, -1, date_conv_of(cell));
+            if (reads_back(cell, written.c_str()))
+                return written;
+        }
+    }
+    std::string plain;
+    for (int digits = 15; digits <= 17; ++digits)
+        if (plain = text_printf("%.*g", digits, value_get_as_float(value)); reads_back(cell, plain.c_str()))
+            break;
+    return plain;
+}
 
 std::string cell_get_entered_text(const Cell *cell)
 {
     g_return_val_if_fail(cell != nullptr, "");
-    if (!cell->base.expression)
-        return value_peek_string(cell->value);
-    ParsePos pos;
-    parse_pos_init_cell(&pos, cell);
-    return "=" + qdl_expr_as_string(cell->base.expression, &pos, qdl_expr_conventions_default);
+    if (cell_has_expr(cell))
+        return formula_text(cell);
+    const Value *value = cell->value;
+    if (!value) {
+        g_warning("A cell with no expression, and no value ??");
+        return "<ERROR>";
+    }
+    if (value->type == VALUE_INTEGER || value->type == VALUE_FLOAT)
+        return entered_number(cell);
+    if (value->type != VALUE_STRING)
+        return format_value(value->fmt, value, nullptr, -1, date_conv_of(cell));
+
+    const char *text = value->v_str->str;
+    if (*text == '\'' || qdl_expr_char_start_p(text))
+        return std::string("'") + text;
+    const OwnedValue typed(format_match(text, mstyle_get_format(cell_get_mstyle(cell)), date_conv_of(cell)));
+    return typed && typed->type != VALUE_STRING && *text ? std::string("'") + text : text;
 }

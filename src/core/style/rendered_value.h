@@ -28,6 +28,9 @@ RenderedValue *rendered_value_recontext(const RenderedValue *rv, PangoContext *c
 void rendered_value_remeasure(RenderedValue *rv);
 const char *rendered_value_get_text(const RenderedValue *rv);
 
+// To the nearest pixel; halves away from zero.
+constexpr int pango_to_pixels(int units) { return (units + (units < 0 ? -PANGO_SCALE : PANGO_SCALE) / 2) / PANGO_SCALE; }
+
 RGB16 cell_get_render_color(Cell *cell);
 // The contents as a person would edit them. Typing the text again gives the same contents.
 std::string cell_get_entered_text(const Cell *cell);

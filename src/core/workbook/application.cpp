@@ -14,6 +14,7 @@
 #include "core/sheet/sheet_object.h"
 #include "core/style/format.h"
 #include "core/style/recognise.h"
+#include "core/style/rendered_value.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_control.h"
@@ -375,6 +376,7 @@ static const struct {
     {format_match_init, format_match_finish},
     {parse_util_init, parse_util_shutdown},
     {expr_init, expr_shutdown},
+    {rendered_value_init, rendered_value_shutdown},
     {cell_init, cell_shutdown},
     {dependent_types_init, dependent_types_shutdown},
     {functions_init, functions_shutdown},

@@ -234,3 +234,26 @@ TEST(TypedText, MonthsWithoutAYearAreNear)
         EXPECT_TRUE(ahead >= -6 && ahead <= 5) << month;
     }
 }
+
+// Opening a cell for editing and confirming it changes nothing.
+TEST(EnteredText, KeepsTheValue)
+{
+    const struct {
+        const char *typed, *text;
+    } cases[] = {
+        {"3.14159", "3.14159"},   {"12.5%", "12.50%"}, {"0.1234%", "0.001234"},
+        {"3/4/2005", "3/4/2005"}, {"'123", "'123"},    {"'#N/A", "'#N/A"},
+        {"'=x", "'=x"},           {"abc", "abc"},      {"3.141592653589793", "3.141592653589793"},
+        {"10:30:15", "10:30:15"}, {"=1+2", "=1+2"},    {"1,234.567", "1234.567"},
+    };
+    for (const auto &c : cases) {
+        TestBook book;
+        Cell *cell = sheet_cell_fetch(book.sheet(), 0, 0);
+        sheet_cell_set_text(cell, c.typed, nullptr);
+        const std::string text = cell_get_entered_text(cell);
+        EXPECT_EQ(text, c.text);
+        const OwnedValue before(value_dup(cell->value));
+        sheet_cell_set_text(cell, text.c_str(), nullptr);
+        EXPECT_TRUE(value_equal(before.get(), cell->value) || cell_has_expr(cell)) << c.typed;
+    }
+}

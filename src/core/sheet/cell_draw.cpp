@@ -1,0 +1,137 @@
+#include "core/sheet/cell_draw.h"
+
+#include "core/sheet/cell.h"
+#include "core/sheet/colrow.h"
+
+#include <pango/pangocairo.h>
+
+#include <algorithm>
+#include <cstring>
+
+static constexpr size_t MOST_MARKS = 512;
+
+// A number that was cut off would be read as another number.
+static void replace_by_marks(RenderedValue *rv)
+{
+    const std::string marks(std::min(strlen(rendered_value_get_text(rv)), MOST_MARKS), '#');
+    pango_layout_set_text(rv->layout.get(), marks.c_str(), int(marks.size()));
+    rv->variable_width = rv->numeric_overflow = rv->hfilled = true;
+}
+
+static void fill_width(RenderedValue *rv, int available)
+{
+    const int natural = rv->layout_natural_width;
+    if (!rv->hfilled && natural > 0 && available >= 2 * natural) {
+        const std::string text = rendered_value_get_text(rv);
+        std::string copies = text;
+        for (int n = available / natural; n > 1; --n)
+            copies += "\u200b" + text; // no visible space, but a place to break
+        pango_layout_set_text(rv->layout.get(), copies.c_str(), int(copies.size()));
+    }
+    rv->hfilled = true;
+}
+
+static void spread_lines(RenderedValue *rv, int height)
+{
+    const int lines = pango_layout_get_line_count(rv->layout.get());
+    if (!rv->vfilled && rv->layout_natural_height < height && lines > 1) {
+        pango_layout_set_spacing(rv->layout.get(), (height - rv->layout_natural_height) / (lines - 1));
+        rendered_value_remeasure(rv);
+    }
+    rv->vfilled = true;
+}
+
+static int horizontal_offset(RenderedValue *rv, int indent, int width, int h_center)
+{
+    const int available = width - indent, natural = rv->layout_natural_width;
+    if (rv->wrap_text) {
+        const int wrap_width = std::max(available, 0);
+        if (pango_layout_get_width(rv->layout.get()) != wrap_width) {
+            pango_layout_set_width(rv->layout.get(), wrap_width);
+            rendered_value_remeasure(rv);
+        }
+        return 0;
+    }
+    switch (rv->effective_halign) {
+    case HALIGN_LEFT:
+        return 0;
+    case HALIGN_RIGHT:
+        return available - natural;
+    case HALIGN_CENTER:
+        return (h_center == -1 ? width / 2 : h_center) + (-indent - natural) / 2;
+    case HALIGN_FILL:
+        fill_width(rv, available);
+        return 0;
+    case HALIGN_CENTER_ACROSS_SELECTION:
+        return (available - natural) / 2;
+    default:
+        g_warning("Unhandled horizontal alignment.");
+        return 0;
+    }
+}
+
+static int vertical_offset(RenderedValue *rv, int height)
+{
+    const int rest = std::max(height - rv->layout_natural_height, 0);
+    switch (rv->effective_valign) {
+    case VALIGN_TOP:
+        return 0;
+    case VALIGN_BOTTOM:
+        return rest;
+    case VALIGN_CENTER:
+        return rest / 2;
+    case VALIGN_JUSTIFY:
+        spread_lines(rv, height);
+        return 0;
+    default:
+        g_warning("Unhandled vertical alignment.");
+        return 0;
+    }
+}
+
+bool cell_calc_layout(const Cell *cell, RenderedValue *rv, int y_direction, int width, int height, int h_center,
+                      RGB16 *color, int *x, int *y)
+{
+    g_return_val_if_fail(rv != nullptr, false);
+    if (width <= 0 || height <= 0)
+        return false;
+    const int indent = (rv->indent_left + rv->indent_right) * PANGO_SCALE;
+    if (rv->layout_natural_width > width - indent && cell_is_number(cell) && !rv->display_formula &&
+        !rv->numeric_overflow)
+        replace_by_marks(rv);
+
+    *color = rv->color;
+    *x = (int(cell_col_info(cell)->margin_a) + 1 + rv->indent_left) * PANGO_SCALE +
+         horizontal_offset(rv, indent, width, h_center);
+    *y = y_direction * ((int(cell_row_info(cell)->margin_a) + 1) * PANGO_SCALE + vertical_offset(rv, height));
+    return true;
+}
+
+// What is left between the margins and the grid line.
+static int usable(const ColRowInfo *info)
+{
+    return info->size_pixels - int(info->margin_a + info->margin_b) - 1;
+}
+
+void cell_draw(const Cell *cell, cairo_t *cr, int x, int y, int width, int height, int h_center)
+{
+    const ColRowInfo *col = cell_col_info(cell), *row = cell_row_info(cell);
+    RenderedValue *rv = cell->rendered_value;
+    if (width < 0)
+        width = usable(col);
+    if (height < 0)
+        height = usable(row);
+    RGB16 color;
+    int text_x, text_y;
+    if (!cell_calc_layout(cell, rv, 1, width * PANGO_SCALE, height * PANGO_SCALE,
+                          h_center == -1 ? -1 : h_center * PANGO_SCALE, &color, &text_x, &text_y))
+        return;
+
+    cairo_save(cr);
+    cairo_rectangle(cr, x + int(col->margin_a) + 1, y + int(row->margin_a) + 1, width, height);
+    cairo_clip(cr);
+    cairo_set_source_rgb(cr, color.red / 65535.0, color.green / 65535.0, color.blue / 65535.0);
+    cairo_move_to(cr, x + pango_to_pixels(text_x), y + pango_to_pixels(text_y));
+    pango_cairo_show_layout(cr, rv->layout.get());
+    cairo_restore(cr);
+}
