@@ -1,5 +1,14 @@
 // Cell regions: copies of a rectangle's cells, styles, merges and objects. The clipboard holds one, and so does every
 // command that must put contents back.
+//
+// What a region holds stands on no sheet; pasting makes new cells and objects from it. A region may be pasted many times.
+// Pasting keeps nothing for undo. A command saves what it will overwrite, and puts it back in its undo:
+//
+//     me->saved.reset(cellregion_save(sheet, &range));
+//     ... the change ...
+//     cellregion_restore(me->saved.get(), PASTE_CONTENT | PASTE_FORMATS, cc);
+//
+// Objects and comments must come back as the very same objects: see object_changes.h.
 
 #pragma once
 
@@ -68,6 +77,12 @@ struct PasteTarget {
 PasteTarget *paste_target_init(PasteTarget *pt, Sheet *sheet, const Range *range, PasteFlags flags);
 
 CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range);
-// True when it failed, after telling the context.
+// Fills the target with the region, as often as it fits. True when it refused, after telling the context.
 bool clipboard_paste_region(const CellRegion *content, const PasteTarget *pt, QdlCmdContext *cc);
+
+// A copy for undo, without objects; and back to where it came from, as it was. `flags` say which part of it.
+CellRegion *cellregion_save(Sheet *sheet, const Range *range);
+bool cellregion_restore(const CellRegion *saved, PasteFlags flags, QdlCmdContext *cc);
+
+// As displayed: a tab between columns, a line feed between rows.
 std::optional<std::string> cellregion_to_string(const CellRegion *cr, PangoContext *context);

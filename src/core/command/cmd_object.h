@@ -8,14 +8,20 @@ struct SheetObject;
 struct SheetObjectAnchor;
 
 bool cmd_objects_delete(WorkbookControl *wbc, const std::vector<SheetObject *> &objects, const char *name); // or null
+// The anchors are the objects' other places: new ones for a drag, the old ones when the objects have already moved. With
+// `objects_created` the objects are new and already on the sheet; undo takes them away.
 bool cmd_objects_move(WorkbookControl *wbc, const std::vector<SheetObject *> &objects,
                       std::vector<SheetObjectAnchor> anchors, bool objects_created, const char *name);
 
 enum CmdObjectRaiseSelector { CMD_OBJECT_PULL_TO_FRONT, CMD_OBJECT_PULL_FORWARD, CMD_OBJECT_PUSH_BACKWARD, CMD_OBJECT_PUSH_TO_BACK };
 bool cmd_object_raise(WorkbookControl *wbc, SheetObject *so, CmdObjectRaiseSelector dir);
 
-// Takes over nothing; the style is an object of the charts.
+// The object already has its new style, an object of the charts; `orig_style` is the one that it had.
 bool cmd_object_format(WorkbookControl *wbc, SheetObject *so, GObject *orig_style);
-bool cmd_so_graph_config(WorkbookControl *wbc, SheetObject *so, GObject *new_graph, GObject *old_graph);
 
+// Gives a chart object another chart. The objects' floor says how.
+bool cmd_so_graph_config(WorkbookControl *wbc, SheetObject *so, GObject *new_graph, GObject *old_graph);
+extern void (*cmd_so_graph_set)(SheetObject *so, GObject *graph);
+
+// An empty text removes the comment.
 bool cmd_set_comment(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, const char *new_text);

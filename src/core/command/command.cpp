@@ -1,7 +1,18 @@
 #include "core/command/command.h"
 
+#include "core/base/text.h"
 #include "core/formula/recalc.h"
+#include "core/formula/relocate.h"
+#include "core/io/cmd_context.h"
+#include "core/prefs/prefs.h"
+#include "core/sheet/sheet_update.h"
+#include "core/style/sheet_style.h"
+#include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
 
 GType qdl_command_get_type()
 {
@@ -10,54 +21,261 @@ GType qdl_command_get_type()
     return type;
 }
 
+static QdlCommandClass *class_of(const QdlCommand *cmd)
+{
+    return object_class<QdlCommandClass>(cmd);
+}
+
+// ---- The two lists, and what the windows show of them
+
 void command_list_release(std::vector<QdlCommand *> &list)
 {
-    for (QdlCommand *cmd : list)
+    for (QdlCommand *cmd : std::exchange(list, {}))
         g_object_unref(cmd);
-    list.clear();
 }
+
+static const char *label_of(const std::vector<QdlCommand *> &list)
+{
+    return list.empty() ? nullptr : list.front()->descriptor.c_str();
+}
+
+static void tell_labels(const Workbook *wb, WorkbookControl *wbc)
+{
+    wb_control_undo_redo_labels(wbc, label_of(wb->undo_commands), label_of(wb->redo_commands));
+}
+
+void command_setup_combos(WorkbookControl *wbc)
+{
+    Workbook *wb = wb_control_workbook(wbc);
+    g_return_if_fail(wb != nullptr);
+    for (const bool is_undo : {true, false}) {
+        const std::vector<QdlCommand *> &list = is_undo ? wb->undo_commands : wb->redo_commands;
+        wb_control_undo_redo_truncate(wbc, 0, is_undo);
+        for (size_t i = list.size(); i-- > 0;)
+            wb_control_undo_redo_push(wbc, is_undo, list[i]->descriptor.c_str(), list[i]);
+    }
+    tell_labels(wb, wbc);
+}
+
+// How many of the newest commands the preferences allow. The newest always has room, and after a command of size S
+// there is at least S / 10 left.
+static size_t kept_commands(const std::vector<QdlCommand *> &list)
+{
+    int budget = qdl_app_prefs->undo_size;
+    size_t i = 0;
+    for (; i < list.size(); ++i) {
+        int size = list[i]->size;
+        if (size < 1) {
+            g_warning("Faulty undo_size_func, please report.");
+            size = 1;
+        }
+        if (int(i) >= qdl_app_prefs->undo_maxnum || (size > budget && i > 0))
+            break;
+        budget = std::max(budget - size, size / 10);
+    }
+    return i;
+}
+
+void command_register_undo(WorkbookControl *wbc, QdlCommand *cmd)
+{
+    Workbook *wb = wb_control_workbook(wbc);
+    g_return_if_fail(wb != nullptr);
+    const Ref keep = Ref<QdlCommand>::share(cmd); // the list may have no room for it
+    command_list_release(wb->redo_commands);
+
+    std::vector<QdlCommand *> &list = wb->undo_commands;
+    list.insert(list.begin(), cmd);
+    const size_t kept = kept_commands(list);
+    const bool was_cut = kept < list.size();
+    std::vector<QdlCommand *> forgotten(list.begin() + kept, list.end());
+    list.resize(kept);
+    command_list_release(forgotten);
+
+    workbook_each_control(wb, [&](WorkbookControl *control) {
+        wb_control_undo_redo_push(control, true, cmd->descriptor.c_str(), cmd);
+        if (was_cut)
+            wb_control_undo_redo_truncate(control, int(kept), true);
+        wb_control_undo_redo_truncate(control, 0, false);
+        tell_labels(wb, control);
+    });
+}
+
+// ---- Running
 
 void update_after_action(Sheet *sheet, WorkbookControl *wbc)
 {
-    if (sheet)
-        sheet_set_dirty(sheet, true);
-    workbook_recalc(wb_control_workbook(wbc));
+    if (!sheet) {
+        workbook_each_control(wb_control_workbook(wbc), [](WorkbookControl *control) {
+            wb_control_sheet_focus(control, nullptr);
+            if (Sheet *shown = wb_control_cur_sheet(control))
+                sheet_update(shown);
+        });
+        return;
+    }
+    g_return_if_fail(IS_SHEET(sheet));
+    Workbook *wb = sheet->workbook;
+    sheet_set_dirty(sheet, true);
+    if (workbook_autorecalc(wb))
+        workbook_recalc(wb);
+    sheet_update(sheet);
+    workbook_each_control(wb, [&](WorkbookControl *control) { wb_control_sheet_focus(control, sheet); });
 }
 
 bool command_push_undo(WorkbookControl *wbc, QdlCommand *cmd)
 {
-    if (object_class<QdlCommandClass>(cmd)->redo(cmd, wbc)) {
-        g_object_unref(cmd);
-        return true;
-    }
-    update_after_action(cmd->sheet, wbc);
+    g_return_val_if_fail(wbc != nullptr, true);
+    g_return_val_if_fail(object_is_a(cmd, qdl_command_get_type()), true);
     Workbook *wb = wb_control_workbook(wbc);
-    command_list_release(wb->redo_commands);
-    wb->undo_commands.insert(wb->undo_commands.begin(), cmd);
-    return false;
+    const bool was_dirty = workbook_is_dirty(wb);
+
+    const bool failed = class_of(cmd)->redo(cmd, wbc);
+    update_after_action(cmd->sheet, wbc);
+    if (failed)
+        g_object_unref(cmd);
+    else
+        command_register_undo(wbc, cmd);
+    if (workbook_is_dirty(wb) != was_dirty)
+        workbook_each_control(wb, wb_control_update_title);
+    return failed;
 }
 
-static void step(WorkbookControl *wbc, std::vector<QdlCommand *> &from, std::vector<QdlCommand *> &to,
-                 bool (*QdlCommandClass::*operation)(QdlCommand *, WorkbookControl *))
+// Runs the newest command of one list, which then heads the other. A command that fails stays where it is.
+static void step(WorkbookControl *wbc, bool is_undo)
 {
-    if (from.empty())
+    Workbook *wb = wb_control_workbook(wbc);
+    g_return_if_fail(wb != nullptr);
+    std::vector<QdlCommand *> &from = is_undo ? wb->undo_commands : wb->redo_commands;
+    std::vector<QdlCommand *> &to = is_undo ? wb->redo_commands : wb->undo_commands;
+    g_return_if_fail(!from.empty());
+
+    const Ref cmd = Ref<QdlCommand>::share(from.front()); // the lists may be emptied while it runs: a sheet may go
+    if ((is_undo ? class_of(cmd.get())->undo : class_of(cmd.get())->redo)(cmd.get(), wbc))
         return;
-    QdlCommand *cmd = from.front();
-    if ((object_class<QdlCommandClass>(cmd)->*operation)(cmd, wbc))
-        return;
-    from.erase(from.begin());
-    to.insert(to.begin(), cmd);
     update_after_action(cmd->sheet, wbc);
+    if (!from.empty() && from.front() == cmd.get()) {
+        g_object_unref(cmd.get());
+        from.erase(from.begin());
+    }
+    to.insert(to.begin(), static_cast<QdlCommand *>(g_object_ref(cmd.get())));
+
+    workbook_each_control(wb, [&](WorkbookControl *control) {
+        if (is_undo)
+            wb_control_undo_redo_pop(control, true);
+        wb_control_undo_redo_push(control, !is_undo, cmd->descriptor.c_str(), cmd.get());
+        if (!is_undo)
+            wb_control_undo_redo_pop(control, false);
+        tell_labels(wb, control);
+    });
 }
 
 void command_undo(WorkbookControl *wbc)
 {
-    Workbook *wb = wb_control_workbook(wbc);
-    step(wbc, wb->undo_commands, wb->redo_commands, &QdlCommandClass::undo);
+    step(wbc, true);
 }
 
 void command_redo(WorkbookControl *wbc)
 {
-    Workbook *wb = wb_control_workbook(wbc);
-    step(wbc, wb->redo_commands, wb->undo_commands, &QdlCommandClass::redo);
+    step(wbc, false);
+}
+
+void command_repeat(WorkbookControl *wbc)
+{
+    const Workbook *wb = wb_control_workbook(wbc);
+    g_return_if_fail(wb != nullptr);
+    g_return_if_fail(!wb->undo_commands.empty());
+    const Ref cmd = Ref<QdlCommand>::share(wb->undo_commands.front()); // the new command may push it off the list
+    if (class_of(cmd.get())->repeat)
+        class_of(cmd.get())->repeat(cmd.get(), wbc);
+}
+
+bool command_undo_sheet_delete(Sheet *sheet)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), false);
+    Workbook *wb = sheet->workbook;
+    if (!wb->redo_commands.empty()) { // they may refer to the sheet
+        command_list_release(wb->redo_commands);
+        workbook_each_control(wb, [&](WorkbookControl *control) {
+            wb_control_undo_redo_truncate(control, 0, false);
+            tell_labels(wb, control);
+        });
+    }
+    sheet_deps_destroy(sheet);
+    workbook_sheet_detach(wb, sheet, false);
+    return true;
+}
+
+// ---- Descriptors
+
+std::string cmd_range_name(const Sheet *sheet, const Range *range)
+{
+    return OwnedText(global_range_name(qdl_app_prefs->undo_show_sheet_name ? sheet : nullptr, range)).get();
+}
+
+std::string cmd_cell_pos_name_utility(const Sheet *sheet, const CellPos *pos)
+{
+    const Range cell = {*pos, *pos};
+    return cmd_range_name(sheet, &cell);
+}
+
+static size_t list_width()
+{
+    return size_t(std::max(qdl_app_prefs->undo_max_descriptor_width, 3));
+}
+
+std::string cmd_list_text_cut(const std::string &text)
+{
+    return text.size() <= list_width() ? text : std::string(text_cut(text, list_width() - 3)) + _("...");
+}
+
+std::string cmd_range_list_to_string_utility(const Sheet *sheet, const std::vector<Range> &ranges)
+{
+    // A selection may have thousands of parts: what will be cut off isn't written.
+    std::string names;
+    for (const Range &range : ranges) {
+        if (names.size() > list_width())
+            break;
+        names += (names.empty() ? "" : ", ") + cmd_range_name(sheet, &range);
+    }
+    return cmd_list_text_cut(names);
+}
+
+std::string cmd_range_to_str_utility(const Sheet *sheet, const Range *range)
+{
+    return cmd_range_list_to_string_utility(sheet, {*range});
+}
+
+std::string cmd_descriptor_text_cut(const char *text, int max_width, bool *was_cut)
+{
+    const char *end = text;
+    for (int i = 0; i < max_width && *end && *end != '\n' && *end != '\r'; ++i)
+        end = g_utf8_next_char(end);
+    *was_cut = *end;
+    return std::string(text, end);
+}
+
+// ---- Locked cells
+
+static bool has_locked_cell(const Sheet *sheet, const Range &range)
+{
+    return std::ranges::any_of(sheet_style_get_list(sheet, &range),
+                               [](const StyleRegion &region) { return mstyle_get_content_locked(region.style.get()); });
+}
+
+bool cmd_check_range_locked(const Sheet *sheet, const Range *range, WorkbookControl *wbc, const char *cmd_name)
+{
+    const bool view_is_protected = wb_control_view(wbc)->is_protected;
+    if ((!view_is_protected && !sheet->is_protected) || !has_locked_cell(sheet, *range))
+        return false;
+    const char *text = view_is_protected ? _("%s is locked. Unprotect the workbook to enable editing.")
+                                         : _("%s is locked. Unprotect the sheet to enable editing.");
+    qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), cmd_name,
+                                  text_printf(text, cmd_range_name(sheet, range).c_str()).c_str());
+    return true;
+}
+
+bool cmd_check_ranges_locked(const Sheet *sheet, const std::vector<Range> &ranges, WorkbookControl *wbc,
+                             const char *cmd_name)
+{
+    return std::ranges::any_of(
+        ranges, [&](const Range &range) { return cmd_check_range_locked(sheet, &range, wbc, cmd_name); });
 }

@@ -3,6 +3,12 @@
 // A command is made by its cmd_ function, which runs it and puts it on the workbook's undo list; these functions answer
 // true when it failed, after telling the window why, and nothing has then changed. A command keeps what undo needs; cells
 // come and go, so it remembers places, never cells.
+//
+// The lists belong to the workbook, and this module alone changes them. It tells every window about each change, so that
+// their lists and labels match. Of the older commands only so many are kept as the preferences allow.
+//
+// What most commands need for undo stands in cell_region.h (contents, looks and merges of a range) and object_changes.h
+// (what floats over the sheet).
 
 #pragma once
 
@@ -45,20 +51,29 @@ GType qdl_command_get_type(); // abstract
 
 // Runs a new command and puts it on the undo list; takes over the reference. True when it failed.
 bool command_push_undo(WorkbookControl *wbc, QdlCommand *cmd);
-void command_register_undo(WorkbookControl *wbc, QdlCommand *cmd); // already run
+// The same for a command that has already run. What was undone can then no longer be redone.
+void command_register_undo(WorkbookControl *wbc, QdlCommand *cmd);
+
+// The newest command of the control's workbook; there must be one.
 void command_undo(WorkbookControl *wbc);
 void command_redo(WorkbookControl *wbc);
 void command_repeat(WorkbookControl *wbc);
-void command_setup_combos(WorkbookControl *wbc);
-void command_list_release(std::vector<QdlCommand *> &list);
-bool command_undo_sheet_delete(Sheet *sheet);
-void update_after_action(Sheet *sheet, WorkbookControl *wbc); // null: of no one sheet
 
-// For descriptors.
+void command_setup_combos(WorkbookControl *wbc); // fills the lists of a new window
+void command_list_release(std::vector<QdlCommand *> &list);
+// Removes a sheet that a command has made, for its undo. The redo list is emptied: it may refer to the sheet.
+bool command_undo_sheet_delete(Sheet *sheet);
+// What follows every run: recalculation, redrawing, and the windows turn to the sheet. Without a sheet the command has
+// marked and recalculated what it changed by itself.
+void update_after_action(Sheet *sheet, WorkbookControl *wbc);
+
+// For descriptors. Lists are cut to the width that the preferences give.
 std::string cmd_range_name(const Sheet *sheet, const Range *range);
 std::string cmd_cell_pos_name_utility(const Sheet *sheet, const CellPos *pos);
 std::string cmd_range_list_to_string_utility(const Sheet *sheet, const std::vector<Range> &ranges);
 std::string cmd_range_to_str_utility(const Sheet *sheet, const Range *range);
+std::string cmd_list_text_cut(const std::string &text);
+// The first line, and of that so many characters.
 std::string cmd_descriptor_text_cut(const char *text, int max_width, bool *was_cut);
 
 // True, after saying so, when a locked cell of a protected sheet would change.

@@ -55,6 +55,8 @@ struct ColRowStateRun {
     bool is_default; // there was no record
     unsigned outline_level;
     bool is_collapsed, hard_size, visible;
+
+    bool operator==(const ColRowStateRun &) const = default;
 };
 using ColRowStateList = std::vector<ColRowStateRun>;   // in the order of the indices
 using ColRowStateGroup = std::vector<ColRowStateList>; // one for each part of a selection

@@ -1,0 +1,8 @@
+// Commands that merge cells and part them again. With nothing to do they answer true without a word.
+
+#pragma once
+
+#include "core/command/command.h"
+
+bool cmd_merge_cells(WorkbookControl *wbc, Sheet *sheet, const std::vector<Range> &selection, bool center);
+bool cmd_unmerge_cells(WorkbookControl *wbc, Sheet *sheet, const std::vector<Range> &selection);

@@ -1,0 +1,331 @@
+#include "core/command/cmd_paste.h"
+
+#include "core/base/text.h"
+#include "core/command/object_changes.h"
+#include "core/command/select_range.h"
+#include "core/formula/recalc.h"
+#include "core/formula/reference_text.h"
+#include "core/formula/relocate.h"
+#include "core/io/cmd_context.h"
+#include "core/sheet/merge.h"
+#include "core/sheet/range_guard.h"
+#include "core/sheet/sheet_copy.h"
+#include "core/sheet/sheet_edit.h"
+#include "core/sheet/sheet_update.h"
+#include "core/workbook/selection.h"
+#include "core/workbook/workbook.h"
+
+#include <glib/gi18n-lib.h>
+
+static bool refuse_beyond_sheet(WorkbookControl *wbc, const std::string &descriptor)
+{
+    qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), descriptor.c_str(), _("is beyond sheet boundaries"));
+    return true;
+}
+
+// ---- Moving cells
+
+struct CmdPasteCutFields {
+    QdlExprRelocateInfo info;
+    bool move_selection;
+    std::vector<OwnedRegion> overwritten;
+    OwnedRelocationUndo references; // to the cells, as they were
+    ColRowStateList row_heights;
+    OwnedRegion orphan; // the moved cells, while the sheet from which they came is gone
+    ObjectChanges origin_objects, target_objects;
+};
+
+static bool cmd_paste_cut_undo(QdlCommand *, WorkbookControl *);
+static bool cmd_paste_cut_redo(QdlCommand *, WorkbookControl *);
+COMMAND_CLASS(CmdPasteCut, cmd_paste_cut_undo, cmd_paste_cut_redo, nullptr)
+
+static Range destination_of(const QdlExprRelocateInfo &info)
+{
+    Range destination = info.origin;
+    range_translate(&destination, info.col_offset, info.row_offset);
+    return destination;
+}
+
+// What the move overwrites. Cells of the origin go away by themselves.
+static std::vector<Range> overwritten_by(const QdlExprRelocateInfo &info, const Range &destination)
+{
+    if (info.origin_sheet != info.target_sheet || !range_overlap(&info.origin, &destination))
+        return {destination};
+    std::vector<Range> pieces = range_split_ranges(info.origin, destination);
+    std::erase_if(pieces, [&](const Range &piece) { return range_overlap(&piece, &info.origin); });
+    return pieces;
+}
+
+// The command belongs to the target sheet; what follows a change there has to be done for the other sheet, too.
+static void other_sheet_changed(const QdlExprRelocateInfo &info)
+{
+    if (info.origin_sheet == info.target_sheet)
+        return;
+    sheet_set_dirty(info.target_sheet, true);
+    if (!IS_SHEET(info.origin_sheet))
+        return;
+    Workbook *wb = info.origin_sheet->workbook;
+    sheet_set_dirty(info.origin_sheet, true);
+    if (wb != info.target_sheet->workbook && workbook_autorecalc(wb))
+        workbook_recalc(wb);
+    sheet_update(info.origin_sheet);
+}
+
+static bool cmd_paste_cut_redo(QdlCommand *cmd, WorkbookControl *wbc)
+{
+    auto *me = static_cast<CmdPasteCut *>(cmd);
+    const QdlExprRelocateInfo &info = me->info;
+    const Range destination = destination_of(info);
+    const bool has_origin = IS_SHEET(info.origin_sheet);
+    g_return_val_if_fail(range_is_sane(&destination), true);
+    if (!has_origin && !me->orphan)
+        return true;
+
+    for (const Range &piece : overwritten_by(info, destination))
+        me->overwritten.emplace_back(cellregion_save(info.target_sheet, &piece));
+    me->target_objects.before = object_places(info.target_sheet);
+    if (has_origin) {
+        me->origin_objects.before = object_places(info.origin_sheet);
+        sheet_move_range(&info, &me->references, QDL_CMD_CONTEXT(wbc));
+        me->origin_objects.after = object_places(info.origin_sheet);
+        me->target_objects.after = object_places(info.target_sheet);
+    } else {
+        cellregion_restore(me->orphan.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
+        me->orphan.reset();
+    }
+    other_sheet_changed(info);
+
+    me->row_heights = colrow_get_states(info.target_sheet, false, destination.start.row, destination.end.row);
+    rows_height_update(info.target_sheet, &destination, false);
+    if (me->move_selection)
+        select_range(wbc, info.target_sheet, destination);
+    return false;
+}
+
+static bool cmd_paste_cut_undo(QdlCommand *cmd, WorkbookControl *wbc)
+{
+    auto *me = static_cast<CmdPasteCut *>(cmd);
+    const QdlExprRelocateInfo &info = me->info;
+    const Range destination = destination_of(info);
+    const bool has_origin = IS_SHEET(info.origin_sheet);
+    if (has_origin) {
+        const QdlExprRelocateInfo reverse = {
+            {}, destination, info.target_sheet, info.origin_sheet, -info.col_offset, -info.row_offset};
+        sheet_move_range(&reverse, nullptr, QDL_CMD_CONTEXT(wbc));
+    } else {
+        me->orphan.reset(cellregion_save(info.target_sheet, &destination));
+    }
+    colrow_set_states(info.target_sheet, false, destination.start.row, std::exchange(me->row_heights, {}));
+    dependents_unrelocate(std::move(me->references));
+    for (const OwnedRegion &saved : std::exchange(me->overwritten, {}))
+        cellregion_restore(saved.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
+    object_places_change(info.target_sheet, me->target_objects.after, me->target_objects.before);
+    if (has_origin && info.origin_sheet != info.target_sheet)
+        object_places_change(info.origin_sheet, me->origin_objects.after, me->origin_objects.before);
+    sheet_flag_status_update_range(info.target_sheet, nullptr);
+    if (me->move_selection && has_origin)
+        select_range(wbc, info.origin_sheet, info.origin);
+    other_sheet_changed(info);
+    return false;
+}
+
+bool cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, bool move_selection, const char *descriptor)
+{
+    g_return_val_if_fail(info != nullptr, true);
+    g_return_val_if_fail(IS_SHEET(info->origin_sheet) && IS_SHEET(info->target_sheet), true);
+    if (info->origin_sheet == info->target_sheet && info->col_offset == 0 && info->row_offset == 0)
+        return true;
+    const std::string title =
+        descriptor ? descriptor
+                   : text_printf(_("Moving %s"), cmd_range_name(info->origin_sheet, &info->origin).c_str());
+    Range destination = info->origin;
+    if (range_translate(&destination, info->col_offset, info->row_offset))
+        return refuse_beyond_sheet(wbc, title);
+    QdlCmdContext *cc = QDL_CMD_CONTEXT(wbc);
+    if (sheet_range_splits_region(info->target_sheet, &destination,
+                                  info->origin_sheet == info->target_sheet ? &info->origin : nullptr, cc,
+                                  title.c_str()) ||
+        sheet_range_splits_region(info->origin_sheet, &info->origin, nullptr, cc, title.c_str()))
+        return true;
+
+    auto *me = CmdPasteCut_new();
+    me->sheet = info->target_sheet;
+    me->info = *info;
+    me->move_selection = move_selection;
+    me->descriptor = title;
+    return command_push_undo(wbc, me);
+}
+
+// ---- Pasting a copy
+//
+// After the first run, undo and redo are the same: what is saved changes places with what is there.
+
+struct PasteSwap {
+    PasteTarget dst;
+    OwnedRegion content; // what is pasted next
+    bool has_run = false;
+    ColRowStateList row_heights; // before the paste
+    ObjectChanges objects;
+};
+
+static bool swap_contents(PasteSwap &swap, WorkbookControl *wbc, bool is_undo)
+{
+    Sheet *sheet = swap.dst.sheet;
+    const Range &range = swap.dst.range;
+    OwnedRegion saved(cellregion_save(sheet, &range));
+    if (!swap.has_run) {
+        swap.objects.before = object_places(sheet);
+        if (clipboard_paste_region(swap.content.get(), &swap.dst, QDL_CMD_CONTEXT(wbc)))
+            return true;
+        swap.objects.after = object_places(sheet);
+        swap.has_run = true;
+    } else {
+        if (cellregion_restore(swap.content.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc)))
+            return true;
+        const auto &[before, after] = swap.objects;
+        object_places_change(sheet, is_undo ? after : before, is_undo ? before : after);
+    }
+    swap.content = std::move(saved);
+
+    if (is_undo) {
+        colrow_set_states(sheet, false, range.start.row, std::exchange(swap.row_heights, {}));
+    } else {
+        swap.row_heights = colrow_get_states(sheet, false, range.start.row, range.end.row);
+        rows_height_update(sheet, &range, false);
+    }
+    select_range(wbc, sheet, range);
+    return false;
+}
+
+struct CmdPasteCopyFields {
+    PasteSwap swap;
+};
+
+static bool cmd_paste_copy_undo(QdlCommand *cmd, WorkbookControl *wbc);
+static bool cmd_paste_copy_redo(QdlCommand *cmd, WorkbookControl *wbc);
+static void cmd_paste_copy_repeat(const QdlCommand *cmd, WorkbookControl *wbc);
+COMMAND_CLASS(CmdPasteCopy, cmd_paste_copy_undo, cmd_paste_copy_redo, cmd_paste_copy_repeat)
+
+static bool cmd_paste_copy_undo(QdlCommand *cmd, WorkbookControl *wbc)
+{
+    return swap_contents(static_cast<CmdPasteCopy *>(cmd)->swap, wbc, true);
+}
+
+static bool cmd_paste_copy_redo(QdlCommand *cmd, WorkbookControl *wbc)
+{
+    return swap_contents(static_cast<CmdPasteCopy *>(cmd)->swap, wbc, false);
+}
+
+// The result is pasted again, as it now stands.
+static void cmd_paste_copy_repeat(const QdlCommand *cmd, WorkbookControl *wbc)
+{
+    const PasteTarget &dst = static_cast<const CmdPasteCopy *>(cmd)->swap.dst;
+    const SheetView *sv = wb_control_cur_sheet_view(wbc);
+    const Range *selected = selection_first_range(sv, QDL_CMD_CONTEXT(wbc), _("Paste Copy"));
+    if (!selected)
+        return;
+    PasteFlags flags = dst.paste_flags & (PASTE_FORMATS | PASTE_COMMENTS | PASTE_OBJECTS);
+    if (dst.paste_flags & (PASTE_CONTENT | PASTE_AS_VALUE | PASTE_LINK))
+        flags |= PASTE_CONTENT;
+    const OwnedRegion result(clipboard_copy_range(dst.sheet, &dst.range));
+    const PasteTarget pt = {sv_sheet(sv), *selected, flags};
+    cmd_paste_copy(wbc, &pt, result.get());
+}
+
+// The target as the region needs it.
+static Range fitting_target(const PasteTarget &pt, const CellRegion &content)
+{
+    Range target = pt.range;
+    const bool transposed = pt.paste_flags & PASTE_TRANSPOSE;
+    const int cols = transposed ? content.rows : content.cols, rows = transposed ? content.cols : content.rows;
+    if (range_is_singleton(&target)) {
+        target.end = {target.start.col + cols - 1, target.start.row + rows - 1};
+    } else if (transposed) {
+        if (content.cols == 1 && range_width(&target) == 1)
+            target.end.col = target.start.col + cols - 1;
+        else if (content.rows == 1 && range_height(&target) == 1)
+            target.end.row = target.start.row + rows - 1;
+    } else if (cols > 1 || rows > 1) {
+        const Range *merged = sheet_merge_is_corner(pt.sheet, &target.start);
+        if (merged && *merged == target) {
+            target.end.col = std::max(target.end.col, target.start.col + cols - 1);
+            target.end.row = std::max(target.end.row, target.start.row + rows - 1);
+        }
+    }
+    return target;
+}
+
+bool cmd_paste_copy(WorkbookControl *wbc, const PasteTarget *pt, CellRegion *content)
+{
+    g_return_val_if_fail(pt != nullptr, true);
+    g_return_val_if_fail(IS_SHEET(pt->sheet), true);
+    g_return_val_if_fail(content != nullptr, true);
+    const std::string descriptor = text_printf(_("Pasting into %s"), range_name(&pt->range));
+    PasteTarget dst = *pt;
+    const bool has_cells = content->cols > 0 && content->rows > 0; // not just objects
+    if (has_cells)
+        dst.range = fitting_target(dst, *content);
+    if (range_translate(&dst.range, 0, 0))
+        return refuse_beyond_sheet(wbc, descriptor);
+    if (has_cells &&
+        sheet_range_splits_region(dst.sheet, &dst.range, nullptr, QDL_CMD_CONTEXT(wbc), descriptor.c_str()))
+        return true;
+
+    auto *me = CmdPasteCopy_new();
+    me->sheet = dst.sheet;
+    me->descriptor = descriptor;
+    me->swap.dst = dst;
+    me->swap.content.reset(cellregion_ref(content));
+    return command_push_undo(wbc, me);
+}
+
+// ---- Text to columns
+
+struct CmdTextToColumnsFields {
+    PasteSwap swap;
+};
+
+static bool cmd_text_to_columns_undo(QdlCommand *cmd, WorkbookControl *wbc);
+static bool cmd_text_to_columns_redo(QdlCommand *cmd, WorkbookControl *wbc);
+COMMAND_CLASS(CmdTextToColumns, cmd_text_to_columns_undo, cmd_text_to_columns_redo, nullptr)
+
+// A command between two sheets belongs to neither, and does by itself what follows the change.
+static bool text_to_columns(QdlCommand *cmd, WorkbookControl *wbc, bool is_undo)
+{
+    PasteSwap &swap = static_cast<CmdTextToColumns *>(cmd)->swap;
+    if (swap_contents(swap, wbc, is_undo))
+        return true;
+    if (!cmd->sheet) {
+        sheet_set_dirty(swap.dst.sheet, true);
+        if (workbook_autorecalc(swap.dst.sheet->workbook))
+            workbook_recalc(swap.dst.sheet->workbook);
+    }
+    return false;
+}
+
+static bool cmd_text_to_columns_undo(QdlCommand *cmd, WorkbookControl *wbc)
+{
+    return text_to_columns(cmd, wbc, true);
+}
+
+static bool cmd_text_to_columns_redo(QdlCommand *cmd, WorkbookControl *wbc)
+{
+    return text_to_columns(cmd, wbc, false);
+}
+
+bool cmd_text_to_columns(WorkbookControl *wbc, const Range *src, Sheet *src_sheet, const Range *target,
+                         Sheet *target_sheet, CellRegion *content)
+{
+    g_return_val_if_fail(content != nullptr, true);
+    OwnedRegion owned(content);
+    const std::string descriptor = text_printf(_("Text (%s) to Columns (%s)"), cmd_range_name(src_sheet, src).c_str(),
+                                               cmd_range_name(target_sheet, target).c_str());
+    if (sheet_range_splits_region(target_sheet, target, nullptr, QDL_CMD_CONTEXT(wbc), descriptor.c_str()))
+        return true;
+    auto *me = CmdTextToColumns_new();
+    me->sheet = src_sheet == target_sheet ? target_sheet : nullptr;
+    me->descriptor = descriptor;
+    me->swap.dst = {target_sheet, *target, PASTE_CONTENT | PASTE_FORMATS};
+    me->swap.content = std::move(owned);
+    return command_push_undo(wbc, me);
+}

@@ -1,0 +1,20 @@
+// Commands that copy or move blocks of cells.
+//
+// A paste that was undone and redone puts the saved results back: it doesn't add, transpose or link a second time.
+
+#pragma once
+
+#include "core/command/cell_region.h"
+#include "core/command/command.h"
+#include "core/formula/rewrite.h"
+
+// Moves cells; nothing to move gives true without a word. Without a descriptor the command says what it moves.
+// `move_selection`: the moved block is selected afterwards.
+bool cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, bool move_selection, const char *descriptor);
+
+// A single cell as target stands for as much as the region needs. The region is shared.
+bool cmd_paste_copy(WorkbookControl *wbc, const PasteTarget *pt, CellRegion *content);
+
+// Puts what the wizard made of the texts in `src` into the target; takes over the region.
+bool cmd_text_to_columns(WorkbookControl *wbc, const Range *src, Sheet *src_sheet, const Range *target,
+                         Sheet *target_sheet, CellRegion *content);

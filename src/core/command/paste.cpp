@@ -1,0 +1,70 @@
+#include "core/command/paste.h"
+
+#include "core/base/text.h"
+#include "core/command/cmd_paste.h"
+#include "core/formula/reference_text.h"
+#include "core/io/cmd_context.h"
+#include "core/sheet/sheet.h"
+#include "core/workbook/application.h"
+#include "core/workbook/selection.h"
+
+#include <glib/gi18n-lib.h>
+
+static void paste_cut(WorkbookControl *wbc, const PasteTarget *pt, const Range &cut)
+{
+    const int rows = range_height(&cut), cols = range_width(&cut);
+    const int target_rows = range_height(&pt->range), target_cols = range_width(&pt->range);
+    if (!range_is_singleton(&pt->range) && (target_rows != rows || target_cols != cols)) {
+        const std::string reason =
+            text_printf(_("destination has a different shape (%dRx%dC) than the original (%dRx%dC)\n\n"
+                          "Try selecting a single cell or an area of the same shape and size."),
+                        target_rows, target_cols, rows, cols);
+        qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), _("Unable to paste into selection"), reason.c_str());
+        return;
+    }
+    const CellPos &to = pt->range.start;
+    const QdlExprRelocateInfo info = {
+        {}, cut, qdl_app_clipboard_sheet_get(), pt->sheet, to.col - cut.start.col, to.row - cut.start.row};
+    if (!cmd_paste_cut(wbc, &info, true, nullptr))
+        qdl_app_clipboard_clear(true);
+}
+
+void cmd_paste(WorkbookControl *wbc, const PasteTarget *pt)
+{
+    g_return_if_fail(pt != nullptr);
+    g_return_if_fail(IS_SHEET(pt->sheet));
+    const Range *area = qdl_app_clipboard_area_get();
+    CellRegion *content = qdl_app_clipboard_contents_get();
+    if (content)
+        cmd_paste_copy(wbc, pt, content);
+    else if (area)
+        paste_cut(wbc, pt, Range(*area));
+    else
+        wb_control_paste_from_selection(wbc, pt);
+}
+
+void cmd_paste_to_selection(WorkbookControl *wbc, SheetView *sv, PasteFlags paste_flags)
+{
+    if (const Range *selected = selection_first_range(sv, QDL_CMD_CONTEXT(wbc), _("Paste"))) {
+        const PasteTarget pt = {sv_sheet(sv), *selected, paste_flags};
+        cmd_paste(wbc, &pt);
+    }
+}
+
+bool cmd_shift_rows(WorkbookControl *wbc, Sheet *sheet, int col, int start_row, int end_row, int count)
+{
+    const std::string descriptor =
+        text_printf(start_row == end_row ? _("Shift row %s") : _("Shift rows %s"), rows_name(start_row, end_row));
+    const QdlExprRelocateInfo info = {
+        {}, {{col, start_row}, {SHEET_MAX_COLS - 1 - std::max(count, 0), end_row}}, sheet, sheet, count, 0};
+    return cmd_paste_cut(wbc, &info, false, descriptor.c_str());
+}
+
+bool cmd_shift_cols(WorkbookControl *wbc, Sheet *sheet, int start_col, int end_col, int row, int count)
+{
+    const std::string descriptor =
+        text_printf(start_col == end_col ? _("Shift column %s") : _("Shift columns %s"), cols_name(start_col, end_col));
+    const QdlExprRelocateInfo info = {
+        {}, {{start_col, row}, {end_col, SHEET_MAX_ROWS - 1 - std::max(count, 0)}}, sheet, sheet, 0, count};
+    return cmd_paste_cut(wbc, &info, false, descriptor.c_str());
+}

@@ -1,0 +1,12 @@
+// Autofill: a block of cells is continued over the cells beside it. Series count on, names of days and months follow each
+// other, formulas and looks are copied.
+
+#pragma once
+
+#include "core/value/position.h"
+
+void autofill_init();
+
+// From the base block of `w` columns by `h` rows to the end corner. The base is the block's top-left cell when the end
+// lies below or to the right, else its bottom-right cell. `singleton`: a single number or name counts on by one.
+void sheet_autofill(Sheet *sheet, bool singleton, int base_col, int base_row, int w, int h, int end_col, int end_row);

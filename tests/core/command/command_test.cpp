@@ -1,0 +1,120 @@
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+// A command that changes nothing but says that it did.
+struct TestCommandFields {
+    bool refuses = false;
+};
+static bool run(QdlCommand *cmd, WorkbookControl *);
+COMMAND_CLASS(TestCommand, run, run, nullptr)
+
+static bool run(QdlCommand *cmd, WorkbookControl *)
+{
+    return static_cast<TestCommand *>(cmd)->refuses;
+}
+
+static bool push(TestBook &book, const char *descriptor, int size = 1, bool refuses = false)
+{
+    auto *cmd = TestCommand_new();
+    cmd->sheet = book.sheet();
+    cmd->size = size;
+    cmd->descriptor = descriptor;
+    cmd->refuses = refuses;
+    return command_push_undo(book.wbc, cmd);
+}
+
+static std::string labels(const std::vector<QdlCommand *> &list)
+{
+    std::string text;
+    for (const QdlCommand *cmd : list)
+        text += cmd->descriptor + " ";
+    return text;
+}
+
+TEST(Commands, KeepAsManyAsThePreferencesAllow)
+{
+    auto *prefs = const_cast<QdlAppPrefs *>((core_start(), qdl_app_prefs));
+    struct {
+        std::vector<int> sizes; // the oldest first
+        int most;
+        size_t kept;
+    } const cases[] = {
+        {{1000, 1000, 10000, 100000}, 100, 3},
+        {{10001, 100000}, 100, 1},
+        {{30000, 30000, 30000, 30000}, 100, 3},
+        {{1, 1, 1, 1, 1}, 3, 3},
+        {{1, 1}, 0, 0},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(testing::PrintToString(c.sizes));
+        TestBook book;
+        prefs->undo_maxnum = c.most;
+        for (int size : c.sizes)
+            push(book, "c", size);
+        EXPECT_EQ(book.wb->undo_commands.size(), c.kept);
+        if (c.kept < c.sizes.size()) {
+            EXPECT_TRUE(book.wbc->was_told("undo_redo_truncate " + std::to_string(c.kept) + " yes"));
+        }
+    }
+    prefs->undo_maxnum = 100;
+}
+
+TEST(Commands, MoveBetweenTheListsAndWindowsFollow)
+{
+    TestBook book;
+    push(book, "one");
+    push(book, "two");
+    command_undo(book.wbc);
+    EXPECT_EQ(labels(book.wb->undo_commands) + "| " + labels(book.wb->redo_commands), "one | two ");
+    EXPECT_EQ(book.wbc->calls.back(), "undo_redo_labels \"one\" \"two\"");
+
+    // A command that is refused leaves the history alone, and one that runs ends what could be redone.
+    EXPECT_TRUE(push(book, "refused", 1, true));
+    EXPECT_EQ(labels(book.wb->redo_commands), "two ");
+    command_redo(book.wbc);
+    command_undo(book.wbc);
+    EXPECT_FALSE(push(book, "three"));
+    EXPECT_EQ(labels(book.wb->undo_commands) + "| " + labels(book.wb->redo_commands), "three one | ");
+
+    // A command that can't be undone now stays where it is.
+    static_cast<TestCommand *>(book.wb->undo_commands.front())->refuses = true;
+    command_undo(book.wbc);
+    EXPECT_EQ(labels(book.wb->undo_commands), "three one ");
+
+    book.wbc->calls.clear();
+    command_setup_combos(book.wbc);
+    EXPECT_EQ(book.wbc->calls, (std::vector<std::string>{"undo_redo_truncate 0 yes", "undo_redo_push yes \"one\"",
+                                                         "undo_redo_push yes \"three\"", "undo_redo_truncate 0 no",
+                                                         "undo_redo_labels \"three\" none"}));
+}
+
+TEST(Commands, NameWhatTheyChangeInFewCharacters)
+{
+    TestBook book;
+    const Sheet *sheet = book.sheet();
+    const auto named = [&](const char *list) {
+        std::vector<Range> ranges;
+        for (const char *at = list; at && *at;) {
+            Range r;
+            at = cellpos_parse(at, &r.start, false);
+            r.end = r.start;
+            if (at && *at == ':')
+                at = cellpos_parse(at + 1, &r.end, false);
+            ranges.push_back(r);
+            if (at && *at)
+                ++at;
+        }
+        return cmd_range_list_to_string_utility(sheet, ranges);
+    };
+    EXPECT_EQ(named("A1:B2 C3:D4"), "Sheet1!A1:B2...");
+    EXPECT_EQ(named("A1:IV100"), "Sheet1!A1:IV100");
+    sheet_rename(book.sheet(), "Größenübersicht"); // never cut inside a character
+    EXPECT_TRUE(g_utf8_validate(named("A1").c_str(), -1, nullptr));
+
+    bool was_cut;
+    EXPECT_EQ(cmd_descriptor_text_cut("über alles\nund mehr", 15, &was_cut), "über alles");
+    EXPECT_TRUE(was_cut);
+    EXPECT_EQ(cmd_descriptor_text_cut("über", 4, &was_cut), "über");
+    EXPECT_FALSE(was_cut);
+}
