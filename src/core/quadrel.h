@@ -102,6 +102,7 @@
 #include "core/value/criteria.h"
 #include "core/value/position.h"
 #include "core/value/range.h"
+#include "core/value/range_text.h"
 #include "core/value/value.h"
 #include "core/workbook/application.h"
 #include "core/workbook/selection.h"

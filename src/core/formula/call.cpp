@@ -1,59 +1,270 @@
 #include "core/formula/call.h"
 
+#include "core/formula/area.h"
 #include "core/formula/expr.h"
 #include "core/formula/function.h"
-#include "core/formula/recalc.h"
+#include "core/style/recognise.h"
 #include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>
 
-#include <memory>
-
-Value *function_call_with_list(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv, QdlExprEvalFlags)
+namespace
 {
+// The argument values of one call, a slot for each that is possible; null for those not given.
+struct Arguments {
+    explicit Arguments(int count) : slots(count) {}
+    ~Arguments()
+    {
+        for (Value *v : slots)
+            if (v)
+                value_release(v);
+    }
+    Arguments(const Arguments &) = delete;
+
+    std::vector<Value *> slots;
+};
+
+struct IteratedArgument {
+    int index;
+    Area area;
+};
+} // namespace
+
+static Value *wrong_count(const EvalPos *pos)
+{
+    return value_new_error(pos, _("Invalid number of arguments"));
+}
+
+// ---- Checking and converting
+
+static bool is_area(const Value *v)
+{
+    return v && (v->type == VALUE_CELLRANGE || v->type == VALUE_ARRAY);
+}
+
+// An argument of the kinds "r" and "A": a reference to a cell is a range, and its cell isn't evaluated.
+static Value *area_argument(const QdlExpr *expr, const EvalPos *pos)
+{
+    Value *v;
+    if (expr->oper == QDL_EXPR_OP_CELLREF && (!expr->ref.sheet || IS_SHEET(expr->ref.sheet)))
+        v = value_new_cellrange_unsafe(&expr->ref, &expr->ref);
+    else
+        v = qdl_expr_eval(expr, pos, QDL_EXPR_EVAL_ALLOW_AREA);
+    if (v->type == VALUE_CELLRANGE)
+        for (CellRef *corner : {&v->v_range.a, &v->v_range.b})
+            cellref_make_abs(corner, corner, pos);
+    return v;
+}
+
+// One value as the letter asks for it; an error value when the function can't be called with it. Takes over the value,
+// which isn't null.
+static Value *converted(char letter, Value *v, const EvalPos *pos, bool *failed)
+{
+    switch (letter) {
+    case 'f':
+    case 'b': {
+        if (v->type == VALUE_EMPTY)
+            return value_new_int(0);
+        bool valid;
+        v = value_coerce_to_number(v, &valid, pos);
+        *failed = !valid;
+        return v;
+    }
+    case 's':
+    case 'S':
+        *failed = v->type == VALUE_ERROR;
+        return v;
+    case 'E':
+        return v;
+    default:
+        g_warning("Unknown argument type '%c'", letter);
+        return v;
+    }
+}
+
+// The same for one element of an area, which may be missing.
+static Value *converted_element(char letter, const Value *element, const EvalPos *pos, bool *failed)
+{
+    const bool missing = !element || element->type == VALUE_EMPTY;
+    if (letter == 'f' || letter == 'b')
+        return missing ? value_new_int(0) : converted(letter, value_dup(element), pos, failed);
+    if (letter != 's')
+        return element ? value_dup(element) : value_new_empty();
+    if (missing)
+        return value_new_string("");
+    *failed = element->type != VALUE_STRING;
+    return element->type == VALUE_STRING || element->type == VALUE_ERROR ? value_dup(element)
+                                                                         : value_new_error_VALUE(pos);
+}
+
+// ---- Calling
+
+// Calls the function for each element of the areas that stand where it wants single values; the results form an array.
+static Value *call_for_each_element(FunctionEvalInfo *ei, const QdlFunc *func, Arguments &args,
+                                    const std::vector<IteratedArgument> &iterated)
+{
+    const int width = iterated[0].area.width, height = iterated[0].area.height;
+    for (const IteratedArgument &arg : iterated)
+        if (arg.area.width != width || arg.area.height != height)
+            return value_new_error_VALUE(ei->pos);
+    Value *results = value_new_array_empty(width, height);
+    std::vector<const Value *> slots(args.slots.begin(), args.slots.end());
+    for (int x = width; x-- > 0;)
+        for (int y = height; y-- > 0;) {
+            std::vector<OwnedValue> elements;
+            bool failed = false;
+            for (const auto &[index, area] : iterated) {
+                elements.emplace_back(
+                    converted_element(func->arg_types[index], area.element(x, y), ei->pos, &failed));
+                if (failed)
+                    break;
+                slots[index] = elements.back().get();
+            }
+            results->v_array.vals[x][y] = failed ? elements.back().release() : func->fn_args(ei, slots.data());
+        }
+    return results;
+}
+
+static Value *call_with_args(FunctionEvalInfo *ei, const QdlFunc *func, std::span<QdlExpr *const> exprs,
+                             QdlExprEvalFlags flags)
+{
+    const EvalPos *pos = ei->pos;
+    if (int(exprs.size()) < func->min_args || int(exprs.size()) > func->max_args)
+        return wrong_count(pos);
+    const QdlExprEvalFlags area = flags & QDL_EXPR_EVAL_ALLOW_AREA;
+    Arguments args(func->max_args);
+    std::vector<IteratedArgument> iterated;
+    for (int i = 0; i < int(exprs.size()); ++i) {
+        const char letter = func->arg_types[i];
+        Value *&slot = args.slots[i];
+        if (letter == 'r' || letter == 'A') {
+            slot = area_argument(exprs[i], pos);
+            if (letter == 'r' && !is_area(slot))
+                return value_new_error_VALUE(pos);
+            continue;
+        }
+        slot = qdl_expr_eval(exprs[i], pos, QDL_EXPR_EVAL_ALLOW_EMPTY | (letter == '?' ? QDL_EXPR_EVAL_ALLOW_AREA : area));
+        const bool empty = !slot || slot->type == VALUE_EMPTY;
+        if (letter == '?' || (empty && i >= func->min_args))
+            continue;
+        if (is_area(slot)) {
+            iterated.push_back({i, Area(slot, pos)});
+            continue;
+        }
+        bool failed = false;
+        slot = converted(letter, slot ? slot : value_new_empty(), pos, &failed);
+        if (failed)
+            return std::exchange(slot, nullptr);
+    }
+    return iterated.empty() ? func->fn_args(ei, args.slots.data()) : call_for_each_element(ei, func, args, iterated);
+}
+
+Value *function_call_with_list(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv, QdlExprEvalFlags flags)
+{
+    g_return_val_if_fail(ei != nullptr, nullptr);
+    g_return_val_if_fail(ei->func_call != nullptr, nullptr);
     QdlFunc *func = ei->func_call->call.func;
     if (func->fn_type == QDL_FUNC_TYPE_STUB)
         qdl_func_load_stub(func);
-    if (func->fn_type == QDL_FUNC_TYPE_NODES)
+    switch (func->fn_type) {
+    case QDL_FUNC_TYPE_ARGS:
+        return call_with_args(ei, func, {argv, size_t(argc)}, flags);
+    case QDL_FUNC_TYPE_NODES:
         return func->fn_nodes(ei, argc, argv);
-    if (func->fn_type != QDL_FUNC_TYPE_ARGS)
-        return value_new_error_NAME(ei->pos);
-    if (argc < func->min_args || argc > func->max_args)
-        return value_new_error(ei->pos, _("Invalid number of arguments"));
-    std::vector<OwnedValue> owned;
-    std::vector<const Value *> args(func->max_args + 1);
-    for (int i = 0; i < argc; ++i) {
-        owned.emplace_back(qdl_expr_eval(argv[i], ei->pos, QDL_EXPR_EVAL_ALLOW_AREA));
-        if (owned.back()->type == VALUE_ERROR && func->arg_types[i] != 'E' && func->arg_types[i] != '?')
-            return owned.back().release();
-        args[i] = owned.back().get();
+    default:
+        return value_new_error(ei->pos, _("Function implementation not available."));
     }
-    return func->fn_args(ei, args.data());
+}
+
+Value *function_def_call_with_values(const EvalPos *ep, QdlFunc *func, int argc, const Value *const *values)
+{
+    QdlExpr call = {QDL_EXPR_OP_FUNCALL, 1, {}};
+    call.call.func = func;
+    FunctionEvalInfo ei = {ep, &call};
+    if (func->fn_type == QDL_FUNC_TYPE_STUB)
+        qdl_func_load_stub(func);
+    if (func->fn_type == QDL_FUNC_TYPE_ARGS) {
+        if (argc < func->min_args || argc > func->max_args)
+            return wrong_count(ep);
+        std::vector<const Value *> slots(values, values + argc);
+        slots.resize(func->max_args);
+        return func->fn_args(&ei, slots.data());
+    }
+    std::vector<QdlExpr> constants(argc, {QDL_EXPR_OP_CONSTANT, 1, {}});
+    std::vector<QdlExpr *> nodes;
+    for (int i = 0; i < argc; ++i) {
+        constants[i].constant = const_cast<Value *>(values[i]);
+        nodes.push_back(&constants[i]);
+    }
+    return function_call_with_list(&ei, argc, nodes.data(), QDL_EXPR_EVAL_SCALAR);
+}
+
+Value *function_call_with_values(const EvalPos *ep, const char *fn_name, int argc, const Value *const *values)
+{
+    g_return_val_if_fail(ep != nullptr, nullptr);
+    g_return_val_if_fail(fn_name != nullptr, nullptr);
+    g_return_val_if_fail(ep->sheet != nullptr, nullptr);
+    QdlFunc *func = qdl_func_lookup(fn_name, nullptr);
+    return func ? function_def_call_with_values(ep, func, argc, values)
+                : value_new_error(ep, _("Function does not exist"));
+}
+
+// ---- Walking over values
+
+static Value *iterate_range(const EvalPos *ep, FunctionIterateCB callback, void *closure, const Value *range,
+                            bool strict, CellWalkFlags flags)
+{
+    if (rangeref_is_gone(range->v_range))
+        return value_new_error_REF(ep);
+    return workbook_foreach_cell_in_range(ep, range, flags, [&](Sheet *sheet, int col, int row, Cell *cell) -> Value * {
+        const EvalPos here = {{col, row}, sheet, cell ? &cell->base : nullptr};
+        if (!cell)
+            return callback(&here, nullptr, closure);
+        if (flags & CELL_WALK_SKIP_FILTERED && cell_has_expr(cell) &&
+            qdl_expr_containts_subtotal(cell->base.expression))
+            return nullptr;
+        cell_bring_up_to_date(cell);
+        if (strict && cell->value->type == VALUE_ERROR)
+            return value_new_error_str(&here, cell->value->v_err.mesg);
+        return callback(&here, cell->value, closure);
+    });
 }
 
 Value *function_iterate_do_value(const EvalPos *ep, FunctionIterateCB callback, void *closure, const Value *value,
                                  bool strict, CellWalkFlags flags)
 {
-    if (value->type == VALUE_ERROR && strict)
-        return value_dup(value);
-    if (value->type != VALUE_CELLRANGE)
+    switch (value->type) {
+    case VALUE_ERROR:
+        return strict ? value_dup(value) : callback(ep, value, closure);
+    case VALUE_CELLRANGE:
+        return iterate_range(ep, callback, closure, value, strict, flags);
+    case VALUE_ARRAY:
+        for (int row = 0; row < value->v_array.y; ++row)
+            for (int col = 0; col < value->v_array.x; ++col) {
+                const Value *element = value->v_array.vals[col][row];
+                if (Value *result = function_iterate_do_value(ep, callback, closure, element ? element : value_new_empty(),
+                                                              strict, CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY))
+                    return result;
+            }
+        return nullptr;
+    default:
         return callback(ep, value, closure);
-    return workbook_foreach_cell_in_range(ep, value, flags, [&](Sheet *sheet, int col, int row, Cell *cell) {
-        const EvalPos here = {{col, row}, sheet, cell ? &cell->base : nullptr};
-        if (cell) {
-            cell_bring_up_to_date(cell);
-            if (strict && cell->value->type == VALUE_ERROR)
-                return value_new_error_str(&here, cell->value->v_err.mesg);
-        }
-        return callback(&here, cell ? cell->value : nullptr, closure);
-    });
+    }
 }
 
 Value *function_iterate_argument_values(const EvalPos *ep, FunctionIterateCB callback, void *closure, int argc,
                                         QdlExpr *const *argv, bool strict, CellWalkFlags flags)
 {
-    for (int i = 0; i < argc; ++i) {
-        OwnedValue value(qdl_expr_eval(argv[i], ep, QDL_EXPR_EVAL_ALLOW_AREA | QDL_EXPR_EVAL_ALLOW_EMPTY));
+    for (const QdlExpr *expr : std::span(argv, size_t(argc))) {
+        if (expr->oper == QDL_EXPR_OP_SET) {
+            if (Value *result = function_iterate_argument_values(ep, callback, closure, expr->set.count,
+                                                                 expr->set.members, strict, flags))
+                return result;
+            continue;
+        }
+        if (flags & CELL_WALK_SKIP_FILTERED && qdl_expr_containts_subtotal(expr))
+            continue;
+        OwnedValue value(qdl_expr_eval(expr, ep, QDL_EXPR_EVAL_ALLOW_AREA | QDL_EXPR_EVAL_ALLOW_EMPTY));
         if (value)
             if (Value *result = function_iterate_do_value(ep, callback, closure, value.get(), strict, flags))
                 return result;

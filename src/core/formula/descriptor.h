@@ -2,7 +2,7 @@
 //
 // A function either takes checked argument values (`fn_args` with `arg_spec`) or its unevaluated arguments (`fn_nodes`).
 // The letters of `arg_spec`, one for each argument; those after a "|" are optional:
-//     f number   s text   b boolean   r range of cells   A area   E scalar or error   S scalar   B scalar or blank   ? any
+//     f number   s text   b boolean   r range of cells   A area   E scalar or error   S scalar   ? any
 //
 // Included by modules: plain C.
 
@@ -23,7 +23,6 @@ typedef struct FunctionEvalInfo {
 
 typedef enum QdlFuncFlags {
     QDL_FUNC_PLACEHOLDER = 0x08,
-    QDL_FUNC_FREE_NAME = 0x10,
     QDL_FUNC_WORKBOOK_LOCAL = 0x20,
     // The number format that suits the result.
     QDL_FUNC_AUTO_MONETARY = 0x100,

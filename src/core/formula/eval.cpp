@@ -1,114 +1,450 @@
 #include "core/formula/eval.h"
 
+#include "core/formula/area.h"
 #include "core/formula/call.h"
 #include "core/formula/expr.h"
 #include "core/formula/name.h"
-#include "core/formula/recalc.h"
-#include "core/sheet/cell_store.h"
 #include "core/style/recognise.h"
 #include "core/workbook/workbook.h"
 
+#include <glib/gi18n-lib.h>
+
+#include <climits>
 #include <cmath>
 
-static Value *empty_rule(Value *v, QdlExprEvalFlags flags)
+namespace
 {
-    if (v && v->type != VALUE_EMPTY)
-        return v;
-    return flags & QDL_EXPR_EVAL_ALLOW_EMPTY ? nullptr : value_new_int(0);
-}
+
+// A result on its way up a tree. A plain number becomes a value only when somebody needs one.
+struct Result {
+    enum Kind { INTEGER, REAL, VALUE } kind;
+    double number;
+    OwnedValue value; // null: empty
+
+    Result(Kind kind, double number) : kind(kind), number(number) {}
+    explicit Result(Value *value) : kind(VALUE), number(0), value(value) {}
+
+    bool is(ValueType type) const { return value && value->type == type; }
+    bool is_area() const { return is(VALUE_CELLRANGE) || is(VALUE_ARRAY); }
+    Value *release()
+    {
+        if (kind == VALUE)
+            return value.release();
+        return kind == INTEGER ? value_new_int(int(number)) : value_new_float(number);
+    }
+    const Value *get()
+    {
+        if (kind != VALUE)
+            *this = Result(release());
+        return value.get();
+    }
+};
+
+} // namespace
 
 static bool is_number(const Value *v)
 {
     return v->type == VALUE_INTEGER || v->type == VALUE_FLOAT || v->type == VALUE_BOOLEAN;
 }
 
-static Value *integer_or_float(double d)
+// A copy, which a number that carries no format doesn't need.
+static Result copy(const Value *v)
 {
-    return d == std::trunc(d) && std::fabs(d) <= G_MAXINT ? value_new_int(int(d)) : value_new_float(d);
+    if (v && !v->fmt && v->type == VALUE_INTEGER)
+        return {Result::INTEGER, double(v->v_int)};
+    if (v && !v->fmt && v->type == VALUE_FLOAT)
+        return {Result::REAL, v->v_float};
+    return Result(value_dup(v));
 }
 
-static Value *arithmetic(QdlExprOp op, const Value *left, const Value *right, const EvalPos *pos)
+static Result empty_rule(Result result, QdlExprEvalFlags flags)
 {
-    const bool real = left->type == VALUE_FLOAT || right->type == VALUE_FLOAT;
-    const double a = value_get_as_float(left), b = value_get_as_float(right);
-    double result;
+    if (result.kind != Result::VALUE || (result.value && result.value->type != VALUE_EMPTY))
+        return result;
+    return flags & QDL_EXPR_EVAL_ALLOW_EMPTY ? Result(nullptr) : Result(Result::INTEGER, 0);
+}
+
+// ---- Areas
+
+template <class Function>
+static Value *array_of(const Area &size, Function &&element)
+{
+    Value *array = value_new_array_empty(size.width, size.height);
+    for (int x = 0; x < size.width; ++x)
+        for (int y = 0; y < size.height; ++y)
+            array->v_array.vals[x][y] = element(x, y);
+    return array;
+}
+
+// The one cell of a range, or element of an array, that belongs to the position.
+static Result implicit_intersection(const Value *v, const EvalPos *pos)
+{
+    if (v->type == VALUE_ARRAY)
+        return copy(v->v_array.vals[0][0]);
+    Sheet *first, *last;
+    Range range;
+    rangeref_normalize(&v->v_range, pos, &first, &last, &range);
+    CellPos place = range.start;
+    if (first != last)
+        return Result(value_new_error_VALUE(pos));
+    if (range.start.row == range.end.row) {
+        if (range.start.col <= pos->eval.col && pos->eval.col <= range.end.col)
+            place.col = pos->eval.col;
+        else if (range.start.col != range.end.col)
+            return Result(value_new_error_VALUE(pos));
+    } else if (range.start.col == range.end.col && range.start.row <= pos->eval.row &&
+               pos->eval.row <= range.end.row) {
+        place.row = pos->eval.row;
+    } else {
+        return Result(value_new_error_VALUE(pos));
+    }
+    return copy(cell_content(first, place.col, place.row));
+}
+
+// Gives an area as it is, or the one value that is wanted.
+static Result area_result(Value *area, const EvalPos *pos, QdlExprEvalFlags flags)
+{
+    if (flags & QDL_EXPR_EVAL_ALLOW_AREA)
+        return Result(area);
+    const OwnedValue owned(area);
+    return empty_rule(implicit_intersection(area, pos), flags);
+}
+
+// ---- Operators between two single values
+
+static Value *compare(QdlExprOp op, const Value *left, const Value *right, const EvalPos *pos)
+{
+    const ValueCompareResult order = value_compare(left, right, false);
+    if (op == QDL_EXPR_OP_EQUAL)
+        return value_new_bool(order == VALUE_COMPARE_EQUAL);
+    if (op == QDL_EXPR_OP_NOT_EQUAL)
+        return value_new_bool(order != VALUE_COMPARE_EQUAL);
+    if (order == VALUE_COMPARE_MISMATCH)
+        return value_new_error_VALUE(pos);
+    if (order == VALUE_COMPARE_EQUAL)
+        return value_new_bool(op == QDL_EXPR_OP_GTE || op == QDL_EXPR_OP_LTE);
+    const bool greater = op == QDL_EXPR_OP_GT || op == QDL_EXPR_OP_GTE;
+    return value_new_bool(greater == (order == VALUE_COMPARE_GREATER));
+}
+
+static Value *concatenate(const Value *left, const Value *right)
+{
+    std::string text = left ? value_peek_string(left) : "";
+    if (right)
+        text += value_peek_string(right);
+    return value_new_string(text.c_str());
+}
+
+static Result calculate(QdlExprOp op, double a, double b, bool real, const EvalPos *pos)
+{
+    double d;
     switch (op) {
     case QDL_EXPR_OP_ADD:
-        result = a + b;
+        d = a + b;
         break;
     case QDL_EXPR_OP_SUB:
-        result = a - b;
+        d = a - b;
         break;
     case QDL_EXPR_OP_MULT:
-        result = a * b;
+        d = a * b;
         break;
     case QDL_EXPR_OP_DIV:
         if (b == 0)
-            return value_new_error_DIV0(pos);
-        result = a / b;
+            return Result(value_new_error_DIV0(pos));
+        d = a / b;
         break;
     default:
-        if (a == 0 && b <= 0)
-            return value_new_error_NUM(pos);
-        result = std::pow(a, b);
+        if ((a == 0 && b <= 0) || (a < 0 && b != std::floor(b)))
+            return Result(value_new_error_NUM(pos));
+        d = std::pow(a, b);
     }
-    return real ? value_new_float(result) : integer_or_float(result);
+    if (!std::isfinite(d))
+        return Result(value_new_error_NUM(pos));
+    return {!real && d == std::floor(d) && d >= INT_MIN && d <= INT_MAX ? Result::INTEGER : Result::REAL, d};
 }
 
-static Value *number_operand(const QdlExpr *expr, const EvalPos *pos)
+static Value *text_as_number(const char *text, const EvalPos *pos)
 {
-    Value *v = qdl_expr_eval(expr, pos, QDL_EXPR_EVAL_SCALAR);
-    if (v->type == VALUE_ERROR)
-        return value_error_set_pos(v, pos);
-    bool valid;
-    return value_coerce_to_number(v, &valid, pos);
+    Value *number = format_match_number(text, nullptr, workbook_date_conv(pos->sheet->workbook));
+    return number ? number : value_new_error_VALUE(pos);
 }
 
-static Value *eval_arithmetic(const QdlExpr *expr, const EvalPos *pos)
+// What an operand of arithmetic counts as: a number, or an error.
+static OwnedValue as_number(const Value *v, const EvalPos *pos)
 {
-    OwnedValue left(number_operand(expr->binary.left, pos));
-    if (!is_number(left.get()))
-        return left.release();
-    OwnedValue right(number_operand(expr->binary.right, pos));
-    if (!is_number(right.get()))
-        return right.release();
-    return arithmetic(expr->oper, left.get(), right.get(), pos);
+    if (!v || v->type == VALUE_EMPTY)
+        return OwnedValue(value_new_int(0));
+    if (v->type == VALUE_STRING)
+        return OwnedValue(text_as_number(v->v_str->str, pos));
+    return OwnedValue(is_number(v) || v->type == VALUE_ERROR ? value_dup(v) : value_new_error_VALUE(pos));
 }
 
-static Value *eval_cellref(const QdlExpr *expr, const EvalPos *pos)
+static Result combine(QdlExprOp op, const Value *left, const Value *right, const EvalPos *pos)
 {
-    Sheet *sheet = expr->ref.sheet ? expr->ref.sheet : pos->sheet;
+    for (const Value *v : {left, right})
+        if (v && v->type == VALUE_ERROR)
+            return Result(value_dup(v));
+    if (op <= QDL_EXPR_OP_NOT_EQUAL)
+        return Result(compare(op, left, right, pos));
+    if (op == QDL_EXPR_OP_CAT)
+        return Result(concatenate(left, right));
+    OwnedValue a = as_number(left, pos), b = as_number(right, pos);
+    for (OwnedValue *v : {&a, &b})
+        if ((*v)->type == VALUE_ERROR)
+            return Result(v->release());
+    return calculate(op, value_get_as_float(a.get()), value_get_as_float(b.get()),
+                     a->type == VALUE_FLOAT || b->type == VALUE_FLOAT, pos);
+}
+
+// ---- Operators
+
+static bool is_arithmetic(QdlExprOp op)
+{
+    return op >= QDL_EXPR_OP_ADD && op <= QDL_EXPR_OP_EXP;
+}
+
+static Result evaluate(const QdlExpr *expr, const EvalPos *pos, QdlExprEvalFlags flags);
+
+static Result eval_binary(const QdlExpr *expr, Result left, const EvalPos *pos, QdlExprEvalFlags flags)
+{
+    const bool arithmetic = is_arithmetic(expr->oper);
+    const auto prepared = [&](Result operand) {
+        if (arithmetic && operand.is(VALUE_STRING))
+            operand = Result(text_as_number(operand.value->v_str->str, pos));
+        if (arithmetic && operand.is(VALUE_ERROR))
+            value_error_set_pos(operand.value.get(), pos);
+        return operand;
+    };
+    left = prepared(std::move(left));
+    if (left.is(VALUE_ERROR))
+        return left;
+    Result right = prepared(evaluate(expr->binary.right, pos, flags));
+    if (arithmetic && left.kind != Result::VALUE && right.kind != Result::VALUE)
+        return calculate(expr->oper, left.number, right.number, left.kind == Result::REAL || right.kind == Result::REAL,
+                         pos);
+    if (!left.is_area() && !right.is_area()) {
+        if (right.is(VALUE_ERROR))
+            return right;
+        return combine(expr->oper, left.get(), right.get(), pos);
+    }
+    if (right.is(VALUE_ERROR))
+        return Result(value_new_error_VALUE(pos));
+    const Area a(left.get(), pos), b(right.get(), pos);
+    return Result(array_of(a.is_scalar() ? b : a, [&](int x, int y) {
+        return combine(expr->oper, a.element(x, y), b.element(x, y), pos).release();
+    }));
+}
+
+// Unary minus and percent.
+static Value *eval_sign(QdlExprOp op, const Value *v, const EvalPos *pos)
+{
+    if (!v || v->type == VALUE_EMPTY)
+        return value_new_int(0);
+    const OwnedValue number = as_number(v, pos);
+    if (number->type == VALUE_ERROR)
+        return value_dup(number.get());
+    Value *result;
+    if (op == QDL_EXPR_OP_PERCENTAGE) {
+        result = value_new_float(value_get_as_float(number.get()) / 100);
+        value_set_fmt(result, style_format_default_percentage());
+        return result;
+    }
+    const double negated = -value_get_as_float(number.get());
+    result = number->type == VALUE_FLOAT || negated > INT_MAX ? value_new_float(negated) : value_new_int(int(negated));
+    value_set_fmt(result, number->fmt);
+    return result;
+}
+
+static Result eval_unary(QdlExprOp op, Result operand, const EvalPos *pos)
+{
+    if (op == QDL_EXPR_OP_UNARY_PLUS || operand.is(VALUE_ERROR))
+        return operand;
+    const Area area(operand.get(), pos);
+    if (area.is_scalar())
+        return Result(eval_sign(op, operand.get(), pos));
+    return Result(array_of(area, [&](int x, int y) { return eval_sign(op, area.element(x, y), pos); }));
+}
+
+// ---- References
+
+static Result eval_constant(const Value *v, const EvalPos *pos, QdlExprEvalFlags flags)
+{
+    if (v->type == VALUE_CELLRANGE && rangeref_is_gone(v->v_range))
+        return Result(value_new_error_REF(pos));
+    if (v->type == VALUE_CELLRANGE || v->type == VALUE_ARRAY)
+        return area_result(value_dup(v), pos, flags);
+    return empty_rule(copy(v), flags);
+}
+
+static Result eval_cellref(const CellRef &ref, const EvalPos *pos, QdlExprEvalFlags flags)
+{
+    const Sheet *sheet = ref.sheet ? ref.sheet : pos->sheet;
     if (!IS_SHEET(sheet))
-        return value_new_error_REF(pos);
+        return Result(value_new_error_REF(pos));
     CellPos place;
-    cellref_get_abs_pos(&expr->ref, &pos->eval, &place);
-    Cell *cell = sheet_cell_get(sheet, place.col, place.row);
-    if (!cell)
-        return nullptr;
-    cell_bring_up_to_date(cell);
-    return value_dup(cell->value);
+    cellref_get_abs_pos(&ref, &pos->eval, &place);
+    return empty_rule(copy(cell_content(sheet, place.col, place.row)), flags);
+}
+
+static Result eval_name(const QdlNamedExpr *nexpr, const EvalPos *pos, QdlExprEvalFlags flags)
+{
+    if (!nexpr->active)
+        return Result(value_new_error_REF(pos));
+    static int depth; // names can stand for names, as many as there are
+    if (depth >= 500)
+        return Result(value_new_error(pos, _("Unknown evaluation error")));
+    ++depth;
+    Value *result = expr_name_eval(nexpr, pos, flags);
+    --depth;
+    return empty_rule(Result(result), flags);
+}
+
+// What is evaluated now reads this range, though its expression doesn't name it.
+static void depend_on(const Value *range, const EvalPos *pos)
+{
+    if (pos->dep)
+        dependent_add_dynamic_dep(pos->dep, range);
+}
+
+static Result eval_call(const QdlExpr *expr, const EvalPos *pos, QdlExprEvalFlags flags)
+{
+    FunctionEvalInfo ei = {pos, expr};
+    Result result(function_call_with_list(&ei, expr->call.argc, expr->call.args, flags));
+    if (!result.value)
+        return empty_rule(std::move(result), flags);
+    if (result.is(VALUE_CELLRANGE)) {
+        depend_on(result.get(), pos);
+        return area_result(result.release(), pos, flags);
+    }
+    if (result.is(VALUE_ARRAY) && !(flags & QDL_EXPR_EVAL_ALLOW_AREA))
+        return Result(value_new_error_VALUE(pos));
+    return result;
+}
+
+// The cells that an operand means, without their values.
+static bool resolve(const QdlExpr *expr, const EvalPos *pos, RangeRef *ref)
+{
+    while (expr && expr->oper == QDL_EXPR_OP_NAME)
+        expr = expr->name.named_expr->active ? expr->name.named_expr->expr : nullptr;
+    if (!expr)
+        return false;
+    OwnedValue result;
+    const Value *range = nullptr;
+    if (expr->oper == QDL_EXPR_OP_CELLREF) {
+        *ref = {expr->ref, expr->ref};
+        return !rangeref_is_gone(*ref);
+    }
+    if (expr->oper == QDL_EXPR_OP_CONSTANT) {
+        range = expr->constant;
+    } else if (expr->oper == QDL_EXPR_OP_FUNCALL) {
+        result.reset(eval_call(expr, pos, QDL_EXPR_EVAL_ALLOW_AREA | QDL_EXPR_EVAL_ALLOW_EMPTY).release());
+        range = result.get();
+    }
+    if (!range || range->type != VALUE_CELLRANGE || rangeref_is_gone(range->v_range))
+        return false;
+    *ref = range->v_range;
+    return true;
+}
+
+// The range between two references, or what they have in common.
+static Result eval_range_operator(const QdlExpr *expr, const EvalPos *pos, QdlExprEvalFlags flags)
+{
+    RangeRef left, right;
+    if (!resolve(expr->binary.left, pos, &left) || !resolve(expr->binary.right, pos, &right))
+        return Result(value_new_error_REF(pos));
+    Sheet *sheet, *ignored;
+    Range a, b, range;
+    rangeref_normalize(&right, pos, &ignored, &ignored, &b);
+    rangeref_normalize(&left, pos, &sheet, &ignored, &a);
+    if (expr->oper == QDL_EXPR_OP_RANGE_CTOR)
+        range_union(&range, &a, &b);
+    else if (range_overlap(&a, &b))
+        range_intersection(&range, &a, &b);
+    else
+        return Result(value_new_error_NULL(pos));
+    Value *result = value_new_cellrange_r(sheet, &range);
+    depend_on(result, pos);
+    return area_result(result, pos, flags);
+}
+
+// ---- Array formulas
+
+// One cell's part of an array formula. The corner evaluates the formula and keeps its result for the others.
+static Result eval_array_part(const QdlExpr *expr, const EvalPos *pos, QdlExprEvalFlags flags)
+{
+    const auto &[corner_expr, x, y, cols, rows] = expr->array;
+    Cell *corner;
+    if (x == 0 && y == 0) {
+        corner = sheet_cell_get(pos->sheet, pos->eval.col, pos->eval.row);
+        g_return_val_if_fail(corner != nullptr, empty_rule(Result(nullptr), flags));
+        cell_set_array_result(corner, qdl_expr_eval(corner_expr, pos, flags | QDL_EXPR_EVAL_ALLOW_AREA));
+    } else {
+        corner = expr_array_corner(expr, pos->sheet, &pos->eval);
+        if (!corner)
+            return empty_rule(Result(nullptr), flags);
+        cell_bring_up_to_date(corner);
+    }
+    EvalPos at_corner = *pos;
+    at_corner.eval = corner->pos;
+    const Area area(cell_array_result(corner), &at_corner);
+    const int col = area.width == 1 ? 0 : x, row = area.height == 1 ? 0 : y; // one column or row fills the block
+    if (!area.is_scalar() && (col >= area.width || row >= area.height))
+        return Result(value_new_error_NA(pos));
+    return empty_rule(copy(area.element(col, row)), flags);
+}
+
+// ---- Trees
+
+static Result eval_operand(const QdlExpr *expr, const EvalPos *pos, QdlExprEvalFlags flags)
+{
+    switch (expr->oper) {
+    case QDL_EXPR_OP_CONSTANT:
+        return eval_constant(expr->constant, pos, flags);
+    case QDL_EXPR_OP_CELLREF:
+        return eval_cellref(expr->ref, pos, flags);
+    case QDL_EXPR_OP_NAME:
+        return eval_name(expr->name.named_expr, pos, flags);
+    case QDL_EXPR_OP_FUNCALL:
+        return eval_call(expr, pos, flags);
+    case QDL_EXPR_OP_ARRAY:
+        return eval_array_part(expr, pos, flags);
+    case QDL_EXPR_OP_SET:
+        return Result(value_new_error_VALUE(pos));
+    case QDL_EXPR_OP_RANGE_CTOR:
+    case QDL_EXPR_OP_INTERSECT:
+        return eval_range_operator(expr, pos, flags);
+    default:
+        return Result(value_new_error(pos, _("Unknown evaluation error")));
+    }
+}
+
+// Operators whose first operand is being evaluated, each the first operand of the one before. Shared by evaluations
+// within evaluations, each above the other's part.
+static std::vector<std::pair<const QdlExpr *, QdlExprEvalFlags>> open;
+
+static Result evaluate(const QdlExpr *expr, const EvalPos *pos, QdlExprEvalFlags flags)
+{
+    const size_t bottom = open.size();
+    while (expr->oper <= QDL_EXPR_OP_CAT || expr_op_is_unary(expr->oper)) {
+        const bool empty_operands = expr->oper <= QDL_EXPR_OP_NOT_EQUAL || expr->oper == QDL_EXPR_OP_CAT;
+        flags = empty_operands ? flags | QDL_EXPR_EVAL_ALLOW_EMPTY : flags & ~QDL_EXPR_EVAL_ALLOW_EMPTY;
+        open.emplace_back(expr, flags);
+        expr = qdl_expr_children(expr)[0];
+    }
+    Result result = eval_operand(expr, pos, flags);
+    while (open.size() > bottom) {
+        const auto [node, operand_flags] = open.back();
+        open.pop_back();
+        result = expr_op_is_unary(node->oper) ? eval_unary(node->oper, std::move(result), pos)
+                                              : eval_binary(node, std::move(result), pos, operand_flags);
+    }
+    return result;
 }
 
 Value *qdl_expr_eval(const QdlExpr *expr, const EvalPos *pos, QdlExprEvalFlags flags)
 {
-    g_return_val_if_fail(expr != nullptr, empty_rule(nullptr, flags));
-    g_return_val_if_fail(pos != nullptr, empty_rule(nullptr, flags));
-    switch (expr->oper) {
-    case QDL_EXPR_OP_CONSTANT:
-        return empty_rule(value_dup(expr->constant), flags);
-    case QDL_EXPR_OP_CELLREF:
-        return empty_rule(eval_cellref(expr, pos), flags);
-    case QDL_EXPR_OP_FUNCALL: {
-        FunctionEvalInfo ei = {pos, expr};
-        return empty_rule(function_call_with_list(&ei, expr->call.argc, expr->call.args, flags), flags);
-    }
-    case QDL_EXPR_OP_ADD:
-    case QDL_EXPR_OP_SUB:
-    case QDL_EXPR_OP_MULT:
-    case QDL_EXPR_OP_DIV:
-    case QDL_EXPR_OP_EXP:
-        return eval_arithmetic(expr, pos);
-    default:
-        return value_new_error_VALUE(pos);
-    }
+    const auto nothing = [flags] { return empty_rule(Result(nullptr), flags).release(); };
+    g_return_val_if_fail(expr != nullptr, nothing());
+    g_return_val_if_fail(pos != nullptr, nothing());
+    return evaluate(expr, pos, flags).release();
 }

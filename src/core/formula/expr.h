@@ -87,13 +87,13 @@ struct QdlExprOperator {
 const QdlExprOperator &expr_operator(QdlExprOp op);
 
 QdlExpr *qdl_expr_new_constant(Value *value);
-QdlExpr *qdl_expr_new_funcall(QdlFunc *func, std::vector<QdlExpr *> args);
+QdlExpr *qdl_expr_new_funcall(QdlFunc *func, std::span<QdlExpr *const> args);
 QdlExpr *qdl_expr_new_unary(QdlExprOp op, QdlExpr *operand);
 QdlExpr *qdl_expr_new_binary(QdlExpr *left, QdlExprOp op, QdlExpr *right);
 QdlExpr *qdl_expr_new_name(QdlNamedExpr *named_expr, Sheet *sheet_scope, Workbook *workbook_scope); // takes a new one
 QdlExpr *qdl_expr_new_cellref(const CellRef *ref);
 QdlExpr *qdl_expr_new_array(int x, int y, int cols, int rows, QdlExpr *expr); // `expr` null but in the corner
-QdlExpr *qdl_expr_new_set(std::vector<QdlExpr *> members);
+QdlExpr *qdl_expr_new_set(std::span<QdlExpr *const> members);
 
 QdlExpr *qdl_expr_ref(QdlExpr *expr);
 void qdl_expr_unref(QdlExpr *expr);

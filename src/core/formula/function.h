@@ -12,8 +12,9 @@
 #include <string>
 #include <vector>
 
+struct QdlExprConventions;
 struct QdlFuncGroup;
-struct SymbolTable;
+struct Symbol;
 
 enum QdlFuncType { QDL_FUNC_TYPE_ARGS, QDL_FUNC_TYPE_NODES, QDL_FUNC_TYPE_STUB };
 
@@ -37,7 +38,8 @@ struct QdlFunc {
     QdlFuncImplStatus impl_status = QDL_FUNC_IMPL_EXISTS;
     QdlFuncTestStatus test_status = QDL_FUNC_TEST_UNKNOWN;
     QdlFuncFlags flags = {};
-    int ref_count = 0; // uses
+    int ref_count = 0;        // uses
+    Symbol *symbol = nullptr; // under which the registry finds it; null for one that a workbook keeps
     void *user_data = nullptr;
 };
 
@@ -62,9 +64,12 @@ QdlFunc *qdl_func_add_stub(QdlFuncGroup *group, const char *name, QdlFuncLoader 
 void qdl_func_load_stub(QdlFunc *func);
 // A function that gives #NAME?, for a name that nobody provides; in `wb` alone when that is given.
 QdlFunc *qdl_func_add_placeholder(Workbook *wb, const char *name, const char *type);
+// For conventions that accept such names: the call of a new placeholder.
+QdlExpr *qdl_func_placeholder_factory(const char *name, std::vector<QdlExpr *> &args, const QdlExprConventions *convs);
 void qdl_func_free(QdlFunc *func); // refused while it is in use
 
 QdlFunc *qdl_func_lookup(const char *name, const Workbook *wb); // `wb` may be null
+std::vector<QdlFunc *> qdl_func_get_all();                      // that every workbook finds, in no order
 void qdl_func_ref(QdlFunc *func);
 void qdl_func_unref(QdlFunc *func);
 
@@ -81,6 +86,7 @@ std::optional<std::string> function_def_get_arg_name(QdlFunc *func, int arg_idx)
 // A help text cut into its sections: token names and texts in turn.
 struct TokenizedHelp {
     std::vector<std::string> sections;
+    bool translated = false;
 };
 TokenizedHelp tokenized_help_new(QdlFunc *func);
 const char *tokenized_help_find(const TokenizedHelp &help, const char *token);

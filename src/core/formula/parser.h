@@ -1,11 +1,9 @@
-// Reading formulas. One parse runs at a time.
+// Reading formulas.
 
 #pragma once
 
 #include "core/base/flags.h"
 #include "core/formula/print.h"
-
-#include <optional>
 
 struct QdlExpr;
 
@@ -21,23 +19,20 @@ FLAG_OPERATORS(QdlExprParseFlags)
 
 enum ParseErrorCode {
     PERR_NONE,
-    PERR_MISSING_PAREN_OPEN,
-    PERR_MISSING_PAREN_CLOSE,
-    PERR_MISSING_CLOSING_QUOTE,
-    PERR_INVALID_EXPRESSION,
-    PERR_INVALID_ARRAY_SEPARATOR,
-    PERR_UNKNOWN_WORKBOOK,
-    PERR_UNKNOWN_SHEET,
-    PERR_UNKNOWN_NAME,
-    PERR_UNEXPECTED_TOKEN,
-    PERR_OUT_OF_RANGE,
-    PERR_SHEET_IS_REQUIRED,
-    PERR_SINGLE_RANGE,
-    PERR_3D_NAME,
-    PERR_MULTIPLE_EXPRESSIONS,
-    PERR_INVALID_EMPTY,
-    PERR_SET_CONTAINS_NON_RANGE,
-    PERR_UNEXPECTED_SET
+    PERR_MISSING_PAREN_OPEN = 1,
+    PERR_MISSING_PAREN_CLOSE = 2,
+    PERR_MISSING_CLOSING_QUOTE = 3,
+    PERR_INVALID_EXPRESSION = 4,
+    PERR_UNKNOWN_WORKBOOK = 6,
+    PERR_UNKNOWN_SHEET = 7,
+    PERR_UNKNOWN_NAME = 8,
+    PERR_UNEXPECTED_TOKEN = 9,
+    PERR_OUT_OF_RANGE = 10,
+    PERR_SHEET_IS_REQUIRED = 11,
+    PERR_MULTIPLE_EXPRESSIONS = 14,
+    PERR_INVALID_EMPTY = 15,
+    PERR_ARRAY_NOT_RECTANGULAR = 16,
+    PERR_SET_CONTAINS_NON_RANGE = 17
 };
 
 struct ParseError {
@@ -46,7 +41,8 @@ struct ParseError {
     int begin_char = 0, end_char = 0; // characters of the text at fault; the end doesn't belong to them
 };
 
-// The tree, owned by the caller; null with `error` filled, which may be null.
+// The tree, owned by the caller; null with `error` filled, which may be null. The text has no leading "=". A word that
+// names nothing becomes a placeholder name in the workbook.
 QdlExpr *qdl_expr_parse_str(const char *text, const ParsePos *pp, QdlExprParseFlags flags,
                             const QdlExprConventions *convs, ParseError *error);
 QdlExpr *qdl_expr_parse_str_simple(const char *text, const ParsePos *pp);

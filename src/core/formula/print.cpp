@@ -1,17 +1,50 @@
 #include "core/formula/print.h"
 
+#include "core/base/text.h"
 #include "core/formula/expr.h"
 #include "core/formula/function.h"
+#include "core/formula/name.h"
 #include "core/formula/reference_text.h"
+#include "core/sheet/cell.h"
+#include "core/sheet/sheet.h"
 #include "core/style/format.h"
-
-#include <glib.h>
+#include "core/workbook/workbook.h"
 
 QdlExprConventions *qdl_expr_conventions_default;
+
+// ---- Names
+
+static void append_sheet(std::string &out, const Sheet *sheet, const ParsePos *pp, const QdlExprConventions *convs)
+{
+    if (sheet->workbook != pp->wb)
+        out += std::string("[") + workbook_get_uri(sheet->workbook) + "]";
+    out += sheet->name_quoted + convs->output_sheet_sep;
+}
+
+static void name_as_string(std::string &out, const QdlExpr *expr, const ParsePos *pp, const QdlExprConventions *convs)
+{
+    const auto &[nexpr, sheet_scope, workbook_scope] = expr->name;
+    if (!nexpr->active) {
+        out += value_error_name(ERROR_REF, convs->output_translated);
+        return;
+    }
+    if (sheet_scope) {
+        if (IS_SHEET(sheet_scope))
+            append_sheet(out, sheet_scope, pp, convs);
+    } else if (workbook_scope) {
+        out += std::string("[") + workbook_get_uri(workbook_scope) + "]";
+    } else if (pp->sheet && nexpr->pos.sheet && nexpr->pos.sheet != pp->sheet) {
+        append_sheet(out, nexpr->pos.sheet, pp, convs);
+    }
+    out += nexpr->name.c_str();
+}
+
+// ---- Conventions
 
 QdlExprConventions *qdl_expr_conventions_new()
 {
     auto *convs = new QdlExprConventions;
+    convs->output_name = name_as_string;
     convs->output_cellref = cellref_as_string;
     convs->output_rangeref = rangeref_as_string;
     return convs;
@@ -38,43 +71,114 @@ void parse_util_shutdown()
     qdl_expr_conventions_default = nullptr;
 }
 
-static void print(std::string &out, const QdlExpr *expr, const ParsePos *pp, int outer, const QdlExprConventions *convs)
+// ---- Trees
+//
+// `outer` is how strongly what stands around a node binds: an operator that binds no more strongly gets parentheses.
+
+static void print(std::string &out, const QdlExpr *expr, const ParsePos *pp, int outer,
+                  const QdlExprConventions *convs);
+
+static void print_list(std::string &out, std::span<QdlExpr *const> list, const ParsePos *pp,
+                       const QdlExprConventions *convs)
 {
-    const QdlExprOperator &op = expr_operator(expr->oper);
-    if (expr_op_is_binary(expr->oper)) {
-        const bool parens = op.precedence <= outer;
-        if (parens)
-            out += '(';
-        print(out, expr->binary.left, pp, op.precedence - op.left_associative, convs);
-        out += op.text;
-        print(out, expr->binary.right, pp, op.precedence - op.right_associative, convs);
-        if (parens)
-            out += ')';
+    out += '(';
+    for (size_t i = 0; i < list.size(); ++i) {
+        if (i && convs->output_argument_sep.empty())
+            out += format_get_arg_sep();
+        else if (i)
+            out += convs->output_argument_sep;
+        print(out, list[i], pp, 0, convs);
+    }
+    out += ')';
+}
+
+static void print_constant(std::string &out, const Value *v, const ParsePos *pp, int outer,
+                           const QdlExprConventions *convs)
+{
+    if (v->type == VALUE_STRING)
+        return qdl_strescape(out, v->v_str->str);
+    if (v->type == VALUE_CELLRANGE)
+        return convs->output_rangeref(out, convs, &v->v_range, pp);
+    const size_t start = out.size();
+    value_get_as_gstring(v, out, convs);
+    const bool has_sign = out.size() > start && (out[start] == '-' || out[start] == '+');
+    if (has_sign && outer >= expr_operator(QDL_EXPR_OP_UNARY_NEG).precedence) {
+        out.insert(start, "(");
+        out += ')';
+    }
+}
+
+// Every cell of an array formula shows the whole formula.
+static void print_array(std::string &out, const QdlExpr *expr, const ParsePos *pp, const QdlExprConventions *convs)
+{
+    const auto &[corner_expr, x, y, cols, rows] = expr->array;
+    if (x == 0 && y == 0)
+        return print(out, corner_expr, pp, 0, convs);
+    const Cell *corner = IS_SHEET(pp->sheet) ? expr_array_corner(expr, pp->sheet, &pp->eval) : nullptr;
+    if (!corner) {
+        out += "<ERROR>";
         return;
     }
+    ParsePos at_corner = *pp;
+    at_corner.eval = corner->pos;
+    print(out, corner->base.expression->array.corner_expr, &at_corner, 0, convs);
+}
+
+static void print_leaf(std::string &out, const QdlExpr *expr, const ParsePos *pp, int outer,
+                       const QdlExprConventions *convs)
+{
     switch (expr->oper) {
     case QDL_EXPR_OP_FUNCALL:
         out += qdl_func_get_name(expr->call.func);
-        out += '(';
-        for (int i = 0; i < expr->call.argc; ++i) {
-            if (i)
-                out += convs->output_argument_sep.empty() ? std::string(1, format_get_arg_sep())
-                                                          : convs->output_argument_sep;
-            print(out, expr->call.args[i], pp, 0, convs);
-        }
-        out += ')';
-        break;
-    case QDL_EXPR_OP_CONSTANT:
-        if (expr->constant->type == VALUE_CELLRANGE)
-            convs->output_rangeref(out, convs, &expr->constant->v_range, pp);
-        else
-            value_get_as_gstring(expr->constant, out, convs);
-        break;
+        return print_list(out, qdl_expr_children(expr), pp, convs);
+    case QDL_EXPR_OP_SET:
+        return print_list(out, qdl_expr_children(expr), pp, convs);
+    case QDL_EXPR_OP_NAME:
+        return convs->output_name(out, expr, pp, convs);
     case QDL_EXPR_OP_CELLREF:
-        convs->output_cellref(out, convs, &expr->ref, pp, false);
-        break;
+        return convs->output_cellref(out, convs, &expr->ref, pp, false);
+    case QDL_EXPR_OP_CONSTANT:
+        return print_constant(out, expr->constant, pp, outer, convs);
+    case QDL_EXPR_OP_ARRAY:
+        return print_array(out, expr, pp, convs);
     default:
-        g_warn_if_reached();
+        out += "<ERROR>";
+    }
+}
+
+static void print(std::string &out, const QdlExpr *expr, const ParsePos *pp, int outer, const QdlExprConventions *convs)
+{
+    struct Open {
+        const QdlExpr *node;
+        bool parens;
+        size_t operand; // where the text of its first operand begins
+    };
+    std::vector<Open> open; // operators, of which each is the first operand of the one before
+    while (expr_op_is_binary(expr->oper) || expr_op_is_unary(expr->oper)) {
+        const QdlExprOperator &op = expr_operator(expr->oper);
+        const bool parens = outer >= op.precedence;
+        if (parens)
+            out += '(';
+        if (op.prefix)
+            out += op.text;
+        open.push_back({expr, parens, out.size()});
+        outer = op.precedence - op.left_associative;
+        expr = qdl_expr_children(expr)[0];
+    }
+    print_leaf(out, expr, pp, outer, convs);
+    for (; !open.empty(); open.pop_back()) {
+        const auto [node, parens, operand] = open.back();
+        const QdlExprOperator &op = expr_operator(node->oper);
+        if (node->oper == QDL_EXPR_OP_EXP && (out[operand] == '-' || out[operand] == '+')) {
+            out.insert(operand, "(");
+            out += ')';
+        }
+        if (!op.prefix)
+            out += op.text;
+        if (expr_op_is_binary(node->oper))
+            print(out, node->binary.right, pp, op.precedence - op.right_associative, convs);
+        if (parens)
+            out += ')';
     }
 }
 

@@ -15,7 +15,8 @@
 struct QdlExpr;
 struct QdlExprConventions;
 
-// Makes the node for a call from the function's name and its arguments, which it takes over; null when it can't.
+// Makes the node for a call from the function's name and its arguments; null when it can't. It takes the arguments out of
+// the list: what stays there is released.
 using QdlExprFunctionBuilder = std::function<QdlExpr *(const char *name, std::vector<QdlExpr *> &args,
                                                        const QdlExprConventions *convs)>;
 
@@ -38,7 +39,7 @@ struct QdlExprConventions {
     QdlExprFunctionBuilder unknown_function; // for names that aren't registered; otherwise they are an error
 
     // Writing
-    void (*output_name)(std::string &out, const QdlExpr *expr, const ParsePos *pp, const QdlExprConventions *convs);
+    void (*output_name)(std::string &out, const QdlExpr *expr, const ParsePos *pp, const QdlExprConventions *convs); // a name node
     void (*output_cellref)(std::string &out, const QdlExprConventions *convs, const CellRef *ref, const ParsePos *pp,
                            bool no_sheetname);
     void (*output_rangeref)(std::string &out, const QdlExprConventions *convs, const RangeRef *ref, const ParsePos *pp);
