@@ -40,7 +40,8 @@ protected:
     }
 
     // Column D holds words, a truth value and an error.
-    TestBook book{"1 | 4 | | 3\n"
+    TestBook book{"[One]\n"
+                  "1 | 4 | | 3\n"
                   "2 | 5 | | abc\n"
                   "3 | 6 | | TRUE\n"
                   "  |   | | =1/0\n"
@@ -107,7 +108,7 @@ TEST_F(Evaluation, TakesFromARangeWhatBelongsToTheCell)
         {"F9", "A1:B2", "#VALUE!"},
         {"F9", "A2:A2", "int 2"},
         {"F9", "{5,6;7,8}", "int 5"},
-        {"F1", "Sheet1:Two!A1", "#VALUE!"},
+        {"F1", "One:Two!A1", "#VALUE!"},
         {"F9", "A1:B2 B2:C3", "int 5"},
         {"F9", "A1:B2 C1:D2", "#NULL!"},
         {"F2", "A1:A3*10", "int 20"},

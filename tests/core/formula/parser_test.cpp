@@ -100,10 +100,23 @@ TEST_F(Parser, ShowsReferencesAsSeenFromTheCell)
     EXPECT_EQ(print(bare.get(), &on_two), "total");
     EXPECT_EQ(print(scoped.get(), &on_two), "Two!total");
 
-    here.sheet = sheet_new(book.wb, "Gone");
-    const OwnedExpr reference = parse("A1+sum(A1:B2)", QDL_EXPR_PARSE_NEED_SHEET);
-    sheet_destroy(here.sheet);
-    EXPECT_EQ(print(reference.get(), &on_two), "#REF!+sum(#REF!)");
+    const OwnedExpr reference = parse("Two!A1+sum(Two!A1:B2)");
+    workbook_sheet_delete(book.sheet("Two"));
+    EXPECT_EQ(print(scoped.get()), "#REF!");
+    EXPECT_EQ(print(reference.get()), "#REF!+sum(#REF!)");
+}
+
+// References and names of another workbook carry its URI.
+TEST_F(Parser, ReachesIntoOtherWorkbooks)
+{
+    TestBook other("[Data]\n1");
+    workbook_set_uri(other.wb, "file:///tmp/other%20one.qdl");
+    const ParsePos there = {{0, 0}, nullptr, other.wb};
+    expr_name_add(&there, "rate", qdl_expr_new_constant(value_new_int(2)), nullptr, true);
+    for (const char *text : {"[file:///tmp/other%20one.qdl]Data!A1", "[file:///tmp/other%20one.qdl]rate"}) {
+        EXPECT_EQ(print(parse(text).get()), text) << error.message;
+    }
+    EXPECT_FALSE(parse("[file:///tmp/other%20one.qdl]A1"));
 }
 
 TEST_F(Parser, SaysWhatIsWrongAndWhere)
@@ -118,6 +131,7 @@ TEST_F(Parser, SaysWhatIsWrongAndWhere)
         {"\"abc", 3, 0, 4, "Could not find matching closing quote"},
         {"1+*2", 4, 0, 4, "Invalid expression"},
         {"nosuch(1)", 4, 0, 9, "Invalid expression"},
+        {"[x.qdl]total", 6, 1, 6, "Unknown workbook 'x.qdl'"},
         {"Sheet9!A1", 7, 0, 6, "Unknown sheet 'Sheet9'"},
         {"Two!nosuch", 8, 4, 10, "Name 'nosuch' does not exist in sheet 'Two'"},
         {"#FOO", 9, 0, 4, "Improperly formatted error token"},
