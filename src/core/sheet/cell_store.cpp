@@ -271,7 +271,7 @@ Range sheet_get_extent(const Sheet *sheet, bool spans_and_merges)
 
 // ---- Changing contents, with what follows
 
-static void contents_changed(Cell *cell, SpanUpdateFlags)
+static void contents_changed(Cell *cell)
 {
     sheet_redraw_cell(cell);
     cell_queue_recalc(cell);
@@ -281,13 +281,13 @@ static void contents_changed(Cell *cell, SpanUpdateFlags)
 void sheet_cell_set_value(Cell *cell, Value *v)
 {
     cell_set_value(cell, v);
-    contents_changed(cell, SPAN_UPDATE_SPANS | SPAN_UPDATE_RENDER);
+    contents_changed(cell);
 }
 
 void sheet_cell_set_expr(Cell *cell, QdlExpr *expr)
 {
     cell_set_expr(cell, expr);
-    contents_changed(cell, SPAN_UPDATE_NONE);
+    contents_changed(cell);
 }
 
 void sheet_cell_set_text(Cell *cell, const char *text, PangoAttrList *markup)
@@ -299,7 +299,7 @@ void sheet_cell_set_text(Cell *cell, const char *text, PangoAttrList *markup)
     cell_set_text(cell, text);
     if (markup && cell->value->type == VALUE_STRING)
         value_set_fmt(cell->value, OwnedFormat(style_format_new_markup(markup, true)).get());
-    contents_changed(cell, cell_has_expr(cell) ? SPAN_UPDATE_NONE : SPAN_UPDATE_SPANS | SPAN_UPDATE_RENDER);
+    contents_changed(cell);
 }
 
 // The formula for a cell in which some of its references leave the sheet: those become invalid.

@@ -161,9 +161,8 @@ TEST(Outline, AnOuterGroupOpensWithoutTheInnerOne)
 
 TEST(Outline, GroupsDeepenUpToTheLimitAndOnlyWholeOnesOpenUp)
 {
-    core_start();
-    Workbook *wb = workbook_new_with_sheets(1);
-    Sheet *sheet = wb->sheets.front();
+    TestBook book;
+    Sheet *sheet = book.sheet();
     const Range rows = {{0, 2}, {255, 5}}, part = {{0, 3}, {255, 5}};
     EXPECT_FALSE(sheet_colrow_group_ungroup(sheet, &rows, false, false));
     EXPECT_TRUE(sheet_colrow_group_ungroup(sheet, &rows, false, true));
@@ -179,7 +178,6 @@ TEST(Outline, GroupsDeepenUpToTheLimitAndOnlyWholeOnesOpenUp)
     EXPECT_FALSE(sheet_colrow_group_ungroup(sheet, &rows, false, true));
     EXPECT_EQ(sheet_row_get(sheet, 4)->outline_level, 15u);
     EXPECT_EQ(sheet_row_get(sheet, 3)->outline_level, 0u);
-    workbook_unref(wb);
 }
 
 TEST(Outline, TheButtonMovesWhenTheSummaryChangesSides)

@@ -36,16 +36,19 @@ TEST(Sheet, IsPristineUntilItWasChanged)
     EXPECT_FALSE(sheet_is_pristine(sheet));
 }
 
-TEST(Sheet, KeepsItsZoomWithinLimits)
+TEST(Sheet, KeepsItsZoomWithinLimitsAndTellsOnlyRealChanges)
 {
     TestBook book;
     Sheet *sheet = book.sheet();
     const struct {
         double asked, used;
-    } cases[] = {{1.00005, 1}, {0.05, 0.1}, {7.5, 5}, {NAN, 0.1}};
+        bool told;
+    } cases[] = {{1.00005, 1, false}, {0.05, 0.1, true}, {7.5, 5, true}, {NAN, 0.1, true}};
     for (const auto &c : cases) {
-        sheet_set_zoom_factor(sheet, c.asked, false, false);
+        book.wbc->calls.clear();
+        sheet_set_zoom_factor(sheet, c.asked, false, true);
         EXPECT_EQ(sheet->last_zoom_factor_used, c.used) << c.asked;
+        EXPECT_EQ(book.wbc->was_told("zoom_feedback"), c.told) << c.asked;
     }
 }
 
