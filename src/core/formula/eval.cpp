@@ -160,7 +160,15 @@ static Result calculate(QdlExprOp op, double a, double b, bool real, const EvalP
     }
     if (!std::isfinite(d))
         return Result(value_new_error_NUM(pos));
+    if (d == 0)
+        d = 0; // which has no sign
     return {!real && d == std::floor(d) && d >= INT_MIN && d <= INT_MAX ? Result::INTEGER : Result::REAL, d};
+}
+
+static Result calculate(QdlExprOp op, const Value *a, const Value *b, const EvalPos *pos)
+{
+    const bool real = a->type == VALUE_FLOAT || b->type == VALUE_FLOAT;
+    return calculate(op, value_get_as_float(a), value_get_as_float(b), real, pos);
 }
 
 static Value *text_as_number(const char *text, const EvalPos *pos)
@@ -188,12 +196,13 @@ static Result combine(QdlExprOp op, const Value *left, const Value *right, const
         return Result(compare(op, left, right, pos));
     if (op == QDL_EXPR_OP_CAT)
         return Result(concatenate(left, right));
+    if (left && right && is_number(left) && is_number(right))
+        return calculate(op, left, right, pos);
     OwnedValue a = as_number(left, pos), b = as_number(right, pos);
     for (OwnedValue *v : {&a, &b})
         if ((*v)->type == VALUE_ERROR)
             return Result(v->release());
-    return calculate(op, value_get_as_float(a.get()), value_get_as_float(b.get()),
-                     a->type == VALUE_FLOAT || b->type == VALUE_FLOAT, pos);
+    return calculate(op, a.get(), b.get(), pos);
 }
 
 // ---- Operators
@@ -249,7 +258,7 @@ static Value *eval_sign(QdlExprOp op, const Value *v, const EvalPos *pos)
         value_set_fmt(result, style_format_default_percentage());
         return result;
     }
-    const double negated = -value_get_as_float(number.get());
+    const double negated = 0 - value_get_as_float(number.get()); // a zero gets no sign
     result = number->type == VALUE_FLOAT || negated > INT_MAX ? value_new_float(negated) : value_new_int(int(negated));
     value_set_fmt(result, number->fmt);
     return result;
@@ -290,13 +299,7 @@ static Result eval_name(const QdlNamedExpr *nexpr, const EvalPos *pos, QdlExprEv
 {
     if (!nexpr->active)
         return Result(value_new_error_REF(pos));
-    static int depth; // names can stand for names, as many as there are
-    if (depth >= 500)
-        return Result(value_new_error(pos, _("Unknown evaluation error")));
-    ++depth;
-    Value *result = expr_name_eval(nexpr, pos, flags);
-    --depth;
-    return empty_rule(Result(result), flags);
+    return empty_rule(Result(expr_name_eval(nexpr, pos, flags)), flags);
 }
 
 // What is evaluated now reads this range, though its expression doesn't name it.
@@ -422,7 +425,7 @@ static Result eval_operand(const QdlExpr *expr, const EvalPos *pos, QdlExprEvalF
 // within evaluations, each above the other's part.
 static std::vector<std::pair<const QdlExpr *, QdlExprEvalFlags>> open;
 
-static Result evaluate(const QdlExpr *expr, const EvalPos *pos, QdlExprEvalFlags flags)
+static Result evaluate_tree(const QdlExpr *expr, const EvalPos *pos, QdlExprEvalFlags flags)
 {
     const size_t bottom = open.size();
     while (expr->oper <= QDL_EXPR_OP_CAT || expr_op_is_unary(expr->oper)) {
@@ -438,6 +441,21 @@ static Result evaluate(const QdlExpr *expr, const EvalPos *pos, QdlExprEvalFlags
         result = expr_op_is_unary(node->oper) ? eval_unary(node->oper, std::move(result), pos)
                                               : eval_binary(node, std::move(result), pos, operand_flags);
     }
+    return result;
+}
+
+// Formulas nest functions, functions read names, and names stand for formulas: what goes too deep is an error.
+static Result evaluate(const QdlExpr *expr, const EvalPos *pos, QdlExprEvalFlags flags)
+{
+    static const char *outermost; // where the stack stood when the first of the evaluations under way began
+    constexpr ptrdiff_t room = 5 * 1024 * 1024;
+    const char *here = static_cast<const char *>(__builtin_frame_address(0));
+    if (outermost)
+        return outermost - here < room ? evaluate_tree(expr, pos, flags)
+                                       : Result(value_new_error(pos, _("The formula is nested too deeply")));
+    outermost = here;
+    Result result = evaluate_tree(expr, pos, flags);
+    outermost = nullptr;
     return result;
 }
 

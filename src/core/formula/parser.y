@@ -105,7 +105,7 @@ static bool negate(QdlExpr *expr)
     if (v->type == VALUE_INTEGER)
         v->v_int = -v->v_int; // the scanner reads no smallest integer
     else if (v->type == VALUE_FLOAT)
-        v->v_float = -v->v_float;
+        v->v_float = 0 - v->v_float; // a zero gets no sign
     else
         return false;
     return true;

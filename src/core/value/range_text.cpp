@@ -3,8 +3,8 @@
 #include "core/formula/expr.h"
 #include "core/formula/parser.h"
 #include "core/formula/reference_text.h"
-#include "core/sheet/cell_store.h"
 #include "core/style/style.h"
+#include "core/workbook/workbook.h"
 
 // ---- Reading
 
@@ -132,4 +132,13 @@ bool range_trim(const Sheet *sheet, Range *r, bool cols)
     });
     (cols ? r->end.col : r->end.row) = last;
     return last == before_start;
+}
+
+Value *global_range_list_foreach(const std::vector<OwnedValue> &list, const EvalPos *ep, CellWalkFlags flags,
+                                 const CellWalkHandler &handler)
+{
+    for (const OwnedValue &range : list)
+        if (Value *result = workbook_foreach_cell_in_range(ep, range.get(), flags, handler))
+            return result;
+    return nullptr;
 }

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "core/value/value.h"
+#include "core/sheet/cell_store.h"
 
 #include <vector>
 
@@ -21,3 +21,7 @@ bool range_has_header(const Sheet *sheet, const Range *r, bool top, bool ignore_
 bool global_range_contained(const Sheet *sheet, const Value *a, const Value *b); // a lies in b
 void range_clip_to_finite(Range *r, const Sheet *sheet); // to the used part, where it reaches the sheet's end
 bool range_trim(const Sheet *sheet, Range *r, bool cols); // drops empty ones at the end; true when nothing is left
+
+// The cells of each range in turn, as workbook_foreach_cell_in_range walks them, until there is a result.
+Value *global_range_list_foreach(const std::vector<OwnedValue> &list, const EvalPos *ep, CellWalkFlags flags,
+                                 const CellWalkHandler &handler);

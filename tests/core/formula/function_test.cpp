@@ -1,3 +1,4 @@
+#include "support/scratch_folder.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -186,6 +187,27 @@ TEST_F(Functions, SumAndMultiplyWhatIsANumber)
         EXPECT_EQ(eval(c.formula), c.value) << c.formula;
 }
 
+TEST_F(Functions, AreListedInAFile)
+{
+    const ScratchFolder folder;
+    const std::string file = folder / "functions";
+    function_dump_defs(file.c_str(), 1);
+    const std::string help = folder.read("functions");
+    EXPECT_NE(help.find("@CATEGORY=Mathematics\n@FUNCTION=PRODUCT\n"), std::string::npos);
+    EXPECT_LT(help.find("@FUNCTION=PRODUCT\n"), help.find("@FUNCTION=SUM\n"));
+
+    function_dump_defs(file.c_str(), 0);
+    const std::string table = folder.read("functions");
+    EXPECT_NE(table.find("<tr><td><h1>Quadrel</h1></td><td><b>Function</b></td><td><b>Implementation</b></td>"
+                         "<td><b>Testing</b></td></tr>\n"
+                         "<tr><td></td>\n"
+                         "    <td><a href =\"doc/quadrel-QUADREL_VERSION.html\">quadrel_version</a></td>\n"
+                         "    <td bgcolor=#44BE18><a href=\"mailto:"),
+              std::string::npos);
+    EXPECT_NE(table.find("?subject=Re: sum testing\">Basic</a></td>\n</tr>\n"), std::string::npos);
+    EXPECT_EXIT(function_dump_defs((folder / "no/file").c_str(), 1), testing::ExitedWithCode(1), "");
+}
+
 // ---- Collection
 
 class Collection : public testing::Test {
@@ -224,6 +246,7 @@ TEST_F(Collection, TreatsEachKindByItsFlag)
     } const cases[] = {
         {"1,TRUE,\"3\",C9", 0x1011, "1 "}, {"1,TRUE,\"x\"", 0x1022, "1 1 0 "}, {"A1:A2", 0, "#VALUE!"},
         {"C1:C3,2", 0, "0 0 0 2 "},        {"C1:C3,2", 0x1000, "2 "},          {"A1:D4", 0x1311, "#DIV/0!"},
+        {"\"2004-01-01\"", 0x4000, "37987 "}, {"\"x\"", 0x4000, "#VALUE!"},
         {"{1,TRUE;\"x\",2}", 0x1011, "1 2 "},
     };
     for (const auto &c : cases)

@@ -1,3 +1,4 @@
+#include "support/comma_locale.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -196,6 +197,17 @@ TEST_F(Parser, ObeysTheConventions)
         EXPECT_EQ(print(parse(c.text, QDL_EXPR_PARSE_DEFAULT, convs.get()).get()), c.printed) << c.text;
 }
 
+TEST_F(Parser, UsesTheSeparatorsOfTheLocale)
+{
+    const CommaLocale german;
+    for (const char *text : {"1,5+0,25", "sum(1;2)", "{1\\2,5;3\\4}", "sum({1\\2};;A1)"}) {
+        const OwnedExpr expr = parse(text);
+        ASSERT_TRUE(expr) << text << ": " << error.message;
+        EXPECT_EQ(print(expr.get()), text);
+    }
+    EXPECT_EQ(parse("{1\\2;3\\4}")->constant->v_array.x, 2);
+}
+
 TEST_F(Parser, KeepsFormulasOfAnyLength)
 {
     std::string sum = "1", nested = "1";
@@ -208,7 +220,7 @@ TEST_F(Parser, KeepsFormulasOfAnyLength)
     book.type("B2", ("=" + sum).c_str());
     EXPECT_EQ(book.value("B2"), "100000");
 
-    for (int i = 0; i < 600; ++i)
+    for (int i = 0; i < 950; ++i)
         nested = "sum(" + nested + ")";
     book.type("B3", ("=" + nested).c_str());
     EXPECT_EQ(book.value("B3"), "1");
