@@ -122,6 +122,49 @@ static void add_sizes(std::string &facts, const Sheet *sheet, bool is_cols)
     });
 }
 
+// What a style has that the sheet's standard one hasn't.
+static std::string looks(const QdlStyle *style, const QdlStyle *standard)
+{
+    const OwnedStyle common(mstyle_copy(standard)), own(mstyle_new());
+    mstyle_compare(common.get(), style);
+    for (int t = MSTYLE_COLOR_BACK; t < MSTYLE_ELEMENT_MAX; ++t)
+        if (mstyle_is_element_conflict(common.get(), MStyleElementType(t)))
+            mstyle_replace_element(style, own.get(), MStyleElementType(t));
+    std::string text = mstyle_to_string(own.get()).substr(strlen("Elements :"));
+    std::erase(text, '\n');
+    std::erase(text, '.');
+    std::replace(text.begin(), text.end(), '\t', ' ');
+    return text;
+}
+
+// The styles of cells, column by column; neighbours that look the same are one fact. How the sheet stores them doesn't
+// show.
+static void add_styles(std::string &facts, const Sheet *sheet)
+{
+    const OwnedStyle standard(sheet_style_default(sheet));
+    using Run = std::pair<int, const QdlStyle *>; // from this row on
+    std::vector<Run> last;
+    int first_col = 0;
+    for (int col = 0; col <= SHEET_MAX_COLS; ++col) {
+        std::vector<Run> runs;
+        const Range whole = {{col, 0}, {col, SHEET_MAX_ROWS - 1}};
+        sheet_style_each_piece(sheet, &whole, [&](const QdlStyle *style, const Range &piece) {
+            if (runs.empty() || runs.back().second != style)
+                runs.push_back({piece.start.row, style});
+        });
+        if (runs == last)
+            continue;
+        for (size_t i = 0; i < last.size(); ++i)
+            if (last[i].second != standard.get()) {
+                const int end = i + 1 < last.size() ? last[i + 1].first : SHEET_MAX_ROWS;
+                const Range r = {{first_col, last[i].first}, {col - 1, end - 1}};
+                facts += sheet->name_unquoted + "!" + range_name(&r) + looks(last[i].second, standard.get()) + "\n";
+            }
+        last = std::move(runs);
+        first_col = col;
+    }
+}
+
 std::string snapshot(const Workbook *wb)
 {
     std::string facts;
@@ -134,6 +177,7 @@ std::string snapshot(const Workbook *wb)
             facts += name + "!" + cell_name(cell) + " " + cell_get_entered_text(cell) + " -> " +
                      std::to_string(cell->value->type) + " " + value_peek_string(cell->value) + "\n";
         });
+        add_styles(facts, sheet);
         add_sizes(facts, sheet, true);
         add_sizes(facts, sheet, false);
         for (const Range &merged : sheet_merge_get_all(sheet))

@@ -92,6 +92,7 @@ Sheet *sheet_new_with_type(Workbook *wb, const char *name, SheetKind type)
     sheet_col_set_default_size_pts(sheet, 48);
     sheet_row_set_default_size_pts(sheet, 12.75);
     sheet->deps = qdl_dep_container_new();
+    sheet_style_init(sheet);
     sheet_set_zoom_factor(sheet, qdl_app_prefs->gui_window_zoom, true, false); // nobody sees it yet
 
     sheet->sheet_type = type;
@@ -137,6 +138,7 @@ void sheet_destroy(Sheet *sheet)
         scenario_free(scenario);
     sheet_deps_destroy(sheet);
     destroy_contents(sheet);
+    sheet_style_shutdown(sheet);
     sheet->tab_color.reset();
     sheet->tab_text_color.reset();
     sheet->context = {};

@@ -36,6 +36,11 @@ QdlStyle *sheet_style_find(Sheet *sheet, QdlStyle *style);
 void sheet_style_unlink(Sheet *sheet, QdlStyle *style);
 void sheet_style_foreach(const Sheet *sheet, const std::function<void(QdlStyle *)> &func);
 
+// Calls `func` with each style and a part of the range that it fills. The parts don't overlap and together are the range;
+// one above another comes first, and one to the left of another. Null: the whole sheet.
+void sheet_style_each_piece(const Sheet *sheet, const Range *range,
+                            const std::function<void(const QdlStyle *, const Range &)> &func);
+
 // Positions count from the range's corner; null: the whole sheet.
 StyleList sheet_style_get_list(const Sheet *sheet, const Range *range);
 StyleList sheet_style_get_validation_list(const Sheet *sheet, const Range *range);

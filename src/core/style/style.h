@@ -142,6 +142,8 @@ unsigned mstyle_hash_XL(const QdlStyle *style);
 void mstyle_compare(QdlStyle *accumulated, const QdlStyle *other); // differing elements become conflicts
 
 // For the sheet's table alone: takes over the reference and gives a record that belongs to the sheet.
+// Automatic colours become the sheet's own first, which two equal styles then share.
+QdlStyle *mstyle_with_sheet_colors(QdlStyle *style, const Sheet *sheet); // takes over the reference
 QdlStyle *mstyle_link_sheet(QdlStyle *style, Sheet *sheet);
 void mstyle_link(QdlStyle *style);
 void mstyle_link_multiple(QdlStyle *style, int count);

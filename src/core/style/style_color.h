@@ -8,6 +8,8 @@
 
 #include <cstdint>
 
+typedef struct _PangoColor PangoColor;
+
 struct RGB16 {
     uint16_t red, green, blue;
     bool operator==(const RGB16 &) const = default;
@@ -30,6 +32,7 @@ inline constexpr RGB16 gs_lavender = {0xe6e6, 0xe6e6, 0xfafa};
 // Each gives the caller a reference.
 StyleColor *style_color_new(uint16_t red, uint16_t green, uint16_t blue);
 StyleColor *style_color_new_name(const char *name); // black when the name isn't known
+StyleColor *style_color_new_pango(const PangoColor *color);
 StyleColor *style_color_new_i8(uint8_t red, uint8_t green, uint8_t blue);
 StyleColor *style_color_new_ov(uint32_t ov_color);
 StyleColor *style_color_black();
@@ -45,5 +48,4 @@ bool style_color_equal(const StyleColor *a, const StyleColor *b);
 
 using OwnedColor = Owned<StyleColor, style_color_unref>;
 
-void quadrel_color_init();
 void quadrel_color_shutdown();

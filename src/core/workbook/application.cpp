@@ -15,6 +15,7 @@
 #include "core/style/format.h"
 #include "core/style/recognise.h"
 #include "core/style/rendered_value.h"
+#include "core/style/style.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_control.h"
@@ -369,7 +370,9 @@ static const struct {
     {[] { app = static_cast<QdlApp *>(g_object_new(qdl_app_get_type(), nullptr)); }, nullptr},
     {mathfunc_init, nullptr},
     {qdl_string_init, qdl_string_shutdown},
+    {mstyle_init, mstyle_shutdown},
     {[] { qdl_conf_init(defer_preferences); }, qdl_conf_shutdown},
+    {nullptr, quadrel_color_shutdown},
     {number_format_init, number_format_shutdown},
     {value_init, value_shutdown},
     {format_color_init, format_color_shutdown},
@@ -407,7 +410,8 @@ void qdl_common_init(bool fast)
 {
     defer_preferences = fast;
     for (const auto &module : modules)
-        module.start();
+        if (module.start)
+            module.start();
     for (const auto &stage : stages)
         if (stage.start)
             stage.start();
