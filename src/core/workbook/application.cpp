@@ -16,6 +16,7 @@
 #include "core/style/recognise.h"
 #include "core/style/rendered_value.h"
 #include "core/style/style.h"
+#include "core/style/style_font.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_control.h"
@@ -372,16 +373,17 @@ static const struct {
     {qdl_string_init, qdl_string_shutdown},
     {mstyle_init, mstyle_shutdown},
     {[] { qdl_conf_init(defer_preferences); }, qdl_conf_shutdown},
-    {nullptr, quadrel_color_shutdown},
-    {number_format_init, number_format_shutdown},
     {value_init, value_shutdown},
-    {format_color_init, format_color_shutdown},
-    {format_match_init, format_match_finish},
     {parse_util_init, parse_util_shutdown},
     {expr_init, expr_shutdown},
-    {rendered_value_init, rendered_value_shutdown},
     {cell_init, cell_shutdown},
     {dependent_types_init, dependent_types_shutdown},
+    {rendered_value_init, rendered_value_shutdown},
+    {nullptr, quadrel_color_shutdown},
+    {number_format_init, number_format_shutdown},
+    {style_init, style_shutdown},
+    {format_color_init, format_color_shutdown},
+    {format_match_init, format_match_finish},
     {functions_init, functions_shutdown},
 };
 
