@@ -80,29 +80,42 @@ static void LinkReadersOfWholeColumns(benchmark::State &state)
 }
 BENCHMARK(LinkReadersOfWholeColumns)->Unit(benchmark::kMillisecond);
 
-// Column B adds up column A from the top, C and D go on from there. Only marking is measured: the sums take what they
-// take.
-static void MarkRunningTotals(benchmark::State &state)
+// Column B adds up column A from the top, C and D go on from there; all of A reads one cell.
+static Workbook *running_totals()
 {
-    core_start();
-    Workbook *wb = workbook_new_with_sheets(1);
-    Sheet *sheet = wb->sheets.front();
-    for (int row = 0; row < ROWS; ++row) {
-        const std::string texts[] = {"=$E$1", text_printf("=SUM($A$1:A%d)", row + 1), text_printf("=B%d+1", row + 1),
-                                     text_printf("=C%d+1", row + 1)};
-        for (int col = 0; col < 4; ++col)
-            sheet_cell_set_text(sheet_cell_fetch(sheet, col, row), texts[col].c_str(), nullptr);
-    }
-    sheet_cell_set_text(sheet_cell_fetch(sheet, 4, 0), "1", nullptr);
+    return filled(5, [](int col, int row) {
+        switch (col) {
+        case 0:
+            return std::string("=$E$1");
+        case 1:
+            return text_printf("=SUM($A$1:A%d)", row + 1);
+        case 4:
+            return std::string(row ? "" : "1");
+        default:
+            return text_printf("=%s+1", cell_coord_name(col - 1, row));
+        }
+    });
+}
+
+static void RecalculateRunningTotals(benchmark::State &state)
+{
+    Workbook *wb = running_totals();
     for (auto _ : state) {
-        state.PauseTiming();
-        const std::vector<Dependent *> formulas = sheet_dependents(sheet);
-        for (Dependent *dep : formulas)
-            dep->flags &= ~DEPENDENT_NEEDS_RECALC;
-        cell_eval_content(sheet_cell_get(sheet, 3, 0)); // a new marking begins when somebody was evaluated
-        state.ResumeTiming();
-        change(wb, 4, 0, 1);
+        workbook_queue_all_recalc(wb);
+        workbook_recalc(wb);
     }
     workbook_unref(wb);
 }
-BENCHMARK(MarkRunningTotals)->Unit(benchmark::kMillisecond);
+BENCHMARK(RecalculateRunningTotals)->Unit(benchmark::kMillisecond);
+
+static void ChangeInputOfRunningTotals(benchmark::State &state)
+{
+    Workbook *wb = running_totals();
+    int i = 0;
+    for (auto _ : state) {
+        change(wb, 4, 0, ++i);
+        workbook_recalc(wb);
+    }
+    workbook_unref(wb);
+}
+BENCHMARK(ChangeInputOfRunningTotals)->Unit(benchmark::kMillisecond);

@@ -2,6 +2,7 @@
 
 #include "core/formula/dep_container.h"
 #include "core/formula/eval.h"
+#include "core/formula/running_sum.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet_update.h"
@@ -42,6 +43,7 @@ static void mark_readers(const Sheet *sheet, const Range &range)
 {
     if (!sheet->deps)
         return;
+    running_sums.clear();
     marking_used = true;
     sheet->deps->readers.each(range, marking, mark);
 }
@@ -155,7 +157,9 @@ static bool evaluate(Cell *cell)
             --passes;
         }
         cell_assign_value(cell, result.release());
+        running_sums_cell_changed(cell->base.sheet, cell->pos);
     }
+    running_sums_cell_changed(cell->base.sheet, cell->pos);
     if (cell->rendered_value) {
         rendered_value_destroy(cell->rendered_value);
         cell->rendered_value = nullptr;
@@ -229,8 +233,10 @@ void workbook_recalc(Workbook *wb)
 {
     g_return_if_fail(IS_WORKBOOK(wb));
     bool evaluated = false;
+    running_sums_begin();
     for (const Sheet *sheet : wb->sheets)
         sheet_each_dependent(sheet, [&](Dependent *dep) { evaluated |= dependent_eval(dep); });
+    running_sums_end();
     if (evaluated)
         for (const Sheet *sheet : wb->sheets)
             sheet_redraw_all(sheet, false);
