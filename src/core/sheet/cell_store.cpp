@@ -273,7 +273,9 @@ Range sheet_get_extent(const Sheet *sheet, bool spans_and_merges)
 
 static void contents_changed(Cell *cell)
 {
-    sheet_redraw_cell(cell);
+    // Only a constant text can flow over its neighbours already: a formula is computed first, a number never does.
+    const bool flows = !cell_has_expr(cell) && (!cell_is_number(cell) || cell->base.sheet->display_formulas);
+    sheet_cell_calc_span(cell, flows ? SPAN_UPDATE_RENDER : SPAN_UPDATE_NONE);
     cell_queue_recalc(cell);
     sheet_flag_status_update_cell(cell);
 }

@@ -73,12 +73,6 @@ void colrow_make_state(ColRowStateList &list, int length, float size_pts, bool h
     list.insert(list.begin(), {length, size_pts, false, unsigned(outline_level), false, hard_size, true});
 }
 
-static bool same_state(const ColRowStateRun &a, const ColRowStateRun &b)
-{
-    return a.is_default == b.is_default && a.size_pts == b.size_pts && a.outline_level == b.outline_level &&
-           a.is_collapsed == b.is_collapsed && a.hard_size == b.hard_size && a.visible == b.visible;
-}
-
 ColRowStateList colrow_get_states(const Sheet *sheet, bool is_cols, int first, int last)
 {
     ColRowStateList runs;
@@ -86,17 +80,17 @@ ColRowStateList colrow_get_states(const Sheet *sheet, bool is_cols, int first, i
     g_return_val_if_fail(first <= last, runs);
     for (int i = first; i <= last; ++i) {
         const ColRowInfo *cri = sheet_colrow_get_info(sheet, i, is_cols);
-        const ColRowStateRun state = {1,
+        const int length = runs.empty() ? 0 : runs.back().length;
+        const ColRowStateRun state = {length,
                                       cri->size_pts,
                                       colrow_is_default(cri),
                                       cri->outline_level,
                                       bool(cri->is_collapsed),
                                       bool(cri->hard_size),
                                       bool(cri->visible)};
-        if (!runs.empty() && same_state(runs.back(), state))
-            ++runs.back().length;
-        else
-            runs.push_back(state);
+        if (runs.empty() || !(runs.back() == state))
+            runs.emplace_back(state).length = 0;
+        ++runs.back().length;
     }
     return runs;
 }

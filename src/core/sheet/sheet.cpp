@@ -93,6 +93,7 @@ Sheet *sheet_new_with_type(Workbook *wb, const char *name, SheetKind type)
     sheet_row_set_default_size_pts(sheet, 12.75);
     sheet->deps = qdl_dep_container_new();
     sheet_style_init(sheet);
+    sheet->context = Ref(qdl_pango_context_get());
     sheet_set_zoom_factor(sheet, qdl_app_prefs->gui_window_zoom, true, false); // nobody sees it yet
 
     sheet->sheet_type = type;

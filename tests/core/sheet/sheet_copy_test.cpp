@@ -18,3 +18,12 @@ TEST(Clear, TakesOnlyWhatIsAskedFor)
     EXPECT_TRUE(sheet_merge_get_all(sheet).empty());
     EXPECT_EQ(book.value("A2"), "4");
 }
+
+TEST(Merge, KeepsTheContentsOfTheCornerAlone)
+{
+    TestBook book("1 | 2 | 3\n4 | 5\n7");
+    const Range r = {{0, 0}, {2, 2}};
+    EXPECT_FALSE(sheet_merge_add(book.sheet(), &r, true, nullptr));
+    EXPECT_EQ(book.value("A1"), "1");
+    EXPECT_EQ(book.sheet()->cells.count, 1u);
+}
