@@ -85,6 +85,8 @@
 #include "core/sheet/text_span.h"
 #include "core/style/autoformat.h"
 #include "core/style/border.h"
+#include "core/style/border_draw.h"
+#include "core/style/fill_pattern.h"
 #include "core/style/format.h"
 #include "core/style/format_list.h"
 #include "core/style/format_render.h"

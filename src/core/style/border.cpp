@@ -2,6 +2,7 @@
 
 #include <glib.h>
 
+#include <algorithm>
 #include <map>
 #include <vector>
 
@@ -84,6 +85,15 @@ int style_border_get_width(StyleBorderType line_type)
 {
     g_return_val_if_fail(line_type >= STYLE_BORDER_NONE && line_type < STYLE_BORDER_MAX, 0);
     return line_types[line_type].width;
+}
+
+void style_border_set_gc_dash(cairo_t *cr, StyleBorderType line_type)
+{
+    g_return_if_fail(cr != nullptr);
+    g_return_if_fail(line_type >= STYLE_BORDER_NONE && line_type < STYLE_BORDER_MAX);
+    const auto &[width, dash_offset, dashes] = line_types[line_type];
+    cairo_set_line_width(cr, std::max(width, 1));
+    cairo_set_dash(cr, dashes.data(), int(dashes.size()), dash_offset);
 }
 
 bool style_border_visible_in_blank(const StyleBorder *border)

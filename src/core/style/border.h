@@ -1,8 +1,10 @@
-// Borders of cells: shared records of a line type and a colour, and how they are drawn.
+// Borders of cells: shared records of a line type and a colour. border_draw.h draws them.
 
 #pragma once
 
 #include "core/style/style_color.h"
+
+#include <cairo.h>
 
 enum StyleBorderType {
     STYLE_BORDER_NONE,
@@ -55,5 +57,6 @@ void style_border_unref(StyleBorder *border);
 using OwnedBorder = Owned<StyleBorder, style_border_unref>;
 
 int style_border_get_width(StyleBorderType line_type);
+void style_border_set_gc_dash(cairo_t *cr, StyleBorderType line_type); // the width and dashes of the next lines
 bool style_border_visible_in_blank(const StyleBorder *border);
 StyleBorderOrientation style_border_get_orientation(StyleBorderLocation location);

@@ -24,6 +24,8 @@ GType qdl_hlink_url_get_type();
 GType qdl_hlink_email_get_type();
 GType qdl_hlink_external_get_type();
 
+void qdl_hlink_init(); // registers the kinds, so that files find them
+
 bool qdl_hlink_activate(QdlHLink *lnk, WorkbookControl *wbc);
 const char *qdl_hlink_get_target(const QdlHLink *lnk); // or null
 void qdl_hlink_set_target(QdlHLink *lnk, const char *target);

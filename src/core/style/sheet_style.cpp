@@ -145,13 +145,11 @@ template <class Func> static void each_band(Band::Kind kind, const Place &place,
         func(i, place.band(kind, i));
 }
 
-// Calls `func` with each style and the part of the range that it fills.
+// Calls `func` with each style that the range meets and the whole rectangle that it fills.
 template <class Func> static void each_piece(Band band, const Place &place, const Range &range, const Func &func)
 {
     if (const QdlStyle *style = band.style())
-        func(style, Range{{std::max(place.col, range.start.col), std::max(place.row, range.start.row)},
-                          {std::min(place.col + place.width() - 1, range.end.col),
-                           std::min(place.row + place.height() - 1, range.end.row)}});
+        func(style, Range{{place.col, place.row}, {place.col + place.width() - 1, place.row + place.height() - 1}});
     else
         each_band(band.kind(), place, range,
                   [&](int i, const Place &inner) { each_piece(band.bands()[i], inner, range, func); });
@@ -402,13 +400,14 @@ static StyleList style_list(const Sheet *sheet, const Range *range, Wanted wante
     StyleList list;
     std::unordered_map<int, size_t> by_corner; // the lower right one
     const auto corner = [](int col, int row) { return row * SHEET_MAX_COLS + col; };
-    const CellPos origin = range ? range->start : CellPos{0, 0};
+    const Range whole = on_sheet(range);
 
     sheet_style_each_piece(sheet, range, [&](const QdlStyle *style, const Range &piece) {
         if (!wanted(style))
             return;
-        Range r = piece;
-        range_translate(&r, -origin.col, -origin.row);
+        Range r;
+        range_intersection(&r, &piece, &whole);
+        range_translate(&r, -whole.start.col, -whole.start.row);
         const auto above = r.start.row ? by_corner.find(corner(r.end.col, r.start.row - 1)) : by_corner.end();
         size_t index = list.size();
         if (above != by_corner.end() && list[above->second].range.start.col == r.start.col &&

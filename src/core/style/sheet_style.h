@@ -36,8 +36,8 @@ QdlStyle *sheet_style_find(Sheet *sheet, QdlStyle *style);
 void sheet_style_unlink(Sheet *sheet, QdlStyle *style);
 void sheet_style_foreach(const Sheet *sheet, const std::function<void(QdlStyle *)> &func);
 
-// Calls `func` with each style and a part of the range that it fills. The parts don't overlap and together are the range;
-// one above another comes first, and one to the left of another. Null: the whole sheet.
+// Calls `func` with each style that is used in the range and a rectangle full of it, which may reach beyond the range.
+// The rectangles don't overlap; those above others come first, and those to the left of others. Null: the whole sheet.
 void sheet_style_each_piece(const Sheet *sheet, const Range *range,
                             const std::function<void(const QdlStyle *, const Range &)> &func);
 

@@ -1,5 +1,44 @@
 #include "core/style/validation.h"
 
+#include "core/base/text.h"
+#include "core/formula/eval.h"
+#include "core/formula/expr.h"
+#include "core/formula/print.h"
+#include "core/formula/recalc.h"
+#include "core/formula/reference_text.h"
+#include "core/numeric/special.h"
+#include "core/sheet/cell.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/sheet.h"
+#include "core/style/recognise.h"
+#include "core/style/style.h"
+#include "core/workbook/workbook.h"
+#include "core/workbook/workbook_control.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <cmath>
+#include <cstring>
+#include <optional>
+
+Validation *validation_new(ValidationStyle style, ValidationType type, ValidationOp op, const char *title,
+                           const char *msg, QdlExpr *expr0, QdlExpr *expr1, bool allow_blank, bool use_dropdown)
+{
+    if (type == VALIDATION_TYPE_CUSTOM && op != VALIDATION_OP_NONE) {
+        g_warning("VALIDATION_TYPE_CUSTOM needs to go with VALIDATION_OP_NONE.  Fixing.");
+        op = VALIDATION_OP_NONE;
+    }
+    return new Validation{1,
+                          SharedText(title),
+                          SharedText(msg),
+                          {Owned<QdlExpr, qdl_expr_unref>(expr0), Owned<QdlExpr, qdl_expr_unref>(expr1)},
+                          style,
+                          type,
+                          op,
+                          allow_blank,
+                          use_dropdown};
+}
+
 Validation *validation_ref(Validation *v)
 {
     g_return_val_if_fail(v != nullptr, nullptr);
@@ -12,4 +51,117 @@ void validation_unref(Validation *v)
     g_return_if_fail(v != nullptr);
     if (--v->ref_count == 0)
         delete v;
+}
+
+// ---- Checking a cell. Each step gives the message for the person, or none when the content is fine.
+
+using Fault = std::optional<std::string>;
+
+static Fault test(const QdlExpr *condition, Cell *cell)
+{
+    EvalPos ep;
+    eval_pos_init_cell(&ep, cell);
+    const OwnedValue result(qdl_expr_eval(condition, &ep, QDL_EXPR_EVAL_SCALAR));
+    if (value_get_as_bool(result.get(), nullptr))
+        return {};
+    ParsePos pp;
+    parse_pos_init_cell(&pp, cell);
+    return text_printf(_("%s is not true."), qdl_expr_as_string(condition, &pp, qdl_expr_conventions_default).c_str());
+}
+
+static Fault test_bound(const Value *value, QdlExprOp op, const Owned<QdlExpr, qdl_expr_unref> &bound, Cell *cell)
+{
+    const OwnedExpr condition(
+        qdl_expr_new_binary(qdl_expr_new_constant(value_dup(value)), op, qdl_expr_ref(bound.get())));
+    return test(condition.get(), cell);
+}
+
+static Fault compare(const Validation &v, const Value *value, Cell *cell)
+{
+    static constexpr QdlExprOp tests[] = {
+        QDL_EXPR_OP_GTE, // between, with a second test for the other bound
+        QDL_EXPR_OP_LT,  // not between, the same
+        QDL_EXPR_OP_EQUAL, QDL_EXPR_OP_NOT_EQUAL, QDL_EXPR_OP_GT, QDL_EXPR_OP_LT, QDL_EXPR_OP_GTE, QDL_EXPR_OP_LTE,
+    };
+    if (v.op < VALIDATION_OP_BETWEEN || v.op > VALIDATION_OP_LTE) {
+        g_warning("Invalid validation operator %d", v.op);
+        return {};
+    }
+    if (!v.expr[0])
+        return {};
+    const Fault first = test_bound(value, tests[v.op], v.expr[0], cell);
+    if (v.op == VALIDATION_OP_BETWEEN ? first.has_value() : v.op != VALIDATION_OP_NOT_BETWEEN || !first)
+        return first;
+    g_return_val_if_fail(v.expr[1] != nullptr, Fault());
+    return test_bound(value, v.op == VALIDATION_OP_BETWEEN ? QDL_EXPR_OP_LTE : QDL_EXPR_OP_GT, v.expr[1], cell);
+}
+
+static Fault check_number(const Validation &v, Cell *cell)
+{
+    const char *text = value_peek_string(cell->value);
+    if (cell->value->type == VALUE_ERROR)
+        return text_printf(_("'%s' is an error"), text);
+    OwnedValue number(cell->value->type == VALUE_STRING
+                          ? format_match_number(text, nullptr, workbook_date_conv(cell->base.sheet->workbook))
+                          : value_dup(cell->value));
+    if (!number)
+        return text_printf(v.type == VALIDATION_TYPE_AS_DATE   ? _("'%s' is not a valid date")
+                           : v.type == VALIDATION_TYPE_AS_TIME ? _("'%s' is not a valid time")
+                                                               : _("'%s' is not a number"),
+                           text);
+    if (v.type == VALIDATION_TYPE_AS_INT && number->type == VALUE_FLOAT) {
+        const double x = value_get_as_float(number.get());
+        if (!(std::fabs(x - quadrel_fake_round(x)) < 1e-10))
+            return text_printf(_("'%s' is not an integer"), text);
+    }
+    return compare(v, number.get(), cell);
+}
+
+// `cell` may be null.
+static Fault check(const Validation &v, const CellPos &pos, Cell *cell)
+{
+    if (cell_is_empty(cell)) {
+        if (v.allow_blank)
+            return {};
+        return text_printf(_("Cell %s is not permitted to be blank"), cellpos_as_string(&pos));
+    }
+    switch (v.type) {
+    case VALIDATION_TYPE_ANY:
+    case VALIDATION_TYPE_IN_LIST:
+        return {};
+    case VALIDATION_TYPE_AS_INT:
+    case VALIDATION_TYPE_AS_NUMBER:
+    case VALIDATION_TYPE_AS_DATE:
+    case VALIDATION_TYPE_AS_TIME:
+        return check_number(v, cell);
+    case VALIDATION_TYPE_TEXT_LENGTH: {
+        const OwnedValue length(value_new_int(int(strlen(value_peek_string(cell->value)))));
+        return compare(v, length.get(), cell);
+    }
+    case VALIDATION_TYPE_CUSTOM:
+        return v.expr[0] ? test(v.expr[0].get(), cell) : Fault();
+    }
+    g_return_val_if_reached(Fault());
+}
+
+ValidationStatus validation_eval(WorkbookControl *wbc, const QdlStyle *style, Sheet *sheet, const CellPos *pos,
+                                 bool *showed_dialog)
+{
+    const Validation *v = mstyle_get_validation(style);
+    if (!v || v->style == VALIDATION_STYLE_NONE)
+        return VALIDATION_STATUS_VALID;
+    Cell *cell = sheet_cell_get(sheet, pos->col, pos->row);
+    if (cell)
+        cell_bring_up_to_date(cell);
+    const Fault fault = check(*v, *pos, cell);
+    if (!fault)
+        return VALIDATION_STATUS_VALID;
+
+    const auto or_else = [](const SharedText &own, const char *otherwise) {
+        return own && *own.c_str() ? own.c_str() : otherwise;
+    };
+    if (showed_dialog)
+        *showed_dialog = true;
+    return wb_control_validation_msg(wbc, v->style, or_else(v->title, _("Quadrel: Validation")),
+                                     or_else(v->msg, fault->c_str()));
 }

@@ -13,6 +13,7 @@
 #include "core/prefs/prefs_store.h"
 #include "core/sheet/sheet_object.h"
 #include "core/style/format.h"
+#include "core/style/hyperlink.h"
 #include "core/style/recognise.h"
 #include "core/style/rendered_value.h"
 #include "core/style/style.h"
@@ -385,6 +386,7 @@ static const struct {
     {format_color_init, format_color_shutdown},
     {format_match_init, format_match_finish},
     {functions_init, functions_shutdown},
+    {qdl_hlink_init, nullptr},
 };
 
 // What the floors above the core have entered, in the order of the stages; they start last and stop first.

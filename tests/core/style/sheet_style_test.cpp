@@ -94,3 +94,72 @@ TEST(SheetStyles, UniformAreasBecomeOnePieceAgain)
         EXPECT_EQ(pieces(sheet), 1) << range_name(&r);
     }
 }
+
+// Rows or columns come in where `origin` starts, which moves by the offsets.
+static void insert(Sheet *sheet, const Range &origin, int col_offset, int row_offset)
+{
+    QdlExprRelocateInfo info = {};
+    info.origin = origin;
+    info.origin_sheet = info.target_sheet = sheet;
+    info.col_offset = col_offset;
+    info.row_offset = row_offset;
+    sheet_style_insert_colrow(&info);
+}
+
+TEST(SheetStyles, WhatComesInLooksLikeWhatStoodBefore)
+{
+    const Range columns_from_190 = {{190, 0}, {255, 65535}};
+    const struct {
+        int at, count;
+        const char *patterns; // of columns D to J, when E has pattern 5 and A pattern 1
+    } cases[] = {{5, 3, "0555500"}, {4, 1, "0050000"}, {0, 2, "0005000"}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.at);
+        TestBook book;
+        Sheet *sheet = book.sheet();
+        const Range a = {{0, 0}, {0, 65535}}, e = {{4, 0}, {4, 65535}};
+        sheet_style_set_range(sheet, &a, with_pattern(sheet, 1));
+        sheet_style_set_range(sheet, &e, with_pattern(sheet, 5));
+        insert(sheet, {{c.at, 0}, {255, 65535}}, c.count, 0);
+        std::string patterns;
+        for (int col = 3; col < 10; ++col)
+            patterns += std::to_string(mstyle_get_pattern(sheet_style_get(sheet, col, 100)));
+        EXPECT_EQ(patterns, c.patterns);
+        EXPECT_EQ(mstyle_get_pattern(sheet_style_get(sheet, c.at ? 0 : c.count, 0)), 1);
+    }
+
+    // Styles that are pushed off the sheet don't come back at its edge.
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    sheet_style_set_range(sheet, &columns_from_190, with_pattern(sheet, 3));
+    insert(sheet, {{0, 0}, {255, 65535}}, 66, 0);
+    EXPECT_EQ(pieces(sheet), 1);
+}
+
+TEST(SheetStyles, FollowTheSheetsAutomaticColor)
+{
+    TestBook book("[One]\n1\n[Two]\n2");
+    const Range cells = {{0, 0}, {3, 3}};
+    const auto styled = [&](Sheet *sheet) {
+        QdlStyle *style = with_pattern(sheet, 2);
+        mstyle_set_color(style, MSTYLE_COLOR_PATTERN, style_color_auto_pattern());
+        mstyle_set_border(style, MSTYLE_BORDER_TOP,
+                          style_border_fetch(STYLE_BORDER_THIN, style_color_auto_pattern(), STYLE_BORDER_HORIZONTAL));
+        return style;
+    };
+    Sheet *one = book.sheet("One"), *two = book.sheet("Two");
+    sheet_style_set_range(one, &cells, styled(one));
+    sheet_style_set_pos(one, 9, 9, styled(one));
+    EXPECT_EQ(sheet_style_get(one, 0, 0), sheet_style_get(one, 9, 9)); // one record for both
+
+    const CellPos corner = {0, 0};
+    sheet_style_set_list(two, &corner, false, sheet_style_get_list(one, &cells));
+    sheet_style_set_auto_pattern_color(two, style_color_new(0xffff, 0, 0));
+    const auto colors = [&](Sheet *sheet) {
+        const QdlStyle *style = sheet_style_get(sheet, 1, 1);
+        return std::pair(mstyle_get_color(style, MSTYLE_COLOR_PATTERN)->color.red,
+                         mstyle_get_border(style, MSTYLE_BORDER_TOP)->color->color.red);
+    };
+    EXPECT_EQ(colors(one), std::pair(uint16_t(0), uint16_t(0)));
+    EXPECT_EQ(colors(two), std::pair(uint16_t(0xffff), uint16_t(0xffff)));
+}

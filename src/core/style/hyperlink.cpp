@@ -1,0 +1,168 @@
+#include "core/style/hyperlink.h"
+
+#include "core/base/text.h"
+#include "core/command/select_range.h"
+#include "core/formula/name.h"
+#include "core/io/cmd_context.h"
+#include "core/sheet/sheet.h"
+#include "core/style/sheet_style.h"
+#include "core/value/range_text.h"
+#include "core/workbook/workbook_control.h"
+#include "core/workbook/workbook_view.h"
+
+#include <gio/gio.h>
+#include <glib/gi18n-lib.h>
+
+// ---- Places in the workbook
+
+// What a target means when it is read on a sheet: a range, or a name for one. Null when it is neither.
+static OwnedValue target_range(Sheet *sheet, const char *target)
+{
+    OwnedValue range(global_range_parse(sheet, target));
+    if (range)
+        return range;
+    ParsePos pp;
+    const QdlNamedExpr *name = expr_name_lookup(parse_pos_init_sheet(&pp, sheet), target);
+    return OwnedValue(name && name->expr ? qdl_expr_get_range(name->expr) : nullptr);
+}
+
+static bool go_to_place(QdlHLink *lnk, WorkbookControl *wbc)
+{
+    Sheet *current = wb_control_cur_sheet(wbc);
+    const char *target = lnk->target ? lnk->target->c_str() : "";
+    const OwnedValue value = target_range(current, target);
+    GlobalRange place;
+    if (!value || !value_to_global_range(value.get(), &place)) {
+        qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), _("Link target"), target);
+        return false;
+    }
+    Sheet *sheet = place.sheet ? place.sheet : current;
+    select_range(wbc, sheet, place.range);
+    if (sheet != current)
+        wb_view_sheet_focus(wb_control_view(wbc), sheet);
+    return true;
+}
+
+// ---- Addresses for other programs
+
+static bool open_url(QdlHLink *lnk, WorkbookControl *wbc)
+{
+    if (!lnk->target)
+        return false;
+    const char *target = lnk->target->c_str();
+    GError *error = nullptr;
+    // The target may come from anybody's file: only a whole address goes out, and never through a shell.
+    if (!OwnedText(g_uri_parse_scheme(target)))
+        g_set_error_literal(&error, G_IO_ERROR, G_IO_ERROR_INVALID_ARGUMENT,
+                            _("The address doesn't begin with its kind"));
+    else if (g_app_info_launch_default_for_uri(target, nullptr, &error))
+        return true;
+    const Owned<GError, g_error_free> own_error(error);
+    qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc),
+                                  text_printf(_("Unable to activate the url '%s'"), target).c_str(), error->message);
+    return false;
+}
+
+// ---- The classes
+
+using Activate = bool (*)(QdlHLink *lnk, WorkbookControl *wbc);
+
+// The kinds differ by what activating them does; null: the same as the parent's.
+static GType register_kind(const char *name, GType parent, Activate activate)
+{
+    GTypeInfo info = {};
+    info.class_size = sizeof(QdlHLinkClass);
+    info.instance_size = sizeof(QdlHLink);
+    info.class_data = reinterpret_cast<const void *>(activate);
+    info.class_init = [](void *klass, void *data) {
+        if (data)
+            static_cast<QdlHLinkClass *>(klass)->activate = reinterpret_cast<Activate>(data);
+    };
+    return g_type_register_static(parent, name, &info, GTypeFlags(0));
+}
+
+GType qdl_hlink_get_type()
+{
+    static const GType type = object_class_register<QdlHLink, QdlHLinkFields, QdlHLinkClass>(
+        "QdlHLink", G_TYPE_OBJECT, nullptr, nullptr, G_TYPE_FLAG_ABSTRACT);
+    return type;
+}
+
+GType qdl_hlink_cur_wb_get_type()
+{
+    static const GType type = register_kind("QdlHLinkCurWB", qdl_hlink_get_type(), go_to_place);
+    return type;
+}
+
+GType qdl_hlink_url_get_type()
+{
+    static const GType type = register_kind("QdlHLinkURL", qdl_hlink_get_type(), open_url);
+    return type;
+}
+
+GType qdl_hlink_email_get_type()
+{
+    static const GType type = register_kind("QdlHLinkEMail", qdl_hlink_url_get_type(), nullptr);
+    return type;
+}
+
+GType qdl_hlink_external_get_type()
+{
+    static const GType type =
+        register_kind("QdlHLinkExternal", qdl_hlink_get_type(), [](QdlHLink *, WorkbookControl *) { return false; });
+    return type;
+}
+
+void qdl_hlink_init()
+{
+    qdl_hlink_cur_wb_get_type();
+    qdl_hlink_email_get_type();
+    qdl_hlink_external_get_type();
+}
+
+// ---- Links
+
+static bool IS_QDL_HLINK(const void *object)
+{
+    return object_is_a(object, qdl_hlink_get_type());
+}
+
+static std::optional<std::string> copy(const char *text)
+{
+    return text ? std::optional<std::string>(text) : std::nullopt;
+}
+
+bool qdl_hlink_activate(QdlHLink *lnk, WorkbookControl *wbc)
+{
+    g_return_val_if_fail(IS_QDL_HLINK(lnk), false);
+    return object_class<QdlHLinkClass>(lnk)->activate(lnk, wbc);
+}
+
+const char *qdl_hlink_get_target(const QdlHLink *lnk)
+{
+    g_return_val_if_fail(IS_QDL_HLINK(lnk), nullptr);
+    return lnk->target ? lnk->target->c_str() : nullptr;
+}
+
+void qdl_hlink_set_target(QdlHLink *lnk, const char *target)
+{
+    g_return_if_fail(IS_QDL_HLINK(lnk));
+    lnk->target = copy(target);
+}
+
+const char *qdl_hlink_get_tip(const QdlHLink *lnk)
+{
+    g_return_val_if_fail(IS_QDL_HLINK(lnk), nullptr);
+    return lnk->tip ? lnk->tip->c_str() : nullptr;
+}
+
+void qdl_hlink_set_tip(QdlHLink *lnk, const char *tip)
+{
+    g_return_if_fail(IS_QDL_HLINK(lnk));
+    lnk->tip = copy(tip);
+}
+
+QdlHLink *sheet_hlink_find(const Sheet *sheet, const CellPos *pos)
+{
+    return mstyle_get_hlink(sheet_style_get(sheet, pos->col, pos->row));
+}

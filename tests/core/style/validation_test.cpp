@@ -1,0 +1,91 @@
+#include "support/test_book.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+static OwnedStyle with_rule(const TestBook &book, ValidationType type, ValidationOp op, const char *first,
+                            const char *second, const char *msg = nullptr)
+{
+    ParsePos pp;
+    parse_pos_init(&pp, book.wb, book.sheet(), 0, 0);
+    const auto parse = [&](const char *text) { return text ? qdl_expr_parse_str_simple(text, &pp) : nullptr; };
+    OwnedStyle style(mstyle_new());
+    mstyle_set_validation(style.get(), validation_new(VALIDATION_STYLE_STOP, type, op, nullptr, msg, parse(first),
+                                                      parse(second), false, false));
+    return style;
+}
+
+TEST(Validation, SaysWhatIsWrongWithA1)
+{
+    const struct {
+        ValidationType type;
+        ValidationOp op;
+        const char *first, *second, *typed;
+        const char *message; // null: the content is fine
+    } cases[] = {
+        {VALIDATION_TYPE_AS_INT, VALIDATION_OP_BETWEEN, "1", "10", "5", nullptr},
+        {VALIDATION_TYPE_AS_INT, VALIDATION_OP_BETWEEN, "1", "10", "11", "11<=10 is not true."},
+        {VALIDATION_TYPE_AS_INT, VALIDATION_OP_BETWEEN, "1", "10", "0", "0>=1 is not true."},
+        {VALIDATION_TYPE_AS_INT, VALIDATION_OP_BETWEEN, "1", "10", "2.5", "'2.5' is not an integer"},
+        {VALIDATION_TYPE_AS_INT, VALIDATION_OP_BETWEEN, "1", "10", "many", "'many' is not a number"},
+        {VALIDATION_TYPE_AS_DATE, VALIDATION_OP_GT, "1", nullptr, "soon", "'soon' is not a valid date"},
+        {VALIDATION_TYPE_AS_NUMBER, VALIDATION_OP_GT, "1", nullptr, "#N/A", "'#N/A' is an error"},
+        {VALIDATION_TYPE_AS_INT, VALIDATION_OP_NOT_BETWEEN, "1", "10", "5", "5>10 is not true."},
+        {VALIDATION_TYPE_AS_INT, VALIDATION_OP_NOT_BETWEEN, "1", "10", "0", nullptr},
+        {VALIDATION_TYPE_AS_INT, VALIDATION_OP_NOT_BETWEEN, "1", "10", "11", nullptr},
+        {VALIDATION_TYPE_AS_NUMBER, VALIDATION_OP_LT, "B1", nullptr, "3", "3<B1 is not true."},
+        {VALIDATION_TYPE_AS_NUMBER, VALIDATION_OP_LT, "B1", nullptr, "=B1-1", nullptr},
+        {VALIDATION_TYPE_TEXT_LENGTH, VALIDATION_OP_EQUAL, "4", nullptr, "äö", nullptr}, // bytes
+        {VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, nullptr, nullptr, "anything", nullptr},
+        {VALIDATION_TYPE_CUSTOM, VALIDATION_OP_NONE, "A1=B1", nullptr, "7", "A1=B1 is not true."},
+        {VALIDATION_TYPE_ANY, VALIDATION_OP_NONE, nullptr, nullptr, "", "Cell A1 is not permitted to be blank"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.typed);
+        TestBook book("| 3");
+        if (*c.typed)
+            sheet_cell_set_text(sheet_cell_fetch(book.sheet(), 0, 0), c.typed, nullptr);
+        const OwnedStyle style = with_rule(book, c.type, c.op, c.first, c.second);
+        const CellPos a1 = {0, 0};
+        bool asked = false;
+        const ValidationStatus status = validation_eval(book.wbc, style.get(), book.sheet(), &a1, &asked);
+        EXPECT_EQ(status, c.message ? VALIDATION_STATUS_INVALID_DISCARD : VALIDATION_STATUS_VALID);
+        EXPECT_EQ(asked, c.message != nullptr);
+        if (c.message) {
+            EXPECT_EQ(book.wbc->calls.back(),
+                      text_printf("validation_msg 1 \"Quadrel: Validation\" \"%s\"", c.message));
+        }
+    }
+}
+
+TEST(Validation, ShowsItsOwnMessage)
+{
+    TestBook book("12");
+    const CellPos a1 = {0, 0};
+    const OwnedStyle style =
+        with_rule(book, VALIDATION_TYPE_AS_INT, VALIDATION_OP_LT, "10", nullptr, "A digit, please");
+    validation_eval(book.wbc, style.get(), book.sheet(), &a1, nullptr);
+    EXPECT_EQ(book.wbc->calls.back(), "validation_msg 1 \"Quadrel: Validation\" \"A digit, please\"");
+}
+
+TEST(Hyperlinks, GoToPlacesInTheWorkbook)
+{
+    TestBook book("[One]\n1\n[Two]\n2");
+    const auto follow = [&](GType type, const char *target) {
+        const Ref<QdlHLink> link(static_cast<QdlHLink *>(g_object_new(type, nullptr)));
+        qdl_hlink_set_target(link.get(), target);
+        return qdl_hlink_activate(link.get(), book.wbc);
+    };
+    EXPECT_TRUE(follow(g_type_from_name("QdlHLinkCurWB"), "Two!B3:C4"));
+    EXPECT_EQ(wb_control_cur_sheet(book.wbc), book.sheet("Two"));
+    EXPECT_EQ(selection_to_string(sheet_get_view(book.sheet("Two"), book.wbv), false), "$B$3:$C$4");
+
+    EXPECT_FALSE(follow(qdl_hlink_cur_wb_get_type(), "nowhere"));
+    EXPECT_EQ(book.wbc->errors.back(), "Invalid Link target : 'nowhere'");
+    EXPECT_EQ(selection_to_string(sheet_get_view(book.sheet("Two"), book.wbv), false), "$B$3:$C$4");
+
+    // Addresses from files reach other programs only when they are whole.
+    EXPECT_FALSE(follow(g_type_from_name("QdlHLinkEMail"), "; rm -r ~"));
+    EXPECT_THAT(book.wbc->errors.back(), testing::StartsWith("Invalid Unable to activate the url '; rm -r ~'"));
+    EXPECT_FALSE(follow(qdl_hlink_external_get_type(), "book.qdl"));
+}
