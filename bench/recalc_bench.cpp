@@ -119,3 +119,18 @@ static void ChangeInputOfRunningTotals(benchmark::State &state)
     workbook_unref(wb);
 }
 BENCHMARK(ChangeInputOfRunningTotals)->Unit(benchmark::kMillisecond);
+
+// A row comes in above 455,000 formulas, and goes again as an undo does it.
+static void InsertARowAndUndo(benchmark::State &state)
+{
+    Workbook *wb = doublings();
+    Sheet *sheet = wb->sheets.front();
+    for (auto _ : state) {
+        OwnedRelocationUndo undo, reverse;
+        sheet_insert_rows(sheet, 0, 1, {}, &undo, nullptr);
+        sheet_delete_rows(sheet, 0, 1, {}, &reverse, nullptr);
+        dependents_unrelocate(std::move(undo));
+    }
+    workbook_unref(wb);
+}
+BENCHMARK(InsertARowAndUndo)->Unit(benchmark::kMillisecond);

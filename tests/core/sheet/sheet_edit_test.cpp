@@ -1,0 +1,189 @@
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+// All formulas and values as a person reads them: "A1=1 B1==A1".
+static std::string contents(const TestBook &book)
+{
+    std::string text;
+    sheet_each_cell(book.sheet(), {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}, [&](const Cell *cell) {
+        text += (text.empty() ? "" : " ") + std::string(cell_name(cell)) + "=" + cell_get_entered_text(cell);
+    });
+    return text;
+}
+
+TEST(SheetEdit, MovesColumnsAndRowsWithTheirReaders)
+{
+    struct {
+        const char *what, *before;
+        bool is_cols, is_insert;
+        int pos, count;
+        const char *then;
+    } const cases[] = {
+        {"rows come in", "1 | =A2\n2 | =A1\n=A1+A2", false, true, 1, 2, "A1=1 B1==A4 A4=2 B4==A1 A5==A1+A4"},
+        {"columns come in", "1 | 2 | =A1+B1", true, true, 1, 3, "A1=1 E1=2 F1==A1+E1"},
+        {"rows go away", "1 | =A2\n2 | =A3\n3 | =B1", false, false, 1, 1, "A1=1 B1==#REF! A2=3 B2==B1"},
+        {"the last column goes away", "1 | =IV1", true, false, 255, 1, "A1=1 B1==#REF!"},
+        {"columns at the edge come in", "1 | =IV1 | =IU1", true, true, 250, 6, "A1=1 B1==#REF! C1==#REF!"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.what);
+        TestBook book(c.before);
+        const std::string before = snapshot(book.wb);
+        OwnedRelocationUndo undo, reverse;
+        auto *edit = c.is_cols     ? c.is_insert ? sheet_insert_cols : sheet_delete_cols
+                     : c.is_insert ? sheet_insert_rows
+                                   : sheet_delete_rows;
+        EXPECT_FALSE(edit(book.sheet(), c.pos, c.count, {}, &undo, nullptr));
+        EXPECT_EQ(contents(book), c.then);
+        workbook_recalc(book.wb);
+        if (!c.is_insert)
+            continue;
+        auto *back = c.is_cols ? sheet_delete_cols : sheet_delete_rows;
+        EXPECT_FALSE(back(book.sheet(), c.pos, c.count, {}, &reverse, nullptr));
+        dependents_unrelocate(std::move(undo));
+        workbook_recalc(book.wb);
+        EXPECT_EQ(snapshot(book.wb), before);
+    }
+}
+
+TEST(SheetEdit, KeepsTheRecordsOfColumns)
+{
+    TestBook book("1 | 2 | 3");
+    Sheet *sheet = book.sheet();
+    sheet_col_fetch(sheet, 2)->size_pts = 99;
+    sheet_cell_set_text(sheet_cell_fetch(sheet, 253, 0), "falls off", nullptr);
+    OwnedRelocationUndo undo;
+    sheet_insert_cols(sheet, 1, 3, {}, &undo, nullptr);
+    EXPECT_EQ(sheet_col_get(sheet, 5)->size_pts, 99);
+    EXPECT_EQ(sheet_col_get(sheet, 5)->pos, 5);
+    EXPECT_EQ(sheet_col_get(sheet, 2), nullptr);
+    EXPECT_EQ(sheet->cols.max_used, 5);
+    sheet_delete_cols(sheet, 0, 2, {}, &undo, nullptr);
+    EXPECT_EQ(sheet_col_get(sheet, 3)->size_pts, 99);
+    EXPECT_EQ(sheet->cols.max_used, 3);
+    EXPECT_EQ(contents(book), "C1=2 D1=3");
+}
+
+TEST(SheetEdit, RefusesToCutArrayFormulas)
+{
+    TestBook book("1");
+    cell_set_array_formula(book.sheet(), 1, 1, 3, 3, qdl_expr_new_constant(value_new_int(1)));
+    cell_set_array_formula(book.sheet(), 252, 1, 255, 1, qdl_expr_new_constant(value_new_int(1)));
+    const std::string before = snapshot(book.wb);
+    OwnedRelocationUndo undo;
+    EXPECT_TRUE(sheet_insert_cols(book.sheet(), 2, 1, {}, &undo, nullptr));
+    EXPECT_TRUE(sheet_delete_rows(book.sheet(), 0, 2, {}, &undo, nullptr));
+    EXPECT_TRUE(sheet_insert_cols(book.sheet(), 254, 2, {}, &undo, nullptr)); // it stands across the insertion
+    EXPECT_TRUE(sheet_insert_cols(book.sheet(), 10, 2, {}, &undo, nullptr));  // half of it would fall off
+    EXPECT_EQ(snapshot(book.wb), before);
+    EXPECT_FALSE(sheet_insert_rows(book.sheet(), 1, 1, {}, &undo, nullptr));
+    EXPECT_TRUE(cell_is_array(book.cell("D5")));
+}
+
+TEST(SheetEdit, MovesARangeOntoOtherCells)
+{
+    TestBook book("1 | 2 | 3\n=A1 | =B1 | =C1\n=SUM(A1:B1) | =$A$1");
+    const std::string before = snapshot(book.wb);
+    Sheet *sheet = book.sheet();
+    OwnedRelocationUndo undo;
+    const QdlExprRelocateInfo move = {{}, {{0, 0}, {1, 0}}, sheet, sheet, 1, 0};
+    sheet_move_range(&move, &undo, nullptr);
+    EXPECT_EQ(contents(book), "B1=1 C1=2 A2==B1 B2==C1 C2==#REF! A3==sum(B1:C1) B3==$B$1");
+    workbook_recalc(book.wb);
+    EXPECT_EQ(book.value("A3"), "3");
+
+    const QdlExprRelocateInfo back = {{}, {{1, 0}, {2, 0}}, sheet, sheet, -1, 0};
+    sheet_move_range(&back, nullptr, nullptr);
+    sheet_cell_set_text(sheet_cell_fetch(sheet, 2, 0), "3", nullptr); // the command keeps what was overwritten
+    dependents_unrelocate(std::move(undo));
+    workbook_recalc(book.wb);
+    EXPECT_EQ(snapshot(book.wb), before);
+}
+
+TEST(SheetEdit, MovesARangeToAnotherSheet)
+{
+    TestBook book("[One]\n1 | =A1 | =B1\n[Two]\n | | =A1");
+    Sheet *one = book.sheet("One"), *two = book.sheet("Two");
+    OwnedRelocationUndo undo;
+    const QdlExprRelocateInfo move = {{}, {{0, 0}, {1, 0}}, one, two, 2, 2};
+    sheet_move_range(&move, &undo, nullptr);
+    workbook_recalc(book.wb);
+    EXPECT_EQ(book.cell("One!A1"), nullptr);
+    EXPECT_EQ(book.cell("Two!D3")->base.expression->ref.sheet, nullptr);
+    EXPECT_EQ(book.value("Two!D3"), "1");
+    EXPECT_EQ(book.cell("One!C1")->base.expression->ref.sheet, two);
+    cell_set_value(book.cell("Two!C3"), value_new_int(8));
+    cell_queue_recalc(book.cell("Two!C3"));
+    workbook_recalc(book.wb);
+    EXPECT_EQ(book.value("One!C1"), "8");
+
+    // Half of it falls off the edge.
+    const QdlExprRelocateInfo off = {{}, {{2, 2}, {3, 2}}, two, two, 252, 0};
+    sheet_move_range(&off, nullptr, nullptr);
+    EXPECT_EQ(book.value("Two!IU3"), "8");
+    EXPECT_EQ(two->cells.count, 3u);
+}
+
+// After each edit, what was brought up to date is what a complete recalculation finds, and the undo brings all back.
+TEST(SheetEdit, ComesBackFromRandomEdits)
+{
+    std::mt19937 random(5);
+    const auto upto = [&](int n) { return int(random() % n); };
+    for (int round = 0; round < 40; ++round) {
+        SCOPED_TRACE(round);
+        TestBook book;
+        Sheet *sheet = book.sheet();
+        for (int i = 0; i < 120; ++i) {
+            const int col = upto(6), row = upto(20), above = row ? upto(row) : 0;
+            const char *const marks[] = {"%c%d", "$%c%d", "%c$%d", "$%c$%d"};
+            std::string text = std::to_string(upto(100));
+            if (row && upto(4)) {
+                text = "=" + text_printf(marks[upto(4)], 'A' + upto(6), above + 1);
+                if (upto(2))
+                    text = "=SUM(" + text.substr(1) + ":" + text_printf(marks[upto(4)], 'A' + upto(6), upto(row) + 1) +
+                           ")/16";
+            }
+            sheet_cell_set_text(sheet_cell_fetch(sheet, col, row), text.c_str(), nullptr);
+        }
+        workbook_recalc(book.wb);
+        const std::string before = snapshot(book.wb);
+        const auto is_up_to_date = [&] {
+            workbook_recalc(book.wb);
+            const std::string found = snapshot(book.wb);
+            workbook_queue_all_recalc(book.wb);
+            workbook_recalc(book.wb);
+            return snapshot(book.wb) == found;
+        };
+
+        const int pos = upto(6), count = 1 + upto(3);
+        OwnedRelocationUndo undo, reverse;
+        if (round % 4 == 3) {
+            sheet_delete_rows(sheet, pos, count, {}, &undo, nullptr);
+            EXPECT_TRUE(is_up_to_date());
+            continue;
+        }
+        if (round % 4 == 0) {
+            sheet_insert_rows(sheet, pos, count, {}, &undo, nullptr);
+            EXPECT_TRUE(is_up_to_date());
+            sheet_delete_rows(sheet, pos, count, {}, &reverse, nullptr);
+        } else if (round % 4 == 1) {
+            sheet_insert_cols(sheet, pos, count, {}, &undo, nullptr);
+            EXPECT_TRUE(is_up_to_date());
+            sheet_delete_cols(sheet, pos, count, {}, &reverse, nullptr);
+        } else { // a block moves to where nothing is
+            const Range block = {{pos, pos}, {pos + upto(3), pos + upto(9)}};
+            const QdlExprRelocateInfo move = {{}, block, sheet, sheet, 20, 30};
+            sheet_move_range(&move, &undo, nullptr);
+            workbook_recalc(book.wb); // a range that grew with its block may have closed a circle
+            QdlExprRelocateInfo back = {{}, block, sheet, sheet, -move.col_offset, -30};
+            range_translate(&back.origin, move.col_offset, 30);
+            sheet_move_range(&back, nullptr, nullptr);
+        }
+        dependents_unrelocate(std::move(undo));
+        EXPECT_TRUE(is_up_to_date());
+        EXPECT_EQ(snapshot(book.wb), before);
+    }
+}
