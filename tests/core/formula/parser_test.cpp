@@ -1,4 +1,5 @@
 #include "support/comma_locale.h"
+#include "support/fuzz.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -206,6 +207,21 @@ TEST_F(Parser, UsesTheSeparatorsOfTheLocale)
         EXPECT_EQ(print(expr.get()), text);
     }
     EXPECT_EQ(parse("{1\\2;3\\4}")->constant->v_array.x, 2);
+}
+
+TEST_F(Parser, TakesAnyText)
+{
+    fuzz({"sum(A1:B2*-2,Two!$C$3)&\"x \\\"y\"", "{1,\"a\";TRUE,#N/A}=(A1:B2 'My Sheet'!A:C)%", "foo^-2.5e3<>#\"own\""},
+         [&](const std::string &text) {
+             if (text.find('\0') != text.npos || !g_utf8_validate(text.data(), ssize_t(text.size()), nullptr))
+                 return;
+             const OwnedExpr expr = parse(text.c_str());
+             EXPECT_NE(expr != nullptr, error.code != PERR_NONE);
+             if (!expr)
+                 return;
+             const std::string printed = print(expr.get());
+             EXPECT_EQ(print(parse(printed.c_str()).get()), printed);
+         });
 }
 
 TEST_F(Parser, KeepsFormulasOfAnyLength)
