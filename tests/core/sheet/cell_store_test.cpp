@@ -93,8 +93,19 @@ TEST(CellStore, MeasuresTheUsedArea)
         EXPECT_STREQ(range_name(&extent), c.extent);
     }
     TestBook book;
-    const Range extent = sheet_get_extent(book.sheet(), false);
+    Range extent = sheet_get_extent(book.sheet(), false);
     EXPECT_STREQ(range_name(&extent), "A1");
+
+    // A text may reach over cells that don't exist, and so does a merged region.
+    sheet_cell_set_text(sheet_cell_fetch(book.sheet(), 1, 1), "a text that needs more than one column", nullptr);
+    const Range merged = {{0, 0}, {0, 4}};
+    sheet_merge_add(book.sheet(), &merged, false, nullptr);
+    sheet_cell_set_text(sheet_cell_fetch(book.sheet(), 0, 0), "corner", nullptr);
+    extent = sheet_get_extent(book.sheet(), false);
+    EXPECT_STREQ(range_name(&extent), "A1:B2");
+    extent = sheet_get_extent(book.sheet(), true);
+    EXPECT_GT(extent.end.col, 1);
+    EXPECT_EQ(extent.end.row, 4);
 }
 
 TEST(Cell, TellsEmptyBlankAndZero)

@@ -104,6 +104,28 @@ TEST(ColRow, SizesOfAWholeSheetComeBack)
     EXPECT_EQ(snapshot(book.wb), before);
 }
 
+TEST(ColRow, FitsWhatIsShownButNoMergedCell)
+{
+    TestBook book("a text that needs more than one column\nshort\n\n | merged");
+    Sheet *sheet = book.sheet();
+    const Range merged = {{1, 3}, {2, 3}};
+    sheet_merge_add(sheet, &merged, false, nullptr);
+    const int wide = sheet_col_size_fit_pixels(sheet, 0);
+    EXPECT_EQ(wide, cell_rendered_width(book.cell("A1")) + 5);
+    EXPECT_GT(wide, sheet_col_get_default_size_pixels(sheet));
+    EXPECT_EQ(sheet_col_size_fit_pixels(sheet, 1), 0);
+    EXPECT_EQ(sheet_col_size_fit_pixels(sheet, 9), 0);
+    colrow_set_visibility(sheet, false, false, 0, 0);
+    EXPECT_LT(sheet_col_size_fit_pixels(sheet, 0), wide);
+
+    EXPECT_GT(sheet_row_size_fit_pixels(sheet, 1), 0);
+    EXPECT_EQ(sheet_row_size_fit_pixels(sheet, 3), 0);
+    sheet_row_set_size_pixels(sheet, 1, 50, false);
+    const Range all = {{0, 0}, {255, 65535}};
+    rows_height_update(sheet, &all, true);
+    EXPECT_EQ(sheet_row_get(sheet, 1)->size_pixels, sheet_row_size_fit_pixels(sheet, 1));
+}
+
 TEST(ColRow, StatesAreRuns)
 {
     TestBook book;
