@@ -23,6 +23,7 @@
 #include "core/command/command.h"
 #include "core/command/object_changes.h"
 #include "core/command/paste.h"
+#include "core/command/row_heights.h"
 #include "core/command/select_range.h"
 #include "core/command/select_related.h"
 #include "core/file/xml_format.h"

@@ -57,7 +57,7 @@ static bool cuts_array(const CellRegion *cr, const Cell *copy)
     return left < 0 || top < 0 || left + part->array.cols > cr->cols || top + part->array.rows > cr->rows;
 }
 
-CellRegion *cellregion_save(Sheet *sheet, const Range *range)
+static CellRegion *copy_cells(Sheet *sheet, const Range *range)
 {
     g_return_val_if_fail(IS_SHEET(sheet), nullptr);
     g_return_val_if_fail(range_is_sane(range), nullptr);
@@ -71,11 +71,18 @@ CellRegion *cellregion_save(Sheet *sheet, const Range *range)
         cr->not_as_content |= cuts_array(cr, copy.get());
         cr->content.push_back({copy->pos.col, copy->pos.row, std::move(copy), {}});
     });
-    if (sheet->style_data)
-        cr->styles = sheet_style_get_list(sheet, range);
+    cr->styles = sheet_style_get_list(sheet, range);
     cr->merged = sheet_merge_get_overlap(sheet, range);
     for (Range &merged : cr->merged)
         range_translate(&merged, -cr->base.col, -cr->base.row);
+    return cr;
+}
+
+CellRegion *cellregion_save(Sheet *sheet, const Range *range)
+{
+    CellRegion *cr = copy_cells(sheet, range);
+    if (cr)
+        cr->row_heights = row_heights_save(sheet, range->start.row, range->end.row);
     return cr;
 }
 
@@ -93,7 +100,7 @@ static Ref<SheetObject> object_copy(const SheetObject *so, int cols, int rows)
 
 CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range)
 {
-    CellRegion *cr = cellregion_save(sheet, range);
+    CellRegion *cr = copy_cells(sheet, range);
     if (!cr || sheet->sheet_objects.empty())
         return cr;
     for (const SheetObject *so : sheet_objects_get(sheet, range, G_TYPE_NONE))
@@ -160,10 +167,16 @@ static void clear_target(const Paste &paste, bool clear_merges)
 
 static void paste_objects(const Paste &paste, const CellPos &corner)
 {
-    for (const SheetObject *so : paste.region->objects)
-        if (paste.flags & PASTE_OBJECTS || G_OBJECT_TYPE(so) == cell_comment_get_type())
-            if (const Ref copy = object_copy(so, corner.col, corner.row))
-                sheet_object_set_sheet(copy.get(), paste.sheet);
+    for (const SheetObject *so : paste.region->objects) {
+        const bool is_comment = G_OBJECT_TYPE(so) == cell_comment_get_type();
+        const Ref copy(is_comment || paste.flags & PASTE_OBJECTS ? object_copy(so, corner.col, corner.row)
+                                                                 : Ref<SheetObject>());
+        if (!copy)
+            continue;
+        if (SheetObject *old = is_comment ? cell_has_comment_pos(paste.sheet, &copy->anchor.cell_bound.start) : nullptr)
+            sheet_object_clear_sheet(old); // a cell has one comment
+        sheet_object_set_sheet(copy.get(), paste.sheet);
+    }
 }
 
 static void paste_merges(const Paste &paste, const CellPos &corner)
@@ -271,7 +284,9 @@ static void paste_cell(const Paste &paste, const CellCopy &copy, const CellPos &
                                    : pos;
     if (paste.flags & PASTE_OPER_MASK)
         return combine(paste, cell, copy.cell.get(), rwinfo);
-    if (!cell_has_expr(copy.cell.get()) || !(paste.flags & PASTE_CONTENT))
+    // The parts of an array formula fit together only as they stood: turned around, their values come.
+    const bool as_value = !(paste.flags & PASTE_CONTENT) || (transposed && cell_is_partial_array(copy.cell.get()));
+    if (as_value || !cell_has_expr(copy.cell.get()))
         return cell_set_value(cell, value_dup(copy.cell->value));
     // What is put back refers to the same cells as before, so it is linked as it is.
     const bool as_it_was = paste.flags & PASTE_RESTORE;
@@ -297,10 +312,20 @@ static void paste_cells(const Paste &paste, const CellPos &corner)
             paste_cell(paste, copy, corner, rwinfo);
 }
 
-// A region of one style gives it to all tiles at once: it may be pasted over a whole column.
-static bool paste_uniform_style(const Paste &paste)
+// The region's styles, none of which reaches beyond it: they may have come from another program.
+static StyleList styles_within(const CellRegion *region)
 {
-    const StyleList &styles = paste.region->styles;
+    const Range whole = {{0, 0}, {region->cols - 1, region->rows - 1}};
+    StyleList styles;
+    for (const StyleRegion &style : region->styles)
+        if (Range part; range_valid(&style.range) && range_intersection(&part, &style.range, &whole))
+            styles.push_back({part, OwnedStyle(mstyle_ref(style.style.get()))});
+    return styles;
+}
+
+// A region of one style gives it to all tiles at once: it may be pasted over a whole column.
+static bool paste_uniform_style(const Paste &paste, const StyleList &styles)
+{
     if (styles.size() != 1 || range_width(&styles[0].range) != paste.region->cols ||
         range_height(&styles[0].range) != paste.region->rows)
         return false;
@@ -311,18 +336,20 @@ static bool paste_uniform_style(const Paste &paste)
 static void paste_tiles(const Paste &paste)
 {
     const CellRegion *region = paste.region;
-    const bool styles = paste.flags & PASTE_FORMATS && !region->styles.empty() && !paste_uniform_style(paste);
+    StyleList styles = paste.flags & PASTE_FORMATS ? styles_within(region) : StyleList();
+    if (paste_uniform_style(paste, styles))
+        styles.clear();
     const bool merges = paste.flags & PASTE_ANY_CONTENT && !(paste.flags & PASTE_NO_MERGES) && !region->merged.empty();
     const bool links = paste.flags & PASTE_LINK;
     const bool cells = !links && paste.flags & (PASTE_CONTENT | PASTE_AS_VALUE) && !region->content.empty();
     const bool objects = !links && paste.flags & (PASTE_COMMENTS | PASTE_OBJECTS) && !region->objects.empty();
-    if (!styles && !merges && !links && !cells && !objects)
+    if (styles.empty() && !merges && !links && !cells && !objects)
         return;
     CellPos corner = paste.target.start;
     for (; corner.col <= paste.target.end.col; corner.col += paste.cols)
         for (corner.row = paste.target.start.row; corner.row <= paste.target.end.row; corner.row += paste.rows) {
-            if (styles)
-                sheet_style_set_list(paste.sheet, &corner, paste.flags & PASTE_TRANSPOSE, region->styles);
+            if (!styles.empty())
+                sheet_style_set_list(paste.sheet, &corner, paste.flags & PASTE_TRANSPOSE, styles);
             if (merges)
                 paste_merges(paste, corner);
             if (links)
@@ -391,7 +418,10 @@ bool cellregion_restore(const CellRegion *saved, PasteFlags flags, QdlCmdContext
     const CellPos &base = saved->base;
     const PasteTarget pt = {
         saved->origin_sheet, {base, {base.col + saved->cols - 1, base.row + saved->rows - 1}}, flags | PASTE_RESTORE};
-    return clipboard_paste_region(saved, &pt, cc);
+    if (clipboard_paste_region(saved, &pt, cc))
+        return true;
+    row_heights_restore(pt.sheet, saved->row_heights);
+    return false;
 }
 
 // ---- As text
@@ -403,9 +433,15 @@ static std::string text_of(const CellRegion *cr, const CellCopy &copy, PangoCont
     const CellPos pos = {copy.col_offset, copy.row_offset};
     const QdlStyle *style = style_list_get_style(cr->styles, &pos);
     const OwnedStyle plain(style ? nullptr : mstyle_new_default());
+    // Its sheet says from when dates count, and whether formulas are shown.
+    Cell *cell = copy.cell.get();
+    cell->base.sheet = IS_SHEET(cr->origin_sheet) ? cr->origin_sheet : nullptr;
+    cell->pos = {cr->base.col + pos.col, cr->base.row + pos.row};
     const Owned<RenderedValue, rendered_value_destroy> rendered(
-        rendered_value_new(copy.cell.get(), style ? style : plain.get(), false, context));
-    return rendered_value_get_text(rendered.get());
+        rendered_value_new(cell, style ? style : plain.get(), false, context));
+    cell->base.sheet = nullptr;
+    cell->pos = pos;
+    return rendered ? rendered_value_get_text(rendered.get()) : "";
 }
 
 std::optional<std::string> cellregion_to_string(const CellRegion *cr, PangoContext *context)

@@ -13,6 +13,7 @@
 #pragma once
 
 #include "core/base/flags.h"
+#include "core/command/row_heights.h"
 #include "core/sheet/cell.h"
 #include "core/style/sheet_style.h"
 
@@ -62,6 +63,7 @@ struct CellRegion {
     std::vector<Range> merged;
     std::vector<SheetObject *> objects; // a reference each; on no sheet
     bool not_as_content = false;        // an array formula was cut: only values and links can be pasted
+    RowHeights row_heights;             // only of what was saved for undo
 };
 
 CellRegion *cellregion_new(Sheet *origin_sheet);
@@ -80,7 +82,8 @@ CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range);
 // Fills the target with the region, as often as it fits. True when it refused, after telling the context.
 bool clipboard_paste_region(const CellRegion *content, const PasteTarget *pt, QdlCmdContext *cc);
 
-// A copy for undo, without objects; and back to where it came from, as it was. `flags` say which part of it.
+// A copy for undo, without objects but with the heights of the rows; and back to where it came from, as it was. `flags`
+// say which part of it.
 CellRegion *cellregion_save(Sheet *sheet, const Range *range);
 bool cellregion_restore(const CellRegion *saved, PasteFlags flags, QdlCmdContext *cc);
 

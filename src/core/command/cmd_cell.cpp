@@ -9,11 +9,26 @@
 #include "core/io/cmd_context.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/merge.h"
 #include "core/sheet/range_guard.h"
+#include "core/style/format_suggest.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>
+
+// The style with the number format that suits the result of a formula, or null.
+static OwnedStyle suggested_style(const QdlExpr *expr, Sheet *sheet, const CellPos &pos)
+{
+    EvalPos ep;
+    eval_pos_init(&ep, sheet, &pos);
+    const OwnedFormat format(auto_style_format_suggest(expr, &ep));
+    if (!format)
+        return nullptr;
+    OwnedStyle style(mstyle_new());
+    mstyle_set_format(style.get(), format.get());
+    return style;
+}
 
 // The beginning of a typed text, in quotes, for the descriptor.
 static std::string quoted_beginning(const char *text)
@@ -29,6 +44,7 @@ struct CmdSetTextFields {
     CellPos pos;
     std::string text;
     Owned<PangoAttrList, pango_attr_list_unref> markup; // or null
+    bool has_user_format; // the cell had a number format: a formula doesn't suggest another
     OwnedRegion old_contents;
 };
 
@@ -46,7 +62,13 @@ static bool cmd_set_text_undo(QdlCommand *cmd, WorkbookControl *wbc)
 static bool cmd_set_text_redo(QdlCommand *cmd, WorkbookControl *)
 {
     auto *me = static_cast<CmdSetText *>(cmd);
-    sheet_cell_set_text(sheet_cell_fetch(me->sheet, me->pos.col, me->pos.row), me->text.c_str(), me->markup.get());
+    Cell *cell = sheet_cell_fetch(me->sheet, me->pos.col, me->pos.row);
+    sheet_cell_set_text(cell, me->text.c_str(), me->markup.get());
+    if (cell_has_expr(cell) && !me->has_user_format)
+        if (OwnedStyle style = suggested_style(cell->base.expression, me->sheet, me->pos)) {
+            const Range here = {me->pos, me->pos};
+            sheet_apply_style(me->sheet, &here, style.release());
+        }
     return false;
 }
 
@@ -73,6 +95,7 @@ bool cmd_set_text(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, const 
         me->markup.reset(pango_attr_list_ref(markup));
     const Range range = {*pos, *pos};
     me->old_contents.reset(cellregion_save(sheet, &range));
+    me->has_user_format = !style_format_is_general(mstyle_get_format(sheet_style_get(sheet, pos->col, pos->row)));
     me->descriptor = text_printf(_("Typing \"%s\" in %s"), quoted_beginning(me->text.c_str()).c_str(),
                                  cmd_cell_pos_name_utility(sheet, pos).c_str());
     return command_push_undo(wbc, me);
@@ -109,10 +132,16 @@ static bool cmd_area_set_text_redo(QdlCommand *cmd, WorkbookControl *wbc)
         cmd_check_ranges_locked(sheet, me->selection, wbc, _("Set Text")))
         return true;
 
+    if (me->as_array && !sheet_merge_get_overlap(sheet, &me->selection.front()).empty()) {
+        qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), _("Set Text"), _("cannot operate on merged cells"));
+        return true;
+    }
+
     const char *formula = qdl_expr_char_start_p(me->text.c_str());
     OwnedExpr expr(formula ? qdl_expr_parse_str_simple(formula, &me->pp) : nullptr);
     if (me->as_array && !expr)
         return true;
+    const OwnedStyle style = expr && !me->as_array ? suggested_style(expr.get(), sheet, me->pp.eval) : nullptr;
 
     for (const Range &range : me->selection) {
         me->old_content.emplace_back(cellregion_save(sheet, &range));
@@ -121,7 +150,12 @@ static bool cmd_area_set_text_redo(QdlCommand *cmd, WorkbookControl *wbc)
                                    expr.release());
             sheet_region_queue_recalc(sheet, &range);
         } else {
+            if (sheet_find_cell(sheet, range, cell_is_array)) // its cells can only go together
+                sheet_clear_region(sheet, range.start.col, range.start.row, range.end.col, range.end.row,
+                                   CLEAR_VALUES | CLEAR_NO_ARRAY_CHECK | CLEAR_NO_RESPAN, QDL_CMD_CONTEXT(wbc));
             sheet_range_set_text(&me->pp, &range, me->text.c_str());
+            if (style)
+                sheet_apply_style(sheet, &range, mstyle_ref(style.get()));
         }
         sheet_flag_status_update_range(sheet, &range);
         sheet_queue_respan(sheet, range.start.row, range.end.row);

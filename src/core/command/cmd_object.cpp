@@ -190,40 +190,48 @@ bool cmd_object_raise(WorkbookControl *wbc, SheetObject *so, CmdObjectRaiseSelec
 struct CmdSetCommentFields {
     CellPos pos;
     std::optional<std::string> new_text, old_text; // none: no comment
-    Ref<SheetObject> comment;                      // once there is one: it comes back with its author
+    bool has_run = false;
+    ObjectChanges objects; // a comment that goes comes back with its author
 };
 
 static bool cmd_set_comment_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_set_comment_redo(QdlCommand *, WorkbookControl *);
 COMMAND_CLASS(CmdSetComment, cmd_set_comment_undo, cmd_set_comment_redo, nullptr)
 
-static bool set_comment(CmdSetComment *me, const std::optional<std::string> &text)
+static void set_text(const CmdSetComment *me, const std::optional<std::string> &text)
 {
-    if (SheetObject *there = cell_has_comment_pos(me->sheet, &me->pos))
-        me->comment = Ref<SheetObject>::share(there);
-    SheetObject *comment = me->comment.get();
-    if (text && !comment) {
-        me->comment = Ref<SheetObject>::share(cell_set_comment(me->sheet, &me->pos, nullptr, text->c_str()));
-    } else if (text) {
-        if (!sheet_object_get_sheet(comment))
-            sheet_object_set_sheet(comment, me->sheet);
+    SheetObject *comment = cell_has_comment_pos(me->sheet, &me->pos);
+    if (text && comment)
         cell_comment_text_set(static_cast<QdlComment *>(comment), text->c_str());
-    } else if (comment && sheet_object_get_sheet(comment)) {
+    else if (text)
+        cell_set_comment(me->sheet, &me->pos, nullptr, text->c_str());
+    else if (comment)
         sheet_object_clear_sheet(comment);
-    }
-    return false;
 }
 
 static bool cmd_set_comment_undo(QdlCommand *cmd, WorkbookControl *)
 {
     auto *me = static_cast<CmdSetComment *>(cmd);
-    return set_comment(me, me->old_text);
+    object_places_change(me->sheet, me->objects.after, me->objects.before);
+    if (me->old_text)
+        set_text(me, me->old_text);
+    return false;
 }
 
 static bool cmd_set_comment_redo(QdlCommand *cmd, WorkbookControl *)
 {
     auto *me = static_cast<CmdSetComment *>(cmd);
-    return set_comment(me, me->new_text);
+    if (!me->has_run) {
+        me->objects.before = object_places(me->sheet);
+        set_text(me, me->new_text);
+        me->objects.after = object_places(me->sheet);
+        me->has_run = true;
+        return false;
+    }
+    object_places_change(me->sheet, me->objects.before, me->objects.after);
+    if (me->new_text)
+        set_text(me, me->new_text);
+    return false;
 }
 
 bool cmd_set_comment(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, const char *new_text)

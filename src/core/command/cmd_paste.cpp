@@ -30,8 +30,8 @@ struct CmdPasteCutFields {
     bool move_selection;
     std::vector<OwnedRegion> overwritten;
     OwnedRelocationUndo references; // to the cells, as they were
-    ColRowStateList row_heights;
-    OwnedRegion orphan; // the moved cells, while the sheet from which they came is gone
+    RowHeights row_heights;         // where the cells arrive
+    OwnedRegion orphan;             // the moved cells, while the sheet from which they came is gone
     ObjectChanges origin_objects, target_objects;
 };
 
@@ -81,6 +81,7 @@ static bool cmd_paste_cut_redo(QdlCommand *cmd, WorkbookControl *wbc)
     if (!has_origin && !me->orphan)
         return true;
 
+    me->row_heights = row_heights_save(info.target_sheet, destination.start.row, destination.end.row);
     for (const Range &piece : overwritten_by(info, destination))
         me->overwritten.emplace_back(cellregion_save(info.target_sheet, &piece));
     me->target_objects.before = object_places(info.target_sheet);
@@ -95,7 +96,6 @@ static bool cmd_paste_cut_redo(QdlCommand *cmd, WorkbookControl *wbc)
     }
     other_sheet_changed(info);
 
-    me->row_heights = colrow_get_states(info.target_sheet, false, destination.start.row, destination.end.row);
     rows_height_update(info.target_sheet, &destination, false);
     if (me->move_selection)
         select_range(wbc, info.target_sheet, destination);
@@ -115,10 +115,10 @@ static bool cmd_paste_cut_undo(QdlCommand *cmd, WorkbookControl *wbc)
     } else {
         me->orphan.reset(cellregion_save(info.target_sheet, &destination));
     }
-    colrow_set_states(info.target_sheet, false, destination.start.row, std::exchange(me->row_heights, {}));
     dependents_unrelocate(std::move(me->references));
     for (const OwnedRegion &saved : std::exchange(me->overwritten, {}))
         cellregion_restore(saved.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
+    row_heights_restore(info.target_sheet, me->row_heights);
     object_places_change(info.target_sheet, me->target_objects.after, me->target_objects.before);
     if (has_origin && info.origin_sheet != info.target_sheet)
         object_places_change(info.origin_sheet, me->origin_objects.after, me->origin_objects.before);
@@ -164,7 +164,6 @@ struct PasteSwap {
     PasteTarget dst;
     OwnedRegion content; // what is pasted next
     bool has_run = false;
-    ColRowStateList row_heights; // before the paste
     ObjectChanges objects;
 };
 
@@ -177,6 +176,7 @@ static bool swap_contents(PasteSwap &swap, WorkbookControl *wbc, bool is_undo)
         swap.objects.before = object_places(sheet);
         if (clipboard_paste_region(swap.content.get(), &swap.dst, QDL_CMD_CONTEXT(wbc)))
             return true;
+        rows_height_update(sheet, &range, false);
         swap.objects.after = object_places(sheet);
         swap.has_run = true;
     } else {
@@ -186,13 +186,6 @@ static bool swap_contents(PasteSwap &swap, WorkbookControl *wbc, bool is_undo)
         object_places_change(sheet, is_undo ? after : before, is_undo ? before : after);
     }
     swap.content = std::move(saved);
-
-    if (is_undo) {
-        colrow_set_states(sheet, false, range.start.row, std::exchange(swap.row_heights, {}));
-    } else {
-        swap.row_heights = colrow_get_states(sheet, false, range.start.row, range.end.row);
-        rows_height_update(sheet, &range, false);
-    }
     select_range(wbc, sheet, range);
     return false;
 }

@@ -32,18 +32,24 @@ static bool is_same(const SheetObjectAnchor &a, const SheetObjectAnchor &b)
            !memcmp(a.type, b.type, sizeof a.type) && a.direction == b.direction;
 }
 
-// An object joins the sheet above all others. It goes down to where it lay among those that are known.
-static void lower(const Sheet *sheet, SheetObject *so, const Order &order)
+// An object joins a sheet above all others. It goes to where it lay among those that are known.
+static void restack(const Sheet *sheet, SheetObject *so, const Order &order)
 {
-    int above = 0;
+    int above = 0, wanted = -1, others = 0;
     for (const SheetObject *other : sheet->sheet_objects) {
+        if (other == so) {
+            above = others;
+            continue;
+        }
         const auto known = order.find(other);
-        if (known != order.end() && known->second > order.at(so))
-            break;
-        above += other != so;
+        if (wanted < 0 && known != order.end() && known->second > order.at(so))
+            wanted = others;
+        ++others;
     }
-    if (above)
-        sheet_object_adjust_stacking(so, -above);
+    if (wanted < 0)
+        wanted = others;
+    if (above != wanted)
+        sheet_object_adjust_stacking(so, above - wanted);
 }
 
 void object_places_change(Sheet *sheet, const ObjectPlaces &from, const ObjectPlaces &to)
@@ -58,14 +64,13 @@ void object_places_change(Sheet *sheet, const ObjectPlaces &from, const ObjectPl
     for (size_t i = to.size(); i-- > 0;) { // from the lowest up
         SheetObject *so = to[i].so.get();
         const auto was = before.find(so);
-        if (was != before.end() && so->sheet == sheet && is_same(from[was->second].anchor, to[i].anchor))
+        const bool stayed = was != before.end() && so->sheet == sheet;
+        if ((so->sheet && so->sheet != sheet) || (stayed && is_same(from[was->second].anchor, to[i].anchor)))
             continue;
-        if (so->sheet && so->sheet != sheet)
-            continue; // it has moved on
         sheet_object_set_anchor(so, &to[i].anchor);
-        if (!so->sheet) {
+        if (!so->sheet)
             sheet_object_set_sheet(so, sheet);
-            lower(sheet, so, after);
-        }
+        if (!stayed)
+            restack(sheet, so, after);
     }
 }

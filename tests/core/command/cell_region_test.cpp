@@ -86,7 +86,7 @@ TEST(CellRegions, PartOfAnArrayFormulaIsPastedByValue)
 }
 
 // What another program sends may say anything.
-TEST(CellRegions, IgnoreCellsOutsideTheirOwnSize)
+TEST(CellRegions, IgnoreWhatLiesOutsideTheirOwnSize)
 {
     TestBook book("kept | kept");
     CellRegion *region = cellregion_new(nullptr);
@@ -95,20 +95,28 @@ TEST(CellRegions, IgnoreCellsOutsideTheirOwnSize)
     region->content.push_back({-1, 0, nullptr, "bad"});
     region->content.push_back({1, 0, nullptr, "bad"});
     region->content.push_back({0, 0, nullptr, "=1+1"});
+    QdlStyle *bold = mstyle_new_default();
+    mstyle_set_font_bold(bold, true);
+    region->styles.push_back({{{-1, 0}, {300, 0}}, OwnedStyle(bold)});
+    region->merged.push_back({{0, 0}, {1, 0}});
     const PasteTarget pt = {book.sheet(), area(0, 0, 1, 1), PASTE_ALL};
     EXPECT_FALSE(clipboard_paste_region(region, &pt, QDL_CMD_CONTEXT(book.wbc)));
     workbook_recalc(book.wb);
     EXPECT_EQ(book.value("A1") + book.value("B1"), "2kept");
+    EXPECT_TRUE(mstyle_get_font_bold(sheet_style_get(book.sheet(), 0, 0)));
+    EXPECT_FALSE(mstyle_get_font_bold(sheet_style_get(book.sheet(), 1, 0)));
 }
 
 TEST(CellRegions, AsText)
 {
-    core_start();
-    CellRegion *region = cellregion_new(nullptr);
-    const OwnedRegion owned(region);
-    region->cols = 3;
-    region->rows = 2;
-    region->content.push_back({2, 1, nullptr, "b"});
-    region->content.push_back({0, 0, nullptr, "a"});
-    EXPECT_EQ(cellregion_to_string(region, nullptr), "a\t\t\n\t\tb");
+    TestBook book("0.5 |  | =A1*2\n | x");
+    QdlStyle *percent = mstyle_new();
+    mstyle_set_format_text(percent, "0.0%");
+    const Range a1 = area(0, 0, 1, 1), all = area(0, 0, 3, 2);
+    sheet_apply_style(book.sheet(), &a1, percent);
+    const OwnedRegion region(clipboard_copy_range(book.sheet(), &all));
+    const Ref context(qdl_pango_context_get());
+    EXPECT_EQ(cellregion_to_string(region.get(), context.get()), "50.0%\t\t1\n\tx\t");
+    book.sheet()->display_formulas = true;
+    EXPECT_EQ(cellregion_to_string(region.get(), context.get()), "50.0%\t\t=A1*2\n\tx\t");
 }

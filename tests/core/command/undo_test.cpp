@@ -4,6 +4,9 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+#include <sstream>
+
 // Places as a person writes them: "B2" or "B2:C5".
 static Range area(const char *text)
 {
@@ -26,34 +29,143 @@ static void select(TestBook &book, std::initializer_list<const char *> areas)
     }
 }
 
+static void copy(TestBook &book, const char *from)
+{
+    const Range r = area(from);
+    qdl_app_clipboard_cut_copy(book.wbc, false, wb_control_cur_sheet_view(book.wbc), &r, false);
+}
+
+static void paste(TestBook &book, const char *to, PasteFlags flags = PASTE_ALL)
+{
+    const PasteTarget pt = {book.sheet(), area(to), flags};
+    cmd_paste(book.wbc, &pt);
+}
+
+static void cut(TestBook &book, const char *from)
+{
+    const Range r = area(from);
+    qdl_app_clipboard_cut_copy(book.wbc, true, wb_control_cur_sheet_view(book.wbc), &r, false);
+}
+
+static void format(TestBook &book, bool has_style, bool has_borders)
+{
+    QdlStyle *style = has_style ? mstyle_new() : nullptr;
+    if (style)
+        mstyle_set_font_italic(style, true);
+    StyleBorder *borders[STYLE_BORDER_EDGE_MAX] = {};
+    borders[STYLE_BORDER_BOTTOM] = style_border_fetch(STYLE_BORDER_THIN, style_color_black(), STYLE_BORDER_HORIZONTAL);
+    if (!has_borders)
+        style_border_unref(borders[STYLE_BORDER_BOTTOM]);
+    cmd_selection_format(book.wbc, style, has_borders ? borders : nullptr, nullptr);
+}
+
+// Each is one command, named as the user sees it.
 static const struct {
     const char *what;
     void (*run)(TestBook &book);
 } commands[] = {
-    {"Typing \"30\" in Sheet1!A2", [](TestBook &book) { book.type("A2", "30"); }},
-    {"Typing \"=A1*100\" in Sheet1!C1", [](TestBook &book) { book.type("C1", "=A1*100"); }},
-    {"Typing \"77\"",
+    {"Typing \"30\" in Data!A2", [](TestBook &book) { book.type("A2", "30"); }},
+    {"Typing \"5\" in Data!D2", [](TestBook &book) { book.type("D2", "5"); }}, // only a comment was there
+    {"Typing \"=A1*100\" in Data!C1", [](TestBook &book) { book.type("C1", "=A1*100"); }},
+    {"Typing \"=A1\"",
      [](TestBook &book) {
-         select(book, {"A2:B3", "D1"});
-         cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "77", false);
+         select(book, {"A2:B3", "E1"});
+         cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "=A1", false);
      }},
-    {"Clearing contents in Sheet1!C2, S...",
+    {"Typing \"=A1:A2*2\"",
+     [](TestBook &book) {
+         select(book, {"E1:E2"});
+         cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "=A1:A2*2", true);
+     }},
+    {"Clearing contents in Data!C2, Dat...",
      [](TestBook &book) {
          select(book, {"C2", "A1:B1"});
          cmd_selection_clear(book.wbc, CLEAR_VALUES);
      }},
+    {"Clearing all in Data!A1:D2",
+     [](TestBook &book) {
+         select(book, {"A1:D2"});
+         cmd_selection_clear(book.wbc, CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS);
+     }},
+    {"Changing format of Data!B1:C3",
+     [](TestBook &book) {
+         select(book, {"B1:C3"});
+         format(book, true, true);
+     }},
+    {"Merge and Center Data!A1:D2",
+     [](TestBook &book) { cmd_merge_cells(book.wbc, book.sheet(), {area("A1:D2")}, true); }},
+    {"Merging Data!A4:D6", [](TestBook &book) { cmd_merge_cells(book.wbc, book.sheet(), {area("A4:D6")}, false); }},
+    {"Unmerging Data!A4:A5", [](TestBook &book) { cmd_unmerge_cells(book.wbc, book.sheet(), {area("A4:A5")}); }},
+    {"Pasting into B6",
+     [](TestBook &book) {
+         copy(book, "A1:D2");
+         paste(book, "B6");
+     }},
+    {"Pasting into A1:C2",
+     [](TestBook &book) {
+         copy(book, "A7");
+         paste(book, "A1:C2", PASTE_CONTENT | PASTE_OPER_ADD);
+     }},
+    {"Moving Data!A1:B2",
+     [](TestBook &book) {
+         cut(book, "A1:B2");
+         paste(book, "B2");
+     }},
+    {"Moving Data!A1:D2",
+     [](TestBook &book) {
+         cut(book, "A1:D2");
+         const PasteTarget pt = {book.sheet("Other"), area("B1"), PASTE_ALL};
+         cmd_paste(book.wbc, &pt);
+     }},
+    {"Shift rows 1:2", [](TestBook &book) { cmd_shift_rows(book.wbc, book.sheet(), 1, 0, 1, 3); }},
+    {"Shift column D", [](TestBook &book) { cmd_shift_cols(book.wbc, book.sheet(), 3, 3, 0, 2); }},
+    {"Copy down",
+     [](TestBook &book) {
+         select(book, {"C3"});
+         cmd_copyrel(book.wbc, 0, -1, "Copy down");
+     }},
+    {"Text (Data!A1) to Columns (Data!A1:B1)",
+     [](TestBook &book) {
+         CellRegion *region = cellregion_new(nullptr);
+         region->cols = 2;
+         region->rows = 1;
+         region->content.push_back({1, 0, nullptr, "=3*3"});
+         const Range source = area("A1"), target = area("A1:B1");
+         cmd_text_to_columns(book.wbc, &source, book.sheet(), &target, book.sheet(), region);
+     }},
 };
 
-static constexpr const char *contents = "12  |  x | =A1+A2  \n"
-                                        "5   | =A2| =SUM(A1:B2)\n"
-                                        "    |    | =$A$1+B3\n"
-                                        "100 | =C3| 7";
+static void fill(TestBook &book)
+{
+    Sheet *sheet = book.sheet();
+    const Range merged = area("A4:C5"), bold = area("B2:C3");
+    sheet_merge_add(sheet, &merged, false, nullptr);
+    QdlStyle *style = mstyle_new();
+    mstyle_set_font_bold(style, true);
+    sheet_apply_style(sheet, &bold, style);
+    ParsePos pp;
+    parse_pos_init(&pp, book.wb, nullptr, 0, 0);
+    expr_name_add(&pp, "total", qdl_expr_parse_str_simple("Data!$A$1:$B$2", &pp), nullptr, true);
+    workbook_recalc(book.wb);
+}
+
+static constexpr const char *contents = "[Data]\n"
+                                        "12  |     | =A1+A2     | x\n"
+                                        "5   | =A2 | =SUM(A1:B2)\n"
+                                        "    |     | =$A$1+B3\n"
+                                        "merged\n"
+                                        "\n"
+                                        "    | =C3 | 7\n"
+                                        "100\n"
+                                        "[Other]\n"
+                                        "=Data!A1 | =Data!B2 | =SUM(Data!A1:D3)";
 
 TEST(Undo, BringsBackWhatWasThere)
 {
     for (const auto &command : commands) {
         SCOPED_TRACE(command.what);
         TestBook book(contents);
+        fill(book);
         const std::string before = snapshot(book.wb);
         command.run(book);
         ASSERT_EQ(book.wb->undo_commands.size(), 1u) << testing::PrintToString(book.wbc->errors);
@@ -67,5 +179,97 @@ TEST(Undo, BringsBackWhatWasThere)
         EXPECT_EQ(snapshot(book.wb), after);
         command_undo(book.wbc);
         EXPECT_EQ(snapshot(book.wb), before);
+    }
+}
+
+// Without the results of formulas: what comes out of a circle depends on where it began.
+static std::string contents_of(const TestBook &book)
+{
+    std::istringstream facts(snapshot(book.wb));
+    std::string text;
+    for (std::string fact; std::getline(facts, fact);)
+        text += (fact.find(" =") == std::string::npos ? fact : fact.substr(0, fact.rfind(" -> "))) + "\n";
+    return text;
+}
+
+// Whatever a person does one after the other: undone to the beginning, redone to the end, and undone again.
+TEST(Undo, LeadsBackThroughAnyHistory)
+{
+    std::mt19937 random(7);
+    const auto below = [&](int n) { return int(random() % unsigned(n)); };
+    const auto any_area = [&](int most) {
+        const CellPos start = {below(6), below(9)};
+        return Range{start, {start.col + below(most), start.row + below(most)}};
+    };
+    const char *const texts[] = {"=A1+B2", "=SUM(A1:C4)", "text", "17", "=Other!A1", "=total", ""};
+    const SheetClearFlags clearings[] = {CLEAR_VALUES, CLEAR_FORMATS, CLEAR_COMMENTS,
+                                         CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS};
+    const PasteFlags pastings[] = {PASTE_ALL,      PASTE_ALL,      PASTE_CONTENT | PASTE_TRANSPOSE,
+                                   PASTE_AS_VALUE, PASTE_COMMENTS, PASTE_CONTENT | PASTE_OPER_ADD};
+
+    TestBook book(contents);
+    fill(book);
+    Sheet *sheet = book.sheet();
+    std::vector<std::string> states = {contents_of(book)};
+    for (int step = 0; step < 400; ++step) {
+        const Range range = any_area(3);
+        const std::string name = range_name(&range);
+        select(book, {name.c_str()});
+        const std::string corner = cellpos_as_string(&wb_control_cur_sheet_view(book.wbc)->edit_pos);
+        switch (below(9)) {
+        case 0:
+        case 1:
+            book.type(corner.c_str(), texts[below(std::size(texts))]);
+            break;
+        case 2:
+            cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), texts[below(std::size(texts))], below(2));
+            break;
+        case 3:
+            cmd_selection_clear(book.wbc, clearings[below(std::size(clearings))]);
+            break;
+        case 4:
+            format(book, below(2), below(2));
+            break;
+        case 5:
+            below(2) ? cmd_merge_cells(book.wbc, sheet, {range}, below(2))
+                     : cmd_unmerge_cells(book.wbc, sheet, {range});
+            break;
+        case 6:
+            copy(book, range_name(&range));
+            paste(book, corner.c_str(), pastings[below(std::size(pastings))]);
+            break;
+        case 7: {
+            const Range from = any_area(4);
+            const PasteTarget pt = {book.sheet(below(4) ? "Data" : "Other"), {range.start, range.start}, PASTE_ALL};
+            (below(2) ? cut : copy)(book, range_name(&from));
+            cmd_paste(book.wbc, &pt);
+            break;
+        }
+        case 8:
+            below(2) ? cmd_shift_rows(book.wbc, sheet, range.start.col, range.start.row, range.end.row, below(3) - 1)
+                     : cmd_copyrel(book.wbc, 0, -1, "Copy down");
+            break;
+        }
+        if (book.wb->undo_commands.size() == states.size())
+            states.push_back(contents_of(book));
+        ASSERT_EQ(book.wb->undo_commands.size() + 1, states.size());
+        if (states.size() == 100)
+            break; // no more are kept
+    }
+    ASSERT_GT(states.size(), 50u);
+
+    const auto go = [&](size_t to) {
+        const bool is_undo = to < book.wb->undo_commands.size();
+        const std::string what = (is_undo ? book.wb->undo_commands : book.wb->redo_commands).front()->descriptor;
+        is_undo ? command_undo(book.wbc) : command_redo(book.wbc);
+        EXPECT_EQ(contents_of(book), states[to])
+            << (is_undo ? "Undo " : "Redo ") << what << testing::PrintToString(book.wbc->errors);
+        return contents_of(book) == states[to];
+    };
+    for (int round = 0; round < 2; ++round) {
+        for (size_t to = states.size() - 1; to-- > 0;)
+            ASSERT_TRUE(go(to));
+        for (size_t to = 1; to < states.size(); ++to)
+            ASSERT_TRUE(go(to));
     }
 }

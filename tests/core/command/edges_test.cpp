@@ -1,0 +1,184 @@
+// What commands refuse, what they say, and what they do at the edges.
+
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+static void select(TestBook &book, const Range &range, const CellPos &edit)
+{
+    SheetView *sv = wb_control_cur_sheet_view(book.wbc);
+    sv_selection_reset(sv);
+    sv_selection_add_range(sv, edit.col, edit.row, range.start.col, range.start.row, range.end.col, range.end.row);
+}
+
+static constexpr Range a1_b2 = {{0, 0}, {1, 1}}, b2_c3 = {{1, 1}, {2, 2}};
+
+TEST(LockedCells, AreNamedWithTheRange)
+{
+    TestBook book("1 | 2\n3 | 4");
+    Range everything;
+    QdlStyle *unlocked = mstyle_new(), *locked = mstyle_new();
+    mstyle_set_content_locked(unlocked, false);
+    mstyle_set_content_locked(locked, true);
+    sheet_apply_style(book.sheet(), range_init_full_sheet(&everything), unlocked);
+    const Range b2 = {{1, 1}, {1, 1}};
+    sheet_apply_style(book.sheet(), &b2, locked);
+    select(book, a1_b2, {0, 0});
+    const std::string before = snapshot(book.wb);
+
+    book.sheet()->is_protected = true;
+    EXPECT_TRUE(cmd_selection_clear(book.wbc, CLEAR_VALUES));
+    book.wbv->is_protected = true;
+    EXPECT_TRUE(cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "5", false));
+    EXPECT_EQ(book.wbc->errors,
+              (std::vector<std::string>{
+                  "Invalid Clear : 'Sheet1!A1:B2 is locked. Unprotect the sheet to enable editing.'",
+                  "Invalid Set Text : 'Sheet1!A1:B2 is locked. Unprotect the workbook to enable editing.'"}));
+    EXPECT_EQ(snapshot(book.wb), before);
+    EXPECT_TRUE(book.wb->undo_commands.empty());
+}
+
+TEST(Typing, IntoTheSelectionIsSeenFromTheEditPosition)
+{
+    TestBook book;
+    select(book, b2_c3, {2, 2});
+    cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "=A1", false);
+    EXPECT_EQ(book.entered("C3"), "=A1");
+    EXPECT_EQ(book.entered("B2") + book.entered("C2") + book.entered("B3"), "=#REF!=#REF!=#REF!");
+}
+
+TEST(Typing, AFormulaBringsItsFormatWhereThereIsNone)
+{
+    TestBook book("0.5");
+    const auto format = [&](int col, int row) {
+        return style_format_as_XL(mstyle_get_format(sheet_style_get(book.sheet(), col, row)), false);
+    };
+    const auto set_format = [&](int col, int row, const char *text) {
+        QdlStyle *style = mstyle_new();
+        mstyle_set_format_text(style, text);
+        const Range here = {{col, row}, {col, row}};
+        sheet_apply_style(book.sheet(), &here, style);
+    };
+    set_format(0, 0, "0.00%");
+    set_format(1, 1, "yyyy-mm-dd");
+    book.type("B1", "=A1");
+    book.type("B2", "=A1");
+    EXPECT_EQ(format(1, 0), "0.00%");
+    EXPECT_EQ(format(1, 1), "yyyy-mm-dd");
+    command_undo(book.wbc);
+    command_undo(book.wbc);
+    EXPECT_EQ(format(1, 0), "General");
+}
+
+TEST(Typing, IsRefusedInAPartOfAnArrayFormula)
+{
+    TestBook book("1\n2");
+    select(book, {{1, 0}, {1, 1}}, {1, 0});
+    cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "=A1:A2*2", true);
+    EXPECT_EQ(book.value("B2"), "4");
+    book.type("B2", "5");
+    EXPECT_EQ(book.wbc->errors.size(), 1u);
+    EXPECT_EQ(book.value("B2"), "4");
+    // All of it can be replaced.
+    cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "5", false);
+    EXPECT_EQ(book.value("B2"), "5");
+}
+
+static std::string paste(TestBook &book, bool is_cut, const Range &from, const Range &to, PasteFlags flags = PASTE_ALL)
+{
+    qdl_app_clipboard_cut_copy(book.wbc, is_cut, wb_control_cur_sheet_view(book.wbc), &from, false);
+    const PasteTarget pt = {book.sheet(), to, flags};
+    book.wbc->errors.clear();
+    cmd_paste(book.wbc, &pt);
+    return book.wbc->errors.empty() ? "" : book.wbc->errors.front();
+}
+
+TEST(Pasting, SaysWhyItCannot)
+{
+    const Range ten = {{0, 0}, {9, 0}}, iq1 = {{250, 0}, {250, 0}}, e5 = {{4, 4}, {4, 4}}, e5_g7 = {{4, 4}, {6, 6}};
+    TestBook book("1 | 2\n3 | 4");
+    EXPECT_EQ(paste(book, false, ten, iq1), "Invalid Pasting into IQ1 : 'is beyond sheet boundaries'");
+    EXPECT_EQ(paste(book, true, a1_b2, e5_g7),
+              "Invalid Unable to paste into selection : 'destination has a different shape (3Rx3C) than the original "
+              "(2Rx2C)\n\nTry selecting a single cell or an area of the same shape and size.'");
+    EXPECT_TRUE(qdl_app_clipboard_is_cut());
+    EXPECT_TRUE(book.wb->undo_commands.empty());
+    EXPECT_EQ(paste(book, true, a1_b2, a1_b2), ""); // nothing to move
+    EXPECT_TRUE(qdl_app_clipboard_is_cut());
+
+    EXPECT_EQ(paste(book, true, a1_b2, e5), "");
+    EXPECT_EQ(book.value("F6") + book.value("A1"), "4");
+    EXPECT_TRUE(qdl_app_clipboard_is_empty());
+}
+
+// The sheet from which the cells came may be gone by the time of the undo.
+TEST(Moving, OutlivesTheOtherWorkbook)
+{
+    TestBook target("old | =A1");
+    const std::string before = snapshot(target.wb);
+    {
+        TestBook source("5 | =A1*2");
+        const QdlExprRelocateInfo info = {{}, {{0, 0}, {1, 0}}, source.sheet(), target.sheet(), 0, 0};
+        EXPECT_FALSE(cmd_paste_cut(target.wbc, &info, true, nullptr));
+        EXPECT_EQ(source.cell("A1"), nullptr);
+    }
+    const std::string after = snapshot(target.wb);
+    for (int round = 0; round < 2; ++round) {
+        command_undo(target.wbc);
+        EXPECT_EQ(snapshot(target.wb), before);
+        command_redo(target.wbc);
+        EXPECT_EQ(snapshot(target.wb), after);
+    }
+    EXPECT_EQ(target.value("B1"), "10");
+}
+
+TEST(Pasting, KnowsMergedCells)
+{
+    TestBook book("5 | 6\n7 | 8");
+    const Range merged = {{4, 4}, {5, 4}}, one = {{0, 0}, {0, 0}};
+    sheet_merge_add(book.sheet(), &merged, false, nullptr);
+    paste(book, false, one, merged);
+    EXPECT_EQ(book.value("E5"), "5");
+    EXPECT_EQ(book.cell("F5"), nullptr);
+    EXPECT_EQ(sheet_merge_get_all(book.sheet()).size(), 1u);
+    paste(book, false, a1_b2, merged); // the target grows to the copied size
+    EXPECT_EQ(book.value("E5") + book.value("F5") + book.value("E6") + book.value("F6"), "5678");
+    EXPECT_TRUE(sheet_merge_get_all(book.sheet()).empty());
+}
+
+TEST(Shifting, MovesCellsAsideAndSavesThoseThatFallOff)
+{
+    TestBook book("\n1 | 2 | 3\n");
+    book.type("IV2", "last");
+    const std::string before = snapshot(book.wb);
+    cmd_shift_rows(book.wbc, book.sheet(), 2, 1, 3, 3);
+    EXPECT_EQ(book.value("F2") + book.value("B2") + book.value("IV2"), "32");
+    EXPECT_EQ(book.wb->undo_commands.front()->descriptor, "Shift rows 2:4");
+    command_undo(book.wbc);
+    EXPECT_EQ(snapshot(book.wb), before);
+}
+
+TEST(Filling, WithNothingToDoMakesNoCommand)
+{
+    TestBook book("1 | 2");
+    select(book, {{0, 0}, {0, 0}}, {0, 0});
+    EXPECT_FALSE(cmd_copyrel(book.wbc, 0, -1, "Copy down"));
+    EXPECT_FALSE(cmd_autofill(book.wbc, book.sheet(), false, 0, 0, 2, 1, 1, 0, false));
+    EXPECT_TRUE(cmd_merge_cells(book.wbc, book.sheet(), {{{0, 0}, {0, 0}}}, false));
+    EXPECT_TRUE(cmd_unmerge_cells(book.wbc, book.sheet(), {a1_b2}));
+    EXPECT_TRUE(book.wb->undo_commands.empty());
+    EXPECT_TRUE(book.wbc->errors.empty());
+}
+
+TEST(Selecting, FindsReadersAndInputs)
+{
+    TestBook book("[Data]\n1 | =A1 | =A1\n2 | =A1 | =A1\n | | | =SUM(A1:A3)+Other!A1+E5\n[Other]\n=Data!A1");
+    SheetView *sv = wb_control_cur_sheet_view(book.wbc);
+    select(book, {{0, 0}, {0, 0}}, {0, 0});
+    sv_select_cur_depends(sv);
+    EXPECT_EQ(selection_to_string(sv, false), "$D$3,$B$1:$C$2");
+    select(book, {{3, 2}, {3, 2}}, {3, 2});
+    sv_select_cur_inputs(sv);
+    EXPECT_EQ(sv->selections.size(), 2u);
+    EXPECT_TRUE(sv_is_pos_selected(sv, 0, 2) && sv_is_pos_selected(sv, 4, 4));
+}
