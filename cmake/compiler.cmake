@@ -1,11 +1,11 @@
 # How everything here is compiled and linked.
 
-add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers -Wno-invalid-offsetof
-    -Wno-cast-function-type -ffp-contract=off)
+add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers
+    $<$<COMPILE_LANGUAGE:CXX>:-Wno-invalid-offsetof> -Wno-cast-function-type -ffp-contract=off)
 # The optimiser of GCC 12 sees overflows in the standard library's own strings.
 add_compile_options($<$<CONFIG:Release>:-Wno-restrict> $<$<CONFIG:Release>:-Wno-stringop-overflow>)
 add_compile_definitions(GDK_VERSION_MIN_REQUIRED=GDK_VERSION_3_8 GLIB_VERSION_MIN_REQUIRED=GLIB_VERSION_2_40
-    G_LOG_USE_STRUCTURED=0 GETTEXT_PACKAGE="quadrel" QUADREL_REPORT_ADDRESS="${QUADREL_REPORT_ADDRESS}")
+    GETTEXT_PACKAGE="quadrel" QUADREL_REPORT_ADDRESS="${QUADREL_REPORT_ADDRESS}")
 
 if(QUADREL_TESTS)
     add_compile_options(-Werror -fsanitize=address,undefined -fno-sanitize-recover=all -fno-sanitize=vptr)

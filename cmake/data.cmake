@@ -1,2 +1,20 @@
 install(DIRECTORY data/ DESTINATION share/quadrel/${QUADREL_VERSION} PATTERN help EXCLUDE)
 install(DIRECTORY data/help/ DESTINATION share/help)
+
+# The schemas of the preferences come from the program's own table of keys. ./run and ./test find them in the build folder.
+set(schemas ${CMAKE_BINARY_DIR}/schemas)
+file(MAKE_DIRECTORY ${schemas})
+add_executable(preference_schemas cmake/preference_schemas.cpp)
+target_include_directories(preference_schemas PRIVATE src)
+set_target_properties(preference_schemas PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/generated)
+add_custom_command(OUTPUT ${schemas}/gschemas.compiled
+    COMMAND preference_schemas > ${schemas}/quadrel.gschema.xml
+    COMMAND glib-compile-schemas --strict ${schemas}
+    DEPENDS preference_schemas)
+add_custom_target(schemas ALL DEPENDS ${schemas}/gschemas.compiled)
+install(FILES ${schemas}/quadrel.gschema.xml DESTINATION share/glib-2.0/schemas)
+install(CODE [[
+if(NOT DEFINED ENV{DESTDIR}) # a package's installer does this itself
+    execute_process(COMMAND glib-compile-schemas ${CMAKE_INSTALL_PREFIX}/share/glib-2.0/schemas)
+endif()
+]])
