@@ -6,6 +6,7 @@
 #include "core/workbook/application.h"
 #include "core/workbook/workbook.h"
 #include "gui/workbook_control_gui.h"
+#include "objects/object_view.h"
 
 #include <glib/gi18n-lib.h>
 #include <gsf/gsf-input-stdio.h>
@@ -84,6 +85,7 @@ int main(int argc, char **argv)
         fprintf(stderr, "%s\n", _("quadrel needs a display. Without one, start it under a virtual one: xvfb-run ./run"));
         return 1;
     }
+    qdl_core_stage_set(CORE_STAGE_SHEET_OBJECTS, object_views_init, nullptr);
     qdl_common_init(true);
     plugins_init(nullptr);
     const char *name = options.files ? options.files[0] : "Book1.quadrel";

@@ -76,6 +76,7 @@
 #include "core/sheet/print_info.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/scenario.h"
+#include "core/sheet/search.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_edit.h"

@@ -139,7 +139,7 @@ OvRegError quadrel_regcomp_XL(OvRegexp *preg, const char *pattern, OvRegFlags fl
     return ov_regcomp(preg, expression.c_str(), flags);
 }
 
-OvRegError ov_regexec(OvRegexp *preg, const char *text, size_t count, OvRegmatch *match, OvRegFlags flags)
+OvRegError ov_regexec(OvRegexp *preg, const char *text, size_t count, OvRegmatch *match, OvRegFlags flags, size_t start)
 {
     g_return_val_if_fail(preg != nullptr, OV_REG_INVARG);
     preg->err_offset = -1;
@@ -153,8 +153,8 @@ OvRegError ov_regexec(OvRegexp *preg, const char *text, size_t count, OvRegmatch
 
     const OvRegexp::Engine &engine = *preg->pattern;
     const auto run = [&](uint32_t more) {
-        return pcre2_match(engine.code.get(), reinterpret_cast<PCRE2_SPTR>(text), strlen(text), 0, options | more,
-                           engine.match.get(), nullptr);
+        return pcre2_match(engine.code.get(), reinterpret_cast<PCRE2_SPTR>(text), strlen(text), start,
+                           options | more, engine.match.get(), nullptr);
     };
     int groups = run(0);
     // Compiled patterns have a small stack; the interpreter takes what it needs.

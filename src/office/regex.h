@@ -65,8 +65,10 @@ OvRegError ov_regcomp(OvRegexp *preg, const char *pattern, OvRegFlags flags = {}
 OvRegError quadrel_regcomp_XL(OvRegexp *preg, const char *pattern, OvRegFlags flags = {});
 
 // Looks for the first match in a text. OV_REG_NOERROR: `match[0]` is the whole match and `match[n]` the n-th group, as
-// far as there are `count` slots. OV_REG_NOMATCH: there is none.
-OvRegError ov_regexec(OvRegexp *preg, const char *text, size_t count, OvRegmatch *match, OvRegFlags flags = {});
+// far as there are `count` slots. OV_REG_NOMATCH: there is none. The search begins at the offset `start`, where a character
+// begins; what stands before it still counts for patterns that look at it, such as ^ and \b.
+OvRegError ov_regexec(OvRegexp *preg, const char *text, size_t count, OvRegmatch *match, OvRegFlags flags = {},
+                      size_t start = 0);
 
 // Gives the compiled pattern back early; the end of the record does so by itself.
 void ov_regfree(OvRegexp *preg);

@@ -182,6 +182,11 @@ std::string snapshot(const Workbook *wb)
         add_sizes(facts, sheet, false);
         for (const Range &merged : sheet_merge_get_all(sheet))
             facts += name + " merges " + range_name(&merged) + "\n";
+        for (const SheetObject *so : sheet->sheet_objects) { // the topmost first
+            const char *text = IS_CELL_COMMENT(so) ? cell_comment_text_get(static_cast<const QdlComment *>(so)) : nullptr;
+            facts += name + " has " + G_OBJECT_TYPE_NAME(so) + " at " + range_name(sheet_object_get_range(so)) + " " +
+                     (text ? text : "") + "\n";
+        }
     }
     return facts;
 }

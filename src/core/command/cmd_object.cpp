@@ -8,6 +8,8 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
+
 // ---- Deleting
 
 struct CmdObjectsDeleteFields {
@@ -158,10 +160,23 @@ static const struct {
     {N_("Push Object to the Back"), -0x40000000},
 };
 
+// Comments cover nothing, so a single step passes over them.
+static int beyond_comments(SheetObject *so, int positions)
+{
+    if (abs(positions) != 1)
+        return positions;
+    const std::vector<SheetObject *> &objects = so->sheet->sheet_objects;
+    size_t place = std::ranges::find(objects, so) - objects.begin() - positions;
+    for (const int step = positions; place < objects.size() && IS_CELL_COMMENT(objects[place]); place -= step)
+        positions += step;
+    return positions;
+}
+
 static bool cmd_object_raise_redo(QdlCommand *cmd, WorkbookControl *)
 {
     auto *me = static_cast<CmdObjectRaise *>(cmd);
-    me->changed_positions = sheet_object_adjust_stacking(me->so.get(), raise_kinds[me->dir].positions);
+    const int positions = beyond_comments(me->so.get(), raise_kinds[me->dir].positions);
+    me->changed_positions = sheet_object_adjust_stacking(me->so.get(), positions);
     return false;
 }
 

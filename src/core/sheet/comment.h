@@ -1,7 +1,11 @@
 // Cell comments: notes that belong to one cell.
+//
+// A comment is anchored to the top right corner of its cell, and of all cells with which that is merged. Properties: "text"
+// and "markup".
 
 #pragma once
 
+#include "core/base/own.h"
 #include "core/sheet/sheet_object.h"
 
 #include <pango/pango.h>
@@ -11,7 +15,7 @@
 
 struct QdlCommentFields {
     std::optional<std::string> author, text;
-    PangoAttrList *markup = nullptr; // a reference, or null
+    Owned<PangoAttrList, pango_attr_list_unref> markup; // or null
 };
 struct QdlComment : SheetObject, QdlCommentFields {};
 struct QdlCommentClass : SheetObjectClass {};

@@ -1,7 +1,14 @@
 // Auto-filters: a table whose columns carry conditions; rows that fail one are hidden.
+//
+// The table's first row is its header, and stays. Each column has a button there, a sheet object that isn't copied, printed
+// or saved as one, and doesn't move with its cell. Rows without a cell in the column fail every condition but "blanks".
+// Filters follow inserted and deleted columns and rows; one that loses its header ends, and shows its rows.
+//
+// Whoever changes a condition calls sheet_update afterwards.
 
 #pragma once
 
+#include "core/base/own.h"
 #include "core/sheet/sheet_object.h"
 #include "core/value/value.h"
 
@@ -17,7 +24,7 @@ enum QdlFilterOp {
     FILTER_OP_NOT_EQUAL,
     FILTER_OP_BLANKS = 0x20,
     FILTER_OP_NON_BLANKS = 0x21,
-    FILTER_OP_TOP_N = 0x30,
+    FILTER_OP_TOP_N = 0x30, // plus 1: from the bottom; plus 2: within so many percent of the span of the values
     FILTER_OP_BOTTOM_N = 0x31,
     FILTER_OP_TOP_N_PERCENT = 0x32,
     FILTER_OP_BOTTOM_N_PERCENT = 0x33,
@@ -39,10 +46,11 @@ OwnedFilterCondition qdl_filter_condition_new_bucket(bool top, bool absolute, in
 
 struct QdlFilter;
 
-// The button on a column's header cell, with the column's condition.
+// The button on a column's header cell, with the column's condition. Its bounds change with the condition, too, so that its
+// views show it.
 struct QdlFilterFieldFields {
     OwnedFilterCondition cond; // or null
-    QdlFilter *filter = nullptr;
+    QdlFilter *filter = nullptr; // null once that is gone
 };
 struct QdlFilterField : SheetObject, QdlFilterFieldFields {};
 struct QdlFilterFieldClass : SheetObjectClass {};
@@ -51,16 +59,19 @@ GType qdl_filter_field_get_type();
 struct QdlFilter {
     Sheet *sheet;
     Range r; // the header row comes first
-    std::vector<QdlFilterField *> fields; // one for each column; the sheet owns them
-    bool is_active = false;               // some field has a condition
+    std::vector<Ref<QdlFilterField>> fields; // one for each column
+    bool is_active = false;                  // some field has a condition; the rows are then marked `in_filter`
 };
 
 QdlFilter *qdl_filter_new(Sheet *sheet, const Range *r); // the sheet owns it
 void qdl_filter_free(QdlFilter *filter);
 void qdl_filter_remove(QdlFilter *filter); // from its sheet; the rows are shown again. The caller frees it.
 const QdlFilterCondition *qdl_filter_get_condition(const QdlFilter *filter, unsigned i); // or null
+// Null: none any more. Without `apply` the rows stay as they are, for a file that knows which are hidden.
 void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterCondition cond, bool apply);
 bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r);
 
+// Makes the range the table in which it begins.
 void sheet_filter_guess_region(const Sheet *sheet, Range *region);
+// After the sheet's cells and objects have moved.
 void sheet_filter_insdel_colrow(Sheet *sheet, bool is_cols, bool is_insert, int start, int count);

@@ -39,7 +39,7 @@ struct PrintInformation {
     } scaling;
     struct {
         PrintUnit top = {120}, bottom = {120};
-        double left = 72, right = 72, header = 72, footer = 72; // points
+        double left = 0, right = 0, header = 0, footer = 0; // points; 0 until a printer or a file says more
     } margins;
     PrintRepeat repeat_top, repeat_left;
     bool center_vertically = false;

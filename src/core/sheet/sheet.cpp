@@ -88,6 +88,7 @@ Sheet *sheet_new_with_type(Workbook *wb, const char *name, SheetKind type)
     sheet->signature = SHEET_SIGNATURE;
     sheet->workbook = wb;
     set_name(sheet, name);
+    sheet->print_info.reset(print_info_new());
     sheet->solver_parameters.reset(solver_param_new());
     sheet_col_set_default_size_pts(sheet, 48);
     sheet_row_set_default_size_pts(sheet, 12.75);
@@ -130,13 +131,11 @@ void sheet_destroy(Sheet *sheet)
         g_object_unref(sv);
     }
     sheet->print_info.reset();
-    for (SheetObject *so : std::vector(sheet->sheet_objects))
-        sheet_object_clear_sheet(so);
+    sheet_objects_clear(sheet, nullptr, G_TYPE_NONE);
     if (!sheet->sheet_objects.empty())
         g_warning("There is a problem with sheet objects");
     sheet->solver_parameters.reset();
-    for (Scenario *scenario : std::exchange(sheet->scenarios, {}))
-        scenario_free(scenario);
+    scenario_free_all(sheet->scenarios);
     sheet_deps_destroy(sheet);
     destroy_contents(sheet);
     sheet_style_shutdown(sheet);

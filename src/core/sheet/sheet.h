@@ -36,6 +36,10 @@ void merged_regions_free(MergedRegions *merged);
 void print_info_free(PrintInformation *pi);
 void solver_param_destroy(SolverParameters *params);
 
+struct CellPosHash {
+    size_t operator()(const CellPos &pos) const { return cellpos_hash(&pos); }
+};
+
 struct CellStore {
     // By segment of rows, then by column as far as there are cells; null where there are none.
     std::vector<std::vector<std::unique_ptr<CellPage>>> segments;
@@ -70,6 +74,7 @@ struct SheetFields {
     QdlNamedExprCollection *names = nullptr; // null until there is one
     double last_zoom_factor_used = 1;
     std::vector<SheetObject *> sheet_objects; // a reference each; the topmost first
+    std::unordered_multimap<CellPos, SheetObject *, CellPosHash> objects_by_cell; // the same, by the cell they start in
     CellPos max_object_extent = {0, 0};
 
     bool pristine = true; // never changed since it was made

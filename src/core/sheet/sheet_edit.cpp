@@ -281,6 +281,8 @@ void sheet_move_range(const QdlExprRelocateInfo *rinfo, OwnedRelocationUndo *rel
     sheet_flag_recompute_spans(origin_sheet);
     sheet_flag_recompute_spans(target_sheet);
     sheet_flag_status_update_range(origin_sheet, &rinfo->origin);
-    if (origin_sheet == target_sheet && !origin_sheet->scenarios.empty())
+    if (origin_sheet == target_sheet) {
+        solver_move_range(origin_sheet, &rinfo->origin, rinfo->col_offset, rinfo->row_offset);
         scenario_move_range(origin_sheet->scenarios, &rinfo->origin, rinfo->col_offset, rinfo->row_offset);
+    }
 }

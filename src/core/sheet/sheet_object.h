@@ -1,8 +1,12 @@
 // Sheet objects: what floats over the cells. Comments, drawings, charts, pictures and form controls derive from this.
 //
-// A sheet holds one reference to each of its objects, in the order in which they cover each other, and an object is anchored
-// to cells, which it follows. Each pane of each window that shows the sheet has a view of the object, a canvas item;
-// here it is known by its interface alone.
+// A sheet holds one reference to each of its objects, in the order in which they cover each other, and an object is
+// anchored to cells, which it follows. Each pane of each window that shows the sheet has a view of the object, a canvas
+// item; here it is known by its interface alone. The order of the sheet's list is the one that holds, on screen, in print
+// and in files: views are brought into it.
+//
+// Signals: "bounds-changed", upon which each pane places its view of the object anew, and "unrealized", when an object
+// that leaves its sheet has lost its views.
 
 #pragma once
 
@@ -41,10 +45,10 @@ struct SheetObjectAnchor {
 
 struct SheetObjectView; // an interface of canvas items
 
-// A row of an object's context menu.
+// A row of an object's context menu; without icon and label it parts two groups.
 struct SheetObjectAction {
-    const char *icon;
-    const char *label;
+    const char *icon;  // a stock item, whose label is used when there is none here
+    const char *label; // to be translated
     int submenu; // 1 opens one, -1 closes it
     void (*func)(struct SheetObject *so, SheetControl *sc);
 };
@@ -53,10 +57,13 @@ struct SheetObjectFields {
     Sheet *sheet = nullptr;                // null while it is on none
     std::vector<SheetObjectView *> views;  // not owned; one for each pane
     SheetObjectAnchor anchor;
+    // "Visible" says whether any of its columns and rows is shown.
     SheetObjectFlags flags = SO_FLAG_VISIBLE | SO_FLAG_PRINTABLE | SO_FLAG_MOVES_WITH_CELLS;
 };
 struct SheetObject : GObject, SheetObjectFields {};
 struct SheetObjectClass : GObjectClass {
+    void (*bounds_changed)(SheetObject *so); // of the signals
+    void (*unrealized)(SheetObject *so);
     // The class's part of joining and leaving a sheet; true refuses.
     bool (*set_sheet)(SheetObject *so, Sheet *sheet);
     bool (*clear_sheet)(SheetObject *so);
@@ -78,6 +85,8 @@ inline bool IS_SHEET_OBJECT(const void *object) { return object_is_a(object, she
 struct SheetObjectViewIface : GTypeInterface {
     void (*destroy)(SheetObjectView *view);
     void (*set_bounds)(SheetObjectView *view, const double coords[4], bool visible); // in canvas pixels
+    // Puts the view directly below another one, or on top when that is null. False when the two lie in different layers.
+    bool (*put_below)(SheetObjectView *view, SheetObjectView *above);
 };
 GType sheet_object_view_get_type();
 
@@ -86,32 +95,45 @@ bool sheet_object_set_sheet(SheetObject *so, Sheet *sheet);
 bool sheet_object_clear_sheet(SheetObject *so);
 Sheet *sheet_object_get_sheet(const SheetObject *so);
 
-// Those of exactly that type (G_TYPE_NONE: all) that lie wholly in the range (null: everywhere).
+// Those of exactly that type (G_TYPE_NONE: all) that lie wholly in the range (null: everywhere). A comment lies where its
+// cell is, also when that is merged with others.
 std::vector<SheetObject *> sheet_objects_get(const Sheet *sheet, const Range *r, GType t);
 void sheet_objects_clear(const Sheet *sheet, const Range *r, GType t);
-void sheet_object_clone_sheet(const Sheet *src, Sheet *dst, const Range *range);
+void sheet_object_clone_sheet(const Sheet *src, Sheet *dst, const Range *range); // onto a sheet without objects
+// Objects follow the cells in which they start; those that start where the cells arrive leave the sheet, and so do those
+// that start in deleted columns or rows. `update`: a block of cells moves. Otherwise columns or rows came or went, and the
+// sheet's next update places the objects.
 void sheet_objects_relocate(const QdlExprRelocateInfo *rinfo, bool update);
 SheetObject *sheet_object_dup(const SheetObject *so); // a new one on no sheet, or null
 
 void sheet_object_anchor_init(SheetObjectAnchor *anchor, const Range *cell_bound, const float offsets[4],
                               const int types[4], int direction); // null: the default
 const SheetObjectAnchor *sheet_object_get_anchor(const SheetObject *so);
-Range *sheet_object_get_range(SheetObject *so); // of its anchor
+const Range *sheet_object_get_range(const SheetObject *so); // of its anchor
 void sheet_object_set_anchor(SheetObject *so, const SheetObjectAnchor *anchor);
+// Left, top, right and bottom edge.
 void sheet_object_anchor_to_pts(const SheetObjectAnchor *anchor, const Sheet *sheet, double coords[4]);
 void sheet_object_position_pts_get(const SheetObject *so, double coords[4]);
+// The direction from the first point to the second, where the anchor tracks it.
 void sheet_object_direction_set(SheetObject *so, const double coords[4]);
 void sheet_object_default_size(const SheetObject *so, double *width, double *height);
-void sheet_object_update_bounds(SheetObject *so, const CellPos *pos); // null: always
+// After columns from `pos->col` on and rows from `pos->row` on changed; null: always.
+void sheet_object_update_bounds(SheetObject *so, const CellPos *pos);
 
+// The view in a pane, which its class makes, unless there is one. A new pane asks for the views of all objects, from the
+// end of the sheet's list.
 void sheet_object_new_view(SheetObject *so, void *container);
 SheetObjectView *sheet_object_get_view(const SheetObject *so, const void *container); // or null
 SheetObject *sheet_object_view_get_so(const SheetObjectView *view);
+void *sheet_object_view_get_container(const SheetObjectView *view);
 void sheet_object_view_set_bounds(SheetObjectView *view, const double coords[4], bool visible);
 void sheet_object_view_destroy(SheetObjectView *view);
-// Over (or under) so many others; the answer is how far it went.
+// Over (or under) so many others of the sheet's list; the answer is how far it went.
 int sheet_object_adjust_stacking(SheetObject *so, int positions);
 bool sheet_object_rubber_band_directly(const SheetObject *so);
+
+// What every kind's context menu offers; a class puts its own rows between these.
+void sheet_object_populate_menu(SheetObject *so, std::vector<SheetObjectAction> &actions);
 
 bool sheet_object_can_print(const SheetObject *so);
 void sheet_object_print(const SheetObject *so, cairo_t *cr, double width, double height);

@@ -37,6 +37,12 @@ static void shift(Sheet *sheet, bool is_cols, int first, int count)
 {
     SolverParameters &params = *sheet->solver_parameters;
     const auto index = [&](CellPos &pos) -> int & { return is_cols ? pos.col : pos.row; };
+    if (index(params.target_cell) >= first) {
+        index(params.target_cell) += count;
+        const int limit = is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS;
+        if (index(params.target_cell) < first || index(params.target_cell) >= limit)
+            params.target_cell = {-1, -1}; // gone with its column or row
+    }
     if (!params.input_entry_str.empty())
         if (const OwnedValue input(global_range_parse(sheet, params.input_entry_str.c_str())); input) {
             Range range;
@@ -54,6 +60,14 @@ static void shift(Sheet *sheet, bool is_cols, int first, int count)
                 index(*side) = std::max(index(*side) + count, first); // never off the sheet
         c.str = write_constraint_str(c.lhs.col, c.lhs.row, c.rhs.col, c.rhs.row, c.type, c.cols, c.rows);
     }
+}
+
+void solver_move_range(Sheet *sheet, const Range *origin, int col_offset, int row_offset)
+{
+    CellPos &target = sheet->solver_parameters->target_cell;
+    Range moved = {target, target};
+    if (range_contains(origin, target.col, target.row))
+        target = range_translate(&moved, col_offset, row_offset) ? CellPos{-1, -1} : moved.start;
 }
 
 void solver_insert_cols(Sheet *sheet, int col, int count)

@@ -53,3 +53,4 @@ void solver_insert_cols(Sheet *sheet, int col, int count);
 void solver_insert_rows(Sheet *sheet, int row, int count);
 void solver_delete_cols(Sheet *sheet, int col, int count);
 void solver_delete_rows(Sheet *sheet, int row, int count);
+void solver_move_range(Sheet *sheet, const Range *origin, int col_offset, int row_offset); // on the same sheet

@@ -212,16 +212,18 @@ void qdl_app_clipboard_cut_copy_obj(WorkbookControl *wbc, bool is_cut, SheetView
     app->clipboard_cut_range.reset();
     sv_weak_ref(sv, &app->clipboard_sheet_view);
     app->clipboard_copied_contents.reset(cellregion_new(sv_sheet(sv)));
-    for (const SheetObject *so : objects)
+    std::vector<SheetObject *> copied; // some kinds can't be: they stay where they are
+    for (SheetObject *so : objects)
         if (SheetObject *copy = sheet_object_dup(so)) {
-            Range *anchor = sheet_object_get_range(copy);
-            range_translate(anchor, -std::min(anchor->start.col, anchor->end.col),
-                            -std::min(anchor->start.row, anchor->end.row));
+            SheetObjectAnchor anchor = *sheet_object_get_anchor(copy);
+            range_translate(&anchor.cell_bound, -anchor.cell_bound.start.col, -anchor.cell_bound.start.row);
+            sheet_object_set_anchor(copy, &anchor);
             auto &copies = app->clipboard_copied_contents->objects;
             copies.insert(copies.begin(), copy);
+            copied.push_back(so);
         }
-    if (is_cut)
-        cmd_objects_delete(wbc, objects, _("Cut Object"));
+    if (is_cut && !copied.empty())
+        cmd_objects_delete(wbc, copied, _("Cut Object"));
     g_signal_emit(app, signals[CLIPBOARD_MODIFIED], 0);
 }
 
@@ -379,6 +381,7 @@ static const struct {
     {expr_init, expr_shutdown},
     {cell_init, cell_shutdown},
     {dependent_types_init, dependent_types_shutdown},
+    {sheet_objects_init, nullptr},
     {rendered_value_init, rendered_value_shutdown},
     {nullptr, quadrel_color_shutdown},
     {number_format_init, number_format_shutdown},

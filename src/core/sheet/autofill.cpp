@@ -1,0 +1,428 @@
+#include "core/sheet/autofill.h"
+
+#include "core/formula/rewrite.h"
+#include "core/numeric/date.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/merge.h"
+#include "core/style/format.h"
+#include "core/style/sheet_style.h"
+#include "core/workbook/workbook.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+#include <charconv>
+#include <climits>
+#include <cmath>
+#include <cstring>
+
+// ---- Names that follow each other
+
+// As they stand in the message catalogue. An asterisk parts a short name from a long one that is spelled alike; people
+// never see it.
+using NameList = std::vector<const char *>;
+
+static const NameList long_months = {N_("January"),   N_("February"), N_("March"),    N_("April"),
+                                     N_("May"),       N_("June"),     N_("July"),     N_("August"),
+                                     N_("September"), N_("October"),  N_("November"), N_("December")};
+static const NameList short_months = {N_("*Jan"), N_("*Feb"), N_("*Mar"), N_("*Apr"), N_("*May"), N_("*Jun"),
+                                      N_("*Jul"), N_("*Aug"), N_("*Sep"), N_("*Oct"), N_("*Nov"), N_("*Dec")};
+static const NameList long_days = {N_("Sunday"),   N_("Monday"), N_("Tuesday"), N_("Wednesday"),
+                                   N_("Thursday"), N_("Friday"), N_("Saturday")};
+static const NameList short_days = {N_("*Sun"), N_("*Mon"), N_("*Tue"), N_("*Wed"), N_("*Thu"), N_("*Fri"), N_("*Sat")};
+
+static const char *without_mark(const char *name)
+{
+    return name + (*name == '*');
+}
+
+static const char *name_in_list(const NameList &list, int i)
+{
+    return without_mark(_(list[i]));
+}
+
+namespace
+{
+
+enum class Kind { Empty, Text, NumberInText, ListEntry, Number, DayDate, MonthDate, YearDate, Expression, Boolean };
+
+// One source cell, or merged region.
+struct Item {
+    Kind kind = Kind::Empty;
+    OwnedStyle style;
+    int cols = 1, rows = 1; // of the merged region
+    OwnedValue value;       // of constants
+    OwnedExpr expr;         // of an array formula: that of the whole
+    CellPos array_place = {0, 0};
+    int array_cols = 0, array_rows = 0; // 0: no array formula
+    const NameList *list = nullptr;
+    int64_t number = 0; // in a text, or the place in the list
+    std::string before, after; // the text around the number
+};
+
+// Consecutive items of one kind, in the order of the walk. The last two set the step, and the last is what the series continues from.
+struct Group {
+    Kind kind;
+    std::vector<Item> items;
+    double step = 0; // whole for everything but plain numbers
+    bool is_real = false;
+};
+
+} // namespace
+
+// ---- Reading the source
+
+// A number at the start, after an optional sign, or at the very end.
+static void find_number(Item &item, const char *text)
+{
+    const char *digits = text + (*text == '-' || *text == '+'), *end = text + strlen(text);
+    bool negative = *text == '-';
+    if (g_ascii_isdigit(*digits)) {
+        end = digits;
+        while (g_ascii_isdigit(*end))
+            ++end;
+        item.before.clear(); // the sign belongs to the number
+    } else {
+        digits = end;
+        while (digits > text && g_ascii_isdigit(digits[-1]))
+            --digits;
+        item.before.assign(text, digits);
+        negative = false;
+    }
+    unsigned number = 0;
+    if (digits == end || std::from_chars(digits, end, number).ec != std::errc())
+        return;
+    item.kind = Kind::NumberInText;
+    item.number = negative ? -int64_t(number) : number;
+    item.after = end;
+}
+
+static void classify_text(Item &item, const char *text)
+{
+    item.kind = Kind::Text;
+    for (const NameList *list : {&long_months, &short_months, &long_days, &short_days})
+        for (int i = 0; i < int(list->size()); ++i)
+            if (!g_ascii_strcasecmp(name_in_list(*list, i), text)) {
+                item.kind = Kind::ListEntry;
+                item.list = list;
+                item.number = i;
+                return;
+            }
+    find_number(item, text);
+}
+
+static Kind kind_of_number(const Cell *cell)
+{
+    const StyleFormat *format = cell_get_format(cell);
+    if (!format || format->family != FMT_DATE)
+        return Kind::Number;
+    return format->family_info.date_has_days     ? Kind::DayDate
+           : format->family_info.date_has_months ? Kind::MonthDate
+                                                 : Kind::YearDate;
+}
+
+static void read_expression(Item &item, const Cell *cell)
+{
+    item.kind = Kind::Expression;
+    const QdlExpr *part = cell_is_array(cell);
+    if (!part) {
+        item.expr.reset(qdl_expr_ref(cell->base.expression));
+        return;
+    }
+    item.array_place = {part->array.x, part->array.y};
+    item.array_cols = part->array.cols;
+    item.array_rows = part->array.rows;
+    const Cell *corner = sheet_cell_get(cell->base.sheet, cell->pos.col - part->array.x, cell->pos.row - part->array.y);
+    item.expr.reset(qdl_expr_ref(cell_is_array(corner)->array.corner_expr));
+}
+
+static void read_cell(Item &item, const Cell *cell)
+{
+    if (!cell)
+        return;
+    if (cell_has_expr(cell)) {
+        read_expression(item, cell);
+        return;
+    }
+    if (cell_is_empty(cell))
+        return;
+    item.value.reset(value_dup(cell->value));
+    switch (cell->value->type) {
+    case VALUE_INTEGER:
+    case VALUE_FLOAT:
+        item.kind = kind_of_number(cell);
+        break;
+    case VALUE_BOOLEAN:
+        item.kind = Kind::Boolean;
+        break;
+    case VALUE_STRING:
+        classify_text(item, cell->value->v_str->str);
+        break;
+    default:
+        break;
+    }
+}
+
+// A name that stands in two lists, such as May, goes with the names before it.
+static bool joins(const Group &group, Item &item)
+{
+    if (group.kind != item.kind)
+        return false;
+    if (item.kind != Kind::ListEntry)
+        return true;
+    const NameList *list = group.items.back().list;
+    const char *name = without_mark((*item.list)[item.number]);
+    const auto same = std::ranges::find_if(*list, [&](const char *entry) { return !strcmp(without_mark(entry), name); });
+    if (same == list->end())
+        return false;
+    item.list = list;
+    item.number = same - list->begin();
+    return true;
+}
+
+// ---- Steps
+
+static bool date_of(GDate *date, const Item &item, const QdlDateConventions *conv)
+{
+    datetime_serial_to_g(date, datetime_serial_raw_to_serial(value_get_as_float(item.value.get())), conv);
+    return g_date_valid(date);
+}
+
+// Days of the month that differ make it a series of numbers, else months that differ a series of months.
+static void find_date_step(Group &group, const QdlDateConventions *conv)
+{
+    GDate previous, last;
+    const bool valid = date_of(&previous, group.items.end()[-2], conv) && date_of(&last, group.items.back(), conv);
+    if (group.kind == Kind::DayDate) {
+        if (!valid || g_date_get_day(&previous) != g_date_get_day(&last))
+            group.kind = Kind::Number;
+        else
+            group.kind = g_date_get_month(&previous) != g_date_get_month(&last) ? Kind::MonthDate : Kind::YearDate;
+    }
+    if (!valid || group.kind == Kind::Number)
+        return;
+    const int years = g_date_get_year(&last) - g_date_get_year(&previous);
+    group.step = group.kind == Kind::YearDate
+                     ? years
+                     : years * 12 + int(g_date_get_month(&last)) - int(g_date_get_month(&previous));
+}
+
+static void find_step(Group &group, bool singleton, const QdlDateConventions *conv)
+{
+    const Item &last = group.items.back();
+    const Item *previous = group.items.size() > 1 ? &group.items.end()[-2] : nullptr;
+    group.step = singleton ? 1 : 0;
+    if (group.kind == Kind::NumberInText || group.kind == Kind::ListEntry) {
+        if (previous)
+            group.step = double(last.number - previous->number);
+        return;
+    }
+    if (group.kind == Kind::DayDate || group.kind == Kind::MonthDate || group.kind == Kind::YearDate) {
+        if (previous)
+            find_date_step(group, conv);
+        else if (group.kind == Kind::DayDate)
+            group.kind = Kind::Number;
+    }
+    if (group.kind != Kind::Number)
+        return;
+    group.is_real = last.value->type == VALUE_FLOAT || (previous && previous->value->type == VALUE_FLOAT);
+    if (previous)
+        group.step = value_get_as_float(last.value.get()) - value_get_as_float(previous->value.get());
+}
+
+// ---- Continuing
+
+static Value *number_value(double x, bool is_real)
+{
+    return is_real || x < INT_MIN || x > INT_MAX ? value_new_float(x) : value_new_int(int(x));
+}
+
+// Months and years count from the last date of the source, so that its day comes back after a shorter month.
+static Value *date_value(const Group &group, double steps, const QdlDateConventions *conv)
+{
+    const Item &last = group.items.back();
+    const double raw = value_get_as_float(last.value.get());
+    GDate date;
+    if (!date_of(&date, last, conv))
+        return value_dup(last.value.get());
+    const double months = steps * (group.kind == Kind::YearDate ? 12 : 1);
+    const double month = g_date_get_year(&date) * 12 + int(g_date_get_month(&date)) - 1 + months;
+    if (month < 1900 * 12 || month >= 10000 * 12)
+        return value_new_error_NUM(nullptr);
+    const auto new_year = GDateYear(month / 12);
+    const auto new_month = GDateMonth(int(month) % 12 + 1);
+    const GDateDay day = std::min(g_date_get_day(&date), g_date_get_days_in_month(new_month, new_year));
+    g_date_set_dmy(&date, day, new_month, new_year);
+    const int serial = datetime_g_to_serial(&date, conv);
+    const double time = raw - std::floor(raw);
+    return time >= 1e-6 ? value_new_float(serial + time) : value_new_int(serial);
+}
+
+// What the k-th cell after the source gets, when the turn is at `item`.
+static Value *continued(const Group &group, const Item &item, int k, const QdlDateConventions *conv)
+{
+    const Item &last = group.items.back();
+    const double steps = k * group.step;
+    switch (group.kind) {
+    case Kind::NumberInText:
+        return value_new_string(
+            (last.before + std::to_string(last.number + int64_t(steps)) + last.after).c_str());
+    case Kind::ListEntry: {
+        const auto length = int64_t(last.list->size());
+        return value_new_string(name_in_list(*last.list, int(((last.number + int64_t(steps)) % length + length) % length)));
+    }
+    case Kind::Number:
+        return number_value(value_get_as_float(last.value.get()) + steps, group.is_real);
+    case Kind::MonthDate:
+    case Kind::YearDate:
+        return date_value(group, steps, conv);
+    default:
+        return value_dup(item.value.get());
+    }
+}
+
+namespace
+{
+
+// One column or row of the block being filled.
+class Line {
+public:
+    Line(Sheet *sheet, bool singleton, int col_step, int row_step, const Range &target)
+        : sheet(sheet), conv(workbook_date_conv(sheet->workbook)), singleton(singleton), col_step(col_step),
+          row_step(row_step), target(target)
+    {
+    }
+
+    // The source begins at `pos`, and the target behind it.
+    void fill(CellPos pos, int source_length)
+    {
+        const CellPos source_end = {pos.col + col_step * source_length, pos.row + row_step * source_length};
+        for (int walked = 0; walked < source_length;) {
+            Item item = read_item(pos);
+            walked += advance(pos, item);
+            if (groups.empty() || !joins(groups.back(), item)) {
+                groups.emplace_back();
+                groups.back().kind = item.kind;
+            }
+            groups.back().items.push_back(std::move(item));
+        }
+        for (Group &group : groups)
+            find_step(group, singleton, conv);
+
+        pos = source_end;
+        for (int round = 0;; ++round)
+            for (const Group &group : groups)
+                for (size_t i = 0; i < group.items.size(); ++i) {
+                    const Item &item = group.items[i];
+                    const Range place = place_of(item, pos);
+                    if (!range_contained(&place, &target))
+                        return;
+                    fill_place(place, group, item, round * int(group.items.size()) + int(i) + 1);
+                    advance(pos, item);
+                }
+    }
+
+private:
+    int advance(CellPos &pos, const Item &item) const
+    {
+        const int length = col_step ? item.cols : item.rows;
+        pos.col += col_step * length;
+        pos.row += row_step * length;
+        return length;
+    }
+
+    // The walk comes to a merged region from either end; what it holds stands in its top left cell.
+    Range place_of(const Item &item, const CellPos &pos) const
+    {
+        const CellPos corner = {pos.col - (col_step < 0 ? item.cols - 1 : 0), pos.row - (row_step < 0 ? item.rows - 1 : 0)};
+        return {corner, {corner.col + item.cols - 1, corner.row + item.rows - 1}};
+    }
+
+    Item read_item(const CellPos &pos) const
+    {
+        Item item;
+        CellPos corner = pos;
+        const Range *merged = sheet_merge_contains_pos(sheet, &pos);
+        if (merged && (col_step ? merged->start.row == pos.row : merged->start.col == pos.col)) {
+            item.cols = range_width(merged);
+            item.rows = range_height(merged);
+            corner = merged->start;
+        }
+        item.style.reset(mstyle_ref(sheet_style_get(sheet, corner.col, corner.row)));
+        read_cell(item, sheet_cell_get(sheet, corner.col, corner.row));
+        return item;
+    }
+
+    void fill_place(const Range &place, const Group &group, const Item &item, int k)
+    {
+        const auto [col, row] = place.start;
+        if (sheet_style_get(sheet, col, row) != item.style.get())
+            sheet_style_set_pos(sheet, col, row, mstyle_ref(item.style.get()));
+        if (group.kind == Kind::Expression)
+            fill_expression(place.start, item);
+        else if (group.kind != Kind::Empty)
+            fill_value(place.start, group, item, k);
+        else if (Cell *cell = sheet_cell_get(sheet, col, row))
+            sheet_cell_remove(sheet, cell, false);
+        if (!range_is_singleton(&place))
+            sheet_merge_add(sheet, &place, true, nullptr);
+    }
+
+    void fill_value(const CellPos &pos, const Group &group, const Item &item, int k)
+    {
+        Value *value = continued(group, item, k, conv);
+        if (item.value->fmt && !value->fmt)
+            value_set_fmt(value, item.value->fmt);
+        cell_set_value(sheet_cell_fetch(sheet, pos.col, pos.row), value);
+    }
+
+    void fill_expression(const CellPos &pos, const Item &item)
+    {
+        if (item.array_cols) {
+            fill_array(pos, item);
+            return;
+        }
+        QdlExprRewriteInfo to_here = {QDL_EXPR_REWRITE_RELOCATE, {}};
+        to_here.relocate = {{pos, sheet, nullptr}, {pos, pos}, sheet, sheet, 0, 0};
+        const OwnedExpr rewritten(qdl_expr_rewrite(item.expr.get(), &to_here));
+        cell_set_expr(sheet_cell_fetch(sheet, pos.col, pos.row), rewritten ? rewritten.get() : item.expr.get());
+    }
+
+    // The whole block at once, cut to what is being filled. Its other cells are there when their turn comes.
+    void fill_array(const CellPos &pos, const Item &item)
+    {
+        if (cell_is_array(sheet_cell_get(sheet, pos.col, pos.row)))
+            return;
+        const CellPos corner = {pos.col - item.array_place.col, pos.row - item.array_place.row};
+        Range block = {corner, {corner.col + item.array_cols - 1, corner.row + item.array_rows - 1}};
+        range_intersection(&block, &block, &target);
+        cell_set_array_formula(sheet, block.start.col, block.start.row, block.end.col, block.end.row,
+                               qdl_expr_ref(item.expr.get()));
+    }
+
+    Sheet *sheet;
+    const QdlDateConventions *conv;
+    bool singleton;
+    int col_step, row_step;
+    Range target; // all lines
+    std::vector<Group> groups;
+};
+
+} // namespace
+
+void sheet_autofill(Sheet *sheet, bool singleton, int base_col, int base_row, int w, int h, int end_col, int end_row)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    const int direction = base_col > end_col || base_row > end_row ? -1 : 1; // up or to the left
+    const bool by_column = base_col + direction * (w - 1) == end_col;
+    const int length = by_column ? h : w, lines = by_column ? w : h;
+
+    const CellPos first = by_column ? CellPos{base_col, base_row + direction * h} : CellPos{base_col + direction * w, base_row};
+    const CellPos last = by_column ? CellPos{end_col, end_row} : CellPos{end_col, base_row + direction * (h - 1)};
+    Range target = {first, last};
+    range_normalize(&target);
+    for (int i = 0; i < lines; ++i) {
+        const CellPos start = by_column ? CellPos{base_col + direction * i, base_row} : CellPos{base_col, base_row + direction * i};
+        Line(sheet, singleton, by_column ? 0 : direction, by_column ? direction : 0, target).fill(start, length);
+    }
+}

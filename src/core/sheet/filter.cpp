@@ -1,0 +1,434 @@
+#include "core/sheet/filter.h"
+
+#include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/data_block.h"
+#include "core/style/recognise.h"
+#include "core/workbook/workbook.h"
+#include "office/regex.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <optional>
+#include <utility>
+
+// ---- Conditions
+
+OwnedFilterCondition qdl_filter_condition_new_single(QdlFilterOp op, Value *v)
+{
+    return qdl_filter_condition_new_double(op, v, false, FILTER_OP_NONE, nullptr);
+}
+
+OwnedFilterCondition qdl_filter_condition_new_double(QdlFilterOp op1, Value *v1, bool join_with_and, QdlFilterOp op2,
+                                                     Value *v2)
+{
+    return OwnedFilterCondition(
+        new QdlFilterCondition{{op1, op2}, {OwnedValue(v1), OwnedValue(v2)}, join_with_and, 0});
+}
+
+OwnedFilterCondition qdl_filter_condition_new_bucket(bool top, bool absolute, int n)
+{
+    auto cond = std::make_unique<QdlFilterCondition>();
+    cond->op[0] = QdlFilterOp(FILTER_OP_TOP_N + (top ? 0 : 1) + (absolute ? 0 : 2));
+    cond->count = n;
+    return cond;
+}
+
+namespace
+{
+
+// One comparison, with its operand made ready for many cells.
+class Test {
+public:
+    Test(QdlFilterOp op, const Value *v, const QdlDateConventions *date_conv) : op(op), operand(value_dup(v))
+    {
+        if (!v || v->type != VALUE_STRING)
+            return;
+        const bool is_equality = op == FILTER_OP_EQUAL || op == FILTER_OP_NOT_EQUAL;
+        if (Value *number = format_match_number(v->v_str->str, nullptr, date_conv)) {
+            operand.reset(number);
+            if (is_equality)
+                typed = v->v_str->str;
+        } else if (is_equality) {
+            quadrel_regcomp_XL(&pattern, v->v_str->str, OV_REG_ICASE | OV_REG_WHOLE);
+        }
+    }
+
+    bool holds(const Value *v)
+    {
+        if (pattern.pattern || typed)
+            return equals(v) == (op == FILTER_OP_EQUAL);
+        const ValueCompareResult result = value_compare(v, operand.get(), true);
+        switch (op) {
+        case FILTER_OP_EQUAL:
+            return result == VALUE_COMPARE_EQUAL;
+        case FILTER_OP_GT:
+            return result == VALUE_COMPARE_GREATER;
+        case FILTER_OP_LT:
+            return result == VALUE_COMPARE_LESS;
+        case FILTER_OP_GTE:
+            return result == VALUE_COMPARE_EQUAL || result == VALUE_COMPARE_GREATER;
+        case FILTER_OP_LTE:
+            return result == VALUE_COMPARE_EQUAL || result == VALUE_COMPARE_LESS;
+        case FILTER_OP_NOT_EQUAL:
+            return result != VALUE_COMPARE_EQUAL;
+        default:
+            g_warning("Invalid operator %d", op);
+            return false;
+        }
+    }
+
+private:
+    bool equals(const Value *v)
+    {
+        if (pattern.pattern)
+            return ov_regexec(&pattern, value_peek_string(v), 0, nullptr) == OV_REG_NOERROR;
+        return value_compare(v, operand.get(), true) == VALUE_COMPARE_EQUAL ||
+               (v->type == VALUE_STRING && *typed == v->v_str->str);
+    }
+
+    QdlFilterOp op;
+    OwnedValue operand;
+    OvRegexp pattern;                 // of a text
+    std::optional<std::string> typed; // a text that reads as a number: cells may hold it as either
+};
+
+} // namespace
+
+// ---- Applying them
+
+static int first_data_row(const QdlFilter *filter)
+{
+    return filter->r.start.row + 1;
+}
+
+static bool has_data_rows(const QdlFilter *filter)
+{
+    return first_data_row(filter) <= filter->r.end.row;
+}
+
+// Hides the shown data rows whose cell, which may be null, fails.
+template <class Predicate>
+static void hide_unless(const QdlFilter *filter, int col, Predicate &&passes)
+{
+    Sheet *sheet = filter->sheet;
+    int first_failed = -1;
+    for (int row = first_data_row(filter); row <= filter->r.end.row + 1; ++row) {
+        const bool fails = row <= filter->r.end.row &&
+                           (sheet_row_is_hidden(sheet, row) || !passes(sheet_cell_get(sheet, col, row)));
+        if (fails && first_failed < 0)
+            first_failed = row;
+        if (!fails && first_failed >= 0)
+            colrow_set_visibility(sheet, false, false, std::exchange(first_failed, -1), row - 1);
+    }
+}
+
+// The cells of the shown data rows that hold something, from top to bottom.
+static std::vector<const Cell *> shown_cells(const QdlFilter *filter, int col)
+{
+    std::vector<const Cell *> cells;
+    const Range column = {{col, first_data_row(filter)}, {col, filter->r.end.row}};
+    sheet_each_cell(filter->sheet, column, [&](const Cell *cell) {
+        if (!cell_is_empty(cell) && !sheet_row_is_hidden(filter->sheet, cell->pos.row))
+            cells.push_back(cell);
+    });
+    return cells;
+}
+
+static void apply_comparison(const QdlFilter *filter, const QdlFilterCondition &cond, int col)
+{
+    const QdlDateConventions *date_conv = workbook_date_conv(filter->sheet->workbook);
+    Test first(cond.op[0], cond.value[0].get(), date_conv);
+    if (cond.op[1] == FILTER_OP_NONE) {
+        hide_unless(filter, col, [&](const Cell *cell) { return cell && first.holds(cell->value); });
+        return;
+    }
+    Test second(cond.op[1], cond.value[1].get(), date_conv);
+    hide_unless(filter, col, [&](const Cell *cell) {
+        return cell && (cond.is_and ? first.holds(cell->value) && second.holds(cell->value)
+                                    : first.holds(cell->value) || second.holds(cell->value));
+    });
+}
+
+// Of equal values the upper ones are kept.
+static void apply_extreme_items(const QdlFilter *filter, const QdlFilterCondition &cond, int col, bool bottom)
+{
+    std::vector<const Cell *> cells = shown_cells(filter, col);
+    std::erase_if(cells, cell_is_error);
+    const size_t count = std::min(cells.size(), size_t(std::max(cond.count, 0)));
+    const ValueCompareResult comes_first = bottom ? VALUE_COMPARE_LESS : VALUE_COMPARE_GREATER;
+    std::partial_sort(cells.begin(), cells.begin() + count, cells.end(), [&](const Cell *a, const Cell *b) {
+        const ValueCompareResult result = value_compare(a->value, b->value, true);
+        return result == VALUE_COMPARE_EQUAL ? a->pos.row < b->pos.row : result == comes_first;
+    });
+    cells.resize(count);
+    std::ranges::sort(cells);
+    hide_unless(filter, col, [&](const Cell *cell) { return std::ranges::binary_search(cells, cell); });
+}
+
+// A share of the span between the smallest and the largest number, not of the rows.
+static void apply_extreme_percent(const QdlFilter *filter, const QdlFilterCondition &cond, int col, bool bottom)
+{
+    double low = HUGE_VAL, high = -HUGE_VAL;
+    for (const Cell *cell : shown_cells(filter, col))
+        if (cell_is_number(cell)) {
+            low = std::min(low, value_get_as_float(cell->value));
+            high = std::max(high, value_get_as_float(cell->value));
+        }
+    const double band = (high - low) * cond.count / 100;
+    if (bottom)
+        high = low + band;
+    else
+        low = high - band;
+    hide_unless(filter, col, [&](const Cell *cell) {
+        if (!cell || !cell_is_number(cell))
+            return false;
+        const double x = value_get_as_float(cell->value);
+        return low <= x && x <= high;
+    });
+}
+
+static void apply(const QdlFilter *filter, unsigned i)
+{
+    const QdlFilterCondition *cond = filter->fields[i]->cond.get();
+    if (!has_data_rows(filter) || !cond || cond->op[0] == FILTER_OP_NONE)
+        return;
+    const int col = filter->r.start.col + int(i);
+    const QdlFilterOp op = cond->op[0];
+    if (op >= FILTER_OP_EQUAL && op <= FILTER_OP_NOT_EQUAL)
+        apply_comparison(filter, *cond, col);
+    else if (op == FILTER_OP_BLANKS || op == FILTER_OP_NON_BLANKS)
+        hide_unless(filter, col, [&](const Cell *cell) { return cell_is_blank(cell) == (op == FILTER_OP_BLANKS); });
+    else if (op == FILTER_OP_TOP_N || op == FILTER_OP_BOTTOM_N)
+        apply_extreme_items(filter, *cond, col, op == FILTER_OP_BOTTOM_N);
+    else if (op == FILTER_OP_TOP_N_PERCENT || op == FILTER_OP_BOTTOM_N_PERCENT)
+        apply_extreme_percent(filter, *cond, col, op == FILTER_OP_BOTTOM_N_PERCENT);
+    else
+        g_warning("Invalid operator %d", op);
+}
+
+static void apply_all_anew(const QdlFilter *filter)
+{
+    if (has_data_rows(filter))
+        colrow_set_visibility(filter->sheet, false, true, first_data_row(filter), filter->r.end.row);
+    for (unsigned i = 0; i < filter->fields.size(); ++i)
+        apply(filter, i);
+}
+
+static void mark_rows(Sheet *sheet, int first, int last, bool in_filter)
+{
+    if (in_filter)
+        for (int row = first; row <= last; ++row)
+            sheet_row_fetch(sheet, row)->in_filter = true;
+    else
+        colrow_foreach(sheet->rows, first, last, [](ColRowInfo *ri) {
+            ri->in_filter = false;
+            return false;
+        });
+}
+
+static void update_activity(QdlFilter *filter)
+{
+    const bool is_active = std::ranges::any_of(filter->fields, [](const auto &field) { return bool(field->cond); });
+    if (std::exchange(filter->is_active, is_active) != is_active)
+        mark_rows(filter->sheet, first_data_row(filter), filter->r.end.row, is_active);
+}
+
+// ---- Buttons
+
+GType qdl_filter_field_get_type()
+{
+    static const GType type = object_class_register<QdlFilterField, QdlFilterFieldFields, QdlFilterFieldClass>(
+        "QdlFilterField", sheet_object_get_type(), nullptr);
+    return type;
+}
+
+static Ref<QdlFilterField> add_field(QdlFilter *filter, int col)
+{
+    Ref field(static_cast<QdlFilterField *>(g_object_new(qdl_filter_field_get_type(), nullptr)));
+    field->filter = filter;
+    field->flags &= ~SO_FLAG_MOVES_WITH_CELLS;
+    static constexpr int whole_cell[] = {SO_ANCHOR_FROM_START, SO_ANCHOR_FROM_START, SO_ANCHOR_FROM_END,
+                                         SO_ANCHOR_FROM_END};
+    const Range header = {{col, filter->r.start.row}, {col, filter->r.start.row}};
+    SheetObjectAnchor anchor;
+    sheet_object_anchor_init(&anchor, &header, nullptr, whole_cell, SO_DIR_DOWN_RIGHT);
+    sheet_object_set_anchor(field.get(), &anchor);
+    sheet_object_set_sheet(field.get(), filter->sheet);
+    return field;
+}
+
+// ---- Filters
+
+QdlFilter *qdl_filter_new(Sheet *sheet, const Range *r)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), nullptr);
+    g_return_val_if_fail(r != nullptr, nullptr);
+    auto *filter = new QdlFilter{sheet, *r, {}};
+    for (int col = r->start.col; col <= r->end.col; ++col)
+        filter->fields.push_back(add_field(filter, col));
+    sheet->filters.insert(sheet->filters.begin(), filter);
+    sheet->priv.filters_changed = true;
+    return filter;
+}
+
+void qdl_filter_free(QdlFilter *filter)
+{
+    g_return_if_fail(filter != nullptr);
+    for (const Ref<QdlFilterField> &field : filter->fields) {
+        if (field->sheet)
+            sheet_object_clear_sheet(field.get());
+        field->filter = nullptr;
+    }
+    delete filter;
+}
+
+static void leave_sheet(QdlFilter *filter, int first_row, int last_row)
+{
+    Sheet *sheet = filter->sheet;
+    sheet->priv.filters_changed = true;
+    std::erase(sheet->filters, filter);
+    if (first_row > last_row)
+        return;
+    mark_rows(sheet, first_row, last_row, false);
+    colrow_set_visibility(sheet, false, true, first_row, last_row);
+}
+
+void qdl_filter_remove(QdlFilter *filter)
+{
+    g_return_if_fail(filter != nullptr);
+    g_return_if_fail(filter->sheet != nullptr);
+    leave_sheet(filter, first_data_row(filter), filter->r.end.row);
+}
+
+const QdlFilterCondition *qdl_filter_get_condition(const QdlFilter *filter, unsigned i)
+{
+    g_return_val_if_fail(filter != nullptr, nullptr);
+    g_return_val_if_fail(i < filter->fields.size(), nullptr);
+    return filter->fields[i]->cond.get();
+}
+
+void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterCondition cond, bool apply_it)
+{
+    g_return_if_fail(filter != nullptr);
+    g_return_if_fail(i < filter->fields.size());
+    QdlFilterField *field = filter->fields[i].get();
+    const bool replaces = bool(std::exchange(field->cond, std::move(cond)));
+    sheet_object_update_bounds(field, nullptr);
+    if (apply_it && replaces)
+        apply_all_anew(filter);
+    else if (apply_it)
+        apply(filter, i); // it can only hide more
+    update_activity(filter);
+}
+
+bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r)
+{
+    g_return_val_if_fail(filter != nullptr, false);
+    return range_overlap(&filter->r, r);
+}
+
+// ---- The table around a cell
+
+void sheet_filter_guess_region(const Sheet *sheet, Range *region)
+{
+    const int row = region->start.row;
+    const auto is_occupied = [&](int col) {
+        return !sheet_is_cell_empty(sheet, col, row) ||
+               (row < SHEET_MAX_ROWS - 1 && !sheet_is_cell_empty(sheet, col, row + 1));
+    };
+    int first = region->start.col, last = region->end.col;
+    if (first == last) {
+        while (first > 0 && is_occupied(first - 1))
+            --first;
+        while (last < SHEET_MAX_COLS - 1 && is_occupied(last + 1))
+            ++last;
+    }
+    while (first <= last && !is_occupied(first))
+        ++first;
+    while (first <= last && !is_occupied(last))
+        --last;
+    if (first > last)
+        return;
+    region->start.col = first;
+    region->end.col = last;
+    for (int col = first; col <= last; ++col) {
+        const int top = sheet_is_cell_empty(sheet, col, row) ? row + 1 : row;
+        // From a cell with nothing below it the next boundary is that of another table, or the sheet's.
+        if (top < SHEET_MAX_ROWS - 1 && !sheet_is_cell_empty(sheet, col, top + 1))
+            region->end.row = std::max(region->end.row, sheet_find_boundary_vertical(sheet, col, top, col, 1, true));
+    }
+}
+
+// ---- Columns and rows that come and go
+
+// Where a run of columns or rows is afterwards; nothing when all of it is gone.
+static std::optional<std::pair<int, int>> follow(int first, int last, bool is_insert, int start, int count, int limit)
+{
+    if (is_insert) {
+        first += first >= start ? count : 0;
+        last += last >= start ? count : 0;
+    } else {
+        first = first < start ? first : std::max(start, first - count);
+        last = last < start ? last : std::max(start - 1, last - count);
+    }
+    last = std::min(last, limit - 1);
+    return first <= last ? std::optional(std::pair(first, last)) : std::nullopt;
+}
+
+// The sheet has already taken away the buttons of columns that are gone. False: the filter ends.
+static bool follow_columns(QdlFilter *filter, bool is_insert, int start, int count)
+{
+    const int old_first = filter->r.start.col;
+    const auto columns = follow(old_first, filter->r.end.col, is_insert, start, count, SHEET_MAX_COLS);
+    bool lost_condition = false;
+    std::erase_if(filter->fields, [&](const Ref<QdlFilterField> &field) {
+        lost_condition |= !field->sheet && field->cond;
+        return !field->sheet;
+    });
+    if (!columns)
+        return false;
+    filter->r.start.col = columns->first;
+    filter->r.end.col = columns->second;
+    if (is_insert && old_first < start)
+        for (int col = start; col < start + count && col <= columns->second; ++col)
+            filter->fields.insert(filter->fields.begin() + (col - old_first), add_field(filter, col));
+    if (lost_condition) {
+        apply_all_anew(filter); // what it alone had hidden could never be shown again
+        update_activity(filter);
+    }
+    return true;
+}
+
+static bool follow_rows(QdlFilter *filter, bool is_insert, int start, int count)
+{
+    const int header = filter->r.start.row;
+    const auto rows = follow(header, filter->r.end.row, is_insert, start, count, SHEET_MAX_ROWS);
+    const bool keeps_header = is_insert || header < start || header >= start + count;
+    if (!rows || !keeps_header) {
+        if (rows)
+            leave_sheet(filter, rows->first, rows->second);
+        return false;
+    }
+    filter->r.start.row = rows->first;
+    filter->r.end.row = rows->second;
+    if (is_insert && filter->is_active && start > header)
+        mark_rows(filter->sheet, start, std::min(start + count - 1, rows->second), true);
+    return true;
+}
+
+void sheet_filter_insdel_colrow(Sheet *sheet, bool is_cols, bool is_insert, int start, int count)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    for (QdlFilter *filter : std::vector(sheet->filters)) {
+        sheet->priv.filters_changed = true;
+        if ((is_cols ? filter->r.end.col : filter->r.end.row) < start)
+            continue;
+        if ((is_cols ? follow_columns : follow_rows)(filter, is_insert, start, count))
+            continue;
+        if (std::ranges::find(sheet->filters, filter) != sheet->filters.end())
+            is_cols ? qdl_filter_remove(filter) : leave_sheet(filter, 1, 0);
+        qdl_filter_free(filter);
+    }
+}

@@ -1,0 +1,154 @@
+#include "core/sheet/scenario.h"
+
+#include "core/base/text.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/sheet_update.h"
+
+#include <algorithm>
+
+Scenario *scenario_by_name(const ScenarioList &scenarios, const char *name, bool *all_deleted)
+{
+    Scenario *found = nullptr;
+    bool others_deleted = true;
+    for (Scenario *s : scenarios)
+        if (s->name == name)
+            found = s;
+        else
+            others_deleted &= s->marked_deleted;
+    if (all_deleted)
+        *all_deleted = others_deleted;
+    return found;
+}
+
+// "Opt" after "Opt [3]": what a number is put behind.
+static std::string base_name(const std::string &name)
+{
+    if (name.size() < 2 || name.back() != ']')
+        return name;
+    const size_t bracket = name.find_last_not_of("0123456789", name.size() - 2);
+    return bracket != std::string::npos && name[bracket] == '[' ? name.substr(0, bracket) : name;
+}
+
+static std::string free_name(const ScenarioList &scenarios, const char *name)
+{
+    if (!scenario_by_name(scenarios, name, nullptr))
+        return name;
+    const std::string base = base_name(name);
+    for (int n = 1; n < 10000; ++n)
+        if (std::string numbered = text_printf("%s [%d]", base.c_str(), n);
+            !scenario_by_name(scenarios, numbered.c_str(), nullptr))
+            return numbered;
+    return name;
+}
+
+bool scenario_add_new(const char *name, const Value *changing_cells, const char *cell_sel_str, const char *comment,
+                      Sheet *sheet, Scenario **new_scenario)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), false);
+    g_return_val_if_fail(new_scenario != nullptr, false);
+    auto *s = new Scenario{sheet, free_name(sheet->scenarios, name), comment, cell_sel_str};
+    range_init_value(&s->range, changing_cells);
+    bool any_formula = false;
+    for (int row = s->range.start.row; row <= s->range.end.row; ++row)
+        for (int col = s->range.start.col; col <= s->range.end.col; ++col) {
+            const Cell *cell = sheet_cell_get(sheet, col, row);
+            s->changing_cells.emplace_back(cell && cell->value ? value_dup(cell->value) : value_new_empty());
+            any_formula |= cell && cell_has_expr(cell);
+        }
+    sheet_redraw_all(sheet, true);
+    *new_scenario = s;
+    return any_formula;
+}
+
+void scenario_add(Sheet *sheet, Scenario *scenario)
+{
+    sheet->scenarios.push_back(scenario);
+}
+
+Scenario *scenario_copy(const Scenario *s, Sheet *new_sheet)
+{
+    g_return_val_if_fail(s != nullptr, nullptr);
+    auto *copy = new Scenario{new_sheet, s->name, s->comment, s->cell_sel_str, s->range};
+    for (const OwnedValue &value : s->changing_cells)
+        copy->changing_cells.emplace_back(value_dup(value.get()));
+    return copy;
+}
+
+ScenarioList scenario_copy_all(const ScenarioList &list, Sheet *new_sheet)
+{
+    ScenarioList copies;
+    for (const Scenario *s : list)
+        copies.push_back(scenario_copy(s, new_sheet));
+    return copies;
+}
+
+void scenario_free(Scenario *s)
+{
+    delete s;
+}
+
+void scenario_free_all(ScenarioList &list)
+{
+    for (Scenario *s : list)
+        scenario_free(s);
+    list.clear();
+}
+
+void scenario_delete(ScenarioList &scenarios, const char *name)
+{
+    if (Scenario *s = scenario_by_name(scenarios, name, nullptr)) {
+        std::erase(scenarios, s);
+        scenario_free(s);
+    }
+}
+
+// ---- Following the cells
+
+static void place(Scenario *s, const Range &range)
+{
+    s->range = range;
+    s->cell_sel_str = range_name(&range);
+}
+
+// `count` columns or rows came in at `first`; less than 0: so many went away from there on. A scenario keeps its size, and
+// so all its values: where its cells are gone, or pushed off the sheet, it takes those beside them.
+static void shift(const ScenarioList &list, bool is_cols, int first, int count)
+{
+    for (Scenario *s : list) {
+        Range range = s->range;
+        int &start = is_cols ? range.start.col : range.start.row, &end = is_cols ? range.end.col : range.end.row;
+        if (start < first)
+            continue;
+        const int size = end - start, limit = is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS;
+        start = std::min(std::max(start + count, first), limit - 1 - size);
+        end = start + size;
+        place(s, range);
+    }
+}
+
+void scenario_insert_cols(ScenarioList &list, int col, int count)
+{
+    shift(list, true, col, count);
+}
+
+void scenario_insert_rows(ScenarioList &list, int row, int count)
+{
+    shift(list, false, row, count);
+}
+
+void scenario_delete_cols(ScenarioList &list, int col, int count)
+{
+    shift(list, true, col, -count);
+}
+
+void scenario_delete_rows(ScenarioList &list, int row, int count)
+{
+    shift(list, false, row, -count);
+}
+
+void scenario_move_range(ScenarioList &list, const Range *origin, int col_offset, int row_offset)
+{
+    for (Scenario *s : list)
+        if (Range range = s->range; range == *origin && !range_translate(&range, col_offset, row_offset))
+            place(s, range);
+}

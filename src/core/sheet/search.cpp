@@ -1,0 +1,278 @@
+#include "core/sheet/search.h"
+
+#include "core/base/text.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/comment.h"
+#include "core/style/rendered_value.h"
+#include "core/value/range_text.h"
+#include "core/workbook/workbook.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+#include <cstring>
+#include <tuple>
+#include <unordered_map>
+
+// ---- The request
+
+static bool compile(SearchReplace &sr, bool repl)
+{
+    std::string pattern;
+    if (sr.is_regexp)
+        pattern = sr.search_text;
+    else
+        quadrel_regexp_quote(pattern, sr.search_text.c_str());
+    sr.plain_replace = !sr.is_regexp || (repl && sr.replace_text->find_first_of("$\\") == std::string::npos);
+    return ov_regcomp(&sr.comp_search, pattern.c_str(), sr.ignore_case ? OV_REG_ICASE : OvRegFlags()) == OV_REG_NOERROR;
+}
+
+// What is wrong with the groups and backslashes of the new text, or null.
+static const char *fault_in_replacement(const SearchReplace &sr)
+{
+    const std::string &text = *sr.replace_text;
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (text[i] != '$' && text[i] != '\\')
+            continue;
+        const char next = text.c_str()[++i];
+        if (text[i - 1] == '\\' && !next)
+            return _("Invalid trailing backslash in replacement.");
+        if (text[i - 1] == '$' && (next < '1' || next > '9' || unsigned(next - '0') > sr.comp_search.re_nsub))
+            return _("Invalid $-specification in replacement.");
+    }
+    return nullptr;
+}
+
+std::optional<std::string> search_replace_verify(SearchReplace &sr, bool repl)
+{
+    if (sr.search_text.empty())
+        return _("Search string must not be empty.");
+    if (repl && !sr.replace_text)
+        return _("Replacement string must be set.");
+    if (sr.scope == SRS_RANGE) {
+        if (sr.range_text.empty())
+            return _("You must specify a range to search.");
+        if (global_range_list_parse(sr.curr_sheet, sr.range_text.c_str()).empty())
+            return _("The search range is invalid.");
+    }
+    if (!compile(sr, repl))
+        return _("Invalid search pattern.");
+    if (repl && !sr.plain_replace)
+        if (const char *fault = fault_in_replacement(sr))
+            return fault;
+    return std::nullopt;
+}
+
+// ---- One text
+
+static bool is_whole_word(const char *text, const OvRegmatch &match)
+{
+    const auto is_word = [](const char *c) { return g_unichar_isalnum(g_utf8_get_char(c)); };
+    const char *start = text + match.start, *end = text + match.end;
+    return start != end && !(match.start && is_word(g_utf8_prev_char(start))) && !(*end && is_word(end));
+}
+
+static bool find(const SearchReplace &sr, const char *text, size_t from, std::vector<OvRegmatch> &groups)
+{
+    const OvRegError result = ov_regexec(&sr.comp_search, text, groups.size(), groups.data(), {}, from);
+    if (result != OV_REG_NOERROR && result != OV_REG_NOMATCH)
+        g_warning("Unexpected error code from regexec: %d.", result);
+    return result == OV_REG_NOERROR;
+}
+
+bool search_match_string(const SearchReplace &sr, const char *text)
+{
+    g_return_val_if_fail(sr.comp_search.pattern, false);
+    std::vector<OvRegmatch> match(1);
+    size_t from = 0;
+    while (find(sr, text, from, match)) {
+        if (!sr.match_words || is_whole_word(text, match[0]))
+            return true;
+        if (!text[match[0].start])
+            return false;
+        from = g_utf8_next_char(text + match[0].start) - text;
+    }
+    return false;
+}
+
+// The new text with the groups of this match.
+static std::string replacement(const SearchReplace &sr, const char *text, const std::vector<OvRegmatch> &groups)
+{
+    if (sr.plain_replace)
+        return *sr.replace_text;
+    std::string result;
+    for (const char *p = sr.replace_text->c_str(); *p; ++p)
+        if (*p == '$') {
+            const OvRegmatch &group = groups[*++p - '0'];
+            if (group.start >= 0)
+                result.append(text + group.start, text + group.end);
+        } else {
+            result += *p == '\\' ? *++p : *p;
+        }
+    return result;
+}
+
+// In capitals when all letters of `model` are, with capital initials when all its words have them.
+static std::string in_case_of(std::string_view model, std::string text)
+{
+    bool any_letter = false, all_upper = true, capitalised = true, in_word = false;
+    for (const char *p = model.data(); p < model.data() + model.size(); p = g_utf8_next_char(p)) {
+        const gunichar c = g_utf8_get_char(p);
+        const bool is_letter = g_unichar_isalpha(c);
+        if (is_letter) {
+            any_letter = true;
+            all_upper &= bool(g_unichar_isupper(c));
+            capitalised &= in_word ? g_unichar_islower(c) : g_unichar_isupper(c);
+        }
+        in_word = is_letter;
+    }
+    if (!any_letter)
+        return text;
+    if (all_upper)
+        return OwnedText(g_utf8_strup(text.c_str(), -1)).get();
+    return capitalised ? qdl_utf8_strcapital(text) : text;
+}
+
+std::optional<std::string> search_replace_string(const SearchReplace &sr, const char *text)
+{
+    g_return_val_if_fail(sr.comp_search.pattern, std::nullopt);
+    g_return_val_if_fail(sr.replace_text, std::nullopt);
+    std::vector<OvRegmatch> groups(sr.comp_search.re_nsub + 1);
+    std::string result;
+    size_t done = 0; // what stands before is in the result
+    size_t from = 0;
+    bool replaced = false;
+    while (find(sr, text, from, groups)) {
+        const OvRegmatch match = groups[0];
+        if (sr.match_words && !is_whole_word(text, match)) {
+            if (!text[match.start])
+                break;
+            from = g_utf8_next_char(text + match.start) - text;
+            continue;
+        }
+        std::string piece = replacement(sr, text, groups);
+        if (sr.preserve_case)
+            piece = in_case_of({text + match.start, size_t(match.end - match.start)}, std::move(piece));
+        result.append(text + done, text + match.start) += piece;
+        done = from = match.end;
+        replaced = true;
+        if (match.start == match.end || !text[from])
+            break;
+    }
+    if (!replaced)
+        return std::nullopt;
+    return result + (text + done);
+}
+
+// ---- Where to look
+
+static void add_range(std::vector<EvalPos> &cells, const Value *range_value, Sheet *curr_sheet)
+{
+    EvalPos here;
+    eval_pos_init_sheet(&here, curr_sheet);
+    Sheet *first, *last;
+    Range range;
+    rangeref_normalize(&range_value->v_range, &here, &first, &last, &range);
+    for (int i = first->index_in_wb; i <= last->index_in_wb; ++i) {
+        Sheet *sheet = first->workbook->sheets[i];
+        sheet_each_cell(sheet, range, [&](const Cell *cell) {
+            if (!cell_is_empty(cell))
+                cells.push_back({cell->pos, sheet, nullptr});
+        });
+    }
+}
+
+std::vector<EvalPos> search_collect_cells(const SearchReplace &sr, Sheet *sheet)
+{
+    std::vector<EvalPos> cells;
+    switch (sr.scope) {
+    case SRS_WORKBOOK:
+        cells = workbook_cells(sheet->workbook, true);
+        break;
+    case SRS_SHEET:
+        cells = sheet_cells(sheet, 0, 0, SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1, true);
+        break;
+    case SRS_RANGE:
+        for (const OwnedValue &range : global_range_list_parse(sr.curr_sheet, sr.range_text.c_str()))
+            add_range(cells, range.get(), sr.curr_sheet);
+        break;
+    }
+
+    std::vector<Sheet *> by_name = sheet->workbook->sheets;
+    std::ranges::sort(by_name, {}, [](const Sheet *s) -> const std::string & { return s->name_unquoted_collate_key; });
+    std::unordered_map<const Sheet *, size_t> rank;
+    for (const Sheet *s : by_name)
+        rank[s] = rank.size();
+    const auto key = [&](const EvalPos &ep) {
+        const auto [col, row] = ep.eval;
+        return sr.by_row ? std::tuple(rank[ep.sheet], row, col) : std::tuple(rank[ep.sheet], col, row);
+    };
+    std::ranges::sort(cells, {}, key);
+    const auto repeated = std::ranges::unique(cells, {}, key); // ranges may overlap
+    cells.erase(repeated.begin(), repeated.end());
+    return cells;
+}
+
+// ---- One cell
+
+bool search_replace_cell(const SearchReplace &sr, const EvalPos &ep, bool repl, SearchReplaceCellResult &res)
+{
+    res = {};
+    Cell *cell = res.cell = sheet_cell_get(ep.sheet, ep.eval.col, ep.eval.row);
+    if (!cell)
+        return false;
+    const bool is_formula = cell_has_expr(cell);
+    if (!is_formula && cell_is_empty(cell))
+        return false;
+    const bool is_text = !is_formula && cell->value->type == VALUE_STRING;
+    if (!(is_formula ? sr.search_expressions : is_text ? sr.search_strings : sr.search_other_values))
+        return false;
+
+    res.old_text = cell_get_entered_text(cell);
+    // The apostrophe says that a text follows; it is no part of it.
+    const bool quoted = !is_formula && res.old_text[0] == '\'';
+    const char *text = res.old_text.c_str() + quoted;
+    if (!repl)
+        return search_match_string(sr, text);
+    res.new_text = search_replace_string(sr, text);
+    if (res.new_text && quoted)
+        res.new_text->insert(0, 1, '\'');
+    return res.new_text.has_value();
+}
+
+bool search_replace_comment(const SearchReplace &sr, const EvalPos &ep, bool repl, SearchReplaceCommentResult &res)
+{
+    res = {};
+    if (!sr.search_comments)
+        return false;
+    res.comment = static_cast<QdlComment *>(cell_has_comment_pos(ep.sheet, &ep.eval));
+    if (!res.comment)
+        return false;
+    res.old_text = res.comment->text.value_or("");
+    if (!repl)
+        return search_match_string(sr, res.old_text.c_str());
+    res.new_text = search_replace_string(sr, res.old_text.c_str());
+    return res.new_text.has_value();
+}
+
+bool search_replace_value(const SearchReplace &sr, const EvalPos &ep)
+{
+    const Cell *cell = sr.search_expression_results ? sheet_cell_get(ep.sheet, ep.eval.col, ep.eval.row) : nullptr;
+    return cell && cell_has_expr(cell) && cell->value && search_match_string(sr, value_peek_string(cell->value));
+}
+
+std::vector<SearchFilterResult> search_filter_matching(const SearchReplace &sr, const std::vector<EvalPos> &cells)
+{
+    std::vector<SearchFilterResult> found;
+    for (const EvalPos &ep : cells) {
+        SearchReplaceCellResult cell;
+        SearchReplaceCommentResult comment;
+        if (search_replace_cell(sr, ep, false, cell))
+            found.push_back({ep, cell.cell, nullptr, SRL_CONTENTS});
+        if (search_replace_value(sr, ep))
+            found.push_back({ep, cell.cell, nullptr, SRL_VALUE});
+        if (search_replace_comment(sr, ep, false, comment))
+            found.push_back({ep, nullptr, comment.comment, SRL_COMMENT});
+    }
+    return found;
+}

@@ -1,0 +1,517 @@
+#include "core/sheet/sheet_object.h"
+
+#include "core/formula/relocate.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/comment.h"
+#include "core/sheet/sheet.h"
+#include "core/sheet/sheet_update.h"
+#include "core/workbook/sheet_control.h"
+#include "core/workbook/sheet_view.h"
+
+#include <algorithm>
+#include <climits>
+#include <ranges>
+#include <utility>
+
+// What a view knows, as data of the canvas item.
+static constexpr char object_key[] = "SheetObject", container_key[] = "SheetObjectViewContainer";
+
+enum { BOUNDS_CHANGED, UNREALIZED, SIGNAL_COUNT };
+static guint signals[SIGNAL_COUNT];
+
+static void dispose(GObject *object)
+{
+    auto *so = static_cast<SheetObject *>(object);
+    if (so->sheet) {
+        g_object_ref(so); // the one that the sheet gives back was already taken
+        sheet_object_clear_sheet(so);
+    }
+    G_OBJECT_CLASS(g_type_class_peek(G_TYPE_OBJECT))->dispose(object);
+}
+
+static void fill_class(SheetObjectClass *klass)
+{
+    klass->dispose = dispose;
+    klass->populate_menu = sheet_object_populate_menu;
+    klass->default_size = [](const SheetObject *, double *width, double *height) { *width = *height = 72; };
+    const auto make = [&](const char *name, guint slot) {
+        return g_signal_new(name, G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST, slot, nullptr, nullptr, nullptr,
+                            G_TYPE_NONE, 0);
+    };
+    signals[BOUNDS_CHANGED] = make("bounds-changed", G_STRUCT_OFFSET(SheetObjectClass, bounds_changed));
+    signals[UNREALIZED] = make("unrealized", G_STRUCT_OFFSET(SheetObjectClass, unrealized));
+}
+
+GType sheet_object_get_type()
+{
+    static const GType type = object_class_register<SheetObject, SheetObjectFields, SheetObjectClass>(
+        "SheetObject", G_TYPE_OBJECT, fill_class, nullptr, G_TYPE_FLAG_ABSTRACT);
+    return type;
+}
+
+GType sheet_object_view_get_type()
+{
+    static const GType type = g_type_register_static_simple(G_TYPE_INTERFACE, "SheetObjectView",
+                                                            sizeof(SheetObjectViewIface), nullptr, 0, nullptr,
+                                                            GTypeFlags(0));
+    return type;
+}
+
+void sheet_objects_init()
+{
+    cell_comment_get_type(); // files name it before anybody makes one
+}
+
+// ---- The sheet's records of its objects
+
+static void set_extent(Sheet *sheet, const CellPos &extent)
+{
+    if (sheet->max_object_extent == extent)
+        return;
+    sheet->max_object_extent = extent;
+    sheet_scrollbar_config(sheet);
+}
+
+static void raise_extent(Sheet *sheet, const CellPos &end)
+{
+    set_extent(sheet, {std::max(sheet->max_object_extent.col, end.col), std::max(sheet->max_object_extent.row, end.row)});
+}
+
+static void compute_extent(Sheet *sheet)
+{
+    CellPos extent = {0, 0};
+    for (const SheetObject *so : sheet->sheet_objects) {
+        extent.col = std::max(extent.col, so->anchor.cell_bound.end.col);
+        extent.row = std::max(extent.row, so->anchor.cell_bound.end.row);
+    }
+    set_extent(sheet, extent);
+}
+
+static void forget_cell(const SheetObject *so)
+{
+    auto &by_cell = so->sheet->objects_by_cell;
+    const auto [first, last] = by_cell.equal_range(so->anchor.cell_bound.start);
+    by_cell.erase(std::find_if(first, last, [&](const auto &entry) { return entry.second == so; }));
+}
+
+static void remember_cell(SheetObject *so)
+{
+    so->sheet->objects_by_cell.emplace(so->anchor.cell_bound.start, so);
+}
+
+static void move_anchor(SheetObject *so, const SheetObjectAnchor &anchor)
+{
+    if (so->sheet)
+        forget_cell(so);
+    so->anchor = anchor;
+    if (so->sheet)
+        remember_cell(so);
+}
+
+// ---- Joining and leaving a sheet
+
+bool sheet_object_set_sheet(SheetObject *so, Sheet *sheet)
+{
+    g_return_val_if_fail(IS_SHEET_OBJECT(so), true);
+    g_return_val_if_fail(IS_SHEET(sheet), true);
+    g_return_val_if_fail(so->sheet == nullptr, true);
+    so->sheet = sheet;
+    const auto set_sheet = object_class<SheetObjectClass>(so)->set_sheet;
+    if (set_sheet && set_sheet(so, sheet)) {
+        so->sheet = nullptr;
+        return true;
+    }
+    g_object_ref(so);
+    sheet->sheet_objects.insert(sheet->sheet_objects.begin(), so);
+    remember_cell(so);
+    for (SheetView *sv : std::views::reverse(sheet->sheet_views))
+        sv_each_control(sv, [&](SheetControl *sc) { sc_object_create_view(sc, so); });
+    sheet_object_update_bounds(so, nullptr);
+    raise_extent(sheet, so->anchor.cell_bound.end);
+    return false;
+}
+
+static void view_is_gone(void *object, GObject *view)
+{
+    std::erase(static_cast<SheetObject *>(object)->views, reinterpret_cast<SheetObjectView *>(view));
+}
+
+// Everything but the sheet's extent.
+static bool detach(SheetObject *so)
+{
+    g_return_val_if_fail(IS_SHEET_OBJECT(so), true);
+    g_return_val_if_fail(IS_SHEET(so->sheet), true);
+    for (SheetObjectView *view : std::exchange(so->views, {})) {
+        g_object_weak_unref(reinterpret_cast<GObject *>(view), view_is_gone, so);
+        sheet_object_view_destroy(view);
+    }
+    g_signal_emit(so, signals[UNREALIZED], 0);
+    const auto clear_sheet = object_class<SheetObjectClass>(so)->clear_sheet;
+    if (clear_sheet && clear_sheet(so))
+        return true;
+    forget_cell(so);
+    std::vector<SheetObject *> &objects = so->sheet->sheet_objects;
+    objects.erase(std::find(objects.begin(), objects.end(), so));
+    so->sheet = nullptr;
+    g_object_unref(so);
+    return false;
+}
+
+bool sheet_object_clear_sheet(SheetObject *so)
+{
+    g_return_val_if_fail(IS_SHEET_OBJECT(so), true);
+    Sheet *sheet = so->sheet;
+    const CellPos end = so->anchor.cell_bound.end;
+    if (detach(so))
+        return true;
+    if (end == sheet->max_object_extent)
+        compute_extent(sheet);
+    return false;
+}
+
+Sheet *sheet_object_get_sheet(const SheetObject *so)
+{
+    g_return_val_if_fail(IS_SHEET_OBJECT(so), nullptr);
+    return so->sheet;
+}
+
+// ---- The objects of a sheet
+
+static bool lies_in(const SheetObject *so, const Range &r)
+{
+    const Range &bound = so->anchor.cell_bound;
+    return IS_CELL_COMMENT(so) ? range_contains(&r, bound.start.col, bound.start.row) : range_contained(&bound, &r);
+}
+
+std::vector<SheetObject *> sheet_objects_get(const Sheet *sheet, const Range *r, GType t)
+{
+    std::vector<SheetObject *> found;
+    g_return_val_if_fail(IS_SHEET(sheet), found);
+    const auto wanted = [&](const SheetObject *so) {
+        return (t == G_TYPE_NONE || t == G_OBJECT_TYPE(so)) && (!r || lies_in(so, *r));
+    };
+    if (r && range_is_singleton(r) && sheet->objects_by_cell.count(r->start) < 2) {
+        const auto only = sheet->objects_by_cell.find(r->start);
+        if (only != sheet->objects_by_cell.end() && wanted(only->second))
+            found.push_back(only->second);
+        return found;
+    }
+    std::ranges::copy_if(sheet->sheet_objects, std::back_inserter(found), wanted);
+    return found;
+}
+
+void sheet_objects_clear(const Sheet *sheet, const Range *r, GType t)
+{
+    const std::vector<SheetObject *> objects = sheet_objects_get(sheet, r, t);
+    for (SheetObject *so : objects)
+        detach(so);
+    if (!objects.empty())
+        compute_extent(const_cast<Sheet *>(sheet));
+}
+
+SheetObject *sheet_object_dup(const SheetObject *so)
+{
+    g_return_val_if_fail(IS_SHEET_OBJECT(so), nullptr);
+    const auto copy = object_class<SheetObjectClass>(so)->copy;
+    if (!copy)
+        return nullptr;
+    auto *duplicate = static_cast<SheetObject *>(g_object_new(G_OBJECT_TYPE(so), nullptr));
+    copy(duplicate, so);
+    duplicate->flags = so->flags;
+    duplicate->anchor = so->anchor;
+    return duplicate;
+}
+
+void sheet_object_clone_sheet(const Sheet *src, Sheet *dst, const Range *range)
+{
+    g_return_if_fail(IS_SHEET(src));
+    g_return_if_fail(IS_SHEET(dst));
+    g_return_if_fail(dst->sheet_objects.empty());
+    for (const SheetObject *so : std::views::reverse(src->sheet_objects))
+        if (!range || range_overlap(range, &so->anchor.cell_bound))
+            if (const Ref copy(sheet_object_dup(so)); copy)
+                sheet_object_set_sheet(copy.get(), dst);
+}
+
+// ---- Following the cells
+
+static bool starts_in(const SheetObject *so, const Range &r)
+{
+    const CellPos &start = so->anchor.cell_bound.start;
+    return range_contains(&r, start.col, start.row);
+}
+
+static void follow(SheetObject *so, const QdlExprRelocateInfo &move, bool update)
+{
+    SheetObjectAnchor anchor = so->anchor;
+    if (range_translate(&anchor.cell_bound, move.col_offset, move.row_offset)) {
+        detach(so);
+        return;
+    }
+    if (move.origin_sheet == move.target_sheet) {
+        move_anchor(so, anchor);
+        if (update)
+            sheet_object_update_bounds(so, nullptr);
+        return;
+    }
+    const Ref held = Ref<SheetObject>::share(so);
+    if (detach(so))
+        return;
+    so->anchor = anchor;
+    sheet_object_set_sheet(so, move.target_sheet);
+}
+
+void sheet_objects_relocate(const QdlExprRelocateInfo *rinfo, bool update)
+{
+    g_return_if_fail(rinfo != nullptr);
+    g_return_if_fail(IS_SHEET(rinfo->origin_sheet));
+    g_return_if_fail(IS_SHEET(rinfo->target_sheet));
+    Range replaced = rinfo->origin;
+    range_translate(&replaced, rinfo->col_offset, rinfo->row_offset);
+    if (!update) { // all that was deleted, also when less than that moves up
+        if (rinfo->col_offset < 0)
+            replaced.end.col = std::max(replaced.end.col, rinfo->origin.start.col - 1);
+        if (rinfo->row_offset < 0)
+            replaced.end.row = std::max(replaced.end.row, rinfo->origin.start.row - 1);
+    }
+    const auto stays_put = [&](const SheetObject *so) { return update && !(so->flags & SO_FLAG_MOVES_WITH_CELLS); };
+
+    if (rinfo->target_sheet != rinfo->origin_sheet)
+        for (SheetObject *so : std::vector(rinfo->target_sheet->sheet_objects))
+            if (starts_in(so, replaced) && !stays_put(so))
+                detach(so);
+    const std::vector<SheetObject *> objects = rinfo->origin_sheet->sheet_objects;
+    for (SheetObject *so : std::views::reverse(objects)) { // those that change sheets keep their order
+        if (stays_put(so))
+            continue;
+        if (starts_in(so, rinfo->origin))
+            follow(so, *rinfo, update);
+        else if (rinfo->target_sheet == rinfo->origin_sheet && starts_in(so, replaced))
+            detach(so);
+    }
+    compute_extent(rinfo->origin_sheet);
+    if (rinfo->target_sheet != rinfo->origin_sheet)
+        compute_extent(rinfo->target_sheet);
+}
+
+// ---- Anchors
+
+void sheet_object_anchor_init(SheetObjectAnchor *anchor, const Range *cell_bound, const float offsets[4],
+                              const int types[4], int direction)
+{
+    g_return_if_fail(anchor != nullptr);
+    *anchor = {};
+    if (cell_bound)
+        anchor->cell_bound = *cell_bound;
+    if (offsets)
+        std::copy_n(offsets, 4, anchor->offset);
+    if (types)
+        std::copy_n(types, 4, anchor->type);
+    anchor->direction = direction;
+}
+
+const SheetObjectAnchor *sheet_object_get_anchor(const SheetObject *so)
+{
+    g_return_val_if_fail(IS_SHEET_OBJECT(so), nullptr);
+    return &so->anchor;
+}
+
+const Range *sheet_object_get_range(const SheetObject *so)
+{
+    g_return_val_if_fail(IS_SHEET_OBJECT(so), nullptr);
+    return &so->anchor.cell_bound;
+}
+
+void sheet_object_set_anchor(SheetObject *so, const SheetObjectAnchor *anchor)
+{
+    g_return_if_fail(IS_SHEET_OBJECT(so));
+    g_return_if_fail(anchor != nullptr);
+    const CellPos old_end = so->anchor.cell_bound.end;
+    move_anchor(so, *anchor);
+    if (!so->sheet)
+        return;
+    const CellPos &end = so->anchor.cell_bound.end, &extent = so->sheet->max_object_extent;
+    if ((end.col < old_end.col && old_end.col == extent.col) || (end.row < old_end.row && old_end.row == extent.row))
+        compute_extent(so->sheet);
+    else
+        raise_extent(so->sheet, end);
+    sheet_object_update_bounds(so, nullptr);
+}
+
+void sheet_object_anchor_to_pts(const SheetObjectAnchor *anchor, const Sheet *sheet, double coords[4])
+{
+    g_return_if_fail(coords != nullptr);
+    g_return_if_fail(IS_SHEET(sheet));
+    const auto &[start, end] = anchor->cell_bound;
+    coords[0] = sheet_col_get_distance_pts(sheet, 0, start.col);
+    coords[1] = sheet_row_get_distance_pts(sheet, 0, start.row);
+    coords[2] = coords[0] + sheet_col_get_distance_pts(sheet, start.col, end.col);
+    coords[3] = coords[1] + sheet_row_get_distance_pts(sheet, start.row, end.row);
+
+    const ColRowInfo *const edges[] = {sheet_col_get_info(sheet, start.col), sheet_row_get_info(sheet, start.row),
+                                       sheet_col_get_info(sheet, end.col), sheet_row_get_info(sheet, end.row)};
+    for (int i = 0; i < 4; ++i) {
+        const double offset = anchor->offset[i];
+        coords[i] += edges[i]->size_pts * (anchor->type[i] == SO_ANCHOR_FROM_END ? 1 - offset : offset);
+    }
+}
+
+void sheet_object_position_pts_get(const SheetObject *so, double coords[4])
+{
+    g_return_if_fail(IS_SHEET_OBJECT(so));
+    sheet_object_anchor_to_pts(&so->anchor, so->sheet, coords);
+}
+
+void sheet_object_direction_set(SheetObject *so, const double coords[4])
+{
+    g_return_if_fail(IS_SHEET_OBJECT(so));
+    if (so->anchor.direction != SO_DIR_UNTRACKED)
+        so->anchor.direction = (coords[1] < coords[3] ? SO_DIR_DOWN : 0) | (coords[0] < coords[2] ? SO_DIR_RIGHT : 0);
+}
+
+void sheet_object_default_size(const SheetObject *so, double *width, double *height)
+{
+    g_return_if_fail(IS_SHEET_OBJECT(so));
+    g_return_if_fail(width != nullptr);
+    g_return_if_fail(height != nullptr);
+    object_class<SheetObjectClass>(so)->default_size(so, width, height);
+}
+
+static bool is_any_shown(const Sheet *sheet, const Range &r)
+{
+    const auto shown = [&](auto is_hidden, int first, int last) {
+        while (first <= last && is_hidden(sheet, first))
+            ++first;
+        return first <= last;
+    };
+    return shown(sheet_col_is_hidden, r.start.col, r.end.col) && shown(sheet_row_is_hidden, r.start.row, r.end.row);
+}
+
+void sheet_object_update_bounds(SheetObject *so, const CellPos *pos)
+{
+    g_return_if_fail(IS_SHEET_OBJECT(so));
+    g_return_if_fail(IS_SHEET(so->sheet));
+    const Range &bound = so->anchor.cell_bound;
+    if (pos && bound.end.col < pos->col && bound.end.row < pos->row)
+        return;
+    if (is_any_shown(so->sheet, bound))
+        so->flags |= SO_FLAG_VISIBLE;
+    else
+        so->flags &= ~SO_FLAG_VISIBLE;
+    g_signal_emit(so, signals[BOUNDS_CHANGED], 0);
+}
+
+// ---- Views
+
+static SheetObjectViewIface *operations(SheetObjectView *view)
+{
+    return G_TYPE_INSTANCE_GET_INTERFACE(view, sheet_object_view_get_type(), SheetObjectViewIface);
+}
+
+void sheet_object_new_view(SheetObject *so, void *container)
+{
+    g_return_if_fail(IS_SHEET_OBJECT(so));
+    g_return_if_fail(IS_SHEET(so->sheet));
+    g_return_if_fail(container != nullptr);
+    const auto new_view = object_class<SheetObjectClass>(so)->new_view;
+    if (!new_view || sheet_object_get_view(so, container))
+        return;
+    SheetObjectView *view = new_view(so, container);
+    g_return_if_fail(object_is_a(view, sheet_object_view_get_type()));
+    auto *item = reinterpret_cast<GObject *>(view);
+    g_object_set_data(item, object_key, so);
+    g_object_set_data(item, container_key, container);
+    g_object_weak_ref(item, view_is_gone, so);
+    so->views.insert(so->views.begin(), view);
+    sheet_object_update_bounds(so, nullptr);
+}
+
+SheetObjectView *sheet_object_get_view(const SheetObject *so, const void *container)
+{
+    g_return_val_if_fail(IS_SHEET_OBJECT(so), nullptr);
+    const auto found = std::ranges::find(so->views, container, sheet_object_view_get_container);
+    return found == so->views.end() ? nullptr : *found;
+}
+
+static void *view_data(const SheetObjectView *view, const char *key)
+{
+    return g_object_get_data(reinterpret_cast<GObject *>(const_cast<SheetObjectView *>(view)), key);
+}
+
+SheetObject *sheet_object_view_get_so(const SheetObjectView *view)
+{
+    return static_cast<SheetObject *>(view_data(view, object_key));
+}
+
+void *sheet_object_view_get_container(const SheetObjectView *view)
+{
+    return view_data(view, container_key);
+}
+
+void sheet_object_view_set_bounds(SheetObjectView *view, const double coords[4], bool visible)
+{
+    g_return_if_fail(object_is_a(view, sheet_object_view_get_type()));
+    operations(view)->set_bounds(view, coords, visible);
+}
+
+void sheet_object_view_destroy(SheetObjectView *view)
+{
+    g_return_if_fail(object_is_a(view, sheet_object_view_get_type()));
+    if (const auto destroy = operations(view)->destroy)
+        destroy(view);
+}
+
+// Puts each view of an object below that of the next object above it that lies in the same layer of the pane.
+static void restack_views(SheetObject *so, int place)
+{
+    for (SheetObjectView *view : so->views) {
+        const auto put_below = operations(view)->put_below;
+        const void *container = sheet_object_view_get_container(view);
+        const auto lies_below = [&](const SheetObject *above) {
+            SheetObjectView *other = sheet_object_get_view(above, container);
+            return other && put_below(view, other);
+        };
+        const auto higher = std::views::reverse(std::views::take(so->sheet->sheet_objects, place));
+        if (std::ranges::none_of(higher, lies_below))
+            put_below(view, nullptr);
+    }
+}
+
+int sheet_object_adjust_stacking(SheetObject *so, int positions)
+{
+    g_return_val_if_fail(IS_SHEET_OBJECT(so), 0);
+    if (!so->sheet)
+        return positions;
+    std::vector<SheetObject *> &objects = so->sheet->sheet_objects;
+    const auto here = std::ranges::find(objects, so);
+    const int old_place = int(here - objects.begin());
+    const int place = int(std::clamp(old_place - long(positions), 0L, long(objects.size()) - 1));
+    if (place < old_place)
+        std::rotate(objects.begin() + place, here, here + 1);
+    else
+        std::rotate(here, here + 1, objects.begin() + place + 1);
+    if (place != old_place)
+        restack_views(so, place);
+    return old_place - place;
+}
+
+bool sheet_object_rubber_band_directly(const SheetObject *so)
+{
+    g_return_val_if_fail(IS_SHEET_OBJECT(so), false);
+    return object_class<SheetObjectClass>(so)->rubber_band_directly;
+}
+
+// ---- Printing
+
+bool sheet_object_can_print(const SheetObject *so)
+{
+    g_return_val_if_fail(IS_SHEET_OBJECT(so), false);
+    return so->flags & SO_FLAG_VISIBLE && so->flags & SO_FLAG_PRINTABLE && object_class<SheetObjectClass>(so)->print;
+}
+
+void sheet_object_print(const SheetObject *so, cairo_t *cr, double width, double height)
+{
+    g_return_if_fail(IS_SHEET_OBJECT(so));
+    if (const auto print = object_class<SheetObjectClass>(so)->print)
+        print(so, cr, width, height);
+}

@@ -1,0 +1,39 @@
+#include "objects/object_view.h"
+
+#include "objects/comment_view.h"
+
+static OvCanvasItem *item_of(SheetObjectView *view)
+{
+    return reinterpret_cast<OvCanvasItem *>(view);
+}
+
+static bool put_below(SheetObjectView *view, SheetObjectView *above)
+{
+    if (above && item_of(view)->parent != item_of(above)->parent)
+        return false;
+    ov_canvas_item_send_behind(item_of(view), above ? item_of(above) : nullptr);
+    return true;
+}
+
+void object_view_fill(SheetObjectViewIface *operations)
+{
+    operations->destroy = [](SheetObjectView *view) { ov_canvas_item_destroy(item_of(view)); };
+    operations->put_below = put_below;
+}
+
+static void bounds_changed(SheetObject *, SheetObjectView *view)
+{
+    if (ObjectPane *pane = object_view_pane(view)) // not yet while the view is being made
+        pane->place(view);
+}
+
+SheetObjectView *object_view_follow(OvCanvasItem *item, SheetObject *so)
+{
+    g_signal_connect_object(so, "bounds-changed", G_CALLBACK(bounds_changed), item, GConnectFlags(0));
+    return reinterpret_cast<SheetObjectView *>(item);
+}
+
+void object_views_init()
+{
+    comment_view_init();
+}

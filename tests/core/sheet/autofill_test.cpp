@@ -1,0 +1,114 @@
+// Autofill: how each kind of series goes on.
+
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+// The first column from a row on, parted by blanks.
+static std::string column(const TestBook &book, int first_row, int count)
+{
+    std::string text;
+    for (int row = first_row; row < first_row + count; ++row)
+        text += (text.empty() ? "" : " ") + book.value(("A" + std::to_string(row + 1)).c_str());
+    return text;
+}
+
+TEST(Autofill, ContinuesSeries)
+{
+    const struct {
+        const char *source; // downwards
+        bool singleton;
+        const char *result;
+    } cases[] = {
+        {"1\n2", false, "3 4 5 6"},
+        {"1\n3", false, "5 7 9 11"},
+        {"1", true, "2 3 4 5"},
+        {"1", false, "1 1 1 1"},
+        {"1.5", true, "2.5 3.5 4.5 5.5"},
+        {"1\n2.5", false, "4 5.5 7 8.5"},
+        {"2000000000\n2100000000", false, "2200000000 2300000000 2400000000 2500000000"},
+        {"Q1", true, "Q2 Q3 Q4 Q5"},
+        {"Q1\nR3", false, "R5 R7 R9 R11"},
+        {"-5x", true, "-4x -3x -2x -1x"},
+        {"'Room 12b", true, "Room 12b Room 12b Room 12b Room 12b"},
+        {"Nov", true, "Dec Jan Feb Mar"},
+        {"MAY", true, "June July August September"},
+        {"Apr\nMay", false, "Jun Jul Aug Sep"},
+        {"Friday\nSaturday", false, "Sunday Monday Tuesday Wednesday"},
+        {"1\n2\na\n3", false, "3 4 a 3 5 6 a 3"},
+        {"TRUE", true, "TRUE TRUE TRUE TRUE"},
+    };
+    for (const auto &c : cases) {
+        const TestBook book(c.source);
+        const int h = int(std::count(c.source, c.source + strlen(c.source), '\n')) + 1;
+        const int count = h == 4 ? 8 : 4;
+        sheet_autofill(book.sheet(), c.singleton, 0, 0, 1, h, 0, h + count - 1);
+        EXPECT_EQ(column(book, h, count), c.result) << c.source;
+    }
+}
+
+TEST(Autofill, ContinuesDates)
+{
+    const struct {
+        const char *format;
+        std::vector<double> source;
+        const char *result;
+    } cases[] = {
+        {"yyyy-mm-dd", {38017, 38077}, "38138 38199 38260 38321"}, // the last days of January and March
+        {"yyyy-mm-dd", {38017, 38046}, "38075 38104 38133 38162"}, // 29 days
+        {"yyyy", {38046}, "38411 38776 39141 39507"},              // the 29th of February
+        {"mmm-yyyy", {38001.5}, "38032.5 38061.5 38092.5 38122.5"},
+    };
+    for (const auto &c : cases) {
+        const TestBook book;
+        const int h = int(c.source.size());
+        for (int row = 0; row < h; ++row) {
+            Cell *cell = sheet_cell_fetch(book.sheet(), 0, row);
+            cell_set_value(cell, value_new_float(c.source[row]));
+            cell_set_format(cell, c.format);
+        }
+        sheet_autofill(book.sheet(), true, 0, 0, 1, h, 0, h + 3);
+        EXPECT_EQ(column(book, h, 4), c.result) << c.format;
+    }
+}
+
+TEST(Autofill, GoesUpAndSideways)
+{
+    const TestBook up("\n\n\n\n10\n20");
+    sheet_autofill(up.sheet(), false, 0, 5, 1, 2, 0, 2);
+    EXPECT_EQ(column(up, 2, 4), "-10 0 10 20");
+
+    const TestBook right("1 | 2\n5 | =A1*2");
+    sheet_autofill(right.sheet(), false, 0, 0, 2, 2, 3, 1);
+    EXPECT_EQ(right.value("C1") + right.value("D1") + right.value("C2"), "345");
+    EXPECT_EQ(right.entered("D2"), "=C1*2");
+}
+
+TEST(Autofill, CopiesMergedRegionsAndArraysWhole)
+{
+    for (const bool upwards : {false, true}) {
+        const TestBook book("\n\n\n\n\n7");
+        Sheet *sheet = book.sheet();
+        const Range region = {{0, 5}, {0, 6}};
+        sheet_merge_add(sheet, &region, false, nullptr);
+        if (upwards)
+            sheet_autofill(sheet, true, 0, 6, 1, 2, 0, 0);
+        else
+            sheet_autofill(sheet, true, 0, 5, 1, 2, 0, 11);
+        std::string merged;
+        for (const Range &r : sheet_merge_get_all(sheet))
+            merged += std::string(range_name(&r)) + "=" + book.value(cellpos_as_string(&r.start)) + " ";
+        EXPECT_EQ(merged, upwards ? "A6:A7=7 A4:A5=8 A2:A3=9 " : "A10:A11=9 A8:A9=8 A6:A7=7 ");
+    }
+
+    const TestBook book("1\n2");
+    Sheet *sheet = book.sheet();
+    const ParsePos pos = {{1, 0}, sheet, book.wb};
+    cell_set_array_formula(sheet, 1, 0, 1, 1, qdl_expr_parse_str_simple("A1:A2*10", &pos));
+    sheet_autofill(sheet, false, 1, 0, 1, 2, 1, 4); // the second copy has room for one row
+    const auto part = [&](int row) {
+        const QdlExpr *expr = cell_is_array(sheet_cell_get(sheet, 1, row));
+        return expr ? text_printf("%d/%d", expr->array.y, expr->array.rows) : "";
+    };
+    EXPECT_EQ(part(2) + " " + part(3) + " " + part(4), "0/2 1/2 0/1");
+}

@@ -1,0 +1,143 @@
+// Auto-filters: which rows each condition leaves, and what becomes of a filter when columns and rows come and go.
+
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+// The rows that are shown, of the first ones, as people number them: "1 3 4".
+static std::string shown(const Sheet *sheet, int count)
+{
+    std::string rows;
+    for (int row = 0; row < count; ++row)
+        if (!sheet_row_is_hidden(sheet, row))
+            rows += (rows.empty() ? "" : " ") + std::to_string(row + 1);
+    return rows;
+}
+
+static QdlFilter *filter_over(Sheet *sheet, const char *place)
+{
+    Range r = {};
+    EXPECT_TRUE(parse_range(place, &r));
+    return qdl_filter_new(sheet, &r);
+}
+
+static OwnedFilterCondition text_is(const char *text, QdlFilterOp op = FILTER_OP_EQUAL)
+{
+    return qdl_filter_condition_new_single(op, value_new_string(text));
+}
+
+TEST(Filter, LeavesTheRowsThatPass)
+{
+    core_start(); // the operands are made before the first book
+    const auto number = [](QdlFilterOp op, int n) { return qdl_filter_condition_new_single(op, value_new_int(n)); };
+    struct {
+        const char *cells; // below the header
+        OwnedFilterCondition condition;
+        const char *rows;
+    } const cases[] = {
+        {"apple\nbanana\nAvocado\n\n7", text_is("a*"), "1 2 4"},
+        {"apple\nbanana\nAvocado\n\n7", text_is("a*", FILTER_OP_NOT_EQUAL), "1 3 6"},
+        {"10\n'10\n100", text_is("10"), "1 2 3"}, // a number, or a text that reads as one
+        {"'007\n'008\n7", text_is("007"), "1 2 4"},
+        {"1\n5\n9", number(FILTER_OP_GT, 5), "1 4"},
+        {"1\n5\n9", number(FILTER_OP_LTE, 5), "1 2 3"},
+        {"1\n5\n9",
+         qdl_filter_condition_new_double(FILTER_OP_LT, value_new_int(2), false, FILTER_OP_GT, value_new_int(8)), "1 2 4"},
+        {"1\n5\n9",
+         qdl_filter_condition_new_double(FILTER_OP_GT, value_new_int(2), true, FILTER_OP_LT, value_new_int(8)), "1 3"},
+        {"1\n\n9", number(FILTER_OP_BLANKS, 0), "1 3"},
+        {"1\n\n9", number(FILTER_OP_NON_BLANKS, 0), "1 2 4"},
+        {"5\n9\n9\n9\n1", qdl_filter_condition_new_bucket(true, true, 3), "1 3 4 5"},
+        {"9\n9\n9", qdl_filter_condition_new_bucket(true, true, 2), "1 2 3"},
+        {"5\n9\n1\nx", qdl_filter_condition_new_bucket(false, true, 2), "1 2 4"},
+        {"10\n20\n30\n50\nx", qdl_filter_condition_new_bucket(true, false, 25), "1 5"},
+        {"10\n20\n30\n50\nx", qdl_filter_condition_new_bucket(false, false, 25), "1 2 3"},
+    };
+    for (const auto &c : cases) {
+        TestBook book((std::string("head\n") + c.cells).c_str());
+        const int count = int(std::count(c.cells, c.cells + strlen(c.cells), '\n')) + 2;
+        QdlFilter *filter = filter_over(book.sheet(), ("A1:A" + std::to_string(count)).c_str());
+        qdl_filter_set_condition(filter, 0, std::move(const_cast<OwnedFilterCondition &>(c.condition)), true);
+        EXPECT_EQ(shown(book.sheet(), count), c.rows) << c.cells;
+    }
+}
+
+TEST(Filter, JoinsTheConditionsOfItsColumns)
+{
+    TestBook book("a | b\n1 | x\n2 | x\n1 | y\n2 | y");
+    Sheet *sheet = book.sheet();
+    QdlFilter *filter = filter_over(sheet, "A1:B5");
+    qdl_filter_set_condition(filter, 0, text_is("1"), true);
+    qdl_filter_set_condition(filter, 1, text_is("x"), true);
+    EXPECT_EQ(shown(sheet, 5), "1 2");
+    qdl_filter_set_condition(filter, 0, text_is("2"), true);
+    EXPECT_EQ(shown(sheet, 5), "1 3");
+    qdl_filter_set_condition(filter, 1, nullptr, true);
+    EXPECT_EQ(shown(sheet, 5), "1 3 5");
+    EXPECT_TRUE(sheet_row_get(sheet, 3)->in_filter);
+    qdl_filter_set_condition(filter, 0, nullptr, true);
+    EXPECT_EQ(shown(sheet, 5), "1 2 3 4 5");
+    EXPECT_FALSE(sheet_row_get(sheet, 3)->in_filter || filter->is_active);
+}
+
+// "B1:D10 -x-": the range, and which fields have a condition.
+static std::string state(const Sheet *sheet)
+{
+    if (sheet->filters.empty())
+        return "none";
+    const QdlFilter *filter = sheet->filters.front();
+    std::string text = std::string(range_name(&filter->r)) + " ";
+    for (size_t i = 0; i < filter->fields.size(); ++i) {
+        text += filter->fields[i]->cond ? "x" : "-";
+        EXPECT_EQ(sheet_object_get_range(filter->fields[i].get())->start,
+                  (CellPos{filter->r.start.col + int(i), filter->r.start.row}));
+    }
+    return text;
+}
+
+TEST(Filter, FollowsColumnsAndRows)
+{
+    const struct {
+        const char *place;
+        bool is_cols, is_insert;
+        int at, count;
+        const char *state, *shown;
+    } cases[] = {
+        {"A1:C6", true, true, 1, 1, "A1:D6 --x-", "1 2 6"},
+        {"A1:C6", true, true, 0, 2, "C1:E6 -x-", "1 2 6"},
+        {"A1:C6", true, false, 0, 1, "A1:B6 x-", "1 2 6"},
+        {"A1:C6", true, false, 1, 1, "A1:B6 --", "1 2 3 4 5 6"}, // nothing stays hidden by a condition that is gone
+        {"A1:C6", true, false, 0, 3, "none", "1 2 3 4 5 6"},
+        {"A1:C6", false, true, 0, 1, "A2:C7 -x-", "1 2 3"},
+        {"A1:C6", false, false, 0, 1, "none", "1 2 3 4 5 6"}, // the header: the rows are shown where they are now
+        {"A1:C65536", false, true, 8, 1, "A1:C65536 -x-", "1 2 6"},
+        {"A1:IV6", true, true, 240, 10, nullptr, "1 2 6"},
+    };
+    for (const auto &c : cases) {
+        TestBook book("a | b | c\n1 | 1\n2 | 2\n3 | 2\n4 | 2\n5 | 1");
+        Sheet *sheet = book.sheet();
+        qdl_filter_set_condition(filter_over(sheet, c.place), 1, text_is("1"), true);
+        OwnedRelocationUndo undo;
+        (c.is_insert ? (c.is_cols ? sheet_insert_cols : sheet_insert_rows)
+                     : (c.is_cols ? sheet_delete_cols : sheet_delete_rows))(sheet, c.at, c.count, {}, &undo, nullptr);
+        if (c.state)
+            EXPECT_EQ(state(sheet), c.state) << c.place << " at " << c.at;
+        else
+            EXPECT_EQ(sheet->filters.front()->fields.size(), 256u);
+        EXPECT_EQ(shown(sheet, 6), c.shown) << c.place << " at " << c.at;
+    }
+}
+
+TEST(Filter, GuessesTheTableAroundACell)
+{
+    const TestBook book(" | a | b | | z\n | 1 | 2\n | 3\n\n | other");
+    const struct {
+        const char *selected, *table;
+    } cases[] = {{"B1", "B1:C3"}, {"A1:D1", "B1:C3"}, {"C1", "B1:C3"}, {"H9", "H9"}};
+    for (const auto &c : cases) {
+        Range r = {};
+        parse_range(c.selected, &r);
+        sheet_filter_guess_region(book.sheet(), &r);
+        EXPECT_STREQ(range_name(&r), c.table) << c.selected;
+    }
+}

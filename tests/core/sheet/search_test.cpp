@@ -1,0 +1,124 @@
+// Search and replace: what matches, what a text becomes, and which cells are visited.
+
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+static SearchReplace looking_for(const char *text, const char *replacement = nullptr)
+{
+    SearchReplace sr;
+    sr.search_text = text;
+    if (replacement)
+        sr.replace_text = replacement;
+    sr.search_strings = sr.search_other_values = sr.search_expressions = true;
+    return sr;
+}
+
+TEST(Search, ReplacesInATextWhatMatches)
+{
+    const struct {
+        const char *options, *search, *replacement, *text, *result; // r: pattern, i: any case, c: keep case, w: words
+    } cases[] = {
+        {"", "a.b", "x", "a.b axb", "x axb"},
+        {"r", "a.b", "x", "a.b axb", "x x"},
+        {"r", "(a)(b)", "$2$1", "ab", "ba"},
+        {"", "a", "$1\\", "abc", "$1\\bc"},
+        {"r", "(a)|b", "<$1>", "ab", "<a><>"},
+        {"r", "x*", "-", "abc", "-abc"},
+        {"r", "^a", "b", "aaa", "baa"},
+        {"r", "\\ba", "b", "aa a", "ba b"},
+        {"w", "cat", "dog", "concat cat", "concat dog"},
+        {"w", "cat", "dog", "cat concat", "dog concat"},
+        {"rw", "x*", "-", "a xx", "a -"},
+        {"i", "AB", "x", "ab aB", "x x"},
+        {"ic", "ab", "don't", "Ab AB aB", "Don'T DON'T don't"},
+        {"", "\u00e9", "e", "\u00e9t\u00e9", "ete"},
+        {"", "nothing", "x", "text", nullptr},
+    };
+    for (const auto &c : cases) {
+        SearchReplace sr = looking_for(c.search, c.replacement);
+        sr.is_regexp = strchr(c.options, 'r');
+        sr.ignore_case = strchr(c.options, 'i');
+        sr.preserve_case = strchr(c.options, 'c');
+        sr.match_words = strchr(c.options, 'w');
+        ASSERT_FALSE(search_replace_verify(sr, true)) << c.search;
+        EXPECT_EQ(search_replace_string(sr, c.text), c.result ? std::optional<std::string>(c.result) : std::nullopt)
+            << c.search;
+        EXPECT_EQ(search_match_string(sr, c.text), c.result != nullptr) << c.search;
+    }
+}
+
+TEST(Search, SaysWhatIsWrongWithARequest)
+{
+    const TestBook book;
+    const struct {
+        const char *search, *replacement, *range, *message;
+    } cases[] = {
+        {"", nullptr, nullptr, "Search string must not be empty."},
+        {"a", nullptr, nullptr, "Replacement string must be set."},
+        {"a", "b", "", "You must specify a range to search."},
+        {"a", "b", "no range", "The search range is invalid."},
+        {"(a", "b", nullptr, "Invalid search pattern."},
+        {"(a)(b)", "$3", nullptr, "Invalid $-specification in replacement."},
+        {"(a)(b)", "$", nullptr, "Invalid $-specification in replacement."},
+        {"a", "b\\", nullptr, "Invalid trailing backslash in replacement."},
+        {"(a)(b)", "\\$3$2", "A1:B2", nullptr},
+    };
+    for (const auto &c : cases) {
+        SearchReplace sr = looking_for(c.search, c.replacement);
+        sr.is_regexp = true;
+        sr.curr_sheet = book.sheet();
+        sr.scope = c.range ? SRS_RANGE : SRS_SHEET;
+        sr.range_text = c.range ? c.range : "";
+        EXPECT_EQ(search_replace_verify(sr, true), c.message ? std::optional<std::string>(c.message) : std::nullopt);
+    }
+}
+
+TEST(Search, VisitsEachCellOnceSheetsByName)
+{
+    const TestBook book("[Zoo]\n1 | 2\n3 | 4\n | | 9\n[Ark]\n5");
+    Sheet *sheet = book.sheet("Zoo");
+    const CellPos d1 = {3, 0};
+    cell_set_comment(sheet, &d1, nullptr, "on no cell");
+    const auto visited = [&](SearchReplaceScope scope, const char *range, bool by_row) {
+        SearchReplace sr = looking_for("x");
+        sr.scope = scope;
+        sr.range_text = range;
+        sr.curr_sheet = sheet;
+        sr.by_row = by_row;
+        std::string places;
+        for (const EvalPos &ep : search_collect_cells(sr, sheet))
+            places += (ep.sheet == sheet ? "" : "Ark!") + std::string(cellpos_as_string(&ep.eval)) + " ";
+        return places;
+    };
+    EXPECT_EQ(visited(SRS_WORKBOOK, "", true), "Ark!A1 A1 B1 D1 A2 B2 C3 ");
+    EXPECT_EQ(visited(SRS_SHEET, "", false), "A1 A2 B1 B2 C3 D1 ");
+    EXPECT_EQ(visited(SRS_RANGE, "A1:B2,B2:C3", true), "A1 B1 A2 B2 C3 ");
+}
+
+TEST(Search, LooksAtWhatWasAskedFor)
+{
+    const TestBook book("'123 | 123 | =100+23 | x");
+    Sheet *sheet = book.sheet();
+    const CellPos d1 = {3, 0};
+    cell_set_comment(sheet, &d1, nullptr, "no 123");
+    const auto found = [&](auto... options) {
+        SearchReplace sr;
+        sr.search_text = "123";
+        ((sr.*options = true), ...);
+        EXPECT_FALSE(search_replace_verify(sr, false));
+        std::string places;
+        for (const SearchFilterResult &match : search_filter_matching(sr, search_collect_cells(sr, sheet)))
+            places += cellpos_as_string(&match.ep.eval) + std::to_string(match.locus) + " ";
+        return places;
+    };
+    EXPECT_EQ(found(&SearchReplace::search_strings), "A10 ");
+    EXPECT_EQ(found(&SearchReplace::search_other_values, &SearchReplace::search_expressions), "B10 ");
+    EXPECT_EQ(found(&SearchReplace::search_expression_results, &SearchReplace::search_comments), "C11 D12 ");
+
+    SearchReplace sr = looking_for("12", "4");
+    ASSERT_FALSE(search_replace_verify(sr, true));
+    SearchReplaceCellResult result;
+    EXPECT_TRUE(search_replace_cell(sr, {{0, 0}, sheet, nullptr}, true, result));
+    EXPECT_EQ(result.old_text + " " + *result.new_text, "'123 '43"); // it stays a text
+}

@@ -1,0 +1,223 @@
+// Objects on a sheet: where they stand, how they follow the cells, and the order in which they cover each other.
+
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+// An object with a name, of a kind that can be copied, and one of a kind that can't.
+struct BoxFields {
+    std::string name;
+};
+struct Box : SheetObject, BoxFields {};
+
+static GType box_get_type()
+{
+    static const GType type = object_class_register<Box, BoxFields, SheetObjectClass>(
+        "Box", sheet_object_get_type(), [](SheetObjectClass *klass) {
+            klass->copy = [](SheetObject *dst, const SheetObject *src) {
+                static_cast<Box *>(dst)->name = static_cast<const Box *>(src)->name;
+            };
+        });
+    return type;
+}
+
+struct NoFields {};
+struct FixedBox : Box, NoFields {};
+
+static GType fixed_box_get_type()
+{
+    static const GType type = object_class_register<FixedBox, NoFields, SheetObjectClass>(
+        "FixedBox", box_get_type(), [](SheetObjectClass *klass) { klass->copy = nullptr; });
+    return type;
+}
+
+static Range range_of(const char *text)
+{
+    Range r = {};
+    EXPECT_TRUE(parse_range(text, &r)) << text;
+    return r;
+}
+
+static SheetObject *add(Sheet *sheet, const char *name, const char *place, GType type = box_get_type())
+{
+    const Ref box(static_cast<Box *>(g_object_new(type, nullptr)));
+    box->name = name;
+    const Range r = range_of(place);
+    SheetObjectAnchor anchor;
+    sheet_object_anchor_init(&anchor, &r, nullptr, nullptr, SO_DIR_UNTRACKED);
+    sheet_object_set_anchor(box.get(), &anchor);
+    EXPECT_FALSE(sheet_object_set_sheet(box.get(), sheet));
+    return box.get();
+}
+
+// "x:B2:C3 y:A1", the topmost first
+static std::string objects(const Sheet *sheet)
+{
+    std::string text;
+    for (const SheetObject *so : sheet->sheet_objects)
+        text += (text.empty() ? "" : " ") +
+                (IS_CELL_COMMENT(so) ? std::string("note") : static_cast<const Box *>(so)->name) + ":" +
+                range_name(sheet_object_get_range(so));
+    return text;
+}
+
+TEST(SheetObject, FollowsColumnsAndRows)
+{
+    const struct {
+        const char *place;
+        bool is_cols, is_insert;
+        int at, count;
+        const char *result;
+    } cases[] = {
+        {"B2:C3", true, true, 1, 1, "x:C2:D3"},
+        {"B2:C3", true, true, 2, 1, "x:B2:C3"}, // inside it: it doesn't stretch
+        {"B2:C3", true, false, 0, 1, "x:A2:B3"},
+        {"B2:C3", false, true, 0, 2, "x:B4:C5"},
+        {"IV1", true, true, 0, 1, ""},            // off the sheet
+        {"B2:C3", true, false, 1, 2, ""},         // deleted with its cells
+        {"B2:F3", true, false, 1, 1, ""},         // it starts there
+        {"IR1:IV1", true, false, 248, 5, ""},     // also where less follows than was deleted
+        {"A1:D4", true, false, 2, 2, "x:A1:D4"},
+    };
+    for (const auto &c : cases) {
+        TestBook book;
+        Sheet *sheet = book.sheet();
+        add(sheet, "x", c.place);
+        OwnedRelocationUndo undo;
+        (c.is_insert ? (c.is_cols ? sheet_insert_cols : sheet_insert_rows)
+                     : (c.is_cols ? sheet_delete_cols : sheet_delete_rows))(sheet, c.at, c.count, {}, &undo, nullptr);
+        EXPECT_EQ(objects(sheet), c.result) << c.place << " at " << c.at;
+    }
+}
+
+static void move_cells(Sheet *from, const char *block, Sheet *to, int cols, int rows)
+{
+    const QdlExprRelocateInfo move = {{}, range_of(block), from, to, cols, rows};
+    sheet_objects_relocate(&move, true);
+}
+
+TEST(SheetObject, MovesWithItsCellsAndReplacesWhatWasThere)
+{
+    TestBook book("[One]\n1\n[Two]\n2");
+    Sheet *one = book.sheet("One"), *two = book.sheet("Two");
+    add(one, "c", "C1");
+    add(one, "b", "B1");
+    add(one, "a", "A1");
+    move_cells(one, "A1:B2", one, 1, 0);
+    EXPECT_EQ(objects(one), "a:B1 b:C1");
+
+    add(two, "old", "C1");
+    add(two, "button", "B1")->flags &= ~SO_FLAG_MOVES_WITH_CELLS;
+    move_cells(one, "B1:C1", two, 0, 0);
+    EXPECT_EQ(objects(one), "");
+    EXPECT_EQ(objects(two), "a:B1 b:C1 button:B1");
+    EXPECT_EQ(one->max_object_extent, (CellPos{0, 0}));
+    EXPECT_EQ(two->max_object_extent, (CellPos{2, 0}));
+}
+
+TEST(SheetObject, StandsWhereItsAnchorSays)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    const Range r = range_of("B2:C3");
+    const float half[] = {0.5, 0.5, 0.5, 0.5}, quarter[] = {0.25, 0, 0.25, 0};
+    const int types[] = {SO_ANCHOR_FROM_START, SO_ANCHOR_FROM_START, SO_ANCHOR_FROM_END, SO_ANCHOR_FROM_START};
+    SheetObjectAnchor anchor;
+    const auto place = [&] {
+        double coords[4];
+        sheet_object_anchor_to_pts(&anchor, sheet, coords);
+        return text_printf("%g %g %g %g", coords[0], coords[1], coords[2], coords[3]);
+    };
+    sheet_object_anchor_init(&anchor, &r, half, nullptr, SO_DIR_UNTRACKED);
+    EXPECT_EQ(place(), "72 19.125 120 31.875");
+    colrow_set_visibility(sheet, true, false, 1, 1);
+    EXPECT_EQ(place(), "72 19.125 72 31.875"); // a hidden column keeps its size for what is anchored in it
+    sheet_object_anchor_init(&anchor, &r, quarter, types, SO_DIR_UNTRACKED);
+    EXPECT_EQ(place(), "60 12.75 84 25.5");
+}
+
+TEST(SheetObject, IsHiddenWithItsCellsAndToldOfChangesThatReachIt)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    SheetObject *so = add(sheet, "x", "A1:D10");
+    int told = 0;
+    g_signal_connect(so, "bounds-changed", G_CALLBACK(+[](SheetObject *, int *count) { ++*count; }), &told);
+    const struct {
+        CellPos from;
+        bool reaches;
+    } cases[] = {{{5, 65536}, false}, {{3, 65536}, true}, {{256, 9}, true}, {{256, 10}, false}};
+    for (const auto &c : cases) {
+        told = 0;
+        sheet_object_update_bounds(so, &c.from);
+        EXPECT_EQ(told, c.reaches) << c.from.col << " " << c.from.row;
+    }
+    colrow_set_visibility(sheet, true, false, 0, 3);
+    sheet_update(sheet);
+    EXPECT_FALSE(so->flags & SO_FLAG_VISIBLE);
+    colrow_set_visibility(sheet, true, true, 2, 2);
+    sheet_update(sheet);
+    EXPECT_TRUE(so->flags & SO_FLAG_VISIBLE);
+}
+
+TEST(SheetObject, KeepsItsOrderWhenRaisedCopiedAndCut)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    SheetObject *blue = add(sheet, "blue", "A1");
+    const CellPos b1 = {1, 0};
+    cell_set_comment(sheet, &b1, nullptr, "text");
+    add(sheet, "red", "A1:B2");
+    SheetObject *button = add(sheet, "button", "C1", fixed_box_get_type());
+
+    cmd_object_raise(book.wbc, blue, CMD_OBJECT_PULL_FORWARD);
+    EXPECT_EQ(objects(sheet), "button:C1 blue:A1 red:A1:B2 note:B1");
+    command_undo(book.wbc);
+    EXPECT_EQ(objects(sheet), "button:C1 red:A1:B2 note:B1 blue:A1");
+    cmd_object_raise(book.wbc, blue, CMD_OBJECT_PULL_TO_FRONT);
+    EXPECT_EQ(objects(sheet), "blue:A1 button:C1 red:A1:B2 note:B1");
+
+    Sheet *copy = sheet_dup(sheet);
+    workbook_sheet_attach(book.wb, copy, nullptr);
+    EXPECT_EQ(objects(copy), "blue:A1 red:A1:B2 note:B1"); // what can't be copied is left out
+
+    SheetView *sv = sheet_get_view(sheet, book.wbv);
+    qdl_app_clipboard_cut_copy_obj(book.wbc, true, sv, {button, blue});
+    EXPECT_EQ(objects(sheet), "button:C1 red:A1:B2 note:B1"); // and isn't lost in a cut
+}
+
+TEST(CellComment, IsFoundWhateverItsCellIsMergedWith)
+{
+    TestBook book("1 | 2\n3 | 4");
+    Sheet *sheet = book.sheet();
+    const CellPos b2 = {1, 1};
+    const Range region = range_of("B2:D4");
+    cmd_set_comment(book.wbc, sheet, &b2, "first");
+    sheet_merge_add(sheet, &region, true, nullptr);
+    EXPECT_EQ(objects(sheet), "note:B2:D2"); // at the right edge of the region
+    cmd_set_comment(book.wbc, sheet, &b2, "second");
+    sheet_merge_remove(sheet, &region, nullptr);
+    EXPECT_EQ(objects(sheet), "note:B2");
+    const SheetObject *comment = cell_has_comment_pos(sheet, &b2);
+    ASSERT_TRUE(comment);
+    EXPECT_STREQ(cell_comment_text_get(static_cast<const QdlComment *>(comment)), "second");
+    cmd_set_comment(book.wbc, sheet, &b2, "");
+    EXPECT_EQ(objects(sheet), "");
+    command_undo(book.wbc);
+    EXPECT_EQ(objects(sheet), "note:B2");
+}
+
+TEST(CellComment, ManyAreSetFoundAndRemovedInTime)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    for (CellPos pos = {0, 0}; pos.row < 20000; ++pos.row)
+        if (!cell_has_comment_pos(sheet, &pos))
+            cell_set_comment(sheet, &pos, "me", "text");
+    const Range first = range_of("A1:A10000");
+    sheet_objects_clear(sheet, &first, cell_comment_get_type());
+    EXPECT_EQ(sheet->sheet_objects.size(), 10000u);
+    const CellPos kept = {0, 10000}, gone = {0, 9999};
+    EXPECT_TRUE(cell_has_comment_pos(sheet, &kept));
+    EXPECT_FALSE(cell_has_comment_pos(sheet, &gone));
+}
