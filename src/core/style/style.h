@@ -80,6 +80,7 @@ QdlStyle *mstyle_copy_merge(const QdlStyle *base, const QdlStyle *overlay);
 QdlStyle *mstyle_ref(const QdlStyle *style);
 void mstyle_unref(QdlStyle *style);
 using OwnedStyle = Owned<QdlStyle, mstyle_unref>;
+using StyleRef = Counted<QdlStyle, mstyle_ref, mstyle_unref>;
 
 bool mstyle_is_element_set(const QdlStyle *style, MStyleElementType t);
 bool mstyle_is_element_conflict(const QdlStyle *style, MStyleElementType t);
