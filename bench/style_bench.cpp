@@ -35,7 +35,6 @@ static void style_a_range(benchmark::State &state, const Range &r, bool on_strip
     for (auto _ : state)
         sheet_style_apply_range(sheet, &r, fill(pattern ^= 1));
 }
-static constexpr Range whole_sheet = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
 static constexpr Range one_column = {{6, 0}, {6, SHEET_MAX_ROWS - 1}};
 BENCHMARK_CAPTURE(style_a_range, whole_sheet, whole_sheet, false)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(style_a_range, one_column, one_column, false)->Unit(benchmark::kMicrosecond);
