@@ -27,3 +27,40 @@ TEST(Merge, KeepsTheContentsOfTheCornerAlone)
     EXPECT_EQ(book.value("A1"), "1");
     EXPECT_EQ(book.sheet()->cells.count, 1u);
 }
+
+TEST(Duplicate, ShowsTheSameAtOnce)
+{
+    TestBook book("1 | 2\n3 | =SUM(A1:B1)*$A$2");
+    Sheet *source = book.sheet();
+    const ParsePos pos = {{3, 0}, source, book.wb};
+    cell_set_array_formula(source, 3, 0, 4, 1, qdl_expr_parse_str_simple("$A$1+$B$1", &pos));
+    for (const CellPos place : {CellPos{3, 0}, CellPos{4, 0}, CellPos{3, 1}, CellPos{4, 1}})
+        cell_assign_value(sheet_cell_get(source, place.col, place.row), value_new_int(place.col + place.row));
+    const Range merged = {{0, 9}, {1, 9}};
+    sheet_merge_add(source, &merged, false, nullptr);
+    sheet_set_zoom_factor(source, 0.5, false, false);
+    sheet_row_set_default_size_pts(source, 12.75);
+    sheet_col_set_size_pts(source, 1, 100, true);
+    source->hide_grid = true;
+
+    Sheet *copy = sheet_dup(source);
+    workbook_sheet_attach(book.wb, copy, nullptr);
+    EXPECT_FALSE(copy->hide_grid);
+    EXPECT_EQ(copy->last_zoom_factor_used, 0.5);
+    const auto facts = [&](const Sheet *sheet) {
+        std::string all = snapshot(book.wb), own;
+        const std::string name = sheet->name_unquoted;
+        std::istringstream lines(all);
+        for (std::string line; std::getline(lines, line);)
+            if (line.starts_with(name + "!") || line.starts_with(name + " "))
+                own += line.substr(name.size()) + "\n";
+        return own;
+    };
+    EXPECT_EQ(facts(copy), facts(source));
+
+    // From here on they live apart.
+    sheet_cell_set_value(sheet_cell_get(copy, 0, 1), value_new_int(10));
+    workbook_recalc(book.wb);
+    EXPECT_EQ(book.value("B2"), "9");
+    EXPECT_STREQ(value_peek_string(sheet_cell_get(copy, 1, 1)->value), "30");
+}

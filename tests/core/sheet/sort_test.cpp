@@ -75,3 +75,33 @@ TEST(Sort, OrdersColumnsByARow)
     sort_contents(&data);
     EXPECT_EQ(column(book, 0, 2) + " " + column(book, 1, 2) + " " + column(book, 2, 2), "1 a 2 b 3 c");
 }
+
+TEST(Sort, TakesCommentsAlongAndFormatsWhereWanted)
+{
+    TestBook book("2\n1\n3");
+    Sheet *sheet = book.sheet();
+    const CellPos a1 = {0, 0}, a2 = {0, 1};
+    const Range first = {a1, a1};
+    cell_set_comment(sheet, &a1, nullptr, "two");
+    QdlStyle *style = mstyle_new();
+    mstyle_set_font_bold(style, true);
+    sheet_style_apply_range(sheet, &first, style);
+    const auto bold = [&] {
+        std::string rows;
+        for (int row = 0; row < 3; ++row)
+            rows += mstyle_get_font_bold(sheet_style_get(sheet, 0, row)) ? "b" : "-";
+        return rows;
+    };
+    SortData data = by(book, {a1, {0, 2}}, {{0, false, false}});
+    const SortPermutation perm = sort_contents(&data);
+    EXPECT_EQ(bold(), "b--");
+    EXPECT_TRUE(cell_has_comment_pos(sheet, &a2));
+    sort_position(&data, sort_permute_invert(perm));
+    EXPECT_TRUE(cell_has_comment_pos(sheet, &a1));
+
+    data.retain_formats = false;
+    sort_position(&data, perm);
+    EXPECT_EQ(bold(), "-b-");
+    sort_position(&data, sort_permute_invert(perm));
+    EXPECT_EQ(bold(), "b--");
+}
