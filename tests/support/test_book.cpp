@@ -165,6 +165,36 @@ static void add_styles(std::string &facts, const Sheet *sheet)
     }
 }
 
+// What floats over the cells, the topmost first.
+static void add_objects(std::string &facts, const Sheet *sheet)
+{
+    for (const SheetObject *so : sheet->sheet_objects) {
+        const SheetObjectAnchor *anchor = sheet_object_get_anchor(so);
+        facts += text_printf("%s %s over %s from %g %g to %g %g", sheet->name_unquoted.c_str(), G_OBJECT_TYPE_NAME(so),
+                             range_name(&anchor->cell_bound), anchor->offset[0], anchor->offset[1], anchor->offset[2],
+                             anchor->offset[3]);
+        if (IS_CELL_COMMENT(so)) {
+            const auto *comment = static_cast<const QdlComment *>(so);
+            facts += " " + comment->author.value_or("nobody") + ": " + comment->text.value_or("");
+        }
+        facts += "\n";
+    }
+}
+
+static void add_names(std::string &facts, const char *scope, const QdlNamedExprCollection *names, Workbook *wb)
+{
+    ParsePos pp;
+    parse_pos_init(&pp, wb, nullptr, 0, 0);
+    std::vector<std::string> lines;
+    if (names)
+        for (const auto &[name, nexpr] : names->names)
+            lines.push_back(std::string(scope) + " name " + name + " " +
+                            expr_name_as_string(nexpr, &pp, qdl_expr_conventions_default) + "\n");
+    std::sort(lines.begin(), lines.end());
+    for (const std::string &line : lines)
+        facts += line;
+}
+
 std::string snapshot(const Workbook *wb)
 {
     std::string facts;
@@ -182,11 +212,9 @@ std::string snapshot(const Workbook *wb)
         add_sizes(facts, sheet, false);
         for (const Range &merged : sheet_merge_get_all(sheet))
             facts += name + " merges " + range_name(&merged) + "\n";
-        for (const SheetObject *so : sheet->sheet_objects) { // the topmost first
-            const char *text = IS_CELL_COMMENT(so) ? cell_comment_text_get(static_cast<const QdlComment *>(so)) : nullptr;
-            facts += name + " has " + G_OBJECT_TYPE_NAME(so) + " at " + range_name(sheet_object_get_range(so)) + " " +
-                     (text ? text : "") + "\n";
-        }
+        add_objects(facts, sheet);
+        add_names(facts, name.c_str(), sheet->names, const_cast<Workbook *>(wb));
     }
+    add_names(facts, "workbook", wb->names, const_cast<Workbook *>(wb));
     return facts;
 }

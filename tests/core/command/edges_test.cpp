@@ -146,6 +146,16 @@ TEST(Pasting, KnowsMergedCells)
     EXPECT_TRUE(sheet_merge_get_all(book.sheet()).empty());
 }
 
+TEST(Pasting, LeavesTheButtonsOfFiltersBehind)
+{
+    TestBook book("a | b\n1 | 2");
+    qdl_filter_new(book.sheet(), &a1_b2);
+    const size_t buttons = book.sheet()->sheet_objects.size();
+    paste(book, false, a1_b2, {{3, 0}, {3, 0}});
+    EXPECT_EQ(book.value("E2"), "2");
+    EXPECT_EQ(book.sheet()->sheet_objects.size(), buttons);
+}
+
 TEST(Shifting, MovesCellsAsideAndSavesThoseThatFallOff)
 {
     TestBook book("\n1 | 2 | 3\n");
@@ -168,6 +178,34 @@ TEST(Filling, WithNothingToDoMakesNoCommand)
     EXPECT_TRUE(cmd_unmerge_cells(book.wbc, book.sheet(), {a1_b2}));
     EXPECT_TRUE(book.wb->undo_commands.empty());
     EXPECT_TRUE(book.wbc->errors.empty());
+}
+
+// Each direction fills what the base leaves free, and selects the base again when it is undone.
+TEST(Filling, GoesInFourDirections)
+{
+    struct {
+        const char *what;
+        int col, row, w, h, end_col, end_row;
+        bool inverse;
+        const char *descriptor, *place, *value;
+    } const cases[] = {
+        {"down", 2, 2, 1, 2, 2, 5, false, "Autofilling C5:C6", "C6", "4"},
+        {"right", 2, 2, 1, 1, 4, 2, false, "Autofilling D3:E3", "E3", "3"},
+        {"up", 2, 0, 1, 2, 2, 3, true, "Autofilling C1:C2", "C1", "-1"},
+        {"left", 0, 2, 1, 1, 2, 2, true, "Autofilling A3:B3", "A3", "3"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.what);
+        TestBook book("\n\n | | 1\n | | 2");
+        const std::string before = snapshot(book.wb);
+        EXPECT_FALSE(
+            cmd_autofill(book.wbc, book.sheet(), true, c.col, c.row, c.w, c.h, c.end_col, c.end_row, c.inverse));
+        EXPECT_EQ(book.wb->undo_commands.front()->descriptor, c.descriptor);
+        EXPECT_EQ(book.value(c.place), c.value);
+        command_undo(book.wbc);
+        EXPECT_EQ(snapshot(book.wb), before);
+        EXPECT_TRUE(sv_is_pos_selected(wb_control_cur_sheet_view(book.wbc), 2, 2));
+    }
 }
 
 TEST(Selecting, FindsReadersAndInputs)

@@ -59,6 +59,18 @@ static void format(TestBook &book, bool has_style, bool has_borders)
     cmd_selection_format(book.wbc, style, has_borders ? borders : nullptr, nullptr);
 }
 
+static SheetObject *comment_at(const TestBook &book, const char *place)
+{
+    const CellPos pos = area(place).start;
+    return cell_has_comment_pos(book.sheet(), &pos);
+}
+
+static void comment(TestBook &book, const char *place, const char *text)
+{
+    const CellPos pos = area(place).start;
+    cmd_set_comment(book.wbc, book.sheet(), &pos, text);
+}
+
 // Each is one command, named as the user sees it.
 static const struct {
     const char *what;
@@ -101,6 +113,11 @@ static const struct {
          copy(book, "A1:D2");
          paste(book, "B6");
      }},
+    {"Pasting into D2", // a comment over a comment
+     [](TestBook &book) {
+         copy(book, "B1");
+         paste(book, "D2", PASTE_COMMENTS);
+     }},
     {"Pasting into A1:C2",
      [](TestBook &book) {
          copy(book, "A7");
@@ -124,6 +141,8 @@ static const struct {
          select(book, {"C3"});
          cmd_copyrel(book.wbc, 0, -1, "Copy down");
      }},
+    {"Autofilling A3:C4",
+     [](TestBook &book) { cmd_autofill(book.wbc, book.sheet("Other"), true, 0, 0, 3, 2, 2, 3, false); }},
     {"Text (Data!A1) to Columns (Data!A1:B1)",
      [](TestBook &book) {
          CellRegion *region = cellregion_new(nullptr);
@@ -133,6 +152,18 @@ static const struct {
          const Range source = area("A1"), target = area("A1:B1");
          cmd_text_to_columns(book.wbc, &source, book.sheet(), &target, book.sheet(), region);
      }},
+    {"Setting comment of Data!A1", [](TestBook &book) { comment(book, "A1", "why?"); }},
+    {"Setting comment of Data!B1", [](TestBook &book) { comment(book, "B1", "now"); }},
+    {"Clearing comment of Data!B1", [](TestBook &book) { comment(book, "B1", ""); }},
+    {"Delete Object", [](TestBook &book) { cmd_objects_delete(book.wbc, {comment_at(book, "B1")}, nullptr); }},
+    {"Move Object",
+     [](TestBook &book) {
+         SheetObjectAnchor anchor;
+         anchor.cell_bound = area("F5:G6");
+         cmd_objects_move(book.wbc, {comment_at(book, "B1")}, {anchor}, false, "Move Object");
+     }},
+    {"Push Object to the Back",
+     [](TestBook &book) { cmd_object_raise(book.wbc, book.sheet()->sheet_objects.front(), CMD_OBJECT_PUSH_TO_BACK); }},
 };
 
 static void fill(TestBook &book)
@@ -143,6 +174,10 @@ static void fill(TestBook &book)
     QdlStyle *style = mstyle_new();
     mstyle_set_font_bold(style, true);
     sheet_apply_style(sheet, &bold, style);
+    const CellPos blank = {3, 1}, missing = {1, 0}, filled = {1, 5};
+    cell_set_comment(sheet, &blank, "Ann", "only a comment");
+    cell_set_comment(sheet, &missing, "Bob", "over nothing");
+    cell_set_comment(sheet, &filled, nullptr, "far");
     ParsePos pp;
     parse_pos_init(&pp, book.wb, nullptr, 0, 0);
     expr_name_add(&pp, "total", qdl_expr_parse_str_simple("Data!$A$1:$B$2", &pp), nullptr, true);
@@ -216,7 +251,7 @@ TEST(Undo, LeadsBackThroughAnyHistory)
         const std::string name = range_name(&range);
         select(book, {name.c_str()});
         const std::string corner = cellpos_as_string(&wb_control_cur_sheet_view(book.wbc)->edit_pos);
-        switch (below(9)) {
+        switch (below(11)) {
         case 0:
         case 1:
             book.type(corner.c_str(), texts[below(std::size(texts))]);
@@ -246,9 +281,19 @@ TEST(Undo, LeadsBackThroughAnyHistory)
             break;
         }
         case 8:
+            comment(book, corner.c_str(), below(3) ? "note" : "");
+            break;
+        case 9:
             below(2) ? cmd_shift_rows(book.wbc, sheet, range.start.col, range.start.row, range.end.row, below(3) - 1)
                      : cmd_copyrel(book.wbc, 0, -1, "Copy down");
             break;
+        case 10: { // over twice the range, in any direction
+            const bool down = below(2), inverse = below(2);
+            const int w = range_width(&range), h = range_height(&range);
+            cmd_autofill(book.wbc, sheet, below(2), range.start.col, range.start.row, w, h,
+                         range.end.col + (down ? 0 : w), range.end.row + (down ? h : 0), inverse);
+            break;
+        }
         }
         if (book.wb->undo_commands.size() == states.size())
             states.push_back(contents_of(book));
