@@ -1,15 +1,15 @@
 // The spreadsheet program.
 
 #include "core/base/places.h"
-#include "core/file/xml_format.h"
+#include "core/io/open_save.h"
 #include "core/plugin/plugin.h"
 #include "core/workbook/application.h"
 #include "core/workbook/workbook.h"
 #include "gui/workbook_control_gui.h"
 #include "objects/object_view.h"
+#include "office/uri.h"
 
 #include <glib/gi18n-lib.h>
-#include <gsf/gsf-input-stdio.h>
 
 static struct {
     gboolean version, no_splash, quit;
@@ -58,12 +58,13 @@ static bool parse_options(int *argc, char ***argv)
 
 static WorkbookView *open_file(const char *name)
 {
-    GsfInput *input = gsf_input_stdio_new(name, nullptr);
-    if (!input)
+    const auto uri = ov_shell_arg_to_uri(name);
+    if (!uri || !g_file_test(name, G_FILE_TEST_EXISTS))
         return nullptr;
-    WorkbookView *view = workbook_view_new(nullptr);
-    quadrel_xml_read_workbook(nullptr, nullptr, nullptr, view, input);
-    g_object_unref(input);
+    const Ref messages(reinterpret_cast<GObject *>(cmd_context_stderr_new()));
+    const Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(messages.get())));
+    WorkbookView *view = wb_view_new_from_uri(uri->c_str(), nullptr, ioc.get(), nullptr);
+    quadrel_io_error_display(ioc.get());
     return view;
 }
 

@@ -1,13 +1,13 @@
 #include "gui/workbook_control_gui.h"
 
 #include "core/command/cmd_cell.h"
-#include "core/file/xml_format.h"
+#include "core/io/open_save.h"
 #include "core/sheet/cell_store.h"
 #include "core/style/rendered_value.h"
 #include "core/workbook/sheet_view.h"
+#include "office/uri.h"
 
 #include <gdk/gdkkeysyms.h>
-#include <gsf/gsf-output-stdio.h>
 
 static void workbook_control_gui_end(WorkbookControlGUI *wbcg)
 {
@@ -46,12 +46,8 @@ static void accept_text(WorkbookControlGUI *wbcg)
 
 static void save(WorkbookControlGUI *wbcg)
 {
-    GsfOutput *output = gsf_output_stdio_new(wbcg->file_name.c_str(), nullptr);
-    if (!output)
-        return;
-    quadrel_xml_write_workbook(nullptr, nullptr, wb_control_view(wbcg), output);
-    gsf_output_close(output);
-    g_object_unref(output);
+    if (const auto uri = ov_filename_to_uri(wbcg->file_name.c_str()))
+        wb_view_save_as(wb_control_view(wbcg), qdl_file_saver_get_default(), uri->c_str(), QDL_CMD_CONTEXT(wbcg));
 }
 
 static gboolean key_pressed(GtkWidget *, GdkEventKey *event, WorkbookControlGUI *wbcg)

@@ -3,6 +3,7 @@
 #include "core/base/places.h"
 #include "core/command/cell_region.h"
 #include "core/command/cmd_object.h"
+#include "core/file/xml_format.h"
 #include "core/formula/expr.h"
 #include "core/formula/function.h"
 #include "core/formula/print.h"
@@ -390,6 +391,7 @@ static const struct {
     {format_match_init, format_match_finish},
     {functions_init, functions_shutdown},
     {qdl_hlink_init, nullptr},
+    {xml_init, nullptr},
 };
 
 // What the floors above the core have entered, in the order of the stages; they start last and stop first.

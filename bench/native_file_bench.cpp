@@ -1,0 +1,82 @@
+#include "core/quadrel.h"
+
+#include <benchmark/benchmark.h>
+#include <gsf/gsf-input-memory.h>
+#include <gsf/gsf-output-memory.h>
+
+#include <sys/resource.h>
+
+static constexpr int rows = 65000;
+
+// A file of 16 numbers a row, or of 7 formulas.
+struct File {
+    explicit File(bool formulas)
+    {
+        static const bool started = (qdl_common_init(false), true);
+        benchmark::DoNotOptimize(started);
+        wbv = workbook_view_new(workbook_new_with_sheets(1));
+        Sheet *sheet = wb_view_workbook(wbv)->sheets.front();
+        for (int row = 0; row < rows; ++row)
+            for (int col = 0; col < (formulas ? 8 : 16); ++col) {
+                Cell *cell = sheet_cell_fetch(sheet, col, row);
+                if (formulas && col)
+                    cell_set_text(cell, text_printf("=%s%d*2+$A$1", col_name(col - 1), row + 1).c_str());
+                else
+                    cell_set_value(cell, value_new_float(row * 7919 % 65537 + col * 0.37));
+            }
+        ioc = quadrel_io_context_new(QDL_CMD_CONTEXT(cmd_context_stderr_new()));
+    }
+    ~File() { workbook_unref(wb_view_workbook(wbv)); }
+
+    GsfOutput *save() const
+    {
+        GsfOutput *output = gsf_output_memory_new();
+        quadrel_xml_write_workbook(nullptr, ioc, wbv, output);
+        gsf_output_close(output);
+        return output;
+    }
+
+    WorkbookView *wbv;
+    IOContext *ioc;
+};
+
+static void Save(benchmark::State &state)
+{
+    const File file(state.range(0));
+    for (auto _ : state) {
+        GsfOutput *output = file.save();
+        state.counters["bytes"] = double(gsf_output_size(output));
+        g_object_unref(output);
+    }
+}
+BENCHMARK(Save)->ArgName("formulas")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+static void Open(benchmark::State &state)
+{
+    std::string data;
+    {
+        const File file(state.range(0));
+        GsfOutput *output = file.save();
+        data.assign(reinterpret_cast<const char *>(gsf_output_memory_get_bytes(GSF_OUTPUT_MEMORY(output))),
+                    size_t(gsf_output_size(output)));
+        g_object_unref(output);
+    }
+    IOContext *ioc = quadrel_io_context_new(QDL_CMD_CONTEXT(cmd_context_stderr_new()));
+    for (auto _ : state) {
+        GsfInput *input = gsf_input_memory_new(reinterpret_cast<const guint8 *>(data.data()), data.size(), FALSE);
+        WorkbookView *wbv = workbook_view_new(nullptr);
+        Workbook *wb = wb_view_workbook(wbv);
+        workbook_enable_recursive_dirty(wb, false);
+        quadrel_xml_read_workbook(nullptr, nullptr, ioc, wbv, input);
+        workbook_recalc(wb);
+        state.PauseTiming();
+        g_object_unref(input);
+        wb->file_format_level = FILE_FL_NEW; // else it joins the recent files
+        workbook_unref(wb);
+        state.ResumeTiming();
+    }
+    rusage usage;
+    getrusage(RUSAGE_SELF, &usage);
+    state.counters["peak_MB"] = double(usage.ru_maxrss) / 1024;
+}
+BENCHMARK(Open)->ArgName("formulas")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -1,0 +1,206 @@
+#include "core/base/text.h"
+#include "core/command/cell_region.h"
+#include "core/file/xml_cell.h"
+#include "core/file/xml_format.h"
+#include "core/file/xml_node.h"
+#include "core/file/xml_object.h"
+#include "core/file/xml_sheet.h"
+#include "core/file/xml_style.h"
+#include "core/formula/parser.h"
+#include "core/formula/reference_text.h"
+#include "core/sheet/sheet.h"
+#include "core/style/format.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+#include <cstring>
+
+// ---- Writing
+
+static void write_cells(XmlParseContext *ctxt, const CellRegion *cr, XmlText &out, const std::string &indent)
+{
+    for (const CellCopy &copy : cr->content) {
+        const ParsePos pp = {{cr->base.col + copy.col_offset, cr->base.row + copy.row_offset},
+                             cr->origin_sheet,
+                             cr->origin_sheet->workbook};
+        xml_write_cell_and_position(ctxt, copy.cell.get(), &pp, out.text, indent);
+    }
+}
+
+std::optional<std::string> xml_cellregion_write(QdlCmdContext *, const CellRegion *cr)
+{
+    g_return_val_if_fail(cr != nullptr, std::nullopt);
+    g_return_val_if_fail(IS_SHEET(cr->origin_sheet), std::nullopt);
+    g_return_val_if_fail(std::ranges::all_of(cr->content, [](const CellCopy &copy) { return copy.cell != nullptr; }),
+                         std::nullopt);
+    const FileLocale locale;
+    const Owned<xmlDoc, xmlFreeDoc> document(xmlNewDoc(reinterpret_cast<const xmlChar *>("1.0")));
+    const OwnedXmlContext ctxt(xml_parse_ctx_new(document.get(), nullptr, nullptr));
+    ctxt->style_sheet = cr->origin_sheet;
+    ctxt->workbook = cr->origin_sheet->workbook;
+    xmlNode *root = xml_element_new(ctxt.get(), nullptr, "ClipboardRange");
+    xmlDocSetRootElement(document.get(), root);
+    xml_node_set_int(root, "Cols", cr->cols);
+    xml_node_set_int(root, "Rows", cr->rows);
+    xml_node_set_int(root, "BaseCol", cr->base.col);
+    xml_node_set_int(root, "BaseRow", cr->base.row);
+    if (cr->not_as_content)
+        xml_node_set_int(root, "NotAsContent", 1);
+
+    if (!cr->styles.empty()) {
+        xmlNode *styles = xml_element_new(ctxt.get(), root, "Styles");
+        for (const StyleRegion &region : cr->styles)
+            xmlAddChild(styles, xml_write_style_region(ctxt.get(), region));
+    }
+    xml_write_merges(ctxt.get(), root, cr->merged);
+    if (!cr->content.empty()) {
+        SharedFormulas shared;
+        for (const CellCopy &copy : cr->content)
+            shared.see(ctxt.get(), copy.cell.get());
+        ctxt->contents[xml_element_new(ctxt.get(), root, "Cells")] = [&](XmlText &out, const std::string &indent) {
+            write_cells(ctxt.get(), cr, out, indent);
+        };
+    }
+    if (!cr->objects.empty()) {
+        xmlNode *objects = xml_element_new(ctxt.get(), root, "Objects");
+        for (const SheetObject *so : cr->objects)
+            if (xmlNode *object = xml_write_sheet_object(ctxt.get(), so))
+                xmlAddChild(objects, object);
+    }
+    XmlText text;
+    xml_document_write(text, root, ctxt->contents);
+    return std::move(text.text);
+}
+
+// ---- Reading
+
+static QdlExpr *parse_formula(const XmlParseContext *ctxt, const ParsePos &pp, const char *text)
+{
+    return qdl_expr_parse_str(text, &pp, QDL_EXPR_PARSE_DEFAULT, ctxt->conventions, nullptr);
+}
+
+// What the cell holds; nothing when the text of an array formula can't be read.
+static TypedInput read_contents(const XmlParseContext *ctxt, const ParsePos &pp, const CellElement &element,
+                                const char *content)
+{
+    TypedInput input;
+    if (element.rows > 0 && element.cols > 0) {
+        QdlExpr *formula = content[0] == '=' ? parse_formula(ctxt, pp, content + 1) : nullptr;
+        if (formula)
+            input.expr = qdl_expr_new_array(0, 0, element.cols, element.rows, formula);
+    } else if (element.value_type) {
+        input.value = xml_read_value(element.value_type, element.format, content).release();
+    } else {
+        const char *formula = qdl_expr_char_start_p(content);
+        input.expr = formula && *formula ? parse_formula(ctxt, pp, formula) : nullptr;
+        const OwnedFormat format(element.format ? style_format_new_XL(element.format, false) : nullptr);
+        if (!input.expr)
+            input = parse_text_value_or_expr(&pp, content, format.get(), nullptr);
+    }
+    return input;
+}
+
+static void read_cell_copy(XmlParseContext *ctxt, CellRegion *cr, Sheet *sheet, const CellElement &element,
+                           std::vector<Range> &arrays)
+{
+    CellCopy copy = {element.col - cr->base.col, element.row - cr->base.row, Owned<Cell, cell_destroy>(cell_new()), {}};
+    Cell *cell = copy.cell.get();
+    cell->pos = {copy.col_offset, copy.row_offset};
+    cell_assign_value(cell, value_new_empty());
+    ParsePos pp;
+    parse_pos_init(&pp, nullptr, sheet, element.col, element.row);
+
+    std::optional<std::string> own_content;
+    const char *content = element.content;
+    if (element.element)
+        if (const xmlNode *child = e_xml_get_child_by_name(element.element, "Content")) {
+            own_content = xml_node_get_cstr(child, nullptr);
+            content = own_content ? own_content->c_str() : nullptr;
+        }
+    if (!content && element.value_type == VALUE_STRING)
+        content = "";
+
+    const size_t shared_count = ctxt->shared_expr_list.size();
+    if (content) {
+        TypedInput input = read_contents(ctxt, pp, element, content);
+        if (input.value)
+            cell_assign_value(cell, input.value);
+        cell->base.expression = input.expr;
+        if (input.expr && input.expr->oper == QDL_EXPR_OP_ARRAY)
+            arrays.push_back({{element.col, element.row},
+                              {element.col + input.expr->array.cols - 1, element.row + input.expr->array.rows - 1}});
+        if (element.expr_id && size_t(element.expr_id) != shared_count + 1)
+            g_warning("XML-IO: Duplicate or invalid shared expression: %d", element.expr_id);
+        else if (element.expr_id)
+            ctxt->shared_expr_list.emplace_back(input.expr ? qdl_expr_ref(input.expr)
+                                                           : qdl_expr_new_constant(value_dup(cell->value)));
+    } else if (element.expr_id > 0 && size_t(element.expr_id) <= shared_count) {
+        cell->base.expression = qdl_expr_ref(ctxt->shared_expr_list[element.expr_id - 1].get());
+    } else if (element.expr_id) {
+        g_warning("XML-IO: Missing shared expression");
+    } else {
+        for (const Range &array : arrays)
+            if (range_contains(&array, element.col, element.row))
+                cell->base.expression = qdl_expr_new_array(element.col - array.start.col, element.row - array.start.row,
+                                                           range_width(&array), range_height(&array), nullptr);
+    }
+    if (cell->base.expression)
+        cell->base.flags |= CELL_EXPR_PENDING;
+    cr->content.push_back(std::move(copy));
+}
+
+static int clipboard_version(xmlNode *root)
+{
+    return xml_is_element(root, "ClipboardRange") ? 8 : XML_VERSION_UNKNOWN;
+}
+
+CellRegion *xml_cellregion_read(QdlCmdContext *cc, Sheet *sheet, std::string_view buffer)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), nullptr);
+    while (buffer.ends_with('\0')) // other programs may count it
+        buffer.remove_suffix(1);
+    const XmlDocument document =
+        xml_document_read([&] { return std::exchange(buffer, {}); }, clipboard_version);
+    if (!document.tree) {
+        const bool is_other_document = document.error.empty();
+        qdl_cmd_context_error_import(cc, is_other_document ? _("Clipboard is in unknown format")
+                                                           : _("Unparsable xml in clipboard"));
+        return nullptr;
+    }
+    const FileLocale locale;
+    const xmlNode *root = xmlDocGetRootElement(document.tree.get());
+    const OwnedXmlContext ctxt(xml_parse_ctx_new(document.tree.get(), nullptr, nullptr));
+    ctxt->style_sheet = sheet;
+    ctxt->workbook = sheet->workbook;
+
+    OwnedRegion cr(cellregion_new(nullptr));
+    xml_node_get_int(root, "Cols", &cr->cols);
+    xml_node_get_int(root, "Rows", &cr->rows);
+    xml_node_get_int(root, "BaseCol", &cr->base.col);
+    xml_node_get_int(root, "BaseRow", &cr->base.row);
+    if (cr->cols < 1 || cr->rows < 1 || cr->cols > SHEET_MAX_COLS || cr->rows > SHEET_MAX_ROWS || cr->base.col < 0 ||
+        cr->base.row < 0 || cr->base.col >= SHEET_MAX_COLS || cr->base.row >= SHEET_MAX_ROWS) {
+        qdl_cmd_context_error_import(cc, _("Clipboard is in unknown format"));
+        return nullptr;
+    }
+    int ignored;
+    cr->not_as_content = xml_node_get_int(root, "NotAsContent", &ignored);
+
+    xml_each_child(e_xml_get_child_by_name(root, "Styles"), [&](const xmlNode *child) {
+        if (StyleRegion region = {}; xml_read_style_region_ex(ctxt.get(), child, &region))
+            cr->styles.push_back(std::move(region));
+    });
+    cr->merged = xml_read_merges(root);
+    std::vector<Range> arrays;
+    for (const auto &[element, cells] : document.cells)
+        cells.each([&](const CellElement &cell) { read_cell_copy(ctxt.get(), cr.get(), sheet, cell, arrays); });
+    xml_each_child(e_xml_get_child_by_name(root, "Objects"), [&](const xmlNode *child) {
+        if (SheetObject *so = xml_read_sheet_object(ctxt.get(), child))
+            cr->objects.push_back(so);
+    });
+    // The last of each comes first, as everywhere a region is filled one by one.
+    std::ranges::reverse(cr->styles);
+    std::ranges::reverse(cr->merged);
+    return cr.release();
+}

@@ -1,0 +1,360 @@
+#include "core/file/xml_style.h"
+
+#include "core/file/xml_node.h"
+#include "core/formula/parser.h"
+#include "core/style/format.h"
+#include "core/style/hyperlink.h"
+#include "core/style/validation.h"
+
+#include <algorithm>
+#include <cstring>
+
+// ---- The elements that are numbers: each is an attribute. A number that says nothing is passed over.
+
+template <auto set, class T = int>
+static void set_number(QdlStyle *style, int number)
+{
+    set(style, T(number));
+}
+template <auto get>
+static int get_number(const QdlStyle *style)
+{
+    return int(get(style));
+}
+
+// An alignment is one bit of a set.
+static bool is_halign(int n) { return n >= HALIGN_GENERAL && n <= HALIGN_CENTER_ACROSS_SELECTION && (n & (n - 1)) == 0; }
+static bool is_valign(int n) { return n >= VALIGN_TOP && n <= VALIGN_JUSTIFY && (n & (n - 1)) == 0; }
+static bool is_pattern(int n) { return n >= 0 && n < QUADREL_SHEET_PATTERNS; }
+static bool is_rotation(int n) { return n >= -360 && n <= 360; }
+static bool is_indent(int n) { return n >= 0 && n <= 255; }
+static bool is_underline(int n) { return n >= UNDERLINE_NONE && n <= UNDERLINE_DOUBLE; }
+static bool is_flag(int) { return true; }
+
+static const struct {
+    const char *name;
+    MStyleElementType element;
+    int (*get)(const QdlStyle *style);
+    void (*set)(QdlStyle *style, int number);
+    bool (*is_valid)(int number);
+} numbers[] = {
+    {"HAlign", MSTYLE_ALIGN_H, get_number<mstyle_get_align_h>, set_number<mstyle_set_align_h, StyleHAlignFlags>, is_halign},
+    {"VAlign", MSTYLE_ALIGN_V, get_number<mstyle_get_align_v>, set_number<mstyle_set_align_v, StyleVAlignFlags>, is_valign},
+    {"WrapText", MSTYLE_WRAP_TEXT, get_number<mstyle_get_wrap_text>, set_number<mstyle_set_wrap_text>, is_flag},
+    {"ShrinkToFit", MSTYLE_SHRINK_TO_FIT, get_number<mstyle_get_shrink_to_fit>, set_number<mstyle_set_shrink_to_fit>, is_flag},
+    {"Rotation", MSTYLE_ROTATION, get_number<mstyle_get_rotation>, set_number<mstyle_set_rotation>, is_rotation},
+    {"Shade", MSTYLE_PATTERN, get_number<mstyle_get_pattern>, set_number<mstyle_set_pattern>, is_pattern},
+    {"Indent", MSTYLE_INDENT, get_number<mstyle_get_indent>, set_number<mstyle_set_indent>, is_indent},
+    {"Locked", MSTYLE_CONTENT_LOCKED, get_number<mstyle_get_content_locked>, set_number<mstyle_set_content_locked>, is_flag},
+    {"Hidden", MSTYLE_CONTENT_HIDDEN, get_number<mstyle_get_content_hidden>, set_number<mstyle_set_content_hidden>, is_flag},
+}, font_numbers[] = {
+    {"Bold", MSTYLE_FONT_BOLD, get_number<mstyle_get_font_bold>, set_number<mstyle_set_font_bold>, is_flag},
+    {"Italic", MSTYLE_FONT_ITALIC, get_number<mstyle_get_font_italic>, set_number<mstyle_set_font_italic>, is_flag},
+    {"Underline", MSTYLE_FONT_UNDERLINE, get_number<mstyle_get_font_uline>, set_number<mstyle_set_font_uline, StyleUnderlineType>, is_underline},
+    {"StrikeThrough", MSTYLE_FONT_STRIKETHROUGH, get_number<mstyle_get_font_strike>, set_number<mstyle_set_font_strike>, is_flag},
+};
+
+template <class Table>
+static void write_numbers(const Table &table, xmlNode *node, const QdlStyle *style)
+{
+    for (const auto &number : table)
+        if (mstyle_is_element_set(style, number.element))
+            xml_node_set_int(node, number.name, number.get(style));
+}
+
+template <class Table>
+static void read_numbers(const Table &table, const xmlNode *node, QdlStyle *style)
+{
+    for (const auto &number : table)
+        if (int n; xml_node_get_int(node, number.name, &n) && number.is_valid(n))
+            number.set(style, n);
+}
+
+static constexpr struct {
+    const char *name;
+    MStyleElementType element;
+} colors[] = {{"Fore", MSTYLE_COLOR_FORE}, {"Back", MSTYLE_COLOR_BACK}, {"PatternColor", MSTYLE_COLOR_PATTERN}};
+
+// By StyleBorderLocation. The two diagonals have each other's names.
+static constexpr const char *border_names[] = {"Top", "Bottom", "Left", "Right", "Diagonal", "Rev-Diagonal"};
+
+static MStyleElementType border_element(int location)
+{
+    return MStyleElementType(MSTYLE_BORDER_TOP + location);
+}
+
+// ---- Validation
+
+static ParsePos position_of_styles(const XmlParseContext *ctxt)
+{
+    ParsePos pp = {{0, 0}, ctxt->style_sheet, ctxt->workbook};
+    return ctxt->style_sheet ? *parse_pos_init_sheet(&pp, ctxt->style_sheet) : pp;
+}
+
+static bool needs_operator(ValidationType type)
+{
+    return type != VALIDATION_TYPE_ANY && type != VALIDATION_TYPE_IN_LIST && type != VALIDATION_TYPE_CUSTOM;
+}
+
+static constexpr const char *expression_names[] = {"Expression0", "Expression1"};
+
+static void write_validation(const XmlParseContext *ctxt, xmlNode *parent, const Validation *v)
+{
+    xmlNode *node = xml_element_new(ctxt, parent, "Validation");
+    xml_node_set_int(node, "Style", v->style);
+    xml_node_set_int(node, "Type", v->type);
+    if (needs_operator(v->type))
+        xml_node_set_int(node, "Operator", v->op);
+    xml_node_set_bool(node, "AllowBlank", v->allow_blank);
+    xml_node_set_bool(node, "UseDropdown", v->use_dropdown);
+    if (v->title && *v->title.c_str())
+        xml_node_set_cstr(node, "Title", v->title.c_str());
+    if (v->msg && *v->msg.c_str())
+        xml_node_set_cstr(node, "Message", v->msg.c_str());
+    const ParsePos pp = position_of_styles(ctxt);
+    for (int i = 0; i < 2; ++i)
+        if (v->expr[i])
+            xml_element_new(ctxt, node, expression_names[i],
+                            qdl_expr_as_string(v->expr[i].get(), &pp, ctxt->conventions).c_str());
+}
+
+static void read_validation(const XmlParseContext *ctxt, const xmlNode *node, QdlStyle *style)
+{
+    int kind = -1, type = -1, op = VALIDATION_OP_NONE;
+    bool allow_blank = false, use_dropdown = false;
+    xml_node_get_int(node, "Style", &kind);
+    xml_node_get_int(node, "Type", &type);
+    xml_node_get_int(node, "Operator", &op);
+    xml_node_get_bool(node, "AllowBlank", &allow_blank);
+    xml_node_get_bool(node, "UseDropdown", &use_dropdown);
+    if (kind < VALIDATION_STYLE_NONE || kind > VALIDATION_STYLE_PARSE_ERROR || type < VALIDATION_TYPE_ANY ||
+        type > VALIDATION_TYPE_CUSTOM || op < VALIDATION_OP_NONE || op > VALIDATION_OP_LTE)
+        return;
+    const auto title = xml_node_get_cstr(node, "Title"), message = xml_node_get_cstr(node, "Message");
+    const ParsePos pp = position_of_styles(ctxt);
+    OwnedExpr expr[2];
+    for (int i = 0; i < 2; ++i)
+        if (const xmlNode *child = e_xml_get_child_by_name(node, expression_names[i]); child && pp.wb)
+            if (const auto text = xml_node_get_cstr(child, nullptr))
+                expr[i].reset(
+                    qdl_expr_parse_str(text->c_str(), &pp, QDL_EXPR_PARSE_DEFAULT, ctxt->conventions, nullptr));
+    mstyle_set_validation(style, validation_new(ValidationStyle(kind), ValidationType(type), ValidationOp(op),
+                                                title ? title->c_str() : nullptr, message ? message->c_str() : nullptr,
+                                                expr[0].release(), expr[1].release(), allow_blank, use_dropdown));
+}
+
+// ---- Fonts, links and borders
+
+static void write_font(const XmlParseContext *ctxt, xmlNode *parent, const QdlStyle *style)
+{
+    const bool has_name = mstyle_is_element_set(style, MSTYLE_FONT_NAME),
+               has_size = mstyle_is_element_set(style, MSTYLE_FONT_SIZE);
+    const bool has_number = std::any_of(std::begin(font_numbers), std::end(font_numbers), [&](const auto &number) {
+        return mstyle_is_element_set(style, number.element);
+    });
+    if (!has_name && !has_size && !has_number)
+        return;
+    xmlNode *node = xml_element_new(ctxt, parent, "Font", has_name ? mstyle_get_font_name(style) : "Helvetica");
+    if (has_size)
+        xml_node_set_double(node, "Unit", mstyle_get_font_size(style), 4);
+    write_numbers(font_numbers, node, style);
+}
+
+// Old files name a font of the X server, "-maker-family-weight-slant-...", of which only weight and slant are known here.
+static void read_x_font_name(const char *name, QdlStyle *style)
+{
+    std::vector<std::string_view> fields;
+    for (std::string_view rest = name; !rest.empty() && fields.size() < 5;) {
+        rest.remove_prefix(1); // the '-'
+        fields.push_back(rest.substr(0, rest.find('-')));
+        rest.remove_prefix(fields.back().size());
+    }
+    if (fields.size() > 2 && fields[2].substr(0, 4) == "bold")
+        mstyle_set_font_bold(style, true);
+    if (fields.size() > 3 && !fields[3].empty() && strchr("oi", fields[3][0]))
+        mstyle_set_font_italic(style, true);
+}
+
+static void read_font(const xmlNode *node, QdlStyle *style)
+{
+    if (double size; xml_node_get_double(node, "Unit", &size) && size >= 1 && size <= 1000)
+        mstyle_set_font_size(style, size);
+    read_numbers(font_numbers, node, style);
+    const auto name = xml_node_get_cstr(node, nullptr);
+    if (name && name->starts_with('-'))
+        read_x_font_name(name->c_str(), style);
+    else if (name && !name->empty())
+        mstyle_set_font_name(style, name->c_str());
+}
+
+static void write_link(const XmlParseContext *ctxt, xmlNode *parent, const QdlHLink *link)
+{
+    xmlNode *node = xml_element_new(ctxt, parent, "HyperLink");
+    xml_node_set_cstr(node, "type", G_OBJECT_TYPE_NAME(link));
+    if (const char *target = qdl_hlink_get_target(link))
+        xml_node_set_cstr(node, "target", target);
+    if (const char *tip = qdl_hlink_get_tip(link))
+        xml_node_set_cstr(node, "tip", tip);
+}
+
+static void read_link(const xmlNode *node, QdlStyle *style)
+{
+    const auto type_name = xml_node_get_cstr(node, "type"), target = xml_node_get_cstr(node, "target"),
+               tip = xml_node_get_cstr(node, "tip");
+    if (!type_name || !target)
+        return;
+    const GType type = g_type_from_name(type_name->c_str());
+    if (!type || !g_type_is_a(type, qdl_hlink_get_type()) || G_TYPE_IS_ABSTRACT(type))
+        return;
+    auto *link = static_cast<QdlHLink *>(g_object_new(type, nullptr));
+    qdl_hlink_set_target(link, target->c_str());
+    if (tip)
+        qdl_hlink_set_tip(link, tip->c_str());
+    mstyle_set_hlink(style, link);
+}
+
+static void write_borders(const XmlParseContext *ctxt, xmlNode *parent, const QdlStyle *style)
+{
+    xmlNode *node = nullptr;
+    for (int i = STYLE_BORDER_TOP; i <= STYLE_BORDER_DIAG; ++i) {
+        const StyleBorder *border =
+            mstyle_is_element_set(style, border_element(i)) ? mstyle_get_border(style, border_element(i)) : nullptr;
+        if (!border)
+            continue;
+        if (!node)
+            node = xml_element_new(ctxt, parent, "StyleBorder");
+        xmlNode *side = xml_element_new(ctxt, node, border_names[i]);
+        xml_node_set_int(side, "Style", border->line_type);
+        if (border->line_type != STYLE_BORDER_NONE)
+            xml_node_set_color(side, "Color", border->color);
+    }
+}
+
+static void read_borders(const xmlNode *node, QdlStyle *style)
+{
+    for (int i = STYLE_BORDER_TOP; i <= STYLE_BORDER_DIAG; ++i) {
+        const xmlNode *side = e_xml_get_child_by_name(node, border_names[i]);
+        int type;
+        if (!side || !xml_node_get_int(side, "Style", &type) || type < STYLE_BORDER_NONE ||
+            type >= STYLE_BORDER_INCONSISTENT)
+            continue;
+        StyleColor *color = type == STYLE_BORDER_NONE ? nullptr : xml_node_get_color(side, "Color");
+        if (!color)
+            color = style_color_black();
+        mstyle_set_border(style, border_element(i),
+                          style_border_fetch(StyleBorderType(type), color,
+                                             style_border_get_orientation(StyleBorderLocation(i))));
+    }
+}
+
+// ---- A style
+
+xmlNode *xml_write_style(const XmlParseContext *ctxt, const QdlStyle *style)
+{
+    xmlNode *node = xml_element_new(ctxt, nullptr, "Style");
+    write_numbers(numbers, node, style);
+    for (const auto &color : colors)
+        if (mstyle_is_element_set(style, color.element))
+            // An automatic colour isn't written: who reads the style begins with the default one, which has it.
+            if (const StyleColor *value = mstyle_get_color(style, color.element); !value->is_auto)
+                xml_node_set_color(node, color.name, value);
+    if (mstyle_is_element_set(style, MSTYLE_FORMAT))
+        xml_node_set_cstr(node, "Format", style_format_as_XL(mstyle_get_format(style), false).c_str());
+    write_font(ctxt, node, style);
+    if (mstyle_is_element_set(style, MSTYLE_HLINK))
+        if (const QdlHLink *link = mstyle_get_hlink(style))
+            write_link(ctxt, node, link);
+    if (mstyle_is_element_set(style, MSTYLE_VALIDATION))
+        if (const Validation *validation = mstyle_get_validation(style))
+            write_validation(ctxt, node, validation);
+    write_borders(ctxt, node, style);
+    return node;
+}
+
+QdlStyle *xml_read_style(const XmlParseContext *ctxt, const xmlNode *element)
+{
+    const bool is_partial = ctxt->file_version >= 2 && ctxt->file_version <= 4;
+    QdlStyle *style = is_partial ? mstyle_new() : mstyle_new_default();
+    if (!xml_is_element(element, "Style"))
+        fprintf(stderr, "xml_read_style: invalid element type %s, 'Style' expected\n",
+                reinterpret_cast<const char *>(element->name));
+    read_numbers(numbers, element, style);
+    if (int fit; ctxt->file_version < 5 && xml_node_get_int(element, "Fit", &fit))
+        mstyle_set_wrap_text(style, fit);
+    for (const auto &color : colors)
+        if (StyleColor *value = xml_node_get_color(element, color.name))
+            mstyle_set_color(style, color.element, value);
+    if (const auto format = xml_node_get_cstr(element, "Format"))
+        mstyle_set_format_text(style, format->c_str());
+    xml_each_child(element, [&](const xmlNode *child) {
+        if (xml_is_element(child, "Font"))
+            read_font(child, style);
+        else if (xml_is_element(child, "StyleBorder"))
+            read_borders(child, style);
+        else if (xml_is_element(child, "HyperLink"))
+            read_link(child, style);
+        else if (xml_is_element(child, "Validation"))
+            read_validation(ctxt, child, style);
+        else
+            fprintf(stderr, "xml_read_style: unknown type '%s'\n", reinterpret_cast<const char *>(child->name));
+    });
+    return style;
+}
+
+// ---- Regions
+
+xmlNode *xml_write_style_region(const XmlParseContext *ctxt, const StyleRegion &region)
+{
+    xmlNode *node = xml_element_new(ctxt, nullptr, "StyleRegion");
+    xml_node_set_range(node, &region.range);
+    if (region.style)
+        xmlAddChild(node, xml_write_style(ctxt, region.style.get()));
+    return node;
+}
+
+bool xml_read_style_region_ex(const XmlParseContext *ctxt, const xmlNode *element, StyleRegion *region)
+{
+    if (!xml_is_element(element, "StyleRegion")) {
+        fprintf(stderr, "xml_read_style_region_ex: invalid element type %s, 'StyleRegion' expected`\n",
+                reinterpret_cast<const char *>(element->name));
+        return false;
+    }
+    if (!xml_node_get_range(element, &region->range))
+        return false;
+    const xmlNode *style = e_xml_get_child_by_name(element, "Style");
+    region->style.reset(style ? xml_read_style(ctxt, style) : nullptr);
+    return region->style != nullptr;
+}
+
+void xml_write_styles(const XmlParseContext *ctxt, xmlNode *parent, StyleList regions)
+{
+    if (regions.empty())
+        return;
+    std::ranges::sort(regions, {}, [](const StyleRegion &region) {
+        return std::pair(region.range.start.row, region.range.start.col);
+    });
+    xmlNode *styles = xml_element_new(ctxt, parent, "Styles");
+    for (const StyleRegion &region : regions)
+        xmlAddChild(styles, xml_write_style_region(ctxt, region));
+}
+
+void xml_read_styles(XmlParseContext *ctxt, const xmlNode *sheet_element)
+{
+    xml_each_child(e_xml_get_child_by_name(sheet_element, "Styles"), [&](const xmlNode *element) {
+        xml_count_progress(ctxt, 1);
+        StyleRegion region = {};
+        if (!xml_read_style_region_ex(ctxt, element, &region))
+            return;
+        const auto set = ctxt->file_version >= 5 ? sheet_style_set_range : sheet_style_apply_range;
+        set(ctxt->current_sheet, &region.range, region.style.release());
+    });
+}
+
+void xml_read_numbered_styles(XmlParseContext *ctxt, const xmlNode *sheet_element)
+{
+    ctxt->numbered_styles.clear();
+    xml_each_child(e_xml_get_child_by_name(sheet_element, "CellStyles"), [&](const xmlNode *element) {
+        if (int number; xml_node_get_int(element, "No", &number))
+            ctxt->numbered_styles[number].reset(xml_read_style(ctxt, element));
+    });
+}

@@ -1,0 +1,17 @@
+// Styles in the native format: one element `Style` for the elements of a style that are set.
+
+#pragma once
+
+#include "core/file/xml_context.h"
+#include "core/style/sheet_style.h"
+
+xmlNode *xml_write_style(const XmlParseContext *ctxt, const QdlStyle *style);
+QdlStyle *xml_read_style(const XmlParseContext *ctxt, const xmlNode *element); // a new one
+
+xmlNode *xml_write_style_region(const XmlParseContext *ctxt, const StyleRegion &region);
+// False when there is no range, or it is no style region.
+bool xml_read_style_region_ex(const XmlParseContext *ctxt, const xmlNode *element, StyleRegion *region);
+
+void xml_write_styles(const XmlParseContext *ctxt, xmlNode *parent, StyleList regions); // in the order of their corners
+void xml_read_styles(XmlParseContext *ctxt, const xmlNode *sheet_element);
+void xml_read_numbered_styles(XmlParseContext *ctxt, const xmlNode *sheet_element); // of versions 0 and 1

@@ -1,0 +1,17 @@
+// The document of the native format: what belongs to the workbook as a whole, and its sheets.
+
+#pragma once
+
+#include "core/file/xml_context.h"
+
+struct QdlNamedExprCollection;
+
+// From 9, the newest, down to 0; XML_VERSION_UNKNOWN for another document.
+int xml_workbook_version(xmlNode *root);
+
+xmlNode *xml_workbook_write(XmlParseContext *ctxt); // of the context's view; the root
+void xml_workbook_read(XmlParseContext *ctxt, const xmlNode *root); // into the context's workbook, which has no sheet yet
+
+// Names of a sheet, or of the workbook where that is null.
+void xml_write_names(const XmlParseContext *ctxt, xmlNode *parent, const QdlNamedExprCollection *names); // may be null
+void xml_read_names(const XmlParseContext *ctxt, const xmlNode *parent, Sheet *sheet);

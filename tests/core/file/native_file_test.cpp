@@ -1,0 +1,394 @@
+#include "core/quadrel.h"
+#include "support/fuzz.h"
+#include "support/recording_context.h"
+#include "support/test_book.h"
+
+#include <gmock/gmock.h>
+#include <gsf/gsf-input-gzip.h>
+#include <gsf/gsf-input-memory.h>
+#include <gsf/gsf-output-memory.h>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+static std::string saved(const WorkbookView *wbv, const char *name = "book.quadrel")
+{
+    const Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(recording_context_new().get())));
+    const Ref output(gsf_output_memory_new());
+    gsf_output_set_name(output.get(), name);
+    quadrel_xml_write_workbook(nullptr, ioc.get(), wbv, output.get());
+    EXPECT_FALSE(quadrel_io_error_occurred(ioc.get()));
+    gsf_output_close(output.get());
+    auto *memory = GSF_OUTPUT_MEMORY(output.get());
+    return {reinterpret_cast<const char *>(gsf_output_memory_get_bytes(memory)), size_t(gsf_output_size(output.get()))};
+}
+
+static Ref<GsfInput> input_of(const std::string &data)
+{
+    return Ref(gsf_input_memory_new_clone(reinterpret_cast<const guint8 *>(data.data()), gsf_off_t(data.size())));
+}
+
+static std::string text_of(const std::string &compressed)
+{
+    const Ref input(gsf_input_gzip_new(input_of(compressed).get(), nullptr));
+    const size_t size = input ? size_t(gsf_input_size(input.get())) : 0;
+    const guint8 *data = size ? gsf_input_read(input.get(), size, nullptr) : nullptr;
+    return data ? std::string(reinterpret_cast<const char *>(data), size) : "";
+}
+
+// A workbook as it was opened, with what the person was told.
+struct Opened {
+    explicit Opened(const std::string &data)
+    {
+        core_start();
+        const Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(recording_context_new().get())));
+        wbv = workbook_view_new(nullptr);
+        wb = wb_view_workbook(wbv);
+        quadrel_xml_read_workbook(nullptr, nullptr, ioc.get(), wbv, input_of(data).get());
+        failed = quadrel_io_error_occurred(ioc.get());
+        message = ioc->info ? error_text(ioc->info.get()) : "";
+        workbook_recalc(wb);
+    }
+    ~Opened()
+    {
+        wb->file_format_level = FILE_FL_NEW; // else it joins the recent files
+        workbook_unref(wb);
+    }
+
+    Cell *cell(int col, int row) const { return sheet_cell_get(wb->sheets.front(), col, row); }
+
+    WorkbookView *wbv;
+    Workbook *wb;
+    bool failed;
+    std::string message;
+};
+
+// A document of one sheet, in the namespace of a version.
+static std::string document(const std::string &sheet, const char *uri = "http://www.quadrel.example/v10.dtd")
+{
+    return std::string("<?xml version=\"1.0\" encoding=\"UTF-8\"?><q:Workbook xmlns:q=\"") + uri +
+           "\"><q:Sheets><q:Sheet><q:Name>One</q:Name>" + sheet + "</q:Sheet></q:Sheets></q:Workbook>";
+}
+
+TEST(NativeFile, AWorkbookComesBackAsItWent)
+{
+    TestBook book("[First]\n1 | 2.5 | =A1+B1 | =Second!A1\n=A1*2\n\n[Second]\n7 | R&D <x> | TRUE\n");
+    Sheet *first = book.sheet("First"), *second = book.sheet("Second");
+    ParsePos pp;
+    parse_pos_init_sheet(&pp, second);
+    expr_name_add(&pp, "foo", qdl_expr_parse_str_simple("Second!$A$1*2", &pp), nullptr, true);
+    book.type("First!E1", "=Second!foo");
+    EXPECT_EQ(book.value("First!E1"), "14");
+
+    sheet_col_set_size_pts(first, 0, 20, true);
+    sheet_col_set_size_pts(first, 1, 20, true);
+    colrow_set_visibility(first, false, false, 3, 5);
+    const Range block = {{1, 3}, {2, 4}}, array = {{4, 4}, {6, 5}};
+    sheet_merge_add(first, &block, false, nullptr);
+    cell_set_array_formula(first, array.start.col, array.start.row, array.end.col, array.end.row,
+                           qdl_expr_parse_str_simple("$A$1:$C$2*{1,2.5,3;4,5,6}", &pp));
+    // Texts that look like something else, and one that no file can hold.
+    const char *texts[] = {"=1+2", "007", "TRUE", "  ", "R&D <x> \"&#65;\"", "a\r\nb\tc", "", "\xc3\xa4\xe2\x82\xac"};
+    for (size_t i = 0; i < std::size(texts); ++i)
+        cell_set_value(sheet_cell_fetch(first, int(i), 10), value_new_string(texts[i]));
+    const double numbers[] = {0.30000000000000004, 1e100, -1.5e-7, 123456789012345678., 0.1, -0.0, 100000};
+    for (size_t i = 0; i < std::size(numbers); ++i)
+        cell_set_value(sheet_cell_fetch(first, int(i), 11), value_new_float(numbers[i]));
+    cell_set_value(sheet_cell_fetch(first, 8, 11), value_new_error_std(nullptr, ERROR_DIV0));
+    Value *date = value_new_int(40000);
+    value_set_fmt(date, style_format_default_date());
+    cell_set_value(sheet_cell_fetch(first, 9, 11), date);
+
+    QdlStyle *style = mstyle_new_default();
+    mstyle_set_font_bold(style, true);
+    mstyle_set_font_size(style, 14.5);
+    mstyle_set_format_text(style, "#,##0.00;[Red]-0");
+    mstyle_set_align_h(style, HALIGN_RIGHT);
+    mstyle_set_color(style, MSTYLE_COLOR_BACK, style_color_new(1, 2, 0xffff));
+    mstyle_set_border(style, MSTYLE_BORDER_REV_DIAGONAL,
+                      style_border_fetch(STYLE_BORDER_DOUBLE, style_color_black(), STYLE_BORDER_DIAGONAL));
+    const Range styled = {{1, 1}, {3, 8}};
+    sheet_style_set_range(first, &styled, style);
+
+    second->hide_grid = true;
+    second->visibility = false;
+    sheet_set_tab_color(second, style_color_new(0xffff, 0, 0), nullptr);
+    sheet_set_zoom_factor(second, 1.25, false, false);
+    workbook_set_1904(book.wb, true);
+    workbook_iteration_tolerance(book.wb, 1e-7);
+    workbook_autorecalc_enable(book.wb, false);
+    summary_info_add(workbook_metadata(book.wb), summary_item_new_string("Title", "Sums & <parts>"));
+    SheetView *sv = sheet_get_view(first, book.wbv);
+    sv_selection_add_range(sv, 2, 2, 2, 2, 4, 4);
+    const CellPos frozen = {0, 0}, unfrozen = {1, 2};
+    sv_freeze_panes(sv, &frozen, &unfrozen);
+    workbook_recalc_all(book.wb);
+
+    const std::string file = saved(book.wbv);
+    const Opened again(file);
+    EXPECT_EQ(again.message, "");
+    EXPECT_EQ(snapshot(again.wb), snapshot(book.wb));
+    EXPECT_EQ(again.wb->iteration.tolerance, 1e-7);
+    for (size_t i = 0; i < std::size(numbers); ++i)
+        EXPECT_EQ(again.cell(int(i), 11)->value->v_float, numbers[i]);
+    EXPECT_EQ(text_of(saved(again.wbv)), text_of(file));
+}
+
+TEST(NativeFile, SharedAndArrayFormulasAreWrittenOnce)
+{
+    TestBook book("1\n2\n3");
+    const ParsePos pp = {{1, 0}, book.sheet(), book.wb};
+    const ParsePos array_pos = {{2, 0}, book.sheet(), book.wb};
+    const OwnedExpr expr(qdl_expr_parse_str_simple("A1*2", &pp));
+    for (int row = 0; row < 3; ++row)
+        cell_set_expr(sheet_cell_fetch(book.sheet(), 1, row), expr.get());
+    cell_set_array_formula(book.sheet(), 2, 0, 3, 1, qdl_expr_parse_str_simple("A1:B2", &array_pos));
+    const std::string text = text_of(saved(book.wbv));
+    EXPECT_THAT(text, HasSubstr("Col=\"1\" Row=\"0\" ExprID=\"1\">=A1*2<"));
+    EXPECT_THAT(text, HasSubstr("Col=\"1\" Row=\"2\" ExprID=\"1\"/>"));
+    EXPECT_THAT(text, HasSubstr("Col=\"2\" Row=\"0\" Rows=\"2\" Cols=\"2\">=A1:B2<"));
+    EXPECT_THAT(text, HasSubstr("Col=\"3\" Row=\"1\"/>"));
+    const Opened again(text);
+    EXPECT_EQ(value_get_as_float(again.cell(1, 2)->value), 6);
+    EXPECT_EQ(again.cell(1, 0)->base.expression, again.cell(1, 2)->base.expression);
+    EXPECT_EQ(value_get_as_float(again.cell(3, 1)->value), 4);
+}
+
+TEST(NativeFile, OldVersionsAreRead)
+{
+    static constexpr struct {
+        const char *uri, *cell, *text;
+    } cases[] = {
+        {"http://quadrel.example/quadrel/", "<q:Cell Col='1' Row='0'>=A1\nB2</q:Cell>", "=A1"},
+        {"http://quadrel.example/quadrel/v2", "<q:Cell Col='1' Row='0'><q:Content>={A1*2}(1,1)[0][0]</q:Content></q:Cell>", "=A1*2"},
+        {"http://quadrel.example/quadrel/v3", "<q:Cell Col='1' Row='0'><q:Content Rows='1' Cols='1'>=A1+1</q:Content></q:Cell>", "=A1+1"},
+        {"http://quadrel.example/quadrel/v4", "<q:Cell Col='1' Row='0' ValueType='60'><q:Content>=x</q:Content></q:Cell>", "=x"},
+        {"http://www.quadrel.example/v9.dtd", "<q:Cell Col='1' Row='0'>12.5</q:Cell>", "12.5"},
+        {"http://www.quadrel.example/v10.dtd", "<q:Cell Col='1' Row='0' ValueType='60'>a<q:Comment>b</q:Comment></q:Cell>", "ab"},
+    };
+    for (const auto &[uri, cell, text] : cases) {
+        const Opened opened(document(std::string("<q:Cells>") + cell + "</q:Cells>", uri));
+        ASSERT_NE(opened.cell(1, 0), nullptr) << cell;
+        EXPECT_THAT(cell_get_entered_text(opened.cell(1, 0)), HasSubstr(text)) << cell;
+    }
+}
+
+TEST(NativeFile, WhatIsNoWorkbookOrDamagedIsRefused)
+{
+    TestBook book("1 | text | =A1");
+    const std::string file = saved(book.wbv), text = text_of(file);
+    const struct {
+        std::string data;
+        const char *message;
+    } cases[] = {
+        {"", "The file is not a Quadrel Workbook file"},
+        {"hello", "The file is not a Quadrel Workbook file"},
+        {"<Workbook xmlns='http://other.example/'/>", "The file is not a Quadrel Workbook file"},
+        {text.substr(0, text.size() / 2), "damaged"},
+        {file.substr(0, file.size() / 2), "damaged"},
+        {"<!DOCTYPE Workbook [<!ENTITY a 'aaaa'><!ENTITY b '&a;&a;'>]>" + text.substr(text.find('\n')), ""},
+    };
+    std::string altered = file; // its checksum tells
+    altered[altered.size() - 6] ^= 1;
+    EXPECT_THAT(Opened(altered).message, HasSubstr("may be wrong"));
+    for (const auto &[data, message] : cases) {
+        const Opened opened(data);
+        EXPECT_TRUE(opened.failed) << data.substr(0, 60);
+        EXPECT_THAT(opened.message, HasSubstr(message));
+        EXPECT_TRUE(opened.wb->sheets.empty());
+    }
+}
+
+TEST(NativeFile, ItemsThatMakeNoSenseAreSkipped)
+{
+    const Opened opened(document(
+        "<q:Styles><q:StyleRegion startCol='-5' startRow='0' endCol='999' endRow='3'><q:Style HAlign='77' Shade='999' "
+        "Format=''><q:Font Unit='-3' Underline='9'/><q:HyperLink type='QdlHLink' target='x'/></q:Style></q:StyleRegion></q:Styles>"
+        "<q:Cols DefaultSizePts='-1'><q:ColInfo No='300' Unit='3'/><q:ColInfo No='250' Unit='30' Count='99999'/></q:Cols>"
+        "<q:Cells><q:Cell Col='300' Row='0' ValueType='40'>1</q:Cell><q:Cell Col='0' Row='-1'>1</q:Cell>"
+        "<q:Cell Col='0' Row='0' ExprID='0'/><q:Cell Col='0' Row='1' ExprID='99'/><q:Cell Col='0' Row='2' ExprID='-4'/>"
+        "<q:Cell Col='0' Row='3' Rows='70000' Cols='256'>=1</q:Cell><q:Cell Col='0' Row='4' ValueType='20'>maybe</q:Cell>"
+        "<q:Cell Col='0' Row='5' ValueType='40'>3</q:Cell></q:Cells>"
+        "<q:MergedRegions><q:Merge>A8:B9</q:Merge><q:Merge>B9:C10</q:Merge></q:MergedRegions>"));
+    EXPECT_FALSE(opened.failed) << opened.message;
+    for (int row = 0; row < 5; ++row)
+        EXPECT_TRUE(cell_is_empty(opened.cell(0, row))) << row;
+    EXPECT_EQ(value_get_as_float(opened.cell(0, 5)->value), 3);
+    EXPECT_EQ(sheet_merge_get_all(opened.wb->sheets.front()).size(), 1u);
+    EXPECT_EQ(sheet_col_get_info(opened.wb->sheets.front(), 255)->size_pts, 30);
+}
+
+TEST(NativeFile, SheetsOfOneNameKeepTheirContents)
+{
+    std::string text = document("<q:Cells><q:Cell Col='0' Row='0' ValueType='30'>1</q:Cell></q:Cells>");
+    const size_t start = text.find("<q:Sheet>"), end = text.find("</q:Sheets>");
+    text.insert(end, text.substr(start, end - start));
+    const Opened opened(text);
+    ASSERT_EQ(opened.wb->sheets.size(), 2u);
+    for (const Sheet *sheet : opened.wb->sheets)
+        EXPECT_EQ(sheet->cells.count, 1u);
+}
+
+TEST(NativeFile, CharactersThatXmlCannotHoldAreLeftOut)
+{
+    TestBook book;
+    cell_set_value(sheet_cell_fetch(book.sheet(), 0, 0), value_new_string("a\x01" "b\xef\xbf\xbf\xef"));
+    const Opened again(saved(book.wbv));
+    EXPECT_STREQ(value_peek_string(again.cell(0, 0)->value), "ab");
+}
+
+TEST(NativeFile, OnlyPlainNamesAreSavedPlain)
+{
+    TestBook book("1");
+    auto *prefs = const_cast<QdlAppPrefs *>(qdl_app_prefs);
+    static constexpr struct {
+        const char *name;
+        int level;
+        bool is_plain;
+    } cases[] = {{"book.xml", 0, true}, {"book.XML", 0, true}, {"book.quadrel", 0, false}, {"book", 0, false}, {"book.xml", 9, false}};
+    const int level_before = prefs->xml_compression_level;
+    for (const auto &[name, level, is_plain] : cases) {
+        prefs->xml_compression_level = level;
+        EXPECT_EQ(saved(book.wbv, name).substr(0, 2), is_plain ? "<?" : "\x1f\x8b") << name;
+    }
+    prefs->xml_compression_level = level_before;
+}
+
+TEST(NativeFile, IsKnownByNameAndByContent)
+{
+    TestBook book("1");
+    const std::string compressed = saved(book.wbv);
+    const struct {
+        const char *name;
+        std::string data;
+        bool by_name, by_content;
+    } cases[] = {
+        {"book.XML.GZ", "", true, false},
+        {"book.gz", compressed, false, true},
+        {"book.Quadrel", text_of(compressed), true, true},
+        {"data.bin", "<Sheet/>", false, false},
+        {"old.xml", "<?xml version=\"1.0\"?><!-- \xe4 --><qdm:Workbook xmlns:qdm='x'>", true, true},
+    };
+    for (const auto &[name, data, by_name, by_content] : cases) {
+        const Ref input = input_of(data);
+        gsf_input_set_name(input.get(), name);
+        EXPECT_EQ(quadrel_xml_probe(nullptr, input.get(), FILE_PROBE_FILE_NAME), by_name) << name;
+        EXPECT_EQ(quadrel_xml_probe(nullptr, input.get(), FILE_PROBE_CONTENT), by_content) << name;
+    }
+}
+
+TEST(NativeFile, FilesWithoutAnEncodingHoldBytesAsNumbers)
+{
+    std::string text = document("<q:Cells><q:Cell Col='0' Row='0' ValueType='60'>&#195;&#169;&#65;</q:Cell></q:Cells>");
+    text.replace(0, text.find("<q:"), "<?xml version=\"1.0\"?>");
+    if (!g_get_charset(nullptr))
+        setlocale(LC_CTYPE, "C.UTF-8");
+    EXPECT_STREQ(value_peek_string(Opened(text).cell(0, 0)->value), "\xc3\xa9" "A");
+}
+
+TEST(NativeFile, SettingsAndObjectsOfASheetComeBack)
+{
+    TestBook book("name | n\na | 1\nb | 2\nc | 3");
+    Sheet *sheet = book.sheet();
+    PrintInformation *pi = sheet->print_info.get();
+    pi->margins.top = {150, PRINT_UNIT_MM};
+    pi->margins.left = 12.5;
+    pi->scaling.type = PRINT_SCALE_FIT_PAGES;
+    pi->scaling.dim = {2, 3};
+    pi->print_comments = true;
+    pi->repeat_top = {true, {{0, 0}, {255, 1}}};
+    pi->orientation = PRINT_PORTRAIT_REVERSED;
+    pi->header = {"&[TAB]", "a\tb", "\"<&>\""};
+    pi->paper = "A4";
+
+    const Range table = {{0, 0}, {1, 3}}, other = {{3, 0}, {4, 3}};
+    QdlFilter *filter = qdl_filter_new(sheet, &table);
+    qdl_filter_set_condition(filter, 0, qdl_filter_condition_new_single(FILTER_OP_NON_BLANKS, nullptr), false);
+    qdl_filter_set_condition(filter, 1, qdl_filter_condition_new_double(FILTER_OP_GT, value_new_float(5), false,
+                                                                        FILTER_OP_NOT_EQUAL, value_new_string("x")), false);
+    qdl_filter_set_condition(qdl_filter_new(sheet, &other), 0, qdl_filter_condition_new_bucket(false, false, 5), false);
+
+    // Deeper in each other than a parser allows by itself.
+    SolverParameters *solver = sheet->solver_parameters.get();
+    solver->target_cell = {1, 1};
+    solver->input_entry_str = "B2:B3";
+    for (int i = 0; i < 300; ++i) {
+        solver->constraints.push_back({{1, i}, {2, i}, 1, 1, SolverConstraintType(i % 5), {}});
+        auto *scenario = new Scenario{sheet, std::to_string(i), "", "A1:B1", {{0, 0}, {1, 0}}};
+        scenario->changing_cells.emplace_back(value_new_string("a:b"));
+        scenario->changing_cells.emplace_back(value_new_float(i));
+        scenario_add(sheet, scenario);
+    }
+    const CellPos first = {0, 1}, second = {1, 2};
+    cell_set_comment(sheet, &first, nullptr, "one\ntwo");
+    cell_set_comment(sheet, &second, "me", "three");
+
+    std::string text = text_of(saved(book.wbv));
+    // An object of a class that only another build has.
+    const std::string unknown = "<qdm:FutureObject Size=\"3\" ObjectBound=\"C3:D4\" ObjectOffset=\"0 0 0 0\" "
+                                "ObjectAnchorType=\"16 16 16 16\" Direction=\"17\">\n          <qdm:Part>a &amp; b</qdm:Part>\n"
+                                "        </qdm:FutureObject>";
+    text.insert(text.find("</qdm:Objects>") - 6, "        " + unknown + "\n");
+    EXPECT_THAT(text, HasSubstr("Op0=\"gt\" Value0=\"40\" ValueType0=\"5\""));
+    EXPECT_THAT(text, HasSubstr("<qdm:orientation>portrait<"));
+
+    const Opened again(text);
+    EXPECT_EQ(again.message, "");
+    EXPECT_EQ(text_of(saved(again.wbv)), text);
+    const Sheet *read = again.wb->sheets.front();
+    EXPECT_EQ(read->solver_parameters->constraints.size(), 300u);
+    EXPECT_EQ(read->solver_parameters->constraints[4].type, SOLVER_BOOL);
+    ASSERT_EQ(read->scenarios.size(), 300u);
+    EXPECT_STREQ(value_peek_string(read->scenarios[299]->changing_cells[0].get()), "a:b");
+    EXPECT_EQ(read->print_info->header, pi->header);
+    EXPECT_EQ(qdl_filter_get_condition(read->filters.front(), 0)->op[0], FILTER_OP_BOTTOM_N_PERCENT);
+    EXPECT_NE(cell_has_comment_pos(read, &first), nullptr);
+}
+
+TEST(NativeFile, CellsTravelThroughTheClipboard)
+{
+    TestBook book("1 | 2.5 | =A1+B1 | text\n3 | 4 | =A2+B2 | 007");
+    Sheet *sheet = book.sheet();
+    const Range all = {{0, 0}, {5, 1}}, merged = {{0, 1}, {1, 1}};
+    const ParsePos pp = {{4, 0}, sheet, book.wb};
+    cell_set_array_formula(sheet, 4, 0, 5, 1, qdl_expr_parse_str_simple("A1:B2*2", &pp));
+    sheet_merge_add(sheet, &merged, false, nullptr);
+    workbook_recalc_all(book.wb);
+    const OwnedRegion copied(clipboard_copy_range(sheet, &all));
+    const auto text = xml_cellregion_write(nullptr, copied.get());
+    ASSERT_TRUE(text);
+
+    TestBook other;
+    const Ref cc = recording_context_new();
+    const OwnedRegion pasted(xml_cellregion_read(QDL_CMD_CONTEXT(cc.get()), other.sheet(), *text));
+    ASSERT_TRUE(pasted);
+    PasteTarget pt;
+    paste_target_init(&pt, other.sheet(), &all, PASTE_ALL);
+    EXPECT_FALSE(clipboard_paste_region(pasted.get(), &pt, QDL_CMD_CONTEXT(cc.get())));
+    workbook_recalc_all(other.wb);
+    for (const char *place : {"A1", "B1", "C1", "D1", "A2", "C2", "D2", "E1", "F1", "E2", "F2"})
+        EXPECT_EQ(other.value(place), book.value(place)) << place;
+    EXPECT_EQ(other.entered("F2"), book.entered("F2"));
+    EXPECT_EQ(sheet_merge_get_all(other.sheet()).size(), 1u);
+
+    for (const char *bad : {"", "<a", "<Workbook/>", "<ClipboardRange Cols='999999' Rows='1' BaseCol='0' BaseRow='0'/>"})
+        EXPECT_EQ(xml_cellregion_read(QDL_CMD_CONTEXT(cc.get()), other.sheet(), bad), nullptr) << bad;
+    EXPECT_THAT(cc->errors, ElementsAre("Unparsable xml in clipboard", "Unparsable xml in clipboard",
+                                        "Clipboard is in unknown format", "Clipboard is in unknown format"));
+}
+
+TEST(NativeFile, TakesAnyInput)
+{
+    TestBook book("[A]\n1 | x | =A1+B!A1 | =sum(A1:B2)\n[B]\n2.5 | TRUE");
+    const Range merged = {{0, 3}, {1, 4}};
+    sheet_merge_add(book.sheet(), &merged, false, nullptr);
+    const std::string text = text_of(saved(book.wbv));
+    const std::string old = document("<q:Rows DefaultSizePts='12'><q:RowInfo No='0' Unit='12' Count='3'/></q:Rows>"
+                                     "<q:Cells><q:Cell Col='0' Row='0'><q:Content>=1+2</q:Content><q:Style Shade='1'/></q:Cell></q:Cells>",
+                                     "http://quadrel.example/quadrel/v5");
+    fuzz({text, old}, [](const std::string &input) {
+        const Opened opened(input);
+        if (!opened.failed && !opened.wb->sheets.empty())
+            saved(opened.wbv);
+    });
+}
