@@ -133,7 +133,8 @@ bool cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, bool m
 {
     g_return_val_if_fail(info != nullptr, true);
     g_return_val_if_fail(IS_SHEET(info->origin_sheet) && IS_SHEET(info->target_sheet), true);
-    if (info->origin_sheet == info->target_sheet && info->col_offset == 0 && info->row_offset == 0)
+    const bool stays = info->origin_sheet == info->target_sheet && info->col_offset == 0 && info->row_offset == 0;
+    if (stays || !range_valid(&info->origin)) // a shift from the last column on moves none
         return true;
     const std::string title =
         descriptor ? descriptor

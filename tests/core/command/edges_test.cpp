@@ -176,6 +176,7 @@ TEST(Filling, WithNothingToDoMakesNoCommand)
     EXPECT_FALSE(cmd_autofill(book.wbc, book.sheet(), false, 0, 0, 2, 1, 1, 0, false));
     EXPECT_TRUE(cmd_merge_cells(book.wbc, book.sheet(), {{{0, 0}, {0, 0}}}, false));
     EXPECT_TRUE(cmd_unmerge_cells(book.wbc, book.sheet(), {a1_b2}));
+    EXPECT_TRUE(cmd_shift_rows(book.wbc, book.sheet(), SHEET_MAX_COLS - 1, 0, 0, 1));
     EXPECT_TRUE(book.wb->undo_commands.empty());
     EXPECT_TRUE(book.wbc->errors.empty());
 }
