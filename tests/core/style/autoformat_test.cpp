@@ -1,4 +1,5 @@
 #include "support/recording_context.h"
+#include "support/scratch_folder.h"
 #include "support/test_book.h"
 
 #include <gmock/gmock.h>
@@ -96,4 +97,48 @@ TEST(Autoformat, SaysHowLargeATableMustBe)
                     testing::HasSubstr("The target region is too small.  It should be at least 3 rows by 4 columns"),
                     testing::HasSubstr("It should be at least 4 columns wide"),
                     testing::HasSubstr("It should be at least 3 rows high")));
+}
+
+TEST(Autoformat, ReadsTheTemplatesOfTheProgramAndTheUser)
+{
+    core_start();
+    const ScratchFolder own;
+    own.write("mine/.category", "<FormatTemplateCategory xmlns='http://quadrel.example/autoformat-category/v1'>"
+                                "<Information name='Lists'/></FormatTemplateCategory>");
+    own.write("mine/notes.txt", "no template");
+    auto *prefs = const_cast<QdlAppPrefs *>(qdl_app_prefs);
+    const std::string sys_dir = std::exchange(prefs->autoformat_sys_dir, SOURCE_DIR "/data/autoformat-templates");
+    const std::string usr_dir = std::exchange(prefs->autoformat_usr_dir, own.path);
+    const std::vector<FormatTemplateCategoryGroup> groups = category_group_list_get();
+    prefs->autoformat_sys_dir = sys_dir;
+    prefs->autoformat_usr_dir = usr_dir;
+
+    const Ref<RecordingContext> cc = recording_context_new();
+    std::string names;
+    for (const FormatTemplateCategoryGroup &group : groups) {
+        names += text_printf("%s %zu: ", group.name.c_str(), group.categories.size());
+        for (const OwnedTemplate &ft : category_group_get_templates_list(group, QDL_CMD_CONTEXT(cc.get()))) {
+            EXPECT_TRUE(format_template_check_valid(ft.get(), {table}, QDL_CMD_CONTEXT(cc.get())));
+            TestBook book;
+            const std::string before = snapshot(book.wb);
+            format_template_apply_to_sheet_regions(ft.get(), book.sheet(), {table});
+            EXPECT_NE(snapshot(book.wb), before);
+            names += ft->name + " ";
+        }
+    }
+    EXPECT_EQ(names, "Lists 2: Ledger Stripes General 1: Frame Plain Slate Finance 1: Budget Statement ");
+    EXPECT_TRUE(cc->errors.empty());
+}
+
+TEST(Autoformat, RefusesATemplateWithoutAStyle)
+{
+    core_start();
+    const ScratchFolder folder;
+    const std::string file = folder.write(
+        "bad.xml", "<FormatTemplate xmlns='http://quadrel.example/autoformat-template/v1'><Information name='Bad'/>"
+                   "<Members><Member><Frequency/></Member></Members></FormatTemplate>");
+    const Ref<RecordingContext> cc = recording_context_new();
+    EXPECT_EQ(format_template_new_from_file(file.c_str(), QDL_CMD_CONTEXT(cc.get())), nullptr);
+    EXPECT_THAT(cc->errors, testing::ElementsAre(
+                                testing::HasSubstr("Error while trying to build tree from autoformat template file")));
 }
