@@ -35,8 +35,10 @@ static bool is_same(const SheetObjectAnchor &a, const SheetObjectAnchor &b)
 // An object joins a sheet above all others. It goes to where it lay among those that are known.
 static void restack(const Sheet *sheet, SheetObject *so, const Order &order)
 {
-    int above = 0, wanted = -1, others = 0;
+    int above = -1, wanted = -1, others = 0;
     for (const SheetObject *other : sheet->sheet_objects) {
+        if (above >= 0 && wanted >= 0) // at once, as a rule: thousands may come back together
+            break;
         if (other == so) {
             above = others;
             continue;
