@@ -50,6 +50,9 @@ static void read_placement(const xmlNode *node, FormatColRowInfo *info)
     }
     if (dimensions)
         xml_node_get_int(dimensions, "size", &info->size);
+    // Nothing is further away than a sheet is long, and sums of these numbers stay small.
+    info->offset = std::clamp(info->offset, -SHEET_MAX_ROWS, SHEET_MAX_ROWS);
+    info->size = std::clamp(info->size, -SHEET_MAX_ROWS, SHEET_MAX_ROWS);
 }
 
 // A number that isn't allowed is left out.
