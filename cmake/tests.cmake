@@ -54,6 +54,17 @@ list(REMOVE_ITEM folders tests/builder tests/panel tests/helpview tests/systools
 foreach(folder IN LISTS folders)
     quadrel_tests(${folder})
 endforeach()
+
+# The module that the tests of plugins load. It isn't instrumented: they open several copies at once.
+enable_language(C)
+add_library(sample_module MODULE tests/core/plugin/sample.c)
+target_include_directories(sample_module PRIVATE ${CMAKE_SOURCE_DIR}/src)
+target_link_libraries(sample_module PRIVATE PkgConfig::GLIB)
+target_compile_options(sample_module PRIVATE -fno-sanitize=all)
+set_target_properties(sample_module PROPERTIES PREFIX "" OUTPUT_NAME sample
+    LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
+add_dependencies(tests_core_plugin sample_module)
+
 quadrel_tests(tests/builder SOURCES builder)
 quadrel_tests(tests/panel SOURCES panel LIBRARIES PkgConfig::X11)
 quadrel_tests(tests/helpview SOURCES helpview LIBRARIES litehtml)

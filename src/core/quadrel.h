@@ -62,6 +62,7 @@
 #include "core/plugin/module.h"
 #include "core/plugin/plugin.h"
 #include "core/plugin/service.h"
+#include "core/plugin/service_kinds.h"
 #include "core/prefs/prefs.h"
 #include "core/prefs/prefs_store.h"
 #include "core/sheet/autofill.h"

@@ -1,4 +1,8 @@
 // Loaders bind a plugin's code. The built-in one opens shared objects; plugins may provide others.
+//
+// A plugin has one loader while its code is needed. The loader's base is the code itself; then each service is bound,
+// which fills its functions (service_kinds.h). When the last service is given back, the base is unloaded. An operation
+// that a class leaves out does nothing, except that it must have `set_attributes` and `load_base`.
 
 #pragma once
 
@@ -14,8 +18,8 @@ struct QdlPluginLoader : GObject, QdlPluginLoaderFields {};
 using PluginLoaderServiceFunc = void (*)(QdlPluginLoader *loader, QdlPluginService *service, OwnedError *ret_error);
 
 struct QdlPluginLoaderClass : GObjectClass {
-    void (*set_attributes)(QdlPluginLoader *loader,
-                           const std::map<std::string, std::optional<std::string>> &attrs, OwnedError *ret_error);
+    void (*set_attributes)(QdlPluginLoader *loader, const std::map<std::string, std::optional<std::string>> &attrs,
+                           OwnedError *ret_error);
     void (*load_base)(QdlPluginLoader *loader, OwnedError *ret_error);
     void (*unload_base)(QdlPluginLoader *loader, OwnedError *ret_error);
     PluginLoaderServiceFunc load_service_general, unload_service_general;
@@ -25,6 +29,8 @@ struct QdlPluginLoaderClass : GObjectClass {
     PluginLoaderServiceFunc load_service_plugin_loader, unload_service_plugin_loader;
     PluginLoaderServiceFunc load_service_ui, unload_service_ui;
 };
+
+#define BUILTIN_MODULE_LOADER "Quadrel_Builtin:module"
 
 GType qdl_plugin_loader_get_type(); // abstract
 GType qdl_plugin_loader_module_get_type();

@@ -97,7 +97,8 @@ void qdl_conf_shutdown()
 
 // The key of a field.
 template <auto field> constexpr const char *key_of = nullptr;
-#define PREFERENCE(stage, type, key, field, ...) template <> constexpr const char *key_of<&QdlAppPrefs::field> = ROOT key;
+#define PREFERENCE(stage, type, key, field, ...)                                                                       \
+    template <> constexpr const char *key_of<&QdlAppPrefs::field> = ROOT key;
 #define STORED(...)
 #include "core/prefs/key_table.h"
 
@@ -177,8 +178,9 @@ void qdl_gconf_set_print_header_formats(const std::vector<std::string> &left, co
 void qdl_gconf_set_hf_font(const QdlStyle *style)
 {
     g_return_if_fail(style != nullptr);
-    const OwnedStyle old = prefs.printsetup_hf_font ? std::move(prefs.printsetup_hf_font) : OwnedStyle(mstyle_new_default());
-    prefs.printsetup_hf_font.reset(mstyle_copy_merge(old.get(), style));
+    if (!prefs.printsetup_hf_font)
+        prefs.printsetup_hf_font.reset(mstyle_new_default());
+    prefs.printsetup_hf_font.reset(mstyle_copy_merge(prefs.printsetup_hf_font.get(), style));
 
     if (mstyle_is_element_set(style, MSTYLE_FONT_SIZE))
         ov_conf_set_double(ROOT "printsetup/hf-font-size", mstyle_get_font_size(style));

@@ -5,7 +5,8 @@
 #include "core/style/format.h"
 #include "core/style/recognise.h"
 
-#include <gio/gio.h>
+#define G_SETTINGS_ENABLE_BACKEND
+#include <gio/gsettingsbackend.h>
 
 #include <algorithm>
 #include <cstring>
@@ -56,6 +57,18 @@ struct Folder {
 };
 static std::map<std::string, Folder> folders; // by schema
 
+// Where the preferences are kept; null is the desktop's own store. That one can't write without the session's bus, and
+// would forget everything at the end: a file of the user's then takes its place.
+static Ref<GSettingsBackend> open_backend()
+{
+    if (g_getenv("GSETTINGS_BACKEND"))
+        return {};
+    if (const Ref bus(g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr)); bus)
+        return {};
+    const std::string file = std::string(g_get_user_config_dir()) + "/quadrel/preferences";
+    return Ref(g_keyfile_settings_backend_new(file.c_str(), "/", nullptr));
+}
+
 // The settings library ends the program when a schema or a key is missing: both are looked up first.
 static const Folder *open_folder(const std::string &id)
 {
@@ -66,7 +79,8 @@ static const Folder *open_folder(const std::string &id)
     SchemaRef schema(source ? g_settings_schema_source_lookup(source, id.c_str(), true) : nullptr);
     if (!schema || !g_settings_schema_get_path(schema.get()))
         return nullptr;
-    Ref<GSettings> settings(g_settings_new_full(schema.get(), nullptr, nullptr));
+    static const Ref<GSettingsBackend> backend = open_backend();
+    Ref<GSettings> settings(g_settings_new_full(schema.get(), backend.get(), nullptr));
     g_signal_connect(settings.get(), "changed", G_CALLBACK(+[](GSettings *, const char *key, GSettingsSchema *schema) {
                          changed.insert(std::string(g_settings_schema_get_path(schema)) + key);
                          if (!telling)

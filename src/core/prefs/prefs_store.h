@@ -1,8 +1,8 @@
 // The store of preferences. Keys are written "/apps/quadrel/core/xml/compression-level"; each folder is a schema of the
 // settings library, here "quadrel.core.xml". A "_" in a key's name stands for "-" there.
 //
-// A key that nobody has set has its schema's default. One that isn't installed reads as unset and isn't written. What is
-// wrong with a stored value is logged.
+// A key that nobody has set has its schema's default. One that isn't installed reads as unset and isn't written. What
+// is wrong with a stored value is logged.
 
 #pragma once
 

@@ -9,7 +9,7 @@
 #include "core/formula/print.h"
 #include "core/io/cmd_context.h"
 #include "core/numeric/special.h"
-#include "core/plugin/plugin.h"
+#include "core/plugin/service.h"
 #include "core/prefs/prefs.h"
 #include "core/prefs/prefs_store.h"
 #include "core/sheet/sheet_object.h"
@@ -371,6 +371,7 @@ static const struct {
     void (*start)();
     void (*stop)();
 } modules[] = {
+    {plugin_services_init, plugin_services_shutdown},
     {libovessa_init, libovessa_shutdown},
     {[] { app = static_cast<QdlApp *>(g_object_new(qdl_app_get_type(), nullptr)); }, nullptr},
     {mathfunc_init, nullptr},

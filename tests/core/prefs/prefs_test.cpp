@@ -2,6 +2,7 @@
 #include "core/base/places.h"
 #include "core/prefs/prefs.h"
 #include "core/prefs/prefs_store.h"
+#include "support/scratch_folder.h"
 #include "support/test_book.h"
 
 // Reads everything again, as the next start does.
@@ -159,4 +160,18 @@ TEST(PreferenceStore, MonitorsAreToldFromTheMainLoopOfWhatChangedBelowTheirKey)
     while (g_main_context_iteration(nullptr, false)) {
     }
     EXPECT_EQ(told.size(), 3u);
+}
+
+TEST(PreferenceStore, AFileKeepsThePreferencesWhereThereIsNoSessionBus)
+{
+    if (qdl_app_get_app())
+        GTEST_SKIP() << "the store is open already";
+    const ScratchFolder config;
+    unsetenv("GSETTINGS_BACKEND");
+    setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", true);
+    setenv("XDG_CONFIG_HOME", config.path.c_str(), true);
+    core_start();
+    qdl_gconf_set_undo_size(77);
+    ov_conf_sync();
+    EXPECT_NE(config.read("quadrel/preferences").find("size=77"), std::string::npos);
 }
