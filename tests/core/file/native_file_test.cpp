@@ -1,4 +1,5 @@
 #include "core/quadrel.h"
+#include "support/comma_locale.h"
 #include "support/fuzz.h"
 #include "support/recording_context.h"
 #include "support/test_book.h"
@@ -286,6 +287,37 @@ TEST(NativeFile, FilesWithoutAnEncodingHoldBytesAsNumbers)
     EXPECT_STREQ(value_peek_string(Opened(text).cell(0, 0)->value), "\xc3\xa9" "A");
 }
 
+// In a locale of commas, which no file may show.
+TEST(NativeFile, LinksAndRulesOfCellsComeBack)
+{
+    TestBook book("[First]\n1\n[Second]\n2");
+    const CommaLocale locale;
+    Sheet *first = book.sheet();
+    ParsePos pp;
+    parse_pos_init_sheet(&pp, first);
+    book.type("A2", "=sum(A1;1,5)");
+    QdlStyle *style = mstyle_new_default();
+    mstyle_set_font_size(style, 10.5);
+    auto *link = static_cast<QdlHLink *>(g_object_new(qdl_hlink_url_get_type(), nullptr));
+    qdl_hlink_set_target(link, "http://quadrel.example/?a=1&b=2");
+    qdl_hlink_set_tip(link, "a tip");
+    mstyle_set_hlink(style, link);
+    mstyle_set_validation(style, validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_AS_INT, VALIDATION_OP_BETWEEN, "No",
+                                                "1 < x", qdl_expr_parse_str_simple("A1+1", &pp),
+                                                qdl_expr_parse_str_simple("Second!A1", &pp), true, false));
+    sheet_style_set_pos(first, 1, 1, style);
+
+    const std::string text = text_of(saved(book.wbv));
+    EXPECT_THAT(text, HasSubstr(">=sum(A1,1.5)<"));
+    const Opened again(text);
+    EXPECT_EQ(value_get_as_float(again.cell(0, 1)->value), 2.5);
+    EXPECT_EQ(text_of(saved(again.wbv)), text);
+    const QdlStyle *read = sheet_style_get(again.wb->sheets.front(), 1, 1);
+    EXPECT_EQ(mstyle_get_font_size(read), 10.5);
+    EXPECT_STREQ(qdl_hlink_get_tip(mstyle_get_hlink(read)), "a tip");
+    EXPECT_TRUE(mstyle_get_validation(read)->expr[1]);
+}
+
 TEST(NativeFile, SettingsAndObjectsOfASheetComeBack)
 {
     TestBook book("name | n\na | 1\nb | 2\nc | 3");
@@ -380,13 +412,26 @@ TEST(NativeFile, CellsTravelThroughTheClipboard)
 TEST(NativeFile, TakesAnyInput)
 {
     TestBook book("[A]\n1 | x | =A1+B!A1 | =sum(A1:B2)\n[B]\n2.5 | TRUE");
-    const Range merged = {{0, 3}, {1, 4}};
-    sheet_merge_add(book.sheet(), &merged, false, nullptr);
-    const std::string text = text_of(saved(book.wbv));
+    Sheet *sheet = book.sheet();
+    const Range merged = {{0, 3}, {1, 4}}, table = {{0, 0}, {1, 2}};
+    sheet_merge_add(sheet, &merged, false, nullptr);
+    qdl_filter_set_condition(qdl_filter_new(sheet, &table), 0, qdl_filter_condition_new_bucket(true, true, 5), false);
+    sheet->solver_parameters->constraints.push_back({{1, 1}, {2, 1}, 1, 1, SOLVER_GE, {}});
+    auto *scenario = new Scenario{sheet, "s", "", "A1", {}};
+    scenario->changing_cells.emplace_back(value_new_int(1));
+    scenario_add(sheet, scenario);
+    cell_set_comment(sheet, &merged.start, "me", "note");
+    const CellPos frozen = {0, 0}, unfrozen = {1, 1};
+    sv_freeze_panes(sheet_get_view(sheet, book.wbv), &frozen, &unfrozen);
+    cell_set_array_formula(sheet, 4, 0, 5, 1, qdl_expr_parse_str_simple("{1,2;3,4}", std::make_unique<ParsePos>().get()));
+    const OwnedRegion region(clipboard_copy_range(sheet, &merged));
+
     const std::string old = document("<q:Rows DefaultSizePts='12'><q:RowInfo No='0' Unit='12' Count='3'/></q:Rows>"
                                      "<q:Cells><q:Cell Col='0' Row='0'><q:Content>=1+2</q:Content><q:Style Shade='1'/></q:Cell></q:Cells>",
                                      "http://quadrel.example/quadrel/v5");
-    fuzz({text, old}, [](const std::string &input) {
+    const Ref cc = recording_context_new();
+    fuzz({text_of(saved(book.wbv)), old, *xml_cellregion_write(nullptr, region.get())}, [&](const std::string &input) {
+        const OwnedRegion pasted(xml_cellregion_read(QDL_CMD_CONTEXT(cc.get()), book.sheet("B"), input));
         const Opened opened(input);
         if (!opened.failed && !opened.wb->sheets.empty())
             saved(opened.wbv);
