@@ -14,14 +14,14 @@
 // before it, so that they make one ordinary gzip member together.
 class GzipWriter
 {
-public:
+  public:
     using Target = std::function<void(std::string_view)>; // called in order, on the caller's thread
 
     explicit GzipWriter(Target target);
     void write(std::string block);
     void finish();
 
-private:
+  private:
     struct Compressed {
         std::string data;
         unsigned long checksum;
@@ -39,16 +39,16 @@ private:
 
 class GzipReader
 {
-public:
+  public:
     // `source` gives the compressed text piece by piece, and an empty one at its end.
     explicit GzipReader(std::function<std::string_view()> source);
     ~GzipReader() { inflateEnd(&stream); }
     GzipReader(const GzipReader &) = delete;
 
-    std::string_view next(); // valid until the next call; empty at the end
+    std::string_view next();                    // valid until the next call; empty at the end
     bool is_damaged() const { return damaged; } // known at the end: a part is missing or not what it was
 
-private:
+  private:
     std::function<std::string_view()> source;
     z_stream stream = {};
     std::string text;

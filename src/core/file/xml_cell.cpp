@@ -187,7 +187,8 @@ static std::optional<std::string> read_cell_children(XmlParseContext *ctxt, cons
         } else if (xml_is_element(child, "Content")) {
             has_content = true;
             content = xml_node_get_cstr(child, nullptr);
-            if (ctxt->file_version == 2 && !(xml_node_get_int(child, "Rows", rows) && xml_node_get_int(child, "Cols", cols)))
+            if (ctxt->file_version == 2 &&
+                !(xml_node_get_int(child, "Rows", rows) && xml_node_get_int(child, "Cols", cols)))
                 *rows = *cols = 0;
         } else if (xml_is_element(child, "Comment")) {
             const CellPos pos = {element.col, element.row};
@@ -289,7 +290,8 @@ static void read_cell(XmlParseContext *ctxt, const CellElement &element)
 
 void xml_read_cells(XmlParseContext *ctxt, const CellRecords &cells)
 {
-    // Each cell of an array formula has an element of its own: a formula that claims more cells than there are is wrong.
+    // Each cell of an array formula has an element of its own: a formula that claims more cells than there are is
+    // wrong.
     ctxt->array_cells_left = int64_t(cells.size());
     cells.each([&](const CellElement &element) {
         read_cell(ctxt, element);

@@ -1,8 +1,8 @@
 // Cells in the native format, in files and in the clipboard.
 //
-// A constant has its type beside its text, a formula begins with "=". A formula that several cells share is written with
-// the first of them and gets a number there, by which the others refer to it. Of an array formula the corner has the text
-// and the size; the other cells say only where they are.
+// A constant has its type beside its text, a formula begins with "=". A formula that several cells share is written
+// with the first of them and gets a number there, by which the others refer to it. Of an array formula the corner has
+// the text and the size; the other cells say only where they are.
 
 #pragma once
 
@@ -14,10 +14,10 @@
 // Finds out which formulas are shared: every cell is shown to `see` before the first one is written.
 class SharedFormulas
 {
-public:
+  public:
     void see(XmlParseContext *ctxt, const Cell *cell);
 
-private:
+  private:
     std::unordered_set<const QdlExpr *> met;
 };
 

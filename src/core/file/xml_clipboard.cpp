@@ -160,8 +160,7 @@ CellRegion *xml_cellregion_read(QdlCmdContext *cc, Sheet *sheet, std::string_vie
     g_return_val_if_fail(IS_SHEET(sheet), nullptr);
     while (buffer.ends_with('\0')) // other programs may count it
         buffer.remove_suffix(1);
-    const XmlDocument document =
-        xml_document_read([&] { return std::exchange(buffer, {}); }, clipboard_version);
+    const XmlDocument document = xml_document_read([&] { return std::exchange(buffer, {}); }, clipboard_version);
     if (!document.tree) {
         const bool is_other_document = document.error.empty();
         qdl_cmd_context_error_import(cc, is_other_document ? _("Clipboard is in unknown format")

@@ -70,10 +70,10 @@ void FileLocale::leave()
     qdl_setlocale(LC_NUMERIC, numeric.c_str());
 }
 
-void xml_count_progress(XmlParseContext *ctxt, int count, bool show_now)
+void xml_count_progress(XmlParseContext *ctxt, int count)
 {
     ctxt->uncounted += count;
-    if (!ctxt->io || !ctxt->locale || (ctxt->uncounted < 10000 && !show_now))
+    if (!ctxt->io || !ctxt->locale || ctxt->uncounted < 10000)
         return;
     ctxt->locale->leave();
     count_io_progress_update(ctxt->io, std::exchange(ctxt->uncounted, 0));

@@ -11,11 +11,10 @@
 #include "core/style/style.h"
 #include "core/workbook/workbook_view.h"
 
-
 // While this lives, numbers, amounts and booleans are read and written as in the "C" locale.
 class FileLocale
 {
-public:
+  public:
     FileLocale() { enter(); }
     ~FileLocale() { leave(); }
     FileLocale(const FileLocale &) = delete;
@@ -23,13 +22,13 @@ public:
     void enter();
     void leave();
 
-private:
+  private:
     std::string numeric, monetary; // the user's
 };
 
 struct XmlParseContext {
-    xmlDoc *document = nullptr;   // not owned
-    xmlNs *name_space = nullptr;  // null until the writer makes it, and in the clipboard's form
+    xmlDoc *document = nullptr;     // not owned
+    xmlNs *name_space = nullptr;    // null until the writer makes it, and in the clipboard's form
     Sheet *current_sheet = nullptr; // being read or written
     Sheet *style_sheet = nullptr;   // from whose A1 the expressions in styles are seen
     Workbook *workbook = nullptr;
@@ -40,12 +39,12 @@ struct XmlParseContext {
     QdlExprConventions *conventions = nullptr; // owned
 
     // Reading
-    const XmlDocument *read = nullptr;              // with its cells
+    const XmlDocument *read = nullptr;                   // with its cells
     std::unordered_map<int, OwnedStyle> numbered_styles; // of the sheet, in versions 0 and 1
-    std::vector<OwnedExpr> shared_expr_list;        // the expression number 1 first
-    FileLocale *locale = nullptr; // not owned
-    int64_t array_cells_left = 0; // that array formulas of the sheet may still make
-    int uncounted = 0;            // work done since progress was shown
+    std::vector<OwnedExpr> shared_expr_list;             // the expression number 1 first
+    FileLocale *locale = nullptr;                        // not owned
+    int64_t array_cells_left = 0;                        // that array formulas of the sheet may still make
+    int uncounted = 0;                                   // work done since progress was shown
 
     // Writing
     std::unordered_map<const QdlExpr *, int> shared_expr_ids; // 0 until the first cell that holds it is written
@@ -61,8 +60,7 @@ using OwnedXmlContext = Owned<XmlParseContext, xml_parse_ctx_destroy>;
 xmlNode *xml_element_new(const XmlParseContext *ctxt, xmlNode *parent, const char *name, const char *content = nullptr);
 
 // Each child element. Nothing that the function does may remove it.
-template <class Function>
-void xml_each_child(const xmlNode *parent, Function &&function)
+template <class Function> void xml_each_child(const xmlNode *parent, Function &&function)
 {
     for (xmlNode *child = parent ? parent->children : nullptr; child; child = child->next)
         if (child->type == XML_ELEMENT_NODE)
@@ -71,4 +69,4 @@ void xml_each_child(const xmlNode *parent, Function &&function)
 bool xml_is_element(const xmlNode *node, const char *name);
 
 // So much more of a document was read. Windows that repaint meanwhile do so in the user's locale.
-void xml_count_progress(XmlParseContext *ctxt, int count, bool show_now = false);
+void xml_count_progress(XmlParseContext *ctxt, int count);

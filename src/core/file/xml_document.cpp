@@ -67,9 +67,9 @@ static void take_attribute(Reading &r, const char *name, std::string_view value)
     static constexpr struct {
         const char *name;
         int CellElement::*number;
-    } numbers[] = {{"Col", &CellElement::col},      {"Row", &CellElement::row},
-                   {"ValueType", &CellElement::value_type}, {"ExprID", &CellElement::expr_id},
-                   {"Rows", &CellElement::rows},    {"Cols", &CellElement::cols}};
+    } numbers[] = {
+        {"Col", &CellElement::col},        {"Row", &CellElement::row},   {"ValueType", &CellElement::value_type},
+        {"ExprID", &CellElement::expr_id}, {"Rows", &CellElement::rows}, {"Cols", &CellElement::cols}};
     for (const auto &known : numbers)
         if (strcmp(name, known.name) == 0) {
             xml_text_as_int(value, &(r.cell.*known.number));
@@ -83,8 +83,8 @@ static void take_attribute(Reading &r, const char *name, std::string_view value)
 
 static void keep_cell(Reading &r)
 {
-    static constexpr int known_types[] = {VALUE_EMPTY, VALUE_BOOLEAN, VALUE_INTEGER, VALUE_FLOAT, VALUE_ERROR,
-                                          VALUE_STRING};
+    static constexpr int known_types[] = {VALUE_EMPTY, VALUE_BOOLEAN, VALUE_INTEGER,
+                                          VALUE_FLOAT, VALUE_ERROR,   VALUE_STRING};
     const CellElement &cell = r.cell;
     if (cell.col < 0 || cell.col >= SHEET_MAX_COLS || cell.row < 0 || cell.row >= SHEET_MAX_ROWS)
         return;

@@ -1,7 +1,7 @@
 // XML documents of the native format, without a tree of their cells: a million `Cell` elements would take a gigabyte.
 //
-// Reading gives a tree in which every element `Cells` is empty; what stood in it is kept in short records. Writing takes a
-// tree in which the contents of some elements are left to functions, which write them as text.
+// Reading gives a tree in which every element `Cells` is empty; what stood in it is kept in short records. Writing
+// takes a tree in which the contents of some elements are left to functions, which write them as text.
 
 #pragma once
 
@@ -23,8 +23,8 @@ struct CellElement {
     int col = -1, row = -1;
     int value_type = 0; // these four: 0 where there is none
     int expr_id = 0;
-    int rows = 0, cols = 0;        // of the array formula of which it is the corner
-    const char *format = nullptr;  // these: null where there is none; valid while the cell is looked at
+    int rows = 0, cols = 0;       // of the array formula of which it is the corner
+    const char *format = nullptr; // these: null where there is none; valid while the cell is looked at
     const char *content = nullptr;
     const xmlNode *element = nullptr; // with its children, from older files
 };
@@ -32,14 +32,13 @@ struct CellElement {
 // The children of one `Cells`, in their order.
 class CellRecords
 {
-public:
+  public:
     void add(const CellElement &cell);
     size_t size() const { return records.size(); }
 
-    template <class Function>
-    void each(Function &&function) const;
+    template <class Function> void each(Function &&function) const;
 
-private:
+  private:
     struct Record {
         uint16_t row;
         uint8_t col, value_type;
@@ -63,8 +62,8 @@ struct XmlDocument {
 };
 
 constexpr int XML_VERSION_UNKNOWN = -1; // no such document
-// `next_part` gives the text piece by piece, and an empty one at its end. `version_of` tells the format's version from the
-// root element. Documents with a document type are refused: nothing that expands or leads elsewhere is read.
+// `next_part` gives the text piece by piece, and an empty one at its end. `version_of` tells the format's version from
+// the root element. Documents with a document type are refused: nothing that expands or leads elsewhere is read.
 XmlDocument xml_document_read(const std::function<std::string_view()> &next_part,
                               const std::function<int(xmlNode *root)> &version_of);
 
@@ -88,8 +87,7 @@ void xml_document_write(XmlText &out, const xmlNode *root,
 
 // ---- Only the templates follow
 
-template <class Function>
-void CellRecords::each(Function &&function) const
+template <class Function> void CellRecords::each(Function &&function) const
 {
     const char *text = texts.c_str();
     auto rest = rests.begin();

@@ -35,7 +35,7 @@ static std::string extension_of(const char *name)
 // The text of a file, compressed or not, in pieces.
 class FileText
 {
-public:
+  public:
     FileText(GsfInput *input, size_t part_size) : input(input), part_size(part_size)
     {
         gsf_input_seek(input, 0, G_SEEK_SET);
@@ -48,7 +48,7 @@ public:
     std::string_view next() { return gzip ? gzip->next() : raw_part(part_size); }
     bool is_damaged() const { return gzip && gzip->is_damaged(); }
 
-private:
+  private:
     std::string_view raw_part(size_t most)
     {
         const size_t size = std::min(most, size_t(gsf_input_remaining(input)));
@@ -140,8 +140,7 @@ static bool has_native_root(GsfInput *input)
     FileText text(input, 512);
     xmlSAXHandler handler = probing_handler();
     RootKind root = ROOT_NOT_MET;
-    const Owned<xmlParserCtxt, xmlFreeParserCtxt> parser(
-        xmlCreatePushParserCtxt(&handler, &root, nullptr, 0, nullptr));
+    const Owned<xmlParserCtxt, xmlFreeParserCtxt> parser(xmlCreatePushParserCtxt(&handler, &root, nullptr, 0, nullptr));
     xmlCtxtUseOptions(parser.get(), XML_PARSE_NONET);
     std::string_view part = text.next();
     if (part.starts_with(UNENCODED)) // any byte is one of its characters

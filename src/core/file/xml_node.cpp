@@ -164,7 +164,8 @@ bool xml_node_get_ovcolor(const xmlNode *node, const char *name, uint32_t *res)
 {
     const auto color = get_rgb(node, name);
     if (color)
-        *res = OvColor(color->red >> 8) << 24 | OvColor(color->green >> 8) << 16 | OvColor(color->blue >> 8) << 8 | 0xff;
+        *res =
+            OvColor(color->red >> 8) << 24 | OvColor(color->green >> 8) << 16 | OvColor(color->blue >> 8) << 8 | 0xff;
     return color.has_value();
 }
 
@@ -210,8 +211,7 @@ void xml_node_set_range(xmlNode *node, const Range *r)
 
 // ---- Children
 
-template <class Predicate>
-static xmlNode *find_child(const xmlNode *parent, const char *name, Predicate &&wanted)
+template <class Predicate> static xmlNode *find_child(const xmlNode *parent, const char *name, Predicate &&wanted)
 {
     g_return_val_if_fail(parent != nullptr, nullptr);
     g_return_val_if_fail(name != nullptr, nullptr);

@@ -1,5 +1,5 @@
-// Values as attributes and contents of XML elements. A null name means the element's content. Nothing here depends on the
-// locale.
+// Values as attributes and contents of XML elements. A null name means the element's content. Nothing here depends on
+// the locale.
 
 #pragma once
 
@@ -13,10 +13,13 @@
 #include <string>
 #include <string_view>
 
-inline void xml_text_free(xmlChar *text) { xmlFree(text); }
+inline void xml_text_free(xmlChar *text)
+{
+    xmlFree(text);
+}
 
-// Numbers as attributes hold them: what follows one is ignored. False, and `val` left alone, when there is none or it is
-// out of range.
+// Numbers as attributes hold them: what follows one is ignored. False, and `val` left alone, when there is none or it
+// is out of range.
 bool xml_text_as_int(std::string_view text, int *val);
 bool xml_text_as_double(std::string_view text, double *val);
 std::string xml_double_as_text(double val, int precision); // negative: all digits
@@ -30,7 +33,7 @@ bool xml_node_get_int(const xmlNode *node, const char *name, int *val);
 void xml_node_set_int(xmlNode *node, const char *name, int val);
 bool xml_node_get_double(const xmlNode *node, const char *name, double *val);
 void xml_node_set_double(xmlNode *node, const char *name, double val, int precision); // negative: all digits
-StyleColor *xml_node_get_color(const xmlNode *node, const char *name); // with a reference, or null
+StyleColor *xml_node_get_color(const xmlNode *node, const char *name);                // with a reference, or null
 void xml_node_set_color(xmlNode *node, const char *name, const StyleColor *val);
 bool xml_node_get_ovcolor(const xmlNode *node, const char *name, uint32_t *res);
 void xml_node_set_ovcolor(xmlNode *node, const char *name, uint32_t val);

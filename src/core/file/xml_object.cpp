@@ -15,8 +15,10 @@
 struct UnknownObjectFields {
     Owned<xmlNode, xmlFreeNode> element; // as it was read
 };
-struct UnknownObject : SheetObject, UnknownObjectFields {};
-struct UnknownObjectClass : SheetObjectClass {};
+struct UnknownObject : SheetObject, UnknownObjectFields {
+};
+struct UnknownObjectClass : SheetObjectClass {
+};
 
 static void copy_contents(const XmlParseContext *ctxt, const xmlNode *from, xmlNode *to)
 {
@@ -80,8 +82,11 @@ xmlNode *xml_write_sheet_object(const XmlParseContext *ctxt, const SheetObject *
     for (int i = 0; i < 4; ++i) {
         const char *gap = i ? " " : "";
         char number[32];
-        offsets += gap + std::string(number, std::to_chars(number, std::end(number), double(anchor.offset[i]),
-                                                           std::chars_format::general, 15).ptr);
+        offsets +=
+            gap +
+            std::string(
+                number,
+                std::to_chars(number, std::end(number), double(anchor.offset[i]), std::chars_format::general, 15).ptr);
         types += gap + std::to_string(anchor.type[i]);
     }
     xml_node_set_cstr(node, "ObjectBound", range_name(&anchor.cell_bound));
@@ -132,8 +137,7 @@ static SheetObject *make_object(const XmlParseContext *ctxt, const char *name)
 }
 
 // Four numbers with blanks between them; all or none.
-template <class T>
-static bool read_four(const xmlNode *node, const char *name, double least, double most, T *numbers)
+template <class T> static bool read_four(const xmlNode *node, const char *name, double least, double most, T *numbers)
 {
     const auto text = xml_node_get_cstr(node, name);
     double read[4];

@@ -23,7 +23,8 @@ static std::string value_text(const XmlParseContext *ctxt, const Value *v)
 // Null for a type that has no text of its own.
 static OwnedValue read_value(int type, const char *text)
 {
-    return type >= VALUE_EMPTY && type <= VALUE_STRING && type % 10 == 0 ? xml_read_value(type, nullptr, text) : nullptr;
+    return type >= VALUE_EMPTY && type <= VALUE_STRING && type % 10 == 0 ? xml_read_value(type, nullptr, text)
+                                                                         : nullptr;
 }
 
 // ---- Print settings
@@ -128,8 +129,8 @@ static void read_margins(const xmlNode *node, PrintInformation *pi)
         read_margin(node, name, &margin);
         *points = margin.points;
     }
-    for (double *points : {&margins.top.points, &margins.bottom.points, &margins.left, &margins.right, &margins.header,
-                           &margins.footer})
+    for (double *points :
+         {&margins.top.points, &margins.bottom.points, &margins.left, &margins.right, &margins.header, &margins.footer})
         *points = std::clamp(*points, 0., 10000.);
     // Old files measure both from the same edge, so that the outer one may stand in the other's place.
     if (margins.top.points < margins.header)
@@ -325,8 +326,7 @@ struct SolverNumber {
     int (*get)(const SolverParameters &params);
     void (*set)(SolverParameters &params, int number);
 };
-template <auto member>
-static constexpr SolverNumber solver_number(const char *name)
+template <auto member> static constexpr SolverNumber solver_number(const char *name)
 {
     return {name, [](const SolverParameters &params) { return int(params.*member); },
             [](SolverParameters &params, int number) {

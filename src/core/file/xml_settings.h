@@ -1,4 +1,5 @@
-// What the native format keeps of a sheet beside its cells and styles: print settings, auto-filters, solver and scenarios.
+// What the native format keeps of a sheet beside its cells and styles: print settings, auto-filters, solver and
+// scenarios.
 //
 // Constraints lie in each other, as scenarios do: each element is a child of the one before it.
 

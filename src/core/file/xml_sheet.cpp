@@ -218,9 +218,8 @@ static void read_objects(const XmlParseContext *ctxt, const xmlNode *sheet_eleme
 {
     auto &objects = ctxt->current_sheet->sheet_objects;
     const size_t before = objects.size();
-    xml_each_child(e_xml_get_child_by_name(sheet_element, "Objects"), [&](const xmlNode *child) {
-        Ref<SheetObject> so(xml_read_sheet_object(ctxt, child));
-    });
+    xml_each_child(e_xml_get_child_by_name(sheet_element, "Objects"),
+                   [&](const xmlNode *child) { Ref<SheetObject> so(xml_read_sheet_object(ctxt, child)); });
     // Each went on top of those before it, but the file names the topmost first.
     std::reverse(objects.begin(), objects.end() - ptrdiff_t(std::min(before, objects.size())));
 }
@@ -277,7 +276,6 @@ static void read_flags(const xmlNode *element, Sheet *sheet)
         sheet->*flag = otherwise;
         xml_node_get_bool(element, name, &(sheet->*flag));
     }
-    xml_node_get_bool(element, "Visible", &sheet->visibility);
     xml_node_get_bool(element, "Protected", &sheet->is_protected);
     StyleColor *tab = xml_node_get_color(element, "TabColor"), *text = xml_node_get_color(element, "TabTextColor");
     if (tab || text)

@@ -7,66 +7,62 @@
 #include "core/style/validation.h"
 
 #include <algorithm>
+#include <bit>
+#include <climits>
 #include <cstring>
 
 // ---- The elements that are numbers: each is an attribute. A number that says nothing is passed over.
 
-template <auto set, class T = int>
-static void set_number(QdlStyle *style, int number)
+template <auto set, class T = int> static void set_number(QdlStyle *style, int number)
 {
     set(style, T(number));
 }
-template <auto get>
-static int get_number(const QdlStyle *style)
+template <auto get> static int get_number(const QdlStyle *style)
 {
     return int(get(style));
 }
 
-// An alignment is one bit of a set.
-static bool is_halign(int n) { return n >= HALIGN_GENERAL && n <= HALIGN_CENTER_ACROSS_SELECTION && (n & (n - 1)) == 0; }
-static bool is_valign(int n) { return n >= VALIGN_TOP && n <= VALIGN_JUSTIFY && (n & (n - 1)) == 0; }
-static bool is_pattern(int n) { return n >= 0 && n < QUADREL_SHEET_PATTERNS; }
-static bool is_rotation(int n) { return n >= -360 && n <= 360; }
-static bool is_indent(int n) { return n >= 0 && n <= 255; }
-static bool is_underline(int n) { return n >= UNDERLINE_NONE && n <= UNDERLINE_DOUBLE; }
-static bool is_flag(int) { return true; }
-
+// clang-format off
 static const struct {
     const char *name;
     MStyleElementType element;
     int (*get)(const QdlStyle *style);
     void (*set)(QdlStyle *style, int number);
-    bool (*is_valid)(int number);
+    int least = INT_MIN, most = INT_MAX;
+    bool is_bit = false; // one of a set
 } numbers[] = {
-    {"HAlign", MSTYLE_ALIGN_H, get_number<mstyle_get_align_h>, set_number<mstyle_set_align_h, StyleHAlignFlags>, is_halign},
-    {"VAlign", MSTYLE_ALIGN_V, get_number<mstyle_get_align_v>, set_number<mstyle_set_align_v, StyleVAlignFlags>, is_valign},
-    {"WrapText", MSTYLE_WRAP_TEXT, get_number<mstyle_get_wrap_text>, set_number<mstyle_set_wrap_text>, is_flag},
-    {"ShrinkToFit", MSTYLE_SHRINK_TO_FIT, get_number<mstyle_get_shrink_to_fit>, set_number<mstyle_set_shrink_to_fit>, is_flag},
-    {"Rotation", MSTYLE_ROTATION, get_number<mstyle_get_rotation>, set_number<mstyle_set_rotation>, is_rotation},
-    {"Shade", MSTYLE_PATTERN, get_number<mstyle_get_pattern>, set_number<mstyle_set_pattern>, is_pattern},
-    {"Indent", MSTYLE_INDENT, get_number<mstyle_get_indent>, set_number<mstyle_set_indent>, is_indent},
-    {"Locked", MSTYLE_CONTENT_LOCKED, get_number<mstyle_get_content_locked>, set_number<mstyle_set_content_locked>, is_flag},
-    {"Hidden", MSTYLE_CONTENT_HIDDEN, get_number<mstyle_get_content_hidden>, set_number<mstyle_set_content_hidden>, is_flag},
+    {"HAlign", MSTYLE_ALIGN_H, get_number<mstyle_get_align_h>, set_number<mstyle_set_align_h, StyleHAlignFlags>,
+     HALIGN_GENERAL, HALIGN_CENTER_ACROSS_SELECTION, true},
+    {"VAlign", MSTYLE_ALIGN_V, get_number<mstyle_get_align_v>, set_number<mstyle_set_align_v, StyleVAlignFlags>,
+     VALIGN_TOP, VALIGN_JUSTIFY, true},
+    {"WrapText", MSTYLE_WRAP_TEXT, get_number<mstyle_get_wrap_text>, set_number<mstyle_set_wrap_text>},
+    {"ShrinkToFit", MSTYLE_SHRINK_TO_FIT, get_number<mstyle_get_shrink_to_fit>, set_number<mstyle_set_shrink_to_fit>},
+    {"Rotation", MSTYLE_ROTATION, get_number<mstyle_get_rotation>, set_number<mstyle_set_rotation>, -360, 360},
+    {"Shade", MSTYLE_PATTERN, get_number<mstyle_get_pattern>, set_number<mstyle_set_pattern>, 0, QUADREL_SHEET_PATTERNS},
+    {"Indent", MSTYLE_INDENT, get_number<mstyle_get_indent>, set_number<mstyle_set_indent>, 0, 255},
+    {"Locked", MSTYLE_CONTENT_LOCKED, get_number<mstyle_get_content_locked>, set_number<mstyle_set_content_locked>},
+    {"Hidden", MSTYLE_CONTENT_HIDDEN, get_number<mstyle_get_content_hidden>, set_number<mstyle_set_content_hidden>},
 }, font_numbers[] = {
-    {"Bold", MSTYLE_FONT_BOLD, get_number<mstyle_get_font_bold>, set_number<mstyle_set_font_bold>, is_flag},
-    {"Italic", MSTYLE_FONT_ITALIC, get_number<mstyle_get_font_italic>, set_number<mstyle_set_font_italic>, is_flag},
-    {"Underline", MSTYLE_FONT_UNDERLINE, get_number<mstyle_get_font_uline>, set_number<mstyle_set_font_uline, StyleUnderlineType>, is_underline},
-    {"StrikeThrough", MSTYLE_FONT_STRIKETHROUGH, get_number<mstyle_get_font_strike>, set_number<mstyle_set_font_strike>, is_flag},
+    {"Bold", MSTYLE_FONT_BOLD, get_number<mstyle_get_font_bold>, set_number<mstyle_set_font_bold>},
+    {"Italic", MSTYLE_FONT_ITALIC, get_number<mstyle_get_font_italic>, set_number<mstyle_set_font_italic>},
+    {"Underline", MSTYLE_FONT_UNDERLINE, get_number<mstyle_get_font_uline>,
+     set_number<mstyle_set_font_uline, StyleUnderlineType>, UNDERLINE_NONE, UNDERLINE_DOUBLE},
+    {"StrikeThrough", MSTYLE_FONT_STRIKETHROUGH, get_number<mstyle_get_font_strike>, set_number<mstyle_set_font_strike>},
 };
+// clang-format on
 
-template <class Table>
-static void write_numbers(const Table &table, xmlNode *node, const QdlStyle *style)
+template <class Table> static void write_numbers(const Table &table, xmlNode *node, const QdlStyle *style)
 {
     for (const auto &number : table)
         if (mstyle_is_element_set(style, number.element))
             xml_node_set_int(node, number.name, number.get(style));
 }
 
-template <class Table>
-static void read_numbers(const Table &table, const xmlNode *node, QdlStyle *style)
+template <class Table> static void read_numbers(const Table &table, const xmlNode *node, QdlStyle *style)
 {
     for (const auto &number : table)
-        if (int n; xml_node_get_int(node, number.name, &n) && number.is_valid(n))
+        if (int n; xml_node_get_int(node, number.name, &n) && n >= number.least && n <= number.most &&
+                   (!number.is_bit || std::has_single_bit(unsigned(n))))
             number.set(style, n);
 }
 
@@ -160,7 +156,8 @@ static void write_font(const XmlParseContext *ctxt, xmlNode *parent, const QdlSt
     write_numbers(font_numbers, node, style);
 }
 
-// Old files name a font of the X server, "-maker-family-weight-slant-...", of which only weight and slant are known here.
+// Old files name a font of the X server, "-maker-family-weight-slant-...", of which only weight and slant are known
+// here.
 static void read_x_font_name(const char *name, QdlStyle *style)
 {
     std::vector<std::string_view> fields;
@@ -241,9 +238,9 @@ static void read_borders(const xmlNode *node, QdlStyle *style)
         StyleColor *color = type == STYLE_BORDER_NONE ? nullptr : xml_node_get_color(side, "Color");
         if (!color)
             color = style_color_black();
-        mstyle_set_border(style, border_element(i),
-                          style_border_fetch(StyleBorderType(type), color,
-                                             style_border_get_orientation(StyleBorderLocation(i))));
+        mstyle_set_border(
+            style, border_element(i),
+            style_border_fetch(StyleBorderType(type), color, style_border_get_orientation(StyleBorderLocation(i))));
     }
 }
 

@@ -25,9 +25,9 @@ static constexpr struct {
     int version;
     const char *uri;
 } versions[] = {
-    {9, FIRST_HOST "/v10.dtd"},       {8, FIRST_HOST "/v9.dtd"},        {7, FIRST_HOST "/v8.dtd"},
-    {6, SECOND_HOST "/quadrel/v7"},   {5, SECOND_HOST "/quadrel/v6"},   {4, SECOND_HOST "/quadrel/v5"},
-    {3, SECOND_HOST "/quadrel/v4"},   {2, SECOND_HOST "/quadrel/v3"},   {1, SECOND_HOST "/quadrel/v2"},
+    {9, FIRST_HOST "/v10.dtd"},     {8, FIRST_HOST "/v9.dtd"},      {7, FIRST_HOST "/v8.dtd"},
+    {6, SECOND_HOST "/quadrel/v7"}, {5, SECOND_HOST "/quadrel/v6"}, {4, SECOND_HOST "/quadrel/v5"},
+    {3, SECOND_HOST "/quadrel/v4"}, {2, SECOND_HOST "/quadrel/v3"}, {1, SECOND_HOST "/quadrel/v2"},
     {0, SECOND_HOST "/quadrel/"},
 };
 
@@ -87,8 +87,7 @@ static void read_name(const XmlParseContext *ctxt, const xmlNode *node, Sheet *s
     }
     ParseError problem;
     std::string reason;
-    QdlExpr *expr =
-        qdl_expr_parse_str(value->c_str(), &pp, QDL_EXPR_PARSE_DEFAULT, ctxt->conventions, &problem);
+    QdlExpr *expr = qdl_expr_parse_str(value->c_str(), &pp, QDL_EXPR_PARSE_DEFAULT, ctxt->conventions, &problem);
     if (!expr)
         reason = text_printf("%s: %s", name->c_str(), problem.message.c_str());
     else
@@ -258,8 +257,16 @@ static void read_sheets(XmlParseContext *ctxt, const xmlNode *sheets)
         io_progress_range_push(ctxt->io, 0.5, 1);
         count_io_progress_set(ctxt->io, work_to_do(ctxt, sheets), 20);
     }
-    for (const auto &[element, sheet] : made)
+    size_t visible = made.size();
+    for (const auto &[element, sheet] : made) {
         xml_sheet_read(ctxt, element, sheet);
+        bool is_visible = true;
+        xml_node_get_bool(element, "Visible", &is_visible);
+        if (!is_visible && visible > 1) { // one remains to be seen
+            sheet_set_visibility(sheet, false);
+            --visible;
+        }
+    }
     if (ctxt->io) {
         io_progress_unset(ctxt->io);
         io_progress_range_pop(ctxt->io);
@@ -305,7 +312,8 @@ void xml_workbook_read(XmlParseContext *ctxt, const xmlNode *root)
     }
     if (const xmlNode *ui = e_xml_get_child_by_name(root, "UIData"))
         if (int tab; xml_node_get_int(ui, "SelectedTab", &tab) && tab >= 0 && tab < workbook_sheet_count(wb))
-            wb_view_sheet_focus(wbv, workbook_sheet_by_index(wb, tab));
+            if (Sheet *selected = workbook_sheet_by_index(wb, tab); selected->visibility)
+                wb_view_sheet_focus(wbv, selected);
     if (const xmlNode *calculation = e_xml_get_child_by_name(root, "Calculation"))
         read_calculation(wb, calculation);
     workbook_queue_all_recalc(wb);

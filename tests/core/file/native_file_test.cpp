@@ -1,4 +1,5 @@
 #include "core/quadrel.h"
+#include "office/uri.h"
 #include "support/comma_locale.h"
 #include "support/fuzz.h"
 #include "support/recording_context.h"
@@ -129,6 +130,7 @@ TEST(NativeFile, AWorkbookComesBackAsItWent)
     const Opened again(file);
     EXPECT_EQ(again.message, "");
     EXPECT_EQ(snapshot(again.wb), snapshot(book.wb));
+    EXPECT_FALSE(again.wb->sheets[1]->visibility);
     EXPECT_EQ(again.wb->iteration.tolerance, 1e-7);
     for (size_t i = 0; i < std::size(numbers); ++i)
         EXPECT_EQ(again.cell(int(i), 11)->value->v_float, numbers[i]);
@@ -161,11 +163,15 @@ TEST(NativeFile, OldVersionsAreRead)
         const char *uri, *cell, *text;
     } cases[] = {
         {"http://quadrel.example/quadrel/", "<q:Cell Col='1' Row='0'>=A1\nB2</q:Cell>", "=A1"},
-        {"http://quadrel.example/quadrel/v2", "<q:Cell Col='1' Row='0'><q:Content>={A1*2}(1,1)[0][0]</q:Content></q:Cell>", "=A1*2"},
-        {"http://quadrel.example/quadrel/v3", "<q:Cell Col='1' Row='0'><q:Content Rows='1' Cols='1'>=A1+1</q:Content></q:Cell>", "=A1+1"},
-        {"http://quadrel.example/quadrel/v4", "<q:Cell Col='1' Row='0' ValueType='60'><q:Content>=x</q:Content></q:Cell>", "=x"},
+        {"http://quadrel.example/quadrel/v2",
+         "<q:Cell Col='1' Row='0'><q:Content>={A1*2}(1,1)[0][0]</q:Content></q:Cell>", "=A1*2"},
+        {"http://quadrel.example/quadrel/v3",
+         "<q:Cell Col='1' Row='0'><q:Content Rows='1' Cols='1'>=A1+1</q:Content></q:Cell>", "=A1+1"},
+        {"http://quadrel.example/quadrel/v4",
+         "<q:Cell Col='1' Row='0' ValueType='60'><q:Content>=x</q:Content></q:Cell>", "=x"},
         {"http://www.quadrel.example/v9.dtd", "<q:Cell Col='1' Row='0'>12.5</q:Cell>", "12.5"},
-        {"http://www.quadrel.example/v10.dtd", "<q:Cell Col='1' Row='0' ValueType='60'>a<q:Comment>b</q:Comment></q:Cell>", "ab"},
+        {"http://www.quadrel.example/v10.dtd",
+         "<q:Cell Col='1' Row='0' ValueType='60'>a<q:Comment>b</q:Comment></q:Cell>", "ab"},
     };
     for (const auto &[uri, cell, text] : cases) {
         const Opened opened(document(std::string("<q:Cells>") + cell + "</q:Cells>", uri));
@@ -204,11 +210,14 @@ TEST(NativeFile, ItemsThatMakeNoSenseAreSkipped)
 {
     const Opened opened(document(
         "<q:Styles><q:StyleRegion startCol='-5' startRow='0' endCol='999' endRow='3'><q:Style HAlign='77' Shade='999' "
-        "Format=''><q:Font Unit='-3' Underline='9'/><q:HyperLink type='QdlHLink' target='x'/></q:Style></q:StyleRegion></q:Styles>"
-        "<q:Cols DefaultSizePts='-1'><q:ColInfo No='300' Unit='3'/><q:ColInfo No='250' Unit='30' Count='99999'/></q:Cols>"
+        "Format=''><q:Font Unit='-3' Underline='9'/><q:HyperLink type='QdlHLink' "
+        "target='x'/></q:Style></q:StyleRegion></q:Styles>"
+        "<q:Cols DefaultSizePts='-1'><q:ColInfo No='300' Unit='3'/><q:ColInfo No='250' Unit='30' "
+        "Count='99999'/></q:Cols>"
         "<q:Cells><q:Cell Col='300' Row='0' ValueType='40'>1</q:Cell><q:Cell Col='0' Row='-1'>1</q:Cell>"
         "<q:Cell Col='0' Row='0' ExprID='0'/><q:Cell Col='0' Row='1' ExprID='99'/><q:Cell Col='0' Row='2' ExprID='-4'/>"
-        "<q:Cell Col='0' Row='3' Rows='70000' Cols='256'>=1</q:Cell><q:Cell Col='0' Row='4' ValueType='20'>maybe</q:Cell>"
+        "<q:Cell Col='0' Row='3' Rows='70000' Cols='256'>=1</q:Cell><q:Cell Col='0' Row='4' "
+        "ValueType='20'>maybe</q:Cell>"
         "<q:Cell Col='0' Row='5' ValueType='40'>3</q:Cell></q:Cells>"
         "<q:MergedRegions><q:Merge>A8:B9</q:Merge><q:Merge>B9:C10</q:Merge></q:MergedRegions>"));
     EXPECT_FALSE(opened.failed) << opened.message;
@@ -233,7 +242,8 @@ TEST(NativeFile, SheetsOfOneNameKeepTheirContents)
 TEST(NativeFile, CharactersThatXmlCannotHoldAreLeftOut)
 {
     TestBook book;
-    cell_set_value(sheet_cell_fetch(book.sheet(), 0, 0), value_new_string("a\x01" "b\xef\xbf\xbf\xef"));
+    cell_set_value(sheet_cell_fetch(book.sheet(), 0, 0), value_new_string("a\x01"
+                                                                          "b\xef\xbf\xbf\xef"));
     const Opened again(saved(book.wbv));
     EXPECT_STREQ(value_peek_string(again.cell(0, 0)->value), "ab");
 }
@@ -246,13 +256,35 @@ TEST(NativeFile, OnlyPlainNamesAreSavedPlain)
         const char *name;
         int level;
         bool is_plain;
-    } cases[] = {{"book.xml", 0, true}, {"book.XML", 0, true}, {"book.quadrel", 0, false}, {"book", 0, false}, {"book.xml", 9, false}};
+    } cases[] = {{"book.xml", 0, true},
+                 {"book.XML", 0, true},
+                 {"book.quadrel", 0, false},
+                 {"book", 0, false},
+                 {"book.xml", 9, false}};
     const int level_before = prefs->xml_compression_level;
     for (const auto &[name, level, is_plain] : cases) {
         prefs->xml_compression_level = level;
         EXPECT_EQ(saved(book.wbv, name).substr(0, 2), is_plain ? "<?" : "\x1f\x8b") << name;
     }
     prefs->xml_compression_level = level_before;
+}
+
+TEST(NativeFile, IsTheFormatInWhichTheProgramSavesByItself)
+{
+    TestBook book("1 | =A1+1");
+    const ScratchFolder folder;
+    const auto uri = ov_filename_to_uri((folder / "book").c_str());
+    const Ref cc = recording_context_new();
+    EXPECT_TRUE(wb_view_save_as(book.wbv, qdl_file_saver_get_default(), uri->c_str(), QDL_CMD_CONTEXT(cc.get())));
+    const Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(cc.get())));
+    WorkbookView *again = wb_view_new_from_uri(uri->c_str(), nullptr, ioc.get(), nullptr);
+    ASSERT_NE(again, nullptr);
+    Workbook *wb = wb_view_workbook(again);
+    EXPECT_EQ(value_get_as_float(sheet_cell_get_value(wb->sheets.front(), 1, 0)), 2);
+    EXPECT_EQ(wb->file_format_level, FILE_FL_AUTO);
+    EXPECT_FALSE(workbook_is_dirty(wb));
+    workbook_unref(wb);
+    EXPECT_THAT(cc->errors, ElementsAre());
 }
 
 TEST(NativeFile, IsKnownByNameAndByContent)
@@ -284,7 +316,8 @@ TEST(NativeFile, FilesWithoutAnEncodingHoldBytesAsNumbers)
     text.replace(0, text.find("<q:"), "<?xml version=\"1.0\"?>");
     if (!g_get_charset(nullptr))
         setlocale(LC_CTYPE, "C.UTF-8");
-    EXPECT_STREQ(value_peek_string(Opened(text).cell(0, 0)->value), "\xc3\xa9" "A");
+    EXPECT_STREQ(value_peek_string(Opened(text).cell(0, 0)->value), "\xc3\xa9"
+                                                                    "A");
 }
 
 // In a locale of commas, which no file may show.
@@ -302,8 +335,8 @@ TEST(NativeFile, LinksAndRulesOfCellsComeBack)
     qdl_hlink_set_target(link, "http://quadrel.example/?a=1&b=2");
     qdl_hlink_set_tip(link, "a tip");
     mstyle_set_hlink(style, link);
-    mstyle_set_validation(style, validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_AS_INT, VALIDATION_OP_BETWEEN, "No",
-                                                "1 < x", qdl_expr_parse_str_simple("A1+1", &pp),
+    mstyle_set_validation(style, validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_AS_INT, VALIDATION_OP_BETWEEN,
+                                                "No", "1 < x", qdl_expr_parse_str_simple("A1+1", &pp),
                                                 qdl_expr_parse_str_simple("Second!A1", &pp), true, false));
     sheet_style_set_pos(first, 1, 1, style);
 
@@ -336,8 +369,10 @@ TEST(NativeFile, SettingsAndObjectsOfASheetComeBack)
     const Range table = {{0, 0}, {1, 3}}, other = {{3, 0}, {4, 3}};
     QdlFilter *filter = qdl_filter_new(sheet, &table);
     qdl_filter_set_condition(filter, 0, qdl_filter_condition_new_single(FILTER_OP_NON_BLANKS, nullptr), false);
-    qdl_filter_set_condition(filter, 1, qdl_filter_condition_new_double(FILTER_OP_GT, value_new_float(5), false,
-                                                                        FILTER_OP_NOT_EQUAL, value_new_string("x")), false);
+    qdl_filter_set_condition(filter, 1,
+                             qdl_filter_condition_new_double(FILTER_OP_GT, value_new_float(5), false,
+                                                             FILTER_OP_NOT_EQUAL, value_new_string("x")),
+                             false);
     qdl_filter_set_condition(qdl_filter_new(sheet, &other), 0, qdl_filter_condition_new_bucket(false, false, 5), false);
 
     // Deeper in each other than a parser allows by itself.
@@ -357,9 +392,10 @@ TEST(NativeFile, SettingsAndObjectsOfASheetComeBack)
 
     std::string text = text_of(saved(book.wbv));
     // An object of a class that only another build has.
-    const std::string unknown = "<qdm:FutureObject Size=\"3\" ObjectBound=\"C3:D4\" ObjectOffset=\"0 0 0 0\" "
-                                "ObjectAnchorType=\"16 16 16 16\" Direction=\"17\">\n          <qdm:Part>a &amp; b</qdm:Part>\n"
-                                "        </qdm:FutureObject>";
+    const std::string unknown =
+        "<qdm:FutureObject Size=\"3\" ObjectBound=\"C3:D4\" ObjectOffset=\"0 0 0 0\" "
+        "ObjectAnchorType=\"16 16 16 16\" Direction=\"17\">\n          <qdm:Part>a &amp; b</qdm:Part>\n"
+        "        </qdm:FutureObject>";
     text.insert(text.find("</qdm:Objects>") - 6, "        " + unknown + "\n");
     EXPECT_THAT(text, HasSubstr("Op0=\"gt\" Value0=\"40\" ValueType0=\"5\""));
     EXPECT_THAT(text, HasSubstr("<qdm:orientation>portrait<"));
@@ -403,7 +439,8 @@ TEST(NativeFile, CellsTravelThroughTheClipboard)
     EXPECT_EQ(other.entered("F2"), book.entered("F2"));
     EXPECT_EQ(sheet_merge_get_all(other.sheet()).size(), 1u);
 
-    for (const char *bad : {"", "<a", "<Workbook/>", "<ClipboardRange Cols='999999' Rows='1' BaseCol='0' BaseRow='0'/>"})
+    for (const char *bad :
+         {"", "<a", "<Workbook/>", "<ClipboardRange Cols='999999' Rows='1' BaseCol='0' BaseRow='0'/>"})
         EXPECT_EQ(xml_cellregion_read(QDL_CMD_CONTEXT(cc.get()), other.sheet(), bad), nullptr) << bad;
     EXPECT_THAT(cc->errors, ElementsAre("Unparsable xml in clipboard", "Unparsable xml in clipboard",
                                         "Clipboard is in unknown format", "Clipboard is in unknown format"));
@@ -423,12 +460,14 @@ TEST(NativeFile, TakesAnyInput)
     cell_set_comment(sheet, &merged.start, "me", "note");
     const CellPos frozen = {0, 0}, unfrozen = {1, 1};
     sv_freeze_panes(sheet_get_view(sheet, book.wbv), &frozen, &unfrozen);
-    cell_set_array_formula(sheet, 4, 0, 5, 1, qdl_expr_parse_str_simple("{1,2;3,4}", std::make_unique<ParsePos>().get()));
+    cell_set_array_formula(sheet, 4, 0, 5, 1,
+                           qdl_expr_parse_str_simple("{1,2;3,4}", std::make_unique<ParsePos>().get()));
     const OwnedRegion region(clipboard_copy_range(sheet, &merged));
 
-    const std::string old = document("<q:Rows DefaultSizePts='12'><q:RowInfo No='0' Unit='12' Count='3'/></q:Rows>"
-                                     "<q:Cells><q:Cell Col='0' Row='0'><q:Content>=1+2</q:Content><q:Style Shade='1'/></q:Cell></q:Cells>",
-                                     "http://quadrel.example/quadrel/v5");
+    const std::string old =
+        document("<q:Rows DefaultSizePts='12'><q:RowInfo No='0' Unit='12' Count='3'/></q:Rows>"
+                 "<q:Cells><q:Cell Col='0' Row='0'><q:Content>=1+2</q:Content><q:Style Shade='1'/></q:Cell></q:Cells>",
+                 "http://quadrel.example/quadrel/v5");
     const Ref cc = recording_context_new();
     fuzz({text_of(saved(book.wbv)), old, *xml_cellregion_write(nullptr, region.get())}, [&](const std::string &input) {
         const OwnedRegion pasted(xml_cellregion_read(QDL_CMD_CONTEXT(cc.get()), book.sheet("B"), input));

@@ -13,8 +13,9 @@ TEST_F(XmlNode, NumbersKeepTheirDigits)
         double number;
         int precision;
         const char *text;
-    } cases[] = {{0, 15, "0.000000"}, {1e9, 15, "1000000000.000000"}, {1e-6, 15, "0.000001"}, {0.5, 15, "0.5"},
-                 {123.456, 4, "123.5"}, {1e-7, 15, "1e-07"}, {1e200, -1, "1e+200"}};
+    } cases[] = {{0, 15, "0.000000"},  {1e9, 15, "1000000000.000000"}, {1e-6, 15, "0.000001"},
+                 {0.5, 15, "0.5"},     {123.456, 4, "123.5"},          {1e-7, 15, "1e-07"},
+                 {1e200, -1, "1e+200"}};
     for (const auto &[number, precision, text] : cases) {
         xml_node_set_double(node.get(), "n", number, precision);
         EXPECT_EQ(xml_node_get_cstr(node.get(), "n"), text);
@@ -27,8 +28,8 @@ TEST_F(XmlNode, TextsAreReadAsValues)
         const char *text;
         bool flag;
         int number; // -1: none
-    } cases[] = {{"TRUE", true, -1}, {"yes", false, -1}, {"1", true, 1}, {"10", false, 10}, {" +12abc", false, 12},
-                 {"99999999999", false, -1}};
+    } cases[] = {{"TRUE", true, -1}, {"yes", false, -1},     {"1", true, 1},
+                 {"10", false, 10},  {" +12abc", false, 12}, {"99999999999", false, -1}};
     for (const auto &[text, flag, number] : cases) {
         xml_node_set_cstr(node.get(), "v", text);
         bool read_flag = !flag;
