@@ -1,0 +1,63 @@
+// The functions of the module, by the file in which they are.
+//
+// Those over lists get their arguments unevaluated; the others get checked values, null for each that wasn't given.
+
+#pragma once
+
+#include "core/plugin/module.h"
+
+#include <vector>
+
+namespace statistics
+{
+
+using ArgsFunction = Value *(FunctionEvalInfo *ei, const Value *const *args);
+using NodesFunction = Value *(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv);
+
+// What counts among the arguments: numbers alone, or also texts as 0 and booleans as 0 and 1.
+constexpr CollectFlags NUMBERS = CollectFlags(COLLECT_IGNORE_STRINGS | COLLECT_IGNORE_BOOLS | COLLECT_IGNORE_BLANKS);
+constexpr CollectFlags ALL_VALUES =
+    CollectFlags(COLLECT_ZERO_STRINGS | COLLECT_BOOLS_AS_NUMBERS | COLLECT_IGNORE_BLANKS);
+// For samples that belong together, where a blank keeps its place as a 0.
+constexpr CollectFlags PAIRED = CollectFlags(COLLECT_IGNORE_STRINGS | COLLECT_IGNORE_BOOLS);
+
+// A worksheet function that reduces all its numbers to one.
+template <float_range_function_t function, CollectFlags flags, StandardError error>
+Value *collected(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv)
+{
+    return float_range_function(argc, argv, ei, function, flags, error);
+}
+
+// The same for two samples.
+template <float_range_function2_t function> Value *paired(FunctionEvalInfo *ei, const Value *const *args)
+{
+    return float_range_function2(args[0], args[1], ei, function, PAIRED, ERROR_VALUE);
+}
+
+// The numbers of an argument. False when there is an error among them, which `error` then is.
+bool numbers_of(const Value *value, FunctionEvalInfo *ei, CollectFlags flags, std::vector<double> &numbers,
+                Value **error);
+
+// descriptive.cpp
+int largest(const double *xs, int n, double *res); // 0 for an empty list
+int smallest(const double *xs, int n, double *res);
+int kth_largest(const double *xs, int n, double *res); // the last number is k
+int kth_smallest(const double *xs, int n, double *res);
+int trimmed_mean(const double *xs, int n, double *res); // the last number is the fraction
+int z_test(const double *xs, int n, double *res);       // the last number is tested
+NodesFunction count, counta, cronbach, subtotal;
+
+// distributions.cpp
+ArgsFunction bernoulli, betadist, betainv, binomdist, cauchy, chidist, chiinv, confidence, critbinom, expondist, fdist,
+    finv, fisher, fisherinv, gammadist, gammainv, gammaln, hypgeomdist, loginv, lognormdist, negbinomdist, normdist,
+    norminv, normsdist, normsinv, permut, poisson, standardize, tdist, tinv, weibull, exppowdist, geomdist, landau,
+    laplace, logistic, pareto, rayleigh, rayleightail;
+double landau_density(double x); // landau.cpp
+
+// samples.cpp
+ArgsFunction chitest, frequency, ftest, percentile, percentrank, prob, quartile, rank, ssmedian, steyx, ttest;
+
+// regression.cpp
+ArgsFunction forecast, growth, intercept, linest, logest, logfit, logreg, slope, trend;
+
+} // namespace statistics

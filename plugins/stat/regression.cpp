@@ -1,0 +1,240 @@
+#include "handlers.h"
+
+#include <cmath>
+#include <numeric>
+
+namespace statistics
+{
+
+using Fit = RegressionStatus(const double *const *xss, int dim, const double *ys, int n, bool affine, double *res,
+                             RegressionStat *stat);
+
+// 1, 2, ..., n: what stands for the x values when none are given.
+static std::vector<double> counted_up(size_t n)
+{
+    std::vector<double> xs(n);
+    std::iota(xs.begin(), xs.end(), 1);
+    return xs;
+}
+
+// An optional yes or no. False when it says neither.
+static bool read_choice(const Value *v, bool &choice)
+{
+    bool error = false;
+    if (v)
+        choice = value_get_as_bool(v, &error);
+    return !error;
+}
+
+// A fit with one predictor.
+static bool fit_line(Fit *fit, const std::vector<double> &xs, const std::vector<double> &ys, bool affine, double res[2])
+{
+    const double *predictors[] = {xs.data()};
+    return fit(predictors, 1, ys.data(), int(ys.size()), affine, res, nullptr) == REGRESSION_OK;
+}
+
+// ---- linest, logest, logreg
+
+// One column or one row of a range or an array, as a value of its own.
+static Value *part_of(FunctionEvalInfo *ei, const Value *area, int index, bool is_col)
+{
+    if (area->type == VALUE_CELLRANGE) {
+        CellRef a, b;
+        cellref_make_abs(&a, &area->v_range.a, ei->pos);
+        cellref_make_abs(&b, &area->v_range.b, ei->pos);
+        (is_col ? a.col : a.row) = (is_col ? b.col : b.row) =
+            (is_col ? std::min(a.col, b.col) : std::min(a.row, b.row)) + index;
+        return value_new_cellrange_unsafe(&a, &b);
+    }
+    const int length = is_col ? value_area_get_height(area, ei->pos) : value_area_get_width(area, ei->pos);
+    Value *part = value_new_array(is_col ? 1 : length, is_col ? length : 1);
+    for (int i = 0; i < length; ++i)
+        value_array_set(part, is_col ? 0 : i, is_col ? i : 0,
+                        value_dup(value_area_fetch_x_y(area, is_col ? index : i, is_col ? i : index, ei->pos)));
+    return part;
+}
+
+// With the known y in a column, each column of the known x is a predictor; with a row, each row; a block of y has all x
+// as its one predictor.
+static bool read_predictors(FunctionEvalInfo *ei, const Value *known_y, const Value *known_x, size_t n,
+                            std::vector<std::vector<double>> &predictors, Value **error)
+{
+    *error = nullptr;
+    if (!known_x) {
+        predictors.push_back(counted_up(n));
+        return true;
+    }
+    const bool by_cols = value_area_get_width(known_y, ei->pos) == 1;
+    const bool by_rows = !by_cols && value_area_get_height(known_y, ei->pos) == 1;
+    const int count = by_cols   ? value_area_get_width(known_x, ei->pos)
+                      : by_rows ? value_area_get_height(known_x, ei->pos)
+                                : 1;
+    for (int i = 0; i < count; ++i) {
+        const OwnedValue part(by_cols || by_rows ? part_of(ei, known_x, i, by_cols) : value_dup(known_x));
+        if (!numbers_of(part.get(), ei, PAIRED, predictors.emplace_back(), error))
+            return false;
+        if (predictors.back().size() != n) {
+            *error = value_new_error_NUM(ei->pos);
+            return false;
+        }
+    }
+    return true;
+}
+
+static Value *fit_many(FunctionEvalInfo *ei, const Value *const *args, Fit *fit)
+{
+    std::vector<double> ys;
+    std::vector<std::vector<double>> predictors;
+    Value *error;
+    if (!numbers_of(args[0], ei, PAIRED, ys, &error) ||
+        !read_predictors(ei, args[0], args[1], ys.size(), predictors, &error))
+        return error;
+    bool affine = true, with_statistics = false;
+    if (!read_choice(args[2], affine) || !read_choice(args[3], with_statistics))
+        return value_new_error_VALUE(ei->pos);
+
+    const int dim = int(predictors.size());
+    std::vector<const double *> xss;
+    for (const std::vector<double> &xs : predictors)
+        xss.push_back(xs.data());
+    std::vector<double> coefficients(size_t(dim) + 1);
+    const Owned<RegressionStat, regression_stat_destroy> stat(regression_stat_new());
+    const RegressionStatus status =
+        fit(xss.data(), dim, ys.data(), int(ys.size()), affine, coefficients.data(), stat.get());
+    if (status != REGRESSION_OK && status != REGRESSION_NEARLY_SINGULAR)
+        return value_new_error_NUM(ei->pos);
+
+    Value *result = value_new_array(dim + 1, with_statistics ? 5 : 1);
+    const auto put = [&](int col, int row, double x) { value_array_set(result, col, row, value_new_float(x)); };
+    for (int k = 0; k <= dim; ++k) // the last predictor first, the constant last
+        put(dim - k, 0, coefficients[size_t(k)]);
+    if (!with_statistics)
+        return result;
+    for (int k = 0; k < dim; ++k)
+        put(dim - 1 - k, 1, stat->std_errors[affine ? k + 1 : k]);
+    if (affine)
+        put(dim, 1, stat->std_errors[0]);
+    put(0, 2, stat->r_squared);
+    put(1, 2, std::sqrt(stat->residual_variance));
+    put(0, 3, stat->f_statistic);
+    put(1, 3, stat->df_residual);
+    put(0, 4, stat->ss_regression);
+    put(1, 4, stat->ss_residual);
+    return result;
+}
+
+Value *linest(FunctionEvalInfo *ei, const Value *const *args)
+{
+    return fit_many(ei, args, linear_regression);
+}
+
+Value *logest(FunctionEvalInfo *ei, const Value *const *args)
+{
+    return fit_many(ei, args, exponential_regression);
+}
+
+Value *logreg(FunctionEvalInfo *ei, const Value *const *args)
+{
+    return fit_many(ei, args, logarithmic_regression);
+}
+
+// ---- trend, growth, forecast
+
+// The fitted values at new points. Without new points the constant is always fitted.
+static Value *fitted(FunctionEvalInfo *ei, const Value *const *args, Fit *fit,
+                     double (*curve)(const double *res, double x))
+{
+    std::vector<double> ys, xs, new_xs;
+    Value *error;
+    bool affine = true;
+    if (!numbers_of(args[0], ei, PAIRED, ys, &error))
+        return error;
+    if (!args[1])
+        xs = counted_up(ys.size());
+    else if (!numbers_of(args[1], ei, PAIRED, xs, &error))
+        return error;
+    if (!args[2])
+        new_xs = xs;
+    else if (!numbers_of(args[2], ei, PAIRED, new_xs, &error))
+        return error;
+    else if (!read_choice(args[3], affine))
+        return value_new_error_VALUE(ei->pos);
+
+    double res[2];
+    if (xs.size() != ys.size() || new_xs.empty() || !fit_line(fit, xs, ys, affine, res))
+        return value_new_error_NUM(ei->pos);
+    Value *result = value_new_array(1, int(new_xs.size()));
+    for (size_t i = 0; i < new_xs.size(); ++i)
+        value_array_set(result, 0, int(i), value_new_float(curve(res, new_xs[i])));
+    return result;
+}
+
+static double on_line(const double *res, double x)
+{
+    return res[0] + res[1] * x;
+}
+
+Value *trend(FunctionEvalInfo *ei, const Value *const *args)
+{
+    return fitted(ei, args, linear_regression, on_line);
+}
+
+Value *growth(FunctionEvalInfo *ei, const Value *const *args)
+{
+    return fitted(ei, args, exponential_regression,
+                  [](const double *res, double x) { return res[0] * std::pow(res[1], x); });
+}
+
+Value *forecast(FunctionEvalInfo *ei, const Value *const *args)
+{
+    std::vector<double> ys, xs;
+    Value *error;
+    if (!numbers_of(args[1], ei, PAIRED, ys, &error) || !numbers_of(args[2], ei, PAIRED, xs, &error))
+        return error;
+    double res[2];
+    if (xs.size() != ys.size() || !fit_line(linear_regression, xs, ys, true, res))
+        return value_new_error_NUM(ei->pos);
+    return value_new_float(on_line(res, value_get_as_float(args[0])));
+}
+
+// ---- One coefficient of a line
+
+template <int coefficient> static int line_coefficient(const double *xs, const double *ys, int n, double *result)
+{
+    double res[2];
+    if (linear_regression(&xs, 1, ys, n, true, res, nullptr) != REGRESSION_OK)
+        return 1;
+    *result = res[coefficient];
+    return 0;
+}
+
+Value *intercept(FunctionEvalInfo *ei, const Value *const *args)
+{
+    return float_range_function2(args[1], args[0], ei, line_coefficient<0>, PAIRED, ERROR_VALUE);
+}
+
+Value *slope(FunctionEvalInfo *ei, const Value *const *args)
+{
+    return float_range_function2(args[1], args[0], ei, line_coefficient<1>, PAIRED, ERROR_VALUE);
+}
+
+// ---- logfit
+
+Value *logfit(FunctionEvalInfo *ei, const Value *const *args)
+{
+    std::vector<double> ys, xs;
+    Value *error;
+    if (!numbers_of(args[0], ei, NUMBERS, ys, &error) || !numbers_of(args[1], ei, NUMBERS, xs, &error))
+        return error;
+    if (xs.size() != ys.size() || xs.size() <= 2)
+        return value_new_error_VALUE(ei->pos);
+    double res[5];
+    if (logarithmic_fit(xs.data(), ys.data(), int(xs.size()), res) != REGRESSION_OK)
+        return value_new_error_NUM(ei->pos);
+    Value *result = value_new_array(5, 1);
+    for (int i = 0; i < 5; ++i)
+        value_array_set(result, i, 0, value_new_float(res[i]));
+    return result;
+}
+
+} // namespace statistics

@@ -1,0 +1,348 @@
+#include "handlers.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+#include <cfloat>
+#include <climits>
+#include <cmath>
+
+namespace statistics
+{
+
+constexpr CellWalkFlags FILLED = CellWalkFlags(CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY);
+
+static bool is_number(const Value *v)
+{
+    return v && (v->type == VALUE_INTEGER || v->type == VALUE_FLOAT || v->type == VALUE_BOOLEAN);
+}
+
+// ---- Mean and variance of one sample, in one pass
+
+struct Sample {
+    int count = 0;
+    double mean = 0, M2 = 0; // the sum of the squared distances from the mean
+    double sum = 0;
+
+    void take(double x)
+    {
+        const double distance = x - mean;
+        const double before = count++;
+        mean += distance / count;
+        M2 += before * distance * distance / count;
+        sum += x;
+    }
+    double variance() const { return M2 / (count - 1); }
+};
+
+static Value *take_value(const EvalPos *ep, const Value *value, void *closure)
+{
+    auto *sample = static_cast<Sample *>(closure);
+    if (!is_number(value))
+        return nullptr;
+    if (sample->count == INT_MAX)
+        return value_new_error_NUM(ep);
+    sample->take(value_get_as_float(value));
+    return nullptr;
+}
+
+// An error, or null when the sample is filled.
+static Value *fill_sample(FunctionEvalInfo *ei, const Value *value, Sample &sample)
+{
+    if (Value *error = function_iterate_do_value(ei->pos, take_value, &sample, value, true, FILLED))
+        return error;
+    return sample.count <= 1 ? value_new_error_VALUE(ei->pos) : nullptr;
+}
+
+// ---- Tests
+
+Value *chitest(FunctionEvalInfo *ei, const Value *const *args)
+{
+    const int width = value_area_get_width(args[0], ei->pos), height = value_area_get_height(args[0], ei->pos);
+    if (width != value_area_get_width(args[1], ei->pos) || height != value_area_get_height(args[1], ei->pos))
+        return value_new_error_NUM(ei->pos);
+
+    const FunctionIterateCB collect = [](const EvalPos *ep, const Value *value, void *closure) -> Value * {
+        if (!is_number(value))
+            return value_new_error_NUM(ep);
+        static_cast<std::vector<double> *>(closure)->push_back(value_get_as_float(value));
+        return nullptr;
+    };
+    std::vector<double> actual, expected;
+    OwnedValue error(function_iterate_do_value(ei->pos, collect, &actual, args[0], false, FILLED));
+    if (!error)
+        error.reset(function_iterate_do_value(ei->pos, collect, &expected, args[1], false, FILLED));
+    if (error || actual.size() != expected.size())
+        return value_new_error_NUM(ei->pos);
+
+    double statistic = 0;
+    for (size_t i = 0; i < actual.size(); ++i) {
+        if (expected[i] == 0)
+            return value_new_error_NUM(ei->pos);
+        statistic += (actual[i] - expected[i]) * (actual[i] - expected[i]) / expected[i];
+    }
+    const int freedom = width == 1 || height == 1 ? width * height - 1 : (width - 1) * (height - 1);
+    return value_new_float(pchisq(statistic, freedom, false, false));
+}
+
+Value *ftest(FunctionEvalInfo *ei, const Value *const *args)
+{
+    Sample a, b;
+    if (Value *error = fill_sample(ei, args[0], a))
+        return error;
+    if (Value *error = fill_sample(ei, args[1], b))
+        return error;
+    if (b.variance() == 0)
+        return value_new_error_VALUE(ei->pos);
+    const double f = a.variance() / b.variance();
+    const double upper = pf(f, a.count - 1, b.count - 1, false, false);
+    return value_new_float(2 * (upper > 0.5 ? pf(f, a.count - 1, b.count - 1, true, false) : upper));
+}
+
+static double number_or_zero(const Value *v)
+{
+    return is_number(v) ? value_get_as_float(v) : 0;
+}
+
+// Samples that belong together, place by place. A place where one of them is blank has no difference. Gives an error,
+// or null.
+static Value *paired_test(FunctionEvalInfo *ei, const Value *const *args, Sample &differences)
+{
+    std::vector<std::pair<bool, double>> first;
+    const FunctionIterateCB collect = [](const EvalPos *, const Value *value, void *closure) -> Value * {
+        const bool blank = !value || value->type == VALUE_EMPTY;
+        static_cast<std::vector<std::pair<bool, double>> *>(closure)->emplace_back(blank, number_or_zero(value));
+        return nullptr;
+    };
+    if (Value *error = function_iterate_do_value(ei->pos, collect, &first, args[0], true, CELL_WALK_ALL))
+        return error;
+    std::vector<std::pair<bool, double>> second;
+    if (Value *error = function_iterate_do_value(ei->pos, collect, &second, args[1], true, CELL_WALK_ALL))
+        return error;
+    if (second.size() > first.size())
+        return value_new_error_NUM(ei->pos);
+    for (size_t i = 0; i < second.size(); ++i)
+        if (!first[i].first && !second[i].first)
+            differences.take(first[i].second - second[i].second);
+    return differences.count <= 1 ? value_new_error_NUM(ei->pos) : nullptr;
+}
+
+Value *ttest(FunctionEvalInfo *ei, const Value *const *args)
+{
+    const int tails = value_get_as_int(args[2]), type = value_get_as_int(args[3]);
+    if ((tails != 1 && tails != 2) || type < 1 || type > 3)
+        return value_new_error_NUM(ei->pos);
+
+    double t, freedom;
+    if (type == 1) {
+        Sample d;
+        if (Value *error = paired_test(ei, args, d))
+            return error;
+        freedom = d.count - 1;
+        t = d.sum / d.count / (std::sqrt(d.variance()) / std::sqrt(d.count));
+    } else {
+        Sample a, b;
+        if (Value *error = fill_sample(ei, args[0], a))
+            return error;
+        if (Value *error = fill_sample(ei, args[1], b))
+            return error;
+        double var_a = a.variance() / a.count, var_b = b.variance() / b.count; // of the means
+        if (type == 2) {
+            freedom = double(a.count) + b.count - 2;
+            const double common = (a.M2 + b.M2) / freedom;
+            var_a = common / a.count;
+            var_b = common / b.count;
+        } else {
+            const double c = var_a / (var_a + var_b);
+            freedom = 1 / (c * c / (a.count - 1) + (1 - c) * (1 - c) / (b.count - 1));
+        }
+        t = (a.sum / a.count - b.sum / b.count) / std::sqrt(var_a + var_b);
+    }
+    return value_new_float(tails * pt(std::fabs(t), freedom, false, false));
+}
+
+Value *prob(FunctionEvalInfo *ei, const Value *const *args)
+{
+    std::vector<double> xs, ps;
+    Value *error;
+    if (!numbers_of(args[0], ei, NUMBERS, xs, &error) || !numbers_of(args[1], ei, NUMBERS, ps, &error))
+        return error;
+    if (xs.size() != ps.size())
+        return value_new_error_NA(ei->pos);
+    const double lower = value_get_as_float(args[2]), upper = args[3] ? value_get_as_float(args[3]) : lower;
+    double total = 0, wanted = 0;
+    for (size_t i = 0; i < xs.size(); ++i) {
+        if (!(ps[i] > 0 && ps[i] <= 1))
+            return value_new_error_NUM(ei->pos);
+        total += ps[i];
+        if (xs[i] >= lower && xs[i] <= upper)
+            wanted += ps[i];
+    }
+    if (std::fabs(total - 1) > 2 * double(xs.size()) * DBL_EPSILON)
+        return value_new_error_NUM(ei->pos);
+    return value_new_float(wanted);
+}
+
+// ---- Places within a sample
+
+Value *rank(FunctionEvalInfo *ei, const Value *const *args)
+{
+    struct Search {
+        double x;
+        bool ascending;
+        int rank;
+    } search = {value_get_as_float(args[0]), args[2] && value_get_as_int(args[2]) != 0, 1};
+    const OwnedValue error(function_iterate_do_value(
+        ei->pos,
+        [](const EvalPos *, const Value *value, void *closure) -> Value * {
+            auto *s = static_cast<Search *>(closure);
+            if (is_number(value)) {
+                const double y = value_get_as_float(value);
+                s->rank += s->ascending ? y < s->x : y > s->x;
+            }
+            return nullptr;
+        },
+        &search, args[1], false, FILLED));
+    return error ? value_new_error_VALUE(ei->pos) : value_new_int(search.rank);
+}
+
+static Value *fractile(FunctionEvalInfo *ei, const Value *array, double f)
+{
+    std::vector<double> xs;
+    Value *error;
+    if (!numbers_of(array, ei, NUMBERS, xs, &error))
+        return error;
+    double result;
+    return range_fractile_inter_nonconst(xs.data(), int(xs.size()), &result, f) ? value_new_error_NUM(ei->pos)
+                                                                                : value_new_float(result);
+}
+
+Value *percentile(FunctionEvalInfo *ei, const Value *const *args)
+{
+    return fractile(ei, args[0], value_get_as_float(args[1]));
+}
+
+Value *quartile(FunctionEvalInfo *ei, const Value *const *args)
+{
+    return fractile(ei, args[0], value_get_as_int(args[1]) * 0.25);
+}
+
+Value *percentrank(FunctionEvalInfo *ei, const Value *const *args)
+{
+    struct Neighbours {
+        double x;
+        int n_below, n_above, n_equal;
+        double below, above;
+    } n = {value_get_as_float(args[1]), 0, 0, 0, -HUGE_VAL, HUGE_VAL};
+    const int significance = args[2] ? value_get_as_int(args[2]) : 3;
+    if (significance < 1)
+        return value_new_error_NUM(ei->pos);
+    const OwnedValue error(function_iterate_do_value(
+        ei->pos,
+        [](const EvalPos *ep, const Value *value, void *closure) -> Value * {
+            if (!is_number(value))
+                return value_new_error_NUM(ep);
+            auto *found = static_cast<Neighbours *>(closure);
+            const double y = value_get_as_float(value);
+            if (y < found->x) {
+                ++found->n_below;
+                found->below = std::max(found->below, y);
+            } else if (y > found->x) {
+                ++found->n_above;
+                found->above = std::min(found->above, y);
+            } else {
+                ++found->n_equal;
+            }
+            return nullptr;
+        },
+        &n, args[0], false, FILLED));
+    if (error || n.n_below + n.n_equal == 0 || n.n_above + n.n_equal == 0)
+        return value_new_error_NUM(ei->pos);
+
+    double place;
+    if (n.n_equal == 1)
+        place = double(n.n_below) / (n.n_below + n.n_above);
+    else if (n.n_equal == 0)
+        place = (n.n_below - 1 + (n.x - n.below) / (n.above - n.below)) / (n.n_below + n.n_above - 1);
+    else
+        place = (n.n_below + n.n_equal / 2.0) / (n.n_below + n.n_equal + n.n_above);
+    const double unit = gpow10(significance);
+    return value_new_float(quadrel_fake_trunc(place * unit) / unit);
+}
+
+Value *frequency(FunctionEvalInfo *ei, const Value *const *args)
+{
+    std::vector<double> data, bins;
+    Value *error;
+    if (!numbers_of(args[0], ei, NUMBERS, data, &error) || !numbers_of(args[1], ei, NUMBERS, bins, &error))
+        return error;
+    if (bins.empty())
+        return value_new_int(int(data.size()));
+    std::sort(bins.begin(), bins.end());
+    std::vector<int> counts(bins.size() + 1);
+    for (const double x : data)
+        ++counts[size_t(std::lower_bound(bins.begin(), bins.end(), x) - bins.begin())];
+    Value *result = value_new_array(1, int(counts.size()));
+    for (size_t i = 0; i < counts.size(); ++i)
+        value_array_set(result, 0, int(i), value_new_float(counts[i]));
+    return result;
+}
+
+// The median of data that were rounded to classes of a width: it lies within the middle class.
+Value *ssmedian(FunctionEvalInfo *ei, const Value *const *args)
+{
+    std::vector<double> xs;
+    Value *error;
+    if (!numbers_of(args[0], ei, NUMBERS, xs, &error))
+        return error;
+    const double interval = args[1] ? value_get_as_float(args[1]) : 1;
+    if (interval <= 0 || xs.empty())
+        return value_new_error_NUM(ei->pos);
+    const size_t n = xs.size();
+    std::sort(xs.begin(), xs.end());
+    const double middle = xs[n / 2], other = n % 2 ? middle : xs[n / 2 - 1];
+    if (middle != other)
+        return value_new_float((middle + other) / 2);
+    if (n <= 2)
+        return value_new_float(middle);
+    const double lower = middle - interval / 2, upper = middle + interval / 2;
+    const auto first = std::lower_bound(xs.begin(), xs.end(), lower), last = std::upper_bound(first, xs.end(), upper);
+    return value_new_float(lower + interval * (double(n) / 2 - double(first - xs.begin())) / double(last - first));
+}
+
+// ---- The error of a fitted line
+
+Value *steyx(FunctionEvalInfo *ei, const Value *const *args)
+{
+    if (args[0]->type != VALUE_CELLRANGE || args[1]->type != VALUE_CELLRANGE)
+        return value_new_error(ei->pos, _("Array version not implemented!"));
+    const FunctionIterateCB collect = [](const EvalPos *, const Value *value, void *closure) -> Value * {
+        if (is_number(value))
+            static_cast<std::vector<double> *>(closure)->push_back(value_get_as_float(value));
+        return nullptr;
+    };
+    std::vector<double> xs, ys;
+    OwnedValue error(function_iterate_do_value(ei->pos, collect, &xs, args[1], false, FILLED));
+    if (!error)
+        error.reset(function_iterate_do_value(ei->pos, collect, &ys, args[0], false, FILLED));
+    if (error)
+        return value_new_error_VALUE(ei->pos);
+    const size_t n = xs.size();
+    if (n != ys.size())
+        return value_new_error_NA(ei->pos);
+
+    double mean_x = 0, mean_y = 0, sxx = 0, syy = 0, sxy = 0;
+    range_average(xs.data(), int(n), &mean_x);
+    range_average(ys.data(), int(n), &mean_y);
+    for (size_t i = 0; i < n; ++i) {
+        const double dx = xs[i] - mean_x, dy = ys[i] - mean_y;
+        sxx += dx * dx;
+        syy += dy * dy;
+        sxy += dx * dy;
+    }
+    if (sxx == 0)
+        return value_new_error_NUM(ei->pos);
+    return value_new_float(std::sqrt(std::max(0.0, syy - sxy * sxy / sxx) / (double(n) - 2)));
+}
+
+} // namespace statistics

@@ -1,0 +1,152 @@
+#include "support/test_book.h"
+
+#include <gmodule.h>
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+// The functions of the module as it is built, without the plugin system.
+class Statistics : public testing::Test
+{
+  protected:
+    static void SetUpTestSuite()
+    {
+        core_start();
+        GModule *module = g_module_open(BUILD_DIR "/lib/plugins/stat/plugin.so", GModuleFlags(0));
+        ASSERT_TRUE(module) << g_module_error();
+        gpointer table;
+        ASSERT_TRUE(g_module_symbol(module, "stat_functions", &table));
+        for (auto *desc = static_cast<const QdlFuncDescriptor *>(table); desc->name; ++desc)
+            functions.push_back(qdl_func_add(qdl_func_group_fetch("Statistics"), desc));
+    }
+    static void TearDownTestSuite()
+    {
+        for (QdlFunc *func : functions)
+            qdl_func_free(func);
+    }
+    static inline std::vector<QdlFunc *> functions;
+};
+
+// A result as text: the elements of an array row by row, each with 12 digits.
+static std::string compute(const TestBook &book, const char *formula)
+{
+    ParsePos pos;
+    parse_pos_init(&pos, book.wb, book.sheet(), 20, 20);
+    const OwnedExpr expr(qdl_expr_parse_str_simple(formula, &pos));
+    if (!expr)
+        return "no formula";
+    EvalPos place;
+    eval_pos_init(&place, book.sheet(), &pos.eval);
+    const OwnedValue value(qdl_expr_eval(expr.get(), &place, QDL_EXPR_EVAL_ALLOW_AREA));
+    std::string text;
+    for (int row = 0; row < value_area_get_height(value.get(), &place); ++row)
+        for (int col = 0; col < value_area_get_width(value.get(), &place); ++col) {
+            const Value *v = value_area_fetch_x_y(value.get(), col, row, &place);
+            const bool is_number = v->type == VALUE_INTEGER || v->type == VALUE_FLOAT;
+            const double x = is_number ? value_get_as_float(v) : 0;
+            text +=
+                (text.empty() ? ""
+                 : col        ? " "
+                              : ", ") +
+                (is_number ? text_printf("%.12g", std::fabs(x) < 1e-14 ? 0 : x) : std::string(value_peek_string(v)));
+        }
+    return text;
+}
+
+TEST_F(Statistics, HasAllFunctionsWithTheirHelp)
+{
+    EXPECT_EQ(functions.size(), 95u);
+    for (QdlFunc *func : functions) {
+        const TokenizedHelp help = tokenized_help_new(func);
+        const char *name = tokenized_help_find(help, "FUNCTION");
+        EXPECT_TRUE(name && qdl_ascii_strcase_equal(name, func->name)) << func->name;
+        EXPECT_TRUE(tokenized_help_find(help, "SYNTAX") && tokenized_help_find(help, "DESCRIPTION")) << func->name;
+    }
+}
+
+TEST_F(Statistics, ComputesResults)
+{
+    const TestBook book("3  | 10 | 1 | 13 | 1 | 2 | text\n"
+                        "5  | 20 | 2 | 10 | 2 | 1 | TRUE\n"
+                        "1  | 30 | 3 | 27 | 3 | 4 | 4\n"
+                        "4  |    | 4 | 24 | 4 | 3 |\n"
+                        "2  |    | 5 | 36 | 5 | 5 | =SUBTOTAL(9,A1:A5)\n"
+                        "   |    | 6 |\n"
+                        "   |    | 7 |\n"
+                        "   |    | 8 |");
+    const struct {
+        const char *formula, *result;
+    } cases[] = {
+        {"AVERAGE(A1:A5,G1:G2)", "3"},
+        {"AVERAGEA(G1:G3)", "1.66666666667"},
+        {"AVERAGE(G1)", "#DIV/0!"},
+        {"MAX(G1)", "0"},
+        {"MAXA(B4)", "#VALUE!"},
+        {"MODE(A1:A5)", "#N/A"},
+        {"LARGE(A1:A5,2)", "4"},
+        {"LARGE(A1:A5)", "4"},
+        {"LARGE(3)", "#NUM!"},
+        {"SMALL(A1:A5,2.9)", "2"},
+        {"TRIMMEAN(1,2,3,4,5,6,7,8,9,100,0.2)", "5.5"},
+        {"ZTEST(3,6,7,8,6,5,4,2,1,9,4)", "0.0905741968514"},
+        {"ZTEST(3,4)", "#DIV/0!"},
+        {"COUNT(A1:G8)", "33"},
+        {"COUNTA(A1:G8)", "35"},
+        {"SUBTOTAL(9,A1:A5,G3:G5)", "19"},
+        {"SUBTOTAL(2,G1:G5)", "1"},
+        {"SUBTOTAL(6,B5:B8)", "0"},
+        {"SUBTOTAL(12,A1)", "#NUM!"},
+        {"CRONBACH({1,2,3,4},{2,2,4,5})", "0.967032967033"},
+        {"CRONBACH(A1:A5)", "#NUM!"},
+
+        {"TDIST(1.5,10,1)", "0.0822536632227"},
+        {"TDIST(-1.5,10,1)", "0.917746336777"},
+        {"TDIST(-1.5,10,2)", "0.164507326445"},
+        {"TINV(0.05,10)", "2.22813885199"},
+        {"HYPGEOMDIST(1,4,8,20)", "0.363261093911"},
+        {"HYPGEOMDIST(1,4,8,20,1)", "0.465428276574"},
+        {"NEGBINOMDIST(10,5,0.25)", "0.0550486603752"},
+        {"GEOMDIST(3,0.25,1)", "0.68359375"},
+        {"NORMDIST(1,0,0,TRUE)", "#DIV/0!"},
+        {"NORMDIST(1,0,1,\"x\")", "#VALUE!"},
+        {"NORMINV(0.5,0,0)", "#NUM!"},
+        {"LOGNORMDIST(1,0,0)", "#DIV/0!"},
+        {"BINOMDIST(3,2,0.5,TRUE)", "#NUM!"},
+        {"FISHERINV(400)", "1"},
+        {"CAUCHY(1,1,TRUE)", "0.25"},
+        {"BETAINV(0.5,2,2,1,3)", "2"},
+        {"LANDAU(0)", "0.1788541609"},
+        {"LANDAU(-1.0000001)", "0.1513919032"},
+        {"PARETO(0,1,1)", "0"},
+
+        {"CHITEST({10,20,30},{20,20,20})", "0.00673794699909"},
+        {"FTEST(A1:A5,A1:A5)", "1"},
+        {"TTEST(C1:C8,B1:B3,2,2)", "0.00168275040883"},
+        {"TTEST(A1:A5,C1:C8,2,4)", "#NUM!"},
+        {"PROB({1,2,3},{0.2,0.3,0.5},2,3)", "0.8"},
+        {"PROB({1,2,3},{0.2,0.3,0.4},2,3)", "#NUM!"},
+        {"RANK(5,A1:A5)", "1"},
+        {"RANK(4,A1:A5,1)", "4"},
+        {"PERCENTRANK({1,2,3,4},2.5)", "0.5"},
+        {"PERCENTRANK({1,2,2,3},2)", "0.5"},
+        {"PERCENTRANK({1,1,1,2,3,4,8,11,12,13},5)", "0.583"},
+        {"QUARTILE(A1:A5,1.9)", "2"},
+        {"FREQUENCY(A1:A5,{4;2})", "2, 2, 1"},
+        {"SSMEDIAN({1,2,3,3,3,4,5})", "3"},
+        {"STEYX(B1:B3,C1:C3)", "0"},
+        {"STEYX({1,2},{3,4})", "Array version not implemented!"},
+
+        {"LINEST(D1:D5,E1:F5)", "5 2 1"},
+        {"LINEST(C1:C3,C1:C3)", "1 0"},
+        {"LINEST(C1:C3,C1:C4)", "#NUM!"},
+        {"TREND({2;4;6},{1;2;3},{4;5})", "8, 10"},
+        {"GROWTH({2;4;8},{1;2;3},4)", "16"},
+        {"FORECAST(4,B1:B3,C1:C3)", "40"},
+        {"FORECAST(4,B1:B3,C1:C2)", "#NUM!"},
+        {"INTERCEPT(B1:B3,A1:A3)", "27.5"},
+        {"SLOPE(B1:B3,C1:C3)", "10"},
+        {"LOGFIT(A1:A2,B1:B2)", "#VALUE!"},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(compute(book, c.formula), c.result) << c.formula;
+}
