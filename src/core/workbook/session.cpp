@@ -1,0 +1,178 @@
+#include "core/workbook/session.h"
+
+#include "core/base/text.h"
+#include "core/workbook/application.h"
+#include "core/workbook/workbook_control.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <glib-unix.h>
+
+#include <X11/SM/SMlib.h>
+
+#include <pwd.h>
+#include <unistd.h>
+
+static SessionWindows windows;
+static const char *program;
+static std::string directory; // where the program was started
+static SmcConn client;
+static unsigned client_watch;
+
+void qdl_session_set_windows(const SessionWindows &w)
+{
+    windows = w;
+}
+
+// ---- What the session manager keeps about the program
+
+static void set_property(const char *name, const char *type, const std::vector<std::string> &texts)
+{
+    std::vector<SmPropValue> values;
+    for (const std::string &text : texts)
+        values.push_back({int(text.size()), const_cast<char *>(text.data())});
+    SmProp property = {const_cast<char *>(name), const_cast<char *>(type), int(values.size()), values.data()};
+    SmProp *list = &property;
+    SmcSetProperties(client, 1, &list);
+}
+
+static void set_restart()
+{
+    std::vector<std::string> command = {program};
+    for (const Workbook *wb : qdl_app_workbook_list())
+        if (wb->file_format_level == FILE_FL_AUTO)
+            command.push_back(workbook_get_uri(wb));
+    set_property(SmCloneCommand, SmLISTofARRAY8, command);
+    set_property(SmRestartCommand, SmLISTofARRAY8, command);
+}
+
+// ---- Logout
+
+static WorkbookControl *main_window(const Workbook *wb)
+{
+    if (wb->wb_views.empty() || !windows.is_window)
+        return nullptr;
+    const std::vector<WorkbookControl *> &controls = wb->wb_views.front()->controls;
+    for (size_t i = controls.size(); i-- > 0;)
+        if (windows.is_window(controls[i]))
+            return controls[i];
+    return nullptr;
+}
+
+// Asks about each workbook with unsaved changes. False when the person wants to stay.
+static bool may_log_out()
+{
+    const std::vector<Workbook *> workbooks = qdl_app_workbook_list();
+    for (Workbook *wb : workbooks) {
+        g_return_val_if_fail(IS_WORKBOOK(wb), true);
+        WorkbookControl *window = main_window(wb);
+        if (!window)
+            continue;
+        windows.stop_editing(window);
+        if (!workbook_is_dirty(wb))
+            continue;
+        const char *uri = workbook_get_uri(wb);
+        const std::string question =
+            uri ? text_printf(_("Save changes to workbook '%s' before logging out?"), OwnedText(g_path_get_basename(uri)).get())
+                : _("Save changes to workbook before logging out?");
+        switch (windows.ask(window, question.c_str(), _("If you do not save, changes may be discarded."),
+                            wb != workbooks.back())) {
+        case SESSION_SAVE:
+            if (!windows.save(window))
+                return false;
+            break;
+        case SESSION_DO_NOT_SAVE:
+            break;
+        case SESSION_DO_NOT_SAVE_ANY:
+            return true;
+        case SESSION_DO_NOT_LOG_OUT:
+            return false;
+        }
+    }
+    return true;
+}
+
+static void interact(SmcConn connection, SmPointer)
+{
+    const bool log_out = may_log_out();
+    set_restart();
+    SmcInteractDone(connection, !log_out);
+    SmcSaveYourselfDone(connection, true);
+}
+
+static void save_yourself(SmcConn connection, SmPointer, int, Bool shutdown, int interact_style, Bool)
+{
+    bool saved = true;
+    if (shutdown) {
+        set_property(SmCurrentDirectory, SmARRAY8, {directory});
+        // Without leave to ask, nothing can be said about the changes.
+        saved = interact_style == SmInteractStyleAny;
+        set_restart();
+        if (saved && SmcInteractRequest(connection, SmDialogNormal, interact, nullptr))
+            return; // it answers when it is done
+        saved = false;
+    }
+    SmcSaveYourselfDone(connection, saved);
+}
+
+static void die(SmcConn, SmPointer)
+{
+    const std::vector<Workbook *> workbooks = qdl_app_workbook_list();
+    qdl_session_shutdown();
+    for (Workbook *wb : workbooks) {
+        g_return_if_fail(IS_WORKBOOK(wb));
+        workbook_set_dirty(wb, false);
+        workbook_unref(wb);
+    }
+}
+
+// ---- The connection, read by the main loop
+
+static gboolean read_messages(int, GIOCondition, void *ice)
+{
+    if (IceProcessMessages(static_cast<IceConn>(ice), nullptr, nullptr) == IceProcessMessagesSuccess)
+        return G_SOURCE_CONTINUE;
+    client_watch = 0; // the session manager is gone
+    client = nullptr;
+    return G_SOURCE_REMOVE;
+}
+
+void qdl_session_init(const char *program_path)
+{
+    if (client || !g_getenv("SESSION_MANAGER"))
+        return;
+    program = program_path;
+    directory = OwnedText(g_get_current_dir()).get();
+    // Otherwise the library ends the program when the connection breaks.
+    IceSetIOErrorHandler([](IceConn) {});
+
+    SmcCallbacks callbacks = {};
+    callbacks.save_yourself.callback = save_yourself;
+    callbacks.die.callback = die;
+    callbacks.save_complete.callback = [](SmcConn, SmPointer) {};
+    callbacks.shutdown_cancelled.callback = [](SmcConn, SmPointer) {};
+    char *client_id = nullptr, error[256] = "";
+    client = SmcOpenConnection(nullptr, nullptr, SmProtoMajor, SmProtoMinor,
+                               SmcSaveYourselfProcMask | SmcDieProcMask | SmcSaveCompleteProcMask |
+                                   SmcShutdownCancelledProcMask,
+                               &callbacks, nullptr, &client_id, sizeof error, error);
+    free(client_id);
+    if (!client) {
+        g_message("%s", error);
+        return;
+    }
+    const passwd *user = getpwuid(getuid());
+    set_property(SmProgram, SmARRAY8, {program});
+    set_property(SmUserID, SmARRAY8, {user ? user->pw_name : std::to_string(getuid())});
+    set_restart();
+    IceConn ice = SmcGetIceConnection(client);
+    client_watch = g_unix_fd_add(IceConnectionNumber(ice), G_IO_IN, read_messages, ice);
+}
+
+void qdl_session_shutdown()
+{
+    if (client_watch)
+        g_source_remove(std::exchange(client_watch, 0));
+    if (client)
+        SmcCloseConnection(std::exchange(client, nullptr), 0, nullptr);
+}
