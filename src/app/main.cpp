@@ -3,7 +3,9 @@
 #include "core/base/places.h"
 #include "core/io/open_save.h"
 #include "core/plugin/plugin.h"
+#include "core/prefs/prefs.h"
 #include "core/workbook/application.h"
+#include "core/workbook/session.h"
 #include "core/workbook/workbook.h"
 #include "gui/workbook_control_gui.h"
 #include "objects/object_view.h"
@@ -56,21 +58,44 @@ static bool parse_options(int *argc, char ***argv)
     return parsed;
 }
 
-static WorkbookView *open_file(const char *name)
+// Opens a window for each file that can be read.
+static void open_files(IOContext *ioc)
 {
-    const auto uri = ov_shell_arg_to_uri(name);
-    if (!uri || !g_file_test(name, G_FILE_TEST_EXISTS))
-        return nullptr;
-    const Ref messages(reinterpret_cast<GObject *>(cmd_context_stderr_new()));
-    const Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(messages.get())));
-    WorkbookView *view = wb_view_new_from_uri(uri->c_str(), nullptr, ioc.get(), nullptr);
-    quadrel_io_error_display(ioc.get());
-    return view;
+    for (char **file = options.files; file && *file && !initial_workbook_open_complete; ++file) {
+        const auto uri = ov_shell_arg_to_uri(*file);
+        if (!uri) {
+            g_warning("Ignoring invalid URI.");
+            continue;
+        }
+        WorkbookView *view = wb_view_new_from_uri(uri->c_str(), nullptr, ioc, nullptr);
+        if (quadrel_io_error_occurred(ioc) || quadrel_io_warning_occurred(ioc)) {
+            quadrel_io_error_display(ioc);
+            quadrel_io_error_clear(ioc);
+        }
+        if (view)
+            workbook_control_gui_new(view, nullptr);
+    }
+}
+
+static int run(IOContext *ioc)
+{
+    g_set_application_name(_("Quadrel Spreadsheet"));
+    plugins_init(QDL_CMD_CONTEXT(ioc));
+    open_files(ioc);
+    if (!initial_workbook_open_complete && !options.quit) {
+        initial_workbook_open_complete = true;
+        if (qdl_app_workbook_list().empty())
+            workbook_control_gui_new(nullptr, workbook_new_with_sheets(qdl_app_prefs->workbook_n_sheet));
+        gtk_main();
+    }
+    while (!qdl_app_workbook_list().empty())
+        workbook_unref(qdl_app_workbook_list().front());
+    return 0;
 }
 
 int main(int argc, char **argv)
 {
-    setlocale(LC_ALL, "");
+    qdl_pre_parse_init(argv[0]);
     if (!parse_options(&argc, &argv))
         return 1;
     if (options.data_dir)
@@ -82,23 +107,28 @@ int main(int argc, char **argv)
                 quadrel_lib_dir.c_str());
         return 0;
     }
-    if (!gtk_init_check(&argc, &argv)) {
-        fprintf(stderr, "%s\n", _("quadrel needs a display. Without one, start it under a virtual one: xvfb-run ./run"));
+    const char *dump = options.dump_func_defs ? options.dump_func_defs : options.dump_func_state;
+    if (!dump && !gtk_init_check(&argc, &argv)) {
+        fprintf(stderr, "%s\n",
+                _("quadrel needs a display. Without one, start it under a virtual one: xvfb-run ./run"));
         return 1;
+    }
+    if (options.geometry)
+        x_geometry = options.geometry;
+    if (!dump) {
+        workbook_control_gui_init();
+        qdl_session_init(argv[0]);
     }
     qdl_core_stage_set(CORE_STAGE_SHEET_OBJECTS, object_views_init, nullptr);
     qdl_common_init(true);
-    plugins_init(nullptr);
-    const char *name = options.files ? options.files[0] : "Book1.quadrel";
-    WorkbookView *view = open_file(name);
-    if (!view)
-        view = workbook_view_new(workbook_new_with_sheets(3));
-    Workbook *wb = wb_view_workbook(view);
-    if (!options.quit) {
-        workbook_control_gui_new(view, name);
-        gtk_main();
-    }
-    workbook_unref(wb);
+    if (dump)
+        return qdl_dump_func_defs(dump, options.dump_func_defs ? 1 : 0);
+
+    const Ref messages(reinterpret_cast<GObject *>(cmd_context_stderr_new()));
+    Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(messages.get())));
+    const int status = run(ioc.get());
+    ioc = {};
+    qdl_session_shutdown();
     qdl_shutdown();
-    return 0;
+    return status;
 }

@@ -72,9 +72,9 @@ static bool may_log_out()
         if (!workbook_is_dirty(wb))
             continue;
         const char *uri = workbook_get_uri(wb);
-        const std::string question =
-            uri ? text_printf(_("Save changes to workbook '%s' before logging out?"), OwnedText(g_path_get_basename(uri)).get())
-                : _("Save changes to workbook before logging out?");
+        const std::string question = uri ? text_printf(_("Save changes to workbook '%s' before logging out?"),
+                                                       OwnedText(g_path_get_basename(uri)).get())
+                                         : _("Save changes to workbook before logging out?");
         switch (windows.ask(window, question.c_str(), _("If you do not save, changes may be discarded."),
                             wb != workbooks.back())) {
         case SESSION_SAVE:

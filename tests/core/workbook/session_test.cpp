@@ -9,10 +9,10 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-
 // A session manager that asks its first client to save itself before a logout, and writes down what it is told.
-class SessionManager {
-public:
+class SessionManager
+{
+  public:
     SessionManager()
     {
         int ends[2];
@@ -42,7 +42,7 @@ public:
         return fgets(text, sizeof text, in) ? std::string(text, strlen(text) - 1) : "";
     }
 
-private:
+  private:
     static inline FILE *out;
     pid_t process;
     FILE *in;
@@ -50,7 +50,8 @@ private:
     static void run()
     {
         char error[256];
-        SmsInitialize("test", "1", accept, nullptr, [](char *) { return 1; }, sizeof error, error);
+        SmsInitialize(
+            "test", "1", accept, nullptr, [](char *) { return 1; }, sizeof error, error);
         int count;
         IceListenObj *listeners;
         if (!IceListenForConnections(&count, &listeners, sizeof error, error))
@@ -118,7 +119,7 @@ TEST(Session, AsksAboutUnsavedWorkbooksAtLogout)
             return answer;
         },
         [](WorkbookControl *wbc) {
-            workbook_set_dirty(wb_control_get_workbook(wbc), false);
+            workbook_set_dirty(wb_control_workbook(wbc), false);
             return true;
         },
     });
