@@ -10,6 +10,7 @@
 #include "gui/workbook_control_gui.h"
 #include "objects/object_view.h"
 #include "office/uri.h"
+#include "widgets/pictures.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -116,6 +117,7 @@ int main(int argc, char **argv)
     if (options.geometry)
         x_geometry = options.geometry;
     if (!dump) {
+        stock_icons_init();
         workbook_control_gui_init();
         qdl_session_init(argv[0]);
     }
@@ -129,6 +131,7 @@ int main(int argc, char **argv)
     const int status = run(ioc.get());
     ioc = {};
     qdl_session_shutdown();
+    pictures_shutdown();
     qdl_shutdown();
     return status;
 }

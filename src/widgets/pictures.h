@@ -1,0 +1,24 @@
+// The program's own pictures: those that buttons, pointers and pickers ask for by name, and the icons of menus and
+// toolbars, which GTK finds by their stock ids. They are drawn when they are needed, from a few strokes each.
+
+#pragma once
+
+#include <gtk/gtk.h>
+
+#include <string>
+
+// A picture by its name; null for a name that there isn't. It stays with this module.
+GdkPixbuf *qdl_app_get_pixbuf(const char *name);
+
+// Registers the stock icons, whose ids begin with "Quadrel_". Needs a display.
+void stock_icons_init();
+void pictures_shutdown();
+
+// Draws strokes into a square of that many pixels. The words, with their numbers on a square of 24 units:
+//     ink blue light green red yellow grey white        the colour of what follows
+//     w N, dash, solid                                  the width of lines, dotted or not
+//     box X Y W H, frame X Y W H, disc X Y R, ring X Y R
+//     line X Y X Y ..., poly X Y X Y ...                open, or filled
+//     text X Y SIZE WORD                                with its bottom left corner there
+//     use NAME                                          a drawing that several share
+GdkPixbuf *strokes_draw(const std::string &strokes, int size);
