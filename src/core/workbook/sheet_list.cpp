@@ -46,8 +46,9 @@ Sheet *workbook_sheet_by_name(const Workbook *wb, const char *name)
 // Cuts "(3)" off a name and returns the 3; without such a counter the name stays and the answer is 1.
 static int strip_counter(std::string &name)
 {
+    g_return_val_if_fail(!name.empty(), 1);
     const size_t open = name.rfind('(');
-    if (name.empty() || name.back() != ')' || open == std::string::npos || open + 2 >= name.size())
+    if (name.back() != ')' || open == std::string::npos || open + 2 >= name.size())
         return 1;
     int number;
     const char *end = name.data() + name.size() - 1;
@@ -77,7 +78,7 @@ std::string workbook_sheet_get_free_name(const Workbook *wb, const char *base, b
 
 // ---- The order of the sheets
 
-// While the order changes, those who read a row of sheets are linked nowhere.
+// While the order changes, those who read a row of sheets are linked nowhere. Afterwards they may read other sheets.
 class OrderChange {
 public:
     explicit OrderChange(Workbook *wb) : wb(wb)
@@ -95,6 +96,11 @@ public:
             if (!dependent_is_linked(dep) && dep->expression)
                 dependent_link(dep);
         wb->being_reordered = false;
+        for (Dependent *dep : wb->order_dependents)
+            if (wb->recursive_dirty_enabled)
+                dependent_queue_recalc(dep);
+            else
+                dep->flags |= DEPENDENT_NEEDS_RECALC;
         if (!wb->during_destruction)
             g_signal_emit_by_name(wb, "sheet_order_changed");
     }
@@ -199,12 +205,19 @@ static void forget_commands(Workbook *wb)
     });
 }
 
+// The sheet before it, or else the one after it; hidden ones are passed over as long as there is another.
 static Sheet *neighbour_of(const Workbook *wb, const Sheet *sheet)
 {
-    const int i = sheet->index_in_wb;
-    if (i > 0)
-        return wb->sheets[i - 1];
-    return i + 1 < int(wb->sheets.size()) ? wb->sheets[i + 1] : nullptr;
+    const int place = sheet->index_in_wb, count = int(wb->sheets.size());
+    for (int i = place - 1; i >= 0; --i)
+        if (wb->sheets[i]->visibility)
+            return wb->sheets[i];
+    for (int i = place + 1; i < count; ++i)
+        if (wb->sheets[i]->visibility)
+            return wb->sheets[i];
+    if (place > 0)
+        return wb->sheets[place - 1];
+    return place + 1 < count ? wb->sheets[place + 1] : nullptr;
 }
 
 void workbook_sheet_delete(Sheet *sheet)
@@ -215,6 +228,7 @@ void workbook_sheet_delete(Sheet *sheet)
     if (!sheet_is_pristine(sheet)) {
         forget_commands(wb);
         focus_other(wb, sheet, neighbour_of(wb, sheet));
+        forget_commands(wb); // turning away may have ended an edit
     }
     sheet_deps_destroy(sheet);
     workbook_sheet_detach(wb, sheet, true);

@@ -88,9 +88,13 @@ Workbook *workbook_new()
     wb->summary_info->modified = false;
     qdl_app_workbook_list_add(wb);
     for (std::optional<std::string> uri; !uri;) {
-        OwnedText name(g_strdup_printf(_("Book%d.%s"), ++count, extension ? extension : "quadrel"));
+        if (!extension)
+            extension = "quadrel";
+        const OwnedText name(g_strdup_printf(_("Book%d.%s"), ++count, extension));
         OwnedText encoded(g_filename_from_utf8(name.get(), -1, nullptr, nullptr, nullptr));
-        uri = ov_filename_to_uri(encoded ? encoded.get() : name.get());
+        if (!encoded) // the file system can't write the translated name
+            encoded.reset(g_strdup_printf("Book%d.%s", count, extension));
+        uri = ov_filename_to_uri(encoded.get());
         if (uri)
             workbook_set_uri(wb, uri->c_str());
     }
@@ -348,4 +352,6 @@ void workbook_detach_view(WorkbookView *wbv)
         }
     std::erase(wbv->wb->wb_views, wbv);
     wbv->wb = nullptr;
+    wbv->current_sheet = nullptr;
+    wbv->current_sheet_view = nullptr;
 }

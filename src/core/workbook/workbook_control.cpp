@@ -75,7 +75,7 @@ void wb_control_init_state(WorkbookControl *wbc)
     g_return_if_fail(IS_WORKBOOK_CONTROL(wbc));
     command_setup_combos(wbc);
     for (const Sheet *sheet : wb_control_workbook(wbc)->sheets)
-        if (SheetView *sv = sheet_get_view(sheet, wbc->wb_view))
+        if (SheetView *sv = sheet_get_view(sheet, wbc->wb_view); sv && sheet->visibility)
             wb_control_sheet_add(wbc, sv);
     if (auto *init = object_class<WorkbookControlClass>(wbc)->init_state)
         init(wbc);

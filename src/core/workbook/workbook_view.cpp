@@ -18,6 +18,8 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
+
 static void workbook_view_end(WorkbookView *wbv)
 {
     wb_view_each_control(wbv, [](WorkbookControl *wbc) {
@@ -47,6 +49,9 @@ WorkbookView *workbook_view_new(Workbook *wb)
     wb_view_auto_expr(wbv, _("Sum"), "sum");
     for (Sheet *sheet : wb->sheets)
         wb_view_sheet_add(wbv, sheet);
+    const auto shown = std::find_if(wb->sheets.begin(), wb->sheets.end(), [](Sheet *sheet) { return sheet->visibility; });
+    if (shown != wb->sheets.end())
+        wb_view_sheet_focus(wbv, *shown);
     return wbv;
 }
 
@@ -79,7 +84,9 @@ bool wb_view_is_protected(const WorkbookView *wbv, bool check_sheet)
 void wb_view_sheet_add(WorkbookView *wbv, Sheet *new_sheet)
 {
     g_return_if_fail(IS_WORKBOOK_VIEW(wbv));
-    SheetView *sv = sheet_view_new(new_sheet, wbv);
+    SheetView *sv = sheet_get_view(new_sheet, wbv); // a sheet that was hidden has kept its view
+    if (!sv)
+        sv = sheet_view_new(new_sheet, wbv);
     if (!wbv->current_sheet) {
         wbv->current_sheet = new_sheet;
         wbv->current_sheet_view = sv;
@@ -87,7 +94,8 @@ void wb_view_sheet_add(WorkbookView *wbv, Sheet *new_sheet)
         wb_view_menus_update(wbv);
         wb_view_auto_expr_recalc(wbv);
     }
-    wb_view_each_control(wbv, [&](WorkbookControl *wbc) { wb_control_sheet_add(wbc, sv); });
+    if (new_sheet->visibility)
+        wb_view_each_control(wbv, [&](WorkbookControl *wbc) { wb_control_sheet_add(wbc, sv); });
 }
 
 void wb_view_sheet_focus(WorkbookView *wbv, Sheet *sheet)

@@ -61,3 +61,37 @@ TEST(SheetList, Reorders)
     EXPECT_EQ(order(book), "A B C");
     EXPECT_TRUE(book.wbc->was_told("sheet_move C 2"));
 }
+
+TEST(SheetList, SumsOverSheetsFollowTheirOrder)
+{
+    TestBook book("[A]\n1\n[B]\n2\n[C]\n4\n[D]\n=SUM(A:B!A1) | =SUM(B:A!A1)");
+    EXPECT_EQ(book.value("D!A1"), "3");
+    EXPECT_TRUE(workbook_sheet_move(book.sheet("C"), -1));
+    workbook_recalc(book.wb);
+    EXPECT_EQ(book.value("D!A1"), "7");
+    EXPECT_EQ(book.value("D!B1"), "7");
+}
+
+TEST(SheetList, HiddenSheetsAreNotShownAndComeBackAsTheyWere)
+{
+    TestBook book("[A]\n[B]\n[C]");
+    wb_view_sheet_focus(book.wbv, book.sheet("B"));
+    sv_selection_add_pos(wb_view_cur_sheet_view(book.wbv), 3, 4);
+    sheet_set_visibility(book.sheet("B"), false);
+    EXPECT_EQ(wb_view_cur_sheet(book.wbv), book.sheet("A"));
+    wb_view_sheet_focus(book.wbv, book.sheet("C"));
+    sheet_set_visibility(book.sheet("C"), false);
+    EXPECT_EQ(wb_view_cur_sheet(book.wbv), book.sheet("A")) << "not the hidden one between them";
+
+    book.wbc->calls.clear();
+    wb_control_init_state(book.wbc);
+    EXPECT_TRUE(book.wbc->was_told("sheet_add A"));
+    EXPECT_FALSE(book.wbc->was_told("sheet_add B"));
+    sheet_set_visibility(book.sheet("B"), true);
+    EXPECT_TRUE(book.wbc->was_told("sheet_add B"));
+    ASSERT_EQ(book.sheet("B")->sheet_views.size(), 1u);
+    EXPECT_EQ(selection_to_string(book.sheet("B")->sheet_views.front(), false), "$D$5,$A$1");
+
+    sheet_set_visibility(book.sheet("A"), false);
+    EXPECT_EQ(wb_view_cur_sheet(workbook_view_new(book.wb)), book.sheet("B"));
+}
