@@ -79,7 +79,21 @@ static void respan(Cell *cell, int &left, int &right)
     cell_unregister_span(cell);
     cell_calc_span(cell, &new_left, &new_right);
     cell_register_span(cell, new_left, new_right);
-    widen(left, right, new_left, new_right);
+    if (new_left != new_right)
+        widen(left, right, new_left, new_right);
+}
+
+// The texts on both sides of a cell that lost its contents may flow over it now.
+static void respan_neighbours(const Cell *cell, int &left, int &right)
+{
+    const Sheet *sheet = cell->base.sheet;
+    for (const int step : {-1, 1})
+        for (int col = cell->pos.col + step; col >= 0 && col <= sheet->cols.max_used; col += step)
+            if (Cell *beside = sheet_cell_get(sheet, col, cell->pos.row);
+                beside && (!cell_is_empty(beside) || cell_has_expr(beside))) {
+                respan(beside, left, right);
+                break;
+            }
 }
 
 void sheet_cell_calc_span(Cell *cell, SpanUpdateFlags flags)
@@ -108,6 +122,8 @@ void sheet_cell_calc_span(Cell *cell, SpanUpdateFlags flags)
         widen(left, right, merged->start.col, merged->end.col);
     } else {
         respan(cell, left, right);
+        if (cell_is_empty(cell) && !cell_has_expr(cell))
+            respan_neighbours(cell, left, right);
     }
     const Range changed = {{left, cell->pos.row}, {right, cell->pos.row}};
     each_control(sheet, [&](SheetControl *sc) { sc_redraw_range(sc, &changed); });

@@ -82,14 +82,14 @@ Workbook *workbook_new()
     static int count = 0; // a number is never used twice
     const QdlFileSaver *saver = qdl_file_saver_get_default();
     const char *extension = saver ? qdl_file_saver_get_extension(saver) : nullptr;
+    if (!extension)
+        extension = "quadrel";
     auto *wb = static_cast<Workbook *>(g_object_new(workbook_get_type(), nullptr));
     wb->summary_info.reset(summary_info_new());
     summary_info_default(wb->summary_info.get());
     wb->summary_info->modified = false;
     qdl_app_workbook_list_add(wb);
     for (std::optional<std::string> uri; !uri;) {
-        if (!extension)
-            extension = "quadrel";
         const OwnedText name(g_strdup_printf(_("Book%d.%s"), ++count, extension));
         OwnedText encoded(g_filename_from_utf8(name.get(), -1, nullptr, nullptr, nullptr));
         if (!encoded) // the file system can't write the translated name
