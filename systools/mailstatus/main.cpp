@@ -124,8 +124,9 @@ int main()
         XFlush(display);
 
         // No event is asked for: those that come all the same, such as a changed pointer mapping, start the next poll.
+        // XFlush may have read one already, and the connection then stays silent.
         pollfd connection{ConnectionNumber(display), POLLIN, 0};
-        if (poll(&connection, 1, seconds_between_polls * 1000) != 0)
+        if (XEventsQueued(display, QueuedAlready) || poll(&connection, 1, seconds_between_polls * 1000) != 0)
             while (XPending(display)) {
                 XEvent event;
                 XNextEvent(display, &event);

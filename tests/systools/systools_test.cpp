@@ -139,6 +139,7 @@ class Mailstatus : public testing::Test
         put_on_path(folder);
         display = XOpenDisplay(nullptr);
         XSelectInput(display, DefaultRootWindow(display), PropertyChangeMask);
+        XSync(display, False); // before the tool can publish anything
     }
     ~Mailstatus() override
     {
