@@ -36,7 +36,7 @@ uint_ptr HtmlCanvas::create_font(const char *face, int size, int weight, litehtm
     std::string families = face; // a list, of which some names may stand in quotes
     std::erase_if(families, [](char c) { return c == '"' || c == '\''; });
     pango_font_description_set_family(description.get(), families.c_str());
-    pango_font_description_set_absolute_size(description.get(), size * PANGO_SCALE);
+    pango_font_description_set_absolute_size(description.get(), std::max(size, 0) * PANGO_SCALE);
     pango_font_description_set_weight(description.get(), PangoWeight(weight));
     pango_font_description_set_style(description.get(),
                                      style == litehtml::fontStyleItalic ? PANGO_STYLE_ITALIC : PANGO_STYLE_NORMAL);
@@ -278,7 +278,8 @@ void HtmlCanvas::transform_text(std::string &text, litehtml::text_transform tran
 
 void HtmlCanvas::import_css(std::string &text, const std::string &url, std::string &)
 {
-    text = page_read(page_find(page_path(url), page).file).value_or("");
+    const std::string file = page_find(page_path(url), page).file;
+    text = sheets.insert(file).second ? page_read(file).value_or("") : "";
 }
 
 void HtmlCanvas::set_clip(const position &place, const litehtml::border_radiuses &radius, bool, bool)

@@ -8,10 +8,12 @@
 #include <litehtml/litehtml.h>
 
 #include <map>
+#include <set>
 #include <string>
 
-class HtmlCanvas final : public litehtml::document_container {
-public:
+class HtmlCanvas final : public litehtml::document_container
+{
+  public:
     // `widget` lends its fonts.
     explicit HtmlCanvas(GtkWidget *widget) : widget(widget) {}
 
@@ -20,7 +22,12 @@ public:
     std::string clicked;     // the address of the link that was clicked last
     std::string cursor;      // the pointer that the page wants, by its CSS name
 
-    void forget_pictures() { pictures.clear(); }
+    // Before a new page, which reads its files again.
+    void forget_files()
+    {
+        pictures.clear();
+        sheets.clear();
+    }
 
     litehtml::uint_ptr create_font(const char *face, int size, int weight, litehtml::font_style style,
                                    unsigned decoration, litehtml::font_metrics *metrics) override;
@@ -59,10 +66,11 @@ public:
     void begin(cairo_t *target) { cr = target; }
     void end() { cr = nullptr; }
 
-private:
+  private:
     GdkPixbuf *picture(const char *url);
 
     GtkWidget *widget;
     cairo_t *cr = nullptr;
     std::map<std::string, Ref<GdkPixbuf>> pictures; // null for those that can't be read
+    std::set<std::string> sheets; // each is read once for a page: they may import each other in a circle
 };

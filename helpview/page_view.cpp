@@ -171,7 +171,7 @@ GtkWidget *page_view_new()
 void page_view_show(PageView *view, const std::string &text, const std::string &file, const std::string &part)
 {
     view->canvas->page = file;
-    view->canvas->forget_pictures();
+    view->canvas->forget_files();
     view->canvas->cursor.clear();
     view->part = part;
     view->document = litehtml::document::createFromUTF8(text.c_str(), view->canvas.get(), &view->styles);

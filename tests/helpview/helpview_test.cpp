@@ -185,6 +185,14 @@ TEST_F(ViewerTest, ShowsThePicturesOfThePage)
     EXPECT_EQ(colour(60, 20), "lime");
 }
 
+TEST_F(ViewerTest, ReadsAStyleSheetThatImportsItselfOnce)
+{
+    folder.write("circle.css", "@import url(circle.css); p { background: yellow; height: 400px; margin: 0 }");
+    write_page("a.html", "lime", "<link rel=stylesheet href=circle.css><p></p>");
+    open(folder / "a.html");
+    EXPECT_EQ(colour(), "yellow");
+}
+
 TEST_F(ViewerTest, SaysWhenAPageIsMissing)
 {
     testing::internal::CaptureStderr();
