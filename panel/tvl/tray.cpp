@@ -64,5 +64,5 @@ void tvl_system_tray_own(GtkWidget *window)
     GdkWindow *owner = gtk_widget_get_window(window);
     XSetSelectionOwner(gdk_x11_get_default_xdisplay(), tvl_atom("_NET_SYSTEM_TRAY_S0"), GDK_WINDOW_XID(owner),
                        CurrentTime);
-    gdk_window_add_filter(owner, report_request, nullptr);
+    gdk_window_add_filter(nullptr, report_request, nullptr); // a request may name the window that wants to dock
 }
