@@ -407,7 +407,13 @@ static bool next_cell(const Sheet *sheet, CellPos &pos, const Range &bound, bool
                                        : advance(pos.row, pos.col, bound.start.row, bound.end.row, bound.start.col, bound.end.col);
         if (!inside)
             return false;
-        if (sheet_col_is_hidden(sheet, pos.col) || sheet_row_is_hidden(sheet, pos.row))
+        const bool col_hidden = sheet_col_is_hidden(sheet, pos.col), row_hidden = sheet_row_is_hidden(sheet, pos.row);
+        const CellPos &last = forward ? bound.end : bound.start;
+        if (horizontal && row_hidden) // nothing more in this line
+            pos.col = last.col;
+        else if (!horizontal && col_hidden)
+            pos.row = last.row;
+        if (col_hidden || row_hidden)
             continue;
         const Range *merged = respect_merges ? sheet_merge_contains_pos(sheet, &pos) : nullptr;
         if (!merged)
