@@ -37,6 +37,7 @@ struct QdlAppFields {
     std::optional<Range> clipboard_cut_range;
     std::vector<std::string> history_list; // URIs, the most recent first
     std::vector<Workbook *> workbook_list; // no references held
+    GtkWidget *pref_dialog = nullptr;      // not owned
 };
 struct QdlApp : GObject, QdlAppFields {};
 struct QdlAppClass : GObjectClass {};
@@ -335,6 +336,25 @@ double qdl_app_dpi_to_pixels()
     return std::min(qdl_app_display_dpi_get(true), qdl_app_display_dpi_get(false)) / 72;
 }
 
+GtkWidget *qdl_app_get_pref_dialog()
+{
+    g_return_val_if_fail(app != nullptr, nullptr);
+    return app->pref_dialog;
+}
+
+void qdl_app_set_pref_dialog(GtkWidget *dialog)
+{
+    g_return_if_fail(app != nullptr);
+    app->pref_dialog = dialog;
+}
+
+void qdl_app_release_pref_dialog()
+{
+    g_return_if_fail(app != nullptr);
+    if (app->pref_dialog)
+        gtk_widget_destroy(app->pref_dialog);
+}
+
 // ---- What plugins add to every window
 
 ExtraUI *qdl_app_add_extra_ui(std::vector<QdlAction> actions, const char *layout, void *user_data)
@@ -444,6 +464,7 @@ void qdl_app_keep_dead_sheet(Sheet *sheet)
 
 void qdl_shutdown()
 {
+    qdl_app_release_pref_dialog();
     qdl_app_clipboard_clear(true);
     plugins_shutdown();
     for (size_t i = std::size(stages); i-- > 0;)

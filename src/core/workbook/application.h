@@ -16,6 +16,7 @@
 struct CellRegion;
 struct SheetObject;
 struct WorkbookControl;
+typedef struct _GtkWidget GtkWidget;
 
 struct QdlApp;
 QdlApp *qdl_app_get_app(); // for its signals; null before the start and after the end
@@ -52,6 +53,11 @@ bool qdl_app_use_transition_keys();
 void qdl_app_set_transition_keys(bool state);
 double qdl_app_display_dpi_get(bool horizontal);
 double qdl_app_dpi_to_pixels(); // pixels in a point
+
+// The open preferences dialog, or null. The dialog enters itself and takes itself out when it closes.
+GtkWidget *qdl_app_get_pref_dialog();
+void qdl_app_set_pref_dialog(GtkWidget *dialog);
+void qdl_app_release_pref_dialog(); // closes it
 
 // An action that a plugin offers in every window.
 struct QdlAction {
