@@ -164,6 +164,38 @@ static const struct {
      }},
     {"Push Object to the Back",
      [](TestBook &book) { cmd_object_raise(book.wbc, book.sheet()->sheet_objects.front(), CMD_OBJECT_PUSH_TO_BACK); }},
+    {"Inserting 2 columns before B", [](TestBook &book) { cmd_insert_cols(book.wbc, book.sheet(), 1, 2); }},
+    {"Inserting 1 row before 3", [](TestBook &book) { cmd_insert_rows(book.wbc, book.sheet(), 2, 1); }},
+    {"Deleting columns A:C", [](TestBook &book) { cmd_delete_cols(book.wbc, book.sheet(), 0, 3); }},
+    {"Deleting rows 1:2", [](TestBook &book) { cmd_delete_rows(book.wbc, book.sheet(), 0, 2); }},
+    {"Setting width of columns A, C, E, G, ... to 50 pixels",
+     [](TestBook &book) {
+         cmd_resize_colrow(book.wbc, book.sheet(), true, {{0, 0}, {2, 2}, {4, 4}, {6, 6}, {8, 8}, {10, 10}}, 50);
+     }},
+    {"Setting default height of rows to 20.00pts",
+     [](TestBook &book) { cmd_colrow_std_size(book.wbc, book.sheet(), false, 20); }},
+    {"Hide rows",
+     [](TestBook &book) {
+         select(book, {"A2:A3"});
+         cmd_selection_colrow_hide(book.wbc, false, false);
+     }},
+    {"Group columns B:C",
+     [](TestBook &book) {
+         select(book, {"B1:C3"});
+         cmd_selection_group(book.wbc, true, true);
+     }},
+    {"Define Name half",
+     [](TestBook &book) {
+         ParsePos pp;
+         parse_pos_init(&pp, book.wb, nullptr, 0, 0);
+         cmd_define_name(book.wbc, "half", &pp, qdl_expr_parse_str_simple("total/2", &pp));
+     }},
+    {"Update Name total",
+     [](TestBook &book) {
+         ParsePos pp;
+         parse_pos_init(&pp, book.wb, nullptr, 0, 0);
+         cmd_define_name(book.wbc, "total", &pp, qdl_expr_parse_str_simple("Data!$A$7", &pp));
+     }},
 };
 
 static void fill(TestBook &book)
@@ -251,7 +283,7 @@ TEST(Undo, LeadsBackThroughAnyHistory)
         const std::string name = range_name(&range);
         select(book, {name.c_str()});
         const std::string corner = cellpos_as_string(&wb_control_cur_sheet_view(book.wbc)->edit_pos);
-        switch (below(11)) {
+        switch (below(12)) {
         case 0:
         case 1:
             book.type(corner.c_str(), texts[below(std::size(texts))]);
@@ -287,6 +319,12 @@ TEST(Undo, LeadsBackThroughAnyHistory)
             below(2) ? cmd_shift_rows(book.wbc, sheet, range.start.col, range.start.row, range.end.row, below(3) - 1)
                      : cmd_copyrel(book.wbc, 0, -1, "Copy down");
             break;
+        case 11: {
+            const auto change = below(2) ? (below(2) ? cmd_insert_cols : cmd_insert_rows)
+                                         : (below(2) ? cmd_delete_cols : cmd_delete_rows);
+            change(book.wbc, sheet, below(5), 1 + below(2));
+            break;
+        }
         case 10: { // over twice the range, in any direction
             const bool down = below(2), inverse = below(2);
             const int w = range_width(&range), h = range_height(&range);
