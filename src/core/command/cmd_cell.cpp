@@ -1,6 +1,7 @@
 #include "core/command/cmd_cell.h"
 
 #include "core/base/text.h"
+#include "core/command/autocorrect.h"
 #include "core/command/cell_region.h"
 #include "core/command/object_changes.h"
 #include "core/formula/parser.h"
@@ -90,7 +91,7 @@ bool cmd_set_text(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, const 
     auto *me = CmdSetText_new();
     me->sheet = sheet;
     me->pos = *pos;
-    me->text = new_text;
+    me->text = autocorrect_tool(new_text);
     if (markup)
         me->markup.reset(pango_attr_list_ref(markup));
     const Range range = {*pos, *pos};

@@ -1,0 +1,135 @@
+#include "core/command/autocorrect.h"
+
+#include "core/prefs/prefs_store.h"
+
+#include <glib.h>
+
+#include <iterator>
+
+static constexpr char FOLDER[] = "/apps/quadrel/autocorrect";
+
+static struct {
+    const char *key;
+    bool enabled;
+} features[] = {
+    {"/apps/quadrel/autocorrect/init-caps", true},
+    {"/apps/quadrel/autocorrect/first-letter", true},
+    {"/apps/quadrel/autocorrect/names-of-days", true},
+    {"/apps/quadrel/autocorrect/replace", true},
+};
+
+static struct {
+    const char *key;
+    std::vector<std::string> words;
+} exceptions[] = {
+    {"/apps/quadrel/autocorrect/init-caps-list", {}},
+    {"/apps/quadrel/autocorrect/first-letter-list", {}},
+};
+
+static void load()
+{
+    for (auto &feature : features)
+        feature.enabled = ov_conf_load_bool(feature.key, true);
+    for (auto &list : exceptions)
+        list.words = ov_conf_load_str_list(list.key);
+}
+
+static void load_once()
+{
+    static unsigned monitor;
+    if (monitor)
+        return;
+    load();
+    monitor = ov_conf_add_monitor(FOLDER, [](const char *) { load(); });
+}
+
+template <class List> static bool is_known(const List &list, int number)
+{
+    if (number >= 0 && number < int(std::size(list)))
+        return true;
+    g_warning("Invalid autocorrect feature %d.", number);
+    return false;
+}
+
+bool autocorrect_get_feature(int feature)
+{
+    load_once();
+    return !is_known(features, feature) || features[feature].enabled;
+}
+
+void autocorrect_set_feature(int feature, bool value)
+{
+    if (is_known(features, feature))
+        features[feature].enabled = value;
+}
+
+std::vector<std::string> autocorrect_get_exceptions(int list)
+{
+    load_once();
+    return is_known(exceptions, list) ? exceptions[list].words : std::vector<std::string>();
+}
+
+void autocorrect_set_exceptions(int list, const std::vector<std::string> &words)
+{
+    if (is_known(exceptions, list))
+        exceptions[list].words = words;
+}
+
+void autocorrect_store_config()
+{
+    for (int i : {AUTOCORRECT_INITIAL_CAPS, AUTOCORRECT_FIRST_LETTER}) {
+        ov_conf_set_bool(features[i].key, features[i].enabled);
+        ov_conf_set_str_list(exceptions[i].key, exceptions[i].words);
+    }
+    for (int i : {AUTOCORRECT_DAY_NAMES, AUTOCORRECT_REPLACE})
+        ov_conf_set_bool(features[i].key, features[i].enabled);
+    ov_conf_sync();
+}
+
+// ---- Correcting
+
+// The second of two capitals at the start of a word was held too long, when a small letter follows.
+static std::string correct_initial_caps(const std::string &text)
+{
+    enum { BEFORE_WORD, IN_WORD, ONE_CAPITAL, TWO_CAPITALS } state = BEFORE_WORD;
+    std::string result;
+    size_t last = 0; // where the last character begins in the result
+    for (const char *p = text.c_str(); *p; p = g_utf8_next_char(p)) {
+        const gunichar c = g_utf8_get_char(p);
+        switch (state) {
+        case BEFORE_WORD:
+            state = g_unichar_isupper(c) ? ONE_CAPITAL : g_unichar_isalpha(c) ? IN_WORD : BEFORE_WORD;
+            break;
+        case IN_WORD:
+            state = g_unichar_isspace(c) ? BEFORE_WORD : IN_WORD;
+            break;
+        case ONE_CAPITAL:
+            state = g_unichar_isupper(c) ? TWO_CAPITALS : IN_WORD;
+            break;
+        case TWO_CAPITALS:
+            if (g_unichar_islower(c)) {
+                char small[6];
+                const int length = g_unichar_to_utf8(g_unichar_tolower(g_utf8_get_char(result.c_str() + last)), small);
+                result.replace(last, std::string::npos, small, size_t(length));
+            }
+            state = IN_WORD;
+            break;
+        }
+        last = result.size();
+        result.append(p, size_t(g_utf8_next_char(p) - p));
+    }
+    return result;
+}
+
+std::string autocorrect_tool(const char *text)
+{
+    load_once();
+    std::string result = text;
+    if (features[AUTOCORRECT_INITIAL_CAPS].enabled)
+        result = correct_initial_caps(result);
+    if (features[AUTOCORRECT_DAY_NAMES].enabled)
+        for (const char *day : {"monday", "tuesday", "wednesday", "thursday", "friday", "saturday", "sunday"})
+            if (const size_t found = result.find(day); found != std::string::npos)
+                result[found] = g_ascii_toupper(result[found]);
+    return result;
+}
