@@ -323,13 +323,11 @@ static void show(Panel &panel, PanelPlace place, const char *geometry)
     gtk_widget_show(panel.box);
     if (geometry)
         gtk_window_parse_geometry(window, geometry);
+    gtk_widget_show(panel.window);
     if (place == PANEL_DOCKED) {
-        gtk_widget_realize(panel.window);
         gtk_window_move(window, -1, 0);
         tvl_system_tray_dock(panel.window);
-    }
-    gtk_widget_show(panel.window);
-    if (place == PANEL_TRAY)
+    } else if (place == PANEL_TRAY)
         tvl_system_tray_own(panel.window);
 }
 

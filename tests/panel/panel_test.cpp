@@ -183,3 +183,33 @@ TEST_F(PanelTest, ALauncherStartsItsProgramOnce)
     EXPECT_EQ(d.next_messages(), "_NET_ACTIVE_WINDOW 1 0");
     kill(process, SIGTERM);
 }
+
+// A tray shows a window as it is at the moment of the request.
+TEST_F(PanelTest, AsksToBeDockedOnceItHasItsSize)
+{
+    TestDesktop &d = test_desktop();
+    const Window tray = d.make_window("Tray");
+    XSetSelectionOwner(d.others, d.atom("_NET_SYSTEM_TRAY_S0"), tray, CurrentTime);
+    XSelectInput(d.others, d.root(), SubstructureNotifyMask);
+    d.messages();
+    ASSERT_TRUE(panel_load_icons());
+    panel_open(panel, PANEL_DOCKED, nullptr);
+
+    std::map<Window, int> widths;
+    Window docked = None;
+    TestDesktop::wait_for([&] {
+        while (!docked && XPending(d.others)) {
+            XEvent event;
+            XNextEvent(d.others, &event);
+            if (event.type == CreateNotify)
+                widths[event.xcreatewindow.window] = event.xcreatewindow.width;
+            else if (event.type == ConfigureNotify)
+                widths[event.xconfigure.window] = event.xconfigure.width;
+            else if (event.type == ClientMessage && event.xclient.window == tray)
+                docked = event.xclient.data.l[2];
+        }
+        return docked != None;
+    });
+    EXPECT_EQ(widths[docked], 576);
+    XSetSelectionOwner(d.others, d.atom("_NET_SYSTEM_TRAY_S0"), None, CurrentTime);
+}
