@@ -3,6 +3,7 @@
 #include "core/base/places.h"
 #include "core/command/cell_region.h"
 #include "core/command/cmd_object.h"
+#include "core/file/text_format.h"
 #include "core/file/xml_format.h"
 #include "core/formula/expr.h"
 #include "core/formula/function.h"
@@ -413,6 +414,7 @@ static const struct {
     {functions_init, functions_shutdown},
     {qdl_hlink_init, nullptr},
     {xml_init, nullptr},
+    {stf_init, nullptr},
 };
 
 // What the floors above the core have entered, in the order of the stages; they start last and stop first.

@@ -87,7 +87,7 @@ TEST_F(OpenSave, SavedWorkbookComesBackClean)
 
 TEST_F(OpenSave, RefusesWhatItCannotRead)
 {
-    folder.write("plain.test", "no such thing");
+    folder.write("plain.test", std::string("no\0text", 7)); // a text would be read as one
     folder.write("damaged.other", "TESTdamaged");
     const size_t books = qdl_app_workbook_list().size();
     for (const char *name : {"plain.test", "damaged.other", "missing.test"})

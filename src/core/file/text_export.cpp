@@ -1,0 +1,134 @@
+#include "core/file/text_export.h"
+
+#include "core/base/own.h"
+#include "core/sheet/cell_store.h"
+
+namespace
+{
+
+std::string utf8(gunichar c)
+{
+    char text[6];
+    return std::string(text, size_t(g_unichar_to_utf8(c, text)));
+}
+
+// Turns pieces of text into the wanted character set.
+class Converter
+{
+  public:
+    explicit Converter(const StfExportOptions &options)
+    {
+        if (!options.charset || *options.charset == "UTF-8")
+            return;
+        target = *options.charset + (options.transliterate_mode == TRANSLITERATE_ON ? "//TRANSLIT" : "");
+        // Some sets begin every text with a mark of their byte order. Only the first piece may have it.
+        const std::string one = convert("x", nullptr), two = convert("xx", nullptr);
+        mark = one.size() - (two.size() - one.size());
+    }
+
+    std::string operator()(const std::string &text)
+    {
+        if (target.empty() || text.empty())
+            return text;
+        GError *err = nullptr;
+        std::string converted = convert(text, &err);
+        if (const OwnedGError error{err}) {
+            g_warning("stf-export in %s charset : %s", target.c_str(), error->message);
+            g_warning("the following cell will be exported as UTF-8 :\n%s", text.c_str());
+            return text;
+        }
+        return std::exchange(is_first, false) ? converted : converted.substr(mark);
+    }
+
+  private:
+    std::string convert(const std::string &text, GError **err) const
+    {
+        gsize length = 0;
+        const OwnedText converted(
+            g_convert(text.c_str(), gssize(text.size()), target.c_str(), "UTF-8", nullptr, &length, err));
+        return converted ? std::string(converted.get(), length) : std::string();
+    }
+
+    std::string target;
+    size_t mark = 0;
+    bool is_first = true;
+};
+
+} // namespace
+
+static std::string quoted(const StfExportOptions &options, const std::string &text)
+{
+    const std::string quote = utf8(options.quoting_char);
+    const bool needed = text.find_first_of(" \t\r\n") != std::string::npos || text.find(quote) != std::string::npos ||
+                        text.find(utf8(options.cell_separator)) != std::string::npos;
+    if (options.quoting_mode != QUOTING_ALWAYS && (options.quoting_mode != QUOTING_WHEN_NEEDED || !needed))
+        return text;
+    std::string result = quote;
+    for (size_t at = 0; at < text.size();) {
+        const size_t next = std::min(text.find(quote, at), text.size());
+        result.append(text, at, next - at);
+        if (next < text.size())
+            result += quote + quote;
+        at = next + quote.size();
+    }
+    return result + quote;
+}
+
+static std::string text_of(const StfExportOptions &options, Cell *cell)
+{
+    if (!cell || !cell->value)
+        return "";
+    return options.format_mode ? cell_get_rendered_text(cell) : OwnedText(value_get_as_string(cell->value)).get();
+}
+
+static const char *terminator_of(const StfExportOptions &options)
+{
+    switch (options.terminator_type) {
+    case TERMINATOR_LF:
+        return "\n";
+    case TERMINATOR_CR:
+        return "\r";
+    case TERMINATOR_CRLF:
+        return "\r\n";
+    default:
+        g_warning("Unknown line terminator, defaulting to \\n");
+        return "\n";
+    }
+}
+
+static bool stf_export_sheet(const StfExportOptions &options, Converter &convert, Sheet *sheet)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), false);
+    const std::string separator = utf8(options.cell_separator), terminator = terminator_of(options);
+    const Range area = sheet_get_extent(sheet, false);
+    for (int row = area.start.row; row <= area.end.row; ++row)
+        for (int col = area.start.col; col <= area.end.col; ++col) {
+            Cell *cell = sheet_cell_get(sheet, col, row);
+            if (cell && !options.write_func(convert(quoted(options, text_of(options, cell)))))
+                return false;
+            if (!options.write_func(convert(col < area.end.col ? separator : terminator)))
+                return false;
+        }
+    return true;
+}
+
+bool stf_export(const StfExportOptions &export_options)
+{
+    g_return_val_if_fail(export_options.terminator_type != TERMINATOR_TYPE_UNKNOWN, false);
+    g_return_val_if_fail(export_options.cell_separator != 0, false);
+    g_return_val_if_fail(!export_options.sheet_list.empty(), false);
+    g_return_val_if_fail(export_options.quoting_mode != QUOTING_MODE_UNKNOWN, false);
+    g_return_val_if_fail(export_options.quoting_char != 0, false);
+    g_return_val_if_fail(export_options.write_func != nullptr, false);
+    Converter convert(export_options);
+    for (Sheet *sheet : export_options.sheet_list)
+        if (!stf_export_sheet(export_options, convert, sheet))
+            return false;
+    return true;
+}
+
+bool stf_export_can_transliterate()
+{
+    const OwnedText text(g_convert("G\xc3\xbcnther", -1, "ASCII//TRANSLIT", "UTF-8", nullptr, nullptr, nullptr));
+    return bool(text);
+}

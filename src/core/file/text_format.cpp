@@ -1,0 +1,236 @@
+#include "core/file/text_format.h"
+
+#include "core/base/text.h"
+#include "core/command/cmd_paste.h"
+#include "core/formula/print.h"
+#include "core/formula/recalc.h"
+#include "core/formula/reference_text.h"
+#include "core/io/file_format.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/sheet_update.h"
+#include "core/style/format_render.h"
+#include "core/workbook/selection.h"
+#include "core/workbook/sheet_list.h"
+#include "core/workbook/workbook.h"
+
+#include <glib/gi18n-lib.h>
+
+static StfWizards wizards;
+
+void stf_set_wizards(const StfWizards &w)
+{
+    wizards = w;
+}
+
+static QdlCmdContext *window_of(const IOContext *ioc)
+{
+    return QDL_CMD_CONTEXT(ioc->impl.get());
+}
+
+static void import_failed(IOContext *ioc, const char *message)
+{
+    qdl_cmd_context_error_import(QDL_CMD_CONTEXT(ioc), message);
+}
+
+// ---- Reading
+
+static std::optional<std::string> read_all(IOContext *ioc, GsfInput *input)
+{
+    const gsf_off_t size = gsf_input_size(input);
+    std::string data(size_t(std::max<gsf_off_t>(size, 0)), '\0');
+    if (size < 0 || gsf_input_seek(input, 0, G_SEEK_SET) ||
+        (size > 0 && !gsf_input_read(input, data.size(), reinterpret_cast<guint8 *>(data.data())))) {
+        import_failed(ioc, _("Error while trying to read file"));
+        return std::nullopt;
+    }
+    return data;
+}
+
+static Sheet *sheet_for(Workbook *wb, GsfInput *input)
+{
+    const char *name = gsf_input_name(input);
+    const OwnedText base(g_path_get_basename(name ? name : _("Sheet")));
+    const OwnedText readable(g_filename_display_name(base.get()));
+    Sheet *sheet = sheet_new(wb, readable.get());
+    workbook_sheet_attach(wb, sheet, nullptr);
+    return sheet;
+}
+
+static void fill_sheet(IOContext *ioc, StfParseOptions *po, const std::string &text, Sheet *sheet)
+{
+    Workbook *wb = sheet->workbook;
+    if (!stf_parse_sheet(po, text, sheet, 0, 0)) {
+        workbook_sheet_detach(wb, sheet, true);
+        return import_failed(ioc, _("Parse error while trying to parse data into sheet"));
+    }
+    workbook_recalc(wb);
+    sheet_queue_respan(sheet, 0, SHEET_MAX_ROWS - 1);
+    if (po->columns_dropped)
+        qdl_io_warning(ioc, _("Some columns of data were dropped since they exceeded the available sheet size."));
+    if (po->rows_dropped)
+        qdl_io_warning(ioc, _("Some rows of data were dropped since they exceeded the available sheet size."));
+}
+
+static bool probe_csvtab(QdlFileOpener *, GsfInput *input, ProbeLevel level)
+{
+    if (level == FILE_PROBE_FILE_NAME) {
+        const char *name = gsf_input_name(input), *extension = name ? strrchr(name, '.') : nullptr;
+        return extension && (!g_ascii_strcasecmp(extension, ".csv") || !g_ascii_strcasecmp(extension, ".tsv") ||
+                             !g_ascii_strcasecmp(extension, ".txt"));
+    }
+    if (gsf_input_seek(input, 0, G_SEEK_SET))
+        return false;
+    const size_t length = size_t(std::min<gsf_off_t>(gsf_input_remaining(input), 80));
+    const guint8 *start = gsf_input_read(input, length, nullptr);
+    return start && !memchr(start, 0, length);
+}
+
+static void stf_read_workbook_auto_csvtab(QdlFileOpener *, const char *enc, IOContext *context, WorkbookView *wbv,
+                                          GsfInput *input)
+{
+    g_return_if_fail(context != nullptr);
+    g_return_if_fail(wbv != nullptr);
+    const std::optional<std::string> data = read_all(context, input);
+    if (!data)
+        return;
+    std::string text;
+    if (!qdl_guess_encoding(*data, enc, &text))
+        return import_failed(context, _("That file is not in the given encoding."));
+    if (text.starts_with("\ufeff"))
+        text.erase(0, strlen("\ufeff")); // the mark of the byte order belongs to no cell
+    const OwnedParseOptions po(stf_parse_options_guess(text));
+    fill_sheet(context, po.get(), text, sheet_for(wb_view_workbook(wbv), input));
+}
+
+static void apply_formats(Sheet *sheet, const StfImport &import)
+{
+    int col = 0;
+    const StfParseOptions *po = import.parseoptions.get();
+    for (size_t i = 0; i < po->column_formats.size() && col < SHEET_MAX_COLS && import.rowcount > 0; ++i) {
+        if (i < po->column_imported.size() && !po->column_imported[i])
+            continue;
+        QdlStyle *style = mstyle_new();
+        mstyle_set_format(style, po->column_formats[i].get());
+        const Range column = {{col, 0}, {col, std::min(import.rowcount, SHEET_MAX_ROWS) - 1}};
+        sheet_style_apply_range(sheet, &column, style);
+        ++col;
+    }
+}
+
+static void stf_read_workbook(QdlFileOpener *, const char *enc, IOContext *context, WorkbookView *wbv, GsfInput *input)
+{
+    if (!wizards.import)
+        return;
+    const std::optional<std::string> data = read_all(context, input);
+    if (!data)
+        return;
+    Workbook *wb = wb_view_workbook(wbv);
+    Sheet *sheet = sheet_for(wb, input);
+    const std::optional<StfImport> import =
+        wizards.import(window_of(context), enc, false, nullptr, sheet->name_unquoted.c_str(), *data);
+    if (!import) {
+        workbook_sheet_detach(wb, sheet, true);
+        return;
+    }
+    apply_formats(sheet, *import);
+    fill_sheet(context, import->parseoptions.get(), import->text, sheet);
+}
+
+// ---- Writing
+
+static StfExportWriteFunc write_to(GsfOutput *output)
+{
+    return [output](std::string_view text) {
+        return bool(gsf_output_write(output, text.size(), reinterpret_cast<const guint8 *>(text.data())));
+    };
+}
+
+static void stf_write_workbook(QdlFileSaver *, IOContext *context, const WorkbookView *wbv, GsfOutput *output)
+{
+    std::optional<StfExportOptions> options;
+    if (wizards.export_sheets)
+        options = wizards.export_sheets(window_of(context), wb_view_workbook(wbv));
+    if (!options)
+        return quadrel_io_error_unknown(context); // so that what was there stays
+    options->write_func = write_to(output);
+    if (!stf_export(*options))
+        import_failed(context, _("Error while trying to export file as text"));
+}
+
+static void stf_write_csv(QdlFileSaver *, IOContext *context, const WorkbookView *wbv, GsfOutput *output)
+{
+    StfExportOptions options;
+    options.terminator_type = TERMINATOR_LF;
+    options.cell_separator = ',';
+    options.quoting_mode = QUOTING_WHEN_NEEDED;
+    options.quoting_char = '"';
+    options.sheet_list = {wb_view_cur_sheet(wbv)};
+    options.write_func = write_to(output);
+    if (!stf_export(options))
+        import_failed(context, _("Error while trying to write CSV file"));
+}
+
+void stf_init()
+{
+    const Ref csv(qdl_file_opener_new_with_enc("Quadrel_stf:stf_csvtab", _("Comma or tab separated values (CSV/TSV)"),
+                                               probe_csvtab, stf_read_workbook_auto_csvtab));
+    qdl_file_opener_register(csv.get(), 0);
+    const Ref any(qdl_file_opener_new_with_enc("Quadrel_stf:stf_assistant", _("Text import (configurable)"), nullptr,
+                                               stf_read_workbook));
+    qdl_file_opener_register(any.get(), 0);
+    const Ref any_saver(qdl_file_saver_new("Quadrel_stf:stf_assistant", "txt", _("Text export (configurable)"),
+                                           FILE_FL_WRITE_ONLY, stf_write_workbook));
+    qdl_file_saver_register(any_saver.get());
+    const Ref csv_saver(qdl_file_saver_new("Quadrel_stf:stf_csv", "csv", _("Comma separated values (CSV)"),
+                                           FILE_FL_WRITE_ONLY, stf_write_csv));
+    qdl_file_saver_set_save_scope(csv_saver.get(), FILE_SAVE_SHEET);
+    qdl_file_saver_register(csv_saver.get());
+}
+
+// ---- Text to columns
+
+static std::string text_of(const Cell *cell)
+{
+    if (cell_has_expr(cell)) {
+        ParsePos pos;
+        parse_pos_init_cell(&pos, cell);
+        return qdl_expr_as_string(cell->base.expression, &pos, qdl_expr_conventions_default);
+    }
+    if (!cell->value)
+        return "";
+    if (cell->value->fmt)
+        return format_value(cell->value->fmt, cell->value, nullptr, -1, workbook_date_conv(cell->base.sheet->workbook));
+    return OwnedText(value_get_as_string(cell->value)).get();
+}
+
+void stf_text_to_columns(WorkbookControl *wbc, QdlCmdContext *cc)
+{
+    SheetView *sv = wb_control_cur_sheet_view(wbc);
+    Sheet *sheet = sv_sheet(sv);
+    const Range *selected = selection_first_range(sv, cc, _("Text to Columns"));
+    if (!selected)
+        return;
+    const Range source = *selected;
+    if (range_width(&source) > 1) {
+        const std::string message = text_printf(
+            _("Only 1 one column of <b>input</b> data can be parsed at a time, not %d"), range_width(&source));
+        return qdl_cmd_context_error_invalid(cc, _("Text to Columns"), message.c_str());
+    }
+    if (!wizards.import)
+        return;
+    std::string data;
+    for (int row = source.start.row; row <= source.end.row; ++row) {
+        const Cell *cell = sheet_cell_get(sheet, source.start.col, row);
+        data += (cell ? text_of(cell) : "") + "\n";
+    }
+    const std::optional<StfImport> import =
+        wizards.import(QDL_CMD_CONTEXT(wbc), nullptr, false, nullptr, _("Text to Columns"), data);
+    if (!import)
+        return;
+    CellRegion *region = stf_parse_region(import->parseoptions.get(), import->text);
+    Range target = {{source.start.col + 1, source.start.row}, {}};
+    if (region)
+        target.end = {target.start.col + region->cols - 1, target.start.row + region->rows - 1};
+    if (!region || cmd_text_to_columns(wbc, &source, sheet, &target, sheet, region))
+        qdl_cmd_context_error_import(cc, _("Error while trying to parse data into sheet"));
+}

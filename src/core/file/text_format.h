@@ -1,0 +1,32 @@
+// Delimited text as a file format, and dividing a column of texts into several.
+//
+// Separated values are read and written without a question. What can be configured goes through wizards, which the
+// floor of the dialogs fills in.
+
+#pragma once
+
+#include "core/file/text_export.h"
+#include "core/file/text_parse.h"
+#include "core/io/cmd_context.h"
+#include "core/workbook/workbook_control.h"
+
+void stf_init(); // registers the openers and savers
+
+// What a person made of a text.
+struct StfImport {
+    std::string text; // in UTF-8
+    int rowcount;
+    OwnedParseOptions parseoptions;
+};
+
+// Both get the window over which they stand, as the context of the operation knows it, and give nothing when there is
+// no such window or the person gives up.
+struct StfWizards {
+    std::optional<StfImport> (*import)(QdlCmdContext *window, const char *encoding, bool fixed_encoding,
+                                       const char *locale, const char *source, std::string_view data);
+    std::optional<StfExportOptions> (*export_sheets)(QdlCmdContext *window, Workbook *wb);
+};
+void stf_set_wizards(const StfWizards &wizards);
+
+// Divides the selected column; the results go to its right.
+void stf_text_to_columns(WorkbookControl *wbc, QdlCmdContext *cc);

@@ -1,0 +1,427 @@
+#include "core/file/text_parse.h"
+
+#include "core/sheet/cell_store.h"
+#include "core/style/recognise.h"
+
+#include <algorithm>
+#include <clocale>
+
+static constexpr int MOST_ROWS = SHEET_MAX_ROWS - 1;
+
+// ---- Options
+
+StfParseOptions *stf_parse_options_new()
+{
+    return new StfParseOptions;
+}
+
+void stf_parse_options_free(StfParseOptions *po)
+{
+    delete po;
+}
+
+void stf_parse_options_set_type(StfParseOptions *parseoptions, StfParseType parsetype)
+{
+    g_return_if_fail(parseoptions != nullptr);
+    g_return_if_fail(parsetype == PARSE_TYPE_CSV || parsetype == PARSE_TYPE_FIXED);
+    parseoptions->parsetype = parsetype;
+}
+
+void stf_parse_options_add_line_terminator(StfParseOptions *parseoptions, const char *terminator)
+{
+    g_return_if_fail(parseoptions != nullptr);
+    g_return_if_fail(terminator != nullptr && *terminator != 0);
+    std::vector<std::string> &list = parseoptions->terminators;
+    list.insert(list.begin(), terminator);
+    std::ranges::stable_sort(list, std::greater(), &std::string::size);
+}
+
+void stf_parse_options_remove_line_terminator(StfParseOptions *parseoptions, const char *terminator)
+{
+    g_return_if_fail(parseoptions != nullptr);
+    g_return_if_fail(terminator != nullptr && *terminator != 0);
+    std::vector<std::string> &list = parseoptions->terminators;
+    if (const auto found = std::ranges::find(list, terminator); found != list.end())
+        list.erase(found);
+}
+
+void stf_parse_options_clear_line_terminator(StfParseOptions *parseoptions)
+{
+    g_return_if_fail(parseoptions != nullptr);
+    parseoptions->terminators.clear();
+}
+
+void stf_parse_options_set_trim_spaces(StfParseOptions *parseoptions, int trim_spaces)
+{
+    g_return_if_fail(parseoptions != nullptr);
+    parseoptions->trim_spaces = trim_spaces;
+}
+
+void stf_parse_options_csv_set_separators(StfParseOptions *parseoptions, const char *chars,
+                                          const std::vector<std::string> &strings)
+{
+    g_return_if_fail(parseoptions != nullptr);
+    parseoptions->separator_chars = chars ? chars : "";
+    parseoptions->separator_strings = strings;
+}
+
+void stf_parse_options_csv_set_stringindicator(StfParseOptions *parseoptions, gunichar stringindicator)
+{
+    g_return_if_fail(parseoptions != nullptr);
+    g_return_if_fail(stringindicator != '\0');
+    parseoptions->stringindicator = stringindicator;
+}
+
+void stf_parse_options_csv_set_indicator_2x_is_single(StfParseOptions *parseoptions, bool indicator_2x)
+{
+    g_return_if_fail(parseoptions != nullptr);
+    parseoptions->indicator_2x_is_single = indicator_2x;
+}
+
+void stf_parse_options_csv_set_duplicates(StfParseOptions *parseoptions, bool duplicates)
+{
+    g_return_if_fail(parseoptions != nullptr);
+    parseoptions->duplicates = duplicates;
+}
+
+void stf_parse_options_fixed_splitpositions_clear(StfParseOptions *parseoptions)
+{
+    g_return_if_fail(parseoptions != nullptr);
+    parseoptions->splitpositions = {-1};
+}
+
+void stf_parse_options_fixed_splitpositions_add(StfParseOptions *parseoptions, int position)
+{
+    g_return_if_fail(parseoptions != nullptr);
+    g_return_if_fail(position >= 0);
+    std::vector<int> &list = parseoptions->splitpositions;
+    const auto place = std::find_if(list.begin(), list.end() - 1, [&](int p) { return p >= position; });
+    if (*place != position)
+        list.insert(place, position);
+}
+
+void stf_parse_options_fixed_splitpositions_remove(StfParseOptions *parseoptions, int position)
+{
+    g_return_if_fail(parseoptions != nullptr);
+    g_return_if_fail(position >= 0);
+    std::erase(parseoptions->splitpositions, position);
+}
+
+int stf_parse_options_fixed_splitpositions_count(const StfParseOptions *parseoptions)
+{
+    return int(parseoptions->splitpositions.size());
+}
+
+int stf_parse_options_fixed_splitpositions_nth(const StfParseOptions *parseoptions, int n)
+{
+    return parseoptions->splitpositions.at(size_t(n));
+}
+
+// ---- Tokens
+
+static size_t char_length(std::string_view text)
+{
+    return std::min(text.size(), size_t(g_utf8_skip[guchar(text[0])]));
+}
+
+// How long the terminator is with which a text begins; 0 when there is none.
+static size_t terminator_length(const StfParseOptions *po, std::string_view text)
+{
+    for (const std::string &terminator : po->terminators)
+        if (text.starts_with(terminator))
+            return terminator.size();
+    return 0;
+}
+
+static size_t separator_length(const StfParseOptions *po, std::string_view text)
+{
+    for (const std::string &separator : po->separator_strings)
+        if (!separator.empty() && text.starts_with(separator))
+            return separator.size();
+    const std::string_view character = text.substr(0, text.empty() ? 0 : char_length(text));
+    return !character.empty() && po->separator_chars.find(character) != std::string::npos ? character.size() : 0;
+}
+
+static std::string quote_of(const StfParseOptions *po)
+{
+    char text[6];
+    return std::string(text, size_t(g_unichar_to_utf8(po->stringindicator, text)));
+}
+
+size_t stf_parse_next_token(std::string_view text, const StfParseOptions *po, StfTokenKind *kind)
+{
+    if (const std::string quote = quote_of(po); text.starts_with(quote)) {
+        *kind = TOKEN_KIND_QUOTED;
+        for (size_t end = text.find(quote, quote.size()); end != std::string_view::npos;) {
+            end += quote.size();
+            if (!po->indicator_2x_is_single || !text.substr(end).starts_with(quote))
+                return end;
+            end = text.find(quote, end + quote.size());
+        }
+        *kind = TOKEN_KIND_OPEN_QUOTE;
+        return text.size();
+    }
+    if (const size_t length = terminator_length(po, text)) {
+        *kind = TOKEN_KIND_LINE_END;
+        return length;
+    }
+    if (const size_t length = separator_length(po, text)) {
+        *kind = TOKEN_KIND_SEPARATOR;
+        return length;
+    }
+    *kind = TOKEN_KIND_PLAIN;
+    return char_length(text);
+}
+
+// ---- Cells
+
+static void trim(const StfParseOptions *po, std::string &cell)
+{
+    size_t start = 0, end = cell.size();
+    if (po->trim_spaces & STF_TRIM_LEADING)
+        while (start < end && g_unichar_isspace(g_utf8_get_char(cell.c_str() + start)))
+            start = size_t(g_utf8_next_char(cell.c_str() + start) - cell.c_str());
+    if (po->trim_spaces & STF_TRIM_TRAILING)
+        while (end > start) {
+            const char *last = g_utf8_prev_char(cell.c_str() + end);
+            if (!g_unichar_isspace(g_utf8_get_char(last)))
+                break;
+            end = size_t(last - cell.c_str());
+        }
+    if (start > 0 || end < cell.size())
+        cell = cell.substr(start, end - start);
+}
+
+// Two quote characters stand for one; they are paired from the end.
+static void join_quotes(std::string &cell, const std::string &quote)
+{
+    bool removed = false;
+    for (size_t at = cell.rfind(quote); at != std::string::npos;
+         at = at > 0 ? cell.rfind(quote, at - 1) : std::string::npos)
+        if ((removed = !removed))
+            cell.erase(at, quote.size());
+}
+
+static std::string take_csv_cell(const StfParseOptions *po, std::string_view &text)
+{
+    const std::string quote = quote_of(po);
+    std::string cell;
+    for (bool ended = false; !text.empty() && !ended;) {
+        StfTokenKind kind;
+        const size_t length = stf_parse_next_token(text, po, &kind);
+        switch (kind) {
+        case TOKEN_KIND_PLAIN:
+            cell += text.substr(0, length);
+            break;
+        case TOKEN_KIND_QUOTED:
+            cell += text.substr(quote.size(), length - 2 * quote.size());
+            break;
+        case TOKEN_KIND_OPEN_QUOTE:
+            cell += text.substr(quote.size());
+            break;
+        case TOKEN_KIND_LINE_END:
+            ended = true;
+            continue; // it belongs to the line
+        case TOKEN_KIND_SEPARATOR:
+            ended = true;
+            break;
+        }
+        text.remove_prefix(length);
+    }
+    if (po->indicator_2x_is_single)
+        join_quotes(cell, quote);
+    if (po->duplicates)
+        while (!text.empty() && !terminator_length(po, text) && separator_length(po, text))
+            text.remove_prefix(separator_length(po, text));
+    trim(po, cell);
+    return cell;
+}
+
+// Up to the next split position, which counts from the line's start.
+static std::string take_fixed_cell(const StfParseOptions *po, std::string_view &text, size_t column, int &position)
+{
+    const int end = column < po->splitpositions.size() ? po->splitpositions[column] : -1;
+    std::string cell;
+    while (!text.empty() && position != end && !terminator_length(po, text)) {
+        const size_t length = char_length(text);
+        cell += text.substr(0, length);
+        text.remove_prefix(length);
+        ++position;
+    }
+    trim(po, cell);
+    return cell;
+}
+
+static std::string_view to_first_nul(std::string_view data)
+{
+    return data.substr(0, data.find('\0'));
+}
+
+static bool stf_parse_options_valid(const StfParseOptions *po)
+{
+    g_return_val_if_fail(po != nullptr, false);
+    if (po->parsetype == PARSE_TYPE_CSV && po->stringindicator == '\0') {
+        g_warning("STF: Cannot have \\0 as string indicator");
+        return false;
+    }
+    if (po->parsetype == PARSE_TYPE_FIXED && po->splitpositions.empty()) {
+        g_warning("STF: No splitpositions in struct");
+        return false;
+    }
+    return true;
+}
+
+bool stf_parse_each_row(StfParseOptions *parseoptions, std::string_view data,
+                        const std::function<bool(StfRow &row)> &handler)
+{
+    g_return_val_if_fail(parseoptions != nullptr, false);
+    g_return_val_if_fail(stf_parse_options_valid(parseoptions), false);
+    data = to_first_nul(data);
+    g_return_val_if_fail(g_utf8_validate(data.data(), gssize(data.size()), nullptr), false);
+    StfRow row;
+    for (int count = 1; !data.empty(); ++count) {
+        if (count > MOST_ROWS) {
+            g_warning("Too many rows in data to parse: %d", count);
+            parseoptions->rows_dropped = true;
+            break;
+        }
+        row.clear();
+        int position = 0;
+        while (!data.empty() && !terminator_length(parseoptions, data))
+            row.push_back(parseoptions->parsetype == PARSE_TYPE_CSV
+                              ? take_csv_cell(parseoptions, data)
+                              : take_fixed_cell(parseoptions, data, row.size(), position));
+        data.remove_prefix(terminator_length(parseoptions, data));
+        if (!handler(row))
+            break;
+    }
+    return true;
+}
+
+std::vector<StfRow> stf_parse_general(StfParseOptions *po, std::string_view data, int max_rows)
+{
+    std::vector<StfRow> rows;
+    stf_parse_each_row(po, data, [&](StfRow &row) {
+        rows.push_back(std::move(row));
+        return int(rows.size()) < max_rows;
+    });
+    return rows;
+}
+
+// ---- Lines
+
+// Takes a line without its terminator.
+static std::string_view take_line(const StfParseOptions *po, std::string_view &data)
+{
+    size_t end = 0;
+    while (end < data.size() && !terminator_length(po, data.substr(end)))
+        end += char_length(data.substr(end));
+    const std::string_view line = data.substr(0, end);
+    data.remove_prefix(end);
+    data.remove_prefix(terminator_length(po, data));
+    return line;
+}
+
+std::vector<StfRow> stf_parse_lines(const StfParseOptions *po, std::string_view data, int max_lines, bool with_numbers)
+{
+    std::vector<StfRow> rows;
+    data = to_first_nul(data);
+    for (int number = 1; !data.empty() && number < max_lines; ++number) {
+        StfRow &row = rows.emplace_back();
+        if (with_numbers)
+            row.push_back(std::to_string(number));
+        row.emplace_back(take_line(po, data));
+    }
+    return rows;
+}
+
+size_t stf_parse_find_line(const StfParseOptions *po, std::string_view data, int line)
+{
+    data = to_first_nul(data);
+    std::string_view rest = data;
+    for (; line > 0 && !rest.empty(); --line)
+        take_line(po, rest);
+    return data.size() - rest.size();
+}
+
+// ---- Into cells
+
+// The locale in which a text was written, while it is read.
+class TextLocale
+{
+  public:
+    explicit TextLocale(const std::optional<std::string> &locale)
+    {
+        if (!locale)
+            return;
+        before = setlocale(LC_ALL, nullptr);
+        qdl_setlocale(LC_ALL, locale->c_str());
+    }
+    ~TextLocale()
+    {
+        if (before)
+            qdl_setlocale(LC_ALL, before->c_str());
+    }
+    TextLocale(const TextLocale &) = delete;
+
+  private:
+    std::optional<std::string> before;
+};
+
+static bool is_imported(const StfParseOptions *po, size_t column)
+{
+    return column >= po->column_imported.size() || po->column_imported[column];
+}
+
+bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet *sheet, int start_col, int start_row)
+{
+    g_return_val_if_fail(parseoptions != nullptr, false);
+    g_return_val_if_fail(IS_SHEET(sheet), false);
+    const TextLocale locale(parseoptions->locale);
+    int row = start_row;
+    return stf_parse_each_row(parseoptions, data, [&](const StfRow &cells) {
+        int col = start_col;
+        for (size_t i = 0; i < cells.size(); ++i) {
+            if (!is_imported(parseoptions, i))
+                continue;
+            if (col >= SHEET_MAX_COLS) {
+                if (!parseoptions->columns_dropped)
+                    g_warning("There are more columns of data than there is room for in the sheet.  Extra columns will "
+                              "be ignored.");
+                parseoptions->columns_dropped = true;
+                break;
+            }
+            if (!cells[i].empty())
+                cell_set_text(sheet_cell_fetch(sheet, col, row), cells[i].c_str());
+            ++col;
+        }
+        return ++row < SHEET_MAX_ROWS;
+    });
+}
+
+CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view data)
+{
+    g_return_val_if_fail(parseoptions != nullptr, nullptr);
+    const TextLocale locale(parseoptions->locale);
+    OwnedRegion region(cellregion_new(nullptr));
+    region->cols = 1;
+    region->rows = 0;
+    const bool parsed = stf_parse_each_row(parseoptions, data, [&](const StfRow &cells) {
+        int col = 0;
+        for (size_t i = 0; i < cells.size(); ++i) {
+            if (!is_imported(parseoptions, i))
+                continue;
+            StyleFormat *format =
+                i < parseoptions->column_formats.size() ? parseoptions->column_formats[i].get() : nullptr;
+            Value *value = format_match(cells[i].c_str(), format, nullptr);
+            Owned<Cell, cell_destroy> cell(cell_new());
+            cell->pos = {col, region->rows};
+            cell->value = value ? value : value_new_string(cells[i].c_str());
+            region->content.push_back({col++, region->rows, std::move(cell), {}});
+        }
+        region->cols = std::max(region->cols, col);
+        ++region->rows;
+        return true;
+    });
+    return parsed ? region.release() : nullptr;
+}

@@ -1,0 +1,84 @@
+// Delimited text: how it is divided into rows and cells, and what becomes of them.
+//
+// Texts are UTF-8, and end at their first NUL byte if they have one. Positions count characters.
+
+#pragma once
+
+#include "core/command/cell_region.h"
+#include "core/style/format.h"
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+enum StfParseType { PARSE_TYPE_NONE = 1, PARSE_TYPE_CSV = 2, PARSE_TYPE_FIXED = 4 };
+enum StfTrimType { STF_TRIM_NEVER = 0, STF_TRIM_LEADING = 2, STF_TRIM_TRAILING = 4 };
+
+struct StfParseOptions {
+    StfParseType parsetype = PARSE_TYPE_NONE;
+    int trim_spaces = STF_TRIM_LEADING | STF_TRIM_TRAILING;
+    std::vector<std::string> terminators = {"\r\n", "\n", "\r"}; // the longest first
+    std::optional<std::string> locale; // in which numbers and dates are written; none: the user's
+
+    // Separated values
+    std::vector<std::string> separator_strings;
+    std::string separator_chars; // each of them separates
+    gunichar stringindicator = '"';
+    bool indicator_2x_is_single = true; // within quotes, two quote characters stand for one
+    bool duplicates = false;            // separators in a row count as one
+
+    std::vector<int> splitpositions = {-1}; // of fixed columns, in order; -1 comes last
+
+    std::vector<bool> column_imported; // all columns behind it are
+    std::vector<OwnedFormat> column_formats;
+
+    bool columns_dropped = false, rows_dropped = false; // there was more than a sheet can hold
+};
+StfParseOptions *stf_parse_options_new();
+void stf_parse_options_free(StfParseOptions *po);
+using OwnedParseOptions = Owned<StfParseOptions, stf_parse_options_free>;
+
+void stf_parse_options_set_type(StfParseOptions *po, StfParseType type);
+void stf_parse_options_add_line_terminator(StfParseOptions *po, const char *terminator);
+void stf_parse_options_remove_line_terminator(StfParseOptions *po, const char *terminator);
+void stf_parse_options_clear_line_terminator(StfParseOptions *po);
+void stf_parse_options_set_trim_spaces(StfParseOptions *po, int trim_spaces);
+void stf_parse_options_csv_set_separators(StfParseOptions *po, const char *chars,
+                                          const std::vector<std::string> &strings);
+void stf_parse_options_csv_set_stringindicator(StfParseOptions *po, gunichar stringindicator); // not 0
+void stf_parse_options_csv_set_indicator_2x_is_single(StfParseOptions *po, bool indicator_2x);
+void stf_parse_options_csv_set_duplicates(StfParseOptions *po, bool duplicates);
+void stf_parse_options_fixed_splitpositions_clear(StfParseOptions *po);
+void stf_parse_options_fixed_splitpositions_add(StfParseOptions *po, int position);
+void stf_parse_options_fixed_splitpositions_remove(StfParseOptions *po, int position);
+int stf_parse_options_fixed_splitpositions_count(const StfParseOptions *po); // with the -1
+int stf_parse_options_fixed_splitpositions_nth(const StfParseOptions *po, int n);
+
+// Options that suit a text, for separated values; and the columns in which its lines agree.
+StfParseOptions *stf_parse_options_guess(std::string_view data);
+void stf_parse_options_fixed_autodiscover(StfParseOptions *po, std::string_view data);
+
+enum StfTokenKind {
+    TOKEN_KIND_PLAIN = 1,
+    TOKEN_KIND_QUOTED,     // with both quotes
+    TOKEN_KIND_OPEN_QUOTE, // to the end of the text
+    TOKEN_KIND_LINE_END,
+    TOKEN_KIND_SEPARATOR
+};
+// The length in bytes of the token with which a text begins; it isn't empty.
+size_t stf_parse_next_token(std::string_view text, const StfParseOptions *po, StfTokenKind *kind);
+
+using StfRow = std::vector<std::string>;
+// Row after row, until `handler` answers false. At most 65535 rows. False when the options can't work.
+bool stf_parse_each_row(StfParseOptions *po, std::string_view data, const std::function<bool(StfRow &row)> &handler);
+std::vector<StfRow> stf_parse_general(StfParseOptions *po, std::string_view data, int max_rows);
+
+// Whole lines, each after its number if that is wanted; fewer than `max_lines`.
+std::vector<StfRow> stf_parse_lines(const StfParseOptions *po, std::string_view data, int max_lines, bool with_numbers);
+size_t stf_parse_find_line(const StfParseOptions *po, std::string_view data, int line); // where it begins
+
+// Each cell is read as if it were typed.
+bool stf_parse_sheet(StfParseOptions *po, std::string_view data, Sheet *sheet, int start_col, int start_row);
+CellRegion *stf_parse_region(StfParseOptions *po, std::string_view data); // null when the options can't work
