@@ -15,6 +15,7 @@
 #include "core/command/cell_region.h"
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_colrow.h"
+#include "core/command/cmd_data.h"
 #include "core/command/cmd_fill.h"
 #include "core/command/cmd_format.h"
 #include "core/command/cmd_merge.h"

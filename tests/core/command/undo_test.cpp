@@ -71,6 +71,22 @@ static void comment(TestBook &book, const char *place, const char *text)
     cmd_set_comment(book.wbc, book.sheet(), &pos, text);
 }
 
+static SearchReplace request(const char *search, const char *replace)
+{
+    SearchReplace sr;
+    sr.search_text = search;
+    sr.replace_text = replace;
+    sr.search_strings = sr.search_other_values = sr.search_expressions = sr.search_comments = true;
+    EXPECT_EQ(search_replace_verify(sr, true), std::nullopt);
+    return sr;
+}
+
+static OwnedValue cells(const TestBook &book, const char *text)
+{
+    const Range r = area(text);
+    return OwnedValue(value_new_cellrange_r(book.sheet(), &r));
+}
+
 // Each is one command, named as the user sees it.
 static const struct {
     const char *what;
@@ -183,6 +199,24 @@ static const struct {
      [](TestBook &book) {
          select(book, {"B1:C3"});
          cmd_selection_group(book.wbc, true, true);
+     }},
+    {"Sorting A1:D2",
+     [](TestBook &book) {
+         cmd_sort(book.wbc, {book.sheet(), area("A1:D2"), {{0, false, false}}, true, false});
+     }},
+    {"Search and Replace", [](TestBook &book) { cmd_search_replace(book.wbc, book.sheet(), request("A2", "A1")); }},
+    {"Merging data into Data!A1:C2",
+     [](TestBook &book) {
+         std::vector<OwnedValue> fields, data;
+         fields.push_back(cells(book, "A1"));
+         data.push_back(cells(book, "A6:A7"));
+         cmd_merge_data(book.wbc, book.sheet(), cells(book, "A1:C2"), std::move(fields), std::move(data));
+     }},
+    {"Goal Seek (Data!A1)",
+     [](TestBook &book) { cmd_goal_seek(book.wbc, book.cell("A1"), nullptr, value_new_int(3)); }},
+    {"Solver",
+     [](TestBook &book) {
+         cmd_solver(book.wbc, book.sheet(), {{{0, 0}, {0, 1}}}, {}, {{{"1", "2"}}});
      }},
     {"Define Name half",
      [](TestBook &book) {
@@ -355,4 +389,40 @@ TEST(Undo, LeadsBackThroughAnyHistory)
         for (size_t to = 1; to < states.size(); ++to)
             ASSERT_TRUE(go(to));
     }
+}
+
+TEST(Sort, IsRepeatedAsItWas)
+{
+    TestBook book("3\n1\n2");
+    cmd_sort(book.wbc, {book.sheet(), area("A1:A3"), {{0, false, false}}, true, false});
+    command_undo(book.wbc);
+    sheet_cell_set_value(book.cell("A1"), value_new_int(0));
+    command_redo(book.wbc);
+    EXPECT_EQ(book.value("A1") + book.value("A2") + book.value("A3"), "120");
+}
+
+TEST(SearchReplace, TreatsUnreadableFormulasAsAsked)
+{
+    const std::pair<SearchErrorBehaviour, const char *> cases[] = {
+        {SRE_FAIL, "a=b"}, {SRE_SKIP, "a=b"}, {SRE_ERROR, "=ERROR(\"=*\")"}, {SRE_STRING, "\"=*\""}};
+    for (const auto &[behaviour, text] : cases) {
+        TestBook book("a=b | ab");
+        SearchReplace sr = request("a=b", "=*");
+        sr.error_behaviour = behaviour;
+        EXPECT_EQ(cmd_search_replace(book.wbc, book.sheet(), sr), behaviour == SRE_FAIL);
+        EXPECT_EQ(book.value("A1"), text);
+    }
+}
+
+TEST(SearchReplace, StoppingKeepsWhatWasDone)
+{
+    TestBook book("a | a | a | a");
+    SearchReplace sr = request("a", "b");
+    sr.query = true;
+    int asked = 0;
+    sr.query_func = [&](const SearchReplaceQuestion &) { return ++asked == 3 ? -1 : 0; };
+    cmd_search_replace(book.wbc, book.sheet(), sr);
+    EXPECT_EQ(book.value("A1") + book.value("B1") + book.value("C1") + book.value("D1"), "bbaa");
+    command_undo(book.wbc);
+    EXPECT_EQ(book.value("A1") + book.value("B1"), "aa");
 }

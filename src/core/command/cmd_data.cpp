@@ -1,0 +1,453 @@
+#include "core/command/cmd_data.h"
+
+#include "core/base/text.h"
+#include "core/command/cell_region.h"
+#include "core/formula/recalc.h"
+#include "core/formula/reference_text.h"
+#include "core/io/cmd_context.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/comment.h"
+#include "core/sheet/range_guard.h"
+#include "core/sheet/sheet_object.h"
+#include "core/workbook/sheet_list.h"
+#include "core/workbook/workbook.h"
+
+#include <glib/gi18n-lib.h>
+
+// ---- Sorting
+
+struct CmdSortFields {
+    SortData data;
+    SortPermutation perm, inv; // what the first run did, and its inverse
+};
+
+static bool cmd_sort_undo(QdlCommand *, WorkbookControl *);
+static bool cmd_sort_redo(QdlCommand *, WorkbookControl *);
+COMMAND_CLASS(CmdSort, cmd_sort_undo, cmd_sort_redo, nullptr)
+
+static bool cmd_sort_redo(QdlCommand *cmd, WorkbookControl *wbc)
+{
+    auto *me = static_cast<CmdSort *>(cmd);
+    if (cmd_check_range_locked(me->sheet, &me->data.range, wbc, _("Sorting")))
+        return true;
+    if (!me->perm.empty()) {
+        sort_position(&me->data, me->perm);
+        return false;
+    }
+    me->perm = sort_contents(&me->data);
+    me->size += 2 * sort_data_length(&me->data);
+    return false;
+}
+
+static bool cmd_sort_undo(QdlCommand *cmd, WorkbookControl *)
+{
+    auto *me = static_cast<CmdSort *>(cmd);
+    if (me->inv.empty())
+        me->inv = sort_permute_invert(me->perm);
+    sort_position(&me->data, me->inv);
+    return false;
+}
+
+bool cmd_sort(WorkbookControl *wbc, SortData data)
+{
+    g_return_val_if_fail(IS_SHEET(data.sheet), true);
+    const std::string descriptor = text_printf(_("Sorting %s"), range_name(&data.range));
+    if (sheet_range_contains_region(data.sheet, &data.range, QDL_CMD_CONTEXT(wbc), descriptor.c_str()))
+        return true;
+    auto *me = CmdSort_new();
+    me->sheet = data.sheet;
+    me->data = std::move(data);
+    me->descriptor = descriptor;
+    return command_push_undo(wbc, me);
+}
+
+// ---- Search and replace
+
+struct ReplacedText {
+    EvalPos pos;
+    bool is_comment;
+    std::string old_text, new_text;
+};
+
+struct CmdSearchReplaceFields {
+    std::vector<ReplacedText> cells; // in the order in which they were changed
+};
+
+static bool cmd_search_replace_undo(QdlCommand *, WorkbookControl *);
+static bool cmd_search_replace_redo(QdlCommand *, WorkbookControl *);
+COMMAND_CLASS(CmdSearchReplace, cmd_search_replace_undo, cmd_search_replace_redo, nullptr)
+
+static void update_sheets(const CmdSearchReplace *me, WorkbookControl *wbc)
+{
+    Sheet *last = nullptr;
+    for (const ReplacedText &change : me->cells)
+        if (change.pos.sheet != last)
+            update_after_action(last = change.pos.sheet, wbc);
+}
+
+static void put_text(const ReplacedText &change, const std::string &text)
+{
+    const CellPos &at = change.pos.eval;
+    if (!change.is_comment)
+        sheet_cell_set_text(sheet_cell_fetch(change.pos.sheet, at.col, at.row), text.c_str(), nullptr);
+    else if (SheetObject *comment = cell_has_comment_pos(change.pos.sheet, &at))
+        cell_comment_text_set(static_cast<QdlComment *>(comment), text.c_str());
+    else
+        g_warning("Undo/redo broken.");
+}
+
+static bool cmd_search_replace_redo(QdlCommand *cmd, WorkbookControl *wbc)
+{
+    auto *me = static_cast<CmdSearchReplace *>(cmd);
+    for (const ReplacedText &change : me->cells)
+        put_text(change, change.new_text);
+    update_sheets(me, wbc);
+    return false;
+}
+
+static bool cmd_search_replace_undo(QdlCommand *cmd, WorkbookControl *wbc)
+{
+    auto *me = static_cast<CmdSearchReplace *>(cmd);
+    for (size_t i = me->cells.size(); i-- > 0;)
+        put_text(me->cells[i], me->cells[i].old_text);
+    update_sheets(me, wbc);
+    return false;
+}
+
+// Whether a text begins like a formula, but would only be a text in that cell.
+static bool is_unreadable(const Cell *cell, const char *text)
+{
+    if (!qdl_expr_char_start_p(text))
+        return false;
+    ParsePos pos;
+    parse_pos_init_cell(&pos, cell);
+    const TypedInput input = parse_text_value_or_expr(&pos, text, mstyle_get_format(cell_get_mstyle(cell)),
+                                                      workbook_date_conv(cell->base.sheet->workbook));
+    const OwnedExpr expr(input.expr);
+    const OwnedValue value(input.value);
+    return !expr && value && value->type == VALUE_STRING;
+}
+
+static int ask(const SearchReplace &sr, const SearchReplaceQuestion &question)
+{
+    return sr.query_func ? sr.query_func(question) : 0;
+}
+
+// What a text that can't be read becomes; none: the cell stays as it is.
+static std::optional<std::string> replacement_for_unreadable(const SearchReplace &sr, const std::string &text)
+{
+    std::string escaped;
+    qdl_strescape(escaped, text);
+    switch (sr.error_behaviour) {
+    case SRE_ERROR:
+        return "=ERROR(" + escaped + ")";
+    case SRE_STRING:
+        return escaped;
+    case SRE_SKIP:
+    case SRE_QUERY:
+        return std::nullopt;
+    case SRE_FAIL: // found before anything was changed
+        g_warn_if_reached();
+    }
+    return std::nullopt;
+}
+
+// Answers false when the user stops.
+static bool replace_in_cell(CmdSearchReplace *me, const SearchReplace &sr, const EvalPos &pos)
+{
+    SearchReplaceCellResult found;
+    if (!search_replace_cell(sr, pos, true, found) || !found.new_text || cell_is_partial_array(found.cell))
+        return true;
+    std::string text = *found.new_text;
+    if (is_unreadable(found.cell, text.c_str())) {
+        const std::optional<std::string> instead = replacement_for_unreadable(sr, text);
+        if (!instead)
+            return true;
+        text = *instead;
+    } else if (sr.query) {
+        const int answer = ask(sr, {SearchReplaceQuestion::CHANGE_CELL, found.cell, pos.sheet, pos.eval,
+                                    found.old_text.c_str(), text.c_str()});
+        if (answer != 0)
+            return answer > 0;
+    }
+    sheet_cell_set_text(found.cell, text.c_str(), nullptr);
+    me->cells.push_back({pos, false, found.old_text, text});
+    return true;
+}
+
+static bool replace_in_comment(CmdSearchReplace *me, const SearchReplace &sr, const EvalPos &pos)
+{
+    SearchReplaceCommentResult found;
+    if (!search_replace_comment(sr, pos, true, found) || !found.new_text)
+        return true;
+    if (sr.query) {
+        const int answer = ask(sr, {SearchReplaceQuestion::CHANGE_COMMENT, nullptr, pos.sheet, pos.eval,
+                                    found.old_text.c_str(), found.new_text->c_str()});
+        if (answer != 0)
+            return answer > 0;
+    }
+    me->cells.push_back({pos, true, found.old_text, *found.new_text});
+    cell_comment_text_set(found.comment, found.new_text->c_str());
+    return true;
+}
+
+// Where one bad text is to stop everything, all are tried first.
+static bool would_fail(const SearchReplace &sr, const std::vector<EvalPos> &positions)
+{
+    if (sr.error_behaviour != SRE_FAIL)
+        return false;
+    for (const EvalPos &pos : positions) {
+        SearchReplaceCellResult found;
+        if (!search_replace_cell(sr, pos, true, found) || !found.new_text ||
+            !is_unreadable(found.cell, found.new_text->c_str()))
+            continue;
+        ask(sr, {SearchReplaceQuestion::UNREADABLE, found.cell, pos.sheet, pos.eval, found.old_text.c_str(),
+                 found.new_text->c_str()});
+        return true;
+    }
+    return false;
+}
+
+bool cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchReplace &sr)
+{
+    const std::vector<EvalPos> positions = search_collect_cells(sr, sheet);
+    if (would_fail(sr, positions))
+        return true;
+    auto *me = CmdSearchReplace_new();
+    for (const EvalPos &pos : positions)
+        if (!replace_in_cell(me, sr, pos) || !replace_in_comment(me, sr, pos))
+            break;
+    update_sheets(me, wbc);
+    me->size = 1 + int(me->cells.size());
+    me->descriptor = _("Search and Replace");
+    command_register_undo(wbc, me);
+    return false;
+}
+
+// ---- Merging data
+
+struct CmdMergeDataFields {
+    OwnedValue merge_zone;
+    std::vector<OwnedValue> merge_fields, merge_data;
+    std::vector<Sheet *> sheet_list; // that the command has made
+    int n;                           // rows of data
+};
+
+static bool cmd_merge_data_undo(QdlCommand *, WorkbookControl *);
+static bool cmd_merge_data_redo(QdlCommand *, WorkbookControl *);
+COMMAND_CLASS(CmdMergeData, cmd_merge_data_undo, cmd_merge_data_redo, nullptr)
+
+static Range range_of(const OwnedValue &value)
+{
+    const RangeRef *ref = value_get_rangeref(value.get());
+    return {{ref->a.col, ref->a.row}, {ref->b.col, ref->b.row}};
+}
+
+static Sheet *sheet_of(const CmdMergeData *me, const OwnedValue &value)
+{
+    Sheet *sheet = value_get_rangeref(value.get())->a.sheet;
+    return sheet ? sheet : me->sheet;
+}
+
+static void fill_field(const CmdMergeData *me, const OwnedValue &field, const OwnedValue &data, int row, Sheet *sheet)
+{
+    const CellPos at = range_of(field).start, from = range_of(data).start;
+    const Cell *source = sheet_cell_get(sheet_of(me, data), from.col, from.row + row);
+    if (source)
+        sheet_cell_set_value(sheet_cell_fetch(sheet, at.col, at.row), value_dup(source->value));
+    else if (Cell *cell = sheet_cell_get(sheet, at.col, at.row))
+        sheet_cell_set_value(cell, value_new_empty());
+}
+
+static bool cmd_merge_data_redo(QdlCommand *cmd, WorkbookControl *wbc)
+{
+    auto *me = static_cast<CmdMergeData *>(cmd);
+    g_return_val_if_fail(me->merge_fields.size() == me->merge_data.size(), true);
+    Sheet *source = sheet_of(me, me->merge_zone);
+    const Range zone = range_of(me->merge_zone);
+    const OwnedRegion contents(cellregion_save(source, &zone));
+    const ColRowStateList cols = colrow_get_states(source, true, zone.start.col, zone.end.col);
+    const ColRowStateList rows = colrow_get_states(source, false, zone.start.row, zone.end.row);
+    for (int i = 0; i < me->n; ++i) {
+        Sheet *sheet = workbook_sheet_add(wb_control_workbook(wbc), nullptr, false);
+        me->sheet_list.push_back(sheet);
+        colrow_set_states(sheet, true, zone.start.col, cols);
+        colrow_set_states(sheet, false, zone.start.row, rows);
+        sheet_object_clone_sheet(source, sheet, &zone);
+        const PasteTarget pt = {sheet, zone, PASTE_CONTENT | PASTE_FORMATS | PASTE_RESTORE};
+        clipboard_paste_region(contents.get(), &pt, QDL_CMD_CONTEXT(wbc));
+        for (size_t field = 0; field < me->merge_fields.size(); ++field)
+            fill_field(me, me->merge_fields[field], me->merge_data[field], i, sheet);
+    }
+    return false;
+}
+
+static bool cmd_merge_data_undo(QdlCommand *cmd, WorkbookControl *)
+{
+    for (Sheet *sheet : std::exchange(static_cast<CmdMergeData *>(cmd)->sheet_list, {}))
+        command_undo_sheet_delete(sheet);
+    return false;
+}
+
+bool cmd_merge_data(WorkbookControl *wbc, Sheet *sheet, OwnedValue merge_zone, std::vector<OwnedValue> merge_fields,
+                    std::vector<OwnedValue> merge_data)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), true);
+    g_return_val_if_fail(merge_zone != nullptr, true);
+    g_return_val_if_fail(!merge_fields.empty(), true);
+    g_return_val_if_fail(!merge_data.empty(), true);
+    auto *me = CmdMergeData_new();
+    me->sheet = sheet;
+    const Range data = range_of(merge_data.front());
+    me->n = range_height(&data);
+    me->size = 1 + int(merge_fields.size());
+    me->descriptor = text_printf(_("Merging data into %s"), value_peek_string(merge_zone.get()));
+    me->merge_zone = std::move(merge_zone);
+    me->merge_fields = std::move(merge_fields);
+    me->merge_data = std::move(merge_data);
+    return command_push_undo(wbc, me);
+}
+
+// ---- Goal seek
+
+struct CmdGoalSeekFields {
+    CellPos pos;
+    OwnedValue old_value, new_value;
+};
+
+static bool cmd_goal_seek_undo(QdlCommand *, WorkbookControl *);
+static bool cmd_goal_seek_redo(QdlCommand *, WorkbookControl *);
+COMMAND_CLASS(CmdGoalSeek, cmd_goal_seek_undo, cmd_goal_seek_redo, nullptr)
+
+static bool put_value(const CmdGoalSeek *me, const OwnedValue &value)
+{
+    sheet_cell_set_value(sheet_cell_fetch(me->sheet, me->pos.col, me->pos.row), value_dup(value.get()));
+    workbook_recalc(me->sheet->workbook);
+    return false;
+}
+
+static bool cmd_goal_seek_redo(QdlCommand *cmd, WorkbookControl *)
+{
+    auto *me = static_cast<CmdGoalSeek *>(cmd);
+    return put_value(me, me->new_value);
+}
+
+static bool cmd_goal_seek_undo(QdlCommand *cmd, WorkbookControl *)
+{
+    auto *me = static_cast<CmdGoalSeek *>(cmd);
+    return put_value(me, me->old_value);
+}
+
+bool cmd_goal_seek(WorkbookControl *wbc, const Cell *cell, Value *old_value, Value *new_value)
+{
+    OwnedValue before(old_value), after(new_value);
+    g_return_val_if_fail(cell != nullptr, true);
+    g_return_val_if_fail(before || after, true);
+    auto *me = CmdGoalSeek_new();
+    me->sheet = cell->base.sheet;
+    me->pos = cell->pos;
+    me->old_value = before ? std::move(before) : OwnedValue(value_dup(cell->value));
+    me->new_value = after ? std::move(after) : OwnedValue(value_dup(cell->value));
+    me->descriptor = text_printf(_("Goal Seek (%s)"), cmd_cell_pos_name_utility(me->sheet, &me->pos).c_str());
+    return command_push_undo(wbc, me);
+}
+
+// ---- The solver's cells
+
+struct CmdSolverFields {
+    Sheet *solved = nullptr;
+    std::vector<std::vector<CellPos>> cells;
+    SolverTexts old_values, new_values; // as entered, for each cell
+};
+
+static bool cmd_solver_undo(QdlCommand *, WorkbookControl *);
+static bool cmd_solver_redo(QdlCommand *, WorkbookControl *);
+COMMAND_CLASS(CmdSolver, cmd_solver_undo, cmd_solver_redo, nullptr)
+
+static bool put_texts(const CmdSolver *me, const SolverTexts &texts, WorkbookControl *wbc)
+{
+    for (size_t list = 0; list < std::min(me->cells.size(), texts.size()); ++list)
+        for (size_t i = 0; i < std::min(me->cells[list].size(), texts[list].size()); ++i) {
+            const CellPos &pos = me->cells[list][i];
+            sheet_cell_set_text(sheet_cell_fetch(me->solved, pos.col, pos.row), texts[list][i].c_str(), nullptr);
+        }
+    update_after_action(me->solved, wbc);
+    return false;
+}
+
+static bool cmd_solver_redo(QdlCommand *cmd, WorkbookControl *wbc)
+{
+    auto *me = static_cast<CmdSolver *>(cmd);
+    return put_texts(me, me->new_values, wbc);
+}
+
+static bool cmd_solver_undo(QdlCommand *cmd, WorkbookControl *wbc)
+{
+    auto *me = static_cast<CmdSolver *>(cmd);
+    return put_texts(me, me->old_values, wbc);
+}
+
+static SolverTexts current_texts(const Sheet *sheet, const std::vector<std::vector<CellPos>> &cells)
+{
+    SolverTexts texts;
+    for (const std::vector<CellPos> &list : cells) {
+        std::vector<std::string> &row = texts.emplace_back();
+        for (const CellPos &pos : list) {
+            const Cell *cell = sheet_cell_get(sheet, pos.col, pos.row);
+            row.push_back(cell ? OwnedText(value_get_as_string(cell->value)).get() : "");
+        }
+    }
+    return texts;
+}
+
+bool cmd_solver(WorkbookControl *wbc, Sheet *sheet, const std::vector<std::vector<CellPos>> &cells,
+                std::optional<SolverTexts> old_values, std::optional<SolverTexts> new_values)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), true);
+    g_return_val_if_fail(!cells.empty(), true);
+    g_return_val_if_fail(old_values || new_values, true);
+    auto *me = CmdSolver_new();
+    me->solved = sheet;
+    me->cells = cells;
+    me->old_values = old_values ? std::move(*old_values) : current_texts(sheet, cells);
+    me->new_values = new_values ? std::move(*new_values) : current_texts(sheet, cells);
+    me->size = int(cells.size());
+    me->descriptor = _("Solver");
+    return command_push_undo(wbc, me);
+}
+
+// ---- Scenarios
+
+struct CmdScenarioAddFields {
+    Owned<Scenario, scenario_free> scenario;
+};
+
+static bool cmd_scenario_add_undo(QdlCommand *, WorkbookControl *);
+static bool cmd_scenario_add_redo(QdlCommand *, WorkbookControl *);
+COMMAND_CLASS(CmdScenarioAdd, cmd_scenario_add_undo, cmd_scenario_add_redo, nullptr)
+
+static bool cmd_scenario_add_redo(QdlCommand *cmd, WorkbookControl *)
+{
+    auto *me = static_cast<CmdScenarioAdd *>(cmd);
+    scenario_add(me->sheet, scenario_copy(me->scenario.get(), me->sheet));
+    return false;
+}
+
+static bool cmd_scenario_add_undo(QdlCommand *cmd, WorkbookControl *)
+{
+    auto *me = static_cast<CmdScenarioAdd *>(cmd);
+    scenario_delete(me->sheet->scenarios, me->scenario->name.c_str());
+    return false;
+}
+
+bool cmd_scenario_add(WorkbookControl *wbc, Scenario *scenario, Sheet *sheet)
+{
+    Owned<Scenario, scenario_free> owned(scenario);
+    g_return_val_if_fail(scenario != nullptr, true);
+    g_return_val_if_fail(IS_SHEET(sheet), true);
+    auto *me = CmdScenarioAdd_new();
+    me->sheet = sheet;
+    me->scenario = std::move(owned);
+    me->descriptor = _("Add scenario");
+    return command_push_undo(wbc, me);
+}
