@@ -218,6 +218,14 @@ static const struct {
      [](TestBook &book) {
          cmd_solver(book.wbc, book.sheet(), {{{0, 0}, {0, 1}}}, {}, {{{"1", "2"}}});
      }},
+    {"Duplicating Data", [](TestBook &book) { cmd_clone_sheet(book.wbc, book.sheet()); }},
+    {"Renaming Sheets", [](TestBook &book) { cmd_rename_sheet(book.wbc, nullptr, "Data", "Facts"); }},
+    {"Delete a sheet",
+     [](TestBook &book) {
+         SheetReorganisation change;
+         change.deleted_sheets = {0};
+         cmd_reorganize_sheets(book.wbc, std::move(change));
+     }},
     {"Define Name half",
      [](TestBook &book) {
          ParsePos pp;
@@ -425,4 +433,29 @@ TEST(SearchReplace, StoppingKeepsWhatWasDone)
     EXPECT_EQ(book.value("A1") + book.value("B1") + book.value("C1") + book.value("D1"), "bbaa");
     command_undo(book.wbc);
     EXPECT_EQ(book.value("A1") + book.value("B1"), "aa");
+}
+
+TEST(ReorganizeSheets, ChangesSeveralThingsAtOnce)
+{
+    TestBook book("[A]\n=C!A1\n[B]\n[C]\n7\n[D]\n=SUM(A:C!A1)+A!A1");
+    const auto names = [&] {
+        std::string text;
+        for (const Sheet *sheet : book.wb->sheets)
+            text += sheet->name_unquoted;
+        return text;
+    };
+    SheetReorganisation change;
+    change.deleted_sheets = {0};
+    change.changed_names = {2, -1};
+    change.new_names = {"X", "N"};
+    cmd_reorganize_sheets(book.wbc, std::move(change));
+    EXPECT_EQ(book.wb->undo_commands.front()->descriptor, "Reorganizing Sheets");
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_EQ(names(), "BXDN");
+        EXPECT_EQ(book.value("D!A1"), "#REF!");
+        command_undo(book.wbc);
+        EXPECT_EQ(names(), "ABCD");
+        EXPECT_EQ(book.value("D!A1"), "21");
+        command_redo(book.wbc);
+    }
 }

@@ -1,0 +1,354 @@
+#include "core/command/cmd_sheet.h"
+
+#include "core/base/text.h"
+#include "core/file/xml_kept_sheet.h"
+#include "core/formula/expr.h"
+#include "core/formula/name.h"
+#include "core/formula/parser.h"
+#include "core/formula/recalc.h"
+#include "core/formula/relocate.h"
+#include "core/io/cmd_context.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/sheet_copy.h"
+#include "core/workbook/sheet_list.h"
+#include "core/workbook/workbook.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+
+// ---- What refers to sheets that go
+
+static bool refers_to(const QdlExpr *expr, const std::vector<Sheet *> &sheets)
+{
+    const std::vector<Sheet *> referenced = qdl_expr_referenced_sheets(expr);
+    return std::ranges::any_of(referenced,
+                               [&](Sheet *sheet) { return std::ranges::find(sheets, sheet) != sheets.end(); });
+}
+
+// A formula or a name elsewhere, which the deletion turns into #REF!, as it was.
+struct OutsideReference {
+    ParsePos pp;
+    std::string text;
+    Range array;      // of an array formula; else the cell alone
+    std::string name; // not empty for a name
+};
+
+static void collect_names(const QdlNamedExprCollection *names, const std::vector<Sheet *> &going,
+                          std::vector<OutsideReference> &references)
+{
+    if (!names)
+        return;
+    for (const auto &[name, nexpr] : names->names)
+        if (nexpr->expr && refers_to(nexpr->expr, going))
+            references.push_back(
+                {nexpr->pos, qdl_expr_as_string(nexpr->expr, &nexpr->pos, qdl_expr_conventions_default), {}, name});
+}
+
+static std::vector<OutsideReference> references_to(const Workbook *wb, const std::vector<Sheet *> &going)
+{
+    std::vector<OutsideReference> references;
+    collect_names(wb->names, going, references);
+    for (Sheet *sheet : wb->sheets) {
+        if (std::ranges::find(going, sheet) != going.end())
+            continue;
+        collect_names(sheet->names, going, references);
+        sheet_each_cell(sheet, {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}, [&](const Cell *cell) {
+            const QdlExpr *expr = cell->base.expression, *array = cell_is_array(cell);
+            if (array)
+                expr = array->array.corner_expr; // null but in the corner
+            if (!expr || !refers_to(expr, going))
+                return;
+            ParsePos pp;
+            parse_pos_init_cell(&pp, cell);
+            Range place = {cell->pos, cell->pos};
+            if (array)
+                place.end = {cell->pos.col + array->array.cols - 1, cell->pos.row + array->array.rows - 1};
+            references.push_back({pp, qdl_expr_as_string(expr, &pp, qdl_expr_conventions_default), place, {}});
+        });
+    }
+    return references;
+}
+
+static void put_back(const OutsideReference &reference)
+{
+    OwnedExpr expr(qdl_expr_parse_str_simple(reference.text.c_str(), &reference.pp));
+    g_return_if_fail(expr != nullptr);
+    const auto &[start, end] = reference.array;
+    if (!reference.name.empty()) {
+        if (QdlNamedExpr *nexpr = expr_name_lookup(&reference.pp, reference.name.c_str()))
+            expr_name_set_expr(nexpr, expr.release());
+    } else if (cell_is_array(sheet_cell_get(reference.pp.sheet, start.col, start.row))) {
+        cell_set_array_formula(reference.pp.sheet, start.col, start.row, end.col, end.row, expr.release());
+        sheet_region_queue_recalc(reference.pp.sheet, &reference.array);
+    } else {
+        sheet_cell_set_expr(sheet_cell_fetch(reference.pp.sheet, start.col, start.row), expr.get());
+    }
+}
+
+// ---- Reorganising
+
+struct DeletedSheet {
+    int index;
+    std::string name, contents;
+};
+
+struct CmdReorganizeSheetsFields {
+    Workbook *wb;
+    SheetReorganisation change; // by places after the deletion
+    std::vector<int> deleted;   // old places, the last first
+    std::vector<std::optional<std::string>> old_names;
+    std::vector<OwnedColor> old_colors_back, old_colors_fore;
+    std::vector<bool> old_locks, old_visibility;
+    int kept_sheets; // how many there are after the deletion
+    int new_sheets;
+    std::vector<DeletedSheet> deleted_sheets_data; // the first first
+    std::vector<OutsideReference> references;
+};
+
+static bool cmd_reorganize_sheets_undo(QdlCommand *, WorkbookControl *);
+static bool cmd_reorganize_sheets_redo(QdlCommand *, WorkbookControl *);
+COMMAND_CLASS(CmdReorganizeSheets, cmd_reorganize_sheets_undo, cmd_reorganize_sheets_redo, nullptr)
+
+static void delete_sheets(CmdReorganizeSheets *me)
+{
+    if (me->deleted.empty())
+        return;
+    Workbook *wb = me->wb;
+    std::vector<Sheet *> going;
+    for (const int index : me->deleted)
+        going.push_back(wb->sheets[size_t(index)]);
+    me->references = references_to(wb, going);
+    me->deleted_sheets_data.clear();
+    for (Sheet *sheet : going)
+        me->deleted_sheets_data.push_back({sheet->index_in_wb, sheet->name_unquoted, xml_sheet_keep(sheet)});
+    std::ranges::reverse(me->deleted_sheets_data);
+
+    command_list_release(wb->undo_commands); // they may refer to the sheets
+    workbook_each_control(wb, command_setup_combos);
+    for (Sheet *sheet : going) {
+        sheet_deps_destroy(sheet);
+        workbook_sheet_detach(wb, sheet, false);
+    }
+    workbook_recalc_all(wb);
+}
+
+static void restore_sheets(CmdReorganizeSheets *me)
+{
+    Workbook *wb = me->wb;
+    std::vector<Sheet *> back;
+    for (const DeletedSheet &data : me->deleted_sheets_data) {
+        Sheet *sheet = sheet_new(wb, data.name.c_str());
+        workbook_sheet_attach(wb, sheet, wb->sheets[size_t(std::max(data.index - 1, 0))]);
+        if (data.index == 0)
+            workbook_sheet_move(sheet, -1);
+        back.push_back(sheet);
+    }
+    for (size_t i = 0; i < back.size(); ++i) // they may refer to each other
+        xml_sheet_bring_back(me->deleted_sheets_data[i].contents, back[i]);
+    for (const OutsideReference &reference : std::exchange(me->references, {}))
+        put_back(reference);
+    me->deleted_sheets_data.clear();
+    if (!back.empty())
+        workbook_recalc_all(wb);
+}
+
+static std::vector<StyleColor *> borrowed(const std::vector<OwnedColor> &colors)
+{
+    std::vector<StyleColor *> list;
+    for (const OwnedColor &color : colors)
+        list.push_back(color.get());
+    return list;
+}
+
+static bool cmd_reorganize_sheets_redo(QdlCommand *cmd, WorkbookControl *wbc)
+{
+    auto *me = static_cast<CmdReorganizeSheets *>(cmd);
+    Workbook *wb = me->wb;
+    const SheetReorganisation &change = me->change;
+    workbook_set_dirty(wb, true);
+    delete_sheets(me);
+    if (workbook_sheet_rename(wb, change.changed_names, change.new_names, QDL_CMD_CONTEXT(wbc)))
+        return true;
+    for (size_t i = 0; i < change.changed_names.size(); ++i)
+        if (change.changed_names[i] == -1) {
+            const std::string name =
+                change.new_names[i] ? *change.new_names[i] : workbook_sheet_get_free_name(wb, _("Sheet"), true, true);
+            workbook_sheet_attach(wb, sheet_new(wb, name.c_str()), nullptr);
+        }
+    return (!change.color_changed.empty() &&
+            workbook_sheet_recolor(wb, change.color_changed, borrowed(change.new_colors_fore),
+                                   borrowed(change.new_colors_back))) ||
+           (!change.protection_changed.empty() &&
+            workbook_sheet_change_protection(wb, change.protection_changed, change.new_locks)) ||
+           (!change.visibility_changed.empty() &&
+            workbook_sheet_change_visibility(wb, change.visibility_changed, change.new_visibility)) ||
+           (!change.new_order.empty() && workbook_sheet_reorder_by_idx(wb, change.new_order));
+}
+
+static bool cmd_reorganize_sheets_undo(QdlCommand *cmd, WorkbookControl *wbc)
+{
+    auto *me = static_cast<CmdReorganizeSheets *>(cmd);
+    Workbook *wb = me->wb;
+    const SheetReorganisation &change = me->change;
+    workbook_set_dirty(wb, true);
+    if (!change.new_order.empty()) {
+        std::vector<int> old_order(change.new_order.size());
+        for (size_t i = 0; i < old_order.size(); ++i)
+            old_order[size_t(change.new_order[i])] = int(i);
+        if (workbook_sheet_reorder_by_idx(wb, old_order))
+            return true;
+    }
+    if ((!change.protection_changed.empty() &&
+         workbook_sheet_change_protection(wb, change.protection_changed, me->old_locks)) ||
+        (!change.visibility_changed.empty() &&
+         workbook_sheet_change_visibility(wb, change.visibility_changed, me->old_visibility)) ||
+        (!change.color_changed.empty() &&
+         workbook_sheet_recolor(wb, change.color_changed, borrowed(me->old_colors_fore),
+                                borrowed(me->old_colors_back))))
+        return true;
+    for (int i = 0; i < me->new_sheets; ++i)
+        if (Sheet *sheet = workbook_sheet_by_index(wb, me->kept_sheets))
+            command_undo_sheet_delete(sheet);
+    if (workbook_sheet_rename(wb, change.changed_names, me->old_names, QDL_CMD_CONTEXT(wbc)))
+        return true;
+    restore_sheets(me);
+    return false;
+}
+
+static std::string describe(const SheetReorganisation &change, int new_sheets)
+{
+    int mask = 0;
+    const int names = int(change.changed_names.size());
+    mask |= change.new_order.empty() ? 0 : 0x1;
+    mask |= names == 0 ? 0 : new_sheets == 0 ? 0x2 : new_sheets == names ? 0x4 : 0x6;
+    mask |= change.color_changed.empty() ? 0 : 0x8;
+    mask |= change.protection_changed.empty() ? 0 : 0x10;
+    mask |= change.deleted_sheets.empty() ? 0 : change.deleted_sheets.size() == 1 ? 0x60 : 0x20;
+    mask |= change.visibility_changed.empty() ? 0 : 0x80;
+    switch (mask) {
+    case 0:
+        return "Nothing to do?";
+    case 0x1:
+        return _("Reordering Sheets");
+    case 0x2:
+        return _("Renaming Sheets");
+    case 0x4:
+        return text_printf(_("Appending %i Sheets"), new_sheets);
+    case 0x8:
+        return _("Changing Tab Colors");
+    case 0x10:
+        return _("Changing Sheet Protection");
+    case 0x20:
+        return _("Delete sheets");
+    case 0x60:
+        return _("Delete a sheet");
+    case 0x80:
+        return _("Changing Sheet Visibility");
+    default:
+        return _("Reorganizing Sheets");
+    }
+}
+
+// From places before the deletion to those after it. New sheets, -1, come at the end, in their order.
+static void renumber(std::vector<int> &places, const std::vector<int> &deleted, int kept_sheets, bool with_new)
+{
+    int next_new = kept_sheets;
+    for (int &place : places)
+        if (place == -1)
+            place = with_new ? next_new++ : -1;
+        else
+            place -= int(std::ranges::count_if(deleted, [&](int gone) { return gone < place; }));
+}
+
+bool cmd_reorganize_sheets(WorkbookControl *wbc, SheetReorganisation change)
+{
+    Workbook *wb = wb_control_workbook(wbc);
+    if (!workbook_sheet_rename_check(wb, change.changed_names, change.new_names, change.deleted_sheets,
+                                     QDL_CMD_CONTEXT(wbc)))
+        return true;
+    auto *me = CmdReorganizeSheets_new();
+    me->wb = wb;
+    for (const int place : change.changed_names) {
+        const Sheet *sheet = workbook_sheet_by_index(wb, place);
+        me->old_names.push_back(sheet ? std::optional(sheet->name_unquoted) : std::nullopt);
+    }
+    for (const int place : change.color_changed) {
+        const Sheet *sheet = workbook_sheet_by_index(wb, place);
+        me->old_colors_back.emplace_back(sheet ? style_color_ref(sheet->tab_color.get()) : nullptr);
+        me->old_colors_fore.emplace_back(sheet ? style_color_ref(sheet->tab_text_color.get()) : nullptr);
+    }
+    for (const int place : change.protection_changed) {
+        const Sheet *sheet = workbook_sheet_by_index(wb, place);
+        me->old_locks.push_back(sheet && sheet->is_protected);
+    }
+    for (const int place : change.visibility_changed) {
+        const Sheet *sheet = workbook_sheet_by_index(wb, place);
+        me->old_visibility.push_back(!sheet || sheet->visibility);
+    }
+    me->new_sheets = int(std::ranges::count(change.changed_names, -1));
+    me->descriptor = describe(change, me->new_sheets);
+    me->size = int(change.color_changed.size() + change.changed_names.size() + 1000 * change.deleted_sheets.size()) + 1;
+
+    me->deleted = change.deleted_sheets;
+    std::ranges::sort(me->deleted, std::greater());
+    me->kept_sheets = int(wb->sheets.size() - me->deleted.size());
+    renumber(change.changed_names, me->deleted, me->kept_sheets, false);
+    for (std::vector<int> *places :
+         {&change.new_order, &change.color_changed, &change.protection_changed, &change.visibility_changed})
+        renumber(*places, me->deleted, me->kept_sheets, true);
+    me->change = std::move(change);
+    return command_push_undo(wbc, me);
+}
+
+bool cmd_rename_sheet(WorkbookControl *wbc, Sheet *sheet, const char *old_name, const char *new_name)
+{
+    g_return_val_if_fail(new_name != nullptr, true);
+    g_return_val_if_fail(sheet != nullptr || old_name != nullptr, true);
+    if (!sheet)
+        sheet = workbook_sheet_by_name(wb_control_workbook(wbc), old_name);
+    g_return_val_if_fail(IS_SHEET(sheet), true);
+    SheetReorganisation change;
+    change.changed_names = {sheet->index_in_wb};
+    change.new_names = {new_name};
+    return cmd_reorganize_sheets(wbc, std::move(change));
+}
+
+// ---- Duplicating
+
+struct CmdCloneSheetFields {
+    Sheet *new_sheet = nullptr; // that the last run made
+};
+
+static bool cmd_clone_sheet_undo(QdlCommand *, WorkbookControl *);
+static bool cmd_clone_sheet_redo(QdlCommand *, WorkbookControl *);
+static void cmd_clone_sheet_repeat(const QdlCommand *, WorkbookControl *);
+COMMAND_CLASS(CmdCloneSheet, cmd_clone_sheet_undo, cmd_clone_sheet_redo, cmd_clone_sheet_repeat)
+
+static bool cmd_clone_sheet_redo(QdlCommand *cmd, WorkbookControl *)
+{
+    auto *me = static_cast<CmdCloneSheet *>(cmd);
+    me->new_sheet = sheet_dup(me->sheet);
+    workbook_sheet_attach(me->sheet->workbook, me->new_sheet, me->sheet);
+    workbook_set_dirty(me->sheet->workbook, true);
+    return false;
+}
+
+static bool cmd_clone_sheet_undo(QdlCommand *cmd, WorkbookControl *)
+{
+    return !command_undo_sheet_delete(std::exchange(static_cast<CmdCloneSheet *>(cmd)->new_sheet, nullptr));
+}
+
+static void cmd_clone_sheet_repeat(const QdlCommand *, WorkbookControl *wbc)
+{
+    cmd_clone_sheet(wbc, wb_control_cur_sheet(wbc));
+}
+
+bool cmd_clone_sheet(WorkbookControl *wbc, Sheet *sheet)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), true);
+    auto *me = CmdCloneSheet_new();
+    me->sheet = sheet;
+    me->descriptor = text_printf(_("Duplicating %s"), sheet->name_unquoted.c_str());
+    return command_push_undo(wbc, me);
+}
