@@ -67,6 +67,7 @@ struct ReplacedText {
     EvalPos pos;
     bool is_comment;
     std::string old_text, new_text;
+    OwnedValue old_value = nullptr; // of a constant: its text may show less than it holds
 };
 
 struct CmdSearchReplaceFields {
@@ -108,8 +109,15 @@ static bool cmd_search_replace_redo(QdlCommand *cmd, WorkbookControl *wbc)
 static bool cmd_search_replace_undo(QdlCommand *cmd, WorkbookControl *wbc)
 {
     auto *me = static_cast<CmdSearchReplace *>(cmd);
-    for (size_t i = me->cells.size(); i-- > 0;)
-        put_text(me->cells[i], me->cells[i].old_text);
+    for (size_t i = me->cells.size(); i-- > 0;) {
+        const ReplacedText &change = me->cells[i];
+        const CellPos &at = change.pos.eval;
+        if (change.old_value)
+            sheet_cell_set_value(sheet_cell_fetch(change.pos.sheet, at.col, at.row),
+                                 value_dup(change.old_value.get()));
+        else
+            put_text(change, change.old_text);
+    }
     update_sheets(me, wbc);
     return false;
 }
@@ -170,8 +178,9 @@ static bool replace_in_cell(CmdSearchReplace *me, const SearchReplace &sr, const
         if (answer != 0)
             return answer > 0;
     }
+    me->cells.push_back({pos, false, found.old_text, text,
+                         OwnedValue(cell_has_expr(found.cell) ? nullptr : value_dup(found.cell->value))});
     sheet_cell_set_text(found.cell, text.c_str(), nullptr);
-    me->cells.push_back({pos, false, found.old_text, text});
     return true;
 }
 
@@ -305,6 +314,69 @@ bool cmd_merge_data(WorkbookControl *wbc, Sheet *sheet, OwnedValue merge_zone, s
     me->merge_zone = std::move(merge_zone);
     me->merge_fields = std::move(merge_fields);
     me->merge_data = std::move(merge_data);
+    return command_push_undo(wbc, me);
+}
+
+// ---- Shuffling
+
+struct CmdDataShuffleFields {
+    std::function<void(WorkbookControl *)> shuffle;
+};
+
+static bool cmd_data_shuffle_run(QdlCommand *, WorkbookControl *);
+COMMAND_CLASS(CmdDataShuffle, cmd_data_shuffle_run, cmd_data_shuffle_run, nullptr)
+
+static bool cmd_data_shuffle_run(QdlCommand *cmd, WorkbookControl *wbc)
+{
+    static_cast<CmdDataShuffle *>(cmd)->shuffle(wbc);
+    return false;
+}
+
+bool cmd_data_shuffle(WorkbookControl *wbc, std::function<void(WorkbookControl *)> shuffle, Sheet *sheet)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), true);
+    auto *me = CmdDataShuffle_new();
+    me->sheet = sheet;
+    me->shuffle = std::move(shuffle);
+    me->descriptor = _("Shuffle Data");
+    return command_push_undo(wbc, me);
+}
+
+// ---- Tabulating
+
+struct CmdTabulateFields {
+    std::function<std::vector<int>(WorkbookControl *)> tabulate;
+    std::vector<int> sheet_idx; // of the sheets that the last run made
+};
+
+static bool cmd_tabulate_undo(QdlCommand *, WorkbookControl *);
+static bool cmd_tabulate_redo(QdlCommand *, WorkbookControl *);
+COMMAND_CLASS(CmdTabulate, cmd_tabulate_undo, cmd_tabulate_redo, nullptr)
+
+static bool cmd_tabulate_redo(QdlCommand *cmd, WorkbookControl *wbc)
+{
+    auto *me = static_cast<CmdTabulate *>(cmd);
+    me->sheet_idx = me->tabulate(wbc);
+    if (me->sheet_idx.empty())
+        return true;
+    workbook_set_dirty(wb_control_workbook(wbc), true);
+    return false;
+}
+
+static bool cmd_tabulate_undo(QdlCommand *cmd, WorkbookControl *wbc)
+{
+    std::vector<int> indices = std::exchange(static_cast<CmdTabulate *>(cmd)->sheet_idx, {});
+    std::ranges::sort(indices, std::greater()); // the others keep their places
+    return !std::ranges::all_of(indices, [&](int index) {
+        return command_undo_sheet_delete(workbook_sheet_by_index(wb_control_workbook(wbc), index));
+    });
+}
+
+bool cmd_tabulate(WorkbookControl *wbc, std::function<std::vector<int>(WorkbookControl *)> tabulate)
+{
+    auto *me = CmdTabulate_new();
+    me->tabulate = std::move(tabulate);
+    me->descriptor = _("Tabulating Dependencies");
     return command_push_undo(wbc, me);
 }
 
@@ -449,5 +521,38 @@ bool cmd_scenario_add(WorkbookControl *wbc, Scenario *scenario, Sheet *sheet)
     me->sheet = sheet;
     me->scenario = std::move(owned);
     me->descriptor = _("Add scenario");
+    return command_push_undo(wbc, me);
+}
+
+struct CmdScenarioMngrFields {
+    Owned<Scenario, scenario_free> redo, undo; // the values to show, and those to put back
+};
+
+static bool cmd_scenario_mngr_undo(QdlCommand *, WorkbookControl *);
+static bool cmd_scenario_mngr_redo(QdlCommand *, WorkbookControl *);
+COMMAND_CLASS(CmdScenarioMngr, cmd_scenario_mngr_undo, cmd_scenario_mngr_redo, nullptr)
+
+static bool cmd_scenario_mngr_redo(QdlCommand *cmd, WorkbookControl *)
+{
+    auto *me = static_cast<CmdScenarioMngr *>(cmd);
+    me->undo.reset(scenario_show(me->redo.get(), nullptr));
+    return false;
+}
+
+static bool cmd_scenario_mngr_undo(QdlCommand *cmd, WorkbookControl *)
+{
+    scenario_show(nullptr, static_cast<CmdScenarioMngr *>(cmd)->undo.release());
+    return false;
+}
+
+bool cmd_scenario_mngr(WorkbookControl *wbc, Scenario *before, Sheet *sheet)
+{
+    const Owned<Scenario, scenario_free> owned(before);
+    g_return_val_if_fail(before != nullptr, true);
+    g_return_val_if_fail(IS_SHEET(sheet), true);
+    auto *me = CmdScenarioMngr_new();
+    me->sheet = sheet;
+    me->redo.reset(scenario_show(before, nullptr)); // what is shown now; the first run shows it again
+    me->descriptor = _("Scenario Show");
     return command_push_undo(wbc, me);
 }

@@ -1,5 +1,5 @@
-// Commands of the data menu: sorting, searching and replacing, merging data into copies of a template, and what goal
-// seek, the solver and scenarios put into cells.
+// Commands of the data menu: sorting, searching and replacing, merging data into copies of a template, shuffling,
+// tabulating, and what goal seek, the solver and scenarios put into cells.
 
 #pragma once
 
@@ -8,6 +8,7 @@
 #include "core/sheet/search.h"
 #include "core/sheet/sort.h"
 
+#include <functional>
 #include <optional>
 
 bool cmd_sort(WorkbookControl *wbc, SortData data);
@@ -17,6 +18,10 @@ bool cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchReplace 
 // field, and as many columns of data.
 bool cmd_merge_data(WorkbookControl *wbc, Sheet *sheet, OwnedValue merge_zone, std::vector<OwnedValue> merge_fields,
                     std::vector<OwnedValue> merge_data);
+// `shuffle` moves cells within the sheet; called again, it moves them back.
+bool cmd_data_shuffle(WorkbookControl *wbc, std::function<void(WorkbookControl *)> shuffle, Sheet *sheet);
+// `tabulate` adds sheets with the results of a formula and answers where they are; none when it failed.
+bool cmd_tabulate(WorkbookControl *wbc, std::function<std::vector<int>(WorkbookControl *)> tabulate);
 
 // A value that is null is the cell's current one. These take the values over.
 bool cmd_goal_seek(WorkbookControl *wbc, const Cell *cell, Value *old_value, Value *new_value);
@@ -25,3 +30,5 @@ using SolverTexts = std::vector<std::vector<std::string>>;
 bool cmd_solver(WorkbookControl *wbc, Sheet *sheet, const std::vector<std::vector<CellPos>> &cells,
                 std::optional<SolverTexts> old_values, std::optional<SolverTexts> new_values);
 bool cmd_scenario_add(WorkbookControl *wbc, Scenario *scenario, Sheet *sheet); // takes it over
+// After scenarios were shown one after the other: `before` holds the values from before the first one. Takes it over.
+bool cmd_scenario_mngr(WorkbookControl *wbc, Scenario *before, Sheet *sheet);

@@ -1,6 +1,7 @@
 #include "core/sheet/scenario.h"
 
 #include "core/base/text.h"
+#include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/sheet_update.h"
 
@@ -41,6 +42,17 @@ static std::string free_name(const ScenarioList &scenarios, const char *name)
     return name;
 }
 
+static std::vector<OwnedValue> current_values(const Sheet *sheet, const Range &range)
+{
+    std::vector<OwnedValue> values;
+    for (int row = range.start.row; row <= range.end.row; ++row)
+        for (int col = range.start.col; col <= range.end.col; ++col) {
+            const Value *value = sheet_cell_get_value(sheet, col, row);
+            values.emplace_back(value ? value_dup(value) : value_new_empty());
+        }
+    return values;
+}
+
 bool scenario_add_new(const char *name, const Value *changing_cells, const char *cell_sel_str, const char *comment,
                       Sheet *sheet, Scenario **new_scenario)
 {
@@ -48,16 +60,10 @@ bool scenario_add_new(const char *name, const Value *changing_cells, const char 
     g_return_val_if_fail(new_scenario != nullptr, false);
     auto *s = new Scenario{sheet, free_name(sheet->scenarios, name), comment, cell_sel_str};
     range_init_value(&s->range, changing_cells);
-    bool any_formula = false;
-    for (int row = s->range.start.row; row <= s->range.end.row; ++row)
-        for (int col = s->range.start.col; col <= s->range.end.col; ++col) {
-            const Cell *cell = sheet_cell_get(sheet, col, row);
-            s->changing_cells.emplace_back(cell && cell->value ? value_dup(cell->value) : value_new_empty());
-            any_formula |= cell && cell_has_expr(cell);
-        }
+    s->changing_cells = current_values(sheet, s->range);
     sheet_redraw_all(sheet, true);
     *new_scenario = s;
-    return any_formula;
+    return sheet_find_cell(sheet, s->range, cell_has_expr) != nullptr;
 }
 
 void scenario_add(Sheet *sheet, Scenario *scenario)
@@ -100,6 +106,31 @@ void scenario_delete(ScenarioList &scenarios, const char *name)
         std::erase(scenarios, s);
         scenario_free(s);
     }
+}
+
+static void write_values(const Scenario *s)
+{
+    auto value = s->changing_cells.begin();
+    for (int row = s->range.start.row; row <= s->range.end.row; ++row)
+        for (int col = s->range.start.col; col <= s->range.end.col && value != s->changing_cells.end(); ++col)
+            sheet_cell_set_value(sheet_cell_fetch(s->sheet, col, row), value_dup((value++)->get()));
+}
+
+Scenario *scenario_show(const Scenario *show, Scenario *restore)
+{
+    Scenario *replaced = nullptr;
+    const Owned<Scenario, scenario_free> previous(restore);
+    if (previous)
+        write_values(previous.get());
+    if (show) {
+        replaced = new Scenario{show->sheet, "", "", "", show->range, current_values(show->sheet, show->range)};
+        write_values(show);
+    }
+    if (const Scenario *shown = show ? show : restore) {
+        workbook_recalc(shown->sheet->workbook);
+        sheet_redraw_all(shown->sheet, false);
+    }
+    return replaced;
 }
 
 // ---- Following the cells

@@ -27,6 +27,9 @@ ScenarioList scenario_copy_all(const ScenarioList &list, Sheet *new_sheet);
 void scenario_free(Scenario *s);
 void scenario_free_all(ScenarioList &list);
 void scenario_delete(ScenarioList &scenarios, const char *name);
+// Puts the values of `restore` back into the cells, and frees it. Then writes those of `show`, and returns what it
+// replaced, for a later `restore`. Either may be null; without `show` there is no result.
+Scenario *scenario_show(const Scenario *show, Scenario *restore);
 
 // After the sheet's cells have moved.
 void scenario_insert_cols(ScenarioList &list, int col, int count);

@@ -2,6 +2,7 @@
 
 #include "support/test_book.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <random>
@@ -85,6 +86,72 @@ static OwnedValue cells(const TestBook &book, const char *text)
 {
     const Range r = area(text);
     return OwnedValue(value_new_cellrange_r(book.sheet(), &r));
+}
+
+// A small analysis tool: three wide columns of texts, with a comment, over whatever was there.
+static bool list_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
+{
+    switch (step) {
+    case ENGINE_STEP_SIZE_OUTPUT:
+        dao->cols = dao->rows = 3;
+        return false;
+    case ENGINE_STEP_DESCRIBE:
+        *descriptor = "Listing";
+        return false;
+    case ENGINE_STEP_PREPARE_OUTPUT:
+        if (dao->kind == DAO_NEW_SHEET || dao->kind == DAO_NEW_WORKBOOK)
+            dao->sheet = workbook_sheet_add(
+                dao->kind == DAO_NEW_SHEET ? wb_control_workbook(dao->wbc) : workbook_new(), nullptr, false);
+        return false;
+    case ENGINE_STEP_FORMAT_OUTPUT: {
+        const Range r = {{dao->start_col, dao->start_row}, {dao->start_col + 2, dao->start_row + 2}};
+        if (sheet_range_splits_region(dao->sheet, &r, nullptr, QDL_CMD_CONTEXT(dao->wbc), "Listing"))
+            return true;
+        sheet_clear_region(dao->sheet, r.start.col, r.start.row, r.end.col, r.end.row,
+                           CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS | CLEAR_MERGES | CLEAR_RECALC_DEPS, nullptr);
+        return false;
+    }
+    case ENGINE_STEP_COMPUTE: {
+        for (int i = 0; i < 9; ++i)
+            sheet_cell_set_text(sheet_cell_fetch(dao->sheet, dao->start_col + i % 3, dao->start_row + i / 3),
+                                "a text that needs a wide column", nullptr);
+        const CellPos corner = {dao->start_col, dao->start_row};
+        cell_set_comment(dao->sheet, &corner, nullptr, "made by a tool");
+        return *static_cast<bool *>(specs); // whether it fails
+    }
+    default:
+        return false;
+    }
+}
+
+static std::shared_ptr<AnalysisOutput> run_tool(TestBook &book, AnalysisOutputKind kind, const char *place,
+                                                bool fails = false)
+{
+    auto dao = std::make_shared<AnalysisOutput>();
+    dao->kind = kind;
+    if (kind == DAO_RANGE || kind == DAO_IN_PLACE) {
+        dao->sheet = book.sheet();
+        dao->start_col = area(place).start.col;
+        dao->start_row = area(place).start.row;
+    }
+    cmd_analysis_tool(book.wbc, dao, std::make_shared<bool>(fails), list_engine);
+    return dao;
+}
+
+static void exchange(Sheet *sheet, const char *one, const char *other)
+{
+    Cell *a = sheet_cell_fetch(sheet, area(one).start.col, area(one).start.row);
+    Cell *b = sheet_cell_fetch(sheet, area(other).start.col, area(other).start.row);
+    const std::string text = cell_get_entered_text(a);
+    sheet_cell_set_text(a, cell_get_entered_text(b).c_str(), nullptr);
+    sheet_cell_set_text(b, text.c_str(), nullptr);
+}
+
+static Scenario *scenario(const TestBook &book, const char *place)
+{
+    Scenario *made = nullptr;
+    scenario_add_new("Best", cells(book, place).get(), place, "", book.sheet(), &made);
+    return made;
 }
 
 // Each is one command, named as the user sees it.
@@ -218,6 +285,28 @@ static const struct {
      [](TestBook &book) {
          cmd_solver(book.wbc, book.sheet(), {{{0, 0}, {0, 1}}}, {}, {{{"1", "2"}}});
      }},
+    {"Shuffle Data",
+     [](TestBook &book) {
+         cmd_data_shuffle(book.wbc, [&](WorkbookControl *) { exchange(book.sheet(), "A1", "A2"); }, book.sheet());
+     }},
+    {"Tabulating Dependencies",
+     [](TestBook &book) {
+         cmd_tabulate(book.wbc, [](WorkbookControl *wbc) {
+             Workbook *wb = wb_control_workbook(wbc);
+             return std::vector{workbook_sheet_add(wb, nullptr, false)->index_in_wb,
+                                workbook_sheet_add(wb, nullptr, false)->index_in_wb};
+         });
+     }},
+    {"Scenario Show",
+     [](TestBook &book) {
+         const std::unique_ptr<Scenario> best(scenario(book, "A1:A2"));
+         best->changing_cells[0].reset(value_new_int(77));
+         // As if nothing had been shown yet: the undo is what was there.
+         cmd_scenario_mngr(book.wbc, scenario_show(best.get(), nullptr), book.sheet());
+     }},
+    {"Listing", [](TestBook &book) { run_tool(book, DAO_NEW_SHEET, nullptr); }},
+    {"Listing", [](TestBook &book) { run_tool(book, DAO_RANGE, "B1"); }},
+    {"Listing", [](TestBook &book) { run_tool(book, DAO_IN_PLACE, "A4"); }}, // over merged cells
     {"Duplicating Data", [](TestBook &book) { cmd_clone_sheet(book.wbc, book.sheet()); }},
     {"Renaming Sheets", [](TestBook &book) { cmd_rename_sheet(book.wbc, nullptr, "Data", "Facts"); }},
     {"Delete a sheet",
@@ -325,7 +414,7 @@ TEST(Undo, LeadsBackThroughAnyHistory)
         const std::string name = range_name(&range);
         select(book, {name.c_str()});
         const std::string corner = cellpos_as_string(&wb_control_cur_sheet_view(book.wbc)->edit_pos);
-        switch (below(12)) {
+        switch (below(15)) {
         case 0:
         case 1:
             book.type(corner.c_str(), texts[below(std::size(texts))]);
@@ -367,6 +456,15 @@ TEST(Undo, LeadsBackThroughAnyHistory)
             change(book.wbc, sheet, below(5), 1 + below(2));
             break;
         }
+        case 12:
+            cmd_sort(book.wbc, {sheet, range, {{0, bool(below(2)), false}}, bool(below(2)), false});
+            break;
+        case 13:
+            cmd_search_replace(book.wbc, sheet, below(2) ? request("A1", "B2") : request("7", "8"));
+            break;
+        case 14:
+            run_tool(book, DAO_RANGE, corner.c_str());
+            break;
         case 10: { // over twice the range, in any direction
             const bool down = below(2), inverse = below(2);
             const int w = range_width(&range), h = range_height(&range);
@@ -397,6 +495,51 @@ TEST(Undo, LeadsBackThroughAnyHistory)
         for (size_t to = 1; to < states.size(); ++to)
             ASSERT_TRUE(go(to));
     }
+}
+
+TEST(AnalysisTool, LeavesNothingBehindWhenItFails)
+{
+    for (const AnalysisOutputKind kind : {DAO_NEW_SHEET, DAO_IN_PLACE}) {
+        TestBook book(contents);
+        fill(book);
+        const std::string before = snapshot(book.wb);
+        EXPECT_FALSE(run_tool(book, kind, "A4", true)->done);
+        EXPECT_EQ(snapshot(book.wb), before);
+        EXPECT_TRUE(book.wb->undo_commands.empty());
+    }
+}
+
+TEST(AnalysisTool, NewWorkbookIsNoChangeOfThisOne)
+{
+    TestBook book(contents);
+    const std::string before = snapshot(book.wb);
+    const auto dao = run_tool(book, DAO_NEW_WORKBOOK, nullptr);
+    EXPECT_TRUE(dao->done);
+    EXPECT_NE(sheet_cell_get(dao->sheet, 2, 2), nullptr);
+    EXPECT_EQ(snapshot(book.wb), before);
+    EXPECT_TRUE(book.wb->undo_commands.empty());
+    workbook_unref(dao->sheet->workbook);
+}
+
+TEST(AnalysisTool, KeepsOffLockedCells)
+{
+    TestBook book(contents);
+    const std::string before = snapshot(book.wb);
+    book.sheet()->is_protected = true;
+    EXPECT_FALSE(run_tool(book, DAO_RANGE, "B1")->done);
+    EXPECT_EQ(snapshot(book.wb), before);
+    EXPECT_THAT(book.wbc->errors, testing::Contains(testing::HasSubstr("Data!B1:D3 is locked.")));
+}
+
+TEST(Scenario, IsAddedAndTakenAway)
+{
+    TestBook book(contents);
+    cmd_scenario_add(book.wbc, scenario(book, "A1:A2"), book.sheet());
+    EXPECT_NE(scenario_by_name(book.sheet()->scenarios, "Best", nullptr), nullptr);
+    command_undo(book.wbc);
+    EXPECT_TRUE(book.sheet()->scenarios.empty());
+    command_redo(book.wbc);
+    EXPECT_EQ(book.sheet()->scenarios.size(), 1u);
 }
 
 TEST(Sort, IsRepeatedAsItWas)
@@ -433,6 +576,17 @@ TEST(SearchReplace, StoppingKeepsWhatWasDone)
     EXPECT_EQ(book.value("A1") + book.value("B1") + book.value("C1") + book.value("D1"), "bbaa");
     command_undo(book.wbc);
     EXPECT_EQ(book.value("A1") + book.value("B1"), "aa");
+}
+
+TEST(SearchReplace, UndoKeepsEveryDigit)
+{
+    TestBook book("7");
+    const double exact = 1.0 / 3;
+    sheet_cell_set_value(book.cell("A1"), value_new_float(exact));
+    cmd_search_replace(book.wbc, book.sheet(), request("3", "4"));
+    EXPECT_NE(value_get_as_float(book.cell("A1")->value), exact);
+    command_undo(book.wbc);
+    EXPECT_EQ(value_get_as_float(book.cell("A1")->value), exact);
 }
 
 TEST(ReorganizeSheets, ChangesSeveralThingsAtOnce)

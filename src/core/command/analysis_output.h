@@ -1,0 +1,30 @@
+// Where an analysis tool writes its results: an area of a sheet, and what is done with that area.
+
+#pragma once
+
+#include "core/value/position.h"
+
+struct WorkbookControl;
+
+enum AnalysisOutputKind {
+    DAO_NEW_SHEET,
+    DAO_NEW_WORKBOOK,
+    DAO_RANGE,
+    DAO_IN_PLACE // over the input
+};
+
+struct AnalysisOutput {
+    AnalysisOutputKind kind = DAO_NEW_SHEET;
+    Sheet *sheet = nullptr; // null until the tool has made it
+    int start_col = 0, cols = SHEET_MAX_COLS;
+    int start_row = 0, rows = SHEET_MAX_ROWS;
+    int offset_col = 0, offset_row = 0; // of what is written next, within the area
+    bool autofit = true;                // the columns, when all is written
+    bool clear = true;                  // what is there before
+    bool retain_format = false, retain_comments = false;
+    bool put_formulas = false;      // else their values stay
+    WorkbookControl *wbc = nullptr; // the window in which the tool runs; a new workbook brings its own
+    bool done = false;              // the results are written
+};
+
+void dao_autofit_columns(const AnalysisOutput *dao);
