@@ -140,6 +140,8 @@ void ov_canvas_item_destroy(OvCanvasItem *item)
     g_return_if_fail(OV_IS_CANVAS_ITEM(item));
     if (!(item->item_state & OV_CANVAS_ITEM_DESTROYED))
         g_object_run_dispose(G_OBJECT(item));
+    else if (item->parent) // something that heard of its end is destroying its group, which waits for it to leave
+        group_remove_item(item->parent, item);
 }
 
 static void forget_item(OvCanvas *canvas, OvCanvasItem *item)

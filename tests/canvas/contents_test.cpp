@@ -188,3 +188,17 @@ TEST(CanvasWidget, LivesAndDiesWithItsWidget)
     ov_canvas_item_destroy(stays.get());
     EXPECT_EQ(gtk_widget_get_parent(last.get()), nullptr);
 }
+
+TEST(CanvasWidget, MayTakeItsGroupAlongWhenItGoes)
+{
+    CanvasWindow seen;
+    OvCanvasItem *group = ov_canvas_item_new(seen.root, ov_canvas_group_get_type(), "x", 0.0, nullptr);
+    GtkWidget *area = gtk_drawing_area_new();
+    gtk_widget_show(area);
+    OvCanvasItem *item = ov_canvas_item_new(static_cast<OvCanvasGroup *>(group), ov_canvas_widget_get_type(), "widget",
+                                            area, nullptr);
+    seen.settle();
+    g_signal_connect_swapped(area, "unmap", G_CALLBACK(ov_canvas_item_destroy), group);
+    ov_canvas_item_destroy(item);
+    EXPECT_EQ(seen.root->first_child, nullptr);
+}
