@@ -2,10 +2,14 @@
 
 #include "core/base/text.h"
 #include "core/command/cmd_cell.h"
+#include "core/command/paste.h"
 #include "core/io/open_save.h"
+#include "core/sheet/cell_store.h"
 #include "core/sheet/sheet_update.h"
+#include "core/style/rendered_value.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/session.h"
+#include "gui/x_selection.h"
 #include "office/uri.h"
 
 #include <gdk/gdkkeysyms.h>
@@ -140,6 +144,10 @@ static void workbook_control_gui_fill(WorkbookControlGUIClass *klass)
         gtk_label_set_text(GTK_LABEL(window_of(wbc)->sum),
                            wbc->wb_view->auto_expr_value_as_string.value_or("").c_str());
     };
+    klass->claim_selection = [](WorkbookControl *wbc) { return x_claim_clipboard(window_of(wbc)); };
+    klass->paste_from_selection = [](WorkbookControl *wbc, const PasteTarget *pt) {
+        x_request_clipboard(window_of(wbc), pt);
+    };
     klass->sheet_add = sheet_add;
     klass->sheet_remove = [](WorkbookControl *wbc, Sheet *sheet) {
         remove_page(window_of(wbc), page_of(window_of(wbc), sheet));
@@ -261,6 +269,15 @@ static void accept_text(WorkbookControlGUI *wbcg)
     move_cursor(wbcg, 0, 1);
 }
 
+// Whether the edit line holds something else than the cell: then Copy and Paste are about its text.
+static bool is_typing(WorkbookControlGUI *wbcg)
+{
+    const SheetControlGUI *grid = current_grid(wbcg);
+    const CellPos pos = grid->view->edit_pos;
+    const Cell *cell = sheet_cell_get(grid->sheet, pos.col, pos.row);
+    return (cell ? cell_get_entered_text(cell) : "") != gtk_entry_get_text(GTK_ENTRY(wbcg->edit_line));
+}
+
 static gboolean key_pressed(GtkWidget *, GdkEventKey *event, WorkbookControlGUI *wbcg)
 {
     if (event->state & GDK_CONTROL_MASK) {
@@ -276,6 +293,15 @@ static gboolean key_pressed(GtkWidget *, GdkEventKey *event, WorkbookControlGUI 
             return true;
         case GDK_KEY_s:
             gui_file_save(wbcg);
+            return true;
+        case GDK_KEY_c:
+            return !is_typing(wbcg) && sv_selection_copy(wb_control_cur_sheet_view(wbcg), wbcg);
+        case GDK_KEY_x:
+            return !is_typing(wbcg) && sv_selection_cut(wb_control_cur_sheet_view(wbcg), wbcg);
+        case GDK_KEY_v:
+            if (is_typing(wbcg))
+                return false;
+            cmd_paste_to_selection(wbcg, wb_control_cur_sheet_view(wbcg), PASTE_ALL);
             return true;
         case GDK_KEY_Page_Up:
             gtk_notebook_prev_page(GTK_NOTEBOOK(wbcg->pages));

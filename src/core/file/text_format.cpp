@@ -22,6 +22,18 @@ void stf_set_wizards(const StfWizards &w)
     wizards = w;
 }
 
+std::optional<StfImport> stf_import(QdlCmdContext *window, const char *encoding, bool fixed_encoding,
+                                    const char *source, std::string_view data)
+{
+    if (wizards.import)
+        return wizards.import(window, encoding, fixed_encoding, nullptr, source, data);
+    StfImport import;
+    if (!qdl_guess_encoding(data, encoding, &import.text))
+        return std::nullopt;
+    import.parseoptions.reset(stf_parse_options_guess(import.text));
+    return import;
+}
+
 static QdlCmdContext *window_of(const IOContext *ioc)
 {
     return QDL_CMD_CONTEXT(ioc->impl.get());

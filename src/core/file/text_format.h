@@ -27,6 +27,9 @@ struct StfWizards {
     std::optional<StfExportOptions> (*export_sheets)(QdlCmdContext *window, Workbook *wb);
 };
 void stf_set_wizards(const StfWizards &wizards);
+// Asks how a text from elsewhere is to be read; without a wizard, guesses.
+std::optional<StfImport> stf_import(QdlCmdContext *window, const char *encoding, bool fixed_encoding,
+                                    const char *source, std::string_view data);
 
 // Divides the selected column; the results go to its right.
 void stf_text_to_columns(WorkbookControl *wbc, QdlCmdContext *cc);

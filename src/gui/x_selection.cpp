@@ -1,0 +1,256 @@
+#include "gui/x_selection.h"
+
+#include "core/base/text.h"
+#include "core/command/cmd_cell.h"
+#include "core/command/cmd_paste.h"
+#include "core/file/text_format.h"
+#include "core/file/xml_format.h"
+#include "core/io/open_save.h"
+#include "core/prefs/prefs.h"
+#include "core/workbook/application.h"
+#include "core/workbook/selection.h"
+#include "core/workbook/workbook.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+
+static constexpr char NATIVE[] = "application/x-quadrel", HTML[] = "text/html";
+
+static GtkClipboard *clipboard_of(WorkbookControlGUI *wbcg, GdkAtom selection)
+{
+    return gtk_clipboard_get_for_display(gtk_widget_get_display(wbcg->toplevel), selection);
+}
+
+// ---- Serving
+
+static void set_data(GtkSelectionData *selection_data, const std::string &bytes)
+{
+    gtk_selection_data_set(selection_data, gtk_selection_data_get_target(selection_data), 8,
+                           reinterpret_cast<const guchar *>(bytes.data()), int(bytes.size()));
+}
+
+// As a web page, where a plugin knows how. The cells are put into a workbook of their own for it.
+static std::string as_html(WorkbookControlGUI *wbcg, const CellRegion *region)
+{
+    QdlFileSaver *saver = qdl_file_saver_for_id("Quadrel_html:xhtml_range");
+    if (!saver)
+        return "";
+    const Ref output(gsf_output_memory_new());
+    const Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(wbcg)));
+    Workbook *wb = workbook_new_with_sheets(1);
+    WorkbookView *wbv = workbook_view_new(wb);
+    const PasteTarget pt = {wb->sheets.front(), {{0, 0}, {region->cols - 1, region->rows - 1}}, PASTE_ALL};
+    std::string html;
+    if (!clipboard_paste_region(region, &pt, QDL_CMD_CONTEXT(ioc.get()))) {
+        qdl_file_saver_save(saver, ioc.get(), wbv, output.get());
+        if (!quadrel_io_error_occurred(ioc.get()))
+            html.assign(reinterpret_cast<const char *>(gsf_output_memory_get_bytes(GSF_OUTPUT_MEMORY(output.get()))),
+                        size_t(gsf_output_size(output.get())));
+    }
+    gsf_output_close(output.get());
+    workbook_unref(wb);
+    return html;
+}
+
+// Another program has taken the cells that were cut here. They go by a command, so that they can come back.
+static void complete_cut(WorkbookControlGUI *wbcg)
+{
+    SheetView *sv = qdl_app_clipboard_sheet_view_get();
+    const auto [start, end] = *qdl_app_clipboard_area_get();
+    wb_view_sheet_focus(wbcg->wb_view, sv_sheet(sv));
+    SheetView *shown = wb_control_cur_sheet_view(wbcg);
+    sv_selection_reset(shown);
+    sv_selection_add_range(shown, start.col, start.row, start.col, start.row, end.col, end.row);
+    cmd_selection_clear(wbcg, CLEAR_VALUES | CLEAR_COMMENTS);
+    qdl_app_clipboard_clear(true);
+}
+
+static void x_clipboard_get_cb(GtkClipboard *, GtkSelectionData *selection_data, guint, gpointer owner)
+{
+    auto *wbcg = static_cast<WorkbookControlGUI *>(owner);
+    Sheet *sheet = qdl_app_clipboard_sheet_get();
+    if (!sheet)
+        return;
+    const CellRegion *region = qdl_app_clipboard_contents_get();
+    OwnedRegion of_cut; // a cut keeps no contents
+    if (!region) {
+        of_cut.reset(clipboard_copy_range(sheet, qdl_app_clipboard_area_get()));
+        region = of_cut.get();
+    }
+    g_return_if_fail(region != nullptr);
+
+    const GdkAtom target = gtk_selection_data_get_target(selection_data);
+    if (target == gdk_atom_intern_static_string(NATIVE)) {
+        if (const auto xml = xml_cellregion_write(QDL_CMD_CONTEXT(wbcg), region)) {
+            set_data(selection_data, *xml);
+            if (of_cut)
+                complete_cut(wbcg);
+        }
+    } else if (target == gdk_atom_intern_static_string(HTML)) {
+        set_data(selection_data, as_html(wbcg, region));
+    } else {
+        const std::string text =
+            cellregion_to_string(region, gtk_widget_get_pango_context(wbcg->toplevel)).value_or("");
+        gtk_selection_data_set_text(selection_data, text.c_str(), int(text.size()));
+    }
+}
+
+// Another program has copied something. Selecting a text takes the primary selection alone: what was copied here stays.
+static void x_clipboard_clear_cb(GtkClipboard *clipboard, gpointer)
+{
+    if (gtk_clipboard_get_selection(clipboard) == GDK_SELECTION_CLIPBOARD)
+        qdl_app_clipboard_clear(false);
+}
+
+bool x_claim_clipboard(WorkbookControlGUI *wbcg)
+{
+    static const GtkTargetEntry targets[] = {{const_cast<char *>(NATIVE), GTK_TARGET_SAME_WIDGET, 2001},
+                                             {const_cast<char *>(HTML), 0, 0},
+                                             {const_cast<char *>("UTF8_STRING"), 0, 0},
+                                             {const_cast<char *>("COMPOUND_TEXT"), 0, 0},
+                                             {const_cast<char *>("STRING"), 0, 0}};
+    for (const GdkAtom selection : {GDK_SELECTION_CLIPBOARD, GDK_SELECTION_PRIMARY})
+        if (!gtk_clipboard_set_with_owner(clipboard_of(wbcg, selection), targets, std::size(targets),
+                                          x_clipboard_get_cb, x_clipboard_clear_cb, G_OBJECT(wbcg)))
+            return false;
+    return true;
+}
+
+// ---- Pasting
+
+CellRegion *text_to_cell_region(WorkbookControlGUI *wbcg, std::string_view data, const char *encoding,
+                                bool fixed_encoding)
+{
+    if (data.find('\n') == std::string_view::npos) {
+        gsize length = 0;
+        const OwnedText text(g_convert(data.data(), gssize(data.size()), "UTF-8", encoding ? encoding : "ASCII",
+                                       nullptr, &length, nullptr));
+        if (text && g_utf8_validate(text.get(), gssize(length), nullptr)) {
+            CellRegion *region = cellregion_new(nullptr);
+            region->cols = region->rows = 1;
+            region->content.push_back({0, 0, nullptr, std::string(text.get(), length)});
+            return region;
+        }
+        fixed_encoding = false;
+    }
+    const std::optional<StfImport> import =
+        stf_import(QDL_CMD_CONTEXT(wbcg), encoding, fixed_encoding, _("clipboard"), data);
+    return import ? stf_parse_region(import->parseoptions.get(), import->text) : nullptr;
+}
+
+// A foreign document, through the opener of its format: the used area of its first sheet.
+static CellRegion *document_to_cell_region(WorkbookControlGUI *wbcg, std::string_view data, const char *opener_id)
+{
+    QdlFileOpener *opener = qdl_file_opener_for_id(opener_id);
+    if (!opener) {
+        g_message("No file opener for %s", opener_id);
+        return nullptr;
+    }
+    const Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(wbcg)));
+    const Ref input(gsf_input_memory_new(reinterpret_cast<const guint8 *>(data.data()), gsf_off_t(data.size()), false));
+    WorkbookView *wbv = wb_view_new_from_input(input.get(), opener, ioc.get(), nullptr);
+    if (quadrel_io_error_occurred(ioc.get()) || !wbv) {
+        quadrel_io_error_display(ioc.get());
+        return nullptr;
+    }
+    Sheet *sheet = wb_view_workbook(wbv)->sheets.front();
+    const Range all = {{0, 0}, sheet_get_extent(sheet, false).end};
+    CellRegion *region = clipboard_copy_range(sheet, &all);
+    region->origin_sheet = nullptr; // it goes with its workbook
+    workbook_unref(wb_view_workbook(wbv));
+    return region;
+}
+
+// What can be pasted, the best first.
+static constexpr char OFFICE_ID[] = "Quadrel_OpenCalc:openoffice", HTML_ID[] = "Quadrel_html:html";
+static const struct {
+    const char *target, *opener_id;
+} rich_targets[] = {
+    {NATIVE, nullptr},
+    {"application/x-openoffice;windows_formatname=\"Star Embed Source (XML)\"", OFFICE_ID},
+    {"application/x-openoffice-embed-source-xml;windows_formatname=\"Star Embed Source (XML)\"", OFFICE_ID},
+    {HTML, HTML_ID},
+};
+static const char *const text_targets[] = {"UTF8_STRING", "STRING", "COMPOUND_TEXT"};
+
+// Until the owner of the selection has answered, the window and the sheet may go.
+struct PasteRequest {
+    GWeakRef control;
+    PasteTarget pt;
+    const char *fallback = nullptr; // a text target
+
+    PasteRequest(WorkbookControlGUI *wbcg, const PasteTarget &target) : pt(target) { g_weak_ref_init(&control, wbcg); }
+    ~PasteRequest() { g_weak_ref_clear(&control); }
+    PasteRequest(const PasteRequest &) = delete;
+};
+using OwnedRequest = std::unique_ptr<PasteRequest>;
+
+static CellRegion *region_of(WorkbookControlGUI *wbcg, Sheet *sheet, GtkSelectionData *selection_data)
+{
+    const int length = gtk_selection_data_get_length(selection_data);
+    if (length < 0)
+        return nullptr;
+    const OwnedText target(gdk_atom_name(gtk_selection_data_get_target(selection_data)));
+    const std::string_view data(reinterpret_cast<const char *>(gtk_selection_data_get_data(selection_data)),
+                                size_t(length));
+    const std::string_view name = target.get();
+    if (name == NATIVE)
+        return xml_cellregion_read(QDL_CMD_CONTEXT(wbcg), sheet, data);
+    for (const auto &rich : rich_targets)
+        if (name == rich.target)
+            return document_to_cell_region(wbcg, data, rich.opener_id);
+    if (name == "UTF8_STRING")
+        return text_to_cell_region(wbcg, data, "UTF-8", true);
+    if (name == "STRING") {
+        const char *charset;
+        g_get_charset(&charset);
+        return text_to_cell_region(wbcg, data, charset, false);
+    }
+    const OwnedText text(reinterpret_cast<char *>(gtk_selection_data_get_text(selection_data)));
+    return text ? text_to_cell_region(wbcg, text.get(), "UTF-8", true) : nullptr;
+}
+
+static void request(GtkClipboard *clipboard, const char *target, OwnedRequest request);
+
+static void contents_arrived(GtkClipboard *clipboard, GtkSelectionData *selection_data, gpointer data)
+{
+    OwnedRequest paste(static_cast<PasteRequest *>(data));
+    const Ref wbcg(static_cast<WorkbookControlGUI *>(g_weak_ref_get(&paste->control)));
+    if (!wbcg || !IS_SHEET(paste->pt.sheet))
+        return;
+    const OwnedRegion region(region_of(wbcg.get(), paste->pt.sheet, selection_data));
+    if (region && region->cols > 0 && region->rows > 0)
+        cmd_paste_copy(wbcg.get(), &paste->pt, region.get());
+    else if (const char *fallback = std::exchange(paste->fallback, nullptr); !region && fallback)
+        request(clipboard, fallback, std::move(paste));
+}
+
+static void request(GtkClipboard *clipboard, const char *target, OwnedRequest request)
+{
+    gtk_clipboard_request_contents(clipboard, gdk_atom_intern(target, false), contents_arrived, request.release());
+}
+
+static void targets_arrived(GtkClipboard *clipboard, GdkAtom *atoms, int count, gpointer data)
+{
+    OwnedRequest paste(static_cast<PasteRequest *>(data));
+    const auto is_offered = [&](const char *target) {
+        return count > 0 && std::find(atoms, atoms + count, gdk_atom_intern(target, false)) != atoms + count;
+    };
+    const auto text = std::ranges::find_if(text_targets, is_offered);
+    const auto rich = std::ranges::find_if(rich_targets, [&](const auto &r) { return is_offered(r.target); });
+    const char *text_target = text == std::end(text_targets) ? nullptr : *text;
+    if (rich != std::end(rich_targets)) {
+        paste->fallback = text_target;
+        request(clipboard, rich->target, std::move(paste));
+    } else if (text_target) {
+        request(clipboard, text_target, std::move(paste));
+    }
+}
+
+void x_request_clipboard(WorkbookControlGUI *wbcg, const PasteTarget *pt)
+{
+    GtkClipboard *clipboard = clipboard_of(wbcg, qdl_app_prefs->cut_and_paste_prefer_clipboard ? GDK_SELECTION_CLIPBOARD
+                                                                                               : GDK_SELECTION_PRIMARY);
+    gtk_clipboard_request_targets(clipboard, targets_arrived, new PasteRequest(wbcg, *pt));
+}

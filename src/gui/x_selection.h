@@ -1,0 +1,17 @@
+// The selections of the display: what is copied here can be pasted into other programs, and the other way round.
+
+#pragma once
+
+#include "gui/workbook_control_gui.h"
+
+struct PasteTarget;
+
+bool x_claim_clipboard(WorkbookControlGUI *wbcg);
+// Asks the owner of the selection; the paste happens when it has answered.
+void x_request_clipboard(WorkbookControlGUI *wbcg, const PasteTarget *pt);
+
+// Text from another program as cells; null when it can't be read or the person gave up. `fixed_encoding`: it is
+// certain.
+struct CellRegion;
+CellRegion *text_to_cell_region(WorkbookControlGUI *wbcg, std::string_view data, const char *encoding,
+                                bool fixed_encoding);

@@ -1,0 +1,58 @@
+#include "core/command/paste.h"
+#include "gui/x_selection.h"
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+// A window on a workbook, and the clipboard as other programs see it.
+struct Window {
+    explicit Window(const char *text) : book(text)
+    {
+        EXPECT_TRUE(gtk_init_check(nullptr, nullptr));
+        wbcg = workbook_control_gui_new(workbook_view_new(book.wb), nullptr);
+    }
+    ~Window()
+    {
+        gtk_clipboard_clear(clipboard());
+        qdl_app_clipboard_clear(true);
+    }
+    static GtkClipboard *clipboard() { return gtk_clipboard_get(GDK_SELECTION_CLIPBOARD); }
+    void select(int col, int row, int to_col, int to_row)
+    {
+        sv_selection_reset(view());
+        sv_selection_add_range(view(), col, row, col, row, to_col, to_row);
+    }
+    SheetView *view() { return wb_control_cur_sheet_view(wbcg); }
+    void wait_for(const char *place)
+    {
+        for (int i = 0; i < 2000 && book.value(place).empty(); ++i)
+            if (!g_main_context_iteration(nullptr, false))
+                g_usleep(1000);
+    }
+
+    TestBook book;
+    WorkbookControlGUI *wbcg;
+};
+
+TEST(XSelection, OffersCellsAsText)
+{
+    Window window("1 | =A1+1\nb");
+    window.select(0, 0, 1, 1);
+    ASSERT_TRUE(sv_selection_copy(window.view(), window.wbcg));
+    const OwnedText text(gtk_clipboard_wait_for_text(Window::clipboard()));
+    EXPECT_STREQ(text.get(), "1\t2\nb\t");
+}
+
+TEST(XSelection, PastesTextFromOthers)
+{
+    Window window("");
+    gtk_clipboard_set_text(Window::clipboard(), "12\t=3*4\n5", -1);
+    cmd_paste_to_selection(window.wbcg, window.view(), PASTE_ALL);
+    window.wait_for("A2");
+    EXPECT_EQ(window.book.value("A1") + window.book.value("A2"), "125");
+    window.select(2, 0, 2, 0);
+    gtk_clipboard_set_text(Window::clipboard(), "7", -1);
+    cmd_paste_to_selection(window.wbcg, window.view(), PASTE_ALL);
+    window.wait_for("C1");
+    EXPECT_EQ(window.book.cell("C1")->value->type, VALUE_INTEGER);
+}
