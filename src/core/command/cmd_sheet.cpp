@@ -139,8 +139,9 @@ static void restore_sheets(CmdReorganizeSheets *me)
     std::vector<Sheet *> back;
     for (const DeletedSheet &data : me->deleted_sheets_data) {
         Sheet *sheet = sheet_new(wb, data.name.c_str());
-        workbook_sheet_attach(wb, sheet, wb->sheets[size_t(std::max(data.index - 1, 0))]);
-        if (data.index == 0)
+        const bool is_only = wb->sheets.empty(); // all had been replaced
+        workbook_sheet_attach(wb, sheet, is_only ? nullptr : wb->sheets[size_t(std::max(data.index - 1, 0))]);
+        if (data.index == 0 && !is_only)
             workbook_sheet_move(sheet, -1);
         back.push_back(sheet);
     }
