@@ -51,11 +51,15 @@ std::optional<std::string> qdl_usr_plugin_dir()
 const char *qdl_get_real_name()
 {
     static const std::string name = [] {
+        // GLib has words of its own for what an account lacks; one made without a full name has an empty one.
+        const auto unless = [](const char *text, const char *stand_in) {
+            return *text && strcmp(text, stand_in) != 0 ? text : nullptr;
+        };
         const char *known = g_getenv("NAME");
-        if (!known && strcmp(g_get_real_name(), "Unknown") != 0)
-            known = g_get_real_name();
         if (!known)
-            known = g_get_user_name();
+            known = unless(g_get_real_name(), "Unknown");
+        if (!known)
+            known = unless(g_get_user_name(), "somebody");
         std::string text = "unknown";
         if (known)
             qdl_guess_encoding(known, nullptr, &text);

@@ -68,6 +68,7 @@ struct Block {
     uint32_t free_count;
     uint32_t never_used; // handed out in address order, after which only free records are left
     size_t index;        // in the pool's `blocks`
+    uint64_t serial;     // tells the older block
     Block *next_with_room, *previous_with_room;
 };
 
@@ -80,7 +81,8 @@ struct QdlMemChunk {
     size_t record_size; // rounded up, so that every record is aligned and can hold a link
     size_t block_size;  // a power of two; every block begins at a multiple of it
     uint32_t records_per_block;
-    std::vector<Block *> blocks;
+    std::vector<Block *> blocks; // in no order
+    uint64_t next_serial = 0;
     Block *with_room = nullptr;
 };
 
@@ -137,7 +139,7 @@ static Block *block_new(QdlMemChunk *chunk)
     if (!memory)
         g_error("%s: no memory for %zu bytes", chunk->name.c_str(), chunk->block_size);
     auto *block = static_cast<Block *>(memory);
-    *block = {nullptr, 0, chunk->records_per_block, chunk->blocks.size(), nullptr, nullptr};
+    *block = {nullptr, 0, chunk->records_per_block, chunk->blocks.size(), chunk->next_serial++, nullptr, nullptr};
     chunk->blocks.push_back(block);
     enter_with_room(chunk, block);
     return block;
@@ -182,8 +184,10 @@ void qdl_mem_chunk_free(QdlMemChunk *chunk, void *record)
 
 void qdl_mem_chunk_foreach_leak(QdlMemChunk *chunk, void (*func)(void *, void *), void *user_data)
 {
+    std::vector<Block *> blocks = chunk->blocks;
+    std::sort(blocks.begin(), blocks.end(), [](const Block *a, const Block *b) { return a->serial < b->serial; });
     std::vector<void *> in_use;
-    for (Block *block : chunk->blocks) {
+    for (Block *block : blocks) {
         std::unordered_set<void *> given_back;
         for (FreeRecord *record = block->free_records; record; record = record->next)
             given_back.insert(record);

@@ -23,5 +23,6 @@ void *qdl_mem_chunk_alloc(QdlMemChunk *chunk);  // its contents are not set
 void *qdl_mem_chunk_alloc0(QdlMemChunk *chunk); // all zero
 void qdl_mem_chunk_free(QdlMemChunk *chunk, void *record);
 
-// Calls `func` for every record still in use. It must not take or give back any.
+// Calls `func` for every record still in use, from the oldest block to the newest and by address within each. It must
+// not take or give back any.
 void qdl_mem_chunk_foreach_leak(QdlMemChunk *chunk, void (*func)(void *record, void *user_data), void *user_data);

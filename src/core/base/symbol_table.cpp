@@ -27,9 +27,10 @@ Symbol *symbol_install(SymbolTable *st, const char *str, int type, void *data)
 {
     g_return_val_if_fail(str != nullptr, nullptr);
     g_return_val_if_fail(st != nullptr, nullptr);
-    if (symbol_lookup(st, str)) {
+    if (Symbol *old = symbol_lookup(st, str)) {
         g_warning("(leak) Symbol [%s] redefined.\n", str);
         st->symbols.erase(str); // with its key, which is the old symbol's name
+        old->st = nullptr;      // its holders may outlive the table
     }
     auto *symbol = new Symbol{1, type, str, st, data};
     st->symbols.emplace(symbol->str, symbol);
@@ -48,8 +49,7 @@ void symbol_unref(Symbol *sym)
     g_return_if_fail(sym->ref_count > 0);
     if (--sym->ref_count > 0)
         return;
-    // Another symbol may have taken the name meanwhile.
-    if (sym->st && symbol_lookup(sym->st, sym->str.c_str()) == sym)
+    if (sym->st)
         sym->st->symbols.erase(sym->str);
     delete sym;
 }

@@ -16,7 +16,7 @@ struct Symbol {
     int ref_count;
     int type; // what `data` is; the table's users agree on the numbers
     std::string str;
-    SymbolTable *st;
+    SymbolTable *st; // null once the table is gone or another symbol has taken the name
     void *data; // not owned
 };
 

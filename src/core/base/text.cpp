@@ -47,6 +47,8 @@ std::string qdl_utf8_strcapital(std::string_view text)
         }
         if (word_start ? g_unichar_isupper(c) : g_unichar_islower(c))
             capital.append(p, length);
+        else if (c == 0x3a3 && p + length < end && g_unichar_isalpha(g_utf8_get_char(p + length)))
+            capital += "σ"; // seen alone, a sigma would become the one that ends a word
         else
             capital += OwnedText(word_start ? g_utf8_strup(p, length) : g_utf8_strdown(p, length)).get();
         word_start = false;

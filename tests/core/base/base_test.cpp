@@ -46,11 +46,15 @@ TEST(SymbolTable, AnOlderSymbolOfTheSameNameLeavesTheNewerOneAlone)
     SymbolTable *table = symbol_table_new();
     Symbol *old = symbol_install(table, "Sum", 0, nullptr);
     Symbol *newer = symbol_install(table, "SUM", 0, nullptr);
+    Symbol *older = symbol_install(table, "Max", 0, nullptr);
+    Symbol *last = symbol_install(table, "max", 0, nullptr);
     symbol_unref(old);
     EXPECT_EQ(symbol_lookup(table, "sum"), newer);
     symbol_unref(newer);
     EXPECT_EQ(symbol_lookup(table, "sum"), nullptr);
     symbol_table_destroy(table);
+    symbol_unref(older); // holders may outlive the table
+    symbol_unref(last);
 }
 
 TEST(Text, QuotesAndBack)
@@ -68,6 +72,7 @@ TEST(Text, QuotesAndBack)
 TEST(Text, CapitalisesAfterEverythingThatIsNoLetter)
 {
     EXPECT_EQ(qdl_utf8_strcapital("it's o'NEIL écOLE-x"), "It'S O'Neil École-X");
+    EXPECT_EQ(qdl_utf8_strcapital("ΣΟΣΟΣ"), "Σοσος");
 }
 
 TEST(Text, FindsAnEncodingThatReads)
