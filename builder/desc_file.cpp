@@ -62,15 +62,27 @@ static std::vector<Line> lines_of(std::string_view text)
 static bool is(std::string_view text, std::string_view word) { return qdl_ascii_strcase_equal(text, word); }
 static bool begins(std::string_view text, std::string_view word) { return is(text.substr(0, word.size()), word); }
 
-// The lines between each opening line and the next "End". No other line closes a section.
+// Some editors end lines with a carriage return and a newline.
+static std::string_view without_end(std::string_view whole)
+{
+    for (const char end : {'\n', '\r'})
+        if (whole.ends_with(end))
+            whole.remove_suffix(1);
+    return whole;
+}
+
+// Lines that give the file its structure have nothing else on them, not even a blank.
+static bool is_line(const Line &line, std::string_view words) { return is(without_end(line.whole), words); }
+
+// Each opening line with the lines up to the next "End". No other line closes a section.
 static std::vector<std::span<const Line>> sections(const std::vector<Line> &lines, std::string_view opening)
 {
     std::vector<std::span<const Line>> found;
     for (size_t at = 0; at < lines.size(); ++at) {
-        if (!is(lines[at].whole, opening))
+        if (!is_line(lines[at], opening))
             continue;
-        const size_t begin = at + 1;
-        while (++at < lines.size() && !is(lines[at].whole, "End\n"))
+        const size_t begin = at;
+        while (++at < lines.size() && !is_line(lines[at], "End"))
             ;
         found.emplace_back(lines.begin() + begin, lines.begin() + at);
     }
@@ -126,7 +138,7 @@ static void read_field_option(const Line &line, field &field, Reports &reports)
 
 static void read_tables(const std::vector<Line> &lines, file_s &file, Reports &reports)
 {
-    for (const auto section : sections(lines, "Begin tables\n")) {
+    for (const auto section : sections(lines, "Begin tables")) {
         table *last_table = nullptr;
         field *last_field = nullptr;
         for (const Line &line : section) {
@@ -173,7 +185,7 @@ static void show_every_field(const file_s &file, subtable &subtable)
 static void read_subtables(const std::vector<Line> &lines, file_s &file, Reports &reports)
 {
     const std::string_view viewable = "viewable as";
-    for (const auto section : sections(lines, "Begin subtables\n")) {
+    for (const auto section : sections(lines, "Begin subtables")) {
         subtable *last = nullptr;
         subfield *last_subfield = nullptr;
         bool default_kind = false, in_fields = false;
@@ -217,16 +229,20 @@ static void read_subtables(const std::vector<Line> &lines, file_s &file, Reports
 static std::string read_lines(const std::vector<Line> &lines, const char *opening)
 {
     std::string text;
-    for (const auto section : sections(lines, opening))
+    for (const auto section : sections(lines, opening)) {
+        const bool with_returns = section.front().whole.ends_with("\r\n"); // else they belong to the text
         for (const Line &line : section)
-            if (line.depth > 0)
+            if (line.depth > 0 && with_returns)
+                text.append(without_end(line.whole)).append("\n");
+            else if (line.depth > 0)
                 text += line.whole;
+    }
     return text;
 }
 
 static void read_locations(const std::vector<Line> &lines, file_s &file, Reports &reports)
 {
-    for (const auto section : sections(lines, "Begin locations\n")) {
+    for (const auto section : sections(lines, "Begin locations")) {
         tlocation *block = nullptr;
         location *last = nullptr;
         for (const Line &line : section) {
@@ -263,15 +279,15 @@ static void read_misc(const std::vector<Line> &lines, file_s &file)
     misc_s *last = nullptr;
     bool in_section = false, in_bindings = false;
     for (const Line &line : lines) {
-        if (is(line.whole, "Begin misc\n")) {
+        if (is_line(line, "Begin misc")) {
             in_section = true;
-        } else if (in_section && is(line.whole, "End\n")) {
+        } else if (in_section && is_line(line, "End")) {
             in_section = in_bindings = false;
             last = nullptr;
             group = NO_GROUP;
-        } else if (is(line.whole, std::string("\t") + main_group + "\n")) {
+        } else if (is_line(line, std::string("\t") + main_group)) {
             group = MAIN;
-        } else if (is(line.whole, std::string("\t") + other_group + "\n")) {
+        } else if (is_line(line, std::string("\t") + other_group)) {
             group = OTHER;
         } else if (line.depth == 2 && group != NO_GROUP) {
             const Pair parts = split(line, ':');
@@ -295,12 +311,14 @@ static void read_misc(const std::vector<Line> &lines, file_s &file)
 
 void read_desc_text(std::string_view text, file_s &file, std::string &reports)
 {
+    if (const std::string_view mark = "\xEF\xBB\xBF"; text.starts_with(mark)) // some editors begin UTF-8 with it
+        text.remove_prefix(mark.size());
     const std::vector<Line> lines = lines_of(text);
     Reports all{reports};
     read_tables(lines, file, all);
     read_subtables(lines, file, all); // may ask for every field of a table
-    file.actions = read_lines(lines, "Begin actions\n");
-    file.plugins_options = read_lines(lines, "Begin plugins_options\n");
+    file.actions = read_lines(lines, "Begin actions");
+    file.plugins_options = read_lines(lines, "Begin plugins_options");
     read_locations(lines, file, all);
     read_misc(lines, file);
     file.changed = false;
@@ -345,7 +363,7 @@ static void write_property(std::string &text, const char *option, const char *va
 static std::string own_line(std::string_view name)
 {
     std::string line(name);
-    if (is(name, main_group) || is(name, other_group))
+    if (is(trimmed(name), main_group) || is(trimmed(name), other_group))
         line += ' ';
     return line += '\n';
 }

@@ -7,6 +7,7 @@
 
 #include <cstring>
 #include <unistd.h>
+#include <utility>
 
 using Then = std::function<void()>; // what goes on after a save; may be empty
 
@@ -18,10 +19,22 @@ static void put_new_file()
     current_file = std::make_unique<file_s>();
 }
 
+static void commit_actions()
+{
+    if (!current_file->typed_actions)
+        return;
+    current_file->actions = *std::exchange(current_file->typed_actions, std::nullopt);
+    mark_changed();
+}
+
 static void ask_save_first(const char *question, const Then &then)
 {
-    if (current_file->changed)
-        question_box(question, "Warning !", [=] { save(then); }, then, [] {});
+    const auto save_all = [=] {
+        commit_actions(); // what was typed would go away with the description
+        save(then);
+    };
+    if (current_file->changed || current_file->typed_actions)
+        question_box(question, "Warning !", save_all, then, [] {});
     else
         then();
 }
@@ -149,7 +162,7 @@ static void save_to(const std::string &path, const Then &then)
 static void save_as(const Then &then)
 {
     select_file("Save", GTK_FILE_CHOOSER_ACTION_SAVE, current_file->name, [then](const std::string &path) {
-        if (access(path.c_str(), R_OK) != 0) {
+        if (access(path.c_str(), F_OK) != 0) {
             save_to(path, then);
             return;
         }
@@ -228,10 +241,18 @@ static void exit_program()
 static GtkWidget *actions_page_new()
 {
     GtkWidget *text = text_new(true);
-    add_update(text, [text] { text_show(text, current_file->actions); });
+    add_update(text, [text] {
+        if (!current_file->typed_actions) // else they are what the area shows
+            text_show(text, current_file->actions);
+    });
+    on(gtk_text_view_get_buffer(GTK_TEXT_VIEW(text)), "changed", [text] {
+        current_file->typed_actions = text_typed(text);
+        if (current_file->typed_actions == shown_text(current_file->actions))
+            current_file->typed_actions.reset();
+    });
     GtkWidget *commit = button_new("object-select", "Commit changes", [text] {
-        current_file->actions = text_typed(text);
-        mark_changed();
+        current_file->typed_actions = text_typed(text);
+        commit_actions();
     });
     GtkWidget *hint = label_new("This is a unfinished part of MOKAR\nfor now you must edit in this window.");
     return framed(nullptr, column(5, {hint, scrolled(text, 300, 100), commit}));

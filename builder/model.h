@@ -122,8 +122,9 @@ struct file_s {
     Records<subtable> subtables;
     Records<misc_s> misc;
     Records<tlocation> tlocs;
-    std::string actions, plugins_options; // lines that the database program reads and the builder only carries
-    bool changed = false;                 // since it was made, read or saved
+    std::string actions, plugins_options;     // lines that the database program reads and the builder only carries
+    std::optional<std::string> typed_actions; // meant to replace the actions, and not committed yet
+    bool changed = false;                     // since it was made, read or saved
     RecordWindow preview;
 };
 

@@ -157,7 +157,19 @@ TEST(DescFile, ReadsSectionsWrittenByHand)
         EXPECT_THAT(written, testing::EndsWith(c.written));
         EXPECT_EQ(reports, c.reported);
     }
-    EXPECT_TRUE(parsed("Begin tables \n\tA\nEnd\nBegin tables\r\n\tB\nEnd\n")->tables.empty());
+    EXPECT_TRUE(parsed("Begin tables \n\tA\nEnd\n")->tables.empty());
+}
+
+TEST(DescFile, ReadsLinesThatEndWithACarriageReturn)
+{
+    const auto file = parsed(whole_file);
+    file->actions = "\trun a\n\t\n\t\tEnd\n";
+    const std::string plain = write_desc(*file);
+    std::string text = "\xEF\xBB\xBF";
+    for (const char c : plain)
+        text += c == '\n' ? std::string("\r\n") : std::string(1, c);
+    EXPECT_EQ(write_desc(*parsed(text)), plain);
+    EXPECT_EQ(reports, "");
 }
 
 TEST(DescFile, KeepsApartWhatLooksLikeItsStructure)
@@ -165,12 +177,13 @@ TEST(DescFile, KeepsApartWhatLooksLikeItsStructure)
     const auto file = parsed("Begin tables\n\t Main window\n\t\tTitle:String\n\t\tYear:Integer\nEnd\n"
                              "Begin subtables\n\tA:Main window\nEnd\n"
                              "Begin locations\n\t Other windows\n\t\t/path\nEnd\n");
-    file->actions = "run a\n\tEnd\n\nEnd\nmain window\n\tlist:x\nlast";
+    file->actions = "run a\n\tEnd\n\nEnd\nmain window\n\tlist:x\nother windows\r\n\t\tlist:x\nlast";
     file->tlocs[0]->locations[0]->path = "\t/pasted";
     const auto again = parsed(write_desc(*file));
     EXPECT_TRUE(again->misc.empty());
     EXPECT_EQ(again->tables[0]->name, "Main window");
-    EXPECT_EQ(again->actions, "\trun a\n\tEnd\n\t\n\tEnd\n\tmain window \n\tlist:x\n\tlast\n");
+    EXPECT_EQ(again->actions, "\trun a\n\tEnd\n\t\n\tEnd\n\tmain window \n\tlist:x\n\tother windows\r \n\t\tlist:x\n"
+                              "\tlast\n");
     ASSERT_EQ(again->tlocs.size(), 1u);
     EXPECT_EQ(again->tlocs[0]->locations[0]->path, "/pasted");
 }
@@ -238,7 +251,8 @@ TEST(DescFile, TakesAnyInputAndLosesNothingOfWhatItRead)
         const auto again = parsed(written);
         EXPECT_EQ(reports, "");
         // A group line among the actions adds its view windows at each reading.
-        const std::string texts = name_folded("\n" + again->actions + again->plugins_options);
+        std::string texts = name_folded("\n" + again->actions + again->plugins_options);
+        std::erase(texts, '\r');
         for (const char *group : {"\n\tmain window\n", "\n\tother windows\n"})
             if (texts.find(group) != texts.npos)
                 return;

@@ -506,6 +506,31 @@ TEST_F(Builder, ShowsWhatItCouldNotReadAndWhatItWouldWrite)
     EXPECT_TRUE(current_file->changed);
 }
 
+TEST_F(Builder, KeepsActionsThatWereTypedAndNotCommitted)
+{
+    open(library);
+    GtkWidget *area = part(main_window, GTK_TYPE_TEXT_VIEW);
+    text_show(area, "run a");
+    press(main_window, "Add Table");
+    answer("Question", "People");
+    EXPECT_EQ(text_typed(area), "run a");
+    press_menu("Save");
+    EXPECT_THAT(saved(), Not(HasSubstr("run a")));
+
+    press_menu("New");
+    press(window("Warning !"), "Yes");
+    EXPECT_EQ(text_typed(area), "");
+    open_file(path.c_str());
+    EXPECT_EQ(text_typed(area), "\trun a\n");
+
+    text_show(area, "run b");
+    press_menu("New");
+    press(window("Warning !"), "No");
+    EXPECT_EQ(text_typed(area), "");
+    press_menu("New");
+    EXPECT_EQ(window("Warning !"), nullptr) << "nothing was typed since";
+}
+
 TEST_F(Builder, KeepsChangesThatCannotBeSaved)
 {
     open(library);
