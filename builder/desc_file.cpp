@@ -309,10 +309,11 @@ static void read_misc(const std::vector<Line> &lines, file_s &file)
     }
 }
 
-void read_desc_text(std::string_view text, file_s &file, std::string &reports)
+void read_desc_text(std::string text, file_s &file, std::string &reports)
 {
+    std::erase(text, '\0'); // would end a text early wherever it is shown
     if (const std::string_view mark = "\xEF\xBB\xBF"; text.starts_with(mark)) // some editors begin UTF-8 with it
-        text.remove_prefix(mark.size());
+        text.erase(0, mark.size());
     const std::vector<Line> lines = lines_of(text);
     Reports all{reports};
     read_tables(lines, file, all);
@@ -331,9 +332,7 @@ bool read_desc(const char *path, file_s &file, std::string &reports)
     if (!g_file_get_contents(path, &contents, &length, nullptr))
         return false;
     const OwnedText owner(contents);
-    std::string text(contents, length);
-    std::erase(text, '\0'); // would end a text early wherever it is shown
-    read_desc_text(text, file, reports);
+    read_desc_text(std::string(contents, length), file, reports);
     return true;
 }
 

@@ -19,7 +19,7 @@
 // Adds what the file holds to an empty description. False when it can't be read; nothing is added then. Lines that
 // were not understood are left out, and `reports` gets a line for each.
 bool read_desc(const char *path, file_s &file, std::string &reports);
-void read_desc_text(std::string_view text, file_s &file, std::string &reports);
+void read_desc_text(std::string text, file_s &file, std::string &reports);
 
 std::string write_desc(const file_s &file);
 

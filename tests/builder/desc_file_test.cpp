@@ -20,7 +20,7 @@ static std::unique_ptr<file_s> parsed(std::string_view text)
 {
     auto file = std::make_unique<file_s>();
     reports.clear();
-    read_desc_text(text, *file, reports);
+    read_desc_text(std::string(text), *file, reports);
     return file;
 }
 
