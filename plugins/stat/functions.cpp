@@ -143,7 +143,7 @@ constexpr Entry entries[] = {
          "* A table of r rows and c columns has (r-1)*(c-1) degrees of freedom, a single row or column one less than "
          "its cells.\n"
          COMPATIBLE
-         EXAMPLE("With 10, 20, 30 in A1:A3 and 20 in each cell of B1:B3, CHITEST(A1:A3,B1:B3) equals 0.006737947.")
+         EXAMPLE("With 10, 20, 30 in A1:A3 and 20, 20, 20 in B1:B3, CHITEST(A1:A3,B1:B3) equals 0.006737947.")
          SEE_ALSO("CHIDIST,CHIINV")),
     checked("confidence", "fff", "x,stddev,size", confidence,
          FUNCTION("CONFIDENCE", "x,stddev,size")
@@ -257,7 +257,7 @@ constexpr Entry entries[] = {
          "FTEST gives the probability that the variances of two samples differ by chance as much as these do.\n"
          "* A sample with fewer than two numbers gives #VALUE!.\n"
          COMPATIBLE
-         EXAMPLE("With the same numbers in A1:A5 and B1:B5, FTEST(A1:A5,B1:B5) equals 1.")
+         EXAMPLE("With 3, 5, 1 in A1:A3 and 4, 2, 6 in B1:B3, FTEST(A1:A3,B1:B3) equals 1.")
          SEE_ALSO("FDIST,TTEST")),
     checked("gammadist", "fffb", "number,alpha,beta,cum", gammadist,
          FUNCTION("GAMMADIST", "x,alpha,beta,cumulative")
@@ -294,7 +294,7 @@ constexpr Entry entries[] = {
          FUNCTION("GROWTH", "known_y's[,known_x's,new_x's,const]")
          "GROWTH fits an exponential curve to the known points and gives its values at @new_x's. Without them it "
          "gives those at @known_x's, which are 1, 2, 3 and so on if not given.\n"
-         "* With @const FALSE the curve goes through 1 at 0.\n"
+         "* With @const FALSE the curve goes through 1 at 0. Without @new_x's, @const has no effect.\n"
          "* The result is a column: enter the formula as an array.\n"
          EXAMPLE("With 2, 4, 8 in A1:A3, GROWTH(A1:A3,{1;2;3},4) equals 16.")
          SEE_ALSO("LOGEST,TREND")),
@@ -342,7 +342,8 @@ constexpr Entry entries[] = {
          "first and b last. With @const FALSE, b is 0. With @stat TRUE four more rows follow: the standard errors; R "
          "squared and the standard error of y; the F statistic and the degrees of freedom; the sums of squares of "
          "the regression and of the residuals.\n"
-         "* With the known y in a column each column of @known_x's is an x, with them in a row each row.\n"
+         "* With the known y in a column each column of @known_x's is an x, with them in a row each row. With "
+         "them in a block all of @known_x's is one x.\n"
          "* The result is an array: enter the formula as one.\n"
          EXAMPLE("With 3, 5, 7 in A1:A3 and 1, 2, 3 in B1:B3, LINEST(A1:A3,B1:B3) gives 2 and 1.")
          SEE_ALSO("LOGEST,TREND,SLOPE")),
@@ -632,7 +633,7 @@ constexpr Entry entries[] = {
          FUNCTION("TREND", "known_y's[,known_x's,new_x's,const]")
          "TREND fits a line to the known points and gives its values at @new_x's. Without them it gives those at "
          "@known_x's, which are 1, 2, 3 and so on if not given.\n"
-         "* With @const FALSE the line goes through 0.\n"
+         "* With @const FALSE the line goes through 0. Without @new_x's, @const has no effect.\n"
          "* The result is a column: enter the formula as an array.\n"
          EXAMPLE("With 2, 4, 6 in A1:A3, TREND(A1:A3,{1;2;3},4) equals 8.")
          SEE_ALSO("LINEST,FORECAST,GROWTH")),
@@ -649,7 +650,7 @@ constexpr Entry entries[] = {
          "for samples that belong together pair by pair, 2 for populations with equal variances and 3 for others.\n"
          "* @tails is 1 or 2; another one, or another @type, gives #NUM!.\n"
          COMPATIBLE
-         EXAMPLE("With 1 to 8 in A1:A8 and 10, 20, 30 in B1:B3, TTEST(A1:A8,B1:B3,2,2) equals 0.001682749.")
+         EXAMPLE("With 1, 2, 3 in A1:A3 and 4, 5, 6 in B1:B3, TTEST(A1:A3,B1:B3,2,2) equals 0.021311641.")
          SEE_ALSO("TDIST,FTEST")),
     list("var", "number,number,", collected<range_var_est, NUMBERS, ERROR_DIV0>,
          FUNCTION("VAR", "n1,n2,...")

@@ -26,11 +26,17 @@ static bool read_choice(const Value *v, bool &choice)
     return !error;
 }
 
+// Predictors far from 0 that lie close together, such as the days of a week, are nearly singular: the fit still holds.
+static bool has_fit(RegressionStatus status)
+{
+    return status == REGRESSION_OK || status == REGRESSION_NEARLY_SINGULAR;
+}
+
 // A fit with one predictor.
 static bool fit_line(Fit *fit, const std::vector<double> &xs, const std::vector<double> &ys, bool affine, double res[2])
 {
     const double *predictors[] = {xs.data()};
-    return fit(predictors, 1, ys.data(), int(ys.size()), affine, res, nullptr) == REGRESSION_OK;
+    return has_fit(fit(predictors, 1, ys.data(), int(ys.size()), affine, res, nullptr));
 }
 
 // ---- linest, logest, logreg
@@ -99,9 +105,7 @@ static Value *fit_many(FunctionEvalInfo *ei, const Value *const *args, Fit *fit)
         xss.push_back(xs.data());
     std::vector<double> coefficients(size_t(dim) + 1);
     const Owned<RegressionStat, regression_stat_destroy> stat(regression_stat_new());
-    const RegressionStatus status =
-        fit(xss.data(), dim, ys.data(), int(ys.size()), affine, coefficients.data(), stat.get());
-    if (status != REGRESSION_OK && status != REGRESSION_NEARLY_SINGULAR)
+    if (!has_fit(fit(xss.data(), dim, ys.data(), int(ys.size()), affine, coefficients.data(), stat.get())))
         return value_new_error_NUM(ei->pos);
 
     Value *result = value_new_array(dim + 1, with_statistics ? 5 : 1);
@@ -202,7 +206,7 @@ Value *forecast(FunctionEvalInfo *ei, const Value *const *args)
 template <int coefficient> static int line_coefficient(const double *xs, const double *ys, int n, double *result)
 {
     double res[2];
-    if (linear_regression(&xs, 1, ys, n, true, res, nullptr) != REGRESSION_OK)
+    if (!has_fit(linear_regression(&xs, 1, ys, n, true, res, nullptr)))
         return 1;
     *result = res[coefficient];
     return 0;

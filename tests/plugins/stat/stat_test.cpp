@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <sstream>
 
 // The functions of the module as it is built, without the plugin system.
 class Statistics : public testing::Test
@@ -62,6 +63,52 @@ TEST_F(Statistics, HasAllFunctionsWithTheirHelp)
         EXPECT_TRUE(name && qdl_ascii_strcase_equal(name, func->name)) << func->name;
         EXPECT_TRUE(tokenized_help_find(help, "SYNTAX") && tokenized_help_find(help, "DESCRIPTION")) << func->name;
     }
+}
+
+static std::vector<std::string> matches(const char *pattern, const std::string &text)
+{
+    std::vector<std::string> found;
+    GRegex *regex = g_regex_new(pattern, GRegexCompileFlags(0), GRegexMatchFlags(0), nullptr);
+    GMatchInfo *match;
+    for (g_regex_match(regex, text.c_str(), GRegexMatchFlags(0), &match); g_match_info_matches(match);
+         g_match_info_next(match, nullptr))
+        for (int i = 1; i < g_match_info_get_match_count(match); ++i) {
+            char *part = g_match_info_fetch(match, i);
+            found.push_back(part);
+            g_free(part);
+        }
+    g_match_info_free(match);
+    g_regex_unref(regex);
+    return found;
+}
+
+// The help says "With 1, 2, 3 in A1:A3, SUBTOTAL(9,A1:A3) equals 6."
+TEST_F(Statistics, ComputesTheExamplesOfTheHelp)
+{
+    int computed = 0;
+    for (QdlFunc *func : functions) {
+        const TokenizedHelp help = tokenized_help_new(func);
+        const char *found = tokenized_help_find(help, "EXAMPLES");
+        const std::string text = found ? found : "";
+        const auto parts = matches("^\\s*(With .*?, )?([A-Z]+\\(.*\\)) equals (-?[0-9.]+)\\.\\s*$", text);
+        if (parts.empty()) {
+            EXPECT_EQ(text.find(" equals "), std::string::npos) << text;
+            continue;
+        }
+        std::string rows[10], cells;
+        for (const std::string &column : matches("([0-9, ]+) in [AB]1:", parts[0])) {
+            std::istringstream numbers(column);
+            std::string number;
+            for (std::string &row : rows)
+                row += std::getline(numbers, number, ',') ? number + "|" : "|";
+        }
+        for (const std::string &row : rows)
+            cells += row + "\n";
+        const TestBook book(cells.c_str());
+        EXPECT_NEAR(std::atof(compute(book, parts[1].c_str()).c_str()), std::stod(parts[2]), 5.1e-10) << text;
+        ++computed;
+    }
+    EXPECT_GT(computed, 80);
 }
 
 TEST_F(Statistics, ComputesResults)
@@ -146,6 +193,8 @@ TEST_F(Statistics, ComputesResults)
         {"INTERCEPT(B1:B3,A1:A3)", "27.5"},
         {"SLOPE(B1:B3,C1:C3)", "10"},
         {"LOGFIT(A1:A2,B1:B2)", "#VALUE!"},
+        {"TREND({1;2;3;4},{40001;40002;40003;40004},40005)", "5"}, // days
+        {"SLOPE({1;2;3;4},{40001;40002;40003;40004})", "1"},
     };
     for (const auto &c : cases)
         EXPECT_EQ(compute(book, c.formula), c.result) << c.formula;
