@@ -1,6 +1,7 @@
 #include "objects/object_view.h"
 
 #include "objects/comment_view.h"
+#include "objects/filter_view.h"
 
 static OvCanvasItem *item_of(SheetObjectView *view)
 {
@@ -36,4 +37,5 @@ SheetObjectView *object_view_follow(OvCanvasItem *item, SheetObject *so)
 void object_views_init()
 {
     comment_view_init();
+    filter_view_init();
 }

@@ -5,32 +5,10 @@
 #include "objects/comment_view.h"
 #include "objects/object_view.h"
 #include "support/canvas_window.h"
+#include "support/object_pane.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
-
-// A pane with columns of 64 pixels and rows of 17, at any zoom. It writes down what becomes of the comments' pop-up.
-struct Pane : ObjectPane {
-    explicit Pane(OvCanvasGroup *root)
-    {
-        const GType group = ov_canvas_group_get_type();
-        grid_group = static_cast<OvCanvasGroup *>(ov_canvas_item_new(root, group, "x", 0.0, nullptr));
-        object_group = static_cast<OvCanvasGroup *>(ov_canvas_item_new(root, group, "x", 0.0, nullptr));
-    }
-    void place(SheetObjectView *view) override
-    {
-        const SheetObject *so = sheet_object_view_get_so(view);
-        const Range &r = *sheet_object_get_range(so);
-        const double coords[] = {r.start.col * 64.0, r.start.row * 17.0, r.end.col * 64.0 + 64, r.end.row * 17.0 + 17};
-        sheet_object_view_set_bounds(view, coords, so->flags & SO_FLAG_VISIBLE);
-    }
-    int distance(bool is_cols, int from, int to) const override { return (to - from) * (is_cols ? 64 : 17); }
-    void comment_select(QdlComment *) override { pop_up += "select "; }
-    void comment_display(QdlComment *) override { pop_up += "display "; }
-    void comment_unselect(QdlComment *) override { pop_up += "unselect "; }
-
-    std::string pop_up;
-};
 
 // An object that is a rectangle of one colour.
 struct BoxFields {
@@ -81,7 +59,7 @@ static SheetObject *add_box(Sheet *sheet, const char *colour, const Range &place
 TEST(ObjectView, CoversOthersAsTheSheetsListSays)
 {
     CanvasWindow seen;
-    Pane pane(seen.root);
+    TestPane pane(seen.root);
     TestBook book;
     object_views_init();
     SheetObject *blue = add_box(book.sheet(), "blue", {{0, 0}, {0, 1}});
@@ -109,7 +87,7 @@ TEST(ObjectView, CoversOthersAsTheSheetsListSays)
 TEST(CommentView, MarksTheCornerOfItsCellAtEveryZoom)
 {
     CanvasWindow seen(400, 200);
-    Pane pane(seen.root);
+    TestPane pane(seen.root);
     TestBook book("1 | 2");
     object_views_init();
     const CellPos a1 = {0, 0};
@@ -134,7 +112,7 @@ static std::string edited;
 TEST(CommentView, ShowsTheCommentToThePointer)
 {
     CanvasWindow seen;
-    Pane pane(seen.root);
+    TestPane pane(seen.root);
     TestBook book;
     object_views_init();
     comment_view_edit = [](SheetControl *, const CellPos *pos) { edited = cellpos_as_string(pos); };

@@ -1,0 +1,81 @@
+#include "objects/filter_choices.h"
+
+#include "core/sheet/cell_store.h"
+#include "core/style/recognise.h"
+#include "core/workbook/workbook.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+#include <unordered_set>
+
+struct HashValue {
+    size_t operator()(const Value *v) const { return value_hash(v); }
+};
+
+static int index_of(const FilterChoices &choices, FilterChoiceKind kind)
+{
+    const auto found = std::ranges::find(choices.rows, kind, &FilterChoice::kind);
+    return found == choices.rows.end() ? -1 : int(found - choices.rows.begin());
+}
+
+static int row_of_condition(const FilterChoices &choices, const QdlFilterCondition *cond,
+                            const QdlDateConventions *date_conv)
+{
+    if (!cond || cond->op[0] == FILTER_OP_NONE)
+        return index_of(choices, FILTER_CHOICE_ALL);
+    if (cond->op[0] == FILTER_OP_BLANKS)
+        return index_of(choices, FILTER_CHOICE_BLANKS);
+    if (cond->op[0] == FILTER_OP_NON_BLANKS)
+        return index_of(choices, FILTER_CHOICE_NON_BLANKS);
+    if ((cond->op[0] & FILTER_OP_TYPE_MASK) == FILTER_OP_TOP_N)
+        return index_of(choices, FILTER_CHOICE_TOP_10);
+    if (cond->op[0] == FILTER_OP_EQUAL && cond->op[1] == FILTER_OP_NONE && cond->value[0]) {
+        const Value *operand = cond->value[0].get();
+        const OwnedValue number(
+            operand->type == VALUE_STRING ? format_match_number(operand->v_str->str, nullptr, date_conv) : nullptr);
+        for (int row = choices.first_value; row < choices.first_value + choices.value_count; ++row) {
+            const Value *v = choices.rows[size_t(row)].value.get();
+            if (value_compare(v, operand, true) == VALUE_COMPARE_EQUAL ||
+                (number && value_compare(v, number.get(), true) == VALUE_COMPARE_EQUAL))
+                return row;
+        }
+    }
+    return index_of(choices, FILTER_CHOICE_CUSTOM);
+}
+
+FilterChoices filter_choices(const QdlFilter *filter, int index)
+{
+    FilterChoices choices;
+    const auto offer = [&](const char *label, FilterChoiceKind kind) { choices.rows.push_back({label, kind, {}}); };
+    offer(_("(All)"), FILTER_CHOICE_ALL);
+    offer(_("(Top 10...)"), FILTER_CHOICE_TOP_10);
+    offer(_("(Custom...)"), FILTER_CHOICE_CUSTOM);
+
+    const int col = filter->r.start.col + index, first_row = filter->r.start.row + 1, last_row = filter->r.end.row;
+    int filled = 0;
+    std::unordered_set<const Value *, HashValue, decltype(&value_equal)> distinct(16, {}, value_equal);
+    if (first_row <= last_row)
+        sheet_each_cell(filter->sheet, {{col, first_row}, {col, last_row}}, [&](const Cell *cell) {
+            if (cell_is_blank(cell))
+                return;
+            ++filled;
+            distinct.insert(cell->value);
+        });
+    std::vector<const Value *> values(distinct.begin(), distinct.end());
+    std::ranges::sort(values, [](const Value *a, const Value *b) { return value_cmp(&a, &b) < 0; });
+    choices.first_value = int(choices.rows.size());
+    choices.value_count = int(values.size());
+    for (const Value *v : values)
+        choices.rows.push_back(
+            {OwnedText(value_get_as_string(v)).get(), FILTER_CHOICE_VALUE, OwnedValue(value_dup(v))});
+
+    if (filled < last_row - first_row + 1) {
+        offer(_("(Blanks...)"), FILTER_CHOICE_BLANKS);
+        offer(_("(Non Blanks...)"), FILTER_CHOICE_NON_BLANKS);
+    }
+    choices.selected =
+        row_of_condition(choices, qdl_filter_get_condition(filter, unsigned(index)),
+                         workbook_date_conv(filter->sheet->workbook));
+    return choices;
+}

@@ -1,0 +1,279 @@
+#include "objects/filter_view.h"
+
+#include "canvas/canvas.h"
+#include "canvas/widget.h"
+#include "core/sheet/sheet_update.h"
+#include "objects/filter_choices.h"
+#include "objects/object_view.h"
+
+#include <algorithm>
+
+void (*filter_view_ask)(SheetControl *sc, QdlFilter *filter, int index, bool is_expr, const QdlFilterCondition *current);
+
+struct FilterCanvasViewFields {
+    GtkWidget *arrow = nullptr;
+};
+struct FilterCanvasView : OvCanvasWidget, FilterCanvasViewFields {};
+struct FilterCanvasViewClass : OvCanvasWidgetClass {};
+
+constexpr int LARGEST_BUTTON = 20; // pixels
+constexpr int VALUES_WITHOUT_SCROLLING = 10;
+
+static QdlFilterField *field_of(SheetObjectView *view)
+{
+    return static_cast<QdlFilterField *>(sheet_object_view_get_so(view));
+}
+
+// ---- The list
+
+namespace
+{
+
+// Lives as long as its window. The filter may go while the list is open.
+struct DropDown {
+    Ref<QdlFilterField> field;
+    SheetControl *control;
+    FilterChoices choices;
+    GtkWidget *window = nullptr;
+    GtkWidget *list = nullptr;
+};
+
+} // namespace
+
+static void close_list(DropDown *drop_down)
+{
+    gdk_seat_ungrab(gdk_display_get_default_seat(gtk_widget_get_display(drop_down->window)));
+    gtk_grab_remove(drop_down->window);
+    gtk_widget_destroy(drop_down->window);
+}
+
+static void apply(QdlFilterField *field, SheetControl *control, const FilterChoice &choice)
+{
+    QdlFilter *filter = field->filter;
+    if (!filter)
+        return;
+    const int index = int(std::ranges::find(filter->fields, Ref<QdlFilterField>::share(field)) - filter->fields.begin());
+    OwnedFilterCondition cond;
+    switch (choice.kind) {
+    case FILTER_CHOICE_CUSTOM:
+    case FILTER_CHOICE_TOP_10:
+        if (filter_view_ask)
+            filter_view_ask(control, filter, index, choice.kind == FILTER_CHOICE_CUSTOM, field->cond.get());
+        return;
+    case FILTER_CHOICE_VALUE:
+        cond = qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_dup(choice.value.get()));
+        break;
+    case FILTER_CHOICE_BLANKS:
+        cond = qdl_filter_condition_new_single(FILTER_OP_BLANKS, nullptr);
+        break;
+    case FILTER_CHOICE_NON_BLANKS:
+        cond = qdl_filter_condition_new_single(FILTER_OP_NON_BLANKS, nullptr);
+        break;
+    case FILTER_CHOICE_ALL:
+        break;
+    }
+    qdl_filter_set_condition(filter, unsigned(index), std::move(cond), true);
+    sheet_update(filter->sheet);
+}
+
+static gboolean list_released(GtkWidget *list, const GdkEventButton *event, DropDown *drop_down)
+{
+    Owned<GtkTreePath, gtk_tree_path_free> path;
+    GtkTreePath *found = nullptr;
+    if (event->window != gtk_tree_view_get_bin_window(GTK_TREE_VIEW(list)) ||
+        !gtk_tree_view_get_path_at_pos(GTK_TREE_VIEW(list), int(event->x), int(event->y), &found, nullptr, nullptr,
+                                       nullptr))
+        return false;
+    path.reset(found);
+    const Ref field = drop_down->field;
+    SheetControl *control = drop_down->control;
+    const FilterChoice choice = std::move(drop_down->choices.rows[size_t(gtk_tree_path_get_indices(found)[0])]);
+    close_list(drop_down);
+    apply(field.get(), control, choice);
+    return true;
+}
+
+static gboolean window_pressed(GtkWidget *window, const GdkEventButton *event, DropDown *drop_down)
+{
+    int x, y;
+    gdk_window_get_origin(gtk_widget_get_window(window), &x, &y);
+    const double dx = event->x_root - x, dy = event->y_root - y;
+    if (dx >= 0 && dy >= 0 && dx < gtk_widget_get_allocated_width(window) && dy < gtk_widget_get_allocated_height(window))
+        return false;
+    close_list(drop_down);
+    return true;
+}
+
+static gboolean key_pressed(GtkWidget *, const GdkEventKey *event, DropDown *drop_down)
+{
+    if (event->keyval != GDK_KEY_Escape)
+        return false;
+    close_list(drop_down);
+    return true;
+}
+
+static GtkWidget *list_new(const FilterChoices &choices)
+{
+    const Ref store(gtk_list_store_new(1, G_TYPE_STRING));
+    for (const FilterChoice &choice : choices.rows)
+        gtk_list_store_insert_with_values(store.get(), nullptr, -1, 0, choice.label.c_str(), -1);
+    GtkWidget *list = gtk_tree_view_new_with_model(GTK_TREE_MODEL(store.get()));
+    gtk_tree_view_set_headers_visible(GTK_TREE_VIEW(list), false);
+    gtk_tree_view_set_enable_search(GTK_TREE_VIEW(list), false);
+    gtk_tree_view_set_hover_selection(GTK_TREE_VIEW(list), true);
+    gtk_tree_view_append_column(GTK_TREE_VIEW(list), gtk_tree_view_column_new_with_attributes(
+                                                         "ID", gtk_cell_renderer_text_new(), "text", 0, nullptr));
+    return list;
+}
+
+// Puts a long list into a scrolled window that shows its first values.
+static GtkWidget *scrolled_new(GtkWidget *list, int rows_shown)
+{
+    GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
+    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_AUTOMATIC, GTK_POLICY_ALWAYS);
+    gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(scrolled), false);
+    gtk_scrolled_window_set_propagate_natural_width(GTK_SCROLLED_WINDOW(scrolled), true);
+    int row_height, gap;
+    gtk_tree_view_column_cell_get_size(gtk_tree_view_get_column(GTK_TREE_VIEW(list), 0), nullptr, nullptr, nullptr,
+                                       nullptr, &row_height);
+    gtk_widget_style_get(list, "vertical-separator", &gap, nullptr);
+    gtk_scrolled_window_set_min_content_height(GTK_SCROLLED_WINDOW(scrolled), rows_shown * (row_height + gap));
+    gtk_container_add(GTK_CONTAINER(scrolled), list);
+    return scrolled;
+}
+
+// Below the header cell, at whose bottom right the button is, and ending where that ends.
+static void place_below(GtkWidget *window, GtkWidget *button)
+{
+    int x, y;
+    GtkAllocation place;
+    gdk_window_get_origin(gtk_widget_get_window(button), &x, &y);
+    gtk_widget_get_allocation(button, &place);
+    GtkRequisition size;
+    gtk_widget_get_preferred_size(window, nullptr, &size);
+    gtk_window_move(GTK_WINDOW(window), std::max(x + place.x + place.width - size.width, 0),
+                    y + place.y + place.height - 1);
+}
+
+static void open_list(GtkWidget *button, SheetObjectView *view)
+{
+    QdlFilterField *field = field_of(view);
+    if (!field->filter)
+        return;
+    const int index = sheet_object_get_range(field)->start.col - field->filter->r.start.col;
+    auto *drop_down = new DropDown{Ref<QdlFilterField>::share(field), object_view_pane(view)->control,
+                                   filter_choices(field->filter, index)};
+    const FilterChoices &choices = drop_down->choices;
+    GtkWidget *window = drop_down->window = gtk_window_new(GTK_WINDOW_POPUP);
+    GtkWidget *list = drop_down->list = list_new(choices);
+    GtkWidget *frame = gtk_frame_new(nullptr);
+    gtk_frame_set_shadow_type(GTK_FRAME(frame), GTK_SHADOW_OUT);
+    gtk_container_add(GTK_CONTAINER(frame), choices.value_count > VALUES_WITHOUT_SCROLLING
+                                                ? scrolled_new(list, choices.first_value + VALUES_WITHOUT_SCROLLING)
+                                                : list);
+    gtk_container_add(GTK_CONTAINER(window), frame);
+    gtk_window_set_attached_to(GTK_WINDOW(window), button);
+    gtk_window_set_screen(GTK_WINDOW(window), gtk_widget_get_screen(button));
+    g_object_set_data_full(G_OBJECT(window), "drop-down", drop_down,
+                           [](gpointer data) { delete static_cast<DropDown *>(data); });
+    g_signal_connect(list, "button-release-event", G_CALLBACK(list_released), drop_down);
+    g_signal_connect(window, "button-press-event", G_CALLBACK(window_pressed), drop_down);
+    g_signal_connect(window, "key-press-event", G_CALLBACK(key_pressed), drop_down);
+
+    gtk_widget_show_all(frame);
+    place_below(window, button);
+    gtk_widget_show(window);
+    if (choices.selected >= 0) {
+        const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_path_new_from_indices(choices.selected, -1));
+        gtk_tree_view_set_cursor(GTK_TREE_VIEW(list), path.get(), nullptr, false);
+    } else {
+        gtk_tree_selection_unselect_all(gtk_tree_view_get_selection(GTK_TREE_VIEW(list)));
+    }
+    gtk_widget_grab_focus(list);
+    gtk_grab_add(window);
+    if (gdk_seat_grab(gdk_display_get_default_seat(gtk_widget_get_display(window)), gtk_widget_get_window(window),
+                      GDK_SEAT_CAPABILITY_ALL, true, nullptr, nullptr, nullptr, nullptr) != GDK_GRAB_SUCCESS)
+        close_list(drop_down);
+}
+
+// ---- The button
+
+static gboolean draw_arrow(GtkWidget *arrow, cairo_t *cr, SheetObjectView *view)
+{
+    const bool has_condition = bool(field_of(view)->cond);
+    const double width = gtk_widget_get_allocated_width(arrow), height = gtk_widget_get_allocated_height(arrow);
+    const double size = std::min(width, height) / 2;
+    cairo_translate(cr, width / 2, height / 2);
+    if (has_condition)
+        cairo_rotate(cr, -G_PI / 2);
+    cairo_move_to(cr, -size, -size / 2);
+    cairo_line_to(cr, size, -size / 2);
+    cairo_line_to(cr, 0, size / 2);
+    cairo_close_path(cr);
+    cairo_set_source_rgb(cr, 0, 0, 0);
+    if (has_condition) { // the yellow alone wouldn't stand out
+        cairo_set_line_width(cr, 1);
+        cairo_stroke_preserve(cr);
+        cairo_set_source_rgb(cr, 1, 1, 0xE0 / 255.0);
+    }
+    cairo_fill(cr);
+    return true;
+}
+
+static void set_bounds(SheetObjectView *view, const double coords[4], bool visible)
+{
+    auto *item = reinterpret_cast<OvCanvasItem *>(view);
+    if (!visible) {
+        ov_canvas_item_hide(item);
+        return;
+    }
+    const double size = std::min(coords[3] - coords[1], double(LARGEST_BUTTON)), x = std::max(coords[2] - size, coords[0]);
+    ov_canvas_item_set(item, "x", x, "y", coords[3] - size, "width", coords[2] - x, "height", size + 1, nullptr);
+    ov_canvas_item_show(item);
+    gtk_widget_queue_draw(reinterpret_cast<FilterCanvasView *>(view)->arrow);
+}
+
+static GType filter_canvas_view_get_type()
+{
+    static const GType type = [] {
+        const GType made = object_class_register<FilterCanvasView, FilterCanvasViewFields, FilterCanvasViewClass>(
+            "FilterCanvasView", ov_canvas_widget_get_type(), nullptr);
+        object_class_implement<SheetObjectViewIface>(made, sheet_object_view_get_type(),
+                                                     [](SheetObjectViewIface *operations) {
+                                                         object_view_fill(operations);
+                                                         operations->set_bounds = set_bounds;
+                                                     });
+        return made;
+    }();
+    return type;
+}
+
+// Themes make buttons larger than a cell.
+static void let_shrink(GtkWidget *button)
+{
+    const Ref css(gtk_css_provider_new());
+    gtk_css_provider_load_from_data(css.get(), "button { min-width: 0; min-height: 0; padding: 2px; }", -1, nullptr);
+    gtk_style_context_add_provider(gtk_widget_get_style_context(button), GTK_STYLE_PROVIDER(css.get()),
+                                   GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
+}
+
+static SheetObjectView *new_view(SheetObject *so, void *container)
+{
+    GtkWidget *button = gtk_button_new(), *arrow = gtk_drawing_area_new();
+    let_shrink(button);
+    gtk_widget_set_can_focus(button, false);
+    gtk_container_add(GTK_CONTAINER(button), arrow);
+    OvCanvasItem *item =
+        ov_canvas_item_new(static_cast<ObjectPane *>(container)->object_group, filter_canvas_view_get_type(), "widget",
+                           button, "size_pixels", false, nullptr);
+    static_cast<FilterCanvasView *>(item)->arrow = arrow;
+    g_signal_connect(arrow, "draw", G_CALLBACK(draw_arrow), item);
+    g_signal_connect(button, "pressed", G_CALLBACK(open_list), item);
+    gtk_widget_show_all(button);
+    return object_view_follow(item, so);
+}
+
+void filter_view_init()
+{
+    static_cast<SheetObjectClass *>(g_type_class_ref(qdl_filter_field_get_type()))->new_view = new_view;
+}

@@ -1,0 +1,135 @@
+// The drop-down button of an auto-filter's column and its list.
+
+#include "canvas/widget.h"
+#include "core/sheet/colrow_store.h"
+#include "objects/filter_choices.h"
+#include "objects/filter_view.h"
+#include "objects/object_view.h"
+#include "support/canvas_window.h"
+#include "support/object_pane.h"
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+class FilterList : public testing::Test
+{
+  protected:
+    FilterList() : book("Name | n\nplum\napple | 2\n | 3\nplum | 10\n7 | 2") {}
+
+    QdlFilter *filter_on(const Range &r) { return qdl_filter_new(book.sheet(), &r); }
+
+    TestBook book;
+};
+
+TEST_F(FilterList, OffersEachValueOnceAndBlanksWhereThereAreSome)
+{
+    QdlFilter *filter = filter_on({{0, 0}, {1, 5}});
+    colrow_set_visibility(book.sheet(), false, false, 2, 2);
+    const auto labels = [&](int index) {
+        std::string all;
+        for (const FilterChoice &choice : filter_choices(filter, index).rows)
+            all += choice.label + "|";
+        return all;
+    };
+    EXPECT_EQ(labels(0), "(All)|(Top 10...)|(Custom...)|7|apple|plum|(Blanks...)|(Non Blanks...)|");
+    EXPECT_EQ(labels(1), "(All)|(Top 10...)|(Custom...)|2|3|10|(Blanks...)|(Non Blanks...)|");
+    qdl_filter_remove(filter);
+    qdl_filter_free(filter);
+    filter = filter_on({{1, 1}, {1, 5}});
+    EXPECT_EQ(labels(0), "(All)|(Top 10...)|(Custom...)|2|3|10|");
+}
+
+TEST_F(FilterList, SelectsWhatTheConditionSays)
+{
+    QdlFilter *filter = filter_on({{0, 0}, {1, 5}});
+    const auto selected = [&](int index, OwnedFilterCondition cond) {
+        qdl_filter_set_condition(filter, unsigned(index), std::move(cond), false);
+        const FilterChoices choices = filter_choices(filter, index);
+        return choices.selected < 0 ? "none" : choices.rows[size_t(choices.selected)].label;
+    };
+    const auto single = [](QdlFilterOp op, Value *v) { return qdl_filter_condition_new_single(op, v); };
+    EXPECT_EQ(selected(0, nullptr), "(All)");
+    EXPECT_EQ(selected(0, single(FILTER_OP_EQUAL, value_new_string("plum"))), "plum");
+    EXPECT_EQ(selected(0, single(FILTER_OP_EQUAL, value_new_string("Plum"))), "(Custom...)");
+    EXPECT_EQ(selected(0, single(FILTER_OP_NOT_EQUAL, value_new_string("plum"))), "(Custom...)");
+    EXPECT_EQ(selected(1, single(FILTER_OP_EQUAL, value_new_string("10"))), "10");
+    EXPECT_EQ(selected(1, qdl_filter_condition_new_bucket(false, false, 5)), "(Top 10...)");
+    EXPECT_EQ(selected(1, single(FILTER_OP_NON_BLANKS, nullptr)), "(Non Blanks...)");
+    const Range full = {{1, 1}, {1, 5}};
+    filter = qdl_filter_new(book.sheet(), &full);
+    EXPECT_EQ(selected(0, single(FILTER_OP_BLANKS, nullptr)), "none");
+}
+
+static GtkWidget *list_in(GtkWidget *widget)
+{
+    if (GTK_IS_TREE_VIEW(widget))
+        return widget;
+    return GTK_IS_BIN(widget) ? list_in(gtk_bin_get_child(GTK_BIN(widget))) : nullptr;
+}
+
+// The list that is open, or null.
+static GtkWidget *open_list()
+{
+    const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+    for (GList *l = windows.get(); l; l = l->next)
+        if (gtk_window_get_window_type(GTK_WINDOW(l->data)) == GTK_WINDOW_POPUP && gtk_widget_get_visible(GTK_WIDGET(l->data)))
+            if (GtkWidget *list = list_in(GTK_WIDGET(l->data)))
+                return list;
+    return nullptr;
+}
+
+static void release_over(GtkWidget *list, int row)
+{
+    const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_path_new_from_indices(row, -1));
+    GdkRectangle area;
+    gtk_tree_view_get_cell_area(GTK_TREE_VIEW(list), path.get(), nullptr, &area);
+    GdkEvent event = {};
+    event.button.type = GDK_BUTTON_RELEASE;
+    event.button.window = gtk_tree_view_get_bin_window(GTK_TREE_VIEW(list));
+    event.button.x = area.x + 2;
+    event.button.y = area.y + 2;
+    event.button.button = 1;
+    gboolean handled = false;
+    g_signal_emit_by_name(list, "button-release-event", &event, &handled);
+}
+
+TEST_F(FilterList, AppliesWhatIsChosen)
+{
+    CanvasWindow seen(300, 200);
+    TestPane pane(seen.root);
+    object_views_init();
+    QdlFilter *filter = filter_on({{0, 0}, {1, 5}});
+    for (const auto &field : filter->fields)
+        sheet_object_new_view(field.get(), &pane);
+    seen.settle();
+    const auto *item = reinterpret_cast<OvCanvasWidget *>(filter->fields[1]->views.front());
+    const auto choose = [&](int row) {
+        g_signal_emit_by_name(item->widget, "pressed");
+        seen.settle();
+        GtkWidget *list = open_list();
+        ASSERT_TRUE(list);
+        release_over(list, row);
+        EXPECT_FALSE(open_list());
+    };
+    const auto hidden_rows = [&] {
+        std::string rows;
+        for (int row = 0; row < 6; ++row)
+            rows += sheet_row_is_hidden(book.sheet(), row) ? "x" : "-";
+        return rows;
+    };
+    choose(3); // the value 2
+    EXPECT_EQ(hidden_rows(), "-x-xx-");
+    seen.settle();
+    choose(7); // not blank
+    EXPECT_EQ(hidden_rows(), "-x----");
+    choose(0);
+    EXPECT_EQ(hidden_rows(), "------");
+
+    g_signal_emit_by_name(item->widget, "pressed");
+    GtkWidget *list = open_list();
+    ASSERT_TRUE(list);
+    qdl_filter_remove(filter);
+    qdl_filter_free(filter);
+    release_over(list, 3);
+    EXPECT_EQ(hidden_rows(), "------") << "the filter was gone";
+}
