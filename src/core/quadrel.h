@@ -127,6 +127,7 @@
 #include "core/value/range_text.h"
 #include "core/value/value.h"
 #include "core/workbook/application.h"
+#include "core/workbook/plot_series.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/session.h"
 #include "core/workbook/sheet_control.h"

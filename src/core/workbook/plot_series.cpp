@@ -1,0 +1,176 @@
+#include "core/workbook/plot_series.h"
+
+#include "core/formula/recalc.h"
+#include "core/sheet/cell_store.h"
+#include "core/value/range_text.h"
+#include "core/workbook/selection.h"
+
+#include <algorithm>
+
+namespace
+{
+
+class SeriesBuilder
+{
+  public:
+    SeriesBuilder(Sheet *sheet, const std::vector<PlotDimension> &dimensions, size_t most_series)
+        : sheet(sheet), dimensions(dimensions), most_series(most_series)
+    {
+        begin_series();
+    }
+
+    void add_matrix(const Range &r);
+    void add_range(const Range &r, bool by_columns);
+
+    std::vector<PlotSeries> series;
+
+  private:
+    void begin_series()
+    {
+        series.push_back({{}, std::vector<std::optional<Range>>(dimensions.size())});
+        next = 0;
+        pass_over();
+    }
+    void pass_over();
+    bool has_room();
+    bool holds_text(Range piece, bool by_columns) const;
+    bool is_text(int col, int row) const;
+    void take_in_labels(Range &piece, bool by_columns) const;
+    void add_piece(Range &piece, bool by_columns, std::optional<CellPos> header);
+
+    Sheet *sheet;
+    const std::vector<PlotDimension> &dimensions;
+    size_t most_series;
+    size_t next = 0; // the dimension that gets the next piece
+};
+
+// Dimensions that are never filled from a selection, and those that the first series has filled for all.
+void SeriesBuilder::pass_over()
+{
+    while (next < dimensions.size() && (dimensions[next].priority == PLOT_DIMENSION_ERRORS ||
+                                        (series.size() > 1 && dimensions[next].is_shared)))
+        ++next;
+}
+
+bool SeriesBuilder::has_room()
+{
+    if (next < dimensions.size())
+        return true;
+    if (series.size() >= most_series)
+        return false;
+    begin_series();
+    if (next < dimensions.size())
+        return true;
+    series.pop_back(); // the later ones would have no data of their own
+    return false;
+}
+
+bool SeriesBuilder::is_text(int col, int row) const
+{
+    Cell *cell = sheet_cell_get(sheet, col, row);
+    if (!cell)
+        return false;
+    cell_evaluate_marked(cell);
+    return cell->value && cell->value->type == VALUE_STRING;
+}
+
+// The last cell decides: what stands above may be a heading.
+bool SeriesBuilder::holds_text(Range piece, bool by_columns) const
+{
+    return !range_trim(sheet, &piece, !by_columns) && is_text(piece.end.col, piece.end.row);
+}
+
+// Labels may have several levels, side by side.
+void SeriesBuilder::take_in_labels(Range &piece, bool by_columns) const
+{
+    Range used = piece;
+    range_trim(sheet, &used, !by_columns);
+    int &end = by_columns ? piece.end.col : piece.end.row;
+    const int last = (by_columns ? SHEET_MAX_COLS : SHEET_MAX_ROWS) - 1;
+    while (end < last && (by_columns ? is_text(end + 1, used.end.row) : is_text(used.end.col, end + 1)))
+        ++end;
+}
+
+void SeriesBuilder::add_piece(Range &piece, bool by_columns, std::optional<CellPos> header)
+{
+    const bool text = holds_text(piece, by_columns);
+    for (; next < dimensions.size(); ++next, pass_over()) {
+        const PlotDimension &dimension = dimensions[next];
+        const bool fits = dimension.kind == PLOT_DIMENSION_LABEL   ? text
+                          : dimension.kind == PLOT_DIMENSION_VALUE ? !text
+                                                                   : true;
+        if (fits) {
+            if (dimension.kind == PLOT_DIMENSION_LABEL)
+                take_in_labels(piece, by_columns);
+            PlotSeries &current = series.back();
+            current.data[next] = piece;
+            if (dimension.kind == PLOT_DIMENSION_VALUE && !current.name)
+                current.name = header;
+            ++next;
+            pass_over();
+            return;
+        }
+        if (dimension.priority == PLOT_DIMENSION_REQUIRED)
+            return;
+    }
+}
+
+void SeriesBuilder::add_range(const Range &r, bool by_columns)
+{
+    const bool has_header = range_has_header(sheet, &r, by_columns, false);
+    Range data = r;
+    if (has_header)
+        ++(by_columns ? data.start.row : data.start.col);
+    const int end = by_columns ? data.end.col : data.end.row;
+    for (int i = by_columns ? data.start.col : data.start.row; i <= end && has_room();) {
+        Range piece = by_columns ? Range{{i, data.start.row}, {i, data.end.row}}
+                                 : Range{{data.start.col, i}, {data.end.col, i}};
+        std::optional<CellPos> header;
+        if (has_header)
+            header = by_columns ? CellPos{i, r.start.row} : CellPos{r.start.col, i};
+        add_piece(piece, by_columns, header);
+        i = (by_columns ? piece.end.col : piece.end.row) + 1;
+    }
+}
+
+// A table with its headings: those on the left are the last dimension but one.
+void SeriesBuilder::add_matrix(const Range &r)
+{
+    std::vector<std::optional<Range>> &data = series.back().data;
+    const size_t count = data.size();
+    Range matrix = r;
+    if (count >= 2)
+        ++matrix.start.row;
+    if (count >= 3) {
+        ++matrix.start.col;
+        data[count - 2] = Range{{r.start.col, matrix.start.row}, {r.start.col, r.end.row}};
+    }
+    if (count >= 2)
+        data[0] = Range{{matrix.start.col, r.start.row}, {r.end.col, r.start.row}};
+    data[count - 1] = matrix;
+    for (std::optional<Range> &part : data) // a single row or column has no table beside its headings
+        if (part && (part->start.col > part->end.col || part->start.row > part->end.row))
+            part.reset();
+}
+
+} // namespace
+
+std::vector<PlotSeries> sv_selection_to_series(const SheetView *sv, const std::vector<PlotDimension> &dimensions,
+                                               size_t most_series)
+{
+    g_return_val_if_fail(!dimensions.empty(), std::vector<PlotSeries>());
+    SeriesBuilder builder(sv->sheet, dimensions, most_series);
+    const std::vector<Range> ranges = selection_get_ranges(sv, true);
+    g_return_val_if_fail(!ranges.empty(), builder.series);
+    const Range &oldest = ranges.front();
+    if (dimensions.back().kind == PLOT_DIMENSION_MATRIX) {
+        builder.add_matrix(oldest);
+        return builder.series;
+    }
+    const bool by_columns = range_height(&oldest) > range_width(&oldest);
+    for (const Range &r : ranges)
+        builder.add_range(r, by_columns || range_width(&r) == 1);
+    if (builder.series.size() > 1 && std::ranges::none_of(builder.series.back().data, &std::optional<Range>::has_value))
+        builder.series.pop_back(); // begun for a piece that didn't fit
+    return builder.series;
+}

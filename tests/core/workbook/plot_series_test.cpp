@@ -1,0 +1,62 @@
+#include "core/workbook/plot_series.h"
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+static std::string text_of(const std::vector<PlotSeries> &all)
+{
+    std::string text;
+    for (const PlotSeries &series : all) {
+        text += series.name ? cellpos_as_string(&*series.name) : std::string("-");
+        for (const auto &data : series.data)
+            text += " " + (data ? std::string(range_name(&*data)) : std::string("-"));
+        text += "; ";
+    }
+    return text.substr(0, text.size() - 2);
+}
+
+TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
+{
+    const PlotDimension labels = {PLOT_DIMENSION_OPTIONAL, PLOT_DIMENSION_LABEL, true},
+                        values = {PLOT_DIMENSION_REQUIRED, PLOT_DIMENSION_VALUE},
+                        errors = {PLOT_DIMENSION_ERRORS, PLOT_DIMENSION_VALUE},
+                        index = {PLOT_DIMENSION_REQUIRED, PLOT_DIMENSION_INDEX},
+                        matrix = {PLOT_DIMENSION_REQUIRED, PLOT_DIMENSION_MATRIX};
+    const std::vector<PlotDimension> line = {labels, values, errors};
+    const char *table = "Town | In | Out | Left | Note\n"
+                        "Bonn | 1  | 4   | =B2-C2 | x\n"
+                        "Kiel | 2  | 5   | =B3-C3 | y\n"
+                        "Jena | 3  | 6   | =B4-C4 | z";
+    const char *levels = "Asia | Goa  | 1\n"
+                         "Asia | Hue  | 2\n"
+                         "Asia | Pune | 3\n"
+                         "Asia | Bago | 4";
+    const struct {
+        const char *cells;
+        std::vector<Range> selected;
+        std::vector<PlotDimension> dimensions;
+        size_t most_series;
+        const char *series;
+    } cases[] = {
+        {table, {{{0, 0}, {3, 3}}}, line, 9, "A2 B1:D1 B2:D2 -; A3 - B3:D3 -; A4 - B4:D4 -"},
+        {table, {{{0, 0}, {2, 3}}}, line, 9, "B1 A2:A4 B2:B4 -; C1 - C2:C4 -"},
+        {table, {{{0, 0}, {2, 3}}}, line, 1, "B1 A2:A4 B2:B4 -"},
+        {table, {{{0, 0}, {0, 3}}, {{3, 0}, {4, 3}}}, line, 9, "D1 A1:A4 D2:D4 -"},
+        {table, {{{1, 1}, {3, 2}}}, line, 9, "- - B2:D2 -; - - B3:D3 -"},
+        {table, {{{1, 0}, {2, 3}}}, {index, values}, 9, "C1 B2:B4 C2:C4"},
+        {table, {{{0, 0}, {2, 3}}}, {matrix}, 1, "- A1:C4"},
+        {table, {{{0, 0}, {2, 3}}}, {labels, matrix}, 1, "- A1:C1 A2:C4"},
+        {table, {{{0, 0}, {2, 3}}}, {labels, labels, matrix}, 1, "- B1:C1 A2:A4 B2:C4"},
+        {table, {{{0, 0}, {0, 3}}}, {labels, labels, matrix}, 1, "- - A2:A4 -"},
+        {levels, {{{0, 0}, {2, 3}}}, line, 9, "- A1:B4 C1:C4 -"},
+        {"", {{{0, 0}, {0, 0}}}, line, 9, "- - A1 -"},
+    };
+    for (const auto &c : cases) {
+        TestBook book(c.cells);
+        SheetView *sv = wb_view_cur_sheet_view(book.wbv);
+        sv_selection_reset(sv);
+        for (const Range &r : c.selected)
+            sv_selection_add_range(sv, r.start.col, r.start.row, r.start.col, r.start.row, r.end.col, r.end.row);
+        EXPECT_EQ(text_of(sv_selection_to_series(sv, c.dimensions, c.most_series)), c.series);
+    }
+}
