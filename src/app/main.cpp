@@ -17,7 +17,6 @@
 static struct {
     gboolean version, no_splash, quit;
     char *lib_dir, *data_dir, *dump_func_defs, *dump_func_state, *geometry;
-    int debug, debug_deps, debug_share, debug_print;
     char **files;
 } options;
 
@@ -29,12 +28,12 @@ static const GOptionEntry entries[] = {
      N_("FILE")},
     {"dump-func-state", 0, 0, G_OPTION_ARG_FILENAME, &options.dump_func_state, N_("Dumps the function definitions"),
      N_("FILE")},
-    {"debug", 0, 0, G_OPTION_ARG_INT, &options.debug, N_("Enables some debugging functions"), N_("LEVEL")},
-    {"debug-deps", 0, 0, G_OPTION_ARG_INT, &options.debug_deps,
+    {"debug", 0, 0, G_OPTION_ARG_INT, &quadrel_debugging, N_("Enables some debugging functions"), N_("LEVEL")},
+    {"debug-deps", 0, 0, G_OPTION_ARG_INT, &dependency_debugging,
      N_("Enables some dependency related debugging functions"), N_("LEVEL")},
-    {"debug-share", 0, 0, G_OPTION_ARG_INT, &options.debug_share,
+    {"debug-share", 0, 0, G_OPTION_ARG_INT, &expression_sharing_debugging,
      N_("Enables some debugging functions for expression sharing"), N_("LEVEL")},
-    {"debug-print", 0, 0, G_OPTION_ARG_INT, &options.debug_print, N_("Enables some print debugging behavior"),
+    {"debug-print", 0, 0, G_OPTION_ARG_INT, &print_debugging, N_("Enables some print debugging behavior"),
      N_("LEVEL")},
     {"geometry", 'g', 0, G_OPTION_ARG_STRING, &options.geometry,
      N_("Specify the size and location of the initial window"), N_("WIDTHxHEIGHT+XOFF+YOFF")},
@@ -49,6 +48,7 @@ static bool parse_options(int *argc, char ***argv)
 {
     GOptionContext *context = g_option_context_new(nullptr);
     g_option_context_add_main_entries(context, entries, GETTEXT_PACKAGE);
+    g_option_context_add_group(context, gtk_get_option_group(false));
     GError *error = nullptr;
     const bool parsed = g_option_context_parse(context, argc, argv, &error);
     if (!parsed) {

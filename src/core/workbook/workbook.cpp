@@ -21,6 +21,7 @@
 #include <cmath>
 
 bool initial_workbook_open_complete = false;
+int quadrel_debugging, dependency_debugging, expression_sharing_debugging, print_debugging;
 
 // ---- Life
 
@@ -47,6 +48,9 @@ static void workbook_end(Workbook *wb)
     wb->summary_info.reset();
     command_list_release(wb->undo_commands);
     command_list_release(wb->redo_commands);
+    if (quadrel_debugging > 0)
+        for (const Sheet *sheet : wb->sheets)
+            qdl_dep_container_dump(sheet->deps);
     workbook_deps_destroy(wb);
     for (Sheet *sheet : std::vector(wb->sheets))
         workbook_sheet_detach(wb, sheet, false);

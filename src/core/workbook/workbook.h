@@ -85,6 +85,9 @@ void workbook_each_control(const Workbook *wb, Function &&function)
 // Set once the files of the command line are open: from then on the end of the last workbook ends the main loop.
 extern bool initial_workbook_open_complete;
 
+// Levels of debugging output, from the command line; 0 for none.
+extern int quadrel_debugging, dependency_debugging, expression_sharing_debugging, print_debugging;
+
 Workbook *workbook_new();
 Workbook *workbook_new_with_sheets(int sheet_count);
 void workbook_unref(Workbook *wb);
