@@ -419,6 +419,8 @@ void sheet_autofill(Sheet *sheet, bool singleton, int base_col, int base_row, in
 
     const CellPos first = by_column ? CellPos{base_col, base_row + direction * h} : CellPos{base_col + direction * w, base_row};
     const CellPos last = by_column ? CellPos{end_col, end_row} : CellPos{end_col, base_row + direction * (h - 1)};
+    if ((last.col - first.col) * direction < 0 || (last.row - first.row) * direction < 0)
+        return; // the source ends where the fill does
     Range target = {first, last};
     range_normalize(&target);
     for (int i = 0; i < lines; ++i) {

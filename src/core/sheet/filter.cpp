@@ -1,5 +1,6 @@
 #include "core/sheet/filter.h"
 
+#include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/data_block.h"
@@ -57,8 +58,10 @@ public:
 
     bool holds(const Value *v)
     {
-        if (pattern.pattern || typed)
-            return equals(v) == (op == FILTER_OP_EQUAL);
+        if (pattern.pattern)
+            return matches(value_peek_string(v));
+        if (typed && v->type == VALUE_STRING && *typed == v->v_str->str)
+            return op == FILTER_OP_EQUAL;
         const ValueCompareResult result = value_compare(v, operand.get(), true);
         switch (op) {
         case FILTER_OP_EQUAL:
@@ -74,18 +77,19 @@ public:
         case FILTER_OP_NOT_EQUAL:
             return result != VALUE_COMPARE_EQUAL;
         default:
-            g_warning("Invalid operator %d", op);
+            g_warning("Huh?");
             return false;
         }
     }
 
 private:
-    bool equals(const Value *v)
+    bool matches(const char *text)
     {
-        if (pattern.pattern)
-            return ov_regexec(&pattern, value_peek_string(v), 0, nullptr) == OV_REG_NOERROR;
-        return value_compare(v, operand.get(), true) == VALUE_COMPARE_EQUAL ||
-               (v->type == VALUE_STRING && *typed == v->v_str->str);
+        const OvRegError result = ov_regexec(&pattern, text, 0, nullptr);
+        if (result == OV_REG_NOERROR || result == OV_REG_NOMATCH)
+            return (result == OV_REG_NOERROR) == (op == FILTER_OP_EQUAL);
+        g_warning("Unexpected regexec result");
+        return false;
     }
 
     QdlFilterOp op;
@@ -195,6 +199,7 @@ static void apply(const QdlFilter *filter, unsigned i)
     if (!has_data_rows(filter) || !cond || cond->op[0] == FILTER_OP_NONE)
         return;
     const int col = filter->r.start.col + int(i);
+    sheet_each_cell(filter->sheet, {{col, first_data_row(filter)}, {col, filter->r.end.row}}, cell_bring_up_to_date);
     const QdlFilterOp op = cond->op[0];
     if (op >= FILTER_OP_EQUAL && op <= FILTER_OP_NOT_EQUAL)
         apply_comparison(filter, *cond, col);
@@ -354,10 +359,10 @@ void sheet_filter_guess_region(const Sheet *sheet, Range *region)
     region->start.col = first;
     region->end.col = last;
     for (int col = first; col <= last; ++col) {
-        const int top = sheet_is_cell_empty(sheet, col, row) ? row + 1 : row;
-        // From a cell with nothing below it the next boundary is that of another table, or the sheet's.
-        if (top < SHEET_MAX_ROWS - 1 && !sheet_is_cell_empty(sheet, col, top + 1))
-            region->end.row = std::max(region->end.row, sheet_find_boundary_vertical(sheet, col, top, col, 1, true));
+        const int top = std::min(sheet_is_cell_empty(sheet, col, row) ? row + 1 : row, SHEET_MAX_ROWS - 1);
+        const int bottom = sheet_find_boundary_vertical(sheet, col, top, col, 1, true);
+        if (!sheet_is_cell_empty(sheet, col, bottom)) // else there is nothing down to the sheet's end
+            region->end.row = std::max(region->end.row, bottom);
     }
 }
 

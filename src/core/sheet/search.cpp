@@ -182,6 +182,36 @@ static void add_range(std::vector<EvalPos> &cells, const Value *range_value, She
     }
 }
 
+// Sheets by name, and each position once: ranges may overlap, and name sheets of several workbooks.
+static void put_in_order(std::vector<EvalPos> &cells, bool by_row)
+{
+    std::vector<Sheet *> sheets;
+    for (const EvalPos &ep : cells)
+        if (sheets.empty() || sheets.back() != ep.sheet)
+            sheets.push_back(ep.sheet);
+    std::ranges::sort(sheets, {}, [](Sheet *s) { return std::tie(s->name_unquoted_collate_key, s); });
+    const auto repeated = std::ranges::unique(sheets);
+    sheets.erase(repeated.begin(), repeated.end());
+    std::unordered_map<const Sheet *, uint64_t> rank;
+    for (size_t i = 0; i < sheets.size(); ++i)
+        rank[sheets[i]] = i;
+
+    // Sheet, major and minor index in one number, which sorts a million cells quickly.
+    std::vector<uint64_t> keys;
+    keys.reserve(cells.size());
+    for (const EvalPos &ep : cells) {
+        const auto col = uint64_t(ep.eval.col), row = uint64_t(ep.eval.row);
+        keys.push_back(rank[ep.sheet] << 32 | (by_row ? row << 16 | col : col << 16 | row));
+    }
+    std::ranges::sort(keys);
+    keys.erase(std::ranges::unique(keys).begin(), keys.end());
+    cells.clear();
+    for (const uint64_t key : keys) {
+        const int major = int(key >> 16 & 0xffff), minor = int(key & 0xffff);
+        cells.push_back({by_row ? CellPos{minor, major} : CellPos{major, minor}, sheets[key >> 32], nullptr});
+    }
+}
+
 std::vector<EvalPos> search_collect_cells(const SearchReplace &sr, Sheet *sheet)
 {
     std::vector<EvalPos> cells;
@@ -198,18 +228,7 @@ std::vector<EvalPos> search_collect_cells(const SearchReplace &sr, Sheet *sheet)
         break;
     }
 
-    std::vector<Sheet *> by_name = sheet->workbook->sheets;
-    std::ranges::sort(by_name, {}, [](const Sheet *s) -> const std::string & { return s->name_unquoted_collate_key; });
-    std::unordered_map<const Sheet *, size_t> rank;
-    for (const Sheet *s : by_name)
-        rank[s] = rank.size();
-    const auto key = [&](const EvalPos &ep) {
-        const auto [col, row] = ep.eval;
-        return sr.by_row ? std::tuple(rank[ep.sheet], row, col) : std::tuple(rank[ep.sheet], col, row);
-    };
-    std::ranges::sort(cells, {}, key);
-    const auto repeated = std::ranges::unique(cells, {}, key); // ranges may overlap
-    cells.erase(repeated.begin(), repeated.end());
+    put_in_order(cells, sr.by_row);
     return cells;
 }
 

@@ -80,6 +80,14 @@ TEST(Filter, JoinsTheConditionsOfItsColumns)
     EXPECT_FALSE(sheet_row_get(sheet, 3)->in_filter || filter->is_active);
 }
 
+TEST(Filter, ReadsWhatIsNotYetRecalculated)
+{
+    const TestBook book("head | 1\n=B1\n2");
+    sheet_cell_set_value(book.cell("B1"), value_new_int(2));
+    qdl_filter_set_condition(filter_over(book.sheet(), "A1:A3"), 0, text_is("2"), true);
+    EXPECT_EQ(shown(book.sheet(), 3), "1 2 3");
+}
+
 // "B1:D10 -x-": the range, and which fields have a condition.
 static std::string state(const Sheet *sheet)
 {
@@ -130,10 +138,10 @@ TEST(Filter, FollowsColumnsAndRows)
 
 TEST(Filter, GuessesTheTableAroundACell)
 {
-    const TestBook book(" | a | b | | z\n | 1 | 2\n | 3\n\n | other");
+    const TestBook book(" | a | b | | empty | | gap\n | 1 | 2\n | 3 | | | | | 5\n\n | other");
     const struct {
         const char *selected, *table;
-    } cases[] = {{"B1", "B1:C3"}, {"A1:D1", "B1:C3"}, {"C1", "B1:C3"}, {"H9", "H9"}};
+    } cases[] = {{"B1", "B1:C3"}, {"A1:D1", "B1:C3"}, {"C1", "B1:C3"}, {"E1", "E1"}, {"G1", "G1:G3"}, {"H9", "H9"}};
     for (const auto &c : cases) {
         Range r = {};
         parse_range(c.selected, &r);

@@ -96,3 +96,17 @@ TEST(Merge, MarksItsCornerCell)
     EXPECT_TRUE(sheet_cell_fetch(book.sheet(), 1, 0)->base.flags & CELL_MERGE_CORNER);
     EXPECT_TRUE(book.wbv->current_sheet_view->reselect_pending);
 }
+
+TEST(Merge, KeepsOnlyTheCornersContents)
+{
+    const TestBook book("1 | 2 | x\n3 | 4");
+    Sheet *sheet = book.sheet();
+    QdlStyle *style = mstyle_new_default();
+    mstyle_set_font_bold(style, true);
+    sheet_style_set_pos(sheet, 0, 0, style);
+    const Range r = range("A1:B2");
+    sheet_merge_add(sheet, &r, true, nullptr);
+    EXPECT_EQ(book.value("A1") + book.value("B1") + book.value("A2") + book.value("B2") + book.value("C1"), "1x");
+    EXPECT_TRUE(mstyle_get_font_bold(sheet_style_get(sheet, 1, 1)));
+    EXPECT_FALSE(mstyle_get_font_bold(sheet_style_get(sheet, 2, 0)));
+}

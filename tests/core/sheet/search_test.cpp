@@ -96,6 +96,17 @@ TEST(Search, VisitsEachCellOnceSheetsByName)
     EXPECT_EQ(visited(SRS_RANGE, "A1:B2,B2:C3", true), "A1 B1 A2 B2 C3 ");
 }
 
+TEST(Search, TellsSheetsOfOneNameApart)
+{
+    const TestBook book("1"), other("2");
+    workbook_set_uri(other.wb, "file:///other.quadrel");
+    SearchReplace sr = looking_for("x");
+    sr.scope = SRS_RANGE;
+    sr.range_text = "A1,[file:///other.quadrel]Sheet1!A1";
+    sr.curr_sheet = book.sheet();
+    EXPECT_EQ(search_collect_cells(sr, book.sheet()).size(), 2u);
+}
+
 TEST(Search, LooksAtWhatWasAskedFor)
 {
     const TestBook book("'123 | 123 | =100+23 | x");
