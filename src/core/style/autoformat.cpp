@@ -117,7 +117,7 @@ static void calculate(const FormatTemplate *ft, const Range &table,
 {
     const auto place_inside = [&](const TemplateMember &member, const Range &r) {
         Range inside;
-        if (range_valid(&r) && range_intersection(&inside, &r, &table))
+        if (range_valid(&r) && range_overlap(&r, &table) && range_intersection(&inside, &r, &table))
             place(inside, member.mstyle.get());
     };
     for (const TemplateMember &member : members_in_use(ft)) {

@@ -123,7 +123,7 @@ static bool read_template(FormatTemplate *ft, xmlDoc *document, const xmlNode *r
 FormatTemplate *format_template_new_from_file(const char *filename, QdlCmdContext *cc)
 {
     g_return_val_if_fail(filename != nullptr, nullptr);
-    if (!std::filesystem::exists(filename))
+    if (std::error_code error; !std::filesystem::exists(filename, error))
         return nullptr;
     const auto fail = [&](const char *message) {
         qdl_cmd_context_error_import(cc, message);

@@ -31,12 +31,13 @@ static bool go_to_place(QdlHLink *lnk, WorkbookControl *wbc)
     Sheet *current = wb_control_cur_sheet(wbc);
     const char *target = lnk->target ? lnk->target->c_str() : "";
     const OwnedValue value = target_range(current, target);
-    GlobalRange place;
-    if (!value || !value_to_global_range(value.get(), &place)) {
+    GlobalRange place = {};
+    const bool is_range = value && value_to_global_range(value.get(), &place);
+    Sheet *sheet = place.sheet ? place.sheet : current;
+    if (!is_range || !sheet_get_view(sheet, wb_control_view(wbc))) { // it may name a sheet of another open workbook
         qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), _("Link target"), target);
         return false;
     }
-    Sheet *sheet = place.sheet ? place.sheet : current;
     select_range(wbc, sheet, place.range);
     if (sheet != current)
         wb_view_sheet_focus(wb_control_view(wbc), sheet);

@@ -70,7 +70,8 @@ TEST(Validation, ShowsItsOwnMessage)
 
 TEST(Hyperlinks, GoToPlacesInTheWorkbook)
 {
-    TestBook book("[One]\n1\n[Two]\n2");
+    TestBook other, book("[One]\n1\n[Two]\n2");
+    workbook_set_uri(other.wb, "file:///tmp/other.qdl");
     const auto follow = [&](GType type, const char *target) {
         const Ref<QdlHLink> link(static_cast<QdlHLink *>(g_object_new(type, nullptr)));
         qdl_hlink_set_target(link.get(), target);
@@ -80,8 +81,11 @@ TEST(Hyperlinks, GoToPlacesInTheWorkbook)
     EXPECT_EQ(wb_control_cur_sheet(book.wbc), book.sheet("Two"));
     EXPECT_EQ(selection_to_string(sheet_get_view(book.sheet("Two"), book.wbv), false), "$B$3:$C$4");
 
-    EXPECT_FALSE(follow(qdl_hlink_cur_wb_get_type(), "nowhere"));
-    EXPECT_EQ(book.wbc->errors.back(), "Invalid Link target : 'nowhere'");
+    for (const char *target : {"nowhere", "[file:///tmp/other.qdl]Sheet1!A1"}) {
+        EXPECT_FALSE(follow(qdl_hlink_cur_wb_get_type(), target));
+        EXPECT_EQ(book.wbc->errors.back(), text_printf("Invalid Link target : '%s'", target));
+    }
+    EXPECT_EQ(wb_control_cur_sheet(book.wbc), book.sheet("Two"));
     EXPECT_EQ(selection_to_string(sheet_get_view(book.sheet("Two"), book.wbv), false), "$B$3:$C$4");
 
     // Addresses from files reach other programs only when they are whole.
