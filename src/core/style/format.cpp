@@ -171,10 +171,12 @@ StyleFormat *style_format_new_XL(const char *descriptor, bool delocalize)
     auto *fmt = new StyleFormat;
     fmt->format = descriptor;
     fmt->family = cell_format_classify(fmt, &fmt->family_info);
-    if (fmt->family == FMT_MARKUP)
-        fmt->markup = format_markup_parse(descriptor + 1);
-    else if (fmt->family != FMT_GENERAL)
+    if (fmt->family == FMT_MARKUP) {
+        fmt->markup = pango_attr_list_new();
+        qdl_format_parse_markup(fmt->markup, descriptor + 1);
+    } else if (fmt->family != FMT_GENERAL) {
         fmt->sections = read_sections(descriptor);
+    }
     formats[fmt->format] = fmt;
     return fmt;
 }

@@ -1,6 +1,7 @@
 #include "core/style/format_list.h"
 
 #include "core/base/text.h"
+#include "core/style/format_parts.h"
 #include "office/regex.h"
 
 #include <glib/gi18n-lib.h>
@@ -28,6 +29,7 @@ static const std::vector<std::string> constant_lists[] = {
 };
 
 static std::vector<std::string> lists[FMT_TEXT + 1];
+static std::string home_symbol, home_code; // "kr" and "SEK": the table knows only the code
 
 static std::vector<std::string> currency_formats(const std::string &before, const std::string &after)
 {
@@ -86,7 +88,9 @@ static void fill_lists()
     std::copy(std::begin(constant_lists), std::end(constant_lists), lists);
 
     bool precedes, space;
-    const std::string symbol = "\"" + format_get_currency(&precedes, &space) + "\"";
+    home_symbol = format_get_currency(&precedes, &space);
+    home_code = format_currency_code();
+    const std::string symbol = "\"" + home_symbol + "\"";
     const std::string before = precedes ? symbol + (space ? " " : "") : "";
     const std::string after = precedes ? "" : (space ? " " : "") + symbol;
     lists[FMT_CURRENCY] = currency_formats(before, after);
@@ -183,18 +187,25 @@ static std::string bare_symbol(const std::string &symbol)
     return symbol.size() > 1 && symbol.front() == '"' ? symbol.substr(1, symbol.size() - 2) : symbol;
 }
 
-// The row of a symbol that stands before or behind the number, or -1.
+static int row_of(const std::string &symbol)
+{
+    for (int row = 0; currency_symbols[row].symbol; ++row)
+        if (currency_symbols[row].symbol == symbol)
+            return row;
+    return -1;
+}
+
+// The row of a symbol that stands before or behind the number, or -1. One that stands on that side goes first.
 static int currency_row(const std::string &symbol, bool precedes)
 {
     const std::string bare = bare_symbol(symbol);
-    const std::string &whole = symbol.starts_with("[$") ? symbol : bare;
-    for (int row = 0; currency_symbols[row].symbol; ++row)
-        if (currency_symbols[row].symbol == whole)
-            return row;
-    for (int row = 1; currency_symbols[row].symbol; ++row)
-        if (currency_symbols[row].precedes == precedes && bare_symbol(currency_symbols[row].symbol) == bare)
-            return row;
-    return -1;
+    if (const int row = row_of(symbol.starts_with("[$") ? symbol : bare); row >= 0)
+        return row;
+    for (const bool side : {precedes, !precedes})
+        for (int row = 1; currency_symbols[row].symbol; ++row)
+            if (currency_symbols[row].precedes == side && bare_symbol(currency_symbols[row].symbol) == bare)
+                return row;
+    return bare == home_symbol ? row_of("[$" + home_code + "]") : -1;
 }
 
 // ---- Classification
@@ -504,8 +515,8 @@ static bool remove_decimal(std::string &section)
     const auto is_digit = [&](size_t i) { return i < section.size() && (section[i] == '0' || section[i] == '#'); };
     if (is_digit(point + 1) && is_digit(point + 2))
         section.erase(point + 1, 1);
-    else
-        section.erase(point, 2);
+    else // "0.0" and "0.", with a text behind them or not
+        section.erase(point, is_digit(point + 1) || section[point + 1] == '?' ? 2 : 1);
     return true;
 }
 

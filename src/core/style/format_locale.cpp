@@ -79,6 +79,11 @@ const std::string &format_get_currency(bool *precedes, bool *space_sep)
     return info.currency;
 }
 
+std::string format_currency_code()
+{
+    return std::string(localeconv()->int_curr_symbol).substr(0, 3); // the fourth character parts it from the number
+}
+
 char format_get_arg_sep()
 {
     return format_get_decimal()[0] == ',' ? ';' : ',';

@@ -37,7 +37,7 @@ static PangoAttribute *read_attribute(std::string_view name, const std::string &
     return name == "strikethrough" ? pango_attr_strikethrough_new(number != 0) : nullptr;
 }
 
-static void read_groups(PangoAttrList *list, const char *str)
+void qdl_format_parse_markup(PangoAttrList *list, const char *str)
 {
     while (*str) {
         g_return_if_fail(*str == '[');
@@ -62,13 +62,6 @@ static void read_groups(PangoAttrList *list, const char *str)
         attribute->end_index = end;
         pango_attr_list_insert(list, attribute);
     }
-}
-
-PangoAttrList *format_markup_parse(const char *text)
-{
-    PangoAttrList *list = pango_attr_list_new();
-    read_groups(list, text);
-    return list;
 }
 
 static std::string attribute_text(const PangoAttribute *a)

@@ -18,9 +18,12 @@ inline const char *without_star(const char *name)
 // The name of a section's colour in the other notation, or null when it names none. Any letter case.
 const char *format_color_translate(std::string_view name, bool to_localized);
 
+// The three letters that name the locale's currency in all the world, or an empty text.
+std::string format_currency_code();
+
 // Whether the text between brackets asks for elapsed time: "h", "mm".
 bool format_group_is_elapsed(std::string_view group);
 
-// Rich text as the bracket groups behind the "@" of a format text, and back. The list belongs to the caller.
-PangoAttrList *format_markup_parse(const char *text);
+// Rich text as the bracket groups behind the "@" of a format text, and back. What can't be read is left out.
+void qdl_format_parse_markup(PangoAttrList *list, const char *str);
 std::string format_markup_text(PangoAttrList *markup);

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <array>
+#include <charconv>
 #include <climits>
 #include <cmath>
 #include <cstring>
@@ -33,20 +34,39 @@ template <class... Args> static void append(std::string &target, const char *for
     target.append(text, size_t(std::clamp(length, 0, int(sizeof text) - 1)));
 }
 
+// A whole number, with zeros before it up to `width` digits.
+static void append_int(std::string &target, int64_t value, int width = 0)
+{
+    char text[24];
+    const size_t length = size_t(std::to_chars(text, std::end(text), value).ptr - text);
+    if (int(length) < width)
+        target.append(size_t(width) - length, '0');
+    target.append(text, length);
+}
+
+// As "%.*g" does it, several times faster.
+static void append_shortest(std::string &target, double value, int precision)
+{
+    char text[64];
+    const char *end =
+        std::to_chars(text, std::end(text), value, std::chars_format::general, precision < 0 ? 6 : precision).ptr;
+    const std::string_view written(text, size_t(end - text));
+    const size_t point = written.find('.');
+    target += written.substr(0, point);
+    if (point != std::string_view::npos)
+        target.append(format_get_decimal()) += written.substr(point + 1);
+}
+
 // ---- The general format
 
 static void format_general_int(std::string &target, int v, int width)
 {
-    double magnitude = v;
-    if (v < 0) {
-        magnitude = -magnitude;
-        --width;
-    }
-    const bool fits = width <= 0 || v == 0 || std::ceil(std::log10(magnitude)) <= width;
-    if (fits)
-        append(target, "%d", v);
+    const bool limited = width > 0 && v != 0;
+    width -= v < 0;
+    if (!limited || std::ceil(std::log10(std::fabs(v))) <= width)
+        append_int(target, v);
     else
-        append(target, "%.*g", width - 5, double(v));
+        append_shortest(target, v, width - 5);
 }
 
 static void format_general_float(std::string &target, double v, double width)
@@ -54,7 +74,7 @@ static void format_general_float(std::string &target, double v, double width)
     if (v >= INT_MIN && v <= INT_MAX && v == std::floor(v))
         return format_general_int(target, int(v), int(width));
     if (width < 0)
-        return append(target, "%.*g", 15, v);
+        return append_shortest(target, v, 15);
     if (v < 0)
         --width;
     const double l = std::log10(std::fabs(v));
@@ -77,7 +97,7 @@ static void format_general_float(std::string &target, double v, double width)
             for (prec -= 4; e <= -100; e /= 10)
                 --prec;
     }
-    append(target, "%.*g", std::clamp(prec, 1, 15), v);
+    append_shortest(target, v, std::clamp(prec, 1, 15));
 }
 
 // ---- Digits by a section's placeholders
@@ -92,7 +112,7 @@ struct DigitPlan {
 // The digits of a whole number, from the last to the first, with the separators between them.
 static int append_whole(std::string &target, double whole, const DigitPlan &plan)
 {
-    char reversed[512];
+    char reversed[1024]; // 309 digits, with separators of up to four bytes
     int length = 0, digits = 0;
     const std::string &separator = format_get_thousand();
     const auto put = [&](char digit) {
@@ -262,7 +282,8 @@ void SectionRenderer::bracket()
         end = p + strlen(p);
     const std::string_view group(p, size_t(end - p));
     if (group.starts_with('$')) { // a currency and the locale it is from
-        target += group.substr(1, group.find('-') - 1);
+        if (const std::string_view symbol = group.substr(1, group.find('-') - 1); !symbol.empty())
+            literal(symbol);
     } else if (format_group_is_elapsed(group)) {
         elapsed_open = !elapsed_done;
         return; // its letters are read as usual
@@ -355,12 +376,27 @@ const Clock &SectionRenderer::clock()
     return time;
 }
 
+// Whether the codes ask for seconds; a letter in a text doesn't.
+static bool asks_for_seconds(const char *codes)
+{
+    for (const char *p = codes; *p; p = g_utf8_next_char(p)) {
+        if (*p == 's' || *p == 'S')
+            return true;
+        if (*p == '"')
+            p = strchr(p + 1, '"');
+        else if (strchr("\\_*", *p))
+            ++p;
+        if (!p || !*p)
+            return false;
+    }
+    return false;
+}
+
 // Time that runs on past the day: "[h]:mm". What follows shows the rest.
 void SectionRenderer::elapsed(char unit)
 {
     elapsed_open = false;
     elapsed_done = clock_known = true;
-    const bool seconds_follow = strpbrk(p, "sS") != nullptr;
     const auto shown_unit = int64_t(std::pow(10, second_decimals)),
                ticks_per_second = std::max<int64_t>(100, shown_unit);
     if (number >= 1e8) {
@@ -376,10 +412,10 @@ void SectionRenderer::elapsed(char unit)
     time.second = int(seconds % 60);
     time.fraction = ticks % ticks_per_second * shown_unit / ticks_per_second;
     if (unit == 'h') {
-        append(target, "%d", int(seconds / 3600));
+        append_int(target, seconds / 3600);
         hour_seen = true;
     } else if (unit == 'm') {
-        append(target, "%.0f", seconds_follow ? double(seconds / 60) : quadrel_fake_round(number * 24 * 60));
+        append(target, "%.0f", asks_for_seconds(p) ? double(seconds / 60) : quadrel_fake_round(number * 24 * 60));
     } else {
         append(target, "%.0f", second_decimals ? double(seconds) : quadrel_fake_round(number * 24 * 3600));
     }
@@ -399,10 +435,10 @@ void SectionRenderer::day(int run)
     const Clock &t = clock();
     switch (run) {
     case 1:
-        append(target, "%d", t.day);
+        append_int(target, t.day);
         break;
     case 2:
-        append(target, "%02d", t.day);
+        append_int(target, t.day, 2);
         break;
     case 3:
         target += without_star(_(short_weekday_names[t.weekday]));
@@ -417,16 +453,16 @@ void SectionRenderer::month_or_minute(int run)
 {
     const Clock &t = clock();
     if (hour_seen || (p[0] == ':' && g_ascii_tolower(p[1]) == 's')) {
-        append(target, "%0*d", run, t.minute);
+        append_int(target, t.minute, run);
         return;
     }
     const char *short_name = without_star(_(short_month_names[t.month - 1]));
     switch (run) {
     case 1:
-        append(target, "%d", t.month);
+        append_int(target, t.month);
         break;
     case 2:
-        append(target, "%02d", t.month);
+        append_int(target, t.month, 2);
         break;
     case 3:
         target += short_name;
@@ -463,7 +499,7 @@ void SectionRenderer::seconds_fraction()
     if (second_decimals == 0 || *p != '.' || p[1] != '0')
         return;
     target += format_get_decimal();
-    append(target, "%0*lld", second_decimals, static_cast<long long>(time.fraction));
+    append_int(target, time.fraction, second_decimals);
     for (++p; *p == '0';)
         ++p;
 }
@@ -474,10 +510,10 @@ bool SectionRenderer::date_or_time(char letter)
     switch (unit) {
     case 'y':
         if (!g_ascii_strncasecmp(p, "yyy", 3)) {
-            append(target, "%04d", clock().year);
+            append_int(target, clock().year, 4);
             p += 3;
         } else if (next_is("yY")) {
-            append(target, "%02d", clock().year % 100);
+            append_int(target, clock().year % 100, 2);
             ++p;
         } else {
             target += 'y';
@@ -500,12 +536,12 @@ bool SectionRenderer::date_or_time(char letter)
             elapsed(unit);
         } else if (unit == 'h') {
             const int hour = clock().hour;
-            append(target, "%0*d", std::min(run, 2), section.want_am_pm || run > 2 ? (hour + 11) % 12 + 1 : hour);
+            append_int(target, section.want_am_pm || run > 2 ? (hour + 11) % 12 + 1 : hour, std::min(run, 2));
             hour_seen = true;
         } else if (unit == 'm') {
             month_or_minute(run);
         } else {
-            append(target, "%0*d", run, clock().second);
+            append_int(target, clock().second, run);
         }
         if (unit == 's')
             seconds_fraction();
@@ -672,8 +708,7 @@ void format_value_gstring(std::string &str, const StyleFormat *fmt, const Value 
     g_return_if_fail(value != nullptr);
     if (!fmt)
         fmt = value->fmt;
-    const bool is_element = value->type == VALUE_ARRAY;
-    if (is_element)
+    if (value->type == VALUE_ARRAY)
         value = value_area_fetch_x_y(value, 0, 0, nullptr);
 
     const FormatSection *section = nullptr;

@@ -241,8 +241,11 @@ bool PatternBuilder::build()
     text = "^";
     while (*p && *p != ';') {
         const char c = *p;
-        if (strchr("#+.0?", c)) {
+        if (strchr("#+0?", c) || (c == '.' && p[1] && strchr("0#?", p[1]))) {
             digits();
+        } else if (c == ',') { // not among digits, but shown as it is there: "dd,mm" is how a German's "dd.mm" is kept
+            ++p;
+            quadrel_regexp_quote(text, format_get_thousand().c_str());
         } else if (strchr("hmsdyap", g_ascii_tolower(c))) {
             if (!letter(g_ascii_tolower(c)))
                 return false;
@@ -350,6 +353,8 @@ bool Reader::take_integer(const char *p)
 {
     if (!*p)
         return true;
+    if (seconds) // "1:234.5" is no time, and not the 4 in it either
+        return false;
     if (*p == '-' || *p == '+')
         negative |= *p++ == '-';
     const std::string &separator = format_get_thousand();
@@ -361,8 +366,10 @@ bool Reader::take_integer(const char *p)
         const unsigned long long group = strtoull(p, &end, 10);
         if (errno == ERANGE)
             return false;
+        if (end == p)
+            break;
         number = number * 1000 + double(group);
-        if (end == p || !g_str_has_prefix(end, separator.c_str()))
+        if (!g_str_has_prefix(end, separator.c_str()))
             break;
         p = end + separator.size();
     }
@@ -376,16 +383,18 @@ bool Reader::take_decimals(const std::string &text)
     const std::string &decimal = format_get_decimal();
     if (!text.starts_with(decimal))
         return true;
-    std::string digits = "." + text.substr(decimal.size());
+    const std::string digits = "." + text.substr(decimal.size());
     if (seconds) {
         *seconds += g_ascii_strtod(digits.c_str(), nullptr);
         return true;
     }
-    const size_t exponent = digits.find_first_of("eE");
-    const double fraction = g_ascii_strtod(digits.substr(0, exponent).c_str(), nullptr);
-    number += negative ? -fraction : fraction;
-    if (exponent != std::string::npos)
-        number *= std::pow(10, atoi(digits.c_str() + exponent + 1));
+    // Read as one text, per cent and all: 4 and 0.81 added up aren't the number nearest to 4.81.
+    const size_t e = digits.find_first_of("eE");
+    const long written = e == std::string::npos ? 0 : strtol(digits.c_str() + e + 1, nullptr, 10);
+    const long exponent = std::clamp(written, -9999L, 9999L) - (percent ? 2 : 0);
+    const std::string all = text_printf("%.0f%se%ld", std::fabs(number), digits.substr(0, e).c_str(), exponent);
+    number = g_ascii_strtod(all.c_str(), nullptr) * (negative ? -1 : 1);
+    percent = false;
     return number_seen = true;
 }
 
@@ -474,7 +483,10 @@ bool Reader::date(int &serial) const
         const int ahead = *month - this_month;
         y += ahead < -6 ? 1 : ahead > 5 ? -1 : 0;
     }
-    const int m = month.value_or(this_month), d = day.value_or(today.tm_mday);
+    const int m = month.value_or(this_month);
+    int d = day.value_or(today.tm_mday);
+    if (!day && g_date_valid_month(GDateMonth(m)) && y > 0) // "Feb-05" is a month on the 31st as well
+        d = std::min(d, int(g_date_get_days_in_month(GDateMonth(m), GDateYear(y))));
     if (y < 1900 || !g_date_valid_dmy(GDateDay(std::min(d, 255)), GDateMonth(m), GDateYear(y)))
         return false;
     GDate date;
@@ -487,7 +499,7 @@ bool Reader::date(int &serial) const
 Value *Reader::result() const
 {
     if (number_seen) {
-        const double value = percent ? number * 0.01 : number;
+        const double value = percent ? number / 100 : number; // times 0.01 isn't 0.35 for 35
         return std::isfinite(value) ? value_new_float(value) : nullptr;
     }
     int serial;
@@ -549,8 +561,14 @@ static Value *read_by(StyleFormat *fmt, const char *text, const QdlDateConventio
 // ---- The built-in formats, tried in order
 
 static std::vector<OwnedFormat> matchers;
-static OvRegexp any_matcher; // all of them at once: most texts fit none
-static unsigned any_matcher_generation;
+
+// All of them in one pattern: most texts fit none, and for the others it tells which is the first that fits.
+static struct {
+    OvRegexp regexp;
+    unsigned generation;
+    std::vector<size_t> ends; // the empty group at the end of each one's pattern; 0 where there is no pattern
+    std::vector<OvRegmatch> groups;
+} any;
 
 void format_match_init()
 {
@@ -569,23 +587,38 @@ void format_match_init()
 void format_match_finish()
 {
     matchers.clear();
-    ov_regfree(&any_matcher);
+    ov_regfree(&any.regexp);
     currency_date_format_shutdown();
 }
 
-static bool may_match(const char *text)
+static void combine_matchers()
+{
+    std::string all;
+    size_t groups = 0;
+    any.ends.clear();
+    for (const OwnedFormat &fmt : matchers) {
+        const FormatPattern *pattern = pattern_of(fmt.get());
+        any.ends.push_back(pattern ? groups += pattern->kinds.size() + 1 : 0);
+        if (pattern)
+            all += (all.empty() ? "" : "|") + pattern->text + "()";
+    }
+    any.groups.resize(groups + 1);
+    any.generation = format_locale_generation();
+    compile(&any.regexp, "built-in formats", all);
+}
+
+// The place of the first matcher whose pattern fits, or behind the last.
+static size_t first_matcher(const char *text)
 {
     if (!strpbrk(text, "0123456789")) // each of them reads some digit
-        return false;
-    if (!any_matcher.pattern || any_matcher_generation != format_locale_generation()) {
-        std::string all;
-        for (const OwnedFormat &fmt : matchers)
-            if (const FormatPattern *pattern = pattern_of(fmt.get()))
-                all += (all.empty() ? "" : "|") + pattern->text;
-        any_matcher_generation = format_locale_generation();
-        compile(&any_matcher, "built-in formats", all);
-    }
-    return ov_regexec(&any_matcher, text, 0, nullptr) == OV_REG_NOERROR;
+        return matchers.size();
+    if (!any.regexp.pattern || any.generation != format_locale_generation())
+        combine_matchers();
+    if (ov_regexec(&any.regexp, text, any.groups.size(), any.groups.data()) != OV_REG_NOERROR)
+        return matchers.size();
+    return size_t(std::find_if(any.ends.begin(), any.ends.end(),
+                               [](size_t end) { return end > 0 && any.groups[end].start >= 0; }) -
+                  any.ends.begin());
 }
 
 // ---- Reading what was typed
@@ -614,9 +647,8 @@ Value *format_match_simple(const char *text)
     const long integer = strtol(text, &end, 10);
     if (end != text && errno != ERANGE && integer >= INT_MIN && integer <= INT_MAX && only_spaces(end))
         return value_new_int(int(integer));
-    errno = 0;
     const double number = strtod(text, &end);
-    if (end != text && errno != ERANGE && std::isfinite(number) && only_spaces(end))
+    if (end != text && std::isfinite(number) && only_spaces(end))
         return value_new_float(number);
     return nullptr;
 }
@@ -635,10 +667,9 @@ Value *format_match(const char *text, StyleFormat *cur_fmt, const QdlDateConvent
     }
     if (Value *value = format_match_simple(text))
         return value;
-    if (may_match(text))
-        for (const OwnedFormat &fmt : matchers)
-            if (Value *value = read_by(fmt.get(), text, date_conv))
-                return value;
+    for (size_t i = first_matcher(text); i < matchers.size(); ++i)
+        if (Value *value = read_by(matchers[i].get(), text, date_conv))
+            return value;
     return nullptr;
 }
 

@@ -73,12 +73,16 @@ static double width_in_digits(const Cell *cell, const QdlStyle *style, PangoCont
     return (width - (col->margin_a + col->margin_b)) / digit;
 }
 
+// `width` becomes that of the column in digits where the text depends on it, else -1.
 static std::string value_text(const Cell *cell, const QdlStyle *style, bool allow_variable_width, PangoContext *context,
-                              bool &variable_width, StyleColor **color)
+                              bool &variable_width, double &width, StyleColor **color)
 {
+    if (!mstyle_is_element_set(style, MSTYLE_FORMAT)) {
+        g_warning("No format: serious error");
+        return "";
+    }
     const Value *value = cell->value;
     const StyleFormat *format = mstyle_get_format(style);
-    double width = -1;
     if (style_format_is_general(format)) {
         variable_width = !value->fmt || style_format_is_general(value->fmt);
         if (variable_width && allow_variable_width)
@@ -90,6 +94,41 @@ static std::string value_text(const Cell *cell, const QdlStyle *style, bool allo
 }
 
 // ---- Rendering
+
+// Rich text over the style's own look, at the same zoom.
+static void merge_markup(PangoAttrList *attrs, PangoAttrList *markup, double zoom)
+{
+    PangoAttrList *zoomed = pango_attr_list_copy(markup);
+    pango_attr_list_filter(
+        zoomed,
+        [](PangoAttribute *attr, void *zoom) -> gboolean {
+            if (attr->klass->type == PANGO_ATTR_SIZE) {
+                int &size = reinterpret_cast<PangoAttrSize *>(attr)->size;
+                size = int(size * *static_cast<double *>(zoom));
+            }
+            return false;
+        },
+        &zoom);
+    pango_attr_list_splice(attrs, zoomed, 0, 0);
+    pango_attr_list_unref(zoomed);
+}
+
+// The width was counted in digits, but "+" and "e" are wider: a number that is a little too long for its column is
+// shown with a digit less, not as marks.
+static void drop_a_digit(RenderedValue *rv, const Cell *cell, double width)
+{
+    const ColRowInfo *col = cell_col_info(cell);
+    const Range *merged = sheet_merge_is_corner(cell->base.sheet, &cell->pos);
+    int room = -int(col->margin_a + col->margin_b) - 1;
+    for (int i = cell->pos.col; i <= (merged ? merged->end.col : cell->pos.col); ++i)
+        if (const ColRowInfo *info = sheet_col_get_info(cell->base.sheet, i); info->visible)
+            room += info->size_pixels;
+    if (rv->layout_natural_width <= room * PANGO_SCALE)
+        return;
+    const std::string text = format_value(nullptr, cell->value, nullptr, width - 1, date_conv_of(cell));
+    pango_layout_set_text(rv->layout.get(), text.c_str(), int(text.size()));
+    rendered_value_remeasure(rv);
+}
 
 static uint16_t indent_of(const Cell *cell, const QdlStyle *style, PangoContext *context)
 {
@@ -142,11 +181,12 @@ RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_
     rv->display_formula = cell_has_expr(cell) && sheet && sheet->display_formulas;
     StyleColor *section_color = nullptr;
     bool variable_width = false;
+    double width = -1;
     std::string text;
     if (rv->display_formula)
         text = formula_text(cell);
     else if (!sheet || !sheet->hide_zero || !cell_is_zero(cell))
-        text = value_text(cell, style, allow_variable_width, context, variable_width, &section_color);
+        text = value_text(cell, style, allow_variable_width, context, variable_width, width, &section_color);
     const OwnedColor color(section_color);
 
     rv->variable_width = variable_width;
@@ -160,13 +200,15 @@ RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_
     PangoAttrList *attrs = mstyle_get_pango_attrs(style, context, zoom_of(cell));
     if (cell->value->fmt && cell->value->fmt->family == FMT_MARKUP) {
         PangoAttrList *merged = pango_attr_list_copy(attrs);
-        pango_attr_list_splice(merged, cell->value->fmt->markup, 0, 0);
+        merge_markup(merged, cell->value->fmt->markup, zoom_of(cell));
         pango_attr_list_unref(std::exchange(attrs, merged));
     }
     pango_layout_set_attributes(rv->layout.get(), attrs);
     pango_attr_list_unref(attrs);
     align(rv, cell, style, context);
     rendered_value_remeasure(rv);
+    if (width > 1 && cell_is_number(cell))
+        drop_a_digit(rv, cell, width);
     return rv;
 }
 

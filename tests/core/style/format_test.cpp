@@ -1,3 +1,4 @@
+#include "support/comma_locale.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -60,6 +61,7 @@ TEST(NumberFormat, ShowsNumbers)
         {3, "[=1]0\" day\";0\" days\"", "3 days"},
         {-50, "[>=100]0;0", "50"},
         {1234.5, "#,##0.00 [$€-407]", "1,234.50 €"},
+        {1234.5, "#,##0.00[$€-407]", "1,234.50€"},
     };
     for (const auto &c : cases)
         EXPECT_EQ(shown(c.number, c.format), c.text) << c.number << " as " << c.format;
@@ -86,6 +88,7 @@ TEST(NumberFormat, ShowsDatesAndTimes)
         {10 / 1440. + 30.5 / 86400, "mm:ss.0", "10:30.5"},
         {1e10, "d/m/yy", "#VALUE!"},
         {40000.5, "[h]:mm d", "960012:00 1"},
+        {105 / 86400., "[m]\" mins\"", "2 mins"},
     };
     for (const auto &c : cases)
         EXPECT_EQ(shown(c.number, c.format), c.text) << c.number << " as " << c.format;
@@ -97,9 +100,10 @@ TEST(NumberFormat, GeneralFitsTheWidth)
         double number, width;
         const char *text;
     } cases[] = {
-        {123456789, 5, "1e+08"},      {100000, 5, "100000"}, {1000000, 5, "1e+06"},
-        {12345678, 3, "1.23457e+07"}, {0, 5, "0"},           {0.001, 3, "0"},
-        {3.14159, -1, "3.14159"},     {3.14159, 5, "3.142"}, {1e-10, 8, "1e-10"},
+        {123456789, 5, "1e+08"},        {100000, 5, "100000"}, {1000000, 5, "1e+06"},
+        {12345678, 3, "1.23457e+07"},   {0, 5, "0"},           {0.001, 3, "0"},
+        {3.14159, -1, "3.14159"},       {3.14159, 5, "3.142"}, {1e-10, 8, "1e-10"},
+        {-12345678, 1, "-1.23457e+07"},
     };
     for (const auto &c : cases)
         EXPECT_EQ(shown(c.number, "General", c.width), c.text) << c.number << " in " << c.width;
@@ -149,6 +153,7 @@ TEST(NumberFormat, IsClassifiedAndChanged)
         {"_(\"$\"* #,##0.00_);_(\"$\"* (#,##0.00);_(\"$\"* \"-\"?\?_);_(@_)", FMT_ACCOUNTING, 2, 1,
          "_(\"$\"* #,##0.000_);_(\"$\"* (#,##0.000);_(\"$\"* \"-\"??\?_);_(@_)",
          "_(\"$\"* #,##0.0_);_(\"$\"* (#,##0.0);_(\"$\"* \"-\"?_);_(@_)"},
+        {"0.\" kg\"", FMT_UNKNOWN, 2, 1, "0.0\" kg\"", "0\" kg\""},
         {"[$ABCD]0", FMT_UNKNOWN, 2, 1, "[$ABCD]0.0", nullptr},
         {"", FMT_UNKNOWN, 2, 1, nullptr, nullptr},
     };
@@ -209,7 +214,9 @@ TEST(TypedText, IsRecognised)
         {"36:00", nullptr, "1.5 as [h]:mm"},
         {"-6:00", nullptr, "-0.25 as [h]:mm"},
         {"10:61", nullptr, "nothing"},
+        {"1:234.5", nullptr, "nothing"},
         {"2/30/2005", nullptr, "nothing"},
+        {"04.03.2005", "dd.mm.yyyy", "38415 as dd.mm.yyyy"},
         {"May12x", nullptr, "nothing"},
         {"'123", nullptr, "'123"},
         {"123", "@", "'123"},
@@ -217,6 +224,78 @@ TEST(TypedText, IsRecognised)
     };
     for (const auto &c : cases)
         EXPECT_EQ(typed(c.text, c.cell_format), c.result) << c.text;
+}
+
+// The value is the number nearest to the digits, as if they stood in a formula.
+TEST(TypedText, GivesTheExactNumber)
+{
+    const struct {
+        const char *text, *cell_format;
+        double number;
+    } cases[] = {
+        {"4.81", "0.00", 4.81},         {"-1,652.81", nullptr, -1652.81}, {"35%", nullptr, 0.35},
+        {"0.1234%", nullptr, 0.001234}, {"1.5E3", "0.00E+00", 1500},      {"1e-310", nullptr, 1e-310},
+    };
+    for (const auto &c : cases) {
+        const OwnedFormat cur = format_of(c.cell_format ? c.cell_format : "General");
+        const OwnedValue value(format_match(c.text, cur.get(), nullptr));
+        ASSERT_TRUE(value) << c.text;
+        EXPECT_EQ(value_get_as_float(value.get()), c.number) << c.text;
+    }
+}
+
+// The built-in formats are those of the locale in which the program starts.
+struct GermanStart {
+    GermanStart() { restart(); }
+    ~GermanStart()
+    {
+        locale.reset();
+        restart();
+    }
+    static void restart()
+    {
+        format_match_finish();
+        format_match_init();
+    }
+    std::optional<CommaLocale> locale{LC_ALL};
+};
+
+TEST(TypedText, IsReadAndShownAsInGermany)
+{
+    const OwnedFormat from_a_file = format_of("0.000"); // known before the locale was
+    const GermanStart german;
+    EXPECT_EQ(cell_formats(FMT_CURRENCY)[2], "#,##0 \"€\"_);[Red](#,##0 \"€\")");
+    const struct {
+        const char *text, *cell_format, *result, *shown;
+    } cases[] = {
+        {"1,5", nullptr, "1,5", "1,5"},
+        {"1.5", nullptr, "nothing", nullptr},
+        {"1,234", "0.000", "1,234 as 0.000", "1,234"},
+        {"1.234,5", nullptr, "1234,5 as #,##0.00", "1.234,50"},
+        {"12,5%", nullptr, "0,125 as 0.00%", "12,50%"},
+        {"-1.234,50 €", nullptr, "-1234,5 as #,##0.00 \"€\"", "-1.234,50 €"},
+        {"4/3/2005", nullptr, "38415 as d/m/yyyy", "4/3/2005"},
+        {"10:30,5", nullptr, "0,0072974537037037 as mm:ss.0", "10:30,5"},
+    };
+    for (const auto &c : cases) {
+        EXPECT_EQ(typed(c.text, c.cell_format), c.result) << c.text;
+        const OwnedFormat cur = format_of(c.cell_format ? c.cell_format : "General");
+        const OwnedValue value(format_match(c.text, cur.get(), nullptr));
+        if (value) {
+            EXPECT_EQ(format_value(nullptr, value.get(), nullptr, -1, nullptr), c.shown);
+        }
+    }
+
+    // What a German types into the format dialog.
+    const OwnedFormat date(style_format_new_XL("dd.mm.yyyy", true));
+    EXPECT_EQ(style_format_as_XL(date.get(), true), "dd.mm.yyyy");
+    const OwnedValue day(format_match("04.03.2005", date.get(), nullptr));
+    ASSERT_TRUE(day);
+    EXPECT_EQ(format_value(nullptr, day.get(), nullptr, -1, nullptr), "04.03.2005");
+    for (const char *text : {"#,##0.00", "dd\\.mm\\.yyyy", "[>=0.5][Red]0.0;0", "0.0\" a.b,c\""})
+        EXPECT_EQ(style_format_delocalize(style_format_str_as_XL(text, true).c_str()), text);
+    EXPECT_EQ(format_get_arg_sep(), ';');
+    EXPECT_EQ(format_get_col_sep(), '\\');
 }
 
 // A day and a month mean the nearest such day: at most six months back, five ahead.
@@ -232,6 +311,7 @@ TEST(TypedText, MonthsWithoutAYearAreNear)
         datetime_serial_to_g(&date, value->v_int, nullptr);
         const int ahead = (g_date_get_year(&date) - today.tm_year - 1900) * 12 + month - 1 - today.tm_mon;
         EXPECT_TRUE(ahead >= -6 && ahead <= 5) << month;
+        EXPECT_NE(typed((std::to_string(month) + "-05").c_str(), "mm-yy"), "nothing") << "on the 31st as well";
     }
 }
 
