@@ -49,8 +49,9 @@ void GzipWriter::write(std::string block)
         take_first();
     std::string last_window = std::exchange(window, block.substr(block.size() - std::min(block.size(), WINDOW)));
     under_way.push_back(std::async(
-        std::launch::async, [](const std::string &text, const std::string &before) { return compress(text, before); },
-        std::move(block), std::move(last_window)));
+        std::launch::async | std::launch::deferred, // here and later, where the system gives no thread
+        [](const std::string &text, const std::string &before) { return compress(text, before); }, std::move(block),
+        std::move(last_window)));
 }
 
 void GzipWriter::finish()

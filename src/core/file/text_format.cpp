@@ -15,6 +15,8 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
+
 static StfWizards wizards;
 
 void stf_set_wizards(const StfWizards &w)
@@ -49,13 +51,21 @@ static void import_failed(IOContext *ioc, const char *message)
 static std::optional<std::string> read_all(IOContext *ioc, GsfInput *input)
 {
     const gsf_off_t size = gsf_input_size(input);
-    std::string data(size_t(std::max<gsf_off_t>(size, 0)), '\0');
-    if (size < 0 || gsf_input_seek(input, 0, G_SEEK_SET) ||
-        (size > 0 && !gsf_input_read(input, data.size(), reinterpret_cast<guint8 *>(data.data())))) {
-        import_failed(ioc, _("Error while trying to read file"));
-        return std::nullopt;
+    std::string data;
+    bool is_read = size >= 0 && !gsf_input_seek(input, 0, G_SEEK_SET);
+    try {
+        data.resize(is_read ? size_t(size) : 0);
+    } catch (const std::exception &) { // more than memory can hold
+        is_read = false;
     }
-    return data;
+    if (is_read && size > 0 && !gsf_input_read(input, data.size(), reinterpret_cast<guint8 *>(data.data()))) {
+        g_warning("gsf_input_read failed.");
+        is_read = false;
+    }
+    if (is_read)
+        return data;
+    import_failed(ioc, _("Error while trying to read file"));
+    return std::nullopt;
 }
 
 static Sheet *sheet_for(Workbook *wb, GsfInput *input)
@@ -93,8 +103,8 @@ static bool probe_csvtab(QdlFileOpener *, GsfInput *input, ProbeLevel level)
     if (gsf_input_seek(input, 0, G_SEEK_SET))
         return false;
     const size_t length = size_t(std::min<gsf_off_t>(gsf_input_remaining(input), 80));
-    const guint8 *start = gsf_input_read(input, length, nullptr);
-    return start && !memchr(start, 0, length);
+    const guint8 *start = length ? gsf_input_read(input, length, nullptr) : nullptr;
+    return length == 0 || (start && !memchr(start, 0, length));
 }
 
 static void stf_read_workbook_auto_csvtab(QdlFileOpener *, const char *enc, IOContext *context, WorkbookView *wbv,
@@ -105,28 +115,39 @@ static void stf_read_workbook_auto_csvtab(QdlFileOpener *, const char *enc, IOCo
     const std::optional<std::string> data = read_all(context, input);
     if (!data)
         return;
+    constexpr std::string_view utf8_mark = "\ufeff"; // it belongs to no cell
     std::string text;
-    if (!qdl_guess_encoding(*data, enc, &text))
+    if (!qdl_guess_encoding(*data, !enc && data->starts_with(utf8_mark) ? "UTF-8" : enc, &text))
         return import_failed(context, _("That file is not in the given encoding."));
-    if (text.starts_with("\ufeff"))
-        text.erase(0, strlen("\ufeff")); // the mark of the byte order belongs to no cell
+    if (text.starts_with(utf8_mark))
+        text.erase(0, utf8_mark.size());
+    std::erase(text, '\0'); // at the first of which the text would end
     const OwnedParseOptions po(stf_parse_options_guess(text));
     fill_sheet(context, po.get(), text, sheet_for(wb_view_workbook(wbv), input));
 }
 
-static void apply_formats(Sheet *sheet, const StfImport &import)
+// The rows of each imported column, and the format that was chosen for it.
+static void each_column_format(const StfImport &import,
+                               const std::function<void(const Range &column, StyleFormat *format)> &handler)
 {
-    int col = 0;
     const StfParseOptions *po = import.parseoptions.get();
-    for (size_t i = 0; i < po->column_formats.size() && col < SHEET_MAX_COLS && import.rowcount > 0; ++i) {
-        if (i < po->column_imported.size() && !po->column_imported[i])
-            continue;
-        QdlStyle *style = mstyle_new();
-        mstyle_set_format(style, po->column_formats[i].get());
-        const Range column = {{col, 0}, {col, std::min(import.rowcount, SHEET_MAX_ROWS) - 1}};
-        sheet_style_apply_range(sheet, &column, style);
-        ++col;
-    }
+    const int last_row = std::min(import.rowcount, SHEET_MAX_ROWS) - 1;
+    int col = 0;
+    for (size_t i = 0; i < po->column_formats.size() && col < SHEET_MAX_COLS && last_row >= 0; ++i)
+        if (i >= po->column_imported.size() || po->column_imported[i]) {
+            handler({{col, 0}, {col, last_row}}, po->column_formats[i].get());
+            ++col;
+        }
+}
+
+void stf_dialog_result_attach_formats_to_cr(const StfImport &import, CellRegion *cr)
+{
+    g_return_if_fail(cr != nullptr);
+    each_column_format(import, [&](const Range &column, StyleFormat *format) {
+        OwnedStyle style(mstyle_new_default());
+        mstyle_set_format(style.get(), format);
+        cr->styles.push_back({column, std::move(style)});
+    });
 }
 
 static void stf_read_workbook(QdlFileOpener *, const char *enc, IOContext *context, WorkbookView *wbv, GsfInput *input)
@@ -144,7 +165,11 @@ static void stf_read_workbook(QdlFileOpener *, const char *enc, IOContext *conte
         workbook_sheet_detach(wb, sheet, true);
         return;
     }
-    apply_formats(sheet, *import);
+    each_column_format(*import, [&](const Range &column, StyleFormat *format) {
+        QdlStyle *style = mstyle_new();
+        mstyle_set_format(style, format);
+        sheet_style_apply_range(sheet, &column, style);
+    });
     fill_sheet(context, import->parseoptions.get(), import->text, sheet);
 }
 
@@ -233,16 +258,22 @@ void stf_text_to_columns(WorkbookControl *wbc, QdlCmdContext *cc)
     std::string data;
     for (int row = source.start.row; row <= source.end.row; ++row) {
         const Cell *cell = sheet_cell_get(sheet, source.start.col, row);
-        data += (cell ? text_of(cell) : "") + "\n";
+        std::string text = cell ? text_of(cell) : "";
+        std::ranges::replace_if(
+            text, [](char c) { return c == '\n' || c == '\r'; }, ' '); // one line, one row
+        data += text + "\n";
     }
     const std::optional<StfImport> import =
         wizards.import(QDL_CMD_CONTEXT(wbc), nullptr, false, nullptr, _("Text to Columns"), data);
     if (!import)
         return;
-    CellRegion *region = stf_parse_region(import->parseoptions.get(), import->text);
+    CellRegion *region =
+        stf_parse_region(import->parseoptions.get(), import->text, workbook_date_conv(sheet->workbook));
     Range target = {{source.start.col + 1, source.start.row}, {}};
-    if (region)
+    if (region) {
+        stf_dialog_result_attach_formats_to_cr(*import, region);
         target.end = {target.start.col + region->cols - 1, target.start.row + region->rows - 1};
+    }
     if (!region || cmd_text_to_columns(wbc, &source, sheet, &target, sheet, region))
         qdl_cmd_context_error_import(cc, _("Error while trying to parse data into sheet"));
 }

@@ -31,5 +31,8 @@ void stf_set_wizards(const StfWizards &wizards);
 std::optional<StfImport> stf_import(QdlCmdContext *window, const char *encoding, bool fixed_encoding,
                                     const char *source, std::string_view data);
 
+// Gives the region's columns the formats that the person chose for them.
+void stf_dialog_result_attach_formats_to_cr(const StfImport &import, CellRegion *cr);
+
 // Divides the selected column; the results go to its right.
 void stf_text_to_columns(WorkbookControl *wbc, QdlCmdContext *cc);

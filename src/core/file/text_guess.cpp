@@ -1,37 +1,43 @@
 #include "core/file/text_parse.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 // ---- Separators
-
-// How often a character stands in the line that comes after such a part of all lines, sorted by that count.
-static int count_at(const std::vector<StfRow> &lines, char c, double quantile)
-{
-    if (lines.empty())
-        return 0;
-    std::vector<int> counts;
-    for (const StfRow &line : lines)
-        counts.push_back(int(std::ranges::count(line.front(), c)));
-    std::ranges::sort(counts);
-    const size_t index = size_t(std::ceil(quantile * double(counts.size())));
-    return counts[std::min(index, counts.size() - 1)];
-}
 
 StfParseOptions *stf_parse_options_guess(std::string_view data)
 {
     g_return_val_if_fail(data.data() != nullptr, nullptr);
     OwnedParseOptions po(stf_parse_options_new());
-    const std::vector<StfRow> lines = stf_parse_lines(po.get(), data, SHEET_MAX_ROWS, false);
     po->parsetype = PARSE_TYPE_CSV;
-    const int tabs = count_at(lines, '\t', 0.2);
-    if (tabs >= 1 && tabs >= count_at(lines, format_get_arg_sep(), 0.2) - 1) {
-        po->separator_chars = "\t";
+
+    // How often each candidate stands in each line.
+    const char candidates[] = {'\t', format_get_arg_sep(), format_get_col_sep(), ':', ';', '|', '!', ' '};
+    std::array<std::vector<int>, std::size(candidates)> counts;
+    stf_parse_each_line(po.get(), data, SHEET_MAX_ROWS, [&](std::string_view line) {
+        std::array<int, 256> found = {};
+        for (const char c : line)
+            ++found[guchar(c)];
+        for (size_t i = 0; i < counts.size(); ++i)
+            counts[i].push_back(found[guchar(candidates[i])]);
+    });
+    if (counts.front().empty())
+        return po.release();
+    // The count in the line that comes after such a part of all lines, sorted by that count.
+    const auto count_at = [](std::vector<int> &list, double quantile) {
+        const size_t index = std::min(size_t(std::ceil(quantile * double(list.size()))), list.size() - 1);
+        std::ranges::nth_element(list, list.begin() + ptrdiff_t(index));
+        return list[index];
+    };
+
+    if (const int tabs = count_at(counts[0], 0.2); tabs >= 1 && tabs >= count_at(counts[1], 0.2) - 1) {
+        po->separator_chars = candidates[0];
         return po.release();
     }
-    for (const char c : {format_get_arg_sep(), format_get_col_sep(), ':', ';', '|', '!', ' '})
-        if (count_at(lines, c, 0.5) > 0) {
-            po->separator_chars = c;
+    for (size_t i = 1; i < counts.size(); ++i)
+        if (count_at(counts[i], 0.5) > 0) {
+            po->separator_chars = candidates[i];
             break;
         }
     return po.release();
@@ -42,11 +48,12 @@ StfParseOptions *stf_parse_options_guess(std::string_view data)
 // A line by what matters here: which of its characters are spaces.
 using Spaces = std::vector<bool>;
 
-static Spaces spaces_of(const std::string &line)
+static Spaces spaces_of(std::string_view line)
 {
     Spaces spaces;
-    for (const char *p = line.c_str(); *p; p = g_utf8_next_char(p))
-        spaces.push_back(*p == ' ');
+    for (const char c : line)
+        if ((guchar(c) & 0xc0) != 0x80) // a character begins
+            spaces.push_back(c == ' ');
     return spaces;
 }
 
@@ -110,8 +117,8 @@ void stf_parse_options_fixed_autodiscover(StfParseOptions *parseoptions, std::st
 {
     g_return_if_fail(parseoptions != nullptr);
     std::vector<Spaces> lines;
-    for (const StfRow &line : stf_parse_lines(parseoptions, data, SHEET_MAX_ROWS, false))
-        lines.push_back(spaces_of(line.front()));
+    stf_parse_each_line(parseoptions, data, SHEET_MAX_ROWS,
+                        [&](std::string_view line) { lines.push_back(spaces_of(line)); });
     std::vector<int> edges = common_edges(lines);
 
     for (size_t i = 0; i + 1 < edges.size(); ++i)

@@ -4,6 +4,7 @@
 #include "core/style/recognise.h"
 
 #include <algorithm>
+#include <array>
 #include <clocale>
 
 static constexpr int MOST_ROWS = SHEET_MAX_ROWS - 1;
@@ -124,6 +125,12 @@ static size_t char_length(std::string_view text)
     return std::min(text.size(), size_t(g_utf8_skip[guchar(text[0])]));
 }
 
+static std::string quote_of(const StfParseOptions *po)
+{
+    char text[6];
+    return std::string(text, size_t(g_unichar_to_utf8(po->stringindicator, text)));
+}
+
 // How long the terminator is with which a text begins; 0 when there is none.
 static size_t terminator_length(const StfParseOptions *po, std::string_view text)
 {
@@ -142,15 +149,9 @@ static size_t separator_length(const StfParseOptions *po, std::string_view text)
     return !character.empty() && po->separator_chars.find(character) != std::string::npos ? character.size() : 0;
 }
 
-static std::string quote_of(const StfParseOptions *po)
+static size_t next_token(std::string_view text, const StfParseOptions *po, const std::string &quote, StfTokenKind *kind)
 {
-    char text[6];
-    return std::string(text, size_t(g_unichar_to_utf8(po->stringindicator, text)));
-}
-
-size_t stf_parse_next_token(std::string_view text, const StfParseOptions *po, StfTokenKind *kind)
-{
-    if (const std::string quote = quote_of(po); text.starts_with(quote)) {
+    if (text.starts_with(quote)) {
         *kind = TOKEN_KIND_QUOTED;
         for (size_t end = text.find(quote, quote.size()); end != std::string_view::npos;) {
             end += quote.size();
@@ -173,6 +174,58 @@ size_t stf_parse_next_token(std::string_view text, const StfParseOptions *po, St
     return char_length(text);
 }
 
+size_t stf_parse_next_token(std::string_view text, const StfParseOptions *parseoptions, StfTokenKind *kind)
+{
+    g_return_val_if_fail(parseoptions != nullptr, 0);
+    g_return_val_if_fail(!text.empty(), 0);
+    return next_token(text, parseoptions, quote_of(parseoptions), kind);
+}
+
+namespace
+{
+
+// The bytes with which anything but an ordinary character may begin. Most text has none of them and is taken in one go.
+class Stops
+{
+  public:
+    explicit Stops(const std::vector<std::string> &texts) { add(texts); }
+    void add(const std::vector<std::string> &texts)
+    {
+        for (const std::string &text : texts)
+            if (!text.empty())
+                stops[guchar(text[0])] = true;
+    }
+    void add_chars(const std::string &chars)
+    {
+        for (const char *c = chars.c_str(); *c; c = g_utf8_next_char(c))
+            stops[guchar(*c)] = true;
+    }
+    size_t find(std::string_view text, size_t from) const
+    {
+        while (from < text.size() && !stops[guchar(text[from])])
+            ++from;
+        return from;
+    }
+
+  private:
+    std::array<bool, 256> stops = {};
+};
+
+// What the options say, worked out once for a whole text.
+struct Grammar {
+    explicit Grammar(const StfParseOptions *options)
+        : po(options), quote(quote_of(options)), line_ends(options->terminators), stops(options->terminators)
+    {
+        stops.add(options->separator_strings);
+        stops.add_chars(options->separator_chars + quote);
+    }
+    const StfParseOptions *po;
+    std::string quote;
+    Stops line_ends, stops;
+};
+
+} // namespace
+
 // ---- Cells
 
 static void trim(const StfParseOptions *po, std::string &cell)
@@ -188,36 +241,43 @@ static void trim(const StfParseOptions *po, std::string &cell)
                 break;
             end = size_t(last - cell.c_str());
         }
-    if (start > 0 || end < cell.size())
-        cell = cell.substr(start, end - start);
+    cell.erase(end);
+    cell.erase(0, start);
 }
 
-// Two quote characters stand for one; they are paired from the end.
-static void join_quotes(std::string &cell, const std::string &quote)
+// What stands between quotes. Where two quote characters mean one, they are always in pairs here.
+static void append_quoted(const Grammar &grammar, std::string &cell, std::string_view text)
 {
-    bool removed = false;
-    for (size_t at = cell.rfind(quote); at != std::string::npos;
-         at = at > 0 ? cell.rfind(quote, at - 1) : std::string::npos)
-        if ((removed = !removed))
-            cell.erase(at, quote.size());
+    if (grammar.po->indicator_2x_is_single)
+        for (size_t at; (at = text.find(grammar.quote)) != std::string_view::npos;) {
+            cell += text.substr(0, at + grammar.quote.size());
+            text.remove_prefix(std::min(at + 2 * grammar.quote.size(), text.size()));
+        }
+    cell += text;
 }
 
-static std::string take_csv_cell(const StfParseOptions *po, std::string_view &text)
+static std::string take_csv_cell(const Grammar &grammar, std::string_view &text)
 {
-    const std::string quote = quote_of(po);
+    const StfParseOptions *po = grammar.po;
+    const size_t quote = grammar.quote.size();
     std::string cell;
-    for (bool ended = false; !text.empty() && !ended;) {
+    for (bool ended = false; !ended;) {
+        const size_t plain = grammar.stops.find(text, 0);
+        cell += text.substr(0, plain);
+        text.remove_prefix(plain);
+        if (text.empty())
+            break;
         StfTokenKind kind;
-        const size_t length = stf_parse_next_token(text, po, &kind);
+        const size_t length = next_token(text, po, grammar.quote, &kind);
         switch (kind) {
         case TOKEN_KIND_PLAIN:
             cell += text.substr(0, length);
             break;
         case TOKEN_KIND_QUOTED:
-            cell += text.substr(quote.size(), length - 2 * quote.size());
+            append_quoted(grammar, cell, text.substr(quote, length - 2 * quote));
             break;
         case TOKEN_KIND_OPEN_QUOTE:
-            cell += text.substr(quote.size());
+            append_quoted(grammar, cell, text.substr(quote));
             break;
         case TOKEN_KIND_LINE_END:
             ended = true;
@@ -228,8 +288,6 @@ static std::string take_csv_cell(const StfParseOptions *po, std::string_view &te
         }
         text.remove_prefix(length);
     }
-    if (po->indicator_2x_is_single)
-        join_quotes(cell, quote);
     if (po->duplicates)
         while (!text.empty() && !terminator_length(po, text) && separator_length(po, text))
             text.remove_prefix(separator_length(po, text));
@@ -237,19 +295,28 @@ static std::string take_csv_cell(const StfParseOptions *po, std::string_view &te
     return cell;
 }
 
-// Up to the next split position, which counts from the line's start.
-static std::string take_fixed_cell(const StfParseOptions *po, std::string_view &text, size_t column, int &position)
+// Takes a line, and gives it without its terminator.
+static std::string_view take_line(const StfParseOptions *po, const Stops &line_ends, std::string_view &data)
 {
-    const int end = column < po->splitpositions.size() ? po->splitpositions[column] : -1;
-    std::string cell;
-    while (!text.empty() && position != end && !terminator_length(po, text)) {
-        const size_t length = char_length(text);
-        cell += text.substr(0, length);
-        text.remove_prefix(length);
-        ++position;
+    size_t end = line_ends.find(data, 0), terminator = 0;
+    while (end < data.size() && !(terminator = terminator_length(po, data.substr(end))))
+        end = line_ends.find(data, end + 1);
+    const std::string_view line = data.substr(0, end);
+    data.remove_prefix(end + terminator);
+    return line;
+}
+
+// Each cell ends at its split position, which counts from the line's start; the last one takes what is left.
+static void divide_fixed_line(const StfParseOptions *po, std::string_view line, StfRow &row)
+{
+    for (int position = 0; !line.empty();) {
+        const int end = row.size() < po->splitpositions.size() ? po->splitpositions[row.size()] : -1;
+        size_t length = end < 0 ? line.size() : 0;
+        for (; length < line.size() && position < end; ++position)
+            length += char_length(line.substr(length));
+        trim(po, row.emplace_back(line.substr(0, length)));
+        line.remove_prefix(length);
     }
-    trim(po, cell);
-    return cell;
 }
 
 static std::string_view to_first_nul(std::string_view data)
@@ -278,6 +345,7 @@ bool stf_parse_each_row(StfParseOptions *parseoptions, std::string_view data,
     g_return_val_if_fail(stf_parse_options_valid(parseoptions), false);
     data = to_first_nul(data);
     g_return_val_if_fail(g_utf8_validate(data.data(), gssize(data.size()), nullptr), false);
+    const Grammar grammar(parseoptions);
     StfRow row;
     for (int count = 1; !data.empty(); ++count) {
         if (count > MOST_ROWS) {
@@ -286,12 +354,14 @@ bool stf_parse_each_row(StfParseOptions *parseoptions, std::string_view data,
             break;
         }
         row.clear();
-        int position = 0;
-        while (!data.empty() && !terminator_length(parseoptions, data))
-            row.push_back(parseoptions->parsetype == PARSE_TYPE_CSV
-                              ? take_csv_cell(parseoptions, data)
-                              : take_fixed_cell(parseoptions, data, row.size(), position));
-        data.remove_prefix(terminator_length(parseoptions, data));
+        if (parseoptions->parsetype == PARSE_TYPE_CSV) {
+            size_t terminator = 0;
+            while (!data.empty() && !(terminator = terminator_length(parseoptions, data)))
+                row.push_back(take_csv_cell(grammar, data));
+            data.remove_prefix(terminator);
+        } else {
+            divide_fixed_line(parseoptions, take_line(parseoptions, grammar.line_ends, data), row);
+        }
         if (!handler(row))
             break;
     }
@@ -310,37 +380,34 @@ std::vector<StfRow> stf_parse_general(StfParseOptions *po, std::string_view data
 
 // ---- Lines
 
-// Takes a line without its terminator.
-static std::string_view take_line(const StfParseOptions *po, std::string_view &data)
+void stf_parse_each_line(const StfParseOptions *po, std::string_view data, int max_lines,
+                         const std::function<void(std::string_view line)> &handler)
 {
-    size_t end = 0;
-    while (end < data.size() && !terminator_length(po, data.substr(end)))
-        end += char_length(data.substr(end));
-    const std::string_view line = data.substr(0, end);
-    data.remove_prefix(end);
-    data.remove_prefix(terminator_length(po, data));
-    return line;
+    const Stops line_ends(po->terminators);
+    data = to_first_nul(data);
+    for (int number = 1; !data.empty() && number < max_lines; ++number)
+        handler(take_line(po, line_ends, data));
 }
 
 std::vector<StfRow> stf_parse_lines(const StfParseOptions *po, std::string_view data, int max_lines, bool with_numbers)
 {
     std::vector<StfRow> rows;
-    data = to_first_nul(data);
-    for (int number = 1; !data.empty() && number < max_lines; ++number) {
+    stf_parse_each_line(po, data, max_lines, [&](std::string_view line) {
         StfRow &row = rows.emplace_back();
         if (with_numbers)
-            row.push_back(std::to_string(number));
-        row.emplace_back(take_line(po, data));
-    }
+            row.push_back(std::to_string(rows.size()));
+        row.emplace_back(line);
+    });
     return rows;
 }
 
 size_t stf_parse_find_line(const StfParseOptions *po, std::string_view data, int line)
 {
+    const Stops line_ends(po->terminators);
     data = to_first_nul(data);
     std::string_view rest = data;
     for (; line > 0 && !rest.empty(); --line)
-        take_line(po, rest);
+        take_line(po, line_ends, rest);
     return data.size() - rest.size();
 }
 
@@ -380,6 +447,10 @@ bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet
     const TextLocale locale(parseoptions->locale);
     int row = start_row;
     return stf_parse_each_row(parseoptions, data, [&](const StfRow &cells) {
+        if (row >= SHEET_MAX_ROWS) {
+            parseoptions->rows_dropped = true;
+            return false;
+        }
         int col = start_col;
         for (size_t i = 0; i < cells.size(); ++i) {
             if (!is_imported(parseoptions, i))
@@ -395,11 +466,12 @@ bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet
                 cell_set_text(sheet_cell_fetch(sheet, col, row), cells[i].c_str());
             ++col;
         }
-        return ++row < SHEET_MAX_ROWS;
+        ++row;
+        return true;
     });
 }
 
-CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view data)
+CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view data, const QdlDateConventions *date_conv)
 {
     g_return_val_if_fail(parseoptions != nullptr, nullptr);
     const TextLocale locale(parseoptions->locale);
@@ -413,7 +485,7 @@ CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view dat
                 continue;
             StyleFormat *format =
                 i < parseoptions->column_formats.size() ? parseoptions->column_formats[i].get() : nullptr;
-            Value *value = format_match(cells[i].c_str(), format, nullptr);
+            Value *value = format_match(cells[i].c_str(), format, date_conv);
             Owned<Cell, cell_destroy> cell(cell_new());
             cell->pos = {col, region->rows};
             cell->value = value ? value : value_new_string(cells[i].c_str());

@@ -75,10 +75,13 @@ using StfRow = std::vector<std::string>;
 bool stf_parse_each_row(StfParseOptions *po, std::string_view data, const std::function<bool(StfRow &row)> &handler);
 std::vector<StfRow> stf_parse_general(StfParseOptions *po, std::string_view data, int max_rows);
 
-// Whole lines, each after its number if that is wanted; fewer than `max_lines`.
+// Whole lines without their terminators, fewer than `max_lines`; in rows of one cell, or of two with the line's number.
+void stf_parse_each_line(const StfParseOptions *po, std::string_view data, int max_lines,
+                         const std::function<void(std::string_view line)> &handler);
 std::vector<StfRow> stf_parse_lines(const StfParseOptions *po, std::string_view data, int max_lines, bool with_numbers);
 size_t stf_parse_find_line(const StfParseOptions *po, std::string_view data, int line); // where it begins
 
 // Each cell is read as if it were typed.
 bool stf_parse_sheet(StfParseOptions *po, std::string_view data, Sheet *sheet, int start_col, int start_row);
-CellRegion *stf_parse_region(StfParseOptions *po, std::string_view data); // null when the options can't work
+// Null when the options can't work. Without date conventions dates are those of a new workbook.
+CellRegion *stf_parse_region(StfParseOptions *po, std::string_view data, const QdlDateConventions *date_conv = nullptr);

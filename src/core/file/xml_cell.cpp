@@ -233,7 +233,9 @@ static void note_shared_formula(XmlParseContext *ctxt, Cell *cell, int number, c
         g_warning("XML-IO: Shared expression with no expession? id = %d\ncontent ='%s'", number, content);
         cell_set_expr(cell, OwnedExpr(qdl_expr_new_constant(value_dup(cell->value))).get());
     }
-    ctxt->shared_expr_list.emplace_back(qdl_expr_ref(cell->base.expression));
+    // An array formula keeps its number, but no other cell can hold it.
+    ctxt->shared_expr_list.emplace_back(cell_is_array(cell) ? qdl_expr_new_constant(value_dup(cell->value))
+                                                            : qdl_expr_ref(cell->base.expression));
 }
 
 static void read_cell(XmlParseContext *ctxt, const CellElement &element)
@@ -271,9 +273,8 @@ static void read_cell(XmlParseContext *ctxt, const CellElement &element)
         return;
     }
     if (is_array) {
-        g_return_if_fail(content[0] == '=');
-        if (!xml_cell_set_array_expr(ctxt, cell, content + 1, rows, cols))
-            return;
+        if (content[0] != '=' || !xml_cell_set_array_expr(ctxt, cell, content + 1, rows, cols))
+            g_warning("XML-IO: An array formula can't be read: '%s'", content);
     } else if (type) {
         // Nobody has seen a new cell yet, so its value needs no further steps.
         if (OwnedValue value = xml_read_value(type, element.format, content))

@@ -80,12 +80,20 @@ static QdlExpr *parse_formula(const XmlParseContext *ctxt, const ParsePos &pp, c
     return qdl_expr_parse_str(text, &pp, QDL_EXPR_PARSE_DEFAULT, ctxt->conventions, nullptr);
 }
 
+// An array formula whose corner was read; the elements of its other cells follow.
+struct ReadArray {
+    Range range;
+    int64_t missing;
+};
+
 // What the cell holds; nothing when the text of an array formula can't be read.
 static TypedInput read_contents(const XmlParseContext *ctxt, const ParsePos &pp, const CellElement &element,
                                 const char *content)
 {
     TypedInput input;
     if (element.rows > 0 && element.cols > 0) {
+        if (element.rows > SHEET_MAX_ROWS || element.cols > SHEET_MAX_COLS)
+            return input;
         QdlExpr *formula = content[0] == '=' ? parse_formula(ctxt, pp, content + 1) : nullptr;
         if (formula)
             input.expr = qdl_expr_new_array(0, 0, element.cols, element.rows, formula);
@@ -102,7 +110,7 @@ static TypedInput read_contents(const XmlParseContext *ctxt, const ParsePos &pp,
 }
 
 static void read_cell_copy(XmlParseContext *ctxt, CellRegion *cr, Sheet *sheet, const CellElement &element,
-                           std::vector<Range> &arrays)
+                           std::vector<ReadArray> &arrays)
 {
     CellCopy copy = {element.col - cr->base.col, element.row - cr->base.row, Owned<Cell, cell_destroy>(cell_new()), {}};
     Cell *cell = copy.cell.get();
@@ -128,22 +136,29 @@ static void read_cell_copy(XmlParseContext *ctxt, CellRegion *cr, Sheet *sheet, 
             cell_assign_value(cell, input.value);
         cell->base.expression = input.expr;
         if (input.expr && input.expr->oper == QDL_EXPR_OP_ARRAY)
-            arrays.push_back({{element.col, element.row},
-                              {element.col + input.expr->array.cols - 1, element.row + input.expr->array.rows - 1}});
+            arrays.push_back({{{element.col, element.row},
+                               {element.col + input.expr->array.cols - 1, element.row + input.expr->array.rows - 1}},
+                              int64_t(input.expr->array.cols) * input.expr->array.rows - 1});
         if (element.expr_id && size_t(element.expr_id) != shared_count + 1)
             g_warning("XML-IO: Duplicate or invalid shared expression: %d", element.expr_id);
         else if (element.expr_id)
-            ctxt->shared_expr_list.emplace_back(input.expr ? qdl_expr_ref(input.expr)
-                                                           : qdl_expr_new_constant(value_dup(cell->value)));
+            ctxt->shared_expr_list.emplace_back(input.expr && input.expr->oper != QDL_EXPR_OP_ARRAY
+                                                    ? qdl_expr_ref(input.expr)
+                                                    : qdl_expr_new_constant(value_dup(cell->value)));
     } else if (element.expr_id > 0 && size_t(element.expr_id) <= shared_count) {
         cell->base.expression = qdl_expr_ref(ctxt->shared_expr_list[element.expr_id - 1].get());
     } else if (element.expr_id) {
         g_warning("XML-IO: Missing shared expression");
     } else {
-        for (const Range &array : arrays)
-            if (range_contains(&array, element.col, element.row))
-                cell->base.expression = qdl_expr_new_array(element.col - array.start.col, element.row - array.start.row,
-                                                           range_width(&array), range_height(&array), nullptr);
+        const auto array = std::find_if(arrays.rbegin(), arrays.rend(), [&](const ReadArray &a) {
+            return range_contains(&a.range, element.col, element.row);
+        });
+        if (array != arrays.rend()) {
+            const auto &[start, end] = array->range;
+            cell->base.expression = qdl_expr_new_array(element.col - start.col, element.row - start.row,
+                                                       end.col - start.col + 1, end.row - start.row + 1, nullptr);
+            --array->missing;
+        }
     }
     if (cell->base.expression)
         cell->base.flags |= CELL_EXPR_PENDING;
@@ -191,9 +206,11 @@ CellRegion *xml_cellregion_read(QdlCmdContext *cc, Sheet *sheet, std::string_vie
             cr->styles.push_back(std::move(region));
     });
     cr->merged = xml_read_merges(root);
-    std::vector<Range> arrays;
+    std::vector<ReadArray> arrays;
     for (const auto &[element, cells] : document.cells)
         cells.each([&](const CellElement &cell) { read_cell_copy(ctxt.get(), cr.get(), sheet, cell, arrays); });
+    // Only whole array formulas can be pasted as such.
+    cr->not_as_content |= std::ranges::any_of(arrays, [](const ReadArray &array) { return array.missing != 0; });
     xml_each_child(e_xml_get_child_by_name(root, "Objects"), [&](const xmlNode *child) {
         if (SheetObject *so = xml_read_sheet_object(ctxt.get(), child))
             cr->objects.push_back(so);

@@ -235,8 +235,9 @@ XmlDocument xml_document_read(const std::function<std::string_view()> &next_part
     if (!parser)
         return std::move(r.result);
     parser->_private = &r;
-    // Chains of constraints and scenarios are deeper than the usual limit.
-    xmlCtxtUseOptions(parser.get(), XML_PARSE_HUGE | XML_PARSE_NONET);
+    // Chains of constraints and scenarios are deeper than the usual limit. Without a document type the only entities
+    // are those that stand for markup, and attributes have them as they are meant.
+    xmlCtxtUseOptions(parser.get(), XML_PARSE_HUGE | XML_PARSE_NONET | XML_PARSE_NOENT);
     bool goes_on = true;
     while (goes_on) {
         const std::string_view part = next_part();

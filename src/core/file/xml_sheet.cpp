@@ -1,5 +1,6 @@
 #include "core/file/xml_sheet.h"
 
+#include "core/base/text.h"
 #include "core/file/xml_cell.h"
 #include "core/file/xml_node.h"
 #include "core/file/xml_object.h"
@@ -245,7 +246,7 @@ void xml_write_sheet(XmlParseContext *ctxt, xmlNode *parent, Sheet *sheet)
     xml_element_new(ctxt, node, "Name", sheet->name_unquoted.c_str());
     xml_element_new(ctxt, node, "MaxCol", std::to_string(sheet->cols.max_used).c_str());
     xml_element_new(ctxt, node, "MaxRow", std::to_string(sheet->rows.max_used).c_str());
-    xml_element_new(ctxt, node, "Zoom", xml_double_as_text(sheet->last_zoom_factor_used, 6).c_str());
+    xml_element_new(ctxt, node, "Zoom", text_printf("%f", sheet->last_zoom_factor_used).c_str());
     xml_write_names(ctxt, node, sheet->names);
     if (sheet->print_info)
         xml_write_print_info(ctxt, node, sheet->print_info.get());

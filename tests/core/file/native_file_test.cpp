@@ -100,6 +100,9 @@ TEST(NativeFile, AWorkbookComesBackAsItWent)
     Value *date = value_new_int(40000);
     value_set_fmt(date, style_format_default_date());
     cell_set_value(sheet_cell_fetch(first, 9, 11), date);
+    Value *with_unit = value_new_float(2.5);
+    value_set_fmt(with_unit, OwnedFormat(style_format_new_XL("0.0 \"R&D <&amp;>\"", false)).get());
+    cell_set_value(sheet_cell_fetch(first, 10, 11), with_unit);
 
     QdlStyle *style = mstyle_new_default();
     mstyle_set_font_bold(style, true);
@@ -470,7 +473,15 @@ TEST(NativeFile, TakesAnyInput)
                  "http://quadrel.example/quadrel/v5");
     const Ref cc = recording_context_new();
     fuzz({text_of(saved(book.wbv)), old, *xml_cellregion_write(nullptr, region.get())}, [&](const std::string &input) {
-        const OwnedRegion pasted(xml_cellregion_read(QDL_CMD_CONTEXT(cc.get()), book.sheet("B"), input));
+        const TestBook other("1 | =A1\n2");
+        if (const OwnedRegion copied(xml_cellregion_read(QDL_CMD_CONTEXT(cc.get()), other.sheet(), input)); copied) {
+            const Range corner = {{1, 1}, {1, 1}};
+            PasteTarget pt;
+            paste_target_init(&pt, other.sheet(), &corner, PASTE_ALL);
+            clipboard_paste_region(copied.get(), &pt, QDL_CMD_CONTEXT(cc.get()));
+            workbook_recalc_all(other.wb);
+            snapshot(other.wb);
+        }
         const Opened opened(input);
         if (!opened.failed && !opened.wb->sheets.empty())
             saved(opened.wbv);

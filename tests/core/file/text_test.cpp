@@ -1,11 +1,14 @@
 #include "core/io/open_save.h"
 #include "office/uri.h"
+#include "support/fuzz.h"
 #include "support/recording_context.h"
 #include "support/scratch_folder.h"
 #include "support/test_book.h"
 
 #include <gmock/gmock.h>
-#include <gtest/gtest.h>
+#include <gsf/gsf-input-memory.h>
+
+#include <numeric>
 
 using testing::ElementsAre;
 
@@ -34,12 +37,13 @@ TEST(TextParse, DividesSeparatedValues)
         {"a,,,b\n,a", "a|b\n|a\n", true},
         {"a,\"open\nto the end", "a|open\nto the end\n"},
         {"a::b,c", "a|b|c\n"},
+        {"1ä2,©¤", "1|2|©¤\n"}, // one of the bytes of "ä" is in the others too
         {"", ""},
     };
     for (const auto &c : cases) {
         StfParseOptions po;
         po.parsetype = PARSE_TYPE_CSV;
-        stf_parse_options_csv_set_separators(&po, ",", {"::"});
+        stf_parse_options_csv_set_separators(&po, ",ä", {"::"});
         po.duplicates = c.duplicates;
         po.indicator_2x_is_single = c.doubled;
         EXPECT_EQ(parsed(&po, c.data), c.rows) << c.data;
@@ -86,6 +90,110 @@ TEST(TextFormat, SavedSheetComesBack)
     workbook_unref(wb_view_workbook(wbv));
 }
 
+static std::string import_text(const std::string &data, const std::function<void(const Workbook *wb)> &look)
+{
+    core_start();
+    const Ref input(gsf_input_memory_new_clone(reinterpret_cast<const guint8 *>(data.data()), gsf_off_t(data.size())));
+    gsf_input_set_name(input.get(), "a.csv");
+    const Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(recording_context_new().get())));
+    WorkbookView *wbv =
+        wb_view_new_from_input(input.get(), qdl_file_opener_for_id("Quadrel_stf:stf_csvtab"), ioc.get(), nullptr);
+    EXPECT_TRUE(wbv);
+    if (!wbv)
+        return "";
+    look(wb_view_workbook(wbv));
+    workbook_unref(wb_view_workbook(wbv));
+    return ioc->info ? error_text(ioc->info.get()) : "";
+}
+
+TEST(TextFormat, WhatASheetCannotHoldIsDroppedWithANotice)
+{
+    std::string wide, high;
+    for (int i = 0; i < 300; ++i)
+        wide += std::to_string(i) + ",";
+    for (int i = 0; i < 70000; ++i)
+        high += "x\n";
+    const struct {
+        std::string data;
+        int cols, rows;
+        const char *notice;
+    } cases[] = {
+        {"", 0, 0, ""},
+        {wide + "\n" + wide, 256, 2, "Some columns of data were dropped since they exceeded the available sheet size."},
+        {high.substr(0, size_t(2 * 65535)), 1, 65535, ""},
+        {high, 1, 65535, "Some rows of data were dropped since they exceeded the available sheet size."},
+    };
+    for (const auto &[data, cols, rows, notice] : cases)
+        EXPECT_EQ(import_text(data,
+                              [&](const Workbook *wb) {
+                                  const Sheet *sheet = wb->sheets.front();
+                                  EXPECT_EQ(sheet->cells.count, size_t(cols) * size_t(rows));
+                                  EXPECT_TRUE(!cols || sheet_cell_get(sheet, cols - 1, rows - 1));
+                              }),
+                  notice);
+}
+
+TEST(TextFormat, IsKnownByNameAndByContent)
+{
+    core_start();
+    const struct {
+        const char *name;
+        std::string data;
+        bool by_name, by_content;
+    } cases[] = {
+        {"DATA.TSV", "a", true, true}, {"notes.txt", std::string("a\0b", 3), true, false},
+        {"csv", "a,b", false, true},   {"a.csv.bak", std::string(80, 'x') + std::string(1, '\0'), false, true},
+        {"empty", "", false, true},
+    };
+    QdlFileOpener *opener = qdl_file_opener_for_id("Quadrel_stf:stf_csvtab");
+    for (const auto &[name, data, by_name, by_content] : cases) {
+        const Ref input(
+            gsf_input_memory_new_clone(reinterpret_cast<const guint8 *>(data.data()), gsf_off_t(data.size())));
+        gsf_input_set_name(input.get(), name);
+        EXPECT_EQ(qdl_file_opener_probe(opener, input.get(), FILE_PROBE_FILE_NAME), by_name) << name;
+        EXPECT_EQ(qdl_file_opener_probe(opener, input.get(), FILE_PROBE_CONTENT), by_content) << name;
+    }
+}
+
+// A person who chooses ';', leaves the second column out, and wants the third one with two decimals.
+static std::optional<StfImport> choose_semicolons(QdlCmdContext *, const char *, bool, const char *, const char *,
+                                                  std::string_view data)
+{
+    StfImport import = {std::string(data), int(std::ranges::count(data, '\n')), OwnedParseOptions(new StfParseOptions)};
+    import.parseoptions->parsetype = PARSE_TYPE_CSV;
+    import.parseoptions->separator_chars = ";";
+    import.parseoptions->column_imported = {true, false, true};
+    for (const char *format : {"General", "0.0", "0.00"})
+        import.parseoptions->column_formats.emplace_back(style_format_new_XL(format, false));
+    return import;
+}
+
+TEST(TextFormat, AColumnIsDividedIntoSeveral)
+{
+    TestBook book(" | 1;x;2 | old\n | | old\n | ;;=B1");
+    cell_set_value(sheet_cell_fetch(book.sheet(), 1, 3), value_new_string("two\nlines;;3"));
+    const std::string before = snapshot(book.wb);
+    const Ref cc = recording_context_new();
+    SheetView *sv = wb_view_cur_sheet_view(book.wbv);
+    stf_set_wizards({choose_semicolons, nullptr});
+    const auto divide = [&](int last_col) {
+        sv_selection_reset(sv);
+        sv_selection_add_range(sv, 1, 0, 1, 0, last_col, 3);
+        stf_text_to_columns(book.wbc, QDL_CMD_CONTEXT(cc.get()));
+    };
+    divide(2);
+    EXPECT_THAT(cc->errors, ElementsAre(testing::HasSubstr("at a time, not 2")));
+    EXPECT_EQ(snapshot(book.wb), before);
+    divide(1);
+    stf_set_wizards({});
+    EXPECT_EQ(cc->errors.size(), 1u);
+    const char *expected[4][2] = {{"1", "2"}, {"", ""}, {"", "=B1"}, {"two lines", "3"}};
+    for (int row = 0; row < 4; ++row)
+        for (int col = 0; col < 2; ++col)
+            EXPECT_EQ(book.value((col_name(col + 2) + std::to_string(row + 1)).c_str()), expected[row][col]) << row;
+    EXPECT_EQ(cell_get_rendered_text(book.cell("D1")), "2.00");
+}
+
 TEST(TextFormat, CancelledExportKeepsTheFile)
 {
     const TestBook book("1");
@@ -112,4 +220,42 @@ TEST(TextExport, WritesOtherCharacterSets)
     ASSERT_TRUE(stf_export(options));
     const OwnedText back(g_convert(text.data(), gssize(text.size()), "UTF-8", "UTF-16", nullptr, nullptr, nullptr));
     EXPECT_STREQ(back.get(), "'ä';'b'\r\n");
+}
+
+TEST(TextFormat, TakesAnyInput)
+{
+    const std::vector<std::string> seeds = {
+        "a,b,\"c \"\"d\"\"\n e\"\r\n1,2.5,2024-02-29\r,,=A1+1\n", "x\ty\t-3%\n'1\t$4.50\tTRUE\n",
+        "aa bbb     1 zz\ncc dd     22 yy\nee f     333 xx", "ä;ö;1,5\nü;\xe4;12:30\n"};
+    fuzz(seeds, [](const std::string &input) {
+        import_text(input, [](const Workbook *) {});
+        std::string text;
+        ASSERT_TRUE(qdl_guess_encoding(input, nullptr, &text));
+        text.resize(std::min(text.size(), text.find('\0')));
+        const OwnedParseOptions po(stf_parse_options_guess(text));
+        stf_parse_options_set_trim_spaces(po.get(), STF_TRIM_NEVER);
+
+        // What separated values say is said again when each of them is put in quotes.
+        const std::vector<StfRow> rows = stf_parse_general(po.get(), text, INT_MAX);
+        std::string again;
+        for (const StfRow &row : rows) {
+            for (size_t i = 0; i < row.size(); ++i) {
+                again += i ? ",\"" : "\"";
+                for (const char c : row[i])
+                    again.append(c == '"' ? 2 : 1, c);
+                again += '"';
+            }
+            again += '\n';
+        }
+        po->separator_chars = ",";
+        EXPECT_EQ(stf_parse_general(po.get(), again, INT_MAX), rows);
+
+        // Fixed columns divide a line, and nothing of it is lost.
+        stf_parse_options_set_type(po.get(), PARSE_TYPE_FIXED);
+        stf_parse_options_fixed_autodiscover(po.get(), text);
+        std::vector<StfRow> lines = stf_parse_general(po.get(), text, INT_MAX);
+        for (StfRow &row : lines)
+            row = {std::accumulate(row.begin(), row.end(), std::string())};
+        EXPECT_EQ(lines, stf_parse_lines(po.get(), text, INT_MAX, false));
+    });
 }
