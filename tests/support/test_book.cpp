@@ -195,12 +195,29 @@ static void add_names(std::string &facts, const char *scope, const QdlNamedExprC
         facts += line;
 }
 
+// The settings of a sheet.
+static void add_settings(std::string &facts, const Sheet *sheet)
+{
+    const auto red = [](const OwnedColor &color) { return color ? color->color.red : -1; };
+    facts += text_printf("sheet %s at %g%%%s%s tab %d %d, %zu filters, %zu scenarios\n", sheet->name_unquoted.c_str(),
+                         sheet->last_zoom_factor_used * 100, sheet->is_protected ? " protected" : "",
+                         sheet->visibility ? "" : " hidden", red(sheet->tab_color), red(sheet->tab_text_color),
+                         sheet->filters.size(), sheet->scenarios.size());
+    const PrintInformation *pi = sheet->print_info.get();
+    facts += text_printf("%s prints at %g%%, orientation %d, %g pt from the top, under %s|%s|%s\n",
+                         sheet->name_unquoted.c_str(), pi->scaling.percentage.x, int(pi->orientation),
+                         pi->margins.top.points, pi->header.left_format.c_str(), pi->header.middle_format.c_str(),
+                         pi->header.right_format.c_str());
+}
+
 std::string snapshot(const Workbook *wb)
 {
     std::string facts;
+    for (const SummaryItem *item : summary_info_as_list(wb->summary_info.get()))
+        facts += "summary " + summary_item_as_text(item) + "\n";
     for (const Sheet *sheet : wb->sheets) {
         const std::string name = sheet->name_unquoted;
-        facts += "sheet " + name + "\n";
+        add_settings(facts, sheet);
         sheet_each_cell(sheet, {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}, [&](const Cell *cell) {
             if (!cell_has_expr(cell) && cell->value->type == VALUE_EMPTY)
                 return;

@@ -84,8 +84,8 @@ static bool cmd_paste_cut_redo(QdlCommand *cmd, WorkbookControl *wbc)
     me->row_heights = row_heights_save(info.target_sheet, destination.start.row, destination.end.row);
     for (const Range &piece : overwritten_by(info, destination))
         me->overwritten.emplace_back(cellregion_save(info.target_sheet, &piece));
-    me->target_objects.before = object_places(info.target_sheet);
     if (has_origin) {
+        me->target_objects.before = object_places(info.target_sheet);
         me->origin_objects.before = object_places(info.origin_sheet);
         sheet_move_range(&info, &me->references, QDL_CMD_CONTEXT(wbc));
         me->origin_objects.after = object_places(info.origin_sheet);
@@ -93,6 +93,7 @@ static bool cmd_paste_cut_redo(QdlCommand *cmd, WorkbookControl *wbc)
     } else {
         cellregion_restore(me->orphan.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
         me->orphan.reset();
+        object_places_change(info.target_sheet, me->target_objects.before, me->target_objects.after);
     }
     other_sheet_changed(info);
 

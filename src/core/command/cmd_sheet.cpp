@@ -2,6 +2,7 @@
 
 #include "core/base/text.h"
 #include "core/file/xml_kept_sheet.h"
+#include "core/formula/dependent.h"
 #include "core/formula/expr.h"
 #include "core/formula/name.h"
 #include "core/formula/parser.h"
@@ -10,6 +11,7 @@
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/sheet_copy.h"
+#include "core/workbook/application.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 
@@ -19,71 +21,102 @@
 
 // ---- What refers to sheets that go
 
-static bool refers_to(const QdlExpr *expr, const std::vector<Sheet *> &sheets)
-{
-    const std::vector<Sheet *> referenced = qdl_expr_referenced_sheets(expr);
-    return std::ranges::any_of(referenced,
-                               [&](Sheet *sheet) { return std::ranges::find(sheets, sheet) != sheets.end(); });
-}
-
-// A formula or a name elsewhere, which the deletion turns into #REF!, as it was.
+// A formula, a name or a chart elsewhere, also in other workbooks, which the deletion turns into #REF!.
 struct OutsideReference {
-    ParsePos pp;
+    ParsePos pp; // from where it is seen: the place of a cell
     std::string text;
-    Range array;      // of an array formula; else the cell alone
-    std::string name; // not empty for a name
+    Owned<QdlNamedExpr, expr_name_unref> name = nullptr;
+    Dependent *dep = nullptr; // neither a name nor a cell
+    std::string broken = {};  // what the deletion made of the text
 };
 
-static void collect_names(const QdlNamedExprCollection *names, const std::vector<Sheet *> &going,
-                          std::vector<OutsideReference> &references)
+// As it stands now; null when it has gone.
+static const QdlExpr *expression_of(const OutsideReference &reference)
 {
-    if (!names)
-        return;
-    for (const auto &[name, nexpr] : names->names)
-        if (nexpr->expr && refers_to(nexpr->expr, going))
-            references.push_back(
-                {nexpr->pos, qdl_expr_as_string(nexpr->expr, &nexpr->pos, qdl_expr_conventions_default), {}, name});
+    if (reference.name)
+        return reference.name->active ? reference.name->expr : nullptr;
+    const auto &[eval, sheet, wb] = reference.pp;
+    if (!IS_SHEET(sheet))
+        return nullptr;
+    if (reference.dep) {
+        const std::vector<Dependent *> present = sheet_dependents(sheet);
+        return std::ranges::find(present, reference.dep) == present.end() ? nullptr : reference.dep->expression;
+    }
+    const Cell *cell = sheet_cell_get(sheet, eval.col, eval.row);
+    const QdlExpr *array = cell_is_array(cell);
+    return array ? array->array.corner_expr : cell ? cell->base.expression : nullptr;
 }
 
-static std::vector<OutsideReference> references_to(const Workbook *wb, const std::vector<Sheet *> &going)
+static std::string text_of(const OutsideReference &reference)
+{
+    const QdlExpr *expr = expression_of(reference);
+    return expr ? qdl_expr_as_string(expr, &reference.pp, qdl_expr_conventions_default) : "";
+}
+
+static std::vector<OutsideReference> references_to(const std::vector<Sheet *> &going)
 {
     std::vector<OutsideReference> references;
-    collect_names(wb->names, going, references);
-    for (Sheet *sheet : wb->sheets) {
-        if (std::ranges::find(going, sheet) != going.end())
-            continue;
-        collect_names(sheet->names, going, references);
-        sheet_each_cell(sheet, {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}, [&](const Cell *cell) {
-            const QdlExpr *expr = cell->base.expression, *array = cell_is_array(cell);
-            if (array)
-                expr = array->array.corner_expr; // null but in the corner
-            if (!expr || !refers_to(expr, going))
-                return;
-            ParsePos pp;
-            parse_pos_init_cell(&pp, cell);
-            Range place = {cell->pos, cell->pos};
-            if (array)
-                place.end = {cell->pos.col + array->array.cols - 1, cell->pos.row + array->array.rows - 1};
-            references.push_back({pp, qdl_expr_as_string(expr, &pp, qdl_expr_conventions_default), place, {}});
-        });
+    const auto collect = [&](OutsideReference reference) {
+        const QdlExpr *expr = expression_of(reference);
+        if (!expr || std::ranges::none_of(qdl_expr_referenced_sheets(expr), [&](Sheet *sheet) {
+                return std::ranges::find(going, sheet) != going.end();
+            }))
+            return;
+        reference.text = text_of(reference);
+        references.push_back(std::move(reference));
+    };
+    const auto collect_names = [&](const QdlNamedExprCollection *names) {
+        if (names)
+            for (const auto &[text, nexpr] : names->names)
+                collect({nexpr->pos, {}, Owned<QdlNamedExpr, expr_name_unref>(expr_name_ref(nexpr))});
+    };
+    for (Workbook *wb : qdl_app_workbook_list()) {
+        collect_names(wb->names);
+        for (Sheet *sheet : wb->sheets) {
+            if (std::ranges::find(going, sheet) != going.end())
+                continue;
+            collect_names(sheet->names);
+            for (Dependent *dep : sheet_dependents(sheet)) {
+                const ParsePos pp = {dependent_pos(dep), sheet, wb};
+                collect({pp, {}, nullptr, dependent_is_cell(dep) ? nullptr : dep});
+            }
+        }
     }
     return references;
 }
 
-static void put_back(const OutsideReference &reference)
+static void put_back(OutsideReference &reference)
 {
+    if (text_of(reference) != reference.broken)
+        return; // the other workbook has changed since
     OwnedExpr expr(qdl_expr_parse_str_simple(reference.text.c_str(), &reference.pp));
-    g_return_if_fail(expr != nullptr);
-    const auto &[start, end] = reference.array;
-    if (!reference.name.empty()) {
-        if (QdlNamedExpr *nexpr = expr_name_lookup(&reference.pp, reference.name.c_str()))
-            expr_name_set_expr(nexpr, expr.release());
-    } else if (cell_is_array(sheet_cell_get(reference.pp.sheet, start.col, start.row))) {
-        cell_set_array_formula(reference.pp.sheet, start.col, start.row, end.col, end.row, expr.release());
-        sheet_region_queue_recalc(reference.pp.sheet, &reference.array);
-    } else {
-        sheet_cell_set_expr(sheet_cell_fetch(reference.pp.sheet, start.col, start.row), expr.get());
+    if (!expr)
+        return; // this one was saved under another name
+    if (reference.name)
+        return expr_name_set_expr(reference.name.get(), expr.release());
+    if (reference.dep) {
+        dependent_set_expr(reference.dep, expr.get());
+        dependent_link(reference.dep);
+        return dependent_queue_recalc(reference.dep);
     }
+    const auto &[eval, sheet, wb] = reference.pp;
+    Cell *cell = sheet_cell_get(sheet, eval.col, eval.row);
+    if (const QdlExpr *part = cell_is_array(cell)) {
+        const Range array = {eval, {eval.col + part->array.cols - 1, eval.row + part->array.rows - 1}};
+        cell_set_array_formula(sheet, eval.col, eval.row, array.end.col, array.end.row, expr.release());
+        sheet_region_queue_recalc(sheet, &array);
+    } else {
+        sheet_cell_set_expr(cell, expr.get());
+    }
+}
+
+// Also of other workbooks, as far as they read the sheets.
+static void recalculate(Workbook *wb)
+{
+    workbook_recalc_all(wb);
+    for (Workbook *other : qdl_app_workbook_list())
+        if (other != wb && workbook_autorecalc(other))
+            workbook_recalc(other);
 }
 
 // ---- Reorganising
@@ -118,7 +151,7 @@ static void delete_sheets(CmdReorganizeSheets *me)
     std::vector<Sheet *> going;
     for (const int index : me->deleted)
         going.push_back(wb->sheets[size_t(index)]);
-    me->references = references_to(wb, going);
+    me->references = references_to(going);
     me->deleted_sheets_data.clear();
     for (Sheet *sheet : going)
         me->deleted_sheets_data.push_back({sheet->index_in_wb, sheet->name_unquoted, xml_sheet_keep(sheet)});
@@ -130,7 +163,9 @@ static void delete_sheets(CmdReorganizeSheets *me)
         sheet_deps_destroy(sheet);
         workbook_sheet_detach(wb, sheet, false);
     }
-    workbook_recalc_all(wb);
+    for (OutsideReference &reference : me->references)
+        reference.broken = text_of(reference);
+    recalculate(wb);
 }
 
 static void restore_sheets(CmdReorganizeSheets *me)
@@ -147,11 +182,12 @@ static void restore_sheets(CmdReorganizeSheets *me)
     }
     for (size_t i = 0; i < back.size(); ++i) // they may refer to each other
         xml_sheet_bring_back(me->deleted_sheets_data[i].contents, back[i]);
-    for (const OutsideReference &reference : std::exchange(me->references, {}))
+    for (OutsideReference &reference : me->references)
         put_back(reference);
+    me->references.clear();
     me->deleted_sheets_data.clear();
     if (!back.empty())
-        workbook_recalc_all(wb);
+        recalculate(wb);
 }
 
 static std::vector<StyleColor *> borrowed(const std::vector<OwnedColor> &colors)

@@ -201,6 +201,7 @@ bool command_undo_sheet_delete(Sheet *sheet)
     }
     sheet_deps_destroy(sheet);
     workbook_sheet_detach(wb, sheet, false);
+    workbook_set_dirty(wb, true);
     return true;
 }
 

@@ -71,6 +71,8 @@ static std::vector<Range> joined(std::vector<CellPos> cells)
         }
         by_end[{run.end.row, run.start.col}] = block;
     }
+    // The topmost comes last: there the cursor stays.
+    std::ranges::sort(blocks, std::greater(), [](const Range &r) { return std::pair(r.end.row, r.end.col); });
     return blocks;
 }
 

@@ -24,9 +24,9 @@ TEST(LockedCells, AreNamedWithTheRange)
     const Range b2 = {{1, 1}, {1, 1}};
     sheet_apply_style(book.sheet(), &b2, locked);
     select(book, a1_b2, {0, 0});
+    book.sheet()->is_protected = true;
     const std::string before = snapshot(book.wb);
 
-    book.sheet()->is_protected = true;
     EXPECT_TRUE(cmd_selection_clear(book.wbc, CLEAR_VALUES));
     book.wbv->is_protected = true;
     EXPECT_TRUE(cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "5", false));
@@ -118,6 +118,8 @@ TEST(Moving, OutlivesTheOtherWorkbook)
     const std::string before = snapshot(target.wb);
     {
         TestBook source("5 | =A1*2");
+        const CellPos a1 = {0, 0};
+        cell_set_comment(source.sheet(), &a1, "Ann", "moves along");
         const QdlExprRelocateInfo info = {{}, {{0, 0}, {1, 0}}, source.sheet(), target.sheet(), 0, 0};
         EXPECT_FALSE(cmd_paste_cut(target.wbc, &info, true, nullptr));
         EXPECT_EQ(source.cell("A1"), nullptr);
@@ -215,7 +217,7 @@ TEST(Selecting, FindsReadersAndInputs)
     SheetView *sv = wb_control_cur_sheet_view(book.wbc);
     select(book, {{0, 0}, {0, 0}}, {0, 0});
     sv_select_cur_depends(sv);
-    EXPECT_EQ(selection_to_string(sv, false), "$D$3,$B$1:$C$2");
+    EXPECT_EQ(selection_to_string(sv, false), "$B$1:$C$2,$D$3");
     select(book, {{3, 2}, {3, 2}}, {3, 2});
     sv_select_cur_inputs(sv);
     EXPECT_EQ(sv->selections.size(), 2u);

@@ -262,11 +262,23 @@ static const struct {
          select(book, {"A2:A3"});
          cmd_selection_colrow_hide(book.wbc, false, false);
      }},
+    {"Unhide columns",
+     [](TestBook &book) {
+         select(book, {"E1:G1"});
+         cmd_selection_colrow_hide(book.wbc, true, true);
+     }},
     {"Group columns B:C",
      [](TestBook &book) {
          select(book, {"B1:C3"});
          cmd_selection_group(book.wbc, true, true);
      }},
+    {"Ungroup rows 8:9", // selected with the row that has the button
+     [](TestBook &book) {
+         select(book, {"A8:A10"});
+         cmd_selection_group(book.wbc, false, false);
+     }},
+    {"Collapse rows", [](TestBook &book) { cmd_selection_outline_change(book.wbc, false, 9, 0); }},
+    {"Show row outline 0", [](TestBook &book) { cmd_global_outline_change(book.wbc, false, 0); }},
     {"Sorting A1:D2",
      [](TestBook &book) {
          cmd_sort(book.wbc, {book.sheet(), area("A1:D2"), {{0, false, false}}, true, false});
@@ -315,6 +327,17 @@ static const struct {
          change.deleted_sheets = {0};
          cmd_reorganize_sheets(book.wbc, std::move(change));
      }},
+    {"Zoom Data, Other to 150%", [](TestBook &book) { cmd_zoom(book.wbc, book.wb->sheets, 1.5); }},
+    {"Changing summary info",
+     [](TestBook &book) {
+         cmd_change_summary(book.wbc, {summary_item_new_string("title", "New"), summary_item_new_string("note", "x")});
+     }},
+    {"Page Setup For All Sheets",
+     [](TestBook &book) {
+         PrintInformation pi;
+         pi.orientation = PRINT_LANDSCAPE;
+         cmd_print_setup(book.wbc, nullptr, &pi);
+     }},
     {"Define Name half",
      [](TestBook &book) {
          ParsePos pp;
@@ -341,6 +364,13 @@ static void fill(TestBook &book)
     cell_set_comment(sheet, &blank, "Ann", "only a comment");
     cell_set_comment(sheet, &missing, "Bob", "over nothing");
     cell_set_comment(sheet, &filled, nullptr, "far");
+    const Range group = area("A8:A9");
+    sheet_colrow_group_ungroup(sheet, &group, false, true);
+    colrow_set_visibility(sheet, true, false, 5, 5);
+    sheet_set_zoom_factor(sheet, 1.25, false, true);
+    sheet_set_tab_color(sheet, style_color_new_i8(200, 0, 0), nullptr);
+    sheet->print_info->header.left_format = "&[TAB]";
+    workbook_add_summary_info(book.wb, summary_item_new_string("title", "Old"));
     ParsePos pp;
     parse_pos_init(&pp, book.wb, nullptr, 0, 0);
     expr_name_add(&pp, "total", qdl_expr_parse_str_simple("Data!$A$1:$B$2", &pp), nullptr, true);
@@ -365,14 +395,18 @@ TEST(Undo, BringsBackWhatWasThere)
         TestBook book(contents);
         fill(book);
         const std::string before = snapshot(book.wb);
+        workbook_set_dirty(book.wb, false);
         command.run(book);
+        const bool is_to_be_saved = workbook_is_dirty(book.wb);
         ASSERT_EQ(book.wb->undo_commands.size(), 1u) << testing::PrintToString(book.wbc->errors);
         EXPECT_EQ(book.wb->undo_commands.front()->descriptor, command.what);
         const std::string after = snapshot(book.wb);
         EXPECT_NE(after, before);
 
+        workbook_set_dirty(book.wb, false);
         command_undo(book.wbc);
         EXPECT_EQ(snapshot(book.wb), before);
+        EXPECT_EQ(workbook_is_dirty(book.wb), is_to_be_saved);
         command_redo(book.wbc);
         EXPECT_EQ(snapshot(book.wb), after);
         command_undo(book.wbc);
@@ -524,8 +558,8 @@ TEST(AnalysisTool, NewWorkbookIsNoChangeOfThisOne)
 TEST(AnalysisTool, KeepsOffLockedCells)
 {
     TestBook book(contents);
-    const std::string before = snapshot(book.wb);
     book.sheet()->is_protected = true;
+    const std::string before = snapshot(book.wb);
     EXPECT_FALSE(run_tool(book, DAO_RANGE, "B1")->done);
     EXPECT_EQ(snapshot(book.wb), before);
     EXPECT_THAT(book.wbc->errors, testing::Contains(testing::HasSubstr("Data!B1:D3 is locked.")));
@@ -612,4 +646,22 @@ TEST(ReorganizeSheets, ChangesSeveralThingsAtOnce)
         EXPECT_EQ(book.value("D!A1"), "21");
         command_redo(book.wbc);
     }
+}
+
+TEST(ReorganizeSheets, GivesOtherWorkbooksTheirFormulasBack)
+{
+    TestBook book("[A]\n5\n[B]"), reader;
+    const std::string from = "=[" + std::string(workbook_get_uri(book.wb)) + "]A!A1";
+    reader.type("A1", (from + "*2").c_str());
+    reader.type("A2", from.c_str());
+    const std::string formula = reader.entered("A1");
+    SheetReorganisation change;
+    change.deleted_sheets = {0};
+    cmd_reorganize_sheets(book.wbc, std::move(change));
+    EXPECT_EQ(reader.value("A1"), "#REF!");
+    reader.type("A2", "7"); // what was written since stays
+    command_undo(book.wbc);
+    EXPECT_EQ(reader.entered("A1"), formula);
+    EXPECT_EQ(reader.value("A1"), "10");
+    EXPECT_EQ(reader.value("A2"), "7");
 }
