@@ -82,7 +82,7 @@ CellRegion *cellregion_save(Sheet *sheet, const Range *range)
 {
     CellRegion *cr = copy_cells(sheet, range);
     if (cr)
-        cr->row_heights = row_heights_save(sheet, range->start.row, range->end.row);
+        cr->row_heights = colrow_sizes_save(sheet, false, range->start.row, range->end.row);
     return cr;
 }
 
@@ -93,6 +93,9 @@ static Ref<SheetObject> object_copy(const SheetObject *so, int cols, int rows)
     if (copy) {
         SheetObjectAnchor anchor = *sheet_object_get_anchor(so);
         range_translate(&anchor.cell_bound, cols, rows);
+        const CellPos &end = anchor.cell_bound.end; // it stays on the sheet
+        range_translate(&anchor.cell_bound, std::min(0, SHEET_MAX_COLS - 1 - end.col),
+                        std::min(0, SHEET_MAX_ROWS - 1 - end.row));
         sheet_object_set_anchor(copy.get(), &anchor);
     }
     return copy;
@@ -420,7 +423,7 @@ bool cellregion_restore(const CellRegion *saved, PasteFlags flags, QdlCmdContext
         saved->origin_sheet, {base, {base.col + saved->cols - 1, base.row + saved->rows - 1}}, flags | PASTE_RESTORE};
     if (clipboard_paste_region(saved, &pt, cc))
         return true;
-    row_heights_restore(pt.sheet, saved->row_heights);
+    colrow_sizes_restore(pt.sheet, saved->row_heights);
     return false;
 }
 

@@ -13,7 +13,7 @@
 #pragma once
 
 #include "core/base/flags.h"
-#include "core/command/row_heights.h"
+#include "core/command/colrow_sizes.h"
 #include "core/sheet/cell.h"
 #include "core/style/sheet_style.h"
 
@@ -63,7 +63,7 @@ struct CellRegion {
     std::vector<Range> merged;
     std::vector<SheetObject *> objects; // a reference each; on no sheet
     bool not_as_content = false;        // an array formula was cut: only values and links can be pasted
-    RowHeights row_heights;             // only of what was saved for undo
+    ColRowSizes row_heights;             // only of what was saved for undo
 };
 
 CellRegion *cellregion_new(Sheet *origin_sheet);

@@ -34,6 +34,41 @@ static int end_of(const Range &range, bool is_cols)
     return is_cols ? range.end.col : range.end.row;
 }
 
+// Columns or rows that came back are also hidden again.
+static void restore_states(Sheet *sheet, bool is_cols, int first, const ColRowStateList &states)
+{
+    int index = first;
+    for (const ColRowStateRun &run : states) {
+        if (!run.visible)
+            colrow_set_visibility(sheet, is_cols, false, index, index + run.length - 1);
+        index += run.length;
+    }
+    colrow_set_states(sheet, is_cols, first, states);
+}
+
+// Where the buttons of hidden groups sit. Showing, hiding and moving columns or rows puts them where they should be; undo
+// puts them where they were.
+using CollapseMarks = std::vector<int>;
+
+static CollapseMarks save_marks(const Sheet *sheet, bool is_cols)
+{
+    CollapseMarks marks;
+    colrow_foreach(is_cols ? sheet->cols : sheet->rows, 0, colrow_count(is_cols) - 1, [&](const ColRowInfo *cri) {
+        if (cri->is_collapsed)
+            marks.push_back(cri->pos);
+        return false;
+    });
+    return marks;
+}
+
+static void restore_marks(Sheet *sheet, bool is_cols, const CollapseMarks &marks)
+{
+    for (const int index : save_marks(sheet, is_cols))
+        sheet_colrow_fetch(sheet, index, is_cols)->is_collapsed = false;
+    for (const int index : marks)
+        sheet_colrow_fetch(sheet, index, is_cols)->is_collapsed = true;
+}
+
 // ---- Inserting and deleting
 
 struct CmdInsDelColRowFields {
@@ -45,6 +80,7 @@ struct CmdInsDelColRowFields {
     SheetView *cut_copy_view = nullptr; // becomes null when the view ends
     // What goes: the deleted columns or rows, or those that insertion pushes off the end of the sheet.
     ColRowStateList saved_states;
+    CollapseMarks marks;
     OwnedRegion contents;
     ObjectChanges objects;
     OwnedRelocationUndo reloc_storage;
@@ -120,6 +156,7 @@ static bool cmd_ins_del_colrow_redo(QdlCommand *cmd, WorkbookControl *wbc)
     }
     me->saved_states =
         colrow_get_states(me->sheet, me->is_cols, start_of(block, me->is_cols), end_of(block, me->is_cols));
+    me->marks = save_marks(me->sheet, me->is_cols);
     me->contents.reset(cellregion_save(me->sheet, &block));
     me->objects.before = object_places(me->sheet);
     if (insert_or_delete(me, me->is_insert, me->is_insert ? states_of_neighbour(me) : ColRowStateList(),
@@ -134,8 +171,10 @@ static bool cmd_ins_del_colrow_undo(QdlCommand *cmd, WorkbookControl *wbc)
 {
     auto *me = static_cast<CmdInsDelColRow *>(cmd);
     OwnedRelocationUndo of_the_reverse; // what was kept says more
-    if (insert_or_delete(me, !me->is_insert, std::exchange(me->saved_states, {}), &of_the_reverse, wbc))
+    if (insert_or_delete(me, !me->is_insert, {}, &of_the_reverse, wbc))
         g_return_val_if_reached(true); // it fitted before
+    restore_states(me->sheet, me->is_cols, start_of(me->lost_block(), me->is_cols), me->saved_states);
+    restore_marks(me->sheet, me->is_cols, me->marks);
     cellregion_restore(me->contents.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
     me->contents.reset();
     of_the_reverse.reset();
@@ -261,6 +300,7 @@ bool cmd_resize_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, const C
 struct CmdColRowStdSizeFields {
     bool is_cols;
     double new_default, old_default = 0; // points; the old one is 0 while the new one isn't in use
+    ColRowSizes old_sizes;               // what has been used since keeps the new default for itself
 };
 
 static bool cmd_colrow_std_size_undo(QdlCommand *, WorkbookControl *);
@@ -276,6 +316,7 @@ static bool cmd_colrow_std_size_redo(QdlCommand *cmd, WorkbookControl *)
 {
     auto *me = static_cast<CmdColRowStdSize *>(cmd);
     g_return_val_if_fail(me->old_default == 0, true);
+    me->old_sizes = colrow_sizes_save(me->sheet, me->is_cols, 0, colrow_count(me->is_cols) - 1);
     me->old_default = (me->is_cols ? sheet_col_get_default_size_pts : sheet_row_get_default_size_pts)(me->sheet);
     set_default_size(me, me->new_default);
     return false;
@@ -286,6 +327,7 @@ static bool cmd_colrow_std_size_undo(QdlCommand *cmd, WorkbookControl *)
     auto *me = static_cast<CmdColRowStdSize *>(cmd);
     g_return_val_if_fail(me->old_default != 0, true);
     set_default_size(me, std::exchange(me->old_default, 0));
+    colrow_sizes_restore(me->sheet, me->old_sizes);
     return false;
 }
 
@@ -307,6 +349,7 @@ bool cmd_colrow_std_size(WorkbookControl *wbc, Sheet *sheet, bool is_cols, doubl
 struct CmdColRowHideFields {
     bool is_cols;
     ColRowVisList hide, show;
+    CollapseMarks marks;
 };
 
 static bool cmd_colrow_hide_undo(QdlCommand *, WorkbookControl *);
@@ -317,6 +360,7 @@ COMMAND_CLASS(CmdColRowHide, cmd_colrow_hide_undo, cmd_colrow_hide_redo, cmd_col
 static bool cmd_colrow_hide_redo(QdlCommand *cmd, WorkbookControl *)
 {
     auto *me = static_cast<CmdColRowHide *>(cmd);
+    me->marks = save_marks(me->sheet, me->is_cols);
     colrow_set_visibility_list(me->sheet, me->is_cols, false, me->hide);
     colrow_set_visibility_list(me->sheet, me->is_cols, true, me->show);
     return false;
@@ -327,6 +371,7 @@ static bool cmd_colrow_hide_undo(QdlCommand *cmd, WorkbookControl *)
     auto *me = static_cast<CmdColRowHide *>(cmd);
     colrow_set_visibility_list(me->sheet, me->is_cols, true, me->hide);
     colrow_set_visibility_list(me->sheet, me->is_cols, false, me->show);
+    restore_marks(me->sheet, me->is_cols, me->marks);
     return false;
 }
 
@@ -417,6 +462,7 @@ bool cmd_global_outline_change(WorkbookControl *wbc, bool is_cols, int depth)
 struct CmdGroupFields {
     Range range;
     bool is_cols, group;
+    ColRowStateList old_states; // a new group may have grown together with its neighbour
 };
 
 static bool cmd_group_undo(QdlCommand *, WorkbookControl *);
@@ -427,14 +473,16 @@ COMMAND_CLASS(CmdGroup, cmd_group_undo, cmd_group_redo, cmd_group_repeat)
 static bool cmd_group_redo(QdlCommand *cmd, WorkbookControl *)
 {
     auto *me = static_cast<CmdGroup *>(cmd);
-    sheet_colrow_group_ungroup(me->sheet, &me->range, me->is_cols, me->group);
-    return false;
+    me->old_states = colrow_get_states(me->sheet, me->is_cols, start_of(me->range, me->is_cols),
+                                       end_of(me->range, me->is_cols));
+    return !sheet_colrow_group_ungroup(me->sheet, &me->range, me->is_cols, me->group);
 }
 
 static bool cmd_group_undo(QdlCommand *cmd, WorkbookControl *)
 {
     auto *me = static_cast<CmdGroup *>(cmd);
     sheet_colrow_group_ungroup(me->sheet, &me->range, me->is_cols, !me->group);
+    colrow_set_states(me->sheet, me->is_cols, start_of(me->range, me->is_cols), me->old_states);
     return false;
 }
 

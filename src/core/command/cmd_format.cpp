@@ -1,7 +1,7 @@
 #include "core/command/cmd_format.h"
 
 #include "core/base/text.h"
-#include "core/command/row_heights.h"
+#include "core/command/colrow_sizes.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/sheet_update.h"
@@ -19,7 +19,7 @@
 struct OldLooks {
     CellPos pos; // the corner from which the styles are counted
     StyleList styles;
-    RowHeights row_heights;
+    ColRowSizes row_heights;
 };
 
 // A border also changes the cell on its other side.
@@ -35,7 +35,7 @@ static std::vector<OldLooks> save_looks(const Sheet *sheet, const std::vector<Ra
     for (const Range &range : ranges) {
         const Range block = has_borders ? with_neighbours(range) : range;
         old.push_back({block.start, sheet_style_get_list(sheet, &block),
-                       row_heights_save(sheet, range.start.row, range.end.row)});
+                       colrow_sizes_save(sheet, false, range.start.row, range.end.row)});
     }
     return old;
 }
@@ -45,7 +45,7 @@ static void restore_looks(Sheet *sheet, const std::vector<Range> &ranges, const 
     for (size_t i = 0; i < ranges.size(); ++i) {
         const Range &range = ranges[i];
         sheet_range_calc_spans(sheet, &range, sheet_style_set_list(sheet, &old[i].pos, false, old[i].styles));
-        row_heights_restore(sheet, old[i].row_heights);
+        colrow_sizes_restore(sheet, old[i].row_heights);
         sheet_flag_format_update_range(sheet, &range);
     }
     sheet_redraw_all(sheet, false);

@@ -30,7 +30,7 @@ struct CmdPasteCutFields {
     bool move_selection;
     std::vector<OwnedRegion> overwritten;
     OwnedRelocationUndo references; // to the cells, as they were
-    RowHeights row_heights;         // where the cells arrive
+    ColRowSizes row_heights;        // where the cells arrive
     OwnedRegion orphan;             // the moved cells, while the sheet from which they came is gone
     ObjectChanges origin_objects, target_objects;
 };
@@ -81,7 +81,7 @@ static bool cmd_paste_cut_redo(QdlCommand *cmd, WorkbookControl *wbc)
     if (!has_origin && !me->orphan)
         return true;
 
-    me->row_heights = row_heights_save(info.target_sheet, destination.start.row, destination.end.row);
+    me->row_heights = colrow_sizes_save(info.target_sheet, false, destination.start.row, destination.end.row);
     for (const Range &piece : overwritten_by(info, destination))
         me->overwritten.emplace_back(cellregion_save(info.target_sheet, &piece));
     if (has_origin) {
@@ -119,7 +119,7 @@ static bool cmd_paste_cut_undo(QdlCommand *cmd, WorkbookControl *wbc)
     dependents_unrelocate(std::move(me->references));
     for (const OwnedRegion &saved : std::exchange(me->overwritten, {}))
         cellregion_restore(saved.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
-    row_heights_restore(info.target_sheet, me->row_heights);
+    colrow_sizes_restore(info.target_sheet, me->row_heights);
     object_places_change(info.target_sheet, me->target_objects.after, me->target_objects.before);
     if (has_origin && info.origin_sheet != info.target_sheet)
         object_places_change(info.origin_sheet, me->origin_objects.after, me->origin_objects.before);

@@ -427,7 +427,7 @@ static std::string contents_of(const TestBook &book)
 // Whatever a person does one after the other: undone to the beginning, redone to the end, and undone again.
 TEST(Undo, LeadsBackThroughAnyHistory)
 {
-    std::mt19937 random(7);
+    std::mt19937 random(3);
     const auto below = [&](int n) { return int(random() % unsigned(n)); };
     const auto any_area = [&](int most) {
         const CellPos start = {below(6), below(9)};
@@ -448,7 +448,7 @@ TEST(Undo, LeadsBackThroughAnyHistory)
         const std::string name = range_name(&range);
         select(book, {name.c_str()});
         const std::string corner = cellpos_as_string(&wb_control_cur_sheet_view(book.wbc)->edit_pos);
-        switch (below(15)) {
+        switch (below(20)) {
         case 0:
         case 1:
             book.type(corner.c_str(), texts[below(std::size(texts))]);
@@ -499,6 +499,38 @@ TEST(Undo, LeadsBackThroughAnyHistory)
         case 14:
             run_tool(book, DAO_RANGE, corner.c_str());
             break;
+        case 15:
+            below(2) ? cmd_selection_colrow_hide(book.wbc, below(2), below(2))
+                     : cmd_selection_group(book.wbc, below(2), below(2));
+            break;
+        case 16:
+            below(2) ? cmd_selection_outline_change(book.wbc, below(2), below(8), below(3))
+                     : cmd_global_outline_change(book.wbc, below(2), below(3));
+            break;
+        case 17:
+            cmd_resize_colrow(book.wbc, sheet, below(2), {{range.start.col, range.end.col}}, below(3) * 30 - 30);
+            break;
+        case 18: {
+            if (sheet->sheet_objects.empty())
+                break;
+            SheetObject *so = sheet->sheet_objects[size_t(below(int(sheet->sheet_objects.size())))];
+            SheetObjectAnchor anchor;
+            anchor.cell_bound = {range.start, range.start};
+            if (below(2))
+                below(2) ? cmd_objects_delete(book.wbc, {so}, nullptr)
+                         : cmd_object_raise(book.wbc, so, CmdObjectRaiseSelector(below(4)));
+            else if (!cell_has_comment_pos(sheet, &range.start))
+                cmd_objects_move(book.wbc, {so}, {anchor}, false, "Move Object");
+            break;
+        }
+        case 19: {
+            ParsePos pp;
+            parse_pos_init(&pp, book.wb, nullptr, 0, 0);
+            const char *meaning = below(2) ? "Data!$A$1:$C$3" : "Data!$B$2";
+            below(2) ? cmd_define_name(book.wbc, "total", &pp, qdl_expr_parse_str_simple(meaning, &pp))
+                     : cmd_colrow_std_size(book.wbc, sheet, below(2), 20 + below(30));
+            break;
+        }
         case 10: { // over twice the range, in any direction
             const bool down = below(2), inverse = below(2);
             const int w = range_width(&range), h = range_height(&range);

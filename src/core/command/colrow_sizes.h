@@ -1,0 +1,15 @@
+// The sizes of columns or rows, for undo. Fitting rows to new contents changes them; what else a row has, such as being
+// hidden by a filter, is left alone.
+
+#pragma once
+
+#include "core/sheet/colrow.h"
+
+struct ColRowSizes {
+    bool is_cols = false;
+    int first = 0;
+    ColRowStateList states;
+};
+
+ColRowSizes colrow_sizes_save(const Sheet *sheet, bool is_cols, int first, int last);
+void colrow_sizes_restore(Sheet *sheet, const ColRowSizes &saved);
