@@ -106,7 +106,30 @@ TEST(Merge, KeepsOnlyTheCornersContents)
     sheet_style_set_pos(sheet, 0, 0, style);
     const Range r = range("A1:B2");
     sheet_merge_add(sheet, &r, true, nullptr);
-    EXPECT_EQ(book.value("A1") + book.value("B1") + book.value("A2") + book.value("B2") + book.value("C1"), "1x");
+    EXPECT_EQ(book.value("A1") + book.value("C1"), "1x");
+    EXPECT_EQ(sheet->cells.count, 2u);
     EXPECT_TRUE(mstyle_get_font_bold(sheet_style_get(sheet, 1, 1)));
     EXPECT_FALSE(mstyle_get_font_bold(sheet_style_get(sheet, 2, 0)));
+}
+
+TEST(Merge, MovesWithItsCorner)
+{
+    const struct {
+        const char *block;
+        int cols, rows;
+        const char *merges;
+    } cases[] = {
+        {"A1:B2", 1, 0, "D4:E5 B1:C2"},
+        {"A1:B2", 3, 3, "D4:E5"}, // in place of the one that was there
+        {"A1", 255, 0, "D4:E5"},  // it would leave the sheet
+        {"B2:C3", 1, 0, "D4:E5 A1:B2"},
+    };
+    for (const auto &c : cases) {
+        TestBook book("7");
+        merge(book, "A1:B2");
+        merge(book, "D4:E5");
+        const QdlExprRelocateInfo move = {{}, range(c.block), book.sheet(), book.sheet(), c.cols, c.rows};
+        sheet_merge_relocate(&move);
+        EXPECT_EQ(text(sheet_merge_get_all(book.sheet())), c.merges) << c.block;
+    }
 }

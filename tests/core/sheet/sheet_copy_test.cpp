@@ -19,15 +19,6 @@ TEST(Clear, TakesOnlyWhatIsAskedFor)
     EXPECT_EQ(book.value("A2"), "4");
 }
 
-TEST(Merge, KeepsTheContentsOfTheCornerAlone)
-{
-    TestBook book("1 | 2 | 3\n4 | 5\n7");
-    const Range r = {{0, 0}, {2, 2}};
-    EXPECT_FALSE(sheet_merge_add(book.sheet(), &r, true, nullptr));
-    EXPECT_EQ(book.value("A1"), "1");
-    EXPECT_EQ(book.sheet()->cells.count, 1u);
-}
-
 TEST(Duplicate, ShowsTheSameAtOnce)
 {
     TestBook book("1 | 2\n3 | =SUM(A1:B1)*$A$2");
