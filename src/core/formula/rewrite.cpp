@@ -60,6 +60,11 @@ struct MovedRef {
     CellRef ref;
 };
 
+// Whole columns hold every row, whatever comes in or goes away among them; whole rows every column.
+struct Whole {
+    bool cols, rows;
+};
+
 // One move, seen from one expression.
 struct Move {
     const QdlExprRelocateInfo &info;
@@ -67,7 +72,9 @@ struct Move {
     const bool expression_moves = !in_name && info.pos.sheet == info.origin_sheet &&
                                   range_contains(&info.origin, info.pos.eval.col, info.pos.eval.row);
 
-    MovedRef follow(const CellRef &ref, bool cells_move = true) const;
+    CellPos place(const CellRef &ref) const;
+    Whole whole(const CellRef &a, const CellRef &b) const;
+    MovedRef follow(const CellRef &ref, Whole whole = {}, bool cells_move = true) const;
     bool stretches(const CellRef &unchanged) const;
     QdlExpr *follow_range(const RangeRef &range) const;
     QdlExpr *follow_name(const QdlExpr *node) const;
@@ -81,14 +88,30 @@ static bool is_inside(int place, int first, int last, bool unknown, int count)
     return unknown ? first == 0 && last == count - 1 : first <= place && place <= last;
 }
 
+// What a reference means. A name has no place of its own: its relative parts are taken as they are.
+CellPos Move::place(const CellRef &ref) const
+{
+    const CellPos &pos = info.pos.eval;
+    return {ref.col_relative && !in_name ? pos.col + ref.col : ref.col,
+            ref.row_relative && !in_name ? pos.row + ref.row : ref.row};
+}
+
+Whole Move::whole(const CellRef &a, const CellRef &b) const
+{
+    Range range = {place(a), place(b)};
+    range_normalize(&range);
+    return {range.start.col == 0 && range.end.col == SHEET_MAX_COLS - 1,
+            range.start.row == 0 && range.end.row == SHEET_MAX_ROWS - 1};
+}
+
 // Without `cells_move` the reference goes on to mean the cell where it was.
-MovedRef Move::follow(const CellRef &ref, bool cells_move) const
+MovedRef Move::follow(const CellRef &ref, Whole whole, bool cells_move) const
 {
     const CellPos &pos = info.pos.eval;
     const Range &origin = info.origin;
-    const bool free_col = in_name && ref.col_relative, free_row = in_name && ref.row_relative;
-    int col = ref.col_relative && !in_name ? pos.col + ref.col : ref.col;
-    int row = ref.row_relative && !in_name ? pos.row + ref.row : ref.row;
+    const bool free_col = whole.cols || (in_name && ref.col_relative);
+    const bool free_row = whole.rows || (in_name && ref.row_relative);
+    auto [col, row] = place(ref);
     const auto off_sheet = [&] {
         return (!free_col && (col < 0 || col >= SHEET_MAX_COLS)) || (!free_row && (row < 0 || row >= SHEET_MAX_ROWS));
     };
@@ -140,7 +163,8 @@ QdlExpr *Move::follow_range(const RangeRef &range) const
     RangeRef full = range;
     if (!full.b.sheet)
         full.b.sheet = full.a.sheet;
-    MovedRef a = follow(full.a), b = follow(full.b);
+    const Whole spans = whole(full.a, full.b);
+    MovedRef a = follow(full.a, spans), b = follow(full.b, spans);
     if (a.outcome == INVALID || b.outcome == INVALID)
         return invalid();
     if (a.outcome == UNCHANGED && b.outcome == UNCHANGED)
@@ -149,8 +173,8 @@ QdlExpr *Move::follow_range(const RangeRef &range) const
         return invalid();
     if ((a.outcome == CELL_MOVED && b.outcome == UNCHANGED && !stretches(full.b)) ||
         (b.outcome == CELL_MOVED && a.outcome == UNCHANGED && !stretches(full.a))) {
-        a = follow(full.a, false);
-        b = follow(full.b, false);
+        a = follow(full.a, spans, false);
+        b = follow(full.b, spans, false);
         if (a.outcome == UNCHANGED && b.outcome == UNCHANGED)
             return nullptr;
     }

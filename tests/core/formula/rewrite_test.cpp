@@ -34,6 +34,13 @@ TEST(Rewriting, FollowsCellsThatMove)
         {"A5:IV7", off_cols, off_rows, "B1", "sum(A1:A10)", ""},
         {below_8, 0, -3, "B1", "A10", "A7"},
         {below_8, 0, -3, "B1", "sum(A1:A10)", "sum(A1:A7)"},
+        // Whole columns and rows stay whole.
+        {below_5, 0, 1, "B1", "sum(A:C)+sum($D$1:D65536)", ""},
+        {below_5, 0, 1, "B7", "sum(A:C)+sum(3:5)", "sum(A:C)+sum(3:6)"},
+        {"A5:IV7", off_cols, off_rows, "B1", "sum(A:C)", ""},
+        {below_8, 0, -3, "B1", "sum(A:C)", ""},
+        {"B1:IV65536", 1, 0, "A1", "sum(A:C)+sum(3:5)", "sum(A:D)+sum(3:5)"},
+        {"B1:B65536", off_cols, off_rows, "A1", "sum(B:B)+sum(3:5)", "sum(#REF!)+sum(3:5)"},
         // A block moves.
         {"B2:C3", 2, 0, "F9", "B2", "D2"},
         {"B2:C3", 2, 0, "B2", "A1+B3", "A1+D3"},
