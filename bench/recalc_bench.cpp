@@ -120,10 +120,12 @@ static void ChangeInputOfRunningTotals(benchmark::State &state)
 }
 BENCHMARK(ChangeInputOfRunningTotals)->Unit(benchmark::kMillisecond);
 
-// A row comes in above 455,000 formulas, and goes again as an undo does it.
+// A row comes in above 455,000 formulas that all read one cell, too, and goes again as an undo does it.
 static void InsertARowAndUndo(benchmark::State &state)
 {
-    Workbook *wb = doublings();
+    Workbook *wb = filled(8, [](int col, int row) {
+        return col ? text_printf("=%s*2+$A$1", cell_coord_name(col - 1, row)) : std::to_string(row);
+    });
     Sheet *sheet = wb->sheets.front();
     for (auto _ : state) {
         OwnedRelocationUndo undo, reverse;

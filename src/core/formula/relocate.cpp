@@ -175,9 +175,12 @@ void dependents_unrelocate(OwnedRelocationUndo undo)
         } else {
             continue;
         }
-        // Not by the cell's own setter, which refuses a part of an array formula.
-        dependent_set_expr(dep, old.expr.get());
-        dependent_link(dep);
+        // Moving the cells back has brought most references back, too; linking them again takes long.
+        if (!dependent_is_linked(dep) || !qdl_expr_equal(dep->expression, old.expr.get())) {
+            // Not by the cell's own setter, which refuses a part of an array formula.
+            dependent_set_expr(dep, old.expr.get());
+            dependent_link(dep);
+        }
         dependent_queue_recalc(dep);
     }
 }
