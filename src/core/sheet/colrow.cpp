@@ -318,32 +318,12 @@ ColRowVisList colrow_get_visiblity_toggle(SheetView *sv, bool is_cols, bool visi
     return list;
 }
 
-// The rectangle in which the keyboard moves, in one direction.
-static void adjust_unhidden(int &start, int &end, bool visible, int first, int last)
-{
-    if (visible) {
-        start = std::min(start, first);
-        end = std::max(end, last);
-        return;
-    }
-    const auto hidden = [&](int index) { return first <= index && index <= last; };
-    if (hidden(start))
-        start = last + 1;
-    if (hidden(end))
-        end = first - 1;
-}
-
 void colrow_set_visibility(Sheet *sheet, bool is_cols, bool visible, int first, int last)
 {
     g_return_if_fail(IS_SHEET(sheet));
     g_return_if_fail(first <= last);
     SheetPrivate &pending = sheet->priv;
-    Range &unhidden = pending.unhidden_region;
     int &reposition = is_cols ? pending.reposition_objects.col : pending.reposition_objects.row;
-    if (is_cols)
-        adjust_unhidden(unhidden.start.col, unhidden.end.col, visible, first, last);
-    else
-        adjust_unhidden(unhidden.start.row, unhidden.end.row, visible, first, last);
 
     // Towards the summary of a group, which then gets the group's button. What has no record is visible already.
     const bool forward = is_cols ? sheet->outline_symbols_right : sheet->outline_symbols_below;

@@ -19,8 +19,6 @@ struct Line {
     }
     bool is_hidden(int i) const { return is_row ? sheet_col_is_hidden(sheet, i) : sheet_row_is_hidden(sheet, i); }
     int max_used() const { return is_row ? sheet->cols.max_used : sheet->rows.max_used; }
-    int first() const { return part(sheet->priv.unhidden_region.start); }
-    int last() const { return part(sheet->priv.unhidden_region.end); }
     int part(const CellPos &pos) const { return is_row ? pos.col : pos.row; }
 
     // The far edge of the merged regions in which a step from here begins.
@@ -43,16 +41,21 @@ static int find_boundary(const Line &line, int start, int count, bool jump)
 {
     g_return_val_if_fail(IS_SHEET(line.sheet), start);
     g_return_val_if_fail(count == 1 || count == -1 || !jump, start);
+    const int end = line.is_row ? SHEET_MAX_COLS - 1 : SHEET_MAX_ROWS - 1;
+    const int first = colrow_find_adjacent_visible(line.sheet, line.is_row, 0, true);
+    const int last = colrow_find_adjacent_visible(line.sheet, line.is_row, end, false);
+    if (first < 0) // all is hidden
+        return start;
     const bool forward = count > 0;
     bool from_empty =
         jump && line.is_empty(start); // then the next filled cell is wanted, else the last one of the block
     int i = line.leave_merged(start, forward), visited = i;
     for (bool first_step = true;; first_step = false) {
         i += count;
-        if (i < line.first())
-            return line.first();
-        if (i > line.last())
-            return line.last();
+        if (i < first)
+            return first;
+        if (i > last)
+            return last;
         if (!jump) {
             if (line.is_hidden(i))
                 continue;
@@ -60,10 +63,10 @@ static int find_boundary(const Line &line, int start, int count, bool jump)
         }
         if (i > line.max_used()) {
             if (forward)
-                return first_step || from_empty ? line.last() : visited;
+                return first_step || from_empty ? last : visited;
             i = line.max_used();
-            if (i < line.first())
-                return line.first();
+            if (i < first)
+                return first;
         }
         if (line.is_hidden(i) || line.is_empty(i) == from_empty) {
             visited = i;

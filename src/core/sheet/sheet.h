@@ -50,7 +50,6 @@ enum SheetKind { SHEET_DATA, SHEET_OBJECT, SHEET_XLM };
 
 // What sheet_update still has to do.
 struct SheetPrivate {
-    Range unhidden_region = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}; // keyboard navigation stays in it
     bool enable_showhide_detail = true;
     bool recompute_visibility = true;
     bool recompute_spans = true;

@@ -105,7 +105,8 @@ TEST(Teardown, LeavesInvalidReferencesThatAreRecalculated)
     // C1 and D1 found out about the other sheet while they were evaluated.
     sheet_cell_set_text(sheet_cell_fetch(one, 3, 0), "=A2", nullptr);
     workbook_recalc(book.wb);
-    const OwnedValue found(value_new_cellrange_r(two, &book.sheet()->priv.unhidden_region));
+    Range everywhere;
+    const OwnedValue found(value_new_cellrange_r(two, range_init_full_sheet(&everywhere)));
     dependent_add_dynamic_dep(&book.cell("C1")->base, found.get());
     dependent_add_dynamic_dep(&book.cell("D1")->base, found.get());
     EXPECT_EQ(book.value("B1"), "4");

@@ -72,4 +72,13 @@ TEST(DataBlock, StepsOverWhatIsHiddenOrMerged)
     EXPECT_EQ(sheet_find_boundary_horizontal(sheet, 0, 0, 0, 1, false), 3);
     EXPECT_EQ(sheet_find_boundary_horizontal(sheet, 3, 0, 0, -1, false), 0);
     EXPECT_EQ(sheet_find_boundary_horizontal(sheet, 254, 0, 0, 5, false), 255);
+
+    // The first rows are hidden, and then go away: what stands first now can be reached.
+    colrow_set_visibility(sheet, false, false, 0, 2);
+    EXPECT_EQ(sheet_find_boundary_vertical(sheet, 0, 9, 0, -1, true), 3);
+    OwnedRelocationUndo undo;
+    sheet_delete_rows(sheet, 0, 3, {}, &undo, nullptr);
+    EXPECT_EQ(sheet_find_boundary_vertical(sheet, 0, 9, 0, -1, true), 0);
+    colrow_set_visibility(sheet, true, false, 0, 255);
+    EXPECT_EQ(sheet_find_boundary_horizontal(sheet, 254, 0, 0, 1, false), 254);
 }
