@@ -85,8 +85,10 @@ void sheet_cell_add_to_hash(Sheet *sheet, Cell *cell)
 void sheet_cell_remove_from_hash(Sheet *sheet, Cell *cell)
 {
     g_return_if_fail(cell->base.flags & CELL_IN_SHEET);
-    if (cell_row_info(cell)->spans)
+    ColRowInfo *row = cell_row_info(cell);
+    if (row->spans)
         cell_unregister_span(cell);
+    row->needs_respan = true; // a text beside it may flow over its place now
     if (dependent_is_linked(&cell->base))
         dependent_unlink(&cell->base);
     if (cell_is_array(cell))

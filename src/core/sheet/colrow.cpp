@@ -174,12 +174,12 @@ ColRowStateGroup colrow_set_sizes(Sheet *sheet, bool is_cols, const ColRowIndexL
     ColRowStateGroup group; // the last part of the selection first
     for (const ColRowIndex &part : selection) {
         group.insert(group.begin(), colrow_get_states(sheet, is_cols, part.first, part.last));
+        if (is_cols)
+            forget_width_dependent_texts(sheet, part);
         if (new_size > 0 && part.first == 0 && part.last >= index_count(is_cols) - 1) {
             group.insert(group.begin(), set_sizes_of_all(sheet, is_cols, new_size));
             return group;
         }
-        if (is_cols)
-            forget_width_dependent_texts(sheet, part);
         for (int i = part.first; i <= part.last; ++i) {
             const int size = new_size < 0 ? size_fit_pixels(sheet, i, is_cols) : new_size;
             if (size > 0)

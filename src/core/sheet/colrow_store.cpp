@@ -158,7 +158,7 @@ static void set_size_pts(Sheet *sheet, int index, bool is_cols, double size_pts,
 {
     ColRowInfo *cri = sheet_colrow_fetch(sheet, index, is_cols);
     cri->hard_size = is_hard;
-    if (cri->size_pts == size_pts)
+    if (cri->size_pts == float(size_pts))
         return;
     cri->size_pts = float(size_pts);
     colrow_compute_pixels_from_pts(cri, sheet, is_cols);

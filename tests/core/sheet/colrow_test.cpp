@@ -82,19 +82,22 @@ TEST(ColRow, KeepsARecordOnlyWhereSomethingIsSpecial)
 
 TEST(ColRow, SizesOfAWholeSheetComeBack)
 {
-    TestBook book("1 | 2 | 3");
+    TestBook book("0.123456789 | 2 | 3");
     Sheet *sheet = book.sheet();
     sheet_col_set_size_pts(sheet, 1, 60, true);
     sheet_col_set_size_pts(sheet, 2, 100, true);
     colrow_set_visibility(sheet, true, false, 2, 2);
     const std::string before = snapshot(book.wb);
 
+    const std::string shown = cell_get_rendered_text(book.cell("A1"));
     const ColRowIndexList all = {{0, 255}};
     ColRowStateGroup old = colrow_set_sizes(sheet, true, all, 30);
     EXPECT_EQ(sheet_col_get_default_size_pixels(sheet), 30);
     EXPECT_EQ(sheet_col_get(sheet, 1)->size_pixels, 30);
     EXPECT_EQ(sheet_col_get(sheet, 2)->size_pts, 100);
+    EXPECT_EQ(cell_get_rendered_text(book.cell("A1")), "0.1"); // with as many digits as now have room
     colrow_restore_state_group(sheet, true, all, old);
+    EXPECT_EQ(cell_get_rendered_text(book.cell("A1")), shown);
     EXPECT_EQ(snapshot(book.wb), before);
 
     const ColRowIndexList some = {{0, 0}, {2, 5}};
