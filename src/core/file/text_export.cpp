@@ -21,10 +21,17 @@ class Converter
         if (!options.charset || *options.charset == "UTF-8")
             return;
         target = *options.charset + (options.transliterate_mode == TRANSLITERATE_ON ? "//TRANSLIT" : "");
+        converter = g_iconv_open(target.c_str(), "UTF-8");
         // Some sets begin every text with a mark of their byte order. Only the first piece may have it.
         const std::string one = convert("x", nullptr), two = convert("xx", nullptr);
         mark = one.size() - (two.size() - one.size());
     }
+    ~Converter()
+    {
+        if (converter != none)
+            g_iconv_close(converter);
+    }
+    Converter(const Converter &) = delete;
 
     std::string operator()(const std::string &text)
     {
@@ -44,11 +51,18 @@ class Converter
     std::string convert(const std::string &text, GError **err) const
     {
         gsize length = 0;
+        const gssize size = gssize(text.size());
         const OwnedText converted(
-            g_convert(text.c_str(), gssize(text.size()), target.c_str(), "UTF-8", nullptr, &length, err));
+            converter == none // which the slow way explains
+                ? g_convert(text.c_str(), size, target.c_str(), "UTF-8", nullptr, &length, err)
+                : g_convert_with_iconv(text.c_str(), size, converter, nullptr, &length, err));
+        if (!converted && converter != none)
+            g_iconv(converter, nullptr, nullptr, nullptr, nullptr); // it stopped in the middle
         return converted ? std::string(converted.get(), length) : std::string();
     }
 
+    const GIConv none = GIConv(-1);
+    GIConv converter = none;
     std::string target;
     size_t mark = 0;
     bool is_first = true;

@@ -48,11 +48,10 @@ std::optional<std::string> xml_cellregion_write(QdlCmdContext *, const CellRegio
     if (cr->not_as_content)
         xml_node_set_int(root, "NotAsContent", 1);
 
-    if (!cr->styles.empty()) {
-        xmlNode *styles = xml_element_new(ctxt.get(), root, "Styles");
-        for (const StyleRegion &region : cr->styles)
-            xmlAddChild(styles, xml_write_style_region(ctxt.get(), region));
-    }
+    StyleList styles;
+    for (const auto &[range, style] : cr->styles)
+        styles.push_back({range, OwnedStyle(mstyle_ref(style.get()))});
+    xml_write_styles(ctxt.get(), root, std::move(styles));
     xml_write_merges(ctxt.get(), root, cr->merged);
     if (!cr->content.empty()) {
         SharedFormulas shared;
@@ -187,6 +186,7 @@ CellRegion *xml_cellregion_read(QdlCmdContext *cc, Sheet *sheet, std::string_vie
     const OwnedXmlContext ctxt(xml_parse_ctx_new(document.tree.get(), nullptr, nullptr));
     ctxt->style_sheet = sheet;
     ctxt->workbook = sheet->workbook;
+    ctxt->read = &document;
 
     OwnedRegion cr(cellregion_new(nullptr));
     xml_node_get_int(root, "Cols", &cr->cols);
@@ -201,9 +201,8 @@ CellRegion *xml_cellregion_read(QdlCmdContext *cc, Sheet *sheet, std::string_vie
     int ignored;
     cr->not_as_content = xml_node_get_int(root, "NotAsContent", &ignored);
 
-    xml_each_child(e_xml_get_child_by_name(root, "Styles"), [&](const xmlNode *child) {
-        if (StyleRegion region = {}; xml_read_style_region_ex(ctxt.get(), child, &region))
-            cr->styles.push_back(std::move(region));
+    xml_each_style_region(ctxt.get(), root, [&](const Range &range, QdlStyle *style) {
+        cr->styles.push_back({range, OwnedStyle(mstyle_ref(style))});
     });
     cr->merged = xml_read_merges(root);
     std::vector<ReadArray> arrays;

@@ -49,7 +49,7 @@ struct XmlParseContext {
     // Writing
     std::unordered_map<const QdlExpr *, int> shared_expr_ids; // 0 until the first cell that holds it is written
     int last_shared_expr_id = 0;
-    std::unordered_map<const xmlNode *, XmlContentsWriter> contents; // of elements that have no tree
+    XmlContents contents;
 };
 
 XmlParseContext *xml_parse_ctx_new(xmlDoc *document, xmlNs *name_space, WorkbookView *wbv); // no view: null

@@ -37,6 +37,9 @@ struct Reading {
     int depth = 0;
     std::string fatal;
 
+    const xmlNode *styles_element = nullptr;                 // in which the parser is
+    std::unordered_map<std::string, const xmlNode *> styles; // the first `Style` of each text
+
     const xmlNode *cells_element = nullptr; // in which the parser is
     CellRecords *cells = nullptr;
     // From version 9 on a cell is attributes and text alone, which are taken as the parser finds them.
@@ -118,6 +121,30 @@ static void keep_cell_element(Reading &r, xmlNode *node)
     }
 }
 
+// Most regions have one of few styles.
+static void keep_style_region(Reading &r, xmlNode *node)
+{
+    const xmlNode *style = e_xml_get_child_by_name(node, "Style");
+    if (!is_named(node->name, "StyleRegion")) {
+        fprintf(stderr, "xml_read_style_region_ex: invalid element type %s, 'StyleRegion' expected`\n",
+                reinterpret_cast<const char *>(node->name));
+    } else if (Range range; style && xml_node_get_range(node, &range)) {
+        XmlText text;
+        xml_element_write(text, style, "");
+        const auto [known, is_new] = r.styles.try_emplace(std::move(text.text), style);
+        r.result.styles[node->parent].push_back({range, known->second});
+        if (is_new)
+            return;
+    }
+    xmlUnlinkNode(node);
+    xmlFreeNode(node);
+}
+
+static bool belongs_to_sheet(const xmlNode *node)
+{
+    return is_named(node->parent->name, "Sheet") || is_named(node->parent->name, "ClipboardRange");
+}
+
 static void start_element(void *parser, const xmlChar *name, const xmlChar *prefix, const xmlChar *uri,
                           int namespace_count, const xmlChar **namespaces, int attribute_count, int defaulted,
                           const xmlChar **attributes)
@@ -149,10 +176,11 @@ static void start_element(void *parser, const xmlChar *name, const xmlChar *pref
         r.without_elements = r.version >= 9;
         if (!r.result.is_known)
             xmlStopParser(static_cast<xmlParserCtxt *>(parser));
-    } else if (!r.cells && is_named(name, "Cells") &&
-               (is_named(node->parent->name, "Sheet") || is_named(node->parent->name, "ClipboardRange"))) {
+    } else if (!r.cells && is_named(name, "Cells") && belongs_to_sheet(node)) {
         r.cells_element = node;
         r.cells = &r.result.cells[node];
+    } else if (!r.cells && !r.styles_element && is_named(name, "Styles") && belongs_to_sheet(node)) {
+        r.styles_element = node;
     }
 }
 
@@ -169,7 +197,13 @@ static void end_element(void *parser, const xmlChar *name, const xmlChar *prefix
     }
     xmlNode *node = static_cast<xmlParserCtxt *>(parser)->node;
     xmlSAX2EndElementNs(parser, name, prefix, uri);
-    if (!r.cells || !node)
+    if (!node)
+        return;
+    if (node == r.styles_element)
+        r.styles_element = nullptr;
+    else if (r.styles_element && node->parent == r.styles_element)
+        return keep_style_region(r, node);
+    if (!r.cells)
         return;
     if (node == r.cells_element)
         r.cells = nullptr;
@@ -180,15 +214,16 @@ static void end_element(void *parser, const xmlChar *name, const xmlChar *prefix
 static void characters(void *parser, const xmlChar *text, int length)
 {
     Reading &r = reading(parser);
+    const xmlNode *node = static_cast<xmlParserCtxt *>(parser)->node;
     if (r.depth_in_cells > 0)
         r.content.append(reinterpret_cast<const char *>(text), length);
-    else if (!r.cells || static_cast<xmlParserCtxt *>(parser)->node != r.cells_element)
+    else if (!(r.cells && node == r.cells_element) && !(r.styles_element && node == r.styles_element))
         xmlSAX2Characters(parser, text, length);
 }
 
 static void cdata_block(void *parser, const xmlChar *text, int length)
 {
-    if (reading(parser).cells)
+    if (reading(parser).cells || reading(parser).styles_element)
         characters(parser, text, length);
     else
         xmlSAX2CDataBlock(parser, text, length);
@@ -246,10 +281,12 @@ XmlDocument xml_document_read(const std::function<std::string_view()> &next_part
     }
     if (!parser->wellFormed && r.fatal.empty())
         r.fatal = _("It isn't well-formed.");
-    if (r.fatal.empty() && r.result.is_known)
+    if (r.fatal.empty() && r.result.is_known) {
         r.result.tree.reset(std::exchange(parser->myDoc, nullptr));
-    else
+    } else {
         r.result.cells.clear();
+        r.result.styles.clear();
+    }
     r.result.error = std::move(r.fatal);
     return std::move(r.result);
 }
@@ -375,16 +412,16 @@ static bool holds_text(const xmlNode *node)
     return false;
 }
 
-static std::string indent_of(int depth)
+void xml_document_write(XmlText &out, const xmlNode *root, const XmlContents &contents)
 {
-    return std::string(size_t(2 * std::min(depth, 30)), ' ');
+    out.text += "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n";
+    xml_element_write(out, root, "", contents);
 }
 
-void xml_document_write(XmlText &out, const xmlNode *root,
-                        const std::unordered_map<const xmlNode *, XmlContentsWriter> &contents)
+void xml_element_write(XmlText &out, const xmlNode *root, const std::string &indent, const XmlContents &contents)
 {
+    const auto indent_of = [&](int depth) { return indent + std::string(size_t(2 * std::min(depth, 30)), ' '); };
     std::string &text = out.text;
-    text += "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n";
     const xmlNode *in_text = nullptr; // the outermost element around the parser that holds text: it isn't laid out
     const xmlNode *node = root;
     for (int depth = 0;;) {

@@ -1,11 +1,14 @@
-// XML documents of the native format, without a tree of their cells: a million `Cell` elements would take a gigabyte.
+// XML documents of the native format, without a tree of their cells and styles: a million `Cell` elements would take a
+// gigabyte.
 //
-// Reading gives a tree in which every element `Cells` is empty; what stood in it is kept in short records. Writing
-// takes a tree in which the contents of some elements are left to functions, which write them as text.
+// Reading gives a tree in which the elements `Cells` and `Styles` of sheets are empty or nearly so; what stood in them
+// is kept in short records. Writing takes a tree in which the contents of some elements are left to functions, which
+// write them as text.
 
 #pragma once
 
 #include "core/base/own.h"
+#include "core/value/position.h"
 
 #include <libxml/tree.h>
 
@@ -53,10 +56,17 @@ class CellRecords
     std::string texts; // formats and contents, one after the other, each with a zero byte behind it
 };
 
+// A `StyleRegion`. Regions of like styles have one element `Style` together, which stays in the tree.
+struct StyleRegionElement {
+    Range range;
+    const xmlNode *style;
+};
+
 struct XmlDocument {
     Owned<xmlDoc, xmlFreeDoc> tree;                         // null when the text isn't a whole document
     std::unordered_map<const xmlNode *, CellRecords> cells; // by their `Cells`
-    bool is_known = false;                                  // the root was one that was looked for
+    std::unordered_map<const xmlNode *, std::vector<StyleRegionElement>> styles; // by their `Styles`
+    bool is_known = false;                                                       // the root was one that was looked for
     std::vector<std::string> warnings;
     std::string error; // why there is no tree
 };
@@ -82,8 +92,11 @@ using XmlContentsWriter = std::function<void(XmlText &out, const std::string &in
 
 // Characters that XML can't hold are left out.
 void xml_append_escaped(std::string &out, std::string_view text, bool in_attribute);
-void xml_document_write(XmlText &out, const xmlNode *root,
-                        const std::unordered_map<const xmlNode *, XmlContentsWriter> &contents);
+using XmlContents = std::unordered_map<const xmlNode *, XmlContentsWriter>; // by the elements that have no tree
+void xml_document_write(XmlText &out, const xmlNode *root, const XmlContents &contents);
+// An element as lines that begin with `indent`.
+void xml_element_write(XmlText &out, const xmlNode *element, const std::string &indent,
+                       const XmlContents &contents = {});
 
 // ---- Only the templates follow
 

@@ -1,5 +1,6 @@
 #include "core/file/xml_style.h"
 
+#include "core/base/text.h"
 #include "core/file/xml_node.h"
 #include "core/formula/parser.h"
 #include "core/style/format.h"
@@ -300,50 +301,55 @@ QdlStyle *xml_read_style(const XmlParseContext *ctxt, const xmlNode *element)
 
 // ---- Regions
 
-xmlNode *xml_write_style_region(const XmlParseContext *ctxt, const StyleRegion &region)
-{
-    xmlNode *node = xml_element_new(ctxt, nullptr, "StyleRegion");
-    xml_node_set_range(node, &region.range);
-    if (region.style)
-        xmlAddChild(node, xml_write_style(ctxt, region.style.get()));
-    return node;
-}
-
-bool xml_read_style_region_ex(const XmlParseContext *ctxt, const xmlNode *element, StyleRegion *region)
-{
-    if (!xml_is_element(element, "StyleRegion")) {
-        fprintf(stderr, "xml_read_style_region_ex: invalid element type %s, 'StyleRegion' expected`\n",
-                reinterpret_cast<const char *>(element->name));
-        return false;
-    }
-    if (!xml_node_get_range(element, &region->range))
-        return false;
-    const xmlNode *style = e_xml_get_child_by_name(element, "Style");
-    region->style.reset(style ? xml_read_style(ctxt, style) : nullptr);
-    return region->style != nullptr;
-}
-
-void xml_write_styles(const XmlParseContext *ctxt, xmlNode *parent, StyleList regions)
+void xml_write_styles(XmlParseContext *ctxt, xmlNode *parent, StyleList regions)
 {
     if (regions.empty())
         return;
     std::ranges::sort(regions, {}, [](const StyleRegion &region) {
         return std::pair(region.range.start.row, region.range.start.col);
     });
-    xmlNode *styles = xml_element_new(ctxt, parent, "Styles");
-    for (const StyleRegion &region : regions)
-        xmlAddChild(styles, xml_write_style_region(ctxt, region));
+    // Every second row may have another style than its neighbours: there are many regions, but few styles.
+    const auto list = std::make_shared<StyleList>(std::move(regions));
+    ctxt->contents[xml_element_new(ctxt, parent, "Styles")] =
+        [=, sheet = ctxt->style_sheet](XmlText &out, const std::string &indent) {
+            const std::string name = ctxt->name_space ? "qdm:StyleRegion" : "StyleRegion";
+            std::unordered_map<const QdlStyle *, XmlText> texts;
+            ctxt->style_sheet = sheet;
+            for (const auto &[range, style] : *list) {
+                XmlText &text = texts[style.get()];
+                if (text.text.empty())
+                    xml_element_write(text, Owned<xmlNode, xmlFreeNode>(xml_write_style(ctxt, style.get())).get(),
+                                      indent + "  ");
+                out.text +=
+                    text_printf("%s<%s startCol=\"%d\" startRow=\"%d\" endCol=\"%d\" endRow=\"%d\">\n", indent.c_str(),
+                                name.c_str(), range.start.col, range.start.row, range.end.col, range.end.row);
+                out.text.append(text.text).append(indent).append("</").append(name).append(">\n");
+                out.pass_on_full();
+            }
+        };
+}
+
+void xml_each_style_region(const XmlParseContext *ctxt, const xmlNode *parent,
+                           const std::function<void(const Range &range, QdlStyle *style)> &handler)
+{
+    const auto found = ctxt->read->styles.find(e_xml_get_child_by_name(parent, "Styles"));
+    if (found == ctxt->read->styles.end())
+        return;
+    std::unordered_map<const xmlNode *, OwnedStyle> styles;
+    for (const auto &[range, element] : found->second) {
+        OwnedStyle &style = styles[element];
+        if (!style)
+            style.reset(xml_read_style(ctxt, element));
+        handler(range, style.get());
+    }
 }
 
 void xml_read_styles(XmlParseContext *ctxt, const xmlNode *sheet_element)
 {
-    xml_each_child(e_xml_get_child_by_name(sheet_element, "Styles"), [&](const xmlNode *element) {
+    const auto set = ctxt->file_version >= 5 ? sheet_style_set_range : sheet_style_apply_range;
+    xml_each_style_region(ctxt, sheet_element, [&](const Range &range, QdlStyle *style) {
+        set(ctxt->current_sheet, &range, mstyle_ref(style));
         xml_count_progress(ctxt, 1);
-        StyleRegion region = {};
-        if (!xml_read_style_region_ex(ctxt, element, &region))
-            return;
-        const auto set = ctxt->file_version >= 5 ? sheet_style_set_range : sheet_style_apply_range;
-        set(ctxt->current_sheet, &region.range, region.style.release());
     });
 }
 

@@ -8,10 +8,10 @@
 xmlNode *xml_write_style(const XmlParseContext *ctxt, const QdlStyle *style);
 QdlStyle *xml_read_style(const XmlParseContext *ctxt, const xmlNode *element); // a new one
 
-xmlNode *xml_write_style_region(const XmlParseContext *ctxt, const StyleRegion &region);
-// False when there is no range, or it is no style region.
-bool xml_read_style_region_ex(const XmlParseContext *ctxt, const xmlNode *element, StyleRegion *region);
+// The child element `Styles`.
+void xml_write_styles(XmlParseContext *ctxt, xmlNode *parent, StyleList regions); // in the order of their corners
+void xml_each_style_region(const XmlParseContext *ctxt, const xmlNode *parent,
+                           const std::function<void(const Range &range, QdlStyle *style)> &handler); // lent
 
-void xml_write_styles(const XmlParseContext *ctxt, xmlNode *parent, StyleList regions); // in the order of their corners
 void xml_read_styles(XmlParseContext *ctxt, const xmlNode *sheet_element);
 void xml_read_numbered_styles(XmlParseContext *ctxt, const xmlNode *sheet_element); // of versions 0 and 1

@@ -234,15 +234,13 @@ static std::vector<std::pair<const xmlNode *, Sheet *>> make_sheets(Workbook *wb
     return made;
 }
 
-static int work_to_do(const XmlParseContext *ctxt, const xmlNode *sheets)
+static int work_to_do(const XmlDocument &document)
 {
     size_t count = 0;
-    for (const auto &[element, cells] : ctxt->read->cells)
+    for (const auto &[element, cells] : document.cells)
         count += cells.size();
-    xml_each_child(sheets, [&](const xmlNode *sheet) {
-        if (const xmlNode *styles = e_xml_get_child_by_name(sheet, "Styles"))
-            count += xmlChildElementCount(const_cast<xmlNode *>(styles));
-    });
+    for (const auto &[element, regions] : document.styles)
+        count += regions.size();
     return int(std::min(count, size_t(G_MAXINT)));
 }
 
@@ -255,7 +253,7 @@ static void read_sheets(XmlParseContext *ctxt, const xmlNode *sheets)
     if (ctxt->io) {
         io_progress_message(ctxt->io, _("Processing file..."));
         io_progress_range_push(ctxt->io, 0.5, 1);
-        count_io_progress_set(ctxt->io, work_to_do(ctxt, sheets), 20);
+        count_io_progress_set(ctxt->io, work_to_do(*ctxt->read), 20);
     }
     size_t visible = made.size();
     for (const auto &[element, sheet] : made) {

@@ -135,7 +135,10 @@ void value_get_as_gstring(const Value *v, std::string &target, const QdlExprConv
     case VALUE_FLOAT:
         if (convs->decimal_sep_dot) {
             char text[G_ASCII_DTOSTR_BUF_SIZE];
-            target += g_ascii_formatd(text, sizeof text, "%.15g", v->v_float);
+            g_ascii_formatd(text, sizeof text, "%.15g", v->v_float);
+            if (g_ascii_strtod(text, nullptr) != v->v_float) // a file gives back what it got
+                g_ascii_formatd(text, sizeof text, "%.17g", v->v_float);
+            target += text;
         } else {
             target += text_printf("%.15g", v->v_float);
         }

@@ -97,6 +97,7 @@ TEST(NativeFile, AWorkbookComesBackAsItWent)
     for (size_t i = 0; i < std::size(numbers); ++i)
         cell_set_value(sheet_cell_fetch(first, int(i), 11), value_new_float(numbers[i]));
     cell_set_value(sheet_cell_fetch(first, 8, 11), value_new_error_std(nullptr, ERROR_DIV0));
+    book.type("First!H13", "=1.7976931348623157E308*(0.30000000000000004-0.3)");
     Value *date = value_new_int(40000);
     value_set_fmt(date, style_format_default_date());
     cell_set_value(sheet_cell_fetch(first, 9, 11), date);
