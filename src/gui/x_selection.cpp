@@ -90,8 +90,9 @@ static void x_clipboard_get_cb(GtkClipboard *, GtkSelectionData *selection_data,
     } else if (target == gdk_atom_intern_static_string(HTML)) {
         set_data(selection_data, as_html(wbcg, region));
     } else {
+        const bool has_cells = region->cols >= 0; // not just objects
         const std::string text =
-            cellregion_to_string(region, gtk_widget_get_pango_context(wbcg->toplevel)).value_or("");
+            has_cells ? *cellregion_to_string(region, gtk_widget_get_pango_context(wbcg->toplevel)) : "";
         gtk_selection_data_set_text(selection_data, text.c_str(), int(text.size()));
     }
 }
@@ -136,7 +137,13 @@ CellRegion *text_to_cell_region(WorkbookControlGUI *wbcg, std::string_view data,
     }
     const std::optional<StfImport> import =
         stf_import(QDL_CMD_CONTEXT(wbcg), encoding, fixed_encoding, _("clipboard"), data);
-    return import ? stf_parse_region(import->parseoptions.get(), import->text) : nullptr;
+    if (!import)
+        return nullptr;
+    CellRegion *region =
+        stf_parse_region(import->parseoptions.get(), import->text, workbook_date_conv(wb_control_workbook(wbcg)));
+    if (region)
+        stf_dialog_result_attach_formats_to_cr(*import, region);
+    return region;
 }
 
 // A foreign document, through the opener of its format: the used area of its first sheet.
@@ -144,7 +151,7 @@ static CellRegion *document_to_cell_region(WorkbookControlGUI *wbcg, std::string
 {
     QdlFileOpener *opener = qdl_file_opener_for_id(opener_id);
     if (!opener) {
-        g_message("No file opener for %s", opener_id);
+        g_warning("No file opener for %s", opener_id);
         return nullptr;
     }
     const Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(wbcg)));

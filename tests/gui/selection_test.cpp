@@ -43,6 +43,49 @@ TEST(XSelection, OffersCellsAsText)
     EXPECT_STREQ(text.get(), "1\t2\nb\t");
 }
 
+static std::string served(const char *target)
+{
+    const Owned<GtkSelectionData, gtk_selection_data_free> data(
+        gtk_clipboard_wait_for_contents(Window::clipboard(), gdk_atom_intern(target, false)));
+    int length = 0;
+    const guchar *bytes = data ? gtk_selection_data_get_data_with_length(data.get(), &length) : nullptr;
+    return {reinterpret_cast<const char *>(bytes), size_t(std::max(length, 0))};
+}
+
+// Clipboard managers read texts at any time; the cells themselves are taken by somebody who pastes them.
+TEST(XSelection, CutEndsWhenTheCellsAreTaken)
+{
+    Window window("1 | =A1+1");
+    window.select(0, 0, 1, 0);
+    ASSERT_TRUE(sv_selection_cut(window.view(), window.wbcg));
+    EXPECT_EQ(served("UTF8_STRING"), "1\t2");
+    EXPECT_EQ(served("text/html"), "");
+    EXPECT_EQ(window.book.value("A1"), "1");
+    EXPECT_NE(served("application/x-quadrel").find("A1+1"), std::string::npos);
+    EXPECT_EQ(window.book.value("A1"), "");
+    EXPECT_TRUE(qdl_app_clipboard_is_empty());
+    command_undo(window.wbcg);
+    EXPECT_EQ(window.book.value("B1"), "2");
+}
+
+TEST(XSelection, PastesTextWhereTheRichFormIsUnknown)
+{
+    Window window("");
+    static const GtkTargetEntry targets[] = {{const_cast<char *>("text/html"), 0, 0},
+                                             {const_cast<char *>("UTF8_STRING"), 0, 1}};
+    gtk_clipboard_set_with_data(
+        Window::clipboard(), targets, std::size(targets),
+        [](GtkClipboard *, GtkSelectionData *data, guint is_text, gpointer) {
+            const std::string text = is_text ? "plain" : "<p>rich</p>";
+            gtk_selection_data_set(data, gtk_selection_data_get_target(data), 8,
+                                   reinterpret_cast<const guchar *>(text.data()), int(text.size()));
+        },
+        [](GtkClipboard *, gpointer) {}, nullptr);
+    cmd_paste_to_selection(window.wbcg, window.view(), PASTE_ALL);
+    window.wait_for("A1");
+    EXPECT_EQ(window.book.value("A1"), "plain");
+}
+
 TEST(XSelection, PastesTextFromOthers)
 {
     Window window("");

@@ -1,8 +1,8 @@
 // Cell regions: copies of a rectangle's cells, styles, merges and objects. The clipboard holds one, and so does every
 // command that must put contents back.
 //
-// What a region holds stands on no sheet; pasting makes new cells and objects from it. A region may be pasted many times.
-// Pasting keeps nothing for undo. A command saves what it will overwrite, and puts it back in its undo:
+// What a region holds stands on no sheet; pasting makes new cells and objects from it. A region may be pasted many
+// times. Pasting keeps nothing for undo. A command saves what it will overwrite, and puts it back in its undo:
 //
 //     me->saved.reset(cellregion_save(sheet, &range));
 //     ... the change ...
@@ -63,7 +63,7 @@ struct CellRegion {
     std::vector<Range> merged;
     std::vector<SheetObject *> objects; // a reference each; on no sheet
     bool not_as_content = false;        // an array formula was cut: only values and links can be pasted
-    ColRowSizes row_heights;             // only of what was saved for undo
+    ColRowSizes row_heights;            // only of what was saved for undo
 };
 
 CellRegion *cellregion_new(Sheet *origin_sheet);

@@ -46,8 +46,8 @@ static void restore_states(Sheet *sheet, bool is_cols, int first, const ColRowSt
     colrow_set_states(sheet, is_cols, first, states);
 }
 
-// Where the buttons of hidden groups sit. Showing, hiding and moving columns or rows puts them where they should be; undo
-// puts them where they were.
+// Where the buttons of hidden groups sit. Showing, hiding and moving columns or rows puts them where they should be;
+// undo puts them where they were.
 using CollapseMarks = std::vector<int>;
 
 static CollapseMarks save_marks(const Sheet *sheet, bool is_cols)
@@ -74,10 +74,11 @@ static void restore_marks(Sheet *sheet, bool is_cols, const CollapseMarks &marks
 struct CmdInsDelColRowFields {
     bool is_insert, is_cols;
     int index, count;
-    // The application clipboard as it was, when it held a part of this sheet: it follows the cells.
+    // The application clipboard as it was, when it held a part of this sheet: it follows the cells, unless something
+    // else has been copied since.
     bool is_cut = false;
-    std::optional<Range> cutcopied;
-    SheetView *cut_copy_view = nullptr; // becomes null when the view ends
+    std::optional<Range> cutcopied, moved; // before and after; no `moved`: it had to be emptied
+    SheetView *cut_copy_view = nullptr;    // becomes null when the view ends
     // What goes: the deleted columns or rows, or those that insertion pushes off the end of the sheet.
     ColRowStateList saved_states;
     CollapseMarks marks;
@@ -122,11 +123,17 @@ static ColRowStateList states_of_neighbour(const CmdInsDelColRow *me)
     return states;
 }
 
-// The area of the clipboard moves with its cells. One that is gone, even in part, empties the clipboard.
-static void move_clipboard(CmdInsDelColRow *me, WorkbookControl *wbc)
+static bool clipboard_holds(const CmdInsDelColRow *me, const std::optional<Range> &range)
 {
-    if (!me->cutcopied || !me->cut_copy_view)
-        return;
+    if (!range)
+        return qdl_app_clipboard_is_empty();
+    const Range *area = qdl_app_clipboard_area_get();
+    return area && *area == *range && qdl_app_clipboard_sheet_view_get() == me->cut_copy_view;
+}
+
+// Where the area of the clipboard is after its cells have moved; none when they are gone, even in part.
+static std::optional<Range> moved_area(const CmdInsDelColRow *me)
+{
     const int start = start_of(*me->cutcopied, me->is_cols), end = end_of(*me->cutcopied, me->is_cols);
     int offset = 0;
     bool is_lost = false;
@@ -138,10 +145,21 @@ static void move_clipboard(CmdInsDelColRow *me, WorkbookControl *wbc)
         is_lost = start < me->index + me->count && end >= me->index;
     }
     if (is_lost)
-        return qdl_app_clipboard_clear(true);
+        return std::nullopt;
     Range moved = *me->cutcopied;
     range_translate(&moved, me->is_cols ? offset : 0, me->is_cols ? 0 : offset);
-    qdl_app_clipboard_cut_copy(wbc, me->is_cut, me->cut_copy_view, &moved, true);
+    return moved;
+}
+
+static void change_clipboard(CmdInsDelColRow *me, WorkbookControl *wbc, const std::optional<Range> &from,
+                             const std::optional<Range> &to)
+{
+    if (!me->cutcopied || !me->cut_copy_view || !clipboard_holds(me, from))
+        return;
+    if (to)
+        qdl_app_clipboard_cut_copy(wbc, me->is_cut, me->cut_copy_view, &*to, true);
+    else
+        qdl_app_clipboard_clear(true);
 }
 
 static bool cmd_ins_del_colrow_redo(QdlCommand *cmd, WorkbookControl *wbc)
@@ -163,7 +181,9 @@ static bool cmd_ins_del_colrow_redo(QdlCommand *cmd, WorkbookControl *wbc)
                          &me->reloc_storage, wbc))
         return true;
     me->objects.after = object_places(me->sheet);
-    move_clipboard(me, wbc);
+    if (me->cutcopied)
+        me->moved = moved_area(me);
+    change_clipboard(me, wbc, me->cutcopied, me->moved);
     return false;
 }
 
@@ -180,8 +200,7 @@ static bool cmd_ins_del_colrow_undo(QdlCommand *cmd, WorkbookControl *wbc)
     of_the_reverse.reset();
     dependents_unrelocate(std::move(me->reloc_storage));
     object_places_change(me->sheet, me->objects.after, me->objects.before);
-    if (me->cutcopied && me->cut_copy_view)
-        qdl_app_clipboard_cut_copy(wbc, me->is_cut, me->cut_copy_view, &*me->cutcopied, true);
+    change_clipboard(me, wbc, me->moved, me->cutcopied);
     return false;
 }
 
@@ -473,8 +492,8 @@ COMMAND_CLASS(CmdGroup, cmd_group_undo, cmd_group_redo, cmd_group_repeat)
 static bool cmd_group_redo(QdlCommand *cmd, WorkbookControl *)
 {
     auto *me = static_cast<CmdGroup *>(cmd);
-    me->old_states = colrow_get_states(me->sheet, me->is_cols, start_of(me->range, me->is_cols),
-                                       end_of(me->range, me->is_cols));
+    me->old_states =
+        colrow_get_states(me->sheet, me->is_cols, start_of(me->range, me->is_cols), end_of(me->range, me->is_cols));
     return !sheet_colrow_group_ungroup(me->sheet, &me->range, me->is_cols, me->group);
 }
 

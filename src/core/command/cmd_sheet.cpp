@@ -58,9 +58,8 @@ static std::vector<OutsideReference> references_to(const std::vector<Sheet *> &g
     std::vector<OutsideReference> references;
     const auto collect = [&](OutsideReference reference) {
         const QdlExpr *expr = expression_of(reference);
-        if (!expr || std::ranges::none_of(qdl_expr_referenced_sheets(expr), [&](Sheet *sheet) {
-                return std::ranges::find(going, sheet) != going.end();
-            }))
+        if (!expr || std::ranges::none_of(qdl_expr_referenced_sheets(expr),
+                                          [&](Sheet *sheet) { return std::ranges::find(going, sheet) != going.end(); }))
             return;
         reference.text = text_of(reference);
         references.push_back(std::move(reference));

@@ -134,6 +134,32 @@ TEST(Moving, OutlivesTheOtherWorkbook)
     EXPECT_EQ(target.value("B1"), "10");
 }
 
+TEST(Clipboard, FollowsItsCells)
+{
+    TestBook book;
+    const auto area = [] {
+        const Range *range = qdl_app_clipboard_area_get();
+        return std::string(range ? range_name(range) : "empty");
+    };
+    const auto copy = [&](int col) {
+        const Range range = {{col, 0}, {col, 0}};
+        qdl_app_clipboard_cut_copy(book.wbc, false, wb_control_cur_sheet_view(book.wbc), &range, true);
+    };
+    copy(2);
+    cmd_insert_cols(book.wbc, book.sheet(), 1, 2);
+    EXPECT_EQ(area(), "E1");
+    command_undo(book.wbc);
+    EXPECT_EQ(area(), "C1");
+    cmd_delete_cols(book.wbc, book.sheet(), 1, 3);
+    EXPECT_EQ(area(), "empty");
+    command_undo(book.wbc);
+    EXPECT_EQ(area(), "C1");
+    command_redo(book.wbc);
+    copy(7); // which undo leaves alone
+    command_undo(book.wbc);
+    EXPECT_EQ(area(), "H1");
+}
+
 TEST(Pasting, KnowsMergedCells)
 {
     TestBook book("5 | 6\n7 | 8");

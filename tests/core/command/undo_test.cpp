@@ -437,7 +437,9 @@ TEST(Undo, LeadsBackThroughAnyHistory)
     const SheetClearFlags clearings[] = {CLEAR_VALUES, CLEAR_FORMATS, CLEAR_COMMENTS,
                                          CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS};
     const PasteFlags pastings[] = {PASTE_ALL,      PASTE_ALL,      PASTE_CONTENT | PASTE_TRANSPOSE,
-                                   PASTE_AS_VALUE, PASTE_COMMENTS, PASTE_CONTENT | PASTE_OPER_ADD};
+                                   PASTE_AS_VALUE, PASTE_COMMENTS, PASTE_CONTENT | PASTE_OPER_ADD,
+                                   PASTE_LINK,     PASTE_FORMATS,  PASTE_ALL | PASTE_SKIP_BLANKS,
+                                   PASTE_ALL | PASTE_TRANSPOSE};
 
     TestBook book(contents);
     fill(book);
@@ -680,9 +682,19 @@ TEST(ReorganizeSheets, ChangesSeveralThingsAtOnce)
     }
 }
 
-TEST(ReorganizeSheets, GivesOtherWorkbooksTheirFormulasBack)
+// Formulas of other workbooks, and what charts show.
+TEST(ReorganizeSheets, GivesBackWhatReadTheSheetFromOutside)
 {
     TestBook book("[A]\n5\n[B]"), reader;
+    static const DependentClass chart_data = {[](Dependent *) {}, nullptr, nullptr};
+    static const int type = dependent_type_register(&chart_data);
+    Dependent chart = {};
+    chart.flags = DependentFlags(type);
+    dependent_set_sheet(&chart, book.sheet("B"));
+    ParsePos pp;
+    parse_pos_init_sheet(&pp, book.sheet("B"));
+    dependent_set_expr(&chart, OwnedExpr(qdl_expr_parse_str_simple("A!A1:A2", &pp)).get());
+    dependent_link(&chart);
     const std::string from = "=[" + std::string(workbook_get_uri(book.wb)) + "]A!A1";
     reader.type("A1", (from + "*2").c_str());
     reader.type("A2", from.c_str());
@@ -691,9 +703,12 @@ TEST(ReorganizeSheets, GivesOtherWorkbooksTheirFormulasBack)
     change.deleted_sheets = {0};
     cmd_reorganize_sheets(book.wbc, std::move(change));
     EXPECT_EQ(reader.value("A1"), "#REF!");
+    EXPECT_EQ(qdl_expr_as_string(chart.expression, &pp, qdl_expr_conventions_default), "#REF!");
     reader.type("A2", "7"); // what was written since stays
     command_undo(book.wbc);
     EXPECT_EQ(reader.entered("A1"), formula);
     EXPECT_EQ(reader.value("A1"), "10");
     EXPECT_EQ(reader.value("A2"), "7");
+    EXPECT_EQ(qdl_expr_as_string(chart.expression, &pp, qdl_expr_conventions_default), "A!A1:A2");
+    dependent_set_expr(&chart, nullptr);
 }
