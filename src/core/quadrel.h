@@ -27,6 +27,7 @@
 #include "core/command/colrow_sizes.h"
 #include "core/command/command.h"
 #include "core/command/object_changes.h"
+#include "core/command/outside_references.h"
 #include "core/command/paste.h"
 #include "core/command/select_range.h"
 #include "core/command/select_related.h"

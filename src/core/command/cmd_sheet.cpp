@@ -1,15 +1,11 @@
 #include "core/command/cmd_sheet.h"
 
 #include "core/base/text.h"
+#include "core/command/outside_references.h"
 #include "core/file/xml_kept_sheet.h"
-#include "core/formula/dependent.h"
-#include "core/formula/expr.h"
-#include "core/formula/name.h"
-#include "core/formula/parser.h"
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
-#include "core/sheet/cell_store.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/workbook/application.h"
 #include "core/workbook/sheet_list.h"
@@ -18,105 +14,6 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
-
-// ---- What refers to sheets that go
-
-// A formula, a name or a chart elsewhere, also in other workbooks, which the deletion turns into #REF!.
-struct OutsideReference {
-    ParsePos pp; // from where it is seen: the place of a cell
-    std::string text;
-    Owned<QdlNamedExpr, expr_name_unref> name = nullptr;
-    Dependent *dep = nullptr; // neither a name nor a cell
-    std::string broken = {};  // what the deletion made of the text
-};
-
-// As it stands now; null when it has gone.
-static const QdlExpr *expression_of(const OutsideReference &reference)
-{
-    if (reference.name)
-        return reference.name->active ? reference.name->expr : nullptr;
-    const auto &[eval, sheet, wb] = reference.pp;
-    if (!IS_SHEET(sheet))
-        return nullptr;
-    if (reference.dep) {
-        const std::vector<Dependent *> present = sheet_dependents(sheet);
-        return std::ranges::find(present, reference.dep) == present.end() ? nullptr : reference.dep->expression;
-    }
-    const Cell *cell = sheet_cell_get(sheet, eval.col, eval.row);
-    const QdlExpr *array = cell_is_array(cell);
-    return array ? array->array.corner_expr : cell ? cell->base.expression : nullptr;
-}
-
-static std::string text_of(const OutsideReference &reference)
-{
-    const QdlExpr *expr = expression_of(reference);
-    return expr ? qdl_expr_as_string(expr, &reference.pp, qdl_expr_conventions_default) : "";
-}
-
-static std::vector<OutsideReference> references_to(const std::vector<Sheet *> &going)
-{
-    std::vector<OutsideReference> references;
-    const auto collect = [&](OutsideReference reference) {
-        const QdlExpr *expr = expression_of(reference);
-        if (!expr || std::ranges::none_of(qdl_expr_referenced_sheets(expr),
-                                          [&](Sheet *sheet) { return std::ranges::find(going, sheet) != going.end(); }))
-            return;
-        reference.text = text_of(reference);
-        references.push_back(std::move(reference));
-    };
-    const auto collect_names = [&](const QdlNamedExprCollection *names) {
-        if (names)
-            for (const auto &[text, nexpr] : names->names)
-                collect({nexpr->pos, {}, Owned<QdlNamedExpr, expr_name_unref>(expr_name_ref(nexpr))});
-    };
-    for (Workbook *wb : qdl_app_workbook_list()) {
-        collect_names(wb->names);
-        for (Sheet *sheet : wb->sheets) {
-            if (std::ranges::find(going, sheet) != going.end())
-                continue;
-            collect_names(sheet->names);
-            for (Dependent *dep : sheet_dependents(sheet)) {
-                const ParsePos pp = {dependent_pos(dep), sheet, wb};
-                collect({pp, {}, nullptr, dependent_is_cell(dep) ? nullptr : dep});
-            }
-        }
-    }
-    return references;
-}
-
-static void put_back(OutsideReference &reference)
-{
-    if (text_of(reference) != reference.broken)
-        return; // the other workbook has changed since
-    OwnedExpr expr(qdl_expr_parse_str_simple(reference.text.c_str(), &reference.pp));
-    if (!expr)
-        return; // this one was saved under another name
-    if (reference.name)
-        return expr_name_set_expr(reference.name.get(), expr.release());
-    if (reference.dep) {
-        dependent_set_expr(reference.dep, expr.get());
-        dependent_link(reference.dep);
-        return dependent_queue_recalc(reference.dep);
-    }
-    const auto &[eval, sheet, wb] = reference.pp;
-    Cell *cell = sheet_cell_get(sheet, eval.col, eval.row);
-    if (const QdlExpr *part = cell_is_array(cell)) {
-        const Range array = {eval, {eval.col + part->array.cols - 1, eval.row + part->array.rows - 1}};
-        cell_set_array_formula(sheet, eval.col, eval.row, array.end.col, array.end.row, expr.release());
-        sheet_region_queue_recalc(sheet, &array);
-    } else {
-        sheet_cell_set_expr(cell, expr.get());
-    }
-}
-
-// Also of other workbooks, as far as they read the sheets.
-static void recalculate(Workbook *wb)
-{
-    workbook_recalc_all(wb);
-    for (Workbook *other : qdl_app_workbook_list())
-        if (other != wb && workbook_autorecalc(other))
-            workbook_recalc(other);
-}
 
 // ---- Reorganising
 
@@ -135,12 +32,21 @@ struct CmdReorganizeSheetsFields {
     int kept_sheets; // how many there are after the deletion
     int new_sheets;
     std::vector<DeletedSheet> deleted_sheets_data; // the first first
-    std::vector<OutsideReference> references;
+    OutsideReferences references;
 };
 
 static bool cmd_reorganize_sheets_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_reorganize_sheets_redo(QdlCommand *, WorkbookControl *);
 COMMAND_CLASS(CmdReorganizeSheets, cmd_reorganize_sheets_undo, cmd_reorganize_sheets_redo, nullptr)
+
+// Also of other workbooks, as far as they read the sheets.
+static void recalculate(Workbook *wb)
+{
+    workbook_recalc_all(wb);
+    for (Workbook *other : qdl_app_workbook_list())
+        if (other != wb && workbook_autorecalc(other))
+            workbook_recalc(other);
+}
 
 static void delete_sheets(CmdReorganizeSheets *me)
 {
@@ -150,7 +56,7 @@ static void delete_sheets(CmdReorganizeSheets *me)
     std::vector<Sheet *> going;
     for (const int index : me->deleted)
         going.push_back(wb->sheets[size_t(index)]);
-    me->references = references_to(going);
+    me->references = outside_references_to(going);
     me->deleted_sheets_data.clear();
     for (Sheet *sheet : going)
         me->deleted_sheets_data.push_back({sheet->index_in_wb, sheet->name_unquoted, xml_sheet_keep(sheet)});
@@ -162,8 +68,7 @@ static void delete_sheets(CmdReorganizeSheets *me)
         sheet_deps_destroy(sheet);
         workbook_sheet_detach(wb, sheet, false);
     }
-    for (OutsideReference &reference : me->references)
-        reference.broken = text_of(reference);
+    outside_references_broke(me->references);
     recalculate(wb);
 }
 
@@ -181,9 +86,7 @@ static void restore_sheets(CmdReorganizeSheets *me)
     }
     for (size_t i = 0; i < back.size(); ++i) // they may refer to each other
         xml_sheet_bring_back(me->deleted_sheets_data[i].contents, back[i]);
-    for (OutsideReference &reference : me->references)
-        put_back(reference);
-    me->references.clear();
+    outside_references_restore(std::exchange(me->references, {}));
     me->deleted_sheets_data.clear();
     if (!back.empty())
         recalculate(wb);

@@ -682,7 +682,7 @@ TEST(ReorganizeSheets, ChangesSeveralThingsAtOnce)
     }
 }
 
-// Formulas of other workbooks, and what charts show.
+// Formulas of other workbooks, what charts show, and what may be typed.
 TEST(ReorganizeSheets, GivesBackWhatReadTheSheetFromOutside)
 {
     TestBook book("[A]\n5\n[B]"), reader;
@@ -695,6 +695,15 @@ TEST(ReorganizeSheets, GivesBackWhatReadTheSheetFromOutside)
     parse_pos_init_sheet(&pp, book.sheet("B"));
     dependent_set_expr(&chart, OwnedExpr(qdl_expr_parse_str_simple("A!A1:A2", &pp)).get());
     dependent_link(&chart);
+    const Range b2 = {{1, 1}, {1, 1}};
+    QdlStyle *style = mstyle_new();
+    mstyle_set_validation(style, validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "t",
+                                                nullptr, qdl_expr_parse_str_simple("A!A1:A2", &pp), nullptr, true, true));
+    sheet_style_apply_range(book.sheet("B"), &b2, style);
+    const auto listed = [&] {
+        const Validation *rule = mstyle_get_validation(sheet_style_get(book.sheet("B"), 1, 1));
+        return qdl_expr_as_string(rule->expr[0].get(), &pp, qdl_expr_conventions_default);
+    };
     const std::string from = "=[" + std::string(workbook_get_uri(book.wb)) + "]A!A1";
     reader.type("A1", (from + "*2").c_str());
     reader.type("A2", from.c_str());
@@ -710,5 +719,6 @@ TEST(ReorganizeSheets, GivesBackWhatReadTheSheetFromOutside)
     EXPECT_EQ(reader.value("A1"), "10");
     EXPECT_EQ(reader.value("A2"), "7");
     EXPECT_EQ(qdl_expr_as_string(chart.expression, &pp, qdl_expr_conventions_default), "A!A1:A2");
+    EXPECT_EQ(listed(), "A!A1:A2");
     dependent_set_expr(&chart, nullptr);
 }
