@@ -85,6 +85,7 @@ static void fill_sheet(IOContext *ioc, StfParseOptions *po, const std::string &t
         workbook_sheet_detach(wb, sheet, true);
         return import_failed(ioc, _("Parse error while trying to parse data into sheet"));
     }
+    sheet_region_queue_recalc(sheet, nullptr);
     workbook_recalc(wb);
     sheet_queue_respan(sheet, 0, SHEET_MAX_ROWS - 1);
     if (po->columns_dropped)

@@ -106,6 +106,13 @@ static std::string import_text(const std::string &data, const std::function<void
     return ioc->info ? error_text(ioc->info.get()) : "";
 }
 
+TEST(TextFormat, FormulasAreComputedWhenAFileIsOpened)
+{
+    import_text("=SUM(B:B)*2\n,1\n,20", [](const Workbook *wb) {
+        EXPECT_STREQ(value_peek_string(sheet_cell_get_value(wb->sheets.front(), 0, 0)), "42");
+    });
+}
+
 TEST(TextFormat, WhatASheetCannotHoldIsDroppedWithANotice)
 {
     std::string wide, high;
