@@ -100,8 +100,7 @@ Whole Move::whole(const CellRef &a, const CellRef &b) const
 {
     Range range = {place(a), place(b)};
     range_normalize(&range);
-    return {range.start.col == 0 && range.end.col == SHEET_MAX_COLS - 1,
-            range.start.row == 0 && range.end.row == SHEET_MAX_ROWS - 1};
+    return {range_is_full(&range, true), range_is_full(&range, false)};
 }
 
 // Without `cells_move` the reference goes on to mean the cell where it was.
