@@ -252,6 +252,8 @@ static void combine(const Paste &paste, Cell *cell, const Cell *copy, const QdlE
 {
     if (!is_operable(cell) || !is_operable(copy) || cell_is_partial_array(cell))
         return;
+    if (cell_is_empty(cell) && cell_is_empty(copy))
+        return; // or blanks that once held something would become zeros
     const QdlExprOp op = paste_op_to_expr_op(paste.flags);
     if (paste.flags & PASTE_CONTENT && (cell_has_expr(cell) || cell_has_expr(copy))) {
         const OwnedExpr expr(qdl_expr_new_binary(cell_get_contents_as_expr(cell), op, cell_get_contents_as_expr(copy)));

@@ -107,8 +107,8 @@ static bool cmd_merge_cells_redo(QdlCommand *cmd, WorkbookControl *wbc)
 static bool cmd_merge_cells_undo(QdlCommand *cmd, WorkbookControl *wbc)
 {
     auto *me = static_cast<CmdMergeCells *>(cmd);
-    for (const OwnedRegion &saved : std::exchange(me->old_content, {}))
-        cellregion_restore(saved.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
+    for (; !me->old_content.empty(); me->old_content.pop_back()) // ranges may overlap
+        cellregion_restore(me->old_content.back().get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
     object_places_change(me->sheet, me->objects.after, me->objects.before);
     return false;
 }

@@ -70,6 +70,15 @@ TEST(CellRegions, PasteWhatTheFlagsSay)
     }
 }
 
+TEST(CellRegions, AddingBlanksToBlanksGivesBlanks)
+{
+    TestBook book("1 | 2\n");
+    book.type("A2", "5");
+    book.type("A2", ""); // the cell remains
+    paste(book, area(0, 0, 1, 2), area(1, 0, 1, 2), PASTE_AS_VALUE | PASTE_OPER_ADD);
+    EXPECT_EQ(book.value("B1") + book.value("B2"), "3");
+}
+
 TEST(CellRegions, PartOfAnArrayFormulaIsPastedByValue)
 {
     TestBook book("1 | 2");

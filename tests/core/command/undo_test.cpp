@@ -450,7 +450,7 @@ TEST(Undo, LeadsBackThroughAnyHistory)
         const std::string name = range_name(&range);
         select(book, {name.c_str()});
         const std::string corner = cellpos_as_string(&wb_control_cur_sheet_view(book.wbc)->edit_pos);
-        switch (below(20)) {
+        switch (below(22)) {
         case 0:
         case 1:
             book.type(corner.c_str(), texts[below(std::size(texts))]);
@@ -486,10 +486,20 @@ TEST(Undo, LeadsBackThroughAnyHistory)
             below(2) ? cmd_shift_rows(book.wbc, sheet, range.start.col, range.start.row, range.end.row, below(3) - 1)
                      : cmd_copyrel(book.wbc, 0, -1, "Copy down");
             break;
-        case 11: {
+        case 11:
+        case 20: {
             const auto change = below(2) ? (below(2) ? cmd_insert_cols : cmd_insert_rows)
                                          : (below(2) ? cmd_delete_cols : cmd_delete_rows);
-            change(book.wbc, sheet, below(5), 1 + below(2));
+            change(book.wbc, book.sheet(below(3) ? "Data" : "Other"), below(5), 1 + below(2));
+            break;
+        }
+        case 21: {
+            CellRegion *region = cellregion_new(nullptr);
+            region->cols = region->rows = 2;
+            region->content.push_back({1, 0, nullptr, "=3*3"});
+            region->content.push_back({0, 1, nullptr, "abc"});
+            const Range to = {range.start, {range.start.col + 1, range.start.row + 1}};
+            cmd_text_to_columns(book.wbc, &range, sheet, &to, book.sheet(below(2) ? "Other" : "Data"), region);
             break;
         }
         case 12:
