@@ -6,6 +6,7 @@
 #include "core/formula/reference_text.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_edit.h"
@@ -84,6 +85,7 @@ struct CmdInsDelColRowFields {
     CollapseMarks marks;
     OwnedRegion contents;
     ObjectChanges objects;
+    std::vector<QdlFilterState> filters;
     OwnedRelocationUndo reloc_storage;
 
     ~CmdInsDelColRowFields() { sv_weak_unref(&cut_copy_view); }
@@ -177,6 +179,7 @@ static bool cmd_ins_del_colrow_redo(QdlCommand *cmd, WorkbookControl *wbc)
     me->marks = save_marks(me->sheet, me->is_cols);
     me->contents.reset(cellregion_save(me->sheet, &block));
     me->objects.before = object_places(me->sheet);
+    me->filters = sheet_filters_save(me->sheet);
     if (insert_or_delete(me, me->is_insert, me->is_insert ? states_of_neighbour(me) : ColRowStateList(),
                          &me->reloc_storage, wbc))
         return true;
@@ -200,6 +203,7 @@ static bool cmd_ins_del_colrow_undo(QdlCommand *cmd, WorkbookControl *wbc)
     of_the_reverse.reset();
     dependents_unrelocate(std::move(me->reloc_storage));
     object_places_change(me->sheet, me->objects.after, me->objects.before);
+    sheet_filters_restore(me->sheet, me->filters);
     change_clipboard(me, wbc, me->moved, me->cutcopied);
     return false;
 }

@@ -334,6 +334,63 @@ bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r)
     return range_overlap(&filter->r, r);
 }
 
+// ---- Bringing filters back
+
+static OwnedFilterCondition copy_of(const QdlFilterCondition *cond)
+{
+    if (!cond)
+        return nullptr;
+    OwnedFilterCondition copy = qdl_filter_condition_new_double(cond->op[0], value_dup(cond->value[0].get()),
+                                                                cond->is_and, cond->op[1],
+                                                                value_dup(cond->value[1].get()));
+    copy->count = cond->count;
+    return copy;
+}
+
+std::vector<QdlFilterState> sheet_filters_save(const Sheet *sheet)
+{
+    std::vector<QdlFilterState> states;
+    for (const QdlFilter *filter : sheet->filters) {
+        QdlFilterState &state = states.emplace_back(QdlFilterState{filter->r, {}, {}});
+        for (const Ref<QdlFilterField> &field : filter->fields)
+            state.conditions.push_back(copy_of(field->cond.get()));
+        colrow_foreach(sheet->rows, first_data_row(filter), filter->r.end.row, [&](const ColRowInfo *ri) {
+            auto &runs = state.hidden_rows;
+            if (!ri->visible && !runs.empty() && runs.back().second == ri->pos - 1)
+                runs.back().second = ri->pos;
+            else if (!ri->visible)
+                runs.push_back({ri->pos, ri->pos});
+            return false;
+        });
+    }
+    return states;
+}
+
+static bool is_as_saved(const QdlFilter *filter, const QdlFilterState &state)
+{
+    return filter->r == state.r && std::ranges::equal(filter->fields, state.conditions, {},
+                                                      [](const auto &field) { return bool(field->cond); },
+                                                      [](const auto &cond) { return bool(cond); });
+}
+
+void sheet_filters_restore(Sheet *sheet, const std::vector<QdlFilterState> &states)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    if (std::ranges::equal(sheet->filters, states, is_as_saved))
+        return;
+    for (QdlFilter *filter : std::vector(sheet->filters)) {
+        qdl_filter_remove(filter);
+        qdl_filter_free(filter);
+    }
+    for (auto state = states.rbegin(); state != states.rend(); ++state) { // the newest comes first
+        QdlFilter *filter = qdl_filter_new(sheet, &state->r);
+        for (unsigned i = 0; i < state->conditions.size(); ++i)
+            qdl_filter_set_condition(filter, i, copy_of(state->conditions[i].get()), false);
+        for (const auto &[first, last] : state->hidden_rows)
+            colrow_set_visibility(sheet, false, false, first, last);
+    }
+}
+
 // ---- The table around a cell
 
 void sheet_filter_guess_region(const Sheet *sheet, Range *region)

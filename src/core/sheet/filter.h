@@ -71,6 +71,16 @@ const QdlFilterCondition *qdl_filter_get_condition(const QdlFilter *filter, unsi
 void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterCondition cond, bool apply);
 bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r);
 
+// All filters of a sheet with what they hide. Deleting columns or rows may end a filter, shorten it or take its conditions:
+// undo brings back what differs from before.
+struct QdlFilterState {
+    Range r;
+    std::vector<OwnedFilterCondition> conditions; // for each column, or null
+    std::vector<std::pair<int, int>> hidden_rows; // runs, both ends included
+};
+std::vector<QdlFilterState> sheet_filters_save(const Sheet *sheet);
+void sheet_filters_restore(Sheet *sheet, const std::vector<QdlFilterState> &states);
+
 // Makes the range the table in which it begins.
 void sheet_filter_guess_region(const Sheet *sheet, Range *region);
 // After the sheet's cells and objects have moved.

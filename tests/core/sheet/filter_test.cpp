@@ -125,14 +125,17 @@ TEST(Filter, FollowsColumnsAndRows)
         TestBook book("a | b | c\n1 | 1\n2 | 2\n3 | 2\n4 | 2\n5 | 1");
         Sheet *sheet = book.sheet();
         qdl_filter_set_condition(filter_over(sheet, c.place), 1, text_is("1"), true);
-        OwnedRelocationUndo undo;
-        (c.is_insert ? (c.is_cols ? sheet_insert_cols : sheet_insert_rows)
-                     : (c.is_cols ? sheet_delete_cols : sheet_delete_rows))(sheet, c.at, c.count, {}, &undo, nullptr);
+        const std::string before = state(sheet);
+        (c.is_insert ? (c.is_cols ? cmd_insert_cols : cmd_insert_rows)
+                     : (c.is_cols ? cmd_delete_cols : cmd_delete_rows))(book.wbc, sheet, c.at, c.count);
         if (c.state)
             EXPECT_EQ(state(sheet), c.state) << c.place << " at " << c.at;
         else
             EXPECT_EQ(sheet->filters.front()->fields.size(), 256u);
         EXPECT_EQ(shown(sheet, 6), c.shown) << c.place << " at " << c.at;
+        command_undo(book.wbc);
+        EXPECT_EQ(state(sheet), before) << c.place << " at " << c.at;
+        EXPECT_EQ(shown(sheet, 6), "1 2 6") << c.place << " at " << c.at;
     }
 }
 
