@@ -36,7 +36,7 @@ static bool has_fit(RegressionStatus status)
 static bool fit_line(Fit *fit, const std::vector<double> &xs, const std::vector<double> &ys, bool affine, double res[2])
 {
     const double *predictors[] = {xs.data()};
-    return has_fit(fit(predictors, 1, ys.data(), int(ys.size()), affine, res, nullptr));
+    return !ys.empty() && has_fit(fit(predictors, 1, ys.data(), int(ys.size()), affine, res, nullptr));
 }
 
 // ---- linest, logest, logreg
@@ -98,6 +98,8 @@ static Value *fit_many(FunctionEvalInfo *ei, const Value *const *args, Fit *fit)
     bool affine = true, with_statistics = false;
     if (!read_choice(args[2], affine) || !read_choice(args[3], with_statistics))
         return value_new_error_VALUE(ei->pos);
+    if (ys.empty())
+        return value_new_error_NUM(ei->pos);
 
     const int dim = int(predictors.size());
     std::vector<const double *> xss;
@@ -206,7 +208,7 @@ Value *forecast(FunctionEvalInfo *ei, const Value *const *args)
 template <int coefficient> static int line_coefficient(const double *xs, const double *ys, int n, double *result)
 {
     double res[2];
-    if (!has_fit(linear_regression(&xs, 1, ys, n, true, res, nullptr)))
+    if (n == 0 || !has_fit(linear_regression(&xs, 1, ys, n, true, res, nullptr)))
         return 1;
     *result = res[coefficient];
     return 0;

@@ -100,13 +100,11 @@ static Value *converted_element(char letter, const Value *element, const EvalPos
 // ---- Calling
 
 // Calls the function for each element of the areas that stand where it wants single values; the results form an array.
+// The areas are of one size.
 static Value *call_for_each_element(FunctionEvalInfo *ei, const QdlFunc *func, Arguments &args,
                                     const std::vector<IteratedArgument> &iterated)
 {
     const int width = iterated[0].area.width, height = iterated[0].area.height;
-    for (const IteratedArgument &arg : iterated)
-        if (arg.area.width != width || arg.area.height != height)
-            return value_new_error_VALUE(ei->pos);
     Value *results = value_new_array_empty(width, height);
     std::vector<const Value *> slots(args.slots.begin(), args.slots.end());
     for (int x = width; x-- > 0;)
@@ -131,7 +129,7 @@ static Value *call_with_args(FunctionEvalInfo *ei, const QdlFunc *func, std::spa
     const EvalPos *pos = ei->pos;
     if (int(exprs.size()) < func->min_args || int(exprs.size()) > func->max_args)
         return wrong_count(pos);
-    const QdlExprEvalFlags area = flags & QDL_EXPR_EVAL_ALLOW_AREA;
+    const QdlExprEvalFlags allow_area = flags & QDL_EXPR_EVAL_ALLOW_AREA;
     Arguments args(func->max_args);
     std::vector<IteratedArgument> iterated;
     for (int i = 0; i < int(exprs.size()); ++i) {
@@ -143,12 +141,15 @@ static Value *call_with_args(FunctionEvalInfo *ei, const QdlFunc *func, std::spa
                 return value_new_error_VALUE(pos);
             continue;
         }
-        slot = qdl_expr_eval(exprs[i], pos, QDL_EXPR_EVAL_ALLOW_EMPTY | (letter == '?' ? QDL_EXPR_EVAL_ALLOW_AREA : area));
+        slot = qdl_expr_eval(exprs[i], pos, QDL_EXPR_EVAL_ALLOW_EMPTY | (letter == '?' ? QDL_EXPR_EVAL_ALLOW_AREA : allow_area));
         const bool empty = !slot || slot->type == VALUE_EMPTY;
         if (letter == '?' || (empty && i >= func->min_args))
             continue;
         if (is_area(slot)) {
             iterated.push_back({i, Area(slot, pos)});
+            const Area &first = iterated.front().area, &area = iterated.back().area;
+            if (area.width != first.width || area.height != first.height)
+                return value_new_error_VALUE(pos);
             continue;
         }
         bool failed = false;

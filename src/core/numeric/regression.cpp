@@ -116,7 +116,15 @@ static RegressionStatus regression(const double *const *xss, int dim, const doub
     Column y_column(n);
     std::transform(ys, ys + n, y_column.begin(), of_y);
 
+    const auto is_finite = [](const Column &numbers) {
+        return std::all_of(numbers.begin(), numbers.end(), [](const Wide &x) { return std::isfinite(x.high); });
+    };
     const int count = int(columns.size());
+    if (!is_finite(y_column) || !std::all_of(columns.begin(), columns.end(), is_finite))
+        return REGRESSION_INVALID_DATA;
+    if (count > n)
+        return REGRESSION_NOT_ENOUGH_DATA; // known before the products, for which thousands of predictors have no room
+
     Matrix products(count, Column(count));
     Column y_products(count), solution;
     for (int i = 0; i < count; i++) {
@@ -124,13 +132,8 @@ static RegressionStatus regression(const double *const *xss, int dim, const doub
         for (int j = 0; j <= i; j++)
             products[i][j] = products[j][i] = product_sum(columns[i], columns[j]);
     }
-    const auto is_finite = [](const Column &numbers) {
-        return std::all_of(numbers.begin(), numbers.end(), [](const Wide &x) { return std::isfinite(x.high); });
-    };
     if (!is_finite(y_products) || !std::all_of(products.begin(), products.end(), is_finite))
         return REGRESSION_INVALID_DATA;
-    if (count > n)
-        return REGRESSION_NOT_ENOUGH_DATA;
 
     const RegressionStatus status = matrix_solve(products, y_products, &solution);
     if (!regression_has_result(status))

@@ -86,10 +86,12 @@ TEST_F(Functions, AreCalledForEachElementOfAnArea)
 {
     add("number", "f|f");
     add("word", "s");
+    add("three", "fff");
     EXPECT_EQ(eval("number(A1:A3)", QDL_EXPR_EVAL_ALLOW_AREA), "{\"1,none\";\"2,none\";\"3,none\"}");
     EXPECT_EQ(calls, 3);
     EXPECT_EQ(eval("number(A1:A3,B1:B3)", QDL_EXPR_EVAL_ALLOW_AREA), "{#VALUE!;\"2,0\";\"3,5\"}");
     EXPECT_EQ(eval("number(A1:A3,B1:B2)", QDL_EXPR_EVAL_ALLOW_AREA), "#VALUE!");
+    EXPECT_EQ(eval("three(A1:A3,B1:B2,1/0)", QDL_EXPR_EVAL_ALLOW_AREA), "#VALUE!"); // the first thing that is wrong
     EXPECT_EQ(eval("word(A1:C1)", QDL_EXPR_EVAL_ALLOW_AREA), "{#VALUE!,\"x\",#DIV/0!}");
 }
 

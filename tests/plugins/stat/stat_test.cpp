@@ -13,6 +13,7 @@ class Statistics : public testing::Test
     static void SetUpTestSuite()
     {
         core_start();
+        g_log_set_always_fatal(GLogLevelFlags(G_LOG_FATAL_MASK | G_LOG_LEVEL_CRITICAL)); // formulas say it in the cell
         GModule *module = g_module_open(BUILD_DIR "/lib/plugins/stat/plugin.so", GModuleFlags(0));
         ASSERT_TRUE(module) << g_module_error();
         gpointer table;
@@ -186,12 +187,15 @@ TEST_F(Statistics, ComputesResults)
         {"LINEST(D1:D5,E1:F5)", "5 2 1"},
         {"LINEST(C1:C3,C1:C3)", "1 0"},
         {"LINEST(C1:C3,C1:C4)", "#NUM!"},
+        {"LINEST(C1:D1,A:B)", "#NUM!"}, // each row is a predictor
+        {"LINEST(G1)", "#NUM!"},
         {"TREND({2;4;6},{1;2;3},{4;5})", "8, 10"},
         {"GROWTH({2;4;8},{1;2;3},4)", "16"},
         {"FORECAST(4,B1:B3,C1:C3)", "40"},
         {"FORECAST(4,B1:B3,C1:C2)", "#NUM!"},
         {"INTERCEPT(B1:B3,A1:A3)", "27.5"},
         {"SLOPE(B1:B3,C1:C3)", "10"},
+        {"SLOPE(G1,G2)", "#VALUE!"},
         {"LOGFIT(A1:A2,B1:B2)", "#VALUE!"},
         {"TREND({1;2;3;4},{40001;40002;40003;40004},40005)", "5"}, // days
         {"SLOPE({1;2;3;4},{40001;40002;40003;40004})", "1"},
