@@ -100,6 +100,23 @@ static std::vector<StyleColor *> borrowed(const std::vector<OwnedColor> &colors)
     return list;
 }
 
+// Formulas over several sheets read others when sheets come between them or change places.
+static void recalc_after_change_of_order(Workbook *wb)
+{
+    if (workbook_autorecalc(wb))
+        workbook_recalc(wb);
+}
+
+// True when it failed.
+static bool reorder(Workbook *wb, const std::vector<int> &order)
+{
+    if (order.empty())
+        return false;
+    const bool failed = workbook_sheet_reorder_by_idx(wb, order);
+    recalc_after_change_of_order(wb);
+    return failed;
+}
+
 static bool cmd_reorganize_sheets_redo(QdlCommand *cmd, WorkbookControl *wbc)
 {
     auto *me = static_cast<CmdReorganizeSheets *>(cmd);
@@ -122,7 +139,7 @@ static bool cmd_reorganize_sheets_redo(QdlCommand *cmd, WorkbookControl *wbc)
             workbook_sheet_change_protection(wb, change.protection_changed, change.new_locks)) ||
            (!change.visibility_changed.empty() &&
             workbook_sheet_change_visibility(wb, change.visibility_changed, change.new_visibility)) ||
-           (!change.new_order.empty() && workbook_sheet_reorder_by_idx(wb, change.new_order));
+           reorder(wb, change.new_order);
 }
 
 static bool cmd_reorganize_sheets_undo(QdlCommand *cmd, WorkbookControl *wbc)
@@ -131,13 +148,11 @@ static bool cmd_reorganize_sheets_undo(QdlCommand *cmd, WorkbookControl *wbc)
     Workbook *wb = me->wb;
     const SheetReorganisation &change = me->change;
     workbook_set_dirty(wb, true);
-    if (!change.new_order.empty()) {
-        std::vector<int> old_order(change.new_order.size());
-        for (size_t i = 0; i < old_order.size(); ++i)
-            old_order[size_t(change.new_order[i])] = int(i);
-        if (workbook_sheet_reorder_by_idx(wb, old_order))
-            return true;
-    }
+    std::vector<int> old_order(change.new_order.size());
+    for (size_t i = 0; i < old_order.size(); ++i)
+        old_order[size_t(change.new_order[i])] = int(i);
+    if (reorder(wb, old_order))
+        return true;
     if ((!change.protection_changed.empty() &&
          workbook_sheet_change_protection(wb, change.protection_changed, me->old_locks)) ||
         (!change.visibility_changed.empty() &&
@@ -270,6 +285,7 @@ static bool cmd_clone_sheet_redo(QdlCommand *cmd, WorkbookControl *)
     me->new_sheet = sheet_dup(me->sheet);
     workbook_sheet_attach(me->sheet->workbook, me->new_sheet, me->sheet);
     workbook_set_dirty(me->sheet->workbook, true);
+    recalc_after_change_of_order(me->sheet->workbook);
     return false;
 }
 

@@ -11,6 +11,7 @@
 
 #include <climits>
 #include <cmath>
+#include <map>
 
 namespace
 {
@@ -295,11 +296,33 @@ static Result eval_cellref(const CellRef &ref, const EvalPos *pos, QdlExprEvalFl
     return empty_rule(copy(cell_content(sheet, place.col, place.row)), flags);
 }
 
+// Sixty names, each of which uses the one before it twice, would take for ever. So when very many names are followed
+// within one evaluation, it remembers what they gave.
+static int names_followed;
+constexpr int MOST_NAMES_FOLLOWED = 10000;
+using NameUse = std::tuple<const QdlNamedExpr *, const Dependent *, const Sheet *, int, int, QdlExprEvalFlags>;
+static std::map<NameUse, OwnedValue> name_results;
+
+// evaluate_tree stands on the stack once for each level of a formula. So what it rarely needs isn't compiled into it.
+[[gnu::noinline]] static Result eval_name_once(const QdlNamedExpr *nexpr, const EvalPos *pos, QdlExprEvalFlags flags)
+{
+    const NameUse use = {nexpr, pos->dep, pos->sheet, pos->eval.col, pos->eval.row, flags};
+    if (const auto known = name_results.find(use); known != name_results.end())
+        return copy(known->second.get());
+    OwnedValue value(recalc_starts_over() ? nullptr : expr_name_eval(nexpr, pos, flags));
+    Result result = copy(value.get());
+    if (!recalc_starts_over())
+        name_results.emplace(use, std::move(value));
+    return result;
+}
+
 static Result eval_name(const QdlNamedExpr *nexpr, const EvalPos *pos, QdlExprEvalFlags flags)
 {
     if (!nexpr->active)
         return Result(value_new_error_REF(pos));
-    return empty_rule(Result(expr_name_eval(nexpr, pos, flags)), flags);
+    return empty_rule(++names_followed < MOST_NAMES_FOLLOWED ? Result(expr_name_eval(nexpr, pos, flags))
+                                                             : eval_name_once(nexpr, pos, flags),
+                      flags);
 }
 
 // What is evaluated now reads this range, though its expression doesn't name it.
@@ -350,7 +373,7 @@ static bool resolve(const QdlExpr *expr, const EvalPos *pos, RangeRef *ref)
 }
 
 // The range between two references, or what they have in common.
-static Result eval_range_operator(const QdlExpr *expr, const EvalPos *pos, QdlExprEvalFlags flags)
+[[gnu::noinline]] static Result eval_range_operator(const QdlExpr *expr, const EvalPos *pos, QdlExprEvalFlags flags)
 {
     RangeRef left, right;
     if (!resolve(expr->binary.left, pos, &left) || !resolve(expr->binary.right, pos, &right))
@@ -373,7 +396,7 @@ static Result eval_range_operator(const QdlExpr *expr, const EvalPos *pos, QdlEx
 // ---- Array formulas
 
 // One cell's part of an array formula. The corner evaluates the formula and keeps its result for the others.
-static Result eval_array_part(const QdlExpr *expr, const EvalPos *pos, QdlExprEvalFlags flags)
+[[gnu::noinline]] static Result eval_array_part(const QdlExpr *expr, const EvalPos *pos, QdlExprEvalFlags flags)
 {
     const auto &[corner_expr, x, y, cols, rows] = expr->array;
     Cell *corner;
@@ -456,6 +479,8 @@ static Result evaluate(const QdlExpr *expr, const EvalPos *pos, QdlExprEvalFlags
     outermost = here;
     Result result = evaluate_tree(expr, pos, flags);
     outermost = nullptr;
+    names_followed = 0;
+    name_results.clear();
     return result;
 }
 

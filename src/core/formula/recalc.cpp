@@ -109,6 +109,11 @@ static bool stepping_back;
 static const char *outermost; // where the stack stood when the first of them began; null between evaluations
 constexpr ptrdiff_t STACK_FOR_RECURSION = 512 * 1024;
 
+bool recalc_starts_over()
+{
+    return stepping_back;
+}
+
 // The cell at which a circular reference came back to its beginning, while it is evaluated again and again.
 static Cell *iterating;
 

@@ -18,6 +18,9 @@ bool dependent_eval(Dependent *dep);
 // False while an iteration over a circular reference is still open.
 bool cell_eval_content(Cell *cell);
 
+// Whether the evaluations under way come to nothing, because they went too deep, and will be repeated.
+bool recalc_starts_over();
+
 void workbook_recalc(Workbook *wb);     // all that is marked
 void workbook_recalc_all(Workbook *wb); // everything
 

@@ -1,5 +1,6 @@
 #include "core/formula/rewrite.h"
 
+#include "core/formula/dependent.h"
 #include "core/formula/name.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/workbook.h"
@@ -69,7 +70,9 @@ struct Whole {
 struct Move {
     const QdlExprRelocateInfo &info;
     const bool in_name;
-    const bool expression_moves = !in_name && info.pos.sheet == info.origin_sheet &&
+    // What isn't a cell stands nowhere, though its references are seen from A1.
+    const bool expression_moves = !in_name && !(info.pos.dep && !dependent_is_cell(info.pos.dep)) &&
+                                  info.pos.sheet == info.origin_sheet &&
                                   range_contains(&info.origin, info.pos.eval.col, info.pos.eval.row);
 
     CellPos place(const CellRef &ref) const;

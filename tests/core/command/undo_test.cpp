@@ -732,3 +732,18 @@ TEST(ReorganizeSheets, GivesBackWhatReadTheSheetFromOutside)
     EXPECT_EQ(listed(), "A!A1:A2");
     dependent_set_expr(&chart, nullptr);
 }
+
+TEST(ReorganizeSheets, BringsSumsOverSheetsUpToDate)
+{
+    TestBook book("[A]\n1\n[B]\n2\n[C]\n=SUM(A:B!A1)");
+    cmd_clone_sheet(book.wbc, book.sheet("A"));
+    EXPECT_EQ(book.value("C!A1"), "4");
+    SheetReorganisation change;
+    change.new_order = {0, 2, 3, 1}; // the copy goes to the end
+    cmd_reorganize_sheets(book.wbc, std::move(change));
+    EXPECT_EQ(book.value("C!A1"), "3");
+    command_undo(book.wbc);
+    EXPECT_EQ(book.value("C!A1"), "4");
+    command_undo(book.wbc);
+    EXPECT_EQ(book.value("C!A1"), "3");
+}

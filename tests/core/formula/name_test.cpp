@@ -75,6 +75,9 @@ TEST_F(Names, CannotMeanThemselves)
     cell_set_expr(sheet_cell_fetch(one, 1, 0), formula.get());
     EXPECT_EQ(define(nullptr, "x", cell(0)), "");
     EXPECT_EQ(readers("A1"), "B1");
+    cell_queue_recalc(book.cell("B1"));
+    workbook_recalc(book.wb);
+    EXPECT_EQ(book.value("B1"), "1.15292150460685e+18");
 }
 
 // The formulas hold the record of the name, and follow it through all that becomes of it.

@@ -54,6 +54,24 @@ TEST(Relocation, RestoresArrayFormulas)
     EXPECT_TRUE(dependent_is_linked(&book.cell("C1")->base));
 }
 
+// Charts and form controls stand in no cell: a row above A1 doesn't move them.
+TEST(Relocation, FollowsCellsForWhatIsNoCell)
+{
+    TestBook book("1");
+    static const DependentClass klass = {[](Dependent *) {}, nullptr, [](const Dependent *, FILE *) {}};
+    static const int type = dependent_type_register(&klass);
+    Dependent chart = {DependentFlags(type), 0, nullptr, nullptr};
+    dependent_set_sheet(&chart, book.sheet());
+    CellRef a2;
+    cellref_init(&a2, nullptr, 0, 1, true);
+    dependent_set_expr(&chart, OwnedExpr(qdl_expr_new_cellref(&a2)).get());
+    dependent_link(&chart);
+    const QdlExprRelocateInfo info = row_comes_in(book.sheet(), 0);
+    const OwnedRelocationUndo undo = dependents_relocate(&info);
+    EXPECT_EQ(chart.expression->ref.row, 2);
+    dependent_set_expr(&chart, nullptr);
+}
+
 static void put(Sheet *sheet, int col, const OwnedExpr &expr)
 {
     Cell *cell = sheet_cell_fetch(sheet, col, 0);
