@@ -137,6 +137,11 @@ static void keep_only_corner(Sheet *sheet, const Range &r)
         sheet_clear_region(sheet, r.start.col + 1, r.start.row, r.end.col, r.end.row, flags, nullptr);
     if (r.start.row < r.end.row)
         sheet_clear_region(sheet, r.start.col, r.start.row + 1, r.start.col, r.end.row, flags, nullptr);
+    // An array formula is left with the one cell.
+    const Cell *corner = sheet_cell_get(sheet, r.start.col, r.start.row);
+    if (const QdlExpr *array = corner ? cell_is_array(corner) : nullptr)
+        cell_set_array_formula(sheet, r.start.col, r.start.row, r.start.col, r.start.row,
+                               qdl_expr_ref(array->array.corner_expr));
     QdlStyle *style = mstyle_copy(sheet_style_get(sheet, r.start.col, r.start.row));
     for (int border = MSTYLE_BORDER_TOP; border <= MSTYLE_BORDER_DIAGONAL; ++border)
         mstyle_unset_element(style, MStyleElementType(border));

@@ -133,3 +133,19 @@ TEST(Merge, MovesWithItsCorner)
         EXPECT_EQ(text(sheet_merge_get_all(book.sheet())), c.merges) << c.block;
     }
 }
+
+TEST(Merge, LeavesAnArrayFormulaWithTheOneCell)
+{
+    TestBook book("1 | 2\n3 | 4");
+    ParsePos pp;
+    parse_pos_init_sheet(&pp, book.sheet());
+    cell_set_array_formula(book.sheet(), 3, 0, 4, 1, qdl_expr_parse_str_simple("$A$1:$B$2*2", &pp));
+    cmd_merge_cells(book.wbc, book.sheet(), {range("D1:E3")}, false);
+    EXPECT_EQ(book.value("D1"), "2");
+    book.type("D1", "7");
+    EXPECT_EQ(book.value("D1"), "7") << testing::PrintToString(book.wbc->errors);
+    command_undo(book.wbc);
+    command_undo(book.wbc);
+    workbook_recalc_all(book.wb);
+    EXPECT_EQ(book.value("E2"), "8");
+}
