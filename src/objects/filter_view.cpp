@@ -5,6 +5,7 @@
 #include "core/sheet/sheet_update.h"
 #include "objects/filter_choices.h"
 #include "objects/object_view.h"
+#include "widgets/tree_rows.h"
 
 #include <algorithm>
 
@@ -133,11 +134,8 @@ static GtkWidget *scrolled_new(GtkWidget *list, int rows_shown)
     gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_AUTOMATIC, GTK_POLICY_ALWAYS);
     gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(scrolled), false);
     gtk_scrolled_window_set_propagate_natural_width(GTK_SCROLLED_WINDOW(scrolled), true);
-    int row_height, gap;
-    gtk_tree_view_column_cell_get_size(gtk_tree_view_get_column(GTK_TREE_VIEW(list), 0), nullptr, nullptr, nullptr,
-                                       nullptr, &row_height);
-    gtk_widget_style_get(list, "vertical-separator", &gap, nullptr);
-    gtk_scrolled_window_set_min_content_height(GTK_SCROLLED_WINDOW(scrolled), rows_shown * (row_height + gap));
+    gtk_scrolled_window_set_min_content_height(GTK_SCROLLED_WINDOW(scrolled),
+                                               rows_shown * tree_view_row_height(GTK_TREE_VIEW(list)));
     gtk_container_add(GTK_CONTAINER(scrolled), list);
     return scrolled;
 }

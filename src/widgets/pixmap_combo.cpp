@@ -1,0 +1,169 @@
+#include "widgets/pixmap_combo.h"
+
+#include <algorithm>
+
+template <class Class> static guint signal_changed(Class *klass, guint slot)
+{
+    return g_signal_new("changed", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST, slot, nullptr, nullptr, nullptr,
+                        G_TYPE_NONE, 1, G_TYPE_INT);
+}
+
+// ---- The combo
+
+static const char index_key[] = "ItemIndex";
+
+static void preview_clicked(GtkWidget *, OvComboPixmaps *combo)
+{
+    if (_ov_combo_is_updating(combo) || combo->elements.empty())
+        return;
+    g_signal_emit_by_name(combo, "changed", ov_combo_pixmaps_get_selected(combo, nullptr));
+    ov_combo_box_popup_hide(combo);
+}
+
+static void choose(GtkWidget *button, OvComboPixmaps *combo)
+{
+    ov_combo_pixmaps_select_index(combo, GPOINTER_TO_INT(g_object_get_data(G_OBJECT(button), index_key)));
+    preview_clicked(combo->preview_button, combo);
+}
+
+static gboolean element_released(GtkWidget *button, const GdkEventButton *event, OvComboPixmaps *combo)
+{
+    if (ov_combo_box_release_chooses(combo, event))
+        choose(button, combo);
+    return true;
+}
+
+static gboolean element_key_pressed(GtkWidget *button, const GdkEventKey *event, OvComboPixmaps *combo)
+{
+    const guint choosing[] = {GDK_KEY_Return, GDK_KEY_KP_Enter, GDK_KEY_space};
+    if (std::ranges::find(choosing, event->keyval) == std::end(choosing))
+        return false;
+    choose(button, combo);
+    return true;
+}
+
+static void constructed(GObject *object)
+{
+    G_OBJECT_CLASS(g_type_class_peek(ov_combo_box_get_type()))->constructed(object);
+    auto *combo = reinterpret_cast<OvComboPixmaps *>(object);
+    combo->grid = gtk_grid_new();
+    combo->preview_button = gtk_toggle_button_new();
+    combo->preview_image = gtk_image_new();
+    gtk_container_add(GTK_CONTAINER(combo->preview_button), combo->preview_image);
+    g_signal_connect(combo->preview_button, "clicked", G_CALLBACK(preview_clicked), combo);
+    gtk_widget_show_all(combo->preview_button);
+    ov_combo_box_construct(combo, combo->preview_button, combo->grid);
+}
+
+GType ov_combo_pixmaps_get_type()
+{
+    static const GType type = object_class_register<OvComboPixmaps, OvComboPixmapsFields, OvComboPixmapsClass>(
+        "OvComboPixmaps", ov_combo_box_get_type(), [](OvComboPixmapsClass *klass) {
+            G_OBJECT_CLASS(klass)->constructed = constructed;
+            signal_changed(klass, G_STRUCT_OFFSET(OvComboPixmapsClass, changed));
+        });
+    return type;
+}
+
+GtkWidget *ov_combo_pixmaps_new(int ncols)
+{
+    g_return_val_if_fail(ncols > 0, nullptr);
+    auto *combo = static_cast<OvComboPixmaps *>(g_object_new(ov_combo_pixmaps_get_type(), nullptr));
+    combo->cols = ncols;
+    return GTK_WIDGET(combo);
+}
+
+void ov_combo_pixmaps_add_element(OvComboPixmaps *combo, GdkPixbuf *pixbuf, int id, const char *tooltip)
+{
+    g_return_if_fail(IS_OV_COMBO_PIXMAPS(combo));
+    const int index = int(combo->elements.size());
+    combo->elements.push_back({Ref(pixbuf), id});
+
+    GtkWidget *button = gtk_button_new(), *image = gtk_image_new_from_pixbuf(pixbuf);
+    gtk_widget_set_margin_start(image, 2);
+    gtk_widget_set_margin_end(image, 2);
+    gtk_widget_set_margin_top(image, 2);
+    gtk_widget_set_margin_bottom(image, 2);
+    gtk_container_add(GTK_CONTAINER(button), image);
+    gtk_button_set_relief(GTK_BUTTON(button), GTK_RELIEF_NONE);
+    gtk_widget_set_tooltip_text(button, tooltip);
+    g_object_set_data(G_OBJECT(button), index_key, GINT_TO_POINTER(index));
+    g_signal_connect(button, "button-release-event", G_CALLBACK(element_released), combo);
+    g_signal_connect(button, "key-press-event", G_CALLBACK(element_key_pressed), combo);
+    gtk_grid_attach(GTK_GRID(combo->grid), button, index % combo->cols, index / combo->cols + 1, 1, 1);
+    gtk_widget_show_all(button);
+}
+
+bool ov_combo_pixmaps_select_index(OvComboPixmaps *combo, int index)
+{
+    g_return_val_if_fail(IS_OV_COMBO_PIXMAPS(combo), false);
+    g_return_val_if_fail(0 <= index, false);
+    g_return_val_if_fail(index < int(combo->elements.size()), false);
+    combo->selected_index = index;
+    gtk_image_set_from_pixbuf(GTK_IMAGE(combo->preview_image), combo->elements[size_t(index)].pixbuf.get());
+    return true;
+}
+
+bool ov_combo_pixmaps_select_id(OvComboPixmaps *combo, int id)
+{
+    g_return_val_if_fail(IS_OV_COMBO_PIXMAPS(combo), false);
+    const auto found = std::ranges::find(combo->elements, id, &OvComboPixmapsElement::id);
+    g_return_val_if_fail(found != combo->elements.end(), false);
+    return ov_combo_pixmaps_select_index(combo, int(found - combo->elements.begin()));
+}
+
+int ov_combo_pixmaps_get_selected(const OvComboPixmaps *combo, int *index)
+{
+    g_return_val_if_fail(IS_OV_COMBO_PIXMAPS(combo), 0);
+    if (index)
+        *index = combo->selected_index;
+    g_return_val_if_fail(!combo->elements.empty(), 0);
+    return combo->elements[size_t(combo->selected_index)].id;
+}
+
+GtkWidget *ov_combo_pixmaps_get_preview(const OvComboPixmaps *combo)
+{
+    g_return_val_if_fail(IS_OV_COMBO_PIXMAPS(combo), nullptr);
+    return combo->preview_button;
+}
+
+// ---- The menu
+
+static const char id_key[] = "ItemID";
+
+GType ov_menu_pixmaps_get_type()
+{
+    static const GType type = object_class_register<OvMenuPixmaps, OvMenuPixmapsFields, OvMenuPixmapsClass>(
+        "OvMenuPixmaps", GTK_TYPE_MENU, [](OvMenuPixmapsClass *klass) {
+            signal_changed(klass, G_STRUCT_OFFSET(OvMenuPixmapsClass, changed));
+        });
+    return type;
+}
+
+GtkWidget *ov_menu_pixmaps_new(int ncols)
+{
+    g_return_val_if_fail(ncols > 0, nullptr);
+    auto *menu = static_cast<OvMenuPixmaps *>(g_object_new(ov_menu_pixmaps_get_type(), nullptr));
+    menu->cols = ncols;
+    gtk_widget_show(GTK_WIDGET(menu));
+    return GTK_WIDGET(menu);
+}
+
+static void item_activated(GtkWidget *item, OvMenuPixmaps *menu)
+{
+    g_signal_emit_by_name(menu, "changed", GPOINTER_TO_INT(g_object_get_data(G_OBJECT(item), id_key)));
+}
+
+void ov_menu_pixmaps_add_element(OvMenuPixmaps *menu, GdkPixbuf *pixbuf, int id)
+{
+    g_return_if_fail(object_is_a(menu, ov_menu_pixmaps_get_type()));
+    const Ref picture(pixbuf);
+    GtkWidget *item = gtk_menu_item_new();
+    gtk_container_add(GTK_CONTAINER(item), gtk_image_new_from_pixbuf(picture.get()));
+    g_object_set_data(G_OBJECT(item), id_key, GINT_TO_POINTER(id));
+    g_signal_connect(item, "activate", G_CALLBACK(item_activated), menu);
+    gtk_widget_show_all(item);
+    const guint col = guint(menu->n % menu->cols), row = guint(menu->n / menu->cols) + 1;
+    ++menu->n;
+    gtk_menu_attach(GTK_MENU(menu), item, col, col + 1, row, row + 1);
+}

@@ -1,0 +1,50 @@
+// Choosing among pictures: a combo that shows the chosen one and opens a grid of all, and the same grid as a menu.
+//
+// Elements have numbers of their own, their ids. "changed" (int id) says which one the user chose: in the grid, or again by
+// a click on the shown one. Choosing by a call says nothing.
+
+#pragma once
+
+#include "widgets/combo_box.h"
+
+#include <vector>
+
+struct OvSwatchList;
+
+struct OvComboPixmapsElement {
+    Ref<GdkPixbuf> pixbuf;
+    int id;
+};
+struct OvComboPixmapsFields {
+    std::vector<OvComboPixmapsElement> elements;
+    int selected_index = 0;
+    int cols = 1;
+    GtkWidget *grid = nullptr, *preview_button = nullptr, *preview_image = nullptr;
+};
+struct OvComboPixmaps : OvComboBox, OvComboPixmapsFields {};
+struct OvComboPixmapsClass : OvComboBoxClass {
+    void (*changed)(OvComboPixmaps *combo, int id);
+};
+GType ov_combo_pixmaps_get_type();
+inline bool IS_OV_COMBO_PIXMAPS(const void *object) { return object_is_a(object, ov_combo_pixmaps_get_type()); }
+
+GtkWidget *ov_combo_pixmaps_new(int ncols);
+// Takes over the caller's reference to the picture. The tooltip may be null.
+void ov_combo_pixmaps_add_element(OvComboPixmaps *combo, GdkPixbuf *pixbuf, int id, const char *tooltip);
+// False when there is no such element; the chosen one stays.
+bool ov_combo_pixmaps_select_index(OvComboPixmaps *combo, int index);
+bool ov_combo_pixmaps_select_id(OvComboPixmaps *combo, int id);
+int ov_combo_pixmaps_get_selected(const OvComboPixmaps *combo, int *index); // its id; `index` may be null
+GtkWidget *ov_combo_pixmaps_get_preview(const OvComboPixmaps *combo);
+
+struct OvMenuPixmapsFields {
+    int cols = 1;
+    int n = 0; // elements so far
+};
+struct OvMenuPixmaps : GtkMenu, OvMenuPixmapsFields {};
+struct OvMenuPixmapsClass : GtkMenuClass {
+    void (*changed)(OvMenuPixmaps *menu, int id);
+};
+GType ov_menu_pixmaps_get_type();
+GtkWidget *ov_menu_pixmaps_new(int ncols);
+void ov_menu_pixmaps_add_element(OvMenuPixmaps *menu, GdkPixbuf *pixbuf, int id); // takes over the reference
