@@ -52,10 +52,9 @@ class Converter
     {
         gsize length = 0;
         const gssize size = gssize(text.size());
-        const OwnedText converted(
-            converter == none // which the slow way explains
-                ? g_convert(text.c_str(), size, target.c_str(), "UTF-8", nullptr, &length, err)
-                : g_convert_with_iconv(text.c_str(), size, converter, nullptr, &length, err));
+        const OwnedText converted(converter == none // which the slow way explains
+                                      ? g_convert(text.c_str(), size, target.c_str(), "UTF-8", nullptr, &length, err)
+                                      : g_convert_with_iconv(text.c_str(), size, converter, nullptr, &length, err));
         if (!converted && converter != none)
             g_iconv(converter, nullptr, nullptr, nullptr, nullptr); // it stopped in the middle
         return converted ? std::string(converted.get(), length) : std::string();

@@ -192,8 +192,15 @@ TEST(TextFormat, AColumnIsDividedIntoSeveral)
     EXPECT_THAT(cc->errors, ElementsAre(testing::HasSubstr("at a time, not 2")));
     EXPECT_EQ(snapshot(book.wb), before);
     divide(1);
-    stf_set_wizards({});
     EXPECT_EQ(cc->errors.size(), 1u);
+    // At the sheet's edge there is no room for the results.
+    const std::string divided = snapshot(book.wb);
+    sv_selection_reset(sv);
+    sv_selection_add_range(sv, SHEET_MAX_COLS - 1, 0, SHEET_MAX_COLS - 1, 0, SHEET_MAX_COLS - 1, 3);
+    stf_text_to_columns(book.wbc, QDL_CMD_CONTEXT(cc.get()));
+    EXPECT_EQ(cc->errors.size(), 2u);
+    EXPECT_EQ(snapshot(book.wb), divided);
+    stf_set_wizards({});
     const char *expected[4][2] = {{"1", "2"}, {"", ""}, {"", "=B1"}, {"two lines", "3"}};
     for (int row = 0; row < 4; ++row)
         for (int col = 0; col < 2; ++col)
