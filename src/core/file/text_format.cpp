@@ -269,11 +269,13 @@ void stf_text_to_columns(WorkbookControl *wbc, QdlCmdContext *cc)
     if (!import)
         return;
     OwnedRegion region(stf_parse_region(import->parseoptions.get(), import->text, workbook_date_conv(sheet->workbook)));
-    Range target = {{source.start.col + 1, source.start.row}, {-1, -1}};
+    Range target = {{source.start.col + 1, source.start.row}, {}};
+    bool fits = false;
     if (region) {
         stf_dialog_result_attach_formats_to_cr(*import, region.get());
         target.end = {target.start.col + region->cols - 1, target.start.row + region->rows - 1};
+        fits = target.end.col < SHEET_MAX_COLS && target.end.row < SHEET_MAX_ROWS;
     }
-    if (!range_valid(&target) || cmd_text_to_columns(wbc, &source, sheet, &target, sheet, region.release()))
+    if (!fits || cmd_text_to_columns(wbc, &source, sheet, &target, sheet, region.release()))
         qdl_cmd_context_error_import(cc, _("Error while trying to parse data into sheet"));
 }
