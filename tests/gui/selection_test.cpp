@@ -1,5 +1,6 @@
 #include "core/command/paste.h"
 #include "gui/x_selection.h"
+#include "support/private_display.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -8,6 +9,7 @@
 struct Window {
     explicit Window(const char *text) : book(text)
     {
+        use_private_display(); // there is one clipboard
         EXPECT_TRUE(gtk_init_check(nullptr, nullptr));
         wbcg = workbook_control_gui_new(workbook_view_new(book.wb), nullptr);
     }

@@ -7,6 +7,7 @@
 #include "objects/object_view.h"
 #include "support/canvas_window.h"
 #include "support/object_pane.h"
+#include "support/private_display.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -95,6 +96,7 @@ static void release_over(GtkWidget *list, int row)
 
 TEST_F(FilterList, AppliesWhatIsChosen)
 {
+    use_private_display(); // only one window can hold the pointer
     CanvasWindow seen(300, 200);
     TestPane pane(seen.root);
     object_views_init();

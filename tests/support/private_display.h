@@ -44,3 +44,9 @@ public:
 private:
     pid_t server;
 };
+
+// The same for the whole program: for tests whose workbooks, which outlive them, still speak to the display.
+inline void use_private_display()
+{
+    static const PrivateDisplay display;
+}

@@ -1,5 +1,6 @@
 // Combos as a person uses them: with the mouse and the keys, and where their windows stand.
 
+#include "support/private_display.h"
 #include "widgets/pixmap_combo.h"
 #include "widgets/selectors.h"
 #include "widgets/text_combo.h"
@@ -21,6 +22,7 @@ class Combo : public testing::Test
   protected:
     Combo()
     {
+        use_private_display(); // only one window can hold the pointer
         gtk_init(nullptr, nullptr);
         window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     }
