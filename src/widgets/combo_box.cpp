@@ -89,6 +89,7 @@ static void hide_toplevel(OvComboBox *combo)
     gtk_grab_remove(window);
     gdk_seat_ungrab(seat_of(window));
     gtk_widget_hide(window);
+    combo->opening_press.reset();
 }
 
 static void follow_combo(GtkWidget *window, OvComboBox *combo)
@@ -161,22 +162,26 @@ static void set_torn_off(OvComboBox *combo, bool torn_off)
     }
 }
 
+// Closes both windows. Does nothing when whoever was told of a choice has destroyed the combo.
 static void close_all(OvComboBox *combo)
 {
+    if (!combo->toplevel)
+        return;
     const auto kept = Ref<OvComboBox>::share(combo);
     hide_toplevel(combo);
     set_torn_off(combo, false);
     if (const auto contents = Ref<GtkWidget>::share(combo->popdown_container)) {
         gboolean taken = false;
         g_signal_emit(combo, pop_down_done, 0, contents.get(), &taken);
+        if (!combo->toplevel)
+            return;
         if (taken) {
-            if (GtkWidget *box = gtk_widget_get_parent(contents.get()))
-                gtk_container_remove(GTK_CONTAINER(box), contents.get());
+            if (gtk_widget_is_ancestor(contents.get(), combo->popup))
+                gtk_container_remove(GTK_CONTAINER(gtk_widget_get_parent(contents.get())), contents.get());
             combo->popdown_container = nullptr;
         }
     }
-    if (combo->toplevel) // a handler may have destroyed the combo
-        set_arrow_state(combo, false);
+    set_arrow_state(combo, false);
 }
 
 // ---- What the user does
@@ -207,9 +212,11 @@ static gboolean tearoff_window_closed(GtkWidget *, GdkEvent *, OvComboBox *combo
 }
 
 // The grab brings every press here that no widget of the window has taken, wherever it was.
-static gboolean toplevel_pressed(GtkWidget *window, GdkEventButton *event, OvComboBox *combo)
+static gboolean toplevel_pressed(GtkWidget *window, GdkEvent *event, OvComboBox *combo)
 {
-    GtkWidget *pressed = gtk_get_event_widget(reinterpret_cast<GdkEvent *>(event));
+    if (event->type != GDK_BUTTON_PRESS && event->type != GDK_TOUCH_BEGIN)
+        return false;
+    GtkWidget *pressed = gtk_get_event_widget(event);
     if (pressed && gtk_widget_is_ancestor(pressed, window))
         return false;
     ov_combo_box_popup_hide(combo);
@@ -279,12 +286,14 @@ static void constructed(GObject *object)
     gtk_box_pack_end(GTK_BOX(combo), arrow, false, false, 0);
     gtk_widget_show_all(arrow);
     g_signal_connect(arrow, "button-press-event", G_CALLBACK(arrow_pressed), combo);
+    g_signal_connect_swapped(arrow, "clicked", G_CALLBACK(toggle), combo); // by a finger
     g_signal_connect(arrow, "state-flags-changed", G_CALLBACK(arrow_state_changed), combo);
 
     GtkWidget *window = gtk_window_new(GTK_WINDOW_POPUP);
     combo->toplevel = Ref<GtkWidget>::share(window);
     gtk_window_set_resizable(GTK_WINDOW(window), false); // it is always as large as its contents ask for
     g_signal_connect(window, "button-press-event", G_CALLBACK(toplevel_pressed), combo);
+    g_signal_connect(window, "touch-event", G_CALLBACK(toplevel_pressed), combo);
     g_signal_connect(window, "button-release-event", G_CALLBACK(toplevel_released), combo);
     g_signal_connect(window, "key-press-event", G_CALLBACK(key_pressed), combo);
 
@@ -300,6 +309,8 @@ static void destroy(GtkWidget *widget)
     for (Ref<GtkWidget> *window : {&combo->toplevel, &combo->tearoff_window})
         if (const Ref<GtkWidget> gone = std::exchange(*window, {}))
             gtk_widget_destroy(gone.get());
+    combo->popdown_container = combo->display_widget = nullptr;
+    combo->torn_off = false;
     parent_class->destroy(widget);
 }
 
@@ -336,8 +347,8 @@ void ov_combo_box_construct(OvComboBox *combo, GtkWidget *display_widget, GtkWid
     gtk_container_add(GTK_CONTAINER(frame), box);
     gtk_container_add(GTK_CONTAINER(combo->popup), frame);
     gtk_widget_show_all(combo->popup);
+    ov_combo_box_set_relief(combo, GTK_RELIEF_NORMAL); // the display widget keeps its own
     ov_combo_box_set_display(combo, display_widget);
-    ov_combo_box_set_relief(combo, GTK_RELIEF_NORMAL);
 }
 
 void ov_combo_box_set_display(OvComboBox *combo, GtkWidget *display_widget)

@@ -16,6 +16,7 @@ static void preview_clicked(GtkWidget *, OvComboPixmaps *combo)
 {
     if (_ov_combo_is_updating(combo) || combo->elements.empty())
         return;
+    const auto kept = Ref<OvComboPixmaps>::share(combo); // whoever is told may destroy the combo
     g_signal_emit_by_name(combo, "changed", ov_combo_pixmaps_get_selected(combo, nullptr));
     ov_combo_box_popup_hide(combo);
 }
@@ -26,9 +27,12 @@ static void choose(GtkWidget *button, OvComboPixmaps *combo)
     preview_clicked(combo->preview_button, combo);
 }
 
+// A mouse button chooses where it is released, as in a menu: the press may have been on the arrow.
 static gboolean element_released(GtkWidget *button, const GdkEventButton *event, OvComboPixmaps *combo)
 {
-    if (ov_combo_box_release_chooses(combo, event))
+    const bool over = event->x >= 0 && event->y >= 0 && event->x < gtk_widget_get_allocated_width(button) &&
+                      event->y < gtk_widget_get_allocated_height(button);
+    if (ov_combo_box_release_chooses(combo, event) && over)
         choose(button, combo);
     return true;
 }
@@ -88,6 +92,8 @@ void ov_combo_pixmaps_add_element(OvComboPixmaps *combo, GdkPixbuf *pixbuf, int 
     gtk_button_set_relief(GTK_BUTTON(button), GTK_RELIEF_NONE);
     gtk_widget_set_tooltip_text(button, tooltip);
     g_object_set_data(G_OBJECT(button), index_key, GINT_TO_POINTER(index));
+    g_signal_connect(button, "button-press-event", G_CALLBACK(gtk_true), nullptr); // it would wait for its release
+    g_signal_connect(button, "clicked", G_CALLBACK(choose), combo);                // by a finger
     g_signal_connect(button, "button-release-event", G_CALLBACK(element_released), combo);
     g_signal_connect(button, "key-press-event", G_CALLBACK(element_key_pressed), combo);
     gtk_grid_attach(GTK_GRID(combo->grid), button, index % combo->cols, index / combo->cols + 1, 1, 1);

@@ -38,11 +38,13 @@ template <class Slot> static bool ask(OvComboText *combo, const char *signal, Sl
 
 static void row_chosen(GtkTreeSelection *selection, OvComboText *combo)
 {
+    const auto kept = Ref<OvComboText>::share(combo); // whoever is asked may destroy the combo
     GtkTreeModel *model;
     GtkTreeIter iter;
     const std::string text = gtk_tree_selection_get_selected(selection, &model, &iter) ? text_at(model, &iter) : "";
-    if (!ask(combo, "selection_changed", &OvComboTextClass::selection_changed, selection) ||
-        ask(combo, "entry_changed", &OvComboTextClass::entry_changed, text.c_str()))
+    const bool takes = !ask(combo, "selection_changed", &OvComboTextClass::selection_changed, selection) ||
+                       ask(combo, "entry_changed", &OvComboTextClass::entry_changed, text.c_str());
+    if (takes && combo->toplevel)
         gtk_entry_set_text(GTK_ENTRY(combo->entry), text.c_str());
     ov_combo_box_popup_hide(combo);
 }
@@ -65,8 +67,9 @@ static gboolean list_released(GtkWidget *list, const GdkEventButton *event, OvCo
 
 static void entry_activated(GtkEntry *entry, OvComboText *combo)
 {
+    const auto kept = Ref<OvComboText>::share(combo);
     const std::string text = gtk_entry_get_text(entry);
-    if (ask(combo, "entry_changed", &OvComboTextClass::entry_changed, text.c_str()))
+    if (ask(combo, "entry_changed", &OvComboTextClass::entry_changed, text.c_str()) && combo->toplevel)
         ov_combo_text_set_text(combo, text.c_str(), OV_COMBO_TEXT_CURRENT);
 }
 
@@ -93,6 +96,7 @@ bool ov_combo_text_set_text(OvComboText *combo, const char *text, OvComboTextSta
         const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_model_get_path(model, &iter));
         gtk_tree_selection_select_iter(selection, &iter);
         gtk_tree_view_set_cursor(GTK_TREE_VIEW(combo->list), path.get(), nullptr, false);
+        gtk_tree_view_scroll_to_cell(GTK_TREE_VIEW(combo->list), path.get(), nullptr, false, 0, 0); // once it is shown
     }
     gtk_entry_set_text(GTK_ENTRY(combo->entry), found ? text_at(model, &iter).c_str() : text);
     g_signal_handlers_unblock_by_func(selection, reinterpret_cast<gpointer>(row_chosen), combo);

@@ -65,6 +65,7 @@ class Combo : public testing::Test
         return gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(combo->arrow_button));
     }
 
+    PrivateDisplay display; // an open combo takes the pointer from all other windows
     GtkWidget *window;
 };
 
@@ -76,6 +77,10 @@ TEST_F(Combo, OpensAndClosesWithItsArrow)
         EXPECT_TRUE(is_open(combo) && is_arrow_down(combo));
         EXPECT_TRUE(send(combo->arrow_button, GDK_BUTTON_PRESS));
         EXPECT_FALSE(is_open(combo) || is_arrow_down(combo));
+    }
+    for (const bool open : {true, false}) {
+        gtk_button_clicked(GTK_BUTTON(combo->arrow_button)); // as a finger does
+        EXPECT_TRUE(is_open(combo) == open && is_arrow_down(combo) == open);
     }
     gtk_widget_mnemonic_activate(GTK_WIDGET(combo), false);
     EXPECT_TRUE(is_open(combo));
@@ -142,6 +147,52 @@ TEST_F(Combo, PicturesAreChosenInTheGrid)
     EXPECT_EQ(chosen, "5 5 0 ");
 }
 
+TEST_F(Combo, PicturesComeUpAgainAfterAClick)
+{
+    auto *combo = show<OvComboPixmaps>(ov_gradient_selector(OV_COLOR_BLACK, OV_COLOR_WHITE));
+    ov_combo_box_popup_display(combo);
+    settle();
+    GtkWidget *picture = gtk_grid_get_child_at(GTK_GRID(combo->grid), 1, 2);
+    for (const GdkEventType type : {GDK_BUTTON_PRESS, GDK_BUTTON_RELEASE}) {
+        const Owned<GdkEvent, gdk_event_free> event(gdk_event_new(type));
+        event->button.window = GDK_WINDOW(g_object_ref(gtk_button_get_event_window(GTK_BUTTON(picture))));
+        event->button.x = event->button.y = 5;
+        event->button.button = 1;
+        gdk_event_set_device(event.get(), gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
+        gtk_main_do_event(event.get());
+    }
+    EXPECT_FALSE(is_open(combo));
+    EXPECT_EQ(ov_combo_pixmaps_get_selected(combo, nullptr), 5);
+    EXPECT_FALSE(gtk_widget_get_state_flags(picture) & GTK_STATE_FLAG_ACTIVE);
+}
+
+TEST_F(Combo, MayBeDestroyedByWhoeverIsTold)
+{
+    auto *pictures = show<OvComboPixmaps>(ov_gradient_selector(OV_COLOR_BLACK, OV_COLOR_WHITE));
+    g_signal_connect(pictures, "changed", G_CALLBACK(gtk_widget_destroy), nullptr);
+    ov_combo_box_popup_display(pictures);
+    send(gtk_grid_get_child_at(GTK_GRID(pictures->grid), 1, 2), GDK_BUTTON_RELEASE);
+    EXPECT_EQ(gtk_grab_get_current(), nullptr);
+
+    const auto destroy = +[](GtkWidget *combo, const char *) -> gboolean {
+        gtk_widget_destroy(combo);
+        return true;
+    };
+    for (const bool typed : {false, true}) {
+        auto *texts = show<OvComboText>(ov_combo_text_new(nullptr));
+        ov_combo_text_add_item(texts, "one");
+        g_signal_connect(texts, "entry_changed", G_CALLBACK(destroy), nullptr);
+        if (typed) {
+            gtk_widget_activate(texts->entry);
+        } else {
+            ov_combo_box_popup_display(texts);
+            const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_path_new_first());
+            gtk_tree_selection_select_path(gtk_tree_view_get_selection(GTK_TREE_VIEW(texts->list)), path.get());
+        }
+        EXPECT_EQ(gtk_bin_get_child(GTK_BIN(window)), nullptr);
+    }
+}
+
 static void fill(OvComboText *combo, int count)
 {
     for (int i = 1; i <= count; ++i)
@@ -181,6 +232,15 @@ TEST_F(Combo, TextsAreOfferedBeforeTheyCount)
         gtk_tree_selection_select_path(selection, path.get());
         EXPECT_FALSE(is_open(combo));
     };
+    ov_combo_text_set_text(combo, "600%", OV_COMBO_TEXT_FROM_TOP);
+    ov_combo_box_popup_display(combo);
+    settle();
+    GtkTreePath *first = nullptr;
+    ASSERT_TRUE(gtk_tree_view_get_visible_range(GTK_TREE_VIEW(combo->list), &first, nullptr));
+    EXPECT_NEAR(gtk_tree_path_get_indices(first)[0], 50, 10) << "the chosen row is in view";
+    gtk_tree_path_free(first);
+    ov_combo_box_popup_hide(combo);
+
     choose(4);
     EXPECT_STREQ(gtk_entry_get_text(entry), "50%");
     EXPECT_NEAR(gtk_widget_get_allocated_height(combo->scroll),
