@@ -1,5 +1,6 @@
 #include "objects/filter_choices.h"
 
+#include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
 #include "core/style/recognise.h"
 #include "core/workbook/workbook.h"
@@ -55,13 +56,16 @@ FilterChoices filter_choices(const QdlFilter *filter, int index)
     const int col = filter->r.start.col + index, first_row = filter->r.start.row + 1, last_row = filter->r.end.row;
     int filled = 0;
     std::unordered_set<const Value *, HashValue, decltype(&value_equal)> distinct(16, {}, value_equal);
-    if (first_row <= last_row)
-        sheet_each_cell(filter->sheet, {{col, first_row}, {col, last_row}}, [&](const Cell *cell) {
+    if (first_row <= last_row) {
+        const Range column = {{col, first_row}, {col, last_row}};
+        sheet_each_cell(filter->sheet, column, cell_bring_up_to_date); // all first: values are replaced
+        sheet_each_cell(filter->sheet, column, [&](const Cell *cell) {
             if (cell_is_blank(cell))
                 return;
             ++filled;
             distinct.insert(cell->value);
         });
+    }
     std::vector<const Value *> values(distinct.begin(), distinct.end());
     std::ranges::sort(values, [](const Value *a, const Value *b) { return value_cmp(&a, &b) < 0; });
     choices.first_value = int(choices.rows.size());

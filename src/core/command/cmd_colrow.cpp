@@ -85,7 +85,7 @@ struct CmdInsDelColRowFields {
     CollapseMarks marks;
     OwnedRegion contents;
     ObjectChanges objects;
-    std::vector<QdlFilterState> filters;
+    std::vector<QdlFilterLoss> filters;
     OwnedRelocationUndo reloc_storage;
 
     ~CmdInsDelColRowFields() { sv_weak_unref(&cut_copy_view); }
@@ -179,7 +179,7 @@ static bool cmd_ins_del_colrow_redo(QdlCommand *cmd, WorkbookControl *wbc)
     me->marks = save_marks(me->sheet, me->is_cols);
     me->contents.reset(cellregion_save(me->sheet, &block));
     me->objects.before = object_places(me->sheet);
-    me->filters = sheet_filters_save(me->sheet);
+    me->filters = sheet_filters_save(me->sheet, me->is_cols, me->is_insert, me->index, me->count);
     if (insert_or_delete(me, me->is_insert, me->is_insert ? states_of_neighbour(me) : ColRowStateList(),
                          &me->reloc_storage, wbc))
         return true;
@@ -197,13 +197,13 @@ static bool cmd_ins_del_colrow_undo(QdlCommand *cmd, WorkbookControl *wbc)
     if (insert_or_delete(me, !me->is_insert, {}, &of_the_reverse, wbc))
         g_return_val_if_reached(true); // it fitted before
     restore_states(me->sheet, me->is_cols, start_of(me->lost_block(), me->is_cols), me->saved_states);
-    restore_marks(me->sheet, me->is_cols, me->marks);
     cellregion_restore(me->contents.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
     me->contents.reset();
     of_the_reverse.reset();
     dependents_unrelocate(std::move(me->reloc_storage));
     object_places_change(me->sheet, me->objects.after, me->objects.before);
     sheet_filters_restore(me->sheet, me->filters);
+    restore_marks(me->sheet, me->is_cols, me->marks);
     change_clipboard(me, wbc, me->moved, me->cutcopied);
     return false;
 }

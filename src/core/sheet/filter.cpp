@@ -11,7 +11,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <optional>
+#include <tuple>
 #include <utility>
 
 // ---- Conditions
@@ -334,63 +334,6 @@ bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r)
     return range_overlap(&filter->r, r);
 }
 
-// ---- Bringing filters back
-
-static OwnedFilterCondition copy_of(const QdlFilterCondition *cond)
-{
-    if (!cond)
-        return nullptr;
-    OwnedFilterCondition copy = qdl_filter_condition_new_double(cond->op[0], value_dup(cond->value[0].get()),
-                                                                cond->is_and, cond->op[1],
-                                                                value_dup(cond->value[1].get()));
-    copy->count = cond->count;
-    return copy;
-}
-
-std::vector<QdlFilterState> sheet_filters_save(const Sheet *sheet)
-{
-    std::vector<QdlFilterState> states;
-    for (const QdlFilter *filter : sheet->filters) {
-        QdlFilterState &state = states.emplace_back(QdlFilterState{filter->r, {}, {}});
-        for (const Ref<QdlFilterField> &field : filter->fields)
-            state.conditions.push_back(copy_of(field->cond.get()));
-        colrow_foreach(sheet->rows, first_data_row(filter), filter->r.end.row, [&](const ColRowInfo *ri) {
-            auto &runs = state.hidden_rows;
-            if (!ri->visible && !runs.empty() && runs.back().second == ri->pos - 1)
-                runs.back().second = ri->pos;
-            else if (!ri->visible)
-                runs.push_back({ri->pos, ri->pos});
-            return false;
-        });
-    }
-    return states;
-}
-
-static bool is_as_saved(const QdlFilter *filter, const QdlFilterState &state)
-{
-    return filter->r == state.r && std::ranges::equal(filter->fields, state.conditions, {},
-                                                      [](const auto &field) { return bool(field->cond); },
-                                                      [](const auto &cond) { return bool(cond); });
-}
-
-void sheet_filters_restore(Sheet *sheet, const std::vector<QdlFilterState> &states)
-{
-    g_return_if_fail(IS_SHEET(sheet));
-    if (std::ranges::equal(sheet->filters, states, is_as_saved))
-        return;
-    for (QdlFilter *filter : std::vector(sheet->filters)) {
-        qdl_filter_remove(filter);
-        qdl_filter_free(filter);
-    }
-    for (auto state = states.rbegin(); state != states.rend(); ++state) { // the newest comes first
-        QdlFilter *filter = qdl_filter_new(sheet, &state->r);
-        for (unsigned i = 0; i < state->conditions.size(); ++i)
-            qdl_filter_set_condition(filter, i, copy_of(state->conditions[i].get()), false);
-        for (const auto &[first, last] : state->hidden_rows)
-            colrow_set_visibility(sheet, false, false, first, last);
-    }
-}
-
 // ---- The table around a cell
 
 void sheet_filter_guess_region(const Sheet *sheet, Range *region)
@@ -492,5 +435,92 @@ void sheet_filter_insdel_colrow(Sheet *sheet, bool is_cols, bool is_insert, int 
         if (std::ranges::find(sheet->filters, filter) != sheet->filters.end())
             is_cols ? qdl_filter_remove(filter) : leave_sheet(filter, 1, 0);
         qdl_filter_free(filter);
+    }
+}
+
+// ---- Bringing filters back
+
+// Where a filter is afterwards; nothing when it ends.
+static std::optional<Range> range_after(Range r, bool is_cols, bool is_insert, int start, int count)
+{
+    int &first = is_cols ? r.start.col : r.start.row, &last = is_cols ? r.end.col : r.end.row;
+    const bool loses_header = !is_cols && !is_insert && start <= first && first < start + count;
+    const auto run = follow(first, last, is_insert, start, count, is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS);
+    if (!run || loses_header)
+        return std::nullopt;
+    std::tie(first, last) = *run;
+    return r;
+}
+
+static OwnedFilterCondition copy_of(const QdlFilterCondition *cond)
+{
+    if (!cond)
+        return nullptr;
+    OwnedFilterCondition copy = qdl_filter_condition_new_double(cond->op[0], value_dup(cond->value[0].get()),
+                                                                cond->is_and, cond->op[1],
+                                                                value_dup(cond->value[1].get()));
+    copy->count = cond->count;
+    return copy;
+}
+
+static std::vector<std::pair<int, int>> hidden_rows(const QdlFilter *filter)
+{
+    std::vector<std::pair<int, int>> runs;
+    colrow_foreach(filter->sheet->rows, first_data_row(filter), filter->r.end.row, [&](const ColRowInfo *ri) {
+        if (!ri->visible && !runs.empty() && runs.back().second == ri->pos - 1)
+            runs.back().second = ri->pos;
+        else if (!ri->visible)
+            runs.push_back({ri->pos, ri->pos});
+        return false;
+    });
+    return runs;
+}
+
+std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, bool is_cols, bool is_insert, int start, int count)
+{
+    std::vector<QdlFilterLoss> losses;
+    for (size_t place = 0; place < sheet->filters.size(); ++place) {
+        const QdlFilter *filter = sheet->filters[place];
+        std::optional<Range> rest = range_after(filter->r, is_cols, is_insert, start, count);
+        if (rest)
+            rest = range_after(*rest, is_cols, !is_insert, start, count);
+        bool loses_condition = false;
+        for (int i = 0; is_cols && !is_insert && i < int(filter->fields.size()); ++i) {
+            const int col = filter->r.start.col + i;
+            loses_condition |= start <= col && col < start + count && filter->fields[size_t(i)]->cond;
+        }
+        if (rest && *rest == filter->r && !loses_condition)
+            continue;
+        QdlFilterLoss &loss = losses.emplace_back(QdlFilterLoss{place, filter->r, rest, {}, hidden_rows(filter)});
+        for (const Ref<QdlFilterField> &field : filter->fields)
+            loss.conditions.push_back(copy_of(field->cond.get()));
+    }
+    return losses;
+}
+
+void sheet_filters_restore(Sheet *sheet, const std::vector<QdlFilterLoss> &losses)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    const std::vector<QdlFilter *> present = sheet->filters;
+    std::vector<std::pair<const QdlFilterLoss *, QdlFilter *>> lost; // with what is left of it
+    for (const QdlFilterLoss &loss : losses) {
+        const auto found = std::ranges::find_if(present, [&](const QdlFilter *filter) {
+            return loss.rest ? filter->r == *loss.rest : qdl_filter_overlaps_range(filter, &loss.r);
+        });
+        if ((found != present.end()) == loss.rest.has_value())
+            lost.push_back({&loss, loss.rest ? *found : nullptr});
+    }
+    for (const auto &[loss, rest] : lost) {
+        if (rest) {
+            qdl_filter_remove(rest);
+            qdl_filter_free(rest);
+        }
+        QdlFilter *filter = qdl_filter_new(sheet, &loss->r);
+        const auto first = sheet->filters.begin();
+        std::rotate(first, first + 1, first + std::min(loss->place + 1, sheet->filters.size()));
+        for (unsigned i = 0; i < loss->conditions.size(); ++i)
+            qdl_filter_set_condition(filter, i, copy_of(loss->conditions[i].get()), false);
+        for (const auto &[first_hidden, last_hidden] : loss->hidden_rows)
+            colrow_set_visibility(sheet, false, false, first_hidden, last_hidden);
     }
 }

@@ -13,6 +13,7 @@
 #include "core/value/value.h"
 
 #include <memory>
+#include <optional>
 
 enum QdlFilterOp {
     FILTER_OP_NONE = -1,
@@ -71,15 +72,18 @@ const QdlFilterCondition *qdl_filter_get_condition(const QdlFilter *filter, unsi
 void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterCondition cond, bool apply);
 bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r);
 
-// All filters of a sheet with what they hide. Deleting columns or rows may end a filter, shorten it or take its conditions:
-// undo brings back what differs from before.
-struct QdlFilterState {
+// What inserting or deleting columns or rows is going to take from a filter: its end, some of its range, or a condition. The
+// reverse alone doesn't bring that back.
+struct QdlFilterLoss {
+    size_t place; // in the sheet's list
     Range r;
+    std::optional<Range> rest;                    // what the reverse leaves; none when the filter ends
     std::vector<OwnedFilterCondition> conditions; // for each column, or null
     std::vector<std::pair<int, int>> hidden_rows; // runs, both ends included
 };
-std::vector<QdlFilterState> sheet_filters_save(const Sheet *sheet);
-void sheet_filters_restore(Sheet *sheet, const std::vector<QdlFilterState> &states);
+std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, bool is_cols, bool is_insert, int start, int count);
+// After the reverse. A filter that a person has made or removed meanwhile is left at that.
+void sheet_filters_restore(Sheet *sheet, const std::vector<QdlFilterLoss> &losses);
 
 // Makes the range the table in which it begins.
 void sheet_filter_guess_region(const Sheet *sheet, Range *region);

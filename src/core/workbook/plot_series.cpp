@@ -70,7 +70,7 @@ bool SeriesBuilder::is_text(int col, int row) const
     Cell *cell = sheet_cell_get(sheet, col, row);
     if (!cell)
         return false;
-    cell_evaluate_marked(cell);
+    cell_bring_up_to_date(cell);
     return cell->value && cell->value->type == VALUE_STRING;
 }
 
@@ -94,6 +94,7 @@ void SeriesBuilder::take_in_labels(Range &piece, bool by_columns) const
 void SeriesBuilder::add_piece(Range &piece, bool by_columns, std::optional<CellPos> header)
 {
     const bool text = holds_text(piece, by_columns);
+    const size_t first = next;
     for (; next < dimensions.size(); ++next, pass_over()) {
         const PlotDimension &dimension = dimensions[next];
         const bool fits = dimension.kind == PLOT_DIMENSION_LABEL   ? text
@@ -113,6 +114,7 @@ void SeriesBuilder::add_piece(Range &piece, bool by_columns, std::optional<CellP
         if (dimension.priority == PLOT_DIMENSION_REQUIRED)
             return;
     }
+    next = first; // nothing can take the piece: it is left out
 }
 
 void SeriesBuilder::add_range(const Range &r, bool by_columns)

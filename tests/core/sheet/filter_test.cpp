@@ -118,6 +118,7 @@ TEST(Filter, FollowsColumnsAndRows)
         {"A1:C6", true, false, 0, 3, "none", "1 2 3 4 5 6"},
         {"A1:C6", false, true, 0, 1, "A2:C7 -x-", "1 2 3"},
         {"A1:C6", false, false, 0, 1, "none", "1 2 3 4 5 6"}, // the header: the rows are shown where they are now
+        {"A1:C6", false, false, 4, 5, "A1:C4 -x-", "1 2 5 6"},
         {"A1:C65536", false, true, 8, 1, "A1:C65536 -x-", "1 2 6"},
         {"A1:IV6", true, true, 240, 10, nullptr, "1 2 6"},
     };
@@ -137,6 +138,25 @@ TEST(Filter, FollowsColumnsAndRows)
         EXPECT_EQ(state(sheet), before) << c.place << " at " << c.at;
         EXPECT_EQ(shown(sheet, 6), "1 2 6") << c.place << " at " << c.at;
     }
+}
+
+TEST(Filter, IsLeftAloneByTheUndoOfWhatDidNotTouchIt)
+{
+    TestBook book("a | b\n1 | 1\n2 | 2");
+    Sheet *sheet = book.sheet();
+    cmd_insert_rows(book.wbc, sheet, 9, 1);
+    qdl_filter_set_condition(filter_over(sheet, "A1:B3"), 1, text_is("1"), true);
+    command_undo(book.wbc);
+    EXPECT_EQ(state(sheet), "A1:B3 -x");
+    EXPECT_EQ(shown(sheet, 3), "1 2");
+
+    cmd_delete_cols(book.wbc, sheet, 1, 1); // with the condition
+    QdlFilter *rest = sheet->filters.front();
+    qdl_filter_remove(rest);
+    qdl_filter_free(rest);
+    command_undo(book.wbc);
+    EXPECT_EQ(state(sheet), "none") << "a person had removed it";
+    EXPECT_EQ(shown(sheet, 3), "1 2 3");
 }
 
 TEST(Filter, GuessesTheTableAroundACell)

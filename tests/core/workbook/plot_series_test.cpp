@@ -20,6 +20,7 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
     const PlotDimension labels = {PLOT_DIMENSION_OPTIONAL, PLOT_DIMENSION_LABEL, true},
                         values = {PLOT_DIMENSION_REQUIRED, PLOT_DIMENSION_VALUE},
                         errors = {PLOT_DIMENSION_ERRORS, PLOT_DIMENSION_VALUE},
+                        sizes = {PLOT_DIMENSION_OPTIONAL, PLOT_DIMENSION_VALUE},
                         index = {PLOT_DIMENSION_REQUIRED, PLOT_DIMENSION_INDEX},
                         matrix = {PLOT_DIMENSION_REQUIRED, PLOT_DIMENSION_MATRIX};
     const std::vector<PlotDimension> line = {labels, values, errors};
@@ -44,6 +45,7 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
         {table, {{{0, 0}, {0, 3}}, {{3, 0}, {4, 3}}}, line, 9, "D1 A1:A4 D2:D4 -"},
         {table, {{{1, 1}, {3, 2}}}, line, 9, "- - B2:D2 -; - - B3:D3 -"},
         {table, {{{1, 0}, {2, 3}}}, {index, values}, 9, "C1 B2:B4 C2:C4"},
+        {table, {{{1, 0}, {1, 3}}, {{4, 0}, {4, 3}}, {{2, 0}, {2, 3}}}, {values, sizes}, 9, "B1 B2:B4 C2:C4"},
         {table, {{{0, 0}, {2, 3}}}, {matrix}, 1, "- A1:C4"},
         {table, {{{0, 0}, {2, 3}}}, {labels, matrix}, 1, "- A1:C1 A2:C4"},
         {table, {{{0, 0}, {2, 3}}}, {labels, labels, matrix}, 1, "- B1:C1 A2:A4 B2:C4"},
