@@ -24,6 +24,44 @@ static bool is_equal(const char *row, const char *text)
     return strcmp(row, text) == 0;
 }
 
+static void row_chosen(GtkTreeSelection *selection, OvComboText *combo);
+
+// Changes the selection without choosing.
+template <class Change> static auto quietly(OvComboText *combo, Change &&change)
+{
+    GtkTreeSelection *selection = selection_of(combo);
+    g_signal_handlers_block_by_func(selection, reinterpret_cast<gpointer>(row_chosen), combo);
+    const auto result = change(selection);
+    g_signal_handlers_unblock_by_func(selection, reinterpret_cast<gpointer>(row_chosen), combo);
+    return result;
+}
+
+// Selects the first row that matches, or none, and gives its text.
+static std::optional<std::string> select_match(OvComboText *combo, const char *text, OvComboTextStart start)
+{
+    GtkTreeModel *model = gtk_tree_view_get_model(GTK_TREE_VIEW(combo->list));
+    GtkTreeIter iter;
+    bool found = false;
+    const auto search = [&](bool has_row) {
+        while (has_row && !(found = combo->cmp_func(text_at(model, &iter).c_str(), text)))
+            has_row = gtk_tree_model_iter_next(model, &iter);
+    };
+    if (start != OV_COMBO_TEXT_FROM_TOP && gtk_tree_selection_get_selected(selection_of(combo), nullptr, &iter))
+        search(start == OV_COMBO_TEXT_CURRENT || gtk_tree_model_iter_next(model, &iter));
+    if (!found)
+        search(gtk_tree_model_get_iter_first(model, &iter));
+
+    return quietly(combo, [&](GtkTreeSelection *selection) -> std::optional<std::string> {
+        gtk_tree_selection_unselect_all(selection);
+        if (!found)
+            return std::nullopt;
+        const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_model_get_path(model, &iter));
+        gtk_tree_view_set_cursor(GTK_TREE_VIEW(combo->list), path.get(), nullptr, false);
+        gtk_tree_view_scroll_to_cell(GTK_TREE_VIEW(combo->list), path.get(), nullptr, false, 0, 0);
+        return text_at(model, &iter);
+    });
+}
+
 // Without a handler the answer is yes.
 template <class Slot> static bool ask(OvComboText *combo, const char *signal, Slot slot, const void *what)
 {
@@ -39,6 +77,7 @@ template <class Slot> static bool ask(OvComboText *combo, const char *signal, Sl
 static void row_chosen(GtkTreeSelection *selection, OvComboText *combo)
 {
     const auto kept = Ref<OvComboText>::share(combo); // whoever is asked may destroy the combo
+    combo->press_chose = true;
     GtkTreeModel *model;
     GtkTreeIter iter;
     const std::string text = gtk_tree_selection_get_selected(selection, &model, &iter) ? text_at(model, &iter) : "";
@@ -49,19 +88,37 @@ static void row_chosen(GtkTreeSelection *selection, OvComboText *combo)
     ov_combo_box_popup_hide(combo);
 }
 
+static gboolean list_pressed(GtkWidget *, GdkEventButton *, OvComboText *combo)
+{
+    combo->press_chose = false;
+    return false;
+}
+
 // The selection says nothing when the row was selected before, or when the button was pressed outside the list.
 static gboolean list_released(GtkWidget *list, const GdkEventButton *event, OvComboText *combo)
 {
     auto *tree = GTK_TREE_VIEW(list);
     GtkTreePath *found;
-    if (!ov_combo_box_release_chooses(combo, event) || event->window != gtk_tree_view_get_bin_window(tree) ||
+    if (!ov_combo_box_release_chooses(combo, event) || std::exchange(combo->press_chose, false) ||
+        event->window != gtk_tree_view_get_bin_window(tree) ||
         !gtk_tree_view_get_path_at_pos(tree, int(event->x), int(event->y), &found, nullptr, nullptr, nullptr))
         return false;
     const Owned<GtkTreePath, gtk_tree_path_free> path(found);
     if (gtk_tree_selection_path_is_selected(selection_of(combo), found))
         row_chosen(selection_of(combo), combo);
     else
-        gtk_tree_selection_select_path(selection_of(combo), found);
+        gtk_tree_view_set_cursor(tree, found, nullptr, false);
+    return true;
+}
+
+// Keys walk the list; Enter or space chooses.
+static gboolean list_key_pressed(GtkWidget *list, GdkEventKey *event, OvComboText *combo)
+{
+    const guint choosing[] = {GDK_KEY_Return, GDK_KEY_KP_Enter, GDK_KEY_space};
+    if (std::ranges::find(choosing, event->keyval) == std::end(choosing))
+        return quietly(combo, [&](GtkTreeSelection *) { return GTK_WIDGET_GET_CLASS(list)->key_press_event(list, event); });
+    if (gtk_tree_selection_count_selected_rows(selection_of(combo)) > 0)
+        row_chosen(selection_of(combo), combo);
     return true;
 }
 
@@ -77,30 +134,9 @@ bool ov_combo_text_set_text(OvComboText *combo, const char *text, OvComboTextSta
 {
     g_return_val_if_fail(IS_OV_COMBO_TEXT(combo), false);
     g_return_val_if_fail(text != nullptr, false);
-    GtkTreeSelection *selection = selection_of(combo);
-    GtkTreeModel *model = gtk_tree_view_get_model(GTK_TREE_VIEW(combo->list));
-    GtkTreeIter iter;
-    bool found = false;
-    const auto search = [&](bool has_row) {
-        while (has_row && !(found = combo->cmp_func(text_at(model, &iter).c_str(), text)))
-            has_row = gtk_tree_model_iter_next(model, &iter);
-    };
-    if (start != OV_COMBO_TEXT_FROM_TOP && gtk_tree_selection_get_selected(selection, nullptr, &iter))
-        search(start == OV_COMBO_TEXT_CURRENT || gtk_tree_model_iter_next(model, &iter));
-    if (!found)
-        search(gtk_tree_model_get_iter_first(model, &iter));
-
-    g_signal_handlers_block_by_func(selection, reinterpret_cast<gpointer>(row_chosen), combo);
-    gtk_tree_selection_unselect_all(selection);
-    if (found) {
-        const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_model_get_path(model, &iter));
-        gtk_tree_selection_select_iter(selection, &iter);
-        gtk_tree_view_set_cursor(GTK_TREE_VIEW(combo->list), path.get(), nullptr, false);
-        gtk_tree_view_scroll_to_cell(GTK_TREE_VIEW(combo->list), path.get(), nullptr, false, 0, 0); // once it is shown
-    }
-    gtk_entry_set_text(GTK_ENTRY(combo->entry), found ? text_at(model, &iter).c_str() : text);
-    g_signal_handlers_unblock_by_func(selection, reinterpret_cast<gpointer>(row_chosen), combo);
-    return found;
+    const std::optional<std::string> row = select_match(combo, text, start);
+    gtk_entry_set_text(GTK_ENTRY(combo->entry), row ? row->c_str() : text);
+    return row.has_value();
 }
 
 // ---- The list's window
@@ -109,6 +145,7 @@ bool ov_combo_text_set_text(OvComboText *combo, const char *text, OvComboTextSta
 static void fit_list(OvComboBox *base, const GdkRectangle *monitor)
 {
     auto *combo = static_cast<OvComboText *>(base);
+    combo->press_chose = false;
     const int border = int(gtk_container_get_border_width(GTK_CONTAINER(combo->scroll)));
     GtkRequisition list;
     gtk_widget_get_preferred_size(combo->list, nullptr, &list);
@@ -128,14 +165,15 @@ static void fit_list(OvComboBox *base, const GdkRectangle *monitor)
     gtk_widget_set_size_request(combo->scroll, std::min(width, monitor->width - 20),
                                 std::min(height, monitor->height - 20));
 
-    // A list that gets the focus without a cursor would choose its first row.
-    GtkTreeSelection *selection = selection_of(combo);
-    g_signal_handlers_block_by_func(selection, reinterpret_cast<gpointer>(row_chosen), combo);
-    const bool has_choice = gtk_tree_selection_count_selected_rows(selection) > 0;
-    gtk_widget_grab_focus(combo->list);
-    if (!has_choice)
-        gtk_tree_selection_unselect_all(selection);
-    g_signal_handlers_unblock_by_func(selection, reinterpret_cast<gpointer>(row_chosen), combo);
+    // The list shows what the entry says: keys may have left another row selected. Without a cursor it would select its first
+    // row when it gets the focus.
+    const bool has_match = bool(select_match(combo, gtk_entry_get_text(GTK_ENTRY(combo->entry)), OV_COMBO_TEXT_CURRENT));
+    quietly(combo, [&](GtkTreeSelection *selection) {
+        gtk_widget_grab_focus(combo->list);
+        if (!has_match)
+            gtk_tree_selection_unselect_all(selection);
+        return has_match;
+    });
 }
 
 static void constructed(GObject *object)
@@ -147,6 +185,7 @@ static void constructed(GObject *object)
     const Ref store(gtk_list_store_new(1, G_TYPE_STRING));
     combo->list = gtk_tree_view_new_with_model(GTK_TREE_MODEL(store.get()));
     gtk_tree_view_set_headers_visible(GTK_TREE_VIEW(combo->list), false);
+    gtk_tree_view_set_enable_search(GTK_TREE_VIEW(combo->list), false);
     gtk_tree_view_append_column(
         GTK_TREE_VIEW(combo->list),
         gtk_tree_view_column_new_with_attributes(nullptr, gtk_cell_renderer_text_new(), "text", 0, nullptr));
@@ -155,7 +194,9 @@ static void constructed(GObject *object)
     gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(combo->scroll), false);
     gtk_container_add(GTK_CONTAINER(combo->scroll), combo->list);
     g_signal_connect(selection_of(combo), "changed", G_CALLBACK(row_chosen), combo);
+    g_signal_connect(combo->list, "button-press-event", G_CALLBACK(list_pressed), combo);
     g_signal_connect(combo->list, "button-release-event", G_CALLBACK(list_released), combo);
+    g_signal_connect(combo->list, "key-press-event", G_CALLBACK(list_key_pressed), combo);
     g_signal_connect(combo->entry, "activate", G_CALLBACK(entry_activated), combo);
     gtk_widget_show(combo->entry);
     ov_combo_box_construct(combo, combo->entry, combo->scroll);

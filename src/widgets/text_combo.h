@@ -15,6 +15,7 @@ struct OvComboTextFields {
     GtkWidget *list = nullptr;
     GtkWidget *scroll = nullptr; // holds the list
     int rows = 0;
+    bool press_chose = false; // the release that follows doesn't choose again
 };
 struct OvComboText : OvComboBox, OvComboTextFields {};
 struct OvComboTextClass : OvComboBoxClass {

@@ -46,10 +46,16 @@ class Combo : public testing::Test
         GdkEvent event = {};
         event.type = type;
         event.any.window = gtk_widget_get_window(widget);
-        if (type == GDK_KEY_PRESS)
+        if (type == GDK_KEY_PRESS) {
             event.key.keyval = key;
-        else
+            GdkKeymapKey *keys = nullptr;
+            int count = 0;
+            gdk_keymap_get_entries_for_keyval(gdk_keymap_get_for_display(gtk_widget_get_display(widget)), key, &keys, &count);
+            event.key.hardware_keycode = count > 0 ? guint16(keys->keycode) : 0;
+            g_free(keys);
+        } else {
             event.button.button = 1;
+        }
         gboolean handled = false;
         g_signal_emit_by_name(widget,
                               type == GDK_KEY_PRESS      ? "key-press-event"
@@ -256,4 +262,22 @@ TEST_F(Combo, TextsAreOfferedBeforeTheyCount)
     g_signal_handler_disconnect(combo, refusing);
     choose(1);
     EXPECT_STREQ(gtk_entry_get_text(entry), "20%");
+}
+
+TEST_F(Combo, KeysWalkTheListOfTextsAndEnterChooses)
+{
+    auto *combo = show<OvComboText>(ov_combo_text_new(nullptr));
+    fill(combo, 9);
+    ov_combo_text_set_text(combo, "30%", OV_COMBO_TEXT_FROM_TOP);
+    const auto press = [&](std::initializer_list<guint> keys) {
+        ov_combo_box_popup_display(combo);
+        settle();
+        for (const guint key : keys)
+            send(combo->list, GDK_KEY_PRESS, key);
+        const bool chose = !is_open(combo);
+        ov_combo_box_popup_hide(combo);
+        return std::string(gtk_entry_get_text(GTK_ENTRY(combo->entry))) + (chose ? "" : " still");
+    };
+    EXPECT_EQ(press({GDK_KEY_Down, GDK_KEY_Down}), "30% still");
+    EXPECT_EQ(press({GDK_KEY_Down, GDK_KEY_Down, GDK_KEY_Return}), "50%") << "from what the entry says";
 }
