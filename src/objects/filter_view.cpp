@@ -8,6 +8,8 @@
 #include "widgets/tree_rows.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 void (*filter_view_ask)(SheetControl *sc, QdlFilter *filter, int index, bool is_expr, const QdlFilterCondition *current);
 
@@ -19,6 +21,7 @@ struct FilterCanvasViewClass : OvCanvasWidgetClass {};
 
 constexpr int LARGEST_BUTTON = 20; // pixels
 constexpr int VALUES_WITHOUT_SCROLLING = 10;
+constexpr int LONGEST_LABEL = 50; // characters; of longer ones the start is shown
 
 static QdlFilterField *field_of(SheetObjectView *view)
 {
@@ -36,7 +39,8 @@ struct DropDown {
     SheetControl *control;
     FilterChoices choices;
     GtkWidget *window = nullptr;
-    GtkWidget *list = nullptr;
+    GtkTreeView *list = nullptr;
+    std::optional<GdkPoint> opening_press = {}; // on the screen, until a mouse button is released over the list
 };
 
 } // namespace
@@ -77,8 +81,22 @@ static void apply(QdlFilterField *field, SheetControl *control, const FilterChoi
     sheet_update(filter->sheet);
 }
 
+static void choose(DropDown *drop_down, GtkTreePath *path)
+{
+    const Ref field = drop_down->field;
+    SheetControl *control = drop_down->control;
+    const FilterChoice choice = std::move(drop_down->choices.rows[size_t(gtk_tree_path_get_indices(path)[0])]);
+    close_list(drop_down);
+    apply(field.get(), control, choice);
+}
+
 static gboolean list_released(GtkWidget *list, const GdkEventButton *event, DropDown *drop_down)
 {
+    // Near the bottom of the screen the list covers the button, and the press that opened it ends here.
+    const auto opening = std::exchange(drop_down->opening_press, std::nullopt);
+    if (opening &&
+        !gtk_drag_check_threshold(list, opening->x, opening->y, int(event->x_root), int(event->y_root)))
+        return true;
     Owned<GtkTreePath, gtk_tree_path_free> path;
     GtkTreePath *found = nullptr;
     if (event->window != gtk_tree_view_get_bin_window(GTK_TREE_VIEW(list)) ||
@@ -86,11 +104,7 @@ static gboolean list_released(GtkWidget *list, const GdkEventButton *event, Drop
                                        nullptr))
         return false;
     path.reset(found);
-    const Ref field = drop_down->field;
-    SheetControl *control = drop_down->control;
-    const FilterChoice choice = std::move(drop_down->choices.rows[size_t(gtk_tree_path_get_indices(found)[0])]);
-    close_list(drop_down);
-    apply(field.get(), control, choice);
+    choose(drop_down, found);
     return true;
 }
 
@@ -105,11 +119,25 @@ static gboolean window_pressed(GtkWidget *window, const GdkEventButton *event, D
     return true;
 }
 
+// The pointer selects rows, too: keys go on from there. Enter or space chooses.
 static gboolean key_pressed(GtkWidget *, const GdkEventKey *event, DropDown *drop_down)
 {
-    if (event->keyval != GDK_KEY_Escape)
+    if (event->keyval == GDK_KEY_Escape) {
+        close_list(drop_down);
+        return true;
+    }
+    GtkTreeView *list = drop_down->list;
+    GtkTreeModel *model;
+    GtkTreeIter iter;
+    if (!gtk_tree_selection_get_selected(gtk_tree_view_get_selection(list), &model, &iter))
         return false;
-    close_list(drop_down);
+    const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_model_get_path(model, &iter));
+    const guint choosing[] = {GDK_KEY_Return, GDK_KEY_KP_Enter, GDK_KEY_space};
+    if (std::ranges::find(choosing, event->keyval) == std::end(choosing)) {
+        gtk_tree_view_set_cursor(list, path.get(), nullptr, false);
+        return false;
+    }
+    choose(drop_down, path.get());
     return true;
 }
 
@@ -122,35 +150,53 @@ static GtkWidget *list_new(const FilterChoices &choices)
     gtk_tree_view_set_headers_visible(GTK_TREE_VIEW(list), false);
     gtk_tree_view_set_enable_search(GTK_TREE_VIEW(list), false);
     gtk_tree_view_set_hover_selection(GTK_TREE_VIEW(list), true);
-    gtk_tree_view_append_column(GTK_TREE_VIEW(list), gtk_tree_view_column_new_with_attributes(
-                                                         "ID", gtk_cell_renderer_text_new(), "text", 0, nullptr));
+    GtkCellRenderer *text = gtk_cell_renderer_text_new();
+    g_object_set(text, "single-paragraph-mode", true, nullptr);
+    if (std::ranges::any_of(choices.rows, [](const FilterChoice &choice) {
+            return g_utf8_strlen(choice.label.c_str(), -1) > LONGEST_LABEL;
+        }))
+        g_object_set(text, "ellipsize", PANGO_ELLIPSIZE_END, "width-chars", LONGEST_LABEL, nullptr);
+    gtk_tree_view_append_column(GTK_TREE_VIEW(list),
+                                gtk_tree_view_column_new_with_attributes("ID", text, "text", 0, nullptr));
     return list;
 }
 
-// Puts a long list into a scrolled window that shows its first values.
-static GtkWidget *scrolled_new(GtkWidget *list, int rows_shown)
+// A long list shows its first values and scrolls.
+static GtkWidget *list_frame_new(GtkWidget *list, const FilterChoices &choices)
 {
-    GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
-    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_AUTOMATIC, GTK_POLICY_ALWAYS);
-    gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(scrolled), false);
-    gtk_scrolled_window_set_propagate_natural_width(GTK_SCROLLED_WINDOW(scrolled), true);
-    gtk_scrolled_window_set_min_content_height(GTK_SCROLLED_WINDOW(scrolled),
-                                               rows_shown * tree_view_row_height(GTK_TREE_VIEW(list)));
-    gtk_container_add(GTK_CONTAINER(scrolled), list);
-    return scrolled;
+    GtkWidget *frame = gtk_frame_new(nullptr), *contents = list;
+    size_t rows_shown = choices.rows.size();
+    if (choices.value_count > VALUES_WITHOUT_SCROLLING) {
+        rows_shown = size_t(choices.first_value + VALUES_WITHOUT_SCROLLING);
+        contents = gtk_scrolled_window_new(nullptr, nullptr);
+        gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(contents), GTK_POLICY_AUTOMATIC, GTK_POLICY_ALWAYS);
+        gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(contents), false);
+        gtk_scrolled_window_set_propagate_natural_width(GTK_SCROLLED_WINDOW(contents), true);
+        gtk_container_add(GTK_CONTAINER(contents), list);
+    }
+    gtk_widget_set_size_request(contents, -1, int(rows_shown) * tree_view_row_height(GTK_TREE_VIEW(list)));
+    gtk_frame_set_shadow_type(GTK_FRAME(frame), GTK_SHADOW_OUT);
+    gtk_container_add(GTK_CONTAINER(frame), contents);
+    return frame;
 }
 
-// Below the header cell, at whose bottom right the button is, and ending where that ends.
+// Below the header cell, at whose bottom right the button is, and ending where that ends; but on the screen.
 static void place_below(GtkWidget *window, GtkWidget *button)
 {
     int x, y;
     GtkAllocation place;
-    gdk_window_get_origin(gtk_widget_get_window(button), &x, &y);
+    GdkWindow *canvas = gtk_widget_get_window(button);
+    gdk_window_get_origin(canvas, &x, &y);
     gtk_widget_get_allocation(button, &place);
     GtkRequisition size;
     gtk_widget_get_preferred_size(window, nullptr, &size);
-    gtk_window_move(GTK_WINDOW(window), std::max(x + place.x + place.width - size.width, 0),
-                    y + place.y + place.height - 1);
+    GdkRectangle monitor;
+    gdk_monitor_get_geometry(gdk_display_get_monitor_at_window(gdk_window_get_display(canvas), canvas), &monitor);
+    const auto fit = [](int at, int length, int start, int room) {
+        return std::max(std::min(at, start + room - length), start);
+    };
+    gtk_window_move(GTK_WINDOW(window), fit(x + place.x + place.width - size.width, size.width, monitor.x, monitor.width),
+                    fit(y + place.y + place.height - 1, size.height, monitor.y, monitor.height));
 }
 
 static void open_list(GtkWidget *button, SheetObjectView *view)
@@ -163,12 +209,12 @@ static void open_list(GtkWidget *button, SheetObjectView *view)
                                    filter_choices(field->filter, index)};
     const FilterChoices &choices = drop_down->choices;
     GtkWidget *window = drop_down->window = gtk_window_new(GTK_WINDOW_POPUP);
-    GtkWidget *list = drop_down->list = list_new(choices);
-    GtkWidget *frame = gtk_frame_new(nullptr);
-    gtk_frame_set_shadow_type(GTK_FRAME(frame), GTK_SHADOW_OUT);
-    gtk_container_add(GTK_CONTAINER(frame), choices.value_count > VALUES_WITHOUT_SCROLLING
-                                                ? scrolled_new(list, choices.first_value + VALUES_WITHOUT_SCROLLING)
-                                                : list);
+    GtkWidget *list = list_new(choices);
+    drop_down->list = GTK_TREE_VIEW(list);
+    const Owned<GdkEvent, gdk_event_free> event(gtk_get_current_event());
+    if (double press_x, press_y; event && gdk_event_get_root_coords(event.get(), &press_x, &press_y))
+        drop_down->opening_press = {int(press_x), int(press_y)};
+    GtkWidget *frame = list_frame_new(list, choices);
     gtk_container_add(GTK_CONTAINER(window), frame);
     gtk_window_set_attached_to(GTK_WINDOW(window), button);
     gtk_window_set_screen(GTK_WINDOW(window), gtk_widget_get_screen(button));
@@ -181,13 +227,13 @@ static void open_list(GtkWidget *button, SheetObjectView *view)
     gtk_widget_show_all(frame);
     place_below(window, button);
     gtk_widget_show(window);
+    gtk_widget_grab_focus(list); // which selects the first row
     if (choices.selected >= 0) {
         const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_path_new_from_indices(choices.selected, -1));
         gtk_tree_view_set_cursor(GTK_TREE_VIEW(list), path.get(), nullptr, false);
     } else {
         gtk_tree_selection_unselect_all(gtk_tree_view_get_selection(GTK_TREE_VIEW(list)));
     }
-    gtk_widget_grab_focus(list);
     gtk_grab_add(window);
     if (gdk_seat_grab(gdk_display_get_default_seat(gtk_widget_get_display(window)), gtk_widget_get_window(window),
                       GDK_SEAT_CAPABILITY_ALL, true, nullptr, nullptr, nullptr, nullptr) != GDK_GRAB_SUCCESS)

@@ -1,7 +1,7 @@
 // The drop-down button of an auto-filter's column, at the bottom right of its header cell, and the list that it opens.
 //
 // The arrow points down, or to the right and in light yellow when the column has a condition. Pressing the button opens
-// the list; releasing the pointer over a row applies it. Escape or a press elsewhere closes the list.
+// the list; releasing the pointer over a row applies it, and so does Enter. Escape or a press elsewhere closes the list.
 
 #pragma once
 

@@ -130,6 +130,19 @@ TEST_F(FilterList, AppliesWhatIsChosen)
     g_signal_emit_by_name(item->widget, "pressed");
     GtkWidget *list = open_list();
     ASSERT_TRUE(list);
+    const Owned<GtkTreePath, gtk_tree_path_free> three(gtk_tree_path_new_from_indices(4, -1));
+    gtk_tree_selection_select_path(gtk_tree_view_get_selection(GTK_TREE_VIEW(list)), three.get()); // as the pointer does
+    GdkEvent enter = {};
+    enter.key.type = GDK_KEY_PRESS;
+    enter.key.keyval = GDK_KEY_Return;
+    gboolean handled = false;
+    g_signal_emit_by_name(gtk_widget_get_toplevel(list), "key-press-event", &enter, &handled);
+    EXPECT_EQ(hidden_rows(), "-xx-xx");
+    choose(0);
+
+    g_signal_emit_by_name(item->widget, "pressed");
+    list = open_list();
+    ASSERT_TRUE(list);
     qdl_filter_remove(filter);
     qdl_filter_free(filter);
     release_over(list, 3);
