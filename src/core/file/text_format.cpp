@@ -118,7 +118,8 @@ static void stf_read_workbook_auto_csvtab(QdlFileOpener *, const char *enc, IOCo
         return;
     constexpr std::string_view utf8_mark = "\ufeff"; // it belongs to no cell
     std::string text;
-    if (!qdl_guess_encoding(*data, !enc && data->starts_with(utf8_mark) ? "UTF-8" : enc, &text))
+    // The saver writes UTF-8 in any locale, and hardly another text is valid as such.
+    if (!qdl_guess_encoding(*data, enc ? enc : "UTF-8", &text))
         return import_failed(context, _("That file is not in the given encoding."));
     if (text.starts_with(utf8_mark))
         text.erase(0, utf8_mark.size());

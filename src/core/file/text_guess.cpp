@@ -6,6 +6,25 @@
 
 // ---- Separators
 
+// The commas that are neither quoted nor a decimal separator: those of "1,5" are, those of "1,2,3" aren't.
+static int separating_commas(std::string_view line)
+{
+    const auto after_digits = [&](size_t i, int step) { // what follows at least one digit
+        const size_t start = i;
+        while (i < line.size() && g_ascii_isdigit(line[i]))
+            i += size_t(step);
+        return i == start ? ',' : i < line.size() ? line[i] : ' ';
+    };
+    int count = 0;
+    bool is_quoted = false;
+    for (size_t i = 0; i < line.size(); ++i)
+        if (line[i] == '"')
+            is_quoted = !is_quoted;
+        else if (line[i] == ',' && !is_quoted)
+            count += after_digits(i + 1, 1) == ',' || after_digits(i - 1, -1) == ',';
+    return count;
+}
+
 StfParseOptions *stf_parse_options_guess(std::string_view data)
 {
     g_return_val_if_fail(data.data() != nullptr, nullptr);
@@ -13,12 +32,15 @@ StfParseOptions *stf_parse_options_guess(std::string_view data)
     po->parsetype = PARSE_TYPE_CSV;
 
     // How often each candidate stands in each line.
-    const char candidates[] = {'\t', format_get_arg_sep(), format_get_col_sep(), ':', ';', '|', '!', ' '};
+    const char candidates[] = {'\t', format_get_arg_sep(), format_get_col_sep(), ',', ':', ';', '|', '!', ' '};
+    const bool has_decimal_comma = format_get_arg_sep() != ',';
     std::array<std::vector<int>, std::size(candidates)> counts;
     stf_parse_each_line(po.get(), data, SHEET_MAX_ROWS, [&](std::string_view line) {
         std::array<int, 256> found = {};
         for (const char c : line)
             ++found[guchar(c)];
+        if (has_decimal_comma && found[','])
+            found[','] = separating_commas(line);
         for (size_t i = 0; i < counts.size(); ++i)
             counts[i].push_back(found[guchar(candidates[i])]);
     });

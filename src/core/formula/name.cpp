@@ -8,6 +8,8 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
+
 using NameTable = std::unordered_map<std::string, QdlNamedExpr *>;
 
 // ---- Scopes
@@ -99,6 +101,16 @@ static void retire(QdlNamedExpr *nexpr)
 
 // ---- Life
 
+// Formulas that use an undefined name hold a placeholder of the workbook. One that only a sheet's formulas use may become
+// that sheet's name; otherwise they would get its value only when the file is opened again.
+static QdlNamedExpr *placeholder_used_on(const Sheet *sheet, const char *name)
+{
+    const QdlNamedExprCollection *names = sheet->workbook->names;
+    QdlNamedExpr *nexpr = names ? find(names->placeholders, name) : nullptr;
+    const auto is_here = [&](const Dependent *dep) { return dep->sheet == sheet; };
+    return nexpr && !nexpr->dependents.empty() && std::ranges::all_of(nexpr->dependents, is_here) ? nexpr : nullptr;
+}
+
 QdlNamedExpr *expr_name_add(const ParsePos *pp, const char *name, QdlExpr *expr, std::string *error_text,
                             bool link_to_container)
 {
@@ -118,6 +130,8 @@ QdlNamedExpr *expr_name_add(const ParsePos *pp, const char *name, QdlExpr *expr,
     if (names && find(names->names, name))
         return refuse(already_defined(name, pp->sheet));
     QdlNamedExpr *nexpr = names ? find(names->placeholders, name) : nullptr;
+    if (!nexpr && expr && pp->sheet)
+        nexpr = placeholder_used_on(pp->sheet, name);
     if (nexpr) {
         if (!expr)
             return nexpr;

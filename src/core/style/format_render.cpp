@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cfloat>
 #include <charconv>
 #include <climits>
 #include <cmath>
@@ -149,7 +150,8 @@ static void render_number(std::string &target, double number, const DigitPlan &p
     const size_t decimals = size_t(plan.right_optional + plan.right_req);
     if (!plan.has_fraction)
         number += decimals < halves.size() ? halves[decimals] : 0;
-    number = quadrel_add_epsilon(number);
+    // The largest number has no next one, and its percentage doesn't fit.
+    number = std::min(quadrel_add_epsilon(number), DBL_MAX);
 
     double whole;
     double rest = std::modf(number, &whole);

@@ -1,6 +1,7 @@
 #include "core/value/value.h"
 
 #include "core/base/record_pool.h"
+#include "core/base/text.h"
 #include "core/style/format.h"
 
 #include <glib/gi18n-lib.h>
@@ -268,6 +269,10 @@ Value *value_new_from_string(ValueType type, const char *text, StyleFormat *fmt,
         for (int i = 0; !translated && !v && i <= ERROR_UNKNOWN; ++i)
             if (strcmp(text, standard_errors[i].name) == 0)
                 v = value_new_error_std(nullptr, StandardError(i));
+        // Messages of other errors stand in quotes, as they are written. Old files have them without.
+        if (std::string message; !v && text[0] == '#' && text[1] == '"')
+            if (const char *rest = qdl_strunescape(message, text + 1); rest && !*rest)
+                v = value_new_error(nullptr, message.c_str());
         if (!v)
             v = value_new_error(nullptr, text);
         break;

@@ -226,6 +226,15 @@ void workbook_add_summary_info(Workbook *wb, SummaryItem *item)
         g_signal_emit_by_name(wb, "summary_changed");
 }
 
+// Files keep these settings, so a change of one is to be saved.
+template <class T> static T change_setting(Workbook *wb, T &setting, T value)
+{
+    const T before = std::exchange(setting, value);
+    if (before != value)
+        workbook_set_dirty(wb, true);
+    return before;
+}
+
 bool workbook_autorecalc(const Workbook *wb)
 {
     g_return_val_if_fail(IS_WORKBOOK(wb), false);
@@ -235,20 +244,20 @@ bool workbook_autorecalc(const Workbook *wb)
 void workbook_autorecalc_enable(Workbook *wb, bool enable)
 {
     g_return_if_fail(IS_WORKBOOK(wb));
-    wb->recalc_auto = enable;
+    change_setting(wb, wb->recalc_auto, enable);
 }
 
 void workbook_iteration_enabled(Workbook *wb, bool enable)
 {
     g_return_if_fail(IS_WORKBOOK(wb));
-    wb->iteration.enabled = enable;
+    change_setting(wb, wb->iteration.enabled, enable);
 }
 
 void workbook_iteration_max_number(Workbook *wb, int max_number)
 {
     g_return_if_fail(IS_WORKBOOK(wb));
     g_return_if_fail(max_number >= 0);
-    wb->iteration.max_number = max_number;
+    change_setting(wb, wb->iteration.max_number, max_number);
 }
 
 void workbook_iteration_tolerance(Workbook *wb, double tolerance)
@@ -257,7 +266,7 @@ void workbook_iteration_tolerance(Workbook *wb, double tolerance)
     if (std::isnan(tolerance))
         return;
     g_return_if_fail(tolerance >= 0);
-    wb->iteration.tolerance = tolerance;
+    change_setting(wb, wb->iteration.tolerance, tolerance);
 }
 
 const QdlDateConventions *workbook_date_conv(const Workbook *wb)
@@ -269,7 +278,7 @@ const QdlDateConventions *workbook_date_conv(const Workbook *wb)
 bool workbook_set_1904(Workbook *wb, bool use_1904)
 {
     g_return_val_if_fail(IS_WORKBOOK(wb), false);
-    return std::exchange(wb->date_conv.use_1904, use_1904);
+    return change_setting(wb, wb->date_conv.use_1904, use_1904);
 }
 
 // ---- Commands and cells

@@ -1,5 +1,6 @@
 #include "core/io/open_save.h"
 #include "office/uri.h"
+#include "support/comma_locale.h"
 #include "support/fuzz.h"
 #include "support/recording_context.h"
 #include "support/scratch_folder.h"
@@ -65,6 +66,16 @@ TEST(TextParse, GuessesSeparators)
 {
     const std::pair<const char *, const char *> cases[] = {
         {"a\tb\tc\nd\te\tf", "\t"}, {"a;b\nc;d", ";"}, {"a,b\nc\nd", ","}, {"", ""}, {"word", ""}};
+    for (const auto &[data, separators] : cases)
+        EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(data))->separator_chars, separators) << data;
+}
+
+// Where numbers have a comma, it still parts the values of the files that the program saves.
+TEST(TextParse, TellsDecimalCommasFromSeparators)
+{
+    const CommaLocale locale;
+    const std::pair<const char *, const char *> cases[] = {
+        {"a,\"1,5\"\nb,2", ","}, {"1,2,3\n4,5,6", ","}, {"1,5\n2,5", ""}, {"\"1,5\"", ""}, {"1,5;a,b\n2;c", ";"}};
     for (const auto &[data, separators] : cases)
         EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(data))->separator_chars, separators) << data;
 }

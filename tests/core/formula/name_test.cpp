@@ -54,6 +54,22 @@ TEST_F(Names, StandOncePerScope)
     EXPECT_EQ(sheet_names_get_available(two).size(), 2u);
 }
 
+TEST_F(Names, WorkInFormulasThatWereThereBefore)
+{
+    for (Sheet *scope : {one, (Sheet *)nullptr}) {
+        const char *name = scope ? "local" : "common";
+        book.type("One!B1", (std::string("=2*") + name).c_str());
+        EXPECT_EQ(book.value("One!B1"), "#NAME?");
+        const ParsePos pp = {{0, 0}, scope, book.wb};
+        cmd_define_name(book.wbc, name, &pp, number(4));
+        EXPECT_EQ(book.value("One!B1"), "8");
+        command_undo(book.wbc);
+        EXPECT_EQ(book.value("One!B1"), "#NAME?");
+        command_redo(book.wbc);
+        EXPECT_EQ(book.value("One!B1"), "8");
+    }
+}
+
 TEST_F(Names, CannotMeanThemselves)
 {
     define(nullptr, "x", nullptr); // as a formula does that uses it too early

@@ -66,6 +66,8 @@ TEST(NumberFormat, ShowsNumbers)
     for (const auto &c : cases)
         EXPECT_EQ(shown(c.number, c.format), c.text) << c.number << " as " << c.format;
     EXPECT_EQ(shown(5, "0*-", 10), "5---------");
+    for (const char *largest : {"0", "0%"}) // which have no next number, or none in percent
+        EXPECT_GE(shown(std::numeric_limits<double>::max(), largest).size(), 309u);
 }
 
 TEST(NumberFormat, ShowsDatesAndTimes)

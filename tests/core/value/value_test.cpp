@@ -100,6 +100,7 @@ TEST(Value, IsReadFromItsFileText)
         {VALUE_FLOAT, "1.5", "1.5"},          {VALUE_FLOAT, "", "refused"},      {VALUE_FLOAT, "1e999", "refused"},
         {VALUE_FLOAT, "1e-400", "0"},    {VALUE_BOOLEAN, "true", "TRUE"}, {VALUE_BOOLEAN, "yes", "refused"},
         {VALUE_ERROR, "#DIV/0!", "#DIV/0!"},  {VALUE_ERROR, "odd", "#\"odd\""}, {VALUE_STRING, "12", "12"},
+        {VALUE_ERROR, "#\"o\\\"d\"", "#\"o\\\"d\""},
     };
     for (const auto &c : cases) {
         const OwnedValue v(value_new_from_string(c.type, c.text, nullptr, false));

@@ -14,6 +14,11 @@ TEST(Workbook, ShowsInItsTitleThatItChanged)
     workbook_set_dirty(book.wb, false);
     workbook_add_summary_info(book.wb, summary_item_new_string("title", "Sums"));
     EXPECT_TRUE(workbook_is_dirty(book.wb));
+    workbook_set_dirty(book.wb, false);
+    workbook_iteration_enabled(book.wb, book.wb->iteration.enabled);
+    EXPECT_FALSE(workbook_is_dirty(book.wb));
+    workbook_autorecalc_enable(book.wb, false); // files keep it
+    EXPECT_TRUE(workbook_is_dirty(book.wb));
 }
 
 TEST(Workbook, TellsOfAllItsChangesOnce)
