@@ -94,8 +94,7 @@ static gboolean list_released(GtkWidget *list, const GdkEventButton *event, Drop
 {
     // Near the bottom of the screen the list covers the button, and the press that opened it ends here.
     const auto opening = std::exchange(drop_down->opening_press, std::nullopt);
-    if (opening &&
-        !gtk_drag_check_threshold(list, opening->x, opening->y, int(event->x_root), int(event->y_root)))
+    if (opening && !gtk_drag_check_threshold(list, opening->x, opening->y, int(event->x_root), int(event->y_root)))
         return true;
     Owned<GtkTreePath, gtk_tree_path_free> path;
     GtkTreePath *found = nullptr;
@@ -108,12 +107,21 @@ static gboolean list_released(GtkWidget *list, const GdkEventButton *event, Drop
     return true;
 }
 
-static gboolean window_pressed(GtkWidget *window, const GdkEventButton *event, DropDown *drop_down)
+static void row_touched(GtkTreeView *, GtkTreePath *path, GtkTreeViewColumn *, DropDown *drop_down)
 {
+    choose(drop_down, path);
+}
+
+static gboolean window_pressed(GtkWidget *window, const GdkEvent *event, DropDown *drop_down)
+{
+    if (event->type != GDK_BUTTON_PRESS && event->type != GDK_TOUCH_BEGIN)
+        return false;
     int x, y;
     gdk_window_get_origin(gtk_widget_get_window(window), &x, &y);
-    const double dx = event->x_root - x, dy = event->y_root - y;
-    if (dx >= 0 && dy >= 0 && dx < gtk_widget_get_allocated_width(window) && dy < gtk_widget_get_allocated_height(window))
+    double press_x, press_y;
+    gdk_event_get_root_coords(event, &press_x, &press_y);
+    if (press_x >= x && press_y >= y && press_x < x + gtk_widget_get_allocated_width(window) &&
+        press_y < y + gtk_widget_get_allocated_height(window))
         return false;
     close_list(drop_down);
     return true;
@@ -150,14 +158,22 @@ static GtkWidget *list_new(const FilterChoices &choices)
     gtk_tree_view_set_headers_visible(GTK_TREE_VIEW(list), false);
     gtk_tree_view_set_enable_search(GTK_TREE_VIEW(list), false);
     gtk_tree_view_set_hover_selection(GTK_TREE_VIEW(list), true);
+    gtk_tree_view_set_activate_on_single_click(GTK_TREE_VIEW(list), true);
     GtkCellRenderer *text = gtk_cell_renderer_text_new();
     g_object_set(text, "single-paragraph-mode", true, nullptr);
-    if (std::ranges::any_of(choices.rows, [](const FilterChoice &choice) {
-            return g_utf8_strlen(choice.label.c_str(), -1) > LONGEST_LABEL;
-        }))
+    GtkTreeViewColumn *column = gtk_tree_view_column_new_with_attributes("ID", text, "text", 0, nullptr);
+    gtk_tree_view_append_column(GTK_TREE_VIEW(list), column);
+
+    // GTK itself looks only at the first rows before it shows a list.
+    const auto length = [](const FilterChoice &choice) { return g_utf8_strlen(choice.label.c_str(), -1); };
+    const FilterChoice &longest = *std::ranges::max_element(choices.rows, {}, length);
+    if (length(longest) > LONGEST_LABEL)
         g_object_set(text, "ellipsize", PANGO_ELLIPSIZE_END, "width-chars", LONGEST_LABEL, nullptr);
-    gtk_tree_view_append_column(GTK_TREE_VIEW(list),
-                                gtk_tree_view_column_new_with_attributes("ID", text, "text", 0, nullptr));
+    g_object_set(text, "text", longest.label.c_str(), nullptr);
+    int width, gap;
+    gtk_cell_renderer_get_preferred_width(text, list, &width, nullptr);
+    gtk_widget_style_get(list, "horizontal-separator", &gap, nullptr);
+    gtk_tree_view_column_set_min_width(column, width + gap);
     return list;
 }
 
@@ -221,7 +237,9 @@ static void open_list(GtkWidget *button, SheetObjectView *view)
     g_object_set_data_full(G_OBJECT(window), "drop-down", drop_down,
                            [](gpointer data) { delete static_cast<DropDown *>(data); });
     g_signal_connect(list, "button-release-event", G_CALLBACK(list_released), drop_down);
+    g_signal_connect(list, "row-activated", G_CALLBACK(row_touched), drop_down); // a finger releases no button
     g_signal_connect(window, "button-press-event", G_CALLBACK(window_pressed), drop_down);
+    g_signal_connect(window, "touch-event", G_CALLBACK(window_pressed), drop_down);
     g_signal_connect(window, "key-press-event", G_CALLBACK(key_pressed), drop_down);
 
     gtk_widget_show_all(frame);

@@ -118,6 +118,7 @@ TEST(Filter, FollowsColumnsAndRows)
         {"A1:C6", true, false, 0, 3, "none", "1 2 3 4 5 6"},
         {"A1:C6", false, true, 0, 1, "A2:C7 -x-", "1 2 3"},
         {"A1:C6", false, false, 0, 1, "none", "1 2 3 4 5 6"}, // the header: the rows are shown where they are now
+        {"A1:C6", false, false, 2, 2, "A1:C4 -x-", "1 2 4 5 6"},
         {"A1:C6", false, false, 4, 5, "A1:C4 -x-", "1 2 5 6"},
         {"A1:C65536", false, true, 8, 1, "A1:C65536 -x-", "1 2 6"},
         {"A1:IV6", true, true, 240, 10, nullptr, "1 2 6"},
@@ -137,6 +138,8 @@ TEST(Filter, FollowsColumnsAndRows)
         command_undo(book.wbc);
         EXPECT_EQ(state(sheet), before) << c.place << " at " << c.at;
         EXPECT_EQ(shown(sheet, 6), "1 2 6") << c.place << " at " << c.at;
+        for (int row = 1; row < 6; ++row)
+            EXPECT_TRUE(sheet_row_get(sheet, row)->in_filter) << c.place << " at " << c.at;
     }
 }
 
