@@ -75,6 +75,17 @@ static void write_colrows(const XmlParseContext *ctxt, xmlNode *parent, bool is_
         write_run(ctxt, node, is_cols, first, count);
 }
 
+// The collection's own number may be higher, after a deletion for example.
+static int last_used(const ColRowCollection &infos)
+{
+    int last = -1;
+    colrow_foreach(infos, 0, infos.max_used, [&](const ColRowInfo *cri) {
+        last = cri->pos;
+        return false;
+    });
+    return last;
+}
+
 static void read_run(Sheet *sheet, const xmlNode *node, bool is_cols)
 {
     const int limit = is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS;
@@ -244,8 +255,8 @@ void xml_write_sheet(XmlParseContext *ctxt, xmlNode *parent, Sheet *sheet)
         xml_node_set_bool(node, "Protected", true);
 
     xml_element_new(ctxt, node, "Name", sheet->name_unquoted.c_str());
-    xml_element_new(ctxt, node, "MaxCol", std::to_string(sheet->cols.max_used).c_str());
-    xml_element_new(ctxt, node, "MaxRow", std::to_string(sheet->rows.max_used).c_str());
+    xml_element_new(ctxt, node, "MaxCol", std::to_string(last_used(sheet->cols)).c_str());
+    xml_element_new(ctxt, node, "MaxRow", std::to_string(last_used(sheet->rows)).c_str());
     xml_element_new(ctxt, node, "Zoom", text_printf("%f", sheet->last_zoom_factor_used).c_str());
     xml_write_names(ctxt, node, sheet->names);
     if (sheet->print_info)

@@ -11,6 +11,9 @@
 #include <bit>
 #include <climits>
 #include <cstring>
+#include <deque>
+#include <map>
+#include <queue>
 
 // ---- The elements that are numbers: each is an attribute. A number that says nothing is passed over.
 
@@ -301,15 +304,62 @@ QdlStyle *xml_read_style(const XmlParseContext *ctxt, const xmlNode *element)
 
 // ---- Regions
 
+// The same styles in the same places, but in regions that don't depend on how they came there: each is as wide as can be,
+// and then as high. Equal workbooks make equal files.
+static StyleList as_wide_as_possible(StyleList regions)
+{
+    const auto by_place = [](const StyleRegion &region) {
+        return std::pair(region.range.start.row, region.range.start.col);
+    };
+    std::ranges::sort(regions, {}, by_place);
+    StyleList wide;
+    std::map<int, const StyleRegion *> across; // those that the current row meets, by their first column
+    std::vector<StyleRegion *> open, still_open;
+    std::deque<StyleRegion> runs; // keeps its elements in their places
+    std::priority_queue<int, std::vector<int>, std::greater<>> changes; // rows where something begins or has ended
+    for (const StyleRegion &region : regions) {
+        changes.push(region.range.start.row);
+        changes.push(region.range.end.row + 1);
+    }
+    for (auto next = regions.begin(); !changes.empty();) {
+        const int row = changes.top();
+        while (!changes.empty() && changes.top() == row)
+            changes.pop();
+        std::erase_if(across, [&](const auto &entry) { return entry.second->range.end.row < row; });
+        for (; next != regions.end() && next->range.start.row == row; ++next)
+            across[next->range.start.col] = &*next;
+
+        still_open.clear();
+        size_t before = 0;
+        for (auto piece = across.begin(); piece != across.end();) {
+            const int first = piece->first;
+            const StyleRegion &start = *piece->second;
+            int last = start.range.end.col;
+            while (++piece != across.end() && piece->first == last + 1 && piece->second->style == start.style)
+                last = piece->second->range.end.col;
+            while (before < open.size() && open[before]->range.start.col < first)
+                ++before;
+            const bool goes_on = before < open.size() && open[before]->range.start.col == first &&
+                                 open[before]->range.end.col == last && open[before]->style == start.style;
+            if (!goes_on)
+                runs.push_back({{{first, row}, {last, row}}, OwnedStyle(mstyle_ref(start.style.get()))});
+            still_open.push_back(goes_on ? open[before] : &runs.back());
+        }
+        std::swap(open, still_open);
+        if (!changes.empty())
+            for (StyleRegion *run : open)
+                run->range.end.row = changes.top() - 1;
+    }
+    std::ranges::move(runs, std::back_inserter(wide));
+    return wide;
+}
+
 void xml_write_styles(XmlParseContext *ctxt, xmlNode *parent, StyleList regions)
 {
     if (regions.empty())
         return;
-    std::ranges::sort(regions, {}, [](const StyleRegion &region) {
-        return std::pair(region.range.start.row, region.range.start.col);
-    });
     // Every second row may have another style than its neighbours: there are many regions, but few styles.
-    const auto list = std::make_shared<StyleList>(std::move(regions));
+    const auto list = std::make_shared<StyleList>(as_wide_as_possible(std::move(regions)));
     ctxt->contents[xml_element_new(ctxt, parent, "Styles")] =
         [=, sheet = ctxt->style_sheet](XmlText &out, const std::string &indent) {
             const std::string name = ctxt->name_space ? "qdm:StyleRegion" : "StyleRegion";

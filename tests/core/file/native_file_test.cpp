@@ -141,6 +141,22 @@ TEST(NativeFile, AWorkbookComesBackAsItWent)
     EXPECT_EQ(text_of(saved(again.wbv)), text_of(file));
 }
 
+TEST(NativeFile, DoesNotShowHowAWorkbookCameAbout)
+{
+    const auto file = [](const std::vector<Range> &bold) {
+        TestBook book("1");
+        for (const Range &r : bold) {
+            QdlStyle *style = mstyle_new_default();
+            mstyle_set_font_bold(style, true);
+            sheet_style_set_range(book.sheet(), &r, style);
+        }
+        return text_of(saved(book.wbv));
+    };
+    const std::string at_once = file({{{1, 2}, {100, 400}}});
+    EXPECT_EQ(at_once, file({{{40, 2}, {100, 9}}, {{1, 2}, {39, 400}}, {{40, 10}, {100, 400}}, {{7, 7}, {8, 8}}}));
+    EXPECT_NE(at_once, file({{{1, 2}, {100, 401}}}));
+}
+
 TEST(NativeFile, SharedAndArrayFormulasAreWrittenOnce)
 {
     TestBook book("1\n2\n3");
