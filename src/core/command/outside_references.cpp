@@ -33,10 +33,15 @@ static std::string text_of(const OutsideReference &reference)
     return expr ? qdl_expr_as_string(expr, &reference.pp, qdl_expr_conventions_default) : "";
 }
 
+// By its cells or its names.
 static bool refers_to(const QdlExpr *expr, const std::vector<Sheet *> &sheets)
 {
-    return expr && std::ranges::any_of(qdl_expr_referenced_sheets(expr),
-                                       [&](Sheet *sheet) { return std::ranges::find(sheets, sheet) != sheets.end(); });
+    const auto is_one = [&](const Sheet *sheet) { return std::ranges::find(sheets, sheet) != sheets.end(); };
+    return expr && (std::ranges::any_of(qdl_expr_referenced_sheets(expr), is_one) ||
+                    qdl_expr_find(expr, [&](const QdlExpr *node) {
+                        return node->oper == QDL_EXPR_OP_NAME &&
+                               (is_one(node->name.sheet_scope) || is_one(node->name.named_expr->pos.sheet));
+                    }));
 }
 
 static void collect_rules(Sheet *sheet, const std::vector<Sheet *> &sheets, std::vector<OutsideRule> &rules)

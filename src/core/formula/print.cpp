@@ -101,6 +101,10 @@ static void print_constant(std::string &out, const Value *v, const ParsePos *pp,
         return convs->output_rangeref(out, convs, &v->v_range, pp);
     const size_t start = out.size();
     value_get_as_gstring(v, out, convs);
+    // Who edits a formula keeps its numbers. (Where the separator is a dot they are exact already.)
+    if (v->type == VALUE_FLOAT && !convs->decimal_sep_dot)
+        for (int digits = 16; digits <= 17 && strtod(out.c_str() + start, nullptr) != v->v_float; ++digits)
+            out.replace(start, std::string::npos, text_printf("%.*g", digits, v->v_float));
     const bool has_sign = out.size() > start && (out[start] == '-' || out[start] == '+');
     if (has_sign && outer >= expr_operator(QDL_EXPR_OP_UNARY_NEG).precedence) {
         out.insert(start, "(");

@@ -733,6 +733,22 @@ TEST(ReorganizeSheets, GivesBackWhatReadTheSheetFromOutside)
     dependent_set_expr(&chart, nullptr);
 }
 
+TEST(ReorganizeSheets, GivesBackNamesThatAreUsedOnOtherSheets)
+{
+    TestBook book("[A]\n5\n[B]");
+    ParsePos pp;
+    parse_pos_init_sheet(&pp, book.sheet("A"));
+    cmd_define_name(book.wbc, "own", &pp, qdl_expr_parse_str_simple("5", &pp));
+    book.type("B!A1", "=A!own*2");
+    SheetReorganisation change;
+    change.deleted_sheets = {0};
+    cmd_reorganize_sheets(book.wbc, std::move(change));
+    EXPECT_EQ(book.value("B!A1"), "#REF!");
+    command_undo(book.wbc);
+    EXPECT_EQ(book.entered("B!A1"), "=A!own*2");
+    EXPECT_EQ(book.value("B!A1"), "10");
+}
+
 TEST(ReorganizeSheets, BringsSumsOverSheetsUpToDate)
 {
     TestBook book("[A]\n1\n[B]\n2\n[C]\n=SUM(A:B!A1)");
