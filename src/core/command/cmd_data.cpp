@@ -68,6 +68,7 @@ struct ReplacedText {
     bool is_comment;
     std::string old_text, new_text;
     OwnedValue old_value = nullptr; // of a constant: its text may show less than it holds
+    bool is_array = false;          // an array formula of one cell, which stays one
 };
 
 struct CmdSearchReplaceFields {
@@ -86,12 +87,22 @@ static void update_sheets(const CmdSearchReplace *me, WorkbookControl *wbc)
             update_after_action(last = change.pos.sheet, wbc);
 }
 
+static void put_text_into_cell(const ReplacedText &change, const std::string &text)
+{
+    const auto &[col, row] = change.pos.eval;
+    Cell *cell = sheet_cell_fetch(change.pos.sheet, col, row);
+    sheet_cell_set_text(cell, text.c_str(), nullptr);
+    if (!change.is_array || !cell_has_expr(cell))
+        return;
+    cell_set_array_formula(change.pos.sheet, col, row, col, row, qdl_expr_ref(cell->base.expression));
+    cell_queue_recalc(cell);
+}
+
 static void put_text(const ReplacedText &change, const std::string &text)
 {
-    const CellPos &at = change.pos.eval;
     if (!change.is_comment)
-        sheet_cell_set_text(sheet_cell_fetch(change.pos.sheet, at.col, at.row), text.c_str(), nullptr);
-    else if (SheetObject *comment = cell_has_comment_pos(change.pos.sheet, &at))
+        put_text_into_cell(change, text);
+    else if (SheetObject *comment = cell_has_comment_pos(change.pos.sheet, &change.pos.eval))
         cell_comment_text_set(static_cast<QdlComment *>(comment), text.c_str());
     else
         g_warning("Undo/redo broken.");
@@ -179,8 +190,9 @@ static bool replace_in_cell(CmdSearchReplace *me, const SearchReplace &sr, const
             return answer > 0;
     }
     me->cells.push_back({pos, false, found.old_text, text,
-                         OwnedValue(cell_has_expr(found.cell) ? nullptr : value_dup(found.cell->value))});
-    sheet_cell_set_text(found.cell, text.c_str(), nullptr);
+                         OwnedValue(cell_has_expr(found.cell) ? nullptr : value_dup(found.cell->value)),
+                         cell_is_array(found.cell) != nullptr});
+    put_text(me->cells.back(), text);
     return true;
 }
 

@@ -101,7 +101,7 @@ static void print_constant(std::string &out, const Value *v, const ParsePos *pp,
         return convs->output_rangeref(out, convs, &v->v_range, pp);
     const size_t start = out.size();
     value_get_as_gstring(v, out, convs);
-    // Who edits a formula keeps its numbers. (Where the separator is a dot they are exact already.)
+    // Who edits a formula keeps its numbers. (In files they are exact already.)
     if (v->type == VALUE_FLOAT && !convs->decimal_sep_dot)
         for (int digits = 16; digits <= 17 && strtod(out.c_str() + start, nullptr) != v->v_float; ++digits)
             out.replace(start, std::string::npos, text_printf("%.*g", digits, v->v_float));

@@ -620,6 +620,23 @@ TEST(Scenario, IsAddedAndTakenAway)
     EXPECT_EQ(book.sheet()->scenarios.size(), 1u);
 }
 
+TEST(Undo, GivesDeletedCellsBackToScenariosAndTheSolver)
+{
+    TestBook book("1 | 2\n3 | 4\n5 | 6\n7 | 8");
+    Scenario *best = scenario(book, "A1:A2");
+    scenario_add(book.sheet(), best);
+    SolverParameters *solver = book.sheet()->solver_parameters.get();
+    solver->target_cell = {1, 1};
+    solver->constraints.push_back({{0, 1}, {1, 2}, 1, 1, SOLVER_LE, "A2 <= B3"});
+    cmd_delete_rows(book.wbc, book.sheet(), 0, 2);
+    command_undo(book.wbc);
+    EXPECT_EQ(best->range, area("A1:A2"));
+    EXPECT_EQ(best->cell_sel_str, "A1:A2");
+    EXPECT_EQ(solver->target_cell, area("B2").start);
+    EXPECT_EQ(solver->constraints[0].lhs, area("A2").start);
+    EXPECT_EQ(solver->constraints[0].str, "A2 <= B3");
+}
+
 TEST(Sort, IsRepeatedAsItWas)
 {
     TestBook book("3\n1\n2");
@@ -665,6 +682,18 @@ TEST(SearchReplace, UndoKeepsEveryDigit)
     EXPECT_NE(value_get_as_float(book.cell("A1")->value), exact);
     command_undo(book.wbc);
     EXPECT_EQ(value_get_as_float(book.cell("A1")->value), exact);
+}
+
+TEST(SearchReplace, LeavesArrayFormulasWhatTheyAre)
+{
+    TestBook book("1 | 10\n2 | 20");
+    select(book, {"C1"});
+    cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "=SUM(A1:A2*2)", true);
+    EXPECT_EQ(book.value("C1"), "6");
+    cmd_search_replace(book.wbc, book.sheet(), request("A1:A2", "B1:B2"));
+    EXPECT_EQ(book.value("C1"), "60");
+    command_undo(book.wbc);
+    EXPECT_EQ(book.value("C1"), "6");
 }
 
 TEST(ReorganizeSheets, ChangesSeveralThingsAtOnce)
