@@ -10,7 +10,12 @@
 #include <gsf/gsf-output-impl.h>
 #include <gsf/gsf-output-stdio.h>
 
+#include <glib/gstdio.h>
+
+#include <cerrno>
 #include <cstring>
+#include <fcntl.h>
+#include <unistd.h>
 
 static std::optional<std::string> text_or_none(char *text)
 {
@@ -141,6 +146,18 @@ GsfOutput *ov_file_create(const char *uri, GError **err)
     if (output && !gsf_output_name(output))
         gsf_output_set_name(output, uri);
     return output;
+}
+
+bool ov_file_sync(const char *uri)
+{
+    g_return_val_if_fail(uri != nullptr, false);
+    const auto filename = ov_filename_from_uri(uri);
+    const int file = filename ? g_open(filename->c_str(), O_RDONLY | O_CLOEXEC, 0) : -1;
+    if (file < 0)
+        return true; // elsewhere, or not ours to read
+    const bool is_synced = fsync(file) == 0 || errno == EINVAL; // not every file can be synced
+    close(file);
+    return is_synced;
 }
 
 std::vector<std::string> ov_file_split_uris(const char *data)

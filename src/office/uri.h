@@ -33,6 +33,10 @@ GsfInput *ov_file_open(const char *uri, GError **err);
 // The same for writing.
 GsfOutput *ov_file_create(const char *uri, GError **err);
 
+// Waits until a file whose stream is closed stands on the disk, where a power cut can't take it any more. Some file
+// systems otherwise keep the name for a while without the contents. False when the disk fails.
+bool ov_file_sync(const char *uri);
+
 // The URIs of a text/uri-list, as it is dropped onto a window.
 std::vector<std::string> ov_file_split_uris(const char *data);
 

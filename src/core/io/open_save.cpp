@@ -99,7 +99,7 @@ static void save_to_uri(WorkbookView *wbv, QdlFileSaver *fs, const char *uri, IO
     // Only the close tells whether everything is on the disk.
     const bool closed = gsf_output_is_closed(output.get()) || gsf_output_close(output.get());
     const GError *failure = gsf_output_error(output.get());
-    if ((closed && !failure) || quadrel_io_error_occurred(ioc))
+    if (quadrel_io_error_occurred(ioc) || (closed && !failure && ov_file_sync(uri)))
         return;
     const std::string message = failure && *failure->message
                                     ? failure->message
