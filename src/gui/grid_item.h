@@ -1,5 +1,5 @@
-// The cells of a sheet as a canvas item: backgrounds, lines, texts, the selection and the cursor. One unit of the
-// canvas is a pixel at the sheet's zoom.
+// The cells of a sheet as a canvas item: backgrounds, lines, texts, the selection and the cursor. One unit of the canvas is
+// a pixel at the sheet's zoom.
 
 #pragma once
 

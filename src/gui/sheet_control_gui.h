@@ -6,15 +6,13 @@
 #include "core/workbook/sheet_control.h"
 
 struct SheetControlGUIFields {
-    OvCanvas *canvas = nullptr; // these four belong to `toplevel`
+    OvCanvas *canvas = nullptr;         // these four belong to `toplevel`
     OvCanvasItem *grid = nullptr;
     GtkWidget *column_bar = nullptr, *row_bar = nullptr;
-    Ref<GtkWidget> toplevel; // all of it, for the window to place
+    Ref<GtkWidget> toplevel;            // all of it, for the window to place
 };
-struct SheetControlGUI : SheetControl, SheetControlGUIFields {
-};
-struct SheetControlGUIClass : SheetControlClass {
-};
+struct SheetControlGUI : SheetControl, SheetControlGUIFields {};
+struct SheetControlGUIClass : SheetControlClass {};
 
 // The caller owns the reference.
 SheetControlGUI *sheet_control_gui_new(SheetView *sv, WorkbookControl *wbc);

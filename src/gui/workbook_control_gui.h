@@ -1,7 +1,7 @@
 // The main window: a workbook view with its edit line and a page for each sheet.
 //
-// The window owns its control: closing it asks about unsaved changes, then ends the control and, with the last window
-// of the workbook, the workbook.
+// The window owns its control: closing it asks about unsaved changes, then ends the control and, with the last window of
+// the workbook, the workbook.
 
 #pragma once
 
@@ -17,13 +17,11 @@ struct WorkbookControlGUIFields {
     GtkWidget *place = nullptr; // the name of the selection
     GtkWidget *edit_line = nullptr;
     GtkWidget *pages = nullptr;
-    GtkWidget *sum = nullptr;                // what is computed of the selection
+    GtkWidget *sum = nullptr; // what is computed of the selection
     std::vector<Ref<SheetControlGUI>> grids; // in the order of the pages
 };
-struct WorkbookControlGUI : WorkbookControl, WorkbookControlGUIFields {
-};
-struct WorkbookControlGUIClass : WorkbookControlClass {
-};
+struct WorkbookControlGUI : WorkbookControl, WorkbookControlGUIFields {};
+struct WorkbookControlGUIClass : WorkbookControlClass {};
 
 // Shows a window on the view; without a view, on a new one of the workbook, whose reference it takes over.
 WorkbookControlGUI *workbook_control_gui_new(WorkbookView *optional_view, Workbook *optional_wb);

@@ -4,6 +4,7 @@
 
 #include "gui/workbook_control_gui.h"
 
+struct CellRegion;
 struct PasteTarget;
 
 bool x_claim_clipboard(WorkbookControlGUI *wbcg);
@@ -12,6 +13,5 @@ void x_request_clipboard(WorkbookControlGUI *wbcg, const PasteTarget *pt);
 
 // Text from another program as cells; null when it can't be read or the person gave up. `fixed_encoding`: it is
 // certain.
-struct CellRegion;
 CellRegion *text_to_cell_region(WorkbookControlGUI *wbcg, std::string_view data, const char *encoding,
                                 bool fixed_encoding);
