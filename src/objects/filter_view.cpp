@@ -5,6 +5,7 @@
 #include "core/sheet/sheet_update.h"
 #include "objects/filter_choices.h"
 #include "objects/object_view.h"
+#include "widgets/pop_up.h"
 #include "widgets/tree_rows.h"
 
 #include <algorithm>
@@ -47,8 +48,7 @@ struct DropDown {
 
 static void close_list(DropDown *drop_down)
 {
-    gdk_seat_ungrab(gdk_display_get_default_seat(gtk_widget_get_display(drop_down->window)));
-    gtk_grab_remove(drop_down->window);
+    pop_up_ungrab(drop_down->window);
     gtk_widget_destroy(drop_down->window);
 }
 
@@ -92,9 +92,7 @@ static void choose(DropDown *drop_down, GtkTreePath *path)
 
 static gboolean list_released(GtkWidget *list, const GdkEventButton *event, DropDown *drop_down)
 {
-    // Near the bottom of the screen the list covers the button, and the press that opened it ends here.
-    const auto opening = std::exchange(drop_down->opening_press, std::nullopt);
-    if (opening && !gtk_drag_check_threshold(list, opening->x, opening->y, int(event->x_root), int(event->y_root)))
+    if (!pop_up_release_chooses(list, &drop_down->opening_press, event))
         return true;
     Owned<GtkTreePath, gtk_tree_path_free> path;
     GtkTreePath *found = nullptr;
@@ -114,17 +112,10 @@ static void row_touched(GtkTreeView *, GtkTreePath *path, GtkTreeViewColumn *, D
 
 static gboolean window_pressed(GtkWidget *window, const GdkEvent *event, DropDown *drop_down)
 {
-    if (event->type != GDK_BUTTON_PRESS && event->type != GDK_TOUCH_BEGIN)
-        return false;
-    int x, y;
-    gdk_window_get_origin(gtk_widget_get_window(window), &x, &y);
-    double press_x, press_y;
-    gdk_event_get_root_coords(event, &press_x, &press_y);
-    if (press_x >= x && press_y >= y && press_x < x + gtk_widget_get_allocated_width(window) &&
-        press_y < y + gtk_widget_get_allocated_height(window))
-        return false;
-    close_list(drop_down);
-    return true;
+    const bool is_outside = pop_up_pressed_outside(window, event);
+    if (is_outside)
+        close_list(drop_down);
+    return is_outside;
 }
 
 // The pointer selects rows, too: keys go on from there. Enter or space chooses.
@@ -140,8 +131,7 @@ static gboolean key_pressed(GtkWidget *, const GdkEventKey *event, DropDown *dro
     if (!gtk_tree_selection_get_selected(gtk_tree_view_get_selection(list), &model, &iter))
         return false;
     const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_model_get_path(model, &iter));
-    const guint choosing[] = {GDK_KEY_Return, GDK_KEY_KP_Enter, GDK_KEY_space};
-    if (std::ranges::find(choosing, event->keyval) == std::end(choosing)) {
+    if (!pop_up_key_chooses(event)) {
         gtk_tree_view_set_cursor(list, path.get(), nullptr, false);
         return false;
     }
@@ -201,13 +191,11 @@ static void place_below(GtkWidget *window, GtkWidget *button)
 {
     int x, y;
     GtkAllocation place;
-    GdkWindow *canvas = gtk_widget_get_window(button);
-    gdk_window_get_origin(canvas, &x, &y);
+    gdk_window_get_origin(gtk_widget_get_window(button), &x, &y);
     gtk_widget_get_allocation(button, &place);
     GtkRequisition size;
     gtk_widget_get_preferred_size(window, nullptr, &size);
-    GdkRectangle monitor;
-    gdk_monitor_get_geometry(gdk_display_get_monitor_at_window(gdk_window_get_display(canvas), canvas), &monitor);
+    const GdkRectangle monitor = monitor_of(button);
     const auto fit = [](int at, int length, int start, int room) {
         return std::max(std::min(at, start + room - length), start);
     };
@@ -252,9 +240,7 @@ static void open_list(GtkWidget *button, SheetObjectView *view)
     } else {
         gtk_tree_selection_unselect_all(gtk_tree_view_get_selection(GTK_TREE_VIEW(list)));
     }
-    gtk_grab_add(window);
-    if (gdk_seat_grab(gdk_display_get_default_seat(gtk_widget_get_display(window)), gtk_widget_get_window(window),
-                      GDK_SEAT_CAPABILITY_ALL, true, nullptr, nullptr, nullptr, nullptr) != GDK_GRAB_SUCCESS)
+    if (!pop_up_grab(window))
         close_list(drop_down);
 }
 

@@ -1,5 +1,7 @@
 #include "widgets/combo_box.h"
 
+#include "widgets/pop_up.h"
+
 #include <algorithm>
 
 static GtkWidgetClass *parent_class;
@@ -74,11 +76,6 @@ static void send_focus_change(GtkWidget *window, bool in)
     gtk_widget_send_focus_change(window, event.get());
 }
 
-static GdkSeat *seat_of(GtkWidget *widget)
-{
-    return gdk_display_get_default_seat(gtk_widget_get_display(widget));
-}
-
 // The only way in which that window goes, so that no grab outlives it.
 static void hide_toplevel(OvComboBox *combo)
 {
@@ -86,8 +83,7 @@ static void hide_toplevel(OvComboBox *combo)
         return;
     GtkWidget *window = combo->toplevel.get();
     send_focus_change(window, false);
-    gtk_grab_remove(window);
-    gdk_seat_ungrab(seat_of(window));
+    pop_up_ungrab(window);
     gtk_widget_hide(window);
     combo->opening_press.reset();
 }
@@ -214,13 +210,10 @@ static gboolean tearoff_window_closed(GtkWidget *, GdkEvent *, OvComboBox *combo
 // The grab brings every press here that no widget of the window has taken, wherever it was.
 static gboolean toplevel_pressed(GtkWidget *window, GdkEvent *event, OvComboBox *combo)
 {
-    if (event->type != GDK_BUTTON_PRESS && event->type != GDK_TOUCH_BEGIN)
-        return false;
-    GtkWidget *pressed = gtk_get_event_widget(event);
-    if (pressed && gtk_widget_is_ancestor(pressed, window))
-        return false;
-    ov_combo_box_popup_hide(combo);
-    return true;
+    const bool is_outside = pop_up_pressed_outside(window, event);
+    if (is_outside)
+        ov_combo_box_popup_hide(combo);
+    return is_outside;
 }
 
 static gboolean toplevel_released(GtkWidget *, GdkEventButton *, OvComboBox *combo)
@@ -363,14 +356,6 @@ void ov_combo_box_set_display(OvComboBox *combo, GtkWidget *display_widget)
     gtk_box_pack_start(GTK_BOX(combo), display_widget, true, true, 0);
 }
 
-static GdkRectangle monitor_of(OvComboBox *combo)
-{
-    GdkRectangle monitor;
-    GdkWindow *window = gtk_widget_get_window(GTK_WIDGET(combo));
-    gdk_monitor_get_geometry(gdk_display_get_monitor_at_window(gdk_window_get_display(window), window), &monitor);
-    return monitor;
-}
-
 GdkPoint ov_combo_box_get_pos(OvComboBox *combo)
 {
     g_return_val_if_fail(IS_OV_COMBO_BOX(combo) && gtk_widget_get_realized(GTK_WIDGET(combo)), GdkPoint{});
@@ -380,7 +365,7 @@ GdkPoint ov_combo_box_get_pos(OvComboBox *combo)
     gtk_widget_get_allocation(GTK_WIDGET(combo), &place);
     GtkRequisition size;
     gtk_widget_get_preferred_size(combo->popup, nullptr, &size);
-    const GdkRectangle monitor = monitor_of(combo);
+    const GdkRectangle monitor = monitor_of(GTK_WIDGET(combo));
     return {std::min(pos.x + place.x, monitor.x + monitor.width - size.width),
             std::min(pos.y + place.y + place.height, monitor.y + monitor.height - size.height)};
 }
@@ -398,7 +383,7 @@ void ov_combo_box_popup_display(OvComboBox *combo)
     GtkWidget *window = combo->toplevel.get();
     follow_combo(window, combo);
     if (const auto fit = object_class<OvComboBoxClass>(combo)->fit_contents) {
-        const GdkRectangle monitor = monitor_of(combo);
+        const GdkRectangle monitor = monitor_of(GTK_WIDGET(combo));
         fit(combo, &monitor);
     }
     const GdkPoint pos = ov_combo_box_get_pos(combo);
@@ -406,11 +391,9 @@ void ov_combo_box_popup_display(OvComboBox *combo)
     gtk_widget_show(window);
     gtk_widget_grab_focus(window);
     send_focus_change(window, true);
-    gtk_grab_add(window);
     set_arrow_state(combo, true);
-    if (gdk_seat_grab(seat_of(window), gtk_widget_get_window(window), GDK_SEAT_CAPABILITY_ALL, true, nullptr, nullptr,
-                      nullptr, nullptr) != GDK_GRAB_SUCCESS)
-        ov_combo_box_popup_hide(combo); // no press outside would close it
+    if (!pop_up_grab(window))
+        ov_combo_box_popup_hide(combo);
 }
 
 void ov_combo_box_popup_hide(OvComboBox *combo)
@@ -426,9 +409,7 @@ void ov_combo_box_popup_hide(OvComboBox *combo)
 
 bool ov_combo_box_release_chooses(OvComboBox *combo, const GdkEventButton *release)
 {
-    const auto opening = std::exchange(combo->opening_press, std::nullopt);
-    return !opening || gtk_drag_check_threshold(GTK_WIDGET(combo), opening->x, opening->y, int(release->x_root),
-                                                int(release->y_root));
+    return pop_up_release_chooses(GTK_WIDGET(combo), &combo->opening_press, release);
 }
 
 void ov_combo_box_set_tearable(OvComboBox *combo, bool tearable)

@@ -1,5 +1,7 @@
 #include "widgets/pixmap_combo.h"
 
+#include "widgets/pop_up.h"
+
 #include <algorithm>
 
 template <class Class> static guint signal_changed(Class *klass, guint slot)
@@ -39,8 +41,7 @@ static gboolean element_released(GtkWidget *button, const GdkEventButton *event,
 
 static gboolean element_key_pressed(GtkWidget *button, const GdkEventKey *event, OvComboPixmaps *combo)
 {
-    const guint choosing[] = {GDK_KEY_Return, GDK_KEY_KP_Enter, GDK_KEY_space};
-    if (std::ranges::find(choosing, event->keyval) == std::end(choosing))
+    if (!pop_up_key_chooses(event))
         return false;
     choose(button, combo);
     return true;

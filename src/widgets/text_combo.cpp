@@ -1,5 +1,6 @@
 #include "widgets/text_combo.h"
 
+#include "widgets/pop_up.h"
 #include "widgets/tree_rows.h"
 
 #include <algorithm>
@@ -114,8 +115,7 @@ static gboolean list_released(GtkWidget *list, const GdkEventButton *event, OvCo
 // Keys walk the list; Enter or space chooses.
 static gboolean list_key_pressed(GtkWidget *list, GdkEventKey *event, OvComboText *combo)
 {
-    const guint choosing[] = {GDK_KEY_Return, GDK_KEY_KP_Enter, GDK_KEY_space};
-    if (std::ranges::find(choosing, event->keyval) == std::end(choosing))
+    if (!pop_up_key_chooses(event))
         return quietly(combo, [&](GtkTreeSelection *) { return GTK_WIDGET_GET_CLASS(list)->key_press_event(list, event); });
     if (gtk_tree_selection_count_selected_rows(selection_of(combo)) > 0)
         row_chosen(selection_of(combo), combo);
