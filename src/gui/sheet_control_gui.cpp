@@ -134,7 +134,7 @@ SheetControlGUI *sheet_control_gui_new(SheetView *sv, WorkbookControl *wbc)
     for (GtkAdjustment *adjustment : {gtk_scrolled_window_get_hadjustment(GTK_SCROLLED_WINDOW(scrolled)),
                                       gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(scrolled))})
         g_signal_connect_swapped(adjustment, "value-changed", G_CALLBACK(redraw_bars), scg);
-    scg->toplevel = Ref(GTK_WIDGET(g_object_ref_sink(gtk_grid_new())));
+    scg->toplevel = Ref<GtkWidget>::sink(gtk_grid_new());
     auto *place = GTK_GRID(scg->toplevel.get());
     gtk_grid_attach(place, scg->column_bar, 1, 0, 1, 1);
     gtk_grid_attach(place, scg->row_bar, 0, 1, 1, 1);
