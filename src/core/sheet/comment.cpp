@@ -5,6 +5,8 @@
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet.h"
 
+#include <gsf/gsf-libxml.h>
+
 #include <utility>
 
 static std::optional<std::string> copy_of(const char *text)
@@ -45,11 +47,21 @@ static bool write_xml_dom(const SheetObject *so, const XmlParseContext *, xmlNod
     return false;
 }
 
+static void write_xml_sax(const SheetObject *so, GsfXMLOut *output)
+{
+    const auto *cc = static_cast<const QdlComment *>(so);
+    if (cc->author)
+        gsf_xml_out_add_cstr(output, "Author", cc->author->c_str());
+    if (cc->text)
+        gsf_xml_out_add_cstr(output, "Text", cc->text->c_str());
+}
+
 static void fill_class(QdlCommentClass *klass)
 {
     klass->bounds_changed = fit_to_merged_cells;
     klass->read_xml_dom = read_xml_dom;
     klass->write_xml_dom = write_xml_dom;
+    klass->write_xml_sax = write_xml_sax;
     klass->print = [](const SheetObject *, cairo_t *, double, double) {}; // the marker is for the screen alone
     klass->copy = [](SheetObject *dst, const SheetObject *src) {
         auto *copy = static_cast<QdlComment *>(dst);

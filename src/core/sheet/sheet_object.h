@@ -22,6 +22,7 @@
 struct QdlExprRelocateInfo;
 struct SheetControl;
 struct XmlParseContext;
+typedef struct _GsfXMLOut GsfXMLOut;
 
 enum SheetObjectFlags {
     SO_FLAG_VISIBLE = 0x1,
@@ -51,6 +52,7 @@ struct SheetObjectAction {
     const char *label; // to be translated
     int submenu; // 1 opens one, -1 closes it
     void (*func)(struct SheetObject *so, SheetControl *sc);
+    const char *msg_domain = nullptr; // of the module whose translations have the label; null: the program's own
 };
 
 struct SheetObjectFields {
@@ -72,6 +74,8 @@ struct SheetObjectClass : GObjectClass {
     void (*user_config)(SheetObject *so, SheetControl *sc); // opens its dialog; null when it has none
     bool (*read_xml_dom)(SheetObject *so, const char *type_name, const XmlParseContext *ctxt, xmlNode *tree); // true: failed
     bool (*write_xml_dom)(const SheetObject *so, const XmlParseContext *ctxt, xmlNode *tree);                 // true: failed
+    // For modules that write the native format as a stream: adds to the object's element, which is open.
+    void (*write_xml_sax)(const SheetObject *so, GsfXMLOut *output);
     void (*print)(const SheetObject *so, cairo_t *cr, double width, double height); // in points, from its top left
     void (*copy)(SheetObject *dst, const SheetObject *src); // null: it can't be duplicated
     void (*default_size)(const SheetObject *so, double *width, double *height);     // in points

@@ -2,6 +2,8 @@
 
 #include "support/test_book.h"
 
+#include <gsf/gsf-libxml.h>
+#include <gsf/gsf-output-memory.h>
 #include <gtest/gtest.h>
 
 // An object with a name, of a kind that can be copied, and one of a kind that can't.
@@ -205,6 +207,21 @@ TEST(CellComment, IsFoundWhateverItsCellIsMergedWith)
     EXPECT_EQ(objects(sheet), "");
     command_undo(book.wbc);
     EXPECT_EQ(objects(sheet), "note:B2");
+}
+
+TEST(CellComment, IsWrittenByStreamingModules)
+{
+    TestBook book;
+    const CellPos pos = {1, 1};
+    const QdlComment *cc = cell_set_comment(book.sheet(), &pos, nullptr, "5 < 6");
+    const Ref output(gsf_output_memory_new());
+    const Ref xml(gsf_xml_out_new(output.get()));
+    gsf_xml_out_start_element(xml.get(), "CellComment");
+    object_class<SheetObjectClass>(cc)->write_xml_sax(cc, xml.get());
+    gsf_xml_out_end_element(xml.get());
+    const std::string text(reinterpret_cast<const char *>(gsf_output_memory_get_bytes(GSF_OUTPUT_MEMORY(output.get()))),
+                           size_t(gsf_output_size(output.get())));
+    EXPECT_NE(text.find("<CellComment Text=\"5 &lt; 6\"/>"), std::string::npos) << text;
 }
 
 TEST(CellComment, ManyAreSetFoundAndRemovedInTime)
