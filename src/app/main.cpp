@@ -10,6 +10,7 @@
 #include "gui/workbook_control_gui.h"
 #include "objects/object_view.h"
 #include "office/uri.h"
+#include "print/header_footer.h"
 #include "widgets/pictures.h"
 
 #include <glib/gi18n-lib.h>
@@ -121,6 +122,7 @@ int main(int argc, char **argv)
         workbook_control_gui_init();
         qdl_session_init(argv[0]);
     }
+    qdl_core_stage_set(CORE_STAGE_PRINTING, print_init, print_shutdown);
     qdl_core_stage_set(CORE_STAGE_SHEET_OBJECTS, object_views_init, nullptr);
     qdl_common_init(true);
     if (dump)

@@ -201,6 +201,10 @@ void qdl_gconf_set_print_titles(bool val) { set<&P::printsetup_print_titles>(val
 void qdl_gconf_set_print_order_right_then_down(bool val) { set<&P::printsetup_right_then_down>(val); }
 void qdl_gconf_set_print_scale_percentage(bool val) { set<&P::printsetup_scale_percentage>(val); }
 void qdl_gconf_set_print_scale_percentage_value(double val) { set<&P::printsetup_scale_percentage_value>(val); }
+void qdl_gconf_set_print_scale_width(int pages) { set<&P::printsetup_scale_width>(std::max(pages, 0)); }
+void qdl_gconf_set_print_scale_height(int pages) { set<&P::printsetup_scale_height>(std::max(pages, 0)); }
+void qdl_gconf_set_print_repeat_top(const char *rows) { set<&P::printsetup_repeat_top>(std::string(rows)); }
+void qdl_gconf_set_print_repeat_left(const char *cols) { set<&P::printsetup_repeat_left>(std::string(cols)); }
 
 void qdl_gconf_set_print_tb_margins(const PrintUnit &top, const PrintUnit &bottom)
 {

@@ -101,6 +101,10 @@ void qdl_gconf_set_print_titles(bool val);
 void qdl_gconf_set_print_order_right_then_down(bool val);
 void qdl_gconf_set_print_scale_percentage(bool val);
 void qdl_gconf_set_print_scale_percentage_value(double val);
+void qdl_gconf_set_print_scale_width(int pages);
+void qdl_gconf_set_print_scale_height(int pages);
+void qdl_gconf_set_print_repeat_top(const char *rows); // a range, or empty
+void qdl_gconf_set_print_repeat_left(const char *cols);
 void qdl_gconf_set_print_tb_margins(const PrintUnit &top, const PrintUnit &bottom);
 
 void qdl_gconf_set_gui_window_x(double val);

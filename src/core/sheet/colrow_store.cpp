@@ -1,5 +1,6 @@
 #include "core/sheet/colrow_store.h"
 
+#include "core/sheet/cell_draw.h"
 #include "core/sheet/cell_store.h"
 #include "core/style/rendered_value.h"
 #include "core/style/sheet_style.h"
@@ -329,6 +330,16 @@ static int font_height(const Sheet *sheet, const QdlStyle *style)
     return int(font->height);
 }
 
+// A wrapped text has its lines only when it knows the column's width.
+static void break_lines(const Cell *cell)
+{
+    const ColRowInfo *col = cell_col_info(cell);
+    const int width = col->size_pixels - int(col->margin_a + col->margin_b) - 1;
+    RGB16 color;
+    int x, y;
+    cell_calc_layout(cell, cell->rendered_value, 1, width * PANGO_SCALE, 1, -1, &color, &x, &y);
+}
+
 int sheet_row_size_fit_pixels(Sheet *sheet, int row)
 {
     const ColRowInfo *ri = sheet_row_get(sheet, row);
@@ -342,6 +353,8 @@ int sheet_row_size_fit_pixels(Sheet *sheet, int row)
                                     const QdlStyle *style = cell_get_mstyle(cell);
                                     if (!cell->rendered_value && mstyle_get_wrap_text(style))
                                         cell_render_value(cell, true);
+                                    if (cell->rendered_value && cell->rendered_value->wrap_text)
+                                        break_lines(cell);
                                     highest = std::max(highest, cell->rendered_value ? cell_rendered_height(cell)
                                                                                      : font_height(sheet, style));
                                     return nullptr;

@@ -52,22 +52,102 @@ void print_info_free(PrintInformation *pi)
     delete pi;
 }
 
+// ---- Single settings
+
+void print_info_get_margins(const PrintInformation *pi, double *header, double *footer, double *left, double *right)
+{
+    g_return_if_fail(pi != nullptr);
+    for (const auto &[result, points] : {std::pair(header, pi->margins.header), {footer, pi->margins.footer},
+                                         {left, pi->margins.left}, {right, pi->margins.right}})
+        if (result)
+            *result = points;
+}
+
+void print_info_set_margins(PrintInformation *pi, double header, double footer, double left, double right)
+{
+    print_info_set_margin_header(pi, header);
+    print_info_set_margin_footer(pi, footer);
+    print_info_set_margin_left(pi, left);
+    print_info_set_margin_right(pi, right);
+}
+
+void print_info_set_margin_header(PrintInformation *pi, double points)
+{
+    g_return_if_fail(pi != nullptr);
+    pi->margins.header = points;
+}
+
+void print_info_set_margin_footer(PrintInformation *pi, double points)
+{
+    g_return_if_fail(pi != nullptr);
+    pi->margins.footer = points;
+}
+
+void print_info_set_margin_left(PrintInformation *pi, double points)
+{
+    g_return_if_fail(pi != nullptr);
+    pi->margins.left = points;
+}
+
+void print_info_set_margin_right(PrintInformation *pi, double points)
+{
+    g_return_if_fail(pi != nullptr);
+    pi->margins.right = points;
+}
+
+int print_info_get_n_copies(const PrintInformation *pi)
+{
+    g_return_val_if_fail(pi != nullptr, 1);
+    return pi->n_copies;
+}
+
+void print_info_set_n_copies(PrintInformation *pi, int copies)
+{
+    g_return_if_fail(pi != nullptr);
+    pi->n_copies = copies;
+}
+
+const char *print_info_get_paper(const PrintInformation *pi)
+{
+    g_return_val_if_fail(pi != nullptr, "A4");
+    return pi->paper ? pi->paper->c_str() : nullptr;
+}
+
+void print_info_set_paper(PrintInformation *pi, const char *paper)
+{
+    g_return_if_fail(pi != nullptr);
+    pi->paper = paper ? std::optional<std::string>(paper) : std::nullopt;
+}
+
+PrintOrientation print_info_get_orientation(const PrintInformation *pi)
+{
+    g_return_val_if_fail(pi != nullptr, PRINT_PORTRAIT);
+    return pi->orientation;
+}
+
+void print_info_set_orientation(PrintInformation *pi, PrintOrientation orientation)
+{
+    g_return_if_fail(pi != nullptr);
+    pi->orientation = orientation;
+}
+
 // ---- Units
 
 static const struct {
     const char *abbreviation, *abbreviations, *name, *names;
+    double points;
 } units[] = {
-    {"Pt", "Pts", "Point", "Points"},
-    {"mm", "mms", "Millimeter", "Millimeters"},
-    {"cm", "cms", "Centimeter", "Centimeters"},
-    {"In", "Ins", "Inch", "Inches"},
+    {"Pt", "Pts", "Point", "Points", 1},
+    {"mm", "mms", "Millimeter", "Millimeters", 72 / 25.4},
+    {"cm", "cms", "Centimeter", "Centimeters", 72 / 2.54},
+    {"In", "Ins", "Inch", "Inches", 72},
 };
 
 std::optional<PrintUnitKind> unit_name_to_unit(const char *name)
 {
     g_return_val_if_fail(name != nullptr, std::nullopt);
     for (const PrintUnitKind unit : {PRINT_UNIT_POINT, PRINT_UNIT_MM, PRINT_UNIT_CM, PRINT_UNIT_INCH}) {
-        const auto &[abbreviation, abbreviations, full, plural] = units[unit];
+        const auto &[abbreviation, abbreviations, full, plural, points] = units[unit];
         for (const char *known : {abbreviation, abbreviations, full, plural})
             if (!g_ascii_strcasecmp(name, known))
                 return unit;
@@ -78,4 +158,9 @@ std::optional<PrintUnitKind> unit_name_to_unit(const char *name)
 const char *unit_name(PrintUnitKind unit)
 {
     return units[unit].abbreviation;
+}
+
+double unit_convert(double value, PrintUnitKind from, PrintUnitKind to)
+{
+    return value * units[from].points / units[to].points;
 }

@@ -60,5 +60,21 @@ struct PrintInformation {
 PrintInformation *print_info_new(); // as the preferences have it
 PrintInformation *print_info_dup(const PrintInformation *pi);
 void print_info_free(PrintInformation *pi);
+
+// For modules that read files. Without a record the getters answer 1 copy, "A4" and portrait; results may be null.
+void print_info_get_margins(const PrintInformation *pi, double *header, double *footer, double *left, double *right);
+void print_info_set_margins(PrintInformation *pi, double header, double footer, double left, double right);
+void print_info_set_margin_header(PrintInformation *pi, double points);
+void print_info_set_margin_footer(PrintInformation *pi, double points);
+void print_info_set_margin_left(PrintInformation *pi, double points);
+void print_info_set_margin_right(PrintInformation *pi, double points);
+int print_info_get_n_copies(const PrintInformation *pi);
+void print_info_set_n_copies(PrintInformation *pi, int copies);
+const char *print_info_get_paper(const PrintInformation *pi); // null: none was chosen
+void print_info_set_paper(PrintInformation *pi, const char *paper);
+PrintOrientation print_info_get_orientation(const PrintInformation *pi);
+void print_info_set_orientation(PrintInformation *pi, PrintOrientation orientation);
+
 std::optional<PrintUnitKind> unit_name_to_unit(const char *name);
 const char *unit_name(PrintUnitKind unit);
+double unit_convert(double value, PrintUnitKind from, PrintUnitKind to);

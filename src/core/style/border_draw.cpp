@@ -10,7 +10,7 @@ namespace
 class BorderPen
 {
   public:
-    explicit BorderPen(cairo_t *cr) : cr(cr)
+    BorderPen(cairo_t *cr, const RGB16 *ink) : cr(cr), ink(ink), antialias(cairo_get_antialias(cr))
     {
         cairo_save(cr);
         cairo_new_path(cr);
@@ -44,21 +44,23 @@ class BorderPen
 
   private:
     // The place of the border's middle: a wide line begins before its pixel.
-    double take(const StyleBorder *border, cairo_antialias_t antialias)
+    double take(const StyleBorder *border, cairo_antialias_t usual)
     {
         const int width = std::max(border->width, 1);
         if (border != taken) {
             cairo_stroke(cr);
             taken = border;
-            const RGB16 &color = border->color->color;
+            const RGB16 &color = ink ? *ink : border->color->color;
             cairo_set_source_rgb(cr, color.red / 65535.0, color.green / 65535.0, color.blue / 65535.0);
             style_border_set_gc_dash(cr, border->line_type);
-            cairo_set_antialias(cr, antialias);
+            cairo_set_antialias(cr, antialias == CAIRO_ANTIALIAS_DEFAULT ? usual : antialias);
         }
         return width / 2.0 - (border->line_type == STYLE_BORDER_DOUBLE ? 0 : border->begin_margin);
     }
 
     cairo_t *cr;
+    const RGB16 *ink; // or null
+    const cairo_antialias_t antialias;
     const StyleBorder *taken = nullptr;
 };
 
@@ -145,9 +147,9 @@ static void draw_vertical_line(BorderPen &pen, const StyleRow &sr, int col, doub
 }
 
 void style_borders_row_draw(const StyleRow &sr, cairo_t *cr, double x, double y1, double y2,
-                            const ByColumn<double> &col_widths, bool draw_vertical)
+                            const ByColumn<double> &col_widths, bool draw_vertical, const RGB16 *ink)
 {
-    BorderPen pen(cr);
+    BorderPen pen(cr, ink);
     for (int col = sr.start_col; col <= sr.end_col; ++col) {
         if (col_widths[col] < 0)
             continue;
@@ -161,12 +163,19 @@ void style_borders_row_draw(const StyleRow &sr, cairo_t *cr, double x, double y1
         draw_vertical_line(pen, sr, sr.end_col + 1, x, y1, y2);
 }
 
-void style_border_draw_diag(const QdlStyle *style, cairo_t *cr, double x1, double y1, double x2, double y2)
+void style_border_draw_diag(const QdlStyle *style, cairo_t *cr, double x1, double y1, double x2, double y2,
+                            const RGB16 *ink)
 {
-    BorderPen pen(cr);
-    const auto draw = [&](MStyleElementType t, double from, double to, int down) {
+    const auto line_of = [&](MStyleElementType t) {
         const StyleBorder *border = mstyle_get_border(style, t);
-        if (!border || border->line_type == STYLE_BORDER_NONE)
+        return border && border->line_type != STYLE_BORDER_NONE ? border : nullptr;
+    };
+    const StyleBorder *down_line = line_of(MSTYLE_BORDER_REV_DIAGONAL), *up_line = line_of(MSTYLE_BORDER_DIAGONAL);
+    if (!down_line && !up_line)
+        return;
+    BorderPen pen(cr, ink);
+    const auto draw = [&](const StyleBorder *border, double from, double to, int down) {
+        if (!border)
             return;
         if (border->line_type == STYLE_BORDER_DOUBLE) {
             pen.diagonal(border, x1 + 1, from + 3 * down, x2 - 3, to - down);
@@ -174,6 +183,6 @@ void style_border_draw_diag(const QdlStyle *style, cairo_t *cr, double x1, doubl
         } else
             pen.diagonal(border, x1, from, x2, to);
     };
-    draw(MSTYLE_BORDER_REV_DIAGONAL, y1, y2, 1);
-    draw(MSTYLE_BORDER_DIAGONAL, y2, y1, -1);
+    draw(down_line, y1, y2, 1);
+    draw(up_line, y2, y1, -1);
 }

@@ -129,6 +129,18 @@ TEST(ColRow, FitsWhatIsShownButNoMergedCell)
     EXPECT_EQ(sheet_row_get(sheet, 1)->size_pixels, sheet_row_size_fit_pixels(sheet, 1));
 }
 
+TEST(ColRow, GrowsWithTheLinesOfAWrappedText)
+{
+    TestBook book("words that need several lines");
+    Sheet *sheet = book.sheet();
+    const int one_line = sheet_row_size_fit_pixels(sheet, 0);
+    const Range a1 = {{0, 0}, {0, 0}};
+    QdlStyle *wrapped = mstyle_new();
+    mstyle_set_wrap_text(wrapped, true);
+    sheet_apply_style(sheet, &a1, wrapped);
+    EXPECT_GE(sheet_row_get(sheet, 0)->size_pixels, 3 * one_line);
+}
+
 TEST(ColRow, StatesAreRuns)
 {
     TestBook book;

@@ -1,0 +1,156 @@
+#include "print/header_footer.h"
+
+#include "core/numeric/date.h"
+#include "core/prefs/prefs.h"
+#include "core/sheet/sheet.h"
+#include "core/style/format_render.h"
+#include "core/workbook/workbook.h"
+#include "office/uri.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+#include <ctime>
+#include <string_view>
+
+// ---- What the codes stand for
+
+static std::string date_time_text(const HFRenderInfo *hfi, const char *format)
+{
+    const OwnedFormat parsed(style_format_new_XL(format, false));
+    return format_value(parsed.get(), hfi->date_time.get(), nullptr, -1, nullptr);
+}
+
+static const char *uri_of(const HFRenderInfo *hfi)
+{
+    return hfi->sheet && hfi->sheet->workbook ? workbook_get_uri(hfi->sheet->workbook) : nullptr;
+}
+
+static const struct {
+    const char *name;
+    std::string (*render)(const HFRenderInfo *hfi, const char *argument); // null without a ":"
+} hf_codes[] = {
+    {N_("tab"), [](const HFRenderInfo *hfi, const char *) { return hfi->sheet ? hfi->sheet->name_unquoted : _("Sheet"); }},
+    {N_("page"), [](const HFRenderInfo *hfi, const char *) { return std::to_string(hfi->page); }},
+    {N_("pages"), [](const HFRenderInfo *hfi, const char *) { return std::to_string(hfi->pages); }},
+    {N_("date"),
+     [](const HFRenderInfo *hfi, const char *format) { return date_time_text(hfi, format ? format : "dd-mmm-yyyy"); }},
+    {N_("time"),
+     [](const HFRenderInfo *hfi, const char *format) { return date_time_text(hfi, format ? format : "hh:mm"); }},
+    {N_("file"),
+     [](const HFRenderInfo *hfi, const char *) {
+         const char *uri = uri_of(hfi);
+         return uri ? ov_basename_from_uri(uri).value_or("") : _("File Name");
+     }},
+    {N_("path"),
+     [](const HFRenderInfo *hfi, const char *) {
+         const char *uri = uri_of(hfi);
+         return uri ? ov_dirname_from_uri(uri, true).value_or("") : _("Path ");
+     }},
+};
+
+static std::string folded(const char *text)
+{
+    return OwnedText(g_utf8_casefold(text, -1)).get();
+}
+
+// `code` is what stands between the brackets.
+static std::string render_code(const std::string &code, const HFRenderInfo *hfi)
+{
+    static std::string translated[std::size(hf_codes)];
+    const size_t colon = code.find(':'); // an argument may hold others
+    const std::string name = code.substr(0, colon);
+    std::string text;
+    for (size_t i = 0; i < std::size(hf_codes); ++i) {
+        if (translated[i].empty())
+            translated[i] = folded(_(hf_codes[i].name));
+        if (!g_ascii_strcasecmp(name.c_str(), hf_codes[i].name) ||
+            !g_utf8_collate(translated[i].c_str(), folded(name.c_str()).c_str()))
+            text += hf_codes[i].render(hfi, colon == std::string::npos ? nullptr : code.c_str() + colon + 1);
+    }
+    return text;
+}
+
+HFRenderInfo hf_render_info_new()
+{
+    HFRenderInfo hfi;
+    hfi.date_time.reset(value_new_float(datetime_timet_to_serial_raw(time(nullptr), nullptr)));
+    return hfi;
+}
+
+std::string hf_format_render(const char *format, const HFRenderInfo *hfi)
+{
+    g_return_val_if_fail(format != nullptr, "");
+    g_return_val_if_fail(hfi != nullptr, "");
+    std::string text;
+    std::string_view rest = format;
+    for (size_t start; (start = rest.find("&[")) != rest.npos;) {
+        text += rest.substr(0, start);
+        rest.remove_prefix(start + 2);
+        const size_t end = rest.find(']');
+        if (end == rest.npos) // what was begun and isn't finished says nothing
+            return text;
+        text += render_code(std::string(rest.substr(0, end)), hfi);
+        rest.remove_prefix(end + 1);
+    }
+    return text.append(rest);
+}
+
+// ---- The known ones
+
+static constexpr struct {
+    const char *left, *middle, *right;
+} base_formats[] = {
+    {"", "", ""},
+    {"", N_("Page &[PAGE]"), ""},
+    {"", N_("Page &[PAGE] of &[PAGES]"), ""},
+    {"", N_("&[TAB]"), ""},
+    {N_("Page &[PAGE]"), N_("&[TAB]"), ""},
+    {N_("Page &[PAGE]"), N_("&[TAB]"), N_("&[DATE]")},
+    {"", N_("&[DATE]"), ""},
+    {N_("&[TAB]"), N_("Page &[PAGE] of &[PAGES]"), N_("&[DATE]")},
+};
+static constexpr size_t most_stored = 9;
+
+static std::deque<PrintHF> formats; // entries stay where they are
+
+const std::deque<PrintHF> &hf_formats()
+{
+    return formats;
+}
+
+const PrintHF *print_hf_register(const PrintHF &hf)
+{
+    const auto known = std::find(formats.begin(), formats.end(), hf);
+    return known != formats.end() ? &*known : &formats.emplace_back(hf);
+}
+
+void store_user_hf_formats()
+{
+    std::vector<std::string> left, middle, right;
+    const size_t last = formats.size(), latest = last - std::min(last, most_stored);
+    for (size_t i = std::max(std::size(base_formats), latest); i < last; ++i) {
+        left.push_back(formats[i].left_format);
+        middle.push_back(formats[i].middle_format);
+        right.push_back(formats[i].right_format);
+    }
+    qdl_gconf_set_print_header_formats(left, middle, right);
+}
+
+void print_init()
+{
+    const auto translated = [](const char *text) { return *text ? _(text) : ""; }; // "" has the catalogue's description
+    for (const auto &[left, middle, right] : base_formats)
+        formats.push_back({translated(left), translated(middle), translated(right)});
+    const QdlAppPrefs &prefs = *qdl_app_prefs;
+    const size_t count = std::min({prefs.printsetup_hf_left.size(), prefs.printsetup_hf_middle.size(),
+                                   prefs.printsetup_hf_right.size()});
+    for (size_t i = 0; i < count; ++i)
+        formats.push_back({prefs.printsetup_hf_left[i], prefs.printsetup_hf_middle[i], prefs.printsetup_hf_right[i]});
+}
+
+void print_shutdown()
+{
+    store_user_hf_formats();
+    formats.clear();
+}

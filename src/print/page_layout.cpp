@@ -1,0 +1,269 @@
+#include "print/page_layout.h"
+
+#include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/merge.h"
+#include "core/sheet/sheet_object.h"
+#include "core/sheet/text_span.h"
+#include "core/style/rendered_value.h"
+#include "core/style/sheet_style.h"
+#include "core/style/style_row.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+// Columns or rows that stand on a page.
+struct Group {
+    int first, last;
+    bool repeats; // others repeat before them
+};
+
+// The columns of a sheet as pages see them, or the rows.
+class Axis
+{
+  public:
+    Axis(const Sheet *sheet, bool is_cols, const PrintInformation &pi, double room);
+
+    double fit_scale(int first, int last, int pages) const; // in per cent
+    std::vector<Group> cut(int first, int last, double scale) const;
+
+  private:
+    double size(int index) const // 0 for a hidden one
+    {
+        const ColRowInfo *info = sheet_colrow_get_info(sheet, index, is_cols);
+        return info->visible ? info->size_pts : 0;
+    }
+    int count_that_fit(int first, int last, double available) const;
+
+    const Sheet *sheet;
+    bool is_cols;
+    const PrintRepeat &repeat;
+    int repeat_first, repeat_last;
+    double room;        // on a page on which nothing repeats
+    double repeat_size; // 0 when nothing does
+};
+
+} // namespace
+
+Axis::Axis(const Sheet *sheet, bool is_cols, const PrintInformation &pi, double room)
+    : sheet(sheet), is_cols(is_cols), repeat(is_cols ? pi.repeat_left : pi.repeat_top),
+      repeat_first(is_cols ? repeat.range.start.col : repeat.range.start.row),
+      repeat_last(is_cols ? repeat.range.end.col : repeat.range.end.row), room(room), repeat_size(0)
+{
+    if (pi.print_titles)
+        this->room -= is_cols ? sheet_col_get_default_size_pts(sheet) : sheet_row_get_default_size_pts(sheet);
+    if (repeat.use)
+        repeat_size = (is_cols ? sheet_col_get_distance_pts : sheet_row_get_distance_pts)(sheet, repeat_first,
+                                                                                          repeat_last + 1);
+}
+
+// A page has a point for the line at its edge.
+int Axis::count_that_fit(int first, int last, double available) const
+{
+    double total = 1;
+    int count = 0;
+    for (int i = first; i <= last; ++i, ++count)
+        if (const double own = size(i); own > 0 && (total += own) > available * (1 + 1e-9)) // a fitted scale fills it
+            break;
+    return std::max(count, 1);
+}
+
+double Axis::fit_scale(int first, int last, int pages) const
+{
+    if (pages <= 0)
+        return 100;
+    const bool repeats = repeat.use && (pages > 1 || first > repeat_first || first >= repeat_last);
+    const double available = room - (repeats ? repeat_size : 0);
+    if (available <= 0)
+        return 100;
+    double total = pages, largest = 0;
+    for (int i = first; i <= last; ++i) {
+        total += size(i);
+        largest = std::max(largest, std::min(size(i), available));
+    }
+    // At each break, room for less than one of them may stay empty.
+    const double scale = 100 * pages * available / (total + (pages - 1) * largest);
+    return std::min(scale, 100.0);
+}
+
+std::vector<Group> Axis::cut(int first, int last, double scale) const
+{
+    std::vector<Group> groups;
+    while (first <= last) {
+        // What repeats isn't shown twice. Where nothing else is left, it stands for itself.
+        const bool repeats = repeat.use && first > repeat_first && last > repeat_last;
+        if (repeats)
+            first = std::max(first, repeat_last + 1);
+        const double available = room - (repeats ? repeat_size * std::max(scale, 1.0) : 0);
+        const int count = count_that_fit(first, last, available / scale);
+        groups.push_back({first, first + count - 1, repeats});
+        first += count;
+    }
+    return groups;
+}
+
+// ---- What there is to print
+
+namespace
+{
+
+// A text that flows over into the empty cells beside it.
+struct Overflow {
+    int row, left, right;
+};
+
+// Which group each column or row of a range belongs to.
+class GroupOf
+{
+  public:
+    GroupOf(const Sheet *sheet, bool is_cols, const std::vector<Group> &groups)
+        : groups(groups), first(groups.front().first), numbers(groups.back().last - first + 1, -1)
+    {
+        for (size_t i = 0; i < groups.size(); ++i)
+            for (int index = groups[i].first; index <= groups[i].last; ++index)
+                if (sheet_colrow_get_info(sheet, index, is_cols)->visible)
+                    numbers[index - first] = int(i);
+    }
+    // -1 for one that is hidden or on no page
+    int operator[](int index) const
+    {
+        return index < first || index >= first + int(numbers.size()) ? -1 : numbers[index - first];
+    }
+    // Calls the function for each group that these columns or rows touch, be they hidden or not.
+    template <class Function>
+    void each(int from, int to, Function &&function) const
+    {
+        auto group = std::ranges::lower_bound(groups, from, {}, &Group::last);
+        for (; group != groups.end() && group->first <= to; ++group)
+            function(int(group - groups.begin()));
+    }
+
+  private:
+    const std::vector<Group> &groups;
+    int first;
+    std::vector<int> numbers;
+};
+
+} // namespace
+
+// The columns that a text covers. Rows that nobody has looked at yet aren't laid out for this alone: a big sheet has many.
+static void find_span(Cell *cell, int *left, int *right)
+{
+    const ColRowInfo *row = cell_row_info(cell);
+    *left = *right = cell->pos.col;
+    if (!row->needs_respan) {
+        if (const CellSpanInfo *span = row_span_get(row, cell->pos.col); span && span->cell == cell) {
+            *left = span->left;
+            *right = span->right;
+        }
+        return;
+    }
+    const bool is_new = !cell->rendered_value;
+    if (is_new)
+        cell_render_value(cell, true);
+    cell_calc_span(cell, left, right);
+    if (is_new)
+        rendered_value_destroy(std::exchange(cell->rendered_value, nullptr));
+}
+
+static std::vector<Overflow> find_overflows(const Sheet *sheet, const Range &range)
+{
+    std::vector<Overflow> result;
+    Cell *before = nullptr; // the last one that isn't empty
+    bool has_room = false;  // on its left
+    const auto finish = [&](const Cell *after) {
+        if (!before || (!sheet->display_formulas && cell_is_number(before)))
+            return;
+        const bool is_beside = after && after->pos.row == before->pos.row && after->pos.col == before->pos.col + 1;
+        if (!has_room && is_beside)
+            return;
+        Overflow text = {before->pos.row};
+        find_span(before, &text.left, &text.right);
+        if (text.left != text.right)
+            result.push_back(text);
+    };
+    sheet_each_cell(sheet, {{0, range.start.row}, {SHEET_MAX_COLS - 1, range.end.row}}, [&](Cell *cell) {
+        if (cell_is_empty(cell))
+            return;
+        finish(cell);
+        const int beside = before && before->pos.row == cell->pos.row ? before->pos.col + 1 : 0;
+        has_room = cell->pos.col > beside;
+        before = cell;
+    });
+    finish(nullptr);
+    return result;
+}
+
+// All that is used of the sheet, with the texts that flow over and the merged regions.
+static Range used_range(const Sheet *sheet, const std::vector<Overflow> &overflows, bool with_styles)
+{
+    Range used = sheet_get_extent(sheet, false);
+    const auto widen = [&](const Range &r) { range_union(&used, &used, &r); };
+    for (const Overflow &text : overflows)
+        widen({{text.left, text.row}, {text.right, text.row}});
+    for (const Range &region : sheet_merge_get_all(sheet))
+        if (!sheet_is_cell_empty(sheet, region.start.col, region.start.row))
+            widen(region);
+    if (with_styles)
+        sheet_style_each_piece(sheet, nullptr, [&](const QdlStyle *style, const Range &piece) {
+            if (mstyle_visible_in_blank(style))
+                widen(piece);
+        });
+    return used;
+}
+
+std::vector<PrintPage> print_lay_out_sheet(Sheet *sheet, const Range *range, const PrintInformation &pi,
+                                           double room_width, double room_height)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), std::vector<PrintPage>());
+    const std::vector<Overflow> overflows = find_overflows(sheet, range ? *range : Range{{0, 0}, {0, SHEET_MAX_ROWS - 1}});
+    const Range used = range ? *range : used_range(sheet, overflows, pi.print_even_if_only_styles);
+
+    const Axis cols(sheet, true, pi, room_width), rows(sheet, false, pi, room_height);
+    const auto scale_of = [](double percentage) { return percentage >= 1 ? percentage / 100 : 1; }; // a file may say 0
+    double scale_x = scale_of(pi.scaling.percentage.x), scale_y = scale_of(pi.scaling.percentage.y);
+    if (pi.scaling.type == PRINT_SCALE_FIT_PAGES)
+        scale_x = scale_y = std::min(cols.fit_scale(used.start.col, used.end.col, pi.scaling.dim.cols),
+                                     rows.fit_scale(used.start.row, used.end.row, pi.scaling.dim.rows)) / 100;
+    const std::vector<Group> across = cols.cut(used.start.col, used.end.col, scale_x),
+                             down = rows.cut(used.start.row, used.end.row, scale_y);
+    if (across.empty() || down.empty())
+        return {};
+
+    std::vector<bool> is_used(across.size() * down.size());
+    const auto page = [&](int col_group, int row_group) { return is_used[row_group * across.size() + col_group]; };
+    const GroupOf col_group(sheet, true, across), row_group(sheet, false, down);
+    sheet_each_cell(sheet, used, [&](const Cell *cell) {
+        if (const int c = col_group[cell->pos.col], r = row_group[cell->pos.row]; c >= 0 && r >= 0)
+            page(c, r) = true;
+    });
+    for (const auto &[row, left, right] : overflows)
+        if (const int r = row_group[row]; r >= 0)
+            col_group.each(left, right, [&, r](int c) { page(c, r) = true; });
+    for (const SheetObject *so : sheet->sheet_objects) {
+        const Range &place = *sheet_object_get_range(so);
+        row_group.each(place.start.row, place.end.row, [&](int r) {
+            col_group.each(place.start.col, place.end.col, [&](int c) { page(c, r) = true; });
+        });
+    }
+
+    std::vector<PrintPage> pages;
+    const auto add = [&](size_t c, size_t r) {
+        const Range own = {{across[c].first, down[r].first}, {across[c].last, down[r].last}};
+        if (page(int(c), int(r)) || (pi.print_even_if_only_styles && sheet_style_has_visible_content(sheet, &own)))
+            pages.push_back({sheet, own, down[r].repeats, across[c].repeats, scale_x, scale_y});
+    };
+    if (pi.print_order == PRINT_RIGHT_THEN_DOWN) {
+        for (size_t r = 0; r < down.size(); ++r)
+            for (size_t c = 0; c < across.size(); ++c)
+                add(c, r);
+    } else {
+        for (size_t c = 0; c < across.size(); ++c)
+            for (size_t r = 0; r < down.size(); ++r)
+                add(c, r);
+    }
+    return pages;
+}

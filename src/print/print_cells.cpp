@@ -1,0 +1,346 @@
+#include "print/print_cells.h"
+
+#include "core/formula/reference_text.h"
+#include "core/sheet/cell_draw.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/merge.h"
+#include "core/sheet/text_span.h"
+#include "core/style/border_draw.h"
+#include "core/style/fill_pattern.h"
+#include "core/workbook/application.h"
+
+#include <algorithm>
+#include <cmath>
+
+using OwnedRendered = Owned<RenderedValue, rendered_value_destroy>;
+
+static constexpr double most_condensed = 0.9; // nobody sees less
+static constexpr double most_marks = 512;
+static constexpr double hairline = 0.5; // seen on every printer
+
+Ref<PangoContext> print_pango_context(cairo_t *cr, double zoom)
+{
+    Ref context(pango_cairo_create_context(cr));
+    pango_cairo_context_set_resolution(context.get(), 72 / zoom);
+    pango_context_set_round_glyph_positions(context.get(), false);
+    const Owned<cairo_font_options_t, cairo_font_options_destroy> options(cairo_font_options_create());
+    cairo_font_options_set_hint_style(options.get(), CAIRO_HINT_STYLE_NONE);
+    cairo_font_options_set_hint_metrics(options.get(), CAIRO_HINT_METRICS_OFF);
+    pango_cairo_context_set_font_options(context.get(), options.get());
+    return context;
+}
+
+namespace
+{
+
+struct Box {
+    double x, y, width, height;
+};
+
+class CellPrinter
+{
+  public:
+    CellPrinter(cairo_t *cr, Sheet *sheet, const Range &range, double x, double y, const PrintCellsOptions &options);
+    void print();
+
+  private:
+    Box place(const Range &cells) const;
+    void text(Cell *cell, const Box &cells, double centre);
+    void background(const QdlStyle *style, const Box &box);
+    void merged_region(const Range &region);
+    void texts(StyleRow &lines, int row, double y, double height);
+    void clear_inner_lines(StyleRow &lines, const Range &region, int row, int row_before, int row_after);
+
+    cairo_t *cr;
+    Sheet *sheet;
+    const Range &range;
+    const double first_x, first_y;
+    const PrintCellsOptions &options;
+    const RGB16 *const ink; // for all lines; null: each has its own
+    const Ref<PangoContext> context;
+    ByColumn<double> widths; // -1 for a hidden column
+    ByColumn<char> covered;  // by a merged region, in the current row
+    const std::vector<Range> merged;
+};
+
+} // namespace
+
+CellPrinter::CellPrinter(cairo_t *cr, Sheet *sheet, const Range &range, double x, double y,
+                         const PrintCellsOptions &options)
+    : cr(cr), sheet(sheet), range(range), first_x(x), first_y(y), options(options),
+      ink(options.black_and_white ? &gs_black : nullptr),
+      context(print_pango_context(cr, sheet->last_zoom_factor_used)), widths(range.start.col, range.end.col, 0),
+      covered(range.start.col, range.end.col, false), merged(sheet_merge_get_overlap(sheet, &range))
+{
+    for (int col = range.start.col; col <= range.end.col; ++col) {
+        const ColRowInfo *info = sheet_col_get_info(sheet, col);
+        widths[col] = info->visible ? info->size_pts : -1;
+    }
+}
+
+// Where cells lie, which may reach out of the range.
+Box CellPrinter::place(const Range &cells) const
+{
+    return {first_x + sheet_col_get_distance_pts(sheet, range.start.col, cells.start.col),
+            first_y + sheet_row_get_distance_pts(sheet, range.start.row, cells.start.row),
+            sheet_col_get_distance_pts(sheet, cells.start.col, cells.end.col + 1),
+            sheet_row_get_distance_pts(sheet, cells.start.row, cells.end.row + 1)};
+}
+
+// ---- Texts
+
+// Draws the style's own lines under and through a text whose top left corner is (x, 0).
+static void draw_decoration(cairo_t *cr, PangoLayout *layout, double x, const QdlStyle *style)
+{
+    const StyleUnderlineType underline = mstyle_get_font_uline(style);
+    const Owned<PangoLayoutIter, pango_layout_iter_free> line(pango_layout_get_iter(layout));
+    do {
+        PangoRectangle area;
+        pango_layout_iter_get_line_extents(line.get(), nullptr, &area);
+        const double baseline = double(pango_layout_iter_get_baseline(line.get())) / PANGO_SCALE;
+        const double ascent = baseline - double(area.y) / PANGO_SCALE;
+        const auto draw = [&](double offset) {
+            cairo_move_to(cr, x + double(area.x) / PANGO_SCALE, baseline + offset);
+            cairo_rel_line_to(cr, double(area.width) / PANGO_SCALE, 0);
+        };
+        if (underline == UNDERLINE_SINGLE)
+            draw(1);
+        if (underline == UNDERLINE_DOUBLE) {
+            draw(0);
+            draw(2);
+        }
+        if (mstyle_get_font_strike(style))
+            draw(-0.5 * ascent);
+    } while (pango_layout_iter_next_line(line.get()));
+    cairo_set_line_width(cr, hairline);
+    cairo_stroke(cr);
+}
+
+static void remove_decoration(PangoLayout *layout)
+{
+    const Owned<PangoAttrList, pango_attr_list_unref> attrs(pango_attr_list_copy(pango_layout_get_attributes(layout)));
+    const auto is_of_style = [](PangoAttribute *attr, void *) -> gboolean { // those of rich text cover a part
+        return (attr->klass->type == PANGO_ATTR_UNDERLINE || attr->klass->type == PANGO_ATTR_STRIKETHROUGH) &&
+               attr->start_index == PANGO_ATTR_INDEX_FROM_TEXT_BEGINNING && attr->end_index == PANGO_ATTR_INDEX_TO_TEXT_END;
+    };
+    if (PangoAttrList *removed = pango_attr_list_filter(attrs.get(), is_of_style, nullptr))
+        pango_attr_list_unref(removed);
+    pango_layout_set_attributes(layout, attrs.get());
+}
+
+// As many marks as fit in place of a number that doesn't.
+static void replace_by_marks(RenderedValue *rv, double width)
+{
+    pango_layout_set_text(rv->layout.get(), "##########", 10);
+    rendered_value_remeasure(rv);
+    const double mark = rv->layout_natural_width / 10.0 / PANGO_SCALE;
+    const std::string marks(size_t(std::clamp(width / mark, 1.0, most_marks)), '#');
+    pango_layout_set_text(rv->layout.get(), marks.c_str(), int(marks.size()));
+    rendered_value_remeasure(rv);
+    rv->effective_halign = HALIGN_CENTER;
+    rv->numeric_overflow = true;
+}
+
+// How narrow the letters must be for the text to fit; 1 where it fits anyway, or where that wouldn't do.
+static double condensed(RenderedValue *rv, double width, double height)
+{
+    const auto width_of = [&] { return double(rv->layout_natural_width) / PANGO_SCALE; };
+    if (!rv->wrap_text)
+        return width_of() > width && width_of() * most_condensed <= width ? width / width_of() : 1;
+    const auto fits_at = [&](double factor) {
+        pango_layout_set_width(rv->layout.get(), int(width / factor * PANGO_SCALE));
+        rendered_value_remeasure(rv);
+        return rv->layout_natural_height <= height * PANGO_SCALE;
+    };
+    return !fits_at(1) && fits_at(most_condensed) ? most_condensed : 1;
+}
+
+// Draws a cell's text over the cells that it covers. `centre`: the middle of centred text, from their left edge, or -1.
+void CellPrinter::text(Cell *cell, const Box &cells, double centre)
+{
+    if (!cell->value) {
+        g_warning("Serious cell error at '%s'", cell_name(cell));
+        return;
+    }
+    const ColRowInfo *col = cell_col_info(cell), *row = cell_row_info(cell);
+    Box box = {cells.x + 1 + col->margin_a, cells.y + 1 + row->margin_a,
+               cells.width - col->margin_a - col->margin_b - 1, cells.height - row->margin_a - row->margin_b - 1};
+    if (box.width <= 0 || box.height <= 0)
+        return;
+
+    // The cell's own rendered value is the screen's and stays as it is: there it may have been replaced by marks.
+    const QdlStyle *style = cell_get_mstyle(cell);
+    const OwnedRendered on_screen(rendered_value_new(cell, style, true, sheet->context.get()));
+    const OwnedRendered rv(rendered_value_recontext(on_screen.get(), context.get()));
+    PangoLayout *layout = rv->layout.get();
+    if (!*rendered_value_get_text(rv.get()))
+        return;
+    const bool is_decorated = mstyle_get_font_uline(style) != UNDERLINE_NONE || mstyle_get_font_strike(style);
+    if (is_decorated)
+        remove_decoration(layout);
+
+    const Box whole = box;
+    const double pixel = 72 / (qdl_app_display_dpi_get(true) * sheet->last_zoom_factor_used);
+    box.x += rv->indent_left * pixel;
+    box.width -= (rv->indent_left + rv->indent_right) * pixel;
+    rv->indent_left = rv->indent_right = 0;
+
+    const double factor = condensed(rv.get(), box.width, box.height);
+    if (factor == 1 && !rv->wrap_text && rv->layout_natural_width > box.width * PANGO_SCALE && cell_is_number(cell) &&
+        !rv->display_formula)
+        replace_by_marks(rv.get(), box.width);
+    RGB16 color;
+    int x, y;
+    if (!cell_calc_layout(cell, rv.get(), 1, int(std::ceil(box.width / factor * PANGO_SCALE)),
+                          int(box.height * PANGO_SCALE),
+                          centre < 0 || rv->numeric_overflow ? -1 : int(centre / factor * PANGO_SCALE), &color, &x, &y))
+        return;
+    if (options.black_and_white)
+        color = gs_black;
+
+    cairo_save(cr);
+    cairo_rectangle(cr, whole.x - 1, whole.y - 1, whole.width + 3, whole.height + 3);
+    cairo_clip(cr);
+    cairo_set_source_rgb(cr, color.red / 65535.0, color.green / 65535.0, color.blue / 65535.0);
+    // The text's place is counted from the cell's corner, the box begins after the margins.
+    const double left = double(x) / PANGO_SCALE - col->margin_a - 1, top = double(y) / PANGO_SCALE - row->margin_a - 1;
+    cairo_translate(cr, box.x, box.y + top);
+    cairo_scale(cr, factor, 1);
+    cairo_move_to(cr, left, 0);
+    pango_cairo_show_layout(cr, layout);
+    if (is_decorated)
+        draw_decoration(cr, layout, left, style);
+    cairo_restore(cr);
+}
+
+// ---- Rows
+
+void CellPrinter::background(const QdlStyle *style, const Box &box)
+{
+    if (!options.black_and_white && quadrel_background_set_pc(style, cr)) {
+        cairo_rectangle(cr, box.x, box.y, box.width, box.height);
+        cairo_fill(cr);
+    }
+    style_border_draw_diag(style, cr, box.x, box.y, box.x + box.width, box.y + box.height, ink);
+}
+
+void CellPrinter::merged_region(const Range &region)
+{
+    if (sheet_col_is_hidden(sheet, region.start.col))
+        return;
+    const Box box = place(region);
+    background(sheet_style_get(sheet, region.start.col, region.start.row), box);
+    Cell *cell = sheet_cell_get(sheet, region.start.col, region.start.row);
+    if (cell && !cell_is_empty(cell))
+        text(cell, box, -1);
+}
+
+// The texts of a row. Between the columns that one text covers there are no lines.
+void CellPrinter::texts(StyleRow &lines, int row, double y, double height)
+{
+    ColRowInfo *info = sheet_row_get(sheet, row);
+    if (!info)
+        return;
+    if (info->needs_respan)
+        row_calc_spans(info, sheet);
+    const Cell *drawn = nullptr; // over several columns
+    double x = first_x;
+    for (int col = range.start.col; col <= range.end.col; ++col) {
+        if (widths[col] < 0)
+            continue;
+        Cell *cell = sheet_cell_get(sheet, col, row);
+        if (const CellSpanInfo *span = row_span_get(info, col)) {
+            if (col > span->left)
+                lines.vertical[col] = nullptr;
+            if (span->cell != drawn) {
+                const double own = sheet_col_get_distance_pts(sheet, span->left, span->cell->pos.col);
+                text(span->cell, place({{span->left, row}, {span->right, row}}),
+                     own + cell_col_info(span->cell)->size_pts / 2);
+                drawn = span->cell;
+            }
+        } else if (cell && !cell_is_empty(cell) && !covered[col])
+            text(cell, {x, y, widths[col], height}, -1);
+        x += widths[col];
+    }
+}
+
+// Takes away the lines inside a merged region, whose parts on the row before and after belong to the same area.
+void CellPrinter::clear_inner_lines(StyleRow &lines, const Range &region, int row, int row_before, int row_after)
+{
+    const int first = std::max(region.start.col, range.start.col), last = std::min(region.end.col, range.end.col);
+    for (int col = first; col <= last; ++col) {
+        covered[col] = true;
+        if (region.start.row <= row_before)
+            lines.top[col] = nullptr;
+        if (region.end.row >= row_after)
+            lines.bottom[col] = nullptr;
+        if (col > region.start.col)
+            lines.vertical[col] = nullptr;
+    }
+    if (region.end.col > last)
+        lines.vertical[last + 1] = nullptr;
+}
+
+void CellPrinter::print()
+{
+    const auto next_visible = [&](int row) {
+        while (row <= range.end.row && sheet_row_is_hidden(sheet, row))
+            ++row;
+        return row;
+    };
+    int row = next_visible(range.start.row);
+    if (row > range.end.row)
+        return;
+    sheet_style_update_grid_color(sheet);
+    for (const Range &region : merged)
+        merged_region(region);
+
+    StyleRow lines(range.start.col, range.end.col, options.hide_grid);
+    sheet_style_get_row(sheet, row, &lines);
+    int before = row - 1;
+    double y = first_y;
+    while (row <= range.end.row) {
+        const int after = next_visible(row + 1);
+        style_row_step(&lines);
+        if (after <= range.end.row)
+            sheet_style_get_row(sheet, after, &lines);
+        covered = {range.start.col, range.end.col, false};
+        for (const Range &region : merged)
+            if (region.start.row <= row && row <= region.end.row)
+                clear_inner_lines(lines, region, row, before, after);
+
+        const double height = sheet_row_get_info(sheet, row)->size_pts;
+        double x = first_x;
+        for (int col = range.start.col; col <= range.end.col; ++col) {
+            if (widths[col] < 0)
+                continue;
+            if (!covered[col])
+                background(lines.styles[col], {x, y, widths[col], height});
+            x += widths[col];
+        }
+        texts(lines, row, y, height);
+        style_borders_row_draw(lines, cr, first_x, y, y + height, widths, true, ink);
+        y += height;
+        before = row;
+        row = after;
+    }
+    style_row_step(&lines); // what is left are the lines below the last row
+    style_borders_row_draw(lines, cr, first_x, y, y, widths, false, ink);
+}
+
+void print_cell_range(cairo_t *cr, Sheet *sheet, const Range &range, double x, double y, const PrintCellsOptions &options)
+{
+    g_return_if_fail(cr != nullptr);
+    g_return_if_fail(IS_SHEET(sheet));
+    g_return_if_fail(range.start.col <= range.end.col);
+    g_return_if_fail(range.start.row <= range.end.row);
+    cairo_save(cr);
+    // Texts and merged regions may begin on another page. The lines at the right and at the bottom belong to the range.
+    cairo_rectangle(cr, x - 1, y - 1, sheet_col_get_distance_pts(sheet, range.start.col, range.end.col + 1) + 3,
+                    sheet_row_get_distance_pts(sheet, range.start.row, range.end.row + 1) + 3);
+    cairo_clip(cr);
+    cairo_set_antialias(cr, CAIRO_ANTIALIAS_GOOD); // at any scale, no line vanishes
+    CellPrinter(cr, sheet, range, x, y, options).print();
+    cairo_restore(cr);
+}

@@ -1,0 +1,22 @@
+// Draws cells on paper: backgrounds, merged regions, texts and lines. One unit is a point, at full size.
+//
+// Texts are laid out for paper, where the letters are a little wider or narrower than the screen's. What fits into its cell
+// on the screen fits here too: it is condensed when need be.
+
+#pragma once
+
+#include "core/base/own.h"
+#include "core/value/range.h"
+
+#include <pango/pangocairo.h>
+
+struct PrintCellsOptions {
+    bool hide_grid = true;
+    bool black_and_white = false; // texts and lines are black, and there are no backgrounds
+};
+
+// The range's top left corner comes to x and y; nothing is drawn outside of the range.
+void print_cell_range(cairo_t *cr, Sheet *sheet, const Range &range, double x, double y, const PrintCellsOptions &options);
+
+// For laying out texts whose fonts were made `zoom` times as large.
+Ref<PangoContext> print_pango_context(cairo_t *cr, double zoom);

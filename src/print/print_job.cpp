@@ -1,0 +1,217 @@
+#include "print/print_job.h"
+
+#include "core/prefs/prefs.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/sheet_object.h"
+#include "core/style/style_font.h"
+#include "core/workbook/workbook.h"
+#include "print/print_cells.h"
+
+#include <algorithm>
+#include <cairo-pdf.h>
+#include <glib/gi18n-lib.h>
+
+// What the margins leave for the cells.
+static double printable_width(const SheetPrintJob *job)
+{
+    return job->width - job->pi.margins.left - job->pi.margins.right;
+}
+
+static double printable_height(const SheetPrintJob *job)
+{
+    const auto &margins = job->pi.margins;
+    return job->height - std::max(margins.top.points, margins.header) - std::max(margins.bottom.points, margins.footer);
+}
+
+void print_job_add(SheetPrintJob *job, Sheet *sheet, const Range *range)
+{
+    const std::vector<PrintPage> pages =
+        print_lay_out_sheet(sheet, range, job->pi, printable_width(job), printable_height(job));
+    job->pages.insert(job->pages.end(), pages.begin(), pages.end());
+}
+
+namespace
+{
+
+class PagePrinter
+{
+  public:
+    PagePrinter(cairo_t *cr, const SheetPrintJob *job, size_t index)
+        : cr(cr), job(job), pi(job->pi), page(job->pages[index]), sheet(page.sheet),
+          render_info{sheet, int(index) + 1, int(job->pages.size()), OwnedValue(value_dup(job->date_time.get()))}
+    {
+    }
+    void print();
+
+  private:
+    void band(const PrintHF &hf, bool is_header);
+    void body();
+    void block(const Range &range, double x, double y);
+    void objects(const Range &range, double x, double y);
+    void outline(double x, double y, double width, double height);
+
+    cairo_t *const cr;
+    const SheetPrintJob *const job;
+    const PrintInformation &pi;
+    const PrintPage &page;
+    Sheet *const sheet;
+    const HFRenderInfo render_info;
+};
+
+double width_of(const Sheet *sheet, const Range &range)
+{
+    return sheet_col_get_distance_pts(sheet, range.start.col, range.end.col + 1);
+}
+
+double height_of(const Sheet *sheet, const Range &range)
+{
+    return sheet_row_get_distance_pts(sheet, range.start.row, range.end.row + 1);
+}
+
+} // namespace
+
+// For whoever looks for a fault in the layout.
+void PagePrinter::outline(double x, double y, double width, double height)
+{
+    if (print_debugging <= 0)
+        return;
+    cairo_save(cr);
+    cairo_set_source_rgb(cr, 0, 0, 0);
+    cairo_set_line_width(cr, 0.25);
+    cairo_rectangle(cr, x, y, width, height);
+    cairo_stroke(cr);
+    cairo_restore(cr);
+}
+
+// ---- Headers and footers
+
+// The texts stand in the band between their own margin and that of the cells.
+void PagePrinter::band(const PrintHF &hf, bool is_header)
+{
+    const auto &margins = pi.margins;
+    const double edge = is_header ? margins.header : margins.footer;
+    const double body = is_header ? margins.top.points : margins.bottom.points;
+    const double near = std::min(edge, body) - 1, far = std::max(edge, body) + 1;
+    const double left = margins.left - 1, width = job->width - margins.right - left;
+    if (far - near < 8 || width < 6)
+        return;
+
+    cairo_save(cr);
+    outline(left, is_header ? near : job->height - far, width, far - near);
+    cairo_rectangle(cr, left, is_header ? near : job->height - far, width, far - near);
+    cairo_clip(cr);
+    cairo_set_source_rgb(cr, 0, 0, 0);
+    const QdlStyle *style = qdl_app_prefs->printsetup_hf_font.get();
+    const OwnedFont font(style_font_new(sheet->context.get(), mstyle_get_font_name(style), mstyle_get_font_size(style), 1,
+                                        mstyle_get_font_bold(style), mstyle_get_font_italic(style)));
+    const Ref<PangoContext> context = print_pango_context(cr, 1);
+    const struct {
+        const std::string &format;
+        double place; // of what the text leaves free: 0 has it all on the right, 1 on the left
+    } parts[] = {{hf.left_format, 0}, {hf.middle_format, 0.5}, {hf.right_format, 1}};
+    for (const auto &[format, place] : parts) {
+        const std::string text = hf_format_render(format.c_str(), &render_info);
+        if (text.empty())
+            continue;
+        const Ref layout(pango_layout_new(context.get()));
+        pango_layout_set_font_description(layout.get(), font->font_descr);
+        pango_layout_set_text(layout.get(), text.c_str(), int(text.size()));
+        int text_width, text_height;
+        pango_layout_get_size(layout.get(), &text_width, &text_height);
+        cairo_move_to(cr, margins.left + (printable_width(job) - double(text_width) / PANGO_SCALE) * place,
+                      is_header ? edge : job->height - edge - double(text_height) / PANGO_SCALE);
+        pango_cairo_show_layout(cr, layout.get());
+    }
+    cairo_restore(cr);
+}
+
+// ---- The sheet
+
+// In the order in which they cover each other.
+void PagePrinter::objects(const Range &range, double x, double y)
+{
+    const auto &objects = sheet->sheet_objects;
+    for (size_t i = objects.size(); i-- > 0;) {
+        const SheetObject *so = objects[i];
+        if (!sheet_object_can_print(so) || !range_overlap(sheet_object_get_range(so), &range))
+            continue;
+        double coords[4];
+        sheet_object_position_pts_get(so, coords);
+        cairo_save(cr);
+        cairo_translate(cr, x + std::min(coords[0], coords[2]) - sheet_col_get_distance_pts(sheet, 0, range.start.col),
+                        y + std::min(coords[1], coords[3]) - sheet_row_get_distance_pts(sheet, 0, range.start.row));
+        sheet_object_print(so, cr, std::abs(coords[2] - coords[0]), std::abs(coords[3] - coords[1]));
+        cairo_restore(cr);
+    }
+}
+
+void PagePrinter::block(const Range &range, double x, double y)
+{
+    print_cell_range(cr, sheet, range, x, y, {!pi.print_grid_lines, pi.print_black_and_white});
+    const double width = width_of(sheet, range), height = height_of(sheet, range);
+    cairo_save(cr);
+    outline(x, y, width, height);
+    cairo_rectangle(cr, x, y, width, height);
+    cairo_clip(cr);
+    objects(range, x, y);
+    cairo_restore(cr);
+}
+
+void PagePrinter::body()
+{
+    const Range &own = page.range, &rows = pi.repeat_top.range, &cols = pi.repeat_left.range;
+    const double repeat_height = page.repeat_rows ? height_of(sheet, rows) : 0;
+    const double repeat_width = page.repeat_cols ? width_of(sheet, cols) : 0;
+    const double title_width = pi.print_titles ? sheet_col_get_default_size_pts(sheet) : 0;
+    const double title_height = pi.print_titles ? sheet_row_get_default_size_pts(sheet) : 0;
+
+    double x = pi.margins.left, y = std::max(pi.margins.top.points, pi.margins.header);
+    if (pi.center_horizontally)
+        x += (printable_width(job) - (width_of(sheet, own) + title_width + repeat_width) * page.scale_x) / 2;
+    if (pi.center_vertically)
+        y += (printable_height(job) - (height_of(sheet, own) + title_height + repeat_height) * page.scale_y) / 2;
+    if (pi.print_grid_lines) {
+        x += 1;
+        y += 1;
+    } else {
+        x -= sheet_colrow_get_default(sheet, true)->margin_a;
+        y -= sheet_colrow_get_default(sheet, false)->margin_a;
+    }
+    x += title_width; // the room for the headings stays empty
+    y += title_height;
+
+    cairo_save(cr);
+    outline(x - 1, y - 1, printable_width(job) + 2, printable_height(job) + 2);
+    cairo_rectangle(cr, x - 1, y - 1, printable_width(job) + 2, printable_height(job) + 2);
+    cairo_clip(cr);
+    cairo_translate(cr, x, y);
+    cairo_scale(cr, page.scale_x, page.scale_y);
+    if (page.repeat_rows && page.repeat_cols)
+        block({{cols.start.col, rows.start.row}, {cols.end.col, rows.end.row}}, 0, 0);
+    if (page.repeat_rows)
+        block({{own.start.col, rows.start.row}, {own.end.col, rows.end.row}}, repeat_width, 0);
+    if (page.repeat_cols)
+        block({{cols.start.col, own.start.row}, {cols.end.col, own.end.row}}, 0, repeat_height);
+    block(own, repeat_width, repeat_height);
+    cairo_restore(cr);
+}
+
+void PagePrinter::print()
+{
+    cairo_surface_t *surface = cairo_get_target(cr);
+    if (cairo_surface_get_type(surface) == CAIRO_SURFACE_TYPE_PDF)
+        cairo_pdf_surface_set_page_label(surface, hf_format_render(_("&[PAGE]"), &render_info).c_str());
+    band(pi.header, true);
+    band(pi.footer, false);
+    body();
+}
+
+void print_one_page(const SheetPrintJob *job, cairo_t *cr, size_t index)
+{
+    g_return_if_fail(job != nullptr);
+    g_return_if_fail(cr != nullptr);
+    g_return_if_fail(index < job->pages.size());
+    g_return_if_fail(IS_SHEET(job->pages[index].sheet));
+    PagePrinter(cr, job, index).print();
+}

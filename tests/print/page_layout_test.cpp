@@ -1,0 +1,134 @@
+// How sheets are cut into pages. New columns are 48 points wide, new rows 12.75 high; an A4 page has room for 12 columns
+// and 47 rows when only the top and bottom margins of 120 points are taken off.
+
+#include "core/base/text.h"
+#include "print/page_layout.h"
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+static constexpr double a4_width = 595.276, a4_height = 841.89 - 240;
+
+static Range range_of(const char *text)
+{
+    Range r = {};
+    EXPECT_TRUE(parse_range(text, &r)) << text;
+    return r;
+}
+
+static void fill(Sheet *sheet, const char *place)
+{
+    const Range r = range_of(place);
+    for (int row = r.start.row; row <= r.end.row; ++row)
+        for (int col = r.start.col; col <= r.end.col; ++col)
+            sheet_cell_set_value(sheet_cell_fetch(sheet, col, row), value_new_int(1));
+}
+
+// "A1:L47 A48:L48", with ">" and "^" before a page on which columns and rows repeat.
+static std::string pages(Sheet *sheet, const PrintInformation &pi, const char *range = nullptr,
+                         double width = a4_width, double height = a4_height)
+{
+    const Range part = range ? range_of(range) : Range{};
+    std::string text;
+    for (const PrintPage &page : print_lay_out_sheet(sheet, range ? &part : nullptr, pi, width, height))
+        text += text_printf("%s%s%s%s", text.empty() ? "" : " ", page.repeat_cols ? ">" : "", page.repeat_rows ? "^" : "",
+                            range_name(&page.range));
+    return text;
+}
+
+TEST(PageLayout, CutsInTheChosenOrderAndLeavesOutEmptyPages)
+{
+    TestBook book;
+    PrintInformation pi;
+    EXPECT_EQ(pages(book.sheet(), pi), "");
+    fill(book.sheet(), "A1:M48");
+    EXPECT_EQ(pages(book.sheet(), pi), "A1:L47 A48:L48 M1:M47 M48");
+    pi.print_order = PRINT_RIGHT_THEN_DOWN;
+    EXPECT_EQ(pages(book.sheet(), pi), "A1:L47 M1:M47 A48:L48 M48");
+
+    fill(book.sheet(), "AZ1000");
+    EXPECT_EQ(pages(book.sheet(), pi), "A1:L47 M1:X47 A48:L94 M48:X94 AW988:AZ1000");
+}
+
+TEST(PageLayout, CountsVisibleSizesAndAPointForTheEdge)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    fill(sheet, "A1:A10");
+    for (int row = 0; row < 10; ++row)
+        sheet_row_set_size_pts(sheet, row, 40, true);
+    EXPECT_EQ(pages(sheet, {}, nullptr, 500, 200), "A1:A4 A5:A8 A9:A10");
+    colrow_set_visibility(sheet, false, false, 1, 2);
+    EXPECT_EQ(pages(sheet, {}, nullptr, 500, 200), "A1:A6 A7:A10");
+    colrow_set_visibility(sheet, false, false, 4, 9);
+    EXPECT_EQ(pages(sheet, {}, nullptr, 500, 45), "A1:A3 A4:A10");
+
+    sheet_col_set_size_pts(sheet, 0, 600, true); // wider than the paper
+    fill(sheet, "B1");
+    EXPECT_EQ(pages(sheet, {}), "A1:A10 B1:B10");
+}
+
+TEST(PageLayout, FitsIntoThePagesThatAreAskedFor)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    PrintInformation pi;
+    pi.scaling.type = PRINT_SCALE_FIT_PAGES;
+    const auto count = [&] { return print_lay_out_sheet(sheet, nullptr, pi, a4_width, a4_height).size(); };
+    fill(sheet, "A1:A47");
+    for (int row = 47; row < 300; ++row) {
+        fill(sheet, cellpos_as_string(std::array<CellPos, 1>{{{0, row}}}.data()));
+        ASSERT_EQ(count(), 1u) << row;
+    }
+    pi.repeat_top = {true, range_of("A1:IV2")};
+    for (pi.scaling.dim.rows = 2; pi.scaling.dim.rows < 8; ++pi.scaling.dim.rows)
+        ASSERT_LE(count(), size_t(pi.scaling.dim.rows));
+    pi.scaling.dim = {0, 0}; // any number
+    EXPECT_EQ(print_lay_out_sheet(sheet, nullptr, pi, a4_width, a4_height).front().scale_x, 1);
+
+    TestBook wide("1 | 2 | 3");
+    for (int col = 0; col < 3; ++col)
+        sheet_col_set_size_pts(wide.sheet(), col, 500, true);
+    pi.scaling.dim = {1, 1};
+    const auto page = print_lay_out_sheet(wide.sheet(), nullptr, pi, 500, 500);
+    ASSERT_EQ(page.size(), 1u);
+    EXPECT_NEAR(page.front().scale_x, 0.333111, 1e-6);
+    EXPECT_EQ(page.front().scale_x, page.front().scale_y);
+}
+
+TEST(PageLayout, RepeatsRowsAndColumns)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    fill(sheet, "A1:J100");
+    PrintInformation pi;
+    pi.repeat_left = {true, range_of("A1:A65536")};
+    pi.scaling.percentage = {200, 100};
+    EXPECT_EQ(pages(sheet, pi, "A1:J10", a4_width - 144), "A1:D10 >E1:G10 >H1:J10");
+
+    pi.scaling.percentage = {100, 100};
+    pi.repeat_left = {true, range_of("A1:B65536")};
+    pi.repeat_top = {true, range_of("A1:IV2")};
+    EXPECT_EQ(pages(sheet, pi), "A1:J47 ^A48:J92 ^A93:J100");
+    EXPECT_EQ(pages(sheet, pi, "D10:H40"), ">^D10:H40");
+    EXPECT_EQ(pages(sheet, pi, "B2:J100"), ">^C3:J47 >^C48:J92 >^C93:J100"); // what repeats isn't there twice
+    EXPECT_EQ(pages(sheet, pi, "B1:B5"), "B1:B5");                         // and isn't lost when there is nothing else
+}
+
+TEST(PageLayout, PrintsWhatShowsOnAPageWithoutCells)
+{
+    TestBook book("a long text that takes more than two columns of the sheet, and three as well | | | | | | \n | | | | 1");
+    Sheet *sheet = book.sheet();
+    PrintInformation pi;
+    EXPECT_EQ(pages(sheet, pi, nullptr, 100), "A1:B2 C1:D2 E1:F2 G1:H2");
+    EXPECT_EQ(pages(sheet, pi, "C1:D1", 100), "C1:D1");
+
+    TestBook styled("1");
+    QdlStyle *red = mstyle_new();
+    mstyle_set_pattern(red, 1);
+    const Range b3 = range_of("B3");
+    sheet_apply_style(styled.sheet(), &b3, red);
+    EXPECT_EQ(pages(styled.sheet(), pi, nullptr, 50), "A1");
+    pi.print_even_if_only_styles = true;
+    EXPECT_EQ(pages(styled.sheet(), pi, nullptr, 50), "A1:A3 B1:B3");
+}

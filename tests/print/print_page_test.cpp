@@ -1,0 +1,229 @@
+// What stands on a printed page, and where. Pages are drawn into a script, in which texts and places can be read.
+
+#include "core/base/text.h"
+#include "print/print_cells.h"
+#include "print/print_job.h"
+#include "support/test_book.h"
+
+#include <cairo-script.h>
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+static Range range_of(const char *text)
+{
+    Range r = {};
+    EXPECT_TRUE(parse_range(text, &r)) << text;
+    return r;
+}
+
+static std::string script_of(const std::function<void(cairo_t *)> &draw)
+{
+    std::string script;
+    const Owned<cairo_device_t, cairo_device_destroy> device(cairo_script_create_for_stream(
+        [](void *text, const unsigned char *data, unsigned length) {
+            static_cast<std::string *>(text)->append(reinterpret_cast<const char *>(data), length);
+            return CAIRO_STATUS_SUCCESS;
+        },
+        &script));
+    cairo_script_set_mode(device.get(), CAIRO_SCRIPT_MODE_ASCII);
+    const Owned<cairo_surface_t, cairo_surface_destroy> surface(
+        cairo_script_surface_create(device.get(), CAIRO_CONTENT_COLOR_ALPHA, 7000, 842));
+    const Owned<cairo_t, cairo_destroy> cr(cairo_create(surface.get()));
+    draw(cr.get());
+    EXPECT_EQ(cairo_status(cr.get()), CAIRO_STATUS_SUCCESS);
+    cairo_surface_finish(surface.get());
+    cairo_device_finish(device.get());
+    return script;
+}
+
+// The texts in their order, each with its left edge and baseline in whole points: "one@24,131 two@72,131".
+static std::string texts(const std::string &script)
+{
+    std::string result;
+    std::istringstream lines(script);
+    for (std::string line; std::getline(lines, line);) {
+        const size_t end = line.rfind(") [");
+        double x, y;
+        if (line.starts_with('(') && end != line.npos && sscanf(line.c_str() + end, ") [%lf %lf", &x, &y) == 2)
+            result += text_printf("%s%s@%.0f,%.0f", result.empty() ? "" : " ", line.substr(1, end - 1).c_str(),
+                                  std::floor(x), std::floor(y));
+    }
+    return result;
+}
+
+struct PrintedBook : TestBook {
+    explicit PrintedBook(const char *text) : TestBook(text)
+    {
+        job.pi.header = job.pi.footer = {};
+        job.pi.print_grid_lines = true; // the cells begin exactly a point after the margins
+    }
+    std::string page(size_t index = 0)
+    {
+        if (job.pages.empty())
+            for (Sheet *sheet : wb->sheets)
+                print_job_add(&job, sheet, nullptr);
+        EXPECT_LT(index, job.pages.size());
+        return script_of([&](cairo_t *cr) { print_one_page(&job, cr, index); });
+    }
+    SheetPrintJob job{*sheet()->print_info, 595.276, 841.89};
+};
+
+TEST(PrintPage, PlacesHeadersAndFooters)
+{
+    PrintedBook book("[One]\nfirst\n[Two]\nsecond");
+    PrintInformation &pi = book.job.pi;
+    pi.header = {"&[TAB]", "", ""};
+    pi.footer = {"", "", "Page &[PAGE] of &[PAGES]"};
+    pi.margins.header = 36;
+    pi.margins.footer = 30;
+    pi.margins.left = 50;
+    pi.margins.top.points = 72;
+    const std::string page = book.page(1);
+    EXPECT_NE(page.find("n 49 35 "), std::string::npos); // the header's band
+    EXPECT_TRUE(texts(page).starts_with("Two@50,45 Page 2 of 2@")) << texts(page);
+    EXPECT_TRUE(texts(page).ends_with(" second@54,83")) << texts(page);
+
+    pi.margins.top.points = 36; // no room between the header and the cells
+    EXPECT_TRUE(texts(book.page(0)).starts_with("Page 1 of 2@")) << texts(book.page(0));
+}
+
+TEST(PrintPage, RepeatsRowsAndColumnsOnce)
+{
+    PrintedBook book("corner | | | top\n\n\n\nleft | | | own");
+    book.job.pi.repeat_top = {true, range_of("A1:IV2")};
+    book.job.pi.repeat_left = {true, range_of("A1:B65536")};
+    const Range own = range_of("D5:D9");
+    print_job_add(&book.job, book.sheet(), &own);
+    // Two columns of 48 points and two rows of 12.75 stand before the page's own.
+    EXPECT_EQ(texts(book.page()), "corner@4,131 top@100,131 left@4,156 own@100,156");
+    book.job.pages[0].scale_x = book.job.pages[0].scale_y = 0.5;
+    EXPECT_TRUE(texts(book.page()).starts_with("corner@5,252 top@101,252 ")); // under a scale of one half
+}
+
+// The columns, counted from 0, at whose left edge the grid has a line in a row that begins at y.
+static std::string verticals(const std::string &page, double y)
+{
+    std::string result;
+    for (int col = 0; col < 10; ++col)
+        for (const double start : {y, y + 1}) // where no line is above it, it begins below the horizontal one
+            if (page.find(text_printf("%g %g m ", 1.5 + 48 * col, start)) != page.npos)
+                result += std::to_string(col);
+    return result;
+}
+
+TEST(PrintPage, TextsFlowOverAndMergedCellsAreOne)
+{
+    PrintedBook book("a text over more than two columns\nx | y\nall |\n | | end");
+    const Range region = range_of("A3:B4");
+    sheet_merge_add(book.sheet(), &region, true, nullptr);
+    const std::string page = book.page();
+    EXPECT_TRUE(texts(page).starts_with("all@4,169 a text over more than two columns@4,131 x@4,")) << texts(page);
+    EXPECT_EQ(verticals(page, 121).find_first_of("12"), std::string::npos) << verticals(page, 121);
+    EXPECT_TRUE(verticals(page, 133.75).starts_with("0123"));
+    EXPECT_TRUE(verticals(page, 146.5).starts_with("023"));
+    EXPECT_TRUE(verticals(page, 159.25).starts_with("023"));
+}
+
+// Prints a cell of the given width, made from a text that has a style.
+struct PrintedCell : PrintedBook {
+    PrintedCell(const char *text, double width, const std::function<void(QdlStyle *)> &set_style) : PrintedBook(text)
+    {
+        const Range a1 = {};
+        QdlStyle *style = mstyle_new();
+        set_style(style);
+        sheet_apply_style(sheet(), &a1, style);
+        sheet_col_set_size_pts(sheet(), 0, width, true);
+    }
+};
+
+TEST(PrintPage, NumbersThatDoNotFitBecomeMarksAndOthersStay)
+{
+    const auto money = [](QdlStyle *style) { mstyle_set_format_text(style, "0.00"); };
+    const auto count = [](const std::string &text) { return std::ranges::count(text, '#'); };
+    const std::string marks = texts(PrintedCell("1234567", 30, money).page());
+    EXPECT_TRUE(count(marks) >= 2 && count(marks) <= 4) << marks;
+    const auto very_long = [](QdlStyle *style) {
+        mstyle_set_format_text(style, ("0\"" + std::string(1000, 'm') + "\"").c_str());
+    };
+    PrintedCell wide("1", 6000, very_long);
+    wide.job.width = 7000;
+    EXPECT_EQ(count(texts(wide.page())), 512);
+
+    // A column that fits its number on the screen fits it on paper, whose digits are wider.
+    PrintedCell fitted("1234567", 30, money);
+    sheet_col_set_size_pixels(fitted.sheet(), 0, sheet_col_size_fit_pixels(fitted.sheet(), 0), true);
+    EXPECT_TRUE(texts(fitted.page()).starts_with("1234567.00@")) << texts(fitted.page());
+    EXPECT_EQ(fitted.cell("A1")->rendered_value->numeric_overflow, false);
+}
+
+TEST(PrintPage, BreaksLinesAfterHyphensAndAtBlanks)
+{
+    PrintedCell book("well-known fact", 48, [](QdlStyle *style) {
+        mstyle_set_font_name(style, "Monospace");
+        mstyle_set_wrap_text(style, true);
+    });
+    const std::string lines = texts(book.page());
+    EXPECT_TRUE(lines.starts_with("well-@4,") && lines.find(" known") != lines.npos && lines.find(" fact") != lines.npos)
+        << lines;
+}
+
+TEST(PrintPage, InBlackAndWhiteOnlyInkIsLeft)
+{
+    PrintedCell book("text", 48, [](QdlStyle *style) {
+        mstyle_set_color(style, MSTYLE_COLOR_FORE, style_color_new_i8(255, 0, 0));
+        mstyle_set_color(style, MSTYLE_COLOR_BACK, style_color_new_i8(0, 255, 0));
+        mstyle_set_pattern(style, 1);
+        mstyle_set_border(style, MSTYLE_BORDER_TOP,
+                          style_border_fetch(STYLE_BORDER_THIN, style_color_new_i8(0, 0, 255), STYLE_BORDER_HORIZONTAL));
+    });
+    const auto has_colour = [&] {
+        const std::string page = book.page();
+        return page.find("1 0 0 rgb") != page.npos || page.find("0 1 0 rgb") != page.npos ||
+               page.find("0 0 1 rgb") != page.npos;
+    };
+    EXPECT_TRUE(has_colour());
+    book.job.pi.print_black_and_white = true;
+    EXPECT_FALSE(has_colour());
+}
+
+// ---- Objects
+
+struct InkFields {
+    double red = 0;
+};
+struct Ink : SheetObject, InkFields {};
+
+static GType ink_get_type()
+{
+    static const GType type = object_class_register<Ink, InkFields, SheetObjectClass>(
+        "Ink", sheet_object_get_type(), [](SheetObjectClass *klass) {
+            klass->print = [](const SheetObject *so, cairo_t *cr, double width, double height) {
+                cairo_set_source_rgb(cr, static_cast<const Ink *>(so)->red, 0, 0.5);
+                cairo_rectangle(cr, 0, 0, width, height);
+                cairo_fill(cr);
+            };
+        });
+    return type;
+}
+
+TEST(PrintPage, ObjectsCoverEachOtherAsOnTheScreen)
+{
+    PrintedBook book("1");
+    for (const double red : {0.25, 0.75}) {
+        const Ref ink(static_cast<Ink *>(g_object_new(ink_get_type(), nullptr)));
+        ink->red = red;
+        SheetObjectAnchor anchor;
+        const Range place = range_of("B2:D4");
+        sheet_object_anchor_init(&anchor, &place, nullptr, nullptr, SO_DIR_UNTRACKED);
+        sheet_object_set_anchor(ink.get(), &anchor);
+        sheet_object_set_sheet(ink.get(), book.sheet());
+    }
+    const std::string page = book.page();
+    const size_t lower = page.find("0.25 0 0.5 rgb"), upper = page.find("0.75 0 0.5 rgb");
+    EXPECT_TRUE(lower != page.npos && upper != page.npos && lower < upper);
+    EXPECT_NE(page.find("49 133.75 96 25.5 rectangle"), std::string::npos) << page.substr(page.size() - 1000);
+    cmd_object_raise(book.wbc, book.sheet()->sheet_objects.back(), CMD_OBJECT_PULL_TO_FRONT);
+    const std::string raised = book.page();
+    EXPECT_GT(raised.find("0.25 0 0.5 rgb"), raised.find("0.75 0 0.5 rgb"));
+}
