@@ -19,10 +19,11 @@ if(MOLD)
     add_link_options(-fuse-ld=mold)
 endif()
 
-# The cache serves several checkouts at once: paths below this one are hashed relative to it.
+# The cache serves several checkouts at once: paths below this one are hashed relative to it. It remembers what a file's
+# contents hash to, which for precompiled headers takes longer than all the rest.
 find_program(CCACHE ccache)
 if(CCACHE)
-    set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+    set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_INODECACHE=1
         CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
     add_compile_options(-fpch-preprocess)
 endif()

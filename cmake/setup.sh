@@ -25,13 +25,27 @@ install_packages() {
 }
 
 # build PRESET [target ...]
-build() {
+build() (
+    set -o pipefail
     local preset=$1 folder=$top/build/$1
     shift
     if ! [ -f "$folder/build.ninja" ]; then
-        (cd "$top" && cmake --preset "$preset") >&2
+        cd "$top"
+        cmake --preset "$preset" >&2
     fi
     local -a jobs=()
     [ -z "${QUADREL_JOBS:-}" ] || jobs=(-j "$QUADREL_JOBS")
-    ninja --quiet -C "$folder" "${jobs[@]}" "$@" >&2
-}
+    cd "$folder"
+    if [ -t 2 ]; then
+        ninja "${jobs[@]}" "$@" >&2
+    else # a log wants one line of progress in ten seconds
+        local next=$((SECONDS + 5))
+        ninja "${jobs[@]}" "$@" | while IFS= read -r line; do
+            case $line in
+            "ninja: no work"*) continue ;;
+            "["*) [ "$SECONDS" -ge "$next" ] || continue; next=$((SECONDS + 10)) ;;
+            esac
+            printf '%s\n' "$line"
+        done >&2
+    fi
+)

@@ -5,11 +5,14 @@ include(GoogleTest)
 
 quadrel_sources(support tests/support)
 add_library(test_support STATIC ${support})
+set_source_files_properties(${CMAKE_SOURCE_DIR}/tests/support/folders.cpp PROPERTIES
+    COMPILE_DEFINITIONS "SOURCE_DIR=\"${CMAKE_SOURCE_DIR}\";BUILD_DIR=\"${CMAKE_BINARY_DIR}\"")
 get_property(tower GLOBAL PROPERTY QUADREL_TOWER)
 target_include_directories(test_support PUBLIC ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR}/tests ${CMAKE_SOURCE_DIR})
 target_link_libraries(test_support PUBLIC ${tower} PkgConfig::GTK GTest::gmock GTest::gtest)
-target_compile_definitions(test_support PUBLIC SOURCE_DIR="${CMAKE_SOURCE_DIR}" BUILD_DIR="${CMAKE_BINARY_DIR}")
-target_precompile_headers(test_support PUBLIC ${CMAKE_SOURCE_DIR}/cmake/precompiled.h <gtest/gtest.h>)
+target_precompile_headers(test_support PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h <gtest/gtest.h>)
+set_target_properties(test_support PROPERTIES POSITION_INDEPENDENT_CODE OFF) # compiled as the programs that share its headers
+add_dependencies(test_support schemas)
 
 # ctest reads this before it starts any test. (A list of variables doesn't survive the discovery of tests.)
 file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/test_environment.cmake CONTENT [[
@@ -38,9 +41,13 @@ function(quadrel_tests folder)
         list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")
     endif()
     add_executable(${name} ${tests} ${sources})
-    set_target_properties(${name} PROPERTIES ENABLE_EXPORTS ON RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
+    set_target_properties(${name} PROPERTIES ENABLE_EXPORTS ON POSITION_INDEPENDENT_CODE OFF
+        RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
     target_link_libraries(${name} PRIVATE test_support ${arg_LIBRARIES})
-    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
+    target_precompile_headers(${name} REUSE_FROM test_support)
+    string(REPLACE "tests/" "" prefix ${folder})
+    gtest_discover_tests(${name} TEST_PREFIX ${prefix}/ DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
+        PROPERTIES TIMEOUT 300)
 endfunction()
 
 file(GLOB_RECURSE found CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} tests/*_test.cpp)
@@ -69,5 +76,10 @@ quadrel_tests(tests/builder SOURCES builder)
 quadrel_tests(tests/panel SOURCES panel LIBRARIES PkgConfig::X11)
 quadrel_tests(tests/helpview SOURCES helpview LIBRARIES litehtml)
 quadrel_tests(tests/systools SOURCES systools/beamctl LIBRARIES PkgConfig::X11)
+
+# The programs and modules that tests start.
+add_dependencies(tests_panel padrow)
+add_dependencies(tests_systools mailstatus beamctl esdwrap)
+add_dependencies(tests_plugins_stat plugin_stat)
 
 add_test(NAME floors COMMAND ${CMAKE_SOURCE_DIR}/tests/floors ${CMAKE_SOURCE_DIR})

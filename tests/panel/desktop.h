@@ -4,6 +4,7 @@
 #pragma once
 
 #include "panel/tvl/desktop_file.h"
+#include "support/folders.h"
 #include "support/private_display.h"
 #include "support/scratch_folder.h"
 
@@ -24,7 +25,7 @@ struct TestDesktop {
         std::filesystem::create_directory(files / "home");
         setenv("HOME", (files / "home").c_str(), 1);
         setenv("PATH", ((files / "bin") + ":/usr/bin:/bin").c_str(), 1);
-        setenv("QUADREL_DATA_DIR", SOURCE_DIR "/data", 1);
+        setenv("QUADREL_DATA_DIR", source_path("data").c_str(), 1);
         tvl_root = files.path;
         gdk_set_allowed_backends("x11");
         gtk_init(nullptr, nullptr);

@@ -1,4 +1,5 @@
 #include "panel/panel.h"
+#include "support/folders.h"
 #include "tests/panel/desktop.h"
 
 #include <gtest/gtest.h>
@@ -151,7 +152,7 @@ TEST_F(PanelTest, ALauncherStartsItsProgramOnce)
     d.files.write("usr/share/applications/jot.desktop", entry + "jot\n");
     d.files.write("usr/share/applications/unpictured.desktop", entry + "no-such-picture\n");
     std::filesystem::create_directories(d.files / "usr/share/pixmaps");
-    std::filesystem::copy_file(SOURCE_DIR "/data/icons/padrow/docs.png", d.files / "usr/share/pixmaps/jot.png");
+    std::filesystem::copy_file(source_path("data/icons/padrow/docs.png"), d.files / "usr/share/pixmaps/jot.png");
     signal(SIGCHLD, SIG_IGN);
     open();
     EXPECT_EQ(labels(), "Jot");

@@ -1,3 +1,4 @@
+#include "support/folders.h"
 #include "support/private_display.h"
 #include "support/scratch_folder.h"
 
@@ -17,7 +18,8 @@ TEST(Padrow, ReadsTheLauncherListAgainOnAHangup)
         setenv("HOME", home.path.c_str(), 1);
         setenv("QUADREL_DATA_DIR", "/nowhere", 1); // it has pictures of its own
         dup2(open((home / "errors").c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600), STDERR_FILENO);
-        execl(BUILD_DIR "/bin/padrow", BUILD_DIR "/bin/padrow", "-g", "+0+0", nullptr);
+        const std::string program = build_path("bin/padrow");
+        execl(program.c_str(), program.c_str(), "-g", "+0+0", nullptr);
         _exit(99);
     }
     const auto wait_for = [&](const char *launcher) {

@@ -1,3 +1,4 @@
+#include "support/folders.h"
 #include "support/private_display.h"
 #include "support/scratch_folder.h"
 #include "systools/beamctl/infrared.h"
@@ -22,7 +23,7 @@ static Ended run_tool(const char *name, std::vector<std::string> arguments, void
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0)
         abort();
-    const std::string program = std::string(BUILD_DIR "/bin/") + name;
+    const std::string program = build_path("bin/") + name;
     std::vector<char *> vector;
     for (std::string &argument : arguments)
         vector.push_back(argument.data());
@@ -152,7 +153,7 @@ class Mailstatus : public testing::Test
     {
         tool = fork();
         if (tool == 0) {
-            execl(BUILD_DIR "/bin/mailstatus", "mailstatus", nullptr);
+            execl(build_path("bin/mailstatus").c_str(), "mailstatus", nullptr);
             _exit(99);
         }
     }

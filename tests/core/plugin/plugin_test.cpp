@@ -1,4 +1,5 @@
 #include "core/base/places.h"
+#include "support/folders.h"
 #include "support/recording_context.h"
 #include "support/scratch_folder.h"
 #include "support/test_book.h"
@@ -42,7 +43,7 @@ struct Plugins : testing::Test {
     void add(const std::string &id, const std::string &text)
     {
         folder.write(id + "/plugin.xml", text);
-        std::filesystem::copy_file(BUILD_DIR "/tests/sample.so", folder / (id + "/sample.so"),
+        std::filesystem::copy_file(build_path("tests/sample.so"), folder / (id + "/sample.so"),
                                    std::filesystem::copy_options::overwrite_existing);
     }
     void start()

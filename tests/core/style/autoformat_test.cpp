@@ -1,3 +1,4 @@
+#include "support/folders.h"
 #include "support/recording_context.h"
 #include "support/scratch_folder.h"
 #include "support/test_book.h"
@@ -107,7 +108,7 @@ TEST(Autoformat, ReadsTheTemplatesOfTheProgramAndTheUser)
                                 "<Information name='Lists'/></FormatTemplateCategory>");
     own.write("mine/notes.txt", "no template");
     auto *prefs = const_cast<QdlAppPrefs *>(qdl_app_prefs);
-    const std::string sys_dir = std::exchange(prefs->autoformat_sys_dir, SOURCE_DIR "/data/autoformat-templates");
+    const std::string sys_dir = std::exchange(prefs->autoformat_sys_dir, source_path("data/autoformat-templates"));
     const std::string usr_dir = std::exchange(prefs->autoformat_usr_dir, own.path);
     const std::vector<FormatTemplateCategoryGroup> groups = category_group_list_get();
     prefs->autoformat_sys_dir = sys_dir;

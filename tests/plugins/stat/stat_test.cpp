@@ -1,3 +1,4 @@
+#include "support/folders.h"
 #include "support/test_book.h"
 
 #include <gmodule.h>
@@ -14,7 +15,7 @@ class Statistics : public testing::Test
     {
         core_start();
         g_log_set_always_fatal(GLogLevelFlags(G_LOG_FATAL_MASK | G_LOG_LEVEL_CRITICAL)); // formulas say it in the cell
-        GModule *module = g_module_open(BUILD_DIR "/lib/plugins/stat/plugin.so", GModuleFlags(0));
+        GModule *module = g_module_open(build_path("lib/plugins/stat/plugin.so").c_str(), GModuleFlags(0));
         ASSERT_TRUE(module) << g_module_error();
         gpointer table;
         ASSERT_TRUE(g_module_symbol(module, "stat_functions", &table));
