@@ -1,0 +1,208 @@
+#include "print/sheet_print.h"
+
+#include "core/io/cmd_context.h"
+#include "core/sheet/sheet.h"
+#include "core/workbook/selection.h"
+#include "core/workbook/sheet_list.h"
+#include "core/workbook/workbook.h"
+#include "print/print_preview.h"
+
+#include <glib/gi18n-lib.h>
+
+PrintRequest::PrintRequest(WorkbookControl *wbc, Sheet *sheet, PrintRange range)
+    : wbc(wbc), sheet(sheet), range(range), start_sheet(0), end_sheet(workbook_sheet_count(sheet->workbook) - 1),
+      pi(*sheet->print_info)
+{
+    print_info_take_usual_margins(&pi);
+}
+
+// False, after saying so, when there is nothing to print.
+static bool lay_out(PrintRequest *request, GtkPageSetup *page)
+{
+    const Sheet *sheet = request->sheet;
+    request->job = {request->pi, gtk_page_setup_get_paper_width(page, GTK_UNIT_POINTS),
+                    gtk_page_setup_get_paper_height(page, GTK_UNIT_POINTS)};
+    if (request->range == PRINT_SHEET_SELECTION) {
+        const SheetView *sv = sheet_get_view(sheet, wb_control_view(request->wbc));
+        const Range *selected = sv ? selection_first_range(sv, QDL_CMD_CONTEXT(request->wbc), _("Print Region")) : nullptr;
+        if (!selected)
+            return false;
+        print_job_add(&request->job, request->sheet, selected);
+    } else {
+        const int only = sheet->index_in_wb, count = workbook_sheet_count(sheet->workbook);
+        const auto [first, last] = request->range == PRINT_ALL_SHEETS   ? std::pair(0, count - 1)
+                                   : request->range == PRINT_SHEET_RANGE ? std::pair(request->start_sheet, request->end_sheet)
+                                                                         : std::pair(only, only);
+        for (int i = std::max(first, 0); i <= last && i < count; ++i)
+            print_job_add(&request->job, workbook_sheet_by_index(sheet->workbook, i), nullptr);
+    }
+    if (!request->job.pages.empty())
+        return true;
+    qdl_cmd_context_error_info(QDL_CMD_CONTEXT(request->wbc), error_info_new_str(_("There is nothing to print.")).get());
+    return false;
+}
+
+// ---- The choice of sheets, a page of GTK's dialog
+
+namespace
+{
+
+struct SheetChoice {
+    PrintRequest *request;
+    GtkWidget *ranges[PRINT_SHEET_SELECTION + 1], *first, *last;
+};
+
+} // namespace
+
+static GtkWidget *choice_new(GtkPrintOperation *, SheetChoice *choice)
+{
+    const PrintRequest *request = choice->request;
+    const int count = workbook_sheet_count(request->sheet->workbook);
+    GtkWidget *grid = gtk_grid_new(), *group = nullptr;
+    gtk_container_set_border_width(GTK_CONTAINER(grid), 12);
+    gtk_grid_set_row_spacing(GTK_GRID(grid), 6);
+    gtk_grid_set_column_spacing(GTK_GRID(grid), 12);
+    static const char *const labels[] = {N_("Act_ive sheet"), N_("A_ll sheets"), N_("S_heets"), N_("S_election")};
+    for (int i = 0; i < int(std::size(labels)); ++i) {
+        choice->ranges[i] = gtk_radio_button_new_with_mnemonic_from_widget(GTK_RADIO_BUTTON(group), _(labels[i]));
+        group = choice->ranges[i];
+        gtk_grid_attach(GTK_GRID(grid), group, 0, i, 1, 1);
+    }
+    GtkWidget *from_to = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 6), *by_number = choice->ranges[PRINT_SHEET_RANGE];
+    choice->first = gtk_spin_button_new_with_range(1, count, 1);
+    choice->last = gtk_spin_button_new_with_range(1, count, 1);
+    gtk_spin_button_set_value(GTK_SPIN_BUTTON(choice->first), request->start_sheet + 1);
+    gtk_spin_button_set_value(GTK_SPIN_BUTTON(choice->last), request->end_sheet + 1);
+    gtk_container_add(GTK_CONTAINER(from_to), choice->first);
+    gtk_container_add(GTK_CONTAINER(from_to), gtk_label_new(_("to")));
+    gtk_container_add(GTK_CONTAINER(from_to), choice->last);
+    gtk_grid_attach(GTK_GRID(grid), from_to, 1, PRINT_SHEET_RANGE, 1, 1);
+    g_object_bind_property(by_number, "active", from_to, "sensitive", G_BINDING_SYNC_CREATE);
+    gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(choice->ranges[request->range]), true);
+    g_signal_connect(grid, "hierarchy-changed", G_CALLBACK(+[](GtkWidget *widget) {
+                         if (GtkWidget *dialog = gtk_widget_get_toplevel(widget); GTK_IS_WINDOW(dialog))
+                             gtk_window_set_title(GTK_WINDOW(dialog), _("Print Sheets"));
+                     }),
+                     nullptr);
+    gtk_widget_show_all(grid);
+    return grid;
+}
+
+static void choice_apply(GtkPrintOperation *, GtkWidget *, SheetChoice *choice)
+{
+    PrintRequest *request = choice->request;
+    for (const PrintRange range : {PRINT_ACTIVE_SHEET, PRINT_ALL_SHEETS, PRINT_SHEET_RANGE, PRINT_SHEET_SELECTION})
+        if (gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(choice->ranges[range])))
+            request->range = range;
+    request->start_sheet = gtk_spin_button_get_value_as_int(GTK_SPIN_BUTTON(choice->first)) - 1;
+    request->end_sheet = gtk_spin_button_get_value_as_int(GTK_SPIN_BUTTON(choice->last)) - 1;
+}
+
+// ---- The operation
+
+static void begin_print(GtkPrintOperation *operation, GtkPrintContext *context, PrintRequest *request)
+{
+    if (lay_out(request, gtk_print_context_get_page_setup(context)))
+        gtk_print_operation_set_n_pages(operation, int(request->job.pages.size()));
+    else
+        gtk_print_operation_cancel(operation);
+}
+
+static void draw_page(GtkPrintOperation *, GtkPrintContext *context, int page, PrintRequest *request)
+{
+    print_one_page(&request->job, gtk_print_context_get_cairo_context(context), size_t(page));
+}
+
+// GTK has the pages laid out, and then says that the preview is ready.
+static gboolean preview(GtkPrintOperation *, GtkPrintOperationPreview *preview, GtkPrintContext *context,
+                        GtkWindow *parent, PrintRequest *request)
+{
+    const Owned<cairo_surface_t, cairo_surface_destroy> nowhere(cairo_recording_surface_create(CAIRO_CONTENT_COLOR, nullptr));
+    const Owned<cairo_t, cairo_destroy> cr(cairo_create(nowhere.get())); // GTK insists on one
+    gtk_print_context_set_cairo_context(context, cr.get(), 72, 72);
+    request->was_previewed = true;
+    g_object_set_data(G_OBJECT(preview), "parent", parent);
+    g_signal_connect(preview, "ready", G_CALLBACK(+[](GtkPrintOperationPreview *ready, GtkPrintContext *, PrintRequest *shown) {
+                         print_preview_run(static_cast<GtkWindow *>(g_object_get_data(G_OBJECT(ready), "parent")), &shown->job);
+                         gtk_print_operation_preview_end_preview(ready);
+                     }),
+                     request);
+    return true;
+}
+
+Ref<GtkPrintOperation> print_operation_new(PrintRequest *request)
+{
+    Ref operation(gtk_print_operation_new());
+    GtkPrintOperation *op = operation.get();
+    const PrinterSetup setup = printer_config_to_gtk(print_info_make_config(&request->pi).get());
+    gtk_print_operation_set_print_settings(op, setup.settings.get());
+    gtk_print_operation_set_default_page_setup(op, setup.page.get());
+    gtk_print_operation_set_embed_page_setup(op, true);
+    gtk_print_operation_set_unit(op, GTK_UNIT_POINTS);
+    gtk_print_operation_set_use_full_page(op, true); // the margins are ours
+    if (const char *name = workbook_get_basename(request->sheet->workbook))
+        gtk_print_operation_set_job_name(op, name);
+    gtk_print_operation_set_custom_tab_label(op, _("Sheets"));
+    auto *choice = new SheetChoice{request};
+    g_signal_connect_data(op, "create-custom-widget", G_CALLBACK(choice_new), choice,
+                          [](void *data, GClosure *) { delete static_cast<SheetChoice *>(data); }, GConnectFlags(0));
+    g_signal_connect(op, "custom-widget-apply", G_CALLBACK(choice_apply), choice);
+    g_signal_connect(op, "begin-print", G_CALLBACK(begin_print), request);
+    g_signal_connect(op, "draw-page", G_CALLBACK(draw_page), request);
+    g_signal_connect(op, "preview", G_CALLBACK(preview), request);
+    return operation;
+}
+
+// All but the choice of pages, which is for one time.
+static void keep_with_sheet(const PrintRequest *request)
+{
+    if (!IS_SHEET(request->sheet))
+        return;
+    const PrinterConfig config = print_info_make_config(&request->pi);
+    for (const char *key : {GTK_PRINT_SETTINGS_PRINT_PAGES, GTK_PRINT_SETTINGS_PAGE_RANGES, GTK_PRINT_SETTINGS_PAGE_SET})
+        g_key_file_remove_key(config.get(), "Print Settings", key, nullptr);
+    print_info_load_config(request->sheet->print_info.get(), config.get());
+}
+
+// What was chosen in the dialog. Its papers come with margins of their own, which aren't wanted.
+static void take_choices(PrintRequest *request, GtkPrintOperation *operation)
+{
+    const auto margins = request->pi.margins;
+    const PrinterConfig config = print_info_make_config(&request->pi);
+    printer_config_from_gtk(config.get(), gtk_print_operation_get_print_settings(operation),
+                            gtk_print_operation_get_default_page_setup(operation));
+    print_info_load_config(&request->pi, config.get());
+    request->pi.margins = margins;
+    keep_with_sheet(request);
+}
+
+static void print_with_dialog(GtkWindow *parent, PrintRequest *request)
+{
+    do { // GTK closes its dialog for a preview: it comes back after that
+        request->was_previewed = false;
+        const Ref<GtkPrintOperation> operation = print_operation_new(request);
+        GError *error = nullptr;
+        const GtkPrintOperationResult result =
+            gtk_print_operation_run(operation.get(), GTK_PRINT_OPERATION_ACTION_PRINT_DIALOG, parent, &error);
+        if (const OwnedGError owned(error); result == GTK_PRINT_OPERATION_RESULT_ERROR)
+            qdl_cmd_context_error_info(
+                QDL_CMD_CONTEXT(request->wbc),
+                error_info_new_str_with_details(_("Printing failed"), error_info_new_str(error->message)).get());
+        if (result != GTK_PRINT_OPERATION_RESULT_CANCEL)
+            take_choices(request, operation.get());
+    } while (request->was_previewed);
+}
+
+void sheet_print(GtkWindow *parent, WorkbookControl *wbc, Sheet *sheet, bool preview, PrintRange range)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    PrintRequest request(wbc, sheet, range);
+    if (preview) {
+        const PrinterSetup setup = printer_config_to_gtk(print_info_make_config(&request.pi).get());
+        const bool wants_print = lay_out(&request, setup.page.get()) && print_preview_run(parent, &request.job);
+        keep_with_sheet(&request);
+        if (!wants_print)
+            return;
+    }
+    print_with_dialog(parent, &request);
+}

@@ -1,0 +1,27 @@
+// Printing for people: the print dialog with its choice of sheets, and the preview.
+
+#pragma once
+
+#include "core/workbook/workbook_control.h"
+#include "print/print_job.h"
+#include "print/printer_config.h"
+
+// What is to be printed, and how. The settings begin as a copy of the sheet's; what a person chooses in the dialog goes into
+// them, and from there to the sheet.
+struct PrintRequest {
+    PrintRequest(WorkbookControl *wbc, Sheet *sheet, PrintRange range);
+
+    WorkbookControl *wbc; // it is told what went wrong, and its view has the selection
+    Sheet *sheet;
+    PrintRange range;
+    int start_sheet, end_sheet; // for PRINT_SHEET_RANGE; both belong to it, counted from 0
+    PrintInformation pi;
+    SheetPrintJob job = {}; // of the last run
+    bool was_previewed = false;
+};
+
+// Shows the dialog, or with `preview` the pages at once. Returns when all is done. The parent may be null.
+void sheet_print(GtkWindow *parent, WorkbookControl *wbc, Sheet *sheet, bool preview, PrintRange range);
+
+// The operation that sheet_print runs. The request outlives it.
+Ref<GtkPrintOperation> print_operation_new(PrintRequest *request);

@@ -1,0 +1,95 @@
+// Printing as a person starts it, into a file, and the preview.
+
+#include "print/print_preview.h"
+#include "print/sheet_print.h"
+#include "support/scratch_folder.h"
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+struct SheetPrint : testing::Test {
+    SheetPrint() : book("[One]\n1\n[Two]\n\n[Three]\n3\n[Four]\n4") {}
+
+    // The names of the sheets that were printed, one for each page.
+    std::string print(PrintRequest &request)
+    {
+        const ScratchFolder folder;
+        const Ref<GtkPrintOperation> operation = print_operation_new(&request);
+        gtk_print_operation_set_export_filename(operation.get(), (folder / "pages.pdf").c_str());
+        gtk_print_operation_run(operation.get(), GTK_PRINT_OPERATION_ACTION_EXPORT, nullptr, nullptr);
+        EXPECT_TRUE(request.job.pages.empty() || folder.read("pages.pdf").starts_with("%PDF"));
+        std::string names;
+        for (const PrintPage &page : request.job.pages)
+            names += page.sheet->name_unquoted + " ";
+        return names;
+    }
+
+    TestBook book;
+};
+
+TEST_F(SheetPrint, PrintsTheChosenSheets)
+{
+    PrintRequest request(book.wbc, book.sheet("Three"), PRINT_ACTIVE_SHEET);
+    EXPECT_GT(request.pi.margins.left, 0);
+    EXPECT_EQ(print(request), "Three ");
+    request.range = PRINT_ALL_SHEETS;
+    EXPECT_EQ(print(request), "One Three Four ");
+    request.range = PRINT_SHEET_RANGE;
+    request.start_sheet = 1;
+    request.end_sheet = 2;
+    EXPECT_EQ(print(request), "Three ");
+    EXPECT_EQ(print(request), "Three "); // as often as one likes
+    EXPECT_TRUE(book.wbc->errors.empty());
+}
+
+TEST_F(SheetPrint, PrintsTheSelectionOrSaysWhyNot)
+{
+    Sheet *one = book.sheet("One");
+    SheetView *sv = sheet_get_view(one, book.wbv);
+    PrintRequest request(book.wbc, one, PRINT_SHEET_SELECTION);
+    sv_selection_reset(sv);
+    sv_selection_add_range(sv, 0, 0, 0, 0, 3, 3);
+    EXPECT_EQ(print(request), "One ");
+    EXPECT_EQ(request.job.pages.front().range.end.row, 3);
+
+    sv_selection_add_pos(sv, 5, 5);
+    EXPECT_EQ(print(request), "");
+    EXPECT_EQ(book.wbc->errors.size(), 1u);
+    PrintRequest empty(book.wbc, book.sheet("Two"), PRINT_ACTIVE_SHEET);
+    EXPECT_EQ(print(empty), "");
+    EXPECT_EQ(book.wbc->errors.size(), 2u);
+}
+
+static void press_in_preview(guint key)
+{
+    GList *windows = gtk_window_list_toplevels();
+    for (const GList *l = windows; l; l = l->next)
+        if (!g_strcmp0(gtk_window_get_title(GTK_WINDOW(l->data)), "Print preview")) {
+            const Owned<GdkEvent, gdk_event_free> event(gdk_event_new(GDK_KEY_PRESS));
+            event->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(GTK_WIDGET(l->data))));
+            event->key.keyval = key;
+            gtk_widget_event(GTK_WIDGET(l->data), event.get());
+            break;
+        }
+    g_list_free(windows);
+}
+
+TEST_F(SheetPrint, PreviewTurnsItsPagesAndClosesWithEscape)
+{
+    gtk_init(nullptr, nullptr);
+    PrintRequest request(book.wbc, book.sheet("One"), PRINT_ALL_SHEETS);
+    print(request);
+    std::vector<guint> keys = {GDK_KEY_Escape, GDK_KEY_End, GDK_KEY_plus, GDK_KEY_Page_Down, GDK_KEY_Page_Up};
+    Timer typing(
+        50,
+        [](gpointer data) -> gboolean {
+            auto *left = static_cast<std::vector<guint> *>(data);
+            const guint key = left->back();
+            left->pop_back();
+            press_in_preview(key);
+            return !left->empty();
+        },
+        &keys);
+    EXPECT_FALSE(print_preview_run(nullptr, &request.job));
+    EXPECT_TRUE(keys.empty());
+}
