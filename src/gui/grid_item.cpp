@@ -8,50 +8,22 @@
 #include "core/style/border_draw.h"
 #include "core/style/fill_pattern.h"
 #include "core/workbook/selection.h"
-#include "gui/sheet_control_gui.h"
+#include "gui/cell_editing.h"
+#include "gui/grid_canvas.h"
+#include "gui/scrolling.h"
+#include "core/sheet/sheet_update.h"
 
 #include <algorithm>
 
-struct GridItemFields {
+struct ItemGridFields {
     SheetControlGUI *scg = nullptr;
+    Range bound = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
 };
-struct GridItem : OvCanvasItem, GridItemFields {
-};
-
-// ---- Places
+struct ItemGrid : OvCanvasItem, ItemGridFields {};
 
 static int shown_size(const ColRowInfo *info)
 {
     return info->visible ? info->size_pixels : 0;
-}
-
-static const ColRowCollection &collection(const Sheet *sheet, bool is_cols)
-{
-    return is_cols ? sheet->cols : sheet->rows;
-}
-
-int grid_distance(const Sheet *sheet, bool is_cols, int from, int to)
-{
-    const ColRowCollection &infos = collection(sheet, is_cols);
-    const int usual = shown_size(&infos.default_info);
-    int distance = (to - from) * usual;
-    colrow_foreach(infos, from, to - 1, [&](const ColRowInfo *info) {
-        distance += shown_size(info) - usual;
-        return false;
-    });
-    return distance;
-}
-
-int grid_index_at(const Sheet *sheet, bool is_cols, int distance)
-{
-    const int last = (is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS) - 1;
-    int index = 0;
-    for (int end = 0; index < last; ++index) {
-        end += shown_size(sheet_colrow_get_info(sheet, index, is_cols));
-        if (distance < end)
-            break;
-    }
-    return index;
 }
 
 // ---- Drawing
@@ -63,7 +35,8 @@ namespace
 class GridPainter
 {
   public:
-    GridPainter(cairo_t *cr, const SheetView *sv, const cairo_rectangle_int_t &area);
+    GridPainter(cairo_t *cr, const QdlCanvas *gcanvas, const cairo_rectangle_int_t &area);
+    int grid_distance(const Sheet *, bool is_cols, int from, int to) const { return scg_colrow_distance_get(gcanvas->scg, is_cols, from, to); }
     void paint();
 
   private:
@@ -71,10 +44,10 @@ class GridPainter
     void texts(int row, int y);
     void text(Cell *cell, int left, int right, int y, int height);
     void merged_regions();
-    void cursor();
     cairo_rectangle_int_t place(const Range &range) const;
 
     cairo_t *cr;
+    const QdlCanvas *gcanvas;
     const SheetView *sv;
     Sheet *sheet;
     Range visible;
@@ -82,14 +55,16 @@ class GridPainter
     int first_x, first_y;
 };
 
-Range cells_in(const Sheet *sheet, const cairo_rectangle_int_t &area)
+Range cells_in(const QdlCanvas *gcanvas, const cairo_rectangle_int_t &area)
 {
-    return {{grid_index_at(sheet, true, area.x), grid_index_at(sheet, false, area.y)},
-            {grid_index_at(sheet, true, area.x + area.width), grid_index_at(sheet, false, area.y + area.height)}};
+    return {{qdl_canvas_find_col(gcanvas, area.x, nullptr), qdl_canvas_find_row(gcanvas, area.y, nullptr)},
+            {qdl_canvas_find_col(gcanvas, area.x + area.width, nullptr),
+             qdl_canvas_find_row(gcanvas, area.y + area.height, nullptr)}};
 }
 
-GridPainter::GridPainter(cairo_t *cr, const SheetView *sv, const cairo_rectangle_int_t &area)
-    : cr(cr), sv(sv), sheet(sv->sheet), visible(cells_in(sheet, area)), widths(visible.start.col, visible.end.col, 0)
+GridPainter::GridPainter(cairo_t *cr, const QdlCanvas *gcanvas, const cairo_rectangle_int_t &area)
+    : cr(cr), gcanvas(gcanvas), sv(gcanvas->scg->view), sheet(sv->sheet), visible(cells_in(gcanvas, area)),
+      widths(visible.start.col, visible.end.col, 0)
 {
     first_x = grid_distance(sheet, true, 0, visible.start.col);
     first_y = grid_distance(sheet, false, 0, visible.start.row);
@@ -171,16 +146,6 @@ void GridPainter::merged_regions()
     }
 }
 
-void GridPainter::cursor()
-{
-    const Range *merged = sheet_merge_is_corner(sheet, &sv->edit_pos);
-    const cairo_rectangle_int_t box = place(merged ? *merged : Range{sv->edit_pos, sv->edit_pos});
-    cairo_set_source_rgb(cr, 0, 0, 0);
-    cairo_set_line_width(cr, 2);
-    cairo_rectangle(cr, box.x, box.y, box.width - 1, box.height - 1);
-    cairo_stroke(cr);
-}
-
 void GridPainter::paint()
 {
     cairo_set_source_rgb(cr, 1, 1, 1);
@@ -209,69 +174,71 @@ void GridPainter::paint()
             texts(row, y);
         y += height;
     }
-    cursor();
 }
 
 } // namespace
 
-static void grid_item_draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *region)
+static void draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *region)
 {
     cairo_rectangle_int_t area;
     cairo_region_get_extents(region, &area);
-    GridPainter(cr, static_cast<GridItem *>(item)->scg->view, area).paint();
+    GridPainter(cr, reinterpret_cast<QdlCanvas *>(item->canvas), area).paint();
 }
 
 // ---- The item
 
-static void grid_item_update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags)
+static void update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags)
 {
     static_cast<OvCanvasItemClass *>(g_type_class_peek(ov_canvas_item_get_type()))->update(item, i2w_dx, i2w_dy, flags);
-    const Sheet *sheet = static_cast<GridItem *>(item)->scg->sheet;
     item->x1 = item->y1 = 0;
-    item->x2 = grid_distance(sheet, true, 0, SHEET_MAX_COLS);
-    item->y2 = grid_distance(sheet, false, 0, SHEET_MAX_ROWS);
+    item->x2 = item->y2 = G_MAXINT / 2;
 }
 
-static double grid_item_point(OvCanvasItem *item, double, double, int, int, OvCanvasItem **actual_item)
+static double point(OvCanvasItem *item, double, double, int, int, OvCanvasItem **actual_item)
 {
     *actual_item = item;
     return 0;
 }
 
-// A click moves the cursor; with Shift, or when the pointer is dragged, the selection grows.
-static gboolean grid_item_event(OvCanvasItem *item, GdkEvent *event)
+// A press moves the cursor.
+static gboolean event(OvCanvasItem *item, GdkEvent *event)
 {
-    SheetControlGUI *scg = static_cast<GridItem *>(item)->scg;
-    const bool pressed = event->type == GDK_BUTTON_PRESS && event->button.button == 1;
-    const bool dragged = event->type == GDK_MOTION_NOTIFY && event->motion.state & GDK_BUTTON1_MASK;
-    if (!pressed && !dragged)
+    if (event->type != GDK_BUTTON_PRESS || event->button.button != 1)
         return false;
-    const int x = int(pressed ? event->button.x : event->motion.x),
-              y = int(pressed ? event->button.y : event->motion.y);
-    const int col = grid_index_at(scg->sheet, true, x), row = grid_index_at(scg->sheet, false, y);
-    if (dragged || event->button.state & GDK_SHIFT_MASK)
-        sv_selection_extend_to(scg->view, col, row);
-    else
-        scg_cursor_move_to(scg, col, row);
+    auto *gcanvas = reinterpret_cast<QdlCanvas *>(item->canvas);
+    SheetControlGUI *scg = static_cast<ItemGrid *>(item)->scg;
+    scg_take_focus(scg);
+    if (!wbcg_edit_finish(scg_get_wbcg(scg), WBC_EDIT_ACCEPT))
+        return true;
+    int x, y;
+    ov_canvas_w2c(gcanvas, event->button.x, event->button.y, &x, &y);
+    sv_selection_reset(scg->view);
+    sv_selection_add_pos(scg->view, qdl_canvas_find_col(gcanvas, x, nullptr), qdl_canvas_find_row(gcanvas, y, nullptr));
+    sheet_update(scg->sheet);
     return true;
 }
 
-static GType grid_item_get_type()
+GType item_grid_get_type()
 {
-    static const GType type = object_class_register<GridItem, GridItemFields, OvCanvasItemClass>(
-        "GridItem", ov_canvas_item_get_type(), [](OvCanvasItemClass *klass) {
-            klass->update = grid_item_update;
-            klass->draw = grid_item_draw;
-            klass->point = grid_item_point;
-            klass->event = grid_item_event;
+    static const GType type = object_class_register<ItemGrid, ItemGridFields, OvCanvasItemClass>(
+        "ItemGrid", ov_canvas_item_get_type(), [](OvCanvasItemClass *klass) {
+            klass->update = update;
+            klass->draw = draw;
+            klass->point = point;
+            klass->event = event;
         });
     return type;
 }
 
-OvCanvasItem *grid_item_new(SheetControlGUI *scg)
+ItemGrid *item_grid_new(OvCanvasGroup *group, SheetControlGUI *scg)
 {
-    OvCanvasItem *item =
-        ov_canvas_item_new(ov_canvas_root(scg->canvas), grid_item_get_type(), "visible", true, nullptr);
-    static_cast<GridItem *>(item)->scg = scg;
-    return item;
+    auto *ig = static_cast<ItemGrid *>(ov_canvas_item_new(group, item_grid_get_type(), "visible", true, nullptr));
+    ig->scg = scg;
+    return ig;
+}
+
+void item_grid_set_bound(ItemGrid *ig, const Range *bound)
+{
+    ig->bound = *bound;
+    ov_canvas_item_request_update(ig);
 }

@@ -1,5 +1,4 @@
-// The cells of a sheet as a canvas item: backgrounds, lines, texts, the selection and the cursor. One unit of the canvas is
-// a pixel at the sheet's zoom.
+// The cells of a pane: backgrounds, grid lines, borders, texts and merged regions, and what the mouse does on them.
 
 #pragma once
 
@@ -8,9 +7,9 @@
 
 struct SheetControlGUI;
 
-OvCanvasItem *grid_item_new(SheetControlGUI *scg);
+struct ItemGridFields;
+struct ItemGrid;
 
-// From the start of one column or row to the start of the other, in pixels. Hidden ones count nothing.
-int grid_distance(const Sheet *sheet, bool is_cols, int from, int to);
-// The column or row at a distance from the first; the last one where it lies beyond the sheet.
-int grid_index_at(const Sheet *sheet, bool is_cols, int distance);
+GType item_grid_get_type();
+ItemGrid *item_grid_new(OvCanvasGroup *group, SheetControlGUI *scg);
+void item_grid_set_bound(ItemGrid *ig, const Range *bound); // draws nothing outside it

@@ -1,35 +1,135 @@
-// The main window: a workbook view with its edit line and a page for each sheet.
+// The controller of a main window, which shows one workbook view: a page for each sheet, the edit line above them and the
+// status area below.
 //
-// The window owns its control: closing it asks about unsaved changes, then ends the control and, with the last window of
-// the workbook, the workbook.
+// The view holds a reference to the controller, which lives as long as its window: closing the window lets the view go,
+// and with its last window the workbook. Menus and toolbars are those of a class that derives from this one; it fills the
+// operations that depend on them and gives the window with wbcg_set_toplevel while it is constructed.
+//
+// A controller changes its own widgets between wbcg_ui_update_begin and wbcg_ui_update_end; handlers of their signals do
+// nothing meanwhile.
+//
+// What belongs to the window but is a subject of its own has its own header: cell_editing.h, sheet_tabs.h, status_area.h,
+// closing.h, file_dialogs.h.
 
 #pragma once
 
 #include "core/workbook/workbook_control.h"
-#include "gui/sheet_control_gui.h"
+#include "gui/cell_editing.h"
+
+#include <gtk/gtk.h>
 
 #include <string>
-#include <vector>
+#include <unordered_map>
+
+struct QdlFileSaver;
+struct SheetControl;
+struct SheetControlGUI;
 
 struct WorkbookControlGUIFields {
-    GtkWidget *toplevel = nullptr; // ends the control when it is closed
-    // These belong to `toplevel`.
-    GtkWidget *place = nullptr; // the name of the selection
-    GtkWidget *edit_line = nullptr;
-    GtkWidget *pages = nullptr;
-    GtkWidget *sum = nullptr; // what is computed of the selection
-    std::vector<Ref<SheetControlGUI>> grids; // in the order of the pages
+    GtkWidget *toplevel = nullptr; // the window; all widgets below belong to it, and are null with it
+    GtkWidget *table = nullptr;    // the edit area, above the notebook
+    GtkWidget *notebook = nullptr; // null until there is a sheet
+    GtkWidget *selection_descriptor = nullptr; // shows where the selection is, and takes a place to go to
+    GtkWidget *cancel_button = nullptr, *ok_button = nullptr, *func_button = nullptr;
+    GtkWidget *progress_bar = nullptr, *auto_expr_label = nullptr, *status_text = nullptr; // of the status area
+
+    CellEditing edit_line;
+    SheetControlGUI *rangesel = nullptr; // the grid that picks a range for a formula
+
+    bool updating_ui = false;
+    bool end_mode = false;
+    bool is_fullscreen = false;
+    // The toolbars and the like that a toggle action shows and hides, by the action's name.
+    std::unordered_map<std::string, Ref<GtkWidget>> visibility_widgets;
+
+    struct {
+        bool enabled = false;
+        bool prompt = false;
+        int minutes = 0;
+        Timer timer;
+    } autosave;
+    Owned<PangoFontDescription, pango_font_description_free> font_desc; // of the headers; null until it is asked for
+    Connection font_changed;
+    QdlFileSaver *current_saver = nullptr; // of the last Save As in this window
+    Timer first_showing;
 };
 struct WorkbookControlGUI : WorkbookControl, WorkbookControlGUIFields {};
-struct WorkbookControlGUIClass : WorkbookControlClass {};
 
-// Shows a window on the view; without a view, on a new one of the workbook, whose reference it takes over.
-WorkbookControlGUI *workbook_control_gui_new(WorkbookView *optional_view, Workbook *optional_wb);
+// An operation that a class leaves out does nothing.
+struct WorkbookControlGUIClass : WorkbookControlClass {
+    void (*markup_changed)(WorkbookControlGUI *wbcg); // of the signal "markup-changed"
+    void (*set_transient)(WorkbookControlGUI *wbcg, GtkWindow *window);
+    void (*create_status_area)(WorkbookControlGUI *wbcg, GtkWidget *progress_bar, GtkWidget *status_text,
+                               GtkWidget *auto_expr_frame);
+    void (*actions_sensitive)(WorkbookControlGUI *wbcg, bool actions, bool font_actions);
+    void (*set_zoom_label)(WorkbookControlGUI *wbcg, const char *text);
+    void (*reload_recent_file_menu)(WorkbookControlGUI *wbcg);
+    void (*set_action_sensitivity)(WorkbookControlGUI *wbcg, const char *action, bool sensitive);
+    // Without a prefix the label is the suffix. With one it is both, and the action is sensitive when there is a suffix.
+    void (*set_action_label)(WorkbookControlGUI *wbcg, const char *action, const char *prefix, const char *suffix,
+                             const char *new_tip);
+    void (*set_toggle_action_state)(WorkbookControlGUI *wbcg, const char *action, bool state);
+    void (*toggled_by_user)(WorkbookControlGUI *wbcg, GtkToggleAction *action); // a part of the window was shown or hidden
+};
 
+GType workbook_control_gui_get_type();
+inline bool IS_WORKBOOK_CONTROL_GUI(const void *object) { return object_is_a(object, workbook_control_gui_get_type()); }
+inline WorkbookControlGUI *WORKBOOK_CONTROL_GUI(void *control)
+{
+    return static_cast<WorkbookControlGUI *>(static_cast<GObject *>(control));
+}
+
+// The class of new windows. The program gives it; without, windows have no menus.
+extern GType (*wbcg_window_type)();
 extern std::string x_geometry; // of the first window; empty for the usual one
 
-// Saves under the workbook's own name, or asks for one. False when it failed or the person gave up.
-bool gui_file_save(WorkbookControlGUI *wbcg);
+// Shows a window on the view; without a view, on a new one of the workbook, whose reference it takes over; without either
+// on a new workbook. It appears with the next turn of the main loop. The view owns the controller.
+WorkbookControlGUI *workbook_control_gui_new(WorkbookView *optional_view, Workbook *optional_wb);
+
+void wbcg_set_toplevel(WorkbookControlGUI *wbcg, GtkWidget *window); // once, by the class that makes the window
+GtkWindow *wbcg_toplevel(const WorkbookControlGUI *wbcg);
+Sheet *wbcg_cur_sheet(const WorkbookControlGUI *wbcg);
+SheetControlGUI *wbcg_cur_scg(const WorkbookControlGUI *wbcg); // the grid of the current sheet, or null
+Sheet *wbcg_focus_cur_scg(WorkbookControlGUI *wbcg);           // gives the keys to the grid that is shown; its sheet, or null
+inline bool wbcg_is_editing(const WorkbookControlGUI *wbcg) { return wbcg->editing; }
+
+// Whether pointing at cells picks a range for the text that is being typed.
+bool wbcg_rangesel_possible(const WorkbookControlGUI *wbcg);
+
+bool wbcg_ui_update_begin(WorkbookControlGUI *wbcg); // false when one is under way
+void wbcg_ui_update_end(WorkbookControlGUI *wbcg);
+
+const PangoFontDescription *wbcg_get_font_desc(WorkbookControlGUI *wbcg);
+
+void wbcg_toggle_visibility(WorkbookControlGUI *wbcg, GtkToggleAction *action);
+void wbcg_copy_toolbar_visibility(WorkbookControlGUI *new_wbcg, WorkbookControlGUI *wbcg);
+void wbcg_show_named_widget(WorkbookControlGUI *wbcg, const char *action, bool visible);
+
+// The operations of the class.
+void wbcg_set_transient(WorkbookControlGUI *wbcg, GtkWindow *window);
+void wbcg_actions_sensitive(WorkbookControlGUI *wbcg, bool actions, bool font_actions);
+void wbcg_reload_recent_file_menu(WorkbookControlGUI *wbcg);
+void wbcg_set_action_sensitivity(WorkbookControlGUI *wbcg, const char *action, bool sensitive);
+void wbcg_set_action_label(WorkbookControlGUI *wbcg, const char *action, const char *prefix, const char *suffix,
+                           const char *new_tip);
+void wbcg_set_toggle_action_state(WorkbookControlGUI *wbcg, const char *action, bool state);
+
+// The dialogs that the window opens by itself. The dialogs' floor fills them in; what is null can't be chosen.
+struct WindowDialogs {
+    void (*sheet_order)(WorkbookControlGUI *wbcg);
+    std::optional<std::string> (*get_password)(GtkWindow *parent, const char *file_name);
+    bool (*autosave_prompt)(WorkbookControlGUI *wbcg); // whether to save now
+    void (*paste_special)(WorkbookControlGUI *wbcg);
+    void (*insert_cells)(WorkbookControlGUI *wbcg);
+    void (*delete_cells)(WorkbookControlGUI *wbcg);
+    void (*cell_format)(WorkbookControlGUI *wbcg);
+    void (*col_width)(WorkbookControlGUI *wbcg);
+    void (*row_height)(WorkbookControlGUI *wbcg);
+    void (*cell_comment)(WorkbookControlGUI *wbcg, Sheet *sheet, const CellPos *pos);
+    void (*hyperlink)(WorkbookControlGUI *wbcg, SheetControl *sc);
+};
+extern WindowDialogs window_dialogs;
 
 // Gives the desktop's session its questions.
 void workbook_control_gui_init();

@@ -1,0 +1,72 @@
+// Typing into cells: the edit line, from the first key to the command that stores the text.
+//
+// Editing begins with wbcg_edit_start and ends with wbcg_edit_finish, which may refuse: the text stays then, and so does
+// whoever wanted to go on. Meanwhile the window's `editing`, `editing_sheet` and `editing_cell` say what is edited. The
+// in-cell editor (edit_item.h) shows the entry's text; the entry holds it.
+//
+// A dialog that takes ranges attaches itself to the edit line (a guru): nothing is edited while it is open, and ranges that
+// are picked on the grid go to the entry in it that has the focus.
+
+#pragma once
+
+#include "core/base/own.h"
+
+#include <gtk/gtk.h>
+
+#include <string>
+
+struct Complete;
+struct QdlExprEntry;
+struct WorkbookControlGUI;
+
+struct CellEditing {
+    QdlExprEntry *entry = nullptr;          // above the grid; belongs to the window
+    QdlExprEntry *redirect_entry = nullptr; // of the attached dialog, which takes the ranges; or null
+    GtkWidget *guru = nullptr;              // the attached dialog, or null
+    Connection changed;                     // of the entry, while editing
+    Connection guru_focus;
+
+    // Formatted letters. The lists are null unless some were typed or stood in the cell.
+    Owned<PangoAttrList, pango_attr_list_unref> full_content;  // of the whole text, with the cell's own style
+    Owned<PangoAttrList, pango_attr_list_unref> user_markup;   // what is stored with the cell
+    Owned<PangoAttrList, pango_attr_list_unref> cursor_format; // of what is typed next
+    Connection inserted, deleted, cursor_moved, selection_moved;
+
+    Ref<Complete> auto_complete; // null when no text is proposed
+    bool auto_completing = false;
+    std::string completion_text; // the last proposal; empty for none
+    size_t max_entry_len = 0;    // in bytes, in this edit
+};
+
+enum EditResult {
+    WBC_EDIT_REJECT,         // as if nothing had been typed
+    WBC_EDIT_ACCEPT,         // into the cell
+    WBC_EDIT_ACCEPT_RANGE,   // into every selected cell
+    WBC_EDIT_ACCEPT_ARRAY    // as one array formula over the selection
+};
+
+void wbcg_edit_ctor(WorkbookControlGUI *wbcg); // makes the edit line
+
+// Begins to edit the current cell. `blanked`: with an empty text, as if it were typed over; `cursor`: the keys stay where
+// they are, on the grid. True when the cell may be edited, or is already.
+bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor);
+// False when the text was refused and editing goes on. `showed_dialog` may be null.
+bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_dialog = nullptr);
+
+GtkEntry *wbcg_get_entry(const WorkbookControlGUI *wbcg);             // of the edit line
+QdlExprEntry *wbcg_get_entry_logical(const WorkbookControlGUI *wbcg); // the one that takes picked ranges
+void wbcg_set_entry(WorkbookControlGUI *wbcg, QdlExprEntry *entry);   // null: the edit line
+bool wbcg_edit_entry_redirect_p(const WorkbookControlGUI *wbcg);
+
+GtkWidget *wbcg_edit_get_guru(const WorkbookControlGUI *wbcg);
+void wbcg_edit_attach_guru(WorkbookControlGUI *wbcg, GtkWidget *guru);
+// Ranges go to `entry` also while it hasn't the focus, where the person prefers that.
+void wbcg_edit_attach_guru_with_unfocused_rs(WorkbookControlGUI *wbcg, GtkWidget *guru, QdlExprEntry *entry);
+void wbcg_edit_detach_guru(WorkbookControlGUI *wbcg);
+
+PangoAttrList *wbcg_edit_get_markup(const WorkbookControlGUI *wbcg, bool full); // or null
+void wbcg_edit_add_markup(WorkbookControlGUI *wbcg, PangoAttribute *attribute); // takes it over
+
+std::string wbcg_edit_get_display_text(WorkbookControlGUI *wbcg); // with what is proposed
+bool wbcg_auto_completing(const WorkbookControlGUI *wbcg);
+void wbcg_auto_complete_destroy(WorkbookControlGUI *wbcg);

@@ -1,0 +1,29 @@
+// Opening and saving from the window: the choosers of files, formats and pictures, and what is asked before a file is
+// written over.
+
+#pragma once
+
+#include "gui/workbook_control_gui.h"
+
+struct QdlFileOpener;
+
+// A way to write pictures: "png", its description, and the extension of its files.
+struct ImageFormat {
+    std::string name, description, extension;
+    bool has_pixbuf_saver;
+};
+
+// Reads a file and shows it, in this window when nothing was done in it yet. A null opener: whichever knows the file. A
+// null encoding: guessed.
+bool gui_file_read(WorkbookControlGUI *wbcg, const char *uri, const QdlFileOpener *opener, const char *encoding);
+void gui_wb_view_show(WorkbookControlGUI *wbcg, WorkbookView *wbv);
+void gui_file_open(WorkbookControlGUI *wbcg, const char *opener_id); // null: any
+
+// False when it failed or the person gave up.
+bool gui_file_save(WorkbookControlGUI *wbcg, WorkbookView *wbv);
+bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv);
+
+// Asks where to write a picture, and in which of the formats; `format` is the index of the one chosen, and may be null.
+std::optional<std::string> gui_get_image_save_info(GtkWindow *parent, const std::vector<ImageFormat> &formats,
+                                                   int *format);
+std::optional<std::string> gui_image_file_select(GtkWindow *parent, const char *initial_uri); // null: none

@@ -1,0 +1,20 @@
+// The sheets of a window as pages of a notebook, with their tabs below: added, removed, renamed, coloured and moved as the
+// workbook's sheets are, and the other way round by dragging tabs and by their menu.
+
+#pragma once
+
+#include "gui/workbook_control_gui.h"
+
+// Fills in what the model asks of a window about its sheets.
+void sheet_tabs_fill(WorkbookControlGUIClass *klass);
+
+// -1 when the sheet has no page. `scg` may be null.
+int wbcg_sheet_to_page_index(const WorkbookControlGUI *wbcg, const Sheet *sheet, SheetControlGUI **scg);
+SheetControlGUI *wbcg_page_scg(const WorkbookControlGUI *wbcg, int page);
+
+void wbcg_insert_sheet(WorkbookControlGUI *wbcg); // before the current one
+void wbcg_append_sheet(WorkbookControlGUI *wbcg);
+void scg_delete_sheet_if_possible(SheetControlGUI *scg);
+
+// Tabs and files that are dropped on the window.
+void wbcg_accept_drops(WorkbookControlGUI *wbcg);

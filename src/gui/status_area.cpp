@@ -1,0 +1,16 @@
+#include "gui/status_area.h"
+
+void wbcg_create_status_area(WorkbookControlGUI *wbcg)
+{
+    wbcg->progress_bar = gtk_progress_bar_new();
+    gtk_progress_bar_set_show_text(GTK_PROGRESS_BAR(wbcg->progress_bar), true);
+    gtk_progress_bar_set_text(GTK_PROGRESS_BAR(wbcg->progress_bar), " ");
+    wbcg->auto_expr_label = gtk_label_new(nullptr);
+    wbcg->status_text = gtk_statusbar_new();
+}
+
+void wbcg_auto_expr_value(WorkbookControl *wbc)
+{
+    gtk_label_set_text(GTK_LABEL(WORKBOOK_CONTROL_GUI(wbc)->auto_expr_label),
+                       wbc->wb_view->auto_expr_value_as_string.value_or("").c_str());
+}
