@@ -49,7 +49,7 @@ class PagePrinter
     void body();
     void block(const Range &range, double x, double y);
     void objects(const Range &range, double x, double y);
-    void outline(double x, double y, double width, double height);
+    void outline(double x, double y, double width, double height, const std::vector<double> &dashes = {});
 
     cairo_t *const cr;
     const SheetPrintJob *const job;
@@ -72,13 +72,14 @@ double height_of(const Sheet *sheet, const Range &range)
 } // namespace
 
 // For whoever looks for a fault in the layout.
-void PagePrinter::outline(double x, double y, double width, double height)
+void PagePrinter::outline(double x, double y, double width, double height, const std::vector<double> &dashes)
 {
     if (print_debugging <= 0)
         return;
     cairo_save(cr);
     cairo_set_source_rgb(cr, 0, 0, 0);
     cairo_set_line_width(cr, 0.25);
+    cairo_set_dash(cr, dashes.data(), int(dashes.size()), 0);
     cairo_rectangle(cr, x, y, width, height);
     cairo_stroke(cr);
     cairo_restore(cr);
@@ -98,8 +99,9 @@ void PagePrinter::band(const PrintHF &hf, bool is_header)
         return;
 
     cairo_save(cr);
-    outline(left, is_header ? near : job->height - far, width, far - near);
-    cairo_rectangle(cr, left, is_header ? near : job->height - far, width, far - near);
+    const double top = is_header ? near : job->height - far;
+    outline(left, top, width, far - near, {1, 2, 3, 4, 5, 6});
+    cairo_rectangle(cr, left, top, width, far - near);
     cairo_clip(cr);
     cairo_set_source_rgb(cr, 0, 0, 0);
     const QdlStyle *style = qdl_app_prefs->printsetup_hf_font.get();
