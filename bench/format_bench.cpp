@@ -1,6 +1,8 @@
 // What it costs to show a number and to understand what was typed.
 
-#include "core/quadrel.h"
+#include "core/style/format_render.h"
+#include "core/style/recognise.h"
+#include "core/workbook/application.h"
 
 #include <benchmark/benchmark.h>
 

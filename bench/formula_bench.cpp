@@ -1,7 +1,12 @@
 // Reading, writing and computing formulas at the size of a full sheet: 65,000 rows of 7, each the double of the cell to its
 // left and a number.
 
-#include "core/quadrel.h"
+#include "core/base/text.h"
+#include "core/formula/eval.h"
+#include "core/formula/parser.h"
+#include "core/formula/reference_text.h"
+#include "core/workbook/application.h"
+#include "core/workbook/workbook.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,4 +1,9 @@
-#include "core/quadrel.h"
+#include "core/base/text.h"
+#include "core/file/xml_format.h"
+#include "core/formula/recalc.h"
+#include "core/formula/reference_text.h"
+#include "core/workbook/application.h"
+#include "core/workbook/workbook.h"
 
 #include <benchmark/benchmark.h>
 #include <gsf/gsf-input-memory.h>

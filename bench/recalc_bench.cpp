@@ -1,6 +1,11 @@
 // Who reads whom, and bringing up to date, at the size of a full sheet.
 
-#include "core/quadrel.h"
+#include "core/base/text.h"
+#include "core/formula/recalc.h"
+#include "core/formula/reference_text.h"
+#include "core/sheet/sheet_edit.h"
+#include "core/workbook/application.h"
+#include "core/workbook/workbook.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,5 +1,6 @@
-#include "core/quadrel.h"
 #include "core/sheet/sort.h"
+#include "core/workbook/application.h"
+#include "core/workbook/workbook.h"
 
 #include <benchmark/benchmark.h>
 

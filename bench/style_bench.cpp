@@ -1,6 +1,10 @@
 // What styling costs on a full sheet: whole sheets and columns, rows in two colours, and reading it all back.
 
-#include "core/quadrel.h"
+#include "core/formula/dep_container.h"
+#include "core/style/style_row.h"
+#include "core/workbook/application.h"
+#include "core/workbook/sheet_list.h"
+#include "core/workbook/workbook.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,4 +1,9 @@
-#include "core/quadrel.h"
+#include "core/base/text.h"
+#include "core/file/text_export.h"
+#include "core/file/text_parse.h"
+#include "core/io/open_save.h"
+#include "core/workbook/application.h"
+#include "core/workbook/workbook.h"
 
 #include <benchmark/benchmark.h>
 #include <gsf/gsf-input-memory.h>

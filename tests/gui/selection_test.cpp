@@ -1,4 +1,7 @@
+#include "core/command/command.h"
 #include "core/command/paste.h"
+#include "core/workbook/application.h"
+#include "core/workbook/selection.h"
 #include "gui/x_selection.h"
 #include "support/private_display.h"
 #include "support/test_book.h"

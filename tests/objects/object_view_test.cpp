@@ -2,6 +2,13 @@
 
 #include "canvas/canvas.h"
 #include "canvas/shape.h"
+#include "core/command/cmd_object.h"
+#include "core/formula/reference_text.h"
+#include "core/sheet/colrow.h"
+#include "core/sheet/comment.h"
+#include "core/sheet/merge.h"
+#include "core/sheet/sheet_update.h"
+#include "core/workbook/sheet_control.h"
 #include "objects/comment_view.h"
 #include "objects/object_view.h"
 #include "support/canvas_window.h"

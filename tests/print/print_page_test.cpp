@@ -1,6 +1,14 @@
 // What stands on a printed page, and where. Pages are drawn into a script, in which texts and places can be read.
 
 #include "core/base/text.h"
+#include "core/command/cmd_object.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/merge.h"
+#include "core/sheet/sheet_object.h"
+#include "core/style/rendered_value.h"
+#include "core/style/style.h"
+#include "core/value/range_text.h"
+#include "core/workbook/workbook.h"
 #include "print/print_cells.h"
 #include "print/print_job.h"
 #include "support/test_book.h"

@@ -1,6 +1,8 @@
 // Headers and footers, printer configurations, and print settings as defaults.
 
+#include "core/prefs/prefs.h"
 #include "core/prefs/prefs_store.h"
+#include "core/workbook/workbook.h"
 #include "print/header_footer.h"
 #include "print/printer_config.h"
 #include "support/test_book.h"

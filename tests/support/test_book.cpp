@@ -1,5 +1,20 @@
 #include "support/test_book.h"
 
+#include "core/base/text.h"
+#include "core/command/cmd_cell.h"
+#include "core/formula/name.h"
+#include "core/formula/recalc.h"
+#include "core/formula/reference_text.h"
+#include "core/sheet/comment.h"
+#include "core/sheet/merge.h"
+#include "core/sheet/print_info.h"
+#include "core/style/rendered_value.h"
+#include "core/style/sheet_style.h"
+#include "core/workbook/application.h"
+#include "core/workbook/sheet_list.h"
+#include "core/workbook/summary.h"
+#include "core/workbook/workbook.h"
+
 #include <gtest/gtest.h>
 
 #include <sstream>

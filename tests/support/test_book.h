@@ -2,7 +2,6 @@
 
 #pragma once
 
-#include "core/quadrel.h"
 #include "support/recording_control.h"
 
 #include <string>

@@ -1,3 +1,9 @@
+#include "core/command/cell_region.h"
+#include "core/formula/parser.h"
+#include "core/formula/recalc.h"
+#include "core/io/cmd_context.h"
+#include "core/sheet/sheet.h"
+#include "core/style/style_font.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

@@ -1,3 +1,8 @@
+#include "core/command/command.h"
+#include "core/formula/reference_text.h"
+#include "core/prefs/prefs.h"
+#include "core/sheet/sheet.h"
+#include "core/workbook/workbook.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,20 @@
 // What commands refuse, what they say, and what they do at the edges.
 
+#include "core/command/cmd_cell.h"
+#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_fill.h"
+#include "core/command/cmd_merge.h"
+#include "core/command/cmd_paste.h"
+#include "core/command/paste.h"
+#include "core/command/select_related.h"
+#include "core/sheet/comment.h"
+#include "core/sheet/filter.h"
+#include "core/sheet/merge.h"
+#include "core/sheet/sheet.h"
+#include "core/style/format.h"
+#include "core/workbook/application.h"
+#include "core/workbook/selection.h"
+#include "core/workbook/workbook.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,11 @@
 // Workbooks with whatever a person may write come back from a file as they went, and give the same file again.
 
-#include "core/quadrel.h"
+#include "core/formula/name.h"
+#include "core/formula/parser.h"
+#include "core/formula/recalc.h"
+#include "core/io/open_save.h"
+#include "core/workbook/sheet_list.h"
+#include "core/workbook/workbook.h"
 #include "office/uri.h"
 #include "support/comma_locale.h"
 #include "support/recording_context.h"

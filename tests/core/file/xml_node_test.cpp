@@ -1,4 +1,4 @@
-#include "core/quadrel.h"
+#include "core/file/xml_node.h"
 #include "support/test_book.h"
 
 struct XmlNode : testing::Test {

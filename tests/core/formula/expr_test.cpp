@@ -1,3 +1,7 @@
+#include "core/formula/expr.h"
+#include "core/formula/function.h"
+#include "core/formula/name.h"
+#include "core/formula/parser.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

@@ -1,3 +1,11 @@
+#include "core/base/places.h"
+#include "core/base/text.h"
+#include "core/formula/call.h"
+#include "core/formula/collect.h"
+#include "core/formula/function.h"
+#include "core/formula/parser.h"
+#include "core/formula/reference_text.h"
+#include "core/value/range_text.h"
 #include "support/scratch_folder.h"
 #include "support/test_book.h"
 

@@ -1,3 +1,7 @@
+#include "core/formula/recalc.h"
+#include "core/formula/reference_text.h"
+#include "core/sheet/cell_store.h"
+#include "core/workbook/workbook.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

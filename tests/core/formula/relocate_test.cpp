@@ -1,3 +1,8 @@
+#include "core/formula/name.h"
+#include "core/formula/parser.h"
+#include "core/formula/recalc.h"
+#include "core/formula/relocate.h"
+#include "core/sheet/cell_store.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

@@ -1,3 +1,6 @@
+#include "core/formula/parser.h"
+#include "core/formula/reference_text.h"
+#include "core/formula/rewrite.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

@@ -1,3 +1,8 @@
+#include "core/base/text.h"
+#include "core/formula/eval.h"
+#include "core/formula/recalc.h"
+#include "core/formula/reference_text.h"
+#include "core/sheet/cell_store.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

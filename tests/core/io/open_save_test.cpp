@@ -1,5 +1,7 @@
 #include "core/io/open_save.h"
+#include "core/style/rendered_value.h"
 #include "core/workbook/application.h"
+#include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 #include "office/uri.h"
 #include "support/recording_context.h"

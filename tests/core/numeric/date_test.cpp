@@ -1,7 +1,8 @@
 #include "core/numeric/date.h"
-
+#include "core/value/value.h"
 #include "support/digits.h"
 #include "support/test_book.h"
+
 
 #include <gtest/gtest.h>
 

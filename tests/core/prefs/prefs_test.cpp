@@ -2,6 +2,7 @@
 #include "core/base/places.h"
 #include "core/prefs/prefs.h"
 #include "core/prefs/prefs_store.h"
+#include "core/workbook/application.h"
 #include "support/scratch_folder.h"
 #include "support/test_book.h"
 

@@ -1,5 +1,11 @@
 // Autofill: how each kind of series goes on.
 
+#include "core/base/text.h"
+#include "core/formula/parser.h"
+#include "core/formula/reference_text.h"
+#include "core/sheet/autofill.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/merge.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,7 @@
 #include "core/sheet/cell_draw.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_store.h"
+#include "core/style/sheet_style.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

@@ -1,3 +1,10 @@
+#include "core/base/text.h"
+#include "core/formula/parser.h"
+#include "core/formula/recalc.h"
+#include "core/formula/reference_text.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/merge.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

@@ -1,3 +1,8 @@
+#include "core/base/text.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/merge.h"
+#include "core/style/rendered_value.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

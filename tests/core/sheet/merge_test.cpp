@@ -1,3 +1,13 @@
+#include "core/command/cmd_merge.h"
+#include "core/formula/parser.h"
+#include "core/formula/recalc.h"
+#include "core/formula/reference_text.h"
+#include "core/formula/rewrite.h"
+#include "core/io/cmd_context.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/merge.h"
+#include "core/style/sheet_style.h"
+#include "core/workbook/sheet_view.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

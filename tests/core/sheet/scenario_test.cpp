@@ -1,3 +1,5 @@
+#include "core/sheet/scenario.h"
+#include "core/value/range_text.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

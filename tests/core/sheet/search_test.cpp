@@ -1,5 +1,9 @@
 // Search and replace: what matches, what a text becomes, and which cells are visited.
 
+#include "core/formula/reference_text.h"
+#include "core/sheet/comment.h"
+#include "core/sheet/search.h"
+#include "core/workbook/workbook.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

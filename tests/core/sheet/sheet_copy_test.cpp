@@ -1,3 +1,10 @@
+#include "core/formula/parser.h"
+#include "core/formula/recalc.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/merge.h"
+#include "core/sheet/sheet_copy.h"
+#include "core/workbook/sheet_list.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

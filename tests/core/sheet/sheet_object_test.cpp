@@ -1,5 +1,15 @@
 // Objects on a sheet: where they stand, how they follow the cells, and the order in which they cover each other.
 
+#include "core/base/text.h"
+#include "core/command/cmd_object.h"
+#include "core/sheet/comment.h"
+#include "core/sheet/merge.h"
+#include "core/sheet/sheet_copy.h"
+#include "core/sheet/sheet_edit.h"
+#include "core/sheet/sheet_update.h"
+#include "core/value/range_text.h"
+#include "core/workbook/application.h"
+#include "core/workbook/sheet_list.h"
 #include "support/test_book.h"
 
 #include <gsf/gsf-libxml.h>

@@ -1,3 +1,5 @@
+#include "core/numeric/special.h"
+#include "core/workbook/workbook.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

@@ -1,3 +1,5 @@
+#include "core/sheet/sheet.h"
+#include "core/sheet/solver_param.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,12 @@
+#include "core/formula/recalc.h"
+#include "core/formula/reference_text.h"
+#include "core/sheet/cell.h"
+#include "core/sheet/colrow.h"
+#include "core/sheet/comment.h"
 #include "core/sheet/sort.h"
-
+#include "core/style/sheet_style.h"
 #include "support/test_book.h"
+
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,10 @@
-#include "core/sheet/text_span.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet_update.h"
+#include "core/sheet/text_span.h"
+#include "core/style/rendered_value.h"
 #include "core/workbook/sheet_control.h"
+#include "core/workbook/sheet_view.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

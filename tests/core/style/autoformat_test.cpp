@@ -1,3 +1,7 @@
+#include "core/base/text.h"
+#include "core/prefs/prefs.h"
+#include "core/style/autoformat.h"
+#include "core/style/sheet_style.h"
 #include "support/folders.h"
 #include "support/recording_context.h"
 #include "support/scratch_folder.h"

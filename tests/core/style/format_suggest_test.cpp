@@ -1,3 +1,7 @@
+#include "core/formula/function.h"
+#include "core/sheet/cell_store.h"
+#include "core/style/format_suggest.h"
+#include "core/style/sheet_style.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

@@ -1,3 +1,9 @@
+#include "core/numeric/date.h"
+#include "core/sheet/cell_store.h"
+#include "core/style/format_list.h"
+#include "core/style/format_render.h"
+#include "core/style/recognise.h"
+#include "core/style/rendered_value.h"
 #include "support/comma_locale.h"
 #include "support/test_book.h"
 

@@ -1,4 +1,10 @@
+#include "core/formula/recalc.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
+#include "core/style/format.h"
+#include "core/style/rendered_value.h"
+#include "core/style/sheet_style.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

@@ -1,3 +1,5 @@
+#include "core/formula/rewrite.h"
+#include "core/style/sheet_style.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

@@ -1,3 +1,6 @@
+#include "core/base/text.h"
+#include "core/sheet/sheet.h"
+#include "core/style/border_draw.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

@@ -1,3 +1,9 @@
+#include "core/base/text.h"
+#include "core/prefs/prefs.h"
+#include "core/sheet/sheet.h"
+#include "core/style/fill_pattern.h"
+#include "core/style/sheet_style.h"
+#include "core/style/style_font.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

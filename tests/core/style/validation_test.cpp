@@ -1,3 +1,9 @@
+#include "core/base/text.h"
+#include "core/formula/parser.h"
+#include "core/style/hyperlink.h"
+#include "core/style/style.h"
+#include "core/workbook/selection.h"
+#include "core/workbook/workbook.h"
 #include "support/test_book.h"
 
 #include <gmock/gmock.h>

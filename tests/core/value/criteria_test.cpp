@@ -1,6 +1,8 @@
+#include "core/formula/reference_text.h"
 #include "core/value/criteria.h"
-
+#include "core/workbook/workbook.h"
 #include "support/test_book.h"
+
 
 #include <gtest/gtest.h>
 

@@ -1,3 +1,4 @@
+#include "core/value/range_text.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

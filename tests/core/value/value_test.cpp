@@ -1,3 +1,6 @@
+#include "core/base/text.h"
+#include "core/style/format.h"
+#include "core/value/value.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

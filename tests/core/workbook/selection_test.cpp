@@ -1,3 +1,6 @@
+#include "core/formula/reference_text.h"
+#include "core/sheet/merge.h"
+#include "core/workbook/selection.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

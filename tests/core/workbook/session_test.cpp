@@ -1,3 +1,4 @@
+#include "core/workbook/application.h"
 #include "core/workbook/session.h"
 #include "support/recording_control.h"
 #include "support/test_book.h"

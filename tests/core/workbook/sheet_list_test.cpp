@@ -1,3 +1,9 @@
+#include "core/formula/recalc.h"
+#include "core/io/cmd_context.h"
+#include "core/sheet/sheet.h"
+#include "core/workbook/selection.h"
+#include "core/workbook/sheet_list.h"
+#include "core/workbook/workbook.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

@@ -1,3 +1,7 @@
+#include "core/workbook/application.h"
+#include "core/workbook/sheet_view.h"
+#include "core/workbook/summary.h"
+#include "core/workbook/workbook.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

@@ -1,3 +1,8 @@
+#include "core/base/text.h"
+#include "core/formula/eval.h"
+#include "core/formula/expr.h"
+#include "core/formula/function.h"
+#include "core/formula/parser.h"
 #include "support/folders.h"
 #include "support/test_book.h"
 
