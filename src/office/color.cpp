@@ -21,6 +21,11 @@ GdkColor ov_color_to_gdk(OvColor color)
     return {0, wide(ov_color_red(color)), wide(ov_color_green(color)), wide(ov_color_blue(color))};
 }
 
+OvColor ov_color_from_gdk(const GdkColor &color)
+{
+    return OvColor(color.red >> 8) << 24 | OvColor(color.green >> 8) << 16 | OvColor(color.blue >> 8) << 8 | 0xff;
+}
+
 PangoAttribute *ov_color_to_pango(OvColor color, bool foreground)
 {
     const auto create = foreground ? pango_attr_foreground_new : pango_attr_background_new;

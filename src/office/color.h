@@ -22,6 +22,7 @@ void ov_color_set_source(OvColor color, cairo_t *cr);
 
 // The same colour for GDK, without its transparency, and as an attribute of a Pango layout, which the caller owns.
 GdkColor ov_color_to_gdk(OvColor color);
+OvColor ov_color_from_gdk(const GdkColor &color); // opaque
 PangoAttribute *ov_color_to_pango(OvColor color, bool foreground);
 
 // How a file holds a colour: "FF:0:80:FF". A text that isn't one is transparent black.

@@ -1,11 +1,13 @@
 #include "widgets/combo_box.h"
 
+#include "widgets/compact.h"
 #include "widgets/pop_up.h"
 
 #include <algorithm>
 
 static GtkWidgetClass *parent_class;
 static guint pop_down_done;
+static const char combo_key[] = "combo"; // by which `popup` knows its combo
 
 // ---- The strip that tears off
 
@@ -275,6 +277,7 @@ static void constructed(GObject *object)
     GtkWidget *arrow = combo->arrow_button = gtk_toggle_button_new();
     gtk_button_set_relief(GTK_BUTTON(arrow), GTK_RELIEF_NONE);
     gtk_widget_set_can_focus(arrow, false);
+    widget_add_css(arrow, "button { padding-left: 2px; padding-right: 2px; }");
     gtk_container_add(GTK_CONTAINER(arrow), gtk_image_new_from_icon_name("pan-down-symbolic", GTK_ICON_SIZE_BUTTON));
     gtk_box_pack_end(GTK_BOX(combo), arrow, false, false, 0);
     gtk_widget_show_all(arrow);
@@ -291,6 +294,7 @@ static void constructed(GObject *object)
     g_signal_connect(window, "key-press-event", G_CALLBACK(key_pressed), combo);
 
     combo->popup = gtk_event_box_new();
+    g_object_set_data(G_OBJECT(combo->popup), combo_key, combo);
     g_signal_connect(combo->popup, "realize", G_CALLBACK(set_pointer), nullptr);
     gtk_container_add(GTK_CONTAINER(window), combo->popup);
 }
@@ -354,6 +358,14 @@ void ov_combo_box_set_display(OvComboBox *combo, GtkWidget *display_widget)
         gtk_container_remove(GTK_CONTAINER(combo), combo->display_widget);
     combo->display_widget = display_widget;
     gtk_box_pack_start(GTK_BOX(combo), display_widget, true, true, 0);
+}
+
+OvComboBox *ov_combo_box_around(GtkWidget *widget)
+{
+    for (; widget; widget = gtk_widget_get_parent(widget))
+        if (void *combo = g_object_get_data(G_OBJECT(widget), combo_key))
+            return static_cast<OvComboBox *>(combo);
+    return nullptr;
 }
 
 GdkPoint ov_combo_box_get_pos(OvComboBox *combo)

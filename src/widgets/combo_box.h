@@ -54,6 +54,8 @@ void ov_combo_box_popup_hide(OvComboBox *combo); // contents that are torn off s
 // opened them: near the bottom of the screen they cover the arrow. To be asked once for each release.
 bool ov_combo_box_release_chooses(OvComboBox *combo, const GdkEventButton *release);
 
+OvComboBox *ov_combo_box_around(GtkWidget *widget); // among whose contents the widget is, or null
+
 // Where on the screen the contents open: below the combo, but not beyond the right and the bottom edge.
 GdkPoint ov_combo_box_get_pos(OvComboBox *combo);
 

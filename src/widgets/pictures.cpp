@@ -1,6 +1,7 @@
 #include "widgets/pictures.h"
 
 #include "core/base/own.h"
+#include "core/base/places.h"
 #include "core/style/border.h"
 #include "core/style/fill_pattern.h"
 
@@ -357,6 +358,7 @@ static void add_source(GtkIconSet *icon, const char *strokes, int size, bool onl
 
 void stock_icons_init()
 {
+    gtk_icon_theme_append_search_path(gtk_icon_theme_get_default(), qdl_sys_data_dir("icons").c_str());
     const Ref factory(gtk_icon_factory_new());
     for (const auto &entry : stock_icons) {
         GtkIconSet *icon = gtk_icon_set_new();

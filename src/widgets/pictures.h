@@ -10,7 +10,8 @@
 // A picture by its name; null for a name that there isn't. It stays with this module.
 GdkPixbuf *qdl_app_get_pixbuf(const char *name);
 
-// Registers the stock icons, whose ids begin with "Quadrel_". Needs a display.
+// Registers the stock icons, whose ids begin with "Quadrel_", and lets GTK find those in data/icons by their names. Needs a
+// display.
 void stock_icons_init();
 void pictures_shutdown();
 

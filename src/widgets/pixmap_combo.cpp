@@ -1,6 +1,6 @@
 #include "widgets/pixmap_combo.h"
 
-#include "widgets/pop_up.h"
+#include "widgets/choice_button.h"
 
 #include <algorithm>
 
@@ -27,24 +27,6 @@ static void choose(GtkWidget *button, OvComboPixmaps *combo)
 {
     ov_combo_pixmaps_select_index(combo, GPOINTER_TO_INT(g_object_get_data(G_OBJECT(button), index_key)));
     preview_clicked(combo->preview_button, combo);
-}
-
-// A mouse button chooses where it is released, as in a menu: the press may have been on the arrow.
-static gboolean element_released(GtkWidget *button, const GdkEventButton *event, OvComboPixmaps *combo)
-{
-    const bool over = event->x >= 0 && event->y >= 0 && event->x < gtk_widget_get_allocated_width(button) &&
-                      event->y < gtk_widget_get_allocated_height(button);
-    if (ov_combo_box_release_chooses(combo, event) && over)
-        choose(button, combo);
-    return true;
-}
-
-static gboolean element_key_pressed(GtkWidget *button, const GdkEventKey *event, OvComboPixmaps *combo)
-{
-    if (!pop_up_key_chooses(event))
-        return false;
-    choose(button, combo);
-    return true;
 }
 
 static void constructed(GObject *object)
@@ -78,27 +60,28 @@ GtkWidget *ov_combo_pixmaps_new(int ncols)
     return GTK_WIDGET(combo);
 }
 
+static void add_element(OvComboPixmaps *combo, OvComboPixmapsElement element, GtkWidget *image, const char *tooltip)
+{
+    const int index = int(combo->elements.size());
+    combo->elements.push_back(std::move(element));
+    g_object_set(image, "margin", 2, nullptr);
+    GtkWidget *button = choice_button_new(image, tooltip);
+    g_object_set_data(G_OBJECT(button), index_key, GINT_TO_POINTER(index));
+    g_signal_connect(button, "clicked", G_CALLBACK(choose), combo);
+    gtk_grid_attach(GTK_GRID(combo->grid), button, index % combo->cols, index / combo->cols + 1, 1, 1);
+    gtk_widget_show_all(button);
+}
+
 void ov_combo_pixmaps_add_element(OvComboPixmaps *combo, GdkPixbuf *pixbuf, int id, const char *tooltip)
 {
     g_return_if_fail(IS_OV_COMBO_PIXMAPS(combo));
-    const int index = int(combo->elements.size());
-    combo->elements.push_back({Ref(pixbuf), id});
+    add_element(combo, {Ref(pixbuf), {}, id}, gtk_image_new_from_pixbuf(pixbuf), tooltip);
+}
 
-    GtkWidget *button = gtk_button_new(), *image = gtk_image_new_from_pixbuf(pixbuf);
-    gtk_widget_set_margin_start(image, 2);
-    gtk_widget_set_margin_end(image, 2);
-    gtk_widget_set_margin_top(image, 2);
-    gtk_widget_set_margin_bottom(image, 2);
-    gtk_container_add(GTK_CONTAINER(button), image);
-    gtk_button_set_relief(GTK_BUTTON(button), GTK_RELIEF_NONE);
-    gtk_widget_set_tooltip_text(button, tooltip);
-    g_object_set_data(G_OBJECT(button), index_key, GINT_TO_POINTER(index));
-    g_signal_connect(button, "button-press-event", G_CALLBACK(gtk_true), nullptr); // it would wait for its release
-    g_signal_connect(button, "clicked", G_CALLBACK(choose), combo);                // by a finger
-    g_signal_connect(button, "button-release-event", G_CALLBACK(element_released), combo);
-    g_signal_connect(button, "key-press-event", G_CALLBACK(element_key_pressed), combo);
-    gtk_grid_attach(GTK_GRID(combo->grid), button, index % combo->cols, index / combo->cols + 1, 1, 1);
-    gtk_widget_show_all(button);
+void ov_combo_pixmaps_add_icon(OvComboPixmaps *combo, const char *icon_name, int id, const char *tooltip)
+{
+    g_return_if_fail(IS_OV_COMBO_PIXMAPS(combo));
+    add_element(combo, {{}, icon_name, id}, gtk_image_new_from_icon_name(icon_name, GTK_ICON_SIZE_BUTTON), tooltip);
 }
 
 bool ov_combo_pixmaps_select_index(OvComboPixmaps *combo, int index)
@@ -107,7 +90,11 @@ bool ov_combo_pixmaps_select_index(OvComboPixmaps *combo, int index)
     g_return_val_if_fail(0 <= index, false);
     g_return_val_if_fail(index < int(combo->elements.size()), false);
     combo->selected_index = index;
-    gtk_image_set_from_pixbuf(GTK_IMAGE(combo->preview_image), combo->elements[size_t(index)].pixbuf.get());
+    const OvComboPixmapsElement &element = combo->elements[size_t(index)];
+    if (element.pixbuf)
+        gtk_image_set_from_pixbuf(GTK_IMAGE(combo->preview_image), element.pixbuf.get());
+    else
+        g_object_set(combo->preview_image, "icon-name", element.icon.c_str(), nullptr); // the size stays
     return true;
 }
 
@@ -161,16 +148,26 @@ static void item_activated(GtkWidget *item, OvMenuPixmaps *menu)
     g_signal_emit_by_name(menu, "changed", GPOINTER_TO_INT(g_object_get_data(G_OBJECT(item), id_key)));
 }
 
-void ov_menu_pixmaps_add_element(OvMenuPixmaps *menu, GdkPixbuf *pixbuf, int id)
+static void add_item(OvMenuPixmaps *menu, GtkWidget *image, int id, const char *tooltip)
 {
-    g_return_if_fail(object_is_a(menu, ov_menu_pixmaps_get_type()));
-    const Ref picture(pixbuf);
-    GtkWidget *item = gtk_menu_item_new();
-    gtk_container_add(GTK_CONTAINER(item), gtk_image_new_from_pixbuf(picture.get()));
+    GtkWidget *item = choice_menu_item_new(image, tooltip);
     g_object_set_data(G_OBJECT(item), id_key, GINT_TO_POINTER(id));
     g_signal_connect(item, "activate", G_CALLBACK(item_activated), menu);
     gtk_widget_show_all(item);
     const guint col = guint(menu->n % menu->cols), row = guint(menu->n / menu->cols) + 1;
     ++menu->n;
     gtk_menu_attach(GTK_MENU(menu), item, col, col + 1, row, row + 1);
+}
+
+void ov_menu_pixmaps_add_element(OvMenuPixmaps *menu, GdkPixbuf *pixbuf, int id)
+{
+    g_return_if_fail(object_is_a(menu, ov_menu_pixmaps_get_type()));
+    const Ref picture(pixbuf);
+    add_item(menu, gtk_image_new_from_pixbuf(pixbuf), id, nullptr);
+}
+
+void ov_menu_pixmaps_add_icon(OvMenuPixmaps *menu, const char *icon_name, int id, const char *tooltip)
+{
+    g_return_if_fail(object_is_a(menu, ov_menu_pixmaps_get_type()));
+    add_item(menu, gtk_image_new_from_icon_name(icon_name, GTK_ICON_SIZE_MENU), id, tooltip);
 }

@@ -9,10 +9,9 @@
 
 #include <vector>
 
-struct OvSwatchList;
-
 struct OvComboPixmapsElement {
-    Ref<GdkPixbuf> pixbuf;
+    Ref<GdkPixbuf> pixbuf; // null: an icon
+    std::string icon;
     int id;
 };
 struct OvComboPixmapsFields {
@@ -31,6 +30,7 @@ inline bool IS_OV_COMBO_PIXMAPS(const void *object) { return object_is_a(object,
 GtkWidget *ov_combo_pixmaps_new(int ncols);
 // Takes over the caller's reference to the picture. The tooltip may be null.
 void ov_combo_pixmaps_add_element(OvComboPixmaps *combo, GdkPixbuf *pixbuf, int id, const char *tooltip);
+void ov_combo_pixmaps_add_icon(OvComboPixmaps *combo, const char *icon_name, int id, const char *tooltip);
 // False when there is no such element; the chosen one stays.
 bool ov_combo_pixmaps_select_index(OvComboPixmaps *combo, int index);
 bool ov_combo_pixmaps_select_id(OvComboPixmaps *combo, int id);
@@ -48,3 +48,4 @@ struct OvMenuPixmapsClass : GtkMenuClass {
 GType ov_menu_pixmaps_get_type();
 GtkWidget *ov_menu_pixmaps_new(int ncols);
 void ov_menu_pixmaps_add_element(OvMenuPixmaps *menu, GdkPixbuf *pixbuf, int id); // takes over the reference
+void ov_menu_pixmaps_add_icon(OvMenuPixmaps *menu, const char *icon_name, int id, const char *tooltip);

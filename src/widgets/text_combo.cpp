@@ -20,6 +20,11 @@ static std::string text_at(GtkTreeModel *model, GtkTreeIter *iter)
     return OwnedText(text).get();
 }
 
+static GtkTreeModel *model_of(const OvComboText *combo)
+{
+    return gtk_tree_view_get_model(GTK_TREE_VIEW(combo->list));
+}
+
 static bool is_equal(const char *row, const char *text)
 {
     return strcmp(row, text) == 0;
@@ -40,7 +45,7 @@ template <class Change> static auto quietly(OvComboText *combo, Change &&change)
 // Selects the first row that matches, or none, and gives its text.
 static std::optional<std::string> select_match(OvComboText *combo, const char *text, OvComboTextStart start)
 {
-    GtkTreeModel *model = gtk_tree_view_get_model(GTK_TREE_VIEW(combo->list));
+    GtkTreeModel *model = model_of(combo);
     GtkTreeIter iter;
     bool found = false;
     const auto search = [&](bool has_row) {
@@ -82,10 +87,12 @@ static void row_chosen(GtkTreeSelection *selection, OvComboText *combo)
     GtkTreeModel *model;
     GtkTreeIter iter;
     const std::string text = gtk_tree_selection_get_selected(selection, &model, &iter) ? text_at(model, &iter) : "";
+    const std::string before = gtk_entry_get_text(GTK_ENTRY(combo->entry));
+    gtk_entry_set_text(GTK_ENTRY(combo->entry), text.c_str()); // first, since whoever is asked may put another one there
     const bool takes = !ask(combo, "selection_changed", &OvComboTextClass::selection_changed, selection) ||
                        ask(combo, "entry_changed", &OvComboTextClass::entry_changed, text.c_str());
-    if (takes && combo->toplevel)
-        gtk_entry_set_text(GTK_ENTRY(combo->entry), text.c_str());
+    if (!takes && combo->toplevel && text == gtk_entry_get_text(GTK_ENTRY(combo->entry)))
+        gtk_entry_set_text(GTK_ENTRY(combo->entry), before.c_str());
     ov_combo_box_popup_hide(combo);
 }
 
@@ -125,9 +132,11 @@ static gboolean list_key_pressed(GtkWidget *list, GdkEventKey *event, OvComboTex
 static void entry_activated(GtkEntry *entry, OvComboText *combo)
 {
     const auto kept = Ref<OvComboText>::share(combo);
-    const std::string text = gtk_entry_get_text(entry);
-    if (ask(combo, "entry_changed", &OvComboTextClass::entry_changed, text.c_str()) && combo->toplevel)
-        ov_combo_text_set_text(combo, text.c_str(), OV_COMBO_TEXT_CURRENT);
+    const std::string typed = gtk_entry_get_text(entry);
+    if (!ask(combo, "entry_changed", &OvComboTextClass::entry_changed, typed.c_str()) || !combo->toplevel)
+        return;
+    const std::string text = gtk_entry_get_text(entry); // whoever was asked may have corrected it
+    ov_combo_text_set_text(combo, text.c_str(), OV_COMBO_TEXT_CURRENT);
 }
 
 bool ov_combo_text_set_text(OvComboText *combo, const char *text, OvComboTextStart start)
@@ -147,13 +156,14 @@ static void fit_list(OvComboBox *base, const GdkRectangle *monitor)
     auto *combo = static_cast<OvComboText *>(base);
     combo->press_chose = false;
     const int border = int(gtk_container_get_border_width(GTK_CONTAINER(combo->scroll)));
+    const int rows = gtk_tree_model_iter_n_children(model_of(combo), nullptr);
     GtkRequisition list;
     gtk_widget_get_preferred_size(combo->list, nullptr, &list);
-    list.height = std::max(list.height, combo->rows * tree_view_row_height(GTK_TREE_VIEW(combo->list)));
+    list.height = std::max(list.height, rows * tree_view_row_height(GTK_TREE_VIEW(combo->list)));
     int height = list.height;
-    if (combo->rows > 0 && list.height > 0) {
-        const int fit = std::min((monitor->height - 2 * border - 16) * combo->rows / list.height, MOST_ROWS_SHOWN);
-        height = std::min(list.height * fit / combo->rows, list.height);
+    if (rows > 0 && list.height > 0) {
+        const int fit = std::min((monitor->height - 2 * border - 16) * rows / list.height, MOST_ROWS_SHOWN);
+        height = std::min(list.height * fit / rows, list.height);
     }
     const bool scrolls = height < list.height;
     int bar = 0;
@@ -252,7 +262,14 @@ void ov_combo_text_add_item(OvComboText *combo, const char *label)
 {
     g_return_if_fail(IS_OV_COMBO_TEXT(combo));
     g_return_if_fail(label != nullptr);
-    gtk_list_store_insert_with_values(GTK_LIST_STORE(gtk_tree_view_get_model(GTK_TREE_VIEW(combo->list))), nullptr, -1,
-                                      0, label, -1);
-    ++combo->rows;
+    gtk_list_store_insert_with_values(GTK_LIST_STORE(model_of(combo)), nullptr, -1, 0, label, -1);
+}
+
+void ov_combo_text_set_items(OvComboText *combo, GtkListStore *items)
+{
+    g_return_if_fail(IS_OV_COMBO_TEXT(combo));
+    quietly(combo, [&](GtkTreeSelection *) {
+        gtk_tree_view_set_model(GTK_TREE_VIEW(combo->list), GTK_TREE_MODEL(items));
+        return true;
+    });
 }

@@ -14,7 +14,6 @@ struct OvComboTextFields {
     GtkWidget *entry = nullptr;
     GtkWidget *list = nullptr;
     GtkWidget *scroll = nullptr; // holds the list
-    int rows = 0;
     bool press_chose = false; // the release that follows doesn't choose again
 };
 struct OvComboText : OvComboBox, OvComboTextFields {};
@@ -31,5 +30,6 @@ GtkWidget *ov_combo_text_new(bool (*cmp_func)(const char *row, const char *text)
 GtkWidget *ov_combo_text_glade_new();
 GtkWidget *ov_combo_text_get_entry(OvComboText *combo);
 void ov_combo_text_add_item(OvComboText *combo, const char *label);
+void ov_combo_text_set_items(OvComboText *combo, GtkListStore *items); // whose first column has the texts; it may be shared
 // Shows the first row that matches, from `start` on and then from the top; without one, the text as it is, and answers false.
 bool ov_combo_text_set_text(OvComboText *combo, const char *text, OvComboTextStart start);
