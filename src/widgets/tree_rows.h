@@ -1,7 +1,10 @@
-// How much room the rows of a list need. GTK itself knows it only once the list has been shown.
+// What GTK doesn't tell about the rows of a list.
 
 #pragma once
 
 #include <gtk/gtk.h>
 
-int tree_view_row_height(GtkTreeView *list); // with a text in its first column
+int tree_view_row_height(GtkTreeView *list); // with a text in its first column, also before the list has been shown
+
+// Moves to the row before; false, and nothing moves, at the first one.
+bool qdl_tree_model_iter_prev(GtkTreeModel *model, GtkTreeIter *iter);

@@ -1,0 +1,246 @@
+#include "widgets/dialog_layout.h"
+
+#include "core/base/places.h"
+#include "core/base/text.h"
+#include "widgets/text_combo.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+
+// ---- Distances
+
+enum { GAP = 6, LABEL_GAP = 12, BORDER = 12, GROUP_GAP = 18 };
+
+static std::vector<GtkWidget *> children_of(GtkWidget *container)
+{
+    std::vector<GtkWidget *> children;
+    const Owned<GList, g_list_free> list(gtk_container_get_children(GTK_CONTAINER(container)));
+    for (const GList *link = list.get(); link; link = link->next)
+        children.push_back(GTK_WIDGET(link->data));
+    return children;
+}
+
+static bool is_heading(GtkWidget *widget)
+{
+    return GTK_IS_LABEL(widget) && gtk_style_context_has_class(gtk_widget_get_style_context(widget), "heading");
+}
+
+static bool is_vertical_box(GtkWidget *widget)
+{
+    return G_OBJECT_TYPE(widget) == GTK_TYPE_BOX &&
+           gtk_orientable_get_orientation(GTK_ORIENTABLE(widget)) == GTK_ORIENTATION_VERTICAL;
+}
+
+static bool is_group(GtkWidget *widget)
+{
+    if (!is_vertical_box(widget))
+        return false;
+    const auto children = children_of(widget);
+    return !children.empty() && is_heading(children.front());
+}
+
+// ---- Labels
+
+static void dress_label(GtkLabel *label)
+{
+    if (gtk_label_get_xalign(label) == 0.5f)
+        gtk_label_set_xalign(label, 0);
+    if (const char *text = gtk_label_get_label(label); !gtk_label_get_use_markup(label) && strchr(text, '_'))
+        gtk_label_set_use_underline(label, true);
+    if (is_heading(GTK_WIDGET(label)) && !gtk_label_get_attributes(label)) {
+        const Owned<PangoAttrList, pango_attr_list_unref> attributes(pango_attr_list_new());
+        pango_attr_list_insert(attributes.get(), pango_attr_weight_new(PANGO_WEIGHT_BOLD));
+        gtk_label_set_attributes(label, attributes.get());
+    }
+}
+
+static void label_control(GtkWidget *label, GtkWidget *control)
+{
+    if (GTK_IS_LABEL(label) && !is_heading(label) && control && !GTK_IS_LABEL(control) && !GTK_IS_BUTTON(control) &&
+        !gtk_label_get_mnemonic_widget(GTK_LABEL(label)))
+        gtk_label_set_mnemonic_widget(GTK_LABEL(label), control);
+}
+
+// ---- Buttons
+
+// "ok_button", "okbutton" and "ok" are the same button.
+static std::string role_of(GtkWidget *button)
+{
+    const char *id = gtk_buildable_get_name(GTK_BUILDABLE(button));
+    std::string role;
+    for (; id && *id; ++id)
+        if (g_ascii_isalpha(*id))
+            role += g_ascii_tolower(*id);
+    if (const size_t at = role.rfind("button"); at != role.npos)
+        role.resize(at);
+    return role;
+}
+
+static bool is_help(GtkWidget *button)
+{
+    GtkWidget *dialog = gtk_widget_get_toplevel(button);
+    return role_of(button) == "help" ||
+           (GTK_IS_DIALOG(dialog) &&
+            gtk_dialog_get_response_for_widget(GTK_DIALOG(dialog), button) == GTK_RESPONSE_HELP);
+}
+
+static void dress_button(GtkButton *button)
+{
+    static const struct {
+        const char *role, *text;
+    } usual[] = {{"ok", N_("_OK")},       {"cancel", N_("_Cancel")}, {"close", N_("_Close")},
+                 {"apply", N_("_Apply")}, {"help", N_("_Help")}};
+    if (!gtk_bin_get_child(GTK_BIN(button)))
+        for (const auto &[role, text] : usual)
+            if (role_of(GTK_WIDGET(button)) == role)
+                gtk_button_set_label(button, _(text));
+    gtk_button_set_use_underline(button, true);
+}
+
+static void dress_dialog_buttons(GtkWidget *window, GtkWidget *box)
+{
+    gtk_box_set_spacing(GTK_BOX(box), GAP);
+    gtk_container_set_border_width(GTK_CONTAINER(box), 0);
+    gtk_button_box_set_layout(GTK_BUTTON_BOX(box), GTK_BUTTONBOX_END);
+    GtkWidget *purpose = nullptr;
+    for (GtkWidget *button : children_of(box)) {
+        if (!GTK_IS_BUTTON(button))
+            continue;
+        dress_button(GTK_BUTTON(button));
+        if (is_help(button)) {
+            gtk_button_box_set_child_secondary(GTK_BUTTON_BOX(box), button, true);
+            continue;
+        }
+        gtk_widget_set_can_default(button, true);
+        purpose = button;
+    }
+    if (purpose && !gtk_window_get_default_widget(GTK_WINDOW(window)))
+        gtk_window_set_default(GTK_WINDOW(window), purpose);
+}
+
+// ---- Boxes and grids
+
+static void dress(GtkWidget *widget);
+
+static void dress_box(GtkWidget *box, const std::vector<GtkWidget *> &children)
+{
+    for (size_t i = 0; i + 1 < children.size(); ++i) {
+        if (!is_heading(children[i]))
+            label_control(children[i], children[i + 1]);
+        else if (gtk_widget_get_margin_start(children[i + 1]) == 0)
+            gtk_widget_set_margin_start(children[i + 1], BORDER);
+    }
+    if (gtk_box_get_spacing(GTK_BOX(box)) != 0 || children.empty())
+        return;
+    if (is_vertical_box(box))
+        gtk_box_set_spacing(GTK_BOX(box), std::any_of(children.begin(), children.end(), is_group) ? GROUP_GAP : GAP);
+    else
+        gtk_box_set_spacing(GTK_BOX(box), GTK_IS_LABEL(children.front()) ? LABEL_GAP : GAP);
+}
+
+static void dress_grid(GtkGrid *grid, const std::vector<GtkWidget *> &children)
+{
+    if (gtk_grid_get_row_spacing(grid) == 0)
+        gtk_grid_set_row_spacing(grid, GAP);
+    if (gtk_grid_get_column_spacing(grid) == 0)
+        gtk_grid_set_column_spacing(grid, LABEL_GAP);
+    for (GtkWidget *child : children) {
+        int left, top, width;
+        gtk_container_child_get(GTK_CONTAINER(grid), child, "left-attach", &left, "top-attach", &top, "width", &width,
+                                nullptr);
+        label_control(child, gtk_grid_get_child_at(grid, left + width, top));
+    }
+}
+
+// What has children of its own that aren't the layout's, such as a combo, is left alone.
+static void dress(GtkWidget *widget)
+{
+    const GType type = G_OBJECT_TYPE(widget);
+    if (GTK_IS_LABEL(widget))
+        dress_label(GTK_LABEL(widget));
+    else if (GTK_IS_BUTTON(widget) && type != GTK_TYPE_COLOR_BUTTON && type != GTK_TYPE_FONT_BUTTON)
+        dress_button(GTK_BUTTON(widget));
+    else if (GTK_IS_ENTRY(widget))
+        gtk_entry_set_activates_default(GTK_ENTRY(widget), true);
+
+    if (type != GTK_TYPE_BOX && type != GTK_TYPE_GRID && type != GTK_TYPE_NOTEBOOK && type != GTK_TYPE_STACK &&
+        type != GTK_TYPE_PANED && type != GTK_TYPE_FRAME && type != GTK_TYPE_EXPANDER && type != GTK_TYPE_VIEWPORT &&
+        type != GTK_TYPE_SCROLLED_WINDOW && type != GTK_TYPE_BUTTON_BOX && type != GTK_TYPE_ALIGNMENT)
+        return;
+    const auto children = children_of(widget);
+    for (GtkWidget *child : children)
+        dress(child);
+    if (type == GTK_TYPE_BOX)
+        dress_box(widget, children);
+    else if (type == GTK_TYPE_BUTTON_BOX)
+        gtk_box_set_spacing(GTK_BOX(widget), GAP);
+    else if (type == GTK_TYPE_GRID)
+        dress_grid(GTK_GRID(widget), children);
+    else if (type == GTK_TYPE_NOTEBOOK)
+        for (GtkWidget *page : children)
+            if (gtk_container_get_border_width(GTK_CONTAINER(page)) == 0)
+                gtk_container_set_border_width(GTK_CONTAINER(page), BORDER);
+}
+
+void dialog_dress(GtkWidget *window)
+{
+    if (!GTK_IS_DIALOG(window)) {
+        if (GtkWidget *contents = gtk_bin_get_child(GTK_BIN(window))) {
+            dress(contents);
+            gtk_container_set_border_width(GTK_CONTAINER(contents), BORDER);
+        }
+        return;
+    }
+    GtkWidget *contents = gtk_dialog_get_content_area(GTK_DIALOG(window));
+    GtkWidget *buttons = gtk_dialog_get_action_area(GTK_DIALOG(window));
+    dress(contents);
+    gtk_container_set_border_width(GTK_CONTAINER(contents), BORDER);
+    gtk_box_set_spacing(GTK_BOX(contents), GROUP_GAP);
+    dress_dialog_buttons(window, buttons);
+}
+
+// ---- Layouts
+
+Ref<GtkBuilder> qdl_glade_xml_new(QdlCmdContext *cc, const char *file, const char *root, const char *domain)
+{
+    g_return_val_if_fail(file != nullptr, Ref<GtkBuilder>());
+    g_type_ensure(ov_combo_text_get_type());
+
+    const std::string path = g_path_is_absolute(file) ? file : qdl_sys_glade_dir() + G_DIR_SEPARATOR_S + file;
+    Ref layout(gtk_builder_new());
+    gtk_builder_set_translation_domain(layout.get(), domain ? domain : GETTEXT_PACKAGE);
+    GError *error = nullptr;
+    const char *ids[] = {root, nullptr};
+    const bool loaded =
+        root ? gtk_builder_add_objects_from_file(layout.get(), path.c_str(), const_cast<char **>(ids), &error)
+             : gtk_builder_add_from_file(layout.get(), path.c_str(), &error);
+    if (!loaded) {
+        const OwnedGError reason(error);
+        g_warning("%s", reason->message); // for whoever writes the layout
+        if (cc)
+            qdl_cmd_context_error_system(cc, text_printf(_("Unable to open file '%s'"), path.c_str()).c_str());
+        return {};
+    }
+    const Owned<GSList, g_slist_free> objects(gtk_builder_get_objects(layout.get()));
+    for (const GSList *link = objects.get(); link; link = link->next)
+        if (GTK_IS_WINDOW(link->data))
+            dialog_dress(GTK_WIDGET(link->data));
+    return layout;
+}
+
+GtkWidget *layout_widget(GtkBuilder *layout, const char *id)
+{
+    GObject *object = gtk_builder_get_object(layout, id);
+    return GTK_IS_WIDGET(object) ? GTK_WIDGET(object) : nullptr;
+}
+
+int quadrel_glade_group_value(GtkBuilder *layout, const std::vector<const char *> &ids)
+{
+    for (size_t i = 0; i < ids.size(); ++i) {
+        GtkWidget *button = layout_widget(layout, ids[i]);
+        if (GTK_IS_TOGGLE_BUTTON(button) && gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(button)))
+            return int(i);
+    }
+    return -1;
+}

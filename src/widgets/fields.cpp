@@ -1,0 +1,144 @@
+#include "widgets/fields.h"
+
+#include "core/style/format_render.h"
+#include "core/style/recognise.h"
+
+// ---- Numbers
+
+enum { NUMBER_WIDTH = 16 };
+
+static void show_value(GtkEntry *entry, const StyleFormat *format, const Value *value)
+{
+    gtk_entry_set_text(entry, format_value(format, value, nullptr, NUMBER_WIDTH, nullptr).c_str());
+}
+
+bool entry_to_float_with_format(GtkEntry *entry, double *number, bool update, StyleFormat *format)
+{
+    *number = 0;
+    const OwnedValue value(format_match_number(gtk_entry_get_text(entry), format, nullptr));
+    if (!value || (value->type != VALUE_INTEGER && value->type != VALUE_FLOAT && value->type != VALUE_BOOLEAN))
+        return true;
+    *number = value_get_as_float(value.get());
+    if (update)
+        show_value(entry, format, value.get());
+    return false;
+}
+
+bool entry_to_float_with_format_default(GtkEntry *entry, double *number, bool update, StyleFormat *format,
+                                        double instead_of_nothing)
+{
+    const char *text = gtk_entry_get_text(entry);
+    while (g_unichar_isspace(g_utf8_get_char(text)))
+        text = g_utf8_next_char(text);
+    if (!*text) {
+        if (!update) {
+            *number = instead_of_nothing;
+            return false;
+        }
+        float_to_entry(entry, instead_of_nothing);
+    }
+    return entry_to_float_with_format(entry, number, update, format);
+}
+
+bool entry_to_int(GtkEntry *entry, int *number, bool update)
+{
+    *number = 0;
+    const OwnedValue value(format_match_number(gtk_entry_get_text(entry), nullptr, nullptr));
+    if (!value || value->type != VALUE_INTEGER)
+        return true;
+    *number = value_get_as_int(value.get());
+    if (update)
+        show_value(entry, nullptr, value.get());
+    return false;
+}
+
+void float_to_entry(GtkEntry *entry, double number)
+{
+    show_value(entry, nullptr, OwnedValue(value_new_float(number)).get());
+}
+
+void int_to_entry(GtkEntry *entry, int number)
+{
+    show_value(entry, nullptr, OwnedValue(value_new_int(number)).get());
+}
+
+// ---- Focus
+
+void quadrel_editable_enters(GtkWindow *window, GtkWidget *editable)
+{
+    g_return_if_fail(GTK_IS_WINDOW(window));
+    g_return_if_fail(GTK_IS_ENTRY(editable));
+    gtk_entry_set_activates_default(GTK_ENTRY(editable), true);
+}
+
+void focus_on_entry(GtkEntry *entry)
+{
+    if (!entry)
+        return;
+    gtk_widget_grab_focus(GTK_WIDGET(entry));
+    gtk_editable_select_region(GTK_EDITABLE(entry), -1, 0); // the cursor stands at the beginning
+}
+
+void qdl_widget_disable_focus(GtkWidget *widget)
+{
+    if (GTK_IS_CONTAINER(widget))
+        gtk_container_foreach(
+            GTK_CONTAINER(widget), [](GtkWidget *child, gpointer) { qdl_widget_disable_focus(child); }, nullptr);
+    gtk_widget_set_can_focus(widget, false);
+}
+
+void qdl_link_button_and_entry(GtkToggleButton *button, GtkWidget *entry)
+{
+    const auto clicked = [](GtkToggleButton *button, GtkWidget *entry) {
+        if (gtk_toggle_button_get_active(button))
+            gtk_widget_grab_focus(entry);
+    };
+    const auto focused = [](GtkWidget *, GdkEvent *, GtkToggleButton *button) -> gboolean {
+        gtk_toggle_button_set_active(button, true);
+        return false;
+    };
+    g_signal_connect_object(button, "clicked", G_CALLBACK(+clicked), entry, GConnectFlags(0));
+    g_signal_connect_object(entry, "focus-in-event", G_CALLBACK(+focused), button, GConnectFlags(0));
+}
+
+// ---- Groups and texts
+
+int gtk_radio_group_get_selected(GSList *group)
+{
+    g_return_val_if_fail(group != nullptr, 0);
+    int index = int(g_slist_length(group)) - 1; // the newest stands first
+    for (const GSList *link = group; link; link = link->next, --index)
+        if (gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(link->data)))
+            return index;
+    return 0;
+}
+
+std::string quadrel_textview_get_text(GtkTextView *view)
+{
+    GtkTextBuffer *buffer = gtk_text_view_get_buffer(view);
+    GtkTextIter start, end;
+    gtk_text_buffer_get_bounds(buffer, &start, &end);
+    return OwnedText(gtk_text_buffer_get_text(buffer, &start, &end, false)).get();
+}
+
+void quadrel_textview_set_text(GtkTextView *view, const char *text)
+{
+    gtk_text_buffer_set_text(gtk_text_view_get_buffer(view), text, -1);
+}
+
+void qdl_setup_label_atk(GtkWidget *label, GtkWidget *target)
+{
+    AtkObject *text = gtk_widget_get_accessible(label), *control = gtk_widget_get_accessible(target);
+    atk_object_add_relationship(text, ATK_RELATION_LABEL_FOR, control);
+    atk_object_add_relationship(control, ATK_RELATION_LABELLED_BY, text);
+}
+
+int qdl_measure_string(PangoContext *context, const PangoFontDescription *font, const char *text)
+{
+    const Ref layout(pango_layout_new(context));
+    pango_layout_set_text(layout.get(), text, -1);
+    pango_layout_set_font_description(layout.get(), font);
+    int width;
+    pango_layout_get_pixel_size(layout.get(), &width, nullptr);
+    return width;
+}

@@ -1,0 +1,42 @@
+// The fields of dialogs: what is typed into them as numbers, which one of a group is chosen, and how they belong together.
+
+#pragma once
+
+#include "core/style/format.h"
+
+#include <gtk/gtk.h>
+
+#include <string>
+
+// ---- Numbers in entries, as a person of this locale writes them. `update` writes the number back the way it is understood.
+// These answer true when the text is NOT such a number; the result is 0 then.
+
+bool entry_to_float_with_format(GtkEntry *entry, double *number, bool update, StyleFormat *format); // a format, or null
+bool entry_to_float_with_format_default(GtkEntry *entry, double *number, bool update, StyleFormat *format,
+                                        double instead_of_nothing);
+bool entry_to_int(GtkEntry *entry, int *number, bool update);
+
+void float_to_entry(GtkEntry *entry, double number);
+void int_to_entry(GtkEntry *entry, int number);
+
+// ---- Focus
+
+// Enter in the field does what the dialog is for. The entries of a layout do so by themselves.
+void quadrel_editable_enters(GtkWindow *window, GtkWidget *editable);
+void focus_on_entry(GtkEntry *entry); // with its whole text selected; null: nothing
+void qdl_widget_disable_focus(GtkWidget *widget); // and of all that it contains
+
+// Choosing the button leads to its entry, and typing into the entry chooses the button.
+void qdl_link_button_and_entry(GtkToggleButton *button, GtkWidget *entry);
+
+// ---- Groups and texts
+
+// Which button of a group is on, in the order in which they were made; 0 when none is.
+int gtk_radio_group_get_selected(GSList *group);
+
+std::string quadrel_textview_get_text(GtkTextView *view);
+void quadrel_textview_set_text(GtkTextView *view, const char *text);
+
+void qdl_setup_label_atk(GtkWidget *label, GtkWidget *target); // for people who can't see which label belongs to a control
+
+int qdl_measure_string(PangoContext *context, const PangoFontDescription *font, const char *text); // its width in pixels

@@ -1,0 +1,25 @@
+// Images from the program's folder of icons, images made to fit, and pointer shapes.
+
+#pragma once
+
+#include "core/base/own.h"
+
+#include <gtk/gtk.h>
+
+#include <string>
+
+std::string quadrel_icondir(const char *name); // the path of a file in the program's folder of icons
+
+// Null when the file can't be read.
+GtkWidget *quadrel_load_image(const char *name); // shown
+Ref<GdkPixbuf> quadrel_load_pixbuf(const char *name);
+
+Ref<GdkPixbuf> qdl_pixbuf_tile(const GdkPixbuf *tile, int width, int height); // copies of it, centred
+
+// The picture itself when it fits, otherwise as large as fits, at least one pixel on each side.
+Ref<GdkPixbuf> qdl_pixbuf_intelligent_scale(GdkPixbuf *picture, int width, int height);
+
+// Widgets that aren't realized have no pointer.
+void qdl_widget_set_cursor(GtkWidget *widget, GdkCursor *cursor); // null: the parent's
+void qdl_widget_set_cursor_type(GtkWidget *widget, GdkCursorType type);
+Ref<GdkCursor> qdl_fat_cross_cursor(GdkDisplay *display); // the grid's own

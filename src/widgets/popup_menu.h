@@ -1,0 +1,29 @@
+// Context menus, and the names of recent files in menus.
+
+#pragma once
+
+#include <gtk/gtk.h>
+
+#include <functional>
+#include <string>
+#include <vector>
+
+// Opens the menu at the pointer and takes it over: it is destroyed once it has closed. `event` may be null.
+void quadrel_popup_menu(GtkMenu *menu, const GdkEvent *event);
+
+// A row of a context menu.
+struct PopupMenuElement {
+    const char *name;    // a translatable label with its mnemonic; empty for a separator
+    const char *pixmap;  // a stock id, or null
+    int display_filter;  // shown when it shares a bit with the menu's; 0: always
+    int sensitive_filter; // insensitive when it shares a bit with the menu's; 0: never
+    int index;           // what the handler knows it by; 0: it does nothing
+};
+
+// Makes such a menu and opens it. The handler answers true when the menu is to be destroyed at once.
+void quadrel_create_popup_menu(const std::vector<PopupMenuElement> &elements,
+                               std::function<bool(const PopupMenuElement &element)> handler, int display_filter,
+                               int sensitive_filter, const GdkEvent *event);
+
+// The label, with its mnemonic, under which a menu offers a recent file; `number` counts from 1.
+std::string history_item_label(const char *uri, int number);

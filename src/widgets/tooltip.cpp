@@ -1,0 +1,50 @@
+#include "widgets/tooltip.h"
+
+#include "core/base/own.h"
+
+#include <algorithm>
+
+static void give_tip_style(GtkWidget *widget)
+{
+    static GtkCssProvider *style = [] {
+        GtkCssProvider *made = gtk_css_provider_new();
+        gtk_css_provider_load_from_data(made, "* { background: #ffffe0; color: black; }", -1, nullptr);
+        return made;
+    }();
+    gtk_style_context_add_provider(gtk_widget_get_style_context(widget), GTK_STYLE_PROVIDER(style),
+                                   GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
+}
+
+GtkWidget *quadrel_create_tooltip()
+{
+    GtkWidget *window = gtk_window_new(GTK_WINDOW_POPUP);
+    gtk_window_set_type_hint(GTK_WINDOW(window), GDK_WINDOW_TYPE_HINT_TOOLTIP);
+    gtk_window_set_resizable(GTK_WINDOW(window), false); // as large as the text, also when that becomes shorter
+    GtkWidget *frame = gtk_frame_new(nullptr);
+    gtk_frame_set_shadow_type(GTK_FRAME(frame), GTK_SHADOW_OUT);
+    GtkWidget *tip = gtk_label_new("");
+    gtk_container_add(GTK_CONTAINER(window), frame);
+    gtk_container_add(GTK_CONTAINER(frame), tip);
+    for (GtkWidget *widget : {window, frame, tip})
+        give_tip_style(widget);
+    gtk_widget_show_all(frame);
+    return tip;
+}
+
+void quadrel_position_tooltip(GtkWidget *tip, bool horizontal)
+{
+    GtkWidget *window = gtk_widget_get_toplevel(tip);
+    GtkRequisition size;
+    gtk_widget_get_preferred_size(window, &size, nullptr);
+    int x, y;
+    gdk_device_get_position(gdk_seat_get_pointer(gdk_display_get_default_seat(gtk_widget_get_display(tip))), nullptr, &x,
+                            &y);
+    if (horizontal) {
+        x -= size.width / 2;
+        y -= size.height + 20;
+    } else {
+        x -= size.width + 20;
+        y -= size.height / 2;
+    }
+    gtk_window_move(GTK_WINDOW(window), std::max(x, 0), std::max(y, 0));
+}

@@ -1,0 +1,204 @@
+// Dialogs and messages as a person, and the code that opens them, meet them.
+
+#include "core/base/own.h"
+#include "support/scratch_folder.h"
+#include "widgets/dialog.h"
+#include "widgets/dialog_layout.h"
+#include "widgets/popup_menu.h"
+
+#include <gtest/gtest.h>
+
+static void settle()
+{
+    for (int i = 0; i < 3; ++i) {
+        while (g_main_context_iteration(nullptr, false))
+            ;
+        g_usleep(1000);
+    }
+}
+
+class Dialogs : public testing::Test
+{
+  protected:
+    Dialogs()
+    {
+        gtk_init(nullptr, nullptr);
+        parent = GTK_WINDOW(gtk_window_new(GTK_WINDOW_TOPLEVEL));
+        gtk_widget_show(GTK_WIDGET(parent));
+    }
+    ~Dialogs() override
+    {
+        if (parent)
+            close_parent();
+        settle();
+    }
+    void close_parent() { gtk_widget_destroy(GTK_WIDGET(std::exchange(parent, nullptr))); }
+
+    GtkWindow *parent;
+};
+
+// What is written on all labels in a widget.
+static std::string text_of(GtkWidget *widget)
+{
+    if (GTK_IS_LABEL(widget))
+        return gtk_label_get_text(GTK_LABEL(widget));
+    std::string text;
+    if (GTK_IS_CONTAINER(widget))
+        gtk_container_forall(
+            GTK_CONTAINER(widget),
+            [](GtkWidget *child, gpointer text) { *static_cast<std::string *>(text) += text_of(child); }, &text);
+    return text;
+}
+
+TEST_F(Dialogs, MessagesShowTextsFromOutsideAsTheyAre)
+{
+    GtkWidget *dialog = quadrel_message_dialog_new(parent, GtkDialogFlags(0), GTK_MESSAGE_WARNING, "Save 'R&D'?", "100% <b>");
+    EXPECT_EQ(text_of(gtk_dialog_get_content_area(GTK_DIALOG(dialog))), "Save 'R&D'?\n\n100% <b>");
+    gtk_widget_destroy(dialog);
+}
+
+TEST_F(Dialogs, RunsUntilAnAnswerIsGiven)
+{
+    GtkWidget *dialog = gtk_dialog_new();
+    static int left;
+    left = 2;
+    g_idle_add(
+        [](gpointer dialog) -> gboolean {
+            if (left-- == 0)
+                g_signal_emit_by_name(dialog, "close"); // Escape
+            else
+                gtk_dialog_response(GTK_DIALOG(dialog), left); // such as a button that shows more
+            return left >= 0;
+        },
+        dialog);
+    EXPECT_EQ(quadrel_dialog_run(parent, GTK_DIALOG(dialog)), GTK_RESPONSE_CANCEL);
+    EXPECT_EQ(left, -1);
+}
+
+TEST_F(Dialogs, ThereIsOneOfAKindForEachWindow)
+{
+    EXPECT_FALSE(quadrel_dialog_raise_if_exists(parent, "sort"));
+    GtkWidget *first = gtk_dialog_new();
+    quadrel_keyed_dialog(parent, GTK_WINDOW(first), "sort");
+    gtk_widget_show(first);
+    EXPECT_EQ(quadrel_dialog_raise_if_exists(parent, "sort"), GTK_WINDOW(first));
+    EXPECT_FALSE(quadrel_dialog_raise_if_exists(parent, "fill"));
+    g_signal_emit_by_name(first, "close");
+    EXPECT_FALSE(quadrel_dialog_raise_if_exists(parent, "sort"));
+
+    GtkWidget *second = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    quadrel_keyed_dialog(parent, GTK_WINDOW(second), "sort");
+    const Weak ended(second);
+    close_parent();
+    EXPECT_FALSE(ended);
+}
+
+TEST_F(Dialogs, ANoticeLetsGoOfItsSlot)
+{
+    GtkWidget *slot = nullptr;
+    quadrel_notice_nonmodal(parent, &slot, GTK_MESSAGE_ERROR, "one");
+    const Weak first(slot);
+    quadrel_notice_nonmodal(parent, &slot, GTK_MESSAGE_ERROR, "two");
+    EXPECT_FALSE(first);
+    gtk_dialog_response(GTK_DIALOG(slot), GTK_RESPONSE_OK);
+    EXPECT_EQ(slot, nullptr);
+
+    // The dialog's record, with the slot in it, is given back when the dialog is destroyed: before the notice is.
+    auto *record = new GtkWidget *(nullptr);
+    g_signal_connect_swapped(parent, "destroy", G_CALLBACK(+[](GtkWidget **record) { delete record; }), record);
+    quadrel_notice_nonmodal(parent, record, GTK_MESSAGE_ERROR, "three");
+    const Weak last(*record);
+    close_parent();
+    EXPECT_FALSE(last);
+}
+
+TEST_F(Dialogs, ErrorsAreIndentedByDepth)
+{
+    auto error = error_info_new_str("12");
+    for (int depth = 11; depth > 0; --depth)
+        error = error_info_new_str_with_details(depth > 1 ? std::to_string(depth).c_str() : nullptr, std::move(error));
+    GtkWidget *dialog = quadrel_error_info_dialog_new(error.get());
+    static GtkWidget *view;
+    const auto find = [](auto find, GtkWidget *widget) -> void {
+        if (GTK_IS_TEXT_VIEW(widget))
+            view = widget;
+        else if (GTK_IS_CONTAINER(widget))
+            for (GList *all = gtk_container_get_children(GTK_CONTAINER(widget)); all; all = g_list_delete_link(all, all))
+                find(find, GTK_WIDGET(all->data));
+    };
+    find(find, dialog);
+    std::string lines;
+    GtkTextIter at;
+    gtk_text_buffer_get_start_iter(gtk_text_view_get_buffer(GTK_TEXT_VIEW(view)), &at);
+    for (; !gtk_text_iter_is_end(&at); gtk_text_iter_forward_line(&at)) {
+        const Owned<GSList, g_slist_free> tags(gtk_text_iter_get_tags(&at));
+        int margin, weight;
+        g_object_get(tags->data, "left-margin", &margin, "weight", &weight, nullptr);
+        lines += std::to_string(margin) + (weight == PANGO_WEIGHT_BOLD ? "b " : " ");
+    }
+    EXPECT_EQ(lines, "0b 12b 24 36 48 60 72 84 96 96 96 96 ");
+    gtk_widget_destroy(dialog);
+}
+
+TEST_F(Dialogs, LayoutsComeWithButtonsAndKeys)
+{
+    const ScratchFolder folder;
+    const std::string path = folder.write("sort.ui", R"(<interface><object class="GtkDialog" id="sort"><child internal-child="vbox"><object class="GtkBox">
+        <child><object class="GtkGrid"><child><object class="GtkLabel" id="label"><property name="label">_By:</property></object></child>
+        <child><object class="GtkEntry" id="by"/><packing><property name="left_attach">1</property></packing></child></object></child>
+        <child internal-child="action_area"><object class="GtkButtonBox">
+        <child><object class="GtkButton" id="helpbutton"/></child><child><object class="GtkButton" id="cancel_button"/></child>
+        <child><object class="GtkButton" id="ok"><property name="label">_Sort</property></object></child>
+        </object></child></object></child></object></interface>)");
+    const auto layout = qdl_glade_xml_new(nullptr, path.c_str(), nullptr, nullptr);
+    ASSERT_TRUE(layout);
+    const auto widget = [&](const char *id) { return layout_widget(layout.get(), id); };
+    GtkWidget *ok = widget("ok");
+    EXPECT_EQ(text_of(widget("helpbutton")) + text_of(widget("cancel_button")) + text_of(ok), "HelpCancelSort");
+    EXPECT_EQ(gtk_label_get_mnemonic_widget(GTK_LABEL(widget("label"))), widget("by"));
+
+    static int sorted;
+    sorted = 0;
+    g_signal_connect(ok, "clicked", G_CALLBACK(+[] { ++sorted; }), nullptr);
+    gtk_widget_show_all(widget("sort"));
+    settle();
+    g_signal_emit_by_name(widget("by"), "activate"); // Enter
+    for (int i = 0; i < 1000 && !sorted; ++i) // GTK shows the button pressed for a moment
+        settle();
+    EXPECT_EQ(sorted, 1);
+    gtk_widget_destroy(widget("sort"));
+}
+
+TEST_F(Dialogs, AMenuLivesUntilItsChoiceIsDone)
+{
+    static std::string chosen;
+    static GtkWidget *menu;
+    chosen.clear();
+    const std::vector<PopupMenuElement> rows = {
+        {"Cu_t", "gtk-cut", 0, 0, 1}, {"elsewhere", nullptr, 2, 0, 2}, {"", nullptr, 0, 0, 0}, {"_Paste", nullptr, 3, 1, 3}};
+    GdkEvent *event = gdk_event_new(GDK_BUTTON_PRESS);
+    event->button.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(GTK_WIDGET(parent))));
+    gdk_event_set_device(event, gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
+    quadrel_create_popup_menu(rows, [](const PopupMenuElement &row) { chosen += row.name; return false; }, 1, 1, event);
+    gdk_event_free(event);
+    const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+    for (const GList *link = windows.get(); link; link = link->next)
+        if (GtkWidget *child = gtk_bin_get_child(GTK_BIN(link->data)); GTK_IS_MENU(child))
+            menu = child;
+    ASSERT_TRUE(menu);
+    const Weak alive(menu);
+    const Owned<GList, g_list_free> items(gtk_container_get_children(GTK_CONTAINER(menu)));
+    ASSERT_EQ(g_list_length(items.get()), 3u);
+    EXPECT_FALSE(gtk_widget_get_sensitive(GTK_WIDGET(g_list_nth_data(items.get(), 2))));
+    gtk_menu_shell_activate_item(GTK_MENU_SHELL(menu), GTK_WIDGET(items->data), true);
+    EXPECT_EQ(chosen, "Cu_t");
+    settle();
+    EXPECT_FALSE(alive);
+}
+
+TEST(RecentFiles, HaveLabelsWithKeys)
+{
+    EXPECT_EQ(history_item_label("file:///tmp/my_book.quadrel", 3), "_3 my__book");
+    EXPECT_EQ(history_item_label("file:///tmp/my_book.quadrel", 10), "1_0 my__book");
+    EXPECT_EQ(history_item_label("file:///tmp/.quadrel", 12), "12 .quadrel");
+}

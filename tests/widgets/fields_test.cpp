@@ -1,0 +1,54 @@
+#include "support/test_book.h"
+#include "widgets/fields.h"
+#include "widgets/images.h"
+
+#include <gtest/gtest.h>
+
+TEST(NumberEntry, ReadsAndShowsNumbers)
+{
+    core_start();
+    gtk_init(nullptr, nullptr);
+    const Ref held = Ref<GtkWidget>::sink(gtk_entry_new());
+    GtkEntry *entry = GTK_ENTRY(held.get());
+    const auto read = [&](const char *text, bool update) {
+        double number = -1;
+        gtk_entry_set_text(entry, text);
+        const bool failed = entry_to_float_with_format_default(entry, &number, update, nullptr, 7);
+        return std::string(failed ? "no " : "") + std::to_string(int(number * 100)) + " " + gtk_entry_get_text(entry);
+    };
+    EXPECT_EQ(read("1.5", false), "150 1.5");
+    EXPECT_EQ(read(" 1.50 ", true), "150 1.5");
+    EXPECT_EQ(read("many", true), "no 0 many");
+    EXPECT_EQ(read("  ", false), "700   ");
+    EXPECT_EQ(read("", true), "700 7");
+
+    int number = -1;
+    gtk_entry_set_text(entry, "1.5");
+    EXPECT_TRUE(entry_to_int(entry, &number, true));
+    EXPECT_EQ(number, 0);
+    int_to_entry(entry, -12);
+    EXPECT_FALSE(entry_to_int(entry, &number, false));
+    EXPECT_EQ(number, -12);
+}
+
+TEST(Images, AreTiledAroundTheMiddleAndKeepTheirShape)
+{
+    const Ref tile(gdk_pixbuf_new(GDK_COLORSPACE_RGB, false, 8, 10, 10));
+    for (int y = 0; y < 10; ++y)
+        for (int x = 0; x < 10; ++x)
+            gdk_pixbuf_get_pixels(tile.get())[y * gdk_pixbuf_get_rowstride(tile.get()) + x * 3] = guint8(x);
+    const auto tiled = qdl_pixbuf_tile(tile.get(), 25, 10);
+    std::string columns;
+    for (int x = 0; x < 25; ++x)
+        columns += std::to_string(gdk_pixbuf_get_pixels(tiled.get())[x * 3]);
+    EXPECT_EQ(columns, "7890123456789012345678901");
+
+    const auto scaled = [](int width, int height) {
+        const Ref picture(gdk_pixbuf_new(GDK_COLORSPACE_RGB, false, 8, width, height));
+        const auto made = qdl_pixbuf_intelligent_scale(picture.get(), 150, 150);
+        return std::to_string(gdk_pixbuf_get_width(made.get())) + "x" + std::to_string(gdk_pixbuf_get_height(made.get()));
+    };
+    EXPECT_EQ(scaled(300, 100), "150x50");
+    EXPECT_EQ(scaled(5, 2000), "1x150");
+    EXPECT_EQ(scaled(100, 100), "100x100");
+}
