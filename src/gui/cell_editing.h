@@ -9,14 +9,11 @@
 
 #pragma once
 
-#include "core/base/own.h"
-
-#include <gtk/gtk.h>
+#include "widgets/expr_entry.h"
 
 #include <string>
 
 struct Complete;
-struct QdlExprEntry;
 struct WorkbookControlGUI;
 
 struct CellEditing {
@@ -36,13 +33,6 @@ struct CellEditing {
     bool auto_completing = false;
     std::string completion_text; // the last proposal; empty for none
     size_t max_entry_len = 0;    // in bytes, in this edit
-};
-
-enum EditResult {
-    WBC_EDIT_REJECT,         // as if nothing had been typed
-    WBC_EDIT_ACCEPT,         // into the cell
-    WBC_EDIT_ACCEPT_RANGE,   // into every selected cell
-    WBC_EDIT_ACCEPT_ARRAY    // as one array formula over the selection
 };
 
 void wbcg_edit_ctor(WorkbookControlGUI *wbcg); // makes the edit line

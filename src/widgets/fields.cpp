@@ -2,6 +2,7 @@
 
 #include "core/style/format_render.h"
 #include "core/style/recognise.h"
+#include "widgets/expr_entry.h"
 
 // ---- Numbers
 
@@ -67,6 +68,8 @@ void int_to_entry(GtkEntry *entry, int number)
 void quadrel_editable_enters(GtkWindow *window, GtkWidget *editable)
 {
     g_return_if_fail(GTK_IS_WINDOW(window));
+    if (IS_QDL_EXPR_ENTRY(editable))
+        editable = QDL_EXPR_ENTRY(editable)->entry;
     g_return_if_fail(GTK_IS_ENTRY(editable));
     gtk_entry_set_activates_default(GTK_ENTRY(editable), true);
 }

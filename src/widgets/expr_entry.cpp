@@ -1,0 +1,573 @@
+#include "widgets/expr_entry.h"
+
+#include "core/base/property.h"
+#include "core/formula/dependent.h"
+#include "core/formula/expr.h"
+#include "core/formula/reference_text.h"
+#include "core/sheet/sheet.h"
+#include "core/value/range_text.h"
+#include "core/workbook/selection.h"
+#include "core/workbook/sheet_view.h"
+#include "widgets/stock_image.h"
+
+#include <gdk/gdkkeysyms.h>
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+
+ExprEntryWindow expr_entry_window;
+
+static guint update_signal, changed_signal, activate_signal;
+
+static Sheet *sheet_of(const QdlExprEntry *gee)
+{
+    return gee->scg && IS_SHEET(gee->scg->sheet) ? gee->scg->sheet : nullptr;
+}
+
+static GtkEditable *field_of(const QdlExprEntry *gee) { return GTK_EDITABLE(gee->entry); }
+
+static void stop_picking(QdlExprEntry *gee)
+{
+    if (gee->scg)
+        expr_entry_window.scg_rangesel_stop(gee->scg.get(), false);
+}
+
+// ---- The reference in the text
+
+void qdl_expr_expr_find_range(QdlExprEntry *gee)
+{
+    g_return_if_fail(IS_QDL_EXPR_ENTRY(gee));
+    reference_span_find(&gee->rangesel, qdl_expr_entry_get_text(gee), gtk_editable_get_position(field_of(gee)), gee->flags,
+                        sheet_of(gee));
+}
+
+// Which part of the text the reference takes: what stood there before it, or the cursor's place.
+static void place_reference(QdlExprEntry *gee)
+{
+    ReferenceSpan &span = gee->rangesel;
+    const char *text = qdl_expr_entry_get_text(gee);
+    if (gee->flags & QDL_EE_SINGLE_RANGE) {
+        span.text_start = 0;
+        span.text_end = int(g_utf8_strlen(text, -1));
+    } else if (span.text_end <= span.text_start) {
+        const char *formula = qdl_expr_char_start_p(text);
+        span.text_start = span.text_end = std::max(gtk_editable_get_position(field_of(gee)), formula ? int(formula - text) : 0);
+    }
+}
+
+static void write_reference(QdlExprEntry *gee)
+{
+    g_return_if_fail(!gee->ignore_changes);
+    place_reference(gee);
+    ReferenceSpan &span = gee->rangesel;
+    const std::string reference = reference_span_text(&span, gee->flags, sheet_of(gee));
+    if (reference != OwnedText(gtk_editable_get_chars(field_of(gee), span.text_start, span.text_end)).get()) {
+        gee->ignore_changes = true;
+        gee->entry_changed.block(); // nobody needs to see the text without a reference
+        gtk_editable_delete_text(field_of(gee), span.text_start, span.text_end);
+        gee->entry_changed.unblock();
+        span.text_end = span.text_start;
+        gtk_editable_insert_text(field_of(gee), reference.c_str(), -1, &span.text_end);
+        gee->ignore_changes = false;
+    }
+    gee->ignore_changes = true;
+    gtk_editable_set_position(field_of(gee), span.text_end);
+    gee->ignore_changes = false;
+}
+
+void qdl_expr_entry_cycle_reference(QdlExprEntry *gee)
+{
+    g_return_if_fail(IS_QDL_EXPR_ENTRY(gee));
+    if (gee->rangesel.text_start >= gee->rangesel.text_end)
+        qdl_expr_expr_find_range(gee);
+    if (gee->rangesel.is_valid && gee->rangesel.text_start < gee->rangesel.text_end && sheet_of(gee) &&
+        reference_span_cycle(&gee->rangesel, gee->flags))
+        write_reference(gee);
+}
+
+// ---- Picking ranges
+
+bool qdl_expr_entry_can_rangesel(QdlExprEntry *gee)
+{
+    g_return_val_if_fail(IS_QDL_EXPR_ENTRY(gee), false);
+    const bool guru = gee->wbcg && expr_entry_window.wbcg_edit_get_guru(gee->wbcg.get());
+    if (guru && gee->entry == reinterpret_cast<GtkWidget *>(expr_entry_window.wbcg_get_entry(gee->wbcg.get())))
+        return false;
+    const char *text = qdl_expr_entry_get_text(gee);
+    if ((!guru && !qdl_expr_char_start_p(text)) || !sheet_of(gee))
+        return false;
+    qdl_expr_expr_find_range(gee);
+    return gee->rangesel.is_valid || reference_may_follow(text, gtk_editable_get_position(field_of(gee)));
+}
+
+bool qdl_expr_entry_load_from_range(QdlExprEntry *gee, Sheet *sheet, const Range *range)
+{
+    g_return_val_if_fail(IS_QDL_EXPR_ENTRY(gee), false);
+    g_return_val_if_fail(IS_SHEET(sheet), false);
+    g_return_val_if_fail(range != nullptr, false);
+    if (!sheet_of(gee))
+        return false;
+    if (reference_span_pick(&gee->rangesel, sheet, range, gee->flags, sheet_of(gee)) && !gee->freeze_count)
+        write_reference(gee);
+    return ((gee->flags & QDL_EE_FULL_COL) && !range_is_full(range, false)) ||
+           ((gee->flags & QDL_EE_FULL_ROW) && !range_is_full(range, true));
+}
+
+bool qdl_expr_entry_get_rangesel(const QdlExprEntry *gee, Range *range, Sheet **sheet)
+{
+    g_return_val_if_fail(IS_QDL_EXPR_ENTRY(gee), false);
+    Sheet *own_sheet = sheet_of(gee);
+    if (!own_sheet)
+        return false;
+    const RangeRef ref = reference_span_written(&gee->rangesel, gee->flags, own_sheet);
+    EvalPos ep;
+    eval_pos_init_sheet(&ep, own_sheet);
+    Sheet *first, *last;
+    Range cells;
+    rangeref_normalize(&ref, &ep, &first, &last, &cells);
+    if (range)
+        *range = cells;
+    if (sheet)
+        *sheet = first;
+    return gee->rangesel.is_valid;
+}
+
+void qdl_expr_entry_rangesel_stop(QdlExprEntry *gee, bool clear_string)
+{
+    g_return_if_fail(IS_QDL_EXPR_ENTRY(gee));
+    if (clear_string && gee->rangesel.text_end > gee->rangesel.text_start)
+        gtk_editable_delete_text(field_of(gee), gee->rangesel.text_start, gee->rangesel.text_end);
+    if (clear_string || !(gee->flags & QDL_EE_SINGLE_RANGE))
+        reference_span_clear(&gee->rangesel, gee->flags);
+}
+
+// ---- Telling the owner
+
+void qdl_expr_entry_signal_update(QdlExprEntry *gee, bool user_requested)
+{
+    g_return_if_fail(IS_QDL_EXPR_ENTRY(gee));
+    gee->user_requested = user_requested;
+    const auto update = [](gpointer data) -> gboolean {
+        auto *gee = static_cast<QdlExprEntry *>(data);
+        gee->update_timeout.stop();
+        g_signal_emit(gee, update_signal, 0, gee->user_requested);
+        return false;
+    };
+    gee->update_timeout = Timer(300, update, gee);
+}
+
+void qdl_expr_entry_set_update_policy(QdlExprEntry *gee, QdlUpdatePolicy policy)
+{
+    g_return_if_fail(IS_QDL_EXPR_ENTRY(gee));
+    gee->update_policy = policy;
+}
+
+void qdl_expr_entry_freeze(QdlExprEntry *gee)
+{
+    g_return_if_fail(IS_QDL_EXPR_ENTRY(gee));
+    ++gee->freeze_count;
+}
+
+void qdl_expr_entry_thaw(QdlExprEntry *gee)
+{
+    g_return_if_fail(IS_QDL_EXPR_ENTRY(gee));
+    if (gee->freeze_count == 0 || --gee->freeze_count > 0)
+        return;
+    const auto kept = Ref<QdlExprEntry>::share(gee); // whoever is told may destroy the entry
+    if (gee->rangesel.is_valid && sheet_of(gee))
+        write_reference(gee);
+    const bool dragging = gee->scg && expr_entry_window.scg_rangesel_active(gee->scg.get());
+    if (gee->update_policy == QDL_UPDATE_DELAYED)
+        qdl_expr_entry_signal_update(gee, false);
+    else if (gee->update_policy == QDL_UPDATE_CONTINUOUS || !dragging)
+        g_signal_emit(gee, update_signal, 0, false);
+}
+
+// ---- Loading
+
+static void show_text(QdlExprEntry *gee, const char *text)
+{
+    gtk_entry_set_text(GTK_ENTRY(gee->entry), text);
+    reference_span_clear(&gee->rangesel, gee->flags);
+}
+
+void qdl_expr_entry_load_from_text(QdlExprEntry *gee, const char *text)
+{
+    g_return_if_fail(IS_QDL_EXPR_ENTRY(gee));
+    g_return_if_fail(gee->freeze_count == 0);
+    show_text(gee, text);
+}
+
+void qdl_expr_entry_load_from_expr(QdlExprEntry *gee, const QdlExpr *expr, const ParsePos *pp)
+{
+    g_return_if_fail(IS_QDL_EXPR_ENTRY(gee));
+    g_return_if_fail(gee->freeze_count == 0);
+    show_text(gee, expr ? qdl_expr_as_string(expr, pp, qdl_expr_conventions_default).c_str() : "");
+    gee->rangesel.text_end = int(g_utf8_strlen(qdl_expr_entry_get_text(gee), -1));
+}
+
+void qdl_expr_entry_load_from_dep(QdlExprEntry *gee, const Dependent *dep)
+{
+    g_return_if_fail(dep != nullptr);
+    ParsePos pp;
+    qdl_expr_entry_load_from_expr(gee, dep->expression, dep->expression ? parse_pos_init_dep(&pp, dep) : nullptr);
+}
+
+// ---- Reading
+
+GtkEntry *qdl_expr_entry_get_entry(const QdlExprEntry *gee)
+{
+    g_return_val_if_fail(IS_QDL_EXPR_ENTRY(gee), nullptr);
+    return GTK_ENTRY(gee->entry);
+}
+
+const char *qdl_expr_entry_get_text(const QdlExprEntry *gee)
+{
+    g_return_val_if_fail(IS_QDL_EXPR_ENTRY(gee), nullptr);
+    return gtk_entry_get_text(GTK_ENTRY(gee->entry));
+}
+
+// The grid picks the faulty reference again. False when it isn't the one that is shown.
+static bool pick_again(const QdlExprEntry *gee)
+{
+    SheetControl *shown = gee->wbcg ? expr_entry_window.wbcg_cur_scg(gee->wbcg.get()) : nullptr;
+    const RangeRef &ref = gee->rangesel.ref;
+    if (!shown || !gee->rangesel.is_valid || shown->sheet != (ref.a.sheet ? ref.a.sheet : sheet_of(gee)))
+        return false;
+    expr_entry_window.scg_rangesel_bound(shown, ref.a.col, ref.a.row, ref.b.col, ref.b.row);
+    return true;
+}
+
+QdlExpr *qdl_expr_entry_parse(QdlExprEntry *gee, const ParsePos *pp, ParseError *perr, bool start_sel,
+                              QdlExprParseFlags flags)
+{
+    g_return_val_if_fail(IS_QDL_EXPR_ENTRY(gee), nullptr);
+    const std::string text = qdl_expr_entry_get_text(gee);
+    if (text.empty())
+        return nullptr;
+    if (gee->flags & QDL_EE_ABS_COL)
+        flags |= QDL_EXPR_PARSE_ABS_COLS;
+    if (gee->flags & QDL_EE_ABS_ROW)
+        flags |= QDL_EXPR_PARSE_ABS_ROWS;
+    if (!(gee->flags & QDL_EE_SHEET_OPTIONAL))
+        flags |= QDL_EXPR_PARSE_NEED_SHEET;
+    const int skipped = text[0] == '=';
+    Owned<QdlExpr, qdl_expr_unref> expr(
+        qdl_expr_parse_str(text.c_str() + skipped, pp, flags, qdl_expr_conventions_default, perr));
+    if (!expr) {
+        if (perr && perr->end_char > 0) {
+            perr->begin_char += skipped;
+            perr->end_char += skipped;
+        }
+        return nullptr;
+    }
+    if ((gee->flags & QDL_EE_SINGLE_RANGE) && !OwnedValue(qdl_expr_get_range(expr.get()))) {
+        if (perr)
+            *perr = {PERR_SINGLE_RANGE, _("Expecting a single range")};
+        return nullptr;
+    }
+    const std::string printed = qdl_expr_as_string(expr.get(), pp, qdl_expr_conventions_default);
+    if (printed != text && !(start_sel && pick_again(gee)))
+        gtk_entry_set_text(GTK_ENTRY(gee->entry), printed.c_str());
+    return expr.release();
+}
+
+Value *qdl_expr_entry_parse_as_value(QdlExprEntry *gee, Sheet *sheet)
+{
+    g_return_val_if_fail(IS_QDL_EXPR_ENTRY(gee), nullptr);
+    return global_range_parse(sheet, qdl_expr_entry_get_text(gee));
+}
+
+std::vector<OwnedValue> qdl_expr_entry_parse_as_list(QdlExprEntry *gee, Sheet *sheet)
+{
+    g_return_val_if_fail(IS_QDL_EXPR_ENTRY(gee), std::vector<OwnedValue>());
+    return global_range_list_parse(sheet, qdl_expr_entry_get_text(gee));
+}
+
+bool qdl_expr_entry_is_cell_ref(QdlExprEntry *gee, Sheet *sheet, bool allow_multiple_cell)
+{
+    g_return_val_if_fail(IS_QDL_EXPR_ENTRY(gee), false);
+    const OwnedValue value(qdl_expr_entry_parse_as_value(gee, sheet));
+    if (!value)
+        return false;
+    const CellRef &a = value->v_range.a, &b = value->v_range.b;
+    return allow_multiple_cell || (a.col == b.col && a.row == b.row && (!b.sheet || a.sheet == b.sheet));
+}
+
+bool qdl_expr_entry_is_blank(const QdlExprEntry *gee)
+{
+    g_return_val_if_fail(IS_QDL_EXPR_ENTRY(gee), false);
+    const char *text = qdl_expr_entry_get_text(gee);
+    while (g_unichar_isspace(g_utf8_get_char(text)))
+        text = g_utf8_next_char(text);
+    return !*text;
+}
+
+std::optional<std::string> qdl_expr_entry_global_range_name(QdlExprEntry *gee, Sheet *sheet)
+{
+    const OwnedValue value(qdl_expr_entry_parse_as_value(gee, sheet));
+    if (!value)
+        return std::nullopt;
+    return OwnedText(value_get_as_string(value.get())).get();
+}
+
+// ---- Settings
+
+void qdl_expr_entry_set_flags(QdlExprEntry *gee, QdlExprEntryFlags flags, QdlExprEntryFlags mask)
+{
+    g_return_if_fail(IS_QDL_EXPR_ENTRY(gee));
+    gee->flags = (gee->flags & ~mask) | (flags & mask);
+    if (mask & (QDL_EE_ABS_COL | QDL_EE_ABS_ROW))
+        reference_span_flags_changed(&gee->rangesel, gee->flags);
+}
+
+void qdl_expr_entry_set_absolute(QdlExprEntry *gee)
+{
+    constexpr QdlExprEntryFlags absolute = QDL_EE_ABS_COL | QDL_EE_ABS_ROW;
+    qdl_expr_entry_set_flags(gee, absolute, absolute);
+}
+
+void qdl_expr_entry_set_scg(QdlExprEntry *gee, SheetControl *scg)
+{
+    g_return_if_fail(IS_QDL_EXPR_ENTRY(gee));
+    g_return_if_fail(!scg || IS_SHEET_CONTROL(scg));
+    if ((gee->flags & QDL_EE_SINGLE_RANGE) || scg != gee->scg.get())
+        reference_span_clear(&gee->rangesel, gee->flags);
+    gee->scg = scg;
+    if (scg)
+        gee->wbcg = scg->wbc;
+}
+
+void qdl_expr_entry_grab_focus(QdlExprEntry *gee, bool select_all)
+{
+    g_return_if_fail(IS_QDL_EXPR_ENTRY(gee));
+    gtk_widget_grab_focus(gee->entry);
+    if (select_all)
+        gtk_editable_select_region(field_of(gee), -1, 0); // the cursor stands at the beginning
+}
+
+static void set_icon(QdlExprEntry *gee, const GValue *value)
+{
+    const bool wanted = g_value_get_boolean(value);
+    if (wanted && !gee->icon) {
+        gee->icon = stock_image_new("Quadrel_ExprEntry", GTK_ICON_SIZE_BUTTON);
+        if (!gee->icon)
+            return;
+        gtk_box_pack_end(GTK_BOX(gee), gee->icon, false, false, 0);
+        gtk_widget_show(gee->icon);
+    } else if (!wanted && gee->icon) {
+        gtk_widget_destroy(std::exchange(gee->icon, nullptr));
+    }
+}
+
+// ---- Keys
+
+// Enter and its companions while a cell is edited.
+static void finish_editing(QdlExprEntry *gee, unsigned modifiers)
+{
+    const EditResult result = !(modifiers & GDK_CONTROL_MASK) ? WBC_EDIT_ACCEPT
+                              : modifiers & GDK_SHIFT_MASK    ? WBC_EDIT_ACCEPT_ARRAY
+                                                              : WBC_EDIT_ACCEPT_RANGE;
+    // The window forgets the sheet once the text is stored.
+    SheetView *sv = sheet_get_view(gee->wbcg->editing_sheet, wb_control_view(gee->wbcg.get()));
+    if (!expr_entry_window.wbcg_edit_finish(gee->wbcg.get(), result) || result != WBC_EDIT_ACCEPT || !sv)
+        return;
+    sv_selection_walk_step(sv, !(modifiers & GDK_SHIFT_MASK), false);
+    sv_update(sv);
+}
+
+static void insert_line_feed(QdlExprEntry *gee)
+{
+    int position = gtk_editable_get_position(field_of(gee));
+    gtk_editable_insert_text(field_of(gee), "\n", 1, &position);
+    gtk_editable_set_position(field_of(gee), position);
+}
+
+static gboolean key_pressed(GtkWidget *, GdkEventKey *event, QdlExprEntry *gee)
+{
+    const auto kept = Ref<QdlExprEntry>::share(gee); // the end of editing may take a dialog along
+    const unsigned modifiers = event->state & (GDK_SHIFT_MASK | GDK_CONTROL_MASK | GDK_MOD1_MASK);
+    switch (event->keyval) {
+    case GDK_KEY_Up:
+    case GDK_KEY_Down:
+    case GDK_KEY_KP_Up:
+    case GDK_KEY_KP_Down:
+        return !gee->is_cell_renderer; // they would move the focus
+    case GDK_KEY_F4:
+        qdl_expr_entry_cycle_reference(gee);
+        return true;
+    case GDK_KEY_Escape:
+        if (gee->is_cell_renderer) {
+            gee->editing_canceled = true;
+            gtk_cell_editable_editing_done(GTK_CELL_EDITABLE(gee));
+            gtk_cell_editable_remove_widget(GTK_CELL_EDITABLE(gee));
+            return true;
+        }
+        if (!gee->wbcg)
+            return false;
+        expr_entry_window.wbcg_edit_finish(gee->wbcg.get(), WBC_EDIT_REJECT);
+        return true;
+    case GDK_KEY_Return:
+    case GDK_KEY_KP_Enter:
+        if (gee->is_cell_renderer)
+            return false;
+        if (modifiers == GDK_MOD1_MASK) {
+            insert_line_feed(gee);
+            return true;
+        }
+        if (!gee->wbcg || !gee->wbcg->editing)
+            return false;
+        finish_editing(gee, modifiers);
+        return true;
+    }
+    return false;
+}
+
+// ---- Other events of the text field
+
+static void entry_activated(GtkEntry *, QdlExprEntry *gee)
+{
+    const auto kept = Ref<QdlExprEntry>::share(gee);
+    g_signal_emit(gee, activate_signal, 0);
+    if (!gtk_widget_in_destruction(GTK_WIDGET(gee)))
+        qdl_expr_entry_signal_update(gee, true);
+}
+
+static void entry_changed(GtkEntry *, QdlExprEntry *gee)
+{
+    if (!gee->ignore_changes && !gee->is_cell_renderer && !qdl_expr_entry_can_rangesel(gee))
+        stop_picking(gee);
+    g_signal_emit(gee, changed_signal, 0);
+}
+
+// Also decides for what was just typed: the text changes before the cursor moves behind it.
+static void cursor_moved(GObject *, GParamSpec *, QdlExprEntry *gee)
+{
+    if (!gee->ignore_changes && !qdl_expr_entry_can_rangesel(gee))
+        stop_picking(gee);
+}
+
+static gboolean button_pressed(GtkWidget *, GdkEvent *, QdlExprEntry *gee)
+{
+    if (gee->scg) {
+        stop_picking(gee);
+        qdl_expr_expr_find_range(gee);
+        g_signal_emit(gee, changed_signal, 0);
+    }
+    return false;
+}
+
+// ---- The class
+
+static GtkWidgetClass *parent_class() { return GTK_WIDGET_CLASS(g_type_class_peek(GTK_TYPE_BOX)); }
+
+static void constructed(GObject *object)
+{
+    G_OBJECT_CLASS(parent_class())->constructed(object);
+    QdlExprEntry *gee = QDL_EXPR_ENTRY(object);
+    gtk_box_set_spacing(GTK_BOX(gee), 6);
+    reference_span_clear(&gee->rangesel, gee->flags);
+    gee->entry = gtk_entry_new();
+    gee->entry_changed = Connection(gee->entry, "changed", G_CALLBACK(entry_changed), gee);
+    g_signal_connect(gee->entry, "activate", G_CALLBACK(entry_activated), gee);
+    g_signal_connect(gee->entry, "notify::cursor-position", G_CALLBACK(cursor_moved), gee);
+    g_signal_connect(gee->entry, "key-press-event", G_CALLBACK(key_pressed), gee);
+    g_signal_connect(gee->entry, "button-press-event", G_CALLBACK(button_pressed), gee);
+    gtk_box_pack_start(GTK_BOX(gee), gee->entry, true, true, 0);
+    gtk_widget_show(gee->entry);
+}
+
+static void destroy(GtkWidget *widget)
+{
+    QdlExprEntry *gee = QDL_EXPR_ENTRY(widget);
+    gee->update_timeout.stop();
+    gee->scg = nullptr;
+    parent_class()->destroy(widget);
+}
+
+static void start_editing(GtkCellEditable *editable, GdkEvent *)
+{
+    QdlExprEntry *gee = QDL_EXPR_ENTRY(editable);
+    gee->is_cell_renderer = true;
+    const auto done = [](GtkEntry *, GtkCellEditable *editable) {
+        const auto kept = Ref<GtkCellEditable>::share(editable);
+        gtk_cell_editable_editing_done(editable);
+        gtk_cell_editable_remove_widget(editable);
+    };
+    g_signal_connect(gee->entry, "activate", G_CALLBACK(+done), editable);
+    gtk_widget_grab_focus(gee->entry);
+}
+
+static GType update_policy_type()
+{
+    static const GEnumValue values[] = {{QDL_UPDATE_CONTINUOUS, "QDL_UPDATE_CONTINUOUS", "continuous"},
+                                        {QDL_UPDATE_DISCONTINUOUS, "QDL_UPDATE_DISCONTINUOUS", "discontinuous"},
+                                        {QDL_UPDATE_DELAYED, "QDL_UPDATE_DELAYED", "delayed"},
+                                        {}};
+    static const GType type = g_enum_register_static("QdlUpdatePolicy", values);
+    return type;
+}
+
+static void fill(QdlExprEntryClass *klass)
+{
+    using P = Property<QdlExprEntry>;
+    G_OBJECT_CLASS(klass)->constructed = constructed;
+    GTK_WIDGET_CLASS(klass)->destroy = destroy;
+    GTK_WIDGET_CLASS(klass)->grab_focus = [](GtkWidget *widget) { gtk_widget_grab_focus(QDL_EXPR_ENTRY(widget)->entry); };
+    GTK_WIDGET_CLASS(klass)->mnemonic_activate = [](GtkWidget *widget, gboolean) -> gboolean {
+        gtk_widget_grab_focus(widget);
+        return true;
+    };
+    const auto signal = [&](const char *name, GSignalFlags flags, size_t slot, GType argument) {
+        return g_signal_new(name, G_TYPE_FROM_CLASS(klass), flags, guint(slot), nullptr, nullptr, nullptr, G_TYPE_NONE,
+                            argument != G_TYPE_NONE, argument);
+    };
+    update_signal = signal("update", G_SIGNAL_RUN_LAST, offsetof(QdlExprEntryClass, update), G_TYPE_BOOLEAN);
+    changed_signal = signal("changed", G_SIGNAL_RUN_LAST, offsetof(QdlExprEntryClass, changed), G_TYPE_NONE);
+    activate_signal = signal("activate", GSignalFlags(G_SIGNAL_RUN_LAST | G_SIGNAL_ACTION),
+                             offsetof(QdlExprEntryClass, activate), G_TYPE_NONE);
+    object_class_properties<QdlExprEntry>(
+        klass,
+        {
+            P::field<&QdlExprEntryFields::update_policy>(
+                property_enum("update_policy", update_policy_type(), QDL_UPDATE_CONTINUOUS)),
+            P::field<&QdlExprEntryFields::editing_canceled>(property_boolean("editing-canceled")), // of GtkCellEditable
+            {property_boolean("with_icon", true), set_icon,
+             [](QdlExprEntry *gee, GValue *value) { g_value_set_boolean(value, gee->icon != nullptr); }},
+            {property_string("text"),
+             [](QdlExprEntry *gee, const GValue *value) {
+                 qdl_expr_entry_load_from_text(gee, g_value_get_string(value) ? g_value_get_string(value) : "");
+                 qdl_expr_entry_signal_update(gee, false);
+             },
+             [](QdlExprEntry *gee, GValue *value) { g_value_set_string(value, qdl_expr_entry_get_text(gee)); }},
+            {property_object("scg", sheet_control_get_type()),
+             [](QdlExprEntry *gee, const GValue *value) {
+                 qdl_expr_entry_set_scg(gee, static_cast<SheetControl *>(g_value_get_object(value)));
+             },
+             [](QdlExprEntry *gee, GValue *value) { g_value_set_object(value, gee->scg.get()); }},
+            {property_object("wbcg", workbook_control_get_type()),
+             [](QdlExprEntry *gee, const GValue *value) {
+                 g_return_if_fail(!gee->wbcg);
+                 gee->wbcg = static_cast<WorkbookControl *>(g_value_get_object(value));
+             },
+             [](QdlExprEntry *gee, GValue *value) { g_value_set_object(value, gee->wbcg.get()); }},
+        });
+}
+
+GType qdl_expr_entry_get_type()
+{
+    static const GType type = [] {
+        const GType made = object_class_register<QdlExprEntry, QdlExprEntryFields, QdlExprEntryClass>(
+            "QdlExprEntry", GTK_TYPE_BOX, fill);
+        object_class_implement<GtkCellEditableIface>(
+            made, GTK_TYPE_CELL_EDITABLE, [](GtkCellEditableIface *iface) { iface->start_editing = start_editing; });
+        return made;
+    }();
+    return type;
+}
+
+GtkWidget *qdl_expr_entry_new(WorkbookControl *wbcg, bool with_icon)
+{
+    return GTK_WIDGET(g_object_new(qdl_expr_entry_get_type(), "scg", expr_entry_window.wbcg_cur_scg(wbcg), "with_icon",
+                                   gboolean(with_icon), nullptr));
+}
