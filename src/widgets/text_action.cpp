@@ -1,5 +1,7 @@
 #include "widgets/text_action.h"
 
+#include "widgets/entry_width.h"
+
 // Whoever handles the action may correct the text.
 static gboolean text_chosen(GtkWidget *, const char *text, OvActionComboText *action)
 {
@@ -21,14 +23,6 @@ static std::vector<std::string> texts_of(GtkListStore *items)
     return texts;
 }
 
-static int text_width(GtkWidget *entry, const std::string &lines)
-{
-    const Ref layout(gtk_widget_create_pango_layout(entry, lines.c_str()));
-    int width;
-    pango_layout_get_pixel_size(layout.get(), &width, nullptr);
-    return width;
-}
-
 static const char width_key[] = "width";
 
 // Measured once for all entries with these items.
@@ -40,7 +34,7 @@ static int widest_item(GtkWidget *entry, GtkListStore *items)
     std::string lines;
     for (const std::string &text : texts_of(items))
         lines += text + "\n";
-    width = text_width(entry, lines);
+    width = text_width(entry, lines.c_str());
     g_object_set_data(G_OBJECT(items), width_key, GINT_TO_POINTER(width));
     return width;
 }
@@ -53,14 +47,9 @@ static GtkWidget *create_tool_item(GtkAction *base)
     ov_combo_text_set_items(combo, action->items.get());
     ov_combo_text_set_text(combo, action->entry_txt.c_str(), OV_COMBO_TEXT_FROM_TOP);
 
-    GtkStyleContext *style = gtk_widget_get_style_context(combo->entry);
-    GtkBorder padding, border;
-    gtk_style_context_get_padding(style, gtk_style_context_get_state(style), &padding);
-    gtk_style_context_get_border(style, gtk_style_context_get_state(style), &border);
     const int width = action->largest_elem.empty() ? widest_item(combo->entry, action->items.get())
-                                                   : text_width(combo->entry, action->largest_elem);
-    gtk_entry_set_width_chars(GTK_ENTRY(combo->entry), 1); // it would be much wider by itself
-    gtk_widget_set_size_request(combo->entry, width + padding.left + padding.right + border.left + border.right, -1);
+                                                   : text_width(combo->entry, action->largest_elem.c_str());
+    entry_set_text_width(combo->entry, width);
 
     g_signal_connect_object(widget, "entry_changed", G_CALLBACK(text_chosen), action, GConnectFlags(0));
     GtkWidget *item = combo_action_tool_item(action, widget, nullptr);

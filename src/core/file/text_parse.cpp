@@ -1,11 +1,11 @@
 #include "core/file/text_parse.h"
 
 #include "core/sheet/cell_store.h"
+#include "core/style/locale_scope.h"
 #include "core/style/recognise.h"
 
 #include <algorithm>
 #include <array>
-#include <clocale>
 
 static constexpr int MOST_ROWS = SHEET_MAX_ROWS - 1;
 
@@ -413,28 +413,6 @@ size_t stf_parse_find_line(const StfParseOptions *po, std::string_view data, int
 
 // ---- Into cells
 
-// The locale in which a text was written, while it is read.
-class TextLocale
-{
-  public:
-    explicit TextLocale(const std::optional<std::string> &locale)
-    {
-        if (!locale)
-            return;
-        before = setlocale(LC_ALL, nullptr);
-        qdl_setlocale(LC_ALL, locale->c_str());
-    }
-    ~TextLocale()
-    {
-        if (before)
-            qdl_setlocale(LC_ALL, before->c_str());
-    }
-    TextLocale(const TextLocale &) = delete;
-
-  private:
-    std::optional<std::string> before;
-};
-
 static bool is_imported(const StfParseOptions *po, size_t column)
 {
     return column >= po->column_imported.size() || po->column_imported[column];
@@ -444,7 +422,7 @@ bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet
 {
     g_return_val_if_fail(parseoptions != nullptr, false);
     g_return_val_if_fail(IS_SHEET(sheet), false);
-    const TextLocale locale(parseoptions->locale);
+    const LocaleScope locale(parseoptions->locale ? parseoptions->locale->c_str() : nullptr);
     int row = start_row;
     return stf_parse_each_row(parseoptions, data, [&](const StfRow &cells) {
         if (row >= SHEET_MAX_ROWS) {
@@ -474,7 +452,7 @@ bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet
 CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view data, const QdlDateConventions *date_conv)
 {
     g_return_val_if_fail(parseoptions != nullptr, nullptr);
-    const TextLocale locale(parseoptions->locale);
+    const LocaleScope locale(parseoptions->locale ? parseoptions->locale->c_str() : nullptr);
     OwnedRegion region(cellregion_new(nullptr));
     region->cols = 1;
     region->rows = 0;

@@ -1,6 +1,7 @@
 #include "core/base/text.h"
 #include "core/style/format.h"
 #include "core/style/format_parts.h"
+#include "core/style/locale_scope.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -119,18 +120,62 @@ void qdl_set_untranslated_bools()
     boolean_texts[1] = "TRUE";
 }
 
-const char *qdl_setlocale(int category, const char *locale)
+static void forget()
 {
     boolean_texts[0] = boolean_texts[1] = nullptr;
     month_first.reset();
     info.loaded = false;
     ++generation;
+}
+
+const char *qdl_setlocale(int category, const char *locale)
+{
+    forget();
     return setlocale(category, locale);
 }
 
 unsigned format_locale_generation()
 {
     return generation;
+}
+
+// ---- Another locale for a while
+
+// Many systems have a locale only under its longer name.
+static locale_t open_locale(const char *name, int mask)
+{
+    const locale_t rest = mask == LC_ALL_MASK ? nullptr : duplocale(LC_GLOBAL_LOCALE);
+    locale_t locale = newlocale(mask, name, rest);
+    if (!locale)
+        locale = newlocale(mask, (std::string(name) + ".UTF-8").c_str(), rest);
+    if (!locale && rest)
+        freelocale(rest);
+    return locale;
+}
+
+bool locale_is_installed(const char *name)
+{
+    const locale_t locale = open_locale(name, LC_ALL_MASK);
+    if (locale)
+        freelocale(locale);
+    return locale;
+}
+
+LocaleScope::LocaleScope(const char *name, int mask)
+{
+    if (!name || !(locale = open_locale(name, mask)))
+        return;
+    before = uselocale(locale);
+    forget();
+}
+
+LocaleScope::~LocaleScope()
+{
+    if (!locale)
+        return;
+    uselocale(before);
+    freelocale(locale);
+    forget();
 }
 
 // ---- Format texts as a person sees and types them

@@ -1,0 +1,195 @@
+#include "widgets/editable_label.h"
+
+#include "core/base/text.h"
+#include "widgets/compact.h"
+#include "widgets/entry_width.h"
+
+static GtkWidgetClass *parent_class;
+
+static bool is_editing(const EditableLabel *el)
+{
+    return el->entry && gtk_widget_get_visible(el->entry.get());
+}
+
+static void set_pointer(EditableLabel *el)
+{
+    GtkWidget *widget = GTK_WIDGET(el);
+    if (!gtk_widget_get_realized(widget))
+        return;
+    const Ref pointer(gdk_cursor_new_for_display(gtk_widget_get_display(widget), is_editing(el) ? GDK_XTERM : GDK_HAND2));
+    gdk_window_set_cursor(gtk_widget_get_window(widget), pointer.get());
+}
+
+// ---- Editing
+
+void editable_label_start_editing(EditableLabel *el)
+{
+    g_return_if_fail(IS_EDITABLE_LABEL(el));
+    if (is_editing(el))
+        return;
+    gtk_entry_set_text(GTK_ENTRY(el->entry.get()), editable_label_get_text(el));
+    gtk_widget_hide(el->label.get());
+    gtk_widget_show(el->entry.get());
+    set_pointer(el);
+    gtk_widget_grab_focus(el->entry.get()); // selects it all
+    gtk_grab_add(el->entry.get());          // presses elsewhere come here, too
+}
+
+static void stop_editing(EditableLabel *el)
+{
+    if (!is_editing(el))
+        return;
+    gtk_grab_remove(el->entry.get());
+    gtk_widget_hide(el->entry.get());
+    gtk_widget_show(el->label.get());
+    set_pointer(el);
+}
+
+static bool is_refused(EditableLabel *el, const char *text)
+{
+    gboolean refused = false;
+    g_signal_emit_by_name(el, "edit_finished", text, &refused);
+    return refused;
+}
+
+// The label shows the old text while the new one is looked at: who refuses it may say so in a dialog.
+static void finish_editing(EditableLabel *el)
+{
+    if (!is_editing(el))
+        return;
+    const auto kept = Ref<EditableLabel>::share(el); // whoever is told may destroy the label
+    const std::string before = editable_label_get_text(el), text = gtk_entry_get_text(GTK_ENTRY(el->entry.get()));
+    stop_editing(el);
+    if (text == before)
+        is_refused(el, nullptr);
+    else if (!is_refused(el, text.c_str()) && el->label && before == editable_label_get_text(el))
+        editable_label_set_text(el, text.c_str());
+}
+
+static gboolean key_pressed(GtkWidget *, const GdkEventKey *event, EditableLabel *el)
+{
+    if (event->keyval != GDK_KEY_Escape)
+        return false;
+    const auto kept = Ref<EditableLabel>::share(el);
+    stop_editing(el);
+    is_refused(el, nullptr);
+    return true;
+}
+
+// A press elsewhere ends the editing, and then does what it would have done.
+static gboolean pressed(GtkWidget *entry, GdkEvent *event, EditableLabel *el)
+{
+    if (event->type != GDK_BUTTON_PRESS && event->type != GDK_TOUCH_BEGIN)
+        return false;
+    void *owner = nullptr;
+    gdk_window_get_user_data(event->any.window, &owner);
+    if (owner == entry)
+        return false;
+    finish_editing(el);
+    gdk_event_put(event);
+    return true;
+}
+
+static void text_changed(GtkWidget *entry, void *)
+{
+    entry_set_text_width(entry, text_width(entry, gtk_entry_get_text(GTK_ENTRY(entry))));
+}
+
+// ---- The class
+
+static gboolean button_press(GtkWidget *widget, GdkEventButton *event)
+{
+    if (event->type == GDK_2BUTTON_PRESS && event->button == GDK_BUTTON_PRIMARY)
+        editable_label_start_editing(reinterpret_cast<EditableLabel *>(widget));
+    return false;
+}
+
+static void realize(GtkWidget *widget)
+{
+    parent_class->realize(widget);
+    set_pointer(reinterpret_cast<EditableLabel *>(widget));
+}
+
+static void destroy(GtkWidget *widget)
+{
+    stop_editing(reinterpret_cast<EditableLabel *>(widget));
+    parent_class->destroy(widget);
+}
+
+static void constructed(GObject *object)
+{
+    G_OBJECT_CLASS(parent_class)->constructed(object);
+    auto *el = reinterpret_cast<EditableLabel *>(object);
+    GtkWidget *box = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0), *label = gtk_label_new(nullptr), *entry = gtk_entry_new();
+    el->label = label;
+    el->entry = entry;
+    gtk_container_add(GTK_CONTAINER(el), box);
+    gtk_box_pack_start(GTK_BOX(box), label, true, true, 0);
+    gtk_box_pack_start(GTK_BOX(box), entry, true, true, 0);
+    gtk_widget_show(box);
+    gtk_widget_show(label);
+    gtk_widget_set_no_show_all(entry, true);
+
+    widget_add_css(label, "label { padding: 0 2px; }");
+    widget_add_css(entry, "entry { padding: 0 1px; min-height: 0; }"); // the tab stays as high as it is
+    g_signal_connect(entry, "changed", G_CALLBACK(text_changed), nullptr);
+    g_signal_connect_swapped(entry, "activate", G_CALLBACK(finish_editing), el);
+    g_signal_connect(entry, "key-press-event", G_CALLBACK(key_pressed), el);
+    g_signal_connect(entry, "button-press-event", G_CALLBACK(pressed), el);
+    g_signal_connect(entry, "touch-event", G_CALLBACK(pressed), el);
+}
+
+GType editable_label_get_type()
+{
+    static const GType type = object_class_register<EditableLabel, EditableLabelFields, EditableLabelClass>(
+        "EditableLabel", GTK_TYPE_EVENT_BOX, [](EditableLabelClass *klass) {
+            parent_class = GTK_WIDGET_CLASS(g_type_class_peek_parent(klass));
+            G_OBJECT_CLASS(klass)->constructed = constructed;
+            GTK_WIDGET_CLASS(klass)->realize = realize;
+            GTK_WIDGET_CLASS(klass)->destroy = destroy;
+            GTK_WIDGET_CLASS(klass)->button_press_event = button_press;
+            g_signal_new("edit_finished", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST, 0, nullptr, nullptr, nullptr,
+                         G_TYPE_BOOLEAN, 1, G_TYPE_POINTER);
+        });
+    return type;
+}
+
+GtkWidget *editable_label_new(const char *text, const GdkColor *base_color, const GdkColor *text_color)
+{
+    auto *el = static_cast<EditableLabel *>(g_object_new(editable_label_get_type(), nullptr));
+    editable_label_set_color(el, base_color, text_color);
+    if (text)
+        editable_label_set_text(el, text);
+    return GTK_WIDGET(el);
+}
+
+void editable_label_set_color(EditableLabel *el, const GdkColor *base_color, const GdkColor *text_color)
+{
+    g_return_if_fail(IS_EDITABLE_LABEL(el));
+    static const GdkColor black = {}, white = {0, 0xffff, 0xffff, 0xffff};
+    if (base_color && !text_color) // the theme's might not be seen there
+        text_color = base_color->red * 3 + base_color->green * 6 + base_color->blue > 5 * 0xffff ? &black : &white;
+    const auto rule = [](const char *what, const GdkColor *color) {
+        return color ? text_printf("%s: #%02x%02x%02x; ", what, color->red >> 8, color->green >> 8, color->blue >> 8) : "";
+    };
+    if (!el->colors) {
+        el->colors = Ref(gtk_css_provider_new());
+        gtk_style_context_add_provider(gtk_widget_get_style_context(el->label.get()), GTK_STYLE_PROVIDER(el->colors.get()),
+                                       GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
+    }
+    const std::string rules =
+        "label { " + rule("background-color", base_color) + rule("color", text_color) + "border-radius: 3px; }";
+    gtk_css_provider_load_from_data(el->colors.get(), rules.c_str(), -1, nullptr);
+}
+
+void editable_label_set_text(EditableLabel *el, const char *text)
+{
+    g_return_if_fail(IS_EDITABLE_LABEL(el));
+    gtk_label_set_text(GTK_LABEL(el->label.get()), text);
+}
+
+const char *editable_label_get_text(const EditableLabel *el)
+{
+    g_return_val_if_fail(IS_EDITABLE_LABEL(el), "");
+    return gtk_label_get_text(GTK_LABEL(el->label.get()));
+}

@@ -1,0 +1,31 @@
+// A label whose text can be edited in place after a double click: the names of sheets on their tabs.
+//
+// Enter and a click elsewhere end the editing, which that click doesn't notice; Escape gives it up.
+//
+// Signal: "edit_finished" (const char *text) -> gboolean. The text is null when it is what it was before. A handler that answers
+// true has refused it: the label goes on showing the old one.
+
+#pragma once
+
+#include "core/base/object.h"
+#include "core/base/own.h"
+
+#include <gtk/gtk.h>
+
+struct EditableLabelFields {
+    Weak<GtkWidget> label, entry; // one of the two is shown
+    Ref<GtkCssProvider> colors; // of the label
+};
+struct EditableLabel : GtkEventBox, EditableLabelFields {};
+struct EditableLabelClass : GtkEventBoxClass {};
+GType editable_label_get_type();
+inline bool IS_EDITABLE_LABEL(const void *object) { return object_is_a(object, editable_label_get_type()); }
+
+// The colours may be null: then they are the theme's.
+GtkWidget *editable_label_new(const char *text, const GdkColor *base_color, const GdkColor *text_color);
+void editable_label_set_color(EditableLabel *el, const GdkColor *base_color, const GdkColor *text_color);
+
+void editable_label_set_text(EditableLabel *el, const char *text);
+const char *editable_label_get_text(const EditableLabel *el); // not what is being typed
+
+void editable_label_start_editing(EditableLabel *el);
