@@ -7,6 +7,7 @@
 #include "core/workbook/application.h"
 #include "core/workbook/session.h"
 #include "core/workbook/workbook.h"
+#include "dialogs/dialogs.h"
 #include "gui/workbook_control_gui.h"
 #include "objects/object_view.h"
 #include "office/uri.h"
@@ -120,6 +121,7 @@ int main(int argc, char **argv)
     if (!dump) {
         stock_icons_init();
         workbook_control_gui_init();
+        dialogs_init();
         qdl_session_init(argv[0]);
     }
     qdl_core_stage_set(CORE_STAGE_PRINTING, print_init, print_shutdown);

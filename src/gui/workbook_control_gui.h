@@ -123,9 +123,9 @@ struct WindowDialogs {
     void (*paste_special)(WorkbookControlGUI *wbcg);
     void (*insert_cells)(WorkbookControlGUI *wbcg);
     void (*delete_cells)(WorkbookControlGUI *wbcg);
-    void (*cell_format)(WorkbookControlGUI *wbcg);
-    void (*col_width)(WorkbookControlGUI *wbcg);
-    void (*row_height)(WorkbookControlGUI *wbcg);
+    void (*cell_format)(WorkbookControlGUI *wbcg, int page); // -1: the one that was open last
+    void (*col_width)(WorkbookControlGUI *wbcg, bool use_default);
+    void (*row_height)(WorkbookControlGUI *wbcg, bool use_default);
     void (*cell_comment)(WorkbookControlGUI *wbcg, Sheet *sheet, const CellPos *pos);
     void (*hyperlink)(WorkbookControlGUI *wbcg, SheetControl *sc);
 };

@@ -1,0 +1,32 @@
+#include "dialogs/dialogs.h"
+
+#include "gui/sheet_control_gui.h"
+#include "objects/comment_view.h"
+#include "objects/filter_view.h"
+
+void dialogs_init()
+{
+    window_dialogs = {
+        .sheet_order = dialog_sheet_order,
+        .get_password = dialog_get_password,
+        .autosave_prompt = dialog_autosave_prompt,
+        .paste_special = dialog_paste_special,
+        .insert_cells = dialog_insert_cells,
+        .delete_cells = dialog_delete_cells,
+        .cell_format = dialog_cell_format,
+        .col_width = dialog_col_width,
+        .row_height = dialog_row_height,
+        .cell_comment = dialog_cell_comment,
+        .hyperlink = dialog_hyperlink,
+    };
+    if (dialog_cell_comment)
+        comment_view_edit = [](SheetControl *sc, const CellPos *pos) {
+            if (WorkbookControlGUI *wbcg = scg_get_wbcg(SHEET_CONTROL_GUI(sc)))
+                dialog_cell_comment(wbcg, sc->sheet, pos);
+        };
+    if (dialog_auto_filter)
+        filter_view_ask = [](SheetControl *sc, QdlFilter *filter, int index, bool is_expr, const QdlFilterCondition *current) {
+            if (WorkbookControlGUI *wbcg = scg_get_wbcg(SHEET_CONTROL_GUI(sc)))
+                dialog_auto_filter(wbcg, filter, index, is_expr, current);
+        };
+}
