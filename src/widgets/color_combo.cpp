@@ -1,5 +1,7 @@
 #include "widgets/color_combo.h"
 
+#include "core/style/style_color.h"
+
 // ---- The shown colour
 
 constexpr int PLAIN_SIZE = 20, STRIP_HEIGHT = 4;
@@ -116,6 +118,12 @@ OvColor ov_combo_color_get_color(const OvComboColor *combo, bool *is_default)
 {
     g_return_val_if_fail(IS_OV_COMBO_COLOR(combo), OV_COLOR_BLACK);
     return ov_color_palette_get_current_color(combo->palette, is_default, nullptr);
+}
+
+StyleColor *ov_combo_color_get_style_color(const OvComboColor *combo)
+{
+    const OvColor color = ov_combo_color_get_color(combo, nullptr);
+    return color & 0x80 ? style_color_new_ov(color) : nullptr;
 }
 
 void ov_combo_color_set_color(OvComboColor *combo, OvColor color)

@@ -6,6 +6,8 @@
 #include "widgets/color_palette.h"
 #include "widgets/combo_box.h"
 
+struct StyleColor;
+
 struct OvComboColorFields {
     OvColorPalette *palette = nullptr;
     GtkWidget *preview_button = nullptr, *preview_image = nullptr;
@@ -23,6 +25,7 @@ GtkWidget *ov_combo_color_new(const char *icon_name, const char *no_color_label,
                               OvColorGroup *group);
 
 OvColor ov_combo_color_get_color(const OvComboColor *combo, bool *is_default); // `is_default` may be null
+StyleColor *ov_combo_color_get_style_color(const OvComboColor *combo); // a reference; null for the automatic colour
 void ov_combo_color_set_color(OvComboColor *combo, OvColor color);
 void ov_combo_color_set_color_gdk(OvComboColor *combo, const GdkColor *color); // null: the default
 void ov_combo_color_set_color_to_default(OvComboColor *combo);

@@ -185,6 +185,10 @@ static void dress(GtkWidget *widget)
 
 void dialog_dress(GtkWidget *window)
 {
+    if (!GTK_IS_WINDOW(window)) {
+        dress(window);
+        return;
+    }
     if (!GTK_IS_DIALOG(window)) {
         if (GtkWidget *contents = gtk_bin_get_child(GTK_BIN(window))) {
             dress(contents);
@@ -224,7 +228,7 @@ Ref<GtkBuilder> qdl_glade_xml_new(QdlCmdContext *cc, const char *file, const cha
     }
     const Owned<GSList, g_slist_free> objects(gtk_builder_get_objects(layout.get()));
     for (const GSList *link = objects.get(); link; link = link->next)
-        if (GTK_IS_WINDOW(link->data))
+        if (GTK_IS_WIDGET(link->data) && !gtk_widget_get_parent(GTK_WIDGET(link->data)))
             dialog_dress(GTK_WIDGET(link->data));
     return layout;
 }

@@ -1,7 +1,7 @@
 // How a dialog is written, so that all of them look and answer alike.
 //
-// A layout, data/glade/NAME.ui, is a GtkBuilder file that says what stands where, and no distances. Loading it dresses each
-// of its windows. A dialog that is built in code is dressed by its maker, once everything is in it: dialog_dress.
+// A layout, data/glade/NAME.ui, is a GtkBuilder file that says what stands where, and no distances. Loading it dresses its
+// windows and loose parts. What is built in code is dressed by its maker, once everything is in it: dialog_dress.
 //
 //     <object class="GtkDialog" id="sort">
 //       <property name="title" translatable="yes">Sort</property>
@@ -49,4 +49,4 @@ GtkWidget *layout_widget(GtkBuilder *layout, const char *id);
 // Which one of these toggle buttons is on: its index, or -1.
 int quadrel_glade_group_value(GtkBuilder *layout, const std::vector<const char *> &ids);
 
-void dialog_dress(GtkWidget *window);
+void dialog_dress(GtkWidget *window); // or a part of one

@@ -457,6 +457,12 @@ static gboolean button_pressed(GtkWidget *, GdkEvent *, QdlExprEntry *gee)
     return false;
 }
 
+bool qdl_expr_entry_editing_canceled(const QdlExprEntry *gee)
+{
+    g_return_val_if_fail(IS_QDL_EXPR_ENTRY(gee), true);
+    return gee->editing_canceled;
+}
+
 // ---- The class
 
 static GtkWidgetClass *parent_class() { return GTK_WIDGET_CLASS(g_type_class_peek(GTK_TYPE_BOX)); }

@@ -2,8 +2,22 @@
 
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet_update.h"
+#include "core/value/value.h"
 
 #include <algorithm>
+
+void dao_load_from_value(AnalysisOutput *dao, const Value *output_range)
+{
+    g_return_if_fail(output_range != nullptr);
+    g_return_if_fail(output_range->type == VALUE_CELLRANGE);
+    Range range;
+    range_normalize(range_init_value(&range, output_range));
+    dao->sheet = output_range->v_range.a.sheet;
+    dao->start_col = range.start.col;
+    dao->start_row = range.start.row;
+    dao->cols = range_width(&range);
+    dao->rows = range_height(&range);
+}
 
 void dao_autofit_columns(const AnalysisOutput *dao)
 {

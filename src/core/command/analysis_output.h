@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "core/value/position.h"
+#include "core/value/range.h"
 
 struct WorkbookControl;
 
@@ -27,4 +27,5 @@ struct AnalysisOutput {
     bool done = false;              // the results are written
 };
 
+void dao_load_from_value(AnalysisOutput *dao, const Value *output_range); // its area becomes that range of cells
 void dao_autofit_columns(const AnalysisOutput *dao);
