@@ -12,10 +12,6 @@
 
 // ---- What objects know of a pane
 
-void QdlPane::place(SheetObjectView *view)
-{
-}
-
 int QdlPane::distance(bool is_cols, int from, int to) const
 {
     return scg_colrow_distance_get(pane_scg(this), is_cols, from, to);
@@ -23,14 +19,17 @@ int QdlPane::distance(bool is_cols, int from, int to) const
 
 void QdlPane::comment_select(QdlComment *cc)
 {
+    scg_comment_select(pane_scg(this), cc);
 }
 
 void QdlPane::comment_display(QdlComment *cc)
 {
+    scg_comment_display(pane_scg(this), cc);
 }
 
 void QdlPane::comment_unselect(QdlComment *cc)
 {
+    scg_comment_unselect(pane_scg(this), cc);
 }
 
 // ---- A pane's life

@@ -50,6 +50,9 @@ struct QdlPane final : ObjectPane {
     } cursor;
     struct {
         int button = 0; // that began the drag of an object; 0: there is none
+        int type = 0;   // the control point that is dragged
+        SheetObject *so = nullptr;
+        bool duplicates = false; // copies are made once the pointer moves
         bool is_creation = false;
         bool moved = false;
         double prev_x = 0, prev_y = 0;
@@ -60,6 +63,7 @@ struct QdlPane final : ObjectPane {
 
     void place(SheetObjectView *view) override;
     int distance(bool is_cols, int from, int to) const override;
+    void make_selectable(SheetObject *so, OvCanvasItem *item, GtkWidget *widget) override;
     void comment_select(QdlComment *cc) override;
     void comment_display(QdlComment *cc) override;
     void comment_unselect(QdlComment *cc) override;

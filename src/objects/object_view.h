@@ -20,6 +20,10 @@ struct ObjectPane {
     // In pixels, from the start of one column or row to the start of the other.
     virtual int distance(bool is_cols, int from, int to) const = 0;
 
+    // Lets the mouse select and move the object through its view, and open its menu. Of a form control, `widget` takes the
+    // other presses itself; otherwise it is null.
+    virtual void make_selectable(SheetObject *, OvCanvasItem *, GtkWidget *) {}
+
     // The pop-up that shows a comment: after a delay, at once, or no longer, if it is this one's.
     virtual void comment_select(QdlComment *cc) = 0;
     virtual void comment_display(QdlComment *cc) = 0;

@@ -88,7 +88,7 @@ inline bool IS_SHEET_OBJECT(const void *object) { return object_is_a(object, she
 
 struct SheetObjectViewIface : GTypeInterface {
     void (*destroy)(SheetObjectView *view);
-    void (*set_bounds)(SheetObjectView *view, const double coords[4], bool visible); // in canvas pixels
+    void (*set_bounds)(SheetObjectView *view, const double coords[4], bool visible); // in the canvas's world
     // Puts the view directly below another one, or on top when that is null. False when the two lie in different layers.
     bool (*put_below)(SheetObjectView *view, SheetObjectView *above);
 };
