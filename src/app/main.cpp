@@ -1,5 +1,6 @@
 // The spreadsheet program.
 
+#include "charts/charts.h"
 #include "core/base/places.h"
 #include "core/io/open_save.h"
 #include "core/plugin/plugin.h"
@@ -125,6 +126,7 @@ int main(int argc, char **argv)
         qdl_session_init(argv[0]);
     }
     qdl_core_stage_set(CORE_STAGE_PRINTING, print_init, print_shutdown);
+    charts_enter();
     qdl_core_stage_set(CORE_STAGE_SHEET_OBJECTS, object_views_init, nullptr);
     qdl_common_init(true);
     if (dump)

@@ -1,5 +1,6 @@
 #include "support/test_book.h"
 
+#include "charts/charts.h"
 #include "core/base/text.h"
 #include "core/command/cmd_cell.h"
 #include "core/formula/name.h"
@@ -23,8 +24,10 @@ static bool core_runs;
 
 void core_start()
 {
-    if (!core_runs)
+    if (!core_runs) {
+        charts_enter();
         qdl_common_init(false);
+    }
     core_runs = true;
 }
 

@@ -48,6 +48,21 @@ GType object_class_register(const char *name, GType parent, void (*fill)(Class *
     return g_type_register_static(parent, name, &info, flags);
 }
 
+// The same for a class that adds no fields to its parent's.
+template <class Instance, class Class>
+GType object_class_derive(const char *name, GType parent, void (*fill)(Class *), GTypeFlags flags = GTypeFlags(0))
+{
+    GTypeInfo info = {};
+    info.class_size = sizeof(Class);
+    info.instance_size = sizeof(Instance);
+    info.class_data = reinterpret_cast<const void *>(fill);
+    info.class_init = [](void *record, void *data) {
+        if (data)
+            reinterpret_cast<void (*)(Class *)>(data)(static_cast<Class *>(record));
+    };
+    return g_type_register_static(parent, name, &info, flags);
+}
+
 // Gives a class an interface; `fill` sets the operations of the interface's record.
 template <class Interface>
 void object_class_implement(GType type, GType interface, void (*fill)(Interface *))

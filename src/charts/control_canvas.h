@@ -1,0 +1,21 @@
+// The canvas item that shows a graph. It draws through a pixbuf renderer, which several items may share.
+//
+// Properties: "w" and "h" in the canvas's units, "model" (an OvgGraph: it makes a renderer of its own) or "renderer",
+// "logical_width_pts" and "logical_height_pts" of the renderer.
+
+#pragma once
+
+#include "canvas/item.h"
+#include "charts/renderer_pixbuf.h"
+
+struct OvgControlCanvasFields {
+    double h = 0, w = 0;
+    Ref<OvgRendererPixbuf> renderer;
+    Connection update_notice;
+    unsigned painted = 0; // which of the renderer's drawings was painted last
+};
+struct OvgControlCanvas : OvCanvasGroup, OvgControlCanvasFields {};
+struct OvgControlCanvasClass : OvCanvasGroupClass {};
+
+GType ovg_control_canvas_get_type();
+inline bool IS_OVG_CONTROL_CANVAS(const void *item) { return object_is_a(item, ovg_control_canvas_get_type()); }

@@ -1,0 +1,243 @@
+#include "charts/renderer.h"
+
+#include "core/base/property.h"
+
+static guint request_update_signal;
+
+static OvgRendererClass *class_of(const OvgRenderer *renderer)
+{
+    return object_class<OvgRendererClass>(renderer);
+}
+
+static OvgStyle *current_style(const OvgRenderer *renderer)
+{
+    return renderer->style_stack.empty() ? nullptr : renderer->style_stack.back().get();
+}
+
+// ---- Styles and clips
+
+static std::vector<double> dashes(const OvgRenderer *renderer, const OvgStyleLine &line)
+{
+    std::vector<double> lengths = line_dashes[line.dash].lengths;
+    for (double &length : lengths)
+        length *= ovg_renderer_line_size(renderer, line.width);
+    return lengths;
+}
+
+static void update_dashes(OvgRenderer *renderer)
+{
+    const OvgStyle *style = current_style(renderer);
+    renderer->line_dash = style ? dashes(renderer, style->line) : std::vector<double>();
+    renderer->outline_dash = style ? dashes(renderer, style->outline) : std::vector<double>();
+}
+
+void ovg_renderer_push_style(OvgRenderer *renderer, OvgStyle *style)
+{
+    g_return_if_fail(IS_OVG_RENDERER(renderer));
+    g_return_if_fail(IS_OVG_STYLE(style));
+    renderer->style_stack.push_back(Ref<OvgStyle>::share(style));
+    if (class_of(renderer)->push_style)
+        class_of(renderer)->push_style(renderer, style);
+    update_dashes(renderer);
+}
+
+void ovg_renderer_pop_style(OvgRenderer *renderer)
+{
+    g_return_if_fail(IS_OVG_RENDERER(renderer));
+    g_return_if_fail(!renderer->style_stack.empty());
+    renderer->style_stack.pop_back();
+    if (class_of(renderer)->pop_style)
+        class_of(renderer)->pop_style(renderer);
+    update_dashes(renderer);
+}
+
+void ovg_renderer_clip_push(OvgRenderer *renderer, const OvgViewAllocation *clip)
+{
+    g_return_if_fail(IS_OVG_RENDERER(renderer));
+    renderer->clip_stack.push_back(*clip);
+    class_of(renderer)->clip_push(renderer, clip);
+}
+
+void ovg_renderer_clip_pop(OvgRenderer *renderer)
+{
+    g_return_if_fail(IS_OVG_RENDERER(renderer));
+    g_return_if_fail(!renderer->clip_stack.empty());
+    class_of(renderer)->clip_pop(renderer);
+    renderer->clip_stack.pop_back();
+}
+
+// ---- Drawing
+
+void ovg_renderer_draw_path(OvgRenderer *renderer, const OvgPath &path, const OvgViewAllocation *bounds)
+{
+    g_return_if_fail(IS_OVG_RENDERER(renderer));
+    g_return_if_fail(current_style(renderer) != nullptr);
+    class_of(renderer)->draw_path(renderer, path, bounds);
+}
+
+static OvgPath sharpened(OvgRenderer *renderer, OvgPath path, float line_width)
+{
+    if (class_of(renderer)->sharp_path)
+        class_of(renderer)->sharp_path(renderer, &path, ovg_renderer_line_size(renderer, line_width));
+    return path;
+}
+
+void ovg_renderer_draw_sharp_path(OvgRenderer *renderer, const OvgPath &path, const OvgViewAllocation *bounds)
+{
+    g_return_if_fail(IS_OVG_RENDERER(renderer));
+    const OvgStyle *style = current_style(renderer);
+    g_return_if_fail(style != nullptr);
+    class_of(renderer)->draw_path(renderer, sharpened(renderer, path, style->line.width), bounds);
+}
+
+void ovg_renderer_draw_polygon(OvgRenderer *renderer, const OvgPath &path, bool narrow, const OvgViewAllocation *bounds)
+{
+    g_return_if_fail(IS_OVG_RENDERER(renderer));
+    g_return_if_fail(current_style(renderer) != nullptr);
+    class_of(renderer)->draw_polygon(renderer, path, narrow, bounds);
+}
+
+void ovg_renderer_draw_sharp_polygon(OvgRenderer *renderer, const OvgPath &path, bool narrow,
+                                     const OvgViewAllocation *bounds)
+{
+    g_return_if_fail(IS_OVG_RENDERER(renderer));
+    const OvgStyle *style = current_style(renderer);
+    g_return_if_fail(style != nullptr);
+    class_of(renderer)->draw_polygon(renderer, sharpened(renderer, path, style->outline.width), narrow, bounds);
+}
+
+static bool is_narrow(const OvgViewAllocation &rect)
+{
+    return rect.w < 3 || rect.h < 3;
+}
+
+// The outline lies within the rectangle.
+static OvgPath rectangle_path(const OvgRenderer *renderer, const OvgViewAllocation &rect)
+{
+    const OvgStyle *style = current_style(renderer);
+    const double inset = is_narrow(rect) || !style ? 0 : ovg_renderer_line_size(renderer, style->outline.width) / 2;
+    const double x0 = rect.x + inset, y0 = rect.y + inset;
+    const double x1 = rect.x + rect.w - inset, y1 = rect.y + rect.h - inset;
+    return {{{x0, y0, true}, {x0, y1, false}, {x1, y1, false}, {x1, y0, false}, {x0, y0, false}}};
+}
+
+void ovg_renderer_draw_rectangle(OvgRenderer *renderer, const OvgViewAllocation *rect, const OvgViewAllocation *bounds)
+{
+    g_return_if_fail(IS_OVG_RENDERER(renderer));
+    ovg_renderer_draw_polygon(renderer, rectangle_path(renderer, *rect), is_narrow(*rect), bounds);
+}
+
+void ovg_renderer_draw_sharp_rectangle(OvgRenderer *renderer, const OvgViewAllocation *rect,
+                                       const OvgViewAllocation *bounds)
+{
+    g_return_if_fail(IS_OVG_RENDERER(renderer));
+    ovg_renderer_draw_sharp_polygon(renderer, rectangle_path(renderer, *rect), is_narrow(*rect), bounds);
+}
+
+void ovg_renderer_draw_text(OvgRenderer *renderer, const char *text, double x, double y, GtkAnchorType anchor,
+                            OvgViewAllocation *result)
+{
+    g_return_if_fail(IS_OVG_RENDERER(renderer));
+    g_return_if_fail(text != nullptr);
+    g_return_if_fail(current_style(renderer) != nullptr);
+    if (result)
+        *result = {0, 0, x, y};
+    if (*text)
+        class_of(renderer)->draw_text(renderer, text, x, y, anchor, result);
+}
+
+OvgViewRequisition ovg_renderer_measure_text(OvgRenderer *renderer, const char *text)
+{
+    g_return_val_if_fail(IS_OVG_RENDERER(renderer), OvgViewRequisition());
+    g_return_val_if_fail(text != nullptr, OvgViewRequisition());
+    g_return_val_if_fail(current_style(renderer) != nullptr, OvgViewRequisition());
+    const OvgViewRequisition size = *text ? class_of(renderer)->measure_text(renderer, text) : OvgViewRequisition{};
+    return size.w == 0 || size.h == 0 ? OvgViewRequisition{} : size;
+}
+
+void ovg_renderer_draw_marker(OvgRenderer *renderer, double x, double y)
+{
+    g_return_if_fail(IS_OVG_RENDERER(renderer));
+    g_return_if_fail(current_style(renderer) != nullptr);
+    class_of(renderer)->draw_marker(renderer, x, y);
+}
+
+// ---- Lengths
+
+// Of a line of no width.
+static const double hairline_pts = 0.24;
+
+double ovg_renderer_line_size(const OvgRenderer *renderer, double width)
+{
+    g_return_val_if_fail(IS_OVG_RENDERER(renderer), 0);
+    if (class_of(renderer)->line_size)
+        return class_of(renderer)->line_size(renderer, width);
+    return width < 0 ? 0 : (width == 0 ? hairline_pts : width) * renderer->scale;
+}
+
+double ovg_renderer_pt2r_x(const OvgRenderer *renderer, double d)
+{
+    return d * renderer->scale_x;
+}
+
+double ovg_renderer_pt2r_y(const OvgRenderer *renderer, double d)
+{
+    return d * renderer->scale_y;
+}
+
+double ovg_renderer_pt2r(const OvgRenderer *renderer, double d)
+{
+    return d * renderer->scale;
+}
+
+// ---- Updates
+
+void ovg_renderer_request_update(OvgRenderer *renderer)
+{
+    g_return_if_fail(IS_OVG_RENDERER(renderer));
+    if (!std::exchange(renderer->update_pending, true))
+        g_signal_emit(renderer, request_update_signal, 0);
+}
+
+void ovg_renderer_invalidate_size_requests(OvgRenderer *renderer)
+{
+    g_return_if_fail(IS_OVG_RENDERER(renderer));
+    if (renderer->view)
+        ovg_renderer_request_update(renderer);
+}
+
+static void set_model(OvgRenderer *renderer, const GValue *value)
+{
+    renderer->model = static_cast<OvgGraph *>(g_value_get_object(value));
+    renderer->view = {};
+    if (renderer->model)
+        renderer->view = Ref(static_cast<OvgView *>(
+            g_object_new(ovg_graph_view_get_type(), "renderer", renderer, "model", renderer->model, nullptr)));
+    ovg_renderer_request_update(renderer);
+}
+
+static void fill_class(OvgRendererClass *klass)
+{
+    request_update_signal = g_signal_new("request-update", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST,
+                                         offsetof(OvgRendererClass, request_update), nullptr, nullptr, nullptr,
+                                         G_TYPE_NONE, 0);
+    using P = Property<OvgRenderer>;
+    object_class_properties<OvgRenderer>(
+        klass,
+        {{property_object("model", ovg_graph_get_type()), set_model,
+          [](OvgRenderer *renderer, GValue *value) { g_value_set_object(value, renderer->model); }},
+         {property_object("view", ovg_view_get_type()), nullptr,
+          [](OvgRenderer *renderer, GValue *value) { g_value_set_object(value, renderer->view.get()); }},
+         P::field<&OvgRendererFields::logical_width_pts>(property_double("logical_width_pts", 0)),
+         P::field<&OvgRendererFields::logical_height_pts>(property_double("logical_height_pts", 0)),
+         {property_double("zoom", 1, G_MAXDOUBLE, 1),
+          [](OvgRenderer *renderer, const GValue *value) { renderer->zoom = float(g_value_get_double(value)); },
+          [](OvgRenderer *renderer, GValue *value) { g_value_set_double(value, renderer->zoom); }}});
+}
+
+GType ovg_renderer_get_type()
+{
+    static const GType type =
+        object_class_register<OvgRenderer, OvgRendererFields, OvgRendererClass>("OvgRenderer", G_TYPE_OBJECT, fill_class);
+    return type;
+}

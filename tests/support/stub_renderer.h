@@ -1,0 +1,27 @@
+// A renderer without a screen: every character is 6 wide and 10 high, a unit is a point. It writes down what it is told to
+// draw, one line each:
+//     polygon 0,0 0,80 100,80 100,0 0,0
+//     path 10,70 90,70
+//     text 50,72 "Sales"
+//     marker 20,30
+//     clip 0,0 100x80 / unclip
+// And a plot to draw with it: a path through the values of each series, over X and Y axes.
+
+#pragma once
+
+#include "charts/renderer.h"
+
+#include <string>
+#include <vector>
+
+struct StubRendererFields {
+    std::vector<std::string> drawn;
+};
+struct StubRenderer : OvgRenderer, StubRendererFields {};
+
+Ref<StubRenderer> stub_renderer(OvgGraph *graph);
+// Updates, lays out and draws the graph in an area of that size; gives what was drawn, a line each.
+std::string stub_draw(StubRenderer *renderer, double w, double h);
+
+// "StubPlot": the dimension 0 are labels, shared and optional, 1 the values, 2 optional. Up to 100 series.
+GType stub_plot_get_type();
