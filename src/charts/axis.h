@@ -63,6 +63,8 @@ struct OvgAxisFields {
 struct OvgAxis : OvgStyledObject, OvgAxisFields {};
 struct OvgAxisClass : OvgStyledObjectClass {};
 
+GtkWidget *axis_editor(OvgObject *obj, OvgDataAllocator *dalloc, QdlCmdContext *cc); // null for a circular axis
+
 // Where values lie on the page, from `offset` on over `length`, which may be negative.
 struct OvgAxisMap;
 

@@ -1,17 +1,273 @@
 #include "charts/axis_view.h"
 
+#include "charts/chart.h"
+#include "charts/grid.h"
 #include "charts/renderer.h"
 
-OvgViewPadding ovg_axis_view_padding_request(OvgView *, const OvgViewAllocation *)
+#include <cmath>
+#include <numbers>
+
+static OvgAxis *axis_of(const OvgView *view)
 {
-    return {};
+    return static_cast<OvgAxis *>(view->model);
+}
+
+static double line_width(const OvgView *view)
+{
+    return ovg_renderer_line_size(view->renderer, axis_of(view)->style->line.width);
+}
+
+static double along(const OvgAxis *axis, OvgViewRequisition size)
+{
+    return axis->type == OVG_AXIS_X ? size.w : size.h;
+}
+
+static double across(const OvgAxis *axis, OvgViewRequisition size)
+{
+    return axis->type == OVG_AXIS_X ? size.h : size.w;
+}
+
+// The labels of categories may stand between the ticks.
+static bool between_ticks(const OvgAxis *axis)
+{
+    return axis->discrete && !axis->ticks_centered;
+}
+
+// From points, across the axis.
+static double tick_length(const OvgView *view, double pts)
+{
+    return axis_of(view)->type == OVG_AXIS_X ? ovg_renderer_pt2r_y(view->renderer, pts)
+                                             : ovg_renderer_pt2r_x(view->renderer, pts);
+}
+
+// ---- The room it needs
+
+// How much shorter an axis of that length must be for its outermost labels not to stick out beyond its ends. The lowest
+// label lies at the fraction `low` and reaches `low_half` to either side, the highest likewise.
+struct Insets {
+    double start = 0, end = 0;
+};
+
+static Insets label_insets(double length, double low, double low_half, double high, double high_half)
+{
+    const auto start_alone = [&] { return low < 1 ? std::max((low_half - low * length) / (1 - low), 0.0) : 0; };
+    const auto end_alone = [&] { return high > 0 ? std::max(length - (length - high_half) / high, 0.0) : 0; };
+    if (low == high) // its own side is the nearer one
+        return low < 0.5 ? Insets{start_alone(), 0} : Insets{0, end_alone()};
+    const double start = (high * low_half + low * (high_half - length)) / (high - low);
+    const double end = length - ((high - 1) * low_half + (low - 1) * (high_half - length)) / (high - low);
+    if (start > 0 && end > 0)
+        return {start, end};
+    return start > 0 ? Insets{start_alone(), 0} : Insets{0, end_alone()};
+}
+
+OvgViewPadding ovg_axis_view_padding_request(OvgView *view, const OvgViewAllocation *bbox)
+{
+    g_return_val_if_fail(IS_OVG_AXIS_VIEW(view), OvgViewPadding());
+    OvgAxis *axis = axis_of(view);
+    if (axis->type != OVG_AXIS_X && axis->type != OVG_AXIS_Y)
+        return {};
+
+    double low = DBL_MAX, high = -DBL_MAX, low_half = 0, high_half = 0, label_size = 0;
+    const OwnedAxisMap map(ovg_axis_map_new(axis, 0, 1));
+    ovg_renderer_push_style(view->renderer, axis->style.get());
+    for (const OvgAxisTick &tick : axis->ticks) {
+        if (!tick.label)
+            continue;
+        const double place = ovg_axis_map(map.get(), tick.position);
+        const OvgViewRequisition size = ovg_renderer_measure_text(view->renderer, tick.label->c_str());
+        label_size = std::max(label_size, across(axis, size));
+        if (place < low) {
+            low = place;
+            low_half = along(axis, size) / 2;
+        }
+        if (place > high) {
+            high = place;
+            high_half = along(axis, size) / 2;
+        }
+    }
+    ovg_renderer_pop_style(view->renderer);
+    Insets insets;
+    if (low <= high)
+        insets = label_insets(along(axis, {bbox->w, bbox->h}), low, low_half, high, high_half);
+
+    const double width = line_width(view);
+    const auto outside = [&](const OvgAxisTickLook &ticks) {
+        return width > 0 && ticks.out ? tick_length(view, ticks.size_pts) : 0;
+    };
+    const double major = outside(axis->major), minor = outside(axis->minor);
+    const double extent = width + (between_ticks(axis) ? std::max({label_size, major, minor})
+                                                       : std::max(major + label_size, minor));
+
+    const bool at_high = axis->pos == OVG_AXIS_AT_HIGH;
+    if (axis->type == OVG_AXIS_X)
+        return {.wr = insets.end, .hb = at_high ? width : extent, .wl = insets.start, .ht = at_high ? extent : width};
+    return {.wr = at_high ? extent : width, .hb = insets.start, .wl = at_high ? width : extent, .ht = insets.end};
+}
+
+// ---- Drawing
+
+static bool draws(const OvgAxisTickLook &ticks)
+{
+    return ticks.in || ticks.out;
+}
+
+// Which part of a line across the axis a tick covers, from the middle of the axis.
+struct TickEnds {
+    double outer, inner;
+};
+
+static TickEnds tick_ends(const OvgView *view, const OvgAxisTickLook &ticks, double half)
+{
+    const double length = half + tick_length(view, ticks.size_pts);
+    return {ticks.out ? length : 0, ticks.in ? -length : 0};
+}
+
+static void render_straight(OvgView *view, const OvgViewAllocation &area, double half, bool line_visible)
+{
+    OvgAxis *axis = axis_of(view);
+    OvgRenderer *renderer = view->renderer;
+    const bool is_x = axis->type == OVG_AXIS_X, at_high = axis->pos == OVG_AXIS_AT_HIGH;
+    const double line = is_x ? (at_high ? area.y : area.y + area.h) : (at_high ? area.x + area.w : area.x);
+    const double outward = is_x == at_high ? -1 : 1;
+    const auto draw_line = [&](double along1, double across1, double along2, double across2) {
+        OvgPath path;
+        is_x ? path.move_to(along1, across1) : path.move_to(across1, along1);
+        is_x ? path.line_to(along2, across2) : path.line_to(across2, along2);
+        ovg_renderer_draw_sharp_path(renderer, path);
+    };
+    if (line_visible) {
+        if (is_x)
+            draw_line(area.x - half, line, area.x + area.w + half, line);
+        else
+            draw_line(area.y + area.h + half, line, area.y - half, line);
+    }
+
+    const double tick_shift = between_ticks(axis) ? -0.5 : 0;
+    const TickEnds major = tick_ends(view, axis->major, half), minor = tick_ends(view, axis->minor, half);
+    const double gap = tick_length(view, is_x ? 0 : 1);
+    const double label_line =
+        line + outward * ((axis->major.out && !between_ticks(axis) ? major.outer : half) + gap);
+    const GtkAnchorType anchor = is_x ? (at_high ? GTK_ANCHOR_SOUTH : GTK_ANCHOR_NORTH)
+                                      : (at_high ? GTK_ANCHOR_WEST : GTK_ANCHOR_EAST);
+    const double spacing = is_x && axis->major_tick_labeled ? ovg_renderer_measure_text(renderer, "0").w : 0;
+
+    const OwnedAxisMap map(is_x ? ovg_axis_map_new(axis, area.x, area.w)
+                                : ovg_axis_map_new(axis, area.y + area.h, -area.h));
+    double last = 0, last_half = -DBL_MAX, last_mark = -DBL_MAX;
+    for (const OvgAxisTick &tick : axis->ticks) {
+        const bool is_major = tick.kind == OVG_AXIS_TICK_MAJOR;
+        if (line_visible && tick.kind != OVG_AXIS_TICK_NONE && draws(is_major ? axis->major : axis->minor)) {
+            const double place = ovg_axis_map_to_canvas(map.get(), tick.position + tick_shift);
+            // An axis may have tens of thousands of categories.
+            if (std::fabs(place - last_mark) >= 1 || is_major) {
+                const TickEnds &ends = is_major ? major : minor;
+                draw_line(place, line + outward * ends.outer, place, line + outward * ends.inner);
+                last_mark = place;
+            }
+        }
+        if (!tick.label)
+            continue;
+        const double place = ovg_axis_map_to_canvas(map.get(), tick.position);
+        const double distance = std::fabs(last - place);
+        if (distance <= last_half + spacing)
+            continue;
+        const double label_half = along(axis, ovg_renderer_measure_text(renderer, tick.label->c_str())) / 2;
+        if (distance <= label_half + last_half + spacing)
+            continue;
+        ovg_renderer_draw_text(renderer, tick.label->c_str(), is_x ? place : label_line, is_x ? label_line : place,
+                               anchor);
+        last = place;
+        last_half = label_half;
+    }
+}
+
+static bool overlap(const OvgViewAllocation &a, const OvgViewAllocation &b)
+{
+    return a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h;
+}
+
+static void render_radial(OvgView *view, const OvgViewAllocation &area, double half, bool line_visible)
+{
+    OvgAxis *axis = axis_of(view);
+    OvgRenderer *renderer = view->renderer;
+    const std::vector<OvgAxis *> circular =
+        ovg_chart_get_axis(static_cast<OvgChart *>(view->parent->model), OVG_AXIS_CIRCULAR);
+    g_return_if_fail(!circular.empty());
+    double min, max;
+    ovg_axis_get_bounds(circular[0], &min, &max);
+    const double spokes = std::rint(max);
+    const double cx = area.x + area.w / 2, cy = area.y + area.h / 2;
+    const double radius = std::min(view->allocation.w, view->allocation.h) / 2;
+    const double major = ovg_renderer_pt2r_x(renderer, axis->major.size_pts);
+    const double minor = ovg_renderer_pt2r_x(renderer, axis->minor.size_pts);
+
+    const OwnedAxisMap map(ovg_axis_map_new(axis, 0, radius));
+    OvgViewAllocation last_box;
+    for (int i = 0; i < spokes; ++i) {
+        const double angle = 2 * std::numbers::pi * i / spokes;
+        const double dx = std::sin(angle), dy = -std::cos(angle); // outward
+        const double nx = -dy, ny = dx;                           // across, to the spoke's right
+        if (line_visible) {
+            OvgPath spoke;
+            spoke.move_to(cx, cy);
+            spoke.line_to(cx + radius * dx, cy + radius * dy);
+            ovg_renderer_draw_path(renderer, spoke);
+        }
+        for (const OvgAxisTick &tick : axis->ticks) {
+            const double distance = ovg_axis_map_to_canvas(map.get(), tick.position);
+            const double x = cx + distance * dx, y = cy + distance * dy;
+            const bool is_major = tick.kind == OVG_AXIS_TICK_MAJOR;
+            const OvgAxisTickLook &ticks = is_major ? axis->major : axis->minor;
+            if (line_visible && tick.kind != OVG_AXIS_TICK_NONE && draws(ticks)) {
+                const double length = (is_major ? major : minor) + half;
+                const double from = ticks.out ? -length : 0, to = ticks.in ? length : 0;
+                OvgPath mark;
+                mark.move_to(x + from * nx, y + from * ny);
+                mark.line_to(x + to * nx, y + to * ny);
+                ovg_renderer_draw_path(renderer, mark);
+            }
+            // Labels stand to the right of the first spoke, which points up.
+            if (i > 0 || !tick.label || ovg_axis_map(map.get(), tick.position) < 0.1)
+                continue;
+            const OvgViewRequisition size = ovg_renderer_measure_text(renderer, tick.label->c_str());
+            const double aside = size.w / 2 + major + half;
+            const OvgViewAllocation box = {size.w, size.h, x + aside - size.w / 2, y - size.h / 2};
+            if (overlap(box, last_box))
+                continue;
+            ovg_renderer_draw_text(renderer, tick.label->c_str(), x + aside, y, GTK_ANCHOR_CENTER);
+            last_box = box;
+        }
+    }
+}
+
+static void render(OvgView *view, const OvgViewAllocation *bbox)
+{
+    for (OvgView *child : view->children)
+        if (!IS_OVG_GRID_LINE(child->model)) // the chart draws these, below all axes
+            ovg_view_render(child, bbox);
+    OvgAxis *axis = axis_of(view);
+    g_return_if_fail(axis->pos != OVG_AXIS_IN_MIDDLE);
+    g_return_if_fail(view->parent != nullptr);
+    const OvgViewAllocation *area = ovg_chart_view_get_plot_area(view->parent);
+    g_return_if_fail(area != nullptr);
+
+    ovg_renderer_push_style(view->renderer, axis->style.get());
+    const double half = line_width(view) / 2;
+    const bool line_visible = ovg_style_is_line_visible(axis->style.get());
+    if (axis->type == OVG_AXIS_X || axis->type == OVG_AXIS_Y)
+        render_straight(view, *area, half, line_visible);
+    else if (axis->type == OVG_AXIS_RADIAL)
+        render_radial(view, *area, half, line_visible);
+    ovg_renderer_pop_style(view->renderer);
 }
 
 GType ovg_axis_view_get_type()
 {
-    static const GType type =
-        object_class_derive<OvgAxisView, OvgAxisViewClass>("OvgAxisView", ovg_view_get_type(), [](OvgAxisViewClass *klass) {
-            klass->size_request = [](OvgView *view, OvgViewRequisition *req) { ovg_view_size_child_request(view, req); };
+    static const GType type = object_class_derive<OvgAxisView, OvgAxisViewClass>(
+        "OvgAxisView", ovg_view_get_type(), [](OvgAxisViewClass *klass) {
+            klass->size_request = ovg_view_size_child_request;
+            klass->render = render;
         });
     return type;
 }

@@ -138,6 +138,7 @@ static OvgObject *add(OvgObject *parent, const OvgObjectRole *role, OvgObject *c
         return nullptr;
     const GType is_a = g_type_from_name(role->child_type);
     g_return_val_if_fail(is_a != 0, nullptr);
+    g_return_val_if_fail(child || role->allocate || !G_TYPE_IS_ABSTRACT(is_a), nullptr); // a plot must be chosen
     if (!child)
         owned = Ref(role->allocate ? role->allocate(parent)
                                    : static_cast<OvgObject *>(g_object_new(is_a, nullptr)));

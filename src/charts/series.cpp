@@ -1,5 +1,10 @@
 #include "charts/series.h"
 
+#include "charts/persist.h"
+#include "core/base/property.h"
+
+#include <glib/gi18n-lib.h>
+
 static OvgSeries *series_of(const OvgDataset *set)
 {
     return reinterpret_cast<OvgSeries *>(const_cast<OvgDataset *>(set));
@@ -22,11 +27,51 @@ static void fill_dataset(OvgDatasetIface *iface)
     };
 }
 
+static void insert_override(OvgSeries *series, OvgSeriesElement *element)
+{
+    auto &overrides = series->overrides;
+    overrides.insert(std::upper_bound(overrides.begin(), overrides.end(), element->index,
+                                      [](int index, const OvgSeriesElement *other) { return index < other->index; }),
+                     element);
+}
+
+static const OvgObjectRole roles[] = {
+    {.id = N_("Point"),
+     .child_type = "OvgSeriesElement",
+     .priority = 0,
+     .allowed_positions = OVG_POS_SPECIAL,
+     .initial_position = OVG_POS_SPECIAL,
+     .naming_rule = OVG_NAMING_BY_ROLE,
+     .post_add =
+         [](OvgObject *parent, OvgObject *child) {
+             insert_override(static_cast<OvgSeries *>(parent), static_cast<OvgSeriesElement *>(child));
+         },
+     .pre_remove =
+         [](OvgObject *parent, OvgObject *child) {
+             std::erase(static_cast<OvgSeries *>(parent)->overrides, static_cast<OvgSeriesElement *>(child));
+         }},
+};
+
+static void set_index(OvgSeriesElement *element, const GValue *value)
+{
+    element->index = g_value_get_int(value);
+    if (IS_OVG_SERIES(element->parent)) {
+        auto *series = static_cast<OvgSeries *>(element->parent);
+        std::erase(series->overrides, element);
+        insert_override(series, element);
+    }
+    ovg_object_emit_changed(element, false);
+}
+
 GType ovg_series_get_type()
 {
     static const GType type = [] {
         const GType made = object_class_register<OvgSeries, OvgSeriesFields, OvgSeriesClass>(
-            "OvgSeries", ovg_styled_object_get_type(), [](OvgSeriesClass *klass) { klass->notify_via_parent = true; },
+            "OvgSeries", ovg_styled_object_get_type(), 
+            [](OvgSeriesClass *klass) {
+                klass->notify_via_parent = true;
+                ovg_object_register_roles(klass, roles, std::size(roles));
+            },
             [](OvgSeries *series) { ovg_dataset_finalize(OVG_DATASET(series)); });
         object_class_implement<OvgDatasetIface>(made, ovg_dataset_get_type(), fill_dataset);
         return made;
@@ -38,6 +83,11 @@ GType ovg_series_element_get_type()
 {
     static const GType type = object_class_register<OvgSeriesElement, OvgSeriesElementFields, OvgSeriesElementClass>(
         "OvgSeriesElement", ovg_styled_object_get_type(),
-        [](OvgSeriesElementClass *klass) { klass->notify_via_parent = true; });
+        [](OvgSeriesElementClass *klass) {
+            klass->notify_via_parent = true;
+            object_class_properties<OvgSeriesElement>(
+                klass, {{persistent(property_int("index", 0), OVG_PARAM_SAVE_ALWAYS), set_index,
+                         [](OvgSeriesElement *element, GValue *value) { g_value_set_int(value, element->index); }}});
+        });
     return type;
 }

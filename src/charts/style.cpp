@@ -8,7 +8,11 @@ GType ovg_style_get_type()
 {
     static const GType type = [] {
         const GType made = object_class_register<OvgStyle, OvgStyleFields, OvgStyleClass>("OvgStyle", G_TYPE_OBJECT, nullptr);
-        object_class_implement<OvgPersistIface>(made, ovg_persist_get_type(), [](OvgPersistIface *) {});
+        object_class_implement<OvgPersistIface>(made, ovg_persist_get_type(), [](OvgPersistIface *iface) {
+            iface->dom_load = [](OvgPersist *, xmlNode *) { return true; };
+            iface->dom_save = [](const OvgPersist *, xmlNode *) {};
+            iface->sax_save = [](const OvgPersist *, GsfXMLOut *) {};
+        });
         return made;
     }();
     return type;

@@ -4,6 +4,7 @@
 #include "charts/chart.h"
 #include "charts/series.h"
 #include "core/base/text.h"
+#include "support/test_book.h"
 
 static void note(OvgRenderer *renderer, std::string line)
 {
@@ -63,6 +64,48 @@ std::string stub_draw(StubRenderer *renderer, double w, double h)
     return text;
 }
 
+// ---- The graph
+
+StubChart::StubChart()
+{
+    core_start();
+    graph = Ref(ovg_graph_new());
+    chart = static_cast<OvgChart *>(ovg_object_add_by_name(graph.get(), "Chart", nullptr));
+    renderer = stub_renderer(graph.get());
+}
+
+OvgObject *StubChart::add_title(const char *text)
+{
+    OvgObject *title = add("Title");
+    ovg_dataset_set_dim(OVG_DATASET(title), 0, ov_data_scalar_str_new(text));
+    return title;
+}
+
+OvgPlot *StubChart::add_plot()
+{
+    auto *plot = static_cast<OvgObject *>(g_object_new(stub_plot_get_type(), nullptr));
+    return static_cast<OvgPlot *>(ovg_object_add_by_name(chart, "Plot", plot));
+}
+
+OvgSeries *StubChart::add_series(OvgPlot *plot, std::vector<double> numbers)
+{
+    OvgSeries *series = ovg_plot_new_series(plot);
+    values.push_back(std::make_unique<std::vector<double>>(std::move(numbers)));
+    ovg_series_set_dim(series, 1, ov_data_vector_val_new(values.back()->data(), unsigned(values.back()->size())));
+    return series;
+}
+
+OvgAxis *StubChart::axis(OvgAxisType type) const
+{
+    const std::vector<OvgAxis *> axes = ovg_chart_get_axis(chart, type);
+    return axes.empty() ? nullptr : axes[0];
+}
+
+std::string StubChart::draw(double w, double h)
+{
+    return stub_draw(renderer.get(), w, h);
+}
+
 // ---- The plot
 
 struct StubPlot : OvgPlot {};
@@ -105,7 +148,9 @@ static OvData *axis_get_bounds(OvgPlot *plot, OvgAxisType type, OvgPlotBoundInfo
     }
     bounds->is_discrete = type == OVG_AXIS_X;
     bounds->center_on_ticks = true;
-    return nullptr;
+    if (type != OVG_AXIS_X || plot->series.empty())
+        return nullptr;
+    return ovg_dataset_get_dim(OVG_DATASET(plot->series[0]), 0);
 }
 
 GType stub_plot_get_type()

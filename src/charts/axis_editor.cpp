@@ -1,0 +1,6 @@
+#include "charts/axis.h"
+
+GtkWidget *axis_editor(OvgObject *, OvgDataAllocator *, QdlCmdContext *)
+{
+    return nullptr;
+}

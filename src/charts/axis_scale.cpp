@@ -1,0 +1,272 @@
+#include "charts/axis_scale.h"
+
+#include "charts/series.h"
+#include "office/maths.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <cmath>
+
+// Beyond it nobody could tell them apart.
+static const double most_ticks = 1000;
+
+static bool is_tick_count(double count) // also false for NaN
+{
+    return count >= 1 && count - 1 < most_ticks;
+}
+
+// ---- Labels
+
+// Dates count as in the workbook that the data comes from.
+static const QdlDateConventions *date_conv(const OvgAxis *axis)
+{
+    for (const OvgPlot *plot : axis->contributors)
+        for (const OvgSeries *series : ovg_plot_get_series(plot))
+            for (const OvgDatasetElement &elem : series->values)
+                if (const QdlDateConventions *conv = elem.data ? ov_data_date_conv(elem.data.get()) : nullptr)
+                    return conv;
+    return nullptr;
+}
+
+static auto number_labels(const OvgAxis *axis)
+{
+    const OvFormat *fmt = axis->user_format.get();
+    if (!fmt || style_format_is_general(fmt))
+        fmt = axis->plot_format.get();
+    return [axis, fmt, conv = date_conv(axis)](double value) {
+        return axis->major_tick_labeled ? std::optional(ov_format_value(fmt, value, conv)) : std::nullopt;
+    };
+}
+
+// ---- Categories
+
+static void discrete_bounds(double min, double max, double auto_values[])
+{
+    const double span = max - min;
+    auto_values[AXIS_ELEM_MIN] = min;
+    auto_values[AXIS_ELEM_MAX] = max;
+    auto_values[AXIS_ELEM_MAJOR_TICK] = auto_values[AXIS_ELEM_MINOR_TICK] = span > 20 ? std::ceil((span + 1) / 20) : 1;
+    auto_values[AXIS_ELEM_CROSS_POINT] = 1;
+}
+
+// The second step is that of the labels.
+static std::vector<OvgAxisTick> discrete_ticks(const OvgAxis *axis, double min, double max)
+{
+    const auto step = [axis](OvgAxisElem elem) {
+        const double entry = std::rint(ovg_axis_get_entry(axis, elem, nullptr));
+        return entry >= 1 ? unsigned(std::min(entry, double(G_MAXINT))) : 1;
+    };
+    const unsigned major = step(AXIS_ELEM_MAJOR_TICK), label_step = step(AXIS_ELEM_MINOR_TICK);
+    const double count = std::rint(max - min) + (axis->ticks_centered ? 0 : 1);
+    if (!(count >= 1 && count < G_MAXINT))
+        return {};
+    const int n_labels = axis->labels ? ov_data_vector_get_len(axis->labels.get()) : 0;
+    std::vector<OvgAxisTick> ticks(static_cast<size_t>(count));
+    for (unsigned i = 0; i < ticks.size(); ++i) {
+        ticks[i] = {double(i), i % major == 0 ? OVG_AXIS_TICK_MAJOR : OVG_AXIS_TICK_MINOR, std::nullopt};
+        if (i == 0 && min >= 0 && !axis->ticks_centered)
+            ticks[i].kind = OVG_AXIS_TICK_NONE;
+        if (!axis->major_tick_labeled || i % label_step != 0 || (min < 0 && i + 1 == ticks.size()))
+            continue;
+        if (!axis->labels)
+            ticks[i].label = std::to_string(i + 1);
+        else if (int(i) < n_labels)
+            ticks[i].label = ov_data_vector_get_str(axis->labels.get(), i);
+    }
+    return ticks;
+}
+
+const OvgAxisScale axis_scale_discrete = {
+    "Discrete", [](double value) { return value; }, 0, 1, discrete_bounds, discrete_ticks};
+
+// ---- Numbers
+
+static void linear_bounds(double min, double max, double auto_values[])
+{
+    double range = std::fabs(max - min);
+    if (ov_sub_epsilon(range) <= 0) {
+        if (max > 0)
+            min = 0;
+        else if (min < 0)
+            max = 0;
+        else {
+            min = 0;
+            max = 1;
+        }
+        range = std::fabs(max - min);
+    }
+    double step = std::pow(10, ov_fake_floor(std::log10(range)));
+    const double steps = range / step;
+    if (steps < 1.6)
+        step /= 5;
+    else if (steps < 3)
+        step /= 2;
+    else if (steps > 8)
+        step *= 2;
+
+    // A bound that the data just touches goes a step further.
+    const auto beyond = [step](double value, double towards) {
+        int exponent;
+        const double mantissa = std::frexp(value / step, &exponent);
+        return std::ldexp(mantissa + towards * std::numeric_limits<double>::epsilon(), exponent);
+    };
+    double lower = step * std::floor(beyond(min, -1)), upper = step * std::ceil(beyond(max, 1));
+    if ((lower > 0 && lower < 10 * step) || (lower < 0 && min >= 0))
+        lower = 0;
+    if ((upper < 0 && upper > -10 * step) || (upper > 0 && max <= 0))
+        upper = 0;
+    auto_values[AXIS_ELEM_MIN] = lower;
+    auto_values[AXIS_ELEM_MAX] = upper;
+    auto_values[AXIS_ELEM_MAJOR_TICK] = step;
+    auto_values[AXIS_ELEM_MINOR_TICK] = step / 5;
+}
+
+static std::vector<OvgAxisTick> linear_ticks(const OvgAxis *axis, double min, double max)
+{
+    const double major = ovg_axis_get_entry(axis, AXIS_ELEM_MAJOR_TICK, nullptr);
+    double minor = std::min(ovg_axis_get_entry(axis, AXIS_ELEM_MINOR_TICK, nullptr), major);
+    const auto count_of = [&] { return std::floor(ov_add_epsilon((max - min) / minor + 1)); };
+    if (!is_tick_count(count_of()))
+        return {};
+    const double ratio = std::rint(major / minor); // the minor steps of a major one
+    minor = major / ratio;
+
+    const auto label = number_labels(axis);
+    std::vector<OvgAxisTick> ticks(static_cast<size_t>(count_of()));
+    for (size_t i = 0; i < ticks.size(); ++i) {
+        double position = min + double(i) * minor;
+        if (std::fabs(position) < minor / 1e10)
+            position = 0;
+        if (std::rint(std::fmod(double(i), ratio)) == 0)
+            ticks[i] = {position, OVG_AXIS_TICK_MAJOR, label(position)};
+        else
+            ticks[i] = {position, OVG_AXIS_TICK_MINOR, std::nullopt};
+    }
+    return ticks;
+}
+
+// ---- Logarithms
+
+static void log_bounds(double min, double max, double auto_values[])
+{
+    if (max <= 0)
+        max = 1;
+    if (min <= 0)
+        min = max / 100;
+    if (max < min)
+        max = min * 100;
+    const double lowest = std::floor(std::log10(min));
+    const double highest = std::max(std::ceil(std::log10(max)), lowest + 1);
+    auto_values[AXIS_ELEM_MIN] = std::pow(10, lowest);
+    auto_values[AXIS_ELEM_MAX] = std::pow(10, highest);
+    auto_values[AXIS_ELEM_MAJOR_TICK] = std::ceil((highest - lowest + 1) * 0.125); // decades
+    auto_values[AXIS_ELEM_MINOR_TICK] = 8;                                         // ticks in a decade
+}
+
+static std::vector<OvgAxisTick> log_ticks(const OvgAxis *axis, double min, double max)
+{
+    const double major = std::rint(ovg_axis_get_entry(axis, AXIS_ELEM_MAJOR_TICK, nullptr));
+    const double parts = std::rint(ovg_axis_get_entry(axis, AXIS_ELEM_MINOR_TICK, nullptr) + 1);
+    const double start = std::ceil(std::log10(min));
+    const double decades = std::ceil(std::ceil(std::log10(max)) - std::floor(std::log10(min)) + 1);
+    if (!(major > 0) || !is_tick_count(decades * parts))
+        return {};
+    const auto within = [=](double value) { return ov_sub_epsilon(min) <= value && ov_sub_epsilon(value) <= max; };
+    const auto label = number_labels(axis);
+    std::vector<OvgAxisTick> ticks;
+    for (int decade = 0; decade < decades; ++decade) {
+        const double power = std::pow(10, start + decade);
+        if (within(power)) {
+            const bool is_major = std::fmod(decade, major) == 0 && axis->major_tick_labeled;
+            ticks.push_back({power, is_major ? OVG_AXIS_TICK_MAJOR : OVG_AXIS_TICK_MINOR,
+                             is_major ? label(power) : std::nullopt});
+        }
+        for (int part = 1; part < parts; ++part) {
+            const double value = power * (1 + 9 * part / parts);
+            if (within(value))
+                ticks.push_back({value, OVG_AXIS_TICK_MINOR, std::nullopt});
+        }
+    }
+    return ticks;
+}
+
+const OvgAxisScale axis_scales[2] = {
+    {N_("Linear"), [](double value) { return value; }, 0, 1, linear_bounds, linear_ticks},
+    {N_("Log"), [](double value) { return std::log(value); }, 1, 10, log_bounds, log_ticks}};
+
+// ---- What all have in common
+
+const OvgAxisScale *axis_scale_of(const OvgAxis *axis)
+{
+    return axis->discrete ? &axis_scale_discrete : axis->scale ? axis->scale : &axis_scales[0];
+}
+
+// Whether the axis has a range that its scale can show.
+static bool get_range(const OvgAxis *axis, double *min, double *max)
+{
+    return ovg_axis_get_bounds(axis, min, max) && std::isfinite(axis_scale_of(axis)->straighten(*min));
+}
+
+std::vector<OvgAxisTick> axis_make_ticks(const OvgAxis *axis)
+{
+    const OvgAxisScale *scale = axis_scale_of(axis);
+    double min, max;
+    if (!get_range(axis, &min, &max))
+        return {{scale->empty_min, OVG_AXIS_TICK_MAJOR, "##"}, {scale->empty_max, OVG_AXIS_TICK_MAJOR, "##"}};
+    return scale->make_ticks(axis, min, max);
+}
+
+struct OvgAxisMap {
+    Ref<OvgAxis> axis;
+    const OvgAxisScale *scale;
+    bool valid, positive_only;
+    double min, max; // straightened
+    double a, b;     // from there to the page
+};
+
+OvgAxisMap *ovg_axis_map_new(OvgAxis *axis, double offset, double length)
+{
+    g_return_val_if_fail(IS_OVG_AXIS(axis), nullptr);
+    const OvgAxisScale *scale = axis_scale_of(axis);
+    double min, max;
+    const bool valid = get_range(axis, &min, &max);
+    if (!valid) {
+        min = scale->empty_min;
+        max = scale->empty_max;
+    }
+    min = scale->straighten(min);
+    max = scale->straighten(max);
+    // Categories on their ticks begin and end at the ends of the axis.
+    if (valid && axis->discrete && axis->ticks_centered && max - min > 1)
+        max -= 1;
+    const double a = length / (max - min);
+    return new OvgAxisMap{Ref<OvgAxis>::share(axis), scale, valid, scale == &axis_scales[1], min, max, a, offset - a * min};
+}
+
+void ovg_axis_map_free(OvgAxisMap *map)
+{
+    delete map;
+}
+
+bool ovg_axis_map_is_valid(const OvgAxisMap *map)
+{
+    g_return_val_if_fail(map != nullptr, false);
+    return map->valid;
+}
+
+double ovg_axis_map(const OvgAxisMap *map, double value)
+{
+    g_return_val_if_fail(map != nullptr, -1);
+    const double fraction = (map->scale->straighten(value) - map->min) / (map->max - map->min);
+    return map->axis->inverted ? 1 - fraction : fraction;
+}
+
+double ovg_axis_map_to_canvas(const OvgAxisMap *map, double value)
+{
+    g_return_val_if_fail(map != nullptr, 0);
+    const bool inverted = map->axis->inverted;
+    if (map->positive_only && value <= 0)
+        return inverted ? -DBL_MAX : DBL_MAX;
+    const double place = map->scale->straighten(value);
+    return (inverted ? map->min + map->max - place : place) * map->a + map->b;
+}

@@ -1,0 +1,162 @@
+#include "charts/axis.h"
+#include "charts/series.h"
+#include "core/base/text.h"
+#include "support/stub_renderer.h"
+
+#include <gtest/gtest.h>
+
+// "0 to 9 by 1" of the Y axis over these values.
+static std::string range_text(const OvgAxis *axis)
+{
+    double min, max;
+    if (!ovg_axis_get_bounds(axis, &min, &max))
+        return "none";
+    return text_printf("%g to %g by %g", min, max, ovg_axis_get_entry(axis, AXIS_ELEM_MAJOR_TICK, nullptr));
+}
+
+static std::string labels(const OvgAxis *axis)
+{
+    std::string text;
+    for (const OvgAxisTick &tick : ovg_axis_get_ticks(axis))
+        if (tick.label)
+            text += (text.empty() ? "" : " ") + *tick.label;
+    return text;
+}
+
+static void fix(OvgAxis *axis, OvgAxisElem elem, double value)
+{
+    ovg_dataset_set_dim(OVG_DATASET(axis), elem, ov_data_scalar_val_new(value));
+}
+
+static size_t ticks(const OvgAxis *axis)
+{
+    return ovg_axis_get_ticks(axis).size();
+}
+
+TEST(LinearAxis, ChoosesRoundBoundsBeyondTheData)
+{
+    const struct {
+        std::vector<double> values;
+        const char *range;
+    } cases[] = {
+        {{0, 8}, "0 to 9 by 1"},          {{0, 9}, "0 to 10 by 2"},
+        {{100, 101}, "99.8 to 101.2 by 0.2"}, {{105, 123}, "100 to 125 by 5"},
+        {{-3, 4}, "-4 to 5 by 1"},        {{-5, -5}, "-6 to 0 by 1"},
+        {{1, 3}, "0 to 3.5 by 0.5"},      {{0.3, 7.8}, "0 to 8 by 1"},
+        {{1001, 1009}, "1000 to 1010 by 1"}, {{5, 5}, "0 to 6 by 1"},
+        {{0, 100}, "0 to 120 by 20"},     {{-100, -90}, "-102 to -88 by 2"},
+        {{-7, -5}, "-7.5 to 0 by 0.5"},   {{0, 0}, "0 to 1.2 by 0.2"},
+    };
+    for (const auto &[values, range] : cases) {
+        StubChart c;
+        c.add_series(c.add_plot(), values);
+        ovg_graph_force_update(c.graph.get());
+        EXPECT_EQ(range_text(c.axis(OVG_AXIS_Y)), range);
+    }
+}
+
+TEST(LinearAxis, LabelsWhatAPersonFixes)
+{
+    StubChart c;
+    c.add_series(c.add_plot(), {0, 9});
+    ovg_graph_force_update(c.graph.get());
+    OvgAxis *y = c.axis(OVG_AXIS_Y);
+    EXPECT_EQ(labels(y), "0 2 4 6 8 10");
+    fix(y, AXIS_ELEM_MAJOR_TICK, 5); // no multiple of the automatic minor step
+    EXPECT_EQ(labels(y), "0 5 10");
+    fix(y, AXIS_ELEM_MAX, 40);
+    EXPECT_EQ(labels(y), "0 5 10 15 20 25 30 35 40");
+    ovg_dataset_set_dim(OVG_DATASET(y), AXIS_ELEM_MAX, nullptr);
+    EXPECT_EQ(labels(y), "0 5 10");
+}
+
+TEST(LinearAxis, HasNoTicksWhenThereWouldBeTooMany)
+{
+    StubChart c;
+    c.add_series(c.add_plot(), {0, 9});
+    ovg_graph_force_update(c.graph.get());
+    OvgAxis *y = c.axis(OVG_AXIS_Y);
+    for (const auto &[minor, expected] : {std::pair(0.02, 501u), {0.01, 0u}, {0.0, 0u}, {-1.0, 0u}, {1e-300, 0u}}) {
+        fix(y, AXIS_ELEM_MINOR_TICK, minor);
+        EXPECT_EQ(ticks(y), expected) << minor;
+    }
+}
+
+TEST(LogAxis, GoesByPowersOfTen)
+{
+    const struct {
+        std::vector<double> values;
+        const char *labels;
+        size_t ticks;
+    } cases[] = {
+        {{3, 4000}, "1 10 100 1000 10000", 37},
+        {{0.001, 1e9}, "0.001 0.1 10 1000 100000 10000000 1000000000", 109},
+        {{100, 100}, "100 1000", 10},
+        {{-5, 50}, "0.1 1 10 100", 28},
+    };
+    for (const auto &[values, expected, n] : cases) {
+        StubChart c;
+        c.add_series(c.add_plot(), values);
+        g_object_set(c.axis(OVG_AXIS_Y), "map-name", "LOG", nullptr);
+        ovg_graph_force_update(c.graph.get());
+        EXPECT_EQ(labels(c.axis(OVG_AXIS_Y)), expected);
+        EXPECT_EQ(ticks(c.axis(OVG_AXIS_Y)), n);
+    }
+}
+
+TEST(DiscreteAxis, LabelsEveryNthCategory)
+{
+    for (const auto &[span, step] : {std::pair(20, 1.0), {21, 2.0}, {29, 2.0}, {65535, 3277.0}}) {
+        StubChart c;
+        c.add_series(c.add_plot(), std::vector<double>(size_t(span)));
+        ovg_graph_force_update(c.graph.get());
+        EXPECT_EQ(ovg_axis_get_entry(c.axis(OVG_AXIS_X), AXIS_ELEM_MAJOR_TICK, nullptr), step);
+    }
+}
+
+TEST(DiscreteAxis, IgnoresBoundsThatWereFixedForNumbers)
+{
+    StubChart c;
+    c.add_series(c.add_plot(), {1, 2, 3});
+    fix(c.axis(OVG_AXIS_X), AXIS_ELEM_MAX, 1e9);
+    ovg_graph_force_update(c.graph.get());
+    EXPECT_EQ(labels(c.axis(OVG_AXIS_X)), "1 2 3");
+}
+
+TEST(Axis, ForgetsThePlotThatGaveItsLabels)
+{
+    static const char *const names[] = {"north", "south"};
+    StubChart c;
+    OvgPlot *plot = c.add_plot();
+    c.add_plot();
+    ovg_series_set_dim(c.add_series(plot, {1, 2}), 0, ov_data_vector_str_new(names, 2));
+    ovg_graph_force_update(c.graph.get());
+    OvgAxis *x = c.axis(OVG_AXIS_X);
+    OvgPlot *source;
+    ASSERT_NE(ovg_axis_get_labels(x, &source), nullptr);
+    EXPECT_EQ(source, plot);
+    EXPECT_EQ(labels(x), "north south");
+    ASSERT_TRUE(ovg_object_clear_parent(plot));
+    g_object_unref(plot);
+    EXPECT_EQ(ovg_axis_get_labels(x, &source), nullptr);
+    EXPECT_EQ(source, nullptr);
+}
+
+TEST(Axis, PlacesValuesOnThePage)
+{
+    StubChart c;
+    c.add_series(c.add_plot(), {0, 8});
+    ovg_graph_force_update(c.graph.get());
+    OvgAxis *y = c.axis(OVG_AXIS_Y); // 0 to 9
+    const auto place = [y](double value) {
+        const OwnedAxisMap map(ovg_axis_map_new(y, 100, -90));
+        return ovg_axis_map_to_canvas(map.get(), value);
+    };
+    EXPECT_DOUBLE_EQ(place(2), 80);
+    g_object_set(y, "invert-axis", TRUE, nullptr);
+    EXPECT_DOUBLE_EQ(place(2), 30);
+    g_object_set(y, "map-name", "Log", nullptr);
+    ovg_graph_force_update(c.graph.get()); // 0.01 to 10
+    EXPECT_NEAR(place(0.1), 40, 1e-9);
+    EXPECT_EQ(place(0), -DBL_MAX);
+}
