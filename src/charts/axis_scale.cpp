@@ -125,7 +125,8 @@ static std::vector<OvgAxisTick> linear_ticks(const OvgAxis *axis, double min, do
 {
     const double major = ovg_axis_get_entry(axis, AXIS_ELEM_MAJOR_TICK, nullptr);
     double minor = std::min(ovg_axis_get_entry(axis, AXIS_ELEM_MINOR_TICK, nullptr), major);
-    const auto count_of = [&] { return std::floor(ov_add_epsilon((max - min) / minor + 1)); };
+    // The last tick lies on the upper bound, whatever the divisions have lost.
+    const auto count_of = [&] { return std::floor((max - min) / minor + 1 + 1e-9); };
     if (!is_tick_count(count_of()))
         return {};
     const double ratio = std::rint(major / minor); // the minor steps of a major one

@@ -55,6 +55,14 @@ TEST(LinearAxis, ChoosesRoundBoundsBeyondTheData)
     }
 }
 
+TEST(LinearAxis, LabelsBothOfItsEnds)
+{
+    StubChart c;
+    c.add_series(c.add_plot(), {100, 101});
+    ovg_graph_force_update(c.graph.get());
+    EXPECT_EQ(labels(c.axis(OVG_AXIS_Y)), "99.8 100 100.2 100.4 100.6 100.8 101 101.2");
+}
+
 TEST(LinearAxis, LabelsWhatAPersonFixes)
 {
     StubChart c;

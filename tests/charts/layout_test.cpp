@@ -1,0 +1,78 @@
+#include "charts/axis.h"
+#include "charts/series.h"
+#include "support/stub_renderer.h"
+
+#include <gmock/gmock.h>
+
+#include <sstream>
+
+using testing::HasSubstr;
+
+// Without outline, background and the room that they take.
+static void undress(OvgObject *obj)
+{
+    const Ref style(ovg_style_dup(static_cast<OvgStyledObject *>(obj)->style.get()));
+    style->outline.width = -1;
+    style->fill.type = OVG_FILL_STYLE_NONE;
+    g_object_set(obj, "style", style.get(), nullptr);
+}
+
+TEST(ChartLayout, TitlesTakeStripsOneAfterTheOther)
+{
+    StubChart c;
+    undress(c.graph.get());
+    undress(c.chart);
+    OvgObject *first = c.add_title("01234"), *second = c.add_title("0123456789"), *third = c.add_title("low");
+    for (OvgObject *title : {first, second, third})
+        undress(title);
+    ovg_object_set_pos(first, OVG_POS_EAST | OVG_POS_ALIGN_CENTER);
+    ovg_object_set_pos(third, OVG_POS_SOUTH | OVG_POS_ALIGN_END);
+    // 30 by 10 at the right, 60 by 10 over the 66 that are left, 18 by 10 below.
+    const std::string drawn = c.draw(100, 100);
+    EXPECT_THAT(drawn, HasSubstr("text 70,45 \"01234\"\ntext 3,0 \"0123456789\"\ntext 48,90 \"low\""));
+    const OvgView *view = c.renderer->view->children[0];
+    EXPECT_EQ(view->residual.y, 14);
+    EXPECT_EQ(view->residual.h, 72);
+    EXPECT_EQ(view->residual.w, 66);
+}
+
+// What was written, with its place.
+static std::string texts(const std::string &drawn)
+{
+    std::string texts;
+    std::istringstream lines(drawn);
+    for (std::string line; std::getline(lines, line);)
+        if (line.starts_with("text "))
+            texts += line.substr(5) + "\n";
+    return texts;
+}
+
+TEST(ChartLayout, AxesMakeRoomForTheirLabels)
+{
+    StubChart c;
+    undress(c.graph.get());
+    undress(c.chart);
+    c.add_series(c.add_plot(), {0, 1000});
+    // Labels are centred on their ticks, and the outermost ones stay on the page.
+    EXPECT_EQ(texts(c.draw(200, 100)), "28.24,89.88 \"1\"\n197,89.88 \"2\"\n"
+                                       "23.12,85.76 \"0\"\n23.12,72.3 \"200\"\n23.12,58.84 \"400\"\n23.12,45.38 \"600\"\n"
+                                       "23.12,31.92 \"800\"\n23.12,18.46 \"1000\"\n23.12,5 \"1200\"\n");
+    g_object_set(c.axis(OVG_AXIS_Y), "pos-str", "high", nullptr);
+    EXPECT_THAT(texts(c.draw(200, 100)), HasSubstr("\n176.88,5 \"1200\"\n"));
+    // On a low page there is room for every other one.
+    EXPECT_THAT(texts(c.draw(200, 70)), HasSubstr("\"0\"\n176.88,38.84 \"400\"\n"));
+}
+
+TEST(ChartLayout, AreasAtAPointAreFoundByTheirObjects)
+{
+    StubChart c;
+    c.add_title("Sales");
+    c.draw(200, 100);
+    OvgObject *found = nullptr;
+    std::string name;
+    ASSERT_TRUE(ovg_view_info_at_point(c.renderer->view.get(), 100, 12, nullptr, &found, &name));
+    EXPECT_EQ(name, "Title1");
+    ASSERT_TRUE(ovg_view_info_at_point(c.renderer->view.get(), 100, 80, nullptr, &found, nullptr));
+    EXPECT_EQ(found, c.chart);
+    EXPECT_FALSE(ovg_view_info_at_point(c.renderer->view.get(), 200, 80, nullptr, &found, nullptr));
+}
