@@ -102,8 +102,12 @@ static void render_grid_lines(const OvgView *axis_view, bool minor, const OvgVie
 static void render(OvgView *view, const OvgViewAllocation *bbox)
 {
     outlined_view_render(view, bbox);
+    // Without a plot there is no plot area. Axes may stand there even so, if the plot's module is missing.
+    const bool has_area = static_cast<OvgChart *>(view->model)->axis_set != OVG_AXIS_SET_UNKNOWN;
     bool lines_drawn = false;
     for (OvgView *child : view->children) {
+        if (!has_area && child->model->position == OVG_POS_SPECIAL)
+            continue;
         if (IS_OVG_AXIS(child->model) && !std::exchange(lines_drawn, true))
             for (const bool minor : {true, false})
                 for (const OvgView *axis_view : view->children)

@@ -129,8 +129,9 @@ void ovg_view_queue_redraw(OvgView *view)
 void ovg_view_queue_resize(OvgView *view)
 {
     ovg_view_queue_redraw(view);
-    while (view && std::exchange(view->allocation_valid, false))
-        view = view->parent;
+    view->allocation_valid = false;
+    for (OvgView *above = view->parent; above && above->allocation_valid; above = above->parent)
+        above->allocation_valid = false;
 }
 
 bool ovg_view_update_sizes(OvgView *view)
