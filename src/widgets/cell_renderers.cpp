@@ -8,17 +8,27 @@ static GtkCellRendererClass *class_of(GType type) { return GTK_CELL_RENDERER_CLA
 
 // ---- Text
 
+// Black or white: what can be read on a cell's own background, in every theme.
+static GdkRGBA readable_on(GtkCellRenderer *cell)
+{
+    GdkRGBA *background;
+    g_object_get(cell, "background-rgba", &background, nullptr);
+    const double light = 0.3 * background->red + 0.59 * background->green + 0.11 * background->blue;
+    gdk_rgba_free(background);
+    const double ink = light > 0.5 ? 0 : 1;
+    return {ink, ink, ink, 1};
+}
+
 static void render_text(GtkCellRenderer *cell, cairo_t *cr, GtkWidget *widget, const GdkRectangle *background_area,
                         const GdkRectangle *cell_area, GtkCellRendererState flags)
 {
-    gboolean has_background, editable;
+    gboolean has_background, has_foreground, editable;
     int padding;
-    g_object_get(cell, "background-set", &has_background, "editable", &editable, nullptr);
+    g_object_get(cell, "background-set", &has_background, "foreground-set", &has_foreground, "editable", &editable, nullptr);
     gtk_cell_renderer_get_padding(cell, nullptr, &padding);
     GtkStyleContext *style = gtk_widget_get_style_context(widget);
 
     cairo_save(cr);
-    gtk_style_context_save(style);
     if (editable) {
         GdkRGBA frame;
         gtk_style_context_get_color(style, gtk_style_context_get_state(style), &frame);
@@ -36,10 +46,14 @@ static void render_text(GtkCellRenderer *cell, cairo_t *cr, GtkWidget *widget, c
                         background_area->height - 2 * padding);
         cairo_clip(cr);
         flags = GtkCellRendererState(flags & ~GTK_CELL_RENDERER_SELECTED);
-        gtk_style_context_set_state(style, GtkStateFlags(gtk_style_context_get_state(style) & ~GTK_STATE_FLAG_SELECTED));
+        if (!has_foreground) {
+            const GdkRGBA ink = readable_on(cell);
+            g_object_set(cell, "foreground-rgba", &ink, nullptr);
+        }
     }
     class_of(GTK_TYPE_CELL_RENDERER_TEXT)->render(cell, cr, widget, background_area, cell_area, flags);
-    gtk_style_context_restore(style);
+    if (has_background && !has_foreground)
+        g_object_set(cell, "foreground-set", false, nullptr);
     cairo_restore(cr);
 }
 

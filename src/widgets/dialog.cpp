@@ -255,6 +255,7 @@ static void append_errors(GtkTextBuffer *buffer, const ErrorInfo *error, int dep
 
 GtkWidget *quadrel_error_info_dialog_new(const ErrorInfo *error)
 {
+    g_return_val_if_fail(error != nullptr, nullptr);
     GtkWidget *view = gtk_text_view_new();
     gtk_text_view_set_wrap_mode(GTK_TEXT_VIEW(view), GTK_WRAP_WORD);
     gtk_text_view_set_editable(GTK_TEXT_VIEW(view), false);
@@ -272,6 +273,8 @@ GtkWidget *quadrel_error_info_dialog_new(const ErrorInfo *error)
     GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
     gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_AUTOMATIC, GTK_POLICY_AUTOMATIC);
     gtk_scrolled_window_set_shadow_type(GTK_SCROLLED_WINDOW(scrolled), GTK_SHADOW_ETCHED_IN);
+    gtk_scrolled_window_set_min_content_width(GTK_SCROLLED_WINDOW(scrolled), 300); // on a small screen
+    gtk_scrolled_window_set_min_content_height(GTK_SCROLLED_WINDOW(scrolled), 100);
     gtk_container_add(GTK_CONTAINER(scrolled), view);
     GtkWidget *dialog =
         message_dialog(nullptr, GTK_DIALOG_DESTROY_WITH_PARENT,

@@ -35,7 +35,7 @@ void quadrel_non_modal_dialog(GtkWindow *toplevel, GtkWindow *dialog);
 void quadrel_keyed_dialog(GtkWindow *parent, GtkWindow *dialog, const char *key);
 GtkWindow *quadrel_dialog_raise_if_exists(GtkWindow *parent, const char *key);
 
-// ---- Messages. `parent` may be null.
+// ---- Messages. `parent` may be null. What is wrong with one field is said beside it: field_complain, in fields.h.
 
 void quadrel_notice(GtkWindow *parent, GtkMessageType type, const char *text);
 bool quadrel_dialog_question_yes_no(GtkWindow *parent, const char *text, bool default_yes);

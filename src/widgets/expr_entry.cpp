@@ -8,7 +8,6 @@
 #include "core/value/range_text.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/sheet_view.h"
-#include "widgets/stock_image.h"
 
 #include <gdk/gdkkeysyms.h>
 #include <glib/gi18n-lib.h>
@@ -350,9 +349,7 @@ static void set_icon(QdlExprEntry *gee, const GValue *value)
 {
     const bool wanted = g_value_get_boolean(value);
     if (wanted && !gee->icon) {
-        gee->icon = stock_image_new("Quadrel_ExprEntry", GTK_ICON_SIZE_BUTTON);
-        if (!gee->icon)
-            return;
+        gee->icon = gtk_image_new_from_icon_name("quadrel-pick-range-symbolic", GTK_ICON_SIZE_BUTTON);
         gtk_box_pack_end(GTK_BOX(gee), gee->icon, false, false, 0);
         gtk_widget_show(gee->icon);
     } else if (!wanted && gee->icon) {

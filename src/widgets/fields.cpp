@@ -3,6 +3,7 @@
 #include "core/style/format_render.h"
 #include "core/style/recognise.h"
 #include "widgets/expr_entry.h"
+#include "widgets/stock_image.h"
 
 // ---- Numbers
 
@@ -102,6 +103,88 @@ void qdl_link_button_and_entry(GtkToggleButton *button, GtkWidget *entry)
     };
     g_signal_connect_object(button, "clicked", G_CALLBACK(+clicked), entry, GConnectFlags(0));
     g_signal_connect_object(entry, "focus-in-event", G_CALLBACK(+focused), button, GConnectFlags(0));
+}
+
+// ---- What is wrong
+
+struct Complaint {
+    Weak<GtkWidget> field, line;
+    Connection changed;
+    ~Complaint()
+    {
+        if (line)
+            gtk_widget_destroy(line.get());
+        if (field)
+            gtk_style_context_remove_class(gtk_widget_get_style_context(field.get()), "error");
+    }
+};
+
+static const char complaint_key[] = "field-complaint"; // on the dialog
+
+// Opens what hides a widget.
+static void show_page_of(GtkWidget *widget)
+{
+    for (GtkWidget *parent; (parent = gtk_widget_get_parent(widget)); widget = parent)
+        if (GTK_IS_NOTEBOOK(parent))
+            gtk_notebook_set_current_page(GTK_NOTEBOOK(parent), gtk_notebook_page_num(GTK_NOTEBOOK(parent), widget));
+        else if (GTK_IS_EXPANDER(parent))
+            gtk_expander_set_expanded(GTK_EXPANDER(parent), true);
+}
+
+// Into the nearest place that has rows.
+static void put_below(GtkWidget *line, GtkWidget *widget)
+{
+    for (GtkWidget *parent; (parent = gtk_widget_get_parent(widget)); widget = parent) {
+        if (GTK_IS_GRID(parent)) {
+            int left, top, height;
+            gtk_container_child_get(GTK_CONTAINER(parent), widget, "left-attach", &left, "top-attach", &top, "height",
+                                    &height, nullptr);
+            gtk_grid_insert_row(GTK_GRID(parent), top + height);
+            gtk_grid_attach(GTK_GRID(parent), line, left, top + height, 1, 1);
+            return;
+        }
+        if (GTK_IS_BOX(parent) && gtk_orientable_get_orientation(GTK_ORIENTABLE(parent)) == GTK_ORIENTATION_VERTICAL) {
+            int position;
+            gtk_container_child_get(GTK_CONTAINER(parent), widget, "position", &position, nullptr);
+            gtk_box_pack_start(GTK_BOX(parent), line, false, false, 0);
+            gtk_box_reorder_child(GTK_BOX(parent), line, position + 1);
+            return;
+        }
+    }
+}
+
+void field_complain(GtkWidget *field, const char *text)
+{
+    GtkWidget *line = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 6);
+    GtkWidget *image = stock_image_new("gtk-dialog-warning", GTK_ICON_SIZE_MENU);
+    gtk_widget_set_valign(image, GTK_ALIGN_START);
+    GtkWidget *label = gtk_label_new(text);
+    gtk_label_set_line_wrap(GTK_LABEL(label), true);
+    gtk_label_set_max_width_chars(GTK_LABEL(label), 30);
+    gtk_label_set_xalign(GTK_LABEL(label), 0);
+    gtk_container_add(GTK_CONTAINER(line), image);
+    gtk_container_add(GTK_CONTAINER(line), label);
+    gtk_widget_show_all(line);
+    put_below(line, field);
+
+    if (IS_QDL_EXPR_ENTRY(field))
+        field = QDL_EXPR_ENTRY(field)->entry;
+    GObject *dialog = G_OBJECT(gtk_widget_get_toplevel(field));
+    g_object_set_data(dialog, complaint_key, nullptr);
+    auto *complaint = new Complaint;
+    complaint->field = field;
+    complaint->line = line;
+    if (g_signal_lookup("changed", G_OBJECT_TYPE(field)))
+        complaint->changed = Connection(field, "changed", G_CALLBACK(+[](GtkWidget *field) {
+                                            g_object_set_data(G_OBJECT(gtk_widget_get_toplevel(field)), complaint_key, nullptr);
+                                        }), nullptr);
+    g_object_set_data_full(dialog, complaint_key, complaint, [](gpointer complaint) { delete static_cast<Complaint *>(complaint); });
+    gtk_style_context_add_class(gtk_widget_get_style_context(field), "error");
+    show_page_of(field);
+    if (GTK_IS_ENTRY(field))
+        focus_on_entry(GTK_ENTRY(field));
+    else
+        gtk_widget_grab_focus(field);
 }
 
 // ---- Groups and texts

@@ -29,6 +29,12 @@ void qdl_widget_disable_focus(GtkWidget *widget); // and of all that it contains
 // Choosing the button leads to its entry, and typing into the entry chooses the button.
 void qdl_link_button_and_entry(GtkToggleButton *button, GtkWidget *entry);
 
+// ---- What is wrong
+
+// Says below a field what to do about it, and leads there. The words go when the field is changed, or when another one of the
+// same dialog is wrong.
+void field_complain(GtkWidget *field, const char *text);
+
 // ---- Groups and texts
 
 // Which button of a group is on, in the order in which they were made; 0 when none is.

@@ -50,7 +50,8 @@ const char *stock_icon_name(const char *stock_id)
 
 GtkWidget *stock_image_new(const char *stock_id, GtkIconSize size)
 {
-    if (const char *name = stock_icon_name(stock_id))
-        return gtk_image_new_from_icon_name(name, size);
+    const char *name = stock_icon_name(stock_id);
+    if (name || gtk_icon_theme_has_icon(gtk_icon_theme_get_default(), stock_id))
+        return gtk_image_new_from_icon_name(name ? name : stock_id, size);
     return gtk_icon_factory_lookup_default(stock_id) ? gtk_image_new_from_stock(stock_id, size) : nullptr;
 }

@@ -7,4 +7,5 @@
 
 const char *stock_icon_name(const char *stock_id); // the theme's name; null for the program's own icons and unknown ids
 
-GtkWidget *stock_image_new(const char *stock_id, GtkIconSize size); // null for an unknown id
+// The name of an icon in the theme does as well. Null when there is none.
+GtkWidget *stock_image_new(const char *stock_id, GtkIconSize size);

@@ -52,3 +52,28 @@ TEST(Images, AreTiledAroundTheMiddleAndKeepTheirShape)
     EXPECT_EQ(scaled(5, 2000), "1x150");
     EXPECT_EQ(scaled(100, 100), "100x100");
 }
+
+TEST(Fields, SayBelowThemWhatIsWrong)
+{
+    gtk_init(nullptr, nullptr);
+    GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL), *pages = gtk_notebook_new(), *grid = gtk_grid_new();
+    GtkWidget *first = gtk_entry_new(), *second = gtk_entry_new();
+    gtk_container_add(GTK_CONTAINER(window), pages);
+    gtk_notebook_append_page(GTK_NOTEBOOK(pages), gtk_label_new(nullptr), nullptr);
+    gtk_notebook_append_page(GTK_NOTEBOOK(pages), grid, nullptr);
+    gtk_grid_attach(GTK_GRID(grid), first, 1, 0, 1, 1);
+    gtk_grid_attach(GTK_GRID(grid), second, 1, 1, 1, 1);
+    gtk_widget_show_all(window);
+
+    field_complain(first, "Type a number");
+    EXPECT_EQ(gtk_notebook_get_current_page(GTK_NOTEBOOK(pages)), 1);
+    EXPECT_EQ(gtk_window_get_focus(GTK_WINDOW(window)), first);
+    EXPECT_TRUE(GTK_IS_BOX(gtk_grid_get_child_at(GTK_GRID(grid), 1, 1)));
+    field_complain(second, "Type a name");
+    EXPECT_FALSE(gtk_grid_get_child_at(GTK_GRID(grid), 1, 1));
+    EXPECT_TRUE(gtk_grid_get_child_at(GTK_GRID(grid), 1, 3));
+    gtk_entry_set_text(GTK_ENTRY(second), "x");
+    EXPECT_FALSE(gtk_grid_get_child_at(GTK_GRID(grid), 1, 3));
+    field_complain(second, "Type another name");
+    gtk_widget_destroy(window);
+}
