@@ -8,11 +8,14 @@
 using litehtml::position;
 using litehtml::uint_ptr;
 
+namespace
+{
 struct Font {
     Ref<PangoLayout> layout; // set in this font; its text changes with each use
     int ascent;
     int height;
 };
+} // namespace
 
 static Font *font_of(uint_ptr font)
 {

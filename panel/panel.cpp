@@ -278,10 +278,13 @@ static void add_window(Panel &panel, gulong xid)
     slots_add_window(panel.slots, std::move(window));
 }
 
+namespace
+{
 struct Arrival {
     Panel *panel;
     gulong window;
 };
+} // namespace
 
 static void window_added(TvlWindowList *, gulong window, Panel *panel)
 {

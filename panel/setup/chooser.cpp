@@ -10,12 +10,15 @@
 static constexpr size_t most_buttons = 6;
 static constexpr int icon_size = 24;
 
+namespace
+{
 enum Column { COLUMN_ENTRY, COLUMN_NAME, COLUMN_ICON }; // the desktop file without ".desktop", and what it says
 
 struct Chooser {
     GtkWidget *dialog;
     GtkTreeView *available, *selected;
 };
+} // namespace
 
 static GtkListStore *rows(GtkTreeView *list)
 {

@@ -14,10 +14,14 @@
 
 static constexpr gint64 longest_start = 15 * G_USEC_PER_SEC;
 
+namespace
+{
 struct PendingStart {
     Command program;
     gint64 since;
 };
+} // namespace
+
 static std::vector<PendingStart> pending_starts;
 
 bool tvl_launch_is_run_of(const Command &running, const Command &command)

@@ -25,6 +25,8 @@ gulong tvl_atom(const char *name)
     return gdk_x11_get_xatom_by_name(name);
 }
 
+namespace
+{
 struct IgnoredErrors {
     IgnoredErrors() { gdk_x11_display_error_trap_push(gdk_display_get_default()); }
     ~IgnoredErrors() { gdk_x11_display_error_trap_pop_ignored(gdk_display_get_default()); }
@@ -38,6 +40,7 @@ struct Items {
     const gulong *begin() const { return reinterpret_cast<const gulong *>(data.get()); }
     const gulong *end() const { return begin() + count; }
 };
+} // namespace
 
 static Items read_items(gulong window, const char *property, long most)
 {

@@ -7,9 +7,12 @@
 
 // The canvas
 
+namespace
+{
 struct CanvasAccessibleFields {};
 struct CanvasAccessible : GtkContainerAccessible, CanvasAccessibleFields {};
 struct CanvasAccessibleClass : GtkContainerAccessibleClass {};
+} // namespace
 
 static AtkObjectClass *canvas_parent_class;
 
@@ -60,9 +63,12 @@ GType canvas_accessible_get_type()
 
 // Its items
 
+namespace
+{
 struct ItemAccessibleFields {};
 struct ItemAccessible : AtkGObjectAccessible, ItemAccessibleFields {};
 struct ItemAccessibleClass : AtkGObjectAccessibleClass {};
+} // namespace
 
 static AtkObjectClass *item_parent_class;
 
@@ -190,9 +196,12 @@ GType canvas_item_accessible_get_type()
     return type;
 }
 
+namespace
+{
 struct ItemFactoryFields {};
 struct ItemFactory : AtkObjectFactory, ItemFactoryFields {};
 struct ItemFactoryClass : AtkObjectFactoryClass {};
+} // namespace
 
 void canvas_item_accessible_register()
 {

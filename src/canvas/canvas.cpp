@@ -83,12 +83,15 @@ void ov_canvas_get_scroll_offsets(const OvCanvas *canvas, int *cx, int *cy)
         *cy = pixel_cut(gtk_adjustment_get_value(gtk_scrollable_get_vadjustment(scrollable)));
 }
 
+namespace
+{
 // One direction of the view.
 struct ViewSpan {
     int scroll; // the first visible pixel
     int size;   // of the scrollable area
     int centre; // where the region begins in it
 };
+} // namespace
 
 static ViewSpan view_span(int wanted, double region_units, double pixels_per_unit, int window_size, bool center)
 {

@@ -93,12 +93,15 @@ void ov_canvas_deliver_focus_change(OvCanvas *canvas, bool in)
     ov_canvas_deliver_event(canvas, event.get());
 }
 
+namespace
+{
 // Where and how the pointer was, from an event that tells it.
 struct Sighting {
     double x, y, x_root, y_root;
     guint32 time;
     GdkModifierType state;
 };
+} // namespace
 
 static Sighting sighting(const GdkEvent *event)
 {

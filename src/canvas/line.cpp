@@ -13,11 +13,14 @@ static OvCanvasLine *as_line(OvCanvasItem *item)
 
 // Arrowheads
 
+namespace
+{
 struct HeadShape {
     double a, b, c;   // as in the properties, in units, c from the line's middle
     double line_part; // the part of the back that the line covers
     double backup;    // how far the line's end is drawn back, so that it is hidden
 };
+} // namespace
 
 // Builds the head whose tip is the end (x, y) of a line that comes from (from_x, from_y), and draws the end back.
 static Arrowhead make_head(const HeadShape &shape, double &x, double &y, double from_x, double from_y)

@@ -7,10 +7,13 @@ static OvCanvasItemClass *parent_class; // of OvCanvasRE, which has no update of
 
 using Region = Owned<cairo_region_t, cairo_region_destroy>;
 
+namespace
+{
 template <class T>
 struct Box {
     T x1, y1, x2, y2;
 };
+} // namespace
 
 // In the item's coordinates, with the corners in order, and larger by `margin` on every side.
 static Box<double> box_of(const OvCanvasRE *re, double margin = 0)

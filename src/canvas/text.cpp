@@ -46,9 +46,12 @@ static PangoLayout *layout_of(OvCanvasText *text)
     return layout;
 }
 
+namespace
+{
 struct Size {
     int width, height;
 };
+} // namespace
 
 static Size size_of(OvCanvasText *text)
 {

@@ -9,12 +9,15 @@
 
 // ---- Bounds and steps: each automatic or fixed
 
+namespace
+{
 struct BoundRow {
     Weak<OvgAxis> axis;
     OvgAxisElem elem;
     GtkWidget *editor; // or null
     Connection axis_changed;
 };
+} // namespace
 
 // As people write it here: it is read back when it is edited.
 static std::string number_text(double value)

@@ -42,11 +42,14 @@ static double tick_length(const OvgView *view, double pts)
 
 // ---- The room it needs
 
+namespace
+{
 // How much shorter an axis of that length must be for its outermost labels not to stick out beyond its ends. The lowest
 // label lies at the fraction `low` and reaches `low_half` to either side, the highest likewise.
 struct Insets {
     double start = 0, end = 0;
 };
+} // namespace
 
 static Insets label_insets(double length, double low, double low_half, double high, double high_half)
 {
@@ -112,10 +115,13 @@ static bool draws(const OvgAxisTickLook &ticks)
     return ticks.in || ticks.out;
 }
 
+namespace
+{
 // Which part of a line across the axis a tick covers, from the middle of the axis.
 struct TickEnds {
     double outer, inner;
 };
+} // namespace
 
 static TickEnds tick_ends(const OvgView *view, const OvgAxisTickLook &ticks, double half)
 {

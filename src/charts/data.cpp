@@ -263,11 +263,14 @@ static std::optional<double> read_number(const char **text)
     return val;
 }
 
+namespace
+{
 struct OvDataScalarValFields {
     double val = 0;
     std::optional<std::string> text;
 };
 struct OvDataScalarVal : OvDataScalar, OvDataScalarValFields {};
+} // namespace
 
 GType ov_data_scalar_val_get_type()
 {
@@ -303,10 +306,13 @@ OvData *ov_data_scalar_val_new(double val)
     return data;
 }
 
+namespace
+{
 struct OvDataScalarStrFields {
     std::string str;
 };
 struct OvDataScalarStr : OvDataScalar, OvDataScalarStrFields {};
+} // namespace
 
 GType ov_data_scalar_str_get_type()
 {
@@ -343,12 +349,15 @@ void ov_data_scalar_str_set_str(OvData *data, const char *str)
     ov_data_emit_changed(data);
 }
 
+namespace
+{
 struct OvDataVectorValFields {
     const double *val = nullptr;
     unsigned n = 0;
     std::vector<double> read; // what `val` points to when it came from a text
 };
 struct OvDataVectorVal : OvDataVector, OvDataVectorValFields {};
+} // namespace
 
 static void load_constant_values(OvDataVector *vec)
 {
@@ -425,6 +434,8 @@ OvData *ov_data_vector_val_new(const double *val, unsigned n)
     return data;
 }
 
+namespace
+{
 struct OvDataVectorStrFields {
     const char *const *str = nullptr;
     unsigned n = 0;
@@ -433,6 +444,7 @@ struct OvDataVectorStrFields {
     std::vector<const char *> read_pointers;
 };
 struct OvDataVectorStr : OvDataVector, OvDataVectorStrFields {};
+} // namespace
 
 static void hold_texts(OvDataVectorStr *data, std::vector<std::string> read)
 {

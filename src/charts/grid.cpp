@@ -28,7 +28,10 @@ static void render_grid(OvgView *view, const OvgViewAllocation *bbox)
     static_cast<OvgViewClass *>(g_type_class_peek(ovg_view_get_type()))->render(view, bbox);
 }
 
+namespace
+{
 struct OvgGridView : OvgView {};
+} // namespace
 
 static GType grid_view_get_type()
 {
@@ -123,7 +126,10 @@ static void render_line(OvgView *view, const OvgViewAllocation *)
     ovg_renderer_pop_style(renderer);
 }
 
+namespace
+{
 struct OvgGridLineView : OvgView {};
+} // namespace
 
 static GType line_view_get_type()
 {

@@ -57,7 +57,10 @@ static void render(OvgView *view, const OvgViewAllocation *)
     ovg_renderer_pop_style(renderer);
 }
 
+namespace
+{
 struct OvgLabelView : OvgOutlinedView {};
+} // namespace
 
 static GType view_get_type()
 {

@@ -61,11 +61,14 @@ static void update(OvgObject *obj)
 
 // ---- The view
 
+namespace
+{
 struct OvgLegendViewFields {
     double line_height = 0;
     bool uses_lines = false; // swatches are lines, with markers, three times as wide as boxes
 };
 struct OvgLegendView : OvgOutlinedView, OvgLegendViewFields {};
+} // namespace
 
 static const double line_swatch_width = 3; // in boxes
 

@@ -56,6 +56,8 @@ void ov_xml_out_add_color(GsfXMLOut *output, const char *id, OvColor color)
 
 // ---- Writing. Both forms of a document take the same steps
 
+namespace
+{
 class TreeOut
 {
   public:
@@ -112,6 +114,7 @@ class StreamOut
   private:
     GsfXMLOut *output;
 };
+} // namespace
 
 template <class Number> static std::string number_text(Number number)
 {

@@ -1,10 +1,18 @@
 #include "charts/theme.h"
 
+namespace
+{
 struct OvgThemeFields {
     std::string name;
 };
+} // namespace
+
 struct OvgTheme : GObject, OvgThemeFields {};
+
+namespace
+{
 struct OvgThemeClass : GObjectClass {};
+} // namespace
 
 static Ref<OvgTheme> default_theme;
 

@@ -357,10 +357,13 @@ static OvgStyle *style_of(const OvgView *view)
     return static_cast<OvgStyledObject *>(view->model)->style.get();
 }
 
+namespace
+{
 // How far outline and padding reach into an outlined object, on each side.
 struct Decoration {
     double outline = 0, pad_x = 0, pad_y = 0;
 };
+} // namespace
 
 static Decoration decoration_of(const OvgView *view)
 {

@@ -29,6 +29,8 @@ enum HandlePlace { HANDLE_NONE, HANDLE_AT_BOTTOM, HANDLE_AT_TOP, HANDLE_AT_TOP_E
 
 } // namespace
 
+namespace
+{
 struct ItemCursorFields {
     SheetControlGUI *scg = nullptr;
     ItemCursorStyle style = ITEM_CURSOR_SELECTION;
@@ -47,6 +49,8 @@ struct ItemCursorFields {
     int fill_col_step = 1, fill_row_step = 1;
     GtkWidget *tip = nullptr;
 };
+} // namespace
+
 struct ItemCursor : OvCanvasItem, ItemCursorFields {};
 
 static QdlCanvas *gcanvas_of(const OvCanvasItem *item)

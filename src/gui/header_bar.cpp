@@ -21,6 +21,8 @@
 #include <algorithm>
 #include <cmath>
 
+namespace
+{
 // Everything here goes along the bar, where the columns or rows follow each other, and across it.
 struct ItemBarFields {
     QdlCanvas *gcanvas = nullptr;
@@ -35,6 +37,8 @@ struct ItemBarFields {
     bool guides_shown = false; // and is being dragged
     GtkWidget *tip = nullptr;
 };
+} // namespace
+
 struct ItemBar : OvCanvasItem, ItemBarFields {};
 
 static SheetControlGUI *scg_of(const ItemBar *ib)

@@ -181,6 +181,8 @@ static const struct {
 };
 static const char *const text_targets[] = {"UTF8_STRING", "STRING", "COMPOUND_TEXT"};
 
+namespace
+{
 // Until the owner of the selection has answered, the window and the sheet may go.
 struct PasteRequest {
     GWeakRef control;
@@ -191,6 +193,8 @@ struct PasteRequest {
     ~PasteRequest() { g_weak_ref_clear(&control); }
     PasteRequest(const PasteRequest &) = delete;
 };
+} // namespace
+
 using OwnedRequest = std::unique_ptr<PasteRequest>;
 
 static CellRegion *region_of(WorkbookControlGUI *wbcg, Sheet *sheet, GtkSelectionData *selection_data)

@@ -7,9 +7,12 @@
 
 void (*comment_view_edit)(SheetControl *sc, const CellPos *pos);
 
+namespace
+{
 struct CommentCanvasViewFields {};
 struct CommentCanvasView : OvCanvasPolygon, CommentCanvasViewFields {};
 struct CommentCanvasViewClass : OvCanvasPolygonClass {};
+} // namespace
 
 static QdlComment *comment_of(const SheetObjectView *view)
 {

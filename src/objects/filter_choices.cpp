@@ -10,9 +10,12 @@
 #include <algorithm>
 #include <unordered_set>
 
+namespace
+{
 struct HashValue {
     size_t operator()(const Value *v) const { return value_hash(v); }
 };
+} // namespace
 
 static int index_of(const FilterChoices &choices, FilterChoiceKind kind)
 {

@@ -14,11 +14,14 @@
 
 void (*filter_view_ask)(SheetControl *sc, QdlFilter *filter, int index, bool is_expr, const QdlFilterCondition *current);
 
+namespace
+{
 struct FilterCanvasViewFields {
     GtkWidget *arrow = nullptr;
 };
 struct FilterCanvasView : OvCanvasWidget, FilterCanvasViewFields {};
 struct FilterCanvasViewClass : OvCanvasWidgetClass {};
+} // namespace
 
 constexpr int LARGEST_BUTTON = 20; // pixels
 constexpr int VALUES_WITHOUT_SCROLLING = 10;

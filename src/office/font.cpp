@@ -7,6 +7,8 @@
 #include <unordered_map>
 #include <vector>
 
+namespace
+{
 struct DescriptionHash {
     size_t operator()(const PangoFontDescription *desc) const { return pango_font_description_hash(desc); }
 };
@@ -23,6 +25,8 @@ struct FontRegistry {
     std::map<int, std::function<void(const OvFont *)>> watchers;
     OvFont *standard;
 };
+} // namespace
+
 static FontRegistry *registry;
 
 void ov_font_init()

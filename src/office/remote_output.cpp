@@ -7,12 +7,15 @@
 
 #include <string>
 
+namespace
+{
 struct RemoteOutputFields {
     Ref<GFile> file;
     std::string content;
 };
 struct RemoteOutput : GsfOutput, RemoteOutputFields {};
 struct RemoteOutputClass : GsfOutputClass {};
+} // namespace
 
 static gboolean remote_output_write(GsfOutput *output, size_t count, const guint8 *data)
 {

@@ -9,14 +9,20 @@
 
 // ---- The encodings
 
+namespace
+{
 enum LanguageGroup {
     ARABIC, BALTIC, CENTRAL_EUROPEAN, CHINESE, CYRILLIC, GREEK, HEBREW, INDIAN, JAPANESE, KOREAN, TURKISH, UNICODE,
     VIETNAMESE, WESTERN, OTHER
 };
+} // namespace
+
 static const char *const language_groups[] = {
     N_("Arabic"), N_("Baltic"), N_("Central European"), N_("Chinese"), N_("Cyrillic"), N_("Greek"), N_("Hebrew"),
     N_("Indian"), N_("Japanese"), N_("Korean"), N_("Turkish"), N_("Unicode"), N_("Vietnamese"), N_("Western"), N_("Other")};
 
+namespace
+{
 struct Encoding {
     const char *title;
     std::vector<std::string> aliases; // names for iconv; the first one that it knows counts
@@ -24,6 +30,7 @@ struct Encoding {
     bool is_important = false;
     const char *name[2] = {}; // by direction; null when there is no conversion
 };
+} // namespace
 
 static std::vector<Encoding> encodings = {
     {N_("Arabic (IBM-864)"), {"IBM864"}, ARABIC},

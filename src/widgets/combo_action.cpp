@@ -21,11 +21,14 @@ GtkWidget *combo_action_tool_item(GtkAction *action, GtkWidget *widget, GtkWidge
     return GTK_WIDGET(item);
 }
 
+namespace
+{
 struct ComboActionMenuItemFields {
     std::function<void()> fill;
 };
 struct ComboActionMenuItem : GtkImageMenuItem, ComboActionMenuItemFields {};
 struct ComboActionMenuItemClass : GtkImageMenuItemClass {};
+} // namespace
 
 static GtkMenuItemClass *parent_class;
 

@@ -107,6 +107,8 @@ void qdl_link_button_and_entry(GtkToggleButton *button, GtkWidget *entry)
 
 // ---- What is wrong
 
+namespace
+{
 struct Complaint {
     Weak<GtkWidget> field, line;
     Connection changed;
@@ -118,6 +120,7 @@ struct Complaint {
             gtk_style_context_remove_class(gtk_widget_get_style_context(field.get()), "error");
     }
 };
+} // namespace
 
 static const char complaint_key[] = "field-complaint"; // on the dialog
 

@@ -25,10 +25,13 @@ Ref<GdkPixbuf> quadrel_load_pixbuf(const char *name)
 
 // ---- Made to fit
 
+namespace
+{
 // Where the copies lie along one side: `from` in the tile, `to` in the result.
 struct Strip {
     int from, to, length;
 };
+} // namespace
 
 static std::vector<Strip> strips(int tile, int length)
 {

@@ -11,9 +11,13 @@
 
 // ---- The locales
 
+namespace
+{
 enum RegionGroup {
     WESTERN_EUROPE, EASTERN_EUROPE, NORTH_AMERICA, SOUTH_CENTRAL_AMERICA, ASIA, AFRICA, AUSTRALIA, OTHER
 };
+} // namespace
+
 static const char *const region_groups[] = {
     N_("Western Europe"), N_("Eastern Europe"), N_("North America"), N_("South & Central America"), N_("Asia"),
     N_("Africa"), N_("Australia"), N_("Other")};
@@ -169,11 +173,14 @@ static const struct Region {
     {N_("(iso14651_t1)"), OTHER},
 };
 
+namespace
+{
 struct Locale {
     const Region *region;
     std::string name;
     bool is_installed;
 };
+} // namespace
 
 using LocalesByName = std::unordered_map<std::string, Locale, AsciiCaseHash, AsciiCaseEqual>;
 

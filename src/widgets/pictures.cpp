@@ -254,7 +254,10 @@ void pictures_shutdown()
 
 // ---- Icons of menus and toolbars
 
+namespace
+{
 enum Sizes { LARGE = 1, MENU = 2, BOTH = LARGE | MENU };
+} // namespace
 
 static const struct {
     const char *id;

@@ -35,10 +35,13 @@ void quadrel_popup_menu(GtkMenu *menu, const GdkEvent *event)
 
 using Handler = std::function<bool(const PopupMenuElement &)>;
 
+namespace
+{
 struct Choice {
     PopupMenuElement element;
     Handler handler;
 };
+} // namespace
 
 static void chosen(GtkWidget *item, const Choice *choice)
 {

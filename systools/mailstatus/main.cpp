@@ -15,10 +15,13 @@
 
 static constexpr int seconds_between_polls = 180;
 
+namespace
+{
 struct MailCounts {
     int unread = -1;
     int unsent = -1;
 };
+} // namespace
 
 [[noreturn]] static void become_mail_client(int answer, int null)
 {

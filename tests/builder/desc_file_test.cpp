@@ -188,6 +188,8 @@ TEST(DescFile, KeepsApartWhatLooksLikeItsStructure)
     EXPECT_EQ(again->tlocs[0]->locations[0]->path, "/pasted");
 }
 
+namespace
+{
 class SavedDescription : public testing::Test {
 protected:
     std::filesystem::path folder = OwnedText(g_dir_make_tmp(nullptr, nullptr)).get();
@@ -201,6 +203,7 @@ protected:
         return std::string(std::istreambuf_iterator<char>(stream), {});
     }
 };
+} // namespace
 
 TEST_F(SavedDescription, KeepsLongTexts)
 {

@@ -135,6 +135,8 @@ static void wait_until(const std::function<bool()> &condition)
     EXPECT_TRUE(condition());
 }
 
+namespace
+{
 class Builder : public testing::Test {
 protected:
     enum Page { TABLES, SUBTABLES, LOCATIONS, MISC };
@@ -169,6 +171,7 @@ protected:
 
     static std::string saved() { return write_desc(*current_file); }
 };
+} // namespace
 
 static const char library[] = "Begin tables\n"
                               "\tBooks:b\n"

@@ -7,6 +7,9 @@
 
 // An item of 10 by 10 units that writes down what happens to it.
 static std::string happened;
+
+namespace
+{
 struct ProbeFields {
     const char *name = "";
     double x = 0, y = 0;
@@ -15,6 +18,7 @@ struct ProbeFields {
 };
 struct Probe : OvCanvasItem, ProbeFields {};
 struct ProbeClass : OvCanvasItemClass {};
+} // namespace
 
 static GType probe_get_type()
 {

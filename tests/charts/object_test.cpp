@@ -82,6 +82,8 @@ TEST(ChartTree, OnlyUnusedAxesCanGo)
 
 // ---- Data
 
+namespace
+{
 struct Registry {
     explicit Registry(OvgGraph *graph)
         : added(graph, "add-data", G_CALLBACK(+[](OvgGraph *, OvData *, std::string *log) { *log += "+"; }), &log),
@@ -91,6 +93,7 @@ struct Registry {
     std::string log;
     Connection added, removed;
 };
+} // namespace
 
 TEST(ChartData, EqualTextsAreOneRegisteredObject)
 {

@@ -36,6 +36,8 @@ static Ref<OvgGraph> read(const std::string &text)
     return Ref(static_cast<OvgGraph *>(ovg_object_new_from_xml(nullptr, xmlDocGetRootElement(doc.get()))));
 }
 
+namespace
+{
 // An XY chart whose Y axis has a title, a fixed maximum and another format, whose background is deleted, and whose third
 // point has a look of its own.
 struct EditedChart : StubChart {
@@ -54,6 +56,7 @@ struct EditedChart : StubChart {
         add("Legend");
     }
 };
+} // namespace
 
 TEST(ChartFile, KeepsWhatAPersonChose)
 {

@@ -8,6 +8,8 @@
 
 #include <gtest/gtest.h>
 
+namespace
+{
 // A window on a workbook, and the clipboard as other programs see it.
 struct Window {
     explicit Window(const char *text) : book(text)
@@ -38,6 +40,7 @@ struct Window {
     TestBook book;
     WorkbookControlGUI *wbcg;
 };
+} // namespace
 
 TEST(XSelection, OffersCellsAsText)
 {

@@ -74,6 +74,8 @@ TEST(CommandLine, NamesTheFirstPage)
     EXPECT_EQ(page({}), "/usr/share/help/help-index.html");
 }
 
+namespace
+{
 // A viewer on pages that the test writes. Pages are recognised by their colour.
 class ViewerTest : public testing::Test
 {
@@ -159,6 +161,7 @@ class ViewerTest : public testing::Test
     ScratchFolder folder;
     Viewer viewer = {};
 };
+} // namespace
 
 TEST_F(ViewerTest, FollowsLinksFromTheFolderOfThePage)
 {

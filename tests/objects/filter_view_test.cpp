@@ -12,6 +12,8 @@
 
 #include <gtest/gtest.h>
 
+namespace
+{
 class FilterList : public testing::Test
 {
   protected:
@@ -21,6 +23,7 @@ class FilterList : public testing::Test
 
     TestBook book;
 };
+} // namespace
 
 TEST_F(FilterList, OffersEachValueOnceAndBlanksWhereThereAreSome)
 {

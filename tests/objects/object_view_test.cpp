@@ -17,6 +17,8 @@
 
 #include <gtest/gtest.h>
 
+namespace
+{
 // An object that is a rectangle of one colour.
 struct BoxFields {
     const char *colour = nullptr;
@@ -25,6 +27,7 @@ struct Box : SheetObject, BoxFields {};
 
 struct BoxViewFields {};
 struct BoxView : OvCanvasRect, BoxViewFields {};
+} // namespace
 
 static void set_box_bounds(SheetObjectView *view, const double coords[4], bool visible)
 {

@@ -3,10 +3,13 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+namespace
+{
 struct Fonts : testing::Test {
     Fonts() { ov_font_init(); }
     ~Fonts() { ov_font_shutdown(); }
 };
+} // namespace
 
 TEST_F(Fonts, OneRecordStandsForEachDescription)
 {

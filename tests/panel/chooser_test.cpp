@@ -17,6 +17,8 @@ static GtkWidget *find(GtkWidget *widget, const char *name)
     return found;
 }
 
+namespace
+{
 // Closes the next message box and keeps what it said.
 struct MessageReader {
     std::string text;
@@ -85,6 +87,7 @@ class ChooserTest : public testing::Test
     GtkWidget *dialog;
     MessageReader message;
 };
+} // namespace
 
 TEST_F(ChooserTest, WritesTheChosenProgramsAndTellsThePanel)
 {

@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+namespace
+{
 class PanelTest : public testing::Test
 {
   protected:
@@ -46,6 +48,7 @@ class PanelTest : public testing::Test
 
     Panel panel;
 };
+} // namespace
 
 TEST_F(PanelTest, ShowsOnlyWindowsOfPrograms)
 {

@@ -60,6 +60,8 @@ static std::string texts(const std::string &script)
     return result;
 }
 
+namespace
+{
 struct PrintedBook : TestBook {
     explicit PrintedBook(const char *text) : TestBook(text)
     {
@@ -76,6 +78,7 @@ struct PrintedBook : TestBook {
     }
     SheetPrintJob job{*sheet()->print_info, 595.276, 841.89};
 };
+} // namespace
 
 TEST(PrintPage, PlacesHeadersAndFooters)
 {
@@ -133,6 +136,8 @@ TEST(PrintPage, TextsFlowOverAndMergedCellsAreOne)
     EXPECT_TRUE(verticals(page, 159.25).starts_with("023"));
 }
 
+namespace
+{
 // Prints a cell of the given width, made from a text that has a style.
 struct PrintedCell : PrintedBook {
     PrintedCell(const char *text, double width, const std::function<void(QdlStyle *)> &set_style) : PrintedBook(text)
@@ -144,6 +149,7 @@ struct PrintedCell : PrintedBook {
         sheet_col_set_size_pts(sheet(), 0, width, true);
     }
 };
+} // namespace
 
 TEST(PrintPage, NumbersThatDoNotFitBecomeMarksAndOthersStay)
 {
@@ -197,10 +203,13 @@ TEST(PrintPage, InBlackAndWhiteOnlyInkIsLeft)
 
 // ---- Objects
 
+namespace
+{
 struct InkFields {
     double red = 0;
 };
 struct Ink : SheetObject, InkFields {};
+} // namespace
 
 static GType ink_get_type()
 {

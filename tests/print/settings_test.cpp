@@ -9,6 +9,8 @@
 
 #include <gtest/gtest.h>
 
+namespace
+{
 class HeaderFooter : public testing::Test
 {
   protected:
@@ -29,6 +31,7 @@ class HeaderFooter : public testing::Test
     TestBook book;
     HFRenderInfo info = hf_render_info_new();
 };
+} // namespace
 
 TEST_F(HeaderFooter, ExpandsCodes)
 {

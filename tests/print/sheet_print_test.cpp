@@ -1,5 +1,7 @@
 // Printing as a person starts it, into a file, and the preview.
 
+#include "core/sheet/sheet.h"
+#include "core/workbook/selection.h"
 #include "print/print_preview.h"
 #include "print/sheet_print.h"
 #include "support/scratch_folder.h"
@@ -7,6 +9,8 @@
 
 #include <gtest/gtest.h>
 
+namespace
+{
 struct SheetPrint : testing::Test {
     SheetPrint() : book("[One]\n1\n[Two]\n\n[Three]\n3\n[Four]\n4") {}
 
@@ -26,6 +30,7 @@ struct SheetPrint : testing::Test {
 
     TestBook book;
 };
+} // namespace
 
 TEST_F(SheetPrint, PrintsTheChosenSheets)
 {

@@ -108,8 +108,11 @@ std::string StubChart::draw(double w, double h)
 
 // ---- The plot
 
+namespace
+{
 struct StubPlot : OvgPlot {};
 struct StubPlotView : OvgPlotView {};
+} // namespace
 
 static OvDataVector *values_of(const OvgSeries *series)
 {

@@ -12,10 +12,13 @@
 #include <fcntl.h>
 #include <thread>
 
+namespace
+{
 struct Ended {
     int status;
     std::string output; // standard output and standard error, as they came
 };
+} // namespace
 
 // Runs a built tool. `prepare` runs in the child first, before the tool starts.
 static Ended run_tool(const char *name, std::vector<std::string> arguments, void (*prepare)() = nullptr)
@@ -131,6 +134,8 @@ TEST(Esdwrap, RaisesNoProgramOfTheCallers)
     EXPECT_EQ(ended.output, "esd: No such file or directory\n");
 }
 
+namespace
+{
 // `mailstatus` on a display of its own, with a mail client whose answer the test writes.
 class Mailstatus : public testing::Test
 {
@@ -208,6 +213,7 @@ class Mailstatus : public testing::Test
     Display *display;
     pid_t tool = 0;
 };
+} // namespace
 
 TEST_F(Mailstatus, PublishesWhatTheMailClientAnswers)
 {

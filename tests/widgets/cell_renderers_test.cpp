@@ -49,6 +49,8 @@ class WithGrid : public testing::Test
     GtkWidget *window;
 };
 
+namespace
+{
 class FormulaCells : public WithGrid
 {
   protected:
@@ -80,6 +82,7 @@ class FormulaCells : public WithGrid
     GtkTreeView *list;
     QuadrelCellRendererExprEntry *renderer;
 };
+} // namespace
 
 TEST_F(FormulaCells, AreStoredWithEnterAndKeptWithEscape)
 {

@@ -17,6 +17,8 @@ static void settle()
     }
 }
 
+namespace
+{
 class Combo : public testing::Test
 {
   protected:
@@ -74,6 +76,7 @@ class Combo : public testing::Test
     PrivateDisplay display; // an open combo takes the pointer from all other windows
     GtkWidget *window;
 };
+} // namespace
 
 TEST_F(Combo, OpensAndClosesWithItsArrow)
 {

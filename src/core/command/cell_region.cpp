@@ -117,6 +117,8 @@ CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range)
 
 static constexpr PasteFlags PASTE_ANY_CONTENT = PASTE_CONTENT | PASTE_AS_VALUE | PASTE_LINK;
 
+namespace
+{
 // One paste as it runs. A tile is the block that the region covers once.
 struct Paste {
     const CellRegion *region;
@@ -126,6 +128,7 @@ struct Paste {
     int cols, rows; // of a tile
     QdlCmdContext *cc;
 };
+} // namespace
 
 static bool refuse(QdlCmdContext *cc, const std::string &reason)
 {

@@ -8,6 +8,8 @@
 #include "core/sheet/sheet.h"
 #include "core/workbook/sheet_list.h"
 
+namespace
+{
 struct CmdAnalysis_ToolFields {
     std::shared_ptr<AnalysisOutput> dao;
     std::shared_ptr<void> specs;
@@ -24,6 +26,7 @@ struct CmdAnalysis_ToolFields {
     }
     ~CmdAnalysis_ToolFields() { run(ENGINE_STEP_CLEAN_UP); }
 };
+} // namespace
 
 static bool cmd_analysis_tool_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_analysis_tool_redo(QdlCommand *, WorkbookControl *);

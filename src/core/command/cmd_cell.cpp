@@ -41,6 +41,8 @@ static std::string quoted_beginning(const char *text)
 
 // ---- Typing into one cell
 
+namespace
+{
 struct CmdSetTextFields {
     CellPos pos;
     std::string text;
@@ -48,6 +50,7 @@ struct CmdSetTextFields {
     bool has_user_format; // the cell had a number format: a formula doesn't suggest another
     OwnedRegion old_contents;
 };
+} // namespace
 
 static bool cmd_set_text_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_set_text_redo(QdlCommand *, WorkbookControl *);
@@ -104,6 +107,8 @@ bool cmd_set_text(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, const 
 
 // ---- Typing into the whole selection
 
+namespace
+{
 struct CmdAreaSetTextFields {
     ParsePos pp;
     std::string text;
@@ -111,6 +116,7 @@ struct CmdAreaSetTextFields {
     std::vector<Range> selection;
     std::vector<OwnedRegion> old_content; // as it was in each range
 };
+} // namespace
 
 static bool cmd_area_set_text_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_area_set_text_redo(QdlCommand *, WorkbookControl *);
@@ -192,12 +198,15 @@ bool cmd_area_set_text(WorkbookControl *wbc, SheetView *sv, const char *new_text
 
 // ---- Clearing
 
+namespace
+{
 struct CmdClearFields {
     SheetClearFlags clear_flags;
     std::vector<Range> selection;
     std::vector<OwnedRegion> old_content; // as it was in each range
     ObjectChanges objects;                // the comments
 };
+} // namespace
 
 static bool cmd_clear_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_clear_redo(QdlCommand *, WorkbookControl *);

@@ -74,6 +74,8 @@ static void restore_marks(Sheet *sheet, bool is_cols, const CollapseMarks &marks
         sheet_colrow_fetch(sheet, index, is_cols)->is_collapsed = true;
 }
 
+namespace
+{
 // The cells that the solver and the scenarios name. A deletion may leave them with other cells, which undo can't tell from
 // those that moved; it puts back what nobody has changed since.
 struct ToolPlaces {
@@ -85,6 +87,7 @@ struct ToolPlaces {
     CellPos target;
     std::vector<Place> constraints, scenarios;
 };
+} // namespace
 
 static ToolPlaces tool_places(const Sheet *sheet)
 {
@@ -116,6 +119,8 @@ static void restore_tool_places(Sheet *sheet, const ToolPlaces &found, const Too
 
 // ---- Inserting and deleting
 
+namespace
+{
 struct CmdInsDelColRowFields {
     bool is_insert, is_cols;
     int index, count;
@@ -141,6 +146,7 @@ struct CmdInsDelColRowFields {
         return whole_colrows(is_cols, first, first + count - 1);
     }
 };
+} // namespace
 
 static bool cmd_ins_del_colrow_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_ins_del_colrow_redo(QdlCommand *, WorkbookControl *);
@@ -317,12 +323,15 @@ static void cmd_ins_del_colrow_repeat(const QdlCommand *cmd, WorkbookControl *wb
 
 // ---- Sizes
 
+namespace
+{
 struct CmdResizeColRowFields {
     bool is_cols;
     ColRowIndexList selection;
     ColRowStateGroup saved_sizes;
     int new_size; // pixels; 0 is the default size, less than 0 the size that fits
 };
+} // namespace
 
 static bool cmd_resize_colrow_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_resize_colrow_redo(QdlCommand *, WorkbookControl *);
@@ -369,11 +378,14 @@ bool cmd_resize_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, const C
     return command_push_undo(wbc, me);
 }
 
+namespace
+{
 struct CmdColRowStdSizeFields {
     bool is_cols;
     double new_default, old_default = 0; // points; the old one is 0 while the new one isn't in use
     ColRowSizes old_sizes;               // what has been used since keeps the new default for itself
 };
+} // namespace
 
 static bool cmd_colrow_std_size_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_colrow_std_size_redo(QdlCommand *, WorkbookControl *);
@@ -418,11 +430,14 @@ bool cmd_colrow_std_size(WorkbookControl *wbc, Sheet *sheet, bool is_cols, doubl
 
 // ---- Showing and hiding
 
+namespace
+{
 struct CmdColRowHideFields {
     bool is_cols;
     ColRowVisList hide, show;
     CollapseMarks marks;
 };
+} // namespace
 
 static bool cmd_colrow_hide_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_colrow_hide_redo(QdlCommand *, WorkbookControl *);
@@ -531,11 +546,14 @@ bool cmd_global_outline_change(WorkbookControl *wbc, bool is_cols, int depth)
 
 // ---- Groups
 
+namespace
+{
 struct CmdGroupFields {
     Range range;
     bool is_cols, group;
     ColRowStateList old_states; // a new group may have grown together with its neighbour
 };
+} // namespace
 
 static bool cmd_group_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_group_redo(QdlCommand *, WorkbookControl *);

@@ -16,10 +16,13 @@
 
 // ---- Sorting
 
+namespace
+{
 struct CmdSortFields {
     SortData data;
     SortPermutation perm, inv; // what the first run did, and its inverse
 };
+} // namespace
 
 static bool cmd_sort_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_sort_redo(QdlCommand *, WorkbookControl *);
@@ -63,6 +66,8 @@ bool cmd_sort(WorkbookControl *wbc, SortData data)
 
 // ---- Search and replace
 
+namespace
+{
 struct ReplacedText {
     EvalPos pos;
     bool is_comment;
@@ -74,6 +79,7 @@ struct ReplacedText {
 struct CmdSearchReplaceFields {
     std::vector<ReplacedText> cells; // in the order in which they were changed
 };
+} // namespace
 
 static bool cmd_search_replace_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_search_replace_redo(QdlCommand *, WorkbookControl *);
@@ -247,12 +253,15 @@ bool cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchReplace 
 
 // ---- Merging data
 
+namespace
+{
 struct CmdMergeDataFields {
     OwnedValue merge_zone;
     std::vector<OwnedValue> merge_fields, merge_data;
     std::vector<Sheet *> sheet_list; // that the command has made
     int n;                           // rows of data
 };
+} // namespace
 
 static bool cmd_merge_data_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_merge_data_redo(QdlCommand *, WorkbookControl *);
@@ -331,9 +340,12 @@ bool cmd_merge_data(WorkbookControl *wbc, Sheet *sheet, OwnedValue merge_zone, s
 
 // ---- Shuffling
 
+namespace
+{
 struct CmdDataShuffleFields {
     std::function<void(WorkbookControl *)> shuffle;
 };
+} // namespace
 
 static bool cmd_data_shuffle_run(QdlCommand *, WorkbookControl *);
 COMMAND_CLASS(CmdDataShuffle, cmd_data_shuffle_run, cmd_data_shuffle_run, nullptr)
@@ -356,10 +368,13 @@ bool cmd_data_shuffle(WorkbookControl *wbc, std::function<void(WorkbookControl *
 
 // ---- Tabulating
 
+namespace
+{
 struct CmdTabulateFields {
     std::function<std::vector<int>(WorkbookControl *)> tabulate;
     std::vector<int> sheet_idx; // of the sheets that the last run made
 };
+} // namespace
 
 static bool cmd_tabulate_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_tabulate_redo(QdlCommand *, WorkbookControl *);
@@ -394,10 +409,13 @@ bool cmd_tabulate(WorkbookControl *wbc, std::function<std::vector<int>(WorkbookC
 
 // ---- Goal seek
 
+namespace
+{
 struct CmdGoalSeekFields {
     CellPos pos;
     OwnedValue old_value, new_value;
 };
+} // namespace
 
 static bool cmd_goal_seek_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_goal_seek_redo(QdlCommand *, WorkbookControl *);
@@ -438,11 +456,14 @@ bool cmd_goal_seek(WorkbookControl *wbc, const Cell *cell, Value *old_value, Val
 
 // ---- The solver's cells
 
+namespace
+{
 struct CmdSolverFields {
     Sheet *solved = nullptr;
     std::vector<std::vector<CellPos>> cells;
     SolverTexts old_values, new_values; // as entered, for each cell
 };
+} // namespace
 
 static bool cmd_solver_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_solver_redo(QdlCommand *, WorkbookControl *);
@@ -502,9 +523,12 @@ bool cmd_solver(WorkbookControl *wbc, Sheet *sheet, const std::vector<std::vecto
 
 // ---- Scenarios
 
+namespace
+{
 struct CmdScenarioAddFields {
     Owned<Scenario, scenario_free> scenario;
 };
+} // namespace
 
 static bool cmd_scenario_add_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_scenario_add_redo(QdlCommand *, WorkbookControl *);
@@ -536,9 +560,12 @@ bool cmd_scenario_add(WorkbookControl *wbc, Scenario *scenario, Sheet *sheet)
     return command_push_undo(wbc, me);
 }
 
+namespace
+{
 struct CmdScenarioMngrFields {
     Owned<Scenario, scenario_free> redo, undo; // the values to show, and those to put back
 };
+} // namespace
 
 static bool cmd_scenario_mngr_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_scenario_mngr_redo(QdlCommand *, WorkbookControl *);

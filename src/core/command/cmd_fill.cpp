@@ -16,12 +16,15 @@
 
 #include <functional>
 
+namespace
+{
 // What both commands do: one range is emptied and filled anew.
 struct Filling {
     Range range;
     OwnedRegion content; // as it was
     ObjectChanges objects;
 };
+} // namespace
 
 static bool fill_anew(Filling &filling, Sheet *sheet, WorkbookControl *wbc, const std::function<bool()> &fill)
 {
@@ -50,12 +53,15 @@ static bool put_back(Filling &filling, Sheet *sheet, WorkbookControl *wbc)
 
 // ---- Continuing a series
 
+namespace
+{
 struct CmdAutofillFields {
     Filling filling;
     Range whole; // the base block and what is filled
     int w, h;    // of the base block
     bool default_increment, inverse;
 };
+} // namespace
 
 static bool cmd_autofill_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_autofill_redo(QdlCommand *, WorkbookControl *);
@@ -140,10 +146,13 @@ bool cmd_autofill(WorkbookControl *wbc, Sheet *sheet, bool default_increment, in
 
 // ---- Copying a neighbour
 
+namespace
+{
 struct CmdCopyRelFields {
     Filling filling;
     int dx, dy; // to the source
 };
+} // namespace
 
 static bool cmd_copyrel_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_copyrel_redo(QdlCommand *, WorkbookControl *);

@@ -16,11 +16,14 @@
 
 // ---- Looks as they were
 
+namespace
+{
 struct OldLooks {
     CellPos pos; // the corner from which the styles are counted
     StyleList styles;
     ColRowSizes row_heights;
 };
+} // namespace
 
 // A border also changes the cell on its other side.
 static Range with_neighbours(const Range &range)
@@ -53,6 +56,8 @@ static void restore_looks(Sheet *sheet, const std::vector<Range> &ranges, const 
 
 // ---- A style and borders
 
+namespace
+{
 struct CmdFormatFields {
     std::vector<Range> selection;
     std::vector<OldLooks> old_looks;
@@ -60,6 +65,7 @@ struct CmdFormatFields {
     bool has_borders = false;
     std::array<OwnedBorder, STYLE_BORDER_EDGE_MAX> borders;
 };
+} // namespace
 
 static bool cmd_format_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_format_redo(QdlCommand *, WorkbookControl *);
@@ -129,11 +135,14 @@ bool cmd_selection_format(WorkbookControl *wbc, QdlStyle *style, StyleBorder *co
 
 // ---- Autoformat
 
+namespace
+{
 struct CmdAutoFormatFields {
     std::vector<Range> selection;
     std::vector<OldLooks> old_looks;
     OwnedTemplate ft;
 };
+} // namespace
 
 static bool cmd_autoformat_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_autoformat_redo(QdlCommand *, WorkbookControl *);

@@ -14,10 +14,13 @@
 
 // ---- Unmerging
 
+namespace
+{
 struct CmdUnmergeCellsFields {
     std::vector<Range> ranges;
     std::vector<Range> unmerged_regions;
 };
+} // namespace
 
 static bool cmd_unmerge_cells_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_unmerge_cells_redo(QdlCommand *, WorkbookControl *);
@@ -69,12 +72,15 @@ bool cmd_unmerge_cells(WorkbookControl *wbc, Sheet *sheet, const std::vector<Ran
 
 // ---- Merging
 
+namespace
+{
 struct CmdMergeCellsFields {
     std::vector<Range> ranges;
     std::vector<OwnedRegion> old_content; // as it was in each range that was merged
     ObjectChanges objects;                // covered cells lose their comments
     bool center;
 };
+} // namespace
 
 static bool cmd_merge_cells_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_merge_cells_redo(QdlCommand *, WorkbookControl *);

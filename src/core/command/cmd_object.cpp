@@ -12,10 +12,13 @@
 
 // ---- Deleting
 
+namespace
+{
 struct CmdObjectsDeleteFields {
     std::vector<Ref<SheetObject>> objects;
     ObjectChanges changes;
 };
+} // namespace
 
 static bool cmd_objects_delete_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_objects_delete_redo(QdlCommand *, WorkbookControl *);
@@ -59,12 +62,15 @@ bool cmd_objects_delete(WorkbookControl *wbc, const std::vector<SheetObject *> &
 
 // ---- Moving, sizing and making
 
+namespace
+{
 struct CmdObjectsMoveFields {
     std::vector<Ref<SheetObject>> objects;
     std::vector<SheetObjectAnchor> anchors; // the other place of each
     bool objects_created;                   // by what the command stands for: its undo takes them away
     bool first_time = true;
 };
+} // namespace
 
 static bool cmd_objects_move_swap(QdlCommand *, WorkbookControl *);
 COMMAND_CLASS(CmdObjectsMove, cmd_objects_move_swap, cmd_objects_move_swap, nullptr)
@@ -105,11 +111,14 @@ bool cmd_objects_move(WorkbookControl *wbc, const std::vector<SheetObject *> &ob
 
 // ---- The style of an object, which already has the new one when the command is made
 
+namespace
+{
 struct CmdObjectFormatFields {
     Ref<SheetObject> so;
     Ref<GObject> style; // the other one
     bool first_time = true;
 };
+} // namespace
 
 static bool cmd_object_format_swap(QdlCommand *, WorkbookControl *);
 COMMAND_CLASS(CmdObjectFormat, cmd_object_format_swap, cmd_object_format_swap, nullptr)
@@ -140,11 +149,14 @@ bool cmd_object_format(WorkbookControl *wbc, SheetObject *so, GObject *orig_styl
 
 // ---- Stacking
 
+namespace
+{
 struct CmdObjectRaiseFields {
     Ref<SheetObject> so;
     CmdObjectRaiseSelector dir;
     int changed_positions; // how far it went
 };
+} // namespace
 
 static bool cmd_object_raise_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_object_raise_redo(QdlCommand *, WorkbookControl *);
@@ -202,12 +214,15 @@ bool cmd_object_raise(WorkbookControl *wbc, SheetObject *so, CmdObjectRaiseSelec
 
 // ---- Comments
 
+namespace
+{
 struct CmdSetCommentFields {
     CellPos pos;
     std::optional<std::string> new_text, old_text; // none: no comment
     bool has_run = false;
     ObjectChanges objects; // a comment that goes comes back with its author
 };
+} // namespace
 
 static bool cmd_set_comment_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_set_comment_redo(QdlCommand *, WorkbookControl *);
@@ -272,10 +287,13 @@ bool cmd_set_comment(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, con
 
 void (*cmd_so_graph_set)(SheetObject *so, GObject *graph);
 
+namespace
+{
 struct CmdSOGraphConfigFields {
     Ref<SheetObject> so;
     Ref<GObject> new_graph, old_graph;
 };
+} // namespace
 
 static bool cmd_so_graph_config_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_so_graph_config_redo(QdlCommand *, WorkbookControl *);

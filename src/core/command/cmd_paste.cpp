@@ -25,6 +25,8 @@ static bool refuse_beyond_sheet(WorkbookControl *wbc, const std::string &descrip
 
 // ---- Moving cells
 
+namespace
+{
 struct CmdPasteCutFields {
     QdlExprRelocateInfo info;
     bool move_selection;
@@ -34,6 +36,7 @@ struct CmdPasteCutFields {
     OwnedRegion orphan;             // the moved cells, while the sheet from which they came is gone
     ObjectChanges origin_objects, target_objects;
 };
+} // namespace
 
 static bool cmd_paste_cut_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_paste_cut_redo(QdlCommand *, WorkbookControl *);
@@ -162,12 +165,15 @@ bool cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, bool m
 //
 // After the first run, undo and redo are the same: what is saved changes places with what is there.
 
+namespace
+{
 struct PasteSwap {
     PasteTarget dst;
     OwnedRegion content; // what is pasted next
     bool has_run = false;
     ObjectChanges objects;
 };
+} // namespace
 
 static bool swap_contents(PasteSwap &swap, WorkbookControl *wbc, bool is_undo)
 {
@@ -192,9 +198,12 @@ static bool swap_contents(PasteSwap &swap, WorkbookControl *wbc, bool is_undo)
     return false;
 }
 
+namespace
+{
 struct CmdPasteCopyFields {
     PasteSwap swap;
 };
+} // namespace
 
 static bool cmd_paste_copy_undo(QdlCommand *cmd, WorkbookControl *wbc);
 static bool cmd_paste_copy_redo(QdlCommand *cmd, WorkbookControl *wbc);
@@ -276,9 +285,12 @@ bool cmd_paste_copy(WorkbookControl *wbc, const PasteTarget *pt, CellRegion *con
 
 // ---- Text to columns
 
+namespace
+{
 struct CmdTextToColumnsFields {
     PasteSwap swap;
 };
+} // namespace
 
 static bool cmd_text_to_columns_undo(QdlCommand *cmd, WorkbookControl *wbc);
 static bool cmd_text_to_columns_redo(QdlCommand *cmd, WorkbookControl *wbc);

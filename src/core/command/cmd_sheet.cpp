@@ -17,6 +17,8 @@
 
 // ---- Reorganising
 
+namespace
+{
 struct DeletedSheet {
     int index;
     std::string name, contents;
@@ -34,6 +36,7 @@ struct CmdReorganizeSheetsFields {
     std::vector<DeletedSheet> deleted_sheets_data; // the first first
     OutsideReferences references;
 };
+} // namespace
 
 static bool cmd_reorganize_sheets_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_reorganize_sheets_redo(QdlCommand *, WorkbookControl *);
@@ -270,9 +273,12 @@ bool cmd_rename_sheet(WorkbookControl *wbc, Sheet *sheet, const char *old_name, 
 
 // ---- Duplicating
 
+namespace
+{
 struct CmdCloneSheetFields {
     Sheet *new_sheet = nullptr; // that the last run made
 };
+} // namespace
 
 static bool cmd_clone_sheet_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_clone_sheet_redo(QdlCommand *, WorkbookControl *);

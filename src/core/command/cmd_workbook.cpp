@@ -12,12 +12,15 @@
 
 // ---- Names
 
+namespace
+{
 struct CmdDefineNameFields {
     ParsePos pp;
     std::string name;
     OwnedExpr expr; // to be installed; after the command ran, what it replaced
     bool new_name, placeholder;
 };
+} // namespace
 
 static bool cmd_define_name_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_define_name_redo(QdlCommand *, WorkbookControl *);
@@ -84,11 +87,14 @@ bool cmd_define_name(WorkbookControl *wbc, const char *name, const ParsePos *pp,
 
 // ---- Zoom
 
+namespace
+{
 struct CmdZoomFields {
     std::vector<Sheet *> sheets;
     double new_factor;
     std::vector<double> old_factors;
 };
+} // namespace
 
 static bool cmd_zoom_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_zoom_redo(QdlCommand *, WorkbookControl *);
@@ -130,10 +136,13 @@ bool cmd_zoom(WorkbookControl *wbc, const std::vector<Sheet *> &sheets, double f
 
 using OwnedSummaryItem = Owned<SummaryItem, summary_item_free>;
 
+namespace
+{
 struct CmdChangeSummaryFields {
     std::vector<OwnedSummaryItem> new_info;
     std::vector<OwnedSummaryItem> old_info; // an empty text for what wasn't there
 };
+} // namespace
 
 static bool cmd_change_summary_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_change_summary_redo(QdlCommand *, WorkbookControl *);
@@ -178,10 +187,13 @@ bool cmd_change_summary(WorkbookControl *wbc, std::vector<SummaryItem *> changes
 
 using OwnedPrintInfo = Owned<PrintInformation, print_info_free>;
 
+namespace
+{
 struct CmdPrintSetupFields {
     OwnedPrintInfo new_pi;
     std::vector<OwnedPrintInfo> old_pi; // of each sheet; filled by the first run
 };
+} // namespace
 
 static bool cmd_print_setup_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_print_setup_redo(QdlCommand *, WorkbookControl *);

@@ -36,7 +36,7 @@ GType qdl_command_get_type(); // abstract
 
 // Declares a command class whose own fields stand in the struct NameFields, and its type function.
 #define COMMAND_CLASS(Name, undo_, redo_, repeat_)                                                                     \
-    struct Name : QdlCommand, Name##Fields {};                                                                         \
+    namespace { struct Name : QdlCommand, Name##Fields {}; }                                                           \
     static GType Name##_type()                                                                                         \
     {                                                                                                                  \
         static const GType type = object_class_register<Name, Name##Fields, QdlCommandClass>(                          \

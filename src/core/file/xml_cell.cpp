@@ -137,11 +137,15 @@ bool xml_cell_set_array_expr(XmlParseContext *ctxt, Cell *cell, const char *text
     return true;
 }
 
+namespace
+{
 // "={" formula "}(" rows "," cols ")[" x "][" y "]", as versions 0 and 1 wrote it in every cell of the array.
 struct OldArray {
     std::string formula;
     int rows, cols, x, y;
 };
+} // namespace
+
 static std::optional<OldArray> parse_old_array(const char *content)
 {
     const char *end = strrchr(content, '}');

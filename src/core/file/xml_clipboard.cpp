@@ -79,11 +79,14 @@ static QdlExpr *parse_formula(const XmlParseContext *ctxt, const ParsePos &pp, c
     return qdl_expr_parse_str(text, &pp, QDL_EXPR_PARSE_DEFAULT, ctxt->conventions, nullptr);
 }
 
+namespace
+{
 // An array formula whose corner was read; the elements of its other cells follow.
 struct ReadArray {
     Range range;
     int64_t missing;
 };
+} // namespace
 
 // What the cell holds; nothing when the text of an array formula can't be read.
 static TypedInput read_contents(const XmlParseContext *ctxt, const ParsePos &pp, const CellElement &element,

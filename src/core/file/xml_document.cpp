@@ -30,6 +30,8 @@ void CellRecords::add(const CellElement &cell)
 // A tree this deep is no workbook: only constraints and scenarios lie in each other.
 constexpr int DEEPEST = 10000;
 
+namespace
+{
 struct Reading {
     XmlDocument result;
     const std::function<int(xmlNode *root)> *version_of;
@@ -48,6 +50,7 @@ struct Reading {
     CellElement cell;
     std::string format, content;
 };
+} // namespace
 
 static Reading &reading(void *parser)
 {
@@ -303,7 +306,10 @@ void XmlText::pass_on_full()
     text.reserve(BLOCK + 4096);
 }
 
+namespace
+{
 enum CharKind : char { PLAIN, MARKUP, ATTRIBUTE_MARKUP, CONTROL, BEYOND_ASCII };
+} // namespace
 
 static constexpr std::array<CharKind, 256> char_kinds = [] {
     std::array<CharKind, 256> kinds = {};

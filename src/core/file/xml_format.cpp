@@ -32,6 +32,8 @@ static std::string extension_of(const char *name)
 
 // ---- Input
 
+namespace
+{
 // The text of a file, compressed or not, in pieces.
 class FileText
 {
@@ -60,6 +62,7 @@ class FileText
     size_t part_size;
     std::optional<GzipReader> gzip;
 };
+} // namespace
 
 constexpr std::string_view UNENCODED = "<?xml version=\"1.0\"?>";
 
@@ -113,7 +116,10 @@ static bool has_native_name(const char *name)
            qdl_ascii_strcase_equal(extension, "quadrel") || qdl_ascii_strcase_equal(extension, "xml");
 }
 
+namespace
+{
 enum RootKind { ROOT_NOT_MET, ROOT_OTHER, ROOT_WORKBOOK };
+} // namespace
 
 static void reject(void *root, const char *, ...)
 {

@@ -12,6 +12,8 @@
 
 // ---- Objects of classes that this program doesn't have
 
+namespace
+{
 struct UnknownObjectFields {
     Owned<xmlNode, xmlFreeNode> element; // as it was read
 };
@@ -19,6 +21,7 @@ struct UnknownObject : SheetObject, UnknownObjectFields {
 };
 struct UnknownObjectClass : SheetObjectClass {
 };
+} // namespace
 
 static void copy_contents(const XmlParseContext *ctxt, const xmlNode *from, xmlNode *to)
 {

@@ -321,11 +321,15 @@ void xml_read_filters(const XmlParseContext *ctxt, const xmlNode *sheet_element)
 
 // ---- The solver
 
+namespace
+{
 struct SolverNumber {
     const char *name;
     int (*get)(const SolverParameters &params);
     void (*set)(SolverParameters &params, int number);
 };
+} // namespace
+
 template <auto member> static constexpr SolverNumber solver_number(const char *name)
 {
     return {name, [](const SolverParameters &params) { return int(params.*member); },

@@ -8,8 +8,11 @@
 #include <algorithm>
 #include <functional>
 
+namespace
+{
 // What becomes of a value that is none of what is collected, by the flags for its kind.
 enum Treatment { REFUSED, SKIPPED, COUNTED };
+} // namespace
 
 static Treatment treatment(CollectFlags flags, CollectFlags ignore, CollectFlags count)
 {

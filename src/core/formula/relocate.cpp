@@ -45,6 +45,8 @@ OwnedRelocationUndo relocation_undo_join(OwnedRelocationUndo earlier, OwnedReloc
 
 // ---- Following a move
 
+namespace
+{
 // Gathers dependents, each once.
 class Gathering {
 public:
@@ -83,6 +85,7 @@ public:
 private:
     std::unordered_map<const QdlExpr *, OwnedExpr> latest; // the old ones are held by the undo record
 };
+} // namespace
 
 static void relocate_names(const QdlExprRelocateInfo &info, RelocationUndo &undo)
 {

@@ -113,11 +113,19 @@ void qdl_cmd_context_error_splits_array(QdlCmdContext *cc, const char *cmd, cons
         report(cc, qdl_error_array(), 0, _("Would split an array"));
 }
 
+namespace
+{
 struct CmdContextStderrFields {
     int status = 0;
 };
+} // namespace
+
 struct CmdContextStderr : GObject, CmdContextStderrFields {};
+
+namespace
+{
 struct CmdContextStderrClass : GObjectClass {};
+} // namespace
 
 static GType cmd_context_stderr_get_type()
 {

@@ -11,6 +11,8 @@
 #include <cstring>
 #include <unordered_map>
 
+namespace
+{
 struct FormatRegistry {
     std::vector<QdlFileOpener *> openers; // by priority, the highest first; among equals the oldest first
     std::vector<int> opener_priorities;   // place by place
@@ -20,6 +22,8 @@ struct FormatRegistry {
     std::unordered_map<std::string, QdlFileOpener *> opener_of_id;
     std::unordered_map<std::string, QdlFileSaver *> saver_of_id;
 };
+} // namespace
+
 // Never destroyed: it lives as long as the program.
 static FormatRegistry &registry = *new FormatRegistry;
 

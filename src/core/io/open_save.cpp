@@ -158,10 +158,13 @@ bool wb_view_save(WorkbookView *wbv, QdlCmdContext *context)
 
 // ---- Sending
 
+namespace
+{
 // A file in a folder of its own, to be removed when the mail program had time to read it.
 struct SentFile {
     std::string folder, file;
 };
+} // namespace
 
 static gboolean remove_sent_file(void *data)
 {

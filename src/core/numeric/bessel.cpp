@@ -8,11 +8,14 @@
 
 static const double pi = 3.14159265358979323846;
 
+namespace
+{
 // For order nu: x sinh(w) = nu and x cosh(w) = s at the summit, and the value there is exp(+-(s - nu w)).
 struct Summit {
     double nu, s, w;
     double rest; // s - nu, which a subtraction would lose
 };
+} // namespace
 
 static Summit summit_of(double x, double nu)
 {

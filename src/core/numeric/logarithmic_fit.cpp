@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <vector>
 
+namespace
+{
 struct Points {
     std::vector<double> xs;
     std::vector<double> ys; // as distances from their mean
@@ -16,6 +18,7 @@ struct Curve {
     double a, b, c;
     double residual; // the sum of squares
 };
+} // namespace
 
 // The best y = a + b ln(sign (x - c)) for a given c.
 static Curve curve_at(const Points &points, double c)

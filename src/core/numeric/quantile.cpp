@@ -19,6 +19,8 @@ static double lower_probability(double p, bool lower, bool log)
     return lower ? p : 1 - p;
 }
 
+namespace
+{
 // The smaller of the two tails that a probability describes, which has all its digits.
 struct SmallTail {
     bool lower;
@@ -26,6 +28,7 @@ struct SmallTail {
     double probability; // 0 where only the logarithm can tell
     double rest;        // of half the distribution: 1/2 - probability
 };
+} // namespace
 
 static SmallTail small_tail_of(double p, bool lower, bool log)
 {

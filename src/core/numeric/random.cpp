@@ -14,6 +14,8 @@
 
 static const double pi = 3.14159265358979323846;
 
+namespace
+{
 // The generator MT19937, seeded with the bytes of a text: a library's own seeding gives other numbers.
 class Twister
 {
@@ -64,6 +66,7 @@ class Twister
     uint32_t state[size];
     int used = size;
 };
+} // namespace
 
 static double seeded_number(Twister &twister)
 {

@@ -47,11 +47,14 @@ int range_hypot(const double *xs, int n, double *res)
     return 0;
 }
 
+namespace
+{
 // mantissa * 2^exponent; the mantissa's magnitude lies between 0.5 and 1, or is 0.
 struct Product {
     Wide mantissa = 0.5;
     int64_t exponent = 1;
 };
+} // namespace
 
 static Product product(const double *xs, int n)
 {

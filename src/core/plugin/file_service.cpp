@@ -189,10 +189,13 @@ static GType plugin_file_saver_get_type()
     return type;
 }
 
+namespace
+{
 struct Word {
     const char *word;
     int value;
 };
+} // namespace
 
 // Sets `value` when the attribute is one of the words, in any letter case.
 static void read_word(const xmlNode *node, const char *name, std::initializer_list<Word> words, int *value)

@@ -10,6 +10,8 @@
 #include <unordered_map>
 #include <unordered_set>
 
+namespace
+{
 struct PluginDatabase {
     bool is_running = false;
     std::vector<QdlPlugin *> available; // a reference each
@@ -18,6 +20,8 @@ struct PluginDatabase {
     std::unordered_map<std::string, QdlPluginService *> loaders; // by "plugin:service"
     std::unordered_set<std::string> marked_for_deactivation;
 };
+} // namespace
+
 static PluginDatabase db;
 
 QdlPlugin *plugins_get_plugin_by_id(const char *plugin_id)

@@ -21,10 +21,14 @@ static constexpr std::string_view root = "/apps/";
 
 // ---- Monitors
 
+namespace
+{
 struct Monitor {
     std::string key;
     std::function<void(const char *key)> call;
 };
+} // namespace
+
 static std::map<unsigned, Monitor> monitors;
 static std::set<std::string> changed; // keys that the monitors are still to be told of
 static guint telling;                 // the idle handler that tells them, or 0
@@ -51,10 +55,14 @@ static gboolean tell_monitors(gpointer)
 
 // ---- Folders and keys
 
+namespace
+{
 struct Folder {
     SchemaRef schema;
     Ref<GSettings> settings;
 };
+} // namespace
+
 static std::map<std::string, Folder> folders; // by schema
 
 // Where the preferences are kept; null is the desktop's own store. That one can't write without the session's bus, and
@@ -100,6 +108,8 @@ static std::string name_in_store(std::string text)
     return text;
 }
 
+namespace
+{
 struct Key {
     GSettings *settings = nullptr; // null: not installed
     std::string name;
@@ -126,6 +136,7 @@ struct Key {
     }
     Variant value() const { return Variant(g_settings_get_value(settings, name.c_str())); }
 };
+} // namespace
 
 // ---- Reading
 

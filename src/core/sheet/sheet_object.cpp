@@ -16,7 +16,11 @@
 // What a view knows, as data of the canvas item.
 static constexpr char object_key[] = "SheetObject", container_key[] = "SheetObjectViewContainer";
 
+namespace
+{
 enum { BOUNDS_CHANGED, UNREALIZED, SIGNAL_COUNT };
+} // namespace
+
 static guint signals[SIGNAL_COUNT];
 
 static void dispose(GObject *object)

@@ -35,10 +35,13 @@ void format_template_free(FormatTemplate *ft)
 
 using Axis = FormatColRowInfo TemplateMember::*;
 
+namespace
+{
 // First and last row, or column.
 struct Extent {
     int first, last;
 };
+} // namespace
 
 static Extent extent_of(const FormatColRowInfo &info, const Extent &table)
 {

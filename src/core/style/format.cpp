@@ -222,7 +222,11 @@ bool style_format_equal(const StyleFormat *a, const StyleFormat *b)
 
 // ---- The formats that everybody shares
 
+namespace
+{
 enum { GENERAL, DATE, TIME, DATE_TIME, PERCENTAGE, MONEY, DEFAULT_COUNT };
+} // namespace
+
 static OwnedFormat defaults[DEFAULT_COUNT];
 
 static StyleFormat *shared(int which)

@@ -121,7 +121,11 @@ const std::vector<std::string> &cell_formats(FormatFamily family)
 
 #define SYMBOL "\"[^\"]+\"|\\$|£|¥|€|\\[\\$.{1,3}-?[0-9]{0,3}\\]"
 
+namespace
+{
 enum { SIMPLE_NUMBER, RED_NUMBER, BRACKETS_NUMBER, PERCENT_SCIENCE, FRACTION, ACCOUNT, PATTERN_COUNT };
+} // namespace
+
 static struct {
     const char *name, *text;
     OvRegexp regexp;
@@ -155,6 +159,8 @@ void currency_date_format_shutdown()
         list.clear();
 }
 
+namespace
+{
 // What the groups of a pattern matched.
 struct Match {
     OvRegmatch groups[10];
@@ -168,6 +174,7 @@ struct Match {
     }
     int decimals(int group) const { return length(group) ? int(length(group)) - 1 : 0; }
 };
+} // namespace
 
 static bool matches(int pattern, const std::string &text, Match &match)
 {

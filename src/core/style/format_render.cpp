@@ -103,12 +103,15 @@ static void format_general_float(std::string &target, double v, double width)
 
 // ---- Digits by a section's placeholders
 
+namespace
+{
 struct DigitPlan {
     int right_optional = 0, right_spaces = 0, right_req = 0;
     int left_spaces = 0, left_req = 0;
     double divisor = 1; // 1000 for each comma behind the digits
     bool rendered = false, decimal_seen = false, group_thousands = false, has_fraction = false;
 };
+} // namespace
 
 // The digits of a whole number, from the last to the first, with the separators between them.
 static int append_whole(std::string &target, double whole, const DigitPlan &plan)

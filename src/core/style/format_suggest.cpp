@@ -8,6 +8,8 @@
 
 #include <vector>
 
+namespace
+{
 // What a node suggests: a kind, or the format that a cell below it has.
 struct Suggestion {
     QdlFuncFlags kind = {};
@@ -16,6 +18,7 @@ struct Suggestion {
     bool is_informative() const { return format || (kind && kind != QDL_FUNC_AUTO_UNITLESS); }
     bool is_date() const { return format ? format->family == FMT_DATE : kind == QDL_FUNC_AUTO_DATE; }
 };
+} // namespace
 
 static constexpr Suggestion UNKNOWN = {}, UNITLESS = {QDL_FUNC_AUTO_UNITLESS, nullptr};
 static constexpr int DEEPEST = 500; // nested deeper than that, a formula suggests nothing

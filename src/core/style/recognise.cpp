@@ -18,6 +18,8 @@
 #include <ctime>
 #include <set>
 
+namespace
+{
 // What a group of a pattern captures.
 enum CaptureKind : uint8_t {
     CAPTURE_DAY_NAME,
@@ -40,6 +42,7 @@ enum CaptureKind : uint8_t {
     CAPTURE_NUMERATOR,
     CAPTURE_DENOMINATOR
 };
+} // namespace
 
 struct FormatPattern {
     std::string text;               // empty when the format can't be read back

@@ -83,10 +83,13 @@ static const char *text_of(const Value *v)
     return v ? value_peek_string(v) : "";
 }
 
+namespace
+{
 struct Area {
     Sheet *sheet;
     Range range;
 };
+} // namespace
 
 static Area area_of(const EvalPos *pos, const Value *v)
 {

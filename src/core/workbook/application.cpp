@@ -32,6 +32,8 @@
 #include <clocale>
 #include <memory>
 
+namespace
+{
 struct QdlAppFields {
     SheetView *clipboard_sheet_view = nullptr; // weak; null when the clipboard is empty
     OwnedRegion clipboard_copied_contents;     // null for a cut
@@ -40,14 +42,24 @@ struct QdlAppFields {
     std::vector<Workbook *> workbook_list; // no references held
     GtkWidget *pref_dialog = nullptr;      // not owned
 };
+} // namespace
+
 struct QdlApp : GObject, QdlAppFields {};
+
+namespace
+{
 struct QdlAppClass : GObjectClass {};
+} // namespace
 
 static QdlApp *app;
 static std::vector<std::unique_ptr<ExtraUI>> extra_uis; // the newest first
 static std::vector<Sheet *> dead_sheets;
 
+namespace
+{
 enum { WORKBOOK_ADDED, WORKBOOK_REMOVED, WINDOW_LIST_CHANGED, CUSTOM_UI_ADDED, CUSTOM_UI_REMOVED, CLIPBOARD_MODIFIED, SIGNAL_COUNT };
+} // namespace
+
 static guint signals[SIGNAL_COUNT];
 
 static void make_signals(QdlAppClass *klass)

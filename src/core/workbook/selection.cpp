@@ -248,8 +248,11 @@ bool selection_foreach_range(SheetView *sv, bool from_start, const std::function
     return std::all_of(ranges.begin(), ranges.end(), [&](const Range &range) { return f(sv, &range); });
 }
 
+namespace
+{
 // How an interval of a piece lies to that of a range that comes in.
 enum Overlap { DISJOINT, START_COVERED, WITHIN, END_COVERED, CONTAINS, EQUAL };
+} // namespace
 
 static Overlap overlap(int piece_start, int piece_end, int start, int end)
 {

@@ -78,6 +78,8 @@ std::string workbook_sheet_get_free_name(const Workbook *wb, const char *base, b
 
 // ---- The order of the sheets
 
+namespace
+{
 // While the order changes, those who read a row of sheets are linked nowhere. Afterwards they may read other sheets.
 class OrderChange {
 public:
@@ -108,6 +110,7 @@ public:
 private:
     Workbook *wb;
 };
+} // namespace
 
 static void renumber(Workbook *wb)
 {

@@ -7,10 +7,14 @@
 
 #include <gtest/gtest.h>
 
+namespace
+{
 // A command that changes nothing but says that it did.
 struct TestCommandFields {
     bool refuses = false;
 };
+} // namespace
+
 static bool run(QdlCommand *cmd, WorkbookControl *);
 COMMAND_CLASS(TestCommand, run, run, nullptr)
 

@@ -24,6 +24,8 @@ static constexpr const char *constants[] = {"1",    "1e-7",    "1234567890123456
                                             "#N/A", "#\"own\"", "total",              "{1;2}",     "100%"};
 static constexpr const char *operators[] = {"+", "-", "*", "/", "^", "&", "=", "<>", "<="};
 
+namespace
+{
 // Writes formulas by their grammar.
 struct Writer {
     std::mt19937 random;
@@ -54,6 +56,7 @@ struct Writer {
         return first + any(operators) + formula(depth - 1);
     }
 };
+} // namespace
 
 // Constants in A1:C9 of each sheet, and formulas that read them further right.
 static void fill(TestBook &book, Writer &writer)

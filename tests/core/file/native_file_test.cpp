@@ -55,6 +55,8 @@ static std::string text_of(const std::string &compressed)
     return data ? std::string(reinterpret_cast<const char *>(data), size) : "";
 }
 
+namespace
+{
 // A workbook as it was opened, with what the person was told.
 struct Opened {
     explicit Opened(const std::string &data)
@@ -81,6 +83,7 @@ struct Opened {
     bool failed;
     std::string message;
 };
+} // namespace
 
 // A document of one sheet, in the namespace of a version.
 static std::string document(const std::string &sheet, const char *uri = "http://www.quadrel.example/v10.dtd")

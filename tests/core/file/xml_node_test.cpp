@@ -1,11 +1,14 @@
 #include "core/file/xml_node.h"
 #include "support/test_book.h"
 
+namespace
+{
 struct XmlNode : testing::Test {
     XmlNode() { core_start(); }
 
     Owned<xmlNode, xmlFreeNode> node{xmlNewNode(nullptr, reinterpret_cast<const xmlChar *>("a"))};
 };
+} // namespace
 
 TEST_F(XmlNode, NumbersKeepTheirDigits)
 {

@@ -9,6 +9,8 @@
 
 #include <limits>
 
+namespace
+{
 // Formulas over a sheet whose cells no formula changes.
 class Evaluation : public testing::Test {
 protected:
@@ -52,6 +54,7 @@ protected:
                   "  |   | | =1/0\n"
                   "[Two]\n7"};
 };
+} // namespace
 
 TEST_F(Evaluation, FollowsTheRulesOfEachOperator)
 {

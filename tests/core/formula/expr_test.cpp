@@ -6,6 +6,8 @@
 
 #include <gtest/gtest.h>
 
+namespace
+{
 class Trees : public testing::Test {
 protected:
     OwnedExpr parse(const char *text, int col = 0, int row = 0)
@@ -15,6 +17,7 @@ protected:
     }
     TestBook book{"[One]\n[Two]"};
 };
+} // namespace
 
 TEST_F(Trees, AnswerQuestionsAboutWhatTheyRead)
 {

@@ -11,6 +11,8 @@
 
 #include <gtest/gtest.h>
 
+namespace
+{
 // Functions of the test's own, each with the letters that it is given; they tell what they were called with.
 class Functions : public testing::Test {
 protected:
@@ -55,6 +57,7 @@ protected:
     std::vector<QdlFunc *> own;
     static inline int calls;
 };
+} // namespace
 
 TEST_F(Functions, GetWhatTheirLettersAskFor)
 {
@@ -220,6 +223,8 @@ TEST_F(Functions, AreListedInAFile)
 
 // ---- Collection
 
+namespace
+{
 class Collection : public testing::Test {
 protected:
     std::string collect(const char *args, int flags)
@@ -246,6 +251,7 @@ protected:
                   "4 | 8"};
     const EvalPos here = {{5, 5}, book.sheet(), nullptr};
 };
+} // namespace
 
 TEST_F(Collection, TreatsEachKindByItsFlag)
 {

@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+namespace
+{
 // Two sheets and what a person does with names in them.
 class Names : public testing::Test {
 protected:
@@ -42,6 +44,7 @@ protected:
     TestBook book{"[One]\n1\n2\n[Two]"};
     Sheet *one = book.sheet("One"), *two = book.sheet("Two");
 };
+} // namespace
 
 TEST_F(Names, StandOncePerScope)
 {

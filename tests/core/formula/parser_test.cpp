@@ -25,6 +25,8 @@ static std::string shape(const QdlExpr *expr)
     return "(" + text + ")";
 }
 
+namespace
+{
 class Parser : public testing::Test {
 protected:
     OwnedExpr parse(const char *text, QdlExprParseFlags flags = QDL_EXPR_PARSE_DEFAULT,
@@ -42,6 +44,7 @@ protected:
     ParsePos here = {{1, 1}, book.sheet("One"), book.wb}; // B2
     ParseError error;
 };
+} // namespace
 
 TEST_F(Parser, GroupsByPrecedence)
 {

@@ -74,11 +74,14 @@ TEST(CmdContext, OfStandardErrorRemembersThatThereWasOne)
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "Error: no disk\nE no file\n");
 }
 
+namespace
+{
 struct IOContextTest : testing::Test {
     Ref<RecordingContext> shown = recording_context_new();
     Ref<IOContext> context{quadrel_io_context_new(QDL_CMD_CONTEXT(shown.get()))};
     IOContext *ioc = context.get();
 };
+} // namespace
 
 TEST_F(IOContextTest, NoErrorIsLostOrTakenForAWarning)
 {

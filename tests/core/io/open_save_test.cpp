@@ -37,6 +37,8 @@ static void write_test_file(QdlFileSaver *, IOContext *ioc, const WorkbookView *
         quadrel_io_error_string(ioc, "Only half of it was written.");
 }
 
+namespace
+{
 class OpenSave : public testing::Test {
 protected:
     OpenSave()
@@ -72,6 +74,7 @@ protected:
         read_test_file)};
     Ref<QdlFileSaver> saver{qdl_file_saver_new("test", "test", "", FILE_FL_AUTO, write_test_file)};
 };
+} // namespace
 
 TEST_F(OpenSave, SavedWorkbookComesBackClean)
 {

@@ -32,6 +32,8 @@ static std::string description(const std::string &id, const std::string &service
            "<services>" + services + "</services></plugin>";
 }
 
+namespace
+{
 // A folder of plugins, and the plugin system as a start of the program makes it from that folder.
 struct Plugins : testing::Test {
     Plugins()
@@ -73,6 +75,7 @@ struct Plugins : testing::Test {
     ScratchFolder folder;
     Texts errors; // of the start
 };
+} // namespace
 
 // What a call says that can fail: "" when it didn't.
 template <class Func, class... Args> static std::string failure(Func func, Args... args)
@@ -335,9 +338,12 @@ TEST_F(Plugins, AGeneralServiceThatCannotStartSaysWhy)
     EXPECT_EQ(active(), Texts{});
 }
 
+namespace
+{
 // A loader that some plugin provides for others. All its code is one note.
 struct ScriptLoaderFields {};
 struct ScriptLoader : QdlPluginLoader, ScriptLoaderFields {};
+} // namespace
 
 extern "C" GType sample_loader_type()
 {

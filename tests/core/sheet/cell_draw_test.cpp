@@ -6,6 +6,8 @@
 
 #include <gtest/gtest.h>
 
+namespace
+{
 // A cell of 100 by 60 pixels.
 struct DrawnCell {
     DrawnCell(const char *text, StyleHAlignFlags h, StyleVAlignFlags v, bool wrap = false)
@@ -39,6 +41,7 @@ struct DrawnCell {
     TestBook book;
     Cell *cell;
 };
+} // namespace
 
 TEST(CellDraw, PlacesTheText)
 {

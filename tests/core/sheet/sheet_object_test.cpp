@@ -16,11 +16,14 @@
 #include <gsf/gsf-output-memory.h>
 #include <gtest/gtest.h>
 
+namespace
+{
 // An object with a name, of a kind that can be copied, and one of a kind that can't.
 struct BoxFields {
     std::string name;
 };
 struct Box : SheetObject, BoxFields {};
+} // namespace
 
 static GType box_get_type()
 {
@@ -33,8 +36,11 @@ static GType box_get_type()
     return type;
 }
 
+namespace
+{
 struct NoFields {};
 struct FixedBox : Box, NoFields {};
+} // namespace
 
 static GType fixed_box_get_type()
 {

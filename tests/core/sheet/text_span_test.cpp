@@ -58,11 +58,14 @@ TEST(TextSpan, FlowsOverEmptyNeighboursOnly)
     }
 }
 
+namespace
+{
 // A grid that notes which cells of the first row it has to draw anew.
 struct RedrawnFields {
     std::string redrawn;
 };
 struct Redrawn : SheetControl, RedrawnFields {};
+} // namespace
 
 static GType redrawn_get_type()
 {

@@ -252,6 +252,8 @@ TEST(TypedText, GivesTheExactNumber)
     }
 }
 
+namespace
+{
 // The built-in formats are those of the locale in which the program starts.
 struct GermanStart {
     GermanStart() { restart(); }
@@ -267,6 +269,7 @@ struct GermanStart {
     }
     std::optional<CommaLocale> locale{LC_ALL};
 };
+} // namespace
 
 TEST(TypedText, IsReadAndShownAsInGermany)
 {

@@ -10,6 +10,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+namespace
+{
 // A session manager that asks its first client to save itself before a logout, and writes down what it is told.
 class SessionManager
 {
@@ -103,6 +105,7 @@ class SessionManager
     }
     static inline std::string restart;
 };
+} // namespace
 
 static std::vector<std::string> questions;
 static std::vector<SessionAnswer> answers;

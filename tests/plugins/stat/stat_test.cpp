@@ -12,6 +12,8 @@
 #include <cmath>
 #include <sstream>
 
+namespace
+{
 // The functions of the module as it is built, without the plugin system.
 class Statistics : public testing::Test
 {
@@ -34,6 +36,7 @@ class Statistics : public testing::Test
     }
     static inline std::vector<QdlFunc *> functions;
 };
+} // namespace
 
 // A result as text: the elements of an array row by row, each with 12 digits.
 static std::string compute(const TestBook &book, const char *formula)
