@@ -239,6 +239,16 @@ GtkWidget *layout_widget(GtkBuilder *layout, const char *id)
     return GTK_IS_WIDGET(object) ? GTK_WIDGET(object) : nullptr;
 }
 
+void layout_take(GtkBuilder *layout, const char *id, GtkBox *box)
+{
+    const auto part = Ref<GtkWidget>::share(layout_widget(layout, id));
+    GtkWidget *window = gtk_widget_get_toplevel(part.get());
+    gtk_container_remove(GTK_CONTAINER(gtk_widget_get_parent(part.get())), part.get());
+    gtk_container_set_border_width(GTK_CONTAINER(part.get()), 0);
+    gtk_widget_destroy(window);
+    gtk_box_pack_start(box, part.get(), true, true, 0);
+}
+
 int quadrel_glade_group_value(GtkBuilder *layout, const std::vector<const char *> &ids)
 {
     for (size_t i = 0; i < ids.size(); ++i) {

@@ -46,6 +46,9 @@ Ref<GtkBuilder> qdl_glade_xml_new(QdlCmdContext *cc, const char *file, const cha
 // A widget of a layout by its id, or null.
 GtkWidget *layout_widget(GtkBuilder *layout, const char *id);
 
+// Moves a part of a layout into a widget that is made of it. The window in which it stood goes.
+void layout_take(GtkBuilder *layout, const char *id, GtkBox *box);
+
 // Which one of these toggle buttons is on: its index, or -1.
 int quadrel_glade_group_value(GtkBuilder *layout, const std::vector<const char *> &ids);
 

@@ -8,3 +8,7 @@ int tree_view_row_height(GtkTreeView *list); // with a text in its first column,
 
 // Moves to the row before; false, and nothing moves, at the first one.
 bool qdl_tree_model_iter_prev(GtkTreeModel *model, GtkTreeIter *iter);
+
+// Selects a row and shows it; -1: none. A list without a cursor would select its first row as soon as it gets the focus.
+void tree_view_select_row(GtkTreeView *list, int row);
+int tree_selection_get_row(GtkTreeSelection *selection); // -1 when none is selected

@@ -107,6 +107,11 @@ static void fill_lists()
                        "[ss]"};
 }
 
+void cell_formats_follow_locale()
+{
+    fill_lists();
+}
+
 const std::vector<std::string> &cell_formats(FormatFamily family)
 {
     static const std::vector<std::string> none;

@@ -13,6 +13,7 @@ extern const CurrencySymbol currency_symbols[]; // ends with a null symbol
 
 // The built-in format texts of a family.
 const std::vector<std::string> &cell_formats(FormatFamily family);
+void cell_formats_follow_locale(); // makes the lists anew; those who hold one have lost it
 
 FormatFamily cell_format_classify(const StyleFormat *fmt, FormatCharacteristics *info);
 
