@@ -15,7 +15,10 @@
 
 // ---- Categories, in the order of the format families, and which controls they have
 
+namespace
+{
 enum Control { DECIMALS = 1, SYMBOL = 2, SEPARATOR = 4, NEGATIVES = 8, CODE = 16, LIST = 32 };
+}
 
 static const struct {
     Control control;
@@ -72,6 +75,8 @@ static GtkTreeView *list(const NumberFormatSelector *nfs, const char *id)
     return GTK_TREE_VIEW(widget(nfs, id));
 }
 
+namespace
+{
 // While this lives, the program fills the controls; nobody chooses.
 class Filling
 {
@@ -106,6 +111,7 @@ class SelectorLocale
   private:
     std::optional<LocaleScope> scope;
 };
+} // namespace
 
 // ---- Showing
 

@@ -66,6 +66,8 @@ static std::string column(GtkTreeView *list)
     return texts;
 }
 
+namespace
+{
 class FormatSelector : public Selector
 {
   protected:
@@ -90,6 +92,7 @@ class FormatSelector : public Selector
     NumberFormatSelector *nfs;
     std::string last;
 };
+} // namespace
 
 TEST_F(FormatSelector, LookingChangesNothing)
 {
