@@ -301,8 +301,8 @@ bool ovg_view_info_at_point(OvgView *view, double x, double y, const OvgObject *
     const OvgViewAllocation &area = view->allocation;
     if (x < area.x || x >= area.x + area.w || y < area.y || y >= area.y + area.h)
         return false;
-    for (OvgView *child : view->children)
-        if (ovg_view_info_at_point(child, x, y, cur_selection, obj, name))
+    for (OvgView *child : view->children) // lines of the grid have no place of their own
+        if (child->allocation_valid && ovg_view_info_at_point(child, x, y, cur_selection, obj, name))
             return true;
     if (class_of(view)->info_at_point)
         return class_of(view)->info_at_point(view, x, y, cur_selection, obj, name);
