@@ -3,9 +3,9 @@
 #include "charts/chart.h"
 #include "charts/dataset.h"
 #include "charts/plot_registry.h"
+#include "charts/xml_out.h"
 #include "core/file/xml_node.h"
 
-#include <charconv>
 #include <cstring>
 
 // ---- Objects that write and read themselves
@@ -54,72 +54,65 @@ void ov_xml_out_add_color(GsfXMLOut *output, const char *id, OvColor color)
     gsf_xml_out_add_cstr_unchecked(output, id, ov_color_as_str(color).c_str());
 }
 
-// ---- Writing. Both forms of a document take the same steps
+// ---- Writing
 
-namespace
+void OvgXmlTree::start(const char *name)
 {
-class TreeOut
-{
-  public:
-    explicit TreeOut(xmlDoc *doc) : doc(doc) {}
+    xmlNode *element = xmlNewDocNode(node ? node->doc : doc, nullptr, reinterpret_cast<const xmlChar *>(name), nullptr);
+    if (node)
+        xmlAddChild(node, element);
+    node = element;
+}
 
-    void start(const char *name)
-    {
-        xmlNode *element = xmlNewDocNode(doc, nullptr, reinterpret_cast<const xmlChar *>(name), nullptr);
-        if (node)
-            xmlAddChild(node, element);
-        node = element;
+void OvgXmlTree::end()
+{
+    if (node->parent)
+        node = node->parent;
+}
+
+void OvgXmlTree::attribute(const char *name, const char *value)
+{
+    xml_node_set_cstr(node, name, value);
+}
+
+void OvgXmlTree::content(const char *text)
+{
+    xmlNodeAddContent(node, reinterpret_cast<const xmlChar *>(text));
+}
+
+void OvgXmlStream::start(const char *name)
+{
+    gsf_xml_out_start_element(output, name);
+}
+
+void OvgXmlStream::end()
+{
+    gsf_xml_out_end_element(output);
+}
+
+void OvgXmlStream::attribute(const char *name, const char *value)
+{
+    gsf_xml_out_add_cstr(output, name, value);
+}
+
+void OvgXmlStream::content(const char *text)
+{
+    gsf_xml_out_add_cstr(output, nullptr, text);
+}
+
+static void copy_element(OvgXmlOut &out, const xmlNode *element)
+{
+    out.start(reinterpret_cast<const char *>(element->name));
+    for (const xmlAttr *attr = element->properties; attr; attr = attr->next) {
+        const auto *name = reinterpret_cast<const char *>(attr->name);
+        out.attribute(name, xml_node_get_cstr(element, name).value_or("").c_str());
     }
-    void end()
-    {
-        if (node->parent)
-            node = node->parent;
-    }
-    void attribute(const char *name, const char *value) { xml_node_set_cstr(node, name, value); }
-    void content(const char *text) { xmlNodeAddContent(node, reinterpret_cast<const xmlChar *>(text)); }
-    void persist(const OvgPersist *gp) { ovg_persist_dom_save(gp, node); }
-    void copy(const xmlNode *element) { xmlAddChild(node, xmlDocCopyNode(const_cast<xmlNode *>(element), doc, 1)); }
-
-    xmlNode *node = nullptr;
-
-  private:
-    xmlDoc *doc;
-};
-
-class StreamOut
-{
-  public:
-    explicit StreamOut(GsfXMLOut *output) : output(output) {}
-
-    void start(const char *name) { gsf_xml_out_start_element(output, name); }
-    void end() { gsf_xml_out_end_element(output); }
-    void attribute(const char *name, const char *value) { gsf_xml_out_add_cstr(output, name, value); }
-    void content(const char *text) { gsf_xml_out_add_cstr(output, nullptr, text); }
-    void persist(const OvgPersist *gp) { ovg_persist_sax_save(gp, output); }
-    void copy(const xmlNode *element)
-    {
-        start(reinterpret_cast<const char *>(element->name));
-        for (const xmlAttr *attr = element->properties; attr; attr = attr->next) {
-            const auto *name = reinterpret_cast<const char *>(attr->name);
-            attribute(name, xml_node_get_cstr(element, name).value_or("").c_str());
-        }
-        for (const xmlNode *child = element->children; child; child = child->next)
-            if (child->type == XML_ELEMENT_NODE)
-                copy(child);
-            else if (xmlNodeIsText(child) && !xmlIsBlankNode(child))
-                content(reinterpret_cast<const char *>(child->content));
-        end();
-    }
-
-  private:
-    GsfXMLOut *output;
-};
-} // namespace
-
-template <class Number> static std::string number_text(Number number)
-{
-    char text[64];
-    return {text, std::to_chars(text, std::end(text), number).ptr};
+    for (xmlNode *child = element->children; child; child = child->next)
+        if (child->type == XML_ELEMENT_NODE)
+            copy_element(out, child);
+        else if (xmlNodeIsText(child) && !xmlIsBlankNode(child))
+            out.content(reinterpret_cast<const char *>(child->content));
+    out.end();
 }
 
 static std::optional<std::string> value_text(const GValue *value)
@@ -128,21 +121,21 @@ static std::optional<std::string> value_text(const GValue *value)
     case G_TYPE_BOOLEAN:
         return g_value_get_boolean(value) ? "TRUE" : "FALSE";
     case G_TYPE_CHAR:
-        return number_text(int(g_value_get_schar(value)));
+        return number_as_text(int(g_value_get_schar(value)));
     case G_TYPE_UCHAR:
-        return number_text(unsigned(g_value_get_uchar(value)));
+        return number_as_text(unsigned(g_value_get_uchar(value)));
     case G_TYPE_INT:
-        return number_text(g_value_get_int(value));
+        return number_as_text(g_value_get_int(value));
     case G_TYPE_UINT:
-        return number_text(g_value_get_uint(value));
+        return number_as_text(g_value_get_uint(value));
     case G_TYPE_LONG:
-        return number_text(g_value_get_long(value));
+        return number_as_text(g_value_get_long(value));
     case G_TYPE_ULONG:
-        return number_text(g_value_get_ulong(value));
+        return number_as_text(g_value_get_ulong(value));
     case G_TYPE_FLOAT:
-        return number_text(g_value_get_float(value));
+        return number_as_text(g_value_get_float(value));
     case G_TYPE_DOUBLE:
-        return number_text(g_value_get_double(value));
+        return number_as_text(g_value_get_double(value));
     case G_TYPE_STRING:
         if (const char *text = g_value_get_string(value))
             return text;
@@ -152,7 +145,7 @@ static std::optional<std::string> value_text(const GValue *value)
     }
 }
 
-template <class Out> static void write_property(Out &out, const OvgObject *obj, GParamSpec *spec)
+static void write_property(OvgXmlOut &out, const OvgObject *obj, GParamSpec *spec)
 {
     GValue value = G_VALUE_INIT;
     g_value_init(&value, spec->value_type);
@@ -174,7 +167,7 @@ template <class Out> static void write_property(Out &out, const OvgObject *obj, 
     g_value_unset(&value);
 }
 
-template <class Out> static void write_data(Out &out, const OvgDataset *set)
+static void write_data(OvgXmlOut &out, const OvgDataset *set)
 {
     int first, last;
     ovg_dataset_dims(set, &first, &last);
@@ -192,7 +185,7 @@ template <class Out> static void write_data(Out &out, const OvgDataset *set)
     out.end();
 }
 
-template <class Out> static void write_object(Out &out, const OvgObject *obj)
+static void write_object(OvgXmlOut &out, const OvgObject *obj)
 {
     out.start("OvgObject");
     if (obj->role)
@@ -215,7 +208,7 @@ template <class Out> static void write_object(Out &out, const OvgObject *obj)
     auto unread = obj->unread.begin();
     for (size_t followers = obj->children.size();; --followers) {
         for (; unread != obj->unread.end() && (unread->followers >= followers || followers == 0); ++unread)
-            out.copy(xmlDocGetRootElement(unread->content.get()));
+            copy_element(out, xmlDocGetRootElement(unread->content.get()));
         if (followers == 0)
             break;
         write_object(out, obj->children[obj->children.size() - followers]);
@@ -226,7 +219,7 @@ template <class Out> static void write_object(Out &out, const OvgObject *obj)
 xmlNode *ovg_object_write_xml(const OvgObject *obj, xmlDoc *doc)
 {
     g_return_val_if_fail(IS_OVG_OBJECT(obj), nullptr);
-    TreeOut out(doc);
+    OvgXmlTree out(doc);
     write_object(out, obj);
     return out.node;
 }
@@ -234,7 +227,7 @@ xmlNode *ovg_object_write_xml(const OvgObject *obj, xmlDoc *doc)
 void ovg_object_write_xml_sax(const OvgObject *obj, GsfXMLOut *output)
 {
     g_return_if_fail(IS_OVG_OBJECT(obj));
-    StreamOut out(output);
+    OvgXmlStream out(output);
     write_object(out, obj);
 }
 
@@ -271,7 +264,7 @@ static bool read_enum(const char *text, GValue *value)
     return true;
 }
 
-static bool read_boolean(const char *text)
+bool boolean_from_text(const char *text)
 {
     const char first = g_ascii_tolower(*text);
     return !*text || first == 't' || first == 'y' || strtol(text, nullptr, 0) != 0;
@@ -304,7 +297,7 @@ static bool read_value(const char *text, GValue *value)
         g_value_set_uchar(value, guchar(*text));
         return true;
     case G_TYPE_BOOLEAN:
-        g_value_set_boolean(value, read_boolean(text));
+        g_value_set_boolean(value, boolean_from_text(text));
         return true;
     case G_TYPE_INT:
         return set(g_value_set_int, integer(G_MININT, G_MAXINT));
