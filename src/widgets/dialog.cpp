@@ -114,7 +114,8 @@ GtkWindow *quadrel_dialog_raise_if_exists(GtkWindow *parent, const char *key)
     const auto *entry = static_cast<Weak<GtkWindow> *>(g_object_get_data(G_OBJECT(parent), data_key(key).c_str()));
     if (!entry || !*entry)
         return nullptr;
-    gtk_window_present(entry->get());
+    if (gtk_widget_get_visible(GTK_WIDGET(entry->get()))) // it may be waiting for another one
+        gtk_window_present(entry->get());
     return entry->get();
 }
 

@@ -153,6 +153,20 @@ static void dress_grid(GtkGrid *grid, const std::vector<GtkWidget *> &children)
     }
 }
 
+// What scrolls takes the room that is left. Lists and texts have an edge; what only happens to be too large for the screen
+// has none.
+static void dress_list(GtkScrolledWindow *scrolled)
+{
+    GtkWidget *widget = GTK_WIDGET(scrolled);
+    if (!gtk_widget_get_vexpand_set(widget))
+        gtk_widget_set_vexpand(widget, true);
+    if (!gtk_widget_get_hexpand_set(widget))
+        gtk_widget_set_hexpand(widget, true);
+    if (!GTK_IS_VIEWPORT(gtk_bin_get_child(GTK_BIN(widget))) &&
+        gtk_scrolled_window_get_shadow_type(scrolled) == GTK_SHADOW_NONE)
+        gtk_scrolled_window_set_shadow_type(scrolled, GTK_SHADOW_IN);
+}
+
 // What has children of its own that aren't the layout's, such as a combo, is left alone.
 static void dress(GtkWidget *widget)
 {
@@ -163,6 +177,10 @@ static void dress(GtkWidget *widget)
         dress_button(GTK_BUTTON(widget));
     else if (GTK_IS_ENTRY(widget))
         gtk_entry_set_activates_default(GTK_ENTRY(widget), true);
+    else if (GTK_IS_COMBO_BOX(widget) && gtk_combo_box_get_has_entry(GTK_COMBO_BOX(widget)))
+        gtk_entry_set_activates_default(GTK_ENTRY(gtk_bin_get_child(GTK_BIN(widget))), true);
+    else if (GTK_IS_SCROLLED_WINDOW(widget))
+        dress_list(GTK_SCROLLED_WINDOW(widget));
 
     if (type != GTK_TYPE_BOX && type != GTK_TYPE_GRID && type != GTK_TYPE_NOTEBOOK && type != GTK_TYPE_STACK &&
         type != GTK_TYPE_PANED && type != GTK_TYPE_FRAME && type != GTK_TYPE_EXPANDER && type != GTK_TYPE_VIEWPORT &&

@@ -25,6 +25,7 @@
 // - 12 around the contents and the pages of a notebook, 18 between groups, 6 between rows, 12 from a label to its control.
 // - Labels begin at the left, headings are bold. An underscore in a label marks its key, also in buttons; a label right
 //   before a control in its grid or box is that control's label, for the key and for people who can't see.
+// - Lists and texts that scroll take the room that is left, and have an edge.
 // - Buttons named for OK, Cancel, Close, Apply or Help need no text. Help stands apart at the left. The last one is what Enter
 //   does, in every entry.
 // Then show it with one of the ways in dialog.h, which see to Escape and to the place on the screen.

@@ -158,7 +158,10 @@ void qdl_expr_entry_signal_update(QdlExprEntry *gee, bool user_requested)
 void qdl_expr_entry_set_update_policy(QdlExprEntry *gee, QdlUpdatePolicy policy)
 {
     g_return_if_fail(IS_QDL_EXPR_ENTRY(gee));
+    if (gee->update_policy == policy)
+        return;
     gee->update_policy = policy;
+    g_object_notify(G_OBJECT(gee), "update_policy");
 }
 
 void qdl_expr_entry_freeze(QdlExprEntry *gee)
@@ -380,6 +383,14 @@ static void insert_line_feed(QdlExprEntry *gee)
     gtk_editable_set_position(field_of(gee), position);
 }
 
+// Whether Escape is for the window. In a dialog that isn't attached to the edit line, it closes the dialog.
+static bool ends_editing(const QdlExprEntry *gee)
+{
+    WorkbookControl *wbcg = gee->wbcg.get();
+    return wbcg && (wbcg->editing || expr_entry_window.wbcg_edit_get_guru(wbcg) ||
+                    expr_entry_window.wbcg_get_entry(wbcg) == reinterpret_cast<GtkEntry *>(gee->entry));
+}
+
 static gboolean key_pressed(GtkWidget *, GdkEventKey *event, QdlExprEntry *gee)
 {
     const auto kept = Ref<QdlExprEntry>::share(gee); // the end of editing may take a dialog along
@@ -400,7 +411,7 @@ static gboolean key_pressed(GtkWidget *, GdkEventKey *event, QdlExprEntry *gee)
             gtk_cell_editable_remove_widget(GTK_CELL_EDITABLE(gee));
             return true;
         }
-        if (!gee->wbcg)
+        if (!ends_editing(gee))
             return false;
         expr_entry_window.wbcg_edit_finish(gee->wbcg.get(), WBC_EDIT_REJECT);
         return true;
@@ -571,6 +582,6 @@ GType qdl_expr_entry_get_type()
 
 GtkWidget *qdl_expr_entry_new(WorkbookControl *wbcg, bool with_icon)
 {
-    return GTK_WIDGET(g_object_new(qdl_expr_entry_get_type(), "scg", expr_entry_window.wbcg_cur_scg(wbcg), "with_icon",
-                                   gboolean(with_icon), nullptr));
+    return GTK_WIDGET(g_object_new(qdl_expr_entry_get_type(), "wbcg", wbcg, "scg", expr_entry_window.wbcg_cur_scg(wbcg),
+                                   "with_icon", gboolean(with_icon), nullptr));
 }

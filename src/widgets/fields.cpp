@@ -66,13 +66,22 @@ void int_to_entry(GtkEntry *entry, int number)
 
 // ---- Focus
 
+static void activate_default(GtkWindow *window)
+{
+    GtkWidget *button = gtk_window_get_default_widget(window);
+    if (button && gtk_widget_is_sensitive(button))
+        gtk_widget_activate(button);
+}
+
 void quadrel_editable_enters(GtkWindow *window, GtkWidget *editable)
 {
     g_return_if_fail(GTK_IS_WINDOW(window));
     if (IS_QDL_EXPR_ENTRY(editable))
         editable = QDL_EXPR_ENTRY(editable)->entry;
-    g_return_if_fail(GTK_IS_ENTRY(editable));
-    gtk_entry_set_activates_default(GTK_ENTRY(editable), true);
+    if (GTK_IS_ENTRY(editable))
+        gtk_entry_set_activates_default(GTK_ENTRY(editable), true);
+    else
+        g_signal_connect_object(editable, "activate", G_CALLBACK(activate_default), window, G_CONNECT_SWAPPED);
 }
 
 void focus_on_entry(GtkEntry *entry)

@@ -21,7 +21,8 @@ void int_to_entry(GtkEntry *entry, int number);
 
 // ---- Focus
 
-// Enter in the field does what the dialog is for. The entries of a layout do so by themselves.
+// Enter in the field, or in whatever else sends "activate", does what the dialog is for. The entries of a layout do so by
+// themselves.
 void quadrel_editable_enters(GtkWindow *window, GtkWidget *editable);
 void focus_on_entry(GtkEntry *entry); // with its whole text selected; null: nothing
 void qdl_widget_disable_focus(GtkWidget *widget); // and of all that it contains

@@ -25,6 +25,8 @@ GtkWidget *quadrel_create_tooltip()
     GtkWidget *tip = gtk_label_new("");
     gtk_container_add(GTK_CONTAINER(window), frame);
     gtk_container_add(GTK_CONTAINER(frame), tip);
+    gtk_widget_set_margin_start(tip, 6);
+    gtk_widget_set_margin_end(tip, 6);
     for (GtkWidget *widget : {window, frame, tip})
         give_tip_style(widget);
     gtk_widget_show_all(frame);
