@@ -118,6 +118,23 @@ TEST_F(FormulaCells, AreStoredWhenThePersonGoesElsewhere)
     EXPECT_EQ(events, "picks done edited 0 A1 ");
 }
 
+TEST_F(FormulaCells, NameTheSheetUnlessTheFormulaStandsThere)
+{
+    const auto picked = [&] {
+        QdlExprEntry *entry = edit("0");
+        Range range;
+        range_init(&range, 2, 2, 2, 2);
+        qdl_expr_expr_find_range(entry);
+        qdl_expr_entry_load_from_range(entry, grid->sheet, &range);
+        return std::string(qdl_expr_entry_get_text(entry));
+    };
+    EXPECT_EQ(picked(), "Sheet1!C3");
+    book.wbc->editing = true;
+    book.wbc->editing_sheet = grid->sheet;
+    EXPECT_EQ(picked(), "C3");
+    book.wbc->editing = false;
+}
+
 TEST_F(WithGrid, PicturesStandInTheirCells)
 {
     const Ref<GtkCellRenderer> toggle = Ref<GtkCellRenderer>::sink(quadrel_cell_renderer_toggle_new());
