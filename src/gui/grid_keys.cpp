@@ -1,40 +1,540 @@
 #include "gui/grid_keys.h"
 
+#include "core/command/cmd_cell.h"
+#include "core/command/cmd_object.h"
+#include "core/command/paste.h"
+#include "core/sheet/cell_store.h"
 #include "core/sheet/sheet_update.h"
-#include "gui/cell_editing.h"
+#include "core/workbook/application.h"
+#include "core/workbook/selection.h"
+#include "gui/grid_objects.h"
+#include "gui/range_selection.h"
 #include "gui/scrolling.h"
+#include "gui/status_area.h"
+#include "gui/workbook_control_gui.h"
 
 #include <gdk/gdkkeysyms.h>
 
-static gboolean key_press(GtkWidget *widget, GdkEventKey *event)
+#include <algorithm>
+#include <cstring>
+
+static QdlCanvas *canvas_of(GtkWidget *widget)
 {
-    SheetControlGUI *scg = reinterpret_cast<QdlCanvas *>(widget)->scg;
-    const auto move = [&](int count, bool horizontal) {
-        scg_cursor_move(scg, count, false, horizontal);
-        sheet_update(scg->sheet);
+    return reinterpret_cast<QdlCanvas *>(widget);
+}
+
+static GtkWidgetClass *parent_class()
+{
+    return GTK_WIDGET_CLASS(g_type_class_peek(qdl_simple_canvas_get_type()));
+}
+
+static WorkbookControlGUI *window_of(const QdlCanvas *gcanvas)
+{
+    return scg_get_wbcg(gcanvas->scg);
+}
+
+static GtkEntry *entry_of(const QdlCanvas *gcanvas)
+{
+    return qdl_expr_entry_get_entry(wbcg_get_entry_logical(window_of(gcanvas)));
+}
+
+// The keys of the number pad mean what they are named after.
+static guint plain_key(guint key)
+{
+    switch (key) {
+    case GDK_KEY_ISO_Left_Tab:
+    case GDK_KEY_KP_Tab:
+        return GDK_KEY_Tab;
+    case GDK_KEY_KP_Enter:
+        return GDK_KEY_Return;
+    case GDK_KEY_KP_Left:
+        return GDK_KEY_Left;
+    case GDK_KEY_KP_Right:
+        return GDK_KEY_Right;
+    case GDK_KEY_KP_Up:
+        return GDK_KEY_Up;
+    case GDK_KEY_KP_Down:
+        return GDK_KEY_Down;
+    case GDK_KEY_KP_Page_Up:
+        return GDK_KEY_Page_Up;
+    case GDK_KEY_KP_Page_Down:
+        return GDK_KEY_Page_Down;
+    case GDK_KEY_KP_Home:
+        return GDK_KEY_Home;
+    case GDK_KEY_KP_End:
+        return GDK_KEY_End;
+    case GDK_KEY_KP_Insert:
+        return GDK_KEY_Insert;
+    case GDK_KEY_KP_Delete:
+        return GDK_KEY_Delete;
+    default:
+        return key;
+    }
+}
+
+static bool is_modifier(guint key)
+{
+    static constexpr guint modifiers[] = {GDK_KEY_Shift_L,   GDK_KEY_Shift_R, GDK_KEY_Control_L,
+                                          GDK_KEY_Control_R, GDK_KEY_Alt_L,   GDK_KEY_Alt_R};
+    return std::ranges::find(modifiers, key) != std::end(modifiers);
+}
+
+// ---- While an object is drawn or selected
+
+// To the next object of the sheet; with Shift to the one before it. The list begins with the newest.
+static bool select_neighbour(SheetControlGUI *scg, bool back)
+{
+    const std::vector<SheetObject *> &objects = scg->sheet->sheet_objects;
+    for (size_t i = 0; i < objects.size(); ++i) {
+        if (!scg->selected_objects.contains(objects[i]))
+            continue;
+        SheetObject *next = objects[(i + (back ? 1 : objects.size() - 1)) % objects.size()];
+        if (scg->selected_objects.contains(next))
+            continue;
+        scg_object_unselect(scg, nullptr);
+        scg_object_select(scg, next);
+        return true;
+    }
+    return false;
+}
+
+static bool object_key(SheetControlGUI *scg, guint key, unsigned state)
+{
+    const bool control = state & GDK_CONTROL_MASK, alt = state & GDK_MOD1_MASK;
+    const int delta = state & GDK_SHIFT_MASK ? 15 : 1;
+    const auto nudge = [&](int far_edge, int near_edge, int dx, int dy) {
+        scg_objects_nudge(scg, alt ? far_edge : control ? near_edge : DRAG_WHOLE_OBJECT, dx, dy, control && alt);
         return true;
     };
-    switch (event->keyval) {
-    case GDK_KEY_Left:
-        return move(-1, true);
-    case GDK_KEY_Right:
-    case GDK_KEY_Tab:
-        return move(1, true);
-    case GDK_KEY_Up:
-        return move(-1, false);
-    case GDK_KEY_Down:
-    case GDK_KEY_Return:
-        return move(1, false);
+    switch (key) {
     case GDK_KEY_Escape:
-        return wbcg_edit_finish(scg_get_wbcg(scg), WBC_EDIT_REJECT);
+        scg_mode_edit(scg);
+        qdl_app_clipboard_unant();
+        return true;
+    case GDK_KEY_Delete:
+    case GDK_KEY_BackSpace: {
+        std::vector<SheetObject *> objects;
+        for (const auto &[so, selected] : scg->selected_objects)
+            objects.push_back(so);
+        if (objects.empty())
+            scg_mode_edit(scg);
+        else
+            cmd_objects_delete(scg->wbc, objects, nullptr);
+        return true;
     }
-    if (gdk_keyval_to_unicode(event->keyval) == 0 || event->state & GDK_CONTROL_MASK)
-        return GTK_WIDGET_CLASS(g_type_class_peek(qdl_simple_canvas_get_type()))->key_press_event(widget, event);
-    return wbcg_edit_start(scg_get_wbcg(scg), true, true) &&
-           gtk_widget_event(GTK_WIDGET(wbcg_get_entry(scg_get_wbcg(scg))), reinterpret_cast<GdkEvent *>(event));
+    case GDK_KEY_Tab:
+        return select_neighbour(scg, state & GDK_SHIFT_MASK);
+    case GDK_KEY_Left:
+        return nudge(4, 3, -delta, 0);
+    case GDK_KEY_Right:
+        return nudge(4, 3, delta, 0);
+    case GDK_KEY_Up:
+        return nudge(6, 1, 0, -delta);
+    case GDK_KEY_Down:
+        return nudge(6, 1, 0, delta);
+    default:
+        return false;
+    }
+}
+
+// ---- On the cells
+
+namespace
+{
+
+class SheetKey
+{
+  public:
+    SheetKey(QdlCanvas *gcanvas, GdkEventKey *event)
+        : gcanvas(gcanvas), scg(gcanvas->scg), wbcg(window_of(gcanvas)), event(event), key(plain_key(event->keyval)),
+          state(event->state & ~unsigned(GDK_LOCK_MASK | GDK_MOD2_MASK | GDK_MOD5_MASK)),
+          control(event->state & GDK_CONTROL_MASK), shift(event->state & GDK_SHIFT_MASK), alt(event->state & GDK_MOD1_MASK),
+          picks(wbcg_rangesel_possible(wbcg))
+    {
+    }
+    bool handle();
+
+  private:
+    enum Answer {
+        UNHANDLED,
+        HANDLED, // and END is over, and the sheet brought up to date
+        DONE     // all is done that has to be
+    };
+    Answer dispatch();
+    Answer arrow(int count, bool horizontal);
+    Answer page(int direction, bool horizontal);
+    Answer finish_and_step(bool horizontal);
+    Answer home();
+    Answer end_key();
+    Answer insert();
+    Answer clear();
+    Answer type();
+
+    // To the entry that takes what is typed.
+    bool forward() { return gtk_widget_event(GTK_WIDGET(entry_of(gcanvas)), reinterpret_cast<GdkEvent *>(event)); }
+    bool to_guru() { return wbcg_edit_get_guru(wbcg) && (forward(), true); }
+    MovementFunction movement() const
+    {
+        return picks ? (shift ? scg_rangesel_extend : scg_rangesel_move) : (shift ? scg_cursor_extend : scg_cursor_move);
+    }
+    void to_last_used();
+
+    QdlCanvas *gcanvas;
+    SheetControlGUI *scg;
+    WorkbookControlGUI *wbcg;
+    GdkEventKey *event;
+    guint key;
+    unsigned state; // without the locks
+    bool control, shift, alt, picks;
+};
+
+bool scroll_lock(const QdlCanvas *gcanvas)
+{
+    return gdk_keymap_get_scroll_lock_state(gdk_keymap_get_for_display(gtk_widget_get_display(GTK_WIDGET(gcanvas))));
+}
+
+SheetKey::Answer SheetKey::page(int direction, bool horizontal)
+{
+    const int visible = horizontal ? gcanvas->last_partial.col - gcanvas->top_left.col
+                                   : gcanvas->last_partial.row - gcanvas->top_left.row;
+    scg_queue_movement(scg, movement(), direction * std::max(visible, 1), false, horizontal);
+    wbcg_set_end_mode(wbcg, false);
+    return DONE;
+}
+
+SheetKey::Answer SheetKey::arrow(int count, bool horizontal)
+{
+    if (scroll_lock(gcanvas)) {
+        horizontal ? scg_set_left_col(scg, gcanvas->top_left.col + count) : scg_set_top_row(scg, gcanvas->top_left.row + count);
+        return HANDLED;
+    }
+    if (qdl_app_use_transition_keys() && control)
+        return page(count, horizontal);
+    movement()(scg, count, control || wbcg->end_mode, horizontal);
+    return HANDLED;
+}
+
+SheetKey::Answer SheetKey::finish_and_step(bool horizontal)
+{
+    if (!to_guru() && wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT))
+        sv_selection_walk_step(scg->view, !shift, horizontal);
+    return HANDLED;
+}
+
+void SheetKey::to_last_used()
+{
+    const Range used = sheet_get_extent(scg->sheet, false);
+    const CellPos pos = scg->view->edit_pos_real;
+    movement()(scg, used.end.col - pos.col, false, true);
+    movement()(scg, used.end.row - pos.row, false, false);
+}
+
+SheetKey::Answer SheetKey::home()
+{
+    const CellPos pos = scg->view->edit_pos_real;
+    if (scroll_lock(gcanvas)) {
+        scg_set_left_col(scg, pos.col);
+        scg_set_top_row(scg, pos.row);
+    } else if (wbcg->end_mode) {
+        to_last_used();
+    } else {
+        movement()(scg, -SHEET_MAX_COLS, false, true);
+        if (control || qdl_app_use_transition_keys())
+            movement()(scg, -SHEET_MAX_ROWS, false, false);
+    }
+    return HANDLED;
+}
+
+SheetKey::Answer SheetKey::end_key()
+{
+    const CellPos pos = scg->view->edit_pos_real;
+    if (scroll_lock(gcanvas)) {
+        scg_set_left_col(scg, pos.col - (gcanvas->last_whole.col - gcanvas->top_left.col));
+        scg_set_top_row(scg, pos.row - (gcanvas->last_whole.row - gcanvas->top_left.row));
+    } else if (control) {
+        to_last_used();
+    } else {
+        wbcg_toggle_end_mode(wbcg);
+        return DONE;
+    }
+    return HANDLED;
+}
+
+SheetKey::Answer SheetKey::insert()
+{
+    if (to_guru())
+        return HANDLED;
+    if (wbcg_is_editing(wbcg))
+        return forward() ? DONE : UNHANDLED;
+    if (state == GDK_CONTROL_MASK)
+        sv_selection_copy(scg->view, wbcg);
+    else if (state == GDK_SHIFT_MASK)
+        cmd_paste_to_selection(wbcg, scg->view, PASTE_ALL);
+    return HANDLED;
+}
+
+SheetKey::Answer SheetKey::clear()
+{
+    if (to_guru())
+        return HANDLED;
+    if (wbcg_is_editing(wbcg))
+        return forward() ? DONE : UNHANDLED;
+    if (state == GDK_SHIFT_MASK) {
+        scg_mode_edit(scg);
+        sv_selection_cut(scg->view, wbcg);
+    } else {
+        cmd_selection_clear(wbcg, CLEAR_VALUES);
+    }
+    return HANDLED;
+}
+
+SheetKey::Answer SheetKey::type()
+{
+    if (!wbcg_is_editing(wbcg) && !wbcg_edit_get_guru(wbcg)) {
+        if (control || alt || gdk_keyval_to_unicode(event->keyval) == 0 || !wbcg_edit_start(wbcg, true, true))
+            return UNHANDLED;
+    }
+    scg_rangesel_stop(scg, false);
+    return forward() ? DONE : UNHANDLED;
+}
+
+SheetKey::Answer SheetKey::dispatch()
+{
+    switch (key) {
+    case GDK_KEY_Tab:
+        return finish_and_step(true);
+    case GDK_KEY_Return:
+        if (wbcg_is_editing(wbcg) && (state == GDK_CONTROL_MASK || state == (GDK_CONTROL_MASK | GDK_SHIFT_MASK) ||
+                                      event->state == GDK_MOD1_MASK))
+            return forward() ? DONE : UNHANDLED;
+        return finish_and_step(false);
+    case GDK_KEY_Escape:
+        wbcg_edit_finish(wbcg, WBC_EDIT_REJECT);
+        qdl_app_clipboard_unant();
+        return HANDLED;
+    case GDK_KEY_BackSpace:
+        if (wbcg_is_editing(wbcg) || !control)
+            return type();
+        scg_make_cell_visible(scg, scg->view->edit_pos.col, scg->view->edit_pos.row, false, true);
+        return HANDLED;
+    case GDK_KEY_F2:
+        if (to_guru())
+            return HANDLED;
+        return wbcg_edit_start(wbcg, false, false) ? DONE : UNHANDLED;
+    case GDK_KEY_F4:
+        if (wbcg_is_editing(wbcg) || wbcg_edit_get_guru(wbcg))
+            forward();
+        return DONE;
+    case GDK_KEY_Left:
+        return arrow(-1, true);
+    case GDK_KEY_Right:
+        return arrow(1, true);
+    case GDK_KEY_Up:
+        return arrow(-1, false);
+    case GDK_KEY_Down:
+        return arrow(1, false);
+    case GDK_KEY_Page_Up:
+    case GDK_KEY_Page_Down: {
+        const bool up = key == GDK_KEY_Page_Up;
+        if (control) {
+            (up ? gtk_notebook_prev_page : gtk_notebook_next_page)(GTK_NOTEBOOK(wbcg->notebook));
+            return HANDLED;
+        }
+        return page(up ? -1 : 1, alt);
+    }
+    case GDK_KEY_Home:
+        return home();
+    case GDK_KEY_End:
+        return end_key();
+    case GDK_KEY_Insert:
+        return insert();
+    case GDK_KEY_Delete:
+        return clear();
+    default:
+        return type();
+    }
+}
+
+bool SheetKey::handle()
+{
+    if (picks && is_modifier(key))
+        return false;
+    if (key != GDK_KEY_Page_Up && key != GDK_KEY_Page_Down && !is_modifier(key))
+        scg_run_queued_movement(scg);
+    const Ref<SheetControlGUI> alive = Ref<SheetControlGUI>::share(scg); // the key may end the window
+    const Answer answer = dispatch();
+    if (answer != HANDLED)
+        return answer == DONE;
+    if (scg->wbc)
+        wbcg_set_end_mode(wbcg, false);
+    if (!scg->wbc || !IS_SHEET(scg->sheet))
+        return true;
+    wbcg_is_editing(wbcg) ? sheet_update_only_grid(wbcg->editing_sheet) : sheet_update(scg->sheet);
+    return true;
+}
+
+} // namespace
+
+static gboolean key_press(GtkWidget *widget, GdkEventKey *event)
+{
+    QdlCanvas *gcanvas = canvas_of(widget);
+    SheetControlGUI *scg = gcanvas->scg;
+    WorkbookControlGUI *wbcg = window_of(gcanvas);
+    if (scg->grab_depth > 0)
+        return true;
+    const guint key = plain_key(event->keyval);
+    bool handled = false;
+    if (!wbcg_edit_get_guru(wbcg) && (scg->new_object || !scg->selected_objects.empty())) {
+        handled = object_key(scg, key, event->state);
+    } else if (wbcg_is_editing(wbcg) || event->keyval != GDK_KEY_space || !(event->state & (GDK_SHIFT_MASK | GDK_CONTROL_MASK))) {
+        if (gtk_im_context_filter_keypress(gcanvas->input_method.get(), event))
+            return true;
+        if (!is_modifier(key))
+            gtk_im_context_reset(gcanvas->input_method.get());
+        handled = SheetKey(gcanvas, event).handle();
+    }
+    return (handled && !is_modifier(key)) || parent_class()->key_press_event(widget, event);
+}
+
+static gboolean key_release(GtkWidget *widget, GdkEventKey *event)
+{
+    const QdlCanvas *gcanvas = canvas_of(widget);
+    if (gcanvas->scg->grab_depth > 0)
+        return true;
+    if (gtk_im_context_filter_keypress(gcanvas->input_method.get(), event))
+        return true;
+    // While Shift was held, the size of the growing selection was shown.
+    if (gcanvas->scg->selected_objects.empty() && (event->keyval == GDK_KEY_Shift_L || event->keyval == GDK_KEY_Shift_R))
+        wb_view_selection_desc(gcanvas->scg->wbc->wb_view, true, nullptr);
+    return parent_class()->key_release_event(widget, event);
+}
+
+// ---- The input method
+
+static GtkEditable *editable_of(const QdlCanvas *gcanvas)
+{
+    return GTK_EDITABLE(entry_of(gcanvas));
+}
+
+static bool can_type(QdlCanvas *gcanvas)
+{
+    WorkbookControlGUI *wbcg = window_of(gcanvas);
+    scg_run_queued_movement(gcanvas->scg);
+    return wbcg && (wbcg_is_editing(wbcg) || wbcg_edit_get_guru(wbcg) || wbcg_edit_start(wbcg, true, true));
+}
+
+static void remove_composition(QdlCanvas *gcanvas)
+{
+    if (const int length = std::exchange(gcanvas->preedit_chars, 0); length > 0)
+        gtk_editable_delete_text(editable_of(gcanvas), gcanvas->preedit_start, gcanvas->preedit_start + length);
+    gcanvas->preedit_attributes.reset();
+}
+
+void grid_composition_cancel(QdlCanvas *gcanvas)
+{
+    remove_composition(gcanvas);
+    gtk_im_context_reset(gcanvas->input_method.get());
+}
+
+static void committed(GtkIMContext *, const char *text, QdlCanvas *gcanvas)
+{
+    if (!can_type(gcanvas))
+        return;
+    scg_rangesel_stop(gcanvas->scg, false);
+    GtkEditable *entry = editable_of(gcanvas);
+    remove_composition(gcanvas);
+    int position = gtk_editable_get_position(entry);
+    if (gtk_editable_get_selection_bounds(entry, nullptr, nullptr)) {
+        gtk_editable_delete_selection(entry);
+        position = gtk_editable_get_position(entry);
+    } else if (gtk_entry_get_overwrite_mode(GTK_ENTRY(entry))) {
+        gtk_editable_delete_text(entry, position, position + 1);
+    }
+    gtk_editable_insert_text(entry, text, int(strlen(text)), &position);
+    gtk_editable_set_position(entry, position);
+}
+
+static void composed(GtkIMContext *context, QdlCanvas *gcanvas)
+{
+    char *text;
+    PangoAttrList *attributes;
+    gtk_im_context_get_preedit_string(context, &text, &attributes, nullptr);
+    const OwnedText owned(text);
+    Owned<PangoAttrList, pango_attr_list_unref> owned_attributes(attributes);
+    if (!*text && gcanvas->preedit_chars == 0)
+        return;
+    if (!can_type(gcanvas)) {
+        gtk_im_context_reset(context);
+        gcanvas->preedit_chars = 0;
+        gcanvas->preedit_attributes.reset();
+        return;
+    }
+    scg_rangesel_stop(gcanvas->scg, false);
+    GtkEditable *entry = editable_of(gcanvas);
+    if (gcanvas->preedit_chars == 0)
+        gcanvas->preedit_start = gtk_editable_get_position(entry);
+    remove_composition(gcanvas);
+    gcanvas->preedit_attributes = std::move(owned_attributes);
+    gcanvas->preedit_chars = int(g_utf8_strlen(text, -1));
+    int position = gcanvas->preedit_start;
+    if (*text)
+        gtk_editable_insert_text(entry, text, int(strlen(text)), &position);
+    gtk_editable_set_position(entry, gcanvas->preedit_start);
+}
+
+static gboolean surrounding_wanted(GtkIMContext *context, QdlCanvas *gcanvas)
+{
+    const char *text = gtk_entry_get_text(entry_of(gcanvas));
+    const int position = gtk_editable_get_position(editable_of(gcanvas));
+    gtk_im_context_set_surrounding(context, text, int(strlen(text)), int(g_utf8_offset_to_pointer(text, position) - text));
+    return true;
+}
+
+static gboolean surrounding_deleted(GtkIMContext *, int offset, int count, QdlCanvas *gcanvas)
+{
+    const int position = gtk_editable_get_position(editable_of(gcanvas)) + offset;
+    gtk_editable_delete_text(editable_of(gcanvas), position, position + count);
+    return true;
+}
+
+static void input_method_new(QdlCanvas *gcanvas)
+{
+    gcanvas->input_method = Ref(gtk_im_multicontext_new());
+    GtkIMContext *context = gcanvas->input_method.get();
+    g_signal_connect(context, "commit", G_CALLBACK(committed), gcanvas);
+    g_signal_connect(context, "preedit-changed", G_CALLBACK(composed), gcanvas);
+    g_signal_connect(context, "retrieve-surrounding", G_CALLBACK(surrounding_wanted), gcanvas);
+    g_signal_connect(context, "delete-surrounding", G_CALLBACK(surrounding_deleted), gcanvas);
+}
+
+static void realize(GtkWidget *widget)
+{
+    parent_class()->realize(widget);
+    if (!canvas_of(widget)->input_method)
+        input_method_new(canvas_of(widget));
+    gtk_im_context_set_client_window(canvas_of(widget)->input_method.get(),
+                                     gtk_widget_get_window(gtk_widget_get_toplevel(widget)));
+}
+
+static void unrealize(GtkWidget *widget)
+{
+    gtk_im_context_set_client_window(canvas_of(widget)->input_method.get(), nullptr);
+    parent_class()->unrealize(widget);
 }
 
 void grid_keys_fill(QdlCanvasClass *klass)
 {
-    GTK_WIDGET_CLASS(klass)->key_press_event = key_press;
+    GtkWidgetClass *widget_class = GTK_WIDGET_CLASS(klass);
+    widget_class->key_press_event = key_press;
+    widget_class->key_release_event = key_release;
+    widget_class->realize = realize;
+    widget_class->unrealize = unrealize;
+    widget_class->focus_in_event = [](GtkWidget *widget, GdkEventFocus *event) {
+        gtk_im_context_focus_in(canvas_of(widget)->input_method.get());
+        return parent_class()->focus_in_event(widget, event);
+    };
+    widget_class->focus_out_event = [](GtkWidget *widget, GdkEventFocus *event) {
+        gtk_im_context_focus_out(canvas_of(widget)->input_method.get());
+        return parent_class()->focus_out_event(widget, event);
+    };
 }

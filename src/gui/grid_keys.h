@@ -6,3 +6,6 @@
 #include "gui/grid_canvas.h"
 
 void grid_keys_fill(QdlCanvasClass *klass);
+
+// Drops a text that is being composed.
+void grid_composition_cancel(QdlCanvas *gcanvas);

@@ -1,31 +1,43 @@
-// What the grid's parts call on each other and nobody has built yet. Whoever builds one takes it out here.
+// What the grid's parts call on each other and nobody has built yet. The real functions take the place of these.
 
-#include "gui/cell_editing.h"
 #include "gui/grid_canvas.h"
-#include "gui/range_selection.h"
+#include "gui/pane.h"
+#include "gui/scrolling.h"
 #include "gui/status_area.h"
 
-bool qdl_canvas_handle_motion(QdlCanvas *, OvCanvas *, const GdkEventMotion *, QdlSlideFlags, QdlCanvasSlideFunc, void *) { return true; }
-void qdl_canvas_slide_init(QdlCanvas *) {}
-void qdl_canvas_slide_stop(QdlCanvas *) {}
-GdkGrabStatus qdl_simple_canvas_grab(OvCanvasItem *item, GdkEventMask mask, GdkCursor *cursor, guint32 etime)
+#define NOT_YET [[gnu::weak]]
+
+NOT_YET bool qdl_canvas_handle_motion(QdlCanvas *, OvCanvas *, const GdkEventMotion *, QdlSlideFlags, QdlCanvasSlideFunc, void *) { return true; }
+NOT_YET void qdl_canvas_slide_init(QdlCanvas *) {}
+NOT_YET void qdl_canvas_slide_stop(QdlCanvas *) {}
+NOT_YET GdkGrabStatus qdl_simple_canvas_grab(OvCanvasItem *item, GdkEventMask mask, GdkCursor *cursor, guint32 etime)
 {
     return ov_canvas_item_grab(item, mask, cursor, etime);
 }
-void qdl_simple_canvas_ungrab(OvCanvasItem *item, guint32 etime) { ov_canvas_item_ungrab(item, etime); }
-void scg_colrow_resize_move(SheetControlGUI *, bool, int) {}
-void scg_colrow_resize_start(SheetControlGUI *, bool, int) {}
-void scg_colrow_resize_stop(SheetControlGUI *) {}
-bool scg_colrow_select(SheetControlGUI *, bool, int, unsigned) { return true; }
-void scg_show_cursors(SheetControlGUI *, bool) {}
-bool scg_special_cursor_bound_set(SheetControlGUI *, const Range *) { return false; }
-void scg_special_cursor_start(SheetControlGUI *, ItemCursorStyle, int) {}
-void scg_special_cursor_stop(SheetControlGUI *) {}
-void scg_unant(SheetControlGUI *) {}
-bool wbcg_edit_entry_redirect_p(const WorkbookControlGUI *wbcg) { return wbcg->edit_line.redirect_entry; }
-GtkWidget *wbcg_edit_get_guru(const WorkbookControlGUI *wbcg) { return wbcg->edit_line.guru; }
-void wbcg_set_status_text(WorkbookControlGUI *, const char *) {}
-const PangoFontDescription *wbcg_get_font_desc(WorkbookControlGUI *wbcg)
+NOT_YET void qdl_simple_canvas_ungrab(OvCanvasItem *item, guint32 etime) { ov_canvas_item_ungrab(item, etime); }
+NOT_YET void scg_colrow_resize_move(SheetControlGUI *, bool, int) {}
+NOT_YET void scg_colrow_resize_start(SheetControlGUI *, bool, int) {}
+NOT_YET void scg_colrow_resize_stop(SheetControlGUI *) {}
+NOT_YET void scg_show_cursors(SheetControlGUI *, bool) {}
+NOT_YET bool scg_special_cursor_bound_set(SheetControlGUI *, const Range *) { return false; }
+NOT_YET void scg_special_cursor_start(SheetControlGUI *, ItemCursorStyle, int) {}
+NOT_YET void scg_special_cursor_stop(SheetControlGUI *) {}
+NOT_YET void scg_unant(SheetControlGUI *) {}
+NOT_YET void qdl_pane_rangesel_start(QdlPane *, const Range *) {}
+NOT_YET void qdl_pane_rangesel_bound_set(QdlPane *, const Range *) {}
+NOT_YET void qdl_pane_rangesel_stop(QdlPane *) {}
+NOT_YET void scg_edit_start(SheetControlGUI *) {}
+NOT_YET void scg_edit_stop(SheetControlGUI *) {}
+NOT_YET void scg_cursor_extend(SheetControlGUI *, int, bool, bool) {}
+NOT_YET void scg_queue_movement(SheetControlGUI *scg, MovementFunction func, int count, bool jump, bool horizontal)
+{
+    func(scg, count, jump, horizontal);
+}
+NOT_YET void scg_run_queued_movement(SheetControlGUI *) {}
+NOT_YET void wbcg_set_status_text(WorkbookControlGUI *, const char *) {}
+NOT_YET void wbcg_set_end_mode(WorkbookControlGUI *wbcg, bool flag) { wbcg->end_mode = flag; }
+NOT_YET void wbcg_toggle_end_mode(WorkbookControlGUI *wbcg) { wbcg->end_mode = !wbcg->end_mode; }
+NOT_YET const PangoFontDescription *wbcg_get_font_desc(WorkbookControlGUI *wbcg)
 {
     if (!wbcg->font_desc)
         wbcg->font_desc.reset(pango_font_description_from_string("sans 10"));

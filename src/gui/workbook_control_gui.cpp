@@ -29,8 +29,9 @@ Sheet *wbcg_cur_sheet(const WorkbookControlGUI *wbcg)
 
 SheetControlGUI *wbcg_cur_scg(const WorkbookControlGUI *wbcg)
 {
-    SheetControlGUI *scg;
-    wbcg_sheet_to_page_index(wbcg, wbcg_cur_sheet(wbcg), &scg);
+    SheetControlGUI *scg = nullptr;
+    if (wbcg->wb_view)
+        wbcg_sheet_to_page_index(wbcg, wbcg_cur_sheet(wbcg), &scg);
     return scg;
 }
 
@@ -91,7 +92,8 @@ static void workbook_control_gui_fill(WorkbookControlGUIClass *klass)
         gtk_window_set_title(wbcg_toplevel(WORKBOOK_CONTROL_GUI(wbc)), title);
     };
     klass->edit_line_set = [](WorkbookControl *wbc, const char *text) {
-        gtk_entry_set_text(wbcg_get_entry(WORKBOOK_CONTROL_GUI(wbc)), text ? text : "");
+        if (!wbc->editing) // what is being typed stays, whatever happens in other windows
+            gtk_entry_set_text(wbcg_get_entry(WORKBOOK_CONTROL_GUI(wbc)), text ? text : "");
     };
     klass->selection_descr_set = [](WorkbookControl *wbc, const char *text) {
         gtk_entry_set_text(GTK_ENTRY(WORKBOOK_CONTROL_GUI(wbc)->selection_descriptor), text);
@@ -161,7 +163,7 @@ WorkbookControlGUI *workbook_control_gui_new(WorkbookView *optional_view, Workbo
     wbcg_edit_ctor(wbcg);
     GtkWidget *edit_area = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0);
     gtk_box_pack_start(GTK_BOX(edit_area), wbcg->selection_descriptor, false, false, 0);
-    gtk_box_pack_start(GTK_BOX(edit_area), GTK_WIDGET(wbcg_get_entry(wbcg)), true, true, 0);
+    gtk_box_pack_start(GTK_BOX(edit_area), GTK_WIDGET(static_cast<GtkBox *>(wbcg->edit_line.entry)), true, true, 0);
     gtk_grid_attach(GTK_GRID(wbcg->table), edit_area, 0, 0, 1, 1);
     wbcg_create_status_area(wbcg);
     gtk_grid_attach(GTK_GRID(wbcg->table), wbcg->auto_expr_label, 0, 2, 1, 1);

@@ -188,17 +188,28 @@ void command_repeat(WorkbookControl *wbc)
         class_of(cmd.get())->repeat(cmd.get(), wbc);
 }
 
+static void drop_redo(Workbook *wb)
+{
+    if (wb->redo_commands.empty())
+        return;
+    command_list_release(wb->redo_commands);
+    workbook_each_control(wb, [&](WorkbookControl *control) {
+        wb_control_undo_redo_truncate(control, 0, false);
+        tell_labels(wb, control);
+    });
+}
+
+void command_take_back(WorkbookControl *wbc)
+{
+    command_undo(wbc);
+    drop_redo(wb_control_workbook(wbc));
+}
+
 bool command_undo_sheet_delete(Sheet *sheet)
 {
     g_return_val_if_fail(IS_SHEET(sheet), false);
     Workbook *wb = sheet->workbook;
-    if (!wb->redo_commands.empty()) { // they may refer to the sheet
-        command_list_release(wb->redo_commands);
-        workbook_each_control(wb, [&](WorkbookControl *control) {
-            wb_control_undo_redo_truncate(control, 0, false);
-            tell_labels(wb, control);
-        });
-    }
+    drop_redo(wb); // it may refer to the sheet
     sheet_deps_destroy(sheet);
     workbook_sheet_detach(wb, sheet, false);
     workbook_set_dirty(wb, true);

@@ -58,6 +58,7 @@ void command_register_undo(WorkbookControl *wbc, QdlCommand *cmd);
 void command_undo(WorkbookControl *wbc);
 void command_redo(WorkbookControl *wbc);
 void command_repeat(WorkbookControl *wbc);
+void command_take_back(WorkbookControl *wbc); // undoes the newest command for good: it can't be redone
 
 void command_setup_combos(WorkbookControl *wbc); // fills the lists of a new window
 void command_list_release(std::vector<QdlCommand *> &list);

@@ -1,0 +1,328 @@
+#include "gui/edit_item.h"
+
+#include "core/formula/reference_text.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/merge.h"
+#include "core/style/fill_pattern.h"
+#include "core/style/sheet_style.h"
+#include "core/style/style.h"
+#include "core/workbook/sheet_view.h"
+#include "gui/grid_canvas.h"
+#include "gui/grid_keys.h"
+#include "gui/grid_objects.h"
+#include "gui/scrolling.h"
+#include "gui/workbook_control_gui.h"
+#include "widgets/images.h"
+
+#include <algorithm>
+#include <cmath>
+
+using OwnedAttrs = Owned<PangoAttrList, pango_attr_list_unref>;
+
+namespace
+{
+
+struct ItemEditFields {
+    SheetControlGUI *scg = nullptr;
+    CellPos pos = {};                     // the edited cell
+    Owned<QdlStyle, mstyle_unref> style;  // a copy of its style
+    Ref<PangoLayout> layout;
+    bool cursor_shown = true;
+    Timer blink;
+    std::array<Weak<ItemCursor>, 4> ref_cursors; // around the reference at the text cursor, one for each pane
+    bool highlights_disabled = false;
+    Connection markup_changed, text_changed, cursor_moved;
+};
+
+} // namespace
+struct ItemEdit : OvCanvasItem, ItemEditFields {};
+
+static WorkbookControlGUI *wbcg_of(const ItemEdit *ie)
+{
+    return scg_get_wbcg(ie->scg);
+}
+
+static GtkEntry *entry_of(const ItemEdit *ie)
+{
+    return wbcg_get_entry(wbcg_of(ie));
+}
+
+static const QdlCanvas *gcanvas_of(const ItemEdit *ie)
+{
+    return reinterpret_cast<const QdlCanvas *>(ie->canvas);
+}
+
+// ---- The reference at the text cursor
+
+static void highlight_end(ItemEdit *ie)
+{
+    for (Weak<ItemCursor> &cursor : ie->ref_cursors)
+        if (ItemCursor *item = cursor.get()) {
+            cursor = nullptr;
+            ov_canvas_item_destroy(reinterpret_cast<OvCanvasItem *>(item));
+        }
+}
+
+static void highlight_update(ItemEdit *ie)
+{
+    if (ie->highlights_disabled)
+        return;
+    QdlExprEntry *entry = wbcg_of(ie)->edit_line.entry;
+    Range r;
+    Sheet *sheet;
+    qdl_expr_expr_find_range(entry);
+    if (!qdl_expr_entry_get_rangesel(entry, &r, &sheet) || sheet != ie->scg->sheet) {
+        highlight_end(ie);
+        return;
+    }
+    scg_each_pane(ie->scg, [&](QdlPane *pane) {
+        Weak<ItemCursor> &cursor = ie->ref_cursors[size_t(pane->index)];
+        if (!cursor)
+            cursor = item_cursor_new(ov_canvas_root(pane->gcanvas), ie->scg, ITEM_CURSOR_EXPR_RANGE, 0, "blue");
+        item_cursor_bound_set(cursor.get(), &r);
+    });
+}
+
+void item_edit_disable_highlight(ItemEdit *ie)
+{
+    g_return_if_fail(ie != nullptr);
+    highlight_end(ie);
+    ie->highlights_disabled = true;
+}
+
+void item_edit_enable_highlight(ItemEdit *ie)
+{
+    g_return_if_fail(ie != nullptr);
+    ie->highlights_disabled = false;
+}
+
+// ---- Laying out
+
+static PangoAttribute *over(PangoAttribute *attribute, guint start, guint end)
+{
+    attribute->start_index = start;
+    attribute->end_index = end;
+    return attribute;
+}
+
+// A proposal is shown after what was typed, in exchanged colours.
+static void mark_proposal(const ItemEdit *ie, PangoAttrList *attributes, guint typed)
+{
+    const RGB16 text = mstyle_get_color(ie->style.get(), MSTYLE_COLOR_FORE)->color,
+                back = mstyle_get_color(ie->style.get(), MSTYLE_COLOR_BACK)->color;
+    pango_attr_list_insert(attributes, over(pango_attr_background_new(text.red, text.green, text.blue), typed, G_MAXUINT));
+    pango_attr_list_insert(attributes, over(pango_attr_foreground_new(back.red, back.green, back.blue), typed, G_MAXUINT));
+}
+
+static OwnedAttrs attributes_of(const ItemEdit *ie, const std::string &text, const std::string &typed)
+{
+    const QdlCanvas *gcanvas = gcanvas_of(ie);
+    if (gcanvas->preedit_chars > 0) {
+        OwnedAttrs attributes(pango_attr_list_new());
+        const char *start = g_utf8_offset_to_pointer(typed.c_str(), gcanvas->preedit_start);
+        const char *end = g_utf8_offset_to_pointer(start, gcanvas->preedit_chars);
+        if (gcanvas->preedit_attributes)
+            pango_attr_list_splice(attributes.get(), gcanvas->preedit_attributes.get(), int(start - typed.c_str()),
+                                   int(end - start));
+        return attributes;
+    }
+    PangoAttrList *markup = wbcg_edit_get_markup(wbcg_of(ie), true);
+    OwnedAttrs attributes(markup ? pango_attr_list_copy(markup) : mstyle_generate_attrs_full(ie->style.get()));
+    if (text.size() > typed.size())
+        mark_proposal(ie, attributes.get(), guint(typed.size()));
+    pango_attr_list_insert_before(attributes.get(), pango_attr_scale_new(ie->scg->sheet->last_zoom_factor_used));
+    return attributes;
+}
+
+// The editor takes in the columns to the right, and then more lines, as the text needs them.
+static void layout(ItemEdit *ie)
+{
+    const SheetControlGUI *scg = ie->scg;
+    const QdlCanvas *gcanvas = gcanvas_of(ie);
+    const std::string typed = gtk_entry_get_text(entry_of(ie)), text = wbcg_edit_get_display_text(wbcg_of(ie));
+    pango_layout_set_text(ie->layout.get(), text.c_str(), int(text.size()));
+    pango_layout_set_attributes(ie->layout.get(), attributes_of(ie, text, typed).get());
+    pango_layout_set_wrap(ie->layout.get(), PANGO_WRAP_WORD_CHAR);
+    pango_layout_set_width(ie->layout.get(), -1);
+    int width, height;
+    pango_layout_get_pixel_size(ie->layout.get(), &width, &height);
+
+    const ColRowInfo *info = sheet_col_get_info(scg->sheet, ie->pos.col);
+    int col = ie->pos.col, row = ie->pos.row;
+    int available = info->size_pixels - int(info->margin_a) - 1;
+    while (available < width && col <= gcanvas->last_whole.col && col < SHEET_MAX_COLS - 1) {
+        ++col;
+        available += scg_colrow_distance_get(scg, true, col, col + 1);
+    }
+    if (const Range *merged = sheet_merge_is_corner(scg->sheet, &ie->pos)) {
+        col = std::max(col, merged->end.col);
+        row = merged->end.row;
+    }
+    const int x1 = gcanvas->top_left_px.col + scg_colrow_distance_get(scg, true, gcanvas->top_left.col, ie->pos.col);
+    const int y1 = gcanvas->top_left_px.row + scg_colrow_distance_get(scg, false, gcanvas->top_left.row, ie->pos.row);
+    int x2 = x1 + scg_colrow_distance_get(scg, true, ie->pos.col, col + 1) - 1;
+    const int edge = gcanvas->top_left_px.col + gtk_widget_get_allocated_width(GTK_WIDGET(ie->canvas));
+    if (x2 >= edge) {
+        x2 = edge;
+        pango_layout_set_width(ie->layout.get(), std::max(x2 - x1 + 1 - int(info->margin_a), 1) * PANGO_SCALE);
+        pango_layout_get_pixel_size(ie->layout.get(), &width, &height);
+    }
+    const int y2 = y1 + std::max(height - 1, scg_colrow_distance_get(scg, false, ie->pos.row, row + 1) - 2);
+    ov_canvas_update_bbox(ie, x1, y1, x2, y2);
+}
+
+static void update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags)
+{
+    static_cast<OvCanvasItemClass *>(g_type_class_peek(ov_canvas_item_get_type()))->update(item, i2w_dx, i2w_dy, flags);
+    if (auto *ie = static_cast<ItemEdit *>(item); ie->style)
+        layout(ie);
+}
+
+// ---- Drawing
+
+static GdkPoint text_origin(const ItemEdit *ie)
+{
+    int height;
+    pango_layout_get_pixel_size(ie->layout.get(), nullptr, &height);
+    const int room = int(ie->y2 - ie->y1) - height + 1;
+    const StyleVAlignFlags align = mstyle_get_align_v(ie->style.get());
+    const int down = align == VALIGN_BOTTOM ? room : align == VALIGN_CENTER ? room / 2 : 0;
+    return {int(ie->x1) + int(sheet_col_get_info(ie->scg->sheet, ie->pos.col)->margin_a), int(ie->y1) + down};
+}
+
+static void draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *)
+{
+    const auto *ie = static_cast<ItemEdit *>(item);
+    if (!quadrel_background_set_gc(ie->style.get(), cr, false))
+        cairo_set_source_rgb(cr, 1, 1, 0.878); // pale yellow: this isn't in the cell yet
+    cairo_rectangle(cr, ie->x1, ie->y1, ie->x2 - ie->x1, ie->y2 - ie->y1);
+    cairo_fill(cr);
+    const GdkPoint origin = text_origin(ie);
+    cairo_set_source_rgb(cr, 0, 0, 0);
+    cairo_move_to(cr, origin.x, origin.y);
+    pango_cairo_show_layout(cr, ie->layout.get());
+    if (!ie->cursor_shown)
+        return;
+    const char *text = pango_layout_get_text(ie->layout.get());
+    const int position = gtk_editable_get_position(GTK_EDITABLE(entry_of(ie)));
+    PangoRectangle place;
+    pango_layout_index_to_pos(ie->layout.get(), int(g_utf8_offset_to_pointer(text, position) - text), &place);
+    cairo_rectangle(cr, origin.x + PANGO_PIXELS(place.x), origin.y + PANGO_PIXELS(place.y), 1, PANGO_PIXELS(place.height));
+    cairo_fill(cr);
+}
+
+// ---- Events
+
+static double point(OvCanvasItem *item, double, double, int cx, int cy, OvCanvasItem **actual_item)
+{
+    if (cx < item->x1 || cx >= item->x2 || cy < item->y1 || cy >= item->y2)
+        return G_MAXDOUBLE;
+    *actual_item = item;
+    return 0;
+}
+
+// A click puts the text cursor there. What is being composed is dropped first, and stands in nobody's way.
+static gboolean press(ItemEdit *ie, const GdkEventButton *event)
+{
+    int x, y, index, trailing;
+    ov_canvas_w2c(ie->canvas, event->x, event->y, &x, &y);
+    const GdkPoint origin = text_origin(ie);
+    pango_layout_xy_to_index(ie->layout.get(), (x - origin.x) * PANGO_SCALE, (y - origin.y) * PANGO_SCALE, &index, &trailing);
+    const char *text = pango_layout_get_text(ie->layout.get());
+    int position = int(g_utf8_pointer_to_offset(text, text + index)) + trailing;
+    auto *gcanvas = const_cast<QdlCanvas *>(gcanvas_of(ie));
+    if (const int composed = gcanvas->preedit_chars; composed > 0) {
+        if (position > gcanvas->preedit_start)
+            position = std::max(position - composed, gcanvas->preedit_start);
+        grid_composition_cancel(gcanvas);
+    }
+    gtk_editable_set_position(GTK_EDITABLE(entry_of(ie)), position);
+    return true;
+}
+
+static gboolean event(OvCanvasItem *item, GdkEvent *event)
+{
+    auto *ie = static_cast<ItemEdit *>(item);
+    if (event->type == GDK_BUTTON_PRESS && event->button.button == 1)
+        return press(ie, &event->button);
+    if (event->type == GDK_ENTER_NOTIFY) {
+        qdl_widget_set_cursor_type(GTK_WIDGET(ie->canvas), GDK_XTERM);
+        return true;
+    }
+    return false;
+}
+
+// ---- The item
+
+static void item_edit_end(ItemEdit *ie)
+{
+    highlight_end(ie);
+    if (ie->scg && ie->scg->outer_table)
+        scg_set_display_cursor(ie->scg);
+}
+
+GType item_edit_get_type()
+{
+    static const GType type = object_class_register<ItemEdit, ItemEditFields, OvCanvasItemClass>(
+        "ItemEdit", ov_canvas_item_get_type(),
+        [](OvCanvasItemClass *klass) {
+            klass->update = update;
+            klass->draw = draw;
+            klass->point = point;
+            klass->event = event;
+        },
+        item_edit_end);
+    return type;
+}
+
+static void text_changed(ItemEdit *ie)
+{
+    if (qdl_expr_char_start_p(gtk_entry_get_text(entry_of(ie))))
+        highlight_update(ie);
+    else
+        highlight_end(ie);
+    ov_canvas_item_request_update(ie);
+}
+
+static void connect_entry(ItemEdit *ie)
+{
+    WorkbookControlGUI *wbcg = wbcg_of(ie);
+    static constexpr auto changed = +[](void *, ItemEdit *ie) { text_changed(ie); };
+    static constexpr auto moved = +[](void *, void *, ItemEdit *ie) {
+        ie->cursor_shown = true;
+        text_changed(ie);
+    };
+    static constexpr auto markup = +[](void *, ItemEdit *ie) { ov_canvas_item_request_update(ie); };
+    ie->markup_changed = Connection(wbcg, "markup-changed", G_CALLBACK(markup), ie);
+    ie->text_changed = Connection(wbcg->edit_line.entry, "changed", G_CALLBACK(changed), ie);
+    ie->cursor_moved = Connection(entry_of(ie), "notify::cursor-position", G_CALLBACK(moved), ie, G_CONNECT_AFTER);
+}
+
+static void start_blinking(ItemEdit *ie)
+{
+    gboolean blinks;
+    int period;
+    g_object_get(gtk_widget_get_settings(GTK_WIDGET(ie->canvas)), "gtk-cursor-blink", &blinks, "gtk-cursor-blink-time",
+                 &period, nullptr);
+    static constexpr auto tick = +[](void *data) -> gboolean {
+        auto *ie = static_cast<ItemEdit *>(data);
+        ie->cursor_shown = !ie->cursor_shown;
+        ov_canvas_item_request_redraw(ie);
+        return true;
+    };
+    if (blinks)
+        ie->blink = Timer(guint(std::max(period, 100)), tick, ie);
+}
+
+ItemEdit *item_edit_new(OvCanvasGroup *group, SheetControlGUI *scg)
+{
+    auto *ie = static_cast<ItemEdit *>(ov_canvas_item_new(group, item_edit_get_type(), "visible", true, nullptr));
+    ie->scg = scg;
+    ie->pos = scg->view->edit_pos;
+    ie->style.reset(mstyle_copy(sheet_style_get(scg->sheet, ie->pos.col, ie->pos.row)));
+    ie->layout = Ref(pango_layout_new(scg->sheet->context.get()));
+    connect_entry(ie);
+    text_changed(ie);
+    start_blinking(ie);
+    return ie;
+}

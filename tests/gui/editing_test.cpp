@@ -1,0 +1,96 @@
+#include "support/real_window.h"
+
+#include "core/command/command.h"
+#include "core/workbook/selection.h"
+#include "core/workbook/workbook.h"
+#include "core/sheet/sheet.h"
+#include "core/style/style.h"
+#include "core/style/sheet_style.h"
+
+#include <gtest/gtest.h>
+
+TEST(Editing, StoresWhatIsTypedAndMovesOn)
+{
+    RealWindow window;
+    window.type("12\t=A1*2\n");
+    EXPECT_EQ(window.book.value("A1") + " " + window.book.value("B1"), "12 24");
+    window.type("x");
+    window.key(GDK_KEY_Escape);
+    EXPECT_FALSE(wbcg_is_editing(window.wbcg));
+    EXPECT_EQ(window.book.wb->undo_commands.size(), 2u);
+}
+
+TEST(Editing, FormulasAreCompletedOrQuestioned)
+{
+    const struct { const char *typed, *stored; } cases[] = {
+        {"=SUM(1,2", "=sum(1,2)"}, {"-", "'-"}, {"'=1", "'=1"}};
+    for (const auto &[typed, stored] : cases) {
+        RealWindow window;
+        window.type((std::string(typed) + "\n").c_str());
+        EXPECT_EQ(window.book.entered("A1"), stored) << typed;
+    }
+}
+
+TEST(Editing, F4ChangesTheReferenceAndNothingElse)
+{
+    RealWindow window("1");
+    window.click("B1");
+    window.type("=A1");
+    window.key(GDK_KEY_F4);
+    EXPECT_EQ(window.edit_line(), "=$A$1");
+    window.key(GDK_KEY_Return);
+    EXPECT_EQ(window.book.wb->undo_commands.size(), 1u);
+}
+
+TEST(Editing, ProposesTextsOfTheColumnUntilSomethingIsDeleted)
+{
+    RealWindow window("Apple\nBanana\n\n");
+    window.click("A3");
+    window.type("App");
+    EXPECT_EQ(wbcg_edit_get_display_text(window.wbcg), "Apple");
+    window.key(GDK_KEY_BackSpace);
+    window.type("p");
+    EXPECT_EQ(wbcg_edit_get_display_text(window.wbcg), "App");
+    window.type("\n");
+    EXPECT_EQ(window.book.value("A3"), "App");
+}
+
+TEST(Editing, FormattedLettersFollowInsertionsAndDeletions)
+{
+    RealWindow window;
+    window.type("abcdef");
+    GtkEditable *entry = GTK_EDITABLE(wbcg_get_entry(window.wbcg));
+    gtk_editable_select_region(entry, 1, 3);
+    wbcg_edit_add_markup(window.wbcg, pango_attr_weight_new(PANGO_WEIGHT_BOLD));
+    gtk_editable_select_region(entry, 3, 3);
+    const auto bold = [&] {
+        const Owned<PangoAttrIterator, pango_attr_iterator_destroy> run(
+            pango_attr_list_get_iterator(wbcg_edit_get_markup(window.wbcg, false)));
+        std::string letters(6, '.');
+        do {
+            int start, end;
+            pango_attr_iterator_range(run.get(), &start, &end);
+            if (pango_attr_iterator_get(run.get(), PANGO_ATTR_WEIGHT))
+                std::fill(letters.begin() + start, letters.begin() + end, 'b');
+        } while (pango_attr_iterator_next(run.get()));
+        return letters;
+    };
+    EXPECT_EQ(bold(), ".bb...");
+    int place = 3;
+    gtk_editable_insert_text(entry, "X", -1, &place); // after a bold letter: bold as well
+    EXPECT_EQ(bold(), ".bbb..");
+    gtk_editable_delete_text(entry, 0, 2);
+    EXPECT_EQ(bold(), "bb....");
+}
+
+TEST(Editing, KeysOfTheGridStayWithTheTextWhileTyping)
+{
+    RealWindow window("1 | 2");
+    sv_selection_reset(window.view());
+    sv_selection_add_range(window.view(), 0, 0, 0, 0, 1, 0);
+    window.type("abc");
+    window.key(GDK_KEY_Delete);
+    EXPECT_EQ(window.book.value("A1") + window.book.value("B1"), "12");
+    window.key(GDK_KEY_Return, GDK_CONTROL_MASK);
+    EXPECT_EQ(window.book.value("A1") + window.book.value("B1"), "abcabc");
+}
