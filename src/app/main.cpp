@@ -14,6 +14,7 @@
 #include "office/uri.h"
 #include "print/header_footer.h"
 #include "widgets/pictures.h"
+#include "widgets/stock_image.h"
 
 #include <glib/gi18n-lib.h>
 

@@ -12,14 +12,28 @@
 namespace
 {
 enum LanguageGroup {
-    ARABIC, BALTIC, CENTRAL_EUROPEAN, CHINESE, CYRILLIC, GREEK, HEBREW, INDIAN, JAPANESE, KOREAN, TURKISH, UNICODE,
-    VIETNAMESE, WESTERN, OTHER
+    ARABIC,
+    BALTIC,
+    CENTRAL_EUROPEAN,
+    CHINESE,
+    CYRILLIC,
+    GREEK,
+    HEBREW,
+    INDIAN,
+    JAPANESE,
+    KOREAN,
+    TURKISH,
+    UNICODE,
+    VIETNAMESE,
+    WESTERN,
+    OTHER
 };
 } // namespace
 
 static const char *const language_groups[] = {
-    N_("Arabic"), N_("Baltic"), N_("Central European"), N_("Chinese"), N_("Cyrillic"), N_("Greek"), N_("Hebrew"),
-    N_("Indian"), N_("Japanese"), N_("Korean"), N_("Turkish"), N_("Unicode"), N_("Vietnamese"), N_("Western"), N_("Other")};
+    N_("Arabic"),  N_("Baltic"),  N_("Central European"), N_("Chinese"),  N_("Cyrillic"),
+    N_("Greek"),   N_("Hebrew"),  N_("Indian"),           N_("Japanese"), N_("Korean"),
+    N_("Turkish"), N_("Unicode"), N_("Vietnamese"),       N_("Western"),  N_("Other")};
 
 namespace
 {
@@ -137,7 +151,8 @@ static const EncodingsByName &encodings_by_name()
     static const EncodingsByName by_name = [] {
         EncodingsByName by_name;
         for (Encoding &encoding : encodings) {
-            if (const std::string first = encoding.aliases[0]; encoding.aliases.size() == 1 && first.starts_with("ISO-"))
+            if (const std::string first = encoding.aliases[0];
+                encoding.aliases.size() == 1 && first.starts_with("ISO-"))
                 for (const char *iso : {"ISO", "ISO_"})
                     encoding.aliases.push_back(iso + first.substr(4));
             for (const std::string &alias : encoding.aliases) {

@@ -19,15 +19,15 @@ static void display_custom_dialog(GtkWidget *, GtkWidget *dialog, OvActionComboC
 static void listen(OvActionComboColor *action, GtkWidget *chooser)
 {
     g_signal_connect_object(chooser, "color_changed", G_CALLBACK(color_changed), action, GConnectFlags(0));
-    g_signal_connect_object(chooser, "display-custom-dialog", G_CALLBACK(display_custom_dialog), action, GConnectFlags(0));
+    g_signal_connect_object(chooser, "display-custom-dialog", G_CALLBACK(display_custom_dialog), action,
+                            GConnectFlags(0));
 }
 
 static GtkWidget *create_tool_item(GtkAction *base)
 {
     auto *action = static_cast<OvActionComboColor *>(base);
-    GtkWidget *widget =
-        ov_combo_color_new(action->icon.c_str(), action->no_color_label.c_str(), action->default_val,
-                           static_cast<OvColorGroup *>(g_object_ref(action->color_group.get())));
+    GtkWidget *widget = ov_combo_color_new(action->icon.c_str(), action->no_color_label.c_str(), action->default_val,
+                                           static_cast<OvColorGroup *>(g_object_ref(action->color_group.get())));
     auto *combo = reinterpret_cast<OvComboColor *>(widget);
     if (action->current_color != action->default_val)
         ov_combo_color_set_color(combo, action->current_color);
@@ -39,22 +39,23 @@ static GtkWidget *create_tool_item(GtkAction *base)
 static GtkWidget *create_menu_item(GtkAction *base)
 {
     auto *action = static_cast<OvActionComboColor *>(base);
-    GtkWidget *menu = ov_color_palette_make_menu(action->no_color_label.c_str(), action->default_val,
-                                                 action->color_group.get(), gtk_action_get_label(action),
-                                                 action->current_color);
+    GtkWidget *menu =
+        ov_color_palette_make_menu(action->no_color_label.c_str(), action->default_val, action->color_group.get(),
+                                   gtk_action_get_label(action), action->current_color);
     listen(action, menu);
     return combo_action_menu_item(menu);
 }
 
 GType ov_action_combo_color_get_type()
 {
-    static const GType type = object_class_register<OvActionComboColor, OvActionComboColorFields, OvActionComboColorClass>(
-        "OvActionComboColor", GTK_TYPE_ACTION, [](OvActionComboColorClass *klass) {
-            klass->create_tool_item = create_tool_item;
-            klass->create_menu_item = create_menu_item;
-            g_signal_new("display-custom-dialog", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST, 0, nullptr, nullptr,
-                         nullptr, G_TYPE_NONE, 1, G_TYPE_OBJECT);
-        });
+    static const GType type =
+        object_class_register<OvActionComboColor, OvActionComboColorFields, OvActionComboColorClass>(
+            "OvActionComboColor", GTK_TYPE_ACTION, [](OvActionComboColorClass *klass) {
+                klass->create_tool_item = create_tool_item;
+                klass->create_menu_item = create_menu_item;
+                g_signal_new("display-custom-dialog", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST, 0, nullptr, nullptr,
+                             nullptr, G_TYPE_NONE, 1, G_TYPE_OBJECT);
+            });
     return type;
 }
 

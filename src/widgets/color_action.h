@@ -16,10 +16,13 @@ struct OvActionComboColorFields {
 struct OvActionComboColor : GtkAction, OvActionComboColorFields {};
 struct OvActionComboColorClass : GtkActionClass {};
 GType ov_action_combo_color_get_type();
-inline bool IS_OV_ACTION_COMBO_COLOR(const void *object) { return object_is_a(object, ov_action_combo_color_get_type()); }
+inline bool IS_OV_ACTION_COMBO_COLOR(const void *object)
+{
+    return object_is_a(object, ov_action_combo_color_get_type());
+}
 
-// The colours that were mixed are shared with other actions of that name and context. The icon's lowest quarter is covered by
-// the colour: "quadrel-font-color-symbolic".
+// The colours that were mixed are shared with other actions of that name and context. The icon's lowest quarter is
+// covered by the colour: "quadrel-font-color-symbolic".
 OvActionComboColor *ov_action_combo_color_new(const char *name, const char *icon_name, const char *no_color_label,
                                               OvColor default_color, const void *group_context);
 

@@ -4,7 +4,7 @@
 
 // ---- The shown colour
 
-constexpr int PLAIN_SIZE = 20, STRIP_HEIGHT = 4;
+constexpr int PLAIN_SIZE = 20;
 
 static gboolean draw_color(GtkWidget *image, cairo_t *cr, OvComboColor *combo)
 {
@@ -13,7 +13,7 @@ static gboolean draw_color(GtkWidget *image, cairo_t *cr, OvComboColor *combo)
         int size;
         g_object_get(image, "icon-size", &size, nullptr);
         gtk_icon_size_lookup(GtkIconSize(size), &width, &height);
-        strip = STRIP_HEIGHT;
+        strip = height / 4;
     }
     const int x = (gtk_widget_get_allocated_width(image) - width) / 2;
     const int y = (gtk_widget_get_allocated_height(image) + height) / 2 - strip;

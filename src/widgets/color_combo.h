@@ -1,5 +1,5 @@
-// A combo that shows a colour and opens a palette of others. Its signals are those of the palette, color_palette.h: also
-// "color_changed" when the program sets the colour.
+// A combo that shows a colour and opens a palette of others. Its signals are those of the palette, color_palette.h:
+// also "color_changed" when the program sets the colour.
 
 #pragma once
 
@@ -19,8 +19,8 @@ struct OvComboColorClass : OvComboBoxClass {};
 GType ov_combo_color_get_type();
 inline bool IS_OV_COMBO_COLOR(const void *object) { return object_is_a(object, ov_combo_color_get_type()); }
 
-// With an icon, the colour is a strip below it; without (null) the colour is all that it shows. Without a label there is no
-// button for no colour. Takes over the caller's reference to the group.
+// With an icon, the colour is a strip below it; without (null) the colour is all that it shows. Without a label there
+// is no button for no colour. Takes over the caller's reference to the group.
 GtkWidget *ov_combo_color_new(const char *icon_name, const char *no_color_label, OvColor default_color,
                               OvColorGroup *group);
 

@@ -15,7 +15,9 @@ GType ov_color_group_get_type()
             g_signal_new("history-changed", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST, 0, nullptr, nullptr, nullptr,
                          G_TYPE_NONE, 0);
         },
-        [](OvColorGroup *group) { groups.erase({group->context, group->name}); });
+        [](OvColorGroup *group) {
+            groups.erase({group->context, group->name});
+        });
     return type;
 }
 

@@ -13,20 +13,25 @@ static const struct {
     OvColor color;
     const char *name;
 } standard_colors[] = {
-    {0x000000ff, N_("black")},        {0x993300ff, N_("light brown")},   {0x333300ff, N_("brown gold")},
-    {0x003300ff, N_("dark green #2")}, {0x003366ff, N_("navy")},         {0x000080ff, N_("dark blue")},
+    {0x000000ff, N_("black")},        {0x993300ff, N_("light brown")},
+    {0x333300ff, N_("brown gold")},   {0x003300ff, N_("dark green #2")},
+    {0x003366ff, N_("navy")},         {0x000080ff, N_("dark blue")},
     {0x333399ff, N_("purple #2")},    {0x333333ff, N_("very dark gray")},
-    {0x800000ff, N_("dark red")},     {0xff6600ff, N_("red-orange")},    {0x808000ff, N_("gold")},
-    {0x008000ff, N_("dark green")},   {0x008080ff, N_("dull blue")},     {0x0000ffff, N_("blue")},
+    {0x800000ff, N_("dark red")},     {0xff6600ff, N_("red-orange")},
+    {0x808000ff, N_("gold")},         {0x008000ff, N_("dark green")},
+    {0x008080ff, N_("dull blue")},    {0x0000ffff, N_("blue")},
     {0x666699ff, N_("dull purple")},  {0x808080ff, N_("dark gray")},
-    {0xff0000ff, N_("red")},          {0xff9900ff, N_("orange")},        {0x99cc00ff, N_("lime")},
-    {0x339966ff, N_("dull green")},   {0x33ccccff, N_("dull blue #2")},  {0x3366ffff, N_("sky blue #2")},
+    {0xff0000ff, N_("red")},          {0xff9900ff, N_("orange")},
+    {0x99cc00ff, N_("lime")},         {0x339966ff, N_("dull green")},
+    {0x33ccccff, N_("dull blue #2")}, {0x3366ffff, N_("sky blue #2")},
     {0x800080ff, N_("purple")},       {0x969696ff, N_("gray")},
-    {0xff00ffff, N_("magenta")},      {0xffcc00ff, N_("bright orange")}, {0xffff00ff, N_("yellow")},
-    {0x00ff00ff, N_("green")},        {0x00ffffff, N_("cyan")},          {0x00ccffff, N_("bright blue")},
+    {0xff00ffff, N_("magenta")},      {0xffcc00ff, N_("bright orange")},
+    {0xffff00ff, N_("yellow")},       {0x00ff00ff, N_("green")},
+    {0x00ffffff, N_("cyan")},         {0x00ccffff, N_("bright blue")},
     {0x993366ff, N_("red purple")},   {0xc0c0c0ff, N_("light gray")},
-    {0xff99ccff, N_("pink")},         {0xffcc99ff, N_("light orange")},  {0xffff99ff, N_("light yellow")},
-    {0xccffccff, N_("light green")},  {0xccffffff, N_("light cyan")},    {0x99ccffff, N_("light blue")},
+    {0xff99ccff, N_("pink")},         {0xffcc99ff, N_("light orange")},
+    {0xffff99ff, N_("light yellow")}, {0xccffccff, N_("light green")},
+    {0xccffffff, N_("light cyan")},   {0x99ccffff, N_("light blue")},
     {0xcc99ffff, N_("light purple")}, {0xffffffff, N_("white")},
 };
 constexpr int ROWS = int(std::size(standard_colors)) / COLUMNS;
@@ -126,8 +131,8 @@ template <class Chooser> static void chooser_destroy(GtkWidget *widget)
 
 void color_chooser_signals(void *klass)
 {
-    g_signal_new("color_changed", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST, 0, nullptr, nullptr, nullptr, G_TYPE_NONE,
-                 4, G_TYPE_UINT, G_TYPE_BOOLEAN, G_TYPE_BOOLEAN, G_TYPE_BOOLEAN);
+    g_signal_new("color_changed", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST, 0, nullptr, nullptr, nullptr,
+                 G_TYPE_NONE, 4, G_TYPE_UINT, G_TYPE_BOOLEAN, G_TYPE_BOOLEAN, G_TYPE_BOOLEAN);
     g_signal_new("display-custom-dialog", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST, 0, nullptr, nullptr, nullptr,
                  G_TYPE_NONE, 1, G_TYPE_OBJECT);
 }
@@ -178,7 +183,8 @@ static void default_chosen(GtkWidget *, OvColorPalette *palette)
     set_color(palette, palette->default_color, false, true, true);
 }
 
-static GtkWidget *add_swatch(OvColorPalette *palette, GtkWidget *grid, OvColor color, const char *name, int column, int row)
+static GtkWidget *add_swatch(OvColorPalette *palette, GtkWidget *grid, OvColor color, const char *name, int column,
+                             int row)
 {
     GtkWidget *swatch = swatch_new(color), *button = choice_button_new(swatch, name);
     widget_add_css(button, "button { padding: 2px; min-width: 20px; min-height: 20px; }");

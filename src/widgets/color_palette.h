@@ -1,10 +1,11 @@
-// Forty colours with names, the last ones that a person mixed, a button to mix another, and one for no colour at all: as a
-// palette, for combos and dialogs, and as a menu.
+// Forty colours with names, the last ones that a person mixed, a button to mix another, and one for no colour at all:
+// as a palette, for combos and dialogs, and as a menu.
 //
 // Signals of both:
 //     "color_changed" (OvColor, gboolean is_custom, gboolean by_user, gboolean is_default)
 //         also when the program set the colour, then with by_user false
-//     "display-custom-dialog" (GtkDialog *), when a colour is about to be mixed there; it can still be put over a window.
+//     "display-custom-dialog" (GtkDialog *), when a colour is about to be mixed there; it can still be put over a
+//     window.
 //         It closes with the palette or the menu.
 
 #pragma once
@@ -46,7 +47,8 @@ void ov_color_palette_set_allow_alpha(OvColorPalette *palette, bool allow_alpha)
 
 void ov_color_palette_set_color_to_default(OvColorPalette *palette);
 void ov_color_palette_set_current_color(OvColorPalette *palette, OvColor color);
-OvColor ov_color_palette_get_current_color(const OvColorPalette *palette, bool *is_default, bool *is_custom); // may be null
+// Either result may be null.
+OvColor ov_color_palette_get_current_color(const OvColorPalette *palette, bool *is_default, bool *is_custom);
 
 struct OvMenuColor : GtkMenu, OvColorChooserFields {};
 struct OvMenuColorClass : GtkMenuClass {};

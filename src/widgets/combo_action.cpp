@@ -1,5 +1,16 @@
 #include "widgets/combo_action.h"
 
+#include <glib/gi18n-lib.h>
+
+// What the window of torn-off contents is called.
+static std::string title_of(GtkAction *action)
+{
+    const char *label = gtk_action_get_label(action);
+    std::string title = label ? label : _(gtk_action_get_name(action));
+    std::erase(title, '_');
+    return title;
+}
+
 static void follow_toolbar(GtkToolItem *item, GtkWidget *image)
 {
     g_object_set(image, "icon-size", gtk_tool_item_get_icon_size(item), nullptr);
@@ -9,8 +20,7 @@ GtkWidget *combo_action_tool_item(GtkAction *action, GtkWidget *widget, GtkWidge
 {
     auto *combo = reinterpret_cast<OvComboBox *>(widget);
     ov_combo_box_set_relief(combo, GTK_RELIEF_NONE);
-    if (!ov_combo_box_get_title(combo))
-        ov_combo_box_set_title(combo, gtk_action_get_label(action));
+    ov_combo_box_set_title(combo, title_of(action).c_str());
     if (GTK_IS_BUTTON(combo->display_widget)) // who clicks there goes on in the sheet
         gtk_widget_set_can_focus(combo->display_widget, false);
     GtkToolItem *item = gtk_tool_item_new();
@@ -26,8 +36,10 @@ namespace
 struct ComboActionMenuItemFields {
     std::function<void()> fill;
 };
-struct ComboActionMenuItem : GtkImageMenuItem, ComboActionMenuItemFields {};
-struct ComboActionMenuItemClass : GtkImageMenuItemClass {};
+struct ComboActionMenuItem : GtkImageMenuItem, ComboActionMenuItemFields {
+};
+struct ComboActionMenuItemClass : GtkImageMenuItemClass {
+};
 } // namespace
 
 static GtkMenuItemClass *parent_class;
@@ -41,12 +53,13 @@ static void select(GtkMenuItem *item)
 
 GtkWidget *combo_action_menu_item(GtkWidget *submenu, std::function<void()> fill)
 {
-    static const GType type = object_class_register<ComboActionMenuItem, ComboActionMenuItemFields, ComboActionMenuItemClass>(
-        "ComboActionMenuItem", GTK_TYPE_IMAGE_MENU_ITEM, [](ComboActionMenuItemClass *klass) {
-            parent_class = GTK_MENU_ITEM_CLASS(g_type_class_peek_parent(klass));
-            GTK_MENU_ITEM_CLASS(klass)->select = select;
-            GTK_MENU_ITEM_CLASS(klass)->activate = [](GtkMenuItem *) {};
-        });
+    static const GType type =
+        object_class_register<ComboActionMenuItem, ComboActionMenuItemFields, ComboActionMenuItemClass>(
+            "ComboActionMenuItem", GTK_TYPE_IMAGE_MENU_ITEM, [](ComboActionMenuItemClass *klass) {
+                parent_class = GTK_MENU_ITEM_CLASS(g_type_class_peek_parent(klass));
+                GTK_MENU_ITEM_CLASS(klass)->select = select;
+                GTK_MENU_ITEM_CLASS(klass)->activate = [](GtkMenuItem *) {};
+            });
     auto *item = static_cast<ComboActionMenuItem *>(g_object_new(type, nullptr));
     item->fill = std::move(fill);
     gtk_menu_item_set_submenu(GTK_MENU_ITEM(item), submenu);

@@ -4,7 +4,8 @@
 
 #include <cmath>
 
-static void stroke(const QuadrelDashedCanvasLine *line, cairo_t *cr, const std::vector<double> &coords, StyleBorderType type)
+static void stroke(const QuadrelDashedCanvasLine *line, cairo_t *cr, const std::vector<double> &coords,
+                   StyleBorderType type)
 {
     canvas_path(cr, line, coords, paint_line_shift(std::max(style_border_get_width(type), 1)));
     style_border_set_gc_dash(cr, type);
@@ -39,7 +40,8 @@ GType quadrel_dashed_canvas_line_get_type()
 {
     static const GType type =
         object_class_register<QuadrelDashedCanvasLine, QuadrelDashedCanvasLineFields, QuadrelDashedCanvasLineClass>(
-            "QuadrelDashedCanvasLine", ov_canvas_line_get_type(), [](QuadrelDashedCanvasLineClass *klass) { klass->draw = draw; });
+            "QuadrelDashedCanvasLine", ov_canvas_line_get_type(),
+            [](QuadrelDashedCanvasLineClass *klass) { klass->draw = draw; });
     return type;
 }
 

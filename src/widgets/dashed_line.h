@@ -12,4 +12,5 @@ struct QuadrelDashedCanvasLine : OvCanvasLine, QuadrelDashedCanvasLineFields {};
 struct QuadrelDashedCanvasLineClass : OvCanvasLineClass {};
 GType quadrel_dashed_canvas_line_get_type();
 
-void quadrel_dashed_canvas_line_set_dash_index(QuadrelDashedCanvasLine *line, StyleBorderType index); // sets the width, too
+// Sets the width, too.
+void quadrel_dashed_canvas_line_set_dash_index(QuadrelDashedCanvasLine *line, StyleBorderType index);

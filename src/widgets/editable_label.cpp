@@ -16,7 +16,8 @@ static void set_pointer(EditableLabel *el)
     GtkWidget *widget = GTK_WIDGET(el);
     if (!gtk_widget_get_realized(widget))
         return;
-    const Ref pointer(gdk_cursor_new_for_display(gtk_widget_get_display(widget), is_editing(el) ? GDK_XTERM : GDK_HAND2));
+    const Ref pointer(
+        gdk_cursor_new_for_display(gtk_widget_get_display(widget), is_editing(el) ? GDK_XTERM : GDK_HAND2));
     gdk_window_set_cursor(gtk_widget_get_window(widget), pointer.get());
 }
 
@@ -120,7 +121,8 @@ static void constructed(GObject *object)
 {
     G_OBJECT_CLASS(parent_class)->constructed(object);
     auto *el = reinterpret_cast<EditableLabel *>(object);
-    GtkWidget *box = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0), *label = gtk_label_new(nullptr), *entry = gtk_entry_new();
+    GtkWidget *box = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0), *label = gtk_label_new(nullptr),
+              *entry = gtk_entry_new();
     el->label = label;
     el->entry = entry;
     gtk_container_add(GTK_CONTAINER(el), box);
@@ -170,12 +172,13 @@ void editable_label_set_color(EditableLabel *el, const GdkColor *base_color, con
     if (base_color && !text_color) // the theme's might not be seen there
         text_color = base_color->red * 3 + base_color->green * 6 + base_color->blue > 5 * 0xffff ? &black : &white;
     const auto rule = [](const char *what, const GdkColor *color) {
-        return color ? text_printf("%s: #%02x%02x%02x; ", what, color->red >> 8, color->green >> 8, color->blue >> 8) : "";
+        return color ? text_printf("%s: #%02x%02x%02x; ", what, color->red >> 8, color->green >> 8, color->blue >> 8)
+                     : "";
     };
     if (!el->colors) {
         el->colors = Ref(gtk_css_provider_new());
-        gtk_style_context_add_provider(gtk_widget_get_style_context(el->label.get()), GTK_STYLE_PROVIDER(el->colors.get()),
-                                       GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
+        gtk_style_context_add_provider(gtk_widget_get_style_context(el->label.get()),
+                                       GTK_STYLE_PROVIDER(el->colors.get()), GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
     }
     const std::string rules =
         "label { " + rule("background-color", base_color) + rule("color", text_color) + "border-radius: 3px; }";

@@ -2,8 +2,8 @@
 //
 // Enter and a click elsewhere end the editing, which that click doesn't notice; Escape gives it up.
 //
-// Signal: "edit_finished" (const char *text) -> gboolean. The text is null when it is what it was before. A handler that answers
-// true has refused it: the label goes on showing the old one.
+// Signal: "edit_finished" (const char *text) -> gboolean. The text is null when it is what it was before. A handler
+// that answers true has refused it: the label goes on showing the old one.
 
 #pragma once
 
@@ -14,7 +14,7 @@
 
 struct EditableLabelFields {
     Weak<GtkWidget> label, entry; // one of the two is shown
-    Ref<GtkCssProvider> colors; // of the label
+    Ref<GtkCssProvider> colors;   // of the label
 };
 struct EditableLabel : GtkEventBox, EditableLabelFields {};
 struct EditableLabelClass : GtkEventBoxClass {};

@@ -17,7 +17,10 @@ constexpr double LEAST_POINTS = 1, BEYOND_POINTS = 128;
 static const struct {
     const char *name;
     bool is_bold, is_italic;
-} styles[] = {{N_("Normal"), false, false}, {N_("Bold"), true, false}, {N_("Bold italic"), true, true}, {N_("Italic"), false, true}};
+} styles[] = {{N_("Normal"), false, false},
+              {N_("Bold"), true, false},
+              {N_("Bold italic"), true, true},
+              {N_("Italic"), false, true}};
 
 static GtkWidget *widget(const FontSelector *fs, const char *id)
 {
@@ -81,7 +84,8 @@ static int find_row(GtkTreeView *view, const std::function<bool(const char *text
     GtkTreeModel *model = gtk_tree_view_get_model(view);
     GtkTreeIter iter;
     int row = 0;
-    for (bool more = gtk_tree_model_get_iter_first(model, &iter); more; more = gtk_tree_model_iter_next(model, &iter), ++row) {
+    for (bool more = gtk_tree_model_get_iter_first(model, &iter); more;
+         more = gtk_tree_model_iter_next(model, &iter), ++row) {
         char *text;
         gtk_tree_model_get(model, &iter, 0, &text, -1);
         if (matches(OwnedText(text).get()))
@@ -131,7 +135,8 @@ static void size_chosen(GtkTreeSelection *selection, FontSelector *fs)
 
 static void show_size_row(FontSelector *fs, double points)
 {
-    show_row(fs, "font-size-list", find_row(list(fs, "font-size-list"), [&](const char *text) { return atoi(text) == points; }));
+    show_row(fs, "font-size-list",
+             find_row(list(fs, "font-size-list"), [&](const char *text) { return atoi(text) == points; }));
 }
 
 static void size_typed(GtkEntry *entry, FontSelector *fs)
@@ -153,8 +158,8 @@ static void fill_list(FontSelector *fs, const char *id, const std::vector<std::s
         gtk_list_store_insert_with_values(rows.get(), nullptr, -1, 0, text.c_str(), -1);
     GtkTreeView *view = list(fs, id);
     gtk_tree_view_set_model(view, GTK_TREE_MODEL(rows.get()));
-    gtk_tree_view_append_column(view, gtk_tree_view_column_new_with_attributes(nullptr, gtk_cell_renderer_text_new(),
-                                                                               "text", 0, nullptr));
+    gtk_tree_view_append_column(
+        view, gtk_tree_view_column_new_with_attributes(nullptr, gtk_cell_renderer_text_new(), "text", 0, nullptr));
     tree_view_select_row(view, -1);
     g_signal_connect_object(gtk_tree_view_get_selection(view), "changed", chosen, fs, GConnectFlags(0));
 }

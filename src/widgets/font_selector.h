@@ -1,9 +1,10 @@
 // Choosing a font: family, style and size, and a preview.
 //
-// The selector keeps the whole style that the preview shows, with underline, strikethrough and colour, which its owner sets.
+// The selector keeps the whole style that the preview shows, with underline, strikethrough and colour, which its owner
+// sets.
 //
-// Signal: "font_changed" (const QdlStyle *change), after each choice and each call below that sets something. Only what changed is
-// set in it.
+// Signal: "font_changed" (const QdlStyle *change), after each choice and each call below that sets something. Only what
+// changed is set in it.
 
 #pragma once
 

@@ -37,9 +37,11 @@ static const struct {
     int controls;
     const char *explanation;
 } categories[] = {
-    {N_("General"), 0, N_("Numbers show as many digits as there is room for. Texts and dates show as they were typed.")},
+    {N_("General"), 0,
+     N_("Numbers show as many digits as there is room for. Texts and dates show as they were typed.")},
     {N_("Number"), DECIMALS | SEPARATOR | NEGATIVES, N_("Numbers with a fixed count of decimals.")},
-    {N_("Currency"), DECIMALS | SEPARATOR | SYMBOL | NEGATIVES, N_("Amounts of money, with the symbol next to the number.")},
+    {N_("Currency"), DECIMALS | SEPARATOR | SYMBOL | NEGATIVES,
+     N_("Amounts of money, with the symbol next to the number.")},
     {N_("Accounting"), DECIMALS | SYMBOL,
      N_("Amounts of money for columns: symbols stand below each other, and so do decimal points.")},
     {N_("Date"), LIST, N_("Days, and days with a time.")},
@@ -89,7 +91,8 @@ class Filling
     const bool before;
 };
 
-// While this lives, separators and the lists of formats are those of the selector's locale; texts stay in the user's language.
+// While this lives, separators and the lists of formats are those of the selector's locale; texts stay in the user's
+// language.
 class SelectorLocale
 {
   public:
@@ -154,10 +157,12 @@ static void fill_formats(NumberFormatSelector *nfs)
     gtk_list_store_clear(rows);
     const bool all = nfs->current_type == CUSTOM;
     int row = 0, match = -1;
-    for (int family = all ? FMT_GENERAL : nfs->current_type; family <= (all ? FMT_SCIENTIFIC : nfs->current_type); ++family)
+    for (int family = all ? FMT_GENERAL : nfs->current_type; family <= (all ? FMT_SCIENTIFIC : nfs->current_type);
+         ++family)
         for (const std::string &code : cell_formats(FormatFamily(family))) {
-            gtk_list_store_insert_with_values(rows, nullptr, -1, LIST_TEXT, style_format_str_as_XL(code.c_str(), true).c_str(),
-                                              LIST_CODE, code.c_str(), -1);
+            gtk_list_store_insert_with_values(rows, nullptr, -1, LIST_TEXT,
+                                              style_format_str_as_XL(code.c_str(), true).c_str(), LIST_CODE,
+                                              code.c_str(), -1);
             if (code == nfs->spec->format)
                 match = row;
             ++row;
@@ -177,7 +182,8 @@ static void fill_negatives(NumberFormatSelector *nfs)
         const SelectorLocale locale(nfs);
         number = "3" + (nfs->format.thousands_sep ? format_get_thousand() : "") + "210";
         if (decimals > 0)
-            number += format_get_decimal() + std::string("098765432109876543210987654321").substr(size_t(30 - decimals));
+            number +=
+                format_get_decimal() + std::string("098765432109876543210987654321").substr(size_t(30 - decimals));
     }
     if (nfs->current_type == FMT_CURRENCY) {
         const CurrencySymbol &currency = currency_symbols[nfs->format.currency_symbol_index];
@@ -402,7 +408,8 @@ static void constructed(GObject *object)
 
     const auto connect = [&](const char *id, const char *signal, GCallback handler) {
         GtkWidget *source = widget(nfs, id);
-        void *object = GTK_IS_TREE_VIEW(source) ? static_cast<void *>(gtk_tree_view_get_selection(GTK_TREE_VIEW(source))) : source;
+        void *object =
+            GTK_IS_TREE_VIEW(source) ? static_cast<void *>(gtk_tree_view_get_selection(GTK_TREE_VIEW(source))) : source;
         g_signal_connect_object(object, signal, handler, nfs, GConnectFlags(0));
     };
     connect("format_menu", "changed", G_CALLBACK(category_chosen));

@@ -1,7 +1,7 @@
 // Choosing a number format: a category, and below it what shapes a format of that category, or a list of ready ones.
 //
-// Showing a format changes nothing of it, and neither does walking through the controls: only what the user sets there makes
-// another one. Enter in the entries does what the dialog is for.
+// Showing a format changes nothing of it, and neither does walking through the controls: only what the user sets there
+// makes another one. Enter in the entries does what the dialog is for.
 //
 // Signal: "number_format_changed" (const char *code), the canonical text of the new format.
 
@@ -39,7 +39,8 @@ void number_format_selector_set_focus(NumberFormatSelector *nfs);
 
 // What the preview shows: a copy of the value. There is none before.
 void number_format_selector_set_value(NumberFormatSelector *nfs, const Value *value);
-void number_format_selector_set_date_conv(NumberFormatSelector *nfs, const QdlDateConventions *date_conv); // stays the caller's
+// The record stays the caller's.
+void number_format_selector_set_date_conv(NumberFormatSelector *nfs, const QdlDateConventions *date_conv);
 
 // In which locale format codes and samples are written, such as "de_DE"; the user's own to begin with.
 void number_format_selector_set_locale(NumberFormatSelector *nfs, const char *locale);

@@ -23,7 +23,9 @@ static gboolean set_iter(const QuadrelLazyList *ll, GtkTreeIter *iter, int row)
 
 static void fill_interface(GtkTreeModelIface *iface)
 {
-    iface->get_flags = [](GtkTreeModel *) { return GtkTreeModelFlags(GTK_TREE_MODEL_ITERS_PERSIST | GTK_TREE_MODEL_LIST_ONLY); };
+    iface->get_flags = [](GtkTreeModel *) {
+        return GtkTreeModelFlags(GTK_TREE_MODEL_ITERS_PERSIST | GTK_TREE_MODEL_LIST_ONLY);
+    };
     iface->get_n_columns = [](GtkTreeModel *model) { return int(as_list(model)->column_types.size()); };
     iface->get_column_type = [](GtkTreeModel *model, int column) {
         const std::vector<GType> &types = as_list(model)->column_types;
@@ -33,14 +35,18 @@ static void fill_interface(GtkTreeModelIface *iface)
     iface->get_iter = [](GtkTreeModel *model, GtkTreeIter *iter, GtkTreePath *path) {
         return set_iter(as_list(model), iter, gtk_tree_path_get_indices(path)[0]);
     };
-    iface->get_path = [](GtkTreeModel *, GtkTreeIter *iter) { return gtk_tree_path_new_from_indices(row_of(iter), -1); };
+    iface->get_path = [](GtkTreeModel *, GtkTreeIter *iter) {
+        return gtk_tree_path_new_from_indices(row_of(iter), -1);
+    };
     iface->get_value = [](GtkTreeModel *model, GtkTreeIter *iter, int column, GValue *value) {
         const QuadrelLazyList *ll = as_list(model);
         g_value_init(value, ll->column_types[size_t(column)]);
         if (ll->get_value)
             ll->get_value(row_of(iter), column, value);
     };
-    iface->iter_next = [](GtkTreeModel *model, GtkTreeIter *iter) { return set_iter(as_list(model), iter, row_of(iter) + 1); };
+    iface->iter_next = [](GtkTreeModel *model, GtkTreeIter *iter) {
+        return set_iter(as_list(model), iter, row_of(iter) + 1);
+    };
     iface->iter_children = [](GtkTreeModel *model, GtkTreeIter *iter, GtkTreeIter *parent) {
         return gboolean(!parent && set_iter(as_list(model), iter, 0));
     };

@@ -1,6 +1,7 @@
 // A list for tree views whose rows aren't stored: it asks for a cell's value when the cell is drawn.
 //
-// Long lists are quick in a view with "fixed-height-mode" and columns of fixed sizing; otherwise GTK measures every row.
+// Long lists are quick in a view with "fixed-height-mode" and columns of fixed sizing; otherwise GTK measures every
+// row.
 
 #pragma once
 

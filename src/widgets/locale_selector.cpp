@@ -14,13 +14,20 @@
 namespace
 {
 enum RegionGroup {
-    WESTERN_EUROPE, EASTERN_EUROPE, NORTH_AMERICA, SOUTH_CENTRAL_AMERICA, ASIA, AFRICA, AUSTRALIA, OTHER
+    WESTERN_EUROPE,
+    EASTERN_EUROPE,
+    NORTH_AMERICA,
+    SOUTH_CENTRAL_AMERICA,
+    ASIA,
+    AFRICA,
+    AUSTRALIA,
+    OTHER
 };
 } // namespace
 
 static const char *const region_groups[] = {
-    N_("Western Europe"), N_("Eastern Europe"), N_("North America"), N_("South & Central America"), N_("Asia"),
-    N_("Africa"), N_("Australia"), N_("Other")};
+    N_("Western Europe"), N_("Eastern Europe"), N_("North America"), N_("South & Central America"),
+    N_("Asia"),           N_("Africa"),         N_("Australia"),     N_("Other")};
 
 static const struct Region {
     const char *title; // ends with the locale's name

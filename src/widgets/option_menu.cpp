@@ -46,7 +46,8 @@ static void choose(QuadrelOptionMenu *option_menu, GtkWidget *item)
         mark(option_menu, option_menu->menu_item.get(), false);
     mark(option_menu, item, true);
     option_menu->menu_item = item;
-    option_menu->item_sensitive = Connection(item, "notify::sensitive", G_CALLBACK(follow_item), option_menu, G_CONNECT_SWAPPED);
+    option_menu->item_sensitive =
+        Connection(item, "notify::sensitive", G_CALLBACK(follow_item), option_menu, G_CONNECT_SWAPPED);
     option_menu->item_destroyed = Connection(item, "destroy", G_CALLBACK(forget_item), option_menu, G_CONNECT_SWAPPED);
 
     GtkWidget *text = gtk_bin_get_child(GTK_BIN(item));
@@ -88,7 +89,8 @@ void quadrel_option_menu_set_menu(QuadrelOptionMenu *option_menu, GtkMenu *menu)
         gtk_menu_detach(option_menu->menu.get());
     option_menu->menu = Ref<GtkMenu>::sink(menu);
     gtk_menu_attach_to_widget(menu, GTK_WIDGET(option_menu), nullptr);
-    option_menu->menu_closed = Connection(menu, "selection-done", G_CALLBACK(menu_closed), option_menu, G_CONNECT_SWAPPED);
+    option_menu->menu_closed =
+        Connection(menu, "selection-done", G_CALLBACK(menu_closed), option_menu, G_CONNECT_SWAPPED);
 
     std::string texts; // the button is as wide as the longest, so that nothing moves when another one is chosen
     foreach_leaf(menu, [&](GtkWidget *item) {
@@ -177,7 +179,8 @@ static void constructed(GObject *object)
     GtkWidget *box = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 6), *label = gtk_label_new(nullptr);
     gtk_label_set_xalign(GTK_LABEL(label), 0);
     gtk_box_pack_start(GTK_BOX(box), label, true, true, 0);
-    gtk_box_pack_end(GTK_BOX(box), gtk_image_new_from_icon_name("pan-down-symbolic", GTK_ICON_SIZE_BUTTON), false, false, 0);
+    gtk_box_pack_end(GTK_BOX(box), gtk_image_new_from_icon_name("pan-down-symbolic", GTK_ICON_SIZE_BUTTON), false,
+                     false, 0);
     gtk_container_add(GTK_CONTAINER(option_menu), box);
     gtk_widget_show_all(box);
     option_menu->label = label;

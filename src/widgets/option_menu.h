@@ -1,7 +1,8 @@
-// A button that shows which item of a menu is chosen, and opens the menu over itself. The menu may have submenus; their items,
-// not those that open them, are what can be chosen. Check items are marked when they are.
+// A button that shows which item of a menu is chosen, and opens the menu over itself. The menu may have submenus; their
+// items, not those that open them, are what can be chosen. Check items are marked when they are.
 //
-// Signal: "changed" (), when another item was chosen, by the user or the program; and when the menu closes, whatever came of it.
+// Signal: "changed" (), when another item was chosen, by the user or the program; and when the menu closes, whatever
+// came of it.
 
 #pragma once
 

@@ -1,5 +1,5 @@
-// The program's own pictures: those that buttons, pointers and pickers ask for by name, and the icons of menus and
-// toolbars, which GTK finds by their stock ids. They are drawn when they are needed, from a few strokes each.
+// The program's own pictures: those that pointers, pickers and previews ask for by name. They are drawn when they are
+// needed, from a few strokes each. What stands on buttons and in menus are icons: stock_image.h.
 
 #pragma once
 
@@ -9,10 +9,6 @@
 
 // A picture by its name; null for a name that there isn't. It stays with this module.
 GdkPixbuf *qdl_app_get_pixbuf(const char *name);
-
-// Registers the stock icons, whose ids begin with "Quadrel_", and lets GTK find those in data/icons by their names. Needs a
-// display.
-void stock_icons_init();
 void pictures_shutdown();
 
 // Draws strokes into a square of that many pixels. The words, with their numbers on a square of 24 units:

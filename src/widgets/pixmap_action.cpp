@@ -49,8 +49,8 @@ OvActionComboPixmaps *ov_action_combo_pixmaps_new(const char *name,
 {
     g_return_val_if_fail(ncols > 0, nullptr);
     g_return_val_if_fail(!elements.empty(), nullptr);
-    auto *action = static_cast<OvActionComboPixmaps *>(g_object_new(ov_action_combo_pixmaps_get_type(), "name", name,
-                                                                    "icon-name", elements[0].icon_name, nullptr));
+    auto *action = static_cast<OvActionComboPixmaps *>(
+        g_object_new(ov_action_combo_pixmaps_get_type(), "name", name, "icon-name", elements[0].icon_name, nullptr));
     action->elements = elements;
     action->ncols = ncols;
     action->selected_id = elements[0].id;

@@ -33,11 +33,12 @@ static void constructed(GObject *object)
 
 GType ov_action_combo_stack_get_type()
 {
-    static const GType type = object_class_register<OvActionComboStack, OvActionComboStackFields, OvActionComboStackClass>(
-        "OvActionComboStack", GTK_TYPE_ACTION, [](OvActionComboStackClass *klass) {
-            G_OBJECT_CLASS(klass)->constructed = constructed;
-            klass->create_tool_item = create_tool_item;
-        });
+    static const GType type =
+        object_class_register<OvActionComboStack, OvActionComboStackFields, OvActionComboStackClass>(
+            "OvActionComboStack", GTK_TYPE_ACTION, [](OvActionComboStackClass *klass) {
+                G_OBJECT_CLASS(klass)->constructed = constructed;
+                klass->create_tool_item = create_tool_item;
+            });
     return type;
 }
 

@@ -1,5 +1,5 @@
-// An action that can be done for several things at once, the latest first: undo and redo. It is sensitive as long as there is
-// something.
+// An action that can be done for several things at once, the latest first: undo and redo. It is sensitive as long as
+// there is something.
 
 #pragma once
 
@@ -12,7 +12,10 @@ struct OvActionComboStackFields {
 struct OvActionComboStack : GtkAction, OvActionComboStackFields {};
 struct OvActionComboStackClass : GtkActionClass {};
 GType ov_action_combo_stack_get_type();
-inline bool IS_OV_ACTION_COMBO_STACK(const void *object) { return object_is_a(object, ov_action_combo_stack_get_type()); }
+inline bool IS_OV_ACTION_COMBO_STACK(const void *object)
+{
+    return object_is_a(object, ov_action_combo_stack_get_type());
+}
 
 void ov_action_combo_stack_push(OvActionComboStack *action, const char *label, gpointer key);
 void ov_action_combo_stack_pop(OvActionComboStack *action, int n);      // takes n from the top

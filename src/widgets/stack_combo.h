@@ -1,5 +1,5 @@
-// A button, and a list of what it can be done for: undo and redo. The pointer marks the rows from the top down to where it is;
-// a click there chooses them all.
+// A button, and a list of what it can be done for: undo and redo. The pointer marks the rows from the top down to where
+// it is; a click there chooses them all.
 //
 // Signal: "pop" (gpointer key), the key of the lowest chosen row. The button chooses the top one.
 

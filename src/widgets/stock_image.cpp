@@ -1,6 +1,13 @@
 #include "widgets/stock_image.h"
 
+#include "core/base/places.h"
+
 #include <string_view>
+
+void stock_icons_init()
+{
+    gtk_icon_theme_append_search_path(gtk_icon_theme_get_default(), qdl_sys_data_dir("icons").c_str());
+}
 
 const char *stock_icon_name(const char *stock_id)
 {
@@ -8,8 +15,10 @@ const char *stock_icon_name(const char *stock_id)
         std::string_view id;
         const char *name;
     } icons[] = {
+        {"gtk-about", "help-about-symbolic"},
         {"gtk-add", "list-add-symbolic"},
         {"gtk-apply", "object-select-symbolic"},
+        {"gtk-bold", "format-text-bold-symbolic"},
         {"gtk-cancel", "process-stop-symbolic"},
         {"gtk-clear", "edit-clear-symbolic"},
         {"gtk-close", "window-close-symbolic"},
@@ -22,25 +31,128 @@ const char *stock_icon_name(const char *stock_id)
         {"gtk-dialog-warning", "dialog-warning-symbolic"},
         {"gtk-execute", "system-run-symbolic"},
         {"gtk-find", "edit-find-symbolic"},
+        {"gtk-find-and-replace", "edit-find-replace-symbolic"},
         {"gtk-floppy", "media-floppy-symbolic"},
         {"gtk-go-back", "go-previous-symbolic"},
+        {"gtk-go-down", "go-down-symbolic"},
         {"gtk-go-forward", "go-next-symbolic"},
+        {"gtk-go-up", "go-up-symbolic"},
+        {"gtk-goto-bottom", "go-bottom-symbolic"},
+        {"gtk-goto-top", "go-top-symbolic"},
         {"gtk-help", "help-browser-symbolic"},
+        {"gtk-indent", "format-indent-more-symbolic"},
         {"gtk-italic", "format-text-italic-symbolic"},
+        {"gtk-justify-center", "format-justify-center-symbolic"},
+        {"gtk-justify-fill", "format-justify-fill-symbolic"},
+        {"gtk-justify-left", "format-justify-left-symbolic"},
+        {"gtk-justify-right", "format-justify-right-symbolic"},
         {"gtk-new", "document-new-symbolic"},
+        {"gtk-no", "process-stop-symbolic"},
         {"gtk-ok", "object-select-symbolic"},
         {"gtk-open", "document-open-symbolic"},
         {"gtk-paste", "edit-paste-symbolic"},
         {"gtk-preferences", "preferences-system-symbolic"},
+        {"gtk-print", "document-print-symbolic"},
+        {"gtk-print-preview", "document-print-preview-symbolic"},
         {"gtk-properties", "document-properties-symbolic"},
+        {"gtk-quit", "application-exit-symbolic"},
         {"gtk-redo", "edit-redo-symbolic"},
+        {"gtk-refresh", "view-refresh-symbolic"},
         {"gtk-remove", "list-remove-symbolic"},
+        {"gtk-revert-to-saved", "document-revert-symbolic"},
         {"gtk-save", "document-save-symbolic"},
         {"gtk-save-as", "document-save-as-symbolic"},
+        {"gtk-select-color", "color-select-symbolic"},
+        {"gtk-select-font", "font-x-generic-symbolic"},
         {"gtk-sort-ascending", "view-sort-ascending-symbolic"},
         {"gtk-sort-descending", "view-sort-descending-symbolic"},
+        {"gtk-spell-check", "tools-check-spelling-symbolic"},
         {"gtk-stop", "process-stop-symbolic"},
+        {"gtk-strikethrough", "format-text-strikethrough-symbolic"},
+        {"gtk-undelete", "edit-undo-symbolic"},
+        {"gtk-underline", "format-text-underline-symbolic"},
         {"gtk-undo", "edit-undo-symbolic"},
+        {"gtk-unindent", "format-indent-less-symbolic"},
+        {"gtk-yes", "object-select-symbolic"},
+        {"gtk-zoom-in", "zoom-in-symbolic"},
+        {"gtk-zoom-out", "zoom-out-symbolic"},
+        {"Quadrel_AutoFilter", "quadrel-auto-filter-symbolic"},
+        {"Quadrel_AutoFilterDelete", "quadrel-auto-filter-delete-symbolic"},
+        {"Quadrel_AutoSum", "quadrel-auto-sum-symbolic"},
+        {"Quadrel_BorderAll", "quadrel-border-all-symbolic"},
+        {"Quadrel_BorderBottom", "quadrel-border-bottom-symbolic"},
+        {"Quadrel_BorderDoubleBottom", "quadrel-border-double-bottom-symbolic"},
+        {"Quadrel_BorderLeft", "quadrel-border-left-symbolic"},
+        {"Quadrel_BorderNone", "quadrel-border-none-symbolic"},
+        {"Quadrel_BorderOutside", "quadrel-border-outside-symbolic"},
+        {"Quadrel_BorderRight", "quadrel-border-right-symbolic"},
+        {"Quadrel_BorderThickBottom", "quadrel-border-thick-bottom-symbolic"},
+        {"Quadrel_BorderThickOutside", "quadrel-border-thick-outside-symbolic"},
+        {"Quadrel_BorderTop_n_Bottom", "quadrel-border-top-bottom-symbolic"},
+        {"Quadrel_BorderTop_n_DoubleBottom", "quadrel-border-top-double-bottom-symbolic"},
+        {"Quadrel_BorderTop_n_ThickBottom", "quadrel-border-top-thick-bottom-symbolic"},
+        {"Quadrel_Bucket", "quadrel-fill-color-symbolic"},
+        {"Quadrel_CenterAcrossSelection", "quadrel-align-across-symbolic"},
+        {"Quadrel_ColumnAdd", "quadrel-column-add-symbolic"},
+        {"Quadrel_ColumnDelete", "quadrel-column-delete-symbolic"},
+        {"Quadrel_ColumnHide", "quadrel-column-hide-symbolic"},
+        {"Quadrel_ColumnSize", "quadrel-column-size-symbolic"},
+        {"Quadrel_ColumnUnhide", "quadrel-column-unhide-symbolic"},
+        {"Quadrel_CommentAdd", "quadrel-comment-add-symbolic"},
+        {"Quadrel_CommentDelete", "quadrel-comment-delete-symbolic"},
+        {"Quadrel_CommentEdit", "quadrel-comment-edit-symbolic"},
+        {"Quadrel_Equal", "quadrel-equal-symbolic"},
+        {"Quadrel_ExprEntry", "quadrel-pick-range-symbolic"},
+        {"Quadrel_Font", "quadrel-font-color-symbolic"},
+        {"Quadrel_FormatAddPrecision", "quadrel-format-add-precision-symbolic"},
+        {"Quadrel_FormatAsAccounting", "quadrel-format-as-accounting-symbolic"},
+        {"Quadrel_FormatAsPercentage", "quadrel-format-as-percentage-symbolic"},
+        {"Quadrel_FormatRemovePrecision", "quadrel-format-remove-precision-symbolic"},
+        {"Quadrel_FormatThousandSeparator", "quadrel-format-thousand-separator-symbolic"},
+        {"Quadrel_FormulaGuru", "quadrel-formula-guru-symbolic"},
+        {"Quadrel_GraphGuru", "quadrel-graph-guru-symbolic"},
+        {"Quadrel_Group", "quadrel-group-symbolic"},
+        {"Quadrel_HAlignFill", "quadrel-align-fill-symbolic"},
+        {"Quadrel_HAlignGeneral", "quadrel-align-general-symbolic"},
+        {"Quadrel_HideDetail", "quadrel-hide-detail-symbolic"},
+        {"Quadrel_InsertComponent", "quadrel-insert-component-symbolic"},
+        {"Quadrel_InsertImage", "insert-image-symbolic"},
+        {"Quadrel_InsertShapedComponent", "quadrel-insert-shaped-component-symbolic"},
+        {"Quadrel_Link_Add", "quadrel-link-add-symbolic"},
+        {"Quadrel_Link_Delete", "quadrel-link-delete-symbolic"},
+        {"Quadrel_Link_EMail", "mail-unread-symbolic"},
+        {"Quadrel_Link_Edit", "quadrel-link-edit-symbolic"},
+        {"Quadrel_Link_External", "quadrel-link-external-symbolic"},
+        {"Quadrel_Link_Internal", "quadrel-link-internal-symbolic"},
+        {"Quadrel_Link_URL", "web-browser-symbolic"},
+        {"Quadrel_MergeCells", "quadrel-merge-cells-symbolic"},
+        {"Quadrel_ObjectArrow", "quadrel-object-arrow-symbolic"},
+        {"Quadrel_ObjectButton", "quadrel-object-button-symbolic"},
+        {"Quadrel_ObjectCheckbox", "quadrel-object-checkbox-symbolic"},
+        {"Quadrel_ObjectCombo", "quadrel-object-combo-symbolic"},
+        {"Quadrel_ObjectEllipse", "quadrel-object-ellipse-symbolic"},
+        {"Quadrel_ObjectFrame", "quadrel-object-frame-symbolic"},
+        {"Quadrel_ObjectLabel", "quadrel-object-label-symbolic"},
+        {"Quadrel_ObjectLine", "quadrel-object-line-symbolic"},
+        {"Quadrel_ObjectList", "quadrel-object-list-symbolic"},
+        {"Quadrel_ObjectRadioButton", "quadrel-object-radio-button-symbolic"},
+        {"Quadrel_ObjectRectangle", "quadrel-object-rectangle-symbolic"},
+        {"Quadrel_ObjectScrollbar", "quadrel-object-scrollbar-symbolic"},
+        {"Quadrel_ObjectSlider", "quadrel-object-slider-symbolic"},
+        {"Quadrel_ObjectSpinButton", "quadrel-object-spin-button-symbolic"},
+        {"Quadrel_PivotTable", "quadrel-pivot-table-symbolic"},
+        {"Quadrel_Protection_No", "changes-allow-symbolic"},
+        {"Quadrel_Protection_Yes", "changes-prevent-symbolic"},
+        {"Quadrel_Protection_Yes_Dialog", "changes-prevent-symbolic"},
+        {"Quadrel_RowAdd", "quadrel-row-add-symbolic"},
+        {"Quadrel_RowDelete", "quadrel-row-delete-symbolic"},
+        {"Quadrel_RowHide", "quadrel-row-hide-symbolic"},
+        {"Quadrel_RowSize", "quadrel-row-size-symbolic"},
+        {"Quadrel_RowUnhide", "quadrel-row-unhide-symbolic"},
+        {"Quadrel_ShowDetail", "quadrel-show-detail-symbolic"},
+        {"Quadrel_SplitCells", "quadrel-split-cells-symbolic"},
+        {"Quadrel_Ungroup", "quadrel-ungroup-symbolic"},
+        {"Quadrel_Visible", "view-reveal-symbolic"},
     };
     for (const auto &[id, name] : icons)
         if (id == stock_id)
@@ -51,7 +163,7 @@ const char *stock_icon_name(const char *stock_id)
 GtkWidget *stock_image_new(const char *stock_id, GtkIconSize size)
 {
     const char *name = stock_icon_name(stock_id);
-    if (name || gtk_icon_theme_has_icon(gtk_icon_theme_get_default(), stock_id))
-        return gtk_image_new_from_icon_name(name ? name : stock_id, size);
-    return gtk_icon_factory_lookup_default(stock_id) ? gtk_image_new_from_stock(stock_id, size) : nullptr;
+    if (!name && gtk_icon_theme_has_icon(gtk_icon_theme_get_default(), stock_id))
+        name = stock_id;
+    return name ? gtk_image_new_from_icon_name(name, size) : nullptr;
 }

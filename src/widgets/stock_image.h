@@ -1,11 +1,15 @@
-// Icons by stock id. GTK's own ids stand for symbolic icons of the theme, which take the colour of the text around them;
-// the program's ids begin with "Quadrel_".
+// Icons by stock id. Each stands for a symbolic icon, which takes the colour of the text around it: of the theme, or in
+// data/icons of our own.
+//
+// Ours are drawn on 16 by 16 pixels, and are made of areas: GTK colours no strokes.
 
 #pragma once
 
 #include <gtk/gtk.h>
 
-const char *stock_icon_name(const char *stock_id); // the theme's name; null for the program's own icons and unknown ids
+void stock_icons_init(); // lets GTK find ours; needs a display
 
-// The name of an icon in the theme does as well. Null when there is none.
+const char *stock_icon_name(const char *stock_id); // for an action's "icon-name", for example; null for an unknown id
+
+// The name of an icon does as well. Null when there is none.
 GtkWidget *stock_image_new(const char *stock_id, GtkIconSize size);

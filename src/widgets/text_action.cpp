@@ -120,7 +120,6 @@ void ov_action_combo_text_set_entry(OvActionComboText *action, const char *text,
 {
     g_return_if_fail(IS_OV_ACTION_COMBO_TEXT(action));
     action->entry_txt = text;
-    combo_action_foreach<OvComboText>(action, [&](OvComboText *combo) {
-        ov_combo_text_set_text(combo, action->entry_txt.c_str(), start);
-    });
+    combo_action_foreach<OvComboText>(
+        action, [&](OvComboText *combo) { ov_combo_text_set_text(combo, action->entry_txt.c_str(), start); });
 }

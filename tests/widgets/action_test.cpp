@@ -1,4 +1,5 @@
-// Actions whose toolbar items are combos: what they answer when they are activated, and that their toolbars show the same.
+// Actions whose toolbar items are combos: what they answer when they are activated, and that their toolbars show the
+// same.
 
 #include "support/private_display.h"
 #include "widgets/color_action.h"

@@ -39,13 +39,13 @@ TEST(ColorCombo, SaysWhatWasChosenAndByWhom)
         ov_combo_color_new(nullptr, "Automatic", 0x102030ff, ov_color_group_fetch("combo", nullptr)));
     auto *combo = reinterpret_cast<OvComboColor *>(widget.get());
     std::string heard;
-    const auto hear = +[](void *, OvColor color, gboolean is_custom, gboolean by_user, gboolean is_default,
-                          std::string *heard) {
-        char text[60];
-        g_snprintf(text, sizeof text, "%08X%s%s%s", color, is_custom ? " custom" : "", by_user ? " user" : "",
-                   is_default ? " default" : "");
-        *heard = text;
-    };
+    const auto hear =
+        +[](void *, OvColor color, gboolean is_custom, gboolean by_user, gboolean is_default, std::string *heard) {
+            char text[60];
+            g_snprintf(text, sizeof text, "%08X%s%s%s", color, is_custom ? " custom" : "", by_user ? " user" : "",
+                       is_default ? " default" : "");
+            *heard = text;
+        };
     g_signal_connect(combo, "color_changed", G_CALLBACK(hear), &heard);
     const auto click = [&](int column, int row) {
         const OwnedList children(gtk_container_get_children(GTK_CONTAINER(combo->palette)));

@@ -30,7 +30,8 @@ class LabelEditing : public testing::Test
         gtk_container_add(GTK_CONTAINER(box), GTK_WIDGET(label));
         gtk_container_add(GTK_CONTAINER(box), button);
         gtk_widget_show_all(window);
-        g_signal_connect(label, "edit_finished", G_CALLBACK(+[](void *, const char *text, LabelEditing *test) -> gboolean {
+        g_signal_connect(label, "edit_finished",
+                         G_CALLBACK(+[](void *, const char *text, LabelEditing *test) -> gboolean {
                              test->finished += text ? std::string(text) + " " : "- ";
                              return test->refuses;
                          }),
@@ -49,7 +50,8 @@ class LabelEditing : public testing::Test
         event->button.window = GDK_WINDOW(g_object_ref(place));
         event->button.x = event->button.y = 3;
         event->button.button = 1;
-        gdk_event_set_device(event.get(), gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
+        gdk_event_set_device(event.get(),
+                             gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
         gtk_main_do_event(event.get());
         settle();
     }
@@ -138,7 +140,8 @@ class OptionMenu : public testing::Test
         const Owned<GdkEvent, gdk_event_free> event(gdk_event_new(GDK_BUTTON_PRESS));
         event->button.window = GDK_WINDOW(g_object_ref(gtk_button_get_event_window(GTK_BUTTON(option_menu))));
         event->button.button = 1;
-        gdk_event_set_device(event.get(), gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
+        gdk_event_set_device(event.get(),
+                             gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
         gtk_main_do_event(event.get());
         event->type = GDK_BUTTON_RELEASE;
         gtk_main_do_event(event.get());

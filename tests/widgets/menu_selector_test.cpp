@@ -24,7 +24,6 @@ class MenuSelector : public testing::Test
     Ref<GtkWidget> kept;
 };
 
-
 TEST_F(MenuSelector, OfEncodingsKnowsThemByAllTheirNames)
 {
     for (const char *name : {"iso-8859-15", "ISO8859-15", "ISO_8859-15"})
@@ -58,11 +57,13 @@ TEST_F(MenuSelector, OfLocalesOffersWhatIsInstalled)
 
 TEST_F(MenuSelector, ListsAskForCellsAndTellOfRows)
 {
-    const Ref rows(quadrel_lazy_list_new([](int row, int column, GValue *value) { g_value_set_int(value, row * 10 + column); },
-                                         {G_TYPE_INT, G_TYPE_INT}));
+    const Ref rows(
+        quadrel_lazy_list_new([](int row, int column, GValue *value) { g_value_set_int(value, row * 10 + column); },
+                              {G_TYPE_INT, G_TYPE_INT}));
     GtkTreeModel *model = GTK_TREE_MODEL(rows.get());
     std::string told;
-    g_signal_connect(model, "row-inserted", G_CALLBACK(+[](GtkTreeModel *model, GtkTreePath *path, GtkTreeIter *, std::string *told) {
+    g_signal_connect(model, "row-inserted",
+                     G_CALLBACK(+[](GtkTreeModel *model, GtkTreePath *path, GtkTreeIter *, std::string *told) {
                          *told += "+" + std::to_string(gtk_tree_path_get_indices(path)[0]) + "/" +
                                   std::to_string(gtk_tree_model_iter_n_children(model, nullptr)) + " ";
                      }),

@@ -1,7 +1,10 @@
 #include "widgets/pictures.h"
 
 #include "core/base/own.h"
+#include "core/base/places.h"
+#include "support/folders.h"
 #include "support/test_book.h"
+#include "widgets/stock_image.h"
 
 #include <gtest/gtest.h>
 
@@ -28,17 +31,19 @@ TEST(Pictures, AreDrawnByName)
     pictures_shutdown();
 }
 
-TEST(Pictures, StockIconsHaveTheirSizes)
+TEST(Icons, AreThereForEveryStockId)
 {
     ASSERT_TRUE(gtk_init_check(nullptr, nullptr));
+    quadrel_data_dir = source_path("data");
     stock_icons_init();
-    for (const char *id : {"Quadrel_ColumnAdd", "Quadrel_CommentEdit", "Quadrel_BorderTop_n_ThickBottom"}) {
-        GtkIconSet *icon = gtk_icon_factory_lookup_default(id);
-        ASSERT_TRUE(icon) << id;
-        GtkStyleContext *style = gtk_style_context_new();
-        const Ref picture(gtk_icon_set_render_icon_pixbuf(icon, style, GTK_ICON_SIZE_MENU));
-        EXPECT_EQ(gdk_pixbuf_get_width(picture.get()), 16) << id;
-        EXPECT_TRUE(shows_something(picture.get())) << id;
-        g_object_unref(style);
+    for (const char *id : {"gtk-undo", "Quadrel_ColumnAdd", "Quadrel_BorderTop_n_ThickBottom", "Quadrel_Visible"}) {
+        const char *name = stock_icon_name(id);
+        ASSERT_TRUE(name) << id;
+        const Ref icon(gtk_icon_theme_lookup_icon(gtk_icon_theme_get_default(), name, 16, GTK_ICON_LOOKUP_FORCE_SIZE));
+        ASSERT_TRUE(icon) << name;
+        EXPECT_TRUE(gtk_icon_info_is_symbolic(icon.get())) << name;
+        const Ref picture(gtk_icon_info_load_icon(icon.get(), nullptr));
+        EXPECT_TRUE(shows_something(picture.get())) << name;
     }
+    EXPECT_EQ(stock_icon_name("Quadrel_NoSuchThing"), nullptr);
 }

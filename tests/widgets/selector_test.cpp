@@ -73,8 +73,8 @@ class FormatSelector : public Selector
   protected:
     FormatSelector() : nfs(keep<NumberFormatSelector>(number_format_selector_new()))
     {
-        g_signal_connect(nfs, "number_format_changed", G_CALLBACK(+[](void *, const char *code, std::string *last) { *last = code; }),
-                         &last);
+        g_signal_connect(nfs, "number_format_changed",
+                         G_CALLBACK(+[](void *, const char *code, std::string *last) { *last = code; }), &last);
     }
     void show(const char *code)
     {
@@ -96,7 +96,8 @@ class FormatSelector : public Selector
 
 TEST_F(FormatSelector, LookingChangesNothing)
 {
-    for (const char *format : {"\"USD \"0", "# ?/16", "##0.0E+0", "General", "yyyy\\.mm", "_(* #,##0_);_(* (#,##0);_(* \"-\"_);_(@_)"}) {
+    for (const char *format :
+         {"\"USD \"0", "# ?/16", "##0.0E+0", "General", "yyyy\\.mm", "_(* #,##0_);_(* (#,##0);_(* \"-\"_);_(@_)"}) {
         show(format);
         EXPECT_EQ(code(), format);
         tab_through(kept.get());
