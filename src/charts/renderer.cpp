@@ -216,8 +216,27 @@ static void set_model(OvgRenderer *renderer, const GValue *value)
     ovg_renderer_request_update(renderer);
 }
 
+static void constructed(GObject *object)
+{
+    auto *renderer = static_cast<OvgRenderer *>(object);
+    renderer->font_watcher = ov_font_cache_register([renderer](const OvFont *font) {
+        if (class_of(renderer)->font_removed)
+            class_of(renderer)->font_removed(renderer, font);
+    });
+}
+
+static void end(OvgRenderer *renderer)
+{
+    if (!renderer->clip_stack.empty())
+        g_warning("Missing calls to ovg_renderer_pop_clip");
+    if (!renderer->style_stack.empty())
+        g_warning("Missing calls to ovg_renderer_style_pop left dangling style references");
+    ov_font_cache_unregister(renderer->font_watcher);
+}
+
 static void fill_class(OvgRendererClass *klass)
 {
+    klass->constructed = constructed;
     request_update_signal = g_signal_new("request-update", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST,
                                          offsetof(OvgRendererClass, request_update), nullptr, nullptr, nullptr,
                                          G_TYPE_NONE, 0);
@@ -237,7 +256,7 @@ static void fill_class(OvgRendererClass *klass)
 
 GType ovg_renderer_get_type()
 {
-    static const GType type =
-        object_class_register<OvgRenderer, OvgRendererFields, OvgRendererClass>("OvgRenderer", G_TYPE_OBJECT, fill_class);
+    static const GType type = object_class_register<OvgRenderer, OvgRendererFields, OvgRendererClass>(
+        "OvgRenderer", G_TYPE_OBJECT, fill_class, end);
     return type;
 }

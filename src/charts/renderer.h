@@ -7,19 +7,8 @@
 
 #include "canvas/geometry.h"
 #include "charts/graph.h"
+#include "charts/path.h"
 #include "charts/view.h"
-
-// Lines from point to point. A path may have several parts.
-struct OvgPathPoint {
-    double x, y;
-    bool is_start; // nothing leads here
-};
-struct OvgPath {
-    std::vector<OvgPathPoint> points;
-
-    void move_to(double x, double y) { points.push_back({x, y, true}); }
-    void line_to(double x, double y) { points.push_back({x, y, false}); }
-};
 
 struct OvgRendererFields {
     OvgGraph *model = nullptr; // not owned: whoever holds the renderer keeps it

@@ -1,15 +1,18 @@
-// Draws a graph into an image, for the screen and for picture files.
+// Draws a graph into an image, for the screen and for picture files. Lines and texts lie on whole pixels.
 
 #pragma once
 
-#include "charts/renderer.h"
+#include "charts/renderer_cairo.h"
 
 struct OvgRendererPixbufFields {
-    int w = 1, h = 1; // pixels
+    int w = 1, h = 1;                                          // pixels
+    Owned<cairo_surface_t, cairo_surface_destroy> surface;     // the last drawing, or null
+    Ref<GdkPixbuf> pixbuf;                                     // the same, once somebody has asked for it
+    Owned<cairo_surface_t, cairo_surface_destroy> marker;      // the current style's, or null
     unsigned drawings = 0; // so far: whoever shows one knows by this number that there is another
 };
-struct OvgRendererPixbuf : OvgRenderer, OvgRendererPixbufFields {};
-struct OvgRendererPixbufClass : OvgRendererClass {};
+struct OvgRendererPixbuf : OvgRendererCairo, OvgRendererPixbufFields {};
+struct OvgRendererPixbufClass : OvgRendererCairoClass {};
 
 G_BEGIN_DECLS
 
