@@ -104,7 +104,8 @@ template <class Chooser, void (*choose)(Chooser *, OvColor)> static void mix_col
     }
     GtkWidget *dialog = gtk_color_chooser_dialog_new(chooser->title ? chooser->title->c_str() : nullptr, nullptr);
     chooser->dialog = dialog;
-    const GdkRGBA current = to_rgba(chooser->current_color);
+    const OvColor opaque = chooser->allow_alpha ? 0 : 0xff; // also when there was no colour before
+    const GdkRGBA current = to_rgba(chooser->current_color | opaque);
     gtk_color_chooser_set_use_alpha(GTK_COLOR_CHOOSER(dialog), chooser->allow_alpha);
     gtk_color_chooser_set_rgba(GTK_COLOR_CHOOSER(dialog), &current);
     g_object_set(dialog, "show-editor", true, nullptr);

@@ -3,6 +3,7 @@
 #include "core/base/text.h"
 #include "widgets/compact.h"
 #include "widgets/entry_width.h"
+#include "widgets/images.h"
 
 static GtkWidgetClass *parent_class;
 
@@ -13,12 +14,7 @@ static bool is_editing(const EditableLabel *el)
 
 static void set_pointer(EditableLabel *el)
 {
-    GtkWidget *widget = GTK_WIDGET(el);
-    if (!gtk_widget_get_realized(widget))
-        return;
-    const Ref pointer(
-        gdk_cursor_new_for_display(gtk_widget_get_display(widget), is_editing(el) ? GDK_XTERM : GDK_HAND2));
-    gdk_window_set_cursor(gtk_widget_get_window(widget), pointer.get());
+    qdl_widget_set_cursor_type(GTK_WIDGET(el), is_editing(el) ? GDK_XTERM : GDK_HAND2);
 }
 
 // ---- Editing
