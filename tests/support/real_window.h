@@ -29,7 +29,7 @@ struct RealWindow {
 
     void settle(); // runs what is pending, until all is painted
     SheetView *view() const { return wb_control_cur_sheet_view(wbcg); }
-    std::string selection() const; // "A1:B2"
+    std::string selection() const; // "$A$1:$B$2"
     std::string edit_line() const;
 
     TestBook book;

@@ -9,6 +9,7 @@
 
 struct PrintInformation;
 struct QdlExpr;
+struct QdlNamedExpr;
 struct SummaryItem;
 
 // What is to happen to the sheets of a workbook, all at once. Sheets are named by their places before the change; -1 is a
@@ -33,4 +34,7 @@ bool cmd_clone_sheet(WorkbookControl *wbc, Sheet *sheet);
 bool cmd_zoom(WorkbookControl *wbc, const std::vector<Sheet *> &sheets, double factor);
 bool cmd_change_summary(WorkbookControl *wbc, std::vector<SummaryItem *> changes); // takes them over
 bool cmd_define_name(WorkbookControl *wbc, const char *name, const ParsePos *pp, QdlExpr *expr); // takes it over
+// The name's formulas give #NAME? from then on.
+bool cmd_remove_name(WorkbookControl *wbc, const QdlNamedExpr *nexpr);
+bool cmd_rescope_name(WorkbookControl *wbc, const QdlNamedExpr *nexpr, Sheet *sheet); // null: to the workbook
 bool cmd_print_setup(WorkbookControl *wbc, Sheet *sheet, const PrintInformation *pi); // null: all sheets

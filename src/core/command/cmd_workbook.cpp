@@ -85,6 +85,80 @@ bool cmd_define_name(WorkbookControl *wbc, const char *name, const ParsePos *pp,
     return command_push_undo(wbc, me);
 }
 
+namespace
+{
+struct CmdRemoveNameFields {
+    ParsePos pp; // its scope, and where its expression is seen from
+    std::string name;
+    OwnedExpr expr;
+};
+struct CmdRescopeNameFields {
+    ParsePos pp; // where it is
+    std::string name;
+    Sheet *target; // where it goes; after the command ran, where it came from
+};
+} // namespace
+
+static bool cmd_remove_name_undo(QdlCommand *, WorkbookControl *);
+static bool cmd_remove_name_redo(QdlCommand *, WorkbookControl *);
+COMMAND_CLASS(CmdRemoveName, cmd_remove_name_undo, cmd_remove_name_redo, nullptr)
+
+// The name stays as one that formulas use and nobody defined, so that undo finds them again.
+static bool cmd_remove_name_redo(QdlCommand *cmd, WorkbookControl *)
+{
+    auto *me = static_cast<CmdRemoveName *>(cmd);
+    QdlNamedExpr *nexpr = expr_name_lookup(&me->pp, me->name.c_str());
+    g_return_val_if_fail(nexpr != nullptr, true);
+    me->expr.reset(qdl_expr_ref(nexpr->expr));
+    expr_name_downgrade_to_placeholder(nexpr);
+    return false;
+}
+
+static bool cmd_remove_name_undo(QdlCommand *cmd, WorkbookControl *)
+{
+    auto *me = static_cast<CmdRemoveName *>(cmd);
+    return !expr_name_add(&me->pp, me->name.c_str(), me->expr.release(), nullptr, true);
+}
+
+bool cmd_remove_name(WorkbookControl *wbc, const QdlNamedExpr *nexpr)
+{
+    g_return_val_if_fail(nexpr != nullptr, true);
+    auto *me = CmdRemoveName_new();
+    me->sheet = wb_control_cur_sheet(wbc);
+    me->pp = nexpr->pos;
+    me->name = nexpr->name.c_str();
+    me->descriptor = text_printf(_("Remove Name %s"), me->name.c_str());
+    return command_push_undo(wbc, me);
+}
+
+static bool cmd_rescope_name_run(QdlCommand *, WorkbookControl *);
+COMMAND_CLASS(CmdRescopeName, cmd_rescope_name_run, cmd_rescope_name_run, nullptr)
+
+static bool cmd_rescope_name_run(QdlCommand *cmd, WorkbookControl *wbc)
+{
+    auto *me = static_cast<CmdRescopeName *>(cmd);
+    QdlNamedExpr *nexpr = expr_name_lookup(&me->pp, me->name.c_str());
+    g_return_val_if_fail(nexpr != nullptr, true);
+    if (const auto error = expr_name_set_scope(nexpr, me->target)) {
+        qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), _("Name"), error->c_str());
+        return true;
+    }
+    std::swap(me->pp.sheet, me->target);
+    return false;
+}
+
+bool cmd_rescope_name(WorkbookControl *wbc, const QdlNamedExpr *nexpr, Sheet *sheet)
+{
+    g_return_val_if_fail(nexpr != nullptr, true);
+    auto *me = CmdRescopeName_new();
+    me->sheet = wb_control_cur_sheet(wbc);
+    me->pp = nexpr->pos;
+    me->name = nexpr->name.c_str();
+    me->target = sheet;
+    me->descriptor = text_printf(_("Move Name %s"), me->name.c_str());
+    return command_push_undo(wbc, me);
+}
+
 // ---- Zoom
 
 namespace

@@ -1,0 +1,214 @@
+#include "core/command/cmd_sheet.h"
+#include "core/formula/expr.h"
+#include "core/formula/name.h"
+#include "core/sheet/sheet.h"
+#include "core/workbook/workbook.h"
+#include "dialogs/dialogs.h"
+#include "dialogs/window_dialog.h"
+#include "widgets/dialog.h"
+#include "widgets/fields.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+
+namespace
+{
+
+struct NamesDialog : WindowDialog {
+    Sheet *sheet = nullptr;
+    ParsePos pp = {}; // where expressions are read and shown
+    QdlExprEntry *expression = nullptr;
+    std::vector<QdlNamedExpr *> names; // as they are listed; not owned
+    QdlNamedExpr *current = nullptr;   // the selected one, or null
+    bool updating = false;             // the dialog itself changes its fields
+
+    ~NamesDialog() override;
+    void fill();
+    void select_row();
+    void text_changed();
+    void scope_changed();
+    void store_and_stay();
+    void accept();
+    void remove();
+    void enter_pressed();
+    bool store();
+
+    GtkTreeSelection *selection() const { return gtk_tree_view_get_selection(GTK_TREE_VIEW(widget("name_list"))); }
+};
+
+} // namespace
+
+static std::string shown_name(const QdlNamedExpr *nexpr)
+{
+    const std::string name = nexpr->name.c_str();
+    return nexpr->pos.sheet ? nexpr->pos.sheet->name_unquoted.c_str() + ("!" + name) : name;
+}
+
+// What can be done with the name as it is typed.
+void NamesDialog::text_changed()
+{
+    if (updating)
+        return;
+    const std::string_view typed = text("name");
+    const bool listed =
+        std::ranges::any_of(names, [&](const QdlNamedExpr *nexpr) { return typed == nexpr->name.c_str(); });
+    if (!listed && current) {
+        updating = true;
+        current = nullptr;
+        gtk_tree_selection_unselect_all(selection());
+        updating = false;
+    }
+    gtk_widget_set_sensitive(widget("delete_button"), current && listed);
+    gtk_widget_set_sensitive(widget("add_button"), !typed.empty() && !listed);
+    gtk_widget_set_sensitive(widget("update_button"), !typed.empty() && listed);
+}
+
+void NamesDialog::fill()
+{
+    updating = true;
+    current = nullptr;
+    names = sheet_names_get_available(sheet);
+    std::erase_if(names, expr_name_is_placeholder);
+    std::ranges::stable_sort(names, [](const auto *a, const auto *b) { return expr_name_cmp_by_name(a, b) < 0; });
+    auto *store = GTK_LIST_STORE(gtk_tree_view_get_model(GTK_TREE_VIEW(widget("name_list"))));
+    gtk_list_store_clear(store);
+    for (const QdlNamedExpr *nexpr : names)
+        gtk_list_store_insert_with_values(store, nullptr, -1, 0, shown_name(nexpr).c_str(), -1);
+    gtk_tree_selection_unselect_all(selection());
+    gtk_entry_set_text(GTK_ENTRY(widget("name")), "");
+    qdl_expr_entry_load_from_text(expression, "");
+    set_active("workbook_scope", true);
+    updating = false;
+    text_changed();
+}
+
+void NamesDialog::select_row()
+{
+    GtkTreeIter iter;
+    GtkTreeModel *model;
+    if (updating || !gtk_tree_selection_get_selected(selection(), &model, &iter))
+        return;
+    const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_model_get_path(model, &iter));
+    current = names[size_t(gtk_tree_path_get_indices(path.get())[0])];
+    updating = true;
+    gtk_entry_set_text(GTK_ENTRY(widget("name")), current->name.c_str());
+    qdl_expr_entry_load_from_text(expression, expr_name_as_string(current, &pp, qdl_expr_conventions_default).c_str());
+    set_active(current->pos.sheet ? "sheet_scope" : "workbook_scope", true);
+    updating = false;
+    text_changed();
+}
+
+void NamesDialog::scope_changed()
+{
+    if (updating || !current)
+        return;
+    if (cmd_rescope_name(wbcg, current, is_active("sheet_scope") ? sheet : nullptr)) { // it said why
+        updating = true;
+        set_active(current->pos.sheet ? "sheet_scope" : "workbook_scope", true);
+        updating = false;
+    } else {
+        fill();
+    }
+}
+
+// False when the fields hold something that can't be a name.
+bool NamesDialog::store()
+{
+    const std::string name = text("name");
+    if (name.empty())
+        return true;
+    ParseError error;
+    OwnedExpr expr(qdl_expr_entry_parse(expression, &pp, &error, false, QDL_EXPR_PARSE_DEFAULT));
+    if (!expr) {
+        if (error.code == PERR_NONE)
+            return true;
+        field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(expression)), error.message.c_str());
+        return false;
+    }
+    if (const Value *constant = qdl_expr_get_constant(expr.get()); constant && value_error_classify(constant) == ERROR_NAME) {
+        field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(expression)),
+                       _("Why would you want to define a name to be #NAME?"));
+        return false;
+    }
+    ParsePos scope = pp;
+    if (is_active("workbook_scope"))
+        scope.sheet = nullptr;
+    if (cmd_define_name(wbcg, name.c_str(), &scope, expr.release()))
+        return false;
+    fill();
+    gtk_widget_grab_focus(widget("name"));
+    return true;
+}
+
+void NamesDialog::store_and_stay()
+{
+    wbcg_set_entry(wbcg, nullptr);
+    store();
+}
+
+void NamesDialog::accept()
+{
+    wbcg_set_entry(wbcg, nullptr);
+    if (store())
+        close();
+}
+
+void NamesDialog::remove()
+{
+    wbcg_set_entry(wbcg, nullptr);
+    if (current && !cmd_remove_name(wbcg, current))
+        fill();
+}
+
+void NamesDialog::enter_pressed()
+{
+    if (!*text("name") || qdl_expr_entry_is_blank(expression))
+        close();
+    else
+        store();
+}
+
+NamesDialog::~NamesDialog()
+{
+    if (dialog)
+        wb_view_selection_desc(wbcg->wb_view, true, nullptr);
+}
+
+void dialog_define_names(WorkbookControlGUI *wbcg)
+{
+    auto *dialog = window_dialog_new<NamesDialog>(
+        wbcg, {"define-names-dialog", "names.ui", "NameGuru", "sect-workbooks-names"});
+    if (!dialog)
+        return;
+    dialog->sheet = wbcg_cur_sheet(wbcg);
+    parse_pos_init_editpos(&dialog->pp, wb_control_cur_sheet_view(wbcg));
+
+    auto *view = GTK_TREE_VIEW(dialog->widget("name_list"));
+    const Ref store(gtk_list_store_new(1, G_TYPE_STRING));
+    gtk_tree_view_set_model(view, GTK_TREE_MODEL(store.get()));
+    gtk_tree_view_append_column(
+        view, gtk_tree_view_column_new_with_attributes(_("Name"), gtk_cell_renderer_text_new(), "text", 0, nullptr));
+    GtkWidget *entry = qdl_expr_entry_new(wbcg, true);
+    dialog->expression = QDL_EXPR_ENTRY(entry);
+    qdl_expr_entry_set_absolute(dialog->expression);
+    gtk_widget_set_hexpand(entry, true);
+    gtk_grid_attach(GTK_GRID(dialog->widget("definition_table")), entry, 1, 1, 1, 1);
+    gtk_button_set_label(GTK_BUTTON(dialog->widget("sheet_scope")), dialog->sheet->name_unquoted.c_str());
+    gtk_button_set_use_underline(GTK_BUTTON(dialog->widget("sheet_scope")), false);
+    dialog->fill();
+
+    dialog->on<&NamesDialog::select_row>(dialog->selection(), "changed");
+    dialog->on<&NamesDialog::text_changed>(dialog->widget("name"), "changed");
+    dialog->on<&NamesDialog::text_changed>(dialog->expression, "changed");
+    dialog->on<&NamesDialog::scope_changed>(dialog->widget("sheet_scope"), "toggled");
+    gtk_entry_set_activates_default(GTK_ENTRY(dialog->widget("name")), false);
+    dialog->on<&NamesDialog::enter_pressed>(dialog->widget("name"), "activate");
+    dialog->on<&NamesDialog::enter_pressed>(dialog->expression, "activate");
+    dialog->clicked<&NamesDialog::store_and_stay>("add_button");
+    dialog->clicked<&NamesDialog::store_and_stay>("update_button");
+    dialog->clicked<&NamesDialog::remove>("delete_button");
+    dialog->clicked<&NamesDialog::accept>("ok_button");
+    dialog->show();
+    gtk_widget_grab_focus(dialog->widget("name"));
+}

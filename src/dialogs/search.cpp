@@ -1,0 +1,188 @@
+#include "core/formula/reference_text.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/comment.h"
+#include "core/sheet/sheet.h"
+#include "core/style/rendered_value.h"
+#include "core/workbook/selection.h"
+#include "dialogs/dialogs.h"
+#include "dialogs/search_fields.h"
+#include "widgets/lazy_list.h"
+
+#include <glib/gi18n-lib.h>
+
+namespace
+{
+
+// The cells may have changed or gone since: a match is a place, looked at anew whenever its row is drawn.
+struct Match {
+    Sheet *sheet;
+    CellPos pos;
+    SearchLocus locus;
+};
+
+struct SearchDialog : SearchFields {
+    std::vector<Match> matches;
+    Ref<QuadrelLazyList> list;
+
+    void search();
+    void cursor_changed();
+    void go_back() { move(-1); }
+    void go_on() { move(1); }
+
+    void move(int rows);
+    int row() const; // of the cursor; -1: none
+    void show_cell(int row, int column, GValue *value) const;
+    GtkTreeView *view() const { return GTK_TREE_VIEW(widget("matches")); }
+};
+
+enum Column { SHEET, CELL, TYPE, CONTENT, COLUMN_COUNT };
+
+} // namespace
+
+static const char *type_of(const Match &match, const Cell *cell)
+{
+    if (match.locus != SRL_CONTENTS)
+        return match.locus == SRL_VALUE ? _("Result") : _("Comment");
+    if (cell && cell_has_expr(cell))
+        return _("Expression");
+    switch (cell && cell->value ? cell->value->type : VALUE_EMPTY) {
+    case VALUE_STRING:
+        return _("String");
+    case VALUE_INTEGER:
+        return _("Integer");
+    case VALUE_FLOAT:
+        return _("Number");
+    default:
+        return _("Other value");
+    }
+}
+
+static std::string content_of(const Match &match, const Cell *cell)
+{
+    if (match.locus == SRL_COMMENT) {
+        const auto *comment = static_cast<QdlComment *>(cell_has_comment_pos(match.sheet, &match.pos));
+        const char *text = comment ? cell_comment_text_get(comment) : nullptr;
+        return text ? text : "";
+    }
+    if (!cell)
+        return "";
+    return match.locus == SRL_VALUE ? value_peek_string(cell->value) : cell_get_entered_text(cell);
+}
+
+void SearchDialog::show_cell(int index, int column, GValue *value) const
+{
+    const Match &match = matches[size_t(index)];
+    if (!IS_SHEET(match.sheet))
+        return;
+    const Cell *cell = sheet_cell_get(match.sheet, match.pos.col, match.pos.row);
+    switch (column) {
+    case SHEET:
+        g_value_set_string(value, match.sheet->name_unquoted.c_str());
+        break;
+    case CELL:
+        g_value_set_string(value, cell_coord_name(match.pos.col, match.pos.row));
+        break;
+    case TYPE:
+        g_value_set_string(value, type_of(match, cell));
+        break;
+    default:
+        g_value_set_string(value, content_of(match, cell).c_str());
+    }
+}
+
+int SearchDialog::row() const
+{
+    GtkTreePath *path;
+    gtk_tree_view_get_cursor(view(), &path, nullptr);
+    const Owned<GtkTreePath, gtk_tree_path_free> owned(path);
+    return path ? gtk_tree_path_get_indices(path)[0] : -1;
+}
+
+void SearchDialog::cursor_changed()
+{
+    const int at = row(), last = int(matches.size()) - 1;
+    gtk_widget_set_sensitive(widget("prev_button"), at > 0);
+    gtk_widget_set_sensitive(widget("next_button"), at >= 0 && at < last);
+    if (at < 0 || at > last || !IS_SHEET(matches[size_t(at)].sheet))
+        return;
+    const auto [sheet, pos, locus] = matches[size_t(at)];
+    if (wbcg_cur_sheet(wbcg) != sheet)
+        wb_view_sheet_focus(wbcg->wb_view, sheet);
+    SheetView *sv = wb_control_cur_sheet_view(wbcg);
+    sv_set_edit_pos(sv, &pos);
+    sv_selection_set(sv, &pos, pos.col, pos.row, pos.col, pos.row);
+    sv_make_cell_visible(sv, pos.col, pos.row, false);
+    sv_update(sv);
+}
+
+void SearchDialog::move(int rows)
+{
+    const int target = row() + rows;
+    if (target < 0 || target >= int(matches.size()))
+        return;
+    const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_path_new_from_indices(target, -1));
+    gtk_widget_grab_focus(GTK_WIDGET(view()));
+    gtk_tree_view_set_cursor(view(), path.get(), nullptr, false);
+}
+
+void SearchDialog::search()
+{
+    SearchReplace request;
+    if (!read(request, false))
+        return;
+    quadrel_lazy_list_set_rows(list.get(), 0);
+    matches.clear();
+    for (const SearchFilterResult &found : search_filter_matching(request, search_collect_cells(request, request.curr_sheet)))
+        matches.push_back({found.ep.sheet, found.ep.eval, found.locus});
+    quadrel_lazy_list_set_rows(list.get(), int(matches.size()));
+
+    auto *notebook = GTK_NOTEBOOK(widget("notebook"));
+    gtk_notebook_set_current_page(notebook, gtk_notebook_page_num(notebook, widget("matches_tab")));
+    gtk_widget_grab_focus(GTK_WIDGET(view()));
+    if (!matches.empty()) {
+        const Owned<GtkTreePath, gtk_tree_path_free> first(gtk_tree_path_new_first());
+        gtk_tree_view_set_cursor(view(), first.get(), nullptr, false);
+    }
+    cursor_changed();
+}
+
+// Of fixed height and width: a million matches aren't measured.
+static void add_column(GtkTreeView *view, const char *title, int column, int width)
+{
+    GtkCellRenderer *renderer = gtk_cell_renderer_text_new();
+    g_object_set(renderer, "single-paragraph-mode", true, "ellipsize", PANGO_ELLIPSIZE_END, nullptr);
+    GtkTreeViewColumn *added = gtk_tree_view_column_new_with_attributes(title, renderer, "text", column, nullptr);
+    gtk_tree_view_column_set_sizing(added, GTK_TREE_VIEW_COLUMN_FIXED);
+    gtk_tree_view_column_set_fixed_width(added, width);
+    gtk_tree_view_column_set_resizable(added, true);
+    gtk_tree_view_append_column(view, added);
+}
+
+void dialog_search(WorkbookControlGUI *wbcg)
+{
+    auto *dialog =
+        window_dialog_new<SearchDialog>(wbcg, {"search-dialog", "search.ui", "search_dialog", "sect-data-modify"});
+    if (!dialog)
+        return;
+    dialog->make_entries();
+    dialog->list = Ref(quadrel_lazy_list_new(
+        [dialog](int row, int column, GValue *value) { dialog->show_cell(row, column, value); },
+        std::vector<GType>(COLUMN_COUNT, G_TYPE_STRING)));
+    GtkTreeView *view = dialog->view();
+    add_column(view, _("Sheet"), SHEET, 80);
+    add_column(view, _("Cell"), CELL, 60);
+    add_column(view, _("Type"), TYPE, 80);
+    add_column(view, _("Content"), CONTENT, 180);
+    gtk_tree_view_set_fixed_height_mode(view, true);
+    gtk_tree_view_set_model(view, GTK_TREE_MODEL(dialog->list.get()));
+
+    dialog->on<&SearchDialog::cursor_changed>(view, "cursor-changed");
+    dialog->on<&SearchDialog::go_on>(view, "row-activated");
+    dialog->clicked<&SearchDialog::go_back>("prev_button");
+    dialog->clicked<&SearchDialog::go_on>("next_button");
+    dialog->clicked<&SearchDialog::search>("search_button");
+    gtk_widget_set_sensitive(dialog->widget("prev_button"), false);
+    gtk_widget_set_sensitive(dialog->widget("next_button"), false);
+    dialog->show();
+    gtk_widget_grab_focus(dialog->search_text);
+}

@@ -1,0 +1,54 @@
+#include "dialogs/search_fields.h"
+
+#include "core/workbook/selection.h"
+#include "widgets/dialog.h"
+#include "widgets/fields.h"
+
+#include <glib/gi18n-lib.h>
+
+static GtkWidget *attach_entry(GtkWidget *grid, GtkWidget *entry, int row)
+{
+    gtk_widget_set_hexpand(entry, true);
+    gtk_grid_attach(GTK_GRID(grid), entry, 1, row, 1, 1);
+    return entry;
+}
+
+void SearchFields::make_entries()
+{
+    search_text = attach_entry(widget("search_table"), gtk_entry_new(), 0);
+    quadrel_editable_enters(window(), search_text);
+    GtkWidget *entry = attach_entry(widget("scope_table"), qdl_expr_entry_new(wbcg, true), 0);
+    range = QDL_EXPR_ENTRY(entry);
+    qdl_expr_entry_set_flags(range, QdlExprEntryFlags(0), QDL_EE_MASK);
+    qdl_expr_entry_load_from_text(range, selection_to_string(wb_control_cur_sheet_view(wbcg), true).c_str());
+    qdl_link_button_and_entry(GTK_TOGGLE_BUTTON(widget("scope_range")), GTK_WIDGET(qdl_expr_entry_get_entry(range)));
+}
+
+bool SearchFields::read(SearchReplace &request, bool replace)
+{
+    const auto is_on = [&](const char *id) { return layout_widget(layout.get(), id) && is_active(id); };
+    request.search_text = gtk_entry_get_text(GTK_ENTRY(search_text));
+    request.is_regexp = is_active("search_type_regexp");
+    request.scope = is_active("scope_workbook") ? SRS_WORKBOOK : is_active("scope_range") ? SRS_RANGE : SRS_SHEET;
+    request.range_text = qdl_expr_entry_get_text(range);
+    request.curr_sheet = wbcg_cur_sheet(wbcg);
+    request.ignore_case = is_active("ignore_case");
+    request.match_words = is_active("match_words");
+    request.search_strings = is_active("search_string");
+    request.search_other_values = is_active("search_other");
+    request.search_expressions = is_active("search_expr");
+    request.search_expression_results = !replace && is_on("search_expr_results");
+    request.search_comments = is_active("search_comments");
+    request.by_row = is_active("row_major");
+    if (const auto wrong = search_replace_verify(request, replace)) {
+        const bool is_range = std::exchange(request.scope, SRS_SHEET) == SRS_RANGE && !search_replace_verify(request, replace);
+        field_complain(is_range ? GTK_WIDGET(qdl_expr_entry_get_entry(range)) : search_text, wrong->c_str());
+        return false;
+    }
+    if (!request.search_strings && !request.search_other_values && !request.search_expressions &&
+        !request.search_expression_results && !request.search_comments) {
+        quadrel_notice(window(), GTK_MESSAGE_ERROR, _("You must select some cell types to search."));
+        return false;
+    }
+    return true;
+}

@@ -1,0 +1,55 @@
+#include "dialogs/window_dialog.h"
+
+#include "widgets/dialog.h"
+
+bool window_dialog_load(WindowDialog *dialog, WorkbookControlGUI *wbcg, const WindowDialogKind &kind)
+{
+    g_return_val_if_fail(wbcg != nullptr, false);
+    if (quadrel_dialog_raise_if_exists(wbcg_toplevel(wbcg), kind.key))
+        return false;
+    if (kind.takes_ranges && wbcg_edit_get_guru(wbcg))
+        return false;
+    Ref<GtkBuilder> layout = qdl_glade_xml_new(QDL_CMD_CONTEXT(wbcg), kind.layout, nullptr, nullptr);
+    if (!layout)
+        return false;
+    GtkWidget *window = layout_widget(layout.get(), kind.window);
+    g_return_val_if_fail(GTK_IS_WINDOW(window), false);
+    dialog->wbcg = wbcg;
+    dialog->layout = std::move(layout);
+    dialog->dialog = window;
+    dialog->takes_ranges = kind.takes_ranges;
+    for (const char *id : {"cancel_button", "close_button"})
+        if (GtkWidget *button = layout_widget(dialog->layout.get(), id))
+            g_signal_connect_swapped(button, "clicked", G_CALLBACK(gtk_widget_destroy), window);
+    if (GtkWidget *help = kind.help ? layout_widget(dialog->layout.get(), "help_button") : nullptr)
+        quadrel_init_help_button(help, kind.help);
+    quadrel_keyed_dialog(wbcg_toplevel(wbcg), GTK_WINDOW(window), kind.key);
+    g_signal_connect_swapped(window, "destroy", G_CALLBACK(+[](WindowDialog *dialog) { delete dialog; }), dialog);
+    return true;
+}
+
+WindowDialog::~WindowDialog()
+{
+    if (dialog && wbcg_edit_get_guru(wbcg) == dialog)
+        wbcg_edit_detach_guru(wbcg);
+}
+
+void WindowDialog::show()
+{
+    if (takes_ranges && !wbcg_edit_get_guru(wbcg))
+        wbcg_edit_attach_guru(wbcg, dialog);
+    gtk_widget_show_all(dialog);
+}
+
+void WindowDialog::close()
+{
+    gtk_widget_destroy(dialog);
+}
+
+GtkWidget *WindowDialog::widget(const char *id) const
+{
+    GtkWidget *found = layout_widget(layout.get(), id);
+    if (!found)
+        g_error("A dialog lacks \"%s\".", id);
+    return found;
+}

@@ -1,0 +1,102 @@
+#include "core/command/command.h"
+#include "core/formula/name.h"
+#include "core/sheet/sheet.h"
+#include "core/workbook/selection.h"
+#include "core/workbook/workbook.h"
+#include "dialogs/dialogs.h"
+#include "dialogs/sheet_manager.h"
+#include "gui/cell_editing.h"
+#include "support/open_dialog.h"
+
+TEST_F(DialogTest, PasteSpecialPastesWhatWasChosen)
+{
+    RealWindow window("1 | 5\n2 | 6");
+    const auto select = [&](int col, int rows) {
+        sv_selection_reset(window.view());
+        sv_selection_add_range(window.view(), col, 0, col, 0, col, rows - 1);
+    };
+    select(0, 2);
+    sv_selection_copy(window.view(), window.wbcg);
+    select(1, 2);
+    dialog_paste_special(window.wbcg);
+    const OpenDialog dialog(window, "qdl-paste-special");
+    EXPECT_TRUE(dialog.is_sensitive("link_button"));
+    dialog.choose("oper_add");
+    EXPECT_FALSE(dialog.is_sensitive("link_button"));
+    dialog.press("ok_button");
+    EXPECT_EQ(window.book.value("B1") + " " + window.book.value("B2"), "6 8");
+    EXPECT_FALSE(wbcg_edit_get_guru(window.wbcg));
+}
+
+TEST_F(DialogTest, NamesCanBeDefinedMovedAndRemovedAndComeBack)
+{
+    RealWindow window("7 | =rate*2");
+    dialog_define_names(window.wbcg);
+    const OpenDialog dialog(window, "define-names-dialog");
+    dialog.type("name", "rate");
+    const auto row_is = [&] {
+        GtkTreeIter iter;
+        GtkTreeModel *model = gtk_tree_view_get_model(GTK_TREE_VIEW(dialog["name_list"]));
+        if (!gtk_tree_model_get_iter_first(model, &iter))
+            return std::string("none");
+        char *name;
+        gtk_tree_model_get(model, &iter, 0, &name, -1);
+        gtk_tree_selection_select_iter(gtk_tree_view_get_selection(GTK_TREE_VIEW(dialog["name_list"])), &iter);
+        return std::string(OwnedText(name).get());
+    };
+    // The range field is the second one of the table.
+    GtkWidget *range = gtk_grid_get_child_at(GTK_GRID(dialog["definition_table"]), 1, 1);
+    qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(range), "=$A$1");
+    dialog.press("add_button");
+    EXPECT_EQ(row_is(), "rate");
+    EXPECT_EQ(window.book.value("B1"), "14");
+    dialog.choose("sheet_scope");
+    EXPECT_EQ(row_is(), "Sheet1!rate");
+    dialog.press("delete_button");
+    EXPECT_EQ(row_is(), "none");
+    EXPECT_EQ(window.book.value("B1"), "#NAME?");
+    dialog.press("close_button");
+    command_undo(window.wbcg);
+    EXPECT_EQ(window.book.value("B1"), "14");
+}
+
+TEST_F(DialogTest, SearchListsPlacesAndGoesThere)
+{
+    RealWindow window("[One]\napple | =\"ap\"&\"ple\"\n[Two]\n1 | apple");
+    dialog_search(window.wbcg);
+    const OpenDialog dialog(window, "search-dialog");
+    GtkWidget *text = gtk_grid_get_child_at(GTK_GRID(dialog["search_table"]), 1, 0);
+    gtk_entry_set_text(GTK_ENTRY(text), "apple");
+    dialog.choose("scope_workbook");
+    dialog.press("search_button");
+    EXPECT_EQ(gtk_tree_model_iter_n_children(gtk_tree_view_get_model(GTK_TREE_VIEW(dialog["matches"])), nullptr), 2);
+    dialog.press("next_button");
+    EXPECT_STREQ(wbcg_cur_sheet(window.wbcg)->name_unquoted.c_str(), "Two");
+    EXPECT_EQ(window.selection(), "$B$1");
+    gtk_widget_destroy(dialog.dialog);
+}
+
+TEST_F(DialogTest, SheetManagerAsksForWhatItsRowsSay)
+{
+    TestBook book("[Sheet1]\n1\n[Sheet2]\n2\n[Sheet3]\n3");
+    std::vector<SheetRow> rows;
+    for (Sheet *sheet : book.wb->sheets)
+        rows.push_back(sheet_row(sheet));
+    const auto reason = [&] {
+        SheetReorganisation change;
+        return sheet_rows_changes(rows, 3, change).value_or(sheet_reorganisation_is_empty(change) ? "nothing" : "");
+    };
+    EXPECT_EQ(reason(), "nothing");
+    rows[0].new_name = "Sheet4";
+    EXPECT_EQ(sheet_rows_free_name(rows), "Sheet5");
+    rows[0].new_name = rows[0].name;
+    EXPECT_EQ(reason(), "nothing");
+    for (SheetRow &row : rows)
+        row.is_visible = false;
+    EXPECT_EQ(reason(), "At least one sheet must remain visible!");
+    for (SheetRow &row : rows)
+        row.is_deleted = true;
+    EXPECT_EQ(reason(), "You may not delete all sheets in a workbook!");
+    rows.insert(rows.begin(), SheetRow{.new_name = "New"});
+    EXPECT_EQ(reason().substr(0, 14), "To replace all");
+}
