@@ -1,5 +1,6 @@
 // The spreadsheet program.
 
+#include "app/wbc_gtk.h"
 #include "charts/charts.h"
 #include "core/base/places.h"
 #include "core/io/open_save.h"
@@ -124,6 +125,7 @@ int main(int argc, char **argv)
         stock_icons_init();
         workbook_control_gui_init();
         dialogs_init();
+        wbcg_window_type = wbc_gtk_get_type;
         qdl_session_init(argv[0]);
     }
     qdl_core_stage_set(CORE_STAGE_PRINTING, print_init, print_shutdown);

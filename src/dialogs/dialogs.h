@@ -94,6 +94,7 @@ DIALOG void dialog_cell_sort(WorkbookControlGUI *wbcg);
 DIALOG void dialog_shuffle(WorkbookControlGUI *wbcg);
 DIALOG void dialog_consolidate(WorkbookControlGUI *wbcg);
 DIALOG void dialog_advanced_filter(WorkbookControlGUI *wbcg);
+DIALOG void filter_show_all(Sheet *sheet); // the rows that filters of any kind have hidden
 // The condition of an auto-filter's column: a comparison (`is_expr`), or how many of the largest or smallest.
 DIALOG void dialog_auto_filter(WorkbookControlGUI *wbcg, QdlFilter *filter, int index, bool is_expr,
                                const QdlFilterCondition *current);

@@ -1,5 +1,7 @@
 // What the grid's parts call on each other and nobody has built yet. The real functions take the place of these.
 
+#include "gui/closing.h"
+#include "gui/file_dialogs.h"
 #include "gui/grid_canvas.h"
 #include "gui/pane.h"
 #include "gui/scrolling.h"
@@ -37,9 +39,9 @@ NOT_YET void scg_run_queued_movement(SheetControlGUI *) {}
 NOT_YET void wbcg_set_status_text(WorkbookControlGUI *, const char *) {}
 NOT_YET void wbcg_set_end_mode(WorkbookControlGUI *wbcg, bool flag) { wbcg->end_mode = flag; }
 NOT_YET void wbcg_toggle_end_mode(WorkbookControlGUI *wbcg) { wbcg->end_mode = !wbcg->end_mode; }
-NOT_YET const PangoFontDescription *wbcg_get_font_desc(WorkbookControlGUI *wbcg)
+NOT_YET void scg_adjust_preferences(SheetControlGUI *) {}
+NOT_YET bool gui_file_read(WorkbookControlGUI *, const char *, const QdlFileOpener *, const char *) { return false; }
+NOT_YET ValidationStatus wbcg_validation_msg(WorkbookControl *, ValidationStyle, const char *, const char *)
 {
-    if (!wbcg->font_desc)
-        wbcg->font_desc.reset(pango_font_description_from_string("sans 10"));
-    return wbcg->font_desc.get();
+    return VALIDATION_STATUS_INVALID_DISCARD;
 }

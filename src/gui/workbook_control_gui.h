@@ -52,6 +52,8 @@ struct WorkbookControlGUIFields {
     Connection font_changed;
     QdlFileSaver *current_saver = nullptr; // of the last Save As in this window
     Timer first_showing;
+    Connection history_changed;
+    struct { double x, y; } wheel = {0, 0}; // parts of steps that it has turned
 };
 struct WorkbookControlGUI : WorkbookControl, WorkbookControlGUIFields {};
 
@@ -88,6 +90,8 @@ extern std::string x_geometry; // of the first window; empty for the usual one
 WorkbookControlGUI *workbook_control_gui_new(WorkbookView *optional_view, Workbook *optional_wb);
 
 void wbcg_set_toplevel(WorkbookControlGUI *wbcg, GtkWidget *window); // once, by the class that makes the window
+// The controller ends with its workbook, before its window. A class with a window does this first when it ends.
+void wbcg_destroy_window(WorkbookControlGUI *wbcg);
 GtkWindow *wbcg_toplevel(const WorkbookControlGUI *wbcg);
 Sheet *wbcg_cur_sheet(const WorkbookControlGUI *wbcg);
 SheetControlGUI *wbcg_cur_scg(const WorkbookControlGUI *wbcg); // the grid of the current sheet, or null
@@ -101,6 +105,8 @@ bool wbcg_ui_update_begin(WorkbookControlGUI *wbcg); // false when one is under 
 void wbcg_ui_update_end(WorkbookControlGUI *wbcg);
 
 const PangoFontDescription *wbcg_get_font_desc(WorkbookControlGUI *wbcg);
+
+void wbcg_zoom_step(WorkbookControlGUI *wbcg, bool larger); // of the current sheet
 
 void wbcg_toggle_visibility(WorkbookControlGUI *wbcg, GtkToggleAction *action);
 void wbcg_copy_toolbar_visibility(WorkbookControlGUI *new_wbcg, WorkbookControlGUI *wbcg);

@@ -1,0 +1,90 @@
+// What the menus, toolbars and keys of a main window can do.
+//
+// Each menu is a file with the table of its actions and what they do. An action's name is the key by which the description of
+// the menus and toolbars (data/GNOME_Quadrel-ketran.xml) places it, and by which the window changes it. There, too, stand the
+// actions that no menu shows: a key works only for an action that is placed somewhere.
+
+#pragma once
+
+#include "gui/workbook_control_gui.h"
+
+#include <functional>
+#include <type_traits>
+#include <vector>
+
+// When an action can be chosen.
+enum ActionGroup {
+    ACTIONS_ORDINARY,  // not while a cell or an object is edited
+    ACTIONS_FONT,      // also while a cell is edited
+    ACTIONS_PERMANENT, // always
+    ACTION_GROUPS
+};
+
+// What an action does. Empty for what isn't built yet: the action can't be chosen then.
+class ActionFunction {
+public:
+    ActionFunction(void (*run)(WorkbookControlGUI *wbcg)) : run(run) {} // may be null
+    template <class Lambda>
+        requires std::is_class_v<Lambda>
+    ActionFunction(Lambda run) : run(std::move(run))
+    {
+    }
+    explicit operator bool() const { return bool(run); }
+    void operator()(WorkbookControlGUI *wbcg) const { run(wbcg); }
+
+private:
+    std::function<void(WorkbookControlGUI *wbcg)> run;
+};
+
+struct Action {
+    const char *name;
+    const char *icon;        // its name in the icon theme without "-symbolic", or null
+    const char *label;       // with a mnemonic
+    const char *accelerator; // or null
+    const char *tooltip;     // or null
+    ActionFunction run;
+    ActionGroup group = ACTIONS_ORDINARY;
+};
+struct ToggleAction {
+    const char *name, *icon, *label, *accelerator, *tooltip;
+    void (*run)(WorkbookControlGUI *wbcg, GtkToggleAction *action);
+    bool is_active = false; // to begin with
+    ActionGroup group = ACTIONS_ORDINARY;
+};
+struct ActionTable {
+    std::vector<Action> actions;
+    std::vector<ToggleAction> toggles;
+};
+
+// Calls a dialog with more than the window: on the current sheet, and with what else it wants to know.
+template <class... More>
+ActionFunction on_sheet(void (*dialog)(WorkbookControlGUI *, Sheet *, More...), std::type_identity_t<More>... more)
+{
+    if (!dialog)
+        return nullptr;
+    return [=](WorkbookControlGUI *wbcg) { dialog(wbcg, wbcg_cur_sheet(wbcg), more...); };
+}
+template <class More>
+ActionFunction with(void (*dialog)(WorkbookControlGUI *, More), std::type_identity_t<More> more)
+{
+    if (!dialog)
+        return nullptr;
+    return [=](WorkbookControlGUI *wbcg) { dialog(wbcg, more); };
+}
+
+ActionTable file_actions();
+ActionTable edit_actions();
+ActionTable view_actions();
+ActionTable insert_actions();
+ActionTable format_actions();
+ActionTable tools_actions();
+ActionTable data_actions();
+ActionTable help_actions();
+
+// The range that a command works on; null, after saying so, when several are selected.
+const Range *first_selected_range(WorkbookControlGUI *wbcg, const char *command_name);
+
+bool action_is_available(GtkAction *action); // what it opens is built
+
+// Adds all actions to the groups, by ActionGroup.
+void wbcg_register_actions(WorkbookControlGUI *wbcg, GtkActionGroup *const groups[ACTION_GROUPS]);

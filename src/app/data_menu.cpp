@@ -1,0 +1,135 @@
+#include "app/actions.h"
+#include "app/unbuilt.h"
+
+#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_data.h"
+#include "core/file/text_format.h"
+#include "core/prefs/prefs.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
+#include "core/sheet/sheet_update.h"
+#include "core/value/range_text.h"
+#include "core/workbook/sheet_view.h"
+#include "dialogs/dialogs.h"
+
+#include <glib/gi18n-lib.h>
+
+// ---- Sorting by the selected columns, from left to right
+
+static void sort_rows(WorkbookControlGUI *wbcg, bool descending)
+{
+    const Range *selected = first_selected_range(wbcg, _("Sort"));
+    if (!selected)
+        return;
+    SortData data = {wbcg_cur_sheet(wbcg), *selected, {}, true, qdl_app_prefs->sort_default_retain_formats};
+    range_clip_to_finite(&data.range, data.sheet);
+    for (int i = 0; i < range_width(&data.range); ++i)
+        data.clauses.push_back({i, descending, qdl_app_prefs->sort_default_by_case});
+    if (range_has_header(data.sheet, &data.range, true, false))
+        ++data.range.start.row;
+    cmd_sort(wbcg, std::move(data));
+}
+
+// ---- Filters. Adding and removing them isn't undone.
+
+static void add_filter(WorkbookControlGUI *wbcg)
+{
+    const Range *selected = first_selected_range(wbcg, _("Add Filter"));
+    if (!selected)
+        return;
+    Sheet *sheet = wbcg_cur_sheet(wbcg);
+    Range region = *selected;
+    if (region.start.row == region.end.row)
+        sheet_filter_guess_region(sheet, &region);
+    if (region.start.row == region.end.row)
+        qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbcg), _("AutoFilter"), _("Requires more than 1 row"));
+    else
+        qdl_filter_new(sheet, &region);
+}
+
+static void switch_filter(WorkbookControlGUI *wbcg)
+{
+    if (QdlFilter *filter = sv_first_selection_in_filter(wb_control_cur_sheet_view(wbcg))) {
+        qdl_filter_remove(filter);
+        qdl_filter_free(filter);
+    } else {
+        add_filter(wbcg);
+    }
+    sheet_update(wbcg_cur_sheet(wbcg));
+}
+
+// ---- Outlines
+
+// Acts on columns or on rows, as the selection says; a person decides where it doesn't.
+static void act_on_outline(WorkbookControlGUI *wbcg, const char *command_name,
+                           std::function<void(WorkbookControlGUI *, bool is_cols)> action)
+{
+    const Range *r = first_selected_range(wbcg, command_name);
+    if (!r)
+        return;
+    const bool has_whole_rows = range_is_full(r, true), has_whole_columns = range_is_full(r, false);
+    if (has_whole_rows != has_whole_columns)
+        action(wbcg, has_whole_columns);
+    else if (GtkWidget *dialog = dialog_col_row(wbcg, command_name, std::move(action)))
+        gtk_widget_show(dialog);
+}
+
+static void show_detail(WorkbookControlGUI *wbcg, bool show)
+{
+    const char *name = show ? _("Show Detail") : _("Hide Detail");
+    act_on_outline(wbcg, name, [name, show](WorkbookControlGUI *wbcg, bool is_cols) {
+        const Range *r = first_selected_range(wbcg, name);
+        if (!r)
+            return;
+        if (sheet_colrow_can_group(wbcg_cur_sheet(wbcg), r, is_cols))
+            qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbcg), name, _("can only be performed on an existing group"));
+        else
+            cmd_selection_colrow_hide(wbcg, is_cols, show);
+    });
+}
+
+static void group(WorkbookControlGUI *wbcg, bool group)
+{
+    act_on_outline(wbcg, group ? _("Group") : _("Ungroup"),
+                   [group](WorkbookControlGUI *wbcg, bool is_cols) { cmd_selection_group(wbcg, is_cols, group); });
+}
+
+ActionTable data_actions()
+{
+    return {{
+        {"DataSort", "view-sort-ascending", N_("_Sort..."), nullptr, N_("Sort the selected rows or columns by several keys"),
+         dialog_cell_sort},
+        {"DataShuffle", nullptr, N_("Sh_uffle..."), nullptr, N_("Put cells, rows or columns into a random order"),
+         dialog_shuffle},
+        {"DataValidate", nullptr, N_("_Validate..."), nullptr, N_("Choose what may be typed into the selected cells"),
+         with(dialog_cell_format, 6)},
+        {"DataTextToColumns", nullptr, N_("_Text to Columns..."), nullptr, N_("Part the texts of a column into several columns"),
+         [](WorkbookControlGUI *wbcg) { stf_text_to_columns(wbcg, QDL_CMD_CONTEXT(wbcg)); }},
+        {"DataConsolidate", nullptr, N_("_Consolidate..."), nullptr, N_("Combine several tables into one"),
+         dialog_consolidate},
+
+        {"DataOutlineHideDetail", "quadrel-detail-hide", N_("_Hide Detail"), nullptr, N_("Close an outline group"),
+         needs(dialog_col_row, [](WorkbookControlGUI *wbcg) { show_detail(wbcg, false); })},
+        {"DataOutlineShowDetail", "quadrel-detail-show", N_("_Show Detail"), nullptr, N_("Open an outline group"),
+         needs(dialog_col_row, [](WorkbookControlGUI *wbcg) { show_detail(wbcg, true); })},
+        {"DataOutlineGroup", "quadrel-group", N_("_Group..."), nullptr, N_("Make the selection an outline group"),
+         needs(dialog_col_row, [](WorkbookControlGUI *wbcg) { group(wbcg, true); })},
+        {"DataOutlineUngroup", "quadrel-ungroup", N_("_Ungroup..."), nullptr, N_("Take the selection out of its outline group"),
+         needs(dialog_col_row, [](WorkbookControlGUI *wbcg) { group(wbcg, false); })},
+
+        {"DataAutoFilter", "quadrel-filter", N_("Add _Auto Filter"), nullptr, N_("Add a filter"), switch_filter},
+        {"DataFilterShowAll", nullptr, N_("_Show All"), nullptr, N_("Show all rows that filters have hidden"),
+         needs(filter_show_all, [](WorkbookControlGUI *wbcg) { filter_show_all(wbcg_cur_sheet(wbcg)); })},
+        {"DataFilterAdvancedfilter", nullptr, N_("Advanced _Filter..."), nullptr, N_("Filter rows by criteria in other cells"),
+         dialog_advanced_filter},
+        {"DataImportText", "document-open", N_("Import _Text File..."), nullptr, N_("Read tables from a text file"),
+         with(gui_file_open, "Quadrel_stf:stf_assistant")},
+
+        {"SortAscending", "view-sort-ascending", N_("Sort Ascending"), nullptr,
+         N_("Sort the selected rows by their first column, smallest first"),
+         [](WorkbookControlGUI *wbcg) { sort_rows(wbcg, false); }},
+        {"SortDescending", "view-sort-descending", N_("Sort Descending"), nullptr,
+         N_("Sort the selected rows by their first column, largest first"),
+         [](WorkbookControlGUI *wbcg) { sort_rows(wbcg, true); }},
+    }, {}};
+}

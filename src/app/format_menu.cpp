@@ -1,0 +1,282 @@
+#include "app/format_menu.h"
+
+#include "app/actions.h"
+
+#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_format.h"
+#include "core/command/cmd_merge.h"
+#include "core/style/format_list.h"
+#include "core/style/style.h"
+#include "core/workbook/selection.h"
+#include "core/workbook/workbook.h"
+#include "dialogs/dialogs.h"
+
+#include <glib/gi18n-lib.h>
+
+static const QdlStyle *current_style(const WorkbookControlGUI *wbcg)
+{
+    return wb_control_view(wbcg)->current_format.get();
+}
+
+// ---- Columns and rows
+
+template <bool is_cols>
+static void fit(WorkbookControlGUI *wbcg)
+{
+    workbook_cmd_resize_selected_colrow(wbcg, wbcg_cur_sheet(wbcg), is_cols, -1);
+}
+
+template <bool is_cols, bool visible>
+static void show(WorkbookControlGUI *wbcg)
+{
+    cmd_selection_colrow_hide(wbcg, is_cols, visible);
+}
+
+// ---- Merged cells
+
+template <bool center>
+static void merge(WorkbookControlGUI *wbcg)
+{
+    cmd_merge_cells(wbcg, wbcg_cur_sheet(wbcg), selection_get_ranges(wb_control_cur_sheet_view(wbcg), false), center);
+}
+
+static void unmerge(WorkbookControlGUI *wbcg)
+{
+    cmd_unmerge_cells(wbcg, wbcg_cur_sheet(wbcg), selection_get_ranges(wb_control_cur_sheet_view(wbcg), false));
+}
+
+// ---- Alignment
+
+void wbcg_set_selection_halign(WorkbookControlGUI *wbcg, StyleHAlignFlags align)
+{
+    if (wbcg->updating_ui)
+        return;
+    QdlStyle *style = mstyle_new();
+    mstyle_set_align_h(style, mstyle_get_align_h(current_style(wbcg)) == align ? HALIGN_GENERAL : align);
+    cmd_selection_format(wbcg, style, nullptr, _("Set Horizontal Alignment"));
+}
+
+void wbcg_set_selection_valign(WorkbookControlGUI *wbcg, StyleVAlignFlags align)
+{
+    if (wbcg->updating_ui)
+        return;
+    if (mstyle_get_align_v(current_style(wbcg)) == align) {
+        if (align == VALIGN_BOTTOM)
+            return;
+        align = VALIGN_BOTTOM;
+    }
+    QdlStyle *style = mstyle_new();
+    mstyle_set_align_v(style, align);
+    cmd_selection_format(wbcg, style, nullptr, _("Set Vertical Alignment"));
+}
+
+template <auto align>
+static void align_selection(WorkbookControlGUI *wbcg, GtkToggleAction *)
+{
+    if constexpr (std::is_same_v<decltype(align), StyleHAlignFlags>)
+        wbcg_set_selection_halign(wbcg, align);
+    else
+        wbcg_set_selection_valign(wbcg, align);
+}
+
+// ---- Fonts: of the letters that are marked or typed next while a cell is edited, else of the selected cells
+
+static void set_font(WorkbookControlGUI *wbcg, PangoAttribute *attribute, QdlStyle *style)
+{
+    if (wbcg_is_editing(wbcg)) {
+        mstyle_unref(style);
+        wbcg_edit_add_markup(wbcg, attribute);
+    } else {
+        pango_attribute_destroy(attribute);
+        cmd_selection_format(wbcg, style, nullptr, _("Set Font Style"));
+    }
+}
+
+template <void (*apply)(WorkbookControlGUI *wbcg, bool on)>
+static void toggle_font(WorkbookControlGUI *wbcg, GtkToggleAction *action)
+{
+    if (!wbcg->updating_ui)
+        apply(wbcg, gtk_toggle_action_get_active(action));
+}
+
+static void set_bold(WorkbookControlGUI *wbcg, bool on)
+{
+    QdlStyle *style = mstyle_new();
+    mstyle_set_font_bold(style, on);
+    set_font(wbcg, pango_attr_weight_new(on ? PANGO_WEIGHT_BOLD : PANGO_WEIGHT_NORMAL), style);
+}
+
+static void set_italic(WorkbookControlGUI *wbcg, bool on)
+{
+    QdlStyle *style = mstyle_new();
+    mstyle_set_font_italic(style, on);
+    set_font(wbcg, pango_attr_style_new(on ? PANGO_STYLE_ITALIC : PANGO_STYLE_NORMAL), style);
+}
+
+static void set_strike_through(WorkbookControlGUI *wbcg, bool on)
+{
+    QdlStyle *style = mstyle_new();
+    mstyle_set_font_strike(style, on);
+    set_font(wbcg, pango_attr_strikethrough_new(on), style);
+}
+
+template <StyleUnderlineType kind, PangoUnderline pango_kind>
+static void set_underline(WorkbookControlGUI *wbcg, bool on)
+{
+    QdlStyle *style = mstyle_new();
+    mstyle_set_font_uline(style, on ? kind : UNDERLINE_NONE);
+    set_font(wbcg, pango_attr_underline_new(on ? pango_kind : PANGO_UNDERLINE_NONE), style);
+}
+
+// ---- Number formats
+
+static void set_format(WorkbookControlGUI *wbcg, FormatFamily family, size_t which, const char *command_name)
+{
+    QdlStyle *style = mstyle_new();
+    mstyle_set_format_text(style, cell_formats(family)[which].c_str());
+    cmd_selection_format(wbcg, style, nullptr, command_name);
+}
+
+static void modify_format(WorkbookControlGUI *wbcg, StyleFormat *(*modify)(const StyleFormat *), const char *command_name)
+{
+    const OwnedFormat format(modify(mstyle_get_format(current_style(wbcg))));
+    if (!format)
+        return;
+    QdlStyle *style = mstyle_new();
+    mstyle_set_format(style, format.get());
+    cmd_selection_format(wbcg, style, nullptr, command_name);
+}
+
+// ---- Borders and indentation
+
+static void set_outer_borders(WorkbookControlGUI *wbcg, StyleBorderType type, const char *command_name)
+{
+    StyleBorder *borders[STYLE_BORDER_EDGE_MAX] = {};
+    for (const auto edge : {STYLE_BORDER_TOP, STYLE_BORDER_BOTTOM, STYLE_BORDER_LEFT, STYLE_BORDER_RIGHT})
+        borders[edge] = style_border_fetch(type, style_color_black(), style_border_get_orientation(edge));
+    cmd_selection_format(wbcg, nullptr, borders, command_name);
+}
+
+static void increase_indent(WorkbookControlGUI *wbcg)
+{
+    constexpr int largest = 20;
+    const int indent = mstyle_get_indent(current_style(wbcg));
+    if (indent >= largest)
+        return;
+    QdlStyle *style = mstyle_new();
+    mstyle_set_indent(style, indent + 1);
+    if (mstyle_get_align_h(current_style(wbcg)) != HALIGN_LEFT)
+        mstyle_set_align_h(style, HALIGN_LEFT);
+    cmd_selection_format(wbcg, style, nullptr, _("Increase Indent"));
+}
+
+static void decrease_indent(WorkbookControlGUI *wbcg)
+{
+    const int indent = mstyle_get_indent(current_style(wbcg));
+    if (indent < 1)
+        return;
+    QdlStyle *style = mstyle_new();
+    mstyle_set_indent(style, indent - 1);
+    cmd_selection_format(wbcg, style, nullptr, _("Decrease Indent"));
+}
+
+ActionTable format_actions()
+{
+    return {
+        {
+            {"FormatCells", nullptr, N_("_Cells..."), "<control>1", N_("Modify the formatting of the selected cells"),
+             with(dialog_cell_format, -1)},
+            {"FormatWorkbook", nullptr, N_("_Workbook Preferences..."), nullptr, N_("Change what holds for this workbook alone"),
+             dialog_workbook_attr},
+            {"FormatQuadrel", "preferences-system", N_("_Quadrel..."), nullptr, N_("Change how Quadrel looks and works"),
+             with(dialog_preferences, 1)},
+            {"FormatAuto", nullptr, N_("_Autoformat..."), nullptr,
+             N_("Dress the selected table in one of several styles"), dialog_autoformat},
+
+            {"ColumnSize", "quadrel-column-size", N_("_Width..."), nullptr, N_("Choose the width of the selected columns"),
+             with(dialog_col_width, false)},
+            {"ColumnAutoSize", nullptr, N_("_Auto fit selection"), nullptr,
+             N_("Make the selected columns as wide as what they show"), fit<true>},
+            {"ColumnHide", "quadrel-column-hide", N_("_Hide"), "<control>0", N_("Hide the selected columns"),
+             show<true, false>},
+            {"ColumnUnhide", "quadrel-column-show", N_("_Unhide"), "<control>parenright",
+             N_("Make any hidden columns in the selection visible"), show<true, true>},
+            {"ColumnDefaultSize", nullptr, N_("_Standard Width"), nullptr, N_("Choose the width of columns that have none of their own"),
+             with(dialog_col_width, true)},
+            {"RowSize", "quadrel-row-size", N_("H_eight..."), nullptr, N_("Choose the height of the selected rows"),
+             with(dialog_row_height, false)},
+            {"RowAutoSize", nullptr, N_("_Auto fit selection"), nullptr,
+             N_("Make the selected rows as high as what they show"), fit<false>},
+            {"RowHide", "quadrel-row-hide", N_("_Hide"), "<control>9", N_("Hide the selected rows"), show<false, false>},
+            {"RowUnhide", "quadrel-row-show", N_("_Unhide"), "<control>parenleft",
+             N_("Make any hidden rows in the selection visible"), show<false, true>},
+            {"RowDefaultSize", nullptr, N_("_Standard Height"), nullptr, N_("Choose the height of rows that have none of their own"),
+             with(dialog_row_height, true)},
+
+            {"FormatMergeCells", "quadrel-merge", N_("Merge"), nullptr, N_("Make one cell of the selected ones"), merge<false>},
+            {"FormatUnmergeCells", "quadrel-split", N_("Split"), nullptr, N_("Part merged cells again"), unmerge},
+
+            {"FormatAsNumber", nullptr, N_("Number"), "<control>asciitilde", N_("Format the selection as numbers"),
+             [](WorkbookControlGUI *wbcg) { set_format(wbcg, FMT_NUMBER, 0, _("Format as Number")); }},
+            {"FormatAsCurrency", nullptr, N_("Currency"), "<control>dollar", N_("Format the selection as currency"),
+             [](WorkbookControlGUI *wbcg) { set_format(wbcg, FMT_CURRENCY, 0, _("Format as Currency")); }},
+            {"FormatAsAccounting", "quadrel-accounting", N_("Accounting"), "<control>exclam",
+             N_("Format the selection as accounting"),
+             [](WorkbookControlGUI *wbcg) { set_format(wbcg, FMT_ACCOUNTING, 2, _("Format as Accounting")); }},
+            {"FormatAsPercentage", "quadrel-percentage", N_("Percentage"), "<control>percent",
+             N_("Format the selection as percentage"),
+             [](WorkbookControlGUI *wbcg) { set_format(wbcg, FMT_PERCENTAGE, 0, _("Format as Percentage")); }},
+            {"FormatAsScientific", nullptr, N_("Scientific"), "<control>asciicircum", N_("Format the selection as scientific"),
+             [](WorkbookControlGUI *wbcg) { set_format(wbcg, FMT_SCIENTIFIC, 0, _("Format as Scientific")); }},
+            {"FormatAsDate", nullptr, N_("Date"), "<control>numbersign", N_("Format the selection as date"),
+             [](WorkbookControlGUI *wbcg) { set_format(wbcg, FMT_DATE, 0, _("Format as Date")); }},
+            {"FormatAsTime", nullptr, N_("Time"), "<control>at", N_("Format the selection as time"),
+             [](WorkbookControlGUI *wbcg) { set_format(wbcg, FMT_TIME, 0, _("Format as Time")); }},
+            {"FormatWithThousands", "quadrel-thousands", N_("Thousands Separator"), nullptr,
+             N_("Show or hide thousands separators"),
+             [](WorkbookControlGUI *wbcg) { modify_format(wbcg, format_toggle_thousands, _("Toggle thousands separator")); }},
+            {"FormatIncreasePrecision", "quadrel-decimals-more", N_("Increase Precision"), nullptr,
+             N_("Show one more decimal"),
+             [](WorkbookControlGUI *wbcg) { modify_format(wbcg, format_add_decimal, _("Increase precision")); }},
+            {"FormatDecreasePrecision", "quadrel-decimals-less", N_("Decrease Precision"), nullptr,
+             N_("Show one decimal less"),
+             [](WorkbookControlGUI *wbcg) { modify_format(wbcg, format_remove_decimal, _("Decrease precision")); }},
+
+            {"FormatAddBorders", nullptr, N_("AddBorders"), "<control>ampersand", N_("Add a border the the selection"),
+             [](WorkbookControlGUI *wbcg) { set_outer_borders(wbcg, STYLE_BORDER_THIN, _("Add Borders")); }},
+            {"FormatClearBorders", nullptr, N_("ClearBorders"), "<control>underscore",
+             N_("Clear the border around the selection"),
+             [](WorkbookControlGUI *wbcg) { set_outer_borders(wbcg, STYLE_BORDER_NONE, _("Remove borders")); }},
+            {"FormatDecreaseIndent", "format-indent-less", N_("Decrease Indent"), nullptr,
+             N_("Move the contents towards the left edge"), decrease_indent},
+            {"FormatIncreaseIndent", "format-indent-more", N_("Increase Indent"), nullptr,
+             N_("Move the contents away from the left edge"), increase_indent},
+        },
+        {
+            {"AlignLeft", "format-justify-left", N_("_Left Align"), nullptr, N_("Align left"), align_selection<HALIGN_LEFT>},
+            {"AlignCenter", "format-justify-center", N_("_Center"), nullptr, N_("Center horizontally"),
+             align_selection<HALIGN_CENTER>},
+            {"AlignRight", "format-justify-right", N_("_Right Align"), nullptr, N_("Align right"),
+             align_selection<HALIGN_RIGHT>},
+            {"CenterAcrossSelection", "quadrel-align-across", N_("_Center Across Selection"), nullptr,
+             N_("Center horizontally across the selection"), align_selection<HALIGN_CENTER_ACROSS_SELECTION>},
+            {"MergeAndCenter", "quadrel-merge-center", N_("_Merge and Center"), nullptr,
+             N_("Merge the selection into 1 cell, and center horizontaly."),
+             [](WorkbookControlGUI *wbcg, GtkToggleAction *) { merge<true>(wbcg); }},
+            {"AlignTop", "quadrel-align-top", N_("Align _Top"), nullptr, N_("Align Top"), align_selection<VALIGN_TOP>},
+            {"AlignVCenter", "quadrel-align-middle", N_("_Vertically Center"), nullptr, N_("Vertically Center"),
+             align_selection<VALIGN_CENTER>},
+            {"AlignBottom", "quadrel-align-bottom", N_("Align _Bottom"), nullptr, N_("Align Bottom"),
+             align_selection<VALIGN_BOTTOM>},
+
+            {"FontBold", "format-text-bold", N_("_Bold"), "<control>B", N_("Bold"), toggle_font<set_bold>, false, ACTIONS_FONT},
+            {"FontItalic", "format-text-italic", N_("_Italic"), "<control>i", N_("Italic"), toggle_font<set_italic>, false,
+             ACTIONS_FONT},
+            {"FontUnderline", "format-text-underline", N_("_Underline"), "<control>u", N_("Underline"),
+             toggle_font<set_underline<UNDERLINE_SINGLE, PANGO_UNDERLINE_SINGLE>>, false, ACTIONS_FONT},
+            {"FontStrikeThrough", "format-text-strikethrough", N_("_Strike Through"), "<control>5", N_("Strike Through"),
+             toggle_font<set_strike_through>, false, ACTIONS_FONT},
+            {"FontDoubleUnderline", "quadrel-double-underline", N_("_Double Underline"), "<control><shift>d",
+             N_("Double Underline"), toggle_font<set_underline<UNDERLINE_DOUBLE, PANGO_UNDERLINE_DOUBLE>>, false, ACTIONS_FONT},
+        }};
+}

@@ -1,0 +1,143 @@
+#include "app/actions.h"
+#include "app/unbuilt.h"
+
+#include "core/command/cmd_colrow.h"
+#include "core/formula/recalc.h"
+#include "core/numeric/date.h"
+#include "core/sheet/sheet_update.h"
+#include "core/style/format_render.h"
+#include "core/workbook/sheet_view.h"
+#include "core/workbook/workbook.h"
+#include "dialogs/dialogs.h"
+#include "gui/grid_objects.h"
+
+#include <glib/gi18n-lib.h>
+
+// ---- Cells
+
+static void insert_columns(WorkbookControlGUI *wbcg)
+{
+    if (const Range *r = first_selected_range(wbcg, _("Insert columns")))
+        cmd_insert_cols(wbcg, wbcg_cur_sheet(wbcg), r->start.col, range_width(r));
+}
+
+static void insert_rows(WorkbookControlGUI *wbcg)
+{
+    if (const Range *r = first_selected_range(wbcg, _("Insert rows")))
+        cmd_insert_rows(wbcg, wbcg_cur_sheet(wbcg), r->start.row, range_height(r));
+}
+
+// ---- Now, as a text in the edit line that can still be changed
+
+static void edit_now(WorkbookControlGUI *wbcg, StyleFormat *format, Value *(*now)(time_t, const QdlDateConventions *))
+{
+    if (!wbcg_edit_start(wbcg, false, false))
+        return;
+    const QdlDateConventions *conv = workbook_date_conv(wb_control_workbook(wbcg));
+    const OwnedValue value(now(time(nullptr), conv));
+    wb_control_edit_line_set(wbcg, format_value(format, value.get(), nullptr, -1, conv).c_str());
+}
+
+static void insert_date(WorkbookControlGUI *wbcg)
+{
+    edit_now(wbcg, style_format_default_date(), [](time_t now, const QdlDateConventions *conv) {
+        return value_new_int(datetime_timet_to_serial(now, conv));
+    });
+}
+
+static void insert_time(WorkbookControlGUI *wbcg)
+{
+    edit_now(wbcg, style_format_default_time(), [](time_t now, const QdlDateConventions *) {
+        return value_new_float(datetime_timet_to_seconds(now) / 86400.0);
+    });
+}
+
+static void insert_date_time(WorkbookControlGUI *wbcg)
+{
+    edit_now(wbcg, style_format_default_date_time(), [](time_t now, const QdlDateConventions *conv) {
+        return value_new_float(datetime_timet_to_serial_raw(now, conv));
+    });
+}
+
+// ---- Sums
+
+static void auto_sum(WorkbookControlGUI *wbcg)
+{
+    if (wbcg_is_editing(wbcg))
+        return;
+    GtkEntry *entry = wbcg_get_entry(wbcg);
+    const bool is_sum = g_str_has_prefix(gtk_entry_get_text(entry), "=sum(");
+    if (!wbcg_edit_start(wbcg, !is_sum, true))
+        return;
+    if (!is_sum)
+        gtk_entry_set_text(entry, "=sum()");
+    gtk_editable_set_position(GTK_EDITABLE(entry), gtk_entry_get_text_length(entry) - 1);
+}
+
+// ---- Objects, which the next drag on the grid places
+
+// With at most one property; empty when the class isn't there.
+template <class... Property>
+static ActionFunction draw(const char *class_name, Property... property)
+{
+    const GType type = g_type_from_name(class_name);
+    if (!type)
+        return nullptr;
+    return [=](WorkbookControlGUI *wbcg) {
+        scg_mode_create_object(wbcg_cur_scg(wbcg), static_cast<SheetObject *>(g_object_new(type, property..., nullptr)));
+        workbook_recalc(wb_control_workbook(wbcg));
+        sheet_update(wbcg_cur_sheet(wbcg));
+    };
+}
+
+ActionTable insert_actions()
+{
+    return {{
+        {"InsertCells", nullptr, N_("C_ells..."), nullptr, N_("Insert cells and move the selected ones aside"), dialog_insert_cells},
+        {"InsertColumns", "quadrel-column-insert", N_("_Columns"), nullptr, N_("Insert as many columns as are selected"), insert_columns},
+        {"InsertRows", "quadrel-row-insert", N_("_Rows"), nullptr, N_("Insert as many rows as are selected"), insert_rows},
+        {"InsertComment", "quadrel-comment", N_("Co_mment..."), nullptr, N_("Write a comment on this cell"),
+         needs(dialog_cell_comment,
+               [](WorkbookControlGUI *wbcg) {
+                   dialog_cell_comment(wbcg, wbcg_cur_sheet(wbcg), &wb_control_cur_sheet_view(wbcg)->edit_pos);
+               })},
+        {"EditNames", nullptr, N_("_Define..."), "<alt>3", N_("Edit sheet and workbook names"), dialog_define_names},
+
+        {"ChartGuru", "quadrel-chart", N_("C_hart..."), nullptr, N_("Insert a Chart"), nullptr},
+        {"InsertImage", "insert-image", N_("_Image..."), nullptr, N_("Insert a picture from a file"), nullptr},
+        {"InsertHyperlink", "insert-link", N_("Hyper_link..."), "<control>K", N_("Insert a Hyperlink"),
+         needs(dialog_hyperlink, [](WorkbookControlGUI *wbcg) { dialog_hyperlink(wbcg, wbcg_cur_scg(wbcg)); })},
+
+        {"InsertCurrentDate", nullptr, N_("Current _date"), "<control>semicolon",
+         N_("Insert the current date into the selected cell(s)"), insert_date},
+        {"InsertCurrentTime", nullptr, N_("Current _time"), "<control>colon",
+         N_("Insert the current time into the selected cell(s)"), insert_time},
+        {"InsertCurrentDateTime", nullptr, N_("Current d_ate and time"), "<control>period",
+         N_("Insert the current date and time into the selected cell(s)"), insert_date_time},
+        {"AutoSum", "quadrel-sum", N_("Sum"), nullptr, N_("Add up numbers in this cell"), auto_sum},
+        {"InsertFormula", "quadrel-function", N_("Function"), nullptr, N_("Choose a function and fill in what it needs"),
+         with(dialog_formula_guru, nullptr)},
+
+        {"CreateLabel", "quadrel-label", N_("Label"), nullptr, N_("Draw a label"), draw("QdlSOFilled", "text", "")},
+        {"CreateFrame", "quadrel-frame", N_("Frame"), nullptr, N_("Draw a frame"), draw("SheetWidgetFrame")},
+        {"CreateButton", "quadrel-button", N_("Button"), nullptr, N_("Draw a button"), draw("SheetWidgetButton")},
+        {"CreateRadioButton", "quadrel-radio-button", N_("RadioButton"), nullptr, N_("Draw a radio button"),
+         draw("SheetWidgetRadioButton")},
+        {"CreateCheckbox", "quadrel-check-box", N_("Checkbox"), nullptr, N_("Draw a checkbox"),
+         draw("SheetWidgetCheckbox")},
+        {"CreateScrollbar", "quadrel-scrollbar", N_("Scrollbar"), nullptr, N_("Draw a scrollbar"),
+         draw("SheetWidgetScrollbar")},
+        {"CreateSlider", "quadrel-slider", N_("Slider"), nullptr, N_("Draw a slider"), draw("SheetWidgetSlider")},
+        {"CreateSpinButton", "quadrel-spin-button", N_("SpinButton"), nullptr, N_("Draw a spin button"),
+         draw("SheetWidgetSpinbutton")},
+        {"CreateList", "quadrel-list", N_("List"), nullptr, N_("Draw a list"), draw("SheetWidgetList")},
+        {"CreateCombo", "quadrel-combo", N_("Combo Box"), nullptr, N_("Draw a combo box"), draw("SheetWidgetCombo")},
+        {"CreateLine", "quadrel-line", N_("Line"), nullptr, N_("Draw a line"), draw("QdlSOLine")},
+        {"CreateArrow", "quadrel-arrow", N_("Arrow"), nullptr, N_("Draw an arrow"),
+         draw("QdlSOLine", "is-arrow", true)},
+        {"CreateRectangle", "quadrel-rectangle", N_("Rectangle"), nullptr, N_("Draw a rectangle"),
+         draw("QdlSOFilled")},
+        {"CreateEllipse", "quadrel-ellipse", N_("Ellipse"), nullptr, N_("Draw an ellipse"),
+         draw("QdlSOFilled", "is-oval", true)},
+    }, {}};
+}
