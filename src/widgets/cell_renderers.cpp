@@ -204,10 +204,14 @@ static void fill_toggle(QuadrelCellRendererToggleClass *klass)
     GtkCellRendererClass *renderer = GTK_CELL_RENDERER_CLASS(klass);
     renderer->get_size = toggle_get_size;
     renderer->get_preferred_width = [](GtkCellRenderer *cell, GtkWidget *, int *minimum, int *natural) {
-        *minimum = *natural = toggle_size(cell).width;
+        for (int *result : {minimum, natural})
+            if (result)
+                *result = toggle_size(cell).width;
     };
     renderer->get_preferred_height = [](GtkCellRenderer *cell, GtkWidget *, int *minimum, int *natural) {
-        *minimum = *natural = toggle_size(cell).height;
+        for (int *result : {minimum, natural})
+            if (result)
+                *result = toggle_size(cell).height;
     };
     renderer->render = render_toggle;
     object_class_properties<QuadrelCellRendererToggle>(

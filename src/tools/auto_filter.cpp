@@ -1,0 +1,162 @@
+#include "core/sheet/filter.h"
+#include "core/sheet/sheet.h"
+#include "core/sheet/sheet_update.h"
+#include "core/style/recognise.h"
+#include "core/workbook/workbook.h"
+#include "dialogs/dialogs.h"
+#include "dialogs/window_dialog.h"
+#include "tools/filter_comparison.h"
+#include "widgets/dialog.h"
+
+#include <algorithm>
+
+// ---- Comparisons
+
+namespace
+{
+
+// In the order in which they are offered. Texts are compared as patterns, in which a star stands for anything.
+const struct {
+    QdlFilterOp op;
+    bool star_before, star_after;
+} comparisons[] = {{FILTER_OP_NONE, false, false},     {FILTER_OP_EQUAL, false, false},    {FILTER_OP_NOT_EQUAL, false, false},
+                   {FILTER_OP_GT, false, false},       {FILTER_OP_GTE, false, false},      {FILTER_OP_LT, false, false},
+                   {FILTER_OP_LTE, false, false},      {FILTER_OP_EQUAL, true, false},     {FILTER_OP_NOT_EQUAL, true, false},
+                   {FILTER_OP_EQUAL, false, true},     {FILTER_OP_NOT_EQUAL, false, true}, {FILTER_OP_EQUAL, true, true},
+                   {FILTER_OP_NOT_EQUAL, true, true}};
+
+} // namespace
+
+FilterComparison filter_comparison_read(int choice, const char *text, const QdlDateConventions *date_conv)
+{
+    if (!*text || choice < 1 || choice >= int(std::size(comparisons)))
+        return {};
+    const auto &[op, star_before, star_after] = comparisons[choice];
+    if (!star_before && !star_after)
+        if (Value *value = format_match(text, nullptr, date_conv))
+            return {op, OwnedValue(value)};
+    std::string pattern = text; // the dialog shows a stored pattern with its stars
+    if (star_before && !pattern.starts_with('*'))
+        pattern.insert(0, "*");
+    if (star_after && !(pattern.size() > 1 && pattern.ends_with('*') && !pattern.ends_with("~*")))
+        pattern += '*';
+    return {op, OwnedValue(value_new_string(pattern.c_str()))};
+}
+
+int filter_comparison_choice(QdlFilterOp op, const Value *value)
+{
+    bool star_before = false, star_after = false;
+    if (value && value->type == VALUE_STRING && (op == FILTER_OP_EQUAL || op == FILTER_OP_NOT_EQUAL)) {
+        const std::string_view text = value_peek_string(value);
+        star_before = text.size() > 1 && text.starts_with('*');
+        star_after = text.size() > 1 && text.ends_with('*') && !text.ends_with("~*");
+    }
+    const auto found = std::ranges::find_if(comparisons, [&](const auto &comparison) {
+        return comparison.op == op && comparison.star_before == star_before && comparison.star_after == star_after;
+    });
+    return found == std::end(comparisons) ? 0 : int(found - comparisons);
+}
+
+// ---- The dialogs
+
+namespace
+{
+
+struct FilterDialog : WindowDialog {
+    Sheet *sheet = nullptr;
+    Range table = {}; // the filter may end while the dialog is open
+    unsigned index = 0;
+
+    void accept_expression();
+    void accept_count();
+    void unit_changed();
+
+    void apply(OwnedFilterCondition condition);
+    int chosen(const char *id) const { return gtk_combo_box_get_active(GTK_COMBO_BOX(widget(id))); }
+    void choose(const char *id, int row) const { gtk_combo_box_set_active(GTK_COMBO_BOX(widget(id)), row); }
+};
+
+} // namespace
+
+void FilterDialog::apply(OwnedFilterCondition condition)
+{
+    if (condition && IS_SHEET(sheet)) {
+        const auto filter =
+            std::ranges::find_if(sheet->filters, [&](const QdlFilter *filter) { return range_equal(&filter->r, &table); });
+        if (filter != sheet->filters.end()) {
+            qdl_filter_set_condition(*filter, index, std::move(condition), true);
+            sheet_update(sheet);
+        }
+    }
+    close();
+}
+
+void FilterDialog::accept_expression()
+{
+    const QdlDateConventions *dates = workbook_date_conv(wb_control_workbook(wbcg));
+    FilterComparison first = filter_comparison_read(chosen("op0"), text("value0"), dates),
+                     second = filter_comparison_read(chosen("op1"), text("value1"), dates);
+    if (first.op == FILTER_OP_NONE)
+        close();
+    else if (second.op == FILTER_OP_NONE)
+        apply(qdl_filter_condition_new_single(first.op, first.value.release()));
+    else
+        apply(qdl_filter_condition_new_double(first.op, first.value.release(), is_active("and_button"), second.op,
+                                              second.value.release()));
+}
+
+void FilterDialog::accept_count()
+{
+    apply(qdl_filter_condition_new_bucket(chosen("top_vs_bottom_option_menu") == 0,
+                                          chosen("item_vs_percentage_option_menu") == 0,
+                                          gtk_spin_button_get_value_as_int(GTK_SPIN_BUTTON(widget("item_count")))));
+}
+
+void FilterDialog::unit_changed()
+{
+    gtk_spin_button_set_range(GTK_SPIN_BUTTON(widget("item_count")), 1,
+                              chosen("item_vs_percentage_option_menu") == 0 ? 500 : 100);
+}
+
+static void show_expression(FilterDialog *dialog, const QdlFilterCondition *current)
+{
+    dialog->choose("op0", 0);
+    dialog->choose("op1", 0);
+    if (current && (current->op[0] & FILTER_OP_TYPE_MASK) == 0) {
+        static constexpr const char *ids[2][2] = {{"op0", "value0"}, {"op1", "value1"}};
+        for (int i = 0; i < 2 && current->op[i] != FILTER_OP_NONE; ++i) {
+            dialog->choose(ids[i][0], filter_comparison_choice(current->op[i], current->value[i].get()));
+            if (current->value[i])
+                gtk_entry_set_text(GTK_ENTRY(dialog->widget(ids[i][1])), value_peek_string(current->value[i].get()));
+        }
+        dialog->set_active(current->is_and ? "and_button" : "or_button", true);
+    }
+    dialog->clicked<&FilterDialog::accept_expression>("ok_button");
+}
+
+static void show_count(FilterDialog *dialog, const QdlFilterCondition *current)
+{
+    const bool is_count = current && current->op[0] != FILTER_OP_NONE && (current->op[0] & FILTER_OP_TYPE_MASK) == FILTER_OP_TOP_N;
+    dialog->on<&FilterDialog::unit_changed>(dialog->widget("item_vs_percentage_option_menu"), "changed");
+    dialog->choose("top_vs_bottom_option_menu", is_count && (current->op[0] & 1));
+    dialog->choose("item_vs_percentage_option_menu", is_count && (current->op[0] & 2));
+    if (is_count)
+        gtk_spin_button_set_value(GTK_SPIN_BUTTON(dialog->widget("item_count")), current->count);
+    dialog->clicked<&FilterDialog::accept_count>("ok_button");
+}
+
+void dialog_auto_filter(WorkbookControlGUI *wbcg, QdlFilter *filter, int index, bool is_expr, const QdlFilterCondition *current)
+{
+    // One that is open for another column gives way.
+    if (GtkWindow *open = quadrel_dialog_raise_if_exists(wbcg_toplevel(wbcg), "autofilter"))
+        gtk_widget_destroy(GTK_WIDGET(open));
+    auto *dialog = window_dialog_new<FilterDialog>(
+        wbcg, {"autofilter", is_expr ? "autofilter-expression.ui" : "autofilter-top10.ui", "dialog", "sect-data-modify"});
+    if (!dialog)
+        return;
+    dialog->sheet = filter->sheet;
+    dialog->table = filter->r;
+    dialog->index = unsigned(index);
+    (is_expr ? show_expression : show_count)(dialog, current);
+    dialog->show();
+}

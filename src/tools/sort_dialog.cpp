@@ -1,0 +1,376 @@
+#include "core/command/cmd_data.h"
+#include "core/prefs/prefs.h"
+#include "core/sheet/sheet.h"
+#include "core/sheet/sort.h"
+#include "core/workbook/selection.h"
+#include "dialogs/dialogs.h"
+#include "dialogs/window_dialog.h"
+#include "tools/sort_keys.h"
+#include "widgets/cell_renderers.h"
+#include "widgets/fields.h"
+#include "widgets/popup_menu.h"
+
+#include <gdk/gdkkeysyms.h>
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+
+namespace
+{
+
+struct Key {
+    int index; // of the column or row on the sheet
+    bool descending, case_sensitive;
+};
+
+struct SortDialog : WindowDialog {
+    QdlExprEntry *range = nullptr, *added = nullptr;
+    std::optional<SortTable> table; // none while the entry holds no range
+    std::vector<Key> keys;          // the most important one first
+    bool filling = false;
+
+    void table_changed();
+    void header_changed();
+    void selection_changed();
+    void add_typed();
+    void accept();
+    void clear();
+    void remove();
+    void move_up() { move(-1); }
+    void move_down() { move(1); }
+    void rows_were_dragged();
+
+    void move(int by);
+    void add(int index);
+    bool has(int index) const { return std::ranges::find(keys, index, &Key::index) != keys.end(); }
+    void show_keys(int selected);
+    void update_ok();
+    void popup_menu(const GdkEvent *event);
+    void fill_menu(GtkMenuShell *menu, int first, int last, bool is_submenu);
+    int selected() const;
+    GtkTreeView *view() const { return GTK_TREE_VIEW(widget("sort_list")); }
+};
+
+enum Column { HEADER, NAME, DESCENDING, ARROW, CASE, PLACE, COLUMN_COUNT };
+
+} // namespace
+
+// ---- The list
+
+int SortDialog::selected() const
+{
+    GtkTreeIter iter;
+    GtkTreeModel *model;
+    if (!gtk_tree_selection_get_selected(gtk_tree_view_get_selection(view()), &model, &iter))
+        return -1;
+    const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_model_get_path(model, &iter));
+    return gtk_tree_path_get_indices(path.get())[0];
+}
+
+static Ref<GdkPixbuf> arrow(GtkWidget *widget, bool descending)
+{
+    const Ref info(gtk_icon_theme_lookup_icon(gtk_icon_theme_get_default(),
+                                              descending ? "view-sort-descending-symbolic" : "view-sort-ascending-symbolic", 16,
+                                              GtkIconLookupFlags(0)));
+    return Ref(info ? gtk_icon_info_load_symbolic_for_context(info.get(), gtk_widget_get_style_context(widget), nullptr, nullptr)
+                    : nullptr);
+}
+
+void SortDialog::show_keys(int selected)
+{
+    filling = true;
+    auto *store = GTK_LIST_STORE(gtk_tree_view_get_model(view()));
+    gtk_list_store_clear(store);
+    for (size_t i = 0; i < keys.size(); ++i)
+        gtk_list_store_insert_with_values(store, nullptr, -1, HEADER, sort_key_header(*table, keys[i].index).c_str(), NAME,
+                                          sort_key_name(*table, keys[i].index, false).c_str(), DESCENDING, keys[i].descending,
+                                          ARROW, arrow(dialog, keys[i].descending).get(), CASE, keys[i].case_sensitive, PLACE,
+                                          int(i), -1);
+    filling = false;
+    if (selected >= 0 && selected < int(keys.size())) {
+        const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_path_new_from_indices(selected, -1));
+        gtk_tree_view_set_cursor(view(), path.get(), nullptr, false);
+    }
+    selection_changed();
+    update_ok();
+}
+
+void SortDialog::selection_changed()
+{
+    if (filling)
+        return;
+    const int at = selected();
+    gtk_widget_set_sensitive(widget("up_button"), at > 0);
+    gtk_widget_set_sensitive(widget("down_button"), at >= 0 && at < int(keys.size()) - 1);
+    gtk_widget_set_sensitive(widget("delete_button"), at >= 0);
+    gtk_widget_set_sensitive(widget("clear_button"), !keys.empty());
+}
+
+void SortDialog::update_ok()
+{
+    gtk_widget_set_sensitive(widget("ok_button"), table && !keys.empty() && table->lines() > 1);
+}
+
+void SortDialog::move(int by)
+{
+    const int at = selected(), to = at + by;
+    if (at < 0 || to < 0 || to >= int(keys.size()))
+        return;
+    std::swap(keys[size_t(at)], keys[size_t(to)]);
+    show_keys(to);
+}
+
+void SortDialog::remove()
+{
+    const int at = selected();
+    if (at < 0)
+        return;
+    keys.erase(keys.begin() + at);
+    show_keys(std::min(at, int(keys.size()) - 1));
+}
+
+void SortDialog::clear()
+{
+    keys.clear();
+    show_keys(-1);
+}
+
+void SortDialog::rows_were_dragged()
+{
+    if (filling)
+        return;
+    std::vector<Key> moved;
+    GtkTreeIter iter;
+    GtkTreeModel *model = gtk_tree_view_get_model(view());
+    for (bool more = gtk_tree_model_get_iter_first(model, &iter); more; more = gtk_tree_model_iter_next(model, &iter)) {
+        int place;
+        gtk_tree_model_get(model, &iter, PLACE, &place, -1);
+        moved.push_back(keys[size_t(place)]);
+        gtk_list_store_set(GTK_LIST_STORE(model), &iter, PLACE, int(moved.size()) - 1, -1);
+    }
+    keys = std::move(moved);
+    selection_changed();
+}
+
+// ---- Adding keys
+
+void SortDialog::add(int index)
+{
+    if (!has(index))
+        keys.push_back({index, !qdl_app_prefs->sort_default_ascending, qdl_app_prefs->sort_default_by_case});
+}
+
+void SortDialog::fill_menu(GtkMenuShell *menu, int first, int last, bool is_submenu)
+{
+    std::vector<int> chosen;
+    for (const Key &key : keys)
+        chosen.push_back(key.index);
+    const std::vector<SortKeyMenu> rows = sort_key_menu(chosen, first, last, is_submenu);
+    for (const auto &[from, to] : rows) {
+        std::string label = sort_key_name(*table, from, true);
+        if (from != to)
+            label = sort_key_name(*table, from, false) + _(" to ") + sort_key_name(*table, to, false);
+        GtkWidget *item = gtk_menu_item_new_with_label(label.c_str());
+        g_object_set_data(G_OBJECT(item), "first", GINT_TO_POINTER(from));
+        g_object_set_data(G_OBJECT(item), "last", GINT_TO_POINTER(to));
+        gtk_menu_shell_append(menu, item);
+        if (from == to) {
+            static constexpr auto chosen = +[](GtkWidget *item, SortDialog *dialog) {
+                dialog->add(GPOINTER_TO_INT(g_object_get_data(G_OBJECT(item), "first")));
+                dialog->show_keys(int(dialog->keys.size()) - 1);
+            };
+            g_signal_connect(item, "activate", G_CALLBACK(chosen), this);
+        } else {
+            GtkWidget *submenu = gtk_menu_new();
+            gtk_menu_item_set_submenu(GTK_MENU_ITEM(item), submenu);
+            fill_menu(GTK_MENU_SHELL(submenu), from, to, true);
+        }
+    }
+    if (rows.empty()) {
+        GtkWidget *none = gtk_menu_item_new_with_label(table->is_cols ? _("no available column") : _("no available row"));
+        gtk_widget_set_sensitive(none, false);
+        gtk_menu_shell_append(menu, none);
+    }
+}
+
+void SortDialog::popup_menu(const GdkEvent *event)
+{
+    if (!table)
+        return;
+    GtkWidget *menu = gtk_menu_new();
+    fill_menu(GTK_MENU_SHELL(menu), table->first(), table->last(), false);
+    gtk_widget_show_all(menu);
+    gtk_menu_attach_to_widget(GTK_MENU(menu), dialog, nullptr); // it ends with the dialog
+    quadrel_popup_menu(GTK_MENU(menu), event);
+}
+
+void SortDialog::add_typed()
+{
+    if (!table)
+        return;
+    const OwnedValue value(qdl_expr_entry_parse_as_value(added, table->sheet));
+    Range typed, common;
+    if (!value || !range_init_value(&typed, value.get()) || !range_intersection(&common, &typed, &table->range)) {
+        const Owned<GdkEvent, gdk_event_free> event(gtk_get_current_event());
+        popup_menu(event.get());
+        return;
+    }
+    const int first = table->is_cols ? common.start.col : common.start.row, last = table->is_cols ? common.end.col : common.end.row;
+    for (int index = first; index <= last; ++index)
+        add(index);
+    qdl_expr_entry_load_from_text(added, "");
+    show_keys(int(keys.size()) - 1);
+}
+
+// ---- The range
+
+void SortDialog::table_changed()
+{
+    Sheet *sheet = wbcg_cur_sheet(wbcg);
+    const OwnedValue value(qdl_expr_entry_parse_as_value(range, sheet));
+    table.reset();
+    keys.clear();
+    Range r;
+    if (value && range_init_value(&r, value.get())) {
+        Sheet *named = value->v_range.a.sheet;
+        table = {named ? named : sheet, r, !is_active("cell_sort_row_rb"), is_active("cell_sort_header_check")};
+        const int count = qdl_app_prefs->sort_dialog_max_initial_clauses;
+        for (int index = table->first(); index <= table->last() && int(keys.size()) < count; ++index)
+            add(index);
+    }
+    show_keys(0);
+}
+
+void SortDialog::header_changed()
+{
+    const bool has_header = is_active("cell_sort_header_check");
+    if (table)
+        table->has_header = has_header;
+    gtk_tree_view_column_set_visible(gtk_tree_view_get_column(view(), 0), has_header);
+    update_ok();
+}
+
+void SortDialog::accept()
+{
+    SortData data = {table->sheet, table->body(), {}, table->is_cols, is_active("retain_format_button")};
+    for (const Key &key : keys)
+        data.clauses.push_back({key.index - table->first(), key.descending, key.case_sensitive});
+    WorkbookControlGUI *window = wbcg;
+    close();
+    cmd_sort(window, std::move(data));
+}
+
+// ---- Opening
+
+static gboolean list_key(GtkWidget *, GdkEventKey *event, SortDialog *dialog)
+{
+    const bool control = event->state & GDK_CONTROL_MASK;
+    const auto step = [&](int by) {
+        if (control)
+            dialog->move(by);
+        else
+            dialog->show_keys(std::clamp(dialog->selected() + by, 0, int(dialog->keys.size()) - 1));
+        return true;
+    };
+    switch (event->keyval) {
+    case GDK_KEY_Up:
+    case GDK_KEY_KP_Up:
+        return step(-1);
+    case GDK_KEY_Down:
+    case GDK_KEY_KP_Down:
+        return step(1);
+    case GDK_KEY_Delete:
+    case GDK_KEY_KP_Delete:
+        dialog->remove();
+        return true;
+    default:
+        return false;
+    }
+}
+
+static gboolean list_pressed(GtkWidget *, GdkEventButton *event, SortDialog *dialog)
+{
+    if (event->button != 3)
+        return false;
+    dialog->popup_menu(reinterpret_cast<GdkEvent *>(event));
+    return true;
+}
+
+template <bool Key::*flag>
+static void add_toggle(SortDialog *dialog, GtkCellRenderer *renderer)
+{
+    static constexpr auto toggled = +[](void *, const char *path, SortDialog *dialog) {
+        const int row = atoi(path);
+        dialog->keys[size_t(row)].*flag ^= true;
+        dialog->show_keys(row);
+    };
+    g_signal_connect(renderer, "toggled", G_CALLBACK(toggled), dialog);
+}
+
+static void build_list(SortDialog *dialog)
+{
+    const Ref store(gtk_list_store_new(COLUMN_COUNT, G_TYPE_STRING, G_TYPE_STRING, G_TYPE_BOOLEAN, GDK_TYPE_PIXBUF,
+                                       G_TYPE_BOOLEAN, G_TYPE_INT));
+    GtkTreeView *view = dialog->view();
+    gtk_tree_view_set_model(view, GTK_TREE_MODEL(store.get()));
+    gtk_tree_view_set_reorderable(view, true);
+    gtk_tree_selection_set_mode(gtk_tree_view_get_selection(view), GTK_SELECTION_BROWSE);
+    const auto append = [&](const char *title, GtkCellRenderer *renderer, const char *attribute, int column) {
+        GtkTreeViewColumn *added = gtk_tree_view_column_new_with_attributes(title, renderer, attribute, column, nullptr);
+        gtk_tree_view_append_column(view, added);
+        return added;
+    };
+    append(_("Header"), gtk_cell_renderer_text_new(), "text", HEADER);
+    gtk_tree_view_column_set_expand(append(_("Row/Column"), gtk_cell_renderer_text_new(), "text", NAME), true);
+    GtkCellRenderer *direction = quadrel_cell_renderer_toggle_new(), *by_case = gtk_cell_renderer_toggle_new();
+    gtk_tree_view_column_add_attribute(append("", direction, "active", DESCENDING), direction, "pixbuf", ARROW);
+    append(_("Case Sensitive"), by_case, "active", CASE);
+    add_toggle<&Key::descending>(dialog, direction);
+    add_toggle<&Key::case_sensitive>(dialog, by_case);
+    g_signal_connect(view, "key-press-event", G_CALLBACK(list_key), dialog);
+    g_signal_connect(view, "button-press-event", G_CALLBACK(list_pressed), dialog);
+    dialog->on<&SortDialog::rows_were_dragged>(store.get(), "row-deleted");
+    dialog->on<&SortDialog::selection_changed>(gtk_tree_view_get_selection(view), "changed");
+}
+
+static QdlExprEntry *add_entry(SortDialog *dialog, const char *grid)
+{
+    GtkWidget *entry = qdl_expr_entry_new(dialog->wbcg, true);
+    qdl_expr_entry_set_flags(QDL_EXPR_ENTRY(entry), QDL_EE_SINGLE_RANGE, QDL_EE_MASK);
+    gtk_widget_set_hexpand(entry, true);
+    gtk_grid_attach(GTK_GRID(dialog->widget(grid)), entry, 1, 0, 1, 1);
+    quadrel_editable_enters(dialog->window(), GTK_WIDGET(qdl_expr_entry_get_entry(QDL_EXPR_ENTRY(entry))));
+    return QDL_EXPR_ENTRY(entry);
+}
+
+void dialog_cell_sort(WorkbookControlGUI *wbcg)
+{
+    auto *dialog = window_dialog_new<SortDialog>(wbcg, {"cell-sort-dialog", "cell-sort.ui", "CellSort", "sect-data-modify"});
+    if (!dialog)
+        return;
+    dialog->range = add_entry(dialog, "cell_sort_options_table");
+    dialog->added = add_entry(dialog, "cell_sort_spec_table");
+    build_list(dialog);
+    dialog->set_active("retain_format_button", qdl_app_prefs->sort_default_retain_formats);
+    const Range *selection = selection_first_range(wb_control_cur_sheet_view(wbcg), nullptr, nullptr);
+    if (selection) {
+        const bool is_wide = selection->end.col - selection->start.col >= selection->end.row - selection->start.row;
+        dialog->set_active(is_wide ? "cell_sort_row_rb" : "cell_sort_col_rb", true);
+        qdl_expr_entry_load_from_range(dialog->range, wbcg_cur_sheet(wbcg), selection);
+    }
+    dialog->table_changed();
+    dialog->header_changed();
+
+    static constexpr auto updated = +[](void *, gboolean, SortDialog *dialog) { dialog->table_changed(); };
+    g_signal_connect(dialog->range, "update", G_CALLBACK(updated), dialog);
+    dialog->on<&SortDialog::table_changed>(dialog->widget("cell_sort_row_rb"), "toggled");
+    dialog->on<&SortDialog::header_changed>(dialog->widget("cell_sort_header_check"), "toggled");
+    dialog->clicked<&SortDialog::move_up>("up_button");
+    dialog->clicked<&SortDialog::move_down>("down_button");
+    dialog->clicked<&SortDialog::remove>("delete_button");
+    dialog->clicked<&SortDialog::clear>("clear_button");
+    dialog->clicked<&SortDialog::add_typed>("add_button");
+    dialog->clicked<&SortDialog::accept>("ok_button");
+    dialog->show();
+    qdl_expr_entry_grab_focus(dialog->added, false);
+}

@@ -1,0 +1,72 @@
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/sheet.h"
+#include "core/value/range_text.h"
+#include "core/workbook/selection.h"
+#include "core/workbook/workbook.h"
+#include "dialogs/dialogs.h"
+#include "support/open_dialog.h"
+#include "tools/filter_comparison.h"
+#include "tools/sort_keys.h"
+
+static void select(const RealWindow &window, int col, int row, int to_col, int to_row)
+{
+    sv_selection_reset(window.view());
+    sv_selection_add_range(window.view(), col, row, col, row, to_col, to_row);
+}
+
+TEST_F(DialogTest, SortTakesTheSelectionWithItsHeading)
+{
+    RealWindow window("name | age\nBea | 30\nAda | 30\nCy | 20");
+    select(window, 0, 0, 1, 3);
+    dialog_cell_sort(window.wbcg);
+    const OpenDialog dialog(window, "cell-sort-dialog");
+    dialog.choose("cell_sort_header_check");
+    // By age, then by name.
+    const Owned<GtkTreePath, gtk_tree_path_free> second(gtk_tree_path_new_from_indices(1, -1));
+    gtk_tree_view_set_cursor(GTK_TREE_VIEW(dialog["sort_list"]), second.get(), nullptr, false);
+    dialog.press("up_button");
+    dialog.press("ok_button");
+    EXPECT_EQ(window.book.value("A1") + window.book.value("A2") + window.book.value("A3") + window.book.value("A4"),
+              "nameCyAdaBea");
+}
+
+TEST(SortKeys, ManyOfThemStandInSubmenus)
+{
+    const std::vector<SortKeyMenu> menu = sort_key_menu(std::vector<int>(10, 0), 0, 255, false);
+    EXPECT_EQ(menu.size(), 16u);
+    EXPECT_EQ(menu.front().last, 15);
+    EXPECT_EQ(sort_key_menu({1, 2}, 0, 4, false).size(), 3u);
+}
+
+TEST(FilterComparisons, PatternsComeBackAsTheyWereChosen)
+{
+    TestBook book;
+    const QdlDateConventions *dates = workbook_date_conv(book.wb);
+    const struct { int choice; const char *typed; QdlFilterOp op; const char *value; int again; } cases[] = {
+        {1, "12", FILTER_OP_EQUAL, "12", 1},      {3, "12", FILTER_OP_GT, "12", 3},
+        {7, "ab", FILTER_OP_EQUAL, "*ab", 7},     {9, "ab", FILTER_OP_EQUAL, "ab*", 9},
+        {12, "ab", FILTER_OP_NOT_EQUAL, "*ab*", 12}, {9, "ab*", FILTER_OP_EQUAL, "ab*", 9},
+        {1, "x~*", FILTER_OP_EQUAL, "x~*", 1},    {1, "", FILTER_OP_NONE, nullptr, 0}};
+    for (const auto &[choice, typed, op, value, again] : cases) {
+        const FilterComparison read = filter_comparison_read(choice, typed, dates);
+        EXPECT_EQ(read.op, op) << typed;
+        EXPECT_STREQ(read.value ? value_peek_string(read.value.get()) : nullptr, value);
+        EXPECT_EQ(filter_comparison_choice(read.op, read.value.get()), again) << typed;
+    }
+    EXPECT_NE(filter_comparison_read(3, "12", dates).value->type, VALUE_STRING);
+}
+
+TEST_F(DialogTest, AFilterHidesWhatTheConditionRefuses)
+{
+    RealWindow window("n\n1\n5\n9");
+    Sheet *sheet = window.book.sheet();
+    const Range table = {{0, 0}, {0, 3}};
+    QdlFilter *filter = qdl_filter_new(sheet, &table);
+    dialog_auto_filter(window.wbcg, filter, 0, true, nullptr);
+    const OpenDialog dialog(window, "autofilter");
+    gtk_combo_box_set_active(GTK_COMBO_BOX(dialog["op0"]), 3);
+    dialog.type("value0", "4");
+    dialog.press("ok_button");
+    EXPECT_FALSE(sheet_row_get_info(sheet, 1)->visible);
+    EXPECT_TRUE(sheet_row_get_info(sheet, 2)->visible);
+}
