@@ -51,11 +51,13 @@ void ovg_chart_get_cardinality(OvgChart *chart, unsigned *full, unsigned *visibl
 {
     g_return_if_fail(IS_OVG_CHART(chart));
     if (!chart->cardinality_valid) {
-        // Each plot numbers its elements from the sum of those before it, which it asks for.
+        // Each plot numbers its elements from the sum of those before it, so that no two have the same colours.
         chart->cardinality_valid = true;
         chart->full_cardinality = chart->visible_cardinality = 0;
         for (OvgPlot *plot : chart->plots) {
             unsigned plot_full = 0, plot_visible = 0;
+            if (plot->index_num != chart->full_cardinality)
+                plot->cardinality_valid = false;
             ovg_plot_get_cardinality(plot, &plot_full, &plot_visible);
             chart->full_cardinality += plot_full;
             chart->visible_cardinality += plot_visible;

@@ -55,6 +55,9 @@ void ovg_series_set_dim(OvgSeries *series, int dim_i, OvData *value);
 void ovg_series_check_validity(OvgSeries *series);
 
 void ovg_series_set_index(OvgSeries *series, int index, bool is_manual); // negative: no longer manual
+// How a point is drawn: as the series, unless it is one of the overrides; in colours of its own when the plot varies them. The
+// caller owns it. Whoever draws many asks only for overrides and where colours vary.
+OvgStyle *ovg_series_point_style(const OvgSeries *series, unsigned point);
 int ovg_series_get_valid_element_index(const OvgSeries *series, int old_index, int desired_index);
 
 G_END_DECLS

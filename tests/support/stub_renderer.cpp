@@ -112,6 +112,7 @@ namespace
 {
 struct StubPlot : OvgPlot {};
 struct StubPlotView : OvgPlotView {};
+struct StubSeries : OvgSeries {};
 } // namespace
 
 static OvDataVector *values_of(const OvgSeries *series)
@@ -156,6 +157,28 @@ static OvData *axis_get_bounds(OvgPlot *plot, OvgAxisType type, OvgPlotBoundInfo
     return ovg_dataset_get_dim(OVG_DATASET(plot->series[0]), 0);
 }
 
+// A series counts its points, and tells the axes, whenever its data changed.
+static void update_series(OvgObject *obj)
+{
+    auto *series = static_cast<OvgSeries *>(obj);
+    series->num_elements = unsigned(values_of(series) ? ov_data_vector_get_len(values_of(series)) : 0);
+    ovg_plot_request_cardinality_update(series->plot);
+    for (OvgAxis *axis : series->plot->axis)
+        if (axis)
+            ovg_axis_bound_changed(axis, series->plot);
+    static_cast<OvgObjectClass *>(g_type_class_peek(ovg_series_get_type()))->update(obj);
+}
+
+static GType stub_series_get_type()
+{
+    static const GType type = object_class_derive<StubSeries, OvgSeriesClass>(
+        "StubSeries", ovg_series_get_type(), [](OvgSeriesClass *klass) {
+            klass->element_type = ovg_series_element_get_type();
+            klass->update = update_series;
+        });
+    return type;
+}
+
 GType stub_plot_get_type()
 {
     static const OvgSeriesDimDesc dims[] = {{"Labels", OVG_DIM_OPTIONAL, true, OVG_DIM_LABEL},
@@ -166,6 +189,7 @@ GType stub_plot_get_type()
     static const GType type = object_class_derive<StubPlot, OvgPlotClass>(
         "StubPlot", ovg_plot_get_type(), [](OvgPlotClass *klass) {
             klass->view_type = view_type;
+            klass->series_type = stub_series_get_type();
             klass->type_name = [](const OvgObject *) { return "Stub"; };
             klass->desc = {0, 100, OVG_STYLE_LINE | OVG_STYLE_MARKER, unsigned(std::size(dims)), dims};
             klass->axis_set_pref = [](const OvgPlot *) { return OVG_AXIS_SET_XY; };
