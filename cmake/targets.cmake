@@ -89,9 +89,11 @@ function(quadrel_program name)
     install(TARGETS ${name} RUNTIME DESTINATION bin PERMISSIONS ${permissions})
 endfunction()
 
+# quadrel_module(name folder [LIBRARIES library...])
 # A module that the spreadsheet loads: lib/plugins/NAME/plugin.so beside its description file. It links nothing of the
 # tower, whose symbols the program gives it.
 function(quadrel_module name folder)
+    cmake_parse_arguments(arg "" "" "LIBRARIES" ${ARGN})
     quadrel_sources(sources ${folder})
     if(NOT sources)
         return()
@@ -102,7 +104,7 @@ function(quadrel_module name folder)
     set_target_properties(plugin_${name} PROPERTIES PREFIX "" OUTPUT_NAME plugin LIBRARY_OUTPUT_DIRECTORY ${place}
         CXX_VISIBILITY_PRESET hidden VISIBILITY_INLINES_HIDDEN ON)
     target_include_directories(plugin_${name} PRIVATE ${CMAKE_SOURCE_DIR}/src)
-    target_link_libraries(plugin_${name} PRIVATE PkgConfig::GLIB)
+    target_link_libraries(plugin_${name} PRIVATE PkgConfig::GLIB ${arg_LIBRARIES})
     file(GLOB descriptions CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.xml)
     foreach(description IN LISTS descriptions)
         get_filename_component(file ${description} NAME)

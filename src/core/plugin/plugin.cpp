@@ -191,6 +191,7 @@ void plugin_info_read(QdlPlugin *plugin, const char *dir_name, OwnedError *ret_e
 {
     g_return_if_fail(IS_QDL_PLUGIN(plugin));
     g_return_if_fail(dir_name != nullptr);
+    plugin->dir_name = dir_name; // its services may name files there
     leave(ret_error, read_description(plugin, dir_name, nullptr));
 }
 

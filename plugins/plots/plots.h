@@ -1,0 +1,40 @@
+// What the kinds of plots in this module share.
+
+#pragma once
+
+#include "charts/axis.h"
+#include "charts/chart.h"
+#include "charts/renderer.h"
+#include "charts/series.h"
+
+#include <span>
+
+// The numbers of a dimension, read at once; none when it holds no vector of numbers.
+std::span<const double> series_numbers(const OvgSeries *series, int dim);
+OvDataVector *series_vector(const OvgSeries *series, int dim); // or null
+
+// For the update of a series class: says how many points there are, and has axes and legend follow.
+void series_updated(OvgSeries *series, size_t points);
+
+// The number format that the data prefers, for an axis that has none yet.
+void bounds_take_format(OvgPlotBoundInfo *bounds, const OvgSeries *series, int dim);
+
+// Keeps the style of a series' points on a renderer, and looks up another one only where a point differs.
+class StyledPoints
+{
+  public:
+    StyledPoints(OvgRenderer *renderer, const OvgSeries *series);
+    ~StyledPoints();
+    StyledPoints(const StyledPoints &) = delete;
+    const OvgStyle *use(unsigned point); // draw it next
+
+  private:
+    OvgRenderer *renderer;
+    const OvgSeries *series;
+    const bool all_differ;
+    OvgStyle *current; // which the renderer holds
+};
+
+GType bar_col_plot_get_type();
+GType pie_plot_get_type();
+GType xy_plot_get_type();

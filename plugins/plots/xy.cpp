@@ -1,0 +1,240 @@
+// Points at their X and Y values, with lines, markers and error bars.
+
+#include "charts/error_bar.h"
+#include "charts/persist.h"
+#include "core/base/property.h"
+#include "plots.h"
+
+#include <glib/gi18n-lib.h>
+#include <gtk/gtk.h>
+
+#include <cfloat>
+#include <cmath>
+
+enum { X_VALUES, Y_VALUES, Y_ERRORS_UP, Y_ERRORS_DOWN, X_ERRORS_UP, X_ERRORS_DOWN };
+static const OvgSeriesDimDesc dimensions[] = {
+    {N_("X"), OVG_DIM_OPTIONAL, true, OVG_DIM_INDEX},          {N_("Y"), OVG_DIM_REQUIRED, false, OVG_DIM_VALUE},
+    {N_("Y plus errors"), OVG_DIM_HIDDEN, false, OVG_DIM_VALUE}, {N_("Y minus errors"), OVG_DIM_HIDDEN, false, OVG_DIM_VALUE},
+    {N_("X plus errors"), OVG_DIM_HIDDEN, false, OVG_DIM_VALUE}, {N_("X minus errors"), OVG_DIM_HIDDEN, false, OVG_DIM_VALUE}};
+
+namespace
+{
+// How new series look.
+struct XYPlotFields {
+    bool has_lines = true, has_markers = true;
+};
+struct XYPlot : OvgPlot, XYPlotFields {};
+struct XYView : OvgPlotView {};
+
+struct XYSeriesFields {
+    Ref<OvgErrorBar> x_errors, y_errors; // or null
+};
+struct XYSeries : OvgSeries, XYSeriesFields {};
+} // namespace
+
+static XYSeries *series_of(OvgObject *obj)
+{
+    return static_cast<XYSeries *>(obj);
+}
+
+// Without X values, the points are numbered.
+static double x_of(std::span<const double> xs, size_t i)
+{
+    return xs.empty() ? double(i + 1) : xs[i];
+}
+
+static size_t count_points(std::span<const double> xs, std::span<const double> ys)
+{
+    return xs.empty() ? ys.size() : std::min(xs.size(), ys.size());
+}
+
+// ---- Axes
+
+static void widen(OvgPlotBoundInfo *bounds, double min, double max)
+{
+    bounds->minimum = std::min(bounds->minimum, min);
+    bounds->maximum = std::max(bounds->maximum, max);
+}
+
+static OvData *axis_get_bounds(OvgPlot *plot, OvgAxisType type, OvgPlotBoundInfo *bounds)
+{
+    for (OvgSeries *base : plot->series) {
+        const XYSeries *series = series_of(base);
+        const int dim = type == OVG_AXIS_X ? X_VALUES : Y_VALUES;
+        const Ref<OvgErrorBar> &errors = type == OVG_AXIS_X ? series->x_errors : series->y_errors;
+        const std::span<const double> values = series_numbers(series, dim);
+        double min = DBL_MAX, max = -DBL_MAX;
+        if (ovg_error_bar_is_visible(errors.get()) && !values.empty())
+            ovg_error_bar_get_minmax(errors.get(), &min, &max);
+        else if (!values.empty())
+            ov_data_vector_get_minmax(series_vector(series, dim), &min, &max);
+        else if (const size_t points = series_numbers(series, Y_VALUES).size(); type == OVG_AXIS_X && points > 0) {
+            min = 1;
+            max = double(points);
+        }
+        widen(bounds, min, max);
+        bounds_take_format(bounds, series, dim);
+    }
+    return nullptr;
+}
+
+// ---- Drawing
+
+static void render_errors(OvgRenderer *renderer, const OvgErrorBar *bar, const OvgAxisMap *x_map, const OvgAxisMap *y_map,
+                          std::span<const double> xs, std::span<const double> ys, bool horizontal)
+{
+    if (!ovg_error_bar_is_visible(bar))
+        return;
+    for (size_t i = 0; i < count_points(xs, ys); ++i) {
+        double minus, plus;
+        if (ovg_error_bar_get_bounds(bar, int(i), &minus, &plus))
+            ovg_error_bar_render(bar, renderer, x_map, y_map, x_of(xs, i), ys[i], minus, plus, horizontal);
+    }
+}
+
+static void render_series(OvgView *view, const XYSeries *series, const OvgAxisMap *x_map, const OvgAxisMap *y_map)
+{
+    OvgRenderer *renderer = view->renderer;
+    const std::span<const double> xs = series_numbers(series, X_VALUES), ys = series_numbers(series, Y_VALUES);
+    render_errors(renderer, series->x_errors.get(), x_map, y_map, xs, ys, true);
+    render_errors(renderer, series->y_errors.get(), x_map, y_map, xs, ys, false);
+
+    // A point without a place, such as a missing value, parts the line in two.
+    std::vector<std::pair<size_t, OvgPathPoint>> places;
+    OvgPath line;
+    bool joined = false;
+    for (size_t i = 0; i < count_points(xs, ys); ++i) {
+        const double x = x_of(xs, i), y = ys[i];
+        const double px = std::isfinite(x) ? ovg_axis_map_to_canvas(x_map, x) : DBL_MAX;
+        const double py = std::isfinite(y) ? ovg_axis_map_to_canvas(y_map, y) : DBL_MAX;
+        if (!(std::fabs(px) < DBL_MAX && std::fabs(py) < DBL_MAX)) {
+            joined = false;
+            continue;
+        }
+        line.points.push_back({px, py, !std::exchange(joined, true)});
+        places.emplace_back(i, line.points.back());
+    }
+    StyledPoints points(renderer, series);
+    if (ovg_style_is_line_visible(series->style.get()))
+        ovg_renderer_draw_path(renderer, line);
+    const OvgPathPoint *last = nullptr;
+    for (const auto &[i, place] : places) {
+        // One marker hides another that lies in the same place.
+        if (last && std::fabs(place.x - last->x) < 0.5 && std::fabs(place.y - last->y) < 0.5)
+            continue;
+        if (ovg_style_is_marker_visible(points.use(unsigned(i))))
+            ovg_renderer_draw_marker(renderer, place.x, place.y);
+        last = &place;
+    }
+}
+
+static void render(OvgView *view, const OvgViewAllocation *)
+{
+    const auto *plot = static_cast<const OvgPlot *>(view->model);
+    OvgAxis *x_axis = plot->axis[OVG_AXIS_X], *y_axis = plot->axis[OVG_AXIS_Y];
+    if (!x_axis || !y_axis)
+        return;
+    const OvgViewAllocation &area = view->allocation;
+    const OwnedAxisMap x_map(ovg_axis_map_new(x_axis, area.x, area.w));
+    const OwnedAxisMap y_map(ovg_axis_map_new(y_axis, area.y + area.h, -area.h));
+    if (!ovg_axis_map_is_valid(x_map.get()) || !ovg_axis_map_is_valid(y_map.get()))
+        return;
+    for (OvgSeries *series : plot->series)
+        render_series(view, series_of(series), x_map.get(), y_map.get());
+}
+
+// ---- Series
+
+// The series has a bar of its own, which knows whose errors it shows.
+template <auto field, int values_dim, int errors_dim> static Property<XYSeries> error_bar(const char *name)
+{
+    return {persistent(property_object(name, ovg_error_bar_get_type())),
+            [](XYSeries *series, const GValue *value) {
+                const auto *bar = static_cast<const OvgErrorBar *>(g_value_get_object(value));
+                series->*field = Ref(bar ? ovg_error_bar_dup(bar) : nullptr);
+                if (OvgErrorBar *own = (series->*field).get()) {
+                    own->series = series;
+                    own->values_dim = values_dim;
+                    own->errors_dim = errors_dim;
+                }
+                ovg_object_request_update(series);
+                ovg_object_emit_changed(series, false);
+            },
+            [](XYSeries *series, GValue *value) { g_value_set_object(value, (series->*field).get()); }};
+}
+
+static void populate_editor(OvgSeries *series, GtkWidget *notebook, OvgDataAllocator *dalloc, QdlCmdContext *cc)
+{
+    const auto add = [&](const char *property, bool horizontal, const char *title) {
+        if (GtkWidget *page = ovg_error_bar_prefs(series, property, horizontal, dalloc, cc))
+            gtk_notebook_append_page(GTK_NOTEBOOK(notebook), page, gtk_label_new(title));
+    };
+    add("y-errors", false, _("Y Error Bars"));
+    add("x-errors", true, _("X Error Bars"));
+}
+
+static void new_series_look(OvgObject *obj, bool was_set)
+{
+    static_cast<OvgObjectClass *>(g_type_class_peek(ovg_series_get_type()))->parent_changed(obj, was_set);
+    const XYSeries *series = series_of(obj);
+    if (!was_set || !series->plot)
+        return;
+    const auto *plot = static_cast<const XYPlot *>(series->plot);
+    if (!plot->has_lines)
+        series->style->line.dash = OV_LINE_NONE;
+    if (!plot->has_markers) {
+        series->style->marker.auto_shape = false;
+        ov_marker_set_shape(series->style->marker.marker_object.get(), OV_MARKER_NONE);
+    }
+}
+
+static GType series_get_type()
+{
+    static const GType type = object_class_register<XYSeries, XYSeriesFields, OvgSeriesClass>(
+        "OvgXYSeries", ovg_series_get_type(), [](OvgSeriesClass *klass) {
+            klass->element_type = ovg_series_element_get_type();
+            klass->parent_changed = new_series_look;
+            klass->populate_editor = populate_editor;
+            klass->update = [](OvgObject *obj) {
+                series_updated(series_of(obj), count_points(series_numbers(series_of(obj), X_VALUES),
+                                                            series_numbers(series_of(obj), Y_VALUES)));
+            };
+            object_class_properties<XYSeries>(
+                klass, {error_bar<&XYSeriesFields::x_errors, X_VALUES, X_ERRORS_UP>("x-errors"),
+                        error_bar<&XYSeriesFields::y_errors, Y_VALUES, Y_ERRORS_UP>("y-errors")});
+        });
+    return type;
+}
+
+// ---- The plot
+
+static GType view_get_type()
+{
+    static const GType type = object_class_derive<XYView, OvgPlotViewClass>(
+        "OvgXYView", ovg_plot_view_get_type(), [](OvgPlotViewClass *klass) {
+            klass->clip = true;
+            klass->render = render;
+        });
+    return type;
+}
+
+GType xy_plot_get_type()
+{
+    static const GType type = object_class_register<XYPlot, XYPlotFields, OvgPlotClass>(
+        "OvgXYPlot", ovg_plot_get_type(), [](OvgPlotClass *klass) {
+            klass->view_type = view_get_type();
+            klass->type_name = [](const OvgObject *) { return N_("PlotXY"); };
+            klass->desc = {1, G_MAXINT, OVG_STYLE_LINE | OVG_STYLE_MARKER, unsigned(std::size(dimensions)), dimensions};
+            klass->series_type = series_get_type();
+            klass->axis_set_pref = [](const OvgPlot *) { return OVG_AXIS_SET_XY; };
+            klass->axis_set_is_valid = [](const OvgPlot *, OvgAxisSet set) { return set == OVG_AXIS_SET_XY; };
+            klass->axis_set_assign = [](OvgPlot *, OvgAxisSet set) { return set == OVG_AXIS_SET_XY; };
+            klass->axis_get_bounds = axis_get_bounds;
+            using P = Property<XYPlot>;
+            object_class_properties<XYPlot>(
+                klass, {P::field<&XYPlotFields::has_lines>(persistent(property_boolean("default-style-has-lines", true))),
+                        P::field<&XYPlotFields::has_markers>(
+                            persistent(property_boolean("default-style-has-markers", true)))});
+        });
+    return type;
+}

@@ -1,0 +1,179 @@
+#include "charts/axis.h"
+#include "charts/error_bar.h"
+#include "charts/persist.h"
+#include "charts/plot_registry.h"
+#include "core/base/text.h"
+#include "core/file/xml_document.h"
+#include "core/plugin/plugin.h"
+#include "support/folders.h"
+#include "support/stub_renderer.h"
+#include "support/test_book.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+using testing::HasSubstr;
+
+namespace
+{
+// The module as the program finds it: by its description.
+struct PlotsModule {
+    PlotsModule()
+    {
+        core_start();
+        static auto *const plugin = static_cast<QdlPlugin *>(g_object_new(qdl_plugin_get_type(), nullptr)); // stays
+        if (qdl_plugin_is_active(plugin))
+            return;
+        plugin->id = "Quadrel_plots";
+        plugin->dir_name = build_path("lib/plugins/plots");
+        OwnedError error;
+        qdl_plugin_activate(plugin, &error);
+        if (error)
+            error_info_print(error.get());
+    }
+};
+
+struct PlotChart : PlotsModule, StubChart {
+    // Of that type, with a series for each list of values.
+    OvgPlot *add_type(const char *family, const char *type, const std::vector<std::vector<double>> &series)
+    {
+        const OvgPlotFamily *found = ovg_plot_family_by_name(family);
+        OvgPlot *plot = found ? ovg_plot_new_by_type(found->types.at(type).get()) : nullptr;
+        EXPECT_TRUE(plot) << type;
+        ovg_object_add_by_name(chart, "Plot", plot);
+        for (const std::vector<double> &values : series)
+            add_series(plot, values);
+        ovg_graph_force_update(graph.get());
+        return plot;
+    }
+};
+} // namespace
+
+static std::string ends(const OvgAxis *axis)
+{
+    const std::vector<OvgAxisTick> &ticks = ovg_axis_get_ticks(axis);
+    const auto is_labelled = [](const OvgAxisTick &tick) { return tick.label.has_value(); };
+    return *std::find_if(ticks.begin(), ticks.end(), is_labelled)->label + " to " +
+           *std::find_if(ticks.rbegin(), ticks.rend(), is_labelled)->label;
+}
+
+static size_t count(const std::string &text, const char *part)
+{
+    size_t n = 0;
+    for (size_t at = text.find(part); at != std::string::npos; at = text.find(part, at + 1))
+        ++n;
+    return n;
+}
+
+TEST(BarPlot, StartsAtZeroAndAddsUp)
+{
+    const std::vector<std::vector<double>> values = {{1001, -3}, {1009, 1}};
+    const struct {
+        const char *family, *type, *ends;
+        OvgAxisType axis;
+    } cases[] = {{"Column", "Columns", "-200 to 1200", OVG_AXIS_Y},
+                 {"Column", "Stacked Columns", "-500 to 2500", OVG_AXIS_Y},
+                 {"Bar", "Stacked Bars", "-500 to 2500", OVG_AXIS_X},
+                 {"Column", "Percentage Columns", "-100% to 100%", OVG_AXIS_Y}};
+    for (const auto &[family, type, expected, axis] : cases) {
+        PlotChart c;
+        c.add_type(family, type, values);
+        EXPECT_EQ(ends(c.axis(axis)), expected) << type;
+        EXPECT_EQ(ends(c.axis(axis == OVG_AXIS_Y ? OVG_AXIS_X : OVG_AXIS_Y)), "1 to 2") << type;
+        EXPECT_EQ(count(c.draw(400, 300), "\npolygon"), 6u) << type; // chart, background, four bars
+    }
+}
+
+TEST(BarPlot, OfAWholeColumnDrawsNoMoreThanItsPixels)
+{
+    PlotChart c;
+    std::vector<double> values(65536, 1);
+    values[40000] = 9;
+    c.add_type("Column", "Columns", {values});
+    const std::string drawn = c.draw(400, 300);
+    EXPECT_LT(count(drawn, "\npolygon"), 450u);
+    EXPECT_GT(count(drawn, "\npolygon"), 300u);
+}
+
+TEST(PiePlot, HasASliceForEachValueAndNeedsNoAxes)
+{
+    static const char *const names[] = {"north", "south", "east"};
+    PlotChart c;
+    OvgPlot *plot = c.add_type("Pie", "Pie", {{1, 2, -1}});
+    ovg_series_set_dim(plot->series[0], 0, ov_data_vector_str_new(names, 3));
+    c.add("Legend");
+    const std::string drawn = c.draw(400, 300);
+    EXPECT_TRUE(c.chart->axes.empty());
+    EXPECT_EQ(count(drawn, "\npolygon"), 8u); // chart, legend with three swatches, three slices
+    EXPECT_THAT(drawn, HasSubstr("\"east\""));
+    EXPECT_FALSE(ovg_plot_new_series(plot)); // one pie
+}
+
+TEST(XYPlot, LeavesGapsWhereValuesAreMissing)
+{
+    PlotChart c;
+    OvgPlot *plot = c.add_type("XY", "Lines and Markers", {{1, 2, std::nan(""), 4, 5}});
+    static const double xs[] = {1, 2, 3, 4, 8};
+    ovg_series_set_dim(plot->series[0], 0, ov_data_vector_val_new(xs, 5));
+    const std::string drawn = c.draw(400, 300);
+    EXPECT_EQ(ends(c.axis(OVG_AXIS_X)), "0 to 9");
+    EXPECT_EQ(count(drawn, "\nmarker"), 4u);
+    EXPECT_EQ(count(drawn, " | "), 1u); // one line in two parts
+
+    g_object_set(c.axis(OVG_AXIS_Y), "map-name", "Log", nullptr);
+    static double with_zero[] = {1, 0, 10, 100, -5};
+    ovg_series_set_dim(plot->series[0], 1, ov_data_vector_val_new(with_zero, 5));
+    EXPECT_EQ(count(c.draw(400, 300), "\nmarker"), 3u);
+}
+
+TEST(XYPlot, DrawsErrorsWithinItsAxes)
+{
+    PlotChart c;
+    OvgPlot *plot = c.add_type("XY", "Markers", {{10, -50}});
+    OvgSeries *series = plot->series[0];
+    const Ref bar(static_cast<OvgErrorBar *>(g_object_new(ovg_error_bar_get_type(), nullptr)));
+    bar->type = OVG_ERROR_BAR_PERCENT;
+    g_object_set(series, "y-errors", bar.get(), nullptr);
+    static const double errors[] = {100}; // one for all
+    ovg_series_set_dim(series, 2, ov_data_vector_val_new(errors, 1));
+    const auto bars = [&] {
+        const std::string drawn = c.draw(400, 300);
+        return count(drawn, "\npath") - count(drawn, "\ntext") - 2; // without the axes and their ticks
+    };
+    EXPECT_EQ(bars(), 2u);
+    EXPECT_EQ(ends(c.axis(OVG_AXIS_Y)), "-120 to 40");
+    OvgErrorBar *own = nullptr;
+    g_object_get(series, "y-errors", &own, nullptr);
+    const Ref held(own);
+    double minus, plus;
+    ASSERT_TRUE(ovg_error_bar_get_bounds(own, 1, &minus, &plus));
+    EXPECT_EQ(std::pair(minus, plus), std::pair(50.0, 50.0));
+    own->display = OVG_ERROR_BAR_NO_SIDE;
+    EXPECT_EQ(bars(), 0u);
+}
+
+TEST(Plots, ComeBackFromFilesWithTheirOwnSettings)
+{
+    PlotChart c;
+    c.add_type("Bar", "Percentage Bars", {{1, 2}});
+    OvgPlot *lines = c.add_type("XY", "Lines", {{3, 4}});
+    const Ref bar(static_cast<OvgErrorBar *>(g_object_new(ovg_error_bar_get_type(), nullptr)));
+    bar->type = OVG_ERROR_BAR_RELATIVE;
+    bar->display = OVG_ERROR_BAR_POSITIVE;
+    bar->width = 7.5f;
+    g_object_set(lines->series[0], "x-errors", bar.get(), nullptr);
+    const auto written = [](const OvgGraph *graph, xmlDoc *doc) {
+        xmlDocSetRootElement(doc, ovg_object_write_xml(graph, doc));
+        XmlText out;
+        xml_element_write(out, xmlDocGetRootElement(doc), "");
+        return out.text;
+    };
+    const Owned<xmlDoc, xmlFreeDoc> doc(xmlNewDoc(nullptr)), again(xmlNewDoc(nullptr));
+    const std::string text = written(c.graph.get(), doc.get());
+    EXPECT_THAT(text, HasSubstr("<property name=\"type\">as_percentage</property>"));
+    EXPECT_THAT(text, HasSubstr("error_type=\"relative\" display=\"positive\" width=\"7.5\""));
+    const Ref copy(static_cast<OvgGraph *>(ovg_object_new_from_xml(nullptr, xmlDocGetRootElement(doc.get()))));
+    ovg_graph_force_update(copy.get()); // which numbers the series, and so colours them
+    EXPECT_EQ(written(copy.get(), again.get()), text);
+}
