@@ -413,6 +413,6 @@ void dialog_sheet_order(WorkbookControlGUI *wbcg)
     static constexpr auto deleted = +[](void *, SheetManager *manager) { manager->sheets_were_deleted(); };
     manager->order_changed = Connection(wb, "sheet_order_changed", G_CALLBACK(moved), manager);
     manager->sheet_deleted = Connection(wb, "sheet_deleted", G_CALLBACK(deleted), manager);
+    manager->set_shown("duplicate_button", false); // there is nothing that it could do
     manager->show();
-    gtk_widget_hide(manager->widget("duplicate_button")); // there is nothing that it could do
 }

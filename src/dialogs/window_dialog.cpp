@@ -46,6 +46,14 @@ void WindowDialog::close()
     gtk_widget_destroy(dialog);
 }
 
+void WindowDialog::set_shown(const char *id, bool shown) const
+{
+    GtkWidget *part = widget(id);
+    gtk_widget_set_no_show_all(part, false);
+    shown ? gtk_widget_show_all(part) : gtk_widget_hide(part);
+    gtk_widget_set_no_show_all(part, true); // showing the dialog leaves it as it is
+}
+
 GtkWidget *WindowDialog::widget(const char *id) const
 {
     GtkWidget *found = layout_widget(layout.get(), id);

@@ -49,6 +49,8 @@ struct WindowDialog {
     bool is_active(const char *id) const { return gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(widget(id))); }
     void set_active(const char *id, bool active) const { gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(widget(id)), active); }
 
+    void set_shown(const char *id, bool shown) const; // with all that is in it; otherwise it takes no room
+
     // Calls a function of the record.
     template <auto function>
     void on(void *object, const char *signal)

@@ -180,6 +180,21 @@ static void constructed(GObject *object)
     WORKBOOK_CONTROL_GUI(object)->table = gtk_grid_new();
 }
 
+// Dialogs still ask the window for things while they end, so they go first.
+static void close_dialogs(GtkWidget *window)
+{
+    std::vector<Weak<GtkWidget>> dialogs;
+    GList *windows = gtk_window_list_toplevels();
+    for (GList *at = windows; at; at = at->next)
+        if (gtk_window_get_transient_for(GTK_WINDOW(at->data)) == GTK_WINDOW(window) &&
+            gtk_window_get_window_type(GTK_WINDOW(at->data)) == GTK_WINDOW_TOPLEVEL) // lists below entries go with them
+            dialogs.emplace_back(GTK_WIDGET(at->data));
+    g_list_free(windows);
+    for (const Weak<GtkWidget> &dialog : dialogs) // one may take others along
+        if (dialog)
+            gtk_widget_destroy(dialog.get());
+}
+
 void wbcg_destroy_window(WorkbookControlGUI *wbcg)
 {
     if (!wbcg->toplevel)
@@ -188,6 +203,7 @@ void wbcg_destroy_window(WorkbookControlGUI *wbcg)
     if (wbcg->notebook)
         g_signal_handlers_disconnect_by_data(wbcg->notebook, wbcg);
     wbcg->notebook = nullptr;
+    close_dialogs(wbcg->toplevel);
     gtk_widget_destroy(std::exchange(wbcg->toplevel, nullptr));
 }
 
@@ -300,8 +316,9 @@ DISPATCH(set_toggle_action_state, (WorkbookControlGUI * wbcg, const char *action
 
 // ---- The window
 
-static void window_destroyed(GtkWidget *, WorkbookControlGUI *wbcg)
+static void window_destroyed(GtkWidget *window, WorkbookControlGUI *wbcg)
 {
+    close_dialogs(window);
     WorkbookView *wbv = wbcg->wb_view;
     wbcg->toplevel = wbcg->notebook = nullptr;
     Workbook *wb = wbv->wb;

@@ -1,0 +1,208 @@
+#include "core/style/hyperlink.h"
+
+#include "core/command/cmd_format.h"
+#include "core/formula/expr.h"
+#include "core/formula/name.h"
+#include "core/sheet/sheet.h"
+#include "core/style/style.h"
+#include "core/style/style_row.h"
+#include "core/workbook/sheet_view.h"
+#include "dialogs/dialogs.h"
+#include "dialogs/mail_link.h"
+#include "dialogs/window_dialog.h"
+#include "gui/sheet_control_gui.h"
+#include "office/uri.h"
+#include "widgets/fields.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+
+// ---- Mail
+
+std::string mail_link_new(const char *address, const char *subject)
+{
+    if (!*address)
+        return "";
+    std::string link = "mailto:" + ov_url_encode(address).value_or(address);
+    // The sign between name and host stays readable.
+    for (size_t at; (at = link.find("%40")) != std::string::npos;)
+        link.replace(at, 3, "@");
+    return *subject ? link + "?subject=" + ov_url_encode(subject).value_or(subject) : link;
+}
+
+std::optional<MailLink> mail_link_parse(std::string_view link)
+{
+    constexpr std::string_view scheme = "mailto:", mark = "?subject=";
+    if (!link.starts_with(scheme))
+        return {};
+    link.remove_prefix(scheme.size());
+    const auto decoded = [](std::string_view part) {
+        const std::string text(part);
+        return text.empty() ? text : ov_url_decode(text.c_str()).value_or(text);
+    };
+    const size_t subject = link.find(mark);
+    if (subject == link.npos)
+        return MailLink{decoded(link), ""};
+    return MailLink{decoded(link.substr(0, subject)), decoded(link.substr(subject + mark.size()))};
+}
+
+// ---- The dialog
+
+namespace
+{
+
+enum Kind { INTERNAL, EXTERNAL, EMAIL, WEB };
+
+const struct {
+    const char *label, *icon, *box, *description;
+    GType (*type)();
+} kinds[] = {
+    {N_("Internal Link"), "quadrel-link-internal-symbolic", "internal-link-box",
+     N_("Jump to specific cells or named range in the current workbook"), qdl_hlink_cur_wb_get_type},
+    {N_("External Link"), "document-open-symbolic", "external-link-box", N_("Open an external file with the specified name"),
+     qdl_hlink_external_get_type},
+    {N_("Email Link"), "mail-unread-symbolic", "email-box", N_("Prepare an email"), qdl_hlink_email_get_type},
+    {N_("Web Link"), "web-browser-symbolic", "url-box", N_("Browse to the specified URL"), qdl_hlink_url_get_type}};
+
+struct HyperlinkDialog : WindowDialog {
+    Sheet *sheet = nullptr;
+    QdlExprEntry *internal = nullptr;
+    bool is_new = true;
+
+    void kind_changed();
+    void accept();
+
+    int kind() const { return std::max(gtk_combo_box_get_active(GTK_COMBO_BOX(widget("link-type-menu"))), 0); }
+    void show_target(const char *target);
+    std::optional<std::string> read_target(); // none when it is wrong
+    bool is_range(const char *text) const;
+};
+
+} // namespace
+
+void HyperlinkDialog::kind_changed()
+{
+    for (const auto &entry : kinds)
+        set_shown(entry.box, &entry == &kinds[kind()]);
+    gtk_label_set_text(GTK_LABEL(widget("link-type-descriptor")), _(kinds[kind()].description));
+}
+
+void HyperlinkDialog::show_target(const char *target)
+{
+    if (kind() == INTERNAL) {
+        qdl_expr_entry_load_from_text(internal, target);
+    } else if (kind() == EMAIL) {
+        if (const auto mail = mail_link_parse(target)) {
+            gtk_entry_set_text(GTK_ENTRY(widget("email-address")), mail->address.c_str());
+            gtk_entry_set_text(GTK_ENTRY(widget("email-subject")), mail->subject.c_str());
+        }
+    } else {
+        gtk_entry_set_text(GTK_ENTRY(widget(kind() == WEB ? "url" : "external-link")), target);
+    }
+}
+
+bool HyperlinkDialog::is_range(const char *text) const
+{
+    if (const OwnedValue range(qdl_expr_entry_parse_as_value(internal, sheet)); range)
+        return true;
+    ParsePos pp;
+    parse_pos_init_sheet(&pp, sheet);
+    const QdlNamedExpr *nexpr = expr_name_lookup(&pp, text);
+    return nexpr && !expr_name_is_placeholder(nexpr) && OwnedValue(qdl_expr_get_range(nexpr->expr));
+}
+
+std::optional<std::string> HyperlinkDialog::read_target()
+{
+    switch (kind()) {
+    case INTERNAL: {
+        const char *place = qdl_expr_entry_get_text(internal);
+        if (!*place || is_range(place))
+            return place;
+        field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(internal)), _("Not a range or name"));
+        return {};
+    }
+    case EMAIL:
+        return mail_link_new(text("email-address"), text("email-subject"));
+    default:
+        return text(kind() == WEB ? "url" : "external-link");
+    }
+}
+
+// Cells share their links: an edited one is always a new one, so that undo finds the old.
+void HyperlinkDialog::accept()
+{
+    const auto target = read_target();
+    if (!target)
+        return;
+    QdlStyle *style = mstyle_new();
+    const char *name = _("Remove Hyperlink");
+    if (target->empty()) {
+        mstyle_set_hlink(style, nullptr);
+    } else {
+        const Ref link(static_cast<QdlHLink *>(g_object_new(kinds[kind()].type(), nullptr)));
+        qdl_hlink_set_target(link.get(), target->c_str());
+        qdl_hlink_set_tip(link.get(), *text("tip-entry") ? text("tip-entry") : nullptr);
+        mstyle_set_hlink(style, static_cast<QdlHLink *>(g_object_ref(link.get())));
+        mstyle_set_font_uline(style, UNDERLINE_SINGLE);
+        mstyle_set_color(style, MSTYLE_COLOR_FORE, style_color_new_name("blue"));
+        name = is_new ? _("Add Hyperlink") : _("Edit Hyperlink");
+    }
+    WorkbookControlGUI *window = wbcg;
+    const bool nothing_to_do = target->empty() && is_new;
+    close();
+    if (nothing_to_do)
+        mstyle_unref(style);
+    else
+        cmd_selection_format(window, style, nullptr, name);
+}
+
+static void fill_kinds(GtkComboBox *combo)
+{
+    const Ref store(gtk_list_store_new(2, G_TYPE_STRING, G_TYPE_STRING));
+    for (const auto &entry : kinds)
+        gtk_list_store_insert_with_values(store.get(), nullptr, -1, 0, entry.icon, 1, _(entry.label), -1);
+    gtk_combo_box_set_model(combo, GTK_TREE_MODEL(store.get()));
+    GtkCellRenderer *icon = gtk_cell_renderer_pixbuf_new(), *label = gtk_cell_renderer_text_new();
+    gtk_cell_layout_pack_start(GTK_CELL_LAYOUT(combo), icon, false);
+    gtk_cell_layout_pack_start(GTK_CELL_LAYOUT(combo), label, true);
+    gtk_cell_layout_add_attribute(GTK_CELL_LAYOUT(combo), icon, "icon-name", 0);
+    gtk_cell_layout_add_attribute(GTK_CELL_LAYOUT(combo), label, "text", 1);
+}
+
+void dialog_hyperlink(WorkbookControlGUI *wbcg, SheetControl *sc)
+{
+    g_return_if_fail(sc != nullptr);
+    auto *dialog = window_dialog_new<HyperlinkDialog>(
+        wbcg, {"hyperlink-dialog", "hyperlink.ui", "hyperlink-dialog", "sect-data-link"});
+    if (!dialog)
+        return;
+    dialog->sheet = sc->sheet;
+    const QdlHLink *link = nullptr;
+    for (const Range &r : sc->view->selections)
+        if ((link = sheet_style_region_contains_link(sc->sheet, &r)))
+            break;
+    dialog->is_new = !link;
+
+    GtkWidget *entry = qdl_expr_entry_new(wbcg, true);
+    dialog->internal = QDL_EXPR_ENTRY(entry);
+    gtk_widget_set_hexpand(entry, true);
+    gtk_grid_attach(GTK_GRID(dialog->widget("internal-link-box")), entry, 1, 0, 1, 1);
+    quadrel_editable_enters(dialog->window(), GTK_WIDGET(qdl_expr_entry_get_entry(dialog->internal)));
+
+    auto *combo = GTK_COMBO_BOX(dialog->widget("link-type-menu"));
+    fill_kinds(combo);
+    int kind = WEB;
+    for (size_t i = 0; link && i < std::size(kinds); ++i)
+        if (G_OBJECT_TYPE(link) == kinds[i].type())
+            kind = int(i);
+    gtk_combo_box_set_active(combo, kind);
+    if (const char *target = link ? qdl_hlink_get_target(link) : nullptr)
+        dialog->show_target(target);
+    if (const char *tip = link ? qdl_hlink_get_tip(link) : nullptr)
+        gtk_entry_set_text(GTK_ENTRY(dialog->widget("tip-entry")), tip);
+    dialog->on<&HyperlinkDialog::kind_changed>(combo, "changed");
+    dialog->clicked<&HyperlinkDialog::accept>("ok_button");
+    dialog->kind_changed();
+    dialog->show();
+}

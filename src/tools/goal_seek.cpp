@@ -1,0 +1,189 @@
+#include "tools/goal_seek.h"
+
+#include "core/numeric/random.h"
+
+#include <algorithm>
+#include <cmath>
+
+// True for a root.
+static bool record(SeekData *data, double x, double y)
+{
+    if (y > 0) {
+        const bool better = !data->havexpos ||
+                            (data->havexneg ? std::abs(x - data->xneg) < std::abs(data->xpos - data->xneg) : y < data->ypos);
+        if (better) {
+            data->xpos = x;
+            data->ypos = y;
+            data->havexpos = true;
+        }
+        return false;
+    }
+    if (y < 0) {
+        const bool better = !data->havexneg ||
+                            (data->havexpos ? std::abs(x - data->xpos) < std::abs(data->xneg - data->xpos) : y > data->yneg);
+        if (better) {
+            data->xneg = x;
+            data->yneg = y;
+            data->havexneg = true;
+        }
+        return false;
+    }
+    data->root = x;
+    return true;
+}
+
+static bool is_outside(const SeekData *data, double x)
+{
+    return !(x >= data->xmin && x <= data->xmax);
+}
+
+static bool is_bracketed(const SeekData *data)
+{
+    return data->havexpos && data->havexneg;
+}
+
+SeekStatus goal_seek_point(const SeekFunction &f, SeekData *data, double x)
+{
+    double y;
+    return !is_outside(data, x) && f(x, &y) == SEEK_OK && record(data, x, y) ? SEEK_OK : SEEK_ERROR;
+}
+
+static SeekStatus estimate_slope(const SeekFunction &f, const SeekData *data, double x, double step, double *slope)
+{
+    const double left = x - step < data->xmin ? x : x - step, right = x + step > data->xmax ? x : x + step;
+    double at_left, at_right;
+    if (left == right || f(left, &at_left) != SEEK_OK || f(right, &at_right) != SEEK_OK)
+        return SEEK_ERROR;
+    *slope = (at_right - at_left) / (right - left);
+    return std::isfinite(*slope) ? SEEK_OK : SEEK_ERROR;
+}
+
+SeekStatus goal_seek_newton(const SeekFunction &f, const SeekFunction &derivative, SeekData *data, double x0)
+{
+    double x = x0;
+    for (int i = 0; i < 20; ++i) {
+        double y, slope;
+        if (is_outside(data, x) || f(x, &y) != SEEK_OK)
+            return SEEK_ERROR;
+        if (record(data, x, y))
+            return SEEK_OK;
+        const double width = is_bracketed(data) ? std::abs(data->xpos - data->xneg) : data->xmax - data->xmin;
+        const double step = std::abs(x) < 1e-10 ? width / 1000000 : std::abs(x) / 1000000;
+        if ((derivative ? derivative(x, &slope) : estimate_slope(f, data, x, step, &slope)) != SEEK_OK || slope == 0)
+            return SEEK_ERROR;
+        const double next = x - 1.000001 * y / slope; // a little too far, so that the root is passed
+        const bool stands = next == x || std::abs(next - x) / (std::abs(x) + std::abs(next)) < data->precision / 2;
+        x = next;
+        if (stands) {
+            data->root = x;
+            return SEEK_OK;
+        }
+    }
+    return SEEK_ERROR;
+}
+
+// Where one more step of the bracketing search looks; NaN to leave it out.
+static double next_trial(const SeekFunction &f, SeekData *data, int i, double width, int *newton_steps)
+{
+    const double middle = (data->xpos + data->xneg) / 2;
+    if (i % 4 == 0) { // Ridders' method
+        double y;
+        if (f(middle, &y) != SEEK_OK)
+            return NAN;
+        if (y == 0)
+            return middle;
+        const double s = std::sqrt(y * y - data->ypos * data->yneg);
+        return s == 0 ? NAN : middle + (middle - data->xpos) * y / s;
+    }
+    if (i % 4 != 2 || width > 0.1)
+        return middle;
+    double x = middle, y, slope;
+    switch ((*newton_steps)++ % 4) {
+    case 0:
+        x = data->xpos;
+        y = data->ypos;
+        break;
+    case 2:
+        x = data->xneg;
+        y = data->yneg;
+        break;
+    default:
+        if (f(x, &y) != SEEK_OK)
+            return NAN;
+    }
+    if (estimate_slope(f, data, x, std::abs(data->xpos - data->xneg) / 1000000, &slope) != SEEK_OK || slope == 0)
+        return NAN;
+    const double trial = x - 1.01 * y / slope;
+    const auto [low, high] = std::minmax(data->xpos, data->xneg);
+    return trial < low || trial > high ? NAN : trial;
+}
+
+SeekStatus goal_seek_bisection(const SeekFunction &f, SeekData *data)
+{
+    if (!is_bracketed(data))
+        return SEEK_ERROR;
+    const auto relative_width = [&] {
+        return std::abs(data->xpos - data->xneg) / (std::abs(data->xpos) + std::abs(data->xneg));
+    };
+    const double least = std::min(data->ypos, -data->yneg);
+    double width = relative_width();
+    int newton_steps = 0;
+    for (int i = 0; i < 160; ++i) {
+        const double x = next_trial(f, data, i, width, &newton_steps);
+        double y;
+        if (std::isnan(x) || f(x, &y) != SEEK_OK)
+            continue;
+        if (record(data, x, y))
+            return SEEK_OK;
+        width = relative_width();
+        if (width >= data->precision)
+            continue;
+        const struct { double x, distance; } ends[] = {
+            {x, std::abs(y)}, {data->xneg, -data->yneg}, {data->xpos, data->ypos}};
+        const auto *best = std::ranges::min_element(ends, {}, [](const auto &end) { return end.distance; });
+        data->root = best->x;
+        return best->distance < least ? SEEK_OK : SEEK_ERROR; // at a pole it gets no nearer to zero
+    }
+    return SEEK_ERROR;
+}
+
+template <class Draw>
+static SeekStatus trawl(const SeekFunction &f, SeekData *data, int points, Draw draw)
+{
+    for (int i = 0; i < points && !is_bracketed(data); ++i)
+        if (goal_seek_point(f, data, draw()) == SEEK_OK)
+            return SEEK_OK;
+    return SEEK_ERROR;
+}
+
+SeekStatus goal_seek_trawl_uniformly(const SeekFunction &f, SeekData *data, double low, double high, int points)
+{
+    if (low > high || low < data->xmin || high > data->xmax)
+        return SEEK_ERROR;
+    return trawl(f, data, points, [&] { return low + (high - low) * random_01(); });
+}
+
+SeekStatus goal_seek_trawl_normally(const SeekFunction &f, SeekData *data, double mu, double sigma, int points)
+{
+    if (!(sigma > 0) || is_outside(data, mu))
+        return SEEK_ERROR;
+    return trawl(f, data, points, [&] { return mu + sigma * random_normal(); });
+}
+
+SeekStatus goal_seek(const SeekFunction &f, SeekData *data, double start)
+{
+    const double middle = (data->xmin + data->xmax) / 2, width = data->xmax - data->xmin;
+    if (goal_seek_newton(f, nullptr, data, std::isnan(start) ? middle : start) == SEEK_OK)
+        return SEEK_OK;
+    if (goal_seek_trawl_uniformly(f, data, data->xmin, data->xmax, 100) == SEEK_OK)
+        return SEEK_OK;
+    const struct { double centre; int points; } places[] = {{middle, 30}, {data->xmin, 20}, {data->xmax, 20}};
+    for (const auto &[centre, points] : places)
+        for (double sigma = width / 10; sigma > width / 5e5 && !is_bracketed(data); sigma /= 10)
+            if (goal_seek_trawl_normally(f, data, centre, sigma, points) == SEEK_OK)
+                return SEEK_OK;
+    for (int k = 1; k <= 10 && !is_bracketed(data); ++k)
+        if (goal_seek_newton(f, nullptr, data, data->xmin + k * width / 11) == SEEK_OK)
+            return SEEK_OK;
+    return goal_seek_bisection(f, data);
+}

@@ -1,0 +1,209 @@
+#include "core/base/text.h"
+#include "core/command/cmd_data.h"
+#include "core/formula/recalc.h"
+#include "core/formula/reference_text.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/sheet.h"
+#include "core/sheet/sheet_update.h"
+#include "core/style/format.h"
+#include "core/style/format_render.h"
+#include "core/style/sheet_style.h"
+#include "core/style/style.h"
+#include "core/workbook/selection.h"
+#include "core/workbook/workbook.h"
+#include "dialogs/dialogs.h"
+#include "dialogs/window_dialog.h"
+#include "tools/goal_seek.h"
+#include "widgets/fields.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <cmath>
+
+namespace
+{
+
+// A cell whose value the search changes, with what it held before.
+struct ChangedCell {
+    CellPos pos;
+    OwnedValue before; // null: nothing
+};
+
+struct GoalSeekDialog : WindowDialog {
+    Sheet *sheet = nullptr;
+    QdlExprEntry *set_cell = nullptr, *changing_cell = nullptr;
+    std::optional<ChangedCell> changed;
+    bool keeps_change = true;
+
+    ~GoalSeekDialog() override;
+    void seek();
+    void cancel();
+
+    std::optional<CellPos> read_cell(QdlExprEntry *entry, const char *complaint);
+    void put_back();
+    void show_result(const CellPos &set, const CellPos &changing, double target, bool found);
+    double read_bound(const char *id, const CellPos &pos, double otherwise);
+};
+
+} // namespace
+
+static StyleFormat *format_at(const Sheet *sheet, const CellPos &pos)
+{
+    return mstyle_get_format(sheet_style_get(sheet, pos.col, pos.row));
+}
+
+static void set_number(Sheet *sheet, const CellPos &pos, Value *value)
+{
+    Cell *cell = sheet_cell_fetch(sheet, pos.col, pos.row);
+    sheet_cell_set_value(cell, value);
+    workbook_recalc(sheet->workbook);
+}
+
+void GoalSeekDialog::put_back()
+{
+    if (changed && IS_SHEET(sheet))
+        set_number(sheet, changed->pos, changed->before ? value_dup(changed->before.get()) : value_new_empty());
+}
+
+std::optional<CellPos> GoalSeekDialog::read_cell(QdlExprEntry *entry, const char *complaint)
+{
+    const OwnedValue value(qdl_expr_entry_parse_as_value(entry, sheet));
+    Range r;
+    if (value && range_init_value(&r, value.get()))
+        return r.start;
+    field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(entry)), complaint);
+    return {};
+}
+
+double GoalSeekDialog::read_bound(const char *id, const CellPos &pos, double otherwise)
+{
+    auto *entry = GTK_ENTRY(widget(id));
+    double number;
+    if (!entry_to_float_with_format(entry, &number, true, format_at(sheet, pos)))
+        return number;
+    gtk_entry_set_text(entry, "");
+    return otherwise;
+}
+
+static std::string general(const Sheet *sheet, const Value *value)
+{
+    return value ? format_value(style_format_general(), value, nullptr, -1, workbook_date_conv(sheet->workbook)) : "";
+}
+
+void GoalSeekDialog::show_result(const CellPos &set, const CellPos &changing, double target, bool found)
+{
+    const auto show = [&](const char *id, const std::string &text) { gtk_label_set_text(GTK_LABEL(widget(id)), text.c_str()); };
+    const char *name = cell_coord_name(set.col, set.row);
+    show("result-label", text_printf(found ? _("Goal seeking with cell %s found a solution.")
+                                           : _("Goal seeking with cell %s did not find a solution."), name));
+    const Value *reached = sheet_cell_get_value(sheet, set.col, set.row);
+    const OwnedValue distance(value_new_float(target - (reached ? value_get_as_float(reached) : 0)));
+    show("target-value", found ? general(sheet, distance.get()) : "");
+    show("current-value", found ? general(sheet, reached) : "");
+    show("solution", found ? general(sheet, sheet_cell_get_value(sheet, changing.col, changing.row)) : "");
+    set_shown("result-table", true);
+}
+
+void GoalSeekDialog::seek()
+{
+    if (!IS_SHEET(sheet)) {
+        close();
+        return;
+    }
+    const auto set = read_cell(set_cell, _("You should introduce a valid cell name in 'Set Cell:'!"));
+    if (!set)
+        return;
+    const Cell *formula = sheet_cell_get(sheet, set->col, set->row);
+    if (!formula || !cell_has_expr(formula)) {
+        field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(set_cell)), _("The cell named in 'Set Cell:' must contain a formula!"));
+        return;
+    }
+    const auto changing = read_cell(changing_cell, _("You should introduce a valid cell name in 'By Changing Cell:'!"));
+    if (!changing)
+        return;
+    if (const Cell *cell = sheet_cell_get(sheet, changing->col, changing->row); cell && cell_has_expr(cell)) {
+        field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(changing_cell)),
+                       _("The cell named in 'By changing cell' must not contain a formula."));
+        return;
+    }
+    double target;
+    if (entry_to_float_with_format(GTK_ENTRY(widget("to_value-entry")), &target, true, format_at(sheet, *set))) {
+        field_complain(widget("to_value-entry"), _("The value given in 'To Value:' is not valid."));
+        return;
+    }
+    SeekData data;
+    data.xmin = read_bound("at_least-entry", *changing, -1e24);
+    data.xmax = read_bound("at_most-entry", *changing, 1e24);
+
+    put_back();
+    const Value *start = sheet_cell_get_value(sheet, changing->col, changing->row);
+    changed = {*changing, OwnedValue(start ? value_dup(start) : nullptr)};
+    const SeekFunction f = [&](double x, double *y) {
+        set_number(sheet, *changing, value_new_float(x));
+        const Value *value = sheet_cell_get_value(sheet, set->col, set->row);
+        if (!value || value->type == VALUE_ERROR)
+            return SEEK_ERROR;
+        *y = value_get_as_float(value) - target;
+        return std::isfinite(*y) ? SEEK_OK : SEEK_ERROR;
+    };
+    const bool has_start = start && start->type != VALUE_EMPTY && start->type != VALUE_ERROR;
+    const bool found = goal_seek(f, &data, has_start ? value_get_as_float(start) : NAN) == SEEK_OK;
+    if (found) {
+        set_number(sheet, *changing, value_new_float(data.root));
+    } else {
+        put_back();
+        changed.reset();
+    }
+    sheet_update(sheet);
+    show_result(*set, *changing, target, found);
+}
+
+void GoalSeekDialog::cancel()
+{
+    keeps_change = false;
+    close();
+}
+
+// What was found stays, as one step that can be undone.
+GoalSeekDialog::~GoalSeekDialog()
+{
+    if (!changed || !IS_SHEET(sheet))
+        return;
+    if (keeps_change)
+        cmd_goal_seek(wbcg, sheet_cell_fetch(sheet, changed->pos.col, changed->pos.row),
+                      changed->before ? changed->before.release() : value_new_empty(), nullptr);
+    else
+        put_back();
+}
+
+static QdlExprEntry *add_entry(GoalSeekDialog *dialog, int row, const Range *r)
+{
+    GtkWidget *entry = qdl_expr_entry_new(dialog->wbcg, true);
+    qdl_expr_entry_set_flags(QDL_EXPR_ENTRY(entry),
+                             QDL_EE_SINGLE_RANGE | QDL_EE_ABS_COL | QDL_EE_ABS_ROW | QDL_EE_SHEET_OPTIONAL, QDL_EE_MASK);
+    gtk_widget_set_hexpand(entry, true);
+    gtk_grid_attach(GTK_GRID(dialog->widget("goal-table")), entry, 1, row, 1, 1);
+    quadrel_editable_enters(dialog->window(), GTK_WIDGET(qdl_expr_entry_get_entry(QDL_EXPR_ENTRY(entry))));
+    if (r)
+        qdl_expr_entry_load_from_range(QDL_EXPR_ENTRY(entry), dialog->sheet, r);
+    return QDL_EXPR_ENTRY(entry);
+}
+
+void dialog_goal_seek(WorkbookControlGUI *wbcg, Sheet *sheet)
+{
+    auto *dialog = window_dialog_new<GoalSeekDialog>(
+        wbcg, {"goal-seek-dialog", "goalseek.ui", "GoalSeek", "sect-advanced-analysis-goalseek"});
+    if (!dialog)
+        return;
+    dialog->sheet = sheet;
+    const Range *selection = selection_first_range(wb_control_cur_sheet_view(wbcg), nullptr, nullptr);
+    dialog->set_cell = add_entry(dialog, 0, selection);
+    dialog->changing_cell = add_entry(dialog, 2, selection);
+    g_signal_handlers_disconnect_by_func(dialog->widget("cancel_button"), reinterpret_cast<void *>(gtk_widget_destroy),
+                                         dialog->dialog);
+    dialog->clicked<&GoalSeekDialog::cancel>("cancel_button");
+    dialog->clicked<&GoalSeekDialog::seek>("ok_button");
+    dialog->set_shown("result-table", false);
+    dialog->show();
+    qdl_expr_entry_grab_focus(dialog->set_cell, true);
+}

@@ -1,0 +1,73 @@
+#include "tools/goal_seek.h"
+
+#include "core/command/command.h"
+#include "core/sheet/sheet.h"
+#include "core/workbook/workbook.h"
+#include "dialogs/dialogs.h"
+#include "support/open_dialog.h"
+
+#include <cmath>
+
+TEST(GoalSeek, FindsRootsAndNoPoles)
+{
+    const struct { const char *name; double (*f)(double); double low, high, start, root; } cases[] = {
+        {"square", [](double x) { return x * x - 4; }, -1e24, 1e24, 1, 2},
+        {"line", [](double x) { return x - 20; }, 0, 10, 5, NAN},
+        {"never", [](double x) { return x * x + 1; }, -1e24, 1e24, 1, NAN},
+        {"pole", [](double x) { return 1 / (x - 5); }, 0, 10, 4, NAN},
+        {"flat start", [](double x) { return x < 3 ? -1 : x - 3.5; }, 0, 10, 1, 3.5},
+        {"loan", [](double r) { return 100000 * r / (1 - std::pow(1 + r, -240)) - 700; }, 0.0001, 0.1, 0.01, 0.0047612297}};
+    for (const auto &[name, f, low, high, start, root] : cases) {
+        SeekData data;
+        data.xmin = low;
+        data.xmax = high;
+        const SeekStatus status = goal_seek(
+            [f = f](double x, double *y) {
+                *y = f(x);
+                return std::isfinite(*y) ? SEEK_OK : SEEK_ERROR;
+            },
+            &data, start);
+        EXPECT_EQ(status, std::isnan(root) ? SEEK_ERROR : SEEK_OK) << name;
+        if (status == SEEK_OK) {
+            EXPECT_NEAR(data.root, root, 1e-6) << name;
+        }
+    }
+}
+
+TEST_F(DialogTest, GoalSeekChangesTheCellInOneStep)
+{
+    RealWindow window("1 | =A1*A1");
+    dialog_goal_seek(window.wbcg, window.book.sheet());
+    const OpenDialog dialog(window, "goal-seek-dialog");
+    GtkWidget *table = dialog["goal-table"];
+    const auto cell = [&](int row, const char *text) {
+        qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(table), 1, row)), text);
+    };
+    cell(0, "B1");
+    cell(2, "A1");
+    dialog.type("to_value-entry", "9");
+    dialog.press("ok_button");
+    EXPECT_EQ(window.book.value("A1"), "3");
+    dialog.type("to_value-entry", "-1");
+    dialog.press("ok_button");
+    EXPECT_EQ(window.book.value("A1"), "1");
+    dialog.type("to_value-entry", "4");
+    dialog.press("ok_button");
+    dialog.press("close_button");
+    EXPECT_EQ(window.book.value("A1"), "2");
+    command_undo(window.wbcg);
+    EXPECT_EQ(window.book.value("A1"), "1");
+}
+
+TEST_F(DialogTest, DialogsEndWithTheirWindow)
+{
+    RealWindow window("1");
+    dialog_cell_sort(window.wbcg);
+    GtkWidget *second = workbook_control_gui_new(workbook_view_new(window.book.wb), nullptr)->toplevel;
+    window.settle();
+    dialog_goal_seek(WORKBOOK_CONTROL_GUI(window.book.wb->wb_views.back()->controls.front()), window.book.sheet());
+    gtk_widget_destroy(second);
+    window.settle();
+    const OpenDialog dialog(window, "cell-sort-dialog");
+    dialog.press("cancel_button");
+}
