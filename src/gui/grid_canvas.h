@@ -13,6 +13,7 @@ struct SheetControlGUI;
 
 struct QdlSimpleCanvasFields {
     SheetControlGUI *scg = nullptr; // not owned: it lives longer
+    int width = 0, height = 0;      // what it would like to have
 };
 struct QdlSimpleCanvas : OvCanvas, QdlSimpleCanvasFields {};
 struct QdlSimpleCanvasClass : OvCanvasClass {};
@@ -61,6 +62,9 @@ inline bool IS_QDL_CANVAS(const void *object) { return object_is_a(object, qdl_c
 QdlSimpleCanvas *qdl_simple_canvas_new(SheetControlGUI *scg);
 QdlCanvas *qdl_canvas_new(SheetControlGUI *scg, QdlPane *pane);
 
+// The size that it gets where there is room. A smaller window leaves it less.
+void qdl_simple_canvas_set_size(QdlSimpleCanvas *canvas, int width, int height);
+
 // Hold the pointer for an item; keys do nothing meanwhile.
 GdkGrabStatus qdl_simple_canvas_grab(OvCanvasItem *item, GdkEventMask event_mask, GdkCursor *cursor, guint32 etime);
 void qdl_simple_canvas_ungrab(OvCanvasItem *item, guint32 etime);
@@ -69,6 +73,7 @@ void qdl_simple_canvas_ungrab(OvCanvasItem *item, guint32 etime);
 int qdl_canvas_find_col(const QdlCanvas *gcanvas, int x, int *col_origin);
 int qdl_canvas_find_row(const QdlCanvas *gcanvas, int y, int *row_origin);
 
+// After scrolling or a new size; with `full_recompute` also after columns or rows changed theirs.
 void qdl_canvas_compute_visible_region(QdlCanvas *gcanvas, bool full_recompute);
 void qdl_canvas_redraw_range(QdlCanvas *gcanvas, const Range *r);
 

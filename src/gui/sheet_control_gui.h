@@ -48,6 +48,8 @@ struct SheetControlGUIFields {
     GtkWidget *select_all_button = nullptr;
     GtkWidget *vscrollbar = nullptr, *hscrollbar = nullptr;
     GtkAdjustment *vadjustment = nullptr, *hadjustment = nullptr;
+    Connection vscrolled, hscrolled; // to scrolling.h
+    Timer scroll_delay;              // runs while the cells are to follow the scrollbars later
     GtkWidget *label = nullptr; // the tab's, which the window makes
     struct {
         std::vector<GtkWidget *> buttons; // one for each level of the outline

@@ -23,15 +23,29 @@ static double pixels_per_pt(const Sheet *sheet, bool horizontal)
     return sheet->last_zoom_factor_used * qdl_app_display_dpi_get(horizontal) / 72;
 }
 
+void colrow_size_changed(const ColRowCollection &infos, int index)
+{
+    if (index >= 0) {
+        if (const auto &segment = infos.segments[colrow_segment(index)])
+            segment->shown_pixels = -1;
+        return;
+    }
+    for (const auto &segment : infos.segments)
+        if (segment)
+            segment->shown_pixels = -1;
+}
+
 void colrow_compute_pixels_from_pts(ColRowInfo *cri, const Sheet *sheet, bool horizontal)
 {
     const int margins = int(cri->margin_a + cri->margin_b);
     cri->size_pixels = std::max(int(cri->size_pts * pixels_per_pt(sheet, horizontal) + 0.5), margins + 1);
+    colrow_size_changed(horizontal ? sheet->cols : sheet->rows, cri->pos);
 }
 
 void colrow_compute_pts_from_pixels(ColRowInfo *cri, const Sheet *sheet, bool horizontal)
 {
     cri->size_pts = float(cri->size_pixels / pixels_per_pt(sheet, horizontal));
+    colrow_size_changed(horizontal ? sheet->cols : sheet->rows, cri->pos);
 }
 
 bool colrow_is_default(const ColRowInfo *cri)
@@ -339,6 +353,7 @@ void colrow_set_visibility(Sheet *sheet, bool is_cols, bool visible, int first, 
         changed = cri && bool(cri->visible) != visible;
         if (changed) {
             cri->visible = visible;
+            colrow_size_changed(is_cols ? sheet->cols : sheet->rows, i);
             previous_level = int(cri->outline_level);
             pending.recompute_visibility = true;
             reposition = std::min(reposition, i);

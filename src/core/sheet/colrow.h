@@ -36,6 +36,7 @@ constexpr int colrow_segment(int index) { return index / COLROW_SEGMENT_SIZE; }
 
 struct ColRowSegment {
     std::array<std::unique_ptr<ColRowInfo>, COLROW_SEGMENT_SIZE> info;
+    int shown_pixels = -1; // of the whole segment; -1 when it must be summed up again
 };
 
 // All columns or all rows of a sheet.
@@ -66,6 +67,9 @@ struct ColRowIndex {
 };
 using ColRowIndexList = std::vector<ColRowIndex>; // in order, neither overlapping nor touching
 using ColRowVisList = std::vector<ColRowIndex>;   // last ones first
+
+// What a record takes on the screen has changed, or is about to; -1: the default one.
+void colrow_size_changed(const ColRowCollection &infos, int index);
 
 void colrow_compute_pixels_from_pts(ColRowInfo *cri, const Sheet *sheet, bool horizontal);
 void colrow_compute_pts_from_pixels(ColRowInfo *cri, const Sheet *sheet, bool horizontal);

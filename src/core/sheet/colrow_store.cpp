@@ -99,6 +99,7 @@ ColRowInfo *sheet_colrow_fetch(Sheet *sheet, int index, bool is_cols)
             sheet->priv.resize_scrollbar = true;
         }
     }
+    segment->shown_pixels = -1; // the caller may resize it
     return cri.get();
 }
 
@@ -117,6 +118,7 @@ void sheet_colrow_remove(Sheet *sheet, int index, bool is_cols)
     ColRowCollection &infos = collection(sheet, is_cols);
     if (infos.max_outline_level > 0 && infos.max_outline_level == int(cri->outline_level))
         (is_cols ? sheet->priv.recompute_max_col_group : sheet->priv.recompute_max_row_group) = true;
+    colrow_size_changed(infos, index);
     if (has_cells(sheet, index, is_cols)) {
         colrow_copy(cri, &infos.default_info);
         return;
@@ -300,6 +302,43 @@ double sheet_row_get_distance_pts(const Sheet *sheet, int from, int to)
     g_return_val_if_fail(from >= 0, 1.0);
     g_return_val_if_fail(to <= SHEET_MAX_ROWS, 1.0);
     return distance_pts(sheet->rows, from, to);
+}
+
+// The records from `from` up to `to`, which lie in one segment.
+static int segment_pixels(const ColRowCollection &infos, const ColRowSegment &segment, int from, int to)
+{
+    int sum = 0;
+    for (int i = from; i < to; ++i) {
+        const ColRowInfo *cri = segment.info[i % COLROW_SEGMENT_SIZE].get();
+        sum += !cri ? infos.default_info.size_pixels : cri->visible ? cri->size_pixels : 0;
+    }
+    return sum;
+}
+
+int sheet_colrow_get_distance_pixels(const Sheet *sheet, bool is_cols, int from, int to)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), 1);
+    if (from > to)
+        return -sheet_colrow_get_distance_pixels(sheet, is_cols, to, from);
+    g_return_val_if_fail(from >= 0, 1);
+    g_return_val_if_fail(to <= (is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS), 1);
+    const ColRowCollection &infos = collection(sheet, is_cols);
+    int distance = 0;
+    for (int next; from < to; from = next) {
+        const int number = colrow_segment(from);
+        next = std::min(to, (number + 1) * COLROW_SEGMENT_SIZE);
+        ColRowSegment *segment = infos.segments[number].get();
+        if (!segment) {
+            distance += (next - from) * infos.default_info.size_pixels;
+        } else if (next - from < COLROW_SEGMENT_SIZE) {
+            distance += segment_pixels(infos, *segment, from, next);
+        } else {
+            if (segment->shown_pixels < 0)
+                segment->shown_pixels = segment_pixels(infos, *segment, from, next);
+            distance += segment->shown_pixels;
+        }
+    }
+    return distance;
 }
 
 // ---- Fitting

@@ -39,6 +39,7 @@ void sheet_row_set_default_size_pixels(Sheet *sheet, int height_pixels);
 // From the start of one to the start of the other; negative when `to` comes first. Hidden ones count nothing.
 double sheet_col_get_distance_pts(const Sheet *sheet, int from, int to);
 double sheet_row_get_distance_pts(const Sheet *sheet, int from, int to);
+int sheet_colrow_get_distance_pixels(const Sheet *sheet, bool is_cols, int from, int to); // at the sheet's zoom
 // The pixels that fit the contents; 0 when nothing asks for a size.
 int sheet_col_size_fit_pixels(Sheet *sheet, int col);
 int sheet_row_size_fit_pixels(Sheet *sheet, int row);

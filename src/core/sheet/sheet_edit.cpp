@@ -77,6 +77,7 @@ static void shift_records(ColRowCollection &infos, int first, int offset, int co
         auto &record = arrival->info[to % COLROW_SEGMENT_SIZE];
         record = std::move(segment->info[from % COLROW_SEGMENT_SIZE]);
         record->pos = to;
+        segment->shown_pixels = arrival->shown_pixels = -1;
     }
     infos.max_used = std::min(last + offset, count - 1);
 }

@@ -1,7 +1,9 @@
 #include "core/base/text.h"
+#include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
+#include "core/sheet/sheet_edit.h"
 #include "core/style/rendered_value.h"
 #include "support/test_book.h"
 
@@ -60,6 +62,41 @@ TEST(ColRow, MeasuresDistancesWithoutWhatIsHidden)
     EXPECT_EQ(sheet_col_get_distance_pts(sheet, 0, SHEET_MAX_COLS), 255 * 48);
     sheet_row_set_size_pts(sheet, 300, 20, true);
     EXPECT_EQ(sheet_row_get_distance_pts(sheet, 0, SHEET_MAX_ROWS), 65535 * 12.75 + 20);
+}
+
+// They are summed up by segments, which whatever changes a size must hear of.
+TEST(ColRow, PixelsFollowEveryChange)
+{
+    TestBook book("1");
+    Sheet *sheet = book.sheet();
+    const auto check = [&](const char *after) {
+        int sum = 0;
+        for (int row = 0; row < SHEET_MAX_ROWS; ++row) {
+            const ColRowInfo *info = sheet_row_get_info(sheet, row);
+            sum += info->visible ? info->size_pixels : 0;
+        }
+        EXPECT_EQ(sheet_colrow_get_distance_pixels(sheet, false, 0, SHEET_MAX_ROWS), sum) << after;
+        EXPECT_EQ(sheet_colrow_get_distance_pixels(sheet, false, 300, 100) +
+                      sheet_colrow_get_distance_pixels(sheet, false, 100, 300), 0);
+    };
+    check("nothing");
+    sheet_row_set_size_pixels(sheet, 200, 50, true);
+    check("sizing");
+    colrow_set_visibility(sheet, false, false, 100, 300);
+    check("hiding");
+    colrow_set_visibility(sheet, false, true, 200, 210);
+    check("showing");
+    sheet_set_zoom_factor(sheet, 2, false, false);
+    check("zooming");
+    OwnedRelocationUndo undo;
+    sheet_insert_rows(sheet, 150, 40, {}, &undo, QDL_CMD_CONTEXT(book.wbc));
+    check("inserting");
+    sheet_delete_rows(sheet, 10, 200, {}, &undo, QDL_CMD_CONTEXT(book.wbc));
+    check("deleting");
+    sheet_row_set_default_size_pixels(sheet, 30);
+    check("sizing all");
+    sheet_colrow_remove(sheet, 20, false);
+    check("forgetting");
 }
 
 TEST(ColRow, KeepsARecordOnlyWhereSomethingIsSpecial)

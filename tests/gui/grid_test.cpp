@@ -1,0 +1,219 @@
+#include "core/base/text.h"
+#include "core/formula/reference_text.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/sheet_update.h"
+#include "core/workbook/selection.h"
+#include "core/workbook/workbook.h"
+#include "gui/grid_canvas.h"
+#include "gui/scrolling.h"
+#include "gui/workbook_control_gui.h"
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+// The grid of a window. Columns are 64 pixels wide and rows 17 high; its main pane has 200 by 100 pixels.
+struct Grid {
+    explicit Grid(const char *text = "") : book(text)
+    {
+        EXPECT_TRUE(gtk_init_check(nullptr, nullptr));
+        wbcg = workbook_control_gui_new(workbook_view_new(book.wb), nullptr);
+        scg = wbcg_cur_scg(wbcg);
+        main = scg_pane(scg, 0);
+        view = scg->view;
+        settle();
+    }
+    void settle()
+    {
+        for (int quiet = 0; quiet < 3; quiet = g_main_context_iteration(nullptr, false) ? 0 : quiet + 1)
+            g_usleep(1000);
+        resize(main, 200, 100);
+    }
+    void resize(QdlCanvas *gcanvas, int width, int height)
+    {
+        GtkAllocation place;
+        gtk_widget_get_allocation(GTK_WIDGET(gcanvas), &place);
+        place.width = width;
+        place.height = height;
+        gtk_widget_size_allocate(GTK_WIDGET(gcanvas), &place);
+    }
+    void freeze(const char *from, const char *to)
+    {
+        CellPos frozen, unfrozen;
+        cellpos_parse(from, &frozen, true);
+        cellpos_parse(to, &unfrozen, true);
+        sv_freeze_panes(view, &frozen, &unfrozen);
+        settle();
+    }
+    std::string first(int pane = 0) const { return cellpos_as_string(&scg_pane(scg, pane)->top_left); }
+
+    TestBook book;
+    WorkbookControlGUI *wbcg;
+    SheetControlGUI *scg;
+    QdlCanvas *main;
+    SheetView *view;
+};
+
+} // namespace
+
+TEST(Grid, KnowsWhatIsWhollyAndPartlyVisible)
+{
+    Grid grid;
+    const struct { int width, whole, partial; } cases[] = {{200, 2, 3}, {192, 2, 2}, {40, 0, 0}, {20000, 255, 255}};
+    for (const auto &[width, whole, partial] : cases) {
+        grid.resize(grid.main, width, 100);
+        EXPECT_EQ(grid.main->last_whole.col, whole) << width;
+        EXPECT_EQ(grid.main->last_partial.col, partial) << width;
+    }
+}
+
+TEST(Grid, FindsTheColumnAtAPixel)
+{
+    Grid grid;
+    colrow_set_visibility(grid.book.sheet(), true, false, 1, 1); // B
+    scg_set_left_col(grid.scg, 3);
+    const struct { int x, col, origin; } cases[] = {
+        {-5, 0, 0}, {0, 0, 0}, {63, 0, 0}, {64, 2, 64}, {128, 3, 128}, {192, 3, 128}, {193, 4, 192}, {99999, 255, 254 * 64}};
+    for (const auto &[x, col, origin] : cases) {
+        int found;
+        EXPECT_EQ(qdl_canvas_find_col(grid.main, x, &found), col) << x;
+        EXPECT_EQ(found, origin) << x;
+    }
+}
+
+TEST(Grid, ScrollsNoFartherThanItMust)
+{
+    Grid grid;
+    const auto first_with = [&](int col, int row) {
+        scg_set_left_col(grid.scg, 0);
+        scg_set_top_row(grid.scg, 0);
+        scg_make_cell_visible(grid.scg, col, row, false, true);
+        return grid.first();
+    };
+    EXPECT_EQ(first_with(2, 4), "A1");
+    EXPECT_EQ(first_with(10, 0), "I1");
+    EXPECT_EQ(first_with(0, 65535), "A65532");
+    sheet_col_set_size_pixels(grid.book.sheet(), 0, 300, true); // wider than the pane
+    sheet_update(grid.book.sheet());
+    grid.resize(grid.main, 200, 100);
+    EXPECT_EQ(first_with(1, 0), "B1");
+    EXPECT_EQ(first_with(25, 0), "X1");
+    scg_set_left_col(grid.scg, 5);
+    scg_make_cell_visible(grid.scg, 0, 0, false, true);
+    EXPECT_EQ(grid.first(), "A1");
+}
+
+// However high the rows are, the last one can be scrolled to, and the headers go along.
+TEST(Grid, ReachesItsLastRow)
+{
+    Grid grid;
+    sheet_row_set_default_size_pixels(grid.book.sheet(), 200);
+    sheet_update(grid.book.sheet());
+    scg_set_top_row(grid.scg, SHEET_MAX_ROWS - 1);
+    int y, header_y;
+    ov_canvas_get_scroll_offsets(grid.main, nullptr, &y);
+    ov_canvas_get_scroll_offsets(grid.scg->pane[0].row_header.canvas, nullptr, &header_y);
+    EXPECT_EQ(y, 65535 * 200);
+    EXPECT_EQ(header_y, y);
+}
+
+TEST(Grid, FrozenCellsStayWhileTheRestScrolls)
+{
+    Grid grid;
+    const auto panes = [&] {
+        std::string active;
+        scg_each_pane(grid.scg, [&](const QdlPane *pane) { active += std::to_string(pane->index); });
+        return active;
+    };
+    grid.freeze("A2", "A4");
+    EXPECT_EQ(panes(), "30");
+    EXPECT_EQ(grid.first(3) + grid.first(0), "A2A4");
+    sv_freeze_panes(grid.view, nullptr, nullptr);
+    EXPECT_EQ(panes(), "0");
+    EXPECT_EQ(grid.first(), "A2");
+
+    grid.freeze("B2", "D4");
+    EXPECT_EQ(panes(), "3210");
+    scg_set_left_col(grid.scg, 0);
+    scg_set_top_row(grid.scg, 100);
+    EXPECT_EQ(grid.first(0) + " " + grid.first(1) + " " + grid.first(2) + " " + grid.first(3), "D101 B101 B2 D2");
+    scg_make_cell_visible(grid.scg, 2, 5, false, true); // frozen columns: the rows follow
+    EXPECT_EQ(grid.first(0) + " " + grid.first(1), "D6 B6");
+    scg_make_cell_visible(grid.scg, 20, 2, false, true); // frozen rows: the columns do
+    EXPECT_EQ(grid.main->top_left.row, 3);
+    EXPECT_EQ(grid.main->top_left.col, scg_pane(grid.scg, 3)->top_left.col);
+    sheet_set_zoom_factor(grid.book.sheet(), 2, false, true);
+    EXPECT_EQ(scg_pane(grid.scg, 2)->top_left_px.col, 128);
+    sv_freeze_panes(grid.view, nullptr, nullptr);
+}
+
+// What a movement function was called with.
+static std::string movements;
+static void record(SheetControlGUI *, int count, bool jump, bool horizontal)
+{
+    movements += text_printf("%d%s%s ", count, jump ? "!" : "", horizontal ? "h" : "v");
+}
+
+TEST(Grid, MovementsThatComeTooFastAreJoined)
+{
+    Grid grid;
+    movements.clear();
+    for (int i = 0; i < 5; ++i)
+        scg_queue_movement(grid.scg, record, 10, false, false);
+    EXPECT_EQ(movements, "40v ");
+    scg_queue_movement(grid.scg, record, 1, false, true);
+    EXPECT_EQ(movements, "40v 10v ");
+    scg_queue_movement(grid.scg, record, 1, true, true);
+    EXPECT_EQ(movements, "40v 10v 1h 1!h ");
+    scg_queue_movement(grid.scg, record, 3, false, true);
+    scg_run_queued_movement(grid.scg);
+    scg_run_queued_movement(grid.scg);
+    EXPECT_EQ(movements, "40v 10v 1h 1!h 3h ");
+}
+
+// Dragged to its end, the scrollbar goes on with the sheet, up to the last row.
+TEST(Grid, TheScrollbarGrowsUpToTheEndOfTheSheet)
+{
+    Grid grid("1\n2");
+    EXPECT_EQ(gtk_adjustment_get_upper(grid.scg->vadjustment), 5);
+    gboolean handled;
+    for (const double target : {50.0, 70000.0})
+        g_signal_emit_by_name(grid.scg->vscrollbar, "change-value", GTK_SCROLL_JUMP, target, &handled);
+    EXPECT_EQ(gtk_adjustment_get_upper(grid.scg->vadjustment), 65536);
+    EXPECT_EQ(grid.first(), "A65532");
+}
+
+// A drag beyond the edge scrolls, the faster the farther it is.
+TEST(Grid, DragsScrollByThemselves)
+{
+    Grid grid;
+    static std::string reached;
+    const auto handler = [](QdlCanvas *, int col, int row, void *) {
+        const CellPos pos = {col, row};
+        reached = cellpos_as_string(&pos);
+        return true;
+    };
+    const auto drag = [&](double x, double y) {
+        scg_set_left_col(grid.scg, 0);
+        scg_set_top_row(grid.scg, 0);
+        GdkEventMotion event = {};
+        event.x = x;
+        event.y = y;
+        const bool inside = qdl_canvas_handle_motion(grid.main, grid.main, &event, QDL_SLIDE_HORIZONTAL | QDL_SLIDE_VERTICAL,
+                                                     handler, nullptr);
+        qdl_canvas_slide_stop(grid.main);
+        return (inside ? "in " : "out ") + reached;
+    };
+    EXPECT_EQ(drag(70, 20), "in B2");
+    EXPECT_EQ(drag(259, 20), "out D2"); // C is the last whole one
+    EXPECT_EQ(drag(260, 20), "out E2");
+    EXPECT_EQ(drag(99999, 20), "out T2");
+    EXPECT_EQ(drag(70, 100 + 158), "out B4361");
+    EXPECT_EQ(drag(70, -50), "out B1");
+
+    grid.freeze("A1", "C1"); // a drag passes into the frozen columns
+    qdl_canvas_slide_init(grid.main);
+    EXPECT_EQ(drag(128 - 10, 20), "in B2");
+}
