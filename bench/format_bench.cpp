@@ -1,8 +1,8 @@
 // What it costs to show a number and to understand what was typed.
 
-#include "core/style/format_render.h"
-#include "core/style/recognise.h"
-#include "core/workbook/application.h"
+#include "core/format/format_render.h"
+#include "core/format/recognise.h"
+#include "core/start.h"
 
 #include <benchmark/benchmark.h>
 

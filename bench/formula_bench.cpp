@@ -4,8 +4,8 @@
 #include "core/base/text.h"
 #include "core/formula/eval.h"
 #include "core/formula/parser.h"
-#include "core/formula/reference_text.h"
-#include "core/workbook/application.h"
+#include "core/start.h"
+#include "core/value/cell_name.h"
 #include "core/workbook/workbook.h"
 
 #include <benchmark/benchmark.h>

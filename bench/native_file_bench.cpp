@@ -1,8 +1,8 @@
 #include "core/base/text.h"
 #include "core/file/xml_format.h"
 #include "core/formula/recalc.h"
-#include "core/formula/reference_text.h"
-#include "core/workbook/application.h"
+#include "core/start.h"
+#include "core/value/cell_name.h"
 #include "core/workbook/workbook.h"
 
 #include <benchmark/benchmark.h>

@@ -1,4 +1,7 @@
-#include "core/quadrel.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/print_info.h"
+#include "core/start.h"
+#include "core/workbook/workbook.h"
 #include "print/print_job.h"
 
 #include <benchmark/benchmark.h>

@@ -2,9 +2,9 @@
 
 #include "core/base/text.h"
 #include "core/formula/recalc.h"
-#include "core/formula/reference_text.h"
 #include "core/sheet/sheet_edit.h"
-#include "core/workbook/application.h"
+#include "core/start.h"
+#include "core/value/cell_name.h"
 #include "core/workbook/workbook.h"
 
 #include <benchmark/benchmark.h>

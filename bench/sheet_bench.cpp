@@ -1,5 +1,5 @@
 #include "core/sheet/sort.h"
-#include "core/workbook/application.h"
+#include "core/start.h"
 #include "core/workbook/workbook.h"
 
 #include <benchmark/benchmark.h>

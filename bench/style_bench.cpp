@@ -1,8 +1,8 @@
 // What styling costs on a full sheet: whole sheets and columns, rows in two colours, and reading it all back.
 
 #include "core/formula/dep_container.h"
+#include "core/start.h"
 #include "core/style/style_row.h"
-#include "core/workbook/application.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 

@@ -1,8 +1,8 @@
 #include "core/base/text.h"
+#include "core/file/open_save.h"
 #include "core/file/text_export.h"
 #include "core/file/text_parse.h"
-#include "core/io/open_save.h"
-#include "core/workbook/application.h"
+#include "core/start.h"
 #include "core/workbook/workbook.h"
 
 #include <benchmark/benchmark.h>

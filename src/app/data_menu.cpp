@@ -3,12 +3,13 @@
 
 #include "core/command/cmd_colrow.h"
 #include "core/command/cmd_data.h"
+#include "core/command/text_to_columns.h"
 #include "core/file/text_format.h"
+#include "core/formula/range_text.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/sheet_update.h"
-#include "core/value/range_text.h"
 #include "core/workbook/sheet_view.h"
 #include "dialogs/dialogs.h"
 

@@ -1,7 +1,7 @@
 #include "app/actions.h"
 #include "app/unbuilt.h"
 
-#include "core/io/open_save.h"
+#include "core/file/open_save.h"
 #include "core/prefs/prefs.h"
 #include "core/workbook/application.h"
 #include "core/workbook/workbook.h"

@@ -5,7 +5,7 @@
 #include "core/command/cmd_colrow.h"
 #include "core/command/cmd_format.h"
 #include "core/command/cmd_merge.h"
-#include "core/style/format_list.h"
+#include "core/format/format_list.h"
 #include "core/style/style.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"

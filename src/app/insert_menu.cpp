@@ -2,10 +2,10 @@
 #include "app/unbuilt.h"
 
 #include "core/command/cmd_colrow.h"
+#include "core/format/format_render.h"
 #include "core/formula/recalc.h"
-#include "core/numeric/date.h"
 #include "core/sheet/sheet_update.h"
-#include "core/style/format_render.h"
+#include "core/value/date.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"

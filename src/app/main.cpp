@@ -3,9 +3,10 @@
 #include "app/wbc_gtk.h"
 #include "charts/charts.h"
 #include "core/base/places.h"
-#include "core/io/open_save.h"
+#include "core/file/open_save.h"
 #include "core/plugin/plugin.h"
 #include "core/prefs/prefs.h"
+#include "core/start.h"
 #include "core/workbook/application.h"
 #include "core/workbook/session.h"
 #include "core/workbook/workbook.h"
@@ -83,9 +84,17 @@ static void open_files(IOContext *ioc)
     }
 }
 
+// The program ends with its last workbook.
+static void workbook_removed()
+{
+    if (initial_workbook_open_complete && qdl_app_workbook_list().empty() && gtk_main_level() > 0)
+        gtk_main_quit();
+}
+
 static int run(IOContext *ioc)
 {
     g_set_application_name(_("Quadrel Spreadsheet"));
+    g_signal_connect(qdl_app_get_app(), "workbook_removed", G_CALLBACK(workbook_removed), nullptr);
     plugins_init(QDL_CMD_CONTEXT(ioc));
     open_files(ioc);
     if (!initial_workbook_open_complete && !options.quit) {

@@ -8,6 +8,7 @@
 
 #include "app/actions.h"
 #include "core/base/own.h"
+#include "core/plugin/extra_ui.h"
 #include "gui/workbook_control_gui.h"
 
 #include <map>

@@ -1,6 +1,6 @@
 #include "charts/number_format.h"
 
-#include "core/style/format_render.h"
+#include "core/format/format_render.h"
 
 OvFormat *ov_format_new_from_XL(const char *str, bool delocalize)
 {

@@ -2,8 +2,8 @@
 
 #pragma once
 
-#include "core/numeric/date.h"
-#include "core/style/format.h"
+#include "core/format/format.h"
+#include "core/value/date.h"
 
 using OvFormat = StyleFormat;
 

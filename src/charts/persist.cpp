@@ -4,7 +4,7 @@
 #include "charts/dataset.h"
 #include "charts/plot_registry.h"
 #include "charts/xml_out.h"
-#include "core/file/xml_node.h"
+#include "core/io/xml_node.h"
 
 #include <cstring>
 

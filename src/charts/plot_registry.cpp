@@ -2,7 +2,7 @@
 
 #include "charts/persist.h"
 #include "charts/theme.h"
-#include "core/file/xml_node.h"
+#include "core/io/xml_node.h"
 #include "core/plugin/service.h"
 
 #include <glib/gi18n-lib.h>

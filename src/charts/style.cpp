@@ -1,7 +1,7 @@
 #include "charts/style.h"
 
 #include "charts/xml_out.h"
-#include "core/file/xml_node.h"
+#include "core/io/xml_node.h"
 
 #include <cmath>
 #include <cstring>

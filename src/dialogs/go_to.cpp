@@ -1,6 +1,7 @@
+#include "core/command/name_box.h"
 #include "core/formula/name.h"
+#include "core/formula/range_text.h"
 #include "core/sheet/sheet.h"
-#include "core/value/range_text.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"

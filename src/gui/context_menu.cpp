@@ -9,6 +9,7 @@
 #include "core/style/style.h"
 #include "core/style/style_row.h"
 #include "core/workbook/application.h"
+#include "core/workbook/clipboard.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "gui/workbook_control_gui.h"

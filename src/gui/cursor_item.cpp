@@ -1,9 +1,9 @@
 #include "gui/cursor_item.h"
 
 #include "canvas/paint.h"
-#include "core/command/cell_region.h"
 #include "core/command/cmd_fill.h"
 #include "core/command/paste.h"
+#include "core/sheet/cell_region.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/data_block.h"
 #include "core/sheet/merge.h"

@@ -1,10 +1,11 @@
 #include "gui/edit_area.h"
 
+#include "core/command/name_box.h"
 #include "core/formula/dep_container.h"
 #include "core/formula/dependent.h"
 #include "core/formula/expr.h"
-#include "core/formula/reference_text.h"
 #include "core/sheet/cell_store.h"
+#include "core/value/cell_name.h"
 #include "core/workbook/summary.h"
 #include "core/workbook/workbook.h"
 #include "widgets/entry_width.h"

@@ -1,6 +1,6 @@
 #include "gui/edit_item.h"
 
-#include "core/formula/reference_text.h"
+#include "core/formula/typed_text.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
 #include "core/style/fill_pattern.h"

@@ -1,6 +1,6 @@
 #include "gui/file_dialogs.h"
 
-#include "core/io/open_save.h"
+#include "core/file/open_save.h"
 #include "core/workbook/workbook.h"
 #include "office/uri.h"
 

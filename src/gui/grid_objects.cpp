@@ -4,6 +4,7 @@
 #include "canvas/shape.h"
 #include "core/base/text.h"
 #include "core/command/cmd_object.h"
+#include "core/prefs/prefs.h"
 #include "core/workbook/application.h"
 #include "core/workbook/selection.h"
 #include "gui/grid_canvas.h"

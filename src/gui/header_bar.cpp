@@ -2,8 +2,9 @@
 
 #include "core/base/text.h"
 #include "core/command/cmd_colrow.h"
-#include "core/formula/reference_text.h"
+#include "core/prefs/prefs.h"
 #include "core/sheet/colrow_store.h"
+#include "core/value/cell_name.h"
 #include "core/workbook/application.h"
 #include "core/workbook/selection.h"
 #include "gui/context_menu.h"

@@ -2,6 +2,7 @@
 
 #include "core/sheet/filter.h"
 #include "core/workbook/application.h"
+#include "core/workbook/clipboard.h"
 #include "core/workbook/sheet_view.h"
 #include "gui/sheet_control_gui.h"
 

@@ -1,5 +1,6 @@
 #include "gui/scrolling.h"
 
+#include "core/prefs/prefs.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/data_block.h"
 #include "core/sheet/sheet_update.h"

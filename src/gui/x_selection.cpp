@@ -3,11 +3,11 @@
 #include "core/base/text.h"
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_paste.h"
+#include "core/file/open_save.h"
 #include "core/file/text_format.h"
 #include "core/file/xml_format.h"
-#include "core/io/open_save.h"
 #include "core/prefs/prefs.h"
-#include "core/workbook/application.h"
+#include "core/workbook/clipboard.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 

@@ -1,8 +1,8 @@
 #include "objects/filter_choices.h"
 
+#include "core/format/recognise.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
-#include "core/style/recognise.h"
 #include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>

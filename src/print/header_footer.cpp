@@ -1,9 +1,10 @@
 #include "print/header_footer.h"
 
-#include "core/numeric/date.h"
+#include "core/format/format.h"
+#include "core/format/format_render.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/sheet.h"
-#include "core/style/format_render.h"
+#include "core/value/date.h"
 #include "core/workbook/workbook.h"
 #include "office/uri.h"
 

@@ -3,9 +3,9 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
+#include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_object.h"
 #include "core/sheet/text_span.h"
-#include "core/style/rendered_value.h"
 #include "core/style/sheet_style.h"
 #include "core/style/style_row.h"
 

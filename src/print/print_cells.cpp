@@ -1,6 +1,6 @@
 #include "print/print_cells.h"
 
-#include "core/formula/reference_text.h"
+#include "core/prefs/prefs.h"
 #include "core/sheet/cell_draw.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
@@ -8,7 +8,6 @@
 #include "core/sheet/text_span.h"
 #include "core/style/border_draw.h"
 #include "core/style/fill_pattern.h"
-#include "core/workbook/application.h"
 
 #include <algorithm>
 #include <cmath>

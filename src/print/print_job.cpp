@@ -104,9 +104,10 @@ void PagePrinter::band(const PrintHF &hf, bool is_header)
     cairo_rectangle(cr, left, top, width, far - near);
     cairo_clip(cr);
     cairo_set_source_rgb(cr, 0, 0, 0);
-    const QdlStyle *style = qdl_app_prefs->printsetup_hf_font.get();
-    const OwnedFont font(style_font_new(sheet->context.get(), mstyle_get_font_name(style), mstyle_get_font_size(style), 1,
-                                        mstyle_get_font_bold(style), mstyle_get_font_italic(style)));
+    const QdlAppPrefs &prefs = *qdl_app_prefs;
+    const OwnedFont font(style_font_new(sheet->context.get(), prefs.printsetup_hf_font_name.c_str(),
+                                        prefs.printsetup_hf_font_size, 1, prefs.printsetup_hf_font_bold,
+                                        prefs.printsetup_hf_font_italic));
     const Ref<PangoContext> context = print_pango_context(cr, 1);
     const struct {
         const std::string &format;

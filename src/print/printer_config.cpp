@@ -1,7 +1,7 @@
 #include "print/printer_config.h"
 
+#include "core/formula/range_text.h"
 #include "core/prefs/prefs.h"
-#include "core/value/range_text.h"
 #include "print/header_footer.h"
 
 #define OWN_GROUP "Settings"

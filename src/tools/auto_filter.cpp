@@ -1,7 +1,7 @@
+#include "core/format/recognise.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_update.h"
-#include "core/style/recognise.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"

@@ -1,9 +1,9 @@
 #include "tools/sort_keys.h"
 
 #include "core/base/text.h"
-#include "core/formula/reference_text.h"
 #include "core/sheet/cell_store.h"
-#include "core/style/rendered_value.h"
+#include "core/sheet/rendered_value.h"
+#include "core/value/cell_name.h"
 
 #include <glib/gi18n-lib.h>
 

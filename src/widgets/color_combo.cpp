@@ -1,6 +1,6 @@
 #include "widgets/color_combo.h"
 
-#include "core/style/style_color.h"
+#include "core/format/style_color.h"
 
 // ---- The shown colour
 

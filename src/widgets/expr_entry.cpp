@@ -3,9 +3,9 @@
 #include "core/base/property.h"
 #include "core/formula/dependent.h"
 #include "core/formula/expr.h"
-#include "core/formula/reference_text.h"
+#include "core/formula/range_text.h"
+#include "core/formula/typed_text.h"
 #include "core/sheet/sheet.h"
-#include "core/value/range_text.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/sheet_view.h"
 

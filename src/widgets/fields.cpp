@@ -1,7 +1,7 @@
 #include "widgets/fields.h"
 
-#include "core/style/format_render.h"
-#include "core/style/recognise.h"
+#include "core/format/format_render.h"
+#include "core/format/recognise.h"
 #include "widgets/expr_entry.h"
 #include "widgets/stock_image.h"
 

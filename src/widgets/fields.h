@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "core/style/format.h"
+#include "core/format/format.h"
 
 #include <gtk/gtk.h>
 

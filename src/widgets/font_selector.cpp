@@ -1,9 +1,9 @@
 #include "widgets/font_selector.h"
 
 #include "core/base/text.h"
-#include "core/numeric/date.h"
-#include "core/style/format_render.h"
+#include "core/format/format_render.h"
 #include "core/style/style_font.h"
+#include "core/value/date.h"
 #include "widgets/dialog_layout.h"
 #include "widgets/tree_rows.h"
 

@@ -1,9 +1,9 @@
 #include "widgets/format_selector.h"
 
 #include "core/base/text.h"
-#include "core/numeric/date.h"
-#include "core/style/format_render.h"
-#include "core/style/locale_scope.h"
+#include "core/format/format_render.h"
+#include "core/format/locale_scope.h"
+#include "core/value/date.h"
 #include "widgets/compact.h"
 #include "widgets/dialog_layout.h"
 #include "widgets/text_combo.h"

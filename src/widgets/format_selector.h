@@ -8,7 +8,7 @@
 #pragma once
 
 #include "core/base/object.h"
-#include "core/style/format_list.h"
+#include "core/format/format_list.h"
 #include "core/value/value.h"
 
 #include <gtk/gtk.h>

@@ -1,7 +1,7 @@
 #include "widgets/locale_selector.h"
 
 #include "core/base/text.h"
-#include "core/style/locale_scope.h"
+#include "core/format/locale_scope.h"
 #include "widgets/grouped_menu.h"
 
 #include <glib/gi18n-lib.h>

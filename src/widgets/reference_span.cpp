@@ -1,9 +1,10 @@
 #include "widgets/reference_span.h"
 
+#include "core/format/format.h"
 #include "core/formula/reference_text.h"
+#include "core/formula/typed_text.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet.h"
-#include "core/style/format.h"
 
 #include <algorithm>
 

@@ -4,6 +4,7 @@
 
 #include "app/wbc_gtk.h"
 #include "core/base/places.h"
+#include "core/command/name_box.h"
 #include "support/folders.h"
 #include "support/test_book.h"
 #include "widgets/stock_image.h"

@@ -1,6 +1,6 @@
 #include "core/command/command.h"
 #include "core/command/paste.h"
-#include "core/workbook/application.h"
+#include "core/workbook/clipboard.h"
 #include "core/workbook/selection.h"
 #include "gui/x_selection.h"
 #include "support/private_display.h"

@@ -2,10 +2,10 @@
 // and 47 rows when only the top and bottom margins of 120 points are taken off.
 
 #include "core/base/text.h"
+#include "core/formula/range_text.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/colrow_store.h"
 #include "core/style/style.h"
-#include "core/value/range_text.h"
 #include "print/page_layout.h"
 #include "support/test_book.h"
 

@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "core/style/format.h"
+#include "core/format/format.h"
 #include "support/scratch_folder.h"
 
 #include <clocale>

@@ -1,6 +1,6 @@
+#include "core/formula/range_text.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet.h"
-#include "core/value/range_text.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"

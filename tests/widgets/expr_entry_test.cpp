@@ -1,8 +1,8 @@
 // Typing formulas and picking ranges for them, with a grid that is only pretended.
 
+#include "core/formula/range_text.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet.h"
-#include "core/value/range_text.h"
 #include "core/workbook/sheet_view.h"
 #include "support/test_book.h"
 #include "widgets/expr_entry.h"

@@ -1,10 +1,10 @@
 #include "core/command/cmd_analysis.h"
 
-#include "core/command/cell_region.h"
 #include "core/command/object_changes.h"
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
+#include "core/sheet/cell_region.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/sheet_list.h"
 

@@ -1,10 +1,9 @@
 #include "core/command/cmd_colrow.h"
 
 #include "core/base/text.h"
-#include "core/command/cell_region.h"
 #include "core/command/object_changes.h"
-#include "core/formula/reference_text.h"
 #include "core/io/cmd_context.h"
+#include "core/sheet/cell_region.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/range_guard.h"
@@ -12,7 +11,8 @@
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_edit.h"
 #include "core/sheet/solver_param.h"
-#include "core/workbook/application.h"
+#include "core/value/cell_name.h"
+#include "core/workbook/clipboard.h"
 #include "core/workbook/selection.h"
 
 #include <glib/gi18n-lib.h>
@@ -376,6 +376,18 @@ bool cmd_resize_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, const C
     const char *text = _(texts[new_size < 0 ? 0 : new_size == 0 ? 1 : 2][is_single][is_cols]);
     me->descriptor = text_printf(text, list.c_str(), new_size);
     return command_push_undo(wbc, me);
+}
+
+bool workbook_cmd_resize_selected_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, int new_size_pixels)
+{
+    ColRowIndexList selected;
+    SheetView *sv = sheet_get_view(sheet, wb_control_view(wbc));
+    selection_foreach_range(sv, true, [&](SheetView *, const Range *range) {
+        colrow_get_index_list(is_cols ? range->start.col : range->start.row, is_cols ? range->end.col : range->end.row,
+                              selected);
+        return true;
+    });
+    return cmd_resize_colrow(wbc, sheet, is_cols, selected, new_size_pixels);
 }
 
 namespace

@@ -1,10 +1,11 @@
 #include "core/command/cmd_data.h"
 
 #include "core/base/text.h"
-#include "core/command/cell_region.h"
+#include "core/formula/eval_pos.h"
 #include "core/formula/recalc.h"
-#include "core/formula/reference_text.h"
+#include "core/formula/typed_text.h"
 #include "core/io/cmd_context.h"
+#include "core/sheet/cell_region.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/range_guard.h"

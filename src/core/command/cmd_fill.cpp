@@ -1,16 +1,16 @@
 #include "core/command/cmd_fill.h"
 
 #include "core/base/text.h"
-#include "core/command/cell_region.h"
 #include "core/command/object_changes.h"
-#include "core/command/select_range.h"
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/autofill.h"
+#include "core/sheet/cell_region.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_update.h"
+#include "core/workbook/select_range.h"
 
 #include <glib/gi18n-lib.h>
 

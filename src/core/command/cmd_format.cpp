@@ -1,9 +1,9 @@
 #include "core/command/cmd_format.h"
 
 #include "core/base/text.h"
-#include "core/command/colrow_sizes.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_sizes.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/autoformat.h"
 #include "core/style/sheet_style.h"

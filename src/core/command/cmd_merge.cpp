@@ -1,9 +1,9 @@
 #include "core/command/cmd_merge.h"
 
 #include "core/base/text.h"
-#include "core/command/cell_region.h"
 #include "core/command/object_changes.h"
 #include "core/io/cmd_context.h"
+#include "core/sheet/cell_region.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet.h"

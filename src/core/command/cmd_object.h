@@ -8,6 +8,9 @@ struct SheetObject;
 struct SheetObjectAnchor;
 
 bool cmd_objects_delete(WorkbookControl *wbc, const std::vector<SheetObject *> &objects, const char *name); // or null
+// What can't be copied stays where it is, also when it was to be cut.
+void qdl_app_clipboard_cut_copy_obj(WorkbookControl *wbc, bool is_cut, SheetView *sv,
+                                    const std::vector<SheetObject *> &objects);
 // The anchors are the objects' other places: new ones for a drag, the old ones when the objects have already moved. With
 // `objects_created` the objects are new and already on the sheet; undo takes them away.
 bool cmd_objects_move(WorkbookControl *wbc, const std::vector<SheetObject *> &objects,

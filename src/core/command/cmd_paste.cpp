@@ -2,9 +2,7 @@
 
 #include "core/base/text.h"
 #include "core/command/object_changes.h"
-#include "core/command/select_range.h"
 #include "core/formula/recalc.h"
-#include "core/formula/reference_text.h"
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/merge.h"
@@ -12,6 +10,7 @@
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_edit.h"
 #include "core/sheet/sheet_update.h"
+#include "core/workbook/select_range.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 

@@ -4,9 +4,9 @@
 
 #pragma once
 
-#include "core/command/cell_region.h"
 #include "core/command/command.h"
 #include "core/formula/rewrite.h"
+#include "core/sheet/cell_region.h"
 
 // Moves cells; nothing to move gives true without a word. Without a descriptor the command says what it moves.
 // `move_selection`: the moved block is selected afterwards.

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "core/command/command.h"
-#include "core/style/style_color.h"
+#include "core/format/style_color.h"
 
 #include <optional>
 

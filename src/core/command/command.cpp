@@ -14,47 +14,9 @@
 
 #include <algorithm>
 
-GType qdl_command_get_type()
-{
-    static const GType type = object_class_register<QdlCommand, QdlCommandFields, QdlCommandClass>(
-        "QdlCommand", G_TYPE_OBJECT, nullptr, nullptr, G_TYPE_FLAG_ABSTRACT);
-    return type;
-}
-
 static QdlCommandClass *class_of(const QdlCommand *cmd)
 {
     return object_class<QdlCommandClass>(cmd);
-}
-
-// ---- The two lists, and what the windows show of them
-
-void command_list_release(std::vector<QdlCommand *> &list)
-{
-    for (QdlCommand *cmd : std::exchange(list, {}))
-        g_object_unref(cmd);
-}
-
-static const char *label_of(const std::vector<QdlCommand *> &list)
-{
-    return list.empty() ? nullptr : list.front()->descriptor.c_str();
-}
-
-static void tell_labels(const Workbook *wb, WorkbookControl *wbc)
-{
-    wb_control_undo_redo_labels(wbc, label_of(wb->undo_commands), label_of(wb->redo_commands));
-}
-
-void command_setup_combos(WorkbookControl *wbc)
-{
-    Workbook *wb = wb_control_workbook(wbc);
-    g_return_if_fail(wb != nullptr);
-    for (const bool is_undo : {true, false}) {
-        const std::vector<QdlCommand *> &list = is_undo ? wb->undo_commands : wb->redo_commands;
-        wb_control_undo_redo_truncate(wbc, 0, is_undo);
-        for (size_t i = list.size(); i-- > 0;)
-            wb_control_undo_redo_push(wbc, is_undo, list[i]->descriptor.c_str(), list[i]);
-    }
-    tell_labels(wb, wbc);
 }
 
 // How many of the newest commands the preferences allow. The newest always has room, and after a command of size S
@@ -96,7 +58,7 @@ void command_register_undo(WorkbookControl *wbc, QdlCommand *cmd)
         if (was_cut)
             wb_control_undo_redo_truncate(control, int(kept), true);
         wb_control_undo_redo_truncate(control, 0, false);
-        tell_labels(wb, control);
+        command_show_labels(wb, control);
     });
 }
 
@@ -164,7 +126,7 @@ static void step(WorkbookControl *wbc, bool is_undo)
         wb_control_undo_redo_push(control, !is_undo, cmd->descriptor.c_str(), cmd.get());
         if (!is_undo)
             wb_control_undo_redo_pop(control, false);
-        tell_labels(wb, control);
+        command_show_labels(wb, control);
     });
 }
 
@@ -195,7 +157,7 @@ static void drop_redo(Workbook *wb)
     command_list_release(wb->redo_commands);
     workbook_each_control(wb, [&](WorkbookControl *control) {
         wb_control_undo_redo_truncate(control, 0, false);
-        tell_labels(wb, control);
+        command_show_labels(wb, control);
     });
 }
 

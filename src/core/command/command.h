@@ -4,35 +4,20 @@
 // true when it failed, after telling the window why, and nothing has then changed. A command keeps what undo needs; cells
 // come and go, so it remembers places, never cells.
 //
-// The lists belong to the workbook, and this module alone changes them. It tells every window about each change, so that
-// their lists and labels match. Of the older commands only so many are kept as the preferences allow.
+// The lists belong to the workbook (workbook/undo_list.h), and this module alone fills them. It tells every window about
+// each change, so that their lists and labels match. Of the older commands only so many are kept as the preferences allow.
 //
 // What most commands need for undo stands in cell_region.h (contents, looks and merges of a range) and object_changes.h
 // (what floats over the sheet).
 
 #pragma once
 
-#include "core/base/object.h"
 #include "core/value/range.h"
+#include "core/workbook/undo_list.h"
 #include "core/workbook/workbook_control.h"
 
 #include <string>
 #include <vector>
-
-struct QdlCommandFields {
-    Sheet *sheet = nullptr;  // that it changes; null for what concerns the workbook
-    int size = 1;            // what it weighs in the undo budget
-    std::string descriptor;  // in the undo and redo lists
-};
-struct QdlCommand : GObject, QdlCommandFields {};
-struct QdlCommandClass : GObjectClass {
-    // True: failed. The first redo is the command's first run.
-    bool (*undo)(QdlCommand *cmd, WorkbookControl *wbc);
-    bool (*redo)(QdlCommand *cmd, WorkbookControl *wbc);
-    // The same again, on what is selected now, as a new command. May be null.
-    void (*repeat)(const QdlCommand *cmd, WorkbookControl *wbc);
-};
-GType qdl_command_get_type(); // abstract
 
 // Declares a command class whose own fields stand in the struct NameFields, and its type function.
 #define COMMAND_CLASS(Name, undo_, redo_, repeat_)                                                                     \
@@ -60,8 +45,6 @@ void command_redo(WorkbookControl *wbc);
 void command_repeat(WorkbookControl *wbc);
 void command_take_back(WorkbookControl *wbc); // undoes the newest command for good: it can't be redone
 
-void command_setup_combos(WorkbookControl *wbc); // fills the lists of a new window
-void command_list_release(std::vector<QdlCommand *> &list);
 // Removes a sheet that a command has made, for its undo. The redo list is emptied: it may refer to the sheet.
 bool command_undo_sheet_delete(Sheet *sheet);
 // What follows every run: recalculation, redrawing, and the windows turn to the sheet. Without a sheet the command has

@@ -2,10 +2,10 @@
 
 #include "core/base/text.h"
 #include "core/command/cmd_paste.h"
-#include "core/formula/reference_text.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/sheet.h"
-#include "core/workbook/application.h"
+#include "core/value/cell_name.h"
+#include "core/workbook/clipboard.h"
 #include "core/workbook/selection.h"
 
 #include <glib/gi18n-lib.h>

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "core/command/cell_region.h"
+#include "core/sheet/cell_region.h"
 #include "core/workbook/workbook_control.h"
 
 // A pending cut moves its cells; a copy is pasted; without either the window asks the other programs.

@@ -1,6 +1,7 @@
 #include "core/command/select_related.h"
 
 #include "core/formula/dependent.h"
+#include "core/formula/eval_pos.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/selection.h"

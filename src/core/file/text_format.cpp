@@ -1,15 +1,10 @@
 #include "core/file/text_format.h"
 
 #include "core/base/text.h"
-#include "core/command/cmd_paste.h"
-#include "core/formula/print.h"
+#include "core/file/file_format.h"
 #include "core/formula/recalc.h"
-#include "core/formula/reference_text.h"
-#include "core/io/file_format.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/sheet_update.h"
-#include "core/style/format_render.h"
-#include "core/workbook/selection.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 
@@ -22,6 +17,11 @@ static StfWizards wizards;
 void stf_set_wizards(const StfWizards &w)
 {
     wizards = w;
+}
+
+const StfWizards &stf_get_wizards()
+{
+    return wizards;
 }
 
 std::optional<StfImport> stf_import(QdlCmdContext *window, const char *encoding, bool fixed_encoding,
@@ -224,59 +224,4 @@ void stf_init()
                                            FILE_FL_WRITE_ONLY, stf_write_csv));
     qdl_file_saver_set_save_scope(csv_saver.get(), FILE_SAVE_SHEET);
     qdl_file_saver_register(csv_saver.get());
-}
-
-// ---- Text to columns
-
-static std::string text_of(const Cell *cell)
-{
-    if (cell_has_expr(cell)) {
-        ParsePos pos;
-        parse_pos_init_cell(&pos, cell);
-        return qdl_expr_as_string(cell->base.expression, &pos, qdl_expr_conventions_default);
-    }
-    if (!cell->value)
-        return "";
-    if (cell->value->fmt)
-        return format_value(cell->value->fmt, cell->value, nullptr, -1, workbook_date_conv(cell->base.sheet->workbook));
-    return OwnedText(value_get_as_string(cell->value)).get();
-}
-
-void stf_text_to_columns(WorkbookControl *wbc, QdlCmdContext *cc)
-{
-    SheetView *sv = wb_control_cur_sheet_view(wbc);
-    Sheet *sheet = sv_sheet(sv);
-    const Range *selected = selection_first_range(sv, cc, _("Text to Columns"));
-    if (!selected)
-        return;
-    const Range source = *selected;
-    if (range_width(&source) > 1) {
-        const std::string message = text_printf(
-            _("Only 1 one column of <b>input</b> data can be parsed at a time, not %d"), range_width(&source));
-        return qdl_cmd_context_error_invalid(cc, _("Text to Columns"), message.c_str());
-    }
-    if (!wizards.import)
-        return;
-    std::string data;
-    for (int row = source.start.row; row <= source.end.row; ++row) {
-        const Cell *cell = sheet_cell_get(sheet, source.start.col, row);
-        std::string text = cell ? text_of(cell) : "";
-        std::ranges::replace_if(
-            text, [](char c) { return c == '\n' || c == '\r'; }, ' '); // one line, one row
-        data += text + "\n";
-    }
-    const std::optional<StfImport> import =
-        wizards.import(QDL_CMD_CONTEXT(wbc), nullptr, false, nullptr, _("Text to Columns"), data);
-    if (!import)
-        return;
-    OwnedRegion region(stf_parse_region(import->parseoptions.get(), import->text, workbook_date_conv(sheet->workbook)));
-    Range target = {{source.start.col + 1, source.start.row}, {}};
-    bool fits = false;
-    if (region) {
-        stf_dialog_result_attach_formats_to_cr(*import, region.get());
-        target.end = {target.start.col + region->cols - 1, target.start.row + region->rows - 1};
-        fits = target.end.col < SHEET_MAX_COLS && target.end.row < SHEET_MAX_ROWS;
-    }
-    if (!fits || cmd_text_to_columns(wbc, &source, sheet, &target, sheet, region.release()))
-        qdl_cmd_context_error_import(cc, _("Error while trying to parse data into sheet"));
 }

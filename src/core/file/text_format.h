@@ -1,4 +1,4 @@
-// Delimited text as a file format, and dividing a column of texts into several.
+// Delimited text as a file format.
 //
 // Separated values are read and written without a question. What can be configured goes through wizards, which the
 // floor of the dialogs fills in.
@@ -27,12 +27,10 @@ struct StfWizards {
     std::optional<StfExportOptions> (*export_sheets)(QdlCmdContext *window, Workbook *wb);
 };
 void stf_set_wizards(const StfWizards &wizards);
+const StfWizards &stf_get_wizards();
 // Asks how a text from elsewhere is to be read; without a wizard, guesses.
 std::optional<StfImport> stf_import(QdlCmdContext *window, const char *encoding, bool fixed_encoding,
                                     const char *source, std::string_view data);
 
 // Gives the region's columns the formats that the person chose for them.
 void stf_dialog_result_attach_formats_to_cr(const StfImport &import, CellRegion *cr);
-
-// Divides the selected column; the results go to its right.
-void stf_text_to_columns(WorkbookControl *wbc, QdlCmdContext *cc);

@@ -1,8 +1,8 @@
 #include "core/file/text_parse.h"
 
+#include "core/format/locale_scope.h"
+#include "core/format/recognise.h"
 #include "core/sheet/cell_store.h"
-#include "core/style/locale_scope.h"
-#include "core/style/recognise.h"
 
 #include <algorithm>
 #include <array>

@@ -4,8 +4,8 @@
 
 #pragma once
 
-#include "core/command/cell_region.h"
-#include "core/style/format.h"
+#include "core/format/format.h"
+#include "core/sheet/cell_region.h"
 
 #include <functional>
 #include <optional>

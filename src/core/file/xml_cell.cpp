@@ -1,12 +1,12 @@
 #include "core/file/xml_cell.h"
 
-#include "core/file/xml_node.h"
 #include "core/file/xml_style.h"
+#include "core/format/format.h"
 #include "core/formula/parser.h"
-#include "core/formula/reference_text.h"
+#include "core/formula/typed_text.h"
+#include "core/io/xml_node.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/comment.h"
-#include "core/style/format.h"
 
 #include <charconv>
 #include <cmath>

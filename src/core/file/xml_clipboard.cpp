@@ -1,15 +1,15 @@
 #include "core/base/text.h"
-#include "core/command/cell_region.h"
 #include "core/file/xml_cell.h"
 #include "core/file/xml_format.h"
-#include "core/file/xml_node.h"
 #include "core/file/xml_object.h"
 #include "core/file/xml_sheet.h"
 #include "core/file/xml_style.h"
+#include "core/format/format.h"
 #include "core/formula/parser.h"
-#include "core/formula/reference_text.h"
+#include "core/formula/typed_text.h"
+#include "core/io/xml_node.h"
+#include "core/sheet/cell_region.h"
 #include "core/sheet/sheet.h"
-#include "core/style/format.h"
 
 #include <glib/gi18n-lib.h>
 

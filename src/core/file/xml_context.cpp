@@ -1,8 +1,8 @@
 #include "core/file/xml_context.h"
 
+#include "core/format/format.h"
 #include "core/formula/function.h"
 #include "core/formula/reference_text.h"
-#include "core/style/format.h"
 
 #include <clocale>
 #include <cstring>

@@ -1,6 +1,6 @@
 #include "core/file/xml_document.h"
 
-#include "core/file/xml_node.h"
+#include "core/io/xml_node.h"
 #include "core/value/value.h"
 
 #include <libxml/SAX2.h>

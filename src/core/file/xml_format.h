@@ -4,7 +4,7 @@
 
 #pragma once
 
-#include "core/io/file_format.h"
+#include "core/file/file_format.h"
 
 struct CellRegion;
 

@@ -1,8 +1,8 @@
 #include "core/file/xml_kept_sheet.h"
 
-#include "core/file/xml_node.h"
 #include "core/file/xml_sheet.h"
 #include "core/file/xml_workbook.h"
+#include "core/io/xml_node.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/workbook.h"
 

@@ -1,9 +1,9 @@
 #include "core/file/xml_object.h"
 
 #include "core/base/text.h"
-#include "core/file/xml_node.h"
+#include "core/formula/range_text.h"
+#include "core/io/xml_node.h"
 #include "core/sheet/comment.h"
-#include "core/value/range_text.h"
 
 #include <glib/gi18n-lib.h>
 

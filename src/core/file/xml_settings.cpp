@@ -2,13 +2,13 @@
 
 #include "core/base/text.h"
 #include "core/file/xml_cell.h"
-#include "core/file/xml_node.h"
+#include "core/formula/range_text.h"
+#include "core/io/xml_node.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/print_info.h"
 #include "core/sheet/scenario.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/solver_param.h"
-#include "core/value/range_text.h"
 
 #include <algorithm>
 #include <cstring>

@@ -2,17 +2,17 @@
 
 #include "core/base/text.h"
 #include "core/file/xml_cell.h"
-#include "core/file/xml_node.h"
 #include "core/file/xml_object.h"
 #include "core/file/xml_settings.h"
 #include "core/file/xml_style.h"
 #include "core/file/xml_workbook.h"
+#include "core/formula/range_text.h"
+#include "core/io/xml_node.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet_object.h"
 #include "core/sheet/sheet_update.h"
-#include "core/value/range_text.h"
 #include "core/workbook/selection.h"
 
 #include <algorithm>

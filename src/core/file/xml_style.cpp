@@ -1,9 +1,9 @@
 #include "core/file/xml_style.h"
 
 #include "core/base/text.h"
-#include "core/file/xml_node.h"
+#include "core/format/format.h"
 #include "core/formula/parser.h"
-#include "core/style/format.h"
+#include "core/io/xml_node.h"
 #include "core/style/hyperlink.h"
 #include "core/style/validation.h"
 

@@ -1,9 +1,9 @@
 #include "core/formula/call.h"
 
+#include "core/format/recognise.h"
 #include "core/formula/area.h"
 #include "core/formula/expr.h"
 #include "core/formula/function.h"
-#include "core/style/recognise.h"
 #include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>

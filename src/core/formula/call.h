@@ -5,6 +5,8 @@
 #pragma once
 
 #include "core/formula/descriptor.h"
+#include "core/formula/eval_pos.h"
+#include "core/formula/value_area.h"
 
 G_BEGIN_DECLS
 

@@ -2,7 +2,7 @@
 
 #include "core/formula/call.h"
 #include "core/formula/expr.h"
-#include "core/numeric/date.h"
+#include "core/value/date.h"
 #include "core/workbook/workbook.h"
 
 #include <algorithm>

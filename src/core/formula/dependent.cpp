@@ -4,8 +4,8 @@
 #include "core/formula/function.h"
 #include "core/formula/name.h"
 #include "core/formula/recalc.h"
-#include "core/formula/reference_text.h"
 #include "core/sheet/cell.h"
+#include "core/value/cell_name.h"
 #include "core/workbook/workbook.h"
 
 // ---- Kinds

@@ -1,10 +1,10 @@
 #include "core/formula/eval.h"
 
+#include "core/format/recognise.h"
 #include "core/formula/area.h"
 #include "core/formula/call.h"
 #include "core/formula/expr.h"
 #include "core/formula/name.h"
-#include "core/style/recognise.h"
 #include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>

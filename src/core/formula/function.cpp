@@ -1,8 +1,8 @@
 #include "core/formula/function.h"
 
 #include "core/base/symbol_table.h"
+#include "core/format/format.h"
 #include "core/formula/expr.h"
-#include "core/style/format.h"
 #include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>

@@ -27,13 +27,13 @@ struct ArraySize {
 }
 %code {
 #include "core/base/text.h"
+#include "core/format/format.h"
+#include "core/format/recognise.h"
 #include "core/formula/expr.h"
 #include "core/formula/function.h"
 #include "core/formula/name.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/sheet.h"
-#include "core/style/format.h"
-#include "core/style/recognise.h"
 #include "core/workbook/application.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"

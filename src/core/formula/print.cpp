@@ -1,16 +1,14 @@
 #include "core/formula/print.h"
 
 #include "core/base/text.h"
+#include "core/format/format.h"
 #include "core/formula/expr.h"
 #include "core/formula/function.h"
 #include "core/formula/name.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/cell.h"
 #include "core/sheet/sheet.h"
-#include "core/style/format.h"
 #include "core/workbook/workbook.h"
-
-QdlExprConventions *qdl_expr_conventions_default;
 
 // ---- Names
 

@@ -2,11 +2,12 @@
 
 #include "core/formula/dep_container.h"
 #include "core/formula/eval.h"
+#include "core/formula/eval_pos.h"
 #include "core/formula/running_sum.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_update.h"
-#include "core/style/rendered_value.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_view.h"
 

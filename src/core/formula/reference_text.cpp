@@ -1,10 +1,7 @@
 #include "core/formula/reference_text.h"
 
 #include "core/base/text.h"
-#include "core/formula/parser.h"
-#include "core/sheet/cell.h"
 #include "core/sheet/sheet.h"
-#include "core/style/recognise.h"
 #include "core/workbook/application.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
@@ -12,119 +9,7 @@
 #include <charconv>
 #include <cstring>
 
-// ---- Names
-
-static void append_col_name(std::string &out, int col)
-{
-    if (col >= 26)
-        append_col_name(out, col / 26 - 1);
-    out += char('A' + col % 26);
-}
-
-const char *col_name(int col)
-{
-    static std::string name;
-    name.clear();
-    append_col_name(name, col);
-    return name.c_str();
-}
-
-const char *cols_name(int start_col, int end_col)
-{
-    static std::string name;
-    name.clear();
-    append_col_name(name, start_col);
-    if (start_col != end_col) {
-        name += ':';
-        append_col_name(name, end_col);
-    }
-    return name.c_str();
-}
-
-const char *row_name(int row)
-{
-    static std::string name;
-    name = std::to_string(row + 1);
-    return name.c_str();
-}
-
-const char *rows_name(int start_row, int end_row)
-{
-    static std::string name;
-    name = std::to_string(start_row + 1);
-    if (start_row != end_row)
-        name += ":" + std::to_string(end_row + 1);
-    return name.c_str();
-}
-
-const char *cell_coord_name(int col, int row)
-{
-    static std::string name;
-    name.clear();
-    append_col_name(name, col);
-    name += std::to_string(row + 1);
-    return name.c_str();
-}
-
-const char *cellpos_as_string(const CellPos *pos)
-{
-    g_return_val_if_fail(pos != nullptr, "ERROR");
-    return cell_coord_name(pos->col, pos->row);
-}
-
-const char *cell_name(const Cell *cell)
-{
-    g_return_val_if_fail(cell != nullptr, "ERROR");
-    return cell_coord_name(cell->pos.col, cell->pos.row);
-}
-
 // ---- Reading
-
-const char *col_parse(const char *text, int *col, bool *relative)
-{
-    *relative = *text != '$';
-    const char *p = text + !*relative;
-    int result = -1;
-    for (; g_ascii_isalpha(*p); ++p) {
-        result = (result + 1) * 26 + (g_ascii_toupper(*p) - 'A');
-        if (result >= SHEET_MAX_COLS)
-            return nullptr;
-    }
-    if (result < 0)
-        return nullptr;
-    *col = result;
-    return p;
-}
-
-const char *row_parse(const char *text, int *row, bool *relative)
-{
-    *relative = *text != '$';
-    const char *p = text + !*relative;
-    if (*p == '0')
-        return nullptr;
-    int number = 0;
-    for (; g_ascii_isdigit(*p); ++p) {
-        number = number * 10 + (*p - '0');
-        if (number > SHEET_MAX_ROWS)
-            return nullptr;
-    }
-    if (number == 0)
-        return nullptr;
-    *row = number - 1;
-    return p;
-}
-
-const char *cellpos_parse(const char *text, CellPos *pos, bool strict)
-{
-    bool ignored;
-    CellPos read;
-    const char *p = col_parse(text, &read.col, &ignored);
-    p = p ? row_parse(p, &read.row, &ignored) : nullptr;
-    if (!p || (strict && *p))
-        return nullptr;
-    *pos = read;
-    return p;
-}
 
 // A cell in A1 form, without a sheet.
 static const char *cell_parse(CellRef *ref, const char *text, const CellPos *pos)
@@ -386,7 +271,7 @@ static void append_col(std::string &out, int col, bool relative)
 {
     if (!relative)
         out += '$';
-    append_col_name(out, col);
+    out += col_name(col);
 }
 
 static void append_row(std::string &out, int row, bool relative)
@@ -434,33 +319,4 @@ void rangeref_as_string(std::string &out, const QdlExprConventions *convs, const
     out += ':';
     append_col(out, end.col, b.col_relative);
     append_row(out, end.row, b.row_relative);
-}
-
-// ---- Typed text
-
-const char *qdl_expr_char_start_p(const char *text)
-{
-    if (*text == '=' || *text == '@')
-        return text + 1;
-    if (*text != '+' && *text != '-')
-        return nullptr;
-    if (text[1] == text[0])
-        return nullptr;
-    char *end;
-    strtod(text, &end);
-    if (end != text && !*end)
-        return nullptr;
-    return *text == '+' ? text + 1 : text;
-}
-
-TypedInput parse_text_value_or_expr(const ParsePos *pos, const char *text, StyleFormat *current_format,
-                                    const QdlDateConventions *date_conv)
-{
-    if (Value *value = format_match(text, current_format, date_conv))
-        return {value, nullptr};
-    const char *start = qdl_expr_char_start_p(text);
-    if (start && *start)
-        if (QdlExpr *expr = qdl_expr_parse_str_simple(start, pos))
-            return {nullptr, expr};
-    return {value_new_string(text), nullptr};
 }

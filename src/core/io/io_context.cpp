@@ -1,8 +1,5 @@
 #include "core/io/io_context.h"
 
-#include "core/sheet/sheet.h"
-#include "core/workbook/workbook.h"
-
 #include <algorithm>
 
 static QdlCmdContext *context_of(IOContext *ioc)
@@ -202,7 +199,7 @@ void io_progress_unset(IOContext *ioc)
     ioc->helper.type = QDL_PROGRESS_HELPER_NONE;
 }
 
-static void start_helper(IOContext *ioc, QdlProgressHelper type, int total, int step)
+void io_progress_start(IOContext *ioc, QdlProgressHelper type, int total, int step)
 {
     ioc->helper = {type, std::max(total, 1), -step, 0, step};
 }
@@ -222,7 +219,7 @@ void value_io_progress_set(IOContext *ioc, int total, int step)
 {
     g_return_if_fail(IS_IO_CONTEXT(ioc));
     g_return_if_fail(total >= 0);
-    start_helper(ioc, QDL_PROGRESS_HELPER_VALUE, total, step);
+    io_progress_start(ioc, QDL_PROGRESS_HELPER_VALUE, total, step);
 }
 
 void value_io_progress_update(IOContext *ioc, int value)
@@ -236,7 +233,7 @@ void count_io_progress_set(IOContext *ioc, int total, int step)
 {
     g_return_if_fail(IS_IO_CONTEXT(ioc));
     g_return_if_fail(total >= 0);
-    start_helper(ioc, QDL_PROGRESS_HELPER_COUNT, total, step);
+    io_progress_start(ioc, QDL_PROGRESS_HELPER_COUNT, total, step);
 }
 
 void count_io_progress_update(IOContext *ioc, int inc)
@@ -244,16 +241,6 @@ void count_io_progress_update(IOContext *ioc, int inc)
     g_return_if_fail(IS_IO_CONTEXT(ioc));
     g_return_if_fail(ioc->helper.type == QDL_PROGRESS_HELPER_COUNT);
     advance_helper(ioc, ioc->helper.current + inc, true);
-}
-
-void workbook_io_progress_set(IOContext *ioc, const Workbook *wb, int step)
-{
-    g_return_if_fail(IS_IO_CONTEXT(ioc));
-    g_return_if_fail(IS_WORKBOOK(wb));
-    size_t cells = 0;
-    for (const Sheet *sheet : wb->sheets)
-        cells += sheet->cells.count;
-    start_helper(ioc, QDL_PROGRESS_HELPER_WORKBOOK, int(cells), step);
 }
 
 void workbook_io_progress_update(IOContext *ioc, int inc)

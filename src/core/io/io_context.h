@@ -60,8 +60,8 @@ void value_io_progress_set(IOContext *ioc, int total, int step);
 void value_io_progress_update(IOContext *ioc, int value);
 void count_io_progress_set(IOContext *ioc, int total, int step);
 void count_io_progress_update(IOContext *ioc, int inc);
-void workbook_io_progress_set(IOContext *ioc, const Workbook *wb, int step);
-void workbook_io_progress_update(IOContext *ioc, int inc);
+void workbook_io_progress_update(IOContext *ioc, int inc); // begun by file/file_format.h
+void io_progress_start(IOContext *ioc, QdlProgressHelper type, int total, int step); // for these helpers
 
 void qdl_io_context_set_num_files(IOContext *ioc, int count);
 void qdl_io_context_processing_file(IOContext *ioc, const char *name);

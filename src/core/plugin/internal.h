@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "core/file/xml_node.h"
+#include "core/io/xml_node.h"
 #include "core/plugin/loader.h"
 
 #include <glib/gi18n-lib.h>

@@ -26,12 +26,12 @@
 #include "core/formula/collect.h"
 #include "core/formula/descriptor.h"
 #include "core/numeric/complex.h"
-#include "core/numeric/date.h"
 #include "core/numeric/distribution.h"
 #include "core/numeric/random.h"
 #include "core/numeric/range_stat.h"
 #include "core/numeric/regression.h"
 #include "core/numeric/special.h"
+#include "core/value/date.h"
 
 #include <glib-object.h>
 #include <gmodule.h>

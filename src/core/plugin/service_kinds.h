@@ -5,10 +5,10 @@
 
 #pragma once
 
+#include "core/file/file_format.h"
 #include "core/formula/descriptor.h"
-#include "core/io/file_format.h"
+#include "core/plugin/extra_ui.h"
 #include "core/plugin/service.h"
-#include "core/workbook/application.h"
 
 #include <functional>
 

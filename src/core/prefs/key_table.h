@@ -83,11 +83,11 @@ PREFERENCE(2, "b", "cut-and-paste/prefer-clipboard", cut_and_paste_prefer_clipbo
            "Prefer CLIPBOARD over PRIMARY selection")
 PREFERENCE(2, "b", "plugin/latex/use-utf8", plugin_latex_use_utf8, true, "Use UTF-8 in LaTeX Export")
 
-STORED("s", "printsetup/hf-font-name", "Albany",
-       "Header and Footer Font\nThe font in which headers and footers are printed.")
-STORED("d", "printsetup/hf-font-size", 10, "Header and Footer Font Size")
-STORED("b", "printsetup/hf-font-bold", false, "Header and Footer Font is Bold")
-STORED("b", "printsetup/hf-font-italic", false, "Header and Footer Font is Italic")
+PREFERENCE(2, "s", "printsetup/hf-font-name", printsetup_hf_font_name, "Albany",
+           "Header and Footer Font\nThe font in which headers and footers are printed.")
+PREFERENCE(2, "d", "printsetup/hf-font-size", printsetup_hf_font_size, 10, "Header and Footer Font Size", 1, 100)
+PREFERENCE(2, "b", "printsetup/hf-font-bold", printsetup_hf_font_bold, false, "Header and Footer Font is Bold")
+PREFERENCE(2, "b", "printsetup/hf-font-italic", printsetup_hf_font_italic, false, "Header and Footer Font is Italic")
 
 STORED("b", "autocorrect/init-caps", true, "Correct Two Initial Capitals")
 STORED("as", "autocorrect/init-caps-list", {}, "Words That May Begin With Two Capitals")

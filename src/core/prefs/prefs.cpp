@@ -58,14 +58,6 @@ static void read_second_stage(bool stored)
     read_stage(2, stored);
     prefs.autoformat_sys_dir = qdl_sys_data_dir(prefs.autoformat_sys_dir.c_str());
     prefs.autoformat_usr_dir = qdl_usr_dir(prefs.autoformat_usr_dir.c_str()).value_or("");
-
-    if (!prefs.printsetup_hf_font)
-        prefs.printsetup_hf_font.reset(mstyle_new());
-    QdlStyle *font = prefs.printsetup_hf_font.get();
-    mstyle_set_font_name(font, ov_conf_load_string(ROOT "printsetup/hf-font-name").value_or("Albany").c_str());
-    mstyle_set_font_size(font, ov_conf_load_double(ROOT "printsetup/hf-font-size", 1, 100, 10));
-    mstyle_set_font_bold(font, ov_conf_load_bool(ROOT "printsetup/hf-font-bold", false));
-    mstyle_set_font_italic(font, ov_conf_load_bool(ROOT "printsetup/hf-font-italic", false));
 }
 
 static guint second_stage; // its timer, or 0
@@ -89,7 +81,6 @@ void qdl_conf_shutdown()
 {
     if (second_stage)
         g_source_remove(std::exchange(second_stage, 0));
-    prefs.printsetup_hf_font.reset();
     ov_conf_shutdown();
 }
 
@@ -175,23 +166,10 @@ void qdl_gconf_set_print_header_formats(const std::vector<std::string> &left, co
     set<&P::printsetup_hf_right>(right);
 }
 
-void qdl_gconf_set_hf_font(const QdlStyle *style)
-{
-    g_return_if_fail(style != nullptr);
-    if (!prefs.printsetup_hf_font)
-        prefs.printsetup_hf_font.reset(mstyle_new_default());
-    prefs.printsetup_hf_font.reset(mstyle_copy_merge(prefs.printsetup_hf_font.get(), style));
-
-    if (mstyle_is_element_set(style, MSTYLE_FONT_SIZE))
-        ov_conf_set_double(ROOT "printsetup/hf-font-size", mstyle_get_font_size(style));
-    if (mstyle_is_element_set(style, MSTYLE_FONT_NAME))
-        ov_conf_set_string(ROOT "printsetup/hf-font-name", mstyle_get_font_name(style));
-    if (mstyle_is_element_set(style, MSTYLE_FONT_BOLD))
-        ov_conf_set_bool(ROOT "printsetup/hf-font-bold", mstyle_get_font_bold(style));
-    if (mstyle_is_element_set(style, MSTYLE_FONT_ITALIC))
-        ov_conf_set_bool(ROOT "printsetup/hf-font-italic", mstyle_get_font_italic(style));
-}
-
+void qdl_gconf_set_hf_font_name(const char *name) { set<&P::printsetup_hf_font_name>(std::string(name)); }
+void qdl_gconf_set_hf_font_size(double points) { set<&P::printsetup_hf_font_size>(points); }
+void qdl_gconf_set_hf_font_bold(bool val) { set<&P::printsetup_hf_font_bold>(val); }
+void qdl_gconf_set_hf_font_italic(bool val) { set<&P::printsetup_hf_font_italic>(val); }
 void qdl_gconf_set_print_center_horizontally(bool val) { set<&P::printsetup_center_horizontally>(val); }
 void qdl_gconf_set_print_center_vertically(bool val) { set<&P::printsetup_center_vertically>(val); }
 void qdl_gconf_set_print_grid_lines(bool val) { set<&P::printsetup_print_grid_lines>(val); }
@@ -232,3 +210,43 @@ void qdl_gconf_set_sort_retain_form(bool val) { set<&P::sort_default_retain_form
 void qdl_gconf_set_sort_by_case(bool val) { set<&P::sort_default_by_case>(val); }
 void qdl_gconf_set_sort_ascending(bool val) { set<&P::sort_default_ascending>(val); }
 void qdl_gconf_set_sort_dialog_max_initial(int val) { set<&P::sort_dialog_max_initial_clauses>(std::max(val, 1)); }
+
+// ---- What other modules ask for
+
+static bool transition_keys_set, transition_keys;
+
+bool qdl_app_use_auto_complete()
+{
+    return prefs.gui_editing_autocomplete;
+}
+
+bool qdl_app_live_scrolling()
+{
+    return prefs.gui_editing_livescrolling;
+}
+
+int qdl_app_auto_expr_recalc_lag()
+{
+    return prefs.gui_editing_recalclag;
+}
+
+bool qdl_app_use_transition_keys()
+{
+    return transition_keys_set ? transition_keys : prefs.gui_editing_transitionkeys;
+}
+
+void qdl_app_set_transition_keys(bool state)
+{
+    transition_keys_set = true;
+    transition_keys = state;
+}
+
+double qdl_app_display_dpi_get(bool horizontal)
+{
+    return horizontal ? prefs.gui_screen_horizontaldpi : prefs.gui_screen_verticaldpi;
+}
+
+double qdl_app_dpi_to_pixels()
+{
+    return std::min(qdl_app_display_dpi_get(true), qdl_app_display_dpi_get(false)) / 72;
+}

@@ -3,8 +3,7 @@
 
 #pragma once
 
-#include "core/sheet/print_info.h"
-#include "core/style/style.h"
+#include "office/print_unit.h"
 
 #include <string>
 #include <vector>
@@ -36,7 +35,9 @@ struct QdlAppPrefs {
     std::string printsetup_printer_config;
     std::vector<std::string> printsetup_header, printsetup_footer; // left, middle and right; or empty
     std::vector<std::string> printsetup_hf_left, printsetup_hf_middle, printsetup_hf_right;
-    OwnedStyle printsetup_hf_font; // with the font elements set; null while the core is stopped
+    std::string printsetup_hf_font_name; // of headers and footers, as is all of `hf`
+    float printsetup_hf_font_size;
+    bool printsetup_hf_font_bold, printsetup_hf_font_italic;
     bool printsetup_center_horizontally, printsetup_center_vertically;
     bool printsetup_print_grid_lines, printsetup_print_even_if_only_styles;
     bool printsetup_print_black_n_white, printsetup_print_titles;
@@ -58,6 +59,14 @@ extern const QdlAppPrefs *const qdl_app_prefs;
 // `defer`: what isn't needed to show a window is read a second later, and has its defaults until then.
 void qdl_conf_init(bool defer);
 void qdl_conf_shutdown();
+
+bool qdl_app_use_auto_complete();
+bool qdl_app_live_scrolling();
+int qdl_app_auto_expr_recalc_lag();
+bool qdl_app_use_transition_keys();
+void qdl_app_set_transition_keys(bool state); // for this run alone: the preference stays as it is
+double qdl_app_display_dpi_get(bool horizontal);
+double qdl_app_dpi_to_pixels(); // pixels in a point
 
 // The setters change the record and the store. Numbers below the least that makes sense become that.
 
@@ -91,7 +100,10 @@ void qdl_gconf_set_printer_header(const char *left, const char *middle, const ch
 void qdl_gconf_set_printer_footer(const char *left, const char *middle, const char *right);
 void qdl_gconf_set_print_header_formats(const std::vector<std::string> &left, const std::vector<std::string> &middle,
                                         const std::vector<std::string> &right);
-void qdl_gconf_set_hf_font(const QdlStyle *style); // only the font elements that it sets
+void qdl_gconf_set_hf_font_name(const char *name);
+void qdl_gconf_set_hf_font_size(double points);
+void qdl_gconf_set_hf_font_bold(bool val);
+void qdl_gconf_set_hf_font_italic(bool val);
 void qdl_gconf_set_print_center_horizontally(bool val);
 void qdl_gconf_set_print_center_vertically(bool val);
 void qdl_gconf_set_print_grid_lines(bool val);

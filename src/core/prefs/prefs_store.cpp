@@ -2,8 +2,8 @@
 
 #include "core/base/own.h"
 #include "core/base/text.h"
-#include "core/style/format.h"
-#include "core/style/recognise.h"
+#include "core/format/format.h"
+#include "core/format/recognise.h"
 
 #define G_SETTINGS_ENABLE_BACKEND
 #include <gio/gsettingsbackend.h>

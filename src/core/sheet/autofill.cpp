@@ -1,11 +1,11 @@
 #include "core/sheet/autofill.h"
 
+#include "core/format/format.h"
 #include "core/formula/rewrite.h"
-#include "core/numeric/date.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/merge.h"
-#include "core/style/format.h"
 #include "core/style/sheet_style.h"
+#include "core/value/date.h"
 #include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>

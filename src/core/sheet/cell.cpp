@@ -1,14 +1,16 @@
 #include "core/sheet/cell.h"
 
 #include "core/base/record_pool.h"
-#include "core/formula/reference_text.h"
+#include "core/format/format.h"
+#include "core/formula/eval_pos.h"
 #include "core/formula/rewrite.h"
+#include "core/formula/typed_text.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
-#include "core/style/format.h"
-#include "core/style/rendered_value.h"
+#include "core/sheet/rendered_value.h"
 #include "core/style/sheet_style.h"
+#include "core/value/cell_name.h"
 #include "core/workbook/workbook.h"
 
 static QdlMemChunk *pool;
@@ -275,6 +277,12 @@ void cell_set_array_result(Cell *corner, Value *result)
         corner->base.sheet->array_results[corner].reset(result);
     else if (corner->base.sheet) // a copy that stands on no sheet has none
         corner->base.sheet->array_results.erase(corner);
+}
+
+const char *cell_name(const Cell *cell)
+{
+    g_return_val_if_fail(cell != nullptr, "ERROR");
+    return cell_coord_name(cell->pos.col, cell->pos.row);
 }
 
 const ColRowInfo *cell_col_info(const Cell *cell)

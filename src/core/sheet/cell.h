@@ -52,6 +52,7 @@ inline bool cell_has_expr(const Cell *cell) { return cell->base.expression; }
 const Value *cell_array_result(const Cell *corner);
 void cell_set_array_result(Cell *corner, Value *result); // takes it over; null forgets the old one
 
+const char *cell_name(const Cell *cell); // valid until the next call
 const ColRowInfo *cell_col_info(const Cell *cell);
 ColRowInfo *cell_row_info(const Cell *cell); // null while the cell is in no sheet
 

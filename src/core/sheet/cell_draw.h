@@ -5,7 +5,7 @@
 
 #pragma once
 
-#include "core/style/rendered_value.h"
+#include "core/sheet/rendered_value.h"
 
 #include <cairo.h>
 

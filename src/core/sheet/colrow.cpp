@@ -1,11 +1,11 @@
 #include "core/sheet/colrow.h"
 
-#include "core/formula/reference_text.h"
+#include "core/prefs/prefs.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_update.h"
-#include "core/style/rendered_value.h"
-#include "core/workbook/application.h"
+#include "core/value/cell_name.h"
 #include "core/workbook/selection.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 
 #include "core/sheet/cell_draw.h"
 #include "core/sheet/cell_store.h"
-#include "core/style/rendered_value.h"
+#include "core/sheet/rendered_value.h"
 #include "core/style/sheet_style.h"
 #include "core/style/style_font.h"
 #include "core/workbook/sheet_view.h"

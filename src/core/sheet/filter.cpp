@@ -1,10 +1,10 @@
 #include "core/sheet/filter.h"
 
+#include "core/format/recognise.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/data_block.h"
-#include "core/style/recognise.h"
 #include "core/workbook/workbook.h"
 #include "office/regex.h"
 

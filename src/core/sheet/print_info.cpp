@@ -1,7 +1,8 @@
 #include "core/sheet/print_info.h"
 
+#include "core/formula/range_text.h"
 #include "core/prefs/prefs.h"
-#include "core/value/range_text.h"
+#include "core/style/style.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -50,6 +51,19 @@ PrintInformation *print_info_dup(const PrintInformation *pi)
 void print_info_free(PrintInformation *pi)
 {
     delete pi;
+}
+
+void qdl_gconf_set_hf_font(const QdlStyle *style)
+{
+    g_return_if_fail(style != nullptr);
+    if (mstyle_is_element_set(style, MSTYLE_FONT_NAME))
+        qdl_gconf_set_hf_font_name(mstyle_get_font_name(style));
+    if (mstyle_is_element_set(style, MSTYLE_FONT_SIZE))
+        qdl_gconf_set_hf_font_size(mstyle_get_font_size(style));
+    if (mstyle_is_element_set(style, MSTYLE_FONT_BOLD))
+        qdl_gconf_set_hf_font_bold(mstyle_get_font_bold(style));
+    if (mstyle_is_element_set(style, MSTYLE_FONT_ITALIC))
+        qdl_gconf_set_hf_font_italic(mstyle_get_font_italic(style));
 }
 
 // ---- Single settings
@@ -129,38 +143,4 @@ void print_info_set_orientation(PrintInformation *pi, PrintOrientation orientati
 {
     g_return_if_fail(pi != nullptr);
     pi->orientation = orientation;
-}
-
-// ---- Units
-
-static const struct {
-    const char *abbreviation, *abbreviations, *name, *names;
-    double points;
-} units[] = {
-    {"Pt", "Pts", "Point", "Points", 1},
-    {"mm", "mms", "Millimeter", "Millimeters", 72 / 25.4},
-    {"cm", "cms", "Centimeter", "Centimeters", 72 / 2.54},
-    {"In", "Ins", "Inch", "Inches", 72},
-};
-
-std::optional<PrintUnitKind> unit_name_to_unit(const char *name)
-{
-    g_return_val_if_fail(name != nullptr, std::nullopt);
-    for (const PrintUnitKind unit : {PRINT_UNIT_POINT, PRINT_UNIT_MM, PRINT_UNIT_CM, PRINT_UNIT_INCH}) {
-        const auto &[abbreviation, abbreviations, full, plural, points] = units[unit];
-        for (const char *known : {abbreviation, abbreviations, full, plural})
-            if (!g_ascii_strcasecmp(name, known))
-                return unit;
-    }
-    return std::nullopt;
-}
-
-const char *unit_name(PrintUnitKind unit)
-{
-    return units[unit].abbreviation;
-}
-
-double unit_convert(double value, PrintUnitKind from, PrintUnitKind to)
-{
-    return value * units[from].points / units[to].points;
 }

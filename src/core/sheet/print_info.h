@@ -4,17 +4,12 @@
 
 #include "core/base/own.h"
 #include "core/value/range.h"
+#include "office/print_unit.h"
 
 #include <optional>
 #include <string>
 
-// In the native file these go by their names: "Pt", "mm", "cm", "In".
-enum PrintUnitKind { PRINT_UNIT_POINT, PRINT_UNIT_MM, PRINT_UNIT_CM, PRINT_UNIT_INCH };
-
-struct PrintUnit {
-    double points;
-    PrintUnitKind desired_display = PRINT_UNIT_POINT; // in which dialogs show it
-};
+struct QdlStyle;
 
 enum PrintScaleType { PRINT_SCALE_PERCENTAGE, PRINT_SCALE_FIT_PAGES };
 enum PrintOrder { PRINT_DOWN_THEN_RIGHT, PRINT_RIGHT_THEN_DOWN };
@@ -61,6 +56,9 @@ PrintInformation *print_info_new(); // as the preferences have it
 PrintInformation *print_info_dup(const PrintInformation *pi);
 void print_info_free(PrintInformation *pi);
 
+// Headers and footers get the font elements that the style sets. They are a preference.
+void qdl_gconf_set_hf_font(const QdlStyle *style);
+
 // For modules that read files. Without a record the getters answer 1 copy, "A4" and portrait; results may be null.
 void print_info_get_margins(const PrintInformation *pi, double *header, double *footer, double *left, double *right);
 void print_info_set_margins(PrintInformation *pi, double header, double footer, double left, double right);
@@ -74,7 +72,3 @@ const char *print_info_get_paper(const PrintInformation *pi); // null: none was 
 void print_info_set_paper(PrintInformation *pi, const char *paper);
 PrintOrientation print_info_get_orientation(const PrintInformation *pi);
 void print_info_set_orientation(PrintInformation *pi, PrintOrientation orientation);
-
-std::optional<PrintUnitKind> unit_name_to_unit(const char *name);
-const char *unit_name(PrintUnitKind unit);
-double unit_convert(double value, PrintUnitKind from, PrintUnitKind to);

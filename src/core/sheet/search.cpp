@@ -1,10 +1,12 @@
 #include "core/sheet/search.h"
 
 #include "core/base/text.h"
+#include "core/formula/eval_pos.h"
+#include "core/formula/range_text.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/comment.h"
-#include "core/style/rendered_value.h"
-#include "core/value/range_text.h"
+#include "core/sheet/entered_text.h"
+#include "core/sheet/rendered_value.h"
 #include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>

@@ -6,13 +6,14 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/print_info.h"
+#include "core/sheet/rendered_value.h"
 #include "core/sheet/scenario.h"
 #include "core/sheet/sheet_update.h"
 #include "core/sheet/solver_param.h"
-#include "core/style/rendered_value.h"
 #include "core/style/sheet_style.h"
 #include "core/style/style_font.h"
 #include "core/workbook/application.h"
+#include "core/workbook/clipboard.h"
 #include "core/workbook/sheet_control.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/sheet_view.h"
@@ -55,6 +56,11 @@ static void set_name(Sheet *sheet, const char *name)
     sheet->name_unquoted_collate_key = OwnedText(g_utf8_collate_key(copy.c_str(), -1)).get();
     sheet->name_case_insensitive = OwnedText(g_utf8_casefold(copy.c_str(), -1)).get();
     sheet->name_unquoted = std::move(copy);
+}
+
+const char *sheet_quoted_name(const Sheet *sheet)
+{
+    return sheet->name_quoted.c_str();
 }
 
 void sheet_rename(Sheet *sheet, const char *new_name)

@@ -10,8 +10,8 @@
 
 #include "core/base/object.h"
 #include "core/base/own.h"
+#include "core/format/style_color.h"
 #include "core/sheet/colrow.h"
-#include "core/style/style_color.h"
 #include "core/value/value.h"
 
 #include <pango/pango.h>

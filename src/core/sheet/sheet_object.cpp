@@ -519,3 +519,19 @@ void sheet_object_print(const SheetObject *so, cairo_t *cr, double width, double
     if (const auto print = object_class<SheetObjectClass>(so)->print)
         print(so, cr, width, height);
 }
+
+// ---- The context menu
+
+std::vector<SheetObjectAction> sheet_object_common_actions;
+
+static const SheetObjectAction properties = {
+    "gtk-properties", nullptr, 0,
+    [](SheetObject *so, SheetControl *sc) { object_class<SheetObjectClass>(so)->user_config(so, sc); }};
+
+void sheet_object_populate_menu(SheetObject *so, std::vector<SheetObjectAction> &actions)
+{
+    g_return_if_fail(IS_SHEET_OBJECT(so));
+    if (object_class<SheetObjectClass>(so)->user_config)
+        actions.push_back(properties);
+    actions.insert(actions.end(), sheet_object_common_actions.begin(), sheet_object_common_actions.end());
+}

@@ -138,6 +138,7 @@ bool sheet_object_rubber_band_directly(const SheetObject *so);
 
 // What every kind's context menu offers; a class puts its own rows between these.
 void sheet_object_populate_menu(SheetObject *so, std::vector<SheetObjectAction> &actions);
+extern std::vector<SheetObjectAction> sheet_object_common_actions; // the commands among them, which fill this at start
 
 bool sheet_object_can_print(const SheetObject *so);
 void sheet_object_print(const SheetObject *so, cairo_t *cr, double width, double height);

@@ -1,8 +1,7 @@
 #include "core/sheet/solver_param.h"
 
-#include "core/formula/reference_text.h"
+#include "core/formula/range_text.h"
 #include "core/sheet/sheet.h"
-#include "core/value/range_text.h"
 
 SolverParameters *solver_param_new()
 {

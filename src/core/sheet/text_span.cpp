@@ -3,7 +3,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
-#include "core/style/rendered_value.h"
+#include "core/sheet/rendered_value.h"
 #include "core/style/sheet_style.h"
 
 // Spans never overlap, so they stand in order from left to right.

@@ -1,8 +1,8 @@
 // Autoformat templates: how to make a table look good, whatever its size.
 //
 // A template is a list of members, each a style for a part of a table that is placed from its edges and may be repeated,
-// such as every second row. Later members are applied over earlier ones. Templates are files in folders; each folder
-// names its category, and folders whose categories have the same name form one group.
+// such as every second row. Later members are applied over earlier ones. Their files
+// are read by file/autoformat_file.h.
 
 #pragma once
 
@@ -38,11 +38,6 @@ struct FormatTemplateCategory {
     std::string name, description;
 };
 
-struct FormatTemplateCategoryGroup {
-    std::vector<FormatTemplateCategory> categories; // all of the same name
-    std::string name, description;
-};
-
 struct FormatTemplate {
     const FormatTemplateCategory *category = nullptr; // in the group it was read from; not owned
     std::vector<TemplateMember> members;
@@ -63,18 +58,9 @@ FormatTemplate *format_template_clone(const FormatTemplate *ft);
 void format_template_free(FormatTemplate *ft);
 using OwnedTemplate = Owned<FormatTemplate, format_template_free>;
 
-// Null when there is no such file, or after saying what is wrong with it.
-FormatTemplate *format_template_new_from_file(const char *filename, QdlCmdContext *cc);
-
 // The style of a cell of `dimension`, complete, or null where the template has none. Valid until the next change.
 const QdlStyle *format_template_get_style(FormatTemplate *ft, int row, int col);
 
 // Whether every region is large enough; says how large it must be.
 bool format_template_check_valid(const FormatTemplate *ft, const std::vector<Range> &regions, QdlCmdContext *cc);
 void format_template_apply_to_sheet_regions(const FormatTemplate *ft, Sheet *sheet, const std::vector<Range> &regions);
-
-// All categories, from the folders that the preferences name.
-std::vector<FormatTemplateCategoryGroup> category_group_list_get();
-// In the order of their names; the group must outlive them.
-std::vector<OwnedTemplate> category_group_get_templates_list(const FormatTemplateCategoryGroup &group,
-                                                             QdlCmdContext *cc);

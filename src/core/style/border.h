@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "core/style/style_color.h"
+#include "core/format/style_color.h"
 
 #include <cairo.h>
 

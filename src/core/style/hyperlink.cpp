@@ -1,12 +1,12 @@
 #include "core/style/hyperlink.h"
 
 #include "core/base/text.h"
-#include "core/command/select_range.h"
 #include "core/formula/name.h"
+#include "core/formula/range_text.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/sheet.h"
 #include "core/style/sheet_style.h"
-#include "core/value/range_text.h"
+#include "core/workbook/select_range.h"
 #include "core/workbook/workbook_control.h"
 #include "core/workbook/workbook_view.h"
 

@@ -1,7 +1,6 @@
 #include "core/style/style_font.h"
 
 #include "core/prefs/prefs.h"
-#include "core/workbook/application.h"
 
 #include <gdk/gdk.h>
 #include <pango/pangocairo.h>

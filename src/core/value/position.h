@@ -56,22 +56,11 @@ typedef struct RangeRef {
     CellRef a, b;
 } RangeRef;
 
+// As formulas write it, in quotes where it needs them. The sheets answer this: here they are names alone.
+const char *sheet_quoted_name(const Sheet *sheet);
+
 bool cellpos_equal(const CellPos *a, const CellPos *b);
 guint cellpos_hash(const CellPos *pos);
-
-// These fill a position and return it, or null after a failed check.
-EvalPos *eval_pos_init(EvalPos *ep, Sheet *sheet, const CellPos *pos);
-EvalPos *eval_pos_init_dep(EvalPos *ep, Dependent *dep);
-EvalPos *eval_pos_init_cell(EvalPos *ep, Cell *cell);
-EvalPos *eval_pos_init_sheet(EvalPos *ep, Sheet *sheet);
-
-// Null, and `pp` untouched, when neither a workbook nor a sheet is given.
-ParsePos *parse_pos_init(ParsePos *pp, Workbook *wb, Sheet *sheet, int col, int row);
-ParsePos *parse_pos_init_dep(ParsePos *pp, const Dependent *dep);
-ParsePos *parse_pos_init_cell(ParsePos *pp, const Cell *cell);
-ParsePos *parse_pos_init_evalpos(ParsePos *pp, const EvalPos *ep);
-ParsePos *parse_pos_init_editpos(ParsePos *pp, const SheetView *sv);
-ParsePos *parse_pos_init_sheet(ParsePos *pp, Sheet *sheet);
 
 void cellref_init(CellRef *ref, Sheet *sheet, int col, int row, bool relative);
 bool cellref_equal(const CellRef *a, const CellRef *b);

@@ -1,7 +1,6 @@
 #include "core/value/range.h"
 
-#include "core/formula/reference_text.h"
-#include "core/sheet/sheet.h"
+#include "core/value/cell_name.h"
 #include "core/value/value.h"
 
 #include <algorithm>
@@ -55,7 +54,7 @@ char *global_range_name(const Sheet *sheet, const Range *r)
 {
     if (!sheet)
         return g_strdup(range_name(r));
-    return g_strdup_printf("%s!%s", sheet->name_quoted.c_str(), range_name(r));
+    return g_strdup_printf("%s!%s", sheet_quoted_name(sheet), range_name(r));
 }
 
 void range_dump(const Range *r, const char *suffix)
@@ -193,7 +192,7 @@ void range_ensure_sanity(Range *r)
 
 GlobalRange *global_range_new(Sheet *sheet, const Range *r)
 {
-    g_return_val_if_fail(IS_SHEET(sheet), nullptr);
+    g_return_val_if_fail(sheet != nullptr, nullptr);
     g_return_val_if_fail(r != nullptr, nullptr);
     auto *gr = g_new(GlobalRange, 1);
     *gr = {sheet, *r};

@@ -2,7 +2,7 @@
 
 #include "core/base/record_pool.h"
 #include "core/base/text.h"
-#include "core/style/format.h"
+#include "core/format/format.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -381,4 +381,32 @@ void value_set_fmt(Value *v, StyleFormat *fmt)
     if (v->fmt)
         style_format_unref(v->fmt);
     v->fmt = fmt;
+}
+
+// ---- Elements of an array
+
+void value_array_set(Value *array, int col, int row, Value *v)
+{
+    g_return_if_fail(v);
+    g_return_if_fail(array->type == VALUE_ARRAY);
+    g_return_if_fail(col >= 0);
+    g_return_if_fail(row >= 0);
+    g_return_if_fail(array->v_array.y > row);
+    g_return_if_fail(array->v_array.x > col);
+    Value *&place = array->v_array.vals[col][row];
+    if (place)
+        value_release(place);
+    place = v;
+}
+
+void value_array_resize(Value *v, int width, int height)
+{
+    g_return_if_fail(v);
+    g_return_if_fail(v->type == VALUE_ARRAY);
+    Value *resized = value_new_array(width, height);
+    for (int col = 0; col < std::min(width, v->v_array.x); ++col)
+        for (int row = 0; row < std::min(height, v->v_array.y); ++row)
+            std::swap(v->v_array.vals[col][row], resized->v_array.vals[col][row]);
+    std::swap(v->v_array, resized->v_array);
+    value_release(resized);
 }

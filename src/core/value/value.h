@@ -139,21 +139,9 @@ char *value_get_as_string(const Value *v); // for g_free
 // Valid until the second following call.
 const char *value_peek_string(const Value *v);
 const RangeRef *value_get_rangeref(const Value *v);
-// Takes `v` and gives a number, or an error with `valid` false.
-Value *value_coerce_to_number(Value *v, bool *valid, const EvalPos *pos);
 
 void value_array_set(Value *array, int col, int row, Value *v); // takes over `v`
 void value_array_resize(Value *v, int width, int height);
-
-// A value as a rectangle: an array, a range of cells, or anything else as one element. Elements stay with their owner.
-int value_area_get_width(const Value *v, const EvalPos *pos);
-int value_area_get_height(const Value *v, const EvalPos *pos);
-const Value *value_area_get_x_y(const Value *v, int x, int y, const EvalPos *pos);   // null for a missing cell
-const Value *value_area_fetch_x_y(const Value *v, int x, int y, const EvalPos *pos); // zero for a missing cell
-// A result other than null ends the walk and is returned.
-typedef Value *(*ValueAreaFunc)(const Value *element, const EvalPos *pos, int x, int y, void *user_data);
-Value *value_area_foreach(const Value *v, const EvalPos *pos, CellWalkFlags flags, ValueAreaFunc callback,
-                          void *user_data);
 
 void value_dump(const Value *v);
 void value_init(void);

@@ -1,15 +1,15 @@
 #include "core/value/value.h"
 
 #include "core/base/text.h"
-#include "core/formula/print.h"
-#include "core/formula/reference_text.h"
+#include "core/format/format.h"
 #include "core/numeric/special.h"
-#include "core/style/format.h"
-#include "core/style/recognise.h"
-#include "core/workbook/workbook.h"
+#include "core/value/cell_name.h"
+#include "core/value/conventions.h"
 
 #include <climits>
 #include <cmath>
+
+QdlExprConventions *qdl_expr_conventions_default;
 
 bool value_get_as_bool(const Value *v, bool *err)
 {
@@ -194,31 +194,10 @@ const RangeRef *value_get_rangeref(const Value *v)
     return &v->v_range;
 }
 
-Value *value_coerce_to_number(Value *v, bool *valid, const EvalPos *pos)
-{
-    g_return_val_if_fail(v != nullptr, nullptr);
-    *valid = false;
-    if (v->type == VALUE_ERROR)
-        return v;
-    if (v->type == VALUE_STRING) {
-        Value *number = format_match_number(v->v_str->str, nullptr, workbook_date_conv(pos->sheet->workbook));
-        value_release(v);
-        if (!number)
-            return value_new_error_VALUE(pos);
-        v = number;
-    }
-    if (v->type == VALUE_BOOLEAN || v->type == VALUE_INTEGER || v->type == VALUE_FLOAT) {
-        *valid = true;
-        return v;
-    }
-    value_release(v);
-    return value_new_error_VALUE(pos);
-}
-
 static void dump_corner(const CellRef &ref)
 {
     if (ref.sheet)
-        printf("%s:", ref.sheet->name_unquoted.c_str());
+        printf("%s:", sheet_quoted_name(ref.sheet));
     else
         printf("%p :", static_cast<void *>(ref.sheet));
     printf("%s%s", ref.col_relative ? "" : "$", col_name(ref.col));

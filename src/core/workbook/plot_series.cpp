@@ -1,8 +1,8 @@
 #include "core/workbook/plot_series.h"
 
+#include "core/formula/range_text.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
-#include "core/value/range_text.h"
 #include "core/workbook/selection.h"
 
 #include <algorithm>

@@ -1,11 +1,11 @@
 #include "core/workbook/selection.h"
 
 #include "core/base/text.h"
-#include "core/formula/reference_text.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet_update.h"
+#include "core/value/cell_name.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_control.h"
 

@@ -1,12 +1,12 @@
 #include "core/workbook/sheet_list.h"
 
 #include "core/base/text.h"
-#include "core/command/command.h"
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
 #include "core/workbook/sheet_control.h"
 #include "core/workbook/sheet_view.h"
+#include "core/workbook/undo_list.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_control.h"
 
@@ -201,11 +201,7 @@ static void forget_commands(Workbook *wb)
 {
     command_list_release(wb->undo_commands);
     command_list_release(wb->redo_commands);
-    workbook_each_control(wb, [](WorkbookControl *wbc) {
-        wb_control_undo_redo_truncate(wbc, 0, true);
-        wb_control_undo_redo_truncate(wbc, 0, false);
-        wb_control_undo_redo_labels(wbc, nullptr, nullptr);
-    });
+    workbook_each_control(wb, command_setup_combos);
 }
 
 // The sheet before it, or else the one after it; hidden ones are passed over as long as there is another.

@@ -1,21 +1,19 @@
 #include "core/workbook/workbook.h"
 
 #include "core/base/places.h"
-#include "core/command/cmd_colrow.h"
-#include "core/command/command.h"
 #include "core/formula/function.h"
 #include "core/formula/name.h"
 #include "core/formula/relocate.h"
-#include "core/io/file_format.h"
 #include "core/workbook/application.h"
+#include "core/workbook/recent_files.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/summary.h"
+#include "core/workbook/undo_list.h"
 #include "core/workbook/workbook_control.h"
 #include "office/uri.h"
 
 #include <glib/gi18n-lib.h>
-#include <gtk/gtk.h>
 
 #include <algorithm>
 #include <cmath>
@@ -34,10 +32,10 @@ static void saver_ended(gpointer wb, GObject *)
 static void set_saver(Workbook *wb, QdlFileSaver *saver)
 {
     if (wb->file_saver)
-        g_object_weak_unref(wb->file_saver, saver_ended, wb);
+        g_object_weak_unref(reinterpret_cast<GObject *>(wb->file_saver), saver_ended, wb);
     wb->file_saver = saver;
     if (saver)
-        g_object_weak_ref(saver, saver_ended, wb);
+        g_object_weak_ref(reinterpret_cast<GObject *>(saver), saver_ended, wb);
 }
 
 static void workbook_end(Workbook *wb)
@@ -63,8 +61,6 @@ static void workbook_end(Workbook *wb)
     qdl_app_workbook_list_remove(wb);
     if (wb->uri && wb->file_format_level > FILE_FL_MANUAL)
         qdl_app_history_add(wb->uri->c_str());
-    if (initial_workbook_open_complete && qdl_app_workbook_list().empty() && gtk_main_level() > 0)
-        gtk_main_quit();
 }
 
 GType workbook_get_type()
@@ -81,11 +77,12 @@ GType workbook_get_type()
     return type;
 }
 
+const char *(*workbook_default_extension)();
+
 Workbook *workbook_new()
 {
     static int count = 0; // a number is never used twice
-    const QdlFileSaver *saver = qdl_file_saver_get_default();
-    const char *extension = saver ? qdl_file_saver_get_extension(saver) : nullptr;
+    const char *extension = workbook_default_extension ? workbook_default_extension() : nullptr;
     if (!extension)
         extension = "quadrel";
     auto *wb = static_cast<Workbook *>(g_object_new(workbook_get_type(), nullptr));
@@ -281,30 +278,7 @@ bool workbook_set_1904(Workbook *wb, bool use_1904)
     return change_setting(wb, wb->date_conv.use_1904, use_1904);
 }
 
-// ---- Commands and cells
-
-int workbook_find_command(Workbook *wb, bool is_undo, const QdlCommand *cmd)
-{
-    g_return_val_if_fail(IS_WORKBOOK(wb), 0);
-    const std::vector<QdlCommand *> &commands = is_undo ? wb->undo_commands : wb->redo_commands;
-    const auto found = std::find(commands.begin(), commands.end(), cmd);
-    if (found != commands.end())
-        return int(found - commands.begin()) + 1;
-    g_warning("%s command : %p not found", is_undo ? "undo" : "redo", static_cast<const void *>(cmd));
-    return 0;
-}
-
-bool workbook_cmd_resize_selected_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, int new_size_pixels)
-{
-    ColRowIndexList selected;
-    SheetView *sv = sheet_get_view(sheet, wb_control_view(wbc));
-    selection_foreach_range(sv, true, [&](SheetView *, const Range *range) {
-        colrow_get_index_list(is_cols ? range->start.col : range->start.row, is_cols ? range->end.col : range->end.row,
-                              selected);
-        return true;
-    });
-    return cmd_resize_colrow(wbc, sheet, is_cols, selected, new_size_pixels);
-}
+// ---- Cells
 
 std::vector<EvalPos> workbook_cells(Workbook *wb, bool comments)
 {

@@ -6,8 +6,8 @@
 #pragma once
 
 #include "core/base/object.h"
-#include "core/numeric/date.h"
 #include "core/sheet/cell_store.h"
+#include "core/value/date.h"
 #include "core/workbook/workbook_view.h"
 #include "office/office.h"
 
@@ -82,11 +82,14 @@ void workbook_each_control(const Workbook *wb, Function &&function)
     workbook_each_view(wb, [&](const WorkbookView *wbv) { wb_view_each_control(wbv, function); });
 }
 
-// Set once the files of the command line are open: from then on the end of the last workbook ends the main loop.
+// Set once the files of the command line are open: from then on the program ends with its last workbook.
 extern bool initial_workbook_open_complete;
 
 // Levels of debugging output, from the command line; 0 for none.
 extern int quadrel_debugging, dependency_debugging, expression_sharing_debugging, print_debugging;
+
+// What the names of new workbooks end with, or null; the file formats fill it in.
+extern const char *(*workbook_default_extension)();
 
 Workbook *workbook_new();
 Workbook *workbook_new_with_sheets(int sheet_count);
@@ -116,9 +119,6 @@ void workbook_iteration_tolerance(Workbook *wb, double tolerance);
 const QdlDateConventions *workbook_date_conv(const Workbook *wb);
 bool workbook_set_1904(Workbook *wb, bool use_1904); // the setting before
 
-// The place of a command in the undo or redo list, from 1; 0 when it isn't there.
-int workbook_find_command(Workbook *wb, bool is_undo, const QdlCommand *cmd);
-bool workbook_cmd_resize_selected_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, int new_size_pixels);
 
 std::vector<EvalPos> workbook_cells(Workbook *wb, bool comments);
 // Over all sheets that the range spans.

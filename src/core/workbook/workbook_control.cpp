@@ -1,12 +1,8 @@
 #include "core/workbook/workbook_control.h"
 
-#include "core/command/cmd_sheet.h"
-#include "core/formula/expr.h"
-#include "core/formula/name.h"
-#include "core/io/cmd_context.h"
-#include "core/value/range_text.h"
 #include "core/workbook/application.h"
-#include "core/workbook/selection.h"
+#include "core/workbook/sheet_view.h"
+#include "core/workbook/undo_list.h"
 #include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>
@@ -79,52 +75,6 @@ void wb_control_init_state(WorkbookControl *wbc)
             wb_control_sheet_add(wbc, sv);
     if (auto *init = object_class<WorkbookControlClass>(wbc)->init_state)
         init(wbc);
-}
-
-// ---- The name box
-
-// The selection gets the typed name.
-static void define_name(WorkbookControl *wbc, const ParsePos *pp, const char *name)
-{
-    const Range *range =
-        selection_first_range(wb_control_cur_sheet_view(wbc), QDL_CMD_CONTEXT(wbc), _("Define Name"));
-    if (range)
-        cmd_define_name(wbc, name, pp, qdl_expr_new_constant(value_new_cellrange_r(pp->sheet, range)));
-}
-
-bool wb_control_parse_and_jump(WorkbookControl *wbc, const char *text)
-{
-    if (!text || !*text)
-        return false;
-    Sheet *current = wb_control_cur_sheet(wbc);
-    OwnedValue target(global_range_parse(current, text));
-    if (!target) {
-        ParsePos pp;
-        parse_pos_init_sheet(&pp, current);
-        const QdlNamedExpr *name = expr_name_lookup(&pp, text);
-        if (!name || expr_name_is_placeholder(name)) {
-            define_name(wbc, &pp, text);
-            return false;
-        }
-        target.reset(qdl_expr_get_range(name->expr));
-    }
-    Sheet *sheet = target ? target->v_range.a.sheet : nullptr;
-    if (target && !sheet)
-        sheet = current;
-    SheetView *sv = IS_SHEET(sheet) ? sheet_get_view(sheet, wb_control_view(wbc)) : nullptr;
-    if (!sv) { // no range, or one of another workbook
-        qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), _("Address"), text);
-        return false;
-    }
-    const CellRef &a = target->v_range.a, &b = target->v_range.b;
-    const CellPos corner = {a.col, a.row};
-    sv_selection_set(sv, &corner, a.col, a.row, b.col, b.row);
-    sv_make_cell_visible(sv, b.col, b.row, false);
-    sv_make_cell_visible(sv, a.col, a.row, false);
-    sv_update(sv);
-    if (sheet != current)
-        wb_view_sheet_focus(wb_control_view(wbc), sheet);
-    return true;
 }
 
 // ---- The operations

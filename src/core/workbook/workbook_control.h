@@ -78,8 +78,6 @@ SheetView *wb_control_cur_sheet_view(const WorkbookControl *wbc);
 // Gives the control its view, or a new one of `optional_wb`, or of a new workbook.
 void wb_control_set_view(WorkbookControl *wbc, WorkbookView *optional_view, Workbook *optional_wb);
 void wb_control_init_state(WorkbookControl *wbc);
-// Goes where the text says, or defines it as a name of the selection. True when it did.
-bool wb_control_parse_and_jump(WorkbookControl *wbc, const char *text);
 
 WorkbookControl *wb_control_wrapper_new(WorkbookControl *wbc, WorkbookView *wbv, Workbook *wb, void *extra);
 void wb_control_update_title(WorkbookControl *wbc);

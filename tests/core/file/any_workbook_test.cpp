@@ -1,9 +1,9 @@
 // Workbooks with whatever a person may write come back from a file as they went, and give the same file again.
 
+#include "core/file/open_save.h"
 #include "core/formula/name.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
-#include "core/io/open_save.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 #include "office/uri.h"

@@ -1,8 +1,8 @@
 #include "core/formula/eval.h"
 #include "core/formula/parser.h"
+#include "core/formula/range_text.h"
 #include "core/formula/recalc.h"
 #include "core/formula/reference_text.h"
-#include "core/value/range_text.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

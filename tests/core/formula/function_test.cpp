@@ -4,8 +4,8 @@
 #include "core/formula/collect.h"
 #include "core/formula/function.h"
 #include "core/formula/parser.h"
+#include "core/formula/range_text.h"
 #include "core/formula/reference_text.h"
-#include "core/value/range_text.h"
 #include "support/scratch_folder.h"
 #include "support/test_book.h"
 

@@ -1,4 +1,5 @@
 #include "core/formula/reference_text.h"
+#include "core/formula/typed_text.h"
 #include "core/sheet/cell.h"
 #include "support/test_book.h"
 

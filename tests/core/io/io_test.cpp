@@ -1,3 +1,4 @@
+#include "core/file/file_format.h"
 #include "core/io/io_context.h"
 #include "support/recording_context.h"
 #include "support/test_book.h"

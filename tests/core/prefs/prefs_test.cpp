@@ -2,6 +2,8 @@
 #include "core/base/places.h"
 #include "core/prefs/prefs.h"
 #include "core/prefs/prefs_store.h"
+#include "core/sheet/print_info.h"
+#include "core/style/style.h"
 #include "core/workbook/application.h"
 #include "support/scratch_folder.h"
 #include "support/test_book.h"
@@ -29,7 +31,7 @@ TEST(Preferences, AnEmptyStoreGivesTheDefaults)
     EXPECT_EQ(qdl_app_prefs->printsetup_margin_top.points, 120);
     EXPECT_EQ(qdl_app_prefs->xml_compression_level, 9);
     EXPECT_EQ(qdl_app_prefs->autoformat_sys_dir, qdl_sys_data_dir("autoformat-templates"));
-    EXPECT_STREQ(mstyle_get_font_name(qdl_app_prefs->printsetup_hf_font.get()), "Albany");
+    EXPECT_EQ(qdl_app_prefs->printsetup_hf_font_name, "Albany");
 }
 
 TEST(Preferences, WhatIsReadLaterHasItsDefaultsUntilThen)
@@ -68,8 +70,8 @@ TEST(Preferences, SettersKeepWhatMakesSenseAndItIsThereAfterARestart)
         EXPECT_FALSE(qdl_app_prefs->undo_show_sheet_name);
         EXPECT_EQ(qdl_app_prefs->printsetup_header, (std::vector<std::string>{"a", "", "c"}));
         EXPECT_EQ(qdl_app_prefs->printsetup_margin_bottom.points, 50);
-        EXPECT_TRUE(mstyle_get_font_bold(qdl_app_prefs->printsetup_hf_font.get()));
-        EXPECT_STREQ(mstyle_get_font_name(qdl_app_prefs->printsetup_hf_font.get()), "Albany");
+        EXPECT_TRUE(qdl_app_prefs->printsetup_hf_font_bold);
+        EXPECT_EQ(qdl_app_prefs->printsetup_hf_font_name, "Albany");
         restart();
     }
     EXPECT_EQ(qdl_app_prefs->file_history_files, (std::vector<std::string>{"file:///b", "file:///a"}));

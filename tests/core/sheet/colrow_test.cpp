@@ -3,8 +3,8 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
+#include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_edit.h"
-#include "core/style/rendered_value.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

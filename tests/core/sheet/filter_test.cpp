@@ -1,9 +1,9 @@
 // Auto-filters: which rows each condition leaves, and what becomes of a filter when columns and rows come and go.
 
 #include "core/command/cmd_colrow.h"
+#include "core/formula/range_text.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
-#include "core/value/range_text.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

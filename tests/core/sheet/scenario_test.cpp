@@ -1,5 +1,5 @@
+#include "core/formula/range_text.h"
 #include "core/sheet/scenario.h"
-#include "core/value/range_text.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

@@ -3,8 +3,9 @@
 #include "core/formula/reference_text.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/entered_text.h"
+#include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_edit.h"
-#include "core/style/rendered_value.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

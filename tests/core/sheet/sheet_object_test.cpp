@@ -2,13 +2,12 @@
 
 #include "core/base/text.h"
 #include "core/command/cmd_object.h"
+#include "core/formula/range_text.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_edit.h"
 #include "core/sheet/sheet_update.h"
-#include "core/value/range_text.h"
-#include "core/workbook/application.h"
 #include "core/workbook/sheet_list.h"
 #include "support/test_book.h"
 

@@ -1,4 +1,5 @@
 #include "core/base/text.h"
+#include "core/file/autoformat_file.h"
 #include "core/prefs/prefs.h"
 #include "core/style/autoformat.h"
 #include "core/style/sheet_style.h"

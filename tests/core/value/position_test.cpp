@@ -1,3 +1,4 @@
+#include "core/formula/eval_pos.h"
 #include "core/value/range.h"
 #include "support/test_book.h"
 

@@ -1,5 +1,6 @@
 #include "core/base/text.h"
-#include "core/style/format.h"
+#include "core/format/format.h"
+#include "core/formula/value_area.h"
 #include "core/value/value.h"
 #include "support/test_book.h"
 

@@ -3,6 +3,7 @@
 #include "core/formula/expr.h"
 #include "core/formula/function.h"
 #include "core/formula/parser.h"
+#include "core/formula/value_area.h"
 #include "support/folders.h"
 #include "support/test_book.h"
 

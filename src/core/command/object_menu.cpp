@@ -1,0 +1,37 @@
+#include "core/command/object_menu.h"
+
+#include "core/command/cmd_object.h"
+#include "core/sheet/sheet_object.h"
+#include "core/workbook/sheet_control.h"
+
+#include <glib/gi18n-lib.h>
+
+template <CmdObjectRaiseSelector direction>
+static void raise(SheetObject *so, SheetControl *sc)
+{
+    cmd_object_raise(sc_wbc(sc), so, direction);
+}
+
+template <bool is_cut>
+static void to_clipboard(SheetObject *so, SheetControl *sc)
+{
+    qdl_app_clipboard_cut_copy_obj(sc_wbc(sc), is_cut, sc_view(sc), {so});
+}
+
+void object_menu_init()
+{
+    sheet_object_common_actions = {
+        {},
+        {nullptr, N_("_Order"), 1, nullptr},
+        {nullptr, N_("Pul_l to Front"), 0, raise<CMD_OBJECT_PULL_TO_FRONT>},
+        {nullptr, N_("Pull _Forward"), 0, raise<CMD_OBJECT_PULL_FORWARD>},
+        {nullptr, N_("Push _Backward"), 0, raise<CMD_OBJECT_PUSH_BACKWARD>},
+        {nullptr, N_("Pus_h to Back"), 0, raise<CMD_OBJECT_PUSH_TO_BACK>},
+        {nullptr, nullptr, -1, nullptr},
+        {},
+        {"gtk-cut", nullptr, 0, to_clipboard<true>},
+        {"gtk-copy", nullptr, 0, to_clipboard<false>},
+        {"gtk-delete", nullptr, 0,
+         [](SheetObject *so, SheetControl *sc) { cmd_objects_delete(sc_wbc(sc), {so}, nullptr); }},
+    };
+}

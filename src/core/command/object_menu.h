@@ -1,0 +1,5 @@
+// The commands that the context menu of every sheet object offers.
+
+#pragma once
+
+void object_menu_init(); // enters them into the menus

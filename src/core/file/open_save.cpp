@@ -1,0 +1,207 @@
+#include "core/file/open_save.h"
+
+#include "core/base/text.h"
+#include "core/formula/recalc.h"
+#include "core/workbook/workbook.h"
+#include "office/uri.h"
+
+#include <glib/gi18n-lib.h>
+#include <glib/gstdio.h>
+
+#include <climits>
+
+static constexpr unsigned SENT_FILE_LIFE = 10000; // milliseconds that a mail program has to read the file
+
+// ---- Opening
+
+WorkbookView *wb_view_new_from_uri(const char *uri, QdlFileOpener *fmt, IOContext *ioc, const char *enc)
+{
+    g_return_val_if_fail(uri != nullptr, nullptr);
+    GError *err = nullptr;
+    const Ref<GsfInput> input(ov_file_open(uri, &err));
+    const OwnedGError error(err);
+    if (input) {
+        g_print("Reading %s\n", uri);
+        return wb_view_new_from_input(input.get(), fmt, ioc, enc);
+    }
+    const std::string message =
+        error ? error->message : text_printf(_("An unexplained error happened while opening %s"), uri);
+    qdl_cmd_context_error_import(QDL_CMD_CONTEXT(ioc), message.c_str());
+    return nullptr;
+}
+
+static bool probe(QdlFileOpener *fo, GsfInput *input, ProbeLevel level)
+{
+    if (!qdl_file_opener_probe(fo, input, level))
+        return false;
+    // A name can deceive: where the opener knows the format by its content, the content decides.
+    return level == FILE_PROBE_CONTENT || !qdl_file_opener_can_probe(fo, FILE_PROBE_CONTENT) ||
+           qdl_file_opener_probe(fo, input, FILE_PROBE_CONTENT);
+}
+
+static QdlFileOpener *find_opener(GsfInput *input)
+{
+    guint references = G_OBJECT(input)->ref_count;
+    for (const ProbeLevel level : {FILE_PROBE_FILE_NAME, FILE_PROBE_CONTENT}) {
+        for (QdlFileOpener *fo : get_file_openers()) {
+            const bool chosen = probe(fo, input, level);
+            if (const guint now = G_OBJECT(input)->ref_count; now != references) {
+                g_warning("Format %s's probe changed input ref_count from %d to %d.", qdl_file_opener_get_id(fo),
+                          references, now);
+                references = now;
+            }
+            if (chosen)
+                return fo;
+        }
+    }
+    return nullptr;
+}
+
+WorkbookView *wb_view_new_from_input(GsfInput *input, QdlFileOpener *optional_fmt, IOContext *ioc, const char *enc)
+{
+    g_return_val_if_fail(GSF_IS_INPUT(input), nullptr);
+    g_return_val_if_fail(optional_fmt == nullptr || IS_QDL_FILE_OPENER(optional_fmt), nullptr);
+    QdlFileOpener *opener = optional_fmt ? optional_fmt : find_opener(input);
+    if (!opener) {
+        qdl_cmd_context_error_import(QDL_CMD_CONTEXT(ioc), _("Unsupported file format."));
+        return nullptr;
+    }
+
+    WorkbookView *wbv = workbook_view_new(nullptr);
+    Workbook *wb = wb_view_workbook(wbv);
+    const bool was_enabled = workbook_enable_recursive_dirty(wb, false);
+    qdl_file_opener_open(opener, enc, ioc, wbv, input);
+    workbook_enable_recursive_dirty(wb, was_enabled);
+    if (quadrel_io_error_occurred(ioc) || wb->sheets.empty()) {
+        workbook_unref(wb);
+        return nullptr;
+    }
+    workbook_recalc(wb);
+    workbook_set_dirty(wb, false);
+    return wbv;
+}
+
+// ---- Saving
+
+static void save_to_uri(WorkbookView *wbv, QdlFileSaver *fs, const char *uri, IOContext *ioc)
+{
+    GError *err = nullptr;
+    const Ref<GsfOutput> output(ov_file_create(uri, &err));
+    const OwnedGError error(err);
+    if (!output) {
+        const std::string message = text_printf(_("Can't open '%s' for writing: %s"), uri, error ? error->message : "");
+        qdl_cmd_context_error_export(QDL_CMD_CONTEXT(ioc), message.c_str());
+        return;
+    }
+    g_print("Writing %s\n", uri);
+    qdl_file_saver_save(fs, ioc, wbv, output.get());
+
+    // Only the close tells whether everything is on the disk.
+    const bool closed = gsf_output_is_closed(output.get()) || gsf_output_close(output.get());
+    const GError *failure = gsf_output_error(output.get());
+    if (quadrel_io_error_occurred(ioc) || (closed && !failure && ov_file_sync(uri)))
+        return;
+    const std::string message = failure && *failure->message
+                                    ? failure->message
+                                    : text_printf(_("An unexplained error happened while saving %s"), uri);
+    qdl_cmd_context_error_export(QDL_CMD_CONTEXT(ioc), message.c_str());
+}
+
+// Shows what was collected. True when nothing failed.
+static bool finish(IOContext *ioc)
+{
+    if (quadrel_io_error_occurred(ioc) || quadrel_io_warning_occurred(ioc))
+        quadrel_io_error_display(ioc);
+    return !quadrel_io_error_occurred(ioc);
+}
+
+static QdlFileSaver *saver_of(const Workbook *wb, IOContext *ioc)
+{
+    QdlFileSaver *fs = workbook_get_file_saver(wb);
+    if (!fs)
+        fs = qdl_file_saver_get_default();
+    if (!fs)
+        qdl_cmd_context_error_export(QDL_CMD_CONTEXT(ioc), _("Default file saver is not available."));
+    return fs;
+}
+
+bool wb_view_save_as(WorkbookView *wbv, QdlFileSaver *fs, const char *uri, QdlCmdContext *context)
+{
+    g_return_val_if_fail(IS_WORKBOOK_VIEW(wbv), false);
+    g_return_val_if_fail(IS_QDL_FILE_SAVER(fs), false);
+    g_return_val_if_fail(uri != nullptr, false);
+    g_return_val_if_fail(IS_QDL_CMD_CONTEXT(context), false);
+    const Ref<IOContext> ioc(quadrel_io_context_new(context));
+    qdl_cmd_context_set_sensitive(context, false);
+    save_to_uri(wbv, fs, uri, ioc.get());
+    qdl_cmd_context_set_sensitive(context, true);
+
+    Workbook *wb = wb_view_workbook(wbv);
+    if (!quadrel_io_error_occurred(ioc.get()) && workbook_set_saveinfo(wb, qdl_file_saver_get_format_level(fs), fs) &&
+        workbook_set_uri(wb, uri))
+        workbook_set_dirty(wb, false);
+    return finish(ioc.get());
+}
+
+bool wb_view_save(WorkbookView *wbv, QdlCmdContext *context)
+{
+    g_return_val_if_fail(IS_WORKBOOK_VIEW(wbv), false);
+    g_return_val_if_fail(IS_QDL_CMD_CONTEXT(context), false);
+    const Ref<IOContext> ioc(quadrel_io_context_new(context));
+    Workbook *wb = wb_view_workbook(wbv);
+    if (QdlFileSaver *fs = saver_of(wb, ioc.get()))
+        save_to_uri(wbv, fs, workbook_get_uri(wb), ioc.get());
+    if (!quadrel_io_error_occurred(ioc.get()))
+        workbook_set_dirty(wb, false);
+    return finish(ioc.get());
+}
+
+// ---- Sending
+
+namespace
+{
+// A file in a folder of its own, to be removed when the mail program had time to read it.
+struct SentFile {
+    std::string folder, file;
+};
+} // namespace
+
+static gboolean remove_sent_file(void *data)
+{
+    const std::unique_ptr<SentFile> sent(static_cast<SentFile *>(data));
+    g_unlink(sent->file.c_str());
+    g_rmdir(sent->folder.c_str());
+    return G_SOURCE_REMOVE;
+}
+
+bool wb_view_sendto(WorkbookView *wbv, QdlCmdContext *context)
+{
+    g_return_val_if_fail(IS_WORKBOOK_VIEW(wbv), false);
+    g_return_val_if_fail(IS_QDL_CMD_CONTEXT(context), false);
+    const Ref<IOContext> ioc(quadrel_io_context_new(context));
+    Workbook *wb = wb_view_workbook(wbv);
+    QdlFileSaver *fs = saver_of(wb, ioc.get());
+    const OwnedText folder(g_build_filename(g_get_tmp_dir(), ".qdl-sendto-XXXXXX", nullptr));
+    if (fs && !g_mkdtemp(folder.get()))
+        qdl_cmd_context_error_export(QDL_CMD_CONTEXT(ioc.get()), g_strerror(errno));
+    if (quadrel_io_error_occurred(ioc.get())) {
+        finish(ioc.get());
+        return false;
+    }
+
+    const std::optional<std::string> readable = ov_basename_from_uri(workbook_get_uri(wb));
+    const OwnedText name(g_path_get_basename(readable ? readable->c_str() : workbook_get_uri(wb)));
+    const OwnedText file(g_build_filename(folder.get(), name.get(), nullptr));
+    save_to_uri(wbv, fs, ov_filename_to_uri(file.get())->c_str(), ioc.get());
+    if (finish(ioc.get())) {
+        const std::string url = text_printf("mailto:someone?attach=%s", ov_url_encode(file.get())->c_str());
+        GError *err = nullptr;
+        if (!g_app_info_launch_default_for_uri(url.c_str(), nullptr, &err)) {
+            const OwnedGError error(err);
+            qdl_cmd_context_error(QDL_CMD_CONTEXT(ioc.get()), error.get());
+            finish(ioc.get());
+        }
+    }
+    g_timeout_add(SENT_FILE_LIFE, remove_sent_file, new SentFile{folder.get(), file.get()});
+    return false;
+}

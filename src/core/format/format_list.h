@@ -1,0 +1,34 @@
+// The built-in formats by family, the currencies, and formats built from what a person chose.
+
+#pragma once
+
+#include "core/format/format.h"
+
+struct CurrencySymbol {
+    const char *symbol;
+    const char *description; // to be translated
+    bool precedes, has_space;
+};
+extern const CurrencySymbol currency_symbols[]; // ends with a null symbol
+
+// The built-in format texts of a family.
+const std::vector<std::string> &cell_formats(FormatFamily family);
+void cell_formats_follow_locale(); // makes the lists anew; those who hold one have lost it
+
+FormatFamily cell_format_classify(const StyleFormat *fmt, FormatCharacteristics *info);
+
+// A new reference, or null when the family can't be built.
+StyleFormat *style_format_build(FormatFamily family, const FormatCharacteristics *info);
+StyleFormat *style_format_number(const FormatCharacteristics *info);
+StyleFormat *style_format_account(const FormatCharacteristics *info);
+StyleFormat *style_format_percent(const FormatCharacteristics *info);
+StyleFormat *style_format_science(const FormatCharacteristics *info);
+StyleFormat *style_format_fraction(const FormatCharacteristics *info);
+
+// A new reference, or null when it doesn't apply.
+StyleFormat *format_toggle_thousands(const StyleFormat *fmt);
+StyleFormat *format_add_decimal(const StyleFormat *fmt);
+StyleFormat *format_remove_decimal(const StyleFormat *fmt);
+
+void currency_date_format_init();
+void currency_date_format_shutdown();

@@ -1,0 +1,687 @@
+#include "core/format/recognise.h"
+
+#include "core/base/text.h"
+#include "core/format/format_list.h"
+#include "core/format/format_parts.h"
+#include "core/value/date.h"
+#include "office/regex.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
+#include <cfloat>
+#include <climits>
+#include <cmath>
+#include <cstring>
+#include <ctime>
+#include <set>
+
+namespace
+{
+// What a group of a pattern captures.
+enum CaptureKind : uint8_t {
+    CAPTURE_DAY_NAME,
+    CAPTURE_DAY,
+    CAPTURE_MONTH_NAME,
+    CAPTURE_MONTH_ABBREV,
+    CAPTURE_MONTH,
+    CAPTURE_YEAR4,
+    CAPTURE_YEAR2,
+    CAPTURE_HOUR,
+    CAPTURE_MINUTE,
+    CAPTURE_SECOND,
+    CAPTURE_AMPM,
+    CAPTURE_INTEGER,
+    CAPTURE_DECIMALS,
+    CAPTURE_TEXT,
+    CAPTURE_TOTAL_HOURS,
+    CAPTURE_TOTAL_MINUTES,
+    CAPTURE_TOTAL_SECONDS,
+    CAPTURE_NUMERATOR,
+    CAPTURE_DENOMINATOR
+};
+} // namespace
+
+struct FormatPattern {
+    std::string text;               // empty when the format can't be read back
+    std::vector<CaptureKind> kinds; // one for each group
+    bool percent = false;
+    OvRegexp regexp;
+    unsigned generation = 0; // of the locale whose separators and names it holds
+};
+
+void format_pattern_free(FormatPattern *pattern)
+{
+    delete pattern;
+}
+
+// ---- From the codes of a format to the pattern that reads it
+
+namespace
+{
+
+class PatternBuilder
+{
+  public:
+    PatternBuilder(const char *format, FormatPattern &pattern) : p(format), text(pattern.text), pattern(pattern) {}
+    bool build();
+
+  private:
+    bool letter(char c);
+    void digits();
+    bool bracket();
+    void slash();
+    void capture(const char *group, CaptureKind kind);
+    template <size_t n> void names(const char *const (&list)[n], CaptureKind kind);
+    int run(char c, int most);
+
+    const char *p;
+    std::string &text;
+    FormatPattern &pattern;
+    bool hour_seen = false, number_seen = false;
+};
+
+constexpr const char *ONE_OR_TWO = "([0-9][0-9]?)", *SIGNED = "([-+]?[0-9]+)";
+
+void PatternBuilder::capture(const char *group, CaptureKind kind)
+{
+    text += group;
+    pattern.kinds.push_back(kind);
+}
+
+template <size_t n> void PatternBuilder::names(const char *const (&list)[n], CaptureKind kind)
+{
+    text += '(';
+    for (const char *name : list) {
+        quadrel_regexp_quote(text, without_star(_(name)));
+        text += '|';
+    }
+    text.back() = ')';
+    pattern.kinds.push_back(kind);
+}
+
+// Takes up to `most` of a letter in either case, and tells how many.
+int PatternBuilder::run(char c, int most)
+{
+    int count = 0;
+    for (; count < most && g_ascii_tolower(*p) == c; ++p)
+        ++count;
+    return count;
+}
+
+void PatternBuilder::digits()
+{
+    const size_t length = strspn(p, "0#.-Ee+?,");
+    const std::string_view run(p, length);
+    p += length;
+    const bool grouped = run.find(',') != std::string_view::npos, decimals = run.find('.') != std::string_view::npos;
+    std::string whole = SIGNED;
+    if (grouped) {
+        whole = "([-+]?[0-9]+(?:";
+        quadrel_regexp_quote(whole, format_get_thousand().c_str());
+        whole += "[0-9]{3})*)";
+    }
+    capture(whole.c_str(), *p == '/' ? CAPTURE_NUMERATOR : CAPTURE_INTEGER);
+    if (decimals) {
+        std::string group = "?(";
+        quadrel_regexp_quote(group, format_get_decimal().c_str());
+        capture((group + "[0-9]+(?:[Ee][-+]?[0-9]+)?)").c_str(), CAPTURE_DECIMALS);
+    }
+    number_seen = true;
+}
+
+void PatternBuilder::slash()
+{
+    text += '/';
+    if (!number_seen)
+        return;
+    const std::string whole = std::string("^") + SIGNED;
+    if (text.starts_with(whole + " ")) // the whole number may be missing
+        text.replace(whole.size() - 1, 2, " +|)");
+    capture("([0-9]+) *", CAPTURE_DENOMINATOR);
+    while (*p == '?' || g_ascii_isdigit(*p))
+        ++p;
+}
+
+bool PatternBuilder::bracket()
+{
+    if (*p == '$') { // a currency and the locale it is from
+        const size_t length = strcspn(++p, "]");
+        const std::string_view inside(p, length);
+        quadrel_regexp_quote(text, std::string(inside.substr(0, inside.find('-'))).c_str());
+        p += length + (p[length] != 0);
+        return true;
+    }
+    const char unit = g_ascii_tolower(*p);
+    if (p[0] && p[1] == ']' && strchr("hms", unit)) {
+        p += 2;
+        capture(SIGNED, unit == 'h'   ? CAPTURE_TOTAL_HOURS
+                        : unit == 's' ? CAPTURE_TOTAL_SECONDS
+                        : hour_seen   ? CAPTURE_MINUTE
+                                      : CAPTURE_TOTAL_MINUTES);
+        hour_seen |= unit == 'h';
+        return true;
+    }
+    return false; // colours and conditions can't be typed
+}
+
+// The letters of dates and times; `p` still stands on it.
+bool PatternBuilder::letter(char c)
+{
+    switch (c) {
+    case 'h':
+        run('h', 2);
+        hour_seen = true;
+        capture(ONE_OR_TWO, CAPTURE_HOUR);
+        return true;
+    case 'm':
+        if (hour_seen) {
+            run('m', 2);
+            hour_seen = false;
+            capture(ONE_OR_TWO, CAPTURE_MINUTE);
+            return true;
+        }
+        switch (run('m', INT_MAX)) {
+        case 1:
+        case 2:
+            capture(ONE_OR_TWO, CAPTURE_MONTH);
+            return true;
+        case 3:
+            names(short_month_names, CAPTURE_MONTH_ABBREV);
+            return true;
+        case 4:
+            names(month_names, CAPTURE_MONTH_NAME);
+            return true;
+        default:
+            return false; // a first letter doesn't tell the month
+        }
+    case 's':
+        run('s', 2);
+        if (!pattern.kinds.empty() && pattern.kinds.back() == CAPTURE_MONTH)
+            pattern.kinds.back() = CAPTURE_MINUTE;
+        capture(ONE_OR_TWO, CAPTURE_SECOND);
+        return true;
+    case 'd':
+        switch (run('d', 4)) {
+        case 4:
+            names(weekday_names, CAPTURE_DAY_NAME);
+            return true;
+        case 3:
+            names(short_weekday_names, CAPTURE_DAY_NAME);
+            return true;
+        default:
+            capture(ONE_OR_TWO, CAPTURE_DAY);
+            return true;
+        }
+    case 'y':
+        switch (run('y', 4)) {
+        case 4:
+            capture("([0-9][0-9][0-9][0-9])", CAPTURE_YEAR4);
+            return true;
+        case 3:
+            return true;
+        default:
+            capture(ONE_OR_TWO, CAPTURE_YEAR2);
+            return true;
+        }
+    case 'a':
+        for (const char *marker = "am/pm"; *marker && g_ascii_tolower(*p) == *marker; ++marker)
+            ++p;
+        capture("([Aa]|[Pp])[Mm]?", CAPTURE_AMPM);
+        return true;
+    case 'p':
+        ++p;
+        run('m', 1);
+        return true;
+    }
+    return false;
+}
+
+bool PatternBuilder::build()
+{
+    text = "^";
+    while (*p && *p != ';') {
+        const char c = *p;
+        if (strchr("#+0?", c) || (c == '.' && p[1] && strchr("0#?", p[1]))) {
+            digits();
+        } else if (c == ',') { // not among digits, but shown as it is there: "dd,mm" is how a German's "dd.mm" is kept
+            ++p;
+            quadrel_regexp_quote(text, format_get_thousand().c_str());
+        } else if (strchr("hmsdyap", g_ascii_tolower(c))) {
+            if (!letter(g_ascii_tolower(c)))
+                return false;
+        } else if (c == '"') {
+            const char *end = strchr(++p, '"');
+            if (!end)
+                return false;
+            quadrel_regexp_quote(text, std::string(p, end).c_str());
+            p = end + 1;
+        } else if (c == '\\') {
+            ++p;
+            p = quadrel_regexp_quote1(text, p);
+        } else if (c == '*') {
+            if (*++p) {
+                text += "(?:";
+                p = quadrel_regexp_quote1(text, p);
+                text += ")*";
+            }
+        } else if (c == '_') {
+            if (*++p) {
+                p = g_utf8_next_char(p);
+                text += "[ ]?";
+            }
+        } else if (c == '%') {
+            ++p;
+            text += '%';
+            pattern.percent = true;
+        } else if (c == '@') {
+            ++p;
+            capture("(.*)", CAPTURE_TEXT);
+        } else if (c == '[') {
+            ++p;
+            if (!bracket())
+                return false;
+        } else if (c == '/') {
+            ++p;
+            slash();
+        } else {
+            p = quadrel_regexp_quote1(text, p);
+        }
+    }
+    text += '$';
+    return true;
+}
+
+} // namespace
+
+static bool compile(OvRegexp *regexp, const char *what, const std::string &text)
+{
+    const OvRegError error = ov_regcomp(regexp, text.c_str(), OV_REG_ICASE);
+    if (error == OV_REG_NOERROR)
+        return true;
+    g_warning("expression [%s] produced [%s]", what, text.c_str());
+    g_printerr("%s\n", ov_regerror(error, regexp).c_str());
+    return false;
+}
+
+// The pattern of a format for the locale of now, or null when it has none.
+static FormatPattern *pattern_of(StyleFormat *fmt)
+{
+    if (fmt->family == FMT_GENERAL || fmt->family == FMT_MARKUP)
+        return nullptr;
+    if (!fmt->pattern || fmt->pattern->generation != format_locale_generation()) {
+        fmt->pattern.reset(new FormatPattern);
+        fmt->pattern->generation = format_locale_generation();
+        if (!PatternBuilder(fmt->format.c_str(), *fmt->pattern).build())
+            fmt->pattern->text.clear();
+    }
+    return fmt->pattern->text.empty() ? nullptr : fmt->pattern.get();
+}
+
+// ---- From what was captured to a value
+
+namespace
+{
+
+struct Reader {
+    const QdlDateConventions *date_conv;
+    std::optional<int> day, month, year, short_year;
+    std::optional<double> hours, minutes, seconds;
+    double number = 0, numerator = 0;
+    bool number_seen = false, percent = false, negative = false, am = false, pm = false;
+    bool total_hours = false, total_minutes = false, total_seconds = false;
+
+    bool take(CaptureKind kind, const std::string &text);
+    Value *result() const;
+
+  private:
+    bool take_integer(const char *p);
+    bool take_decimals(const std::string &text);
+    bool date(int &serial) const;
+};
+
+int month_named(const std::string &text, const char *const (&names)[12])
+{
+    for (int i = 0; i < 12; ++i)
+        for (const char *name : {names[i], static_cast<const char *>(_(names[i]))})
+            if (qdl_ascii_strcase_equal(text, without_star(name)))
+                return i + 1;
+    return 0;
+}
+
+// Groups of digits with separators between them.
+bool Reader::take_integer(const char *p)
+{
+    if (!*p)
+        return true;
+    if (seconds) // "1:234.5" is no time, and not the 4 in it either
+        return false;
+    if (*p == '-' || *p == '+')
+        negative |= *p++ == '-';
+    const std::string &separator = format_get_thousand();
+    for (;;) {
+        if (number > DBL_MAX / 1000)
+            return false;
+        char *end;
+        errno = 0;
+        const unsigned long long group = strtoull(p, &end, 10);
+        if (errno == ERANGE)
+            return false;
+        if (end == p)
+            break;
+        number = number * 1000 + double(group);
+        if (!g_str_has_prefix(end, separator.c_str()))
+            break;
+        p = end + separator.size();
+    }
+    if (negative)
+        number = -number;
+    return number_seen = true;
+}
+
+bool Reader::take_decimals(const std::string &text)
+{
+    const std::string &decimal = format_get_decimal();
+    if (!text.starts_with(decimal))
+        return true;
+    const std::string digits = "." + text.substr(decimal.size());
+    if (seconds) {
+        *seconds += g_ascii_strtod(digits.c_str(), nullptr);
+        return true;
+    }
+    // Read as one text, per cent and all: 4 and 0.81 added up aren't the number nearest to 4.81.
+    const size_t e = digits.find_first_of("eE");
+    const long written = e == std::string::npos ? 0 : strtol(digits.c_str() + e + 1, nullptr, 10);
+    const long exponent = std::clamp(written, -9999L, 9999L) - (percent ? 2 : 0);
+    const std::string all = text_printf("%.0f%se%ld", std::fabs(number), digits.substr(0, e).c_str(), exponent);
+    number = g_ascii_strtod(all.c_str(), nullptr) * (negative ? -1 : 1);
+    percent = false;
+    return number_seen = true;
+}
+
+bool Reader::take(CaptureKind kind, const std::string &text)
+{
+    const int integer = int(std::clamp<long>(strtol(text.c_str(), nullptr, 10), -INT_MAX, INT_MAX));
+    switch (kind) {
+    case CAPTURE_DAY_NAME:
+        return true;
+    case CAPTURE_DAY:
+        day = integer;
+        return true;
+    case CAPTURE_MONTH:
+        month = integer;
+        return true;
+    case CAPTURE_YEAR4:
+        year = integer;
+        return true;
+    case CAPTURE_YEAR2:
+        short_year = integer;
+        return true;
+    case CAPTURE_NUMERATOR:
+        numerator = integer;
+        return true;
+    case CAPTURE_MONTH_NAME:
+        month = month_named(text, month_names);
+        return *month > 0;
+    case CAPTURE_MONTH_ABBREV:
+        month = month_named(text, short_month_names);
+        return *month > 0;
+    case CAPTURE_TOTAL_HOURS:
+    case CAPTURE_TOTAL_MINUTES:
+    case CAPTURE_TOTAL_SECONDS:
+        negative |= text.starts_with('-');
+        (kind == CAPTURE_TOTAL_HOURS     ? total_hours
+         : kind == CAPTURE_TOTAL_MINUTES ? total_minutes
+                                         : total_seconds) = true;
+        (kind == CAPTURE_TOTAL_HOURS ? hours : kind == CAPTURE_TOTAL_MINUTES ? minutes : seconds) = std::abs(integer);
+        return true;
+    case CAPTURE_HOUR:
+        hours = std::abs(integer);
+        return true;
+    case CAPTURE_MINUTE:
+        minutes = std::abs(integer);
+        return true;
+    case CAPTURE_SECOND:
+        seconds = std::abs(integer);
+        return true;
+    case CAPTURE_AMPM:
+        (text.starts_with('P') || text.starts_with('p') ? pm : am) = true;
+        return true;
+    case CAPTURE_INTEGER:
+        return take_integer(text.c_str());
+    case CAPTURE_DECIMALS:
+        return take_decimals(text);
+    case CAPTURE_DENOMINATOR:
+        if (integer <= 0 || (negative && numerator < 0))
+            return false;
+        number += (negative ? -numerator : numerator) / integer;
+        return number_seen = true;
+    case CAPTURE_TEXT:
+        break; // read before
+    }
+    return true;
+}
+
+// The serial of the day, with today's day, month and year where none is given. A month without a year is the nearest
+// one.
+bool Reader::date(int &serial) const
+{
+    serial = 0;
+    if (!year && !short_year && !month && !day)
+        return true;
+    const time_t now = time(nullptr);
+    struct tm today;
+    localtime_r(&now, &today);
+    const int this_year = today.tm_year + 1900, this_month = today.tm_mon + 1;
+
+    int y = this_year;
+    if (year) {
+        y = *year;
+    } else if (short_year) {
+        const int first = this_year - 75;
+        y = first + (*short_year - first % 100 + 100) % 100;
+    } else if (month) {
+        const int ahead = *month - this_month;
+        y += ahead < -6 ? 1 : ahead > 5 ? -1 : 0;
+    }
+    const int m = month.value_or(this_month);
+    int d = day.value_or(today.tm_mday);
+    if (!day && g_date_valid_month(GDateMonth(m)) && y > 0) // "Feb-05" is a month on the 31st as well
+        d = std::min(d, int(g_date_get_days_in_month(GDateMonth(m), GDateYear(y))));
+    if (y < 1900 || !g_date_valid_dmy(GDateDay(std::min(d, 255)), GDateMonth(m), GDateYear(y)))
+        return false;
+    GDate date;
+    g_date_clear(&date, 1);
+    g_date_set_dmy(&date, GDateDay(d), GDateMonth(m), GDateYear(y));
+    serial = datetime_g_to_serial(&date, date_conv);
+    return true;
+}
+
+Value *Reader::result() const
+{
+    if (number_seen) {
+        const double value = percent ? number / 100 : number; // times 0.01 isn't 0.35 for 35
+        return std::isfinite(value) ? value_new_float(value) : nullptr;
+    }
+    int serial;
+    if (!date(serial))
+        return nullptr;
+    if (!hours && !minutes && !seconds)
+        return value_new_int(serial);
+
+    double h = hours.value_or(0);
+    const double m = minutes.value_or(0), s = seconds.value_or(0);
+    if (!total_hours) {
+        if (pm && h < 12)
+            h += 12;
+        else if (am && h == 12)
+            h = 0;
+    }
+    if ((h > 23 && !total_hours) || (m > 59 && !total_minutes) || (s >= 60 && !total_seconds))
+        return nullptr;
+    if (h == 0 && m == 0 && s == 0)
+        return value_new_int(serial);
+    const double time = serial + (h * 3600 + m * 60 + s) / 86400;
+    return value_new_float(negative ? -time : time);
+}
+
+} // namespace
+
+static Value *read_by(StyleFormat *fmt, const char *text, const QdlDateConventions *date_conv)
+{
+    FormatPattern *pattern = pattern_of(fmt);
+    if (!pattern || (!pattern->regexp.pattern && !compile(&pattern->regexp, fmt->format.c_str(), pattern->text))) {
+        if (pattern)
+            pattern->text.clear();
+        return nullptr;
+    }
+    std::array<OvRegmatch, 40> groups;
+    if (ov_regexec(&pattern->regexp, text, groups.size(), groups.data()) != OV_REG_NOERROR)
+        return nullptr;
+
+    Reader reader;
+    reader.date_conv = date_conv;
+    reader.percent = pattern->percent;
+    for (size_t i = 0; i < pattern->kinds.size() && i + 1 < groups.size(); ++i) {
+        const OvRegmatch &group = groups[i + 1];
+        const std::string part = group.start < 0 ? "" : std::string(text + group.start, text + group.end);
+        if (pattern->kinds[i] == CAPTURE_TEXT) {
+            Value *value = value_new_string(part.c_str());
+            value_set_fmt(value, fmt);
+            return value;
+        }
+        if (!reader.take(pattern->kinds[i], part))
+            return nullptr;
+    }
+    Value *value = reader.result();
+    if (value)
+        value_set_fmt(value, fmt);
+    return value;
+}
+
+// ---- The built-in formats, tried in order
+
+static std::vector<OwnedFormat> matchers;
+
+// All of them in one pattern: most texts fit none, and for the others it tells which is the first that fits.
+static struct {
+    OvRegexp regexp;
+    unsigned generation;
+    std::vector<size_t> ends; // the empty group at the end of each one's pattern; 0 where there is no pattern
+    std::vector<OvRegmatch> groups;
+} any;
+
+void format_match_init()
+{
+    currency_date_format_init();
+    std::set<std::string> known;
+    for (int family = FMT_GENERAL; family < FMT_TEXT; ++family) {
+        for (const std::string &text : cell_formats(FormatFamily(family))) {
+            OwnedFormat fmt(style_format_new_XL(text.c_str(), false));
+            const FormatPattern *pattern = pattern_of(fmt.get());
+            if (pattern && known.insert(pattern->text).second)
+                matchers.push_back(std::move(fmt));
+        }
+    }
+}
+
+void format_match_finish()
+{
+    matchers.clear();
+    ov_regfree(&any.regexp);
+    currency_date_format_shutdown();
+}
+
+static void combine_matchers()
+{
+    std::string all;
+    size_t groups = 0;
+    any.ends.clear();
+    for (const OwnedFormat &fmt : matchers) {
+        const FormatPattern *pattern = pattern_of(fmt.get());
+        any.ends.push_back(pattern ? groups += pattern->kinds.size() + 1 : 0);
+        if (pattern)
+            all += (all.empty() ? "" : "|") + pattern->text + "()";
+    }
+    any.groups.resize(groups + 1);
+    any.generation = format_locale_generation();
+    compile(&any.regexp, "built-in formats", all);
+}
+
+// The place of the first matcher whose pattern fits, or behind the last.
+static size_t first_matcher(const char *text)
+{
+    if (!strpbrk(text, "0123456789")) // each of them reads some digit
+        return matchers.size();
+    if (!any.regexp.pattern || any.generation != format_locale_generation())
+        combine_matchers();
+    if (ov_regexec(&any.regexp, text, any.groups.size(), any.groups.data()) != OV_REG_NOERROR)
+        return matchers.size();
+    return size_t(std::find_if(any.ends.begin(), any.ends.end(),
+                               [](size_t end) { return end > 0 && any.groups[end].start >= 0; }) -
+                  any.ends.begin());
+}
+
+// ---- Reading what was typed
+
+static bool only_spaces(const char *p)
+{
+    return !p[strspn(p, " ")];
+}
+
+Value *format_match_simple(const char *text)
+{
+    for (const bool b : {true, false})
+        if (qdl_ascii_strcase_equal(text, format_boolean(b)))
+            return value_new_bool(b);
+    if (*text == '#') {
+        for (int error = ERROR_NULL; error < ERROR_UNKNOWN; ++error)
+            if (!strcmp(text, value_error_name(StandardError(error), true)))
+                return value_new_error_std(nullptr, StandardError(error));
+        return nullptr;
+    }
+    if (g_ascii_isalpha(*text))
+        return nullptr;
+
+    char *end;
+    errno = 0;
+    const long integer = strtol(text, &end, 10);
+    if (end != text && errno != ERANGE && integer >= INT_MIN && integer <= INT_MAX && only_spaces(end))
+        return value_new_int(int(integer));
+    const double number = strtod(text, &end);
+    if (end != text && std::isfinite(number) && only_spaces(end))
+        return value_new_float(number);
+    return nullptr;
+}
+
+Value *format_match(const char *text, StyleFormat *cur_fmt, const QdlDateConventions *date_conv)
+{
+    if (!*text)
+        return value_new_empty();
+    if (*text == '\'')
+        return value_new_string(text + 1);
+    if (cur_fmt) {
+        if (cur_fmt->family == FMT_TEXT)
+            return value_new_string(text);
+        if (Value *value = read_by(cur_fmt, text, date_conv))
+            return value;
+    }
+    if (Value *value = format_match_simple(text))
+        return value;
+    for (size_t i = first_matcher(text); i < matchers.size(); ++i)
+        if (Value *value = read_by(matchers[i].get(), text, date_conv))
+            return value;
+    return nullptr;
+}
+
+Value *format_match_number(const char *text, StyleFormat *cur_fmt, const QdlDateConventions *date_conv)
+{
+    Value *value = format_match(text, cur_fmt, date_conv);
+    if (value && value->type != VALUE_FLOAT && value->type != VALUE_INTEGER && value->type != VALUE_BOOLEAN) {
+        value_release(value);
+        return nullptr;
+    }
+    return value;
+}

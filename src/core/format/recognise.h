@@ -1,0 +1,16 @@
+// What typed text means: a number, a date, an amount of money, a boolean, an error, or none of these.
+
+#pragma once
+
+#include "core/format/format.h"
+#include "core/value/value.h"
+
+// A value with the format in which it was typed; null when the text is only a text. `cur_fmt`, the cell's format, is tried
+// first and may be null.
+Value *format_match(const char *text, StyleFormat *cur_fmt, const QdlDateConventions *date_conv);
+Value *format_match_number(const char *text, StyleFormat *cur_fmt, const QdlDateConventions *date_conv);
+// Booleans, standard errors and plain numbers alone.
+Value *format_match_simple(const char *text);
+
+void format_match_init();
+void format_match_finish();

@@ -1,0 +1,145 @@
+#include "core/formula/format_suggest.h"
+
+#include "core/formula/expr.h"
+#include "core/formula/function.h"
+#include "core/sheet/cell.h"
+#include "core/sheet/sheet.h"
+#include "core/workbook/workbook.h"
+
+#include <vector>
+
+namespace
+{
+// What a node suggests: a kind, or the format that a cell below it has.
+struct Suggestion {
+    QdlFuncFlags kind = {};
+    StyleFormat *format = nullptr; // not owned
+
+    bool is_informative() const { return format || (kind && kind != QDL_FUNC_AUTO_UNITLESS); }
+    bool is_date() const { return format ? format->family == FMT_DATE : kind == QDL_FUNC_AUTO_DATE; }
+};
+} // namespace
+
+static constexpr Suggestion UNKNOWN = {}, UNITLESS = {QDL_FUNC_AUTO_UNITLESS, nullptr};
+static constexpr int DEEPEST = 500; // nested deeper than that, a formula suggests nothing
+
+static Suggestion suggest(const QdlExpr *expr, const EvalPos *epos, int depth);
+
+static Suggestion suggest_cell(const QdlExpr *expr, const EvalPos *epos)
+{
+    const Sheet *sheet = expr->ref.sheet ? expr->ref.sheet : epos->sheet;
+    if (!sheet)
+        return UNKNOWN;
+    CellPos pos;
+    cellref_get_abs_pos(&expr->ref, &epos->eval, &pos);
+    const Cell *cell = sheet_cell_get(sheet, pos.col, pos.row);
+    return cell ? Suggestion{{}, cell_get_format(cell)} : UNKNOWN;
+}
+
+static Suggestion suggest_constant(const Value *value, const EvalPos *epos)
+{
+    Suggestion result;
+    switch (value->type) {
+    case VALUE_ERROR:
+    case VALUE_STRING:
+    case VALUE_ARRAY:
+        return UNKNOWN;
+    case VALUE_CELLRANGE:
+        if (epos->sheet)
+            workbook_foreach_cell_in_range(epos, value, CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY,
+                                           [&](Sheet *, int, int, Cell *cell) -> Value * {
+                                               result.format = cell_get_format(cell);
+                                               return result.format ? value_terminate_err : nullptr;
+                                           });
+        return result;
+    default:
+        return UNITLESS;
+    }
+}
+
+// The first argument that tells something decides. A cell in the general format leaves it to the next one.
+static Suggestion suggest_call(const QdlExpr *expr, const EvalPos *epos, int depth)
+{
+    const QdlFuncFlags kind = expr->call.func->flags & QDL_FUNC_AUTO_MASK;
+    if (kind != QDL_FUNC_AUTO_FIRST && kind != QDL_FUNC_AUTO_SECOND)
+        return {kind, nullptr};
+    Suggestion result;
+    for (int i = kind == QDL_FUNC_AUTO_SECOND; i < expr->call.argc; ++i) {
+        const QdlExpr *arg = expr->call.args[i];
+        result = suggest(arg, epos, depth + 1);
+        const bool is_general_cell =
+            arg->oper == QDL_EXPR_OP_CELLREF && result.format && style_format_is_general(result.format);
+        if (result.is_informative() && !is_general_cell)
+            break;
+    }
+    return result;
+}
+
+static Suggestion suggest_leaf(const QdlExpr *expr, const EvalPos *epos, int depth)
+{
+    switch (expr->oper) {
+    case QDL_EXPR_OP_FUNCALL:
+        return suggest_call(expr, epos, depth);
+    case QDL_EXPR_OP_CONSTANT:
+        return suggest_constant(expr->constant, epos);
+    case QDL_EXPR_OP_CELLREF:
+        return suggest_cell(expr, epos);
+    case QDL_EXPR_OP_PERCENTAGE:
+        return {QDL_FUNC_AUTO_PERCENT, nullptr};
+    default:
+        return expr->oper <= QDL_EXPR_OP_NOT_EQUAL ? UNITLESS : UNKNOWN;
+    }
+}
+
+static Suggestion suggest(const QdlExpr *expr, const EvalPos *epos, int depth)
+{
+    if (depth > DEEPEST)
+        return UNKNOWN;
+    // Long formulas are deep on their left side: go down there first, then up again.
+    std::vector<const QdlExpr *> spine;
+    for (;;) {
+        const QdlExprOp op = expr->oper;
+        if (op >= QDL_EXPR_OP_ADD && op <= QDL_EXPR_OP_DIV) {
+            spine.push_back(expr);
+            expr = expr->binary.left;
+        } else if (op == QDL_EXPR_OP_UNARY_NEG || op == QDL_EXPR_OP_UNARY_PLUS) {
+            expr = expr->operand;
+        } else {
+            break;
+        }
+    }
+    Suggestion result = suggest_leaf(expr, epos, depth);
+    for (size_t i = spine.size(); i-- > 0;) {
+        const QdlExpr *node = spine[i];
+        const bool dates = node->oper == QDL_EXPR_OP_SUB && result.is_date();
+        if (node->oper == QDL_EXPR_OP_DIV || (result.is_informative() && !dates))
+            continue;
+        const Suggestion right = suggest(node->binary.right, epos, depth + 1);
+        if (!dates)
+            result = right;
+        else if (right.is_date())
+            result = UNITLESS; // a number of days
+    }
+    return result;
+}
+
+StyleFormat *auto_style_format_suggest(const QdlExpr *expr, const EvalPos *epos)
+{
+    g_return_val_if_fail(expr != nullptr, nullptr);
+    g_return_val_if_fail(epos != nullptr, nullptr);
+    const Suggestion result = suggest(expr, epos, 0);
+    if (result.format)
+        return style_format_ref(result.format);
+    switch (result.kind) {
+    case QDL_FUNC_AUTO_MONETARY:
+        return style_format_ref(style_format_default_money());
+    case QDL_FUNC_AUTO_DATE:
+        return style_format_ref(style_format_default_date());
+    case QDL_FUNC_AUTO_TIME:
+        return style_format_ref(style_format_default_time());
+    case QDL_FUNC_AUTO_PERCENT:
+        return style_format_ref(style_format_default_percentage());
+    default:
+        return nullptr;
+    }
+}

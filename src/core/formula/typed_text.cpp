@@ -1,0 +1,33 @@
+#include "core/formula/typed_text.h"
+
+#include "core/format/recognise.h"
+#include "core/formula/parser.h"
+
+#include <cstdlib>
+
+const char *qdl_expr_char_start_p(const char *text)
+{
+    if (*text == '=' || *text == '@')
+        return text + 1;
+    if (*text != '+' && *text != '-')
+        return nullptr;
+    if (text[1] == text[0])
+        return nullptr;
+    char *end;
+    strtod(text, &end);
+    if (end != text && !*end)
+        return nullptr;
+    return *text == '+' ? text + 1 : text;
+}
+
+TypedInput parse_text_value_or_expr(const ParsePos *pos, const char *text, StyleFormat *current_format,
+                                    const QdlDateConventions *date_conv)
+{
+    if (Value *value = format_match(text, current_format, date_conv))
+        return {value, nullptr};
+    const char *start = qdl_expr_char_start_p(text);
+    if (start && *start)
+        if (QdlExpr *expr = qdl_expr_parse_str_simple(start, pos))
+            return {nullptr, expr};
+    return {value_new_string(text), nullptr};
+}

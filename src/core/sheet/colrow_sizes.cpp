@@ -1,0 +1,42 @@
+#include "core/sheet/colrow_sizes.h"
+
+#include <algorithm>
+#include <numeric>
+
+ColRowSizes colrow_sizes_save(const Sheet *sheet, bool is_cols, int first, int last)
+{
+    return {is_cols, first, colrow_get_states(sheet, is_cols, first, last)};
+}
+
+// The columns or rows as they are now, with the sizes that they had. Both lists are runs over the same ones.
+static ColRowStateList combined(const ColRowStateList &sizes, const ColRowStateList &now)
+{
+    ColRowStateList result;
+    int size_left = sizes.empty() ? 0 : sizes[0].length, now_left = now.empty() ? 0 : now[0].length;
+    for (size_t s = 0, n = 0; s < sizes.size() && n < now.size();) {
+        ColRowStateRun run = now[n];
+        run.length = std::min(size_left, now_left);
+        run.size_pts = sizes[s].size_pts;
+        run.hard_size = sizes[s].hard_size;
+        run.is_default = sizes[s].is_default && run.visible && !run.outline_level && !run.is_collapsed;
+        result.push_back(run);
+        size_left -= run.length;
+        now_left -= run.length;
+        if (!size_left && ++s < sizes.size())
+            size_left = sizes[s].length;
+        if (!now_left && ++n < now.size())
+            now_left = now[n].length;
+    }
+    return result;
+}
+
+void colrow_sizes_restore(Sheet *sheet, const ColRowSizes &saved)
+{
+    const int count = std::transform_reduce(saved.states.begin(), saved.states.end(), 0, std::plus(),
+                                            [](const ColRowStateRun &run) { return run.length; });
+    if (!count)
+        return;
+    const ColRowStateList now = colrow_get_states(sheet, saved.is_cols, saved.first, saved.first + count - 1);
+    if (now != saved.states)
+        colrow_set_states(sheet, saved.is_cols, saved.first, combined(saved.states, now));
+}

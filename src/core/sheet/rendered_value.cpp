@@ -1,0 +1,271 @@
+#include "core/sheet/rendered_value.h"
+
+#include "core/base/record_pool.h"
+#include "core/base/text.h"
+#include "core/format/format_list.h"
+#include "core/format/format_render.h"
+#include "core/format/recognise.h"
+#include "core/formula/print.h"
+#include "core/formula/recalc.h"
+#include "core/sheet/cell.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/entered_text.h"
+#include "core/sheet/merge.h"
+#include "core/style/style_font.h"
+#include "core/workbook/workbook.h"
+
+#include <algorithm>
+#include <new>
+
+static QdlMemChunk *pool;
+
+void rendered_value_init()
+{
+    pool = qdl_mem_chunk_new("rendered value pool", sizeof(RenderedValue), 16384 - 128);
+}
+
+void rendered_value_shutdown()
+{
+    qdl_mem_chunk_foreach_leak(
+        pool,
+        [](void *record, void *) {
+            g_printerr("Leaking rendered value at %p [%s].\n", record,
+                       rendered_value_get_text(static_cast<RenderedValue *>(record)));
+        },
+        nullptr);
+    qdl_mem_chunk_destroy(pool, false);
+    pool = nullptr;
+}
+
+// ---- The text
+
+static const QdlDateConventions *date_conv_of(const Cell *cell)
+{
+    return cell->base.sheet ? workbook_date_conv(cell->base.sheet->workbook) : nullptr;
+}
+
+static double zoom_of(const Cell *cell)
+{
+    return cell->base.sheet ? cell->base.sheet->last_zoom_factor_used : 1;
+}
+
+// How many digits the cell has room for; -1 when that isn't known.
+static double width_in_digits(const Cell *cell, const QdlStyle *style, PangoContext *context)
+{
+    const Sheet *sheet = cell->base.sheet;
+    const ColRowInfo *col = cell_col_info(cell);
+    if (!col)
+        return -1;
+    const OwnedFont font(mstyle_get_font(style, context, zoom_of(cell)));
+    const double digit = font->approx_width.pts.digit;
+    if (digit <= 0)
+        return -1;
+    const Range *merged = sheet_merge_is_corner(sheet, &cell->pos);
+    const double width =
+        merged ? sheet_col_get_distance_pts(sheet, merged->start.col, merged->end.col + 1) : col->size_pts;
+    return (width - (col->margin_a + col->margin_b)) / digit;
+}
+
+// `width` becomes that of the column in digits where the text depends on it, else -1.
+static std::string value_text(const Cell *cell, const QdlStyle *style, bool allow_variable_width, PangoContext *context,
+                              bool &variable_width, double &width, StyleColor **color)
+{
+    if (!mstyle_is_element_set(style, MSTYLE_FORMAT)) {
+        g_warning("No format: serious error");
+        return "";
+    }
+    const Value *value = cell->value;
+    const StyleFormat *format = mstyle_get_format(style);
+    if (style_format_is_general(format)) {
+        variable_width = !value->fmt || style_format_is_general(value->fmt);
+        if (variable_width && allow_variable_width)
+            width = width_in_digits(cell, style, context);
+        else
+            format = value->fmt;
+    }
+    return format_value(format, value, color, width, date_conv_of(cell));
+}
+
+// ---- Rendering
+
+// Rich text over the style's own look, at the same zoom.
+static void merge_markup(PangoAttrList *attrs, PangoAttrList *markup, double zoom)
+{
+    PangoAttrList *zoomed = pango_attr_list_copy(markup);
+    pango_attr_list_filter(
+        zoomed,
+        [](PangoAttribute *attr, void *zoom) -> gboolean {
+            if (attr->klass->type == PANGO_ATTR_SIZE) {
+                int &size = reinterpret_cast<PangoAttrSize *>(attr)->size;
+                size = int(size * *static_cast<double *>(zoom));
+            }
+            return false;
+        },
+        &zoom);
+    pango_attr_list_splice(attrs, zoomed, 0, 0);
+    pango_attr_list_unref(zoomed);
+}
+
+// The width was counted in digits, but "+" and "e" are wider: a number that is a little too long for its column is
+// shown with a digit less, not as marks.
+static void drop_a_digit(RenderedValue *rv, const Cell *cell, double width)
+{
+    const ColRowInfo *col = cell_col_info(cell);
+    const Range *merged = sheet_merge_is_corner(cell->base.sheet, &cell->pos);
+    int room = -int(col->margin_a + col->margin_b) - 1;
+    for (int i = cell->pos.col; i <= (merged ? merged->end.col : cell->pos.col); ++i)
+        if (const ColRowInfo *info = sheet_col_get_info(cell->base.sheet, i); info->visible)
+            room += info->size_pixels;
+    if (rv->layout_natural_width <= room * PANGO_SCALE)
+        return;
+    const std::string text = format_value(nullptr, cell->value, nullptr, width - 1, date_conv_of(cell));
+    pango_layout_set_text(rv->layout.get(), text.c_str(), int(text.size()));
+    rendered_value_remeasure(rv);
+}
+
+static uint16_t indent_of(const Cell *cell, const QdlStyle *style, PangoContext *context)
+{
+    const int indent = mstyle_is_element_set(style, MSTYLE_INDENT) ? mstyle_get_indent(style) : 0;
+    if (indent == 0)
+        return 0;
+    const OwnedFont font(mstyle_get_font(style, context, zoom_of(cell)));
+    return uint16_t(std::clamp(indent * font->approx_width.pixels.digit, 0.0, 65535.0));
+}
+
+static void align(RenderedValue *rv, const Cell *cell, const QdlStyle *style, PangoContext *context)
+{
+    PangoLayout *layout = rv->layout.get();
+    pango_layout_set_alignment(layout, PANGO_ALIGN_LEFT);
+    switch (rv->effective_halign) {
+    case HALIGN_LEFT:
+        rv->indent_left = indent_of(cell, style, context);
+        break;
+    case HALIGN_RIGHT:
+        rv->indent_right = indent_of(cell, style, context);
+        pango_layout_set_alignment(layout, PANGO_ALIGN_RIGHT);
+        break;
+    case HALIGN_CENTER:
+    case HALIGN_CENTER_ACROSS_SELECTION:
+        pango_layout_set_alignment(layout, PANGO_ALIGN_CENTER);
+        break;
+    case HALIGN_FILL:
+        pango_layout_set_single_paragraph_mode(layout, true);
+        break;
+    case HALIGN_JUSTIFY:
+        pango_layout_set_justify(layout, true);
+        break;
+    default:
+        g_warning("Line justification style not supported.");
+    }
+}
+
+RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_variable_width, PangoContext *context)
+{
+    g_return_val_if_fail(cell != nullptr, nullptr);
+    g_return_val_if_fail(cell->value != nullptr, nullptr);
+    g_return_val_if_fail(context != nullptr, nullptr);
+    const Sheet *sheet = cell->base.sheet;
+    if (cell->base.flags & CELL_EXPR_PENDING && cell->base.flags & DEPENDENT_NEEDS_RECALC) {
+        cell_eval_content(cell);
+        cell->base.flags &= ~(CELL_EXPR_PENDING | DEPENDENT_NEEDS_RECALC);
+    }
+
+    auto *rv = new (qdl_mem_chunk_alloc(pool)) RenderedValue{};
+    rv->display_formula = cell_has_expr(cell) && sheet && sheet->display_formulas;
+    StyleColor *section_color = nullptr;
+    bool variable_width = false;
+    double width = -1;
+    std::string text;
+    if (rv->display_formula)
+        text = cell_get_entered_text(cell);
+    else if (!sheet || !sheet->hide_zero || !cell_is_zero(cell))
+        text = value_text(cell, style, allow_variable_width, context, variable_width, width, &section_color);
+    const OwnedColor color(section_color);
+
+    rv->variable_width = variable_width;
+    rv->wrap_text = mstyle_get_effective_wrap_text(style);
+    rv->effective_halign = uint8_t(style_default_halign(style, cell));
+    rv->effective_valign = uint8_t(mstyle_get_align_v(style));
+    rv->color = (color ? color.get() : mstyle_get_color(style, MSTYLE_COLOR_FORE))->color;
+
+    rv->layout = Ref(pango_layout_new(context));
+    pango_layout_set_text(rv->layout.get(), text.c_str(), int(text.size()));
+    PangoAttrList *attrs = mstyle_get_pango_attrs(style, context, zoom_of(cell));
+    if (cell->value->fmt && cell->value->fmt->family == FMT_MARKUP) {
+        PangoAttrList *merged = pango_attr_list_copy(attrs);
+        merge_markup(merged, cell->value->fmt->markup, zoom_of(cell));
+        pango_attr_list_unref(std::exchange(attrs, merged));
+    }
+    pango_layout_set_attributes(rv->layout.get(), attrs);
+    pango_attr_list_unref(attrs);
+    align(rv, cell, style, context);
+    rendered_value_remeasure(rv);
+    if (width > 1 && cell_is_number(cell))
+        drop_a_digit(rv, cell, width);
+    return rv;
+}
+
+void rendered_value_destroy(RenderedValue *rv)
+{
+    rv->~RenderedValue();
+    qdl_mem_chunk_free(pool, rv);
+}
+
+RenderedValue *rendered_value_recontext(const RenderedValue *rv, PangoContext *context)
+{
+    auto *copy = new (qdl_mem_chunk_alloc(pool)) RenderedValue(*rv);
+    PangoLayout *from = rv->layout.get(), *to = pango_layout_new(context);
+    copy->layout = Ref(to);
+    pango_layout_set_text(to, pango_layout_get_text(from), -1);
+    pango_layout_set_alignment(to, pango_layout_get_alignment(from));
+    pango_layout_set_attributes(to, pango_layout_get_attributes(from));
+    pango_layout_set_single_paragraph_mode(to, pango_layout_get_single_paragraph_mode(from));
+    pango_layout_set_justify(to, pango_layout_get_justify(from));
+    pango_layout_set_width(to, pango_layout_get_width(from));
+    pango_layout_set_spacing(to, pango_layout_get_spacing(from));
+    pango_layout_set_indent(to, pango_layout_get_indent(from));
+    pango_layout_set_auto_dir(to, pango_layout_get_auto_dir(from));
+    // Text that stood in one line there must not break here because the fonts measure a little wider.
+    if (pango_layout_get_line_count(from) > 1)
+        pango_layout_set_wrap(to, pango_layout_get_wrap(from));
+    else
+        pango_layout_set_width(to, -1);
+    rendered_value_remeasure(copy);
+    return copy;
+}
+
+void rendered_value_remeasure(RenderedValue *rv)
+{
+    pango_layout_get_size(rv->layout.get(), &rv->layout_natural_width, &rv->layout_natural_height);
+}
+
+const char *rendered_value_get_text(const RenderedValue *rv)
+{
+    g_return_val_if_fail(rv != nullptr, "ERROR");
+    return pango_layout_get_text(rv->layout.get());
+}
+
+// ---- What others ask of a cell
+
+RGB16 cell_get_render_color(Cell *cell)
+{
+    g_return_val_if_fail(cell != nullptr, gs_black);
+    if (!cell->rendered_value)
+        cell_render_value(cell, true);
+    return cell->rendered_value->color;
+}
+
+int cell_rendered_width(const Cell *cell)
+{
+    return cell && cell->rendered_value ? pango_to_pixels(cell->rendered_value->layout_natural_width) : 0;
+}
+
+int cell_rendered_height(const Cell *cell)
+{
+    return cell && cell->rendered_value ? pango_to_pixels(cell->rendered_value->layout_natural_height) : 0;
+}
+
+int cell_rendered_offset(const Cell *cell)
+{
+    return cell && cell->rendered_value ? cell->rendered_value->indent_left + cell->rendered_value->indent_right : 0;
+}

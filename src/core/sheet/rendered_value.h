@@ -1,0 +1,40 @@
+// The rendered form of a cell: its text, laid out in its font and colour. It belongs to the cell.
+
+#pragma once
+
+#include "core/base/own.h"
+#include "core/style/style.h"
+
+#include <optional>
+#include <string>
+
+struct RenderedValue {
+    Ref<PangoLayout> layout;
+    int layout_natural_width, layout_natural_height; // Pango units
+    uint16_t indent_left, indent_right;              // pixels
+    RGB16 color;
+    uint8_t effective_halign, effective_valign;
+    bool variable_width : 1;  // the text depends on the column's width
+    bool numeric_overflow : 1; // it didn't fit and was replaced by #
+    bool hfilled : 1;          // repeated to fill the cell
+    bool vfilled : 1;          // its lines were spread over the height
+    bool wrap_text : 1;
+    bool display_formula : 1;
+};
+
+RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_variable_width, PangoContext *context);
+void rendered_value_destroy(RenderedValue *rv);
+RenderedValue *rendered_value_recontext(const RenderedValue *rv, PangoContext *context);
+void rendered_value_remeasure(RenderedValue *rv);
+const char *rendered_value_get_text(const RenderedValue *rv);
+
+// To the nearest pixel; halves away from zero.
+constexpr int pango_to_pixels(int units) { return (units + (units < 0 ? -PANGO_SCALE : PANGO_SCALE) / 2) / PANGO_SCALE; }
+
+RGB16 cell_get_render_color(Cell *cell);
+int cell_rendered_width(const Cell *cell); // pixels; 0 when the cell isn't rendered
+int cell_rendered_height(const Cell *cell);
+int cell_rendered_offset(const Cell *cell);
+
+void rendered_value_init();
+void rendered_value_shutdown();

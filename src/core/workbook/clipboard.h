@@ -1,0 +1,23 @@
+// The application clipboard, one for all workbooks. A cut keeps only the place, a copy also the contents. Each change sends
+// the application's signal "clipboard_modified".
+
+#pragma once
+
+#include "core/value/range.h"
+
+struct CellRegion;
+struct SheetView;
+struct WorkbookControl;
+
+void qdl_app_clipboard_clear(bool drop_selection);
+void qdl_app_clipboard_unant();
+void qdl_app_clipboard_cut_copy(WorkbookControl *wbc, bool is_cut, SheetView *sv, const Range *area,
+                                bool animate_cursor);
+// Copied from the view otherwise; takes the contents over. False when another program keeps the selection.
+bool qdl_app_clipboard_take(WorkbookControl *wbc, SheetView *sv, CellRegion *contents);
+bool qdl_app_clipboard_is_empty();
+bool qdl_app_clipboard_is_cut();
+Sheet *qdl_app_clipboard_sheet_get();
+SheetView *qdl_app_clipboard_sheet_view_get();
+CellRegion *qdl_app_clipboard_contents_get(); // or null
+const Range *qdl_app_clipboard_area_get();    // or null

@@ -1,0 +1,33 @@
+#include "core/workbook/recent_files.h"
+
+#include "core/prefs/prefs.h"
+#include "core/prefs/prefs_store.h"
+#include "core/workbook/application.h"
+
+#include <algorithm>
+
+static std::vector<std::string> history;
+
+const std::vector<std::string> &qdl_app_history_get_list(bool force_reload)
+{
+    if (force_reload || history.empty()) {
+        history = qdl_app_prefs->file_history_files;
+        history.resize(std::min(history.size(), size_t(std::max(qdl_app_prefs->file_history_n, 0))));
+    }
+    return history;
+}
+
+void qdl_app_history_add(const char *uri)
+{
+    g_return_if_fail(uri != nullptr);
+    const std::string added = uri; // it may be an entry of the list
+    qdl_app_history_get_list(true);
+    if (!history.empty() && history.front() == added)
+        return;
+    std::erase(history, added);
+    history.insert(history.begin(), added);
+    history.resize(std::min(history.size(), size_t(std::max(qdl_app_prefs->file_history_n, 0))));
+    g_object_notify(reinterpret_cast<GObject *>(qdl_app_get_app()), "file-history-list");
+    qdl_gconf_set_file_history_files(history);
+    ov_conf_sync();
+}

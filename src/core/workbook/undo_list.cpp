@@ -1,0 +1,53 @@
+#include "core/workbook/undo_list.h"
+
+#include "core/workbook/workbook.h"
+#include "core/workbook/workbook_control.h"
+
+#include <algorithm>
+
+GType qdl_command_get_type()
+{
+    static const GType type = object_class_register<QdlCommand, QdlCommandFields, QdlCommandClass>(
+        "QdlCommand", G_TYPE_OBJECT, nullptr, nullptr, G_TYPE_FLAG_ABSTRACT);
+    return type;
+}
+
+void command_list_release(std::vector<QdlCommand *> &list)
+{
+    for (QdlCommand *cmd : std::exchange(list, {}))
+        g_object_unref(cmd);
+}
+
+static const char *label_of(const std::vector<QdlCommand *> &list)
+{
+    return list.empty() ? nullptr : list.front()->descriptor.c_str();
+}
+
+void command_show_labels(const Workbook *wb, WorkbookControl *wbc)
+{
+    wb_control_undo_redo_labels(wbc, label_of(wb->undo_commands), label_of(wb->redo_commands));
+}
+
+void command_setup_combos(WorkbookControl *wbc)
+{
+    Workbook *wb = wb_control_workbook(wbc);
+    g_return_if_fail(wb != nullptr);
+    for (const bool is_undo : {true, false}) {
+        const std::vector<QdlCommand *> &list = is_undo ? wb->undo_commands : wb->redo_commands;
+        wb_control_undo_redo_truncate(wbc, 0, is_undo);
+        for (size_t i = list.size(); i-- > 0;)
+            wb_control_undo_redo_push(wbc, is_undo, list[i]->descriptor.c_str(), list[i]);
+    }
+    command_show_labels(wb, wbc);
+}
+
+int workbook_find_command(Workbook *wb, bool is_undo, const QdlCommand *cmd)
+{
+    g_return_val_if_fail(IS_WORKBOOK(wb), 0);
+    const std::vector<QdlCommand *> &commands = is_undo ? wb->undo_commands : wb->redo_commands;
+    const auto found = std::find(commands.begin(), commands.end(), cmd);
+    if (found != commands.end())
+        return int(found - commands.begin()) + 1;
+    g_warning("%s command : %p not found", is_undo ? "undo" : "redo", static_cast<const void *>(cmd));
+    return 0;
+}

@@ -1,0 +1,35 @@
+// What can be undone and redone: the records in a workbook's two lists, and what its windows show of them. How commands
+// are made and run is told in command/command.h.
+
+#pragma once
+
+#include "core/base/object.h"
+
+#include <string>
+#include <vector>
+
+struct Sheet;
+struct Workbook;
+struct WorkbookControl;
+
+struct QdlCommandFields {
+    Sheet *sheet = nullptr;  // that it changes; null for what concerns the workbook
+    int size = 1;            // what it weighs in the undo budget
+    std::string descriptor;  // in the undo and redo lists
+};
+struct QdlCommand : GObject, QdlCommandFields {};
+struct QdlCommandClass : GObjectClass {
+    // True: failed. The first redo is the command's first run.
+    bool (*undo)(QdlCommand *cmd, WorkbookControl *wbc);
+    bool (*redo)(QdlCommand *cmd, WorkbookControl *wbc);
+    // The same again, on what is selected now, as a new command. May be null.
+    void (*repeat)(const QdlCommand *cmd, WorkbookControl *wbc);
+};
+GType qdl_command_get_type(); // abstract
+
+void command_list_release(std::vector<QdlCommand *> &list);
+void command_setup_combos(WorkbookControl *wbc); // shows both lists anew
+void command_show_labels(const Workbook *wb, WorkbookControl *wbc);
+
+// The place of a command in the undo or redo list, from 1; 0 when it isn't there.
+int workbook_find_command(Workbook *wb, bool is_undo, const QdlCommand *cmd);

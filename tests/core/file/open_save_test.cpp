@@ -1,0 +1,141 @@
+#include "core/file/open_save.h"
+#include "core/sheet/entered_text.h"
+#include "core/sheet/rendered_value.h"
+#include "core/workbook/application.h"
+#include "core/workbook/sheet_list.h"
+#include "core/workbook/workbook.h"
+#include "office/uri.h"
+#include "support/recording_context.h"
+#include "support/scratch_folder.h"
+#include "support/test_book.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <sys/resource.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+// A format whose files begin with "TEST"; the rest is the text of the first cell.
+static void read_test_file(QdlFileOpener *, const char *, IOContext *ioc, WorkbookView *wbv, GsfInput *input)
+{
+    std::string text(size_t(gsf_input_size(input)), 0);
+    gsf_input_read(input, text.size(), reinterpret_cast<guint8 *>(text.data()));
+    Sheet *sheet = workbook_sheet_add(wb_view_workbook(wbv), nullptr, false);
+    sheet_cell_set_text(sheet_cell_fetch(sheet, 0, 0), text.c_str() + 4, nullptr);
+    if (text.ends_with("damaged"))
+        quadrel_io_error_string(ioc, "The file is damaged.");
+}
+
+static void write_test_file(QdlFileSaver *, IOContext *ioc, const WorkbookView *wbv, GsfOutput *output)
+{
+    const Cell *cell = sheet_cell_get(workbook_sheet_by_index(wb_view_workbook(wbv), 0), 0, 0);
+    const std::string text = "TEST" + cell_get_entered_text(cell);
+    gsf_output_write(output, text.size(), reinterpret_cast<const guint8 *>(text.data()));
+    if (text.ends_with("half"))
+        quadrel_io_error_string(ioc, "Only half of it was written.");
+}
+
+namespace
+{
+class OpenSave : public testing::Test {
+protected:
+    OpenSave()
+    {
+        qdl_file_opener_register(opener.get(), 100);
+        qdl_file_saver_register_as_default(saver.get(), 100);
+    }
+    ~OpenSave() override
+    {
+        qdl_file_opener_unregister(opener.get());
+        qdl_file_saver_unregister(saver.get());
+    }
+    std::string uri(const char *name) const { return *ov_filename_to_uri((folder / name).c_str()); }
+    WorkbookView *open(const char *name)
+    {
+        const Ref<IOContext> ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(cc.get())));
+        WorkbookView *wbv = wb_view_new_from_uri(uri(name).c_str(), nullptr, ioc.get(), nullptr);
+        if (quadrel_io_error_occurred(ioc.get()))
+            quadrel_io_error_display(ioc.get());
+        return wbv;
+    }
+
+    TestBook book{"first"};
+    ScratchFolder folder;
+    Ref<RecordingContext> cc = recording_context_new();
+    Ref<QdlFileOpener> opener{qdl_file_opener_new(
+        "test", "", [](QdlFileOpener *, GsfInput *input, ProbeLevel level) {
+            if (level == FILE_PROBE_FILE_NAME)
+                return bool(g_str_has_suffix(gsf_input_name(input), ".test"));
+            const guint8 *start = gsf_input_read(input, 4, nullptr);
+            return start && !memcmp(start, "TEST", 4);
+        },
+        read_test_file)};
+    Ref<QdlFileSaver> saver{qdl_file_saver_new("test", "test", "", FILE_FL_AUTO, write_test_file)};
+};
+} // namespace
+
+TEST_F(OpenSave, SavedWorkbookComesBackClean)
+{
+    const char *name = "a b%20€#?.test";
+    ASSERT_TRUE(wb_view_save_as(book.wbv, saver.get(), uri(name).c_str(), QDL_CMD_CONTEXT(cc.get())));
+    EXPECT_FALSE(workbook_is_dirty(book.wb));
+    EXPECT_EQ(workbook_get_uri(book.wb), uri(name));
+    WorkbookView *wbv = open(name);
+    ASSERT_TRUE(wbv);
+    Workbook *wb = wb_view_workbook(wbv);
+    EXPECT_FALSE(workbook_is_dirty(wb));
+    EXPECT_STREQ(value_peek_string(sheet_cell_get(workbook_sheet_by_index(wb, 0), 0, 0)->value), "first");
+    workbook_unref(wb);
+}
+
+TEST_F(OpenSave, RefusesWhatItCannotRead)
+{
+    folder.write("plain.test", std::string("no\0text", 7)); // a text would be read as one
+    folder.write("damaged.other", "TESTdamaged");
+    const size_t books = qdl_app_workbook_list().size();
+    for (const char *name : {"plain.test", "damaged.other", "missing.test"})
+        EXPECT_EQ(open(name), nullptr) << name;
+    EXPECT_EQ(qdl_app_workbook_list().size(), books);
+    ASSERT_EQ(cc->errors.size(), 3u);
+    EXPECT_THAT(cc->errors[0], testing::HasSubstr("Unsupported file format."));
+    EXPECT_THAT(cc->errors[1], testing::HasSubstr("The file is damaged."));
+}
+
+TEST_F(OpenSave, FailedSaveLeavesTheOldFile)
+{
+    QdlCmdContext *context = QDL_CMD_CONTEXT(cc.get());
+    ASSERT_TRUE(wb_view_save_as(book.wbv, saver.get(), uri("b.test").c_str(), context));
+    sheet_cell_set_text(book.cell("A1"), "half", nullptr);
+    EXPECT_FALSE(wb_view_save(book.wbv, context));
+
+    signal(SIGXFSZ, SIG_IGN);
+    sheet_cell_set_text(book.cell("A1"), std::string(100000, 'x').c_str(), nullptr);
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit full = {1000, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    EXPECT_FALSE(wb_view_save(book.wbv, context));
+    setrlimit(RLIMIT_FSIZE, &before);
+
+    EXPECT_TRUE(workbook_is_dirty(book.wb));
+    EXPECT_EQ(cc->errors.size(), 2u);
+    EXPECT_EQ(folder.read("b.test"), "TESTfirst");
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder / ""), {}), 1);
+}
+
+TEST_F(OpenSave, ExportChangesNothingOfTheWorkbook)
+{
+    const Ref exporter(qdl_file_saver_new("export", "txt", "", FILE_FL_WRITE_ONLY, write_test_file));
+    sheet_cell_set_text(book.cell("A1"), "second", nullptr);
+    const std::string name = workbook_get_uri(book.wb);
+    EXPECT_TRUE(wb_view_save_as(book.wbv, exporter.get(), uri("c.txt").c_str(), QDL_CMD_CONTEXT(cc.get())));
+    EXPECT_EQ(folder.read("c.txt"), "TESTsecond");
+    EXPECT_TRUE(workbook_is_dirty(book.wb));
+    EXPECT_EQ(workbook_get_uri(book.wb), name);
+    EXPECT_EQ(book.wb->file_format_level, FILE_FL_NEW);
+    EXPECT_THAT(cc->errors, IsEmpty());
+    EXPECT_THAT(cc->sensitive, ElementsAre(false, true));
+}

@@ -1,0 +1,352 @@
+#include "core/format/format_list.h"
+#include "core/format/format_render.h"
+#include "core/format/recognise.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/entered_text.h"
+#include "core/sheet/rendered_value.h"
+#include "core/value/date.h"
+#include "support/comma_locale.h"
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+#include <clocale>
+
+static OwnedFormat format_of(const char *text)
+{
+    core_start();
+    return OwnedFormat(style_format_new_XL(text, false));
+}
+
+static std::string shown(double number, const char *format, double width = -1)
+{
+    const OwnedFormat fmt = format_of(format);
+    const OwnedValue value(number == int(number) ? value_new_int(int(number)) : value_new_float(number));
+    return format_value(fmt.get(), value.get(), nullptr, width, nullptr);
+}
+
+TEST(NumberFormat, ShowsNumbers)
+{
+    const struct {
+        double number;
+        const char *format, *text;
+    } cases[] = {
+        {-5, "0.00", "-5.00"},
+        {-5, "0.00;(0.00)", "(5.00)"},
+        {0, "0;-0;\"zero\"", "zero"},
+        {-3, "0.00;;", ""},
+        {1234567, "#,##0", "1,234,567"},
+        {1234567, "0,", "1,235"},
+        {1234567, "#,##0.00,,", "1.23"},
+        {1500, "0.0,\"K\"", "1.5K"},
+        {2e10, "0,", "20,000,000"},
+        {0.5, "#.##", ".5"},
+        {1.5, "0.0#", "1.5"},
+        {1.5, "0.?\?", "1.5 "},
+        {5, "0.", "5."},
+        {5000, "0.\" kg\"", "5000. kg"},
+        {5, "?00", " 05"},
+        {50, "?00", "50"},
+        {1.005, "0.00", "1.01"},
+        {2.675, "0.00", "2.68"},
+        {0.145, "0.00", "0.15"},
+        {12, "0,000", "0012"},
+        {0.123, "0.0%", "12.3%"},
+        {0.123, "%0", "%12"},
+        {12345.678, "0.00E+00", "1.23E+04"},
+        {12345.678, "##0.0E+0", "1.2E+04"},
+        {0.75, "# ?/?", " 3/4"},
+        {1.5, "# ?/4", "1 2/4"},
+        {2, "# ?/?", "2    "},
+        {1.5, "?/?", "3/2"},
+        {123456789012345678., "0", "123456789012345700"},
+        {0.1234567890123456789, "0.000000000000000000000", "0.123456789012345700000"},
+        {-5, "0.00\" USD\"", "-5.00 USD"},
+        {-7, "[$AUD] #,##0", "-AUD 7"},
+        {5, "0.00[Red]", "5.00"},
+        {7, "[=1]\"Yes\";[=0]\"No\";0", "7"},
+        {3, "[=1]0\" day\";0\" days\"", "3 days"},
+        {-50, "[>=100]0;0", "50"},
+        {1234.5, "#,##0.00 [$€-407]", "1,234.50 €"},
+        {1234.5, "#,##0.00[$€-407]", "1,234.50€"},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(shown(c.number, c.format), c.text) << c.number << " as " << c.format;
+    EXPECT_EQ(shown(5, "0*-", 10), "5---------");
+    for (const char *largest : {"0", "0%"}) // which have no next number, or none in percent
+        EXPECT_GE(shown(std::numeric_limits<double>::max(), largest).size(), 309u);
+}
+
+TEST(NumberFormat, ShowsDatesAndTimes)
+{
+    const struct {
+        double number;
+        const char *format, *text;
+    } cases[] = {
+        {40000, "dddd, mmmm d, yyyy", "Monday, July 6, 2009"},
+        {40000, "dd.mm.yyyy", "06.07.2009"},
+        {40000, "mmmmm-yy", "J-09"},
+        {0.25, "hh:mm:ss", "06:00:00"},
+        {0.5, "h:mm AM/PM", "12:00 PM"},
+        {0, "h:mm AM/PM", "12:00 AM"},
+        {0.25, "h AM", "6 AM"},
+        {0.75, "h AM", "6 "},
+        {1.5, "[h]:mm", "36:00"},
+        {-0.25, "[hh]:mm", "-6:00"},
+        {105 / 86400., "[mm]:ss", "1:45"},
+        {10 / 1440. + 30.5 / 86400, "mm:ss.0", "10:30.5"},
+        {1e10, "d/m/yy", "#VALUE!"},
+        {40000.5, "[h]:mm d", "960012:00 1"},
+        {105 / 86400., "[m]\" mins\"", "2 mins"},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(shown(c.number, c.format), c.text) << c.number << " as " << c.format;
+}
+
+TEST(NumberFormat, GeneralFitsTheWidth)
+{
+    const struct {
+        double number, width;
+        const char *text;
+    } cases[] = {
+        {123456789, 5, "1e+08"},        {100000, 5, "100000"}, {1000000, 5, "1e+06"},
+        {12345678, 3, "1.23457e+07"},   {0, 5, "0"},           {0.001, 3, "0"},
+        {3.14159, -1, "3.14159"},       {3.14159, 5, "3.142"}, {1e-10, 8, "1e-10"},
+        {-12345678, 1, "-1.23457e+07"},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(shown(c.number, "General", c.width), c.text) << c.number << " in " << c.width;
+}
+
+TEST(NumberFormat, SplitsSections)
+{
+    const OwnedFormat quoted = format_of("\"a;b\"0");
+    EXPECT_EQ(quoted->sections.size(), 2u);
+    const OwnedFormat less = format_of("[<-5]0");
+    EXPECT_TRUE(less->sections[0].suppress_minus && less->sections[0].restriction_value == -5);
+    const OwnedFormat red = format_of("[Red]0.00;0;0;0;0");
+    EXPECT_EQ(red->sections[0].format, "0.00");
+    EXPECT_EQ(red->sections[0].color->color.red, 0xffff);
+    EXPECT_EQ(red->sections[4].restriction_type, RESTRICT_NONE);
+    EXPECT_EQ(format_of("gENERAL")->family, FMT_GENERAL);
+}
+
+TEST(NumberFormat, RichTextComesBack)
+{
+    const char *text = "@[bold=1:0:3][family=Sans:0:9][color=ffx00x80:1:2][underline=double:4:5][strikethrough=1:5:6]";
+    const OwnedFormat read = format_of(text);
+    const OwnedFormat written(style_format_new_markup(read->markup, true));
+    EXPECT_EQ(written->format, text);
+}
+
+TEST(NumberFormat, IsClassifiedAndChanged)
+{
+    const struct {
+        const char *format;
+        FormatFamily family;
+        int decimals, currency;
+        const char *more, *fewer; // decimals; null when it can't
+    } cases[] = {
+        {"#,##0.00", FMT_NUMBER, 2, 0, "#,##0.000", "#,##0.0"},
+        {"\"$\"#,##0.00", FMT_CURRENCY, 2, 1, "\"$\"#,##0.000", "\"$\"#,##0.0"},
+        {"#,##0.00 \"€\"", FMT_CURRENCY, 2, 4, "#,##0.000 \"€\"", "#,##0.0 \"€\""},
+        {"[$AUD] #,##0", FMT_CURRENCY, 0, 13, "[$AUD] #,##0.0", nullptr},
+        {"#,##0.00_);[Red](#,##0.00)", FMT_NUMBER, 2, 0, "#,##0.000_);[Red](#,##0.000)", "#,##0.0_);[Red](#,##0.0)"},
+        {"0.000%", FMT_PERCENTAGE, 3, 1, "0.0000%", "0.00%"},
+        {"0E+00", FMT_SCIENTIFIC, 0, 1, "0.0E+00", nullptr},
+        {"# ?/16", FMT_FRACTION, 0, 1, "# ?/32", "# ?/8"},
+        {"# ?/2", FMT_FRACTION, 0, 1, "# ?/4", nullptr},
+        {"General", FMT_GENERAL, 2, 1, "0.0", "0.#######"},
+        {"0 \"units\"", FMT_UNKNOWN, 2, 1, "0.0 \"units\"", nullptr},
+        {"[h]:mm:ss", FMT_TIME, 2, 1, nullptr, nullptr},
+        {"_(\"$\"* #,##0.00_);_(\"$\"* (#,##0.00);_(\"$\"* \"-\"?\?_);_(@_)", FMT_ACCOUNTING, 2, 1,
+         "_(\"$\"* #,##0.000_);_(\"$\"* (#,##0.000);_(\"$\"* \"-\"??\?_);_(@_)",
+         "_(\"$\"* #,##0.0_);_(\"$\"* (#,##0.0);_(\"$\"* \"-\"?_);_(@_)"},
+        {"0.\" kg\"", FMT_UNKNOWN, 2, 1, "0.0\" kg\"", "0\" kg\""},
+        {"[$ABCD]0", FMT_UNKNOWN, 2, 1, "[$ABCD]0.0", nullptr},
+        {"", FMT_UNKNOWN, 2, 1, nullptr, nullptr},
+    };
+    for (const auto &c : cases) {
+        const OwnedFormat fmt = format_of(c.format);
+        EXPECT_EQ(fmt->family, c.family) << c.format;
+        EXPECT_EQ(fmt->family_info.num_decimals, c.decimals) << c.format;
+        EXPECT_EQ(fmt->family_info.currency_symbol_index, c.currency) << c.format;
+        const OwnedFormat more(format_add_decimal(fmt.get())), fewer(format_remove_decimal(fmt.get()));
+        EXPECT_STREQ(more ? more->format.c_str() : nullptr, c.more) << c.format;
+        EXPECT_STREQ(fewer ? fewer->format.c_str() : nullptr, c.fewer) << c.format;
+    }
+    EXPECT_EQ(OwnedFormat(format_toggle_thousands(format_of("General").get()))->format, "#,##0.00");
+}
+
+static std::string typed(const char *text, const char *cell_format = nullptr)
+{
+    const OwnedFormat cur = format_of(cell_format ? cell_format : "General");
+    const OwnedValue value(format_match(text, cur.get(), nullptr));
+    if (!value)
+        return "nothing";
+    std::string result = value->type == VALUE_STRING ? "'" : "";
+    result += value_peek_string(OwnedValue([&] {
+                                    Value *bare = value_dup(value.get());
+                                    value_set_fmt(bare, nullptr);
+                                    return bare;
+                                }())
+                                    .get());
+    return value->fmt ? result + " as " + value->fmt->format : result;
+}
+
+TEST(TypedText, IsRecognised)
+{
+    const struct {
+        const char *text, *cell_format, *result;
+    } cases[] = {
+        {"12 ", nullptr, "12"},
+        {"1e3", nullptr, "1000"},
+        {"3000000000", nullptr, "3000000000"},
+        {"true", nullptr, "TRUE"},
+        {"#N/A", nullptr, "#N/A"},
+        {"#n/a", nullptr, "nothing"},
+        {"#UNKNOWN!", nullptr, "nothing"},
+        {"Infinity", nullptr, "nothing"},
+        {"nan", nullptr, "nothing"},
+        {"1,234", nullptr, "1234 as #,##0"},
+        {"1,234.50", nullptr, "1234.5 as #,##0.00"},
+        {"12%", nullptr, "0.12 as 0%"},
+        {"-0.5%", nullptr, "-0.005 as 0.00%"},
+        {"3/4/2005", nullptr, "38415 as m/d/yyyy"},
+        {"5-Mar-05", nullptr, "38416 as d-mmm-yy"},
+        {"1 1/2", nullptr, "1.5 as # ?/?"},
+        {"1/2", "# ?/?", "0.5 as # ?/?"},
+        {"3/2", "?/?", "1.5 as ?/?"},
+        {"10:30", nullptr, "0.4375 as h:mm"},
+        {"10:30 pm", nullptr, "0.9375 as h:mm AM/PM"},
+        {"12:00 AM", nullptr, "0 as h:mm AM/PM"},
+        {"36:00", nullptr, "1.5 as [h]:mm"},
+        {"-6:00", nullptr, "-0.25 as [h]:mm"},
+        {"10:61", nullptr, "nothing"},
+        {"1:234.5", nullptr, "nothing"},
+        {"2/30/2005", nullptr, "nothing"},
+        {"04.03.2005", "dd.mm.yyyy", "38415 as dd.mm.yyyy"},
+        {"May12x", nullptr, "nothing"},
+        {"'123", nullptr, "'123"},
+        {"123", "@", "'123"},
+        {"12", "0.00", "12"},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(typed(c.text, c.cell_format), c.result) << c.text;
+}
+
+// The value is the number nearest to the digits, as if they stood in a formula.
+TEST(TypedText, GivesTheExactNumber)
+{
+    const struct {
+        const char *text, *cell_format;
+        double number;
+    } cases[] = {
+        {"4.81", "0.00", 4.81},         {"-1,652.81", nullptr, -1652.81}, {"35%", nullptr, 0.35},
+        {"0.1234%", nullptr, 0.001234}, {"1.5E3", "0.00E+00", 1500},      {"1e-310", nullptr, 1e-310},
+    };
+    for (const auto &c : cases) {
+        const OwnedFormat cur = format_of(c.cell_format ? c.cell_format : "General");
+        const OwnedValue value(format_match(c.text, cur.get(), nullptr));
+        ASSERT_TRUE(value) << c.text;
+        EXPECT_EQ(value_get_as_float(value.get()), c.number) << c.text;
+    }
+}
+
+namespace
+{
+// The built-in formats are those of the locale in which the program starts.
+struct GermanStart {
+    GermanStart() { restart(); }
+    ~GermanStart()
+    {
+        locale.reset();
+        restart();
+    }
+    static void restart()
+    {
+        format_match_finish();
+        format_match_init();
+    }
+    std::optional<CommaLocale> locale{LC_ALL};
+};
+} // namespace
+
+TEST(TypedText, IsReadAndShownAsInGermany)
+{
+    const OwnedFormat from_a_file = format_of("0.000"); // known before the locale was
+    const GermanStart german;
+    EXPECT_EQ(cell_formats(FMT_CURRENCY)[2], "#,##0 \"€\"_);[Red](#,##0 \"€\")");
+    const struct {
+        const char *text, *cell_format, *result, *shown;
+    } cases[] = {
+        {"1,5", nullptr, "1,5", "1,5"},
+        {"1.5", nullptr, "nothing", nullptr},
+        {"1,234", "0.000", "1,234 as 0.000", "1,234"},
+        {"1.234,5", nullptr, "1234,5 as #,##0.00", "1.234,50"},
+        {"12,5%", nullptr, "0,125 as 0.00%", "12,50%"},
+        {"-1.234,50 €", nullptr, "-1234,5 as #,##0.00 \"€\"", "-1.234,50 €"},
+        {"4/3/2005", nullptr, "38415 as d/m/yyyy", "4/3/2005"},
+        {"10:30,5", nullptr, "0,0072974537037037 as mm:ss.0", "10:30,5"},
+    };
+    for (const auto &c : cases) {
+        EXPECT_EQ(typed(c.text, c.cell_format), c.result) << c.text;
+        const OwnedFormat cur = format_of(c.cell_format ? c.cell_format : "General");
+        const OwnedValue value(format_match(c.text, cur.get(), nullptr));
+        if (value) {
+            EXPECT_EQ(format_value(nullptr, value.get(), nullptr, -1, nullptr), c.shown);
+        }
+    }
+
+    // What a German types into the format dialog.
+    const OwnedFormat date(style_format_new_XL("dd.mm.yyyy", true));
+    EXPECT_EQ(style_format_as_XL(date.get(), true), "dd.mm.yyyy");
+    const OwnedValue day(format_match("04.03.2005", date.get(), nullptr));
+    ASSERT_TRUE(day);
+    EXPECT_EQ(format_value(nullptr, day.get(), nullptr, -1, nullptr), "04.03.2005");
+    for (const char *text : {"#,##0.00", "dd\\.mm\\.yyyy", "[>=0.5][Red]0.0;0", "0.0\" a.b,c\""})
+        EXPECT_EQ(style_format_delocalize(style_format_str_as_XL(text, true).c_str()), text);
+    EXPECT_EQ(format_get_arg_sep(), ';');
+    EXPECT_EQ(format_get_col_sep(), '\\');
+}
+
+// A day and a month mean the nearest such day: at most six months back, five ahead.
+TEST(TypedText, MonthsWithoutAYearAreNear)
+{
+    core_start();
+    const time_t now = time(nullptr);
+    struct tm today;
+    localtime_r(&now, &today);
+    for (int month = 1; month <= 12; ++month) {
+        const OwnedValue value(format_match((std::to_string(month) + "/2").c_str(), nullptr, nullptr));
+        GDate date;
+        datetime_serial_to_g(&date, value->v_int, nullptr);
+        const int ahead = (g_date_get_year(&date) - today.tm_year - 1900) * 12 + month - 1 - today.tm_mon;
+        EXPECT_TRUE(ahead >= -6 && ahead <= 5) << month;
+        EXPECT_NE(typed((std::to_string(month) + "-05").c_str(), "mm-yy"), "nothing") << "on the 31st as well";
+    }
+}
+
+// Opening a cell for editing and confirming it changes nothing.
+TEST(EnteredText, KeepsTheValue)
+{
+    const struct {
+        const char *typed, *text;
+    } cases[] = {
+        {"3.14159", "3.14159"},   {"12.5%", "12.50%"}, {"0.1234%", "0.001234"},
+        {"3/4/2005", "3/4/2005"}, {"'123", "'123"},    {"'#N/A", "'#N/A"},
+        {"'=x", "'=x"},           {"abc", "abc"},      {"3.141592653589793", "3.141592653589793"},
+        {"10:30:15", "10:30:15"}, {"=1+2", "=1+2"},    {"1,234.567", "1234.567"},
+        {"=3.141592653589793*0.1", "=3.141592653589793*0.1"},
+    };
+    for (const auto &c : cases) {
+        TestBook book;
+        Cell *cell = sheet_cell_fetch(book.sheet(), 0, 0);
+        sheet_cell_set_text(cell, c.typed, nullptr);
+        const std::string text = cell_get_entered_text(cell);
+        EXPECT_EQ(text, c.text);
+        const OwnedValue before(value_dup(cell->value));
+        sheet_cell_set_text(cell, text.c_str(), nullptr);
+        EXPECT_TRUE(value_equal(before.get(), cell->value) || cell_has_expr(cell)) << c.typed;
+    }
+}

@@ -1,0 +1,78 @@
+#include "core/formula/range_text.h"
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+TEST(RangeTexts, AreReadStrictlyOrNot)
+{
+    TestBook book;
+    struct {
+        const char *text;
+        const char *loose, *strict; // "-": refused
+    } const cases[] = {
+        {"B2", "B2", "B2"}, {"$A$1:B2", "A1:B2", "A1:B2"}, {"A1x", "A1", "-"}, {"A1:B2x", "A1:B2", "-"}, {"x", "-", "-"},
+    };
+    const auto name = [](const Value *v) {
+        Range r;
+        return v ? std::string(range_name(range_init_value(&r, v))) : "-";
+    };
+    for (const auto &c : cases) {
+        EXPECT_EQ(name(OwnedValue(range_parse(book.sheet(), c.text, false)).get()), c.loose) << c.text;
+        EXPECT_EQ(name(OwnedValue(range_parse(book.sheet(), c.text, true)).get()), c.strict) << c.text;
+        Range r;
+        EXPECT_EQ(parse_range(c.text, &r) ? range_name(&r) : "-", std::string(c.strict)) << c.text;
+    }
+}
+
+TEST(RangeTexts, MayNameSeveralRanges)
+{
+    TestBook book("[One]\n[Two]");
+    const auto ranges = global_range_list_parse(book.sheet("One"), "Two!A1,B2:C3");
+    ASSERT_EQ(ranges.size(), 2u);
+    EXPECT_EQ(ranges[0]->v_range.a.sheet, book.sheet("Two"));
+    EXPECT_EQ(ranges[1]->v_range.a.sheet, book.sheet("One"));
+    EXPECT_TRUE(global_range_list_parse(book.sheet("One"), "A1,2").empty());
+    EXPECT_EQ(global_range_parse(book.sheet("One"), "2"), nullptr);
+    EXPECT_EQ(global_range_parse(book.sheet("One"), "nosuch"), nullptr);
+
+    const auto inside = [&](const char *a, const char *b) {
+        return global_range_contained(book.sheet("One"), OwnedValue(global_range_parse(book.sheet("One"), a)).get(),
+                                      OwnedValue(global_range_parse(book.sheet("One"), b)).get());
+    };
+    EXPECT_TRUE(inside("B2", "A1:B2"));
+    EXPECT_TRUE(inside("Two!A1:B2", "Two!A1:C3"));
+    EXPECT_FALSE(inside("Two!A1", "A1:B2"));
+    EXPECT_FALSE(inside("A1:C1", "A1:B2"));
+}
+
+TEST(RangeTexts, KnowWhatIsUsed)
+{
+    TestBook book("name | 1\n"
+                  "a | 2\n"
+                  "\n"
+                  "\n"
+                  " | | 5");
+    Sheet *sheet = book.sheet();
+    const auto range = [](const char *text) {
+        Range r;
+        EXPECT_TRUE(parse_range(text, &r));
+        return r;
+    };
+    Range r = range("B1:B2");
+    EXPECT_FALSE(range_has_header(sheet, &r, true, true)); // numbers alike
+    r = range("A1:B1");
+    EXPECT_TRUE(range_has_header(sheet, &r, false, true));
+    EXPECT_FALSE(range_has_header(sheet, &r, true, true)); // one row has no header
+
+    r = range("A1:IV10");
+    EXPECT_FALSE(range_trim(sheet, &r, true));
+    EXPECT_STREQ(range_name(&r), "A1:C10");
+    r = range("D1:IV10");
+    EXPECT_TRUE(range_trim(sheet, &r, true));
+
+    for (const auto &[given, clipped] : {std::pair{"A1:IT5", "A1:IT5"}, {"A1:IU5", "A1:C5"}, {"A1:B65536", "A1:B5"}}) {
+        r = range(given);
+        range_clip_to_finite(&r, sheet);
+        EXPECT_STREQ(range_name(&r), clipped);
+    }
+}

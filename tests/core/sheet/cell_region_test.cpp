@@ -1,0 +1,137 @@
+#include "core/formula/parser.h"
+#include "core/formula/recalc.h"
+#include "core/io/cmd_context.h"
+#include "core/sheet/cell_region.h"
+#include "core/sheet/sheet.h"
+#include "core/style/style_font.h"
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+static Range area(int col, int row, int cols, int rows)
+{
+    return {{col, row}, {col + cols - 1, row + rows - 1}};
+}
+
+// Copies from the sheet's first cells and pastes.
+static bool paste(TestBook &book, const Range &from, const Range &to, PasteFlags flags)
+{
+    const OwnedRegion copy(clipboard_copy_range(book.sheet(), &from));
+    const PasteTarget pt = {book.sheet(), to, flags};
+    const bool failed = clipboard_paste_region(copy.get(), &pt, QDL_CMD_CONTEXT(book.wbc));
+    workbook_recalc(book.wb);
+    return failed;
+}
+
+TEST(CellRegions, FillTheTargetInWholeTiles)
+{
+    struct {
+        Range from, to;
+        PasteFlags flags;
+        const char *error; // null: it fits
+    } const cases[] = {
+        {area(0, 0, 1, 1), area(5, 5, 3, 4), PASTE_CONTENT, nullptr},
+        {area(0, 0, 2, 2), area(5, 5, 4, 3), PASTE_CONTENT, "source rows (3 vs 2)"},
+        {area(0, 0, 2, 2), area(5, 5, 1, 3), PASTE_CONTENT, "source columns (1 vs 2)"},
+        {area(0, 0, 2, 3), area(5, 5, 3, 2), PASTE_CONTENT | PASTE_TRANSPOSE, nullptr},
+        {area(0, 0, 10, 1), area(246, 0, 10, 1), PASTE_CONTENT, nullptr},
+        {area(0, 0, 10, 1), area(250, 0, 10, 1), PASTE_CONTENT, "result passes the sheet boundary"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.error ? c.error : "fits");
+        TestBook book("1 | 2\n3 | 4\n5 | 6");
+        EXPECT_EQ(paste(book, c.from, c.to, c.flags), c.error != nullptr);
+        EXPECT_EQ(book.wbc->errors.size(), c.error ? 1u : 0u);
+        EXPECT_TRUE(!c.error || book.wbc->errors.front().find(c.error) != std::string::npos);
+    }
+    TestBook book("1 | 2\n3 | 4\n5 | 6");
+    paste(book, area(0, 0, 2, 3), area(5, 5, 3, 2), PASTE_CONTENT | PASTE_TRANSPOSE);
+    EXPECT_EQ(book.value("H7"), "6");
+}
+
+TEST(CellRegions, PasteWhatTheFlagsSay)
+{
+    // From A1:A4 over C1:C4, which has a text in its second and a formula in its third cell.
+    const char *contents = "4 |  | 10\n=A1+1 |  | x\n5 |  | =A1\n |  | 9";
+    struct {
+        PasteFlags flags;
+        std::vector<std::string> entered, values;
+    } const cases[] = {
+        {PASTE_CONTENT, {"4", "=C1+1", "5", ""}, {"4", "5", "5", ""}},
+        {PASTE_AS_VALUE, {"4", "5", "5", ""}, {"4", "5", "5", ""}},
+        {PASTE_CONTENT | PASTE_SKIP_BLANKS, {"4", "=C1+1", "5", "9"}, {"4", "5", "5", "9"}},
+        {PASTE_AS_VALUE | PASTE_OPER_SUBTRACT, {"6", "x", "-1", "9"}, {"6", "x", "-1", "9"}},
+        {PASTE_CONTENT | PASTE_OPER_SUBTRACT, {"6", "x", "=A1-5", "9"}, {"6", "x", "-1", "9"}},
+        {PASTE_LINK, {"=$A$1", "=$A$2", "=$A$3", "=$A$4"}, {"4", "5", "5", "0"}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(int(c.flags));
+        TestBook book(contents);
+        EXPECT_FALSE(paste(book, area(0, 0, 1, 4), area(2, 0, 1, 4), c.flags));
+        const auto column = [&](std::string (TestBook::*read)(const char *) const) {
+            return std::vector{(book.*read)("C1"), (book.*read)("C2"), (book.*read)("C3"), (book.*read)("C4")};
+        };
+        EXPECT_EQ(column(&TestBook::entered), c.entered);
+        EXPECT_EQ(column(&TestBook::value), c.values);
+    }
+}
+
+TEST(CellRegions, AddingBlanksToBlanksGivesBlanks)
+{
+    TestBook book("1 | 2\n");
+    book.type("A2", "5");
+    book.type("A2", ""); // the cell remains
+    paste(book, area(0, 0, 1, 2), area(1, 0, 1, 2), PASTE_AS_VALUE | PASTE_OPER_ADD);
+    EXPECT_EQ(book.value("B1") + book.value("B2"), "3");
+}
+
+TEST(CellRegions, PartOfAnArrayFormulaIsPastedByValue)
+{
+    TestBook book("1 | 2");
+    ParsePos pp;
+    parse_pos_init(&pp, nullptr, book.sheet(), 0, 1);
+    cell_set_array_formula(book.sheet(), 0, 1, 1, 1, qdl_expr_parse_str_simple("A1:B1*10", &pp));
+    workbook_recalc(book.wb);
+    EXPECT_TRUE(paste(book, area(1, 1, 1, 1), area(4, 4, 1, 1), PASTE_CONTENT));
+    EXPECT_EQ(book.wbc->errors.size(), 1u);
+    EXPECT_FALSE(paste(book, area(1, 1, 1, 1), area(4, 4, 1, 1), PASTE_AS_VALUE));
+    EXPECT_EQ(book.value("E5"), book.value("B2"));
+    EXPECT_FALSE(paste(book, area(0, 1, 2, 1), area(4, 6, 2, 1), PASTE_CONTENT));
+    EXPECT_TRUE(cell_is_partial_array(book.cell("F7")));
+}
+
+// What another program sends may say anything.
+TEST(CellRegions, IgnoreWhatLiesOutsideTheirOwnSize)
+{
+    TestBook book("kept | kept");
+    CellRegion *region = cellregion_new(nullptr);
+    const OwnedRegion owned(region);
+    region->cols = region->rows = 1;
+    region->content.push_back({-1, 0, nullptr, "bad"});
+    region->content.push_back({1, 0, nullptr, "bad"});
+    region->content.push_back({0, 0, nullptr, "=1+1"});
+    QdlStyle *bold = mstyle_new_default();
+    mstyle_set_font_bold(bold, true);
+    region->styles.push_back({{{-1, 0}, {300, 0}}, OwnedStyle(bold)});
+    region->merged.push_back({{0, 0}, {1, 0}});
+    const PasteTarget pt = {book.sheet(), area(0, 0, 1, 1), PASTE_ALL};
+    EXPECT_FALSE(clipboard_paste_region(region, &pt, QDL_CMD_CONTEXT(book.wbc)));
+    workbook_recalc(book.wb);
+    EXPECT_EQ(book.value("A1") + book.value("B1"), "2kept");
+    EXPECT_TRUE(mstyle_get_font_bold(sheet_style_get(book.sheet(), 0, 0)));
+    EXPECT_FALSE(mstyle_get_font_bold(sheet_style_get(book.sheet(), 1, 0)));
+}
+
+TEST(CellRegions, AsText)
+{
+    TestBook book("0.5 |  | =A1*2\n | x");
+    QdlStyle *percent = mstyle_new();
+    mstyle_set_format_text(percent, "0.0%");
+    const Range a1 = area(0, 0, 1, 1), all = area(0, 0, 3, 2);
+    sheet_apply_style(book.sheet(), &a1, percent);
+    const OwnedRegion region(clipboard_copy_range(book.sheet(), &all));
+    const Ref context(qdl_pango_context_get());
+    EXPECT_EQ(cellregion_to_string(region.get(), context.get()), "50.0%\t\t1\n\tx\t");
+    book.sheet()->display_formulas = true;
+    EXPECT_EQ(cellregion_to_string(region.get(), context.get()), "50.0%\t\t=A1*2\n\tx\t");
+}
