@@ -2,22 +2,19 @@
 
 #include "core/base/text.h"
 #include "core/command/object_changes.h"
+#include "core/command/tool_places.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_region.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/range_guard.h"
-#include "core/sheet/scenario.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_edit.h"
-#include "core/sheet/solver_param.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/clipboard.h"
 #include "core/workbook/selection.h"
 
 #include <glib/gi18n-lib.h>
-
-#include <tuple>
 
 static int colrow_count(bool is_cols)
 {
@@ -74,49 +71,6 @@ static void restore_marks(Sheet *sheet, bool is_cols, const CollapseMarks &marks
         sheet_colrow_fetch(sheet, index, is_cols)->is_collapsed = true;
 }
 
-namespace
-{
-// The cells that the solver and the scenarios name. A deletion may leave them with other cells, which undo can't tell from
-// those that moved; it puts back what nobody has changed since.
-struct ToolPlaces {
-    struct Place {
-        std::string what; // the name of a scenario, or a constraint as the dialog shows it
-        CellPos first, second;
-        bool operator==(const Place &) const = default;
-    };
-    CellPos target;
-    std::vector<Place> constraints, scenarios;
-};
-} // namespace
-
-static ToolPlaces tool_places(const Sheet *sheet)
-{
-    ToolPlaces places = {sheet->solver_parameters->target_cell, {}, {}};
-    for (const SolverConstraint &c : sheet->solver_parameters->constraints)
-        places.constraints.push_back({c.str, c.lhs, c.rhs});
-    for (const Scenario *s : sheet->scenarios)
-        places.scenarios.push_back({s->name, s->range.start, s->range.end});
-    return places;
-}
-
-static void restore_tool_places(Sheet *sheet, const ToolPlaces &found, const ToolPlaces &after, const ToolPlaces &before)
-{
-    if (found.target == after.target)
-        sheet->solver_parameters->target_cell = before.target;
-    if (found.constraints == after.constraints)
-        for (size_t i = 0; i < before.constraints.size(); ++i) {
-            SolverConstraint &c = sheet->solver_parameters->constraints[i];
-            std::tie(c.str, c.lhs, c.rhs) = std::tie(before.constraints[i].what, before.constraints[i].first,
-                                                     before.constraints[i].second);
-        }
-    if (found.scenarios == after.scenarios)
-        for (size_t i = 0; i < before.scenarios.size(); ++i) {
-            Scenario *s = sheet->scenarios[i];
-            s->range = {before.scenarios[i].first, before.scenarios[i].second};
-            s->cell_sel_str = range_name(&s->range);
-        }
-}
-
 // ---- Inserting and deleting
 
 namespace
@@ -135,7 +89,7 @@ struct CmdInsDelColRowFields {
     OwnedRegion contents;
     ObjectChanges objects;
     std::vector<QdlFilterLoss> filters;
-    ToolPlaces places_before, places_after;
+    ToolChanges tools;
     OwnedRelocationUndo reloc_storage;
 
     ~CmdInsDelColRowFields() { sv_weak_unref(&cut_copy_view); }
@@ -231,12 +185,12 @@ static bool cmd_ins_del_colrow_redo(QdlCommand *cmd, WorkbookControl *wbc)
     me->contents.reset(cellregion_save(me->sheet, &block));
     me->objects.before = object_places(me->sheet);
     me->filters = sheet_filters_save(me->sheet, me->is_cols, me->is_insert, me->index, me->count);
-    me->places_before = tool_places(me->sheet);
+    me->tools.before = tool_places(me->sheet);
     if (insert_or_delete(me, me->is_insert, me->is_insert ? states_of_neighbour(me) : ColRowStateList(),
                          &me->reloc_storage, wbc))
         return true;
     me->objects.after = object_places(me->sheet);
-    me->places_after = tool_places(me->sheet);
+    me->tools.after = tool_places(me->sheet);
     if (me->cutcopied)
         me->moved = moved_area(me);
     change_clipboard(me, wbc, me->cutcopied, me->moved);
@@ -247,7 +201,7 @@ static bool cmd_ins_del_colrow_undo(QdlCommand *cmd, WorkbookControl *wbc)
 {
     auto *me = static_cast<CmdInsDelColRow *>(cmd);
     OwnedRelocationUndo of_the_reverse; // what was kept says more
-    const ToolPlaces places = tool_places(me->sheet);
+    const ToolPlaces tools = tool_places(me->sheet);
     if (insert_or_delete(me, !me->is_insert, {}, &of_the_reverse, wbc))
         g_return_val_if_reached(true); // it fitted before
     restore_states(me->sheet, me->is_cols, start_of(me->lost_block(), me->is_cols), me->saved_states);
@@ -257,7 +211,7 @@ static bool cmd_ins_del_colrow_undo(QdlCommand *cmd, WorkbookControl *wbc)
     dependents_unrelocate(std::move(me->reloc_storage));
     object_places_change(me->sheet, me->objects.after, me->objects.before);
     sheet_filters_restore(me->sheet, me->filters);
-    restore_tool_places(me->sheet, places, me->places_after, me->places_before);
+    tool_places_restore(me->sheet, me->tools, tools);
     restore_marks(me->sheet, me->is_cols, me->marks);
     change_clipboard(me, wbc, me->moved, me->cutcopied);
     return false;

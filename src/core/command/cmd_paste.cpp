@@ -2,6 +2,7 @@
 
 #include "core/base/text.h"
 #include "core/command/object_changes.h"
+#include "core/command/tool_places.h"
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
@@ -34,6 +35,7 @@ struct CmdPasteCutFields {
     ColRowSizes row_heights;        // where the cells arrive
     OwnedRegion orphan;             // the moved cells, while the sheet from which they came is gone
     ObjectChanges origin_objects, target_objects;
+    ToolChanges tools; // of the target sheet
 };
 } // namespace
 
@@ -88,10 +90,12 @@ static bool cmd_paste_cut_redo(QdlCommand *cmd, WorkbookControl *wbc)
         me->overwritten.emplace_back(cellregion_save(info.target_sheet, &piece));
     if (has_origin) {
         me->target_objects.before = object_places(info.target_sheet);
+        me->tools.before = tool_places(info.target_sheet);
         me->origin_objects.before = object_places(info.origin_sheet);
         sheet_move_range(&info, &me->references, QDL_CMD_CONTEXT(wbc));
         me->origin_objects.after = object_places(info.origin_sheet);
         me->target_objects.after = object_places(info.target_sheet);
+        me->tools.after = tool_places(info.target_sheet);
     } else {
         cellregion_restore(me->orphan.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
         me->orphan.reset();
@@ -111,6 +115,7 @@ static bool cmd_paste_cut_undo(QdlCommand *cmd, WorkbookControl *wbc)
     const QdlExprRelocateInfo &info = me->info;
     const Range destination = destination_of(info);
     const bool has_origin = IS_SHEET(info.origin_sheet);
+    const ToolPlaces tools = tool_places(info.target_sheet);
     if (has_origin) {
         const QdlExprRelocateInfo reverse = {
             {}, destination, info.target_sheet, info.origin_sheet, -info.col_offset, -info.row_offset};
@@ -123,6 +128,7 @@ static bool cmd_paste_cut_undo(QdlCommand *cmd, WorkbookControl *wbc)
         cellregion_restore(saved.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
     colrow_sizes_restore(info.target_sheet, me->row_heights);
     object_places_change(info.target_sheet, me->target_objects.after, me->target_objects.before);
+    tool_places_restore(info.target_sheet, me->tools, tools);
     if (has_origin && info.origin_sheet != info.target_sheet)
         object_places_change(info.origin_sheet, me->origin_objects.after, me->origin_objects.before);
     sheet_flag_status_update_range(info.target_sheet, nullptr);

@@ -141,9 +141,9 @@ static void place(Scenario *s, const Range &range)
     s->cell_sel_str = range_name(&range);
 }
 
-// `count` columns or rows came in at `first`; less than 0: so many went away from there on. A scenario keeps its size, and
-// so all its values: where its cells are gone, or pushed off the sheet, it takes those beside them.
-static void shift(const ScenarioList &list, bool is_cols, int first, int count)
+// A scenario keeps its size, and so all its values: where its cells are gone, or pushed off the sheet, it takes those
+// beside them.
+void scenario_shift(const ScenarioList &list, bool is_cols, int first, int count)
 {
     for (Scenario *s : list) {
         Range range = s->range;
@@ -155,26 +155,6 @@ static void shift(const ScenarioList &list, bool is_cols, int first, int count)
         end = start + size;
         place(s, range);
     }
-}
-
-void scenario_insert_cols(ScenarioList &list, int col, int count)
-{
-    shift(list, true, col, count);
-}
-
-void scenario_insert_rows(ScenarioList &list, int row, int count)
-{
-    shift(list, false, row, count);
-}
-
-void scenario_delete_cols(ScenarioList &list, int col, int count)
-{
-    shift(list, true, col, -count);
-}
-
-void scenario_delete_rows(ScenarioList &list, int row, int count)
-{
-    shift(list, false, row, -count);
 }
 
 void scenario_move_range(ScenarioList &list, const Range *origin, int col_offset, int row_offset)

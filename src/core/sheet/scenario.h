@@ -31,9 +31,6 @@ void scenario_delete(ScenarioList &scenarios, const char *name);
 // replaced, for a later `restore`. Either may be null; without `show` there is no result.
 Scenario *scenario_show(const Scenario *show, Scenario *restore);
 
-// After the sheet's cells have moved.
-void scenario_insert_cols(ScenarioList &list, int col, int count);
-void scenario_insert_rows(ScenarioList &list, int row, int count);
-void scenario_delete_cols(ScenarioList &list, int col, int count);
-void scenario_delete_rows(ScenarioList &list, int row, int count);
+// After the sheet's cells have moved, as solver_shift and solver_move_range.
+void scenario_shift(const ScenarioList &list, bool is_cols, int first, int count);
 void scenario_move_range(ScenarioList &list, const Range *origin, int col_offset, int row_offset);

@@ -102,53 +102,59 @@ static void destroy_colrows(Sheet *sheet, bool is_cols, int first, int last)
         sheet_colrow_remove(sheet, i, is_cols);
 }
 
+// ---- Who follows the cells, once they have moved
+
+namespace
+{
+// Columns or rows that came in at `first`; a count below 0: that went away there.
+struct ColRowShift {
+    bool is_cols;
+    int first, count;
+};
+} // namespace
+
+// `shift`: whole columns or rows moved, and not a block of cells.
+static void follow(const QdlExprRelocateInfo &move, const ColRowShift *shift)
+{
+    Sheet *origin = move.origin_sheet, *target = move.target_sheet;
+    if (shift && shift->count > 0)
+        sheet_style_insert_colrow(&move);
+    else
+        sheet_style_relocate(&move);
+    sheet_objects_relocate(&move, !shift);
+    sheet_merge_relocate(&move);
+    if (shift) {
+        solver_shift(origin, shift->is_cols, shift->first, shift->count);
+        scenario_shift(origin->scenarios, shift->is_cols, shift->first, shift->count);
+    } else if (origin == target) {
+        solver_move_range(origin, &move.origin, move.col_offset, move.row_offset);
+        scenario_move_range(origin->scenarios, &move.origin, move.col_offset, move.row_offset);
+    }
+    sheet_flag_recompute_spans(origin);
+    sheet_flag_recompute_spans(target);
+    sheet_flag_status_update_range(origin, &move.origin);
+}
+
 // ---- Columns and rows that come and go
 
-static void shift_solver(Sheet *sheet, bool is_cols, bool is_insert, int pos, int count)
+// `states` go to the columns or rows that came in, also at the end of the sheet.
+static void finish(const QdlExprRelocateInfo &move, const ColRowShift &shift, const ColRowStateList &states)
 {
-    if (is_insert)
-        is_cols ? solver_insert_cols(sheet, pos, count) : solver_insert_rows(sheet, pos, count);
-    else
-        is_cols ? solver_delete_cols(sheet, pos, count) : solver_delete_rows(sheet, pos, count);
-}
-
-static void shift_scenarios(ScenarioList &list, bool is_cols, bool is_insert, int pos, int count)
-{
-    if (is_insert)
-        is_cols ? scenario_insert_cols(list, pos, count) : scenario_insert_rows(list, pos, count);
-    else
-        is_cols ? scenario_delete_cols(list, pos, count) : scenario_delete_rows(list, pos, count);
-}
-
-// What follows the cells, once they have moved. `states` go to the columns or rows from `states_at` on.
-static void finish(const QdlExprRelocateInfo &reloc, bool is_cols, bool is_insert, int pos, int count, int states_at,
-                   const ColRowStateList &states)
-{
-    Sheet *sheet = reloc.origin_sheet;
-    shift_solver(sheet, is_cols, is_insert, pos, count);
-    if (!sheet->scenarios.empty())
-        shift_scenarios(sheet->scenarios, is_cols, is_insert, pos, count);
-    if (is_insert)
-        sheet_style_insert_colrow(&reloc);
-    else
-        sheet_style_relocate(&reloc);
-    if (!sheet->sheet_objects.empty())
-        sheet_objects_relocate(&reloc, false);
-    sheet_merge_relocate(&reloc);
+    const auto [is_cols, first, count] = shift;
+    const bool is_insert = count > 0;
+    const int new_ones = is_insert ? first : index_count(is_cols) + count;
+    Sheet *sheet = move.origin_sheet;
+    follow(move, &shift);
     sheet->priv.recompute_visibility = true;
-    sheet->priv.recompute_spans = true;
-    sheet_flag_status_update_range(sheet, &reloc.origin);
     int &reposition = is_cols ? sheet->priv.reposition_objects.col : sheet->priv.reposition_objects.row;
-    reposition = std::min(reposition, pos);
-    colrow_set_states(sheet, is_cols, states_at, states);
-
-    sheet_colrow_set_collapse(sheet, is_cols, pos);
-    sheet_colrow_set_collapse(sheet, is_cols, is_insert ? pos + count : states_at);
-    if (!sheet->filters.empty())
-        sheet_filter_insdel_colrow(sheet, is_cols, is_insert, pos, count);
+    reposition = std::min(reposition, first);
+    colrow_set_states(sheet, is_cols, new_ones, states);
+    sheet_colrow_set_collapse(sheet, is_cols, first);
+    sheet_colrow_set_collapse(sheet, is_cols, is_insert ? first + count : new_ones);
+    sheet_filter_insdel_colrow(sheet, is_cols, is_insert, first, std::abs(count));
     sheet_update(sheet);
     for (SheetView *sv : std::views::reverse(sheet->sheet_views))
-        sv_panes_insdel_colrow(sv, is_cols, is_insert, pos, count);
+        sv_panes_insdel_colrow(sv, is_cols, is_insert, first, std::abs(count));
 }
 
 static bool insert_colrow(Sheet *sheet, bool is_cols, int pos, int count, const ColRowStateList &states,
@@ -171,7 +177,7 @@ static bool insert_colrow(Sheet *sheet, bool is_cols, int pos, int count, const 
                                        sheet, is_cols ? count : 0,          is_cols ? 0 : count};
     *reloc_storage = dependents_relocate(&reloc);
     shift(sheet, is_cols, pos, count);
-    finish(reloc, is_cols, true, pos, count, pos, states);
+    finish(reloc, {is_cols, pos, count}, states);
     return false;
 }
 
@@ -203,7 +209,7 @@ static bool delete_colrow(Sheet *sheet, bool is_cols, int pos, int count, const 
         *reloc_storage = relocation_undo_join(std::move(*reloc_storage), dependents_relocate(&reloc));
         shift(sheet, is_cols, pos + count, -count);
     }
-    finish(reloc, is_cols, false, pos, count, end - count, states);
+    finish(reloc, {is_cols, pos, -count}, states);
     return false;
 }
 
@@ -273,17 +279,6 @@ void sheet_move_range(const QdlExprRelocateInfo *rinfo, OwnedRelocationUndo *rel
         // Whoever asked for the move has made sure that it cuts no array formula.
         sheet_clear_region(target_sheet, on_sheet.start.col, on_sheet.start.row, on_sheet.end.col, on_sheet.end.row,
                            CLEAR_VALUES | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS, cc);
-    sheet_style_relocate(rinfo);
     put_cells(target_sheet, cells, rinfo->col_offset, rinfo->row_offset);
-
-    if (!origin_sheet->sheet_objects.empty() || !target_sheet->sheet_objects.empty())
-        sheet_objects_relocate(rinfo, true);
-    sheet_merge_relocate(rinfo);
-    sheet_flag_recompute_spans(origin_sheet);
-    sheet_flag_recompute_spans(target_sheet);
-    sheet_flag_status_update_range(origin_sheet, &rinfo->origin);
-    if (origin_sheet == target_sheet) {
-        solver_move_range(origin_sheet, &rinfo->origin, rinfo->col_offset, rinfo->row_offset);
-        scenario_move_range(origin_sheet->scenarios, &rinfo->origin, rinfo->col_offset, rinfo->row_offset);
-    }
+    follow(*rinfo, nullptr);
 }

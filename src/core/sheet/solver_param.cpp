@@ -31,8 +31,7 @@ std::string write_constraint_str(int lhs_col, int lhs_row, int rhs_col, int rhs_
     return type == SOLVER_INT || type == SOLVER_BOOL ? left : left + cells(rhs_col, rhs_row);
 }
 
-// `count` columns or rows came in at `first`; less than 0: so many went away from there on.
-static void shift(Sheet *sheet, bool is_cols, int first, int count)
+void solver_shift(Sheet *sheet, bool is_cols, int first, int count)
 {
     SolverParameters &params = *sheet->solver_parameters;
     const auto index = [&](CellPos &pos) -> int & { return is_cols ? pos.col : pos.row; };
@@ -67,24 +66,4 @@ void solver_move_range(Sheet *sheet, const Range *origin, int col_offset, int ro
     Range moved = {target, target};
     if (range_contains(origin, target.col, target.row))
         target = range_translate(&moved, col_offset, row_offset) ? CellPos{-1, -1} : moved.start;
-}
-
-void solver_insert_cols(Sheet *sheet, int col, int count)
-{
-    shift(sheet, true, col, count);
-}
-
-void solver_insert_rows(Sheet *sheet, int row, int count)
-{
-    shift(sheet, false, row, count);
-}
-
-void solver_delete_cols(Sheet *sheet, int col, int count)
-{
-    shift(sheet, true, col, -count);
-}
-
-void solver_delete_rows(Sheet *sheet, int row, int count)
-{
-    shift(sheet, false, row, -count);
 }

@@ -48,9 +48,6 @@ SolverParameters *solver_lp_copy(const SolverParameters *src, Sheet *new_sheet);
 std::string write_constraint_str(int lhs_col, int lhs_row, int rhs_col, int rhs_row, SolverConstraintType type,
                                  int cols, int rows);
 
-// After the sheet's cells have moved.
-void solver_insert_cols(Sheet *sheet, int col, int count);
-void solver_insert_rows(Sheet *sheet, int row, int count);
-void solver_delete_cols(Sheet *sheet, int col, int count);
-void solver_delete_rows(Sheet *sheet, int row, int count);
+// After the sheet's cells have moved: `count` columns or rows came in at `first`; less than 0: so many went away there.
+void solver_shift(Sheet *sheet, bool is_cols, int first, int count);
 void solver_move_range(Sheet *sheet, const Range *origin, int col_offset, int row_offset); // on the same sheet

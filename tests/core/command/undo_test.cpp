@@ -656,14 +656,22 @@ TEST(Undo, GivesDeletedCellsBackToScenariosAndTheSolver)
     scenario_add(book.sheet(), best);
     SolverParameters *solver = book.sheet()->solver_parameters.get();
     solver->target_cell = {1, 1};
+    solver->input_entry_str = "A1:A2";
     solver->constraints.push_back({{0, 1}, {1, 2}, 1, 1, SOLVER_LE, "A2 <= B3"});
     cmd_delete_rows(book.wbc, book.sheet(), 0, 2);
     command_undo(book.wbc);
+    EXPECT_EQ(solver->input_entry_str, "A1:A2");
     EXPECT_EQ(best->range, area("A1:A2"));
     EXPECT_EQ(best->cell_sel_str, "A1:A2");
     EXPECT_EQ(solver->target_cell, area("B2").start);
     EXPECT_EQ(solver->constraints[0].lhs, area("A2").start);
     EXPECT_EQ(solver->constraints[0].str, "A2 <= B3");
+
+    cut(book, "A1:A2");
+    paste(book, "B1"); // over the target
+    command_undo(book.wbc);
+    EXPECT_EQ(solver->target_cell, area("B2").start);
+    EXPECT_EQ(best->range, area("A1:A2"));
 }
 
 TEST(Sort, IsRepeatedAsItWas)

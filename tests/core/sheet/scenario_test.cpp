@@ -33,13 +33,13 @@ TEST(Scenario, FollowsItsCells)
     Sheet *sheet = book.sheet();
     const std::string &cells = add(sheet, "s", "C3:D4")->cell_sel_str;
     ScenarioList &list = sheet->scenarios;
-    scenario_insert_cols(list, 2, 2);
+    scenario_shift(list, true, 2, 2);
     EXPECT_EQ(cells, "E3:F4");
-    scenario_insert_cols(list, 5, 2); // inside it
+    scenario_shift(list, true, 5, 2); // inside it
     EXPECT_EQ(cells, "E3:F4");
-    scenario_delete_rows(list, 0, 1);
+    scenario_shift(list, false, 0, -1);
     EXPECT_EQ(cells, "E2:F3");
-    scenario_delete_cols(list, 1, 255); // with its cells: it stays on the sheet
+    scenario_shift(list, true, 1, -255); // with its cells: it stays on the sheet
     EXPECT_EQ(cells, "B2:C3");
     const Range part = {{1, 1}, {1, 1}}, all = {{1, 1}, {2, 2}};
     scenario_move_range(list, &part, 1, 1);

@@ -14,16 +14,16 @@ TEST(SolverParameters, FollowTheirCells)
     std::string &inputs = sheet->solver_parameters->input_entry_str;
     target = {0, 4};
     inputs = "A5:A7";
-    solver_insert_rows(sheet, 2, 2);
+    solver_shift(sheet, false, 2, 2);
     EXPECT_EQ(target, (CellPos{0, 6}));
     EXPECT_EQ(inputs, "Sheet1!A7:A9");
     EXPECT_EQ(constraints[0].str, "A7 ≤ B1");
     EXPECT_EQ(constraints[1].str, "A1:A3 Int ");
-    solver_delete_rows(sheet, 0, 3);
+    solver_shift(sheet, false, 0, -3);
     EXPECT_EQ(constraints[0].str, "A4 ≤ B1");
-    solver_insert_cols(sheet, 1, 1);
+    solver_shift(sheet, true, 1, 1);
     EXPECT_EQ(constraints[0].str, "A4 ≤ C1");
-    solver_delete_rows(sheet, 3, 1); // the target, and the first of the inputs
+    solver_shift(sheet, false, 3, -1); // the target, and the first of the inputs
     EXPECT_EQ(target, (CellPos{-1, -1}));
     EXPECT_EQ(inputs, "");
 }
