@@ -1,7 +1,9 @@
 // The spreadsheet program.
 
+#include "app/unbuilt.h"
 #include "app/wbc_gtk.h"
 #include "charts/charts.h"
+#include "charts/style_editor.h"
 #include "core/base/places.h"
 #include "core/file/open_save.h"
 #include "core/plugin/plugin.h"
@@ -139,6 +141,7 @@ int main(int argc, char **argv)
     }
     qdl_core_stage_set(CORE_STAGE_PRINTING, print_init, print_shutdown);
     charts_enter();
+    style_image_chooser = gui_image_file_select;
     qdl_core_stage_set(CORE_STAGE_SHEET_OBJECTS, object_views_init, nullptr);
     qdl_common_init(true);
     if (dump)

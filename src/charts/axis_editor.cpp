@@ -2,6 +2,7 @@
 #include "charts/style_editor.h"
 #include "core/base/text.h"
 #include "widgets/dialog_layout.h"
+#include "widgets/format_selector.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -161,6 +162,25 @@ static void fill_details(GtkBuilder *layout, OvgAxis *axis)
     }
 }
 
+// ---- How numbers are written
+
+static GtkWidget *format_page(OvgAxis *axis)
+{
+    GtkWidget *selector = number_format_selector_new();
+    OvFormat *fmt = axis->user_format.get();
+    if (!fmt || style_format_is_general(fmt))
+        fmt = axis->plot_format.get();
+    if (fmt)
+        number_format_selector_set_style_format(reinterpret_cast<NumberFormatSelector *>(selector), fmt);
+    g_signal_connect_object(selector, "number_format_changed", G_CALLBACK(+[](GtkWidget *, const char *code, OvgAxis *axis) {
+                                g_object_set(axis, "assigned-format-string-XL", code, nullptr);
+                            }),
+                            axis, GConnectFlags(0));
+    gtk_container_set_border_width(GTK_CONTAINER(selector), 12);
+    gtk_widget_show(selector);
+    return selector;
+}
+
 GtkWidget *axis_editor(OvgObject *obj, OvgDataAllocator *dalloc, QdlCmdContext *cc)
 {
     static unsigned last_page;
@@ -176,6 +196,8 @@ GtkWidget *axis_editor(OvgObject *obj, OvgDataAllocator *dalloc, QdlCmdContext *
                               gtk_label_new(_("Details")));
     ovg_styled_object_editor(axis, cc, notebook);
     gtk_notebook_prepend_page(GTK_NOTEBOOK(notebook), bounds_page(axis, dalloc), gtk_label_new(_("Bounds")));
+    if (!axis->discrete)
+        gtk_notebook_append_page(GTK_NOTEBOOK(notebook), format_page(axis), gtk_label_new(_("Format")));
     g_object_set_data_full(G_OBJECT(notebook), "gui", g_object_ref(layout.get()), g_object_unref);
     ovg_style_handle_notebook(notebook, &last_page);
     return notebook;

@@ -158,6 +158,8 @@ void ovg_data_allocator_allocate(OvgDataAllocator *dalloc, OvgPlot *plot)
 
 GtkWidget *ovg_data_allocator_editor(OvgDataAllocator *dalloc, OvgDataset *set, int dim_i, OvgDataKind kind)
 {
+    if (!dalloc) // a chart may be edited without a window that has data
+        return nullptr;
     g_return_val_if_fail(IS_OVG_DATA_ALLOCATOR(dalloc), nullptr);
     return operations(dalloc)->editor ? operations(dalloc)->editor(dalloc, set, dim_i, kind) : nullptr;
 }

@@ -19,14 +19,20 @@ static OvgPlotFamilies &families()
     return families;
 }
 
+static OvgPlotFamily *find_family(const char *name)
+{
+    const auto found =
+        std::find_if(families().begin(), families().end(), [name](const auto &family) { return family->name == name; });
+    return found == families().end() ? nullptr : found->get();
+}
+
 OvgPlotFamily *ovg_plot_family_register(const char *name, const char *sample_image_file)
 {
     g_return_val_if_fail(name != nullptr, nullptr);
     g_return_val_if_fail(sample_image_file != nullptr, nullptr);
-    const auto [place, is_new] = families().try_emplace(name);
-    g_return_val_if_fail(is_new, nullptr);
-    place->second = std::make_unique<OvgPlotFamily>(OvgPlotFamily{name, sample_image_file, {}});
-    return place->second.get();
+    g_return_val_if_fail(!find_family(name), nullptr);
+    families().push_back(std::make_unique<OvgPlotFamily>(OvgPlotFamily{name, sample_image_file, {}}));
+    return families().back().get();
 }
 
 OvgPlotType *ovg_plot_type_register(OvgPlotFamily *family, int col, int row, const char *name,
@@ -50,12 +56,6 @@ template <class Func> static void each_child(const xmlNode *parent, const char *
     for (const xmlNode *child = parent ? parent->children : nullptr; child; child = child->next)
         if (child->type == XML_ELEMENT_NODE && strcmp(reinterpret_cast<const char *>(child->name), name) == 0)
             func(child);
-}
-
-static OvgPlotFamily *find_family(const char *name)
-{
-    const auto found = families().find(name);
-    return found == families().end() ? nullptr : found->second.get();
 }
 
 static void read_type(const xmlNode *node, OvgPlotFamily **family)

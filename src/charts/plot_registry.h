@@ -25,7 +25,7 @@ struct OvgPlotFamily {
     std::string name, sample_image_file;
     std::map<std::string, std::unique_ptr<OvgPlotType>> types;
 };
-using OvgPlotFamilies = std::map<std::string, std::unique_ptr<OvgPlotFamily>>;
+using OvgPlotFamilies = std::vector<std::unique_ptr<OvgPlotFamily>>; // in the order in which their files name them
 
 G_BEGIN_DECLS
 

@@ -4,6 +4,8 @@
 
 #include "charts/styled_object.h"
 
+typedef struct _GtkWindow GtkWindow;
+
 G_BEGIN_DECLS
 
 // Edits `style`; `default_style` is what "automatic" means. Each change goes to the "style" property of `object`, which may
@@ -16,3 +18,7 @@ GtkWidget *ovg_styled_object_editor(OvgStyledObject *obj, QdlCmdContext *cc, Gtk
 void ovg_style_handle_notebook(GtkWidget *notebook, unsigned *page);
 
 G_END_DECLS
+
+// How an image is chosen: the URI of a file; none when the person thought better of it. `initial_uri`: the one in use, or
+// null. The windows' floor fills it in.
+extern std::optional<std::string> (*style_image_chooser)(GtkWindow *parent, const char *initial_uri);

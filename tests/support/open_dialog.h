@@ -12,6 +12,7 @@
 #include "core/base/places.h"
 #include "support/folders.h"
 #include "support/real_window.h"
+#include "support/widget_by_id.h"
 #include "widgets/dialog.h"
 
 #include <gtest/gtest.h>
@@ -31,10 +32,9 @@ struct OpenDialog {
     }
     GtkWidget *operator[](const char *id) const
     {
-        Search search = {id, nullptr};
-        look(dialog, &search);
-        EXPECT_TRUE(search.found) << id;
-        return search.found;
+        GtkWidget *found = widget_by_id(dialog, id);
+        EXPECT_TRUE(found) << id;
+        return found;
     }
     void press(const char *id) const { gtk_button_clicked(GTK_BUTTON((*this)[id])); }
     void choose(const char *id, bool on = true) const { gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON((*this)[id]), on); }
@@ -42,20 +42,4 @@ struct OpenDialog {
     bool is_sensitive(const char *id) const { return gtk_widget_get_sensitive((*this)[id]); }
 
     GtkWidget *dialog;
-
-  private:
-    struct Search {
-        const char *id;
-        GtkWidget *found;
-    };
-    static void look(GtkWidget *widget, void *data)
-    {
-        auto *search = static_cast<Search *>(data);
-        if (search->found)
-            return;
-        if (!g_strcmp0(gtk_buildable_get_name(GTK_BUILDABLE(widget)), search->id))
-            search->found = widget;
-        else if (GTK_IS_CONTAINER(widget))
-            gtk_container_forall(GTK_CONTAINER(widget), look, data);
-    }
 };
