@@ -8,11 +8,14 @@
 #include "core/file/open_save.h"
 #include "core/plugin/plugin.h"
 #include "core/prefs/prefs.h"
+#include "core/sheet/sheet_update.h"
 #include "core/start.h"
 #include "core/workbook/application.h"
 #include "core/workbook/session.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
+#include "gui/closing.h"
+#include "gui/splash.h"
 #include "gui/workbook_control_gui.h"
 #include "objects/object_view.h"
 #include "office/uri.h"
@@ -21,6 +24,9 @@
 #include "widgets/stock_image.h"
 
 #include <glib/gi18n-lib.h>
+#include <glib/gstdio.h>
+
+#include <algorithm>
 
 static struct {
     gboolean version, no_splash, quit;
@@ -67,23 +73,58 @@ static bool parse_options(int *argc, char ***argv)
     return parsed;
 }
 
-// Opens a window for each file that can be read.
-static void open_files(IOContext *ioc)
+// Lets windows paint and people interrupt while files are being opened.
+static void pump_pending_events()
 {
-    for (char **file = options.files; file && *file && !initial_workbook_open_complete; ++file) {
+    while (gtk_events_pending() && !initial_workbook_open_complete)
+        gtk_main_iteration_do(false);
+}
+
+static void show_errors(IOContext *ioc)
+{
+    if (quadrel_io_error_occurred(ioc) || quadrel_io_warning_occurred(ioc))
+        quadrel_io_error_display(ioc);
+    quadrel_io_error_clear(ioc);
+}
+
+// Opens a window for each file that can be read. True when there was one.
+static bool open_files(IOContextGtk *ioc)
+{
+    bool opened = false;
+    qdl_io_context_set_num_files(ioc, options.files ? int(g_strv_length(options.files)) : 0);
+    for (char **file = options.files; file && *file && !initial_workbook_open_complete && !icg_get_interrupted(ioc); ++file) {
         const auto uri = ov_shell_arg_to_uri(*file);
         if (!uri) {
             g_warning("Ignoring invalid URI.");
             continue;
         }
+        qdl_io_context_processing_file(ioc, uri->c_str());
         WorkbookView *view = wb_view_new_from_uri(uri->c_str(), nullptr, ioc, nullptr);
-        if (quadrel_io_error_occurred(ioc) || quadrel_io_warning_occurred(ioc)) {
-            quadrel_io_error_display(ioc);
-            quadrel_io_error_clear(ioc);
+        show_errors(ioc);
+        if (view) {
+            const WorkbookControlGUI *wbcg = workbook_control_gui_new(view, nullptr);
+            sheet_update(wb_view_cur_sheet(view));
+            icg_set_transient_for(ioc, wbcg_toplevel(wbcg));
+            opened = true;
         }
-        if (view)
-            workbook_control_gui_new(view, nullptr);
+        pump_pending_events();
     }
+    return opened;
+}
+
+// Packages keep the time at which the program was made.
+static void tell_of_old_version(IOContext *ioc, const char *program)
+{
+    constexpr time_t old = 180 * 24 * 60 * 60; // seconds
+    GStatBuf file;
+    if (!strchr(program, '/') || g_stat(program, &file) != 0 || file.st_mtime == -1 || time(nullptr) - file.st_mtime <= old)
+        return;
+    qdl_cmd_context_error_system(QDL_CMD_CONTEXT(ioc),
+                                 _("Thank you for using Quadrel.\n\n"
+                                   "This version is quite old by now. Many faults have probably been mended since, and new "
+                                   "features added. Please think of upgrading before you report a fault.\n\n"
+                                   "https://quadrel.example/"));
+    show_errors(ioc);
 }
 
 // The program ends with its last workbook.
@@ -93,21 +134,32 @@ static void workbook_removed()
         gtk_main_quit();
 }
 
-static int run(IOContext *ioc)
+// Quit was chosen while files were still being opened: workbooks that were changed meanwhile are asked about.
+static void ask_about_changes()
 {
-    g_set_application_name(_("Quadrel Spreadsheet"));
-    g_signal_connect(qdl_app_get_app(), "workbook_removed", G_CALLBACK(workbook_removed), nullptr);
-    plugins_init(QDL_CMD_CONTEXT(ioc));
-    open_files(ioc);
-    if (!initial_workbook_open_complete && !options.quit) {
-        initial_workbook_open_complete = true;
-        if (qdl_app_workbook_list().empty())
-            workbook_control_gui_new(nullptr, workbook_new_with_sheets(qdl_app_prefs->workbook_n_sheet));
-        gtk_main();
+    for (const Workbook *wb : std::vector(qdl_app_workbook_list()))
+        if (workbook_is_dirty(wb) && !wb->wb_views.empty() && !wb->wb_views.front()->controls.empty())
+            return wbcg_quit(WORKBOOK_CONTROL_GUI(wb->wb_views.front()->controls.front()));
+}
+
+// Whether windows are left for people to work with.
+static bool open_first_windows(const char *program)
+{
+    const Ref ioc(io_context_gtk_new());
+    pump_pending_events();
+    plugins_init(QDL_CMD_CONTEXT(ioc.get()));
+    const bool opened = open_files(ioc.get());
+    if (options.quit)
+        return false;
+    if (initial_workbook_open_complete) {
+        ask_about_changes();
+        return std::ranges::any_of(qdl_app_workbook_list(), workbook_is_dirty); // one of them was kept
     }
-    while (!qdl_app_workbook_list().empty())
-        workbook_unref(qdl_app_workbook_list().front());
-    return 0;
+    initial_workbook_open_complete = true;
+    if (!opened)
+        workbook_control_gui_new(nullptr, workbook_new_with_sheets(qdl_app_prefs->workbook_n_sheet));
+    tell_of_old_version(ioc.get(), program);
+    return !qdl_app_workbook_list().empty(); // people may have closed what was opened
 }
 
 int main(int argc, char **argv)
@@ -125,6 +177,7 @@ int main(int argc, char **argv)
         return 0;
     }
     const char *dump = options.dump_func_defs ? options.dump_func_defs : options.dump_func_state;
+    gdk_set_allowed_backends("x11"); // tips, drags and the panel need places on the whole screen
     if (!dump && !gtk_init_check(&argc, &argv)) {
         fprintf(stderr, "%s\n",
                 _("quadrel needs a display. Without one, start it under a virtual one: xvfb-run ./run"));
@@ -132,6 +185,7 @@ int main(int argc, char **argv)
     }
     if (options.geometry)
         x_geometry = options.geometry;
+    quadrel_no_splash = options.no_splash;
     if (!dump) {
         stock_icons_init();
         workbook_control_gui_init();
@@ -147,12 +201,14 @@ int main(int argc, char **argv)
     if (dump)
         return qdl_dump_func_defs(dump, options.dump_func_defs ? 1 : 0);
 
-    const Ref messages(reinterpret_cast<GObject *>(cmd_context_stderr_new()));
-    Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(messages.get())));
-    const int status = run(ioc.get());
-    ioc = {};
+    g_set_application_name(_("Quadrel Spreadsheet"));
+    g_signal_connect(qdl_app_get_app(), "workbook_removed", G_CALLBACK(workbook_removed), nullptr);
+    if (open_first_windows(argv[0]))
+        gtk_main();
+    while (!qdl_app_workbook_list().empty())
+        workbook_unref(qdl_app_workbook_list().front());
     qdl_session_shutdown();
     pictures_shutdown();
     qdl_shutdown();
-    return status;
+    return 0;
 }

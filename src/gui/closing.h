@@ -18,5 +18,8 @@ bool wbcg_close_control(WorkbookControlGUI *wbcg);
 CloseResult wbcg_close_if_user_permits(WorkbookControlGUI *wbcg, WorkbookView *wbv, bool close_clean, bool exiting,
                                        bool ask_user);
 
+// Ends the program, unless the person keeps a workbook. What is being typed in any window counts as done.
+void wbcg_quit(WorkbookControlGUI *wbcg);
+
 // Tells of a value that validation refuses, and asks what to do with it.
 ValidationStatus wbcg_validation_msg(WorkbookControl *wbc, ValidationStyle style, const char *title, const char *msg);

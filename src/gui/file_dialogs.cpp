@@ -1,24 +1,421 @@
 #include "gui/file_dialogs.h"
 
+#include "core/base/text.h"
 #include "core/file/open_save.h"
+#include "core/prefs/prefs.h"
+#include "core/sheet/sheet_update.h"
+#include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 #include "office/uri.h"
+#include "widgets/charmap_selector.h"
+#include "widgets/dialog.h"
+#include "widgets/dialog_layout.h"
+#include "widgets/pictures.h"
 
 #include <glib/gi18n-lib.h>
+#include <glib/gstdio.h>
+
+#include <algorithm>
+#include <unistd.h>
+
+// ---- Reading and showing
+
+void gui_wb_view_show(WorkbookControlGUI *wbcg, WorkbookView *wbv)
+{
+    Workbook *old = wb_control_workbook(wbcg);
+    // What is being typed counts as done.
+    if (wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT) && workbook_is_pristine(old)) {
+        g_object_ref(wbcg); // the new view's
+        workbook_unref(old);
+        wbcg->current_saver = nullptr;
+        wb_control_set_view(wbcg, wbv, nullptr);
+        wb_control_init_state(wbcg);
+        wbcg_show_state(wbcg);
+    } else {
+        wbcg_copy_toolbar_visibility(workbook_control_gui_new(wbv, nullptr), wbcg);
+    }
+    sheet_update(wb_view_cur_sheet(wbv));
+}
+
+bool gui_file_read(WorkbookControlGUI *wbcg, const char *uri, QdlFileOpener *opener, const char *encoding)
+{
+    QdlCmdContext *context = QDL_CMD_CONTEXT(wbcg);
+    qdl_cmd_context_set_sensitive(context, false);
+    Ref ioc(quadrel_io_context_new(context));
+    WorkbookView *wbv = wb_view_new_from_uri(uri, opener, ioc.get(), encoding);
+    if (quadrel_io_error_occurred(ioc.get()) || quadrel_io_warning_occurred(ioc.get()))
+        quadrel_io_error_display(ioc.get());
+    ioc = {};
+    qdl_cmd_context_set_sensitive(context, true);
+    if (wbv)
+        gui_wb_view_show(wbcg, wbv);
+    return wbv;
+}
+
+// ---- What choosers have in common
+
+static Ref<GtkFileChooser> chooser_new(GtkFileChooserAction action, const char *title)
+{
+    GtkWidget *chooser = gtk_file_chooser_dialog_new(
+        title, nullptr, action, _("_Cancel"), GTK_RESPONSE_CANCEL,
+        action == GTK_FILE_CHOOSER_ACTION_SAVE ? _("_Save") : _("_Open"), GTK_RESPONSE_OK, nullptr);
+    gtk_dialog_set_default_response(GTK_DIALOG(chooser), GTK_RESPONSE_OK);
+    gtk_file_chooser_set_local_only(GTK_FILE_CHOOSER(chooser), false);
+    return Ref<GtkFileChooser>::share(GTK_FILE_CHOOSER(chooser));
+}
+
+static void destroy(const Ref<GtkFileChooser> &chooser) { gtk_widget_destroy(GTK_WIDGET(chooser.get())); }
+
+static std::string uri_of(const Ref<GtkFileChooser> &chooser)
+{
+    return OwnedText(gtk_file_chooser_get_uri(chooser.get())).get();
+}
+
+static GtkFileFilter *add_filter(const Ref<GtkFileChooser> &chooser, const char *name)
+{
+    GtkFileFilter *filter = gtk_file_filter_new();
+    gtk_file_filter_set_name(filter, name);
+    gtk_file_chooser_add_filter(chooser.get(), filter);
+    return filter;
+}
+
+// All files, or those that some format can hold.
+static void add_spreadsheet_filters(const Ref<GtkFileChooser> &chooser, const std::vector<QdlFileSaver *> &savers)
+{
+    gtk_file_filter_add_pattern(add_filter(chooser, _("All Files")), "*");
+    GtkFileFilter *spreadsheets = add_filter(chooser, _("Spreadsheets"));
+    for (const QdlFileSaver *saver : savers) {
+        if (const char *type = qdl_file_saver_get_mime_type(saver))
+            gtk_file_filter_add_mime_type(spreadsheets, type);
+        if (const char *extension = qdl_file_saver_get_extension(saver))
+            gtk_file_filter_add_pattern(spreadsheets, (std::string("*.") + extension).c_str());
+    }
+    for (const char *pattern : {"*.csv", "*.tsv"})
+        gtk_file_filter_add_pattern(spreadsheets, pattern);
+    gtk_file_chooser_set_filter(chooser.get(), spreadsheets);
+}
+
+static void open_folder_of(const Ref<GtkFileChooser> &chooser, const char *uri)
+{
+    const OwnedText folder(g_path_get_dirname(uri));
+    gtk_file_chooser_set_current_folder_uri(chooser.get(), folder.get());
+}
+
+// A row of choices below the files: a label with its control.
+static void add_choice(GtkGrid *grid, int row, const char *text, GtkWidget *control)
+{
+    GtkWidget *label = gtk_label_new_with_mnemonic(text);
+    gtk_label_set_mnemonic_widget(GTK_LABEL(label), control);
+    gtk_grid_attach(grid, label, 0, row, 1, 1);
+    gtk_grid_attach(grid, control, 1, row, 1, 1);
+}
+
+static GtkGrid *add_choices(const Ref<GtkFileChooser> &chooser)
+{
+    GtkWidget *grid = gtk_grid_new();
+    gtk_file_chooser_set_extra_widget(chooser.get(), grid);
+    return GTK_GRID(grid);
+}
+
+static void show_choices(GtkGrid *grid)
+{
+    dialog_dress(GTK_WIDGET(grid));
+    gtk_widget_show_all(GTK_WIDGET(grid));
+}
+
+template <class Formats, class Describe>
+static GtkComboBox *format_combo_new(const Formats &formats, Describe &&describe)
+{
+    GtkWidget *combo = gtk_combo_box_text_new();
+    for (const auto &format : formats)
+        gtk_combo_box_text_append_text(GTK_COMBO_BOX_TEXT(combo), describe(format));
+    return GTK_COMBO_BOX(combo);
+}
+
+template <class Format, class Describe>
+static void sort_by_description(std::vector<Format *> &formats, Describe &&describe)
+{
+    std::ranges::stable_sort(formats, [&](Format *a, Format *b) { return g_utf8_collate(describe(a), describe(b)) < 0; });
+}
+
+// ---- Opening
+
+void gui_file_open(WorkbookControlGUI *wbcg, const char *opener_id)
+{
+    std::vector<QdlFileOpener *> openers = get_file_openers();
+    sort_by_description(openers, qdl_file_opener_get_description);
+    openers.insert(openers.begin(), nullptr); // whichever knows the file
+    const auto wanted = std::ranges::find_if(openers, [&](const QdlFileOpener *opener) {
+        return opener && opener_id && g_strcmp0(qdl_file_opener_get_id(opener), opener_id) == 0;
+    });
+
+    const auto chooser = chooser_new(GTK_FILE_CHOOSER_ACTION_OPEN, _("Select a file"));
+    open_folder_of(chooser, workbook_get_uri(wb_control_workbook(wbcg)));
+    add_spreadsheet_filters(chooser, get_file_savers());
+
+    GtkGrid *choices = add_choices(chooser);
+    GtkComboBox *types = format_combo_new(openers, [](const QdlFileOpener *opener) {
+        return opener ? qdl_file_opener_get_description(opener) : _("Automatically detected");
+    });
+    gtk_combo_box_set_active(types, wanted == openers.end() ? 0 : int(wanted - openers.begin()));
+    gtk_widget_set_sensitive(GTK_WIDGET(types), wanted == openers.end());
+    gtk_widget_set_hexpand(GTK_WIDGET(types), true);
+    GtkWidget *charmaps = charmap_selector_new(CHARMAP_SELECTOR_TO_UTF8);
+    add_choice(choices, 0, _("File _type:"), GTK_WIDGET(types));
+    add_choice(choices, 1, _("Character _encoding:"), charmaps);
+    show_choices(choices);
+
+    struct EncodingChoice {
+        const std::vector<QdlFileOpener *> &openers;
+        GtkWidget *row[2];
+    } encoding = {openers, {gtk_grid_get_child_at(choices, 0, 1), charmaps}};
+    static constexpr auto type_changed = +[](GtkComboBox *types, const EncodingChoice *encoding) {
+        const QdlFileOpener *opener = encoding->openers[size_t(gtk_combo_box_get_active(types))];
+        for (GtkWidget *widget : encoding->row)
+            gtk_widget_set_sensitive(widget, opener && qdl_file_opener_is_encoding_dependent(opener));
+    };
+    g_signal_connect(types, "changed", G_CALLBACK(type_changed), &encoding);
+    type_changed(types, &encoding);
+
+    std::string uri, charmap;
+    QdlFileOpener *opener = nullptr;
+    if (quadrel_dialog_file_selection(wbcg_toplevel(wbcg), chooser.get())) {
+        uri = uri_of(chooser);
+        charmap = charmap_selector_get_encoding(reinterpret_cast<CharmapSelector *>(charmaps));
+        opener = openers[size_t(gtk_combo_box_get_active(types))];
+    }
+    destroy(chooser);
+    if (uri.empty())
+        return;
+    while (g_main_context_iteration(nullptr, false)) // until the chooser is gone from the screen
+        ;
+    gui_file_read(wbcg, uri.c_str(), opener, charmap.c_str());
+}
+
+// ---- Questions before a file is written over
+
+// The last answer is what the question is about.
+static bool ask_to_replace(GtkWindow *parent, const char *primary, const char *secondary, const char *keep,
+                           const char *replace, bool default_replace)
+{
+    GtkDialog *dialog = GTK_DIALOG(
+        quadrel_message_dialog_new(parent, GTK_DIALOG_DESTROY_WITH_PARENT, GTK_MESSAGE_WARNING, primary, secondary));
+    gtk_dialog_add_buttons(dialog, keep, GTK_RESPONSE_CANCEL, replace, GTK_RESPONSE_OK, nullptr);
+    gtk_dialog_set_default_response(dialog, default_replace ? GTK_RESPONSE_OK : GTK_RESPONSE_CANCEL);
+    return quadrel_dialog_run(parent, dialog) == GTK_RESPONSE_OK;
+}
+
+static bool confirm_lost_changes(GtkWindow *parent)
+{
+    return ask_to_replace(parent, _("The file has changed since it was opened."),
+                          _("If you save, what was changed there is lost."), _("_Don't save"), _("Save _anyway"), false);
+}
+
+static bool confirm_overwrite(GtkWindow *parent, const std::string &uri)
+{
+    const auto file = ov_filename_from_uri(uri.c_str());
+    if (!file)
+        return true;
+    const auto refuse = [&](const char *reason) {
+        quadrel_notice(parent, GTK_MESSAGE_ERROR, text_printf(reason, uri.c_str()).c_str());
+        return false;
+    };
+    if (file->ends_with('/') || g_file_test(file->c_str(), G_FILE_TEST_IS_DIR))
+        return refuse(_("%s\nis a directory name"));
+    if (g_access(file->c_str(), W_OK) != 0 && errno != ENOENT)
+        return refuse(_("You do not have permission to save to\n%s"));
+    if (!g_file_test(file->c_str(), G_FILE_TEST_EXISTS))
+        return true;
+    const std::string name = ov_basename_from_uri(uri.c_str()).value_or(uri);
+    const std::string folder = ov_dirname_from_uri(uri.c_str(), true).value_or("");
+    return ask_to_replace(parent,
+                          text_printf(_("A file called %s already exists in %s."), name.c_str(), folder.c_str()).c_str(),
+                          _("Do you want to save over it?"), _("_Cancel"), _("_OK"), qdl_app_prefs->file_save_def_overwrite);
+}
+
+// Adds the format's extension to a name without one. None when the name has another one and the person gives up.
+static std::optional<std::string> with_extension(GtkWindow *parent, const char *extension, const std::string &uri)
+{
+    std::string complete;
+    if (qdl_vrfy_uri_ext(extension, uri.c_str(), &complete) ||
+        quadrel_dialog_question_yes_no(parent,
+                                       _("The given file extension does not match the chosen file type. Do you want to "
+                                         "use this name anyway?"),
+                                       true))
+        return complete;
+    return std::nullopt;
+}
+
+// ---- Saving
+
+// The window will open as large as it is now.
+static void keep_size(const WorkbookControlGUI *wbcg, WorkbookView *wbv)
+{
+    if (wbcg->notebook)
+        wb_view_preferred_size(wbv, gtk_widget_get_allocated_width(wbcg->notebook),
+                               gtk_widget_get_allocated_height(wbcg->notebook));
+}
 
 bool gui_file_save(WorkbookControlGUI *wbcg, WorkbookView *wbv)
 {
-    const Workbook *wb = wbv->wb;
-    if (wb->file_format_level == FILE_FL_AUTO)
-        return wb_view_save(wbv, QDL_CMD_CONTEXT(wbcg));
-    GtkWidget *chooser =
-        gtk_file_chooser_dialog_new(_("Save the workbook"), wbcg_toplevel(wbcg), GTK_FILE_CHOOSER_ACTION_SAVE,
-                                    _("_Cancel"), GTK_RESPONSE_CANCEL, _("_Save"), GTK_RESPONSE_ACCEPT, nullptr);
-    gtk_file_chooser_set_do_overwrite_confirmation(GTK_FILE_CHOOSER(chooser), true);
-    if (const auto name = ov_basename_from_uri(workbook_get_uri(wb)))
-        gtk_file_chooser_set_current_name(GTK_FILE_CHOOSER(chooser), name->c_str());
-    const bool accepted = gtk_dialog_run(GTK_DIALOG(chooser)) == GTK_RESPONSE_ACCEPT;
-    const OwnedText uri(gtk_file_chooser_get_uri(GTK_FILE_CHOOSER(chooser)));
-    gtk_widget_destroy(chooser);
-    return accepted && uri && wb_view_save_as(wbv, qdl_file_saver_get_default(), uri.get(), QDL_CMD_CONTEXT(wbcg));
+    keep_size(wbcg, wbv);
+    const Workbook *wb = wb_view_workbook(wbv);
+    if (wb->file_format_level < FILE_FL_AUTO)
+        return gui_file_save_as(wbcg, wbv);
+    return (!workbook_file_has_changed(wb) || confirm_lost_changes(wbcg_toplevel(wbcg))) &&
+           wb_view_save(wbv, QDL_CMD_CONTEXT(wbcg));
+}
+
+std::string proposed_file_name(const std::string &basename)
+{
+    const size_t dot = basename.rfind('.');
+    return dot == std::string::npos || dot == 0 ? basename : basename.substr(0, dot);
+}
+
+static bool save_one_sheet_of_many(GtkWindow *parent)
+{
+    return quadrel_dialog_question_yes_no(
+        parent,
+        _("Selected file format doesn't support saving multiple sheets in one file.\n"
+          "If you want to save all sheets, save them in separate files or select different file format.\n"
+          "Do you want to save only current sheet?"),
+        true);
+}
+
+bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv)
+{
+    g_return_val_if_fail(wbcg != nullptr, false);
+    const Workbook *wb = wb_view_workbook(wbv);
+    std::vector<QdlFileSaver *> savers = get_file_savers();
+    std::erase_if(savers, [](const QdlFileSaver *saver) { return qdl_file_saver_get_save_scope(saver) == FILE_SAVE_RANGE; });
+    sort_by_description(savers, qdl_file_saver_get_description);
+
+    const auto chooser = chooser_new(GTK_FILE_CHOOSER_ACTION_SAVE, _("Select a file"));
+    add_spreadsheet_filters(chooser, savers);
+    GtkComboBox *types = format_combo_new(savers, qdl_file_saver_get_description);
+    // The remembered one may belong to a module that is gone.
+    const QdlFileSaver *remembered = wbcg->current_saver ? wbcg->current_saver : workbook_get_file_saver(wb);
+    auto chosen = std::ranges::find(savers, remembered);
+    if (chosen == savers.end())
+        chosen = std::ranges::find(savers, qdl_file_saver_get_default());
+    gtk_combo_box_set_active(types, chosen == savers.end() ? -1 : int(chosen - savers.begin()));
+    GtkGrid *choices = add_choices(chooser);
+    add_choice(choices, 0, _("File _type:"), GTK_WIDGET(types));
+    show_choices(choices);
+    if (const char *uri = workbook_get_uri(wb)) {
+        open_folder_of(chooser, uri);
+        if (const auto name = ov_basename_from_uri(uri))
+            gtk_file_chooser_set_current_name(chooser.get(), proposed_file_name(*name).c_str());
+    }
+
+    GtkWindow *const dialog = GTK_WINDOW(chooser.get());
+    bool saved = false;
+    while (quadrel_dialog_file_selection(wbcg_toplevel(wbcg), chooser.get())) {
+        const int index = gtk_combo_box_get_active(types);
+        if (index < 0)
+            break;
+        QdlFileSaver *saver = savers[size_t(index)];
+        const auto uri = with_extension(dialog, qdl_file_saver_get_extension(saver), uri_of(chooser));
+        if (!uri)
+            break;
+        const bool is_own = workbook_get_uri(wb) && *uri == workbook_get_uri(wb);
+        if (is_own && workbook_file_has_changed(wb) ? !confirm_lost_changes(dialog) : !confirm_overwrite(dialog, *uri))
+            continue;
+        keep_size(wbcg, wbv);
+        if (qdl_file_saver_get_save_scope(saver) == FILE_SAVE_SHEET && qdl_app_prefs->file_save_single_sheet &&
+            workbook_sheet_count(wb) > 1 && !save_one_sheet_of_many(dialog))
+            break;
+        gtk_widget_hide(GTK_WIDGET(dialog));
+        saved = wb_view_save_as(wbv, saver, uri->c_str(), QDL_CMD_CONTEXT(wbcg));
+        if (saved)
+            wbcg->current_saver = saver;
+        break;
+    }
+    destroy(chooser);
+    return saved;
+}
+
+// ---- Pictures
+
+static constexpr int PREVIEW_SIZE = 150;
+
+static void update_preview(GtkFileChooser *chooser, GtkWidget *preview)
+{
+    const OwnedText file(gtk_file_chooser_get_preview_filename(chooser));
+    const bool has_preview = file && !g_file_test(file.get(), G_FILE_TEST_IS_DIR);
+    gtk_widget_set_visible(preview, has_preview);
+    if (!has_preview)
+        return;
+    int width = 0, height = 0;
+    Ref<GdkPixbuf> picture;
+    if (gdk_pixbuf_get_file_info(file.get(), &width, &height)) // a photograph is read no larger than it is shown
+        picture = Ref(width > PREVIEW_SIZE || height > PREVIEW_SIZE
+                          ? gdk_pixbuf_new_from_file_at_size(file.get(), PREVIEW_SIZE, PREVIEW_SIZE, nullptr)
+                          : gdk_pixbuf_new_from_file(file.get(), nullptr));
+    const Owned<GList, g_list_free> parts(gtk_container_get_children(GTK_CONTAINER(preview)));
+    gtk_image_set_from_pixbuf(GTK_IMAGE(parts->data), picture ? picture.get() : qdl_app_get_pixbuf("unknown_image"));
+    gtk_label_set_text(GTK_LABEL(parts->next->data), picture ? text_printf(_("%d x %d"), width, height).c_str() : "");
+}
+
+static Ref<GtkFileChooser> image_chooser_new(GtkFileChooserAction action, const char *title)
+{
+    const auto chooser = chooser_new(action, title);
+    gtk_file_filter_add_pattern(add_filter(chooser, _("All Files")), "*");
+    GtkFileFilter *images = add_filter(chooser, _("Images"));
+    static constexpr auto is_image = +[](const GtkFileFilterInfo *info, void *) -> gboolean {
+        return info->mime_type && g_str_has_prefix(info->mime_type, "image/");
+    };
+    gtk_file_filter_add_custom(images, GTK_FILE_FILTER_MIME_TYPE, is_image, nullptr, nullptr);
+    gtk_file_chooser_set_filter(chooser.get(), images);
+
+    GtkWidget *preview = gtk_box_new(GTK_ORIENTATION_VERTICAL, 2);
+    gtk_widget_set_size_request(preview, PREVIEW_SIZE, -1);
+    gtk_box_pack_start(GTK_BOX(preview), gtk_image_new(), false, false, 0);
+    gtk_box_pack_start(GTK_BOX(preview), gtk_label_new(nullptr), false, false, 0);
+    gtk_widget_show_all(preview);
+    gtk_file_chooser_set_use_preview_label(chooser.get(), false);
+    gtk_file_chooser_set_preview_widget(chooser.get(), preview);
+    g_signal_connect(chooser.get(), "update-preview", G_CALLBACK(update_preview), preview);
+    update_preview(chooser.get(), preview);
+    return chooser;
+}
+
+std::optional<std::string> gui_image_file_select(GtkWindow *parent, const char *initial_uri)
+{
+    const auto chooser = image_chooser_new(GTK_FILE_CHOOSER_ACTION_OPEN, _("Select an Image"));
+    if (initial_uri)
+        gtk_file_chooser_set_uri(chooser.get(), initial_uri);
+    std::optional<std::string> uri;
+    if (quadrel_dialog_file_selection(parent, chooser.get()))
+        uri = uri_of(chooser);
+    destroy(chooser);
+    return uri;
+}
+
+std::optional<std::string> gui_get_image_save_info(GtkWindow *parent, const std::vector<ImageFormat> &formats, int *format)
+{
+    const auto chooser = image_chooser_new(GTK_FILE_CHOOSER_ACTION_SAVE, _("Save as"));
+    GtkComboBox *types = nullptr;
+    if (!formats.empty() && format) {
+        types = format_combo_new(formats, [](const ImageFormat &image) { return image.description.c_str(); });
+        gtk_combo_box_set_active(types, *format >= 0 && *format < int(formats.size()) ? *format : 0);
+        GtkGrid *choices = add_choices(chooser);
+        add_choice(choices, 0, _("File _type:"), GTK_WIDGET(types));
+        show_choices(choices);
+    }
+    GtkWindow *const dialog = GTK_WINDOW(chooser.get());
+    std::optional<std::string> uri;
+    while (quadrel_dialog_file_selection(parent, chooser.get())) {
+        const int chosen = types ? gtk_combo_box_get_active(types) : -1;
+        uri = types ? with_extension(dialog, formats[size_t(chosen)].extension.c_str(), uri_of(chooser)) : uri_of(chooser);
+        if (uri && !confirm_overwrite(dialog, *uri)) {
+            uri.reset();
+            continue;
+        }
+        if (uri && types)
+            *format = chosen;
+        break;
+    }
+    destroy(chooser);
+    return uri;
 }

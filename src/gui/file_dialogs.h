@@ -15,13 +15,14 @@ struct ImageFormat {
 
 // Reads a file and shows it, in this window when nothing was done in it yet. A null opener: whichever knows the file. A
 // null encoding: guessed.
-bool gui_file_read(WorkbookControlGUI *wbcg, const char *uri, const QdlFileOpener *opener, const char *encoding);
+bool gui_file_read(WorkbookControlGUI *wbcg, const char *uri, QdlFileOpener *opener, const char *encoding);
 void gui_wb_view_show(WorkbookControlGUI *wbcg, WorkbookView *wbv);
 void gui_file_open(WorkbookControlGUI *wbcg, const char *opener_id); // null: any
 
 // False when it failed or the person gave up.
 bool gui_file_save(WorkbookControlGUI *wbcg, WorkbookView *wbv);
 bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv);
+std::string proposed_file_name(const std::string &basename); // without its extension, which the chosen format gives
 
 // Asks where to write a picture, and in which of the formats; `format` is the index of the one chosen, and may be null.
 std::optional<std::string> gui_get_image_save_info(GtkWindow *parent, const std::vector<ImageFormat> &formats,

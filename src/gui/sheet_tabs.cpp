@@ -1,8 +1,24 @@
 #include "gui/sheet_tabs.h"
 
-#include "core/sheet/sheet.h"
+#include "core/base/text.h"
+#include "core/command/cmd_sheet.h"
+#include "core/sheet/sheet_update.h"
+#include "core/workbook/sheet_list.h"
 #include "core/workbook/sheet_view.h"
-#include "gui/sheet_control_gui.h"
+#include "core/workbook/workbook.h"
+#include "gui/file_dialogs.h"
+#include "gui/range_selection.h"
+#include "office/uri.h"
+#include "widgets/editable_label.h"
+#include "widgets/pictures.h"
+#include "widgets/popup_menu.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+#include <numeric>
+
+// ---- Pages
 
 SheetControlGUI *wbcg_page_scg(const WorkbookControlGUI *wbcg, int page)
 {
@@ -24,22 +40,392 @@ int wbcg_sheet_to_page_index(const WorkbookControlGUI *wbcg, const Sheet *sheet,
     return -1;
 }
 
-static void page_switched(GtkNotebook *, GtkWidget *, guint page, WorkbookControlGUI *wbcg)
+// Hidden sheets have no page. The sheet's own one isn't counted.
+static int page_before_which_it_stands(const WorkbookControlGUI *wbcg, const Sheet *sheet)
 {
-    if (!wbcg->updating_ui)
-        wb_view_sheet_focus(wbcg->wb_view, wbcg_page_scg(wbcg, int(page))->sheet);
+    int pages = 0;
+    const SheetControlGUI *scg;
+    for (int page = 0; (scg = wbcg_page_scg(wbcg, page)); ++page)
+        pages += scg->sheet->index_in_wb < sheet->index_in_wb;
+    return pages;
 }
+
+// ---- Turning to another sheet
+
+static void show_page(WorkbookControlGUI *wbcg, SheetControlGUI *scg)
+{
+    wbcg_focus_cur_scg(wbcg);
+    Sheet *sheet = scg->sheet;
+    if (sheet == wbcg_cur_sheet(wbcg))
+        return;
+    sheet_flag_status_update_range(sheet, nullptr);
+    sheet_update(sheet);
+    wb_view_sheet_focus(wbcg->wb_view, sheet);
+    wb_control_zoom_feedback(wbcg);
+}
+
+static void page_switched(GtkNotebook *notebook, GtkWidget *, guint page, WorkbookControlGUI *wbcg)
+{
+    SheetControlGUI *scg = wbcg_page_scg(wbcg, int(page));
+    if (!scg || wbcg->updating_ui)
+        return;
+    if (wbcg->rangesel)
+        scg_rangesel_stop(wbcg->rangesel, true);
+    if (wbcg_rangesel_possible(wbcg)) // a reference to the other sheet is to be picked
+        return scg_take_focus(scg);
+    qdl_expr_entry_set_scg(wbcg->edit_line.entry, scg);
+    if (!wbcg_is_editing(wbcg))
+        return show_page(wbcg, scg);
+    const int edited = wbcg_sheet_to_page_index(wbcg, wbcg->editing_sheet, nullptr);
+    if (int(page) == edited)
+        return;
+    const Weak target(scg_toplevel(scg));
+    const bool stored = wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT);
+    if (!wbcg->notebook || !target)
+        return;
+    if (!stored)
+        gtk_notebook_set_current_page(notebook, edited);
+    else if (const int there = gtk_notebook_page_num(notebook, target.get()); there != gtk_notebook_get_current_page(notebook))
+        gtk_notebook_set_current_page(notebook, there); // storing turned back to the edited sheet
+    else
+        show_page(wbcg, scg);
+}
+
+// ---- What the menu does
+
+static void reorganize(WorkbookControlGUI *wbcg, std::vector<int> new_order, bool with_new_sheet)
+{
+    SheetReorganisation change;
+    change.new_order = std::move(new_order);
+    if (with_new_sheet) {
+        change.changed_names = {-1};
+        change.new_names = {std::nullopt};
+    }
+    cmd_reorganize_sheets(wbcg, std::move(change));
+}
+
+static std::vector<int> present_order(const WorkbookControlGUI *wbcg)
+{
+    std::vector<int> order(size_t(workbook_sheet_count(wb_control_workbook(wbcg))));
+    std::iota(order.begin(), order.end(), 0);
+    return order;
+}
+
+void wbcg_insert_sheet(WorkbookControlGUI *wbcg)
+{
+    std::vector<int> order = present_order(wbcg);
+    order.insert(order.begin() + wbcg_cur_sheet(wbcg)->index_in_wb, -1);
+    reorganize(wbcg, std::move(order), true);
+}
+
+void wbcg_append_sheet(WorkbookControlGUI *wbcg)
+{
+    reorganize(wbcg, {}, true);
+}
+
+void scg_delete_sheet_if_possible(SheetControlGUI *scg)
+{
+    WorkbookControlGUI *wbcg = scg_get_wbcg(scg);
+    if (gtk_notebook_get_n_pages(GTK_NOTEBOOK(wbcg->notebook)) < 2) // hidden sheets would leave nothing to see
+        return;
+    SheetReorganisation change;
+    change.deleted_sheets = {scg->sheet->index_in_wb};
+    cmd_reorganize_sheets(wbcg, std::move(change));
+}
+
+static gboolean tab_renamed(EditableLabel *label, const char *new_name, SheetControlGUI *scg)
+{
+    WorkbookControlGUI *wbcg = scg_get_wbcg(scg);
+    const std::string old_name = editable_label_get_text(label);
+    const bool refused = new_name && cmd_rename_sheet(wbcg, nullptr, old_name.c_str(), new_name);
+    wbcg_focus_cur_scg(wbcg);
+    return refused;
+}
+
+static gboolean tab_pressed(GtkWidget *, const GdkEvent *event, SheetControlGUI *scg)
+{
+    enum { MANAGE = 1, INSERT, APPEND, DUPLICATE, REMOVE, RENAME };
+    enum { SEVERAL_SHEETS = 1, NO_MANAGER = 1 };
+    static const std::vector<PopupMenuElement> menu = {
+        {N_("Manage sheets..."), nullptr, 0, NO_MANAGER, MANAGE},
+        {"", nullptr, 0, 0, 0},
+        {N_("Insert"), nullptr, 0, 0, INSERT},
+        {N_("Append"), nullptr, 0, 0, APPEND},
+        {N_("Duplicate"), nullptr, 0, 0, DUPLICATE},
+        {N_("Remove"), nullptr, SEVERAL_SHEETS, 0, REMOVE},
+        {N_("Rename"), nullptr, 0, 0, RENAME},
+    };
+    if (event->type != GDK_BUTTON_PRESS)
+        return false;
+    WorkbookControlGUI *wbcg = scg_get_wbcg(scg);
+    GtkNotebook *notebook = GTK_NOTEBOOK(wbcg->notebook);
+    gtk_notebook_set_current_page(notebook, gtk_notebook_page_num(notebook, scg_toplevel(scg)));
+    if (event->button.button == GDK_BUTTON_PRIMARY || wbcg->rangesel)
+        return true;
+    if (event->button.button != GDK_BUTTON_SECONDARY)
+        return false;
+
+    const auto choose = [tab = Weak(scg)](const PopupMenuElement &element) {
+        if (!tab || !scg_get_wbcg(tab.get()))
+            return false;
+        WorkbookControlGUI *wbcg = scg_get_wbcg(tab.get());
+        switch (element.index) {
+        case MANAGE: window_dialogs.sheet_order(wbcg); break;
+        case INSERT: wbcg_insert_sheet(wbcg); break;
+        case APPEND: wbcg_append_sheet(wbcg); break;
+        case DUPLICATE: cmd_clone_sheet(wbcg, tab->sheet); break;
+        case REMOVE: scg_delete_sheet_if_possible(tab.get()); break;
+        case RENAME: editable_label_start_editing(reinterpret_cast<EditableLabel *>(tab->label)); break;
+        }
+        return false;
+    };
+    quadrel_create_popup_menu(menu, choose, gtk_notebook_get_n_pages(notebook) > 1 ? SEVERAL_SHEETS : 0,
+                              window_dialogs.sheet_order ? 0 : NO_MANAGER, event);
+    scg_take_focus(scg);
+    return true;
+}
+
+// ---- Dragging tabs
+//
+// What is dragged is the tab from which the drag began, as GTK knows it. No address travels in the data: other programs
+// could send any.
+
+static const GtkTargetEntry tab_target = {const_cast<char *>("QUADREL_SHEET"), GTK_TARGET_SAME_APP, 1};
+
+static int page_of_label(const WorkbookControlGUI *wbcg, const GtkWidget *label)
+{
+    const SheetControlGUI *scg;
+    for (int page = 0; (scg = wbcg_page_scg(wbcg, page)); ++page)
+        if (scg->label == label)
+            return page;
+    return -1;
+}
+
+static GtkWidget *label_at(const WorkbookControlGUI *wbcg, int x)
+{
+    GtkWidget *label = nullptr;
+    const SheetControlGUI *scg;
+    for (int page = 0; (scg = wbcg_page_scg(wbcg, page)); ++page) {
+        label = scg->label;
+        GtkAllocation place;
+        gtk_widget_get_allocation(label, &place);
+        if (x <= place.x + place.width)
+            break;
+    }
+    return label;
+}
+
+// The tab that is dragged; null when something else is.
+static GtkWidget *dragged_tab(GdkDragContext *context)
+{
+    GtkWidget *source = gtk_drag_get_source_widget(context);
+    return source && IS_EDITABLE_LABEL(source) ? source : nullptr;
+}
+
+// An arrow between the tabs shows where the sheet will stand.
+static GtkWidget *marker_of(GtkWidget *tab)
+{
+    return static_cast<GtkWidget *>(g_object_get_data(G_OBJECT(tab), "arrow"));
+}
+
+static gboolean draw_marker(GtkWidget *, cairo_t *cr, GdkPixbuf *picture)
+{
+    gdk_cairo_set_source_pixbuf(cr, picture, 0, 0);
+    cairo_paint(cr);
+    return true;
+}
+
+static void drag_begin(GtkWidget *tab, GdkDragContext *, WorkbookControlGUI *)
+{
+    GdkPixbuf *picture = qdl_app_get_pixbuf("sheet_move_marker");
+    GtkWidget *marker = gtk_window_new(GTK_WINDOW_POPUP);
+    gtk_widget_set_app_paintable(marker, true);
+    g_signal_connect_object(marker, "draw", G_CALLBACK(draw_marker), picture, GConnectFlags(0));
+    gtk_window_resize(GTK_WINDOW(marker), gdk_pixbuf_get_width(picture), gdk_pixbuf_get_height(picture));
+    gtk_widget_set_size_request(marker, gdk_pixbuf_get_width(picture), gdk_pixbuf_get_height(picture));
+    gtk_widget_realize(marker);
+    cairo_surface_t *surface = gdk_cairo_surface_create_from_pixbuf(picture, 1, nullptr);
+    cairo_region_t *shape = gdk_cairo_region_create_from_surface(surface);
+    gtk_widget_shape_combine_region(marker, shape);
+    cairo_region_destroy(shape);
+    cairo_surface_destroy(surface);
+    g_object_set_data_full(G_OBJECT(tab), "arrow", marker,
+                           [](void *marker) { gtk_widget_destroy(static_cast<GtkWidget *>(marker)); });
+}
+
+static void drag_end(GtkWidget *tab, GdkDragContext *, WorkbookControlGUI *)
+{
+    g_object_set_data(G_OBJECT(tab), "arrow", nullptr);
+}
+
+static gboolean motion_over_tab(GtkWidget *target, GdkDragContext *context, int, int, guint time, WorkbookControlGUI *wbcg)
+{
+    GtkWidget *source = dragged_tab(context), *marker = source ? marker_of(source) : nullptr;
+    const int from = source ? page_of_label(wbcg, source) : -1, to = page_of_label(wbcg, target);
+    if (!marker)
+        return false;
+    if (from < 0 || from == to) {
+        gtk_widget_hide(marker);
+        gdk_drag_status(context, GdkDragAction(0), time);
+        return false;
+    }
+    int x, y;
+    gdk_window_get_origin(gtk_widget_get_parent_window(target), &x, &y);
+    GtkAllocation place;
+    gtk_widget_get_allocation(target, &place);
+    gtk_window_move(GTK_WINDOW(marker), x + place.x + (from < to ? place.width : 0), y + place.y);
+    gtk_widget_show(marker);
+    gdk_drag_status(context, GDK_ACTION_MOVE, time);
+    return true;
+}
+
+static void drag_leave(GtkWidget *, GdkDragContext *context, guint, WorkbookControlGUI *)
+{
+    GtkWidget *source = dragged_tab(context);
+    if (GtkWidget *marker = source ? marker_of(source) : nullptr)
+        gtk_widget_hide(marker);
+}
+
+// The receiver asks the drag for its tab, but GTK wants to see some data.
+static void drag_data_get(GtkWidget *, GdkDragContext *, GtkSelectionData *data, guint, guint, WorkbookControlGUI *)
+{
+    gtk_selection_data_set(data, gtk_selection_data_get_target(data), 8, reinterpret_cast<const guchar *>(""), 1);
+}
+
+static void drop_on_tab(GtkWidget *target, GdkDragContext *context, WorkbookControlGUI *wbcg)
+{
+    const GtkWidget *source = dragged_tab(context);
+    const int from = source ? page_of_label(wbcg, source) : -1, to = page_of_label(wbcg, target);
+    if (from < 0) {
+        g_warning("Not yet implemented!"); // a sheet from another window
+        return;
+    }
+    if (from != to && to >= 0)
+        wbcg_move_sheet_onto(wbcg, wbcg_page_scg(wbcg, from)->sheet, wbcg_page_scg(wbcg, to)->sheet);
+}
+
+void wbcg_move_sheet_onto(WorkbookControlGUI *wbcg, const Sheet *sheet, const Sheet *target)
+{
+    std::vector<int> order = present_order(wbcg);
+    const int place = target->index_in_wb;
+    order.erase(order.begin() + sheet->index_in_wb);
+    order.insert(order.begin() + place, sheet->index_in_wb);
+    reorganize(wbcg, std::move(order), false);
+}
+
+static void tab_received(GtkWidget *target, GdkDragContext *context, int, int, GtkSelectionData *, guint, guint,
+                         WorkbookControlGUI *wbcg)
+{
+    drop_on_tab(target, context, wbcg);
+}
+
+// ---- Drags over the whole window
+
+static void open_dropped_files(WorkbookControlGUI *wbcg, const GtkSelectionData *data)
+{
+    if (gtk_selection_data_get_length(data) <= 0)
+        return;
+    const std::string text(reinterpret_cast<const char *>(gtk_selection_data_get_data(data)),
+                           size_t(gtk_selection_data_get_length(data)));
+    const auto kept = Ref<WorkbookControlGUI>::share(wbcg);
+    for (const std::string &uri : ov_file_split_uris(text.c_str()))
+        if (wbcg->toplevel)
+            gui_file_read(wbcg, uri.c_str(), nullptr, nullptr);
+}
+
+static void window_received(GtkWidget *, GdkDragContext *context, int x, int, GtkSelectionData *data, guint, guint,
+                            WorkbookControlGUI *wbcg)
+{
+    const OwnedText target(gdk_atom_name(gtk_selection_data_get_target(data)));
+    if (strcmp(target.get(), tab_target.target) == 0) {
+        if (GtkWidget *label = label_at(wbcg, x))
+            drop_on_tab(label, context, wbcg);
+    } else if (strcmp(target.get(), "text/uri-list") == 0) {
+        open_dropped_files(wbcg, data);
+    } else {
+        g_warning("Unknown target type '%s'!", target.get());
+    }
+}
+
+static gboolean window_motion(GtkWidget *, GdkDragContext *context, int x, int y, guint time, WorkbookControlGUI *wbcg)
+{
+    GtkWidget *label = dragged_tab(context) ? label_at(wbcg, x) : nullptr;
+    return label ? motion_over_tab(label, context, x, y, time, wbcg) : true;
+}
+
+void wbcg_accept_drops(WorkbookControlGUI *wbcg)
+{
+    const GtkTargetEntry targets[] = {{const_cast<char *>("text/uri-list"), 0, 0}, tab_target};
+    gtk_drag_dest_set(wbcg->toplevel, GTK_DEST_DEFAULT_ALL, targets, G_N_ELEMENTS(targets),
+                      GdkDragAction(GDK_ACTION_COPY | GDK_ACTION_MOVE));
+    g_signal_connect_object(wbcg->toplevel, "drag-data-received", G_CALLBACK(window_received), wbcg, GConnectFlags(0));
+    g_signal_connect_object(wbcg->toplevel, "drag-motion", G_CALLBACK(window_motion), wbcg, GConnectFlags(0));
+    g_signal_connect_object(wbcg->toplevel, "drag-leave", G_CALLBACK(drag_leave), wbcg, GConnectFlags(0));
+}
+
+// ---- What the model tells
 
 static void notebook_new(WorkbookControlGUI *wbcg)
 {
     wbcg->notebook = gtk_notebook_new();
     gtk_notebook_set_tab_pos(GTK_NOTEBOOK(wbcg->notebook), GTK_POS_BOTTOM);
-    gtk_notebook_set_scrollable(GTK_NOTEBOOK(wbcg->notebook), true);
-    g_signal_connect(wbcg->notebook, "switch-page", G_CALLBACK(page_switched), wbcg);
+    g_signal_connect_object(wbcg->notebook, "switch-page", G_CALLBACK(page_switched), wbcg, G_CONNECT_AFTER);
     gtk_widget_set_hexpand(wbcg->notebook, true);
     gtk_widget_set_vexpand(wbcg->notebook, true);
     gtk_grid_attach(GTK_GRID(wbcg->table), wbcg->notebook, 0, 1, 1, 1);
     gtk_widget_show(wbcg->notebook);
+}
+
+// The theme's colour where the sheet has none.
+static const GdkColor *tab_color(const OwnedColor &color, GdkColor *made)
+{
+    if (!color)
+        return nullptr;
+    *made = {0, color->color.red, color->color.green, color->color.blue};
+    return made;
+}
+
+static GtkWidget *tab_new(SheetControlGUI *scg, WorkbookControlGUI *wbcg)
+{
+    const Sheet *sheet = scg->sheet;
+    GdkColor back, text;
+    GtkWidget *tab = editable_label_new(sheet->name_unquoted.c_str(), tab_color(sheet->tab_color, &back),
+                                        tab_color(sheet->tab_text_color, &text));
+    g_signal_connect_object(tab, "edit_finished", G_CALLBACK(tab_renamed), scg, G_CONNECT_AFTER);
+    g_signal_connect_object(tab, "button-press-event", G_CALLBACK(tab_pressed), scg, G_CONNECT_AFTER);
+    gtk_drag_source_set(tab, GdkModifierType(GDK_BUTTON1_MASK | GDK_BUTTON3_MASK), &tab_target, 1, GDK_ACTION_MOVE);
+    gtk_drag_dest_set(tab, GTK_DEST_DEFAULT_ALL, &tab_target, 1, GDK_ACTION_MOVE);
+    const std::pair<const char *, GCallback> handlers[] = {
+        {"drag-begin", G_CALLBACK(drag_begin)},         {"drag-end", G_CALLBACK(drag_end)},
+        {"drag-motion", G_CALLBACK(motion_over_tab)},   {"drag-leave", G_CALLBACK(drag_leave)},
+        {"drag-data-get", G_CALLBACK(drag_data_get)},   {"drag-data-received", G_CALLBACK(tab_received)},
+    };
+    for (const auto &[signal, handler] : handlers)
+        g_signal_connect_object(tab, signal, handler, wbcg, GConnectFlags(0));
+    gtk_widget_show(tab);
+    return tab;
+}
+
+static void sheet_count_changed(WorkbookControl *wbc)
+{
+    WorkbookControlGUI *wbcg = WORKBOOK_CONTROL_GUI(wbc);
+    if (!wbcg->notebook)
+        return;
+    const int count = gtk_notebook_get_n_pages(GTK_NOTEBOOK(wbcg->notebook));
+    gtk_notebook_set_scrollable(GTK_NOTEBOOK(wbcg->notebook), count > 3);
+    wbcg_set_action_sensitivity(wbcg, "SheetRemove", count > 1);
+}
+
+static void sheet_focus(WorkbookControl *wbc, Sheet *sheet)
+{
+    WorkbookControlGUI *wbcg = WORKBOOK_CONTROL_GUI(wbc);
+    SheetControlGUI *scg;
+    const int page = wbcg_sheet_to_page_index(wbcg, sheet, &scg);
+    if (page < 0)
+        return;
+    gtk_notebook_set_current_page(GTK_NOTEBOOK(wbcg->notebook), page);
+    if (!wbcg->rangesel)
+        qdl_expr_entry_set_scg(wbcg->edit_line.entry, scg);
 }
 
 static void sheet_add(WorkbookControl *wbc, SheetView *sv)
@@ -47,38 +433,64 @@ static void sheet_add(WorkbookControl *wbc, SheetView *sv)
     WorkbookControlGUI *wbcg = WORKBOOK_CONTROL_GUI(wbc);
     if (!wbcg->notebook)
         notebook_new(wbcg);
-    SheetControlGUI *scg = sheet_control_gui_new(sv, wbcg), *other;
-    int page = 0; // hidden sheets have none
-    while ((other = wbcg_page_scg(wbcg, page)) && other->sheet->index_in_wb < sv->sheet->index_in_wb)
-        ++page;
+    SheetControlGUI *scg = sheet_control_gui_new(sv, wbcg);
+    scg->label = tab_new(scg, wbcg);
     gtk_widget_show_all(scg_toplevel(scg));
-    scg->label = gtk_label_new(sv->sheet->name_unquoted.c_str());
-    const bool outer = wbcg_ui_update_begin(wbcg);
-    gtk_notebook_insert_page(GTK_NOTEBOOK(wbcg->notebook), scg_toplevel(scg), scg->label, page);
-    if (outer)
+    const bool is_outermost = wbcg_ui_update_begin(wbcg);
+    gtk_notebook_insert_page(GTK_NOTEBOOK(wbcg->notebook), scg_toplevel(scg), scg->label,
+                             page_before_which_it_stands(wbcg, sv->sheet));
+    sheet_count_changed(wbcg);
+    scg_adjust_preferences(scg);
+    if (sv->sheet == wbcg_cur_sheet(wbcg)) {
+        sheet_focus(wbcg, sv->sheet);
+        scg_take_focus(scg);
+    }
+    if (is_outermost)
         wbcg_ui_update_end(wbcg);
+}
+
+static void sheet_remove(WorkbookControl *wbc, Sheet *sheet)
+{
+    WorkbookControlGUI *wbcg = WORKBOOK_CONTROL_GUI(wbc);
+    SheetControlGUI *scg;
+    if (wbcg_sheet_to_page_index(wbcg, sheet, &scg) < 0)
+        return;
+    if (wbcg->editing_sheet == sheet)
+        wbcg_edit_finish(wbcg, WBC_EDIT_REJECT);
+    gtk_widget_destroy(scg_toplevel(scg));
+    sheet_count_changed(wbcg);
+}
+
+static void sheet_remove_all(WorkbookControl *wbc)
+{
+    WorkbookControlGUI *wbcg = WORKBOOK_CONTROL_GUI(wbc);
+    if (!wbcg->notebook)
+        return;
+    wbcg_edit_finish(wbcg, WBC_EDIT_REJECT);
+    gtk_widget_destroy(std::exchange(wbcg->notebook, nullptr));
 }
 
 void sheet_tabs_fill(WorkbookControlGUIClass *klass)
 {
     klass->sheet_add = sheet_add;
-    klass->sheet_remove = [](WorkbookControl *wbc, Sheet *sheet) {
-        SheetControlGUI *scg;
-        if (wbcg_sheet_to_page_index(WORKBOOK_CONTROL_GUI(wbc), sheet, &scg) >= 0)
-            gtk_widget_destroy(scg_toplevel(scg));
-    };
-    klass->sheet_remove_all = [](WorkbookControl *wbc) {
-        while (SheetControlGUI *scg = wbcg_page_scg(WORKBOOK_CONTROL_GUI(wbc), 0))
-            gtk_widget_destroy(scg_toplevel(scg));
-    };
-    klass->sheet_focus = [](WorkbookControl *wbc, Sheet *sheet) {
+    klass->sheet_remove = sheet_remove;
+    klass->sheet_remove_all = sheet_remove_all;
+    klass->sheet_focus = sheet_focus;
+    klass->menu_state_sheet_count = sheet_count_changed;
+    klass->sheet_move = [](WorkbookControl *wbc, Sheet *sheet, int) {
         WorkbookControlGUI *wbcg = WORKBOOK_CONTROL_GUI(wbc);
-        if (const int page = wbcg_sheet_to_page_index(wbcg, sheet, nullptr); page >= 0)
-            gtk_notebook_set_current_page(GTK_NOTEBOOK(wbcg->notebook), page);
+        SheetControlGUI *scg;
+        if (wbcg_sheet_to_page_index(wbcg, sheet, &scg) >= 0)
+            gtk_notebook_reorder_child(GTK_NOTEBOOK(wbcg->notebook), scg_toplevel(scg),
+                                       page_before_which_it_stands(wbcg, sheet));
     };
     klass->sheet_rename = [](WorkbookControl *wbc, Sheet *sheet) {
         SheetControlGUI *scg;
-        if (wbcg_sheet_to_page_index(WORKBOOK_CONTROL_GUI(wbc), sheet, &scg) >= 0)
-            gtk_label_set_text(GTK_LABEL(scg->label), sheet->name_unquoted.c_str());
+        if (wbcg_sheet_to_page_index(WORKBOOK_CONTROL_GUI(wbc), sheet, &scg) < 0)
+            return;
+        auto *tab = reinterpret_cast<EditableLabel *>(scg->label);
+        GdkColor back, text;
+        editable_label_set_text(tab, sheet->name_unquoted.c_str());
+        editable_label_set_color(tab, tab_color(sheet->tab_color, &back), tab_color(sheet->tab_text_color, &text));
     };
 }

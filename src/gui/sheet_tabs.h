@@ -15,6 +15,7 @@ SheetControlGUI *wbcg_page_scg(const WorkbookControlGUI *wbcg, int page);
 void wbcg_insert_sheet(WorkbookControlGUI *wbcg); // before the current one
 void wbcg_append_sheet(WorkbookControlGUI *wbcg);
 void scg_delete_sheet_if_possible(SheetControlGUI *scg);
+void wbcg_move_sheet_onto(WorkbookControlGUI *wbcg, const Sheet *sheet, const Sheet *target); // takes the target's place
 
 // Tabs and files that are dropped on the window.
 void wbcg_accept_drops(WorkbookControlGUI *wbcg);

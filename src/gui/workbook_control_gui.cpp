@@ -357,6 +357,7 @@ void wbcg_set_toplevel(WorkbookControlGUI *wbcg, GtkWidget *window)
     g_signal_connect_after(window, "set-focus", G_CALLBACK(focus_set), wbcg);
     g_signal_connect(window, "scroll-event", G_CALLBACK(wheel_turned), wbcg);
     g_signal_connect(window, "realize", G_CALLBACK(window_realized), wbcg);
+    wbcg_accept_drops(wbcg);
 }
 
 // ---- Its first showing
@@ -392,6 +393,18 @@ static gboolean show_first(void *data)
     return G_SOURCE_REMOVE;
 }
 
+void wbcg_show_state(WorkbookControlGUI *wbcg)
+{
+    Sheet *sheet = wb_control_cur_sheet(wbcg);
+    if (!sheet)
+        return;
+    wb_control_menu_state_update(wbcg, WBC_MENU_ALL);
+    wb_control_menu_state_sheet_prefs(wbcg, sheet);
+    wb_control_update_action_sensitivity(wbcg);
+    wb_control_style_feedback(wbcg, nullptr);
+    wb_control_zoom_feedback(wbcg);
+}
+
 WorkbookControlGUI *workbook_control_gui_new(WorkbookView *optional_view, Workbook *optional_wb)
 {
     const GType type = wbcg_window_type ? wbcg_window_type() : workbook_control_gui_get_type();
@@ -409,13 +422,7 @@ WorkbookControlGUI *workbook_control_gui_new(WorkbookView *optional_view, Workbo
                                        G_CALLBACK(wbcg_reload_recent_file_menu), wbcg, G_CONNECT_SWAPPED);
 
     wb_control_set_view(wbcg, optional_view, optional_wb);
-    if (Sheet *sheet = wb_control_cur_sheet(wbcg)) {
-        wb_control_menu_state_update(wbcg, WBC_MENU_ALL);
-        wb_control_menu_state_sheet_prefs(wbcg, sheet);
-        wb_control_update_action_sensitivity(wbcg);
-        wb_control_style_feedback(wbcg, nullptr);
-        wb_control_zoom_feedback(wbcg);
-    }
+    wbcg_show_state(wbcg);
     wbcg->first_showing = Timer::idle(show_first, wbcg);
     wb_control_init_state(wbcg);
     return wbcg;

@@ -89,6 +89,8 @@ extern std::string x_geometry; // of the first window; empty for the usual one
 // on a new workbook. It appears with the next turn of the main loop. The view owns the controller.
 WorkbookControlGUI *workbook_control_gui_new(WorkbookView *optional_view, Workbook *optional_wb);
 
+void wbcg_show_state(WorkbookControlGUI *wbcg); // of its view, in menus and toolbars
+
 void wbcg_set_toplevel(WorkbookControlGUI *wbcg, GtkWidget *window); // once, by the class that makes the window
 // The controller ends with its workbook, before its window. A class with a window does this first when it ends.
 void wbcg_destroy_window(WorkbookControlGUI *wbcg);

@@ -33,6 +33,9 @@ GsfInput *ov_file_open(const char *uri, GError **err);
 // The same for writing.
 GsfOutput *ov_file_create(const char *uri, GError **err);
 
+// Tells one state of a file from another: it changes with every writing. Empty when there is no file.
+std::string ov_file_stamp(const char *uri);
+
 // Waits until a file whose stream is closed stands on the disk, where a power cut can't take it any more. Some file
 // systems otherwise keep the name for a while without the contents. False when the disk fails.
 bool ov_file_sync(const char *uri);

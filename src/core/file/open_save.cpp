@@ -22,7 +22,11 @@ WorkbookView *wb_view_new_from_uri(const char *uri, QdlFileOpener *fmt, IOContex
     const OwnedGError error(err);
     if (input) {
         g_print("Reading %s\n", uri);
-        return wb_view_new_from_input(input.get(), fmt, ioc, enc);
+        const std::string stamp = ov_file_stamp(uri);
+        WorkbookView *wbv = wb_view_new_from_input(input.get(), fmt, ioc, enc);
+        if (wbv)
+            wbv->wb->file_stamp = stamp;
+        return wbv;
     }
     const std::string message =
         error ? error->message : text_printf(_("An unexplained error happened while opening %s"), uri);
@@ -138,8 +142,10 @@ bool wb_view_save_as(WorkbookView *wbv, QdlFileSaver *fs, const char *uri, QdlCm
 
     Workbook *wb = wb_view_workbook(wbv);
     if (!quadrel_io_error_occurred(ioc.get()) && workbook_set_saveinfo(wb, qdl_file_saver_get_format_level(fs), fs) &&
-        workbook_set_uri(wb, uri))
+        workbook_set_uri(wb, uri)) {
+        wb->file_stamp = ov_file_stamp(uri);
         workbook_set_dirty(wb, false);
+    }
     return finish(ioc.get());
 }
 
@@ -151,8 +157,10 @@ bool wb_view_save(WorkbookView *wbv, QdlCmdContext *context)
     Workbook *wb = wb_view_workbook(wbv);
     if (QdlFileSaver *fs = saver_of(wb, ioc.get()))
         save_to_uri(wbv, fs, workbook_get_uri(wb), ioc.get());
-    if (!quadrel_io_error_occurred(ioc.get()))
+    if (!quadrel_io_error_occurred(ioc.get())) {
+        wb->file_stamp = ov_file_stamp(workbook_get_uri(wb));
         workbook_set_dirty(wb, false);
+    }
     return finish(ioc.get());
 }
 

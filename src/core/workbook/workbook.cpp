@@ -160,6 +160,15 @@ QdlFileSaver *workbook_get_file_saver(const Workbook *wb)
     return wb->file_saver;
 }
 
+bool workbook_file_has_changed(const Workbook *wb)
+{
+    g_return_val_if_fail(IS_WORKBOOK(wb), false);
+    if (!wb->uri || wb->file_stamp.empty())
+        return false;
+    const std::string stamp = ov_file_stamp(wb->uri->c_str());
+    return !stamp.empty() && stamp != wb->file_stamp;
+}
+
 bool workbook_is_placeholder(const Workbook *wb)
 {
     g_return_val_if_fail(IS_WORKBOOK(wb), false);

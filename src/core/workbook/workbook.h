@@ -46,6 +46,7 @@ struct WorkbookFields {
     bool modified = false;
     bool is_placeholder = false;
     std::optional<std::string> uri, basename;
+    std::string file_stamp; // of its file when it was last read or written here; empty when there is none
     SaverFormatLevel file_format_level = FILE_FL_NEW;
     QdlFileSaver *file_saver = nullptr; // last saved with; a weak reference
     std::vector<QdlCommand *> undo_commands, redo_commands; // a reference each; the newest first
@@ -100,6 +101,7 @@ const char *workbook_get_uri(const Workbook *wb);
 const char *workbook_get_basename(const Workbook *wb);
 bool workbook_set_saveinfo(Workbook *wb, SaverFormatLevel level, QdlFileSaver *saver);
 QdlFileSaver *workbook_get_file_saver(const Workbook *wb); // or null
+bool workbook_file_has_changed(const Workbook *wb); // by others, since it was last read or written here
 bool workbook_is_placeholder(const Workbook *wb);
 void workbook_set_placeholder(Workbook *wb, bool is_placeholder);
 
