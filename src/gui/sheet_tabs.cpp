@@ -80,7 +80,8 @@ static void page_switched(GtkNotebook *notebook, GtkWidget *, guint page, Workbo
     if (int(page) == edited)
         return;
     const Weak target(scg_toplevel(scg));
-    const bool stored = wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT);
+    const bool is_going = !wbcg->editing_sheet->deps; // nothing can be stored there any more
+    const bool stored = wbcg_edit_finish(wbcg, is_going ? WBC_EDIT_REJECT : WBC_EDIT_ACCEPT);
     if (!wbcg->notebook || !target)
         return;
     if (!stored)
@@ -128,6 +129,8 @@ void scg_delete_sheet_if_possible(SheetControlGUI *scg)
     WorkbookControlGUI *wbcg = scg_get_wbcg(scg);
     if (gtk_notebook_get_n_pages(GTK_NOTEBOOK(wbcg->notebook)) < 2) // hidden sheets would leave nothing to see
         return;
+    if (wbcg->editing_sheet == scg->sheet)
+        wbcg_edit_finish(wbcg, WBC_EDIT_REJECT);
     SheetReorganisation change;
     change.deleted_sheets = {scg->sheet->index_in_wb};
     cmd_reorganize_sheets(wbcg, std::move(change));

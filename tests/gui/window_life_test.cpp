@@ -1,0 +1,135 @@
+// A window's sheets, its files, and what is asked before something would be lost.
+
+#include "core/file/open_save.h"
+#include "core/workbook/workbook.h"
+#include "gui/closing.h"
+#include "gui/file_dialogs.h"
+#include "gui/sheet_control_gui.h"
+#include "gui/sheet_tabs.h"
+#include "gui/splash.h"
+#include "office/uri.h"
+#include "support/real_window.h"
+#include "support/scratch_folder.h"
+#include "widgets/editable_label.h"
+
+#include <gtest/gtest.h>
+
+static std::string tabs(const WorkbookControlGUI *wbcg)
+{
+    std::string names;
+    const SheetControlGUI *scg;
+    for (int page = 0; (scg = wbcg_page_scg(wbcg, page)); ++page)
+        names += editable_label_get_text(reinterpret_cast<const EditableLabel *>(scg->label)) + std::string(" ");
+    return names;
+}
+
+TEST(SheetTabs, StandAsTheSheetsDo)
+{
+    RealWindow window("[A]\n1\n[B]\n2\n[C]\n3\n[D]\n4");
+    WorkbookControlGUI *wbcg = window.wbcg;
+    wbcg_move_sheet_onto(wbcg, window.book.sheet("A"), window.book.sheet("C"));
+    EXPECT_EQ(tabs(wbcg), "B C A D ");
+    wbcg_move_sheet_onto(wbcg, window.book.sheet("D"), window.book.sheet("C"));
+    EXPECT_EQ(tabs(wbcg), "B D C A ");
+    wb_view_sheet_focus(wbcg->wb_view, window.book.sheet("D"));
+    wbcg_insert_sheet(wbcg);
+    const std::string added = window.book.wb->sheets[1]->name_unquoted;
+    EXPECT_EQ(tabs(wbcg), "B " + added + " D C A ");
+
+    // A sheet that goes takes the text that is being typed into it along.
+    SheetControlGUI *scg;
+    wb_view_sheet_focus(wbcg->wb_view, window.book.sheet("C"));
+    wbcg_sheet_to_page_index(wbcg, window.book.sheet("C"), &scg);
+    window.type("=1");
+    scg_delete_sheet_if_possible(scg);
+    window.settle();
+    EXPECT_FALSE(wbcg_is_editing(wbcg));
+    EXPECT_EQ(tabs(wbcg), "B " + added + " D A ");
+}
+
+// Gives the next dialog this answer.
+static void answer_next(int response)
+{
+    g_timeout_add(
+        20,
+        [](void *response) -> gboolean {
+            const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+            for (const GList *node = windows.get(); node; node = node->next)
+                if (GTK_IS_DIALOG(node->data) && gtk_widget_get_mapped(GTK_WIDGET(node->data))) {
+                    gtk_dialog_response(GTK_DIALOG(node->data), GPOINTER_TO_INT(response));
+                    return G_SOURCE_REMOVE;
+                }
+            return G_SOURCE_CONTINUE;
+        },
+        GINT_TO_POINTER(response));
+}
+
+static WorkbookControlGUI *open_window()
+{
+    core_start();
+    EXPECT_TRUE(gtk_init_check(nullptr, nullptr));
+    WorkbookControlGUI *wbcg = workbook_control_gui_new(nullptr, workbook_new_with_sheets(1));
+    while (g_main_context_iteration(nullptr, false))
+        ;
+    return wbcg;
+}
+
+TEST(Closing, AsksEachTimeUntilTheChangesAreLetGo)
+{
+    WorkbookControlGUI *wbcg = open_window();
+    Workbook *wb = wb_control_workbook(wbcg);
+    EXPECT_EQ(wbcg_close_if_user_permits(wbcg, wbcg->wb_view, false, true, true), CLOSE_WAS_CLEAN);
+    workbook_set_dirty(wb, true);
+    for (int i = 0; i < 2; ++i) {
+        answer_next(GTK_RESPONSE_CANCEL);
+        EXPECT_TRUE(wbcg_close_control(wbcg));
+    }
+    answer_next(GTK_RESPONSE_NO);
+    EXPECT_FALSE(wbcg_close_control(wbcg));
+}
+
+TEST(Files, AreNotWrittenOverWhenOthersChangedThem)
+{
+    const ScratchFolder folder;
+    const std::string uri = *ov_filename_to_uri((folder / "R&D.quadrel").c_str());
+    WorkbookControlGUI *wbcg = open_window();
+    WorkbookView *wbv = wbcg->wb_view;
+    ASSERT_TRUE(wb_view_save_as(wbv, qdl_file_saver_get_default(), uri.c_str(), QDL_CMD_CONTEXT(wbcg)));
+    ASSERT_TRUE(gui_file_save(wbcg, wbv)); // our own writing isn't another's
+
+    folder.write("R&D.quadrel", "theirs");
+    answer_next(GTK_RESPONSE_CANCEL);
+    EXPECT_FALSE(gui_file_save(wbcg, wbv));
+    EXPECT_EQ(folder.read("R&D.quadrel"), "theirs");
+    answer_next(GTK_RESPONSE_OK);
+    EXPECT_TRUE(gui_file_save(wbcg, wbv));
+    EXPECT_NE(folder.read("R&D.quadrel"), "theirs");
+
+    // An untouched window shows what is opened from it.
+    WorkbookControlGUI *other = open_window();
+    EXPECT_TRUE(gui_file_read(other, uri.c_str(), nullptr, nullptr));
+    EXPECT_STREQ(workbook_get_uri(wb_control_workbook(other)), uri.c_str());
+    workbook_unref(wb_control_workbook(other));
+    workbook_unref(wb_control_workbook(wbcg));
+}
+
+TEST(Files, AreProposedWithoutTheirExtension)
+{
+    EXPECT_EQ(proposed_file_name("report.v2.quadrel"), "report.v2");
+    EXPECT_EQ(proposed_file_name(".quadrel"), ".quadrel");
+}
+
+TEST(Splash, ShowsWhenOpeningTakesLong)
+{
+    const struct {
+        double elapsed;
+        float progress;
+        unsigned done, total;
+        bool shows;
+    } cases[] = {{1.2, 0.25f, 1, 1, true}, {1.2, 0.5f, 1, 1, false}, {0.9, 0.01f, 1, 1, false}, {2.3, 0, 1, 1, false},
+                 {2.5, 0, 1, 1, true},     {1.4, 0, 1, 2, false},    {1.6, 0, 1, 2, true}};
+    for (const auto &c : cases)
+        EXPECT_EQ(splash_is_worth_it(c.elapsed, 0, c.progress, c.done, c.total), c.shows) << c.elapsed;
+    const std::string tail(45, 'x');
+    EXPECT_EQ(splash_file_label("file:///home/a/" + tail), "..." + tail);
+}
