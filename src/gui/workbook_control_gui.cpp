@@ -274,7 +274,8 @@ static void context_fill(QdlCmdContextIface *iface)
         gtk_progress_bar_set_fraction(GTK_PROGRESS_BAR(WORKBOOK_CONTROL_GUI(cc)->progress_bar), fraction);
     };
     iface->progress_message_set = [](QdlCmdContext *cc, const char *text) {
-        gtk_progress_bar_set_text(GTK_PROGRESS_BAR(WORKBOOK_CONTROL_GUI(cc)->progress_bar), text);
+        // Without a text it would show a percentage.
+        gtk_progress_bar_set_text(GTK_PROGRESS_BAR(WORKBOOK_CONTROL_GUI(cc)->progress_bar), text ? text : " ");
     };
     iface->error = [](QdlCmdContext *cc, const GError *error) {
         quadrel_notice(wbcg_toplevel(WORKBOOK_CONTROL_GUI(cc)), GTK_MESSAGE_ERROR, error->message);
