@@ -165,6 +165,8 @@ static bool open_first_windows(const char *program)
 int main(int argc, char **argv)
 {
     qdl_pre_parse_init(argv[0]);
+    // Nothing is drawn with OpenGL, and only looking for it takes as long as all the rest of the start.
+    const bool without_gl = !g_getenv("GDK_GL") && g_setenv("GDK_GL", "disable", false);
     if (!parse_options(&argc, &argv))
         return 1;
     if (options.data_dir)
@@ -183,6 +185,8 @@ int main(int argc, char **argv)
                 _("quadrel needs a display. Without one, start it under a virtual one: xvfb-run ./run"));
         return 1;
     }
+    if (without_gl)
+        g_unsetenv("GDK_GL"); // other programs that are started from here may need it
     if (options.geometry)
         x_geometry = options.geometry;
     quadrel_no_splash = options.no_splash;
