@@ -11,3 +11,7 @@ foreach(source IN LISTS benchmarks)
     target_link_libraries(${name} PRIVATE ${tower} benchmark::benchmark_main)
     add_dependencies(bench ${name})
 endforeach()
+
+# Charts are measured with the plots of the module, which is built into the program.
+quadrel_sources(plots plugins/plots)
+target_sources(chart_bench PRIVATE ${plots})
