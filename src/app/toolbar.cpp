@@ -276,6 +276,7 @@ std::unique_ptr<ToolbarActions> toolbar_actions_new(WorkbookControlGUI *wbcg, Gt
     made->redo = make<OvActionComboStack>(stack, "Redo", _("_Redo"), _("Redo the undone action"), "edit-redo-symbolic");
     GtkAction *repeat = gtk_action_group_get_action(groups[ACTIONS_PERMANENT], "Repeat");
     g_signal_connect_object(made->undo.get(), "notify::sensitive", G_CALLBACK(follow_undo), repeat, GConnectFlags(0));
+    follow_undo(made->undo.get(), nullptr, repeat);
     add(made->undo.get(), ACTIONS_ORDINARY, take_back, "<control>z");
     add(made->redo.get(), ACTIONS_ORDINARY, take_back, "<control>y");
 

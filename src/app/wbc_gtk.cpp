@@ -190,6 +190,7 @@ static void create_status_area(WorkbookControlGUI *wbcg, GtkWidget *progress_bar
 {
     WBCgtk *wbc = WBC_GTK(wbcg);
     wbc->status_area = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 2);
+    g_object_set(status_text, "margin", 0, nullptr); // it brings its own
     gtk_box_pack_end(GTK_BOX(wbc->status_area), status_text, false, true, 0);
     gtk_box_pack_end(GTK_BOX(wbc->status_area), auto_expr_frame, false, true, 0);
     gtk_box_pack_end(GTK_BOX(wbc->status_area), progress_bar, true, true, 0);
@@ -209,6 +210,7 @@ static void add_toolbar(WBCgtk *wbc, GtkWidget *toolbar)
 {
     const char *name = gtk_widget_get_name(toolbar);
     gtk_container_add(GTK_CONTAINER(wbc->toolbar_box), toolbar);
+    gtk_style_context_add_class(gtk_widget_get_style_context(toolbar), "quadrel-bar");
     gtk_toolbar_set_show_arrow(GTK_TOOLBAR(toolbar), true);
     gtk_toolbar_set_style(GTK_TOOLBAR(toolbar), GTK_TOOLBAR_ICONS);
     gtk_toolbar_set_icon_size(GTK_TOOLBAR(toolbar), GTK_ICON_SIZE_SMALL_TOOLBAR);

@@ -112,6 +112,7 @@ static gboolean edit_line_entered(GtkWidget *, GdkEvent *, WorkbookControlGUI *w
 GtkWidget *edit_area_new(WorkbookControlGUI *wbcg)
 {
     GtkWidget *area = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0);
+    gtk_style_context_add_class(gtk_widget_get_style_context(area), "quadrel-bar");
     wbcg->selection_descriptor = place_entry_new(wbcg);
     gtk_container_add(GTK_CONTAINER(area), wbcg->selection_descriptor);
 

@@ -225,8 +225,23 @@ static void zoom_feedback(WorkbookControl *wbc)
     wbcg_ui_update_end(wbcg);
 }
 
+// Themes leave more room around buttons and entries than a small screen has above the sheet.
+static void load_bar_style()
+{
+    const Ref css(gtk_css_provider_new());
+    gtk_css_provider_load_from_data(css.get(), R"(
+        .quadrel-bar { padding: 1px 2px; }
+        .quadrel-bar button { min-width: 20px; min-height: 22px; padding: 2px 4px; }
+        .quadrel-bar entry { min-height: 26px; padding: 0 6px; }
+        .quadrel-bar separator { margin: 4px 1px; }
+        )", -1, nullptr);
+    gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(css.get()),
+                                              GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
+}
+
 static void workbook_control_gui_fill(WorkbookControlGUIClass *klass)
 {
+    load_bar_style();
     G_OBJECT_CLASS(klass)->constructed = constructed;
     g_signal_new("markup-changed", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST,
                  G_STRUCT_OFFSET(WorkbookControlGUIClass, markup_changed), nullptr, nullptr, nullptr, G_TYPE_NONE, 0);

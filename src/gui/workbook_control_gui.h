@@ -8,6 +8,8 @@
 // A controller changes its own widgets between wbcg_ui_update_begin and wbcg_ui_update_end; handlers of their signals do
 // nothing meanwhile.
 //
+// Toolbars and the row above the sheet have the style class "quadrel-bar", which keeps them low.
+//
 // What belongs to the window but is a subject of its own has its own header: cell_editing.h, sheet_tabs.h, status_area.h,
 // closing.h, file_dialogs.h.
 

@@ -277,7 +277,7 @@ static void constructed(GObject *object)
     GtkWidget *arrow = combo->arrow_button = gtk_toggle_button_new();
     gtk_button_set_relief(GTK_BUTTON(arrow), GTK_RELIEF_NONE);
     gtk_widget_set_can_focus(arrow, false);
-    widget_add_css(arrow, "button { padding-left: 2px; padding-right: 2px; }");
+    widget_add_css(arrow, "button.toggle.flat { min-width: 14px; padding-left: 1px; padding-right: 1px; }");
     gtk_container_add(GTK_CONTAINER(arrow), gtk_image_new_from_icon_name("pan-down-symbolic", GTK_ICON_SIZE_BUTTON));
     gtk_box_pack_end(GTK_BOX(combo), arrow, false, false, 0);
     gtk_widget_show_all(arrow);
