@@ -1,5 +1,12 @@
-install(DIRECTORY data/ DESTINATION share/quadrel/${QUADREL_VERSION} PATTERN help EXCLUDE)
+install(DIRECTORY data/ DESTINATION share/quadrel/${QUADREL_VERSION} PATTERN help EXCLUDE PATTERN desktop EXCLUDE)
 install(DIRECTORY data/help/ DESTINATION share/help)
+
+# How the desktop finds the programs and knows their files.
+file(GLOB entries CONFIGURE_DEPENDS data/desktop/*.desktop)
+install(FILES ${entries} DESTINATION share/applications)
+install(FILES data/icons/quadrel.svg data/icons/mokar.svg data/icons/helpview.svg
+    DESTINATION share/icons/hicolor/scalable/apps)
+install(FILES data/desktop/quadrel-mime.xml DESTINATION share/mime/packages RENAME quadrel.xml)
 
 # The schemas of the preferences come from the program's own table of keys. ./run and ./test find them in the build folder.
 set(schemas ${CMAKE_BINARY_DIR}/schemas)

@@ -1,8 +1,6 @@
 #include "app/app_window.h"
-
-#include <gtest/gtest.h>
-
-#include <set>
+#include "core/workbook/application.h"
+#include "core/workbook/workbook.h"
 
 static size_t count(GtkActionGroup *group)
 {
@@ -12,11 +10,11 @@ static size_t count(GtkActionGroup *group)
 
 TEST(Menus, HaveAPlaceOrAKeyForEveryAction)
 {
-    AppWindow window;
-    EXPECT_EQ(count(window.wbcg->groups[ACTIONS_PERMANENT].get()), 38u);
-    EXPECT_EQ(count(window.wbcg->groups[ACTIONS_ORDINARY].get()), 164u + 7);
-    EXPECT_EQ(count(window.wbcg->groups[ACTIONS_FONT].get()), 5u + 3);
-    for (const Ref<GtkActionGroup> &group : window.wbcg->groups) {
+    const AppWindow window;
+    EXPECT_EQ(count(window.wbc()->groups[ACTIONS_PERMANENT].get()), 38u);
+    EXPECT_EQ(count(window.wbc()->groups[ACTIONS_ORDINARY].get()), 164u + 7); // with the combos
+    EXPECT_EQ(count(window.wbc()->groups[ACTIONS_FONT].get()), 5u + 3);
+    for (const Ref<GtkActionGroup> &group : window.wbc()->groups) {
         const Owned<GList, g_list_free> actions(gtk_action_group_list_actions(group.get()));
         for (const GList *node = actions.get(); node; node = node->next) {
             auto *action = static_cast<GtkAction *>(node->data);
@@ -26,4 +24,88 @@ TEST(Menus, HaveAPlaceOrAKeyForEveryAction)
                 << gtk_action_get_name(action);
         }
     }
+}
+
+static std::vector<std::string> items(const AppWindow &window, const char *menu)
+{
+    std::vector<std::string> labels;
+    GtkWidget *item = gtk_ui_manager_get_widget(window.wbc()->ui.get(), menu);
+    const Owned<GList, g_list_free> rows(gtk_container_get_children(GTK_CONTAINER(gtk_menu_item_get_submenu(GTK_MENU_ITEM(item)))));
+    for (const GList *row = rows.get(); row; row = row->next)
+        if (GtkAction *action = gtk_activatable_get_related_action(GTK_ACTIVATABLE(row->data)))
+            labels.push_back(gtk_action_get_label(action));
+    return labels;
+}
+
+static void wait(int milliseconds)
+{
+    const gint64 end = g_get_monotonic_time() + milliseconds * 1000;
+    while (g_get_monotonic_time() < end)
+        if (!g_main_context_iteration(nullptr, false))
+            g_usleep(1000);
+}
+
+TEST(Menus, ListTheWindowsOfThisWorkbookFirst)
+{
+    AppWindow window;
+    workbook_set_uri(window.book.wb, "file:///tmp/a_b.quadrel");
+    workbook_control_gui_new(wb_control_view(window.wbcg), nullptr); // a second window
+    std::vector<Workbook *> others;
+    for (int i = 0; i < 8; ++i) {
+        others.push_back(workbook_new_with_sheets(1));
+        workbook_control_gui_new(nullptr, others.back());
+    }
+    wait(200); // the list follows a little later
+    const std::vector<std::string> listed = items(window, "/menubar/Windows");
+    ASSERT_EQ(listed.size(), 9u);
+    EXPECT_EQ(listed[0] + "|" + listed[1] + "|" + listed[8].substr(0, 3), "_1 a__b:1|_2 a__b:2|_9 ");
+    for (Workbook *wb : others)
+        workbook_unref(wb);
+    wait(200);
+}
+
+static void set_full_screen(AppWindow &window, bool on)
+{
+    GdkEvent *event = gdk_event_new(GDK_WINDOW_STATE);
+    event->window_state.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(window.wbcg->toplevel)));
+    event->window_state.changed_mask = GDK_WINDOW_STATE_FULLSCREEN;
+    event->window_state.new_window_state = on ? GDK_WINDOW_STATE_FULLSCREEN : GdkWindowState(0);
+    gtk_main_do_event(event);
+    gdk_event_free(event);
+}
+
+TEST(Menus, FullScreenHidesWhatIsShownAndBringsItBack)
+{
+    AppWindow window;
+    const auto shown = [&] {
+        std::string parts;
+        for (const char *part : {"ViewMenuToolbarStandardToolbar", "ViewMenuToolbarFormatToolbar", "ViewStatusbar"})
+            parts += gtk_widget_get_visible(window.wbcg->visibility_widgets.at(part).get()) ? '+' : '-';
+        return parts;
+    };
+    gtk_action_activate(gtk_action_group_get_action(window.wbc()->toolbars.group(), "ViewMenuToolbarStandardToolbar"));
+    EXPECT_EQ(shown(), "-++");
+    set_full_screen(window, true);
+    EXPECT_EQ(shown(), "---");
+    EXPECT_TRUE(window.is_on("ViewFullScreen"));
+    set_full_screen(window, false);
+    EXPECT_EQ(shown(), "-++");
+}
+
+TEST(Menus, ShowWhatPluginsAddAsLongAsTheyDo)
+{
+    AppWindow window;
+    int called = 0;
+    const auto handler = [&](const QdlAction &, WorkbookControl *wbc) { called += wbc == window.wbcg; };
+    ExtraUI *extra = qdl_app_add_extra_ui(
+        {{"Sample", "Sample _Tool", "", true, handler}},
+        "<ui><menubar name='menubar'><menu name='Tools' action='MenuTools'><menuitem action='Sample'/></menu></menubar></ui>",
+        nullptr);
+    gtk_ui_manager_ensure_update(window.wbc()->ui.get());
+    EXPECT_EQ(items(window, "/menubar/Tools").back(), "Sample _Tool");
+    gtk_action_activate(gtk_ui_manager_get_action(window.wbc()->ui.get(), "/menubar/Tools/Sample"));
+    EXPECT_EQ(called, 1);
+    qdl_app_remove_extra_ui(extra);
+    gtk_ui_manager_ensure_update(window.wbc()->ui.get());
+    EXPECT_NE(items(window, "/menubar/Tools").back(), "Sample _Tool");
 }

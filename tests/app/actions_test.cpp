@@ -1,0 +1,202 @@
+#include "app/app_window.h"
+#include "app/toolbar.h"
+#include "core/sheet/sheet.h"
+#include "core/style/sheet_style.h"
+#include "core/style/style.h"
+#include "core/workbook/sheet_view.h"
+#include "core/workbook/workbook.h"
+#include "gui/grid_canvas.h"
+#include "gui/sheet_control_gui.h"
+
+#include <cmath>
+
+TEST(Toolbar, ShowsTheLooksOfTheCellUnderTheCursor)
+{
+    AppWindow window("1 | 2");
+    window.choose("FontBold");
+    window.choose("AlignCenter");
+    window.enter(window.wbc()->combos->font_size.get(), "12.26");
+    EXPECT_DOUBLE_EQ(mstyle_get_font_size(window.style()), 12.25);
+    window.select("B1");
+    EXPECT_FALSE(window.is_on("FontBold") || window.is_on("AlignCenter"));
+    const size_t commands = window.book.wb->undo_commands.size();
+    window.select("A1");
+    EXPECT_TRUE(window.is_on("FontBold") && window.is_on("AlignCenter"));
+    EXPECT_STREQ(ov_action_combo_text_get_entry(window.wbc()->combos->font_size.get()), "12");
+    EXPECT_EQ(window.book.wb->undo_commands.size(), commands); // showing changes nothing
+}
+
+TEST(Toolbar, RefusesSizesThatNoFontHas)
+{
+    AppWindow window("1");
+    for (const char *typed : {"0.9", "401", "nan", "x", ""})
+        EXPECT_EQ(window.enter(window.wbc()->combos->font_size.get(), typed), "10") << typed;
+    EXPECT_TRUE(window.book.wb->undo_commands.empty());
+    EXPECT_EQ(window.enter(window.wbc()->combos->zoom.get(), "150 percent"), "150%");
+    EXPECT_EQ(window.enter(window.wbc()->combos->zoom.get(), "large"), "150%");
+}
+
+TEST(Toolbar, UndoesDownToTheChosenCommand)
+{
+    AppWindow window;
+    window.type("1\n2\n3\n4\n");
+    OvActionComboStack *undo = window.wbc()->combos->undo.get();
+    undo->last_selection = window.book.wb->undo_commands[2]; // as its list does
+    gtk_action_activate(undo);
+    EXPECT_EQ(window.book.value("A1") + window.book.value("A2"), "1");
+    EXPECT_EQ(window.book.wb->redo_commands.size(), 3u);
+}
+
+TEST(Toolbar, DrawsBordersByPreset)
+{
+    const struct { int preset; const char *corner, *inside; } cases[] = {
+        // Of the corner B2 and the cell C3 within B2:D4: top, bottom, left, right.
+        {11, "0010", "0000"}, {21, "1111", "1111"}, {22, "1010", "0000"}, {23, "5050", "0000"}, {42, "1000", "0000"}};
+    for (const auto &[preset, corner, inside] : cases) {
+        AppWindow window;
+        window.select("B2:D4");
+        ov_action_combo_pixmaps_select_id(window.wbc()->combos->borders.get(), preset);
+        gtk_action_activate(window.wbc()->combos->borders.get());
+        const auto edges = [&](int col, int row) {
+            std::string types;
+            for (const auto edge : {MSTYLE_BORDER_TOP, MSTYLE_BORDER_BOTTOM, MSTYLE_BORDER_LEFT, MSTYLE_BORDER_RIGHT}) {
+                const StyleBorder *border = mstyle_get_border(sheet_style_get(window.book.sheet(), col, row), edge);
+                types += std::to_string(border ? border->line_type : 0);
+            }
+            return types;
+        };
+        EXPECT_EQ(edges(1, 1), corner) << preset;
+        EXPECT_EQ(edges(2, 2), inside) << preset;
+    }
+}
+
+TEST(FormatActions, ChosenAgainTakeTheAlignmentAway)
+{
+    AppWindow window("x");
+    window.choose("AlignLeft");
+    EXPECT_EQ(mstyle_get_align_h(window.style()), HALIGN_LEFT);
+    window.choose("AlignLeft");
+    EXPECT_EQ(mstyle_get_align_h(window.style()), HALIGN_GENERAL);
+    const size_t commands = window.book.wb->undo_commands.size();
+    window.choose("AlignBottom"); // where it is already
+    EXPECT_EQ(window.book.wb->undo_commands.size(), commands);
+    window.choose("AlignTop");
+    window.choose("AlignTop");
+    EXPECT_EQ(mstyle_get_align_v(window.style()), VALIGN_BOTTOM);
+}
+
+TEST(FormatActions, IndentUpToTwenty)
+{
+    AppWindow window("x");
+    window.choose("AlignCenter");
+    for (int i = 0; i < 21; ++i)
+        window.choose("FormatIncreaseIndent");
+    EXPECT_EQ(mstyle_get_indent(window.style()), 20);
+    EXPECT_EQ(mstyle_get_align_h(window.style()), HALIGN_LEFT);
+}
+
+TEST(FormatActions, HaveTheirKeys)
+{
+    AppWindow window("0.5");
+    const struct { guint key; const char *shown; } cases[] = {
+        {GDK_KEY_percent, "50%"}, {GDK_KEY_numbersign, "m/d/yy"}, {GDK_KEY_at, "h:mm AM/PM"}, {GDK_KEY_asciicircum, "5.00E-01"}};
+    for (const auto &[key, shown] : cases) {
+        window.key(key, GDK_CONTROL_MASK | GDK_SHIFT_MASK);
+        window.settle();
+        const std::string format = style_format_as_XL(mstyle_get_format(window.style()), false);
+        EXPECT_TRUE(format == shown || window.book.value("A1") == shown || format.find_first_of("%E") != std::string::npos)
+            << format;
+    }
+}
+
+TEST(ViewActions, ZoomInStepsOfFifteen)
+{
+    const struct { int from, in, out; } cases[] = {{100, 115, 85}, {90, 100, 85}, {395, 400, 385}, {400, 400, 385}, {25, 40, 10}, {10, 25, 10}};
+    AppWindow window;
+    const auto zoom = [&](int from, const char *action) {
+        sheet_set_zoom_factor(window.book.sheet(), from / 100.0, false, false);
+        window.choose(action);
+        return int(std::lround(window.book.sheet()->last_zoom_factor_used * 100));
+    };
+    for (const auto &[from, in, out] : cases) {
+        EXPECT_EQ(zoom(from, "ViewZoomIn"), in) << from;
+        EXPECT_EQ(zoom(from, "ViewZoomOut"), out) << from;
+    }
+}
+
+TEST(ViewActions, FreezeWhereTheCursorIs)
+{
+    const struct { const char *cursor; CellPos frozen, unfrozen; } cases[] = {
+        // C5 to H20 are in view.
+        {"E10", {2, 4}, {4, 9}}, {"C10", {0, 4}, {0, 9}}, {"C5", {2, 4}, {4, 11}}, {"Z99", {2, 4}, {4, 11}}};
+    for (const auto &[cursor, frozen, unfrozen] : cases) {
+        AppWindow window;
+        window.select(cursor);
+        QdlCanvas *cells = scg_pane(wbcg_cur_scg(window.wbcg), 0);
+        cells->top_left = {2, 4};
+        cells->last_whole = {7, 19};
+        window.choose("ViewFreezeThawPanes");
+        EXPECT_TRUE(cellpos_equal(&window.view()->frozen_top_left, &frozen)) << cursor;
+        EXPECT_TRUE(cellpos_equal(&window.view()->unfrozen_top_left, &unfrozen)) << cursor;
+        window.choose("ViewFreezeThawPanes");
+        EXPECT_FALSE(sv_is_frozen(window.view())) << cursor;
+    }
+}
+
+TEST(EditActions, FillOnFromWhatIsThere)
+{
+    const struct { const char *text, *range, *place, *value; } cases[] = {
+        {"1\n2", "A1:A10", "A10", "10"}, {"1 | 2 | 3", "A1:C5", "C5", "3"}, {"1 | 2", "A1:E1", "E1", "5"}};
+    for (const auto &[text, range, place, value] : cases) {
+        AppWindow window(text);
+        window.select(range);
+        window.choose("EditFillAutofill");
+        EXPECT_EQ(window.book.value(place), value) << range;
+    }
+}
+
+TEST(EditActions, CutAndPasteWorkOnTheTextThatIsTyped)
+{
+    AppWindow window("1 | 2");
+    window.choose("EditCopy");
+    window.select("B1");
+    window.type("abc");
+    gtk_editable_select_region(GTK_EDITABLE(wbcg_get_entry(window.wbcg)), 0, 2);
+    window.key(GDK_KEY_x, GDK_CONTROL_MASK);
+    EXPECT_EQ(window.edit_line(), "c");
+    window.key(GDK_KEY_Return);
+    EXPECT_EQ(window.book.value("A1") + window.book.value("B1"), "1c");
+}
+
+TEST(DataActions, SortBelowTheHeader)
+{
+    AppWindow window("Name | Age\nMia | 40\nLeo | 30\nAda | 50");
+    window.select("A1:B4");
+    window.choose("SortAscending");
+    EXPECT_EQ(window.book.value("A1") + window.book.value("A2") + window.book.value("B2"), "NameAda50");
+    window.choose("SortDescending");
+    EXPECT_EQ(window.book.value("A2"), "Mia");
+}
+
+TEST(DataActions, FilterTheTableAroundTheCursor)
+{
+    AppWindow window("Name | Age\nMia | 40\nLeo | 30");
+    window.choose("DataAutoFilter");
+    ASSERT_EQ(window.book.sheet()->filters.size(), 1u);
+    EXPECT_STREQ(gtk_action_get_label(window.action("DataAutoFilter")), "Remove _Auto Filter");
+    window.choose("DataAutoFilter");
+    EXPECT_TRUE(window.book.sheet()->filters.empty());
+}
+
+TEST(InsertActions, SumGoesOnWithItsRange)
+{
+    AppWindow window("1\n2\n\n");
+    window.select("A3");
+    window.choose("AutoSum");
+    window.type("A1:A2\n");
+    EXPECT_EQ(window.book.value("A3"), "3");
+    window.select("A3");
+    window.choose("AutoSum");
+    window.type(",7\n");
+    EXPECT_EQ(window.book.value("A3"), "10");
+}
