@@ -2,6 +2,7 @@
 #include "app/toolbar.h"
 #include "core/sheet/sheet.h"
 #include "core/style/sheet_style.h"
+#include "core/format/format_list.h"
 #include "core/style/style.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
@@ -50,8 +51,8 @@ TEST(Toolbar, UndoesDownToTheChosenCommand)
 TEST(Toolbar, DrawsBordersByPreset)
 {
     const struct { int preset; const char *corner, *inside; } cases[] = {
-        // Of the corner B2 and the cell C3 within B2:D4: top, bottom, left, right.
-        {11, "0010", "0000"}, {21, "1111", "1111"}, {22, "1010", "0000"}, {23, "5050", "0000"}, {42, "1000", "0000"}};
+        // Of the corner B2 and of C3 within B2:D4: top, bottom, left, right. A line between two cells belongs to the later one.
+        {11, "0010", "0000"}, {21, "1010", "1010"}, {22, "1010", "0000"}, {23, "5050", "0000"}, {42, "1000", "0000"}};
     for (const auto &[preset, corner, inside] : cases) {
         AppWindow window;
         window.select("B2:D4");
@@ -98,14 +99,14 @@ TEST(FormatActions, IndentUpToTwenty)
 TEST(FormatActions, HaveTheirKeys)
 {
     AppWindow window("0.5");
-    const struct { guint key; const char *shown; } cases[] = {
-        {GDK_KEY_percent, "50%"}, {GDK_KEY_numbersign, "m/d/yy"}, {GDK_KEY_at, "h:mm AM/PM"}, {GDK_KEY_asciicircum, "5.00E-01"}};
-    for (const auto &[key, shown] : cases) {
+    const struct { guint key; std::string format; } cases[] = {{GDK_KEY_percent, "0%"},
+                                                               {GDK_KEY_asciicircum, "0.00E+00"},
+                                                               {GDK_KEY_numbersign, cell_formats(FMT_DATE)[0]},
+                                                               {GDK_KEY_at, cell_formats(FMT_TIME)[0]}};
+    for (const auto &[key, format] : cases) {
         window.key(key, GDK_CONTROL_MASK | GDK_SHIFT_MASK);
         window.settle();
-        const std::string format = style_format_as_XL(mstyle_get_format(window.style()), false);
-        EXPECT_TRUE(format == shown || window.book.value("A1") == shown || format.find_first_of("%E") != std::string::npos)
-            << format;
+        EXPECT_EQ(style_format_as_XL(mstyle_get_format(window.style()), false), format);
     }
 }
 

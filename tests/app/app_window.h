@@ -5,6 +5,7 @@
 #include "app/toolbar.h"
 #include "app/wbc_gtk.h"
 #include "core/base/places.h"
+#include "core/command/name_box.h"
 #include "support/folders.h"
 #include "support/real_window.h"
 #include "widgets/stock_image.h"

@@ -48,7 +48,7 @@ static void wait(int milliseconds)
 TEST(Menus, ListTheWindowsOfThisWorkbookFirst)
 {
     AppWindow window;
-    workbook_set_uri(window.book.wb, "file:///tmp/a_b.quadrel");
+    workbook_set_uri(window.book.wb, "file:///tmp/a_b");
     workbook_control_gui_new(wb_control_view(window.wbcg), nullptr); // a second window
     std::vector<Workbook *> others;
     for (int i = 0; i < 8; ++i) {
