@@ -206,9 +206,23 @@ static void toolbar_visible(GtkWidget *toolbar, GParamSpec *, GtkToggleAction *t
     gtk_toggle_action_set_active(toggle, gtk_widget_get_visible(toolbar));
 }
 
+// "StandardToolbar" is the "Standard Toolbar" for people.
+static std::string spaced(const char *name)
+{
+    std::string text;
+    for (const char *letter = name; *letter; ++letter) {
+        if (letter != name && g_ascii_isupper(*letter))
+            text += ' ';
+        text += *letter;
+    }
+    return text;
+}
+
 static void add_toolbar(WBCgtk *wbc, GtkWidget *toolbar)
 {
     const char *name = gtk_widget_get_name(toolbar);
+    const std::string plain_label = spaced(name);
+    const char *label = _(plain_label.c_str());
     gtk_container_add(GTK_CONTAINER(wbc->toolbar_box), toolbar);
     gtk_style_context_add_class(gtk_widget_get_style_context(toolbar), "quadrel-bar");
     gtk_toolbar_set_show_arrow(GTK_TOOLBAR(toolbar), true);
@@ -216,8 +230,7 @@ static void add_toolbar(WBCgtk *wbc, GtkWidget *toolbar)
     gtk_toolbar_set_icon_size(GTK_TOOLBAR(toolbar), GTK_ICON_SIZE_SMALL_TOOLBAR);
 
     const std::string toggle_name = std::string("ViewMenuToolbar") + name;
-    const Ref toggle(gtk_toggle_action_new(toggle_name.c_str(), _(name),
-                                           text_printf(_("Show/Hide toolbar %s"), _(name)).c_str(), nullptr));
+    const Ref toggle(gtk_toggle_action_new(toggle_name.c_str(), label, text_printf(_("Show/Hide toolbar %s"), label).c_str(), nullptr));
     gtk_toggle_action_set_active(toggle.get(), true);
     g_signal_connect_object(toggle.get(), "activate", G_CALLBACK(wbcg_toggle_visibility), wbc, G_CONNECT_SWAPPED);
     gtk_action_group_add_action_with_accel(wbc->toolbars.group(), GTK_ACTION(toggle.get()),

@@ -1,0 +1,58 @@
+#include "gui/grid_canvas.h"
+#include "gui/scrolling.h"
+#include "gui/sheet_control_gui.h"
+#include "support/real_window.h"
+
+#include <gtest/gtest.h>
+
+TEST(EditArea, BeginsFormulasAndGoesOnWithThem)
+{
+    const struct { const char *cell, *line; int cursor; } cases[] = {{"=SUM(A2)", "=sum(A2)", 7}, {"5", "=", 1}};
+    for (const auto &[cell, line, cursor] : cases) {
+        RealWindow window(cell);
+        gtk_button_clicked(GTK_BUTTON(window.wbcg->func_button));
+        EXPECT_EQ(window.edit_line(), line);
+        EXPECT_EQ(gtk_editable_get_position(GTK_EDITABLE(wbcg_get_entry(window.wbcg))), cursor) << cell;
+        EXPECT_TRUE(gtk_widget_get_sensitive(window.wbcg->cancel_button));
+        gtk_button_clicked(GTK_BUTTON(window.wbcg->cancel_button));
+        EXPECT_FALSE(wbcg_is_editing(window.wbcg) || gtk_widget_get_sensitive(window.wbcg->cancel_button));
+    }
+}
+
+TEST(EditArea, GoesToThePlaceThatIsTyped)
+{
+    RealWindow window;
+    GtkEntry *place = GTK_ENTRY(window.wbcg->selection_descriptor);
+    gtk_entry_set_text(place, "B3:C4");
+    g_signal_emit_by_name(place, "activate");
+    EXPECT_EQ(window.selection(), "$B$3:$C$4");
+    EXPECT_STREQ(gtk_entry_get_text(place), "B3");
+}
+
+static void turn_wheel(RealWindow &window, double steps, unsigned state)
+{
+    GdkEvent *event = gdk_event_new(GDK_SCROLL);
+    event->scroll.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(window.wbcg->toplevel)));
+    event->scroll.direction = GDK_SCROLL_SMOOTH;
+    event->scroll.delta_y = steps;
+    event->scroll.state = state;
+    gtk_widget_event(window.wbcg->toplevel, event);
+    gdk_event_free(event);
+}
+
+TEST(Window, ScrollsAndZoomsWithTheWheel)
+{
+    RealWindow window;
+    const QdlCanvas *cells = scg_pane(wbcg_cur_scg(window.wbcg), 0);
+    const int page = cells->last_whole.row + 1, columns = cells->last_whole.col + 1;
+    turn_wheel(window, 0.6, 0);
+    EXPECT_EQ(cells->top_left.row, 0); // not a whole step yet
+    turn_wheel(window, 0.6, 0);
+    EXPECT_EQ(cells->top_left.row, page / 4);
+    turn_wheel(window, 1, GDK_MOD1_MASK);
+    EXPECT_EQ(cells->top_left.col, std::max(columns / 4, 1));
+    turn_wheel(window, 1, GDK_SHIFT_MASK);
+    EXPECT_EQ(cells->top_left.row, page / 4);
+    turn_wheel(window, -1, GDK_CONTROL_MASK);
+    EXPECT_DOUBLE_EQ(window.book.sheet()->last_zoom_factor_used, 1.15);
+}
