@@ -72,6 +72,13 @@ ActionFunction with(void (*dialog)(WorkbookControlGUI *, More), std::type_identi
     return [=](WorkbookControlGUI *wbcg) { dialog(wbcg, more); };
 }
 
+// For what calls a dialog in its course: nothing without it.
+template <class Dialog, class Function>
+ActionFunction needs(Dialog *dialog, Function function)
+{
+    return dialog ? ActionFunction(function) : ActionFunction(nullptr);
+}
+
 ActionTable file_actions();
 ActionTable edit_actions();
 ActionTable view_actions();

@@ -1,5 +1,4 @@
 #include "app/actions.h"
-#include "app/unbuilt.h"
 
 #include "core/command/cmd_colrow.h"
 #include "core/command/cmd_data.h"
@@ -12,6 +11,7 @@
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/sheet_view.h"
 #include "dialogs/dialogs.h"
+#include "gui/file_dialogs.h"
 
 #include <glib/gi18n-lib.h>
 

@@ -1,5 +1,4 @@
 #include "app/actions.h"
-#include "app/unbuilt.h"
 
 #include "core/base/text.h"
 #include "core/command/cmd_cell.h"
@@ -18,6 +17,7 @@
 #include "core/workbook/select_range.h"
 #include "dialogs/dialogs.h"
 #include "gui/range_selection.h"
+#include "gui/sheet_tabs.h"
 #include "widgets/dialog.h"
 #include "widgets/editable_label.h"
 #include "widgets/expr_entry.h"
@@ -113,7 +113,7 @@ static void remove_sheet(WorkbookControlGUI *wbcg)
 
 static void rename_sheet(WorkbookControlGUI *wbcg)
 {
-    if (const SheetControlGUI *scg = wbcg_cur_scg(wbcg); scg && IS_EDITABLE_LABEL(scg->label))
+    if (const SheetControlGUI *scg = wbcg_cur_scg(wbcg))
         editable_label_start_editing(reinterpret_cast<EditableLabel *>(scg->label));
 }
 
@@ -234,7 +234,7 @@ ActionTable edit_actions()
         {"EditDuplicateSheet", nullptr, N_("_Duplicate"), nullptr, N_("Copy this sheet"),
          [](WorkbookControlGUI *wbcg) { cmd_clone_sheet(wbcg, wbcg_cur_sheet(wbcg)); }},
         {"SheetRemove", nullptr, N_("_Remove"), nullptr, N_("Remove this sheet with all that is on it"),
-         needs(scg_delete_sheet_if_possible, remove_sheet)},
+         remove_sheet},
         {"SheetChangeName", nullptr, N_("Re_name"), nullptr, N_("Change the name of this sheet"), rename_sheet},
 
         {"EditFind", "edit-find", N_("_Find..."), "<control>F", N_("Search for something"), dialog_search},

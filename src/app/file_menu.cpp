@@ -1,11 +1,12 @@
 #include "app/actions.h"
-#include "app/unbuilt.h"
 
 #include "core/file/open_save.h"
 #include "core/prefs/prefs.h"
 #include "core/workbook/application.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
+#include "gui/closing.h"
+#include "gui/file_dialogs.h"
 #include "print/sheet_print.h"
 
 #include <glib/gi18n-lib.h>

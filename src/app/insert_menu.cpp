@@ -1,5 +1,4 @@
 #include "app/actions.h"
-#include "app/unbuilt.h"
 
 #include "core/command/cmd_colrow.h"
 #include "core/format/format_render.h"

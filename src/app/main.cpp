@@ -1,6 +1,5 @@
 // The spreadsheet program.
 
-#include "app/unbuilt.h"
 #include "app/wbc_gtk.h"
 #include "charts/charts.h"
 #include "charts/style_editor.h"
@@ -15,6 +14,7 @@
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "gui/closing.h"
+#include "gui/file_dialogs.h"
 #include "gui/splash.h"
 #include "gui/workbook_control_gui.h"
 #include "objects/object_view.h"

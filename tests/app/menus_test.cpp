@@ -109,3 +109,31 @@ TEST(Menus, ShowWhatPluginsAddAsLongAsTheyDo)
     gtk_ui_manager_ensure_update(window.wbc()->ui.get());
     EXPECT_NE(items(window, "/menubar/Tools").back(), "Sample _Tool");
 }
+
+// Escape answers the next question.
+static gboolean refuse(void *asked)
+{
+    const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+    for (const GList *node = windows.get(); node; node = node->next)
+        if (GTK_IS_DIALOG(node->data) && gtk_widget_get_visible(GTK_WIDGET(node->data))) {
+            *static_cast<bool *>(asked) = true;
+            gtk_dialog_response(GTK_DIALOG(node->data), GTK_RESPONSE_CANCEL);
+            return G_SOURCE_REMOVE;
+        }
+    return G_SOURCE_CONTINUE;
+}
+
+TEST(Menus, QuitStoresWhatIsTypedElsewhereAndAsksAboutIt)
+{
+    AppWindow typing;
+    typing.type("typed");
+    AppWindow quitting;
+    initial_workbook_open_complete = true;
+    bool asked = false;
+    const Timer answer(10, refuse, &asked);
+    quitting.choose("FileQuit");
+    initial_workbook_open_complete = false;
+    EXPECT_TRUE(asked);
+    EXPECT_EQ(typing.book.value("A1"), "typed");
+    EXPECT_EQ(qdl_app_workbook_list().size(), 2u); // kept, and the other with it
+}
