@@ -16,6 +16,7 @@
 #include "gui/status_area.h"
 #include "gui/x_selection.h"
 #include "widgets/dialog.h"
+#include "widgets/images.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -245,7 +246,8 @@ static void workbook_control_gui_fill(WorkbookControlGUIClass *klass)
     G_OBJECT_CLASS(klass)->constructed = constructed;
     g_signal_new("markup-changed", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST,
                  G_STRUCT_OFFSET(WorkbookControlGUIClass, markup_changed), nullptr, nullptr, nullptr, G_TYPE_NONE, 0);
-    gtk_window_set_default_icon_name("quadrel");
+    if (const Ref<GdkPixbuf> icon = quadrel_load_pixbuf("quadrel.svg"))
+        gtk_window_set_default_icon(icon.get());
 
     klass->set_transient = [](WorkbookControlGUI *wbcg, GtkWindow *window) {
         quadrel_set_transient(wbcg_toplevel(wbcg), window);
