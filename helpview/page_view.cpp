@@ -54,10 +54,7 @@ static void lay_out(PageView *view)
     gtk_widget_queue_draw(widget);
 }
 
-static GtkWidgetClass *parent_class()
-{
-    return static_cast<GtkWidgetClass *>(g_type_class_peek(GTK_TYPE_LAYOUT));
-}
+static constexpr auto parent_class = object_parent_class<PageView, GtkWidgetClass>;
 
 static void size_allocate(GtkWidget *widget, GtkAllocation *allocation)
 {

@@ -14,8 +14,6 @@ struct CanvasAccessible : GtkContainerAccessible, CanvasAccessibleFields {};
 struct CanvasAccessibleClass : GtkContainerAccessibleClass {};
 } // namespace
 
-static AtkObjectClass *canvas_parent_class;
-
 static OvCanvas *canvas_of(AtkObject *accessible)
 {
     return reinterpret_cast<OvCanvas *>(gtk_accessible_get_widget(GTK_ACCESSIBLE(accessible)));
@@ -23,7 +21,7 @@ static OvCanvas *canvas_of(AtkObject *accessible)
 
 static void canvas_accessible_initialize(AtkObject *accessible, void *widget)
 {
-    canvas_parent_class->initialize(accessible, widget);
+    object_parent_class<CanvasAccessible, AtkObjectClass>()->initialize(accessible, widget);
     for (GtkAdjustment *adjustment : {gtk_scrollable_get_hadjustment(GTK_SCROLLABLE(widget)),
                                       gtk_scrollable_get_vadjustment(GTK_SCROLLABLE(widget))})
         g_signal_connect_object(adjustment, "value_changed", G_CALLBACK(+[](AtkObject *accessible) {
@@ -52,7 +50,6 @@ GType canvas_accessible_get_type()
 {
     static const GType type = object_class_register<CanvasAccessible, CanvasAccessibleFields, CanvasAccessibleClass>(
         "OvCanvasAccessibility", GTK_TYPE_CONTAINER_ACCESSIBLE, [](CanvasAccessibleClass *klass) {
-            canvas_parent_class = ATK_OBJECT_CLASS(g_type_class_peek_parent(klass));
             auto *atk_class = ATK_OBJECT_CLASS(klass);
             atk_class->initialize = canvas_accessible_initialize;
             atk_class->get_n_children = canvas_accessible_get_n_children;
@@ -69,8 +66,6 @@ struct ItemAccessibleFields {};
 struct ItemAccessible : AtkGObjectAccessible, ItemAccessibleFields {};
 struct ItemAccessibleClass : AtkGObjectAccessibleClass {};
 } // namespace
-
-static AtkObjectClass *item_parent_class;
 
 // Null when the item is gone.
 static OvCanvasItem *item_of(void *accessible)
@@ -103,7 +98,7 @@ static bool is_showing(const OvCanvasItem *item, const GdkRectangle &place)
 
 static AtkStateSet *item_accessible_ref_state_set(AtkObject *accessible)
 {
-    AtkStateSet *states = item_parent_class->ref_state_set(accessible);
+    AtkStateSet *states = object_parent_class<ItemAccessible, AtkObjectClass>()->ref_state_set(accessible);
     OvCanvasItem *item = item_of(accessible);
     if (!item) {
         atk_state_set_add_state(states, ATK_STATE_DEFUNCT);
@@ -187,7 +182,6 @@ GType canvas_item_accessible_get_type()
     static const GType type = [] {
         const GType made = object_class_register<ItemAccessible, ItemAccessibleFields, ItemAccessibleClass>(
             "OvCanvasItemAccessibility", ATK_TYPE_GOBJECT_ACCESSIBLE, [](ItemAccessibleClass *klass) {
-                item_parent_class = ATK_OBJECT_CLASS(g_type_class_peek_parent(klass));
                 ATK_OBJECT_CLASS(klass)->ref_state_set = item_accessible_ref_state_set;
             });
         object_class_implement<AtkComponentIface>(made, ATK_TYPE_COMPONENT, component_fill);

@@ -6,7 +6,7 @@
 
 #include <cairo-gobject.h>
 
-static GtkLayoutClass *parent_class;
+static constexpr auto parent_class = object_parent_class<OvCanvas, GtkWidgetClass>;
 static guint draw_background_signal;
 
 static OvCanvas *as_canvas(GtkWidget *widget)
@@ -321,7 +321,7 @@ static gboolean canvas_draw(GtkWidget *widget, cairo_t *cr)
             object_class<OvCanvasItemClass>(canvas->root)->draw(canvas->root, cr, region.get());
     }
     cairo_restore(cr);
-    return GTK_WIDGET_CLASS(parent_class)->draw(widget, cr); // the widgets that items placed here
+    return parent_class()->draw(widget, cr); // the widgets that items placed here
 }
 
 // The life of the widget
@@ -340,7 +340,7 @@ static void drop_transient_state(OvCanvas *canvas)
 
 static void canvas_constructed(GObject *object)
 {
-    G_OBJECT_CLASS(parent_class)->constructed(object);
+    G_OBJECT_CLASS(parent_class())->constructed(object);
     auto *canvas = reinterpret_cast<OvCanvas *>(object);
     gtk_widget_set_can_focus(GTK_WIDGET(canvas), TRUE);
     gtk_widget_set_redraw_on_allocate(GTK_WIDGET(canvas), FALSE);
@@ -369,12 +369,12 @@ static void canvas_destroy(GtkWidget *widget)
         g_object_unref(std::exchange(canvas->root, nullptr));
         drop_transient_state(canvas);
     }
-    GTK_WIDGET_CLASS(parent_class)->destroy(widget);
+    parent_class()->destroy(widget);
 }
 
 static void canvas_realize(GtkWidget *widget)
 {
-    GTK_WIDGET_CLASS(parent_class)->realize(widget);
+    parent_class()->realize(widget);
     OvCanvas *canvas = as_canvas(widget);
     GdkWindow *window = gtk_layout_get_bin_window(canvas);
     const int wanted = GDK_EXPOSURE_MASK | GDK_POINTER_MOTION_MASK | GDK_BUTTON_PRESS_MASK | GDK_BUTTON_RELEASE_MASK |
@@ -390,7 +390,7 @@ static void canvas_unrealize(GtkWidget *widget)
     drop_transient_state(canvas);
     if (canvas->root)
         object_class<OvCanvasItemClass>(canvas->root)->unrealize(canvas->root);
-    GTK_WIDGET_CLASS(parent_class)->unrealize(widget);
+    parent_class()->unrealize(widget);
 }
 
 static void canvas_map(GtkWidget *widget)
@@ -415,12 +415,12 @@ static void canvas_unmap(GtkWidget *widget)
     drop_transient_state(canvas);
     if (canvas->root && (canvas->root->item_state & OV_CANVAS_ITEM_MAPPED))
         object_class<OvCanvasItemClass>(canvas->root)->unmap(canvas->root);
-    GTK_WIDGET_CLASS(parent_class)->unmap(widget);
+    parent_class()->unmap(widget);
 }
 
 static void canvas_size_allocate(GtkWidget *widget, GtkAllocation *allocation)
 {
-    GTK_WIDGET_CLASS(parent_class)->size_allocate(widget, allocation);
+    parent_class()->size_allocate(widget, allocation);
     if (as_canvas(widget)->root)
         scroll_to_current(as_canvas(widget));
 }
@@ -448,7 +448,6 @@ guint32 ov_canvas_get_color_pixel(OvCanvas *canvas, guint32 rgba)
 
 static void canvas_class_fill(OvCanvasClass *klass)
 {
-    parent_class = static_cast<GtkLayoutClass *>(g_type_class_peek_parent(klass));
     G_OBJECT_CLASS(klass)->constructed = canvas_constructed;
     auto *widget_class = GTK_WIDGET_CLASS(klass);
     widget_class->destroy = canvas_destroy;

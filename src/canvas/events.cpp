@@ -10,11 +10,7 @@ static OvCanvas *as_canvas(GtkWidget *widget)
     return reinterpret_cast<OvCanvas *>(widget);
 }
 
-static GtkWidgetClass *parent_class()
-{
-    static auto *const klass = static_cast<GtkWidgetClass *>(g_type_class_peek(GTK_TYPE_LAYOUT));
-    return klass;
-}
+static constexpr auto parent_class = object_parent_class<OvCanvas, GtkWidgetClass>;
 
 // The mask that must have been asked for in a grab; 0 for events that no grab lets through.
 static int mask_of(GdkEventType type)

@@ -2,7 +2,7 @@
 #include "canvas/geometry.h"
 #include "core/base/property.h"
 
-static OvCanvasItemClass *parent_class;
+static constexpr auto parent_class = object_parent_class<OvCanvasGroup, OvCanvasItemClass>;
 
 static OvCanvasGroup *as_group(OvCanvasItem *item)
 {
@@ -48,7 +48,7 @@ static void update_child(OvCanvasGroup *group, OvCanvasItem *child, double i2w_d
 static void group_update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags)
 {
     OvCanvasGroup *group = as_group(item);
-    parent_class->update(item, i2w_dx, i2w_dy, flags);
+    parent_class()->update(item, i2w_dx, i2w_dy, flags);
     i2w_dx += group->offset_x;
     i2w_dy += group->offset_y;
 
@@ -83,7 +83,7 @@ static void group_map(OvCanvasItem *item)
                 object_class<OvCanvasItemClass>(child)->realize(child);
             object_class<OvCanvasItemClass>(child)->map(child);
         }
-    parent_class->map(item);
+    parent_class()->map(item);
 }
 
 static void group_unmap(OvCanvasItem *item)
@@ -91,7 +91,7 @@ static void group_unmap(OvCanvasItem *item)
     for (OvCanvasItem *child = as_group(item)->first_child; child; child = child->next_sibling)
         if (child->item_state & OV_CANVAS_ITEM_MAPPED)
             object_class<OvCanvasItemClass>(child)->unmap(child);
-    parent_class->unmap(item);
+    parent_class()->unmap(item);
 }
 
 static void group_unrealize(OvCanvasItem *item)
@@ -101,7 +101,7 @@ static void group_unrealize(OvCanvasItem *item)
     for (OvCanvasItem *child = as_group(item)->first_child; child; child = child->next_sibling)
         if (child->item_state & OV_CANVAS_ITEM_REALIZED)
             object_class<OvCanvasItemClass>(child)->unrealize(child);
-    parent_class->unrealize(item);
+    parent_class()->unrealize(item);
 }
 
 static void group_draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *region)
@@ -188,7 +188,7 @@ static void group_destroy(OvCanvasItem *item)
 {
     while (as_group(item)->first_child)
         ov_canvas_item_destroy(as_group(item)->first_child);
-    parent_class->destroy(item);
+    parent_class()->destroy(item);
 }
 
 template <double OvCanvasGroupFields::*offset>
@@ -205,7 +205,6 @@ static Property<OvCanvasGroup> offset_property(const char *name)
 
 static void group_class_fill(OvCanvasGroupClass *klass)
 {
-    parent_class = static_cast<OvCanvasItemClass *>(g_type_class_peek_parent(klass));
     klass->update = group_update;
     klass->unrealize = group_unrealize;
     klass->map = group_map;

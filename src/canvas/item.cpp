@@ -6,7 +6,7 @@
 #include "canvas/geometry.h"
 #include "core/base/property.h"
 
-static GObjectClass *parent_class;
+static constexpr auto parent_class = object_parent_class<OvCanvasItem, GObjectClass>;
 static guint event_signal;
 static guint destroy_signal;
 
@@ -172,7 +172,7 @@ static void item_dispose(GObject *object)
             group_remove_item(item->parent, item);
         g_signal_emit(item, destroy_signal, 0);
     }
-    parent_class->dispose(object);
+    parent_class()->dispose(object);
 }
 
 void ov_canvas_item_set(OvCanvasItem *item, const char *first_property, ...)
@@ -522,7 +522,6 @@ static void write_parent(OvCanvasItem *item, const GValue *value)
 
 static void item_class_fill(OvCanvasItemClass *klass)
 {
-    parent_class = static_cast<GObjectClass *>(g_type_class_peek_parent(klass));
     klass->dispose = item_dispose;
     klass->update = item_update;
     klass->realize = item_realize;

@@ -4,7 +4,7 @@
 #include "canvas/look.h"
 #include "canvas/path.h"
 
-static OvCanvasItemClass *parent_class;
+static constexpr auto parent_class = object_parent_class<OvCanvasLine, OvCanvasItemClass>;
 
 static OvCanvasLine *as_line(OvCanvasItem *item)
 {
@@ -113,7 +113,7 @@ static void line_bounds(OvCanvasItem *item, double *x1, double *y1, double *x2, 
 
 static void line_update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags)
 {
-    parent_class->update(item, i2w_dx, i2w_dy, flags);
+    parent_class()->update(item, i2w_dx, i2w_dy, flags);
     compute_heads(as_line(item));
     if (as_line(item)->coords.empty())
         ov_canvas_update_bbox(item, 0, 0, 0, 0);
@@ -247,7 +247,6 @@ static Property<OvCanvasLine> length_property(const char *name)
 
 static void line_class_fill(OvCanvasLineClass *klass)
 {
-    parent_class = static_cast<OvCanvasItemClass *>(g_type_class_peek_parent(klass));
     klass->update = line_update;
     klass->draw = line_draw;
     klass->point = line_point;

@@ -3,7 +3,7 @@
 #include "canvas/canvas.h"
 #include "core/base/property.h"
 
-static OvCanvasItemClass *parent_class;
+static constexpr auto parent_class = object_parent_class<OvCanvasPixbuf, OvCanvasItemClass>;
 
 static OvCanvasPixbuf *as_picture(OvCanvasItem *item)
 {
@@ -29,7 +29,7 @@ static void picture_bounds(OvCanvasItem *item, double *x1, double *y1, double *x
 static void picture_update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags)
 {
     OvCanvasPixbuf *picture = as_picture(item);
-    parent_class->update(item, i2w_dx, i2w_dy, flags);
+    parent_class()->update(item, i2w_dx, i2w_dy, flags);
     if (!std::exchange(picture->outdated, false) && !(flags & OV_CANVAS_UPDATE_DEEP))
         return;
     double x1 = 0, y1 = 0, x2 = 0, y2 = 0;
@@ -156,7 +156,6 @@ static P length_property(const char *name)
 
 static void pixbuf_class_fill(OvCanvasPixbufClass *klass)
 {
-    parent_class = static_cast<OvCanvasItemClass *>(g_type_class_peek_parent(klass));
     klass->update = picture_update;
     klass->draw = picture_draw;
     klass->point = picture_point;

@@ -4,7 +4,7 @@
 #include "canvas/look.h"
 #include "canvas/path.h"
 
-static OvCanvasItemClass *parent_class;
+static constexpr auto parent_class = object_parent_class<OvCanvasPolygon, OvCanvasItemClass>;
 
 static OvCanvasPolygon *as_polygon(OvCanvasItem *item)
 {
@@ -33,7 +33,7 @@ static void polygon_bounds(OvCanvasItem *item, double *x1, double *y1, double *x
 
 static void polygon_update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags)
 {
-    parent_class->update(item, i2w_dx, i2w_dy, flags);
+    parent_class()->update(item, i2w_dx, i2w_dy, flags);
     if (as_polygon(item)->coords.empty())
         ov_canvas_update_bbox(item, 0, 0, 0, 0);
     else
@@ -85,7 +85,6 @@ static void read_points(OvCanvasPolygon *polygon, GValue *value)
 
 static void polygon_class_fill(OvCanvasPolygonClass *klass)
 {
-    parent_class = static_cast<OvCanvasItemClass *>(g_type_class_peek_parent(klass));
     klass->update = polygon_update;
     klass->draw = polygon_draw;
     klass->point = polygon_point;

@@ -3,7 +3,7 @@
 #include "canvas/canvas.h"
 #include "canvas/look.h"
 
-static OvCanvasItemClass *parent_class; // of OvCanvasRE, which has no update of its own
+static constexpr auto parent_class = object_parent_class<OvCanvasRE, OvCanvasItemClass>; // it has no update itself
 
 using Region = Owned<cairo_region_t, cairo_region_destroy>;
 
@@ -62,7 +62,6 @@ static void re_bounds(OvCanvasItem *item, double *x1, double *y1, double *x2, do
 
 static void re_class_fill(OvCanvasREClass *klass)
 {
-    parent_class = static_cast<OvCanvasItemClass *>(g_type_class_peek_parent(klass));
     klass->translate = re_translate;
     klass->bounds = re_bounds;
     using P = Property<OvCanvasRE>;
@@ -130,7 +129,7 @@ static void repaint_difference(OvCanvasItem *item, Region &area, Region changed)
 static void rect_update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags)
 {
     auto *rect = static_cast<OvCanvasRect *>(item);
-    parent_class->update(item, i2w_dx, i2w_dy, flags);
+    parent_class()->update(item, i2w_dx, i2w_dy, flags);
     const int thickness = rect->outline.set ? rect->width.pixels(rect->canvas->pixels_per_unit) : 0;
     const Box<int> box = pixels_of(rect), outer = outer_edge(box, thickness);
     repaint_difference(rect, rect->last_fill, filled_pixels(box));
@@ -192,7 +191,7 @@ GType ov_canvas_rect_get_type()
 static void ellipse_update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags)
 {
     auto *ellipse = static_cast<OvCanvasEllipse *>(item);
-    parent_class->update(item, i2w_dx, i2w_dy, flags);
+    parent_class()->update(item, i2w_dx, i2w_dy, flags);
     const Box<int> box = pixels_of(ellipse, outline_units(ellipse) / 2);
     ov_canvas_update_bbox(item, box.x1 - 2, box.y1 - 2, box.x2 + 2, box.y2 + 2);
 }

@@ -3,7 +3,7 @@
 #include "canvas/canvas.h"
 #include "canvas/look.h"
 
-static OvCanvasItemClass *parent_class;
+static constexpr auto parent_class = object_parent_class<OvCanvasText, OvCanvasItemClass>;
 
 static OvCanvasText *as_text(OvCanvasItem *item)
 {
@@ -65,7 +65,7 @@ static Size size_of(OvCanvasText *text)
 static void text_update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags)
 {
     OvCanvasText *text = as_text(item);
-    parent_class->update(item, i2w_dx, i2w_dy, flags);
+    parent_class()->update(item, i2w_dx, i2w_dy, flags);
     if (text->wrap_width > 0 && (flags & OV_CANVAS_UPDATE_DEEP))
         text->layout_outdated = true;
     const Size size = size_of(text);
@@ -323,7 +323,6 @@ static std::vector<P> place_properties()
 
 static void text_class_fill(OvCanvasTextClass *klass)
 {
-    parent_class = static_cast<OvCanvasItemClass *>(g_type_class_peek_parent(klass));
     klass->update = text_update;
     klass->draw = text_draw;
     klass->point = text_point;

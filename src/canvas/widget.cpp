@@ -3,7 +3,7 @@
 #include "canvas/canvas.h"
 #include "core/base/property.h"
 
-static OvCanvasItemClass *parent_class;
+static constexpr auto parent_class = object_parent_class<OvCanvasWidget, OvCanvasItemClass>;
 
 static OvCanvasWidget *as_holder(OvCanvasItem *item)
 {
@@ -54,7 +54,7 @@ static void place_widget(OvCanvasWidget *holder)
 
 static void widget_update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags)
 {
-    parent_class->update(item, i2w_dx, i2w_dy, flags);
+    parent_class()->update(item, i2w_dx, i2w_dy, flags);
     place_widget(as_holder(item));
     const GdkRectangle &place = as_holder(item)->place;
     item->x1 = place.x;
@@ -111,7 +111,6 @@ static void write_widget(OvCanvasWidget *holder, const GValue *value)
 
 static void widget_class_fill(OvCanvasWidgetClass *klass)
 {
-    parent_class = static_cast<OvCanvasItemClass *>(g_type_class_peek_parent(klass));
     klass->update = widget_update;
     klass->point = widget_point;
     klass->translate = [](OvCanvasItem *item, double dx, double dy) {
@@ -120,17 +119,17 @@ static void widget_class_fill(OvCanvasWidgetClass *klass)
     };
     klass->bounds = widget_bounds;
     klass->map = [](OvCanvasItem *item) {
-        parent_class->map(item);
+        parent_class()->map(item);
         show_widget(as_holder(item));
     };
     klass->unmap = [](OvCanvasItem *item) {
-        parent_class->unmap(item);
+        parent_class()->unmap(item);
         show_widget(as_holder(item));
     };
     klass->destroy = [](OvCanvasItem *item) {
         if (GtkWidget *widget = release_widget(as_holder(item)))
             gtk_widget_destroy(widget);
-        parent_class->destroy(item);
+        parent_class()->destroy(item);
     };
 
     using P = Property<OvCanvasWidget>;

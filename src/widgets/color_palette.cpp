@@ -121,13 +121,11 @@ template <class Chooser, void (*choose)(Chooser *, OvColor)> static void mix_col
     gtk_widget_show(dialog);
 }
 
-template <class Chooser> static GtkWidgetClass *parent_class;
-
 template <class Chooser> static void chooser_destroy(GtkWidget *widget)
 {
     if (GtkWidget *dialog = reinterpret_cast<Chooser *>(widget)->dialog.get())
         gtk_widget_destroy(dialog);
-    parent_class<Chooser>->destroy(widget);
+    object_parent_class<Chooser, GtkWidgetClass>()->destroy(widget);
 }
 
 void color_chooser_signals(void *klass)
@@ -140,7 +138,6 @@ void color_chooser_signals(void *klass)
 
 template <class Class, class Chooser> static void fill_class(Class *klass)
 {
-    parent_class<Chooser> = GTK_WIDGET_CLASS(g_type_class_peek_parent(klass));
     GTK_WIDGET_CLASS(klass)->destroy = chooser_destroy<Chooser>;
     color_chooser_signals(klass);
 }

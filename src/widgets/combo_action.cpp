@@ -42,13 +42,13 @@ struct ComboActionMenuItemClass : GtkImageMenuItemClass {
 };
 } // namespace
 
-static GtkMenuItemClass *parent_class;
+static constexpr auto parent_class = object_parent_class<ComboActionMenuItem, GtkMenuItemClass>;
 
 static void select(GtkMenuItem *item)
 {
     if (const auto fill = std::exchange(reinterpret_cast<ComboActionMenuItem *>(item)->fill, nullptr))
         fill();
-    parent_class->select(item);
+    parent_class()->select(item);
 }
 
 GtkWidget *combo_action_menu_item(GtkWidget *submenu, std::function<void()> fill)
@@ -56,7 +56,6 @@ GtkWidget *combo_action_menu_item(GtkWidget *submenu, std::function<void()> fill
     static const GType type =
         object_class_register<ComboActionMenuItem, ComboActionMenuItemFields, ComboActionMenuItemClass>(
             "ComboActionMenuItem", GTK_TYPE_IMAGE_MENU_ITEM, [](ComboActionMenuItemClass *klass) {
-                parent_class = GTK_MENU_ITEM_CLASS(g_type_class_peek_parent(klass));
                 GTK_MENU_ITEM_CLASS(klass)->select = select;
                 GTK_MENU_ITEM_CLASS(klass)->activate = [](GtkMenuItem *) {};
             });

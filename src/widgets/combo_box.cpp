@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-static GtkWidgetClass *parent_class;
+static constexpr auto parent_class = object_parent_class<OvComboBox, GtkWidgetClass>;
 static guint pop_down_done;
 static const char combo_key[] = "combo"; // by which `popup` knows its combo
 
@@ -271,7 +271,7 @@ static void set_pointer(GtkWidget *popup, void *)
 
 static void constructed(GObject *object)
 {
-    G_OBJECT_CLASS(parent_class)->constructed(object);
+    G_OBJECT_CLASS(parent_class())->constructed(object);
     auto *combo = reinterpret_cast<OvComboBox *>(object);
 
     GtkWidget *arrow = combo->arrow_button = gtk_toggle_button_new();
@@ -308,12 +308,11 @@ static void destroy(GtkWidget *widget)
             gtk_widget_destroy(gone.get());
     combo->popdown_container = combo->display_widget = nullptr;
     combo->torn_off = false;
-    parent_class->destroy(widget);
+    parent_class()->destroy(widget);
 }
 
 static void fill_class(OvComboBoxClass *klass)
 {
-    parent_class = static_cast<GtkWidgetClass *>(g_type_class_peek_parent(klass));
     G_OBJECT_CLASS(klass)->constructed = constructed;
     GTK_WIDGET_CLASS(klass)->destroy = destroy;
     GTK_WIDGET_CLASS(klass)->mnemonic_activate = mnemonic_activate;

@@ -5,7 +5,7 @@
 #include "widgets/entry_width.h"
 #include "widgets/images.h"
 
-static GtkWidgetClass *parent_class;
+static constexpr auto parent_class = object_parent_class<EditableLabel, GtkWidgetClass>;
 
 static bool is_editing(const EditableLabel *el)
 {
@@ -103,19 +103,19 @@ static gboolean button_press(GtkWidget *widget, GdkEventButton *event)
 
 static void realize(GtkWidget *widget)
 {
-    parent_class->realize(widget);
+    parent_class()->realize(widget);
     set_pointer(reinterpret_cast<EditableLabel *>(widget));
 }
 
 static void destroy(GtkWidget *widget)
 {
     stop_editing(reinterpret_cast<EditableLabel *>(widget));
-    parent_class->destroy(widget);
+    parent_class()->destroy(widget);
 }
 
 static void constructed(GObject *object)
 {
-    G_OBJECT_CLASS(parent_class)->constructed(object);
+    G_OBJECT_CLASS(parent_class())->constructed(object);
     auto *el = reinterpret_cast<EditableLabel *>(object);
     GtkWidget *box = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0), *label = gtk_label_new(nullptr),
               *entry = gtk_entry_new();
@@ -141,7 +141,6 @@ GType editable_label_get_type()
 {
     static const GType type = object_class_register<EditableLabel, EditableLabelFields, EditableLabelClass>(
         "EditableLabel", GTK_TYPE_EVENT_BOX, [](EditableLabelClass *klass) {
-            parent_class = GTK_WIDGET_CLASS(g_type_class_peek_parent(klass));
             G_OBJECT_CLASS(klass)->constructed = constructed;
             GTK_WIDGET_CLASS(klass)->realize = realize;
             GTK_WIDGET_CLASS(klass)->destroy = destroy;

@@ -473,7 +473,7 @@ bool qdl_expr_entry_editing_canceled(const QdlExprEntry *gee)
 
 // ---- The class
 
-static GtkWidgetClass *parent_class() { return GTK_WIDGET_CLASS(g_type_class_peek(GTK_TYPE_BOX)); }
+static constexpr auto parent_class = object_parent_class<QdlExprEntry, GtkWidgetClass>;
 
 static void constructed(GObject *object)
 {

@@ -22,13 +22,11 @@ struct ProbeClass : OvCanvasItemClass {};
 
 static GType probe_get_type()
 {
-    static OvCanvasItemClass *parent_class;
     static const GType type = object_class_register<Probe, ProbeFields, ProbeClass>(
         "Probe", ov_canvas_item_get_type(), [](ProbeClass *klass) {
-            parent_class = static_cast<OvCanvasItemClass *>(g_type_class_peek_parent(klass));
             klass->update = [](OvCanvasItem *item, double dx, double dy, OvCanvasUpdateFlags flags) {
                 auto *probe = static_cast<Probe *>(item);
-                parent_class->update(item, dx, dy, flags);
+                object_parent_class<Probe, OvCanvasItemClass>()->update(item, dx, dy, flags);
                 ++probe->updates;
                 probe->last_flags = flags;
                 int cx, cy;

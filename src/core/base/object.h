@@ -14,6 +14,17 @@
 #include <new>
 #include <type_traits>
 
+// The class above an instance's own. What replaces one of its operations may call it:
+//     object_parent_class<GridCanvas, GtkWidgetClass>()->destroy(widget);
+template <class Instance>
+inline void *object_parent_record;
+
+template <class Instance, class ParentClass>
+ParentClass *object_parent_class()
+{
+    return static_cast<ParentClass *>(object_parent_record<Instance>);
+}
+
 // Registers the class `name`. `fill` sets its virtual operations and makes its signals; it may be null. `end` runs when
 // the last reference is gone, before the fields are destroyed: for the steps that must happen in a fixed order.
 template <class Instance, class Fields, class Class>
@@ -21,7 +32,6 @@ GType object_class_register(const char *name, GType parent, void (*fill)(Class *
                             GTypeFlags flags = GTypeFlags(0))
 {
     static_assert(!std::is_polymorphic_v<Fields>, "the parent's record must stay first");
-    static GObjectClass *parent_class;
     static void (*ending)(Instance *);
     ending = end;
 
@@ -34,13 +44,13 @@ GType object_class_register(const char *name, GType parent, void (*fill)(Class *
     };
     info.class_init = [](void *record, void *data) {
         auto *klass = static_cast<Class *>(record);
-        parent_class = static_cast<GObjectClass *>(g_type_class_peek_parent(klass));
+        object_parent_record<Instance> = g_type_class_peek_parent(klass);
         G_OBJECT_CLASS(klass)->finalize = [](GObject *object) {
             auto *instance = reinterpret_cast<Instance *>(object);
             if (ending)
                 ending(instance);
             static_cast<Fields *>(instance)->~Fields();
-            parent_class->finalize(object);
+            object_parent_class<Instance, GObjectClass>()->finalize(object);
         };
         if (data)
             reinterpret_cast<void (*)(Class *)>(data)(klass);

@@ -13,13 +13,13 @@
 #include <type_traits>
 #include <vector>
 
-// What a value holds, and the reverse.
+// What a value holds, and the reverse. Fractions are always double values, whole numbers those of an int.
 template <class T>
 T property_value(const GValue *value)
 {
     if constexpr (std::is_same_v<T, bool>)
         return g_value_get_boolean(value);
-    else if constexpr (std::is_same_v<T, double>)
+    else if constexpr (std::is_floating_point_v<T>)
         return g_value_get_double(value);
     else if constexpr (std::is_enum_v<T>)
         return T(g_value_get_enum(value));
@@ -34,7 +34,7 @@ void property_value_set(GValue *value, T content)
 {
     if constexpr (std::is_same_v<T, bool>)
         g_value_set_boolean(value, content);
-    else if constexpr (std::is_same_v<T, double>)
+    else if constexpr (std::is_floating_point_v<T>)
         g_value_set_double(value, content);
     else if constexpr (std::is_enum_v<T>)
         g_value_set_enum(value, content);
@@ -56,6 +56,7 @@ struct Property {
     static Property field(GParamSpec *spec)
     {
         using T = std::remove_reference_t<decltype(std::declval<Instance &>().*member)>;
+        static_assert(std::is_floating_point_v<T> || (!std::is_pointer_v<T> && sizeof(T) <= sizeof(int)));
         return {spec, [](Instance *object, const GValue *value) { object->*member = property_value<T>(value); },
                 [](Instance *object, GValue *value) { property_value_set<T>(value, object->*member); }};
     }
