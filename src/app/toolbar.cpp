@@ -3,7 +3,7 @@
 #include "app/format_menu.h"
 #include "core/base/text.h"
 #include "core/command/cmd_format.h"
-#include "core/command/cmd_sheet.h"
+#include "core/command/cmd_workbook.h"
 #include "core/style/border.h"
 #include "core/style/sheet_style.h"
 #include "core/style/style.h"

@@ -1,4 +1,4 @@
-#include "core/command/cmd_sheet.h"
+#include "core/command/cmd_workbook.h"
 #include "core/formula/expr.h"
 #include "core/formula/name.h"
 #include "core/sheet/sheet.h"

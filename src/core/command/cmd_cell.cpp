@@ -12,7 +12,6 @@
 #include "core/sheet/cell_region.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/merge.h"
-#include "core/sheet/range_guard.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 
@@ -98,6 +97,8 @@ bool cmd_set_text(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, const 
     if (markup)
         me->markup.reset(pango_attr_list_ref(markup));
     const Range range = {*pos, *pos};
+    me->title = _("Set Text");
+    me->changed_cells = {{sheet, {range}, GUARD_LOCKED}};
     me->old_contents.reset(cellregion_save(sheet, &range));
     me->has_user_format = !style_format_is_general(mstyle_get_format(sheet_style_get(sheet, pos->col, pos->row)));
     me->descriptor = text_printf(_("Typing \"%s\" in %s"), quoted_beginning(me->text.c_str()).c_str(),
@@ -135,10 +136,6 @@ static bool cmd_area_set_text_redo(QdlCommand *cmd, WorkbookControl *wbc)
 {
     auto *me = static_cast<CmdAreaSetText *>(cmd);
     Sheet *sheet = me->sheet;
-    if (sheet_ranges_split_region(sheet, me->selection, QDL_CMD_CONTEXT(wbc), _("Set Text")) ||
-        cmd_check_ranges_locked(sheet, me->selection, wbc, _("Set Text")))
-        return true;
-
     if (me->as_array && !sheet_merge_get_overlap(sheet, &me->selection.front()).empty()) {
         qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), _("Set Text"), _("cannot operate on merged cells"));
         return true;
@@ -192,6 +189,8 @@ bool cmd_area_set_text(WorkbookControl *wbc, SheetView *sv, const char *new_text
         parse_pos_init_editpos(&me->pp, sv);
     }
     me->sheet = me->pp.sheet;
+    me->title = _("Set Text");
+    me->changed_cells = {{me->sheet, me->selection}};
     me->descriptor = text_printf(_("Typing \"%s\""), quoted_beginning(new_text).c_str());
     return command_push_undo(wbc, me);
 }
@@ -238,9 +237,6 @@ static bool cmd_clear_undo(QdlCommand *cmd, WorkbookControl *wbc)
 static bool cmd_clear_redo(QdlCommand *cmd, WorkbookControl *wbc)
 {
     auto *me = static_cast<CmdClear *>(cmd);
-    if (sheet_ranges_split_region(me->sheet, me->selection, QDL_CMD_CONTEXT(wbc), _("Clear")) ||
-        cmd_check_ranges_locked(me->sheet, me->selection, wbc, _("Clear")))
-        return true;
     me->objects.before = object_places(me->sheet);
     for (const Range &range : me->selection) {
         me->old_content.emplace_back(cellregion_save(me->sheet, &range));
@@ -276,6 +272,8 @@ bool cmd_selection_clear(WorkbookControl *wbc, SheetClearFlags clear_flags)
     me->sheet = sv_sheet(sv);
     me->clear_flags = clear_flags;
     me->selection = selection_get_ranges(sv, false);
+    me->title = _("Clear");
+    me->changed_cells = {{me->sheet, me->selection}};
     me->descriptor = text_printf(_("Clearing %s in %s"), cleared_things(clear_flags).c_str(),
                                  cmd_range_list_to_string_utility(me->sheet, me->selection).c_str());
     return command_push_undo(wbc, me);

@@ -7,7 +7,6 @@
 #include "core/sheet/cell_region.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
-#include "core/sheet/range_guard.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_edit.h"
 #include "core/value/cell_name.h"
@@ -173,12 +172,6 @@ static bool cmd_ins_del_colrow_redo(QdlCommand *cmd, WorkbookControl *wbc)
 {
     auto *me = static_cast<CmdInsDelColRow *>(cmd);
     const Range block = me->lost_block();
-    if (!me->is_insert) {
-        const char *title = me->is_cols ? _("Delete Columns") : _("Delete Rows");
-        if (sheet_range_splits_region(me->sheet, &block, nullptr, QDL_CMD_CONTEXT(wbc), title) ||
-            cmd_check_range_locked(me->sheet, &block, wbc, title))
-            return true;
-    }
     me->saved_states =
         colrow_get_states(me->sheet, me->is_cols, start_of(block, me->is_cols), end_of(block, me->is_cols));
     me->marks = save_marks(me->sheet, me->is_cols);
@@ -228,6 +221,10 @@ static bool cmd_ins_del_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols,
     me->index = index;
     me->count = count;
     me->descriptor = descriptor;
+    if (!is_insert) {
+        me->title = is_cols ? _("Delete Columns") : _("Delete Rows");
+        me->changed_cells = {{sheet, {me->lost_block()}}};
+    }
     const Range *area = qdl_app_clipboard_area_get();
     if (!qdl_app_clipboard_is_empty() && area && qdl_app_clipboard_sheet_get() == sheet) {
         me->cutcopied = *area;

@@ -29,11 +29,9 @@ static bool cmd_sort_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_sort_redo(QdlCommand *, WorkbookControl *);
 COMMAND_CLASS(CmdSort, cmd_sort_undo, cmd_sort_redo, nullptr)
 
-static bool cmd_sort_redo(QdlCommand *cmd, WorkbookControl *wbc)
+static bool cmd_sort_redo(QdlCommand *cmd, WorkbookControl *)
 {
     auto *me = static_cast<CmdSort *>(cmd);
-    if (cmd_check_range_locked(me->sheet, &me->data.range, wbc, _("Sorting")))
-        return true;
     if (!me->perm.empty()) {
         sort_position(&me->data, me->perm);
         return false;
@@ -60,6 +58,8 @@ bool cmd_sort(WorkbookControl *wbc, SortData data)
         return true;
     auto *me = CmdSort_new();
     me->sheet = data.sheet;
+    me->title = _("Sorting");
+    me->changed_cells = {{data.sheet, {data.range}, GUARD_LOCKED}};
     me->data = std::move(data);
     me->descriptor = descriptor;
     return command_push_undo(wbc, me);
@@ -236,10 +236,25 @@ static bool would_fail(const SearchReplace &sr, const std::vector<EvalPos> &posi
     return false;
 }
 
+// It changes cells as it asks about them, so it finds out by itself whether it may.
+static bool would_change_locked(const SearchReplace &sr, const std::vector<EvalPos> &positions, WorkbookControl *wbc)
+{
+    return std::ranges::any_of(positions, [&](const EvalPos &pos) {
+        if (!pos.sheet->is_protected && !wb_control_view(wbc)->is_protected)
+            return false;
+        SearchReplaceCellResult cell;
+        SearchReplaceCommentResult comment;
+        const Range range = {pos.eval, pos.eval};
+        return ((search_replace_cell(sr, pos, true, cell) && cell.new_text) ||
+                (search_replace_comment(sr, pos, true, comment) && comment.new_text)) &&
+               cmd_check_range_locked(pos.sheet, &range, wbc, _("Search and Replace"));
+    });
+}
+
 bool cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchReplace &sr)
 {
     const std::vector<EvalPos> positions = search_collect_cells(sr, sheet);
-    if (would_fail(sr, positions))
+    if (would_fail(sr, positions) || would_change_locked(sr, positions, wbc))
         return true;
     auto *me = CmdSearchReplace_new();
     for (const EvalPos &pos : positions)

@@ -7,7 +7,6 @@
 #include "core/sheet/autofill.h"
 #include "core/sheet/cell_region.h"
 #include "core/sheet/cell_store.h"
-#include "core/sheet/range_guard.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/select_range.h"
@@ -26,6 +25,15 @@ struct Filling {
 };
 } // namespace
 
+static bool put_back(Filling &filling, Sheet *sheet, WorkbookControl *wbc)
+{
+    if (cellregion_restore(filling.content.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc)))
+        return true;
+    filling.content.reset();
+    object_places_change(sheet, filling.objects.after, filling.objects.before);
+    return false;
+}
+
 static bool fill_anew(Filling &filling, Sheet *sheet, WorkbookControl *wbc, const std::function<bool()> &fill)
 {
     const auto &[start, end] = filling.range;
@@ -33,21 +41,15 @@ static bool fill_anew(Filling &filling, Sheet *sheet, WorkbookControl *wbc, cons
     filling.objects.before = object_places(sheet);
     sheet_clear_region(sheet, start.col, start.row, end.col, end.row,
                        CLEAR_VALUES | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS | CLEAR_MERGES, QDL_CMD_CONTEXT(wbc));
-    if (fill())
-        return true;
+    const bool failed = fill();
     filling.objects.after = object_places(sheet);
+    if (failed) {
+        put_back(filling, sheet, wbc);
+        return true;
+    }
     sheet_region_queue_recalc(sheet, &filling.range);
     sheet_range_calc_spans(sheet, &filling.range, SPAN_UPDATE_SPANS | SPAN_UPDATE_RENDER);
     sheet_flag_status_update_range(sheet, &filling.range);
-    return false;
-}
-
-static bool put_back(Filling &filling, Sheet *sheet, WorkbookControl *wbc)
-{
-    if (cellregion_restore(filling.content.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc)))
-        return true;
-    filling.content.reset();
-    object_places_change(sheet, filling.objects.after, filling.objects.before);
     return false;
 }
 
@@ -81,7 +83,8 @@ static bool cmd_autofill_redo(QdlCommand *cmd, WorkbookControl *wbc)
             sheet_autofill(me->sheet, me->default_increment, base.col, base.row, me->w, me->h, end.col, end.row);
         return false;
     });
-    select_range(wbc, me->sheet, me->whole);
+    if (!failed)
+        select_range(wbc, me->sheet, me->whole);
     return failed;
 }
 
@@ -103,10 +106,15 @@ static void cmd_autofill_repeat(const QdlCommand *cmd, WorkbookControl *wbc)
     const Range *selected = selection_first_range(sv, QDL_CMD_CONTEXT(wbc), _("Autofill"));
     if (!selected)
         return;
-    const CellPos start = selected->start;
-    cmd_autofill(wbc, sv_sheet(sv), me->default_increment, start.col, start.row, range_width(selected),
-                 range_height(selected), start.col + range_width(&me->whole) - 1,
-                 start.row + range_height(&me->whole) - 1, me->inverse);
+    // As far beyond the selection as the last time beyond its base, and to the same side.
+    const int cols = range_width(&me->whole) - me->w, rows = range_height(&me->whole) - me->h;
+    Range whole = *selected;
+    if (me->inverse)
+        whole.start = {whole.start.col - cols, whole.start.row - rows};
+    else
+        whole.end = {whole.end.col + cols, whole.end.row + rows};
+    cmd_autofill(wbc, sv_sheet(sv), me->default_increment, whole.start.col, whole.start.row, range_width(selected),
+                 range_height(selected), whole.end.col, whole.end.row, me->inverse);
 }
 
 bool cmd_autofill(WorkbookControl *wbc, Sheet *sheet, bool default_increment, int base_col, int base_row, int w, int h,
@@ -128,12 +136,10 @@ bool cmd_autofill(WorkbookControl *wbc, Sheet *sheet, bool default_increment, in
     }
     if (!range_valid(&filled) || range_translate(&filled, 0, 0))
         return true;
-    for (const Range &range : {filled, base})
-        if (sheet_range_splits_region(sheet, &range, nullptr, QDL_CMD_CONTEXT(wbc), _("Autofill")))
-            return true;
-
     auto *me = CmdAutofill_new();
     me->sheet = sheet;
+    me->title = _("Autofill");
+    me->changed_cells = {{sheet, {filled}}, {sheet, {base}, GUARD_WHOLE}};
     me->filling.range = filled;
     me->whole = whole;
     me->w = w;
@@ -169,7 +175,8 @@ static bool cmd_copyrel_redo(QdlCommand *cmd, WorkbookControl *wbc)
         const PasteTarget pt = {me->sheet, me->filling.range, PASTE_CONTENT | PASTE_FORMATS};
         return clipboard_paste_region(copy.get(), &pt, QDL_CMD_CONTEXT(wbc));
     });
-    select_range(wbc, me->sheet, me->filling.range);
+    if (!failed)
+        select_range(wbc, me->sheet, me->filling.range);
     return failed;
 }
 
@@ -198,11 +205,9 @@ bool cmd_copyrel(WorkbookControl *wbc, int dx, int dy, const char *name)
     Range source = target;
     if (range_translate(&source, dx, dy))
         return false;
-    for (const Range &range : {target, source})
-        if (sheet_range_splits_region(sv_sheet(sv), &range, nullptr, QDL_CMD_CONTEXT(wbc), name))
-            return true;
     auto *me = CmdCopyRel_new();
     me->sheet = sv_sheet(sv);
+    me->changed_cells = {{me->sheet, {target}}, {me->sheet, {source}, GUARD_WHOLE}};
     me->filling.range = target;
     me->dx = dx;
     me->dy = dy;

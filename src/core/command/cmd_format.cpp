@@ -79,11 +79,9 @@ static std::array<StyleBorder *, STYLE_BORDER_EDGE_MAX> borders_of(const CmdForm
     return borders;
 }
 
-static bool cmd_format_redo(QdlCommand *cmd, WorkbookControl *wbc)
+static bool cmd_format_redo(QdlCommand *cmd, WorkbookControl *)
 {
     auto *me = static_cast<CmdFormat *>(cmd);
-    if (cmd_check_ranges_locked(me->sheet, me->selection, wbc, _("Changing Format")))
-        return true;
     for (const Range &range : me->selection) {
         if (me->has_borders)
             sheet_style_apply_border(me->sheet, &range, borders_of(me).data());
@@ -124,6 +122,8 @@ bool cmd_selection_format(WorkbookControl *wbc, QdlStyle *style, StyleBorder *co
     const SheetView *sv = wb_control_cur_sheet_view(wbc);
     me->sheet = sv_sheet(sv);
     me->selection = selection_get_ranges(sv, false);
+    me->title = _("Changing Format");
+    me->changed_cells = {{me->sheet, me->selection, GUARD_LOCKED}};
     me->old_looks = save_looks(me->sheet, me->selection, me->has_borders);
     for (const OldLooks &old : me->old_looks)
         me->size += int(old.styles.size());
@@ -178,6 +178,8 @@ bool cmd_selection_autoformat(WorkbookControl *wbc, FormatTemplate *ft)
     auto *me = CmdAutoFormat_new();
     me->sheet = sv_sheet(sv);
     me->selection = selection;
+    me->title = _("Changing Format");
+    me->changed_cells = {{me->sheet, selection, GUARD_LOCKED}};
     me->ft = std::move(owned);
     me->old_looks = save_looks(me->sheet, selection, true);
     me->descriptor =

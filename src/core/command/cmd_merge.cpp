@@ -65,6 +65,7 @@ bool cmd_unmerge_cells(WorkbookControl *wbc, Sheet *sheet, const std::vector<Ran
         return true;
     auto *me = CmdUnmergeCells_new();
     me->sheet = sheet;
+    me->changed_cells = {{sheet, ranges, GUARD_LOCKED}};
     me->ranges = std::move(ranges);
     me->descriptor = text_printf(_("Unmerging %s"), cmd_range_list_to_string_utility(sheet, selection).c_str());
     return command_push_undo(wbc, me);
@@ -138,6 +139,7 @@ bool cmd_merge_cells(WorkbookControl *wbc, Sheet *sheet, const std::vector<Range
         return true;
     auto *me = CmdMergeCells_new();
     me->sheet = sheet;
+    me->changed_cells = {{sheet, ranges, GUARD_LOCKED}};
     me->ranges = std::move(ranges);
     me->center = center;
     me->descriptor = text_printf(center ? _("Merge and Center %s") : _("Merging %s"),

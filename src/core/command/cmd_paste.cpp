@@ -7,7 +7,6 @@
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/merge.h"
-#include "core/sheet/range_guard.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_edit.h"
 #include "core/sheet/sheet_update.h"
@@ -151,15 +150,11 @@ bool cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, bool m
     Range destination = info->origin;
     if (range_translate(&destination, info->col_offset, info->row_offset))
         return refuse_beyond_sheet(wbc, title);
-    QdlCmdContext *cc = QDL_CMD_CONTEXT(wbc);
-    if (sheet_range_splits_region(info->target_sheet, &destination,
-                                  info->origin_sheet == info->target_sheet ? &info->origin : nullptr, cc,
-                                  title.c_str()) ||
-        sheet_range_splits_region(info->origin_sheet, &info->origin, nullptr, cc, title.c_str()))
-        return true;
-
     auto *me = CmdPasteCut_new();
     me->sheet = info->target_sheet;
+    me->changed_cells = {{info->target_sheet, {destination}}, {info->origin_sheet, {info->origin}}};
+    if (info->origin_sheet == info->target_sheet)
+        me->changed_cells.front().moving = info->origin;
     me->info = *info;
     me->move_selection = move_selection;
     me->descriptor = title;
@@ -276,12 +271,10 @@ bool cmd_paste_copy(WorkbookControl *wbc, const PasteTarget *pt, CellRegion *con
         dst.range = fitting_target(dst, *content);
     if (range_translate(&dst.range, 0, 0))
         return refuse_beyond_sheet(wbc, descriptor);
-    if (has_cells &&
-        sheet_range_splits_region(dst.sheet, &dst.range, nullptr, QDL_CMD_CONTEXT(wbc), descriptor.c_str()))
-        return true;
-
     auto *me = CmdPasteCopy_new();
     me->sheet = dst.sheet;
+    if (has_cells)
+        me->changed_cells = {{dst.sheet, {dst.range}}};
     me->descriptor = descriptor;
     me->swap.dst = dst;
     me->swap.content.reset(cellregion_ref(content));
@@ -330,13 +323,11 @@ bool cmd_text_to_columns(WorkbookControl *wbc, const Range *src, Sheet *src_shee
 {
     g_return_val_if_fail(content != nullptr, true);
     OwnedRegion owned(content);
-    const std::string descriptor = text_printf(_("Text (%s) to Columns (%s)"), cmd_range_name(src_sheet, src).c_str(),
-                                               cmd_range_name(target_sheet, target).c_str());
-    if (sheet_range_splits_region(target_sheet, target, nullptr, QDL_CMD_CONTEXT(wbc), descriptor.c_str()))
-        return true;
     auto *me = CmdTextToColumns_new();
     me->sheet = src_sheet == target_sheet ? target_sheet : nullptr;
-    me->descriptor = descriptor;
+    me->changed_cells = {{target_sheet, {*target}}};
+    me->descriptor = text_printf(_("Text (%s) to Columns (%s)"), cmd_range_name(src_sheet, src).c_str(),
+                                 cmd_range_name(target_sheet, target).c_str());
     me->swap.dst = {target_sheet, *target, PASTE_CONTENT | PASTE_FORMATS};
     me->swap.content = std::move(owned);
     return command_push_undo(wbc, me);

@@ -5,6 +5,7 @@
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
 #include "core/prefs/prefs.h"
+#include "core/sheet/range_guard.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
 #include "core/workbook/sheet_list.h"
@@ -83,10 +84,32 @@ void update_after_action(Sheet *sheet, WorkbookControl *wbc)
     workbook_each_control(wb, [&](WorkbookControl *control) { wb_control_sheet_focus(control, sheet); });
 }
 
+// Whether a command would change what it must not; the window has then been told.
+static bool is_refused(const QdlCommand *cmd, WorkbookControl *wbc)
+{
+    const char *title = (cmd->title.empty() ? cmd->descriptor : cmd->title).c_str();
+    for (const CellGuard guard : {GUARD_WHOLE, GUARD_LOCKED})
+        for (const ChangedCells &cells : cmd->changed_cells) {
+            if (!(cells.guard & guard) || !IS_SHEET(cells.sheet)) // cells may have been cut from a sheet that is gone
+                continue;
+            const Range *moving = cells.moving ? &*cells.moving : nullptr;
+            for (const Range &range : cells.ranges)
+                if (guard == GUARD_WHOLE
+                        ? sheet_range_splits_region(cells.sheet, &range, moving, QDL_CMD_CONTEXT(wbc), title)
+                        : cmd_check_range_locked(cells.sheet, &range, wbc, title))
+                    return true;
+        }
+    return false;
+}
+
 bool command_push_undo(WorkbookControl *wbc, QdlCommand *cmd)
 {
     g_return_val_if_fail(wbc != nullptr, true);
     g_return_val_if_fail(object_is_a(cmd, qdl_command_get_type()), true);
+    if (is_refused(cmd, wbc)) {
+        g_object_unref(cmd);
+        return true;
+    }
     Workbook *wb = wb_control_workbook(wbc);
     const bool was_dirty = workbook_is_dirty(wb);
 
@@ -111,6 +134,8 @@ static void step(WorkbookControl *wbc, bool is_undo)
     g_return_if_fail(!from.empty());
 
     const Ref cmd = Ref<QdlCommand>::share(from.front()); // the lists may be emptied while it runs: a sheet may go
+    if (!is_undo && is_refused(cmd.get(), wbc))
+        return;
     if ((is_undo ? class_of(cmd.get())->undo : class_of(cmd.get())->redo)(cmd.get(), wbc))
         return;
     update_after_action(cmd->sheet, wbc);
@@ -245,11 +270,4 @@ bool cmd_check_range_locked(const Sheet *sheet, const Range *range, WorkbookCont
     qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), cmd_name,
                                   text_printf(text, cmd_range_name(sheet, range).c_str()).c_str());
     return true;
-}
-
-bool cmd_check_ranges_locked(const Sheet *sheet, const std::vector<Range> &ranges, WorkbookControl *wbc,
-                             const char *cmd_name)
-{
-    return std::ranges::any_of(
-        ranges, [&](const Range &range) { return cmd_check_range_locked(sheet, &range, wbc, cmd_name); });
 }

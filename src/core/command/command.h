@@ -7,6 +7,9 @@
 // The lists belong to the workbook (workbook/undo_list.h), and this module alone fills them. It tells every window about
 // each change, so that their lists and labels match. Of the older commands only so many are kept as the preferences allow.
 //
+// A command says which cells it changes, and the engine asks before each run whether it may: no command checks by itself
+// whether it would change locked cells or cut an array formula or a merged region.
+//
 // What most commands need for undo stands in cell_region.h (contents, looks and merges of a range) and object_changes.h
 // (what floats over the sheet).
 
@@ -60,7 +63,5 @@ std::string cmd_list_text_cut(const std::string &text);
 // The first line, and of that so many characters.
 std::string cmd_descriptor_text_cut(const char *text, int max_width, bool *was_cut);
 
-// True, after saying so, when a locked cell of a protected sheet would change.
+// True, after saying so, when a locked cell of a protected sheet would change. For what knows its cells only as it runs.
 bool cmd_check_range_locked(const Sheet *sheet, const Range *range, WorkbookControl *wbc, const char *cmd_name);
-bool cmd_check_ranges_locked(const Sheet *sheet, const std::vector<Range> &ranges, WorkbookControl *wbc,
-                             const char *cmd_name);

@@ -71,13 +71,6 @@ bool sheet_range_splits_region(const Sheet *sheet, const Range *r, const Range *
     return false;
 }
 
-bool sheet_ranges_split_region(const Sheet *sheet, const std::vector<Range> &ranges, QdlCmdContext *cc,
-                               const char *cmd_name)
-{
-    return std::any_of(ranges.begin(), ranges.end(),
-                       [&](const Range &r) { return sheet_range_splits_region(sheet, &r, nullptr, cc, cmd_name); });
-}
-
 bool sheet_range_contains_region(const Sheet *sheet, const Range *r, QdlCmdContext *cc, const char *cmd_name)
 {
     const char *reason = nullptr;

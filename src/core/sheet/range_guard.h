@@ -11,7 +11,5 @@ bool sheet_range_splits_array(const Sheet *sheet, const Range *r, const Range *i
                               const char *cmd_name);
 bool sheet_range_splits_region(const Sheet *sheet, const Range *r, const Range *ignore, QdlCmdContext *cc,
                                const char *cmd_name);
-bool sheet_ranges_split_region(const Sheet *sheet, const std::vector<Range> &ranges, QdlCmdContext *cc,
-                               const char *cmd_name);
 // Holds any part of one, cut or whole.
 bool sheet_range_contains_region(const Sheet *sheet, const Range *r, QdlCmdContext *cc, const char *cmd_name);

@@ -4,7 +4,9 @@
 #pragma once
 
 #include "core/base/object.h"
+#include "core/value/range.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -12,10 +14,26 @@ struct Sheet;
 struct Workbook;
 struct WorkbookControl;
 
+enum CellGuard {
+    GUARD_LOCKED = 1, // the locked cells of a protected sheet stay as they are
+    GUARD_WHOLE = 2,  // an array formula or a merged region changes as a whole
+    GUARD_ALL = 3
+};
+
+// Cells that a command changes, and what it must not do to them.
+struct ChangedCells {
+    Sheet *sheet;
+    std::vector<Range> ranges;
+    CellGuard guard = GUARD_ALL;
+    std::optional<Range> moving; // what lies in here may be cut: it goes away by itself
+};
+
 struct QdlCommandFields {
     Sheet *sheet = nullptr;  // that it changes; null for what concerns the workbook
     int size = 1;            // what it weighs in the undo budget
     std::string descriptor;  // in the undo and redo lists
+    std::vector<ChangedCells> changed_cells;
+    std::string title; // of the message that refuses them; empty: the descriptor
 };
 struct QdlCommand : GObject, QdlCommandFields {};
 struct QdlCommandClass : GObjectClass {

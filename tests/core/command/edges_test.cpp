@@ -2,6 +2,7 @@
 
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_colrow.h"
+#include "core/command/cmd_data.h"
 #include "core/command/cmd_fill.h"
 #include "core/command/cmd_merge.h"
 #include "core/command/cmd_paste.h"
@@ -51,6 +52,40 @@ TEST(LockedCells, AreNamedWithTheRange)
                   "Invalid Set Text : 'Sheet1!A1:B2 is locked. Unprotect the workbook to enable editing.'"}));
     EXPECT_EQ(snapshot(book.wb), before);
     EXPECT_TRUE(book.wb->undo_commands.empty());
+}
+
+TEST(LockedCells, StayAsTheyAreWhateverWouldChangeThem)
+{
+    TestBook book("1 | 2\n3 | 4\n5 | 6"); // and every cell is locked
+    const OwnedRegion copied(cellregion_save(book.sheet(), &a1_b2));
+    Sheet *sheet = book.sheet();
+    sheet->is_protected = true;
+    select(book, b2_c3, {1, 1});
+    const std::string before = snapshot(book.wb);
+
+    const PasteTarget target = {sheet, b2_c3, PASTE_ALL};
+    const QdlExprRelocateInfo move = {{}, a1_b2, sheet, sheet, 3, 0};
+    SearchReplace replace;
+    replace.search_text = "4";
+    replace.replace_text = "5";
+    replace.search_other_values = true;
+    EXPECT_EQ(search_replace_verify(replace, true), std::nullopt);
+    const std::pair<const char *, std::function<bool()>> changes[] = {
+        {"Pasting into B2:C3", [&] { return cmd_paste_copy(book.wbc, &target, copied.get()); }},
+        {"Moving Sheet1!A1:B2", [&] { return cmd_paste_cut(book.wbc, &move, true, nullptr); }},
+        {"Autofill", [&] { return cmd_autofill(book.wbc, sheet, false, 0, 0, 2, 1, 1, 2, false); }},
+        {"Merging Sheet1!B2:C3", [&] { return cmd_merge_cells(book.wbc, sheet, {b2_c3}, false); }},
+        {"Set Text", [&] { return cmd_set_text(book.wbc, sheet, &b2_c3.start, "7", nullptr); }},
+        {"Search and Replace", [&] { return cmd_search_replace(book.wbc, sheet, replace); }},
+    };
+    for (const auto &[title, change] : changes) {
+        book.wbc->errors.clear();
+        EXPECT_TRUE(change()) << title;
+        ASSERT_EQ(book.wbc->errors.size(), 1u) << title;
+        EXPECT_EQ(book.wbc->errors[0].find("Invalid " + std::string(title) + " : 'Sheet1!"), 0u) << book.wbc->errors[0];
+        EXPECT_NE(book.wbc->errors[0].find(" is locked. Unprotect the sheet to enable editing.'"), std::string::npos);
+    }
+    EXPECT_EQ(snapshot(book.wb), before);
 }
 
 TEST(Typing, IntoTheSelectionIsSeenFromTheEditPosition)
@@ -250,6 +285,18 @@ TEST(Filling, GoesInFourDirections)
         EXPECT_EQ(snapshot(book.wb), before);
         EXPECT_TRUE(sv_is_pos_selected(wb_control_cur_sheet_view(book.wbc), 2, 2));
     }
+}
+
+TEST(Filling, RepeatedOnALargerBaseSavesAllThatItFills)
+{
+    TestBook book("1 | 2 | 3\n4 | 5 | 6 | old | text\n7 | 8 | 9 | more | text");
+    EXPECT_FALSE(cmd_autofill(book.wbc, book.sheet(), true, 0, 0, 3, 1, 5, 0, false));
+    const std::string before = snapshot(book.wb);
+    select(book, {{0, 0}, {2, 2}}, {0, 0});
+    command_repeat(book.wbc);
+    EXPECT_EQ(book.value("F3"), "12");
+    command_undo(book.wbc);
+    EXPECT_EQ(snapshot(book.wb), before);
 }
 
 TEST(Selecting, FindsReadersAndInputs)

@@ -10,6 +10,7 @@
 #include "core/command/cmd_object.h"
 #include "core/command/cmd_paste.h"
 #include "core/command/cmd_sheet.h"
+#include "core/command/cmd_workbook.h"
 #include "core/command/paste.h"
 #include "core/formula/name.h"
 #include "core/formula/parser.h"
