@@ -11,6 +11,9 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <fstream>
+#include <regex>
+#include <set>
 #include <sstream>
 
 namespace
@@ -65,9 +68,22 @@ static std::string compute(const TestBook &book, const char *formula)
     return text;
 }
 
-TEST_F(Statistics, HasAllFunctionsWithTheirHelp)
+// The program offers what the description names, and looks for it in the module's table.
+TEST_F(Statistics, HasTheFunctionsOfItsDescription)
 {
-    EXPECT_EQ(functions.size(), 95u);
+    std::ifstream file(build_path("lib/plugins/stat/plugin.xml"));
+    const std::string text(std::istreambuf_iterator<char>(file), {});
+    const std::regex line("<function name=\"(\\w+)\"");
+    std::set<std::string> described, built;
+    for (std::sregex_iterator found(text.begin(), text.end(), line), end; found != end; ++found)
+        described.insert((*found)[1]);
+    for (const QdlFunc *func : functions)
+        built.insert(func->name);
+    EXPECT_EQ(built, described);
+}
+
+TEST_F(Statistics, ExplainsEachFunction)
+{
     for (QdlFunc *func : functions) {
         const TokenizedHelp help = tokenized_help_new(func);
         const char *name = tokenized_help_find(help, "FUNCTION");
