@@ -1,5 +1,5 @@
-# Every folder below tests/ that holds *_test.cpp becomes one program. It may call the whole tower and tests/support;
-# the tests of a companion program link that program's sources without its main.
+# Every folder below tests/ that holds *_test.cpp becomes one program. It may call tests/support, the floor of the same name
+# and what stands below; the tests of a companion program link that program's sources without its main.
 find_package(GTest REQUIRED)
 include(GoogleTest)
 
@@ -7,9 +7,8 @@ quadrel_sources(support tests/support)
 add_library(test_support STATIC ${support})
 set_source_files_properties(${CMAKE_SOURCE_DIR}/tests/support/folders.cpp PROPERTIES
     COMPILE_DEFINITIONS "SOURCE_DIR=\"${CMAKE_SOURCE_DIR}\";BUILD_DIR=\"${CMAKE_BINARY_DIR}\"")
-get_property(tower GLOBAL PROPERTY QUADREL_TOWER)
 target_include_directories(test_support PUBLIC ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR}/tests ${CMAKE_SOURCE_DIR})
-target_link_libraries(test_support PUBLIC ${tower} PkgConfig::GTK GTest::gmock GTest::gtest)
+target_link_libraries(test_support PUBLIC quadrel_core PkgConfig::GTK GTest::gmock GTest::gtest)
 target_precompile_headers(test_support PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h <gtest/gtest.h>)
 set_target_properties(test_support PROPERTIES POSITION_INDEPENDENT_CODE OFF) # compiled as the programs that share its headers
 add_dependencies(test_support schemas)
@@ -43,6 +42,13 @@ function(quadrel_tests folder)
     add_executable(${name} ${tests} ${sources})
     set_target_properties(${name} PROPERTIES ENABLE_EXPORTS ON POSITION_INDEPENDENT_CODE OFF
         RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
+    string(REGEX REPLACE "^tests/([^/]*).*" "quadrel_\\1" floor ${folder})
+    if(TARGET ${floor})
+        list(APPEND arg_LIBRARIES ${floor})
+    elseif(folder MATCHES "^tests/plugins/") # modules call the program
+        get_property(tower GLOBAL PROPERTY QUADREL_TOWER)
+        list(APPEND arg_LIBRARIES ${tower})
+    endif()
     target_link_libraries(${name} PRIVATE test_support ${arg_LIBRARIES})
     target_precompile_headers(${name} REUSE_FROM test_support)
     string(REPLACE "tests/" "" prefix ${folder})

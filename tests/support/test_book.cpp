@@ -1,6 +1,5 @@
 #include "support/test_book.h"
 
-#include "charts/charts.h"
 #include "core/base/text.h"
 #include "core/command/cmd_cell.h"
 #include "core/formula/name.h"
@@ -21,12 +20,16 @@
 
 #include <sstream>
 
+// What stands above the core enters its modules where a test's program has them.
+[[gnu::weak]] void charts_enter();
+
 static bool core_runs;
 
 void core_start()
 {
     if (!core_runs) {
-        charts_enter();
+        if (charts_enter)
+            charts_enter();
         qdl_common_init(false);
     }
     core_runs = true;
