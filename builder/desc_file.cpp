@@ -90,8 +90,8 @@ static std::vector<std::span<const Line>> sections(const std::vector<Line> &line
 }
 
 // Translated names and descriptions, which fields, subtables and subfields have alike.
-static bool read_translation(const Pair &option, std::vector<dubblestring> &i18n,
-                             std::vector<dubblestring> &descriptions)
+static bool read_translation(const Pair &option, std::vector<TextPair> &i18n,
+                             std::vector<TextPair> &descriptions)
 {
     for (const std::string_view name : {"i18n_", "description_", "description"})
         if (begins(option.first, name)) {
@@ -338,12 +338,12 @@ bool read_desc(const char *path, file_s &file, std::string &reports)
 
 // Writing
 
-static void write_translations(std::string &text, const char *tabs, const std::vector<dubblestring> &i18n,
-                               const std::vector<dubblestring> &descriptions)
+static void write_translations(std::string &text, const char *tabs, const std::vector<TextPair> &i18n,
+                               const std::vector<TextPair> &descriptions)
 {
-    for (const dubblestring &name : i18n)
+    for (const TextPair &name : i18n)
         text.append(tabs).append("i18n_").append(name.key).append("=").append(name.value).append("\n");
-    for (const dubblestring &description : descriptions) {
+    for (const TextPair &description : descriptions) {
         text.append(tabs).append("description");
         if (!description.key.empty())
             text.append("_").append(description.key);
@@ -433,7 +433,7 @@ static void write_view(std::string &text, const misc_s &view)
     text.append("\t\t\tvisible = ").append(view.visible ? "yes" : "no").append("\n");
     if (!view.bind_to.empty())
         text.append("\t\t\tbind to\n");
-    for (const dubblestring &bound : view.bind_to)
+    for (const TextPair &bound : view.bind_to)
         text.append("\t\t\t\t").append(bound.key).append(":").append(bound.value).append("\n");
 }
 

@@ -101,8 +101,8 @@ GtkWidget *entry_dialog(GtkWidget *parent, const char *title, const char *prompt
     return dialog;
 }
 
-GtkWidget *locale_dialog(GtkWidget *parent, const char *title, const char *prompt, const dubblestring &pair,
-                         std::function<void(const dubblestring &)> use)
+GtkWidget *locale_dialog(GtkWidget *parent, const char *title, const char *prompt, const TextPair &pair,
+                         std::function<void(const TextPair &)> use)
 {
     GtkWidget *dialog = dialog_new(parent, title);
     GtkWidget *entry = entry_new(pair.value.c_str());
@@ -117,7 +117,7 @@ GtkWidget *locale_dialog(GtkWidget *parent, const char *title, const char *promp
     return dialog;
 }
 
-int check_name(const std::string &name, name_mode mode)
+int check_name(const std::string &name, NameMode mode)
 {
     static const struct {
         const char *refused, *message;
@@ -139,7 +139,7 @@ int check_name(const std::string &name, name_mode mode)
 }
 
 GtkWidget *name_dialog(GtkWidget *parent, const char *title, const char *prompt, const std::string &name,
-                       std::function<void(const std::string &)> use, name_mode mode)
+                       std::function<void(const std::string &)> use, NameMode mode)
 {
     return entry_dialog(parent, title, prompt, name.c_str(), [=](const std::string &typed) {
         const std::string name(trimmed(typed));

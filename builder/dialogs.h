@@ -15,13 +15,13 @@ GtkWidget *entry_dialog(GtkWidget *parent, const char *title, const char *prompt
                         std::function<void(const std::string &)> use);
 
 // The same for a text with its locale code.
-GtkWidget *locale_dialog(GtkWidget *parent, const char *title, const char *prompt, const dubblestring &pair,
-                         std::function<void(const dubblestring &)> use);
+GtkWidget *locale_dialog(GtkWidget *parent, const char *title, const char *prompt, const TextPair &pair,
+                         std::function<void(const TextPair &)> use);
 
 // 0 when the description file can hold the name, else a negative code, and the reason was shown.
-enum name_mode { NORMAL_NAME, ALIAS_NAME }; // an alias may be empty
-int check_name(const std::string &name, name_mode mode = NORMAL_NAME);
+enum NameMode { NORMAL_NAME, ALIAS_NAME }; // an alias may be empty
+int check_name(const std::string &name, NameMode mode = NORMAL_NAME);
 
 // Asks for a name. `use` runs with the name, trimmed, when it can be used.
 GtkWidget *name_dialog(GtkWidget *parent, const char *title, const char *prompt, const std::string &name,
-                       std::function<void(const std::string &)> use, name_mode mode = NORMAL_NAME);
+                       std::function<void(const std::string &)> use, NameMode mode = NORMAL_NAME);

@@ -21,7 +21,7 @@ static void show_bindings(GtkWidget *list, const misc_s *edited)
     list_fill(list, rows, -1);
     GtkTreeSelection *selection = gtk_tree_view_get_selection(GTK_TREE_VIEW(list));
     for (size_t i = 0; i < rows.size(); ++i)
-        for (const dubblestring &bound : edited->bind_to)
+        for (const TextPair &bound : edited->bind_to)
             if (bound.value == rows[i].texts[0] && same_name(bound.key, rows[i].texts[1])) {
                 const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_path_new_from_indices(int(i), -1));
                 gtk_tree_selection_select_path(selection, path.get());

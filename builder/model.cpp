@@ -107,7 +107,7 @@ void rename_subtable_refs(file_s &file, const std::string &old_name, const std::
     for (auto &view : file.misc) {
         if (view->subtable == old_name)
             view->subtable = new_name;
-        for (dubblestring &bound : view->bind_to)
+        for (TextPair &bound : view->bind_to)
             if (bound.value == old_name)
                 bound.value = new_name;
     }
@@ -125,7 +125,7 @@ void rename_field_refs(file_s &file, const std::string &table, const std::string
 void rebind_view(file_s &file, const std::string &subtable, const std::string &view_kind)
 {
     for (auto &view : file.misc)
-        for (dubblestring &bound : view->bind_to)
+        for (TextPair &bound : view->bind_to)
             if (bound.value == subtable)
                 bound.key = view_kind;
 }
@@ -150,7 +150,7 @@ static Records<T> take_records(Records<T> &records, Condition gone)
 void forget_subtable(file_s &file, const std::string &subtable)
 {
     for (auto &view : file.misc)
-        std::erase_if(view->bind_to, [&](const dubblestring &bound) { return bound.value == subtable; });
+        std::erase_if(view->bind_to, [&](const TextPair &bound) { return bound.value == subtable; });
     const auto gone = take_records(file.misc, [&](const misc_s &view) { return view.subtable == subtable; });
     const bool main_gone = std::any_of(gone.begin(), gone.end(), [](auto &view) { return view->main; });
     if (main_gone && !file.misc.empty())

@@ -40,7 +40,7 @@ template <class T>
 using Records = std::vector<std::unique_ptr<T>>;
 
 // A text with its locale code, or a view window: the name of its subtable with its view kind.
-struct dubblestring {
+struct TextPair {
     std::string value, key;
 };
 
@@ -65,7 +65,7 @@ enum field_type {
 struct field {
     std::string name;
     property_list properties; // FORMAT, DEFAULT, and for multimedia fields TYPE
-    std::vector<dubblestring> i18n, descriptions;
+    std::vector<TextPair> i18n, descriptions;
     field_type type = FIELD_STRING;
     RecordWindow dialog, window;
 };
@@ -80,7 +80,7 @@ struct table {
 struct subfield {
     std::string alias; // the name under which the subtable shows the field
     std::string name;
-    std::vector<dubblestring> i18n, descriptions;
+    std::vector<TextPair> i18n, descriptions;
     RecordWindow window;
 };
 
@@ -91,7 +91,7 @@ struct subtable {
     std::string table;
     std::vector<std::string> viewable_as; // keys of view kinds; a new subtable has the first one
     Records<subfield> subfields;
-    std::vector<dubblestring> i18n, descriptions;
+    std::vector<TextPair> i18n, descriptions;
     RecordWindow dialog, props_window, window;
 };
 
@@ -110,7 +110,7 @@ struct tlocation {
 struct misc_s {
     std::string subtable;
     std::string view_as;
-    std::vector<dubblestring> bind_to;
+    std::vector<TextPair> bind_to;
     bool visible = true; // at start-up
     bool main = false;
     RecordWindow window;

@@ -10,10 +10,10 @@ static const struct {
     {"I18N Description", "Description", "Enter description", "Enter description"},
 };
 
-static void refresh(GtkWidget *list, const std::vector<dubblestring> &pairs, int selected)
+static void refresh(GtkWidget *list, const std::vector<TextPair> &pairs, int selected)
 {
     std::vector<ListRow> rows;
-    for (const dubblestring &pair : pairs)
+    for (const TextPair &pair : pairs)
         rows.push_back({{pair.value, pair.key}});
     list_fill(list, rows, selected);
 }
@@ -30,10 +30,10 @@ static void reveal(GtkWidget *list, int row)
         gtk_tree_view_scroll_to_cell(GTK_TREE_VIEW(list), path.get(), nullptr, true, 0, 0);
 }
 
-static void add_pair(GtkWidget *list, const char *prompt, std::vector<dubblestring> &pairs)
+static void add_pair(GtkWidget *list, const char *prompt, std::vector<TextPair> &pairs)
 {
-    locale_dialog(list, "Question", prompt, {}, [=, &pairs](const dubblestring &typed) {
-        const dubblestring pair{std::string(trimmed(typed.value)), std::string(trimmed(typed.key))};
+    locale_dialog(list, "Question", prompt, {}, [=, &pairs](const TextPair &typed) {
+        const TextPair pair{std::string(trimmed(typed.value)), std::string(trimmed(typed.key))};
         if (check_name(pair.value) != 0)
             return;
         pairs.push_back(pair);
@@ -42,12 +42,12 @@ static void add_pair(GtkWidget *list, const char *prompt, std::vector<dubblestri
     });
 }
 
-static void edit_pair(GtkWidget *list, const char *prompt, std::vector<dubblestring> &pairs)
+static void edit_pair(GtkWidget *list, const char *prompt, std::vector<TextPair> &pairs)
 {
     const int row = list_selected(list);
     if (row < 0)
         return;
-    locale_dialog(list, "Question", prompt, pairs[row], [=, &pairs](const dubblestring &typed) {
+    locale_dialog(list, "Question", prompt, pairs[row], [=, &pairs](const TextPair &typed) {
         pairs[row] = typed;
         refresh(list, pairs, row);
         reveal(list, row);
@@ -55,7 +55,7 @@ static void edit_pair(GtkWidget *list, const char *prompt, std::vector<dubblestr
     });
 }
 
-static void delete_pair(GtkWidget *list, std::vector<dubblestring> &pairs)
+static void delete_pair(GtkWidget *list, std::vector<TextPair> &pairs)
 {
     const int row = list_selected(list);
     if (row < 0)
@@ -65,7 +65,7 @@ static void delete_pair(GtkWidget *list, std::vector<dubblestring> &pairs)
     mark_changed();
 }
 
-GtkWidget *translation_panel_new(translated_texts kind, std::vector<dubblestring> &pairs)
+GtkWidget *translation_panel_new(TranslatedTexts kind, std::vector<TextPair> &pairs)
 {
     const auto &texts = panels[kind];
     GtkWidget *list = list_new({texts.column, "Locale"});

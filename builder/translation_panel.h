@@ -4,7 +4,7 @@
 
 #include "builder/ui.h"
 
-enum translated_texts { TRANSLATED_NAMES, DESCRIPTIONS };
+enum TranslatedTexts { TRANSLATED_NAMES, DESCRIPTIONS };
 
 // `pairs` must live as long as the panel.
-GtkWidget *translation_panel_new(translated_texts kind, std::vector<dubblestring> &pairs);
+GtkWidget *translation_panel_new(TranslatedTexts kind, std::vector<TextPair> &pairs);

@@ -40,7 +40,7 @@ static const GOptionEntry entries[] = {
     {"data-dir", 'D', 0, G_OPTION_ARG_FILENAME, &options.data_dir, N_("Adjust the root data directory"), nullptr},
     {"dump-func-defs", 0, 0, G_OPTION_ARG_FILENAME, &options.dump_func_defs, N_("Dumps the function definitions"),
      N_("FILE")},
-    {"dump-func-state", 0, 0, G_OPTION_ARG_FILENAME, &options.dump_func_state, N_("Dumps the function definitions"),
+    {"dump-func-state", 0, 0, G_OPTION_ARG_FILENAME, &options.dump_func_state, N_("Dumps which functions are built and tested"),
      N_("FILE")},
     {"debug", 0, 0, G_OPTION_ARG_INT, &quadrel_debugging, N_("Enables some debugging functions"), N_("LEVEL")},
     {"debug-deps", 0, 0, G_OPTION_ARG_INT, &dependency_debugging,

@@ -1,6 +1,6 @@
-#include "core/command/cmd_workbook.h"
 #include "gui/workbook_control_gui.h"
 
+#include "core/command/cmd_workbook.h"
 #include "core/io/cmd_context.h"
 #include "core/prefs/prefs.h"
 #include "core/workbook/application.h"

@@ -17,7 +17,7 @@ static misc_s &add_view(file_s &file, const char *subtable, const char *kind, bo
 static std::string shown(const misc_s &view)
 {
     std::string text = (view.main ? "*" : "") + view.subtable + "/" + view.view_as;
-    for (const dubblestring &bound : view.bind_to)
+    for (const TextPair &bound : view.bind_to)
         text += " >" + bound.value + "/" + bound.key;
     return text;
 }

@@ -595,7 +595,7 @@ TEST_F(Builder, TakesOnlyNamesThatTheFileCanHold)
 {
     struct {
         const char *name;
-        name_mode mode;
+        NameMode mode;
         int code;
     } const cases[] = {{"", NORMAL_NAME, -1}, {"", ALIAS_NAME, 0},     {"a=b:c", NORMAL_NAME, -2},
                        {"a=_", ALIAS_NAME, -3}, {"a_b", ALIAS_NAME, -4}, {"Größe 1", NORMAL_NAME, 0}};

@@ -1,6 +1,6 @@
-#include "core/command/cmd_workbook.h"
 #include "core/command/name_box.h"
 
+#include "core/command/cmd_workbook.h"
 #include "core/formula/expr.h"
 #include "core/formula/name.h"
 #include "core/formula/range_text.h"

@@ -113,8 +113,8 @@ int find_column_of_field(const EvalPos *pos, const Value *database, const Value 
     return no_field;
 }
 
-std::optional<std::vector<DatabaseCriteria>> parse_database_criteria(const EvalPos *pos, const Value *database,
-                                                                     const Value *criteria)
+std::optional<std::vector<CriteriaRow>> parse_database_criteria(const EvalPos *pos, const Value *database,
+                                                                const Value *criteria)
 {
     const auto [sheet, range] = area_of(pos, criteria);
     const int table_start = area_of(pos, database).range.start.col;
@@ -127,25 +127,25 @@ std::optional<std::vector<DatabaseCriteria>> parse_database_criteria(const EvalP
         columns.push_back(header ? field - table_start : no_field);
     }
 
-    std::vector<DatabaseCriteria> alternatives;
+    std::vector<CriteriaRow> alternatives;
     for (int row = range.start.row + 1; row <= range.end.row; ++row) {
-        DatabaseCriteria &conditions = alternatives.emplace_back();
+        CriteriaRow &alternative = alternatives.emplace_back();
         for (int col = range.start.col; col <= range.end.col; ++col) {
             const int column = columns[col - range.start.col];
             const Value *crit = column == no_field ? nullptr : contents(sheet, col, row);
             if (crit)
-                conditions.push_back({parse_criteria(crit, workbook_date_conv(sheet->workbook)), column});
+                alternative.push_back({parse_criteria(crit, workbook_date_conv(sheet->workbook)), column});
         }
     }
     return alternatives;
 }
 
-// An empty cell neither meets a condition nor fails it.
-static bool row_meets(const Sheet *sheet, int first_col, int row, const DatabaseCriteria &conditions)
+// An empty cell neither meets a criterion nor fails it.
+static bool row_meets(const Sheet *sheet, int first_col, int row, const CriteriaRow &criteria)
 {
-    return std::all_of(conditions.begin(), conditions.end(), [&](const CriteriaCondition &condition) {
-        const Value *v = contents(sheet, first_col + condition.column, row);
-        return !v || condition.criterion.fun(v, condition.criterion.x.get());
+    return std::all_of(criteria.begin(), criteria.end(), [&](const FieldCriterion &field) {
+        const Value *v = contents(sheet, first_col + field.column, row);
+        return !v || field.criterion.fun(v, field.criterion.x.get());
     });
 }
 
@@ -161,14 +161,14 @@ static std::string row_as_text(const Sheet *sheet, int first_col, int last_col, 
 }
 
 std::vector<int> find_rows_that_match(Sheet *sheet, int first_col, int first_row, int last_col, int last_row,
-                                      const std::vector<DatabaseCriteria> &criterias, bool unique_only)
+                                      const std::vector<CriteriaRow> &alternatives, bool unique_only)
 {
     std::vector<int> rows;
     std::unordered_set<std::string> seen;
     for (int row = first_row; row <= last_row; ++row) {
-        const bool matches = criterias.empty() ||
-                             std::any_of(criterias.begin(), criterias.end(), [&](const DatabaseCriteria &conditions) {
-                                 return row_meets(sheet, first_col, row, conditions);
+        const bool matches = alternatives.empty() ||
+                             std::any_of(alternatives.begin(), alternatives.end(), [&](const CriteriaRow &criteria) {
+                                 return row_meets(sheet, first_col, row, criteria);
                              });
         if (matches && (!unique_only || seen.insert(row_as_text(sheet, first_col, last_col, row)).second))
             rows.push_back(row);

@@ -1,7 +1,7 @@
-// Criteria: conditions that a person writes into cells, such as ">=10", and the rows of a table that meet them.
+// Criteria: what a person writes into cells, such as ">=10", and the rows of a table that meet it.
 //
 // A table's first row names its fields. A criteria range has field names in its first row, too; every row below is one
-// alternative, whose filled cells must all hold.
+// alternative, whose criteria must all hold.
 
 #pragma once
 
@@ -20,17 +20,17 @@ struct Criterion {
 };
 Criterion parse_criteria(const Value *crit, const QdlDateConventions *date_conv);
 
-struct CriteriaCondition {
+struct FieldCriterion {
     Criterion criterion;
     int column; // from the table's first one
 };
-using DatabaseCriteria = std::vector<CriteriaCondition>;
+using CriteriaRow = std::vector<FieldCriterion>;
 
 // The column on the sheet of a field, which is given by its name or its number from 1; -1 when there is none.
 int find_column_of_field(const EvalPos *pos, const Value *database, const Value *field);
 // Nothing when the criteria name a field that the table doesn't have.
-std::optional<std::vector<DatabaseCriteria>> parse_database_criteria(const EvalPos *pos, const Value *database,
-                                                                     const Value *criteria);
-// In ascending order. Without criteria every row matches. `unique_only`: of rows that read the same, the first.
+std::optional<std::vector<CriteriaRow>> parse_database_criteria(const EvalPos *pos, const Value *database,
+                                                                const Value *criteria);
+// In ascending order. Without alternatives every row matches. `unique_only`: of rows that read the same, the first.
 std::vector<int> find_rows_that_match(Sheet *sheet, int first_col, int first_row, int last_col, int last_row,
-                                      const std::vector<DatabaseCriteria> &criterias, bool unique_only);
+                                      const std::vector<CriteriaRow> &alternatives, bool unique_only);

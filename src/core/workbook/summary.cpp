@@ -6,37 +6,6 @@
 
 #include <ctime>
 
-const char *const summary_item_name[30] = {"codepage",
-                                           "title",
-                                           "subject",
-                                           "author",
-                                           "keywords",
-                                           "comments",
-                                           "template",
-                                           "last_author",
-                                           "revision_number",
-                                           "last_printed",
-                                           "created",
-                                           "last_saved",
-                                           "page_count",
-                                           "word_count",
-                                           "character_count",
-                                           "application",
-                                           "security",
-                                           "category",
-                                           "presentation_format",
-                                           "number_of_bytes",
-                                           "number_of_lines",
-                                           "number_of_paragraphs",
-                                           "number_of_slides",
-                                           "number_of_pages_with_notes",
-                                           "number_of_hidden_slides",
-                                           "number_of_sound_or_video_clips",
-                                           "thumbnail_scaling",
-                                           "manager",
-                                           "company",
-                                           "links_uptodate"};
-
 bool AsciiCaseLess::operator()(const std::string &a, const std::string &b) const
 {
     return g_ascii_strcasecmp(a.c_str(), b.c_str()) < 0;

@@ -30,9 +30,6 @@ struct SummaryInfo {
     bool modified = false;
 };
 
-// The names that documents commonly use.
-extern const char *const summary_item_name[30];
-
 // Null when the text isn't valid UTF-8.
 SummaryItem *summary_item_new_string(const char *name, const char *text);
 SummaryItem *summary_item_new_boolean(const char *name, bool flag);

@@ -1,0 +1,18 @@
+// Commands that change what belongs to the workbook: its names, its summary, and how its sheets are shown and printed.
+
+#pragma once
+
+#include "core/command/command.h"
+
+struct PrintInformation;
+struct QdlExpr;
+struct QdlNamedExpr;
+struct SummaryItem;
+
+bool cmd_define_name(WorkbookControl *wbc, const char *name, const ParsePos *pp, QdlExpr *expr); // takes it over
+// The name's formulas give #NAME? from then on.
+bool cmd_remove_name(WorkbookControl *wbc, const QdlNamedExpr *nexpr);
+bool cmd_rescope_name(WorkbookControl *wbc, const QdlNamedExpr *nexpr, Sheet *sheet); // null: to the workbook
+bool cmd_zoom(WorkbookControl *wbc, const std::vector<Sheet *> &sheets, double factor);
+bool cmd_change_summary(WorkbookControl *wbc, std::vector<SummaryItem *> changes); // takes them over
+bool cmd_print_setup(WorkbookControl *wbc, Sheet *sheet, const PrintInformation *pi); // null: all sheets
