@@ -33,17 +33,13 @@ subtable::subtable() : viewable_as{view_kinds.front().key} {}
 void RecordWindow::set(void *opened)
 {
     close();
-    window = opened;
-    if (window)
-        g_object_add_weak_pointer(static_cast<GObject *>(window), &window);
+    window = static_cast<GObject *>(opened);
 }
 
 void RecordWindow::close()
 {
-    if (!window)
-        return;
-    g_object_remove_weak_pointer(static_cast<GObject *>(window), &window);
-    g_object_run_dispose(static_cast<GObject *>(std::exchange(window, nullptr)));
+    if (const Weak<GObject> closing = std::exchange(window, {}))
+        g_object_run_dispose(closing.get());
 }
 
 static auto find_property(auto &properties, const char *name)

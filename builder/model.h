@@ -11,7 +11,7 @@
 
 #pragma once
 
-#include <glib-object.h>
+#include "core/base/own.h"
 
 #include <algorithm>
 #include <memory>
@@ -30,10 +30,10 @@ public:
 
     void set(void *opened); // closes the one before
     void close();
-    void *get() const { return window; }
+    void *get() const { return window.get(); }
 
 private:
-    void *window = nullptr; // an object whose dispose closes it
+    Weak<GObject> window; // an object whose dispose closes it
 };
 
 template <class T>

@@ -234,11 +234,11 @@ static void run_update_pass(OvCanvas *canvas)
 static void schedule_update(OvCanvas *canvas)
 {
     canvas->need_update = true;
-    if (canvas->idle_id == 0)
-        canvas->idle_id = g_idle_add(
+    if (!canvas->update_pass)
+        canvas->update_pass = Timer::idle(
             [](void *data) -> gboolean {
                 auto *canvas = static_cast<OvCanvas *>(data);
-                canvas->idle_id = 0;
+                canvas->update_pass = {};
                 run_update_pass(canvas);
                 return G_SOURCE_REMOVE;
             },
@@ -331,11 +331,8 @@ static void drop_transient_state(OvCanvas *canvas)
 {
     if (canvas->grab_item)
         ov_canvas_item_ungrab(canvas->grab_item, GDK_CURRENT_TIME);
-    if (canvas->idle_id)
-        g_source_remove(std::exchange(canvas->idle_id, 0));
-    if (canvas->frame_clock)
-        g_signal_handler_disconnect(canvas->frame_clock.get(), canvas->frame_handler);
-    canvas->frame_clock = {};
+    canvas->update_pass = {};
+    canvas->frames = {};
 }
 
 static void canvas_constructed(GObject *object)
@@ -352,19 +349,18 @@ static void canvas_constructed(GObject *object)
 
     canvas->root = static_cast<OvCanvasGroup *>(g_object_ref_sink(g_object_new(ov_canvas_group_get_type(), nullptr)));
     canvas->root->canvas = canvas;
-    canvas->root_destroy_handler =
-        g_signal_connect(canvas->root, "destroy", G_CALLBACK(+[](OvCanvasItem *root, OvCanvas *canvas) {
-                             g_error("Eeeek, root item %p of canvas %p was destroyed!", static_cast<void *>(root),
-                                     static_cast<void *>(canvas));
-                         }),
-                         canvas);
+    const auto destroyed = +[](OvCanvasItem *root, OvCanvas *canvas) {
+        g_error("Eeeek, root item %p of canvas %p was destroyed!", static_cast<void *>(root),
+                static_cast<void *>(canvas));
+    };
+    canvas->root_guard = Connection(canvas->root, "destroy", G_CALLBACK(destroyed), canvas);
 }
 
 static void canvas_destroy(GtkWidget *widget)
 {
     OvCanvas *canvas = as_canvas(widget);
     if (canvas->root) {
-        g_signal_handler_disconnect(canvas->root, canvas->root_destroy_handler);
+        canvas->root_guard = {};
         ov_canvas_item_destroy(canvas->root);
         g_object_unref(std::exchange(canvas->root, nullptr));
         drop_transient_state(canvas);
@@ -404,9 +400,8 @@ static void canvas_map(GtkWidget *widget)
         object_class<OvCanvasItemClass>(root)->map(root);
 
     // A frame may come before the idle handler. Updating first gets what the items want repainted into the same frame.
-    canvas->frame_clock = Ref<GdkFrameClock>::share(gtk_widget_get_frame_clock(widget));
-    canvas->frame_handler =
-        g_signal_connect_swapped(canvas->frame_clock.get(), "before-paint", G_CALLBACK(update_items), canvas);
+    canvas->frames = Connection(gtk_widget_get_frame_clock(widget), "before-paint", G_CALLBACK(update_items), canvas,
+                                G_CONNECT_SWAPPED);
 }
 
 static void canvas_unmap(GtkWidget *widget)

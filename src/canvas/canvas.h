@@ -28,10 +28,9 @@ struct OvCanvasFields {
     int pick_tolerance = 0;           // how far, in pixels, the pointer may be off an item; for derived canvases to set
     GdkEventMask grab_event_mask = GdkEventMask(0);
     unsigned pointer_state = 0;     // modifiers and buttons at the last pointer event
-    guint idle_id = 0;              // the update pass to come
-    Ref<GdkFrameClock> frame_clock; // while mapped: tells when a frame is about to be painted
-    gulong frame_handler = 0;
-    gulong root_destroy_handler = 0;
+    Timer update_pass;              // to come
+    Connection frames;              // while mapped: tells when a frame is about to be painted
+    Connection root_guard;          // the root ends with the canvas alone
     bool center_scroll_region = false;
     bool need_update = false;       // a pass is due
     bool doing_update = false;      // a pass is running: no update may be requested

@@ -86,10 +86,8 @@ static double widget_point(OvCanvasItem *item, double x, double y, int, int, OvC
 // Takes the widget out of the item's hands.
 static GtkWidget *release_widget(OvCanvasWidget *holder)
 {
-    GtkWidget *widget = std::exchange(holder->widget, nullptr);
-    if (widget)
-        g_signal_handler_disconnect(widget, holder->destroy_id);
-    return widget;
+    holder->destroyed = {};
+    return std::exchange(holder->widget, nullptr);
 }
 
 static void write_widget(OvCanvasWidget *holder, const GValue *value)
@@ -99,11 +97,11 @@ static void write_widget(OvCanvasWidget *holder, const GValue *value)
     holder->widget = static_cast<GtkWidget *>(g_value_get_object(value));
     if (!holder->widget)
         return;
-    holder->destroy_id = g_signal_connect_swapped(holder->widget, "destroy", G_CALLBACK(+[](OvCanvasWidget *holder) {
-                                                      release_widget(holder);
-                                                      ov_canvas_item_destroy(holder);
-                                                  }),
-                                                  holder);
+    const auto destroyed = +[](OvCanvasWidget *holder) {
+        release_widget(holder);
+        ov_canvas_item_destroy(holder);
+    };
+    holder->destroyed = Connection(holder->widget, "destroy", G_CALLBACK(destroyed), holder, G_CONNECT_SWAPPED);
     let_shrink(holder->widget);
     gtk_layout_put(holder->canvas, holder->widget, holder->place.x, holder->place.y);
     show_widget(holder);

@@ -8,10 +8,11 @@
 
 #include "canvas/geometry.h"
 #include "canvas/item.h"
+#include "core/base/own.h"
 
 struct OvCanvasWidgetFields {
     GtkWidget *widget = nullptr; // a child of the canvas, which owns it; may be null
-    gulong destroy_id = 0;
+    Connection destroyed;        // tells of the widget's end
     double x = 0, y = 0, width = 0, height = 0;
     bool size_pixels = false;
     GtkAnchorType anchor = GTK_ANCHOR_NORTH_WEST;

@@ -30,8 +30,6 @@ static void sheet_view_end(SheetView *sv)
     });
     sv->ants.clear();
     sv_selection_free(sv);
-    if (sv->auto_expr_timer)
-        g_source_remove(sv->auto_expr_timer);
 }
 
 GType sheet_view_get_type()
@@ -265,7 +263,7 @@ static bool is_current(const SheetView *sv)
 static gboolean recompute_auto_expr(gpointer data)
 {
     auto *sv = static_cast<SheetView *>(data);
-    sv->auto_expr_timer = 0;
+    sv->auto_expr_timer = {};
     if (is_current(sv))
         wb_view_auto_expr_recalc(sv->wbv);
     return G_SOURCE_REMOVE;
@@ -277,9 +275,7 @@ static void start_auto_expr_timer(SheetView *sv)
     const int lag = qdl_app_auto_expr_recalc_lag();
     if (sv->auto_expr_timer && lag >= 0)
         return;
-    if (sv->auto_expr_timer)
-        g_source_remove(sv->auto_expr_timer);
-    sv->auto_expr_timer = g_timeout_add(guint(std::abs(lag)), recompute_auto_expr, sv);
+    sv->auto_expr_timer = Timer(guint(std::abs(lag)), recompute_auto_expr, sv);
 }
 
 void sv_update(SheetView *sv)

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/base/object.h"
+#include "core/base/own.h"
 #include "core/value/range.h"
 #include "core/workbook/workbook_view.h"
 
@@ -29,7 +30,7 @@ struct SheetViewFields {
     bool edit_pos_moved = true;
     bool edit_content_changed = true;
     bool edit_format_changed = true;
-    guint auto_expr_timer = 0;
+    Timer auto_expr_timer;
 };
 struct SheetView : GObject, SheetViewFields {};
 struct SheetViewClass : GObjectClass {};

@@ -14,8 +14,6 @@ static void clipboard_modified(WorkbookControl *wbc)
 
 static void workbook_control_end(WorkbookControl *wbc)
 {
-    if (wbc->clipboard_changed_signal)
-        g_signal_handler_disconnect(qdl_app_get_app(), wbc->clipboard_changed_signal);
     if (wbc->wb_view)
         wb_view_detach_control(wbc);
 }
@@ -27,8 +25,9 @@ GType workbook_control_get_type()
         [](WorkbookControlClass *klass) {
             G_OBJECT_CLASS(klass)->constructed = [](GObject *object) {
                 if (qdl_app_get_app())
-                    static_cast<WorkbookControl *>(object)->clipboard_changed_signal = g_signal_connect_swapped(
-                        qdl_app_get_app(), "clipboard_modified", G_CALLBACK(clipboard_modified), object);
+                    static_cast<WorkbookControl *>(object)->clipboard_changed =
+                        Connection(qdl_app_get_app(), "clipboard_modified", G_CALLBACK(clipboard_modified), object,
+                                   G_CONNECT_SWAPPED);
             };
         },
         workbook_control_end, G_TYPE_FLAG_ABSTRACT);

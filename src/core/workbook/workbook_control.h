@@ -7,6 +7,7 @@
 
 #include "core/base/flags.h"
 #include "core/base/object.h"
+#include "core/base/own.h"
 #include "core/style/validation.h"
 #include "core/workbook/workbook_view.h"
 #include "office/office.h"
@@ -35,7 +36,7 @@ struct WorkbookControlFields {
     bool editing = false; // a cell is being edited
     Sheet *editing_sheet = nullptr;
     Cell *editing_cell = nullptr;
-    gulong clipboard_changed_signal = 0;
+    Connection clipboard_changed;
 };
 struct WorkbookControl : OvDocControl, WorkbookControlFields {};
 struct WorkbookControlClass : OvDocControlClass {
