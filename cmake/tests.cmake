@@ -45,7 +45,7 @@ function(quadrel_tests folder)
     string(REGEX REPLACE "^tests/([^/]*).*" "quadrel_\\1" floor ${folder})
     if(TARGET ${floor})
         list(APPEND arg_LIBRARIES ${floor})
-    elseif(folder MATCHES "^tests/plugins/") # modules call the program
+    elseif(folder MATCHES "^tests/(app|plugins/)") # the program, and the modules that call it
         get_property(tower GLOBAL PROPERTY QUADREL_TOWER)
         list(APPEND arg_LIBRARIES ${tower})
     endif()

@@ -12,7 +12,6 @@
 
 #include <cmath>
 #include <fstream>
-#include <regex>
 #include <set>
 #include <sstream>
 
@@ -73,10 +72,12 @@ TEST_F(Statistics, HasTheFunctionsOfItsDescription)
 {
     std::ifstream file(build_path("lib/plugins/stat/plugin.xml"));
     const std::string text(std::istreambuf_iterator<char>(file), {});
-    const std::regex line("<function name=\"(\\w+)\"");
+    const std::string line = "<function name=\"";
     std::set<std::string> described, built;
-    for (std::sregex_iterator found(text.begin(), text.end(), line), end; found != end; ++found)
-        described.insert((*found)[1]);
+    for (size_t at = text.find(line); at != std::string::npos; at = text.find(line, at)) {
+        at += line.size();
+        described.insert(text.substr(at, text.find('"', at) - at));
+    }
     for (const QdlFunc *func : functions)
         built.insert(func->name);
     EXPECT_EQ(built, described);
