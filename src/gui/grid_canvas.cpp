@@ -1,6 +1,7 @@
 #include "gui/grid_canvas.h"
 
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/sheet_update.h"
 #include "gui/grid_keys.h"
 #include "gui/scrolling.h"
 
@@ -208,6 +209,18 @@ static void recompute_origin(QdlCanvas *gcanvas)
     }
 }
 
+// A million laid out texts take a gigabyte: only those of a few pages around the view are kept.
+static void forget_distant_texts(SheetControlGUI *scg, int first, int last)
+{
+    const int margin = 4 * (last - first + 1);
+    auto &laid_out = scg->laid_out;
+    sheet_forget_texts(scg->sheet, laid_out.first, std::min(laid_out.last, first - margin - 1));
+    sheet_forget_texts(scg->sheet, std::max(laid_out.first, last + margin + 1), laid_out.last);
+    const bool is_near = laid_out.first <= last + margin && laid_out.last >= first - margin;
+    laid_out = {is_near ? std::clamp(laid_out.first, first - margin, first) : first,
+                is_near ? std::clamp(laid_out.last, last, last + margin) : last};
+}
+
 void qdl_canvas_compute_visible_region(QdlCanvas *gcanvas, bool full_recompute)
 {
     SheetControlGUI *scg = gcanvas->scg;
@@ -216,8 +229,10 @@ void qdl_canvas_compute_visible_region(QdlCanvas *gcanvas, bool full_recompute)
     const auto &[col, row] = gcanvas->top_left;
     last_visible(scg->sheet, true, col, size_of(gcanvas, true), &gcanvas->last_whole.col, &gcanvas->last_partial.col);
     last_visible(scg->sheet, false, row, size_of(gcanvas, false), &gcanvas->last_whole.row, &gcanvas->last_partial.row);
-    if (gcanvas->pane->index == 0)
+    if (gcanvas->pane->index == 0) {
+        forget_distant_texts(scg, row, gcanvas->last_partial.row);
         scg_scrollbar_config(scg);
+    }
     qdl_pane_reposition_cursors(gcanvas->pane);
 }
 

@@ -1,195 +1,60 @@
 #include "gui/grid_item.h"
 
-#include "core/sheet/cell_draw.h"
-#include "core/sheet/cell_store.h"
-#include "core/sheet/colrow_store.h"
-#include "core/sheet/merge.h"
-#include "core/sheet/text_span.h"
-#include "core/style/border_draw.h"
-#include "core/style/fill_pattern.h"
-#include "core/workbook/selection.h"
-#include "gui/cell_editing.h"
-#include "gui/grid_canvas.h"
-#include "gui/scrolling.h"
+#include "core/io/cmd_context.h"
 #include "core/sheet/sheet_update.h"
+#include "core/style/hyperlink.h"
+#include "core/workbook/selection.h"
+#include "gui/context_menu.h"
+#include "gui/grid_canvas.h"
+#include "gui/grid_objects.h"
+#include "gui/grid_painter.h"
+#include "gui/range_selection.h"
+#include "gui/scrolling.h"
+#include "gui/workbook_control_gui.h"
+#include "widgets/expr_entry.h"
+#include "widgets/images.h"
+#include "widgets/tooltip.h"
 
-#include <algorithm>
-
-struct ItemGridFields {
-    SheetControlGUI *scg = nullptr;
-    Range bound = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
-};
-struct ItemGrid : OvCanvasItem, ItemGridFields {};
-
-static int shown_size(const ColRowInfo *info)
-{
-    return info->visible ? info->size_pixels : 0;
-}
-
-// ---- Drawing
+#include <glib/gi18n-lib.h>
 
 namespace
 {
 
-// The visible part of the sheet, drawn row by row.
-class GridPainter
-{
-  public:
-    GridPainter(cairo_t *cr, const QdlCanvas *gcanvas, const cairo_rectangle_int_t &area);
-    int grid_distance(const Sheet *, bool is_cols, int from, int to) const { return scg_colrow_distance_get(gcanvas->scg, is_cols, from, to); }
-    void paint();
-
-  private:
-    void backgrounds(const StyleRow &row_styles, int row, int y, int height);
-    void texts(int row, int y);
-    void text(Cell *cell, int left, int right, int y, int height);
-    void merged_regions();
-    cairo_rectangle_int_t place(const Range &range) const;
-
-    cairo_t *cr;
-    const QdlCanvas *gcanvas;
-    const SheetView *sv;
-    Sheet *sheet;
-    Range visible;
-    ByColumn<double> widths; // -1 for a hidden column
-    int first_x, first_y;
+enum DragMode {
+    NO_DRAG,
+    DRAG_SELECTS, // cells
+    DRAG_PICKS    // a range for what is being typed
 };
-
-Range cells_in(const QdlCanvas *gcanvas, const cairo_rectangle_int_t &area)
-{
-    return {{qdl_canvas_find_col(gcanvas, area.x, nullptr), qdl_canvas_find_row(gcanvas, area.y, nullptr)},
-            {qdl_canvas_find_col(gcanvas, area.x + area.width, nullptr),
-             qdl_canvas_find_row(gcanvas, area.y + area.height, nullptr)}};
-}
-
-GridPainter::GridPainter(cairo_t *cr, const QdlCanvas *gcanvas, const cairo_rectangle_int_t &area)
-    : cr(cr), gcanvas(gcanvas), sv(gcanvas->scg->view), sheet(sv->sheet), visible(cells_in(gcanvas, area)),
-      widths(visible.start.col, visible.end.col, 0)
-{
-    first_x = grid_distance(sheet, true, 0, visible.start.col);
-    first_y = grid_distance(sheet, false, 0, visible.start.row);
-    for (int col = visible.start.col; col <= visible.end.col; ++col) {
-        const ColRowInfo *info = sheet_col_get_info(sheet, col);
-        widths[col] = info->visible ? info->size_pixels : -1;
-    }
-}
-
-cairo_rectangle_int_t GridPainter::place(const Range &range) const
-{
-    return {grid_distance(sheet, true, 0, range.start.col), grid_distance(sheet, false, 0, range.start.row),
-            grid_distance(sheet, true, range.start.col, range.end.col + 1),
-            grid_distance(sheet, false, range.start.row, range.end.row + 1)};
-}
-
-void GridPainter::backgrounds(const StyleRow &row_styles, int row, int y, int height)
-{
-    int x = first_x;
-    for (int col = visible.start.col; col <= visible.end.col; ++col) {
-        if (widths[col] < 0)
-            continue;
-        const bool selected = sv_is_pos_selected(sv, col, row) && (col != sv->edit_pos.col || row != sv->edit_pos.row);
-        if (quadrel_background_set_gc(row_styles.styles[col], cr, selected) || selected) {
-            cairo_rectangle(cr, x, y, widths[col], height);
-            cairo_fill(cr);
-        }
-        x += int(widths[col]);
-    }
-}
-
-// Draws a text that has the columns from `left` to `right`.
-void GridPainter::text(Cell *cell, int left, int right, int y, int height)
-{
-    if (!cell->rendered_value)
-        cell_render_value(cell, true);
-    const ColRowInfo *col = cell_col_info(cell), *row = cell_row_info(cell);
-    const int width = grid_distance(sheet, true, left, right + 1) - int(col->margin_a + col->margin_b) - 1;
-    const int centre = left == right ? -1 : grid_distance(sheet, true, left, cell->pos.col) + col->size_pixels / 2;
-    cell_draw(cell, cr, grid_distance(sheet, true, 0, left), y, width, height - int(row->margin_a + row->margin_b) - 1,
-              centre);
-}
-
-void GridPainter::texts(int row, int y)
-{
-    ColRowInfo *info = sheet_row_get(sheet, row);
-    if (!info)
-        return;
-    if (info->needs_respan)
-        row_calc_spans(info, sheet);
-    for (int col = visible.start.col; col <= visible.end.col; ++col) {
-        if (const CellSpanInfo *span = row_span_get(info, col)) {
-            text(span->cell, span->left, span->right, y, info->size_pixels);
-            col = span->right;
-            continue;
-        }
-        Cell *cell = sheet_cell_get(sheet, col, row);
-        if (cell && !cell_is_empty(cell) && widths[col] > 0 && !sheet_merge_contains_pos(sheet, &cell->pos))
-            text(cell, col, col, y, info->size_pixels);
-    }
-}
-
-void GridPainter::merged_regions()
-{
-    for (const Range &region : sheet_merge_get_overlap(sheet, &visible)) {
-        const cairo_rectangle_int_t box = place(region);
-        const bool selected = sv_is_pos_selected(sv, region.start.col, region.start.row);
-        cairo_set_source_rgb(cr, 1, 1, 1);
-        cairo_rectangle(cr, box.x, box.y, box.width - 1, box.height - 1);
-        cairo_fill_preserve(cr);
-        const bool has_background =
-            quadrel_background_set_gc(sheet_style_get(sheet, region.start.col, region.start.row), cr, selected);
-        if (has_background || (selected && !range_contains(&region, sv->edit_pos.col, sv->edit_pos.row)))
-            cairo_fill(cr);
-        cairo_new_path(cr);
-        Cell *cell = sheet_cell_get(sheet, region.start.col, region.start.row);
-        if (cell && !cell_is_empty(cell))
-            text(cell, region.start.col, region.end.col, box.y, box.height);
-    }
-}
-
-void GridPainter::paint()
-{
-    cairo_set_source_rgb(cr, 1, 1, 1);
-    cairo_paint(cr);
-
-    // Texts reach over the cells beside them, so they come after all backgrounds and lines.
-    StyleRow row_styles(visible.start.col, visible.end.col, sheet->hide_grid);
-    sheet_style_get_row(sheet, visible.start.row, &row_styles);
-    int y = first_y;
-    for (int row = visible.start.row; row <= visible.end.row; ++row) {
-        style_row_step(&row_styles);
-        if (row + 1 < SHEET_MAX_ROWS)
-            sheet_style_get_row(sheet, row + 1, &row_styles);
-        const int height = shown_size(sheet_row_get_info(sheet, row));
-        if (height == 0)
-            continue;
-        backgrounds(row_styles, row, y, height);
-        style_borders_row_draw(row_styles, cr, first_x - 1, y - 1, y + height - 1, widths, true);
-        y += height;
-    }
-    merged_regions();
-    y = first_y;
-    for (int row = visible.start.row; row <= visible.end.row; ++row) {
-        const int height = shown_size(sheet_row_get_info(sheet, row));
-        if (height > 0)
-            texts(row, y);
-        y += height;
-    }
-}
 
 } // namespace
 
-static void draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *region)
+struct ItemGridFields {
+    SheetControlGUI *scg = nullptr; // not owned
+    Range bound = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
+    DragMode drag_mode = NO_DRAG;
+    guint32 click_time = 0; // of the last press that began to select
+
+    // What the pointer rests on. Links come and go: these are never looked into.
+    double motion_x = 0, motion_y = 0; // in the world
+    Timer shape_timer, rest_timer;
+    const QdlHLink *cur_link = nullptr;
+    GtkWidget *tip = nullptr;
+};
+struct ItemGrid : OvCanvasItem, ItemGridFields {};
+
+static QdlCanvas *gcanvas_of(const ItemGrid *ig)
 {
-    cairo_rectangle_int_t area;
-    cairo_region_get_extents(region, &area);
-    GridPainter(cr, reinterpret_cast<QdlCanvas *>(item->canvas), area).paint();
+    return reinterpret_cast<QdlCanvas *>(ig->canvas);
 }
 
-// ---- The item
+static OvCanvasItemClass *parent_class()
+{
+    return static_cast<OvCanvasItemClass *>(g_type_class_peek(ov_canvas_item_get_type()));
+}
 
 static void update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags)
 {
-    static_cast<OvCanvasItemClass *>(g_type_class_peek(ov_canvas_item_get_type()))->update(item, i2w_dx, i2w_dy, flags);
+    parent_class()->update(item, i2w_dx, i2w_dy, flags);
     item->x1 = item->y1 = 0;
     item->x2 = item->y2 = G_MAXINT / 2;
 }
@@ -200,33 +65,265 @@ static double point(OvCanvasItem *item, double, double, int, int, OvCanvasItem *
     return 0;
 }
 
-// A press moves the cursor.
-static gboolean event(OvCanvasItem *item, GdkEvent *event)
+// Each part by itself: the four sides of a large frame touch few cells.
+static void draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *region)
 {
-    if (event->type != GDK_BUTTON_PRESS || event->button.button != 1)
-        return false;
-    auto *gcanvas = reinterpret_cast<QdlCanvas *>(item->canvas);
-    SheetControlGUI *scg = static_cast<ItemGrid *>(item)->scg;
-    scg_take_focus(scg);
-    if (!wbcg_edit_finish(scg_get_wbcg(scg), WBC_EDIT_ACCEPT))
-        return true;
+    const auto *ig = static_cast<ItemGrid *>(item);
+    for (int i = 0; i < cairo_region_num_rectangles(region); ++i) {
+        cairo_rectangle_int_t part;
+        cairo_region_get_rectangle(region, i, &part);
+        cairo_save(cr);
+        cairo_rectangle(cr, part.x, part.y, part.width, part.height);
+        cairo_clip(cr);
+        grid_paint(cr, gcanvas_of(ig), part, ig->bound);
+        cairo_restore(cr);
+    }
+}
+
+static CellPos cell_at(const ItemGrid *ig, double world_x, double world_y)
+{
     int x, y;
-    ov_canvas_w2c(gcanvas, event->button.x, event->button.y, &x, &y);
-    sv_selection_reset(scg->view);
-    sv_selection_add_pos(scg->view, qdl_canvas_find_col(gcanvas, x, nullptr), qdl_canvas_find_row(gcanvas, y, nullptr));
-    sheet_update(scg->sheet);
+    ov_canvas_w2c(ig->canvas, world_x, world_y, &x, &y);
+    return {qdl_canvas_find_col(gcanvas_of(ig), x, nullptr), qdl_canvas_find_row(gcanvas_of(ig), y, nullptr)};
+}
+
+// ---- Links under the pointer
+
+static void tip_destroy(ItemGrid *ig)
+{
+    ig->rest_timer.stop();
+    if (GtkWidget *tip = std::exchange(ig->tip, nullptr))
+        gtk_widget_destroy(gtk_widget_get_toplevel(tip));
+}
+
+static const QdlHLink *link_below(const ItemGrid *ig)
+{
+    const CellPos pos = cell_at(ig, ig->motion_x, ig->motion_y);
+    return sheet_hlink_find(ig->scg->sheet, &pos);
+}
+
+static gboolean choose_shape(void *data)
+{
+    auto *ig = static_cast<ItemGrid *>(data);
+    QdlPane *pane = gcanvas_of(ig)->pane;
+    const QdlHLink *old_link = std::exchange(ig->cur_link, link_below(ig));
+    if (!pane->mouse_cursor || !old_link != !ig->cur_link) {
+        GdkDisplay *display = gtk_widget_get_display(GTK_WIDGET(ig->canvas));
+        const Ref<GdkCursor> cursor =
+            ig->cur_link ? Ref(gdk_cursor_new_for_display(display, GDK_HAND2)) : qdl_fat_cross_cursor(display);
+        qdl_pane_mouse_cursor_set(pane, cursor.get());
+        scg_set_display_cursor(ig->scg);
+    }
+    if (old_link != ig->cur_link)
+        tip_destroy(ig);
+    return G_SOURCE_REMOVE;
+}
+
+static gboolean show_tip(void *data)
+{
+    auto *ig = static_cast<ItemGrid *>(data);
+    const QdlHLink *link = link_below(ig);
+    const char *text = link ? qdl_hlink_get_tip(link) : nullptr;
+    if (!text || !*text || ig->tip)
+        return G_SOURCE_REMOVE;
+    g_return_val_if_fail(link == ig->cur_link, G_SOURCE_REMOVE);
+    ig->tip = quadrel_create_tooltip();
+    gtk_label_set_text(GTK_LABEL(ig->tip), text);
+    quadrel_position_tooltip(ig->tip, true);
+    gtk_widget_show_all(gtk_widget_get_toplevel(ig->tip));
+    return G_SOURCE_REMOVE;
+}
+
+// ---- Drags
+
+static void drag_begin(ItemGrid *ig, DragMode mode, guint32 time)
+{
+    ig->drag_mode = mode;
+    qdl_canvas_slide_init(gcanvas_of(ig));
+    qdl_simple_canvas_grab(ig, GdkEventMask(GDK_POINTER_MOTION_MASK | GDK_BUTTON_RELEASE_MASK), nullptr, time);
+}
+
+static DragMode drag_end(ItemGrid *ig, guint32 time)
+{
+    qdl_canvas_slide_stop(gcanvas_of(ig));
+    const DragMode mode = std::exchange(ig->drag_mode, NO_DRAG);
+    if (mode != NO_DRAG)
+        qdl_simple_canvas_ungrab(ig, time);
+    return mode;
+}
+
+static gboolean moved(ItemGrid *ig, const GdkEventMotion *event)
+{
+    if (ig->drag_mode == NO_DRAG) {
+        ig->motion_x = event->x;
+        ig->motion_y = event->y;
+        if (!ig->shape_timer)
+            ig->shape_timer = Timer(100, choose_shape, ig);
+        ig->rest_timer = Timer(500, show_tip, ig);
+        return true;
+    }
+    static constexpr QdlCanvasSlideFunc select = [](QdlCanvas *gcanvas, int col, int row, void *) {
+        sv_selection_extend_to(gcanvas->scg->view, col, row);
+        return true;
+    };
+    static constexpr QdlCanvasSlideFunc pick = [](QdlCanvas *gcanvas, int col, int row, void *) {
+        scg_rangesel_extend_to(gcanvas->scg, col, row);
+        return true;
+    };
+    qdl_canvas_handle_motion(gcanvas_of(ig), ig->canvas, event, QDL_SLIDE_HORIZONTAL | QDL_SLIDE_VERTICAL,
+                             ig->drag_mode == DRAG_SELECTS ? select : pick, nullptr);
     return true;
 }
+
+static gboolean released(ItemGrid *ig, const GdkEventButton *event)
+{
+    if (event->button != 1)
+        return false;
+    SheetControlGUI *scg = ig->scg;
+    const DragMode mode = drag_end(ig, event->time);
+    if (mode == NO_DRAG)
+        return true;
+    wb_view_selection_desc(scg->view->wbv, true, nullptr);
+    if (mode == DRAG_PICKS) {
+        qdl_expr_entry_signal_update(wbcg_get_entry_logical(scg_get_wbcg(scg)), true);
+    } else if (const CellPos *pos = sv_is_singleton_selected(scg->view)) {
+        if (QdlHLink *link = sheet_hlink_find(scg->sheet, pos))
+            qdl_hlink_activate(link, scg->wbc);
+    }
+    return true;
+}
+
+// ---- Presses
+
+// The object that waits for its place begins here, and the drag that goes on makes it as large as it shall be.
+static void place_object(ItemGrid *ig, const GdkEventButton *event)
+{
+    SheetControlGUI *scg = ig->scg;
+    g_return_if_fail(scg->selected_objects.empty());
+    if (wb_view_is_protected(scg->view->wbv, true)) {
+        qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(scg->wbc), scg->sheet->name_unquoted.c_str(),
+                                      _("Unprotect the sheet to enable editing."));
+        scg_mode_edit(scg);
+        return;
+    }
+    if (!wbcg_edit_finish(scg_get_wbcg(scg), WBC_EDIT_ACCEPT))
+        return;
+    const Ref so = scg->new_object;
+    SheetObjectAnchor anchor;
+    sheet_object_anchor_init(&anchor, nullptr, nullptr, nullptr, SO_DIR_DOWN_RIGHT);
+    scg_object_coords_to_anchor(scg, {event->x, event->y, event->x, event->y}, &anchor);
+    sheet_object_set_anchor(so.get(), &anchor);
+    sheet_object_set_sheet(so.get(), scg->sheet);
+    scg_object_select(scg, so.get());
+    qdl_pane_object_start_resize(gcanvas_of(ig)->pane, event, so.get(), 7, true);
+}
+
+static void select_cell(SheetView *sv, const CellPos &pos, const GdkEventButton *event)
+{
+    const bool extends = event->button == 1 && event->state & GDK_SHIFT_MASK;
+    if (!(event->state & (GDK_SHIFT_MASK | GDK_CONTROL_MASK)))
+        sv_selection_reset(sv);
+    if (extends && !sv->selections.empty()) {
+        sv_selection_extend_to(sv, pos.col, pos.row);
+    } else {
+        sv_selection_add_pos(sv, pos.col, pos.row);
+        sv_make_cell_visible(sv, pos.col, pos.row, false);
+    }
+    sheet_update(sv->sheet);
+}
+
+static gboolean pressed(ItemGrid *ig, const GdkEventButton *event)
+{
+    SheetControlGUI *scg = ig->scg;
+    WorkbookControlGUI *wbcg = scg_get_wbcg(scg);
+    SheetView *sv = scg->view;
+    scg_run_queued_movement(scg);
+    drag_end(ig, event->time);
+    const CellPos pos = cell_at(ig, event->x, event->y);
+
+    if (scg->new_object) {
+        place_object(ig, event);
+        return true;
+    }
+    if (scg->selected_objects.empty())
+        wbcg_focus_cur_scg(wbcg);
+    else if (!wbcg_edit_get_guru(wbcg))
+        scg_mode_edit(scg);
+
+    if (event->button == 1 && scg->rangesel.active) {
+        if (event->state & GDK_SHIFT_MASK)
+            scg_rangesel_extend_to(scg, pos.col, pos.row);
+        else
+            scg_rangesel_bound(scg, pos.col, pos.row, pos.col, pos.row);
+        drag_begin(ig, DRAG_PICKS, event->time);
+        return true;
+    }
+    if (event->button == 1 && wbcg_rangesel_possible(wbcg)) {
+        scg_rangesel_start(scg, pos.col, pos.row, pos.col, pos.row);
+        drag_begin(ig, DRAG_PICKS, event->time);
+        return true;
+    }
+
+    bool showed_dialog;
+    if (wbcg_edit_get_guru(wbcg) || !wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT, &showed_dialog))
+        return true;
+    const bool was_selected = sv_is_pos_selected(sv, pos.col, pos.row);
+    if (!was_selected || event->button == 1)
+        select_cell(sv, pos, event);
+    if (showed_dialog) // the button isn't held any more
+        return true;
+    if (event->button == 3) {
+        scg_context_menu(scg, reinterpret_cast<const GdkEvent *>(event), false, false);
+    } else if (event->button == 1) {
+        int double_click;
+        g_object_get(gtk_widget_get_settings(GTK_WIDGET(ig->canvas)), "gtk-double-click-time", &double_click, nullptr);
+        if (was_selected && event->time < ig->click_time + guint32(double_click) && wbcg_edit_start(wbcg, false, false))
+            return true;
+        ig->click_time = event->time;
+        drag_begin(ig, DRAG_SELECTS, event->time);
+    }
+    return true;
+}
+
+static gboolean event(OvCanvasItem *item, GdkEvent *event)
+{
+    auto *ig = static_cast<ItemGrid *>(item);
+    switch (event->type) {
+    case GDK_MOTION_NOTIFY:
+        return moved(ig, &event->motion);
+    case GDK_BUTTON_PRESS:
+        return pressed(ig, &event->button);
+    case GDK_BUTTON_RELEASE:
+        return released(ig, &event->button);
+    case GDK_ENTER_NOTIFY:
+        scg_set_display_cursor(ig->scg);
+        return true;
+    case GDK_LEAVE_NOTIFY:
+        tip_destroy(ig);
+        ig->shape_timer.stop();
+        return true;
+    default:
+        return false;
+    }
+}
+
+// ---- The item
 
 GType item_grid_get_type()
 {
     static const GType type = object_class_register<ItemGrid, ItemGridFields, OvCanvasItemClass>(
-        "ItemGrid", ov_canvas_item_get_type(), [](OvCanvasItemClass *klass) {
+        "ItemGrid", ov_canvas_item_get_type(),
+        [](OvCanvasItemClass *klass) {
             klass->update = update;
             klass->draw = draw;
             klass->point = point;
             klass->event = event;
-        });
+            klass->unmap = [](OvCanvasItem *item) { // the page is left with the button held
+                drag_end(static_cast<ItemGrid *>(item), GDK_CURRENT_TIME);
+                parent_class()->unmap(item);
+            };
+        },
+        tip_destroy);
     return type;
 }
 
@@ -239,6 +336,7 @@ ItemGrid *item_grid_new(OvCanvasGroup *group, SheetControlGUI *scg)
 
 void item_grid_set_bound(ItemGrid *ig, const Range *bound)
 {
+    g_return_if_fail(bound != nullptr);
     ig->bound = *bound;
     ov_canvas_item_request_update(ig);
 }

@@ -199,17 +199,19 @@ void BarPainter::point(double along, double across) const
 // The more of the column or row is selected, the more it is tinted.
 void BarPainter::cell(ColRowSelectionType state, const char *name, const Place &place, bool marked) const
 {
+    const Place inside = {place.along + 1, place.across, place.length, place.depth}; // its first pixel is a line's
     gdk_cairo_set_source_rgba(cr, &back);
-    rectangle(place);
+    rectangle(inside);
     cairo_fill(cr);
     if (state != COL_ROW_NO_SELECTION) {
         cairo_set_source_rgba(cr, tint.red, tint.green, tint.blue, state == COL_ROW_FULL_SELECTION ? 0.55 : 0.25);
-        rectangle(place);
+        rectangle(inside);
         cairo_fill(cr);
     }
-    gdk_cairo_set_source_rgba(cr, &line); // along its end, and between it and the cells
-    rectangle({place.along + place.length - 1, place.across, 1, place.depth});
-    rectangle({place.along, place.across + place.depth - 1, place.length, 1});
+    gdk_cairo_set_source_rgba(cr, &line); // goes on between the cells
+    rectangle({place.along + place.length, place.across, 1, place.depth});
+    if (sheet_of(ib)->hide_grid) // which else has a line there
+        rectangle({place.along, place.across + place.depth - 1, place.length, 1});
     cairo_fill(cr);
 
     const Ref layout(gtk_widget_create_pango_layout(GTK_WIDGET(ib->canvas), name));

@@ -57,6 +57,9 @@ struct SheetControlGUIFields {
     } col_outline, row_outline;
 
     QdlPane pane[4];
+    struct {
+        int first = 0, last = -1;
+    } laid_out; // the rows whose texts may have been laid out to be seen here
     int grab_depth = 0; // while an item holds the pointer, keys do nothing
 
     Ref<SheetObject> new_object; // waits for its place

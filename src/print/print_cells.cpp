@@ -49,7 +49,6 @@ class CellPrinter
     void background(const QdlStyle *style, const Box &box);
     void merged_region(const Range &region);
     void texts(StyleRow &lines, int row, double y, double height);
-    void clear_inner_lines(StyleRow &lines, const Range &region, int row, int row_before, int row_after);
 
     cairo_t *cr;
     Sheet *sheet;
@@ -264,23 +263,6 @@ void CellPrinter::texts(StyleRow &lines, int row, double y, double height)
     }
 }
 
-// Takes away the lines inside a merged region, whose parts on the row before and after belong to the same area.
-void CellPrinter::clear_inner_lines(StyleRow &lines, const Range &region, int row, int row_before, int row_after)
-{
-    const int first = std::max(region.start.col, range.start.col), last = std::min(region.end.col, range.end.col);
-    for (int col = first; col <= last; ++col) {
-        covered[col] = true;
-        if (region.start.row <= row_before)
-            lines.top[col] = nullptr;
-        if (region.end.row >= row_after)
-            lines.bottom[col] = nullptr;
-        if (col > region.start.col)
-            lines.vertical[col] = nullptr;
-    }
-    if (region.end.col > last)
-        lines.vertical[last + 1] = nullptr;
-}
-
 void CellPrinter::print()
 {
     const auto next_visible = [&](int row) {
@@ -306,8 +288,11 @@ void CellPrinter::print()
             sheet_style_get_row(sheet, after, &lines);
         covered = {range.start.col, range.end.col, false};
         for (const Range &region : merged)
-            if (region.start.row <= row && row <= region.end.row)
-                clear_inner_lines(lines, region, row, before, after);
+            if (region.start.row <= row && row <= region.end.row) {
+                for (int col = std::max(region.start.col, range.start.col); col <= std::min(region.end.col, range.end.col); ++col)
+                    covered[col] = true;
+                style_row_clear_inside(&lines, region, before, after);
+            }
 
         const double height = sheet_row_get_info(sheet, row)->size_pts;
         double x = first_x;

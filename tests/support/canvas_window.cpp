@@ -52,6 +52,11 @@ std::string CanvasWindow::repaints()
 
 guint32 CanvasWindow::colour(int cx, int cy)
 {
+    return canvas_colour(canvas, cx, cy);
+}
+
+guint32 canvas_colour(OvCanvas *canvas, int cx, int cy)
+{
     int scroll_x, scroll_y;
     ov_canvas_get_scroll_offsets(canvas, &scroll_x, &scroll_y);
     cairo_surface_t *surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, 1, 1);

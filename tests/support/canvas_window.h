@@ -32,5 +32,7 @@ class CanvasWindow {
     void send(GdkEventType type, double cx, double cy, unsigned state);
 };
 
+guint32 canvas_colour(OvCanvas *canvas, int cx, int cy); // the same of any canvas
+
 // "x1,y1,x2,y2" of an item's box.
 std::string box_of(const OvCanvasItem *item);

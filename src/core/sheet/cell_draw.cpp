@@ -10,6 +10,19 @@
 
 static constexpr size_t MOST_MARKS = 512;
 
+// The pixels before a text. A cell on no sheet, as previews have it, stands in a usual column and row.
+static int margin_left(const Cell *cell)
+{
+    const ColRowInfo *col = cell_col_info(cell);
+    return (col ? int(col->margin_a) : 2) + 1;
+}
+
+static int margin_top(const Cell *cell)
+{
+    const ColRowInfo *row = cell_row_info(cell);
+    return (row ? int(row->margin_a) : 0) + 1;
+}
+
 // A number that was cut off would be read as another number.
 static void replace_by_marks(RenderedValue *rv)
 {
@@ -101,9 +114,8 @@ bool cell_calc_layout(const Cell *cell, RenderedValue *rv, int y_direction, int 
         replace_by_marks(rv);
 
     *color = rv->color;
-    *x = (int(cell_col_info(cell)->margin_a) + 1 + rv->indent_left) * PANGO_SCALE +
-         horizontal_offset(rv, indent, width, h_center);
-    *y = y_direction * ((int(cell_row_info(cell)->margin_a) + 1) * PANGO_SCALE + vertical_offset(rv, height));
+    *x = (margin_left(cell) + rv->indent_left) * PANGO_SCALE + horizontal_offset(rv, indent, width, h_center);
+    *y = y_direction * (margin_top(cell) * PANGO_SCALE + vertical_offset(rv, height));
     return true;
 }
 
@@ -115,12 +127,11 @@ static int usable(const ColRowInfo *info)
 
 void cell_draw(const Cell *cell, cairo_t *cr, int x, int y, int width, int height, int h_center)
 {
-    const ColRowInfo *col = cell_col_info(cell), *row = cell_row_info(cell);
     RenderedValue *rv = cell->rendered_value;
     if (width < 0)
-        width = usable(col);
+        width = usable(cell_col_info(cell));
     if (height < 0)
-        height = usable(row);
+        height = usable(cell_row_info(cell));
     RGB16 color;
     int text_x, text_y;
     if (!cell_calc_layout(cell, rv, 1, width * PANGO_SCALE, height * PANGO_SCALE,
@@ -128,7 +139,7 @@ void cell_draw(const Cell *cell, cairo_t *cr, int x, int y, int width, int heigh
         return;
 
     cairo_save(cr);
-    cairo_rectangle(cr, x + int(col->margin_a) + 1, y + int(row->margin_a) + 1, width, height);
+    cairo_rectangle(cr, x + margin_left(cell), y + margin_top(cell), width, height);
     cairo_clip(cr);
     cairo_set_source_rgb(cr, color.red / 65535.0, color.green / 65535.0, color.blue / 65535.0);
     cairo_move_to(cr, x + pango_to_pixels(text_x), y + pango_to_pixels(text_y));

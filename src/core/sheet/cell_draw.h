@@ -15,5 +15,6 @@
 bool cell_calc_layout(const Cell *cell, RenderedValue *rv, int y_direction, int width, int height, int h_center,
                       RGB16 *color, int *x, int *y);
 
-// In pixels. A negative width or height stands for that of the cell's column or row; `h_center` -1 for the middle.
+// In pixels. A negative width or height stands for that of the cell's column or row, which a cell on no sheet hasn't;
+// `h_center` -1 for the middle.
 void cell_draw(const Cell *cell, cairo_t *cr, int x, int y, int width, int height, int h_center);

@@ -129,6 +129,14 @@ void sheet_cell_calc_span(Cell *cell, SpanUpdateFlags flags)
     each_control(sheet, [&](SheetControl *sc) { sc_redraw_range(sc, &changed); });
 }
 
+void sheet_forget_texts(Sheet *sheet, int first_row, int last_row)
+{
+    if (first_row > last_row)
+        return;
+    sheet_each_cell(sheet, {{0, first_row}, {SHEET_MAX_COLS - 1, last_row}}, drop_rendered_value);
+    sheet_queue_respan(sheet, first_row, last_row);
+}
+
 void sheet_range_calc_spans(Sheet *sheet, const Range *range, SpanUpdateFlags flags)
 {
     sheet->modified = true;

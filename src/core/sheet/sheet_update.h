@@ -24,6 +24,8 @@ void sheet_queue_respan(Sheet *sheet, int start_row, int end_row);
 void sheet_flag_recompute_spans(Sheet *sheet);
 void sheet_recompute_spans_for_col(Sheet *sheet, int col);
 void sheet_cell_calc_span(Cell *cell, SpanUpdateFlags flags);
+// Gives back the memory of texts that nobody sees. They are laid out again when they are next drawn.
+void sheet_forget_texts(Sheet *sheet, int first_row, int last_row);
 void sheet_range_calc_spans(Sheet *sheet, const Range *range, SpanUpdateFlags flags);
 void sheet_apply_style(Sheet *sheet, const Range *range, QdlStyle *style); // takes over the partial style
 

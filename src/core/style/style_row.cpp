@@ -60,6 +60,21 @@ void sheet_style_get_row(const Sheet *sheet, int row, StyleRow *sr)
     });
 }
 
+void style_row_clear_inside(StyleRow *sr, const Range &region, int row_before, int row_after)
+{
+    const int first = std::max(region.start.col, sr->start_col), last = std::min(region.end.col, sr->end_col);
+    for (int col = first; col <= last; ++col) {
+        if (region.start.row <= row_before)
+            sr->top[col] = nullptr;
+        if (region.end.row >= row_after)
+            sr->bottom[col] = nullptr;
+        if (col > region.start.col)
+            sr->vertical[col] = nullptr;
+    }
+    if (region.end.col > last)
+        sr->vertical[last + 1] = nullptr;
+}
+
 void style_row_step(StyleRow *sr)
 {
     std::swap(sr->above, sr->vertical);

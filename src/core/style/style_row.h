@@ -46,6 +46,9 @@ struct StyleRow {
 void sheet_style_get_row(const Sheet *sheet, int row, StyleRow *sr);
 // The same for one style over some columns, from the left: for grids that aren't sheets.
 void style_row_add(StyleRow *sr, const QdlStyle *style, int first_col, int last_col);
+// Takes away the lines inside a merged region, of which the row shows a part. `row_before` and `row_after`: the next rows
+// that are shown.
+void style_row_clear_inside(StyleRow *sr, const Range &region, int row_before, int row_after);
 // The next row becomes the one to draw. Until another is entered, there is only the grid below it.
 void style_row_step(StyleRow *sr);
 

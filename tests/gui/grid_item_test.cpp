@@ -1,0 +1,107 @@
+#include "core/io/cmd_context.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/comment.h"
+#include "core/sheet/merge.h"
+#include "core/style/hyperlink.h"
+#include "core/style/sheet_style.h"
+#include "core/workbook/selection.h"
+#include "gui/grid_canvas.h"
+#include "gui/grid_objects.h"
+#include "support/canvas_window.h"
+#include "support/real_window.h"
+
+#include <gtest/gtest.h>
+
+static void format(const RealWindow &window, const Range &r, auto &&set)
+{
+    QdlStyle *style = mstyle_new();
+    set(style);
+    sheet_apply_style(window.book.sheet(), &r, style);
+}
+
+TEST(GridItem, PaintsCellsAndLines)
+{
+    // Columns are 64 pixels wide, rows 17 high.
+    RealWindow window("a text that is longer than its cell");
+    const Range merged = {{1, 1}, {2, 2}};
+    sheet_merge_add(window.book.sheet(), &merged, true, nullptr);
+    format(window, {{4, 0}, {4, 0}}, [](QdlStyle *style) {
+        mstyle_set_pattern(style, 1);
+        mstyle_set_color(style, MSTYLE_COLOR_BACK, style_color_new_i8(0, 0xff, 0));
+    });
+    format(window, {{5, 2}, {5, 2}}, [](QdlStyle *style) {
+        mstyle_set_border(style, MSTYLE_BORDER_LEFT,
+                          style_border_fetch(STYLE_BORDER_THIN, style_color_new_i8(0xff, 0, 0), STYLE_BORDER_VERTICAL));
+    });
+    window.drag("A5", "C6");
+    const auto colours = [&](std::initializer_list<std::pair<int, int>> places) {
+        std::string text;
+        for (const auto &[x, y] : places) {
+            char colour[8];
+            g_snprintf(colour, sizeof colour, "%06x ", canvas_colour(scg_pane(wbcg_cur_scg(window.wbcg), 0), x, y));
+            text += colour;
+        }
+        return text;
+    };
+    constexpr int row = 17;
+    EXPECT_EQ(colours({{64, row + 8}, {64, 2}, {384, 2}}), "c7c7c7 ffffff c7c7c7 ") << "lines, but not below a long text";
+    EXPECT_EQ(colours({{128, row + 8}, {100, 2 * row}, {192, row + 8}}), "ffffff ffffff c7c7c7 ") << "a merged region";
+    EXPECT_EQ(colours({{270, 8}, {320, row * 2 + 8}}), "00ff00 ff0000 ") << "the cells' own looks";
+    EXPECT_EQ(colours({{30, 4 * row + 8}, {100, 4 * row + 8}}), "ffffff e6e6fa ") << "the selection, without its first cell";
+}
+
+TEST(GridItem, PressesSelectExtendAndAdd)
+{
+    RealWindow window;
+    window.click("B2");
+    EXPECT_EQ(window.selection(), "$B$2");
+    window.click("C4", GDK_SHIFT_MASK);
+    EXPECT_EQ(window.selection(), "$B$2:$C$4");
+    window.click("E5", GDK_CONTROL_MASK);
+    EXPECT_EQ(window.view()->selections.size(), 2u);
+    window.drag("D4", "B3");
+    EXPECT_EQ(window.selection(), "$B$3:$D$4");
+    window.type("7"); // what is being typed is stored by the next press
+    window.click("A1");
+    EXPECT_EQ(window.book.value("D4"), "7");
+    window.click("A1"); // soon after the last one
+    EXPECT_TRUE(wbcg_is_editing(window.wbcg));
+}
+
+TEST(GridItem, LinksOpenWhenTheButtonIsReleasedOnThem)
+{
+    RealWindow window("here");
+    format(window, {{0, 0}, {0, 0}}, [](QdlStyle *style) {
+        auto *link = static_cast<QdlHLink *>(g_object_new(qdl_hlink_cur_wb_get_type(), nullptr));
+        qdl_hlink_set_target(link, "D7");
+        mstyle_set_hlink(style, link);
+    });
+    window.click("B2");
+    window.drag("A1", "A2");
+    EXPECT_EQ(window.selection(), "$A$1:$A$2");
+    window.click("B2");
+    window.press("A1");
+    EXPECT_EQ(window.selection(), "$A$1");
+    window.release("A1");
+    EXPECT_EQ(window.selection(), "$D$7");
+}
+
+TEST(GridItem, NoObjectIsPlacedOnAProtectedSheet)
+{
+    RealWindow window;
+    Sheet *sheet = window.book.sheet();
+    sheet->is_protected = true;
+    SheetControlGUI *scg = wbcg_cur_scg(window.wbcg);
+    scg_mode_create_object(scg, static_cast<SheetObject *>(g_object_new(cell_comment_get_type(), nullptr)));
+    static constexpr auto close_message = +[](void *) -> gboolean {
+        const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+        for (GList *window = windows.get(); window; window = window->next)
+            if (GTK_IS_DIALOG(window->data))
+                gtk_dialog_response(GTK_DIALOG(window->data), GTK_RESPONSE_CLOSE);
+        return G_SOURCE_REMOVE;
+    };
+    const Timer timer(50, close_message, nullptr);
+    window.click("B2");
+    EXPECT_FALSE(scg->new_object);
+    EXPECT_TRUE(sheet->sheet_objects.empty());
+}
