@@ -1,0 +1,293 @@
+#include "core/formula/expr.h"
+#include "core/formula/print.h"
+#include "core/sheet/cell_store.h"
+#include "core/workbook/sheet_view.h"
+#include "dialogs/call_tree.h"
+#include "dialogs/dialogs.h"
+#include "dialogs/function_selector.h"
+#include "dialogs/window_dialog.h"
+#include "widgets/cell_renderers.h"
+#include "widgets/dialog.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr char KEY[] = "formula-guru-dialog";
+
+struct FormulaGuru : WindowDialog {
+    std::unique_ptr<CallNode> root;
+    std::string prefix = "=", suffix; // of the formula, around the call
+    std::vector<int> active;          // the argument for which a function is being chosen; empty: the whole call
+    GtkTreeView *view = nullptr;
+    GtkCellRenderer *renderer = nullptr;
+    GtkTreeViewColumn *edited_column = nullptr;
+    bool filling = false;
+
+    ~FormulaGuru() override;
+    void selection_changed();
+    void choose_nested();
+    void clear();
+    void accept();
+    void cancel() { close(); }
+
+    void show_calls(const CallNode *edited);
+    CallNode *node_at(const std::vector<int> &path) const; // null when there is none
+    CallNode *selected() const;
+    void come_back(QdlFunc *func);
+};
+
+enum Column { TEXT, IS_ARGUMENT, NAME, TYPE, COLUMN_COUNT };
+
+using Path = Owned<GtkTreePath, gtk_tree_path_free>;
+
+} // namespace
+
+// ---- The tree
+
+// The first number is the call's own row.
+static std::vector<int> indices(GtkTreePath *path)
+{
+    int depth;
+    const int *all = gtk_tree_path_get_indices_with_depth(path, &depth);
+    return {all, all + depth};
+}
+
+static std::vector<int> path_of(const CallNode *node)
+{
+    std::vector<int> path;
+    for (; node->parent; node = node->parent) {
+        const auto &siblings = node->parent->args;
+        path.insert(path.begin(), int(std::ranges::find(siblings, node, &std::unique_ptr<CallNode>::get) - siblings.begin()));
+    }
+    path.insert(path.begin(), 0);
+    return path;
+}
+
+CallNode *FormulaGuru::node_at(const std::vector<int> &path) const
+{
+    CallNode *node = path.empty() ? nullptr : root.get();
+    for (size_t i = 1; node && i < path.size(); ++i)
+        node = size_t(path[i]) < node->args.size() ? node->args[size_t(path[i])].get() : nullptr;
+    return node;
+}
+
+CallNode *FormulaGuru::selected() const
+{
+    GtkTreeIter iter;
+    GtkTreeModel *model;
+    if (!gtk_tree_selection_get_selected(gtk_tree_view_get_selection(view), &model, &iter))
+        return nullptr;
+    return node_at(indices(Path(gtk_tree_model_get_path(model, &iter)).get()));
+}
+
+static void add_rows(GtkTreeStore *store, GtkTreeIter *parent, const CallNode *node)
+{
+    GtkTreeIter iter;
+    gtk_tree_store_insert_with_values(store, &iter, parent, -1, TEXT, node->text.c_str(), IS_ARGUMENT, !node->func, NAME,
+                                      node->name.c_str(), TYPE, node->type.c_str(), -1);
+    for (const auto &argument : node->args)
+        add_rows(store, &iter, argument.get());
+}
+
+// Shows the calls, and the whole formula with the edited part selected in the edit line.
+void FormulaGuru::show_calls(const CallNode *edited)
+{
+    const CallText call = call_text(root.get(), edited);
+    GtkEntry *entry = wbcg_get_entry(wbcg);
+    gtk_entry_set_text(entry, (prefix + call.text + suffix).c_str());
+    const int start = int(g_utf8_strlen(prefix.c_str(), -1)) + call.start;
+    gtk_editable_select_region(GTK_EDITABLE(entry), start, start + call.length);
+
+    filling = true;
+    const std::vector<int> path = path_of(edited ? edited : root.get());
+    auto *store = GTK_TREE_STORE(gtk_tree_view_get_model(view));
+    gtk_tree_store_clear(store);
+    add_rows(store, nullptr, root.get());
+    gtk_tree_view_expand_all(view);
+    const Path cursor(gtk_tree_path_new_from_indicesv(const_cast<int *>(path.data()), path.size()));
+    gtk_tree_view_set_cursor(view, cursor.get(), nullptr, false);
+    filling = false;
+    selection_changed();
+}
+
+void FormulaGuru::selection_changed()
+{
+    if (filling)
+        return;
+    const CallNode *node = selected();
+    gtk_widget_set_sensitive(widget("select_func"), node != nullptr);
+    gtk_widget_set_sensitive(widget("trash"), node && node->parent);
+    if (!node)
+        return;
+    const CallText call = call_text(root.get(), node);
+    const int start = int(g_utf8_strlen(prefix.c_str(), -1)) + call.start;
+    gtk_editable_select_region(GTK_EDITABLE(wbcg_get_entry(wbcg)), start, start + call.length);
+}
+
+// ---- What can be done
+
+void FormulaGuru::choose_nested()
+{
+    const CallNode *node = selected();
+    if (!node)
+        return;
+    active = path_of(node);
+    gtk_widget_hide(dialog);
+    dialog_function_select(wbcg);
+}
+
+void FormulaGuru::clear()
+{
+    CallNode *node = selected();
+    if (!node || !node->parent)
+        return;
+    call_node_set_text(node, "");
+    show_calls(node);
+}
+
+void FormulaGuru::accept()
+{
+    if (auto *editing = reinterpret_cast<QuadrelCellRendererExprEntry *>(renderer); editing->entry)
+        quadrel_cell_renderer_expr_entry_editing_done(editing->entry.get(), editing);
+    wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT); // ends this dialog
+}
+
+static void argument_edited(GtkCellRenderer *, const char *path, const char *text, FormulaGuru *guru)
+{
+    if (CallNode *node = guru->node_at(indices(Path(gtk_tree_path_new_from_string(path)).get())); node && !node->func) {
+        call_node_set_text(node, text);
+        guru->show_calls(node);
+    }
+}
+
+// A click on an argument begins to edit it.
+static gboolean list_pressed(GtkWidget *, GdkEventButton *event, FormulaGuru *guru)
+{
+    GtkTreePath *path;
+    if (event->window != gtk_tree_view_get_bin_window(guru->view) ||
+        !gtk_tree_view_get_path_at_pos(guru->view, int(event->x), int(event->y), &path, nullptr, nullptr, nullptr))
+        return false;
+    const Path owned(path);
+    const CallNode *node = guru->node_at(indices(path));
+    if (!node || node->func)
+        return false;
+    gtk_widget_grab_focus(GTK_WIDGET(guru->view));
+    gtk_tree_view_set_cursor(guru->view, path, guru->edited_column, true);
+    return true;
+}
+
+// ---- Coming and going
+
+FormulaGuru::~FormulaGuru()
+{
+    if (!dialog)
+        return;
+    wbcg_edit_detach_guru(wbcg);
+    wbcg_edit_finish(wbcg, WBC_EDIT_REJECT); // unless it was accepted
+}
+
+// The selector has closed. A function without arguments is complete.
+void FormulaGuru::come_back(QdlFunc *func)
+{
+    CallNode *node = func ? node_at(active) : nullptr;
+    active.clear();
+    if (!func && !root) {
+        close();
+        return;
+    }
+    if (func) {
+        if (!node) {
+            root = std::make_unique<CallNode>();
+            node = root.get();
+        }
+        node->args.clear();
+        call_node_set_function(node, func);
+        show_calls(node);
+    }
+    if (root->args.empty())
+        wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT);
+    else
+        gtk_widget_show_all(dialog);
+}
+
+static void add_column(FormulaGuru *guru, const char *title, int column)
+{
+    gtk_tree_view_append_column(
+        guru->view, gtk_tree_view_column_new_with_attributes(title, quadrel_cell_renderer_text_new(), "text", column, nullptr));
+}
+
+static void build_list(FormulaGuru *guru)
+{
+    const Ref store(gtk_tree_store_new(COLUMN_COUNT, G_TYPE_STRING, G_TYPE_BOOLEAN, G_TYPE_STRING, G_TYPE_STRING));
+    GtkWidget *view = gtk_tree_view_new_with_model(GTK_TREE_MODEL(store.get()));
+    guru->view = GTK_TREE_VIEW(view);
+    gtk_container_add(GTK_CONTAINER(guru->widget("scrolled")), view);
+    add_column(guru, _("Name"), NAME);
+    add_column(guru, _("Type"), TYPE);
+    guru->renderer = quadrel_cell_renderer_expr_entry_new(guru->wbcg);
+    guru->edited_column = gtk_tree_view_column_new_with_attributes(_("Function/Argument"), guru->renderer, "text", TEXT,
+                                                                   "editable", IS_ARGUMENT, nullptr);
+    gtk_tree_view_append_column(guru->view, guru->edited_column);
+    g_signal_connect(guru->renderer, "edited", G_CALLBACK(argument_edited), guru);
+    g_signal_connect(view, "button-press-event", G_CALLBACK(list_pressed), guru);
+    guru->on<&FormulaGuru::selection_changed>(gtk_tree_view_get_selection(guru->view), "changed");
+}
+
+// The first call of the cell's formula, with what stands around it.
+static bool load_cell(FormulaGuru *guru)
+{
+    const SheetView *sv = wb_control_cur_sheet_view(guru->wbcg);
+    const Cell *cell = sheet_cell_get(sv->sheet, sv->edit_pos.col, sv->edit_pos.row);
+    const QdlExpr *call = cell && cell_has_expr(cell) ? qdl_expr_first_func(cell->base.expression) : nullptr;
+    if (!call)
+        return false;
+    ParsePos pp;
+    parse_pos_init_cell(&pp, cell);
+    const std::string text = qdl_expr_as_string(call, &pp, qdl_expr_conventions_default),
+                      formula = gtk_entry_get_text(wbcg_get_entry(guru->wbcg));
+    const size_t at = formula.find(text);
+    if (at == formula.npos)
+        return false;
+    guru->prefix = formula.substr(0, at);
+    guru->suffix = formula.substr(at + text.size());
+    guru->root = std::make_unique<CallNode>();
+    call_node_set_expr(guru->root.get(), call, &pp);
+    return true;
+}
+
+void dialog_formula_guru(WorkbookControlGUI *wbcg, const QdlFunc *function)
+{
+    auto *func = const_cast<QdlFunc *>(function);
+    if (wbcg_edit_get_guru(wbcg)) {
+        auto *open = static_cast<FormulaGuru *>(g_object_get_data(G_OBJECT(wbcg_edit_get_guru(wbcg)), KEY));
+        if (open)
+            open->come_back(func);
+        return;
+    }
+    auto *guru = window_dialog_new<FormulaGuru>(wbcg, {KEY, "formula-guru.ui", "formula_guru", "sect-data-entry"});
+    if (!guru)
+        return;
+    const bool has_call = load_cell(guru);
+    if (!wbcg_edit_start(wbcg, !has_call, true)) {
+        guru->close();
+        return;
+    }
+    build_list(guru);
+    guru->clicked<&FormulaGuru::choose_nested>("select_func");
+    guru->clicked<&FormulaGuru::clear>("trash");
+    guru->clicked<&FormulaGuru::accept>("ok_button");
+    g_object_set_data(G_OBJECT(guru->dialog), KEY, guru);
+    wbcg_edit_attach_guru(wbcg, guru->dialog);
+    if (has_call) {
+        guru->show_calls(nullptr);
+        gtk_widget_show_all(guru->dialog);
+    } else if (func) {
+        guru->come_back(func);
+    } else {
+        dialog_function_select(wbcg);
+    }
+}

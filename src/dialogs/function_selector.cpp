@@ -1,0 +1,190 @@
+#include "dialogs/function_selector.h"
+
+#include "core/prefs/prefs.h"
+#include "dialogs/dialogs.h"
+#include "dialogs/window_dialog.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+
+// ---- What it shows
+
+std::vector<QdlFunc *> recent_functions_add(std::vector<QdlFunc *> recent, QdlFunc *func, int most)
+{
+    std::erase(recent, func);
+    recent.insert(recent.begin(), func);
+    recent.resize(std::min(recent.size(), size_t(std::max(most, 0))));
+    return recent;
+}
+
+// "@value" and "#value" are arguments, and lines that begin with a star are notes.
+FunctionHelp function_help(const char *syntax, const char *description)
+{
+    FunctionHelp help = {std::string(syntax) + "\n\n" + description, {}};
+    const int offset = int(g_utf8_strlen(syntax, -1)) + 2;
+    help.spans.push_back({FunctionHelp::SYNTAX, 0, offset - 2});
+    const auto place = [&](const char *at) { return offset + int(g_utf8_pointer_to_offset(description, at)); };
+    for (const char *at = description; *at;) {
+        if (*at == '@' || *at == '#') {
+            const char *end = ++at;
+            while (*end && !g_unichar_isspace(g_utf8_get_char(end)))
+                end = g_utf8_next_char(end);
+            if (end > at)
+                help.spans.push_back({FunctionHelp::ARGUMENT, place(at), place(end)});
+            at = end;
+        } else {
+            if (!strncmp(at, "\n* ", 3)) {
+                const char *end = strchr(at + 1, '\n');
+                help.spans.push_back({FunctionHelp::NOTE_MARK, place(at + 1), place(at + 2)});
+                help.spans.push_back({FunctionHelp::NOTE, place(at + 1), place(end ? end : at + strlen(at))});
+            }
+            at = g_utf8_next_char(at);
+        }
+    }
+    return help;
+}
+
+// ---- The dialog
+
+namespace
+{
+
+struct FunctionSelector : WindowDialog {
+    std::vector<QdlFunc *> recent; // the last used first
+    GtkTreeView *categories = nullptr, *functions = nullptr;
+    std::vector<QdlFunc *> listed;
+    QdlFunc *chosen = nullptr;
+
+    ~FunctionSelector() override;
+    void category_changed();
+    void function_changed();
+    void accept();
+};
+
+enum { RECENT, ALL, FIRST_GROUP };
+
+} // namespace
+
+static int selected_row(GtkTreeView *view)
+{
+    GtkTreeIter iter;
+    GtkTreeModel *model;
+    if (!gtk_tree_selection_get_selected(gtk_tree_view_get_selection(view), &model, &iter))
+        return -1;
+    const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_model_get_path(model, &iter));
+    return gtk_tree_path_get_indices(path.get())[0];
+}
+
+static void fill(GtkTreeView *view, const std::vector<std::string> &rows)
+{
+    const Ref store(gtk_list_store_new(1, G_TYPE_STRING));
+    for (const std::string &row : rows)
+        gtk_list_store_insert_with_values(store.get(), nullptr, -1, 0, row.c_str(), -1);
+    gtk_tree_view_set_model(view, GTK_TREE_MODEL(store.get()));
+}
+
+void FunctionSelector::category_changed()
+{
+    const int category = selected_row(categories);
+    listed.clear();
+    if (category == RECENT) {
+        listed = recent;
+    } else if (category >= ALL) {
+        for (int i = 0; const QdlFuncGroup *group = qdl_func_group_get_nth(i); ++i)
+            if (category == ALL || category == i + FIRST_GROUP)
+                listed.insert(listed.end(), group->functions.begin(), group->functions.end());
+        std::ranges::sort(listed, {}, &QdlFunc::name);
+    }
+    std::vector<std::string> names;
+    for (const QdlFunc *func : listed)
+        names.push_back(func->name);
+    fill(functions, names);
+    function_changed();
+}
+
+static void show_help(GtkTextBuffer *buffer, const FunctionHelp &help)
+{
+    static constexpr const char *tags[] = {"bold", "italic", "bold", "small"};
+    gtk_text_buffer_set_text(buffer, help.text.c_str(), -1);
+    for (const auto &[style, start, end] : help.spans) {
+        GtkTextIter from, to;
+        gtk_text_buffer_get_iter_at_offset(buffer, &from, start);
+        gtk_text_buffer_get_iter_at_offset(buffer, &to, end);
+        gtk_text_buffer_apply_tag_by_name(buffer, tags[style], &from, &to);
+    }
+}
+
+void FunctionSelector::function_changed()
+{
+    const int row = selected_row(functions);
+    gtk_widget_set_sensitive(widget("ok_button"), row >= 0);
+    GtkTextBuffer *buffer = gtk_text_view_get_buffer(GTK_TEXT_VIEW(widget("description")));
+    if (row < 0) {
+        gtk_text_buffer_set_text(buffer, "", -1);
+        return;
+    }
+    const TokenizedHelp help = tokenized_help_new(listed[size_t(row)]);
+    show_help(buffer, function_help(tokenized_help_find(help, "SYNTAX"), tokenized_help_find(help, "DESCRIPTION")));
+}
+
+void FunctionSelector::accept()
+{
+    const int row = selected_row(functions);
+    if (row < 0)
+        return;
+    chosen = listed[size_t(row)];
+    std::vector<std::string> names; // the oldest first
+    for (const QdlFunc *func : recent_functions_add(recent, chosen, qdl_app_prefs->functionselector_num_of_recent))
+        names.insert(names.begin(), func->name);
+    qdl_gconf_set_recent_funcs(names);
+    close();
+}
+
+FunctionSelector::~FunctionSelector()
+{
+    if (dialog && wbcg_edit_get_guru(wbcg)) // the dialog that wanted the function
+        dialog_formula_guru(wbcg, chosen);
+}
+
+static GtkTreeView *add_list(FunctionSelector *selector, const char *place)
+{
+    GtkWidget *view = gtk_tree_view_new();
+    gtk_tree_view_set_headers_visible(GTK_TREE_VIEW(view), false);
+    gtk_tree_view_append_column(GTK_TREE_VIEW(view), gtk_tree_view_column_new_with_attributes(
+                                                         _("Name"), gtk_cell_renderer_text_new(), "text", 0, nullptr));
+    gtk_container_add(GTK_CONTAINER(selector->widget(place)), view);
+    return GTK_TREE_VIEW(view);
+}
+
+void dialog_function_select(WorkbookControlGUI *wbcg)
+{
+    auto *selector = window_dialog_new<FunctionSelector>(
+        wbcg, {"function-selector-dialog", "function-select.ui", "selection_dialog", "sect-data-entry", false});
+    if (!selector)
+        return;
+    for (const std::string &name : qdl_app_prefs->functionselector_recentfunctions)
+        if (QdlFunc *func = qdl_func_lookup(name.c_str(), nullptr))
+            selector->recent.insert(selector->recent.begin(), func);
+    selector->categories = add_list(selector, "scrolled_tree");
+    selector->functions = add_list(selector, "scrolled_list");
+    std::vector<std::string> names = {_("Recently Used"), _("All Functions (long list)")};
+    for (int i = 0; const QdlFuncGroup *group = qdl_func_group_get_nth(i); ++i)
+        names.push_back(_(group->display_name.c_str()));
+    fill(selector->categories, names);
+
+    GtkTextBuffer *buffer = gtk_text_view_get_buffer(GTK_TEXT_VIEW(selector->widget("description")));
+    gtk_text_buffer_create_tag(buffer, "bold", "weight", PANGO_WEIGHT_BOLD, nullptr);
+    gtk_text_buffer_create_tag(buffer, "italic", "style", PANGO_STYLE_ITALIC, nullptr);
+    gtk_text_buffer_create_tag(buffer, "small", "scale", 0.85, nullptr);
+
+    selector->on<&FunctionSelector::category_changed>(gtk_tree_view_get_selection(selector->categories), "changed");
+    selector->on<&FunctionSelector::function_changed>(gtk_tree_view_get_selection(selector->functions), "changed");
+    selector->on<&FunctionSelector::accept>(selector->functions, "row-activated");
+    selector->clicked<&FunctionSelector::accept>("ok_button");
+    const Owned<GtkTreePath, gtk_tree_path_free> first(
+        gtk_tree_path_new_from_indices(selector->recent.empty() ? ALL : RECENT, -1));
+    gtk_tree_view_set_cursor(selector->categories, first.get(), nullptr, false);
+    selector->category_changed();
+    selector->show();
+}

@@ -1,0 +1,59 @@
+#include "core/formula/parser.h"
+#include "core/sheet/sheet.h"
+#include "dialogs/call_tree.h"
+#include "dialogs/dialogs.h"
+#include "dialogs/function_selector.h"
+#include "support/open_dialog.h"
+
+TEST(CallTree, WritesTheCallAndMarksWhatWasEdited)
+{
+    TestBook book;
+    CallNode call;
+    call_node_set_function(&call, qdl_func_lookup("sum", nullptr));
+    EXPECT_EQ(call_text(&call, nullptr).text, "sum()");
+    EXPECT_EQ(call.args.size(), 2u);
+    call_node_set_text(call.args[1].get(), "B2"); // the empty one before it stays, and another one comes
+    EXPECT_EQ(call_text(&call, nullptr).text, "sum(,B2)");
+    EXPECT_EQ(call.args.size(), 3u);
+    call_node_set_function(call.args[0].get(), qdl_func_lookup("product", nullptr));
+    CallNode *inner = call.args[0]->args[0].get();
+    call_node_set_text(inner, "A1");
+    const CallText text = call_text(&call, inner);
+    EXPECT_EQ(text.text, "sum(product(A1),B2)");
+    EXPECT_EQ(text.text.substr(size_t(text.start), size_t(text.length)), "A1");
+}
+
+TEST(FunctionHelp, SetsOffArgumentsAndNotes)
+{
+    const FunctionHelp help = function_help("f(value)", "see @value, # x\n* Note");
+    std::string found;
+    for (const auto &[style, start, end] : help.spans)
+        found += std::to_string(style) + ":" + help.text.substr(size_t(start), size_t(end - start)) + "|";
+    EXPECT_EQ(found, "0:f(value)|1:value,|2:*|3:* Note|");
+}
+
+TEST_F(DialogTest, TheGuruEditsTheFirstCallOfAFormula)
+{
+    RealWindow window("2 | 3 | =1+sum(A1,B1)*2");
+    window.click("C1");
+    dialog_formula_guru(window.wbcg, nullptr);
+    const OpenDialog dialog(window, "formula-guru-dialog");
+    EXPECT_EQ(window.edit_line(), "=1+sum(A1,B1)*2");
+    dialog.press("ok_button");
+    EXPECT_EQ(window.book.entered("C1"), "=1+sum(A1,B1)*2");
+    EXPECT_FALSE(wbcg_is_editing(window.wbcg));
+}
+
+TEST_F(DialogTest, AFunctionIsChosenForAnEmptyCell)
+{
+    RealWindow window("2 | 3");
+    window.click("C1");
+    dialog_formula_guru(window.wbcg, nullptr);
+    const OpenDialog selector(window, "function-selector-dialog");
+    gtk_widget_destroy(selector.dialog); // nothing chosen: both are gone
+    EXPECT_FALSE(wbcg_edit_get_guru(window.wbcg));
+    EXPECT_FALSE(wbcg_is_editing(window.wbcg));
+    dialog_formula_guru(window.wbcg, qdl_func_lookup("sum", nullptr));
+    EXPECT_EQ(window.edit_line(), "=sum()");
+    wbcg_edit_finish(window.wbcg, WBC_EDIT_REJECT);
+}
