@@ -1,8 +1,8 @@
 // What a person waits for at the window of a sheet with a million cells: a page that is painted, the next page, a key.
 
 #include "core/sheet/cell_store.h"
+#include "core/start.h"
 #include "core/style/sheet_style.h"
-#include "core/workbook/application.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "gui/grid_canvas.h"

@@ -231,6 +231,7 @@ void BarPainter::cell(ColRowSelectionType state, const char *name, const Place &
                   (ib->is_cols ? place.across : place.along) + (room_y - height) / 2);
     pango_cairo_show_layout(cr, layout.get());
     cairo_restore(cr);
+    cairo_new_path(cr); // the text leaves a point, from which the outline would begin
 }
 
 void BarPainter::button(double along, double across, int size, bool collapsed) const

@@ -63,6 +63,8 @@ static void menu_state_update(WorkbookControl *wbc, WbcMenuState flags)
         label(WBC_MENU_FREEZE_PANES, "ViewFreezeThawPanes", _("Un_freeze Panes"), _("Unfreeze the top left of the sheet"));
     else
         label(WBC_MENU_FREEZE_PANES, "ViewFreezeThawPanes", _("_Freeze Panes"), _("Freeze the top left of the sheet"));
+    if (!(flags & WBC_MENU_AUTO_FILTER)) // nothing may be selected just now
+        return;
     if (sv_first_selection_in_filter(sv))
         label(WBC_MENU_AUTO_FILTER, "DataAutoFilter", _("Remove _Auto Filter"), _("Remove a filter"));
     else

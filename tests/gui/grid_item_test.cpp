@@ -7,6 +7,7 @@
 #include "core/workbook/selection.h"
 #include "gui/grid_canvas.h"
 #include "gui/grid_objects.h"
+#include "gui/scrolling.h"
 #include "support/canvas_window.h"
 #include "support/real_window.h"
 
@@ -48,6 +49,9 @@ TEST(GridItem, PaintsCellsAndLines)
     EXPECT_EQ(colours({{128, row + 8}, {100, 2 * row}, {192, row + 8}}), "ffffff ffffff c7c7c7 ") << "a merged region";
     EXPECT_EQ(colours({{270, 8}, {320, row * 2 + 8}}), "00ff00 ff0000 ") << "the cells' own looks";
     EXPECT_EQ(colours({{30, 4 * row + 8}, {100, 4 * row + 8}}), "ffffff e6e6fa ") << "the selection, without its first cell";
+    scg_set_left_col(wbcg_cur_scg(window.wbcg), 2); // from here only C3 of the merged region is seen
+    scg_set_top_row(wbcg_cur_scg(window.wbcg), 2);
+    EXPECT_EQ(colours({{160, 2 * row}, {128, 2 * row + 8}, {160, 3 * row}}), "ffffff ffffff c7c7c7 ");
 }
 
 TEST(GridItem, PressesSelectExtendAndAdd)
@@ -84,6 +88,27 @@ TEST(GridItem, LinksOpenWhenTheButtonIsReleasedOnThem)
     EXPECT_EQ(window.selection(), "$A$1");
     window.release("A1");
     EXPECT_EQ(window.selection(), "$D$7");
+}
+
+// What a window holds on to in a pane is let go before another window of the same view thaws it.
+TEST(GridItem, AnotherWindowMayThawThePanes)
+{
+    RealWindow window("1");
+    WorkbookControlGUI *other = workbook_control_gui_new(window.wbcg->wb_view, nullptr);
+    const CellPos from = {0, 0}, to = {2, 2};
+    sv_freeze_panes(window.view(), &from, &to);
+    window.settle();
+    SheetControlGUI *scg = wbcg_cur_scg(other);
+    const Ref so(static_cast<SheetObject *>(g_object_new(cell_comment_get_type(), nullptr)));
+    sheet_object_set_sheet(so.get(), window.book.sheet());
+    scg_object_select(scg, so.get());
+    EXPECT_EQ(scg->selected_objects.size(), 1u);
+    sv_freeze_panes(window.view(), nullptr, nullptr);
+    window.settle();
+    EXPECT_TRUE(scg->selected_objects.empty());
+    EXPECT_FALSE(scg->pane[2].is_active);
+    gtk_widget_destroy(other->toplevel);
+    window.settle();
 }
 
 TEST(GridItem, NoObjectIsPlacedOnAProtectedSheet)
