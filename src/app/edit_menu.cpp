@@ -123,6 +123,7 @@ static void show_cell(WorkbookControlGUI *wbcg, Sheet *sheet, const CellPos &pos
 {
     wb_view_sheet_focus(wb_control_view(wbcg), sheet);
     select_range(wbcg, sheet, {pos, pos});
+    sv_update(wb_control_cur_sheet_view(wbcg)); // before the question is asked
 }
 
 static int ask_about_replacement(WorkbookControlGUI *wbcg, SearchReplace &request, const SearchReplaceQuestion &question)

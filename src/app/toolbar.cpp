@@ -4,10 +4,12 @@
 #include "core/base/text.h"
 #include "core/command/cmd_format.h"
 #include "core/command/cmd_workbook.h"
+#include "core/sheet/merge.h"
 #include "core/style/border.h"
 #include "core/style/sheet_style.h"
 #include "core/style/style.h"
 #include "core/style/style_font.h"
+#include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>
@@ -338,8 +340,10 @@ void toolbar_show_style(WorkbookControlGUI *wbcg, const ToolbarActions &toolbar,
         toggle(toolbar.font_actions, "FontBold", mstyle_get_font_bold(style));
     if (mstyle_is_element_set(style, MSTYLE_FONT_ITALIC))
         toggle(toolbar.font_actions, "FontItalic", mstyle_get_font_italic(style));
-    if (mstyle_is_element_set(style, MSTYLE_FONT_UNDERLINE))
+    if (mstyle_is_element_set(style, MSTYLE_FONT_UNDERLINE)) {
         toggle(toolbar.font_actions, "FontUnderline", mstyle_get_font_uline(style) == UNDERLINE_SINGLE);
+        toggle(toolbar.font_actions, "FontDoubleUnderline", mstyle_get_font_uline(style) == UNDERLINE_DOUBLE);
+    }
     if (mstyle_is_element_set(style, MSTYLE_FONT_STRIKETHROUGH))
         toggle(toolbar.font_actions, "FontStrikeThrough", mstyle_get_font_strike(style));
     if (mstyle_is_element_set(style, MSTYLE_ALIGN_H)) {
@@ -348,6 +352,9 @@ void toolbar_show_style(WorkbookControlGUI *wbcg, const ToolbarActions &toolbar,
         toggle(toolbar.actions, "AlignCenter", align == HALIGN_CENTER);
         toggle(toolbar.actions, "AlignRight", align == HALIGN_RIGHT);
         toggle(toolbar.actions, "CenterAcrossSelection", align == HALIGN_CENTER_ACROSS_SELECTION);
+        const SheetView *sv = wb_control_cur_sheet_view(wbcg);
+        toggle(toolbar.actions, "MergeAndCenter",
+               align == HALIGN_CENTER && sv && sheet_merge_contains_pos(sv->sheet, &sv->edit_pos));
         ov_action_combo_pixmaps_select_id(toolbar.halign.get(), align);
     }
     if (mstyle_is_element_set(style, MSTYLE_ALIGN_V)) {

@@ -2,6 +2,7 @@
 #include "app/toolbar.h"
 #include "core/sheet/sheet.h"
 #include "core/style/sheet_style.h"
+#include "core/command/cmd_object.h"
 #include "core/format/format_list.h"
 #include "core/style/style.h"
 #include "core/workbook/sheet_view.h"
@@ -16,10 +17,11 @@ TEST(Toolbar, ShowsTheLooksOfTheCellUnderTheCursor)
     AppWindow window("1 | 2");
     window.choose("FontBold");
     window.choose("AlignCenter");
+    window.choose("FontDoubleUnderline");
     window.enter(window.wbc()->combos->font_size.get(), "12.26");
     EXPECT_DOUBLE_EQ(mstyle_get_font_size(window.style()), 12.25);
     window.select("B1");
-    EXPECT_FALSE(window.is_on("FontBold") || window.is_on("AlignCenter"));
+    EXPECT_FALSE(window.is_on("FontBold") || window.is_on("AlignCenter") || window.is_on("FontDoubleUnderline"));
     const size_t commands = window.book.wb->undo_commands.size();
     window.select("A1");
     EXPECT_TRUE(window.is_on("FontBold") && window.is_on("AlignCenter"));
@@ -84,6 +86,18 @@ TEST(FormatActions, ChosenAgainTakeTheAlignmentAway)
     window.choose("AlignTop");
     window.choose("AlignTop");
     EXPECT_EQ(mstyle_get_align_v(window.style()), VALIGN_BOTTOM);
+}
+
+TEST(FormatActions, MergeAndCenterIsOnWhereItWasDone)
+{
+    AppWindow window("Title");
+    window.select("A1:C1");
+    window.choose("MergeAndCenter");
+    window.select("A2");
+    EXPECT_FALSE(window.is_on("MergeAndCenter"));
+    window.select("A1");
+    EXPECT_TRUE(window.is_on("MergeAndCenter"));
+    EXPECT_EQ(window.book.wb->undo_commands.size(), 1u);
 }
 
 TEST(FormatActions, IndentUpToTwenty)
@@ -154,6 +168,18 @@ TEST(EditActions, FillOnFromWhatIsThere)
         window.choose("EditFillAutofill");
         EXPECT_EQ(window.book.value(place), value) << range;
     }
+}
+
+TEST(EditActions, ClearAllCanBeUndoneWithTheComment)
+{
+    AppWindow window("1");
+    constexpr CellPos pos = {0, 0};
+    cmd_set_comment(window.wbcg, window.book.sheet(), &pos, "why");
+    window.choose("EditClearAll");
+    EXPECT_TRUE(window.book.sheet()->sheet_objects.empty() && window.book.value("A1").empty());
+    window.choose("Undo");
+    EXPECT_EQ(window.book.value("A1"), "1");
+    EXPECT_EQ(window.book.sheet()->sheet_objects.size(), 1u);
 }
 
 TEST(EditActions, CutAndPasteWorkOnTheTextThatIsTyped)
