@@ -8,6 +8,8 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
+
 // ---- What is computed of the selection
 
 static gboolean choose_auto_expr(GtkWidget *, const GdkEvent *event, WorkbookControlGUI *wbcg)
@@ -53,7 +55,11 @@ void wbcg_create_status_area(WorkbookControlGUI *wbcg)
 
     wbcg->auto_expr_label = gtk_label_new("");
     gtk_label_set_ellipsize(GTK_LABEL(wbcg->auto_expr_label), PANGO_ELLIPSIZE_END);
-    const int width = 15 * qdl_measure_string(gtk_widget_get_pango_context(wbcg->auto_expr_label), nullptr, "W");
+    // On a small screen the window would otherwise be wider than that.
+    GdkRectangle monitor;
+    gdk_monitor_get_geometry(gdk_display_get_monitor(gtk_widget_get_display(wbcg->toplevel), 0), &monitor);
+    const int width = std::min(
+        15 * qdl_measure_string(gtk_widget_get_pango_context(wbcg->auto_expr_label), nullptr, "W"), monitor.width / 5);
     gtk_widget_set_size_request(wbcg->auto_expr_label, width, -1);
     GtkWidget *box = gtk_event_box_new(), *frame = gtk_frame_new(nullptr);
     gtk_container_add(GTK_CONTAINER(box), wbcg->auto_expr_label);
