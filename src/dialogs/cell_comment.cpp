@@ -10,7 +10,6 @@ namespace
 {
 
 struct CommentDialog : WindowDialog {
-    Sheet *sheet = nullptr;
     CellPos pos = {};
 
     void accept();
@@ -20,8 +19,7 @@ struct CommentDialog : WindowDialog {
 
 void CommentDialog::accept()
 {
-    if (IS_SHEET(sheet) &&
-        cmd_set_comment(wbcg, sheet, &pos, quadrel_textview_get_text(GTK_TEXT_VIEW(widget("textview"))).c_str()))
+    if (cmd_set_comment(wbcg, sheet, &pos, quadrel_textview_get_text(GTK_TEXT_VIEW(widget("textview"))).c_str()))
         return; // it stays open, with its text
     close();
 }
@@ -34,7 +32,7 @@ void dialog_cell_comment(WorkbookControlGUI *wbcg, Sheet *sheet, const CellPos *
         wbcg, {"cell-comment-dialog", "cell-comment.ui", "comment_dialog", "sect-data-comment"});
     if (!dialog)
         return;
-    dialog->sheet = sheet;
+    dialog->ends_with(sheet);
     dialog->pos = *pos;
     GtkWidget *text = dialog->widget("textview");
     if (const auto *comment = static_cast<QdlComment *>(cell_has_comment_pos(sheet, pos))) {

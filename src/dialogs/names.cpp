@@ -16,7 +16,6 @@ namespace
 {
 
 struct NamesDialog : WindowDialog {
-    Sheet *sheet = nullptr;
     ParsePos pp = {}; // where expressions are read and shown
     QdlExprEntry *expression = nullptr;
     std::vector<QdlNamedExpr *> names; // as they are listed; not owned
@@ -181,7 +180,7 @@ void dialog_define_names(WorkbookControlGUI *wbcg)
         wbcg, {"define-names-dialog", "names.ui", "NameGuru", "sect-workbooks-names"});
     if (!dialog)
         return;
-    dialog->sheet = wbcg_cur_sheet(wbcg);
+    dialog->ends_with(wbcg_cur_sheet(wbcg));
     parse_pos_init_editpos(&dialog->pp, wb_control_cur_sheet_view(wbcg));
 
     auto *view = GTK_TREE_VIEW(dialog->widget("name_list"));

@@ -1,6 +1,9 @@
 #include "dialogs/window_dialog.h"
 
+#include "core/workbook/workbook.h"
 #include "widgets/dialog.h"
+
+#include <algorithm>
 
 bool window_dialog_load(WindowDialog *dialog, WorkbookControlGUI *wbcg, const WindowDialogKind &kind)
 {
@@ -60,4 +63,15 @@ GtkWidget *WindowDialog::widget(const char *id) const
     if (!found)
         g_error("A dialog lacks \"%s\".", id);
     return found;
+}
+
+void WindowDialog::ends_with(Sheet *its_sheet)
+{
+    sheet = its_sheet;
+    Workbook *wb = wb_control_workbook(wbcg);
+    static constexpr auto deleted = +[](Workbook *wb, WindowDialog *self) {
+        if (std::ranges::find(wb->sheets, self->sheet) == wb->sheets.end())
+            self->close();
+    };
+    sheet_deleted = Connection(wb, "sheet_deleted", G_CALLBACK(deleted), this);
 }

@@ -41,6 +41,7 @@ struct WindowDialog {
 
     void show();
     void close(); // ends this record
+    void ends_with(Sheet *sheet); // of the window's workbook: the dialog closes when the sheet leaves it
     GtkWindow *window() const { return GTK_WINDOW(dialog); }
 
     // What the layout has by that name; a missing one is a fault of the program.
@@ -68,8 +69,10 @@ struct WindowDialog {
     Ref<GtkBuilder> layout;
     GtkWidget *dialog = nullptr;
     bool takes_ranges = false;
+    Sheet *sheet = nullptr; // the one that it ends with, if any
 
   private:
+    Connection sheet_deleted;
     template <class Dialog>
     static void invoke(WindowDialog *self, void (Dialog::*function)())
     {

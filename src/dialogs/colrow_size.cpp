@@ -1,0 +1,143 @@
+// The twins that set the size of the selected columns or rows, or of all that have none of their own.
+
+#include "dialogs/colrow_size.h"
+
+#include "core/base/text.h"
+#include "core/command/cmd_colrow.h"
+#include "core/prefs/prefs.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/sheet.h"
+#include "core/workbook/selection.h"
+#include "core/workbook/workbook.h"
+#include "dialogs/dialogs.h"
+#include "dialogs/window_dialog.h"
+
+#include <glib/gi18n-lib.h>
+
+namespace
+{
+
+struct SizeDialog : WindowDialog {
+    bool is_cols = true;
+    bool is_default_size = false; // it edits the sheet's default size
+    bool adjusting = false;       // the dialog fills in its own fields
+
+    GtkSpinButton *spin() const { return GTK_SPIN_BUTTON(widget("spin")); }
+    void load();
+    void typed();
+    void default_chosen();
+    void apply();
+    void accept();
+};
+
+const struct {
+    WindowDialogKind dialog;
+    const char *default_title, *selection_title;
+} twins[] = {{{"row-height-dialog", "row-height.ui", "dialog", "sect-worksheets-colrow"},
+              N_("Set standard/default row height"),
+              N_("Set row height of selection on <span style='italic' weight='bold'>%s</span>")},
+             {{"col-width-dialog", "col-width.ui", "dialog", "sect-worksheets-colrow"},
+              N_("Set standard/default column width"),
+              N_("Set column width of selection on <span style='italic' weight='bold'>%s</span>")}};
+
+} // namespace
+
+static double default_size(const Sheet *sheet, bool is_cols)
+{
+    return is_cols ? sheet_col_get_default_size_pts(sheet) : sheet_row_get_default_size_pts(sheet);
+}
+
+SelectedSize selected_size(SheetView *sv, bool is_cols)
+{
+    const Sheet *sheet = sv_sheet(sv);
+    const ColRowCollection &infos = is_cols ? sheet->cols : sheet->rows;
+    SelectedSize size = {0, true};
+    selection_foreach_range(sv, true, [&](SheetView *, const Range *r) {
+        const int first = is_cols ? r->start.col : r->start.row, last = is_cols ? r->end.col : r->end.row;
+        if (size.points == 0)
+            size.points = sheet_colrow_get_info(sheet, first, is_cols)->size_pts;
+        size.is_default = !colrow_foreach(infos, first, last, [](const ColRowInfo *cri) { return bool(cri->hard_size); });
+        return size.is_default;
+    });
+    return size;
+}
+
+int size_in_pixels(double points, double zoom, double dpi)
+{
+    return int(points * zoom * dpi / 72 + 0.5);
+}
+
+void SizeDialog::load()
+{
+    SelectedSize size = {default_size(sheet, is_cols), false};
+    if (!is_default_size)
+        size = selected_size(sheet_get_view(sheet, wb_control_view(wbcg)), is_cols);
+    adjusting = true;
+    set_active("default_check", size.is_default);
+    gtk_spin_button_set_value(spin(), size.points);
+    adjusting = false;
+}
+
+void SizeDialog::typed()
+{
+    if (!adjusting)
+        set_active("default_check", false);
+}
+
+void SizeDialog::default_chosen()
+{
+    if (adjusting || !is_active("default_check"))
+        return;
+    adjusting = true;
+    gtk_spin_button_set_value(spin(), default_size(sheet, is_cols));
+    adjusting = false;
+}
+
+void SizeDialog::apply()
+{
+    gtk_spin_button_update(spin());
+    const double points = gtk_spin_button_get_value(spin());
+    if (is_default_size)
+        cmd_colrow_std_size(wbcg, sheet, is_cols, points);
+    else
+        workbook_cmd_resize_selected_colrow(
+            wbcg, sheet, is_cols,
+            is_active("default_check") ? 0 : size_in_pixels(points, sheet->last_zoom_factor_used, qdl_app_display_dpi_get(is_cols)));
+    load();
+}
+
+void SizeDialog::accept()
+{
+    apply();
+    close();
+}
+
+static void open(WorkbookControlGUI *wbcg, bool is_cols, bool use_default)
+{
+    const auto &twin = twins[is_cols];
+    auto *dialog = window_dialog_new<SizeDialog>(wbcg, twin.dialog);
+    if (!dialog)
+        return;
+    dialog->is_cols = is_cols;
+    dialog->is_default_size = use_default;
+    dialog->ends_with(wbcg_cur_sheet(wbcg));
+    const ColRowInfo *usual = sheet_colrow_get_default(dialog->sheet, is_cols);
+    gtk_adjustment_set_lower(gtk_spin_button_get_adjustment(dialog->spin()), usual->margin_a + usual->margin_b);
+    GtkLabel *description = GTK_LABEL(dialog->widget("description"));
+    if (use_default)
+        gtk_label_set_text(description, _(twin.default_title));
+    else
+        gtk_label_set_markup(description, OwnedText(g_markup_printf_escaped(_(twin.selection_title),
+                                                                            dialog->sheet->name_unquoted.c_str())).get());
+    dialog->load();
+    dialog->on<&SizeDialog::typed>(dialog->spin(), "value-changed");
+    dialog->clicked<&SizeDialog::default_chosen>("default_check");
+    dialog->clicked<&SizeDialog::apply>("apply_button");
+    dialog->clicked<&SizeDialog::accept>("ok_button");
+    gtk_widget_set_no_show_all(dialog->widget("default_check"), use_default);
+    dialog->show();
+    gtk_widget_grab_focus(dialog->widget("spin"));
+}
+
+void dialog_col_width(WorkbookControlGUI *wbcg, bool use_default) { open(wbcg, true, use_default); }
+void dialog_row_height(WorkbookControlGUI *wbcg, bool use_default) { open(wbcg, false, use_default); }
