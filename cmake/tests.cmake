@@ -88,6 +88,7 @@ quadrel_tests(tests/systools SOURCES systools/beamctl LIBRARIES PkgConfig::X11)
 add_dependencies(tests_panel padrow)
 add_dependencies(tests_systools mailstatus beamctl esdwrap)
 add_dependencies(tests_plugins_stat plugin_stat)
+add_dependencies(tests_tools plugin_stat)
 add_dependencies(tests_plugins_plots plugin_plots)
 
 add_test(NAME floors COMMAND ${CMAKE_SOURCE_DIR}/tests/floors ${CMAKE_SOURCE_DIR})

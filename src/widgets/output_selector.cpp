@@ -54,6 +54,7 @@ void qdl_dao_set_inplace(QdlDao *gdao, const char *inplace_str)
     g_return_if_fail(gdao != nullptr);
     if (inplace_str)
         gtk_button_set_label(GTK_BUTTON(gdao->inplace), inplace_str);
+    gtk_widget_set_no_show_all(GTK_WIDGET(gdao->inplace), !inplace_str);
     gtk_widget_set_visible(GTK_WIDGET(gdao->inplace), inplace_str != nullptr);
 }
 

@@ -25,6 +25,7 @@ struct AnalysisOutput {
     bool put_formulas = false;      // else their values stay
     WorkbookControl *wbc = nullptr; // the window in which the tool runs; a new workbook brings its own
     bool done = false;              // the results are written
+    bool size_told = false;         // the tool has said how much room it needs
 };
 
 void dao_load_from_value(AnalysisOutput *dao, const Value *output_range); // its area becomes that range of cells

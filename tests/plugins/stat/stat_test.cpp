@@ -4,11 +4,7 @@
 #include "core/formula/function.h"
 #include "core/formula/parser.h"
 #include "core/formula/value_area.h"
-#include "support/folders.h"
-#include "support/test_book.h"
-
-#include <gmodule.h>
-#include <gtest/gtest.h>
+#include "support/statistics.h"
 
 #include <cmath>
 #include <fstream>
@@ -17,27 +13,14 @@
 
 namespace
 {
-// The functions of the module as it is built, without the plugin system.
-class Statistics : public testing::Test
+class Statistics : public StatisticsTest
 {
   protected:
     static void SetUpTestSuite()
     {
-        core_start();
+        StatisticsTest::SetUpTestSuite();
         g_log_set_always_fatal(GLogLevelFlags(G_LOG_FATAL_MASK | G_LOG_LEVEL_CRITICAL)); // formulas say it in the cell
-        GModule *module = g_module_open(build_path("lib/plugins/stat/plugin.so").c_str(), GModuleFlags(0));
-        ASSERT_TRUE(module) << g_module_error();
-        gpointer table;
-        ASSERT_TRUE(g_module_symbol(module, "stat_functions", &table));
-        for (auto *desc = static_cast<const QdlFuncDescriptor *>(table); desc->name; ++desc)
-            functions.push_back(qdl_func_add(qdl_func_group_fetch("Statistics"), desc));
     }
-    static void TearDownTestSuite()
-    {
-        for (QdlFunc *func : functions)
-            qdl_func_free(func);
-    }
-    static inline std::vector<QdlFunc *> functions;
 };
 } // namespace
 

@@ -1,0 +1,69 @@
+// The dialogs of the analysis tools, which all ask alike: for one or two ranges, for what the tool wants to know, and for
+// where the results go.
+//
+//     struct CorrelationDialog : ToolDialogState {
+//         void run() override
+//         {
+//             auto specs = std::make_shared<AnalysisToolSpecs>();
+//             ... read the fields ...
+//             if (run_engine(specs, analysis_tool_correlation_engine)) // it failed; otherwise the dialog is gone
+//                 error_in_entry(input_entry, ...);
+//         }
+//     };
+//     void dialog_correlation_tool(WorkbookControlGUI *wbcg, Sheet *sheet)
+//     {
+//         auto *dialog = dialog_tool_new<CorrelationDialog>(wbcg, sheet, {"correlation-dialog", "correlation.ui", ...});
+//         if (dialog)
+//             dialog->tool_load_selection(true);
+//     }
+//
+// Its layout has the parts that it needs by these names: the grid "input-table" with the label "var1-label" in its first row,
+// which gets the entry for the input; the label "var2-label", in any grid, for a second range; the box "dao" for the panel of
+// outputs; "ok_button" and perhaps "apply_button"; and the label "warnings", which says what keeps the tool from running.
+
+#pragma once
+
+#include "core/command/cmd_analysis.h"
+#include "dialogs/window_dialog.h"
+#include "widgets/fields.h"
+#include "widgets/output_selector.h"
+
+struct ToolDialogState : WindowDialog {
+    QdlExprEntry *input_entry = nullptr, *input_entry_2 = nullptr;
+    QdlDao *gdao = nullptr;
+
+    // What the person must still do before the tool can run, translated; null: nothing. It is asked after every change of the
+    // ranges and the output; a tool that has more fields connects them to update_sensitivity.
+    virtual const char *obstacle();
+    virtual void run() = 0; // OK was pressed
+    void update_sensitivity();
+    void updates_on(const char *id, const char *signal) { on<&ToolDialogState::update_sensitivity>(widget(id), signal); }
+
+    const char *input_obstacle() const; // about the first range alone
+    const char *output_obstacle() const;
+    std::vector<OwnedValue> input() const { return qdl_expr_entry_parse_as_list(input_entry, sheet); }
+    int grouped_by() const; // 0: rows; 1: columns; 2: areas
+
+    // Runs the engine and closes the dialog. True when it failed: then the dialog is still there. What is wrong was told by the
+    // engine, or stands in `specs`.
+    bool run_engine(const std::shared_ptr<void> &specs, AnalysisEngine engine);
+    std::shared_ptr<AnalysisOutput> parse_output() const;
+    void error_in_entry(QdlExprEntry *entry, const char *text) const;
+
+    // Shows the dialog, with what is selected as the input and the output's place.
+    void tool_load_selection(bool allow_multiple);
+    void dialog_tool_preset_to_range(); // the results go where the selection is
+};
+
+// False when there is nothing more to do, as window_dialog_load.
+bool dialog_tool_init(ToolDialogState *state, WorkbookControlGUI *wbcg, Sheet *sheet, const WindowDialogKind &kind,
+                      QdlExprEntryFlags flags);
+
+// `flags`: of the first entry.
+template <class Dialog>
+Dialog *dialog_tool_new(WorkbookControlGUI *wbcg, Sheet *sheet, const WindowDialogKind &kind,
+                        QdlExprEntryFlags flags = QdlExprEntryFlags(0))
+{
+    auto state = std::make_unique<Dialog>();
+    return dialog_tool_init(state.get(), wbcg, sheet, kind, flags) ? state.release() : nullptr;
+}

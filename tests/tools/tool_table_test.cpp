@@ -1,0 +1,86 @@
+#include "core/command/command.h"
+#include "core/sheet/cell.h"
+#include "core/workbook/sheet_list.h"
+#include "dialogs/dialogs.h"
+#include "support/open_dialog.h"
+#include "support/statistics.h"
+#include "tools/correlation.h"
+
+using ToolTable = StatisticsTest;
+
+// A run over the given ranges, as if chosen in the dialog. Gives the answer of the command.
+static bool run(TestBook &book, AnalysisEngine engine, const Range &input, AnalysisOutput output, bool labels = false)
+{
+    auto specs = std::make_shared<AnalysisToolSpecs>();
+    specs->input = {{book.sheet(), input}};
+    specs->labels = labels;
+    return cmd_analysis_tool(book.wbc, std::make_shared<AnalysisOutput>(output), specs, engine);
+}
+
+static AnalysisOutput range_output(Sheet *sheet, const Range &r)
+{
+    AnalysisOutput dao;
+    dao.kind = DAO_RANGE;
+    dao.sheet = sheet;
+    dao.start_col = r.start.col;
+    dao.start_row = r.start.row;
+    dao.cols = range_width(&r);
+    dao.rows = range_height(&r);
+    dao.put_formulas = true;
+    return dao;
+}
+
+TEST_F(ToolTable, IsWrittenUndoneAndRedone)
+{
+    TestBook book("x | y\n1 | 2\n2 | 4\n3 | 7");
+    const std::string before = snapshot(book.wb);
+    ASSERT_FALSE(run(book, analysis_tool_correlation_engine, {{0, 0}, {1, 3}}, range_output(book.sheet(), {{4, 0}, {4, 0}}), true));
+    const std::string after = snapshot(book.wb);
+    EXPECT_EQ(book.value("E1"), "Correlations");
+    EXPECT_EQ(book.value("G1"), "y");
+    EXPECT_EQ(book.value("E3"), "y");
+    EXPECT_EQ(book.entered("F3"), "=correl(Sheet1!$A$2:$A$4,Sheet1!$B$2:$B$4)");
+    EXPECT_NEAR(value_get_as_float(book.cell("F3")->value), 0.9933992677987828, 1e-14);
+    EXPECT_EQ(book.value("G2"), "");
+    command_undo(book.wbc);
+    EXPECT_EQ(snapshot(book.wb), before);
+    command_redo(book.wbc);
+    EXPECT_EQ(snapshot(book.wb), after);
+}
+
+TEST_F(ToolTable, StaysWithinAChosenRangeAndNamesNewSheets)
+{
+    TestBook book("1 | 2 | 3\n4 | 7 | 5\n9 | 8 | 1");
+    book.type("G1", "mine");
+    const Range input = {{0, 0}, {2, 2}};
+    ASSERT_FALSE(run(book, analysis_tool_covariance_engine, input, range_output(book.sheet(), {{4, 0}, {5, 1}})));
+    EXPECT_EQ(book.value("F2"), "10.8888888888889");
+    EXPECT_EQ(book.value("E3"), "");
+    EXPECT_EQ(book.value("G1"), "mine");
+    AnalysisOutput values; // no formulas
+    ASSERT_FALSE(run(book, analysis_tool_covariance_engine, input, values));
+    ASSERT_FALSE(run(book, analysis_tool_covariance_engine, input, values));
+    EXPECT_EQ(book.entered("Covariance (1)!B2"), "10.88888888888889");
+    EXPECT_TRUE(workbook_sheet_by_name(book.wb, "Covariance (2)"));
+}
+
+TEST_F(DialogTest, ToolsSayWhatIsMissingAndStayOpenWhenTheyFail)
+{
+    RealWindow window("1 | 2 | 5 | 6\n4 | 7 | 8");
+    window.drag("B2", "A1");
+    dialog_correlation_tool(window.wbcg, window.book.sheet());
+    const OpenDialog dialog(window, "analysistools-correlation-dialog");
+    auto *entry = QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["input-table"]), 1, 0));
+    EXPECT_STREQ(qdl_expr_entry_get_text(entry), "Sheet1!$A$1:$B$2");
+    qdl_expr_entry_load_from_text(entry, "nonsense");
+    EXPECT_FALSE(dialog.is_sensitive("ok_button"));
+    EXPECT_STREQ(gtk_label_get_text(GTK_LABEL(dialog["warnings"])), "The input range is invalid.");
+    qdl_expr_entry_load_from_text(entry, "A1:B2,D1");
+    EXPECT_TRUE(dialog.is_sensitive("ok_button"));
+    dialog.press("ok_button");
+    EXPECT_EQ(workbook_sheet_count(window.book.wb), 1);
+    qdl_expr_entry_load_from_text(entry, "A1:C2");
+    dialog.press("ok_button");
+    EXPECT_EQ(window.book.value("Correlation (1)!A1"), "Correlations");
+    EXPECT_FALSE(quadrel_dialog_raise_if_exists(wbcg_toplevel(window.wbcg), "analysistools-correlation-dialog"));
+}
