@@ -18,8 +18,7 @@ namespace
 struct CmdDefineNameFields {
     ParsePos pp;
     std::string name;
-    OwnedExpr expr; // to be installed; after the command ran, what it replaced
-    bool new_name, placeholder;
+    OwnedExpr expr; // to be installed; after the command ran, what it replaced, if anything
 };
 } // namespace
 
@@ -30,35 +29,30 @@ COMMAND_CLASS(CmdDefineName, cmd_define_name_undo, cmd_define_name_redo, nullptr
 static bool cmd_define_name_redo(QdlCommand *cmd, WorkbookControl *wbc)
 {
     auto *me = static_cast<CmdDefineName *>(cmd);
-    QdlNamedExpr *nexpr = expr_name_lookup(&me->pp, me->name.c_str());
-    me->new_name = !nexpr;
-    me->placeholder = nexpr && expr_name_is_placeholder(nexpr);
-    if (me->new_name || me->placeholder) {
-        std::string error;
-        if (!expr_name_add(&me->pp, me->name.c_str(), me->expr.release(), &error, true)) {
-            qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), _("Name"), error.c_str());
-            return true;
-        }
+    if (QdlNamedExpr *nexpr = expr_name_defined(&me->pp, me->name.c_str())) {
+        OwnedExpr old(qdl_expr_ref(nexpr->expr));
+        expr_name_set_expr(nexpr, me->expr.release());
+        me->expr = std::move(old);
         return false;
     }
-    OwnedExpr old(qdl_expr_ref(nexpr->expr));
-    expr_name_set_expr(nexpr, me->expr.release());
-    me->expr = std::move(old);
-    return false;
+    std::string error;
+    if (expr_name_add(&me->pp, me->name.c_str(), me->expr.release(), &error, true))
+        return false;
+    qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), _("Name"), error.c_str());
+    return true;
 }
 
+// A new name stays as one that nobody defined: what was stored of formulas that use it finds it again after a redo.
 static bool cmd_define_name_undo(QdlCommand *cmd, WorkbookControl *)
 {
     auto *me = static_cast<CmdDefineName *>(cmd);
-    QdlNamedExpr *nexpr = expr_name_lookup(&me->pp, me->name.c_str());
+    QdlNamedExpr *nexpr = expr_name_defined(&me->pp, me->name.c_str());
     g_return_val_if_fail(nexpr != nullptr, true);
     OwnedExpr current(qdl_expr_ref(nexpr->expr));
-    if (me->new_name)
-        expr_name_remove(nexpr);
-    else if (me->placeholder)
-        expr_name_downgrade_to_placeholder(nexpr);
-    else
+    if (me->expr)
         expr_name_set_expr(nexpr, me->expr.release());
+    else
+        expr_name_downgrade_to_placeholder(nexpr);
     me->expr = std::move(current);
     return false;
 }
@@ -73,8 +67,8 @@ bool cmd_define_name(WorkbookControl *wbc, const char *name, const ParsePos *pp,
         qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), name, _("has a circular reference"));
         return true;
     }
-    const QdlNamedExpr *nexpr = expr_name_lookup(pp, name);
-    const bool is_new = !nexpr || expr_name_is_placeholder(nexpr);
+    const QdlNamedExpr *nexpr = expr_name_defined(pp, name);
+    const bool is_new = !nexpr;
     if (!is_new && qdl_expr_equal(expr, nexpr->expr))
         return false; // nothing would change
     auto *me = CmdDefineName_new();
@@ -108,7 +102,7 @@ COMMAND_CLASS(CmdRemoveName, cmd_remove_name_undo, cmd_remove_name_redo, nullptr
 static bool cmd_remove_name_redo(QdlCommand *cmd, WorkbookControl *)
 {
     auto *me = static_cast<CmdRemoveName *>(cmd);
-    QdlNamedExpr *nexpr = expr_name_lookup(&me->pp, me->name.c_str());
+    QdlNamedExpr *nexpr = expr_name_defined(&me->pp, me->name.c_str());
     g_return_val_if_fail(nexpr != nullptr, true);
     me->expr.reset(qdl_expr_ref(nexpr->expr));
     expr_name_downgrade_to_placeholder(nexpr);
@@ -138,7 +132,7 @@ COMMAND_CLASS(CmdRescopeName, cmd_rescope_name_run, cmd_rescope_name_run, nullpt
 static bool cmd_rescope_name_run(QdlCommand *cmd, WorkbookControl *wbc)
 {
     auto *me = static_cast<CmdRescopeName *>(cmd);
-    QdlNamedExpr *nexpr = expr_name_lookup(&me->pp, me->name.c_str());
+    QdlNamedExpr *nexpr = expr_name_defined(&me->pp, me->name.c_str());
     g_return_val_if_fail(nexpr != nullptr, true);
     if (const auto error = expr_name_set_scope(nexpr, me->target)) {
         qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), _("Name"), error->c_str());

@@ -72,36 +72,39 @@ static std::optional<std::string> child_text(const xmlNode *node, const char *na
     return child ? xml_node_get_cstr(child, nullptr) : std::nullopt;
 }
 
-static void read_name(const XmlParseContext *ctxt, const xmlNode *node, Sheet *sheet)
+static void collect_names(const XmlParseContext *ctxt, const xmlNode *parent, Sheet *sheet, std::vector<NameText> &names)
 {
-    const auto name = child_text(node, "name"), value = child_text(node, "value"),
-               position = child_text(node, "position");
-    g_return_if_fail(name && value);
-    ParsePos pp;
-    parse_pos_init(&pp, ctxt->workbook, sheet, 0, 0);
-    if (position) {
-        const CellPos origin = {0, 0};
-        CellRef ref;
-        if (const char *end = cellref_parse(&ref, position->c_str(), &origin); end && !*end)
-            cellref_get_abs_pos(&ref, &origin, &pp.eval);
-    }
-    ParseError problem;
-    std::string reason;
-    QdlExpr *expr = qdl_expr_parse_str(value->c_str(), &pp, QDL_EXPR_PARSE_DEFAULT, ctxt->conventions, &problem);
-    if (!expr)
-        reason = text_printf("%s: %s", name->c_str(), problem.message.c_str());
-    else
-        expr_name_add(&pp, name->c_str(), expr, &reason, true);
-    if (!reason.empty() && ctxt->io)
-        qdl_io_warning(ctxt->io, "%s", reason.c_str());
+    xml_each_child(e_xml_get_child_by_name(parent, "Names"), [&](const xmlNode *node) {
+        if (!xml_is_element(node, "Name"))
+            return;
+        const auto name = child_text(node, "name"), value = child_text(node, "value"),
+                   position = child_text(node, "position");
+        g_return_if_fail(name && value);
+        ParsePos pp;
+        parse_pos_init(&pp, ctxt->workbook, sheet, 0, 0);
+        if (position) {
+            const CellPos origin = {0, 0};
+            CellRef ref;
+            if (const char *end = cellref_parse(&ref, position->c_str(), &origin); end && !*end)
+                cellref_get_abs_pos(&ref, &origin, &pp.eval);
+        }
+        names.push_back({pp, *name, *value});
+    });
+}
+
+static void define_names(const XmlParseContext *ctxt, const std::vector<NameText> &names)
+{
+    expr_names_read(names, ctxt->conventions, [&](const std::string &problem) {
+        if (ctxt->io)
+            qdl_io_warning(ctxt->io, "%s", problem.c_str());
+    });
 }
 
 void xml_read_names(const XmlParseContext *ctxt, const xmlNode *parent, Sheet *sheet)
 {
-    xml_each_child(e_xml_get_child_by_name(parent, "Names"), [&](const xmlNode *child) {
-        if (xml_is_element(child, "Name"))
-            read_name(ctxt, child, sheet);
-    });
+    std::vector<NameText> names;
+    collect_names(ctxt, parent, sheet, names);
+    define_names(ctxt, names);
 }
 
 // ---- The summary
@@ -247,9 +250,11 @@ static int work_to_do(const XmlDocument &document)
 static void read_sheets(XmlParseContext *ctxt, const xmlNode *sheets)
 {
     const auto made = make_sheets(ctxt->workbook, sheets);
-    xml_read_names(ctxt, sheets->parent, nullptr);
-    for (const auto &[element, sheet] : made) // a formula may use a name of any sheet
-        xml_read_names(ctxt, element, sheet);
+    std::vector<NameText> names; // a formula may use a name of any sheet, and so may names
+    collect_names(ctxt, sheets->parent, nullptr, names);
+    for (const auto &[element, sheet] : made)
+        collect_names(ctxt, element, sheet, names);
+    define_names(ctxt, names);
     if (ctxt->io) {
         io_progress_message(ctxt->io, _("Processing file..."));
         io_progress_range_push(ctxt->io, 0.5, 1);

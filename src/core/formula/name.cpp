@@ -2,6 +2,8 @@
 
 #include "core/base/text.h"
 #include "core/formula/dependent.h"
+#include "core/formula/parser.h"
+#include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/workbook.h"
@@ -9,6 +11,7 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <map>
 
 using NameTable = std::unordered_map<std::string, QdlNamedExpr *>;
 
@@ -30,13 +33,13 @@ static QdlNamedExpr *find(const NameTable &table, const char *name)
     return found == table.end() ? nullptr : found->second;
 }
 
-static QdlNamedExpr *find(const QdlNamedExprCollection *names, const char *name)
+// Of one table of a scope.
+static QdlNamedExpr *find(const QdlNamedExprCollection *names, NameTable QdlNamedExprCollection::*table, const char *name)
 {
-    if (!names)
-        return nullptr;
-    QdlNamedExpr *defined = find(names->names, name);
-    return defined ? defined : find(names->placeholders, name);
+    return names ? find(names->*table, name) : nullptr;
 }
+
+static constexpr auto defined = &QdlNamedExprCollection::names, placeholders = &QdlNamedExprCollection::placeholders;
 
 static std::string already_defined(const char *name, const Sheet *sheet)
 {
@@ -72,6 +75,12 @@ static void tell_sheets(QdlNamedExpr *nexpr, void (*tell)(QdlDepContainer *deps,
 // Whoever uses the name reads what its expression reads, so the users are unlinked while it changes.
 static void change(QdlNamedExpr *nexpr, QdlExpr *expr, bool active)
 {
+    if (expr && nexpr->pos.sheet) {
+        QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_HOME, {}};
+        info.home = nexpr->pos.sheet;
+        if (QdlExpr *at_home = qdl_expr_rewrite(expr, &info))
+            qdl_expr_unref(std::exchange(expr, at_home));
+    }
     const std::vector<Dependent *> users(nexpr->dependents.begin(), nexpr->dependents.end());
     for (Dependent *dep : users)
         if (dependent_is_linked(dep))
@@ -79,6 +88,7 @@ static void change(QdlNamedExpr *nexpr, QdlExpr *expr, bool active)
     tell_sheets(nexpr, qdl_dep_container_remove_name);
     const OwnedExpr old(std::exchange(nexpr->expr, expr));
     nexpr->active = active;
+    nexpr->unread = false;
     tell_sheets(nexpr, qdl_dep_container_add_name);
     dependents_link(users, nullptr);
 }
@@ -99,16 +109,123 @@ static void retire(QdlNamedExpr *nexpr)
     expr_name_unref(nexpr);
 }
 
+// ---- Who means which name
+
+namespace
+{
+// Gives formulas the names of one text that they would find if they were typed now.
+class LookAgain
+{
+  public:
+    LookAgain(Workbook *wb, const char *text) : wb(wb) { info.name.text = text; }
+
+    // Those that held this one; it is counted by the nodes that mention it.
+    void users_of(const QdlNamedExpr *nexpr)
+    {
+        if (!nexpr || nexpr->ref_count < 2)
+            return;
+        for (Dependent *dep : std::vector<Dependent *>(nexpr->dependents.begin(), nexpr->dependents.end()))
+            if (dependent_is_linked(dep))
+                follow(dep);
+        names_too = true;
+    }
+    void finish()
+    {
+        if (!names_too)
+            return;
+        follow_in(wb->names);
+        for (Sheet *sheet : wb->sheets)
+            follow_in(sheet->names);
+    }
+
+  private:
+    // Cells into which a formula was filled go on to share one.
+    void follow(Dependent *dep)
+    {
+        const auto [known, is_new] = successors.try_emplace({dep->expression, dep->sheet});
+        if (is_new) {
+            parse_pos_init_sheet(&info.name.pos, dep->sheet);
+            known->second = {OwnedExpr(qdl_expr_ref(dep->expression)), OwnedExpr(qdl_expr_rewrite(dep->expression, &info))};
+        }
+        if (QdlExpr *successor = known->second.second.get()) {
+            dependent_set_expr(dep, successor);
+            dependent_queue_recalc(dep);
+            dependent_link(dep);
+        }
+    }
+    void follow_in(const QdlNamedExprCollection *names)
+    {
+        if (!names)
+            return;
+        for (const auto &[text, nexpr] : names->names) {
+            info.name.pos = nexpr->pos;
+            if (QdlExpr *successor = nexpr->expr ? qdl_expr_rewrite(nexpr->expr, &info) : nullptr)
+                expr_name_set_expr(nexpr, successor);
+        }
+    }
+
+    Workbook *wb;
+    QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_NAME, {}};
+    bool names_too = false;
+    std::map<std::pair<const QdlExpr *, const Sheet *>, std::pair<OwnedExpr, OwnedExpr>> successors; // with the old ones
+};
+} // namespace
+
+// After a name came to a scope, or left it. A sheet's own formulas may then turn from the workbook's name to the sheet's, or
+// back; those of every sheet from an undefined name to the workbook's.
+static void look_again(const ParsePos &scope, const QdlNamedExpr *nexpr)
+{
+    const std::string text = nexpr->name.c_str();
+    Workbook *wb = scope.sheet ? scope.sheet->workbook : scope.wb;
+    LookAgain again(wb, text.c_str());
+    again.users_of(nexpr);
+    for (const auto table : {defined, placeholders})
+        if (const QdlNamedExpr *other = find(wb->names, table, text.c_str()); other != nexpr)
+            again.users_of(other);
+    if (scope.sheet)
+        again.users_of(find(scope.sheet->names, placeholders, text.c_str()));
+    else
+        for (const Sheet *sheet : wb->sheets)
+            again.users_of(find(sheet->names, placeholders, text.c_str()));
+    again.finish();
+}
+
+QdlNamedExpr *expr_name_lookup(const ParsePos *pp, const char *name)
+{
+    g_return_val_if_fail(name != nullptr, nullptr);
+    const Sheet *sheet = IS_SHEET(pp->sheet) ? pp->sheet : nullptr;
+    const Workbook *wb = sheet ? sheet->workbook : pp->wb;
+    for (const auto table : {defined, placeholders})
+        for (const QdlNamedExprCollection *names : {sheet ? sheet->names : nullptr, wb ? wb->names : nullptr})
+            if (QdlNamedExpr *found = find(names, table, name))
+                return found;
+    return nullptr;
+}
+
+QdlNamedExpr *expr_name_fetch(const ParsePos *pp, const char *name)
+{
+    if (QdlNamedExpr *found = expr_name_lookup(pp, name))
+        return found;
+    const ParsePos workbook = {pp->eval, nullptr, IS_SHEET(pp->sheet) ? pp->sheet->workbook : pp->wb};
+    return workbook.wb ? expr_name_add(&workbook, name, nullptr, nullptr, true) : nullptr;
+}
+
+QdlNamedExpr *expr_name_defined(const ParsePos *scope, const char *name)
+{
+    return find(collection_of(scope->sheet, scope->wb), defined, name);
+}
+
 // ---- Life
 
-// Formulas that use an undefined name hold a placeholder of the workbook. One that only a sheet's formulas use may become
-// that sheet's name; otherwise they would get its value only when the file is opened again.
-static QdlNamedExpr *placeholder_used_on(const Sheet *sheet, const char *name)
+// Puts a record into its scope with this expression; one that was a placeholder keeps its users.
+static void define(QdlNamedExpr *nexpr, const ParsePos *pp, QdlExpr *expr)
 {
-    const QdlNamedExprCollection *names = sheet->workbook->names;
-    QdlNamedExpr *nexpr = names ? find(names->placeholders, name) : nullptr;
-    const auto is_here = [&](const Dependent *dep) { return dep->sheet == sheet; };
-    return nexpr && !nexpr->dependents.empty() && std::ranges::all_of(nexpr->dependents, is_here) ? nexpr : nullptr;
+    if (nexpr->active)
+        take_out(nexpr);
+    nexpr->is_placeholder = false;
+    parse_pos_init(&nexpr->pos, pp->wb, pp->sheet, pp->eval.col, pp->eval.row);
+    change(nexpr, expr, true);
+    enter(nexpr);
 }
 
 QdlNamedExpr *expr_name_add(const ParsePos *pp, const char *name, QdlExpr *expr, std::string *error_text,
@@ -125,25 +242,24 @@ QdlNamedExpr *expr_name_add(const ParsePos *pp, const char *name, QdlExpr *expr,
     };
     if (expr && expr_name_check_for_loop(name, expr))
         return refuse(text_printf(_("'%s' has a circular reference"), name));
-
-    QdlNamedExprCollection *names = collection_of(pp->sheet, pp->wb);
-    if (names && find(names->names, name))
+    if (expr_name_defined(pp, name))
         return refuse(already_defined(name, pp->sheet));
-    QdlNamedExpr *nexpr = names ? find(names->placeholders, name) : nullptr;
-    if (!nexpr && expr && pp->sheet)
-        nexpr = placeholder_used_on(pp->sheet, name);
-    if (nexpr) {
-        if (!expr)
-            return nexpr;
-        // The formulas that use the placeholder hold this very record, and now they get its value.
-        take_out(nexpr);
-        nexpr->is_placeholder = false;
-        link_to_container = true;
-    } else {
+    QdlNamedExpr *nexpr = find(collection_of(pp->sheet, pp->wb), placeholders, name);
+    if (nexpr && !expr)
+        return nexpr;
+    if (!nexpr) {
         nexpr = new QdlNamedExpr;
         nexpr->name = SharedText(name);
-        nexpr->is_placeholder = !expr;
+        link_to_container = link_to_container || !expr;
+    } else {
+        link_to_container = true;
     }
+    if (expr && link_to_container) {
+        define(nexpr, pp, given.release());
+        look_again(nexpr->pos, nexpr);
+        return nexpr;
+    }
+    nexpr->is_placeholder = !expr;
     parse_pos_init(&nexpr->pos, pp->wb, pp->sheet, pp->eval.col, pp->eval.row);
     if (!given)
         given.reset(qdl_expr_new_constant(value_new_error_NAME(nullptr)));
@@ -151,16 +267,6 @@ QdlNamedExpr *expr_name_add(const ParsePos *pp, const char *name, QdlExpr *expr,
     if (link_to_container)
         enter(nexpr);
     return nexpr;
-}
-
-QdlNamedExpr *expr_name_lookup(const ParsePos *pp, const char *name)
-{
-    g_return_val_if_fail(name != nullptr, nullptr);
-    if (IS_SHEET(pp->sheet))
-        if (QdlNamedExpr *local = find(pp->sheet->names, name))
-            return local;
-    const Workbook *wb = IS_SHEET(pp->sheet) ? pp->sheet->workbook : pp->wb;
-    return wb ? find(wb->names, name) : nullptr;
 }
 
 QdlNamedExpr *expr_name_ref(QdlNamedExpr *nexpr)
@@ -208,11 +314,19 @@ std::optional<std::string> expr_name_set_scope(QdlNamedExpr *nexpr, Sheet *sheet
     g_return_val_if_fail(nexpr->active, std::nullopt);
     const QdlNamedExprCollection *scope = collection_of(nexpr);
     g_return_val_if_fail(scope != nullptr, std::nullopt);
-    if (find(collection_of(sheet, nexpr->pos.wb), nexpr->name.c_str()))
+    const ParsePos before = nexpr->pos, after = {nexpr->pos.eval, sheet, nexpr->pos.wb};
+    if (expr_name_defined(&after, nexpr->name.c_str()))
         return already_defined(nexpr->name.c_str(), sheet);
+    // Formulas there that used the name before anybody had defined it get this one.
+    QdlNamedExpr *undefined = find(collection_of(sheet, nexpr->pos.wb), placeholders, nexpr->name.c_str());
+    const Owned<QdlNamedExpr, expr_name_unref> kept(undefined ? expr_name_ref(undefined) : nullptr);
     take_out(nexpr);
     nexpr->pos.sheet = sheet;
+    if (nexpr->expr)
+        change(nexpr, qdl_expr_ref(nexpr->expr), true);
     enter(nexpr);
+    look_again(before, nexpr);
+    look_again(after, nexpr);
     return std::nullopt;
 }
 
@@ -228,6 +342,7 @@ void expr_name_downgrade_to_placeholder(QdlNamedExpr *nexpr)
     nexpr->is_placeholder = true;
     expr_name_set_expr(nexpr, qdl_expr_new_constant(value_new_error_NAME(nullptr)));
     enter(nexpr);
+    look_again(nexpr->pos, nexpr);
 }
 
 void expr_name_add_dep(QdlNamedExpr *nexpr, Dependent *dep)
@@ -238,6 +353,96 @@ void expr_name_add_dep(QdlNamedExpr *nexpr, Dependent *dep)
 void expr_name_remove_dep(QdlNamedExpr *nexpr, Dependent *dep)
 {
     nexpr->dependents.erase(dep);
+}
+
+// ---- The names of a file
+
+namespace
+{
+struct ReadName {
+    QdlNamedExpr *nexpr;
+    const NameText *given;
+    OwnedExpr expr; // null when it can't be read
+};
+} // namespace
+
+// Takes the expressions away that lead back to their own names. Each name is visited once, however they use each other.
+static void drop_loops(std::vector<ReadName> &names, const std::function<void(const std::string &)> &tell)
+{
+    std::unordered_map<const QdlNamedExpr *, ReadName *> by_record;
+    for (ReadName &name : names)
+        by_record[name.nexpr] = &name;
+    enum State { UNSEEN, OPEN, DONE };
+    std::unordered_map<const ReadName *, State> states;
+    const auto used_by = [&](const ReadName &name) {
+        std::vector<ReadName *> used;
+        qdl_expr_find(name.expr.get(), [&](const QdlExpr *node) {
+            if (node->oper == QDL_EXPR_OP_NAME)
+                if (const auto found = by_record.find(node->name.named_expr); found != by_record.end())
+                    used.push_back(found->second);
+            return false;
+        });
+        return used;
+    };
+    struct Visit {
+        ReadName *name;
+        std::vector<ReadName *> used;
+    };
+    std::vector<Visit> open;
+    const auto visit = [&](ReadName *name) {
+        states[name] = OPEN;
+        open.push_back({name, name->expr ? used_by(*name) : std::vector<ReadName *>()});
+    };
+    for (ReadName &name : names) {
+        if (states[&name] == UNSEEN)
+            visit(&name);
+        while (!open.empty()) {
+            Visit &last = open.back();
+            if (last.used.empty()) {
+                states[last.name] = DONE;
+                open.pop_back();
+                continue;
+            }
+            ReadName *next = last.used.back();
+            last.used.pop_back();
+            if (states[next] == UNSEEN) {
+                visit(next);
+            } else if (states[next] == OPEN) {
+                tell(text_printf(_("'%s' has a circular reference"), last.name->given->name.c_str()));
+                last.name->expr.reset();
+                last.used.clear();
+            }
+        }
+    }
+}
+
+void expr_names_read(const std::vector<NameText> &names, const QdlExprConventions *convs,
+                     const std::function<void(const std::string &)> &tell)
+{
+    std::vector<ReadName> read;
+    std::unordered_set<const QdlNamedExpr *> taken;
+    for (const NameText &name : names) { // all exist before the first expression is read
+        QdlNamedExpr *nexpr =
+            expr_name_defined(&name.pos, name.name.c_str()) ? nullptr : expr_name_add(&name.pos, name.name.c_str(), nullptr, nullptr, true);
+        if (nexpr && taken.insert(nexpr).second)
+            read.push_back({nexpr, &name, nullptr});
+        else
+            tell(already_defined(name.name.c_str(), name.pos.sheet));
+    }
+    for (ReadName &name : read) {
+        ParseError problem;
+        name.expr.reset(qdl_expr_parse_str(name.given->text.c_str(), &name.given->pos, QDL_EXPR_PARSE_DEFAULT, convs, &problem));
+        if (!name.expr)
+            tell(name.given->name + ": " + problem.message);
+    }
+    drop_loops(read, tell);
+    for (ReadName &name : read) {
+        const bool unread = !name.expr;
+        if (unread)
+            name.expr.reset(qdl_expr_new_constant(value_new_error(nullptr, name.given->text.c_str())));
+        define(name.nexpr, &name.given->pos, name.expr.release());
+        name.nexpr->unread = unread;
+    }
 }
 
 // ---- Questions
@@ -254,6 +459,8 @@ Value *expr_name_eval(const QdlNamedExpr *nexpr, const EvalPos *pos, QdlExprEval
 
 std::string expr_name_as_string(const QdlNamedExpr *nexpr, const ParsePos *pp, const QdlExprConventions *convs)
 {
+    if (nexpr->unread)
+        return value_peek_string(nexpr->expr->constant);
     return nexpr->expr ? qdl_expr_as_string(nexpr->expr, pp ? pp : &nexpr->pos, convs) : std::string();
 }
 

@@ -3,12 +3,16 @@
 // Its scope's collection holds a reference while the name is active, and every expression node that mentions it holds
 // another. A name that a formula uses and nobody defined is a placeholder: it gives #NAME? until it is defined. A name
 // knows the dependents that use it, and links and queues them again when its expression changes.
+//
+// Whenever a name is defined, goes, or moves to another scope, the formulas that could mean it are looked at again: they
+// always mean what they would mean if they were typed now. The references of a sheet's own name lie on that sheet.
 
 #pragma once
 
 #include "core/formula/eval.h"
 #include "core/formula/print.h"
 
+#include <functional>
 #include <optional>
 #include <unordered_set>
 
@@ -21,6 +25,7 @@ struct QdlNamedExpr {
     bool active = false;     // it is in its scope's collection
     bool is_placeholder = false;
     bool hidden = false; // not offered to the user
+    bool unread = false; // a file's text that isn't understood; the expression is an error with that text
 };
 
 struct QdlNamedExprCollection {
@@ -33,7 +38,20 @@ void qdl_named_expr_collection_free(QdlNamedExprCollection *collection); // remo
 // the reason in `error_text`, which may be null. A linked name belongs to its scope: the result is borrowed.
 QdlNamedExpr *expr_name_add(const ParsePos *pp, const char *name, QdlExpr *expr, std::string *error_text,
                             bool link_to_container);
-QdlNamedExpr *expr_name_lookup(const ParsePos *pp, const char *name); // the sheet's before the workbook's
+// What a formula at `pp` means by a name: the sheet's before the workbook's, and any that is defined before a placeholder.
+QdlNamedExpr *expr_name_lookup(const ParsePos *pp, const char *name); // or null
+QdlNamedExpr *expr_name_fetch(const ParsePos *pp, const char *name);  // the same; a new placeholder when there is none
+QdlNamedExpr *expr_name_defined(const ParsePos *scope, const char *name); // defined in exactly that scope; or null
+
+// Defines the names of a file, which may use each other in any order. What can't be read is kept as it is, as an error of that
+// text; `tell` hears of it, and of names that aren't taken.
+struct NameText {
+    ParsePos pos;
+    std::string name, text;
+};
+void expr_names_read(const std::vector<NameText> &names, const QdlExprConventions *convs,
+                     const std::function<void(const std::string &problem)> &tell);
+
 QdlNamedExpr *expr_name_ref(QdlNamedExpr *nexpr);
 void expr_name_unref(QdlNamedExpr *nexpr);
 void expr_name_remove(QdlNamedExpr *nexpr);

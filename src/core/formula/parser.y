@@ -154,10 +154,17 @@ static QdlExpr *not_a_reference(ParserState *state)
     return nullptr;
 }
 
+// What was deleted, and what nobody has defined yet, may stand where cells belong.
+static bool may_be_reference(const QdlExpr *expr)
+{
+    return qdl_expr_is_rangeref(expr) || qdl_expr_is_err(expr, ERROR_REF) ||
+           (expr->oper == QDL_EXPR_OP_NAME && expr->name.named_expr->is_placeholder);
+}
+
 static QdlExpr *build_intersection(ParserState *state, QdlExpr *left, QdlExpr *right)
 {
     OwnedExpr a(left), b(right);
-    if (!qdl_expr_is_rangeref(left) || !qdl_expr_is_rangeref(right))
+    if (!may_be_reference(left) || !may_be_reference(right))
         return not_a_reference(state);
     return qdl_expr_new_binary(a.release(), QDL_EXPR_OP_INTERSECT, b.release());
 }
@@ -183,7 +190,7 @@ static QdlExpr *build_group(ParserState *state, int count)
     }
     const auto members = last_waiting(count);
     for (const QdlExpr *member : members)
-        if (count > 1 && !qdl_expr_is_rangeref(member))
+        if (count > 1 && !may_be_reference(member))
             return not_a_reference(state);
     QdlExpr *group = count == 1 ? members[0] : qdl_expr_new_set(members);
     waiting.resize(waiting.size() - count);
@@ -238,10 +245,8 @@ static QdlExpr *build_word(ParserState *state, const Word &word)
     QdlNamedExpr *nexpr = expr_name_lookup(state->pos, text.c_str());
     if (!nexpr && state->flags & QDL_EXPR_PARSE_NAMES_AS_STRINGS)
         return text_constant(word);
-    if (!nexpr) {
-        const ParsePos workbook = {state->pos->eval, nullptr, state->pos->wb};
-        nexpr = workbook.wb ? expr_name_add(&workbook, text.c_str(), nullptr, nullptr, true) : nullptr;
-    }
+    if (!nexpr)
+        nexpr = expr_name_fetch(state->pos, text.c_str());
     return nexpr ? qdl_expr_new_name(nexpr, nullptr, nullptr) : nullptr;
 }
 
@@ -417,6 +422,18 @@ static bool blank_means_nothing(const char *p)
     default:
         return false;
     }
+}
+
+// Behind a blank, a quoted sheet's name and an error value may be the second operand of an intersection.
+static bool begins_second_operand(const ParserState *state, const char *blank, const char *p)
+{
+    if (blank == state->start || strchr("(,;{+-*/^&=<>", blank[-1]))
+        return false;
+    if (*p == '#')
+        return true;
+    std::string name;
+    const char *end = *p == '\'' ? qdl_strunescape(name, p) : nullptr;
+    return end && *end == '!';
 }
 
 static int scan_reference(YYSTYPE *token, ParserState *state, const char *end, RangeRef ref)
@@ -629,9 +646,9 @@ static int yylex(YYSTYPE *token, ParserState *state)
     if (state->failed)
         return YYEOF;
     const char *p = skip_space(state->ptr);
-    const bool blank = p != state->ptr;
+    const char *blank = p != state->ptr ? state->ptr : nullptr;
     state->ptr = p;
-    if (blank && !state->convs->ignore_whitespace && !blank_means_nothing(p))
+    if (blank && !state->convs->ignore_whitespace && (!blank_means_nothing(p) || begins_second_operand(state, blank, p)))
         return ' ';
     if (!*p)
         return YYEOF;

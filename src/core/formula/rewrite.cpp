@@ -49,6 +49,36 @@ static QdlExpr *invalidate_name(const QdlExpr *node, const QdlExprRewriteInfo &i
     return nullptr;
 }
 
+// ---- Names that are looked up again, and references that get a sheet
+
+static QdlExpr *look_up_again(const QdlExpr *node, const QdlExprRewriteInfo &info)
+{
+    const auto &[nexpr, sheet_scope, workbook_scope] = node->name;
+    if (strcmp(nexpr->name.c_str(), info.name.text))
+        return nullptr;
+    ParsePos pos = info.name.pos;
+    if (sheet_scope)
+        parse_pos_init_sheet(&pos, sheet_scope);
+    else if (workbook_scope)
+        pos = {{0, 0}, nullptr, workbook_scope};
+    QdlNamedExpr *meant = expr_name_fetch(&pos, info.name.text);
+    return meant && meant != nexpr ? qdl_expr_new_name(meant, sheet_scope, workbook_scope) : nullptr;
+}
+
+static QdlExpr *bring_home(const QdlExpr *node, Sheet *home)
+{
+    if (node->oper == QDL_EXPR_OP_CELLREF && !node->ref.sheet) {
+        CellRef ref = node->ref;
+        ref.sheet = home;
+        return qdl_expr_new_cellref(&ref);
+    }
+    if (node->oper != QDL_EXPR_OP_CONSTANT || node->constant->type != VALUE_CELLRANGE || node->constant->v_range.a.sheet)
+        return nullptr;
+    RangeRef range = node->constant->v_range;
+    range.a.sheet = home;
+    return qdl_expr_new_constant(value_new_cellrange_unsafe(&range.a, &range.b));
+}
+
 // ---- References that follow a move
 
 namespace
@@ -200,8 +230,10 @@ QdlExpr *Move::follow_name(const QdlExpr *node) const
         return nullptr;
     ParsePos pos;
     parse_pos_init_sheet(&pos, info.target_sheet);
-    if (QdlNamedExpr *found = expr_name_lookup(&pos, nexpr->name.c_str()))
+    if (QdlNamedExpr *found = expr_name_lookup(&pos, nexpr->name.c_str()); found && !found->is_placeholder)
         return qdl_expr_new_name(found, info.target_sheet, nullptr);
+    if (nexpr->is_placeholder)
+        return qdl_expr_new_name(expr_name_fetch(&pos, nexpr->name.c_str()), nullptr, nullptr);
     return qdl_expr_new_name(nexpr, nexpr->pos.sheet, nexpr->pos.sheet ? nullptr : nexpr->pos.wb);
 }
 
@@ -210,6 +242,10 @@ QdlExpr *Move::follow_name(const QdlExpr *node) const
 // What takes the place of a node that has none below it; null: it stays.
 static QdlExpr *rewrite_leaf(const QdlExpr *node, const QdlExprRewriteInfo &info)
 {
+    if (info.kind == QDL_EXPR_REWRITE_NAME)
+        return node->oper == QDL_EXPR_OP_NAME ? look_up_again(node, info) : nullptr;
+    if (info.kind == QDL_EXPR_REWRITE_HOME)
+        return bring_home(node, info.home);
     const bool in_name = info.kind == QDL_EXPR_REWRITE_RELOCATE_NAME;
     const bool moves = info.kind == QDL_EXPR_REWRITE_RELOCATE || in_name;
     switch (node->oper) {

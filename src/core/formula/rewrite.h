@@ -19,7 +19,9 @@ enum QdlExprRewriteKind {
     QDL_EXPR_REWRITE_RELOCATE,
     // The expression of a name, which stands nowhere. What it holds as offsets belongs to whoever uses the name, and
     // stays.
-    QDL_EXPR_REWRITE_RELOCATE_NAME
+    QDL_EXPR_REWRITE_RELOCATE_NAME,
+    QDL_EXPR_REWRITE_NAME, // the names of one text are looked up again
+    QDL_EXPR_REWRITE_HOME  // references without a sheet get one
 };
 
 struct QdlExprRewriteInfo {
@@ -28,6 +30,11 @@ struct QdlExprRewriteInfo {
         const Sheet *sheet;       // references to it become #REF!
         const Workbook *workbook; // the same
         QdlExprRelocateInfo relocate;
+        struct {
+            const char *text;
+            ParsePos pos; // where the expression stands
+        } name;
+        Sheet *home;
     };
 };
 

@@ -1,3 +1,5 @@
+#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_workbook.h"
 #include "core/file/open_save.h"
 #include "core/file/xml_format.h"
 #include "core/formula/name.h"
@@ -19,6 +21,7 @@
 #include "core/workbook/summary.h"
 #include "core/workbook/workbook.h"
 #include "office/uri.h"
+#include "core/workbook/sheet_list.h"
 #include "support/comma_locale.h"
 #include "support/fuzz.h"
 #include "support/recording_context.h"
@@ -525,4 +528,53 @@ TEST(NativeFile, TakesAnyInput)
         if (!opened.failed && !opened.wb->sheets.empty())
             saved(opened.wbv);
     });
+}
+
+// They may use each other across scopes, and whatever can't be read stays for whoever mends it.
+TEST(NativeFile, NamesOfAllScopesAreThereBeforeAnyIsRead)
+{
+    TestBook book("[One]\n1 | 10\n2 | 20\n[Two]");
+    const auto define = [&](const char *sheet, const char *name, const char *text) {
+        const ParsePos pp = {{0, 0}, sheet ? book.sheet(sheet) : nullptr, book.wb};
+        cmd_define_name(book.wbc, name, &pp, qdl_expr_parse_str_simple(text, &pp));
+    };
+    define(nullptr, "west", "One!$A$1:$A$2");
+    define(nullptr, "zone", "One!$B$1:$B$2");
+    define(nullptr, "area", "SUM((west,zone))");
+    define(nullptr, "price", "100");
+    define("Two", "price", "5");
+    define("Two", "gross", "price*2");
+    define(nullptr, "all", "Two!gross+area");
+    book.type("Two!A1", "=gross");
+    book.type("Two!A2", "=all");
+    const std::string file = saved(book.wbv), text = text_of(file);
+    const Opened again(file);
+    EXPECT_EQ(again.message, "");
+    EXPECT_EQ(snapshot(again.wb), snapshot(book.wb));
+    EXPECT_THAT(snapshot(again.wb), HasSubstr("43"));
+    EXPECT_EQ(text_of(saved(again.wbv)), text);
+
+    std::string damaged = text;
+    const std::string good = "sum((west,zone))", bad = "sum((west,";
+    const size_t at = damaged.find(good);
+    ASSERT_NE(at, std::string::npos) << text;
+    damaged.replace(at, good.size(), bad);
+    const Opened warned(damaged);
+    EXPECT_THAT(warned.message, HasSubstr("area"));
+    EXPECT_THAT(text_of(saved(warned.wbv)), HasSubstr(">" + bad + "<"));
+}
+
+// What remains of references to deleted cells, and of names that nobody defined, is still a formula.
+TEST(NativeFile, BrokenFormulasStayFormulas)
+{
+    TestBook book("[One]\n1 | 2 | 3\n4 | 5 | 6\n7 | 8 | 9\n10\n[Two]\n1 | 2 | 3");
+    for (const auto &[place, formula] : {std::pair("F1", "=SUM((A1,A3))"), {"F2", "=SUM(A1:A4 A3:B3)"}, {"G1", "=SUM(A3:C3)"},
+                                         {"G2", "=SUM(Two!A1:B1 Two!B1:C1)"}, {"H1", "=later+1"}})
+        book.type(place, formula);
+    cmd_delete_rows(book.wbc, book.sheet("One"), 2, 1);
+    workbook_sheet_rename(book.wb, {1}, {"My data"}, nullptr);
+    ASSERT_EQ(book.entered("F1") + book.entered("F2") + book.entered("G1") + book.entered("G2"),
+              "=sum((A1,#REF!))=sum(A1:A3 #REF!)=sum(#REF!)=sum('My data'!A1:B1 'My data'!B1:C1)");
+    const Opened again(saved(book.wbv));
+    EXPECT_EQ(snapshot(again.wb), snapshot(book.wb));
 }

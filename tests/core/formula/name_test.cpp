@@ -1,5 +1,6 @@
 #include "core/command/cmd_workbook.h"
 #include "core/formula/name.h"
+#include "core/formula/parser.h"
 #include "core/formula/recalc.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/cell_store.h"
@@ -151,4 +152,40 @@ TEST_F(Names, AreFoundByTheirRange)
     EXPECT_EQ(sheet_names_check(two, &corner), nullptr);
     seen_from(two, "block")->hidden = true;
     EXPECT_EQ(sheet_names_check(two, &block), nullptr);
+}
+
+// What a formula means stays the same when the file is opened again, so it changes as soon as the names do.
+TEST_F(Names, OfASheetHideTheWorkbooks)
+{
+    const ParsePos common = {{0, 0}, nullptr, book.wb}, local = {{0, 0}, one, book.wb};
+    book.type("One!B1", "=rate");
+    book.type("Two!B1", "=rate*10");
+    cmd_define_name(book.wbc, "rate", &common, number(1));
+    const std::string before = snapshot(book.wb);
+    cmd_define_name(book.wbc, "rate", &local, number(2));
+    EXPECT_EQ(book.value("One!B1") + " " + book.value("Two!B1"), "2 10");
+    cmd_remove_name(book.wbc, expr_name_defined(&common, "rate"));
+    EXPECT_EQ(book.value("One!B1") + " " + book.value("Two!B1"), "2 #NAME?");
+    cmd_rescope_name(book.wbc, expr_name_defined(&local, "rate"), nullptr);
+    EXPECT_EQ(book.value("One!B1") + " " + book.value("Two!B1"), "2 20");
+    for (const char *values : {"2 #NAME?", "2 10", "1 10"}) {
+        command_undo(book.wbc);
+        EXPECT_EQ(book.value("One!B1") + " " + book.value("Two!B1"), values);
+    }
+    EXPECT_EQ(snapshot(book.wb), before);
+    for (const char *values : {"2 10", "2 #NAME?", "2 20"}) {
+        command_redo(book.wbc);
+        EXPECT_EQ(book.value("One!B1") + " " + book.value("Two!B1"), values);
+    }
+}
+
+TEST_F(Names, OfASheetMeanItsCells)
+{
+    book.type("Two!A1", "10");
+    const ParsePos local = {{0, 0}, one, book.wb};
+    cmd_define_name(book.wbc, "both", &local, qdl_expr_parse_str_simple("$A$1:$A$2", &local));
+    book.type("Two!B1", "=SUM(One!both)");
+    EXPECT_EQ(book.value("Two!B1"), "3");
+    book.type("One!A2", "5");
+    EXPECT_EQ(book.value("Two!B1"), "6");
 }
