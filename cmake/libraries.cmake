@@ -12,11 +12,11 @@ pkg_check_modules(SM REQUIRED IMPORTED_TARGET sm ice)
 pkg_check_modules(X11 REQUIRED IMPORTED_TARGET x11)
 pkg_check_modules(DEFLATE REQUIRED IMPORTED_TARGET libdeflate)
 
-# These two come without a description of their own.
-foreach(name IN ITEMS GLPK LPSOLVE)
-    string(REPLACE "LPSOLVE" "lpsolve55" file ${name})
-    string(REPLACE "GLPK" "glpk" file ${file})
-    find_library(${name}_FILE ${file} PATH_SUFFIXES lp_solve REQUIRED)
-    add_library(${name}::${name} INTERFACE IMPORTED)
-    target_link_libraries(${name}::${name} INTERFACE ${${name}_FILE})
+# These come without a description of their own. lp_solve is a static library, which calls the third one.
+foreach(name IN ITEMS glpk lpsolve55_pic colamd)
+    find_library(FOUND_${name} ${name} REQUIRED)
 endforeach()
+add_library(GLPK::GLPK INTERFACE IMPORTED)
+target_link_libraries(GLPK::GLPK INTERFACE ${FOUND_glpk})
+add_library(LPSOLVE::LPSOLVE INTERFACE IMPORTED)
+target_link_libraries(LPSOLVE::LPSOLVE INTERFACE ${FOUND_lpsolve55_pic} ${FOUND_colamd})

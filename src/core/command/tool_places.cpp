@@ -2,16 +2,11 @@
 
 #include "core/sheet/scenario.h"
 #include "core/sheet/sheet.h"
-#include "core/sheet/solver_param.h"
-
-#include <tuple>
 
 ToolPlaces tool_places(const Sheet *sheet)
 {
     const SolverParameters &solver = *sheet->solver_parameters;
-    ToolPlaces places = {solver.target_cell, solver.input_entry_str, {}, {}};
-    for (const SolverConstraint &c : solver.constraints)
-        places.constraints.push_back({c.str, c.lhs, c.rhs});
+    ToolPlaces places = {solver.target_cell, solver.input_entry_str, solver.constraints, {}};
     for (const Scenario *s : sheet->scenarios)
         places.scenarios.push_back({s->name, s->range.start, s->range.end});
     return places;
@@ -26,15 +21,11 @@ void tool_places_restore(Sheet *sheet, const ToolChanges &changes, const ToolPla
     if (found.inputs == after.inputs)
         solver.input_entry_str = before.inputs;
     if (found.constraints == after.constraints)
-        for (size_t i = 0; i < before.constraints.size(); ++i) {
-            SolverConstraint &c = solver.constraints[i];
-            std::tie(c.str, c.lhs, c.rhs) = std::tie(before.constraints[i].what, before.constraints[i].first,
-                                                     before.constraints[i].second);
-        }
+        solver.constraints = before.constraints;
     if (found.scenarios == after.scenarios)
         for (size_t i = 0; i < before.scenarios.size(); ++i) {
             Scenario *s = sheet->scenarios[i];
-            s->range = {before.scenarios[i].first, before.scenarios[i].second};
+            s->range = {before.scenarios[i].first, before.scenarios[i].last};
             s->cell_sel_str = range_name(&s->range);
         }
 }

@@ -1,4 +1,4 @@
-// The cells that the solver and the scenarios of a sheet name, for undo. They follow cells that move, but may be left with
+// The cells that the solver and the scenarios of a sheet name, for undo. They follow cells that move, but are lost or left with
 // other ones when theirs go away, which moving back can't tell from those that moved. So a command keeps them as well:
 //
 //     me->tools.before = tool_places(sheet);
@@ -13,19 +13,20 @@
 
 #pragma once
 
-#include "core/value/range.h"
+#include "core/sheet/solver_param.h"
 
 #include <string>
 
 struct ToolPlaces {
-    struct Place {
-        std::string what; // the name of a scenario, or a constraint as the dialog shows it
-        CellPos first, second;
-        bool operator==(const Place &) const = default;
+    struct ScenarioPlace {
+        std::string name;
+        CellPos first, last;
+        bool operator==(const ScenarioPlace &) const = default;
     };
     CellPos target = {-1, -1};
     std::string inputs;
-    std::vector<Place> constraints, scenarios;
+    std::vector<SolverConstraint> constraints;
+    std::vector<ScenarioPlace> scenarios;
 };
 struct ToolChanges {
     ToolPlaces before, after;

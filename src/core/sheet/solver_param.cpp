@@ -28,7 +28,7 @@ std::string write_constraint_str(int lhs_col, int lhs_row, int rhs_col, int rhs_
     };
     static const char *const operators[] = {"≤", "≥", "=", "Int", "Bool"};
     const std::string left = cells(lhs_col, lhs_row) + " " + operators[type] + " ";
-    return type == SOLVER_INT || type == SOLVER_BOOL ? left : left + cells(rhs_col, rhs_row);
+    return solver_has_right_side(type) ? left + cells(rhs_col, rhs_row) : left;
 }
 
 void solver_shift(Sheet *sheet, bool is_cols, int first, int count)
@@ -52,12 +52,16 @@ void solver_shift(Sheet *sheet, bool is_cols, int first, int count)
                 params.input_entry_str = is_gone ? "" : OwnedText(global_range_name(sheet, &range)).get();
             }
         }
-    for (SolverConstraint &c : params.constraints) {
+    std::erase_if(params.constraints, [&](SolverConstraint &c) {
         for (CellPos *side : {&c.lhs, &c.rhs})
-            if (index(*side) >= first)
-                index(*side) = std::max(index(*side) + count, first); // never off the sheet
+            if (index(*side) >= first && (side == &c.lhs || solver_has_right_side(c.type))) {
+                index(*side) += count;
+                if (index(*side) < first)
+                    return true;
+            }
         c.str = write_constraint_str(c.lhs.col, c.lhs.row, c.rhs.col, c.rhs.row, c.type, c.cols, c.rows);
-    }
+        return false;
+    });
 }
 
 void solver_move_range(Sheet *sheet, const Range *origin, int col_offset, int row_offset)

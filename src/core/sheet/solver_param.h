@@ -17,7 +17,9 @@ struct SolverConstraint {
     int rows, cols;
     SolverConstraintType type;
     std::string str; // as the dialog shows it
+    bool operator==(const SolverConstraint &) const = default;
 };
+inline bool solver_has_right_side(SolverConstraintType type) { return type <= SOLVER_EQ; }
 
 struct SolverParameters {
     SolverProblemType problem_type = SOLVER_MAXIMIZE;
@@ -40,6 +42,9 @@ struct SolverParameters {
     bool add_scenario = false;
     std::string scenario_name = "Optimal";
     int algorithm = 1;
+    // How many there were in the last run; a constraint counts once for each of its cells.
+    int n_variables = 0;
+    int n_constraints = 0, n_int_constraints = 0, n_bool_constraints = 0, n_total_constraints = 0;
 };
 
 SolverParameters *solver_param_new();
@@ -48,6 +53,7 @@ SolverParameters *solver_lp_copy(const SolverParameters *src, Sheet *new_sheet);
 std::string write_constraint_str(int lhs_col, int lhs_row, int rhs_col, int rhs_row, SolverConstraintType type,
                                  int cols, int rows);
 
-// After the sheet's cells have moved: `count` columns or rows came in at `first`; less than 0: so many went away there.
+// After the sheet's cells have moved: `count` columns or rows came in at `first`; less than 0: so many went away there, and
+// with them the constraints that began in them.
 void solver_shift(Sheet *sheet, bool is_cols, int first, int count);
 void solver_move_range(Sheet *sheet, const Range *origin, int col_offset, int row_offset); // on the same sheet

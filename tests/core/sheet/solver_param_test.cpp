@@ -19,11 +19,14 @@ TEST(SolverParameters, FollowTheirCells)
     EXPECT_EQ(inputs, "Sheet1!A7:A9");
     EXPECT_EQ(constraints[0].str, "A7 ≤ B1");
     EXPECT_EQ(constraints[1].str, "A1:A3 Int ");
-    solver_shift(sheet, false, 0, -3);
-    EXPECT_EQ(constraints[0].str, "A4 ≤ B1");
     solver_shift(sheet, true, 1, 1);
+    EXPECT_EQ(constraints[0].str, "A7 ≤ C1");
+    solver_shift(sheet, false, 1, -3);
     EXPECT_EQ(constraints[0].str, "A4 ≤ C1");
-    solver_shift(sheet, false, 3, -1); // the target, and the first of the inputs
+    EXPECT_EQ(constraints.size(), 2u);
+    solver_shift(sheet, false, 3, -1); // the target, the first of the inputs, and a side
     EXPECT_EQ(target, (CellPos{-1, -1}));
     EXPECT_EQ(inputs, "");
+    ASSERT_EQ(constraints.size(), 1u);
+    EXPECT_EQ(constraints[0].str, "A1:A3 Int ");
 }

@@ -1,0 +1,173 @@
+#include "tools/solver.h"
+
+#include "core/formula/range_text.h"
+#include "core/sheet/sheet.h"
+#include "core/value/cell_name.h"
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+static Range area(const char *text)
+{
+    Range range;
+    EXPECT_TRUE(parse_range(text, &range)) << text;
+    return range;
+}
+
+// "D1:D3 <= E1:E3", "A1 int"
+static SolverConstraint constraint(const std::string &text)
+{
+    static const char *const operators[] = {"<=", ">=", "=", "int", "bool"};
+    std::string left, op, right;
+    std::istringstream(text) >> left >> op >> right;
+    const Range l = area(left.c_str());
+    SolverConstraint c = {l.start, {0, 0}, range_height(&l), range_width(&l), SOLVER_LE, {}};
+    for (int type = SOLVER_LE; type <= SOLVER_BOOL; ++type)
+        if (op == operators[type])
+            c.type = SolverConstraintType(type);
+    if (!right.empty())
+        c.rhs = area(right.c_str()).start;
+    c.str = write_constraint_str(c.lhs.col, c.lhs.row, c.rhs.col, c.rhs.row, c.type, c.cols, c.rows);
+    return c;
+}
+
+static SolverParameters &model(const TestBook &book, SolverProblemType type, const char *target, const char *inputs,
+                               const std::vector<const char *> &constraints)
+{
+    SolverParameters &params = *book.sheet()->solver_parameters;
+    params.problem_type = type;
+    params.target_cell = area(target).start;
+    params.input_entry_str = inputs;
+    params.constraints.clear();
+    for (const char *text : constraints)
+        params.constraints.push_back(constraint(text));
+    params.max_time_sec = 30;
+    params.max_iter = 200;
+    return params;
+}
+
+static const char product_mix[] = "0 | 0 | =2*A1+3*B1+7 | =A1+B1   | 4\n"
+                                  "  |   |              | =A1+3*B1 | 9\n"
+                                  "  |   |              | =A1      | 3";
+
+TEST(Solver, BothEnginesFindTheSameOptimum)
+{
+    for (const int algorithm : {0, 1}) {
+        TestBook book(product_mix);
+        SolverParameters &params = model(book, SOLVER_MAXIMIZE, "C1", "A1:B1", {"D1:D3 <= E1:E3"});
+        params.algorithm = algorithm;
+        params.limits_report = true;
+        std::string error;
+        const auto results = solver(book.wbc, book.sheet(), &error);
+        ASSERT_TRUE(results) << error;
+        EXPECT_EQ(results->status, SOLVER_OPTIMAL);
+        EXPECT_EQ(book.value("A1") + " " + book.value("B1") + " " + book.value("C1"), "1.5 2.5 17.5");
+        const double expected[][2] = {{0, 1.5}, {0, 0.5}, {1.5, 0}};
+        for (int k = 0; k < 3; ++k) {
+            EXPECT_NEAR(results->rows[k].slack, expected[k][0], 1e-12);
+            EXPECT_NEAR(results->rows[k].shadow_price, expected[k][1], 1e-12);
+        }
+        const SolverLimits &limits = results->variables[0].limits;
+        EXPECT_NEAR(limits.lower_limit, 0, 1e-12); // no row keeps it from there
+        EXPECT_NEAR(limits.lower_result, 14.5, 1e-12);
+        EXPECT_NEAR(limits.upper_limit, 1.5, 1e-12);
+    }
+}
+
+TEST(Solver, AnswersEveryKindOfModel)
+{
+    const struct {
+        const char *name, *cells;
+        SolverProblemType type;
+        const char *inputs;
+        std::vector<const char *> constraints;
+        bool non_negative, discrete;
+        SolverStatus status;
+        const char *a1;
+    } cases[] = {
+        {"negative integer", "7 | =A1 | -3.5", SOLVER_MINIMIZE, "A1", {"A1 >= C1", "A1 int"}, false, false, SOLVER_OPTIMAL, "-3"},
+        {"yes or no", "7 | =A1 | 5", SOLVER_MINIMIZE, "A1", {"A1 <= C1", "A1 bool"}, false, false, SOLVER_OPTIMAL, "0"},
+        {"all integers", "7 | =A1 | 3.5", SOLVER_MAXIMIZE, "A1", {"A1 <= C1"}, true, true, SOLVER_OPTIMAL, "3"},
+        {"constants on the left", "7 | =A1 | =A1+5 | 10", SOLVER_MAXIMIZE, "A1", {"C1 <= D1"}, true, false, SOLVER_OPTIMAL, "5"},
+        {"inputs on both sides", "7 | =A1 | =2*A1 | =A1+4", SOLVER_MAXIMIZE, "A1", {"C1 <= D1"}, true, false, SOLVER_OPTIMAL, "4"},
+        {"a block of integers", "7 | =A1+A2 | 1.5 | 9\n8 | | 2.5 | 9", SOLVER_MAXIMIZE, "A1:A2", {"A1:A2 <= C1:C2", "A1:A2 int"}, true, false, SOLVER_OPTIMAL, "1"},
+        {"no end", "7 | =A1 | 1", SOLVER_MAXIMIZE, "A1", {"A1 >= C1"}, true, false, SOLVER_UNBOUNDED, "7"},
+        {"no end, no rows", "7 | =A1", SOLVER_MAXIMIZE, "A1", {"A1 int"}, true, false, SOLVER_UNBOUNDED, "7"},
+        {"contradiction", "=3+4 | =A1 | 5 | 2", SOLVER_MAXIMIZE, "A1", {"A1 >= C1", "A1 <= D1"}, true, false, SOLVER_INFEASIBLE, "=3+4"},
+    };
+    for (const auto &c : cases)
+        for (const int algorithm : {0, 1}) {
+            TestBook book(c.cells);
+            SolverParameters &params = model(book, c.type, "B1", c.inputs, c.constraints);
+            params.algorithm = algorithm;
+            params.assume_non_negative = c.non_negative;
+            params.assume_discrete = c.discrete;
+            std::string error;
+            const auto results = solver(book.wbc, book.sheet(), &error);
+            ASSERT_TRUE(results) << c.name << error;
+            EXPECT_EQ(results->status, c.status) << c.name << algorithm;
+            EXPECT_EQ(book.entered("A1"), c.a1) << c.name << algorithm;
+        }
+}
+
+TEST(Solver, SaysWhatIsWrongAndPutsEverythingBack)
+{
+    const struct {
+        const char *cells, *constraint;
+        SolverProblemType type;
+        const char *error;
+    } cases[] = {
+        {"=1+1 | | 5 | 2", "D1 <= E1", SOLVER_MAXIMIZE, "Target cell should contain a formula."},
+        {"x | | =A1 | 2", "D1 <= E1", SOLVER_MAXIMIZE,
+         "Some of the input cells contain non-numeric values.  Specify a valid input range."},
+        {"=1+1 | | =A1 | x", "D1 <= E1", SOLVER_MAXIMIZE,
+         "The LHS cells should contain formulas that yield proper numerical values.  Specify valid LHS entries."},
+        {"=1+1 | | =A1 | =A1 | x", "D1 <= E1", SOLVER_MAXIMIZE,
+         "The RHS cells should contain proper numerical values only.  Specify valid RHS entries."},
+        {"=1+1 | | =A1 | =A1 | 2", "D1 <= E1", SOLVER_EQUAL_TO, "EqualTo models are not supported yet.  Please use Min or Max"},
+        {"=1+1 | | =A1 | =A1 | 2", "E1 int", SOLVER_MAXIMIZE, "untouched"},
+    };
+    for (const auto &c : cases) {
+        TestBook book(c.cells);
+        model(book, c.type, "C1", "A1:B1", {c.constraint});
+        const std::string before = snapshot(book.wb);
+        std::string error = "untouched";
+        EXPECT_FALSE(solver(book.wbc, book.sheet(), &error));
+        EXPECT_EQ(error, c.error);
+        EXPECT_EQ(snapshot(book.wb), before) << c.error;
+    }
+}
+
+// Choosing things of which five weights each add up to half of all: engines try for hours.
+TEST(Solver, StopsWhenTimeIsOver)
+{
+    for (const int algorithm : {0, 1}) {
+        TestBook book;
+        Sheet *sheet = book.sheet();
+        constexpr int things = 40;
+        unsigned random = 1;
+        for (int row = 1; row <= 5; ++row) {
+            int sum = 0;
+            std::string weights = "=0";
+            for (int col = 0; col < things; ++col) {
+                random = random * 1103515245 + 12345;
+                const int weight = int(random >> 16) % 100;
+                sum += weight;
+                weights += "+" + std::to_string(weight) + "*" + cell_coord_name(col, 0);
+            }
+            sheet_cell_set_text(sheet_cell_fetch(sheet, things, row), weights.c_str(), nullptr);
+            sheet_cell_set_value(sheet_cell_fetch(sheet, things + 1, row), value_new_int(sum / 2));
+        }
+        sheet_cell_set_text(sheet_cell_fetch(sheet, things, 0), "=SUM(A1:AN1)", nullptr);
+        SolverParameters &params = model(book, SOLVER_MAXIMIZE, "AO1", "A1:AN1", {"AO2:AO6 = AP2:AP6", "A1:AN1 bool"});
+        params.algorithm = algorithm;
+        params.max_time_sec = 1;
+        std::string error;
+        const auto results = solver(book.wbc, sheet, &error);
+        ASSERT_TRUE(results) << error;
+        EXPECT_EQ(results->status, SOLVER_MAX_TIME) << algorithm;
+        EXPECT_LT(results->time_real, 3);
+    }
+}
