@@ -470,73 +470,6 @@ bool cmd_goal_seek(WorkbookControl *wbc, const Cell *cell, Value *old_value, Val
     return command_push_undo(wbc, me);
 }
 
-// ---- The solver's cells
-
-namespace
-{
-struct CmdSolverFields {
-    Sheet *solved = nullptr;
-    std::vector<std::vector<CellPos>> cells;
-    SolverTexts old_values, new_values; // as entered, for each cell
-};
-} // namespace
-
-static bool cmd_solver_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_solver_redo(QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdSolver, cmd_solver_undo, cmd_solver_redo, nullptr)
-
-static bool put_texts(const CmdSolver *me, const SolverTexts &texts, WorkbookControl *wbc)
-{
-    for (size_t list = 0; list < std::min(me->cells.size(), texts.size()); ++list)
-        for (size_t i = 0; i < std::min(me->cells[list].size(), texts[list].size()); ++i) {
-            const CellPos &pos = me->cells[list][i];
-            sheet_cell_set_text(sheet_cell_fetch(me->solved, pos.col, pos.row), texts[list][i].c_str(), nullptr);
-        }
-    update_after_action(me->solved, wbc);
-    return false;
-}
-
-static bool cmd_solver_redo(QdlCommand *cmd, WorkbookControl *wbc)
-{
-    auto *me = static_cast<CmdSolver *>(cmd);
-    return put_texts(me, me->new_values, wbc);
-}
-
-static bool cmd_solver_undo(QdlCommand *cmd, WorkbookControl *wbc)
-{
-    auto *me = static_cast<CmdSolver *>(cmd);
-    return put_texts(me, me->old_values, wbc);
-}
-
-static SolverTexts current_texts(const Sheet *sheet, const std::vector<std::vector<CellPos>> &cells)
-{
-    SolverTexts texts;
-    for (const std::vector<CellPos> &list : cells) {
-        std::vector<std::string> &row = texts.emplace_back();
-        for (const CellPos &pos : list) {
-            const Cell *cell = sheet_cell_get(sheet, pos.col, pos.row);
-            row.push_back(cell ? OwnedText(value_get_as_string(cell->value)).get() : "");
-        }
-    }
-    return texts;
-}
-
-bool cmd_solver(WorkbookControl *wbc, Sheet *sheet, const std::vector<std::vector<CellPos>> &cells,
-                std::optional<SolverTexts> old_values, std::optional<SolverTexts> new_values)
-{
-    g_return_val_if_fail(IS_SHEET(sheet), true);
-    g_return_val_if_fail(!cells.empty(), true);
-    g_return_val_if_fail(old_values || new_values, true);
-    auto *me = CmdSolver_new();
-    me->solved = sheet;
-    me->cells = cells;
-    me->old_values = old_values ? std::move(*old_values) : current_texts(sheet, cells);
-    me->new_values = new_values ? std::move(*new_values) : current_texts(sheet, cells);
-    me->size = int(cells.size());
-    me->descriptor = _("Solver");
-    return command_push_undo(wbc, me);
-}
-
 // ---- Scenarios
 
 namespace
@@ -576,38 +509,61 @@ bool cmd_scenario_add(WorkbookControl *wbc, Scenario *scenario, Sheet *sheet)
     return command_push_undo(wbc, me);
 }
 
+// ---- What the solver and the scenarios have put into cells
+
 namespace
 {
-struct CmdScenarioMngrFields {
-    Owned<Scenario, scenario_free> redo, undo; // the values to show, and those to put back
+struct CmdReplacedFields {
+    std::vector<OwnedRegion> before, after; // of the same ranges, the newest change first
 };
 } // namespace
 
-static bool cmd_scenario_mngr_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_scenario_mngr_redo(QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdScenarioMngr, cmd_scenario_mngr_undo, cmd_scenario_mngr_redo, nullptr)
+static bool cmd_replaced_undo(QdlCommand *, WorkbookControl *);
+static bool cmd_replaced_redo(QdlCommand *, WorkbookControl *);
+COMMAND_CLASS(CmdReplaced, cmd_replaced_undo, cmd_replaced_redo, nullptr)
 
-static bool cmd_scenario_mngr_redo(QdlCommand *cmd, WorkbookControl *)
+static bool put_contents(const std::vector<OwnedRegion> &contents, WorkbookControl *wbc)
 {
-    auto *me = static_cast<CmdScenarioMngr *>(cmd);
-    me->undo.reset(scenario_show(me->redo.get(), nullptr));
+    for (const OwnedRegion &region : contents)
+        cellregion_restore(region.get(), PASTE_CONTENT, QDL_CMD_CONTEXT(wbc));
     return false;
 }
 
-static bool cmd_scenario_mngr_undo(QdlCommand *cmd, WorkbookControl *)
+static bool cmd_replaced_redo(QdlCommand *cmd, WorkbookControl *wbc)
 {
-    scenario_show(nullptr, static_cast<CmdScenarioMngr *>(cmd)->undo.release());
-    return false;
+    return put_contents(static_cast<CmdReplaced *>(cmd)->after, wbc);
 }
 
-bool cmd_scenario_mngr(WorkbookControl *wbc, Scenario *before, Sheet *sheet)
+static bool cmd_replaced_undo(QdlCommand *cmd, WorkbookControl *wbc)
 {
-    const Owned<Scenario, scenario_free> owned(before);
-    g_return_val_if_fail(before != nullptr, true);
+    return put_contents(static_cast<CmdReplaced *>(cmd)->before, wbc);
+}
+
+static bool register_replaced(WorkbookControl *wbc, Sheet *sheet, const std::vector<OwnedRegion> &before, const char *descriptor)
+{
     g_return_val_if_fail(IS_SHEET(sheet), true);
-    auto *me = CmdScenarioMngr_new();
+    g_return_val_if_fail(!before.empty(), true);
+    auto *me = CmdReplaced_new();
     me->sheet = sheet;
-    me->redo.reset(scenario_show(before, nullptr)); // what is shown now; the first run shows it again
-    me->descriptor = _("Scenario Show");
+    me->descriptor = descriptor;
+    ChangedCells changed = {sheet, {}, GUARD_LOCKED};
+    for (const OwnedRegion &region : before) {
+        const Range range = {region->base, {region->base.col + region->cols - 1, region->base.row + region->rows - 1}};
+        changed.ranges.push_back(range);
+        me->before.emplace_back(cellregion_ref(region.get()));
+        me->after.emplace_back(cellregion_save(sheet, &range));
+        me->size += int(region->content.size());
+    }
+    me->changed_cells = {std::move(changed)};
     return command_push_undo(wbc, me);
+}
+
+bool cmd_solver(WorkbookControl *wbc, Sheet *sheet, const std::vector<OwnedRegion> &before)
+{
+    return register_replaced(wbc, sheet, before, _("Solver"));
+}
+
+bool cmd_scenario_mngr(WorkbookControl *wbc, Sheet *sheet, const std::vector<OwnedRegion> &before)
+{
+    return register_replaced(wbc, sheet, before, _("Scenario Show"));
 }

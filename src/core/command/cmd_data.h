@@ -25,10 +25,9 @@ bool cmd_tabulate(WorkbookControl *wbc, std::function<std::vector<int>(WorkbookC
 
 // A value that is null is the cell's current one. These take the values over.
 bool cmd_goal_seek(WorkbookControl *wbc, const Cell *cell, Value *old_value, Value *new_value);
-// Texts as entered, a list for each list of cells; none: as the cells are now.
-using SolverTexts = std::vector<std::vector<std::string>>;
-bool cmd_solver(WorkbookControl *wbc, Sheet *sheet, const std::vector<std::vector<CellPos>> &cells,
-                std::optional<SolverTexts> old_values, std::optional<SolverTexts> new_values);
 bool cmd_scenario_add(WorkbookControl *wbc, Scenario *scenario, Sheet *sheet); // takes it over
-// After scenarios were shown one after the other: `before` holds the values from before the first one. Takes it over.
-bool cmd_scenario_mngr(WorkbookControl *wbc, Scenario *before, Sheet *sheet);
+
+// After the solver or the scenarios have changed cells: `before` holds what stood there, the newest change first. It stays the
+// caller's, who puts it back when the command is refused.
+bool cmd_solver(WorkbookControl *wbc, Sheet *sheet, const std::vector<OwnedRegion> &before);
+bool cmd_scenario_mngr(WorkbookControl *wbc, Sheet *sheet, const std::vector<OwnedRegion> &before);

@@ -3,6 +3,7 @@
 #include "core/base/text.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_update.h"
 
 #include <algorithm>
@@ -110,25 +111,27 @@ void scenario_delete(ScenarioList &scenarios, const char *name)
 
 static void write_values(const Scenario *s)
 {
+    const auto &[start, end] = s->range;
+    sheet_clear_region(s->sheet, start.col, start.row, end.col, end.row, CLEAR_VALUES | CLEAR_NO_RESPAN, nullptr);
     auto value = s->changing_cells.begin();
-    for (int row = s->range.start.row; row <= s->range.end.row; ++row)
-        for (int col = s->range.start.col; col <= s->range.end.col && value != s->changing_cells.end(); ++col)
-            sheet_cell_set_value(sheet_cell_fetch(s->sheet, col, row), value_dup((value++)->get()));
+    for (int row = start.row; row <= end.row; ++row)
+        for (int col = start.col; col <= end.col && value != s->changing_cells.end(); ++col, ++value)
+            if ((*value)->type != VALUE_EMPTY)
+                sheet_cell_set_value(sheet_cell_fetch(s->sheet, col, row), value_dup(value->get()));
 }
 
-Scenario *scenario_show(const Scenario *show, Scenario *restore)
+OwnedRegion scenario_show(const Scenario *show, OwnedRegion restore)
 {
-    Scenario *replaced = nullptr;
-    const Owned<Scenario, scenario_free> previous(restore);
-    if (previous)
-        write_values(previous.get());
+    OwnedRegion replaced;
+    if (restore)
+        cellregion_restore(restore.get(), PASTE_CONTENT, nullptr);
     if (show) {
-        replaced = new Scenario{show->sheet, "", "", "", show->range, current_values(show->sheet, show->range)};
+        replaced.reset(cellregion_save(show->sheet, &show->range));
         write_values(show);
     }
-    if (const Scenario *shown = show ? show : restore) {
-        workbook_recalc(shown->sheet->workbook);
-        sheet_redraw_all(shown->sheet, false);
+    if (Sheet *shown = show ? show->sheet : restore ? restore->origin_sheet : nullptr) {
+        workbook_recalc(shown->workbook);
+        sheet_redraw_all(shown, false);
     }
     return replaced;
 }

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "core/value/value.h"
+#include "core/sheet/cell_region.h"
 
 #include <string>
 #include <vector>
@@ -27,9 +27,9 @@ ScenarioList scenario_copy_all(const ScenarioList &list, Sheet *new_sheet);
 void scenario_free(Scenario *s);
 void scenario_free_all(ScenarioList &list);
 void scenario_delete(ScenarioList &scenarios, const char *name);
-// Puts the values of `restore` back into the cells, and frees it. Then writes those of `show`, and returns what it
-// replaced, for a later `restore`. Either may be null; without `show` there is no result.
-Scenario *scenario_show(const Scenario *show, Scenario *restore);
+// Puts the contents of `restore` back into their cells. Then writes the values of `show`, and returns what they replaced, for a
+// later `restore`. Either may be null; without `show` there is no result.
+OwnedRegion scenario_show(const Scenario *show, OwnedRegion restore);
 
 // After the sheet's cells have moved, as solver_shift and solver_move_range.
 void scenario_shift(const ScenarioList &list, bool is_cols, int first, int count);

@@ -325,7 +325,14 @@ static const struct {
      [](TestBook &book) { cmd_goal_seek(book.wbc, book.cell("A1"), nullptr, value_new_int(3)); }},
     {"Solver",
      [](TestBook &book) {
-         cmd_solver(book.wbc, book.sheet(), {{{0, 0}, {0, 1}}}, {}, {{{"1", "2"}}});
+         // Two runs over cells of which one is common: the older contents count.
+         std::vector<OwnedRegion> before(2);
+         const Range first = area("A1:A2"), second = area("A2:B2");
+         before[1].reset(cellregion_save(book.sheet(), &first));
+         sheet_cell_set_value(book.cell("A2"), value_new_int(1));
+         before[0].reset(cellregion_save(book.sheet(), &second));
+         sheet_cell_set_value(book.cell("A2"), value_new_int(2));
+         cmd_solver(book.wbc, book.sheet(), before);
      }},
     {"Shuffle Data",
      [](TestBook &book) {
@@ -344,7 +351,9 @@ static const struct {
          const std::unique_ptr<Scenario> best(scenario(book, "A1:A2"));
          best->changing_cells[0].reset(value_new_int(77));
          // As if nothing had been shown yet: the undo is what was there.
-         cmd_scenario_mngr(book.wbc, scenario_show(best.get(), nullptr), book.sheet());
+         std::vector<OwnedRegion> before;
+         before.push_back(scenario_show(best.get(), nullptr));
+         cmd_scenario_mngr(book.wbc, book.sheet(), before);
      }},
     {"Listing", [](TestBook &book) { run_tool(book, DAO_NEW_SHEET, nullptr); }},
     {"Listing", [](TestBook &book) { run_tool(book, DAO_RANGE, "B1"); }},
