@@ -1,11 +1,12 @@
 #include "tools/solver.h"
 
+#include "core/command/command.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/sheet.h"
 #include "core/value/cell_name.h"
-#include "support/test_book.h"
-
-#include <gtest/gtest.h>
+#include "core/workbook/workbook.h"
+#include "dialogs/dialogs.h"
+#include "support/open_dialog.h"
 
 #include <sstream>
 
@@ -169,5 +170,73 @@ TEST(Solver, StopsWhenTimeIsOver)
         ASSERT_TRUE(results) << error;
         EXPECT_EQ(results->status, SOLVER_MAX_TIME) << algorithm;
         EXPECT_LT(results->time_real, 3);
+    }
+}
+
+// ---- The dialog
+
+static void fill(const OpenDialog &dialog, const char *grid, int col, int row, const char *text)
+{
+    qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog[grid]), col, row)), text);
+}
+
+static void add_constraint(const OpenDialog &dialog, const char *left, SolverConstraintType type, const char *right)
+{
+    fill(dialog, "edit-table", 0, 1, left);
+    gtk_combo_box_set_active(GTK_COMBO_BOX(dialog["type_menu"]), type);
+    fill(dialog, "edit-table", 2, 1, right);
+    dialog.press("add_button");
+}
+
+static std::string message(const OpenDialog &dialog)
+{
+    return gtk_widget_get_visible(dialog["message"]) ? gtk_label_get_text(GTK_LABEL(dialog["message_text"])) : "";
+}
+
+TEST_F(DialogTest, SolverPutsBackWhatItReplaced)
+{
+    RealWindow window(product_mix);
+    window.book.type("A1", "");
+    window.book.type("B1", "=1+1");
+    const std::string before = snapshot(window.book.wb);
+    for (const bool keeps : {false, true}) {
+        dialog_solver(window.wbcg, window.book.sheet());
+        const OpenDialog dialog(window, "solver-dialog");
+        dialog.choose("max_button");
+        dialog.press("solve_button");
+        if (!keeps) {
+            EXPECT_EQ(message(dialog), "You have not specified a problem to be solved");
+            fill(dialog, "parameter_table", 1, 0, "C1");
+            fill(dialog, "parameter_table", 1, 2, "A1:B1");
+            dialog.press("solve_button");
+            EXPECT_EQ(message(dialog), "No constraints defined for the problem.");
+            add_constraint(dialog, "D1:D3", SOLVER_LE, "E1:E2");
+            EXPECT_FALSE(dialog.is_sensitive("add_button"));
+            add_constraint(dialog, "D1:D3", SOLVER_LE, "E1:E3");
+            add_constraint(dialog, "D1", SOLVER_GE, "E2");
+            add_constraint(dialog, "C2", SOLVER_INT, "");
+            dialog.press("solve_button");
+            EXPECT_EQ(message(dialog), "Constraint `C2 Int ' is for a cell that is not an input cell.");
+            dialog.press("delete_button");
+            dialog.press("solve_button");
+            EXPECT_TRUE(message(dialog).starts_with("A feasible solution could not be found."));
+            EXPECT_EQ(snapshot(window.book.wb), before);
+            gtk_tree_selection_select_path(gtk_tree_view_get_selection(GTK_TREE_VIEW(dialog["constraint_list"])),
+                                           Owned<GtkTreePath, gtk_tree_path_free>(gtk_tree_path_new_from_indices(1, -1)).get());
+            dialog.press("delete_button");
+            dialog.press("solve_button");
+        }
+        EXPECT_TRUE(message(dialog).starts_with("Solver found an optimal solution."));
+        EXPECT_EQ(window.book.value("C1"), "17.5");
+        dialog.choose("min_button");
+        dialog.press("solve_button");
+        EXPECT_EQ(window.book.value("C1"), "7");
+        if (keeps) {
+            gtk_widget_destroy(dialog.dialog);
+            command_undo(window.wbcg);
+        } else {
+            dialog.press("cancel_button");
+        }
+        EXPECT_EQ(snapshot(window.book.wb), before);
     }
 }
