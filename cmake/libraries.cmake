@@ -18,5 +18,9 @@ foreach(name IN ITEMS glpk lpsolve55_pic colamd)
 endforeach()
 add_library(GLPK::GLPK INTERFACE IMPORTED)
 target_link_libraries(GLPK::GLPK INTERFACE ${FOUND_glpk})
+# One of its functions has the name of one of ours; the others are nobody else's business.
+execute_process(COMMAND ${CMAKE_OBJCOPY} --redefine-sym gcd=lp_solve_gcd ${FOUND_lpsolve55_pic}
+                        ${CMAKE_BINARY_DIR}/lp_solve.a COMMAND_ERROR_IS_FATAL ANY)
 add_library(LPSOLVE::LPSOLVE INTERFACE IMPORTED)
-target_link_libraries(LPSOLVE::LPSOLVE INTERFACE ${FOUND_lpsolve55_pic} ${FOUND_colamd})
+target_link_libraries(LPSOLVE::LPSOLVE INTERFACE ${CMAKE_BINARY_DIR}/lp_solve.a ${FOUND_colamd})
+target_link_options(LPSOLVE::LPSOLVE INTERFACE LINKER:--exclude-libs,lp_solve.a)
