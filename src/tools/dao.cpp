@@ -9,6 +9,7 @@
 #include "core/sheet/comment.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet_copy.h"
+#include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/sheet_list.h"
@@ -206,14 +207,14 @@ static void apply(AnalysisOutput *dao, Range r, OwnedStyle style)
     r.end.row += dao->offset_row + dao->start_row;
     Range visible;
     if (range_intersection(&visible, &r, &area))
-        sheet_style_apply_range(dao->sheet, &visible, style.release());
+        sheet_apply_style(dao->sheet, &visible, style.release());
 }
 
 static void apply_as_is(AnalysisOutput *dao, Range r, OwnedStyle style)
 {
     if (range_translate(&r, dao->start_col, dao->start_row))
         return;
-    sheet_style_apply_range(dao->sheet, &r, style.release());
+    sheet_apply_style(dao->sheet, &r, style.release());
 }
 
 void dao_set_italic(AnalysisOutput *dao, int col1, int row1, int col2, int row2)

@@ -1,5 +1,6 @@
 #include "tools/solver.h"
 
+#include "core/base/text.h"
 #include "core/formula/range_text.h"
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
@@ -242,11 +243,19 @@ bool Run::set_options(const Program &program) const
 
 // ---- The solution
 
+// The last digits of what engines compute are noise: 18.000000000000004 means 18.
+static double without_noise(double x, double scale)
+{
+    constexpr double noise = 1e-12;
+    const double rounded = g_ascii_strtod(text_printf("%.10g", x).c_str(), nullptr);
+    return std::abs(x) <= noise * scale ? 0 : std::abs(x - rounded) <= noise * std::abs(x) ? rounded : x;
+}
+
 void Run::take_solution(const Program &program) const
 {
     for (size_t i = 0; i < results.variables.size(); ++i) {
         SolverVariable &variable = results.variables[i];
-        variable.optimal_value = program.engine->get_solution(program.handle, int(i)) + 0.0; // never a negative zero
+        variable.optimal_value = without_noise(program.engine->get_solution(program.handle, int(i)), 1);
         sheet_cell_set_value(sheet_cell_fetch(sheet, variable.pos.col, variable.pos.row), value_new_float(variable.optimal_value));
     }
     workbook_recalc(sheet->workbook);
@@ -257,8 +266,8 @@ void Run::take_solution(const Program &program) const
         if (!is_relation(row))
             continue;
         row.rhs = number_at(sheet, row.constraint.rhs);
-        row.slack = std::abs(row.rhs - row.lhs);
-        row.shadow_price = program.engine->get_dual(program.handle, number++);
+        row.slack = without_noise(std::abs(row.rhs - row.lhs), std::max(std::abs(row.rhs), 1.0));
+        row.shadow_price = without_noise(program.engine->get_dual(program.handle, number++), 1);
     }
 }
 

@@ -156,7 +156,7 @@ static void solver_sensitivity_report(WorkbookControl *wbc, Sheet *sheet, const 
         report.number(5, at, row.rhs);
         write_allowable_changes(report, at, row);
     }
-    report.finish(_("Sensitivity Report"), 4);
+    report.finish(_("Sensitivity Report"), 7);
     report.text(0, 5, _("Adjustable Cells"));
     report.text(0, n + 9, _("Constraints"));
 }

@@ -173,6 +173,47 @@ TEST(Solver, StopsWhenTimeIsOver)
     }
 }
 
+TEST(Solver, ReportsWhatItFound)
+{
+    TestBook book("Amount | 0 | 0 | | \nProfit | 30 | -1 | =B1*B2+C1*C2 | \nWood | 4 | 2 | =B1*B3+C1*C3+5 | 105\nHours | 3 | 4 | =B1*B4+C1*C4 | 120");
+    model(book, SOLVER_MAXIMIZE, "D2", "B1:C1", {"D3:D4 <= E3:E4"});
+    std::string error;
+    const auto results = solver(book.wbc, book.sheet(), &error);
+    ASSERT_TRUE(results) << error;
+    EXPECT_FALSE(solver_reports(book.wbc, book.sheet(), *results, SolverReports(63)));
+    const std::pair<const char *, const char *> expected[] = {
+        {"Answer Report (1)!A6", "Target Cell (Maximize)"}, {"Answer Report (1)!B8", "D2"},
+        {"Answer Report (1)!E8", "750"},                    {"Answer Report (1)!E13", "25"},
+        {"Answer Report (1)!E19", "D3 ≤ E3"},               {"Answer Report (1)!F19", "Binding"},
+        {"Answer Report (1)!F20", "Not Binding"},           {"Answer Report (1)!G20", "45"},
+        {"Sensitivity Report (1)!E15", "7.5"},              {"Sensitivity Report (1)!G16", "Infinity"},
+        {"Sensitivity Report (1)!H16", "45"},               {"Limits Report (1)!F14", "0"},
+        {"Performance Report (1)!C8", "Optimal solution found"}, {"Performance Report (1)!D21", "1"},
+        {"Program Report (1)!C7", "30"},                    {"Program Report (1)!E7", "-"},
+        {"Program Report (1)!F7", ""},
+        {"Program Report (1)!I11", "100"}, // what the left side adds by itself is gone
+        {"Dual Program Report (1)!A4", ""}};
+    for (const auto &[place, text] : expected)
+        EXPECT_EQ(book.value(place), text) << place;
+}
+
+// The last term would end beyond the sheet.
+TEST(Solver, RefusesToWriteDownALongProgramme)
+{
+    TestBook book;
+    SolverResults results;
+    results.variables.resize(86);
+    for (SolverVariable &variable : results.variables)
+        variable.obj_coeff = 1;
+    results.n_nonzeros_in_obj = 86;
+    EXPECT_STREQ(solver_reports(book.wbc, book.sheet(), results, REPORT_PROGRAM),
+                 "Model is too large for program report generation. Program report was not created.");
+    EXPECT_EQ(book.wb->sheets.size(), 1u);
+    results.variables.pop_back();
+    results.n_nonzeros_in_obj = 85;
+    EXPECT_FALSE(solver_reports(book.wbc, book.sheet(), results, REPORT_PROGRAM));
+}
+
 // ---- The dialog
 
 static void fill(const OpenDialog &dialog, const char *grid, int col, int row, const char *text)
