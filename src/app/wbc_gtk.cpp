@@ -397,12 +397,6 @@ static void set_action_label(WorkbookControlGUI *wbcg, const char *name, const c
 static void wbc_gtk_fill(WBCgtkClass *klass)
 {
     G_OBJECT_CLASS(klass)->constructed = constructed;
-    klass->wrapper_new = [](WorkbookControl *, WorkbookView *wbv, Workbook *wb, void *screen) -> WorkbookControl * {
-        WorkbookControlGUI *wbcg = workbook_control_gui_new(wbv, wb);
-        if (screen)
-            gtk_window_set_screen(wbcg_toplevel(wbcg), static_cast<GdkScreen *>(screen));
-        return wbcg;
-    };
     klass->style_feedback = [](WorkbookControl *wbc, const QdlStyle *changes) {
         toolbar_show_style(WBC_GTK(wbc), *WBC_GTK(wbc)->combos, changes);
     };

@@ -252,6 +252,12 @@ static void workbook_control_gui_fill(WorkbookControlGUIClass *klass)
     klass->set_transient = [](WorkbookControlGUI *wbcg, GtkWindow *window) {
         quadrel_set_transient(wbcg_toplevel(wbcg), window);
     };
+    klass->wrapper_new = [](WorkbookControl *, WorkbookView *wbv, Workbook *wb, void *screen) -> WorkbookControl * {
+        WorkbookControlGUI *wbcg = workbook_control_gui_new(wbv, wb);
+        if (screen)
+            gtk_window_set_screen(wbcg_toplevel(wbcg), static_cast<GdkScreen *>(screen));
+        return wbcg;
+    };
     klass->update_title = [](WorkbookControl *wbc, const char *title) {
         gtk_window_set_title(wbcg_toplevel(WORKBOOK_CONTROL_GUI(wbc)), (std::string(title) + _(" : Quadrel")).c_str());
     };

@@ -196,9 +196,12 @@ static void dress(GtkWidget *widget)
     else if (type == GTK_TYPE_GRID)
         dress_grid(GTK_GRID(widget), children);
     else if (type == GTK_TYPE_NOTEBOOK)
-        for (GtkWidget *page : children)
+        for (GtkWidget *page : children) {
             if (gtk_container_get_border_width(GTK_CONTAINER(page)) == 0)
                 gtk_container_set_border_width(GTK_CONTAINER(page), BORDER);
+            if (GtkWidget *tab = gtk_notebook_get_tab_label(GTK_NOTEBOOK(widget), page); GTK_IS_LABEL(tab))
+                dress_label(GTK_LABEL(tab));
+        }
 }
 
 void dialog_dress(GtkWidget *window)

@@ -1,0 +1,94 @@
+#include "core/command/command.h"
+#include "core/sheet/sheet.h"
+#include "core/workbook/summary.h"
+#include "core/workbook/workbook.h"
+#include "dialogs/dialogs.h"
+#include "dialogs/new_view.h"
+#include "support/open_dialog.h"
+
+TEST_F(DialogTest, WorkbookAttributesAreAppliedAndWrongNumbersAreNot)
+{
+    RealWindow window("1");
+    dialog_workbook_attr(window.wbcg);
+    const OpenDialog dialog(window, "workbook-attribute-dialog");
+    EXPECT_TRUE(dialog.is_sensitive("iteration_table"));
+    dialog.choose("iteration_enabled", false);
+    EXPECT_FALSE(dialog.is_sensitive("iteration_table"));
+    dialog.choose("WorkbookView::show_notebook_tabs", false);
+    dialog.choose("recalc_manual");
+    dialog.type("max_iterations", "many");
+    dialog.type("iteration_tolerance", "0.5");
+    dialog.press("apply_button");
+    const Workbook *wb = window.book.wb;
+    EXPECT_FALSE(window.wbcg->wb_view->show_notebook_tabs);
+    EXPECT_FALSE(wb->recalc_auto || wb->iteration.enabled);
+    EXPECT_EQ(wb->iteration.max_number, 100);
+    EXPECT_EQ(wb->iteration.tolerance, 0.5);
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(dialog["max_iterations"])), "100");
+    dialog.press("ok_button");
+}
+
+TEST_F(DialogTest, SummaryChangesWithOneCommand)
+{
+    RealWindow window("1");
+    const auto title = [&] { return summary_item_as_text_by_name("title", workbook_metadata(window.book.wb)); };
+    dialog_summary_update(window.wbcg, true);
+    const OpenDialog dialog(window, "summary-dialog");
+    dialog.press("apply_button");
+    EXPECT_TRUE(window.book.wb->undo_commands.empty());
+    dialog.type("title", "Budget");
+    dialog.type("company", "Ours");
+    dialog.press("apply_button");
+    EXPECT_EQ(title(), "Budget");
+    EXPECT_EQ(window.book.wb->undo_commands.size(), 1u);
+    command_undo(window.wbcg);
+    EXPECT_EQ(title(), "");
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(dialog["title"])), "");
+    gtk_widget_destroy(dialog.dialog);
+}
+
+TEST_F(DialogTest, ZoomShowsThePresetAndChangesTheChosenSheets)
+{
+    const struct {
+        double factor;
+        const char *button;
+        int percent;
+    } cases[] = {{0.75, "radio_75", 75}, {0.8, "radio_custom", 80}, {0.746, "radio_75", 75}};
+    RealWindow window("[One]\n1\n[Two]\n2");
+    Sheet *one = window.book.wb->sheets[0], *two = window.book.wb->sheets[1];
+    for (const auto &[factor, button, percent] : cases) {
+        sheet_set_zoom_factor(one, factor, false, true);
+        dialog_zoom(window.wbcg, one);
+        const OpenDialog dialog(window, "zoom-dialog");
+        EXPECT_TRUE(gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(dialog[button]))) << factor;
+        EXPECT_EQ(gtk_spin_button_get_value_as_int(GTK_SPIN_BUTTON(dialog["zoom"])), percent);
+        gtk_widget_destroy(dialog.dialog);
+    }
+    dialog_zoom(window.wbcg, one);
+    const OpenDialog dialog(window, "zoom-dialog");
+    gtk_tree_selection_select_all(gtk_tree_view_get_selection(GTK_TREE_VIEW(dialog["sheet_list"])));
+    dialog.choose("radio_200");
+    dialog.press("ok_button");
+    EXPECT_EQ(one->last_zoom_factor_used + two->last_zoom_factor_used, 4);
+    EXPECT_EQ(window.book.wb->undo_commands.size(), 1u);
+}
+
+TEST_F(DialogTest, AnotherWindowOpensOnTheSameWorkbook)
+{
+    EXPECT_EQ(screen_label(0, 0, 1), "This screen");
+    EXPECT_EQ(screen_label(0, 0, 2) + ", " + screen_label(1, 0, 2), "Screen 0 [This screen], Screen 1");
+
+    RealWindow window("1");
+    const size_t before = window.book.wb->wb_views.size();
+    dialog_new_view(window.wbcg);
+    const OpenDialog dialog(window, "view-dialog");
+    dialog.choose("location_elsewhere");
+    dialog.type("location_display_name", ":6553");
+    dialog.press("ok_button");
+    EXPECT_EQ(window.book.wb->wb_views.size(), before);
+    gtk_toggle_button_set_active(
+        GTK_TOGGLE_BUTTON(gtk_radio_button_get_group(GTK_RADIO_BUTTON(dialog["location_elsewhere"]))->data), true);
+    dialog.press("ok_button");
+    EXPECT_EQ(window.book.wb->wb_views.size(), before + 1);
+    window.settle();
+}
