@@ -1,0 +1,46 @@
+#include "core/prefs/prefs.h"
+#include "core/prefs/prefs_store.h"
+#include "core/workbook/application.h"
+#include "dialogs/dialogs.h"
+#include "support/open_dialog.h"
+
+static std::string shown_page(GtkWidget *dialog)
+{
+    GtkTreeModel *model;
+    GtkTreeIter row;
+    GtkTreeSelection *chosen = gtk_tree_view_get_selection(GTK_TREE_VIEW(widget_by_id(dialog, "itemlist")));
+    if (!gtk_tree_selection_get_selected(chosen, &model, &row))
+        return "";
+    char *name;
+    gtk_tree_model_get(model, &row, 1, &name, -1);
+    return OwnedText(name).get();
+}
+
+TEST_F(DialogTest, PreferencesAreStoredAtOnceAndFollowTheStore)
+{
+    RealWindow window("1");
+    for (const auto &[page, name] : {std::pair(0, "Copy and Paste"), {1, "Font"}, {5, "Copy and Paste"}}) {
+        dialog_preferences(window.wbcg, page);
+        EXPECT_EQ(shown_page(qdl_app_get_pref_dialog()), name);
+        gtk_widget_destroy(qdl_app_get_pref_dialog());
+        EXPECT_FALSE(qdl_app_get_pref_dialog());
+    }
+
+    dialog_preferences(window.wbcg, 0);
+    GtkNotebook *notebook = GTK_NOTEBOOK(widget_by_id(qdl_app_get_pref_dialog(), "notebook"));
+    const auto spin = [&](int page, int row) {
+        return GTK_SPIN_BUTTON(gtk_grid_get_child_at(GTK_GRID(gtk_notebook_get_nth_page(notebook, page)), 1, row));
+    };
+    GtkSpinButton *compression = spin(2, 1), *undo_size = spin(4, 1);
+    EXPECT_EQ(gtk_spin_button_get_value(compression), 9);
+    EXPECT_EQ(gtk_spin_button_get_value(undo_size), 100000); // beyond what is usual
+    gtk_spin_button_set_value(undo_size, 0);
+    EXPECT_EQ(qdl_app_prefs->undo_size, 1);
+    qdl_gconf_set_xml_compression(4);
+    window.settle();
+    EXPECT_EQ(gtk_spin_button_get_value(undo_size), 1);
+    EXPECT_EQ(gtk_spin_button_get_value(compression), 4);
+    gtk_widget_destroy(qdl_app_get_pref_dialog());
+    qdl_gconf_set_xml_compression(9);
+    qdl_gconf_set_undo_size(100000);
+}
