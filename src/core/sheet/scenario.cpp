@@ -109,6 +109,31 @@ void scenario_delete(ScenarioList &scenarios, const char *name)
     }
 }
 
+bool scenario_mark_deleted(const ScenarioList &scenarios, const char *name)
+{
+    bool all_deleted;
+    if (Scenario *s = scenario_by_name(scenarios, name, &all_deleted))
+        s->marked_deleted = true;
+    return all_deleted;
+}
+
+void scenario_recover_all(const ScenarioList &scenarios)
+{
+    for (Scenario *s : scenarios)
+        s->marked_deleted = false;
+}
+
+void scenario_manager_ok(Sheet *sheet)
+{
+    std::erase_if(sheet->scenarios, [](Scenario *s) {
+        const bool is_deleted = s->marked_deleted;
+        if (is_deleted)
+            scenario_free(s);
+        return is_deleted;
+    });
+    sheet_redraw_all(sheet, true);
+}
+
 static void write_values(const Scenario *s)
 {
     const auto &[start, end] = s->range;

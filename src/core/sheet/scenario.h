@@ -27,6 +27,12 @@ ScenarioList scenario_copy_all(const ScenarioList &list, Sheet *new_sheet);
 void scenario_free(Scenario *s);
 void scenario_free_all(ScenarioList &list);
 void scenario_delete(ScenarioList &scenarios, const char *name);
+
+// While a dialog is open, its deletions are only marks. The first answers whether every other one is marked, too.
+bool scenario_mark_deleted(const ScenarioList &scenarios, const char *name);
+void scenario_recover_all(const ScenarioList &scenarios); // none is deleted
+void scenario_manager_ok(Sheet *sheet);                   // the marked ones are
+
 // Puts the contents of `restore` back into their cells. Then writes the values of `show`, and returns what they replaced, for a
 // later `restore`. Either may be null; without `show` there is no result.
 OwnedRegion scenario_show(const Scenario *show, OwnedRegion restore);
