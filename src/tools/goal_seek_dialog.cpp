@@ -171,10 +171,8 @@ GoalSeekDialog::~GoalSeekDialog()
 {
     if (!changed || !IS_SHEET(sheet))
         return;
-    if (keeps_change)
-        cmd_goal_seek(wbcg, sheet_cell_fetch(sheet, changed->pos.col, changed->pos.row),
-                      changed->before ? changed->before.release() : value_new_empty(), nullptr);
-    else
+    if (!keeps_change || cmd_goal_seek(wbcg, sheet_cell_fetch(sheet, changed->pos.col, changed->pos.row),
+                                       changed->before ? value_dup(changed->before.get()) : value_new_empty(), nullptr))
         put_back();
 }
 

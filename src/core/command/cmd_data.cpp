@@ -466,6 +466,7 @@ bool cmd_goal_seek(WorkbookControl *wbc, const Cell *cell, Value *old_value, Val
     me->pos = cell->pos;
     me->old_value = before ? std::move(before) : OwnedValue(value_dup(cell->value));
     me->new_value = after ? std::move(after) : OwnedValue(value_dup(cell->value));
+    me->changed_cells = {{me->sheet, {{me->pos, me->pos}}, GUARD_LOCKED}};
     me->descriptor = text_printf(_("Goal Seek (%s)"), cmd_cell_pos_name_utility(me->sheet, &me->pos).c_str());
     return command_push_undo(wbc, me);
 }
