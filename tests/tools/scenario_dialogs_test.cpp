@@ -27,6 +27,8 @@ static std::string cells(const RealWindow &window)
     return window.book.entered("A1") + " " + window.book.entered("A2") + " " + window.book.value("B1");
 }
 
+namespace
+{
 struct ScenarioDialogs : DialogTest {
     ScenarioDialogs()
     {
@@ -38,6 +40,7 @@ struct ScenarioDialogs : DialogTest {
     RealWindow window{" | =A1*A1+A2"};
     ScenarioList &scenarios = window.book.sheet()->scenarios;
 };
+} // namespace
 
 TEST_F(ScenarioDialogs, ANameIsUsedOnce)
 {

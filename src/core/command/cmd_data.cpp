@@ -425,6 +425,14 @@ bool cmd_tabulate(WorkbookControl *wbc, std::function<std::vector<int>(WorkbookC
 
 // ---- Goal seek
 
+// For what has changed cells already while its dialog was open: the titles don't tell yet that there is something to save.
+static bool push_changed(WorkbookControl *wbc, QdlCommand *cmd)
+{
+    const bool failed = command_push_undo(wbc, cmd);
+    workbook_each_control(wb_control_workbook(wbc), wb_control_update_title);
+    return failed;
+}
+
 namespace
 {
 struct CmdGoalSeekFields {
@@ -468,7 +476,7 @@ bool cmd_goal_seek(WorkbookControl *wbc, const Cell *cell, Value *old_value, Val
     me->new_value = after ? std::move(after) : OwnedValue(value_dup(cell->value));
     me->changed_cells = {{me->sheet, {{me->pos, me->pos}}, GUARD_LOCKED}};
     me->descriptor = text_printf(_("Goal Seek (%s)"), cmd_cell_pos_name_utility(me->sheet, &me->pos).c_str());
-    return command_push_undo(wbc, me);
+    return push_changed(wbc, me);
 }
 
 // ---- Scenarios
@@ -556,7 +564,7 @@ static bool register_replaced(WorkbookControl *wbc, Sheet *sheet, const std::vec
         me->size += int(region->content.size());
     }
     me->changed_cells = {std::move(changed)};
-    return command_push_undo(wbc, me);
+    return push_changed(wbc, me);
 }
 
 bool cmd_solver(WorkbookControl *wbc, Sheet *sheet, const std::vector<OwnedRegion> &before)
