@@ -8,6 +8,7 @@
 #define PAPER "Settings.Output.Media.PhysicalSize"
 #define COPIES "Settings.Output.Job.NumCopies"
 #define ORIENTATION "Settings.Document.Page.LogicalOrientation"
+#define UNIT "Settings.Document.PreferedUnit"
 #define MARGIN "Settings.Document.Page.Margins."
 
 using Margins = decltype(PrintInformation::margins);
@@ -86,6 +87,16 @@ static GtkPaperSize *paper_new(const char *name)
     return found;
 }
 
+std::vector<PaperName> printer_papers()
+{
+    std::vector<PaperName> names;
+    for (const auto &paper : papers)
+        if (paper_from_gtk(paper.of_gtk) == std::string_view(paper.name))
+            if (const Owned<GtkPaperSize, gtk_paper_size_free> size(paper_new(paper.of_gtk)); size)
+                names.push_back({paper.name, gtk_paper_size_get_display_name(size.get())});
+    return names;
+}
+
 // ---- GTK's form
 
 PrinterSetup printer_config_to_gtk(GKeyFile *config)
@@ -161,6 +172,17 @@ PrinterConfig print_info_make_config(const PrintInformation *pi)
         if (pi->orientation == known.orientation)
             g_key_file_set_string(config.get(), OWN_GROUP, ORIENTATION, known.name);
     return config;
+}
+
+std::optional<PrintUnitKind> printer_config_unit(GKeyFile *config)
+{
+    const auto name = text_of(config, UNIT);
+    return name ? unit_name_to_unit(name->c_str()) : std::nullopt;
+}
+
+void printer_config_set_unit(GKeyFile *config, PrintUnitKind unit)
+{
+    g_key_file_set_string(config, OWN_GROUP, UNIT, unit_name(unit));
 }
 
 void print_info_load_config(PrintInformation *pi, GKeyFile *config)

@@ -13,11 +13,23 @@
 
 #include <gtk/gtk.h>
 
+#include <vector>
+
 using PrinterConfig = Owned<GKeyFile, g_key_file_unref>;
 
 PrinterConfig print_info_make_config(const PrintInformation *pi);
 // What the configuration doesn't say stays as it was, but for copies (1) and paper (none).
 void print_info_load_config(PrintInformation *pi, GKeyFile *config);
+
+// In which unit a person reads its lengths, when it says so.
+std::optional<PrintUnitKind> printer_config_unit(GKeyFile *config);
+void printer_config_set_unit(GKeyFile *config, PrintUnitKind unit);
+
+// The papers to choose from: as settings name them, and as a person knows them.
+struct PaperName {
+    std::string name, title;
+};
+std::vector<PaperName> printer_papers();
 
 // The same for GTK's dialogs and jobs.
 struct PrinterSetup {
