@@ -95,7 +95,7 @@ struct Run {
     bool describe(const Program &program) const;
     bool describe_row(const Program &program, const SolverRow &row, int number) const;
     bool set_options(const Program &program) const;
-    bool solve(const SolverAlgorithm *engine) const;
+    void solve(const Program &program, const std::function<void()> &while_busy) const;
     void take_solution(const Program &program) const;
     void find_limits() const;
 };
@@ -332,22 +332,15 @@ void Run::find_limits() const
 
 // ---- A run
 
-bool Run::solve(const SolverAlgorithm *engine) const
+void Run::solve(const Program &program, const std::function<void()> &while_busy) const
 {
-    if (!measure())
-        return false;
-    const Program program(engine, &params);
-    // The placeholder for quadratic models makes no program, and is told all the same what there is to solve.
-    if ((!program.handle && params.model_type == SOLVER_LP) || !describe(program) || !set_options(program) || !program.handle)
-        return false;
-    results.status = engine->solve(program.handle);
-    results.n_iterations = engine->get_iterations(program.handle);
-    if (results.status == SOLVER_OPTIMAL) {
-        take_solution(program);
-        if (params.limits_report && !results.ilp)
-            find_limits();
-    }
-    return true;
+    results.status = program.engine->solve(program.handle, while_busy);
+    results.n_iterations = program.engine->get_iterations(program.handle);
+    if (results.status != SOLVER_OPTIMAL)
+        return;
+    take_solution(program);
+    if (params.limits_report && !results.ilp)
+        find_limits();
 }
 
 static const SolverAlgorithm *engine_of(const SolverParameters &params)
@@ -373,7 +366,8 @@ static void add_times(SolverResults *results, int sign)
     results->time_real += sign * solver_clock();
 }
 
-std::unique_ptr<SolverResults> solver(WorkbookControl *wbc, Sheet *sheet, std::string *error)
+std::unique_ptr<SolverResults> solver(WorkbookControl *wbc, Sheet *sheet, std::string *error,
+                                      const std::function<void()> &while_busy)
 {
     SolverParameters &params = *sheet->solver_parameters;
     const SolverAlgorithm *engine = engine_of(params);
@@ -396,14 +390,19 @@ std::unique_ptr<SolverResults> solver(WorkbookControl *wbc, Sheet *sheet, std::s
     results->rows = expand(params);
     results->initial_value_of_obj_fn = number_at(sheet, params.target_cell);
 
+    // The placeholder for quadratic models makes no program, and is told all the same what there is to solve.
+    const Program program(engine, &params);
+    if (!program.handle && params.model_type == SOLVER_LP)
+        return nullptr;
     const OwnedRegion before(cellregion_save(sheet, &*inputs));
     const Run run = {sheet, params, *results, *inputs, solver_clock(), error};
-    const bool was_run = run.solve(engine);
-    if (!was_run || results->status != SOLVER_OPTIMAL)
-        cellregion_restore(before.get(), PASTE_CONTENT, QDL_CMD_CONTEXT(wbc));
+    const bool is_described = run.measure() && run.describe(program) && run.set_options(program) && program.handle;
+    cellregion_restore(before.get(), PASTE_CONTENT, QDL_CMD_CONTEXT(wbc));
     workbook_recalc(sheet->workbook);
-    if (!was_run)
+    if (!is_described)
         return nullptr;
+    run.solve(program, while_busy);
+    workbook_recalc(sheet->workbook);
     add_times(results.get(), 1);
 
     results->target_name = dao_find_name(sheet, params.target_cell.col, params.target_cell.row);

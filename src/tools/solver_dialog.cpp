@@ -258,6 +258,37 @@ void SolverDialog::read_options()
 
 // ---- Solving
 
+namespace
+{
+// While an engine works for long, the windows are drawn and the status bar shows how much of the time is over; but nobody can
+// change or close anything.
+struct Busy {
+    WorkbookControlGUI *wbcg;
+    double seconds; // at most
+    double started = solver_clock(), last = started;
+    Ref<GtkWidget> grabber = Ref<GtkWidget>::sink(gtk_invisible_new());
+
+    Busy(WorkbookControlGUI *wbcg, double seconds) : wbcg(wbcg), seconds(seconds) { gtk_grab_add(grabber.get()); }
+    Busy(const Busy &) = delete;
+    ~Busy()
+    {
+        gtk_grab_remove(grabber.get());
+        gtk_widget_destroy(grabber.get());
+        cmd_context_progress_set(QDL_CMD_CONTEXT(wbcg), 0);
+    }
+    void operator()()
+    {
+        const double now = solver_clock();
+        if (now - started < 1 || now - last < 0.1)
+            return;
+        last = now;
+        cmd_context_progress_set(QDL_CMD_CONTEXT(wbcg), float(std::min((now - started) / seconds, 1.0)));
+        while (gtk_events_pending())
+            gtk_main_iteration();
+    }
+};
+} // namespace
+
 // False, after saying why, when there is nothing to solve.
 bool SolverDialog::read_parameters()
 {
@@ -296,7 +327,11 @@ void SolverDialog::solve()
     std::string error = _("Unknown error.");
     const std::optional<Range> cells = solver_input_range(sheet);
     OwnedRegion replaced(cellregion_save(sheet, &*cells));
-    const auto results = solver(wbcg, sheet, &error);
+    std::unique_ptr<SolverResults> results;
+    {
+        Busy busy(wbcg, sheet->solver_parameters->max_time_sec);
+        results = solver(wbcg, sheet, &error, std::ref(busy));
+    }
     sheet_update(sheet);
     if (!results) {
         show_message(GTK_MESSAGE_ERROR, error);

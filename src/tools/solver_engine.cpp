@@ -30,7 +30,7 @@ const SolverAlgorithm qp_dummy_algorithm = {
     .set_minim = [](void *) { puts("w_qp_set_minim"); },
     .set_int = [](void *, int variable) { printf("w_qp_dummy_set_int %d\n", variable); },
     .set_bool = [](void *, int variable) { printf("w_qp_dummy_set_bool %d\n", variable); },
-    .solve = [](void *) {
+    .solve = [](void *, const std::function<void()> &) {
         puts("w_qp_dummy_solve");
         return SOLVER_INFEASIBLE;
     },

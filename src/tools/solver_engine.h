@@ -7,6 +7,8 @@
 
 #include "core/sheet/solver_param.h"
 
+#include <functional>
+
 enum SolverStatus {
     SOLVER_RUNNING, // the engine gave no verdict
     SOLVER_OPTIMAL,
@@ -33,7 +35,7 @@ struct SolverAlgorithm {
     void (*set_minim)(void *program);
     void (*set_int)(void *program, int variable);
     void (*set_bool)(void *program, int variable);
-    SolverStatus (*solve)(void *program);
+    SolverStatus (*solve)(void *program, const std::function<void()> &while_busy); // calls it now and then, as it can
     double (*get_value_of_obj_fn)(void *program);
     double (*get_solution)(void *program, int variable);
     double (*get_dual)(void *program, int row);

@@ -83,17 +83,19 @@ static SolverStatus status_of(int status)
     }
 }
 
-static SolverStatus solve_integers(Program *program)
+static SolverStatus solve_integers(Program *program, const std::function<void()> &while_busy)
 {
     glp_iocp options;
     glp_init_iocp(&options);
     options.tm_lim = milliseconds_left(program);
+    options.cb_func = [](glp_tree *, void *function) { (*static_cast<const std::function<void()> *>(function))(); };
+    options.cb_info = const_cast<std::function<void()> *>(&while_busy);
     if (glp_intopt(program->lp.get(), &options) == GLP_ETMLIM)
         return SOLVER_MAX_TIME;
     return status_of(glp_mip_status(program->lp.get()));
 }
 
-static SolverStatus solve(void *handle)
+static SolverStatus solve(void *handle, const std::function<void()> &while_busy)
 {
     Program *program = program_of(handle);
     glp_prob *lp = program->lp.get();
@@ -106,7 +108,7 @@ static SolverStatus solve(void *handle)
     if (glp_simplex(lp, &options) == GLP_ETMLIM)
         return SOLVER_MAX_TIME;
     const SolverStatus status = status_of(glp_get_status(lp));
-    return status == SOLVER_OPTIMAL && has_integers(program) ? solve_integers(program) : status;
+    return status == SOLVER_OPTIMAL && has_integers(program) ? solve_integers(program, while_busy) : status;
 }
 
 static bool set_option(void *program, SolverOption option, const bool *, const double *start, const int *count)

@@ -78,7 +78,7 @@ static bool is_beyond_all_bounds(Program *program)
     return false;
 }
 
-static SolverStatus solve(void *handle)
+static SolverStatus solve(void *handle, const std::function<void()> &while_busy)
 {
     Program *program = program_of(handle);
     lprec *lp = program->lp.get();
@@ -89,6 +89,11 @@ static SolverStatus solve(void *handle)
     }
     if (program->deadline > 0)
         set_timeout(lp, std::max(1L, long(program->deadline - solver_clock())));
+    const auto call = [](lprec *, void *function) -> int {
+        (*static_cast<const std::function<void()> *>(function))();
+        return FALSE; // it goes on
+    };
+    put_abortfunc(lp, call, const_cast<std::function<void()> *>(&while_busy));
     switch (const int result = ::solve(lp)) {
     case OPTIMAL:
         return is_beyond_all_bounds(program) ? SOLVER_UNBOUNDED : SOLVER_OPTIMAL;
