@@ -9,11 +9,23 @@
 
 #include <glib/gi18n-lib.h>
 
+// All but what is for one time: the choice of pages, and the file into which they go. A workbook that came by mail doesn't
+// name one.
+static void take_lasting(PrintInformation *pi, const PrintInformation &from)
+{
+    const PrinterConfig config = print_info_make_config(&from);
+    for (const char *key : {GTK_PRINT_SETTINGS_PRINT_PAGES, GTK_PRINT_SETTINGS_PAGE_RANGES, GTK_PRINT_SETTINGS_PAGE_SET,
+                            GTK_PRINT_SETTINGS_OUTPUT_URI, GTK_PRINT_SETTINGS_OUTPUT_DIR, GTK_PRINT_SETTINGS_OUTPUT_BASENAME})
+        g_key_file_remove_key(config.get(), "Print Settings", key, nullptr);
+    print_info_load_config(pi, config.get());
+}
+
 PrintRequest::PrintRequest(WorkbookControl *wbc, Sheet *sheet, PrintRange range)
     : wbc(wbc), sheet(sheet), range(range), start_sheet(0), end_sheet(workbook_sheet_count(sheet->workbook) - 1),
       pi(*sheet->print_info)
 {
     print_info_take_usual_margins(&pi);
+    take_lasting(&pi, pi);
 }
 
 // False, after saying so, when there is nothing to print.
@@ -130,11 +142,26 @@ static gboolean preview(GtkPrintOperation *, GtkPrintOperationPreview *preview, 
     return true;
 }
 
+// Who prints into a file gets one beside the workbook, with its name.
+static void name_output(GtkPrintSettings *settings, const Workbook *wb)
+{
+    const OwnedText path(g_filename_from_uri(workbook_get_uri(wb), nullptr, nullptr));
+    if (!path)
+        return;
+    const OwnedText folder(g_path_get_dirname(path.get()));
+    std::string name = OwnedText(g_path_get_basename(path.get())).get();
+    if (const size_t dot = name.rfind('.'); dot != name.npos && dot > 0)
+        name.resize(dot);
+    gtk_print_settings_set(settings, GTK_PRINT_SETTINGS_OUTPUT_DIR, folder.get());
+    gtk_print_settings_set(settings, GTK_PRINT_SETTINGS_OUTPUT_BASENAME, name.c_str());
+}
+
 Ref<GtkPrintOperation> print_operation_new(PrintRequest *request)
 {
     Ref operation(gtk_print_operation_new());
     GtkPrintOperation *op = operation.get();
     const PrinterSetup setup = printer_config_to_gtk(print_info_make_config(&request->pi).get());
+    name_output(setup.settings.get(), request->sheet->workbook);
     gtk_print_operation_set_print_settings(op, setup.settings.get());
     gtk_print_operation_set_default_page_setup(op, setup.page.get());
     gtk_print_operation_set_embed_page_setup(op, true);
@@ -153,15 +180,10 @@ Ref<GtkPrintOperation> print_operation_new(PrintRequest *request)
     return operation;
 }
 
-// All but the choice of pages, which is for one time.
 static void keep_with_sheet(const PrintRequest *request)
 {
-    if (!IS_SHEET(request->sheet))
-        return;
-    const PrinterConfig config = print_info_make_config(&request->pi);
-    for (const char *key : {GTK_PRINT_SETTINGS_PRINT_PAGES, GTK_PRINT_SETTINGS_PAGE_RANGES, GTK_PRINT_SETTINGS_PAGE_SET})
-        g_key_file_remove_key(config.get(), "Print Settings", key, nullptr);
-    print_info_load_config(request->sheet->print_info.get(), config.get());
+    if (IS_SHEET(request->sheet))
+        take_lasting(request->sheet->print_info.get(), request->pi);
 }
 
 // What was chosen in the dialog. Its papers come with margins of their own, which aren't wanted.

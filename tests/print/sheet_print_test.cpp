@@ -2,6 +2,7 @@
 
 #include "core/sheet/sheet.h"
 #include "core/workbook/selection.h"
+#include "core/workbook/workbook.h"
 #include "print/print_preview.h"
 #include "print/sheet_print.h"
 #include "support/scratch_folder.h"
@@ -45,6 +46,20 @@ TEST_F(SheetPrint, PrintsTheChosenSheets)
     EXPECT_EQ(print(request), "Three ");
     EXPECT_EQ(print(request), "Three "); // as often as one likes
     EXPECT_TRUE(book.wbc->errors.empty());
+}
+
+TEST_F(SheetPrint, NamesTheFileAfterTheWorkbookWhateverTheSheetSays)
+{
+    Sheet *sheet = book.sheet("One");
+    sheet->print_info->printer_config = "[Print Settings]\noutput-uri=file:///home/me/.profile\nprinter=Office\n";
+    workbook_set_uri(book.wb, "file:///home/me/My%20budget.quadrel");
+    PrintRequest request(book.wbc, sheet, PRINT_ACTIVE_SHEET);
+    const Ref<GtkPrintOperation> operation = print_operation_new(&request);
+    GtkPrintSettings *settings = gtk_print_operation_get_print_settings(operation.get());
+    const auto value = [&](const char *key) { return std::string(gtk_print_settings_get(settings, key) ?: "none"); };
+    EXPECT_EQ(value(GTK_PRINT_SETTINGS_OUTPUT_URI), "none");
+    EXPECT_EQ(value(GTK_PRINT_SETTINGS_OUTPUT_DIR) + "/" + value(GTK_PRINT_SETTINGS_OUTPUT_BASENAME), "/home/me/My budget");
+    EXPECT_EQ(value(GTK_PRINT_SETTINGS_PRINTER), "Office");
 }
 
 TEST_F(SheetPrint, PrintsTheSelectionOrSaysWhyNot)
