@@ -54,6 +54,7 @@ class CellPrinter
     Sheet *sheet;
     const Range &range;
     const double first_x, first_y;
+    const Box own; // all of the range
     const PrintCellsOptions &options;
     const RGB16 *const ink; // for all lines; null: each has its own
     const Ref<PangoContext> context;
@@ -66,7 +67,7 @@ class CellPrinter
 
 CellPrinter::CellPrinter(cairo_t *cr, Sheet *sheet, const Range &range, double x, double y,
                          const PrintCellsOptions &options)
-    : cr(cr), sheet(sheet), range(range), first_x(x), first_y(y), options(options),
+    : cr(cr), sheet(sheet), range(range), first_x(x), first_y(y), own(place(range)), options(options),
       ink(options.black_and_white ? &gs_black : nullptr),
       context(print_pango_context(cr, sheet->last_zoom_factor_used)), widths(range.start.col, range.end.col, 0),
       covered(range.start.col, range.end.col, false), merged(sheet_merge_get_overlap(sheet, &range))
@@ -199,6 +200,8 @@ void CellPrinter::text(Cell *cell, const Box &cells, double centre)
 
     cairo_save(cr);
     cairo_rectangle(cr, whole.x - 1, whole.y - 1, whole.width + 3, whole.height + 3);
+    cairo_clip(cr);
+    cairo_rectangle(cr, own.x, own.y, own.width, own.height); // what goes on beyond stands on another page, or beside
     cairo_clip(cr);
     cairo_set_source_rgb(cr, color.red / 65535.0, color.green / 65535.0, color.blue / 65535.0);
     // The text's place is counted from the cell's corner, the box begins after the margins.
