@@ -149,8 +149,31 @@ class GroupOf
 
 } // namespace
 
-// The columns that a text covers. Rows that nobody has looked at yet aren't laid out for this alone: a big sheet has many.
-static void find_span(Cell *cell, int *left, int *right)
+namespace
+{
+
+// Finds the columns that texts cover. Rows that nobody has looked at yet aren't laid out for this alone: a big sheet has many.
+// In a column, the same few texts often stand below each other.
+class SpanFinder
+{
+  public:
+    void find(Cell *cell, int *left, int *right);
+
+  private:
+    bool is_as_before(const Cell *cell, const QdlStyle *its_style) const
+    {
+        return measured && style == its_style && !cell_has_expr(cell) && value->fmt == cell->value->fmt &&
+               value_equal(value.get(), cell->value);
+    }
+
+    Owned<RenderedValue, rendered_value_destroy> measured;
+    OwnedValue value; // of which it was made
+    const QdlStyle *style = nullptr;
+};
+
+} // namespace
+
+void SpanFinder::find(Cell *cell, int *left, int *right)
 {
     const ColRowInfo *row = cell_row_info(cell);
     *left = *right = cell->pos.col;
@@ -161,12 +184,18 @@ static void find_span(Cell *cell, int *left, int *right)
         }
         return;
     }
-    const bool is_new = !cell->rendered_value;
-    if (is_new)
-        cell_render_value(cell, true);
+    if (cell->rendered_value) {
+        cell_calc_span(cell, left, right);
+        return;
+    }
+    if (const QdlStyle *own = cell_get_mstyle(cell); !is_as_before(cell, own)) {
+        measured.reset(rendered_value_new(cell, own, true, cell->base.sheet->context.get()));
+        value.reset(value_dup(cell->value));
+        style = own;
+    }
+    cell->rendered_value = measured.get(); // which is lent
     cell_calc_span(cell, left, right);
-    if (is_new)
-        rendered_value_destroy(std::exchange(cell->rendered_value, nullptr));
+    cell->rendered_value = nullptr;
 }
 
 static std::vector<Overflow> find_overflows(const Sheet *sheet, const Range &range)
@@ -174,6 +203,7 @@ static std::vector<Overflow> find_overflows(const Sheet *sheet, const Range &ran
     std::vector<Overflow> result;
     Cell *before = nullptr; // the last one that isn't empty
     bool has_room = false;  // on its left
+    SpanFinder spans;
     const auto finish = [&](const Cell *after) {
         if (!before || (!sheet->display_formulas && cell_is_number(before)))
             return;
@@ -181,7 +211,7 @@ static std::vector<Overflow> find_overflows(const Sheet *sheet, const Range &ran
         if (!has_room && is_beside)
             return;
         Overflow text = {before->pos.row};
-        find_span(before, &text.left, &text.right);
+        spans.find(before, &text.left, &text.right);
         if (text.left != text.right)
             result.push_back(text);
     };
