@@ -28,6 +28,15 @@ static gboolean place_left(GtkEditable *entry)
     return false;
 }
 
+// The first click chooses the whole text, so that typing replaces it.
+static gboolean place_pressed(GtkWidget *entry, const GdkEventButton *event)
+{
+    if (event->button != 1 || gtk_widget_has_focus(entry))
+        return false;
+    gtk_widget_grab_focus(entry);
+    return true;
+}
+
 static GtkWidget *place_entry_new(WorkbookControlGUI *wbcg)
 {
     GtkWidget *entry = gtk_entry_new();
@@ -36,6 +45,7 @@ static GtkWidget *place_entry_new(WorkbookControlGUI *wbcg)
     entry_set_text_width(entry, text_width(entry, last_cell) * 3 / 2);
     g_signal_connect(entry, "activate", G_CALLBACK(go_to_place), wbcg);
     g_signal_connect(entry, "focus-out-event", G_CALLBACK(place_left), nullptr);
+    g_signal_connect(entry, "button-press-event", G_CALLBACK(place_pressed), nullptr);
     return entry;
 }
 

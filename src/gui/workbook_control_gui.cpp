@@ -368,6 +368,13 @@ static void focus_set(GtkWindow *window, GtkWidget *widget, WorkbookControlGUI *
         wbcg_focus_cur_scg(wbcg);
 }
 
+// In a field, Ctrl+A, Ctrl+C or Ctrl+V are about its text. Menus get what it doesn't know.
+static gboolean key_pressed(GtkWindow *window, GdkEventKey *event)
+{
+    return event->state & GDK_CONTROL_MASK && GTK_IS_ENTRY(gtk_window_get_focus(window)) &&
+           gtk_window_propagate_key_event(window, event);
+}
+
 void wbcg_set_toplevel(WorkbookControlGUI *wbcg, GtkWidget *window)
 {
     g_return_if_fail(wbcg->toplevel == nullptr);
@@ -380,6 +387,7 @@ void wbcg_set_toplevel(WorkbookControlGUI *wbcg, GtkWidget *window)
     g_signal_connect(window, "destroy", G_CALLBACK(window_destroyed), wbcg);
     g_signal_connect_after(window, "set-focus", G_CALLBACK(focus_set), wbcg);
     g_signal_connect(window, "scroll-event", G_CALLBACK(wheel_turned), wbcg);
+    g_signal_connect(window, "key-press-event", G_CALLBACK(key_pressed), nullptr);
     g_signal_connect(window, "realize", G_CALLBACK(window_realized), wbcg);
     wbcg_accept_drops(wbcg);
 }

@@ -47,3 +47,15 @@ TEST(Work, ABudgetIsTypedFormattedFilledSortedSavedAndOpened)
     EXPECT_EQ(snapshot(opened->wb), snapshot(window.book.wb));
     workbook_unref(opened->wb);
 }
+
+TEST(Work, KeysInAFieldAreAboutItsText)
+{
+    AppWindow window;
+    window.type("1\n2\n");
+    gtk_widget_grab_focus(window.wbcg->selection_descriptor);
+    gtk_editable_select_region(GTK_EDITABLE(window.wbcg->selection_descriptor), 0, 0);
+    window.key(GDK_KEY_a, GDK_CONTROL_MASK);
+    window.type("B7\n");
+    EXPECT_EQ(window.selection(), "$B$7");
+    EXPECT_EQ(window.book.value("A1"), "1");
+}
