@@ -200,6 +200,9 @@ int main(int argc, char **argv)
     qdl_core_stage_set(CORE_STAGE_PRINTING, print_init, print_shutdown);
     charts_enter();
     style_image_chooser = gui_image_file_select;
+    image_save_ask = [](SheetControl *sc, const std::vector<ImageFormat> &formats, int *format) {
+        return gui_get_image_save_info(wbcg_toplevel(WORKBOOK_CONTROL_GUI(sc_wbc(sc))), formats, format);
+    };
     qdl_core_stage_set(CORE_STAGE_SHEET_OBJECTS, object_views_init, nullptr);
     qdl_common_init(true);
     if (dump)

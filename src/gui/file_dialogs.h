@@ -4,14 +4,9 @@
 #pragma once
 
 #include "gui/workbook_control_gui.h"
+#include "objects/save_image.h"
 
 struct QdlFileOpener;
-
-// A way to write pictures: "png", its description, and the extension of its files.
-struct ImageFormat {
-    std::string name, description, extension;
-    bool has_pixbuf_saver;
-};
 
 // Reads a file and shows it, in this window when nothing was done in it yet. A null opener: whichever knows the file. A
 // null encoding: guessed.
