@@ -351,6 +351,7 @@ static void window_destroyed(GtkWidget *window, WorkbookControlGUI *wbcg)
     g_object_unref(wbcg);
     if (is_last)
         workbook_unref(wb);
+    _qdl_app_flag_windows_changed();
 }
 
 static void window_realized(GtkWidget *window, WorkbookControlGUI *wbcg)
@@ -457,5 +458,6 @@ WorkbookControlGUI *workbook_control_gui_new(WorkbookView *optional_view, Workbo
     wbcg_show_state(wbcg);
     wbcg->first_showing = Timer::idle(show_first, wbcg);
     wb_control_init_state(wbcg);
+    _qdl_app_flag_windows_changed();
     return wbcg;
 }

@@ -61,7 +61,12 @@ TEST(Menus, ListTheWindowsOfThisWorkbookFirst)
     EXPECT_EQ(listed[0] + "|" + listed[1] + "|" + listed[8].substr(0, 3), "_1 a__b:1|_2 a__b:2|_9 ");
     for (Workbook *wb : others)
         workbook_unref(wb);
+    WorkbookControlGUI *third = workbook_control_gui_new(nullptr, window.book.wb);
     wait(200);
+    EXPECT_EQ(items(window, "/menubar/Windows").size(), 3u);
+    gtk_widget_destroy(third->toplevel);
+    wait(200);
+    EXPECT_EQ(items(window, "/menubar/Windows").size(), 2u);
 }
 
 static void set_full_screen(AppWindow &window, bool on)
