@@ -135,3 +135,29 @@ TEST_F(PageSetup, PeopleWriteHeadersOfTheirOwn)
     dialog.press("ok");
     EXPECT_EQ(wbcg_cur_sheet(window.wbcg)->print_info->header.left_format, "Draft");
 }
+
+TEST_F(PageSetup, ThePreviewLeavesTheSheetAsItWas)
+{
+    RealWindow window("1");
+    const Sheet *sheet = wbcg_cur_sheet(window.wbcg);
+    dialog_printer_setup(window.wbcg, wbcg_cur_sheet(window.wbcg));
+    const OpenDialog dialog(window, "printer-setup-dialog");
+    gtk_combo_box_set_active(GTK_COMBO_BOX(dialog["paper-orientation"]), 1);
+    PrintOrientation previewed = PRINT_PORTRAIT;
+    auto close = [&] {
+        const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+        for (const GList *link = windows.get(); link; link = link->next)
+            if (!g_strcmp0(gtk_window_get_title(GTK_WINDOW(link->data)), "Print preview")) {
+                previewed = sheet->print_info->orientation;
+                gtk_widget_destroy(GTK_WIDGET(link->data));
+                return false;
+            }
+        return true;
+    };
+    const Timer closing(20, [](gpointer data) -> gboolean { return (*static_cast<decltype(close) *>(data))(); }, &close);
+    dialog.press("preview");
+    EXPECT_EQ(previewed, PRINT_LANDSCAPE);
+    EXPECT_EQ(sheet->print_info->orientation, PRINT_PORTRAIT);
+    EXPECT_TRUE(window.book.wb->undo_commands.empty());
+    gtk_widget_destroy(dialog.dialog);
+}
