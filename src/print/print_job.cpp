@@ -171,9 +171,9 @@ void PagePrinter::body()
 
     double x = pi.margins.left, y = std::max(pi.margins.top.points, pi.margins.header);
     if (pi.center_horizontally)
-        x += (printable_width(job) - (width_of(sheet, own) + title_width + repeat_width) * page.scale_x) / 2;
+        x += (printable_width(job) - title_width - (width_of(sheet, own) + repeat_width) * page.scale_x) / 2;
     if (pi.center_vertically)
-        y += (printable_height(job) - (height_of(sheet, own) + title_height + repeat_height) * page.scale_y) / 2;
+        y += (printable_height(job) - title_height - (height_of(sheet, own) + repeat_height) * page.scale_y) / 2;
     if (pi.print_grid_lines) {
         x += 1;
         y += 1;
@@ -181,7 +181,7 @@ void PagePrinter::body()
         x -= sheet_colrow_get_default(sheet, true)->margin_a;
         y -= sheet_colrow_get_default(sheet, false)->margin_a;
     }
-    x += title_width; // the room for the headings stays empty
+    x += title_width; // the room for the headings stays empty, and isn't scaled
     y += title_height;
 
     cairo_save(cr);
