@@ -7,6 +7,7 @@
 #include <benchmark/benchmark.h>
 
 #include <cairo-pdf.h>
+#include <string>
 
 // A sheet with a million cells: numbers, or texts that a person has just read from a file.
 static Workbook *big_workbook(bool with_texts)
@@ -18,7 +19,7 @@ static Workbook *big_workbook(bool with_texts)
     for (int row = 0; row < 62500; ++row)
         for (int col = 0; col < 16; ++col)
             cell_set_value(sheet_cell_fetch(sheet, col, row),
-                           with_texts ? value_new_string("a few words") : value_new_float(row * 7919 % 65537 + col * 0.5));
+                           with_texts ? value_new_string(("word " + std::to_string(row * 16 + col)).c_str()) : value_new_float(row * 7919 % 65537 + col * 0.5));
     return wb;
 }
 

@@ -1,5 +1,6 @@
 #include "print/page_layout.h"
 
+#include "core/format/format.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
@@ -10,7 +11,10 @@
 #include "core/style/style_row.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <tuple>
+#include <unordered_map>
 
 namespace
 {
@@ -152,26 +156,66 @@ class GroupOf
 namespace
 {
 
+using OwnedRendered = Owned<RenderedValue, rendered_value_destroy>;
+
+// Plain texts of one look.
+struct PlainTexts {
+    OwnedRendered measured;
+    std::array<int, 128> letters = {}; // how wide they are; 0: not measured yet
+
+    void measure(const char *text)
+    {
+        pango_layout_set_text(measured->layout.get(), text, -1);
+        rendered_value_remeasure(measured.get());
+    }
+    int width_of_letters(const char *text); // -1 when there are others than those of English
+};
+
 // Finds the columns that texts cover. Rows that nobody has looked at yet aren't laid out for this alone: a big sheet has many.
-// In a column, the same few texts often stand below each other.
+// Mostly the widths of a text's letters say enough.
 class SpanFinder
 {
   public:
     void find(Cell *cell, int *left, int *right);
 
   private:
-    bool is_as_before(const Cell *cell, const QdlStyle *its_style) const
-    {
-        return measured && style == its_style && !cell_has_expr(cell) && value->fmt == cell->value->fmt &&
-               value_equal(value.get(), cell->value);
-    }
-
-    Owned<RenderedValue, rendered_value_destroy> measured;
-    OwnedValue value; // of which it was made
-    const QdlStyle *style = nullptr;
+    std::unordered_map<const QdlStyle *, PlainTexts> plain_texts;
 };
 
 } // namespace
+
+int PlainTexts::width_of_letters(const char *text)
+{
+    int width = 0;
+    for (; *text; ++text) {
+        if (!g_ascii_isprint(*text))
+            return -1;
+        int &letter = letters[size_t(*text)];
+        if (!letter) {
+            measure(std::string(1, *text).c_str());
+            letter = measured->layout_natural_width;
+        }
+        width += letter;
+    }
+    return width;
+}
+
+static bool is_plain_text(const Cell *cell, const QdlStyle *style)
+{
+    return cell->value->type == VALUE_STRING && !cell->value->fmt && !cell_has_expr(cell) &&
+           style_format_is_general(mstyle_get_format(style));
+}
+
+// With a rendered value that is lent to the cell.
+static std::pair<int, int> span_at_width(Cell *cell, RenderedValue *rv, int width)
+{
+    rv->layout_natural_width = width;
+    cell->rendered_value = rv;
+    std::pair<int, int> span;
+    cell_calc_span(cell, &span.first, &span.second);
+    cell->rendered_value = nullptr;
+    return span;
+}
 
 void SpanFinder::find(Cell *cell, int *left, int *right)
 {
@@ -188,14 +232,28 @@ void SpanFinder::find(Cell *cell, int *left, int *right)
         cell_calc_span(cell, left, right);
         return;
     }
-    if (const QdlStyle *own = cell_get_mstyle(cell); !is_as_before(cell, own)) {
-        measured.reset(rendered_value_new(cell, own, true, cell->base.sheet->context.get()));
-        value.reset(value_dup(cell->value));
-        style = own;
+    const QdlStyle *style = cell_get_mstyle(cell);
+    PangoContext *context = cell->base.sheet->context.get();
+    if (!is_plain_text(cell, style)) {
+        const OwnedRendered rv(rendered_value_new(cell, style, true, context));
+        std::tie(*left, *right) = span_at_width(cell, rv.get(), rv->layout_natural_width);
+        return;
     }
-    cell->rendered_value = measured.get(); // which is lent
-    cell_calc_span(cell, left, right);
-    cell->rendered_value = nullptr;
+    PlainTexts &alike = plain_texts[style];
+    if (!alike.measured)
+        alike.measured.reset(rendered_value_new(cell, style, true, context));
+    RenderedValue *rv = alike.measured.get();
+    const char *text = value_peek_string(cell->value);
+    // Letters stand a little closer together in a text, or further apart.
+    if (const int width = alike.width_of_letters(text); width >= 0) {
+        const auto span = span_at_width(cell, rv, int(width * 0.85));
+        if (span == span_at_width(cell, rv, int(width * 1.1) + PANGO_SCALE)) {
+            std::tie(*left, *right) = span;
+            return;
+        }
+    }
+    alike.measure(text);
+    std::tie(*left, *right) = span_at_width(cell, rv, rv->layout_natural_width);
 }
 
 static std::vector<Overflow> find_overflows(const Sheet *sheet, const Range &range)

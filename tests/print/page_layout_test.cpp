@@ -5,6 +5,8 @@
 #include "core/formula/range_text.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/rendered_value.h"
+#include "core/sheet/text_span.h"
 #include "core/style/style.h"
 #include "print/page_layout.h"
 #include "support/test_book.h"
@@ -135,4 +137,25 @@ TEST(PageLayout, PrintsWhatShowsOnAPageWithoutCells)
     EXPECT_EQ(pages(styled.sheet(), pi, nullptr, 50), "A1");
     pi.print_even_if_only_styles = true;
     EXPECT_EQ(pages(styled.sheet(), pi, nullptr, 50), "A1:A3 B1:B3");
+}
+
+// A text of any length counts for as many columns as it covers on the screen.
+TEST(PageLayout, KnowsHowFarATextReachesBeforeItIsShown)
+{
+    TestBook book("x");
+    Sheet *sheet = book.sheet();
+    std::string text;
+    for (const char *more : {"MMMM", "illi", "a fox ", "AVAVAV", "Tokyo, ", "W.", "fi", "é", "1234567", "ToToTo"})
+        for (int i = 0; i < 6; ++i) {
+            text += more;
+            Cell *cell = sheet_cell_fetch(sheet, 0, 0);
+            sheet_cell_set_value(cell, value_new_string(text.c_str()));
+            ColRowInfo *row = sheet_row_get(sheet, 0);
+            row->needs_respan = true;
+            rendered_value_destroy(std::exchange(cell->rendered_value, nullptr));
+            const int reached = print_lay_out_sheet(sheet, nullptr, {}, 10000, 1000).front().range.end.col;
+            row_calc_spans(row, sheet);
+            const CellSpanInfo *span = row_span_get(row, 0);
+            EXPECT_EQ(reached, span ? span->right : 0) << text;
+        }
 }
