@@ -8,7 +8,9 @@
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
+#include "gui/chart_guru.h"
 #include "gui/grid_objects.h"
+#include "objects/graph_object.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -89,6 +91,14 @@ static ActionFunction draw(const char *class_name, Property... property)
     };
 }
 
+// The chart that comes out of the guru waits for a place on the grid.
+static void insert_chart(WorkbookControlGUI *wbcg)
+{
+    sheet_object_graph_guru(wbcg, nullptr, [wbcg](OvgGraph *graph) {
+        scg_mode_create_object(wbcg_cur_scg(wbcg), sheet_object_graph_new(graph));
+    });
+}
+
 ActionTable insert_actions()
 {
     return {{
@@ -102,7 +112,7 @@ ActionTable insert_actions()
                })},
         {"EditNames", nullptr, N_("_Define..."), "<alt>3", N_("Edit sheet and workbook names"), dialog_define_names},
 
-        {"ChartGuru", "quadrel-graph-guru", N_("C_hart..."), nullptr, N_("Insert a Chart"), nullptr},
+        {"ChartGuru", "quadrel-graph-guru", N_("C_hart..."), nullptr, N_("Insert a Chart"), insert_chart},
         {"InsertImage", "insert-image", N_("_Image..."), nullptr, N_("Insert a picture from a file"), nullptr},
         {"InsertHyperlink", "insert-link", N_("Hyper_link..."), "<control>K", N_("Insert a Hyperlink"),
          needs(dialog_hyperlink, [](WorkbookControlGUI *wbcg) { dialog_hyperlink(wbcg, wbcg_cur_scg(wbcg)); })},

@@ -4,6 +4,7 @@
 #include "core/workbook/application.h"
 #include "core/workbook/session.h"
 #include "core/workbook/workbook.h"
+#include "gui/chart_guru.h"
 #include "gui/file_dialogs.h"
 #include "office/uri.h"
 #include "widgets/dialog.h"
@@ -211,6 +212,7 @@ static SessionAnswer ask_at_logout(WorkbookControl *wbc, const char *question, c
 
 void workbook_control_gui_init()
 {
+    chart_guru_init();
     qdl_session_set_windows({
         [](const WorkbookControl *wbc) { return IS_WORKBOOK_CONTROL_GUI(wbc); },
         [](WorkbookControl *wbc) { wb_view_edit_line_set(wbc->wb_view, wbc); },

@@ -6,6 +6,7 @@
 #include "core/workbook/application.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
+#include "gui/chart_guru.h"
 #include "gui/closing.h"
 #include "gui/edit_area.h"
 #include "gui/grid_canvas.h"
@@ -314,6 +315,7 @@ GType workbook_control_gui_get_type()
         const GType made = object_class_register<WorkbookControlGUI, WorkbookControlGUIFields, WorkbookControlGUIClass>(
             "WorkbookControlGUI", workbook_control_get_type(), workbook_control_gui_fill, wbcg_destroy_window);
         object_class_implement<QdlCmdContextIface>(made, qdl_cmd_context_get_type(), context_fill);
+        object_class_implement<OvgDataAllocatorIface>(made, ovg_data_allocator_get_type(), chart_data_allocator_fill);
         return made;
     }();
     return type;

@@ -141,5 +141,5 @@ struct WindowDialogs {
 };
 extern WindowDialogs window_dialogs;
 
-// Gives the desktop's session its questions.
+// Gives the desktop's session, and what lies on sheets, the questions that only a window can ask.
 void workbook_control_gui_init();

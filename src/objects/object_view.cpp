@@ -2,6 +2,7 @@
 
 #include "objects/comment_view.h"
 #include "objects/filter_view.h"
+#include "objects/graph_object.h"
 
 static OvCanvasItem *item_of(SheetObjectView *view)
 {
@@ -38,4 +39,5 @@ void object_views_init()
 {
     comment_view_init();
     filter_view_init();
+    sheet_object_graph_init();
 }

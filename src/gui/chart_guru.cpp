@@ -1,0 +1,110 @@
+#include "gui/chart_guru.h"
+
+#include "core/command/cmd_object.h"
+#include "core/io/cmd_context.h"
+#include "gui/workbook_control_gui.h"
+#include "objects/chart_data.h"
+#include "objects/graph_object.h"
+#include "objects/plot_selection.h"
+
+// ---- The fields in which data is picked
+
+namespace
+{
+struct DimensionEditor {
+    QdlExprEntry *entry;
+    Weak<GObject> dataset; // the chart may lose it while its page is open
+    int dim_i;
+    OvgDataKind kind;
+};
+} // namespace
+
+// False when the text can't be read; the person was told.
+static bool read_expression(const DimensionEditor &editor, Sheet *sheet, OwnedExpr &expr)
+{
+    if (qdl_expr_entry_is_blank(editor.entry))
+        return true;
+    ParsePos pos;
+    ParseError problem;
+    expr.reset(qdl_expr_entry_parse(editor.entry, parse_pos_init_sheet(&pos, sheet), &problem, true,
+                                    QDL_EXPR_PARSE_NAMES_AS_STRINGS));
+    if (expr)
+        return true;
+    if (editor.kind == OVG_DATA_KIND_SCALAR) {
+        expr.reset(qdl_expr_new_constant(value_new_string(qdl_expr_entry_get_text(editor.entry))));
+        return true;
+    }
+    g_return_val_if_fail(!problem.message.empty(), false);
+    wb_control_validation_msg(editor.entry->scg->wbc, VALIDATION_STYLE_PARSE_ERROR, nullptr, problem.message.c_str());
+    return false;
+}
+
+static void update_dimension(DimensionEditor *editor)
+{
+    if (!gtk_widget_is_sensitive(GTK_WIDGET(editor->entry)) || !editor->dataset || !editor->entry->scg)
+        return;
+    Sheet *sheet = editor->entry->scg->sheet;
+    OwnedExpr expr;
+    if (!read_expression(*editor, sheet, expr))
+        return;
+    static constexpr decltype(&qdl_ov_data_scalar_new_expr) makers[] = {
+        qdl_ov_data_scalar_new_expr, qdl_ov_data_vector_new_expr, qdl_ov_data_matrix_new_expr};
+    ovg_dataset_set_dim(OVG_DATASET(editor->dataset.get()), editor->dim_i,
+                        expr ? makers[editor->kind](sheet, expr.release()) : nullptr);
+}
+
+static GtkWidget *editor_new(OvgDataAllocator *dalloc, OvgDataset *set, int dim_i, OvgDataKind kind)
+{
+    GtkWidget *widget = qdl_expr_entry_new(WORKBOOK_CONTROL_GUI(dalloc), true);
+    QdlExprEntry *entry = QDL_EXPR_ENTRY(widget);
+    auto *editor = new DimensionEditor{entry, Weak<GObject>(reinterpret_cast<GObject *>(set)), dim_i, kind};
+    g_object_set_data_full(G_OBJECT(widget), "editor", editor, [](void *data) { delete static_cast<DimensionEditor *>(data); });
+    qdl_expr_entry_set_update_policy(entry, QDL_UPDATE_DISCONTINUOUS);
+    if (const OvData *data = ovg_dataset_get_dim(set, dim_i))
+        qdl_expr_entry_load_from_text(entry, ov_data_as_str(data).c_str());
+    qdl_expr_entry_set_flags(entry, QDL_EE_ABS_COL | QDL_EE_ABS_ROW, QDL_EE_MASK);
+    for (const char *signal : {"update", "unmap", "unrealize"}) // what was typed also counts when the page is left
+        g_signal_connect_swapped(widget, signal, G_CALLBACK(update_dimension), editor);
+    return widget;
+}
+
+void chart_data_allocator_fill(OvgDataAllocatorIface *iface)
+{
+    iface->allocate = [](OvgDataAllocator *dalloc, OvgPlot *plot) {
+        sv_selection_to_plot(wb_control_cur_sheet_view(WORKBOOK_CONTROL_GUI(dalloc)), plot);
+    };
+    iface->editor = editor_new;
+}
+
+// ---- The guru
+
+static void guru_closed(GtkWidget *, WorkbookControlGUI *wbcg)
+{
+    wbcg_edit_detach_guru(wbcg);
+    wbcg_edit_finish(wbcg, WBC_EDIT_REJECT);
+}
+
+void sheet_object_graph_guru(WorkbookControlGUI *wbcg, OvgGraph *graph, std::function<void(OvgGraph *graph)> done)
+{
+    if (GtkWidget *open = wbcg_edit_get_guru(wbcg)) { // one dialog picks ranges at a time
+        gtk_window_present(GTK_WINDOW(open));
+        return;
+    }
+    GtkWidget *guru = ovg_guru(graph, OVG_DATA_ALLOCATOR(wbcg), QDL_CMD_CONTEXT(wbcg), wbcg_toplevel(wbcg), std::move(done));
+    if (!guru)
+        return;
+    wbcg_edit_attach_guru(wbcg, guru);
+    g_signal_connect(guru, "destroy", G_CALLBACK(guru_closed), wbcg);
+}
+
+void chart_guru_init()
+{
+    sheet_object_graph_edit = [](SheetObject *so, SheetControl *sc) {
+        OvgGraph *before = sheet_object_graph_get_ovg(so);
+        sheet_object_graph_guru(WORKBOOK_CONTROL_GUI(sc->wbc), before,
+                                [wbc = sc->wbc, object = Ref<SheetObject>::share(so), old = Ref<OvgGraph>::share(before)](OvgGraph *graph) {
+                                    if (object->sheet) // it may have been deleted meanwhile
+                                        cmd_so_graph_config(wbc, object.get(), G_OBJECT(graph), G_OBJECT(old.get()));
+                                });
+    };
+}

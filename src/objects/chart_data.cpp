@@ -1,0 +1,552 @@
+#include "objects/chart_data.h"
+
+#include "core/format/format_render.h"
+#include "core/format/recognise.h"
+#include "core/formula/dependent.h"
+#include "core/formula/eval.h"
+#include "core/formula/eval_pos.h"
+#include "core/formula/format_suggest.h"
+#include "core/formula/parser.h"
+#include "core/formula/recalc.h"
+#include "core/formula/value_area.h"
+#include "core/sheet/cell_store.h"
+#include "core/workbook/workbook.h"
+#include "office/maths.h"
+
+#include <cfloat>
+
+// ---- What the three kinds have in common
+
+namespace
+{
+struct CellData {
+    Dependent dep = {}; // first: its address is the record's
+    OwnedValue val;     // the result; null until somebody asks
+    std::optional<std::string> pending; // the expression's text, while there is no sheet
+    CountedFormat suggested;            // lent to whoever asked for it
+};
+template <class Data>
+struct CellDataOf : CellData {
+    CellDataOf();
+};
+
+struct QdlOvDataScalar;
+struct QdlOvDataScalarFields : CellDataOf<QdlOvDataScalar> {
+    std::optional<std::string> text; // of the result, once somebody has asked
+};
+struct QdlOvDataScalar : OvDataScalar, QdlOvDataScalarFields {
+    static constexpr const char *kind = "Scalar";
+};
+
+struct QdlOvDataVector;
+struct QdlOvDataVectorFields : CellDataOf<QdlOvDataVector> {
+    std::vector<double> buffer;
+    bool as_col = false; // it runs down a column
+};
+struct QdlOvDataVector : OvDataVector, QdlOvDataVectorFields {
+    static constexpr const char *kind = "Vector";
+};
+
+struct QdlOvDataMatrix;
+struct QdlOvDataMatrixFields : CellDataOf<QdlOvDataMatrix> {
+    std::vector<double> buffer; // row by row
+};
+struct QdlOvDataMatrix : OvDataMatrix, QdlOvDataMatrixFields {
+    static constexpr const char *kind = "Matrix";
+};
+
+// What a dependent of this kind does.
+template <class Data>
+const DependentClass dependent_operations = {
+    [](Dependent *dep) {
+        auto *data = static_cast<Data *>(static_cast<CellDataOf<Data> *>(reinterpret_cast<CellData *>(dep)));
+        data->val.reset();
+        ov_data_emit_changed(data);
+    },
+    nullptr, [](const Dependent *dep, FILE *out) { fprintf(out, "Graph%s%p", Data::kind, static_cast<const void *>(dep)); }};
+
+template <class Data>
+CellDataOf<Data>::CellDataOf()
+{
+    static const int number = dependent_type_register(&dependent_operations<Data>);
+    dep.flags = DependentFlags(number);
+}
+} // namespace
+
+static CellData *cell_data(const OvData *data)
+{
+    auto *any = const_cast<OvData *>(data);
+    if (object_is_a(data, qdl_ov_data_scalar_get_type()))
+        return static_cast<QdlOvDataScalar *>(any);
+    if (object_is_a(data, qdl_ov_data_vector_get_type()))
+        return static_cast<QdlOvDataVector *>(any);
+    return object_is_a(data, qdl_ov_data_matrix_get_type()) ? static_cast<QdlOvDataMatrix *>(any) : nullptr;
+}
+
+static EvalPos place_of(const CellData &cells)
+{
+    EvalPos pos;
+    eval_pos_init_dep(&pos, const_cast<Dependent *>(&cells.dep));
+    return pos;
+}
+
+static const Value *result_of(CellData &cells, QdlExprEvalFlags flags)
+{
+    if (!cells.val && cells.dep.expression && IS_SHEET(cells.dep.sheet)) {
+        const EvalPos pos = place_of(cells);
+        cells.val.reset(qdl_expr_eval(cells.dep.expression, &pos, flags));
+    }
+    return cells.val.get();
+}
+
+static const Value *area_of(CellData &cells)
+{
+    return result_of(cells, QDL_EXPR_EVAL_ALLOW_AREA | QDL_EXPR_EVAL_ALLOW_EMPTY);
+}
+
+static const QdlDateConventions *date_conv(const OvData *data)
+{
+    const Sheet *sheet = cell_data(data)->dep.sheet;
+    return IS_SHEET(sheet) ? workbook_date_conv(sheet->workbook) : nullptr;
+}
+
+// ---- Cells as numbers
+
+namespace
+{
+// The cells that a result means: those on the used part of their sheet.
+struct UsedCells {
+    Sheet *sheet = nullptr; // null: none
+    Range range = {};
+    int width() const { return sheet ? range_width(&range) : 0; }
+    int height() const { return sheet ? range_height(&range) : 0; }
+};
+
+struct Extremes {
+    double minimum = DBL_MAX, maximum = -DBL_MAX;
+    double add(double x)
+    {
+        minimum = std::min(minimum, x);
+        maximum = std::max(maximum, x);
+        return x;
+    }
+};
+} // namespace
+
+static UsedCells used_cells(const CellData &cells)
+{
+    UsedCells used;
+    Sheet *last;
+    const EvalPos pos = place_of(cells);
+    rangeref_normalize(&cells.val->v_range, &pos, &used.sheet, &last, &used.range);
+    if (!IS_SHEET(used.sheet))
+        return {};
+    used.range.end.col = std::min(used.range.end.col, used.sheet->cols.max_used);
+    used.range.end.row = std::min(used.range.end.row, used.sheet->rows.max_used);
+    return range_valid(&used.range) ? used : UsedCells();
+}
+
+static bool is_missing(const Value *v)
+{
+    return !v || v->type == VALUE_EMPTY || v->type == VALUE_ERROR;
+}
+
+// A number, or a text that reads as one; otherwise `instead`.
+static double number_of(const Value *v, const QdlDateConventions *conv, double instead, Extremes &extremes)
+{
+    if (is_missing(v))
+        return ov_nan;
+    if (v->type != VALUE_STRING)
+        return extremes.add(value_get_as_float(v));
+    const OwnedValue read(format_match_number(value_peek_string(v), nullptr, conv));
+    return read ? extremes.add(value_get_as_float(read.get())) : instead;
+}
+
+// The elements of an array, or a single value, as numbers one after the other.
+static void read_elements(const Value *v, bool whole_rows, int cols, int rows, std::vector<double> &buffer,
+                          const QdlDateConventions *conv, Extremes &extremes)
+{
+    for (int row = 0; row < rows; ++row)
+        for (int col = 0; col < cols; ++col)
+            buffer[size_t(whole_rows ? row * cols + col : std::max(row, col))] =
+                number_of(v->type == VALUE_ARRAY ? v->v_array.vals[col][row] : v, conv, ov_nan, extremes);
+}
+
+// One element as a number: NaN for what isn't one.
+static double element_number(CellData &cells, int col, int row)
+{
+    const Value *area = area_of(cells);
+    if (!area)
+        return ov_nan;
+    const EvalPos pos = place_of(cells);
+    const Value *element = value_area_get_x_y(area, col, row, &pos);
+    if (!element)
+        return ov_nan;
+    bool valid;
+    const OwnedValue number(value_coerce_to_number(value_dup(element), &valid, &pos));
+    return valid ? value_get_as_float(number.get()) : ov_nan;
+}
+
+// One element as its cell shows it.
+static std::optional<std::string> element_text(CellData &cells, int col, int row)
+{
+    const Value *area = area_of(cells);
+    g_return_val_if_fail(area != nullptr, std::nullopt);
+    const Value *element = area;
+    const StyleFormat *format = nullptr;
+    const QdlDateConventions *conv = nullptr;
+    if (area->type == VALUE_CELLRANGE) {
+        Sheet *sheet, *last;
+        Range range;
+        const EvalPos pos = place_of(cells);
+        rangeref_normalize(&area->v_range, &pos, &sheet, &last, &range);
+        Cell *cell = IS_SHEET(sheet) ? sheet_cell_get(sheet, range.start.col + col, range.start.row + row) : nullptr;
+        if (!cell)
+            return std::nullopt;
+        cell_bring_up_to_date(cell);
+        element = cell->value;
+        format = cell_get_format(cell);
+        conv = workbook_date_conv(sheet->workbook);
+    } else if (area->type == VALUE_ARRAY) {
+        element = value_area_get_x_y(area, col, row, nullptr);
+    }
+    if (!element)
+        return std::nullopt;
+    if (element->type == VALUE_CELLRANGE || element->type == VALUE_ARRAY) {
+        g_warning("nested non-scalar types ?");
+        return std::nullopt;
+    }
+    return format_value(format, element, nullptr, 8, conv);
+}
+
+// ---- The operations that are alike
+
+static bool from_str(OvData *data, const char *text)
+{
+    CellData &cells = *cell_data(data);
+    if (!cells.dep.sheet) {
+        cells.pending = text;
+        return true;
+    }
+    ParsePos pos;
+    const OwnedExpr expr(qdl_expr_parse_str_simple(text, parse_pos_init_dep(&pos, &cells.dep)));
+    if (!expr)
+        return false;
+    const bool was_linked = dependent_is_linked(&cells.dep);
+    dependent_set_expr(&cells.dep, expr.get());
+    if (was_linked)
+        dependent_link(&cells.dep);
+    return true;
+}
+
+static std::string as_str(const OvData *data)
+{
+    const CellData &cells = *cell_data(data);
+    if (!cells.dep.sheet)
+        return cells.pending.value_or("No sheet for QdlOvData");
+    ParsePos pos;
+    parse_pos_init_dep(&pos, &cells.dep);
+    return cells.dep.expression ? qdl_expr_as_string(cells.dep.expression, &pos, qdl_expr_conventions_default)
+                                : cells.pending.value_or("");
+}
+
+static bool is_equal(const OvData *a, const OvData *b)
+{
+    const CellData &first = *cell_data(a), &second = *cell_data(b);
+    if (!first.dep.expression && !second.dep.expression)
+        return first.pending && first.pending == second.pending;
+    return first.dep.expression && second.dep.expression && qdl_expr_equal(first.dep.expression, second.dep.expression);
+}
+
+static void hold_expr(CellData &cells, Sheet *sheet, QdlExpr *expr)
+{
+    cells.dep.sheet = sheet;
+    cells.dep.expression = expr;
+}
+
+static OvData *dup(const OvData *src)
+{
+    auto *copy = static_cast<OvData *>(g_object_new(G_OBJECT_TYPE(src), nullptr));
+    const CellData &from = *cell_data(src);
+    CellData &to = *cell_data(copy);
+    hold_expr(to, from.dep.sheet, from.dep.expression ? qdl_expr_ref(from.dep.expression) : nullptr);
+    if (!from.dep.expression)
+        to.pending = from.pending;
+    return copy;
+}
+
+static OvFormat *preferred_fmt(const OvData *data)
+{
+    CellData &cells = *cell_data(data);
+    if (!cells.dep.expression || !IS_SHEET(cells.dep.sheet))
+        return nullptr;
+    const EvalPos pos = place_of(cells);
+    cells.suggested = CountedFormat(auto_style_format_suggest(cells.dep.expression, &pos));
+    return cells.suggested.get();
+}
+
+static void fill_common(OvDataClass *klass)
+{
+    klass->dup = dup;
+    klass->eq = is_equal;
+    klass->preferred_fmt = preferred_fmt;
+    klass->date_conv = date_conv;
+    klass->as_str = as_str;
+    klass->from_str = from_str;
+}
+
+template <class Data>
+static void end(Data *data)
+{
+    dependent_set_expr(&data->dep, nullptr);
+}
+
+template <class Data>
+static OvData *new_expr(GType type, Sheet *sheet, QdlExpr *expr)
+{
+    auto *data = static_cast<Data *>(g_object_new(type, nullptr));
+    hold_expr(*data, sheet, expr);
+    return data;
+}
+
+// ---- Single values
+
+// They are evaluated for each reading: nobody keeps them.
+static const Value *fresh_value(QdlOvDataScalar *data)
+{
+    data->val.reset();
+    data->text.reset();
+    return result_of(*data, QDL_EXPR_EVAL_ALLOW_EMPTY);
+}
+
+GType qdl_ov_data_scalar_get_type()
+{
+    static const GType type = object_class_register<QdlOvDataScalar, QdlOvDataScalarFields, OvDataScalarClass>(
+        "QdlOvDataScalar", ov_data_scalar_get_type(),
+        [](OvDataScalarClass *klass) {
+            fill_common(klass);
+            klass->get_value = [](OvDataScalar *data) {
+                const Value *v = fresh_value(static_cast<QdlOvDataScalar *>(data));
+                return v ? value_get_as_float(v) : 0;
+            };
+            klass->get_str = [](OvDataScalar *base) {
+                auto *data = static_cast<QdlOvDataScalar *>(base);
+                if (!data->text) {
+                    const Value *v = fresh_value(data);
+                    data->text = v ? OwnedText(value_get_as_string(v)).get() : "";
+                }
+                return data->text->c_str();
+            };
+        },
+        end<QdlOvDataScalar>);
+    return type;
+}
+
+OvData *qdl_ov_data_scalar_new_expr(Sheet *sheet, QdlExpr *expr)
+{
+    return new_expr<QdlOvDataScalar>(qdl_ov_data_scalar_get_type(), sheet, expr);
+}
+
+// ---- Vectors
+
+static void load_len(OvDataVector *vec)
+{
+    auto *data = static_cast<QdlOvDataVector *>(vec);
+    const Value *area = area_of(*data);
+    int width = area ? 1 : 0, height = width;
+    if (area && area->type == VALUE_CELLRANGE) {
+        const UsedCells used = used_cells(*data);
+        width = used.width();
+        height = used.height();
+    } else if (area && area->type == VALUE_ARRAY) {
+        width = area->v_array.x;
+        height = area->v_array.y;
+    }
+    data->as_col = width < height || (area && area->type != VALUE_CELLRANGE && area->type != VALUE_ARRAY);
+    vec->len = std::max(width, height);
+    vec->flags |= OV_DATA_VECTOR_LEN_CACHED;
+}
+
+// What stands behind the last value doesn't count.
+static void read_cells(QdlOvDataVector *data, Extremes &extremes)
+{
+    UsedCells used = used_cells(*data);
+    int last = -1;
+    if (used.sheet) {
+        Range &r = used.range;
+        if (data->as_col)
+            r.end = {r.start.col, std::min(r.end.row, r.start.row + data->len - 1)};
+        else
+            r.end = {std::min(r.end.col, r.start.col + data->len - 1), r.start.row};
+        const QdlDateConventions *conv = workbook_date_conv(used.sheet->workbook);
+        sheet_each_cell(used.sheet, r, [&](Cell *cell) {
+            cell_bring_up_to_date(cell);
+            const int i = data->as_col ? cell->pos.row - r.start.row : cell->pos.col - r.start.col;
+            if (!is_missing(cell->value))
+                last = std::max(last, i);
+            data->buffer[size_t(i)] = number_of(cell->value, conv, HUGE_VAL, extremes);
+        });
+    }
+    data->len = last + 1;
+}
+
+static void load_vector(OvDataVector *vec)
+{
+    auto *data = static_cast<QdlOvDataVector *>(vec);
+    const int len = ov_data_vector_get_len(vec);
+    data->buffer.assign(size_t(len), ov_nan);
+    Extremes extremes;
+    if (len > 0 && data->val->type == VALUE_CELLRANGE)
+        read_cells(data, extremes);
+    else if (len > 0)
+        read_elements(data->val.get(), false, data->as_col ? 1 : len, data->as_col ? len : 1, data->buffer, date_conv(vec), extremes);
+    const bool is_area = len > 0 && (data->val->type == VALUE_CELLRANGE || data->val->type == VALUE_ARRAY);
+    const bool has_number = extremes.minimum <= extremes.maximum;
+    vec->values = len > 0 ? data->buffer.data() : nullptr;
+    vec->minimum = is_area || has_number ? extremes.minimum : ov_nan;
+    vec->maximum = is_area || has_number ? extremes.maximum : ov_nan;
+    vec->flags |= OV_DATA_CACHE_IS_VALID;
+}
+
+GType qdl_ov_data_vector_get_type()
+{
+    static const GType type = object_class_register<QdlOvDataVector, QdlOvDataVectorFields, OvDataVectorClass>(
+        "QdlOvDataVector", ov_data_vector_get_type(),
+        [](OvDataVectorClass *klass) {
+            fill_common(klass);
+            klass->load_len = load_len;
+            klass->load_values = load_vector;
+            klass->get_value = [](OvDataVector *vec, unsigned i) {
+                auto *data = static_cast<QdlOvDataVector *>(vec);
+                ov_data_vector_get_len(vec); // tells the direction
+                return element_number(*data, data->as_col ? 0 : int(i), data->as_col ? int(i) : 0);
+            };
+            klass->get_str = [](OvDataVector *vec, unsigned i) {
+                auto *data = static_cast<QdlOvDataVector *>(vec);
+                ov_data_vector_get_len(vec);
+                return element_text(*data, data->as_col ? 0 : int(i), data->as_col ? int(i) : 0);
+            };
+        },
+        end<QdlOvDataVector>);
+    return type;
+}
+
+OvData *qdl_ov_data_vector_new_expr(Sheet *sheet, QdlExpr *expr)
+{
+    return new_expr<QdlOvDataVector>(qdl_ov_data_vector_get_type(), sheet, expr);
+}
+
+// ---- Matrices
+
+static void load_size(OvDataMatrix *mat)
+{
+    auto *data = static_cast<QdlOvDataMatrix *>(mat);
+    const Value *area = area_of(*data);
+    if (!area) {
+        mat->size = {0, 0};
+    } else if (area->type == VALUE_CELLRANGE) {
+        const UsedCells used = used_cells(*data);
+        mat->size = {used.height(), used.width()};
+    } else if (area->type == VALUE_ARRAY) {
+        mat->size = {area->v_array.y, area->v_array.x};
+    } else {
+        mat->size = {1, 1};
+    }
+    mat->flags |= OV_DATA_MATRIX_SIZE_CACHED;
+}
+
+static void load_matrix(OvDataMatrix *mat)
+{
+    auto *data = static_cast<QdlOvDataMatrix *>(mat);
+    const OvDataMatrixSize size = ov_data_matrix_get_size(mat);
+    const size_t count = size_t(size.rows) * size_t(size.columns);
+    data->buffer.assign(count, ov_nan);
+    Extremes extremes;
+    if (count && data->val->type == VALUE_CELLRANGE) {
+        UsedCells used = used_cells(*data);
+        if (used.sheet) {
+            Range &r = used.range;
+            r.end = {std::min(r.end.col, r.start.col + size.columns - 1), std::min(r.end.row, r.start.row + size.rows - 1)};
+            const QdlDateConventions *conv = workbook_date_conv(used.sheet->workbook);
+            sheet_each_cell(used.sheet, r, [&](Cell *cell) {
+                cell_bring_up_to_date(cell);
+                data->buffer[size_t(cell->pos.row - r.start.row) * size_t(size.columns) + size_t(cell->pos.col - r.start.col)] =
+                    number_of(cell->value, conv, ov_nan, extremes);
+            });
+        }
+    } else if (count) {
+        read_elements(data->val.get(), true, size.columns, size.rows, data->buffer, date_conv(mat), extremes);
+    }
+    const bool is_area = count && (data->val->type == VALUE_CELLRANGE || data->val->type == VALUE_ARRAY);
+    const bool has_number = is_area && extremes.minimum <= extremes.maximum;
+    mat->values = count ? data->buffer.data() : nullptr;
+    mat->minimum = has_number ? extremes.minimum : ov_nan;
+    mat->maximum = has_number ? extremes.maximum : ov_nan;
+    mat->flags |= OV_DATA_CACHE_IS_VALID;
+}
+
+GType qdl_ov_data_matrix_get_type()
+{
+    static const GType type = object_class_register<QdlOvDataMatrix, QdlOvDataMatrixFields, OvDataMatrixClass>(
+        "QdlOvDataMatrix", ov_data_matrix_get_type(),
+        [](OvDataMatrixClass *klass) {
+            fill_common(klass);
+            klass->load_size = load_size;
+            klass->load_values = load_matrix;
+            klass->get_value = [](OvDataMatrix *mat, unsigned i, unsigned j) {
+                return element_number(*static_cast<QdlOvDataMatrix *>(mat), int(j), int(i));
+            };
+            klass->get_str = [](OvDataMatrix *mat, unsigned i, unsigned j) {
+                return element_text(*static_cast<QdlOvDataMatrix *>(mat), int(j), int(i));
+            };
+        },
+        end<QdlOvDataMatrix>);
+    return type;
+}
+
+OvData *qdl_ov_data_matrix_new_expr(Sheet *sheet, QdlExpr *expr)
+{
+    return new_expr<QdlOvDataMatrix>(qdl_ov_data_matrix_get_type(), sheet, expr);
+}
+
+// ---- Sheets
+
+void qdl_ov_data_set_sheet(OvData *data, Sheet *sheet)
+{
+    CellData *cells = cell_data(data);
+    if (!cells)
+        return;
+    Dependent &dep = cells->dep;
+    if (!sheet) {
+        if (dependent_is_linked(&dep)) {
+            dependent_unlink(&dep);
+            dep.sheet = nullptr;
+        }
+        return;
+    }
+    g_return_if_fail(!dependent_is_linked(&dep));
+    if (!dep.expression && cells->pending) {
+        dep.sheet = sheet;
+        if (from_str(data, std::string(*cells->pending).c_str())) {
+            cells->pending.reset();
+            ov_data_emit_changed(data);
+        }
+    }
+    dep.sheet = nullptr;
+    cells->val.reset();
+    dependent_set_sheet(&dep, sheet);
+}
+
+Sheet *qdl_ov_data_get_sheet(const OvData *data)
+{
+    const CellData *cells = cell_data(data);
+    g_return_val_if_fail(cells != nullptr, nullptr);
+    return cells->dep.sheet;
+}
+
+const QdlExpr *qdl_ov_data_get_expr(const OvData *data)
+{
+    const CellData *cells = cell_data(data);
+    g_return_val_if_fail(cells != nullptr, nullptr);
+    return cells->dep.expression;
+}

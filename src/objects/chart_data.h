@@ -1,0 +1,27 @@
+// Numbers and texts of charts that come from cells. Each holds an expression, which is seen from A1 of its sheet, and tells
+// the chart when what it reads has changed; values are read when the chart is drawn.
+//
+// A chart that is read from a file gives its data texts before there is a sheet. They wait until the data is attached to one.
+
+#pragma once
+
+#include "charts/data.h"
+#include "core/formula/expr.h"
+
+// These take over the expression. The data doesn't follow its cells until it is attached.
+OvData *qdl_ov_data_scalar_new_expr(Sheet *sheet, QdlExpr *expr);
+OvData *qdl_ov_data_vector_new_expr(Sheet *sheet, QdlExpr *expr);
+OvData *qdl_ov_data_matrix_new_expr(Sheet *sheet, QdlExpr *expr);
+
+// Attaches the data, or with null takes it off; from one sheet to another it is taken off first. Data that isn't from cells
+// is left alone.
+void qdl_ov_data_set_sheet(OvData *data, Sheet *sheet);
+Sheet *qdl_ov_data_get_sheet(const OvData *data);      // or null
+const QdlExpr *qdl_ov_data_get_expr(const OvData *data); // or null
+
+G_BEGIN_DECLS
+// Files name these classes.
+GType qdl_ov_data_scalar_get_type();
+GType qdl_ov_data_vector_get_type();
+GType qdl_ov_data_matrix_get_type();
+G_END_DECLS

@@ -1,0 +1,102 @@
+#include "objects/chart_data.h"
+
+#include "charts/dataset.h"
+#include "charts/graph.h"
+#include "core/command/command.h"
+#include "core/formula/parser.h"
+#include "core/formula/recalc.h"
+#include "core/workbook/sheet_list.h"
+#include "objects/graph_object.h"
+#include "office/maths.h"
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+#include <cfloat>
+#include <cmath>
+
+static Ref<OvDataVector> vector_over(const TestBook &book, const char *text)
+{
+    ParsePos pos;
+    OvData *data = qdl_ov_data_vector_new_expr(book.sheet(), qdl_expr_parse_str_simple(text, parse_pos_init_sheet(&pos, book.sheet())));
+    qdl_ov_data_set_sheet(data, book.sheet());
+    return Ref(static_cast<OvDataVector *>(data));
+}
+
+TEST(ChartData, VectorsEndWithTheirLastValue)
+{
+    TestBook book("1\nx\n3\n\n#N/A");
+    book.type("B10", "8");
+    const auto column = vector_over(book, "A1:A10");
+    EXPECT_EQ(ov_data_vector_get_len(column.get()), 10);
+    EXPECT_TRUE(std::isnan(ov_data_vector_get_value(column.get(), 1)));
+    const double *values = ov_data_vector_get_values(column.get());
+    EXPECT_EQ(ov_data_vector_get_len(column.get()), 3);
+    EXPECT_EQ(values[0], 1);
+    EXPECT_EQ(values[1], HUGE_VAL);
+    EXPECT_EQ(values[2], 3);
+    double minimum, maximum;
+    ov_data_vector_get_minmax(column.get(), &minimum, &maximum);
+    EXPECT_EQ(minimum, 1);
+    EXPECT_EQ(maximum, 3);
+    EXPECT_EQ(ov_data_vector_get_str(column.get(), 1), "x");
+    EXPECT_EQ(ov_data_vector_get_len(vector_over(book, "A1:B1").get()), 2);
+    EXPECT_EQ(ov_data_vector_get_len(vector_over(book, "5").get()), 1);
+}
+
+TEST(ChartData, FollowsItsCellsAndOutlivesItsSheet)
+{
+    TestBook book("[One]\n1\n2\n[Two]");
+    int changes = 0;
+    const auto column = vector_over(book, "One!A1:A65536");
+    g_signal_connect_swapped(column.get(), "changed", G_CALLBACK(+[](int *changes) { ++*changes; }), &changes);
+    EXPECT_EQ(ov_data_vector_get_len(column.get()), 2);
+    book.type("One!A3", "7");
+    EXPECT_EQ(changes, 1);
+    EXPECT_EQ(ov_data_vector_get_values(column.get())[2], 7);
+    ov_data_vector_get_len(column.get());
+    book.type("One!B5000", "1"); // no change of its own, but the sheet is longer when the values are read
+    ov_data_vector_get_values(column.get());
+    qdl_ov_data_set_sheet(column.get(), nullptr);
+    qdl_ov_data_set_sheet(column.get(), book.sheet("Two"));
+    workbook_sheet_delete(book.sheet("One"));
+    EXPECT_EQ(ov_data_vector_get_len(column.get()), 1); // #REF!
+}
+
+// As a file has it: texts come before there is a sheet.
+TEST(ChartData, WaitsForItsSheet)
+{
+    TestBook book("1 | 2 | 4\n5 | x | 7");
+    const Ref data(static_cast<OvDataMatrix *>(g_object_new(qdl_ov_data_matrix_get_type(), nullptr)));
+    EXPECT_TRUE(ov_data_from_str(data.get(), "A1:C2"));
+    const Ref copy(ov_data_dup(data.get()));
+    EXPECT_TRUE(ov_data_eq(data.get(), copy.get()));
+    qdl_ov_data_set_sheet(data.get(), book.sheet());
+    const OvDataMatrixSize size = ov_data_matrix_get_size(data.get());
+    EXPECT_EQ(size.rows * 10 + size.columns, 23);
+    EXPECT_EQ(ov_data_matrix_get_values(data.get())[5], 7);
+    EXPECT_TRUE(std::isnan(ov_data_matrix_get_values(data.get())[4]));
+    EXPECT_EQ(ov_data_matrix_get_value(data.get(), 1, 2), 7);
+    EXPECT_EQ(ov_data_as_str(data.get()), "A1:C2");
+}
+
+TEST(ChartData, ChartsKeepItInFilesAndCopies)
+{
+    TestBook book("3\n4");
+    const Ref graph(ovg_graph_new());
+    OvgObject *chart = ovg_object_add_by_name(graph.get(), "Chart", nullptr);
+    OvgObject *title = ovg_object_add_by_name(chart, "Title", nullptr);
+    const CellRef ref = {book.sheet(), 0, 1, false, false};
+    ovg_dataset_set_dim(OVG_DATASET(title), 0, qdl_ov_data_scalar_new_expr(book.sheet(), qdl_expr_new_cellref(&ref)));
+    const Ref so(sheet_object_graph_new(graph.get()));
+    sheet_object_set_sheet(so.get(), book.sheet());
+    const Ref copy(sheet_object_dup(so.get()));
+    sheet_object_set_sheet(copy.get(), book.sheet());
+    for (const SheetObject *object : {so.get(), copy.get()}) {
+        const auto &data = ovg_graph_get_data(sheet_object_graph_get_ovg(object));
+        ASSERT_EQ(data.size(), 1u);
+        EXPECT_EQ(ov_data_as_str(data[0]), "Sheet1!$A$2");
+        EXPECT_EQ(ov_data_scalar_get_value(static_cast<OvDataScalar *>(data[0])), 4);
+    }
+    EXPECT_NE(sheet_object_graph_get_ovg(copy.get()), graph.get());
+}
