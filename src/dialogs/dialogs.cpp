@@ -1,5 +1,6 @@
 #include "dialogs/dialogs.h"
 
+#include "dialogs/stf/import_wizard.h"
 #include "gui/sheet_control_gui.h"
 #include "objects/comment_view.h"
 #include "objects/filter_view.h"
@@ -19,6 +20,7 @@ void dialogs_init()
         .cell_comment = dialog_cell_comment,
         .hyperlink = dialog_hyperlink,
     };
+    stf_set_wizards({stf_dialog, stf_export_dialog});
     if (dialog_cell_comment)
         comment_view_edit = [](SheetControl *sc, const CellPos *pos) {
             if (WorkbookControlGUI *wbcg = scg_get_wbcg(SHEET_CONTROL_GUI(sc)))
