@@ -9,8 +9,7 @@ void (*comment_view_edit)(SheetControl *sc, const CellPos *pos);
 
 namespace
 {
-struct CommentCanvasViewFields {};
-struct CommentCanvasView : OvCanvasPolygon, CommentCanvasViewFields {};
+struct CommentCanvasView : OvCanvasPolygon {};
 struct CommentCanvasViewClass : OvCanvasPolygonClass {};
 } // namespace
 
@@ -80,17 +79,8 @@ static gboolean handle_event(OvCanvasItem *item, const GdkEvent *event, ObjectPa
 
 static GType comment_canvas_view_get_type()
 {
-    static const GType type = [] {
-        const GType made = object_class_register<CommentCanvasView, CommentCanvasViewFields, CommentCanvasViewClass>(
-            "CommentCanvasView", ov_canvas_polygon_get_type(), nullptr);
-        object_class_implement<SheetObjectViewIface>(made, sheet_object_view_get_type(),
-                                                     [](SheetObjectViewIface *operations) {
-                                                         object_view_fill(operations);
-                                                         operations->destroy = destroy;
-                                                         operations->set_bounds = set_bounds;
-                                                     });
-        return made;
-    }();
+    static const GType type = object_view_class<set_bounds, destroy>(
+        object_class_derive<CommentCanvasView, CommentCanvasViewClass>("CommentCanvasView", ov_canvas_polygon_get_type(), nullptr));
     return type;
 }
 

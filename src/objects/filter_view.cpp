@@ -286,16 +286,9 @@ static void set_bounds(SheetObjectView *view, const double coords[4], bool visib
 
 static GType filter_canvas_view_get_type()
 {
-    static const GType type = [] {
-        const GType made = object_class_register<FilterCanvasView, FilterCanvasViewFields, FilterCanvasViewClass>(
-            "FilterCanvasView", ov_canvas_widget_get_type(), nullptr);
-        object_class_implement<SheetObjectViewIface>(made, sheet_object_view_get_type(),
-                                                     [](SheetObjectViewIface *operations) {
-                                                         object_view_fill(operations);
-                                                         operations->set_bounds = set_bounds;
-                                                     });
-        return made;
-    }();
+    static const GType type =
+        object_view_class<set_bounds>(object_class_register<FilterCanvasView, FilterCanvasViewFields, FilterCanvasViewClass>(
+            "FilterCanvasView", ov_canvas_widget_get_type(), nullptr));
     return type;
 }
 

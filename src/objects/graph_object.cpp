@@ -75,8 +75,7 @@ OvgGraph *sheet_object_graph_get_ovg(const SheetObject *so)
 
 namespace
 {
-struct SOGraphCanvasViewFields {};
-struct SOGraphCanvasView : OvgControlCanvas, SOGraphCanvasViewFields {};
+struct SOGraphCanvasView : OvgControlCanvas {};
 struct SOGraphCanvasViewClass : OvgControlCanvasClass {};
 } // namespace
 
@@ -95,16 +94,8 @@ static void set_bounds(SheetObjectView *view, const double coords[4], bool visib
 
 static GType graph_canvas_view_get_type()
 {
-    static const GType type = [] {
-        const GType made = object_class_register<SOGraphCanvasView, SOGraphCanvasViewFields, SOGraphCanvasViewClass>(
-            "SOGraphCanvasView", ovg_control_canvas_get_type(), nullptr);
-        object_class_implement<SheetObjectViewIface>(made, sheet_object_view_get_type(),
-                                                     [](SheetObjectViewIface *operations) {
-                                                         object_view_fill(operations);
-                                                         operations->set_bounds = set_bounds;
-                                                     });
-        return made;
-    }();
+    static const GType type = object_view_class<set_bounds>(object_class_derive<SOGraphCanvasView, SOGraphCanvasViewClass>(
+        "SOGraphCanvasView", ovg_control_canvas_get_type(), nullptr));
     return type;
 }
 

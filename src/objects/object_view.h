@@ -38,8 +38,21 @@ inline ObjectPane *object_view_pane(const SheetObjectView *view)
     return static_cast<ObjectPane *>(sheet_object_view_get_container(view));
 }
 
-// Fills in what all views have alike: ending, and their place among the others. A class adds `set_bounds`.
+// Fills in what all views have alike: ending, and their place among the others.
 void object_view_fill(SheetObjectViewIface *operations);
+
+// Makes views of a class of canvas items: `set_bounds` places one, and `destroy`, where it is given, ends it.
+template <auto set_bounds, auto destroy = nullptr>
+GType object_view_class(GType item)
+{
+    object_class_implement<SheetObjectViewIface>(item, sheet_object_view_get_type(), [](SheetObjectViewIface *operations) {
+        object_view_fill(operations);
+        operations->set_bounds = set_bounds;
+        if constexpr (!std::is_null_pointer_v<decltype(destroy)>)
+            operations->destroy = destroy;
+    });
+    return item;
+}
 
 // Has the pane place a new item whenever the object's bounds change; gives the item as a view.
 SheetObjectView *object_view_follow(OvCanvasItem *item, SheetObject *so);

@@ -2,9 +2,9 @@
 
 #include "core/base/places.h"
 #include "core/base/text.h"
-#include "core/io/cmd_context.h"
 #include "core/format/format.h"
 #include "core/formula/recalc.h"
+#include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/range_guard.h"

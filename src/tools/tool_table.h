@@ -3,7 +3,7 @@
 // Results are formulas wherever they can be, so that they follow the input. They are written as text, in a fixed syntax: a dot
 // in numbers, a semicolon between arguments:
 //
-//     dao_set_formula(dao, 1, 2, "AVERAGE(" + r + ")-TINV(0.05;" + text(n) + ")")
+//     dao_set_formula(dao, 1, 2, "AVERAGE(" + r + ")-TINV(0.05;" + tool_number(n) + ")")
 //
 // A function whose module is off gives #NAME?.
 

@@ -317,9 +317,6 @@ std::optional<std::string> expr_name_set_scope(QdlNamedExpr *nexpr, Sheet *sheet
     const ParsePos before = nexpr->pos, after = {nexpr->pos.eval, sheet, nexpr->pos.wb};
     if (expr_name_defined(&after, nexpr->name.c_str()))
         return already_defined(nexpr->name.c_str(), sheet);
-    // Formulas there that used the name before anybody had defined it get this one.
-    QdlNamedExpr *undefined = find(collection_of(sheet, nexpr->pos.wb), placeholders, nexpr->name.c_str());
-    const Owned<QdlNamedExpr, expr_name_unref> kept(undefined ? expr_name_ref(undefined) : nullptr);
     take_out(nexpr);
     nexpr->pos.sheet = sheet;
     if (nexpr->expr)

@@ -13,7 +13,7 @@ struct Separator {
 struct CsvPage : StfPage {
     explicit CsvPage(StfDialogData &data);
     void prepare() override;
-    GtkWidget *first_focus() override { return data.widget("csv_space"); }
+    void take_focus() override { gtk_widget_grab_focus(data.widget("csv_space")); }
 
     void separators_changed();
     void custom_toggled();

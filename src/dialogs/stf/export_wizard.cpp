@@ -14,6 +14,7 @@ namespace
 {
 enum { EXPORT, NAME, SHEET, EXPORTABLE, COLUMNS };
 constexpr int OTHER_SEPARATOR = 9; // in the combo
+constexpr int TO_THE_END = 1 << 20; // more rows than there are
 
 struct ExportWizard {
     GtkWidget *widget(const char *id) const { return layout_widget(layout.get(), id); }
@@ -32,7 +33,7 @@ struct ExportWizard {
     int marked();
     void mark_all(bool mark);
     void toggle(const char *path);
-    void move(int to);
+    void move(int by);
     void selection_changed();
     void show_state();
     void separator_changed();
@@ -110,7 +111,7 @@ void ExportWizard::toggle(const char *path)
     show_state();
 }
 
-// The selected row, to the place before or behind its neighbour, or (beyond the list) to an end.
+// Moves the selected row by so many places, at most to an end of the list.
 void ExportWizard::move(int by)
 {
     GtkTreeModel *model = GTK_TREE_MODEL(sheets);
@@ -150,7 +151,7 @@ void ExportWizard::show_state()
                              *gtk_entry_get_text(quote_entry());
     gtk_widget_set_sensitive(widget("button-next"), page == 0 ? count > 0 : has_letters);
     gtk_widget_set_sensitive(widget("button-back"), page == 1 && exportable > 1);
-    gtk_button_set_label(GTK_BUTTON(widget("button-next")), page == 0 ? _("_Next") : _("_Export"));
+    gtk_button_set_label(GTK_BUTTON(widget("button-next")), page == 0 ? _("_Next") : _("_Finish"));
 }
 
 void ExportWizard::separator_changed()
@@ -239,7 +240,6 @@ std::optional<StfExportOptions> stf_export_dialog(QdlCmdContext *window, Workboo
     wizard.charsets = reinterpret_cast<CharmapSelector *>(charsets);
     gtk_grid_attach(GTK_GRID(wizard.widget("format_table")), charsets, 1, 5, 1, 1);
     gtk_widget_show_all(charsets);
-    quadrel_editable_enters(GTK_WINDOW(wizard.dialog), GTK_WIDGET(wizard.quote_entry()));
 
     const auto clicked = [&](const char *id, auto function) {
         g_signal_connect_swapped(wizard.widget(id), "clicked", G_CALLBACK(function), &wizard);
@@ -248,12 +248,13 @@ std::optional<StfExportOptions> stf_export_dialog(QdlCmdContext *window, Workboo
     clicked("sheet_select_none", +[](ExportWizard *self) { self->mark_all(false); });
     clicked("sheet_up", +[](ExportWizard *self) { self->move(-1); });
     clicked("sheet_down", +[](ExportWizard *self) { self->move(1); });
-    clicked("sheet_top", +[](ExportWizard *self) { self->move(-self->exportable - 100000); });
-    clicked("sheet_bottom", +[](ExportWizard *self) { self->move(100000); });
+    clicked("sheet_top", +[](ExportWizard *self) { self->move(-TO_THE_END); });
+    clicked("sheet_bottom", +[](ExportWizard *self) { self->move(TO_THE_END); });
     clicked("button-next", +[](ExportWizard *self) { self->next(); });
     clicked("button-back", +[](ExportWizard *self) { self->back(); });
     clicked("cancel_button", +[](ExportWizard *self) { gtk_dialog_response(self->dialog, GTK_RESPONSE_CANCEL); });
     wizard.on<&ExportWizard::selection_changed>(gtk_tree_view_get_selection(wizard.list), "changed");
+    wizard.on<&ExportWizard::selection_changed>(wizard.sheets, "row-deleted"); // what ends a drag
     wizard.on<&ExportWizard::separator_changed>(wizard.widget("format_separator"), "changed");
     wizard.on<&ExportWizard::show_state>(wizard.widget("format_custom"), "changed");
     wizard.on<&ExportWizard::show_state>(wizard.quote_entry(), "changed");

@@ -12,7 +12,7 @@ namespace
 struct FixedPage : StfPage {
     explicit FixedPage(StfDialogData &data);
     void prepare() override;
-    GtkWidget *first_focus() override { return data.widget("fixed_auto"); }
+    void take_focus() override { gtk_widget_grab_focus(data.widget("fixed_auto")); }
 
     int splits() const { return stf_parse_options_fixed_splitpositions_count(data.parseoptions.get()) - 1; }
     int split(int c) const { return c < 0 ? 0 : stf_parse_options_fixed_splitpositions_nth(data.parseoptions.get(), c); }
@@ -54,7 +54,7 @@ bool FixedPage::move_end(int c, int by, bool tests)
     if (c >= splits())
         return false;
     const int end = split(c), moved = end + by, next = c + 1 < splits() ? split(c + 1) : data.longest_line;
-    return moved > split(c - 1) && moved < next && change(tests, end, moved);
+    return moved > split(c - 1) && (by < 0 || moved < next) && change(tests, end, moved);
 }
 
 bool FixedPage::split_at(int c, int x, bool tests)

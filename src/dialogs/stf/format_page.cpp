@@ -14,7 +14,7 @@ namespace
 struct FormatPage : StfPage {
     explicit FormatPage(StfDialogData &data);
     void prepare() override;
-    GtkWidget *first_focus() override { return GTK_WIDGET(selector); }
+    void take_focus() override { number_format_selector_set_focus(selector); }
 
     std::vector<bool> &imported() const { return data.parseoptions->column_imported; }
     std::vector<OwnedFormat> &formats() const { return data.parseoptions->column_formats; }

@@ -48,7 +48,7 @@ static void turn_to(StfDialogData *data, int page)
     gtk_notebook_set_current_page(notebook_of(*data), page);
     data->pages[size_t(page)]->prepare();
     show_buttons(*data);
-    gtk_widget_grab_focus(data->pages[size_t(page)]->first_focus());
+    data->pages[size_t(page)]->take_focus();
 }
 
 static void next_clicked(StfDialogData *data)
@@ -105,7 +105,7 @@ std::optional<StfImport> stf_dialog(QdlCmdContext *window, const char *encoding,
     gtk_widget_show_all(gtk_dialog_get_content_area(GTK_DIALOG(data.dialog)));
     data.pages[PAGE_MAIN]->prepare();
     show_buttons(data);
-    gtk_widget_grab_focus(data.pages[PAGE_MAIN]->first_focus());
+    data.pages[PAGE_MAIN]->take_focus();
 
     const Ref dialog = Ref<GtkWindow>::share(data.dialog);
     const bool finished =

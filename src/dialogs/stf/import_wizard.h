@@ -17,7 +17,7 @@ struct StfPage {
     explicit StfPage(StfDialogData &data) : data(data) {}
     virtual ~StfPage() = default;
     virtual void prepare() = 0;
-    virtual GtkWidget *first_focus() = 0;
+    virtual void take_focus() = 0;
     void leave() { preview->set_lines({}); }
     void show_rows(bool trims); // the chosen lines, as the options divide them
 

@@ -12,7 +12,7 @@ namespace
 struct MainPage : StfPage {
     explicit MainPage(StfDialogData &data);
     void prepare() override;
-    GtkWidget *first_focus() override { return data.widget("main_separated"); }
+    void take_focus() override { gtk_widget_grab_focus(data.widget("main_separated")); }
 
     bool try_encoding(const char *encoding);
     void read_lines();
