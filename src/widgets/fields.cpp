@@ -9,20 +9,22 @@
 
 enum { NUMBER_WIDTH = 16 };
 
-static void show_value(GtkEntry *entry, const StyleFormat *format, const Value *value)
+static void show_value(GtkEntry *entry, const StyleFormat *format, const Value *value,
+                       const QdlDateConventions *dates = nullptr)
 {
-    gtk_entry_set_text(entry, format_value(format, value, nullptr, NUMBER_WIDTH, nullptr).c_str());
+    gtk_entry_set_text(entry, format_value(format, value, nullptr, NUMBER_WIDTH, dates).c_str());
 }
 
-bool entry_to_float_with_format(GtkEntry *entry, double *number, bool update, StyleFormat *format)
+bool entry_to_float_with_format(GtkEntry *entry, double *number, bool update, StyleFormat *format,
+                                const QdlDateConventions *dates)
 {
     *number = 0;
-    const OwnedValue value(format_match_number(gtk_entry_get_text(entry), format, nullptr));
+    const OwnedValue value(format_match_number(gtk_entry_get_text(entry), format, dates));
     if (!value || (value->type != VALUE_INTEGER && value->type != VALUE_FLOAT && value->type != VALUE_BOOLEAN))
         return true;
     *number = value_get_as_float(value.get());
     if (update)
-        show_value(entry, format, value.get());
+        show_value(entry, format, value.get(), dates);
     return false;
 }
 

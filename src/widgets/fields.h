@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/format/format.h"
+#include "core/value/date.h"
 
 #include <gtk/gtk.h>
 
@@ -11,7 +12,9 @@
 // ---- Numbers in entries, as a person of this locale writes them. `update` writes the number back the way it is understood.
 // These answer true when the text is NOT such a number; the result is 0 then.
 
-bool entry_to_float_with_format(GtkEntry *entry, double *number, bool update, StyleFormat *format); // a format, or null
+// `format` may be null; `dates`: how a date that is typed becomes a number.
+bool entry_to_float_with_format(GtkEntry *entry, double *number, bool update, StyleFormat *format,
+                                const QdlDateConventions *dates = nullptr);
 bool entry_to_float_with_format_default(GtkEntry *entry, double *number, bool update, StyleFormat *format,
                                         double instead_of_nothing);
 bool entry_to_int(GtkEntry *entry, int *number, bool update);

@@ -245,14 +245,8 @@ static Value *date_value(const Group &group, double steps, const QdlDateConventi
     GDate date;
     if (!date_of(&date, last, conv))
         return value_dup(last.value.get());
-    const double months = steps * (group.kind == Kind::YearDate ? 12 : 1);
-    const double month = g_date_get_year(&date) * 12 + int(g_date_get_month(&date)) - 1 + months;
-    if (month < 1900 * 12 || month >= 10000 * 12)
+    if (!datetime_g_add_months(&date, steps * (group.kind == Kind::YearDate ? 12 : 1)))
         return value_new_error_NUM(nullptr);
-    const auto new_year = GDateYear(month / 12);
-    const auto new_month = GDateMonth(int(month) % 12 + 1);
-    const GDateDay day = std::min(g_date_get_day(&date), g_date_get_days_in_month(new_month, new_year));
-    g_date_set_dmy(&date, day, new_month, new_year);
     const int serial = datetime_g_to_serial(&date, conv);
     const double time = raw - std::floor(raw);
     return time >= 1e-6 ? value_new_float(serial + time) : value_new_int(serial);

@@ -147,6 +147,17 @@ int datetime_g_years_between(const GDate *date1, const GDate *date2)
     return datetime_g_months_between(date1, date2) / 12;
 }
 
+bool datetime_g_add_months(GDate *date, double months)
+{
+    const double month = g_date_get_year(date) * 12 + int(g_date_get_month(date)) - 1 + months;
+    if (!(month >= 1900 * 12 && month < 10000 * 12))
+        return false;
+    const auto new_year = GDateYear(month / 12);
+    const auto new_month = GDateMonth(int(month) % 12 + 1);
+    g_date_set_dmy(date, std::min(g_date_get_day(date), g_date_get_days_in_month(new_month, new_year)), new_month, new_year);
+    return true;
+}
+
 int datetime_weeknum(const GDate *date, int method)
 {
     g_return_val_if_fail(g_date_valid(date), -1);

@@ -48,6 +48,10 @@ int datetime_g_days_between(const GDate *date1, const GDate *date2);
 int datetime_g_months_between(const GDate *date1, const GDate *date2);
 int datetime_g_years_between(const GDate *date1, const GDate *date2);
 
+// So many whole months later, or earlier. The 31st becomes the last day of a shorter month. False, and no change, beyond the
+// years 1900 to 9999.
+bool datetime_g_add_months(GDate *date, double months);
+
 // With the first two methods, week 1 begins with the year's first Sunday or Monday, and the days before it are week 0.
 #define WEEKNUM_METHOD_SUNDAY 1
 #define WEEKNUM_METHOD_MONDAY 2
