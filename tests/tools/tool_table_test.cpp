@@ -1,9 +1,9 @@
-#include "core/command/command.h"
 #include "core/sheet/cell.h"
 #include "core/workbook/sheet_list.h"
 #include "dialogs/dialogs.h"
 #include "support/open_dialog.h"
 #include "support/statistics.h"
+#include "support/tool_run.h"
 #include "tools/correlation.h"
 
 using ToolTable = StatisticsTest;
@@ -14,20 +14,8 @@ static bool run(TestBook &book, AnalysisEngine engine, const Range &input, Analy
     auto specs = std::make_shared<AnalysisToolSpecs>();
     specs->input = {{book.sheet(), input}};
     specs->labels = labels;
-    return cmd_analysis_tool(book.wbc, std::make_shared<AnalysisOutput>(output), specs, engine);
-}
-
-static AnalysisOutput range_output(Sheet *sheet, const Range &r)
-{
-    AnalysisOutput dao;
-    dao.kind = DAO_RANGE;
-    dao.sheet = sheet;
-    dao.start_col = r.start.col;
-    dao.start_row = r.start.row;
-    dao.cols = range_width(&r);
-    dao.rows = range_height(&r);
-    dao.put_formulas = true;
-    return dao;
+    output.put_formulas = output.kind == DAO_RANGE;
+    return run_tool(book, engine, specs, output);
 }
 
 TEST_F(ToolTable, IsWrittenUndoneAndRedone)
@@ -35,17 +23,13 @@ TEST_F(ToolTable, IsWrittenUndoneAndRedone)
     TestBook book("x | y\n1 | 2\n2 | 4\n3 | 7");
     const std::string before = snapshot(book.wb);
     ASSERT_FALSE(run(book, analysis_tool_correlation_engine, {{0, 0}, {1, 3}}, range_output(book.sheet(), {{4, 0}, {4, 0}}), true));
-    const std::string after = snapshot(book.wb);
     EXPECT_EQ(book.value("E1"), "Correlations");
     EXPECT_EQ(book.value("G1"), "y");
     EXPECT_EQ(book.value("E3"), "y");
     EXPECT_EQ(book.entered("F3"), "=correl(Sheet1!$A$2:$A$4,Sheet1!$B$2:$B$4)");
     EXPECT_NEAR(value_get_as_float(book.cell("F3")->value), 0.9933992677987828, 1e-14);
     EXPECT_EQ(book.value("G2"), "");
-    command_undo(book.wbc);
-    EXPECT_EQ(snapshot(book.wb), before);
-    command_redo(book.wbc);
-    EXPECT_EQ(snapshot(book.wb), after);
+    expect_undone_and_redone(book, before);
 }
 
 TEST_F(ToolTable, StaysWithinAChosenRangeAndNamesNewSheets)

@@ -1,0 +1,105 @@
+#include "tools/fill_series.h"
+
+#include "core/value/date.h"
+#include "core/workbook/workbook.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+#include <cmath>
+
+// ---- Numbers
+
+// How many terms lie between the start and the stop, so many steps apart. A term that misses the stop by rounding alone counts.
+static int count_terms(double steps)
+{
+    return std::isfinite(steps) ? int(std::clamp(std::floor(steps + 1e-9) + 1, 1.0, double(SHEET_MAX_ROWS))) : 1;
+}
+
+static std::vector<double> number_series(const FillSeriesSpecs &specs, int length)
+{
+    const bool grows = specs.type == SERIES_GROWTH;
+    const double stop = specs.stop.value_or(specs.start), distance = grows ? std::log(stop / specs.start) : stop - specs.start;
+    const double even = distance / (length - 1), step = specs.step.value_or(grows ? std::exp(even) : even);
+    if (specs.step && specs.stop)
+        length = count_terms(distance / (grows ? std::log(step) : step));
+    std::vector<double> terms = {specs.start};
+    while (int(terms.size()) < length)
+        terms.push_back(grows ? terms.back() * step : terms.back() + step);
+    return terms;
+}
+
+// ---- Dates
+
+enum { LAST_DATE = 2958465 }; // the end of the year 9999
+
+// False beyond the calendar.
+static bool move_date(GDate *date, SeriesDateUnit unit, double units)
+{
+    if (unit != SERIES_WEEKDAY)
+        return datetime_g_add_months(date, units * (unit == SERIES_YEAR ? 12 : 1));
+    const double weekends = std::floor((g_date_get_weekday(date) - 1 + units) / 5);
+    const double day = g_date_get_julian(date) + units + 2 * weekends;
+    if (day < 1 || day > 2 * LAST_DATE)
+        return false;
+    g_date_set_julian(date, guint32(day));
+    return true;
+}
+
+static void leave_weekend(GDate *date, bool forward)
+{
+    while (g_date_get_weekday(date) > G_DATE_FRIDAY)
+        forward ? g_date_add_days(date, 1) : g_date_subtract_days(date, 1);
+}
+
+// All dates are counted from the start: after the 31st of January and the last of February comes the 31st of March.
+static std::vector<double> date_series(const FillSeriesSpecs &specs, int length, const QdlDateConventions *conv)
+{
+    const double step = std::floor(specs.step.value_or(1) + 0.5);
+    const int serial = datetime_serial_raw_to_serial(specs.start);
+    if (serial < 0 || serial > LAST_DATE || step == 0)
+        return {double(serial)};
+    GDate start;
+    datetime_serial_to_g(&start, serial, conv);
+    if (specs.date_unit == SERIES_WEEKDAY)
+        leave_weekend(&start, step > 0);
+    std::vector<double> terms = {double(datetime_g_to_serial(&start, conv))};
+    while (int(terms.size()) < (specs.stop ? SHEET_MAX_ROWS : length)) {
+        GDate date = start;
+        if (!move_date(&date, specs.date_unit, step * double(terms.size())))
+            break;
+        const int term = datetime_g_to_serial(&date, conv);
+        if (term < 0 || term > LAST_DATE || (specs.stop && (step > 0 ? term > *specs.stop : term < *specs.stop)))
+            break;
+        terms.push_back(term);
+    }
+    return terms;
+}
+
+// ---- The engine
+
+static void size_output(AnalysisOutput *dao, FillSeriesSpecs &specs)
+{
+    const int length = specs.is_cols ? dao->cols : dao->rows;
+    const bool is_calendar = specs.type == SERIES_DATE && specs.date_unit != SERIES_DAY;
+    specs.terms = is_calendar ? date_series(specs, length, workbook_date_conv(wb_control_workbook(dao->wbc)))
+                              : number_series(specs, length);
+    const int count = int(specs.terms.size());
+    dao_adjust(dao, specs.is_cols ? count : 1, specs.is_cols ? 1 : count);
+}
+
+bool fill_series_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
+{
+    auto &specs = *static_cast<FillSeriesSpecs *>(data);
+    if (const auto result = dao_common_step(dao, step, descriptor, N_("Fill Series (%s)"), _("Fill Series")))
+        return *result;
+    if (step == ENGINE_STEP_SIZE_OUTPUT) {
+        size_output(dao, specs);
+        return false;
+    }
+    for (int i = 0; i < int(specs.terms.size()); ++i)
+        dao_set_cell_float(dao, specs.is_cols ? i : 0, specs.is_cols ? 0 : i, specs.terms[i]);
+    if (specs.type == SERIES_DATE)
+        dao_set_date(dao, 0, 0, dao->cols - 1, dao->rows - 1);
+    return false;
+}

@@ -1,0 +1,22 @@
+// Series along a row or down a column: numbers that grow by a step or by a factor, and dates.
+
+#pragma once
+
+#include "tools/dao.h"
+
+enum SeriesType { SERIES_LINEAR, SERIES_GROWTH, SERIES_DATE };
+enum SeriesDateUnit { SERIES_DAY, SERIES_WEEKDAY, SERIES_MONTH, SERIES_YEAR };
+
+struct FillSeriesSpecs {
+    SeriesType type = SERIES_LINEAR;
+    SeriesDateUnit date_unit = SERIES_DAY;
+    bool is_cols = false; // along a row, through the columns
+    // Dates are those of the workbook. Without a stop the series fills the output. Without a step it goes evenly from the
+    // start to the stop; weekdays, months and years then go one by one.
+    double start = 0;
+    std::optional<double> step, stop;
+    std::vector<double> terms; // set by the engine
+};
+
+// Its parameters are a FillSeriesSpecs.
+bool fill_series_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);
