@@ -372,13 +372,17 @@ static bool cmd_data_shuffle_run(QdlCommand *cmd, WorkbookControl *wbc)
     return false;
 }
 
-bool cmd_data_shuffle(WorkbookControl *wbc, std::function<void(WorkbookControl *)> shuffle, Sheet *sheet)
+bool cmd_data_shuffle(WorkbookControl *wbc, std::function<void(WorkbookControl *)> shuffle, Sheet *sheet, const Range &range)
 {
     g_return_val_if_fail(IS_SHEET(sheet), true);
+    const char *descriptor = _("Shuffle Data");
+    if (sheet_range_contains_region(sheet, &range, QDL_CMD_CONTEXT(wbc), descriptor))
+        return true;
     auto *me = CmdDataShuffle_new();
     me->sheet = sheet;
+    me->changed_cells = {{sheet, {range}, GUARD_LOCKED}};
     me->shuffle = std::move(shuffle);
-    me->descriptor = _("Shuffle Data");
+    me->descriptor = descriptor;
     return command_push_undo(wbc, me);
 }
 

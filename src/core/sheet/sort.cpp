@@ -1,12 +1,7 @@
 #include "core/sheet/sort.h"
 
-#include "core/formula/recalc.h"
-#include "core/formula/rewrite.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
-#include "core/sheet/comment.h"
-#include "core/sheet/sheet_update.h"
-#include "core/style/sheet_style.h"
 
 #include <algorithm>
 #include <cstring>
@@ -105,109 +100,21 @@ static SortPermutation find_order(const SortData *data)
 
 // ---- Moving
 
-namespace {
-
-// Where each row or column of the range goes.
-struct Move {
-    const SortData *data;
-    SortPermutation to;
-
-    int &index(CellPos &pos) const { return data->top ? pos.row : pos.col; }
-    int start() const { return data->top ? data->range.start.row : data->range.start.col; }
-    CellPos place(CellPos pos) const
-    {
-        index(pos) = start() + to[index(pos) - start()];
-        return pos;
-    }
-    Range strip(int i) const
-    {
-        Range r = data->range;
-        index(r.start) = index(r.end) = start() + i;
-        return r;
-    }
-};
-
-} // namespace
-
-static void restore_cut_formulas(SortData *data)
-{
-    for (const SortData::CutFormula &cut : std::exchange(data->cut, {}))
-        if (Cell *cell = sheet_cell_get(data->sheet, cut.pos.col, cut.pos.row))
-            cell_set_expr(cell, cut.expr.get());
-}
-
-// References that leave the sheet from the cell's new place become invalid.
-static void link_at_new_place(SortData *data, Cell *cell)
-{
-    QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_RELOCATE, {}};
-    info.relocate = {{cell->pos, data->sheet, &cell->base}, data->range, data->sheet, data->sheet, 0, 0};
-    const OwnedExpr old(qdl_expr_ref(cell->base.expression));
-    cell_relocate(cell, &info);
-    if (cell->base.expression != old.get())
-        data->cut.push_back({cell->pos, OwnedExpr(qdl_expr_ref(old.get()))});
-}
-
-static void move_cells(SortData *data, const Move &move)
-{
-    std::vector<Cell *> moving;
-    sheet_each_cell(data->sheet, data->range, [&](Cell *cell) {
-        if (!(move.place(cell->pos) == cell->pos))
-            moving.push_back(cell);
-    });
-    for (Cell *cell : moving)
-        sheet_cell_remove_from_hash(data->sheet, cell);
-    for (Cell *cell : moving) {
-        cell->pos = move.place(cell->pos);
-        sheet_cell_add_to_hash(data->sheet, cell);
-    }
-    for (Cell *cell : moving)
-        if (cell_has_expr(cell))
-            link_at_new_place(data, cell);
-}
-
-static void move_comments(const Move &move)
-{
-    if (move.data->sheet->sheet_objects.empty())
-        return;
-    for (SheetObject *so : sheet_objects_get(move.data->sheet, &move.data->range, cell_comment_get_type())) {
-        const CellPos pos = move.place(so->anchor.cell_bound.start);
-        cell_comment_set_cell(static_cast<QdlComment *>(so), &pos);
-    }
-}
-
-static void move_formats(const Move &move)
-{
-    Sheet *sheet = move.data->sheet;
-    const int last = sort_data_length(move.data) - 1;
-    const StyleList formats = sheet_style_get_list(sheet, &move.data->range);
-    if (std::all_of(formats.begin(), formats.end(), [&](const StyleRegion &region) {
-            CellPos start = region.range.start, end = region.range.end;
-            return move.index(start) == 0 && move.index(end) == last;
-        }))
-        return; // all look the same
-    std::vector<std::pair<CellPos, StyleList>> moving;
-    for (int i = 0; i <= last; ++i)
-        if (move.to[i] != i) {
-            const Range strip = move.strip(i);
-            moving.push_back({move.place(strip.start), sheet_style_get_list(sheet, &strip)});
-        }
-    for (const auto &[corner, styles] : moving)
-        sheet_style_set_list(sheet, &corner, false, styles);
-}
-
 void sort_position(SortData *data, const SortPermutation &perm)
 {
     if (std::is_sorted(perm.begin(), perm.end()))
         return;
-    const Move move = {data, sort_permute_invert(perm)};
-    restore_cut_formulas(data);
-    move_cells(data, move);
-    move_comments(move);
-    if (!data->retain_formats)
-        move_formats(move);
-    sheet_region_queue_recalc(data->sheet, &data->range);
-    sheet_flag_status_update_range(data->sheet, &data->range);
-    sheet_range_calc_spans(data->sheet, &data->range, SPAN_UPDATE_SPANS | SPAN_UPDATE_RERENDER);
+    const SortPermutation to = sort_permute_invert(perm);
+    const CellPos &start = data->range.start;
+    const auto place = [&](CellPos pos) {
+        if (data->top)
+            pos.row = start.row + to[pos.row - start.row];
+        else
+            pos.col = start.col + to[pos.col - start.col];
+        return pos;
+    };
+    const CellPos strip = data->top ? CellPos{range_width(&data->range), 1} : CellPos{1, range_height(&data->range)};
+    sheet_rearrange(data->sheet, data->range, place, data->cut, data->retain_formats ? nullptr : &strip);
 }
 
 SortPermutation sort_contents(SortData *data)

@@ -1,12 +1,10 @@
 // Sorting the rows of a range by columns, or its columns by rows. What is hidden stays where it is.
 //
-// Whole rows (or columns) of the range change places, with their comments and, where wanted, their formats. A formula
-// goes on to read the cells that lie as far from it as before.
+// Whole rows (or columns) of the range change places, as rearrange.h says.
 
 #pragma once
 
-#include "core/formula/expr.h"
-#include "core/value/range.h"
+#include "core/sheet/rearrange.h"
 
 struct SortClause {
     int offset; // of the key column, or row, from the range's first one
@@ -21,12 +19,7 @@ struct SortData {
     bool top;                        // rows change places; otherwise columns
     bool retain_formats;             // formats stay where they are
 
-    // Formulas of which a reference left the sheet when they were moved, as they were: the next move puts them back.
-    struct CutFormula {
-        CellPos pos;
-        OwnedExpr expr;
-    };
-    std::vector<CutFormula> cut = {};
+    std::vector<CutFormula> cut = {}; // by the last move
 };
 
 // For each position in the sorted range the place from which its row or column came; both count from 0.

@@ -336,7 +336,7 @@ static const struct {
      }},
     {"Shuffle Data",
      [](TestBook &book) {
-         cmd_data_shuffle(book.wbc, [&](WorkbookControl *) { exchange(book.sheet(), "A1", "A2"); }, book.sheet());
+         cmd_data_shuffle(book.wbc, [&](WorkbookControl *) { exchange(book.sheet(), "A1", "A2"); }, book.sheet(), {{0, 0}, {0, 1}});
      }},
     {"Tabulating Dependencies",
      [](TestBook &book) {

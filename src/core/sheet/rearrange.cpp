@@ -1,0 +1,91 @@
+#include "core/sheet/rearrange.h"
+
+#include "core/formula/recalc.h"
+#include "core/formula/rewrite.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/comment.h"
+#include "core/sheet/sheet_update.h"
+#include "core/style/sheet_style.h"
+
+#include <algorithm>
+
+using Place = std::function<CellPos(CellPos)>;
+
+static void restore_cut_formulas(Sheet *sheet, std::vector<CutFormula> &cut)
+{
+    for (const CutFormula &formula : std::exchange(cut, {}))
+        if (Cell *cell = sheet_cell_get(sheet, formula.pos.col, formula.pos.row))
+            cell_set_expr(cell, formula.expr.get());
+}
+
+// References that leave the sheet from the cell's new place become invalid.
+static void link_at_new_place(Sheet *sheet, const Range &range, Cell *cell, std::vector<CutFormula> &cut)
+{
+    QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_RELOCATE, {}};
+    info.relocate = {{cell->pos, sheet, &cell->base}, range, sheet, sheet, 0, 0};
+    const OwnedExpr old(qdl_expr_ref(cell->base.expression));
+    cell_relocate(cell, &info);
+    if (cell->base.expression != old.get())
+        cut.push_back({cell->pos, OwnedExpr(qdl_expr_ref(old.get()))});
+}
+
+static void move_cells(Sheet *sheet, const Range &range, const Place &place, std::vector<CutFormula> &cut)
+{
+    std::vector<Cell *> moving;
+    sheet_each_cell(sheet, range, [&](Cell *cell) {
+        if (!(place(cell->pos) == cell->pos))
+            moving.push_back(cell);
+    });
+    for (Cell *cell : moving)
+        sheet_cell_remove_from_hash(sheet, cell);
+    for (Cell *cell : moving) {
+        cell->pos = place(cell->pos);
+        sheet_cell_add_to_hash(sheet, cell);
+    }
+    for (Cell *cell : moving)
+        if (cell_has_expr(cell))
+            link_at_new_place(sheet, range, cell, cut);
+}
+
+static void move_comments(Sheet *sheet, const Range &range, const Place &place)
+{
+    if (sheet->sheet_objects.empty())
+        return;
+    for (SheetObject *so : sheet_objects_get(sheet, &range, cell_comment_get_type())) {
+        const CellPos pos = place(so->anchor.cell_bound.start);
+        cell_comment_set_cell(static_cast<QdlComment *>(so), &pos);
+    }
+}
+
+static void move_formats(Sheet *sheet, const Range &range, const Place &place, const CellPos &unit)
+{
+    const int cols = range_width(&range), rows = range_height(&range);
+    const StyleList formats = sheet_style_get_list(sheet, &range);
+    if (std::ranges::all_of(formats, [&](const StyleRegion &region) {
+            return (unit.col == cols || range_width(&region.range) == cols) &&
+                   (unit.row == rows || range_height(&region.range) == rows);
+        }))
+        return; // all that change places look the same
+    std::vector<std::pair<CellPos, StyleList>> moving;
+    for (int row = range.start.row; row <= range.end.row; row += unit.row)
+        for (int col = range.start.col; col <= range.end.col; col += unit.col)
+            if (const CellPos target = place({col, row}); !(target == CellPos{col, row})) {
+                const Range piece = {{col, row}, {col + unit.col - 1, row + unit.row - 1}};
+                moving.push_back({target, sheet_style_get_list(sheet, &piece)});
+            }
+    for (const auto &[corner, styles] : moving)
+        sheet_style_set_list(sheet, &corner, false, styles);
+}
+
+void sheet_rearrange(Sheet *sheet, const Range &range, const Place &place, std::vector<CutFormula> &cut,
+                     const CellPos *format_unit)
+{
+    restore_cut_formulas(sheet, cut);
+    move_cells(sheet, range, place, cut);
+    move_comments(sheet, range, place);
+    if (format_unit)
+        move_formats(sheet, range, place, *format_unit);
+    sheet_region_queue_recalc(sheet, &range);
+    sheet_flag_status_update_range(sheet, &range);
+    sheet_range_calc_spans(sheet, &range, SPAN_UPDATE_SPANS | SPAN_UPDATE_RERENDER);
+}

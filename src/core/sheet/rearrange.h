@@ -1,0 +1,23 @@
+// Cells of a range that change places with each other, as sorting and shuffling do it.
+//
+// Comments go with them. A formula goes on to read the cells that lie as far from it as before.
+
+#pragma once
+
+#include "core/formula/expr.h"
+#include "core/value/range.h"
+
+#include <functional>
+#include <vector>
+
+// A formula of which a reference left the sheet when it was moved, as it was.
+struct CutFormula {
+    CellPos pos;
+    OwnedExpr expr;
+};
+
+// `place`: where the cell at a position goes; no two to the same one. `cut` takes the formulas that lost a reference, and the
+// next call for the same cells puts them back. `format_unit`: how many columns and rows keep together, with their formats;
+// null: formats stay where they are.
+void sheet_rearrange(Sheet *sheet, const Range &range, const std::function<CellPos(CellPos)> &place,
+                     std::vector<CutFormula> &cut, const CellPos *format_unit);

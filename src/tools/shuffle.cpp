@@ -1,0 +1,75 @@
+#include "tools/shuffle.h"
+
+#include "core/command/analysis_output.h"
+#include "core/numeric/random.h"
+
+#include <numeric>
+#include <ranges>
+
+static int draw_below(int count) { return int(count * random_01()); }
+
+// What stands where, when first the last pair changes places and the first pair last.
+static SortPermutation swapped(int count, const std::vector<std::pair<int, int>> &swaps)
+{
+    SortPermutation from(count);
+    std::iota(from.begin(), from.end(), 0);
+    for (const auto &[a, b] : swaps | std::views::reverse)
+        std::swap(from[a], from[b]);
+    return from;
+}
+
+DataShuffling data_shuffling(Sheet *sheet, const Range &range, ShuffleType type)
+{
+    const int cols = range_width(&range), rows = range_height(&range);
+    const int count = type == SHUFFLE_COLS ? cols : type == SHUFFLE_ROWS ? rows : cols * rows;
+    std::vector<std::pair<int, int>> swaps;
+    for (int i = 0; type != SHUFFLE_AREA && i < count; ++i)
+        swaps.push_back({i, draw_below(count)});
+    for (int col = 0; type == SHUFFLE_AREA && col < cols; ++col) {
+        const int target = draw_below(cols);
+        for (int row = 0; row < rows; ++row)
+            swaps.push_back({row * cols + col, draw_below(rows) * cols + target});
+    }
+    return {sheet, range, type, sort_permute_invert(swapped(count, swaps)), {}};
+}
+
+static CellPos place(const DataShuffling &shuffling, CellPos pos)
+{
+    const CellPos &start = shuffling.range.start;
+    int col = pos.col - start.col, row = pos.row - start.row;
+    if (shuffling.type == SHUFFLE_COLS) {
+        col = shuffling.to[col];
+    } else if (shuffling.type == SHUFFLE_ROWS) {
+        row = shuffling.to[row];
+    } else {
+        const int cols = range_width(&shuffling.range), to = shuffling.to[row * cols + col];
+        col = to % cols;
+        row = to / cols;
+    }
+    return {start.col + col, start.row + row};
+}
+
+static void fit_columns(const DataShuffling &shuffling)
+{
+    AnalysisOutput columns;
+    columns.sheet = shuffling.sheet;
+    columns.start_col = shuffling.range.start.col;
+    columns.cols = range_width(&shuffling.range);
+    dao_autofit_columns(&columns);
+}
+
+void data_shuffling_redo(DataShuffling *shuffling)
+{
+    const auto &[start, end] = shuffling->range;
+    Sheet *sheet = shuffling->sheet;
+    const CellPos unit = {shuffling->type == SHUFFLE_ROWS ? range_width(&shuffling->range) : 1,
+                          shuffling->type == SHUFFLE_COLS ? range_height(&shuffling->range) : 1};
+    sheet_rearrange(sheet, shuffling->range, [&](CellPos pos) { return place(*shuffling, pos); }, shuffling->cut, &unit);
+    shuffling->to = sort_permute_invert(shuffling->to);
+
+    const ColRowStateList before = std::exchange(shuffling->widths, colrow_get_states(sheet, true, start.col, end.col));
+    if (before.empty())
+        fit_columns(*shuffling);
+    else
+        colrow_set_states(sheet, true, start.col, before);
+}

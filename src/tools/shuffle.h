@@ -1,0 +1,20 @@
+// Puts the columns, the rows or the cells of a range into random order.
+
+#pragma once
+
+#include "core/sheet/colrow.h"
+#include "core/sheet/sort.h"
+
+enum ShuffleType { SHUFFLE_COLS, SHUFFLE_ROWS, SHUFFLE_AREA };
+
+struct DataShuffling {
+    Sheet *sheet;
+    Range range;
+    ShuffleType type;
+    SortPermutation to;     // where the next run puts each column, row or cell; the cells are counted row by row
+    ColRowStateList widths; // of the columns before the last run; empty before the first one
+    std::vector<CutFormula> cut = {};
+};
+
+DataShuffling data_shuffling(Sheet *sheet, const Range &range, ShuffleType type); // draws the order
+void data_shuffling_redo(DataShuffling *shuffling); // every second run takes the one before back
