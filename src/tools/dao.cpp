@@ -206,7 +206,8 @@ static void apply(AnalysisOutput *dao, Range r, OwnedStyle style)
     r.start.row += dao->offset_row + dao->start_row;
     r.end.row += dao->offset_row + dao->start_row;
     Range visible;
-    if (range_intersection(&visible, &r, &area))
+    const bool is_empty = r.start.col > r.end.col || r.start.row > r.end.row;
+    if (!is_empty && range_overlap(&r, &area) && range_intersection(&visible, &r, &area))
         sheet_apply_style(dao->sheet, &visible, style.release());
 }
 

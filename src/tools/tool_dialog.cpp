@@ -47,7 +47,7 @@ bool dialog_tool_init(ToolDialogState *state, WorkbookControlGUI *wbcg, Sheet *s
     state->gdao = add_output(state);
     state->clicked<&ToolDialogState::run>("ok_button");
     if (layout_widget(state->layout.get(), "apply_button"))
-        state->clicked<&ToolDialogState::run>("apply_button");
+        state->clicked<&ToolDialogState::apply>("apply_button");
     return true;
 }
 
@@ -73,7 +73,9 @@ void ToolDialogState::update_sensitivity()
 {
     const char *text = obstacle();
     gtk_label_set_text(GTK_LABEL(widget("warnings")), text ? text : "");
-    gtk_widget_set_sensitive(widget("ok_button"), !text);
+    for (const char *id : {"ok_button", "apply_button"})
+        if (GtkWidget *button = layout_widget(layout.get(), id))
+            gtk_widget_set_sensitive(button, !text);
 }
 
 // ---- Reading and running
@@ -99,8 +101,16 @@ bool ToolDialogState::run_engine(const std::shared_ptr<void> &specs, AnalysisEng
     const std::shared_ptr<AnalysisOutput> dao = parse_output();
     if (cmd_analysis_tool(wbcg, dao, specs, engine) && !dao->done)
         return true;
-    close();
+    if (!stays_open)
+        close();
     return false;
+}
+
+void ToolDialogState::apply()
+{
+    stays_open = true;
+    run();
+    stays_open = false;
 }
 
 void ToolDialogState::error_in_entry(QdlExprEntry *entry, const char *text) const

@@ -35,7 +35,7 @@ struct ToolDialogState : WindowDialog {
     // What the person must still do before the tool can run, translated; null: nothing. It is asked after every change of the
     // ranges and the output; a tool that has more fields connects them to update_sensitivity.
     virtual const char *obstacle();
-    virtual void run() = 0; // OK was pressed
+    virtual void run() = 0; // OK or Apply was pressed
     void update_sensitivity();
     void updates_on(const char *id, const char *signal) { on<&ToolDialogState::update_sensitivity>(widget(id), signal); }
 
@@ -44,8 +44,8 @@ struct ToolDialogState : WindowDialog {
     std::vector<OwnedValue> input() const { return qdl_expr_entry_parse_as_list(input_entry, sheet); }
     int grouped_by() const; // 0: rows; 1: columns; 2: areas
 
-    // Runs the engine and closes the dialog. True when it failed: then the dialog is still there. What is wrong was told by the
-    // engine, or stands in `specs`.
+    // Runs the engine and, but for Apply, closes the dialog. True when it failed: then the dialog is still there. What is wrong
+    // was told by the engine, or stands in `specs`.
     bool run_engine(const std::shared_ptr<void> &specs, AnalysisEngine engine);
     std::shared_ptr<AnalysisOutput> parse_output() const;
     void error_in_entry(QdlExprEntry *entry, const char *text) const;
@@ -53,6 +53,9 @@ struct ToolDialogState : WindowDialog {
     // Shows the dialog, with what is selected as the input and the output's place.
     void tool_load_selection(bool allow_multiple);
     void dialog_tool_preset_to_range(); // the results go where the selection is
+
+    void apply();
+    bool stays_open = false;
 };
 
 // False when there is nothing more to do, as window_dialog_load.

@@ -145,15 +145,19 @@ void tool_write_row_text(AnalysisOutput *dao, int col, int row, const char *text
     write_texts(dao, col, row, texts, false);
 }
 
+std::string tool_variable_name(int group_by, int index)
+{
+    const char *format = group_by == GROUP_BY_ROW   ? _("Row %i")
+                         : group_by == GROUP_BY_COL ? _("Column %i")
+                         : group_by == GROUP_BY_BIN ? _("Bin %i")
+                                                    : _("Area %i");
+    return text_printf(format, index);
+}
+
 void tool_write_label(AnalysisOutput *dao, int col, int row, const GlobalRange &r, const AnalysisToolSpecs &specs, int index)
 {
-    if (specs.labels) {
+    if (specs.labels)
         dao_set_formula(dao, col, row, tool_reference({r.sheet, {r.range.start, r.range.start}}));
-        return;
-    }
-    const char *format = specs.group_by == GROUP_BY_ROW   ? _("Row %i")
-                         : specs.group_by == GROUP_BY_COL ? _("Column %i")
-                         : specs.group_by == GROUP_BY_BIN ? _("Bin %i")
-                                                          : _("Area %i");
-    dao_set_cell(dao, col, row, text_printf(format, index).c_str());
+    else
+        dao_set_cell(dao, col, row, tool_variable_name(specs.group_by, index).c_str());
 }

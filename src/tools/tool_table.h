@@ -41,5 +41,6 @@ void dao_set_formula(AnalysisOutput *dao, int col, int row, const std::string &f
 
 void tool_write_column_text(AnalysisOutput *dao, int col, int row, const char *texts);
 void tool_write_row_text(AnalysisOutput *dao, int col, int row, const char *texts);
-// What a variable is called: what its first cell says, or "Column 3".
+std::string tool_variable_name(int group_by, int index); // "Column 3"
+// What a variable is called: what its first cell says, or the name above.
 void tool_write_label(AnalysisOutput *dao, int col, int row, const GlobalRange &r, const AnalysisToolSpecs &specs, int index);

@@ -1,0 +1,48 @@
+#include "tools/data_set.h"
+
+#include "core/sheet/cell_store.h"
+
+#include <algorithm>
+#include <cmath>
+
+DataSet data_set_read(const GlobalRange &r, MissingNumbers missing, bool has_label, std::string name)
+{
+    DataSet set;
+    set.label = std::move(name);
+    const size_t width = range_width(&r.range), first = has_label;
+    if (missing == KEEP_MISSING)
+        set.values.assign(width * range_height(&r.range) - first, NAN);
+    sheet_each_cell(r.sheet, r.range, [&](const Cell *cell) {
+        const size_t place = width * (cell->pos.row - r.range.start.row) + cell->pos.col - r.range.start.col;
+        if (place < first) {
+            if (const char *text = value_peek_string(cell->value); *text)
+                set.label = text;
+        } else if (!cell_is_number(cell)) {
+            return;
+        } else if (missing == KEEP_MISSING) {
+            set.values[place - first] = value_get_as_float(cell->value);
+        } else {
+            set.values.push_back(value_get_as_float(cell->value));
+        }
+    });
+    for (size_t i = 0; missing == KEEP_MISSING && i < set.values.size(); ++i)
+        if (std::isnan(set.values[i])) { // no cell holds one
+            set.values[i] = 0;
+            set.missing.push_back(int(i));
+        }
+    return set;
+}
+
+std::vector<DataSet> data_set_list_read(const std::vector<GlobalRange> &ranges, int group_by, MissingNumbers missing,
+                                        bool has_labels)
+{
+    std::vector<DataSet> sets;
+    for (const GlobalRange &r : ranges)
+        sets.push_back(data_set_read(r, missing, has_labels, tool_variable_name(group_by, int(sets.size()) + 1)));
+    return sets;
+}
+
+bool data_set_list_has_missing(const std::vector<DataSet> &sets)
+{
+    return std::ranges::any_of(sets, [](const DataSet &set) { return !set.missing.empty(); });
+}

@@ -1,0 +1,146 @@
+#include "tools/histogram.h"
+
+#include "core/base/text.h"
+#include "core/format/format_render.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+#include <cmath>
+
+// ---- Bins, the lowest first. The last one takes whatever is left.
+
+static bool use_given_bins(HistogramToolSpecs &specs)
+{
+    const auto rows = tool_split_input({*specs.bin}, GROUP_BY_ROW);
+    for (const DataSet &row : data_set_list_read(rows, GROUP_BY_BIN, SKIP_MISSING, specs.bin_labels)) {
+        if (row.values.size() != 1)
+            return false;
+        specs.bins.push_back({.limit = row.values[0], .label = row.label, .text_label = specs.bin_labels});
+    }
+    std::ranges::stable_sort(specs.bins, {}, &HistogramBin::limit);
+    specs.bins.push_back({.limit = INFINITY, .label = _("More"), .text_label = true});
+    return true;
+}
+
+static std::string bound_label(const char *format, double bound)
+{
+    const OwnedValue value(value_new_float(bound));
+    return text_printf(format, format_value(style_format_general(), value.get(), nullptr, -1, nullptr).c_str());
+}
+
+static bool make_bins(HistogramToolSpecs &specs)
+{
+    enum { MOST_BINS = SHEET_MAX_ROWS };
+    std::optional<double> least, greatest;
+    for (const DataSet &set : specs.variables)
+        for (const double value : set.values) {
+            least = std::min(value, least.value_or(value));
+            greatest = std::max(value, greatest.value_or(value));
+        }
+    const double upper = specs.max.value_or(greatest.value_or(0)), lower = specs.min.value_or(least.value_or(0));
+    if (upper < lower)
+        return false;
+    specs.n = std::min<int>(specs.n, MOST_BINS);
+    specs.bins.push_back({.limit = lower, .label = bound_label(_("<%s"), lower), .strict = true, .text_label = true});
+    for (int i = specs.n - 1; i >= 0; --i)
+        specs.bins.push_back({.limit = upper - i * ((upper - lower) / specs.n)});
+    specs.bins.push_back({.limit = INFINITY, .label = bound_label(_(">%s"), upper), .text_label = true});
+    return true;
+}
+
+static void count(HistogramToolSpecs &specs)
+{
+    if (specs.variables.size() > SHEET_MAX_COLS)
+        specs.variables.resize(SHEET_MAX_COLS); // there is no column for the others
+    for (DataSet &set : specs.variables) {
+        std::ranges::sort(set.values);
+        auto value = set.values.begin();
+        for (HistogramBin &bin : specs.bins) {
+            const auto end = bin.strict ? std::lower_bound(value, set.values.end(), bin.limit)
+                                        : std::upper_bound(value, set.values.end(), bin.limit);
+            bin.counts.push_back(int(end - value));
+            value = end;
+        }
+    }
+    if (specs.pareto)
+        std::ranges::stable_sort(specs.bins, std::greater(), &HistogramBin::counts);
+}
+
+static bool size_output(AnalysisOutput *dao, HistogramToolSpecs &specs)
+{
+    specs.variables =
+        data_set_list_read(tool_split_input(specs.input, specs.group_by), specs.group_by, SKIP_MISSING, specs.labels);
+    specs.bins.clear();
+    specs.err = specs.bin ? (use_given_bins(specs) ? 0 : HISTOGRAM_BAD_BINS) : make_bins(specs) ? 0 : HISTOGRAM_BAD_BOUNDS;
+    if (specs.err)
+        return true;
+    count(specs);
+    dao_adjust(dao, 1 + int(specs.variables.size()) * (1 + specs.percentage + specs.cumulative),
+               int(specs.bins.size()) + 1 + specs.labels);
+    return false;
+}
+
+// ---- The table
+
+static void write_bins(AnalysisOutput *dao, const HistogramToolSpecs &specs, int head)
+{
+    if (!specs.bin || !specs.bin_labels)
+        dao_set_cell(dao, 0, head, _("Bin"));
+    for (int row = head + 1; const HistogramBin &bin : specs.bins) {
+        if (bin.text_label)
+            dao_set_cell(dao, 0, row++, bin.label.c_str());
+        else
+            dao_set_cell_float(dao, 0, row++, bin.limit);
+    }
+    dao_set_italic(dao, 0, 0, 0, head + int(specs.bins.size()));
+}
+
+// Into the columns from the output's offset on.
+static void write_variable(AnalysisOutput *dao, const HistogramToolSpecs &specs, int head, size_t variable)
+{
+    const DataSet &set = specs.variables[variable];
+    const int last = specs.percentage + specs.cumulative;
+    if (specs.labels)
+        dao_set_cell(dao, 0, 0, set.label.c_str());
+    dao_set_cell(dao, 0, head, _("Frequency"));
+    if (specs.percentage)
+        dao_set_cell(dao, 1, head, _("%"));
+    if (specs.cumulative)
+        dao_set_cell(dao, last, head, _("Cumulative %"));
+    int row = head, sum = 0;
+    for (const HistogramBin &bin : specs.bins) {
+        const int count = bin.counts[variable];
+        sum += count;
+        dao_set_cell_int(dao, 0, ++row, count);
+        if (specs.percentage)
+            dao_set_cell_float(dao, 1, row, count / double(set.values.size()));
+        if (specs.cumulative)
+            dao_set_cell_float(dao, last, row, sum / double(set.values.size()));
+    }
+    dao_set_percent(dao, 1, head + 1, last, row);
+    dao_set_italic(dao, 0, head, last, head);
+}
+
+static void write_table(AnalysisOutput *dao, const HistogramToolSpecs &specs)
+{
+    const int head = specs.labels;
+    write_bins(dao, specs, head);
+    dao->offset_col = 1;
+    for (size_t i = 0; i < specs.variables.size() && dao_cell_is_visible(dao, 0, 0); ++i) {
+        write_variable(dao, specs, head, i);
+        dao->offset_col += 1 + specs.percentage + specs.cumulative;
+    }
+    dao->offset_col = 0;
+}
+
+bool analysis_tool_histogram_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
+{
+    auto &specs = *static_cast<HistogramToolSpecs *>(data);
+    if (const auto result = dao_common_step(dao, step, descriptor, N_("Histogram (%s)"), _("Histogram")))
+        return *result;
+    if (step == ENGINE_STEP_SIZE_OUTPUT)
+        return size_output(dao, specs);
+    write_table(dao, specs);
+    return false;
+}

@@ -1,0 +1,99 @@
+#include "dialogs/dialogs.h"
+#include "tools/histogram.h"
+#include "tools/tool_dialog.h"
+
+#include <glib/gi18n-lib.h>
+
+namespace
+{
+struct HistogramDialog : ToolDialogState {
+    void run() override;
+    const char *obstacle() override;
+    void focus_moved();
+    void bin_labels_toggled() { set_active("pre_determined_button", true); }
+    std::optional<GlobalRange> bins() const;
+    int bin_count(bool update) const;
+    std::optional<double> bound(const char *id) const;
+};
+} // namespace
+
+std::optional<GlobalRange> HistogramDialog::bins() const
+{
+    const auto ranges = tool_input(qdl_expr_entry_parse_as_list(input_entry_2, sheet), sheet);
+    return ranges.empty() ? std::nullopt : std::optional(ranges.front());
+}
+
+int HistogramDialog::bin_count(bool update) const
+{
+    int count;
+    entry_to_int(GTK_ENTRY(widget("n_entry")), &count, update);
+    return count;
+}
+
+std::optional<double> HistogramDialog::bound(const char *id) const
+{
+    double number;
+    return entry_to_float_with_format(GTK_ENTRY(widget(id)), &number, true, nullptr) ? std::nullopt : std::optional(number);
+}
+
+// Whoever turns to the fields of one kind of bins wants that kind.
+void HistogramDialog::focus_moved()
+{
+    for (const char *id : {"n_entry", "max_entry", "min_entry"})
+        if (gtk_widget_has_focus(widget(id)))
+            set_active("calculated_button", true);
+    if (gtk_widget_has_focus(GTK_WIDGET(qdl_expr_entry_get_entry(input_entry_2))))
+        set_active("pre_determined_button", true);
+}
+
+const char *HistogramDialog::obstacle()
+{
+    if (const char *text = input_obstacle())
+        return text;
+    if (is_active("pre_determined_button") ? !bins() : bin_count(false) < 1)
+        return is_active("pre_determined_button") ? _("The bin range is invalid.") : _("There must be at least one bin.");
+    return output_obstacle();
+}
+
+void HistogramDialog::run()
+{
+    auto specs = std::make_shared<HistogramToolSpecs>();
+    specs->input = tool_input(input(), sheet);
+    specs->group_by = grouped_by();
+    specs->labels = is_active("labels_button");
+    if (is_active("pre_determined_button")) {
+        specs->bin = bins();
+        specs->bin_labels = is_active("labels_2_button");
+    } else {
+        specs->n = bin_count(true);
+        specs->max = bound("max_entry");
+        specs->min = bound("min_entry");
+    }
+    specs->pareto = is_active("pareto-button");
+    specs->percentage = is_active("percentage-button");
+    specs->cumulative = is_active("cum-button");
+    if (!run_engine(specs, analysis_tool_histogram_engine))
+        return;
+    if (specs->err == HISTOGRAM_BAD_BINS)
+        error_in_entry(input_entry_2, specs->bin_labels ? _("Each row must hold a name and one number.")
+                                                        : _("Each row must hold one number."));
+    else if (specs->err == HISTOGRAM_BAD_BOUNDS)
+        field_complain(widget("max_entry"), _("The greatest value must not lie below the least one."));
+}
+
+void dialog_histogram_tool(WorkbookControlGUI *wbcg, Sheet *sheet)
+{
+    auto *dialog = dialog_tool_new<HistogramDialog>(
+        wbcg, sheet, {"analysistools-histogram-dialog", "histogram.ui", "Histogram", "sect-analysis-statistical"});
+    if (!dialog)
+        return;
+    qdl_dao_set_put(dialog->gdao, false, false);
+    const auto follow = [&](GtkWidget *field) { dialog->on<&HistogramDialog::focus_moved>(field, "notify::has-focus"); };
+    for (const char *id : {"n_entry", "max_entry", "min_entry"})
+        follow(dialog->widget(id));
+    follow(GTK_WIDGET(qdl_expr_entry_get_entry(dialog->input_entry_2)));
+    dialog->clicked<&HistogramDialog::bin_labels_toggled>("labels_2_button");
+    dialog->updates_on("pre_determined_button", "toggled");
+    dialog->updates_on("n_entry", "changed");
+    dialog->tool_load_selection(true);
+}

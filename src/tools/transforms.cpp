@@ -1,0 +1,188 @@
+#include "tools/transforms.h"
+
+#include "core/numeric/wide.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+#include <bit>
+#include <numbers>
+#include <numeric>
+
+namespace
+{
+struct Transform {
+    const char *name, *description;
+    int columns, headings; // of each variable; rows of headings
+};
+} // namespace
+
+// `write` puts one variable into its columns.
+template <class Specs>
+static bool run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor, const Transform &tool,
+                void (*write)(AnalysisOutput *dao, const DataSet &set, const Specs &specs))
+{
+    if (const auto result = dao_common_step(dao, step, descriptor, tool.description, _(tool.name)))
+        return *result;
+    auto &specs = *static_cast<Specs *>(data);
+    if (step == ENGINE_STEP_SIZE_OUTPUT) {
+        specs.variables =
+            data_set_list_read(tool_split_input(specs.input, specs.group_by), specs.group_by, SKIP_MISSING, specs.labels);
+        size_t longest = 0;
+        for (const DataSet &set : specs.variables)
+            longest = std::max(longest, set.values.size());
+        dao_adjust(dao, tool.columns * int(specs.variables.size()), tool.headings + int(longest));
+        return false;
+    }
+    for (const DataSet &set : specs.variables) {
+        if (!dao_cell_is_visible(dao, 0, 0))
+            break;
+        write(dao, set, specs);
+        dao->offset_col += tool.columns;
+    }
+    dao->offset_col = 0;
+    return false;
+}
+
+// ---- Moving averages
+
+static void write_moving_average(AnalysisOutput *dao, const DataSet &set, const MovingAverageToolSpecs &specs)
+{
+    const size_t interval = specs.interval;
+    dao_set_cell(dao, 0, 0, set.label.c_str());
+    if (specs.std_errors)
+        dao_set_cell(dao, 1, 0, _("Standard Error"));
+    dao_set_italic(dao, 0, 0, specs.std_errors, 0);
+
+    Wide sum, squares; // of the last `interval` numbers, and of as many errors
+    std::vector<double> errors(set.values.size());
+    for (size_t i = 0; i < set.values.size(); ++i) {
+        const int row = int(i) + 1;
+        sum += set.values[i];
+        if (i >= interval)
+            sum -= set.values[i - interval];
+        const bool is_full = i + 1 >= interval;
+        const double average = double(sum) / double(interval);
+        dao_set_cell_float_na(dao, 0, row, average, is_full);
+        if (!specs.std_errors)
+            continue;
+        errors[i] = is_full ? (set.values[i] - average) * (set.values[i] - average) : 0;
+        squares += errors[i];
+        if (i >= interval)
+            squares -= errors[i - interval];
+        dao_set_cell_float_na(dao, 1, row, std::sqrt(std::max(0.0, double(squares)) / double(interval)), i + 2 >= 2 * interval);
+    }
+}
+
+bool analysis_tool_moving_average_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
+{
+    const int columns = static_cast<MovingAverageToolSpecs *>(specs)->std_errors ? 2 : 1;
+    return run(dao, specs, step, descriptor, {N_("Moving Average"), N_("Moving Average (%s)"), columns, 1}, write_moving_average);
+}
+
+// ---- Exponential smoothing
+
+static void write_smoothed(AnalysisOutput *dao, const DataSet &set, const ExpSmoothingToolSpecs &specs)
+{
+    dao_set_cell(dao, 0, 0, set.label.c_str());
+    dao_set_italic(dao, 0, 0, 0, 0);
+    double forecast = 0;
+    std::vector<double> errors; // squared; the first has no forecast
+    for (size_t i = 0; i < set.values.size(); ++i) {
+        const int row = int(i) + 1;
+        if (i == 1)
+            forecast = set.values[0];
+        else if (i > 1)
+            forecast += (1 - specs.damp_fact) * (set.values[i - 1] - forecast);
+        dao_set_cell_float_na(dao, 0, row, forecast, i > 0);
+        if (!specs.std_errors)
+            continue;
+        const double mean = i > 3 ? (errors[i - 1] + errors[i - 2] + errors[i - 3]) / 3 : 0;
+        dao_set_cell_float_na(dao, 1, row, std::sqrt(mean), i > 3);
+        errors.push_back((set.values[i] - forecast) * (set.values[i] - forecast));
+    }
+}
+
+bool analysis_tool_exponential_smoothing_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
+{
+    const int columns = static_cast<ExpSmoothingToolSpecs *>(specs)->std_errors ? 2 : 1;
+    return run(dao, specs, step, descriptor, {N_("Exponential Smoothing"), N_("Exponential Smoothing (%s)"), columns, 1},
+               write_smoothed);
+}
+
+// ---- Ranks
+
+static void write_ranks(AnalysisOutput *dao, const DataSet &set, const RankingToolSpecs &specs)
+{
+    const std::vector<double> &values = set.values;
+    const int count = int(values.size());
+    tool_write_row_text(dao, 0, 0, _("/Point//Rank/Percentile"));
+    dao_set_cell(dao, 1, 0, set.label.c_str());
+    std::vector<int> points(count);
+    std::iota(points.begin(), points.end(), 0);
+    std::ranges::stable_sort(points, std::greater(), [&](int point) { return values[point]; });
+    for (int first = 0, end; first < count; first = end) { // equal numbers
+        for (end = first + 1; end < count && values[points[end]] == values[points[first]];)
+            ++end;
+        for (int i = first; i < end; ++i) {
+            dao_set_cell_int(dao, 0, i + 1, points[i] + 1);
+            dao_set_cell_float(dao, 1, i + 1, values[points[i]]);
+            dao_set_cell_float(dao, 2, i + 1, first + 1 + (specs.av_ties ? (end - first - 1) / 2.0 : 0));
+            dao_set_cell_float(dao, 3, i + 1, 1 - first / (count - 1.0));
+        }
+    }
+    dao_set_percent(dao, 3, 1, 3, count);
+}
+
+bool analysis_tool_ranking_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
+{
+    return run(dao, specs, step, descriptor, {N_("Ranks"), N_("Ranks (%s)"), 4, 1}, write_ranks);
+}
+
+// ---- Fourier analysis
+
+using Complex = std::complex<double>;
+
+static void transform(const Complex *in, size_t count, size_t stride, Complex *out, bool inverse)
+{
+    if (count == 1) {
+        *out = *in;
+        return;
+    }
+    const size_t half = count / 2;
+    transform(in, half, 2 * stride, out, inverse);
+    transform(in + stride, half, 2 * stride, out + half, inverse);
+    const double angle = (inverse ? 1 : -1) * std::numbers::pi / double(half), scale = inverse ? 1 : 0.5;
+    for (size_t k = 0; k < half; ++k) {
+        const Complex even = out[k], odd = std::polar(1.0, angle * double(k)) * out[k + half];
+        out[k] = (even + odd) * scale;
+        out[k + half] = (even - odd) * scale;
+    }
+}
+
+std::vector<Complex> fourier_transform(const std::vector<Complex> &numbers, bool inverse)
+{
+    g_return_val_if_fail(std::has_single_bit(numbers.size()), std::vector<Complex>());
+    std::vector<Complex> result(numbers.size());
+    transform(numbers.data(), numbers.size(), 1, result.data(), inverse);
+    return result;
+}
+
+static void write_fourier(AnalysisOutput *dao, const DataSet &set, const FourierToolSpecs &specs)
+{
+    std::vector<Complex> numbers(set.values.begin(), set.values.end());
+    numbers.resize(std::bit_ceil(std::max<size_t>(1, numbers.size())));
+    const std::vector<Complex> result = fourier_transform(numbers, specs.inverse);
+    dao_set_cell(dao, 0, 0, set.label.c_str());
+    tool_write_row_text(dao, 0, 1, _("/Real/Imaginary"));
+    dao_set_italic(dao, 0, 0, 1, 1);
+    for (size_t i = 0; i < set.values.size(); ++i) {
+        dao_set_cell_float(dao, 0, int(i) + 2, result[i].real());
+        dao_set_cell_float(dao, 1, int(i) + 2, result[i].imag());
+    }
+}
+
+bool analysis_tool_fourier_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
+{
+    return run(dao, specs, step, descriptor, {N_("Fourier Series"), N_("Fourier Series (%s)"), 2, 2}, write_fourier);
+}
