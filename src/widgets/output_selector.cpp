@@ -63,6 +63,9 @@ void qdl_dao_set_put(QdlDao *gdao, bool show_put, bool put_formulas)
     g_return_if_fail(gdao != nullptr);
     gtk_combo_box_set_active(gdao->put_menu, put_formulas);
     gtk_widget_set_sensitive(GTK_WIDGET(gdao->put_menu), show_put);
+    GtkWidget *row = gtk_widget_get_parent(GTK_WIDGET(gdao->put_menu));
+    gtk_widget_set_no_show_all(row, !show_put);
+    gtk_widget_set_visible(row, show_put);
 }
 
 void qdl_dao_load_range(QdlDao *gdao, const Range *range)
