@@ -1,16 +1,21 @@
 #include "app/actions.h"
 
+#include "core/base/text.h"
 #include "core/command/cmd_colrow.h"
 #include "core/format/format_render.h"
 #include "core/formula/recalc.h"
+#include "core/io/cmd_context.h"
 #include "core/sheet/sheet_update.h"
 #include "core/value/date.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "gui/chart_guru.h"
+#include "gui/file_dialogs.h"
 #include "gui/grid_objects.h"
 #include "objects/graph_object.h"
+#include "objects/image_object.h"
+#include "office/uri.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -91,6 +96,26 @@ static ActionFunction draw(const char *class_name, Property... property)
     };
 }
 
+static void insert_image(WorkbookControlGUI *wbcg)
+{
+    const std::optional<std::string> uri = gui_image_file_select(wbcg_toplevel(wbcg), nullptr);
+    if (!uri)
+        return;
+    GError *err = nullptr;
+    const Ref file(ov_file_open(uri->c_str(), &err));
+    const OwnedGError error(err);
+    const gsf_off_t size = file ? gsf_input_size(file.get()) : 0;
+    const guint8 *bytes = size > 0 ? gsf_input_read(file.get(), size_t(size), nullptr) : nullptr;
+    if (!bytes) {
+        const std::string name = ov_basename_from_uri(uri->c_str()).value_or(*uri);
+        error ? qdl_cmd_context_error(QDL_CMD_CONTEXT(wbcg), error.get())
+              : qdl_cmd_context_error_import(QDL_CMD_CONTEXT(wbcg), text_printf(_("There is no picture in '%s'."), name.c_str()).c_str());
+        return;
+    }
+    const Owned<GBytes, g_bytes_unref> contents(g_bytes_new(bytes, size_t(size)));
+    scg_mode_create_object(wbcg_cur_scg(wbcg), sheet_object_image_new("", contents.get()));
+}
+
 // The chart that comes out of the guru waits for a place on the grid.
 static void insert_chart(WorkbookControlGUI *wbcg)
 {
@@ -113,7 +138,7 @@ ActionTable insert_actions()
         {"EditNames", nullptr, N_("_Define..."), "<alt>3", N_("Edit sheet and workbook names"), dialog_define_names},
 
         {"ChartGuru", "quadrel-graph-guru", N_("C_hart..."), nullptr, N_("Insert a Chart"), insert_chart},
-        {"InsertImage", "insert-image", N_("_Image..."), nullptr, N_("Insert a picture from a file"), nullptr},
+        {"InsertImage", "insert-image", N_("_Image..."), nullptr, N_("Insert a picture from a file"), insert_image},
         {"InsertHyperlink", "insert-link", N_("Hyper_link..."), "<control>K", N_("Insert a Hyperlink"),
          needs(dialog_hyperlink, [](WorkbookControlGUI *wbcg) { dialog_hyperlink(wbcg, wbcg_cur_scg(wbcg)); })},
 

@@ -3,6 +3,7 @@
 #include "dialogs/stf/import_wizard.h"
 #include "gui/sheet_control_gui.h"
 #include "objects/comment_view.h"
+#include "objects/drawing.h"
 #include "objects/filter_view.h"
 
 void dialogs_init()
@@ -25,6 +26,10 @@ void dialogs_init()
         comment_view_edit = [](SheetControl *sc, const CellPos *pos) {
             if (WorkbookControlGUI *wbcg = scg_get_wbcg(SHEET_CONTROL_GUI(sc)))
                 dialog_cell_comment(wbcg, sc->sheet, pos);
+        };
+    if (dialog_so_styled)
+        so_drawing_edit_style = [](SheetObject *so, SheetControl *sc, OvgStyle *style, OvgStyle *default_style, const char *title) {
+            dialog_so_styled(scg_get_wbcg(SHEET_CONTROL_GUI(sc)), so, style, default_style, title);
         };
     if (dialog_auto_filter)
         filter_view_ask = [](SheetControl *sc, QdlFilter *filter, int index, bool is_expr, const QdlFilterCondition *current) {

@@ -10,6 +10,7 @@
 
 #include <functional>
 
+struct OvgStyle;
 struct QdlFilter;
 struct QdlFilterCondition;
 struct QdlFunc;
@@ -44,6 +45,9 @@ DIALOG void dialog_new_view(WorkbookControlGUI *wbcg);
 DIALOG void dialog_zoom(WorkbookControlGUI *wbcg, Sheet *sheet);
 DIALOG void dialog_insert_cells(WorkbookControlGUI *wbcg);
 DIALOG void dialog_cell_comment(WorkbookControlGUI *wbcg, Sheet *sheet, const CellPos *pos);
+// Changes the object while the person works; takes over the default style.
+DIALOG void dialog_so_styled(WorkbookControlGUI *wbcg, SheetObject *so, OvgStyle *style, OvgStyle *default_style,
+                             const char *title);
 DIALOG void dialog_define_names(WorkbookControlGUI *wbcg);
 DIALOG void dialog_hyperlink(WorkbookControlGUI *wbcg, SheetControl *sc);
 DIALOG void dialog_formula_guru(WorkbookControlGUI *wbcg, const QdlFunc *func); // null: asks which function first

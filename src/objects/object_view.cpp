@@ -1,8 +1,10 @@
 #include "objects/object_view.h"
 
 #include "objects/comment_view.h"
+#include "objects/drawing.h"
 #include "objects/filter_view.h"
 #include "objects/graph_object.h"
+#include "objects/image_object.h"
 
 static OvCanvasItem *item_of(SheetObjectView *view)
 {
@@ -40,4 +42,6 @@ void object_views_init()
     comment_view_init();
     filter_view_init();
     sheet_object_graph_init();
+    for (const auto get_type : {qdl_so_line_get_type, qdl_so_filled_get_type, qdl_so_polygon_get_type, sheet_object_image_get_type})
+        get_type(); // files and menus name them
 }

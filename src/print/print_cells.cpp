@@ -8,6 +8,7 @@
 #include "core/sheet/text_span.h"
 #include "core/style/border_draw.h"
 #include "core/style/fill_pattern.h"
+#include "core/style/style_font.h"
 
 #include <algorithm>
 #include <cmath>
@@ -17,18 +18,6 @@ using OwnedRendered = Owned<RenderedValue, rendered_value_destroy>;
 static constexpr double most_condensed = 0.9; // nobody sees less
 static constexpr double most_marks = 512;
 static constexpr double hairline = 0.5; // seen on every printer
-
-Ref<PangoContext> print_pango_context(cairo_t *cr, double zoom)
-{
-    Ref context(pango_cairo_create_context(cr));
-    pango_cairo_context_set_resolution(context.get(), 72 / zoom);
-    pango_context_set_round_glyph_positions(context.get(), false);
-    const Owned<cairo_font_options_t, cairo_font_options_destroy> options(cairo_font_options_create());
-    cairo_font_options_set_hint_style(options.get(), CAIRO_HINT_STYLE_NONE);
-    cairo_font_options_set_hint_metrics(options.get(), CAIRO_HINT_METRICS_OFF);
-    pango_cairo_context_set_font_options(context.get(), options.get());
-    return context;
-}
 
 namespace
 {

@@ -5,10 +5,9 @@
 
 #pragma once
 
-#include "core/base/own.h"
 #include "core/value/range.h"
 
-#include <pango/pangocairo.h>
+#include <cairo.h>
 
 struct PrintCellsOptions {
     bool hide_grid = true;
@@ -17,6 +16,3 @@ struct PrintCellsOptions {
 
 // The range's top left corner comes to x and y; nothing is drawn outside of the range.
 void print_cell_range(cairo_t *cr, Sheet *sheet, const Range &range, double x, double y, const PrintCellsOptions &options);
-
-// For laying out texts whose fonts were made `zoom` times as large.
-Ref<PangoContext> print_pango_context(cairo_t *cr, double zoom);

@@ -103,11 +103,11 @@ xmlNode *xml_write_sheet_object(const XmlParseContext *ctxt, const SheetObject *
 
 // The names in files that aren't those of classes.
 static constexpr struct {
-    const char *element, *type, *flag; // a property that is set; or null
+    const char *element, *type, *flag; // a property with which it is made; or null
 } kinds[] = {
     {"Rectangle", "QdlSOFilled", nullptr},
-    {"Ellipse", "QdlSOFilled", "is_oval"},
-    {"Line", "QdlSOLine", "is_arrow"}, // old files have these two exchanged
+    {"Ellipse", "QdlSOFilled", "is-oval"},
+    {"Line", "QdlSOLine", "is-arrow"}, // old files have these two exchanged
     {"Arrow", "QdlSOLine", nullptr},
     {"QdlGraph", "SheetObjectGraph", nullptr},
     {"SheetObjectGraphic", "QdlSOLine", nullptr},
@@ -126,12 +126,9 @@ static SheetObject *make_object(const XmlParseContext *ctxt, const char *name)
         }
     const GType type = strcmp(name, "CellComment") == 0 ? cell_comment_get_type() : g_type_from_name(type_name);
     if (type && g_type_is_a(type, sheet_object_get_type()) && !G_TYPE_IS_ABSTRACT(type)) {
-        auto *so = static_cast<SheetObject *>(g_object_new(type, nullptr));
-        if (object_class<SheetObjectClass>(so)->read_xml_dom) {
-            if (flag)
-                g_object_set(so, flag, TRUE, nullptr);
+        auto *so = static_cast<SheetObject *>(g_object_new(type, flag, true, nullptr));
+        if (object_class<SheetObjectClass>(so)->read_xml_dom)
             return so;
-        }
         g_object_unref(so);
     }
     if (ctxt->io)

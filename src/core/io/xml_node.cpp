@@ -132,6 +132,11 @@ static RGB16 rgb_of(OvColor color)
     return {wide(ov_color_red(color)), wide(ov_color_green(color)), wide(ov_color_blue(color))};
 }
 
+std::string xml_ovcolor_as_text(uint32_t val)
+{
+    return color_as_text(rgb_of(val));
+}
+
 static std::optional<RGB16> get_rgb(const xmlNode *node, const char *name)
 {
     const auto text = xml_node_get_cstr(node, name);
@@ -171,7 +176,7 @@ bool xml_node_get_ovcolor(const xmlNode *node, const char *name, uint32_t *res)
 
 void xml_node_set_ovcolor(xmlNode *node, const char *name, uint32_t val)
 {
-    xml_node_set_cstr(node, name, color_as_text(rgb_of(val)).c_str());
+    xml_node_set_cstr(node, name, xml_ovcolor_as_text(val).c_str());
 }
 
 // ---- Places
@@ -259,7 +264,7 @@ xmlNode *e_xml_get_child_by_name_by_lang(const xmlNode *parent, const char *name
 
 void qdl_xml_out_add_ovcolor(GsfXMLOut *output, const char *id, uint32_t color)
 {
-    gsf_xml_out_add_cstr_unchecked(output, id, color_as_text(rgb_of(color)).c_str());
+    gsf_xml_out_add_cstr_unchecked(output, id, xml_ovcolor_as_text(color).c_str());
 }
 
 void qdl_xml_out_add_color(GsfXMLOut *output, const char *id, const StyleColor *color)

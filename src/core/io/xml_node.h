@@ -23,6 +23,7 @@ inline void xml_text_free(xmlChar *text)
 bool xml_text_as_int(std::string_view text, int *val);
 bool xml_text_as_double(std::string_view text, double *val);
 std::string xml_double_as_text(double val, int precision); // negative: all digits
+std::string xml_ovcolor_as_text(uint32_t val);
 
 std::optional<std::string> xml_node_get_cstr(const xmlNode *node, const char *name);
 void xml_node_set_cstr(xmlNode *node, const char *name, const char *val); // a null text isn't written

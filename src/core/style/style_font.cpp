@@ -3,7 +3,6 @@
 #include "core/prefs/prefs.h"
 
 #include <gdk/gdk.h>
-#include <pango/pangocairo.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -191,6 +190,18 @@ static void read_families(PangoContext *context)
         families.push_back(pango_font_family_get_name(list[i]));
     std::sort(families.begin(), families.end(),
               [](const std::string &a, const std::string &b) { return g_utf8_collate(a.c_str(), b.c_str()) < 0; });
+}
+
+Ref<PangoContext> print_pango_context(cairo_t *cr, double zoom)
+{
+    Ref context(pango_cairo_create_context(cr));
+    pango_cairo_context_set_resolution(context.get(), 72 / zoom);
+    pango_context_set_round_glyph_positions(context.get(), false);
+    const Owned<cairo_font_options_t, cairo_font_options_destroy> options(cairo_font_options_create());
+    cairo_font_options_set_hint_style(options.get(), CAIRO_HINT_STYLE_NONE);
+    cairo_font_options_set_hint_metrics(options.get(), CAIRO_HINT_METRICS_OFF);
+    pango_cairo_context_set_font_options(context.get(), options.get());
+    return context;
 }
 
 void style_init()

@@ -4,7 +4,7 @@
 
 #include "core/base/own.h"
 
-#include <pango/pango.h>
+#include <pango/pangocairo.h>
 
 #include <string>
 #include <vector>
@@ -40,6 +40,9 @@ using OwnedFont = Owned<StyleFont, style_font_unref>;
 
 // A new reference. Without a display it measures at 96 dots an inch.
 PangoContext *qdl_pango_context_get();
+
+// For laying out texts on paper, whose fonts were made `zoom` times as large.
+Ref<PangoContext> print_pango_context(cairo_t *cr, double zoom);
 
 void style_init();
 void style_shutdown();

@@ -1,0 +1,272 @@
+#include "objects/image_object.h"
+
+#include "canvas/pixbuf.h"
+#include "core/base/property.h"
+#include "core/io/xml_node.h"
+#include "objects/object_view.h"
+#include "objects/save_image.h"
+#include "objects/xml_object_out.h"
+#include "widgets/images.h"
+#include "widgets/pictures.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+struct SheetObjectImageFields {
+    std::string type; // empty: not known yet
+    Counted<GBytes, g_bytes_ref, g_bytes_unref> bytes{g_bytes_new(nullptr, 0)};
+    struct {
+        double left = 0, top = 0, right = 0, bottom = 0; // from 0 to 1
+    } crop;
+    std::optional<Ref<GdkPixbuf>> picture; // decoded when it is first needed; null when that failed
+};
+struct SheetObjectImage : SheetObject, SheetObjectImageFields {};
+
+struct SOImageCanvasViewFields {
+    double tiled_width = 0, tiled_height = 0; // what the tiles cover that stand for a picture that can't be shown
+};
+struct SOImageCanvasView : OvCanvasPixbuf, SOImageCanvasViewFields {};
+
+} // namespace
+
+static SheetObjectImage *image_of(const SheetObject *so)
+{
+    return static_cast<SheetObjectImage *>(const_cast<SheetObject *>(so));
+}
+
+// ---- The picture
+
+static Ref<GdkPixbuf> decode(SheetObjectImage *image)
+{
+    GdkPixbufLoader *named = image->type.empty() ? nullptr : gdk_pixbuf_loader_new_with_type(image->type.c_str(), nullptr);
+    const Ref loader(named ? named : gdk_pixbuf_loader_new()); // which finds out the format
+    GError *err = nullptr;
+    const bool is_read = gdk_pixbuf_loader_write_bytes(loader.get(), image->bytes.get(), &err);
+    const bool is_whole = gdk_pixbuf_loader_close(loader.get(), is_read ? &err : nullptr);
+    const OwnedGError error(err);
+    GdkPixbuf *picture = is_read && is_whole ? gdk_pixbuf_loader_get_pixbuf(loader.get()) : nullptr;
+    if (!picture) {
+        g_warning("%s", error ? error->message : "Unable to display image");
+        return {};
+    }
+    if (image->type.empty())
+        image->type = OwnedText(gdk_pixbuf_format_get_name(gdk_pixbuf_loader_get_format(loader.get()))).get();
+    return Ref<GdkPixbuf>::share(picture);
+}
+
+static Ref<GdkPixbuf> cropped(const Ref<GdkPixbuf> &picture, const SheetObjectImage *image)
+{
+    const auto &crop = image->crop;
+    const int whole_width = gdk_pixbuf_get_width(picture.get()), whole_height = gdk_pixbuf_get_height(picture.get());
+    const int x = int(std::rint(whole_width * crop.left)), y = int(std::rint(whole_height * crop.top));
+    const int width = std::min(int(std::rint(whole_width * (1 - crop.left - crop.right))), whole_width - x);
+    const int height = std::min(int(std::rint(whole_height * (1 - crop.top - crop.bottom))), whole_height - y);
+    return width > 0 && height > 0 ? Ref(gdk_pixbuf_new_subpixbuf(picture.get(), x, y, width, height)) : picture;
+}
+
+// Null when the bytes are nothing that can be shown.
+static GdkPixbuf *picture_of(const SheetObject *so)
+{
+    SheetObjectImage *image = image_of(so);
+    if (!image->picture) {
+        image->picture = decode(image);
+        if (*image->picture)
+            image->picture = cropped(*image->picture, image);
+    }
+    return image->picture->get();
+}
+
+// ---- Its views
+
+static void place(SheetObjectView *view, const double coords[4], bool visible)
+{
+    auto *item = reinterpret_cast<SOImageCanvasView *>(view);
+    if (!visible) {
+        ov_canvas_item_hide(item);
+        return;
+    }
+    const double width = std::fabs(coords[2] - coords[0]), height = std::fabs(coords[3] - coords[1]);
+    ov_canvas_item_set(item, "x", std::min(coords[0], coords[2]), "y", std::min(coords[1], coords[3]), "width", width,
+                       "width_set", width > 0, "height", height, "height_set", height > 0, nullptr);
+    if (GdkPixbuf *picture = picture_of(sheet_object_view_get_so(view))) {
+        if (picture != item->pixbuf.get())
+            ov_canvas_item_set(item, "pixbuf", picture, nullptr);
+    } else if (std::fabs(width - item->tiled_width) > 0.5 || std::fabs(height - item->tiled_height) > 0.5) {
+        item->tiled_width = width;
+        item->tiled_height = height;
+        const auto pixels = [](double size) { return int(std::clamp(size, 1.0, 2000.0)); }; // an object may be very large
+        ov_canvas_item_set(item, "pixbuf",
+                           qdl_pixbuf_tile(qdl_app_get_pixbuf("unknown_image"), pixels(width), pixels(height)).get(), nullptr);
+    }
+    ov_canvas_item_show(item);
+}
+
+static SheetObjectView *new_view(SheetObject *so, void *container)
+{
+    static const GType type =
+        object_view_class<place>(object_class_register<SOImageCanvasView, SOImageCanvasViewFields, OvCanvasPixbufClass>(
+            "SOImageCanvasView", ov_canvas_pixbuf_get_type(), nullptr));
+    auto *pane = static_cast<ObjectPane *>(container);
+    OvCanvasItem *item = ov_canvas_item_new(pane->object_group, type, "x", 0.0, nullptr);
+    pane->make_selectable(so, item, nullptr);
+    return object_view_follow(item, so);
+}
+
+static void print(const SheetObject *so, cairo_t *cr, double width, double height)
+{
+    GdkPixbuf *picture = picture_of(so);
+    if (!picture || width <= 0 || height <= 0)
+        return;
+    cairo_save(cr);
+    cairo_scale(cr, width / gdk_pixbuf_get_width(picture), height / gdk_pixbuf_get_height(picture));
+    gdk_cairo_set_source_pixbuf(cr, picture, 0, 0);
+    cairo_paint(cr);
+    cairo_restore(cr);
+}
+
+// ---- Saving it as a file
+
+// A workbook may come from anybody: its word is an extension only when it can't be the rest of a path.
+static std::string extension_of(const std::string &type)
+{
+    return std::ranges::all_of(type, [](char c) { return g_ascii_isalnum(c); }) ? type : "";
+}
+
+static ImageFormat own_format(const std::string &type)
+{
+    if (const ImageFormat *known = image_format_find(type.c_str()))
+        return *known;
+    ImageFormat format = {type, OwnedText(g_utf8_strup(type.c_str(), -1)).get(), extension_of(type), false};
+    if (type.empty())
+        format.description = _("As it was inserted");
+    const Owned<GSList, g_slist_free> formats(gdk_pixbuf_get_formats());
+    for (const GSList *l = formats.get(); l; l = l->next) {
+        auto *loaded = static_cast<GdkPixbufFormat *>(l->data);
+        const Owned<char *, g_strfreev> extensions(gdk_pixbuf_format_get_extensions(loaded));
+        if (type == OwnedText(gdk_pixbuf_format_get_name(loaded)).get() && *extensions)
+            format.extension = *extensions;
+    }
+    return format;
+}
+
+static void save_as_image(SheetObject *so, SheetControl *sc)
+{
+    GdkPixbuf *picture = picture_of(so);
+    const SheetObjectImage *image = image_of(so);
+    std::vector<ImageFormat> formats = {own_format(image->type)};
+    for (const ImageFormat &format : image_formats())
+        if (picture && format.has_pixbuf_saver && format.name != image->type)
+            formats.push_back(format);
+    image_save(sc, formats, [&](const ImageFormat &format, GsfOutput *output, GError **error) -> bool {
+        if (format.name != image->type)
+            return image_save_pixbuf(picture, format, output, error);
+        gsize size;
+        const void *bytes = g_bytes_get_data(image->bytes.get(), &size);
+        return gsf_output_write(output, size, static_cast<const guint8 *>(bytes));
+    });
+}
+
+// ---- Workbooks
+
+static const char *const crop_names[] = {"crop-top", "crop-bottom", "crop-left", "crop-right"};
+
+static void write(const SheetObject *so, OvgXmlOut &out)
+{
+    const SheetObjectImage *image = image_of(so);
+    const double cut[] = {image->crop.top, image->crop.bottom, image->crop.left, image->crop.right};
+    for (size_t i = 0; i < std::size(cut); ++i)
+        out.attribute(crop_names[i], xml_double_as_text(cut[i], 3).c_str());
+    gsize size;
+    const auto *bytes = static_cast<const guchar *>(g_bytes_get_data(image->bytes.get(), &size));
+    out.start("Content");
+    out.attribute("image-type", image->type.c_str());
+    out.attribute("size-bytes", std::to_string(size).c_str());
+    out.content(OwnedText(g_base64_encode(bytes, size)).get());
+    out.end();
+}
+
+static bool read(SheetObject *so, const char *, const XmlParseContext *, xmlNode *tree)
+{
+    SheetObjectImage *image = image_of(so);
+    double cut[std::size(crop_names)] = {};
+    for (size_t i = 0; i < std::size(cut); ++i)
+        xml_node_get_double(tree, crop_names[i], &cut[i]);
+    sheet_object_image_set_crop(so, cut[2], cut[0], cut[3], cut[1]);
+    const xmlNode *element = e_xml_get_child_by_name(tree, "Content");
+    if (const auto text = element ? xml_node_get_cstr(element, nullptr) : std::nullopt) {
+        gsize size;
+        guchar *bytes = g_base64_decode(text->c_str(), &size);
+        image->bytes = Counted<GBytes, g_bytes_ref, g_bytes_unref>(g_bytes_new_take(bytes, size));
+        image->type = xml_node_get_cstr(element, "image-type").value_or("");
+    }
+    return false;
+}
+
+// ---- The class
+
+static void fill_class(SheetObjectClass *klass)
+{
+    klass->constructed = [](GObject *object) {
+        object_parent_class<SheetObjectImage, GObjectClass>()->constructed(object);
+        reinterpret_cast<SheetObjectImage *>(object)->anchor.direction = SO_DIR_DOWN_RIGHT;
+    };
+    klass->new_view = new_view;
+    klass->populate_menu = [](SheetObject *so, std::vector<SheetObjectAction> &actions) {
+        sheet_object_populate_menu(so, actions);
+        image_save_add_row(actions, save_as_image);
+    };
+    klass->read_xml_dom = read;
+    sheet_object_write_with<write>(klass);
+    klass->print = print;
+    klass->copy = [](SheetObject *dst, const SheetObject *src) {
+        static_cast<SheetObjectImageFields &>(*image_of(dst)) = *image_of(src);
+    };
+    klass->default_size = [](const SheetObject *so, double *width, double *height) {
+        if (const GdkPixbuf *picture = picture_of(so)) {
+            *width = gdk_pixbuf_get_width(picture);
+            *height = gdk_pixbuf_get_height(picture);
+        } else
+            object_parent_class<SheetObjectImage, SheetObjectClass>()->default_size(so, width, height);
+    };
+    klass->rubber_band_directly = true;
+    object_class_properties<SheetObjectImage>(
+        klass,
+        {{property_string("image-type"), nullptr,
+          [](SheetObjectImage *image, GValue *value) { g_value_set_string(value, image->type.c_str()); }},
+         {g_param_spec_pointer("image-data", nullptr, nullptr, GParamFlags(0)), nullptr,
+          [](SheetObjectImage *image, GValue *value) {
+              g_value_set_pointer(value, const_cast<void *>(g_bytes_get_data(image->bytes.get(), nullptr)));
+          }},
+         {property_object("pixbuf", GDK_TYPE_PIXBUF), nullptr,
+          [](SheetObjectImage *image, GValue *value) { g_value_set_object(value, picture_of(image)); }}});
+}
+
+GType sheet_object_image_get_type()
+{
+    static const GType type = object_class_register<SheetObjectImage, SheetObjectImageFields, SheetObjectClass>(
+        "SheetObjectImage", sheet_object_get_type(), fill_class);
+    return type;
+}
+
+SheetObject *sheet_object_image_new(const char *type, GBytes *bytes)
+{
+    auto *image = static_cast<SheetObjectImage *>(g_object_new(sheet_object_image_get_type(), nullptr));
+    image->type = type ? type : "";
+    image->bytes = Counted<GBytes, g_bytes_ref, g_bytes_unref>::share(bytes);
+    return image;
+}
+
+void sheet_object_image_set_crop(SheetObject *so, double left, double top, double right, double bottom)
+{
+    g_return_if_fail(IS_SHEET_OBJECT_IMAGE(so));
+    const auto fraction = [](double part) { return part > 0 && part <= 1 ? part : 0; };
+    image_of(so)->crop = {fraction(left), fraction(top), fraction(right), fraction(bottom)};
+    image_of(so)->picture.reset();
+    if (so->sheet)
+        sheet_object_update_bounds(so, nullptr);
+}

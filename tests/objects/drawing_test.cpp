@@ -1,0 +1,171 @@
+// What is drawn on a sheet looks alike on the screen and on paper, and comes back from files.
+
+#include "canvas/canvas.h"
+#include "core/command/cmd_object.h"
+#include "core/file/xml_object.h"
+#include "objects/drawing.h"
+#include "objects/image_object.h"
+#include "objects/object_view.h"
+#include "objects/save_image.h"
+#include "office/uri.h"
+#include "support/canvas_window.h"
+#include "support/object_pane.h"
+#include "support/paper.h"
+#include "support/scratch_folder.h"
+#include "support/test_book.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+using testing::Not;
+
+template <class... Property> static Ref<SheetObject> make(GType type, Property... property)
+{
+    return Ref(static_cast<SheetObject *>(g_object_new(type, property..., nullptr)));
+}
+
+static Ref<SheetObject> place(Sheet *sheet, Ref<SheetObject> so, const Range &cells, int direction = SO_DIR_DOWN_RIGHT)
+{
+    SheetObjectAnchor anchor;
+    sheet_object_anchor_init(&anchor, &cells, nullptr, nullptr, direction);
+    anchor.type[2] = anchor.type[3] = SO_ANCHOR_FROM_END;
+    sheet_object_set_anchor(so.get(), &anchor);
+    sheet_object_set_sheet(so.get(), sheet);
+    return so;
+}
+
+static std::string written(const SheetObject *so)
+{
+    const Owned<xmlDoc, xmlFreeDoc> document(xmlNewDoc(nullptr));
+    const OwnedXmlContext ctxt(xml_parse_ctx_new(document.get(), nullptr, nullptr));
+    const Owned<xmlNode, xmlFreeNode> element(xml_write_sheet_object(ctxt.get(), so));
+    const Owned<xmlBuffer, xmlBufferFree> text(xmlBufferCreate());
+    xmlNodeDump(text.get(), document.get(), element.get(), 0, 0);
+    return reinterpret_cast<const char *>(xmlBufferContent(text.get()));
+}
+
+static Ref<SheetObject> read(const std::string &text)
+{
+    const Owned<xmlDoc, xmlFreeDoc> document(xmlReadMemory(text.c_str(), int(text.size()), nullptr, nullptr, 0));
+    const OwnedXmlContext ctxt(xml_parse_ctx_new(document.get(), nullptr, nullptr));
+    return Ref(xml_read_sheet_object(ctxt.get(), xmlDocGetRootElement(document.get())));
+}
+
+static OvgStyle *style_of(const Ref<SheetObject> &so)
+{
+    return static_cast<SODrawing *>(so.get())->style.get();
+}
+
+TEST(Drawing, ComesBackFromFiles)
+{
+    core_start();
+    object_views_init();
+    const Ref wide = make(qdl_so_filled_get_type(), "text", "R&D <1>");
+    style_of(wide)->outline.width = 0.5;
+    style_of(wide)->outline.color = 0xff0000ff;
+    const struct {
+        Ref<SheetObject> so;
+        const char *expected;
+    } cases[] = {
+        {make(qdl_so_filled_get_type()), "<SheetObjectFilled Type=\"101\" Width=\"0.000000\" OutlineColor=\"0:0:0\" "
+                                         "FillColor=\"FFFF:FFFF:FFFF\" ObjectBound="},
+        {wide, "Width=\"0.5\" OutlineColor=\"FFFF:0:0\" FillColor=\"FFFF:FFFF:FFFF\" Label=\"R&amp;D &lt;1&gt;\""},
+        {make(qdl_so_filled_get_type(), "is-oval", true), "Type=\"102\""},
+        {make(qdl_so_polygon_get_type()), "<Point x=\"1\" y=\"0.000000\"/>"},
+        {make(qdl_so_line_get_type()), "Type=\"1\" ObjectBound="},
+        {make(qdl_so_line_get_type(), "is-arrow", true),
+         "Type=\"2\" ArrowShapeA=\"8\" ArrowShapeB=\"10\" ArrowShapeC=\"3\" ObjectBound="},
+    };
+    for (const auto &[so, expected] : cases) {
+        const std::string text = written(so.get());
+        EXPECT_THAT(text, HasSubstr(expected));
+        EXPECT_EQ(written(read(text).get()), text);
+        EXPECT_EQ(written(Ref(sheet_object_dup(so.get())).get()), text);
+    }
+    // As old files have them: without a style, and with lines and arrows exchanged.
+    EXPECT_THAT(written(read("<Ellipse Width='2' FillColor='0:FFFF:0'/>").get()), HasSubstr("Type=\"102\" Width=\"2\""));
+    EXPECT_THAT(written(read("<Line Width='2' FillColor='0:FFFF:0'/>").get()),
+                HasSubstr("FillColor=\"0:FFFF:0\" Width=\"2\" Type=\"2\""));
+    EXPECT_THAT(written(read("<Arrow/>").get()), HasSubstr("Type=\"1\""));
+}
+
+TEST(Drawing, WearsItsStyleOnTheScreen)
+{
+    CanvasWindow seen;
+    TestPane pane(seen.root);
+    TestBook book;
+    object_views_init();
+    const Ref box = place(book.sheet(), make(qdl_so_filled_get_type()), {{0, 0}, {1, 4}});
+    sheet_object_new_view(box.get(), &pane);
+    const auto colour = [&](int x, int y) { return seen.settle(), seen.colour(x, y); };
+    EXPECT_EQ(colour(0, 40), 0u);
+    EXPECT_EQ(colour(60, 40), 0xFFFFFFu);
+
+    const Ref before = Ref<OvgStyle>::share(style_of(box)), red(ovg_style_dup(before.get()));
+    ov_pattern_set_solid(&red->fill.pattern, 0xff0000ff);
+    red->outline.width = 6;
+    g_object_set(box.get(), "style", red.get(), nullptr);
+    cmd_object_format(book.wbc, box.get(), reinterpret_cast<GObject *>(before.get()));
+    EXPECT_EQ(colour(60, 40), 0xFF0000u);
+    EXPECT_EQ(colour(2, 40), 0u);
+    command_undo(book.wbc);
+    EXPECT_EQ(colour(60, 40), 0xFFFFFFu);
+
+    const Ref line = place(book.sheet(), make(qdl_so_line_get_type()), {{0, 0}, {1, 4}});
+    sheet_object_new_view(line.get(), &pane);
+    EXPECT_LT(colour(64, 42), 0x808080u);
+    const Ref none(ovg_style_dup(style_of(line)));
+    none->line.color = 0;
+    g_object_set(line.get(), "style", none.get(), nullptr);
+    EXPECT_EQ(colour(64, 42), 0xFFFFFFu);
+}
+
+TEST(Drawing, ATextGrowsWithItsBox)
+{
+    CanvasWindow seen;
+    TestPane pane(seen.root);
+    TestBook book;
+    object_views_init();
+    const Ref box = place(book.sheet(), make(qdl_so_filled_get_type(), "text", "some words"), {{0, 0}, {1, 4}});
+    sheet_object_new_view(box.get(), &pane);
+    const auto *group = reinterpret_cast<OvCanvasGroup *>(box->views.front());
+    const double coords[] = {100, 50, 0, 0};
+    const auto text_width = [&] {
+        sheet_object_view_set_bounds(box->views.front(), coords, true);
+        seen.settle();
+        double width;
+        g_object_get(group->last_child, "text_width", &width, nullptr);
+        return width;
+    };
+    const double once = text_width();
+    EXPECT_EQ(box_of(group->last_child), "5,3,95,47");
+    ov_canvas_set_pixels_per_unit(seen.canvas, 4);
+    EXPECT_NEAR(text_width(), once, 3);
+    EXPECT_EQ(box_of(group->last_child), "20,12,380,188");
+    g_object_set(box.get(), "text", nullptr, nullptr);
+    EXPECT_EQ(group->first_child, group->last_child);
+}
+
+TEST(Drawing, PrintsAsItIsSeen)
+{
+    TestBook book;
+    const auto printed = [&](const Ref<SheetObject> &so) {
+        return script_of([&](cairo_t *cr) { sheet_object_print(so.get(), cr, 100, 50); });
+    };
+    const struct {
+        int direction;
+        const char *path;
+    } lines[] = {{0x00, "100 50 m 0 0 l"}, {0x01, "0 50 m 100 0 l"}, {0x10, "100 0 m 0 50 l"}, {0x11, "0 0 m 100 50 l"}};
+    for (const auto &[direction, path] : lines)
+        EXPECT_THAT(printed(place(book.sheet(), make(qdl_so_line_get_type()), {}, direction)), HasSubstr(path)) << direction;
+    const Ref unknown = place(book.sheet(), make(qdl_so_line_get_type()), {}, SO_DIR_UNTRACKED);
+    EXPECT_THAT(printed(unknown), Not(HasSubstr(" l")));
+
+    const Ref arrow = place(book.sheet(), make(qdl_so_line_get_type(), "is-arrow", true), {});
+    const std::string level = script_of([&](cairo_t *cr) { sheet_object_print(arrow.get(), cr, 100, 0); });
+    EXPECT_THAT(level, HasSubstr("100 0 m 90 3 l 92 0 l 90 -3 l h"));
+    EXPECT_THAT(level, HasSubstr("0 0 m 92 0 l"));
+
+    EXPECT_EQ(texts(printed(place(book.sheet(), make(qdl_so_filled_get_type(), "text", "words"), {}))), "words@3,11");
+    EXPECT_EQ(texts(printed(place(book.sheet(), make(qdl_so_filled_get_type(), "text", "words", "is-oval", true), {}))), "");
+}
