@@ -137,9 +137,9 @@ static void line_draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *)
         return;
     const int width = line->width.pixels(line->canvas->pixels_per_unit);
     const double shift = paint_line_shift(width);
-    canvas_path(cr, line, line->coords, shift);
-    paint_stroke(cr, line->fill, width, line->first_arrow || line->last_arrow ? GDK_CAP_BUTT : line->cap, line->join,
-                 line->line_style);
+    const GdkCapStyle cap = line->first_arrow || line->last_arrow ? GDK_CAP_BUTT : line->cap;
+    canvas_path(cr, line, line->coords, shift, cap == GDK_CAP_BUTT || cap == GDK_CAP_NOT_LAST);
+    paint_stroke(cr, line->fill, width, cap, line->join, line->line_style);
     for (const auto &head : {line->first_head, line->last_head})
         if (head) {
             canvas_path(cr, line, *head, shift);

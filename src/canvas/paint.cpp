@@ -96,8 +96,29 @@ void paint_set_source(cairo_t *cr, const Brush &brush)
     cairo_pattern_set_filter(cairo_get_source(cr), CAIRO_FILTER_NEAREST);
 }
 
+// The part of an ellipse that is painted, pixel by pixel from the top: down on the right, up on the left.
+static void tall_ellipse_path(cairo_t *cr, double x1, double y1, double x2, double y2)
+{
+    double top, bottom;
+    cairo_clip_extents(cr, nullptr, &top, nullptr, &bottom);
+    const double centre_x = (x1 + x2) / 2, centre_y = (y1 + y2) / 2, half = (y2 - y1) / 2;
+    const double first = std::max(y1, std::floor(top) - 100), last = std::min(y2, std::ceil(bottom) + 100);
+    const auto reach = [&](double y) {
+        const double part = (y - centre_y) / half;
+        return (x2 - x1) / 2 * std::sqrt(std::max(0.0, 1 - part * part));
+    };
+    cairo_new_path(cr);
+    for (double y = first; y <= last; y++)
+        cairo_line_to(cr, centre_x + reach(y), y);
+    for (double y = last; y >= first; y--)
+        cairo_line_to(cr, centre_x - reach(y), y);
+    cairo_close_path(cr);
+}
+
 void paint_ellipse_path(cairo_t *cr, int x1, int y1, int x2, int y2, double shift)
 {
+    if (double(y2) - y1 > 1e6) // more than cairo can count
+        return tall_ellipse_path(cr, x1 + shift, y1 + shift, x2 + shift, y2 + shift);
     cairo_save(cr);
     cairo_translate(cr, (x1 + x2) / 2.0 + shift, (y1 + y2) / 2.0 + shift);
     const double least = 0.01; // a scale of 0 would end all drawing

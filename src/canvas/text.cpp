@@ -62,6 +62,16 @@ static Size size_of(OvCanvasText *text)
 
 // Geometry
 
+// Slanted letters reach beyond the room that the text takes.
+static void cover_ink(OvCanvasText *text, const Size &size)
+{
+    PangoRectangle ink;
+    pango_layout_get_pixel_extents(layout_of(text), &ink, nullptr);
+    ov_canvas_update_bbox(text, text->cx + std::min(0, ink.x), text->cy + std::min(0, ink.y),
+                          text->cx + std::max(size.width, ink.x + ink.width),
+                          text->cy + std::max(size.height, ink.y + ink.height));
+}
+
 static void text_update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags)
 {
     OvCanvasText *text = as_text(item);
@@ -87,7 +97,7 @@ static void text_update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanv
     if (text->clip)
         ov_canvas_update_bbox(item, clip.x, clip.y, clip.x + clip.width, clip.y + clip.height);
     else
-        ov_canvas_update_bbox(item, text->cx, text->cy, text->cx + size.width, text->cy + size.height);
+        cover_ink(text, size);
 }
 
 static void text_draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *)

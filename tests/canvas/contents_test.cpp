@@ -29,7 +29,9 @@ TEST(CanvasText, StandsAroundItsPoint)
     ov_canvas_set_pixels_per_unit(seen.canvas, 2);
     seen.settle();
     EXPECT_EQ(std::pair(text->cx, text->cy), std::pair(200, 200));
-    EXPECT_EQ(text->x2 - text->x1, width) << "the zoom leaves its size alone";
+    int zoomed_width;
+    pango_layout_get_pixel_size(text->layout.get(), &zoomed_width, nullptr);
+    EXPECT_EQ(zoomed_width, width) << "the zoom leaves its size alone";
 }
 
 TEST(CanvasText, PaintsNothingOutsideItsClip)

@@ -208,4 +208,35 @@ TEST(CanvasLine, CoversThePixelsThatItRunsThrough)
     EXPECT_EQ(seen.colour(50, 10), 0xFF0000u);
     EXPECT_NE(seen.colour(50, 9), 0xFF0000u);
     EXPECT_NE(seen.colour(50, 11), 0xFF0000u);
+    EXPECT_EQ(seen.colour(99, 10), 0xFF0000u) << "its ends aren't blurred";
+    EXPECT_EQ(seen.colour(100, 10), seen.colour(101, 10));
+}
+
+// An object over a whole column at a large zoom is longer than the library can count pixels.
+TEST(CanvasShapes, ArePaintedAtAnyLength)
+{
+    constexpr double bottom = 20e6;
+    for (const char *kind : {"line", "polygon", "ellipse"}) {
+        SCOPED_TRACE(kind);
+        CanvasWindow seen;
+        ov_canvas_set_scroll_region(seen.canvas, 0, 0, 400, bottom);
+        if (*kind == 'l') {
+            const Owned<OvCanvasPoints, ov_canvas_points_free> points(points_of({30, 0, 30, bottom}));
+            ov_canvas_item_new(seen.root, ov_canvas_line_get_type(), "points", points.get(), "fill_color", "red",
+                               "width_pixels", 5, nullptr);
+        } else if (*kind == 'p') {
+            const Owned<OvCanvasPoints, ov_canvas_points_free> points(points_of({20, 0, 40, 0, 40, bottom, 20, bottom}));
+            ov_canvas_item_new(seen.root, ov_canvas_polygon_get_type(), "points", points.get(), "fill_color", "red", nullptr);
+        } else {
+            OvCanvasRE *ellipse = between(seen.root, ov_canvas_ellipse_get_type(), 20, 0, 40, bottom);
+            ov_canvas_item_set(ellipse, "fill_color", "red", nullptr);
+        }
+        for (const int y : {0, 10000000}) {
+            ov_canvas_scroll_to(seen.canvas, 0, y);
+            seen.settle();
+            if (y || *kind != 'e') {
+                EXPECT_EQ(seen.colour(30, y + 50), 0xFF0000u) << y;
+            }
+        }
+    }
 }

@@ -87,12 +87,75 @@ bool format_group_is_elapsed(std::string_view group)
     return true;
 }
 
+static const char *behind_run(const char *p)
+{
+    const char letter = g_ascii_tolower(*p);
+    while (g_ascii_tolower(*p) == letter)
+        ++p;
+    return p;
+}
+
+// The next code, as format_next_date_code gives it; `p` moves to where it stands.
+static char find_date_code(const char *&p)
+{
+    for (; *p && *p != ';'; ++p) {
+        if (*p == '"') {
+            p = strchr(p + 1, '"');
+            if (!p)
+                return 0;
+        } else if (*p == '\\' || *p == '_' || *p == '*') {
+            if (!*++p)
+                return 0;
+        } else if (*p == '[') {
+            const char *end = strchr(p, ']');
+            if (!end)
+                return 0;
+            if (format_group_is_elapsed(std::string_view(p + 1, size_t(end - p - 1))))
+                return g_ascii_tolower(*++p);
+            p = end;
+        } else if (strchr("ymdhsap", g_ascii_tolower(*p))) {
+            return g_ascii_tolower(*p);
+        }
+    }
+    return 0;
+}
+
+char format_next_date_code(const char *p)
+{
+    return find_date_code(p);
+}
+
+bool format_m_is_minutes(int run, char before, const char *behind)
+{
+    return run < 3 && (before == 'h' || format_next_date_code(behind) == 's');
+}
+
+// Says whether the section shows a day, a time or both.
+static void read_date_codes(FormatSection &section)
+{
+    if (section.format.find("General") != std::string::npos)
+        return;
+    const char *p = section.format.c_str();
+    char before = 0;
+    while (const char code = find_date_code(p)) {
+        const bool elapsed = p > section.format.c_str() && p[-1] == '[';
+        const char *behind = behind_run(p);
+        if (elapsed || code == 'h' || code == 's' ||
+            (code == 'm' && format_m_is_minutes(int(behind - p), before, behind)))
+            section.has_time = true;
+        else if (code != 'a' && code != 'p')
+            section.has_date = true;
+        before = code;
+        p = behind;
+    }
+}
+
 // Reads one section and returns the place of the semicolon or the end behind it. Quoted text and bracket groups say
 // nothing about dates, but a semicolon ends a section even between quotes.
 static const char *read_section(const char *p, FormatSection &section)
 {
     const char *begin = nullptr;
-    bool quoted = false, keeps_minus = false;
+    bool quoted = false;
     while (*p && *p != ';') {
         const char *at = p;
         bool consumed = false;
@@ -107,7 +170,6 @@ static const char *read_section(const char *p, FormatSection &section)
                 consumed = true;
             } else if (format_group_is_elapsed(group)) {
                 section.elapsed_time |= group.size() == 1;
-                keeps_minus = true;
             } else if (StyleColor * color; !group.starts_with('$') && !section.color && (color = color_named(group))) {
                 section.color.reset(style_color_ref(color));
                 consumed = true;
@@ -120,10 +182,8 @@ static const char *read_section(const char *p, FormatSection &section)
             p += p[1] ? 2 : 1;
         } else {
             const char c = g_ascii_tolower(*p++);
-            if ((c == 'a' || c == 'p') && g_ascii_tolower(*p) == 'm')
-                section.want_am_pm = true;
-            else if (strchr("dhmsy", c) && !keeps_minus)
-                section.suppress_minus = true;
+            section.want_am_pm |= (c == 'a' || c == 'p') && g_ascii_tolower(*p) == 'm';
+            section.want_am_pm |= c == 'a' && *p == '/' && g_ascii_tolower(p[1]) == 'p';
         }
         if (!begin && !consumed)
             begin = at;
@@ -132,6 +192,8 @@ static const char *read_section(const char *p, FormatSection &section)
         section.format.assign(begin, p);
     else if (section.color || section.restriction_type != RESTRICT_NONE)
         section.format = "General";
+    read_date_codes(section);
+    section.suppress_minus |= section.has_date; // there are no days before the first one
     return p;
 }
 
@@ -187,6 +249,8 @@ StyleFormat *style_format_new_markup(PangoAttrList *markup, bool add_ref)
     fmt->format = "@" + format_markup_text(markup);
     fmt->family = FMT_MARKUP;
     fmt->markup = add_ref ? pango_attr_list_ref(markup) : markup;
+    if (fmt->format == "@") // none of the attributes can be written; this text is the program's text format
+        return fmt;
     formats.erase(fmt->format); // the key must lie in the record that is found
     formats[fmt->format] = fmt;
     return fmt;
@@ -218,6 +282,16 @@ bool style_format_equal(const StyleFormat *a, const StyleFormat *b)
     g_return_val_if_fail(a != nullptr, false);
     g_return_val_if_fail(b != nullptr, false);
     return a == b;
+}
+
+bool style_format_is_date(const StyleFormat *fmt)
+{
+    return !fmt->sections.empty() && fmt->sections.front().has_date;
+}
+
+bool style_format_is_date_or_time(const StyleFormat *fmt)
+{
+    return !fmt->sections.empty() && (fmt->sections.front().has_date || fmt->sections.front().has_time);
 }
 
 // ---- The formats that everybody shares

@@ -48,6 +48,7 @@ enum FormatRestriction { RESTRICT_NONE, RESTRICT_LT, RESTRICT_GT, RESTRICT_EQ, R
 struct FormatSection {
     std::string format;
     bool want_am_pm = false, has_fraction = false, suppress_minus = false, elapsed_time = false;
+    bool has_date = false, has_time = false;
     FormatRestriction restriction_type = RESTRICT_NONE;
     double restriction_value = 0;
     bool has_condition = false; // it was written, not implied by the section's place
@@ -87,6 +88,9 @@ StyleFormat *style_format_default_date_time();
 StyleFormat *style_format_default_percentage();
 StyleFormat *style_format_default_money();
 inline bool style_format_is_general(const StyleFormat *fmt) { return fmt->family == FMT_GENERAL; }
+// Whether it shows a number as a day; as a day, a time or both. Any locale's dates count, whatever their family.
+bool style_format_is_date(const StyleFormat *fmt);
+bool style_format_is_date_or_time(const StyleFormat *fmt);
 
 // The locale's way of writing, read once after each qdl_setlocale.
 const std::string &format_get_decimal();

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <climits>
 #include <cstring>
+#include <langinfo.h>
 
 static constexpr int NUM_ZEROS = 30; // as many decimals as a format can have
 
@@ -83,6 +84,39 @@ static std::vector<std::string> date_formats(bool month_first)
     return list;
 }
 
+// How the locale itself writes a date, such as "dd.mm.yyyy"; empty when it writes more than numbers.
+static std::string home_date_format()
+{
+    std::string format;
+    for (const char *p = nl_langinfo(D_FMT); *p; ++p) {
+        if (*p != '%') {
+            format += *p;
+            continue;
+        }
+        p += strspn(p + 1, "-_0EO") + 1; // how it is filled up
+        switch (*p) {
+        case 'd':
+            format += "dd";
+            break;
+        case 'e':
+            format += "d";
+            break;
+        case 'm':
+            format += "mm";
+            break;
+        case 'y':
+            format += "yy";
+            break;
+        case 'Y':
+            format += "yyyy";
+            break;
+        default:
+            return "";
+        }
+    }
+    return format;
+}
+
 static void fill_lists()
 {
     std::copy(std::begin(constant_lists), std::end(constant_lists), lists);
@@ -102,6 +136,8 @@ static void fill_lists()
 
     const bool month_first = format_month_before_day();
     lists[FMT_DATE] = date_formats(month_first);
+    if (const std::string home = home_date_format(); !home.empty() && !std::ranges::count(lists[FMT_DATE], home))
+        lists[FMT_DATE].push_back(home);
     lists[FMT_TIME] = {"h:mm AM/PM", "h:mm:ss AM/PM", "h:mm",  "h:mm:ss", month_first ? "m/d/yy h:mm" : "d/m/yy h:mm",
                        "[h]:mm",     "[h]:mm:ss",     "mm:ss", "mm:ss.0", "[mm]:ss",
                        "[ss]"};
@@ -207,6 +243,19 @@ static int row_of(const std::string &symbol)
     return -1;
 }
 
+// Currencies that were renewed since have another code today.
+static std::string code_in_table(const std::string &code)
+{
+    static const std::string renewed[][2] = {
+        {"AFN", "AFA"}, {"AZN", "AZM"}, {"BGN", "BGL"}, {"BYN", "BYR"}, {"GHS", "GHC"}, {"MGA", "MGF"},
+        {"MRU", "MRO"}, {"MZN", "MZM"}, {"RON", "ROL"}, {"RSD", "YUM"}, {"RUB", "RUR"}, {"SRD", "SRG"},
+        {"STN", "STD"}, {"TJS", "TJR"}, {"TMT", "TMM"}, {"TRY", "TRL"}, {"VES", "VEB"}, {"ZMW", "ZMK"}};
+    for (const auto &[today, in_table] : renewed)
+        if (code == today)
+            return in_table;
+    return code;
+}
+
 // The row of a symbol that stands before or behind the number, or -1. One that stands on that side goes first.
 static int currency_row(const std::string &symbol, bool precedes)
 {
@@ -217,7 +266,7 @@ static int currency_row(const std::string &symbol, bool precedes)
         for (int row = 1; currency_symbols[row].symbol; ++row)
             if (currency_symbols[row].precedes == side && bare_symbol(currency_symbols[row].symbol) == bare)
                 return row;
-    return bare == home_symbol ? row_of("[$" + home_code + "]") : -1;
+    return bare == home_symbol ? row_of("[$" + code_in_table(home_code) + "]") : -1;
 }
 
 // ---- Classification
@@ -277,6 +326,8 @@ static FormatFamily built_in(const std::string &text, FormatCharacteristics *inf
         for (size_t i = 0; i < list.size(); ++i) {
             if (!qdl_ascii_strcase_equal(text, _(list[i].c_str())))
                 continue;
+            if (family == FMT_CURRENCY || family == FMT_ACCOUNTING) // a currency that isn't in the table
+                return FMT_UNKNOWN;
             info->list_element = int(i);
             if (family == FMT_DATE) {
                 info->date_has_days = list[i].find('d') != std::string::npos;

@@ -180,13 +180,37 @@ LocaleScope::~LocaleScope()
 
 // ---- Format texts as a person sees and types them
 
+namespace
+{
+// Tells a number's own separators from commas and full stops that are only characters, as in "dd.mm.yyyy".
+class DigitTracker
+{
+  public:
+    bool is_separator(const char *behind) const { return among_digits || is_digit(*behind); }
+    void pass(char c) { among_digits = is_digit(c); }
+
+  private:
+    static bool is_digit(char c) { return c == '#' || c == '?' || g_ascii_isdigit(c); }
+    bool among_digits = false;
+};
+} // namespace
+
+// A currency, with the locale it is from, is a name: its characters stay as they are.
+static const char *copy_currency(const char *p, std::string &result)
+{
+    const char *end = strchr(p, ']');
+    end = end ? end + 1 : p + strlen(p);
+    result.append(p, end);
+    return end;
+}
+
 // The colour in brackets at `p`, which stands behind the '[', or the bracket alone. Returns the place behind it.
 static const char *convert_bracket(const char *p, bool to_localized, std::string &result)
 {
     result += '[';
     const char *end = strchr(p, ']');
     const char *color = end ? format_color_translate(std::string_view(p, size_t(end - p)), to_localized) : nullptr;
-    if (!color || (to_localized && strchr("shm$", *p)))
+    if (!color || (to_localized && strchr("shm", *p)))
         return p;
     result.append(color).append("]");
     return end + 1;
@@ -217,25 +241,31 @@ std::string style_format_str_as_XL(const char *text, bool localized)
 
     const std::string &decimal = format_get_decimal(), &thousand = format_get_thousand();
     std::string result;
+    DigitTracker digits;
     for (const char *p = text; *p;) {
-        if (*p == '"') {
+        const char first = *p;
+        if (first == '.' || first == ',') {
+            if (digits.is_separator(++p))
+                result += first == '.' ? decimal : thousand;
+            else
+                result += first;
+            continue;
+        }
+        if (first == '"') {
             p = copy_quoted(p, result);
-        } else if (*p == ',') {
-            result += thousand;
-            ++p;
-        } else if (*p == '.') {
-            result += decimal;
-            ++p;
-        } else if (*p == '[') {
+        } else if (g_str_has_prefix(p, "[$")) {
+            p = copy_currency(p, result);
+        } else if (first == '[') {
             p = convert_bracket(p + 1, true, result);
-        } else if (*p == '\\') {
-            result += *p;
+        } else if (first == '\\') {
+            result += first;
             p = copy_char(p + 1, result);
         } else {
             if (g_str_has_prefix(p, decimal.c_str()) || g_str_has_prefix(p, thousand.c_str()))
                 result += '\\';
             p = copy_char(p, result);
         }
+        digits.pass(first);
     }
     return result;
 }
@@ -254,16 +284,24 @@ std::string style_format_delocalize(const char *descriptor_string)
 
     const std::string &decimal = format_get_decimal(), &thousand = format_get_thousand();
     std::string result;
+    DigitTracker digits;
     for (const char *p = descriptor_string; *p;) {
-        if (g_str_has_prefix(p, decimal.c_str())) {
-            result += '.';
-            p += decimal.size();
-        } else if (g_str_has_prefix(p, thousand.c_str())) {
-            result += ',';
-            p += thousand.size();
-        } else if (*p == '"') {
+        const bool is_decimal = g_str_has_prefix(p, decimal.c_str());
+        if (is_decimal || g_str_has_prefix(p, thousand.c_str())) {
+            const char *behind = p + (is_decimal ? decimal : thousand).size();
+            if (digits.is_separator(behind))
+                result += is_decimal ? '.' : ',';
+            else
+                result.append(p, behind);
+            p = behind;
+            continue;
+        }
+        const char first = *p;
+        if (first == '"') {
             p = copy_quoted(p, result);
-        } else if (*p == '[') {
+        } else if (g_str_has_prefix(p, "[$")) {
+            p = copy_currency(p, result);
+        } else if (first == '[') {
             p = convert_bracket(p + 1, false, result);
         } else if (*p == '\\') {
             // The separators of other locales need no backslash there; "." and "," need theirs in the canonical text.
@@ -277,6 +315,7 @@ std::string style_format_delocalize(const char *descriptor_string)
         } else {
             p = copy_char(p, result);
         }
+        digits.pass(first);
     }
     return result;
 }

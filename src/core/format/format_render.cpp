@@ -13,6 +13,7 @@
 #include <climits>
 #include <cmath>
 #include <cstring>
+#include <optional>
 
 static constexpr double PRECISION_LIMIT = 1e16; // whole numbers above it have no certain last digit
 static constexpr int MOST_DIGITS = 16;
@@ -203,6 +204,7 @@ class SectionRenderer
 
   private:
     void render_pending();
+    void general();
     void literal(std::string_view text);
     void comma();
     bool point();
@@ -221,6 +223,7 @@ class SectionRenderer
 
     std::string &target;
     const size_t start;
+    std::optional<size_t> whole_end; // of the digits before a fraction
     double number;
     const int width;
     const FormatSection &section;
@@ -228,7 +231,8 @@ class SectionRenderer
     const char *p = nullptr;
     DigitPlan plan;
     bool can_render = false; // a digit placeholder was met
-    bool hour_seen = false, elapsed_open = false, elapsed_done = false, clock_known = false, no_date = false;
+    char last_code = 0; // of a date or time, in lower case
+    bool elapsed_open = false, elapsed_done = false, clock_known = false, no_date = false;
     Clock time = {1900, 1, 1, 0, 0, 0, 0, 0};
     int second_decimals = 0;
     std::string fill;
@@ -241,6 +245,14 @@ void SectionRenderer::render_pending()
         return;
     plan.rendered = true;
     render_number(target, number / plan.divisor, plan);
+    whole_end = target.size();
+}
+
+// The number itself, among other texts: "General" and "@".
+void SectionRenderer::general()
+{
+    render_pending();
+    format_general_float(target, number, -1);
 }
 
 void SectionRenderer::literal(std::string_view text)
@@ -249,14 +261,13 @@ void SectionRenderer::literal(std::string_view text)
     target += text;
 }
 
-// Behind digits, commas ask for separators; at the end of the digits they also divide by a thousand each.
+// Behind digits, commas ask for separators; at the end of the digits they also divide by a thousand each. Elsewhere they are
+// only commas.
 void SectionRenderer::comma()
 {
+    if (!can_render || plan.rendered)
+        return literal(",");
     plan.group_thousands = true;
-    if (!can_render) {
-        target += format_get_thousand();
-        return;
-    }
     int count = 1;
     for (; *p == ','; ++p)
         ++count;
@@ -329,6 +340,8 @@ void SectionRenderer::fraction()
         append(target, "%*.0f/%-*.0f", plan.left_spaces, numerator, k, denominator);
     else
         target.append(size_t(plan.left_spaces + k + 1), ' ');
+    if (numerator == 0 && whole == 0 && whole_end && (*whole_end == start || !g_ascii_isdigit(target[*whole_end - 1])))
+        target.insert(*whole_end, "0");
 }
 
 // ---- Dates and times
@@ -418,7 +431,6 @@ void SectionRenderer::elapsed(char unit)
     time.fraction = ticks % ticks_per_second * shown_unit / ticks_per_second;
     if (unit == 'h') {
         append_int(target, seconds / 3600);
-        hour_seen = true;
     } else if (unit == 'm') {
         append(target, "%.0f", asks_for_seconds(p) ? double(seconds / 60) : quadrel_fake_round(number * 24 * 60));
     } else {
@@ -457,7 +469,7 @@ void SectionRenderer::day(int run)
 void SectionRenderer::month_or_minute(int run)
 {
     const Clock &t = clock();
-    if (hour_seen || (p[0] == ':' && g_ascii_tolower(p[1]) == 's')) {
+    if (format_m_is_minutes(run, last_code, p)) {
         append_int(target, t.minute, run);
         return;
     }
@@ -542,7 +554,6 @@ bool SectionRenderer::date_or_time(char letter)
         } else if (unit == 'h') {
             const int hour = clock().hour;
             append_int(target, section.want_am_pm || run > 2 ? (hour + 11) % 12 + 1 : hour, std::min(run, 2));
-            hour_seen = true;
         } else if (unit == 'm') {
             month_or_minute(run);
         } else {
@@ -585,6 +596,9 @@ void SectionRenderer::render(bool with_minus)
         case '#':
             plan.right_optional += plan.decimal_seen;
             can_render = true;
+            break;
+        case '@':
+            general();
             break;
         case '.':
             if (!point())
@@ -640,11 +654,14 @@ void SectionRenderer::render(bool with_minus)
                 literal({at, size_t(p - at)});
             break;
         default:
-            if (strchr(" $+-():", c) || g_str_has_prefix(at, "£") || g_str_has_prefix(at, "¥") ||
+            if (g_str_has_prefix(at, "General")) {
+                p = at + strlen("General");
+                general();
+            } else if (strchr(" $+-():", c) || g_str_has_prefix(at, "£") || g_str_has_prefix(at, "¥") ||
                 g_str_has_prefix(at, "€"))
                 literal({at, size_t(p - at)});
-            else
-                date_or_time(c);
+            else if (date_or_time(c))
+                last_code = g_ascii_tolower(c);
         }
     }
     if (no_date) {
@@ -737,7 +754,7 @@ void format_value_gstring(std::string &str, const StyleFormat *fmt, const Value 
             return;
         if (color)
             *color = style_color_ref(section->color.get());
-        if (section->format == "@" || section->format.find("General") != std::string::npos)
+        if (section->format == "@" || section->format == "General")
             section = nullptr;
     }
 

@@ -3,6 +3,7 @@
 #include "core/base/text.h"
 #include "core/format/format_list.h"
 #include "core/format/format_parts.h"
+#include "core/format/format_render.h"
 #include "core/value/date.h"
 #include "office/regex.h"
 
@@ -16,7 +17,7 @@
 #include <cmath>
 #include <cstring>
 #include <ctime>
-#include <set>
+#include <map>
 
 namespace
 {
@@ -48,6 +49,7 @@ struct FormatPattern {
     std::string text;               // empty when the format can't be read back
     std::vector<CaptureKind> kinds; // one for each group
     bool percent = false;
+    OwnedFormat with_short_year; // of a date with day, month and a year of four digits: the same with two; else null
     OvRegexp regexp;
     unsigned generation = 0; // of the locale whose separators and names it holds
 };
@@ -55,6 +57,18 @@ struct FormatPattern {
 void format_pattern_free(FormatPattern *pattern)
 {
     delete pattern;
+}
+
+// Between groups of digits. Keyboards have neither the narrow spaces nor the apostrophe that some locales write there.
+static const std::vector<std::string> &thousand_separators()
+{
+    static const std::vector<std::string> alike[] = {{" ", "\u00a0", "\u2009", "\u202f"}, {"'", "\u2019"}};
+    static std::vector<std::string> only;
+    const std::string &own = format_get_thousand();
+    for (const std::vector<std::string> &group : alike)
+        if (std::ranges::count(group, own))
+            return group;
+    return only = {own};
 }
 
 // ---- From the codes of a format to the pattern that reads it
@@ -71,6 +85,7 @@ class PatternBuilder
   private:
     bool letter(char c);
     void digits();
+    void number(bool grouped, bool decimals);
     bool bracket();
     void slash();
     void capture(const char *group, CaptureKind kind);
@@ -80,7 +95,8 @@ class PatternBuilder
     const char *p;
     std::string &text;
     FormatPattern &pattern;
-    bool hour_seen = false, number_seen = false;
+    char last_code = 0; // of a date or time
+    bool number_seen = false;
 };
 
 constexpr const char *ONE_OR_TWO = "([0-9][0-9]?)", *SIGNED = "([-+]?[0-9]+)";
@@ -116,11 +132,19 @@ void PatternBuilder::digits()
     const size_t length = strspn(p, "0#.-Ee+?,");
     const std::string_view run(p, length);
     p += length;
-    const bool grouped = run.find(',') != std::string_view::npos, decimals = run.find('.') != std::string_view::npos;
+    number(run.find(',') != std::string_view::npos, run.find('.') != std::string_view::npos);
+}
+
+void PatternBuilder::number(bool grouped, bool decimals)
+{
     std::string whole = SIGNED;
     if (grouped) {
-        whole = "([-+]?[0-9]+(?:";
-        quadrel_regexp_quote(whole, format_get_thousand().c_str());
+        whole = "([-+]?[0-9]+(?:(?:";
+        for (const std::string &separator : thousand_separators()) {
+            quadrel_regexp_quote(whole, separator.c_str());
+            whole += '|';
+        }
+        whole.back() = ')';
         whole += "[0-9]{3})*)";
     }
     capture(whole.c_str(), *p == '/' ? CAPTURE_NUMERATOR : CAPTURE_INTEGER);
@@ -157,11 +181,11 @@ bool PatternBuilder::bracket()
     const char unit = g_ascii_tolower(*p);
     if (p[0] && p[1] == ']' && strchr("hms", unit)) {
         p += 2;
-        capture(SIGNED, unit == 'h'   ? CAPTURE_TOTAL_HOURS
-                        : unit == 's' ? CAPTURE_TOTAL_SECONDS
-                        : hour_seen   ? CAPTURE_MINUTE
-                                      : CAPTURE_TOTAL_MINUTES);
-        hour_seen |= unit == 'h';
+        capture(SIGNED, unit == 'h'        ? CAPTURE_TOTAL_HOURS
+                        : unit == 's'      ? CAPTURE_TOTAL_SECONDS
+                        : last_code == 'h' ? CAPTURE_MINUTE
+                                           : CAPTURE_TOTAL_MINUTES);
+        last_code = unit;
         return true;
     }
     return false; // colours and conditions can't be typed
@@ -173,20 +197,13 @@ bool PatternBuilder::letter(char c)
     switch (c) {
     case 'h':
         run('h', 2);
-        hour_seen = true;
         capture(ONE_OR_TWO, CAPTURE_HOUR);
         return true;
     case 'm':
-        if (hour_seen) {
-            run('m', 2);
-            hour_seen = false;
-            capture(ONE_OR_TWO, CAPTURE_MINUTE);
-            return true;
-        }
-        switch (run('m', INT_MAX)) {
+        switch (const int count = run('m', INT_MAX)) {
         case 1:
         case 2:
-            capture(ONE_OR_TWO, CAPTURE_MONTH);
+            capture(ONE_OR_TWO, format_m_is_minutes(count, last_code, p) ? CAPTURE_MINUTE : CAPTURE_MONTH);
             return true;
         case 3:
             names(short_month_names, CAPTURE_MONTH_ABBREV);
@@ -199,8 +216,6 @@ bool PatternBuilder::letter(char c)
         }
     case 's':
         run('s', 2);
-        if (!pattern.kinds.empty() && pattern.kinds.back() == CAPTURE_MONTH)
-            pattern.kinds.back() = CAPTURE_MINUTE;
         capture(ONE_OR_TWO, CAPTURE_SECOND);
         return true;
     case 'd':
@@ -246,12 +261,14 @@ bool PatternBuilder::build()
         const char c = *p;
         if (strchr("#+0?", c) || (c == '.' && p[1] && strchr("0#?", p[1]))) {
             digits();
-        } else if (c == ',') { // not among digits, but shown as it is there: "dd,mm" is how a German's "dd.mm" is kept
-            ++p;
-            quadrel_regexp_quote(text, format_get_thousand().c_str());
-        } else if (strchr("hmsdyap", g_ascii_tolower(c))) {
-            if (!letter(g_ascii_tolower(c)))
+        } else if (g_str_has_prefix(p, "General")) {
+            p += strlen("General");
+            number(false, true);
+            text += '?';
+        } else if (const char code = g_ascii_tolower(c); strchr("hmsdyap", code)) {
+            if (!letter(code))
                 return false;
+            last_code = code;
         } else if (c == '"') {
             const char *end = strchr(++p, '"');
             if (!end)
@@ -316,6 +333,12 @@ static FormatPattern *pattern_of(StyleFormat *fmt)
         fmt->pattern->generation = format_locale_generation();
         if (!PatternBuilder(fmt->format.c_str(), *fmt->pattern).build())
             fmt->pattern->text.clear();
+        const std::vector<CaptureKind> &kinds = fmt->pattern->kinds;
+        if (const size_t year = fmt->format.find("yyyy"); year != std::string::npos &&
+                                                          std::ranges::count(kinds, CAPTURE_DAY) &&
+                                                          std::ranges::count(kinds, CAPTURE_MONTH))
+            fmt->pattern->with_short_year.reset(
+                style_format_new_XL(std::string(fmt->format).erase(year, 2).c_str(), false));
     }
     return fmt->pattern->text.empty() ? nullptr : fmt->pattern.get();
 }
@@ -360,7 +383,7 @@ bool Reader::take_integer(const char *p)
         return false;
     if (*p == '-' || *p == '+')
         negative |= *p++ == '-';
-    const std::string &separator = format_get_thousand();
+    const std::vector<std::string> &separators = thousand_separators();
     for (;;) {
         if (number > DBL_MAX / 1000)
             return false;
@@ -372,9 +395,11 @@ bool Reader::take_integer(const char *p)
         if (end == p)
             break;
         number = number * 1000 + double(group);
-        if (!g_str_has_prefix(end, separator.c_str()))
+        const auto separator = std::ranges::find_if(
+            separators, [&](const std::string &text) { return g_str_has_prefix(end, text.c_str()); });
+        if (separator == separators.end())
             break;
-        p = end + separator.size();
+        p = end + separator->size();
     }
     if (negative)
         number = -number;
@@ -420,7 +445,7 @@ bool Reader::take(CaptureKind kind, const std::string &text)
         short_year = integer;
         return true;
     case CAPTURE_NUMERATOR:
-        numerator = integer;
+        numerator = g_ascii_strtod(text.c_str(), nullptr);
         return true;
     case CAPTURE_MONTH_NAME:
         month = month_named(text, month_names);
@@ -453,11 +478,13 @@ bool Reader::take(CaptureKind kind, const std::string &text)
         return take_integer(text.c_str());
     case CAPTURE_DECIMALS:
         return take_decimals(text);
-    case CAPTURE_DENOMINATOR:
-        if (integer <= 0 || (negative && numerator < 0))
+    case CAPTURE_DENOMINATOR: {
+        const double denominator = g_ascii_strtod(text.c_str(), nullptr);
+        if (denominator <= 0 || (negative && numerator < 0))
             return false;
-        number += (negative ? -numerator : numerator) / integer;
+        number += (negative ? -numerator : numerator) / denominator;
         return number_seen = true;
+    }
     case CAPTURE_TEXT:
         break; // read before
     }
@@ -508,7 +535,10 @@ Value *Reader::result() const
     int serial;
     if (!date(serial))
         return nullptr;
-    if (!hours && !minutes && !seconds)
+    const bool has_time = hours || minutes || seconds;
+    if (!has_time && !year && !short_year && !month && !day) // "Mon" names no day
+        return nullptr;
+    if (!has_time)
         return value_new_int(serial);
 
     double h = hours.value_or(0);
@@ -563,7 +593,15 @@ static Value *read_by(StyleFormat *fmt, const char *text, const QdlDateConventio
 
 // ---- The built-in formats, tried in order
 
-static std::vector<OwnedFormat> matchers;
+namespace
+{
+struct Matcher {
+    OwnedFormat format;
+    std::vector<OwnedFormat> alike; // dates that read the same texts, but show other ones: "yyyy-mm-d" and "yyyy-mm-dd"
+};
+} // namespace
+
+static std::vector<Matcher> matchers;
 
 // All of them in one pattern: most texts fit none, and for the others it tells which is the first that fits.
 static struct {
@@ -576,13 +614,17 @@ static struct {
 void format_match_init()
 {
     currency_date_format_init();
-    std::set<std::string> known;
+    std::map<std::string, size_t> known;
     for (int family = FMT_GENERAL; family < FMT_TEXT; ++family) {
         for (const std::string &text : cell_formats(FormatFamily(family))) {
             OwnedFormat fmt(style_format_new_XL(text.c_str(), false));
             const FormatPattern *pattern = pattern_of(fmt.get());
-            if (pattern && known.insert(pattern->text).second)
-                matchers.push_back(std::move(fmt));
+            if (!pattern)
+                continue;
+            if (const auto [place, is_new] = known.try_emplace(pattern->text, matchers.size()); is_new)
+                matchers.push_back({std::move(fmt), {}});
+            else if (style_format_is_date(fmt.get()))
+                matchers[place->second].alike.push_back(std::move(fmt));
         }
     }
 }
@@ -599,8 +641,8 @@ static void combine_matchers()
     std::string all;
     size_t groups = 0;
     any.ends.clear();
-    for (const OwnedFormat &fmt : matchers) {
-        const FormatPattern *pattern = pattern_of(fmt.get());
+    for (const Matcher &matcher : matchers) {
+        const FormatPattern *pattern = pattern_of(matcher.format.get());
         any.ends.push_back(pattern ? groups += pattern->kinds.size() + 1 : 0);
         if (pattern)
             all += (all.empty() ? "" : "|") + pattern->text + "()";
@@ -624,7 +666,24 @@ static size_t first_matcher(const char *text)
                   any.ends.begin());
 }
 
+static Value *read_by(const Matcher &matcher, const char *text, const QdlDateConventions *date_conv)
+{
+    Value *value = read_by(matcher.format.get(), text, date_conv);
+    if (!value || matcher.alike.empty())
+        return value;
+    const auto shows_text = [&](const OwnedFormat &format) {
+        return format_value(format.get(), value, nullptr, -1, date_conv) == text;
+    };
+    if (!shows_text(matcher.format))
+        if (const auto exact = std::ranges::find_if(matcher.alike, shows_text); exact != matcher.alike.end())
+            value_set_fmt(value, exact->get());
+    return value;
+}
+
 // ---- Reading what was typed
+
+// No number takes more characters; a text of a million of them isn't worth the search.
+static constexpr size_t LONGEST_NUMBER = 1000;
 
 static bool only_spaces(const char *p)
 {
@@ -656,24 +715,53 @@ Value *format_match_simple(const char *text)
     return nullptr;
 }
 
+// In the order that the cell has, also with a short year.
+static Value *read_by_cell(StyleFormat *format, const char *text, const QdlDateConventions *date_conv)
+{
+    if (Value *value = read_by(format, text, date_conv))
+        return value;
+    const FormatPattern *pattern = pattern_of(format);
+    Value *value =
+        pattern && pattern->with_short_year ? read_by(pattern->with_short_year.get(), text, date_conv) : nullptr;
+    if (value)
+        value_set_fmt(value, format);
+    return value;
+}
+
+// "-$4.00" is how an amount is shown; `text` stands behind the sign. Null when it is no amount.
+static Value *negative_money(const char *text, StyleFormat *cur_fmt, const QdlDateConventions *date_conv)
+{
+    if (strchr("-+'", *text))
+        return nullptr;
+    const OwnedValue amount(format_match(text, cur_fmt, date_conv));
+    if (!amount || !amount->fmt || style_format_is_date_or_time(amount->fmt) ||
+        (amount->type != VALUE_INTEGER && amount->type != VALUE_FLOAT))
+        return nullptr;
+    Value *value = value_new_float(-value_get_as_float(amount.get()));
+    value_set_fmt(value, amount->fmt);
+    return value;
+}
+
 Value *format_match(const char *text, StyleFormat *cur_fmt, const QdlDateConventions *date_conv)
 {
     if (!*text)
         return value_new_empty();
     if (*text == '\'')
         return value_new_string(text + 1);
-    if (cur_fmt) {
-        if (cur_fmt->family == FMT_TEXT)
-            return value_new_string(text);
-        if (Value *value = read_by(cur_fmt, text, date_conv))
+    if (cur_fmt && cur_fmt->family == FMT_TEXT)
+        return value_new_string(text);
+    const bool is_short = strnlen(text, LONGEST_NUMBER + 1) <= LONGEST_NUMBER;
+    if (cur_fmt && is_short)
+        if (Value *value = read_by_cell(cur_fmt, text, date_conv))
             return value;
-    }
     if (Value *value = format_match_simple(text))
         return value;
+    if (!is_short)
+        return nullptr;
     for (size_t i = first_matcher(text); i < matchers.size(); ++i)
-        if (Value *value = read_by(matchers[i].get(), text, date_conv))
+        if (Value *value = read_by(matchers[i], text, date_conv))
             return value;
-    return nullptr;
+    return *text == '-' ? negative_money(text + 1, cur_fmt, date_conv) : nullptr;
 }
 
 Value *format_match_number(const char *text, StyleFormat *cur_fmt, const QdlDateConventions *date_conv)

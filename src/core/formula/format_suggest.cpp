@@ -16,7 +16,7 @@ struct Suggestion {
     StyleFormat *format = nullptr; // not owned
 
     bool is_informative() const { return format || (kind && kind != QDL_FUNC_AUTO_UNITLESS); }
-    bool is_date() const { return format ? format->family == FMT_DATE : kind == QDL_FUNC_AUTO_DATE; }
+    bool is_date() const { return format ? style_format_is_date(format) : kind == QDL_FUNC_AUTO_DATE; }
 };
 } // namespace
 
@@ -24,6 +24,13 @@ static constexpr Suggestion UNKNOWN = {}, UNITLESS = {QDL_FUNC_AUTO_UNITLESS, nu
 static constexpr int DEEPEST = 500; // nested deeper than that, a formula suggests nothing
 
 static Suggestion suggest(const QdlExpr *expr, const EvalPos *epos, int depth);
+
+// The format of a cell as far as it says something about a result: how its text is kept and adorned doesn't.
+static StyleFormat *telling_format(const Cell *cell)
+{
+    StyleFormat *format = cell_get_format(cell);
+    return format && format->family != FMT_TEXT && format->family != FMT_MARKUP ? format : nullptr;
+}
 
 static Suggestion suggest_cell(const QdlExpr *expr, const EvalPos *epos)
 {
@@ -33,7 +40,7 @@ static Suggestion suggest_cell(const QdlExpr *expr, const EvalPos *epos)
     CellPos pos;
     cellref_get_abs_pos(&expr->ref, &epos->eval, &pos);
     const Cell *cell = sheet_cell_get(sheet, pos.col, pos.row);
-    return cell ? Suggestion{{}, cell_get_format(cell)} : UNKNOWN;
+    return cell ? Suggestion{{}, telling_format(cell)} : UNKNOWN;
 }
 
 static Suggestion suggest_constant(const Value *value, const EvalPos *epos)
@@ -48,7 +55,7 @@ static Suggestion suggest_constant(const Value *value, const EvalPos *epos)
         if (epos->sheet)
             workbook_foreach_cell_in_range(epos, value, CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY,
                                            [&](Sheet *, int, int, Cell *cell) -> Value * {
-                                               result.format = cell_get_format(cell);
+                                               result.format = telling_format(cell);
                                                return result.format ? value_terminate_err : nullptr;
                                            });
         return result;

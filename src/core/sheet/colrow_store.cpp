@@ -1,5 +1,6 @@
 #include "core/sheet/colrow_store.h"
 
+#include "core/format/format.h"
 #include "core/sheet/cell_draw.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/rendered_value.h"
@@ -8,7 +9,9 @@
 #include "core/workbook/sheet_view.h"
 
 #include <algorithm>
+#include <map>
 #include <ranges>
+#include <set>
 
 // ---- Finding and making records
 
@@ -231,11 +234,14 @@ int sheet_row_get_default_size_pixels(const Sheet *sheet)
     return sheet->rows.default_info.size_pixels;
 }
 
+// Those that nobody sized follow the default, also when they hold cells.
 static void set_default_size(Sheet *sheet, double units, bool is_cols, bool is_pts)
 {
     g_return_if_fail(IS_SHEET(sheet));
     g_return_if_fail(units > 0.);
-    ColRowInfo &info = collection(sheet, is_cols).default_info;
+    ColRowCollection &infos = collection(sheet, is_cols);
+    ColRowInfo &info = infos.default_info;
+    const float old_size = info.size_pts;
     info.pos = -1;
     info.margin_a = info.margin_b = is_cols ? 2 : 0;
     info.hard_size = false;
@@ -247,6 +253,14 @@ static void set_default_size(Sheet *sheet, double units, bool is_cols, bool is_p
         info.size_pixels = int(units);
         colrow_compute_pts_from_pixels(&info, sheet, is_cols);
     }
+    colrow_foreach(infos, 0, infos.max_used, [&](ColRowInfo *cri) {
+        if (!cri->hard_size && cri->size_pts == old_size) {
+            cri->size_pts = info.size_pts;
+            cri->size_pixels = info.size_pixels;
+            colrow_size_changed(infos, cri->pos);
+        }
+        return false;
+    });
     flag_resized(sheet, 0, is_cols);
 }
 
@@ -343,19 +357,72 @@ int sheet_colrow_get_distance_pixels(const Sheet *sheet, bool is_cols, int from,
 
 // ---- Fitting
 
+namespace
+{
+// Measuring a text takes a hundred times as long as writing it. Texts that are alike but for their digits are equally wide in
+// the fonts whose digits are.
+class TextWidths
+{
+  public:
+    int width_of(Cell *cell)
+    {
+        const QdlStyle *style = cell_get_mstyle(cell);
+        const StyleFormat *format = cell->value->fmt;
+        if (cell->rendered_value || cell->base.flags & CELL_EXPR_PENDING || (format && format->family == FMT_MARKUP) ||
+            mstyle_get_effective_wrap_text(style))
+            return measure(cell);
+        std::string text = cell_get_shown_text(cell);
+        if (digits_are_alike(cell, style))
+            std::ranges::replace_if(text, [](char c) { return g_ascii_isdigit(c); }, '0');
+        text += char('A' + cell->value->type); // which decides how it is aligned, and so indented
+        const auto [known, is_new] = widths.try_emplace({style, std::move(text)});
+        return is_new ? known->second = measure(cell) : known->second;
+    }
+
+  private:
+    static int measure(Cell *cell)
+    {
+        if (!cell->rendered_value || cell->rendered_value->variable_width)
+            cell_render_value(cell, false);
+        return cell_rendered_width(cell) + cell_rendered_offset(cell);
+    }
+    bool digits_are_alike(const Cell *cell, const QdlStyle *style)
+    {
+        const auto [known, is_new] = even_styles.try_emplace(style);
+        if (!is_new)
+            return known->second;
+        const Sheet *sheet = cell->base.sheet;
+        const Ref layout(pango_layout_new(sheet->context.get()));
+        PangoAttrList *attrs = mstyle_get_pango_attrs(style, sheet->context.get(), sheet->last_zoom_factor_used);
+        pango_layout_set_attributes(layout.get(), attrs);
+        pango_attr_list_unref(attrs);
+        std::set<int> found;
+        for (char digit = '0'; digit <= '9'; digit++) {
+            int width;
+            pango_layout_set_text(layout.get(), &digit, 1);
+            pango_layout_get_size(layout.get(), &width, nullptr);
+            found.insert(width);
+        }
+        return known->second = found.size() == 1;
+    }
+
+    std::map<std::pair<const QdlStyle *, std::string>, int> widths;
+    std::map<const QdlStyle *, bool> even_styles;
+};
+} // namespace
+
 int sheet_col_size_fit_pixels(Sheet *sheet, int col)
 {
     const ColRowInfo *ci = sheet_col_get(sheet, col);
     if (!ci)
         return 0;
     int widest = 0;
+    TextWidths widths;
     sheet_foreach_cell_in_range(sheet, CELL_WALK_EXISTING | CELL_WALK_SKIP_HIDDEN, col, 0, col, SHEET_MAX_ROWS - 1,
                                 [&](Sheet *, int, int, Cell *cell) -> Value * {
                                     if (cell->base.flags & CELL_MERGE_CORNER)
                                         return nullptr;
-                                    if (!cell->rendered_value || cell->rendered_value->variable_width)
-                                        cell_render_value(cell, false);
-                                    widest = std::max(widest, cell_rendered_width(cell) + cell_rendered_offset(cell));
+                                    widest = std::max(widest, widths.width_of(cell));
                                     return nullptr;
                                 });
     return widest ? widest + int(ci->margin_a + ci->margin_b) + 1 : 0;

@@ -15,33 +15,51 @@ static const QdlDateConventions *date_conv_of(const Cell *cell)
     return cell->base.sheet ? workbook_date_conv(cell->base.sheet->workbook) : nullptr;
 }
 
-// Whether typing the text into the cell gives its value again.
-static bool reads_back(const Cell *cell, const char *text)
+// Whether typing the text into the cell gives its value again; `to_15_digits`: as near as a person can tell.
+static bool reads_back(const Cell *cell, const std::string &text, bool to_15_digits)
 {
-    const OwnedValue typed(format_match(text, mstyle_get_format(cell_get_mstyle(cell)), date_conv_of(cell)));
-    return typed && value_compare(typed.get(), cell->value, true) == VALUE_COMPARE_EQUAL;
+    const OwnedValue typed(format_match(text.c_str(), mstyle_get_format(cell_get_mstyle(cell)), date_conv_of(cell)));
+    if (!typed || (typed->type != VALUE_INTEGER && typed->type != VALUE_FLOAT))
+        return false;
+    const double a = value_get_as_float(typed.get()), b = value_get_as_float(cell->value);
+    return a == b || (to_15_digits && text_printf("%.15g", a) == text_printf("%.15g", b));
 }
 
-// The shortest way to write a number that keeps all of it; a date stays one.
+// The shortest way to write a number that keeps all of it.
+static std::string plain_number(double number)
+{
+    std::string plain;
+    for (int digits = 15; digits <= 17; ++digits)
+        if (plain = text_printf("%.*g", digits, number); strtod(plain.c_str(), nullptr) == number)
+            break;
+    return plain;
+}
+
+// As the value was typed, or as the cell shows it; a date stays one.
 static std::string entered_number(const Cell *cell)
 {
     const Value *value = cell->value;
-    const std::string own = format_value(value->fmt, value, nullptr, -1, date_conv_of(cell));
-    if (reads_back(cell, own.c_str()))
-        return own;
-    if (value->fmt && (value->fmt->family == FMT_DATE || value->fmt->family == FMT_TIME)) {
+    const auto written = [&](const StyleFormat *format) {
+        return format_value(format, value, nullptr, -1, date_conv_of(cell));
+    };
+    const StyleFormat *own = value->fmt, *shown = mstyle_get_format(cell_get_mstyle(cell));
+    const std::string as_typed = written(own), plain = plain_number(value_get_as_float(value));
+    if (reads_back(cell, as_typed, own && !style_format_is_general(own)))
+        return as_typed;
+    if (reads_back(cell, plain, false))
+        if (!own || !style_format_is_date_or_time(own))
+            return plain;
+    if (!style_format_is_general(shown))
+        if (const std::string text = written(shown); reads_back(cell, text, true))
+            return text;
+    if (style_format_is_date_or_time(own ? own : shown)) {
         const std::string &date = cell_formats(FMT_DATE)[1];
-        for (const std::string &text : {date, date + " h:mm"}) {
+        for (const std::string &text : {date, date + " h:mm", date + " h:mm:ss"}) {
             const OwnedFormat format(style_format_new_XL(text.c_str(), false));
-            const std::string written = format_value(format.get(), value, nullptr, -1, date_conv_of(cell));
-            if (reads_back(cell, written.c_str()))
-                return written;
+            if (const std::string day = written(format.get()); reads_back(cell, day, true))
+                return day;
         }
     }
-    std::string plain;
-    for (int digits = 15; digits <= 17; ++digits)
-        if (plain = text_printf("%.*g", digits, value_get_as_float(value)); reads_back(cell, plain.c_str()))
-            break;
     return plain;
 }
 

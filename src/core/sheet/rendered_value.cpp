@@ -67,7 +67,7 @@ static double width_in_digits(const Cell *cell, const QdlStyle *style, PangoCont
 }
 
 // `width` becomes that of the column in digits where the text depends on it, else -1.
-static std::string value_text(const Cell *cell, const QdlStyle *style, bool allow_variable_width, PangoContext *context,
+static std::string text_of_value(const Cell *cell, const QdlStyle *style, bool allow_variable_width, PangoContext *context,
                               bool &variable_width, double &width, StyleColor **color)
 {
     if (!mstyle_is_element_set(style, MSTYLE_FORMAT)) {
@@ -84,6 +84,28 @@ static std::string value_text(const Cell *cell, const QdlStyle *style, bool allo
             format = value->fmt;
     }
     return format_value(format, value, color, width, date_conv_of(cell));
+}
+
+static bool shows_formula(const Cell *cell)
+{
+    return cell_has_expr(cell) && cell->base.sheet && cell->base.sheet->display_formulas;
+}
+
+static std::string text_of_cell(const Cell *cell, const QdlStyle *style, bool allow_variable_width, PangoContext *context,
+                                bool &variable_width, double &width, StyleColor **color)
+{
+    if (shows_formula(cell))
+        return cell_get_entered_text(cell);
+    if (cell->base.sheet && cell->base.sheet->hide_zero && cell_is_zero(cell))
+        return "";
+    return text_of_value(cell, style, allow_variable_width, context, variable_width, width, color);
+}
+
+std::string cell_get_shown_text(const Cell *cell)
+{
+    bool variable_width;
+    double width = -1;
+    return text_of_cell(cell, cell_get_mstyle(cell), false, nullptr, variable_width, width, nullptr);
 }
 
 // ---- Rendering
@@ -164,22 +186,18 @@ RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_
     g_return_val_if_fail(cell != nullptr, nullptr);
     g_return_val_if_fail(cell->value != nullptr, nullptr);
     g_return_val_if_fail(context != nullptr, nullptr);
-    const Sheet *sheet = cell->base.sheet;
     if (cell->base.flags & CELL_EXPR_PENDING && cell->base.flags & DEPENDENT_NEEDS_RECALC) {
         cell_eval_content(cell);
         cell->base.flags &= ~(CELL_EXPR_PENDING | DEPENDENT_NEEDS_RECALC);
     }
 
     auto *rv = new (qdl_mem_chunk_alloc(pool)) RenderedValue{};
-    rv->display_formula = cell_has_expr(cell) && sheet && sheet->display_formulas;
+    rv->display_formula = shows_formula(cell);
     StyleColor *section_color = nullptr;
     bool variable_width = false;
     double width = -1;
-    std::string text;
-    if (rv->display_formula)
-        text = cell_get_entered_text(cell);
-    else if (!sheet || !sheet->hide_zero || !cell_is_zero(cell))
-        text = value_text(cell, style, allow_variable_width, context, variable_width, width, &section_color);
+    const std::string text =
+        text_of_cell(cell, style, allow_variable_width, context, variable_width, width, &section_color);
     const OwnedColor color(section_color);
 
     rv->variable_width = variable_width;

@@ -31,6 +31,7 @@ const char *rendered_value_get_text(const RenderedValue *rv);
 // To the nearest pixel; halves away from zero.
 constexpr int pango_to_pixels(int units) { return (units + (units < 0 ? -PANGO_SCALE : PANGO_SCALE) / 2) / PANGO_SCALE; }
 
+std::string cell_get_shown_text(const Cell *cell); // in a column that is wide enough
 RGB16 cell_get_render_color(Cell *cell);
 int cell_rendered_width(const Cell *cell); // pixels; 0 when the cell isn't rendered
 int cell_rendered_height(const Cell *cell);

@@ -83,7 +83,7 @@ static void respan(Cell *cell, int &left, int &right)
         widen(left, right, new_left, new_right);
 }
 
-// The texts on both sides of a cell that lost its contents may flow over it now.
+// The texts on both sides of a cell may flow over it, or over the room that it left, now.
 static void respan_neighbours(const Cell *cell, int &left, int &right)
 {
     const Sheet *sheet = cell->base.sheet;
@@ -94,6 +94,19 @@ static void respan_neighbours(const Cell *cell, int &left, int &right)
                 respan(beside, left, right);
                 break;
             }
+}
+
+// Between two texts the left one has the first claim to the room. Takes it from the right one, if that flowed over it.
+static bool claim_room(const Cell *cell, int &left, int &right)
+{
+    if (cell->pos.col + 1 >= SHEET_MAX_COLS)
+        return false;
+    const CellSpanInfo *span = row_span_get(cell_row_info(cell), cell->pos.col + 1);
+    if (!span || span->cell->pos.col <= cell->pos.col)
+        return false;
+    widen(left, right, span->left, span->right);
+    cell_unregister_span(span->cell);
+    return true;
 }
 
 void sheet_cell_calc_span(Cell *cell, SpanUpdateFlags flags)
@@ -107,8 +120,9 @@ void sheet_cell_calc_span(Cell *cell, SpanUpdateFlags flags)
     }
     Sheet *sheet = cell->base.sheet;
     int left = cell->pos.col, right = left;
-    bool had_span = false;
+    bool had_span = false, was_covered = false;
     if (const CellSpanInfo *span = row_span_get(cell_row_info(cell), cell->pos.col)) {
+        was_covered = true;
         widen(left, right, span->left, span->right);
         had_span = span->cell == cell;
         if (!had_span)
@@ -121,8 +135,9 @@ void sheet_cell_calc_span(Cell *cell, SpanUpdateFlags flags)
         }
         widen(left, right, merged->start.col, merged->end.col);
     } else {
+        const bool claimed = claim_room(cell, left, right);
         respan(cell, left, right);
-        if (cell_is_empty(cell) && !cell_has_expr(cell))
+        if (claimed || was_covered || (cell_is_empty(cell) && !cell_has_expr(cell)))
             respan_neighbours(cell, left, right);
     }
     const Range changed = {{left, cell->pos.row}, {right, cell->pos.row}};

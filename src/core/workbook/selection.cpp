@@ -381,8 +381,29 @@ std::string selection_to_string(const SheetView *sv, bool include_sheet_name)
 
 // ---- The cursor within the selection
 
-// One cell on from `pos`, within `bound`, past what is hidden. Respecting merged regions, it enters one only at the cell
-// that comes first in the direction of the walk. False when it runs off the bound.
+// Whether a walk may stop there: never at a hidden cell, and in a merged region only at the seen cell that comes first in the
+// direction of the walk.
+static bool can_enter(const Sheet *sheet, const CellPos &pos, bool forward, bool horizontal, bool respect_merges)
+{
+    if (sheet_col_is_hidden(sheet, pos.col) || sheet_row_is_hidden(sheet, pos.row))
+        return false;
+    const Range *merged = respect_merges ? sheet_merge_contains_pos(sheet, &pos) : nullptr;
+    if (!merged)
+        return true;
+    const auto first_seen = [sheet](bool (*is_hidden)(const Sheet *, int), int from, int to) {
+        while (from != to && is_hidden(sheet, from))
+            from += from < to ? 1 : -1;
+        return from;
+    };
+    const bool from_right = !forward && horizontal, from_below = !forward && !horizontal;
+    const int col = from_right ? first_seen(sheet_col_is_hidden, merged->end.col, merged->start.col)
+                               : first_seen(sheet_col_is_hidden, merged->start.col, merged->end.col);
+    const int row = from_below ? first_seen(sheet_row_is_hidden, merged->end.row, merged->start.row)
+                               : first_seen(sheet_row_is_hidden, merged->start.row, merged->end.row);
+    return pos == CellPos{col, row};
+}
+
+// One cell on from `pos`, within `bound`, to where the walk may stop. False when it runs off the bound.
 static bool next_cell(const Sheet *sheet, CellPos &pos, const Range &bound, bool forward, bool horizontal,
                       bool respect_merges)
 {
@@ -416,15 +437,7 @@ static bool next_cell(const Sheet *sheet, CellPos &pos, const Range &bound, bool
             pos.col = last.col;
         else if (!horizontal && col_hidden)
             pos.row = last.row;
-        if (col_hidden || row_hidden)
-            continue;
-        const Range *merged = respect_merges ? sheet_merge_contains_pos(sheet, &pos) : nullptr;
-        if (!merged)
-            return true;
-        const CellPos entry = forward      ? merged->start
-                              : horizontal ? CellPos{merged->end.col, merged->start.row}
-                                           : CellPos{merged->start.col, merged->end.row};
-        if (pos == entry)
+        if (!col_hidden && !row_hidden && can_enter(sheet, pos, forward, horizontal, respect_merges))
             return true;
     }
 }
@@ -455,6 +468,9 @@ void sv_selection_walk_step(SheetView *sv, bool forward, bool horizontal)
             std::rotate(ranges.begin(), ranges.begin() + 1, ranges.end());
         const Range next = ranges.front();
         pos = forward ? next.start : next.end;
+        if (CellPos seen = pos; !can_enter(sv->sheet, pos, forward, horizontal, true) &&
+                                next_cell(sv->sheet, seen, next, forward, horizontal, true))
+            pos = seen;
         if (ranges.size() > 1)
             sv_cursor_set(sv, &pos, next.start.col, next.start.row, next.end.col, next.end.row, nullptr);
     }

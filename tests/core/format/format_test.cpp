@@ -69,6 +69,9 @@ TEST(NumberFormat, ShowsNumbers)
         {-50, "[>=100]0;0", "50"},
         {1234.5, "#,##0.00 [$€-407]", "1,234.50 €"},
         {1234.5, "#,##0.00[$€-407]", "1,234.50€"},
+        {5, "\"Dear \"@", "Dear 5"},
+        {-5.5, "General\" kg\"", "-5.5 kg"},
+        {0, "# ?/?", "0    "},
     };
     for (const auto &c : cases)
         EXPECT_EQ(shown(c.number, c.format), c.text) << c.number << " as " << c.format;
@@ -98,6 +101,13 @@ TEST(NumberFormat, ShowsDatesAndTimes)
         {1e10, "d/m/yy", "#VALUE!"},
         {40000.5, "[h]:mm d", "960012:00 1"},
         {105 / 86400., "[m]\" mins\"", "2 mins"},
+        {38415.4375, "h AM/PM, m/d/yyyy", "10 AM, 3/4/2005"},
+        {38415.4375, "hh:mm dd/mm/yyyy", "10:30 04/03/2005"},
+        {38415.4375, "mm-ss", "30-00"},
+        {38415.4375, "h mmmm", "10 March"},
+        {-0.25, "h:mm", "-6:00"},
+        {0.75, "h:mm a/p", "6:00 p"},
+        {40000, "mm,dd,yyyy", "07,06,2009"},
     };
     for (const auto &c : cases)
         EXPECT_EQ(shown(c.number, c.format), c.text) << c.number << " as " << c.format;
@@ -230,6 +240,15 @@ TEST(TypedText, IsRecognised)
         {"'123", nullptr, "'123"},
         {"123", "@", "'123"},
         {"12", "0.00", "12"},
+        {"10 AM, 3/4/2005", "h AM/PM, m/d/yyyy", "38415.4166666667 as h AM/PM, m/d/yyyy"},
+        {"-$4.00", nullptr, "-4 as \"$\"#,##0.00"},
+        {"-AUD 7", "[$AUD] #,##0", "-7 as [$AUD] #,##0"},
+        {"-May 5", nullptr, "nothing"},
+        {"3/4/05", "d/m/yyyy", "38445 as d/m/yyyy"},
+        {"3000000000/2", nullptr, "1500000000 as # ?/?"},
+        {"Mon", "ddd", "nothing"},
+        {"2005-03-04", nullptr, "38415 as yyyy-mm-dd"},
+        {"5 kg", "General\" kg\"", "5 as General\" kg\""},
     };
     for (const auto &c : cases)
         EXPECT_EQ(typed(c.text, c.cell_format), c.result) << c.text;
@@ -288,6 +307,7 @@ TEST(TypedText, IsReadAndShownAsInGermany)
         {"-1.234,50 €", nullptr, "-1234,5 as #,##0.00 \"€\"", "-1.234,50 €"},
         {"4/3/2005", nullptr, "38415 as d/m/yyyy", "4/3/2005"},
         {"10:30,5", nullptr, "0,0072974537037037 as mm:ss.0", "10:30,5"},
+        {"04.03.2005", nullptr, "38415 as dd.mm.yyyy", "04.03.2005"},
     };
     for (const auto &c : cases) {
         EXPECT_EQ(typed(c.text, c.cell_format), c.result) << c.text;
@@ -301,6 +321,8 @@ TEST(TypedText, IsReadAndShownAsInGermany)
     // What a German types into the format dialog.
     const OwnedFormat date(style_format_new_XL("dd.mm.yyyy", true));
     EXPECT_EQ(style_format_as_XL(date.get(), true), "dd.mm.yyyy");
+    EXPECT_EQ(date->format, "dd.mm.yyyy") << "also for those who write it otherwise";
+    EXPECT_EQ(style_format_delocalize("[$kr.-406] #.##0,00"), "[$kr.-406] #,##0.00");
     const OwnedValue day(format_match("04.03.2005", date.get(), nullptr));
     ASSERT_TRUE(day);
     EXPECT_EQ(format_value(nullptr, day.get(), nullptr, -1, nullptr), "04.03.2005");
@@ -327,6 +349,22 @@ TEST(TypedText, MonthsWithoutAYearAreNear)
     }
 }
 
+// A megabyte between the symbol and the digit of what could be an amount.
+TEST(TypedText, LongTextsAreReadAtOnce)
+{
+    const gint64 start = g_get_monotonic_time();
+    EXPECT_EQ(typed(("$" + std::string(1000000, ' ') + "5").c_str(), "\"$\"#,##0.00"), "nothing");
+    EXPECT_LT(g_get_monotonic_time() - start, 1000000);
+}
+
+// Rich text whose attributes can't be written has the text format's name, not its place.
+TEST(NumberFormat, TheTextFormatStaysOne)
+{
+    core_start();
+    const OwnedFormat plain(style_format_new_markup(pango_attr_list_new(), false));
+    EXPECT_EQ(typed("007", "@"), "'007");
+}
+
 // Opening a cell for editing and confirming it changes nothing.
 TEST(EnteredText, KeepsTheValue)
 {
@@ -348,5 +386,37 @@ TEST(EnteredText, KeepsTheValue)
         const OwnedValue before(value_dup(cell->value));
         sheet_cell_set_text(cell, text.c_str(), nullptr);
         EXPECT_TRUE(value_equal(before.get(), cell->value) || cell_has_expr(cell)) << c.typed;
+    }
+}
+
+// The same in a cell that shows its value in another way than it was typed.
+TEST(EnteredText, KeepsTheValueUnderAnyFormat)
+{
+    const struct {
+        double value;
+        const char *own, *shown, *text; // the formats of the value and of the cell
+    } cases[] = {
+        {0, "#", "#", "0"},
+        {0, "0;-0;;@", "0;-0;;@", "0"},
+        {2, nullptr, "[h]", "48"},
+        {2005, nullptr, "yyyy", "6/27/1905"},
+        {0.47916666666666663, "h:mm", "General", "11:30"},
+        {1.4999999999999996, "\"$\"#,##0.00", "General", "$1.50"},
+        {0.1, nullptr, "@", "0.1"},
+        {38445, "d/m/yyyy", "General", "4/3/2005"}, // typed where the day comes first
+    };
+    for (const auto &c : cases) {
+        TestBook book;
+        Cell *cell = sheet_cell_fetch(book.sheet(), 0, 0);
+        const OwnedFormat own = format_of(c.own ? c.own : "General"), shown = format_of(c.shown);
+        QdlStyle *style = mstyle_new();
+        mstyle_set_format(style, shown.get());
+        const Range range = {{0, 0}, {0, 0}};
+        sheet_apply_style(book.sheet(), &range, style);
+        Value *value = value_new_float(c.value);
+        if (c.own)
+            value_set_fmt(value, own.get());
+        cell_set_value(cell, value);
+        EXPECT_EQ(cell_get_entered_text(cell), c.text) << c.value << " as " << c.shown;
     }
 }

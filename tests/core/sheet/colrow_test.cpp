@@ -183,6 +183,19 @@ TEST(ColRow, GrowsWithTheLinesOfAWrappedText)
     EXPECT_GE(sheet_row_get(sheet, 0)->size_pixels, 3 * one_line);
 }
 
+// Also those that have a record of their own, because cells stand in them.
+TEST(ColRow, FollowTheDefaultUnlessAPersonSizedThem)
+{
+    TestBook book("1 | 2 | 3");
+    Sheet *sheet = book.sheet();
+    sheet_col_set_size_pts(sheet, 1, 30, true);
+    for (const double size : {100.0, 48.0}) {
+        sheet_col_set_default_size_pts(sheet, size);
+        for (const int col : {0, 1, 2, 9})
+            EXPECT_EQ(sheet_col_get_info(sheet, col)->size_pts, col == 1 ? 30 : size) << col;
+    }
+}
+
 TEST(ColRow, StatesAreRuns)
 {
     TestBook book;

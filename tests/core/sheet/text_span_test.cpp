@@ -95,3 +95,37 @@ TEST(TextSpan, NeighbourIsRedrawnWithTheTextThatFlowsOverIt)
         EXPECT_EQ(grid->redrawn, reach) << "after typing '" << text << "'";
     }
 }
+
+// What one change does to the spans of a row is what computing them all anew gives.
+TEST(TextSpan, StaysUpToDateWhileTyping)
+{
+    TestBook book("x");
+    Sheet *sheet = book.sheet();
+    for (int col = 0; col < 10; ++col) {
+        sheet_col_set_size_pixels(sheet, col, 64, true);
+        QdlStyle *style = mstyle_new();
+        mstyle_set_align_h(style, col % 2 ? HALIGN_RIGHT : HALIGN_LEFT);
+        const Range range = {{col, 0}, {col, 0}};
+        sheet_apply_style(sheet, &range, style);
+    }
+    ColRowInfo *ri = sheet_row_fetch(sheet, 0);
+    const auto spans = [&] {
+        std::string all;
+        for (int col = 0; col < 10; ++col) {
+            const CellSpanInfo *span = row_span_get(ri, col);
+            all += span ? char('A' + span->cell->pos.col) : '.';
+        }
+        return all;
+    };
+    row_calc_spans(ri, sheet);
+    unsigned state = 1;
+    for (int step = 0; step < 300; ++step) {
+        state = state * 1103515245 + 12345;
+        const int col = int(state >> 16) % 10;
+        const char *const texts[] = {"", "x", "wider than two columns", "a text that is wider than three columns"};
+        sheet_cell_set_text(sheet_cell_fetch(sheet, col, 0), texts[(state >> 24) % 4], nullptr);
+        const std::string kept = spans();
+        row_calc_spans(ri, sheet);
+        ASSERT_EQ(kept, spans()) << "step " << step << ", column " << char('A' + col);
+    }
+}

@@ -1,5 +1,6 @@
 #include "core/formula/reference_text.h"
 #include "core/sheet/merge.h"
+#include "core/sheet/colrow.h"
 #include "core/workbook/selection.h"
 #include "support/test_book.h"
 
@@ -53,7 +54,9 @@ TEST(Selection, EnterAndTabWalkThroughTheRanges)
         const char *merged;
         bool horizontal;
         const char *steps;
+        int hidden_row = -1;
     } cases[] = {
+        {{"A1:B3"}, nullptr, false, "A3 B2 B3 A2", 0},
         {{"A1:C3"}, "B1:B2", false, "A2 A3 B1 B3 C1 C2 C3 A1"},
         {{"A1:C3"}, "B1:B2", true, "B1 C1 A2 C2 A3 B3 C3 A1"},
         {{"A1:B1", "D1:D2"}, nullptr, false, "D2 A1 B1 D1"},
@@ -67,6 +70,10 @@ TEST(Selection, EnterAndTabWalkThroughTheRanges)
         }
         select(book, c.ranges);
         SheetView *sv = wb_view_cur_sheet_view(book.wbv);
+        if (c.hidden_row >= 0) {
+            colrow_set_visibility(book.sheet(), false, false, c.hidden_row, c.hidden_row);
+            sv_selection_walk_step(sv, true, c.horizontal); // away from it
+        }
         std::string steps;
         while (steps.size() < strlen(c.steps)) {
             sv_selection_walk_step(sv, true, c.horizontal);
