@@ -10,16 +10,21 @@ static OvCanvasWidget *as_holder(OvCanvasItem *item)
     return static_cast<OvCanvasWidget *>(item);
 }
 
-// Themes keep controls from being as small as a cell. On a canvas the given size counts.
-static void let_shrink(GtkWidget *widget)
+// Themes keep controls from being as small as a cell. On a canvas the given size counts, and the ground is paper: what has no
+// ground of its own is black in every theme.
+static void fit_to_paper(GtkWidget *widget)
 {
     static const bool styled = [] {
         const auto provider = Ref(gtk_css_provider_new());
-        gtk_css_provider_load_from_data(provider.get(),
-                                        "button.on-canvas, button.image-button.on-canvas, .on-canvas button, "
-                                        "entry.on-canvas, .on-canvas entry, spinbutton.on-canvas "
-                                        "{ min-width: 0; min-height: 0; padding: 0 1px; }",
-                                        -1, nullptr);
+        gtk_css_provider_load_from_data(
+            provider.get(),
+            "button.on-canvas, button.image-button.on-canvas, .on-canvas button, entry.on-canvas, .on-canvas entry, "
+            "spinbutton.on-canvas { min-width: 0; min-height: 0; padding: 0 1px; }"
+            "spinbutton.on-canvas button { padding: 0; border-width: 0; }"
+            "scale.on-canvas { min-width: 0; min-height: 0; padding: 6px; }"
+            "scale.on-canvas slider { min-width: 12px; min-height: 12px; margin: -6px; }"
+            "checkbutton.on-canvas, radiobutton.on-canvas, frame.on-canvas > label, scale.on-canvas value { color: black; }",
+            -1, nullptr);
         gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(provider.get()),
                                                   GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
         return true;
@@ -102,7 +107,7 @@ static void write_widget(OvCanvasWidget *holder, const GValue *value)
         ov_canvas_item_destroy(holder);
     };
     holder->destroyed = Connection(holder->widget, "destroy", G_CALLBACK(destroyed), holder, G_CONNECT_SWAPPED);
-    let_shrink(holder->widget);
+    fit_to_paper(holder->widget);
     gtk_layout_put(holder->canvas, holder->widget, holder->place.x, holder->place.y);
     show_widget(holder);
 }

@@ -3,6 +3,7 @@
 #include "dialogs/stf/import_wizard.h"
 #include "gui/sheet_control_gui.h"
 #include "objects/comment_view.h"
+#include "objects/control.h"
 #include "objects/drawing.h"
 #include "objects/filter_view.h"
 
@@ -35,5 +36,10 @@ void dialogs_init()
         filter_view_ask = [](SheetControl *sc, QdlFilter *filter, int index, bool is_expr, const QdlFilterCondition *current) {
             if (WorkbookControlGUI *wbcg = scg_get_wbcg(SHEET_CONTROL_GUI(sc)))
                 dialog_auto_filter(wbcg, filter, index, is_expr, current);
+        };
+    if (dialog_control)
+        control_settings = [](SheetObject *so, SheetControl *sc) {
+            if (WorkbookControlGUI *wbcg = scg_get_wbcg(SHEET_CONTROL_GUI(sc)))
+                dialog_control(wbcg, so);
         };
 }

@@ -15,6 +15,7 @@ struct QdlFilter;
 struct QdlFilterCondition;
 struct QdlFunc;
 struct SearchReplace;
+struct SheetObject;
 
 #define DIALOG [[gnu::weak]] // null until it is defined
 
@@ -48,6 +49,7 @@ DIALOG void dialog_cell_comment(WorkbookControlGUI *wbcg, Sheet *sheet, const Ce
 // Changes the object while the person works; takes over the default style.
 DIALOG void dialog_so_styled(WorkbookControlGUI *wbcg, SheetObject *so, OvgStyle *style, OvgStyle *default_style,
                              const char *title);
+DIALOG void dialog_control(WorkbookControlGUI *wbcg, SheetObject *so); // what a form control says and does
 DIALOG void dialog_define_names(WorkbookControlGUI *wbcg);
 DIALOG void dialog_hyperlink(WorkbookControlGUI *wbcg, SheetControl *sc);
 DIALOG void dialog_formula_guru(WorkbookControlGUI *wbcg, const QdlFunc *func); // null: asks which function first

@@ -1,6 +1,7 @@
 #include "objects/object_view.h"
 
 #include "objects/comment_view.h"
+#include "objects/control.h"
 #include "objects/drawing.h"
 #include "objects/filter_view.h"
 #include "objects/graph_object.h"
@@ -44,4 +45,5 @@ void object_views_init()
     sheet_object_graph_init();
     for (const auto get_type : {qdl_so_line_get_type, qdl_so_filled_get_type, qdl_so_polygon_get_type, sheet_object_image_get_type})
         get_type(); // files and menus name them
+    sheet_object_widget_register();
 }

@@ -1,0 +1,159 @@
+#include "objects/control_link.h"
+
+#include "core/formula/eval.h"
+#include "core/formula/eval_pos.h"
+#include "core/formula/parser.h"
+#include "core/formula/recalc.h"
+#include "core/sheet/cell.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/sheet_update.h"
+#include "core/style/sheet_style.h"
+#include "core/workbook/workbook.h"
+#include "core/workbook/workbook_view.h"
+
+#include <algorithm>
+
+static void show_value(ControlLink *link)
+{
+    if (!link->dep.expression || !IS_SHEET(link->dep.sheet))
+        return;
+    OwnedValue value;
+    if (!link->kind->wants_range && control_link_get_ref(link, true)) {
+        const Value *held = control_link_get_value(link);
+        value.reset(held ? value_dup(held) : value_new_empty());
+    } else {
+        EvalPos pos;
+        eval_pos_init_dep(&pos, &link->dep);
+        value.reset(qdl_expr_eval(link->dep.expression, &pos,
+                                  link->kind->wants_range ? QDL_EXPR_EVAL_ALLOW_AREA : QDL_EXPR_EVAL_SCALAR));
+    }
+    if (value)
+        link->kind->follow(link->so, value.get());
+}
+
+void control_link_init(ControlLink *link, SheetObject *so, const ControlLinkKind *kind)
+{
+    static const DependentClass operations = {
+        [](Dependent *dep) { show_value(reinterpret_cast<ControlLink *>(dep)); }, nullptr,
+        [](const Dependent *dep, FILE *out) {
+            fprintf(out, "%s%p", reinterpret_cast<const ControlLink *>(dep)->kind->name, static_cast<const void *>(dep));
+        }};
+    static const int number = dependent_type_register(&operations);
+    link->dep.flags = DependentFlags(number);
+    link->so = so;
+    link->kind = kind;
+}
+
+ControlLink::~ControlLink()
+{
+    dependent_set_expr(&dep, nullptr);
+}
+
+void control_link_set_sheet(ControlLink *link, Sheet *sheet)
+{
+    if (dependent_is_linked(&link->dep))
+        dependent_unlink(&link->dep);
+    link->dep.sheet = nullptr;
+    if (!sheet)
+        return;
+    if (!link->dep.expression && !link->text.empty()) {
+        ParsePos pos;
+        link->dep.expression = qdl_expr_parse_str_simple(link->text.c_str(), parse_pos_init_sheet(&pos, sheet));
+    }
+    link->text.clear();
+    dependent_set_sheet(&link->dep, sheet);
+}
+
+void control_link_set_expr(ControlLink *link, QdlExpr *expr)
+{
+    link->text.clear();
+    dependent_set_expr(&link->dep, expr);
+    if (!expr || !link->dep.sheet)
+        return;
+    dependent_link(&link->dep);
+    show_value(link);
+}
+
+std::optional<std::string> control_link_as_text(const ControlLink *link)
+{
+    if (!link->dep.expression)
+        return link->text.empty() ? std::nullopt : std::optional(link->text);
+    ParsePos pos = {};
+    if (link->dep.sheet)
+        parse_pos_init_sheet(&pos, link->dep.sheet);
+    return qdl_expr_as_string(link->dep.expression, &pos, qdl_expr_conventions_default);
+}
+
+void control_link_copy(ControlLink *link, const ControlLink *from)
+{
+    link->text = from->text;
+    if (link->kind->wants_range)
+        dependent_set_expr(&link->dep, from->dep.expression);
+    else if (const auto ref = control_link_get_ref(from, false))
+        dependent_set_expr(&link->dep, OwnedExpr(qdl_expr_new_cellref(&*ref)).get());
+}
+
+// ---- The linked cell
+
+std::optional<CellRef> control_link_get_ref(const ControlLink *link, bool resolve_sheet)
+{
+    const OwnedValue range(link->dep.expression ? qdl_expr_get_range(link->dep.expression) : nullptr);
+    if (!range)
+        return std::nullopt;
+    CellRef ref = value_get_rangeref(range.get())->a;
+    if (resolve_sheet && !ref.sheet)
+        ref.sheet = link->so->sheet;
+    return ref;
+}
+
+namespace
+{
+struct LinkedCell {
+    Sheet *sheet = nullptr; // null: none
+    CellPos pos = {};
+};
+} // namespace
+
+static LinkedCell linked_cell(const ControlLink *link)
+{
+    const auto ref = control_link_get_ref(link, true);
+    if (!ref || !IS_SHEET(ref->sheet))
+        return {};
+    LinkedCell cell = {ref->sheet};
+    const CellPos seen_from = dependent_pos(&link->dep);
+    cellref_get_abs_pos(&*ref, &seen_from, &cell.pos);
+    return cell;
+}
+
+const Value *control_link_get_value(const ControlLink *link)
+{
+    const LinkedCell place = linked_cell(link);
+    Cell *cell = place.sheet ? sheet_cell_get(place.sheet, place.pos.col, place.pos.row) : nullptr;
+    if (!cell)
+        return nullptr;
+    cell_bring_up_to_date(cell);
+    return cell->value;
+}
+
+static bool is_locked(const LinkedCell &cell)
+{
+    const auto is_protected = [](const WorkbookView *wbv) { return wbv->is_protected; };
+    return (cell.sheet->is_protected || std::ranges::any_of(cell.sheet->workbook->wb_views, is_protected)) &&
+           mstyle_get_content_locked(sheet_style_get(cell.sheet, cell.pos.col, cell.pos.row));
+}
+
+void control_link_write(ControlLink *link, OwnedValue value)
+{
+    const LinkedCell place = linked_cell(link);
+    if (!place.sheet)
+        return;
+    const Cell *old = sheet_cell_get(place.sheet, place.pos.col, place.pos.row);
+    if (is_locked(place) || (old && cell_is_partial_array(old))) {
+        show_value(link);
+        return;
+    }
+    sheet_cell_set_value(sheet_cell_fetch(place.sheet, place.pos.col, place.pos.row), value.release());
+    sheet_set_dirty(place.sheet, true);
+    workbook_recalc(place.sheet->workbook);
+    sheet_update(place.sheet);
+}

@@ -1,0 +1,235 @@
+// Form controls: what a person does to them reaches the cells, and what happens to the cells shows on them.
+
+#include "canvas/widget.h"
+#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_object.h"
+#include "core/file/xml_object.h"
+#include "core/formula/recalc.h"
+#include "core/workbook/workbook.h"
+#include "core/workbook/workbook_view.h"
+#include "dialogs/dialogs.h"
+#include "gui/grid_objects.h"
+#include "objects/control_list.h"
+#include "objects/control_number.h"
+#include "objects/control_toggle.h"
+#include "objects/object_view.h"
+#include "support/open_dialog.h"
+#include "widgets/expr_entry.h"
+#include "widgets/text_combo.h"
+
+#include <gmock/gmock.h>
+
+namespace
+{
+struct ControlsTest : DialogTest {
+    explicit ControlsTest(const char *text = "") : window(text) { object_views_init(); }
+
+    // As its menu row does, and then with the mouse from one cell to another.
+    SheetObject *draw(GType type, const char *from, const char *to)
+    {
+        auto *so = static_cast<SheetObject *>(g_object_new(type, nullptr));
+        scg_mode_create_object(wbcg_cur_scg(window.wbcg), so);
+        window.drag(from, to);
+        scg_mode_edit(wbcg_cur_scg(window.wbcg));
+        EXPECT_EQ(so->sheet, window.book.sheet());
+        return so;
+    }
+    static GtkWidget *widget(const SheetObject *so)
+    {
+        return reinterpret_cast<OvCanvasWidget *>(so->views.front())->widget;
+    }
+    // In its dialog, as a person does.
+    void link(SheetObject *so, const std::vector<const char *> &cells)
+    {
+        dialog_control(window.wbcg, so);
+        const OpenDialog dialog(window, "sheet-object-config-dialog");
+        size_t i = 0;
+        for (GtkWidget *entry : entries(dialog["table"]))
+            qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(entry), cells.at(i++));
+        dialog.press("ok_button");
+        window.settle();
+    }
+    static std::vector<GtkWidget *> entries(GtkWidget *table)
+    {
+        std::vector<GtkWidget *> found;
+        GList *children = gtk_container_get_children(GTK_CONTAINER(table)); // the last one first
+        for (GList *child = g_list_last(children); child; child = child->prev)
+            if (IS_QDL_EXPR_ENTRY(child->data))
+                found.push_back(GTK_WIDGET(child->data));
+        g_list_free(children);
+        return found;
+    }
+    // What a range does while the mouse drags it.
+    void drag_to(SheetObject *so, double value)
+    {
+        gboolean handled;
+        g_signal_emit_by_name(widget(so), "change-value", GTK_SCROLL_JUMP, value, &handled);
+        window.settle();
+    }
+    static double shown(const SheetObject *so) { return gtk_range_get_value(GTK_RANGE(widget(so))); }
+    static bool is_on(const SheetObject *so) { return gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(widget(so))); }
+    std::string value(const char *cell) const { return window.book.value(cell); }
+
+    RealWindow window;
+};
+struct ListsTest : ControlsTest {
+    ListsTest() : ControlsTest("Apple\nPear\n\nPlum") {}
+};
+} // namespace
+
+TEST_F(ControlsTest, ASliderAndItsCellFollowEachOther)
+{
+    SheetObject *slider = draw(sheet_widget_slider_get_type(), "B2", "E2");
+    EXPECT_EQ(gtk_orientable_get_orientation(GTK_ORIENTABLE(widget(slider))), GTK_ORIENTATION_HORIZONTAL);
+    link(slider, {"A1"});
+    window.book.type("A2", "=A1*2");
+    drag_to(slider, 42.4);
+    EXPECT_EQ(value("A1"), "42");
+    EXPECT_EQ(value("A2"), "84");
+    EXPECT_EQ(shown(slider), 42);
+    window.click("A3"); // twice on the same cell would edit it
+    window.click("A1");
+    window.type("17\n");
+    EXPECT_EQ(shown(slider), 17);
+    EXPECT_EQ(value("A1"), "17");
+    for (const auto &[typed, seen] : {std::pair("'7", 7), {"TRUE", 1}, {"abc", 0}, {"250", 99}}) {
+        window.book.type("A1", typed);
+        EXPECT_EQ(shown(slider), seen) << typed;
+    }
+    EXPECT_EQ(value("A1"), "250") << "only a person's hand on the control writes";
+
+    // The link moves with its cell, and a copy has it, too.
+    cmd_insert_rows(window.wbcg, window.book.sheet(), 0, 1);
+    const Ref copy(sheet_object_dup(slider));
+    sheet_object_set_sheet(copy.get(), window.book.sheet());
+    drag_to(copy.get(), 5);
+    EXPECT_EQ(value("A2"), "5");
+    EXPECT_EQ(shown(slider), 5);
+
+    SheetObject *square = draw(sheet_widget_scrollbar_get_type(), "G1", "H2");
+    EXPECT_EQ(gtk_orientable_get_orientation(GTK_ORIENTABLE(widget(square))), GTK_ORIENTATION_VERTICAL);
+}
+
+TEST_F(ControlsTest, LockedCellsAndPartsOfArraysStay)
+{
+    window.book.type("A1", "3");
+    SheetObject *slider = draw(sheet_widget_slider_get_type(), "B2", "E2");
+    SheetObject *box = draw(sheet_widget_checkbox_get_type(), "B4", "C4");
+    link(slider, {"A1"});
+    link(box, {"A1"});
+    window.book.sheet()->is_protected = true;
+    drag_to(slider, 42);
+    gtk_button_clicked(GTK_BUTTON(widget(box)));
+    EXPECT_EQ(value("A1"), "3");
+    EXPECT_EQ(shown(slider), 3);
+    EXPECT_TRUE(is_on(box)) << "it shows what its cell says";
+}
+
+TEST_F(ControlsTest, CheckboxesAndRadioButtonsShareTheirCells)
+{
+    SheetObject *box = draw(sheet_widget_checkbox_get_type(), "B2", "C2");
+    SheetObject *toggle = draw(sheet_widget_toggle_button_get_type(), "B4", "C4");
+    window.book.type("A1", "=1=2");
+    link(box, {"A1"});
+    link(toggle, {"A1"});
+    gtk_button_clicked(GTK_BUTTON(widget(box)));
+    EXPECT_EQ(window.book.entered("A1"), "TRUE");
+    EXPECT_TRUE(is_on(toggle));
+    window.book.type("A1", "=1/0");
+    EXPECT_TRUE(is_on(toggle)) << "an error says nothing";
+    window.book.type("A1", "0");
+    EXPECT_FALSE(is_on(box));
+
+    SheetObject *first = draw(sheet_widget_radio_button_get_type(), "B6", "C6");
+    SheetObject *second = draw(sheet_widget_radio_button_get_type(), "B8", "C8");
+    control_radio_number_set(second, 2);
+    link(first, {"A3"});
+    link(second, {"A3"});
+    gtk_button_clicked(GTK_BUTTON(widget(second)));
+    EXPECT_EQ(value("A3"), "2");
+    gtk_button_clicked(GTK_BUTTON(widget(first)));
+    EXPECT_EQ(value("A3"), "1");
+    EXPECT_TRUE(is_on(first) && !is_on(second));
+}
+
+TEST_F(ListsTest, OfferCellsAndSayWhichWasChosen)
+{
+    SheetObject *list = draw(sheet_widget_list_get_type(), "C1", "D5"), *combo = draw(sheet_widget_combo_get_type(), "F1", "G1");
+    for (SheetObject *so : {list, combo})
+        link(so, {"A1:A100", "B1"});
+    auto *view = GTK_TREE_VIEW(gtk_bin_get_child(GTK_BIN(widget(list))));
+    EXPECT_EQ(gtk_tree_model_iter_n_children(gtk_tree_view_get_model(view), nullptr), 4);
+    const Owned<GtkTreePath, gtk_tree_path_free> last(gtk_tree_path_new_from_indices(3, -1));
+    gtk_tree_selection_select_path(gtk_tree_view_get_selection(view), last.get());
+    window.settle();
+    EXPECT_EQ(value("B1"), "4");
+    GtkWidget *entry = ov_combo_text_get_entry(reinterpret_cast<OvComboText *>(widget(combo)));
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(entry)), "Plum");
+    window.book.type("A4", "Cherry");
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(entry)), "Cherry");
+    window.book.type("B1", "2");
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(entry)), "Pear");
+    EXPECT_EQ(gtk_tree_selection_count_selected_rows(gtk_tree_view_get_selection(view)), 1);
+}
+
+TEST_F(ControlsTest, DialogsChangeLabelsAtOnceAndTakeThemBack)
+{
+    SheetObject *frame = draw(sheet_widget_frame_get_type(), "B2", "E5");
+    SheetObject *slider = draw(sheet_widget_slider_get_type(), "B7", "E7");
+    sheet_set_dirty(window.book.sheet(), false);
+    for (const bool accepts : {false, true}) {
+        dialog_control(window.wbcg, frame);
+        const OpenDialog dialog(window, "sheet-object-config-dialog");
+        dialog.type("entry", "Options");
+        EXPECT_STREQ(gtk_frame_get_label(GTK_FRAME(widget(frame))), "Options");
+        dialog_control(window.wbcg, slider);
+        EXPECT_EQ(OpenDialog(window, "sheet-object-config-dialog").dialog, dialog.dialog) << "one at a time";
+        dialog.press(accepts ? "ok_button" : "cancel_button");
+        EXPECT_STREQ(gtk_frame_get_label(GTK_FRAME(widget(frame))), accepts ? "Options" : "Frame");
+        EXPECT_EQ(workbook_is_dirty(window.book.wb), accepts) << "what isn't saved must be asked for";
+    }
+
+    sheet_widget_adjustment_set_details(slider, nullptr, 5, 0, 255, 1, 16);
+    dialog_control(window.wbcg, slider);
+    const OpenDialog dialog(window, "sheet-object-config-dialog");
+    EXPECT_EQ(gtk_spin_button_get_value(GTK_SPIN_BUTTON(dialog["spin_max"])), 255);
+    qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(entries(dialog["table"]).front()), "no cell");
+    dialog.press("ok_button");
+    EXPECT_TRUE(quadrel_dialog_raise_if_exists(wbcg_toplevel(window.wbcg), "sheet-object-config-dialog"));
+    qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(entries(dialog["table"]).front()), "");
+    dialog.press("ok_button");
+    EXPECT_EQ(control_numbers_get(slider).max, 255);
+}
+
+TEST_F(ControlsTest, FilesKeepWhatAPersonHasSet)
+{
+    Sheet *sheet = window.book.sheet();
+    const Owned<xmlDoc, xmlFreeDoc> document(xmlNewDoc(nullptr));
+    const OwnedXmlContext context(xml_parse_ctx_new(document.get(), nullptr, window.book.wbv));
+    context->current_sheet = sheet;
+    const auto again = [&](SheetObject *so) {
+        xmlNode *element = xml_write_sheet_object(context.get(), so);
+        const Ref read(xml_read_sheet_object(context.get(), element));
+        xmlFreeNode(element);
+        EXPECT_EQ(control_attributes(read.get()), control_attributes(so));
+        EXPECT_EQ(G_OBJECT_TYPE(read.get()), G_OBJECT_TYPE(so));
+        return read;
+    };
+    SheetObject *scrollbar = draw(sheet_widget_scrollbar_get_type(), "B2", "E2");
+    link(scrollbar, {"A1"});
+    sheet_widget_adjustment_set_details(scrollbar, nullptr, 7, 0, 255, 1, 16);
+    const ControlAttributes written = {{"Min", "0.000000"}, {"Max", "255"}, {"Inc", "1"}, {"Page", "16"}, {"Value", "7"}, {"Input", "$A$1"}};
+    EXPECT_EQ(control_attributes(scrollbar), written);
+    again(scrollbar);
+
+    SheetObject *box = draw(sheet_widget_checkbox_get_type(), "B4", "C4"), *radio = draw(sheet_widget_radio_button_get_type(), "B5", "C5");
+    sheet_widget_checkbox_set_label(box, "<tax> & \"more\"");
+    gtk_button_clicked(GTK_BUTTON(widget(box)));
+    EXPECT_TRUE(is_on(again(box).get()));
+    control_radio_number_set(radio, 3);
+    link(radio, {"C1"});
+    again(radio);
+    SheetObject *list = draw(sheet_widget_list_get_type(), "G2", "H5");
+    link(list, {"A1:A3", "B1"});
+    again(list);
+}
