@@ -6,6 +6,7 @@
 #include "app/wbc_gtk.h"
 #include "core/base/places.h"
 #include "core/command/name_box.h"
+#include "objects/object_view.h"
 #include "support/folders.h"
 #include "support/real_window.h"
 #include "widgets/stock_image.h"
@@ -20,6 +21,7 @@ struct ProgramStart {
             return;
         quadrel_data_dir = source_path("data");
         stock_icons_init();
+        object_views_init();
         wbcg_window_type = wbc_gtk_get_type;
     }
 };

@@ -169,3 +169,82 @@ TEST(Drawing, PrintsAsItIsSeen)
     EXPECT_EQ(texts(printed(place(book.sheet(), make(qdl_so_filled_get_type(), "text", "words"), {}))), "words@3,11");
     EXPECT_EQ(texts(printed(place(book.sheet(), make(qdl_so_filled_get_type(), "text", "words", "is-oval", true), {}))), "");
 }
+
+// ---- Pictures
+
+static std::string png(int width, int height)
+{
+    const Ref picture(gdk_pixbuf_new(GDK_COLORSPACE_RGB, false, 8, width, height));
+    gdk_pixbuf_fill(picture.get(), 0x336699ff);
+    char *bytes = nullptr;
+    gsize size = 0;
+    EXPECT_TRUE(gdk_pixbuf_save_to_buffer(picture.get(), &bytes, &size, "png", nullptr, nullptr));
+    return std::string(OwnedText(bytes).get(), size);
+}
+
+static Ref<SheetObject> image(const char *type, const std::string &file)
+{
+    const Owned<GBytes, g_bytes_unref> bytes(g_bytes_new(file.data(), file.size()));
+    return Ref(sheet_object_image_new(type, bytes.get()));
+}
+
+static std::string size_of(const Ref<SheetObject> &so)
+{
+    double width, height;
+    sheet_object_default_size(so.get(), &width, &height);
+    return std::to_string(int(width)) + "x" + std::to_string(int(height));
+}
+
+TEST(Image, IsCroppedAndComesBackFromFiles)
+{
+    core_start();
+    const struct {
+        int width;
+        double left, right;
+        const char *seen;
+    } cases[] = {{7, 0.5, 0, "3x40"}, {200, 0.25, 0.25, "100x40"}, {200, 0, 0, "200x40"}, {200, 0.75, 0.75, "200x40"}};
+    for (const auto &[width, left, right, seen] : cases) {
+        const Ref picture = image("", png(width, 40));
+        sheet_object_image_set_crop(picture.get(), left, 0, right, 0);
+        EXPECT_EQ(size_of(picture), seen);
+        const std::string text = written(picture.get());
+        EXPECT_THAT(text, HasSubstr("image-type=\"png\"")) << "found out from the bytes";
+        const Ref again = read(text);
+        EXPECT_EQ(size_of(again), seen);
+        EXPECT_EQ(written(again.get()), text);
+    }
+    const Ref broken = image("", "no picture");
+    EXPECT_EQ(size_of(broken), "72x72");
+    EXPECT_EQ(written(read(written(broken.get())).get()), written(broken.get()));
+}
+
+static std::vector<ImageFormat> offered;
+static std::string saved_to;
+
+TEST(Image, IsSavedAsItWas)
+{
+    core_start();
+    const ScratchFolder folder;
+    saved_to = "file://" + (folder / "saved");
+    image_save_ask = [](SheetControl *, const std::vector<ImageFormat> &formats, int *format) {
+        offered = formats;
+        *format = 0;
+        return std::optional(saved_to);
+    };
+    const std::string file = png(20, 10);
+    const struct {
+        const char *type, *extension;
+        size_t count;
+    } cases[] = {{"png", "png", 2}, {"jpeg", "jpg", 1}, {"tiff", "tiff", 1}, {"abc", "abc", 3}, {"x/../.bashrc", "", 3}};
+    for (const auto &[type, extension, count] : cases) {
+        const Ref picture = image(type, file);
+        std::vector<SheetObjectAction> menu;
+        object_class<SheetObjectClass>(picture.get())->populate_menu(picture.get(), menu);
+        EXPECT_STREQ(menu[1].label, "_Save as image");
+        menu[1].func(picture.get(), nullptr);
+        EXPECT_EQ(offered.front().extension, extension);
+        EXPECT_EQ(offered.size(), count) << type;
+        EXPECT_EQ(folder.read("saved"), file);
+    }
+    image_save_ask = nullptr;
+}

@@ -1,0 +1,48 @@
+// A person draws, changes their mind, and finds everything again the next day.
+
+#include "app/app_window.h"
+#include "core/command/command.h"
+#include "core/file/open_save.h"
+#include "core/formula/range_text.h"
+#include "core/io/io_context.h"
+#include "core/sheet/sheet_object.h"
+#include "core/workbook/workbook.h"
+#include "support/scratch_folder.h"
+
+// Where an object lies and to where it leads: "B3:D8 up left".
+static std::string course(const Sheet *sheet)
+{
+    if (sheet->sheet_objects.size() != 1)
+        return std::to_string(sheet->sheet_objects.size()) + " objects";
+    const SheetObjectAnchor &anchor = sheet->sheet_objects.front()->anchor;
+    return std::string(range_name(&anchor.cell_bound)) + (anchor.direction & SO_DIR_DOWN ? " down" : " up") +
+           (anchor.direction & SO_DIR_RIGHT ? " right" : " left");
+}
+
+TEST(Drawing, AnArrowKeepsItsDirection)
+{
+    AppWindow window;
+    const Sheet *sheet = window.book.sheet();
+    window.choose("CreateArrow");
+    window.drag("D8", "B3");
+    EXPECT_EQ(course(sheet), "B3:D8 up left");
+    window.drag("B3", "F10"); // its head
+    EXPECT_EQ(course(sheet), "D8:F10 down right");
+    command_undo(window.wbcg);
+    EXPECT_EQ(course(sheet), "B3:D8 up left");
+
+    const ScratchFolder folder;
+    const std::string uri = "file://" + (folder / "drawn.quadrel");
+    ASSERT_TRUE(wb_view_save_as(wb_control_view(window.wbcg), qdl_file_saver_get_default(), uri.c_str(),
+                                QDL_CMD_CONTEXT(window.wbcg)));
+    command_undo(window.wbcg);
+    EXPECT_EQ(course(sheet), "0 objects");
+    command_redo(window.wbcg);
+    EXPECT_EQ(course(sheet), "B3:D8 up left");
+
+    const Ref context(quadrel_io_context_new(QDL_CMD_CONTEXT(window.wbcg)));
+    const WorkbookView *opened = wb_view_new_from_uri(uri.c_str(), nullptr, context.get(), nullptr);
+    ASSERT_TRUE(opened);
+    EXPECT_EQ(course(wb_view_cur_sheet(opened)), "B3:D8 up left");
+    workbook_unref(wb_view_workbook(opened));
+}
