@@ -501,6 +501,8 @@ static void object_menu(QdlPane *pane, SheetObject *so, const GdkEvent *event)
         return;
     using Target = std::pair<Ref<SheetObject>, Ref<SheetControlGUI>>;
     std::vector<GtkWidget *> menus = {gtk_menu_new()};
+    if (!actions.front().icon && !actions.front().label) // nothing above it to part from
+        actions.erase(actions.begin());
     for (const SheetObjectAction &action : actions) {
         if (action.submenu < 0) {
             if (menus.size() > 1)

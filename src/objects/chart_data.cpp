@@ -221,6 +221,15 @@ static std::optional<std::string> element_text(CellData &cells, int col, int row
 
 // ---- The operations that are alike
 
+// What was read so far means something else now.
+static void forget_result(OvData *data)
+{
+    if (cell_data(data)->val) {
+        cell_data(data)->val.reset();
+        ov_data_emit_changed(data);
+    }
+}
+
 static bool from_str(OvData *data, const char *text)
 {
     CellData &cells = *cell_data(data);
@@ -236,6 +245,7 @@ static bool from_str(OvData *data, const char *text)
     dependent_set_expr(&cells.dep, expr.get());
     if (was_linked)
         dependent_link(&cells.dep);
+    forget_result(data);
     return true;
 }
 
@@ -331,7 +341,7 @@ GType qdl_ov_data_scalar_get_type()
             };
             klass->get_str = [](OvDataScalar *base) {
                 auto *data = static_cast<QdlOvDataScalar *>(base);
-                if (!data->text) {
+                if (!data->val || !data->text) { // without a value, that of the text is gone, too
                     const Value *v = fresh_value(data);
                     data->text = v ? OwnedText(value_get_as_string(v)).get() : "";
                 }
@@ -533,8 +543,8 @@ void qdl_ov_data_set_sheet(OvData *data, Sheet *sheet)
         }
     }
     dep.sheet = nullptr;
-    cells->val.reset();
     dependent_set_sheet(&dep, sheet);
+    forget_result(data);
 }
 
 Sheet *qdl_ov_data_get_sheet(const OvData *data)

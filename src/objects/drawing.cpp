@@ -50,7 +50,7 @@ void so_drawing_set_width(OvCanvasItem *item, const OvgStyleLine &line)
 
 void so_drawing_stroke(cairo_t *cr, const OvgStyleLine &line)
 {
-    cairo_set_line_width(cr, std::max(double(line.width), 0.25));
+    cairo_set_line_width(cr, line.width > 0 ? double(line.width) : 0.5);
     ov_color_set_source(line.color, cr);
     cairo_stroke(cr);
 }

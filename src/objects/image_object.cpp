@@ -123,9 +123,11 @@ static void print(const SheetObject *so, cairo_t *cr, double width, double heigh
     if (!picture || width <= 0 || height <= 0)
         return;
     cairo_save(cr);
+    cairo_rectangle(cr, 0, 0, width, height);
     cairo_scale(cr, width / gdk_pixbuf_get_width(picture), height / gdk_pixbuf_get_height(picture));
     gdk_cairo_set_source_pixbuf(cr, picture, 0, 0);
-    cairo_paint(cr);
+    cairo_pattern_set_extend(cairo_get_source(cr), CAIRO_EXTEND_PAD); // its edges stay sharp
+    cairo_fill(cr);
     cairo_restore(cr);
 }
 

@@ -58,9 +58,27 @@ TEST(ChartData, FollowsItsCellsAndOutlivesItsSheet)
     book.type("One!B5000", "1"); // no change of its own, but the sheet is longer when the values are read
     ov_data_vector_get_values(column.get());
     qdl_ov_data_set_sheet(column.get(), nullptr);
+    ov_data_emit_changed(column.get());
+    ov_data_vector_get_len(column.get());
     qdl_ov_data_set_sheet(column.get(), book.sheet("Two"));
+    EXPECT_EQ(ov_data_vector_get_values(column.get())[2], 7);
     workbook_sheet_delete(book.sheet("One"));
     EXPECT_EQ(ov_data_vector_get_len(column.get()), 1); // #REF!
+}
+
+TEST(ChartData, TitlesFollowTheirCell)
+{
+    TestBook book("before\n7");
+    const Ref<OvData> data(static_cast<OvData *>(g_object_new(qdl_ov_data_scalar_get_type(), nullptr)));
+    auto *title = static_cast<OvDataScalar *>(data.get());
+    ov_data_from_str(title, "A1");
+    qdl_ov_data_set_sheet(title, book.sheet());
+    EXPECT_STREQ(ov_data_scalar_get_str(title), "before");
+    book.type("A1", "after");
+    EXPECT_STREQ(ov_data_scalar_get_str(title), "after");
+    ov_data_from_str(title, "A2"); // as its editor does
+    EXPECT_STREQ(ov_data_scalar_get_str(title), "7");
+    qdl_ov_data_set_sheet(title, nullptr);
 }
 
 // As a file has it: texts come before there is a sheet.
