@@ -325,15 +325,26 @@ void read_desc_text(std::string text, file_s &file, std::string &reports)
     file.changed = false;
 }
 
-bool read_desc(const char *path, file_s &file, std::string &reports)
+// A description begins at least one section.
+static bool is_description(const std::string &text)
+{
+    const std::vector<Line> lines = lines_of(text);
+    return trimmed(text).empty() ||
+           std::ranges::any_of(lines, [](const Line &line) { return line.depth == 0 && begins(line.text, "Begin "); });
+}
+
+DescRead read_desc(const char *path, file_s &file, std::string &reports)
 {
     char *contents = nullptr;
     gsize length = 0;
     if (!g_file_get_contents(path, &contents, &length, nullptr))
-        return false;
+        return DESC_UNREADABLE;
     const OwnedText owner(contents);
-    read_desc_text(std::string(contents, length), file, reports);
-    return true;
+    const std::string text(contents, length);
+    if (!is_description(text))
+        return DESC_OTHER_FILE;
+    read_desc_text(text, file, reports);
+    return DESC_READ;
 }
 
 // Writing
@@ -437,16 +448,38 @@ static void write_view(std::string &text, const misc_s &view)
         text.append("\t\t\t\t").append(bound.key).append(":").append(bound.value).append("\n");
 }
 
+// The view windows that the text doesn't tell of yet: actions may hold lines that are read as some.
+static std::vector<const misc_s *> untold_views(const std::string &text, const file_s &file)
+{
+    file_s told;
+    read_misc(lines_of(text), told);
+    std::vector<const misc_s *> untold;
+    for (const auto &view : file.misc) {
+        const auto same = std::ranges::find_if(told.misc, [&](const auto &other) {
+            return other->subtable == view->subtable && other->view_as == view->view_as && other->main == view->main &&
+                   view->visible && view->bind_to.empty();
+        });
+        if (same == told.misc.end())
+            untold.push_back(view.get());
+        else
+            told.misc.erase(same);
+    }
+    return untold;
+}
+
 static void write_misc(std::string &text, const file_s &file)
 {
+    const std::vector<const misc_s *> views = untold_views(text, file);
+    if (views.empty())
+        return;
     text += "\nBegin misc\n";
-    for (const auto &view : file.misc)
+    for (const misc_s *view : views)
         if (view->main) {
             text.append("\t").append(main_group).append("\n");
             write_view(text, *view);
         }
     bool in_group = false;
-    for (const auto &view : file.misc)
+    for (const misc_s *view : views)
         if (!view->main) {
             if (!std::exchange(in_group, true))
                 text.append("\t").append(other_group).append("\n");
@@ -475,8 +508,7 @@ std::string write_desc(const file_s &file)
         }
         text += "End\n";
     }
-    if (!file.misc.empty())
-        write_misc(text, file);
+    write_misc(text, file);
     return text;
 }
 
@@ -517,8 +549,22 @@ bool save_desc(const char *path, const file_s &file)
     struct stat old;
     const bool exists = stat(target.c_str(), &old) == 0;
     const auto write_in_place = [&] {
-        const int in_place = open(target.c_str(), O_WRONLY | O_TRUNC | O_CLOEXEC);
-        return in_place >= 0 && write_and_close(in_place, text, false);
+        const int in_place = open(target.c_str(), O_WRONLY | O_CLOEXEC);
+        if (in_place < 0)
+            return false;
+        if (exists && S_ISREG(old.st_mode)) {
+            // The old contents are cut only when there is room for the new ones.
+            const auto length = off_t(text.size());
+            if (posix_fallocate(in_place, 0, length) != 0) {
+                if (ftruncate(in_place, old.st_size) != 0)
+                    g_warning("%s: %s", target.c_str(), g_strerror(errno));
+                close(in_place);
+                return false;
+            }
+            if (ftruncate(in_place, length) != 0)
+                g_warning("%s: %s", target.c_str(), g_strerror(errno));
+        }
+        return write_and_close(in_place, text, false);
     };
     if (exists && !S_ISREG(old.st_mode))
         return write_in_place();

@@ -16,9 +16,11 @@
 
 #include "builder/model.h"
 
-// Adds what the file holds to an empty description. False when it can't be read; nothing is added then. Lines that
-// were not understood are left out, and `reports` gets a line for each.
-bool read_desc(const char *path, file_s &file, std::string &reports);
+enum DescRead { DESC_READ, DESC_UNREADABLE, DESC_OTHER_FILE }; // the last: something that is no description
+
+// Adds what the file holds to an empty description; nothing when it can't be read. Lines that were not understood are left
+// out, and `reports` gets a line for each.
+DescRead read_desc(const char *path, file_s &file, std::string &reports);
 void read_desc_text(std::string text, file_s &file, std::string &reports);
 
 std::string write_desc(const file_s &file);

@@ -14,6 +14,8 @@ static GtkWidget *dialog_new(GtkWidget *parent, const char *title)
     if (parent) {
         gtk_window_set_transient_for(GTK_WINDOW(dialog), GTK_WINDOW(gtk_widget_get_toplevel(parent)));
         gtk_window_set_destroy_with_parent(GTK_WINDOW(dialog), true);
+    } else if (main_window) {
+        gtk_window_set_transient_for(GTK_WINDOW(dialog), GTK_WINDOW(main_window));
     }
     // Escape asks the window to close, as its manager would.
     const auto key_pressed = +[](GtkWidget *window, GdkEventKey *event) -> gboolean {
@@ -146,4 +148,15 @@ GtkWidget *name_dialog(GtkWidget *parent, const char *title, const char *prompt,
         if (check_name(name, mode) == 0)
             use(name);
     });
+}
+
+void report_box(const char *text, const std::string &report)
+{
+    GtkWidget *box = dialog_new(nullptr, "Warning");
+    GtkWidget *lines = text_new(false);
+    text_show(lines, report);
+    GtkWidget *close = button_new("window-close", "Close", [=] { gtk_widget_destroy(box); });
+    gtk_container_add(GTK_CONTAINER(box), column(5, {label_new(text), scrolled(lines, 300, 100), close}));
+    gtk_widget_grab_focus(close);
+    gtk_widget_show_all(box);
 }

@@ -5,6 +5,7 @@
 #include "builder/ui.h"
 
 void message_box(const char *text, const char *title);
+void report_box(const char *text, const std::string &report); // of several lines
 
 // Runs one of the three and closes. None runs when the window is closed in another way.
 void question_box(const char *text, const char *title, std::function<void()> yes, std::function<void()> no,

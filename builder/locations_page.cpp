@@ -108,6 +108,7 @@ static void edit_locations(tlocation *edited)
     GtkWidget *add = button_new("list-add", "_Add location", [=] {
         edited->locations.emplace_back(std::make_unique<location>())->path = "~/.dabri/";
         changed();
+        list_select(list, int(edited->locations.size()) - 1);
     });
     GtkWidget *remove = button_new("edit-delete", "_Delete location", [=] {
         if (take_record(edited->locations, selected_record(list, edited->locations)))
@@ -162,6 +163,7 @@ GtkWidget *locations_page_new()
         tlocation &added = *current_file->tlocs.emplace_back(std::make_unique<tlocation>());
         added.table = current_file->tables.front()->name;
         changed();
+        list_select(list, int(current_file->tlocs.size()) - 1);
     });
     GtkWidget *remove = button_new("edit-delete", "Delete location", [=] {
         if (take_record(current_file->tlocs, selected_record(list, current_file->tlocs)))

@@ -46,29 +46,23 @@ static std::string base_name(const std::string &path)
 
 // Opening
 
-static void show_reports(const std::string &reports)
-{
-    GtkWidget *window = window_new("Warning");
-    gtk_window_set_modal(GTK_WINDOW(window), true);
-    GtkWidget *text = text_new(false);
-    text_show(text, reports);
-    GtkWidget *close = button_new("window-close", "Close", [=] { gtk_widget_destroy(window); });
-    gtk_container_add(GTK_CONTAINER(window), column(5, {label_new("There where errors reading the desc file"),
-                                                        scrolled(text, 300, 100), close}));
-    gtk_widget_show_all(window);
-}
-
 void open_file(const char *path)
 {
     const std::string name = path; // it may belong to the description that goes away
     put_new_file();
     std::string reports;
-    if (read_desc(name.c_str(), *current_file, reports)) {
+    switch (read_desc(name.c_str(), *current_file, reports)) {
+    case DESC_READ:
         current_file->name = name;
         if (!reports.empty())
-            show_reports(reports);
-    } else {
+            report_box("There where errors reading the desc file", reports);
+        break;
+    case DESC_UNREADABLE:
         message_box("Cannot read the file, please check for \nread permissions", "Error");
+        break;
+    case DESC_OTHER_FILE:
+        message_box("This file does not describe a database.", "Error");
+        break;
     }
     update_all();
     current_file->changed = false;
@@ -180,17 +174,8 @@ static void save(const Then &then)
         save_as(then);
 }
 
-static void save_and_run()
+static void run_program()
 {
-    if (current_file->subtables.empty()) {
-        message_box("You must define at least one subtable\nbefore you can use dabri.", "Warning");
-        return;
-    }
-    if (!current_file->name) {
-        message_box("Save the description file before running dabri.", "Warning");
-        return;
-    }
-    save({});
     const std::string name = base_name(*current_file->name);
     std::string suffix = name.substr(name.rfind('.') + 1); // the whole name when it has none
     if (suffix.empty() || suffix.size() == name.size()) {
@@ -202,6 +187,19 @@ static void save_and_run()
     char *arguments[] = {program, option, suffix.data(), nullptr};
     if (!g_spawn_async(nullptr, arguments, nullptr, G_SPAWN_SEARCH_PATH, nullptr, nullptr, nullptr, nullptr))
         message_box("Cannot start dabri, please check that it is installed.", "Error");
+}
+
+static void save_and_run()
+{
+    if (current_file->subtables.empty()) {
+        message_box("You must define at least one subtable\nbefore you can use dabri.", "Warning");
+        return;
+    }
+    if (!current_file->name) {
+        message_box("Save the description file before running dabri.", "Warning");
+        return;
+    }
+    save(run_program);
 }
 
 // Showing

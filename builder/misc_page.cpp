@@ -5,10 +5,7 @@
 
 static const subtable *subtable_of(const misc_s *view)
 {
-    for (const auto &subtable : current_file->subtables)
-        if (subtable->name == view->subtable)
-            return subtable.get();
-    return nullptr;
+    return find_name(current_file->subtables, view->subtable);
 }
 
 // The bindings of a view window: it is bound to those whose rows are selected
@@ -22,7 +19,7 @@ static void show_bindings(GtkWidget *list, const misc_s *edited)
     GtkTreeSelection *selection = gtk_tree_view_get_selection(GTK_TREE_VIEW(list));
     for (size_t i = 0; i < rows.size(); ++i)
         for (const TextPair &bound : edited->bind_to)
-            if (bound.value == rows[i].texts[0] && same_name(bound.key, rows[i].texts[1])) {
+            if (same_name(bound.value, rows[i].texts[0]) && same_name(bound.key, rows[i].texts[1])) {
                 const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_path_new_from_indices(int(i), -1));
                 gtk_tree_selection_select_path(selection, path.get());
             }
@@ -61,6 +58,17 @@ static gboolean binding_clicked(GtkWidget *list, GdkEventButton *event)
     return true;
 }
 
+// The keys that move the cursor leave the selection alone, and Space changes the row at the cursor: what a list of many
+// does while Ctrl is held.
+static gboolean binding_key_pressed(GtkWidget *, GdkEventKey *event)
+{
+    static constexpr guint keys[] = {GDK_KEY_Up,   GDK_KEY_Down, GDK_KEY_Page_Up, GDK_KEY_Page_Down,
+                                     GDK_KEY_Home, GDK_KEY_End,  GDK_KEY_space};
+    if (std::ranges::count(keys, event->keyval))
+        event->state |= GDK_CONTROL_MASK;
+    return false;
+}
+
 static GtkWidget *bindings_new(misc_s *edited)
 {
     GtkWidget *list = list_new({"Subtable", "View as"});
@@ -68,6 +76,7 @@ static GtkWidget *bindings_new(misc_s *edited)
     gtk_tree_selection_set_mode(selection, GTK_SELECTION_MULTIPLE);
     on(selection, "changed", [=] { bindings_selected(list, edited); });
     g_signal_connect(list, "button-press-event", G_CALLBACK(binding_clicked), nullptr);
+    g_signal_connect(list, "key-press-event", G_CALLBACK(binding_key_pressed), nullptr);
     add_update(list, [=] { show_bindings(list, edited); });
     return list;
 }
@@ -177,7 +186,8 @@ static void add_view(GtkWidget *list)
     added.subtable = first.name;
     if (!first.viewable_as.empty())
         added.view_as = first.viewable_as.front();
-    widget_update(list);
+    update_all();
+    list_select(list, int(current_file->misc.size()) - 1);
     mark_changed();
 }
 

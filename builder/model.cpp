@@ -91,20 +91,20 @@ bool same_name(std::string_view a, std::string_view b)
 void rename_table_refs(file_s &file, const std::string &old_name, const std::string &new_name)
 {
     for (auto &subtable : file.subtables)
-        if (subtable->table == old_name)
+        if (same_name(subtable->table, old_name))
             subtable->table = new_name;
     for (auto &tlocation : file.tlocs)
-        if (tlocation->table == old_name)
+        if (same_name(tlocation->table, old_name))
             tlocation->table = new_name;
 }
 
 void rename_subtable_refs(file_s &file, const std::string &old_name, const std::string &new_name)
 {
     for (auto &view : file.misc) {
-        if (view->subtable == old_name)
+        if (same_name(view->subtable, old_name))
             view->subtable = new_name;
         for (TextPair &bound : view->bind_to)
-            if (bound.value == old_name)
+            if (same_name(bound.value, old_name))
                 bound.value = new_name;
     }
 }
@@ -112,9 +112,9 @@ void rename_subtable_refs(file_s &file, const std::string &old_name, const std::
 void rename_field_refs(file_s &file, const std::string &table, const std::string &old_name, const std::string &new_name)
 {
     for (auto &subtable : file.subtables)
-        if (subtable->table == table)
+        if (same_name(subtable->table, table))
             for (auto &subfield : subtable->subfields)
-                if (subfield->name == old_name)
+                if (same_name(subfield->name, old_name))
                     subfield->name = new_name;
 }
 
@@ -122,14 +122,14 @@ void rebind_view(file_s &file, const std::string &subtable, const std::string &v
 {
     for (auto &view : file.misc)
         for (TextPair &bound : view->bind_to)
-            if (bound.value == subtable)
+            if (same_name(bound.value, subtable))
                 bound.key = view_kind;
 }
 
 void unbind_view(file_s &file, const std::string &subtable, const std::string &view_kind)
 {
     for (auto &view : file.misc)
-        std::erase_if(view->bind_to, [&](auto &bound) { return bound.value == subtable && bound.key == view_kind; });
+        std::erase_if(view->bind_to, [&](auto &bound) { return same_name(bound.value, subtable) && same_name(bound.key, view_kind); });
 }
 
 // Takes out all records that `gone` holds for. They are freed once the list is whole again.
@@ -146,8 +146,8 @@ static Records<T> take_records(Records<T> &records, Condition gone)
 void forget_subtable(file_s &file, const std::string &subtable)
 {
     for (auto &view : file.misc)
-        std::erase_if(view->bind_to, [&](const TextPair &bound) { return bound.value == subtable; });
-    const auto gone = take_records(file.misc, [&](const misc_s &view) { return view.subtable == subtable; });
+        std::erase_if(view->bind_to, [&](const TextPair &bound) { return same_name(bound.value, subtable); });
+    const auto gone = take_records(file.misc, [&](const misc_s &view) { return same_name(view.subtable, subtable); });
     const bool main_gone = std::any_of(gone.begin(), gone.end(), [](auto &view) { return view->main; });
     if (main_gone && !file.misc.empty())
         file.misc.front()->main = true;
@@ -155,5 +155,5 @@ void forget_subtable(file_s &file, const std::string &subtable)
 
 void forget_table_locations(file_s &file, const std::string &table)
 {
-    take_records(file.tlocs, [&](const tlocation &block) { return block.table == table; });
+    take_records(file.tlocs, [&](const tlocation &block) { return same_name(block.table, table); });
 }

@@ -7,7 +7,7 @@
 // closing a window may refresh those that show the list.
 //
 // Texts are kept byte by byte as typed or read: old files may not be UTF-8. Names are the same when they differ only in
-// letter case; references are followed exactly.
+// letter case, also where one refers to another.
 
 #pragma once
 

@@ -255,7 +255,7 @@ static void add_subtable(GtkWidget *list)
         message_box("There aren't any tables defined, you need\nthem before subtables can be made.", "Warning");
         return;
     }
-    name_dialog(list, "Question", "Enter Name of new subtable", "", [](const std::string &name) {
+    name_dialog(list, "Question", "Enter Name of new subtable", "", [=](const std::string &name) {
         if (!name_is_free(current_file->subtables, name)) {
             message_box("Cannot add the subtable because the name is used already.", "Warning");
             return;
@@ -264,6 +264,7 @@ static void add_subtable(GtkWidget *list)
         added.name = added.table = name;
         mark_changed();
         update_all();
+        list_select(list, int(current_file->subtables.size()) - 1);
     });
 }
 

@@ -198,7 +198,7 @@ static void edit_table(table *edited)
 
 static void add_table(GtkWidget *list)
 {
-    name_dialog(list, "Question", "Enter Name of new table", "", [](const std::string &name) {
+    name_dialog(list, "Question", "Enter Name of new table", "", [=](const std::string &name) {
         if (!name_is_free(current_file->tables, name)) {
             message_box("Cannot add the table because the name is used already.", "Warning");
             return;
@@ -206,6 +206,7 @@ static void add_table(GtkWidget *list)
         current_file->tables.emplace_back(std::make_unique<table>())->name = name;
         mark_changed();
         update_all();
+        list_select(list, int(current_file->tables.size()) - 1);
     });
 }
 

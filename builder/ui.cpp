@@ -102,8 +102,6 @@ GtkWidget *window_new(const char *title)
     GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     gtk_window_set_title(GTK_WINDOW(window), translated(title));
     gtk_container_set_border_width(GTK_CONTAINER(window), 5);
-    if (main_window)
-        gtk_window_set_transient_for(GTK_WINDOW(window), GTK_WINDOW(main_window));
     return window;
 }
 
@@ -167,6 +165,7 @@ GtkWidget *scrolled(GtkWidget *inside, int width, int height)
 {
     GtkWidget *scroller = gtk_scrolled_window_new(nullptr, nullptr);
     gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scroller), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
+    gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(scroller), false); // a finger must hit the bar
     gtk_scrolled_window_set_shadow_type(GTK_SCROLLED_WINDOW(scroller), GTK_SHADOW_IN);
     gtk_widget_set_size_request(scroller, width, height);
     gtk_widget_set_hexpand(scroller, true);
@@ -182,8 +181,12 @@ GtkWidget *label_new(const char *text)
     return label;
 }
 
+static constexpr int WIDEST_NAME = 30; // characters; the rest of a longer one is dots
+
 void label_show(GtkWidget *label, std::string_view name)
 {
+    gtk_label_set_ellipsize(GTK_LABEL(label), PANGO_ELLIPSIZE_END);
+    gtk_label_set_max_width_chars(GTK_LABEL(label), WIDEST_NAME);
     gtk_label_set_text(GTK_LABEL(label), shown_text(name).c_str());
 }
 
@@ -274,7 +277,8 @@ GtkWidget *list_new(const std::vector<const char *> &titles)
     gtk_tree_selection_set_mode(gtk_tree_view_get_selection(GTK_TREE_VIEW(list)), GTK_SELECTION_BROWSE);
     for (size_t i = 0; i < titles.size(); ++i) {
         GtkCellRenderer *cell = gtk_cell_renderer_text_new();
-        g_object_set(cell, "ellipsize", i ? PANGO_ELLIPSIZE_NONE : PANGO_ELLIPSIZE_END, nullptr);
+        if (i == 0)
+            g_object_set(cell, "ellipsize", PANGO_ELLIPSIZE_END, "max-width-chars", WIDEST_NAME, nullptr);
         GtkTreeViewColumn *column = gtk_tree_view_column_new_with_attributes(
             titles[i] ? translated(titles[i]) : "", cell, "text", int(i), "cell-background", background, nullptr);
         gtk_tree_view_column_set_expand(column, i == 0);

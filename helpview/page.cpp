@@ -6,6 +6,7 @@
 #include <gio/gio.h>
 
 #include <algorithm>
+#include <vector>
 
 std::string page_path(const std::string &url)
 {
@@ -14,8 +15,12 @@ std::string page_path(const std::string &url)
 
 static bool find_file(const std::string &path, const std::string &from_page, std::string &file)
 {
-    const OwnedText folder(g_path_get_dirname(from_page.c_str()));
-    for (const std::string &candidate : {path, std::string(folder.get()) + "/" + path})
+    const OwnedText folder(g_path_get_dirname(from_page.c_str())), unescaped(g_uri_unescape_string(path.c_str(), nullptr));
+    std::vector<std::string> candidates = {path, std::string(folder.get()) + "/" + path};
+    if (unescaped && path != unescaped.get()) // addresses write a blank as %20
+        for (const std::string &prefix : {std::string(), std::string(folder.get()) + "/"})
+            candidates.push_back(prefix + unescaped.get());
+    for (const std::string &candidate : candidates)
         if (g_file_test(candidate.c_str(), G_FILE_TEST_IS_REGULAR)) {
             file = candidate;
             return true;

@@ -1,6 +1,7 @@
 #include "helpview/page_view.h"
 
 #include "core/base/object.h"
+#include "helpview/page_attributes.h"
 #include "helpview/style_sheet.h"
 
 static guint link_clicked_signal;
@@ -171,7 +172,7 @@ void page_view_show(PageView *view, const std::string &text, const std::string &
     view->canvas->forget_files();
     view->canvas->cursor.clear();
     view->part = part;
-    view->document = litehtml::document::createFromUTF8(text.c_str(), view->canvas.get(), &view->styles);
+    view->document = litehtml::document::createFromUTF8(page_with_attributes(text, file).c_str(), view->canvas.get(), &view->styles);
     gtk_adjustment_set_value(vertical(view), 0);
     gtk_adjustment_set_value(horizontal(view), 0);
     lay_out(view);

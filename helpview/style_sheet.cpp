@@ -14,7 +14,7 @@ col { display: table-column }
 colgroup { display: table-column-group }
 td, th { display: table-cell }
 caption { display: table-caption }
-img, button, input, select, textarea { display: inline-block }
+img, button, input, select, textarea, br { display: inline-block }
 
 body { margin: 12px 20px 28px 20px; color: #20262d; background-color: #ffffff; line-height: 1.4 }
 h1, h2, h3, h4, h5, h6 { font-weight: bold; line-height: 1.25; color: #1f4a75 }
@@ -46,7 +46,36 @@ sup { font-size: 0.75em; position: relative; top: -0.45em }
 pre, code, kbd, samp, tt { font-family: monospace; font-size: 0.95em }
 pre { white-space: pre; margin: 0.7em 0; padding: 8px 10px; background-color: #f1f4f7; border: 1px solid #d5dce3 }
 kbd { padding: 0 4px; border: 1px solid #b6c0ca; border-radius: 3px; background-color: #f6f8fa }
-center { text-align: center }
+center, [align="center"] { text-align: center }
+[align="left"] { text-align: left }
+[align="right"] { text-align: right }
+[align="justify"] { text-align: justify }
+table[align] { text-align: left }
+img[align="left"], table[align="left"] { float: left }
+img[align="right"], table[align="right"] { float: right }
+img[align="middle"] { vertical-align: middle }
+img[align="top"] { vertical-align: top }
+br[clear="left"] { clear: left }
+br[clear="right"] { clear: right }
+br[clear="all"], br[clear="both"] { clear: both }
+ol[type="a"], li[type="a"] { list-style-type: lower-alpha }
+ol[type="A"], li[type="A"] { list-style-type: upper-alpha }
+ol[type="i"], li[type="i"] { list-style-type: lower-roman }
+ol[type="I"], li[type="I"] { list-style-type: upper-roman }
+ul[type="disc"], li[type="disc"] { list-style-type: disc }
+ul[type="circle"], li[type="circle"] { list-style-type: circle }
+ul[type="square"], li[type="square"] { list-style-type: square }
+font[size="1"], font[size="-2"] { font-size: 0.7em !important }
+font[size="2"], font[size="-1"] { font-size: 0.85em !important }
+font[size="3"], font[size="+0"] { font-size: 1em !important }
+font[size="4"], font[size="+1"] { font-size: 1.2em !important }
+font[size="5"], font[size="+2"] { font-size: 1.5em !important }
+font[size="6"], font[size="+3"] { font-size: 1.9em !important }
+font[size="7"], font[size="+4"] { font-size: 2.5em !important }
+hr[width] { margin-left: auto; margin-right: auto }
+hr[align="left"] { margin-left: 0 }
+hr[align="right"] { margin-right: 0 }
+nobr, td[nowrap], th[nowrap] { white-space: nowrap }
 hr { border-top: 1px solid #b6c0ca; margin: 1em 0 }
 
 table { border-collapse: separate; border-spacing: 2px; margin: 0.7em 0 }

@@ -17,6 +17,7 @@ enum Column { COLUMN_ENTRY, COLUMN_NAME, COLUMN_ICON }; // the desktop file with
 struct Chooser {
     GtkWidget *dialog;
     GtkTreeView *available, *selected;
+    std::string dragged; // the entry of the row that is on its way
 };
 } // namespace
 
@@ -101,6 +102,25 @@ static void add_clicked(GtkButton *, Chooser *chooser)
         tvl_error_box(GTK_WINDOW(chooser->dialog), "No more than six buttons may be defined");
     else
         append_copy(rows(chooser->selected), rows(chooser->available), &row);
+}
+
+// A row that is dragged becomes a new one at its new place: that one stays selected.
+static void drag_began(GtkWidget *, GdkDragContext *, Chooser *chooser)
+{
+    GtkTreeIter row;
+    chooser->dragged.clear();
+    if (gtk_tree_selection_get_selected(gtk_tree_view_get_selection(chooser->selected), nullptr, &row))
+        chooser->dragged = entry_of(rows(chooser->selected), &row);
+}
+
+static void drag_ended(GtkWidget *, GdkDragContext *, Chooser *chooser)
+{
+    const std::vector<std::string> names = entries(rows(chooser->selected));
+    const auto place = std::ranges::find(names, chooser->dragged);
+    if (place == names.end())
+        return;
+    const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_path_new_from_indices(int(place - names.begin()), -1));
+    gtk_tree_view_set_cursor(chooser->selected, path.get(), nullptr, false);
 }
 
 static void remove_clicked(GtkButton *, Chooser *chooser)
@@ -191,6 +211,8 @@ GtkWidget *launcher_chooser_new()
     chooser->available = make_list(row, "Available programs", "available", add);
     chooser->selected = make_list(row, "Selected programs", "selected", remove);
     gtk_tree_view_set_reorderable(chooser->selected, true);
+    g_signal_connect_after(chooser->selected, "drag-begin", G_CALLBACK(drag_began), chooser);
+    g_signal_connect_after(chooser->selected, "drag-end", G_CALLBACK(drag_ended), chooser);
     fill_available(rows(chooser->available));
     fill_selected(rows(chooser->selected), rows(chooser->available));
 

@@ -106,7 +106,8 @@ bool tvl_launcher_list_write(const std::vector<std::string> &names, std::string 
     GError *failure = nullptr;
     if (g_file_set_contents(own_launcher_list().c_str(), text.data(), text.size(), &failure))
         return true;
-    error = failure->message;
+    const std::string_view message = failure->message; // names the file that was to take the list's place
+    error = own_launcher_list() + std::string(message.substr(std::min(message.rfind(": "), message.size())));
     g_error_free(failure);
     return false;
 }

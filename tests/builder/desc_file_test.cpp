@@ -147,7 +147,7 @@ TEST(DescFile, ReadsSectionsWrittenByHand)
          "\t\t\tbind to\n\t\t\t\tform:A\nEnd\n", ""},
         {"a group of view windows among the actions",
          "Begin actions\n\tMain window\n\t\tlist:A\n\t\t\tvisible=no\nEnd\n",
-         "Begin misc\n\tMain window\n\t\tlist:A\n\t\t\tvisible = yes\nEnd\n", ""},
+         "End\n\nBegin actions\n\tMain window\n\t\tlist:A\n\t\t\tvisible=no\nEnd\n", ""},
         {"a section that is there twice", "Begin actions\n\ta\nlost\nEnd\nBegin ACTIONS\n\tb",
          "Begin actions\n\ta\n\tb\nEnd\n", ""},
     };
@@ -211,10 +211,12 @@ TEST_F(SavedDescription, KeepsLongTexts)
     prop_set(file->tables[0]->fields[0]->properties, "DEFAULT", text.c_str());
     ASSERT_TRUE(save_desc((folder / "a.books").c_str(), *file));
     file_s again;
-    ASSERT_TRUE(read_desc((folder / "a.books").c_str(), again, reports));
+    ASSERT_EQ(read_desc((folder / "a.books").c_str(), again, reports), DESC_READ);
     EXPECT_EQ(prop_get(again.tables[0]->fields[0]->properties, "DEFAULT"), text);
-    EXPECT_FALSE(read_desc(folder.c_str(), again, reports));
-    EXPECT_FALSE(read_desc((folder / "none").c_str(), again, reports));
+    EXPECT_EQ(read_desc(folder.c_str(), again, reports), DESC_UNREADABLE);
+    EXPECT_EQ(read_desc((folder / "none").c_str(), again, reports), DESC_UNREADABLE);
+    std::ofstream(folder / "photo.png") << "\x89PNG\r\n\x1a\n";
+    EXPECT_EQ(read_desc((folder / "photo.png").c_str(), again, reports), DESC_OTHER_FILE);
 }
 
 TEST_F(SavedDescription, ReplacesAFileThroughItsLinksAndKeepsItsMode)
@@ -253,12 +255,6 @@ TEST(DescFile, TakesAnyInputAndLosesNothingOfWhatItRead)
         const std::string written = write_desc(*parsed(input));
         const auto again = parsed(written);
         EXPECT_EQ(reports, "");
-        // A group line among the actions adds its view windows at each reading.
-        std::string texts = name_folded("\n" + again->actions + again->plugins_options);
-        std::erase(texts, '\r');
-        for (const char *group : {"\n\tmain window\n", "\n\tother windows\n"})
-            if (texts.find(group) != texts.npos)
-                return;
         EXPECT_EQ(write_desc(*again), written);
     });
 }

@@ -55,7 +55,7 @@ TEST(Names, AreTheSameInAnyLetterCase)
 TEST(References, FollowARenamedRecord)
 {
     file_s file;
-    for (const char *shown_table : {"T", "T", "Other"}) {
+    for (const char *shown_table : {"T", "t", "Other"}) {
         subtable &subtable = *file.subtables.emplace_back(std::make_unique<struct subtable>());
         subtable.table = shown_table;
         subfield &subfield = *subtable.subfields.emplace_back(std::make_unique<struct subfield>());

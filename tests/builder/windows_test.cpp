@@ -242,6 +242,7 @@ TEST_F(Builder, GivesTablesNamesOfTheirOwn)
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
+        list_select(list(TABLES), 0); // a new one is selected
         press(main_window, c.button);
         answer(c.dialog, c.name);
         EXPECT_EQ(message(), c.message);
@@ -349,6 +350,7 @@ TEST_F(Builder, EditsLocations)
 {
     open(library);
     press(main_window, "Add location");
+    list_select(list(LOCATIONS), 0);
     press(main_window, "Edit location");
     GtkWidget *block = window("Locations");
     gtk_combo_box_set_active(GTK_COMBO_BOX(part(block, GTK_TYPE_COMBO_BOX)), 2);
@@ -489,7 +491,7 @@ TEST_F(Builder, SavesUnderANewName)
     EXPECT_THAT(rows(list(TABLES)), ElementsAre("People")) << "the new description was given up";
     file_s file;
     std::string reports;
-    EXPECT_TRUE(read_desc((folder / "new.books").c_str(), file, reports));
+    EXPECT_EQ(read_desc((folder / "new.books").c_str(), file, reports), DESC_READ);
     EXPECT_EQ(file.tables.size(), 1u);
 }
 
@@ -587,7 +589,7 @@ TEST_F(Builder, ExitsWithEditorsOpen)
     EXPECT_EQ(window("Table: Books"), nullptr);
     std::string reports;
     file_s file;
-    ASSERT_TRUE(read_desc(path.c_str(), file, reports));
+    ASSERT_EQ(read_desc(path.c_str(), file, reports), DESC_READ);
     EXPECT_EQ(write_desc(file), library);
 }
 

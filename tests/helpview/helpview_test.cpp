@@ -188,6 +188,17 @@ TEST_F(ViewerTest, ShowsThePicturesOfThePage)
     EXPECT_EQ(colour(60, 20), "lime");
 }
 
+// Pages older than style sheets.
+TEST_F(ViewerTest, FollowsTheAttributesOfThePage)
+{
+    folder.write("old page.html", "<body bgcolor=yellow></body>");
+    folder.write("a.html", "<body bgcolor='lime'><a href='old%20page.html'><img src=missing.png alt='&lt;Next&gt; page, please'></a>");
+    open(folder / "a.html");
+    EXPECT_EQ(colour(100, 100), "lime");
+    click(60, 20);
+    EXPECT_EQ(colour(100, 100), "yellow");
+}
+
 TEST_F(ViewerTest, ReadsAStyleSheetThatImportsItselfOnce)
 {
     folder.write("circle.css", "@import url(circle.css); p { background: yellow; height: 400px; margin: 0 }");

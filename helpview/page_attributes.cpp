@@ -1,0 +1,126 @@
+#include "helpview/page_attributes.h"
+
+#include "core/base/own.h"
+#include "core/base/text.h"
+#include "helpview/page.h"
+
+#include <algorithm>
+#include <cstring>
+#include <map>
+#include <set>
+
+namespace
+{
+struct Tag {
+    std::string name;
+    std::map<std::string, std::string> attributes; // names in lower case
+    size_t end;                                    // behind its '>'
+};
+
+const struct {
+    const char *element, *attribute;
+    const char *property;
+    const char *inside = ""; // where the rule applies, within the element
+} told_by_value[] = {
+    {"body", "bgcolor", "background-color"}, {"body", "text", "color"},          {"body", "link", "color", " a:link"},
+    {"tr", "bgcolor", "background-color"},   {"hr", "width", "width"},           {"hr", "size", "height"},
+    {"hr", "color", "background-color"},     {"img", "hspace", "margin-left"},   {"img", "hspace", "margin-right"},
+    {"img", "vspace", "margin-top"},         {"img", "vspace", "margin-bottom"},
+};
+} // namespace
+
+static std::string lower(std::string_view text)
+{
+    std::string result(text);
+    std::ranges::transform(result, result.begin(), [](char c) { return g_ascii_tolower(c); });
+    return result;
+}
+
+// The tag that opens at a '<'.
+static Tag read_tag(const std::string &text, size_t at)
+{
+    const char *p = text.c_str() + at + 1;
+    const auto take = [&p](const char *stop) {
+        const size_t length = strcspn(p, stop);
+        return std::string_view(std::exchange(p, p + length), length);
+    };
+    Tag tag{lower(take(" \t\r\n/>")), {}, 0};
+    while (*p && *p != '>') {
+        if (strchr(" \t\r\n/", *p)) {
+            ++p;
+            continue;
+        }
+        const std::string name = lower(take(" \t\r\n/=>"));
+        p += strspn(p, " \t\r\n");
+        std::string_view value;
+        if (*p == '=') {
+            p += 1 + strspn(p + 1, " \t\r\n");
+            const char quote[] = {*p, 0};
+            if (*p == '"' || *p == '\'') {
+                ++p;
+                value = take(quote);
+                p += *p != 0;
+            } else {
+                value = take(" \t\r\n>");
+            }
+        } else if (name.empty()) {
+            ++p;
+        }
+        tag.attributes.emplace(name, value);
+    }
+    tag.end = size_t(p - text.c_str()) + (*p == '>');
+    return tag;
+}
+
+// Whether it can stand in a rule as it is: a colour's name or number, or a measure.
+static bool is_plain(const std::string &value)
+{
+    return !value.empty() && std::ranges::all_of(value, [](char c) { return g_ascii_isalnum(c) || strchr("#%.", c); });
+}
+
+static void add_rules(const Tag &tag, std::set<std::string> &rules)
+{
+    for (const auto &[element, attribute, property, inside] : told_by_value) {
+        const auto found = tag.attributes.find(attribute);
+        if (tag.name != element || found == tag.attributes.end() || !is_plain(found->second))
+            continue;
+        const std::string &value = found->second;
+        const bool is_number = std::ranges::all_of(value, [](char c) { return g_ascii_isdigit(c); });
+        const bool is_colour = strstr(property, "color");
+        rules.insert(text_printf("%s[%s=\"%s\"]%s { %s: %s%s }\n", element, attribute, value.c_str(), inside, property,
+                                 value.c_str(), is_number && !is_colour ? "px" : ""));
+    }
+}
+
+// Empty when the picture is there, or has no description.
+static std::string description_of_missing(const Tag &tag, const std::string &file)
+{
+    const auto source = tag.attributes.find("src"), description = tag.attributes.find("alt");
+    if (tag.name != "img" || source == tag.attributes.end() || description == tag.attributes.end() ||
+        g_file_test(page_find(page_path(source->second), file).file.c_str(), G_FILE_TEST_IS_REGULAR))
+        return "";
+    return description->second;
+}
+
+std::string page_with_attributes(const std::string &text, const std::string &file)
+{
+    std::set<std::string> rules;
+    std::string result;
+    size_t copied = 0;
+    for (size_t at = text.find('<'); at != std::string::npos; at = text.find('<', at + 1)) {
+        if (!g_ascii_isalpha(text[at + 1]))
+            continue;
+        const Tag tag = read_tag(text, at);
+        add_rules(tag, rules);
+        if (const std::string description = description_of_missing(tag, file); !description.empty()) {
+            result.append(text, copied, at - copied).append(description); // still with its entities
+            copied = tag.end;
+        }
+        at = std::max(at, tag.end - 1);
+    }
+    result.append(text, copied);
+    std::string sheet;
+    for (const std::string &rule : rules)
+        sheet += rule;
+    return sheet.empty() ? result : "<style>\n" + sheet + "</style>\n" + result;
+}
