@@ -615,11 +615,19 @@ static gboolean control_event(GtkWidget *, GdkEvent *event, OvCanvasItem *item)
     return true;
 }
 
+// Parts of a control, such as the rows of a list, would keep the press for themselves.
+static void listen(GtkWidget *widget, void *item)
+{
+    g_signal_connect(widget, "event", G_CALLBACK(control_event), item);
+    if (GTK_IS_CONTAINER(widget))
+        gtk_container_forall(GTK_CONTAINER(widget), listen, item);
+}
+
 void QdlPane::make_selectable(SheetObject *, OvCanvasItem *item, GtkWidget *widget)
 {
     g_signal_connect(item, "event", G_CALLBACK(object_event), this);
     if (widget)
-        g_signal_connect(widget, "event", G_CALLBACK(control_event), item);
+        listen(widget, item);
 }
 
 // A selected object's frame follows, too, unless the pointer is just moving it.
