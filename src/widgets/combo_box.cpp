@@ -412,9 +412,10 @@ void ov_combo_box_popup_hide(OvComboBox *combo)
     g_return_if_fail(IS_OV_COMBO_BOX(combo));
     if (!combo->torn_off) {
         close_all(combo);
-    } else if (is_popped_down(combo)) {
-        show_torn_off(combo, false);
-        set_arrow_state(combo, false);
+    } else {
+        if (is_popped_down(combo))
+            show_torn_off(combo, false);
+        set_arrow_state(combo, false); // also of a display that was only clicked
     }
 }
 

@@ -129,6 +129,8 @@ TEST_F(Combo, ContentsCanBeTornOff)
     EXPECT_EQ(gtk_widget_get_toplevel(combo->popup), combo->toplevel.get());
     ov_combo_box_popup_hide(combo);
     EXPECT_EQ(gtk_widget_get_toplevel(combo->popup), torn_off);
+    gtk_button_clicked(GTK_BUTTON(combo->display_widget)); // which chooses what it shows
+    EXPECT_FALSE(gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(combo->display_widget)));
 
     send(torn_off, GDK_KEY_PRESS, GDK_KEY_Escape);
     EXPECT_FALSE(combo->torn_off || gtk_widget_get_visible(torn_off) || is_open(combo));
