@@ -372,6 +372,7 @@ static void notebook_new(WorkbookControlGUI *wbcg)
 {
     wbcg->notebook = gtk_notebook_new();
     gtk_notebook_set_tab_pos(GTK_NOTEBOOK(wbcg->notebook), GTK_POS_BOTTOM);
+    gtk_style_context_add_class(gtk_widget_get_style_context(wbcg->notebook), "quadrel-tabs"); // lower than in dialogs
     g_signal_connect_object(wbcg->notebook, "switch-page", G_CALLBACK(page_switched), wbcg, G_CONNECT_AFTER);
     gtk_widget_set_hexpand(wbcg->notebook, true);
     gtk_widget_set_vexpand(wbcg->notebook, true);

@@ -45,6 +45,13 @@ void wbcg_auto_expr_value(WorkbookControl *wbc)
     wbcg_ui_update_end(wbcg);
 }
 
+void wbcg_set_progress(WorkbookControlGUI *wbcg, double fraction)
+{
+    gtk_progress_bar_set_fraction(GTK_PROGRESS_BAR(wbcg->progress_bar), fraction);
+    GtkStyleContext *style = gtk_widget_get_style_context(wbcg->progress_bar);
+    (fraction > 0 ? gtk_style_context_remove_class : gtk_style_context_add_class)(style, "quadrel-idle");
+}
+
 void wbcg_create_status_area(WorkbookControlGUI *wbcg)
 {
     wbcg->progress_bar = gtk_progress_bar_new();
@@ -52,6 +59,7 @@ void wbcg_create_status_area(WorkbookControlGUI *wbcg)
     gtk_progress_bar_set_ellipsize(GTK_PROGRESS_BAR(wbcg->progress_bar), PANGO_ELLIPSIZE_END);
     gtk_progress_bar_set_text(GTK_PROGRESS_BAR(wbcg->progress_bar), " ");
     gtk_widget_set_valign(wbcg->progress_bar, GTK_ALIGN_CENTER);
+    wbcg_set_progress(wbcg, 0);
 
     wbcg->auto_expr_label = gtk_label_new("");
     gtk_label_set_ellipsize(GTK_LABEL(wbcg->auto_expr_label), PANGO_ELLIPSIZE_END);

@@ -8,6 +8,7 @@
 void wbcg_create_status_area(WorkbookControlGUI *wbcg); // its widgets; the window's class lays them out
 void wbcg_auto_expr_value(WorkbookControl *wbc);        // shows it
 
+void wbcg_set_progress(WorkbookControlGUI *wbcg, double fraction); // 0 shows nothing
 void wbcg_set_status_text(WorkbookControlGUI *wbcg, const char *text);
 void wbcg_set_end_mode(WorkbookControlGUI *wbcg, bool flag);
 void wbcg_toggle_end_mode(WorkbookControlGUI *wbcg);

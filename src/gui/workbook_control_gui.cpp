@@ -236,6 +236,9 @@ static void load_bar_style()
         .quadrel-bar button { min-width: 20px; min-height: 22px; padding: 2px 4px; }
         .quadrel-bar entry { min-height: 26px; padding: 0 6px; }
         .quadrel-bar separator { margin: 4px 1px; }
+        .quadrel-tabs > header > tabs > tab { padding: 3px 8px; min-height: 16px; }
+        progressbar.quadrel-idle trough, progressbar.quadrel-idle progress {
+            border-color: transparent; background: none; box-shadow: none; }
         )", -1, nullptr);
     gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(css.get()),
                                               GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
@@ -295,7 +298,7 @@ static void context_fill(QdlCmdContextIface *iface)
             gtk_widget_set_sensitive(window, sensitive);
     };
     iface->progress_set = [](QdlCmdContext *cc, float fraction) {
-        gtk_progress_bar_set_fraction(GTK_PROGRESS_BAR(WORKBOOK_CONTROL_GUI(cc)->progress_bar), fraction);
+        wbcg_set_progress(WORKBOOK_CONTROL_GUI(cc), fraction);
     };
     iface->progress_message_set = [](QdlCmdContext *cc, const char *text) {
         // Without a text it would show a percentage.
