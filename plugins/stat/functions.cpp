@@ -157,7 +157,7 @@ constexpr Entry entries[] = {
     checked("correl", "AA", "array1,array2", paired<range_correl_pop>,
          FUNCTION("CORREL", "array1,array2")
          "CORREL gives the correlation coefficient of two samples that belong together.\n"
-         "* Pairs of which one is a text or a boolean are left out.\n"
+         "* Pairs of which one is a text, a boolean or a blank cell are left out.\n"
          COMPATIBLE
          EXAMPLE("With 1, 2, 3 in A1:A3 and 2, 4, 6 in B1:B3, CORREL(A1:A3,B1:B3) equals 1.")
          SEE_ALSO("COVAR,PEARSON,RSQ")),
@@ -178,7 +178,7 @@ constexpr Entry entries[] = {
     checked("covar", "AA", "array1,array2", paired<range_covar>,
          FUNCTION("COVAR", "array1,array2")
          "COVAR gives the covariance of two samples that belong together.\n"
-         "* Pairs of which one is a text or a boolean are left out.\n"
+         "* Pairs of which one is a text, a boolean or a blank cell are left out.\n"
          COMPATIBLE
          EXAMPLE("With 1, 2, 3 in A1:A3 and 2, 4, 6 in B1:B3, COVAR(A1:A3,B1:B3) equals 1.333333333.")
          SEE_ALSO("CORREL,SLOPE")),
@@ -474,7 +474,7 @@ constexpr Entry entries[] = {
     checked("pearson", "AA", "array1,array2", paired<range_correl_pop>,
          FUNCTION("PEARSON", "array1,array2")
          "PEARSON gives Pearson's correlation coefficient of two samples that belong together.\n"
-         "* Pairs of which one is a text or a boolean are left out.\n"
+         "* Pairs of which one is a text, a boolean or a blank cell are left out.\n"
          COMPATIBLE
          EXAMPLE("With 1, 2, 3 in A1:A3 and 6, 4, 2 in B1:B3, PEARSON(A1:A3,B1:B3) equals -1.")
          SEE_ALSO("CORREL,RSQ")),
@@ -600,7 +600,7 @@ constexpr Entry entries[] = {
     checked("rsq", "AA", "array1,array2", paired<range_rsq_pop>,
          FUNCTION("RSQ", "array1,array2")
          "RSQ gives the square of the correlation coefficient of two samples that belong together.\n"
-         "* Pairs of which one is a text or a boolean are left out.\n"
+         "* Pairs of which one is a text, a boolean or a blank cell are left out.\n"
          COMPATIBLE
          EXAMPLE("With 1, 2, 3 in A1:A3 and 6, 4, 2 in B1:B3, RSQ(A1:A3,B1:B3) equals 1.")
          SEE_ALSO("CORREL,PEARSON")),

@@ -18,7 +18,7 @@ using NodesFunction = Value *(FunctionEvalInfo *ei, int argc, QdlExpr *const *ar
 constexpr CollectFlags NUMBERS = CollectFlags(COLLECT_IGNORE_STRINGS | COLLECT_IGNORE_BOOLS | COLLECT_IGNORE_BLANKS);
 constexpr CollectFlags ALL_VALUES =
     CollectFlags(COLLECT_ZERO_STRINGS | COLLECT_BOOLS_AS_NUMBERS | COLLECT_IGNORE_BLANKS);
-// For samples that belong together, where a blank keeps its place as a 0.
+// For the points of a fit, where a blank keeps its place as a 0.
 constexpr CollectFlags PAIRED = CollectFlags(COLLECT_IGNORE_STRINGS | COLLECT_IGNORE_BOOLS);
 
 // A worksheet function that reduces all its numbers to one.
@@ -28,10 +28,10 @@ Value *collected(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv)
     return float_range_function(argc, argv, ei, function, flags, error);
 }
 
-// The same for two samples.
+// The same for two samples that belong together. A pair of which one isn't a number is left out.
 template <float_range_function2_t function> Value *paired(FunctionEvalInfo *ei, const Value *const *args)
 {
-    return float_range_function2(args[0], args[1], ei, function, PAIRED, ERROR_VALUE);
+    return float_range_function2(args[0], args[1], ei, function, NUMBERS, ERROR_VALUE);
 }
 
 // The numbers of an argument. False when there is an error among them, which `error` then is.

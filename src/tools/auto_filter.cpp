@@ -63,7 +63,6 @@ namespace
 {
 
 struct FilterDialog : WindowDialog {
-    Sheet *sheet = nullptr;
     Range table = {}; // the filter may end while the dialog is open
     unsigned index = 0;
 
@@ -80,7 +79,7 @@ struct FilterDialog : WindowDialog {
 
 void FilterDialog::apply(OwnedFilterCondition condition)
 {
-    if (condition && IS_SHEET(sheet)) {
+    if (condition) {
         const auto filter =
             std::ranges::find_if(sheet->filters, [&](const QdlFilter *filter) { return range_equal(&filter->r, &table); });
         if (filter != sheet->filters.end()) {
@@ -154,7 +153,7 @@ void dialog_auto_filter(WorkbookControlGUI *wbcg, QdlFilter *filter, int index, 
         wbcg, {"autofilter", is_expr ? "autofilter-expression.ui" : "autofilter-top10.ui", "dialog", "sect-data-modify"});
     if (!dialog)
         return;
-    dialog->sheet = filter->sheet;
+    dialog->ends_with(filter->sheet);
     dialog->table = filter->r;
     dialog->index = unsigned(index);
     (is_expr ? show_expression : show_count)(dialog, current);

@@ -13,16 +13,16 @@ struct PairTool {
 static void write_table(AnalysisOutput *dao, const AnalysisToolSpecs &specs, const PairTool &tool)
 {
     const std::vector<GlobalRange> variables = tool_split_input(specs.input, specs.group_by);
-    const int count = int(variables.size());
     dao_set_cell(dao, 0, 0, _(tool.title));
     std::vector<std::string> references;
-    for (int i = 0; i < count; ++i) {
+    for (int i = 0; i < int(variables.size()) && (dao_cell_is_visible(dao, i + 1, 0) || dao_cell_is_visible(dao, 0, i + 1)); ++i) {
         tool_write_label(dao, i + 1, 0, variables[i], specs, i + 1);
         tool_write_label(dao, 0, i + 1, variables[i], specs, i + 1);
         references.push_back(tool_reference(tool_skip_label(variables[i], specs)));
     }
-    for (int col = 0; col < count; ++col)
-        for (int row = col; row < count; ++row)
+    const int count = int(references.size());
+    for (int col = 0; col < count && dao_cell_is_visible(dao, col + 1, 0); ++col)
+        for (int row = col; row < count && dao_cell_is_visible(dao, 0, row + 1); ++row)
             dao_set_formula(dao, col + 1, row + 1, std::string(tool.function) + "(" + references[col] + ";" + references[row] + ")");
     dao_set_italic(dao, 0, 0, count, 0);
     dao_set_italic(dao, 0, 0, 0, count);
@@ -38,8 +38,7 @@ static bool run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::s
         const std::vector<GlobalRange> variables = tool_split_input(specs.input, specs.group_by);
         const bool fits = tool_ranges_equal_size(variables);
         specs.err = fits ? 0 : specs.group_by + 1;
-        dao_adjust(dao, int(variables.size()) + 1, int(variables.size()) + 1);
-        return !fits;
+        return !fits || tool_adjust(dao, int(variables.size()) + 1, int(variables.size()) + 1, variables);
     }
     write_table(dao, specs, tool);
     return false;

@@ -1,4 +1,3 @@
-#include "core/base/text.h"
 #include "dialogs/dialogs.h"
 #include "tools/correlation.h"
 #include "tools/tool_dialog.h"
@@ -16,9 +15,7 @@ struct PairDialog : ToolDialogState {
 void PairDialog::run()
 {
     auto specs = std::make_shared<AnalysisToolSpecs>();
-    specs->input = tool_input(input(), sheet);
-    specs->group_by = grouped_by();
-    specs->labels = is_active("labels_button");
+    read_input(*specs);
     if (run_engine(specs, engine) && specs->err)
         error_in_entry(input_entry, tool_size_complaint(specs->err).c_str());
 }

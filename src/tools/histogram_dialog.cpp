@@ -58,9 +58,7 @@ const char *HistogramDialog::obstacle()
 void HistogramDialog::run()
 {
     auto specs = std::make_shared<HistogramToolSpecs>();
-    specs->input = tool_input(input(), sheet);
-    specs->group_by = grouped_by();
-    specs->labels = is_active("labels_button");
+    read_input(*specs);
     if (is_active("pre_determined_button")) {
         specs->bin = bins();
         specs->bin_labels = is_active("labels_2_button");

@@ -4,6 +4,8 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <cmath>
+
 static QdlExprEntry *add_entry(ToolDialogState *state, const char *label_id, QdlExprEntryFlags flags)
 {
     GtkWidget *label = layout_widget(state->layout.get(), label_id);
@@ -48,6 +50,9 @@ bool dialog_tool_init(ToolDialogState *state, WorkbookControlGUI *wbcg, Sheet *s
     state->clicked<&ToolDialogState::run>("ok_button");
     if (layout_widget(state->layout.get(), "apply_button"))
         state->clicked<&ToolDialogState::apply>("apply_button");
+    for (const char *id : {"labels_button", "grouped_by_row", "grouped_by_col", "grouped_by_area"})
+        if (layout_widget(state->layout.get(), id))
+            state->updates_on(id, "toggled");
     return true;
 }
 
@@ -55,7 +60,9 @@ bool dialog_tool_init(ToolDialogState *state, WorkbookControlGUI *wbcg, Sheet *s
 
 const char *ToolDialogState::input_obstacle() const
 {
-    return input().empty() ? _("The input range is invalid.") : nullptr;
+    AnalysisToolSpecs specs;
+    read_input(specs);
+    return tool_input_complaint(specs);
 }
 
 const char *ToolDialogState::output_obstacle() const
@@ -80,9 +87,51 @@ void ToolDialogState::update_sensitivity()
 
 // ---- Reading and running
 
-int ToolDialogState::grouped_by() const
+void ToolDialogState::read_input(AnalysisToolSpecs &specs) const
 {
-    return quadrel_glade_group_value(layout.get(), {"grouped_by_row", "grouped_by_col", "grouped_by_area"});
+    specs.input = tool_input(input(), sheet);
+    const int group = quadrel_glade_group_value(layout.get(), {"grouped_by_row", "grouped_by_col", "grouped_by_area"});
+    if (group >= 0)
+        specs.group_by = group;
+    specs.labels = layout_widget(layout.get(), "labels_button") && is_active("labels_button");
+}
+
+std::optional<GlobalRange> ToolDialogState::range_in(QdlExprEntry *entry) const
+{
+    const std::vector<GlobalRange> ranges = tool_input(qdl_expr_entry_parse_as_list(entry, sheet), sheet);
+    return ranges.size() == 1 ? std::optional(ranges.front()) : std::nullopt;
+}
+
+void ToolDialogState::fraction_field(const char *id, double value)
+{
+    auto *spin = GTK_SPIN_BUTTON(widget(id));
+    gtk_spin_button_configure(spin, gtk_adjustment_new(value, 0, 1, 0.01, 0.1, 0), 0, 6);
+    // It takes what every other field takes, "5%" too, and shows no more digits than there are.
+    g_signal_connect(spin, "input", G_CALLBACK(+[](GtkEntry *entry, double *number) -> int {
+                         return entry_to_float_with_format(entry, number, false, nullptr) ? GTK_INPUT_ERROR : TRUE;
+                     }), nullptr);
+    g_signal_connect(spin, "output", G_CALLBACK(+[](GtkSpinButton *spin) -> gboolean {
+                         float_to_entry(GTK_ENTRY(spin), gtk_adjustment_get_value(gtk_spin_button_get_adjustment(spin)));
+                         return true;
+                     }), nullptr);
+    gtk_spin_button_set_value(spin, value);
+    gtk_entry_set_width_chars(GTK_ENTRY(spin), 6);
+    updates_on(id, "changed");
+}
+
+double ToolDialogState::number(const char *id) const
+{
+    double number;
+    return entry_to_float_with_format(GTK_ENTRY(widget(id)), &number, false, nullptr) ? NAN : number;
+}
+
+bool ToolDialogState::is_fraction(const char *id) const { return number(id) > 0 && number(id) < 1; }
+
+int ToolDialogState::count(const char *id) const
+{
+    int count;
+    entry_to_int(GTK_ENTRY(widget(id)), &count, false);
+    return count >= 1 && count <= SHEET_MAX_ROWS ? count : 0;
 }
 
 std::shared_ptr<AnalysisOutput> ToolDialogState::parse_output() const

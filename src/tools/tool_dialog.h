@@ -5,7 +5,8 @@
 //         void run() override
 //         {
 //             auto specs = std::make_shared<AnalysisToolSpecs>();
-//             ... read the fields ...
+//             read_input(*specs);
+//             ... and the tool's own fields ...
 //             if (run_engine(specs, analysis_tool_correlation_engine)) // it failed; otherwise the dialog is gone
 //                 error_in_entry(input_entry, ...);
 //         }
@@ -19,12 +20,14 @@
 //
 // Its layout has the parts that it needs by these names: the grid "input-table" with the label "var1-label" in its first row,
 // which gets the entry for the input; the label "var2-label", in any grid, for a second range; the box "dao" for the panel of
-// outputs; "ok_button" and perhaps "apply_button"; and the label "warnings", which says what keeps the tool from running.
+// outputs; "ok_button" and perhaps "apply_button"; and the label "warnings", which says what keeps the tool from running. The
+// buttons "labels_button" and "grouped_by_row", "grouped_by_col" and "grouped_by_area" say how the input is to be read.
 
 #pragma once
 
 #include "core/command/cmd_analysis.h"
 #include "dialogs/window_dialog.h"
+#include "tools/tool_table.h"
 #include "widgets/fields.h"
 #include "widgets/output_selector.h"
 
@@ -42,7 +45,14 @@ struct ToolDialogState : WindowDialog {
     const char *input_obstacle() const; // about the first range alone
     const char *output_obstacle() const;
     std::vector<OwnedValue> input() const { return qdl_expr_entry_parse_as_list(input_entry, sheet); }
-    int grouped_by() const; // 0: rows; 1: columns; 2: areas
+    void read_input(AnalysisToolSpecs &specs) const; // and how it is grouped
+    std::optional<GlobalRange> range_in(QdlExprEntry *entry) const; // where it asks for a single range
+
+    // Numbers in fields.
+    void fraction_field(const char *id, double value); // makes a spin button ask for a number between 0 and 1
+    double number(const char *id) const;               // NaN when it isn't one
+    bool is_fraction(const char *id) const;            // strictly between 0 and 1
+    int count(const char *id) const;                   // from 1 up to the rows of a sheet; 0 when it isn't
 
     // Runs the engine and, but for Apply, closes the dialog. True when it failed: then the dialog is still there. What is wrong
     // was told by the engine, or stands in `specs`.

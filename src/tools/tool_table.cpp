@@ -4,6 +4,7 @@
 #include "core/formula/function.h"
 #include "core/formula/parser.h"
 #include "core/formula/reference_text.h"
+#include "core/io/cmd_context.h"
 #include "core/sheet/sheet.h"
 #include "core/value/cell_name.h"
 
@@ -49,6 +50,15 @@ std::vector<GlobalRange> tool_split_input(const std::vector<GlobalRange> &input,
     return variables;
 }
 
+const char *tool_input_complaint(const AnalysisToolSpecs &specs)
+{
+    if (specs.input.empty())
+        return _("The input range is invalid.");
+    const bool by_row = specs.group_by == GROUP_BY_ROW;
+    const auto has_values = [&](const GlobalRange &r) { return (by_row ? range_width(&r.range) : range_height(&r.range)) > 1; };
+    return specs.labels && !std::ranges::all_of(specs.input, has_values) ? _("There are no values beside the labels.") : nullptr;
+}
+
 static int cell_count(const GlobalRange &r) { return range_width(&r.range) * range_height(&r.range); }
 
 bool tool_ranges_equal_size(const std::vector<GlobalRange> &ranges)
@@ -80,6 +90,19 @@ GlobalRange tool_skip_label(const GlobalRange &r, const AnalysisToolSpecs &specs
 
 // ---- Formulas
 
+bool tool_adjust(AnalysisOutput *dao, int cols, int rows, const std::vector<GlobalRange> &input)
+{
+    dao_adjust(dao, cols, rows);
+    const Range area = {{dao->start_col, dao->start_row}, {dao->start_col + dao->cols - 1, dao->start_row + dao->rows - 1}};
+    const bool covers = dao->kind == DAO_RANGE && std::ranges::any_of(input, [&](const GlobalRange &r) {
+        return r.sheet == dao->sheet && range_overlap(&r.range, &area);
+    });
+    if (covers)
+        qdl_cmd_context_error_calc(QDL_CMD_CONTEXT(dao->wbc),
+                                   _("The results would cover the cells that they are computed from. Choose another place for them."));
+    return covers;
+}
+
 static QdlExprConventions *formula_conventions()
 {
     QdlExprConventions *convs = qdl_expr_conventions_new();
@@ -104,6 +127,21 @@ std::string tool_number(double v)
 {
     char text[G_ASCII_DTOSTR_BUF_SIZE];
     return g_ascii_dtostr(text, sizeof text, v);
+}
+
+std::string tool_formula(std::string_view pattern, const std::unordered_map<std::string, std::string> &texts)
+{
+    std::string formula;
+    for (size_t at = 0; at < pattern.size();) {
+        const size_t open = std::min(pattern.find('{', at), pattern.size());
+        const size_t close = pattern.find('}', open);
+        formula += pattern.substr(at, open - at);
+        if (close == std::string_view::npos)
+            break;
+        formula += texts.at(std::string(pattern.substr(open + 1, close - open - 1)));
+        at = close + 1;
+    }
+    return formula;
 }
 
 std::string tool_cell(const AnalysisOutput *dao, int col, int row)

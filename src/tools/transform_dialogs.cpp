@@ -4,14 +4,6 @@
 
 #include <glib/gi18n-lib.h>
 
-// What all of these dialogs ask for.
-static void read_input(const ToolDialogState &dialog, AnalysisToolSpecs &specs)
-{
-    specs.input = tool_input(dialog.input(), dialog.sheet);
-    specs.group_by = dialog.grouped_by();
-    specs.labels = dialog.is_active("labels_button");
-}
-
 template <class Dialog>
 static void open(WorkbookControlGUI *wbcg, Sheet *sheet, const WindowDialogKind &kind, const char *number_entry = nullptr)
 {
@@ -42,7 +34,7 @@ struct AverageDialog : ToolDialogState {
     void run() override
     {
         auto specs = std::make_shared<MovingAverageToolSpecs>();
-        read_input(*this, *specs);
+        read_input(*specs);
         specs->interval = interval(true);
         specs->std_errors = is_active("std_errors_button");
         run_engine(specs, analysis_tool_moving_average_engine);
@@ -64,7 +56,7 @@ struct SmoothingDialog : ToolDialogState {
     void run() override
     {
         auto specs = std::make_shared<ExpSmoothingToolSpecs>();
-        read_input(*this, *specs);
+        read_input(*specs);
         specs->damp_fact = damping(true);
         specs->std_errors = is_active("std_errors_button");
         run_engine(specs, analysis_tool_exponential_smoothing_engine);
@@ -75,7 +67,7 @@ struct RankingDialog : ToolDialogState {
     void run() override
     {
         auto specs = std::make_shared<RankingToolSpecs>();
-        read_input(*this, *specs);
+        read_input(*specs);
         specs->av_ties = is_active("rank_button");
         run_engine(specs, analysis_tool_ranking_engine);
     }
@@ -85,7 +77,7 @@ struct FourierDialog : ToolDialogState {
     void run() override
     {
         auto specs = std::make_shared<FourierToolSpecs>();
-        read_input(*this, *specs);
+        read_input(*specs);
         specs->inverse = is_active("inverse_button");
         run_engine(specs, analysis_tool_fourier_engine);
     }

@@ -105,7 +105,8 @@ double *collect_floats(int argc, QdlExpr *const *argv, const EvalPos *ep, Collec
 {
     Numbers all = {flags, ep->sheet ? workbook_date_conv(ep->sheet->workbook) : nullptr,
                    missing ? g_array_new(false, false, sizeof(int)) : nullptr};
-    *error = function_iterate_argument_values(ep, collect_number, &all, argc, argv, true, walk_flags(flags));
+    const CollectFlags visited = missing ? flags & ~COLLECT_IGNORE_BLANKS : flags; // a blank that isn't visited has no position
+    *error = function_iterate_argument_values(ep, collect_number, &all, argc, argv, true, walk_flags(visited));
     if (*error) {
         g_free(all.numbers);
         if (missing)

@@ -284,8 +284,8 @@ TEST_F(Collection, KeepsPairsTogether)
     };
     EXPECT_EQ(pairs("A1:A4", "B1:B4", 0x1), "2037"); // rows 1 and 4
     EXPECT_EQ(pairs("A1:A4", "B1:B3", 0x1), "#NUM!");
-    EXPECT_EQ(pairs("A1:A4", "B1:B5", 0x1001), "2037"); // a blank isn't visited
-    EXPECT_EQ(pairs("A3:A4", "C3:C4", 0x1001), "#NUM!");
+    EXPECT_EQ(pairs("B1:B5", "B1:B5", 0x1001), pairs("B1:B4", "B1:B4", 0x1001)); // a blank has a place, but is no number
+    EXPECT_EQ(pairs("A3:A4", "C3:C4", 0x1001), "0");
 }
 
 TEST_F(Collection, JoinsTexts)
