@@ -6,6 +6,7 @@
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
 #include "widgets/fields.h"
+#include "widgets/tree_rows.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -75,14 +76,6 @@ static void add_scope(GtkTreeStore *store, const char *title, Sheet *sheet, cons
                                           sheet, NAMED_EXPR, nexpr, -1);
 }
 
-static void add_column(GtkTreeView *view, const char *title, int column)
-{
-    GtkTreeViewColumn *added =
-        gtk_tree_view_column_new_with_attributes(title, gtk_cell_renderer_text_new(), "text", column, nullptr);
-    gtk_tree_view_column_set_sort_column_id(added, column);
-    gtk_tree_view_append_column(view, added);
-}
-
 void dialog_goto_cell(WorkbookControlGUI *wbcg)
 {
     auto *dialog =
@@ -101,8 +94,8 @@ void dialog_goto_cell(WorkbookControlGUI *wbcg)
         add_scope(store.get(), sheet->name_unquoted.c_str(), sheet, sheet->names);
     auto *view = GTK_TREE_VIEW(dialog->widget("names_view"));
     gtk_tree_view_set_model(view, GTK_TREE_MODEL(store.get()));
-    add_column(view, _("Sheet"), SCOPE);
-    add_column(view, _("Cell"), NAME);
+    tree_view_add_text_column(view, _("Sheet"), SCOPE);
+    tree_view_add_text_column(view, _("Cell"), NAME);
     gtk_tree_view_expand_all(view);
     gtk_tree_selection_unselect_all(gtk_tree_view_get_selection(view));
 

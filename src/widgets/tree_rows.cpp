@@ -39,3 +39,12 @@ int tree_selection_get_row(GtkTreeSelection *selection)
     const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_model_get_path(model, &iter));
     return gtk_tree_path_get_indices(path.get())[0];
 }
+
+GtkTreeViewColumn *tree_view_add_text_column(GtkTreeView *list, const char *title, int column)
+{
+    GtkTreeViewColumn *added =
+        gtk_tree_view_column_new_with_attributes(title, gtk_cell_renderer_text_new(), "text", column, nullptr);
+    gtk_tree_view_column_set_sort_column_id(added, column);
+    gtk_tree_view_append_column(list, added);
+    return added;
+}

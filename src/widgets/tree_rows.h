@@ -12,3 +12,6 @@ bool qdl_tree_model_iter_prev(GtkTreeModel *model, GtkTreeIter *iter);
 // Selects a row and shows it; -1: none. A list without a cursor would select its first row as soon as it gets the focus.
 void tree_view_select_row(GtkTreeView *list, int row);
 int tree_selection_get_row(GtkTreeSelection *selection); // -1 when none is selected
+
+// Appends a column that shows texts of the model, and sorts by them when its header is clicked.
+GtkTreeViewColumn *tree_view_add_text_column(GtkTreeView *list, const char *title, int column);

@@ -8,6 +8,7 @@
 #include "gui/sheet_tabs.h"
 #include "gui/splash.h"
 #include "office/uri.h"
+#include "support/answer_next.h"
 #include "support/real_window.h"
 #include "support/scratch_folder.h"
 #include "widgets/editable_label.h"
@@ -45,23 +46,6 @@ TEST(SheetTabs, StandAsTheSheetsDo)
     window.settle();
     EXPECT_FALSE(wbcg_is_editing(wbcg));
     EXPECT_EQ(tabs(wbcg), "B " + added + " D A ");
-}
-
-// Gives the next dialog this answer.
-static void answer_next(int response)
-{
-    g_timeout_add(
-        20,
-        [](void *response) -> gboolean {
-            const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
-            for (const GList *node = windows.get(); node; node = node->next)
-                if (GTK_IS_DIALOG(node->data) && gtk_widget_get_mapped(GTK_WIDGET(node->data))) {
-                    gtk_dialog_response(GTK_DIALOG(node->data), GPOINTER_TO_INT(response));
-                    return G_SOURCE_REMOVE;
-                }
-            return G_SOURCE_CONTINUE;
-        },
-        GINT_TO_POINTER(response));
 }
 
 static WorkbookControlGUI *open_window()

@@ -1,0 +1,60 @@
+// The looks of what is drawn on a sheet. The object shows each change at once; unless they are accepted, all of them go again.
+
+#include "charts/style_editor.h"
+#include "core/command/cmd_object.h"
+#include "core/sheet/sheet_object.h"
+#include "dialogs/dialogs.h"
+#include "dialogs/window_dialog.h"
+
+namespace
+{
+
+struct ObjectStyleDialog : WindowDialog {
+    Ref<SheetObject> so;
+    Ref<OvgStyle> orig_style; // as it was at first; null once the change is accepted
+    Connection object_left;   // its sheet
+
+    ~ObjectStyleDialog() override;
+    void accept();
+};
+
+} // namespace
+
+ObjectStyleDialog::~ObjectStyleDialog()
+{
+    if (orig_style)
+        g_object_set(so.get(), "style", orig_style.get(), nullptr);
+}
+
+void ObjectStyleDialog::accept()
+{
+    if (!cmd_object_format(wbcg, so.get(), G_OBJECT(orig_style.get())))
+        orig_style = {};
+    close();
+}
+
+void dialog_so_styled(WorkbookControlGUI *wbcg, SheetObject *so, OvgStyle *style, OvgStyle *default_style, const char *title)
+{
+    const Ref automatic(default_style);
+    g_return_if_fail(IS_SHEET_OBJECT(so) && so->sheet);
+    auto *dialog = window_dialog_new<ObjectStyleDialog>(
+        wbcg, {"qdl-so-styled-key", "object-style.ui", "object_style", "sect-graphics-drawings"});
+    if (!dialog)
+        return;
+    dialog->ends_with(so->sheet);
+    dialog->so = Ref<SheetObject>::share(so);
+    dialog->orig_style = Ref(ovg_style_dup(style));
+    dialog->object_left = Connection(so, "unrealized", G_CALLBACK(+[](WindowDialog *dialog) { dialog->close(); }), dialog,
+                                     G_CONNECT_SWAPPED);
+    gtk_window_set_title(dialog->window(), title);
+    GtkWidget *editor = ovg_style_editor(style, automatic.get(), QDL_CMD_CONTEXT(wbcg), nullptr, G_OBJECT(so));
+    if (!editor) { // it said why
+        dialog->close();
+        return;
+    }
+    gtk_widget_set_no_show_all(editor, true); // it knows which of its parts apply
+    gtk_widget_show(editor);
+    gtk_box_pack_start(GTK_BOX(dialog->widget("editor")), editor, true, true, 0);
+    dialog->clicked<&ObjectStyleDialog::accept>("ok_button");
+    dialog->show();
+}

@@ -1,0 +1,74 @@
+#include "core/command/command.h"
+#include "core/sheet/sheet.h"
+#include "core/workbook/workbook.h"
+#include "dialogs/dialogs.h"
+#include "support/answer_next.h"
+#include "support/open_dialog.h"
+
+// A letter in A1:B2, and a table of two people and three towns beside it.
+static const char *const letter = "Dear | you |  | Ann | Rome\nin | town |  | Ben | Oslo\n |  |  |  | Bern";
+
+namespace
+{
+struct OpenMerge : OpenDialog {
+    explicit OpenMerge(const RealWindow &window) : OpenDialog(window, "merge-dialog") {}
+    QdlExprEntry *entry(const char *grid, int column, int row) const
+    {
+        return QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID((*this)[grid]), column, row));
+    }
+    void add(const char *data, const char *field) const
+    {
+        qdl_expr_entry_load_from_text(entry("pair_table", 0, 1), data);
+        qdl_expr_entry_load_from_text(entry("pair_table", 1, 1), field);
+        press("add_button");
+    }
+};
+} // namespace
+
+TEST_F(DialogTest, MergeMakesASheetForEachRowOfData)
+{
+    RealWindow window(letter);
+    dialog_merge(window.wbcg);
+    const OpenMerge dialog(window);
+    qdl_expr_entry_load_from_text(dialog.entry("main_table", 1, 0), "A1:B2");
+    EXPECT_FALSE(dialog.is_sensitive("merge_button"));
+    dialog.add("E1:E2", "B2");
+    EXPECT_TRUE(dialog.is_sensitive("merge_button"));
+    dialog.add("D:D", "C1"); // as far as the sheet is used; and the field lies outside the zone
+
+    // The new pair stands before the one that was selected, and is selected now.
+    const auto *list = GTK_TREE_VIEW(dialog["pairs"]);
+    GtkTreeIter first;
+    gtk_tree_model_get_iter_first(gtk_tree_view_get_model(const_cast<GtkTreeView *>(list)), &first);
+    EXPECT_TRUE(gtk_tree_selection_iter_is_selected(gtk_tree_view_get_selection(const_cast<GtkTreeView *>(list)), &first));
+
+    dialog.press("merge_button");
+    EXPECT_EQ(window.book.wb->sheets.size(), 1u);
+    qdl_expr_entry_load_from_text(dialog.entry("pair_table", 0, 1), "D1:D2");
+    qdl_expr_entry_load_from_text(dialog.entry("pair_table", 1, 1), "B1");
+    dialog.press("change_button");
+    dialog.press("merge_button");
+    ASSERT_EQ(window.book.wb->sheets.size(), 3u);
+    EXPECT_EQ(window.book.value("Sheet2!B1") + window.book.value("Sheet2!B2"), "AnnRome");
+    EXPECT_EQ(window.book.value("Sheet3!B1") + window.book.value("Sheet3!B2"), "BenOslo");
+    EXPECT_EQ(window.book.value("Sheet3!A2"), "in");
+    EXPECT_FALSE(wbcg_edit_get_guru(window.wbcg));
+    command_undo(window.wbcg);
+    EXPECT_EQ(window.book.wb->sheets.size(), 1u);
+}
+
+TEST_F(DialogTest, MergeAsksBeforeItTrimsTheData)
+{
+    RealWindow window(letter);
+    dialog_merge(window.wbcg);
+    const OpenMerge dialog(window);
+    qdl_expr_entry_load_from_text(dialog.entry("main_table", 1, 0), "A1:B2");
+    dialog.add("D1:D2", "B1");
+    dialog.add("E1:E3", "B2");
+    answer_next(GTK_RESPONSE_NO);
+    dialog.press("merge_button");
+    EXPECT_EQ(window.book.wb->sheets.size(), 1u);
+    answer_next(GTK_RESPONSE_YES);
+    dialog.press("merge_button");
+    EXPECT_EQ(window.book.wb->sheets.size(), 3u);
+}

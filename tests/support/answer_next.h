@@ -1,0 +1,24 @@
+// Answers the question that comes next, which waits in a loop of its own.
+
+#pragma once
+
+#include "core/base/own.h"
+
+#include <gtk/gtk.h>
+
+inline void answer_next(int response)
+{
+    g_timeout_add(
+        20,
+        [](void *response) -> gboolean {
+            const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+            for (const GList *node = windows.get(); node; node = node->next)
+                if (GTK_IS_DIALOG(node->data) && gtk_window_get_modal(GTK_WINDOW(node->data)) &&
+                    gtk_widget_get_mapped(GTK_WIDGET(node->data))) {
+                    gtk_dialog_response(GTK_DIALOG(node->data), GPOINTER_TO_INT(response));
+                    return G_SOURCE_REMOVE;
+                }
+            return G_SOURCE_CONTINUE;
+        },
+        GINT_TO_POINTER(response));
+}
