@@ -54,6 +54,7 @@ static const struct {
     {N_("Custom"), CODE | LIST, N_("Any format, written as a code. The list has codes to begin with.")},
 };
 constexpr int CUSTOM = std::size(categories) - 1;
+constexpr int MOST_DECIMALS = 30;
 
 static int category_of(const StyleFormat *format)
 {
@@ -183,7 +184,7 @@ static void fill_negatives(NumberFormatSelector *nfs)
         number = "3" + (nfs->format.thousands_sep ? format_get_thousand() : "") + "210";
         if (decimals > 0)
             number +=
-                format_get_decimal() + std::string("098765432109876543210987654321").substr(size_t(30 - decimals));
+                format_get_decimal() + std::string("098765432109876543210987654321").substr(size_t(MOST_DECIMALS - decimals));
     }
     if (nfs->current_type == FMT_CURRENCY) {
         const CurrencySymbol &currency = currency_symbols[nfs->format.currency_symbol_index];
@@ -444,6 +445,7 @@ void number_format_selector_set_style_format(NumberFormatSelector *nfs, StyleFor
     g_return_if_fail(style_format != nullptr);
     nfs->spec.reset(style_format_ref(style_format));
     nfs->format = style_format->family_info;
+    nfs->format.num_decimals = std::min(nfs->format.num_decimals, MOST_DECIMALS); // a fraction may have more digits
     show_category(nfs, category_of(style_format));
     show_code(nfs);
     show_preview(nfs);

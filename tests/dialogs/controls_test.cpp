@@ -193,9 +193,11 @@ TEST_F(ControlsTest, DialogsChangeLabelsAtOnceAndTakeThemBack)
     dialog_control(window.wbcg, slider);
     const OpenDialog dialog(window, "sheet-object-config-dialog");
     EXPECT_EQ(gtk_spin_button_get_value(GTK_SPIN_BUTTON(dialog["spin_max"])), 255);
-    qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(entries(dialog["table"]).front()), "no cell");
-    dialog.press("ok_button");
-    EXPECT_TRUE(quadrel_dialog_raise_if_exists(wbcg_toplevel(window.wbcg), "sheet-object-config-dialog"));
+    for (const char *wrong : {"no cell", "=", "A1+1", "Nowhere!A1"}) {
+        qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(entries(dialog["table"]).front()), wrong);
+        dialog.press("ok_button");
+        EXPECT_TRUE(quadrel_dialog_raise_if_exists(wbcg_toplevel(window.wbcg), "sheet-object-config-dialog")) << wrong;
+    }
     qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(entries(dialog["table"]).front()), "");
     dialog.press("ok_button");
     EXPECT_EQ(control_numbers_get(slider).max, 255);

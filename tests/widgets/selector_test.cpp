@@ -128,6 +128,13 @@ TEST_F(FormatSelector, BuildsFormatsFromItsControls)
     EXPECT_EQ(last, "# ?/16");
 }
 
+TEST_F(FormatSelector, LeavesFractionsOfManyDigits)
+{
+    show(("# " + std::string(40, '?') + "/" + std::string(40, '?')).c_str());
+    choose("format_menu", FMT_NUMBER);
+    EXPECT_EQ(last, "0." + std::string(30, '0'));
+}
+
 TEST_F(FormatSelector, WritesCodesInItsLocale)
 {
     const CommaLocale user;
