@@ -73,5 +73,7 @@ void WindowDialog::ends_with(Sheet *its_sheet)
         if (std::ranges::find(wb->sheets, self->sheet) == wb->sheets.end())
             self->close();
     };
-    sheet_deleted = Connection(wb, "sheet_deleted", G_CALLBACK(deleted), this);
+    // Commands that take sheets away tell of the new order alone.
+    sheet_watch[0] = Connection(wb, "sheet_deleted", G_CALLBACK(deleted), this);
+    sheet_watch[1] = Connection(wb, "sheet_order_changed", G_CALLBACK(deleted), this);
 }

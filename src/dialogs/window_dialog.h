@@ -72,7 +72,7 @@ struct WindowDialog {
     Sheet *sheet = nullptr; // the one that it ends with, if any
 
   private:
-    Connection sheet_deleted;
+    Connection sheet_watch[2];
     template <class Dialog>
     static void invoke(WindowDialog *self, void (Dialog::*function)())
     {

@@ -13,6 +13,7 @@
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
+#include "tools/entry_range.h"
 #include "tools/goal_seek.h"
 #include "widgets/fields.h"
 
@@ -30,7 +31,6 @@ struct ChangedCell {
 };
 
 struct GoalSeekDialog : WindowDialog {
-    Sheet *sheet = nullptr;
     QdlExprEntry *set_cell = nullptr, *changing_cell = nullptr;
     std::optional<ChangedCell> changed;
     bool keeps_change = true;
@@ -67,10 +67,9 @@ void GoalSeekDialog::put_back()
 
 std::optional<CellPos> GoalSeekDialog::read_cell(QdlExprEntry *entry, const char *complaint)
 {
-    const OwnedValue value(qdl_expr_entry_parse_as_value(entry, sheet));
-    Range r;
-    if (value && range_init_value(&r, value.get()))
-        return r.start;
+    const std::optional<GlobalRange> cells = entry_range(entry, sheet);
+    if (cells)
+        return entry_is_elsewhere(entry, sheet) ? std::nullopt : std::optional(cells->range.start);
     field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(entry)), complaint);
     return {};
 }
@@ -79,7 +78,7 @@ double GoalSeekDialog::read_bound(const char *id, const CellPos &pos, double oth
 {
     auto *entry = GTK_ENTRY(widget(id));
     double number;
-    if (!entry_to_float_with_format(entry, &number, true, format_at(sheet, pos)))
+    if (!entry_to_float_with_format(entry, &number, true, format_at(sheet, pos), workbook_date_conv(sheet->workbook)))
         return number;
     gtk_entry_set_text(entry, "");
     return otherwise;
@@ -106,10 +105,6 @@ void GoalSeekDialog::show_result(const CellPos &set, const CellPos &changing, do
 
 void GoalSeekDialog::seek()
 {
-    if (!IS_SHEET(sheet)) {
-        close();
-        return;
-    }
     const auto set = read_cell(set_cell, _("You should introduce a valid cell name in 'Set Cell:'!"));
     if (!set)
         return;
@@ -129,7 +124,8 @@ void GoalSeekDialog::seek()
     if (const Range cell = {*changing, *changing}; cmd_check_range_locked(sheet, &cell, wbcg, _("Goal Seek")))
         return;
     double target;
-    if (entry_to_float_with_format(GTK_ENTRY(widget("to_value-entry")), &target, true, format_at(sheet, *set))) {
+    if (entry_to_float_with_format(GTK_ENTRY(widget("to_value-entry")), &target, true, format_at(sheet, *set),
+                                   workbook_date_conv(sheet->workbook))) {
         field_complain(widget("to_value-entry"), _("The value given in 'To Value:' is not valid."));
         return;
     }
@@ -195,7 +191,7 @@ void dialog_goal_seek(WorkbookControlGUI *wbcg, Sheet *sheet)
         wbcg, {"goal-seek-dialog", "goalseek.ui", "GoalSeek", "sect-advanced-analysis-goalseek"});
     if (!dialog)
         return;
-    dialog->sheet = sheet;
+    dialog->ends_with(sheet);
     const Range *selection = selection_first_range(wb_control_cur_sheet_view(wbcg), nullptr, nullptr);
     dialog->set_cell = add_entry(dialog, 0, selection);
     dialog->changing_cell = add_entry(dialog, 2, selection);

@@ -68,7 +68,7 @@ static std::vector<EvalPos> result_cells(Sheet *sheet, const std::vector<OwnedVa
         const Range filled = sheet_get_extent(its_sheet, false);
         Range &r = range.range;
         range_normalize(&r);
-        if (!range_is_singleton(&r) && !range_intersection(&r, &r, &filled))
+        if (!range_is_singleton(&r) && !(range_overlap(&r, &filled) && range_intersection(&r, &r, &filled)))
             continue;
         for (int col = r.start.col; col <= r.end.col; ++col)
             for (int row = r.start.row; row <= r.end.row; ++row)

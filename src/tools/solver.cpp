@@ -1,7 +1,6 @@
 #include "tools/solver.h"
 
 #include "core/base/text.h"
-#include "core/formula/range_text.h"
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_region.h"
@@ -19,15 +18,6 @@
 #include <sys/resource.h>
 
 const char solver_max_time_err[] = N_("The maximum time exceeded. The optimal value could not be found in given time.");
-
-std::optional<Range> solver_input_range(Sheet *sheet)
-{
-    const OwnedValue value(global_range_parse(sheet, sheet->solver_parameters->input_entry_str.c_str()));
-    GlobalRange range;
-    if (!value || !value_to_global_range(value.get(), &range) || (range.sheet && range.sheet != sheet))
-        return {};
-    return *range_normalize(&range.range);
-}
 
 // ---- Cells
 

@@ -52,9 +52,6 @@ struct SolverResults {
 
 extern const char solver_max_time_err[]; // to be translated
 
-// The changing cells; none when the parameters don't name any on this sheet.
-std::optional<Range> solver_input_range(Sheet *sheet);
-
 // None when the model can't be built. Why is then in `error`, translated, unless there is no more to say than that. `while_busy` is
 // called now and then while the engine works; the cells are then as before the run, and must stay so.
 std::unique_ptr<SolverResults> solver(WorkbookControl *wbc, Sheet *sheet, std::string *error,

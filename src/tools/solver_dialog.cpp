@@ -7,6 +7,7 @@
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
+#include "tools/entry_range.h"
 #include "tools/solver.h"
 #include "widgets/dialog.h"
 #include "widgets/fields.h"
@@ -55,7 +56,6 @@ struct SolverDialog : WindowDialog {
     std::optional<SolverConstraint> typed_constraint() const;
     std::vector<SolverConstraint> listed_constraints() const;
     void store_constraint(GtkTreeIter *iter);
-    bool is_elsewhere(QdlExprEntry *entry);
     bool read_parameters();
     void read_options();
     void report(const SolverResults &results, const std::string &error);
@@ -85,16 +85,6 @@ constexpr std::pair<const char *, bool SolverParameters::*> switches[] = {
 
 } // namespace
 
-static std::optional<GlobalRange> range_in(QdlExprEntry *entry, Sheet *sheet)
-{
-    const OwnedValue value(qdl_expr_entry_parse_as_value(entry, sheet));
-    GlobalRange range;
-    if (!value || !value_to_global_range(value.get(), &range))
-        return {};
-    range_normalize(&range.range);
-    return range;
-}
-
 // ---- What happened
 
 void SolverDialog::show_message(GtkMessageType type, const std::string &text)
@@ -104,29 +94,18 @@ void SolverDialog::show_message(GtkMessageType type, const std::string &text)
     set_shown("message", !text.empty());
 }
 
-// Ranges of other sheets are understood, but the solver works on one.
-bool SolverDialog::is_elsewhere(QdlExprEntry *entry)
-{
-    const std::optional<GlobalRange> range = range_in(entry, sheet);
-    if (!range || !range->sheet || range->sheet == sheet)
-        return false;
-    field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(entry)),
-                   text_printf(_("Choose cells of the sheet %s."), sheet->name_unquoted.c_str()).c_str());
-    return true;
-}
-
 // ---- Constraints
 
 // None while the fields don't make one.
 std::optional<SolverConstraint> SolverDialog::typed_constraint() const
 {
-    const std::optional<GlobalRange> l = range_in(left, sheet);
+    const std::optional<GlobalRange> l = entry_range(left, sheet);
     if (!l)
         return {};
     const Range &cells = l->range;
     SolverConstraint c = {cells.start, {0, 0}, range_height(&cells), range_width(&cells), type(), {}};
     if (solver_has_right_side(c.type)) {
-        const std::optional<GlobalRange> r = range_in(right, sheet);
+        const std::optional<GlobalRange> r = entry_range(right, sheet);
         if (!r || (c.rows > 1 && c.cols > 1) || range_height(&r->range) != c.rows || range_width(&r->range) != c.cols)
             return {};
         c.rhs = r->range.start;
@@ -184,7 +163,7 @@ void SolverDialog::store_constraint(GtkTreeIter *iter)
 
 void SolverDialog::add()
 {
-    if (!typed_constraint() || is_elsewhere(left) || is_elsewhere(right))
+    if (!typed_constraint() || entry_is_elsewhere(left, sheet) || entry_is_elsewhere(right, sheet))
         return;
     GtkTreeIter iter;
     gtk_list_store_append(store(), &iter);
@@ -194,7 +173,7 @@ void SolverDialog::add()
 
 void SolverDialog::change()
 {
-    if (GtkTreeIter iter; selected(&iter) && !is_elsewhere(left) && !is_elsewhere(right))
+    if (GtkTreeIter iter; selected(&iter) && !entry_is_elsewhere(left, sheet) && !entry_is_elsewhere(right, sheet))
         store_constraint(&iter);
 }
 
@@ -223,7 +202,8 @@ void SolverDialog::model_changed()
 void SolverDialog::show_parameters()
 {
     const SolverParameters &params = *sheet->solver_parameters;
-    qdl_expr_entry_load_from_text(inputs, params.input_entry_str.c_str());
+    const std::optional<Range> cells = solver_input_range(sheet);
+    qdl_expr_entry_load_from_text(inputs, cells ? range_name(&*cells) : params.input_entry_str.c_str());
     if (params.target_cell.col >= 0)
         qdl_expr_entry_load_from_text(target, cell_coord_name(params.target_cell.col, params.target_cell.row));
     if (params.problem_type != SOLVER_EQUAL_TO)
@@ -296,10 +276,10 @@ bool SolverDialog::read_parameters()
         show_message(GTK_MESSAGE_ERROR, text);
         return false;
     };
-    const std::optional<GlobalRange> aim = range_in(target, sheet), cells = range_in(inputs, sheet);
+    const std::optional<GlobalRange> aim = entry_range(target, sheet), cells = entry_range(inputs, sheet);
     if (!aim || !cells)
         return refuse(_("You have not specified a problem to be solved"));
-    if (is_elsewhere(target) || is_elsewhere(inputs))
+    if (entry_is_elsewhere(target, sheet) || entry_is_elsewhere(inputs, sheet))
         return false;
     SolverParameters &params = *sheet->solver_parameters;
     params.input_entry_str = range_name(&cells->range);

@@ -210,7 +210,8 @@ void SortDialog::add_typed()
         return;
     const OwnedValue value(qdl_expr_entry_parse_as_value(added, table->sheet));
     Range typed, common;
-    if (!value || !range_init_value(&typed, value.get()) || !range_intersection(&common, &typed, &table->range)) {
+    if (!value || !range_init_value(&typed, value.get()) || !range_overlap(&typed, &table->range) ||
+        !range_intersection(&common, &typed, &table->range)) {
         const Owned<GdkEvent, gdk_event_free> event(gtk_get_current_event());
         popup_menu(event.get());
         return;

@@ -1,7 +1,8 @@
 #include "tools/goal_seek.h"
 
-#include "core/command/command.h"
+#include "core/command/cmd_sheet.h"
 #include "core/sheet/sheet.h"
+#include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "support/open_dialog.h"
@@ -70,4 +71,35 @@ TEST_F(DialogTest, DialogsEndWithTheirWindow)
     window.settle();
     const OpenDialog dialog(window, "cell-sort-dialog");
     dialog.press("cancel_button");
+}
+
+TEST_F(DialogTest, GoalSeekEndsWithItsSheet)
+{
+    for (const bool with_command : {true, false}) {
+        RealWindow window("1 | =A1*A1");
+        workbook_sheet_add(window.book.wb, nullptr, false);
+        dialog_goal_seek(window.wbcg, window.book.sheet());
+        const OpenDialog dialog(window, "goal-seek-dialog");
+        const auto cell = [&](int row, const char *text) {
+            qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["goal-table"]), 1, row)), text);
+        };
+        cell(0, "B1");
+        cell(2, "A1");
+        dialog.type("to_value-entry", "9");
+        dialog.press("ok_button");
+        if (with_command) {
+            SheetReorganisation change;
+            change.deleted_sheets = {0};
+            cmd_reorganize_sheets(window.wbcg, std::move(change));
+            EXPECT_EQ(workbook_sheet_count(window.book.wb), 1);
+            command_undo(window.wbcg);
+            EXPECT_EQ(window.book.value("A1"), "3");
+        } else {
+            workbook_sheet_delete(window.book.sheet());
+        }
+        window.settle();
+        EXPECT_FALSE(quadrel_dialog_raise_if_exists(wbcg_toplevel(window.wbcg), "goal-seek-dialog"));
+        while (!window.book.wb->undo_commands.empty())
+            command_undo(window.wbcg);
+    }
 }

@@ -467,12 +467,8 @@ static void read_scenario(Sheet *sheet, const xmlNode *node)
     s->name = xml_node_get_cstr(node, "Name").value_or("");
     s->comment = xml_node_get_cstr(node, "Comment").value_or("");
     s->cell_sel_str = xml_node_get_cstr(node, "CellsStr").value_or("");
-    if (const OwnedValue cells(global_range_parse(sheet, s->cell_sel_str.c_str())); cells)
-        if (const RangeRef *ref = value_get_rangeref(cells.get())) {
-            EvalPos ep;
-            Sheet *first, *last;
-            rangeref_normalize(ref, eval_pos_init_sheet(&ep, sheet), &first, &last, &s->range);
-        }
+    if (!own_range_parse(sheet, s->cell_sel_str.c_str(), &s->range))
+        return;
 
     std::vector<const char *> texts;
     for (const xmlAttr *a = node->properties; a; a = a->next)

@@ -48,6 +48,18 @@ Value *global_range_parse(Sheet *sheet, const char *text)
     return expr ? qdl_expr_get_range(expr.get()) : nullptr;
 }
 
+bool own_range_parse(Sheet *sheet, const char *text, Range *range)
+{
+    OwnedValue value(global_range_parse(sheet, text));
+    if (const char *mark = strrchr(text, '!'); !value && mark)
+        value.reset(global_range_parse(sheet, mark + 1));
+    if (!value)
+        return false;
+    range_init_value(range, value.get());
+    range_normalize(range);
+    return true;
+}
+
 std::vector<OwnedValue> global_range_list_parse(Sheet *sheet, const char *text)
 {
     std::vector<OwnedValue> ranges;

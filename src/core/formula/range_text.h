@@ -14,6 +14,9 @@ Value *range_parse(Sheet *sheet, const char *text, bool strict);
 
 // Whatever a formula would take for a range: with sheets, names, whole columns. Null when it is none.
 Value *global_range_parse(Sheet *sheet, const char *text);
+// For texts that can only mean cells of the sheet itself. The sheet's name before them may be an old one, or that of the sheet
+// from which this one was copied. False when it is no range.
+bool own_range_parse(Sheet *sheet, const char *text, Range *range);
 std::vector<OwnedValue> global_range_list_parse(Sheet *sheet, const char *text); // empty when one of them is none
 
 // Whether the first row (`top`) or column looks like a header.

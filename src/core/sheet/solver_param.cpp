@@ -19,6 +19,13 @@ SolverParameters *solver_lp_copy(const SolverParameters *src, Sheet *)
     return new SolverParameters(*src);
 }
 
+std::optional<Range> solver_input_range(Sheet *sheet)
+{
+    Range range;
+    const char *text = sheet->solver_parameters->input_entry_str.c_str();
+    return own_range_parse(sheet, text, &range) ? std::optional(range) : std::nullopt;
+}
+
 std::string write_constraint_str(int lhs_col, int lhs_row, int rhs_col, int rhs_row, SolverConstraintType type,
                                  int cols, int rows)
 {
@@ -41,17 +48,12 @@ void solver_shift(Sheet *sheet, bool is_cols, int first, int count)
         if (index(params.target_cell) < first || index(params.target_cell) >= limit)
             params.target_cell = {-1, -1}; // gone with its column or row
     }
-    if (!params.input_entry_str.empty())
-        if (const OwnedValue input(global_range_parse(sheet, params.input_entry_str.c_str())); input) {
-            Range range;
-            range_init_value(&range, input.get());
-            if (index(range.start) >= first) {
-                index(range.start) += count;
-                index(range.end) += count;
-                const bool is_gone = index(range.start) < first;
-                params.input_entry_str = is_gone ? "" : OwnedText(global_range_name(sheet, &range)).get();
-            }
-        }
+    if (std::optional<Range> inputs = solver_input_range(sheet); inputs && index(inputs->start) >= first) {
+        index(inputs->start) += count;
+        index(inputs->end) += count;
+        const bool is_gone = index(inputs->start) < first;
+        params.input_entry_str = is_gone ? "" : OwnedText(global_range_name(sheet, &*inputs)).get();
+    }
     std::erase_if(params.constraints, [&](SolverConstraint &c) {
         for (CellPos *side : {&c.lhs, &c.rhs})
             if (index(*side) >= first && (side == &c.lhs || solver_has_right_side(c.type))) {

@@ -4,6 +4,7 @@
 
 #include "core/value/range.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -50,6 +51,8 @@ struct SolverParameters {
 SolverParameters *solver_param_new();
 void solver_param_destroy(SolverParameters *params);
 SolverParameters *solver_lp_copy(const SolverParameters *src, Sheet *new_sheet);
+// The changing cells, which are cells of the sheet itself; none when the text names none.
+std::optional<Range> solver_input_range(Sheet *sheet);
 std::string write_constraint_str(int lhs_col, int lhs_row, int rhs_col, int rhs_row, SolverConstraintType type,
                                  int cols, int rows);
 

@@ -426,7 +426,7 @@ TEST(NativeFile, SettingsAndObjectsOfASheetComeBack)
     solver->input_entry_str = "B2:B3";
     for (int i = 0; i < 300; ++i) {
         solver->constraints.push_back({{1, i}, {2, i}, 1, 1, SolverConstraintType(i % 5), {}});
-        auto *scenario = new Scenario{sheet, std::to_string(i), "", "A1:B1", {{0, 0}, {1, 0}}};
+        auto *scenario = new Scenario{sheet, std::to_string(i), "", "Renamed!A1:B1", {{0, 0}, {1, 0}}};
         scenario->changing_cells.emplace_back(value_new_string("a:b"));
         scenario->changing_cells.emplace_back(value_new_float(i));
         scenario_add(sheet, scenario);

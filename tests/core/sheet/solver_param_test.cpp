@@ -17,6 +17,8 @@ TEST(SolverParameters, FollowTheirCells)
     solver_shift(sheet, false, 2, 2);
     EXPECT_EQ(target, (CellPos{0, 6}));
     EXPECT_EQ(inputs, "Sheet1!A7:A9");
+    sheet_rename(sheet, "Plan"); // the text keeps the old name, and means the same cells
+    EXPECT_EQ(solver_input_range(sheet), (Range{{0, 6}, {0, 8}}));
     EXPECT_EQ(constraints[0].str, "A7 ≤ B1");
     EXPECT_EQ(constraints[1].str, "A1:A3 Int ");
     solver_shift(sheet, true, 1, 1);
