@@ -283,10 +283,8 @@ std::unique_ptr<ToolbarActions> toolbar_actions_new(WorkbookControlGUI *wbcg, Gt
     add(made->redo.get(), ACTIONS_ORDINARY, take_back, "<control>y");
 
     const OwnedColor automatic(style_color_auto_font());
-    const RGB16 &rgb = automatic->color;
-    const OvColor automatic_color = (rgb.red >> 8) << 24 | (rgb.green >> 8) << 16 | (rgb.blue >> 8) << 8 | 0xff;
     made->fore_color = Ref(ov_action_combo_color_new("ColorFore", "quadrel-font-color-symbolic", _("Automatic"),
-                                                     automatic_color, nullptr));
+                                                     style_color_as_ov(automatic.get()), nullptr));
     label(made->fore_color.get(), _("Foreground"));
     add(made->fore_color.get(), ACTIONS_FONT, choose_font_color);
     made->back_color = Ref(ov_action_combo_color_new("ColorBack", "quadrel-fill-color-symbolic", _("Clear Background"), 0, nullptr));

@@ -157,19 +157,6 @@ void HyperlinkDialog::accept()
         cmd_selection_format(window, style, nullptr, name);
 }
 
-static void fill_kinds(GtkComboBox *combo)
-{
-    const Ref store(gtk_list_store_new(2, G_TYPE_STRING, G_TYPE_STRING));
-    for (const auto &entry : kinds)
-        gtk_list_store_insert_with_values(store.get(), nullptr, -1, 0, entry.icon, 1, _(entry.label), -1);
-    gtk_combo_box_set_model(combo, GTK_TREE_MODEL(store.get()));
-    GtkCellRenderer *icon = gtk_cell_renderer_pixbuf_new(), *label = gtk_cell_renderer_text_new();
-    gtk_cell_layout_pack_start(GTK_CELL_LAYOUT(combo), icon, false);
-    gtk_cell_layout_pack_start(GTK_CELL_LAYOUT(combo), label, true);
-    gtk_cell_layout_add_attribute(GTK_CELL_LAYOUT(combo), icon, "icon-name", 0);
-    gtk_cell_layout_add_attribute(GTK_CELL_LAYOUT(combo), label, "text", 1);
-}
-
 void dialog_hyperlink(WorkbookControlGUI *wbcg, SheetControl *sc)
 {
     g_return_if_fail(sc != nullptr);
@@ -191,7 +178,10 @@ void dialog_hyperlink(WorkbookControlGUI *wbcg, SheetControl *sc)
     quadrel_editable_enters(dialog->window(), GTK_WIDGET(qdl_expr_entry_get_entry(dialog->internal)));
 
     auto *combo = GTK_COMBO_BOX(dialog->widget("link-type-menu"));
-    fill_kinds(combo);
+    std::vector<ComboRow> rows;
+    for (const auto &entry : kinds)
+        rows.push_back({entry.icon, _(entry.label)});
+    combo_fill(combo, rows);
     int kind = WEB;
     for (size_t i = 0; link && i < std::size(kinds); ++i)
         if (G_OBJECT_TYPE(link) == kinds[i].type())

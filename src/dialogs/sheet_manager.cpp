@@ -18,10 +18,7 @@
 
 static std::optional<uint32_t> color_of(const StyleColor *color)
 {
-    if (!color)
-        return {};
-    const auto [red, green, blue] = color->color;
-    return uint32_t(red >> 8) << 24 | uint32_t(green >> 8) << 16 | uint32_t(blue >> 8) << 8 | 0xff;
+    return color ? std::optional(style_color_as_ov(color)) : std::nullopt;
 }
 
 SheetRow sheet_row(Sheet *sheet)

@@ -8,9 +8,8 @@
 bool window_dialog_load(WindowDialog *dialog, WorkbookControlGUI *wbcg, const WindowDialogKind &kind)
 {
     g_return_val_if_fail(wbcg != nullptr, false);
-    if (quadrel_dialog_raise_if_exists(wbcg_toplevel(wbcg), kind.key))
-        return false;
-    if (kind.takes_ranges && wbcg_edit_get_guru(wbcg))
+    if (kind.key && (quadrel_dialog_raise_if_exists(wbcg_toplevel(wbcg), kind.key) ||
+                     (kind.takes_ranges && wbcg_edit_get_guru(wbcg))))
         return false;
     Ref<GtkBuilder> layout = qdl_glade_xml_new(QDL_CMD_CONTEXT(wbcg), kind.layout, nullptr, nullptr);
     if (!layout)
@@ -26,7 +25,10 @@ bool window_dialog_load(WindowDialog *dialog, WorkbookControlGUI *wbcg, const Wi
             g_signal_connect_swapped(button, "clicked", G_CALLBACK(gtk_widget_destroy), window);
     if (GtkWidget *help = kind.help ? layout_widget(dialog->layout.get(), "help_button") : nullptr)
         quadrel_init_help_button(help, kind.help);
-    quadrel_keyed_dialog(wbcg_toplevel(wbcg), GTK_WINDOW(window), kind.key);
+    if (kind.key)
+        quadrel_keyed_dialog(wbcg_toplevel(wbcg), GTK_WINDOW(window), kind.key);
+    else
+        quadrel_non_modal_dialog(wbcg_toplevel(wbcg), GTK_WINDOW(window));
     g_signal_connect_swapped(window, "destroy", G_CALLBACK(+[](WindowDialog *dialog) { delete dialog; }), dialog);
     return true;
 }

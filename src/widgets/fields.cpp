@@ -213,6 +213,19 @@ int gtk_radio_group_get_selected(GSList *group)
     return 0;
 }
 
+void combo_fill(GtkComboBox *combo, const std::vector<ComboRow> &rows)
+{
+    const Ref store(gtk_list_store_new(2, G_TYPE_STRING, G_TYPE_STRING));
+    for (const auto &[icon_name, text] : rows)
+        gtk_list_store_insert_with_values(store.get(), nullptr, -1, 0, icon_name, 1, text, -1);
+    gtk_combo_box_set_model(combo, GTK_TREE_MODEL(store.get()));
+    GtkCellRenderer *icon = gtk_cell_renderer_pixbuf_new(), *label = gtk_cell_renderer_text_new();
+    gtk_cell_layout_pack_start(GTK_CELL_LAYOUT(combo), icon, false);
+    gtk_cell_layout_pack_start(GTK_CELL_LAYOUT(combo), label, true);
+    gtk_cell_layout_add_attribute(GTK_CELL_LAYOUT(combo), icon, "icon-name", 0);
+    gtk_cell_layout_add_attribute(GTK_CELL_LAYOUT(combo), label, "text", 1);
+}
+
 std::string quadrel_textview_get_text(GtkTextView *view)
 {
     GtkTextBuffer *buffer = gtk_text_view_get_buffer(view);

@@ -8,6 +8,7 @@
 #include <gtk/gtk.h>
 
 #include <string>
+#include <vector>
 
 // ---- Numbers in entries, as a person of this locale writes them. `update` writes the number back the way it is understood.
 // These answer true when the text is NOT such a number; the result is 0 then.
@@ -39,10 +40,16 @@ void qdl_link_button_and_entry(GtkToggleButton *button, GtkWidget *entry);
 // same dialog is wrong.
 void field_complain(GtkWidget *field, const char *text);
 
-// ---- Groups and texts
+// ---- Groups, combos and texts
 
 // Which button of a group is on, in the order in which they were made; 0 when none is.
 int gtk_radio_group_get_selected(GSList *group);
+
+// Gives a combo rows with an icon, which may be null, and a text.
+struct ComboRow {
+    const char *icon_name, *text;
+};
+void combo_fill(GtkComboBox *combo, const std::vector<ComboRow> &rows);
 
 std::string quadrel_textview_get_text(GtkTextView *view);
 void quadrel_textview_set_text(GtkTextView *view, const char *text);

@@ -30,6 +30,15 @@ struct OpenDialog {
     {
         EXPECT_TRUE(dialog) << key;
     }
+    // The one that was opened last, of a kind of which there may be several: by its name in the layout.
+    explicit OpenDialog(const char *id) : dialog(nullptr)
+    {
+        const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+        for (const GList *link = windows.get(); link; link = link->next)
+            if (!g_strcmp0(gtk_buildable_get_name(GTK_BUILDABLE(link->data)), id))
+                dialog = GTK_WIDGET(link->data);
+        EXPECT_TRUE(dialog) << id;
+    }
     GtkWidget *operator[](const char *id) const
     {
         GtkWidget *found = widget_by_id(dialog, id);

@@ -52,6 +52,12 @@ StyleColor *style_color_new_ov(uint32_t ov_color)
     return style_color_new_i8(uint8_t(ov_color >> 24), uint8_t(ov_color >> 16), uint8_t(ov_color >> 8));
 }
 
+uint32_t style_color_as_ov(const StyleColor *sc)
+{
+    const auto [red, green, blue] = sc->color;
+    return uint32_t(red >> 8) << 24 | uint32_t(green >> 8) << 16 | uint32_t(blue >> 8) << 8 | 0xff;
+}
+
 StyleColor *style_color_ref(StyleColor *sc)
 {
     if (sc)

@@ -45,6 +45,7 @@ StyleColor *style_color_auto_pattern();
 StyleColor *style_color_ref(StyleColor *sc); // null gives null
 void style_color_unref(StyleColor *sc);
 bool style_color_equal(const StyleColor *a, const StyleColor *b);
+uint32_t style_color_as_ov(const StyleColor *sc); // opaque
 
 using OwnedColor = Owned<StyleColor, style_color_unref>;
 

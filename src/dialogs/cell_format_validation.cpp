@@ -1,0 +1,210 @@
+#include "core/formula/eval_pos.h"
+#include "core/formula/expr.h"
+#include "core/workbook/workbook.h"
+#include "dialogs/cell_format.h"
+#include "widgets/fields.h"
+#include "widgets/stock_image.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+
+// ---- What goes with what
+
+static bool takes_operator(ValidationType type)
+{
+    return type != VALIDATION_TYPE_ANY && type != VALIDATION_TYPE_IN_LIST && type != VALIDATION_TYPE_CUSTOM;
+}
+
+std::array<const char *, 2> validation_labels(ValidationType type, ValidationOp op)
+{
+    if (type == VALIDATION_TYPE_ANY)
+        return {"", ""};
+    if (!takes_operator(type))
+        return {type == VALIDATION_TYPE_IN_LIST ? N_("Source") : N_("Criteria"), ""};
+    switch (op) {
+    case VALIDATION_OP_BETWEEN:
+    case VALIDATION_OP_NOT_BETWEEN:
+        return {N_("Min :"), N_("Max :")};
+    case VALIDATION_OP_EQUAL:
+    case VALIDATION_OP_NOT_EQUAL:
+        return {N_("Value :"), ""};
+    case VALIDATION_OP_GT:
+    case VALIDATION_OP_GTE:
+        return {N_("Min :"), ""};
+    case VALIDATION_OP_LT:
+    case VALIDATION_OP_LTE:
+        return {N_("Max :"), ""};
+    default:
+        g_warning("Unknown operator index");
+        return {"", ""};
+    }
+}
+
+static int chosen(const CellFormatState *state, const char *id)
+{
+    return gtk_combo_box_get_active(GTK_COMBO_BOX(state->widget(id)));
+}
+
+static ValidationType type_of(const CellFormatState *state)
+{
+    return ValidationType(chosen(state, "validation_constraint_type"));
+}
+
+static GtkTextView *message_view(const CellFormatState *state)
+{
+    return GTK_TEXT_VIEW(state->widget("validation_error_msg"));
+}
+
+// ---- The rule
+
+void validation_rebuild(CellFormatState *state)
+{
+    if (!state->enable_edit)
+        return;
+    ValidationPage &page = state->validation;
+    page.fault = VALIDATION_USABLE;
+    const ValidationType type = type_of(state);
+    if (type == VALIDATION_TYPE_ANY) {
+        mstyle_set_validation(state->result.get(), nullptr);
+    } else {
+        const ValidationOp op = takes_operator(type) ? ValidationOp(chosen(state, "validation_operator")) : VALIDATION_OP_NONE;
+        const bool has_second = op == VALIDATION_OP_BETWEEN || op == VALIDATION_OP_NOT_BETWEEN;
+        ParsePos pp;
+        parse_pos_init_sheet(&pp, state->sheet);
+        const auto parse = [&](int i) {
+            return OwnedExpr(qdl_expr_entry_parse(page.expressions[size_t(i)], &pp, nullptr, false, QDL_EXPR_PARSE_DEFAULT));
+        };
+        OwnedExpr first = parse(0), second = first && has_second ? parse(1) : nullptr;
+        if (!first)
+            page.fault = FIRST_EXPRESSION_WRONG;
+        else if (has_second && !second)
+            page.fault = SECOND_EXPRESSION_WRONG;
+        else
+            mstyle_set_validation(state->result.get(),
+                                  validation_new(ValidationStyle(chosen(state, "validation_error_action")), type, op,
+                                                 state->text("validation_error_title"),
+                                                 quadrel_textview_get_text(message_view(state)).c_str(), first.release(),
+                                                 second.release(), state->is_active("validation_ignore_blank"),
+                                                 state->is_active("validation_in_dropdown")));
+    }
+    page.has_unsaved_edits = false; // the entries wrote what they read in their own way
+    fmt_dialog_changed(state);
+}
+
+// ---- What can be chosen
+
+static void allow(const CellFormatState *state, std::initializer_list<const char *> ids, bool allowed)
+{
+    for (const char *id : ids)
+        gtk_widget_set_sensitive(state->widget(id), allowed);
+}
+
+static void error_action_changed(CellFormatState *state)
+{
+    static constexpr const char *icons[] = {nullptr, "gtk-dialog-error", "gtk-dialog-warning", "gtk-dialog-info"};
+    const int action = chosen(state, "validation_error_action");
+    const bool has_message = action > 0 && type_of(state) != VALIDATION_TYPE_ANY;
+    allow(state, {"validation_error_title_label", "validation_error_msg_label", "validation_error_title", "validation_error_msg"},
+          has_message);
+    if (has_message) {
+        if (size_t(action) >= std::size(icons)) {
+            g_warning("Unknown validation style");
+            return;
+        }
+        gtk_image_set_from_icon_name(GTK_IMAGE(state->widget("validation_error_image")), stock_icon_name(icons[action]),
+                                     GTK_ICON_SIZE_MENU);
+    }
+    state->set_shown("validation_error_image", has_message);
+    validation_rebuild(state);
+}
+
+static void criteria_changed(CellFormatState *state)
+{
+    const ValidationType type = type_of(state);
+    const auto labels = validation_labels(type, ValidationOp(chosen(state, "validation_operator")));
+    static constexpr const char *ids[] = {"validation_expr0_name", "validation_expr1_name"};
+    for (size_t i = 0; i < labels.size(); ++i) {
+        gtk_label_set_text(GTK_LABEL(state->widget(ids[i])), *labels[i] ? _(labels[i]) : "");
+        allow(state, {ids[i]}, *labels[i]);
+        gtk_widget_set_sensitive(GTK_WIDGET(state->validation.expressions[i]), *labels[i]);
+    }
+    allow(state, {"validation_operator", "validation_operator_label"}, takes_operator(type));
+    allow(state, {"validation_error_action", "validation_error_action_label", "validation_ignore_blank"}, type != VALIDATION_TYPE_ANY);
+    allow(state, {"validation_in_dropdown"}, type == VALIDATION_TYPE_IN_LIST);
+    error_action_changed(state); // a rule without criteria has no message, and both bring the result up to date
+}
+
+// ---- The page
+
+static void fill_actions(GtkComboBox *combo)
+{
+    static constexpr struct {
+        const char *icon, *text;
+    } actions[] = {{nullptr, N_("None          (silently accept invalid input)")},
+                   {"gtk-stop", N_("Stop            (never allow invalid input)")},
+                   {"gtk-dialog-warning", N_("Warning     (accept/discard invalid input)")},
+                   {"gtk-dialog-info", N_("Information (allow invalid input)")}};
+    std::vector<ComboRow> rows;
+    for (const auto &[icon, text] : actions)
+        rows.push_back({icon ? stock_icon_name(icon) : nullptr, _(text)});
+    combo_fill(combo, rows);
+    gtk_combo_box_set_active(combo, 0);
+}
+
+static QdlExprEntry *add_expression(CellFormatState *state, int row)
+{
+    GtkWidget *widget = qdl_expr_entry_new(state->wbcg, true);
+    QdlExprEntry *entry = QDL_EXPR_ENTRY(widget);
+    gtk_widget_set_hexpand(widget, true);
+    gtk_grid_attach(GTK_GRID(state->widget("validation_criteria_table")), widget, 1, 2 + row, 1, 1);
+    quadrel_editable_enters(state->window(), GTK_WIDGET(qdl_expr_entry_get_entry(entry)));
+    qdl_expr_entry_set_flags(entry, QDL_EE_ABS_COL | QDL_EE_ABS_ROW | QDL_EE_SHEET_OPTIONAL,
+                             QDL_EE_ABS_COL | QDL_EE_ABS_ROW | QDL_EE_SHEET_OPTIONAL | QDL_EE_SINGLE_RANGE);
+    g_signal_connect_swapped(entry, "changed", G_CALLBACK(+[](CellFormatState *state) {
+                                 state->validation.has_unsaved_edits = state->enable_edit;
+                             }), state);
+    return entry;
+}
+
+static void show_validation(CellFormatState *state, const Validation *v)
+{
+    const auto choose = [&](const char *id, int row) { gtk_combo_box_set_active(GTK_COMBO_BOX(state->widget(id)), row); };
+    choose("validation_error_action", v->style);
+    choose("validation_constraint_type", v->type);
+    choose("validation_operator", std::max(v->op, VALIDATION_OP_BETWEEN)); // of one that has none, for when it gets one
+    gtk_entry_set_text(GTK_ENTRY(state->widget("validation_error_title")), v->title ? v->title.c_str() : "");
+    if (v->msg)
+        quadrel_textview_set_text(message_view(state), v->msg.c_str());
+    state->set_active("validation_ignore_blank", v->allow_blank);
+    state->set_active("validation_in_dropdown", v->use_dropdown);
+    ParsePos pp;
+    parse_pos_init_editpos(&pp, state->sv);
+    for (size_t i = 0; i < 2; ++i)
+        qdl_expr_entry_load_from_expr(state->validation.expressions[i], v->expr[i].get(), &pp);
+}
+
+void fmt_dialog_init_validation_page(CellFormatState *state)
+{
+    g_return_if_fail(state != nullptr);
+    fill_actions(GTK_COMBO_BOX(state->widget("validation_error_action")));
+    for (const char *id : {"validation_constraint_type", "validation_operator"})
+        gtk_combo_box_set_active(GTK_COMBO_BOX(state->widget(id)), 0);
+    for (int row = 0; row < 2; ++row)
+        state->validation.expressions[size_t(row)] = add_expression(state, row);
+    const Validation *shown = state->is_mixed(MSTYLE_VALIDATION) ? nullptr : mstyle_get_validation(state->style.get());
+    if (shown)
+        show_validation(state, shown);
+
+    const auto connect = [&](void *object, const char *signal, void (*handler)(CellFormatState *)) {
+        g_signal_connect_swapped(object, signal, G_CALLBACK(handler), state);
+    };
+    connect(state->widget("validation_constraint_type"), "changed", criteria_changed);
+    connect(state->widget("validation_operator"), "changed", criteria_changed);
+    connect(state->widget("validation_error_action"), "changed", error_action_changed);
+    connect(state->widget("validation_ignore_blank"), "toggled", validation_rebuild);
+    connect(state->widget("validation_in_dropdown"), "toggled", validation_rebuild);
+    connect(state->widget("validation_error_title"), "changed", validation_rebuild);
+    connect(gtk_text_view_get_buffer(message_view(state)), "changed", validation_rebuild);
+    criteria_changed(state);
+}
