@@ -5,6 +5,8 @@
 #include "core/command/cmd_object.h"
 #include "core/file/xml_object.h"
 #include "core/formula/recalc.h"
+#include "core/sheet/sheet_copy.h"
+#include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_view.h"
 #include "dialogs/dialogs.h"
@@ -74,6 +76,9 @@ struct ControlsTest : DialogTest {
 };
 struct ListsTest : ControlsTest {
     ListsTest() : ControlsTest("Apple\nPear\n\nPlum") {}
+};
+struct SheetsTest : ControlsTest {
+    SheetsTest() : ControlsTest("[One]\n1 | 2\n[Two]\n5 | 6") {}
 };
 } // namespace
 
@@ -176,6 +181,8 @@ TEST_F(ControlsTest, DialogsChangeLabelsAtOnceAndTakeThemBack)
 {
     SheetObject *frame = draw(sheet_widget_frame_get_type(), "B2", "E5");
     SheetObject *slider = draw(sheet_widget_slider_get_type(), "B7", "E7");
+    window.click("C4");
+    EXPECT_EQ(window.selection(), "$C$4") << "cells inside a frame can be reached";
     sheet_set_dirty(window.book.sheet(), false);
     for (const bool accepts : {false, true}) {
         dialog_control(window.wbcg, frame);
@@ -234,4 +241,35 @@ TEST_F(ControlsTest, FilesKeepWhatAPersonHasSet)
     SheetObject *list = draw(sheet_widget_list_get_type(), "G2", "H5");
     link(list, {"A1:A3", "B1"});
     again(list);
+}
+
+TEST_F(SheetsTest, LinksOutliveWhatHappensToTheirSheets)
+{
+    SheetObject *slider = draw(sheet_widget_slider_get_type(), "B4", "E4");
+    const auto kept = Ref<SheetObject>::share(slider);
+    command_undo(window.wbcg);
+    EXPECT_EQ(slider->sheet, nullptr);
+    command_redo(window.wbcg);
+    link(slider, {"B3:C5"});
+    drag_to(slider, 33);
+    EXPECT_EQ(value("B3"), "33") << "of a range, the first cell";
+    EXPECT_EQ(shown(slider), 33);
+
+    link(slider, {"Two!A1"});
+    cmd_objects_delete(window.wbcg, {slider}, nullptr);
+    window.book.type("Two!A1", "12");
+    command_undo(window.wbcg);
+    command_undo(window.wbcg);
+    EXPECT_EQ(shown(slider), 5);
+
+    Sheet *copy = sheet_dup(window.book.sheet("One"));
+    workbook_sheet_attach(window.book.wb, copy, nullptr);
+    ASSERT_EQ(copy->sheet_objects.size(), 1u);
+    drag_to(slider, 9);
+    workbook_recalc(window.book.wb);
+    EXPECT_THAT(control_attributes(copy->sheet_objects.front()), testing::Contains(testing::Pair("Value", "9")));
+
+    workbook_sheet_delete(window.book.sheet("Two"));
+    drag_to(slider, 20); // it writes nowhere
+    EXPECT_EQ(shown(slider), 20);
 }
