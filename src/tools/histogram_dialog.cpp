@@ -11,17 +11,10 @@ struct HistogramDialog : ToolDialogState {
     const char *obstacle() override;
     void focus_moved();
     void bin_labels_toggled() { set_active("pre_determined_button", true); }
-    std::optional<GlobalRange> bins() const;
     int bin_count(bool update) const;
     std::optional<double> bound(const char *id) const;
 };
 } // namespace
-
-std::optional<GlobalRange> HistogramDialog::bins() const
-{
-    const auto ranges = tool_input(qdl_expr_entry_parse_as_list(input_entry_2, sheet), sheet);
-    return ranges.empty() ? std::nullopt : std::optional(ranges.front());
-}
 
 int HistogramDialog::bin_count(bool update) const
 {
@@ -50,7 +43,7 @@ const char *HistogramDialog::obstacle()
 {
     if (const char *text = input_obstacle())
         return text;
-    if (is_active("pre_determined_button") ? !bins() : bin_count(false) < 1)
+    if (is_active("pre_determined_button") ? !range_in(input_entry_2) : bin_count(false) < 1)
         return is_active("pre_determined_button") ? _("The bin range is invalid.") : _("There must be at least one bin.");
     return output_obstacle();
 }
@@ -60,7 +53,7 @@ void HistogramDialog::run()
     auto specs = std::make_shared<HistogramToolSpecs>();
     read_input(*specs);
     if (is_active("pre_determined_button")) {
-        specs->bin = bins();
+        specs->bin = range_in(input_entry_2);
         specs->bin_labels = is_active("labels_2_button");
     } else {
         specs->n = bin_count(true);

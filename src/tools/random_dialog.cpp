@@ -37,10 +37,10 @@ std::shared_ptr<RandomToolSpecs> RandomDialog::parameters(bool update) const
         return entry_to_float_with_format(GTK_ENTRY(widget(id)), &number, update, nullptr);
     };
     if (distribution.par1_is_range) {
-        const auto ranges = tool_input(qdl_expr_entry_parse_as_list(QDL_EXPR_ENTRY(table_entry), sheet), sheet);
-        if (ranges.empty())
+        const auto table = range_in(QDL_EXPR_ENTRY(table_entry));
+        if (!table)
             return nullptr;
-        specs->table = ranges.front();
+        specs->table = *table;
     } else if (distribution.par1_label && is_missing("par1_entry", specs->par1)) {
         return nullptr;
     }

@@ -3,18 +3,20 @@
 #include "dialogs/dialogs.h"
 #include "tools/shuffle.h"
 #include "tools/tool_dialog.h"
-#include "tools/tool_table.h"
+
+#include <glib/gi18n-lib.h>
 
 namespace
 {
 struct ShuffleDialog : ToolDialogState {
     void run() override;
+    const char *obstacle() override { return range_in(input_entry) ? nullptr : _("The input range is invalid."); }
 };
 } // namespace
 
 void ShuffleDialog::run()
 {
-    const GlobalRange input = tool_input(this->input(), sheet).front();
+    const GlobalRange input = *range_in(input_entry);
     const auto type = ShuffleType(quadrel_glade_group_value(layout.get(), {"shuffle_cols", "shuffle_rows", "shuffle_area"}));
     const auto shuffling = std::make_shared<DataShuffling>(data_shuffling(input.sheet, input.range, type));
     if (!cmd_data_shuffle(wbcg, [shuffling](WorkbookControl *) { data_shuffling_redo(shuffling.get()); }, input.sheet, input.range))
