@@ -70,6 +70,7 @@ void dao_prepare_output(AnalysisOutput *dao, const char *name)
         workbook_sheet_attach(wb, dao->sheet, nullptr);
     } else if (dao->kind == DAO_NEW_WORKBOOK) {
         Workbook *wb = workbook_new();
+        workbook_set_1904(wb, workbook_date_conv(wb_control_workbook(dao->wbc))->use_1904); // dates are copied as numbers
         use_whole_sheet(dao, sheet_new(wb, name));
         workbook_sheet_attach(wb, dao->sheet, nullptr);
         dao->wbc = wb_control_wrapper_new(dao->wbc, nullptr, wb, nullptr);
