@@ -68,7 +68,7 @@ static void fill_checkbox_class(SheetObjectWidgetClass *klass)
     static constexpr ControlLinkKind links[] = {{"Input", "Checkbox", follow}};
     klass->links = links;
     klass->constructed = constructed;
-    klass->new_label = "";
+    klass->new_label = N_("CheckBox %d"); // each new one gets its number
     klass->label_missing = "Could not read a CheckBoxWidget object because it lacks a label property";
     klass->user_config = control_user_config;
     klass->create_widget = [](SheetObject *so, SheetControl *) { return connected(gtk_check_button_new_with_label(""), so); };
