@@ -3,6 +3,7 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/sheet_view.h"
+#include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "gui/grid_canvas.h"
 #include "gui/grid_objects.h"
@@ -57,8 +58,8 @@ static void toggle(WorkbookControlGUI *wbcg, GtkToggleAction *)
     Sheet *sheet = wbcg_cur_sheet(wbcg);
     g_return_if_fail(IS_SHEET(sheet));
     sheet->*flag = !(sheet->*flag);
+    workbook_set_dirty(sheet->workbook, true);
     follow(sheet);
-    sheet_set_dirty(sheet, true);
 }
 
 static void toggle_full_screen(WorkbookControlGUI *wbcg, GtkToggleAction *)

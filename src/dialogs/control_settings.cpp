@@ -1,5 +1,5 @@
 #include "core/formula/eval_pos.h"
-#include "core/sheet/sheet.h"
+#include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
 #include "objects/control_list.h"
@@ -144,7 +144,7 @@ void ControlDialog::accept()
             control_link_set_expr(&control_of(so.get())->links[i], expressions[i].get());
     old_label = control_of(so.get())->label;
     if (so->sheet && control_attributes(so.get()) != before)
-        sheet_set_dirty(so->sheet, true);
+        workbook_set_dirty(so->sheet->workbook, true);
     close();
 }
 

@@ -152,8 +152,8 @@ void control_link_write(ControlLink *link, OwnedValue value)
         show_value(link);
         return;
     }
+    workbook_set_dirty(place.sheet->workbook, true); // first: the cell says nothing to the windows' titles
     sheet_cell_set_value(sheet_cell_fetch(place.sheet, place.pos.col, place.pos.row), value.release());
-    sheet_set_dirty(place.sheet, true);
     workbook_recalc(place.sheet->workbook);
     sheet_update(place.sheet);
 }

@@ -88,7 +88,9 @@ TEST_F(ControlsTest, ASliderAndItsCellFollowEachOther)
     EXPECT_EQ(gtk_orientable_get_orientation(GTK_ORIENTABLE(widget(slider))), GTK_ORIENTATION_HORIZONTAL);
     link(slider, {"A1"});
     window.book.type("A2", "=A1*2");
+    workbook_set_dirty(window.book.wb, false);
     drag_to(slider, 42.4);
+    EXPECT_EQ(gtk_window_get_title(wbcg_toplevel(window.wbcg))[0], '*');
     EXPECT_EQ(value("A1"), "42");
     EXPECT_EQ(value("A2"), "84");
     EXPECT_EQ(shown(slider), 42);
