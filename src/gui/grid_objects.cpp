@@ -357,6 +357,8 @@ void scg_objects_drag_commit(SheetControlGUI *scg, int drag_type, bool created)
 
 void scg_objects_nudge(SheetControlGUI *scg, int drag_type, int dx, int dy, bool symmetric)
 {
+    if (scg->selected_objects.empty()) // one waits for its place
+        return;
     scg_objects_drag(scg, dx, dy, drag_type, symmetric);
     scg_objects_drag_commit(scg, drag_type, false);
 }
