@@ -12,6 +12,7 @@
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "widgets/dialog.h"
+#include "widgets/fields.h"
 #include "widgets/format_selector.h"
 #include "widgets/pictures.h"
 
@@ -157,14 +158,13 @@ static bool check_validation(CellFormatState *state)
 {
     if (state->validation.has_unsaved_edits)
         validation_rebuild(state);
-    if (state->validation.fault == VALIDATION_USABLE)
+    if (!state->validation.wrong)
         return true;
     if (quadrel_dialog_question_yes_no(state->window(), _("The validation criteria are unusable. Disable validation?"), false)) {
         gtk_combo_box_set_active(GTK_COMBO_BOX(state->widget("validation_constraint_type")), VALIDATION_TYPE_ANY);
         return true;
     }
-    gtk_notebook_set_current_page(GTK_NOTEBOOK(state->widget("notebook")), PAGE_VALIDATION);
-    qdl_expr_entry_grab_focus(state->validation.expressions[state->validation.fault == SECOND_EXPRESSION_WRONG], true);
+    field_complain(GTK_WIDGET(state->validation.wrong), state->validation.reason.c_str());
     return false;
 }
 
@@ -225,6 +225,7 @@ static void fmt_dialog_impl(CellFormatState *state, int page)
     fmt_dialog_init_background_page(state);
     fmt_dialog_init_protection_page(state);
     fmt_dialog_init_validation_page(state);
+    state->sv = nullptr;
     state->value = nullptr;
 
     GtkWidget *notebook = state->widget("notebook");

@@ -69,17 +69,18 @@ struct ProtectionPage {
     bool is_protected = false;
 };
 
-enum ValidationFault { VALIDATION_USABLE, FIRST_EXPRESSION_WRONG, SECOND_EXPRESSION_WRONG };
-
 struct ValidationPage {
     std::array<QdlExprEntry *, 2> expressions = {};
-    ValidationFault fault = VALIDATION_USABLE;
+    QdlExprEntry *wrong = nullptr; // the one that is no expression: there is no rule then
+    std::string reason;            // why not
     bool has_unsaved_edits = false; // an expression was edited since `result` was brought up to date
 };
 
 struct CellFormatState : WindowDialog {
-    SheetView *sv = nullptr;  // of the selection
-    const Value *value = nullptr; // of the cell under the cursor, or null. Only while the dialog is built: cells come and go
+    // Only while the dialog is built: views and cells come and go.
+    SheetView *sv = nullptr;      // of the selection
+    const Value *value = nullptr; // of the cell under the cursor, or null
+
     OwnedStyle style;
     std::array<OwnedBorder, STYLE_BORDER_EDGE_MAX> borders; // null where they are mixed; the border page takes them
     int selection_mask = 0;

@@ -77,6 +77,7 @@ void fmt_dialog_init_font_page(CellFormatState *state)
     g_signal_connect(selector, "font_changed", G_CALLBACK(cb_font_changed), state);
 
     auto *combo = reinterpret_cast<OvComboText *>(state->widget("underline_combo"));
+    gtk_entry_set_width_chars(GTK_ENTRY(ov_combo_text_get_entry(combo)), 10);
     for (const auto &[name, type] : underlines) {
         ov_combo_text_add_item(combo, _(name));
         if (state->is_mixed(MSTYLE_FONT_UNDERLINE) || mstyle_get_font_uline(style) != type)

@@ -63,7 +63,7 @@ void validation_rebuild(CellFormatState *state)
     if (!state->enable_edit)
         return;
     ValidationPage &page = state->validation;
-    page.fault = VALIDATION_USABLE;
+    page.wrong = nullptr;
     const ValidationType type = type_of(state);
     if (type == VALIDATION_TYPE_ANY) {
         mstyle_set_validation(state->result.get(), nullptr);
@@ -72,15 +72,17 @@ void validation_rebuild(CellFormatState *state)
         const bool has_second = op == VALIDATION_OP_BETWEEN || op == VALIDATION_OP_NOT_BETWEEN;
         ParsePos pp;
         parse_pos_init_sheet(&pp, state->sheet);
-        const auto parse = [&](int i) {
-            return OwnedExpr(qdl_expr_entry_parse(page.expressions[size_t(i)], &pp, nullptr, false, QDL_EXPR_PARSE_DEFAULT));
+        const auto parse = [&](QdlExprEntry *entry) {
+            ParseError error;
+            OwnedExpr expr(qdl_expr_entry_parse(entry, &pp, &error, false, QDL_EXPR_PARSE_DEFAULT));
+            if (!expr) {
+                page.wrong = entry;
+                page.reason = error.message.empty() ? _("Type a value, a range or a formula.") : error.message;
+            }
+            return expr;
         };
-        OwnedExpr first = parse(0), second = first && has_second ? parse(1) : nullptr;
-        if (!first)
-            page.fault = FIRST_EXPRESSION_WRONG;
-        else if (has_second && !second)
-            page.fault = SECOND_EXPRESSION_WRONG;
-        else
+        OwnedExpr first = parse(page.expressions[0]), second = first && has_second ? parse(page.expressions[1]) : nullptr;
+        if (!page.wrong)
             mstyle_set_validation(state->result.get(),
                                   validation_new(ValidationStyle(chosen(state, "validation_error_action")), type, op,
                                                  state->text("validation_error_title"),

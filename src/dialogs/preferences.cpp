@@ -227,6 +227,7 @@ static GtkWidget *control_new(const Option &option)
     if (std::holds_alternative<void (*)(bool)>(option.set))
         return gtk_check_button_new_with_label(label_of(option.key).c_str());
     GtkWidget *spin = gtk_spin_button_new_with_range(option.least, option.most, option.step);
+    gtk_spin_button_set_increments(GTK_SPIN_BUTTON(spin), option.step, option.step);
     gtk_spin_button_set_digits(GTK_SPIN_BUTTON(spin), option.digits);
     gtk_spin_button_set_numeric(GTK_SPIN_BUTTON(spin), true);
     return spin;

@@ -192,6 +192,8 @@ static GdkPixbuf *draw_line_pattern(StyleBorderType type)
 {
     constexpr int width = 60, height = 12;
     return draw_picture(width, height, [&](cairo_t *cr) {
+        set_color(cr, colors.at("white")); // the paper, so that the line is seen in every theme
+        cairo_paint(cr);
         set_color(cr, colors.at("ink"));
         style_border_set_gc_dash(cr, type);
         const bool is_double = type == STYLE_BORDER_DOUBLE;

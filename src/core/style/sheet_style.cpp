@@ -330,7 +330,8 @@ void sheet_style_apply_range(Sheet *sheet, const Range *range, QdlStyle *pstyle)
     OwnedStyle own(pstyle);
     g_return_if_fail(IS_SHEET(sheet));
     g_return_if_fail(range != nullptr);
-    replace(sheet, range, {sheet, nullptr, own.release()});
+    if (!mstyle_empty(own.get()))
+        replace(sheet, range, {sheet, nullptr, own.release()});
 }
 
 void sheet_style_apply_border(Sheet *sheet, const Range *range, StyleBorder *const *borders)
