@@ -85,6 +85,7 @@ const std::vector<QdlPlugin *> &plugins_get_available_plugins();
 void plugins_rescan(OwnedError *ret_error, std::vector<QdlPlugin *> *ret_new_plugins);
 void plugin_db_activate_plugin_list(const std::vector<QdlPlugin *> &plugins, OwnedError *ret_error);
 void plugin_db_deactivate_plugin_list(const std::vector<QdlPlugin *> &plugins, OwnedError *ret_error);
+std::vector<std::string> plugin_path_folders(); // that the variable QUADREL_PLUGIN_PATH names
 // A marked plugin stays active until the program ends and isn't activated at the next start.
 void plugin_db_mark_plugin_for_deactivation(QdlPlugin *plugin, bool mark);
 bool plugin_db_is_plugin_marked_for_deactivation(const QdlPlugin *plugin);

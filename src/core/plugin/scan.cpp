@@ -34,6 +34,15 @@ void plugin_file_states_save(const PluginFileStates &states)
 
 // ---- The scan
 
+std::vector<std::string> plugin_path_folders()
+{
+    std::vector<std::string> folders;
+    std::istringstream pieces(g_getenv("QUADREL_PLUGIN_PATH") ? g_getenv("QUADREL_PLUGIN_PATH") : "");
+    for (std::string piece; std::getline(pieces, piece, ':');)
+        folders.push_back(piece);
+    return folders;
+}
+
 static std::vector<std::string> plugin_folders()
 {
     std::vector<std::string> folders = {qdl_sys_plugin_dir()};
@@ -41,11 +50,8 @@ static std::vector<std::string> plugin_folders()
         folders.push_back(*own);
     const std::vector<std::string> &extra = qdl_app_prefs->plugins_extra_dirs;
     folders.insert(folders.end(), extra.begin(), extra.end());
-    if (const char *path = g_getenv("QUADREL_PLUGIN_PATH")) {
-        std::istringstream pieces(path);
-        for (std::string piece; std::getline(pieces, piece, ':');)
-            folders.push_back(piece);
-    }
+    const std::vector<std::string> path = plugin_path_folders();
+    folders.insert(folders.end(), path.begin(), path.end());
     return folders;
 }
 
