@@ -11,16 +11,7 @@ namespace
 struct PluginManagerTest : DialogTest {
     PluginManagerTest()
     {
-        const auto add = [&](const std::string &id, const std::string &needs) {
-            folder.write(id + "/plugin.xml",
-                         "<plugin id='" + id + "'><information><name>" + id + "</name><description>About " + id +
-                             "</description></information><dependencies>" +
-                             (needs.empty() ? "" : "<dep_plugin id='" + needs + "'/>") +
-                             "</dependencies><loader type='Quadrel_Builtin:module'><attribute name='module_file' "
-                             "value='none.so'/></loader><services><service type='function_group' id='f'><category>" + id +
-                             "</category><functions><function name='f_" + id + "'/></functions></service></services></plugin>");
-        };
-        add("a", ""), add("b", "a"), add("c", "b"), add("lost", "nowhere");
+        add(folder, "a", ""), add(folder, "b", "a"), add(folder, "c", "b"), add(folder, "lost", "nowhere");
         setenv("QUADREL_PLUGIN_PATH", (folder.path.string() + ":/other").c_str(), true);
         qdl_gconf_set_active_plugins({});
         qdl_gconf_set_activate_new_plugins(false);
@@ -31,6 +22,15 @@ struct PluginManagerTest : DialogTest {
     {
         plugins_shutdown();
         unsetenv("QUADREL_PLUGIN_PATH");
+    }
+    static void add(const ScratchFolder &folder, const std::string &id, const std::string &needs)
+    {
+        folder.write(id + "/plugin.xml",
+                     "<plugin id='" + id + "'><information><name>" + id + "</name></information><dependencies>" +
+                         (needs.empty() ? "" : "<dep_plugin id='" + needs + "'/>") +
+                         "</dependencies><loader type='Quadrel_Builtin:module'><attribute name='module_file' "
+                         "value='none.so'/></loader><services><service type='function_group' id='f'><category>" + id +
+                         "</category><functions><function name='f_" + id + "'/></functions></service></services></plugin>");
     }
     ScratchFolder folder;
     RealWindow window;
@@ -88,8 +88,7 @@ TEST_F(PluginManagerTest, AsksBeforeOtherPluginsAreActivatedToo)
 TEST_F(PluginManagerTest, OnlyFoldersOfThePersonCanBeRemoved)
 {
     const ScratchFolder extra;
-    extra.write("d/plugin.xml", "<plugin id='d'><information><name>aa</name></information><loader type='Quadrel_Builtin:module'/>"
-                                "<services/></plugin>");
+    add(extra, "aa", "");
     qdl_gconf_set_plugin_extra_dirs({extra.path});
     dialog_plugin_manager(window.wbcg);
     const OpenDialog manager(window, "plugin-manager-dialog");
