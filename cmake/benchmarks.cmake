@@ -12,6 +12,8 @@ foreach(source IN LISTS benchmarks)
     add_dependencies(bench ${name})
 endforeach()
 
-# Charts are measured with the plots of the module, which is built into the program.
+# What modules add is built into the programs that measure it.
 quadrel_sources(plots plugins/plots)
 target_sources(chart_bench PRIVATE ${plots})
+quadrel_sources(statistics plugins/stat)
+target_sources(correlation_bench PRIVATE ${statistics})

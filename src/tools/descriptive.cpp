@@ -24,7 +24,7 @@ static std::vector<Block> wanted_blocks(const DescriptiveToolSpecs &specs)
                            "MODE({r})", "STDEV({r})", "VAR({r})", "KURT({r})", "SKEW({r})", "MAX({r})-MIN({r})", "MIN({r})",
                            "MAX({r})", "SUM({r})", "COUNT({r})"}});
     if (specs.mean_confidence) {
-        const std::string half_width = "TINV(" + tool_number(1 - specs.confidence) + ";COUNT({r})-1)*(VAR({r})/COUNT({r}))^0.5";
+        const std::string half_width = "TINV(1-" + tool_number(specs.confidence) + ";COUNT({r})-1)*(VAR({r})/COUNT({r}))^0.5";
         blocks.push_back({4, text_printf(_("/%g%% CI for the Mean from/to"), 100 * specs.confidence),
                           {"AVERAGE({r})-" + half_width, "AVERAGE({r})+" + half_width}});
     }

@@ -141,7 +141,7 @@ bool analysis_tool_ztest_engine(AnalysisOutput *dao, void *specs, AnalysisEngine
         N_("/Mean/Known Variance/Observations/Hypothesized Mean Difference/Observed Mean Difference/z/P (Z<=z) one-tail/"
            "z Critical one-tail/P (Z<=z) two-tail/z Critical two-tail"),
         {nullptr, "{m1}-{m2}", "({5}-{4})/({v1}/{n1}+{v2}/{n2})^0.5", "NORMSDIST(MIN({6};-{6}))", "-NORMSINV({alpha})",
-         "2*NORMSDIST(MIN({6};-{6}))", "-NORMSINV({alpha/2})"},
+         "2*NORMSDIST(MIN({6};-{6}))", "-NORMSINV({alpha}/2)"},
         {}, true};
     return run(dao, specs, step, descriptor, test);
 }

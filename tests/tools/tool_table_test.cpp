@@ -41,6 +41,8 @@ TEST_F(ToolTable, StaysWithinAChosenRangeAndNamesNewSheets)
     EXPECT_EQ(book.value("F2"), "10.8888888888889");
     EXPECT_EQ(book.value("E3"), "");
     EXPECT_EQ(book.value("G1"), "mine");
+    EXPECT_TRUE(run(book, analysis_tool_covariance_engine, input, range_output(book.sheet(), {{2, 2}, {2, 2}}))); // over the input
+    EXPECT_EQ(book.value("C3"), "1");
     AnalysisOutput values; // no formulas
     ASSERT_FALSE(run(book, analysis_tool_covariance_engine, input, values));
     ASSERT_FALSE(run(book, analysis_tool_covariance_engine, input, values));
