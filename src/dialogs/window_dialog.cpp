@@ -1,6 +1,7 @@
 #include "dialogs/window_dialog.h"
 
 #include "core/workbook/workbook.h"
+#include "gui/sheet_tabs.h"
 #include "widgets/dialog.h"
 
 #include <algorithm>
@@ -35,8 +36,10 @@ bool window_dialog_load(WindowDialog *dialog, WorkbookControlGUI *wbcg, const Wi
 
 WindowDialog::~WindowDialog()
 {
-    if (dialog && wbcg_edit_get_guru(wbcg) == dialog)
+    if (dialog && wbcg_edit_get_guru(wbcg) == dialog) {
         wbcg_edit_detach_guru(wbcg);
+        wbcg_stay_on_page(wbcg);
+    }
 }
 
 void WindowDialog::show()

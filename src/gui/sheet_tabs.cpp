@@ -92,6 +92,16 @@ static void page_switched(GtkNotebook *notebook, GtkWidget *, guint page, Workbo
         show_page(wbcg, scg);
 }
 
+void wbcg_stay_on_page(WorkbookControlGUI *wbcg)
+{
+    if (!wbcg->notebook || wbcg_is_editing(wbcg))
+        return;
+    if (SheetControlGUI *scg = wbcg_page_scg(wbcg, gtk_notebook_get_current_page(GTK_NOTEBOOK(wbcg->notebook)))) {
+        qdl_expr_entry_set_scg(wbcg->edit_line.entry, scg);
+        show_page(wbcg, scg);
+    }
+}
+
 // ---- What the menu does
 
 static void reorganize(WorkbookControlGUI *wbcg, std::vector<int> new_order, bool with_new_sheet)

@@ -11,6 +11,8 @@ void sheet_tabs_fill(WorkbookControlGUIClass *klass);
 // -1 when the sheet has no page. `scg` may be null.
 int wbcg_sheet_to_page_index(const WorkbookControlGUI *wbcg, const Sheet *sheet, SheetControlGUI **scg);
 SheetControlGUI *wbcg_page_scg(const WorkbookControlGUI *wbcg, int page);
+// While a dialog picks ranges, any sheet can be shown. Afterwards the one in front becomes the current one.
+void wbcg_stay_on_page(WorkbookControlGUI *wbcg);
 
 void wbcg_insert_sheet(WorkbookControlGUI *wbcg); // before the current one
 void wbcg_append_sheet(WorkbookControlGUI *wbcg);

@@ -68,5 +68,6 @@ TEST_F(DialogTest, ToolsSayWhatIsMissingAndStayOpenWhenTheyFail)
     qdl_expr_entry_load_from_text(entry, "A1:C2");
     dialog.press("ok_button");
     EXPECT_EQ(window.book.value("Correlation (1)!A1"), "Correlations");
+    EXPECT_EQ(wb_control_cur_sheet(window.wbcg), window.book.sheet("Correlation (1)")); // which is shown
     EXPECT_FALSE(quadrel_dialog_raise_if_exists(wbcg_toplevel(window.wbcg), "analysistools-correlation-dialog"));
 }
