@@ -1,14 +1,11 @@
 #include "builder/desc_file.h"
 
+#include "core/base/file_successor.h"
 #include "core/base/own.h"
 #include "core/base/text.h"
 
-#include <glib/gstdio.h>
-
 #include <cerrno>
-#include <fcntl.h>
 #include <span>
-#include <sys/stat.h>
 #include <unistd.h>
 
 // Reading
@@ -337,7 +334,7 @@ DescRead read_desc(const char *path, file_s &file, std::string &reports)
 {
     char *contents = nullptr;
     gsize length = 0;
-    if (!g_file_get_contents(path, &contents, &length, nullptr))
+    if (!file_is_regular(path, nullptr) || !g_file_get_contents(path, &contents, &length, nullptr))
         return DESC_UNREADABLE;
     const OwnedText owner(contents);
     const std::string text(contents, length);
@@ -514,77 +511,18 @@ std::string write_desc(const file_s &file)
 
 // Saving
 
-// Writes everything and closes the file, whatever happens.
-static bool write_and_close(int file, std::string_view text, bool to_disk)
-{
-    bool whole = true;
-    while (whole && !text.empty()) {
-        const ssize_t written = write(file, text.data(), text.size());
-        if (written > 0)
-            text.remove_prefix(written);
-        else
-            whole = written < 0 && errno == EINTR;
-    }
-    whole = whole && (!to_disk || fsync(file) == 0);
-    return close(file) == 0 && whole;
-}
-
-// Where a path leads when its last part is a symbolic link, also to a file that doesn't exist yet.
-static std::string followed(std::string path)
-{
-    for (int links = 0; links < 40; ++links) {
-        const OwnedText target(g_file_read_link(path.c_str(), nullptr));
-        if (!target)
-            break;
-        const OwnedText folder(g_path_get_dirname(path.c_str()));
-        path = g_path_is_absolute(target.get()) ? target.get() : std::string(folder.get()) + "/" + target.get();
-    }
-    return path;
-}
-
 bool save_desc(const char *path, const file_s &file)
 {
-    const std::string text = write_desc(file);
-    const std::string target = followed(path);
-    struct stat old;
-    const bool exists = stat(target.c_str(), &old) == 0;
-    const auto write_in_place = [&] {
-        const int in_place = open(target.c_str(), O_WRONLY | O_CLOEXEC);
-        if (in_place < 0)
-            return false;
-        if (exists && S_ISREG(old.st_mode)) {
-            // The old contents are cut only when there is room for the new ones.
-            const auto length = off_t(text.size());
-            if (posix_fallocate(in_place, 0, length) != 0) {
-                if (ftruncate(in_place, old.st_size) != 0)
-                    g_warning("%s: %s", target.c_str(), g_strerror(errno));
-                close(in_place);
-                return false;
-            }
-            if (ftruncate(in_place, length) != 0)
-                g_warning("%s: %s", target.c_str(), g_strerror(errno));
-        }
-        return write_and_close(in_place, text, false);
-    };
-    if (exists && !S_ISREG(old.st_mode))
-        return write_in_place();
-    if (exists && access(target.c_str(), W_OK) != 0) // a rename would not ask
+    const std::unique_ptr<FileSuccessor> successor = FileSuccessor::begin(path, nullptr);
+    if (!successor)
         return false;
-
-    const OwnedText folder(g_path_get_dirname(target.c_str()));
-    std::string successor = std::string(folder.get()) + "/.mokar-XXXXXX";
-    const int beside = g_mkstemp_full(successor.data(), O_WRONLY | O_CLOEXEC, 0666);
-    if (beside < 0)
-        return exists && errno == EACCES && write_in_place();
-    if (exists) {
-        // Only root can keep another owner, and only a member the group; else that group's rights end.
-        if (fchown(beside, old.st_uid, old.st_gid) != 0 && fchown(beside, -1, old.st_gid) != 0)
-            old.st_mode &= ~S_IRWXG;
-        fchmod(beside, old.st_mode & 07777);
+    const std::string text = write_desc(file);
+    for (std::string_view rest = text; !rest.empty();) {
+        const ssize_t written = write(successor->file(), rest.data(), rest.size());
+        if (written > 0)
+            rest.remove_prefix(size_t(written));
+        else if (written == 0 || errno != EINTR)
+            return false;
     }
-    const bool whole = write_and_close(beside, text, true);
-    if (whole && rename(successor.c_str(), target.c_str()) == 0)
-        return true;
-    unlink(successor.c_str());
-    return whole && exists && write_in_place(); // folders like /tmp keep what belongs to others
+    return successor->take_place(nullptr);
 }

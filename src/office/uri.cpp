@@ -1,21 +1,17 @@
 #include "office/uri.h"
 
+#include "core/base/file_successor.h"
 #include "core/base/own.h"
 #include "core/base/text.h"
+#include "office/local_output.h"
 #include "office/remote_output.h"
 
 #include <gsf/gsf-input-gio.h>
 #include <gsf/gsf-input-impl.h>
 #include <gsf/gsf-input-stdio.h>
 #include <gsf/gsf-output-impl.h>
-#include <gsf/gsf-output-stdio.h>
 
-#include <glib/gstdio.h>
-
-#include <cerrno>
 #include <cstring>
-#include <fcntl.h>
-#include <unistd.h>
 
 static std::optional<std::string> text_or_none(char *text)
 {
@@ -102,10 +98,8 @@ static void set_foreign_error(const char *uri, GError **err)
 
 static GsfInput *open_local(const char *filename, GError **err)
 {
-    if (g_file_test(filename, G_FILE_TEST_IS_DIR)) {
-        g_set_error_literal(err, G_FILE_ERROR, G_FILE_ERROR_ISDIR, g_strerror(EISDIR));
+    if (!file_is_regular(filename, err))
         return nullptr;
-    }
     // Not mapped into memory: a mapped file that another program cuts short ends this one.
     GsfInput *input = gsf_input_stdio_new(filename, err);
     if (input && !gsf_input_name(input)) // not UTF-8
@@ -142,7 +136,7 @@ GsfOutput *ov_file_create(const char *uri, GError **err)
         set_foreign_error(uri, err);
         return nullptr;
     }
-    GsfOutput *output = filename ? gsf_output_stdio_new(filename->c_str(), err) : remote_output_new(uri, err);
+    GsfOutput *output = filename ? local_output_new(filename->c_str(), err) : remote_output_new(uri, err);
     if (output && !gsf_output_name(output))
         gsf_output_set_name(output, uri);
     return output;
@@ -156,18 +150,6 @@ std::string ov_file_stamp(const char *uri)
                                                 G_FILE_QUERY_INFO_NONE, nullptr, nullptr));
     const char *tag = info ? g_file_info_get_etag(info.get()) : nullptr;
     return tag ? std::string(tag) + "/" + std::to_string(g_file_info_get_size(info.get())) : "";
-}
-
-bool ov_file_sync(const char *uri)
-{
-    g_return_val_if_fail(uri != nullptr, false);
-    const auto filename = ov_filename_from_uri(uri);
-    const int file = filename ? g_open(filename->c_str(), O_RDONLY | O_CLOEXEC, 0) : -1;
-    if (file < 0)
-        return true; // elsewhere, or not ours to read
-    const bool is_synced = fsync(file) == 0 || errno == EINVAL; // not every file can be synced
-    close(file);
-    return is_synced;
 }
 
 std::vector<std::string> ov_file_split_uris(const char *data)

@@ -2,7 +2,8 @@
 //
 // Local files are reached directly and all others through GIO. A written file takes the place of the old one only when
 // its stream is closed without an error: `gsf_output_set_error` before the close leaves the old file as it was. Streams
-// belong to the caller, who releases them with g_object_unref.
+// belong to the caller, who releases them with g_object_unref. A file of this machine then stands on the disk, where a power
+// cut can't take it any more.
 
 #pragma once
 
@@ -35,10 +36,6 @@ GsfOutput *ov_file_create(const char *uri, GError **err);
 
 // Tells one state of a file from another: it changes with every writing. Empty when there is no file.
 std::string ov_file_stamp(const char *uri);
-
-// Waits until a file whose stream is closed stands on the disk, where a power cut can't take it any more. Some file
-// systems otherwise keep the name for a while without the contents. False when the disk fails.
-bool ov_file_sync(const char *uri);
 
 // The URIs of a text/uri-list, as it is dropped onto a window.
 std::vector<std::string> ov_file_split_uris(const char *data);

@@ -246,7 +246,8 @@ static void append_errors(GtkTextBuffer *buffer, const ErrorInfo *error, int dep
 {
     GtkTextIter end;
     gtk_text_buffer_get_end_iter(buffer, &end);
-    const std::string line = (error->msg ? *error->msg : std::string(_("Multiple errors"))) + "\n";
+    const char *several = error->severity == QDL_WARNING ? _("Multiple warnings") : _("Multiple errors");
+    const std::string line = error->msg.value_or(several) + "\n";
     gtk_text_buffer_insert_with_tags_by_name(buffer, &end, line.c_str(), -1,
                                              text_printf("errorinfotag%i", std::min(depth, int(DEEPEST_TAG))).c_str(),
                                              nullptr);

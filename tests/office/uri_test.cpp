@@ -6,6 +6,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
 using testing::ElementsAre;
 
 static std::string current_directory()
@@ -122,12 +126,34 @@ TEST(Uri, FileIsReplacedOnlyWhenItsSuccessorIsWhole)
     }
 }
 
+TEST(Uri, WhatAKilledSaveLeftIsRemovedByTheNext)
+{
+    const ScratchFolder folder;
+    const auto create = [&](const char *name) {
+        return Ref(ov_file_create(ov_filename_to_uri((folder / name).c_str())->c_str(), nullptr));
+    };
+    const auto count = [&] { return std::distance(std::filesystem::directory_iterator(folder.path), {}); };
+    if (const pid_t child = fork(); child == 0) {
+        const Ref unfinished = create("a");
+        _exit(0);
+    } else {
+        waitpid(child, nullptr, 0);
+    }
+    EXPECT_EQ(count(), 1);
+    const Ref first = create("b"), second = create("c"); // neither takes the other's
+    EXPECT_EQ(count(), 2);
+    EXPECT_TRUE(gsf_output_close(first.get()));
+    EXPECT_TRUE(gsf_output_close(second.get()));
+    EXPECT_EQ(count(), 2);
+}
+
 TEST(Uri, FailureToOpenIsTold)
 {
     const ScratchFolder folder;
     const std::string local = folder.write("x", "precious");
+    ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
     for (const std::string &uri : {"file://elsewhere" + local, std::string("nowhere://host/x"),
-                                   "file://" + folder.path.string(), "file://" + (folder / "none/x")}) {
+                                   "file://" + folder.path.string(), "file://" + (folder / "none/x"), "file://" + (folder / "pipe")}) {
         SCOPED_TRACE(uri);
         GError *err = nullptr;
         EXPECT_EQ(ov_file_open(uri.c_str(), &err), nullptr);

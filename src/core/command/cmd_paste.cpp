@@ -3,7 +3,6 @@
 #include "core/base/text.h"
 #include "core/command/object_changes.h"
 #include "core/command/tool_places.h"
-#include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/merge.h"
@@ -67,10 +66,7 @@ static void other_sheet_changed(const QdlExprRelocateInfo &info)
     sheet_set_dirty(info.target_sheet, true);
     if (!IS_SHEET(info.origin_sheet))
         return;
-    Workbook *wb = info.origin_sheet->workbook;
     sheet_set_dirty(info.origin_sheet, true);
-    if (wb != info.target_sheet->workbook && workbook_autorecalc(wb))
-        workbook_recalc(wb);
     sheet_update(info.origin_sheet);
 }
 
@@ -300,11 +296,8 @@ static bool text_to_columns(QdlCommand *cmd, WorkbookControl *wbc, bool is_undo)
     PasteSwap &swap = static_cast<CmdTextToColumns *>(cmd)->swap;
     if (swap_contents(swap, wbc, is_undo))
         return true;
-    if (!cmd->sheet) {
+    if (!cmd->sheet)
         sheet_set_dirty(swap.dst.sheet, true);
-        if (workbook_autorecalc(swap.dst.sheet->workbook))
-            workbook_recalc(swap.dst.sheet->workbook);
-    }
     return false;
 }
 

@@ -7,7 +7,6 @@
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/sheet_copy.h"
-#include "core/workbook/application.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 
@@ -42,15 +41,6 @@ static bool cmd_reorganize_sheets_undo(QdlCommand *, WorkbookControl *);
 static bool cmd_reorganize_sheets_redo(QdlCommand *, WorkbookControl *);
 COMMAND_CLASS(CmdReorganizeSheets, cmd_reorganize_sheets_undo, cmd_reorganize_sheets_redo, nullptr)
 
-// Also of other workbooks, as far as they read the sheets.
-static void recalculate(Workbook *wb)
-{
-    workbook_recalc_all(wb);
-    for (Workbook *other : qdl_app_workbook_list())
-        if (other != wb && workbook_autorecalc(other))
-            workbook_recalc(other);
-}
-
 static void delete_sheets(CmdReorganizeSheets *me)
 {
     if (me->deleted.empty())
@@ -72,7 +62,7 @@ static void delete_sheets(CmdReorganizeSheets *me)
         workbook_sheet_detach(wb, sheet, false);
     }
     outside_references_broke(me->references);
-    recalculate(wb);
+    workbook_recalc_all(wb);
 }
 
 static void restore_sheets(CmdReorganizeSheets *me)
@@ -92,7 +82,7 @@ static void restore_sheets(CmdReorganizeSheets *me)
     outside_references_restore(std::exchange(me->references, {}));
     me->deleted_sheets_data.clear();
     if (!back.empty())
-        recalculate(wb);
+        workbook_recalc_all(wb);
 }
 
 static std::vector<StyleColor *> borrowed(const std::vector<OwnedColor> &colors)
@@ -103,21 +93,12 @@ static std::vector<StyleColor *> borrowed(const std::vector<OwnedColor> &colors)
     return list;
 }
 
-// Formulas over several sheets read others when sheets come between them or change places.
-static void recalc_after_change_of_order(Workbook *wb)
-{
-    if (workbook_autorecalc(wb))
-        workbook_recalc(wb);
-}
-
 // True when it failed.
 static bool reorder(Workbook *wb, const std::vector<int> &order)
 {
     if (order.empty())
         return false;
-    const bool failed = workbook_sheet_reorder_by_idx(wb, order);
-    recalc_after_change_of_order(wb);
-    return failed;
+    return workbook_sheet_reorder_by_idx(wb, order);
 }
 
 static bool cmd_reorganize_sheets_redo(QdlCommand *cmd, WorkbookControl *wbc)
@@ -291,7 +272,6 @@ static bool cmd_clone_sheet_redo(QdlCommand *cmd, WorkbookControl *)
     me->new_sheet = sheet_dup(me->sheet);
     workbook_sheet_attach(me->sheet->workbook, me->new_sheet, me->sheet);
     workbook_set_dirty(me->sheet->workbook, true);
-    recalc_after_change_of_order(me->sheet->workbook);
     return false;
 }
 

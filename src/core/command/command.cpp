@@ -67,6 +67,9 @@ void command_register_undo(WorkbookControl *wbc, QdlCommand *cmd)
 
 void update_after_action(Sheet *sheet, WorkbookControl *wbc)
 {
+    if (sheet)
+        sheet_set_dirty(sheet, true);
+    workbooks_recalc();
     if (!sheet) {
         workbook_each_control(wb_control_workbook(wbc), [](WorkbookControl *control) {
             wb_control_sheet_focus(control, nullptr);
@@ -76,12 +79,8 @@ void update_after_action(Sheet *sheet, WorkbookControl *wbc)
         return;
     }
     g_return_if_fail(IS_SHEET(sheet));
-    Workbook *wb = sheet->workbook;
-    sheet_set_dirty(sheet, true);
-    if (workbook_autorecalc(wb))
-        workbook_recalc(wb);
     sheet_update(sheet);
-    workbook_each_control(wb, [&](WorkbookControl *control) { wb_control_sheet_focus(control, sheet); });
+    workbook_each_control(sheet->workbook, [&](WorkbookControl *control) { wb_control_sheet_focus(control, sheet); });
 }
 
 // Whether a command would change what it must not; the window has then been told.
@@ -110,17 +109,12 @@ bool command_push_undo(WorkbookControl *wbc, QdlCommand *cmd)
         g_object_unref(cmd);
         return true;
     }
-    Workbook *wb = wb_control_workbook(wbc);
-    const bool was_dirty = workbook_is_dirty(wb);
-
     const bool failed = class_of(cmd)->redo(cmd, wbc);
     update_after_action(cmd->sheet, wbc);
     if (failed)
         g_object_unref(cmd);
     else
         command_register_undo(wbc, cmd);
-    if (workbook_is_dirty(wb) != was_dirty)
-        workbook_each_control(wb, wb_control_update_title);
     return failed;
 }
 

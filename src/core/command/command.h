@@ -50,8 +50,8 @@ void command_take_back(WorkbookControl *wbc); // undoes the newest command for g
 
 // Removes a sheet that a command has made, for its undo. The redo list is emptied: it may refer to the sheet.
 bool command_undo_sheet_delete(Sheet *sheet);
-// What follows every run: recalculation, redrawing, and the windows turn to the sheet. Without a sheet the command has
-// marked and recalculated what it changed by itself.
+// What follows every run: all open workbooks are brought up to date, and the windows turn to the sheet. Without a sheet the
+// command has marked by itself what it changed.
 void update_after_action(Sheet *sheet, WorkbookControl *wbc);
 
 // For descriptors. Lists are cut to the width that the preferences give.

@@ -2,10 +2,10 @@
 
 #include "core/base/text.h"
 #include "core/workbook/workbook.h"
+#include "office/local_output.h"
 #include "office/uri.h"
 
 #include <glib/gi18n-lib.h>
-#include <gsf/gsf-output-stdio.h>
 
 #include <algorithm>
 #include <cstring>
@@ -224,7 +224,7 @@ void qdl_file_saver_save(QdlFileSaver *fs, IOContext *ioc, const WorkbookView *w
     g_return_if_fail(IS_QDL_FILE_SAVER(fs));
     g_return_if_fail(GSF_IS_OUTPUT(output));
     bool refused = false;
-    if (GSF_IS_OUTPUT_STDIO(output)) {
+    if (IS_LOCAL_OUTPUT(output)) {
         const char *file_name = gsf_output_name(output);
         g_return_if_fail(file_name != nullptr);
         refused = !fs->overwrite_files && replaces_file(file_name);

@@ -103,7 +103,7 @@ static void save_to_uri(WorkbookView *wbv, QdlFileSaver *fs, const char *uri, IO
     // Only the close tells whether everything is on the disk.
     const bool closed = gsf_output_is_closed(output.get()) || gsf_output_close(output.get());
     const GError *failure = gsf_output_error(output.get());
-    if (quadrel_io_error_occurred(ioc) || (closed && !failure && ov_file_sync(uri)))
+    if (quadrel_io_error_occurred(ioc) || (closed && !failure))
         return;
     const std::string message = failure && *failure->message
                                     ? failure->message
@@ -182,6 +182,19 @@ static gboolean remove_sent_file(void *data)
     return G_SOURCE_REMOVE;
 }
 
+// The workbook's own name, with the extension of the format in which it is sent.
+static std::string sent_name(const Workbook *wb, const QdlFileSaver *fs)
+{
+    const char *uri = workbook_get_uri(wb);
+    std::string name = OwnedText(g_path_get_basename(ov_basename_from_uri(uri).value_or(uri).c_str())).get();
+    const char *extension = qdl_file_saver_get_extension(fs);
+    if (std::string complete; qdl_vrfy_uri_ext(extension, name.c_str(), &complete))
+        return complete;
+    if (qdl_file_saver_for_file_name(name.c_str())) // else what stands behind the dot may belong to the name
+        name.erase(name.rfind('.'));
+    return name + "." + extension;
+}
+
 bool wb_view_sendto(WorkbookView *wbv, QdlCmdContext *context)
 {
     g_return_val_if_fail(IS_WORKBOOK_VIEW(wbv), false);
@@ -197,9 +210,7 @@ bool wb_view_sendto(WorkbookView *wbv, QdlCmdContext *context)
         return false;
     }
 
-    const std::optional<std::string> readable = ov_basename_from_uri(workbook_get_uri(wb));
-    const OwnedText name(g_path_get_basename(readable ? readable->c_str() : workbook_get_uri(wb)));
-    const OwnedText file(g_build_filename(folder.get(), name.get(), nullptr));
+    const OwnedText file(g_build_filename(folder.get(), sent_name(wb, fs).c_str(), nullptr));
     save_to_uri(wbv, fs, ov_filename_to_uri(file.get())->c_str(), ioc.get());
     if (finish(ioc.get())) {
         const std::string url = text_printf("mailto:someone?attach=%s", ov_url_encode(file.get())->c_str());

@@ -1,5 +1,6 @@
 #include "core/file/text_format.h"
 
+#include "core/base/memory.h"
 #include "core/base/text.h"
 #include "core/file/file_format.h"
 #include "core/formula/recalc.h"
@@ -48,9 +49,15 @@ static void import_failed(IOContext *ioc, const char *message)
 
 // ---- Reading
 
+static constexpr int FEW_BYTES = 16 << 20; // for which there is always room
+
 static std::optional<std::string> read_all(IOContext *ioc, GsfInput *input)
 {
     const gsf_off_t size = gsf_input_size(input);
+    if (size > FEW_BYTES && !memory_suffices(3 * uint64_t(size))) { // as it is, in UTF-8 and in cells
+        import_failed(ioc, _("There is not enough memory to open the file."));
+        return std::nullopt;
+    }
     std::string data;
     bool is_read = size >= 0 && !gsf_input_seek(input, 0, G_SEEK_SET);
     try {
@@ -81,9 +88,10 @@ static Sheet *sheet_for(Workbook *wb, GsfInput *input)
 static void fill_sheet(IOContext *ioc, StfParseOptions *po, const std::string &text, Sheet *sheet)
 {
     Workbook *wb = sheet->workbook;
-    if (!stf_parse_sheet(po, text, sheet, 0, 0)) {
+    if (!stf_parse_sheet(po, text, sheet, 0, 0) || po->has_too_long_text) {
         workbook_sheet_detach(wb, sheet, true);
-        return import_failed(ioc, _("Parse error while trying to parse data into sheet"));
+        return import_failed(ioc, po->has_too_long_text ? _("The file has a text that is too long for a cell.")
+                                                        : _("Parse error while trying to parse data into sheet"));
     }
     sheet_region_queue_recalc(sheet, nullptr);
     workbook_recalc(wb);

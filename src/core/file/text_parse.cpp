@@ -346,6 +346,7 @@ bool stf_parse_each_row(StfParseOptions *parseoptions, std::string_view data,
     data = to_first_nul(data);
     g_return_val_if_fail(g_utf8_validate(data.data(), gssize(data.size()), nullptr), false);
     const Grammar grammar(parseoptions);
+    const size_t most_cells = parseoptions->column_imported.size() + SHEET_MAX_COLS + 1; // the last one is to be missed
     StfRow row;
     for (int count = 1; !data.empty(); ++count) {
         if (count > MOST_ROWS) {
@@ -357,7 +358,8 @@ bool stf_parse_each_row(StfParseOptions *parseoptions, std::string_view data,
         if (parseoptions->parsetype == PARSE_TYPE_CSV) {
             size_t terminator = 0;
             while (!data.empty() && !(terminator = terminator_length(parseoptions, data)))
-                row.push_back(take_csv_cell(grammar, data));
+                if (std::string cell = take_csv_cell(grammar, data); row.size() < most_cells)
+                    row.push_back(std::move(cell));
             data.remove_prefix(terminator);
         } else {
             divide_fixed_line(parseoptions, take_line(parseoptions, grammar.line_ends, data), row);
@@ -439,6 +441,10 @@ bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet
                               "be ignored.");
                 parseoptions->columns_dropped = true;
                 break;
+            }
+            if (cells[i].size() > VALUE_LONGEST_TEXT) {
+                parseoptions->has_too_long_text = true;
+                return false;
             }
             if (!cells[i].empty())
                 cell_set_text(sheet_cell_fetch(sheet, col, row), cells[i].c_str());

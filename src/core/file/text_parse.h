@@ -35,6 +35,7 @@ struct StfParseOptions {
     std::vector<OwnedFormat> column_formats;
 
     bool columns_dropped = false, rows_dropped = false; // there was more than a sheet can hold
+    bool has_too_long_text = false;                     // which no cell can hold: parsing has stopped there
 };
 StfParseOptions *stf_parse_options_new();
 void stf_parse_options_free(StfParseOptions *po);

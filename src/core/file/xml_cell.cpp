@@ -8,18 +8,34 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/comment.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <cstring>
 
 // ---- Writing
 
+static constexpr int WRITTEN_EACH_TIME = -1;
+
+// Without that workbook such a formula can't be read, and then each cell has only its own text.
+static bool reads_other_workbook(const XmlParseContext *ctxt, const QdlExpr *expr)
+{
+    const auto is_other = [&](const Sheet *sheet) { return sheet->workbook != ctxt->workbook; };
+    return std::ranges::any_of(qdl_expr_referenced_sheets(expr), is_other) ||
+           qdl_expr_find(expr, [](const QdlExpr *node) {
+               return node->oper == QDL_EXPR_OP_NAME && node->name.workbook_scope;
+           });
+}
+
 void SharedFormulas::see(XmlParseContext *ctxt, const Cell *cell)
 {
     // The parts of an array formula can't be shared, and most formulas have one holder.
     const QdlExpr *expr = cell->base.expression;
-    if (expr && qdl_expr_is_shared(expr) && !cell_is_array(cell) && !met.insert(expr).second)
-        ctxt->shared_expr_ids[expr] = 0;
+    if (!expr || !qdl_expr_is_shared(expr) || cell_is_array(cell) || met.insert(expr).second)
+        return;
+    if (const auto [known, is_new] = ctxt->shared_expr_ids.try_emplace(expr, 0);
+        is_new && reads_other_workbook(ctxt, expr))
+        known->second = WRITTEN_EACH_TIME;
 }
 
 static void append_attribute(std::string &out, const char *name, int value)
@@ -57,12 +73,31 @@ static int shared_number(XmlParseContext *ctxt, const Cell *cell, bool *is_first
 {
     *is_first = true;
     const auto found = ctxt->shared_expr_ids.find(cell->base.expression);
-    if (found == ctxt->shared_expr_ids.end())
+    if (found == ctxt->shared_expr_ids.end() || found->second == WRITTEN_EACH_TIME)
         return 0;
     *is_first = found->second == 0;
     if (*is_first)
         found->second = ++ctxt->last_shared_expr_id;
     return found->second;
+}
+
+static OwnedExpr parse_formula(const XmlParseContext *ctxt, const ParsePos *pp, const char *text,
+                               ParseErrorCode *problem = nullptr)
+{
+    ParseError error;
+    OwnedExpr expr(qdl_expr_parse_str(text, pp, QDL_EXPR_PARSE_DEFAULT, ctxt->conventions, &error));
+    if (problem)
+        *problem = error.code;
+    return expr;
+}
+
+// A text that stands for a formula as long as the workbook that it reads isn't open.
+static bool is_waiting_formula(const XmlParseContext *ctxt, const Value *v, const ParsePos *pp)
+{
+    const char *text = v->type == VALUE_STRING ? v->v_str->str : "";
+    ParseErrorCode problem = PERR_NONE;
+    return text[0] == '=' && strchr(text, '[') && !parse_formula(ctxt, pp, text + 1, &problem) &&
+           problem == PERR_UNKNOWN_WORKBOOK;
 }
 
 void xml_write_cell_and_position(XmlParseContext *ctxt, const Cell *cell, const ParsePos *pp, std::string &out,
@@ -106,7 +141,8 @@ void xml_write_cell_and_position(XmlParseContext *ctxt, const Cell *cell, const 
         return end();
     }
     g_return_if_fail(cell->value != nullptr);
-    append_attribute(out, "ValueType", cell->value->type);
+    if (!is_waiting_formula(ctxt, cell->value, pp)) // else the next reader tries it again
+        append_attribute(out, "ValueType", cell->value->type);
     if (cell->value->fmt) {
         out += " ValueFormat=\"";
         xml_append_escaped(out, style_format_as_XL(cell->value->fmt, false), true);
@@ -119,6 +155,14 @@ void xml_write_cell_and_position(XmlParseContext *ctxt, const Cell *cell, const 
 
 // ---- Reading
 
+// The cell holds the formula's text.
+static void note_unread(XmlParseContext *ctxt, const Cell *cell)
+{
+    if (ctxt->unread_formulas++ == 0)
+        ctxt->first_unread = std::string(cell->base.sheet->name_quoted.c_str()) + "!" + cell_name(cell) + ": " +
+                             value_peek_string(cell->value);
+}
+
 bool xml_cell_set_array_expr(XmlParseContext *ctxt, Cell *cell, const char *text, int rows, int cols)
 {
     const auto [col, row] = cell->pos;
@@ -130,10 +174,14 @@ bool xml_cell_set_array_expr(XmlParseContext *ctxt, Cell *cell, const char *text
         return false;
     ParsePos pp;
     parse_pos_init_cell(&pp, cell);
-    QdlExpr *expr = qdl_expr_parse_str(text, &pp, QDL_EXPR_PARSE_DEFAULT, ctxt->conventions, nullptr);
-    g_return_val_if_fail(expr != nullptr, false);
+    OwnedExpr expr = parse_formula(ctxt, &pp, text);
+    if (!expr) {
+        cell_set_value(cell, value_new_string(("{=" + std::string(text) + "}").c_str()));
+        note_unread(ctxt, cell);
+        return false;
+    }
     ctxt->array_cells_left -= rows * cols;
-    cell_set_array_formula(cell->base.sheet, col, row, block.end.col, block.end.row, expr);
+    cell_set_array_formula(cell->base.sheet, col, row, block.end.col, block.end.row, expr.release());
     return true;
 }
 
@@ -220,11 +268,12 @@ static void set_formula_or_text(XmlParseContext *ctxt, Cell *cell, const char *c
     if (formula && *formula) {
         ParsePos pp;
         parse_pos_init_cell(&pp, cell);
-        const OwnedExpr expr(qdl_expr_parse_str(formula, &pp, QDL_EXPR_PARSE_DEFAULT, ctxt->conventions, nullptr));
-        if (expr)
+        if (const OwnedExpr expr = parse_formula(ctxt, &pp, formula))
             return cell_set_expr(cell, expr.get());
     }
     cell_set_text(cell, content);
+    if (content[0] == '=' && !cell_has_expr(cell) && ctxt->file_version >= 3) // before, texts had no type either
+        note_unread(ctxt, cell);
 }
 
 static void note_shared_formula(XmlParseContext *ctxt, Cell *cell, int number, const char *content)
@@ -233,13 +282,12 @@ static void note_shared_formula(XmlParseContext *ctxt, Cell *cell, int number, c
         g_warning("XML-IO: Duplicate or invalid shared expression: %d", number);
         return;
     }
-    if (!cell_has_expr(cell)) {
+    if (!cell_has_expr(cell))
         g_warning("XML-IO: Shared expression with no expession? id = %d\ncontent ='%s'", number, content);
-        cell_set_expr(cell, OwnedExpr(qdl_expr_new_constant(value_dup(cell->value))).get());
-    }
-    // An array formula keeps its number, but no other cell can hold it.
-    ctxt->shared_expr_list.emplace_back(cell_is_array(cell) ? qdl_expr_new_constant(value_dup(cell->value))
-                                                            : qdl_expr_ref(cell->base.expression));
+    // An array formula and a text keep their number, but no other cell can hold them.
+    ctxt->shared_expr_list.emplace_back(cell_has_expr(cell) && !cell_is_array(cell)
+                                            ? qdl_expr_ref(cell->base.expression)
+                                            : qdl_expr_new_constant(value_dup(cell->value)));
 }
 
 static void read_cell(XmlParseContext *ctxt, const CellElement &element)

@@ -45,6 +45,8 @@ struct XmlParseContext {
     FileLocale *locale = nullptr;                        // not owned
     int64_t array_cells_left = 0;                        // that array formulas of the sheet may still make
     int uncounted = 0;                                   // work done since progress was shown
+    int unread_formulas = 0;                             // that were kept as texts
+    std::string first_unread;                            // with its place
 
     // Writing
     std::unordered_map<const QdlExpr *, int> shared_expr_ids; // 0 until the first cell that holds it is written

@@ -1,5 +1,6 @@
 #include "core/file/xml_document.h"
 
+#include "core/base/memory.h"
 #include "core/io/xml_node.h"
 #include "core/value/value.h"
 
@@ -27,8 +28,10 @@ void CellRecords::add(const CellElement &cell)
 
 // ---- Reading
 
-// A tree this deep is no workbook: only constraints and scenarios lie in each other.
-constexpr int DEEPEST = 10000;
+// A tree this deep is no workbook: only constraints and scenarios lie in each other, as many as there are.
+constexpr int DEEPEST = 1000;
+constexpr size_t LONGEST_CELL = 16 * size_t(VALUE_LONGEST_TEXT); // somebody may have typed more than formulas give
+constexpr size_t MUCH_TEXT = 32 << 20; // up to there nobody looks how much memory there is
 
 namespace
 {
@@ -37,6 +40,7 @@ struct Reading {
     const std::function<int(xmlNode *root)> *version_of;
     int version = XML_VERSION_UNKNOWN;
     int depth = 0;
+    size_t text_length = 0; // since the last mark
     std::string fatal;
 
     const xmlNode *styles_element = nullptr;                 // in which the parser is
@@ -148,12 +152,18 @@ static bool belongs_to_sheet(const xmlNode *node)
     return is_named(node->parent->name, "Sheet") || is_named(node->parent->name, "ClipboardRange");
 }
 
+static bool is_chained(const xmlChar *name)
+{
+    return is_named(name, "Constr") || is_named(name, "Scenario");
+}
+
 static void start_element(void *parser, const xmlChar *name, const xmlChar *prefix, const xmlChar *uri,
                           int namespace_count, const xmlChar **namespaces, int attribute_count, int defaulted,
                           const xmlChar **attributes)
 {
     Reading &r = reading(parser);
-    if (++r.depth > DEEPEST)
+    r.text_length = 0;
+    if (++r.depth > DEEPEST && !is_chained(name))
         return give_up(parser, _("Its elements lie too deep in each other."));
     if (r.cells && r.without_elements) {
         if (r.depth_in_cells++ > 0)
@@ -191,6 +201,7 @@ static void end_element(void *parser, const xmlChar *name, const xmlChar *prefix
 {
     Reading &r = reading(parser);
     --r.depth;
+    r.text_length = 0;
     if (r.depth_in_cells > 0) {
         if (--r.depth_in_cells == 0) {
             r.cell.content = r.content.empty() ? nullptr : r.content.c_str();
@@ -217,6 +228,9 @@ static void end_element(void *parser, const xmlChar *name, const xmlChar *prefix
 static void characters(void *parser, const xmlChar *text, int length)
 {
     Reading &r = reading(parser);
+    r.text_length += size_t(length);
+    if (r.cells && r.text_length > LONGEST_CELL)
+        return give_up(parser, _("It has a text that is too long for a cell."));
     const xmlNode *node = static_cast<xmlParserCtxt *>(parser)->node;
     if (r.depth_in_cells > 0)
         r.content.append(reinterpret_cast<const char *>(text), length);
@@ -277,12 +291,15 @@ XmlDocument xml_document_read(const std::function<std::string_view()> &next_part
     // are those that stand for markup, and attributes have them as they are meant.
     xmlCtxtUseOptions(parser.get(), XML_PARSE_HUGE | XML_PARSE_NONET | XML_PARSE_NOENT);
     bool goes_on = true;
-    while (goes_on) {
+    for (size_t size = 0; goes_on;) {
         const std::string_view part = next_part();
+        size += part.size();
+        if (size > MUCH_TEXT && !memory_suffices(MUCH_TEXT))
+            r.fatal = _("There is not enough memory for it.");
         goes_on = !part.empty() && r.fatal.empty() && (r.depth == 0 || r.result.is_known);
         xmlParseChunk(parser.get(), part.data(), int(part.size()), !goes_on);
     }
-    if (!parser->wellFormed && r.fatal.empty())
+    if (!parser->wellFormed && r.fatal.empty() && r.result.is_known)
         r.fatal = _("It isn't well-formed.");
     if (r.fatal.empty() && r.result.is_known) {
         r.result.tree.reset(std::exchange(parser->myDoc, nullptr));

@@ -1,5 +1,6 @@
 #include "core/file/xml_format.h"
 
+#include "core/base/memory.h"
 #include "core/base/text.h"
 #include "core/file/gzip.h"
 #include "core/file/xml_workbook.h"
@@ -13,14 +14,15 @@
 
 using OwnedDocument = Owned<xmlDoc, xmlFreeDoc>;
 
+static constexpr char FORMAT_ID[] = "Quadrel_XmlIO:qdrl_xml";
+
 void xml_init()
 {
-    const char *id = "Quadrel_XmlIO:qdrl_xml";
     const Ref opener(
-        qdl_file_opener_new(id, _("Quadrel XML (*.quadrel)"), quadrel_xml_probe, quadrel_xml_read_workbook));
+        qdl_file_opener_new(FORMAT_ID, _("Quadrel XML (*.quadrel)"), quadrel_xml_probe, quadrel_xml_read_workbook));
     qdl_file_opener_register(opener.get(), 50);
-    const Ref saver(qdl_file_saver_new(id, "quadrel", _("Quadrel XML (*.quadrel) original slow exporter"), FILE_FL_AUTO,
-                                       quadrel_xml_write_workbook));
+    const Ref saver(qdl_file_saver_new(FORMAT_ID, "quadrel", _("Quadrel XML (*.quadrel) original slow exporter"),
+                                       FILE_FL_AUTO, quadrel_xml_write_workbook));
     qdl_file_saver_register_as_default(saver.get(), 30);
 }
 
@@ -158,7 +160,10 @@ static bool has_native_root(GsfInput *input)
 
 bool quadrel_xml_probe(QdlFileOpener *, GsfInput *input, ProbeLevel pl)
 {
-    return pl == FILE_PROBE_FILE_NAME ? has_native_name(gsf_input_name(input)) : has_native_root(input);
+    const bool by_name = has_native_name(gsf_input_name(input));
+    if (pl == FILE_PROBE_FILE_NAME)
+        return by_name;
+    return has_native_root(input) || (by_name && gsf_input_size(input) == 0); // nobody takes that for an empty text
 }
 
 // ---- Opening
@@ -192,24 +197,36 @@ static XmlDocument read_document(IOContext *ioc, GsfInput *input, bool *is_damag
     return document;
 }
 
+constexpr size_t FEW_CELLS = 100'000, CELL_BYTES = 200; // a cell with its value and its place in the sheet, roughly
+
 void quadrel_xml_read_workbook(QdlFileOpener *, const char *, IOContext *ioc, WorkbookView *wbv, GsfInput *input)
 {
     g_return_if_fail(input != nullptr);
-    bool is_damaged;
-    const XmlDocument document = read_document(ioc, input, &is_damaged);
-    if (!document.is_known) {
-        qdl_cmd_context_error_import(QDL_CMD_CONTEXT(ioc), _("The file is not a Quadrel Workbook file"));
+    if (gsf_input_size(input) == 0) {
+        qdl_cmd_context_error_import(QDL_CMD_CONTEXT(ioc), _("The file is empty."));
         return;
     }
+    bool is_damaged;
+    const XmlDocument document = read_document(ioc, input, &is_damaged);
     if (!document.tree) {
-        quadrel_io_error_info_set(ioc, error_info_new_str_with_details(_("The file is damaged and can't be opened."),
-                                                                       error_info_new_str(document.error.c_str())));
+        const char *problem = document.is_known ? _("The file is damaged and can't be opened.")
+                                                : _("The file is not a Quadrel Workbook file");
+        OwnedError reason = document.error.empty() ? nullptr : error_info_new_str(document.error.c_str());
+        quadrel_io_error_info_set(ioc, error_info_new_str_with_details(problem, std::move(reason)));
         return;
     }
     if (is_damaged)
         qdl_io_warning(ioc, "%s", _("The file is damaged: some of its contents may be wrong."));
     for (const std::string &warning : document.warnings)
         qdl_io_warning(ioc, "%s", warning.c_str());
+
+    size_t cell_count = 0;
+    for (const auto &[element, cells] : document.cells)
+        cell_count += cells.size();
+    if (cell_count > FEW_CELLS && !memory_suffices(cell_count * CELL_BYTES)) {
+        qdl_cmd_context_error_import(QDL_CMD_CONTEXT(ioc), _("There is not enough memory to open the file."));
+        return;
+    }
 
     xmlNode *root = xmlDocGetRootElement(document.tree.get());
     const OwnedXmlContext ctxt(xml_parse_ctx_new(document.tree.get(), root->ns, wbv));
@@ -219,7 +236,11 @@ void quadrel_xml_read_workbook(QdlFileOpener *, const char *, IOContext *ioc, Wo
     ctxt->locale = &locale;
     ctxt->file_version = xml_workbook_version(root);
     xml_workbook_read(ctxt.get(), root);
-    workbook_set_saveinfo(ctxt->workbook, FILE_FL_AUTO, qdl_file_saver_for_id("Quadrel_xml_sax:xml_sax"));
+    if (ctxt->workbook->sheets.empty())
+        qdl_cmd_context_error_import(QDL_CMD_CONTEXT(ioc), _("The file has no sheets."));
+    // What was read of a damaged file must not replace it unasked: it may be the only copy.
+    if (!is_damaged)
+        workbook_set_saveinfo(ctxt->workbook, FILE_FL_AUTO, qdl_file_saver_for_id(FORMAT_ID));
 }
 
 // ---- Saving

@@ -270,10 +270,15 @@ static void read_sheets(XmlParseContext *ctxt, const xmlNode *sheets)
             --visible;
         }
     }
-    if (ctxt->io) {
-        io_progress_unset(ctxt->io);
-        io_progress_range_pop(ctxt->io);
-    }
+    if (!ctxt->io)
+        return;
+    io_progress_unset(ctxt->io);
+    io_progress_range_pop(ctxt->io);
+    if (const int count = ctxt->unread_formulas)
+        qdl_io_warning(ctxt->io,
+                       ngettext("%d formula can't be read and is kept as a text: %s",
+                                "%d formulas can't be read and are kept as texts. The first one is %s", count),
+                       count, ctxt->first_unread.c_str());
 }
 
 static void read_calculation(Workbook *wb, const xmlNode *node)

@@ -1,5 +1,6 @@
 #include "core/formula/eval.h"
 
+#include "core/base/memory.h"
 #include "core/format/recognise.h"
 #include "core/formula/area.h"
 #include "core/formula/call.h"
@@ -68,8 +69,12 @@ static Result empty_rule(Result result, QdlExprEvalFlags flags)
 // ---- Areas
 
 template <class Function>
-static Value *array_of(const Area &size, Function &&element)
+static Value *array_of(const Area &size, const EvalPos *pos, Function &&element)
 {
+    constexpr int element_bytes = sizeof(Value *) + offsetof(Value, v_float) + sizeof(double);
+    const uint64_t count = uint64_t(size.width) * uint64_t(size.height);
+    if (count > 100'000 && !memory_suffices(count * element_bytes))
+        return value_new_error_NUM(pos);
     Value *array = value_new_array_empty(size.width, size.height);
     for (int x = 0; x < size.width; ++x)
         for (int y = 0; y < size.height; ++y)
@@ -128,12 +133,12 @@ static Value *compare(QdlExprOp op, const Value *left, const Value *right, const
     return value_new_bool(greater == (order == VALUE_COMPARE_GREATER));
 }
 
-static Value *concatenate(const Value *left, const Value *right)
+static Value *concatenate(const Value *left, const Value *right, const EvalPos *pos)
 {
     std::string text = left ? value_peek_string(left) : "";
     if (right)
         text += value_peek_string(right);
-    return value_new_string(text.c_str());
+    return text.size() > VALUE_LONGEST_TEXT ? value_new_error_VALUE(pos) : value_new_string(text.c_str());
 }
 
 static Result calculate(QdlExprOp op, double a, double b, bool real, const EvalPos *pos)
@@ -196,7 +201,7 @@ static Result combine(QdlExprOp op, const Value *left, const Value *right, const
     if (op <= QDL_EXPR_OP_NOT_EQUAL)
         return Result(compare(op, left, right, pos));
     if (op == QDL_EXPR_OP_CAT)
-        return Result(concatenate(left, right));
+        return Result(concatenate(left, right, pos));
     if (left && right && is_number(left) && is_number(right))
         return calculate(op, left, right, pos);
     OwnedValue a = as_number(left, pos), b = as_number(right, pos);
@@ -240,7 +245,7 @@ static Result eval_binary(const QdlExpr *expr, Result left, const EvalPos *pos, 
     if (right.is(VALUE_ERROR))
         return Result(value_new_error_VALUE(pos));
     const Area a(left.get(), pos), b(right.get(), pos);
-    return Result(array_of(a.is_scalar() ? b : a, [&](int x, int y) {
+    return Result(array_of(a.is_scalar() ? b : a, pos, [&](int x, int y) {
         return combine(expr->oper, a.element(x, y), b.element(x, y), pos).release();
     }));
 }
@@ -272,7 +277,7 @@ static Result eval_unary(QdlExprOp op, Result operand, const EvalPos *pos)
     const Area area(operand.get(), pos);
     if (area.is_scalar())
         return Result(eval_sign(op, operand.get(), pos));
-    return Result(array_of(area, [&](int x, int y) { return eval_sign(op, area.element(x, y), pos); }));
+    return Result(array_of(area, pos, [&](int x, int y) { return eval_sign(op, area.element(x, y), pos); }));
 }
 
 // ---- References

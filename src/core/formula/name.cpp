@@ -1,7 +1,7 @@
 #include "core/formula/name.h"
 
 #include "core/base/text.h"
-#include "core/formula/dependent.h"
+#include "core/formula/dep_container.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
@@ -439,6 +439,30 @@ void expr_names_read(const std::vector<NameText> &names, const QdlExprConvention
             name.expr.reset(qdl_expr_new_constant(value_new_error(nullptr, name.given->text.c_str())));
         define(name.nexpr, &name.given->pos, name.expr.release());
         name.nexpr->unread = unread;
+    }
+}
+
+void sheet_names_copy(Sheet *source, Sheet *target)
+{
+    if (!source->names)
+        return;
+    for (const auto &[name, nexpr] : source->names->names) { // all exist before one uses another
+        const ParsePos pos = {nexpr->pos.eval, target, target->workbook};
+        expr_name_add(&pos, name.c_str(), nullptr, nullptr, true);
+    }
+    for (const auto &[name, nexpr] : source->names->names) {
+        const ParsePos pos = {nexpr->pos.eval, target, target->workbook};
+        QdlExprRewriteInfo move = {QDL_EXPR_REWRITE_RELOCATE_NAME, {}}, look_up = {QDL_EXPR_REWRITE_NAME, {}};
+        move.relocate = {{pos.eval, target, nullptr}, whole_sheet, source, target, 0, 0};
+        look_up.name = {nullptr, pos};
+        OwnedExpr expr(qdl_expr_ref(nexpr->expr));
+        for (const QdlExprRewriteInfo *info : {&move, &look_up})
+            if (QdlExpr *changed = qdl_expr_rewrite(expr.get(), info))
+                expr.reset(changed);
+        QdlNamedExpr *copy = target->names->placeholders.at(name);
+        define(copy, &pos, expr.release());
+        copy->unread = nexpr->unread;
+        copy->hidden = nexpr->hidden;
     }
 }
 

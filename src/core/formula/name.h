@@ -52,6 +52,9 @@ struct NameText {
 void expr_names_read(const std::vector<NameText> &names, const QdlExprConventions *convs,
                      const std::function<void(const std::string &problem)> &tell);
 
+// Gives a new sheet the names that `source` has for itself. What they say of `source` they say of the new sheet.
+void sheet_names_copy(Sheet *source, Sheet *target);
+
 QdlNamedExpr *expr_name_ref(QdlNamedExpr *nexpr);
 void expr_name_unref(QdlNamedExpr *nexpr);
 void expr_name_remove(QdlNamedExpr *nexpr);

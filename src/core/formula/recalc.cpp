@@ -8,6 +8,8 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_update.h"
+#include "core/workbook/application.h"
+#include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_view.h"
 
@@ -235,24 +237,41 @@ bool dependent_eval(Dependent *dep)
     return true;
 }
 
-void workbook_recalc(Workbook *wb)
+bool workbook_recalc(Workbook *wb)
 {
-    g_return_if_fail(IS_WORKBOOK(wb));
+    g_return_val_if_fail(IS_WORKBOOK(wb), false);
     bool evaluated = false;
     running_sums_begin();
     for (const Sheet *sheet : wb->sheets)
         sheet_each_dependent(sheet, [&](Dependent *dep) { evaluated |= dependent_eval(dep); });
     running_sums_end();
-    if (evaluated)
-        for (const Sheet *sheet : wb->sheets)
-            sheet_redraw_all(sheet, false);
+    if (!evaluated)
+        return false;
+    for (const Sheet *sheet : wb->sheets)
+        sheet_redraw_all(sheet, false);
+    for (const WorkbookView *wbv : wb->wb_views)
+        if (wbv->current_sheet_view)
+            sv_queue_auto_expr(wbv->current_sheet_view);
+    return true;
+}
+
+static void update_shown_sheets(const Workbook *wb)
+{
+    for (const WorkbookView *wbv : std::views::reverse(wb->wb_views))
+        if (wbv->current_sheet)
+            sheet_update(wbv->current_sheet);
 }
 
 void workbook_recalc_all(Workbook *wb)
 {
     workbook_queue_all_recalc(wb);
     workbook_recalc(wb);
-    for (const WorkbookView *wbv : std::views::reverse(wb->wb_views))
-        if (wbv->current_sheet)
-            sheet_update(wbv->current_sheet);
+    update_shown_sheets(wb);
+}
+
+void workbooks_recalc()
+{
+    for (Workbook *wb : std::vector(qdl_app_workbook_list()))
+        if (workbook_autorecalc(wb) && workbook_recalc(wb))
+            update_shown_sheets(wb);
 }

@@ -21,8 +21,9 @@ bool cell_eval_content(Cell *cell);
 // Whether the evaluations under way come to nothing, because they went too deep, and will be repeated.
 bool recalc_starts_over();
 
-void workbook_recalc(Workbook *wb);     // all that is marked
+bool workbook_recalc(Workbook *wb);     // all that is marked; whether there was anything
 void workbook_recalc_all(Workbook *wb); // everything
+void workbooks_recalc();                // all open ones that do so by themselves: they may read each other
 
 // Evaluates a marked cell, so that its value can be read.
 void cell_evaluate_marked(Cell *cell);

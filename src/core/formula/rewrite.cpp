@@ -54,14 +54,14 @@ static QdlExpr *invalidate_name(const QdlExpr *node, const QdlExprRewriteInfo &i
 static QdlExpr *look_up_again(const QdlExpr *node, const QdlExprRewriteInfo &info)
 {
     const auto &[nexpr, sheet_scope, workbook_scope] = node->name;
-    if (strcmp(nexpr->name.c_str(), info.name.text))
+    if (info.name.text && strcmp(nexpr->name.c_str(), info.name.text))
         return nullptr;
     ParsePos pos = info.name.pos;
     if (sheet_scope)
         parse_pos_init_sheet(&pos, sheet_scope);
     else if (workbook_scope)
         pos = {{0, 0}, nullptr, workbook_scope};
-    QdlNamedExpr *meant = expr_name_fetch(&pos, info.name.text);
+    QdlNamedExpr *meant = expr_name_fetch(&pos, nexpr->name.c_str());
     return meant && meant != nexpr ? qdl_expr_new_name(meant, sheet_scope, workbook_scope) : nullptr;
 }
 

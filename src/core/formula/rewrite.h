@@ -20,7 +20,7 @@ enum QdlExprRewriteKind {
     // The expression of a name, which stands nowhere. What it holds as offsets belongs to whoever uses the name, and
     // stays.
     QDL_EXPR_REWRITE_RELOCATE_NAME,
-    QDL_EXPR_REWRITE_NAME, // the names of one text are looked up again
+    QDL_EXPR_REWRITE_NAME, // the names of one text are looked up again, or without a text all
     QDL_EXPR_REWRITE_HOME  // references without a sheet get one
 };
 
@@ -31,7 +31,7 @@ struct QdlExprRewriteInfo {
         const Workbook *workbook; // the same
         QdlExprRelocateInfo relocate;
         struct {
-            const char *text;
+            const char *text; // or null
             ParsePos pos; // where the expression stands
         } name;
         Sheet *home;

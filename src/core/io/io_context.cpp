@@ -122,10 +122,16 @@ void qdl_io_warning_varargs(IOContext *ioc, const char *fmt, va_list args)
     g_return_if_fail(ioc != nullptr);
     OwnedError warning = error_info_new_vprintf(QDL_WARNING, fmt, args);
     ioc->warning_occurred = true;
-    if (ioc->info && ioc->info->severity == QDL_ERROR)
-        error_info_add_details(ioc->info.get(), std::move(warning));
-    else
+    if (!ioc->info) {
         ioc->info = std::move(warning);
+        return;
+    }
+    if (ioc->info->severity == QDL_WARNING && ioc->info->msg) { // the second one stands beside it, not below
+        OwnedError first = std::exchange(ioc->info, error_info_new_str(nullptr));
+        ioc->info->severity = QDL_WARNING;
+        error_info_add_details(ioc->info.get(), std::move(first));
+    }
+    error_info_add_details(ioc->info.get(), std::move(warning));
 }
 
 void qdl_io_warning_unknown_font(IOContext *ioc, const char *)

@@ -275,6 +275,7 @@ QdlFilter *qdl_filter_new(Sheet *sheet, const Range *r)
         filter->fields.push_back(add_field(filter, col));
     sheet->filters.insert(sheet->filters.begin(), filter);
     sheet->priv.filters_changed = true;
+    sheet_set_dirty(sheet, true);
     return filter;
 }
 
@@ -293,6 +294,7 @@ static void leave_sheet(QdlFilter *filter, int first_row, int last_row)
 {
     Sheet *sheet = filter->sheet;
     sheet->priv.filters_changed = true;
+    sheet_set_dirty(sheet, true);
     std::erase(sheet->filters, filter);
     if (first_row > last_row)
         return;
@@ -320,6 +322,7 @@ void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterConditio
     g_return_if_fail(i < filter->fields.size());
     QdlFilterField *field = filter->fields[i].get();
     const bool replaces = bool(std::exchange(field->cond, std::move(cond)));
+    sheet_set_dirty(filter->sheet, true);
     sheet_object_update_bounds(field, nullptr);
     if (apply_it && replaces)
         apply_all_anew(filter);

@@ -234,6 +234,6 @@ void sheet_merge_relocate(const QdlExprRelocateInfo *ri)
     for (const Range &r : sheet_merge_get_all(ri->target_sheet))
         if (corner_in(dest, r))
             sheet_merge_remove(ri->target_sheet, &r, nullptr);
-    for (const Range &r : moved)
-        sheet_merge_add(ri->target_sheet, &r, true, nullptr);
+    for (const Range &r : moved) // with what it covers, which moves back too
+        sheet_merge_add(ri->target_sheet, &r, false, nullptr);
 }

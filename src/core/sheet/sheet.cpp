@@ -160,7 +160,10 @@ void sheet_set_dirty(Sheet *sheet, bool is_dirty)
     g_return_if_fail(IS_SHEET(sheet));
     if (sheet->modified)
         sheet->pristine = false;
+    const bool is_news = is_dirty && !sheet->modified && !workbook_is_dirty(sheet->workbook);
     sheet->modified = is_dirty;
+    if (is_news)
+        workbook_each_control(sheet->workbook, wb_control_update_title);
 }
 
 bool sheet_is_pristine(const Sheet *sheet)

@@ -1,6 +1,8 @@
 #include "core/sheet/sheet_copy.h"
 
+#include "core/formula/name.h"
 #include "core/formula/recalc.h"
+#include "core/formula/rewrite.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
@@ -80,15 +82,43 @@ void sheet_clear_region(Sheet *sheet, int start_col, int start_row, int end_col,
 
 // ---- Copying a sheet
 
+namespace
+{
+// Formulas for another sheet: by a name that both sheets have they mean the other's. Those that were shared stay so.
+class FormulasFor
+{
+  public:
+    explicit FormulasFor(Sheet *sheet) : has_names(sheet->names) { parse_pos_init_sheet(&info.name.pos, sheet); }
+
+    QdlExpr *get(QdlExpr *expr) // borrowed
+    {
+        if (!has_names)
+            return expr;
+        const auto [known, is_new] = copies.try_emplace(expr);
+        if (is_new) {
+            QdlExpr *changed = qdl_expr_rewrite(expr, &info);
+            known->second.reset(changed ? changed : qdl_expr_ref(expr));
+        }
+        return known->second.get();
+    }
+
+  private:
+    bool has_names;
+    QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_NAME, {}};
+    std::unordered_map<const QdlExpr *, OwnedExpr> copies;
+};
+} // namespace
+
 // The whole block of an array formula is made from its corner. Every cell shows its result before any recalculation.
-static void copy_array(const Cell *corner, Sheet *dst)
+static void copy_array(const Cell *corner, Sheet *dst, FormulasFor &formulas)
 {
     const QdlExpr *part = cell_is_array(corner);
     if (part->array.x || part->array.y)
         return;
     const auto [col, row] = corner->pos;
     const Range block = {corner->pos, {col + part->array.cols - 1, row + part->array.rows - 1}};
-    cell_set_array_formula(dst, col, row, block.end.col, block.end.row, qdl_expr_ref(part->array.corner_expr));
+    cell_set_array_formula(dst, col, row, block.end.col, block.end.row, 
+                           qdl_expr_ref(formulas.get(part->array.corner_expr)));
     sheet_each_cell(corner->base.sheet, block, [&](const Cell *cell) {
         Cell *copy = sheet_cell_get(dst, cell->pos.col, cell->pos.row);
         cell_assign_value(copy, value_dup(cell->value));
@@ -97,13 +127,13 @@ static void copy_array(const Cell *corner, Sheet *dst)
     cell_set_array_result(sheet_cell_get(dst, col, row), value_dup(cell_array_result(corner)));
 }
 
-static void copy_cell(const Cell *cell, Sheet *dst)
+static void copy_cell(const Cell *cell, Sheet *dst, FormulasFor &formulas)
 {
     if (cell_is_array(cell))
-        return copy_array(cell, dst);
+        return copy_array(cell, dst, formulas);
     Cell *copy = sheet_cell_new(dst, cell->pos.col, cell->pos.row);
     if (cell_has_expr(cell))
-        cell_set_expr_and_value(copy, cell->base.expression, value_dup(cell->value), true);
+        cell_set_expr_and_value(copy, formulas.get(cell->base.expression), value_dup(cell->value), true);
     else
         cell_set_value(copy, value_dup(cell->value));
 }
@@ -111,7 +141,8 @@ static void copy_cell(const Cell *cell, Sheet *dst)
 static void copy_cells(const Sheet *src, Sheet *dst)
 {
     const Range everything = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
-    sheet_each_cell(src, everything, [&](const Cell *cell) { copy_cell(cell, dst); });
+    FormulasFor formulas(dst);
+    sheet_each_cell(src, everything, [&](const Cell *cell) { copy_cell(cell, dst, formulas); });
     // What the source hasn't computed yet, the copy must compute, too.
     sheet_each_cell(src, everything, [&](const Cell *cell) {
         if (dependent_needs_recalc(&cell->base))
@@ -149,10 +180,7 @@ Sheet *sheet_dup(Sheet *src)
     sheet_col_set_default_size_pts(dst, sheet_col_get_default_size_pts(src));
     sheet_row_set_default_size_pts(dst, sheet_row_get_default_size_pts(src));
 
-    static bool told = false;
-    if (src->names && !std::exchange(told, true))
-        g_warning("We are not duplicating names yet. Function not implemented.");
-
+    sheet_names_copy(src, dst);
     copy_cells(src, dst);
     if (!src->sheet_objects.empty())
         sheet_object_clone_sheet(src, dst, nullptr);

@@ -113,38 +113,34 @@ struct ColRowShift {
 };
 } // namespace
 
-// `shift`: whole columns or rows moved, and not a block of cells.
-static void follow(const QdlExprRelocateInfo &move, const ColRowShift *shift)
+// `is_block`: not whole columns or rows.
+static void move_what_lies_on(const QdlExprRelocateInfo &move, bool is_block)
 {
-    Sheet *origin = move.origin_sheet, *target = move.target_sheet;
-    if (shift && shift->count > 0)
-        sheet_style_insert_colrow(&move);
-    else
-        sheet_style_relocate(&move);
-    sheet_objects_relocate(&move, !shift);
+    sheet_objects_relocate(&move, is_block);
     sheet_merge_relocate(&move);
-    if (shift) {
-        solver_shift(origin, shift->is_cols, shift->first, shift->count);
-        scenario_shift(origin->scenarios, shift->is_cols, shift->first, shift->count);
-    } else if (origin == target) {
-        solver_move_range(origin, &move.origin, move.col_offset, move.row_offset);
-        scenario_move_range(origin->scenarios, &move.origin, move.col_offset, move.row_offset);
-    }
-    sheet_flag_recompute_spans(origin);
-    sheet_flag_recompute_spans(target);
-    sheet_flag_status_update_range(origin, &move.origin);
+    sheet_flag_status_update_range(move.origin_sheet, &move.origin);
+}
+
+// Nothing of what was deleted may remain where nothing moves up to.
+static void clear_looks(Sheet *sheet, const Range &deleted)
+{
+    sheet_style_set_range(sheet, &deleted, sheet_style_default(sheet));
+    for (const Range &merged : sheet_merge_get_overlap(sheet, &deleted))
+        if (range_contains(&deleted, merged.start.col, merged.start.row))
+            sheet_merge_remove(sheet, &merged, nullptr);
 }
 
 // ---- Columns and rows that come and go
 
 // `states` go to the columns or rows that came in, also at the end of the sheet.
-static void finish(const QdlExprRelocateInfo &move, const ColRowShift &shift, const ColRowStateList &states)
+static void finish(Sheet *sheet, const ColRowShift &shift, const ColRowStateList &states)
 {
     const auto [is_cols, first, count] = shift;
     const bool is_insert = count > 0;
     const int new_ones = is_insert ? first : index_count(is_cols) + count;
-    Sheet *sheet = move.origin_sheet;
-    follow(move, &shift);
+    solver_shift(sheet, is_cols, first, count);
+    scenario_shift(sheet->scenarios, is_cols, first, count);
+    sheet_flag_recompute_spans(sheet);
     sheet->priv.recompute_visibility = true;
     int &reposition = is_cols ? sheet->priv.reposition_objects.col : sheet->priv.reposition_objects.row;
     reposition = std::min(reposition, first);
@@ -177,7 +173,9 @@ static bool insert_colrow(Sheet *sheet, bool is_cols, int pos, int count, const 
                                        sheet, is_cols ? count : 0,          is_cols ? 0 : count};
     *reloc_storage = dependents_relocate(&reloc);
     shift(sheet, is_cols, pos, count);
-    finish(reloc, {is_cols, pos, count}, states);
+    sheet_style_insert_colrow(&reloc);
+    move_what_lies_on(reloc, false);
+    finish(sheet, {is_cols, pos, count}, states);
     return false;
 }
 
@@ -195,6 +193,7 @@ static bool delete_colrow(Sheet *sheet, bool is_cols, int pos, int count, const 
     if (sheet_range_splits_array(sheet, &deleted, nullptr, cc, is_cols ? _("Delete Columns") : _("Delete Rows")))
         return true;
     destroy_colrows(sheet, is_cols, pos, pos + count - 1);
+    clear_looks(sheet, deleted);
     if (!sheet->sheet_objects.empty())
         sheet_objects_clear(sheet, &deleted, G_TYPE_NONE);
     sheet_flag_status_update_range(sheet, &deleted);
@@ -202,14 +201,14 @@ static bool delete_colrow(Sheet *sheet, bool is_cols, int pos, int count, const 
     // References to what went away become invalid; those to what stood behind it follow.
     QdlExprRelocateInfo reloc = {{}, deleted, sheet, sheet, SHEET_MAX_COLS, SHEET_MAX_ROWS};
     *reloc_storage = dependents_relocate(&reloc);
-    reloc.col_offset = is_cols ? -count : 0;
-    reloc.row_offset = is_cols ? 0 : -count;
     if (pos + count < end) {
-        reloc.origin = strip(is_cols, pos + count, end - 1);
+        reloc = {{}, strip(is_cols, pos + count, end - 1), sheet, sheet, is_cols ? -count : 0, is_cols ? 0 : -count};
         *reloc_storage = relocation_undo_join(std::move(*reloc_storage), dependents_relocate(&reloc));
         shift(sheet, is_cols, pos + count, -count);
+        sheet_style_relocate(&reloc);
+        move_what_lies_on(reloc, false);
     }
-    finish(reloc, {is_cols, pos, -count}, states);
+    finish(sheet, {is_cols, pos, -count}, states);
     return false;
 }
 
@@ -280,5 +279,13 @@ void sheet_move_range(const QdlExprRelocateInfo *rinfo, OwnedRelocationUndo *rel
         sheet_clear_region(target_sheet, on_sheet.start.col, on_sheet.start.row, on_sheet.end.col, on_sheet.end.row,
                            CLEAR_VALUES | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS, cc);
     put_cells(target_sheet, cells, rinfo->col_offset, rinfo->row_offset);
-    follow(*rinfo, nullptr);
+
+    sheet_style_relocate(rinfo);
+    move_what_lies_on(*rinfo, true);
+    if (origin_sheet == target_sheet) {
+        solver_move_range(origin_sheet, &rinfo->origin, rinfo->col_offset, rinfo->row_offset);
+        scenario_move_range(origin_sheet->scenarios, &rinfo->origin, rinfo->col_offset, rinfo->row_offset);
+    }
+    sheet_flag_recompute_spans(origin_sheet);
+    sheet_flag_recompute_spans(target_sheet);
 }

@@ -154,7 +154,7 @@ void sheet_forget_texts(Sheet *sheet, int first_row, int last_row)
 
 void sheet_range_calc_spans(Sheet *sheet, const Range *range, SpanUpdateFlags flags)
 {
-    sheet->modified = true;
+    sheet_set_dirty(sheet, true);
     if (flags & SPAN_UPDATE_RERENDER)
         sheet_each_cell(sheet, *range, drop_rendered_value);
     sheet_queue_respan(sheet, range->start.row, range->end.row);

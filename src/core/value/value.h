@@ -29,6 +29,9 @@ typedef enum ValueType {
     VALUE_ARRAY = 80
 } ValueType;
 
+// Of a text, in bytes. Formulas that would give a longer one give #VALUE!, and text files that hold one aren't opened.
+enum { VALUE_LONGEST_TEXT = 16 << 20 };
+
 // Memory is taken only for the member in use: copy values with value_dup, never by assignment.
 struct Value {
     ValueType type;

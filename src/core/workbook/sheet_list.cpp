@@ -231,6 +231,7 @@ void workbook_sheet_delete(Sheet *sheet)
     }
     sheet_deps_destroy(sheet);
     workbook_sheet_detach(wb, sheet, true);
+    workbook_set_dirty(wb, true);
     g_signal_emit_by_name(wb, "sheet_deleted");
 }
 

@@ -270,7 +270,7 @@ static gboolean recompute_auto_expr(gpointer data)
 }
 
 // A negative lag begins anew with each change; with a positive one a timer that runs is left to run out.
-static void start_auto_expr_timer(SheetView *sv)
+void sv_queue_auto_expr(SheetView *sv)
 {
     const int lag = qdl_app_auto_expr_recalc_lag();
     if (sv->auto_expr_timer && lag >= 0)
@@ -291,7 +291,7 @@ void sv_update(SheetView *sv)
         sv_each_control(sv, [&](SheetControl *sc) { wb_control_selection_descr_set(sc_wbc(sc), text.c_str()); });
     }
     if (std::exchange(sv->selection_changed, false)) {
-        start_auto_expr_timer(sv);
+        sv_queue_auto_expr(sv);
         sv_each_control(sv, [](SheetControl *sc) { wb_control_menu_state_update(sc_wbc(sc), WBC_MENU_AUTO_FILTER); });
     }
 }

@@ -76,6 +76,7 @@ bool sv_flag_status_update_pos(SheetView *sv, const CellPos *pos);
 void sv_flag_status_update_range(SheetView *sv, const Range *range);
 void sv_flag_format_update_range(SheetView *sv, const Range *range);
 void sv_flag_selection_change(SheetView *sv);
+void sv_queue_auto_expr(SheetView *sv); // the status bar's expression is computed anew in a moment
 
 QdlFilter *sv_first_selection_in_filter(const SheetView *sv); // or null
 bool sv_is_region_empty_or_selected(SheetView *sv, const Range *r);

@@ -3,6 +3,7 @@
 #include "core/base/places.h"
 #include "core/formula/function.h"
 #include "core/formula/name.h"
+#include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
 #include "core/workbook/application.h"
 #include "core/workbook/recent_files.h"
@@ -59,6 +60,7 @@ static void workbook_end(Workbook *wb)
     for (auto &[name, func] : wb->local_placeholders)
         qdl_func_free(func);
     qdl_app_workbook_list_remove(wb);
+    workbooks_recalc(); // some may have read it
     if (wb->uri && wb->file_format_level > FILE_FL_MANUAL)
         qdl_app_history_add(wb->uri->c_str());
 }
@@ -228,8 +230,12 @@ SummaryInfo *workbook_metadata(const Workbook *wb)
 void workbook_add_summary_info(Workbook *wb, SummaryItem *item)
 {
     g_return_if_fail(IS_WORKBOOK(wb));
-    if (summary_info_add(wb->summary_info.get(), item))
-        g_signal_emit_by_name(wb, "summary_changed");
+    const bool was_dirty = workbook_is_dirty(wb);
+    if (!summary_info_add(wb->summary_info.get(), item))
+        return;
+    if (!was_dirty)
+        workbook_each_control(wb, wb_control_update_title);
+    g_signal_emit_by_name(wb, "summary_changed");
 }
 
 // Files keep these settings, so a change of one is to be saved.

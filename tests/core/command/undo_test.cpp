@@ -281,6 +281,8 @@ static const struct {
     {"Inserting 1 row before 3", [](TestBook &book) { cmd_insert_rows(book.wbc, book.sheet(), 2, 1); }},
     {"Deleting columns A:C", [](TestBook &book) { cmd_delete_cols(book.wbc, book.sheet(), 0, 3); }},
     {"Deleting rows 1:2", [](TestBook &book) { cmd_delete_rows(book.wbc, book.sheet(), 0, 2); }},
+    {"Deleting columns D:IV", [](TestBook &book) { cmd_delete_cols(book.wbc, book.sheet(), 3, 253); }},
+    {"Inserting 65533 rows before 4", [](TestBook &book) { cmd_insert_rows(book.wbc, book.sheet(), 3, 65533); }},
     {"Setting width of columns A, C, E, G, ... to 50 pixels",
      [](TestBook &book) {
          cmd_resize_colrow(book.wbc, book.sheet(), true, {{0, 0}, {2, 2}, {4, 4}, {6, 6}, {8, 8}, {10, 10}}, 50);
@@ -420,7 +422,7 @@ static constexpr const char *contents = "[Data]\n"
                                         "12  |     | =A1+A2     | x\n"
                                         "5   | =A2 | =SUM(A1:B2)\n"
                                         "    |     | =$A$1+B3\n"
-                                        "merged\n"
+                                        "merged | covered\n"
                                         "\n"
                                         "    | =C3 | 7\n"
                                         "100\n"

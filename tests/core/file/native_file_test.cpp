@@ -233,16 +233,20 @@ TEST(NativeFile, WhatIsNoWorkbookOrDamagedIsRefused)
         std::string data;
         const char *message;
     } cases[] = {
-        {"", "The file is not a Quadrel Workbook file"},
+        {"", "The file is empty."},
         {"hello", "The file is not a Quadrel Workbook file"},
         {"<Workbook xmlns='http://other.example/'/>", "The file is not a Quadrel Workbook file"},
         {text.substr(0, text.size() / 2), "damaged"},
         {file.substr(0, file.size() / 2), "damaged"},
-        {"<!DOCTYPE Workbook [<!ENTITY a 'aaaa'><!ENTITY b '&a;&a;'>]>" + text.substr(text.find('\n')), ""},
+        {"<!DOCTYPE Workbook [<!ENTITY a 'aaaa'><!ENTITY b '&a;&a;'>]>" + text.substr(text.find('\n')),
+         "a document type"},
+        {"<Workbook xmlns='http://www.quadrel.example/v10.dtd'/>", "The file has no sheets."},
     };
     std::string altered = file; // its checksum tells
     altered[altered.size() - 6] ^= 1;
-    EXPECT_THAT(Opened(altered).message, HasSubstr("may be wrong"));
+    const Opened damaged(altered);
+    EXPECT_THAT(damaged.message, HasSubstr("may be wrong"));
+    EXPECT_EQ(damaged.wb->file_format_level, FILE_FL_NEW); // Save asks for a name
     for (const auto &[data, message] : cases) {
         const Opened opened(data);
         EXPECT_TRUE(opened.failed) << data.substr(0, 60);
@@ -327,6 +331,7 @@ TEST(NativeFile, IsTheFormatInWhichTheProgramSavesByItself)
     Workbook *wb = wb_view_workbook(again);
     EXPECT_EQ(value_get_as_float(sheet_cell_get_value(wb->sheets.front(), 1, 0)), 2);
     EXPECT_EQ(wb->file_format_level, FILE_FL_AUTO);
+    EXPECT_EQ(workbook_get_file_saver(wb), qdl_file_saver_for_file_name("x.quadrel")); // whatever the default is then
     EXPECT_FALSE(workbook_is_dirty(wb));
     workbook_unref(wb);
     EXPECT_THAT(cc->errors, ElementsAre());
@@ -341,10 +346,12 @@ TEST(NativeFile, IsKnownByNameAndByContent)
         std::string data;
         bool by_name, by_content;
     } cases[] = {
-        {"book.XML.GZ", "", true, false},
+        {"book.XML.GZ", "text", true, false},
         {"book.gz", compressed, false, true},
         {"book.Quadrel", text_of(compressed), true, true},
         {"data.bin", "<Sheet/>", false, false},
+        {"cut.quadrel", "", true, true},
+        {"empty.csv", "", false, false},
         {"old.xml", "<?xml version=\"1.0\"?><!-- \xe4 --><qdm:Workbook xmlns:qdm='x'>", true, true},
     };
     for (const auto &[name, data, by_name, by_content] : cases) {
@@ -424,7 +431,7 @@ TEST(NativeFile, SettingsAndObjectsOfASheetComeBack)
     SolverParameters *solver = sheet->solver_parameters.get();
     solver->target_cell = {1, 1};
     solver->input_entry_str = "B2:B3";
-    for (int i = 0; i < 300; ++i) {
+    for (int i = 0; i < 1200; ++i) {
         solver->constraints.push_back({{1, i}, {2, i}, 1, 1, SolverConstraintType(i % 5), {}});
         auto *scenario = new Scenario{sheet, std::to_string(i), "", "Renamed!A1:B1", {{0, 0}, {1, 0}}};
         scenario->changing_cells.emplace_back(value_new_string("a:b"));
@@ -449,9 +456,9 @@ TEST(NativeFile, SettingsAndObjectsOfASheetComeBack)
     EXPECT_EQ(again.message, "");
     EXPECT_EQ(text_of(saved(again.wbv)), text);
     const Sheet *read = again.wb->sheets.front();
-    EXPECT_EQ(read->solver_parameters->constraints.size(), 300u);
+    EXPECT_EQ(read->solver_parameters->constraints.size(), 1200u);
     EXPECT_EQ(read->solver_parameters->constraints[4].type, SOLVER_BOOL);
-    ASSERT_EQ(read->scenarios.size(), 300u);
+    ASSERT_EQ(read->scenarios.size(), 1200u);
     EXPECT_STREQ(value_peek_string(read->scenarios[299]->changing_cells[0].get()), "a:b");
     EXPECT_EQ(read->print_info->header, pi->header);
     EXPECT_EQ(qdl_filter_get_condition(read->filters.front(), 0)->op[0], FILTER_OP_BOTTOM_N_PERCENT);
@@ -577,4 +584,41 @@ TEST(NativeFile, BrokenFormulasStayFormulas)
               "=sum((A1,#REF!))=sum(A1:A3 #REF!)=sum(#REF!)=sum('My data'!A1:B1 'My data'!B1:C1)");
     const Opened again(saved(book.wbv));
     EXPECT_EQ(snapshot(again.wb), snapshot(book.wb));
+}
+
+// They become formulas again when the workbook that they read is open, also after a save without it.
+TEST(NativeFile, FormulasThatReadAClosedWorkbookAreKept)
+{
+    TestBook book("[One]\n | | 7");
+    std::string file;
+    {
+        TestBook other("[Two]\n1 | 2\n3 | 4");
+        workbook_set_uri(other.wb, "file:///a/A.quadrel");
+        const OwnedExpr shared([&] {
+            ParsePos pp;
+            parse_pos_init(&pp, book.wb, book.sheet(), 0, 0);
+            return qdl_expr_parse_str_simple("[file:///a/A.quadrel]Two!A1*2", &pp);
+        }());
+        for (const CellPos pos : {CellPos{0, 0}, {1, 0}, {1, 1}})
+            sheet_cell_set_expr(sheet_cell_fetch(book.sheet(), pos.col, pos.row), shared.get());
+        cell_set_array_formula(book.sheet(), 0, 4, 1, 5, qdl_expr_ref(shared.get()));
+        workbook_recalc(book.wb);
+        EXPECT_EQ(book.value("B2"), "8");
+        file = saved(book.wbv);
+    }
+    for (int round = 0; round < 2; ++round) {
+        const Opened alone(file);
+        EXPECT_THAT(alone.message, HasSubstr(round ? "3 formulas" : "4 formulas"));
+        EXPECT_THAT(alone.message, HasSubstr("One!A1: =[file:///a/A.quadrel]Two!A1*2"));
+        EXPECT_STREQ(value_peek_string(alone.cell(0, 0)->value), "=[file:///a/A.quadrel]Two!A1*2");
+        EXPECT_STREQ(value_peek_string(alone.cell(1, 1)->value), "=[file:///a/A.quadrel]Two!B2*2");
+        EXPECT_STREQ(value_peek_string(alone.cell(0, 4)->value), "{=[file:///a/A.quadrel]Two!A5*2}");
+        file = saved(alone.wbv);
+    }
+    TestBook other("[Two]\n1 | 2\n3 | 4");
+    workbook_set_uri(other.wb, "file:///a/A.quadrel");
+    const Opened both(file);
+    EXPECT_EQ(both.message, "");
+    EXPECT_EQ(value_get_as_float(both.cell(1, 1)->value), 8);
+    EXPECT_EQ(value_get_as_float(both.cell(2, 0)->value), 7);
 }

@@ -1,3 +1,4 @@
+#include "core/formula/name.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
@@ -61,4 +62,27 @@ TEST(Duplicate, ShowsTheSameAtOnce)
     workbook_recalc(book.wb);
     EXPECT_EQ(book.value("B2"), "9");
     EXPECT_STREQ(value_peek_string(sheet_cell_get(copy, 1, 1)->value), "30");
+}
+
+TEST(Duplicate, HasItsOwnNames)
+{
+    TestBook book("[One]\n5 | =gross\n | =rate");
+    Sheet *one = book.sheet("One");
+    const auto define = [&](Sheet *sheet, const char *name, const char *text) {
+        ParsePos pp;
+        parse_pos_init(&pp, book.wb, sheet, 0, 0);
+        expr_name_add(&pp, name, qdl_expr_parse_str_simple(text, &pp), nullptr, true);
+    };
+    define(nullptr, "rate", "3");
+    define(one, "price", "$A$1");
+    define(one, "gross", "price*rate");
+    workbook_recalc(book.wb);
+    EXPECT_EQ(book.value("B1"), "15");
+    Sheet *copy = sheet_dup(one);
+    workbook_sheet_attach(book.wb, copy, nullptr);
+    sheet_cell_set_value(sheet_cell_get(copy, 0, 0), value_new_int(7));
+    workbook_recalc(book.wb);
+    EXPECT_STREQ(value_peek_string(sheet_cell_get(copy, 1, 0)->value), "21");
+    EXPECT_STREQ(value_peek_string(sheet_cell_get(copy, 1, 1)->value), "3");
+    EXPECT_EQ(book.value("B1"), "15");
 }

@@ -4,6 +4,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/entered_text.h"
+#include "core/sheet/merge.h"
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_edit.h"
 #include "support/test_book.h"
@@ -73,6 +74,40 @@ TEST(SheetEdit, KeepsTheRecordsOfColumns)
     EXPECT_EQ(sheet_col_get(sheet, 3)->size_pts, 99);
     EXPECT_EQ(sheet->cols.max_used, 3);
     EXPECT_EQ(contents(book), "C1=2 D1=3");
+}
+
+// What was deleted is gone with its looks, also where nothing moves up; the rest stays.
+TEST(SheetEdit, DeletesLooksWithTheCells)
+{
+    const struct {
+        const char *what;
+        Range bold, merged;
+        bool is_cols;
+        int pos, count;
+        bool stays;
+    } cases[] = {
+        {"columns up to the edge", {{0, 0}, {2, 0}}, {{0, 2}, {1, 2}}, true, 3, 253, true},
+        {"rows up to the edge", {{0, 0}, {2, 0}}, {{0, 2}, {1, 2}}, false, 4, 65532, true},
+        {"the last column, merged", {{255, 0}, {255, 5}}, {{255, 0}, {255, 1}}, true, 255, 1, false},
+        {"more rows than follow", {{0, 100}, {9, 49999}}, {{0, 200}, {1, 201}}, false, 100, 49900, false},
+        {"more columns than follow", {{100, 0}, {101, 1}}, {{100, 0}, {101, 1}}, true, 0, 200, false},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.what);
+        TestBook book("1");
+        Sheet *sheet = book.sheet();
+        const std::string plain = snapshot(book.wb);
+        sheet_merge_add(sheet, &c.merged, false, nullptr);
+        QdlStyle *style = mstyle_new();
+        mstyle_set_font_bold(style, true);
+        sheet_apply_style(sheet, &c.bold, style);
+        const std::string before = snapshot(book.wb);
+        OwnedRelocationUndo undo;
+        (c.is_cols ? sheet_delete_cols : sheet_delete_rows)(sheet, c.pos, c.count, {}, &undo, nullptr);
+        if (c.pos == 0)
+            sheet_cell_set_text(sheet_cell_fetch(sheet, 0, 0), "1", nullptr);
+        EXPECT_EQ(snapshot(book.wb), c.stays ? before : plain);
+    }
 }
 
 TEST(SheetEdit, RefusesToCutArrayFormulas)
