@@ -8,6 +8,7 @@
 #include "dialogs/window_dialog.h"
 #include "widgets/cell_renderers.h"
 #include "widgets/dialog.h"
+#include "widgets/tree_rows.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -24,7 +25,6 @@ struct FormulaGuru : WindowDialog {
     std::vector<int> active;          // the argument for which a function is being chosen; empty: the whole call
     GtkTreeView *view = nullptr;
     GtkCellRenderer *renderer = nullptr;
-    GtkTreeViewColumn *edited_column = nullptr;
     bool filling = false;
 
     ~FormulaGuru() override;
@@ -151,8 +151,7 @@ void FormulaGuru::clear()
 
 void FormulaGuru::accept()
 {
-    if (auto *editing = reinterpret_cast<QuadrelCellRendererExprEntry *>(renderer); editing->entry)
-        quadrel_cell_renderer_expr_entry_editing_done(editing->entry.get(), editing);
+    quadrel_cell_renderer_expr_entry_finish(renderer);
     wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT); // ends this dialog
 }
 
@@ -162,22 +161,6 @@ static void argument_edited(GtkCellRenderer *, const char *path, const char *tex
         call_node_set_text(node, text);
         guru->show_calls(node);
     }
-}
-
-// A click on an argument begins to edit it.
-static gboolean list_pressed(GtkWidget *, GdkEventButton *event, FormulaGuru *guru)
-{
-    GtkTreePath *path;
-    if (event->window != gtk_tree_view_get_bin_window(guru->view) ||
-        !gtk_tree_view_get_path_at_pos(guru->view, int(event->x), int(event->y), &path, nullptr, nullptr, nullptr))
-        return false;
-    const Path owned(path);
-    const CallNode *node = guru->node_at(indices(path));
-    if (!node || node->func)
-        return false;
-    gtk_widget_grab_focus(GTK_WIDGET(guru->view));
-    gtk_tree_view_set_cursor(guru->view, path, guru->edited_column, true);
-    return true;
 }
 
 // ---- Coming and going
@@ -229,11 +212,11 @@ static void build_list(FormulaGuru *guru)
     add_column(guru, _("Name"), NAME);
     add_column(guru, _("Type"), TYPE);
     guru->renderer = quadrel_cell_renderer_expr_entry_new(guru->wbcg);
-    guru->edited_column = gtk_tree_view_column_new_with_attributes(_("Function/Argument"), guru->renderer, "text", TEXT,
-                                                                   "editable", IS_ARGUMENT, nullptr);
-    gtk_tree_view_append_column(guru->view, guru->edited_column);
+    GtkTreeViewColumn *edited_column = gtk_tree_view_column_new_with_attributes(
+        _("Function/Argument"), guru->renderer, "text", TEXT, "editable", IS_ARGUMENT, nullptr);
+    gtk_tree_view_append_column(guru->view, edited_column);
     g_signal_connect(guru->renderer, "edited", G_CALLBACK(argument_edited), guru);
-    g_signal_connect(view, "button-press-event", G_CALLBACK(list_pressed), guru);
+    tree_view_edit_at_click(edited_column);
     guru->on<&FormulaGuru::selection_changed>(gtk_tree_view_get_selection(guru->view), "changed");
 }
 

@@ -43,6 +43,12 @@ void dao_adjust(AnalysisOutput *dao, int cols, int rows)
     dao->size_told = true;
 }
 
+bool dao_overlaps(const AnalysisOutput *dao, const std::vector<GlobalRange> &ranges)
+{
+    const GlobalRange area = {dao->sheet, area_of(dao)};
+    return dao->kind == DAO_RANGE && std::ranges::any_of(ranges, [&](const GlobalRange &r) { return global_range_overlap(&area, &r); });
+}
+
 void dao_command_descriptor(const AnalysisOutput *dao, const char *format, std::string *result)
 {
     g_return_if_fail(result != nullptr);

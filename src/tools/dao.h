@@ -16,6 +16,8 @@
 
 // How many columns and rows the tool needs; -1 leaves a number alone. A single cell grows to that, a larger range is cut.
 void dao_adjust(AnalysisOutput *dao, int cols, int rows);
+// Whether a chosen range would take a part of one of these.
+bool dao_overlaps(const AnalysisOutput *dao, const std::vector<GlobalRange> &ranges);
 void dao_command_descriptor(const AnalysisOutput *dao, const char *format, std::string *result); // one %s: where it goes
 // Makes the new sheet or workbook, and settles the area. `name`: what a new sheet is called.
 void dao_prepare_output(AnalysisOutput *dao, const char *name);

@@ -1,6 +1,7 @@
 #include "tools/tool_dialog.h"
 
 #include "core/workbook/selection.h"
+#include "tools/tool_table.h"
 
 #include <glib/gi18n-lib.h>
 

@@ -78,6 +78,11 @@ GtkCellRenderer *quadrel_cell_renderer_text_new()
 
 static const char path_key[] = "quadrel-cell-renderer-expr-entry-path";
 
+static QuadrelCellRendererExprEntry *expr_entry_renderer_of(GtkCellRenderer *cell)
+{
+    return static_cast<QuadrelCellRendererExprEntry *>(reinterpret_cast<GtkCellRendererText *>(cell));
+}
+
 void quadrel_cell_renderer_expr_entry_editing_done(QdlExprEntry *entry, QuadrelCellRendererExprEntry *renderer)
 {
     if (renderer->entry.get() != entry)
@@ -88,6 +93,12 @@ void quadrel_cell_renderer_expr_entry_editing_done(QdlExprEntry *entry, QuadrelC
     if (!qdl_expr_entry_editing_canceled(entry))
         g_signal_emit_by_name(renderer, "edited", g_object_get_data(G_OBJECT(entry), path_key),
                               qdl_expr_entry_get_text(entry));
+}
+
+void quadrel_cell_renderer_expr_entry_finish(GtkCellRenderer *cell)
+{
+    if (QuadrelCellRendererExprEntry *renderer = expr_entry_renderer_of(cell); renderer->entry)
+        quadrel_cell_renderer_expr_entry_editing_done(renderer->entry.get(), renderer);
 }
 
 // The list drops its editor without a word when its cursor goes to another row.
@@ -105,7 +116,7 @@ static gboolean focus_left(GtkWidget *field, GdkEvent *, QdlExprEntry *entry)
 static GtkCellEditable *start_editing(GtkCellRenderer *cell, GdkEvent *, GtkWidget *, const char *path, const GdkRectangle *,
                                       const GdkRectangle *, GtkCellRendererState)
 {
-    auto *renderer = static_cast<QuadrelCellRendererExprEntry *>(reinterpret_cast<GtkCellRendererText *>(cell));
+    QuadrelCellRendererExprEntry *renderer = expr_entry_renderer_of(cell);
     gboolean editable;
     char *text;
     g_object_get(cell, "editable", &editable, "text", &text, nullptr);

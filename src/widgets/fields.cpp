@@ -169,6 +169,10 @@ static void put_below(GtkWidget *line, GtkWidget *widget)
 
 void field_complain(GtkWidget *field, const char *text)
 {
+    if (!text) {
+        g_object_set_data(G_OBJECT(gtk_widget_get_toplevel(field)), complaint_key, nullptr);
+        return;
+    }
     GtkWidget *line = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 6);
     GtkWidget *image = stock_image_new("gtk-dialog-warning", GTK_ICON_SIZE_MENU);
     gtk_widget_set_valign(image, GTK_ALIGN_START);

@@ -37,7 +37,7 @@ void qdl_link_button_and_entry(GtkToggleButton *button, GtkWidget *entry);
 // ---- What is wrong
 
 // Says below a field what to do about it, and leads there. The words go when the field is changed, or when another one of the
-// same dialog is wrong.
+// same dialog is wrong. A null text takes them away.
 void field_complain(GtkWidget *field, const char *text);
 
 // ---- Groups, combos and texts

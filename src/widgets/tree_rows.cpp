@@ -48,3 +48,35 @@ GtkTreeViewColumn *tree_view_add_text_column(GtkTreeView *list, const char *titl
     gtk_tree_view_append_column(list, added);
     return added;
 }
+
+static bool can_edit(GtkTreeViewColumn *column, GtkTreePath *path)
+{
+    GtkTreeModel *rows = gtk_tree_view_get_model(GTK_TREE_VIEW(gtk_tree_view_column_get_tree_view(column)));
+    GtkTreeIter iter;
+    if (!gtk_tree_model_get_iter(rows, &iter, path))
+        return false;
+    gtk_tree_view_column_cell_set_cell_data(column, rows, &iter, false, false);
+    const Owned<GList, g_list_free> renderers(gtk_cell_layout_get_cells(GTK_CELL_LAYOUT(column)));
+    gboolean editable;
+    g_object_get(renderers->data, "editable", &editable, nullptr);
+    return editable;
+}
+
+static gboolean row_pressed(GtkTreeView *list, GdkEventButton *event, GtkTreeViewColumn *column)
+{
+    GtkTreePath *path;
+    if (event->window != gtk_tree_view_get_bin_window(list) ||
+        !gtk_tree_view_get_path_at_pos(list, int(event->x), int(event->y), &path, nullptr, nullptr, nullptr))
+        return false;
+    const Owned<GtkTreePath, gtk_tree_path_free> owned(path);
+    if (!can_edit(column, path))
+        return false;
+    gtk_widget_grab_focus(GTK_WIDGET(list));
+    gtk_tree_view_set_cursor(list, path, column, true);
+    return true;
+}
+
+void tree_view_edit_at_click(GtkTreeViewColumn *column)
+{
+    g_signal_connect(gtk_tree_view_column_get_tree_view(column), "button-press-event", G_CALLBACK(row_pressed), column);
+}

@@ -15,3 +15,6 @@ int tree_selection_get_row(GtkTreeSelection *selection); // -1 when none is sele
 
 // Appends a column that shows texts of the model, and sorts by them when its header is clicked.
 GtkTreeViewColumn *tree_view_add_text_column(GtkTreeView *list, const char *title, int column);
+
+// A click on a row begins to edit its text in this column of a list, where that can be edited.
+void tree_view_edit_at_click(GtkTreeViewColumn *column);
