@@ -3,12 +3,14 @@
 #include "core/base/text.h"
 #include "core/command/object_changes.h"
 #include "core/command/tool_places.h"
+#include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_region.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_edit.h"
+#include "core/sheet/sheet_update.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/clipboard.h"
 #include "core/workbook/selection.h"
@@ -453,6 +455,81 @@ bool cmd_selection_colrow_hide(WorkbookControl *wbc, bool is_cols, bool visible)
     return push_hide(wbc, sv_sheet(sv), is_cols, visible ? ColRowVisList() : list, visible ? list : ColRowVisList(),
                      descriptor);
 }
+
+// ---- Filtering rows
+
+namespace
+{
+struct CmdFilterRowsFields {
+    int first, last;
+    ColRowIndexList shown;
+    ColRowStateList before;
+    CollapseMarks marks;
+    std::vector<int> new_in_filter; // the others belong to an auto-filter, too
+    bool had_filtered_rows;
+};
+} // namespace
+
+static bool cmd_filter_rows_undo(QdlCommand *, WorkbookControl *);
+static bool cmd_filter_rows_redo(QdlCommand *, WorkbookControl *);
+COMMAND_CLASS(CmdFilterRows, cmd_filter_rows_undo, cmd_filter_rows_redo, nullptr)
+
+static void filtered_rows_changed(const CmdFilterRows *me)
+{
+    const Range rows = whole_colrows(false, me->first, me->last);
+    sheet_region_queue_recalc(me->sheet, &rows); // some functions leave out what is filtered
+    sheet_redraw_all(me->sheet, true);
+}
+
+static bool cmd_filter_rows_redo(QdlCommand *cmd, WorkbookControl *)
+{
+    auto *me = static_cast<CmdFilterRows *>(cmd);
+    me->before = colrow_get_states(me->sheet, false, me->first, me->last);
+    me->marks = save_marks(me->sheet, false);
+    me->new_in_filter.clear();
+    for (int row = me->first; row <= me->last; ++row)
+        if (ColRowInfo *info = sheet_row_fetch(me->sheet, row); !info->in_filter) {
+            info->in_filter = true;
+            me->new_in_filter.push_back(row);
+        }
+    colrow_set_visibility(me->sheet, false, false, me->first, me->last);
+    for (const ColRowIndex &rows : me->shown)
+        colrow_set_visibility(me->sheet, false, true, rows.first, rows.last);
+    me->had_filtered_rows = std::exchange(me->sheet->has_filtered_rows, true);
+    filtered_rows_changed(me);
+    return false;
+}
+
+static bool cmd_filter_rows_undo(QdlCommand *cmd, WorkbookControl *)
+{
+    auto *me = static_cast<CmdFilterRows *>(cmd);
+    for (const int row : me->new_in_filter)
+        sheet_row_fetch(me->sheet, row)->in_filter = false;
+    colrow_set_visibility(me->sheet, false, true, me->first, me->last);
+    restore_states(me->sheet, false, me->first, me->before);
+    restore_marks(me->sheet, false, me->marks);
+    me->sheet->has_filtered_rows = me->had_filtered_rows;
+    filtered_rows_changed(me);
+    return false;
+}
+
+bool cmd_filter_rows(WorkbookControl *wbc, Sheet *sheet, int first, int last, const std::vector<int> &shown)
+{
+    auto *me = CmdFilterRows_new();
+    me->sheet = sheet;
+    me->first = first;
+    me->last = last;
+    for (const int row : shown)
+        if (!me->shown.empty() && me->shown.back().last == row - 1)
+            me->shown.back().last = row;
+        else
+            me->shown.push_back({row, row});
+    me->size = 1 + int(me->shown.size());
+    me->descriptor = _("Filter rows");
+    return command_push_undo(wbc, me);
+}
+
+// ---- Outlines
 
 // The group whose button sits at `index`: it ends beside it, on the side where the sheet has its outline symbols.
 static bool find_group_beside(const Sheet *sheet, bool is_cols, int index, int level, int *first, int *last)

@@ -16,6 +16,8 @@ bool workbook_cmd_resize_selected_colrow(WorkbookControl *wbc, Sheet *sheet, boo
 bool cmd_colrow_std_size(WorkbookControl *wbc, Sheet *sheet, bool is_cols, double new_default); // in points
 
 bool cmd_selection_colrow_hide(WorkbookControl *wbc, bool is_cols, bool visible);
+// Of the rows from `first` to `last` only these stay visible, as after a filter. They are given in ascending order.
+bool cmd_filter_rows(WorkbookControl *wbc, Sheet *sheet, int first, int last, const std::vector<int> &shown);
 bool cmd_selection_outline_change(WorkbookControl *wbc, bool is_cols, int index, int depth);
 bool cmd_global_outline_change(WorkbookControl *wbc, bool is_cols, int depth);
 bool cmd_selection_group(WorkbookControl *wbc, bool is_cols, bool group);

@@ -26,7 +26,7 @@ struct ColRowInfo {
     unsigned is_collapsed : 1; // the button of a hidden group sits here
     unsigned hard_size : 1;    // a person set the size: fitting leaves it alone
     unsigned visible : 1;
-    unsigned in_filter : 1;    // a row of an auto-filter that has a condition
+    unsigned in_filter : 1;    // a row of an auto-filter that has a condition, or of an advanced one
     unsigned needs_respan : 1; // a row whose text spans must be computed again
     Owned<RowSpans, row_spans_free> spans; // a row's texts that overflow; null when there are none
 };

@@ -1,0 +1,80 @@
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
+#include "core/sheet/sheet.h"
+#include "core/sheet/sheet_update.h"
+#include "dialogs/dialogs.h"
+#include "tools/advanced_filter.h"
+#include "tools/tool_dialog.h"
+
+#include <glib/gi18n-lib.h>
+
+namespace
+{
+struct AdvancedFilterDialog : ToolDialogState {
+    const char *obstacle() override;
+    void run() override;
+};
+} // namespace
+
+const char *AdvancedFilterDialog::obstacle()
+{
+    if (!range_in(input_entry))
+        return _("The list range is invalid.");
+    if (!range_in(input_entry_2))
+        return _("The criteria range is invalid.");
+    return qdl_dao_is_ready(gdao) ? nullptr : _("The output range is invalid.");
+}
+
+void AdvancedFilterDialog::run()
+{
+    switch (advanced_filter(wbcg, parse_output(), *range_in(input_entry), *range_in(input_entry_2),
+                            is_active("unique-button"))) {
+    case FILTER_DONE:
+        close();
+        break;
+    case FILTER_INVALID_CRITERIA:
+        error_in_entry(input_entry_2, _("The given criteria are invalid."));
+        break;
+    case FILTER_NO_RECORDS:
+        error_in_entry(input_entry_2, _("No matching records were found."));
+        break;
+    case FILTER_OVERLAP:
+        error_in_entry(gdao->output_entry, _("The output range overlaps with the input ranges."));
+        break;
+    case FILTER_REFUSED:
+        break;
+    }
+}
+
+void dialog_advanced_filter(WorkbookControlGUI *wbcg)
+{
+    auto *dialog = dialog_tool_new<AdvancedFilterDialog>(
+        wbcg, wbcg_cur_sheet(wbcg), {"advanced-filter-dialog", "advanced-filter.ui", "Filter", "sect-data-modify"},
+        QDL_EE_SINGLE_RANGE);
+    if (!dialog)
+        return;
+    qdl_dao_set_inplace(dialog->gdao, _("Filter _in-place"));
+    qdl_dao_set_put(dialog->gdao, false, false);
+    dialog->tool_load_selection(false);
+}
+
+// ---- The end of all filters
+
+void filter_show_all(Sheet *sheet)
+{
+    std::vector<int> rows;
+    colrow_foreach(sheet->rows, 0, SHEET_MAX_ROWS - 1, [&](ColRowInfo *row) {
+        if (row->in_filter && !row->visible)
+            rows.push_back(row->pos);
+        row->in_filter = false;
+        return false;
+    });
+    for (QdlFilter *filter : sheet->filters)
+        for (unsigned i = unsigned(filter->fields.size()); i-- > 0;)
+            qdl_filter_set_condition(filter, i, nullptr, false);
+    for (const int row : rows)
+        colrow_set_visibility(sheet, false, true, row, row);
+    sheet->has_filtered_rows = false;
+    sheet_redraw_all(sheet, true);
+    sheet_update(sheet);
+}
