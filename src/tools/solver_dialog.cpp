@@ -7,6 +7,7 @@
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
+#include "tools/busy.h"
 #include "tools/entry_range.h"
 #include "tools/solver.h"
 #include "widgets/dialog.h"
@@ -238,37 +239,6 @@ void SolverDialog::read_options()
 
 // ---- Solving
 
-namespace
-{
-// While an engine works for long, the windows are drawn and the status bar shows how much of the time is over; but nobody can
-// change or close anything.
-struct Busy {
-    WorkbookControlGUI *wbcg;
-    double seconds; // at most
-    double started = solver_clock(), last = started;
-    Ref<GtkWidget> grabber = Ref<GtkWidget>::sink(gtk_invisible_new());
-
-    Busy(WorkbookControlGUI *wbcg, double seconds) : wbcg(wbcg), seconds(seconds) { gtk_grab_add(grabber.get()); }
-    Busy(const Busy &) = delete;
-    ~Busy()
-    {
-        gtk_grab_remove(grabber.get());
-        gtk_widget_destroy(grabber.get());
-        cmd_context_progress_set(QDL_CMD_CONTEXT(wbcg), 0);
-    }
-    void operator()()
-    {
-        const double now = solver_clock();
-        if (now - started < 1 || now - last < 0.1)
-            return;
-        last = now;
-        cmd_context_progress_set(QDL_CMD_CONTEXT(wbcg), float(std::min((now - started) / seconds, 1.0)));
-        while (gtk_events_pending())
-            gtk_main_iteration();
-    }
-};
-} // namespace
-
 // False, after saying why, when there is nothing to solve.
 bool SolverDialog::read_parameters()
 {
@@ -309,8 +279,8 @@ void SolverDialog::solve()
     OwnedRegion replaced(cellregion_save(sheet, &*cells));
     std::unique_ptr<SolverResults> results;
     {
-        Busy busy(wbcg, sheet->solver_parameters->max_time_sec);
-        results = solver(wbcg, sheet, &error, std::ref(busy));
+        Busy busy(wbcg);
+        results = solver(wbcg, sheet, &error, [&] { busy(busy.seconds() / sheet->solver_parameters->max_time_sec); });
     }
     sheet_update(sheet);
     if (!results) {
