@@ -89,6 +89,7 @@ struct SheetFields {
     bool outline_symbols_below = true;
     bool outline_symbols_right = true;
     bool has_filtered_rows = false; // by the advanced filter
+    int simulation_round = 0;       // while a risk simulation runs: formulas may give other values in each round
 
     Owned<SolverParameters, solver_param_destroy> solver_parameters;
     std::vector<Scenario *> scenarios; // owned
