@@ -45,13 +45,6 @@ const Range *first_selected_range(WorkbookControlGUI *wbcg, const char *command_
     return selection_first_range(wb_control_cur_sheet_view(wbcg), QDL_CMD_CONTEXT(wbcg), command_name);
 }
 
-static const char unavailable[] = "unavailable";
-
-bool action_is_available(GtkAction *action)
-{
-    return !g_object_get_data(G_OBJECT(action), unavailable);
-}
-
 template <class Row>
 static Ref<GtkAction> make_action(GType type, const Row &row)
 {
@@ -69,14 +62,9 @@ static void add_action(WorkbookControlGUI *wbcg, GtkActionGroup *group, const Ac
         ActionFunction run;
     };
     const Ref<GtkAction> action = make_action(GTK_TYPE_ACTION, row);
-    if (row.run) {
-        g_signal_connect_data(
-            action.get(), "activate", G_CALLBACK(+[](GtkAction *, Call *call) { call->run(call->wbcg); }),
-            new Call{wbcg, row.run}, [](void *call, GClosure *) { delete static_cast<Call *>(call); }, GConnectFlags(0));
-    } else {
-        g_object_set_data(G_OBJECT(action.get()), unavailable, GINT_TO_POINTER(true));
-        gtk_action_set_sensitive(action.get(), false);
-    }
+    g_signal_connect_data(action.get(), "activate", G_CALLBACK(+[](GtkAction *, Call *call) { call->run(call->wbcg); }),
+                          new Call{wbcg, row.run}, [](void *call, GClosure *) { delete static_cast<Call *>(call); },
+                          GConnectFlags(0));
     gtk_action_group_add_action_with_accel(group, action.get(), row.accelerator);
 }
 

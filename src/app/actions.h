@@ -20,21 +20,7 @@ enum ActionGroup {
     ACTION_GROUPS
 };
 
-// What an action does. Empty for what isn't built yet: the action can't be chosen then.
-class ActionFunction {
-public:
-    ActionFunction(void (*run)(WorkbookControlGUI *wbcg)) : run(run) {} // may be null
-    template <class Lambda>
-        requires std::is_class_v<Lambda>
-    ActionFunction(Lambda run) : run(std::move(run))
-    {
-    }
-    explicit operator bool() const { return bool(run); }
-    void operator()(WorkbookControlGUI *wbcg) const { run(wbcg); }
-
-private:
-    std::function<void(WorkbookControlGUI *wbcg)> run;
-};
+using ActionFunction = std::function<void(WorkbookControlGUI *wbcg)>;
 
 struct Action {
     const char *name;
@@ -60,23 +46,12 @@ struct ActionTable {
 template <class... More>
 ActionFunction on_sheet(void (*dialog)(WorkbookControlGUI *, Sheet *, More...), std::type_identity_t<More>... more)
 {
-    if (!dialog)
-        return nullptr;
     return [=](WorkbookControlGUI *wbcg) { dialog(wbcg, wbcg_cur_sheet(wbcg), more...); };
 }
 template <class More>
 ActionFunction with(void (*dialog)(WorkbookControlGUI *, More), std::type_identity_t<More> more)
 {
-    if (!dialog)
-        return nullptr;
     return [=](WorkbookControlGUI *wbcg) { dialog(wbcg, more); };
-}
-
-// For what calls a dialog in its course: nothing without it.
-template <class Dialog, class Function>
-ActionFunction needs(Dialog *dialog, Function function)
-{
-    return dialog ? ActionFunction(function) : ActionFunction(nullptr);
 }
 
 ActionTable file_actions();
@@ -90,8 +65,6 @@ ActionTable help_actions();
 
 // The range that a command works on; null, after saying so, when several are selected.
 const Range *first_selected_range(WorkbookControlGUI *wbcg, const char *command_name);
-
-bool action_is_available(GtkAction *action); // what it opens is built
 
 // Adds all actions to the groups, by ActionGroup.
 void wbcg_register_actions(WorkbookControlGUI *wbcg, GtkActionGroup *const groups[ACTION_GROUPS]);

@@ -131,16 +131,15 @@ ActionTable insert_actions()
         {"InsertColumns", "quadrel-column-add", N_("_Columns"), nullptr, N_("Insert as many columns as are selected"), insert_columns},
         {"InsertRows", "quadrel-row-add", N_("_Rows"), nullptr, N_("Insert as many rows as are selected"), insert_rows},
         {"InsertComment", "quadrel-comment-edit", N_("Co_mment..."), nullptr, N_("Write a comment on this cell"),
-         needs(dialog_cell_comment,
-               [](WorkbookControlGUI *wbcg) {
+         [](WorkbookControlGUI *wbcg) {
                    dialog_cell_comment(wbcg, wbcg_cur_sheet(wbcg), &wb_control_cur_sheet_view(wbcg)->edit_pos);
-               })},
+               }},
         {"EditNames", nullptr, N_("_Define..."), "<alt>3", N_("Edit sheet and workbook names"), dialog_define_names},
 
         {"ChartGuru", "quadrel-graph-guru", N_("C_hart..."), nullptr, N_("Insert a Chart"), insert_chart},
         {"InsertImage", "insert-image", N_("_Image..."), nullptr, N_("Insert a picture from a file"), insert_image},
         {"InsertHyperlink", "insert-link", N_("Hyper_link..."), "<control>K", N_("Insert a Hyperlink"),
-         needs(dialog_hyperlink, [](WorkbookControlGUI *wbcg) { dialog_hyperlink(wbcg, wbcg_cur_scg(wbcg)); })},
+         [](WorkbookControlGUI *wbcg) { dialog_hyperlink(wbcg, wbcg_cur_scg(wbcg)); }},
 
         {"InsertCurrentDate", nullptr, N_("Current _date"), "<control>semicolon",
          N_("Insert the current date into the selected cell(s)"), insert_date},

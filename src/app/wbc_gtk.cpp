@@ -419,8 +419,7 @@ static void wbc_gtk_fill(WBCgtkClass *klass)
     };
     klass->reload_recent_file_menu = reload_recent_file_menu;
     klass->set_action_sensitivity = [](WorkbookControlGUI *wbcg, const char *name, bool sensitive) {
-        GtkAction *action = find_action(WBC_GTK(wbcg), name, {ACTIONS_ORDINARY, ACTIONS_PERMANENT});
-        gtk_action_set_sensitive(action, sensitive && action_is_available(action));
+        gtk_action_set_sensitive(find_action(WBC_GTK(wbcg), name, {ACTIONS_ORDINARY, ACTIONS_PERMANENT}), sensitive);
     };
     klass->set_action_label = set_action_label;
     klass->set_toggle_action_state = [](WorkbookControlGUI *wbcg, const char *name, bool state) {

@@ -23,23 +23,20 @@ void dialogs_init()
         .hyperlink = dialog_hyperlink,
     };
     stf_set_wizards({stf_dialog, stf_export_dialog});
-    if (dialog_cell_comment)
-        comment_view_edit = [](SheetControl *sc, const CellPos *pos) {
-            if (WorkbookControlGUI *wbcg = scg_get_wbcg(SHEET_CONTROL_GUI(sc)))
-                dialog_cell_comment(wbcg, sc->sheet, pos);
-        };
-    if (dialog_so_styled)
-        so_drawing_edit_style = [](SheetObject *so, SheetControl *sc, OvgStyle *style, OvgStyle *default_style, const char *title) {
-            dialog_so_styled(scg_get_wbcg(SHEET_CONTROL_GUI(sc)), so, style, default_style, title);
-        };
+    comment_view_edit = [](SheetControl *sc, const CellPos *pos) {
+        if (WorkbookControlGUI *wbcg = scg_get_wbcg(SHEET_CONTROL_GUI(sc)))
+            dialog_cell_comment(wbcg, sc->sheet, pos);
+    };
+    so_drawing_edit_style = [](SheetObject *so, SheetControl *sc, OvgStyle *style, OvgStyle *default_style, const char *title) {
+        dialog_so_styled(scg_get_wbcg(SHEET_CONTROL_GUI(sc)), so, style, default_style, title);
+    };
+    control_settings = [](SheetObject *so, SheetControl *sc) {
+        if (WorkbookControlGUI *wbcg = scg_get_wbcg(SHEET_CONTROL_GUI(sc)))
+            dialog_control(wbcg, so);
+    };
     if (dialog_auto_filter)
         filter_view_ask = [](SheetControl *sc, QdlFilter *filter, int index, bool is_expr, const QdlFilterCondition *current) {
             if (WorkbookControlGUI *wbcg = scg_get_wbcg(SHEET_CONTROL_GUI(sc)))
                 dialog_auto_filter(wbcg, filter, index, is_expr, current);
-        };
-    if (dialog_control)
-        control_settings = [](SheetObject *so, SheetControl *sc) {
-            if (WorkbookControlGUI *wbcg = scg_get_wbcg(SHEET_CONTROL_GUI(sc)))
-                dialog_control(wbcg, so);
         };
 }
