@@ -26,13 +26,14 @@ struct FormulaGuru : WindowDialog {
     GtkTreeView *view = nullptr;
     GtkCellRenderer *renderer = nullptr;
     bool filling = false;
+    int width = 0, height = 0; // of the whole window, while it is compact
 
     ~FormulaGuru() override;
     void selection_changed();
     void choose_nested();
     void clear();
+    void compact_toggled();
     void accept();
-    void cancel() { close(); }
 
     void show_calls(const CallNode *edited);
     CallNode *node_at(const std::vector<int> &path) const; // null when there is none
@@ -149,6 +150,23 @@ void FormulaGuru::clear()
     show_calls(node);
 }
 
+// What is left hides less of the sheet.
+void FormulaGuru::compact_toggled()
+{
+    const bool compact = is_active("zoom");
+    if (compact)
+        gtk_window_get_size(window(), &width, &height);
+    set_shown("dialog-action_area2", !compact);
+    gtk_tree_view_set_headers_visible(view, !compact);
+    gtk_scrolled_window_set_min_content_height(GTK_SCROLLED_WINDOW(widget("scrolled")), compact ? 50 : 180);
+    gtk_window_resize(window(), width, compact ? 1 : height); // no smaller than what is in it
+    GtkTreeIter row;
+    GtkTreeModel *model;
+    if (!gtk_tree_selection_get_selected(gtk_tree_view_get_selection(view), &model, &row))
+        return;
+    gtk_tree_view_scroll_to_cell(view, Path(gtk_tree_model_get_path(model, &row)).get(), nullptr, false, 0, 0);
+}
+
 void FormulaGuru::accept()
 {
     quadrel_cell_renderer_expr_entry_finish(renderer);
@@ -262,6 +280,7 @@ void dialog_formula_guru(WorkbookControlGUI *wbcg, const QdlFunc *function)
     build_list(guru);
     guru->clicked<&FormulaGuru::choose_nested>("select_func");
     guru->clicked<&FormulaGuru::clear>("trash");
+    guru->on<&FormulaGuru::compact_toggled>(guru->widget("zoom"), "toggled");
     guru->clicked<&FormulaGuru::accept>("ok_button");
     g_object_set_data(G_OBJECT(guru->dialog), KEY, guru);
     wbcg_edit_attach_guru(wbcg, guru->dialog);

@@ -1,6 +1,7 @@
 #include "dialogs/function_selector.h"
 
 #include "core/prefs/prefs.h"
+#include "core/prefs/prefs_store.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
 
@@ -138,6 +139,7 @@ void FunctionSelector::accept()
     for (const QdlFunc *func : recent_functions_add(recent, chosen, qdl_app_prefs->functionselector_num_of_recent))
         names.insert(names.begin(), func->name);
     qdl_gconf_set_recent_funcs(names);
+    ov_conf_sync();
     close();
 }
 

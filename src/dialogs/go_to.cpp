@@ -10,6 +10,8 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
+
 namespace
 {
 
@@ -37,6 +39,12 @@ void GoToDialog::go()
     wb_control_parse_and_jump(wbcg, place.c_str());
 }
 
+// A name may have been removed in another window.
+static bool is_there(const QdlNamedExpr *nexpr, const QdlNamedExprCollection *names)
+{
+    return names && std::ranges::any_of(names->names, [&](const auto &entry) { return entry.second == nexpr; });
+}
+
 void GoToDialog::select_row()
 {
     GtkTreeModel *model;
@@ -47,6 +55,8 @@ void GoToDialog::select_row()
     const QdlNamedExpr *nexpr;
     gtk_tree_model_get(model, &iter, SHEET, &sheet, NAMED_EXPR, &nexpr, -1);
     if (sheet && !IS_SHEET(sheet))
+        return;
+    if (nexpr && !is_there(nexpr, sheet ? sheet->names : wb_control_workbook(wbcg)->names))
         return;
     if (nexpr) {
         ParsePos pp;

@@ -66,7 +66,6 @@ const struct {
     {N_("Web Link"), "web-browser-symbolic", "url-box", N_("Browse to the specified URL"), qdl_hlink_url_get_type}};
 
 struct HyperlinkDialog : WindowDialog {
-    Sheet *sheet = nullptr;
     QdlExprEntry *internal = nullptr;
     bool is_new = true;
 
@@ -164,7 +163,7 @@ void dialog_hyperlink(WorkbookControlGUI *wbcg, SheetControl *sc)
         wbcg, {"hyperlink-dialog", "hyperlink.ui", "hyperlink-dialog", "sect-data-link"});
     if (!dialog)
         return;
-    dialog->sheet = sc->sheet;
+    dialog->ends_with(sc->sheet);
     const QdlHLink *link = nullptr;
     for (const Range &r : sc->view->selections)
         if ((link = sheet_style_region_contains_link(sc->sheet, &r)))
@@ -182,7 +181,7 @@ void dialog_hyperlink(WorkbookControlGUI *wbcg, SheetControl *sc)
     for (const auto &entry : kinds)
         rows.push_back({entry.icon, _(entry.label)});
     combo_fill(combo, rows);
-    int kind = WEB;
+    int kind = link ? INTERNAL : WEB;
     for (size_t i = 0; link && i < std::size(kinds); ++i)
         if (G_OBJECT_TYPE(link) == kinds[i].type())
             kind = int(i);

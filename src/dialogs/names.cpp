@@ -18,7 +18,8 @@ namespace
 struct NamesDialog : WindowDialog {
     ParsePos pp = {}; // where expressions are read and shown
     QdlExprEntry *expression = nullptr;
-    std::vector<QdlNamedExpr *> names; // as they are listed; not owned
+    std::vector<QdlNamedExpr *> names; // as they are listed; not owned, and another window may remove them
+    std::vector<std::string> texts;    // of these
     QdlNamedExpr *current = nullptr;   // the selected one, or null
     bool updating = false;             // the dialog itself changes its fields
 
@@ -32,6 +33,7 @@ struct NamesDialog : WindowDialog {
     void remove();
     void enter_pressed();
     bool store();
+    bool is_lost(const QdlNamedExpr *nexpr);
 
     GtkTreeSelection *selection() const { return gtk_tree_view_get_selection(GTK_TREE_VIEW(widget("name_list"))); }
 };
@@ -50,8 +52,7 @@ void NamesDialog::text_changed()
     if (updating)
         return;
     const std::string_view typed = text("name");
-    const bool listed =
-        std::ranges::any_of(names, [&](const QdlNamedExpr *nexpr) { return typed == nexpr->name.c_str(); });
+    const bool listed = std::ranges::find(texts, typed) != texts.end();
     if (!listed && current) {
         updating = true;
         current = nullptr;
@@ -72,6 +73,9 @@ void NamesDialog::fill()
     std::ranges::stable_sort(names, [](const auto *a, const auto *b) { return expr_name_cmp_by_name(a, b) < 0; });
     auto *store = GTK_LIST_STORE(gtk_tree_view_get_model(GTK_TREE_VIEW(widget("name_list"))));
     gtk_list_store_clear(store);
+    texts.clear();
+    for (const QdlNamedExpr *nexpr : names)
+        texts.push_back(nexpr->name.c_str());
     for (const QdlNamedExpr *nexpr : names)
         gtk_list_store_insert_with_values(store, nullptr, -1, 0, shown_name(nexpr).c_str(), -1);
     gtk_tree_selection_unselect_all(selection());
@@ -82,6 +86,16 @@ void NamesDialog::fill()
     text_changed();
 }
 
+// The list is brought up to date then.
+bool NamesDialog::is_lost(const QdlNamedExpr *nexpr)
+{
+    const auto now = sheet_names_get_available(sheet);
+    if (std::ranges::find(now, nexpr) != now.end())
+        return false;
+    fill();
+    return true;
+}
+
 void NamesDialog::select_row()
 {
     GtkTreeIter iter;
@@ -89,7 +103,10 @@ void NamesDialog::select_row()
     if (updating || !gtk_tree_selection_get_selected(selection(), &model, &iter))
         return;
     const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_model_get_path(model, &iter));
-    current = names[size_t(gtk_tree_path_get_indices(path.get())[0])];
+    QdlNamedExpr *chosen = names[size_t(gtk_tree_path_get_indices(path.get())[0])];
+    if (is_lost(chosen))
+        return;
+    current = chosen;
     updating = true;
     gtk_entry_set_text(GTK_ENTRY(widget("name")), current->name.c_str());
     qdl_expr_entry_load_from_text(expression, expr_name_as_string(current, &pp, qdl_expr_conventions_default).c_str());
@@ -100,7 +117,7 @@ void NamesDialog::select_row()
 
 void NamesDialog::scope_changed()
 {
-    if (updating || !current)
+    if (updating || !current || is_lost(current))
         return;
     if (cmd_rescope_name(wbcg, current, is_active("sheet_scope") ? sheet : nullptr)) { // it said why
         updating = true;
@@ -156,7 +173,7 @@ void NamesDialog::accept()
 void NamesDialog::remove()
 {
     wbcg_set_entry(wbcg, nullptr);
-    if (current && !cmd_remove_name(wbcg, current))
+    if (current && !is_lost(current) && !cmd_remove_name(wbcg, current))
         fill();
 }
 

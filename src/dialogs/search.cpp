@@ -7,6 +7,7 @@
 #include "core/workbook/selection.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/search_fields.h"
+#include "gui/cell_editing.h"
 #include "widgets/lazy_list.h"
 
 #include <glib/gi18n-lib.h>
@@ -184,6 +185,7 @@ void dialog_search(WorkbookControlGUI *wbcg)
     dialog->clicked<&SearchDialog::search>("search_button");
     gtk_widget_set_sensitive(dialog->widget("prev_button"), false);
     gtk_widget_set_sensitive(dialog->widget("next_button"), false);
+    wbcg_edit_attach_guru_with_unfocused_rs(wbcg, dialog->dialog, dialog->range);
     dialog->show();
     gtk_widget_grab_focus(dialog->search_text);
 }

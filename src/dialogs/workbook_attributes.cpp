@@ -13,7 +13,11 @@ struct WorkbookAttributes : WindowDialog {
     int max_iterations = 0; // as applied last
     double tolerance = 0;
 
-    ~WorkbookAttributes() override { last_page = gtk_notebook_get_current_page(GTK_NOTEBOOK(widget("notebook"))); }
+    ~WorkbookAttributes() override
+    {
+        if (dialog) // it was opened
+            last_page = gtk_notebook_get_current_page(GTK_NOTEBOOK(widget("notebook")));
+    }
     void iteration_toggled() { gtk_widget_set_sensitive(widget("iteration_table"), is_active("iteration_enabled")); }
     void apply();
     void accept();

@@ -128,7 +128,7 @@ void wbcg_autosave_set(WorkbookControlGUI *wbcg, int minutes, bool prompt)
     wbcg->autosave.enabled = minutes != 0;
     wbcg->autosave.minutes = minutes;
     if (minutes != 0)
-        wbcg->autosave.timer = Timer(guint(minutes) * 60000, autosave_tick, wbcg);
+        wbcg->autosave.timer = Timer(guint(std::min(minutes * gint64(60000), gint64(G_MAXUINT))), autosave_tick, wbcg);
 }
 
 void wbcg_autosave_cancel(WorkbookControlGUI *wbcg)

@@ -39,6 +39,10 @@ TEST_F(DialogTest, TheGuruEditsTheFirstCallOfAFormula)
     dialog_formula_guru(window.wbcg, nullptr);
     const OpenDialog dialog(window, "formula-guru-dialog");
     EXPECT_EQ(window.edit_line(), "=1+sum(A1,B1)*2");
+    for (const bool compact : {true, false}) {
+        dialog.choose("zoom", compact);
+        EXPECT_EQ(gtk_widget_get_visible(dialog["dialog-action_area2"]), !compact);
+    }
     dialog.press("ok_button");
     EXPECT_EQ(window.book.entered("C1"), "=1+sum(A1,B1)*2");
     EXPECT_FALSE(wbcg_is_editing(window.wbcg));

@@ -11,6 +11,7 @@ TEST_F(DialogTest, WorkbookAttributesAreAppliedAndWrongNumbersAreNot)
     RealWindow window("1");
     dialog_workbook_attr(window.wbcg);
     const OpenDialog dialog(window, "workbook-attribute-dialog");
+    dialog_workbook_attr(window.wbcg); // raises it
     EXPECT_TRUE(dialog.is_sensitive("iteration_table"));
     dialog.choose("iteration_enabled", false);
     EXPECT_FALSE(dialog.is_sensitive("iteration_table"));
