@@ -108,7 +108,10 @@ GtkWidget *ovg_guru(OvgGraph *graph, OvgDataAllocator *dalloc, QdlCmdContext *cc
     quadrel_init_help_button(widget("help_button"), "sect-graphics-plots");
     g_signal_connect(state->button_navigate, "clicked", G_CALLBACK(navigate), state.get());
     g_signal_connect(widget("button_cancel"), "clicked", G_CALLBACK(cancel), state.get());
-    g_signal_connect(widget("button_ok"), "clicked", G_CALLBACK(accept), state.get());
+    GtkWidget *ok = widget("button_ok");
+    g_signal_connect(ok, "clicked", G_CALLBACK(accept), state.get());
+    gtk_widget_set_can_default(ok, true);
+    gtk_window_set_default(GTK_WINDOW(state->dialog), ok);
     if (!graph)
         if (GtkWidget *page = guru_types_new(state.get()))
             gtk_notebook_insert_page(GTK_NOTEBOOK(state->steps), page, nullptr, 0);

@@ -252,5 +252,9 @@ GtkWidget *guru_types_new(GuruState *state)
     GtkTreeSelection *selection = gtk_tree_view_get_selection(GTK_TREE_VIEW(view));
     gtk_tree_selection_set_mode(selection, GTK_SELECTION_BROWSE);
     connect(selection, "changed", family_chosen);
+    // Enter and a double click, which the list takes for itself, accept what is chosen.
+    g_signal_connect(view, "row-activated", G_CALLBACK(+[](GtkWidget *view) {
+                         gtk_window_activate_default(GTK_WINDOW(gtk_widget_get_toplevel(view)));
+                     }), nullptr);
     return widget("type_selector");
 }
