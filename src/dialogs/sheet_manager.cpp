@@ -103,7 +103,7 @@ struct SheetManager : WindowDialog {
     OvComboColor *tab_color = nullptr, *text_color = nullptr;
     bool colors_loaded = false;
     bool filling = false;
-    Connection order_changed, sheet_deleted;
+    Connection order_changed, sheet_added, sheet_deleted;
 
     void selection_changed();
     void move_up() { move(-1); }
@@ -112,6 +112,7 @@ struct SheetManager : WindowDialog {
     void remove();
     void accept();
     void sheets_were_moved();
+    void sheets_were_added();
     void sheets_were_deleted();
     void rows_were_dragged();
 
@@ -119,6 +120,8 @@ struct SheetManager : WindowDialog {
     void show_row(int row);
     void show_rows(int selected);
     void reload_order();
+    const Sheet *selected_sheet() const { return selected() < 0 ? nullptr : rows[size_t(selected())].sheet; }
+    void show_rows_again(const Sheet *selected);
     int selected() const; // -1: none
     GtkTreeView *view() const { return GTK_TREE_VIEW(widget("sheets")); }
     GtkListStore *store() const { return GTK_LIST_STORE(gtk_tree_view_get_model(view())); }
@@ -273,11 +276,13 @@ void SheetManager::accept()
         return;
     }
     order_changed.block();
+    sheet_added.block();
     sheet_deleted.block();
     wbcg_edit_detach_guru(wbcg);
     if (!sheet_reorganisation_is_empty(change) && cmd_reorganize_sheets(wbcg, std::move(change))) {
         wbcg_edit_attach_guru(wbcg, dialog);
         order_changed.unblock();
+        sheet_added.unblock();
         sheet_deleted.unblock();
         return;
     }
@@ -286,16 +291,26 @@ void SheetManager::accept()
 
 // ---- What happens to the sheets meanwhile
 
+// The selected sheet stays selected, wherever it is now.
+void SheetManager::show_rows_again(const Sheet *selected)
+{
+    const auto found = std::ranges::find(rows, selected, &SheetRow::sheet);
+    show_rows(found == rows.end() ? 0 : int(found - rows.begin()));
+}
+
 void SheetManager::reload_order()
 {
+    const Sheet *at = selected_sheet();
     order = wb_control_workbook(wbcg)->sheets;
     std::ranges::stable_sort(rows, {}, [&](const SheetRow &row) { return std::ranges::find(order, row.sheet) - order.begin(); });
-    show_rows(std::max(selected(), 0));
+    show_rows_again(at);
 }
 
 void SheetManager::sheets_were_moved()
 {
     const std::vector<Sheet *> &now = wb_control_workbook(wbcg)->sheets;
+    if (now.size() != order.size()) // one comes or goes: there is a notice of its own
+        return;
     std::vector<Sheet *> shown;
     for (const SheetRow &row : rows)
         if (row.sheet)
@@ -307,11 +322,22 @@ void SheetManager::sheets_were_moved()
         reload_order();
 }
 
+void SheetManager::sheets_were_added()
+{
+    const Sheet *at = selected_sheet();
+    order = wb_control_workbook(wbcg)->sheets;
+    for (size_t i = 0; i < order.size(); ++i)
+        if (std::ranges::find(rows, order[i], &SheetRow::sheet) == rows.end())
+            rows.insert(rows.begin() + std::min(i, rows.size()), sheet_row(order[i]));
+    show_rows_again(at);
+}
+
 void SheetManager::sheets_were_deleted()
 {
+    const Sheet *at = selected_sheet();
     std::erase_if(rows, [](const SheetRow &row) { return row.sheet && !IS_SHEET(row.sheet); });
     order = wb_control_workbook(wbcg)->sheets;
-    show_rows(0);
+    show_rows_again(at);
 }
 
 // ---- Opening
@@ -407,8 +433,10 @@ void dialog_sheet_order(WorkbookControlGUI *wbcg)
     manager->clicked<&SheetManager::remove>("delete_button");
     manager->clicked<&SheetManager::accept>("ok_button");
     static constexpr auto moved = +[](void *, SheetManager *manager) { manager->sheets_were_moved(); };
+    static constexpr auto added = +[](void *, SheetManager *manager) { manager->sheets_were_added(); };
     static constexpr auto deleted = +[](void *, SheetManager *manager) { manager->sheets_were_deleted(); };
     manager->order_changed = Connection(wb, "sheet_order_changed", G_CALLBACK(moved), manager);
+    manager->sheet_added = Connection(wb, "sheet_added", G_CALLBACK(added), manager);
     manager->sheet_deleted = Connection(wb, "sheet_deleted", G_CALLBACK(deleted), manager);
     manager->set_shown("duplicate_button", false); // there is nothing that it could do
     manager->show();

@@ -2,6 +2,7 @@
 #include "core/formula/name.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/selection.h"
+#include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/sheet_manager.h"
@@ -99,4 +100,34 @@ TEST_F(DialogTest, SheetManagerAsksForWhatItsRowsSay)
     EXPECT_EQ(reason(), "You may not delete all sheets in a workbook!");
     rows.insert(rows.begin(), SheetRow{.new_name = "New"});
     EXPECT_EQ(reason().substr(0, 14), "To replace all");
+}
+
+// Sheets come and go by their tabs, too, while the manager is open.
+TEST_F(DialogTest, SheetManagerFollowsTheWorkbook)
+{
+    RealWindow window("[One]\n1\n[Two]\n2\n[Three]\n3");
+    Workbook *wb = window.book.wb;
+    dialog_sheet_order(window.wbcg);
+    const OpenDialog manager(window, "sheet-order-dialog");
+    auto *list = GTK_TREE_VIEW(manager["sheets"]);
+    const auto selected = [&] {
+        GtkTreeIter row;
+        GtkTreeModel *model;
+        char *name = nullptr;
+        if (gtk_tree_selection_get_selected(gtk_tree_view_get_selection(list), &model, &row))
+            gtk_tree_model_get(model, &row, 4, &name, -1);
+        return std::string(name ? OwnedText(name).get() : "none");
+    };
+    manager.press("down_button");
+    EXPECT_EQ(selected(), "One");
+    workbook_sheet_add(wb, nullptr, false);
+    workbook_sheet_delete(wb->sheets[1]);
+    EXPECT_EQ(gtk_tree_model_iter_n_children(gtk_tree_view_get_model(list), nullptr), 3);
+    EXPECT_EQ(selected(), "One");
+    manager.press("down_button");
+    manager.press("ok_button");
+    std::string order;
+    for (const Sheet *sheet : wb->sheets)
+        order += sheet->name_unquoted.c_str() + std::string(" ");
+    EXPECT_EQ(order, "Three One Sheet1 ");
 }
