@@ -135,6 +135,7 @@ void workbook_sheet_attach(Workbook *wb, Sheet *new_sheet, const Sheet *insert_a
     g_return_if_fail(IS_WORKBOOK(wb));
     g_return_if_fail(IS_SHEET(new_sheet));
     g_return_if_fail(new_sheet->workbook == wb);
+    const bool makes_dirty = new_sheet->modified && !workbook_is_dirty(wb); // a copy comes changed
     {
         OrderChange change(wb);
         wb->sheets.insert(insert_after ? wb->sheets.begin() + insert_after->index_in_wb + 1 : wb->sheets.end(),
@@ -143,6 +144,8 @@ void workbook_sheet_attach(Workbook *wb, Sheet *new_sheet, const Sheet *insert_a
         wb->sheet_hash[new_sheet->name_case_insensitive] = new_sheet;
     }
     workbook_each_view(wb, [&](WorkbookView *wbv) { wb_view_sheet_add(wbv, new_sheet); });
+    if (makes_dirty)
+        workbook_each_control(wb, wb_control_update_title);
 }
 
 // Views that show the sheet turn to another one.

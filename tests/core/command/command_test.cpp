@@ -1,3 +1,6 @@
+#include "core/workbook/sheet_list.h"
+#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_sheet.h"
 #include "core/command/command.h"
 #include "core/formula/reference_text.h"
 #include "core/prefs/prefs.h"
@@ -126,4 +129,44 @@ TEST(Commands, NameWhatTheyChangeInFewCharacters)
     EXPECT_TRUE(was_cut);
     EXPECT_EQ(cmd_descriptor_text_cut("über", 4, &was_cut), "über");
     EXPECT_FALSE(was_cut);
+}
+
+// The title tells of every change of a saved workbook, whatever changed.
+TEST(Commands, MarkTheTitleOfASavedWorkbook)
+{
+    const std::pair<const char *, void (*)(TestBook &book)> changes[] = {
+        {"a copied sheet", [](TestBook &book) { cmd_clone_sheet(book.wbc, book.sheet()); }},
+        {"undo", [](TestBook &book) { command_undo(book.wbc); }},
+        {"redo", [](TestBook &book) { command_redo(book.wbc); }},
+        {"a typed text", [](TestBook &book) { book.type("A1", "2"); }},
+        {"a deleted sheet", [](TestBook &book) { workbook_sheet_delete(book.wb->sheets.back()); }},
+    };
+    TestBook book("1");
+    for (const auto &[what, change] : changes) {
+        SCOPED_TRACE(what);
+        workbook_set_dirty(book.wb, false);
+        book.wbc->calls.clear();
+        change(book);
+        std::string title;
+        for (const std::string &call : book.wbc->calls)
+            if (call.starts_with("update_title"))
+                title = call;
+        EXPECT_TRUE(title.starts_with("update_title \"*")) << title;
+    }
+}
+
+TEST(Commands, BringOtherOpenWorkbooksUpToDate)
+{
+    TestBook reader;
+    {
+        TestBook book("1 | 5");
+        workbook_set_uri(book.wb, "file:///a/B.quadrel");
+        reader.type("A1", "=[file:///a/B.quadrel]Sheet1!B1*2");
+        EXPECT_EQ(reader.value("A1"), "10");
+        book.type("B1", "7");
+        EXPECT_EQ(reader.value("A1"), "14");
+        cmd_insert_rows(book.wbc, book.sheet(), 0, 1);
+        EXPECT_EQ(reader.value("A1"), "14");
+    }
+    EXPECT_EQ(reader.value("A1"), "#REF!"); // the other one is closed
 }

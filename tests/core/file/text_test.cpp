@@ -290,3 +290,31 @@ TEST(TextFormat, TakesAnyInput)
         EXPECT_EQ(lines, stf_parse_lines(po.get(), text, INT_MAX, false));
     });
 }
+
+TEST(TextFormat, WhatNoCellCanHoldIsRefusedWithAMessage)
+{
+    const Ref cc = recording_context_new();
+    const ScratchFolder folder;
+    const auto open = [&](const std::string &text) {
+        const std::string uri = *ov_filename_to_uri(folder.write("big.csv", text).c_str());
+        const Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(cc.get())));
+        WorkbookView *wbv = wb_view_new_from_uri(uri.c_str(), nullptr, ioc.get(), nullptr);
+        if (quadrel_io_error_occurred(ioc.get()))
+            quadrel_io_error_display(ioc.get());
+        return wbv;
+    };
+    TestBook other("kept");
+    EXPECT_EQ(open("a\n" + std::string(VALUE_LONGEST_TEXT + 1, 'x') + "\n"), nullptr);
+    ASSERT_EQ(cc->errors.size(), 1u);
+    EXPECT_THAT(cc->errors[0], testing::HasSubstr("too long for a cell"));
+    EXPECT_EQ(other.value("A1"), "kept");
+
+    std::string doubled = "ab\n"; // formulas that double a text give an error before memory ends
+    for (int row = 1; row < 30; ++row)
+        doubled += "=A" + std::to_string(row) + "&A" + std::to_string(row) + "\n";
+    WorkbookView *wbv = open(doubled);
+    ASSERT_NE(wbv, nullptr);
+    Workbook *wb = wb_view_workbook(wbv);
+    EXPECT_EQ(sheet_cell_get_value(wb->sheets.front(), 0, 29)->type, VALUE_ERROR);
+    workbook_unref(wb);
+}
