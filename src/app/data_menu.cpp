@@ -5,6 +5,7 @@
 #include "core/command/text_to_columns.h"
 #include "core/file/text_format.h"
 #include "core/formula/range_text.h"
+#include "core/formula/recalc.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
@@ -56,6 +57,7 @@ static void switch_filter(WorkbookControlGUI *wbcg)
     } else {
         add_filter(wbcg);
     }
+    workbooks_recalc();
     sheet_update(wbcg_cur_sheet(wbcg));
 }
 

@@ -81,6 +81,8 @@ std::optional<std::string> control_link_as_text(const ControlLink *link)
     ParsePos pos = {};
     if (link->dep.sheet)
         parse_pos_init_sheet(&pos, link->dep.sheet);
+    else if (const auto ref = control_link_get_ref(link, false); ref && IS_SHEET(ref->sheet)) // a copy that stands nowhere yet
+        pos.wb = ref->sheet->workbook;
     return qdl_expr_as_string(link->dep.expression, &pos, qdl_expr_conventions_default);
 }
 

@@ -6,6 +6,8 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
+
 void (*so_drawing_edit_style)(SheetObject *so, SheetControl *sc, OvgStyle *style, OvgStyle *default_style, const char *title);
 
 // ---- Files
@@ -50,7 +52,7 @@ void so_drawing_set_width(OvCanvasItem *item, const OvgStyleLine &line)
 
 void so_drawing_stroke(cairo_t *cr, const OvgStyleLine &line)
 {
-    cairo_set_line_width(cr, line.width > 0 ? double(line.width) : 0.5);
+    cairo_set_line_width(cr, line.width > 0 ? std::max(double(line.width), 0.25) : 0.5);
     ov_color_set_source(line.color, cr);
     cairo_stroke(cr);
 }

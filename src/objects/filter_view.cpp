@@ -2,6 +2,7 @@
 
 #include "canvas/canvas.h"
 #include "canvas/widget.h"
+#include "core/formula/recalc.h"
 #include "core/sheet/sheet_update.h"
 #include "objects/filter_choices.h"
 #include "objects/object_view.h"
@@ -81,6 +82,7 @@ static void apply(QdlFilterField *field, SheetControl *control, const FilterChoi
         break;
     }
     qdl_filter_set_condition(filter, unsigned(index), std::move(cond), true);
+    workbooks_recalc();
     sheet_update(filter->sheet);
 }
 

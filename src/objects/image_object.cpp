@@ -43,6 +43,10 @@ static SheetObjectImage *image_of(const SheetObject *so)
 
 static Ref<GdkPixbuf> decode(SheetObjectImage *image)
 {
+    if (g_bytes_get_size(image->bytes.get()) == 0) { // the library takes that for a fault of the program
+        g_warning("Unable to display image");
+        return {};
+    }
     GdkPixbufLoader *named = image->type.empty() ? nullptr : gdk_pixbuf_loader_new_with_type(image->type.c_str(), nullptr);
     const Ref loader(named ? named : gdk_pixbuf_loader_new()); // which finds out the format
     GError *err = nullptr;

@@ -1,3 +1,4 @@
+#include "core/formula/recalc.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/sheet.h"
@@ -72,8 +73,12 @@ void filter_show_all(Sheet *sheet)
     for (QdlFilter *filter : sheet->filters)
         for (unsigned i = unsigned(filter->fields.size()); i-- > 0;)
             qdl_filter_set_condition(filter, i, nullptr, false);
-    for (const int row : rows)
+    for (const int row : rows) {
         colrow_set_visibility(sheet, false, true, row, row);
+        const Range whole = {{0, row}, {SHEET_MAX_COLS - 1, row}};
+        sheet_region_queue_recalc(sheet, &whole); // some functions leave out what is filtered
+    }
+    workbooks_recalc();
     sheet->has_filtered_rows = false;
     sheet_redraw_all(sheet, true);
     sheet_update(sheet);

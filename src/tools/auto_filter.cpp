@@ -1,4 +1,6 @@
+#include "core/format/format_render.h"
 #include "core/format/recognise.h"
+#include "core/formula/recalc.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_update.h"
@@ -84,6 +86,7 @@ void FilterDialog::apply(OwnedFilterCondition condition)
             std::ranges::find_if(sheet->filters, [&](const QdlFilter *filter) { return range_equal(&filter->r, &table); });
         if (filter != sheet->filters.end()) {
             qdl_filter_set_condition(*filter, index, std::move(condition), true);
+            workbooks_recalc();
             sheet_update(sheet);
         }
     }
@@ -119,6 +122,7 @@ void FilterDialog::unit_changed()
 
 static void show_expression(FilterDialog *dialog, const QdlFilterCondition *current)
 {
+    const QdlDateConventions *dates = workbook_date_conv(wb_control_workbook(dialog->wbcg));
     dialog->choose("op0", 0);
     dialog->choose("op1", 0);
     if (current && (current->op[0] & FILTER_OP_TYPE_MASK) == 0) {
@@ -126,7 +130,8 @@ static void show_expression(FilterDialog *dialog, const QdlFilterCondition *curr
         for (int i = 0; i < 2 && current->op[i] != FILTER_OP_NONE; ++i) {
             dialog->choose(ids[i][0], filter_comparison_choice(current->op[i], current->value[i].get()));
             if (current->value[i])
-                gtk_entry_set_text(GTK_ENTRY(dialog->widget(ids[i][1])), value_peek_string(current->value[i].get()));
+                gtk_entry_set_text(GTK_ENTRY(dialog->widget(ids[i][1])),
+                                   format_value(nullptr, current->value[i].get(), nullptr, -1, dates).c_str());
         }
         dialog->set_active(current->is_and ? "and_button" : "or_button", true);
     }

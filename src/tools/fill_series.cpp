@@ -56,8 +56,10 @@ static void leave_weekend(GDate *date, bool forward)
 static std::vector<double> date_series(const FillSeriesSpecs &specs, int length, const QdlDateConventions *conv)
 {
     const double step = std::floor(specs.step.value_or(1) + 0.5);
+    if (!(specs.start >= 0 && specs.start < double(LAST_DATE) + 1)) // no day of the calendar
+        return {specs.start};
     const int serial = datetime_serial_raw_to_serial(specs.start);
-    if (serial < 0 || serial > LAST_DATE || step == 0)
+    if (step == 0 || serial > LAST_DATE)
         return {double(serial)};
     GDate start;
     datetime_serial_to_g(&start, serial, conv);

@@ -1,5 +1,6 @@
 #include "tools/random_numbers.h"
 
+#include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
 #include "core/numeric/random.h"
 #include "core/sheet/cell_store.h"
@@ -85,12 +86,14 @@ static const char *read_table(RandomToolSpecs &specs)
     specs.cumulative.clear();
     double sum = 0;
     for (int row = range.start.row; row <= range.end.row; ++row) {
-        const Cell *probability = sheet_cell_get(sheet, range.start.col + 1, row);
+        Cell *probability = sheet_cell_get(sheet, range.start.col + 1, row), *value = sheet_cell_get(sheet, range.start.col, row);
+        for (Cell *cell : {probability, value})
+            if (cell)
+                cell_bring_up_to_date(cell);
         if (!probability || !cell_is_number(probability))
             return _("The probability input range contains a non-numeric value.\nAll probabilities must be non-negative numbers.");
         if (value_get_as_float(probability->value) < 0)
             return _("The probability input range contains a negative number.\nAll probabilities must be non-negative!");
-        const Cell *value = sheet_cell_get(sheet, range.start.col, row);
         if (cell_is_empty(value))
             return _("None of the values in the value range may be empty!");
         sum += value_get_as_float(probability->value);

@@ -48,7 +48,7 @@ bool dialog_tool_init(ToolDialogState *state, WorkbookControlGUI *wbcg, Sheet *s
     state->input_entry = add_entry(state, "var1-label", flags);
     state->input_entry_2 = add_entry(state, "var2-label", QDL_EE_SINGLE_RANGE);
     state->gdao = add_output(state);
-    state->clicked<&ToolDialogState::run>("ok_button");
+    state->clicked<&ToolDialogState::accept>("ok_button");
     if (layout_widget(state->layout.get(), "apply_button"))
         state->clicked<&ToolDialogState::apply>("apply_button");
     for (const char *id : {"labels_button", "grouped_by_row", "grouped_by_col", "grouped_by_area"})
@@ -156,10 +156,18 @@ bool ToolDialogState::run_engine(const std::shared_ptr<void> &specs, AnalysisEng
     return false;
 }
 
+// A sheet that a field names may be gone since.
+void ToolDialogState::accept()
+{
+    update_sensitivity();
+    if (gtk_widget_get_sensitive(widget("ok_button")))
+        run();
+}
+
 void ToolDialogState::apply()
 {
     stays_open = true;
-    run();
+    accept();
     stays_open = false;
 }
 

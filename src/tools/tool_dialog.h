@@ -64,6 +64,7 @@ struct ToolDialogState : WindowDialog {
     void tool_load_selection(bool allow_multiple);
     void dialog_tool_preset_to_range(); // the results go where the selection is
 
+    void accept(); // runs it, unless something keeps it from running by now
     void apply();
     bool stays_open = false;
 };

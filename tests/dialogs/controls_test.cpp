@@ -208,8 +208,9 @@ TEST_F(ControlsTest, DialogsChangeLabelsAtOnceAndTakeThemBack)
         EXPECT_TRUE(quadrel_dialog_raise_if_exists(wbcg_toplevel(window.wbcg), "sheet-object-config-dialog")) << wrong;
     }
     qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(entries(dialog["table"]).front()), "");
+    gtk_entry_set_text(GTK_ENTRY(dialog["spin_max"]), "300"); // and the cursor is still there
     dialog.press("ok_button");
-    EXPECT_EQ(control_numbers_get(slider).max, 255);
+    EXPECT_EQ(control_numbers_get(slider).max, 300);
 }
 
 TEST_F(ControlsTest, FilesKeepWhatAPersonHasSet)
@@ -258,6 +259,7 @@ TEST_F(SheetsTest, LinksOutliveWhatHappensToTheirSheets)
     EXPECT_EQ(shown(slider), 33);
 
     link(slider, {"Two!A1"});
+    EXPECT_THAT(control_attributes(Ref(sheet_object_dup(slider)).get()), testing::Contains(testing::Pair("Input", "Two!$A$1")));
     cmd_objects_delete(window.wbcg, {slider}, nullptr);
     window.book.type("Two!A1", "12");
     command_undo(window.wbcg);

@@ -87,6 +87,7 @@ TEST(Drawing, ComesBackFromFiles)
     EXPECT_THAT(written(read("<Line Width='2' FillColor='0:FFFF:0'/>").get()),
                 HasSubstr("FillColor=\"0:FFFF:0\" Width=\"2\" Type=\"2\""));
     EXPECT_THAT(written(read("<Arrow/>").get()), HasSubstr("Type=\"1\""));
+    EXPECT_THAT(written(read("<Line ObjectAnchorType='0 17 33 17'/>").get()), HasSubstr("ObjectAnchorType=\"16 17 16 17\""));
 }
 
 TEST(Drawing, WearsItsStyleOnTheScreen)
@@ -216,6 +217,7 @@ TEST(Image, IsCroppedAndComesBackFromFiles)
     const Ref broken = image("", "no picture");
     EXPECT_EQ(size_of(broken), "72x72");
     EXPECT_EQ(written(read(written(broken.get())).get()), written(broken.get()));
+    EXPECT_EQ(size_of(read("<SheetObjectImage/>")), "72x72");
 }
 
 static std::vector<ImageFormat> offered;

@@ -7,7 +7,9 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
 #include <charconv>
+#include <climits>
 #include <cstring>
 
 // ---- Objects of classes that this program doesn't have
@@ -166,8 +168,10 @@ SheetObject *xml_read_sheet_object(const XmlParseContext *ctxt, const xmlNode *e
             anchor.cell_bound = range;
     read_four(element, "ObjectOffset", -1e6, 1e6, anchor.offset);
     int types[4];
-    if (read_four(element, "ObjectAnchorType", SO_ANCHOR_FROM_START, SO_ANCHOR_FROM_END, types))
-        std::copy(std::begin(types), std::end(types), anchor.type);
+    if (read_four(element, "ObjectAnchorType", INT_MIN, INT_MAX, types))
+        std::ranges::transform(types, anchor.type, [](int type) {
+            return type == SO_ANCHOR_FROM_END ? SO_ANCHOR_FROM_END : SO_ANCHOR_FROM_START;
+        });
     anchor.direction = SO_DIR_UNTRACKED;
     xml_node_get_int(element, "Direction", &anchor.direction);
     sheet_object_set_anchor(so.get(), &anchor);

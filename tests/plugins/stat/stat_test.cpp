@@ -3,7 +3,9 @@
 #include "core/formula/expr.h"
 #include "core/formula/function.h"
 #include "core/formula/parser.h"
+#include "core/formula/recalc.h"
 #include "core/formula/value_area.h"
+#include "core/sheet/filter.h"
 #include "support/statistics.h"
 
 #include <cmath>
@@ -120,6 +122,20 @@ TEST_F(Statistics, ComputesTheExamplesOfTheHelp)
         ++computed;
     }
     EXPECT_GT(computed, 80);
+}
+
+TEST_F(Statistics, SubtotalsFollowFilters)
+{
+    const TestBook book("n | =SUBTOTAL(9,A2:A4)\n1\n2\n4");
+    const Range table = {{0, 0}, {0, 3}};
+    QdlFilter *filter = qdl_filter_new(book.sheet(), &table);
+    const auto subtotal = [&] { return workbook_recalc(book.wb), book.value("B1"); };
+    EXPECT_EQ(subtotal(), "7");
+    qdl_filter_set_condition(filter, 0, qdl_filter_condition_new_single(FILTER_OP_GT, value_new_int(1)), true);
+    EXPECT_EQ(subtotal(), "6");
+    qdl_filter_remove(filter);
+    qdl_filter_free(filter);
+    EXPECT_EQ(subtotal(), "7");
 }
 
 TEST_F(Statistics, ComputesResults)
