@@ -127,6 +127,7 @@ void ControlDialog::accept()
         ParsePos pos;
         expressions.emplace_back(
             qdl_expr_entry_parse(entry, parse_pos_init_sheet(&pos, sheet), nullptr, false, QDL_EXPR_PARSE_DEFAULT));
+        // To keep the old link would look as if the new one had been taken.
         if (!expressions.back() && !qdl_expr_entry_is_blank(entry)) {
             field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(entry)), _("This is no cell. Click on one, or write it like B2."));
             return;
@@ -134,7 +135,7 @@ void ControlDialog::accept()
     }
     if (is_number()) {
         const auto number = [&](const char *id) { return double(gtk_spin_button_get_value_as_int(spin(id))); };
-        if (number("spin_max") < number("spin_min")) {
+        if (number("spin_max") < number("spin_min")) { // nobody could move the control any more
             field_complain(widget("spin_max"), _("The maximum must not be less than the minimum."));
             return;
         }

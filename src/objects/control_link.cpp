@@ -144,18 +144,19 @@ static bool is_locked(const LinkedCell &cell)
            mstyle_get_content_locked(sheet_style_get(cell.sheet, cell.pos.col, cell.pos.row));
 }
 
-void control_link_write(ControlLink *link, OwnedValue value)
+bool control_link_write(ControlLink *link, OwnedValue value)
 {
     const LinkedCell place = linked_cell(link);
     if (!place.sheet)
-        return;
+        return false;
     const Cell *old = sheet_cell_get(place.sheet, place.pos.col, place.pos.row);
     if (is_locked(place) || (old && cell_is_partial_array(old))) {
         show_value(link);
-        return;
+        return true;
     }
     workbook_set_dirty(place.sheet->workbook, true); // first: the cell says nothing to the windows' titles
     sheet_cell_set_value(sheet_cell_fetch(place.sheet, place.pos.col, place.pos.row), value.release());
     workbook_recalc(place.sheet->workbook);
     sheet_update(place.sheet);
+    return true;
 }

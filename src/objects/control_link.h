@@ -46,5 +46,5 @@ std::optional<CellRef> control_link_get_ref(const ControlLink *link, bool resolv
 const Value *control_link_get_value(const ControlLink *link);
 
 // Puts a value into the linked cell, whatever it held, and recalculates. A locked cell of a protected sheet stays as it is,
-// and so does a part of an array formula: the control then shows again what stands there.
-void control_link_write(ControlLink *link, OwnedValue value);
+// and so does a part of an array formula: the control then shows again what stands there. False: there is no such cell.
+bool control_link_write(ControlLink *link, OwnedValue value);

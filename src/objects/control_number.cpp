@@ -2,6 +2,7 @@
 
 #include "core/io/xml_node.h"
 #include "core/numeric/special.h"
+#include "core/workbook/workbook.h"
 
 #include <algorithm>
 #include <array>
@@ -48,8 +49,10 @@ static void moved(GtkAdjustment *adjustment, SheetWidgetAdjustment *control)
     const int n = int(std::clamp(quadrel_fake_round(control->value), double(INT_MIN), double(INT_MAX)));
     ControlLink *link = &control->links[0];
     const Value *held = control_link_get_value(link);
-    if (!held || held->type != VALUE_INTEGER || value_get_as_int(held) != n)
-        control_link_write(link, OwnedValue(value_new_int(n)));
+    if (held && held->type == VALUE_INTEGER && value_get_as_int(held) == n)
+        return;
+    if (!control_link_write(link, OwnedValue(value_new_int(n))))
+        workbook_set_dirty(control->sheet->workbook, true); // files have the control's own value
 }
 
 // ---- Their settings

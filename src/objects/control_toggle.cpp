@@ -2,6 +2,7 @@
 
 #include "core/base/text.h"
 #include "core/io/xml_node.h"
+#include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -39,8 +40,12 @@ static void toggled(GtkToggleButton *button, SheetObject *so)
     if (control_of(so)->being_updated)
         return;
     const bool is_on = gtk_toggle_button_get_active(button);
+    if (control_link_write(&control_of(so)->links[0], OwnedValue(value_new_bool(is_on)))) {
+        control_update(so); // the cell may have refused it
+        return;
+    }
     set_value(so, is_on);
-    control_link_write(&control_of(so)->links[0], OwnedValue(value_new_bool(is_on)));
+    workbook_set_dirty(so->sheet->workbook, true); // files have it
 }
 
 void sheet_widget_checkbox_set_link(SheetObject *so, QdlExpr *link)

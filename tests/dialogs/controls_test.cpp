@@ -1,6 +1,7 @@
 // Form controls: what a person does to them reaches the cells, and what happens to the cells shows on them.
 
 #include "canvas/widget.h"
+#include "core/command/cmd_cell.h"
 #include "core/command/cmd_colrow.h"
 #include "core/command/cmd_object.h"
 #include "core/file/xml_object.h"
@@ -119,17 +120,42 @@ TEST_F(ControlsTest, ASliderAndItsCellFollowEachOther)
 
 TEST_F(ControlsTest, LockedCellsAndPartsOfArraysStay)
 {
-    window.book.type("A1", "3");
+    Sheet *sheet = window.book.sheet();
     SheetObject *slider = draw(sheet_widget_slider_get_type(), "B2", "E2");
     SheetObject *box = draw(sheet_widget_checkbox_get_type(), "B4", "C4");
-    link(slider, {"A1"});
-    link(box, {"A1"});
-    window.book.sheet()->is_protected = true;
+    window.book.type("A1", "3");
+    window.book.type("A2", "=1/0");
+    window.drag("A5", "A6");
+    cmd_area_set_text(window.wbcg, window.view(), "=A1*2", true);
+    const struct {
+        const char *cell, *value;
+        bool is_protected;
+        double number;
+        bool is_on; // an error says nothing of that: as before
+    } cases[] = {{"A1", "3", true, 3, true}, {"A2", "#DIV/0!", true, 0, true}, {"A6", "6", false, 6, true}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.cell);
+        sheet->is_protected = c.is_protected;
+        link(slider, {c.cell});
+        link(box, {c.cell});
+        drag_to(slider, 42);
+        gtk_button_clicked(GTK_BUTTON(widget(box)));
+        EXPECT_EQ(value(c.cell), c.value);
+        EXPECT_EQ(shown(slider), c.number);
+        EXPECT_EQ(is_on(box), c.is_on);
+    }
+}
+
+TEST_F(ControlsTest, WithoutACellTheirOwnValueIsUnsavedWork)
+{
+    SheetObject *slider = draw(sheet_widget_slider_get_type(), "B2", "E2");
+    SheetObject *box = draw(sheet_widget_checkbox_get_type(), "B4", "C4");
+    workbook_set_dirty(window.book.wb, false);
     drag_to(slider, 42);
+    EXPECT_TRUE(workbook_is_dirty(window.book.wb));
+    workbook_set_dirty(window.book.wb, false);
     gtk_button_clicked(GTK_BUTTON(widget(box)));
-    EXPECT_EQ(value("A1"), "3");
-    EXPECT_EQ(shown(slider), 3);
-    EXPECT_TRUE(is_on(box)) << "it shows what its cell says";
+    EXPECT_TRUE(is_on(box) && workbook_is_dirty(window.book.wb));
 }
 
 TEST_F(ControlsTest, CheckboxesAndRadioButtonsShareTheirCells)

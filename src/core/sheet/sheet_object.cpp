@@ -168,7 +168,7 @@ bool sheet_object_clear_sheet(SheetObject *so)
     const CellPos end = so->anchor.cell_bound.end;
     if (detach(so))
         return true;
-    if (end == sheet->max_object_extent)
+    if (end.col == sheet->max_object_extent.col || end.row == sheet->max_object_extent.row)
         compute_extent(sheet);
     return false;
 }

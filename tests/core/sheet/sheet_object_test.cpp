@@ -130,6 +130,11 @@ TEST(SheetObject, MovesWithItsCellsAndReplacesWhatWasThere)
     EXPECT_EQ(objects(two), "a:B1 b:C1 button:B1");
     EXPECT_EQ(one->max_object_extent, (CellPos{0, 0}));
     EXPECT_EQ(two->max_object_extent, (CellPos{2, 0}));
+
+    SheetObject *high = add(one, "high", "A1:A9");
+    add(one, "wide", "A1:D1");
+    sheet_object_clear_sheet(high);
+    EXPECT_EQ(one->max_object_extent, (CellPos{3, 0}));
 }
 
 TEST(SheetObject, StandsWhereItsAnchorSays)
