@@ -216,6 +216,13 @@ static void give_first_focus(CellFormatState *state, NumberFormatSelector *forma
     }
 }
 
+static bool screen_is_wide(GtkWidget *widget)
+{
+    GdkRectangle screen;
+    gdk_monitor_get_geometry(gdk_display_get_monitor(gtk_widget_get_display(widget), 0), &screen);
+    return screen.width > screen.height;
+}
+
 static void fmt_dialog_impl(CellFormatState *state, int page)
 {
     NumberFormatSelector *format = fmt_dialog_init_format_page(state);
@@ -230,6 +237,8 @@ static void fmt_dialog_impl(CellFormatState *state, int page)
 
     GtkWidget *notebook = state->widget("notebook");
     dialog_dress(notebook);
+    if (screen_is_wide(notebook)) // there the height is what lacks
+        gtk_notebook_set_tab_pos(GTK_NOTEBOOK(notebook), GTK_POS_LEFT);
     gtk_notebook_set_scrollable(GTK_NOTEBOOK(notebook), true);
     gtk_widget_show_all(notebook); // it turns to no page that is hidden
     gtk_notebook_set_current_page(GTK_NOTEBOOK(notebook), page < 0 ? last_page : page);

@@ -153,7 +153,7 @@ static void fill_rotation(CellFormatState *state)
     GtkWidget *widget = state->widget("rotate_canvas"), *spin = state->widget("rotate_spinner");
     auto *canvas = reinterpret_cast<OvCanvas *>(widget);
     OvCanvasGroup *root = ov_canvas_root(canvas);
-    ov_canvas_set_scroll_region(canvas, 0, 0, 100, 200);
+    ov_canvas_set_scroll_region(canvas, 0, 14, 100, 186); // all that is seen of it
     ov_canvas_item_new(root, ov_canvas_rect_get_type(), "x2", 100.0, "y2", 200.0, "fill_color", "white", nullptr);
 
     auto *control = new RotationControl{state, {}, nullptr, nullptr};
