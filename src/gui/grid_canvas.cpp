@@ -82,12 +82,17 @@ void qdl_simple_canvas_ungrab(OvCanvasItem *item, guint32 etime)
 
 // ---- The canvas of the cells
 
+static void find_visible_region(QdlCanvas *gcanvas);
+
 static void size_allocate(GtkWidget *widget, GtkAllocation *allocation)
 {
     GTK_WIDGET_CLASS(g_type_class_peek(qdl_simple_canvas_get_type()))->size_allocate(widget, allocation);
     auto *gcanvas = reinterpret_cast<QdlCanvas *>(widget);
-    if (gcanvas->pane->is_active)
-        qdl_canvas_compute_visible_region(gcanvas, false);
+    if (!gcanvas->pane->is_active)
+        return;
+    find_visible_region(gcanvas);
+    if (gcanvas->pane->index == 0)
+        scg_scrollbar_config_later(gcanvas->scg);
 }
 
 // A sheet is white paper in every theme.
@@ -221,19 +226,24 @@ static void forget_distant_texts(SheetControlGUI *scg, int first, int last)
                 is_near ? std::clamp(laid_out.last, last, last + margin) : last};
 }
 
-void qdl_canvas_compute_visible_region(QdlCanvas *gcanvas, bool full_recompute)
+static void find_visible_region(QdlCanvas *gcanvas)
 {
     SheetControlGUI *scg = gcanvas->scg;
-    if (full_recompute)
-        recompute_origin(gcanvas);
     const auto &[col, row] = gcanvas->top_left;
     last_visible(scg->sheet, true, col, size_of(gcanvas, true), &gcanvas->last_whole.col, &gcanvas->last_partial.col);
     last_visible(scg->sheet, false, row, size_of(gcanvas, false), &gcanvas->last_whole.row, &gcanvas->last_partial.row);
-    if (gcanvas->pane->index == 0) {
+    if (gcanvas->pane->index == 0)
         forget_distant_texts(scg, row, gcanvas->last_partial.row);
-        scg_scrollbar_config(scg);
-    }
     qdl_pane_reposition_cursors(gcanvas->pane);
+}
+
+void qdl_canvas_compute_visible_region(QdlCanvas *gcanvas, bool full_recompute)
+{
+    if (full_recompute)
+        recompute_origin(gcanvas);
+    find_visible_region(gcanvas);
+    if (gcanvas->pane->index == 0)
+        scg_scrollbar_config(gcanvas->scg);
 }
 
 void qdl_canvas_redraw_range(QdlCanvas *gcanvas, const Range *r)
@@ -409,6 +419,11 @@ bool qdl_canvas_handle_motion(QdlCanvas *gcanvas, OvCanvas *canvas, const GdkEve
     g_return_val_if_fail(handler != nullptr, false);
     int x, y;
     ov_canvas_w2c(canvas, event->x, event->y, &x, &y);
+    // A drag along a header goes one way. The other way everything stays where it is.
+    if (!(flags & QDL_SLIDE_HORIZONTAL))
+        x = gcanvas->top_left_px.col;
+    if (!(flags & QDL_SLIDE_VERTICAL))
+        y = gcanvas->top_left_px.row;
     const int beyond_x = Direction(gcanvas, true).measure(x, flags & QDL_SLIDE_HORIZONTAL);
     const int beyond_y = Direction(gcanvas, false).measure(y, flags & QDL_SLIDE_VERTICAL);
     if (beyond_x == 0 && beyond_y == 0) {

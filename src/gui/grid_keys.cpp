@@ -179,6 +179,7 @@ class SheetKey
     {
         return picks ? (shift ? scg_rangesel_extend : scg_rangesel_move) : (shift ? scg_cursor_extend : scg_cursor_move);
     }
+    CellPos movement_start() const;
     void to_last_used();
 
     QdlCanvas *gcanvas;
@@ -223,10 +224,18 @@ SheetKey::Answer SheetKey::finish_and_step(bool horizontal)
     return HANDLED;
 }
 
+CellPos SheetKey::movement_start() const
+{
+    const auto &rangesel = scg->rangesel;
+    if (picks && rangesel.active)
+        return shift ? rangesel.moving_corner : rangesel.fixed_corner;
+    return shift && !picks ? scg->view->move_corner : scg->view->edit_pos_real;
+}
+
 void SheetKey::to_last_used()
 {
     const Range used = sheet_get_extent(scg->sheet, false);
-    const CellPos pos = scg->view->edit_pos_real;
+    const CellPos pos = movement_start();
     movement()(scg, used.end.col - pos.col, false, true);
     movement()(scg, used.end.row - pos.row, false, false);
 }

@@ -340,9 +340,11 @@ static Hit hit_test(const ItemBar *ib, int along)
     const bool can_resize = wbcg && !wbcg_edit_get_guru(wbcg) && !wbcg_is_editing(wbcg);
     const int reach = ib->is_cols ? 4 : 1;
     int index = first_visible(ib), total = first_pixel(ib);
-    if (index > 0 && along < total + reach) { // on the line before what is seen
-        --index;
-        total -= info_of(ib, index)->visible ? info_of(ib, index)->size_pixels : 0;
+    if (along < total + reach) { // on the line before what is seen
+        while (index > 0 && !info_of(ib, index - 1)->visible)
+            --index;
+        if (index > 0)
+            total -= info_of(ib, --index)->size_pixels;
     }
     for (; index <= last_index(ib); ++index) {
         const ColRowInfo *info = info_of(ib, index);

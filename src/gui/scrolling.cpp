@@ -180,6 +180,15 @@ void scg_scrollbar_config(SheetControlGUI *scg)
               std::max(sheet->cols.max_used, sheet->max_object_extent.col));
 }
 
+void scg_scrollbar_config_later(SheetControlGUI *scg)
+{
+    static constexpr auto laid_out = +[](void *data) -> gboolean {
+        scg_scrollbar_config(static_cast<SheetControlGUI *>(data));
+        return G_SOURCE_REMOVE;
+    };
+    scg->laying_out = Timer::idle(laid_out, scg, GTK_PRIORITY_RESIZE);
+}
+
 static void scroll_to_bar(SheetControlGUI *scg, GtkAdjustment *adjustment)
 {
     const int first = int(gtk_adjustment_get_value(adjustment));

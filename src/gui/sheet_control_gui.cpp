@@ -392,6 +392,7 @@ static void leave_page(SheetControlGUI *scg)
     scg->movement_queue.timer.stop();
     scg->movement_queue.func = nullptr;
     scg->scroll_delay.stop();
+    scg->laying_out.stop();
     if (const WorkbookControlGUI *wbcg = scg_get_wbcg(scg);
         wbcg && wbcg->toplevel && gtk_window_get_focus(wbcg_toplevel(wbcg)) == GTK_WIDGET(scg->pane[0].gcanvas))
         gtk_window_set_focus(wbcg_toplevel(wbcg), nullptr);
@@ -458,8 +459,6 @@ static void make_page(SheetControlGUI *scg)
     attach(scg->outer_table, scg->hscrollbar, 0, 1, true, false);
     gtk_widget_show(scg->outer_table);
     g_object_set_data(G_OBJECT(scg->outer_table), "SheetControl", scg);
-    g_signal_connect_data(scg->outer_table, "size-allocate", G_CALLBACK(scg_scrollbar_config), scg, nullptr,
-                          GConnectFlags(G_CONNECT_AFTER | G_CONNECT_SWAPPED));
     g_signal_connect(scg->outer_table, "destroy", G_CALLBACK(page_destroyed), scg);
 }
 

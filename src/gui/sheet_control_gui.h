@@ -50,6 +50,7 @@ struct SheetControlGUIFields {
     GtkAdjustment *vadjustment = nullptr, *hadjustment = nullptr;
     Connection vscrolled, hscrolled; // to scrolling.h
     Timer scroll_delay;              // runs while the cells are to follow the scrollbars later
+    Timer laying_out;                // and while the scrollbars are to follow the cells
     GtkWidget *label = nullptr; // the tab's, which the window makes
     struct {
         std::vector<GtkWidget *> buttons; // one for each level of the outline

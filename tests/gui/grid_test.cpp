@@ -30,6 +30,7 @@ struct Grid {
         for (int quiet = 0; quiet < 3; quiet = g_main_context_iteration(nullptr, false) ? 0 : quiet + 1)
             g_usleep(1000);
         resize(main, 200, 100);
+        scg_scrollbar_config(scg);
     }
     void resize(QdlCanvas *gcanvas, int width, int height)
     {
@@ -212,6 +213,16 @@ TEST(Grid, DragsScrollByThemselves)
     EXPECT_EQ(drag(99999, 20), "out T2");
     EXPECT_EQ(drag(70, 100 + 158), "out B4361");
     EXPECT_EQ(drag(70, -50), "out B1");
+
+    // Along a header only one way.
+    scg_set_left_col(grid.scg, 5);
+    GdkEventMotion event = {};
+    event.x = 20;
+    event.y = 150;
+    qdl_canvas_handle_motion(grid.main, grid.scg->pane[0].row_header.canvas, &event, QDL_SLIDE_VERTICAL, handler, nullptr);
+    qdl_canvas_slide_stop(grid.main);
+    EXPECT_EQ(reached + " " + grid.first(), "F10 F6");
+    scg_set_left_col(grid.scg, 0);
 
     grid.freeze("A1", "C1"); // a drag passes into the frozen columns
     qdl_canvas_slide_init(grid.main);

@@ -56,3 +56,31 @@ TEST(Window, ScrollsAndZoomsWithTheWheel)
     turn_wheel(window, -1, GDK_CONTROL_MASK);
     EXPECT_DOUBLE_EQ(window.book.sheet()->last_zoom_factor_used, 1.15);
 }
+
+TEST(Window, ScrollbarsShowWhereTheCellsAre)
+{
+    RealWindow window;
+    SheetControlGUI *scg = wbcg_cur_scg(window.wbcg);
+    for (const int col : {3, 0, 3}) {
+        scg_set_left_col(scg, col);
+        int start = -1;
+        for (int tries = 0; tries < 100 && (start > 0) != (col > 0); ++tries) { // until the next frame
+            g_usleep(5000);
+            window.settle();
+            gtk_range_get_slider_range(GTK_RANGE(scg->hscrollbar), &start, nullptr);
+        }
+        EXPECT_EQ(start > 0, col > 0) << col;
+    }
+}
+
+TEST(Window, FindsTheLastUsedCellFromWhereverAMovementBegins)
+{
+    RealWindow window("\n\n | | 1");
+    for (int i = 0; i < 2; ++i)
+        window.key(GDK_KEY_End, GDK_CONTROL_MASK | GDK_SHIFT_MASK);
+    EXPECT_EQ(window.selection(), "$A$1:$C$3");
+    window.type("=");
+    window.key(GDK_KEY_Right);
+    window.key(GDK_KEY_End, GDK_CONTROL_MASK);
+    EXPECT_EQ(window.edit_line(), "=C3");
+}
