@@ -1,3 +1,4 @@
+#include "core/formula/range_text.h"
 #include "dialogs/dialogs.h"
 #include "tools/anova.h"
 #include "tools/tool_dialog.h"
@@ -13,6 +14,7 @@ struct AnovaSingleDialog : ToolDialogState {
 
 struct AnovaTwoFactorDialog : ToolDialogState {
     const char *obstacle() override;
+    bool seems_labelled(const Range &selected) const override; // on both sides
     void run() override;
 };
 } // namespace
@@ -62,6 +64,11 @@ const char *AnovaTwoFactorDialog::obstacle()
     if (!count("replication-entry"))
         return _("The number of rows per sample should be a positive integer.");
     return output_obstacle();
+}
+
+bool AnovaTwoFactorDialog::seems_labelled(const Range &selected) const
+{
+    return ToolDialogState::seems_labelled(selected) && range_has_header(sheet, &selected, false, true);
 }
 
 void AnovaTwoFactorDialog::run()

@@ -94,7 +94,7 @@ static void write_coefficient(AnalysisOutput *dao, int row, double coefficient, 
 {
     const int df = specs.stat->df_residual;
     const double reach = error == 0 ? 0 : error * qt(specs.alpha / 2, df, false, false);
-    const double p = std::isfinite(t) ? 2 * pt(std::fabs(t), df, false, false) : 0;
+    const double p = df == 0 ? NAN : std::isfinite(t) ? 2 * pt(std::fabs(t), df, false, false) : 0;
     int col = 1;
     for (const double x : {coefficient, error, t, p, coefficient - reach, coefficient + reach})
         write(dao, col++, row, x);

@@ -30,6 +30,7 @@ void dialog_shuffle(WorkbookControlGUI *wbcg)
                                                   QDL_EE_SINGLE_RANGE);
     if (!dialog)
         return;
+    // What can change places: the columns of a single column can't.
     if (const Range *selected = selection_first_range(wb_control_cur_sheet_view(wbcg), nullptr, nullptr))
         dialog->set_active(range_width(selected) == 1    ? "shuffle_rows"
                            : range_height(selected) == 1 ? "shuffle_cols"

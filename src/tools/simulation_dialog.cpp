@@ -71,7 +71,11 @@ void SimulationDialog::show_round(int number)
         const SimulationStats &stats = shown->stats[size_t(round)][i];
         text += padded(shown->names[i], 20) + text_printf(" %10g %10g %10g\n", stats.minimum, stats.mean, stats.maximum);
     }
-    quadrel_textview_set_text(GTK_TEXT_VIEW(widget("results-view")), text.c_str());
+    auto *view = GTK_TEXT_VIEW(widget("results-view"));
+    quadrel_textview_set_text(view, text.c_str());
+    GtkTextIter start, end;
+    gtk_text_buffer_get_bounds(gtk_text_view_get_buffer(view), &start, &end);
+    gtk_text_buffer_apply_tag_by_name(gtk_text_view_get_buffer(view), "small", &start, &end);
     gtk_widget_set_sensitive(widget("prev-button"), round > 0);
     gtk_widget_set_sensitive(widget("next-button"), round < shown->round_count() - 1);
 }
@@ -122,6 +126,9 @@ void dialog_simulation(WorkbookControlGUI *wbcg, Sheet *sheet)
     for (const char *title : {_("Name"), _("Value")})
         gtk_tree_view_append_column(facts, gtk_tree_view_column_new_with_attributes(title, gtk_cell_renderer_text_new(), "text",
                                                                                     column++, nullptr));
+    gtk_tree_selection_set_mode(gtk_tree_view_get_selection(facts), GTK_SELECTION_NONE);
+    gtk_text_buffer_create_tag(gtk_text_view_get_buffer(GTK_TEXT_VIEW(dialog->widget("results-view"))), "small", "scale",
+                               PANGO_SCALE_SMALL, nullptr); // so that all columns are seen on a small screen
     for (const char *id : {"prev-button", "next-button"})
         gtk_widget_set_sensitive(dialog->widget(id), false);
     dialog->clicked<&SimulationDialog::previous>("prev-button");

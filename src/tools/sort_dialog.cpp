@@ -1,4 +1,6 @@
+#include "core/base/text.h"
 #include "core/command/cmd_data.h"
+#include "core/formula/range_text.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sort.h"
@@ -169,7 +171,7 @@ void SortDialog::fill_menu(GtkMenuShell *menu, int first, int last, bool is_subm
     for (const auto &[from, to] : rows) {
         std::string label = sort_key_name(*table, from, true);
         if (from != to)
-            label = sort_key_name(*table, from, false) + _(" to ") + sort_key_name(*table, to, false);
+            label = text_printf(_("%s to %s"), sort_key_name(*table, from, false).c_str(), sort_key_name(*table, to, false).c_str());
         GtkWidget *item = gtk_menu_item_new_with_label(label.c_str());
         g_object_set_data(G_OBJECT(item), "first", GINT_TO_POINTER(from));
         g_object_set_data(G_OBJECT(item), "last", GINT_TO_POINTER(to));
@@ -181,9 +183,17 @@ void SortDialog::fill_menu(GtkMenuShell *menu, int first, int last, bool is_subm
             };
             g_signal_connect(item, "activate", G_CALLBACK(chosen), this);
         } else {
-            GtkWidget *submenu = gtk_menu_new();
-            gtk_menu_item_set_submenu(GTK_MENU_ITEM(item), submenu);
-            fill_menu(GTK_MENU_SHELL(submenu), from, to, true);
+            // Filled when it is about to open: there may be as many rows as a sheet has.
+            static constexpr auto selected = +[](GtkWidget *item, SortDialog *dialog) {
+                auto *submenu = GTK_MENU_SHELL(gtk_menu_item_get_submenu(GTK_MENU_ITEM(item)));
+                if (const Owned<GList, g_list_free> rows(gtk_container_get_children(GTK_CONTAINER(submenu))); rows)
+                    return;
+                dialog->fill_menu(submenu, GPOINTER_TO_INT(g_object_get_data(G_OBJECT(item), "first")),
+                                  GPOINTER_TO_INT(g_object_get_data(G_OBJECT(item), "last")), true);
+                gtk_widget_show_all(GTK_WIDGET(submenu));
+            };
+            gtk_menu_item_set_submenu(GTK_MENU_ITEM(item), gtk_menu_new());
+            g_signal_connect(item, "select", G_CALLBACK(selected), this);
         }
     }
     if (rows.empty()) {
@@ -253,6 +263,10 @@ void SortDialog::header_changed()
 
 void SortDialog::accept()
 {
+    if (!IS_SHEET(table->sheet)) { // it was named in the entry, and is gone since
+        table_changed();
+        return;
+    }
     SortData data = {table->sheet, table->body(), {}, table->is_cols, is_active("retain_format_button")};
     for (const Key &key : keys)
         data.clauses.push_back({key.index - table->first(), key.descending, key.case_sensitive});
@@ -269,7 +283,7 @@ static gboolean list_key(GtkWidget *, GdkEventKey *event, SortDialog *dialog)
     const auto step = [&](int by) {
         if (control)
             dialog->move(by);
-        else
+        else if (!dialog->keys.empty())
             dialog->show_keys(std::clamp(dialog->selected() + by, 0, int(dialog->keys.size()) - 1));
         return true;
     };
@@ -358,6 +372,7 @@ void dialog_cell_sort(WorkbookControlGUI *wbcg)
         const bool is_wide = selection->end.col - selection->start.col >= selection->end.row - selection->start.row;
         dialog->set_active(is_wide ? "cell_sort_row_rb" : "cell_sort_col_rb", true);
         qdl_expr_entry_load_from_range(dialog->range, wbcg_cur_sheet(wbcg), selection);
+        dialog->set_active("cell_sort_header_check", range_has_header(wbcg_cur_sheet(wbcg), selection, !is_wide, false));
     }
     dialog->table_changed();
     dialog->header_changed();

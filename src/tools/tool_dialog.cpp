@@ -1,5 +1,6 @@
 #include "tools/tool_dialog.h"
 
+#include "core/formula/range_text.h"
 #include "core/workbook/selection.h"
 #include "tools/tool_table.h"
 
@@ -179,6 +180,8 @@ void ToolDialogState::error_in_entry(QdlExprEntry *entry, const char *text) cons
 
 // ---- What is selected
 
+bool ToolDialogState::seems_labelled(const Range &selected) const { return range_has_header(sheet, &selected, true, true); }
+
 void ToolDialogState::tool_load_selection(bool allow_multiple)
 {
     SheetView *sv = wb_control_cur_sheet_view(wbcg);
@@ -189,6 +192,8 @@ void ToolDialogState::tool_load_selection(bool allow_multiple)
             qdl_expr_entry_load_from_range(input_entry, sheet, first);
         if (gdao)
             qdl_dao_load_range(gdao, first);
+        if (layout_widget(layout.get(), "labels_button"))
+            set_active("labels_button", seems_labelled(*first));
     }
     update_sensitivity();
     show();

@@ -145,7 +145,19 @@ static void show_page_of(GtkWidget *widget)
             gtk_expander_set_expanded(GTK_EXPANDER(parent), true);
 }
 
-// Into the nearest place that has rows.
+static int last_column(GtkWidget *grid)
+{
+    int last = 0;
+    const Owned<GList, g_list_free> children(gtk_container_get_children(GTK_CONTAINER(grid)));
+    for (GList *child = children.get(); child; child = child->next) {
+        int left, width;
+        gtk_container_child_get(GTK_CONTAINER(grid), GTK_WIDGET(child->data), "left-attach", &left, "width", &width, nullptr);
+        last = std::max(last, left + width - 1);
+    }
+    return last;
+}
+
+// Into the nearest place that has rows. In a grid of narrow fields the words have the room of all that stand in the row.
 static void put_below(GtkWidget *line, GtkWidget *widget)
 {
     for (GtkWidget *parent; (parent = gtk_widget_get_parent(widget)); widget = parent) {
@@ -154,7 +166,8 @@ static void put_below(GtkWidget *line, GtkWidget *widget)
             gtk_container_child_get(GTK_CONTAINER(parent), widget, "left-attach", &left, "top-attach", &top, "height",
                                     &height, nullptr);
             gtk_grid_insert_row(GTK_GRID(parent), top + height);
-            gtk_grid_attach(GTK_GRID(parent), line, left, top + height, 1, 1);
+            const int first = std::min(left, 1); // the first column often holds labels
+            gtk_grid_attach(GTK_GRID(parent), line, first, top + height, last_column(parent) - first + 1, 1);
             return;
         }
         if (GTK_IS_BOX(parent) && gtk_orientable_get_orientation(GTK_ORIENTABLE(parent)) == GTK_ORIENTATION_VERTICAL) {

@@ -20,7 +20,7 @@ TEST_F(DialogTest, SortTakesTheSelectionWithItsHeading)
     select(window, 0, 0, 1, 3);
     dialog_cell_sort(window.wbcg);
     const OpenDialog dialog(window, "cell-sort-dialog");
-    dialog.choose("cell_sort_header_check");
+    EXPECT_TRUE(gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(dialog["cell_sort_header_check"]))); // texts above numbers
     // By age, then by name.
     const Owned<GtkTreePath, gtk_tree_path_free> second(gtk_tree_path_new_from_indices(1, -1));
     gtk_tree_view_set_cursor(GTK_TREE_VIEW(dialog["sort_list"]), second.get(), nullptr, false);

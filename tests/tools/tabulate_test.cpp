@@ -56,6 +56,7 @@ TEST_F(TabulateDialogTest, OneInputGivesTwoColumns)
     EXPECT_EQ(line(1, 0, MSTYLE_BORDER_BOTTOM), STYLE_BORDER_MEDIUM);
     EXPECT_EQ(line(0, 4, MSTYLE_BORDER_RIGHT), STYLE_BORDER_MEDIUM);
     EXPECT_EQ(line(2, 0, MSTYLE_BORDER_BOTTOM), STYLE_BORDER_NONE);
+    EXPECT_EQ(wb_control_cur_sheet(window.wbcg), sheet);
     EXPECT_EQ(window.book.value("A1"), "0.3"); // the last one stays
     command_undo(window.wbcg);
     EXPECT_EQ(workbook_sheet_count(window.book.wb), sheets);

@@ -406,7 +406,7 @@ static bool cmd_tabulate_redo(QdlCommand *cmd, WorkbookControl *wbc)
     me->sheet_idx = me->tabulate(wbc);
     if (me->sheet_idx.empty())
         return true;
-    workbook_set_dirty(wb_control_workbook(wbc), true);
+    update_after_action(workbook_sheet_by_index(wb_control_workbook(wbc), me->sheet_idx.back()), wbc); // shows the first one
     return false;
 }
 
