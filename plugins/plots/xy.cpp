@@ -96,6 +96,8 @@ static void render_series(OvgView *view, const XYSeries *series, const OvgAxisMa
 {
     OvgRenderer *renderer = view->renderer;
     const std::span<const double> xs = series_numbers(series, X_VALUES), ys = series_numbers(series, Y_VALUES);
+    const OvgViewAllocation &area = view->allocation;
+    ovg_renderer_clip_push(renderer, &area);
     render_errors(renderer, series->x_errors.get(), x_map, y_map, xs, ys, true);
     render_errors(renderer, series->y_errors.get(), x_map, y_map, xs, ys, false);
 
@@ -117,8 +119,16 @@ static void render_series(OvgView *view, const XYSeries *series, const OvgAxisMa
     StyledPoints points(renderer, series);
     if (ovg_style_is_line_visible(series->style.get()))
         ovg_renderer_draw_path(renderer, line);
+    ovg_renderer_clip_pop(renderer);
+
+    // The markers of points at the edge reach beyond it.
+    const auto is_within = [](double place, double start, double length) {
+        return start - 0.5 <= place && place <= start + length + 0.5;
+    };
     const OvgPathPoint *last = nullptr;
     for (const auto &[i, place] : places) {
+        if (!is_within(place.x, area.x, area.w) || !is_within(place.y, area.y, area.h))
+            continue;
         // One marker hides another that lies in the same place.
         if (last && std::fabs(place.x - last->x) < 0.5 && std::fabs(place.y - last->y) < 0.5)
             continue;
@@ -212,7 +222,6 @@ static GType view_get_type()
 {
     static const GType type = object_class_derive<XYView, OvgPlotViewClass>(
         "OvgXYView", ovg_plot_view_get_type(), [](OvgPlotViewClass *klass) {
-            klass->clip = true;
             klass->render = render;
         });
     return type;

@@ -309,8 +309,8 @@ static void fill_properties(OvgAxisClass *klass)
         klass,
         {{property_int("type", -1, 5, -1),
           [](OvgAxis *axis, const GValue *value) {
-              axis->type = OvgAxisType(g_value_get_int(value));
-              ovg_object_emit_changed(axis, false);
+              const auto type = OvgAxisType(g_value_get_int(value));
+              ovg_object_emit_changed(axis, std::exchange(axis->type, type) != type);
           },
           [](OvgAxis *axis, GValue *value) { g_value_set_int(value, axis->type); }},
          {property_int("pos", -1, 1, -1),

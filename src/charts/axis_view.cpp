@@ -27,10 +27,17 @@ static double across(const OvgAxis *axis, OvgViewRequisition size)
     return axis->type == OVG_AXIS_X ? size.h : size.w;
 }
 
-// The labels of categories may stand between the ticks.
+// Categories may lie between the ticks.
 static bool between_ticks(const OvgAxis *axis)
 {
     return axis->discrete && !axis->ticks_centered;
+}
+
+// Whether labels of that length have room between the ticks. The axis may still lose some of its length to the others.
+static bool fit_between_ticks(const OvgAxis *axis, double label_length, double length)
+{
+    double min, max;
+    return between_ticks(axis) && ovg_axis_get_bounds(axis, &min, &max) && label_length < 0.8 * length / (max - min);
 }
 
 // From points, across the axis.
@@ -71,7 +78,7 @@ OvgViewPadding ovg_axis_view_padding_request(OvgView *view, const OvgViewAllocat
     if (axis->type != OVG_AXIS_X && axis->type != OVG_AXIS_Y)
         return {};
 
-    double low = DBL_MAX, high = -DBL_MAX, low_half = 0, high_half = 0, label_size = 0;
+    double low = DBL_MAX, high = -DBL_MAX, low_half = 0, high_half = 0, label_size = 0, longest = 0;
     const OwnedAxisMap map(ovg_axis_map_new(axis, 0, 1));
     ovg_renderer_push_style(view->renderer, axis->style.get());
     for (const OvgAxisTick &tick : axis->ticks) {
@@ -80,6 +87,7 @@ OvgViewPadding ovg_axis_view_padding_request(OvgView *view, const OvgViewAllocat
         const double place = ovg_axis_map(map.get(), tick.position);
         const OvgViewRequisition size = ovg_renderer_measure_text(view->renderer, tick.label->c_str());
         label_size = std::max(label_size, across(axis, size));
+        longest = std::max(longest, along(axis, size));
         if (place < low) {
             low = place;
             low_half = along(axis, size) / 2;
@@ -90,17 +98,20 @@ OvgViewPadding ovg_axis_view_padding_request(OvgView *view, const OvgViewAllocat
         }
     }
     ovg_renderer_pop_style(view->renderer);
+    const double length = along(axis, {bbox->w, bbox->h});
     Insets insets;
     if (low <= high)
-        insets = label_insets(along(axis, {bbox->w, bbox->h}), low, low_half, high, high_half);
+        insets = label_insets(length, low, low_half, high, high_half);
+    const bool beside_ticks = fit_between_ticks(axis, longest, length);
+    static_cast<OvgAxisView *>(view)->beside_ticks = beside_ticks;
 
     const double width = line_width(view);
     const auto outside = [&](const OvgAxisTickLook &ticks) {
         return width > 0 && ticks.out ? tick_length(view, ticks.size_pts) : 0;
     };
     const double major = outside(axis->major), minor = outside(axis->minor);
-    const double extent = width + (between_ticks(axis) ? std::max({label_size, major, minor})
-                                                       : std::max(major + label_size, minor));
+    const double extent =
+        width + (beside_ticks ? std::max({label_size, major, minor}) : std::max(major + label_size, minor));
 
     const bool at_high = axis->pos == OVG_AXIS_AT_HIGH;
     if (axis->type == OVG_AXIS_X)
@@ -153,7 +164,7 @@ static void render_straight(OvgView *view, const OvgViewAllocation &area, double
     const TickEnds major = tick_ends(view, axis->major, half), minor = tick_ends(view, axis->minor, half);
     const double gap = tick_length(view, is_x ? 0 : 1);
     const double label_line =
-        line + outward * ((axis->major.out && !between_ticks(axis) ? major.outer : half) + gap);
+        line + outward * ((axis->major.out && !static_cast<OvgAxisView *>(view)->beside_ticks ? major.outer : half) + gap);
     const GtkAnchorType anchor = is_x ? (at_high ? GTK_ANCHOR_SOUTH : GTK_ANCHOR_NORTH)
                                       : (at_high ? GTK_ANCHOR_WEST : GTK_ANCHOR_EAST);
     const double spacing = is_x && axis->major_tick_labeled ? ovg_renderer_measure_text(renderer, "0").w : 0;
@@ -270,7 +281,7 @@ static void render(OvgView *view, const OvgViewAllocation *bbox)
 
 GType ovg_axis_view_get_type()
 {
-    static const GType type = object_class_derive<OvgAxisView, OvgAxisViewClass>(
+    static const GType type = object_class_register<OvgAxisView, OvgAxisViewFields, OvgAxisViewClass>(
         "OvgAxisView", ovg_view_get_type(), [](OvgAxisViewClass *klass) {
             klass->size_request = ovg_view_size_child_request;
             klass->render = render;

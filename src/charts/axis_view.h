@@ -5,7 +5,10 @@
 #include "charts/axis.h"
 #include "charts/view.h"
 
-struct OvgAxisView : OvgView {};
+struct OvgAxisViewFields {
+    bool beside_ticks = false; // the labels, which then need no room of their own below these
+};
+struct OvgAxisView : OvgView, OvgAxisViewFields {};
 struct OvgAxisViewClass : OvgViewClass {};
 
 GType ovg_axis_view_get_type();

@@ -97,7 +97,12 @@ void ovg_error_bar_render(const OvgErrorBar *bar, OvgRenderer *renderer, const O
     const OvgAxisMap *along = horizontal ? x_map : y_map, *across = horizontal ? y_map : x_map;
     const double value = horizontal ? x : y;
     const double end = ovg_axis_map_to_canvas(along, has_plus ? value + plus : value);
-    const double start = ovg_axis_map_to_canvas(along, has_minus ? value - minus : value);
+    double start = ovg_axis_map_to_canvas(along, has_minus ? value - minus : value);
+    // A logarithmic axis has no place for zero and what lies below: the bar leaves it at its low end.
+    if (std::fabs(start) == DBL_MAX) {
+        const double place = ovg_axis_map_to_canvas(along, value);
+        start = place + 1000 * (place - ovg_axis_map_to_canvas(along, 10 * value));
+    }
     const double middle = ovg_axis_map_to_canvas(across, horizontal ? y : x);
 
     const auto pt2r_along = horizontal ? ovg_renderer_pt2r_x : ovg_renderer_pt2r_y;

@@ -21,7 +21,7 @@ struct StyleEditorState {
     Ref<OvgStyle> style, default_style;
     Weak<GObject> object; // which gets each change, or null
     GtkWidget *pattern_selector = nullptr, *gradient_selector = nullptr, *marker_selector = nullptr;
-    OvComboColor *gradient_end = nullptr;
+    OvComboColor *pattern_fore = nullptr, *pattern_back = nullptr, *gradient_start = nullptr, *gradient_end = nullptr;
     Timer preview_timer;
     bool filling = true; // the widgets are being set up: nothing is a change
 
@@ -144,20 +144,22 @@ static void make_pattern_selector(StyleEditorState *state)
 static void fill_pattern(StyleEditorState *state)
 {
     const OvPattern &current = state->style->fill.pattern, &automatic = state->default_style->fill.pattern;
-    add_color(state, "fill_pattern_table", 1, 1, "fill_pattern_foreground_label", "pattern_foreground", current.fore,
-              automatic.fore, [](StyleEditorState *state, OvColor color, bool, bool is_default) {
-                  g_return_if_fail(OVG_FILL_STYLE_PATTERN == state->style->fill.type);
-                  state->style->fill.pattern.fore = color;
-                  state->style->fill.auto_fore = is_default;
-                  make_pattern_selector(state);
-              });
-    add_color(state, "fill_pattern_table", 1, 2, "fill_pattern_background_label", "pattern_background", current.back,
-              automatic.back, [](StyleEditorState *state, OvColor color, bool, bool is_default) {
-                  g_return_if_fail(OVG_FILL_STYLE_PATTERN == state->style->fill.type);
-                  state->style->fill.pattern.back = color;
-                  state->style->fill.auto_back = is_default;
-                  make_pattern_selector(state);
-              });
+    state->pattern_fore =
+        add_color(state, "fill_pattern_table", 1, 1, "fill_pattern_foreground_label", "pattern_foreground",
+                  current.fore, automatic.fore, [](StyleEditorState *state, OvColor color, bool, bool is_default) {
+                      g_return_if_fail(OVG_FILL_STYLE_PATTERN == state->style->fill.type);
+                      state->style->fill.pattern.fore = color;
+                      state->style->fill.auto_fore = is_default;
+                      make_pattern_selector(state);
+                  });
+    state->pattern_back =
+        add_color(state, "fill_pattern_table", 1, 2, "fill_pattern_background_label", "pattern_background",
+                  current.back, automatic.back, [](StyleEditorState *state, OvColor color, bool, bool is_default) {
+                      g_return_if_fail(OVG_FILL_STYLE_PATTERN == state->style->fill.type);
+                      state->style->fill.pattern.back = color;
+                      state->style->fill.auto_back = is_default;
+                      make_pattern_selector(state);
+                  });
     make_pattern_selector(state);
 }
 
@@ -170,8 +172,7 @@ static void make_gradient_selector(StyleEditorState *state)
         gtk_widget_destroy(state->gradient_selector);
     state->gradient_selector =
         add_selector(state, ov_gradient_selector(fill.pattern.back, fill.pattern.fore), "fill_gradient_table", 0, 1,
-                     "fill_gradient_direction_label",
-                     fill.type == OVG_FILL_STYLE_GRADIENT ? fill.gradient_dir : last_gradient_dir, false,
+                     "fill_gradient_direction_label", fill.gradient_dir, false,
                      [](StyleEditorState *state, int kind, bool) {
                          state->style->fill.gradient_dir = OvGradientDirection(kind);
                          last_gradient_dir = kind;
@@ -206,16 +207,21 @@ static void gradient_type_changed(GtkWidget *combo, StyleEditorState *state)
 
 static void fill_gradient(StyleEditorState *state)
 {
-    const OvgStyleFill &fill = state->style->fill;
+    OvgStyleFill &fill = state->style->fill;
     const OvPattern &automatic = state->default_style->fill.pattern;
-    add_color(state, "fill_gradient_table", 1, 2, "fill_gradient_start_label", "gradient_start", fill.pattern.back,
-              automatic.back, [](StyleEditorState *state, OvColor color, bool, bool is_default) {
-                  state->style->fill.pattern.back = color;
-                  state->style->fill.auto_back = is_default;
-                  if (state->style->fill.type == OVG_FILL_STYLE_GRADIENT && state->style->fill.brightness >= 0)
-                      apply_brightness(state);
-                  make_gradient_selector(state);
-              });
+    if (fill.type != OVG_FILL_STYLE_GRADIENT) { // should it become one, it is as the page shows it
+        fill.brightness = -1;
+        fill.gradient_dir = OvGradientDirection(last_gradient_dir);
+    }
+    state->gradient_start =
+        add_color(state, "fill_gradient_table", 1, 2, "fill_gradient_start_label", "gradient_start", fill.pattern.back,
+                  automatic.back, [](StyleEditorState *state, OvColor color, bool, bool is_default) {
+                      state->style->fill.pattern.back = color;
+                      state->style->fill.auto_back = is_default;
+                      if (state->style->fill.type == OVG_FILL_STYLE_GRADIENT && state->style->fill.brightness >= 0)
+                          apply_brightness(state);
+                      make_gradient_selector(state);
+                  });
     state->gradient_end =
         add_color(state, "fill_gradient_table", 3, 2, "fill_gradient_end_label", "gradient_end", fill.pattern.fore,
                   automatic.fore, [](StyleEditorState *state, OvColor color, bool by_user, bool is_default) {
@@ -295,10 +301,27 @@ static void fill_image(StyleEditorState *state)
     });
 }
 
+// Patterns and gradients share two colours, which may have been changed on the other's page.
+static void show_shared_colors(StyleEditorState *state)
+{
+    if (state->style->fill.type == OVG_FILL_STYLE_GRADIENT && state->style->fill.brightness >= 0)
+        ovg_style_set_fill_brightness(state->style.get(), state->style->fill.brightness);
+    const OvPattern &colors = state->style->fill.pattern;
+    state->filling = true;
+    for (OvComboColor *combo : {state->pattern_fore, state->gradient_end})
+        ov_combo_color_set_color(combo, colors.fore);
+    for (OvComboColor *combo : {state->pattern_back, state->gradient_start})
+        ov_combo_color_set_color(combo, colors.back);
+    state->filling = false;
+    make_pattern_selector(state);
+    make_gradient_selector(state);
+}
+
 static void fill_type_changed(GtkWidget *combo, StyleEditorState *state)
 {
     const int type = std::max(gtk_combo_box_get_active(GTK_COMBO_BOX(combo)), 0);
     state->style->fill.type = OvgFillKind(type);
+    show_shared_colors(state);
     gtk_notebook_set_current_page(GTK_NOTEBOOK(state->widget("fill_notebook")), type);
     push(state);
 }

@@ -1,4 +1,5 @@
-// The About box is a chart at work: what each crew of the makers does, one after the other, and how it adds up.
+// The About box is a chart at work: what the free software that Quadrel stands on contributes, one after the other, and how
+// it adds up.
 
 #include "canvas/canvas.h"
 #include "charts/axis.h"
@@ -41,56 +42,47 @@ enum Work : unsigned {
     PACKAGING = 1 << 11
 };
 
-const struct Crew {
+const struct Contributor {
     const char *name;
     unsigned work; // of Work
-} crews[] = {
-    {N_("The Ground Floor"), CORE | QA},
-    {N_("The Cell Keepers"), CORE | FEATURES},
-    {N_("The Formula Readers"), CORE | ANALYTICS},
-    {N_("The Recalculators"), CORE | ANALYTICS | QA},
-    {N_("The Style Tilers"), CORE | FEATURES},
-    {N_("The Calendar Desk"), CORE | FEATURES | TRANSLATION},
-    {N_("The Number Formatters"), CORE | FEATURES | TRANSLATION},
-    {N_("The Border Guards"), CORE | UI},
-    {N_("The Name Givers"), CORE | FEATURES},
-    {N_("The Merge Crew"), CORE | FEATURES | QA},
-    {N_("The Undoers"), CORE | USABILITY},
-    {N_("The Redoers"), CORE | USABILITY},
-    {N_("The Clipboard Runners"), CORE | FILES | USABILITY},
-    {N_("The Fillers"), FEATURES | USABILITY},
-    {N_("The Sorters"), FEATURES | QA},
-    {N_("The Filter Makers"), FEATURES | UI},
-    {N_("The Searchers"), FEATURES | USABILITY},
-    {N_("The Statisticians"), ANALYTICS | DOCUMENTATION},
-    {N_("The Gamblers"), ANALYTICS},
-    {N_("The Regression Line"), ANALYTICS | QA},
-    {N_("The Solvers"), ANALYTICS | FEATURES},
-    {N_("The Goal Seekers"), ANALYTICS | FEATURES},
-    {N_("The Scenario Writers"), ANALYTICS | FEATURES | DOCUMENTATION},
-    {N_("The File Keepers"), CORE | FILES | QA},
-    {N_("The Comma Separators"), FILES | USABILITY},
-    {N_("The Code Page Turners"), FILES | TRANSLATION},
-    {N_("The Module Loaders"), CORE | SCRIPTING},
-    {N_("The Command Line"), FILES | SCRIPTING | DOCUMENTATION},
-    {N_("The Grid Painters"), UI | ART},
-    {N_("The Key Listeners"), UI | USABILITY},
-    {N_("The Mouse Chasers"), UI | USABILITY | QA},
-    {N_("The Menu Cooks"), UI | USABILITY | TRANSLATION},
-    {N_("The Dialog Writers"), UI | FEATURES | DOCUMENTATION},
-    {N_("The Chart Drawers"), FEATURES | UI | ART},
-    {N_("The Colour Theorists"), UI | ART},
-    {N_("The Icon Carvers"), ART},
-    {N_("The Printers"), FEATURES | FILES | ART},
-    {N_("The Small Screen Office"), UI | USABILITY | PACKAGING},
-    {N_("The Handbook Desk"), DOCUMENTATION | TRANSLATION},
-    {N_("The Translators"), TRANSLATION | DOCUMENTATION},
-    {N_("The Breakers"), QA},
-    {N_("The Stopwatch Holders"), QA | CORE},
-    {N_("The Packers"), PACKAGING | SCRIPTING},
-    {N_("Everybody Who Reported a Fault"), QA | USABILITY | DOCUMENTATION},
+} contributors[] = {
+    {N_("GLib"), CORE | FILES | SCRIPTING},
+    {N_("GTK"), UI | USABILITY},
+    {N_("cairo"), FEATURES | UI | ART},
+    {N_("Pango"), UI | TRANSLATION},
+    {N_("HarfBuzz"), TRANSLATION | ART},
+    {N_("FreeType"), UI | ART},
+    {N_("Fontconfig"), UI | USABILITY},
+    {N_("GdkPixbuf"), FILES | ART},
+    {N_("librsvg"), UI | ART},
+    {N_("DejaVu Fonts"), TRANSLATION | ART},
+    {N_("libgsf"), CORE | FILES},
+    {N_("libxml2"), CORE | FILES},
+    {N_("zlib"), FILES},
+    {N_("libdeflate"), FILES},
+    {N_("PCRE2"), FEATURES | USABILITY},
+    {N_("GLPK"), ANALYTICS},
+    {N_("lp_solve"), ANALYTICS},
+    {N_("SuiteSparse"), ANALYTICS},
+    {N_("GNU Bison"), CORE | ANALYTICS},
+    {N_("dconf"), USABILITY},
+    {N_("libSM"), UI | USABILITY},
+    {N_("Xlib"), UI},
+    {N_("litehtml"), DOCUMENTATION | UI},
+    {N_("GNU gettext"), TRANSLATION},
+    {N_("GNU C Library"), CORE | TRANSLATION},
+    {N_("GNU Compiler Collection"), CORE | QA},
+    {N_("Bash"), SCRIPTING | PACKAGING},
+    {N_("CMake"), SCRIPTING | PACKAGING},
+    {N_("Ninja"), PACKAGING},
+    {N_("GoogleTest"), QA},
+    {N_("Google Benchmark"), QA},
+    {N_("Xvfb"), QA | UI},
+    {N_("xdotool"), QA | SCRIPTING},
+    {N_("Git"), QA | PACKAGING},
+    {N_("Debian"), PACKAGING | QA | DOCUMENTATION},
 };
-constexpr int crew_count = std::size(crews);
+constexpr int contributor_count = std::size(contributors);
 constexpr int fade_steps = 10; // of 100 ms
 
 // Ends with its dialog.
@@ -101,7 +93,7 @@ struct AboutBox {
     OvgLabel *name = nullptr; // these belong to the graph
     OvData *name_text = nullptr, *totals = nullptr, *current = nullptr;
     std::array<double, category_count> counts = {}, highlights = {};
-    int crew = int(random_01() * crew_count) - 1; // the first tick takes the next one
+    int contributor = int(random_01() * contributor_count) - 1; // the first tick takes the next one
     int fade_step = fade_steps;
     bool shrinking = false;
     Timer timer;
@@ -211,13 +203,14 @@ void AboutBox::tick()
 {
     if (fade_step == fade_steps) {
         fade_step = 0;
-        if (++crew == crew_count) {
-            crew = 0;
+        if (++contributor == contributor_count) {
+            contributor = 0;
             shrinking = !shrinking;
         }
         for (size_t i = 0; i < category_count; i++) {
-            highlights[i] = crews[crew].work >> i & 1;
-            counts[i] += shrinking ? -highlights[i] : highlights[i];
+            highlights[i] = contributors[contributor].work >> i & 1;
+            // The first pass began somewhere in the middle: what it left out can't be taken back.
+            counts[i] = std::max(counts[i] + (shrinking ? -highlights[i] : highlights[i]), 0.0);
         }
     } else {
         fade_step++;
@@ -225,7 +218,7 @@ void AboutBox::tick()
     const double distance = (fade_step - 5) / 5.0; // from where the name is seen best
     OvColor &color = style_of(name)->font.color;
     color = (color & 0xFFFFFF00) | unsigned(255 * (1 - distance * distance));
-    ov_data_scalar_str_set_str(name_text, _(crews[crew].name));
+    ov_data_scalar_str_set_str(name_text, _(contributors[contributor].name));
     ov_data_emit_changed(totals);
     ov_data_emit_changed(current);
 }

@@ -1,4 +1,4 @@
-#include "charts/axis.h"
+#include "charts/axis_view.h"
 #include "charts/error_bar.h"
 #include "charts/persist.h"
 #include "charts/plot_registry.h"
@@ -96,6 +96,18 @@ TEST(BarPlot, OfAWholeColumnDrawsNoMoreThanItsPixels)
     EXPECT_GT(count(drawn, "\npolygon"), 300u);
 }
 
+TEST(BarPlot, LabelsStandBelowTheTicksWhenTheyHaveNoRoomBetween)
+{
+    const auto room = [](size_t categories) {
+        PlotChart c;
+        c.add_type("Column", "Columns", {std::vector<double>(categories, 1)});
+        c.draw(400, 300);
+        const OvgViewAllocation area = {400, 300, 0, 0};
+        return ovg_axis_view_padding_request(ovg_view_find_child_view(c.renderer->view.get(), c.axis(OVG_AXIS_X)), &area).hb;
+    };
+    EXPECT_DOUBLE_EQ(room(45) - room(9), 4); // the length of a tick
+}
+
 TEST(PiePlot, HasASliceForEachValueAndNeedsNoAxes)
 {
     static const char *const names[] = {"north", "south", "east"};
@@ -125,6 +137,8 @@ TEST(XYPlot, LeavesGapsWhereValuesAreMissing)
     static double with_zero[] = {1, 0, 10, 100, -5};
     ovg_series_set_dim(plot->series[0], 1, ov_data_vector_val_new(with_zero, 5));
     EXPECT_EQ(count(c.draw(400, 300), "\nmarker"), 3u);
+    ovg_dataset_set_dim(OVG_DATASET(c.axis(OVG_AXIS_Y)), AXIS_ELEM_MAX, ov_data_scalar_val_new(50)); // one lies beyond
+    EXPECT_EQ(count(c.draw(400, 300), "\nmarker"), 2u);
 }
 
 TEST(XYPlot, DrawsErrorsWithinItsAxes)
@@ -151,6 +165,24 @@ TEST(XYPlot, DrawsErrorsWithinItsAxes)
     EXPECT_EQ(std::pair(minus, plus), std::pair(50.0, 50.0));
     own->display = OVG_ERROR_BAR_NO_SIDE;
     EXPECT_EQ(bars(), 0u);
+}
+
+TEST(XYPlot, ErrorsDownToZeroLeaveALogarithmicAxisAtItsLowEnd)
+{
+    PlotChart c;
+    OvgSeries *series = c.add_type("XY", "Markers", {{10}})->series[0];
+    static const double x[] = {5}, error[] = {5};
+    ovg_series_set_dim(series, 0, ov_data_vector_val_new(x, 1));
+    ovg_series_set_dim(series, 4, ov_data_vector_val_new(error, 1));
+    const Ref bar(static_cast<OvgErrorBar *>(g_object_new(ovg_error_bar_get_type(), nullptr)));
+    bar->type = OVG_ERROR_BAR_ABSOLUTE;
+    g_object_set(series, "x-errors", bar.get(), nullptr);
+    g_object_set(c.axis(OVG_AXIS_X), "map-name", "Log", nullptr);
+    const std::string drawn = c.draw(400, 300);
+    double high, low, y;
+    ASSERT_EQ(sscanf(drawn.c_str() + drawn.rfind("\npath"), " path %lf,%lf %lf", &high, &y, &low), 3);
+    EXPECT_GT(high, 200);
+    EXPECT_LT(low, 0);
 }
 
 TEST(Plots, ComeBackFromFilesWithTheirOwnSettings)
