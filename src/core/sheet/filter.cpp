@@ -36,6 +36,11 @@ OwnedFilterCondition qdl_filter_condition_new_bucket(bool top, bool absolute, in
     return cond;
 }
 
+static bool is_number(const Value *v)
+{
+    return v->type == VALUE_INTEGER || v->type == VALUE_FLOAT;
+}
+
 namespace
 {
 
@@ -62,6 +67,10 @@ public:
             return matches(value_peek_string(v));
         if (typed && v->type == VALUE_STRING && *typed == v->v_str->str)
             return op == FILTER_OP_EQUAL;
+        // For sorting, texts stand above all numbers. Here neither is greater.
+        if (op != FILTER_OP_EQUAL && op != FILTER_OP_NOT_EQUAL && v->type != operand->type &&
+            !(is_number(v) && is_number(operand.get())))
+            return false;
         const ValueCompareResult result = value_compare(v, operand.get(), true);
         switch (op) {
         case FILTER_OP_EQUAL:
@@ -155,11 +164,14 @@ static void apply_comparison(const QdlFilter *filter, const QdlFilterCondition &
     });
 }
 
-// Of equal values the upper ones are kept.
+// Of equal values the upper ones are kept. Where there are numbers, only they count.
 static void apply_extreme_items(const QdlFilter *filter, const QdlFilterCondition &cond, int col, bool bottom)
 {
     std::vector<const Cell *> cells = shown_cells(filter, col);
     std::erase_if(cells, cell_is_error);
+    const auto is_no_number = [](const Cell *cell) { return !is_number(cell->value); };
+    if (!std::ranges::all_of(cells, is_no_number))
+        std::erase_if(cells, is_no_number);
     const size_t count = std::min(cells.size(), size_t(std::max(cond.count, 0)));
     const ValueCompareResult comes_first = bottom ? VALUE_COMPARE_LESS : VALUE_COMPARE_GREATER;
     std::partial_sort(cells.begin(), cells.begin() + count, cells.end(), [&](const Cell *a, const Cell *b) {

@@ -189,6 +189,9 @@ void cell_calc_span(const Cell *cell, int *col1, int *col2)
     if (align == HALIGN_FILL || align == HALIGN_JUSTIFY || mstyle_get_align_v(style) == VALIGN_JUSTIFY)
         return;
 
+    if (sheet_merge_contains_pos(sheet, &cell->pos)) // and covered: files may have such cells
+        return;
+
     const Range *merged_left, *merged_right;
     sheet_merge_get_adjacent(sheet, &cell->pos, &merged_left, &merged_right);
     Side left(cell, -1, merged_left ? merged_left->end.col : -1);

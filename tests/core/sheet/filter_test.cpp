@@ -49,11 +49,16 @@ TEST(Filter, LeavesTheRowsThatPass)
          qdl_filter_condition_new_double(FILTER_OP_LT, value_new_int(2), false, FILTER_OP_GT, value_new_int(8)), "1 2 4"},
         {"1\n5\n9",
          qdl_filter_condition_new_double(FILTER_OP_GT, value_new_int(2), true, FILTER_OP_LT, value_new_int(8)), "1 3"},
+        {"8\n10\nx\nTRUE\n12", number(FILTER_OP_GT, 9), "1 3 6"}, // only numbers compare with numbers
+        {"8\n10\nx\nTRUE\n12", number(FILTER_OP_LTE, 9), "1 2"},
+        {"8\nb\nd\nTRUE", text_is("c", FILTER_OP_LT), "1 3"},
         {"1\n\n9", number(FILTER_OP_BLANKS, 0), "1 3"},
         {"1\n\n9", number(FILTER_OP_NON_BLANKS, 0), "1 2 4"},
         {"5\n9\n9\n9\n1", qdl_filter_condition_new_bucket(true, true, 3), "1 3 4 5"},
         {"9\n9\n9", qdl_filter_condition_new_bucket(true, true, 2), "1 2 3"},
         {"5\n9\n1\nx", qdl_filter_condition_new_bucket(false, true, 2), "1 2 4"},
+        {"5\nx\n9\nTRUE\n7", qdl_filter_condition_new_bucket(true, true, 2), "1 4 6"},
+        {"plum\napple\nsloe", qdl_filter_condition_new_bucket(true, true, 1), "1 4"}, // where there are no numbers
         {"10\n20\n30\n50\nx", qdl_filter_condition_new_bucket(true, false, 25), "1 5"},
         {"10\n20\n30\n50\nx", qdl_filter_condition_new_bucket(false, false, 25), "1 2 3"},
     };

@@ -1,5 +1,6 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/merge.h"
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_update.h"
 #include "core/sheet/text_span.h"
@@ -56,6 +57,18 @@ TEST(TextSpan, FlowsOverEmptyNeighboursOnly)
         const CellSpanInfo *span = row_span_get(ri, 2);
         EXPECT_EQ(span ? columns(span->left, span->right) : "C-C", c.span) << c.row << ", " << c.align;
     }
+}
+
+TEST(TextSpan, StaysInsideWhereOtherCellsCoverIt)
+{
+    TestBook book("x\n | | a text that is wider than two columns"); // as files may have it
+    const Range merged = {{0, 0}, {2, 1}};
+    sheet_merge_add(book.sheet(), &merged, false, nullptr);
+    ColRowInfo *ri = sheet_row_fetch(book.sheet(), 1);
+    row_calc_spans(ri, book.sheet());
+    EXPECT_EQ(row_span_get(ri, 2), nullptr);
+    sheet_cell_set_text(book.cell("C2"), "another text that is wider than two columns", nullptr);
+    EXPECT_EQ(row_span_get(ri, 2), nullptr);
 }
 
 namespace
