@@ -139,22 +139,12 @@ OvRegError quadrel_regcomp_XL(OvRegexp *preg, const char *pattern, OvRegFlags fl
     return ov_regcomp(preg, expression.c_str(), flags);
 }
 
-OvRegError ov_regexec(OvRegexp *preg, const char *text, size_t count, OvRegmatch *match, OvRegFlags flags, size_t start)
+static OvRegError find(OvRegexp *preg, std::string_view text, size_t start, uint32_t options, size_t count, OvRegmatch *match)
 {
-    g_return_val_if_fail(preg != nullptr, OV_REG_INVARG);
-    preg->err_offset = -1;
-    if (!preg->pattern || !text)
-        return OV_REG_INVARG;
-    uint32_t options = 0;
-    if (flags & OV_REG_NOTBOL)
-        options |= PCRE2_NOTBOL;
-    if (flags & OV_REG_NOTEOL)
-        options |= PCRE2_NOTEOL;
-
     const OvRegexp::Engine &engine = *preg->pattern;
     const auto run = [&](uint32_t more) {
-        return pcre2_match(engine.code.get(), reinterpret_cast<PCRE2_SPTR>(text), strlen(text), start,
-                           options | more, engine.match.get(), nullptr);
+        return pcre2_match(engine.code.get(), reinterpret_cast<PCRE2_SPTR>(text.data()), text.size(), start, options | more,
+                           engine.match.get(), nullptr);
     };
     int groups = run(0);
     // Compiled patterns have a small stack; the interpreter takes what it needs.
@@ -170,6 +160,26 @@ OvRegError ov_regexec(OvRegexp *preg, const char *text, size_t count, OvRegmatch
         else
             match[i] = {-1, -1};
     return OV_REG_NOERROR;
+}
+
+OvRegError ov_regexec(OvRegexp *preg, const char *text, size_t count, OvRegmatch *match, OvRegFlags flags)
+{
+    g_return_val_if_fail(preg != nullptr, OV_REG_INVARG);
+    preg->err_offset = -1;
+    if (!preg->pattern || !text)
+        return OV_REG_INVARG;
+    uint32_t options = 0;
+    if (flags & OV_REG_NOTBOL)
+        options |= PCRE2_NOTBOL;
+    if (flags & OV_REG_NOTEOL)
+        options |= PCRE2_NOTEOL;
+    return find(preg, text, 0, options, count, match);
+}
+
+OvRegError ov_regexec_next(OvRegexp *preg, std::string_view text, size_t start, size_t count, OvRegmatch *match)
+{
+    g_return_val_if_fail(preg && preg->pattern && start <= text.size(), OV_REG_INVARG);
+    return find(preg, text, start, PCRE2_NO_UTF_CHECK, count, match);
 }
 
 void ov_regfree(OvRegexp *preg)

@@ -11,6 +11,7 @@
 #include <cstddef>
 #include <memory>
 #include <string>
+#include <string_view>
 
 // A compiled pattern. The caller provides the record and owns it; it can be moved, and compiled into again. One pattern
 // is matched by one thread at a time.
@@ -65,10 +66,13 @@ OvRegError ov_regcomp(OvRegexp *preg, const char *pattern, OvRegFlags flags = {}
 OvRegError quadrel_regcomp_XL(OvRegexp *preg, const char *pattern, OvRegFlags flags = {});
 
 // Looks for the first match in a text. OV_REG_NOERROR: `match[0]` is the whole match and `match[n]` the n-th group, as
-// far as there are `count` slots. OV_REG_NOMATCH: there is none. The search begins at the offset `start`, where a character
-// begins; what stands before it still counts for patterns that look at it, such as ^ and \b.
-OvRegError ov_regexec(OvRegexp *preg, const char *text, size_t count, OvRegmatch *match, OvRegFlags flags = {},
-                      size_t start = 0);
+// far as there are `count` slots. OV_REG_NOMATCH: there is none.
+OvRegError ov_regexec(OvRegexp *preg, const char *text, size_t count, OvRegmatch *match, OvRegFlags flags = {});
+
+// Looks on in a text where ov_regexec has found something, so that it needn't be checked again for each of many matches. The
+// search begins at the offset `start`, where a character begins; what stands before it still counts for patterns that look
+// at it, such as ^ and \b.
+OvRegError ov_regexec_next(OvRegexp *preg, std::string_view text, size_t start, size_t count, OvRegmatch *match);
 
 // Gives the compiled pattern back early; the end of the record does so by itself.
 void ov_regfree(OvRegexp *preg);

@@ -74,9 +74,10 @@ static bool is_whole_word(const char *text, const OvRegmatch &match)
     return start != end && !(match.start && is_word(g_utf8_prev_char(start))) && !(*end && is_word(end));
 }
 
-static bool find(const SearchReplace &sr, const char *text, size_t from, std::vector<OvRegmatch> &groups)
+static bool find(const SearchReplace &sr, std::string_view text, size_t from, std::vector<OvRegmatch> &groups)
 {
-    const OvRegError result = ov_regexec(&sr.comp_search, text, groups.size(), groups.data(), {}, from);
+    const OvRegError result = from == 0 ? ov_regexec(&sr.comp_search, text.data(), groups.size(), groups.data())
+                                        : ov_regexec_next(&sr.comp_search, text, from, groups.size(), groups.data());
     if (result != OV_REG_NOERROR && result != OV_REG_NOMATCH)
         g_warning("Unexpected error code from regexec: %d.", result);
     return result == OV_REG_NOERROR;
@@ -85,9 +86,10 @@ static bool find(const SearchReplace &sr, const char *text, size_t from, std::ve
 bool search_match_string(const SearchReplace &sr, const char *text)
 {
     g_return_val_if_fail(sr.comp_search.pattern, false);
+    const std::string_view whole = text; // which ends in a 0
     std::vector<OvRegmatch> match(1);
     size_t from = 0;
-    while (find(sr, text, from, match)) {
+    while (find(sr, whole, from, match)) {
         if (!sr.match_words || is_whole_word(text, match[0]))
             return true;
         if (!text[match[0].start])
@@ -139,12 +141,13 @@ std::optional<std::string> search_replace_string(const SearchReplace &sr, const 
 {
     g_return_val_if_fail(sr.comp_search.pattern, std::nullopt);
     g_return_val_if_fail(sr.replace_text, std::nullopt);
+    const std::string_view whole = text;
     std::vector<OvRegmatch> groups(sr.comp_search.re_nsub + 1);
     std::string result;
     size_t done = 0; // what stands before is in the result
     size_t from = 0;
     bool replaced = false;
-    while (find(sr, text, from, groups)) {
+    while (find(sr, whole, from, groups)) {
         const OvRegmatch match = groups[0];
         if (sr.match_words && !is_whole_word(text, match)) {
             if (!text[match.start])
@@ -175,7 +178,8 @@ static void add_range(std::vector<EvalPos> &cells, const Value *range_value, She
     Sheet *first, *last;
     Range range;
     rangeref_normalize(&range_value->v_range, &here, &first, &last, &range);
-    for (int i = first->index_in_wb; i <= last->index_in_wb; ++i) {
+    const auto [from, to] = std::minmax(first->index_in_wb, last->index_in_wb);
+    for (int i = from; i <= to; ++i) {
         Sheet *sheet = first->workbook->sheets[i];
         sheet_each_cell(sheet, range, [&](const Cell *cell) {
             if (!cell_is_empty(cell))

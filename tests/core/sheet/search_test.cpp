@@ -52,6 +52,15 @@ TEST(Search, ReplacesInATextWhatMatches)
     }
 }
 
+TEST(Search, ReplacesAHundredThousandTimesAtOnce)
+{
+    SearchReplace sr = looking_for("a", "bc");
+    ASSERT_FALSE(search_replace_verify(sr, true));
+    const gint64 start = g_get_monotonic_time();
+    EXPECT_EQ(search_replace_string(sr, std::string(100'000, 'a').c_str())->size(), 200'000u);
+    EXPECT_LT(g_get_monotonic_time() - start, G_USEC_PER_SEC);
+}
+
 TEST(Search, SaysWhatIsWrongWithARequest)
 {
     const TestBook book;
@@ -98,6 +107,8 @@ TEST(Search, VisitsEachCellOnceSheetsByName)
     EXPECT_EQ(visited(SRS_WORKBOOK, "", true), "Ark!A1 A1 B1 D1 A2 B2 C3 ");
     EXPECT_EQ(visited(SRS_SHEET, "", false), "A1 A2 B1 B2 C3 D1 ");
     EXPECT_EQ(visited(SRS_RANGE, "A1:B2,B2:C3", true), "A1 B1 A2 B2 C3 ");
+    for (const char *both : {"Zoo:Ark!A1", "Ark:Zoo!A1"})
+        EXPECT_EQ(visited(SRS_RANGE, both, true), "Ark!A1 A1 ") << both;
 }
 
 TEST(Search, TellsSheetsOfOneNameApart)
