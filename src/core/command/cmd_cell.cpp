@@ -127,8 +127,8 @@ COMMAND_CLASS(CmdAreaSetText, cmd_area_set_text_undo, cmd_area_set_text_redo, cm
 static bool cmd_area_set_text_undo(QdlCommand *cmd, WorkbookControl *wbc)
 {
     auto *me = static_cast<CmdAreaSetText *>(cmd);
-    for (const OwnedRegion &saved : std::exchange(me->old_content, {}))
-        cellregion_restore(saved.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
+    for (; !me->old_content.empty(); me->old_content.pop_back()) // ranges may share rows, whose heights were saved as they went
+        cellregion_restore(me->old_content.back().get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
     return false;
 }
 
@@ -220,10 +220,9 @@ static bool cmd_clear_undo(QdlCommand *cmd, WorkbookControl *wbc)
         flags |= PASTE_CONTENT;
     if (me->clear_flags & CLEAR_FORMATS)
         flags |= PASTE_FORMATS;
-    const std::vector<OwnedRegion> old_content = std::exchange(me->old_content, {});
-    if (flags)
-        for (const OwnedRegion &saved : old_content)
-            cellregion_restore(saved.get(), flags, QDL_CMD_CONTEXT(wbc));
+    for (; !me->old_content.empty(); me->old_content.pop_back()) // the last first, as above
+        if (flags)
+            cellregion_restore(me->old_content.back().get(), flags, QDL_CMD_CONTEXT(wbc));
     object_places_change(me->sheet, me->objects.after, me->objects.before);
 
     if (SheetView *sv = sheet_get_view(me->sheet, wb_control_view(wbc))) {

@@ -72,6 +72,34 @@ static void restore_marks(Sheet *sheet, bool is_cols, const CollapseMarks &marks
         sheet_colrow_fetch(sheet, index, is_cols)->is_collapsed = true;
 }
 
+// What each view of a sheet keeps in sight. Where frozen columns or rows were deleted, inserting as many gives other ones.
+namespace
+{
+struct FrozenPanes {
+    const SheetView *view; // may be gone
+    CellPos frozen, unfrozen;
+    bool operator==(const FrozenPanes &) const = default;
+};
+} // namespace
+using FrozenPanesList = std::vector<FrozenPanes>;
+
+static FrozenPanesList save_panes(const Sheet *sheet)
+{
+    FrozenPanesList panes;
+    for (const SheetView *sv : sheet->sheet_views)
+        panes.push_back({sv, sv->frozen_top_left, sv->unfrozen_top_left});
+    return panes;
+}
+
+static void restore_panes(const Sheet *sheet, const FrozenPanesList &panes)
+{
+    for (SheetView *sv : sheet->sheet_views) {
+        const auto saved = std::ranges::find(panes, sv, &FrozenPanes::view);
+        if (saved != panes.end() && saved->unfrozen != sv->unfrozen_top_left && saved->unfrozen.col >= 0)
+            sv_freeze_panes(sv, &saved->frozen, &saved->unfrozen);
+    }
+}
+
 // ---- Inserting and deleting
 
 namespace
@@ -87,6 +115,7 @@ struct CmdInsDelColRowFields {
     // What goes: the deleted columns or rows, or those that insertion pushes off the end of the sheet.
     ColRowStateList saved_states;
     CollapseMarks marks;
+    FrozenPanesList panes, panes_after;
     OwnedRegion contents;
     ObjectChanges objects;
     std::vector<QdlFilterLoss> filters;
@@ -177,6 +206,7 @@ static bool cmd_ins_del_colrow_redo(QdlCommand *cmd, WorkbookControl *wbc)
     me->saved_states =
         colrow_get_states(me->sheet, me->is_cols, start_of(block, me->is_cols), end_of(block, me->is_cols));
     me->marks = save_marks(me->sheet, me->is_cols);
+    me->panes = save_panes(me->sheet);
     me->contents.reset(cellregion_save(me->sheet, &block));
     me->objects.before = object_places(me->sheet);
     me->filters = sheet_filters_save(me->sheet, me->is_cols, me->is_insert, me->index, me->count);
@@ -184,6 +214,7 @@ static bool cmd_ins_del_colrow_redo(QdlCommand *cmd, WorkbookControl *wbc)
     if (insert_or_delete(me, me->is_insert, me->is_insert ? states_of_neighbour(me) : ColRowStateList(),
                          &me->reloc_storage, wbc))
         return true;
+    me->panes_after = save_panes(me->sheet);
     me->objects.after = object_places(me->sheet);
     me->tools.after = tool_places(me->sheet);
     if (me->cutcopied)
@@ -197,6 +228,7 @@ static bool cmd_ins_del_colrow_undo(QdlCommand *cmd, WorkbookControl *wbc)
     auto *me = static_cast<CmdInsDelColRow *>(cmd);
     OwnedRelocationUndo of_the_reverse; // what was kept says more
     const ToolPlaces tools = tool_places(me->sheet);
+    const bool same_panes = save_panes(me->sheet) == me->panes_after;
     if (insert_or_delete(me, !me->is_insert, {}, &of_the_reverse, wbc))
         g_return_val_if_reached(true); // it fitted before
     restore_states(me->sheet, me->is_cols, start_of(me->lost_block(), me->is_cols), me->saved_states);
@@ -208,6 +240,8 @@ static bool cmd_ins_del_colrow_undo(QdlCommand *cmd, WorkbookControl *wbc)
     sheet_filters_restore(me->sheet, me->filters);
     tool_places_restore(me->sheet, me->tools, tools);
     restore_marks(me->sheet, me->is_cols, me->marks);
+    if (same_panes)
+        restore_panes(me->sheet, me->panes);
     change_clipboard(me, wbc, me->moved, me->cutcopied);
     return false;
 }

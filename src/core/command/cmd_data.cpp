@@ -351,6 +351,19 @@ bool cmd_merge_data(WorkbookControl *wbc, Sheet *sheet, OwnedValue merge_zone, s
     me->merge_zone = std::move(merge_zone);
     me->merge_fields = std::move(merge_fields);
     me->merge_data = std::move(merge_data);
+    // Pieces of an array formula can neither be copied nor filled.
+    const auto splits_array = [&](const Range &range) {
+        return sheet_range_splits_array(sheet_of(me, me->merge_zone), &range, nullptr, QDL_CMD_CONTEXT(wbc),
+                                        me->descriptor.c_str());
+    };
+    const auto splits_its_array = [&](const OwnedValue &field) {
+        const CellPos pos = range_of(field).start;
+        return splits_array({pos, pos});
+    };
+    if (splits_array(range_of(me->merge_zone)) || std::ranges::any_of(me->merge_fields, splits_its_array)) {
+        g_object_unref(me);
+        return true;
+    }
     return command_push_undo(wbc, me);
 }
 

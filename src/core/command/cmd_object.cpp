@@ -196,14 +196,15 @@ static const struct {
     {N_("Push Object to the Back"), -0x40000000},
 };
 
-// Comments cover nothing, so a single step passes over them.
-static int beyond_comments(SheetObject *so, int positions)
+// A single step passes over what covers nothing: comments, and what lies in hidden columns or rows.
+static int beyond_unseen(SheetObject *so, int positions)
 {
     if (abs(positions) != 1)
         return positions;
     const std::vector<SheetObject *> &objects = so->sheet->sheet_objects;
     size_t place = std::ranges::find(objects, so) - objects.begin() - positions;
-    for (const int step = positions; place < objects.size() && IS_CELL_COMMENT(objects[place]); place -= step)
+    const auto is_unseen = [](const SheetObject *other) { return IS_CELL_COMMENT(other) || !(other->flags & SO_FLAG_VISIBLE); };
+    for (const int step = positions; place < objects.size() && is_unseen(objects[place]); place -= step)
         positions += step;
     return positions;
 }
@@ -211,7 +212,7 @@ static int beyond_comments(SheetObject *so, int positions)
 static bool cmd_object_raise_redo(QdlCommand *cmd, WorkbookControl *)
 {
     auto *me = static_cast<CmdObjectRaise *>(cmd);
-    const int positions = beyond_comments(me->so.get(), raise_kinds[me->dir].positions);
+    const int positions = beyond_unseen(me->so.get(), raise_kinds[me->dir].positions);
     me->changed_positions = sheet_object_adjust_stacking(me->so.get(), positions);
     return false;
 }

@@ -113,7 +113,7 @@ static bool cmd_reorganize_sheets_redo(QdlCommand *cmd, WorkbookControl *wbc)
     for (size_t i = 0; i < change.changed_names.size(); ++i)
         if (change.changed_names[i] == -1) {
             const std::string name =
-                change.new_names[i] ? *change.new_names[i] : workbook_sheet_get_free_name(wb, _("Sheet"), true, true);
+                change.new_names[i] ? *change.new_names[i] : workbook_sheet_get_free_name(wb, _("Sheet"), true, false);
             workbook_sheet_attach(wb, sheet_new(wb, name.c_str()), nullptr);
         }
     return (!change.color_changed.empty() &&

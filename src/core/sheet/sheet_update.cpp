@@ -245,7 +245,7 @@ static void reselect(SheetView *sv)
 {
     if (!std::exchange(sv->reselect_pending, false) || sv->selections.empty())
         return;
-    const CellPos edit = sv->edit_pos;
+    const CellPos edit = sv->edit_pos_real; // where cells were unmerged, the corner may be selected no longer
     sv_selection_set(sv, &edit, sv->base_corner.col, sv->base_corner.row, sv->move_corner.col, sv->move_corner.row);
 }
 

@@ -722,6 +722,53 @@ TEST(SearchReplace, StoppingKeepsWhatWasDone)
     EXPECT_EQ(book.value("A1") + book.value("B1"), "aa");
 }
 
+TEST(Solver, UndoKeepsEveryDigitAndDatesWhatTheyAre)
+{
+    TestBook book("7 | 2004-01-05");
+    const double exact = 1.0 / 3;
+    sheet_cell_set_value(book.cell("A1"), value_new_float(exact));
+    const std::string before = snapshot(book.wb);
+    const Range inputs = area("A1:B1");
+    std::vector<OwnedRegion> saved;
+    saved.emplace_back(cellregion_save(book.sheet(), &inputs));
+    for (const char *place : {"A1", "B1"})
+        sheet_cell_set_value(book.cell(place), value_new_int(2));
+    cmd_solver(book.wbc, book.sheet(), saved);
+    command_undo(book.wbc);
+    EXPECT_EQ(value_get_as_float(book.cell("A1")->value), exact);
+    EXPECT_EQ(snapshot(book.wb), before);
+}
+
+TEST(Undo, GivesRowsTheirHeightBackWhereSeveralRangesShareThem)
+{
+    TestBook book("tall | low");
+    QdlStyle *style = mstyle_new();
+    mstyle_set_font_size(style, 40);
+    select(book, {"A1"});
+    cmd_selection_format(book.wbc, style, nullptr, nullptr);
+    const std::string before = snapshot(book.wb);
+    select(book, {"A1", "B1"});
+    cmd_selection_clear(book.wbc, CLEAR_FORMATS);
+    EXPECT_NE(snapshot(book.wb), before);
+    command_undo(book.wbc);
+    EXPECT_EQ(snapshot(book.wb), before);
+}
+
+TEST(Undo, FreezesAsManyRowsAsBefore)
+{
+    TestBook book("1\n2\n3");
+    SheetView *sv = wb_control_cur_sheet_view(book.wbc);
+    const CellPos top = {0, 0}, b3 = {1, 2};
+    sv_freeze_panes(sv, &top, &b3);
+    cmd_delete_rows(book.wbc, book.sheet(), 0, 2);
+    command_undo(book.wbc);
+    EXPECT_EQ(sv->unfrozen_top_left, b3);
+    cmd_delete_rows(book.wbc, book.sheet(), 0, 2);
+    sv_freeze_panes(sv, nullptr, nullptr);
+    command_undo(book.wbc);
+    EXPECT_FALSE(sv_is_frozen(sv)) << "what was done since stays";
+}
+
 TEST(SearchReplace, UndoKeepsEveryDigit)
 {
     TestBook book("7");
@@ -767,6 +814,32 @@ TEST(ReorganizeSheets, ChangesSeveralThingsAtOnce)
         EXPECT_EQ(names(), "ABCD");
         EXPECT_EQ(book.value("D!A1"), "21");
         command_redo(book.wbc);
+    }
+}
+
+TEST(ReorganizeSheets, NumbersNewSheets)
+{
+    TestBook book("[Sheet1]\n[Sheet2]\n[Sheet3]");
+    SheetReorganisation change;
+    change.changed_names = {-1};
+    change.new_names = {std::nullopt};
+    cmd_reorganize_sheets(book.wbc, std::move(change));
+    EXPECT_EQ(book.wb->sheets.back()->name_unquoted, "Sheet4");
+}
+
+TEST(MergeData, KeepsArrayFormulasWhole)
+{
+    for (const char *array : {"C1:C3", "A1:B1"}) { // across the edge of the zone, and over its field
+        TestBook book(" | \n | \n5\n6");
+        select(book, {array});
+        cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "=A3+1", true);
+        const std::string before = snapshot(book.wb);
+        std::vector<OwnedValue> fields, data;
+        fields.push_back(cells(book, "A1"));
+        data.push_back(cells(book, "A3:A4"));
+        EXPECT_TRUE(cmd_merge_data(book.wbc, book.sheet(), cells(book, "A1:C2"), std::move(fields), std::move(data)));
+        EXPECT_EQ(book.wbc->errors.size(), 1u) << array;
+        EXPECT_EQ(snapshot(book.wb), before);
     }
 }
 

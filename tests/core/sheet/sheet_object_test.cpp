@@ -198,6 +198,11 @@ TEST(SheetObject, KeepsItsOrderWhenRaisedCopiedAndCut)
     EXPECT_EQ(objects(sheet), "button:C1 red:A1:B2 note:B1 blue:A1");
     cmd_object_raise(book.wbc, blue, CMD_OBJECT_PULL_TO_FRONT);
     EXPECT_EQ(objects(sheet), "blue:A1 button:C1 red:A1:B2 note:B1");
+    colrow_set_visibility(sheet, true, false, 2, 2); // the button's
+    sheet_update(sheet);
+    cmd_object_raise(book.wbc, blue, CMD_OBJECT_PUSH_BACKWARD);
+    EXPECT_EQ(objects(sheet), "button:C1 red:A1:B2 blue:A1 note:B1") << "beyond the next that is seen";
+    command_undo(book.wbc);
 
     Sheet *copy = sheet_dup(sheet);
     workbook_sheet_attach(book.wb, copy, nullptr);

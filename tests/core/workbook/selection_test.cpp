@@ -1,6 +1,7 @@
 #include "core/formula/reference_text.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/colrow.h"
+#include "core/sheet/sheet_update.h"
 #include "core/workbook/selection.h"
 #include "support/test_book.h"
 
@@ -81,4 +82,17 @@ TEST(Selection, EnterAndTabWalkThroughTheRanges)
         }
         EXPECT_EQ(steps, c.steps);
     }
+}
+
+TEST(Selection, KeepsTheCursorWhenCellsAreUnmerged)
+{
+    TestBook book;
+    const Range merged = range_at("A1:C2");
+    sheet_merge_add(book.sheet(), &merged, false, nullptr);
+    select(book, {"B2"});
+    SheetView *sv = wb_view_cur_sheet_view(book.wbv);
+    EXPECT_EQ(sv->selections.front(), merged);
+    sheet_merge_remove(book.sheet(), &merged, nullptr);
+    sheet_update(book.sheet());
+    EXPECT_TRUE(sv_is_pos_selected(sv, sv->edit_pos.col, sv->edit_pos.row)) << cellpos_as_string(&sv->edit_pos);
 }
