@@ -429,8 +429,11 @@ static void moved_dropped(ItemCursor *ic, const GdkEventButton *event)
     wbcg_set_status_text(scg_get_wbcg(scg), "");
     const auto drop = std::make_shared<Drop>(Ref<SheetControlGUI>::share(scg), ic->bound);
     const Range *source = selection_first_range(scg->view, nullptr, nullptr);
-    if (source && range_equal(source, &drop->target))
+    if (source && range_equal(source, &drop->target)) {
+        if (event->button == 3) // the hand wasn't steady
+            scg_context_menu(scg, reinterpret_cast<const GdkEvent *>(event), false, false);
         return;
+    }
     if (event->button != 3) {
         drop->run(event->state & GDK_CONTROL_MASK ? DROP_COPY : DROP_MOVE);
         return;
@@ -496,8 +499,8 @@ static void drag_begin(ItemCursor *ic, const GdkEventMotion *event)
     SheetControlGUI *scg = ic->scg;
     QdlCanvas *gcanvas = gcanvas_of(ic);
     const GdkPoint p = pixel_at(ic, event->x, event->y);
-    const bool fills = on_handle(ic, p);
     const int button = std::exchange(ic->held_button, 0);
+    const bool fills = button != 3 && on_handle(ic, p);
     qdl_simple_canvas_ungrab(ic, event->time);
     scg_special_cursor_start(scg, fills ? ITEM_CURSOR_AUTOFILL : ITEM_CURSOR_DRAG, button);
 
@@ -541,10 +544,6 @@ static gboolean selection_event(ItemCursor *ic, GdkEvent *event)
             return false;
         if (ic->held_button)
             return true;
-        if (button.button == 3) {
-            scg_context_menu(ic->scg, event, false, false);
-            return true;
-        }
         ic->held_button = int(button.button);
         qdl_simple_canvas_grab(ic, DRAG_EVENTS, nullptr, button.time);
         return true;
@@ -552,11 +551,15 @@ static gboolean selection_event(ItemCursor *ic, GdkEvent *event)
         if (ic->held_button != int(button.button))
             return true;
         let_go(button.time);
-        fill_along_neighbours(ic, !(button.state & GDK_MOD1_MASK));
+        if (button.button != 3)
+            fill_along_neighbours(ic, !(button.state & GDK_MOD1_MASK));
         return true;
     case GDK_BUTTON_RELEASE:
-        if (ic->held_button == int(button.button))
+        if (ic->held_button == int(button.button)) {
             let_go(button.time);
+            if (button.button == 3) // which may also drag: then there is another menu where it ends
+                scg_context_menu(ic->scg, event, false, false);
+        }
         return true;
     default:
         return false;

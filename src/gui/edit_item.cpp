@@ -6,6 +6,7 @@
 #include "core/style/fill_pattern.h"
 #include "core/style/sheet_style.h"
 #include "core/style/style.h"
+#include "core/style/style_font.h"
 #include "core/workbook/sheet_view.h"
 #include "gui/grid_canvas.h"
 #include "gui/grid_keys.h"
@@ -128,6 +129,13 @@ static OwnedAttrs attributes_of(const ItemEdit *ie, const std::string &text, con
     }
     PangoAttrList *markup = wbcg_edit_get_markup(wbcg_of(ie), true);
     OwnedAttrs attributes(markup ? pango_attr_list_copy(markup) : mstyle_generate_attrs_full(ie->style.get()));
+    // The layout has the font that the cell is drawn with. It stands in where the cell's own isn't there.
+    static constexpr auto is_own_family = +[](PangoAttribute *attribute, void *family) -> gboolean {
+        return attribute->klass->type == PANGO_ATTR_FAMILY &&
+               !strcmp(reinterpret_cast<PangoAttrString *>(attribute)->value, static_cast<char *>(family));
+    };
+    OwnedAttrs(pango_attr_list_filter(attributes.get(), is_own_family,
+                                      const_cast<char *>(mstyle_get_font_name(ie->style.get()))));
     if (text.size() > typed.size())
         mark_proposal(ie, attributes.get(), guint(typed.size()));
     pango_attr_list_insert_before(attributes.get(), pango_attr_scale_new(ie->scg->sheet->last_zoom_factor_used));
@@ -320,7 +328,10 @@ ItemEdit *item_edit_new(OvCanvasGroup *group, SheetControlGUI *scg)
     ie->scg = scg;
     ie->pos = scg->view->edit_pos;
     ie->style.reset(mstyle_copy(sheet_style_get(scg->sheet, ie->pos.col, ie->pos.row)));
-    ie->layout = Ref(pango_layout_new(scg->sheet->context.get()));
+    PangoContext *context = scg->sheet->context.get();
+    ie->layout = Ref(pango_layout_new(context));
+    pango_layout_set_font_description(ie->layout.get(),
+                                      OwnedFont(scg_get_style_font(context, scg->sheet, ie->style.get()))->font_descr);
     connect_entry(ie);
     text_changed(ie);
     start_blinking(ie);

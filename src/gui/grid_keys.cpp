@@ -219,8 +219,15 @@ SheetKey::Answer SheetKey::arrow(int count, bool horizontal)
 
 SheetKey::Answer SheetKey::finish_and_step(bool horizontal)
 {
-    if (!to_guru() && wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT))
-        sv_selection_walk_step(scg->view, !shift, horizontal);
+    if (to_guru())
+        return HANDLED;
+    // A range may have been picked here for a cell of another sheet.
+    Sheet *sheet = wbcg_is_editing(wbcg) ? wbcg->editing_sheet : scg->sheet;
+    if (!wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT) || !scg->wbc || !IS_SHEET(sheet))
+        return HANDLED;
+    sv_selection_walk_step(sheet_get_view(sheet, wbcg->wb_view), !shift, horizontal);
+    if (sheet != scg->sheet)
+        sheet_update(sheet);
     return HANDLED;
 }
 

@@ -84,3 +84,14 @@ TEST(Window, FindsTheLastUsedCellFromWhereverAMovementBegins)
     window.key(GDK_KEY_End, GDK_CONTROL_MASK);
     EXPECT_EQ(window.edit_line(), "=C3");
 }
+
+TEST(Window, MovesOnWhereTheCellWasEdited)
+{
+    RealWindow window("[Sum]\n[Data]");
+    window.type("=");
+    gtk_notebook_set_current_page(GTK_NOTEBOOK(window.wbcg->notebook), 1);
+    window.settle();
+    window.key(GDK_KEY_Down);
+    window.type("\n");
+    EXPECT_EQ(window.book.entered("A1") + " " + window.selection(), "=Data!A2 $A$2");
+}
