@@ -37,16 +37,35 @@ static XYSeries *series_of(OvgObject *obj)
     return static_cast<XYSeries *>(obj);
 }
 
-// Without X values, the points are numbered.
-static double x_of(std::span<const double> xs, size_t i)
+// Texts in place of X values are categories, as those of columns; null: there are none.
+static OvDataVector *categories(const OvgPlot *plot)
 {
-    return xs.empty() ? double(i + 1) : xs[i];
+    OvDataVector *xs = plot->series.empty() ? nullptr : series_vector(plot->series[0], X_VALUES);
+    if (!xs || ov_data_vector_get_len(xs) == 0)
+        return nullptr;
+    if (object_is_a(xs, ov_data_vector_str_get_type())) // it can't be asked for numbers
+        return xs;
+    double min, max;
+    ov_data_vector_get_minmax(xs, &min, &max);
+    return min > max ? xs : nullptr;
 }
 
-static size_t count_points(std::span<const double> xs, std::span<const double> ys)
+namespace
 {
-    return xs.empty() ? ys.size() : std::min(xs.size(), ys.size());
-}
+// Without X values, the points are numbered.
+struct Points {
+    explicit Points(const OvgSeries *series)
+        : has_categories(categories(series->plot)), ys(series_numbers(series, Y_VALUES)),
+          xs(has_categories ? std::span<const double>() : series_numbers(series, X_VALUES))
+    {
+    }
+    size_t size() const { return xs.empty() ? ys.size() : std::min(xs.size(), ys.size()); }
+    double x(size_t i) const { return xs.empty() ? double(i + !has_categories) : xs[i]; }
+
+    const bool has_categories;
+    const std::span<const double> ys, xs;
+};
+} // namespace
 
 // ---- Axes
 
@@ -58,6 +77,13 @@ static void widen(OvgPlotBoundInfo *bounds, double min, double max)
 
 static OvData *axis_get_bounds(OvgPlot *plot, OvgAxisType type, OvgPlotBoundInfo *bounds)
 {
+    if (OvDataVector *labels = type == OVG_AXIS_X ? categories(plot) : nullptr) {
+        bounds->is_discrete = true;
+        for (const OvgSeries *series : plot->series)
+            if (const size_t points = Points(series).size())
+                widen(bounds, -0.5, double(points) - 0.5);
+        return labels;
+    }
     for (OvgSeries *base : plot->series) {
         const XYSeries *series = series_of(base);
         const int dim = type == OVG_AXIS_X ? X_VALUES : Y_VALUES;
@@ -68,7 +94,7 @@ static OvData *axis_get_bounds(OvgPlot *plot, OvgAxisType type, OvgPlotBoundInfo
             ovg_error_bar_get_minmax(errors.get(), &min, &max);
         else if (!values.empty())
             ov_data_vector_get_minmax(series_vector(series, dim), &min, &max);
-        else if (const size_t points = series_numbers(series, Y_VALUES).size(); type == OVG_AXIS_X && points > 0) {
+        else if (const size_t points = Points(series).size(); type == OVG_AXIS_X && points > 0) {
             min = 1;
             max = double(points);
         }
@@ -81,32 +107,32 @@ static OvData *axis_get_bounds(OvgPlot *plot, OvgAxisType type, OvgPlotBoundInfo
 // ---- Drawing
 
 static void render_errors(OvgRenderer *renderer, const OvgErrorBar *bar, const OvgAxisMap *x_map, const OvgAxisMap *y_map,
-                          std::span<const double> xs, std::span<const double> ys, bool horizontal)
+                          const Points &points, bool horizontal)
 {
     if (!ovg_error_bar_is_visible(bar))
         return;
-    for (size_t i = 0; i < count_points(xs, ys); ++i) {
+    for (size_t i = 0; i < points.size(); ++i) {
         double minus, plus;
         if (ovg_error_bar_get_bounds(bar, int(i), &minus, &plus))
-            ovg_error_bar_render(bar, renderer, x_map, y_map, x_of(xs, i), ys[i], minus, plus, horizontal);
+            ovg_error_bar_render(bar, renderer, x_map, y_map, points.x(i), points.ys[i], minus, plus, horizontal);
     }
 }
 
 static void render_series(OvgView *view, const XYSeries *series, const OvgAxisMap *x_map, const OvgAxisMap *y_map)
 {
     OvgRenderer *renderer = view->renderer;
-    const std::span<const double> xs = series_numbers(series, X_VALUES), ys = series_numbers(series, Y_VALUES);
     const OvgViewAllocation &area = view->allocation;
     ovg_renderer_clip_push(renderer, &area);
-    render_errors(renderer, series->x_errors.get(), x_map, y_map, xs, ys, true);
-    render_errors(renderer, series->y_errors.get(), x_map, y_map, xs, ys, false);
+    const Points points(series);
+    render_errors(renderer, series->x_errors.get(), x_map, y_map, points, true);
+    render_errors(renderer, series->y_errors.get(), x_map, y_map, points, false);
 
     // A point without a place, such as a missing value, parts the line in two.
     std::vector<std::pair<size_t, OvgPathPoint>> places;
     OvgPath line;
     bool joined = false;
-    for (size_t i = 0; i < count_points(xs, ys); ++i) {
-        const double x = x_of(xs, i), y = ys[i];
+    for (size_t i = 0; i < points.size(); ++i) {
+        const double x = points.x(i), y = points.ys[i];
         const double px = std::isfinite(x) ? ovg_axis_map_to_canvas(x_map, x) : DBL_MAX;
         const double py = std::isfinite(y) ? ovg_axis_map_to_canvas(y_map, y) : DBL_MAX;
         if (!(std::fabs(px) < DBL_MAX && std::fabs(py) < DBL_MAX)) {
@@ -116,7 +142,7 @@ static void render_series(OvgView *view, const XYSeries *series, const OvgAxisMa
         line.points.push_back({px, py, !std::exchange(joined, true)});
         places.emplace_back(i, line.points.back());
     }
-    StyledPoints points(renderer, series);
+    StyledPoints styles(renderer, series);
     if (ovg_style_is_line_visible(series->style.get()))
         ovg_renderer_draw_path(renderer, line);
     ovg_renderer_clip_pop(renderer);
@@ -132,7 +158,7 @@ static void render_series(OvgView *view, const XYSeries *series, const OvgAxisMa
         // One marker hides another that lies in the same place.
         if (last && std::fabs(place.x - last->x) < 0.5 && std::fabs(place.y - last->y) < 0.5)
             continue;
-        if (ovg_style_is_marker_visible(points.use(unsigned(i))))
+        if (ovg_style_is_marker_visible(styles.use(unsigned(i))))
             ovg_renderer_draw_marker(renderer, place.x, place.y);
         last = &place;
     }
@@ -206,8 +232,7 @@ static GType series_get_type()
             klass->parent_changed = new_series_look;
             klass->populate_editor = populate_editor;
             klass->update = [](OvgObject *obj) {
-                series_updated(series_of(obj), count_points(series_numbers(series_of(obj), X_VALUES),
-                                                            series_numbers(series_of(obj), Y_VALUES)));
+                series_updated(series_of(obj), Points(series_of(obj)).size());
             };
             object_class_properties<XYSeries>(
                 klass, {error_bar<&XYSeriesFields::x_errors, X_VALUES, X_ERRORS_UP>("x-errors"),

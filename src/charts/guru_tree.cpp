@@ -20,8 +20,7 @@ static void select(GuruTree *tree, const OvgObject *obj)
     const Owned<GtkTreePath, gtk_tree_path_free> path(
         gtk_tree_model_get_path(GTK_TREE_MODEL(tree->model), &row->place));
     gtk_tree_view_expand_to_path(tree->view, path.get());
-    gtk_tree_selection_select_iter(tree->selection, &row->place);
-    gtk_tree_view_scroll_to_cell(tree->view, path.get(), nullptr, false, 0, 0);
+    gtk_tree_view_set_cursor(tree->view, path.get(), nullptr, false); // the keys go on from there
 }
 
 // Its pending changes are applied when it goes.
@@ -287,6 +286,13 @@ static gboolean sample_pressed(GtkWidget *widget, GdkEventButton *event, GuruTre
 
 // ---- Setting up
 
+// The tree would take Enter for itself; it accepts the chart.
+static gboolean enter_pressed(GtkWidget *view, GdkEventKey *event)
+{
+    return (event->keyval == GDK_KEY_Return || event->keyval == GDK_KEY_KP_Enter) &&
+           gtk_window_activate_default(GTK_WINDOW(gtk_widget_get_toplevel(view)));
+}
+
 void guru_tree_fill(GuruState *state)
 {
     state->tree = std::make_unique<GuruTree>();
@@ -330,6 +336,7 @@ void guru_tree_fill(GuruState *state)
     gtk_tree_view_insert_column_with_attributes(tree->view, -1, _("Name"), gtk_cell_renderer_text_new(), "text",
                                                 OBJECT_NAME, nullptr);
     gtk_tree_view_set_headers_visible(tree->view, false);
+    g_signal_connect(view, "key-press-event", G_CALLBACK(enter_pressed), nullptr);
     connect(tree->selection, "changed", object_chosen);
     add_row(tree, state->graph.get());
     gtk_tree_view_expand_all(tree->view);

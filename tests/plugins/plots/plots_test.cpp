@@ -141,6 +141,16 @@ TEST(XYPlot, LeavesGapsWhereValuesAreMissing)
     EXPECT_EQ(count(c.draw(400, 300), "\nmarker"), 2u);
 }
 
+TEST(XYPlot, HasTextsForCategories)
+{
+    static const char *const months[] = {"Jan", "Feb", "Mar"};
+    PlotChart c;
+    OvgPlot *plot = c.add_type("XY", "Lines and Markers", {{1, 2, 3}});
+    ovg_series_set_dim(plot->series[0], 0, ov_data_vector_str_new(months, 3));
+    EXPECT_EQ(count(c.draw(400, 300), "\nmarker"), 3u);
+    EXPECT_EQ(ends(c.axis(OVG_AXIS_X)), "Jan to Mar");
+}
+
 TEST(XYPlot, DrawsErrorsWithinItsAxes)
 {
     PlotChart c;
