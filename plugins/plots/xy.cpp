@@ -216,6 +216,7 @@ static void new_series_look(OvgObject *obj, bool was_set)
     if (!was_set || !series->plot)
         return;
     const auto *plot = static_cast<const XYPlot *>(series->plot);
+    series->style->line.width = 1; // more than the lines of the grid, on paper and when enlarged
     if (!plot->has_lines)
         series->style->line.dash = OV_LINE_NONE;
     if (!plot->has_markers) {

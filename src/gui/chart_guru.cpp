@@ -16,6 +16,7 @@ struct DimensionEditor {
     Weak<GObject> dataset; // the chart may lose it while its page is open
     int dim_i;
     OvgDataKind kind;
+    std::string read; // the text that the dimension holds, or that was refused
 };
 } // namespace
 
@@ -45,26 +46,39 @@ static void update_dimension(DimensionEditor *editor)
         return;
     Sheet *sheet = editor->entry->scg->sheet;
     OwnedExpr expr;
+    editor->read = qdl_expr_entry_get_text(editor->entry); // before a message lets anything else happen
     if (!read_expression(*editor, sheet, expr))
         return;
+    editor->read = qdl_expr_entry_get_text(editor->entry);
     static constexpr decltype(&qdl_ov_data_scalar_new_expr) makers[] = {
         qdl_ov_data_scalar_new_expr, qdl_ov_data_vector_new_expr, qdl_ov_data_matrix_new_expr};
     ovg_dataset_set_dim(OVG_DATASET(editor->dataset.get()), editor->dim_i,
                         expr ? makers[editor->kind](sheet, expr.release()) : nullptr);
 }
 
+// What was typed also counts when the page is left, but not when the whole window goes: that was accepted before, or
+// cancelled.
+static void page_left(DimensionEditor *editor)
+{
+    if (gtk_widget_get_visible(gtk_widget_get_toplevel(GTK_WIDGET(editor->entry))) &&
+        editor->read != qdl_expr_entry_get_text(editor->entry))
+        update_dimension(editor);
+}
+
 static GtkWidget *editor_new(OvgDataAllocator *dalloc, OvgDataset *set, int dim_i, OvgDataKind kind)
 {
     GtkWidget *widget = qdl_expr_entry_new(WORKBOOK_CONTROL_GUI(dalloc), true);
     QdlExprEntry *entry = QDL_EXPR_ENTRY(widget);
-    auto *editor = new DimensionEditor{entry, Weak<GObject>(reinterpret_cast<GObject *>(set)), dim_i, kind};
+    auto *editor = new DimensionEditor{entry, Weak<GObject>(reinterpret_cast<GObject *>(set)), dim_i, kind, {}};
     g_object_set_data_full(G_OBJECT(widget), "editor", editor, [](void *data) { delete static_cast<DimensionEditor *>(data); });
     qdl_expr_entry_set_update_policy(entry, QDL_UPDATE_DISCONTINUOUS);
     if (const OvData *data = ovg_dataset_get_dim(set, dim_i))
         qdl_expr_entry_load_from_text(entry, ov_data_as_str(data).c_str());
+    editor->read = qdl_expr_entry_get_text(entry);
     qdl_expr_entry_set_flags(entry, QDL_EE_ABS_COL | QDL_EE_ABS_ROW, QDL_EE_MASK);
-    for (const char *signal : {"update", "unmap", "unrealize"}) // what was typed also counts when the page is left
-        g_signal_connect_swapped(widget, signal, G_CALLBACK(update_dimension), editor);
+    g_signal_connect_swapped(widget, "update", G_CALLBACK(update_dimension), editor);
+    for (const char *signal : {"unmap", "unrealize"})
+        g_signal_connect_swapped(widget, signal, G_CALLBACK(page_left), editor);
     return widget;
 }
 

@@ -54,6 +54,15 @@ TEST(StyleEditor, HandsEachChangeToTheObject)
     e.choose("fill_gradient_type", 0);
     EXPECT_EQ(e.chart->style->fill.brightness, -1); // two colours: both are kept
 
+    // A gradient that is given up leaves nothing that another editor wouldn't show.
+    e.choose("fill_gradient_type", 1);
+    e.choose("fill_type_menu", OVG_FILL_STYLE_PATTERN);
+    e.notebook = Ref<GtkWidget>::sink(gtk_notebook_new());
+    e.open();
+    e.choose("fill_type_menu", OVG_FILL_STYLE_GRADIENT);
+    EXPECT_EQ(gtk_combo_box_get_active(GTK_COMBO_BOX(e.widget("fill_gradient_type"))), 0);
+    EXPECT_EQ(e.chart->style->fill.brightness, -1);
+
     // The chart may be gone before its editor.
     e.graph = {};
     gtk_spin_button_set_value(GTK_SPIN_BUTTON(e.widget("outline_size_spin")), 1);

@@ -1,0 +1,56 @@
+#include "charts/dataset.h"
+#include "support/real_window.h"
+#include "support/stub_renderer.h"
+#include "widgets/expr_entry.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+// The field for the text of a chart's title, in a dialog.
+struct TitleField : RealWindow {
+    explicit TitleField(OvData *text) : title(OVG_DATASET(chart.add("Title")))
+    {
+        ovg_dataset_set_dim(title, 0, text);
+        field = ovg_data_allocator_editor(OVG_DATA_ALLOCATOR(wbcg), title, 0, OVG_DATA_KIND_SCALAR);
+        gtk_container_add(GTK_CONTAINER(dialog), field);
+        gtk_widget_show_all(dialog);
+        settle();
+    }
+    void write(const char *text) const { gtk_entry_set_text(qdl_expr_entry_get_entry(QDL_EXPR_ENTRY(field)), text); }
+    std::string text() const
+    {
+        OvData *data = ovg_dataset_get_dim(title, 0);
+        return data ? ov_data_as_str(data) : "none";
+    }
+
+    StubChart chart;
+    OvgDataset *title;
+    GtkWidget *dialog = gtk_window_new(GTK_WINDOW_TOPLEVEL), *field;
+};
+} // namespace
+
+TEST(ChartDataField, StoresWhatWasTypedWhenItsPageIsLeft)
+{
+    const struct {
+        const char *typed, *stored;
+    } cases[] = {{"Sales", "\"Sales\""}, {"sum(", "\"sum(\""}, {"B2", "Sheet1!$B$2"}, {" ", "none"}};
+    for (const auto &[typed, stored] : cases) {
+        TitleField f(nullptr);
+        f.write(typed);
+        gtk_widget_hide(f.field);
+        EXPECT_EQ(f.text(), stored);
+        gtk_widget_destroy(f.dialog);
+    }
+}
+
+TEST(ChartDataField, LeavesAloneWhatNobodyTouched)
+{
+    TitleField f(ov_data_scalar_str_new("1+1"));
+    gtk_widget_hide(f.field);
+    EXPECT_EQ(f.text(), "1+1"); // not 2
+    gtk_widget_show(f.field);
+    f.write("other");
+    gtk_widget_destroy(f.dialog); // cancelled
+    EXPECT_EQ(f.text(), "1+1");
+}
