@@ -81,6 +81,16 @@ size_t qdl_ascii_strcase_hash(std::string_view text)
     return hash;
 }
 
+// The converters let characters pass that UTF-8 doesn't have. Nulls are the caller's affair.
+static bool is_utf8(const char *text, size_t length)
+{
+    const char *stop = text, *const end = text + length;
+    while (!g_utf8_validate(stop, end - stop, &stop) && stop < end)
+        if (*stop++)
+            return false;
+    return true;
+}
+
 const char *qdl_guess_encoding(std::string_view raw, const char *guess, std::string *utf8)
 {
     const char *locale = nullptr;
@@ -90,7 +100,7 @@ const char *qdl_guess_encoding(std::string_view raw, const char *guess, std::str
             continue;
         gsize length;
         OwnedText text(g_convert(raw.data(), gssize(raw.size()), "UTF-8", encoding, nullptr, &length, nullptr));
-        if (!text)
+        if (!text || !is_utf8(text.get(), length))
             continue;
         if (utf8)
             utf8->assign(text.get(), length);

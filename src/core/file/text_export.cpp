@@ -23,7 +23,8 @@ class Converter
         target = *options.charset + (options.transliterate_mode == TRANSLITERATE_ON ? "//TRANSLIT" : "");
         converter = g_iconv_open(target.c_str(), "UTF-8");
         // Some sets begin every text with a mark of their byte order. Only the first piece may have it.
-        const std::string one = convert("x", nullptr), two = convert("xx", nullptr);
+        int error;
+        const std::string one = convert("x", &error), two = convert("xx", &error);
         mark = one.size() - (two.size() - one.size());
     }
     ~Converter()
@@ -37,10 +38,10 @@ class Converter
     {
         if (target.empty() || text.empty())
             return text;
-        GError *err = nullptr;
-        std::string converted = convert(text, &err);
-        if (const OwnedGError error{err}) {
-            g_warning("stf-export in %s charset : %s", target.c_str(), error->message);
+        int error = 0;
+        std::string converted = convert(text, &error);
+        if (error) {
+            g_warning("stf-export in %s charset : %s", target.c_str(), g_strerror(error));
             g_warning("the following cell will be exported as UTF-8 :\n%s", text.c_str());
             return text;
         }
@@ -48,16 +49,28 @@ class Converter
     }
 
   private:
-    std::string convert(const std::string &text, GError **err) const
+    // By hand, because GLib takes a character that was replaced by others for an error.
+    std::string convert(std::string text, int *error) const
     {
-        gsize length = 0;
-        const gssize size = gssize(text.size());
-        const OwnedText converted(converter == none // which the slow way explains
-                                      ? g_convert(text.c_str(), size, target.c_str(), "UTF-8", nullptr, &length, err)
-                                      : g_convert_with_iconv(text.c_str(), size, converter, nullptr, &length, err));
-        if (!converted && converter != none)
-            g_iconv(converter, nullptr, nullptr, nullptr, nullptr); // it stopped in the middle
-        return converted ? std::string(converted.get(), length) : std::string();
+        if (converter == none)
+            return *error = EINVAL, "";
+        std::string converted;
+        char *rest = text.data(), piece[4096];
+        gsize left = text.size();
+        for (bool is_end = false; !is_end;) {
+            is_end = left == 0; // then the set's own last bytes come
+            char *out = piece;
+            gsize room = sizeof piece;
+            const bool failed = g_iconv(converter, is_end ? nullptr : &rest, &left, &out, &room) == gsize(-1);
+            const int reason = errno;
+            converted.append(piece, out);
+            if (failed && reason != E2BIG) {
+                g_iconv(converter, nullptr, nullptr, nullptr, nullptr); // it stopped in the middle
+                *error = reason;
+                return "";
+            }
+        }
+        return converted;
     }
 
     const GIConv none = GIConv(-1);
@@ -142,6 +155,8 @@ bool stf_export(const StfExportOptions &export_options)
 
 bool stf_export_can_transliterate()
 {
-    const OwnedText text(g_convert("G\xc3\xbcnther", -1, "ASCII//TRANSLIT", "UTF-8", nullptr, nullptr, nullptr));
-    return bool(text);
+    StfExportOptions options;
+    options.charset = "ASCII";
+    options.transliterate_mode = TRANSLITERATE_ON;
+    return Converter(options)("G\u00fcnther") != "G\u00fcnther";
 }

@@ -251,6 +251,15 @@ TEST(TextExport, WritesOtherCharacterSets)
     ASSERT_TRUE(stf_export(options));
     const OwnedText back(g_convert(text.data(), gssize(text.size()), "UTF-8", "UTF-16", nullptr, nullptr, nullptr));
     EXPECT_STREQ(back.get(), "'ä';'b'\r\n");
+
+    text.clear();
+    const TestBook german("straße | 5 €");
+    options.sheet_list = {german.sheet()};
+    options.charset = "ASCII";
+    options.transliterate_mode = TRANSLITERATE_ON;
+    ASSERT_TRUE(stf_export(options));
+    EXPECT_EQ(text, "'strasse';'5 EUR'\r\n");
+    EXPECT_TRUE(stf_export_can_transliterate());
 }
 
 TEST(TextFormat, TakesAnyInput)
