@@ -166,6 +166,15 @@ static Value *fitted(FunctionEvalInfo *ei, const Value *const *args, Fit *fit,
     else if (!read_choice(args[3], affine))
         return value_new_error_VALUE(ei->pos);
 
+    // Where the fit may have a constant, x is counted from where the points lie: on days since 1900 an exponential curve
+    // has a constant too small for a number.
+    double start = 0;
+    if (affine && range_average(xs.data(), int(xs.size()), &start) == 0)
+        start = std::floor(start);
+    for (std::vector<double> *points : {&xs, &new_xs})
+        for (double &x : *points)
+            x -= start;
+
     double res[2];
     if (xs.size() != ys.size() || new_xs.empty() || !fit_line(fit, xs, ys, affine, res))
         return value_new_error_NUM(ei->pos);

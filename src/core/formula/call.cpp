@@ -42,15 +42,15 @@ static bool is_area(const Value *v)
     return v && (v->type == VALUE_CELLRANGE || v->type == VALUE_ARRAY);
 }
 
-// An argument of the kinds "r" and "A": a reference to a cell is a range, and its cell isn't evaluated.
-static Value *area_argument(const QdlExpr *expr, const EvalPos *pos)
+// An argument as a range where it is a reference, be it to a single cell, which isn't evaluated then.
+static Value *area_argument(const QdlExpr *expr, const EvalPos *pos, QdlExprEvalFlags allow_empty = {})
 {
     Value *v;
     if (expr->oper == QDL_EXPR_OP_CELLREF && (!expr->ref.sheet || IS_SHEET(expr->ref.sheet)))
         v = value_new_cellrange_unsafe(&expr->ref, &expr->ref);
     else
-        v = qdl_expr_eval(expr, pos, QDL_EXPR_EVAL_ALLOW_AREA);
-    if (v->type == VALUE_CELLRANGE)
+        v = qdl_expr_eval(expr, pos, QDL_EXPR_EVAL_ALLOW_AREA | allow_empty);
+    if (v && v->type == VALUE_CELLRANGE)
         for (CellRef *corner : {&v->v_range.a, &v->v_range.b})
             cellref_make_abs(corner, corner, pos);
     return v;
@@ -136,7 +136,7 @@ static Value *call_with_args(FunctionEvalInfo *ei, const QdlFunc *func, std::spa
         const char letter = func->arg_types[i];
         Value *&slot = args.slots[i];
         if (letter == 'r' || letter == 'A') {
-            slot = area_argument(exprs[i], pos);
+            slot = area_argument(exprs[i], pos, i < func->min_args ? QdlExprEvalFlags{} : QDL_EXPR_EVAL_ALLOW_EMPTY);
             if (letter == 'r' && !is_area(slot))
                 return value_new_error_VALUE(pos);
             continue;
@@ -164,7 +164,7 @@ Value *function_call_with_list(FunctionEvalInfo *ei, int argc, QdlExpr *const *a
 {
     g_return_val_if_fail(ei != nullptr, nullptr);
     g_return_val_if_fail(ei->func_call != nullptr, nullptr);
-    QdlFunc *func = ei->func_call->call.func;
+    QdlFunc *func = qdl_func_provided(ei->func_call->call.func);
     if (func->fn_type == QDL_FUNC_TYPE_STUB)
         qdl_func_load_stub(func);
     switch (func->fn_type) {
@@ -265,7 +265,9 @@ Value *function_iterate_argument_values(const EvalPos *ep, FunctionIterateCB cal
         }
         if (flags & CELL_WALK_SKIP_FILTERED && qdl_expr_containts_subtotal(expr))
             continue;
-        OwnedValue value(qdl_expr_eval(expr, ep, QDL_EXPR_EVAL_ALLOW_AREA | QDL_EXPR_EVAL_ALLOW_EMPTY));
+        OwnedValue value(flags & CELL_WALK_SKIP_FILTERED // which asks for the cells themselves
+                             ? area_argument(expr, ep, QDL_EXPR_EVAL_ALLOW_EMPTY)
+                             : qdl_expr_eval(expr, ep, QDL_EXPR_EVAL_ALLOW_AREA | QDL_EXPR_EVAL_ALLOW_EMPTY));
         if (value)
             if (Value *result = function_iterate_do_value(ep, callback, closure, value.get(), strict, flags))
                 return result;

@@ -19,8 +19,8 @@ static const QdlExprOperator operators[] = {
     {"+", 3, true, false, false},  {"-", 3, true, false, false},  {"*", 4, true, false, false},
     {"/", 4, true, false, false},  {"^", 5, false, true, false},  {"&", 2, true, false, false},
     {"", 0, false, false, false},  {"", 0, false, false, false},  {"", 0, false, false, false},
-    {"", 0, false, false, false},  {"-", 7, false, false, true},  {"+", 7, false, false, true},
-    {"%", 6, false, false, false}, {"", 0, false, false, false},  {"", 0, false, false, false},
+    {"", 0, false, false, false},  {"-", 7, true, false, true},   {"+", 7, true, false, true},
+    {"%", 6, true, false, false},  {"", 0, false, false, false},  {"", 0, false, false, false},
     {":", 9, true, false, false},  {" ", 8, true, false, false}};
 
 const QdlExprOperator &expr_operator(QdlExprOp op)
@@ -191,6 +191,8 @@ static bool same_contents(const QdlExpr *a, const QdlExpr *b)
 
 bool qdl_expr_equal(const QdlExpr *a, const QdlExpr *b)
 {
+    g_return_val_if_fail(a != nullptr, false);
+    g_return_val_if_fail(b != nullptr, false);
     std::vector<std::pair<const QdlExpr *, const QdlExpr *>> open = {{a, b}};
     while (!open.empty()) {
         std::tie(a, b) = open.back();

@@ -137,7 +137,26 @@ static bool take_definition(QdlFunc *func, const QdlFuncDescriptor *desc)
 
 static void install(QdlFunc *func)
 {
+    if (const Symbol *taken = symbol_lookup(table, func->name.c_str()))
+        if (auto *other = static_cast<QdlFunc *>(taken->data); other->flags & QDL_FUNC_PLACEHOLDER)
+            symbol_unref(std::exchange(other->symbol, nullptr)); // it has waited for this one
     func->symbol = symbol_install(table, func->name.c_str(), FUNCTION_SYMBOL, func);
+}
+
+// After a function has gone: one that it had hidden is found again, a real one before a placeholder.
+static void uncover(const char *name)
+{
+    QdlFunc *hidden = nullptr;
+    for (const auto &group : groups)
+        for (QdlFunc *func : group->functions)
+            if (!(func->flags & QDL_FUNC_WORKBOOK_LOCAL) && qdl_ascii_strcase_equal(func->name.c_str(), name) &&
+                (!hidden || hidden->flags & QDL_FUNC_PLACEHOLDER))
+                hidden = func;
+    if (!hidden)
+        return;
+    if (hidden->symbol)
+        symbol_unref(hidden->symbol);
+    install(hidden);
 }
 
 QdlFunc *qdl_func_add(QdlFuncGroup *group, const QdlFuncDescriptor *desc)
@@ -213,9 +232,13 @@ void qdl_func_free(QdlFunc *func)
             std::erase_if(groups, [&](const auto &other) { return other.get() == group; });
         }
     }
-    if (func->symbol)
-        symbol_unref(func->symbol);
-    delete func;
+    const std::unique_ptr<QdlFunc> gone(func);
+    if (!func->symbol)
+        return;
+    const bool was_found = func->symbol->st;
+    symbol_unref(func->symbol);
+    if (was_found)
+        uncover(func->name.c_str());
 }
 
 // ---- Names that nobody provides
@@ -248,6 +271,17 @@ QdlExpr *qdl_func_placeholder_factory(const char *name, std::vector<QdlExpr *> &
 {
     QdlFunc *func = qdl_func_add_placeholder(nullptr, name, "");
     return func ? qdl_expr_new_funcall(func, std::exchange(args, {})) : nullptr;
+}
+
+QdlFunc *qdl_func_provided(QdlFunc *func)
+{
+    const Symbol *symbol = func->flags & QDL_FUNC_PLACEHOLDER ? symbol_lookup(table, func->name.c_str()) : nullptr;
+    return symbol ? static_cast<QdlFunc *>(symbol->data) : func;
+}
+
+bool qdl_func_is_any_unknown()
+{
+    return unknown_functions && std::ranges::any_of(unknown_functions->functions, &QdlFunc::ref_count);
 }
 
 QdlFunc *qdl_func_lookup(const char *name, const Workbook *wb)

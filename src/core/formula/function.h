@@ -66,7 +66,10 @@ void qdl_func_load_stub(QdlFunc *func);
 QdlFunc *qdl_func_add_placeholder(Workbook *wb, const char *name, const char *type);
 // For conventions that accept such names: the call of a new placeholder.
 QdlExpr *qdl_func_placeholder_factory(const char *name, std::vector<QdlExpr *> &args, const QdlExprConventions *convs);
-void qdl_func_free(QdlFunc *func); // refused while it is in use
+// The function that a call means now: a placeholder stands for whoever has come to provide its name since.
+QdlFunc *qdl_func_provided(QdlFunc *func);
+bool qdl_func_is_any_unknown(); // whether a formula calls a placeholder
+void qdl_func_free(QdlFunc *func); // refused while it is in use; an older one of the name is found again
 
 QdlFunc *qdl_func_lookup(const char *name, const Workbook *wb); // `wb` may be null
 std::vector<QdlFunc *> qdl_func_get_all();                      // that every workbook finds, in no order

@@ -104,7 +104,8 @@ static void print_constant(std::string &out, const Value *v, const ParsePos *pp,
         for (int digits = 16; digits <= 17 && strtod(out.c_str() + start, nullptr) != v->v_float; ++digits)
             out.replace(start, std::string::npos, text_printf("%.*g", digits, v->v_float));
     const bool has_sign = out.size() > start && (out[start] == '-' || out[start] == '+');
-    if (has_sign && outer >= expr_operator(QDL_EXPR_OP_UNARY_NEG).precedence) {
+    const QdlExprOperator &sign = expr_operator(QDL_EXPR_OP_UNARY_NEG);
+    if (has_sign && outer >= sign.precedence - sign.left_associative) { // it would be read as a part of the number
         out.insert(start, "(");
         out += ')';
     }

@@ -91,9 +91,14 @@ struct MovedRef {
     CellRef ref;
 };
 
-// Whole columns hold every row, whatever comes in or goes away among them; whole rows every column.
-struct Whole {
+struct Both {
     bool cols, rows;
+};
+
+// What one corner of a range owes to the other one.
+struct Corner {
+    Both whole = {}; // whole columns hold every row, whatever comes in or goes away among them; whole rows every column
+    Both end = {};   // the last column or row of several, which stays at the sheet's edge where it would leave
 };
 
 // One move, seen from one expression.
@@ -106,8 +111,8 @@ struct Move {
                                   range_contains(&info.origin, info.pos.eval.col, info.pos.eval.row);
 
     CellPos place(const CellRef &ref) const;
-    Whole whole(const CellRef &a, const CellRef &b) const;
-    MovedRef follow(const CellRef &ref, Whole whole = {}, bool cells_move = true) const;
+    Corner corner(const CellRef &ref, const CellRef &other) const;
+    MovedRef follow(const CellRef &ref, const Corner &corner = {}, bool cells_move = true) const;
     bool stretches(const CellRef &unchanged) const;
     QdlExpr *follow_range(const RangeRef &range) const;
     QdlExpr *follow_name(const QdlExpr *node) const;
@@ -129,20 +134,27 @@ CellPos Move::place(const CellRef &ref) const
             ref.row_relative && !in_name ? pos.row + ref.row : ref.row};
 }
 
-Whole Move::whole(const CellRef &a, const CellRef &b) const
+Corner Move::corner(const CellRef &ref, const CellRef &other) const
 {
-    Range range = {place(a), place(b)};
+    const CellPos here = place(ref), there = place(other);
+    Range range = {here, there};
     range_normalize(&range);
-    return {range_is_full(&range, true), range_is_full(&range, false)};
+    return {{range_is_full(&range, true), range_is_full(&range, false)}, {here.col > there.col, here.row > there.row}};
+}
+
+// Cells that are deleted go farther than a sheet is long, and take the end of a range along.
+static int shifted(int place, int offset, bool is_end, int count)
+{
+    return is_end && offset < count ? std::min(place + offset, count - 1) : place + offset;
 }
 
 // Without `cells_move` the reference goes on to mean the cell where it was.
-MovedRef Move::follow(const CellRef &ref, Whole whole, bool cells_move) const
+MovedRef Move::follow(const CellRef &ref, const Corner &corner, bool cells_move) const
 {
     const CellPos &pos = info.pos.eval;
     const Range &origin = info.origin;
-    const bool free_col = whole.cols || (in_name && ref.col_relative);
-    const bool free_row = whole.rows || (in_name && ref.row_relative);
+    const bool free_col = corner.whole.cols || (in_name && ref.col_relative);
+    const bool free_row = corner.whole.rows || (in_name && ref.row_relative);
     auto [col, row] = place(ref);
     const auto off_sheet = [&] {
         return (!free_col && (col < 0 || col >= SHEET_MAX_COLS)) || (!free_row && (row < 0 || row >= SHEET_MAX_ROWS));
@@ -157,8 +169,8 @@ MovedRef Move::follow(const CellRef &ref, Whole whole, bool cells_move) const
     if (!cell_moves && !expression_moves)
         return {UNCHANGED, ref};
     if (cell_moves) {
-        col += free_col ? 0 : info.col_offset;
-        row += free_row ? 0 : info.row_offset;
+        col = free_col ? col : shifted(col, info.col_offset, corner.end.cols, SHEET_MAX_COLS);
+        row = free_row ? row : shifted(row, info.row_offset, corner.end.rows, SHEET_MAX_ROWS);
         if (off_sheet())
             return {INVALID, ref};
     }
@@ -195,22 +207,21 @@ QdlExpr *Move::follow_range(const RangeRef &range) const
     RangeRef full = range;
     if (!full.b.sheet)
         full.b.sheet = full.a.sheet;
-    const Whole spans = whole(full.a, full.b);
-    MovedRef a = follow(full.a, spans), b = follow(full.b, spans);
+    const Corner first = corner(full.a, full.b), second = corner(full.b, full.a);
+    const bool spans_sheets = full.a.sheet != full.b.sheet; // then cells that move on one of them leave it as it is
+    MovedRef a = follow(full.a, first, !spans_sheets), b = follow(full.b, second, !spans_sheets);
     if (a.outcome == INVALID || b.outcome == INVALID)
         return invalid();
     if (a.outcome == UNCHANGED && b.outcome == UNCHANGED)
         return nullptr;
-    if (full.a.sheet != full.b.sheet)
-        return invalid();
     if ((a.outcome == CELL_MOVED && b.outcome == UNCHANGED && !stretches(full.b)) ||
         (b.outcome == CELL_MOVED && a.outcome == UNCHANGED && !stretches(full.a))) {
-        a = follow(full.a, spans, false);
-        b = follow(full.b, spans, false);
+        a = follow(full.a, first, false);
+        b = follow(full.b, second, false);
         if (a.outcome == UNCHANGED && b.outcome == UNCHANGED)
             return nullptr;
     }
-    if (a.ref.sheet != b.ref.sheet)
+    if (a.ref.sheet != b.ref.sheet && !spans_sheets)
         return invalid();
     if (!range.b.sheet)
         b.ref.sheet = nullptr;

@@ -7,7 +7,7 @@
 // What a subtraction leaves below this part of its operands is rounding error: the data had their digits before it.
 static const double noise = 0x1p-90;
 
-Decomposition matrix_decompose(Matrix a)
+Decomposition matrix_decompose(Matrix a, double bits)
 {
     const int n = int(a.size());
     Decomposition result;
@@ -71,9 +71,9 @@ Decomposition matrix_decompose(Matrix a)
     result.determinant = determinant;
 
     const double lost_bits = std::log2(largest_pivot) - std::log2(smallest_pivot);
-    result.status = lost_bits > 39.75 ? REGRESSION_TOO_SINGULAR
-                  : lost_bits > 26.5  ? REGRESSION_NEARLY_SINGULAR
-                                      : REGRESSION_OK;
+    result.status = lost_bits > bits * 3 / 4 ? REGRESSION_TOO_SINGULAR
+                  : lost_bits > bits / 2     ? REGRESSION_NEARLY_SINGULAR
+                                             : REGRESSION_OK;
     return result;
 }
 
@@ -111,7 +111,7 @@ Wide matrix_determinant(const Matrix &a)
     if (a.size() == 1)
         return a[0][0];
     if (a.size() > 2)
-        return matrix_decompose(a).determinant;
+        return matrix_decompose(a, COMPUTED_BITS).determinant;
     const Wide product = a[0][0] * a[1][1], determinant = product - a[1][0] * a[0][1];
     return std::fabs(determinant.high) <= std::fabs(product.high) * noise ? 0 : determinant;
 }
@@ -121,7 +121,7 @@ RegressionStatus matrix_solve(const Matrix &a, const Column &b, Column *x)
     if (a.empty())
         return REGRESSION_NOT_ENOUGH_DATA;
     if (a.size() > 2) {
-        const Decomposition d = matrix_decompose(a);
+        const Decomposition d = matrix_decompose(a, COMPUTED_BITS);
         if (regression_has_result(d.status))
             *x = substitute(d, b);
         return d.status;

@@ -19,13 +19,16 @@ struct Decomposition {
     RegressionStatus status;   // how close to singular the matrix is
 };
 
+// How many binary digits the elements of a matrix are worth. A matrix that costs too many of them is as good as singular.
+constexpr double GIVEN_BITS = 53, COMPUTED_BITS = 106; // read from doubles; sums of Wide products
+
 // The triangles serve when the status allows a result.
-Decomposition matrix_decompose(Matrix a);
+Decomposition matrix_decompose(Matrix a, double bits);
 Column matrix_inverse_column(const Decomposition &d, int i);
 
 Wide matrix_determinant(const Matrix &a);
 
-// Finds x with a x = b. `x` is left alone when the status allows no result.
+// Finds x with a x = b, where the elements are computed ones. `x` is left alone when the status allows no result.
 RegressionStatus matrix_solve(const Matrix &a, const Column &b, Column *x);
 
 // Whether the status comes with a result.

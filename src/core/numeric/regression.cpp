@@ -69,7 +69,7 @@ static RegressionStatus stat_fill(RegressionStat *stat, const std::vector<Column
     stat->std_errors = g_new0(double, dim);
     stat->t_values = g_new0(double, dim);
     stat->x_means = g_new0(double, dim);
-    const Decomposition d = matrix_decompose(products);
+    const Decomposition d = matrix_decompose(products, COMPUTED_BITS);
     if (!regression_has_result(d.status))
         status = d.status;
     for (int i = 0; i < dim; i++) {
@@ -178,7 +178,7 @@ bool matrix_invert(double *const *A, int n)
 {
     if (n <= 0)
         return false;
-    const Decomposition d = matrix_decompose(matrix_from(A, n));
+    const Decomposition d = matrix_decompose(matrix_from(A, n), GIVEN_BITS);
     if (!regression_has_result(d.status))
         return false;
     for (int i = 0; i < n; i++) {

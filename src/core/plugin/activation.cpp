@@ -1,7 +1,10 @@
 // Switching plugins on and off, with what they depend on, and loading their code.
 
 #include "core/base/text.h"
+#include "core/formula/function.h"
+#include "core/formula/recalc.h"
 #include "core/plugin/internal.h"
+#include "core/workbook/application.h"
 
 #include <algorithm>
 
@@ -59,6 +62,16 @@ static void each_dependency(const QdlPlugin *plugin, void (*func)(QdlPlugin *))
 
 // ---- Activation
 
+// Functions have come or gone, and formulas may have waited for them.
+static void recalculate_unknown()
+{
+    if (!qdl_func_is_any_unknown())
+        return;
+    for (Workbook *wb : qdl_app_workbook_list())
+        workbook_queue_all_recalc(wb);
+    workbooks_recalc();
+}
+
 static OwnedError activate(QdlPlugin *plugin)
 {
     if (contains(activating, plugin))
@@ -84,6 +97,7 @@ static OwnedError activate(QdlPlugin *plugin)
 
     each_dependency(plugin, qdl_plugin_use_ref);
     plugin->is_active = true;
+    recalculate_unknown();
     g_signal_emit_by_name(plugin, "state_changed");
     return nullptr;
 }
@@ -112,6 +126,7 @@ static OwnedError deactivate(QdlPlugin *plugin)
         plugin->is_active = false;
         each_dependency(plugin, qdl_plugin_use_unref);
         plugin_release_loader(plugin);
+        recalculate_unknown();
     }
     g_signal_emit_by_name(plugin, "state_changed");
     return error;

@@ -186,10 +186,8 @@ RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_
     g_return_val_if_fail(cell != nullptr, nullptr);
     g_return_val_if_fail(cell->value != nullptr, nullptr);
     g_return_val_if_fail(context != nullptr, nullptr);
-    if (cell->base.flags & CELL_EXPR_PENDING && cell->base.flags & DEPENDENT_NEEDS_RECALC) {
-        cell_eval_content(cell);
-        cell->base.flags &= ~(CELL_EXPR_PENDING | DEPENDENT_NEEDS_RECALC);
-    }
+    if (cell->base.flags & CELL_EXPR_PENDING)
+        cell_bring_up_to_date(cell);
 
     auto *rv = new (qdl_mem_chunk_alloc(pool)) RenderedValue{};
     rv->display_formula = shows_formula(cell);

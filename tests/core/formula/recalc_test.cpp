@@ -65,6 +65,19 @@ TEST(Recalculation, GoesOnFromTheLastValuesInACircle)
     }
 }
 
+// With manual recalculation a cell may be drawn, and so evaluated, long before the others.
+TEST(Recalculation, HearsOfChangesAfterACellWasDrawn)
+{
+    TestBook book("1\n2\n3");
+    workbook_autorecalc_enable(book.wb, false);
+    book.type("B1", "=SUM(A1:A3)");
+    book.type("A1", "10");
+    cell_render_value(book.cell("B1"), true);
+    book.type("A2", "20");
+    workbook_recalc(book.wb);
+    EXPECT_EQ(book.value("B1"), "33");
+}
+
 // Each cell of a full column reads the next one, so the first needs all the others.
 TEST(Recalculation, HoldsChainsOfAnyLength)
 {

@@ -31,6 +31,12 @@ TEST(Rewriting, FollowsCellsThatMove)
         {below_5, 0, 1, "B7", "A6", ""},
         {below_5, 0, 1, "B7", "sum(B$1:B6)", ""}, // the row of its end is an offset
         {below_5, 0, 1, "B1", "A65536", "#REF!"},
+        {below_5, 0, 1, "B1", "sum(A7:A65536)", "sum(A8:A65536)"}, // its end stays at the edge
+        {below_5, 0, 1, "B1", "sum(A3:$A$65536)", ""},
+        {below_5, 0, 1, "B9", "sum(A7:A65536)", "sum(A8:A65536)"},
+        {below_5, 0, 1, "B1", "sum(A65536:C65536)", "sum(#REF!)"},
+        {below_5, 0, 1, "B1", "sum(One:Two!A6)", ""}, // moves on one of the sheets alone
+        {below_5, 0, 1, "B9", "sum(One:Two!A6)", "sum(One:Two!A6)"},
         // Rows 5 to 7 go away, then those below move up.
         {"A5:IV7", off_cols, off_rows, "B1", "A6", "#REF!"},
         {"A5:IV7", off_cols, off_rows, "B1", "sum(A1:A6)", "sum(#REF!)"},
@@ -43,6 +49,7 @@ TEST(Rewriting, FollowsCellsThatMove)
         {"A5:IV7", off_cols, off_rows, "B1", "sum(A:C)", ""},
         {below_8, 0, -3, "B1", "sum(A:C)", ""},
         {"B1:IV65536", 1, 0, "A1", "sum(A:C)+sum(3:5)", "sum(A:D)+sum(3:5)"},
+        {"B1:IV65536", 1, 0, "A1", "sum(C1:IV9)", "sum(D1:IV9)"},
         {"B1:B65536", off_cols, off_rows, "A1", "sum(B:B)+sum(3:5)", "sum(#REF!)+sum(3:5)"},
         // A block moves.
         {"B2:C3", 2, 0, "F9", "B2", "D2"},
@@ -54,7 +61,7 @@ TEST(Rewriting, FollowsCellsThatMove)
         {"A1:B2", 0, 4, "D2", "sum(A1:B2)", "sum(A5:B6)"},
         {"B2:D4", 1, 1, "D4", "sum($A$1:$B2)", "sum($A$1:$B2)"}, // it goes on to read the same cells
     };
-    TestBook book;
+    TestBook book("[One]\n[Two]");
     for (const auto &c : cases) {
         SCOPED_TRACE(std::string(c.formula) + " in " + c.place + " as " + c.origin + " moves");
         const std::string origin = c.origin;

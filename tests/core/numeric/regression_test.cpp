@@ -123,7 +123,7 @@ TEST(Regression, SaysWhyThereIsNoFit)
         {"an x that is the sum of two others", linear_regression,
          {{1, 2, 3, 4, 5}, {3, 7, 1, 2, 9}, {4, 9, 4, 6, 14}}, ys, REGRESSION_SINGULAR},
         {"two x that are almost the same", linear_regression,
-         {{1, 2, 3, 4, 5}, {1, 2, 3, 4, 5.0000001}}, ys, REGRESSION_TOO_SINGULAR},
+         {{1, 2, 3, 4, 5}, {1, 2, 3, 4, 5 + 1e-12}}, ys, REGRESSION_TOO_SINGULAR},
         {"the logarithm of y = 0", exponential_regression, {{1, 2, 3}}, {1, 0, 3}, REGRESSION_INVALID_DATA},
         {"the logarithm of x < 0", logarithmic_regression, {{1, -2, 3}}, {1, 2, 3}, REGRESSION_INVALID_DATA},
         {"squares beyond a double", linear_regression, {{1e200, 2e200, 3e200}}, {1, 2, 3}, REGRESSION_INVALID_DATA},
@@ -136,9 +136,25 @@ TEST(Regression, SaysWhyThereIsNoFit)
     }
     // Close enough for a warning: the result is there.
     Numbers res;
-    EXPECT_EQ(fit(exponential_regression, {{1, 2, 3, 4, 5}, {1, 2, 3, 4, 5.0001}}, ys, true, &res, nullptr),
+    EXPECT_EQ(fit(exponential_regression, {{1, 2, 3, 4, 5}, {1, 2, 3, 4, 5 + 1e-8}}, ys, true, &res, nullptr),
               REGRESSION_NEARLY_SINGULAR);
     EXPECT_GT(res[0], 0);
+}
+
+// Readings a second apart, as days since 1900.
+TEST(Regression, MeasuresHowWellSecondsFit)
+{
+    for (const int count : {10, 600}) {
+        Numbers xs, ys, res;
+        for (int i = 0; i < count; i++) {
+            xs.push_back(45000.5 + i / 86400.0);
+            ys.push_back(i + i % 2);
+        }
+        const OwnedStat stat(regression_stat_new());
+        EXPECT_LE(fit(linear_regression, {xs}, ys, true, &res, stat.get()), REGRESSION_NEARLY_SINGULAR);
+        EXPECT_NEAR(res[1] / 86400, 1, 0.05);
+        EXPECT_NEAR(stat->r_squared, 1, 0.05);
+    }
 }
 
 TEST(Regression, FitsLogarithmicCurves)

@@ -1,9 +1,13 @@
 #include "core/base/places.h"
 #include "core/file/file_format.h"
 #include "core/formula/function.h"
+#include "core/formula/parser.h"
+#include "core/formula/recalc.h"
+#include "core/formula/reference_text.h"
 #include "core/plugin/extra_ui.h"
 #include "core/plugin/loader.h"
 #include "core/prefs/prefs.h"
+#include "core/sheet/cell_store.h"
 #include "core/workbook/workbook.h"
 #include "support/folders.h"
 #include "support/recording_context.h"
@@ -111,6 +115,31 @@ TEST_F(Plugins, AModuleFromThePublicHeadersIsFoundUsedSwitchedOffAndOnAgain)
         EXPECT_EQ(qdl_func_lookup("twice", nullptr), nullptr);
         EXPECT_EQ(failure(qdl_plugin_activate, sample), "");
     }
+}
+
+TEST_F(Plugins, FormulasTakeTheFunctionThatIsThere)
+{
+    qdl_gconf_set_activate_new_plugins(false);
+    add("a", description("a"));
+    add("b", description("b"));
+    start();
+    TestBook book;
+    const std::unique_ptr<QdlExprConventions, Release<qdl_expr_conventions_free>> of_files(qdl_expr_conventions_new());
+    of_files->ref_parser = rangeref_parse;
+    of_files->unknown_function = qdl_func_placeholder_factory;
+    const ParsePos pos = {{0, 0}, book.sheet(), book.wb};
+    const OwnedExpr formula(qdl_expr_parse_str("twice(21)", &pos, QDL_EXPR_PARSE_DEFAULT, of_files.get(), nullptr));
+    cell_set_expr(sheet_cell_fetch(book.sheet(), 0, 0), formula.get());
+    cell_queue_recalc(book.cell("A1"));
+    workbook_recalc(book.wb);
+    EXPECT_EQ(book.value("A1"), "#NAME?");
+    EXPECT_EQ(failure(qdl_plugin_activate, plugin("a")), "");
+    EXPECT_EQ(book.value("A1"), "42");
+    EXPECT_EQ(failure(qdl_plugin_activate, plugin("b")), "");
+    EXPECT_EQ(failure(qdl_plugin_deactivate, plugin("b")), "");
+    EXPECT_EQ(book.value("A1"), "42");
+    book.type("A2", "=twice(1)");
+    EXPECT_EQ(book.value("A2"), "2");
 }
 
 TEST_F(Plugins, DescriptionsThatAreWrongSayWhy)

@@ -126,16 +126,16 @@ TEST_F(Statistics, ComputesTheExamplesOfTheHelp)
 
 TEST_F(Statistics, SubtotalsFollowFilters)
 {
-    const TestBook book("n | =SUBTOTAL(9,A2:A4)\n1\n2\n4");
+    const TestBook book("n | =SUBTOTAL(9,A2:A4)&\" \"&SUBTOTAL(9,A2,A3)\n1\n2\n4");
     const Range table = {{0, 0}, {0, 3}};
     QdlFilter *filter = qdl_filter_new(book.sheet(), &table);
     const auto subtotal = [&] { return workbook_recalc(book.wb), book.value("B1"); };
-    EXPECT_EQ(subtotal(), "7");
+    EXPECT_EQ(subtotal(), "7 3");
     qdl_filter_set_condition(filter, 0, qdl_filter_condition_new_single(FILTER_OP_GT, value_new_int(1)), true);
-    EXPECT_EQ(subtotal(), "6");
+    EXPECT_EQ(subtotal(), "6 2");
     qdl_filter_remove(filter);
     qdl_filter_free(filter);
-    EXPECT_EQ(subtotal(), "7");
+    EXPECT_EQ(subtotal(), "7 3");
 }
 
 TEST_F(Statistics, ComputesResults)
@@ -167,7 +167,9 @@ TEST_F(Statistics, ComputesResults)
         {"COUNT(A1:G8)", "33"},
         {"COUNTA(A1:G8)", "35"},
         {"SUBTOTAL(9,A1:A5,G3:G5)", "19"},
+        {"SUBTOTAL(9,A1:A5,G5,(G3,G5))", "19"},
         {"SUBTOTAL(2,G1:G5)", "1"},
+        {"SUBTOTAL(3,G1,G5)", "1"},
         {"SUBTOTAL(6,B5:B8)", "0"},
         {"SUBTOTAL(12,A1)", "#NUM!"},
         {"CRONBACH({1,2,3,4},{2,2,4,5})", "0.967032967033"},
@@ -225,6 +227,9 @@ TEST_F(Statistics, ComputesResults)
         {"LOGFIT(A1:A2,B1:B2)", "#VALUE!"},
         {"TREND({1;2;3;4},{40001;40002;40003;40004},40005)", "5"}, // days
         {"SLOPE({1;2;3;4},{40001;40002;40003;40004})", "1"},
+        {"GROWTH({100;110;121},{45000;45001;45002},45003)", "133.1"},
+        {"LINEST(A1:A5,,TRUE)", "-0.3 3.9"}, // an empty argument is one that was left out
+        {"TREND(A1:A5,,6)", "2.1"},
     };
     for (const auto &c : cases)
         EXPECT_EQ(compute(book, c.formula), c.result) << c.formula;
