@@ -15,6 +15,7 @@
 // When an action can be chosen.
 enum ActionGroup {
     ACTIONS_ORDINARY,  // not while a cell or an object is edited
+    ACTIONS_OBJECT,    // also while an object is edited: they aren't about the selected cells
     ACTIONS_FONT,      // also while a cell is edited
     ACTIONS_PERMANENT, // always
     ACTION_GROUPS

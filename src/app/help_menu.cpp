@@ -10,7 +10,7 @@ static ActionFunction open_address(const char *uri)
 {
     return [uri](WorkbookControlGUI *wbcg) {
         GError *error = nullptr;
-        if (gtk_show_uri_on_window(wbcg_toplevel(wbcg), uri, gtk_get_current_event_time(), &error))
+        if (g_app_info_launch_default_for_uri(uri, nullptr, &error)) // GTK's own way hides failures
             return;
         qdl_cmd_context_error(QDL_CMD_CONTEXT(wbcg), error);
         g_error_free(error);

@@ -41,7 +41,9 @@ static void edit_now(WorkbookControlGUI *wbcg, StyleFormat *format, Value *(*now
         return;
     const QdlDateConventions *conv = workbook_date_conv(wb_control_workbook(wbcg));
     const OwnedValue value(now(time(nullptr), conv));
-    wb_control_edit_line_set(wbcg, format_value(format, value.get(), nullptr, -1, conv).c_str());
+    GtkEntry *entry = wbcg_get_entry(wbcg);
+    gtk_entry_set_text(entry, format_value(format, value.get(), nullptr, -1, conv).c_str());
+    gtk_editable_set_position(GTK_EDITABLE(entry), -1);
 }
 
 static void insert_date(WorkbookControlGUI *wbcg)
@@ -136,8 +138,8 @@ ActionTable insert_actions()
                }},
         {"EditNames", nullptr, N_("_Define..."), "<alt>3", N_("Edit sheet and workbook names"), dialog_define_names},
 
-        {"ChartGuru", "quadrel-graph-guru", N_("C_hart..."), nullptr, N_("Insert a Chart"), insert_chart},
-        {"InsertImage", "insert-image", N_("_Image..."), nullptr, N_("Insert a picture from a file"), insert_image},
+        {"ChartGuru", "quadrel-graph-guru", N_("C_hart..."), nullptr, N_("Insert a Chart"), insert_chart, ACTIONS_OBJECT},
+        {"InsertImage", "insert-image", N_("_Image..."), nullptr, N_("Insert a picture from a file"), insert_image, ACTIONS_OBJECT},
         {"InsertHyperlink", "insert-link", N_("Hyper_link..."), "<control>K", N_("Insert a Hyperlink"),
          [](WorkbookControlGUI *wbcg) { dialog_hyperlink(wbcg, wbcg_cur_scg(wbcg)); }},
 
@@ -151,26 +153,26 @@ ActionTable insert_actions()
         {"InsertFormula", "quadrel-formula-guru", N_("Function"), nullptr, N_("Choose a function and fill in what it needs"),
          with(dialog_formula_guru, nullptr)},
 
-        {"CreateLabel", "quadrel-object-label", N_("Label"), nullptr, N_("Draw a label"), draw("QdlSOFilled", "text", "")},
-        {"CreateFrame", "quadrel-object-frame", N_("Frame"), nullptr, N_("Draw a frame"), draw("SheetWidgetFrame")},
-        {"CreateButton", "quadrel-object-button", N_("Button"), nullptr, N_("Draw a button"), draw("SheetWidgetButton")},
+        {"CreateLabel", "quadrel-object-label", N_("Label"), nullptr, N_("Draw a label"), draw("QdlSOFilled", "text", ""), ACTIONS_OBJECT},
+        {"CreateFrame", "quadrel-object-frame", N_("Frame"), nullptr, N_("Draw a frame"), draw("SheetWidgetFrame"), ACTIONS_OBJECT},
+        {"CreateButton", "quadrel-object-button", N_("Button"), nullptr, N_("Draw a button"), draw("SheetWidgetButton"), ACTIONS_OBJECT},
         {"CreateRadioButton", "quadrel-object-radio-button", N_("RadioButton"), nullptr, N_("Draw a radio button"),
-         draw("SheetWidgetRadioButton")},
+         draw("SheetWidgetRadioButton"), ACTIONS_OBJECT},
         {"CreateCheckbox", "quadrel-object-checkbox", N_("Checkbox"), nullptr, N_("Draw a checkbox"),
-         draw("SheetWidgetCheckbox")},
+         draw("SheetWidgetCheckbox"), ACTIONS_OBJECT},
         {"CreateScrollbar", "quadrel-object-scrollbar", N_("Scrollbar"), nullptr, N_("Draw a scrollbar"),
-         draw("SheetWidgetScrollbar")},
-        {"CreateSlider", "quadrel-object-slider", N_("Slider"), nullptr, N_("Draw a slider"), draw("SheetWidgetSlider")},
+         draw("SheetWidgetScrollbar"), ACTIONS_OBJECT},
+        {"CreateSlider", "quadrel-object-slider", N_("Slider"), nullptr, N_("Draw a slider"), draw("SheetWidgetSlider"), ACTIONS_OBJECT},
         {"CreateSpinButton", "quadrel-object-spin-button", N_("SpinButton"), nullptr, N_("Draw a spin button"),
-         draw("SheetWidgetSpinbutton")},
-        {"CreateList", "quadrel-object-list", N_("List"), nullptr, N_("Draw a list"), draw("SheetWidgetList")},
-        {"CreateCombo", "quadrel-object-combo", N_("Combo Box"), nullptr, N_("Draw a combo box"), draw("SheetWidgetCombo")},
-        {"CreateLine", "quadrel-object-line", N_("Line"), nullptr, N_("Draw a line"), draw("QdlSOLine")},
+         draw("SheetWidgetSpinbutton"), ACTIONS_OBJECT},
+        {"CreateList", "quadrel-object-list", N_("List"), nullptr, N_("Draw a list"), draw("SheetWidgetList"), ACTIONS_OBJECT},
+        {"CreateCombo", "quadrel-object-combo", N_("Combo Box"), nullptr, N_("Draw a combo box"), draw("SheetWidgetCombo"), ACTIONS_OBJECT},
+        {"CreateLine", "quadrel-object-line", N_("Line"), nullptr, N_("Draw a line"), draw("QdlSOLine"), ACTIONS_OBJECT},
         {"CreateArrow", "quadrel-object-arrow", N_("Arrow"), nullptr, N_("Draw an arrow"),
-         draw("QdlSOLine", "is-arrow", true)},
+         draw("QdlSOLine", "is-arrow", true), ACTIONS_OBJECT},
         {"CreateRectangle", "quadrel-object-rectangle", N_("Rectangle"), nullptr, N_("Draw a rectangle"),
-         draw("QdlSOFilled")},
+         draw("QdlSOFilled"), ACTIONS_OBJECT},
         {"CreateEllipse", "quadrel-object-ellipse", N_("Ellipse"), nullptr, N_("Draw an ellipse"),
-         draw("QdlSOFilled", "is-oval", true)},
+         draw("QdlSOFilled", "is-oval", true), ACTIONS_OBJECT},
     }, {}};
 }

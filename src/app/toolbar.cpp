@@ -279,8 +279,8 @@ std::unique_ptr<ToolbarActions> toolbar_actions_new(WorkbookControlGUI *wbcg, Gt
     GtkAction *repeat = gtk_action_group_get_action(groups[ACTIONS_PERMANENT], "Repeat");
     g_signal_connect_object(made->undo.get(), "notify::sensitive", G_CALLBACK(follow_undo), repeat, GConnectFlags(0));
     follow_undo(made->undo.get(), nullptr, repeat);
-    add(made->undo.get(), ACTIONS_ORDINARY, take_back, "<control>z");
-    add(made->redo.get(), ACTIONS_ORDINARY, take_back, "<control>y");
+    add(made->undo.get(), ACTIONS_OBJECT, take_back, "<control>z");
+    add(made->redo.get(), ACTIONS_OBJECT, take_back, "<control>y");
 
     const OwnedColor automatic(style_color_auto_font());
     made->fore_color = Ref(ov_action_combo_color_new("ColorFore", "quadrel-font-color-symbolic", _("Automatic"),

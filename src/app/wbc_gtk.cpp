@@ -21,10 +21,10 @@ static WBCgtk *WBC_GTK(void *control)
     return static_cast<WBCgtk *>(static_cast<GObject *>(control));
 }
 
-static GtkAction *find_action(const WBCgtk *wbc, const char *name, std::initializer_list<ActionGroup> groups)
+static GtkAction *find_action(const WBCgtk *wbc, const char *name)
 {
-    for (const ActionGroup group : groups)
-        if (GtkAction *action = gtk_action_group_get_action(wbc->groups[group].get(), name))
+    for (const Ref<GtkActionGroup> &group : wbc->groups)
+        if (GtkAction *action = gtk_action_group_get_action(group.get(), name))
             return action;
     return nullptr;
 }
@@ -112,9 +112,8 @@ static void reload_window_menu(WBCgtk *wbc)
                 controls.push_back(WORKBOOK_CONTROL_GUI(control));
         });
         for (size_t i = 0; i < controls.size() && windows.size() < most; ++i) {
-            std::string label = "_" + std::to_string(windows.size() + 1) + " ";
-            for (const char *letter = workbook_get_basename(wb); *letter; ++letter)
-                label.append(*letter == '_' ? 2 : 1, *letter);
+            std::string label =
+                "_" + std::to_string(windows.size() + 1) + " " + without_mnemonics(workbook_get_basename(wb));
             if (controls.size() > 1)
                 label += ":" + std::to_string(i + 1);
             windows.emplace_back(label, controls[i]);
@@ -196,7 +195,7 @@ static void create_status_area(WorkbookControlGUI *wbcg, GtkWidget *progress_bar
     gtk_box_pack_end(GTK_BOX(wbc->status_area), progress_bar, true, true, 0);
     gtk_box_pack_end(GTK_BOX(wbc->main_box), wbc->status_area, false, true, 0);
     gtk_widget_show_all(wbc->status_area);
-    add_part(wbc, GTK_TOGGLE_ACTION(find_action(wbc, "ViewStatusbar", {ACTIONS_ORDINARY})), wbc->status_area);
+    add_part(wbc, GTK_TOGGLE_ACTION(find_action(wbc, "ViewStatusbar")), wbc->status_area);
 }
 
 // ---- Menu bar and toolbars, as the description has them
@@ -369,7 +368,7 @@ static void constructed(GObject *object)
     G_OBJECT_CLASS(g_type_class_peek(workbook_control_gui_get_type()))->constructed(object);
     WBCgtk *wbc = WBC_GTK(object);
     create_window(wbc);
-    const char *const names[ACTION_GROUPS] = {"Actions", "FontActions", "PermanentActions"};
+    const char *const names[ACTION_GROUPS] = {"Actions", "ObjectActions", "FontActions", "PermanentActions"};
     GtkActionGroup *groups[ACTION_GROUPS];
     for (int i = 0; i < ACTION_GROUPS; ++i) {
         wbc->groups[i] = Ref(gtk_action_group_new(names[i]));
@@ -383,9 +382,10 @@ static void constructed(GObject *object)
 static void set_action_label(WorkbookControlGUI *wbcg, const char *name, const char *prefix, const char *suffix,
                              const char *new_tip)
 {
-    GtkAction *action = find_action(WBC_GTK(wbcg), name, {ACTIONS_ORDINARY});
+    GtkAction *action = find_action(WBC_GTK(wbcg), name);
     if (prefix) {
-        gtk_action_set_label(action, (std::string(prefix) + " : " + (suffix ? suffix : _("Nothing"))).c_str());
+        const std::string what = suffix ? without_mnemonics(suffix) : _("Nothing");
+        gtk_action_set_label(action, (std::string(prefix) + " : " + what).c_str());
         gtk_action_set_sensitive(action, suffix != nullptr);
     } else {
         gtk_action_set_label(action, suffix);
@@ -410,8 +410,9 @@ static void wbc_gtk_fill(WBCgtkClass *klass)
         ov_action_combo_stack_push(WBC_GTK(wbc)->combos->history(is_undo), text, key);
     };
     klass->create_status_area = create_status_area;
-    klass->actions_sensitive = [](WorkbookControlGUI *wbcg, bool actions, bool font_actions) {
+    klass->actions_sensitive = [](WorkbookControlGUI *wbcg, bool actions, bool object_actions, bool font_actions) {
         gtk_action_group_set_sensitive(WBC_GTK(wbcg)->groups[ACTIONS_ORDINARY].get(), actions);
+        gtk_action_group_set_sensitive(WBC_GTK(wbcg)->groups[ACTIONS_OBJECT].get(), object_actions);
         gtk_action_group_set_sensitive(WBC_GTK(wbcg)->groups[ACTIONS_FONT].get(), font_actions);
     };
     klass->set_zoom_label = [](WorkbookControlGUI *wbcg, const char *text) {
@@ -419,12 +420,12 @@ static void wbc_gtk_fill(WBCgtkClass *klass)
     };
     klass->reload_recent_file_menu = reload_recent_file_menu;
     klass->set_action_sensitivity = [](WorkbookControlGUI *wbcg, const char *name, bool sensitive) {
-        gtk_action_set_sensitive(find_action(WBC_GTK(wbcg), name, {ACTIONS_ORDINARY, ACTIONS_PERMANENT}), sensitive);
+        gtk_action_set_sensitive(find_action(WBC_GTK(wbcg), name), sensitive);
     };
     klass->set_action_label = set_action_label;
     klass->set_toggle_action_state = [](WorkbookControlGUI *wbcg, const char *name, bool state) {
         WBCgtk *wbc = WBC_GTK(wbcg);
-        GtkAction *action = find_action(wbc, name, {ACTIONS_ORDINARY, ACTIONS_FONT});
+        GtkAction *action = find_action(wbc, name);
         if (!action)
             action = gtk_action_group_get_action(wbc->toolbars.group(), name);
         gtk_toggle_action_set_active(GTK_TOGGLE_ACTION(action), state);

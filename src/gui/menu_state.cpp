@@ -16,16 +16,16 @@ static bool edits_object(const WorkbookControlGUI *wbcg)
     return scg && (!scg->selected_objects.empty() || scg->new_object);
 }
 
-// Ordinary actions wait until the cell or the object is done with, and until the dialog that takes ranges has closed.
+// Most actions wait until the cell or the object is done with, and until the dialog that takes ranges has closed.
 static void update_action_sensitivity(WorkbookControl *wbc)
 {
     WorkbookControlGUI *wbcg = WORKBOOK_CONTROL_GUI(wbc);
-    const bool is_free = !edits_object(wbcg) && !wbcg_edit_get_guru(wbcg);
-    const bool edit = is_free && wbcg_is_editing(wbcg), actions = is_free && !edit;
+    const bool has_guru = wbcg_edit_get_guru(wbcg), is_editing = wbcg_is_editing(wbcg);
+    const bool is_free = !edits_object(wbcg) && !has_guru, edit = is_free && is_editing, actions = is_free && !is_editing;
     gtk_widget_set_sensitive(wbcg->ok_button, edit);
     gtk_widget_set_sensitive(wbcg->cancel_button, edit);
     gtk_widget_set_sensitive(wbcg->func_button, actions);
-    wbcg_actions_sensitive(wbcg, actions, actions || edit);
+    wbcg_actions_sensitive(wbcg, actions, !has_guru && !is_editing, actions || edit);
 }
 
 static void menu_state_update(WorkbookControl *wbc, WbcMenuState flags)

@@ -59,6 +59,7 @@ void wbcg_create_status_area(WorkbookControlGUI *wbcg)
     gtk_progress_bar_set_ellipsize(GTK_PROGRESS_BAR(wbcg->progress_bar), PANGO_ELLIPSIZE_END);
     gtk_progress_bar_set_text(GTK_PROGRESS_BAR(wbcg->progress_bar), " ");
     gtk_widget_set_valign(wbcg->progress_bar, GTK_ALIGN_CENTER);
+    gtk_style_context_add_class(gtk_widget_get_style_context(wbcg->progress_bar), "quadrel-status");
     wbcg_set_progress(wbcg, 0);
 
     wbcg->auto_expr_label = gtk_label_new("");

@@ -237,6 +237,7 @@ static void load_bar_style()
         .quadrel-bar entry { min-height: 26px; padding: 0 6px; }
         .quadrel-bar separator { margin: 4px 1px; }
         .quadrel-tabs > header > tabs > tab { padding: 3px 8px; min-height: 16px; }
+        .quadrel-status { color: @theme_fg_color; }
         progressbar.quadrel-idle trough, progressbar.quadrel-idle progress {
             border-color: transparent; background: none; box-shadow: none; }
         )", -1, nullptr);
@@ -334,7 +335,8 @@ GType workbook_control_gui_get_type()
     }
 
 DISPATCH(set_transient, (WorkbookControlGUI * wbcg, GtkWindow *window), (wbcg, window))
-DISPATCH(actions_sensitive, (WorkbookControlGUI * wbcg, bool actions, bool font_actions), (wbcg, actions, font_actions))
+DISPATCH(actions_sensitive, (WorkbookControlGUI * wbcg, bool actions, bool object_actions, bool font_actions),
+         (wbcg, actions, object_actions, font_actions))
 DISPATCH(reload_recent_file_menu, (WorkbookControlGUI * wbcg), (wbcg))
 DISPATCH(set_action_sensitivity, (WorkbookControlGUI * wbcg, const char *action, bool sensitive),
          (wbcg, action, sensitive))

@@ -65,7 +65,7 @@ struct WorkbookControlGUIClass : WorkbookControlClass {
     void (*set_transient)(WorkbookControlGUI *wbcg, GtkWindow *window);
     void (*create_status_area)(WorkbookControlGUI *wbcg, GtkWidget *progress_bar, GtkWidget *status_text,
                                GtkWidget *auto_expr_frame);
-    void (*actions_sensitive)(WorkbookControlGUI *wbcg, bool actions, bool font_actions);
+    void (*actions_sensitive)(WorkbookControlGUI *wbcg, bool actions, bool object_actions, bool font_actions);
     void (*set_zoom_label)(WorkbookControlGUI *wbcg, const char *text);
     void (*reload_recent_file_menu)(WorkbookControlGUI *wbcg);
     void (*set_action_sensitivity)(WorkbookControlGUI *wbcg, const char *action, bool sensitive);
@@ -118,7 +118,7 @@ void wbcg_show_named_widget(WorkbookControlGUI *wbcg, const char *action, bool v
 
 // The operations of the class.
 void wbcg_set_transient(WorkbookControlGUI *wbcg, GtkWindow *window);
-void wbcg_actions_sensitive(WorkbookControlGUI *wbcg, bool actions, bool font_actions);
+void wbcg_actions_sensitive(WorkbookControlGUI *wbcg, bool actions, bool object_actions, bool font_actions);
 void wbcg_reload_recent_file_menu(WorkbookControlGUI *wbcg);
 void wbcg_set_action_sensitivity(WorkbookControlGUI *wbcg, const char *action, bool sensitive);
 void wbcg_set_action_label(WorkbookControlGUI *wbcg, const char *action, const char *prefix, const char *suffix,

@@ -80,6 +80,7 @@ void filter_show_all(Sheet *sheet)
     }
     workbooks_recalc();
     sheet->has_filtered_rows = false;
+    sheet->priv.filters_changed = true;
     sheet_redraw_all(sheet, true);
     sheet_update(sheet);
 }

@@ -78,7 +78,15 @@ void quadrel_create_popup_menu(const std::vector<PopupMenuElement> &elements, Ha
     quadrel_popup_menu(GTK_MENU(menu), event);
 }
 
-// ---- Recent files
+// ---- Texts from outside in labels
+
+std::string without_mnemonics(std::string_view text)
+{
+    std::string label;
+    for (const char c : text)
+        label.append(c == '_' ? 2 : 1, c);
+    return label;
+}
 
 std::string history_item_label(const char *uri, int number)
 {
@@ -86,8 +94,5 @@ std::string history_item_label(const char *uri, int number)
     constexpr std::string_view extension = ".quadrel";
     if (name.size() > extension.size() && name.ends_with(extension))
         name.resize(name.size() - extension.size());
-    std::string label = text_printf(number < 10 ? "_%d " : number == 10 ? "1_0 " : "%d ", number);
-    for (const char c : name)
-        label.append(c == '_' ? 2 : 1, c);
-    return label;
+    return text_printf(number < 10 ? "_%d " : number == 10 ? "1_0 " : "%d ", number) + without_mnemonics(name);
 }

@@ -6,6 +6,7 @@
 
 #include <functional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 // Opens the menu at the pointer and takes it over: it is destroyed once it has closed. `event` may be null.
@@ -24,6 +25,9 @@ struct PopupMenuElement {
 void quadrel_create_popup_menu(const std::vector<PopupMenuElement> &elements,
                                std::function<bool(const PopupMenuElement &element)> handler, int display_filter,
                                int sensitive_filter, const GdkEvent *event);
+
+// For a label that has a mnemonic: there an underscore is no letter of its own.
+std::string without_mnemonics(std::string_view text);
 
 // The label, with its mnemonic, under which a menu offers a recent file; `number` counts from 1.
 std::string history_item_label(const char *uri, int number);

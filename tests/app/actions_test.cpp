@@ -1,6 +1,9 @@
 #include "app/app_window.h"
 #include "app/toolbar.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/sheet.h"
+#include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
 #include "core/command/cmd_object.h"
 #include "core/format/format_list.h"
@@ -42,7 +45,8 @@ TEST(Toolbar, RefusesSizesThatNoFontHas)
 TEST(Toolbar, UndoesDownToTheChosenCommand)
 {
     AppWindow window;
-    window.type("1\n2\n3\n4\n");
+    window.type("1\n2\n3\na_b\n");
+    EXPECT_STREQ(gtk_action_get_label(window.action("Undo")), "_Undo : Typing \"a__b\" in Sheet1!A4");
     OvActionComboStack *undo = window.wbc()->combos->undo.get();
     undo->last_selection = window.book.wb->undo_commands[2]; // as its list does
     gtk_action_activate(undo);
@@ -211,8 +215,23 @@ TEST(DataActions, FilterTheTableAroundTheCursor)
     window.choose("DataAutoFilter");
     ASSERT_EQ(window.book.sheet()->filters.size(), 1u);
     EXPECT_STREQ(gtk_action_get_label(window.action("DataAutoFilter")), "Remove _Auto Filter");
+    EXPECT_FALSE(gtk_action_is_sensitive(window.action("DataFilterShowAll")));
+    qdl_filter_set_condition(window.book.sheet()->filters[0], 0, qdl_filter_condition_new_single(FILTER_OP_BLANKS, nullptr), true);
+    sheet_update(window.book.sheet());
+    EXPECT_TRUE(sheet_row_is_hidden(window.book.sheet(), 1));
+    window.choose("DataFilterShowAll");
+    EXPECT_FALSE(sheet_row_is_hidden(window.book.sheet(), 1));
+    EXPECT_FALSE(gtk_action_is_sensitive(window.action("DataFilterShowAll")));
     window.choose("DataAutoFilter");
     EXPECT_TRUE(window.book.sheet()->filters.empty());
+}
+
+TEST(InsertActions, TodayIsTypedIntoTheCell)
+{
+    AppWindow window;
+    window.choose("InsertCurrentDate");
+    window.type("\n=A1=TODAY()\n");
+    EXPECT_EQ(window.book.value("A2"), "TRUE");
 }
 
 TEST(InsertActions, SumGoesOnWithItsRange)

@@ -28,7 +28,7 @@ TEST(Drawing, AnArrowKeepsItsDirection)
     EXPECT_EQ(course(sheet), "B3:D8 up left");
     window.drag("B3", "F10"); // its head
     EXPECT_EQ(course(sheet), "D8:F10 down right");
-    command_undo(window.wbcg);
+    window.choose("Undo"); // while the arrow is still selected
     EXPECT_EQ(course(sheet), "B3:D8 up left");
 
     const ScratchFolder folder;

@@ -12,7 +12,8 @@ TEST(Menus, HaveAPlaceOrAKeyForEveryAction)
 {
     const AppWindow window;
     EXPECT_EQ(count(window.wbc()->groups[ACTIONS_PERMANENT].get()), 38u);
-    EXPECT_EQ(count(window.wbc()->groups[ACTIONS_ORDINARY].get()), 164u + 7); // with the combos
+    EXPECT_EQ(count(window.wbc()->groups[ACTIONS_ORDINARY].get()) + count(window.wbc()->groups[ACTIONS_OBJECT].get()),
+              164u + 7); // with the combos
     EXPECT_EQ(count(window.wbc()->groups[ACTIONS_FONT].get()), 5u + 3);
     for (const Ref<GtkActionGroup> &group : window.wbc()->groups) {
         const Owned<GList, g_list_free> actions(gtk_action_group_list_actions(group.get()));

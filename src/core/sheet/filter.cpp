@@ -257,8 +257,10 @@ static void mark_rows(Sheet *sheet, int first, int last, bool in_filter)
 static void update_activity(QdlFilter *filter)
 {
     const bool is_active = std::ranges::any_of(filter->fields, [](const auto &field) { return bool(field->cond); });
-    if (std::exchange(filter->is_active, is_active) != is_active)
-        mark_rows(filter->sheet, first_data_row(filter), filter->r.end.row, is_active);
+    if (std::exchange(filter->is_active, is_active) == is_active)
+        return;
+    filter->sheet->priv.filters_changed = true;
+    mark_rows(filter->sheet, first_data_row(filter), filter->r.end.row, is_active);
 }
 
 // ---- Buttons

@@ -285,8 +285,9 @@ void sheet_update_only_grid(Sheet *sheet)
     if (std::exchange(pending.resize_scrollbar, false))
         sheet_scrollbar_config(sheet);
     if (std::exchange(pending.filters_changed, false))
-        each_control(sheet,
-                     [](SheetControl *sc) { wb_control_menu_state_update(sc_wbc(sc), WBC_MENU_AUTO_FILTER); });
+        each_control(sheet, [](SheetControl *sc) {
+            wb_control_menu_state_update(sc_wbc(sc), WBC_MENU_AUTO_FILTER | WBC_MENU_CONSOLIDATE);
+        });
 }
 
 void sheet_update(Sheet *sheet)
