@@ -1,21 +1,16 @@
 #include "helpview/viewer.h"
 
+#include "core/base/places.h"
 #include "helpview/page.h"
 
 #include <cstring>
 
 static constexpr const char *index_page = "help-index.html", *missing_page = "doc-not-installed.html";
 
-std::string help_file(const char *name)
-{
-    const char *data = g_getenv("QUADREL_DATA_DIR");
-    return (data ? std::string(data) + "/help/" : "/usr/share/help/") + name;
-}
-
 std::string first_page(int argc, char **argv)
 {
     if (argc != 2)
-        return help_file(index_page);
+        return qdl_help_file(index_page);
     std::string page = argv[1];
     const size_t colon = page.find(':');
     if (colon != std::string::npos) // "file://" and a path
@@ -29,7 +24,7 @@ static void load(Viewer &viewer, const std::string &path)
     std::optional<std::string> text = page_read(place.file);
     if (!text) {
         g_printerr("Could not open %s\n", path.c_str());
-        place = {help_file(missing_page), {}};
+        place = {qdl_help_file(missing_page), {}};
         text = page_read(place.file);
     }
     viewer.shown = place.file;
@@ -63,7 +58,7 @@ static void forward(Viewer &viewer)
 
 static void home(Viewer &viewer)
 {
-    history_append(viewer.history, help_file(index_page));
+    history_append(viewer.history, qdl_help_file(index_page));
     load(viewer, viewer.history.pages.back());
 }
 
@@ -84,7 +79,7 @@ static GtkWidget *make_toolbar(Viewer &viewer)
     gtk_toolbar_set_style(GTK_TOOLBAR(toolbar), GTK_TOOLBAR_BOTH);
     gtk_container_set_border_width(GTK_CONTAINER(toolbar), 5);
     for (const auto &item : items) {
-        GtkToolItem *button = gtk_tool_button_new(gtk_image_new_from_file(help_file(item.picture).c_str()), item.label);
+        GtkToolItem *button = gtk_tool_button_new(gtk_image_new_from_file(qdl_help_file(item.picture).c_str()), item.label);
         gtk_tool_item_set_tooltip_text(button, item.tooltip);
         g_object_set_data(G_OBJECT(button), "action", reinterpret_cast<void *>(item.action));
         g_signal_connect(button, "clicked", G_CALLBACK(+[](GtkWidget *button, Viewer *viewer) {

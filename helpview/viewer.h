@@ -12,9 +12,6 @@ struct Viewer {
     std::string shown; // the file of the page that is seen
 };
 
-// The file in the help folder: /usr/share/help, or the one below the data directory that QUADREL_DATA_DIR names.
-std::string help_file(const char *name);
-
 // The page that a command line asks for.
 std::string first_page(int argc, char **argv);
 

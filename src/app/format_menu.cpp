@@ -262,9 +262,9 @@ ActionTable format_actions()
              N_("Center horizontally across the selection"), align_selection<HALIGN_CENTER_ACROSS_SELECTION>},
             {"MergeAndCenter", "quadrel-merge-center", N_("_Merge and Center"), nullptr,
              N_("Merge the selection into 1 cell, and center horizontaly."),
-             [](WorkbookControlGUI *wbcg, GtkToggleAction *) {
+             [](WorkbookControlGUI *wbcg, GtkToggleAction *action) {
                  if (!wbcg->updating_ui)
-                     merge<true>(wbcg);
+                     gtk_toggle_action_get_active(action) ? merge<true>(wbcg) : unmerge(wbcg);
              }},
             {"AlignTop", "quadrel-align-top", N_("Align _Top"), nullptr, N_("Align Top"), align_selection<VALIGN_TOP>},
             {"AlignVCenter", "quadrel-align-middle", N_("_Vertically Center"), nullptr, N_("Vertically Center"),

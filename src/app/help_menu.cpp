@@ -1,19 +1,32 @@
 #include "app/actions.h"
 
+#include "core/base/own.h"
+#include "core/base/text.h"
 #include "core/io/cmd_context.h"
 #include "dialogs/dialogs.h"
+#include "widgets/dialog.h"
 
 #include <glib/gi18n-lib.h>
+
+static void complain(WorkbookControlGUI *wbcg, const char *what, const OwnedGError &error)
+{
+    qdl_cmd_context_error_system(QDL_CMD_CONTEXT(wbcg), text_printf(_("%s can't be opened: %s"), what, error->message).c_str());
+}
+
+static void open_handbook(WorkbookControlGUI *wbcg)
+{
+    GError *error = nullptr;
+    if (!quadrel_help_display("", &error))
+        complain(wbcg, _("The help viewer"), OwnedGError(error));
+}
 
 // The desktop knows which program shows it.
 static ActionFunction open_address(const char *uri)
 {
     return [uri](WorkbookControlGUI *wbcg) {
         GError *error = nullptr;
-        if (g_app_info_launch_default_for_uri(uri, nullptr, &error)) // GTK's own way hides failures
-            return;
-        qdl_cmd_context_error(QDL_CMD_CONTEXT(wbcg), error);
-        g_error_free(error);
+        if (!g_app_info_launch_default_for_uri(uri, nullptr, &error)) // GTK's own way hides failures
+            complain(wbcg, uri, OwnedGError(error));
     };
 }
 
@@ -21,7 +34,7 @@ ActionTable help_actions()
 {
     return {{
         {"HelpDocs", "help-browser", N_("_Contents"), "F1", N_("Open a viewer for Quadrel's documentation"),
-         open_address("help:quadrel"), ACTIONS_PERMANENT},
+         open_handbook, ACTIONS_PERMANENT},
         {"HelpWeb", nullptr, N_("Quadrel on the _Web"), nullptr, N_("Browse to Quadrel's website"),
          open_address("https://quadrel.example/"), ACTIONS_PERMANENT},
         {"HelpIRC", nullptr, N_("_Live Assistance"), nullptr, N_("See if anyone is available to answer questions"),

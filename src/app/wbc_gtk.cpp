@@ -278,8 +278,10 @@ static void proxy_disconnected(GtkUIManager *, GtkAction *, GtkWidget *proxy, WB
 
 static void action_done(WBCgtk *wbc)
 {
-    if (wbc->toplevel && !wbcg_is_editing(wbc))
-        wbcg_focus_cur_scg(wbc);
+    if (!wbc->toplevel || wbcg_is_editing(wbc))
+        return;
+    wbcg_focus_cur_scg(wbc);
+    wb_control_style_feedback(wbc, nullptr); // also when the cell didn't follow the button
 }
 
 // Warns of a key that chooses two items of one menu.

@@ -1,6 +1,7 @@
 #include "widgets/dialog.h"
 
 #include "core/base/own.h"
+#include "core/base/places.h"
 #include "core/base/text.h"
 #include "widgets/dialog_layout.h"
 #include "widgets/stock_image.h"
@@ -296,10 +297,23 @@ void quadrel_error_info_dialog_show(GtkWindow *parent, const ErrorInfo *error)
 
 // ---- Help
 
-void quadrel_help_display(const char *link)
+// The viewer stands beside this program, also where nothing is installed.
+static std::string help_viewer()
 {
-    g_return_if_fail(link != nullptr);
-    gtk_show_uri_on_window(nullptr, text_printf("help:quadrel/%s", link).c_str(), gtk_get_current_event_time(), nullptr);
+    const OwnedText self(g_file_read_link("/proc/self/exe", nullptr));
+    const OwnedText folder(g_path_get_dirname(self ? self.get() : ""));
+    const std::string beside = std::string(folder.get()) + "/helpview";
+    return g_file_test(beside.c_str(), G_FILE_TEST_IS_EXECUTABLE) ? beside : "helpview";
+}
+
+bool quadrel_help_display(const char *link, GError **error)
+{
+    g_return_val_if_fail(link != nullptr, false);
+    std::string viewer = help_viewer(), page = qdl_help_file("quadrel.html");
+    if (*link)
+        page += std::string("#") + link;
+    char *arguments[] = {viewer.data(), page.data(), nullptr};
+    return g_spawn_async(nullptr, arguments, nullptr, G_SPAWN_SEARCH_PATH, nullptr, nullptr, nullptr, error);
 }
 
 static void open_help(GtkWidget *, const char *link) { quadrel_help_display(link); }

@@ -55,8 +55,9 @@ GtkWidget *quadrel_dialog_add_button(GtkDialog *dialog, const char *text, const 
 GtkWidget *quadrel_error_info_dialog_new(const ErrorInfo *error);
 void quadrel_error_info_dialog_show(GtkWindow *parent, const ErrorInfo *error);
 
-// ---- Help. `link` is a section of the program's handbook, such as "sect-data-entry".
+// ---- Help. `link` is a section of the program's handbook (data/help/quadrel.html), such as "sect-data-entry".
 
-void quadrel_help_display(const char *link);
+// Opens the help viewer there; false, with the error where it is wanted, when it can't be started. An empty link: its start.
+bool quadrel_help_display(const char *link, GError **error = nullptr);
 void quadrel_init_help_button(GtkWidget *button, const char *link);
 void quadrel_pbox_init_help(GtkWidget *dialog, const char *link); // for one that sends "help"

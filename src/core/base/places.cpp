@@ -48,6 +48,12 @@ std::optional<std::string> qdl_usr_plugin_dir()
     return qdl_usr_dir("plugins");
 }
 
+std::string qdl_help_file(const char *name)
+{
+    const char *data = g_getenv("QUADREL_DATA_DIR");
+    return below(data ? std::string(data) + "/help" : "/usr/share/help", name);
+}
+
 const char *qdl_get_real_name()
 {
     static const std::string name = [] {

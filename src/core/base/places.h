@@ -21,5 +21,8 @@ std::string qdl_sys_plugin_dir();
 std::optional<std::string> qdl_usr_dir(const char *subdir);
 std::optional<std::string> qdl_usr_plugin_dir();
 
+// A page of the help, or a picture on one. It lies in /usr/share/help, or below the data directory that QUADREL_DATA_DIR names.
+std::string qdl_help_file(const char *name);
+
 // The user's full name, for new documents: the variable NAME, the account's name, the login, or "unknown".
 const char *qdl_get_real_name();
