@@ -14,6 +14,7 @@
 #include "gui/scrolling.h"
 #include "gui/status_area.h"
 #include "gui/workbook_control_gui.h"
+#include "widgets/rolled_dialog.h"
 
 #include <gdk/gdkkeysyms.h>
 
@@ -327,6 +328,8 @@ SheetKey::Answer SheetKey::dispatch()
             return forward() ? DONE : UNHANDLED;
         return finish_and_step(false);
     case GDK_KEY_Escape:
+        if (GtkWidget *guru = wbcg_edit_get_guru(wbcg); guru && dialog_unroll(guru))
+            return HANDLED;
         wbcg_edit_finish(wbcg, WBC_EDIT_REJECT);
         qdl_app_clipboard_unant();
         return HANDLED;

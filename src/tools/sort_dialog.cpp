@@ -220,7 +220,7 @@ void SortDialog::add_typed()
         return;
     const OwnedValue value(qdl_expr_entry_parse_as_value(added, table->sheet));
     Range typed, common;
-    if (!value || !range_init_value(&typed, value.get()) || !range_overlap(&typed, &table->range) ||
+    if (!value || !range_init_value(&typed, value.get()) || !range_overlap(range_normalize(&typed), &table->range) ||
         !range_intersection(&common, &typed, &table->range)) {
         const Owned<GdkEvent, gdk_event_free> event(gtk_get_current_event());
         popup_menu(event.get());
@@ -243,6 +243,7 @@ void SortDialog::table_changed()
     keys.clear();
     Range r;
     if (value && range_init_value(&r, value.get())) {
+        range_normalize(&r);
         Sheet *named = value->v_range.a.sheet;
         table = {named ? named : sheet, r, !is_active("cell_sort_row_rb"), is_active("cell_sort_header_check")};
         const int count = qdl_app_prefs->sort_dialog_max_initial_clauses;

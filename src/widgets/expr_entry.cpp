@@ -8,6 +8,7 @@
 #include "core/sheet/sheet.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/sheet_view.h"
+#include "widgets/rolled_dialog.h"
 
 #include <gdk/gdkkeysyms.h>
 #include <glib/gi18n-lib.h>
@@ -348,13 +349,25 @@ void qdl_expr_entry_grab_focus(QdlExprEntry *gee, bool select_all)
         gtk_editable_select_region(field_of(gee), -1, 0); // the cursor stands at the beginning
 }
 
+static gboolean icon_pressed(GtkWidget *, GdkEvent *, QdlExprEntry *gee)
+{
+    if (!dialog_unroll(GTK_WIDGET(gee)))
+        dialog_roll_up(GTK_WIDGET(gee));
+    qdl_expr_entry_grab_focus(gee, true);
+    return true;
+}
+
 static void set_icon(QdlExprEntry *gee, const GValue *value)
 {
     const bool wanted = g_value_get_boolean(value);
     if (wanted && !gee->icon) {
-        gee->icon = gtk_image_new_from_icon_name("quadrel-pick-range-symbolic", GTK_ICON_SIZE_BUTTON);
+        gee->icon = gtk_event_box_new();
+        gtk_event_box_set_visible_window(GTK_EVENT_BOX(gee->icon), false);
+        gtk_container_add(GTK_CONTAINER(gee->icon), gtk_image_new_from_icon_name("quadrel-pick-range-symbolic", GTK_ICON_SIZE_BUTTON));
+        gtk_widget_set_tooltip_text(gee->icon, _("Make room for picking cells on the sheet"));
+        g_signal_connect(gee->icon, "button-press-event", G_CALLBACK(icon_pressed), gee);
         gtk_box_pack_end(GTK_BOX(gee), gee->icon, false, false, 0);
-        gtk_widget_show(gee->icon);
+        gtk_widget_show_all(gee->icon);
     } else if (!wanted && gee->icon) {
         gtk_widget_destroy(std::exchange(gee->icon, nullptr));
     }
@@ -405,6 +418,8 @@ static gboolean key_pressed(GtkWidget *, GdkEventKey *event, QdlExprEntry *gee)
         qdl_expr_entry_cycle_reference(gee);
         return true;
     case GDK_KEY_Escape:
+        if (dialog_unroll(GTK_WIDGET(gee)))
+            return true;
         if (gee->is_cell_renderer) {
             gee->editing_canceled = true;
             gtk_cell_editable_editing_done(GTK_CELL_EDITABLE(gee));
@@ -417,6 +432,8 @@ static gboolean key_pressed(GtkWidget *, GdkEventKey *event, QdlExprEntry *gee)
         return true;
     case GDK_KEY_Return:
     case GDK_KEY_KP_Enter:
+        if (dialog_unroll(GTK_WIDGET(gee)))
+            return true;
         if (gee->is_cell_renderer)
             return false;
         if (modifiers == GDK_MOD1_MASK) {

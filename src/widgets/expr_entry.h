@@ -5,7 +5,8 @@
 // get_rangesel and thaw. Which part of the text changes, and how, is decided in reference_span.h.
 //
 // A dialog makes its entries with qdl_expr_entry_new, gives them flags, and lets Enter press its button with
-// quadrel_editable_enters. It sends
+// quadrel_editable_enters. On a small screen the dialog covers the sheet; a press on the entry's icon leaves nothing of it but
+// the entry, until Enter, Escape or a second press. The entry sends
 //     "changed"             after every change of the text, and a click into it
 //     "activate"            for Enter
 //     "update" (gboolean)   when its owner should read it again: after Enter (true), and as the policy says after a range was
