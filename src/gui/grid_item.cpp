@@ -267,6 +267,8 @@ static gboolean pressed(ItemGrid *ig, const GdkEventButton *event)
     bool showed_dialog;
     if (wbcg_edit_get_guru(wbcg) || !wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT, &showed_dialog))
         return true;
+    if (!gtk_widget_get_mapped(GTK_WIDGET(ig->canvas))) // the edited cell is on another page, which is shown again
+        return true;
     const bool was_selected = sv_is_pos_selected(sv, pos.col, pos.row);
     if (!was_selected || event->button == 1)
         select_cell(sv, pos, event);

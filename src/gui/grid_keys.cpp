@@ -154,6 +154,8 @@ class SheetKey
           control(event->state & GDK_CONTROL_MASK), shift(event->state & GDK_SHIFT_MASK), alt(event->state & GDK_MOD1_MASK),
           picks(wbcg_rangesel_possible(wbcg))
     {
+        if (wbcg_is_editing(wbcg) && !picks) // the edited cell may be on another page than the one that is shown
+            scg = wbcg_cur_scg(wbcg);
     }
     bool handle();
 

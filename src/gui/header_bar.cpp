@@ -489,7 +489,8 @@ static gboolean press(ItemBar *ib, const GdkEventButton *event)
     } else if (hit.division) {
         resize_begin(ib, hit);
     } else if ((!has_guru || wbcg_edit_entry_redirect_p(wbcg)) &&
-               scg_colrow_select(scg, ib->is_cols, hit.index, event->state)) {
+               scg_colrow_select(scg, ib->is_cols, hit.index, event->state) &&
+               gtk_widget_get_mapped(GTK_WIDGET(ib->canvas))) { // the end of editing may show another page
         ib->select_anchor = hit.index;
         qdl_canvas_slide_init(ib->gcanvas);
         grab(ib, GDK_LEFT_PTR, event->time);

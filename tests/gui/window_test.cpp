@@ -87,11 +87,15 @@ TEST(Window, FindsTheLastUsedCellFromWhereverAMovementBegins)
 
 TEST(Window, MovesOnWhereTheCellWasEdited)
 {
-    RealWindow window("[Sum]\n[Data]");
-    window.type("=");
-    gtk_notebook_set_current_page(GTK_NOTEBOOK(window.wbcg->notebook), 1);
-    window.settle();
-    window.key(GDK_KEY_Down);
-    window.type("\n");
-    EXPECT_EQ(window.book.entered("A1") + " " + window.selection(), "=Data!A2 $A$2");
+    const struct { guint typed, last; const char *result; } cases[] = {
+        {GDK_KEY_Down, GDK_KEY_Return, "=Data!A2 $A$2"}, {GDK_KEY_5, GDK_KEY_Down, "=5 $A$2"}};
+    for (const auto &[typed, last, result] : cases) {
+        RealWindow window("[Sum]\n[Data]");
+        window.type("=");
+        gtk_notebook_set_current_page(GTK_NOTEBOOK(window.wbcg->notebook), 1);
+        window.settle();
+        window.key(typed);
+        window.key(last);
+        EXPECT_EQ(window.book.entered("A1") + " " + window.selection(), result);
+    }
 }
