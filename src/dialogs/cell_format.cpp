@@ -216,13 +216,6 @@ static void give_first_focus(CellFormatState *state, NumberFormatSelector *forma
     }
 }
 
-static bool screen_is_wide(GtkWidget *widget)
-{
-    GdkRectangle screen;
-    gdk_monitor_get_geometry(gdk_display_get_monitor(gtk_widget_get_display(widget), 0), &screen);
-    return screen.width > screen.height;
-}
-
 static void fmt_dialog_impl(CellFormatState *state, int page)
 {
     NumberFormatSelector *format = fmt_dialog_init_format_page(state);

@@ -46,7 +46,9 @@ void WindowDialog::show()
 {
     if (takes_ranges && !wbcg_edit_get_guru(wbcg))
         wbcg_edit_attach_guru(wbcg, dialog);
-    gtk_widget_show_all(dialog);
+    gtk_widget_show_all(gtk_bin_get_child(GTK_BIN(dialog)));
+    dialog_fit_screen(window());
+    gtk_widget_show(dialog);
 }
 
 void WindowDialog::close()

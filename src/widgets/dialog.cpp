@@ -44,10 +44,33 @@ static void toplevel_mapped(GtkWindow *window, GtkWidget *toplevel)
     g_signal_handlers_disconnect_by_data(toplevel, window);
 }
 
+bool screen_is_wide(GtkWidget *widget)
+{
+    GdkRectangle screen;
+    gdk_monitor_get_geometry(gdk_display_get_monitor(gtk_widget_get_display(widget), 0), &screen);
+    return screen.width > screen.height;
+}
+
+void dialog_fit_screen(GtkWindow *dialog)
+{
+    GtkWidget *window = GTK_WIDGET(dialog);
+    constexpr int frame_width = 8, frame_height = 32; // of the window manager's
+    GdkRectangle room;
+    gdk_monitor_get_workarea(gdk_display_get_monitor(gtk_widget_get_display(window), 0), &room);
+    GtkRequisition wanted;
+    gtk_widget_get_preferred_size(window, nullptr, &wanted);
+    const bool is_high = wanted.height > room.height - frame_height, is_wide = wanted.width > room.width - frame_width;
+    if (is_high || is_wide)
+        gtk_window_set_default_size(dialog, is_wide ? room.width - frame_width : -1,
+                                    is_high ? room.height - frame_height : -1);
+}
+
 void quadrel_set_transient(GtkWindow *toplevel, GtkWindow *window)
 {
     g_return_if_fail(GTK_IS_WINDOW(toplevel));
     g_return_if_fail(GTK_IS_WINDOW(window));
+    if (!gtk_widget_get_visible(GTK_WIDGET(window)))
+        dialog_fit_screen(window);
     gtk_window_set_transient_for(window, toplevel);
     gtk_window_set_position(window, GTK_WIN_POS_CENTER_ON_PARENT);
     if (!gtk_widget_get_mapped(GTK_WIDGET(toplevel)))

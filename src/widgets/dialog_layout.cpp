@@ -197,7 +197,7 @@ static void dress(GtkWidget *widget)
         dress_grid(GTK_GRID(widget), children);
     else if (type == GTK_TYPE_NOTEBOOK)
         for (GtkWidget *page : children) {
-            if (gtk_container_get_border_width(GTK_CONTAINER(page)) == 0)
+            if (gtk_notebook_get_show_tabs(GTK_NOTEBOOK(widget)) && gtk_container_get_border_width(GTK_CONTAINER(page)) == 0)
                 gtk_container_set_border_width(GTK_CONTAINER(page), BORDER);
             if (GtkWidget *tab = gtk_notebook_get_tab_label(GTK_NOTEBOOK(widget), page); GTK_IS_LABEL(tab))
                 dress_label(GTK_LABEL(tab));

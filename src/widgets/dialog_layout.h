@@ -22,7 +22,7 @@
 //     </object>
 //
 // What dressing does, where the layout says nothing else:
-// - 12 around the contents and the pages of a notebook, 18 between groups, 6 between rows, 12 from a label to its control.
+// - 12 around the contents and the pages of a notebook with tabs, 18 between groups, 6 between rows, 12 from a label to its control.
 // - Labels begin at the left, headings are bold. An underscore in a label marks its key, also in buttons; a label right
 //   before a control in its grid or box is that control's label, for the key and for people who can't see.
 // - Lists and texts that scroll take the room that is left, and have an edge.

@@ -161,6 +161,7 @@ static void fill_list(FontSelector *fs, const char *id, const std::vector<std::s
     gtk_tree_view_append_column(
         view, gtk_tree_view_column_new_with_attributes(nullptr, gtk_cell_renderer_text_new(), "text", 0, nullptr));
     tree_view_select_row(view, -1);
+    tree_view_enters(view);
     g_signal_connect_object(gtk_tree_view_get_selection(view), "changed", chosen, fs, GConnectFlags(0));
 }
 
@@ -210,8 +211,14 @@ void font_selector_set_name(FontSelector *fs, const char *font_name)
     g_return_if_fail(font_name != nullptr);
     GtkTreeView *names = list(fs, "font-name-list");
     const int row = find_row(names, [&](const char *text) { return !g_ascii_strcasecmp(text, font_name); });
-    if (row >= 0 && row != tree_selection_get_row(gtk_tree_view_get_selection(names)))
+    if (row >= 0 && row != tree_selection_get_row(gtk_tree_view_get_selection(names))) {
         tree_view_select_row(names, row);
+    } else if (row < 0) {
+        show_row(fs, "font-name-list", -1);
+        show_text(fs, "font-name-entry", font_name);
+        if (strcmp(font_name, mstyle_get_font_name(fs->mstyle.get())))
+            change(fs, [&](QdlStyle *style) { mstyle_set_font_name(style, font_name); });
+    }
 }
 
 void font_selector_set_style(FontSelector *fs, bool is_bold, bool is_italic)

@@ -27,7 +27,7 @@ inline bool IS_FONT_SELECTOR(const void *object) { return object_is_a(object, fo
 
 GtkWidget *font_selector_new();
 
-void font_selector_set_name(FontSelector *fs, const char *font_name); // nothing changes when the family isn't there
+void font_selector_set_name(FontSelector *fs, const char *font_name); // also one that isn't installed
 void font_selector_set_style(FontSelector *fs, bool is_bold, bool is_italic);
 void font_selector_set_points(FontSelector *fs, double point_size);
 void font_selector_set_underline(FontSelector *fs, StyleUnderlineType underline);

@@ -230,10 +230,10 @@ static void reserve_room(NumberFormatSelector *nfs)
     show_category(nfs, FMT_CURRENCY);
     gtk_widget_set_size_request(GTK_WIDGET(negatives), -1, 4 * tree_view_row_height(negatives));
     GtkWidget *box = widget(nfs, "number_box");
-    GtkRequisition size;
+    GtkRequisition least, size;
     gtk_widget_set_size_request(box, -1, -1);
-    gtk_widget_get_preferred_size(box, nullptr, &size);
-    gtk_widget_set_size_request(box, size.width, size.height);
+    gtk_widget_get_preferred_size(box, &least, &size);
+    gtk_widget_set_size_request(box, size.width, least.height); // on a small screen the lists scroll
     show_category(nfs, type);
 }
 
@@ -359,6 +359,7 @@ static void make_list(GtkTreeView *view, GtkListStore *store, int color_column)
     if (color_column >= 0)
         gtk_tree_view_column_add_attribute(column, renderer, "foreground", color_column);
     gtk_tree_view_append_column(view, column);
+    tree_view_enters(view);
 }
 
 // Those that people know by their sign come first.
@@ -377,7 +378,7 @@ static void fill_symbols(OvComboText *combo)
     });
     for (const std::string &description : descriptions)
         ov_combo_text_add_item(combo, description.c_str());
-    gtk_entry_set_width_chars(GTK_ENTRY(ov_combo_text_get_entry(combo)), 18);
+    gtk_entry_set_width_chars(GTK_ENTRY(ov_combo_text_get_entry(combo)), 10);
 }
 
 static void constructed(GObject *object)

@@ -254,6 +254,10 @@ static void constructed(GObject *object)
         if (locale.is_installed && key == locale.name)
             names.push_back({_(locale.region->title), locale.region->group, locale.name.c_str(), false});
     grouped_menu_fill(ls->locales, groups, names, _("Current Locale: ") + own_title());
+    GtkWidget *name = ls->locales->label.get(); // some are long
+    gtk_label_set_ellipsize(GTK_LABEL(name), PANGO_ELLIPSIZE_END);
+    gtk_label_set_max_width_chars(GTK_LABEL(name), 1);
+    gtk_widget_set_size_request(name, 208, -1);
     g_signal_connect_swapped(option_menu, "changed", G_CALLBACK(changed), ls);
     gtk_widget_show(option_menu);
 }

@@ -62,6 +62,17 @@ static bool can_edit(GtkTreeViewColumn *column, GtkTreePath *path)
     return editable;
 }
 
+static gboolean list_key(GtkWidget *list, const GdkEventKey *event)
+{
+    return (event->keyval == GDK_KEY_Return || event->keyval == GDK_KEY_KP_Enter) &&
+           gtk_window_activate_default(GTK_WINDOW(gtk_widget_get_toplevel(list)));
+}
+
+void tree_view_enters(GtkTreeView *list)
+{
+    g_signal_connect(list, "key-press-event", G_CALLBACK(list_key), nullptr);
+}
+
 static gboolean row_pressed(GtkTreeView *list, GdkEventButton *event, GtkTreeViewColumn *column)
 {
     GtkTreePath *path;

@@ -13,6 +13,9 @@ bool qdl_tree_model_iter_prev(GtkTreeModel *model, GtkTreeIter *iter);
 void tree_view_select_row(GtkTreeView *list, int row);
 int tree_selection_get_row(GtkTreeSelection *selection); // -1 when none is selected
 
+// Enter in the list, which GTK keeps for the list itself, does what the dialog is for.
+void tree_view_enters(GtkTreeView *list);
+
 // Appends a column that shows texts of the model, and sorts by them when its header is clicked.
 GtkTreeViewColumn *tree_view_add_text_column(GtkTreeView *list, const char *title, int column);
 

@@ -41,7 +41,7 @@ TEST_F(DialogTest, TextsFromElsewhereAreReadAsAPersonSays)
                            gtk_spin_button_set_value(GTK_SPIN_BUTTON(widget_by_id(dialog, "main_startrow")), 2);
                            EXPECT_STREQ(gtk_label_get_text(GTK_LABEL(widget_by_id(dialog, "main_lines"))), "4 of 5 lines to import");
                        },
-                       press("forward_button"), press("csv_comma"), press("csv_semicolon"), press("forward_button"), press("back_button"),
+                       press("forward_button"), press("csv_comma"), press("csv_comma"), press("forward_button"), press("back_button"),
                        press("forward_button"), press("finish_button")}};
     auto import = stf_dialog(QDL_CMD_CONTEXT(window.wbcg), nullptr, false, nullptr, "bank.csv", bank);
     ASSERT_TRUE(import);

@@ -33,13 +33,14 @@ StfParseOptions *stf_parse_options_guess(std::string_view data)
 
     // How often each candidate stands in each line.
     const char candidates[] = {'\t', format_get_arg_sep(), format_get_col_sep(), ',', ':', ';', '|', '!', ' '};
+    constexpr size_t semicolon = 5;
     const bool has_decimal_comma = format_get_arg_sep() != ',';
     std::array<std::vector<int>, std::size(candidates)> counts;
     stf_parse_each_line(po.get(), data, SHEET_MAX_ROWS, [&](std::string_view line) {
         std::array<int, 256> found = {};
         for (const char c : line)
             ++found[guchar(c)];
-        if (has_decimal_comma && found[','])
+        if (found[','] && (has_decimal_comma || found[';']))
             found[','] = separating_commas(line);
         for (size_t i = 0; i < counts.size(); ++i)
             counts[i].push_back(found[guchar(candidates[i])]);
@@ -57,11 +58,18 @@ StfParseOptions *stf_parse_options_guess(std::string_view data)
         po->separator_chars = candidates[0];
         return po.release();
     }
-    for (size_t i = 1; i < counts.size(); ++i)
-        if (count_at(counts[i], 0.5) > 0) {
-            po->separator_chars = candidates[i];
-            break;
-        }
+    // In how many lines a candidate stands as often as in the middle one.
+    const auto agreeing = [&](std::vector<int> &list) {
+        const int usual = count_at(list, 0.5);
+        return usual > 0 ? std::ranges::count(list, usual) : 0;
+    };
+    size_t chosen = 1;
+    while (chosen < counts.size() && count_at(counts[chosen], 0.5) == 0)
+        ++chosen;
+    if (chosen < semicolon && agreeing(counts[semicolon]) > agreeing(counts[chosen])) // texts hold commas and colons, too
+        chosen = semicolon;
+    if (chosen < counts.size())
+        po->separator_chars = candidates[chosen];
     return po.release();
 }
 

@@ -411,7 +411,13 @@ class TextWidths
 };
 } // namespace
 
-int sheet_col_size_fit_pixels(Sheet *sheet, int col)
+// General numbers are cut to the room that there is; others don't show at all.
+static bool needs_width(const Cell *cell)
+{
+    return cell_is_number(cell) && !style_format_is_general(cell_get_format(cell));
+}
+
+static int widest_in_col(Sheet *sheet, int col, bool needed_alone)
 {
     const ColRowInfo *ci = sheet_col_get(sheet, col);
     if (!ci)
@@ -420,12 +426,26 @@ int sheet_col_size_fit_pixels(Sheet *sheet, int col)
     TextWidths widths;
     sheet_foreach_cell_in_range(sheet, CELL_WALK_EXISTING | CELL_WALK_SKIP_HIDDEN, col, 0, col, SHEET_MAX_ROWS - 1,
                                 [&](Sheet *, int, int, Cell *cell) -> Value * {
-                                    if (cell->base.flags & CELL_MERGE_CORNER)
+                                    if (cell->base.flags & CELL_MERGE_CORNER ||
+                                        (needed_alone && !needs_width(cell)))
                                         return nullptr;
                                     widest = std::max(widest, widths.width_of(cell));
                                     return nullptr;
                                 });
     return widest ? widest + int(ci->margin_a + ci->margin_b) + 1 : 0;
+}
+
+int sheet_col_size_fit_pixels(Sheet *sheet, int col)
+{
+    return widest_in_col(sheet, col, false);
+}
+
+void sheet_widen_for_numbers(Sheet *sheet)
+{
+    const Range extent = sheet_get_extent(sheet, false);
+    for (int col = extent.start.col; col <= extent.end.col; ++col)
+        if (const int width = widest_in_col(sheet, col, true); width > sheet_col_get_info(sheet, col)->size_pixels)
+            sheet_col_set_size_pixels(sheet, col, width, false);
 }
 
 // The height that a text in the cell's font has, without laying it out.

@@ -150,6 +150,7 @@ MainPage::MainPage(StfDialogData &data)
     GtkWidget *selector = charmap_selector_new(CHARMAP_SELECTOR_TO_UTF8);
     encodings = reinterpret_cast<CharmapSelector *>(selector);
     gtk_box_pack_start(GTK_BOX(data.widget("encoding_hbox")), selector, false, false, 0);
+    gtk_label_set_mnemonic_widget(GTK_LABEL(data.widget("encoding_label")), selector);
     gtk_widget_set_sensitive(selector, !data.fixed_encoding);
     const char *charset;
     g_get_charset(&charset);
