@@ -193,8 +193,11 @@ void qdl_pane_edit_start(QdlPane *pane)
     const QdlCanvas *gcanvas = pane->gcanvas;
     const Range visible = {gcanvas->top_left, gcanvas->last_partial};
     const CellPos &edited = pane_scg(pane)->view->edit_pos;
-    if (range_contains(&visible, edited.col, edited.row))
-        pane->editor = item_edit_new(ov_canvas_root(pane->gcanvas), pane_scg(pane));
+    if (!range_contains(&visible, edited.col, edited.row))
+        return;
+    pane->editor = item_edit_new(ov_canvas_root(pane->gcanvas), pane_scg(pane));
+    if (pane->cursor.rangesel)
+        item_edit_disable_highlight(pane->editor);
 }
 
 void qdl_pane_edit_stop(QdlPane *pane)

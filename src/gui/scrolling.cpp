@@ -53,6 +53,10 @@ void qdl_canvas_set_origin(QdlCanvas *gcanvas, int col, int row, bool force_scro
     ov_canvas_scroll_to(gcanvas, gcanvas->top_left_px.col, gcanvas->top_left_px.row);
     if (gcanvas->pane->index == 0)
         sv_set_initial_top_left(gcanvas->scg->view, col, row);
+    // An edit that began out of sight is seen once its cell is.
+    if (const WorkbookControlGUI *wbcg = scg_get_wbcg(gcanvas->scg);
+        !gcanvas->pane->editor && wbcg && wbcg_is_editing(wbcg) && wbcg->editing_sheet == gcanvas->scg->sheet)
+        qdl_pane_edit_start(gcanvas->pane);
 }
 
 void qdl_canvas_set_left_col(QdlCanvas *gcanvas, int col)

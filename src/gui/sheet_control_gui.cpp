@@ -341,8 +341,10 @@ static void set_panes(SheetControlGUI *scg)
         qdl_canvas_set_origin(scg->pane[2].gcanvas, from.col, from.row, true);
     if (scg->pane[3].is_active)
         qdl_canvas_set_top_row(scg->pane[3].gcanvas, from.row);
-    if (is_edited)
+    if (is_edited) {
+        scg_each_pane(scg, qdl_pane_edit_stop); // scrolling may have brought it to where it doesn't stay
         scg_edit_start(scg);
+    }
 }
 
 // ---- Its life
