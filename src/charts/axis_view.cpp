@@ -37,7 +37,7 @@ static bool between_ticks(const OvgAxis *axis)
 static bool fit_between_ticks(const OvgAxis *axis, double label_length, double length)
 {
     double min, max;
-    return between_ticks(axis) && ovg_axis_get_bounds(axis, &min, &max) && label_length < 0.8 * length / (max - min);
+    return between_ticks(axis) && ovg_axis_get_bounds(axis, &min, &max) && label_length < 0.6 * length / (max - min);
 }
 
 // From points, across the axis.

@@ -1,5 +1,6 @@
 #include "core/workbook/plot_series.h"
 
+#include "core/format/format.h"
 #include "core/formula/range_text.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
@@ -34,9 +35,10 @@ class SeriesBuilder
     void pass_over();
     bool has_room();
     bool holds_text(Range piece, bool by_columns) const;
+    bool holds_days(Range piece, bool by_columns) const;
     bool is_text(int col, int row) const;
     void take_in_labels(Range &piece, bool by_columns) const;
-    void add_piece(Range &piece, bool by_columns, std::optional<CellPos> header);
+    void add_piece(Range &piece, bool by_columns, std::optional<CellPos> header, bool is_last);
 
     Sheet *sheet;
     const std::vector<PlotDimension> &dimensions;
@@ -80,6 +82,15 @@ bool SeriesBuilder::holds_text(Range piece, bool by_columns) const
     return !range_trim(sheet, &piece, !by_columns) && is_text(piece.end.col, piece.end.row);
 }
 
+bool SeriesBuilder::holds_days(Range piece, bool by_columns) const
+{
+    if (range_trim(sheet, &piece, !by_columns))
+        return false;
+    const Cell *cell = sheet_cell_get(sheet, piece.end.col, piece.end.row);
+    return cell && cell->value && (cell->value->type == VALUE_INTEGER || cell->value->type == VALUE_FLOAT) &&
+           style_format_is_date(cell_get_format(cell));
+}
+
 // Labels may have several levels, side by side.
 void SeriesBuilder::take_in_labels(Range &piece, bool by_columns) const
 {
@@ -91,17 +102,19 @@ void SeriesBuilder::take_in_labels(Range &piece, bool by_columns) const
         ++end;
 }
 
-void SeriesBuilder::add_piece(Range &piece, bool by_columns, std::optional<CellPos> header)
+void SeriesBuilder::add_piece(Range &piece, bool by_columns, std::optional<CellPos> header, bool is_last)
 {
     const bool text = holds_text(piece, by_columns);
+    // Nobody compares the heights of days: they name what stands beside them.
+    const bool labels = text || (!is_last && holds_days(piece, by_columns));
     const size_t first = next;
     for (; next < dimensions.size(); ++next, pass_over()) {
         const PlotDimension &dimension = dimensions[next];
-        const bool fits = dimension.kind == PLOT_DIMENSION_LABEL   ? text
+        const bool fits = dimension.kind == PLOT_DIMENSION_LABEL   ? labels
                           : dimension.kind == PLOT_DIMENSION_VALUE ? !text
                                                                    : true;
         if (fits) {
-            if (dimension.kind == PLOT_DIMENSION_LABEL)
+            if (dimension.kind == PLOT_DIMENSION_LABEL && text)
                 take_in_labels(piece, by_columns);
             PlotSeries &current = series.back();
             current.data[next] = piece;
@@ -130,7 +143,7 @@ void SeriesBuilder::add_range(const Range &r, bool by_columns)
         std::optional<CellPos> header;
         if (has_header)
             header = by_columns ? CellPos{i, r.start.row} : CellPos{r.start.col, i};
-        add_piece(piece, by_columns, header);
+        add_piece(piece, by_columns, header, i == end);
         i = (by_columns ? piece.end.col : piece.end.row) + 1;
     }
 }

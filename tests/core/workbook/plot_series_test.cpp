@@ -34,6 +34,10 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
                          "Asia | Hue  | 2\n"
                          "Asia | Pune | 3\n"
                          "Asia | Bago | 4";
+    const char *diary = "Day        | Rain\n"
+                        "2024-01-30 | 1\n"
+                        "2024-01-31 | 2\n"
+                        "2024-02-01 | 3";
     const struct {
         const char *cells;
         std::vector<Range> selected;
@@ -53,6 +57,8 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
         {table, {{{0, 0}, {2, 3}}}, {labels, labels, matrix}, 1, "- B1:C1 A2:A4 B2:C4"},
         {table, {{{0, 0}, {0, 3}}}, {labels, labels, matrix}, 1, "- - A2:A4 -"},
         {levels, {{{0, 0}, {2, 3}}}, line, 9, "- A1:B4 C1:C4 -"},
+        {diary, {{{0, 0}, {1, 3}}}, line, 9, "B1 A2:A4 B2:B4 -"},
+        {diary, {{{0, 1}, {0, 3}}}, line, 9, "- - A2:A4 -"},
         {"", {{{0, 0}, {0, 0}}}, line, 9, "- - A1 -"},
     };
     for (const auto &c : cases) {
