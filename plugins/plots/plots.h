@@ -27,6 +27,7 @@ class StyledPoints
     ~StyledPoints();
     StyledPoints(const StyledPoints &) = delete;
     const OvgStyle *use(unsigned point); // draw it next
+    bool may_differ() const { return all_differ || !ovg_series_get_overrides(series).empty(); }
 
   private:
     OvgRenderer *renderer;

@@ -32,6 +32,7 @@ std::span<const double> series_numbers(const OvgSeries *series, int dim)
 void series_updated(OvgSeries *series, size_t points)
 {
     OvgPlot *plot = series->plot;
+    series->needs_recalc = false;
     if (std::exchange(series->num_elements, unsigned(points)) != points && plot->vary_style_by_element)
         ovg_plot_request_cardinality_update(plot);
     for (OvgAxis *axis : plot->axis)

@@ -10,6 +10,7 @@
 
 #include <cfloat>
 #include <cmath>
+#include <optional>
 
 enum { X_VALUES, Y_VALUES, Y_ERRORS_UP, Y_ERRORS_DOWN, X_ERRORS_UP, X_ERRORS_DOWN };
 static const OvgSeriesDimDesc dimensions[] = {
@@ -128,39 +129,43 @@ static void render_series(OvgView *view, const XYSeries *series, const OvgAxisMa
     render_errors(renderer, series->y_errors.get(), x_map, y_map, points, false);
 
     // A point without a place, such as a missing value, parts the line in two.
-    std::vector<std::pair<size_t, OvgPathPoint>> places;
-    OvgPath line;
-    bool joined = false;
-    for (size_t i = 0; i < points.size(); ++i) {
+    const auto place = [&](size_t i) {
         const double x = points.x(i), y = points.ys[i];
-        const double px = std::isfinite(x) ? ovg_axis_map_to_canvas(x_map, x) : DBL_MAX;
-        const double py = std::isfinite(y) ? ovg_axis_map_to_canvas(y_map, y) : DBL_MAX;
-        if (!(std::fabs(px) < DBL_MAX && std::fabs(py) < DBL_MAX)) {
-            joined = false;
-            continue;
-        }
-        line.points.push_back({px, py, !std::exchange(joined, true)});
-        places.emplace_back(i, line.points.back());
-    }
+        const OvgPathPoint at = {std::isfinite(x) ? ovg_axis_map_to_canvas(x_map, x) : DBL_MAX,
+                                 std::isfinite(y) ? ovg_axis_map_to_canvas(y_map, y) : DBL_MAX, false};
+        return std::fabs(at.x) < DBL_MAX && std::fabs(at.y) < DBL_MAX ? std::optional(at) : std::nullopt;
+    };
     StyledPoints styles(renderer, series);
-    if (ovg_style_is_line_visible(series->style.get()))
+    if (ovg_style_is_line_visible(series->style.get())) {
+        OvgPath line;
+        line.points.reserve(points.size());
+        bool joined = false;
+        for (size_t i = 0; i < points.size(); ++i)
+            if (const auto at = place(i))
+                line.points.push_back({at->x, at->y, !std::exchange(joined, true)});
+            else
+                joined = false;
         ovg_renderer_draw_path(renderer, line);
+    }
     ovg_renderer_clip_pop(renderer);
+    if (!styles.may_differ() && !ovg_style_is_marker_visible(series->style.get()))
+        return;
 
     // The markers of points at the edge reach beyond it.
     const auto is_within = [](double place, double start, double length) {
         return start - 0.5 <= place && place <= start + length + 0.5;
     };
-    const OvgPathPoint *last = nullptr;
-    for (const auto &[i, place] : places) {
-        if (!is_within(place.x, area.x, area.w) || !is_within(place.y, area.y, area.h))
+    std::optional<OvgPathPoint> last;
+    for (size_t i = 0; i < points.size(); ++i) {
+        const auto at = place(i);
+        if (!at || !is_within(at->x, area.x, area.w) || !is_within(at->y, area.y, area.h))
             continue;
         // One marker hides another that lies in the same place.
-        if (last && std::fabs(place.x - last->x) < 0.5 && std::fabs(place.y - last->y) < 0.5)
+        if (last && std::fabs(at->x - last->x) < 0.5 && std::fabs(at->y - last->y) < 0.5)
             continue;
         if (ovg_style_is_marker_visible(styles.use(unsigned(i))))
-            ovg_renderer_draw_marker(renderer, place.x, place.y);
-        last = &place;
+            ovg_renderer_draw_marker(renderer, at->x, at->y);
+        last = at;
     }
 }
 

@@ -34,7 +34,7 @@ static void make_plot(GuruTypeSelector *types, const OvgPlotType *type)
 
 static void choose(GuruTypeSelector *types, OvCanvasItem *item)
 {
-    if (item == types->current_item)
+    if (item == types->current_item && types->state->plot) // which may have been deleted in the second step
         return;
     const OvgPlotType *type = type_of(item);
     g_return_if_fail(type != nullptr);

@@ -116,7 +116,10 @@ OvgPath path_thinned(const OvgPath &path, double column_width)
     const std::vector<OvgPathPoint> &points = path.points;
     if (points.size() < 1000)
         return path;
-    const auto column = [=](const OvgPathPoint &point) { return std::floor(point.x / column_width); };
+    // What is no number equals nothing, and so stays.
+    const auto column = [=](const OvgPathPoint &point) {
+        return is_number(point) ? std::floor(point.x / column_width) : std::nan("");
+    };
     OvgPath thinned;
     for (size_t first = 0; first < points.size();) {
         // All that follows in the same column: where it begins and ends, and how far it reaches.

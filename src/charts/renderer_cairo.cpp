@@ -63,7 +63,7 @@ static void draw_path(OvgRenderer *renderer, const OvgPath &path, const OvgViewA
     double pixel = 1, unused = 0;
     cairo_device_to_user_distance(cr, &pixel, &unused);
     limit(cr, bounds);
-    const OvgPath thinned = path_thinned(path_near(path), pixel);
+    const OvgPath thinned = path_near(path_thinned(path, pixel));
     if (thinned.points.size() < path.points.size()) // so dense that its edges can't be told apart
         cairo_set_antialias(cr, CAIRO_ANTIALIAS_FAST);
     trace(cr, thinned);

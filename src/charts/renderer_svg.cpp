@@ -180,7 +180,7 @@ static void draw_path(OvgRenderer *renderer, const OvgPath &path, const OvgViewA
     if (line.dash == OV_LINE_NONE)
         return;
     xmlNode *node = element(of(renderer)->current, "path");
-    attribute(node, "d", path_data(path_thinned(path_near(path), 0.1)));
+    attribute(node, "d", path_data(path_near(path_thinned(path, 0.1))));
     attribute(node, "fill", "none");
     attribute(node, "stroke-width", ovg_renderer_line_size(renderer, line.width));
     dashes(node, renderer->line_dash);
@@ -215,11 +215,12 @@ static void draw_polygon(OvgRenderer *renderer, const OvgPath &path, bool narrow
 }
 
 // Whoever shows the document writes the text anew, at its baseline.
-static void write_line(OvgRenderer *renderer, const std::string &text, double x, double baseline, const char *text_anchor)
+static void write_line(OvgRenderer *renderer, std::string text, double x, double baseline, const char *text_anchor)
 {
     const OvgStyleFont &font = style_of(renderer)->font;
     const PangoFontDescription *desc = font.font->desc.get();
     xmlNode *node = element(of(renderer)->current, "text");
+    std::erase_if(text, [](unsigned char c) { return c < ' ' && c != '\t'; }); // no document may hold them
     xmlNodeAddContent(node, reinterpret_cast<const xmlChar *>(text.c_str()));
     attribute(node, "x", x);
     attribute(node, "y", baseline);

@@ -2,7 +2,6 @@
 
 #include "charts/axis.h"
 #include "charts/persist.h"
-#include "charts/plot_registry.h"
 #include "core/base/places.h"
 #include "core/file/xml_document.h"
 #include "support/folders.h"
@@ -21,12 +20,7 @@ struct OpenGuru {
         gtk_init(nullptr, nullptr);
         core_start();
         quadrel_data_dir = source_path("data");
-        if (ovg_plot_families().empty()) {
-            OvgPlotFamily *family = ovg_plot_family_register("Stub", "plot-xy.svg");
-            stub_plot_get_type();
-            for (const int col : {2, 1})
-                ovg_plot_type_register(family, col, 1, col == 1 ? "First" : "Second", "plot-xy.svg", "", "StubPlot");
-        }
+        stub_plot_offer();
         window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
         gtk_widget_show(window);
         dialog = ovg_guru(graph, nullptr, nullptr, GTK_WINDOW(window),

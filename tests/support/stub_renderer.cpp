@@ -2,6 +2,7 @@
 
 #include "charts/axis.h"
 #include "charts/chart.h"
+#include "charts/plot_registry.h"
 #include "charts/series.h"
 #include "core/base/text.h"
 #include "support/test_book.h"
@@ -198,4 +199,14 @@ GType stub_plot_get_type()
             klass->axis_get_bounds = axis_get_bounds;
         });
     return type;
+}
+
+void stub_plot_offer()
+{
+    if (ovg_plot_family_by_name("Stub"))
+        return;
+    OvgPlotFamily *family = ovg_plot_family_register("Stub", "plot-xy.svg");
+    stub_plot_get_type();
+    for (const int col : {2, 1})
+        ovg_plot_type_register(family, col, 1, col == 1 ? "First" : "Second", "plot-xy.svg", "", "StubPlot");
 }

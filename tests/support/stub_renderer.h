@@ -45,3 +45,4 @@ struct StubChart {
 
 // "StubPlot": the dimension 0 are labels, shared and optional, 1 the values, 2 optional. Up to 100 series.
 GType stub_plot_get_type();
+void stub_plot_offer(); // in the catalogue, as the types "First" and "Second" of the family "Stub"

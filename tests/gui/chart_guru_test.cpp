@@ -1,0 +1,117 @@
+// The chart guru over a window: the selection fills the chart, and its fields read cells.
+
+#include "gui/chart_guru.h"
+
+#include "charts/chart.h"
+#include "charts/series.h"
+#include "objects/graph_object.h"
+#include "support/answer_next.h"
+#include "support/open_dialog.h"
+#include "support/stub_renderer.h"
+#include "widgets/expr_entry.h"
+
+namespace
+{
+struct ChartGuru : DialogTest {
+    ChartGuru()
+    {
+        stub_plot_offer();
+        window.drag("C4", "A1");
+        open(nullptr);
+    }
+    void open(OvgGraph *graph)
+    {
+        sheet_object_graph_guru(window.wbcg, graph, [this](OvgGraph *done) { result = Ref<OvgGraph>::share(done); });
+        window.settle();
+    }
+
+    // Goes to the data of the series.
+    void choose_series()
+    {
+        const OpenDialog guru("GraphGuru");
+        auto *tree = GTK_TREE_VIEW(gtk_bin_get_child(GTK_BIN(guru["attr_window"])));
+        const Owned<GtkTreePath, gtk_tree_path_free> place(gtk_tree_path_new_from_string("0:0:3:0"));
+        gtk_tree_selection_select_path(gtk_tree_view_get_selection(tree), place.get());
+        auto *pages = GTK_NOTEBOOK(gtk_bin_get_child(GTK_BIN(guru["prop_alignment"])));
+        for (int i = 0; GtkWidget *page = gtk_notebook_get_nth_page(pages, i); ++i)
+            if (!g_strcmp0(gtk_notebook_get_tab_label_text(pages, page), "Data")) {
+                gtk_notebook_set_current_page(pages, i);
+                fields = GTK_GRID(page);
+            }
+        window.settle();
+    }
+    QdlExprEntry *field(const char *label) const
+    {
+        for (int line = 0; line < 8; ++line)
+            if (GtkWidget *text = gtk_grid_get_child_at(fields, 0, line))
+                if (GTK_IS_LABEL(text) && g_str_equal(gtk_label_get_text(GTK_LABEL(text)), label))
+                    return QDL_EXPR_ENTRY(gtk_grid_get_child_at(fields, 1, line));
+        ADD_FAILURE() << label;
+        return nullptr;
+    }
+    void type(const char *label, const char *text, bool enter = true)
+    {
+        GtkEntry *entry = qdl_expr_entry_get_entry(field(label));
+        gtk_entry_set_text(entry, text);
+        if (enter)
+            g_signal_emit_by_name(entry, "activate");
+        window.settle();
+    }
+    // The name and the data of the finished chart's series.
+    std::string series() const
+    {
+        const OvgSeries *series = result->charts[0]->plots[0]->series[0];
+        std::string text = ovg_object_get_name(series);
+        for (int dim = 0; dim < 3; ++dim) {
+            const OvData *data = ovg_dataset_get_dim(OVG_DATASET_CONST(series), dim);
+            text += " " + (data ? ov_data_as_str(data) : "-");
+        }
+        return text;
+    }
+
+    RealWindow window{" | North | South\nJan | 1 | 2\nFeb | 3 | 4\nMar | 5 | 6"};
+    GtkGrid *fields = nullptr;
+    Ref<OvgGraph> result;
+};
+} // namespace
+
+TEST_F(ChartGuru, TakesItsDataFromTheSelection)
+{
+    OpenDialog("GraphGuru").press("button_navigate");
+    choose_series();
+    EXPECT_STREQ(qdl_expr_entry_get_text(field("(Name):")), "Sheet1!$B$1");
+    EXPECT_STREQ(qdl_expr_entry_get_text(field("(Labels):")), "Sheet1!$A$2:$A$4");
+    OpenDialog("GraphGuru").press("button_ok");
+    EXPECT_EQ(series(), "North Sheet1!$A$2:$A$4 Sheet1!$B$2:$B$4 Sheet1!$C$2:$C$4");
+    EXPECT_FALSE(wbcg_edit_get_guru(window.wbcg));
+}
+
+TEST_F(ChartGuru, TakesWhatIsTypedIntoItsFields)
+{
+    OpenDialog("GraphGuru").press("button_navigate");
+    choose_series();
+    type("(Name):", "Up there");
+    type("Values:", "C2:C9");
+    type("(Labels):", "");
+    type("(Sizes):", "B3", false); // also counts without Enter
+    OpenDialog("GraphGuru").press("button_ok");
+    EXPECT_EQ(series(), "Up there - Sheet1!$C$2:$C$9 Sheet1!$B$3");
+
+    // A chart that is changed keeps its data until the new one is accepted.
+    open(result.get());
+    choose_series();
+    type("Values:", "A1");
+    OpenDialog("GraphGuru").press("button_cancel");
+    EXPECT_EQ(series(), "Up there - Sheet1!$C$2:$C$9 Sheet1!$B$3");
+}
+
+TEST_F(ChartGuru, KeepsTheDataWhenTheTextIsNoReference)
+{
+    OpenDialog("GraphGuru").press("button_navigate");
+    choose_series();
+    answer_next(GTK_RESPONSE_CANCEL);
+    type("Values:", "B2:");
+    type("Values:", "B3");
+    OpenDialog("GraphGuru").press("button_ok");
+    EXPECT_EQ(series(), "North Sheet1!$A$2:$A$4 Sheet1!$B$3 Sheet1!$C$2:$C$4");
+}
