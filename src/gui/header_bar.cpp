@@ -504,6 +504,10 @@ static gboolean release(ItemBar *ib, const GdkEventButton *event)
     const bool selected = std::exchange(ib->select_anchor, -1) >= 0, resized = ib->guides_shown;
     if (selected || resized)
         qdl_simple_canvas_ungrab(ib, event->time);
+    if (selected) { // no more to come: the size gives way to the cell's name, and dialogs read what was picked
+        wb_view_selection_desc(scg_of(ib)->view->wbv, true, nullptr);
+        qdl_expr_entry_signal_update(wbcg_get_entry_logical(scg_get_wbcg(scg_of(ib))), true);
+    }
     if (ib->resize_index >= 0)
         resize_end(ib, resized ? ib->resize_size : 0);
     return true;
