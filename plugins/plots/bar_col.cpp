@@ -190,7 +190,7 @@ static GType series_get_type()
 {
     static const GType type = object_class_derive<BarColSeries, OvgSeriesClass>(
         "OvgBarColSeries", ovg_series_get_type(), [](OvgSeriesClass *klass) {
-            klass->element_type = ovg_series_element_get_type();
+            klass->element_type = styled_point_get_type();
             klass->update = [](OvgObject *obj) {
                 auto *series = static_cast<OvgSeries *>(obj);
                 series_updated(series, series_numbers(series, VALUES).size());

@@ -19,6 +19,9 @@ void series_updated(OvgSeries *series, size_t points);
 // The number format that the data prefers, for an axis that has none yet.
 void bounds_take_format(OvgPlotBoundInfo *bounds, const OvgSeries *series, int dim);
 
+// A point with a look of its own. Its editor says which one it is, and lets people choose another.
+GType styled_point_get_type();
+
 // Keeps the style of a series' points on a renderer, and looks up another one only where a point differs.
 class StyledPoints
 {

@@ -1,6 +1,13 @@
 #include "core/plugin/module.h"
 #include "plots.h"
 
+#include <gtk/gtk.h>
+
+namespace
+{
+struct StyledPoint : OvgSeriesElement {};
+} // namespace
+
 extern "C" {
 QDL_MODULE_HEADER;
 
@@ -45,6 +52,37 @@ void bounds_take_format(OvgPlotBoundInfo *bounds, const OvgSeries *series, int d
 {
     if (const OvDataVector *vec = series_vector(series, dim); vec && !bounds->fmt)
         bounds->fmt = ov_data_preferred_fmt(vec);
+}
+
+// ---- Points that differ
+
+// "April: 180"
+static void name_point(const OvgSeriesElement *element, GParamSpec *, GtkLabel *label)
+{
+    std::string name;
+    for (int dim = 0; dim < 2 && IS_OVG_SERIES(element->parent); ++dim) {
+        OvDataVector *vec = series_vector(static_cast<const OvgSeries *>(element->parent), dim);
+        if (vec && element->index < ov_data_vector_get_len(vec))
+            name += (name.empty() ? "" : ": ") + ov_data_vector_get_str(vec, unsigned(element->index));
+    }
+    gtk_label_set_text(label, name.c_str());
+}
+
+GType styled_point_get_type()
+{
+    static const GType type = object_class_derive<StyledPoint, OvgSeriesElementClass>(
+        "OvgStyledPoint", ovg_series_element_get_type(), [](OvgSeriesElementClass *klass) {
+            klass->gtk_editor = [](OvgSeriesElement *element, QdlCmdContext *) {
+                GtkWidget *label = gtk_label_new(nullptr);
+                gtk_label_set_xalign(GTK_LABEL(label), 0);
+                gtk_label_set_line_wrap(GTK_LABEL(label), true);
+                gtk_widget_show(label);
+                name_point(element, nullptr, GTK_LABEL(label));
+                g_signal_connect_object(element, "notify::index", G_CALLBACK(name_point), label, GConnectFlags(0));
+                return label;
+            };
+        });
+    return type;
 }
 
 StyledPoints::StyledPoints(OvgRenderer *renderer, const OvgSeries *series)

@@ -234,7 +234,7 @@ static GType series_get_type()
 {
     static const GType type = object_class_register<XYSeries, XYSeriesFields, OvgSeriesClass>(
         "OvgXYSeries", ovg_series_get_type(), [](OvgSeriesClass *klass) {
-            klass->element_type = ovg_series_element_get_type();
+            klass->element_type = styled_point_get_type();
             klass->parent_changed = new_series_look;
             klass->populate_editor = populate_editor;
             klass->update = [](OvgObject *obj) {

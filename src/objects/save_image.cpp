@@ -48,7 +48,12 @@ bool image_save_pixbuf(GdkPixbuf *picture, const ImageFormat &format, GsfOutput 
                                                               _("Unknown failure while saving image")));
         return false;
     };
-    return gdk_pixbuf_save_to_callback(picture, write_chunk, output, format.name.c_str(), err, nullptr);
+    // Without transparency, what lies behind the picture is paper.
+    const Ref flat(picture && format.name == "jpeg" && gdk_pixbuf_get_has_alpha(picture)
+                       ? gdk_pixbuf_composite_color_simple(picture, gdk_pixbuf_get_width(picture), gdk_pixbuf_get_height(picture),
+                                                           GDK_INTERP_NEAREST, 255, 64, 0xffffff, 0xffffff)
+                       : nullptr);
+    return gdk_pixbuf_save_to_callback(flat ? flat.get() : picture, write_chunk, output, format.name.c_str(), err, nullptr);
 }
 
 static bool write_file(const char *uri, const ImageFormat &format, const ImageWriter &write, GError **err)

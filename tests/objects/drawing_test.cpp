@@ -15,6 +15,7 @@
 #include "support/test_book.h"
 
 #include <gmock/gmock.h>
+#include <gsf/gsf-output-memory.h>
 
 using testing::HasSubstr;
 using testing::Not;
@@ -249,4 +250,17 @@ TEST(Image, IsSavedAsItWas)
         EXPECT_EQ(folder.read("saved"), file);
     }
     image_save_ask = nullptr;
+}
+
+TEST(Image, TransparentPartsOfAPhotographAreWhite)
+{
+    const Ref clear(gdk_pixbuf_new(GDK_COLORSPACE_RGB, true, 8, 8, 8));
+    gdk_pixbuf_fill(clear.get(), 0);
+    const Ref output(gsf_output_memory_new());
+    ASSERT_TRUE(image_save_pixbuf(clear.get(), *image_format_find("jpeg"), output.get(), nullptr));
+    auto *memory = GSF_OUTPUT_MEMORY(output.get());
+    const Ref loader(gdk_pixbuf_loader_new());
+    gdk_pixbuf_loader_write(loader.get(), gsf_output_memory_get_bytes(memory), size_t(gsf_output_size(output.get())), nullptr);
+    gdk_pixbuf_loader_close(loader.get(), nullptr);
+    EXPECT_GT(gdk_pixbuf_get_pixels(gdk_pixbuf_loader_get_pixbuf(loader.get()))[0], 250);
 }

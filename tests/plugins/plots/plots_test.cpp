@@ -2,6 +2,7 @@
 #include "charts/error_bar.h"
 #include "charts/persist.h"
 #include "charts/plot_registry.h"
+#include "core/base/places.h"
 #include "core/base/text.h"
 #include "core/file/xml_document.h"
 #include "core/plugin/plugin.h"
@@ -120,6 +121,31 @@ TEST(PiePlot, HasASliceForEachValueAndNeedsNoAxes)
     EXPECT_EQ(count(drawn, "\npolygon"), 8u); // chart, legend with three swatches, three slices
     EXPECT_THAT(drawn, HasSubstr("\"east\""));
     EXPECT_FALSE(ovg_plot_new_series(plot)); // one pie
+}
+
+TEST(PiePlot, LetsPeopleChooseTheSliceThatLooksDifferent)
+{
+    static const char *const names[] = {"north", "south"};
+    gtk_init(nullptr, nullptr);
+    const std::string data_dir = std::exchange(quadrel_data_dir, source_path("data"));
+    PlotChart c;
+    OvgSeries *series = c.add_type("Pie", "Pie", {{1, 2}})->series[0];
+    ovg_series_set_dim(series, 0, ov_data_vector_str_new(names, 2));
+    auto *point = static_cast<OvgSeriesElement *>(ovg_object_add_by_name(series, "Point", nullptr));
+    const Ref editor = Ref<GtkWidget>::sink(ovg_object_get_editor(point, nullptr, nullptr));
+    const auto child = [](GtkWidget *box, unsigned n) {
+        const Owned<GList, g_list_free> children(gtk_container_get_children(GTK_CONTAINER(box)));
+        return static_cast<GtkWidget *>(g_list_nth_data(children.get(), n));
+    };
+    GtkWidget *settings = gtk_notebook_get_nth_page(GTK_NOTEBOOK(editor.get()), -1);
+    const auto choose = [&](int index) {
+        gtk_spin_button_set_value(GTK_SPIN_BUTTON(child(child(settings, 0), 1)), index);
+        return gtk_label_get_text(GTK_LABEL(child(settings, 1)));
+    };
+    EXPECT_STREQ(choose(1), "south: 2");
+    EXPECT_EQ(point->index, 1);
+    EXPECT_STREQ(choose(2), "south: 2"); // there is no third
+    quadrel_data_dir = data_dir;
 }
 
 TEST(XYPlot, LeavesGapsWhereValuesAreMissing)
