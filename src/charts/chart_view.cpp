@@ -102,8 +102,11 @@ static void render_grid_lines(const OvgView *axis_view, bool minor, const OvgVie
 static void render(OvgView *view, const OvgViewAllocation *bbox)
 {
     outlined_view_render(view, bbox);
-    // Without a plot there is no plot area. Axes may stand there even so, if the plot's module is missing.
-    const bool has_area = static_cast<OvgChart *>(view->model)->axis_set != OVG_AXIS_SET_UNKNOWN;
+    // Without a plot there is no plot area. Axes may stand there even so, if the plot's module is missing. And titles,
+    // legend and labels may leave nothing of a small chart.
+    const OvgViewAllocation &area = *ovg_chart_view_get_plot_area(view);
+    const bool has_area =
+        static_cast<OvgChart *>(view->model)->axis_set != OVG_AXIS_SET_UNKNOWN && area.w > 0 && area.h > 0;
     bool lines_drawn = false;
     for (OvgView *child : view->children) {
         if (!has_area && child->model->position == OVG_POS_SPECIAL)

@@ -59,6 +59,7 @@ TEST(ChartLayout, AxesMakeRoomForTheirLabels)
                                        "23.12,31.92 \"800\"\n23.12,18.46 \"1000\"\n23.12,5 \"1200\"\n");
     g_object_set(c.axis(OVG_AXIS_Y), "pos-str", "high", nullptr);
     EXPECT_THAT(texts(c.draw(200, 100)), HasSubstr("\n176.88,5 \"1200\"\n"));
+    EXPECT_EQ(texts(c.draw(20, 10)), ""); // no room for anything
     // On a low page there is room for every other one.
     EXPECT_THAT(texts(c.draw(200, 70)), HasSubstr("\"0\"\n176.88,38.84 \"400\"\n"));
 }
