@@ -24,7 +24,8 @@ static void sort_rows(WorkbookControlGUI *wbcg, bool descending)
     if (!selected)
         return;
     SortData data = {wbcg_cur_sheet(wbcg), *selected, {}, true, qdl_app_prefs->sort_default_retain_formats};
-    range_clip_to_finite(&data.range, data.sheet);
+    if (!range_clip_to_finite(&data.range, data.sheet))
+        return;
     for (int i = 0; i < range_width(&data.range); ++i)
         data.clauses.push_back({i, descending, qdl_app_prefs->sort_default_by_case});
     if (range_has_header(data.sheet, &data.range, true, false))

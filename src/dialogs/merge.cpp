@@ -142,7 +142,11 @@ void MergeDialog::merge()
         // Of a whole column, as far as the sheet is used: each row makes a sheet.
         Range area = area_of(data_range);
         Sheet *own = value_get_rangeref(data_range.get())->a.sheet;
-        range_clip_to_finite(&area, own ? own : sheet);
+        if (!range_clip_to_finite(&area, own ? own : sheet)) {
+            gtk_tree_selection_select_iter(selection(), &pair);
+            field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(data)), _("There is nothing in this range."));
+            return;
+        }
         set_area(data_range, sheet, area);
         shortest = std::min(shortest, range_height(&area));
         longest = std::max(longest, range_height(&area));

@@ -22,6 +22,12 @@ static GtkClipboard *clipboard_of(WorkbookControlGUI *wbcg, GdkAtom selection)
     return gtk_clipboard_get_for_display(gtk_widget_get_display(wbcg->toplevel), selection);
 }
 
+// The one from which people paste.
+static GdkAtom preferred_selection()
+{
+    return qdl_app_prefs->cut_and_paste_prefer_clipboard ? GDK_SELECTION_CLIPBOARD : GDK_SELECTION_PRIMARY;
+}
+
 // ---- Serving
 
 static void set_data(GtkSelectionData *selection_data, const std::string &bytes)
@@ -97,10 +103,10 @@ static void x_clipboard_get_cb(GtkClipboard *, GtkSelectionData *selection_data,
     }
 }
 
-// Another program has copied something. Selecting a text takes the primary selection alone: what was copied here stays.
+// Something was copied or selected elsewhere. Only what would be pasted counts: mostly, selecting a text leaves what was copied.
 static void x_clipboard_clear_cb(GtkClipboard *clipboard, gpointer)
 {
-    if (gtk_clipboard_get_selection(clipboard) == GDK_SELECTION_CLIPBOARD)
+    if (gtk_clipboard_get_selection(clipboard) == preferred_selection())
         qdl_app_clipboard_clear(false);
 }
 
@@ -261,7 +267,5 @@ static void targets_arrived(GtkClipboard *clipboard, GdkAtom *atoms, int count, 
 
 void x_request_clipboard(WorkbookControlGUI *wbcg, const PasteTarget *pt)
 {
-    GtkClipboard *clipboard = clipboard_of(wbcg, qdl_app_prefs->cut_and_paste_prefer_clipboard ? GDK_SELECTION_CLIPBOARD
-                                                                                               : GDK_SELECTION_PRIMARY);
-    gtk_clipboard_request_targets(clipboard, targets_arrived, new PasteRequest(wbcg, *pt));
+    gtk_clipboard_request_targets(clipboard_of(wbcg, preferred_selection()), targets_arrived, new PasteRequest(wbcg, *pt));
 }

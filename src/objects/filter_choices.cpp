@@ -1,5 +1,6 @@
 #include "objects/filter_choices.h"
 
+#include "core/format/format_render.h"
 #include "core/format/recognise.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
@@ -8,6 +9,7 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
 
 namespace
@@ -48,6 +50,35 @@ static int row_of_condition(const FilterChoices &choices, const QdlFilterConditi
     return index_of(choices, FILTER_CHOICE_CUSTOM);
 }
 
+// Each value once, as its first cell reads. The condition is made from the value, so that it holds for all its cells: a text
+// that reads as a number stands for both, and the text of an error for the error.
+static std::vector<FilterChoice> value_choices(const std::vector<const Cell *> &cells, const QdlDateConventions *date_conv)
+{
+    std::vector<FilterChoice> choices;
+    std::unordered_map<std::string, size_t> places; // by label, and by the plain text of the value
+    for (const Cell *cell : cells) {
+        const Value *v = cell->value;
+        const std::string plain = OwnedText(value_get_as_string(v)).get();
+        if (const auto same = places.find(plain); same != places.end()) {
+            OwnedValue &held = choices[same->second].value;
+            if (qdl_filter_value_equals(v, held.get(), date_conv))
+                continue;
+            if (qdl_filter_value_equals(held.get(), v, date_conv)) {
+                held.reset(value_dup(v));
+                continue;
+            }
+        }
+        std::string label = v->type == VALUE_STRING ? plain : format_value(cell_get_format(cell), v, nullptr, -1, date_conv);
+        if (label.empty() || places.contains(label)) // hidden by its format, or rounded like another one
+            label = plain;
+        places.emplace(label, choices.size());
+        places.emplace(plain, choices.size());
+        choices.push_back({label, FILTER_CHOICE_VALUE,
+                           OwnedValue(v->type == VALUE_ERROR ? value_new_string(plain.c_str()) : value_dup(v))});
+    }
+    return choices;
+}
+
 FilterChoices filter_choices(const QdlFilter *filter, int index)
 {
     FilterChoices choices;
@@ -59,6 +90,7 @@ FilterChoices filter_choices(const QdlFilter *filter, int index)
     const int col = filter->r.start.col + index, first_row = filter->r.start.row + 1, last_row = filter->r.end.row;
     int filled = 0;
     std::unordered_set<const Value *, HashValue, decltype(&value_equal)> distinct(16, {}, value_equal);
+    std::vector<const Cell *> cells;
     if (first_row <= last_row) {
         const Range column = {{col, first_row}, {col, last_row}};
         sheet_each_cell(filter->sheet, column, cell_bring_up_to_date); // all first: values are replaced
@@ -66,23 +98,21 @@ FilterChoices filter_choices(const QdlFilter *filter, int index)
             if (cell_is_blank(cell))
                 return;
             ++filled;
-            distinct.insert(cell->value);
+            if (distinct.insert(cell->value).second)
+                cells.push_back(cell);
         });
     }
-    std::vector<const Value *> values(distinct.begin(), distinct.end());
-    std::ranges::sort(values, [](const Value *a, const Value *b) { return value_cmp(&a, &b) < 0; });
+    std::ranges::stable_sort(cells, [](const Cell *a, const Cell *b) { return value_cmp(&a->value, &b->value) < 0; });
+    const QdlDateConventions *date_conv = workbook_date_conv(filter->sheet->workbook);
+    std::vector<FilterChoice> values = value_choices(cells, date_conv);
     choices.first_value = int(choices.rows.size());
     choices.value_count = int(values.size());
-    for (const Value *v : values)
-        choices.rows.push_back(
-            {OwnedText(value_get_as_string(v)).get(), FILTER_CHOICE_VALUE, OwnedValue(value_dup(v))});
+    std::ranges::move(values, std::back_inserter(choices.rows));
 
     if (filled < last_row - first_row + 1) {
         offer(_("(Blanks...)"), FILTER_CHOICE_BLANKS);
         offer(_("(Non Blanks...)"), FILTER_CHOICE_NON_BLANKS);
     }
-    choices.selected =
-        row_of_condition(choices, qdl_filter_get_condition(filter, unsigned(index)),
-                         workbook_date_conv(filter->sheet->workbook));
+    choices.selected = row_of_condition(choices, qdl_filter_get_condition(filter, unsigned(index)), date_conv);
     return choices;
 }

@@ -56,8 +56,10 @@ static std::optional<std::vector<int>> find_records(const GlobalRange &database,
 AdvancedFilterResult advanced_filter(WorkbookControl *wbc, const std::shared_ptr<AnalysisOutput> &dao, GlobalRange database,
                                      GlobalRange criteria, bool unique_only)
 {
-    range_clip_to_finite(&database.range, database.sheet);
-    range_clip_to_finite(&criteria.range, criteria.sheet);
+    if (!range_clip_to_finite(&database.range, database.sheet))
+        return FILTER_NO_RECORDS;
+    if (!range_clip_to_finite(&criteria.range, criteria.sheet))
+        return FILTER_INVALID_CRITERIA;
     std::optional<std::vector<int>> rows = find_records(database, criteria, unique_only);
     if (!rows)
         return FILTER_INVALID_CRITERIA;

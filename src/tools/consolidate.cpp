@@ -49,9 +49,7 @@ struct Output {
 static std::vector<GlobalRange> finite_sources(const QdlConsolidate &specs)
 {
     std::vector<GlobalRange> sources = specs.src;
-    for (GlobalRange &source : sources)
-        range_clip_to_finite(&source.range, source.sheet);
-    std::erase_if(sources, [](const GlobalRange &source) { return !range_valid(&source.range); });
+    std::erase_if(sources, [](GlobalRange &source) { return !range_clip_to_finite(&source.range, source.sheet); });
     return sources;
 }
 

@@ -16,8 +16,9 @@
 static std::vector<EvalPos> cells_of(const GlobalRange &range)
 {
     Range r = range.range;
-    range_clip_to_finite(&r, range.sheet);
     std::vector<EvalPos> cells;
+    if (!range_clip_to_finite(&r, range.sheet))
+        return cells;
     for (int col = r.start.col; col <= r.end.col; ++col)
         for (int row = r.start.row; row <= r.end.row; ++row)
             cells.push_back({{col, row}, range.sheet});

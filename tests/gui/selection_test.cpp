@@ -1,5 +1,6 @@
 #include "core/command/command.h"
 #include "core/command/paste.h"
+#include "core/prefs/prefs.h"
 #include "core/workbook/clipboard.h"
 #include "core/workbook/selection.h"
 #include "gui/x_selection.h"
@@ -92,6 +93,23 @@ TEST(XSelection, PastesTextWhereTheRichFormIsUnknown)
     cmd_paste_to_selection(window.wbcg, window.view(), PASTE_ALL);
     window.wait_for("A1");
     EXPECT_EQ(window.book.value("A1"), "plain");
+}
+
+TEST(XSelection, PastesTheLatestOfThePreferredSelection)
+{
+    for (const bool prefers_clipboard : {true, false}) {
+        Window window("cell");
+        bool &preference = const_cast<QdlAppPrefs *>(qdl_app_prefs)->cut_and_paste_prefer_clipboard;
+        const bool before = std::exchange(preference, prefers_clipboard);
+        window.select(0, 0, 0, 0);
+        ASSERT_TRUE(sv_selection_copy(window.view(), window.wbcg));
+        gtk_clipboard_set_text(gtk_clipboard_get(GDK_SELECTION_PRIMARY), "text", -1);
+        window.select(1, 0, 1, 0);
+        cmd_paste_to_selection(window.wbcg, window.view(), PASTE_ALL);
+        window.wait_for("B1");
+        EXPECT_EQ(window.book.value("B1"), prefers_clipboard ? "cell" : "text");
+        preference = before;
+    }
 }
 
 TEST(XSelection, PastesTextFromOthers)

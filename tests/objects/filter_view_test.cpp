@@ -2,6 +2,8 @@
 
 #include "canvas/widget.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/sheet_update.h"
+#include "core/style/style.h"
 #include "objects/filter_choices.h"
 #include "objects/filter_view.h"
 #include "objects/object_view.h"
@@ -41,6 +43,27 @@ TEST_F(FilterList, OffersEachValueOnceAndBlanksWhereThereAreSome)
     qdl_filter_free(filter);
     filter = filter_on({{1, 1}, {1, 5}});
     EXPECT_EQ(labels(0), "(All)|(Top 10...)|(Custom...)|2|3|10|");
+}
+
+TEST(FilterChoices, ReadAsTheCellsDoAndShowAllTheirRows)
+{
+    TestBook book("head\n2004-01-05\n50%\n$5.00\n5\n=0.1+0.2\n0.3\n=1/0\n'5\n~a*\n=1=1\n'TRUE\n1.001\n1.002\n0.5");
+    QdlStyle *style = mstyle_new();
+    mstyle_set_format_text(style, "0.0");
+    const Range rounded = {{0, 12}, {0, 13}}, column = {{0, 0}, {0, 14}};
+    sheet_apply_style(book.sheet(), &rounded, style);
+    QdlFilter *filter = qdl_filter_new(book.sheet(), &column);
+    const FilterChoices choices = filter_choices(filter, 0);
+    std::string all;
+    for (int i = choices.first_value; i < choices.first_value + choices.value_count; ++i) {
+        const FilterChoice &choice = choices.rows[size_t(i)];
+        qdl_filter_set_condition(filter, 0, qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_dup(choice.value.get())), true);
+        all += choice.label + ":";
+        for (int row = 1; row <= column.end.row; ++row)
+            all += sheet_row_is_hidden(book.sheet(), row) ? "" : " " + std::to_string(row + 1);
+        all += filter_choices(filter, 0).selected == i ? "|" : "?|";
+    }
+    EXPECT_EQ(all, "0.3: 6 7|50%: 3 15|1.0: 13|1.002: 14|$5.00: 4 5 9|2004-01-05: 2|TRUE: 11 12|~a*: 10|#DIV/0!: 8|");
 }
 
 TEST_F(FilterList, SelectsWhatTheConditionSays)

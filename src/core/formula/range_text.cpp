@@ -122,16 +122,17 @@ bool global_range_contained(const Sheet *sheet, const Value *a, const Value *b)
            inner.b.col <= outer.b.col;
 }
 
-void range_clip_to_finite(Range *r, const Sheet *sheet)
+bool range_clip_to_finite(Range *r, const Sheet *sheet)
 {
     const bool all_cols = r->end.col >= SHEET_MAX_COLS - 2, all_rows = r->end.row >= SHEET_MAX_ROWS - 2;
     if (!all_cols && !all_rows)
-        return;
+        return true;
     const Range used = sheet_get_extent(sheet, false);
-    if (all_cols)
-        r->end.col = used.end.col;
-    if (all_rows)
-        r->end.row = used.end.row;
+    const Range clipped = {r->start, {all_cols ? used.end.col : r->end.col, all_rows ? used.end.row : r->end.row}};
+    if (!range_valid(&clipped))
+        return false;
+    *r = clipped;
+    return true;
 }
 
 bool range_trim(const Sheet *sheet, Range *r, bool cols)

@@ -22,7 +22,8 @@ std::vector<OwnedValue> global_range_list_parse(Sheet *sheet, const char *text);
 // Whether the first row (`top`) or column looks like a header.
 bool range_has_header(const Sheet *sheet, const Range *r, bool top, bool ignore_styles);
 bool global_range_contained(const Sheet *sheet, const Value *a, const Value *b); // a lies in b
-void range_clip_to_finite(Range *r, const Sheet *sheet); // to the used part, where it reaches the sheet's end
+// To the used part, where it reaches the sheet's end. False: nothing there is used, and the range stays as it is.
+bool range_clip_to_finite(Range *r, const Sheet *sheet);
 bool range_trim(const Sheet *sheet, Range *r, bool cols); // drops empty ones at the end; true when nothing is left
 
 // The cells of each range in turn, as workbook_foreach_cell_in_range walks them, until there is a result.

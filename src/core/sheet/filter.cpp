@@ -1,5 +1,6 @@
 #include "core/sheet/filter.h"
 
+#include "core/base/text.h"
 #include "core/format/recognise.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
@@ -41,6 +42,15 @@ static bool is_number(const Value *v)
     return v->type == VALUE_INTEGER || v->type == VALUE_FLOAT;
 }
 
+// What people see as one number is one here, such as 0.3 and 0.1+0.2.
+static bool is_same_number(const Value *a, const Value *b)
+{
+    if (!is_number(a) || !is_number(b))
+        return false;
+    const double x = value_get_as_float(a), y = value_get_as_float(b);
+    return x == y || (std::fabs(x - y) < std::fabs(x) * 1e-14 && text_printf("%.15g", x) == text_printf("%.15g", y));
+}
+
 namespace
 {
 
@@ -52,10 +62,10 @@ public:
         if (!v || v->type != VALUE_STRING)
             return;
         const bool is_equality = op == FILTER_OP_EQUAL || op == FILTER_OP_NOT_EQUAL;
+        if (is_equality)
+            typed = v->v_str->str;
         if (Value *number = format_match_number(v->v_str->str, nullptr, date_conv)) {
             operand.reset(number);
-            if (is_equality)
-                typed = v->v_str->str;
         } else if (is_equality) {
             quadrel_regcomp_XL(&pattern, v->v_str->str, OV_REG_ICASE | OV_REG_WHOLE);
         }
@@ -63,15 +73,16 @@ public:
 
     bool holds(const Value *v)
     {
-        if (pattern.pattern)
-            return matches(value_peek_string(v));
         if (typed && v->type == VALUE_STRING && *typed == v->v_str->str)
             return op == FILTER_OP_EQUAL;
+        if (pattern.pattern)
+            return matches(value_peek_string(v));
         // For sorting, texts stand above all numbers. Here neither is greater.
         if (op != FILTER_OP_EQUAL && op != FILTER_OP_NOT_EQUAL && v->type != operand->type &&
             !(is_number(v) && is_number(operand.get())))
             return false;
-        const ValueCompareResult result = value_compare(v, operand.get(), true);
+        const ValueCompareResult result =
+            is_same_number(v, operand.get()) ? VALUE_COMPARE_EQUAL : value_compare(v, operand.get(), true);
         switch (op) {
         case FILTER_OP_EQUAL:
             return result == VALUE_COMPARE_EQUAL;
@@ -104,10 +115,15 @@ private:
     QdlFilterOp op;
     OwnedValue operand;
     OvRegexp pattern;                 // of a text
-    std::optional<std::string> typed; // a text that reads as a number: cells may hold it as either
+    std::optional<std::string> typed; // a text equals itself, whatever it reads as
 };
 
 } // namespace
+
+bool qdl_filter_value_equals(const Value *v, const Value *operand, const QdlDateConventions *date_conv)
+{
+    return Test(FILTER_OP_EQUAL, operand, date_conv).holds(v);
+}
 
 // ---- Applying them
 

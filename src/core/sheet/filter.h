@@ -45,6 +45,9 @@ OwnedFilterCondition qdl_filter_condition_new_double(QdlFilterOp op1, Value *v1,
                                                      Value *v2);
 OwnedFilterCondition qdl_filter_condition_new_bucket(bool top, bool absolute, int n);
 
+// Whether a cell with this value stays when the condition is "equal" to the operand.
+bool qdl_filter_value_equals(const Value *v, const Value *operand, const QdlDateConventions *date_conv);
+
 struct QdlFilter;
 
 // The button on a column's header cell, with the column's condition. Its bounds change with the condition, too, so that its

@@ -75,4 +75,8 @@ TEST(RangeTexts, KnowWhatIsUsed)
         range_clip_to_finite(&r, sheet);
         EXPECT_STREQ(range_name(&r), clipped);
     }
+    r = range("F1:F65536");
+    EXPECT_TRUE(range_clip_to_finite(&r, sheet));
+    r = range("A9:B65536");
+    EXPECT_FALSE(range_clip_to_finite(&r, sheet)); // below all that is used
 }
