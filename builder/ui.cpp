@@ -282,7 +282,7 @@ GtkWidget *list_new(const std::vector<const char *> &titles)
         GtkTreeViewColumn *column = gtk_tree_view_column_new_with_attributes(
             titles[i] ? translated(titles[i]) : "", cell, "text", int(i), "cell-background", background, nullptr);
         gtk_tree_view_column_set_expand(column, i == 0);
-        gtk_tree_view_column_set_min_width(column, i ? -1 : 150);
+        gtk_tree_view_column_set_min_width(column, i ? -1 : 120);
         gtk_tree_view_append_column(GTK_TREE_VIEW(list), column);
     }
     return list;
@@ -352,6 +352,8 @@ static Texts &choice_texts(GtkWidget *choice)
 GtkWidget *choice_new()
 {
     GtkWidget *choice = gtk_combo_box_text_new();
+    const Owned<GList, g_list_free> cells(gtk_cell_layout_get_cells(GTK_CELL_LAYOUT(choice)));
+    g_object_set(cells->data, "ellipsize", PANGO_ELLIPSIZE_END, "max-width-chars", WIDEST_NAME, nullptr);
     const auto release = [](void *texts) { delete static_cast<Texts *>(texts); };
     g_object_set_data_full(G_OBJECT(choice), "texts", new Texts, release);
     return choice;

@@ -225,6 +225,26 @@ TEST_F(Builder, LookingAtEverythingChangesNothing)
     EXPECT_FALSE(current_file->changed);
 }
 
+TEST_F(Builder, FitsASmallScreenWhateverTheNames)
+{
+    const std::string name(80, 'm');
+    std::string text = library;
+    for (size_t at = 0; (at = text.find("Books", at)) != std::string::npos; at += name.size())
+        text.replace(at, 5, name);
+    open(text.c_str());
+    for (const char *button : {"Edit Table", "Edit Subtable", "Edit i18n", "Edit location", "Edit View"})
+        press(main_window, button);
+    list_select(part(window("Table: " + name), GTK_TYPE_TREE_VIEW), 0);
+    press(window("Table: " + name), "Edit field");
+    EXPECT_EQ(windows().size(), 7u);
+    for (const auto &window : windows()) {
+        GtkRequisition size;
+        gtk_widget_get_preferred_size(window.get(), nullptr, &size);
+        EXPECT_LE(size.width, 636) << gtk_window_get_title(GTK_WINDOW(window.get())); // and the frame
+        EXPECT_LE(size.height, 450) << gtk_window_get_title(GTK_WINDOW(window.get()));
+    }
+}
+
 TEST_F(Builder, GivesTablesNamesOfTheirOwn)
 {
     open(library);
