@@ -21,7 +21,7 @@ class SeriesBuilder
     }
 
     void add_matrix(const Range &r);
-    void add_range(const Range &r, bool by_columns);
+    void add_range(const Range &r, bool by_columns, bool is_last);
 
     std::vector<PlotSeries> series;
 
@@ -34,6 +34,7 @@ class SeriesBuilder
     }
     void pass_over();
     bool has_room();
+    bool is_complete() const;
     bool holds_text(Range piece, bool by_columns) const;
     bool holds_days(Range piece, bool by_columns) const;
     bool is_text(int col, int row) const;
@@ -65,6 +66,13 @@ bool SeriesBuilder::has_room()
         return true;
     series.pop_back(); // the later ones would have no data of their own
     return false;
+}
+
+// Whether the series could do without the dimensions that follow.
+bool SeriesBuilder::is_complete() const
+{
+    return std::none_of(dimensions.begin() + ptrdiff_t(next) + 1, dimensions.end(),
+                        [](const PlotDimension &dimension) { return dimension.priority == PLOT_DIMENSION_REQUIRED; });
 }
 
 bool SeriesBuilder::is_text(int col, int row) const
@@ -110,9 +118,11 @@ void SeriesBuilder::add_piece(Range &piece, bool by_columns, std::optional<CellP
     const size_t first = next;
     for (; next < dimensions.size(); ++next, pass_over()) {
         const PlotDimension &dimension = dimensions[next];
+        // What is selected last goes where it is needed rather than where it may.
         const bool fits = dimension.kind == PLOT_DIMENSION_LABEL   ? labels
                           : dimension.kind == PLOT_DIMENSION_VALUE ? !text
-                                                                   : true;
+                                                                   : dimension.priority == PLOT_DIMENSION_REQUIRED ||
+                                                                         !is_last || is_complete();
         if (fits) {
             if (dimension.kind == PLOT_DIMENSION_LABEL && text)
                 take_in_labels(piece, by_columns);
@@ -130,7 +140,7 @@ void SeriesBuilder::add_piece(Range &piece, bool by_columns, std::optional<CellP
     next = first; // nothing can take the piece: it is left out
 }
 
-void SeriesBuilder::add_range(const Range &r, bool by_columns)
+void SeriesBuilder::add_range(const Range &r, bool by_columns, bool is_last)
 {
     const bool has_header = range_has_header(sheet, &r, by_columns, false);
     Range data = r;
@@ -143,7 +153,7 @@ void SeriesBuilder::add_range(const Range &r, bool by_columns)
         std::optional<CellPos> header;
         if (has_header)
             header = by_columns ? CellPos{i, r.start.row} : CellPos{r.start.col, i};
-        add_piece(piece, by_columns, header, i == end);
+        add_piece(piece, by_columns, header, is_last && i == end);
         i = (by_columns ? piece.end.col : piece.end.row) + 1;
     }
 }
@@ -184,7 +194,7 @@ std::vector<PlotSeries> sv_selection_to_series(const SheetView *sv, const std::v
     }
     const bool by_columns = range_height(&oldest) > range_width(&oldest);
     for (const Range &r : ranges)
-        builder.add_range(r, by_columns || range_width(&r) == 1);
+        builder.add_range(r, by_columns || range_width(&r) == 1, &r == &ranges.back());
     if (builder.series.size() > 1 && std::ranges::none_of(builder.series.back().data, &std::optional<Range>::has_value))
         builder.series.pop_back(); // begun for a piece that didn't fit
     return builder.series;

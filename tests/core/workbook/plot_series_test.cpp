@@ -24,6 +24,7 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
                         errors = {PLOT_DIMENSION_ERRORS, PLOT_DIMENSION_VALUE},
                         sizes = {PLOT_DIMENSION_OPTIONAL, PLOT_DIMENSION_VALUE},
                         index = {PLOT_DIMENSION_REQUIRED, PLOT_DIMENSION_INDEX},
+                        places = {PLOT_DIMENSION_OPTIONAL, PLOT_DIMENSION_INDEX, true},
                         matrix = {PLOT_DIMENSION_REQUIRED, PLOT_DIMENSION_MATRIX};
     const std::vector<PlotDimension> line = {labels, values, errors};
     const char *table = "Town | In | Out | Left | Note\n"
@@ -51,6 +52,8 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
         {table, {{{0, 0}, {0, 3}}, {{3, 0}, {4, 3}}}, line, 9, "D1 A1:A4 D2:D4 -"},
         {table, {{{1, 1}, {3, 2}}}, line, 9, "- - B2:D2 -; - - B3:D3 -"},
         {table, {{{1, 0}, {2, 3}}}, {index, values}, 9, "C1 B2:B4 C2:C4"},
+        {table, {{{1, 0}, {3, 3}}}, {places, values}, 9, "C1 B2:B4 C2:C4; D1 - D2:D4"},
+        {table, {{{1, 0}, {1, 3}}}, {places, values}, 9, "B1 - B2:B4"},
         {table, {{{1, 0}, {1, 3}}, {{4, 0}, {4, 3}}, {{2, 0}, {2, 3}}}, {values, sizes}, 9, "B1 B2:B4 C2:C4"},
         {table, {{{0, 0}, {2, 3}}}, {matrix}, 1, "- A1:C4"},
         {table, {{{0, 0}, {2, 3}}}, {labels, matrix}, 1, "- A1:C1 A2:C4"},
@@ -58,6 +61,7 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
         {table, {{{0, 0}, {0, 3}}}, {labels, labels, matrix}, 1, "- - A2:A4 -"},
         {levels, {{{0, 0}, {2, 3}}}, line, 9, "- A1:B4 C1:C4 -"},
         {diary, {{{0, 0}, {1, 3}}}, line, 9, "B1 A2:A4 B2:B4 -"},
+        {diary, {{{0, 0}, {0, 3}}, {{1, 0}, {1, 3}}}, line, 9, "B1 A2:A4 B2:B4 -"},
         {diary, {{{0, 1}, {0, 3}}}, line, 9, "- - A2:A4 -"},
         {"", {{{0, 0}, {0, 0}}}, line, 9, "- - A1 -"},
     };
