@@ -57,7 +57,8 @@ namespace
 // One comparison, with its operand made ready for many cells.
 class Test {
 public:
-    Test(QdlFilterOp op, const Value *v, const QdlDateConventions *date_conv) : op(op), operand(value_dup(v))
+    Test(QdlFilterOp op, const Value *v, const QdlDateConventions *date_conv)
+        : op(op), operand(v ? value_dup(v) : value_new_empty())
     {
         if (!v || v->type != VALUE_STRING)
             return;
