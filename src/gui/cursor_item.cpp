@@ -38,6 +38,7 @@ struct ItemCursorFields {
     cairo_rectangle_int_t place = {}; // in canvas pixels; what lies far outside the pane is left out
     bool handle_at_top = false;
     int held_button = 0;
+    GdkPoint press = {}; // where the button went down, in canvas pixels
     std::optional<GdkRGBA> color;
 
     int phase = 0; // of the marching dashes
@@ -493,12 +494,13 @@ static bool on_handle(const ItemCursor *ic, const GdkPoint &p)
 static constexpr GdkEventMask DRAG_EVENTS =
     GdkEventMask(GDK_POINTER_MOTION_MASK | GDK_BUTTON_RELEASE_MASK | GDK_BUTTON_PRESS_MASK);
 
-// The drag begins: a frame of its own follows the pointer from here on.
+// The drag begins: a frame of its own follows the pointer from here on. What was pressed decides what the drag does: the
+// first motion of a quick hand can be reported far from there.
 static void drag_begin(ItemCursor *ic, const GdkEventMotion *event)
 {
     SheetControlGUI *scg = ic->scg;
     QdlCanvas *gcanvas = gcanvas_of(ic);
-    const GdkPoint p = pixel_at(ic, event->x, event->y);
+    const GdkPoint p = ic->press;
     const int button = std::exchange(ic->held_button, 0);
     const bool fills = button != 3 && on_handle(ic, p);
     qdl_simple_canvas_ungrab(ic, event->time);
@@ -545,6 +547,7 @@ static gboolean selection_event(ItemCursor *ic, GdkEvent *event)
         if (ic->held_button)
             return true;
         ic->held_button = int(button.button);
+        ic->press = pixel_at(ic, button.x, button.y);
         qdl_simple_canvas_grab(ic, DRAG_EVENTS, nullptr, button.time);
         return true;
     case GDK_2BUTTON_PRESS:

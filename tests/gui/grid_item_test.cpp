@@ -72,6 +72,15 @@ TEST(GridItem, PressesSelectExtendAndAdd)
     EXPECT_TRUE(wbcg_is_editing(window.wbcg));
 }
 
+TEST(GridItem, AQuickPullAtTheHandleFillsOn)
+{
+    RealWindow window("1\n2");
+    window.key(GDK_KEY_Down, GDK_SHIFT_MASK);
+    window.drag_handle("A2", "A5");
+    EXPECT_EQ(window.book.value("A5"), "5");
+    EXPECT_EQ(window.selection(), "$A$1:$A$5");
+}
+
 TEST(GridItem, LinksOpenWhenTheButtonIsReleasedOnThem)
 {
     RealWindow window("here");

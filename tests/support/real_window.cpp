@@ -56,7 +56,8 @@ void RealWindow::type(const char *text)
     settle();
 }
 
-static void send(const WorkbookControlGUI *wbcg, GdkEventType type, const char *cell, unsigned state, int button)
+static void send(const WorkbookControlGUI *wbcg, GdkEventType type, const char *cell, unsigned state, int button,
+                 double part = 0.5)
 {
     SheetControlGUI *scg = wbcg_cur_scg(wbcg);
     CellPos pos;
@@ -67,8 +68,8 @@ static void send(const WorkbookControlGUI *wbcg, GdkEventType type, const char *
         if (range_contains(&seen, pos.col, pos.row))
             gcanvas = pane->gcanvas;
     });
-    const double x = scg_colrow_distance_get(scg, true, 0, pos.col) + scg_colrow_distance_get(scg, true, pos.col, pos.col + 1) / 2;
-    const double y = scg_colrow_distance_get(scg, false, 0, pos.row) + scg_colrow_distance_get(scg, false, pos.row, pos.row + 1) / 2;
+    const double x = scg_colrow_distance_get(scg, true, 0, pos.col) + scg_colrow_distance_get(scg, true, pos.col, pos.col + 1) * part;
+    const double y = scg_colrow_distance_get(scg, false, 0, pos.row) + scg_colrow_distance_get(scg, false, pos.row, pos.row + 1) * part;
 
     GdkEvent *event = gdk_event_new(type);
     event->any.window = GDK_WINDOW(g_object_ref(gtk_layout_get_bin_window(gcanvas)));
@@ -115,6 +116,16 @@ void RealWindow::drag(const char *from, const char *to, unsigned state)
     press(from, state);
     move(to, state | GDK_BUTTON1_MASK);
     release(to, state | GDK_BUTTON1_MASK);
+}
+
+void RealWindow::drag_handle(const char *from, const char *to)
+{
+    settle(); // the handle goes where the selection is when that is painted
+    send(wbcg, GDK_MOTION_NOTIFY, from, 0, 0, 1);
+    send(wbcg, GDK_BUTTON_PRESS, from, 0, 1, 1);
+    move(to); // the drag begins
+    move(to);
+    release(to);
 }
 
 std::string RealWindow::selection() const

@@ -26,6 +26,7 @@ struct RealWindow {
     void release(const char *cell, unsigned state = GDK_BUTTON1_MASK, int button = 1);
     void click(const char *cell, unsigned state = 0, int button = 1);
     void drag(const char *from, const char *to, unsigned state = 0);
+    void drag_handle(const char *from, const char *to); // the small square at the corner of a selection that ends there
 
     void settle(); // runs what is pending, until all is painted
     SheetView *view() const { return wb_control_cur_sheet_view(wbcg); }
