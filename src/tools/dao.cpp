@@ -363,3 +363,11 @@ std::string dao_find_name(const Sheet *sheet, int col, int row)
         return cell_coord_name(col, row);
     return row_label.empty() ? col_label : row_label + " " + col_label;
 }
+
+Value *dao_number_instead_of(const Value *before, double number)
+{
+    Value *value = value_new_float(number);
+    if (before && value->type == VALUE_FLOAT)
+        value_set_fmt(value, before->fmt);
+    return value;
+}

@@ -68,3 +68,6 @@ void dao_write_header(AnalysisOutput *dao, const char *tool_name, const char *ti
 void dao_append_date(std::string &buf); // and the time; ends the line
 // What a cell is called on its sheet: the texts to its left and above it, or else its place.
 std::string dao_find_name(const Sheet *sheet, int col, int row);
+
+// A number to take the place of a value, shown the way that one was: 4.5% becomes 4.36%. Null is no value.
+Value *dao_number_instead_of(const Value *before, double number);

@@ -13,6 +13,7 @@
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
+#include "tools/dao.h"
 #include "tools/entry_range.h"
 #include "tools/goal_seek.h"
 #include "widgets/fields.h"
@@ -137,7 +138,7 @@ void GoalSeekDialog::seek()
     const Value *start = sheet_cell_get_value(sheet, changing->col, changing->row);
     changed = {*changing, OwnedValue(start ? value_dup(start) : nullptr)};
     const SeekFunction f = [&](double x, double *y) {
-        set_number(sheet, *changing, value_new_float(x));
+        set_number(sheet, *changing, dao_number_instead_of(changed->before.get(), x));
         const Value *value = sheet_cell_get_value(sheet, set->col, set->row);
         if (!value || value->type == VALUE_ERROR)
             return SEEK_ERROR;
@@ -147,7 +148,7 @@ void GoalSeekDialog::seek()
     const bool has_start = start && start->type != VALUE_EMPTY && start->type != VALUE_ERROR;
     const bool found = goal_seek(f, &data, has_start ? value_get_as_float(start) : NAN) == SEEK_OK;
     if (found) {
-        set_number(sheet, *changing, value_new_float(data.root));
+        set_number(sheet, *changing, dao_number_instead_of(changed->before.get(), data.root));
     } else {
         put_back();
         changed.reset();

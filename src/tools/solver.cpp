@@ -48,7 +48,7 @@ static bool is_numeric(const Sheet *sheet, const CellPos &pos)
 static void try_number(Sheet *sheet, const CellPos &pos, double number)
 {
     Cell *cell = sheet_cell_fetch(sheet, pos.col, pos.row);
-    cell_set_value(cell, value_new_float(number));
+    cell_set_value(cell, dao_number_instead_of(cell->value, number));
     cell_queue_recalc(cell);
 }
 
@@ -246,7 +246,8 @@ void Run::take_solution(const Program &program) const
     for (size_t i = 0; i < results.variables.size(); ++i) {
         SolverVariable &variable = results.variables[i];
         variable.optimal_value = without_noise(program.engine->get_solution(program.handle, int(i)), 1);
-        sheet_cell_set_value(sheet_cell_fetch(sheet, variable.pos.col, variable.pos.row), value_new_float(variable.optimal_value));
+        Cell *cell = sheet_cell_fetch(sheet, variable.pos.col, variable.pos.row);
+        sheet_cell_set_value(cell, dao_number_instead_of(cell->value, variable.optimal_value));
     }
     workbook_recalc(sheet->workbook);
     results.value_of_obj_fn = number_at(sheet, params.target_cell);

@@ -37,7 +37,7 @@ TEST(GoalSeek, FindsRootsAndNoPoles)
 
 TEST_F(DialogTest, GoalSeekChangesTheCellInOneStep)
 {
-    RealWindow window("1 | =A1*A1");
+    RealWindow window("100% | =A1*A1");
     dialog_goal_seek(window.wbcg, window.book.sheet());
     const OpenDialog dialog(window, "goal-seek-dialog");
     GtkWidget *table = dialog["goal-table"];
@@ -49,6 +49,7 @@ TEST_F(DialogTest, GoalSeekChangesTheCellInOneStep)
     dialog.type("to_value-entry", "9");
     dialog.press("ok_button");
     EXPECT_EQ(window.book.value("A1"), "3");
+    EXPECT_EQ(cell_get_rendered_text(window.book.cell("A1")), "300%"); // as the number before
     dialog.type("to_value-entry", "-1");
     dialog.press("ok_button");
     EXPECT_EQ(window.book.value("A1"), "1");
