@@ -11,6 +11,7 @@
 #include "core/prefs/prefs.h"
 #include "core/sheet/cell_region.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
@@ -48,6 +49,7 @@ struct CmdSetTextFields {
     Owned<PangoAttrList, pango_attr_list_unref> markup; // or null
     bool has_user_format; // the cell had a number format: a formula doesn't suggest another
     OwnedRegion old_contents;
+    ColRowStateList old_width;
 };
 } // namespace
 
@@ -59,19 +61,22 @@ COMMAND_CLASS(CmdSetText, cmd_set_text_undo, cmd_set_text_redo, cmd_set_text_rep
 static bool cmd_set_text_undo(QdlCommand *cmd, WorkbookControl *wbc)
 {
     auto *me = static_cast<CmdSetText *>(cmd);
+    colrow_set_states(me->sheet, true, me->pos.col, me->old_width);
     return cellregion_restore(me->old_contents.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
 }
 
 static bool cmd_set_text_redo(QdlCommand *cmd, WorkbookControl *)
 {
     auto *me = static_cast<CmdSetText *>(cmd);
+    const Range here = {me->pos, me->pos};
+    me->old_width = colrow_get_states(me->sheet, true, me->pos.col, me->pos.col);
     Cell *cell = sheet_cell_fetch(me->sheet, me->pos.col, me->pos.row);
     sheet_cell_set_text(cell, me->text.c_str(), me->markup.get());
     if (cell_has_expr(cell) && !me->has_user_format)
-        if (OwnedStyle style = suggested_style(cell->base.expression, me->sheet, me->pos)) {
-            const Range here = {me->pos, me->pos};
+        if (OwnedStyle style = suggested_style(cell->base.expression, me->sheet, me->pos))
             sheet_apply_style(me->sheet, &here, style.release());
-        }
+    cell_bring_up_to_date(cell);
+    sheet_cols_widen_for_numbers(me->sheet, &here);
     return false;
 }
 

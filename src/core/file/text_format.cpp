@@ -96,7 +96,8 @@ static void fill_sheet(IOContext *ioc, StfParseOptions *po, const std::string &t
     }
     sheet_region_queue_recalc(sheet, nullptr);
     workbook_recalc(wb);
-    sheet_widen_for_numbers(sheet);
+    const Range extent = sheet_get_extent(sheet, false);
+    sheet_cols_widen_for_numbers(sheet, &extent);
     sheet_queue_respan(sheet, 0, SHEET_MAX_ROWS - 1);
     if (po->columns_dropped)
         qdl_io_warning(ioc, _("Some columns of data were dropped since they exceeded the available sheet size."));

@@ -411,13 +411,7 @@ class TextWidths
 };
 } // namespace
 
-// General numbers are cut to the room that there is; others don't show at all.
-static bool needs_width(const Cell *cell)
-{
-    return cell_is_number(cell) && !style_format_is_general(cell_get_format(cell));
-}
-
-static int widest_in_col(Sheet *sheet, int col, bool needed_alone)
+int sheet_col_size_fit_pixels(Sheet *sheet, int col)
 {
     const ColRowInfo *ci = sheet_col_get(sheet, col);
     if (!ci)
@@ -426,8 +420,7 @@ static int widest_in_col(Sheet *sheet, int col, bool needed_alone)
     TextWidths widths;
     sheet_foreach_cell_in_range(sheet, CELL_WALK_EXISTING | CELL_WALK_SKIP_HIDDEN, col, 0, col, SHEET_MAX_ROWS - 1,
                                 [&](Sheet *, int, int, Cell *cell) -> Value * {
-                                    if (cell->base.flags & CELL_MERGE_CORNER ||
-                                        (needed_alone && !needs_width(cell)))
+                                    if (cell->base.flags & CELL_MERGE_CORNER)
                                         return nullptr;
                                     widest = std::max(widest, widths.width_of(cell));
                                     return nullptr;
@@ -435,17 +428,23 @@ static int widest_in_col(Sheet *sheet, int col, bool needed_alone)
     return widest ? widest + int(ci->margin_a + ci->margin_b) + 1 : 0;
 }
 
-int sheet_col_size_fit_pixels(Sheet *sheet, int col)
+void sheet_cols_widen_for_numbers(Sheet *sheet, const Range *range)
 {
-    return widest_in_col(sheet, col, false);
-}
-
-void sheet_widen_for_numbers(Sheet *sheet)
-{
-    const Range extent = sheet_get_extent(sheet, false);
-    for (int col = extent.start.col; col <= extent.end.col; ++col)
-        if (const int width = widest_in_col(sheet, col, true); width > sheet_col_get_info(sheet, col)->size_pixels)
-            sheet_col_set_size_pixels(sheet, col, width, false);
+    TextWidths widths;
+    std::map<int, int> wanted;
+    sheet_foreach_cell_in_range(sheet, CELL_WALK_EXISTING | CELL_WALK_SKIP_HIDDEN, range->start.col, range->start.row,
+                                range->end.col, range->end.row, [&](Sheet *, int col, int, Cell *cell) -> Value * {
+                                    if (cell_is_number(cell) && !(cell->base.flags & CELL_MERGE_CORNER) &&
+                                        !style_format_is_general(cell_get_format(cell)))
+                                        wanted[col] = std::max(wanted[col], widths.width_of(cell));
+                                    return nullptr;
+                                });
+    for (const auto &[col, width] : wanted) {
+        const ColRowInfo *ci = sheet_col_get_info(sheet, col);
+        const int size = width + int(ci->margin_a + ci->margin_b) + 1;
+        if (!ci->hard_size && size > ci->size_pixels)
+            sheet_col_set_size_pixels(sheet, col, size, false);
+    }
 }
 
 // The height that a text in the cell's font has, without laying it out.

@@ -43,8 +43,8 @@ int sheet_colrow_get_distance_pixels(const Sheet *sheet, bool is_cols, int from,
 // The pixels that fit the contents; 0 when nothing asks for a size.
 int sheet_col_size_fit_pixels(Sheet *sheet, int col);
 int sheet_row_size_fit_pixels(Sheet *sheet, int row);
-// Widens the columns in which numbers and dates would show as "####". Texts run on into empty cells.
-void sheet_widen_for_numbers(Sheet *sheet);
+// Widens columns in which numbers and dates would show as "####", unless a person has sized them. Texts run on into empty cells.
+void sheet_cols_widen_for_numbers(Sheet *sheet, const Range *range);
 
 bool sheet_colrow_can_group(const Sheet *sheet, const Range *range, bool is_cols);
 bool sheet_colrow_group_ungroup(Sheet *sheet, const Range *range, bool is_cols, bool group); // false when refused

@@ -1,4 +1,5 @@
 #include "core/base/text.h"
+#include "core/command/command.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
@@ -194,6 +195,25 @@ TEST(ColRow, FollowTheDefaultUnlessAPersonSizedThem)
         for (const int col : {0, 1, 2, 9})
             EXPECT_EQ(sheet_col_get_info(sheet, col)->size_pts, col == 1 ? 30 : size) << col;
     }
+}
+
+// A typed date that is answered with #### makes people stop. What a person has sized stays as it is.
+TEST(ColRow, ATypedDateGetsItsRoom)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    const auto width = [&](int col) { return sheet_col_get_info(sheet, col)->size_pixels; };
+    const int before = width(0);
+    sheet_col_set_size_pixels(sheet, 1, 40, true);
+    for (const char *place : {"A1", "B1"})
+        book.type(place, "12/24/2026");
+    book.type("C1", "12345678901234567890"); // a plain number is written shorter
+    EXPECT_GT(width(0), before);
+    EXPECT_EQ(width(1), 40);
+    EXPECT_EQ(width(2), before);
+    for (int i = 0; i < 3; ++i)
+        command_undo(book.wbc);
+    EXPECT_EQ(width(0), before);
 }
 
 TEST(ColRow, StatesAreRuns)
