@@ -328,8 +328,9 @@ static void fill_properties(OvgAxisClass *klass)
           }},
          {persistent(property_boolean("invert-axis")),
           [](OvgAxis *axis, const GValue *value) {
-              axis->inverted = g_value_get_boolean(value);
-              ovg_object_emit_changed(axis, false);
+              const bool inverted = g_value_get_boolean(value);
+              // The outermost labels change places, and with them the room that each needs.
+              ovg_object_emit_changed(axis, std::exchange(axis->inverted, inverted) != inverted);
           },
           [](OvgAxis *axis, GValue *value) { g_value_set_boolean(value, axis->inverted); }},
          {text("map-name", "linear"),

@@ -1,13 +1,16 @@
 #include "objects/chart_data.h"
 
-#include "charts/dataset.h"
+#include "charts/axis.h"
 #include "charts/graph.h"
+#include "charts/series.h"
 #include "core/command/command.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
 #include "core/workbook/sheet_list.h"
+#include "core/workbook/workbook.h"
 #include "objects/graph_object.h"
 #include "office/maths.h"
+#include "support/stub_renderer.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -64,6 +67,25 @@ TEST(ChartData, FollowsItsCellsAndOutlivesItsSheet)
     EXPECT_EQ(ov_data_vector_get_values(column.get())[2], 7);
     workbook_sheet_delete(book.sheet("One"));
     EXPECT_EQ(ov_data_vector_get_len(column.get()), 1); // #REF!
+}
+
+TEST(ChartData, AxesNameDaysAsTheWorkbookDoes)
+{
+    for (const bool from_1904 : {false, true}) {
+        TestBook book;
+        workbook_set_1904(book.wb, from_1904);
+        book.type("A1", "2024-02-28");
+        book.type("A2", "2024-03-02");
+        StubChart c;
+        const auto days = vector_over(book, "A1:A2");
+        ovg_series_set_dim(c.add_series(c.add_plot(), {}), 1, static_cast<OvData *>(g_object_ref(days.get())));
+        OvgAxis *axis = c.axis(OVG_AXIS_Y);
+        g_object_set(axis, "assigned-format-string-XL", "d/m/yyyy", nullptr);
+        ovg_dataset_set_dim(OVG_DATASET(axis), AXIS_ELEM_MIN,
+                            ov_data_scalar_val_new(ov_data_vector_get_value(days.get(), 0)));
+        ovg_graph_force_update(c.graph.get());
+        EXPECT_EQ(axis->ticks.front().label, "28/2/2024") << from_1904;
+    }
 }
 
 TEST(ChartData, TitlesFollowTheirCell)

@@ -2,11 +2,13 @@
 #include "charts/error_bar.h"
 #include "charts/persist.h"
 #include "charts/plot_registry.h"
+#include "charts/renderer_pixbuf.h"
 #include "core/base/places.h"
 #include "core/base/text.h"
 #include "core/file/xml_document.h"
 #include "core/plugin/plugin.h"
 #include "support/folders.h"
+#include "support/fuzz.h"
 #include "support/stub_renderer.h"
 #include "support/test_book.h"
 
@@ -221,6 +223,57 @@ TEST(XYPlot, ErrorsDownToZeroLeaveALogarithmicAxisAtItsLowEnd)
     EXPECT_LT(low, 0);
 }
 
+static std::string written(const OvgGraph *graph, xmlDoc *doc)
+{
+    xmlDocSetRootElement(doc, ovg_object_write_xml(graph, doc));
+    XmlText out;
+    xml_element_write(out, xmlDocGetRootElement(doc), "");
+    return out.text;
+}
+
+// Whatever a file says of a chart, it can be drawn.
+TEST(Plots, AreDrawnFromDamagedFiles)
+{
+    gtk_init(nullptr, nullptr);
+    std::vector<std::string> seeds;
+    const struct {
+        const char *family, *type, *scale;
+    } charts[] = {{"XY", "Lines and Markers", "Log"}, {"Bar", "Stacked Bars", "Linear"}, {"Pie", "Pie", ""}};
+    for (const auto &[family, type, scale] : charts) {
+        PlotChart c;
+        const OvgPlot *plot = c.add_type(family, type, {{1, 20, 300}, {4, 5, 6}});
+        c.add_title("Sales");
+        c.add("Legend");
+        for (OvgAxis *axis : c.chart->axes) {
+            g_object_set(axis, "map-name", scale, "invert-axis", TRUE, "assigned-format-string-XL", "0.0", nullptr);
+            for (int i = 0; i < AXIS_ELEM_MAX_ENTRY; ++i)
+                ovg_dataset_set_dim(OVG_DATASET(axis), i, ov_data_scalar_val_new(1 + 9 * (i == AXIS_ELEM_MAX)));
+            ovg_object_add_by_name(axis, "MajorGrid", nullptr);
+        }
+        if (g_str_equal(family, "XY")) {
+            const Ref bar(static_cast<OvgErrorBar *>(g_object_new(ovg_error_bar_get_type(), nullptr)));
+            bar->type = OVG_ERROR_BAR_RELATIVE;
+            bar->width = 7;
+            g_object_set(plot->series[0], "y-errors", bar.get(), nullptr);
+        }
+        seeds.push_back(written(c.graph.get(), Owned<xmlDoc, xmlFreeDoc>(xmlNewDoc(nullptr)).get()));
+    }
+    const GLogFunc handler = // there is much to complain of
+        g_log_set_default_handler([](const char *, GLogLevelFlags, const char *, void *) {}, nullptr);
+    fuzz(seeds, [](const std::string &input) {
+        const OwnedText text(g_utf8_make_valid(input.data(), gssize(input.size())));
+        const Owned<xmlDoc, xmlFreeDoc> doc(xmlReadMemory(text.get(), int(strlen(text.get())), nullptr, nullptr,
+                                                          XML_PARSE_RECOVER | XML_PARSE_NOERROR | XML_PARSE_NOWARNING));
+        xmlNode *root = doc ? xmlDocGetRootElement(doc.get()) : nullptr;
+        const Ref<OvgObject> graph(root ? ovg_object_new_from_xml(nullptr, root) : nullptr);
+        if (!IS_OVG_GRAPH(graph.get()))
+            return;
+        const Ref renderer(ovg_renderer_pixbuf_new(static_cast<OvgGraph *>(graph.get())));
+        EXPECT_TRUE(ovg_renderer_pixbuf_update(renderer.get(), 200, 150, 1));
+    });
+    g_log_set_default_handler(handler, nullptr);
+}
+
 TEST(Plots, ComeBackFromFilesWithTheirOwnSettings)
 {
     PlotChart c;
@@ -231,12 +284,6 @@ TEST(Plots, ComeBackFromFilesWithTheirOwnSettings)
     bar->display = OVG_ERROR_BAR_POSITIVE;
     bar->width = 7.5f;
     g_object_set(lines->series[0], "x-errors", bar.get(), nullptr);
-    const auto written = [](const OvgGraph *graph, xmlDoc *doc) {
-        xmlDocSetRootElement(doc, ovg_object_write_xml(graph, doc));
-        XmlText out;
-        xml_element_write(out, xmlDocGetRootElement(doc), "");
-        return out.text;
-    };
     const Owned<xmlDoc, xmlFreeDoc> doc(xmlNewDoc(nullptr)), again(xmlNewDoc(nullptr));
     const std::string text = written(c.graph.get(), doc.get());
     EXPECT_THAT(text, HasSubstr("<property name=\"type\">as_percentage</property>"));
