@@ -6,6 +6,7 @@
 #include "tools/tool_dialog.h"
 #include "tools/tool_table.h"
 #include "widgets/cell_renderers.h"
+#include "widgets/rolled_dialog.h"
 #include "widgets/stock_image.h"
 #include "widgets/tree_rows.h"
 
@@ -168,6 +169,17 @@ void ConsolidateDialog::run()
 
 // ---- Opening
 
+// The icon at the end of a row does what that of an entry does. What is pressed is edited, too.
+static gboolean row_pressed(GtkTreeView *list, GdkEventButton *event)
+{
+    GtkTreeViewColumn *column = nullptr;
+    if (event->window == gtk_tree_view_get_bin_window(list) &&
+        gtk_tree_view_get_path_at_pos(list, int(event->x), int(event->y), nullptr, &column, nullptr, nullptr) &&
+        column == gtk_tree_view_get_column(list, 1) && !dialog_unroll(GTK_WIDGET(list)))
+        dialog_roll_up(GTK_WIDGET(list));
+    return false;
+}
+
 static void build_list(ConsolidateDialog *dialog)
 {
     GtkTreeView *list = dialog->list();
@@ -180,6 +192,7 @@ static void build_list(ConsolidateDialog *dialog)
     GtkTreeViewColumn *text = gtk_tree_view_column_new_with_attributes(nullptr, dialog->renderer, "text", 0, nullptr);
     gtk_tree_view_column_set_expand(text, true);
     gtk_tree_view_append_column(list, text);
+    g_signal_connect(list, "button-press-event", G_CALLBACK(row_pressed), nullptr);
     tree_view_edit_at_click(text);
     GtkCellRenderer *icon = gtk_cell_renderer_pixbuf_new();
     g_object_set(icon, "icon-name", stock_icon_name("Quadrel_ExprEntry"), nullptr);

@@ -418,7 +418,7 @@ static gboolean key_pressed(GtkWidget *, GdkEventKey *event, QdlExprEntry *gee)
         qdl_expr_entry_cycle_reference(gee);
         return true;
     case GDK_KEY_Escape:
-        if (dialog_unroll(GTK_WIDGET(gee)))
+        if (dialog_unroll(GTK_WIDGET(gee)) && !gee->is_cell_renderer)
             return true;
         if (gee->is_cell_renderer) {
             gee->editing_canceled = true;
@@ -432,7 +432,7 @@ static gboolean key_pressed(GtkWidget *, GdkEventKey *event, QdlExprEntry *gee)
         return true;
     case GDK_KEY_Return:
     case GDK_KEY_KP_Enter:
-        if (dialog_unroll(GTK_WIDGET(gee)))
+        if (dialog_unroll(GTK_WIDGET(gee)) && !gee->is_cell_renderer)
             return true;
         if (gee->is_cell_renderer)
             return false;
