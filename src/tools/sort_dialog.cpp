@@ -210,7 +210,7 @@ void SortDialog::popup_menu(const GdkEvent *event)
     GtkWidget *menu = gtk_menu_new();
     fill_menu(GTK_MENU_SHELL(menu), table->first(), table->last(), false);
     gtk_widget_show_all(menu);
-    gtk_menu_attach_to_widget(GTK_MENU(menu), dialog, nullptr); // it ends with the dialog
+    gtk_menu_attach_to_widget(GTK_MENU(menu), widget("add_button"), nullptr); // it ends with the dialog
     quadrel_popup_menu(GTK_MENU(menu), event);
 }
 

@@ -51,13 +51,43 @@ bool screen_is_wide(GtkWidget *widget)
     return screen.width > screen.height;
 }
 
+// All but the buttons, and the words that say what keeps the first of them from being pressed.
+static void let_contents_scroll(GtkDialog *dialog)
+{
+    auto *area = GTK_BOX(gtk_dialog_get_content_area(dialog));
+    GtkWidget *contents = gtk_box_new(GTK_ORIENTATION_VERTICAL, gtk_box_get_spacing(area));
+    const Owned<GList, g_list_free> children(gtk_container_get_children(GTK_CONTAINER(area)));
+    for (GList *link = children.get(); link; link = link->next) {
+        const auto child = Ref<GtkWidget>::share(GTK_WIDGET(link->data));
+        gboolean expand, fill;
+        guint padding;
+        GtkPackType pack;
+        gtk_box_query_child_packing(area, child.get(), &expand, &fill, &padding, &pack);
+        if (pack == GTK_PACK_END || g_strcmp0(gtk_buildable_get_name(GTK_BUILDABLE(child.get())), "warnings") == 0)
+            continue;
+        gtk_container_remove(GTK_CONTAINER(area), child.get());
+        gtk_box_pack_start(GTK_BOX(contents), child.get(), expand, fill, padding);
+    }
+    gtk_widget_set_margin_end(contents, 10); // for the bar
+    GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
+    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
+    gtk_scrolled_window_set_propagate_natural_height(GTK_SCROLLED_WINDOW(scrolled), true);
+    gtk_container_add(GTK_CONTAINER(scrolled), contents);
+    gtk_widget_show_all(scrolled);
+    gtk_box_pack_start(area, scrolled, true, true, 0);
+    gtk_box_reorder_child(area, scrolled, 0);
+}
+
 void dialog_fit_screen(GtkWindow *dialog)
 {
     GtkWidget *window = GTK_WIDGET(dialog);
     constexpr int frame_width = 8, frame_height = 32; // of the window manager's
     GdkRectangle room;
     gdk_monitor_get_workarea(gdk_display_get_monitor(gtk_widget_get_display(window), 0), &room);
-    GtkRequisition wanted;
+    GtkRequisition least, wanted;
+    gtk_widget_get_preferred_size(window, &least, nullptr);
+    if (GTK_IS_DIALOG(dialog) && least.height > room.height - frame_height)
+        let_contents_scroll(GTK_DIALOG(dialog));
     gtk_widget_get_preferred_size(window, nullptr, &wanted);
     const bool is_high = wanted.height > room.height - frame_height, is_wide = wanted.width > room.width - frame_width;
     if (is_high || is_wide)

@@ -28,7 +28,11 @@ void quadrel_popup_menu(GtkMenu *menu, const GdkEvent *event)
     g_object_ref_sink(menu);
     g_signal_connect(menu, "hide", G_CALLBACK(kill_popup_menu), nullptr);
     g_signal_connect(menu, "destroy", G_CALLBACK(kill_popup_menu), nullptr);
-    gtk_menu_popup_at_pointer(menu, event);
+    GtkWidget *origin = gtk_menu_get_attach_widget(menu);
+    if (event || !origin)
+        gtk_menu_popup_at_pointer(menu, event);
+    else
+        gtk_menu_popup_at_widget(menu, origin, GDK_GRAVITY_SOUTH_WEST, GDK_GRAVITY_NORTH_WEST, nullptr);
 }
 
 // ---- From a table

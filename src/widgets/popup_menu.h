@@ -9,7 +9,8 @@
 #include <string_view>
 #include <vector>
 
-// Opens the menu at the pointer and takes it over: it is destroyed once it has closed. `event` may be null.
+// Opens the menu at the pointer and takes it over: it is destroyed once it has closed. Without an event, as when a key was
+// pressed, it opens below the widget to which it is attached.
 void quadrel_popup_menu(GtkMenu *menu, const GdkEvent *event);
 
 // A row of a context menu.

@@ -51,7 +51,9 @@ void dialog_roll_up(GtkWidget *field)
         }
         hide_siblings(field, parent, rolled);
     }
-    gtk_window_resize(window, rolled->width, 1);
+    int height;
+    gtk_widget_get_preferred_height(GTK_WIDGET(window), nullptr, &height);
+    gtk_window_resize(window, rolled->width, height);
 }
 
 bool dialog_unroll(GtkWidget *field)

@@ -202,3 +202,22 @@ TEST(RecentFiles, HaveLabelsWithKeys)
     EXPECT_EQ(history_item_label("file:///tmp/my_book.quadrel", 10), "1_0 my__book");
     EXPECT_EQ(history_item_label("file:///tmp/.quadrel", 12), "12 .quadrel");
 }
+
+TEST_F(Dialogs, KeepTheirButtonsOnALowScreen)
+{
+    GtkWidget *dialog = gtk_dialog_new();
+    quadrel_dialog_add_button(GTK_DIALOG(dialog), "Answer", nullptr, GTK_RESPONSE_OK);
+    GtkWidget *tall = gtk_label_new("Contents");
+    gtk_widget_set_size_request(tall, 100, 20000);
+    gtk_box_pack_start(GTK_BOX(gtk_dialog_get_content_area(GTK_DIALOG(dialog))), tall, false, false, 0);
+    gtk_widget_show_all(gtk_bin_get_child(GTK_BIN(dialog)));
+    dialog_fit_screen(GTK_WINDOW(dialog));
+    gtk_widget_show(dialog);
+    GdkRectangle screen;
+    gdk_monitor_get_geometry(gdk_display_get_monitor(gdk_display_get_default(), 0), &screen);
+    int height;
+    gtk_window_get_size(GTK_WINDOW(dialog), nullptr, &height);
+    EXPECT_LT(height, screen.height);
+    EXPECT_TRUE(gtk_widget_is_ancestor(tall, dialog));
+    gtk_widget_destroy(dialog);
+}
