@@ -98,6 +98,22 @@ static ActionFunction draw(const char *class_name, Property... property)
     };
 }
 
+// The caller owns it; null when the file holds none that can be shown.
+static SheetObject *read_image(GsfInput *file)
+{
+    const gsf_off_t size = gsf_input_size(file);
+    const guint8 *bytes = size > 0 ? gsf_input_read(file, size_t(size), nullptr) : nullptr;
+    if (!bytes)
+        return nullptr;
+    const Owned<GBytes, g_bytes_unref> contents(g_bytes_new(bytes, size_t(size)));
+    SheetObject *image = sheet_object_image_new("", contents.get());
+    GdkPixbuf *picture;
+    g_object_get(image, "pixbuf", &picture, nullptr);
+    if (!Ref(picture))
+        g_clear_object(&image);
+    return image;
+}
+
 static void insert_image(WorkbookControlGUI *wbcg)
 {
     const std::optional<std::string> uri = gui_image_file_select(wbcg_toplevel(wbcg), nullptr);
@@ -106,16 +122,12 @@ static void insert_image(WorkbookControlGUI *wbcg)
     GError *err = nullptr;
     const Ref file(ov_file_open(uri->c_str(), &err));
     const OwnedGError error(err);
-    const gsf_off_t size = file ? gsf_input_size(file.get()) : 0;
-    const guint8 *bytes = size > 0 ? gsf_input_read(file.get(), size_t(size), nullptr) : nullptr;
-    if (!bytes) {
-        const std::string name = ov_basename_from_uri(uri->c_str()).value_or(*uri);
-        error ? qdl_cmd_context_error(QDL_CMD_CONTEXT(wbcg), error.get())
-              : qdl_cmd_context_error_import(QDL_CMD_CONTEXT(wbcg), text_printf(_("There is no picture in '%s'."), name.c_str()).c_str());
-        return;
-    }
-    const Owned<GBytes, g_bytes_unref> contents(g_bytes_new(bytes, size_t(size)));
-    scg_mode_create_object(wbcg_cur_scg(wbcg), sheet_object_image_new("", contents.get()));
+    if (!file)
+        return qdl_cmd_context_error(QDL_CMD_CONTEXT(wbcg), error.get());
+    if (SheetObject *image = read_image(file.get()))
+        return scg_mode_create_object(wbcg_cur_scg(wbcg), image);
+    const std::string name = ov_basename_from_uri(uri->c_str()).value_or(*uri);
+    qdl_cmd_context_error_import(QDL_CMD_CONTEXT(wbcg), text_printf(_("There is no picture in '%s'."), name.c_str()).c_str());
 }
 
 // The chart that comes out of the guru waits for a place on the grid.
