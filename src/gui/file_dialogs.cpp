@@ -129,6 +129,8 @@ static GtkComboBox *format_combo_new(const Formats &formats, Describe &&describe
     GtkWidget *combo = gtk_combo_box_text_new();
     for (const auto &format : formats)
         gtk_combo_box_text_append_text(GTK_COMBO_BOX_TEXT(combo), describe(format));
+    const Owned<GList, g_list_free> cells(gtk_cell_layout_get_cells(GTK_CELL_LAYOUT(combo)));
+    g_object_set(cells->data, "ellipsize", PANGO_ELLIPSIZE_END, nullptr); // on a small screen
     return GTK_COMBO_BOX(combo);
 }
 

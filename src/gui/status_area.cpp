@@ -4,6 +4,7 @@
 #include "core/workbook/workbook.h"
 #include "gui/file_dialogs.h"
 #include "widgets/fields.h"
+#include "widgets/pop_up.h"
 #include "widgets/popup_menu.h"
 
 #include <glib/gi18n-lib.h>
@@ -65,10 +66,9 @@ void wbcg_create_status_area(WorkbookControlGUI *wbcg)
     wbcg->auto_expr_label = gtk_label_new("");
     gtk_label_set_ellipsize(GTK_LABEL(wbcg->auto_expr_label), PANGO_ELLIPSIZE_END);
     // On a small screen the window would otherwise be wider than that.
-    GdkRectangle monitor;
-    gdk_monitor_get_geometry(gdk_display_get_monitor(gtk_widget_get_display(wbcg->toplevel), 0), &monitor);
-    const int width = std::min(
-        15 * qdl_measure_string(gtk_widget_get_pango_context(wbcg->auto_expr_label), nullptr, "W"), monitor.width / 5);
+    const int width =
+        std::min(15 * qdl_measure_string(gtk_widget_get_pango_context(wbcg->auto_expr_label), nullptr, "W"),
+                 monitor_of(wbcg->toplevel).width / 5);
     gtk_widget_set_size_request(wbcg->auto_expr_label, width, -1);
     GtkWidget *box = gtk_event_box_new(), *frame = gtk_frame_new(nullptr);
     gtk_container_add(GTK_CONTAINER(box), wbcg->auto_expr_label);

@@ -4,6 +4,7 @@
 #include "core/base/places.h"
 #include "core/base/text.h"
 #include "widgets/dialog_layout.h"
+#include "widgets/pop_up.h"
 #include "widgets/stock_image.h"
 
 #include <gdk/gdkkeysyms.h>
@@ -117,6 +118,17 @@ void quadrel_non_modal_dialog(GtkWindow *toplevel, GtkWindow *dialog)
 
 // ---- Running
 
+// On a small screen many buttons stand below each other.
+static void fit_buttons(GtkDialog *dialog)
+{
+    GtkWidget *buttons = gtk_dialog_get_action_area(dialog);
+    constexpr int border = 12;
+    int width;
+    gtk_widget_get_preferred_width(buttons, &width, nullptr);
+    if (width + 2 * border > monitor_of(GTK_WIDGET(dialog)).width)
+        gtk_orientable_set_orientation(GTK_ORIENTABLE(buttons), GTK_ORIENTATION_VERTICAL);
+}
+
 int quadrel_dialog_run(GtkWindow *parent, GtkDialog *dialog)
 {
     g_return_val_if_fail(GTK_IS_DIALOG(dialog), -1);
@@ -126,6 +138,7 @@ int quadrel_dialog_run(GtkWindow *parent, GtkDialog *dialog)
         gtk_window_set_destroy_with_parent(GTK_WINDOW(dialog), true);
     }
     on_escape(GTK_WINDOW(dialog), [](GtkWindow *window) { gtk_dialog_response(GTK_DIALOG(window), GTK_RESPONSE_CANCEL); });
+    fit_buttons(dialog);
     const Ref held = Ref<GtkDialog>::share(dialog); // it may end with its parent
     int response;
     do {
@@ -135,11 +148,37 @@ int quadrel_dialog_run(GtkWindow *parent, GtkDialog *dialog)
     return response;
 }
 
+static void hide_places(GtkWidget *widget, gpointer)
+{
+    if (GTK_IS_PLACES_SIDEBAR(widget))
+        gtk_widget_hide(widget);
+    else if (GTK_IS_CONTAINER(widget))
+        gtk_container_forall(GTK_CONTAINER(widget), hide_places, nullptr);
+}
+
+// GTK's chooser is larger than the palmtop's screen. There it has to do without the list of places.
+static void chooser_mapped(GtkWidget *chooser)
+{
+    const GdkRectangle monitor = monitor_of(chooser);
+    int least;
+    gtk_widget_get_preferred_width(chooser, &least, nullptr);
+    if (least > monitor.width)
+        hide_places(chooser, nullptr);
+    int width, height;
+    gtk_window_get_size(GTK_WINDOW(chooser), &width, &height);
+    constexpr int title = 30;
+    if (width > monitor.width || height > monitor.height - title) {
+        gtk_window_resize(GTK_WINDOW(chooser), std::min(width, monitor.width), std::min(height, monitor.height - title));
+        gtk_window_move(GTK_WINDOW(chooser), monitor.x, monitor.y);
+    }
+}
+
 bool quadrel_dialog_file_selection(GtkWindow *parent, GtkFileChooser *chooser)
 {
     g_return_val_if_fail(GTK_IS_FILE_CHOOSER(chooser) && GTK_IS_DIALOG(chooser), false);
     if (parent)
         quadrel_set_transient(parent, GTK_WINDOW(chooser));
+    g_signal_connect_after(chooser, "map", G_CALLBACK(chooser_mapped), nullptr);
     if (gtk_dialog_run(GTK_DIALOG(chooser)) != GTK_RESPONSE_OK)
         return false;
     const OwnedText uri(gtk_file_chooser_get_uri(chooser));
@@ -335,8 +374,7 @@ GtkWidget *quadrel_error_info_dialog_new(const ErrorInfo *error)
     GtkWidget *dialog =
         message_dialog(nullptr, GTK_DIALOG_DESTROY_WITH_PARENT,
                        error->severity <= QDL_WARNING ? GTK_MESSAGE_WARNING : GTK_MESSAGE_ERROR, scrolled);
-    GdkRectangle screen;
-    gdk_monitor_get_geometry(gdk_display_get_monitor(gtk_widget_get_display(dialog), 0), &screen);
+    const GdkRectangle screen = monitor_of(dialog);
     gtk_widget_set_size_request(dialog, screen.width / 3, screen.width / 4);
     gtk_dialog_add_button(GTK_DIALOG(dialog), _("_Close"), GTK_RESPONSE_CLOSE);
     gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_CLOSE);

@@ -2,7 +2,9 @@
 
 #include "core/base/property.h"
 #include "widgets/entry_width.h"
+#include "widgets/pop_up.h"
 
+#include <algorithm>
 #include <string>
 
 static std::vector<GtkWidget *> items_of(GtkMenu *menu)
@@ -98,7 +100,8 @@ void quadrel_option_menu_set_menu(QuadrelOptionMenu *option_menu, GtkMenu *menu)
         if (const char *text = gtk_menu_item_get_label(GTK_MENU_ITEM(item)))
             texts += std::string(text) + "\n";
     });
-    gtk_widget_set_size_request(option_menu->label.get(), text_width(option_menu->label.get(), texts.c_str()), -1);
+    const int width = text_width(option_menu->label.get(), texts.c_str());
+    gtk_widget_set_size_request(option_menu->label.get(), std::min(width, monitor_of(option_menu->label.get()).width * 2 / 5), -1);
 
     if (GtkWidget *active = gtk_menu_get_active(menu); active && !submenu_of(active)) {
         choose(option_menu, active);
@@ -178,6 +181,7 @@ static void constructed(GObject *object)
     auto *option_menu = reinterpret_cast<QuadrelOptionMenu *>(object);
     GtkWidget *box = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 6), *label = gtk_label_new(nullptr);
     gtk_label_set_xalign(GTK_LABEL(label), 0);
+    gtk_label_set_ellipsize(GTK_LABEL(label), PANGO_ELLIPSIZE_END);
     gtk_box_pack_start(GTK_BOX(box), label, true, true, 0);
     gtk_box_pack_end(GTK_BOX(box), gtk_image_new_from_icon_name("pan-down-symbolic", GTK_ICON_SIZE_BUTTON), false,
                      false, 0);

@@ -47,7 +47,9 @@ bool pop_up_key_chooses(const GdkEventKey *event)
 GdkRectangle monitor_of(GtkWidget *widget)
 {
     GdkRectangle monitor;
+    GdkDisplay *display = gtk_widget_get_display(widget);
     GdkWindow *window = gtk_widget_get_window(widget);
-    gdk_monitor_get_geometry(gdk_display_get_monitor_at_window(gdk_window_get_display(window), window), &monitor);
+    gdk_monitor_get_geometry(window ? gdk_display_get_monitor_at_window(display, window) : gdk_display_get_monitor(display, 0),
+                             &monitor);
     return monitor;
 }

@@ -21,4 +21,4 @@ bool pop_up_pressed_outside(GtkWidget *window, const GdkEvent *event);
 bool pop_up_release_chooses(GtkWidget *widget, std::optional<GdkPoint> *opening_press, const GdkEventButton *release);
 bool pop_up_key_chooses(const GdkEventKey *event); // Enter or space
 
-GdkRectangle monitor_of(GtkWidget *widget); // which must be realized
+GdkRectangle monitor_of(GtkWidget *widget); // the first one as long as the widget is nowhere
