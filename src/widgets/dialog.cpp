@@ -47,8 +47,7 @@ static void toplevel_mapped(GtkWindow *window, GtkWidget *toplevel)
 
 bool screen_is_wide(GtkWidget *widget)
 {
-    GdkRectangle screen;
-    gdk_monitor_get_geometry(gdk_display_get_monitor(gtk_widget_get_display(widget), 0), &screen);
+    const GdkRectangle screen = monitor_of(widget);
     return screen.width > screen.height;
 }
 
@@ -132,13 +131,13 @@ static void fit_buttons(GtkDialog *dialog)
 int quadrel_dialog_run(GtkWindow *parent, GtkDialog *dialog)
 {
     g_return_val_if_fail(GTK_IS_DIALOG(dialog), -1);
+    fit_buttons(dialog);
     if (parent) {
         g_return_val_if_fail(GTK_IS_WINDOW(parent), -1);
         quadrel_set_transient(parent, GTK_WINDOW(dialog));
         gtk_window_set_destroy_with_parent(GTK_WINDOW(dialog), true);
     }
     on_escape(GTK_WINDOW(dialog), [](GtkWindow *window) { gtk_dialog_response(GTK_DIALOG(window), GTK_RESPONSE_CANCEL); });
-    fit_buttons(dialog);
     const Ref held = Ref<GtkDialog>::share(dialog); // it may end with its parent
     int response;
     do {
