@@ -384,7 +384,8 @@ GdkGrabStatus ov_canvas_item_grab(OvCanvasItem *item, GdkEventMask event_mask, G
     since->button.time = etime;
     const GdkGrabStatus status = gdk_seat_grab(seat, gtk_layout_get_bin_window(canvas), GDK_SEAT_CAPABILITY_POINTER,
                                                FALSE, cursor, since.get(), nullptr, nullptr);
-    if (status == GDK_GRAB_SUCCESS) {
+    // While another program holds the pointer, the press that asks for the grab still brings its motions and its release.
+    if (status == GDK_GRAB_SUCCESS || status == GDK_GRAB_ALREADY_GRABBED) {
         canvas->grab_item = canvas->pointer_item = item;
         canvas->grab_event_mask = event_mask;
     }
