@@ -340,7 +340,7 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
     qdl_app_clipboard_unant();
 
     CellEditing &edit = wbcg->edit_line;
-    const CellPos pos = sv->edit_pos;
+    const CellPos pos = edit.pos = sv->edit_pos;
     Cell *cell = sheet_cell_get(sv->sheet, pos.col, pos.row);
     GtkEntry *entry = wbcg_get_entry(wbcg);
     std::string text;
@@ -474,7 +474,7 @@ static void select_fault(WorkbookControlGUI *wbcg, const std::string &text, cons
 // Whether the text may be stored. A formula that only lacks its last bracket gets it.
 static bool check_formula(WorkbookControlGUI *wbcg, const SheetView *sv, std::string &text, bool *showed_dialog)
 {
-    const CellPos pos = sv->edit_pos;
+    const CellPos pos = wbcg->edit_line.pos;
     const QdlStyle *style = sheet_style_get(sv->sheet, pos.col, pos.row);
     if (const OwnedValue value(format_match(text.c_str(), mstyle_get_format(style), workbook_date_conv(sv->sheet->workbook))); value)
         return true;
@@ -508,7 +508,7 @@ static bool store(WorkbookControlGUI *wbcg, SheetView *sv, EditResult result, bo
     std::string text = wbcg_edit_get_display_text(wbcg);
     if (!check_formula(wbcg, sv, text, showed_dialog))
         return false;
-    const CellPos pos = sv->edit_pos;
+    const CellPos pos = wbcg->edit_line.pos;
     Sheet *sheet = sv->sheet;
     const bool failed = result == WBC_EDIT_ACCEPT
                             ? cmd_set_text(wbcg, sheet, &pos, text.c_str(), wbcg->edit_line.user_markup.get())
@@ -529,7 +529,7 @@ static bool store(WorkbookControlGUI *wbcg, SheetView *sv, EditResult result, bo
 static void discard(WorkbookControlGUI *wbcg, SheetView *sv)
 {
     if (sv == wb_control_cur_sheet_view(wbcg)) {
-        Range cells = {sv->edit_pos, sv->edit_pos};
+        Range cells = {wbcg->edit_line.pos, wbcg->edit_line.pos};
         sheet_range_bounding_box(sv->sheet, &cells);
         sv_redraw_range(sv, &cells);
     }

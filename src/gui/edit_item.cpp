@@ -326,7 +326,7 @@ ItemEdit *item_edit_new(OvCanvasGroup *group, SheetControlGUI *scg)
 {
     auto *ie = static_cast<ItemEdit *>(ov_canvas_item_new(group, item_edit_get_type(), "visible", true, nullptr));
     ie->scg = scg;
-    ie->pos = scg->view->edit_pos;
+    ie->pos = scg_get_wbcg(scg)->edit_line.pos;
     ie->style.reset(mstyle_copy(sheet_style_get(scg->sheet, ie->pos.col, ie->pos.row)));
     PangoContext *context = scg->sheet->context.get();
     ie->layout = Ref(pango_layout_new(context));

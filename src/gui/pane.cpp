@@ -192,7 +192,7 @@ void qdl_pane_edit_start(QdlPane *pane)
     g_return_if_fail(pane->editor == nullptr);
     const QdlCanvas *gcanvas = pane->gcanvas;
     const Range visible = {gcanvas->top_left, gcanvas->last_partial};
-    const CellPos &edited = pane_scg(pane)->view->edit_pos;
+    const CellPos &edited = scg_get_wbcg(pane_scg(pane))->edit_line.pos;
     if (!range_contains(&visible, edited.col, edited.row))
         return;
     pane->editor = item_edit_new(ov_canvas_root(pane->gcanvas), pane_scg(pane));

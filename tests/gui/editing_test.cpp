@@ -6,6 +6,7 @@
 #include "core/sheet/sheet.h"
 #include "core/style/style.h"
 #include "core/style/sheet_style.h"
+#include "gui/scrolling.h"
 
 #include <gtest/gtest.h>
 
@@ -81,6 +82,20 @@ TEST(Editing, FormattedLettersFollowInsertionsAndDeletions)
     EXPECT_EQ(bold(), ".bbb..");
     gtk_editable_delete_text(entry, 0, 2);
     EXPECT_EQ(bold(), "bb....");
+}
+
+// Two windows on one view have one cursor.
+TEST(Editing, StoresWhereItBeganThoughAnotherWindowMovesTheCursor)
+{
+    RealWindow window;
+    auto *other = workbook_control_gui_new(window.wbcg->wb_view, nullptr);
+    window.settle();
+    window.type("abc");
+    scg_cursor_move(wbcg_cur_scg(other), 2, false, false);
+    window.type("\n");
+    EXPECT_EQ(window.book.value("A1") + "|" + window.book.value("A3"), "abc|");
+    gtk_widget_destroy(other->toplevel);
+    window.settle();
 }
 
 TEST(Editing, KeysOfTheGridStayWithTheTextWhileTyping)
