@@ -238,10 +238,13 @@ TEST(Plots, AreDrawnFromDamagedFiles)
     std::vector<std::string> seeds;
     const struct {
         const char *family, *type, *scale;
-    } charts[] = {{"XY", "Lines and Markers", "Log"}, {"Bar", "Stacked Bars", "Linear"}, {"Pie", "Pie", ""}};
-    for (const auto &[family, type, scale] : charts) {
+        std::vector<std::vector<double>> series;
+    } charts[] = {{"XY", "Lines and Markers", "Log", {{1, 20, 300}, {4, 5, 6}}},
+                  {"Bar", "Stacked Bars", "Linear", {{1, 20, 300}, {4, 5, 6}}},
+                  {"Pie", "Pie", "", {{1, 20, 300}}}};
+    for (const auto &[family, type, scale, series] : charts) {
         PlotChart c;
-        const OvgPlot *plot = c.add_type(family, type, {{1, 20, 300}, {4, 5, 6}});
+        const OvgPlot *plot = c.add_type(family, type, series);
         c.add_title("Sales");
         c.add("Legend");
         for (OvgAxis *axis : c.chart->axes) {
