@@ -17,17 +17,38 @@ static const OvgPlotType *type_of(OvCanvasItem *item)
 
 // ---- Choosing a type
 
+static void take_out(OvgObject *obj)
+{
+    if (ovg_object_clear_parent(obj))
+        g_object_unref(obj);
+}
+
+// Where colours tell slices or series apart, a legend says which is which. One that a person has added stays.
+static void provide_legend(GuruTypeSelector *types)
+{
+    OvgChart *chart = types->state->chart;
+    const OvgObjectRole *role = ovg_object_find_role_by_name(chart, "Legend");
+    OvgObject *legend = ovg_object_get_child_by_role(chart, role);
+    ovg_object_update(ovg_object_get_graph(chart)); // counts them
+    unsigned named;
+    ovg_chart_get_cardinality(chart, nullptr, &named);
+    if (named > 1 && !legend)
+        types->own_legend = ovg_object_add_by_role(chart, role, nullptr);
+    else if (named <= 1 && legend && legend == types->own_legend)
+        take_out(legend);
+}
+
 static void make_plot(GuruTypeSelector *types, const OvgPlotType *type)
 {
     GuruState *state = types->state;
     OvgPlot *plot = ovg_plot_new_by_type(type);
     g_return_if_fail(plot != nullptr);
     if (OvgPlot *old = std::exchange(state->plot, nullptr))
-        if (ovg_object_clear_parent(old))
-            g_object_unref(old);
+        take_out(old);
     state->plot = static_cast<OvgPlot *>(ovg_object_add_by_name(state->chart, "Plot", plot));
     if (state->dalloc && state->plot)
         ovg_data_allocator_allocate(state->dalloc, state->plot);
+    provide_legend(types);
     if (state->current_page == 0)
         gtk_widget_set_sensitive(state->button_navigate, state->plot != nullptr);
 }

@@ -19,5 +19,6 @@ struct GuruTypeSelector {
     const OvgPlotType *current_type = nullptr;
     OvCanvasGroup *current_family = nullptr; // these three belong to the canvas
     OvCanvasItem *current_item = nullptr;
+    const OvgObject *own_legend = nullptr; // which the guru added; only compared, as it may be gone
     std::vector<Connection> connections;
 };

@@ -69,7 +69,7 @@ struct ChartGuru : DialogTest {
         return text;
     }
 
-    RealWindow window{" | North | South\nJan | 1 | 2\nFeb | 3 | 4\nMar | 5 | 6"};
+    RealWindow window{" | North | South | East | West\nJan | 1 | 2 | 3 | 4\nFeb | 3 | 4 | 5 | 6\nMar | 5 | 6 | 7 | 8"};
     GtkGrid *fields = nullptr;
     Ref<OvgGraph> result;
 };
@@ -84,6 +84,17 @@ TEST_F(ChartGuru, TakesItsDataFromTheSelection)
     OpenDialog("GraphGuru").press("button_ok");
     EXPECT_EQ(series(), "North Sheet1!$A$2:$A$4 Sheet1!$B$2:$B$4 Sheet1!$C$2:$C$4");
     EXPECT_FALSE(wbcg_edit_get_guru(window.wbcg));
+}
+
+TEST_F(ChartGuru, SaysWhatTheColoursOfSeveralSeriesMean)
+{
+    OpenDialog("GraphGuru").press("button_ok");
+    const OvgObjectRole *legend = ovg_object_find_role_by_name(result->charts[0], "Legend");
+    EXPECT_FALSE(ovg_object_get_child_by_role(result->charts[0], legend));
+    window.drag("E4", "A1"); // the plot takes two columns of values for each series
+    open(nullptr);
+    OpenDialog("GraphGuru").press("button_ok");
+    EXPECT_TRUE(ovg_object_get_child_by_role(result->charts[0], legend));
 }
 
 TEST_F(ChartGuru, TakesWhatIsTypedIntoItsFields)

@@ -43,7 +43,7 @@ int sheet_colrow_get_distance_pixels(const Sheet *sheet, bool is_cols, int from,
 // The pixels that fit the contents; 0 when nothing asks for a size.
 int sheet_col_size_fit_pixels(Sheet *sheet, int col);
 int sheet_row_size_fit_pixels(Sheet *sheet, int row);
-// Widens columns in which numbers and dates would show as "####", unless a person has sized them. Texts run on into empty cells.
+// Widens columns in which numbers and dates would show as "####", unless a person has sized them.
 void sheet_cols_widen_for_numbers(Sheet *sheet, const Range *range);
 
 bool sheet_colrow_can_group(const Sheet *sheet, const Range *range, bool is_cols);
