@@ -216,6 +216,7 @@ bool wb_view_sendto(WorkbookView *wbv, QdlCmdContext *context)
         const std::string url = text_printf("mailto:someone?attach=%s", ov_url_encode(file.get())->c_str());
         GError *err = nullptr;
         if (!g_app_info_launch_default_for_uri(url.c_str(), nullptr, &err)) {
+            g_prefix_error_literal(&err, _("The mail program can't be opened: "));
             const OwnedGError error(err);
             qdl_cmd_context_error(QDL_CMD_CONTEXT(ioc.get()), error.get());
             finish(ioc.get());
