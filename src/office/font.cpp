@@ -23,7 +23,7 @@ struct FontRegistry {
     std::unordered_map<const PangoFontDescription *, OvFont *, DescriptionHash, DescriptionEqual> by_desc;
     std::vector<OvFont *> by_index; // null where a font has gone
     std::map<int, std::function<void(const OvFont *)>> watchers;
-    OvFont *standard;
+    OvFont *standard = nullptr;
 };
 } // namespace
 
@@ -53,6 +53,8 @@ OvFont *ov_font_new_by_desc(PangoFontDescription *desc)
 {
     g_return_val_if_fail(desc != nullptr, nullptr);
     Owned<PangoFontDescription, pango_font_description_free> owned(desc);
+    if (registry->standard) // files may name a font by its size alone
+        pango_font_description_merge(desc, registry->standard->desc.get(), false);
     if (auto found = registry->by_desc.find(desc); found != registry->by_desc.end())
         return ov_font_ref(found->second);
 

@@ -21,8 +21,8 @@ struct OvFont {
 void ov_font_init();
 void ov_font_shutdown();
 
-// Each gives the caller a reference. The first takes over the description; the last gives null when nothing has that
-// index.
+// Each gives the caller a reference. The first takes over the description, and completes it from "Sans 8"; the last gives
+// null when nothing has that index.
 OvFont *ov_font_new_by_desc(PangoFontDescription *desc);
 OvFont *ov_font_new_by_name(const char *name); // as Pango writes them: "Sans Bold 8"
 OvFont *ov_font_new_by_index(int index);

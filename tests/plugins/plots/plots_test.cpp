@@ -3,6 +3,7 @@
 #include "charts/persist.h"
 #include "charts/plot_registry.h"
 #include "charts/renderer_pixbuf.h"
+#include "charts/renderer_svg.h"
 #include "core/base/places.h"
 #include "core/base/text.h"
 #include "core/file/xml_document.h"
@@ -13,6 +14,7 @@
 #include "support/test_book.h"
 
 #include <gmock/gmock.h>
+#include <gsf/gsf-output-memory.h>
 
 #include <cmath>
 
@@ -273,6 +275,7 @@ TEST(Plots, AreDrawnFromDamagedFiles)
             return;
         const Ref renderer(ovg_renderer_pixbuf_new(static_cast<OvgGraph *>(graph.get())));
         EXPECT_TRUE(ovg_renderer_pixbuf_update(renderer.get(), 200, 150, 1));
+        EXPECT_TRUE(ovg_graph_export_to_svg(renderer->model, Ref(gsf_output_memory_new()).get(), 200, 150, 1));
     });
     g_log_set_default_handler(handler, nullptr);
 }
