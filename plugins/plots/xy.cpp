@@ -8,6 +8,7 @@
 #include <glib/gi18n-lib.h>
 #include <gtk/gtk.h>
 
+#include <algorithm>
 #include <cfloat>
 #include <cmath>
 #include <optional>
@@ -51,12 +52,25 @@ static OvDataVector *categories(const OvgPlot *plot)
     return min > max ? xs : nullptr;
 }
 
+// Lines over columns stand at the columns' categories, in their order.
+static bool stands_at_categories(const OvgPlot *plot)
+{
+    const OvgAxis *axis = plot->axis[OVG_AXIS_X];
+    return categories(plot) || (axis && std::ranges::any_of(ovg_axis_contributors(axis), [](OvgPlot *other) {
+        if (object_is_a(other, xy_plot_get_type()))
+            return categories(other) != nullptr;
+        OvgPlotBoundInfo bounds = {};
+        ovg_plot_get_axis_bounds(other, OVG_AXIS_X, &bounds);
+        return bounds.is_discrete;
+    }));
+}
+
 namespace
 {
 // Without X values, the points are numbered.
 struct Points {
     explicit Points(const OvgSeries *series)
-        : has_categories(categories(series->plot)), ys(series_numbers(series, Y_VALUES)),
+        : has_categories(stands_at_categories(series->plot)), ys(series_numbers(series, Y_VALUES)),
           xs(has_categories ? std::span<const double>() : series_numbers(series, X_VALUES))
     {
     }
@@ -78,12 +92,12 @@ static void widen(OvgPlotBoundInfo *bounds, double min, double max)
 
 static OvData *axis_get_bounds(OvgPlot *plot, OvgAxisType type, OvgPlotBoundInfo *bounds)
 {
-    if (OvDataVector *labels = type == OVG_AXIS_X ? categories(plot) : nullptr) {
+    if (type == OVG_AXIS_X && stands_at_categories(plot)) {
         bounds->is_discrete = true;
         for (const OvgSeries *series : plot->series)
             if (const size_t points = Points(series).size())
                 widen(bounds, -0.5, double(points) - 0.5);
-        return labels;
+        return categories(plot);
     }
     for (OvgSeries *base : plot->series) {
         const XYSeries *series = series_of(base);

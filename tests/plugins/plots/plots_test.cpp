@@ -179,6 +179,19 @@ TEST(XYPlot, HasTextsForCategories)
     ovg_series_set_dim(plot->series[0], 0, ov_data_vector_str_new(months, 3));
     EXPECT_EQ(count(c.draw(400, 300), "\nmarker"), 3u);
     EXPECT_EQ(ends(c.axis(OVG_AXIS_X)), "Jan to Mar");
+
+    // Lines over columns share their categories, whatever X values they have themselves.
+    PlotChart both;
+    OvgPlot *columns = both.add_type("Column", "Columns", {{1, 2, 3}}), *lines = both.add_type("XY", "Lines", {{3, 2, 1}});
+    ovg_series_set_dim(columns->series[0], 0, ov_data_vector_str_new(months, 3));
+    static const double days[] = {45292, 45323, 45352};
+    for (const bool has_places : {false, true}) {
+        if (has_places)
+            ovg_series_set_dim(lines->series[0], 0, ov_data_vector_val_new(days, 3));
+        both.draw(400, 300);
+        EXPECT_EQ(ends(both.axis(OVG_AXIS_X)), "Jan to Mar");
+        EXPECT_EQ(both.axis(OVG_AXIS_X)->data_max, 2.5);
+    }
 }
 
 TEST(XYPlot, DrawsErrorsWithinItsAxes)
