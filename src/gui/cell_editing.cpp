@@ -544,7 +544,10 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
     if (wbcg->rangesel)
         scg_rangesel_stop(wbcg->rangesel, result == WBC_EDIT_REJECT);
     if (!wbcg_is_editing(wbcg)) {
-        guru_close(wbcg);
+        if (wbcg->edit_line.guru) {
+            guru_close(wbcg);
+            wbcg_stay_on_page(wbcg); // it may have been turned to for picking
+        }
         return true;
     }
     g_return_val_if_fail(IS_SHEET(wbcg->editing_sheet), true);

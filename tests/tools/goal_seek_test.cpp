@@ -74,6 +74,17 @@ TEST_F(DialogTest, DialogsEndWithTheirWindow)
     dialog.press("cancel_button");
 }
 
+TEST_F(DialogTest, EscapeOnTheSheetLeavesTheDialogAndWorksWithThePageThatIsShown)
+{
+    RealWindow window("1");
+    Sheet *other = workbook_sheet_add(window.book.wb, nullptr, false);
+    dialog_goal_seek(window.wbcg, window.book.sheet());
+    gtk_notebook_set_current_page(GTK_NOTEBOOK(window.wbcg->notebook), 1); // to pick a cell there
+    wbcg_edit_finish(window.wbcg, WBC_EDIT_REJECT);
+    EXPECT_FALSE(wbcg_edit_get_guru(window.wbcg));
+    EXPECT_EQ(wbcg_cur_sheet(window.wbcg), other);
+}
+
 TEST_F(DialogTest, GoalSeekEndsWithItsSheet)
 {
     for (const bool with_command : {true, false}) {
