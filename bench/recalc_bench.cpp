@@ -102,6 +102,20 @@ static Workbook *running_totals()
     });
 }
 
+// The totals of what is left of a column below each row.
+static void RecalculateTotalsOfTheRest(benchmark::State &state)
+{
+    Workbook *wb = filled(2, [](int col, int row) {
+        return col ? text_printf("=SUM(A%d:A$%d)", row + 1, ROWS) : std::to_string(row);
+    });
+    for (auto _ : state) {
+        workbook_queue_all_recalc(wb);
+        workbook_recalc(wb);
+    }
+    workbook_unref(wb);
+}
+BENCHMARK(RecalculateTotalsOfTheRest)->Unit(benchmark::kMillisecond);
+
 static void RecalculateRunningTotals(benchmark::State &state)
 {
     Workbook *wb = running_totals();

@@ -216,6 +216,20 @@ static std::optional<OldArray> parse_old_array(const char *content)
     return strcmp(p, "]") == 0 ? std::optional(std::move(array)) : std::nullopt;
 }
 
+// The text of the cell itself, not that of its children or the blanks that indent them.
+static std::optional<std::string> own_text(const CellElement &element)
+{
+    std::string text;
+    bool has_children = false;
+    for (const xmlNode *child = element.element->children; child; child = child->next)
+        if (child->type == XML_TEXT_NODE)
+            text += reinterpret_cast<const char *>(child->content);
+        else
+            has_children = true;
+    return text.empty() || (has_children && text.find_first_not_of(" \t\r\n") == text.npos) ? std::nullopt
+                                                                                             : std::optional(text);
+}
+
 // What children of the element say about the cell, in versions before 9. Returns the contents.
 static std::optional<std::string> read_cell_children(XmlParseContext *ctxt, const CellElement &element, int *rows,
                                                      int *cols)
@@ -248,8 +262,8 @@ static std::optional<std::string> read_cell_children(XmlParseContext *ctxt, cons
                 cell_set_comment(sheet, &pos, nullptr, text->c_str());
         }
     });
-    if (!has_content && element.content)
-        content = element.content;
+    if (!has_content)
+        content = own_text(element);
     return content;
 }
 
@@ -294,11 +308,9 @@ static void read_cell(XmlParseContext *ctxt, const CellElement &element)
 {
     Sheet *sheet = ctxt->current_sheet;
     Cell *cell = sheet_cell_get(sheet, element.col, element.row);
-    const bool is_new = !cell;
+    const bool is_new = !cell, has_corner = cell && cell_is_partial_array(cell); // which has made its contents
     if (is_new)
         cell = sheet_cell_new(sheet, element.col, element.row);
-    else if (cell_is_partial_array(cell))
-        return; // its corner has made it
 
     const int version = ctxt->file_version;
     int rows = version >= 3 ? element.rows : 0, cols = version >= 3 ? element.cols : 0;
@@ -309,6 +321,8 @@ static void read_cell(XmlParseContext *ctxt, const CellElement &element)
         own_content = read_cell_children(ctxt, element, &rows, &cols);
         content = own_content ? own_content->c_str() : nullptr;
     }
+    if (has_corner)
+        return;
     if (content && version == 0) {
         own_content = std::string(content, strcspn(content, "\n"));
         content = own_content->c_str();

@@ -47,6 +47,8 @@ std::optional<std::string> xml_cellregion_write(QdlCmdContext *, const CellRegio
     xml_node_set_int(root, "BaseRow", cr->base.row);
     if (cr->not_as_content)
         xml_node_set_int(root, "NotAsContent", 1);
+    if (cr->date_conv && cr->date_conv->use_1904)
+        xml_node_set_int(root, "DateConvention", 1904);
 
     StyleList styles;
     for (const auto &[range, style] : cr->styles)
@@ -201,7 +203,9 @@ CellRegion *xml_cellregion_read(QdlCmdContext *cc, Sheet *sheet, std::string_vie
         qdl_cmd_context_error_import(cc, _("Clipboard is in unknown format"));
         return nullptr;
     }
-    int ignored;
+    int ignored, first_year = 1900;
+    xml_node_get_int(root, "DateConvention", &first_year);
+    cr->date_conv = {first_year == 1904};
     cr->not_as_content = xml_node_get_int(root, "NotAsContent", &ignored);
 
     xml_each_style_region(ctxt.get(), root, [&](const Range &range, QdlStyle *style) {

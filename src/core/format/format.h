@@ -14,6 +14,7 @@
 #include <vector>
 
 typedef struct StyleFormat StyleFormat;
+typedef struct Value Value;
 
 enum FormatFamily {
     FMT_UNKNOWN = -1,
@@ -91,6 +92,8 @@ inline bool style_format_is_general(const StyleFormat *fmt) { return fmt->family
 // Whether it shows a number as a day; as a day, a time or both. Any locale's dates count, whatever their family.
 bool style_format_is_date(const StyleFormat *fmt);
 bool style_format_is_date_or_time(const StyleFormat *fmt);
+// The value that a cell with this format gets in a workbook whose dates count from another day: see datetime_serial_shift.
+Value *value_shift_date(const Value *value, const StyleFormat *fmt, int days);
 
 // The locale's way of writing, read once after each qdl_setlocale.
 const std::string &format_get_decimal();

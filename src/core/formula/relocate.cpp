@@ -164,14 +164,23 @@ void dependents_unrelocate(OwnedRelocationUndo undo)
             expr_name_set_expr(old.name.get(), old.expr.release());
         undo->names.pop_back();
     }
+    std::unordered_set<const Dependent *> present; // of what stands in no cell
+    std::unordered_set<const Sheet *> known;       // whose dependents are among them
+    const auto is_present = [&](const OldExpression &old) {
+        if (known.insert(old.sheet).second)
+            sheet_each_dependent(old.sheet, [&](const Dependent *dep) {
+                if (!dependent_is_cell(dep))
+                    present.insert(dep);
+            });
+        return present.contains(old.dep);
+    };
     for (; !undo->expressions.empty(); undo->expressions.pop_back()) {
         const OldExpression &old = undo->expressions.back();
         if (!IS_SHEET(old.sheet) || !old.sheet->deps)
             continue;
         Dependent *dep = old.dep;
         if (dep) {
-            const std::vector<Dependent *> present = sheet_dependents(old.sheet);
-            if (std::find(present.begin(), present.end(), dep) == present.end())
+            if (!is_present(old))
                 continue; // its object has gone since
         } else if (Cell *cell = sheet_cell_get(old.sheet, old.pos.col, old.pos.row)) {
             dep = &cell->base;

@@ -53,6 +53,28 @@ static bool add(RunningSum::Partial &total, const Value *value)
     }
 }
 
+static Wide as_wide(const RunningSum::Partial &total)
+{
+    return Wide(total.sum, total.errors);
+}
+
+// What is left of a longer sum without the rows above the range: so totals that begin a row lower each time are quick, too.
+static bool part_of_longer_sum(const Sheet *sheet, const Range &range, double *result)
+{
+    for (const RunningSum &kept : running_sums) {
+        const int above = range.start.row - kept.start.row, end = range.end.row - kept.start.row;
+        if (kept.sheet != sheet || kept.start.col != range.start.col || kept.last_col != range.end.col || above <= 0 ||
+            size_t(end) >= kept.rows.size())
+            continue;
+        const Wide before = as_wide(kept.rows[above - 1]), rest = as_wide(kept.rows[end]) - before;
+        if (std::fabs(rest.high) < std::fabs(before.high) * 0x1p-16) // it may lack digits
+            return false;
+        *result = double(rest);
+        return true;
+    }
+    return false;
+}
+
 bool running_sum(const QdlExpr *expr, const EvalPos *pos, double *result)
 {
     if (!is_active || expr->oper != QDL_EXPR_OP_CONSTANT || expr->constant->type != VALUE_CELLRANGE)
@@ -63,6 +85,9 @@ bool running_sum(const QdlExpr *expr, const EvalPos *pos, double *result)
     const size_t height = range_height(&range);
     if (sheet != last_sheet || !IS_SHEET(sheet) || height < SHORTEST)
         return false;
+
+    if (part_of_longer_sum(sheet, range, result))
+        return true;
 
     // All that is new must be up to date first: evaluating it may change other sums, and these rows too.
     Range added = range;
@@ -89,6 +114,6 @@ bool running_sum(const QdlExpr *expr, const EvalPos *pos, double *result)
     if (has_error)
         return false;
     fill_up_to(height);
-    *result = double(Wide(rows[height - 1].sum, rows[height - 1].errors));
+    *result = double(as_wide(rows[height - 1]));
     return true;
 }

@@ -1,6 +1,7 @@
 #include "core/sheet/cell_region.h"
 
 #include "core/base/text.h"
+#include "core/format/format.h"
 #include "core/formula/eval.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/recalc.h"
@@ -12,6 +13,7 @@
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_update.h"
+#include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -63,6 +65,7 @@ static CellRegion *copy_cells(Sheet *sheet, const Range *range)
     g_return_val_if_fail(IS_SHEET(sheet), nullptr);
     g_return_val_if_fail(range_is_sane(range), nullptr);
     CellRegion *cr = cellregion_new(sheet);
+    cr->date_conv = *workbook_date_conv(sheet->workbook);
     cr->base = range->start;
     cr->cols = range_width(range);
     cr->rows = range_height(range);
@@ -128,6 +131,7 @@ struct Paste {
     Range target;   // what is pasted over: whole tiles
     int cols, rows; // of a tile
     QdlCmdContext *cc;
+    int days = 0;   // by which dates are shifted
 };
 } // namespace
 
@@ -274,6 +278,16 @@ static void combine(const Paste &paste, Cell *cell, const Cell *copy, const QdlE
 
 // ---- Cells
 
+static Value *value_of(const Paste &paste, const CellCopy &copy)
+{
+    if (!paste.days)
+        return value_dup(copy.cell->value);
+    const CellPos pos = {copy.col_offset, copy.row_offset};
+    const QdlStyle *style = style_list_get_style(paste.region->styles, &pos);
+    const bool has_format = style && mstyle_is_element_set(style, MSTYLE_FORMAT);
+    return value_shift_date(copy.cell->value, has_format ? mstyle_get_format(style) : style_format_general(), paste.days);
+}
+
 static void paste_cell(const Paste &paste, const CellCopy &copy, const CellPos &corner, QdlExprRewriteInfo &rwinfo)
 {
     const bool transposed = paste.flags & PASTE_TRANSPOSE;
@@ -296,7 +310,7 @@ static void paste_cell(const Paste &paste, const CellCopy &copy, const CellPos &
     // The parts of an array formula fit together only as they stood: turned around, their values come.
     const bool as_value = !(paste.flags & PASTE_CONTENT) || (transposed && cell_is_partial_array(copy.cell.get()));
     if (as_value || !cell_has_expr(copy.cell.get()))
-        return cell_set_value(cell, value_dup(copy.cell->value));
+        return cell_set_value(cell, value_of(paste, copy));
     // What is put back refers to the same cells as before, so it is linked as it is.
     const bool as_it_was = paste.flags & PASTE_RESTORE;
     cell_set_expr_and_value(cell, copy.cell->base.expression, value_dup(copy.cell->value), as_it_was);
@@ -415,6 +429,8 @@ bool clipboard_paste_region(const CellRegion *content, const PasteTarget *pt, Qd
         std::swap(paste.cols, paste.rows);
     if (is_refused(paste))
         return true;
+    if (content->date_conv && !(flags & PASTE_RESTORE))
+        paste.days = datetime_serial_shift(&*content->date_conv, workbook_date_conv(pt->sheet->workbook));
     clear_target(paste, clear_merges);
     paste_tiles(paste);
     finish(pt);

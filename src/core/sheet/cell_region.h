@@ -16,6 +16,7 @@
 #include "core/sheet/cell.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/style/sheet_style.h"
+#include "core/value/date.h"
 
 #include <optional>
 #include <string>
@@ -56,6 +57,7 @@ struct CellCopy {
 struct CellRegion {
     int ref_count = 1;
     Sheet *origin_sheet = nullptr; // null for what came from outside
+    std::optional<QdlDateConventions> date_conv; // of its values; none: of wherever it is pasted
     CellPos base = {0, 0};
     int cols = -1, rows = -1;
     std::vector<CellCopy> content; // in no particular order

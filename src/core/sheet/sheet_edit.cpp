@@ -1,5 +1,6 @@
 #include "core/sheet/sheet_edit.h"
 
+#include "core/format/format.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
@@ -12,7 +13,9 @@
 #include "core/sheet/sheet_update.h"
 #include "core/sheet/solver_param.h"
 #include "core/style/sheet_style.h"
+#include "core/value/date.h"
 #include "core/workbook/sheet_view.h"
+#include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -281,6 +284,12 @@ void sheet_move_range(const QdlExprRelocateInfo *rinfo, OwnedRelocationUndo *rel
     put_cells(target_sheet, cells, rinfo->col_offset, rinfo->row_offset);
 
     sheet_style_relocate(rinfo);
+    if (const int days = datetime_serial_shift(workbook_date_conv(origin_sheet->workbook),
+                                               workbook_date_conv(target_sheet->workbook)))
+        sheet_each_cell(target_sheet, destination, [&](Cell *cell) {
+            if (!cell_has_expr(cell))
+                cell_assign_value(cell, value_shift_date(cell->value, mstyle_get_format(cell_get_mstyle(cell)), days));
+        });
     move_what_lies_on(*rinfo, true);
     if (origin_sheet == target_sheet) {
         solver_move_range(origin_sheet, &rinfo->origin, rinfo->col_offset, rinfo->row_offset);

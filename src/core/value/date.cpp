@@ -54,6 +54,12 @@ void datetime_serial_to_g(GDate *res, int serial, const QdlDateConventions *conv
         g_date_set_julian(res, guint32(day));
 }
 
+int datetime_serial_shift(const QdlDateConventions *from, const QdlDateConventions *to)
+{
+    const bool leaves_1904 = from && from->use_1904, enters_1904 = to && to->use_1904;
+    return 1462 * (leaves_1904 - enters_1904);
+}
+
 int datetime_serial_raw_to_serial(double raw)
 {
     const double serial = std::floor(raw + 0.5 / seconds_per_day);

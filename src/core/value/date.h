@@ -28,6 +28,7 @@ int qdl_date_convention_base(const QdlDateConventions *conv); // 1900 or 1904
 // Serials and dates.
 int datetime_g_to_serial(const GDate *date, const QdlDateConventions *conv);
 void datetime_serial_to_g(GDate *res, int serial, const QdlDateConventions *conv);
+int datetime_serial_shift(const QdlDateConventions *from, const QdlDateConventions *to); // to be added for the same day
 int datetime_serial_raw_to_serial(double raw); // half a second before midnight is the next day
 int datetime_serial_raw_to_seconds(double raw); // since midnight
 

@@ -225,6 +225,22 @@ TEST(NativeFile, OldVersionsAreRead)
     }
 }
 
+TEST(NativeFile, CellsOfOldFilesKeepWhatTheyHaveBesideContents)
+{
+    const std::string beside = "\n  <q:Style Format='0.00'/>\n  <q:Comment>note</q:Comment>\n";
+    const Opened opened(document("<q:Cells>\n <q:Cell Col='0' Row='0'>" + beside + "</q:Cell>\n"
+                                 " <q:Cell Col='1' Row='0' Rows='1' Cols='2'><q:Content>={1,2}</q:Content></q:Cell>\n"
+                                 " <q:Cell Col='2' Row='0'>" + beside + "<q:Content>7</q:Content></q:Cell>\n</q:Cells>",
+                                 "http://quadrel.example/quadrel/v5"));
+    for (const auto &[col, value] : {std::pair(0, ""), std::pair(2, "2.00")}) {
+        const CellPos pos = {col, 0};
+        const Cell *cell = opened.cell(col, 0);
+        EXPECT_EQ(cell_get_rendered_text(const_cast<Cell *>(cell)), value);
+        EXPECT_EQ(style_format_as_XL(mstyle_get_format(cell_get_mstyle(cell)), false), "0.00");
+        EXPECT_NE(cell_has_comment_pos(opened.wb->sheets.front(), &pos), nullptr);
+    }
+}
+
 TEST(NativeFile, WhatIsNoWorkbookOrDamagedIsRefused)
 {
     TestBook book("1 | text | =A1");

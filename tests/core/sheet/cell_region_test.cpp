@@ -2,8 +2,10 @@
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_region.h"
-#include "core/sheet/sheet.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/sheet_edit.h"
 #include "core/style/style_font.h"
+#include "core/workbook/workbook.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -47,6 +49,25 @@ TEST(CellRegions, FillTheTargetInWholeTiles)
     TestBook book("1 | 2\n3 | 4\n5 | 6");
     paste(book, area(0, 0, 2, 3), area(5, 5, 3, 2), PASTE_CONTENT | PASTE_TRANSPOSE);
     EXPECT_EQ(book.value("H7"), "6");
+}
+
+TEST(CellRegions, KeepDatesInWorkbooksThatCountThemFromAnotherYear)
+{
+    TestBook book("3/4/2005 | 38415 | 12:00"), other;
+    workbook_set_1904(other.wb, true);
+    const Range cells = area(0, 0, 3, 1);
+    const OwnedRegion copy(clipboard_copy_range(book.sheet(), &cells));
+    const PasteTarget pt = {other.sheet(), cells, PASTE_ALL};
+    const auto shown = [](const TestBook &wb) {
+        return cell_get_rendered_text(wb.cell("A1")) + " " + wb.value("B1") + " " + cell_get_rendered_text(wb.cell("C1"));
+    };
+    const std::string before = shown(book);
+    EXPECT_FALSE(clipboard_paste_region(copy.get(), &pt, QDL_CMD_CONTEXT(other.wbc)));
+    EXPECT_EQ(shown(other), before);
+
+    const QdlExprRelocateInfo cut = {{}, cells, book.sheet(), other.sheet(), 0, 0};
+    sheet_move_range(&cut, nullptr, QDL_CMD_CONTEXT(other.wbc));
+    EXPECT_EQ(shown(other), before);
 }
 
 TEST(CellRegions, PasteWhatTheFlagsSay)
