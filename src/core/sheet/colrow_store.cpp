@@ -9,6 +9,7 @@
 #include "core/workbook/sheet_view.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <ranges>
 #include <set>
@@ -357,6 +358,12 @@ int sheet_colrow_get_distance_pixels(const Sheet *sheet, bool is_cols, int from,
 
 // ---- Fitting
 
+// General numbers are cut to the room that there is; others are replaced by "####" where they don't fit.
+static bool shows_whole_or_not(const Cell *cell)
+{
+    return cell_is_number(cell) && !style_format_is_general(cell_get_format(cell));
+}
+
 namespace
 {
 // Measuring a text takes a hundred times as long as writing it. Texts that are alike but for their digits are equally wide in
@@ -384,7 +391,27 @@ class TextWidths
     {
         if (!cell->rendered_value || cell->rendered_value->variable_width)
             cell_render_value(cell, false);
-        return cell_rendered_width(cell) + cell_rendered_offset(cell);
+        const int width = cell_rendered_width(cell) + cell_rendered_offset(cell);
+        return shows_whole_or_not(cell) ? std::max(width, width_for_all_zooms(cell)) : width;
+    }
+    // Letters take whole pixels, and margins stay as wide: what fits at one zoom is a little too wide at another.
+    static int width_for_all_zooms(const Cell *cell)
+    {
+        const Sheet *sheet = cell->base.sheet;
+        const Ref layout(pango_layout_new(sheet->context.get()));
+        pango_layout_set_text(layout.get(), rendered_value_get_text(cell->rendered_value), -1);
+        const ColRowInfo *ci = cell_col_info(cell);
+        const int around = int(ci->margin_a + ci->margin_b) + 1 + cell_rendered_offset(cell);
+        double widest = 0;
+        for (const double zoom : {0.5, 0.75, 1.0, 1.5, 2.0}) {
+            PangoAttrList *attrs = mstyle_get_pango_attrs(cell_get_mstyle(cell), sheet->context.get(), zoom);
+            pango_layout_set_attributes(layout.get(), attrs);
+            pango_attr_list_unref(attrs);
+            int width;
+            pango_layout_get_size(layout.get(), &width, nullptr);
+            widest = std::max(widest, (pango_to_pixels(width) + around) / zoom);
+        }
+        return int(std::ceil(widest * sheet->last_zoom_factor_used)) - around + cell_rendered_offset(cell);
     }
     bool digits_are_alike(const Cell *cell, const QdlStyle *style)
     {
@@ -434,8 +461,7 @@ void sheet_cols_widen_for_numbers(Sheet *sheet, const Range *range)
     std::map<int, int> wanted;
     sheet_foreach_cell_in_range(sheet, CELL_WALK_EXISTING | CELL_WALK_SKIP_HIDDEN, range->start.col, range->start.row,
                                 range->end.col, range->end.row, [&](Sheet *, int col, int, Cell *cell) -> Value * {
-                                    if (cell_is_number(cell) && !(cell->base.flags & CELL_MERGE_CORNER) &&
-                                        !style_format_is_general(cell_get_format(cell)))
+                                    if (!(cell->base.flags & CELL_MERGE_CORNER) && shows_whole_or_not(cell))
                                         wanted[col] = std::max(wanted[col], widths.width_of(cell));
                                     return nullptr;
                                 });

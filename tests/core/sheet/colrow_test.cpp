@@ -211,6 +211,11 @@ TEST(ColRow, ATypedDateGetsItsRoom)
     EXPECT_GT(width(0), before);
     EXPECT_EQ(width(1), 40);
     EXPECT_EQ(width(2), before);
+    for (const double zoom : {0.5, 0.75, 1.5, 2.0, 1.0}) {
+        sheet_set_zoom_factor(sheet, zoom, true, true);
+        cell_render_value(book.cell("A1"), false);
+        EXPECT_LT(cell_rendered_width(book.cell("A1")) + 4, width(0)) << zoom;
+    }
     for (int i = 0; i < 3; ++i)
         command_undo(book.wbc);
     EXPECT_EQ(width(0), before);
