@@ -19,6 +19,7 @@
 #include "core/workbook/workbook.h"
 #include "gui/completion.h"
 #include "gui/edit_item.h"
+#include "gui/grid_keys.h"
 #include "gui/range_selection.h"
 #include "gui/scrolling.h"
 #include "gui/sheet_tabs.h"
@@ -535,9 +536,19 @@ static void discard(WorkbookControlGUI *wbcg, SheetView *sv)
     }
 }
 
+// A letter that isn't whole yet is no part of the text.
+static void drop_composition(WorkbookControlGUI *wbcg)
+{
+    const SheetControlGUI *shown =
+        wbcg->notebook ? wbcg_page_scg(wbcg, gtk_notebook_get_current_page(GTK_NOTEBOOK(wbcg->notebook))) : nullptr;
+    if (QdlCanvas *gcanvas = shown ? shown->pane[0].gcanvas : nullptr; gcanvas && gcanvas->preedit_chars > 0)
+        grid_composition_cancel(gcanvas);
+}
+
 bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_dialog)
 {
     g_return_val_if_fail(IS_WORKBOOK_CONTROL_GUI(wbcg), false);
+    drop_composition(wbcg);
     wbcg_focus_cur_scg(wbcg);
     if (showed_dialog)
         *showed_dialog = false;

@@ -84,6 +84,18 @@ TEST(Editing, FormattedLettersFollowInsertionsAndDeletions)
     EXPECT_EQ(bold(), "bb....");
 }
 
+TEST(Editing, StoresNoHalfComposedLetter)
+{
+    RealWindow window;
+    window.key(GDK_KEY_a);
+    window.key(GDK_KEY_dead_acute);
+    EXPECT_EQ(window.edit_line(), "a\u00b4");
+    window.click("B3");
+    window.key(GDK_KEY_e);
+    window.click("C3");
+    EXPECT_EQ(window.book.value("A1") + "|" + window.book.value("B3"), "a|e");
+}
+
 // Two windows on one view have one cursor.
 TEST(Editing, StoresWhereItBeganThoughAnotherWindowMovesTheCursor)
 {
