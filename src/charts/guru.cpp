@@ -55,6 +55,8 @@ static void set_page(GuruState *state, int page)
         can_navigate = state->chart;
         if (!state->tree)
             guru_tree_fill(state);
+        else
+            guru_tree_show(state);
     }
     gtk_widget_set_visible(state->button_navigate, !state->editing);
     gtk_widget_set_sensitive(state->button_navigate, can_navigate);

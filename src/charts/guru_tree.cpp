@@ -30,6 +30,11 @@ static void drop_editor(GuruTree *tree)
         gtk_container_remove(GTK_CONTAINER(tree->editor_place), editor);
 }
 
+void guru_tree_show(GuruState *state)
+{
+    select(state->tree.get(), std::exchange(state->tree->newest, nullptr));
+}
+
 void guru_tree_apply(GuruState *state)
 {
     if (state->tree)
@@ -49,7 +54,10 @@ static void name_changed(OvgObject *obj, GuruTree *tree)
 static void child_added(OvgObject *, OvgObject *child, GuruTree *tree)
 {
     add_row(tree, child);
-    select(tree, child);
+    // Unseen, only the last of many is worth an editor.
+    tree->newest = child;
+    if (tree->state->current_page == 1)
+        guru_tree_show(tree->state);
 }
 
 static void forget(GuruTree *tree, const OvgObject *obj)

@@ -87,6 +87,18 @@ TEST(ChartGuru, MakesAChartOfTheChosenType)
     EXPECT_EQ(guru.names(), "[Graph] Chart1 Grid1 X-Axis1 Y-Axis1 Stub1");
     guru.click("button_navigate");
     EXPECT_STREQ(gtk_window_get_title(GTK_WINDOW(guru.dialog)), "Step 1 of 2: Select Chart Type");
+
+    // Another type takes the place of the first.
+    while (g_main_context_iteration(nullptr, false)) // until the pictures have their places
+        ;
+    const Owned<GdkEvent, gdk_event_free> right(gdk_event_new(GDK_KEY_PRESS));
+    right->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(guru.dialog)));
+    right->key.keyval = GDK_KEY_Right;
+    gboolean taken = false;
+    g_signal_emit_by_name(gtk_bin_get_child(GTK_BIN(guru.widget("canvas_container"))), "key-press-event", right.get(), &taken);
+    EXPECT_TRUE(taken);
+    guru.click("button_navigate");
+    EXPECT_EQ(guru.names(), "Graph Chart1 Grid1 X-Axis1 Y-Axis1 [Stub1]");
     guru.click("button_ok");
     ASSERT_TRUE(guru.result);
     EXPECT_EQ(guru.result->charts[0]->plots.size(), 1u);
