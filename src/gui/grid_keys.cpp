@@ -558,6 +558,7 @@ void grid_keys_fill(QdlCanvasClass *klass)
     };
     widget_class->focus_out_event = [](GtkWidget *widget, GdkEventFocus *event) {
         gtk_im_context_focus_out(canvas_of(widget)->input_method.get());
+        qdl_pane_size_tip_hide(canvas_of(widget)->pane); // it would lie on the dialog that has the keys now
         return parent_class()->focus_out_event(widget, event);
     };
 }

@@ -74,7 +74,7 @@ void scg_object_coords_to_anchor(const SheetControlGUI *scg, const ObjectCoords 
 
 // ---- The size while it changes
 
-static void size_tip_hide(QdlPane *pane)
+void qdl_pane_size_tip_hide(QdlPane *pane)
 {
     if (GtkWidget *tip = std::exchange(pane->size_tip, nullptr))
         gtk_widget_destroy(gtk_widget_get_toplevel(tip));
@@ -189,7 +189,7 @@ void qdl_pane_object_update_bbox(QdlPane *pane, SheetObject *so)
 
 void qdl_pane_object_unselect(QdlPane *pane, SheetObject *so)
 {
-    size_tip_hide(pane);
+    qdl_pane_size_tip_hide(pane);
     const auto found = pane->drag.ctrl_pts.find(so);
     if (found == pane->drag.ctrl_pts.end())
         return;
@@ -453,7 +453,7 @@ static void drag_end(QdlPane *pane, OvCanvasItem *item, guint32 time)
     qdl_simple_canvas_ungrab(item, time);
     qdl_canvas_slide_stop(pane->gcanvas);
     set_pointer_shape(pane, item);
-    size_tip_hide(pane);
+    qdl_pane_size_tip_hide(pane);
     if (pane->drag.moved) {
         scg_objects_drag_commit(scg, type, pane->drag.is_creation);
     } else if (pane->drag.is_creation && type == 7) { // a click alone: as large as such objects usually are
@@ -548,7 +548,7 @@ static gboolean control_point_event(OvCanvasItem *item, GdkEvent *event, QdlPane
         scg_set_display_cursor(pane_scg(pane));
         if (is_point) {
             ov_canvas_item_set(item, "fill_color", "white", nullptr);
-            size_tip_hide(pane);
+            qdl_pane_size_tip_hide(pane);
         }
         return true;
     case GDK_BUTTON_PRESS:

@@ -25,5 +25,6 @@ void scg_objects_drag_commit(SheetControlGUI *scg, int drag_type, bool created);
 
 void qdl_pane_object_update_bbox(QdlPane *pane, SheetObject *so);
 void qdl_pane_object_unselect(QdlPane *pane, SheetObject *so);
+void qdl_pane_size_tip_hide(QdlPane *pane); // which tells the size of the object that is changed
 // `placing`: the object has just been put on the sheet by this press.
 void qdl_pane_object_start_resize(QdlPane *pane, const GdkEventButton *event, SheetObject *so, int drag_type, bool placing);
