@@ -1,8 +1,9 @@
 // The twins that make room for the selected block of cells, or close its gap.
 
+#include "core/command/cmd_cell.h"
 #include "core/command/cmd_colrow.h"
 #include "core/command/paste.h"
-#include "core/workbook/selection.h"
+#include "core/workbook/select_range.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
 
@@ -33,24 +34,36 @@ const Twin deletion = {N_("Delete"), {"delete-cells-dialog", "delete-cells.ui", 
 
 } // namespace
 
+// Moves the block and what is behind it aside, or what is behind it over the block. Near the sheet's edge that is less than
+// the block holds, and the rest of it is emptied.
+static void shift(WorkbookControlGUI *wbcg, Sheet *sheet, const Range &block, bool across, bool deletes)
+{
+    const auto [start, end] = block;
+    const int behind = across ? SHEET_MAX_COLS - 1 - end.col : SHEET_MAX_ROWS - 1 - end.row;
+    const int size = across ? range_width(&block) : range_height(&block), by = deletes ? -size : size;
+    if (behind > 0 && (across ? cmd_shift_rows(wbcg, sheet, deletes ? end.col + 1 : start.col, start.row, end.row, by)
+                              : cmd_shift_cols(wbcg, sheet, start.col, end.col, deletes ? end.row + 1 : start.row, by)))
+        return;
+    if (behind >= size)
+        return;
+    wb_view_sheet_focus(wbcg->wb_view, sheet);
+    select_range(wbcg, sheet, {{start.col + (across ? behind : 0), start.row + (across ? 0 : behind)}, end});
+    cmd_selection_clear(wbcg, CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS);
+}
+
 void InsertDeleteDialog::accept()
 {
-    const auto [start, end] = range;
-    const int cols = range_width(&range), rows = range_height(&range);
+    const Range block = range;
     WorkbookControlGUI *window = wbcg;
     const Twin &twin = *this->twin;
     Sheet *sheet = this->sheet;
     const int choice = quadrel_glade_group_value(layout.get(), {"radio_0", "radio_1", "radio_2", "radio_3"});
     close();
     switch (choice) {
-    case 0:
-        cmd_shift_rows(window, sheet, twin.deletes ? end.col + 1 : start.col, start.row, end.row, twin.deletes ? -cols : cols);
-        break;
-    case 1:
-        cmd_shift_cols(window, sheet, start.col, end.col, twin.deletes ? end.row + 1 : start.row, twin.deletes ? -rows : rows);
-        break;
-    case 2: twin.change_rows(window, sheet, start.row, rows); break;
-    default: twin.change_cols(window, sheet, start.col, cols);
+    case 0: shift(window, sheet, block, true, twin.deletes); break;
+    case 1: shift(window, sheet, block, false, twin.deletes); break;
+    case 2: twin.change_rows(window, sheet, block.start.row, range_height(&block)); break;
+    default: twin.change_cols(window, sheet, block.start.col, range_width(&block));
     }
 }
 

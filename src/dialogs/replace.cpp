@@ -11,7 +11,6 @@ namespace
 using ReplaceFunction = void (*)(WorkbookControlGUI *wbcg, SearchReplace &request);
 
 struct ReplaceDialog : SearchFields {
-    GtkWidget *replace_text = nullptr;
     ReplaceFunction run = nullptr;
 
     void accept();

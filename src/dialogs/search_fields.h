@@ -6,7 +6,7 @@
 #include "dialogs/window_dialog.h"
 
 struct SearchFields : WindowDialog {
-    GtkWidget *search_text = nullptr;
+    GtkWidget *search_text = nullptr, *replace_text = nullptr; // the second one only where something is replaced
     QdlExprEntry *range = nullptr;
 
     // Makes the entries; `range` begins with the selection.

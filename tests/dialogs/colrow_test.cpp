@@ -43,6 +43,27 @@ TEST_F(DialogTest, CellsMoveAsideAndBackTheWayThatWasChosen)
     }
 }
 
+TEST_F(DialogTest, CellsAtTheEdgeOfTheSheetMakeRoomAndGo)
+{
+    for (const bool inserts : {true, false})
+        for (const bool at_edge : {true, false}) { // or one column before it
+            RealWindow window("");
+            const char *const cells[] = {"IT2", "IU2", "IV2"};
+            for (const char *cell : cells)
+                window.book.type(cell, cell);
+            const int first = SHEET_MAX_COLS - (at_edge ? 2 : 3);
+            select(window, first, 1, first + 1, 1);
+            (inserts ? dialog_insert_cells : dialog_delete_cells)(window.wbcg);
+            const OpenDialog dialog(window, inserts ? "insert-cells-dialog" : "delete-cells-dialog");
+            dialog.choose("radio_0");
+            dialog.press("ok_button");
+            std::string left;
+            for (const char *cell : cells)
+                left += window.book.value(cell) + "|";
+            EXPECT_EQ(left, at_edge ? "IT2|||" : inserts ? "||IT2|" : "IV2|||");
+        }
+}
+
 TEST_F(DialogTest, WholeColumnsAreInsertedWithoutAsking)
 {
     RealWindow window("a | b");

@@ -20,7 +20,10 @@ TEST_F(DialogTest, PreferencesAreStoredAtOnceAndFollowTheStore)
 {
     RealWindow window("1");
     for (const auto &[page, name] : {std::pair(0, "Copy and Paste"), {1, "Font"}, {5, "Copy and Paste"}}) {
+        if (page == 5)
+            g_test_expect_message(nullptr, G_LOG_LEVEL_WARNING, "*should be 0 or 1*");
         dialog_preferences(window.wbcg, page);
+        g_test_assert_expected_messages();
         EXPECT_EQ(shown_page(qdl_app_get_pref_dialog()), name);
         gtk_widget_destroy(qdl_app_get_pref_dialog());
         EXPECT_FALSE(qdl_app_get_pref_dialog());
