@@ -189,12 +189,12 @@ void AutoformatDialog::accept()
 
 void AutoformatDialog::make_previews()
 {
-    // Two of them and the scrollbar stand beside each other on the smallest screen, too.
+    // Two of them and the scrollbar stand beside each other on the smallest screen, too, and three below each other.
     GdkRectangle screen;
     GdkDisplay *display = gtk_widget_get_display(dialog);
     gdk_monitor_get_workarea(gdk_display_get_monitor_at_window(display, gtk_widget_get_window(GTK_WIDGET(wbcg_toplevel(wbcg)))),
                              &screen);
-    if (screen.width < 620)
+    if (screen.width < 620 || screen.height < 570)
         scale = 0.78;
     const int col_width = int(scale * 52), row_height = int(scale * 17);
     const int width = SAMPLE_SIZE * col_width, height = SAMPLE_SIZE * row_height;

@@ -43,6 +43,11 @@ void dialog_search_replace(WorkbookControlGUI *wbcg, ReplaceFunction run)
         return;
     dialog->run = run;
     dialog->make_entries();
+    if (!screen_is_wide(dialog->dialog)) { // two groups beside each other are too much there
+        auto *groups = GTK_CONTAINER(dialog->widget("groups"));
+        gtk_container_child_set(groups, dialog->widget("where_group"), "width", 2, nullptr);
+        gtk_container_child_set(groups, dialog->widget("error_group"), "left-attach", 0, "top-attach", 2, "width", 2, nullptr);
+    }
     dialog->replace_text = gtk_entry_new();
     gtk_grid_attach(GTK_GRID(dialog->widget("search_table")), dialog->replace_text, 1, 1, 1, 1);
     quadrel_editable_enters(dialog->window(), dialog->replace_text);

@@ -2,6 +2,7 @@
 
 #include "core/base/places.h"
 #include "core/base/text.h"
+#include "widgets/dialog.h"
 #include "widgets/text_combo.h"
 
 #include <glib/gi18n-lib.h>
@@ -167,6 +168,20 @@ static void dress_list(GtkScrolledWindow *scrolled)
         gtk_scrolled_window_set_shadow_type(scrolled, GTK_SHADOW_IN);
 }
 
+// A box may say how it lies: along the longer side of the screen, or across.
+static void turn_box(GtkWidget *box)
+{
+    GtkStyleContext *style = gtk_widget_get_style_context(box);
+    const bool along = gtk_style_context_has_class(style, "along-screen");
+    if (!along && !gtk_style_context_has_class(style, "across-screen"))
+        return;
+    const bool is_horizontal = along == screen_is_wide(box);
+    gtk_orientable_set_orientation(GTK_ORIENTABLE(box), is_horizontal ? GTK_ORIENTATION_HORIZONTAL : GTK_ORIENTATION_VERTICAL);
+    GtkWidget *part = children_of(box).front(); // a group, or a column of them
+    if (is_group(part) || (is_vertical_box(part) && is_group(children_of(part).front())))
+        gtk_box_set_spacing(GTK_BOX(box), is_horizontal ? 2 * BORDER : GROUP_GAP);
+}
+
 // What has children of its own that aren't the layout's, such as a combo, is left alone.
 static void dress(GtkWidget *widget)
 {
@@ -187,6 +202,8 @@ static void dress(GtkWidget *widget)
         type != GTK_TYPE_SCROLLED_WINDOW && type != GTK_TYPE_BUTTON_BOX && type != GTK_TYPE_ALIGNMENT)
         return;
     const auto children = children_of(widget);
+    if (type == GTK_TYPE_BOX)
+        turn_box(widget);
     for (GtkWidget *child : children)
         dress(child);
     if (type == GTK_TYPE_BOX)

@@ -25,6 +25,8 @@
 // - 12 around the contents and the pages of a notebook with tabs, 18 between groups, 6 between rows, 12 from a label to its control.
 // - Labels begin at the left, headings are bold. An underscore in a label marks its key, also in buttons; a label right
 //   before a control in its grid or box is that control's label, for the key and for people who can't see.
+// - Boxes of the style class "along-screen" are horizontal on a screen that is wider than high, and vertical on others; those of
+//   "across-screen" the other way round. So dialogs with much in them fit both.
 // - Lists and texts that scroll take the room that is left, and have an edge.
 // - Buttons named for OK, Cancel, Close, Apply or Help need no text. Help stands apart at the left. The last one is what Enter
 //   does, in every entry.

@@ -229,8 +229,6 @@ FormatPage::FormatPage(StfDialogData &data) : StfPage(data)
     gtk_widget_set_hexpand(locale_box, true);
     gtk_grid_attach(GTK_GRID(data.widget("locale_table")), locale_box, 0, 1, 1, 1);
     gtk_label_set_mnemonic_widget(GTK_LABEL(data.widget("locale_label")), locale_box);
-    if (screen_is_wide(formats_box))
-        gtk_orientable_set_orientation(GTK_ORIENTABLE(data.widget("format_hbox")), GTK_ORIENTATION_HORIZONTAL);
     locale_selector_set_sensitive(locales, !data.fixed_locale);
     if (data.parseoptions->locale)
         locale_selector_set_locale(locales, data.parseoptions->locale->c_str());
