@@ -168,6 +168,7 @@ void ExportWizard::next()
     if (page == 0) {
         page = 1;
         show_state();
+        gtk_widget_grab_focus(widget("button-next")); // a list would open at Enter
         return;
     }
     result = options();
@@ -262,6 +263,7 @@ std::optional<StfExportOptions> stf_export_dialog(QdlCmdContext *window, Workboo
     wizard.selection_changed();
     gtk_widget_show_all(gtk_dialog_get_content_area(wizard.dialog));
     wizard.show_state();
+    gtk_widget_grab_focus(wizard.widget("button-next"));
 
     quadrel_dialog_run(parent, wizard.dialog);
     return std::move(wizard.result);
