@@ -140,11 +140,11 @@ static void stf_read_workbook_auto_csvtab(QdlFileOpener *, const char *enc, IOCo
 }
 
 // The rows of each imported column, and the format that was chosen for it.
-static void each_column_format(const StfImport &import,
+static void each_column_format(const StfImport &import, int rows,
                                const std::function<void(const Range &column, StyleFormat *format)> &handler)
 {
     const StfParseOptions *po = import.parseoptions.get();
-    const int last_row = std::min(import.rowcount, SHEET_MAX_ROWS) - 1;
+    const int last_row = std::min(rows, SHEET_MAX_ROWS) - 1;
     int col = 0;
     for (size_t i = 0; i < po->column_formats.size() && col < SHEET_MAX_COLS && last_row >= 0; ++i)
         if (i >= po->column_imported.size() || po->column_imported[i]) {
@@ -156,7 +156,7 @@ static void each_column_format(const StfImport &import,
 void stf_dialog_result_attach_formats_to_cr(const StfImport &import, CellRegion *cr)
 {
     g_return_if_fail(cr != nullptr);
-    each_column_format(import, [&](const Range &column, StyleFormat *format) {
+    each_column_format(import, cr->rows, [&](const Range &column, StyleFormat *format) {
         OwnedStyle style(mstyle_new_default());
         mstyle_set_format(style.get(), format);
         cr->styles.push_back({column, std::move(style)});
@@ -178,7 +178,7 @@ static void stf_read_workbook(QdlFileOpener *, const char *enc, IOContext *conte
         workbook_sheet_detach(wb, sheet, true);
         return;
     }
-    each_column_format(*import, [&](const Range &column, StyleFormat *format) {
+    each_column_format(*import, import->rowcount, [&](const Range &column, StyleFormat *format) {
         QdlStyle *style = mstyle_new();
         mstyle_set_format(style, format);
         sheet_style_apply_range(sheet, &column, style);

@@ -44,7 +44,11 @@ bool MainPage::try_encoding(const char *encoding)
                                                : nullptr);
     if (!text || !charmap_selector_set_encoding(encodings, encoding))
         return false;
-    data.utf8_data.assign(text.get(), size);
+    constexpr std::string_view mark = "\ufeff"; // that some programs begin a text with
+    std::string_view converted(text.get(), size);
+    if (converted.starts_with(mark))
+        converted.remove_prefix(mark.size());
+    data.utf8_data = converted;
     data.encoding = encoding;
     return true;
 }
