@@ -84,10 +84,12 @@ void dialog_fit_screen(GtkWindow *dialog)
     constexpr int frame_width = 8, frame_height = 32; // of the window manager's
     GdkRectangle room;
     gdk_monitor_get_workarea(gdk_display_get_monitor(gtk_widget_get_display(window), 0), &room);
-    GtkRequisition least, wanted;
-    gtk_widget_get_preferred_size(window, &least, nullptr);
-    if (GTK_IS_DIALOG(dialog) && least.height > room.height - frame_height)
+    int width, least_height; // where texts wrap, it is the higher the narrower
+    gtk_widget_get_preferred_width(window, nullptr, &width);
+    gtk_widget_get_preferred_height_for_width(window, std::min(width, room.width - frame_width), &least_height, nullptr);
+    if (GTK_IS_DIALOG(dialog) && least_height > room.height - frame_height)
         let_contents_scroll(GTK_DIALOG(dialog));
+    GtkRequisition wanted;
     gtk_widget_get_preferred_size(window, nullptr, &wanted);
     const bool is_high = wanted.height > room.height - frame_height, is_wide = wanted.width > room.width - frame_width;
     if (is_high || is_wide)

@@ -221,3 +221,15 @@ TEST_F(Dialogs, KeepTheirButtonsOnALowScreen)
     EXPECT_TRUE(gtk_widget_is_ancestor(tall, dialog));
     gtk_widget_destroy(dialog);
 }
+
+TEST_F(Dialogs, LongMessagesAreWide)
+{
+    const std::string text = std::string(OwnedText(g_strnfill(80, 'x')).get()) + " and what else there is to say about it, which is much";
+    GtkWidget *dialog = quadrel_message_dialog_new(parent, GtkDialogFlags(0), GTK_MESSAGE_INFO, nullptr, text.c_str());
+    quadrel_set_transient(parent, GTK_WINDOW(dialog));
+    gtk_widget_show(dialog);
+    int width;
+    gtk_window_get_size(GTK_WINDOW(dialog), &width, nullptr);
+    EXPECT_GT(width, 200);
+    gtk_widget_destroy(dialog);
+}
