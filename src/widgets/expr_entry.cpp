@@ -375,8 +375,8 @@ static void set_icon(QdlExprEntry *gee, const GValue *value)
 
 // ---- Keys
 
-// Enter and its companions while a cell is edited.
-static void finish_editing(QdlExprEntry *gee, unsigned modifiers)
+// Enter and its companions while a cell is edited. Tab goes on to the right.
+static void finish_editing(QdlExprEntry *gee, unsigned modifiers, bool is_tab = false)
 {
     const EditResult result = !(modifiers & GDK_CONTROL_MASK) ? WBC_EDIT_ACCEPT
                               : modifiers & GDK_SHIFT_MASK    ? WBC_EDIT_ACCEPT_ARRAY
@@ -385,7 +385,7 @@ static void finish_editing(QdlExprEntry *gee, unsigned modifiers)
     SheetView *sv = sheet_get_view(gee->wbcg->editing_sheet, wb_control_view(gee->wbcg.get()));
     if (!expr_entry_window.wbcg_edit_finish(gee->wbcg.get(), result) || result != WBC_EDIT_ACCEPT || !sv)
         return;
-    sv_selection_walk_step(sv, !(modifiers & GDK_SHIFT_MASK), false);
+    sv_selection_walk_step(sv, !(modifiers & GDK_SHIFT_MASK), is_tab);
     sv_update(sv);
 }
 
@@ -443,6 +443,14 @@ static gboolean key_pressed(GtkWidget *, GdkEventKey *event, QdlExprEntry *gee)
         if (!gee->wbcg || !gee->wbcg->editing)
             return false;
         finish_editing(gee, modifiers);
+        return true;
+    case GDK_KEY_Tab:
+    case GDK_KEY_KP_Tab:
+    case GDK_KEY_ISO_Left_Tab:
+        if (!gee->wbcg || !gee->wbcg->editing ||
+            expr_entry_window.wbcg_get_entry(gee->wbcg.get()) != reinterpret_cast<GtkEntry *>(gee->entry))
+            return false; // on to the next field of a dialog
+        finish_editing(gee, modifiers & GDK_SHIFT_MASK, true);
         return true;
     }
     return false;

@@ -19,6 +19,9 @@ TEST(Editing, StoresWhatIsTypedAndMovesOn)
     window.key(GDK_KEY_Escape);
     EXPECT_FALSE(wbcg_is_editing(window.wbcg));
     EXPECT_EQ(window.book.wb->undo_commands.size(), 2u);
+    window.key(GDK_KEY_F2); // from the edit line as well
+    window.type("7\t");
+    EXPECT_EQ(window.book.value("B2") + window.selection(), "7$C$2");
 }
 
 TEST(Editing, FormulasAreCompletedOrQuestioned)
