@@ -13,7 +13,9 @@
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "gui/workbook_control_gui.h"
+#include "widgets/pop_up.h"
 #include "widgets/popup_menu.h"
+#include "widgets/tooltip.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -199,29 +201,30 @@ void scg_context_menu(SheetControlGUI *scg, const GdkEvent *event, bool is_col, 
 
 // ---- The pop-up of a comment
 
-static GtkWidget *comment_popup_new(const QdlComment *cc, GdkDisplay *display)
+static GtkWidget *comment_popup_new(const QdlComment *cc, GtkWidget *grid)
 {
-    GtkWidget *popup = gtk_window_new(GTK_WINDOW_POPUP), *text = gtk_text_view_new();
-    GtkWidget *frame = gtk_frame_new(nullptr);
-    gtk_text_view_set_editable(GTK_TEXT_VIEW(text), false);
-    gtk_text_view_set_cursor_visible(GTK_TEXT_VIEW(text), false);
-    gtk_container_set_border_width(GTK_CONTAINER(text), 6);
-    GtkTextBuffer *buffer = gtk_text_view_get_buffer(GTK_TEXT_VIEW(text));
-    GtkTextIter end;
-    gtk_text_buffer_get_end_iter(buffer, &end);
-    if (const char *author = cell_comment_author_get(cc)) {
-        gtk_text_buffer_create_tag(buffer, "bold", "weight", PANGO_WEIGHT_BOLD, nullptr);
-        gtk_text_buffer_insert_with_tags_by_name(buffer, &end, author, -1, "bold", nullptr);
-        gtk_text_buffer_insert(buffer, &end, "\n", -1);
-    }
+    std::string markup;
+    if (const char *author = cell_comment_author_get(cc))
+        markup = OwnedText(g_markup_printf_escaped("<b>%s</b>\n", author)).get();
     if (const char *contents = cell_comment_text_get(cc))
-        gtk_text_buffer_insert(buffer, &end, contents, -1);
+        markup += OwnedText(g_markup_escape_text(contents, -1)).get();
+
+    GtkWidget *popup = gtk_window_new(GTK_WINDOW_POPUP), *frame = gtk_frame_new(nullptr), *text = gtk_label_new(nullptr);
+    gtk_style_context_add_class(gtk_widget_get_style_context(popup), GTK_STYLE_CLASS_VIEW);
+    gtk_label_set_markup(GTK_LABEL(text), markup.c_str());
+    g_object_set(text, "margin", 6, "xalign", 0.0, "wrap", true, "wrap-mode", PANGO_WRAP_WORD_CHAR, nullptr);
     gtk_container_add(GTK_CONTAINER(frame), text);
     gtk_container_add(GTK_CONTAINER(popup), frame);
+    gtk_widget_show_all(frame);
 
-    int x, y;
-    gdk_device_get_position(gdk_seat_get_pointer(gdk_display_get_default_seat(display)), nullptr, &x, &y);
-    gtk_window_move(GTK_WINDOW(popup), x + 10, y + 10);
+    int width, text_width;
+    gtk_widget_get_preferred_width(popup, nullptr, &width);
+    gtk_widget_get_preferred_width(text, nullptr, &text_width);
+    if (const int excess = width - monitor_of(grid).width; excess > 0) { // lines break only where the screen ends
+        gtk_label_set_max_width_chars(GTK_LABEL(text), 1);
+        gtk_widget_set_size_request(text, text_width - excess, -1);
+    }
+    position_below_pointer(popup);
     return popup;
 }
 
@@ -230,7 +233,7 @@ static void comment_popup_show(SheetControlGUI *scg)
     scg->comment.timer.stop();
     if (!scg->comment.current || scg->comment.popup)
         return;
-    scg->comment.popup = comment_popup_new(scg->comment.current, gtk_widget_get_display(scg->outer_table));
+    scg->comment.popup = comment_popup_new(scg->comment.current, scg->outer_table);
     gtk_widget_show_all(scg->comment.popup);
 }
 

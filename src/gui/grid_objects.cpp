@@ -85,15 +85,9 @@ static void size_tip_show(QdlPane *pane, SheetObject *so)
     const SheetControlGUI *scg = pane_scg(pane);
     const auto selected = scg->selected_objects.find(so);
     g_return_if_fail(selected != scg->selected_objects.end());
-    if (!pane->size_tip) {
+    const bool opens = !pane->size_tip;
+    if (opens)
         pane->size_tip = quadrel_create_tooltip();
-        GtkWidget *window = gtk_widget_get_toplevel(pane->size_tip);
-        int x, y;
-        gdk_device_get_position(gdk_seat_get_pointer(gdk_display_get_default_seat(gtk_widget_get_display(window))), nullptr,
-                                &x, &y);
-        gtk_window_move(GTK_WINDOW(window), x + 10, y + 10);
-        gtk_widget_show_all(window);
-    }
     const ObjectCoords &c = selected->second.coords;
     SheetObjectAnchor anchor = so->anchor;
     scg_object_coords_to_anchor(scg, c, &anchor);
@@ -103,6 +97,11 @@ static void size_tip_show(QdlPane *pane, SheetObject *so)
                        text_printf(_("%.1f x %.1f pts\n%d x %d pixels"), std::abs(pts[3] - pts[1]), std::abs(pts[2] - pts[0]),
                                    int(std::abs(c[3] - c[1]) + 0.5), int(std::abs(c[2] - c[0]) + 0.5))
                            .c_str());
+    if (opens) {
+        GtkWidget *window = gtk_widget_get_toplevel(pane->size_tip);
+        position_below_pointer(window);
+        gtk_widget_show_all(window);
+    }
 }
 
 // ---- The invisible area of a selected object: a little larger than it, so that it is easily taken
@@ -608,12 +607,33 @@ static gboolean object_event(OvCanvasItem *item, GdkEvent *event, QdlPane *pane)
     }
 }
 
+// A selected control covers the inner halves of its own points: what is pressed there is meant for them.
+static bool covered_point_pressed(QdlPane *pane, SheetObject *so, const GdkEvent *event)
+{
+    const auto selected = pane->drag.ctrl_pts.find(so);
+    if (selected == pane->drag.ctrl_pts.end())
+        return false;
+    int left, top;
+    gdk_window_get_origin(gtk_layout_get_bin_window(GTK_LAYOUT(pane->gcanvas)), &left, &top);
+    GdkEvent on_canvas = *event;
+    double &x = on_canvas.button.x, &y = on_canvas.button.y;
+    ov_canvas_window_to_world(pane->gcanvas, event->button.x_root - left, event->button.y_root - top, &x, &y);
+    OvCanvasItem *item = ov_canvas_get_item_at(pane->gcanvas, x, y);
+    const auto points_end = selected->second.begin() + DRAG_WHOLE_OBJECT;
+    return item && std::find(selected->second.begin(), points_end, item) != points_end &&
+           control_point_event(item, &on_canvas, pane);
+}
+
 static gboolean control_event(GtkWidget *, GdkEvent *event, OvCanvasItem *item)
 {
-    if (event->type != GDK_BUTTON_PRESS || event->button.button != 3)
+    if (event->type != GDK_BUTTON_PRESS)
         return false;
     SheetObjectView *view = reinterpret_cast<SheetObjectView *>(item);
-    object_pressed(static_cast<QdlPane *>(object_view_pane(view)), sheet_object_view_get_so(view), &event->button);
+    auto *pane = static_cast<QdlPane *>(object_view_pane(view));
+    SheetObject *so = sheet_object_view_get_so(view);
+    if (event->button.button != 3)
+        return covered_point_pressed(pane, so, event);
+    object_pressed(pane, so, &event->button);
     return true;
 }
 

@@ -200,12 +200,7 @@ static void place_below(GtkWidget *window, GtkWidget *button)
     gtk_widget_get_allocation(button, &place);
     GtkRequisition size;
     gtk_widget_get_preferred_size(window, nullptr, &size);
-    const GdkRectangle monitor = monitor_of(button);
-    const auto fit = [](int at, int length, int start, int room) {
-        return std::max(std::min(at, start + room - length), start);
-    };
-    gtk_window_move(GTK_WINDOW(window), fit(x + place.x + place.width - size.width, size.width, monitor.x, monitor.width),
-                    fit(y + place.y + place.height - 1, size.height, monitor.y, monitor.height));
+    move_within(monitor_of(button), window, x + place.x + place.width - size.width, y + place.y + place.height - 1);
 }
 
 static void open_list(GtkWidget *button, SheetObjectView *view)

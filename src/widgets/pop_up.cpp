@@ -1,5 +1,6 @@
 #include "widgets/pop_up.h"
 
+#include <algorithm>
 #include <utility>
 
 static GdkSeat *seat_of(GtkWidget *widget)
@@ -52,4 +53,15 @@ GdkRectangle monitor_of(GtkWidget *widget)
     gdk_monitor_get_geometry(window ? gdk_display_get_monitor_at_window(display, window) : gdk_display_get_monitor(display, 0),
                              &monitor);
     return monitor;
+}
+
+void move_within(const GdkRectangle &monitor, GtkWidget *window, int x, int y)
+{
+    GtkRequisition size;
+    gtk_widget_get_preferred_size(window, nullptr, &size);
+    const auto fit = [](int at, int length, int start, int room) {
+        return std::max(std::min(at, start + room - length), start);
+    };
+    gtk_window_move(GTK_WINDOW(window), fit(x, size.width, monitor.x, monitor.width),
+                    fit(y, size.height, monitor.y, monitor.height));
 }

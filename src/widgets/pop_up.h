@@ -22,3 +22,6 @@ bool pop_up_release_chooses(GtkWidget *widget, std::optional<GdkPoint> *opening_
 bool pop_up_key_chooses(const GdkEventKey *event); // Enter or space
 
 GdkRectangle monitor_of(GtkWidget *widget); // the first one as long as the widget is nowhere
+
+// Moves the window there, or as near to it as it is wholly on the monitor.
+void move_within(const GdkRectangle &monitor, GtkWidget *window, int x, int y);

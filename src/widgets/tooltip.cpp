@@ -1,8 +1,7 @@
 #include "widgets/tooltip.h"
 
 #include "core/base/own.h"
-
-#include <algorithm>
+#include "widgets/pop_up.h"
 
 static void give_tip_style(GtkWidget *widget)
 {
@@ -33,20 +32,43 @@ GtkWidget *quadrel_create_tooltip()
     return tip;
 }
 
+namespace
+{
+
+struct PointerPlace {
+    int x, y;
+    GdkRectangle monitor;
+};
+
+} // namespace
+
+static PointerPlace pointer_place(GtkWidget *widget)
+{
+    PointerPlace at;
+    GdkDisplay *display = gtk_widget_get_display(widget);
+    gdk_device_get_position(gdk_seat_get_pointer(gdk_display_get_default_seat(display)), nullptr, &at.x, &at.y);
+    gdk_monitor_get_geometry(gdk_display_get_monitor_at_point(display, at.x, at.y), &at.monitor);
+    return at;
+}
+
 void quadrel_position_tooltip(GtkWidget *tip, bool horizontal)
 {
     GtkWidget *window = gtk_widget_get_toplevel(tip);
     GtkRequisition size;
     gtk_widget_get_preferred_size(window, &size, nullptr);
-    int x, y;
-    gdk_device_get_position(gdk_seat_get_pointer(gdk_display_get_default_seat(gtk_widget_get_display(tip))), nullptr, &x,
-                            &y);
-    if (horizontal) {
-        x -= size.width / 2;
-        y -= size.height + 20;
-    } else {
-        x -= size.width + 20;
-        y -= size.height / 2;
-    }
-    gtk_window_move(GTK_WINDOW(window), std::max(x, 0), std::max(y, 0));
+    const PointerPlace at = pointer_place(tip);
+    if (horizontal)
+        move_within(at.monitor, window, at.x - size.width / 2, at.y - size.height - 20);
+    else
+        move_within(at.monitor, window, at.x - size.width - 20, at.y - size.height / 2);
+}
+
+void position_below_pointer(GtkWidget *window)
+{
+    constexpr int GAP = 10;
+    GtkRequisition size;
+    gtk_widget_get_preferred_size(window, nullptr, &size);
+    const PointerPlace at = pointer_place(window);
+    const bool fits = at.y + GAP + size.height <= at.monitor.y + at.monitor.height;
+    move_within(at.monitor, window, at.x + GAP, fits ? at.y + GAP : at.y - GAP - size.height);
 }

@@ -9,3 +9,6 @@ GtkWidget *quadrel_create_tooltip();
 
 // Puts the tip above the pointer when `horizontal`, otherwise to its left.
 void quadrel_position_tooltip(GtkWidget *tip, bool horizontal);
+
+// Puts a window that has its contents below and right of the pointer; above it where the screen ends.
+void position_below_pointer(GtkWidget *window);
