@@ -56,6 +56,19 @@ static void Save(benchmark::State &state)
 }
 BENCHMARK(Save)->ArgName("formulas")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 
+static Workbook *open(const std::string &data, IOContext *ioc)
+{
+    GsfInput *input = gsf_input_memory_new(reinterpret_cast<const guint8 *>(data.data()), data.size(), FALSE);
+    WorkbookView *wbv = workbook_view_new(nullptr);
+    Workbook *wb = wb_view_workbook(wbv);
+    workbook_enable_recursive_dirty(wb, false);
+    quadrel_xml_read_workbook(nullptr, nullptr, ioc, wbv, input);
+    workbook_recalc(wb);
+    g_object_unref(input);
+    wb->file_format_level = FILE_FL_NEW; // else it joins the recent files
+    return wb;
+}
+
 static void Open(benchmark::State &state)
 {
     std::string data;
@@ -68,15 +81,8 @@ static void Open(benchmark::State &state)
     }
     IOContext *ioc = quadrel_io_context_new(QDL_CMD_CONTEXT(cmd_context_stderr_new()));
     for (auto _ : state) {
-        GsfInput *input = gsf_input_memory_new(reinterpret_cast<const guint8 *>(data.data()), data.size(), FALSE);
-        WorkbookView *wbv = workbook_view_new(nullptr);
-        Workbook *wb = wb_view_workbook(wbv);
-        workbook_enable_recursive_dirty(wb, false);
-        quadrel_xml_read_workbook(nullptr, nullptr, ioc, wbv, input);
-        workbook_recalc(wb);
+        Workbook *wb = open(data, ioc);
         state.PauseTiming();
-        g_object_unref(input);
-        wb->file_format_level = FILE_FL_NEW; // else it joins the recent files
         workbook_unref(wb);
         state.ResumeTiming();
     }
@@ -85,3 +91,38 @@ static void Open(benchmark::State &state)
     state.counters["peak_MB"] = double(usage.ru_maxrss) / 1024;
 }
 BENCHMARK(Open)->ArgName("formulas")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// Files with very many of one kind, opened and closed again.
+static const struct {
+    const char *name;
+    int count;
+    const char *before, *each, *after; // `each` has its number and the one before it
+} alike[] = {
+    {"filters", 3000, "<q:Sheets><q:Sheet><q:Name>One</q:Name><q:Filters>", "<q:Filter Area='A%d:AD65000'/><!-- %d -->",
+     "</q:Filters></q:Sheet></q:Sheets>"},
+    {"names", 20000, "<q:Names><q:Name><q:name>n_0</q:name><q:value>1</q:value></q:Name>",
+     "<q:Name><q:name>n_%d</q:name><q:value>n_%d+1</q:value></q:Name>",
+     "</q:Names><q:Sheets><q:Sheet><q:Name>One</q:Name></q:Sheet></q:Sheets>"},
+    {"selections", 100000, "<q:Sheets><q:Sheet><q:Name>One</q:Name><q:Selections>",
+     "<q:Selection startCol='1' endCol='1' startRow='7' endRow='7'/><!-- %d %d -->", "</q:Selections></q:Sheet></q:Sheets>"},
+    {"sheets", 10000, "<q:Sheets>", "<q:Sheet><q:Name>One</q:Name></q:Sheet><!-- %d %d -->", "</q:Sheets>"},
+    {"objects", 100000, "<q:Sheets><q:Sheet><q:Name>One</q:Name><q:Objects>",
+     "<q:CellComment ObjectBound='B2:B2' Text='%d %d'/>", "</q:Objects></q:Sheet></q:Sheets>"},
+};
+
+static void OpenManyAlike(benchmark::State &state)
+{
+    static const bool started = (qdl_common_init(false), true);
+    benchmark::DoNotOptimize(started);
+    const auto &kind = alike[state.range(0)];
+    state.SetLabel(kind.name);
+    std::string data = "<?xml version=\"1.0\" encoding=\"UTF-8\"?><q:Workbook xmlns:q=\"http://www.quadrel.example/v10.dtd\">";
+    data += kind.before;
+    for (int i = 1; i <= kind.count; ++i)
+        data += text_printf(kind.each, i, i - 1);
+    data += std::string(kind.after) + "</q:Workbook>";
+    IOContext *ioc = quadrel_io_context_new(QDL_CMD_CONTEXT(cmd_context_stderr_new()));
+    for (auto _ : state)
+        workbook_unref(open(data, ioc));
+}
+BENCHMARK(OpenManyAlike)->DenseRange(0, int(std::size(alike)) - 1)->Unit(benchmark::kMillisecond)->Iterations(1);

@@ -3,8 +3,27 @@
 #include <cstdio>
 #include <cstring>
 
+#include <sys/resource.h>
+#include <unistd.h>
+
+// Whether the process may grow by so much.
+static bool is_allowed(uint64_t bytes)
+{
+    rlimit limit;
+    if (getrlimit(RLIMIT_AS, &limit) != 0 || limit.rlim_cur == RLIM_INFINITY)
+        return true;
+    FILE *file = fopen("/proc/self/statm", "re");
+    unsigned long long pages = 0;
+    const bool is_known = file && fscanf(file, "%llu", &pages) == 1;
+    if (file)
+        fclose(file);
+    return !is_known || pages * uint64_t(sysconf(_SC_PAGESIZE)) + bytes <= limit.rlim_cur;
+}
+
 bool memory_suffices(uint64_t bytes)
 {
+    if (!is_allowed(bytes))
+        return false;
     FILE *file = fopen("/proc/meminfo", "re");
     if (!file)
         return true;

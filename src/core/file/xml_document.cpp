@@ -294,7 +294,7 @@ XmlDocument xml_document_read(const std::function<std::string_view()> &next_part
     for (size_t size = 0; goes_on;) {
         const std::string_view part = next_part();
         size += part.size();
-        if (size > MUCH_TEXT && !memory_suffices(MUCH_TEXT))
+        if (size > MUCH_TEXT && !memory_suffices(MUCH_TEXT + 4 * r.text_length)) // a long text is moved as it grows
             r.fatal = _("There is not enough memory for it.");
         goes_on = !part.empty() && r.fatal.empty() && (r.depth == 0 || r.result.is_known);
         xmlParseChunk(parser.get(), part.data(), int(part.size()), !goes_on);

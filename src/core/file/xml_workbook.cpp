@@ -219,6 +219,7 @@ xmlNode *xml_workbook_write(XmlParseContext *ctxt)
 static std::vector<std::pair<const xmlNode *, Sheet *>> make_sheets(Workbook *wb, const xmlNode *sheets)
 {
     std::vector<std::pair<const xmlNode *, Sheet *>> made;
+    std::unordered_map<std::string, std::string> latest; // free names that were found; the next ones come behind them
     xml_each_child(sheets, [&](const xmlNode *element) {
         if (!xml_is_element(element, "Sheet")) {
             fprintf(stderr, "xml_sheet_create: invalid element type %s, 'Sheet' expected\n",
@@ -226,10 +227,10 @@ static std::vector<std::pair<const xmlNode *, Sheet *>> make_sheets(Workbook *wb
             return;
         }
         std::string name = child_text(element, "Name").value_or("");
-        if (name.empty())
-            name = workbook_sheet_get_free_name(wb, _("Sheet"), true, true);
-        else if (workbook_sheet_by_name(wb, name.c_str()))
-            name = workbook_sheet_get_free_name(wb, name.c_str(), true, true);
+        if (name.empty() || workbook_sheet_by_name(wb, name.c_str())) {
+            std::string &last = latest.try_emplace(name, name.empty() ? _("Sheet") : name).first->second;
+            name = last = workbook_sheet_get_free_name(wb, last.c_str(), true, true);
+        }
         Sheet *sheet = sheet_new(wb, name.c_str());
         workbook_sheet_attach(wb, sheet, nullptr);
         made.emplace_back(element, sheet);

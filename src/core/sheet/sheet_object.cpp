@@ -95,7 +95,8 @@ static void forget_cell(const SheetObject *so)
 {
     auto &by_cell = so->sheet->objects_by_cell;
     const auto [first, last] = by_cell.equal_range(so->anchor.cell_bound.start);
-    by_cell.erase(std::find_if(first, last, [&](const auto &entry) { return entry.second == so; }));
+    if (const auto found = std::find_if(first, last, [&](const auto &entry) { return entry.second == so; }); found != last)
+        by_cell.erase(found);
 }
 
 static void remember_cell(SheetObject *so)
@@ -155,7 +156,7 @@ static bool detach(SheetObject *so)
         return true;
     forget_cell(so);
     std::vector<SheetObject *> &objects = so->sheet->sheet_objects;
-    objects.erase(std::find(objects.begin(), objects.end(), so));
+    objects.erase(std::next(std::find(objects.rbegin(), objects.rend(), so)).base());
     so->sheet = nullptr;
     g_object_unref(so);
     return false;
@@ -194,11 +195,15 @@ std::vector<SheetObject *> sheet_objects_get(const Sheet *sheet, const Range *r,
     const auto wanted = [&](const SheetObject *so) {
         return (t == G_TYPE_NONE || t == G_OBJECT_TYPE(so)) && (!r || lies_in(so, *r));
     };
-    if (r && range_is_singleton(r) && sheet->objects_by_cell.count(r->start) < 2) {
-        const auto only = sheet->objects_by_cell.find(r->start);
-        if (only != sheet->objects_by_cell.end() && wanted(only->second))
-            found.push_back(only->second);
-        return found;
+    if (r && range_is_singleton(r)) {
+        const auto first = sheet->objects_by_cell.find(r->start), end = sheet->objects_by_cell.end();
+        if (first == end)
+            return found;
+        if (const auto next = std::next(first); next == end || !(next->first == r->start)) {
+            if (wanted(first->second))
+                found.push_back(first->second);
+            return found;
+        }
     }
     std::ranges::copy_if(sheet->sheet_objects, std::back_inserter(found), wanted);
     return found;
@@ -206,11 +211,16 @@ std::vector<SheetObject *> sheet_objects_get(const Sheet *sheet, const Range *r,
 
 void sheet_objects_clear(const Sheet *sheet, const Range *r, GType t)
 {
+    auto *changed = const_cast<Sheet *>(sheet);
     const std::vector<SheetObject *> objects = sheet_objects_get(sheet, r, t);
-    for (SheetObject *so : objects)
-        detach(so);
+    const bool all = objects.size() == sheet->sheet_objects.size();
+    if (all)
+        changed->objects_by_cell.clear(); // a cell may have very many
+    for (SheetObject *so : std::views::reverse(objects)) // the last of a list leaves it quickly
+        if (detach(so) && all)
+            remember_cell(so);
     if (!objects.empty())
-        compute_extent(const_cast<Sheet *>(sheet));
+        compute_extent(changed);
 }
 
 SheetObject *sheet_object_dup(const SheetObject *so)
