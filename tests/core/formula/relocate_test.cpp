@@ -65,16 +65,22 @@ TEST(Relocation, FollowsCellsForWhatIsNoCell)
     TestBook book("1");
     static const DependentClass klass = {[](Dependent *) {}, nullptr, [](const Dependent *, FILE *) {}};
     static const int type = dependent_type_register(&klass);
-    Dependent chart = {DependentFlags(type), 0, nullptr, nullptr};
-    dependent_set_sheet(&chart, book.sheet());
     CellRef a2;
     cellref_init(&a2, nullptr, 0, 1, true);
-    dependent_set_expr(&chart, OwnedExpr(qdl_expr_new_cellref(&a2)).get());
-    dependent_link(&chart);
+    Dependent stays = {DependentFlags(type), 0, nullptr, nullptr}, goes = stays;
+    for (Dependent *chart : {&stays, &goes}) {
+        dependent_set_sheet(chart, book.sheet());
+        dependent_set_expr(chart, OwnedExpr(qdl_expr_new_cellref(&a2)).get());
+        dependent_link(chart);
+    }
     const QdlExprRelocateInfo info = row_comes_in(book.sheet(), 0);
-    const OwnedRelocationUndo undo = dependents_relocate(&info);
-    EXPECT_EQ(chart.expression->ref.row, 2);
-    dependent_set_expr(&chart, nullptr);
+    OwnedRelocationUndo undo = dependents_relocate(&info);
+    EXPECT_EQ(stays.expression->ref.row, 2);
+    dependent_set_expr(&goes, nullptr); // with its object, before the undo
+    dependents_unrelocate(std::move(undo));
+    EXPECT_EQ(stays.expression->ref.row, 1);
+    EXPECT_EQ(goes.expression, nullptr);
+    dependent_set_expr(&stays, nullptr);
 }
 
 static void put(Sheet *sheet, int col, const OwnedExpr &expr)
