@@ -272,6 +272,35 @@ TEST_F(ControlsTest, FilesKeepWhatAPersonHasSet)
     again(list);
 }
 
+// The control's own window lies over the inner halves of its points.
+TEST_F(ControlsTest, PointsOfASelectedControlTakePressesOnIt)
+{
+    SheetObject *so = draw(sheet_widget_slider_get_type(), "B2", "D3");
+    SheetControlGUI *scg = wbcg_cur_scg(window.wbcg);
+    scg_object_unselect(scg, nullptr);
+    scg_object_select(scg, so);
+    window.settle();
+    GtkWidget *slider = widget(so);
+    GtkAllocation place;
+    gtk_widget_get_allocation(slider, &place);
+    int left, top;
+    gdk_window_get_origin(gtk_widget_get_parent_window(slider), &left, &top);
+    const auto pressed = [&](int from_right, int from_bottom) {
+        const Owned<GdkEvent, gdk_event_free> event(gdk_event_new(GDK_BUTTON_PRESS));
+        event->button.window = GDK_WINDOW(g_object_ref(gtk_widget_get_parent_window(slider)));
+        event->button.button = 1;
+        event->button.x_root = left + place.x + place.width - from_right;
+        event->button.y_root = top + place.y + place.height - from_bottom;
+        gboolean handled = false;
+        g_signal_emit_by_name(slider, "event", event.get(), &handled);
+        return handled != 0;
+    };
+    EXPECT_FALSE(pressed(place.width / 3, place.height / 3));
+    EXPECT_TRUE(pressed(2, 2));
+    EXPECT_EQ(scg->pane[0].drag.so, so);
+    EXPECT_EQ(scg->pane[0].drag.type, 7);
+}
+
 TEST_F(SheetsTest, LinksOutliveWhatHappensToTheirSheets)
 {
     SheetObject *slider = draw(sheet_widget_slider_get_type(), "B4", "E4");
