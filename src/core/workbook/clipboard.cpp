@@ -25,8 +25,10 @@ void qdl_app_clipboard_clear(bool drop_selection)
     tell_modified();
     sv_weak_unref(&source);
     if (drop_selection && gdk_display_get_default()) {
-        gtk_selection_owner_set(nullptr, GDK_SELECTION_PRIMARY, GDK_CURRENT_TIME);
-        gtk_selection_owner_set(nullptr, GDK_SELECTION_CLIPBOARD, GDK_CURRENT_TIME);
+        // At the key's own time: a later one would refuse the copy that was typed ahead.
+        const guint32 time = gtk_get_current_event_time();
+        gtk_selection_owner_set(nullptr, GDK_SELECTION_PRIMARY, time);
+        gtk_selection_owner_set(nullptr, GDK_SELECTION_CLIPBOARD, time);
     }
 }
 
