@@ -76,14 +76,21 @@ static void add_toggle(WorkbookControlGUI *wbcg, GtkActionGroup *group, const To
     gtk_action_group_add_action_with_accel(group, action.get(), row.accelerator);
 }
 
+std::vector<Action> of_group(ActionGroup group, std::vector<Action> actions)
+{
+    for (Action &action : actions)
+        action.group = group;
+    return actions;
+}
+
 void wbcg_register_actions(WorkbookControlGUI *wbcg, GtkActionGroup *const groups[ACTION_GROUPS])
 {
     for (const auto &[name, label] : menus) {
         const Ref menu(gtk_action_new(name, _(label), nullptr, nullptr));
         gtk_action_group_add_action(groups[ACTIONS_PERMANENT], menu.get());
     }
-    for (const auto table : {file_actions, edit_actions, view_actions, insert_actions, format_actions, tools_actions,
-                             data_actions, help_actions}) {
+    for (const auto table : {file_actions, edit_actions, view_actions, insert_actions, drawing_actions, format_actions,
+                             tools_actions, data_actions, help_actions}) {
         const ActionTable rows = table();
         for (const Action &row : rows.actions)
             add_action(wbcg, groups[row.group], row);

@@ -43,6 +43,9 @@ struct ActionTable {
     std::vector<ToggleAction> toggles;
 };
 
+// The same actions, in another group.
+std::vector<Action> of_group(ActionGroup group, std::vector<Action> actions);
+
 // Calls a dialog with more than the window: on the current sheet, and with what else it wants to know.
 template <class... More>
 ActionFunction on_sheet(void (*dialog)(WorkbookControlGUI *, Sheet *, More...), std::type_identity_t<More>... more)
@@ -59,6 +62,7 @@ ActionTable file_actions();
 ActionTable edit_actions();
 ActionTable view_actions();
 ActionTable insert_actions();
+ActionTable drawing_actions();
 ActionTable format_actions();
 ActionTable tools_actions();
 ActionTable data_actions();

@@ -33,28 +33,28 @@ static void quit(WorkbookControlGUI *wbcg)
 
 ActionTable file_actions()
 {
-    return {{
-        {"FileNew", "document-new", N_("_New"), "<control>n", N_("Create a new workbook"), file_new, ACTIONS_OBJECT},
-        {"FileOpen", "document-open", N_("_Open"), "<control>o", N_("Open a file"), with(gui_file_open, nullptr), ACTIONS_OBJECT},
+    return {of_group(ACTIONS_OBJECT, {
+        {"FileNew", "document-new", N_("_New"), "<control>n", N_("Create a new workbook"), file_new},
+        {"FileOpen", "document-open", N_("_Open"), "<control>o", N_("Open a file"), with(gui_file_open, nullptr)},
         {"FileSave", "document-save", N_("_Save"), "<control>s", N_("Save this workbook"),
-         [](WorkbookControlGUI *wbcg) { gui_file_save(wbcg, wb_control_view(wbcg)); }, ACTIONS_OBJECT},
+         [](WorkbookControlGUI *wbcg) { gui_file_save(wbcg, wb_control_view(wbcg)); }},
         {"FileSaveAs", "document-save-as", N_("Save _As"), "<control><shift>s",
          N_("Save the current workbook with a different name"),
-         [](WorkbookControlGUI *wbcg) { gui_file_save_as(wbcg, wb_control_view(wbcg)); }, ACTIONS_OBJECT},
+         [](WorkbookControlGUI *wbcg) { gui_file_save_as(wbcg, wb_control_view(wbcg)); }},
         {"FileSend", "document-send", N_("Sen_d To..."), nullptr, N_("Mail a copy of this workbook"),
-         [](WorkbookControlGUI *wbcg) { wb_view_sendto(wb_control_view(wbcg), QDL_CMD_CONTEXT(wbcg)); }, ACTIONS_OBJECT},
+         [](WorkbookControlGUI *wbcg) { wb_view_sendto(wb_control_view(wbcg), QDL_CMD_CONTEXT(wbcg)); }},
         {"FilePageSetup", "document-page-setup", N_("Page Set_up..."), nullptr, N_("Choose paper, margins and headers"),
-         on_sheet(dialog_printer_setup), ACTIONS_OBJECT},
+         on_sheet(dialog_printer_setup)},
         {"FilePrintPreview", "document-print-preview", N_("Print Pre_view"), nullptr, N_("See the pages as they will be printed"),
-         [](WorkbookControlGUI *wbcg) { print(wbcg, true); }, ACTIONS_OBJECT},
+         [](WorkbookControlGUI *wbcg) { print(wbcg, true); }},
         {"FilePrint", "document-print", N_("_Print"), "<control>p", N_("Print this sheet, or several"),
-         [](WorkbookControlGUI *wbcg) { print(wbcg, false); }, ACTIONS_OBJECT},
+         [](WorkbookControlGUI *wbcg) { print(wbcg, false); }},
         {"FileSummary", "document-properties", N_("Proper_ties..."), nullptr, N_("Title, author and other notes about this workbook"),
-         with(dialog_summary_update, true), ACTIONS_OBJECT},
+         with(dialog_summary_update, true)},
         {"FilePreferences", "preferences-system", N_("Pre_ferences..."), nullptr, N_("Change how Quadrel looks and works"),
-         with(dialog_preferences, 0), ACTIONS_OBJECT},
+         with(dialog_preferences, 0)},
         {"FileClose", "window-close", N_("_Close"), "<control>w", N_("Close this window"),
-         [](WorkbookControlGUI *wbcg) { gtk_window_close(wbcg_toplevel(wbcg)); }, ACTIONS_OBJECT},
-        {"FileQuit", "application-exit", N_("_Quit"), "<control>q", N_("Close all windows"), quit, ACTIONS_OBJECT},
-    }, {}};
+         [](WorkbookControlGUI *wbcg) { gtk_window_close(wbcg_toplevel(wbcg)); }},
+        {"FileQuit", "application-exit", N_("_Quit"), "<control>q", N_("Close all windows"), quit},
+    }), {}};
 }

@@ -141,25 +141,23 @@ static void make_pattern_selector(StyleEditorState *state)
         [](StyleEditorState *state, int kind, bool) { state->style->fill.pattern.pattern = OvPatternType(kind); });
 }
 
+template <OvColor OvPattern::*color, bool OvgStyleFill::*automatic>
+static void pattern_color_chosen(StyleEditorState *state, OvColor chosen, bool, bool is_default)
+{
+    OvgStyleFill &fill = state->style->fill;
+    g_return_if_fail(OVG_FILL_STYLE_PATTERN == fill.type);
+    fill.pattern.*color = chosen;
+    fill.*automatic = is_default;
+    make_pattern_selector(state);
+}
+
 static void fill_pattern(StyleEditorState *state)
 {
     const OvPattern &current = state->style->fill.pattern, &automatic = state->default_style->fill.pattern;
-    state->pattern_fore =
-        add_color(state, "fill_pattern_table", 1, 1, "fill_pattern_foreground_label", "pattern_foreground",
-                  current.fore, automatic.fore, [](StyleEditorState *state, OvColor color, bool, bool is_default) {
-                      g_return_if_fail(OVG_FILL_STYLE_PATTERN == state->style->fill.type);
-                      state->style->fill.pattern.fore = color;
-                      state->style->fill.auto_fore = is_default;
-                      make_pattern_selector(state);
-                  });
-    state->pattern_back =
-        add_color(state, "fill_pattern_table", 1, 2, "fill_pattern_background_label", "pattern_background",
-                  current.back, automatic.back, [](StyleEditorState *state, OvColor color, bool, bool is_default) {
-                      g_return_if_fail(OVG_FILL_STYLE_PATTERN == state->style->fill.type);
-                      state->style->fill.pattern.back = color;
-                      state->style->fill.auto_back = is_default;
-                      make_pattern_selector(state);
-                  });
+    state->pattern_fore = add_color(state, "fill_pattern_table", 1, 1, "fill_pattern_foreground_label", "pattern_foreground",
+                                    current.fore, automatic.fore, pattern_color_chosen<&OvPattern::fore, &OvgStyleFill::auto_fore>);
+    state->pattern_back = add_color(state, "fill_pattern_table", 1, 2, "fill_pattern_background_label", "pattern_background",
+                                    current.back, automatic.back, pattern_color_chosen<&OvPattern::back, &OvgStyleFill::auto_back>);
     make_pattern_selector(state);
 }
 

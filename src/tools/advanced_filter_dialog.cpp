@@ -75,8 +75,7 @@ void filter_show_all(Sheet *sheet)
             qdl_filter_set_condition(filter, i, nullptr, false);
     for (const int row : rows) {
         colrow_set_visibility(sheet, false, true, row, row);
-        const Range whole = {{0, row}, {SHEET_MAX_COLS - 1, row}};
-        sheet_region_queue_recalc(sheet, &whole); // some functions leave out what is filtered
+        sheet_filtered_rows_changed(sheet, row, row);
     }
     workbooks_recalc();
     sheet->has_filtered_rows = false;

@@ -75,7 +75,6 @@ static bool cmd_set_text_redo(QdlCommand *cmd, WorkbookControl *)
     if (cell_has_expr(cell) && !me->has_user_format)
         if (OwnedStyle style = suggested_style(cell->base.expression, me->sheet, me->pos))
             sheet_apply_style(me->sheet, &here, style.release());
-    cell_bring_up_to_date(cell);
     sheet_cols_widen_for_numbers(me->sheet, &here);
     return false;
 }
@@ -121,6 +120,7 @@ struct CmdAreaSetTextFields {
     bool as_array;
     std::vector<Range> selection;
     std::vector<OwnedRegion> old_content; // as it was in each range
+    std::vector<ColRowStateList> old_widths;
 };
 } // namespace
 
@@ -132,8 +132,11 @@ COMMAND_CLASS(CmdAreaSetText, cmd_area_set_text_undo, cmd_area_set_text_redo, cm
 static bool cmd_area_set_text_undo(QdlCommand *cmd, WorkbookControl *wbc)
 {
     auto *me = static_cast<CmdAreaSetText *>(cmd);
-    for (; !me->old_content.empty(); me->old_content.pop_back()) // ranges may share rows, whose heights were saved as they went
+    // The last first: ranges may share columns and rows, whose sizes were saved as they went.
+    for (; !me->old_content.empty(); me->old_content.pop_back(), me->old_widths.pop_back()) {
+        colrow_set_states(me->sheet, true, me->selection[me->old_content.size() - 1].start.col, me->old_widths.back());
         cellregion_restore(me->old_content.back().get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
+    }
     return false;
 }
 
@@ -154,6 +157,7 @@ static bool cmd_area_set_text_redo(QdlCommand *cmd, WorkbookControl *wbc)
 
     for (const Range &range : me->selection) {
         me->old_content.emplace_back(cellregion_save(sheet, &range));
+        me->old_widths.push_back(colrow_get_states(sheet, true, range.start.col, range.end.col));
         if (me->as_array) {
             cell_set_array_formula(sheet, range.start.col, range.start.row, range.end.col, range.end.row,
                                    expr.release());
@@ -166,6 +170,7 @@ static bool cmd_area_set_text_redo(QdlCommand *cmd, WorkbookControl *wbc)
             if (style)
                 sheet_apply_style(sheet, &range, mstyle_ref(style.get()));
         }
+        sheet_cols_widen_for_numbers(sheet, &range);
         sheet_flag_status_update_range(sheet, &range);
         sheet_queue_respan(sheet, range.start.row, range.end.row);
     }

@@ -510,10 +510,8 @@ COMMAND_CLASS(CmdFilterRows, cmd_filter_rows_undo, cmd_filter_rows_redo, nullptr
 
 static void filtered_rows_changed(const CmdFilterRows *me)
 {
-    const Range rows = whole_colrows(false, me->first, me->last);
-    sheet_region_queue_recalc(me->sheet, &rows); // some functions leave out what is filtered
+    sheet_filtered_rows_changed(me->sheet, me->first, me->last);
     sheet_redraw_all(me->sheet, true);
-    me->sheet->priv.filters_changed = true;
 }
 
 static bool cmd_filter_rows_redo(QdlCommand *cmd, WorkbookControl *)

@@ -1,6 +1,7 @@
 #include "core/sheet/colrow_store.h"
 
 #include "core/format/format.h"
+#include "core/formula/recalc.h"
 #include "core/sheet/cell_draw.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/rendered_value.h"
@@ -375,7 +376,7 @@ class TextWidths
     {
         const QdlStyle *style = cell_get_mstyle(cell);
         const StyleFormat *format = cell->value->fmt;
-        if (cell->rendered_value || cell->base.flags & CELL_EXPR_PENDING || (format && format->family == FMT_MARKUP) ||
+        if ((cell->rendered_value && !shows_whole_or_not(cell)) || cell->base.flags & CELL_EXPR_PENDING || (format && format->family == FMT_MARKUP) ||
             mstyle_get_effective_wrap_text(style))
             return measure(cell);
         std::string text = cell_get_shown_text(cell);
@@ -461,6 +462,7 @@ void sheet_cols_widen_for_numbers(Sheet *sheet, const Range *range)
     std::map<int, int> wanted;
     sheet_foreach_cell_in_range(sheet, CELL_WALK_EXISTING | CELL_WALK_SKIP_HIDDEN, range->start.col, range->start.row,
                                 range->end.col, range->end.row, [&](Sheet *, int col, int, Cell *cell) -> Value * {
+                                    cell_bring_up_to_date(cell);
                                     if (!(cell->base.flags & CELL_MERGE_CORNER) && shows_whole_or_not(cell))
                                         wanted[col] = std::max(wanted[col], widths.width_of(cell));
                                     return nullptr;

@@ -242,9 +242,9 @@ static void apply(const QdlFilter *filter, unsigned i)
         g_warning("Invalid operator %d", op);
 }
 
-// Some functions leave out what is filtered.
-static void queue_readers(const Sheet *sheet, int first_row, int last_row)
+void sheet_filtered_rows_changed(Sheet *sheet, int first_row, int last_row)
 {
+    sheet->priv.filters_changed = true;
     if (first_row > last_row)
         return;
     const Range rows = {{0, first_row}, {SHEET_MAX_COLS - 1, last_row}};
@@ -340,7 +340,7 @@ static void leave_sheet(QdlFilter *filter, int first_row, int last_row)
         return;
     mark_rows(sheet, first_row, last_row, false);
     colrow_set_visibility(sheet, false, true, first_row, last_row);
-    queue_readers(sheet, first_row, last_row);
+    sheet_filtered_rows_changed(sheet, first_row, last_row);
 }
 
 void qdl_filter_remove(QdlFilter *filter)
@@ -371,7 +371,7 @@ void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterConditio
         apply(filter, i); // it can only hide more
     update_activity(filter);
     if (apply_it)
-        queue_readers(filter->sheet, first_data_row(filter), filter->r.end.row);
+        sheet_filtered_rows_changed(filter->sheet, first_data_row(filter), filter->r.end.row);
 }
 
 bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r)

@@ -48,6 +48,9 @@ OwnedFilterCondition qdl_filter_condition_new_bucket(bool top, bool absolute, in
 // Whether a cell with this value stays when the condition is "equal" to the operand.
 bool qdl_filter_value_equals(const Value *v, const Value *operand, const QdlDateConventions *date_conv);
 
+// Says that filtered rows were hidden or shown: some functions leave them out, and the menus follow.
+void sheet_filtered_rows_changed(Sheet *sheet, int first_row, int last_row);
+
 struct QdlFilter;
 
 // The button on a column's header cell, with the column's condition. Its bounds change with the condition, too, so that its

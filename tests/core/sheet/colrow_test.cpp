@@ -1,4 +1,5 @@
 #include "core/base/text.h"
+#include "core/command/cmd_cell.h"
 #include "core/command/command.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
@@ -218,6 +219,11 @@ TEST(ColRow, ATypedDateGetsItsRoom)
     }
     for (int i = 0; i < 3; ++i)
         command_undo(book.wbc);
+    EXPECT_EQ(width(0), before);
+
+    cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "12/24/2026", false); // into the whole selection
+    EXPECT_GT(width(0), before);
+    command_undo(book.wbc);
     EXPECT_EQ(width(0), before);
 }
 
