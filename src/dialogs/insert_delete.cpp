@@ -34,21 +34,21 @@ const Twin deletion = {N_("Delete"), {"delete-cells-dialog", "delete-cells.ui", 
 
 } // namespace
 
-// Moves the block and what is behind it aside, or what is behind it over the block. Near the sheet's edge that is less than
-// the block holds, and the rest of it is emptied.
+// Moves the block and what is behind it aside, or what is behind it over the block. At the sheet's edge nothing is behind
+// it, and the block is emptied.
 static void shift(WorkbookControlGUI *wbcg, Sheet *sheet, const Range &block, bool across, bool deletes)
 {
-    const auto [start, end] = block;
-    const int behind = across ? SHEET_MAX_COLS - 1 - end.col : SHEET_MAX_ROWS - 1 - end.row;
+    const auto &[start, end] = block;
     const int size = across ? range_width(&block) : range_height(&block), by = deletes ? -size : size;
-    if (behind > 0 && (across ? cmd_shift_rows(wbcg, sheet, deletes ? end.col + 1 : start.col, start.row, end.row, by)
-                              : cmd_shift_cols(wbcg, sheet, start.col, end.col, deletes ? end.row + 1 : start.row, by)))
-        return;
-    if (behind >= size)
-        return;
-    wb_view_sheet_focus(wbcg->wb_view, sheet);
-    select_range(wbcg, sheet, {{start.col + (across ? behind : 0), start.row + (across ? 0 : behind)}, end});
-    cmd_selection_clear(wbcg, CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS);
+    if (across ? end.col == SHEET_MAX_COLS - 1 : end.row == SHEET_MAX_ROWS - 1) {
+        wb_view_sheet_focus(wbcg->wb_view, sheet);
+        select_range(wbcg, sheet, block);
+        cmd_selection_clear(wbcg, CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS);
+    } else if (across) {
+        cmd_shift_rows(wbcg, sheet, deletes ? end.col + 1 : start.col, start.row, end.row, by);
+    } else {
+        cmd_shift_cols(wbcg, sheet, start.col, end.col, deletes ? end.row + 1 : start.row, by);
+    }
 }
 
 void InsertDeleteDialog::accept()

@@ -61,6 +61,9 @@ TEST_F(DialogTest, CellsAtTheEdgeOfTheSheetMakeRoomAndGo)
             for (const char *cell : cells)
                 left += window.book.value(cell) + "|";
             EXPECT_EQ(left, at_edge ? "IT2|||" : inserts ? "||IT2|" : "IV2|||");
+            command_undo(window.wbcg);
+            for (const char *cell : cells)
+                EXPECT_EQ(window.book.value(cell), cell);
         }
 }
 

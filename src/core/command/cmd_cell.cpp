@@ -49,7 +49,6 @@ struct CmdSetTextFields {
     Owned<PangoAttrList, pango_attr_list_unref> markup; // or null
     bool has_user_format; // the cell had a number format: a formula doesn't suggest another
     OwnedRegion old_contents;
-    ColRowStateList old_width;
 };
 } // namespace
 
@@ -61,7 +60,6 @@ COMMAND_CLASS(CmdSetText, cmd_set_text_undo, cmd_set_text_redo, cmd_set_text_rep
 static bool cmd_set_text_undo(QdlCommand *cmd, WorkbookControl *wbc)
 {
     auto *me = static_cast<CmdSetText *>(cmd);
-    colrow_set_states(me->sheet, true, me->pos.col, me->old_width);
     return cellregion_restore(me->old_contents.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
 }
 
@@ -69,7 +67,6 @@ static bool cmd_set_text_redo(QdlCommand *cmd, WorkbookControl *)
 {
     auto *me = static_cast<CmdSetText *>(cmd);
     const Range here = {me->pos, me->pos};
-    me->old_width = colrow_get_states(me->sheet, true, me->pos.col, me->pos.col);
     Cell *cell = sheet_cell_fetch(me->sheet, me->pos.col, me->pos.row);
     sheet_cell_set_text(cell, me->text.c_str(), me->markup.get());
     if (cell_has_expr(cell) && !me->has_user_format)
@@ -120,7 +117,6 @@ struct CmdAreaSetTextFields {
     bool as_array;
     std::vector<Range> selection;
     std::vector<OwnedRegion> old_content; // as it was in each range
-    std::vector<ColRowStateList> old_widths;
 };
 } // namespace
 
@@ -133,10 +129,8 @@ static bool cmd_area_set_text_undo(QdlCommand *cmd, WorkbookControl *wbc)
 {
     auto *me = static_cast<CmdAreaSetText *>(cmd);
     // The last first: ranges may share columns and rows, whose sizes were saved as they went.
-    for (; !me->old_content.empty(); me->old_content.pop_back(), me->old_widths.pop_back()) {
-        colrow_set_states(me->sheet, true, me->selection[me->old_content.size() - 1].start.col, me->old_widths.back());
+    for (; !me->old_content.empty(); me->old_content.pop_back())
         cellregion_restore(me->old_content.back().get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
-    }
     return false;
 }
 
@@ -157,7 +151,6 @@ static bool cmd_area_set_text_redo(QdlCommand *cmd, WorkbookControl *wbc)
 
     for (const Range &range : me->selection) {
         me->old_content.emplace_back(cellregion_save(sheet, &range));
-        me->old_widths.push_back(colrow_get_states(sheet, true, range.start.col, range.end.col));
         if (me->as_array) {
             cell_set_array_formula(sheet, range.start.col, range.start.row, range.end.col, range.end.row,
                                    expr.release());

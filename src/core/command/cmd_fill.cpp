@@ -7,6 +7,7 @@
 #include "core/sheet/autofill.h"
 #include "core/sheet/cell_region.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/select_range.h"
@@ -48,6 +49,7 @@ static bool fill_anew(Filling &filling, Sheet *sheet, WorkbookControl *wbc, cons
         return true;
     }
     sheet_region_queue_recalc(sheet, &filling.range);
+    sheet_cols_widen_for_numbers(sheet, &filling.range);
     sheet_range_calc_spans(sheet, &filling.range, SPAN_UPDATE_SPANS | SPAN_UPDATE_RENDER);
     sheet_flag_status_update_range(sheet, &filling.range);
     return false;

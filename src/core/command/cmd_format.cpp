@@ -4,6 +4,7 @@
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_sizes.h"
+#include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/autoformat.h"
 #include "core/style/sheet_style.h"
@@ -21,7 +22,7 @@ namespace
 struct OldLooks {
     CellPos pos; // the corner from which the styles are counted
     StyleList styles;
-    ColRowSizes row_heights;
+    ColRowSizes col_widths, row_heights;
 };
 } // namespace
 
@@ -38,6 +39,7 @@ static std::vector<OldLooks> save_looks(const Sheet *sheet, const std::vector<Ra
     for (const Range &range : ranges) {
         const Range block = has_borders ? with_neighbours(range) : range;
         old.push_back({block.start, sheet_style_get_list(sheet, &block),
+                       colrow_sizes_save(sheet, true, range.start.col, range.end.col),
                        colrow_sizes_save(sheet, false, range.start.row, range.end.row)});
     }
     return old;
@@ -48,6 +50,7 @@ static void restore_looks(Sheet *sheet, const std::vector<Range> &ranges, const 
     for (size_t i = 0; i < ranges.size(); ++i) {
         const Range &range = ranges[i];
         sheet_range_calc_spans(sheet, &range, sheet_style_set_list(sheet, &old[i].pos, false, old[i].styles));
+        colrow_sizes_restore(sheet, old[i].col_widths);
         colrow_sizes_restore(sheet, old[i].row_heights);
         sheet_flag_format_update_range(sheet, &range);
     }
@@ -85,8 +88,10 @@ static bool cmd_format_redo(QdlCommand *cmd, WorkbookControl *)
     for (const Range &range : me->selection) {
         if (me->has_borders)
             sheet_style_apply_border(me->sheet, &range, borders_of(me).data());
-        if (me->new_style)
+        if (me->new_style) {
             sheet_apply_style(me->sheet, &range, mstyle_ref(me->new_style.get()));
+            sheet_cols_widen_for_numbers(me->sheet, &range);
+        }
         sheet_flag_format_update_range(me->sheet, &range);
     }
     sheet_redraw_all(me->sheet, false);
@@ -153,6 +158,8 @@ static bool cmd_autoformat_redo(QdlCommand *cmd, WorkbookControl *)
 {
     auto *me = static_cast<CmdAutoFormat *>(cmd);
     format_template_apply_to_sheet_regions(me->ft.get(), me->sheet, me->selection);
+    for (const Range &range : me->selection)
+        sheet_cols_widen_for_numbers(me->sheet, &range);
     return false;
 }
 

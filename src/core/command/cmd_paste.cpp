@@ -5,6 +5,7 @@
 #include "core/command/tool_places.h"
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
+#include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_edit.h"
@@ -28,10 +29,11 @@ namespace
 struct CmdPasteCutFields {
     QdlExprRelocateInfo info;
     bool move_selection;
+    std::optional<Range> emptied; // before the cells arrive in a part of it
     std::vector<OwnedRegion> overwritten;
-    OwnedRelocationUndo references; // to the cells, as they were
-    ColRowSizes row_heights;        // where the cells arrive
-    OwnedRegion orphan;             // the moved cells, while the sheet from which they came is gone
+    OwnedRelocationUndo references;      // to the cells, as they were
+    ColRowSizes col_widths, row_heights; // where the cells arrive
+    OwnedRegion orphan;                  // the moved cells, while the sheet from which they came is gone
     ObjectChanges origin_objects, target_objects;
     ToolChanges tools; // of the target sheet
 };
@@ -80,13 +82,19 @@ static bool cmd_paste_cut_redo(QdlCommand *cmd, WorkbookControl *wbc)
     if (!has_origin && !me->orphan)
         return true;
 
+    me->col_widths = colrow_sizes_save(info.target_sheet, true, destination.start.col, destination.end.col);
     me->row_heights = colrow_sizes_save(info.target_sheet, false, destination.start.row, destination.end.row);
-    for (const Range &piece : overwritten_by(info, destination))
+    for (const Range &piece : me->emptied ? std::vector{*me->emptied} : overwritten_by(info, destination))
         me->overwritten.emplace_back(cellregion_save(info.target_sheet, &piece));
     if (has_origin) {
         me->target_objects.before = object_places(info.target_sheet);
         me->tools.before = tool_places(info.target_sheet);
         me->origin_objects.before = object_places(info.origin_sheet);
+        if (const auto &emptied = me->emptied)
+            sheet_clear_region(
+                info.target_sheet, emptied->start.col, emptied->start.row, emptied->end.col, emptied->end.row,
+                CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS | CLEAR_MERGES | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS,
+                QDL_CMD_CONTEXT(wbc));
         sheet_move_range(&info, &me->references, QDL_CMD_CONTEXT(wbc));
         me->origin_objects.after = object_places(info.origin_sheet);
         me->target_objects.after = object_places(info.target_sheet);
@@ -98,6 +106,7 @@ static bool cmd_paste_cut_redo(QdlCommand *cmd, WorkbookControl *wbc)
     }
     other_sheet_changed(info);
 
+    sheet_cols_widen_for_numbers(info.target_sheet, &destination);
     rows_height_update(info.target_sheet, &destination, false);
     if (me->move_selection)
         select_range(wbc, info.target_sheet, destination);
@@ -121,6 +130,7 @@ static bool cmd_paste_cut_undo(QdlCommand *cmd, WorkbookControl *wbc)
     dependents_unrelocate(std::move(me->references));
     for (const OwnedRegion &saved : std::exchange(me->overwritten, {}))
         cellregion_restore(saved.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
+    colrow_sizes_restore(info.target_sheet, me->col_widths);
     colrow_sizes_restore(info.target_sheet, me->row_heights);
     object_places_change(info.target_sheet, me->target_objects.after, me->target_objects.before);
     tool_places_restore(info.target_sheet, me->tools, tools);
@@ -133,7 +143,8 @@ static bool cmd_paste_cut_undo(QdlCommand *cmd, WorkbookControl *wbc)
     return false;
 }
 
-bool cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, bool move_selection, const char *descriptor)
+bool cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, bool move_selection, const char *descriptor,
+                   const Range *left_out)
 {
     g_return_val_if_fail(info != nullptr, true);
     g_return_val_if_fail(IS_SHEET(info->origin_sheet) && IS_SHEET(info->target_sheet), true);
@@ -148,6 +159,10 @@ bool cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, bool m
         return refuse_beyond_sheet(wbc, title);
     auto *me = CmdPasteCut_new();
     me->sheet = info->target_sheet;
+    if (left_out) {
+        range_union(&destination, &destination, left_out);
+        me->emptied = destination;
+    }
     me->changed_cells = {{info->target_sheet, {destination}}, {info->origin_sheet, {info->origin}}};
     if (info->origin_sheet == info->target_sheet)
         me->changed_cells.front().moving = info->origin;
@@ -180,6 +195,7 @@ static bool swap_contents(PasteSwap &swap, WorkbookControl *wbc, bool is_undo)
         swap.objects.before = object_places(sheet);
         if (clipboard_paste_region(swap.content.get(), &swap.dst, QDL_CMD_CONTEXT(wbc)))
             return true;
+        sheet_cols_widen_for_numbers(sheet, &range);
         rows_height_update(sheet, &range, false);
         swap.objects.after = object_places(sheet);
         swap.has_run = true;

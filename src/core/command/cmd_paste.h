@@ -9,8 +9,10 @@
 #include "core/sheet/cell_region.h"
 
 // Moves cells; nothing to move gives true without a word. Without a descriptor the command says what it moves.
-// `move_selection`: the moved block is selected afterwards.
-bool cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, bool move_selection, const char *descriptor);
+// `move_selection`: the moved block is selected afterwards. `left_out`: cells beside the place where the others arrive,
+// which are emptied with it.
+bool cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, bool move_selection, const char *descriptor,
+                   const Range *left_out = nullptr);
 
 // A single cell as target stands for as much as the region needs. The region is shared.
 bool cmd_paste_copy(WorkbookControl *wbc, const PasteTarget *pt, CellRegion *content);

@@ -51,20 +51,33 @@ void cmd_paste_to_selection(WorkbookControl *wbc, SheetView *sv, PasteFlags past
     }
 }
 
+// Near the sheet's edge fewer cells move than come in or go. What then lies between them and their new place has no
+// other.
+static bool shift(WorkbookControl *wbc, Sheet *sheet, const Range &origin, int cols, int rows,
+                  const std::string &descriptor)
+{
+    const QdlExprRelocateInfo info = {{}, origin, sheet, sheet, cols, rows};
+    Range destination = origin;
+    range_translate(&destination, cols, rows);
+    const bool forward = cols + rows > 0;
+    const Range &before = forward ? origin : destination, &behind = forward ? destination : origin;
+    const Range between = cols ? Range{{before.end.col + 1, origin.start.row}, {behind.start.col - 1, origin.end.row}}
+                               : Range{{origin.start.col, before.end.row + 1}, {origin.end.col, behind.start.row - 1}};
+    return cmd_paste_cut(wbc, &info, false, descriptor.c_str(), range_valid(&between) ? &between : nullptr);
+}
+
 bool cmd_shift_rows(WorkbookControl *wbc, Sheet *sheet, int col, int start_row, int end_row, int count)
 {
-    const std::string descriptor =
-        text_printf(start_row == end_row ? _("Shift row %s") : _("Shift rows %s"), rows_name(start_row, end_row));
-    const QdlExprRelocateInfo info = {
-        {}, {{col, start_row}, {SHEET_MAX_COLS - 1 - std::max(count, 0), end_row}}, sheet, sheet, count, 0};
-    return cmd_paste_cut(wbc, &info, false, descriptor.c_str());
+    const Range origin = {{col, start_row}, {SHEET_MAX_COLS - 1 - std::max(count, 0), end_row}};
+    return shift(
+        wbc, sheet, origin, count, 0,
+        text_printf(start_row == end_row ? _("Shift row %s") : _("Shift rows %s"), rows_name(start_row, end_row)));
 }
 
 bool cmd_shift_cols(WorkbookControl *wbc, Sheet *sheet, int start_col, int end_col, int row, int count)
 {
-    const std::string descriptor =
-        text_printf(start_col == end_col ? _("Shift column %s") : _("Shift columns %s"), cols_name(start_col, end_col));
-    const QdlExprRelocateInfo info = {
-        {}, {{start_col, row}, {end_col, SHEET_MAX_ROWS - 1 - std::max(count, 0)}}, sheet, sheet, 0, count};
-    return cmd_paste_cut(wbc, &info, false, descriptor.c_str());
+    const Range origin = {{start_col, row}, {end_col, SHEET_MAX_ROWS - 1 - std::max(count, 0)}};
+    return shift(wbc, sheet, origin, 0, count,
+                 text_printf(start_col == end_col ? _("Shift column %s") : _("Shift columns %s"),
+                             cols_name(start_col, end_col)));
 }

@@ -85,8 +85,10 @@ static CellRegion *copy_cells(Sheet *sheet, const Range *range)
 CellRegion *cellregion_save(Sheet *sheet, const Range *range)
 {
     CellRegion *cr = copy_cells(sheet, range);
-    if (cr)
+    if (cr) {
+        cr->col_widths = colrow_sizes_save(sheet, true, range->start.col, range->end.col);
         cr->row_heights = colrow_sizes_save(sheet, false, range->start.row, range->end.row);
+    }
     return cr;
 }
 
@@ -131,7 +133,7 @@ struct Paste {
     Range target;   // what is pasted over: whole tiles
     int cols, rows; // of a tile
     QdlCmdContext *cc;
-    int days = 0;   // by which dates are shifted
+    int days = 0; // by which dates are shifted
 };
 } // namespace
 
@@ -285,7 +287,8 @@ static Value *value_of(const Paste &paste, const CellCopy &copy)
     const CellPos pos = {copy.col_offset, copy.row_offset};
     const QdlStyle *style = style_list_get_style(paste.region->styles, &pos);
     const bool has_format = style && mstyle_is_element_set(style, MSTYLE_FORMAT);
-    return value_shift_date(copy.cell->value, has_format ? mstyle_get_format(style) : style_format_general(), paste.days);
+    return value_shift_date(copy.cell->value, has_format ? mstyle_get_format(style) : style_format_general(),
+                            paste.days);
 }
 
 static void paste_cell(const Paste &paste, const CellCopy &copy, const CellPos &corner, QdlExprRewriteInfo &rwinfo)
@@ -445,6 +448,7 @@ bool cellregion_restore(const CellRegion *saved, PasteFlags flags, QdlCmdContext
         saved->origin_sheet, {base, {base.col + saved->cols - 1, base.row + saved->rows - 1}}, flags | PASTE_RESTORE};
     if (clipboard_paste_region(saved, &pt, cc))
         return true;
+    colrow_sizes_restore(pt.sheet, saved->col_widths);
     colrow_sizes_restore(pt.sheet, saved->row_heights);
     return false;
 }

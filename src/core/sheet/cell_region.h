@@ -56,16 +56,16 @@ struct CellCopy {
 
 struct CellRegion {
     int ref_count = 1;
-    Sheet *origin_sheet = nullptr; // null for what came from outside
+    Sheet *origin_sheet = nullptr;               // null for what came from outside
     std::optional<QdlDateConventions> date_conv; // of its values; none: of wherever it is pasted
     CellPos base = {0, 0};
     int cols = -1, rows = -1;
     std::vector<CellCopy> content; // in no particular order
     StyleList styles;              // these three: positions from `base`
     std::vector<Range> merged;
-    std::vector<SheetObject *> objects; // a reference each; on no sheet
-    bool not_as_content = false;        // an array formula was cut: only values and links can be pasted
-    ColRowSizes row_heights;            // only of what was saved for undo
+    std::vector<SheetObject *> objects;  // a reference each; on no sheet
+    bool not_as_content = false;         // an array formula was cut: only values and links can be pasted
+    ColRowSizes col_widths, row_heights; // only of what was saved for undo
 };
 
 CellRegion *cellregion_new(Sheet *origin_sheet);
@@ -84,8 +84,8 @@ CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range);
 // Fills the target with the region, as often as it fits. True when it refused, after telling the context.
 bool clipboard_paste_region(const CellRegion *content, const PasteTarget *pt, QdlCmdContext *cc);
 
-// A copy for undo, without objects but with the heights of the rows; and back to where it came from, as it was. `flags`
-// say which part of it.
+// A copy for undo, without objects but with the sizes of its columns and rows; and back to where it came from, as it
+// was. `flags` say which part of it.
 CellRegion *cellregion_save(Sheet *sheet, const Range *range);
 bool cellregion_restore(const CellRegion *saved, PasteFlags flags, QdlCmdContext *cc);
 

@@ -4,11 +4,13 @@
 #include "core/command/cmd_colrow.h"
 #include "core/command/cmd_data.h"
 #include "core/command/cmd_fill.h"
+#include "core/command/cmd_format.h"
 #include "core/command/cmd_merge.h"
 #include "core/command/cmd_paste.h"
 #include "core/command/paste.h"
 #include "core/command/select_related.h"
 #include "core/format/format.h"
+#include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
@@ -19,6 +21,8 @@
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
+
+#include <functional>
 
 static void select(TestBook &book, const Range &range, const CellPos &edit)
 {
@@ -257,6 +261,40 @@ TEST(Filling, WithNothingToDoMakesNoCommand)
     EXPECT_TRUE(cmd_shift_rows(book.wbc, book.sheet(), SHEET_MAX_COLS - 1, 0, 0, 1));
     EXPECT_TRUE(book.wb->undo_commands.empty());
     EXPECT_TRUE(book.wbc->errors.empty());
+}
+
+// As typed ones do. The way back leaves the column as it was.
+TEST(Columns, GetRoomForNumbersThatArrive)
+{
+    const Range b1 = {{1, 0}, {1, 0}}, c1 = {{2, 0}, {2, 0}};
+    struct {
+        const char *what;
+        std::function<void(TestBook &)> arrive;
+    } const cases[] = {
+        {"series", [](TestBook &book) { cmd_autofill(book.wbc, book.sheet(), false, 1, 0, 1, 1, 2, 0, false); }},
+        {"neighbour", [](TestBook &book) { cmd_copyrel(book.wbc, -1, 0, "Copy right"); }},
+        {"copy", [&](TestBook &book) { paste(book, false, b1, c1); }},
+        {"move", [&](TestBook &book) { paste(book, true, b1, c1); }},
+        {"format",
+         [](TestBook &book) {
+             book.type("C1", "46380");
+             QdlStyle *style = mstyle_new();
+             mstyle_set_format_text(style, "dddd, mmmm d, yyyy");
+             cmd_selection_format(book.wbc, style, nullptr, nullptr);
+         }},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.what);
+        TestBook book(" | 12/24/2026");
+        select(book, c1, c1.start);
+        const std::string before = snapshot(book.wb);
+        const int width = sheet_col_get_info(book.sheet(), 2)->size_pixels;
+        c.arrive(book);
+        EXPECT_GT(sheet_col_get_info(book.sheet(), 2)->size_pixels, width);
+        while (!book.wb->undo_commands.empty())
+            command_undo(book.wbc);
+        EXPECT_EQ(snapshot(book.wb), before);
+    }
 }
 
 // Each direction fills what the base leaves free, and selects the base again when it is undone.
