@@ -78,6 +78,7 @@ int dialog_search_replace_query(WorkbookControlGUI *wbcg, SearchReplace &request
     add_button(dialog, _("_No"), GTK_RESPONSE_NO, _("Do not perform this replacement"));
     add_button(dialog, _("_Yes"), GTK_RESPONSE_YES, _("Perform this replacement"));
     gtk_dialog_set_default_response(dialog, GTK_RESPONSE_YES);
+    gtk_widget_grab_focus(gtk_dialog_get_widget_for_response(dialog, GTK_RESPONSE_YES));
     bool asks = request.query;
     g_signal_connect(ask, "toggled", G_CALLBACK(+[](GtkToggleButton *ask, bool *asks) { *asks = gtk_toggle_button_get_active(ask); }),
                      &asks);

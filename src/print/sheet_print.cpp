@@ -6,6 +6,7 @@
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 #include "print/print_preview.h"
+#include "widgets/dialog.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -92,8 +93,11 @@ static GtkWidget *choice_new(GtkPrintOperation *, SheetChoice *choice)
     g_object_bind_property(by_number, "active", from_to, "sensitive", G_BINDING_SYNC_CREATE);
     gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(choice->ranges[request->range]), true);
     g_signal_connect(grid, "hierarchy-changed", G_CALLBACK(+[](GtkWidget *widget) {
-                         if (GtkWidget *dialog = gtk_widget_get_toplevel(widget); GTK_IS_WINDOW(dialog))
-                             gtk_window_set_title(GTK_WINDOW(dialog), _("Print Sheets"));
+                         GtkWidget *dialog = gtk_widget_get_toplevel(widget);
+                         if (!GTK_IS_WINDOW(dialog))
+                             return;
+                         gtk_window_set_title(GTK_WINDOW(dialog), _("Print Sheets"));
+                         dialog_fit_screen(GTK_WINDOW(dialog)); // GTK's own is larger than the palmtop's
                      }),
                      nullptr);
     gtk_widget_show_all(grid);

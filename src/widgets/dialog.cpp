@@ -52,9 +52,8 @@ bool screen_is_wide(GtkWidget *widget)
 }
 
 // All but the buttons, and the words that say what keeps the first of them from being pressed.
-static void let_contents_scroll(GtkDialog *dialog)
+static void let_scroll(GtkBox *area, GtkPolicyType sideways)
 {
-    auto *area = GTK_BOX(gtk_dialog_get_content_area(dialog));
     GtkWidget *contents = gtk_box_new(GTK_ORIENTATION_VERTICAL, gtk_box_get_spacing(area));
     const Owned<GList, g_list_free> children(gtk_container_get_children(GTK_CONTAINER(area)));
     for (GList *link = children.get(); link; link = link->next) {
@@ -70,12 +69,24 @@ static void let_contents_scroll(GtkDialog *dialog)
     }
     gtk_widget_set_margin_end(contents, 10); // for the bar
     GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
-    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
+    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), sideways, GTK_POLICY_AUTOMATIC);
     gtk_scrolled_window_set_propagate_natural_height(GTK_SCROLLED_WINDOW(scrolled), true);
+    gtk_scrolled_window_set_propagate_natural_width(GTK_SCROLLED_WINDOW(scrolled), true);
     gtk_container_add(GTK_CONTAINER(scrolled), contents);
-    gtk_widget_show_all(scrolled);
+    gtk_widget_show(contents);
+    gtk_widget_show(scrolled);
     gtk_box_pack_start(area, scrolled, true, true, 0);
     gtk_box_reorder_child(area, scrolled, 0);
+}
+
+// The tabs stay in sight.
+static void let_pages_scroll(GtkWidget *widget, gpointer sideways)
+{
+    if (!GTK_IS_NOTEBOOK(widget) || !gtk_notebook_get_show_tabs(GTK_NOTEBOOK(widget)))
+        return;
+    for (int i = 0; i < gtk_notebook_get_n_pages(GTK_NOTEBOOK(widget)); ++i)
+        if (GtkWidget *page = gtk_notebook_get_nth_page(GTK_NOTEBOOK(widget), i); GTK_IS_BOX(page))
+            let_scroll(GTK_BOX(page), *static_cast<GtkPolicyType *>(sideways));
 }
 
 void dialog_fit_screen(GtkWindow *dialog)
@@ -84,17 +95,28 @@ void dialog_fit_screen(GtkWindow *dialog)
     constexpr int frame_width = 8, frame_height = 32; // of the window manager's
     GdkRectangle room;
     gdk_monitor_get_workarea(gdk_display_get_monitor(gtk_widget_get_display(window), 0), &room);
-    int width, least_height; // where texts wrap, it is the higher the narrower
-    gtk_widget_get_preferred_width(window, nullptr, &width);
-    gtk_widget_get_preferred_height_for_width(window, std::min(width, room.width - frame_width), &least_height, nullptr);
-    if (GTK_IS_DIALOG(dialog) && least_height > room.height - frame_height)
-        let_contents_scroll(GTK_DIALOG(dialog));
+    const int screen_width = room.width;
+    room.width -= frame_width;
+    room.height -= frame_height;
+    int least_width, width, least_height;
+    const auto has_room = [&] {
+        gtk_widget_get_preferred_width(window, &least_width, &width);
+        // Where texts wrap, it is the higher the narrower.
+        gtk_widget_get_preferred_height_for_width(window, std::min(width, room.width), &least_height, nullptr);
+        return least_width <= screen_width && least_height <= room.height;
+    };
+    if (GTK_IS_DIALOG(dialog) && !has_room()) {
+        GtkPolicyType sideways = least_width > screen_width ? GTK_POLICY_AUTOMATIC : GTK_POLICY_NEVER;
+        GtkWidget *area = gtk_dialog_get_content_area(GTK_DIALOG(dialog));
+        gtk_container_foreach(GTK_CONTAINER(area), let_pages_scroll, &sideways);
+        if (!has_room())
+            let_scroll(GTK_BOX(area), sideways);
+    }
     GtkRequisition wanted;
     gtk_widget_get_preferred_size(window, nullptr, &wanted);
-    const bool is_high = wanted.height > room.height - frame_height, is_wide = wanted.width > room.width - frame_width;
+    const bool is_high = wanted.height > room.height, is_wide = wanted.width > room.width;
     if (is_high || is_wide)
-        gtk_window_set_default_size(dialog, is_wide ? room.width - frame_width : -1,
-                                    is_high ? room.height - frame_height : -1);
+        gtk_window_set_default_size(dialog, is_wide ? room.width : -1, is_high ? room.height : -1);
 }
 
 void quadrel_set_transient(GtkWindow *toplevel, GtkWindow *window)
