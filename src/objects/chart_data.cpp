@@ -10,6 +10,7 @@
 #include "core/formula/recalc.h"
 #include "core/formula/value_area.h"
 #include "core/sheet/cell_store.h"
+#include "core/value/array.h"
 #include "core/workbook/workbook.h"
 #include "office/maths.h"
 
@@ -166,10 +167,11 @@ static double number_of(const Value *v, const QdlDateConventions *conv, double i
 static void read_elements(const Value *v, bool whole_rows, int cols, int rows, std::vector<double> &buffer,
                           const QdlDateConventions *conv, Extremes &extremes)
 {
+    Value number;
     for (int row = 0; row < rows; ++row)
         for (int col = 0; col < cols; ++col)
             buffer[size_t(whole_rows ? row * cols + col : std::max(row, col))] =
-                number_of(v->type == VALUE_ARRAY ? v->v_array.vals[col][row] : v, conv, ov_nan, extremes);
+                number_of(v->type == VALUE_ARRAY ? value_array_peek(v, col, row, &number) : v, conv, ov_nan, extremes);
 }
 
 // One element as a number: NaN for what isn't one.

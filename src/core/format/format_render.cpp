@@ -2,6 +2,7 @@
 
 #include "core/format/format_parts.h"
 #include "core/numeric/special.h"
+#include "core/value/array.h"
 #include "core/value/date.h"
 
 #include <glib/gi18n-lib.h>
@@ -730,9 +731,10 @@ void format_value_gstring(std::string &str, const StyleFormat *fmt, const Value 
     g_return_if_fail(value != nullptr);
     if (!fmt)
         fmt = value->fmt;
+    Value number;
     if (value->type == VALUE_ARRAY) {
-        const auto &[cols, rows, elements] = value->v_array;
-        const Value *first = cols > 0 && rows > 0 ? elements[0][0] : nullptr;
+        const bool has_any = value->v_array.x > 0 && value->v_array.y > 0;
+        const Value *first = has_any ? value_array_peek(value, 0, 0, &number) : nullptr;
         value = first && first->type != VALUE_EMPTY ? first : value_zero;
     }
 

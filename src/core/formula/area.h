@@ -4,6 +4,7 @@
 
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
+#include "core/value/array.h"
 
 // A reference to a sheet that was deleted; it gives #REF!.
 inline bool rangeref_is_gone(const RangeRef &ref)
@@ -39,17 +40,21 @@ struct Area {
     bool is_scalar() const { return width == 0; }
 
     // Null for an empty cell, and outside of the area. A scalar is the same everywhere.
+    // It is valid until the next call.
     const Value *element(int x, int y) const
     {
         if (is_scalar())
             return v;
         if (x >= width || y >= height)
             return nullptr;
-        return sheet ? cell_content(sheet, range.start.col + x, range.start.row + y) : v->v_array.vals[x][y];
+        return sheet ? cell_content(sheet, range.start.col + x, range.start.row + y) : value_array_peek(v, x, y, &number);
     }
 
     const Value *v;
     int width = 0, height = 0;
     Sheet *sheet = nullptr; // null for an array
     Range range = {};
+
+private:
+    mutable Value number; // an element that is no value of its own
 };

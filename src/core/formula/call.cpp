@@ -105,10 +105,10 @@ static Value *call_for_each_element(FunctionEvalInfo *ei, const QdlFunc *func, A
                                     const std::vector<IteratedArgument> &iterated)
 {
     const int width = iterated[0].area.width, height = iterated[0].area.height;
-    Value *results = value_new_array_empty(width, height);
+    GrowingArray results(width, height);
     std::vector<const Value *> slots(args.slots.begin(), args.slots.end());
     for (int x = width; x-- > 0;)
-        for (int y = height; y-- > 0;) {
+        for (int y = height; y-- > 0 && results.array;) {
             std::vector<OwnedValue> elements;
             bool failed = false;
             for (const auto &[index, area] : iterated) {
@@ -118,9 +118,9 @@ static Value *call_for_each_element(FunctionEvalInfo *ei, const QdlFunc *func, A
                     break;
                 slots[index] = elements.back().get();
             }
-            results->v_array.vals[x][y] = failed ? elements.back().release() : func->fn_args(ei, slots.data());
+            results.put(x, y, failed ? elements.back().release() : func->fn_args(ei, slots.data()));
         }
-    return results;
+    return results.array ? results.array.release() : value_new_error_NUM(ei->pos);
 }
 
 static Value *call_with_args(FunctionEvalInfo *ei, const QdlFunc *func, std::span<QdlExpr *const> exprs,
@@ -242,7 +242,8 @@ Value *function_iterate_do_value(const EvalPos *ep, FunctionIterateCB callback, 
     case VALUE_ARRAY:
         for (int row = 0; row < value->v_array.y; ++row)
             for (int col = 0; col < value->v_array.x; ++col) {
-                const Value *element = value->v_array.vals[col][row];
+                Value number;
+                const Value *element = value_array_peek(value, col, row, &number);
                 if (Value *result = function_iterate_do_value(ep, callback, closure, element ? element : value_new_empty(),
                                                               strict, CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY))
                     return result;

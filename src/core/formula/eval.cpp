@@ -1,6 +1,5 @@
 #include "core/formula/eval.h"
 
-#include "core/base/memory.h"
 #include "core/format/recognise.h"
 #include "core/formula/area.h"
 #include "core/formula/call.h"
@@ -19,7 +18,7 @@ namespace
 
 // A result on its way up a tree. A plain number becomes a value only when somebody needs one.
 struct Result {
-    enum Kind { INTEGER, REAL, VALUE } kind;
+    enum Kind { VALUE = 0, BOOLEAN = VALUE_BOOLEAN, INTEGER = VALUE_INTEGER, REAL = VALUE_FLOAT } kind;
     double number;
     OwnedValue value; // null: empty
 
@@ -30,9 +29,16 @@ struct Result {
     bool is_area() const { return is(VALUE_CELLRANGE) || is(VALUE_ARRAY); }
     Value *release()
     {
-        if (kind == VALUE)
+        switch (kind) {
+        case BOOLEAN:
+            return value_new_bool(number != 0);
+        case INTEGER:
+            return value_new_int(int(number));
+        case REAL:
+            return value_new_float(number);
+        default:
             return value.release();
-        return kind == INTEGER ? value_new_int(int(number)) : value_new_float(number);
+        }
     }
     const Value *get()
     {
@@ -68,25 +74,28 @@ static Result empty_rule(Result result, QdlExprEvalFlags flags)
 
 // ---- Areas
 
+// An array of what `element(x, y)` gives for each place. An operand that is an array of this size gives its memory, as
+// each element is read before its place is taken.
 template <class Function>
-static Value *array_of(const Area &size, const EvalPos *pos, Function &&element)
+static Result array_of(const Area &size, Result *operand, const EvalPos *pos, Function &&element)
 {
-    constexpr int element_bytes = sizeof(Value *) + offsetof(Value, v_float) + sizeof(double);
-    const uint64_t count = uint64_t(size.width) * uint64_t(size.height);
-    if (count > 100'000 && !memory_suffices(count * element_bytes))
-        return value_new_error_NUM(pos);
-    Value *array = value_new_array_empty(size.width, size.height);
-    for (int x = 0; x < size.width; ++x)
-        for (int y = 0; y < size.height; ++y)
-            array->v_array.vals[x][y] = element(x, y);
-    return array;
+    GrowingArray result = operand ? GrowingArray(std::move(operand->value)) : GrowingArray(size.width, size.height);
+    for (int y = 0; y < size.height; ++y)
+        for (int x = 0; x < size.width && result.array; ++x) {
+            Result r = element(x, y);
+            if (r.kind == Result::VALUE)
+                result.put(x, y, r.release());
+            else
+                value_array_put_number(result.array.get(), x, y, ValueType(r.kind), r.number);
+        }
+    return Result(result.array ? result.array.release() : value_new_error_NUM(pos));
 }
 
 // The one cell of a range, or element of an array, that belongs to the position.
 static Result implicit_intersection(const Value *v, const EvalPos *pos)
 {
     if (v->type == VALUE_ARRAY)
-        return copy(v->v_array.vals[0][0]);
+        return copy(Area(v, pos).element(0, 0));
     Sheet *first, *last;
     Range range;
     rangeref_normalize(&v->v_range, pos, &first, &last, &range);
@@ -118,19 +127,20 @@ static Result area_result(Value *area, const EvalPos *pos, QdlExprEvalFlags flag
 
 // ---- Operators between two single values
 
-static Value *compare(QdlExprOp op, const Value *left, const Value *right, const EvalPos *pos)
+static Result compare(QdlExprOp op, const Value *left, const Value *right, const EvalPos *pos)
 {
+    const auto answer = [](bool yes) { return Result(Result::BOOLEAN, yes); };
     const ValueCompareResult order = value_compare(left, right, false);
     if (op == QDL_EXPR_OP_EQUAL)
-        return value_new_bool(order == VALUE_COMPARE_EQUAL);
+        return answer(order == VALUE_COMPARE_EQUAL);
     if (op == QDL_EXPR_OP_NOT_EQUAL)
-        return value_new_bool(order != VALUE_COMPARE_EQUAL);
+        return answer(order != VALUE_COMPARE_EQUAL);
     if (order == VALUE_COMPARE_MISMATCH)
-        return value_new_error_VALUE(pos);
+        return Result(value_new_error_VALUE(pos));
     if (order == VALUE_COMPARE_EQUAL)
-        return value_new_bool(op == QDL_EXPR_OP_GTE || op == QDL_EXPR_OP_LTE);
+        return answer(op == QDL_EXPR_OP_GTE || op == QDL_EXPR_OP_LTE);
     const bool greater = op == QDL_EXPR_OP_GT || op == QDL_EXPR_OP_GTE;
-    return value_new_bool(greater == (order == VALUE_COMPARE_GREATER));
+    return answer(greater == (order == VALUE_COMPARE_GREATER));
 }
 
 static Value *concatenate(const Value *left, const Value *right, const EvalPos *pos)
@@ -171,9 +181,10 @@ static Result calculate(QdlExprOp op, double a, double b, bool real, const EvalP
     return {!real && d == std::floor(d) && d >= INT_MIN && d <= INT_MAX ? Result::INTEGER : Result::REAL, d};
 }
 
+// Between numbers, or null or an empty value, which counts as 0.
 static Result calculate(QdlExprOp op, const Value *a, const Value *b, const EvalPos *pos)
 {
-    const bool real = a->type == VALUE_FLOAT || b->type == VALUE_FLOAT;
+    const bool real = (a && a->type == VALUE_FLOAT) || (b && b->type == VALUE_FLOAT);
     return calculate(op, value_get_as_float(a), value_get_as_float(b), real, pos);
 }
 
@@ -183,14 +194,13 @@ static Value *text_as_number(const char *text, const EvalPos *pos)
     return number ? number : value_new_error_VALUE(pos);
 }
 
-// What an operand of arithmetic counts as: a number, or an error.
-static OwnedValue as_number(const Value *v, const EvalPos *pos)
+// What an operand of arithmetic counts as: a number, nothing, or an error. `read` then owns what a text stands for.
+static const Value *as_number(const Value *v, OwnedValue &read, const EvalPos *pos)
 {
-    if (!v || v->type == VALUE_EMPTY)
-        return OwnedValue(value_new_int(0));
-    if (v->type == VALUE_STRING)
-        return OwnedValue(text_as_number(v->v_str->str, pos));
-    return OwnedValue(is_number(v) || v->type == VALUE_ERROR ? value_dup(v) : value_new_error_VALUE(pos));
+    if (!v || v->type == VALUE_EMPTY || is_number(v) || v->type == VALUE_ERROR)
+        return v;
+    read.reset(v->type == VALUE_STRING ? text_as_number(v->v_str->str, pos) : value_new_error_VALUE(pos));
+    return read.get();
 }
 
 static Result combine(QdlExprOp op, const Value *left, const Value *right, const EvalPos *pos)
@@ -199,16 +209,16 @@ static Result combine(QdlExprOp op, const Value *left, const Value *right, const
         if (v && v->type == VALUE_ERROR)
             return Result(value_dup(v));
     if (op <= QDL_EXPR_OP_NOT_EQUAL)
-        return Result(compare(op, left, right, pos));
+        return compare(op, left, right, pos);
     if (op == QDL_EXPR_OP_CAT)
         return Result(concatenate(left, right, pos));
-    if (left && right && is_number(left) && is_number(right))
-        return calculate(op, left, right, pos);
-    OwnedValue a = as_number(left, pos), b = as_number(right, pos);
-    for (OwnedValue *v : {&a, &b})
-        if ((*v)->type == VALUE_ERROR)
-            return Result(v->release());
-    return calculate(op, a.get(), b.get(), pos);
+    OwnedValue read[2];
+    left = as_number(left, read[0], pos);
+    right = as_number(right, read[1], pos);
+    for (OwnedValue &v : read)
+        if (v && v->type == VALUE_ERROR)
+            return Result(v.release());
+    return calculate(op, left, right, pos);
 }
 
 // ---- Operators
@@ -245,29 +255,32 @@ static Result eval_binary(const QdlExpr *expr, Result left, const EvalPos *pos, 
     if (right.is(VALUE_ERROR))
         return Result(value_new_error_VALUE(pos));
     const Area a(left.get(), pos), b(right.get(), pos);
-    return Result(array_of(a.is_scalar() ? b : a, pos, [&](int x, int y) {
-        return combine(expr->oper, a.element(x, y), b.element(x, y), pos).release();
-    }));
+    const Area &size = a.is_scalar() ? b : a;
+    const bool right_fits = right.is(VALUE_ARRAY) && b.width == size.width && b.height == size.height;
+    return array_of(size, left.is(VALUE_ARRAY) ? &left : right_fits ? &right : nullptr, pos, [&](int x, int y) {
+        return combine(expr->oper, a.element(x, y), b.element(x, y), pos);
+    });
 }
 
 // Unary minus and percent.
-static Value *eval_sign(QdlExprOp op, const Value *v, const EvalPos *pos)
+static Result eval_sign(QdlExprOp op, const Value *v, const EvalPos *pos)
 {
     if (!v || v->type == VALUE_EMPTY)
-        return value_new_int(0);
-    const OwnedValue number = as_number(v, pos);
-    if (number->type == VALUE_ERROR)
-        return value_dup(number.get());
-    Value *result;
-    if (op == QDL_EXPR_OP_PERCENTAGE) {
-        result = value_new_float(value_get_as_float(number.get()) / 100);
-        value_set_fmt(result, style_format_default_percentage());
+        return {Result::INTEGER, 0};
+    OwnedValue read;
+    v = as_number(v, read, pos);
+    if (v->type == VALUE_ERROR)
+        return Result(value_dup(v));
+    const double d = value_get_as_float(v), negated = 0 - d; // a zero gets no sign
+    Result result = op == QDL_EXPR_OP_PERCENTAGE                  ? Result(Result::REAL, d / 100)
+                    : v->type == VALUE_FLOAT || negated > INT_MAX ? Result(Result::REAL, negated)
+                                                                  : Result(Result::INTEGER, negated);
+    StyleFormat *fmt = op == QDL_EXPR_OP_PERCENTAGE ? style_format_default_percentage() : v->fmt;
+    if (!fmt)
         return result;
-    }
-    const double negated = 0 - value_get_as_float(number.get()); // a zero gets no sign
-    result = number->type == VALUE_FLOAT || negated > INT_MAX ? value_new_float(negated) : value_new_int(int(negated));
-    value_set_fmt(result, number->fmt);
-    return result;
+    Value *formatted = result.release();
+    value_set_fmt(formatted, fmt);
+    return Result(formatted);
 }
 
 static Result eval_unary(QdlExprOp op, Result operand, const EvalPos *pos)
@@ -276,8 +289,9 @@ static Result eval_unary(QdlExprOp op, Result operand, const EvalPos *pos)
         return operand;
     const Area area(operand.get(), pos);
     if (area.is_scalar())
-        return Result(eval_sign(op, operand.get(), pos));
-    return Result(array_of(area, pos, [&](int x, int y) { return eval_sign(op, area.element(x, y), pos); }));
+        return eval_sign(op, operand.get(), pos);
+    return array_of(area, operand.is(VALUE_ARRAY) ? &operand : nullptr, pos,
+                    [&](int x, int y) { return eval_sign(op, area.element(x, y), pos); });
 }
 
 // ---- References

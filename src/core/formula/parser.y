@@ -34,6 +34,7 @@ struct ArraySize {
 #include "core/formula/name.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/sheet.h"
+#include "core/value/array.h"
 #include "core/workbook/application.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
@@ -210,7 +211,7 @@ static QdlExpr *build_array(ParserState *state, const ArraySize &size)
     Value *array = value_new_array_empty(size.cols, size.rows);
     const auto elements = last_waiting(size.cols * size.rows);
     for (int i = 0; i < int(elements.size()); ++i) {
-        array->v_array.vals[i % size.cols][i / size.cols] = value_dup(elements[i]->constant);
+        value_array_put(array, i % size.cols, i / size.cols, value_dup(elements[i]->constant));
         qdl_expr_unref(elements[i]);
     }
     waiting.resize(waiting.size() - elements.size());

@@ -3,6 +3,7 @@
 #include "core/format/recognise.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
+#include "core/value/array.h"
 #include "core/workbook/workbook.h"
 
 // The distance of two corners, of which one may be relative to `eval`.
@@ -43,7 +44,7 @@ const Value *value_area_get_x_y(const Value *v, int x, int y, const EvalPos *pos
     g_return_val_if_fail(v, nullptr);
     if (v->type == VALUE_ARRAY) {
         g_return_val_if_fail(x < v->v_array.x && y < v->v_array.y, nullptr);
-        return v->v_array.vals[x][y];
+        return value_array_get(v, x, y);
     }
     if (v->type != VALUE_CELLRANGE)
         return v;
@@ -84,9 +85,10 @@ Value *value_area_foreach(const Value *v, const EvalPos *pos, CellWalkFlags flag
     }
     if (v->type != VALUE_ARRAY)
         return callback(v, pos, 0, 0, user_data);
+    Value number;
     for (int x = v->v_array.x; x-- > 0;)
         for (int y = v->v_array.y; y-- > 0;)
-            if (Value *result = callback(v->v_array.vals[x][y], pos, x, y, user_data))
+            if (Value *result = callback(value_array_peek(v, x, y, &number), pos, x, y, user_data))
                 return result;
     return nullptr;
 }

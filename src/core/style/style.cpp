@@ -13,6 +13,7 @@
 #include "core/style/sheet_style.h"
 #include "core/style/style_font.h"
 #include "core/style/validation.h"
+#include "core/value/array.h"
 
 #include <algorithm>
 #include <array>
@@ -645,8 +646,9 @@ StyleHAlignFlags style_default_halign(const QdlStyle *style, const Cell *cell)
     if (cell->base.sheet && cell->base.sheet->display_formulas && cell_has_expr(cell))
         return HALIGN_LEFT;
     const Value *value = cell->value;
+    Value number;
     while (value && value->type == VALUE_ARRAY && value->v_array.x > 0 && value->v_array.y > 0)
-        value = value->v_array.vals[0][0];
+        value = value_array_peek(value, 0, 0, &number);
     switch (value ? value->type : VALUE_FLOAT) {
     case VALUE_FLOAT:
     case VALUE_INTEGER:

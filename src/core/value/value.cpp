@@ -1,5 +1,6 @@
-#include "core/value/value.h"
+#include "core/value/array.h"
 
+#include "core/base/memory.h"
 #include "core/base/record_pool.h"
 #include "core/base/text.h"
 #include "core/format/format.h"
@@ -61,6 +62,11 @@ void value_shutdown()
         qdl_mem_chunk_destroy(*p.pool, false);
         *p.pool = nullptr;
     }
+}
+
+static size_t element_count(const Value *array)
+{
+    return size_t(array->v_array.x) * size_t(array->v_array.y);
 }
 
 static Value *value_alloc(QdlMemChunk *pool, ValueType type)
@@ -205,27 +211,23 @@ Value *value_new_cellrange_r(Sheet *sheet, const Range *range)
     return value_new_cellrange_unsafe(&a, &b);
 }
 
-Value *value_new_array_non_init(int cols, int rows)
+Value *value_new_array_empty(int cols, int rows)
 {
+    const size_t count = size_t(cols) * size_t(rows);
     Value *v = value_alloc(array_pool, VALUE_ARRAY);
-    v->v_array = {cols, rows, g_new0(Value **, cols)};
+    v->v_array = {cols, rows, g_new0(ArrayElement, count), g_new0(unsigned char, count)};
     return v;
 }
 
-Value *value_new_array_empty(int cols, int rows)
+Value *value_new_array_non_init(int cols, int rows)
 {
-    Value *v = value_new_array_non_init(cols, rows);
-    for (int col = 0; col < cols; ++col)
-        v->v_array.vals[col] = g_new0(Value *, rows);
-    return v;
+    return value_new_array_empty(cols, rows);
 }
 
 Value *value_new_array(int cols, int rows)
 {
     Value *v = value_new_array_empty(cols, rows);
-    for (int col = 0; col < cols; ++col)
-        for (int row = 0; row < rows; ++row)
-            v->v_array.vals[col][row] = value_new_int(0);
+    std::fill_n(v->v_array.types, element_count(v), VALUE_INTEGER);
     return v;
 }
 
@@ -290,17 +292,6 @@ Value *value_new_from_string(ValueType type, const char *text, StyleFormat *fmt,
 
 // ---- Release and copy
 
-static void array_free(Value ***vals, int cols, int rows)
-{
-    for (int col = 0; col < cols; ++col) {
-        for (int row = 0; vals[col] && row < rows; ++row)
-            if (vals[col][row])
-                value_release(vals[col][row]);
-        g_free(vals[col]);
-    }
-    g_free(vals);
-}
-
 void value_release(Value *v)
 {
     g_return_if_fail(v != nullptr);
@@ -327,7 +318,11 @@ void value_release(Value *v)
     case VALUE_CELLRANGE:
         return qdl_mem_chunk_free(range_pool, v);
     case VALUE_ARRAY:
-        array_free(v->v_array.vals, v->v_array.x, v->v_array.y);
+        for (size_t i = 0; i < element_count(v); ++i)
+            if (!v->v_array.types[i] && v->v_array.elements[i].value)
+                value_release(v->v_array.elements[i].value);
+        g_free(v->v_array.elements);
+        g_free(v->v_array.types);
         return qdl_mem_chunk_free(array_pool, v);
     }
     g_warning("value_release problem.");
@@ -352,9 +347,14 @@ static Value *dup_contents(const Value *v)
         return value_new_cellrange_unsafe(&v->v_range.a, &v->v_range.b);
     case VALUE_ARRAY: {
         Value *copy = value_new_array_empty(v->v_array.x, v->v_array.y);
-        for (int col = 0; col < v->v_array.x; ++col)
-            for (int row = 0; row < v->v_array.y; ++row)
-                copy->v_array.vals[col][row] = value_dup(v->v_array.vals[col][row]);
+        std::copy_n(v->v_array.types, element_count(v), copy->v_array.types);
+        for (size_t i = 0; i < element_count(v); ++i) {
+            const ArrayElement &element = v->v_array.elements[i];
+            if (v->v_array.types[i])
+                copy->v_array.elements[i].number = element.number;
+            else
+                copy->v_array.elements[i].value = value_dup(element.value);
+        }
         return copy;
     }
     }
@@ -385,6 +385,29 @@ void value_set_fmt(Value *v, StyleFormat *fmt)
 
 // ---- Elements of an array
 
+const Value *value_array_get(const Value *array, int col, int row)
+{
+    const size_t place = value_array_place(array, col, row);
+    ArrayElement &element = array->v_array.elements[place];
+    if (array->v_array.types[place]) {
+        Value number;
+        element.value = value_dup(value_array_peek(array, col, row, &number));
+        array->v_array.types[place] = 0;
+    }
+    return element.value;
+}
+
+void value_array_put(Value *array, int col, int row, Value *v)
+{
+    if (v && !v->fmt && (v->type == VALUE_BOOLEAN || v->type == VALUE_INTEGER || v->type == VALUE_FLOAT)) {
+        value_array_put_number(array, col, row, v->type, value_get_as_float(v));
+        value_release(v);
+    } else {
+        value_array_put_number(array, col, row, ValueType(0), 0);
+        array->v_array.elements[value_array_place(array, col, row)].value = v;
+    }
+}
+
 void value_array_set(Value *array, int col, int row, Value *v)
 {
     g_return_if_fail(v);
@@ -393,10 +416,7 @@ void value_array_set(Value *array, int col, int row, Value *v)
     g_return_if_fail(row >= 0);
     g_return_if_fail(array->v_array.y > row);
     g_return_if_fail(array->v_array.x > col);
-    Value *&place = array->v_array.vals[col][row];
-    if (place)
-        value_release(place);
-    place = v;
+    value_array_put(array, col, row, v);
 }
 
 void value_array_resize(Value *v, int width, int height)
@@ -404,9 +424,36 @@ void value_array_resize(Value *v, int width, int height)
     g_return_if_fail(v);
     g_return_if_fail(v->type == VALUE_ARRAY);
     Value *resized = value_new_array(width, height);
-    for (int col = 0; col < std::min(width, v->v_array.x); ++col)
-        for (int row = 0; row < std::min(height, v->v_array.y); ++row)
-            std::swap(v->v_array.vals[col][row], resized->v_array.vals[col][row]);
+    for (int row = 0; row < std::min(height, v->v_array.y); ++row)
+        for (int col = 0; col < std::min(width, v->v_array.x); ++col) {
+            const size_t from = value_array_place(v, col, row), to = value_array_place(resized, col, row);
+            std::swap(v->v_array.elements[from], resized->v_array.elements[to]);
+            std::swap(v->v_array.types[from], resized->v_array.types[to]);
+        }
     std::swap(v->v_array, resized->v_array);
     value_release(resized);
+}
+
+// ---- Arrays of any size
+
+constexpr size_t FEW_BYTES = 4 << 20; // which every machine has
+
+GrowingArray::GrowingArray(int cols, int rows)
+{
+    const uint64_t size = uint64_t(cols) * uint64_t(rows) * (sizeof(ArrayElement) + 1);
+    if (size <= FEW_BYTES || memory_suffices(size))
+        array.reset(value_new_array_empty(cols, rows));
+}
+
+void GrowingArray::put(int col, int row, Value *v)
+{
+    value_array_put(array.get(), col, row, v);
+    if (!v || array->v_array.types[value_array_place(array.get(), col, row)])
+        return;
+    unchecked += sizeof(Value) + (v->type == VALUE_STRING ? strlen(v->v_str->str) : 0);
+    if (unchecked <= FEW_BYTES)
+        return;
+    if (!memory_suffices(unchecked))
+        array.reset();
+    unchecked = 0;
 }

@@ -32,6 +32,12 @@ typedef enum ValueType {
 // Of a text, in bytes. Formulas that would give a longer one give #VALUE!, and text files that hold one aren't opened.
 enum { VALUE_LONGEST_TEXT = 16 << 20 };
 
+// An element of an array: a plain number, or a value that the array owns, or null. An array's `types` tell which.
+typedef union ArrayElement {
+    double number;
+    Value *value;
+} ArrayElement;
+
 // Memory is taken only for the member in use: copy values with value_dup, never by assignment.
 struct Value {
     ValueType type;
@@ -47,8 +53,9 @@ struct Value {
         QdlString *v_str;
         RangeRef v_range;
         struct {
-            int x, y;       // columns and rows
-            Value ***vals;  // vals[column][row]; an element may be null
+            int x, y;               // columns and rows
+            ArrayElement *elements; // read with value_area_get_x_y, or as core/value/array.h says
+            unsigned char *types;   // VALUE_BOOLEAN, VALUE_INTEGER or VALUE_FLOAT for a plain number, otherwise 0
         } v_array;
     };
 };
@@ -110,7 +117,7 @@ Value *value_new_cellrange(const CellRef *a, const CellRef *b, int eval_col, int
 Value *value_new_cellrange_r(Sheet *sheet, const Range *range);
 Value *value_new_array(int cols, int rows);          // of zeros
 Value *value_new_array_empty(int cols, int rows);    // of nulls
-Value *value_new_array_non_init(int cols, int rows); // vals[column] still to be allocated
+Value *value_new_array_non_init(int cols, int rows); // for callers that set every element
 
 // Reads the text of a value of a known kind; null when it doesn't fit. `translated`: in the user's language.
 Value *value_new_from_string(ValueType type, const char *text, StyleFormat *fmt, bool translated);

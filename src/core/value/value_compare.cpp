@@ -1,4 +1,4 @@
-#include "core/value/value.h"
+#include "core/value/array.h"
 
 #include "core/base/text.h"
 
@@ -31,7 +31,9 @@ bool value_equal(const Value *a, const Value *b)
             return false;
         for (int row = 0; row < a->v_array.y; ++row)
             for (int col = 0; col < a->v_array.x; ++col) {
-                const Value *left = a->v_array.vals[col][row], *right = b->v_array.vals[col][row];
+                Value numbers[2];
+                const Value *left = value_array_peek(a, col, row, &numbers[0]),
+                            *right = value_array_peek(b, col, row, &numbers[1]);
                 if (left != right && (!left || !right || !value_equal(left, right)))
                     return false;
             }
@@ -65,7 +67,8 @@ guint value_hash(const Value *v)
         guint hash = guint(v->v_array.x) * 257 ^ guint(v->v_array.y + 42);
         for (int i = 0; i < v->v_array.x && i < v->v_array.y; ++i) {
             hash *= 5;
-            if (const Value *element = v->v_array.vals[i][i])
+            Value number;
+            if (const Value *element = value_array_peek(v, i, i, &number))
                 hash ^= value_hash(element);
         }
         return hash;

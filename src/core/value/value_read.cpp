@@ -1,4 +1,4 @@
-#include "core/value/value.h"
+#include "core/value/array.h"
 
 #include "core/base/text.h"
 #include "core/format/format.h"
@@ -110,7 +110,8 @@ static void array_as_text(const Value *v, std::string &target, const QdlExprConv
                 target += convs->array_col_sep_comma ? ',' : format_get_col_sep();
             else if (row)
                 target += ';';
-            const Value *element = v->v_array.vals[col][row];
+            Value number;
+            const Value *element = value_array_peek(v, col, row, &number);
             if (element && element->type == VALUE_STRING)
                 qdl_strescape(target, element->v_str->str);
             else
@@ -233,9 +234,11 @@ void value_dump(const Value *v)
     case VALUE_ARRAY:
         printf("Array: { ");
         for (int row = 0; row < v->v_array.y; ++row)
-            for (int col = 0; col < v->v_array.x; ++col)
-                if (const Value *element = v->v_array.vals[col][row])
+            for (int col = 0; col < v->v_array.x; ++col) {
+                Value number;
+                if (const Value *element = value_array_peek(v, col, row, &number))
                     value_dump(element);
+            }
         printf("}\n");
         break;
     default:

@@ -146,6 +146,11 @@ TEST_F(Evaluation, SpreadsOperatorsOverAreas)
         {"A1:A2+1/0", "#VALUE!"},
         {"1/0+A1:A2", "#DIV/0!"},
         {"A1:A3+{1;2}", "{2;4;3}"},
+        {"({1,2;3,4}+1)*{2;3}", "{4,0;12,0}"}, // results that are operands of another one
+        {"A1:A3+({1;2}+1)", "{3;5;3}"},
+        {"A1:A2*({1;2}+1)", "{2;6}"},
+        {"({\"a\",1}&\"x\")&{1,2}", "{\"ax1\",\"1x2\"}"},
+        {"-(A1:B1%)", "{-0.01,-0.04}"},
         {"E1", ""},
     };
     for (const auto &c : cases)

@@ -93,6 +93,28 @@ TEST(Value, ReadsAsText)
     EXPECT_EQ(text(array.get()), "{0,\"x\\\"y\",0}");
 }
 
+TEST(Value, AnArrayKeepsItsElementsAsTheyWere)
+{
+    core_start();
+    const OwnedFormat date(style_format_new_XL("yyyy-mm-dd", false));
+    Value *day = value_new_int(3);
+    value_set_fmt(day, date.get());
+    const OwnedValue array(value_new_array(2, 2));
+    value_array_set(array.get(), 0, 0, value_new_float(1.5));
+    value_array_set(array.get(), 1, 0, day);
+    value_array_set(array.get(), 1, 1, value_new_error_NA(nullptr));
+    const OwnedValue copy(value_dup(array.get()));
+    EXPECT_TRUE(value_equal(copy.get(), array.get()));
+    EXPECT_EQ(value_hash(copy.get()), value_hash(array.get()));
+
+    const Value *elements[] = {value_area_get_x_y(copy.get(), 0, 0, nullptr), value_area_get_x_y(copy.get(), 1, 0, nullptr),
+                               value_area_get_x_y(copy.get(), 0, 1, nullptr), value_area_get_x_y(copy.get(), 1, 1, nullptr)};
+    EXPECT_EQ(elements[0]->type, VALUE_FLOAT);
+    EXPECT_EQ(elements[1]->fmt, date.get());
+    EXPECT_EQ(text(elements[0]) + text(elements[1]) + text(elements[2]) + text(elements[3]), "1.530#N/A");
+    EXPECT_TRUE(value_equal(copy.get(), array.get()));
+}
+
 TEST(Value, IsReadFromItsFileText)
 {
     core_start();
