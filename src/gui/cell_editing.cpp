@@ -587,3 +587,10 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
     wb_control_style_feedback(wbcg, nullptr);
     return true;
 }
+
+void wbcg_edit_finish_in_place(WorkbookControlGUI *wbcg, EditResult result)
+{
+    const bool was_editing = wbcg_is_editing(wbcg);
+    if (wbcg_edit_finish(wbcg, result) && was_editing)
+        sv_make_cell_visible(wb_control_cur_sheet_view(wbcg), wbcg->edit_line.pos.col, wbcg->edit_line.pos.row, false);
+}

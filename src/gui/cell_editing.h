@@ -43,6 +43,8 @@ void wbcg_edit_ctor(WorkbookControlGUI *wbcg); // makes the edit line
 bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor);
 // False when the text was refused and editing goes on. `showed_dialog` may be null.
 bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_dialog = nullptr);
+// For ends that move no cursor: the edited cell is in view afterwards, however far away ranges were picked.
+void wbcg_edit_finish_in_place(WorkbookControlGUI *wbcg, EditResult result);
 
 GtkEntry *wbcg_get_entry(const WorkbookControlGUI *wbcg);             // of the edit line
 QdlExprEntry *wbcg_get_entry_logical(const WorkbookControlGUI *wbcg); // the one that takes picked ranges

@@ -332,7 +332,7 @@ SheetKey::Answer SheetKey::dispatch()
     case GDK_KEY_Escape:
         if (GtkWidget *guru = wbcg_edit_get_guru(wbcg); guru && dialog_unroll(guru))
             return HANDLED;
-        wbcg_edit_finish(wbcg, WBC_EDIT_REJECT);
+        wbcg_edit_finish_in_place(wbcg, WBC_EDIT_REJECT);
         qdl_app_clipboard_unant();
         return HANDLED;
     case GDK_KEY_BackSpace:
