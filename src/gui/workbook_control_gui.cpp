@@ -412,8 +412,11 @@ static bool take_preferred_size(WorkbookControlGUI *wbcg, const GdkRectangle &mo
     gtk_widget_set_size_request(wbcg->notebook, side(wbv->preferred_width), side(wbv->preferred_height));
     GtkRequisition needed;
     gtk_widget_get_preferred_size(wbcg->toplevel, nullptr, &needed);
+    gtk_widget_set_size_request(wbcg->notebook, -1, -1); // else nobody could make the window smaller
+    GtkWindow *window = wbcg_toplevel(wbcg);
+    gtk_window_set_default_size(window, std::min(needed.width, monitor.width), std::min(needed.height, monitor.height));
     if (needed.height + 20 > monitor.height || needed.width > monitor.width)
-        gtk_window_maximize(wbcg_toplevel(wbcg));
+        gtk_window_maximize(window);
     return true;
 }
 

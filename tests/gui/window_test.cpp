@@ -99,3 +99,19 @@ TEST(Window, MovesOnWhereTheCellWasEdited)
         EXPECT_EQ(window.book.entered("A1") + " " + window.selection(), result);
     }
 }
+
+TEST(Window, OpensAsLargeAsItWasSavedAndCanBeMadeSmaller)
+{
+    TestBook book;
+    WorkbookView *view = workbook_view_new(book.wb);
+    wb_view_preferred_size(view, 480, 300);
+    GtkWidget *window = workbook_control_gui_new(view, nullptr)->toplevel;
+    while (!gtk_widget_get_mapped(window))
+        g_main_context_iteration(nullptr, true);
+    int width, height, least;
+    gtk_window_get_size(GTK_WINDOW(window), &width, &height);
+    gtk_widget_get_preferred_height(window, &least, nullptr);
+    EXPECT_GE(width, 480);
+    EXPECT_GT(height, 300);
+    EXPECT_LT(least, height);
+}

@@ -203,13 +203,16 @@ TEST(RecentFiles, HaveLabelsWithKeys)
     EXPECT_EQ(history_item_label("file:///tmp/.quadrel", 12), "12 .quadrel");
 }
 
-TEST_F(Dialogs, KeepTheirButtonsOnALowScreen)
+TEST_F(Dialogs, KeepTheirButtonsAndTabsOnALowScreen)
 {
     GtkWidget *dialog = gtk_dialog_new();
     quadrel_dialog_add_button(GTK_DIALOG(dialog), "Answer", nullptr, GTK_RESPONSE_OK);
     GtkWidget *tall = gtk_label_new("Contents");
     gtk_widget_set_size_request(tall, 100, 20000);
-    gtk_box_pack_start(GTK_BOX(gtk_dialog_get_content_area(GTK_DIALOG(dialog))), tall, false, false, 0);
+    GtkWidget *book = gtk_notebook_new(), *page = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
+    gtk_container_add(GTK_CONTAINER(page), tall);
+    gtk_container_add(GTK_CONTAINER(book), page);
+    gtk_container_add(GTK_CONTAINER(gtk_dialog_get_content_area(GTK_DIALOG(dialog))), book);
     gtk_widget_show_all(gtk_bin_get_child(GTK_BIN(dialog)));
     dialog_fit_screen(GTK_WINDOW(dialog));
     gtk_widget_show(dialog);
@@ -219,6 +222,7 @@ TEST_F(Dialogs, KeepTheirButtonsOnALowScreen)
     gtk_window_get_size(GTK_WINDOW(dialog), nullptr, &height);
     EXPECT_LT(height, screen.height);
     EXPECT_TRUE(gtk_widget_is_ancestor(tall, dialog));
+    EXPECT_FALSE(gtk_widget_get_ancestor(book, GTK_TYPE_SCROLLED_WINDOW));
     gtk_widget_destroy(dialog);
 }
 
