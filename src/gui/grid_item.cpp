@@ -1,6 +1,5 @@
 #include "gui/grid_item.h"
 
-#include "core/io/cmd_context.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/hyperlink.h"
 #include "core/workbook/selection.h"
@@ -14,8 +13,6 @@
 #include "widgets/expr_entry.h"
 #include "widgets/images.h"
 #include "widgets/tooltip.h"
-
-#include <glib/gi18n-lib.h>
 
 namespace
 {
@@ -195,29 +192,6 @@ static gboolean released(ItemGrid *ig, const GdkEventButton *event)
 
 // ---- Presses
 
-// The object that waits for its place begins here, and the drag that goes on makes it as large as it shall be.
-static void place_object(ItemGrid *ig, const GdkEventButton *event)
-{
-    SheetControlGUI *scg = ig->scg;
-    g_return_if_fail(scg->selected_objects.empty());
-    if (wb_view_is_protected(scg->view->wbv, true)) {
-        qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(scg->wbc), scg->sheet->name_unquoted.c_str(),
-                                      _("Unprotect the sheet to enable editing."));
-        scg_mode_edit(scg);
-        return;
-    }
-    if (!wbcg_edit_finish(scg_get_wbcg(scg), WBC_EDIT_ACCEPT))
-        return;
-    const Ref so = scg->new_object;
-    SheetObjectAnchor anchor;
-    sheet_object_anchor_init(&anchor, nullptr, nullptr, nullptr, SO_DIR_DOWN_RIGHT);
-    scg_object_coords_to_anchor(scg, {event->x, event->y, event->x, event->y}, &anchor);
-    sheet_object_set_anchor(so.get(), &anchor);
-    sheet_object_set_sheet(so.get(), scg->sheet);
-    scg_object_select(scg, so.get());
-    qdl_pane_object_start_resize(gcanvas_of(ig)->pane, event, so.get(), 7, true);
-}
-
 static void select_cell(SheetView *sv, const CellPos &pos, const GdkEventButton *event)
 {
     const bool extends = event->button == 1 && event->state & GDK_SHIFT_MASK;
@@ -242,7 +216,7 @@ static gboolean pressed(ItemGrid *ig, const GdkEventButton *event)
     const CellPos pos = cell_at(ig, event->x, event->y);
 
     if (scg->new_object) {
-        place_object(ig, event);
+        qdl_pane_object_place(gcanvas_of(ig)->pane, event);
         return true;
     }
     if (scg->selected_objects.empty())

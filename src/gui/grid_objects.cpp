@@ -4,6 +4,7 @@
 #include "canvas/shape.h"
 #include "core/base/text.h"
 #include "core/command/cmd_object.h"
+#include "core/io/cmd_context.h"
 #include "core/prefs/prefs.h"
 #include "core/workbook/application.h"
 #include "core/workbook/selection.h"
@@ -574,9 +575,35 @@ static gboolean control_point_event(OvCanvasItem *item, GdkEvent *event, QdlPane
     }
 }
 
+void qdl_pane_object_place(QdlPane *pane, const GdkEventButton *event)
+{
+    SheetControlGUI *scg = pane_scg(pane);
+    g_return_if_fail(scg->new_object && scg->selected_objects.empty());
+    if (wb_view_is_protected(scg->view->wbv, true)) {
+        qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(scg->wbc), scg->sheet->name_unquoted.c_str(),
+                                      _("Unprotect the sheet to enable editing."));
+        scg_mode_edit(scg);
+        return;
+    }
+    if (!wbcg_edit_finish(scg_get_wbcg(scg), WBC_EDIT_ACCEPT))
+        return;
+    const Ref so = scg->new_object;
+    SheetObjectAnchor anchor;
+    sheet_object_anchor_init(&anchor, nullptr, nullptr, nullptr, SO_DIR_DOWN_RIGHT);
+    scg_object_coords_to_anchor(scg, {event->x, event->y, event->x, event->y}, &anchor);
+    sheet_object_set_anchor(so.get(), &anchor);
+    sheet_object_set_sheet(so.get(), scg->sheet);
+    scg_object_select(scg, so.get());
+    qdl_pane_object_start_resize(pane, event, so.get(), 7, true);
+}
+
 static void object_pressed(QdlPane *pane, SheetObject *so, const GdkEventButton *event)
 {
     SheetControlGUI *scg = pane_scg(pane);
+    if (scg->new_object) { // which shall lie on this one
+        qdl_pane_object_place(pane, event);
+        return;
+    }
     if (!scg->selected_objects.contains(so)) {
         if (!(event->state & GDK_SHIFT_MASK))
             scg_object_unselect(scg, nullptr);
@@ -595,7 +622,9 @@ static gboolean object_event(OvCanvasItem *item, GdkEvent *event, QdlPane *pane)
     SheetObject *so = sheet_object_view_get_so(reinterpret_cast<SheetObjectView *>(item));
     switch (event->type) {
     case GDK_ENTER_NOTIFY:
-        qdl_widget_set_cursor_type(GTK_WIDGET(pane->gcanvas), so->flags & SO_FLAG_FORM_CONTROL ? GDK_HAND2 : GDK_ARROW);
+        if (!pane_scg(pane)->new_object)
+            qdl_widget_set_cursor_type(GTK_WIDGET(pane->gcanvas),
+                                       so->flags & SO_FLAG_FORM_CONTROL ? GDK_HAND2 : GDK_ARROW);
         return true;
     case GDK_BUTTON_PRESS:
         if (event->button.button > 3)
@@ -607,21 +636,27 @@ static gboolean object_event(OvCanvasItem *item, GdkEvent *event, QdlPane *pane)
     }
 }
 
+// A press on a control's own window, where the cells below have it.
+static GdkEvent as_on_canvas(const QdlPane *pane, const GdkEvent *event)
+{
+    int left, top;
+    gdk_window_get_origin(gtk_layout_get_bin_window(GTK_LAYOUT(pane->gcanvas)), &left, &top);
+    GdkEvent on_canvas = *event;
+    ov_canvas_window_to_world(pane->gcanvas, event->button.x_root - left, event->button.y_root - top, &on_canvas.button.x,
+                              &on_canvas.button.y);
+    return on_canvas;
+}
+
 // A selected control covers the inner halves of its own points: what is pressed there is meant for them.
-static bool covered_point_pressed(QdlPane *pane, SheetObject *so, const GdkEvent *event)
+static bool covered_point_pressed(QdlPane *pane, SheetObject *so, GdkEvent *event)
 {
     const auto selected = pane->drag.ctrl_pts.find(so);
     if (selected == pane->drag.ctrl_pts.end())
         return false;
-    int left, top;
-    gdk_window_get_origin(gtk_layout_get_bin_window(GTK_LAYOUT(pane->gcanvas)), &left, &top);
-    GdkEvent on_canvas = *event;
-    double &x = on_canvas.button.x, &y = on_canvas.button.y;
-    ov_canvas_window_to_world(pane->gcanvas, event->button.x_root - left, event->button.y_root - top, &x, &y);
-    OvCanvasItem *item = ov_canvas_get_item_at(pane->gcanvas, x, y);
+    OvCanvasItem *item = ov_canvas_get_item_at(pane->gcanvas, event->button.x, event->button.y);
     const auto points_end = selected->second.begin() + DRAG_WHOLE_OBJECT;
     return item && std::find(selected->second.begin(), points_end, item) != points_end &&
-           control_point_event(item, &on_canvas, pane);
+           control_point_event(item, event, pane);
 }
 
 static gboolean control_event(GtkWidget *, GdkEvent *event, OvCanvasItem *item)
@@ -631,9 +666,13 @@ static gboolean control_event(GtkWidget *, GdkEvent *event, OvCanvasItem *item)
     SheetObjectView *view = reinterpret_cast<SheetObjectView *>(item);
     auto *pane = static_cast<QdlPane *>(object_view_pane(view));
     SheetObject *so = sheet_object_view_get_so(view);
-    if (event->button.button != 3)
-        return covered_point_pressed(pane, so, event);
-    object_pressed(pane, so, &event->button);
+    GdkEvent on_canvas = as_on_canvas(pane, event);
+    if (pane_scg(pane)->new_object)
+        qdl_pane_object_place(pane, &on_canvas.button);
+    else if (event->button.button == 3)
+        object_pressed(pane, so, &event->button);
+    else
+        return covered_point_pressed(pane, so, &on_canvas);
     return true;
 }
 

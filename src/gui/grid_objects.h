@@ -28,3 +28,5 @@ void qdl_pane_object_unselect(QdlPane *pane, SheetObject *so);
 void qdl_pane_size_tip_hide(QdlPane *pane); // which tells the size of the object that is changed
 // `placing`: the object has just been put on the sheet by this press.
 void qdl_pane_object_start_resize(QdlPane *pane, const GdkEventButton *event, SheetObject *so, int drag_type, bool placing);
+// The object that waits for its place begins here, and the drag that goes on makes it as large as it shall be.
+void qdl_pane_object_place(QdlPane *pane, const GdkEventButton *event);

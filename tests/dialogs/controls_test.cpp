@@ -273,7 +273,7 @@ TEST_F(ControlsTest, FilesKeepWhatAPersonHasSet)
 }
 
 // The control's own window lies over the inner halves of its points.
-TEST_F(ControlsTest, PointsOfASelectedControlTakePressesOnIt)
+TEST_F(ControlsTest, ItsPointsAndNewObjectsTakePressesOnAControl)
 {
     SheetObject *so = draw(sheet_widget_slider_get_type(), "B2", "D3");
     SheetControlGUI *scg = wbcg_cur_scg(window.wbcg);
@@ -299,6 +299,10 @@ TEST_F(ControlsTest, PointsOfASelectedControlTakePressesOnIt)
     EXPECT_TRUE(pressed(2, 2));
     EXPECT_EQ(scg->pane[0].drag.so, so);
     EXPECT_EQ(scg->pane[0].drag.type, 7);
+    auto *above = static_cast<SheetObject *>(g_object_new(sheet_widget_checkbox_get_type(), nullptr));
+    scg_mode_create_object(scg, above);
+    EXPECT_TRUE(pressed(place.width / 3, place.height / 3));
+    EXPECT_EQ(scg->pane[0].drag.so, above);
 }
 
 TEST_F(SheetsTest, LinksOutliveWhatHappensToTheirSheets)
