@@ -23,6 +23,8 @@ static void fit_to_paper(GtkWidget *widget)
             "spinbutton.on-canvas button { padding: 0; border-width: 0; }"
             "scale.on-canvas { min-width: 0; min-height: 0; padding: 6px; }"
             "scale.on-canvas slider { min-width: 12px; min-height: 12px; margin: -6px; }"
+            "checkbutton.on-canvas, radiobutton.on-canvas { padding: 0; }"
+            ".on-canvas check, .on-canvas radio { min-width: 12px; min-height: 12px; }"
             "checkbutton.on-canvas, radiobutton.on-canvas, frame.on-canvas > label, scale.on-canvas value { color: black; }",
             -1, nullptr);
         gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(provider.get()),
@@ -53,7 +55,9 @@ static void place_widget(OvCanvasWidget *holder)
 
     if (holder->widget) {
         gtk_widget_set_size_request(holder->widget, place.width, place.height);
-        gtk_layout_move(holder->canvas, holder->widget, place.x, place.y);
+        int least_height; // of some that is still more
+        gtk_widget_get_preferred_height(holder->widget, &least_height, nullptr);
+        gtk_layout_move(holder->canvas, holder->widget, place.x, place.y - (least_height - place.height) / 2);
     }
 }
 

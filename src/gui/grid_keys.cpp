@@ -222,8 +222,14 @@ SheetKey::Answer SheetKey::arrow(int count, bool horizontal)
 
 SheetKey::Answer SheetKey::finish_and_step(bool horizontal)
 {
-    if (to_guru())
+    if (to_guru()) {
+        if (GtkWidget *guru = wbcg_edit_get_guru(wbcg); guru && horizontal) { // on to its next field
+            if (!dialog_unroll(guru))
+                gtk_window_present(GTK_WINDOW(gtk_widget_get_toplevel(guru)));
+            gtk_widget_child_focus(guru, shift ? GTK_DIR_TAB_BACKWARD : GTK_DIR_TAB_FORWARD);
+        }
         return HANDLED;
+    }
     // A range may have been picked here for a cell of another sheet.
     Sheet *sheet = wbcg_is_editing(wbcg) ? wbcg->editing_sheet : scg->sheet;
     if (!wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT) || !scg->wbc || !IS_SHEET(sheet))

@@ -1,6 +1,7 @@
 #include "widgets/rolled_dialog.h"
 
 #include "core/base/own.h"
+#include "widgets/pop_up.h"
 
 #include <vector>
 
@@ -10,7 +11,7 @@ struct Rolled {
     std::vector<Weak<GtkWidget>> hidden;
     std::vector<Weak<GtkNotebook>> notebooks; // without their tabs
     Weak<GtkWidget> default_button;           // the window forgets a hidden one
-    int width, height;                        // of the window before
+    int x, y, width, height;                  // of the window before
 };
 } // namespace
 
@@ -44,6 +45,7 @@ void dialog_roll_up(GtkWidget *field)
     g_object_set_data_full(G_OBJECT(window), rolled_key, rolled, [](gpointer rolled) { delete static_cast<Rolled *>(rolled); });
     rolled->default_button = gtk_window_get_default_widget(window);
     gtk_window_get_size(window, &rolled->width, &rolled->height);
+    gtk_window_get_position(window, &rolled->x, &rolled->y);
     for (GtkWidget *parent; (parent = gtk_widget_get_parent(field)); field = parent) {
         if (GTK_IS_NOTEBOOK(parent)) {
             gtk_notebook_set_show_tabs(GTK_NOTEBOOK(parent), false);
@@ -54,6 +56,7 @@ void dialog_roll_up(GtkWidget *field)
     int height;
     gtk_widget_get_preferred_height(GTK_WIDGET(window), nullptr, &height);
     gtk_window_resize(window, rolled->width, height);
+    gtk_window_move(window, rolled->x, monitor_of(GTK_WIDGET(window)).y); // off the cells, over the menus and buttons
 }
 
 bool dialog_unroll(GtkWidget *field)
@@ -70,6 +73,7 @@ bool dialog_unroll(GtkWidget *field)
             gtk_notebook_set_show_tabs(notebook.get(), true);
     gtk_window_set_default(GTK_WINDOW(window), rolled->default_button.get());
     gtk_window_resize(GTK_WINDOW(window), rolled->width, rolled->height);
+    gtk_window_move(GTK_WINDOW(window), rolled->x, rolled->y);
     g_object_set_data(G_OBJECT(window), rolled_key, nullptr);
     gtk_window_present(GTK_WINDOW(window));
     return true;
