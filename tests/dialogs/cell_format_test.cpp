@@ -210,3 +210,15 @@ TEST_F(DialogTest, WhatLockedCellsRefuseStaysInTheDialog)
     EXPECT_EQ(mstyle_get_align_h(style_at(window, 0, 0)), HALIGN_RIGHT);
     EXPECT_FALSE(window.wbcg->wb_view->is_protected);
 }
+
+TEST_F(DialogTest, CellsAreUnlockedBeforeTheRestIsProtected)
+{
+    RealWindow window("1");
+    dialog_cell_format(window.wbcg, PAGE_PROTECTION);
+    const OpenDialog dialog("CellFormat");
+    dialog.choose("protection_locked", false);
+    dialog.choose("protection_sheet_protected");
+    dialog.press("okbutton");
+    EXPECT_FALSE(mstyle_get_content_locked(style_at(window, 0, 0)));
+    EXPECT_TRUE(window.wbcg->wb_view->is_protected);
+}
