@@ -102,6 +102,7 @@ TEST(Window, MovesOnWhereTheCellWasEdited)
 
 TEST(Window, OpensAsLargeAsItWasSavedAndCanBeMadeSmaller)
 {
+    ASSERT_TRUE(gtk_init_check(nullptr, nullptr));
     TestBook book;
     WorkbookView *view = workbook_view_new(book.wb);
     wb_view_preferred_size(view, 480, 300);
