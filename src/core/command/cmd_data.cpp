@@ -256,6 +256,7 @@ bool cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchReplace 
     const std::vector<EvalPos> positions = search_collect_cells(sr, sheet);
     if (would_fail(sr, positions) || would_change_locked(sr, positions, wbc))
         return true;
+    const UndoableChange change(wb_control_workbook(wbc));
     auto *me = CmdSearchReplace_new();
     for (const EvalPos &pos : positions)
         if (!replace_in_cell(me, sr, pos) || !replace_in_comment(me, sr, pos))

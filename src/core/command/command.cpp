@@ -39,12 +39,21 @@ static size_t kept_commands(const std::vector<QdlCommand *> &list)
     return i;
 }
 
+static void forget_redo(Workbook *wb)
+{
+    command_list_release(wb->redo_commands);
+    if (wb->steps_from_saved < 0)
+        wb->steps_from_saved.reset();
+}
+
 void command_register_undo(WorkbookControl *wbc, QdlCommand *cmd)
 {
     Workbook *wb = wb_control_workbook(wbc);
     g_return_if_fail(wb != nullptr);
     const Ref keep = Ref<QdlCommand>::share(cmd); // the list may have no room for it
-    command_list_release(wb->redo_commands);
+    forget_redo(wb);
+    if (wb->steps_from_saved)
+        ++*wb->steps_from_saved;
 
     std::vector<QdlCommand *> &list = wb->undo_commands;
     list.insert(list.begin(), cmd);
@@ -109,6 +118,7 @@ bool command_push_undo(WorkbookControl *wbc, QdlCommand *cmd)
         g_object_unref(cmd);
         return true;
     }
+    const UndoableChange change(wb_control_workbook(wbc));
     const bool failed = class_of(cmd)->redo(cmd, wbc);
     update_after_action(cmd->sheet, wbc);
     if (failed)
@@ -130,6 +140,7 @@ static void step(WorkbookControl *wbc, bool is_undo)
     const Ref cmd = Ref<QdlCommand>::share(from.front()); // the lists may be emptied while it runs: a sheet may go
     if (!is_undo && is_refused(cmd.get(), wbc))
         return;
+    const UndoableChange change(wb);
     if ((is_undo ? class_of(cmd.get())->undo : class_of(cmd.get())->redo)(cmd.get(), wbc))
         return;
     update_after_action(cmd->sheet, wbc);
@@ -138,6 +149,8 @@ static void step(WorkbookControl *wbc, bool is_undo)
         from.erase(from.begin());
     }
     to.insert(to.begin(), static_cast<QdlCommand *>(g_object_ref(cmd.get())));
+    if (wb->steps_from_saved && (*wb->steps_from_saved += is_undo ? -1 : 1) == 0)
+        workbook_set_dirty(wb, false);
 
     workbook_each_control(wb, [&](WorkbookControl *control) {
         if (is_undo)
@@ -173,7 +186,7 @@ static void drop_redo(Workbook *wb)
 {
     if (wb->redo_commands.empty())
         return;
-    command_list_release(wb->redo_commands);
+    forget_redo(wb);
     workbook_each_control(wb, [&](WorkbookControl *control) {
         wb_control_undo_redo_truncate(control, 0, false);
         command_show_labels(wb, control);

@@ -162,6 +162,8 @@ void sheet_set_dirty(Sheet *sheet, bool is_dirty)
         sheet->pristine = false;
     const bool is_news = is_dirty && !sheet->modified && !workbook_is_dirty(sheet->workbook);
     sheet->modified = is_dirty;
+    if (is_dirty)
+        workbook_has_changed(sheet->workbook);
     if (is_news)
         workbook_each_control(sheet->workbook, wb_control_update_title);
 }

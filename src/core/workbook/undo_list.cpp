@@ -12,6 +12,17 @@ GType qdl_command_get_type()
     return type;
 }
 
+UndoableChange::UndoableChange(Workbook *wb)
+    : wb(static_cast<Workbook *>(g_object_ref(wb))), was_undoable(std::exchange(wb->can_undo_changes, true))
+{
+}
+
+UndoableChange::~UndoableChange()
+{
+    wb->can_undo_changes = was_undoable;
+    g_object_unref(wb);
+}
+
 void command_list_release(std::vector<QdlCommand *> &list)
 {
     for (QdlCommand *cmd : std::exchange(list, {}))

@@ -45,6 +45,20 @@ struct QdlCommandClass : GObjectClass {
 };
 GType qdl_command_get_type(); // abstract
 
+// While one stands, a command changes the workbook. Undoing all of them since it was saved leaves nothing to save; after
+// any other change there is.
+class UndoableChange
+{
+  public:
+    explicit UndoableChange(Workbook *wb);
+    ~UndoableChange();
+    UndoableChange(const UndoableChange &) = delete;
+
+  private:
+    Workbook *wb;
+    bool was_undoable;
+};
+
 void command_list_release(std::vector<QdlCommand *> &list);
 void command_setup_combos(WorkbookControl *wbc); // shows both lists anew
 void command_show_labels(const Workbook *wb, WorkbookControl *wbc);

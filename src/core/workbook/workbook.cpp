@@ -192,9 +192,19 @@ bool workbook_is_dirty(const Workbook *wb)
            std::any_of(wb->sheets.begin(), wb->sheets.end(), [](const Sheet *sheet) { return sheet->modified; });
 }
 
+void workbook_has_changed(Workbook *wb)
+{
+    if (!wb->can_undo_changes)
+        wb->steps_from_saved.reset();
+}
+
 void workbook_set_dirty(Workbook *wb, bool is_dirty)
 {
     g_return_if_fail(wb != nullptr);
+    if (is_dirty)
+        workbook_has_changed(wb);
+    else
+        wb->steps_from_saved = 0;
     const bool was_dirty = workbook_is_dirty(wb);
     wb->modified = is_dirty;
     if (wb->summary_info)
@@ -233,6 +243,7 @@ void workbook_add_summary_info(Workbook *wb, SummaryItem *item)
     const bool was_dirty = workbook_is_dirty(wb);
     if (!summary_info_add(wb->summary_info.get(), item))
         return;
+    workbook_has_changed(wb);
     if (!was_dirty)
         workbook_each_control(wb, wb_control_update_title);
     g_signal_emit_by_name(wb, "summary_changed");

@@ -50,7 +50,9 @@ struct WorkbookFields {
     SaverFormatLevel file_format_level = FILE_FL_NEW;
     QdlFileSaver *file_saver = nullptr; // last saved with; a weak reference
     std::vector<QdlCommand *> undo_commands, redo_commands; // a reference each; the newest first
-    QdlNamedExprCollection *names = nullptr;                // null until there is one
+    std::optional<int> steps_from_saved = 0; // undo leads back to what was saved; less than 0: redo; none: neither does
+    bool can_undo_changes = false;           // those being made now: see UndoableChange
+    QdlNamedExprCollection *names = nullptr; // null until there is one
     Owned<SummaryInfo, summary_info_free> summary_info;
     struct {
         bool enabled = true;
@@ -107,6 +109,7 @@ void workbook_set_placeholder(Workbook *wb, bool is_placeholder);
 
 void workbook_set_dirty(Workbook *wb, bool is_dirty);
 bool workbook_is_dirty(const Workbook *wb);
+void workbook_has_changed(Workbook *wb); // for what marks a part of it as dirty
 bool workbook_is_pristine(const Workbook *wb);
 bool workbook_enable_recursive_dirty(Workbook *wb, bool enable); // the setting before
 

@@ -155,6 +155,45 @@ TEST(Commands, MarkTheTitleOfASavedWorkbook)
     }
 }
 
+// "+" types something, "<" and ">" undo and redo, "s" saves, "c" changes what no undo brings back.
+TEST(Commands, LeadBackToWhatWasSaved)
+{
+    for (const auto &[steps, is_dirty] : {std::pair("", false),
+                                          {"+", true},
+                                          {"+<", false},
+                                          {"++<", true},
+                                          {"++<<>", true},
+                                          {"+s<", true},
+                                          {"+s<>", false},
+                                          {"+s<+<", true},
+                                          {"+s<++", true},
+                                          {"+c<", true},
+                                          {"c+<", true},
+                                          {"+cs+<", false}}) {
+        SCOPED_TRACE(steps);
+        TestBook book("1");
+        workbook_set_dirty(book.wb, false);
+        for (const char *step = steps; *step; ++step)
+            switch (*step) {
+            case '+':
+                book.type("A1", "2");
+                break;
+            case '<':
+                command_undo(book.wbc);
+                break;
+            case '>':
+                command_redo(book.wbc);
+                break;
+            case 's':
+                workbook_set_dirty(book.wb, false);
+                break;
+            default:
+                workbook_iteration_max_number(book.wb, book.wb->iteration.max_number + 1);
+            }
+        EXPECT_EQ(workbook_is_dirty(book.wb), is_dirty);
+    }
+}
+
 TEST(Commands, BringOtherOpenWorkbooksUpToDate)
 {
     TestBook reader;
