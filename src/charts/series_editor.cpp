@@ -59,7 +59,7 @@ static GtkWidget *data_page(OvgSeries *series, OvgDataAllocator *dalloc)
         add_all(true);
     }
     separate();
-    GtkWidget *legend = gtk_check_button_new_with_mnemonic(_("_Show in Legend"));
+    GtkWidget *legend = gtk_check_button_new_with_mnemonic(_("Show in Le_gend"));
     gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(legend), ovg_series_has_legend(series));
     g_signal_connect_object(legend, "toggled", G_CALLBACK(legend_toggled), series, GConnectFlags(0));
     gtk_grid_attach(grid, legend, 0, line, 2, 1);

@@ -19,6 +19,7 @@ void SearchFields::make_entries()
     quadrel_editable_enters(window(), search_text);
     GtkWidget *entry = attach_entry(widget("scope_table"), qdl_expr_entry_new(wbcg, true), 0);
     range = QDL_EXPR_ENTRY(entry);
+    quadrel_editable_enters(window(), entry);
     qdl_expr_entry_set_flags(range, QdlExprEntryFlags(0), QDL_EE_MASK);
     qdl_expr_entry_load_from_text(range, selection_to_string(wb_control_cur_sheet_view(wbcg), true).c_str());
     qdl_link_button_and_entry(GTK_TOGGLE_BUTTON(widget("scope_range")), GTK_WIDGET(qdl_expr_entry_get_entry(range)));

@@ -39,7 +39,8 @@ GtkWindow *quadrel_dialog_raise_if_exists(GtkWindow *parent, const char *key);
 bool screen_is_wide(GtkWidget *widget);
 
 // A dialog that would like to be larger than the screen begins as large as that allows, with its buttons in sight: what has no
-// room above them scrolls. Those that are complete when they are put over their parent need no call.
+// room above them scrolls. Those that are complete when they are put over their parent need no call. One that has grown while
+// it is shown stays on the screen, too; what had the focus loses it then.
 void dialog_fit_screen(GtkWindow *dialog);
 
 // ---- Messages. `parent` may be null. What is wrong with one field is said beside it: field_complain, in fields.h.

@@ -2,6 +2,7 @@
 
 #include "core/format/format_render.h"
 #include "core/format/recognise.h"
+#include "widgets/dialog.h"
 #include "widgets/expr_entry.h"
 #include "widgets/stock_image.h"
 
@@ -211,6 +212,8 @@ void field_complain(GtkWidget *field, const char *text)
                                         }), nullptr);
     g_object_set_data_full(dialog, complaint_key, complaint, [](gpointer complaint) { delete static_cast<Complaint *>(complaint); });
     gtk_style_context_add_class(gtk_widget_get_style_context(field), "error");
+    if (GTK_IS_DIALOG(dialog))
+        dialog_fit_screen(GTK_WINDOW(dialog));
     show_page_of(field);
     if (GTK_IS_ENTRY(field))
         focus_on_entry(GTK_ENTRY(field));

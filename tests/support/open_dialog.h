@@ -10,6 +10,7 @@
 #pragma once
 
 #include "core/base/places.h"
+#include "support/dialog_keys.h"
 #include "support/folders.h"
 #include "support/real_window.h"
 #include "support/widget_by_id.h"
@@ -29,6 +30,7 @@ struct OpenDialog {
         : dialog(GTK_WIDGET(quadrel_dialog_raise_if_exists(wbcg_toplevel(window.wbcg), key)))
     {
         EXPECT_TRUE(dialog) << key;
+        EXPECT_EQ(labels_with_one_key(dialog), "") << key;
     }
     // The one that was opened last, of a kind of which there may be several: by its name in the layout.
     explicit OpenDialog(const char *id) : dialog(nullptr)
@@ -38,6 +40,7 @@ struct OpenDialog {
             if (!g_strcmp0(gtk_buildable_get_name(GTK_BUILDABLE(link->data)), id))
                 dialog = GTK_WIDGET(link->data);
         EXPECT_TRUE(dialog) << id;
+        EXPECT_EQ(labels_with_one_key(dialog), "") << id;
     }
     GtkWidget *operator[](const char *id) const
     {
