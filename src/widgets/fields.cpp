@@ -181,6 +181,21 @@ static void put_below(GtkWidget *line, GtkWidget *widget)
     }
 }
 
+// Where the dialog scrolls, its focus only brings the field into sight.
+static void keep_in_sight(GtkWidget *line, GdkRectangle *place, gpointer)
+{
+    for (GtkWidget *parent = gtk_widget_get_parent(line); parent; parent = gtk_widget_get_parent(parent)) {
+        if (!GTK_IS_SCROLLED_WINDOW(parent))
+            continue;
+        GtkWidget *contents = gtk_bin_get_child(GTK_BIN(gtk_bin_get_child(GTK_BIN(parent))));
+        int top;
+        if (gtk_widget_translate_coordinates(line, contents, 0, 0, nullptr, &top))
+            gtk_adjustment_clamp_page(gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(parent)), top,
+                                      top + place->height);
+        return;
+    }
+}
+
 void field_complain(GtkWidget *field, const char *text)
 {
     if (!text) {
@@ -197,6 +212,7 @@ void field_complain(GtkWidget *field, const char *text)
     gtk_container_add(GTK_CONTAINER(line), image);
     gtk_container_add(GTK_CONTAINER(line), label);
     gtk_widget_show_all(line);
+    g_signal_connect_after(line, "size-allocate", G_CALLBACK(keep_in_sight), nullptr);
     put_below(line, field);
 
     if (IS_QDL_EXPR_ENTRY(field))
