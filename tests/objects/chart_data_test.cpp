@@ -3,7 +3,7 @@
 #include "charts/axis.h"
 #include "charts/graph.h"
 #include "charts/series.h"
-#include "core/command/command.h"
+#include "core/command/cmd_colrow.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
 #include "core/workbook/sheet_list.h"
@@ -139,4 +139,24 @@ TEST(ChartData, ChartsKeepItInFilesAndCopies)
         EXPECT_EQ(ov_data_scalar_get_value(static_cast<OvDataScalar *>(data[0])), 4);
     }
     EXPECT_NE(sheet_object_graph_get_ovg(copy.get()), graph.get());
+}
+
+TEST(ChartData, ComesBackWithTheColumnsInWhichTheChartStood)
+{
+    TestBook book("1 | 3\n2 | 4");
+    const Ref graph(ovg_graph_new());
+    OvgObject *title = ovg_object_add_by_name(ovg_object_add_by_name(graph.get(), "Chart", nullptr), "Title", nullptr);
+    const CellRef ref = {book.sheet(), 1, 1, false, false};
+    ovg_dataset_set_dim(OVG_DATASET(title), 0, qdl_ov_data_scalar_new_expr(book.sheet(), qdl_expr_new_cellref(&ref)));
+    const Ref so(sheet_object_graph_new(graph.get()));
+    const Range place = {{1, 0}, {1, 1}};
+    SheetObjectAnchor anchor;
+    sheet_object_anchor_init(&anchor, &place, nullptr, nullptr, SO_DIR_UNTRACKED);
+    sheet_object_set_anchor(so.get(), &anchor);
+    sheet_object_set_sheet(so.get(), book.sheet());
+
+    cmd_delete_cols(book.wbc, book.sheet(), 1, 1);
+    EXPECT_FALSE(so->sheet);
+    command_undo(book.wbc);
+    EXPECT_EQ(ov_data_as_str(ovg_dataset_get_dim(OVG_DATASET(title), 0)), "Sheet1!$B$2");
 }

@@ -235,8 +235,8 @@ static bool cmd_ins_del_colrow_undo(QdlCommand *cmd, WorkbookControl *wbc)
     cellregion_restore(me->contents.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
     me->contents.reset();
     of_the_reverse.reset();
-    dependents_unrelocate(std::move(me->reloc_storage));
     object_places_change(me->sheet, me->objects.after, me->objects.before);
+    dependents_unrelocate(std::move(me->reloc_storage)); // also of the objects that are back
     sheet_filters_restore(me->sheet, me->filters);
     tool_places_restore(me->sheet, me->tools, tools);
     restore_marks(me->sheet, me->is_cols, me->marks);

@@ -127,7 +127,6 @@ static bool cmd_paste_cut_undo(QdlCommand *cmd, WorkbookControl *wbc)
     } else {
         me->orphan.reset(cellregion_save(info.target_sheet, &destination));
     }
-    dependents_unrelocate(std::move(me->references));
     for (const OwnedRegion &saved : std::exchange(me->overwritten, {}))
         cellregion_restore(saved.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
     colrow_sizes_restore(info.target_sheet, me->col_widths);
@@ -136,6 +135,7 @@ static bool cmd_paste_cut_undo(QdlCommand *cmd, WorkbookControl *wbc)
     tool_places_restore(info.target_sheet, me->tools, tools);
     if (has_origin && info.origin_sheet != info.target_sheet)
         object_places_change(info.origin_sheet, me->origin_objects.after, me->origin_objects.before);
+    dependents_unrelocate(std::move(me->references)); // also of the objects that are back
     sheet_flag_status_update_range(info.target_sheet, nullptr);
     if (me->move_selection && has_origin)
         select_range(wbc, info.origin_sheet, info.origin);

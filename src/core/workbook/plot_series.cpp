@@ -194,10 +194,13 @@ std::vector<PlotSeries> sv_selection_to_series(const SheetView *sv, const std::v
     }
     const bool by_columns = range_height(&oldest) > range_width(&oldest);
     for (const Range &r : ranges) {
-        Range used = r;
-        if (by_columns && r.end.col == SHEET_MAX_COLS - 1) // whoever selects all columns means those that hold something
+        const bool cut_by_columns = by_columns || range_width(&r) == 1;
+        Range used = r; // whoever selects all columns, or all rows, means those that hold something
+        if (cut_by_columns && r.end.col == SHEET_MAX_COLS - 1)
             used.end.col = std::max(r.start.col, sheet_get_extent(sv->sheet, false).end.col);
-        builder.add_range(used, by_columns || range_width(&r) == 1, &r == &ranges.back());
+        else if (!cut_by_columns && r.end.row == SHEET_MAX_ROWS - 1)
+            used.end.row = std::max(r.start.row, sheet_get_extent(sv->sheet, false).end.row);
+        builder.add_range(used, cut_by_columns, &r == &ranges.back());
     }
     if (builder.series.size() > 1 && std::ranges::none_of(builder.series.back().data, &std::optional<Range>::has_value))
         builder.series.pop_back(); // begun for a piece that didn't fit
