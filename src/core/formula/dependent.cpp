@@ -51,6 +51,12 @@ CellPos dependent_pos(const Dependent *dep)
 
 // ---- Entering what an expression reads
 
+// Whether a relative reference leaves the sheet, and means a cell at the other end of it.
+static bool wraps(const CellRef &ref, const CellPos &pos, const CellPos &meant)
+{
+    return (ref.col_relative && pos.col + ref.col != meant.col) || (ref.row_relative && pos.row + ref.row != meant.row);
+}
+
 // Calls `enter(sheet, range)` for each sheet on which a reference lies, and tells how far it goes.
 template <class Function>
 static DependentFlags each_sheet_of(const Dependent *dep, const CellRef &a, const CellRef &b, Function &&enter)
@@ -59,17 +65,19 @@ static DependentFlags each_sheet_of(const Dependent *dep, const CellRef &a, cons
     Range range;
     cellref_get_abs_pos(&a, &pos, &range.start);
     cellref_get_abs_pos(&b, &pos, &range.end);
+    DependentFlags flags = {};
+    if (wraps(a, pos, range.start) || wraps(b, pos, range.end))
+        flags |= DEPENDENT_LINKED_APART;
     range_normalize(&range);
 
     Sheet *first = a.sheet ? a.sheet : dep->sheet;
     Sheet *last = b.sheet ? b.sheet : first;
     if (!IS_SHEET(first) || !IS_SHEET(last))
         return {};
-    DependentFlags flags = {};
     if (first->workbook != dep->sheet->workbook)
-        flags = DEPENDENT_GOES_INTERBOOK;
+        flags |= DEPENDENT_GOES_INTERBOOK;
     else if (first != dep->sheet)
-        flags = DEPENDENT_GOES_INTERSHEET;
+        flags |= DEPENDENT_GOES_INTERSHEET;
     if (first == last) {
         enter(first, range);
         return flags;
@@ -108,7 +116,7 @@ static DependentFlags call_linker(Dependent *dep, const QdlExpr *call, bool link
     EvalPos pos;
     FunctionEvalInfo ei = {eval_pos_init_dep(&pos, dep), call};
     if (linking)
-        return DependentFlags(func->linker(&ei));
+        return DependentFlags(func->linker(&ei)) | DEPENDENT_LINKED_APART;
     func->unlinker(&ei);
     return {};
 }
@@ -148,6 +156,7 @@ static DependentFlags link_expr(Dependent *dep, const QdlExpr *tree, bool linkin
             break;
         }
         case QDL_EXPR_OP_ARRAY:
+            flags |= DEPENDENT_LINKED_APART;
             if (node->array.x == 0 && node->array.y == 0) {
                 open.push_back(node->array.corner_expr);
             } else {

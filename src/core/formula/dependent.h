@@ -25,6 +25,7 @@ enum DependentFlags : uint32_t {
     DEPENDENT_GOES_INTERBOOK = 0x20000,
     DEPENDENT_USES_NAME = 0x40000,
     DEPENDENT_HAS_3D = 0x80000,
+    DEPENDENT_LINKED_APART = 0x100000, // not just where its references point: see link_expr
     DEPENDENT_HAS_DYNAMIC_DEPS = 0x200000,
     DEPENDENT_LINK_FLAGS = 0x3ff000, // cleared when a dependent is unlinked
     DEPENDENT_FLAGGED = 0x1000000,   // while dependents are collected

@@ -487,7 +487,7 @@ void expr_tree_sharer_counts(const ExprTreeSharer *es, int *nodes_in, int *nodes
 
 void expr_init()
 {
-    pool = qdl_mem_chunk_new("expression pool", sizeof(QdlExpr), 16 * 1024);
+    pool = qdl_mem_chunk_new("expression pool", sizeof(QdlExpr), 128 * 1024);
 }
 
 void expr_shutdown()

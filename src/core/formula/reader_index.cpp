@@ -117,7 +117,7 @@ void ReaderBand::remove(int first_row, int last_row, Dependent *dep)
         return;
     const size_t place = found->second;
     readers[place].remove(dep);
-    if (!readers[place].empty())
+    if (readers[place])
         return;
     places.erase(found);
     if (places.empty()) {
@@ -154,24 +154,44 @@ void ReaderBand::sum_up(size_t place)
 void ReaderBand::sort()
 {
     vain = 0;
-    std::vector<Rows> sorted;
-    for (const Rows &range : rows[0])
-        if (range.first <= range.last)
-            sorted.push_back(range);
-    std::sort(sorted.begin(), sorted.end(), [](const Rows &a, const Rows &b) {
-        return rows_key(a.first, a.last) < rows_key(b.first, b.last);
-    });
-    std::vector<ReaderSet> moved(sorted.size());
-    for (size_t i = 0; i < sorted.size(); ++i) {
-        uint32_t &place = places.at(rows_key(sorted[i].first, sorted[i].last));
-        moved[i] = std::move(readers[place]);
-        place = uint32_t(i);
+    std::vector<std::pair<uint32_t, uint32_t>> order; // by what the rows are, and the old place
+    for (size_t i = 0; i < rows[0].size(); ++i)
+        if (const Rows &range = rows[0][i]; range.first <= range.last)
+            order.emplace_back(rows_key(range.first, range.last), uint32_t(i));
+    std::sort(order.begin(), order.end());
+    std::vector<ReaderSet> moved(order.size());
+    std::vector<Rows> sorted(order.size());
+    places.clear();
+    for (size_t i = 0; i < order.size(); ++i) {
+        const auto [key, old_place] = order[i];
+        moved[i] = std::move(readers[old_place]);
+        sorted[i] = {uint16_t(key >> 16), uint16_t(key), 0};
+        places.emplace(key, uint32_t(i));
     }
     readers = std::move(moved);
     free_places.clear();
     rows.assign(1, std::move(sorted));
     for (size_t i = 0; i < readers.size(); i += GROUP)
         sum_up(i);
+}
+
+// Takes along the ends of a range that lie from `first` on. What reaches from edge to edge stays.
+template <class Index> static void shift_ends(Index &start, Index &end, int first, int offset, int count)
+{
+    if (start == 0 && end == count - 1)
+        return;
+    start = Index(start + (start >= first ? offset : 0));
+    end = Index(end + (end >= first ? offset : 0));
+}
+
+void ReaderBand::shift(int first_row, int offset)
+{
+    if (rows.empty())
+        return;
+    for (Rows &range : rows[0])
+        if (range.first <= range.last)
+            shift_ends(range.first, range.last, first_row, offset, SHEET_MAX_ROWS);
+    sort();
 }
 
 // ---- All places
@@ -193,11 +213,11 @@ void ReaderIndex::add(const Range &range, Dependent *dep)
         pages.resize(segment + 1);
     if (pages[segment].size() <= size_t(col))
         pages[segment].resize(col + 1);
-    std::unique_ptr<Page> &page = pages[segment][col];
+    auto &page = pages[segment][col];
     if (!page)
-        page = std::make_unique<Page>();
+        page = std::make_unique<CellPage<ReaderSet>>();
     ReaderSet &cell = page->cells[row % COLROW_SEGMENT_SIZE];
-    page->count += cell.empty();
+    page->count += !cell;
     cell.add(dep);
 }
 
@@ -213,11 +233,28 @@ void ReaderIndex::remove(const Range &range, Dependent *dep)
     const size_t segment = colrow_segment(row);
     if (pages.size() <= segment || pages[segment].size() <= size_t(col) || !pages[segment][col])
         return;
-    std::unique_ptr<Page> &page = pages[segment][col];
+    auto &page = pages[segment][col];
     ReaderSet &cell = page->cells[row % COLROW_SEGMENT_SIZE];
-    if (cell.empty())
+    if (!cell)
         return;
     cell.remove(dep);
-    if (cell.empty() && --page->count == 0)
+    if (!cell && --page->count == 0)
         page.reset();
+}
+
+void ReaderIndex::shift(bool is_cols, int first, int offset)
+{
+    cell_pages_shift(pages, is_cols, first, offset);
+    if (!is_cols) {
+        for (const auto &band : bands)
+            band->shift(first, offset);
+        return;
+    }
+    bands_over = {};
+    std::erase_if(bands, [](const auto &band) { return band->empty(); });
+    for (const auto &band : bands) {
+        shift_ends(band->first_col, band->last_col, first, offset, SHEET_MAX_COLS);
+        for (int covered = band->first_col; covered <= band->last_col; ++covered)
+            bands_over[covered].push_back(band.get());
+    }
 }

@@ -8,7 +8,7 @@
 #pragma once
 
 #include "core/formula/dependent.h"
-#include "core/sheet/colrow.h"
+#include "core/sheet/cell_pages.h"
 
 #include <algorithm>
 #include <array>
@@ -29,7 +29,7 @@ public:
     }
     ~ReaderSet();
 
-    bool empty() const { return !word; }
+    explicit operator bool() const { return word; } // whether there is anybody
     void add(Dependent *dep); // once, however often it is added
     void remove(Dependent *dep);
 
@@ -75,6 +75,8 @@ public:
 
     void add(int first_row, int last_row, Dependent *dep);
     void remove(int first_row, int last_row, Dependent *dep);
+    void shift(int first_row, int offset);
+    bool empty() const { return rows.empty(); }
 
     // Calls `function(range, readers)` for the ranges that overlap the rows.
     template <class Function>
@@ -88,7 +90,7 @@ public:
             visit(rows.size() - 1, i, first_row, last_row, marking, function);
     }
 
-    const int first_col, last_col;
+    int first_col, last_col;
 
 private:
     static constexpr size_t GROUP = 16;
@@ -134,6 +136,9 @@ class ReaderIndex {
 public:
     void add(const Range &range, Dependent *dep);
     void remove(const Range &range, Dependent *dep); // nothing when it isn't there
+    // Takes the places along with all columns or rows from one on, and the ends of ranges that lie there. Only whole
+    // columns and rows may reach what the others leave or where they arrive; they stay as they are.
+    void shift(bool is_cols, int first, int offset);
 
     // Calls `function(range, readers)` for each place that has readers and overlaps the range.
     template <class Function>
@@ -153,9 +158,9 @@ public:
                 return;
             const int last = std::min(range.end.row, int(segment + 1) * COLROW_SEGMENT_SIZE - 1);
             for (int col = range.start.col; col <= range.end.col && col < int(pages[segment].size()); ++col)
-                if (const Page *page = pages[segment][col].get())
+                if (const auto *page = pages[segment][col].get())
                     for (int row = first; row <= last; ++row)
-                        if (const ReaderSet &cell = page->cells[row % COLROW_SEGMENT_SIZE]; !cell.empty())
+                        if (const ReaderSet &cell = page->cells[row % COLROW_SEGMENT_SIZE])
                             function(Range{{col, row}, {col, row}}, cell);
             first = last + 1;
         }
@@ -169,11 +174,7 @@ public:
     }
 
 private:
-    struct Page {
-        std::array<ReaderSet, COLROW_SEGMENT_SIZE> cells;
-        int count = 0; // that have readers
-    };
-    std::vector<std::vector<std::unique_ptr<Page>>> pages; // by segment of rows, then by column
+    CellPages<ReaderSet> pages;
     std::vector<std::unique_ptr<ReaderBand>> bands;
     std::array<std::vector<ReaderBand *>, SHEET_MAX_COLS> bands_over; // by column
 };

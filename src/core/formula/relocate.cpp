@@ -87,7 +87,8 @@ private:
 };
 } // namespace
 
-static void relocate_names(const QdlExprRelocateInfo &info, RelocationUndo &undo)
+// In a shift all are kept, for the reason that `relocate` gives.
+static void relocate_names(const QdlExprRelocateInfo &info, bool is_shift, RelocationUndo &undo)
 {
     // A sheet's own names needn't say on which sheet their cells are.
     std::unordered_set<QdlNamedExpr *> names = info.origin_sheet->deps->names;
@@ -98,12 +99,106 @@ static void relocate_names(const QdlExprRelocateInfo &info, RelocationUndo &undo
         QdlExprRewriteInfo request = {QDL_EXPR_REWRITE_RELOCATE_NAME, {}};
         request.relocate = info;
         request.relocate.pos = {nexpr->pos.eval, nexpr->pos.sheet, nullptr};
-        if (QdlExpr *followed = qdl_expr_rewrite(nexpr->expr, &request)) {
+        QdlExpr *followed = qdl_expr_rewrite(nexpr->expr, &request);
+        if (followed || is_shift)
             undo.names.push_back(
                 {Owned<QdlNamedExpr, expr_name_unref>(expr_name_ref(nexpr)), OwnedExpr(qdl_expr_ref(nexpr->expr))});
+        if (followed)
             expr_name_set_expr(nexpr, followed);
-        }
     }
+}
+
+// Who reads places that a shift pushes off the sheet or writes over, whole columns and rows aside.
+static std::vector<Dependent *> readers_cut_off(const QdlExprRelocateInfo &info)
+{
+    const bool is_cols = info.col_offset;
+    const int offset = info.col_offset + info.row_offset;
+    const int first = is_cols ? info.origin.start.col : info.origin.start.row;
+    Range lost = whole_sheet;
+    int &from = is_cols ? lost.start.col : lost.start.row, &to = is_cols ? lost.end.col : lost.end.row;
+    from = offset > 0 ? to - offset + 1 : first + offset;
+    to = offset > 0 ? to : first - 1;
+    Gathering gather;
+    info.origin_sheet->deps->readers.each_place(lost, 0, [&](const Range &place, const ReaderSet &readers) {
+        if (!range_is_full(&place, is_cols) && (range_contains(&lost, place.start.col, place.start.row) ||
+                                                range_contains(&lost, place.end.col, place.end.row)))
+            readers.each(gather);
+    });
+    return gather.take();
+}
+
+// Whether all entries of a linked dependent are places to which its own references point.
+static bool moves_with_its_entries(const Dependent *dep)
+{
+    constexpr DependentFlags more =
+        DEPENDENT_USES_NAME | DEPENDENT_HAS_3D | DEPENDENT_LINKED_APART | DEPENDENT_HAS_DYNAMIC_DEPS;
+    return dependent_is_cell(dep) && !(dep->flags & more);
+}
+
+// In a shift the index of readers follows as a whole, and only those are linked again who can't go along.
+static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info, bool is_shift)
+{
+    ReaderIndex &readers = info.origin_sheet->deps->readers;
+    const std::vector<Dependent *> cut_off = is_shift ? readers_cut_off(info) : std::vector<Dependent *>();
+    Gathering gather;
+    for (Dependent *dep : cut_off)
+        gather(dep);
+    sheet_each_cell(info.origin_sheet, info.origin, [&](Cell *cell) {
+        if (dependent_is_linked(&cell->base))
+            gather(&cell->base);
+    });
+    readers.each(info.origin, 0, gather);
+    const std::vector<Dependent *> dependents = gather.take();
+    if (is_shift) {
+        for (Dependent *dep : cut_off)
+            dependent_unlink(dep);
+        for (Dependent *dep : dependents)
+            if (dependent_is_linked(dep) && !moves_with_its_entries(dep))
+                dependent_unlink(dep);
+    }
+
+    OwnedRelocationUndo undo(new RelocationUndo);
+    QdlExprRewriteInfo request = {QDL_EXPR_REWRITE_RELOCATE, {}};
+    request.relocate = info;
+    OwnedExpr latest;
+    request.relocate.latest = &latest;
+    Successors successors;
+    std::vector<Sheet *> sheets;
+    undo->expressions.reserve(dependents.size());
+    std::vector<Dependent *> unlinked; // but for cells that move: whoever moves them links them where they arrive
+    for (Dependent *dep : dependents) {
+        eval_pos_init_dep(&request.relocate.pos, dep);
+        const CellPos pos = request.relocate.pos.eval;
+        const bool moves = dependent_is_cell(dep) && dep->sheet == info.origin_sheet &&
+                           range_contains(&info.origin, pos.col, pos.row);
+        if (moves && !range_contains(&whole_sheet, pos.col + info.col_offset, pos.row + info.row_offset))
+            continue; // it is about to go
+        if (std::find(sheets.begin(), sheets.end(), dep->sheet) == sheets.end())
+            sheets.push_back(dep->sheet);
+        const OwnedExpr followed =
+            successors.share(dep->expression, OwnedExpr(qdl_expr_rewrite(dep->expression, &request)));
+        // A range up to the sheet's edge stays as it is when something comes in before its end. It changes when that goes
+        // again, so it is kept, too, like all that couldn't go along.
+        if (followed || !dependent_is_linked(dep))
+            undo->expressions.push_back(
+                {dependent_is_cell(dep) ? nullptr : dep, dep->sheet, pos, OwnedExpr(qdl_expr_ref(dep->expression))});
+        if (followed && is_shift && dependent_is_linked(dep))
+            qdl_expr_unref(std::exchange(dep->expression, qdl_expr_ref(followed.get())));
+        else if (followed)
+            dependent_set_expr(dep, followed.get());
+        dependent_queue_recalc(dep);
+        if (!dependent_is_linked(dep) && !moves)
+            unlinked.push_back(dep);
+    }
+    if (is_shift)
+        readers.shift(info.col_offset, info.col_offset ? info.origin.start.col : info.origin.start.row,
+                      info.col_offset + info.row_offset);
+    for (Dependent *dep : unlinked)
+        dependent_link(dep);
+    relocate_names(info, is_shift, *undo);
+    for (const Sheet *sheet : sheets)
+        sheet_flag_status_update_range(sheet, nullptr);
+    return undo->expressions.empty() && undo->names.empty() ? nullptr : std::move(undo);
 }
 
 OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *info)
@@ -111,47 +206,15 @@ OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *info)
     g_return_val_if_fail(info != nullptr, nullptr);
     if (info->col_offset == 0 && info->row_offset == 0 && info->origin_sheet == info->target_sheet)
         return nullptr;
-    if (!info->origin_sheet->deps)
-        return nullptr;
+    return info->origin_sheet->deps ? relocate(*info, false) : nullptr;
+}
 
-    Gathering gather;
-    sheet_each_cell(info->origin_sheet, info->origin, [&](Cell *cell) {
-        if (dependent_is_linked(&cell->base))
-            gather(&cell->base);
-    });
-    info->origin_sheet->deps->readers.each(info->origin, 0, gather);
-
-    OwnedRelocationUndo undo(new RelocationUndo);
-    QdlExprRewriteInfo request = {QDL_EXPR_REWRITE_RELOCATE, {}};
-    request.relocate = *info;
-    Successors successors;
-    std::vector<Sheet *> sheets;
-    for (Dependent *dep : gather.take()) {
-        eval_pos_init_dep(&request.relocate.pos, dep);
-        const CellPos pos = request.relocate.pos.eval;
-        const bool moves = dependent_is_cell(dep) && dep->sheet == info->origin_sheet &&
-                           range_contains(&info->origin, pos.col, pos.row);
-        if (moves && !range_contains(&whole_sheet, pos.col + info->col_offset, pos.row + info->row_offset))
-            continue; // it is about to go
-        if (std::find(sheets.begin(), sheets.end(), dep->sheet) == sheets.end())
-            sheets.push_back(dep->sheet);
-        const OwnedExpr followed =
-            successors.share(dep->expression, OwnedExpr(qdl_expr_rewrite(dep->expression, &request)));
-        if (!followed) {
-            dependent_queue_recalc(dep);
-            continue;
-        }
-        undo->expressions.push_back(
-            {dependent_is_cell(dep) ? nullptr : dep, dep->sheet, pos, OwnedExpr(qdl_expr_ref(dep->expression))});
-        dependent_set_expr(dep, followed.get());
-        dependent_queue_recalc(dep);
-        if (!moves) // whoever moves the cells links them where they arrive
-            dependent_link(dep);
-    }
-    relocate_names(*info, *undo);
-    for (const Sheet *sheet : sheets)
-        sheet_flag_status_update_range(sheet, nullptr);
-    return undo->expressions.empty() && undo->names.empty() ? nullptr : std::move(undo);
+OwnedRelocationUndo dependents_shift(const QdlExprRelocateInfo *info)
+{
+    g_return_val_if_fail(info != nullptr, nullptr);
+    g_return_val_if_fail(info->origin_sheet == info->target_sheet, nullptr);
+    g_return_val_if_fail(!info->col_offset != !info->row_offset, nullptr);
+    return info->origin_sheet->deps ? relocate(*info, true) : nullptr;
 }
 
 void dependents_unrelocate(OwnedRelocationUndo undo)

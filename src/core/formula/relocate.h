@@ -13,6 +13,9 @@ using OwnedRelocationUndo = Owned<RelocationUndo, relocation_undo_free>;
 
 // Rewrites everyone who reads the moved cells, and the cells that move. Null when nothing changed.
 OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *info);
+// The same for all columns or rows of a sheet from one on, which make room or close a gap, without leaving the sheet.
+// Formulas that are linked afterwards stay linked while their cells move; whoever moves them links the others.
+OwnedRelocationUndo dependents_shift(const QdlExprRelocateInfo *info);
 void dependents_unrelocate(OwnedRelocationUndo undo);
 // One record for what happened in two steps: `later` is undone first.
 OwnedRelocationUndo relocation_undo_join(OwnedRelocationUndo earlier, OwnedRelocationUndo later);

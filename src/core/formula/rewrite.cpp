@@ -250,6 +250,15 @@ QdlExpr *Move::follow_name(const QdlExpr *node) const
 
 // ---- Trees
 
+static QdlExpr *reference(const CellRef &ref, OwnedExpr *latest)
+{
+    if (!latest)
+        return qdl_expr_new_cellref(&ref);
+    if (!*latest || !cellref_equal(&(*latest)->ref, &ref))
+        latest->reset(qdl_expr_new_cellref(&ref));
+    return qdl_expr_ref(latest->get());
+}
+
 // What takes the place of a node that has none below it; null: it stays.
 static QdlExpr *rewrite_leaf(const QdlExpr *node, const QdlExprRewriteInfo &info)
 {
@@ -266,7 +275,7 @@ static QdlExpr *rewrite_leaf(const QdlExpr *node, const QdlExprRewriteInfo &info
         const MovedRef moved = Move{info.relocate, in_name}.follow(node->ref);
         if (moved.outcome == INVALID)
             return invalid();
-        return moved.outcome == UNCHANGED ? nullptr : qdl_expr_new_cellref(&moved.ref);
+        return moved.outcome == UNCHANGED ? nullptr : reference(moved.ref, info.relocate.latest);
     }
     case QDL_EXPR_OP_CONSTANT:
         if (node->constant->type != VALUE_CELLRANGE)

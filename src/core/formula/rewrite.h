@@ -11,6 +11,7 @@ struct QdlExprRelocateInfo {
     Range origin;
     Sheet *origin_sheet, *target_sheet;
     int col_offset, row_offset;
+    OwnedExpr *latest; // null, or the last reference that was made: the next one, when it is alike, shares it
 };
 
 enum QdlExprRewriteKind {

@@ -19,7 +19,7 @@
 
 // ---- Finding, making and removing
 
-static CellPage *page_at(const CellStore &store, int col, int row)
+static const CellPage<Cell *> *page_at(const CellStore &store, int col, int row)
 {
     const size_t segment = colrow_segment(row);
     if (segment >= store.segments.size() || size_t(col) >= store.segments[segment].size())
@@ -29,7 +29,7 @@ static CellPage *page_at(const CellStore &store, int col, int row)
 
 Cell *sheet_cell_get(const Sheet *sheet, int col, int row)
 {
-    const CellPage *page = page_at(sheet->cells, col, row);
+    const auto *page = page_at(sheet->cells, col, row);
     return page ? page->cells[row % COLROW_SEGMENT_SIZE] : nullptr;
 }
 
@@ -73,7 +73,7 @@ void sheet_cell_add_to_hash(Sheet *sheet, Cell *cell)
     if (columns.size() <= size_t(col))
         columns.resize(col + 1);
     if (!columns[col])
-        columns[col] = std::make_unique<CellPage>();
+        columns[col] = std::make_unique<CellPage<Cell *>>();
     columns[col]->cells[row % COLROW_SEGMENT_SIZE] = cell;
     ++columns[col]->count;
     ++store.count;
@@ -99,6 +99,27 @@ void sheet_cell_remove_from_hash(Sheet *sheet, Cell *cell)
         page.reset();
     --sheet->cells.count;
     cell->base.flags &= ~(CELL_IN_SHEET | CELL_MERGE_CORNER);
+}
+
+void sheet_cells_shift(Sheet *sheet, bool is_cols, int first, int offset)
+{
+    const Range moved = {is_cols ? CellPos{first, 0} : CellPos{0, first}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
+    colrow_foreach(sheet->rows, moved.start.row, moved.end.row, [](ColRowInfo *ri) {
+        row_destroy_span(ri);
+        ri->needs_respan = true;
+        return false;
+    });
+    sheet_each_cell(sheet, moved, [&](Cell *cell) {
+        if (cell_is_array(cell))
+            cell_set_array_result(cell, nullptr);
+        if (cell->rendered_value)
+            rendered_value_destroy(std::exchange(cell->rendered_value, nullptr));
+        (is_cols ? cell->pos.col : cell->pos.row) += offset;
+        cell->base.flags &= ~CELL_MERGE_CORNER;
+        if (sheet_merge_is_corner(sheet, &cell->pos))
+            cell->base.flags |= CELL_MERGE_CORNER;
+    });
+    cell_pages_shift(sheet->cells.segments, is_cols, first, offset);
 }
 
 void sheet_cell_remove(Sheet *sheet, Cell *cell, bool redraw)
@@ -188,7 +209,7 @@ Value *sheet_foreach_cell_in_range(Sheet *sheet, CellWalkFlags flags, int start_
                 continue;
             for (int i = 0; i < count; ++i) {
                 const int col = cols[i];
-                const CellPage *page = sheet->cells.segments[segment][col].get();
+                const auto *page = sheet->cells.segments[segment][col].get();
                 Cell *cell = page ? page->cells[row % COLROW_SEGMENT_SIZE] : nullptr;
                 if (!cell || hidden[col] ||
                     (flags & CELL_WALK_SKIP_EMPTY && (!cell->value || cell->value == empty) &&

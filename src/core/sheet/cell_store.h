@@ -1,7 +1,7 @@
 // A sheet's cells: finding, making, removing and walking them, and changing their contents with all that follows.
 //
-// Cells stand in pages of one column and 128 rows, so that a full column costs a pointer a cell, a walk row by row stays
-// within a few pages, and empty parts of the sheet cost nothing.
+// Cells stand in pages of one column, so that a full column costs a pointer a cell, and a walk row by row stays within a
+// few pages.
 
 #pragma once
 
@@ -9,15 +9,9 @@
 #include "core/sheet/colrow.h"
 #include "core/sheet/sheet.h"
 
-#include <array>
 #include <functional>
 
 #include <pango/pango.h>
-
-struct CellPage {
-    std::array<Cell *, COLROW_SEGMENT_SIZE> cells = {};
-    int count = 0;
-};
 
 Cell *sheet_cell_get(const Sheet *sheet, int col, int row);   // or null
 Cell *sheet_cell_fetch(Sheet *sheet, int col, int row);       // made when there is none
@@ -25,6 +19,8 @@ Cell *sheet_cell_new(Sheet *sheet, int col, int row);
 void sheet_cell_add_to_hash(Sheet *sheet, Cell *cell);        // at its position, which must be free
 void sheet_cell_remove_from_hash(Sheet *sheet, Cell *cell);   // the cell then belongs to the caller
 void sheet_cell_remove(Sheet *sheet, Cell *cell, bool redraw); // and destroys it
+// Moves all cells from a column or row on, where nothing stands in their way. Those that are linked stay so.
+void sheet_cells_shift(Sheet *sheet, bool is_cols, int first, int offset);
 
 // Row by row, `handler(sheet, col, row, cell)` for each position, with a null cell where there is none and the flags ask
 // for it. A result other than null ends the walk and is returned. The handler may remove the cell that it is given.
@@ -65,7 +61,7 @@ Cell *sheet_find_cell(const Sheet *sheet, const Range &range, Predicate &&wanted
             return nullptr;
         const auto &columns = store.segments[number];
         const int last = std::min(range.end.row, int(number + 1) * COLROW_SEGMENT_SIZE - 1);
-        CellPage *pages[SHEET_MAX_COLS];
+        CellPage<Cell *> *pages[SHEET_MAX_COLS];
         int page_count = 0;
         for (int col = range.start.col; col <= range.end.col && col < int(columns.size()); ++col)
             if (columns[col])

@@ -11,7 +11,7 @@
 #include "core/base/object.h"
 #include "core/base/own.h"
 #include "core/format/style_color.h"
-#include "core/sheet/colrow.h"
+#include "core/sheet/cell_pages.h"
 #include "core/value/value.h"
 
 #include <pango/pango.h>
@@ -20,7 +20,6 @@
 #include <unordered_map>
 #include <vector>
 
-struct CellPage;
 struct MergedRegions;
 struct PrintInformation;
 struct QdlDepContainer;
@@ -41,8 +40,7 @@ struct CellPosHash {
 };
 
 struct CellStore {
-    // By segment of rows, then by column as far as there are cells; null where there are none.
-    std::vector<std::vector<std::unique_ptr<CellPage>>> segments;
+    CellPages<Cell *> segments;
     size_t count = 0;
 };
 

@@ -90,9 +90,12 @@ static void shift(Sheet *sheet, bool is_cols, int first, int offset)
     ColRowCollection &infos = is_cols ? sheet->cols : sheet->rows;
     if (infos.max_used < first)
         return;
-    const std::vector<Cell *> cells = take_cells(sheet, strip(is_cols, first, infos.max_used));
+    sheet_cells_shift(sheet, is_cols, first, offset);
     shift_records(infos, first, offset, index_count(is_cols));
-    put_cells(sheet, cells, is_cols ? offset : 0, is_cols ? 0 : offset);
+    sheet_each_cell(sheet, strip(is_cols, first + offset, index_count(is_cols) - 1), [](Cell *cell) {
+        if (cell_has_expr(cell) && !dependent_is_linked(&cell->base))
+            dependent_link(&cell->base);
+    });
     sheet_set_dirty(sheet, true);
 }
 
@@ -174,7 +177,7 @@ static bool insert_colrow(Sheet *sheet, bool is_cols, int pos, int count, const 
 
     const QdlExprRelocateInfo reloc = {{},    strip(is_cols, pos, end - 1), sheet,
                                        sheet, is_cols ? count : 0,          is_cols ? 0 : count};
-    *reloc_storage = dependents_relocate(&reloc);
+    *reloc_storage = dependents_shift(&reloc);
     shift(sheet, is_cols, pos, count);
     sheet_style_insert_colrow(&reloc);
     move_what_lies_on(reloc, false);
@@ -206,7 +209,7 @@ static bool delete_colrow(Sheet *sheet, bool is_cols, int pos, int count, const 
     *reloc_storage = dependents_relocate(&reloc);
     if (pos + count < end) {
         reloc = {{}, strip(is_cols, pos + count, end - 1), sheet, sheet, is_cols ? -count : 0, is_cols ? 0 : -count};
-        *reloc_storage = relocation_undo_join(std::move(*reloc_storage), dependents_relocate(&reloc));
+        *reloc_storage = relocation_undo_join(std::move(*reloc_storage), dependents_shift(&reloc));
         shift(sheet, is_cols, pos + count, -count);
         sheet_style_relocate(&reloc);
         move_what_lies_on(reloc, false);

@@ -1,4 +1,6 @@
 #include "core/base/text.h"
+#include "core/formula/name.h"
+#include "core/formula/parser.h"
 #include "core/formula/recalc.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/cell_store.h"
@@ -175,10 +177,18 @@ TEST(SheetEdit, ComesBackFromRandomEdits)
 {
     std::mt19937 random(5);
     const auto upto = [&](int n) { return int(random() % n); };
+    // References that aren't just cells nearby. They stand below what they read.
+    const char *const others[] = {"=SUM(B3:B65536)", "=SUM(A1:A65536)", "=SUM($C2:$IV4)", "=SUM(A6:IV6)",
+                                  "=SUM(A1:C9 B2:F20)", "=SUM(zone)", "=SUM(zone A2:F3)", "=E65536+IV2", "=zone"};
     for (int round = 0; round < 40; ++round) {
         SCOPED_TRACE(round);
         TestBook book;
         Sheet *sheet = book.sheet();
+        ParsePos everywhere = {{0, 0}, nullptr, book.wb}, here;
+        parse_pos_init_sheet(&here, sheet);
+        expr_name_add(&everywhere, "zone", qdl_expr_parse_str_simple("$B$2:$D$5", &here), nullptr, true);
+        for (const char *text : others)
+            sheet_cell_set_text(sheet_cell_fetch(sheet, 10 + upto(2), 22 + upto(40)), text, nullptr);
         for (int i = 0; i < 120; ++i) {
             const int col = upto(6), row = upto(20), above = row ? upto(row) : 0;
             const char *const marks[] = {"%c%d", "$%c%d", "%c$%d", "$%c$%d"};
