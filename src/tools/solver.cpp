@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include <sys/resource.h>
 
@@ -130,6 +131,17 @@ static Measures measures(const Run &run)
     return now;
 }
 
+// 2.7 - 2.5 isn't quite 0.2: the shortest number that the rounding of both sides allows is what somebody wrote into a cell.
+static double coefficient(double after, double before)
+{
+    const double difference = after - before;
+    const double rounding = 8 * std::numeric_limits<double>::epsilon() * (std::abs(after) + std::abs(before));
+    for (const double places : {1., 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9})
+        if (const double written = std::round(difference * places) / places; std::abs(written - difference) <= rounding)
+            return written;
+    return difference;
+}
+
 bool Run::measure() const
 {
     sheet_clear_region(sheet, inputs.start.col, inputs.start.row, inputs.end.col, inputs.end.row,
@@ -145,13 +157,12 @@ bool Run::measure() const
     for (SolverVariable &variable : results.variables) {
         try_number(sheet, variable.pos, 1);
         Measures now = measures(*this);
-        variable.obj_coeff = now.target - before.target;
+        variable.obj_coeff = coefficient(now.target, before.target);
         results.n_nonzeros_in_obj += variable.obj_coeff != 0;
         for (size_t k = 0; k < results.rows.size(); ++k)
             if (is_relation(results.rows[k])) {
-                const double coefficient = now.rows[k] - before.rows[k];
-                results.n_nonzeros_in_mat += coefficient != 0;
-                results.rows[k].coefficients.push_back(coefficient);
+                results.rows[k].coefficients.push_back(coefficient(now.rows[k], before.rows[k]));
+                results.n_nonzeros_in_mat += results.rows[k].coefficients.back() != 0;
             }
         before = std::move(now);
         if (int(solver_clock() - started) > params.max_time_sec)
@@ -301,8 +312,9 @@ void Run::find_limits() const
         const double now = variable.optimal_value;
         SolverLimits &limits = variable.limits;
         limits.lower_limit = limits.upper_limit = now;
+        const double rounding = 1e-9 * std::max(std::abs(now), 1.);
         const auto consider = [&](double x) {
-            if (x >= limits.lower_limit && x <= limits.upper_limit)
+            if (x >= limits.lower_limit - rounding && x <= limits.upper_limit + rounding)
                 return;
             for (size_t m = 0; m < rows.size(); ++m)
                 if (is_relation(rows[m]) && !holds(rows[m], activities[m] + rows[m].coefficients[j] * (x - now)))

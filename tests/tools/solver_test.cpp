@@ -77,6 +77,17 @@ TEST(Solver, BothEnginesFindTheSameOptimum)
     }
 }
 
+TEST(Solver, CoefficientsAreAsWritten)
+{
+    TestBook book("0 | 0 | =12*A1+15.1*B1 | =0.2*A1+0.4*B1 | 160");
+    model(book, SOLVER_MAXIMIZE, "C1", "A1:B1", {"D1:D1 <= E1:E1"});
+    std::string error;
+    const auto results = solver(book.wbc, book.sheet(), &error);
+    ASSERT_TRUE(results) << error;
+    EXPECT_EQ(results->rows[0].coefficients, (std::vector{0.2, 0.4}));
+    EXPECT_EQ(results->variables[1].obj_coeff, 15.1);
+}
+
 TEST(Solver, AnswersEveryKindOfModel)
 {
     const struct {
