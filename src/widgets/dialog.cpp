@@ -51,8 +51,16 @@ bool screen_is_wide(GtkWidget *widget)
     return screen.width > screen.height;
 }
 
+namespace
+{
+struct Scrolling {
+    GtkPolicyType sideways;
+    int bar_width; // that is kept free; nothing when all has room until a message comes
+};
+} // namespace
+
 // All but the buttons, and the words that say what keeps the first of them from being pressed.
-static void let_scroll(GtkBox *area, GtkPolicyType sideways)
+static void let_scroll(GtkBox *area, const Scrolling &scrolling)
 {
     GtkWidget *contents = gtk_box_new(GTK_ORIENTATION_VERTICAL, gtk_box_get_spacing(area));
     const Owned<GList, g_list_free> children(gtk_container_get_children(GTK_CONTAINER(area)));
@@ -67,9 +75,9 @@ static void let_scroll(GtkBox *area, GtkPolicyType sideways)
         gtk_container_remove(GTK_CONTAINER(area), child.get());
         gtk_box_pack_start(GTK_BOX(contents), child.get(), expand, fill, padding);
     }
-    gtk_widget_set_margin_end(contents, 10); // for the bar
+    gtk_widget_set_margin_end(contents, scrolling.bar_width);
     GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
-    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), sideways, GTK_POLICY_AUTOMATIC);
+    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), scrolling.sideways, GTK_POLICY_AUTOMATIC);
     gtk_scrolled_window_set_propagate_natural_height(GTK_SCROLLED_WINDOW(scrolled), true);
     gtk_scrolled_window_set_propagate_natural_width(GTK_SCROLLED_WINDOW(scrolled), true);
     gtk_container_add(GTK_CONTAINER(scrolled), contents);
@@ -80,13 +88,13 @@ static void let_scroll(GtkBox *area, GtkPolicyType sideways)
 }
 
 // The tabs stay in sight.
-static void let_pages_scroll(GtkWidget *widget, gpointer sideways)
+static void let_pages_scroll(GtkWidget *widget, gpointer scrolling)
 {
     if (!GTK_IS_NOTEBOOK(widget) || !gtk_notebook_get_show_tabs(GTK_NOTEBOOK(widget)))
         return;
     for (int i = 0; i < gtk_notebook_get_n_pages(GTK_NOTEBOOK(widget)); ++i)
         if (GtkWidget *page = gtk_notebook_get_nth_page(GTK_NOTEBOOK(widget), i); GTK_IS_BOX(page))
-            let_scroll(GTK_BOX(page), *static_cast<GtkPolicyType *>(sideways));
+            let_scroll(GTK_BOX(page), *static_cast<Scrolling *>(scrolling));
 }
 
 void dialog_fit_screen(GtkWindow *dialog)
@@ -99,18 +107,18 @@ void dialog_fit_screen(GtkWindow *dialog)
     room.width -= frame_width;
     room.height -= frame_height;
     int least_width, width, least_height;
-    const auto has_room = [&] {
+    const auto has_room = [&](int message_height) {
         gtk_widget_get_preferred_width(window, &least_width, &width);
         // Where texts wrap, it is the higher the narrower.
         gtk_widget_get_preferred_height_for_width(window, std::min(width, room.width), &least_height, nullptr);
-        return least_width <= screen_width && least_height <= room.height;
+        return least_width <= screen_width && least_height + message_height <= room.height;
     };
-    if (GTK_IS_DIALOG(dialog) && !has_room()) {
-        GtkPolicyType sideways = least_width > screen_width ? GTK_POLICY_AUTOMATIC : GTK_POLICY_NEVER;
+    if (constexpr int message_height = 64; GTK_IS_DIALOG(dialog) && !has_room(message_height)) {
+        Scrolling scrolling = {least_width > screen_width ? GTK_POLICY_AUTOMATIC : GTK_POLICY_NEVER, has_room(0) ? 0 : 10};
         GtkWidget *area = gtk_dialog_get_content_area(GTK_DIALOG(dialog));
-        gtk_container_foreach(GTK_CONTAINER(area), let_pages_scroll, &sideways);
-        if (!has_room())
-            let_scroll(GTK_BOX(area), sideways);
+        gtk_container_foreach(GTK_CONTAINER(area), let_pages_scroll, &scrolling);
+        if (!has_room(message_height))
+            let_scroll(GTK_BOX(area), scrolling);
     }
     GtkRequisition wanted;
     gtk_widget_get_preferred_size(window, nullptr, &wanted);
