@@ -229,7 +229,8 @@ static void add_toolbar(WBCgtk *wbc, GtkWidget *toolbar)
     gtk_toolbar_set_icon_size(GTK_TOOLBAR(toolbar), GTK_ICON_SIZE_SMALL_TOOLBAR);
 
     const std::string toggle_name = std::string("ViewMenuToolbar") + name;
-    const Ref toggle(gtk_toggle_action_new(toggle_name.c_str(), label, text_printf(_("Show/Hide toolbar %s"), label).c_str(), nullptr));
+    const Ref toggle(gtk_toggle_action_new(toggle_name.c_str(), (std::string("_") + label).c_str(),
+                                           text_printf(_("Show/Hide toolbar %s"), label).c_str(), nullptr));
     gtk_toggle_action_set_active(toggle.get(), true);
     g_signal_connect_object(toggle.get(), "activate", G_CALLBACK(wbcg_toggle_visibility), wbc, G_CONNECT_SWAPPED);
     gtk_action_group_add_action_with_accel(wbc->toolbars.group(), GTK_ACTION(toggle.get()),

@@ -171,3 +171,12 @@ void paint_frame(cairo_t *cr, int x1, int y1, int x2, int y2, int thickness)
     cairo_set_fill_rule(cr, CAIRO_FILL_RULE_EVEN_ODD);
     cairo_fill(cr);
 }
+
+void item_debug_cross(cairo_t *cr, int x1, int y1, int x2, int y2)
+{
+    cairo_move_to(cr, x1, y1);
+    cairo_line_to(cr, x2, y2);
+    cairo_move_to(cr, x1, y2);
+    cairo_line_to(cr, x2, y1);
+    cairo_stroke(cr);
+}

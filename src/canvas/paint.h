@@ -65,3 +65,6 @@ void paint_stroke(cairo_t *cr, const Brush &brush, int width, GdkCapStyle cap, G
 // A filled rectangle, up to but not including (x2, y2), and a frame of that thickness inside it.
 void paint_rectangle(cairo_t *cr, int x1, int y1, int x2, int y2);
 void paint_frame(cairo_t *cr, int x1, int y1, int x2, int y2, int thickness);
+
+// An aid for whoever looks for a fault in what an item draws: both diagonals of a rectangle, in the current colour.
+void item_debug_cross(cairo_t *cr, int x1, int y1, int x2, int y2);

@@ -1,9 +1,11 @@
 #include "core/format/format_render.h"
 #include "core/format/recognise.h"
 #include "core/formula/recalc.h"
+#include "core/sheet/entered_text.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_update.h"
+#include "core/style/sheet_style.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
@@ -29,13 +31,14 @@ const struct {
 
 } // namespace
 
-FilterComparison filter_comparison_read(int choice, const char *text, const QdlDateConventions *date_conv)
+FilterComparison filter_comparison_read(int choice, const char *text, StyleFormat *format,
+                                        const QdlDateConventions *date_conv)
 {
     if (!*text || choice < 1 || choice >= int(std::size(comparisons)))
         return {};
     const auto &[op, star_before, star_after] = comparisons[choice];
     if (!star_before && !star_after)
-        if (Value *value = format_match(text, nullptr, date_conv))
+        if (Value *value = format_match(text, format, date_conv))
             return {op, OwnedValue(value)};
     std::string pattern = text; // the dialog shows a stored pattern with its stars
     if (star_before && !pattern.starts_with('*'))
@@ -68,6 +71,13 @@ struct FilterDialog : WindowDialog {
     Range table = {}; // the filter may end while the dialog is open
     unsigned index = 0;
 
+    // How the column's values are written, which typed ones follow.
+    StyleFormat *format() const
+    {
+        return mstyle_get_format(sheet_style_get(sheet, table.start.col + int(index), table.start.row + 1));
+    }
+    const QdlDateConventions *dates() const { return workbook_date_conv(sheet->workbook); }
+
     void accept_expression();
     void accept_count();
     void unit_changed();
@@ -95,9 +105,8 @@ void FilterDialog::apply(OwnedFilterCondition condition)
 
 void FilterDialog::accept_expression()
 {
-    const QdlDateConventions *dates = workbook_date_conv(wb_control_workbook(wbcg));
-    FilterComparison first = filter_comparison_read(chosen("op0"), text("value0"), dates),
-                     second = filter_comparison_read(chosen("op1"), text("value1"), dates);
+    FilterComparison first = filter_comparison_read(chosen("op0"), text("value0"), format(), dates()),
+                     second = filter_comparison_read(chosen("op1"), text("value1"), format(), dates());
     if (first.op == FILTER_OP_NONE)
         close();
     else if (second.op == FILTER_OP_NONE)
@@ -122,16 +131,22 @@ void FilterDialog::unit_changed()
 
 static void show_expression(FilterDialog *dialog, const QdlFilterCondition *current)
 {
-    const QdlDateConventions *dates = workbook_date_conv(wb_control_workbook(dialog->wbcg));
+    const auto entered = [dialog](const Value *value) {
+        if (value->type != VALUE_INTEGER && value->type != VALUE_FLOAT)
+            return format_value(nullptr, value, nullptr, -1, dialog->dates());
+        const OwnedValue number(value_dup(value));
+        if (!value->fmt && style_format_is_date_or_time(dialog->format()))
+            value_set_fmt(number.get(), dialog->format());
+        return number_get_entered_text(number.get(), dialog->format(), dialog->dates());
+    };
     dialog->choose("op0", 0);
     dialog->choose("op1", 0);
     if (current && (current->op[0] & FILTER_OP_TYPE_MASK) == 0) {
         static constexpr const char *ids[2][2] = {{"op0", "value0"}, {"op1", "value1"}};
         for (int i = 0; i < 2 && current->op[i] != FILTER_OP_NONE; ++i) {
             dialog->choose(ids[i][0], filter_comparison_choice(current->op[i], current->value[i].get()));
-            if (current->value[i])
-                gtk_entry_set_text(GTK_ENTRY(dialog->widget(ids[i][1])),
-                                   format_value(nullptr, current->value[i].get(), nullptr, -1, dates).c_str());
+            if (const Value *value = current->value[i].get())
+                gtk_entry_set_text(GTK_ENTRY(dialog->widget(ids[i][1])), entered(value).c_str());
         }
         dialog->set_active(current->is_and ? "and_button" : "or_button", true);
     }

@@ -11,5 +11,6 @@ struct FilterComparison {
     OwnedValue value;
 };
 
-FilterComparison filter_comparison_read(int choice, const char *text, const QdlDateConventions *date_conv);
+FilterComparison filter_comparison_read(int choice, const char *text, StyleFormat *format,
+                                        const QdlDateConventions *date_conv);
 int filter_comparison_choice(QdlFilterOp op, const Value *value); // the reverse; 0: none

@@ -2,6 +2,8 @@
 #include "core/workbook/application.h"
 #include "core/workbook/workbook.h"
 
+#include <map>
+
 static size_t count(GtkActionGroup *group)
 {
     const Owned<GList, g_list_free> actions(gtk_action_group_list_actions(group));
@@ -25,6 +27,35 @@ TEST(Menus, HaveAPlaceOrAKeyForEveryAction)
                 << gtk_action_get_name(action);
         }
     }
+}
+
+static void expect_keys(GtkWidget *shell, const std::string &name)
+{
+    std::map<char, std::string> keys;
+    const Owned<GList, g_list_free> rows(gtk_container_get_children(GTK_CONTAINER(shell)));
+    for (const GList *row = rows.get(); row; row = row->next) {
+        auto *item = GTK_MENU_ITEM(row->data);
+        if (GTK_IS_SEPARATOR_MENU_ITEM(item) || !gtk_widget_get_visible(GTK_WIDGET(item)))
+            continue;
+        const std::string label = gtk_menu_item_get_label(item);
+        const size_t line = label.find('_');
+        if (line == std::string::npos) { // some menus have no letter left
+            GtkAccelKey key = {};
+            const char *path = gtk_menu_item_get_accel_path(item);
+            EXPECT_TRUE(path && gtk_accel_map_lookup_entry(path, &key) && key.accel_key) << name << ": " << label;
+            continue;
+        }
+        const auto [other, is_new] = keys.emplace(g_ascii_tolower(label[line + 1]), label);
+        EXPECT_TRUE(is_new) << name << ": " << other->second << ", " << label;
+        if (GtkWidget *menu = gtk_menu_item_get_submenu(item))
+            expect_keys(menu, label);
+    }
+}
+
+TEST(Menus, HaveAKeyOfItsOwnForEveryItem)
+{
+    const AppWindow window;
+    expect_keys(gtk_ui_manager_get_widget(window.wbc()->ui.get(), "/menubar"), "menu bar");
 }
 
 static std::vector<std::string> items(const AppWindow &window, const char *menu)

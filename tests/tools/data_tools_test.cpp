@@ -1,6 +1,7 @@
 #include "core/formula/range_text.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet.h"
+#include "core/style/sheet_style.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
@@ -48,12 +49,30 @@ TEST(FilterComparisons, PatternsComeBackAsTheyWereChosen)
         {12, "ab", FILTER_OP_NOT_EQUAL, "*ab*", 12}, {9, "ab*", FILTER_OP_EQUAL, "ab*", 9},
         {1, "x~*", FILTER_OP_EQUAL, "x~*", 1},    {1, "", FILTER_OP_NONE, nullptr, 0}};
     for (const auto &[choice, typed, op, value, again] : cases) {
-        const FilterComparison read = filter_comparison_read(choice, typed, dates);
+        const FilterComparison read = filter_comparison_read(choice, typed, nullptr, dates);
         EXPECT_EQ(read.op, op) << typed;
         EXPECT_STREQ(read.value ? value_peek_string(read.value.get()) : nullptr, value);
         EXPECT_EQ(filter_comparison_choice(read.op, read.value.get()), again) << typed;
     }
-    EXPECT_NE(filter_comparison_read(3, "12", dates).value->type, VALUE_STRING);
+    EXPECT_NE(filter_comparison_read(3, "12", nullptr, dates).value->type, VALUE_STRING);
+}
+
+TEST_F(DialogTest, AFilterWritesDatesAsItsColumnDoes)
+{
+    RealWindow window("n\n46380\n46381");
+    Sheet *sheet = window.book.sheet();
+    const Range table = {{0, 0}, {0, 2}}, dates = {{0, 1}, {0, 2}};
+    QdlStyle *style = mstyle_new();
+    mstyle_set_format_text(style, "yyyy-mm-dd");
+    sheet_apply_style(sheet, &dates, style);
+    QdlFilter *filter = qdl_filter_new(sheet, &table);
+    qdl_filter_set_condition(filter, 0, qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_int(46381)), true);
+    dialog_auto_filter(window.wbcg, filter, 0, true, qdl_filter_get_condition(filter, 0));
+    const OpenDialog dialog(window, "autofilter");
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(dialog["value0"])), "2026-12-25");
+    dialog.press("ok_button");
+    EXPECT_FALSE(sheet_row_get_info(sheet, 1)->visible);
+    EXPECT_TRUE(sheet_row_get_info(sheet, 2)->visible);
 }
 
 TEST_F(DialogTest, AFilterHidesWhatTheConditionRefuses)

@@ -275,8 +275,26 @@ QdlExpr *qdl_func_placeholder_factory(const char *name, std::vector<QdlExpr *> &
 
 QdlFunc *qdl_func_provided(QdlFunc *func)
 {
+    if (func->provider)
+        return func->provider;
     const Symbol *symbol = func->flags & QDL_FUNC_PLACEHOLDER ? symbol_lookup(table, func->name.c_str()) : nullptr;
     return symbol ? static_cast<QdlFunc *>(symbol->data) : func;
+}
+
+static void find_provider(QdlFunc *placeholder)
+{
+    QdlFunc *provided = placeholder->ref_count ? qdl_func_provided(placeholder) : placeholder;
+    QdlFunc *before = std::exchange(placeholder->provider, provided == placeholder ? nullptr : provided);
+    if (placeholder->provider)
+        qdl_func_ref(placeholder->provider);
+    if (before)
+        qdl_func_unref(before);
+}
+
+void qdl_func_find_providers()
+{
+    if (unknown_functions)
+        std::ranges::for_each(unknown_functions->functions, find_provider);
 }
 
 bool qdl_func_is_any_unknown()
@@ -299,16 +317,24 @@ QdlFunc *qdl_func_lookup(const char *name, const Workbook *wb)
 void qdl_func_ref(QdlFunc *func)
 {
     g_return_if_fail(func != nullptr);
-    if (++func->ref_count == 1 && func->ref_notify)
+    if (++func->ref_count > 1)
+        return;
+    if (func->ref_notify)
         func->ref_notify(func, 1);
+    if (func->flags & QDL_FUNC_PLACEHOLDER)
+        find_provider(func);
 }
 
 void qdl_func_unref(QdlFunc *func)
 {
     g_return_if_fail(func != nullptr);
     g_return_if_fail(func->ref_count > 0);
-    if (--func->ref_count == 0 && func->ref_notify)
+    if (--func->ref_count > 0)
+        return;
+    if (func->ref_notify)
         func->ref_notify(func, 0);
+    if (func->flags & QDL_FUNC_PLACEHOLDER)
+        find_provider(func);
 }
 
 void *qdl_func_get_user_data(const QdlFunc *func)

@@ -67,6 +67,7 @@ static void recalculate_unknown()
 {
     if (!qdl_func_is_any_unknown())
         return;
+    qdl_func_find_providers();
     for (Workbook *wb : qdl_app_workbook_list())
         workbook_queue_all_recalc(wb);
     workbooks_recalc();

@@ -15,13 +15,15 @@ static const QdlDateConventions *date_conv_of(const Cell *cell)
     return cell->base.sheet ? workbook_date_conv(cell->base.sheet->workbook) : nullptr;
 }
 
-// Whether typing the text into the cell gives its value again; `to_15_digits`: as near as a person can tell.
-static bool reads_back(const Cell *cell, const std::string &text, bool to_15_digits)
+// Whether typing the text where `shown` is the format gives the value again; `to_15_digits`: as near as a person can
+// tell.
+static bool reads_back(const Value *value, const std::string &text, StyleFormat *shown,
+                       const QdlDateConventions *date_conv, bool to_15_digits)
 {
-    const OwnedValue typed(format_match(text.c_str(), mstyle_get_format(cell_get_mstyle(cell)), date_conv_of(cell)));
+    const OwnedValue typed(format_match(text.c_str(), shown, date_conv));
     if (!typed || (typed->type != VALUE_INTEGER && typed->type != VALUE_FLOAT))
         return false;
-    const double a = value_get_as_float(typed.get()), b = value_get_as_float(cell->value);
+    const double a = value_get_as_float(typed.get()), b = value_get_as_float(value);
     return a == b || (to_15_digits && text_printf("%.15g", a) == text_printf("%.15g", b));
 }
 
@@ -35,28 +37,27 @@ static std::string plain_number(double number)
     return plain;
 }
 
-// As the value was typed, or as the cell shows it; a date stays one.
-static std::string entered_number(const Cell *cell)
+std::string number_get_entered_text(const Value *value, StyleFormat *shown, const QdlDateConventions *date_conv)
 {
-    const Value *value = cell->value;
-    const auto written = [&](const StyleFormat *format) {
-        return format_value(format, value, nullptr, -1, date_conv_of(cell));
+    const auto written = [&](const StyleFormat *format) { return format_value(format, value, nullptr, -1, date_conv); };
+    const auto reads_back = [&](const std::string &text, bool to_15_digits) {
+        return ::reads_back(value, text, shown, date_conv, to_15_digits);
     };
-    const StyleFormat *own = value->fmt, *shown = mstyle_get_format(cell_get_mstyle(cell));
+    const StyleFormat *own = value->fmt;
     const std::string as_typed = written(own), plain = plain_number(value_get_as_float(value));
-    if (reads_back(cell, as_typed, own && !style_format_is_general(own)))
+    if (reads_back(as_typed, own && !style_format_is_general(own)))
         return as_typed;
-    if (reads_back(cell, plain, false))
+    if (reads_back(plain, false))
         if (!own || !style_format_is_date_or_time(own))
             return plain;
     if (!style_format_is_general(shown))
-        if (const std::string text = written(shown); reads_back(cell, text, true))
+        if (const std::string text = written(shown); reads_back(text, true))
             return text;
     if (style_format_is_date_or_time(own ? own : shown)) {
         const std::string &date = cell_formats(FMT_DATE)[1];
         for (const std::string &text : {date, date + " h:mm", date + " h:mm:ss"}) {
             const OwnedFormat format(style_format_new_XL(text.c_str(), false));
-            if (const std::string day = written(format.get()); reads_back(cell, day, true))
+            if (const std::string day = written(format.get()); reads_back(day, true))
                 return day;
         }
     }
@@ -77,7 +78,7 @@ std::string cell_get_entered_text(const Cell *cell)
         return "<ERROR>";
     }
     if (value->type == VALUE_INTEGER || value->type == VALUE_FLOAT)
-        return entered_number(cell);
+        return number_get_entered_text(value, mstyle_get_format(cell_get_mstyle(cell)), date_conv_of(cell));
     if (value->type != VALUE_STRING)
         return format_value(value->fmt, value, nullptr, -1, date_conv_of(cell));
 

@@ -2,8 +2,12 @@
 
 #pragma once
 
+#include "core/format/format.h"
+#include "core/value/date.h"
 #include "core/value/position.h"
 
 #include <string>
 
 std::string cell_get_entered_text(const Cell *cell);
+// A number as it was typed, or as a cell of the format `shown` has it; a date stays one.
+std::string number_get_entered_text(const Value *value, StyleFormat *shown, const QdlDateConventions *date_conv);

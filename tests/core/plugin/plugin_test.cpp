@@ -135,6 +135,7 @@ TEST_F(Plugins, FormulasTakeTheFunctionThatIsThere)
     EXPECT_EQ(book.value("A1"), "#NAME?");
     EXPECT_EQ(failure(qdl_plugin_activate, plugin("a")), "");
     EXPECT_EQ(book.value("A1"), "42");
+    EXPECT_EQ(failure(qdl_plugin_deactivate, plugin("a")), "Plugin is still in use.");
     EXPECT_EQ(failure(qdl_plugin_activate, plugin("b")), "");
     EXPECT_EQ(failure(qdl_plugin_deactivate, plugin("b")), "");
     EXPECT_EQ(book.value("A1"), "42");
