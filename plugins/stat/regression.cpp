@@ -1,5 +1,7 @@
 #include "handlers.h"
 
+#include "core/value/array.h"
+
 #include <cmath>
 #include <numeric>
 
@@ -54,9 +56,12 @@ static Value *part_of(FunctionEvalInfo *ei, const Value *area, int index, bool i
     }
     const int length = is_col ? value_area_get_height(area, ei->pos) : value_area_get_width(area, ei->pos);
     Value *part = value_new_array(is_col ? 1 : length, is_col ? length : 1);
-    for (int i = 0; i < length; ++i)
-        value_array_set(part, is_col ? 0 : i, is_col ? i : 0,
-                        value_dup(value_area_fetch_x_y(area, is_col ? index : i, is_col ? i : index, ei->pos)));
+    Value number;
+    for (int i = 0; i < length; ++i) {
+        const Value *element =
+            area->type == VALUE_ARRAY ? value_array_peek(area, is_col ? index : i, is_col ? i : index, &number) : area;
+        value_array_set(part, is_col ? 0 : i, is_col ? i : 0, element ? value_dup(element) : value_new_int(0));
+    }
     return part;
 }
 
@@ -76,8 +81,8 @@ static bool read_predictors(FunctionEvalInfo *ei, const Value *known_y, const Va
                       : by_rows ? value_area_get_height(known_x, ei->pos)
                                 : 1;
     for (int i = 0; i < count; ++i) {
-        const OwnedValue part(by_cols || by_rows ? part_of(ei, known_x, i, by_cols) : value_dup(known_x));
-        if (!numbers_of(part.get(), ei, PAIRED, predictors.emplace_back(), error))
+        const OwnedValue part(by_cols || by_rows ? part_of(ei, known_x, i, by_cols) : nullptr);
+        if (!numbers_of(part ? part.get() : known_x, ei, PAIRED, predictors.emplace_back(), error))
             return false;
         if (predictors.back().size() != n) {
             *error = value_new_error_NUM(ei->pos);

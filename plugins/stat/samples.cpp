@@ -1,5 +1,7 @@
 #include "handlers.h"
 
+#include "core/base/memory.h"
+
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
@@ -62,17 +64,15 @@ Value *chitest(FunctionEvalInfo *ei, const Value *const *args)
     if (width != value_area_get_width(args[1], ei->pos) || height != value_area_get_height(args[1], ei->pos))
         return value_new_error_NUM(ei->pos);
 
-    const FunctionIterateCB collect = [](const EvalPos *ep, const Value *value, void *closure) -> Value * {
-        if (!is_number(value))
-            return value_new_error_NUM(ep);
-        static_cast<std::vector<double> *>(closure)->push_back(value_get_as_float(value));
-        return nullptr;
-    };
+    constexpr CollectFlags numbers_alone = CollectFlags(COLLECT_BOOLS_AS_NUMBERS | COLLECT_IGNORE_BLANKS);
     std::vector<double> actual, expected;
-    OwnedValue error(function_iterate_do_value(ei->pos, collect, &actual, args[0], false, FILLED));
-    if (!error)
-        error.reset(function_iterate_do_value(ei->pos, collect, &expected, args[1], false, FILLED));
-    if (error || actual.size() != expected.size())
+    Value *error;
+    if (!numbers_of(args[0], ei, numbers_alone, actual, &error) ||
+        !numbers_of(args[1], ei, numbers_alone, expected, &error)) {
+        value_release(error);
+        return value_new_error_NUM(ei->pos);
+    }
+    if (actual.size() != expected.size())
         return value_new_error_NUM(ei->pos);
 
     double statistic = 0;
@@ -99,31 +99,41 @@ Value *ftest(FunctionEvalInfo *ei, const Value *const *args)
     return value_new_float(2 * (upper > 0.5 ? pf(f, a.count - 1, b.count - 1, true, false) : upper));
 }
 
-static double number_or_zero(const Value *v)
+// A text counts as 0; a blank gives NaN.
+static double number_or_nan(const Value *v)
 {
-    return is_number(v) ? value_get_as_float(v) : 0;
+    return is_number(v) ? value_get_as_float(v) : v && v->type != VALUE_EMPTY ? 0 : NAN;
 }
 
 // Samples that belong together, place by place. A place where one of them is blank has no difference. Gives an error,
 // or null.
 static Value *paired_test(FunctionEvalInfo *ei, const Value *const *args, Sample &differences)
 {
-    std::vector<std::pair<bool, double>> first;
-    const FunctionIterateCB collect = [](const EvalPos *, const Value *value, void *closure) -> Value * {
-        const bool blank = !value || value->type == VALUE_EMPTY;
-        static_cast<std::vector<std::pair<bool, double>> *>(closure)->emplace_back(blank, number_or_zero(value));
+    struct Pairs {
+        Sample &differences;
+        std::vector<double> first; // NaN for a blank
+        size_t place = 0;          // of the second one's next value
+    } pairs = {differences, {}};
+    const uint64_t count = uint64_t(value_area_get_width(args[0], ei->pos)) * uint64_t(value_area_get_height(args[0], ei->pos));
+    if (count > 1'000'000 && !memory_suffices(count * sizeof(double)))
+        return value_new_error_NUM(ei->pos);
+    pairs.first.reserve(count);
+    const FunctionIterateCB take_first = [](const EvalPos *, const Value *value, void *closure) -> Value * {
+        static_cast<Pairs *>(closure)->first.push_back(number_or_nan(value));
         return nullptr;
     };
-    if (Value *error = function_iterate_do_value(ei->pos, collect, &first, args[0], true, CELL_WALK_ALL))
+    const FunctionIterateCB take_second = [](const EvalPos *ep, const Value *value, void *closure) -> Value * {
+        auto *all = static_cast<Pairs *>(closure);
+        if (all->place == all->first.size())
+            return value_new_error_NUM(ep);
+        if (const double difference = all->first[all->place++] - number_or_nan(value); !std::isnan(difference))
+            all->differences.take(difference);
+        return nullptr;
+    };
+    if (Value *error = function_iterate_do_value(ei->pos, take_first, &pairs, args[0], true, CELL_WALK_ALL))
         return error;
-    std::vector<std::pair<bool, double>> second;
-    if (Value *error = function_iterate_do_value(ei->pos, collect, &second, args[1], true, CELL_WALK_ALL))
+    if (Value *error = function_iterate_do_value(ei->pos, take_second, &pairs, args[1], true, CELL_WALK_ALL))
         return error;
-    if (second.size() > first.size())
-        return value_new_error_NUM(ei->pos);
-    for (size_t i = 0; i < second.size(); ++i)
-        if (!first[i].first && !second[i].first)
-            differences.take(first[i].second - second[i].second);
     return differences.count <= 1 ? value_new_error_NUM(ei->pos) : nullptr;
 }
 

@@ -1,11 +1,13 @@
 #include "core/formula/collect.h"
 
+#include "core/base/memory.h"
 #include "core/formula/call.h"
 #include "core/formula/expr.h"
 #include "core/value/date.h"
 #include "core/workbook/workbook.h"
 
 #include <algorithm>
+#include <climits>
 #include <functional>
 
 namespace
@@ -40,18 +42,24 @@ struct Numbers {
     int count = 0, room = 20;
     double *numbers = static_cast<double *>(g_malloc_n(room, sizeof(double))); // for g_free
 
-    void add(double number)
+    // False when the machine lacks the memory for more. What is made of the numbers takes some, too.
+    bool add(double number)
     {
-        if (count == room)
+        constexpr int FEW = 1 << 20;
+        if (count == room) {
+            if (room > INT_MAX / 2 || (room > FEW && !memory_suffices(3 * sizeof(double) * uint64_t(room))))
+                return false;
             numbers = g_renew(double, numbers, room *= 2);
+        }
         numbers[count++] = number;
+        return true;
     }
-    void skip()
+    bool skip()
     {
         if (!missing)
-            return;
+            return true;
         g_array_append_val(missing, count);
-        add(0);
+        return add(0);
     }
 };
 } // namespace
@@ -93,20 +101,17 @@ static Value *collect_number(const EvalPos *ep, const Value *value, void *closur
     }
     if (what == REFUSED)
         return value_new_error_VALUE(ep);
-    if (what == SKIPPED)
-        all->skip();
-    else
-        all->add(number);
-    return nullptr;
+    return (what == SKIPPED ? all->skip() : all->add(number)) ? nullptr : value_new_error_NUM(ep);
 }
 
-double *collect_floats(int argc, QdlExpr *const *argv, const EvalPos *ep, CollectFlags flags, int *n, Value **error,
-                       GArray **missing)
+// `walk(numbers, flags)` visits the values, and gives the error that it ended with, or null.
+template <class Walk>
+static double *collected(const EvalPos *ep, CollectFlags flags, int *n, Value **error, GArray **missing, Walk &&walk)
 {
     Numbers all = {flags, ep->sheet ? workbook_date_conv(ep->sheet->workbook) : nullptr,
                    missing ? g_array_new(false, false, sizeof(int)) : nullptr};
     const CollectFlags visited = missing ? flags & ~COLLECT_IGNORE_BLANKS : flags; // a blank that isn't visited has no position
-    *error = function_iterate_argument_values(ep, collect_number, &all, argc, argv, true, walk_flags(visited));
+    *error = walk(&all, walk_flags(visited));
     if (*error) {
         g_free(all.numbers);
         if (missing)
@@ -120,14 +125,23 @@ double *collect_floats(int argc, QdlExpr *const *argv, const EvalPos *ep, Collec
     return all.numbers;
 }
 
+double *collect_floats(int argc, QdlExpr *const *argv, const EvalPos *ep, CollectFlags flags, int *n, Value **error,
+                       GArray **missing)
+{
+    return collected(ep, flags, n, error, missing, [&](Numbers *all, CellWalkFlags walk) {
+        return function_iterate_argument_values(ep, collect_number, all, argc, argv, true, walk);
+    });
+}
+
 // For callers that have a value in place of an argument.
 static double *collect_from_value(const Value *value, const EvalPos *ep, CollectFlags flags, int *n, Value **error,
                                   GArray **missing)
 {
-    QdlExpr constant = {QDL_EXPR_OP_CONSTANT, 1, {}};
-    constant.constant = const_cast<Value *>(value);
-    QdlExpr *const argv[] = {&constant};
-    return collect_floats(1, argv, ep, flags, n, error, missing);
+    return collected(ep, flags, n, error, missing, [&](Numbers *all, CellWalkFlags walk) -> Value * {
+        if (value->type == VALUE_EMPTY) // no argument
+            return nullptr;
+        return function_iterate_do_value(ep, collect_number, all, value, true, walk);
+    });
 }
 
 double *collect_floats_value(const Value *value, const EvalPos *ep, CollectFlags flags, int *n, Value **error)

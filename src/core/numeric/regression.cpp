@@ -1,5 +1,6 @@
 #include "core/numeric/regression.h"
 
+#include "core/base/memory.h"
 #include "core/numeric/matrix.h"
 
 #include <algorithm>
@@ -107,6 +108,10 @@ static RegressionStatus regression(const double *const *xss, int dim, const doub
     g_return_val_if_fail(n >= 1, REGRESSION_INVALID_DIMENSIONS);
     if (stat)
         stat_clear(stat);
+
+    constexpr uint64_t FEW_BYTES = 4 << 20;
+    if (const uint64_t size = sizeof(Wide) * uint64_t(n) * uint64_t(dim + 2); size > FEW_BYTES && !memory_suffices(size))
+        return REGRESSION_INVALID_DIMENSIONS;
 
     std::vector<Column> columns;
     if (affine)
