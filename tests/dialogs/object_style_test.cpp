@@ -40,3 +40,29 @@ TEST_F(DialogTest, StyleOfAnObjectIsKeptOrComesBack)
     EXPECT_EQ(width(), 0);
     EXPECT_FALSE(wbcg_edit_get_guru(window.wbcg));
 }
+
+TEST_F(DialogTest, LabelsAreWrittenWhereTheyGetTheirLooks)
+{
+    RealWindow window;
+    const Ref so(static_cast<SheetObject *>(g_object_new(qdl_so_filled_get_type(), "text", "", nullptr)));
+    sheet_object_set_sheet(so.get(), window.book.sheet());
+    const auto write = [&](const char *button) {
+        dialog_so_styled(window.wbcg, so.get(), static_cast<SODrawing *>(so.get())->style.get(), ovg_style_new(), "Label");
+        const OpenDialog dialog(window, "qdl-so-styled-key");
+        gtk_text_buffer_set_text(gtk_text_view_get_buffer(GTK_TEXT_VIEW(dialog["text"])), "Pieces", -1);
+        dialog.press(button);
+    };
+    const auto text = [&] {
+        char *text;
+        g_object_get(so.get(), "text", &text, nullptr);
+        return std::string(OwnedText(text).get());
+    };
+    write("cancel_button");
+    EXPECT_EQ(text(), "");
+    write("ok_button");
+    EXPECT_EQ(text(), "Pieces");
+    command_undo(window.wbcg);
+    EXPECT_EQ(text(), "");
+    command_redo(window.wbcg);
+    EXPECT_EQ(text(), "Pieces");
+}

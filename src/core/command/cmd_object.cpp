@@ -140,6 +140,7 @@ namespace
 struct CmdObjectFormatFields {
     Ref<SheetObject> so;
     Ref<GObject> style; // the other one
+    OwnedText text;     // the same; null for what can't hold one
     bool first_time = true;
 };
 } // namespace
@@ -155,11 +156,17 @@ static bool cmd_object_format_swap(QdlCommand *cmd, WorkbookControl *)
         g_object_get(me->so.get(), "style", &current, nullptr);
         g_object_set(me->so.get(), "style", me->style.get(), nullptr);
         me->style = Ref(current);
+        if (!me->text)
+            return false;
+        char *text;
+        g_object_get(me->so.get(), "text", &text, nullptr);
+        g_object_set(me->so.get(), "text", me->text.get(), nullptr);
+        me->text.reset(text);
     }
     return false;
 }
 
-bool cmd_object_format(WorkbookControl *wbc, SheetObject *so, GObject *orig_style)
+bool cmd_object_format(WorkbookControl *wbc, SheetObject *so, GObject *orig_style, const char *orig_text)
 {
     g_return_val_if_fail(IS_WORKBOOK_CONTROL(wbc), true);
     g_return_val_if_fail(IS_SHEET_OBJECT(so), true);
@@ -167,6 +174,7 @@ bool cmd_object_format(WorkbookControl *wbc, SheetObject *so, GObject *orig_styl
     me->sheet = sheet_object_get_sheet(so);
     me->so = Ref<SheetObject>::share(so);
     me->style = Ref<GObject>::share(orig_style);
+    me->text.reset(g_strdup(orig_text));
     me->descriptor = _("Format Object");
     return command_push_undo(wbc, me);
 }

@@ -19,8 +19,9 @@ bool cmd_objects_move(WorkbookControl *wbc, const std::vector<SheetObject *> &ob
 enum CmdObjectRaiseSelector { CMD_OBJECT_PULL_TO_FRONT, CMD_OBJECT_PULL_FORWARD, CMD_OBJECT_PUSH_BACKWARD, CMD_OBJECT_PUSH_TO_BACK };
 bool cmd_object_raise(WorkbookControl *wbc, SheetObject *so, CmdObjectRaiseSelector dir);
 
-// The object already has its new style, an object of the charts; `orig_style` is the one that it had.
-bool cmd_object_format(WorkbookControl *wbc, SheetObject *so, GObject *orig_style);
+// The object already has its new style, an object of the charts, and its new text; these are the ones that it had. What can't
+// hold a text has none.
+bool cmd_object_format(WorkbookControl *wbc, SheetObject *so, GObject *orig_style, const char *orig_text = nullptr);
 
 // Gives a chart object another chart. The objects' floor says how.
 bool cmd_so_graph_config(WorkbookControl *wbc, SheetObject *so, GObject *new_graph, GObject *old_graph);
