@@ -212,7 +212,7 @@ static GtkWidget *comment_popup_new(const QdlComment *cc, GtkWidget *grid)
     GtkWidget *popup = gtk_window_new(GTK_WINDOW_POPUP), *frame = gtk_frame_new(nullptr), *text = gtk_label_new(nullptr);
     gtk_style_context_add_class(gtk_widget_get_style_context(popup), GTK_STYLE_CLASS_VIEW);
     gtk_label_set_markup(GTK_LABEL(text), markup.c_str());
-    g_object_set(text, "margin", 6, "xalign", 0.0, "wrap", true, "wrap-mode", PANGO_WRAP_WORD_CHAR, nullptr);
+    g_object_set(text, "margin", 6, "xalign", 0.0, nullptr);
     gtk_container_add(GTK_CONTAINER(frame), text);
     gtk_container_add(GTK_CONTAINER(popup), frame);
     gtk_widget_show_all(frame);
@@ -220,7 +220,9 @@ static GtkWidget *comment_popup_new(const QdlComment *cc, GtkWidget *grid)
     int width, text_width;
     gtk_widget_get_preferred_width(popup, nullptr, &width);
     gtk_widget_get_preferred_width(text, nullptr, &text_width);
-    if (const int excess = width - monitor_of(grid).width; excess > 0) { // lines break only where the screen ends
+    if (const int excess = width - monitor_of(grid).width; excess > 0) {
+        // Lines break only where the screen ends. Texts that may wrap keep room for being as narrow as one letter.
+        g_object_set(text, "wrap", true, "wrap-mode", PANGO_WRAP_WORD_CHAR, nullptr);
         gtk_label_set_max_width_chars(GTK_LABEL(text), 1);
         gtk_widget_set_size_request(text, text_width - excess, -1);
     }

@@ -1,3 +1,5 @@
+#include "core/sheet/comment.h"
+#include "gui/context_menu.h"
 #include "gui/grid_canvas.h"
 #include "gui/scrolling.h"
 #include "gui/sheet_control_gui.h"
@@ -115,4 +117,19 @@ TEST(Window, OpensAsLargeAsItWasSavedAndCanBeMadeSmaller)
     EXPECT_GE(width, 480);
     EXPECT_GT(height, 300);
     EXPECT_LT(least, height);
+}
+
+TEST(Comments, ShowInAWindowOfTheirSize)
+{
+    RealWindow window;
+    const CellPos pos = {1, 1};
+    QdlComment *cc = cell_set_comment(window.book.sheet(), &pos, nullptr, "One line");
+    SheetControlGUI *scg = wbcg_cur_scg(window.wbcg);
+    scg_comment_select(scg, cc);
+    scg_comment_display(scg, cc);
+    window.settle();
+    int width, height;
+    gtk_window_get_size(GTK_WINDOW(scg->comment.popup), &width, &height);
+    EXPECT_LT(height, width);
+    scg_comment_unselect(scg, cc);
 }
