@@ -82,8 +82,10 @@ struct HyperlinkDialog : WindowDialog {
 
 void HyperlinkDialog::kind_changed()
 {
-    for (const auto &entry : kinds)
+    for (const auto &entry : kinds) {
+        set_shown(entry.box, true); // the labels of the others count for the common width, too
         set_shown(entry.box, &entry == &kinds[kind()]);
+    }
     gtk_label_set_text(GTK_LABEL(widget("link-type-descriptor")), _(kinds[kind()].description));
 }
 
