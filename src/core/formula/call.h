@@ -14,7 +14,8 @@ G_BEGIN_DECLS
 Value *function_call_with_values(const EvalPos *ep, const char *fn_name, int argc, const Value *const *values);
 Value *function_def_call_with_values(const EvalPos *ep, QdlFunc *func, int argc, const Value *const *values);
 
-// Gets each value that the arguments hold, cell by cell; null for a missing cell. A result ends the walk.
+// Gets each value that the arguments hold, cell by cell; null for a missing cell. A result ends the walk. An element of an
+// array is valid during the call alone.
 typedef Value *(*FunctionIterateCB)(const EvalPos *ep, const Value *value, void *closure);
 // `strict`: the first error value ends the walk and is returned.
 Value *function_iterate_argument_values(const EvalPos *ep, FunctionIterateCB callback, void *closure, int argc,

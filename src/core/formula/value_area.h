@@ -13,7 +13,7 @@ int value_area_get_width(const Value *v, const EvalPos *pos);
 int value_area_get_height(const Value *v, const EvalPos *pos);
 const Value *value_area_get_x_y(const Value *v, int x, int y, const EvalPos *pos);   // null for a missing cell
 const Value *value_area_fetch_x_y(const Value *v, int x, int y, const EvalPos *pos); // zero for a missing cell
-// A result other than null ends the walk and is returned.
+// A result other than null ends the walk and is returned. An element of an array is valid during the call alone.
 typedef Value *(*ValueAreaFunc)(const Value *element, const EvalPos *pos, int x, int y, void *user_data);
 Value *value_area_foreach(const Value *v, const EvalPos *pos, CellWalkFlags flags, ValueAreaFunc callback,
                           void *user_data);

@@ -6,7 +6,6 @@
 #include <cmath>
 #include <cstdint>
 #include <string>
-#include <unordered_map>
 #include <vector>
 
 static int give(const Wide &value, double *res)
@@ -302,16 +301,29 @@ int range_min_k(const double *xs, int n, double *res, int k)
     return range_min_k_nonconst(copy.data(), n, res, k);
 }
 
+// Sorted, as a table of millions of different numbers would take far more room than the numbers.
 int range_mode(const double *xs, int n, double *res)
 {
-    std::unordered_map<double, int> counts(std::max(n, 0));
-    int most = 1;
-    for (int i = 0; i < n; i++)
-        if (const int count = ++counts[xs[i]]; count > most) {
-            most = count;
-            *res = xs[i];
-        }
-    return most > 1 ? 0 : 1;
+    std::vector<double> sorted(xs, xs + std::max(n, 0)), modes; // ascending
+    std::sort(sorted.begin(), sorted.end(), comes_before);
+    ptrdiff_t most = 2;
+    for (auto first = sorted.cbegin(), last = first; first != sorted.cend(); first = last) {
+        last = std::find_if(first + 1, sorted.cend(), [&](double x) { return x != *first; });
+        if (last - first < most)
+            continue;
+        if (last - first > most)
+            modes.clear();
+        most = last - first;
+        modes.push_back(*first);
+    }
+    // Among several it is the one that came so often first.
+    std::vector<ptrdiff_t> counts(modes.size());
+    for (int i = 0; i < n && !modes.empty(); i++) {
+        const auto mode = std::lower_bound(modes.begin(), modes.end(), xs[i]);
+        if (mode != modes.end() && *mode == xs[i] && ++counts[size_t(mode - modes.begin())] == most)
+            return give(xs[i], res);
+    }
+    return 1;
 }
 
 // Pairs

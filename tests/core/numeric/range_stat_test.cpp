@@ -84,6 +84,7 @@ TEST(RangeStatistics, SayWhenThereIsNone)
         {"multinomial with a negative", range_multinomial, {3, -1}, none},
         {"mode that was first to come twice", range_mode, {1, 2, 2, 1}, 2},
         {"mode of different numbers", range_mode, {1, 2, 3}, none},
+        {"mode that was behind at first", range_mode, {3, 1, 1, 3, 3}, 3},
         {"largest magnitude", range_maxabs, {3, -5, 4}, 5},
         {"smallest magnitude", range_minabs, {3, -2, 4}, 2},
     };
