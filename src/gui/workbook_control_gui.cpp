@@ -427,9 +427,12 @@ static gboolean show_first(void *data)
     GdkRectangle monitor;
     gdk_monitor_get_geometry(gdk_display_get_monitor(gtk_widget_get_display(wbcg->toplevel), 0), &monitor);
     const std::string geometry = std::exchange(x_geometry, "");
-    if ((geometry.empty() || !gtk_window_parse_geometry(window, geometry.c_str())) && !take_preferred_size(wbcg, monitor))
+    if ((geometry.empty() || !gtk_window_parse_geometry(window, geometry.c_str())) && !take_preferred_size(wbcg, monitor)) {
         gtk_window_set_default_size(window, int(std::max(monitor.width, 600) * qdl_app_prefs->gui_window_x),
                                     int(std::max(monitor.height, 200) * qdl_app_prefs->gui_window_y));
+        if (std::min(monitor.width, monitor.height) < 600) // a palmtop's: a part of it is no room to work in
+            gtk_window_maximize(window);
+    }
     gtk_widget_show(wbcg->toplevel);
     if (SheetControlGUI *scg = wbcg_cur_scg(wbcg))
         scg_adjust_preferences(scg);
