@@ -223,8 +223,8 @@ static Value *fractile(FunctionEvalInfo *ei, const Value *array, double f)
     if (!numbers_of(array, ei, NUMBERS, xs, &error))
         return error;
     double result;
-    return range_fractile_inter_nonconst(xs.data(), int(xs.size()), &result, f) ? value_new_error_NUM(ei->pos)
-                                                                                : value_new_float(result);
+    return range_fractile_inter(xs.data(), int(xs.size()), &result, f) ? value_new_error_NUM(ei->pos)
+                                                                       : value_new_float(result);
 }
 
 Value *percentile(FunctionEvalInfo *ei, const Value *const *args)

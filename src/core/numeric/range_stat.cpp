@@ -253,11 +253,9 @@ int range_kurtosis_m3_est(const double *xs, int n, double *res)
 // NaN comes last, since a sort needs an order that holds for all numbers.
 static bool comes_before(double a, double b) { return a < b || (std::isnan(b) && !std::isnan(a)); }
 
-int range_fractile_inter_nonconst(double *xs, int n, double *res, double f)
+// The two numbers around the place must stand where they would in order.
+static int interpolate(const double *xs, int n, double *res, double f)
 {
-    if (n <= 0 || !(f >= 0 && f <= 1))
-        return 1;
-    std::sort(xs, xs + n, comes_before);
     const double place = (n - 1) * f;
     const int below = int(place);
     const double rest = place - below;
@@ -265,12 +263,24 @@ int range_fractile_inter_nonconst(double *xs, int n, double *res, double f)
     return 0;
 }
 
+int range_fractile_inter_nonconst(double *xs, int n, double *res, double f)
+{
+    if (n <= 0 || !(f >= 0 && f <= 1))
+        return 1;
+    std::sort(xs, xs + n, comes_before);
+    return interpolate(xs, n, res, f);
+}
+
 int range_fractile_inter(const double *xs, int n, double *res, double f)
 {
-    if (n <= 0)
+    if (n <= 0 || !(f >= 0 && f <= 1))
         return 1;
     std::vector<double> copy(xs, xs + n);
-    return range_fractile_inter_nonconst(copy.data(), n, res, f);
+    const auto below = copy.begin() + int((n - 1) * f), above = below + 1;
+    std::nth_element(copy.begin(), below, copy.end(), comes_before);
+    if (above != copy.end())
+        std::iter_swap(above, std::min_element(above, copy.end(), comes_before));
+    return interpolate(copy.data(), n, res, f);
 }
 
 int range_median_inter(const double *xs, int n, double *res) { return range_fractile_inter(xs, n, res, 0.5); }
@@ -280,7 +290,7 @@ int range_median_inter_nonconst(double *xs, int n, double *res)
     return range_fractile_inter_nonconst(xs, n, res, 0.5);
 }
 
-int range_min_k_nonconst(double *xs, int n, double *res, int k)
+int range_min_k(const double *xs, int n, double *res, int k)
 {
     if (k < 0 || k >= n)
         return 1;
@@ -288,17 +298,19 @@ int range_min_k_nonconst(double *xs, int n, double *res, int k)
         return range_min(xs, n, res);
     if (k == n - 1)
         return range_max(xs, n, res);
-    std::sort(xs, xs + n, comes_before);
-    *res = xs[k];
+    std::vector<double> copy(xs, xs + n);
+    std::nth_element(copy.begin(), copy.begin() + k, copy.end(), comes_before);
+    *res = copy[size_t(k)];
     return 0;
 }
 
-int range_min_k(const double *xs, int n, double *res, int k)
+int range_min_k_nonconst(double *xs, int n, double *res, int k)
 {
-    if (k < 0 || k >= n)
-        return 1;
-    std::vector<double> copy(xs, xs + n);
-    return range_min_k_nonconst(copy.data(), n, res, k);
+    if (k <= 0 || k >= n - 1)
+        return range_min_k(xs, n, res, k);
+    std::sort(xs, xs + n, comes_before);
+    *res = xs[k];
+    return 0;
 }
 
 // Sorted, as a table of millions of different numbers would take far more room than the numbers.

@@ -113,6 +113,21 @@ TEST(RangeStatistics, FindNumbersByTheirPlaceInOrder)
     }
     EXPECT_EQ(range_min_k(numbers.data(), 3, &result, 3), 1);
     EXPECT_EQ(range_min_k(numbers.data(), 3, &result, -1), 1);
+
+    // Those that sort and those that only look for the place agree.
+    Numbers many;
+    for (int i = 0; i < 50; ++i)
+        many.push_back(i * 37 % 23);
+    for (int k = 0; k < 50; ++k) {
+        Numbers sorted = many;
+        double other;
+        EXPECT_EQ(range_min_k(many.data(), 50, &result, k) + range_min_k_nonconst(sorted.data(), 50, &other, k), 0);
+        EXPECT_EQ(result, other) << k;
+        sorted = many;
+        range_fractile_inter(many.data(), 50, &result, k / 49.5);
+        range_fractile_inter_nonconst(sorted.data(), 50, &other, k / 49.5);
+        EXPECT_EQ(result, other) << k;
+    }
     EXPECT_EQ(numbers, (Numbers{3, 1, 2}));
 }
 
