@@ -55,9 +55,7 @@ static void place_widget(OvCanvasWidget *holder)
 
     if (holder->widget) {
         gtk_widget_set_size_request(holder->widget, place.width, place.height);
-        int least_height; // of some that is still more
-        gtk_widget_get_preferred_height(holder->widget, &least_height, nullptr);
-        gtk_layout_move(holder->canvas, holder->widget, place.x, place.y - (least_height - place.height) / 2);
+        gtk_layout_move(holder->canvas, holder->widget, place.x, place.y);
     }
 }
 

@@ -155,7 +155,7 @@ void qdl_pane_rangesel_stop(QdlPane *pane)
     destroy_item(pane->cursor.rangesel);
     if (pane->editor)
         item_edit_enable_highlight(pane->editor);
-    item_cursor_set_visibility(pane->cursor.selection, true);
+    item_cursor_set_visibility(pane->cursor.selection, pane_scg(pane)->selected_objects.empty());
     qdl_canvas_slide_stop(pane->gcanvas);
 }
 
