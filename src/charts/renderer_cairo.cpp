@@ -182,9 +182,9 @@ static void draw_text(OvgRenderer *renderer, const char *text, double x, double 
     const OvgViewAllocation clip = renderer->clip_stack.empty() ? OvgViewAllocation() : renderer->clip_stack.back();
     x = std::max(x, clip.x);
     y = std::max(y, clip.y);
-    if (class_of(renderer)->whole_pixels) {
-        x = std::rint(x);
-        y = std::rint(y);
+    if (class_of(renderer)->whole_pixels) { // halves all go one way, so that lines of a legend stay equally far apart
+        x = std::floor(x + 0.5);
+        y = std::floor(y + 0.5);
     }
     cairo_t *cr = of(renderer)->cr;
     ov_color_set_source(style_of(renderer)->font.color, cr);

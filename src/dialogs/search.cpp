@@ -111,8 +111,8 @@ void SearchDialog::cursor_changed()
     if (wbcg_cur_sheet(wbcg) != sheet)
         wb_view_sheet_focus(wbcg->wb_view, sheet);
     SheetView *sv = wb_control_cur_sheet_view(wbcg);
-    sv_set_edit_pos(sv, &pos);
-    sv_selection_set(sv, &pos, pos.col, pos.row, pos.col, pos.row);
+    sv_selection_reset(sv);
+    sv_selection_add_pos(sv, pos.col, pos.row);
     sv_make_cell_visible(sv, pos.col, pos.row, false);
     sv_update(sv);
 }

@@ -20,14 +20,14 @@ struct DimensionEditor {
 };
 } // namespace
 
-// False when the text can't be read; the person was told.
-static bool read_expression(const DimensionEditor &editor, Sheet *sheet, OwnedExpr &expr)
+// False when the text can't be read; the person was told, if `tell`.
+static bool read_expression(const DimensionEditor &editor, Sheet *sheet, OwnedExpr &expr, bool tell)
 {
     if (qdl_expr_entry_is_blank(editor.entry))
         return true;
     ParsePos pos;
     ParseError problem;
-    expr.reset(qdl_expr_entry_parse(editor.entry, parse_pos_init_sheet(&pos, sheet), &problem, true,
+    expr.reset(qdl_expr_entry_parse(editor.entry, parse_pos_init_sheet(&pos, sheet), &problem, tell,
                                     QDL_EXPR_PARSE_NAMES_AS_STRINGS));
     if (expr)
         return true;
@@ -36,24 +36,38 @@ static bool read_expression(const DimensionEditor &editor, Sheet *sheet, OwnedEx
         return true;
     }
     g_return_val_if_fail(!problem.message.empty(), false);
-    wb_control_validation_msg(editor.entry->scg->wbc, VALIDATION_STYLE_PARSE_ERROR, nullptr, problem.message.c_str());
+    if (tell)
+        wb_control_validation_msg(editor.entry->scg->wbc, VALIDATION_STYLE_PARSE_ERROR, nullptr, problem.message.c_str());
     return false;
 }
 
-static void update_dimension(DimensionEditor *editor)
+static void take_text(DimensionEditor *editor, bool tell)
 {
     if (!gtk_widget_is_sensitive(GTK_WIDGET(editor->entry)) || !editor->dataset || !editor->entry->scg)
         return;
     Sheet *sheet = editor->entry->scg->sheet;
     OwnedExpr expr;
-    editor->read = qdl_expr_entry_get_text(editor->entry); // before a message lets anything else happen
-    if (!read_expression(*editor, sheet, expr))
+    if (tell)
+        editor->read = qdl_expr_entry_get_text(editor->entry); // before a message lets anything else happen
+    if (!read_expression(*editor, sheet, expr, tell))
         return;
     editor->read = qdl_expr_entry_get_text(editor->entry);
     static constexpr decltype(&qdl_ov_data_scalar_new_expr) makers[] = {
         qdl_ov_data_scalar_new_expr, qdl_ov_data_vector_new_expr, qdl_ov_data_matrix_new_expr};
     ovg_dataset_set_dim(OVG_DATASET(editor->dataset.get()), editor->dim_i,
                         expr ? makers[editor->kind](sheet, expr.release()) : nullptr);
+}
+
+static void update_dimension(DimensionEditor *editor) { take_text(editor, true); }
+
+// The chart shows what was typed as soon as another field or button is used. Who goes to the grid is still picking, and
+// nobody is told of a fault on the way to Cancel.
+static gboolean field_left(DimensionEditor *editor)
+{
+    if (gtk_window_has_toplevel_focus(GTK_WINDOW(gtk_widget_get_toplevel(GTK_WIDGET(editor->entry)))) &&
+        editor->read != qdl_expr_entry_get_text(editor->entry))
+        take_text(editor, false);
+    return false;
 }
 
 // What was typed also counts when the page is left, but not when the whole window goes: that was accepted before, or
@@ -77,6 +91,7 @@ static GtkWidget *editor_new(OvgDataAllocator *dalloc, OvgDataset *set, int dim_
     editor->read = qdl_expr_entry_get_text(entry);
     qdl_expr_entry_set_flags(entry, QDL_EE_ABS_COL | QDL_EE_ABS_ROW, QDL_EE_MASK);
     g_signal_connect_swapped(widget, "update", G_CALLBACK(update_dimension), editor);
+    g_signal_connect_swapped(entry->entry, "focus-out-event", G_CALLBACK(field_left), editor);
     for (const char *signal : {"unmap", "unrealize"})
         g_signal_connect_swapped(widget, signal, G_CALLBACK(page_left), editor);
     return widget;

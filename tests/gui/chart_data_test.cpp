@@ -54,3 +54,18 @@ TEST(ChartDataField, LeavesAloneWhatNobodyTouched)
     gtk_widget_destroy(f.dialog); // cancelled
     EXPECT_EQ(f.text(), "1+1");
 }
+
+TEST(ChartDataField, StoresWhatWasTypedWhenAnotherFieldIsUsed)
+{
+    TitleField f(nullptr);
+    GdkEvent *event = gdk_event_new(GDK_FOCUS_CHANGE); // there is no window manager that would give the focus
+    event->focus_change.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(f.dialog)));
+    event->focus_change.in = true;
+    gtk_widget_event(f.dialog, event);
+    gdk_event_free(event);
+    gtk_widget_grab_focus(f.field);
+    f.write("Sales");
+    gtk_window_set_focus(GTK_WINDOW(f.dialog), nullptr);
+    EXPECT_EQ(f.text(), "\"Sales\"");
+    gtk_widget_destroy(f.dialog);
+}

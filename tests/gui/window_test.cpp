@@ -24,11 +24,24 @@ TEST(EditArea, BeginsFormulasAndGoesOnWithThem)
 TEST(EditArea, GoesToThePlaceThatIsTyped)
 {
     RealWindow window;
+    window.click("B5", GDK_CONTROL_MASK); // which doesn't stay selected
     GtkEntry *place = GTK_ENTRY(window.wbcg->selection_descriptor);
     gtk_entry_set_text(place, "B3:C4");
     g_signal_emit_by_name(place, "activate");
     EXPECT_EQ(window.selection(), "$B$3:$C$4");
     EXPECT_STREQ(gtk_entry_get_text(place), "B3");
+}
+
+TEST(EditArea, ShowsTheEditedCellAgainAfterPickingFarAway)
+{
+    RealWindow window;
+    window.type("=");
+    for (int i = 0; i < 5; ++i)
+        window.key(GDK_KEY_Page_Down);
+    const QdlCanvas *cells = scg_pane(wbcg_cur_scg(window.wbcg), 0);
+    EXPECT_GT(cells->top_left.row, 0);
+    gtk_button_clicked(GTK_BUTTON(window.wbcg->ok_button));
+    EXPECT_EQ(cells->top_left.row, 0);
 }
 
 static void turn_wheel(RealWindow &window, double steps, unsigned state)

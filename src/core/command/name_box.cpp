@@ -44,8 +44,8 @@ bool wb_control_parse_and_jump(WorkbookControl *wbc, const char *text)
         return false;
     }
     const CellRef &a = target->v_range.a, &b = target->v_range.b;
-    const CellPos corner = {a.col, a.row};
-    sv_selection_set(sv, &corner, a.col, a.row, b.col, b.row);
+    sv_selection_reset(sv); // nothing stays selected where nobody looks
+    sv_selection_add_range(sv, a.col, a.row, a.col, a.row, b.col, b.row);
     sv_make_cell_visible(sv, b.col, b.row, false);
     sv_make_cell_visible(sv, a.col, a.row, false);
     sv_update(sv);
