@@ -260,6 +260,8 @@ static void delete_chosen(GtkWidget *, GuruTree *tree)
     select(tree, obj->parent);
     if (ovg_object_clear_parent(obj))
         g_object_unref(obj);
+    if (tree->chosen)
+        fill_add_menu(tree); // what was deleted may be added again
 }
 
 static void reorder(GuruTree *tree, bool toward_front, bool past_equals)
@@ -344,6 +346,7 @@ void guru_tree_fill(GuruState *state)
     gtk_tree_view_insert_column_with_attributes(tree->view, -1, _("Name"), gtk_cell_renderer_text_new(), "text",
                                                 OBJECT_NAME, nullptr);
     gtk_tree_view_set_headers_visible(tree->view, false);
+    gtk_tree_view_set_enable_search(tree->view, false); // which leaves nothing chosen when it finds nothing
     g_signal_connect(view, "key-press-event", G_CALLBACK(enter_pressed), nullptr);
     connect(tree->selection, "changed", object_chosen);
     add_row(tree, state->graph.get());

@@ -143,3 +143,20 @@ TEST(ChartGuru, AddsAndMovesWhatIsChosen)
     gtk_menu_item_activate(GTK_MENU_ITEM(additions->data));
     EXPECT_EQ(guru.names(), "Graph Chart1 Grid1 X-Axis1 Y-Axis1 Stub1 Stub2 Series1 [Series2]");
 }
+
+TEST(ChartGuru, OffersAgainWhatWasDeleted)
+{
+    StubChart c;
+    c.add_plot();
+    OpenGuru guru(c.graph.get());
+    guru.choose("0:0:1");
+    const auto additions = [&guru] {
+        return Owned<GList, g_list_free>(
+            gtk_container_get_children(GTK_CONTAINER(gtk_menu_item_get_submenu(GTK_MENU_ITEM(guru.widget("add_menu"))))));
+    };
+    const unsigned count = g_list_length(additions().get());
+    gtk_menu_item_activate(GTK_MENU_ITEM(additions()->data));
+    EXPECT_EQ(guru.names(), "Graph Chart1 Grid1 X-Axis1 [MajorGrid1] Y-Axis1 Stub1");
+    guru.click("delete");
+    EXPECT_EQ(g_list_length(additions().get()), count);
+}
