@@ -168,15 +168,21 @@ void CellPrinter::text(Cell *cell, const Box &cells, double centre)
     if (is_decorated)
         remove_decoration(layout);
 
-    const Box whole = box;
+    const bool is_number = cell_is_number(cell) && !rv->display_formula && !rv->wrap_text;
     const double pixel = 72 / (qdl_app_display_dpi_get(true) * sheet->last_zoom_factor_used);
+    if (is_number && rv->layout_natural_width > box.width * PANGO_SCALE) {
+        // The margins are pixels on the screen. A number that fits between them there doesn't become marks here.
+        const double spare = std::max(1 - pixel, 0.0) * (col->margin_a + col->margin_b + 1);
+        box.x -= spare;
+        box.width += spare;
+    }
+    const Box whole = box;
     box.x += rv->indent_left * pixel;
     box.width -= (rv->indent_left + rv->indent_right) * pixel;
     rv->indent_left = rv->indent_right = 0;
 
     const double factor = condensed(rv.get(), box.width, box.height);
-    if (factor == 1 && !rv->wrap_text && rv->layout_natural_width > box.width * PANGO_SCALE && cell_is_number(cell) &&
-        !rv->display_formula)
+    if (factor == 1 && is_number && rv->layout_natural_width > box.width * PANGO_SCALE)
         replace_by_marks(rv.get(), box.width);
     RGB16 color;
     int x, y;

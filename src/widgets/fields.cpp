@@ -13,7 +13,12 @@ enum { NUMBER_WIDTH = 16 };
 static void show_value(GtkEntry *entry, const StyleFormat *format, const Value *value,
                        const QdlDateConventions *dates = nullptr)
 {
-    gtk_entry_set_text(entry, format_value(format, value, nullptr, NUMBER_WIDTH, dates).c_str());
+    if (!format)
+        format = value->fmt;
+    // The width shortens numbers. Formats for cells would fill it with blanks.
+    const double width = !format || style_format_is_general(format) ? NUMBER_WIDTH : -1;
+    const OwnedText text(g_strdup(format_value(format, value, nullptr, width, dates).c_str()));
+    gtk_entry_set_text(entry, g_strstrip(text.get()));
 }
 
 bool entry_to_float_with_format(GtkEntry *entry, double *number, bool update, StyleFormat *format,

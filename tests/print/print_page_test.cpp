@@ -128,10 +128,12 @@ TEST(PrintPage, NumbersThatDoNotFitBecomeMarksAndOthersStay)
     EXPECT_EQ(count(texts(wide.page())), 512);
 
     // A column that fits its number on the screen fits it on paper, whose digits are wider.
-    PrintedCell fitted("1234567", 30, money);
-    sheet_col_set_size_pixels(fitted.sheet(), 0, sheet_col_size_fit_pixels(fitted.sheet(), 0), true);
-    EXPECT_TRUE(texts(fitted.page()).starts_with("1234567.00@")) << texts(fitted.page());
-    EXPECT_EQ(fitted.cell("A1")->rendered_value->numeric_overflow, false);
+    for (const char *number : {"5", "-12", "211.5", "1234567.25"}) {
+        PrintedCell fitted(number, 30, [](QdlStyle *) {});
+        sheet_col_set_size_pixels(fitted.sheet(), 0, sheet_col_size_fit_pixels(fitted.sheet(), 0), true);
+        EXPECT_TRUE(texts(fitted.page()).starts_with(number + std::string("@"))) << texts(fitted.page());
+        EXPECT_EQ(fitted.cell("A1")->rendered_value->numeric_overflow, false);
+    }
 }
 
 TEST(PrintPage, BreaksLinesAfterHyphensAndAtBlanks)

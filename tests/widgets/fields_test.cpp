@@ -21,6 +21,11 @@ TEST(NumberEntry, ReadsAndShowsNumbers)
     EXPECT_EQ(read("many", true), "no 0 many");
     EXPECT_EQ(read("  ", false), "700   ");
     EXPECT_EQ(read("", true), "700 7");
+    const OwnedFormat money(style_format_new_XL("_($* #,##0.00_)", false));
+    double amount;
+    gtk_entry_set_text(entry, "500");
+    EXPECT_FALSE(entry_to_float_with_format(entry, &amount, true, money.get()));
+    EXPECT_STREQ(gtk_entry_get_text(entry), "$500.00"); // without the blanks that fill a cell
 
     int number = -1;
     gtk_entry_set_text(entry, "1.5");
