@@ -19,13 +19,22 @@ static void set_colors(AnalysisOutput *dao, const Range &r, const RGB16 &fore, c
                    style_color_new(back.red, back.green, back.blue));
 }
 
+// A copy that looks as it does in the cell.
+static Value *formatted(const Value *value, const Cell *cell)
+{
+    Value *copy = value_dup(value);
+    if (cell && !copy->fmt && (copy->type == VALUE_INTEGER || copy->type == VALUE_FLOAT))
+        value_set_fmt(copy, cell_get_format(cell));
+    return copy;
+}
+
 static Value *current_value(const Sheet *sheet, const CellPos &pos)
 {
     Cell *cell = sheet_cell_get(sheet, pos.col, pos.row);
     if (!cell)
         return value_new_empty();
     cell_bring_up_to_date(cell);
-    return value_dup(cell->value);
+    return formatted(cell->value, cell);
 }
 
 static void write_name(AnalysisOutput *dao, int row, Sheet *sheet, const CellPos &pos)
@@ -49,7 +58,7 @@ static int write_changing_cells(AnalysisOutput *dao, Sheet *sheet, const Scenari
                 const int row = known->second;
                 if (is_new)
                     write_name(dao, row, sheet, {x, y});
-                dao_set_cell_value(dao, col, row, value_dup(value->get()));
+                dao_set_cell_value(dao, col, row, formatted(value->get(), sheet_cell_get(sheet, x, y)));
                 set_colors(dao, {{col, row}, {col, row}}, gs_black, gs_light_gray);
             }
     }
