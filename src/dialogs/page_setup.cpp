@@ -244,6 +244,8 @@ void PageSetupDialog::fill()
     for (const Sheet *each : sheets)
         gtk_combo_box_text_append_text(GTK_COMBO_BOX_TEXT(widget("sheet-selector")), each->name_unquoted.c_str());
     gtk_combo_box_set_active(GTK_COMBO_BOX(widget("sheet-selector")), sheet->index_in_wb);
+    const Owned<GList, g_list_free> cells(gtk_cell_layout_get_cells(GTK_CELL_LAYOUT(widget("sheet-selector"))));
+    g_object_set(cells->data, "ellipsize", PANGO_ELLIPSIZE_END, "width-chars", 10, nullptr); // names may be long
     set_active(qdl_app_prefs->printsetup_all_sheets ? "apply-to-all" : "apply-to-selected", true);
     g_object_bind_property(widget("apply-to-selected"), "active", widget("sheet-selector"), "sensitive", G_BINDING_SYNC_CREATE);
 
