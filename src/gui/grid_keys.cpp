@@ -266,8 +266,11 @@ SheetKey::Answer SheetKey::home()
         to_last_used();
     } else {
         movement()(scg, -SHEET_MAX_COLS, false, true);
-        if (control || qdl_app_use_transition_keys())
+        scg_set_left_col(scg, 0); // what scrolls beside frozen cells, too, which are always in view
+        if (control || qdl_app_use_transition_keys()) {
             movement()(scg, -SHEET_MAX_ROWS, false, false);
+            scg_set_top_row(scg, 0);
+        }
     }
     return HANDLED;
 }

@@ -1,4 +1,5 @@
 #include "core/sheet/comment.h"
+#include "core/workbook/sheet_view.h"
 #include "gui/context_menu.h"
 #include "gui/grid_canvas.h"
 #include "gui/scrolling.h"
@@ -86,6 +87,19 @@ TEST(Window, ScrollbarsShowWhereTheCellsAre)
         }
         EXPECT_EQ(start > 0, col > 0) << col;
     }
+}
+
+TEST(Window, GoesHomeWithWhatScrollsBesideFrozenCells)
+{
+    RealWindow window;
+    const CellPos from = {0, 0}, to = {1, 3};
+    sv_freeze_panes(window.view(), &from, &to);
+    sv_make_cell_visible(window.view(), 100, 1000, false);
+    const QdlCanvas *cells = scg_pane(wbcg_cur_scg(window.wbcg), 0);
+    EXPECT_GT(cells->top_left.row, 3);
+    window.key(GDK_KEY_Home, GDK_CONTROL_MASK);
+    EXPECT_EQ(window.selection(), "$A$1");
+    EXPECT_EQ(std::pair(cells->top_left.col, cells->top_left.row), std::pair(1, 3));
 }
 
 TEST(Window, FindsTheLastUsedCellFromWhereverAMovementBegins)
