@@ -61,6 +61,21 @@ TEST_F(DialogTest, GoalSeekChangesTheCellInOneStep)
     EXPECT_EQ(window.book.value("A1"), "1");
 }
 
+TEST_F(DialogTest, EscapeInTheDialogPutsBackWhatItChanged)
+{
+    RealWindow window("1 | =A1*A1");
+    window.click("B1");
+    dialog_goal_seek(window.wbcg, window.book.sheet());
+    const OpenDialog dialog(window, "goal-seek-dialog");
+    qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["goal-table"]), 1, 2)), "A1");
+    dialog.type("to_value-entry", "9");
+    dialog.press("ok_button");
+    EXPECT_EQ(window.book.value("A1"), "3");
+    g_signal_emit_by_name(dialog.dialog, "close");
+    EXPECT_EQ(window.book.value("A1"), "1");
+    EXPECT_TRUE(window.book.wb->undo_commands.empty());
+}
+
 TEST_F(DialogTest, DialogsEndWithTheirWindow)
 {
     RealWindow window("1");
