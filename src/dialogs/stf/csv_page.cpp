@@ -42,6 +42,7 @@ void CsvPage::separators_changed()
     stf_parse_options_csv_set_separators(data.parseoptions.get(), characters.c_str(), strings);
     stf_parse_options_csv_set_duplicates(data.parseoptions.get(), data.is_active("csv_duplicates"));
     show_rows(false);
+    preview->fit_headers();
 }
 
 void CsvPage::custom_toggled()

@@ -206,11 +206,8 @@ void FormatPage::show_columns()
         if (!part_of(preview->column(n), "checkbox"))
             build_header(n);
         g_object_set(preview->renderer(n), "strikethrough", !imported()[size_t(n)], nullptr);
-        // The header needs room for itself.
-        int width = 0;
-        gtk_widget_get_preferred_width(gtk_tree_view_column_get_button(preview->column(n)), nullptr, &width);
-        gtk_tree_view_column_set_fixed_width(preview->column(n), std::max(width, gtk_tree_view_column_get_fixed_width(preview->column(n))));
     }
+    preview->fit_headers();
     show_count();
 }
 

@@ -67,9 +67,7 @@ void MainPage::read_lines()
     });
     data.rowcount = int(starts.size());
     preview->set_lines(std::move(shown));
-    int needed;
-    gtk_widget_get_preferred_width(gtk_tree_view_column_get_button(preview->column(0)), nullptr, &needed);
-    gtk_tree_view_column_set_fixed_width(preview->column(0), std::max(needed, gtk_tree_view_column_get_fixed_width(preview->column(0))));
+    preview->fit_headers();
 }
 
 // The first line can't come after the last one, nor that after the text's.

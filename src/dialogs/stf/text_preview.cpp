@@ -82,6 +82,15 @@ void TextPreview::set_lines(std::vector<StfRow> new_lines)
     quadrel_lazy_list_set_rows(list.get(), int(std::min(lines.size(), size_t(PREVIEW_ROWS))));
 }
 
+void TextPreview::fit_headers()
+{
+    for (GtkTreeViewColumn *column : columns) {
+        int needed = 0;
+        gtk_widget_get_preferred_width(gtk_tree_view_column_get_button(column), nullptr, &needed);
+        gtk_tree_view_column_set_fixed_width(column, std::max(needed, gtk_tree_view_column_get_fixed_width(column)));
+    }
+}
+
 GtkCellRenderer *TextPreview::renderer(int n) const
 {
     const Owned<GList, g_list_free> cells(gtk_cell_layout_get_cells(GTK_CELL_LAYOUT(column(n))));

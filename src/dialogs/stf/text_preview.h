@@ -21,6 +21,7 @@ class TextPreview
     TextPreview(const TextPreview &) = delete;
 
     void set_lines(std::vector<StfRow> lines);
+    void fit_headers(); // then no column is narrower than its header
     int column_count() const { return int(columns.size()); }
     GtkTreeViewColumn *column(int n) const { return columns[size_t(n)]; }
     GtkCellRenderer *renderer(int n) const;
