@@ -1,6 +1,5 @@
 #include "core/file/text_parse.h"
 
-#include "core/format/locale_scope.h"
 #include "core/format/recognise.h"
 #include "core/sheet/cell_store.h"
 
@@ -424,7 +423,7 @@ bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet
 {
     g_return_val_if_fail(parseoptions != nullptr, false);
     g_return_val_if_fail(IS_SHEET(sheet), false);
-    const LocaleScope locale(parseoptions->locale ? parseoptions->locale->c_str() : nullptr);
+    const TypingLocale locale(parseoptions->locale ? parseoptions->locale->c_str() : nullptr);
     int row = start_row;
     return stf_parse_each_row(parseoptions, data, [&](const StfRow &cells) {
         if (row >= SHEET_MAX_ROWS) {
@@ -458,7 +457,7 @@ bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet
 CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view data, const QdlDateConventions *date_conv)
 {
     g_return_val_if_fail(parseoptions != nullptr, nullptr);
-    const LocaleScope locale(parseoptions->locale ? parseoptions->locale->c_str() : nullptr);
+    const TypingLocale locale(parseoptions->locale ? parseoptions->locale->c_str() : nullptr);
     OwnedRegion region(cellregion_new(nullptr));
     region->cols = 1;
     region->rows = 0;

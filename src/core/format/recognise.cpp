@@ -636,6 +636,28 @@ void format_match_finish()
     currency_date_format_shutdown();
 }
 
+static void follow_locale()
+{
+    format_match_finish();
+    format_match_init();
+}
+
+TypingLocale::TypingLocale(const char *name)
+{
+    if (!name)
+        return;
+    scope.emplace(name);
+    follow_locale();
+}
+
+TypingLocale::~TypingLocale()
+{
+    if (!scope)
+        return;
+    scope.reset();
+    follow_locale();
+}
+
 static void combine_matchers()
 {
     std::string all;

@@ -3,7 +3,10 @@
 #pragma once
 
 #include "core/format/format.h"
+#include "core/format/locale_scope.h"
 #include "core/value/value.h"
+
+#include <optional>
 
 // A value with the format in which it was typed; null when the text is only a text. `cur_fmt`, the cell's format, is tried
 // first and may be null.
@@ -14,3 +17,15 @@ Value *format_match_simple(const char *text);
 
 void format_match_init();
 void format_match_finish();
+
+// While this lives, typed texts mean what they do in another locale: there 3/4/2005 may be a day in April. Null: as before.
+class TypingLocale
+{
+  public:
+    explicit TypingLocale(const char *name);
+    ~TypingLocale();
+    TypingLocale(const TypingLocale &) = delete;
+
+  private:
+    std::optional<LocaleScope> scope;
+};

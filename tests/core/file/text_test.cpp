@@ -2,6 +2,7 @@
 #include "core/command/text_to_columns.h"
 #include "core/file/open_save.h"
 #include "core/file/text_format.h"
+#include "core/format/recognise.h"
 #include "core/formula/reference_text.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
@@ -85,6 +86,22 @@ TEST(TextParse, TellsDecimalCommasFromSeparators)
         {"a,\"1,5\"\nb,2", ","}, {"1,2,3\n4,5,6", ","}, {"1,5\n2,5", ""}, {"\"1,5\"", ""}, {"1,5;a,b\n2;c", ";"}};
     for (const auto &[data, separators] : cases)
         EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(data))->separator_chars, separators) << data;
+}
+
+TEST(TextParse, ReadsWhatWasWrittenInAnotherLocale)
+{
+    core_start();
+    const CommaLocale installed(LC_MESSAGES);
+    const std::string data = "24.12.2004;3/4/2005;1.234,5";
+    const OwnedParseOptions options(stf_parse_options_guess(data.c_str()));
+    options->locale = "de_DE";
+    const OwnedRegion region(stf_parse_region(options.get(), data, nullptr));
+    ASSERT_EQ(region->content.size(), 3u);
+    const double expected[] = {38345, 38445, 1234.5};
+    for (size_t i = 0; i < 3; ++i)
+        EXPECT_EQ(value_get_as_float(region->content[i].cell->value), expected[i]);
+    const OwnedValue here(format_match("3/4/2005", nullptr, nullptr));
+    EXPECT_EQ(value_get_as_int(here.get()), 38415); // in March
 }
 
 TEST(TextFormat, SavedSheetComesBack)
