@@ -35,7 +35,23 @@ static void on_escape(GtkWindow *window, void (*action)(GtkWindow *))
     g_signal_connect_after(window, "key-press-event", G_CALLBACK(+key), reinterpret_cast<gpointer>(action));
 }
 
-static void destroy_window(GtkWindow *window) { gtk_widget_destroy(GTK_WIDGET(window)); }
+static bool is_named(GtkWidget *widget, const char *id)
+{
+    return g_strcmp0(gtk_buildable_get_name(GTK_BUILDABLE(widget)), id) == 0;
+}
+
+// As Cancel does, which may have something to undo.
+static void cancel_window(GtkWindow *window)
+{
+    if (GTK_IS_DIALOG(window)) {
+        const Owned<GList, g_list_free> buttons(
+            gtk_container_get_children(GTK_CONTAINER(gtk_dialog_get_action_area(GTK_DIALOG(window)))));
+        for (GList *link = buttons.get(); link; link = link->next)
+            if (GtkWidget *button = GTK_WIDGET(link->data); GTK_IS_BUTTON(button) && is_named(button, "cancel_button"))
+                return gtk_button_clicked(GTK_BUTTON(button));
+    }
+    gtk_widget_destroy(GTK_WIDGET(window));
+}
 
 static void toplevel_mapped(GtkWindow *window, GtkWidget *toplevel)
 {
@@ -49,6 +65,18 @@ bool screen_is_wide(GtkWidget *widget)
 {
     const GdkRectangle screen = monitor_of(widget);
     return screen.width > screen.height;
+}
+
+// Where there is little room, words that aren't there take none.
+static void hide_while_empty(GtkWidget *widget, gpointer)
+{
+    if (!is_named(widget, "warnings"))
+        return;
+    static constexpr auto follow = +[](GtkWidget *label) {
+        gtk_widget_set_visible(label, *gtk_label_get_text(GTK_LABEL(label)) != '\0');
+    };
+    follow(widget);
+    g_signal_connect(widget, "notify::label", G_CALLBACK(follow), nullptr);
 }
 
 namespace
@@ -73,7 +101,7 @@ static void let_scroll(GtkBox *area, const Scrolling &scrolling)
         guint padding;
         GtkPackType pack;
         gtk_box_query_child_packing(area, child.get(), &expand, &fill, &padding, &pack);
-        if (pack == GTK_PACK_END || g_strcmp0(gtk_buildable_get_name(GTK_BUILDABLE(child.get())), "warnings") == 0)
+        if (pack == GTK_PACK_END || is_named(child.get(), "warnings"))
             continue;
         gtk_container_remove(GTK_CONTAINER(area), child.get());
         gtk_box_pack_start(GTK_BOX(contents), child.get(), expand, fill, padding);
@@ -119,6 +147,7 @@ void dialog_fit_screen(GtkWindow *dialog)
     if (constexpr int message_height = 64; GTK_IS_DIALOG(dialog) && !has_room(message_height)) {
         Scrolling scrolling = {least_width > screen_width ? GTK_POLICY_AUTOMATIC : GTK_POLICY_NEVER, has_room(0) ? 0 : 10};
         GtkWidget *area = gtk_dialog_get_content_area(GTK_DIALOG(dialog));
+        gtk_container_foreach(GTK_CONTAINER(area), hide_while_empty, nullptr);
         gtk_container_foreach(GTK_CONTAINER(area), let_pages_scroll, &scrolling);
         if (!has_room(message_height))
             let_scroll(GTK_BOX(area), scrolling);
@@ -147,7 +176,7 @@ void quadrel_non_modal_dialog(GtkWindow *toplevel, GtkWindow *dialog)
 {
     quadrel_set_transient(toplevel, dialog);
     gtk_window_set_destroy_with_parent(dialog, true);
-    on_escape(dialog, destroy_window);
+    on_escape(dialog, cancel_window);
 }
 
 // ---- Running
