@@ -252,6 +252,13 @@ static void choose(NumberFormatSelector *nfs, OwnedFormat format, bool typed = f
     g_signal_emit_by_name(nfs, "number_format_changed", code.c_str());
 }
 
+// Of the family in whose list the selector's locale has the code.
+static OwnedFormat format_there(const NumberFormatSelector *nfs, const char *code)
+{
+    const SelectorLocale locale(nfs);
+    return OwnedFormat(style_format_new_XL(code, false));
+}
+
 static void choose_by_controls(NumberFormatSelector *nfs)
 {
     FormatCharacteristics info = nfs->spec->family_info;
@@ -270,7 +277,7 @@ static void format_row_chosen(GtkTreeSelection *selection, NumberFormatSelector 
         return;
     char *code;
     gtk_tree_model_get(model, &iter, LIST_CODE, &code, -1);
-    choose(nfs, OwnedFormat(style_format_new_XL(OwnedText(code).get(), false)));
+    choose(nfs, format_there(nfs, OwnedText(code).get()));
 }
 
 static int home_currency()
@@ -345,7 +352,7 @@ static void code_typed(GtkEntry *entry, NumberFormatSelector *nfs)
         const SelectorLocale locale(nfs);
         code = style_format_delocalize(gtk_entry_get_text(entry));
     }
-    choose(nfs, OwnedFormat(style_format_new_XL(code.c_str(), false)), true);
+    choose(nfs, format_there(nfs, code.c_str()), true);
 }
 
 // ---- The widget

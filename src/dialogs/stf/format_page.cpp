@@ -1,5 +1,4 @@
 #include "core/base/text.h"
-#include "core/format/recognise.h"
 #include "dialogs/stf/import_wizard.h"
 #include "widgets/dialog.h"
 #include "widgets/format_selector.h"
@@ -180,11 +179,8 @@ void FormatPage::activate(int n)
 
 void FormatPage::format_changed(const char *code)
 {
-    if (updating || active < 0)
-        return;
-    const std::optional<std::string> &locale = data.parseoptions->locale;
-    const TypingLocale there(locale ? locale->c_str() : nullptr); // where the code may be a usual one
-    set_format(active, style_format_new_XL(code, false));
+    if (!updating && active >= 0)
+        set_format(active, style_format_new_XL(code, false));
 }
 
 void FormatPage::trim_changed()
