@@ -389,5 +389,6 @@ void dialog_cell_sort(WorkbookControlGUI *wbcg)
     dialog->clicked<&SortDialog::add_typed>("add_button");
     dialog->clicked<&SortDialog::accept>("ok_button");
     dialog->show();
+    gtk_editable_select_region(GTK_EDITABLE(qdl_expr_entry_get_entry(dialog->range)), 0, 0); // it had the focus for a moment
     qdl_expr_entry_grab_focus(dialog->added, false);
 }

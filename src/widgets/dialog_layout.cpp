@@ -114,6 +114,8 @@ static void dress_dialog_buttons(GtkWidget *window, GtkWidget *box)
             continue;
         }
         gtk_widget_set_can_default(button, true);
+        if (role_of(button) == "apply") // Cancel stands beside the purpose
+            gtk_box_reorder_child(GTK_BOX(box), button, 0);
         purpose = button;
     }
     if (purpose && !gtk_window_get_default_widget(GTK_WINDOW(window)))
