@@ -90,7 +90,8 @@ static bool cmd_format_redo(QdlCommand *cmd, WorkbookControl *)
             sheet_style_apply_border(me->sheet, &range, borders_of(me).data());
         if (me->new_style) {
             sheet_apply_style(me->sheet, &range, mstyle_ref(me->new_style.get()));
-            sheet_cols_widen_for_numbers(me->sheet, &range);
+            if (required_updates_for_style(me->new_style.get()) & SPAN_UPDATE_RERENDER)
+                sheet_cols_widen_for_numbers(me->sheet, &range);
         }
         sheet_flag_format_update_range(me->sheet, &range);
     }
