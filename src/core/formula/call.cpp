@@ -101,7 +101,7 @@ static Value *converted_element(char letter, const Value *element, const EvalPos
 
 // Calls the function for each element of the areas that stand where it wants single values; the results form an array.
 // The areas are of one size.
-static Value *call_for_each_element(FunctionEvalInfo *ei, const QdlFunc *func, Arguments &args,
+[[gnu::noinline]] static Value *call_for_each_element(FunctionEvalInfo *ei, const QdlFunc *func, Arguments &args,
                                     const std::vector<IteratedArgument> &iterated)
 {
     const int width = iterated[0].area.width, height = iterated[0].area.height;

@@ -92,7 +92,7 @@ static Result array_of(const Area &size, Result *operand, const EvalPos *pos, Fu
 }
 
 // The one cell of a range, or element of an array, that belongs to the position.
-static Result implicit_intersection(const Value *v, const EvalPos *pos)
+[[gnu::noinline]] static Result implicit_intersection(const Value *v, const EvalPos *pos)
 {
     if (v->type == VALUE_ARRAY)
         return copy(Area(v, pos).element(0, 0));
@@ -230,6 +230,16 @@ static bool is_arithmetic(QdlExprOp op)
 
 static Result evaluate(const QdlExpr *expr, const EvalPos *pos, QdlExprEvalFlags flags);
 
+// At least one of the two is an area.
+[[gnu::noinline]] static Result combine_areas(QdlExprOp op, Result &left, Result &right, const EvalPos *pos)
+{
+    const Area a(left.get(), pos), b(right.get(), pos);
+    const Area &size = a.is_scalar() ? b : a;
+    const bool right_fits = right.is(VALUE_ARRAY) && b.width == size.width && b.height == size.height;
+    return array_of(size, left.is(VALUE_ARRAY) ? &left : right_fits ? &right : nullptr, pos,
+                    [&](int x, int y) { return combine(op, a.element(x, y), b.element(x, y), pos); });
+}
+
 static Result eval_binary(const QdlExpr *expr, Result left, const EvalPos *pos, QdlExprEvalFlags flags)
 {
     const bool arithmetic = is_arithmetic(expr->oper);
@@ -252,14 +262,7 @@ static Result eval_binary(const QdlExpr *expr, Result left, const EvalPos *pos, 
             return right;
         return combine(expr->oper, left.get(), right.get(), pos);
     }
-    if (right.is(VALUE_ERROR))
-        return Result(value_new_error_VALUE(pos));
-    const Area a(left.get(), pos), b(right.get(), pos);
-    const Area &size = a.is_scalar() ? b : a;
-    const bool right_fits = right.is(VALUE_ARRAY) && b.width == size.width && b.height == size.height;
-    return array_of(size, left.is(VALUE_ARRAY) ? &left : right_fits ? &right : nullptr, pos, [&](int x, int y) {
-        return combine(expr->oper, a.element(x, y), b.element(x, y), pos);
-    });
+    return right.is(VALUE_ERROR) ? Result(value_new_error_VALUE(pos)) : combine_areas(expr->oper, left, right, pos);
 }
 
 // Unary minus and percent.
@@ -283,7 +286,7 @@ static Result eval_sign(QdlExprOp op, const Value *v, const EvalPos *pos)
     return Result(formatted);
 }
 
-static Result eval_unary(QdlExprOp op, Result operand, const EvalPos *pos)
+[[gnu::noinline]] static Result eval_unary(QdlExprOp op, Result operand, const EvalPos *pos)
 {
     if (op == QDL_EXPR_OP_UNARY_PLUS || operand.is(VALUE_ERROR))
         return operand;
