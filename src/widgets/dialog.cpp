@@ -93,7 +93,7 @@ static void let_scroll(GtkBox *area, const Scrolling &scrolling)
     if (g_object_get_data(G_OBJECT(area), "scrolls")) // since it was shown
         return;
     g_object_set_data(G_OBJECT(area), "scrolls", area);
-    GtkWidget *contents = gtk_box_new(GTK_ORIENTATION_VERTICAL, gtk_box_get_spacing(area));
+    GtkWidget *contents = gtk_box_new(gtk_orientable_get_orientation(GTK_ORIENTABLE(area)), gtk_box_get_spacing(area));
     const Owned<GList, g_list_free> children(gtk_container_get_children(GTK_CONTAINER(area)));
     for (GList *link = children.get(); link; link = link->next) {
         const auto child = Ref<GtkWidget>::share(GTK_WIDGET(link->data));

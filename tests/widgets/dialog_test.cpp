@@ -209,7 +209,7 @@ TEST_F(Dialogs, KeepTheirButtonsAndTabsOnALowScreen)
     quadrel_dialog_add_button(GTK_DIALOG(dialog), "Answer", nullptr, GTK_RESPONSE_OK);
     GtkWidget *tall = gtk_label_new("Contents");
     gtk_widget_set_size_request(tall, 100, 20000);
-    GtkWidget *book = gtk_notebook_new(), *page = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
+    GtkWidget *book = gtk_notebook_new(), *page = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0);
     gtk_container_add(GTK_CONTAINER(page), tall);
     gtk_container_add(GTK_CONTAINER(book), page);
     gtk_container_add(GTK_CONTAINER(gtk_dialog_get_content_area(GTK_DIALOG(dialog))), book);
@@ -223,6 +223,7 @@ TEST_F(Dialogs, KeepTheirButtonsAndTabsOnALowScreen)
     EXPECT_LT(height, screen.height);
     EXPECT_TRUE(gtk_widget_is_ancestor(tall, dialog));
     EXPECT_FALSE(gtk_widget_get_ancestor(book, GTK_TYPE_SCROLLED_WINDOW));
+    EXPECT_EQ(gtk_orientable_get_orientation(GTK_ORIENTABLE(gtk_widget_get_parent(tall))), GTK_ORIENTATION_HORIZONTAL);
     gtk_widget_destroy(dialog);
 }
 
