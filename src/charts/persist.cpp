@@ -404,11 +404,14 @@ static OvgObject *create(OvgObject *parent, const xmlNode *node)
     const auto released = [&obj] { return obj ? static_cast<OvgObject *>(g_object_ref(obj.get())) : nullptr; };
     const std::optional<std::string> role_id = xml_node_get_cstr(node, "role");
     if (!role_id) {
-        g_return_val_if_fail(parent == nullptr, nullptr);
-        return released();
+        if (!parent)
+            return released();
+        g_warning("an object of a chart has no role");
+        return nullptr;
     }
     const OvgObjectRole *role = parent ? ovg_object_find_role_by_name(parent, role_id->c_str()) : nullptr;
-    if (!role || (!obj && !role->allocate && G_TYPE_IS_ABSTRACT(g_type_from_name(role->child_type))))
+    const GType child_type = role ? g_type_from_name(role->child_type) : 0;
+    if (!role || (obj ? !object_is_a(obj.get(), child_type) : !role->allocate && G_TYPE_IS_ABSTRACT(child_type)))
         return nullptr;
     return ovg_object_restore_by_role(parent, role, released());
 }
@@ -431,8 +434,10 @@ OvgObject *ovg_object_new_from_xml(OvgObject *parent, xmlNode *node)
             else
                 g_warning("missing name for property entry");
         } else if (is_element(child, "OvgObject")) {
-            has_grid = has_grid || xml_node_get_cstr(child, "role") == "Grid";
-            if (!ovg_object_new_from_xml(obj, child))
+            const bool is_grid = xml_node_get_cstr(child, "role") == "Grid", is_second = is_grid && has_grid;
+            if (is_grid && !std::exchange(has_grid, true) && IS_OVG_CHART(obj))
+                ovg_chart_drop_grid(static_cast<OvgChart *>(obj)); // the plots before it brought one
+            if (is_second || !ovg_object_new_from_xml(obj, child))
                 obj->unread.push_back(keep(child, obj->children.size()));
         }
     }

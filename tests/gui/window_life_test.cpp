@@ -1,6 +1,7 @@
 // A window's sheets, its files, and what is asked before something would be lost.
 
 #include "core/file/open_save.h"
+#include "core/workbook/clipboard.h"
 #include "core/workbook/workbook.h"
 #include "gui/closing.h"
 #include "gui/file_dialogs.h"
@@ -46,6 +47,15 @@ TEST(SheetTabs, StandAsTheSheetsDo)
     window.settle();
     EXPECT_FALSE(wbcg_is_editing(wbcg));
     EXPECT_EQ(tabs(wbcg), "B " + added + " D A ");
+}
+
+TEST(Window, ClosesWithACopyOfItsSecondSheet)
+{
+    RealWindow window("[A]\n1\n[B]\n2");
+    wb_view_sheet_focus(window.wbcg->wb_view, window.book.sheet("B"));
+    const Range copied = {{0, 0}, {0, 0}};
+    qdl_app_clipboard_cut_copy(window.wbcg, false, window.view(), &copied, true);
+    wb_view_sheet_focus(window.wbcg->wb_view, window.book.sheet("A"));
 }
 
 static WorkbookControlGUI *open_window()

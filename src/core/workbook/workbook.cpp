@@ -44,6 +44,10 @@ static void workbook_end(Workbook *wb)
     wb->during_destruction = true;
     set_saver(wb, nullptr);
     workbook_each_control(wb, wb_control_sheet_remove_all);
+    workbook_each_view(wb, [](WorkbookView *wbv) { // windows may still ask: the clipboard goes with its sheet
+        wbv->current_sheet = nullptr;
+        wbv->current_sheet_view = nullptr;
+    });
     wb->summary_info.reset();
     command_list_release(wb->undo_commands);
     command_list_release(wb->redo_commands);

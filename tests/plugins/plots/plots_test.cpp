@@ -276,8 +276,12 @@ TEST(Plots, AreDrawnFromDamagedFiles)
         }
         seeds.push_back(written(c.graph.get(), Owned<xmlDoc, xmlFreeDoc>(xmlNewDoc(nullptr)).get()));
     }
-    const GLogFunc handler = // there is much to complain of
-        g_log_set_default_handler([](const char *, GLogLevelFlags, const char *, void *) {}, nullptr);
+    const GLogFunc handler = g_log_set_default_handler(
+        [](const char *, GLogLevelFlags level, const char *message, void *) {
+            if (level & G_LOG_LEVEL_CRITICAL) // there is much to warn of, but nothing may surprise the program
+                ADD_FAILURE() << message;
+        },
+        nullptr);
     fuzz(seeds, [](const std::string &input) {
         const OwnedText text(g_utf8_make_valid(input.data(), gssize(input.size())));
         const Owned<xmlDoc, xmlFreeDoc> doc(xmlReadMemory(text.get(), int(strlen(text.get())), nullptr, nullptr,
