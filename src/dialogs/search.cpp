@@ -137,6 +137,7 @@ void SearchDialog::search()
     for (const SearchFilterResult &found : search_filter_matching(request, search_collect_cells(request, request.curr_sheet)))
         matches.push_back({found.ep.sheet, found.ep.eval, found.locus});
     quadrel_lazy_list_set_rows(list.get(), int(matches.size()));
+    set_shown("nothing_found", matches.empty());
 
     auto *notebook = GTK_NOTEBOOK(widget("notebook"));
     gtk_notebook_set_current_page(notebook, gtk_notebook_page_num(notebook, widget("matches_tab")));
@@ -185,6 +186,7 @@ void dialog_search(WorkbookControlGUI *wbcg)
     dialog->clicked<&SearchDialog::search>("search_button");
     gtk_widget_set_sensitive(dialog->widget("prev_button"), false);
     gtk_widget_set_sensitive(dialog->widget("next_button"), false);
+    dialog->set_shown("nothing_found", false);
     wbcg_edit_attach_guru_with_unfocused_rs(wbcg, dialog->dialog, dialog->range);
     dialog->show();
     gtk_widget_grab_focus(dialog->search_text);
