@@ -43,7 +43,7 @@ static const struct {
     {N_("Currency"), DECIMALS | SEPARATOR | SYMBOL | NEGATIVES,
      N_("Amounts of money, with the symbol next to the number.")},
     {N_("Accounting"), DECIMALS | SYMBOL,
-     N_("Amounts of money for columns: symbols stand below each other, and so do decimal points.")},
+     N_("Amounts of money for columns: their decimal points stand below each other.")},
     {N_("Date"), LIST, N_("Days, and days with a time.")},
     {N_("Time"), LIST, N_("Times of day, and durations.")},
     {N_("Percentage"), DECIMALS, N_("The number times 100, with a percent sign.")},
