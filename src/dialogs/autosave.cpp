@@ -13,6 +13,7 @@ namespace
 
 struct AutosaveDialog : WindowDialog {
     void changed();
+    void switched();
     void accept();
     GtkEntry *minutes() const { return GTK_ENTRY(widget("minutes")); }
 };
@@ -26,6 +27,14 @@ void AutosaveDialog::changed()
     gtk_widget_set_sensitive(widget("minutes"), on);
     gtk_widget_set_sensitive(widget("prompt_on_off"), on);
     gtk_widget_set_sensitive(widget("ok_button"), !on || (!entry_to_int(minutes(), &number, false) && number > 0));
+}
+
+void AutosaveDialog::switched()
+{
+    int number;
+    if (is_active("autosave_on_off") && !entry_to_int(minutes(), &number, false) && number == 0)
+        int_to_entry(minutes(), 10); // it is 0 while nothing is saved
+    changed();
 }
 
 void AutosaveDialog::accept()
@@ -48,7 +57,7 @@ void dialog_autosave(WorkbookControlGUI *wbcg)
     dialog->set_active("autosave_on_off", wbcg->autosave.enabled);
     dialog->set_active("prompt_on_off", wbcg->autosave.prompt);
     dialog->changed();
-    dialog->on<&AutosaveDialog::changed>(dialog->widget("autosave_on_off"), "toggled");
+    dialog->on<&AutosaveDialog::switched>(dialog->widget("autosave_on_off"), "toggled");
     dialog->on<&AutosaveDialog::changed>(dialog->widget("minutes"), "changed");
     dialog->clicked<&AutosaveDialog::accept>("ok_button");
     dialog->show();

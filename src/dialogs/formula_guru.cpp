@@ -36,6 +36,7 @@ struct FormulaGuru : WindowDialog {
     void accept();
 
     void show_calls(const CallNode *edited);
+    void edit_argument(const CallNode *node);
     CallNode *node_at(const std::vector<int> &path) const; // null when there is none
     CallNode *selected() const;
     void come_back(QdlFunc *func);
@@ -115,6 +116,14 @@ void FormulaGuru::show_calls(const CallNode *edited)
     selection_changed();
 }
 
+void FormulaGuru::edit_argument(const CallNode *node)
+{
+    const std::vector<int> path = path_of(node);
+    const Path row(gtk_tree_path_new_from_indicesv(const_cast<int *>(path.data()), path.size()));
+    gtk_widget_grab_focus(GTK_WIDGET(view));
+    gtk_tree_view_set_cursor(view, row.get(), gtk_tree_view_get_column(view, 2), true);
+}
+
 void FormulaGuru::selection_changed()
 {
     if (filling)
@@ -188,6 +197,8 @@ FormulaGuru::~FormulaGuru()
     if (!dialog)
         return;
     wbcg_edit_detach_guru(wbcg);
+    if (GtkWindow *selector = quadrel_dialog_raise_if_exists(wbcg_toplevel(wbcg), "function-selector-dialog"))
+        gtk_widget_destroy(GTK_WIDGET(selector));
     wbcg_edit_finish(wbcg, WBC_EDIT_REJECT); // unless it was accepted
 }
 
@@ -209,10 +220,13 @@ void FormulaGuru::come_back(QdlFunc *func)
         call_node_set_function(node, func);
         show_calls(node);
     }
-    if (root->args.empty())
+    if (root->args.empty()) {
         wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT);
-    else
-        gtk_widget_show_all(dialog);
+        return;
+    }
+    gtk_widget_show_all(dialog);
+    if (node && !node->args.empty())
+        edit_argument(node->args.front().get());
 }
 
 static void add_column(FormulaGuru *guru, const char *title, int column)
@@ -235,6 +249,8 @@ static void build_list(FormulaGuru *guru)
     gtk_tree_view_append_column(guru->view, edited_column);
     g_signal_connect(guru->renderer, "edited", G_CALLBACK(argument_edited), guru);
     tree_view_edit_at_click(edited_column);
+    tree_view_enters(guru->view); // a space begins to edit, too
+    gtk_tree_view_set_enable_search(guru->view, false);
     guru->on<&FormulaGuru::selection_changed>(gtk_tree_view_get_selection(guru->view), "changed");
 }
 

@@ -184,9 +184,9 @@ void dialog_function_select(WorkbookControlGUI *wbcg)
     selector->on<&FunctionSelector::function_changed>(gtk_tree_view_get_selection(selector->functions), "changed");
     selector->on<&FunctionSelector::accept>(selector->functions, "row-activated");
     selector->clicked<&FunctionSelector::accept>("ok_button");
-    const Owned<GtkTreePath, gtk_tree_path_free> first(
-        gtk_tree_path_new_from_indices(selector->recent.empty() ? ALL : RECENT, -1));
+    const Owned<GtkTreePath, gtk_tree_path_free> first(gtk_tree_path_new_from_indices(ALL, -1));
     gtk_tree_view_set_cursor(selector->categories, first.get(), nullptr, false);
     selector->category_changed();
     selector->show();
+    gtk_widget_grab_focus(GTK_WIDGET(selector->functions)); // there a typed name is found
 }

@@ -293,6 +293,7 @@ static void fill_list(GtkTreeView *list)
                                           stock_icon_name(page.icon), NAME, _(page.name), PAGE, int(&page - pages), -1);
     }
     gtk_tree_view_set_model(list, GTK_TREE_MODEL(store.get()));
+    gtk_tree_view_set_search_column(list, NAME); // what is typed goes to a row
     gtk_tree_view_insert_column_with_attributes(list, -1, nullptr, gtk_cell_renderer_pixbuf_new(), "icon-name", ICON, nullptr);
     gtk_tree_view_insert_column_with_attributes(list, -1, nullptr, gtk_cell_renderer_text_new(), "text", NAME, nullptr);
     gtk_tree_view_set_expander_column(list, gtk_tree_view_get_column(list, 1));

@@ -374,6 +374,7 @@ static void build_list(SheetManager *manager)
                                        GDK_TYPE_RGBA,  GDK_TYPE_RGBA,   G_TYPE_INT};
     const Ref store(gtk_list_store_newv(COLUMN_COUNT, const_cast<GType *>(types)));
     gtk_tree_view_set_model(manager->view(), GTK_TREE_MODEL(store.get()));
+    gtk_tree_view_set_search_column(manager->view(), NAME); // what is typed goes to a row
     gtk_tree_view_set_reorderable(manager->view(), true);
     gtk_tree_selection_set_mode(gtk_tree_view_get_selection(manager->view()), GTK_SELECTION_BROWSE);
     add_toggle(manager, LOCKED, LOCK_IMAGE, G_CALLBACK(+[](void *, const char *path, SheetManager *manager) {
