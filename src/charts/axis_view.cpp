@@ -47,6 +47,25 @@ static double tick_length(const OvgView *view, double pts)
                                              : ovg_renderer_pt2r_x(view->renderer, pts);
 }
 
+// The names of categories leave half of the chart to the plots: longer ones end in dots.
+static std::string shown_label(const OvgView *view, const std::string &label)
+{
+    const auto fits = [view](const std::string &text) {
+        return ovg_renderer_measure_text(view->renderer, text.c_str()).w <= static_cast<const OvgAxisView *>(view)->label_room;
+    };
+    if (axis_of(view)->type != OVG_AXIS_Y || !axis_of(view)->discrete || fits(label))
+        return label;
+    const auto cut = [&label](long length) {
+        return label.substr(0, size_t(g_utf8_offset_to_pointer(label.c_str(), length) - label.c_str())) + "…";
+    };
+    long fitting = 0;
+    for (long longer = g_utf8_strlen(label.c_str(), -1); longer - fitting > 1;) {
+        const long middle = (fitting + longer) / 2;
+        (fits(cut(middle)) ? fitting : longer) = middle;
+    }
+    return cut(fitting);
+}
+
 // ---- The room it needs
 
 namespace
@@ -78,6 +97,7 @@ OvgViewPadding ovg_axis_view_padding_request(OvgView *view, const OvgViewAllocat
     if (axis->type != OVG_AXIS_X && axis->type != OVG_AXIS_Y)
         return {};
 
+    static_cast<OvgAxisView *>(view)->label_room = bbox->w / 2;
     double low = DBL_MAX, high = -DBL_MAX, low_half = 0, high_half = 0, label_size = 0, longest = 0;
     const OwnedAxisMap map(ovg_axis_map_new(axis, 0, 1));
     ovg_renderer_push_style(view->renderer, axis->style.get());
@@ -85,7 +105,7 @@ OvgViewPadding ovg_axis_view_padding_request(OvgView *view, const OvgViewAllocat
         if (!tick.label)
             continue;
         const double place = ovg_axis_map(map.get(), tick.position);
-        const OvgViewRequisition size = ovg_renderer_measure_text(view->renderer, tick.label->c_str());
+        const OvgViewRequisition size = ovg_renderer_measure_text(view->renderer, shown_label(view, *tick.label).c_str());
         label_size = std::max(label_size, across(axis, size));
         longest = std::max(longest, along(axis, size));
         if (place < low) {
@@ -189,10 +209,11 @@ static void render_straight(OvgView *view, const OvgViewAllocation &area, double
         const double distance = std::fabs(last - place);
         if (distance <= last_half + spacing)
             continue;
-        const double label_half = along(axis, ovg_renderer_measure_text(renderer, tick.label->c_str())) / 2;
+        const std::string label = shown_label(view, *tick.label);
+        const double label_half = along(axis, ovg_renderer_measure_text(renderer, label.c_str())) / 2;
         if (distance <= label_half + last_half + spacing)
             continue;
-        ovg_renderer_draw_text(renderer, tick.label->c_str(), is_x ? place : label_line, is_x ? label_line : place,
+        ovg_renderer_draw_text(renderer, label.c_str(), is_x ? place : label_line, is_x ? label_line : place,
                                anchor);
         last = place;
         last_half = label_half;

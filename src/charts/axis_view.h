@@ -7,6 +7,7 @@
 
 struct OvgAxisViewFields {
     bool beside_ticks = false; // the labels, which then need no room of their own below these
+    double label_room = 0;     // for the names of categories on a Y axis
 };
 struct OvgAxisView : OvgView, OvgAxisViewFields {};
 struct OvgAxisViewClass : OvgViewClass {};

@@ -311,7 +311,9 @@ std::vector<PrintPage> print_lay_out_sheet(Sheet *sheet, const Range *range, con
     const Range used = range ? *range : used_range(sheet, overflows, pi.print_even_if_only_styles);
 
     const Axis cols(sheet, true, pi, room_width), rows(sheet, false, pi, room_height);
-    const auto scale_of = [](double percentage) { return percentage >= 1 ? percentage / 100 : 1; }; // a file may say 0
+    const auto scale_of = [](double percentage) { // a file may say anything
+        return percentage >= 1 ? std::min(percentage, 1000.0) / 100 : 1;
+    };
     double scale_x = scale_of(pi.scaling.percentage.x), scale_y = scale_of(pi.scaling.percentage.y);
     if (pi.scaling.type == PRINT_SCALE_FIT_PAGES)
         scale_x = scale_y = std::min(cols.fit_scale(used.start.col, used.end.col, pi.scaling.dim.cols),

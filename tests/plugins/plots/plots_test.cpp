@@ -113,6 +113,18 @@ TEST(BarPlot, LabelsStandBelowTheTicksWhenTheyHaveNoRoomBetween)
     EXPECT_DOUBLE_EQ(room(45) - room(9), 4); // the length of a tick
 }
 
+TEST(BarPlot, KeepsRoomBesideLongNames)
+{
+    static const char *const names[] = {"Administration, buildings and everything that nobody wanted to pay", "Rent"};
+    PlotChart c;
+    OvgPlot *plot = c.add_type("Bar", "Bars", {{1, 2}});
+    ovg_series_set_dim(plot->series[0], 0, ov_data_vector_str_new(names, 2));
+    const std::string drawn = c.draw(200, 150);
+    EXPECT_EQ(count(drawn, "\npolygon"), 4u); // chart, background, two bars
+    EXPECT_THAT(drawn, HasSubstr("\"Administration,…\""));
+    EXPECT_THAT(drawn, HasSubstr("\"Rent\""));
+}
+
 TEST(PiePlot, HasASliceForEachValueAndNeedsNoAxes)
 {
     static const char *const names[] = {"north", "south", "east"};
