@@ -6,6 +6,7 @@
 #include "core/formula/expr.h"
 #include "core/formula/print.h"
 #include "core/formula/recalc.h"
+#include "core/formula/value_area.h"
 #include "core/numeric/special.h"
 #include "core/sheet/cell.h"
 #include "core/sheet/cell_store.h"
@@ -117,6 +118,24 @@ static Fault check_number(const Validation &v, Cell *cell)
     return compare(v, number.get(), cell);
 }
 
+// The value must be among those that the first expression gives.
+static Fault find_in_list(const Validation &v, Cell *cell)
+{
+    if (!v.expr[0])
+        return {};
+    EvalPos ep;
+    eval_pos_init_cell(&ep, cell);
+    const OwnedValue list(qdl_expr_eval(v.expr[0].get(), &ep, QDL_EXPR_EVAL_ALLOW_AREA));
+    static constexpr ValueAreaFunc equals = [](const Value *element, const EvalPos *, int, int, void *wanted) {
+        const auto *value = static_cast<const Value *>(wanted);
+        const bool found = element && value_compare(element, value, false) == VALUE_COMPARE_EQUAL;
+        return found ? value_new_bool(true) : nullptr;
+    };
+    if (OwnedValue(value_area_foreach(list.get(), &ep, CELL_WALK_SKIP_EMPTY, equals, cell->value)))
+        return {};
+    return text_printf(_("'%s' is not in the list of allowed values"), value_peek_string(cell->value));
+}
+
 // `cell` may be null.
 static Fault check(const Validation &v, const CellPos &pos, Cell *cell)
 {
@@ -127,8 +146,9 @@ static Fault check(const Validation &v, const CellPos &pos, Cell *cell)
     }
     switch (v.type) {
     case VALIDATION_TYPE_ANY:
-    case VALIDATION_TYPE_IN_LIST:
         return {};
+    case VALIDATION_TYPE_IN_LIST:
+        return find_in_list(v, cell);
     case VALIDATION_TYPE_AS_INT:
     case VALIDATION_TYPE_AS_NUMBER:
     case VALIDATION_TYPE_AS_DATE:

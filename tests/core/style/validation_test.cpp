@@ -43,6 +43,10 @@ TEST(Validation, SaysWhatIsWrongWithA1)
         {VALIDATION_TYPE_AS_NUMBER, VALIDATION_OP_LT, "B1", nullptr, "=B1-1", nullptr},
         {VALIDATION_TYPE_TEXT_LENGTH, VALIDATION_OP_EQUAL, "4", nullptr, "äö", nullptr}, // bytes
         {VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, nullptr, nullptr, "anything", nullptr},
+        {VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "$B$1:$C$9", nullptr, "3", nullptr},
+        {VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "{\"red\",\"green\"}", nullptr, "Green", nullptr},
+        {VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "$B$1:$C$9", nullptr, "0",
+         "'0' is not in the list of allowed values"},
         {VALIDATION_TYPE_CUSTOM, VALIDATION_OP_NONE, "A1=B1", nullptr, "7", "A1=B1 is not true."},
         {VALIDATION_TYPE_ANY, VALIDATION_OP_NONE, nullptr, nullptr, "", "Cell A1 is not permitted to be blank"},
     };
