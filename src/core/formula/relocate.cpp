@@ -108,7 +108,8 @@ static void relocate_names(const QdlExprRelocateInfo &info, bool is_shift, Reloc
     }
 }
 
-// Who reads places that a shift pushes off the sheet or writes over, whole columns and rows aside.
+// Who reads places that a shift pushes off the sheet or writes over, whole columns and rows aside. A range whose end
+// arrives at the edge is among them: it may become whole columns or rows, which have an entry already.
 static std::vector<Dependent *> readers_cut_off(const QdlExprRelocateInfo &info)
 {
     const bool is_cols = info.col_offset;
@@ -116,7 +117,7 @@ static std::vector<Dependent *> readers_cut_off(const QdlExprRelocateInfo &info)
     const int first = is_cols ? info.origin.start.col : info.origin.start.row;
     Range lost = whole_sheet;
     int &from = is_cols ? lost.start.col : lost.start.row, &to = is_cols ? lost.end.col : lost.end.row;
-    from = offset > 0 ? to - offset + 1 : first + offset;
+    from = offset > 0 ? std::max(to - offset, first) : first + offset;
     to = offset > 0 ? to : first - 1;
     Gathering gather;
     info.origin_sheet->deps->readers.each_place(lost, 0, [&](const Range &place, const ReaderSet &readers) {

@@ -60,6 +60,23 @@ TEST(SheetEdit, MovesColumnsAndRowsWithTheirReaders)
     }
 }
 
+// Then two ranges are one, and nobody may be entered there a second time.
+TEST(SheetEdit, RangesThatGrowToTheEdgeMeetWholeColumnsAndRows)
+{
+    for (const bool is_cols : {false, true}) {
+        SCOPED_TRACE(is_cols);
+        TestBook book(is_cols ? "1\n=SUM(A1:IU1)\n=SUM(A1:IV1)" : "1 | =SUM(A1:A65535) | =SUM(A1:A65536)");
+        Sheet *sheet = book.sheet();
+        OwnedRelocationUndo undo;
+        (is_cols ? sheet_insert_cols : sheet_insert_rows)(sheet, 1, 1, {}, &undo, nullptr);
+        const Cell *read = book.cell("A1");
+        EXPECT_EQ(cell_collect_deps(read).size(), 2u);
+        for (const char *reader : is_cols ? std::array{"A2", "A3"} : std::array{"B1", "C1"})
+            sheet_cell_remove(sheet, book.cell(reader), false);
+        EXPECT_TRUE(cell_collect_deps(read).empty());
+    }
+}
+
 TEST(SheetEdit, KeepsTheRecordsOfColumns)
 {
     TestBook book("1 | 2 | 3");
