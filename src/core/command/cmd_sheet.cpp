@@ -8,6 +8,7 @@
 #include "core/io/cmd_context.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/workbook/sheet_list.h"
+#include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>
@@ -271,6 +272,9 @@ static bool cmd_clone_sheet_redo(QdlCommand *cmd, WorkbookControl *)
     auto *me = static_cast<CmdCloneSheet *>(cmd);
     me->new_sheet = sheet_dup(me->sheet);
     workbook_sheet_attach(me->sheet->workbook, me->new_sheet, me->sheet);
+    for (const SheetView *sv : me->sheet->sheet_views)
+        if (sv_is_frozen(sv))
+            sv_freeze_panes(sheet_get_view(me->new_sheet, sv->wbv), &sv->frozen_top_left, &sv->unfrozen_top_left);
     workbook_set_dirty(me->sheet->workbook, true);
     return false;
 }

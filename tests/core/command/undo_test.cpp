@@ -900,6 +900,15 @@ TEST(ReorganizeSheets, GivesBackNamesThatAreUsedOnOtherSheets)
     EXPECT_EQ(book.value("B!A1"), "10");
 }
 
+TEST(CloneSheet, KeepsTheHeadingsInSight)
+{
+    TestBook book("Name\nAnn");
+    const CellPos top = {0, 0}, below = {0, 1};
+    sv_freeze_panes(book.sheet()->sheet_views.front(), &top, &below);
+    cmd_clone_sheet(book.wbc, book.sheet());
+    EXPECT_EQ(book.wb->sheets.back()->sheet_views.front()->unfrozen_top_left, below);
+}
+
 TEST(ReorganizeSheets, BringsSumsOverSheetsUpToDate)
 {
     TestBook book("[A]\n1\n[B]\n2\n[C]\n=SUM(A:B!A1)");
