@@ -104,6 +104,9 @@ function(quadrel_module name folder)
     set_target_properties(plugin_${name} PROPERTIES PREFIX "" OUTPUT_NAME plugin LIBRARY_OUTPUT_DIRECTORY ${place}
         CXX_VISIBILITY_PRESET hidden VISIBILITY_INLINES_HIDDEN ON)
     target_include_directories(plugin_${name} PRIVATE ${CMAKE_SOURCE_DIR}/src)
+    if(QUADREL_TESTS) # each exports a variable of the same name, in which the sanitizer would see one that is defined twice
+        target_compile_options(plugin_${name} PRIVATE --param=asan-globals=0)
+    endif()
     target_link_libraries(plugin_${name} PRIVATE PkgConfig::GLIB ${arg_LIBRARIES})
     file(GLOB descriptions CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.xml)
     foreach(description IN LISTS descriptions)
