@@ -404,6 +404,17 @@ static bool ends_editing(const QdlExprEntry *gee)
                     expr_entry_window.wbcg_get_entry(wbcg) == reinterpret_cast<GtkEntry *>(gee->entry));
 }
 
+// A list takes the focus back from an editor that has it. This one has given it to its text field.
+static void leave_cell(QdlExprEntry *gee)
+{
+    const auto kept = Ref<QdlExprEntry>::share(gee);
+    const Weak<GtkWidget> list(gtk_widget_get_parent(GTK_WIDGET(gee)));
+    gtk_cell_editable_editing_done(GTK_CELL_EDITABLE(gee));
+    gtk_cell_editable_remove_widget(GTK_CELL_EDITABLE(gee));
+    if (list && !gtk_widget_in_destruction(list.get()))
+        gtk_widget_grab_focus(list.get());
+}
+
 static gboolean key_pressed(GtkWidget *, GdkEventKey *event, QdlExprEntry *gee)
 {
     const auto kept = Ref<QdlExprEntry>::share(gee); // the end of editing may take a dialog along
@@ -422,8 +433,7 @@ static gboolean key_pressed(GtkWidget *, GdkEventKey *event, QdlExprEntry *gee)
             return true;
         if (gee->is_cell_renderer) {
             gee->editing_canceled = true;
-            gtk_cell_editable_editing_done(GTK_CELL_EDITABLE(gee));
-            gtk_cell_editable_remove_widget(GTK_CELL_EDITABLE(gee));
+            leave_cell(gee);
             return true;
         }
         if (!ends_editing(gee))
@@ -528,12 +538,8 @@ static void start_editing(GtkCellEditable *editable, GdkEvent *)
 {
     QdlExprEntry *gee = QDL_EXPR_ENTRY(editable);
     gee->is_cell_renderer = true;
-    const auto done = [](GtkEntry *, GtkCellEditable *editable) {
-        const auto kept = Ref<GtkCellEditable>::share(editable);
-        gtk_cell_editable_editing_done(editable);
-        gtk_cell_editable_remove_widget(editable);
-    };
-    g_signal_connect(gee->entry, "activate", G_CALLBACK(+done), editable);
+    const auto done = [](GtkEntry *, QdlExprEntry *gee) { leave_cell(gee); };
+    g_signal_connect(gee->entry, "activate", G_CALLBACK(+done), gee);
     gtk_widget_grab_focus(gee->entry);
 }
 
