@@ -59,7 +59,8 @@ static void update(OvCanvasItem *base, double i2w_dx, double i2w_dy, OvCanvasUpd
 static void draw(OvCanvasItem *base, cairo_t *cr, const cairo_region_t *region)
 {
     OvgControlCanvas *item = of(base);
-    if (cairo_surface_t *drawing = item->drawing.get()) {
+    if (cairo_surface_t *drawing = item->drawing.get(); // a scale of 0 would end all drawing
+        drawing && item->x1 < item->x2 && item->y1 < item->y2) {
         cairo_save(cr);
         cairo_rectangle(cr, item->x1, item->y1, item->x2 - item->x1, item->y2 - item->y1);
         cairo_clip(cr);

@@ -74,10 +74,10 @@ static void draw_path(OvgRenderer *renderer, const OvgPath &path, const OvgViewA
 // Stretched, as tiles from the top left corner, or in the middle. A pixel of the image is a unit of the zoom.
 static void paint_image(const OvgRenderer *renderer, const OvgStyleFill &fill, const OvgPathBox &box)
 {
-    if (!fill.image)
+    const double w = box.x1 - box.x0, h = box.y1 - box.y0;
+    if (!fill.image || !(w > 0 && h > 0)) // a scale of 0 would end all drawing
         return;
     cairo_t *cr = of(renderer)->cr;
-    const double w = box.x1 - box.x0, h = box.y1 - box.y0;
     const double image_w = gdk_pixbuf_get_width(fill.image.get()), image_h = gdk_pixbuf_get_height(fill.image.get());
     cairo_save(cr);
     cairo_clip(cr);
@@ -204,11 +204,11 @@ static void forget_layout(OvgRenderer *renderer)
 static void draw_marker(OvgRenderer *renderer, double x, double y)
 {
     const OvMarker *marker = style_of(renderer)->marker.marker_object.get();
-    if (ov_marker_get_shape(marker) == OV_MARKER_NONE)
+    const double half = ovg_renderer_line_size(renderer, ov_marker_get_size(marker)) / 2;
+    if (ov_marker_get_shape(marker) == OV_MARKER_NONE || !(half > 0))
         return;
     const OvMarkerPaths paths = ov_marker_get_paths(marker);
     cairo_t *cr = of(renderer)->cr;
-    const double half = ovg_renderer_line_size(renderer, ov_marker_get_size(marker)) / 2;
     const auto trace_marker = [&](const OvMarkerPath *path) {
         cairo_save(cr);
         cairo_new_path(cr);

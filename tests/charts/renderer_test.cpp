@@ -121,6 +121,13 @@ TEST(ChartItem, DrawsAtTheSizeOnTheScreen)
     window.settle();
     EXPECT_EQ(std::pair(renderer->w, renderer->h), std::pair(200, 100));
     EXPECT_EQ(renderer->zoom, 2);
+
+    ov_canvas_item_set(item, "x", 60.0, "y", 60.0, "w", 0.0, nullptr); // in columns without a width
+    window.settle();
+    const Owned<cairo_surface_t, cairo_surface_destroy> surface(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 100, 100));
+    const Owned<cairo_t, cairo_destroy> cr(cairo_create(surface.get()));
+    gtk_widget_draw(GTK_WIDGET(window.canvas), cr.get());
+    EXPECT_EQ(cairo_status(cr.get()), CAIRO_STATUS_SUCCESS);
 }
 
 // ---- Documents
