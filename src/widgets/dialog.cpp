@@ -219,13 +219,11 @@ static void hide_places(GtkWidget *widget, gpointer)
         gtk_container_forall(GTK_CONTAINER(widget), hide_places, nullptr);
 }
 
-// GTK's chooser is larger than the palmtop's screen. There it has to do without the list of places.
+// GTK's chooser is larger than the palmtop's screen. Upright it has to do without the list of places.
 static void chooser_mapped(GtkWidget *chooser)
 {
     const GdkRectangle monitor = monitor_of(chooser);
-    int least;
-    gtk_widget_get_preferred_width(chooser, &least, nullptr);
-    if (least > monitor.width)
+    if (monitor.width < 600) // how much it needs shows only once it has read its folder
         hide_places(chooser, nullptr);
     int width, height;
     gtk_window_get_size(GTK_WINDOW(chooser), &width, &height);
