@@ -18,6 +18,10 @@ static CallNode *add_argument(CallNode *call)
     if (i >= call->min_args && !node->name.empty())
         node->name = text_printf(_("[%s]"), node->name.c_str());
     node->type = function_def_get_arg_type_string(call->func, i);
+    if (node->name.empty() && i > 0 && call->max_args == G_MAXINT) { // one more of the same
+        node->name = call->args[size_t(i) - 1]->name;
+        node->type = call->args[size_t(i) - 1]->type;
+    }
     return node;
 }
 

@@ -27,6 +27,7 @@ struct FormulaGuru : WindowDialog {
     GtkCellRenderer *renderer = nullptr;
     bool filling = false;
     int width = 0, height = 0; // of the whole window, while it is compact
+    Timer going_on;            // to the next argument, once the list has put away the editor of this one
 
     ~FormulaGuru() override;
     void selection_changed();
@@ -182,11 +183,34 @@ void FormulaGuru::accept()
     wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT); // ends this dialog
 }
 
+static gboolean go_on(void *data)
+{
+    auto *guru = static_cast<FormulaGuru *>(data);
+    const CallNode *edited = guru->selected();
+    if (!edited)
+        return false;
+    std::vector<int> next = path_of(edited);
+    ++next.back();
+    if (const CallNode *node = guru->node_at(next); node && !node->func)
+        guru->edit_argument(node);
+    return false;
+}
+
+static bool is_enter_pressed()
+{
+    guint key;
+    const Owned<GdkEvent, gdk_event_free> event(gtk_get_current_event());
+    return event && gdk_event_get_keyval(event.get(), &key) && (key == GDK_KEY_Return || key == GDK_KEY_KP_Enter);
+}
+
+// Enter leads from argument to argument, until one is left empty.
 static void argument_edited(GtkCellRenderer *, const char *path, const char *text, FormulaGuru *guru)
 {
     if (CallNode *node = guru->node_at(indices(Path(gtk_tree_path_new_from_string(path)).get())); node && !node->func) {
         call_node_set_text(node, text);
         guru->show_calls(node);
+        if (*text && is_enter_pressed())
+            guru->going_on = Timer::idle(go_on, guru);
     }
 }
 

@@ -14,7 +14,8 @@ TEST(CallTree, WritesTheCallAndMarksWhatWasEdited)
     EXPECT_EQ(call.args.size(), 2u);
     call_node_set_text(call.args[1].get(), "B2"); // the empty one before it stays, and another one comes
     EXPECT_EQ(call_text(&call, nullptr).text, "sum(,B2)");
-    EXPECT_EQ(call.args.size(), 3u);
+    ASSERT_EQ(call.args.size(), 3u);
+    EXPECT_EQ(call.args[2]->name, call.args[1]->name);
     call_node_set_function(call.args[0].get(), qdl_func_lookup("product", nullptr));
     CallNode *inner = call.args[0]->args[0].get();
     call_node_set_text(inner, "A1");
