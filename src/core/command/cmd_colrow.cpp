@@ -229,6 +229,7 @@ static bool cmd_ins_del_colrow_undo(QdlCommand *cmd, WorkbookControl *wbc)
     OwnedRelocationUndo of_the_reverse; // what was kept says more
     const ToolPlaces tools = tool_places(me->sheet);
     const bool same_panes = save_panes(me->sheet) == me->panes_after;
+    relocation_undo_begin(me->reloc_storage.get());
     if (insert_or_delete(me, !me->is_insert, {}, &of_the_reverse, wbc))
         g_return_val_if_reached(true); // it fitted before
     restore_states(me->sheet, me->is_cols, start_of(me->lost_block(), me->is_cols), me->saved_states);

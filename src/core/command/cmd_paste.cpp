@@ -120,6 +120,7 @@ static bool cmd_paste_cut_undo(QdlCommand *cmd, WorkbookControl *wbc)
     const Range destination = destination_of(info);
     const bool has_origin = IS_SHEET(info.origin_sheet);
     const ToolPlaces tools = tool_places(info.target_sheet);
+    relocation_undo_begin(me->references.get());
     if (has_origin) {
         const QdlExprRelocateInfo reverse = {
             {}, destination, info.target_sheet, info.origin_sheet, -info.col_offset, -info.row_offset};

@@ -26,6 +26,8 @@ struct OldName {
 
 struct RelocationUndo {
     std::vector<OldExpression> expressions; // in the order in which they were changed
+    std::vector<OldExpression> elsewhere;   // the same of other workbooks, until relocation_undo_begin
+    std::unordered_map<const Dependent *, OwnedExpr> left_elsewhere; // what has become of these
     std::vector<OldName> names;
 };
 
@@ -39,8 +41,55 @@ OwnedRelocationUndo relocation_undo_join(OwnedRelocationUndo earlier, OwnedReloc
     if (!earlier || !later)
         return earlier ? std::move(earlier) : std::move(later);
     std::move(later->expressions.begin(), later->expressions.end(), std::back_inserter(earlier->expressions));
+    std::move(later->elsewhere.begin(), later->elsewhere.end(), std::back_inserter(earlier->elsewhere));
+    for (auto &[dep, expr] : later->left_elsewhere)
+        earlier->left_elsewhere[dep] = std::move(expr);
     std::move(later->names.begin(), later->names.end(), std::back_inserter(earlier->names));
     return earlier;
+}
+
+namespace
+{
+// Finds those whose expressions were kept.
+class Present {
+public:
+    // Null when the cell is missing, or the object has gone since.
+    Dependent *find(const OldExpression &old)
+    {
+        if (!IS_SHEET(old.sheet) || !old.sheet->deps)
+            return nullptr;
+        if (!old.dep) {
+            Cell *cell = sheet_cell_get(old.sheet, old.pos.col, old.pos.row);
+            return cell ? &cell->base : nullptr;
+        }
+        if (known.insert(old.sheet).second)
+            sheet_each_dependent(old.sheet, [&](const Dependent *dep) {
+                if (!dependent_is_cell(dep))
+                    objects.insert(dep);
+            });
+        return objects.contains(old.dep) ? old.dep : nullptr;
+    }
+
+private:
+    std::unordered_set<const Dependent *> objects; // all that stands in no cell
+    std::unordered_set<const Sheet *> known;       // whose dependents are among them
+};
+} // namespace
+
+void relocation_undo_begin(RelocationUndo *undo)
+{
+    if (!undo)
+        return;
+    Present present;
+    for (OldExpression &old : undo->elsewhere) {
+        const Dependent *dep = present.find(old); // null: nobody is there now, but a cell may come back
+        const auto left = undo->left_elsewhere.find(dep);
+        const bool is_unchanged = left != undo->left_elsewhere.end() && dep->expression &&
+                                  qdl_expr_equal(dep->expression, left->second.get());
+        if (!dep || is_unchanged)
+            undo->expressions.push_back(std::move(old));
+    }
+    undo->elsewhere.clear();
 }
 
 // ---- Following a move
@@ -180,9 +229,14 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info, bool is_shi
             successors.share(dep->expression, OwnedExpr(qdl_expr_rewrite(dep->expression, &request)));
         // A range up to the sheet's edge stays as it is when something comes in before its end. It changes when that goes
         // again, so it is kept, too, like all that couldn't go along.
-        if (followed || !dependent_is_linked(dep))
-            undo->expressions.push_back(
-                {dependent_is_cell(dep) ? nullptr : dep, dep->sheet, pos, OwnedExpr(qdl_expr_ref(dep->expression))});
+        if (followed || !dependent_is_linked(dep)) {
+            const bool is_elsewhere = !moves && dep->sheet->workbook != info.target_sheet->workbook;
+            (is_elsewhere ? undo->elsewhere : undo->expressions)
+                .push_back({dependent_is_cell(dep) ? nullptr : dep, dep->sheet, pos,
+                            OwnedExpr(qdl_expr_ref(dep->expression))});
+            if (is_elsewhere)
+                undo->left_elsewhere[dep].reset(qdl_expr_ref(followed ? followed.get() : dep->expression));
+        }
         if (followed && is_shift && dependent_is_linked(dep))
             qdl_expr_unref(std::exchange(dep->expression, qdl_expr_ref(followed.get())));
         else if (followed)
@@ -199,7 +253,7 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info, bool is_shi
     relocate_names(info, is_shift, *undo);
     for (const Sheet *sheet : sheets)
         sheet_flag_status_update_range(sheet, nullptr);
-    return undo->expressions.empty() && undo->names.empty() ? nullptr : std::move(undo);
+    return undo->expressions.empty() && undo->elsewhere.empty() && undo->names.empty() ? nullptr : std::move(undo);
 }
 
 OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *info)
@@ -228,29 +282,12 @@ void dependents_unrelocate(OwnedRelocationUndo undo)
             expr_name_set_expr(old.name.get(), old.expr.release());
         undo->names.pop_back();
     }
-    std::unordered_set<const Dependent *> present; // of what stands in no cell
-    std::unordered_set<const Sheet *> known;       // whose dependents are among them
-    const auto is_present = [&](const OldExpression &old) {
-        if (known.insert(old.sheet).second)
-            sheet_each_dependent(old.sheet, [&](const Dependent *dep) {
-                if (!dependent_is_cell(dep))
-                    present.insert(dep);
-            });
-        return present.contains(old.dep);
-    };
+    Present present;
     for (; !undo->expressions.empty(); undo->expressions.pop_back()) {
         const OldExpression &old = undo->expressions.back();
-        if (!IS_SHEET(old.sheet) || !old.sheet->deps)
+        Dependent *dep = present.find(old);
+        if (!dep)
             continue;
-        Dependent *dep = old.dep;
-        if (dep) {
-            if (!is_present(old))
-                continue; // its object has gone since
-        } else if (Cell *cell = sheet_cell_get(old.sheet, old.pos.col, old.pos.row)) {
-            dep = &cell->base;
-        } else {
-            continue;
-        }
         // Moving the cells back has brought most references back, too; linking them again takes long.
         if (!dependent_is_linked(dep) || !qdl_expr_equal(dep->expression, old.expr.get())) {
             // Not by the cell's own setter, which refuses a part of an array formula.

@@ -884,6 +884,28 @@ TEST(ReorganizeSheets, GivesBackWhatReadTheSheetFromOutside)
     dependent_set_expr(&chart, nullptr);
 }
 
+// Other workbooks have undo lists of their own, so anything may stand there by the time of the undo.
+TEST(InsertDelete, GivesBackOnlyWhatIsUnchangedInOtherWorkbooks)
+{
+    TestBook book("4\n5"), reader("kept");
+    const std::string formula = "=[" + std::string(workbook_get_uri(book.wb)) + "]" + book.sheet()->name_unquoted + "!A2";
+    for (const char *place : {"A2", "B1", "C1"})
+        reader.type(place, formula.c_str());
+    const std::string before = reader.entered("B1");
+    cmd_delete_rows(book.wbc, book.sheet(), 1, 1);
+    EXPECT_EQ(reader.value("B1"), "#REF!");
+    reader.type("C1", "7");
+    command_undo(book.wbc);
+    EXPECT_EQ(reader.entered("B1"), before);
+    EXPECT_EQ(reader.value("B1"), "5");
+    EXPECT_EQ(reader.value("C1"), "7");
+
+    cmd_delete_rows(book.wbc, book.sheet(), 1, 1);
+    cmd_insert_rows(reader.wbc, reader.sheet(), 0, 1);
+    command_undo(book.wbc);
+    EXPECT_EQ(reader.value("A2"), "kept");
+}
+
 TEST(ReorganizeSheets, GivesBackNamesThatAreUsedOnOtherSheets)
 {
     TestBook book("[A]\n5\n[B]");
