@@ -1,4 +1,5 @@
-// The looks of what is drawn on a sheet, and what a label says. The object shows each change at once; unless they are accepted, all of them go again.
+// The looks of what is drawn on a sheet, and what a label says. The object shows each change at once; unless they are
+// accepted, all of them go again.
 
 #include "charts/style_editor.h"
 #include "core/command/cmd_object.h"

@@ -7,8 +7,11 @@
 #include "core/workbook/workbook.h"
 #include "print/print_preview.h"
 #include "widgets/dialog.h"
+#include "widgets/pop_up.h"
 
 #include <glib/gi18n-lib.h>
+
+#include <algorithm>
 
 // All but what is for one time: the choice of pages, and the file into which they go. A workbook that came by mail doesn't
 // name one.
@@ -67,6 +70,22 @@ struct SheetChoice {
 
 } // namespace
 
+// GTK's dialog is made for desktops: its list asks for more than the palmtop's screen has, and groups stand side by side.
+static void fit_palmtop(GtkWidget *widget, gpointer screen_width)
+{
+    if (GTK_IS_SCROLLED_WINDOW(widget)) {
+        gtk_widget_set_size_request(widget, -1, 100);
+        return;
+    }
+    if (GTK_IS_CONTAINER(widget))
+        gtk_container_foreach(GTK_CONTAINER(widget), fit_palmtop, screen_width);
+    constexpr int borders = 48;
+    int width;
+    gtk_widget_get_preferred_width(widget, &width, nullptr);
+    if (GTK_IS_BOX(widget) && !GTK_IS_BUTTON_BOX(widget) && width + borders > GPOINTER_TO_INT(screen_width))
+        gtk_orientable_set_orientation(GTK_ORIENTABLE(widget), GTK_ORIENTATION_VERTICAL);
+}
+
 static GtkWidget *choice_new(GtkPrintOperation *, SheetChoice *choice)
 {
     const PrintRequest *request = choice->request;
@@ -97,7 +116,9 @@ static GtkWidget *choice_new(GtkPrintOperation *, SheetChoice *choice)
                          if (!GTK_IS_WINDOW(dialog))
                              return;
                          gtk_window_set_title(GTK_WINDOW(dialog), _("Print Sheets"));
-                         dialog_fit_screen(GTK_WINDOW(dialog)); // GTK's own is larger than the palmtop's
+                         if (const GdkRectangle screen = monitor_of(dialog); std::min(screen.width, screen.height) < 600)
+                             fit_palmtop(dialog, GINT_TO_POINTER(screen.width));
+                         dialog_fit_screen(GTK_WINDOW(dialog));
                      }),
                      nullptr);
     gtk_widget_show_all(grid);

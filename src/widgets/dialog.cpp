@@ -70,8 +70,9 @@ bool screen_is_wide(GtkWidget *widget)
 // Where there is little room, words that aren't there take none.
 static void hide_while_empty(GtkWidget *widget, gpointer)
 {
-    if (!is_named(widget, "warnings"))
+    if (!is_named(widget, "warnings") || g_object_get_data(G_OBJECT(widget), "hides")) // since it was shown
         return;
+    g_object_set_data(G_OBJECT(widget), "hides", widget);
     static constexpr auto follow = +[](GtkWidget *label) {
         gtk_widget_set_visible(label, *gtk_label_get_text(GTK_LABEL(label)) != '\0');
     };
@@ -121,6 +122,8 @@ static void let_scroll(GtkBox *area, const Scrolling &scrolling)
 // The tabs stay in sight.
 static void let_pages_scroll(GtkWidget *widget, gpointer scrolling)
 {
+    if (GTK_IS_BOX(widget))
+        gtk_container_foreach(GTK_CONTAINER(widget), let_pages_scroll, scrolling);
     if (!GTK_IS_NOTEBOOK(widget) || !gtk_notebook_get_show_tabs(GTK_NOTEBOOK(widget)))
         return;
     for (int i = 0; i < gtk_notebook_get_n_pages(GTK_NOTEBOOK(widget)); ++i)
