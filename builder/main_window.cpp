@@ -344,6 +344,7 @@ GtkWidget *main_window_new()
         {"system-run", "Actions", actions_page_new()},
     };
     GtkWidget *notebook = gtk_notebook_new();
+    gtk_notebook_set_scrollable(GTK_NOTEBOOK(notebook), true); // the tabs are wider than an upright screen
     for (const auto &page : pages) {
         gtk_container_set_border_width(GTK_CONTAINER(page.page), 5);
         gtk_notebook_append_page(GTK_NOTEBOOK(notebook), page.page, icon_label(page.icon, page.title));

@@ -73,9 +73,12 @@ static void edit_field(field *edited)
         label_new("Multimedia file type"), multimedia,
         close_button_new(window),
     });
-    gtk_container_add(GTK_CONTAINER(window), row(5, {
+    const std::vector<GtkWidget *> translations = {
         translation_panel_new(TRANSLATED_NAMES, edited->i18n),
         translation_panel_new(DESCRIPTIONS, edited->descriptions),
+    };
+    gtk_container_add(GTK_CONTAINER(window), row(5, {
+        screen_is_upright() ? column(5, translations) : row(5, translations),
         framed("Misc", misc),
     }));
     gtk_widget_show_all(window);

@@ -105,6 +105,13 @@ GtkWidget *window_new(const char *title)
     return window;
 }
 
+bool screen_is_upright()
+{
+    GdkRectangle screen;
+    gdk_monitor_get_geometry(gdk_display_get_monitor(gdk_display_get_default(), 0), &screen);
+    return screen.height > screen.width;
+}
+
 GtkWidget *editor_new(RecordWindow &window, const char *what, const std::string &name)
 {
     if (window.get()) {
@@ -282,7 +289,7 @@ GtkWidget *list_new(const std::vector<const char *> &titles)
         GtkTreeViewColumn *column = gtk_tree_view_column_new_with_attributes(
             titles[i] ? translated(titles[i]) : "", cell, "text", int(i), "cell-background", background, nullptr);
         gtk_tree_view_column_set_expand(column, i == 0);
-        gtk_tree_view_column_set_min_width(column, i ? -1 : 120);
+        gtk_tree_view_column_set_min_width(column, i ? -1 : 100);
         gtk_tree_view_append_column(GTK_TREE_VIEW(list), column);
     }
     return list;

@@ -170,8 +170,9 @@ static GtkTreeView *make_list(GtkWidget *row, const char *title, const char *nam
     gtk_tree_view_set_headers_visible(GTK_TREE_VIEW(list), false);
     gtk_tree_view_insert_column_with_attributes(GTK_TREE_VIEW(list), -1, nullptr, gtk_cell_renderer_pixbuf_new(),
                                                 "pixbuf", COLUMN_ICON, nullptr);
-    gtk_tree_view_insert_column_with_attributes(GTK_TREE_VIEW(list), -1, nullptr, gtk_cell_renderer_text_new(), "text",
-                                                COLUMN_NAME, nullptr);
+    GtkCellRenderer *text = gtk_cell_renderer_text_new();
+    g_object_set(text, "ellipsize", PANGO_ELLIPSIZE_END, nullptr);
+    gtk_tree_view_insert_column_with_attributes(GTK_TREE_VIEW(list), -1, nullptr, text, "text", COLUMN_NAME, nullptr);
     gtk_tree_view_set_search_column(GTK_TREE_VIEW(list), COLUMN_NAME);
 
     GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
