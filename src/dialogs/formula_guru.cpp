@@ -273,8 +273,6 @@ static void build_list(FormulaGuru *guru)
     gtk_tree_view_append_column(guru->view, edited_column);
     g_signal_connect(guru->renderer, "edited", G_CALLBACK(argument_edited), guru);
     tree_view_edit_at_click(edited_column);
-    tree_view_enters(guru->view); // a space begins to edit, too
-    gtk_tree_view_set_enable_search(guru->view, false);
     guru->on<&FormulaGuru::selection_changed>(gtk_tree_view_get_selection(guru->view), "changed");
 }
 

@@ -87,7 +87,31 @@ static gboolean row_pressed(GtkTreeView *list, GdkEventButton *event, GtkTreeVie
     return true;
 }
 
+// The editor gets the letter that opened it.
+static gboolean row_typed(GtkTreeView *list, GdkEventKey *event, GtkTreeViewColumn *column)
+{
+    const gunichar letter = gdk_keyval_to_unicode(event->keyval);
+    if (letter <= ' ' || !g_unichar_isprint(letter) || event->state & (GDK_CONTROL_MASK | GDK_MOD1_MASK))
+        return false;
+    GtkTreePath *path;
+    gtk_tree_view_get_cursor(list, &path, nullptr);
+    const Owned<GtkTreePath, gtk_tree_path_free> owned(path);
+    if (!path || !can_edit(column, path))
+        return false;
+    gtk_tree_view_set_cursor(list, path, column, true);
+    GtkWidget *editor = gtk_window_get_focus(GTK_WINDOW(gtk_widget_get_toplevel(GTK_WIDGET(list))));
+    if (!editor || editor == GTK_WIDGET(list))
+        return false;
+    const Owned<GdkEvent, gdk_event_free> again(gdk_event_copy(reinterpret_cast<GdkEvent *>(event)));
+    g_set_object(&again->key.window, gtk_widget_get_window(editor));
+    return gtk_widget_event(editor, again.get());
+}
+
 void tree_view_edit_at_click(GtkTreeViewColumn *column)
 {
-    g_signal_connect(gtk_tree_view_column_get_tree_view(column), "button-press-event", G_CALLBACK(row_pressed), column);
+    GtkWidget *list = gtk_tree_view_column_get_tree_view(column);
+    g_signal_connect(list, "button-press-event", G_CALLBACK(row_pressed), column);
+    g_signal_connect(list, "key-press-event", G_CALLBACK(row_typed), column);
+    gtk_tree_view_set_enable_search(GTK_TREE_VIEW(list), false);
+    tree_view_enters(GTK_TREE_VIEW(list));
 }
