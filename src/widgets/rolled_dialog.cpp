@@ -56,7 +56,10 @@ void dialog_roll_up(GtkWidget *field)
     int height;
     gtk_widget_get_preferred_height(GTK_WIDGET(window), nullptr, &height);
     gtk_window_resize(window, rolled->width, height);
-    gtk_window_move(window, rolled->x, monitor_of(GTK_WIDGET(window)).y); // off the cells, over the menus and buttons
+    int top = monitor_of(GTK_WIDGET(window)).y;
+    if (GtkWindow *parent = gtk_window_get_transient_for(window))
+        gtk_window_get_position(parent, nullptr, &top);
+    gtk_window_move(window, rolled->x, top); // off the cells, over the menus and buttons
 }
 
 bool dialog_unroll(GtkWidget *field)

@@ -212,7 +212,9 @@ TEST_F(Dialogs, KeepTheirButtonsAndTabsOnALowScreen)
     GtkWidget *book = gtk_notebook_new(), *page = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0);
     gtk_container_add(GTK_CONTAINER(page), tall);
     gtk_container_add(GTK_CONTAINER(book), page);
-    gtk_container_add(GTK_CONTAINER(gtk_dialog_get_content_area(GTK_DIALOG(dialog))), book);
+    GtkWidget *box = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0); // as GTK has it around the pages of its own dialogs
+    gtk_container_add(GTK_CONTAINER(box), book);
+    gtk_container_add(GTK_CONTAINER(gtk_dialog_get_content_area(GTK_DIALOG(dialog))), box);
     gtk_widget_show_all(gtk_bin_get_child(GTK_BIN(dialog)));
     dialog_fit_screen(GTK_WINDOW(dialog));
     gtk_widget_show(dialog);
@@ -224,6 +226,20 @@ TEST_F(Dialogs, KeepTheirButtonsAndTabsOnALowScreen)
     EXPECT_TRUE(gtk_widget_is_ancestor(tall, dialog));
     EXPECT_FALSE(gtk_widget_get_ancestor(book, GTK_TYPE_SCROLLED_WINDOW));
     EXPECT_EQ(gtk_orientable_get_orientation(GTK_ORIENTABLE(gtk_widget_get_parent(tall))), GTK_ORIENTATION_HORIZONTAL);
+    gtk_widget_destroy(dialog);
+}
+
+// Which may have something to put back.
+TEST_F(Dialogs, EscapeDoesWhatCancelDoes)
+{
+    GtkWidget *dialog = gtk_dialog_new();
+    GtkWidget *cancel = quadrel_dialog_add_button(GTK_DIALOG(dialog), "Cancel", nullptr, GTK_RESPONSE_CANCEL);
+    gtk_buildable_set_name(GTK_BUILDABLE(cancel), "cancel_button");
+    int cancelled = 0;
+    g_signal_connect(cancel, "clicked", G_CALLBACK(+[](GtkWidget *, int *cancelled) { ++*cancelled; }), &cancelled);
+    quadrel_non_modal_dialog(parent, GTK_WINDOW(dialog));
+    g_signal_emit_by_name(dialog, "close");
+    EXPECT_EQ(cancelled, 1);
     gtk_widget_destroy(dialog);
 }
 
