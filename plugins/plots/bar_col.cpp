@@ -1,5 +1,6 @@
 // Columns and bars: side by side, stacked, or as shares of their sum.
 
+#include "charts/axis_scale.h"
 #include "charts/persist.h"
 #include "core/base/property.h"
 #include "plots.h"
@@ -107,15 +108,22 @@ static OvData *axis_get_bounds(OvgPlot *base, OvgAxisType type, OvgPlotBoundInfo
         return nullptr;
     // Bars begin at zero.
     bounds->minimum = bounds->maximum = 0;
+    double lowest_top = HUGE_VAL;
     Stack stack(plot, categories);
     for (const OvgSeries *series : plot->series) {
         for (const Reach &reach : stack.next(series_numbers(series, VALUES))) {
+            if (reach.to > 0)
+                lowest_top = std::min(lowest_top, reach.to);
             bounds->minimum = std::min(bounds->minimum, reach.to);
             bounds->maximum = std::max(bounds->maximum, reach.to);
         }
         if (plot->stacking != AS_PERCENTAGE)
             bounds_take_format(bounds, series, VALUES);
     }
+    // A logarithmic axis has no zero. It begins below the lowest bar, which is then seen.
+    const OvgAxis *axis = plot->axis[type];
+    if (axis && axis->scale && !std::isfinite(axis->scale->straighten(0)) && std::isfinite(lowest_top))
+        bounds->minimum = 0.99 * lowest_top;
     if (plot->stacking == AS_PERCENTAGE) {
         bounds->logical_minimum = -1;
         bounds->logical_maximum = 1;

@@ -113,6 +113,15 @@ TEST(BarPlot, LabelsStandBelowTheTicksWhenTheyHaveNoRoomBetween)
     EXPECT_DOUBLE_EQ(room(45) - room(9), 4); // the length of a tick
 }
 
+TEST(BarPlot, ShowsItsLowestBarOnALogarithmicAxis)
+{
+    PlotChart c;
+    c.add_type("Column", "Columns", {{1, 50, 3000, 0}});
+    g_object_set(c.axis(OVG_AXIS_Y), "map-name", "Log", nullptr);
+    EXPECT_EQ(count(c.draw(400, 300), "\npolygon"), 5u); // chart, background, three columns
+    EXPECT_EQ(ends(c.axis(OVG_AXIS_Y)), "0.1 to 10000");
+}
+
 TEST(BarPlot, KeepsRoomBesideLongNames)
 {
     static const char *const names[] = {"Administration, buildings and everything that nobody wanted to pay", "Rent"};
