@@ -149,11 +149,12 @@ void dialog_fit_screen(GtkWindow *dialog)
     };
     if (constexpr int message_height = 64; GTK_IS_DIALOG(dialog) && !has_room(message_height)) {
         Scrolling scrolling = {least_width > screen_width ? GTK_POLICY_AUTOMATIC : GTK_POLICY_NEVER, has_room(0) ? 0 : 10};
-        GtkWidget *area = gtk_dialog_get_content_area(GTK_DIALOG(dialog));
+        GtkWidget *area = gtk_dialog_get_content_area(GTK_DIALOG(dialog)), *focus = gtk_window_get_focus(dialog);
         gtk_container_foreach(GTK_CONTAINER(area), hide_while_empty, nullptr);
         gtk_container_foreach(GTK_CONTAINER(area), let_pages_scroll, &scrolling);
         if (!has_room(message_height))
             let_scroll(GTK_BOX(area), scrolling);
+        gtk_window_set_focus(dialog, focus); // what moved has lost it
     }
     GtkRequisition wanted;
     gtk_widget_get_preferred_size(window, nullptr, &wanted);

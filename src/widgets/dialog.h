@@ -40,7 +40,7 @@ bool screen_is_wide(GtkWidget *widget);
 
 // A dialog that would like to be larger than the screen begins as large as that allows, with its buttons in sight: what has no
 // room above them scrolls. Those that are complete when they are put over their parent need no call. One that has grown while
-// it is shown stays on the screen, too; what had the focus loses it then.
+// it is shown stays on the screen, too.
 void dialog_fit_screen(GtkWindow *dialog);
 
 // ---- Messages. `parent` may be null. What is wrong with one field is said beside it: field_complain, in fields.h.

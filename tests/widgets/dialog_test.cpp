@@ -211,12 +211,16 @@ TEST_F(Dialogs, KeepTheirButtonsAndTabsOnALowScreen)
     gtk_widget_set_size_request(tall, 100, 20000);
     GtkWidget *book = gtk_notebook_new(), *page = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0);
     gtk_container_add(GTK_CONTAINER(page), tall);
+    GtkWidget *field = gtk_entry_new();
+    gtk_container_add(GTK_CONTAINER(page), field);
     gtk_container_add(GTK_CONTAINER(book), page);
     GtkWidget *box = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0); // as GTK has it around the pages of its own dialogs
     gtk_container_add(GTK_CONTAINER(box), book);
     gtk_container_add(GTK_CONTAINER(gtk_dialog_get_content_area(GTK_DIALOG(dialog))), box);
     gtk_widget_show_all(gtk_bin_get_child(GTK_BIN(dialog)));
+    gtk_widget_grab_focus(field);
     dialog_fit_screen(GTK_WINDOW(dialog));
+    EXPECT_EQ(gtk_window_get_focus(GTK_WINDOW(dialog)), field);
     gtk_widget_show(dialog);
     GdkRectangle screen;
     gdk_monitor_get_geometry(gdk_display_get_monitor(gdk_display_get_default(), 0), &screen);
