@@ -143,9 +143,9 @@ static void copy_cells(const Sheet *src, Sheet *dst)
     const Range everything = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
     FormulasFor formulas(dst);
     sheet_each_cell(src, everything, [&](const Cell *cell) { copy_cell(cell, dst, formulas); });
-    // What the source hasn't computed yet, the copy must compute, too.
+    // What the source hasn't computed yet, the copy must compute, too; and what only an evaluation finds out to be read.
     sheet_each_cell(src, everything, [&](const Cell *cell) {
-        if (dependent_needs_recalc(&cell->base))
+        if (cell->base.flags & (DEPENDENT_NEEDS_RECALC | DEPENDENT_HAS_DYNAMIC_DEPS))
             dependent_queue_recalc(&sheet_cell_get(dst, cell->pos.col, cell->pos.row)->base);
     });
 }

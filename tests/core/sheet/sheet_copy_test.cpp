@@ -64,6 +64,19 @@ TEST(Duplicate, ShowsTheSameAtOnce)
     EXPECT_STREQ(value_peek_string(sheet_cell_get(copy, 1, 1)->value), "30");
 }
 
+// A copied value doesn't say what it was made of.
+TEST(Duplicate, EvaluatesAgainWhatReadsMoreThanItSays)
+{
+    TestBook book("1 | =2 | =3");
+    const Range a1 = {{0, 0}, {0, 0}};
+    const OwnedValue found(value_new_cellrange_r(book.sheet(), &a1));
+    dependent_add_dynamic_dep(&book.cell("B1")->base, found.get());
+    Sheet *copy = sheet_dup(book.sheet());
+    workbook_sheet_attach(book.wb, copy, nullptr);
+    EXPECT_TRUE(dependent_needs_recalc(&sheet_cell_get(copy, 1, 0)->base));
+    EXPECT_FALSE(dependent_needs_recalc(&sheet_cell_get(copy, 2, 0)->base));
+}
+
 TEST(Duplicate, HasItsOwnNames)
 {
     TestBook book("[One]\n5 | =gross\n | =rate");
