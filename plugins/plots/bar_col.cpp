@@ -1,6 +1,5 @@
 // Columns and bars: side by side, stacked, or as shares of their sum.
 
-#include "charts/axis_scale.h"
 #include "charts/persist.h"
 #include "core/base/property.h"
 #include "plots.h"
@@ -120,10 +119,8 @@ static OvData *axis_get_bounds(OvgPlot *base, OvgAxisType type, OvgPlotBoundInfo
         if (plot->stacking != AS_PERCENTAGE)
             bounds_take_format(bounds, series, VALUES);
     }
-    // A logarithmic axis has no zero. It begins below the lowest bar, which is then seen.
-    const OvgAxis *axis = plot->axis[type];
-    if (axis && axis->scale && !std::isfinite(axis->scale->straighten(0)) && std::isfinite(lowest_top))
-        bounds->minimum = 0.99 * lowest_top;
+    if (is_logarithmic(plot, type) && std::isfinite(lowest_top))
+        bounds->minimum = 0.99 * lowest_top; // the lowest bar is still seen
     if (plot->stacking == AS_PERCENTAGE) {
         bounds->logical_minimum = -1;
         bounds->logical_maximum = 1;

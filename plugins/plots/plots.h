@@ -13,6 +13,9 @@
 std::span<const double> series_numbers(const OvgSeries *series, int dim);
 OvDataVector *series_vector(const OvgSeries *series, int dim); // or null
 
+// Whether the plot's axis is one on which nothing stands at or below zero.
+bool is_logarithmic(const OvgPlot *plot, OvgAxisType type);
+
 // For the update of a series class: says how many points there are, and has axes and legend follow.
 void series_updated(OvgSeries *series, size_t points);
 

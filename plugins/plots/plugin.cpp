@@ -1,7 +1,10 @@
+#include "charts/axis_scale.h"
 #include "core/plugin/module.h"
 #include "plots.h"
 
 #include <gtk/gtk.h>
+
+#include <cmath>
 
 namespace
 {
@@ -34,6 +37,12 @@ std::span<const double> series_numbers(const OvgSeries *series, int dim)
     const int len = ov_data_vector_get_len(vec);
     const double *values = len > 0 ? ov_data_vector_get_values(vec) : nullptr;
     return values ? std::span(values, size_t(len)) : std::span<const double>();
+}
+
+bool is_logarithmic(const OvgPlot *plot, OvgAxisType type)
+{
+    const OvgAxis *axis = plot->axis[type];
+    return axis && axis->scale && !std::isfinite(axis->scale->straighten(0));
 }
 
 void series_updated(OvgSeries *series, size_t points)

@@ -113,6 +113,14 @@ static OvData *axis_get_bounds(OvgPlot *plot, OvgAxisType type, OvgPlotBoundInfo
             min = 1;
             max = double(points);
         }
+        if (min <= 0 && is_logarithmic(plot, type)) { // what isn't shown doesn't count
+            double least = HUGE_VAL;
+            for (const double value : values)
+                if (value > 0)
+                    least = std::min(least, value);
+            if (std::isfinite(least))
+                min = least;
+        }
         widen(bounds, min, max);
         bounds_take_format(bounds, series, dim);
     }

@@ -188,6 +188,7 @@ TEST(XYPlot, LeavesGapsWhereValuesAreMissing)
     static double with_zero[] = {1, 0, 10, 100, -5};
     ovg_series_set_dim(plot->series[0], 1, ov_data_vector_val_new(with_zero, 5));
     EXPECT_EQ(count(c.draw(400, 300), "\nmarker"), 3u);
+    EXPECT_EQ(ends(c.axis(OVG_AXIS_Y)), "1 to 100");
     ovg_dataset_set_dim(OVG_DATASET(c.axis(OVG_AXIS_Y)), AXIS_ELEM_MAX, ov_data_scalar_val_new(50)); // one lies beyond
     EXPECT_EQ(count(c.draw(400, 300), "\nmarker"), 2u);
 }
