@@ -159,8 +159,10 @@ void dialog_fit_screen(GtkWindow *dialog)
     GtkRequisition wanted;
     gtk_widget_get_preferred_size(window, nullptr, &wanted);
     const bool is_high = wanted.height > room.height, is_wide = wanted.width > room.width;
-    if (is_high || is_wide)
-        gtk_window_set_default_size(dialog, is_wide ? room.width : -1, is_high ? room.height : -1);
+    if (!is_high && !is_wide)
+        return;
+    gtk_window_set_resizable(dialog, true); // others have all the room that they would like
+    gtk_window_set_default_size(dialog, is_wide ? room.width : -1, is_high ? room.height : -1);
 }
 
 void quadrel_set_transient(GtkWindow *toplevel, GtkWindow *window)

@@ -247,6 +247,25 @@ TEST_F(Dialogs, EscapeDoesWhatCancelDoes)
     gtk_widget_destroy(dialog);
 }
 
+// Such as what a file says about wrong input.
+TEST_F(Dialogs, EndlessMessagesLeaveTheButtonsOnTheScreen)
+{
+    std::string text;
+    for (int i = 0; i < 2000; ++i)
+        text += "word ";
+    GtkWidget *dialog = quadrel_message_dialog_new(parent, GtkDialogFlags(0), GTK_MESSAGE_INFO, nullptr, text.c_str());
+    quadrel_dialog_add_button(GTK_DIALOG(dialog), "Answer", nullptr, GTK_RESPONSE_OK);
+    quadrel_set_transient(parent, GTK_WINDOW(dialog));
+    gtk_widget_show(dialog);
+    settle();
+    GdkRectangle screen;
+    gdk_monitor_get_geometry(gdk_display_get_monitor(gdk_display_get_default(), 0), &screen);
+    int height;
+    gtk_window_get_size(GTK_WINDOW(dialog), nullptr, &height);
+    EXPECT_LT(height, screen.height);
+    gtk_widget_destroy(dialog);
+}
+
 TEST_F(Dialogs, LongMessagesAreWide)
 {
     const std::string text = std::string(OwnedText(g_strnfill(80, 'x')).get()) + " and what else there is to say about it, which is much";
