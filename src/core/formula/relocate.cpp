@@ -19,7 +19,7 @@ struct OldExpression {
 
 struct OldName {
     Owned<QdlNamedExpr, expr_name_unref> name;
-    OwnedExpr expr;
+    OwnedExpr expr, left; // before and after
 };
 
 } // namespace
@@ -90,6 +90,13 @@ void relocation_undo_begin(RelocationUndo *undo)
             undo->expressions.push_back(std::move(old));
     }
     undo->elsewhere.clear();
+
+    std::unordered_map<const QdlNamedExpr *, bool> is_unchanged; // told by the latest record of each
+    for (size_t i = undo->names.size(); i-- > 0;) {
+        const OldName &old = undo->names[i];
+        is_unchanged.try_emplace(old.name.get(), old.name->expr && qdl_expr_equal(old.name->expr, old.left.get()));
+    }
+    std::erase_if(undo->names, [&](const OldName &old) { return !is_unchanged[old.name.get()]; });
 }
 
 // ---- Following a move
@@ -149,11 +156,12 @@ static void relocate_names(const QdlExprRelocateInfo &info, bool is_shift, Reloc
         request.relocate = info;
         request.relocate.pos = {nexpr->pos.eval, nexpr->pos.sheet, nullptr};
         QdlExpr *followed = qdl_expr_rewrite(nexpr->expr, &request);
-        if (followed || is_shift)
-            undo.names.push_back(
-                {Owned<QdlNamedExpr, expr_name_unref>(expr_name_ref(nexpr)), OwnedExpr(qdl_expr_ref(nexpr->expr))});
+        OwnedExpr old(qdl_expr_ref(nexpr->expr));
         if (followed)
             expr_name_set_expr(nexpr, followed);
+        if (followed || is_shift)
+            undo.names.push_back({Owned<QdlNamedExpr, expr_name_unref>(expr_name_ref(nexpr)), std::move(old),
+                                  OwnedExpr(qdl_expr_ref(nexpr->expr))});
     }
 }
 

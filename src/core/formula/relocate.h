@@ -16,8 +16,8 @@ OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *info);
 // The same for all columns or rows of a sheet from one on, which make room or close a gap, without leaving the sheet.
 // Formulas that are linked afterwards stay linked while their cells move; whoever moves them links the others.
 OwnedRelocationUndo dependents_shift(const QdlExprRelocateInfo *info);
-// An undo calls the first before the cells move back, and the second afterwards. Formulas of other workbooks, which have
-// undo lists of their own, come back only where they stand and are as the relocation left them. The record may be null.
+// An undo calls the first before the cells move back, and the second afterwards. Other workbooks have undo lists of their
+// own: their formulas and names come back only where they are as the relocation left them. The record may be null.
 void relocation_undo_begin(RelocationUndo *undo);
 void dependents_unrelocate(OwnedRelocationUndo undo);
 // One record for what happened in two steps: `later` is undone first.

@@ -888,7 +888,7 @@ TEST(ReorganizeSheets, GivesBackWhatReadTheSheetFromOutside)
 TEST(InsertDelete, GivesBackOnlyWhatIsUnchangedInOtherWorkbooks)
 {
     TestBook book("4\n5"), reader("kept");
-    const std::string formula = "=[" + std::string(workbook_get_uri(book.wb)) + "]" + book.sheet()->name_unquoted + "!A2";
+    const std::string formula = "=[" + std::string(workbook_get_uri(book.wb)) + "]" + book.sheet()->name_unquoted + "!$A$2";
     for (const char *place : {"A2", "B1", "C1"})
         reader.type(place, formula.c_str());
     const std::string before = reader.entered("B1");
@@ -900,10 +900,18 @@ TEST(InsertDelete, GivesBackOnlyWhatIsUnchangedInOtherWorkbooks)
     EXPECT_EQ(reader.value("B1"), "5");
     EXPECT_EQ(reader.value("C1"), "7");
 
+    const ParsePos scope = {{0, 0}, nullptr, reader.wb};
+    for (const char *name : {"same", "other"})
+        cmd_define_name(reader.wbc, name, &scope, qdl_expr_parse_str_simple(formula.c_str() + 1, &scope));
+    reader.type("E1", "=same");
+    reader.type("F1", "=other");
     cmd_delete_rows(book.wbc, book.sheet(), 1, 1);
+    cmd_define_name(reader.wbc, "other", &scope, qdl_expr_parse_str_simple("8", &scope));
     cmd_insert_rows(reader.wbc, reader.sheet(), 0, 1);
     command_undo(book.wbc);
     EXPECT_EQ(reader.value("A2"), "kept");
+    EXPECT_EQ(reader.value("E2"), "5");
+    EXPECT_EQ(reader.value("F2"), "8");
 }
 
 TEST(ReorganizeSheets, GivesBackNamesThatAreUsedOnOtherSheets)
