@@ -137,7 +137,8 @@ public:
     void add(const Range &range, Dependent *dep);
     void remove(const Range &range, Dependent *dep); // nothing when it isn't there
     // Takes the places along with all columns or rows from one on, and the ends of ranges that lie there. Only whole
-    // columns and rows may reach what the others leave or where they arrive; they stay as they are.
+    // columns and rows may reach what the others leave or where they arrive; they stay as they are, and no other range may
+    // become one of them.
     void shift(bool is_cols, int first, int offset);
 
     // Calls `function(range, readers)` for each place that has readers and overlaps the range.
