@@ -84,7 +84,7 @@ namespace
 {
 struct Scrolling {
     GtkPolicyType sideways;
-    int bar_width; // that is kept free; nothing when all has room until a message comes
+    bool shows_bar; // so that people see that there is more; not when all has room until a message comes
 };
 } // namespace
 
@@ -107,9 +107,10 @@ static void let_scroll(GtkBox *area, const Scrolling &scrolling)
         gtk_container_remove(GTK_CONTAINER(area), child.get());
         gtk_box_pack_start(GTK_BOX(contents), child.get(), expand, fill, padding);
     }
-    gtk_widget_set_margin_end(contents, scrolling.bar_width);
+    gtk_widget_set_margin_end(contents, scrolling.shows_bar ? 6 : 0);
     GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
     gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), scrolling.sideways, GTK_POLICY_AUTOMATIC);
+    gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(scrolled), !scrolling.shows_bar);
     gtk_scrolled_window_set_propagate_natural_height(GTK_SCROLLED_WINDOW(scrolled), true);
     gtk_scrolled_window_set_propagate_natural_width(GTK_SCROLLED_WINDOW(scrolled), true);
     gtk_container_add(GTK_CONTAINER(scrolled), contents);
@@ -148,7 +149,7 @@ void dialog_fit_screen(GtkWindow *dialog)
         return least_width <= screen_width && least_height + message_height <= room.height;
     };
     if (constexpr int message_height = 64; GTK_IS_DIALOG(dialog) && !has_room(message_height)) {
-        Scrolling scrolling = {least_width > screen_width ? GTK_POLICY_AUTOMATIC : GTK_POLICY_NEVER, has_room(0) ? 0 : 10};
+        Scrolling scrolling = {least_width > screen_width ? GTK_POLICY_AUTOMATIC : GTK_POLICY_NEVER, !has_room(0)};
         GtkWidget *area = gtk_dialog_get_content_area(GTK_DIALOG(dialog)), *focus = gtk_window_get_focus(dialog);
         gtk_container_foreach(GTK_CONTAINER(area), hide_while_empty, nullptr);
         gtk_container_foreach(GTK_CONTAINER(area), let_pages_scroll, &scrolling);
