@@ -148,7 +148,8 @@ void dialog_fit_screen(GtkWindow *dialog)
         gtk_widget_get_preferred_height_for_width(window, std::min(width, room.width), &least_height, nullptr);
         return least_width <= screen_width && least_height + message_height <= room.height;
     };
-    if (constexpr int message_height = 64; GTK_IS_DIALOG(dialog) && !has_room(message_height)) {
+    // The list of files scrolls by itself, and chooser_mapped sees to the rest.
+    if (constexpr int message_height = 64; GTK_IS_DIALOG(dialog) && !GTK_IS_FILE_CHOOSER(dialog) && !has_room(message_height)) {
         Scrolling scrolling = {least_width > screen_width ? GTK_POLICY_AUTOMATIC : GTK_POLICY_NEVER, !has_room(0)};
         GtkWidget *area = gtk_dialog_get_content_area(GTK_DIALOG(dialog)), *focus = gtk_window_get_focus(dialog);
         gtk_container_foreach(GTK_CONTAINER(area), hide_while_empty, nullptr);
