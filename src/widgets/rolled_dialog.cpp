@@ -38,6 +38,14 @@ static void hide_siblings(GtkWidget *widget, GtkWidget *parent, Rolled *rolled)
     }
 }
 
+// The size is asked for before the place: what the window manager answers to a move would take back a size that waits.
+static void resize_and_move(GtkWindow *window, int width, int height, int x, int y)
+{
+    gtk_window_resize(window, width, height);
+    gtk_container_check_resize(GTK_CONTAINER(window));
+    gtk_window_move(window, x, y);
+}
+
 void dialog_roll_up(GtkWidget *field)
 {
     auto *window = GTK_WINDOW(gtk_widget_get_toplevel(field));
@@ -55,11 +63,10 @@ void dialog_roll_up(GtkWidget *field)
     }
     int height;
     gtk_widget_get_preferred_height(GTK_WIDGET(window), nullptr, &height);
-    gtk_window_resize(window, rolled->width, height);
     int top = monitor_of(GTK_WIDGET(window)).y;
     if (GtkWindow *parent = gtk_window_get_transient_for(window))
         gtk_window_get_position(parent, nullptr, &top);
-    gtk_window_move(window, rolled->x, top); // off the cells, over the menus and buttons
+    resize_and_move(window, rolled->width, height, rolled->x, top); // off the cells, over the menus and buttons
 }
 
 bool dialog_unroll(GtkWidget *field)
@@ -75,8 +82,7 @@ bool dialog_unroll(GtkWidget *field)
         if (notebook)
             gtk_notebook_set_show_tabs(notebook.get(), true);
     gtk_window_set_default(GTK_WINDOW(window), rolled->default_button.get());
-    gtk_window_resize(GTK_WINDOW(window), rolled->width, rolled->height);
-    gtk_window_move(GTK_WINDOW(window), rolled->x, rolled->y);
+    resize_and_move(GTK_WINDOW(window), rolled->width, rolled->height, rolled->x, rolled->y);
     g_object_set_data(G_OBJECT(window), rolled_key, nullptr);
     gtk_window_present(GTK_WINDOW(window));
     return true;
