@@ -430,7 +430,7 @@ static gboolean show_first(void *data)
     if ((geometry.empty() || !gtk_window_parse_geometry(window, geometry.c_str())) && !take_preferred_size(wbcg, monitor)) {
         gtk_window_set_default_size(window, int(std::max(monitor.width, 600) * qdl_app_prefs->gui_window_x),
                                     int(std::max(monitor.height, 200) * qdl_app_prefs->gui_window_y));
-        if (std::min(monitor.width, monitor.height) <= 600) // as on a palmtop, where a part of it is no room to work in
+        if (screen_is_small(wbcg->toplevel))
             gtk_window_maximize(window);
     }
     gtk_widget_show(wbcg->toplevel);

@@ -116,8 +116,8 @@ static GtkWidget *choice_new(GtkPrintOperation *, SheetChoice *choice)
                          if (!GTK_IS_WINDOW(dialog))
                              return;
                          gtk_window_set_title(GTK_WINDOW(dialog), _("Print Sheets"));
-                         if (const GdkRectangle screen = monitor_of(dialog); std::min(screen.width, screen.height) < 600)
-                             fit_palmtop(dialog, GINT_TO_POINTER(screen.width));
+                         if (screen_is_small(dialog))
+                             fit_palmtop(dialog, GINT_TO_POINTER(monitor_of(dialog).width));
                          dialog_fit_screen(GTK_WINDOW(dialog));
                      }),
                      nullptr);

@@ -67,6 +67,12 @@ bool screen_is_wide(GtkWidget *widget)
     return screen.width > screen.height;
 }
 
+bool screen_is_small(GtkWidget *widget)
+{
+    const GdkRectangle screen = monitor_of(widget);
+    return std::min(screen.width, screen.height) <= 600;
+}
+
 // Where there is little room, words that aren't there take none.
 static void hide_while_empty(GtkWidget *widget, gpointer)
 {

@@ -37,6 +37,8 @@ GtkWindow *quadrel_dialog_raise_if_exists(GtkWindow *parent, const char *key);
 
 // Whether the screen is wider than high. Dialogs with much in them stand differently on either kind.
 bool screen_is_wide(GtkWidget *widget);
+// As a palmtop's: a part of it is no room to work in, and what is made for desktops doesn't fit.
+bool screen_is_small(GtkWidget *widget);
 
 // A dialog that would like to be larger than the screen begins as large as that allows, with its buttons in sight: what has no
 // room above them scrolls. Those that are complete when they are put over their parent need no call. One that has grown while

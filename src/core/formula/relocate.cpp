@@ -193,10 +193,9 @@ static bool moves_with_its_entries(const Dependent *dep)
     return dependent_is_cell(dep) && !(dep->flags & more);
 }
 
-// In a shift the index of readers follows as a whole, and only those are linked again who can't go along.
-static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info, bool is_shift)
+// The cells that move, and everyone who reads them. In a shift, those who can't go along with the index are unlinked.
+static std::vector<Dependent *> take_concerned(const QdlExprRelocateInfo &info, bool is_shift)
 {
-    ReaderIndex &readers = info.origin_sheet->deps->readers;
     const std::vector<Dependent *> cut_off = is_shift ? readers_cut_off(info) : std::vector<Dependent *>();
     Gathering gather;
     for (Dependent *dep : cut_off)
@@ -205,8 +204,8 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info, bool is_shi
         if (dependent_is_linked(&cell->base))
             gather(&cell->base);
     });
-    readers.each(info.origin, 0, gather);
-    const std::vector<Dependent *> dependents = gather.take();
+    info.origin_sheet->deps->readers.each(info.origin, 0, gather);
+    std::vector<Dependent *> dependents = gather.take();
     if (is_shift) {
         for (Dependent *dep : cut_off)
             dependent_unlink(dep);
@@ -214,7 +213,13 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info, bool is_shi
             if (dependent_is_linked(dep) && !moves_with_its_entries(dep))
                 dependent_unlink(dep);
     }
+    return dependents;
+}
 
+// In a shift the index of readers follows as a whole, and only those are linked again who can't go along.
+static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info, bool is_shift)
+{
+    const std::vector<Dependent *> dependents = take_concerned(info, is_shift);
     OwnedRelocationUndo undo(new RelocationUndo);
     QdlExprRewriteInfo request = {QDL_EXPR_REWRITE_RELOCATE, {}};
     request.relocate = info;
@@ -254,8 +259,9 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info, bool is_shi
             unlinked.push_back(dep);
     }
     if (is_shift)
-        readers.shift(info.col_offset, info.col_offset ? info.origin.start.col : info.origin.start.row,
-                      info.col_offset + info.row_offset);
+        info.origin_sheet->deps->readers.shift(info.col_offset,
+                                               info.col_offset ? info.origin.start.col : info.origin.start.row,
+                                               info.col_offset + info.row_offset);
     for (Dependent *dep : unlinked)
         dependent_link(dep);
     relocate_names(info, is_shift, *undo);
