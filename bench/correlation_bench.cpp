@@ -22,7 +22,8 @@ static void Correlate20Columns(benchmark::State &state)
     Sheet *data = wb->sheets[0];
     for (int col = 0; col < COLS; ++col)
         for (int row = 0; row < ROWS; ++row)
-            cell_set_value(sheet_cell_fetch(data, col, row), value_new_float((row * 7919 + col * 104729 + row * col) % 1009));
+            cell_set_value(sheet_cell_fetch(data, col, row),
+                           value_new_float((row * 7919 + col * 104729 + row * col) % 1009));
     AnalysisToolSpecs specs;
     specs.input = {{data, {{0, 0}, {COLS - 1, ROWS - 1}}}};
     for (auto _ : state) {

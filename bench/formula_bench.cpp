@@ -19,10 +19,11 @@ struct Formulas {
         wb = workbook_new_with_sheets(1);
         for (int row = 0; row < 65000; ++row)
             for (int col = 1; col <= 7; ++col)
-                texts.push_back({{{col, row}, wb->sheets.front(), wb},
-                                 text_printf("%s*2+%d", cell_coord_name(col - 1, row), row)});
+                texts.push_back(
+                    {{{col, row}, wb->sheets.front(), wb}, text_printf("%s*2+%d", cell_coord_name(col - 1, row), row)});
     }
-    template <class Function> void each(Function &&function) const
+    template <class Function>
+    void each(Function &&function) const
     {
         for (const auto &[pos, text] : texts)
             function(pos, text.c_str());
@@ -42,9 +43,8 @@ static const Formulas &formulas()
 static std::vector<OwnedExpr> parsed()
 {
     std::vector<OwnedExpr> trees;
-    formulas().each([&](const ParsePos &pos, const char *text) {
-        trees.emplace_back(qdl_expr_parse_str_simple(text, &pos));
-    });
+    formulas().each(
+        [&](const ParsePos &pos, const char *text) { trees.emplace_back(qdl_expr_parse_str_simple(text, &pos)); });
     return trees;
 }
 

@@ -38,8 +38,9 @@ static SheetControlGUI *grid()
                 mstyle_set_color(style, MSTYLE_COLOR_BACK, style_color_new_i8(230, 240, 250));
                 if (row % 10 == 0) {
                     mstyle_set_font_bold(style, true);
-                    mstyle_set_border(style, MSTYLE_BORDER_BOTTOM,
-                                      style_border_fetch(STYLE_BORDER_THIN, style_color_new_i8(0, 0, 0), STYLE_BORDER_HORIZONTAL));
+                    mstyle_set_border(
+                        style, MSTYLE_BORDER_BOTTOM,
+                        style_border_fetch(STYLE_BORDER_THIN, style_color_new_i8(0, 0, 0), STYLE_BORDER_HORIZONTAL));
                 }
             });
         WorkbookControlGUI *wbcg = workbook_control_gui_new(nullptr, wb);

@@ -97,6 +97,7 @@ static const struct {
     const char *name;
     int count;
     const char *before, *each, *after; // `each` has its number and the one before it
+    // clang-format off
 } alike[] = {
     {"filters", 3000, "<q:Sheets><q:Sheet><q:Name>One</q:Name><q:Filters>", "<q:Filter Area='A%d:AD65000'/><!-- %d -->",
      "</q:Filters></q:Sheet></q:Sheets>"},
@@ -109,6 +110,7 @@ static const struct {
     {"objects", 100000, "<q:Sheets><q:Sheet><q:Name>One</q:Name><q:Objects>",
      "<q:CellComment ObjectBound='B2:B2' Text='%d %d'/>", "</q:Objects></q:Sheet></q:Sheets>"},
 };
+// clang-format on
 
 static void OpenManyAlike(benchmark::State &state)
 {
@@ -116,7 +118,8 @@ static void OpenManyAlike(benchmark::State &state)
     benchmark::DoNotOptimize(started);
     const auto &kind = alike[state.range(0)];
     state.SetLabel(kind.name);
-    std::string data = "<?xml version=\"1.0\" encoding=\"UTF-8\"?><q:Workbook xmlns:q=\"http://www.quadrel.example/v10.dtd\">";
+    std::string data =
+        "<?xml version=\"1.0\" encoding=\"UTF-8\"?><q:Workbook xmlns:q=\"http://www.quadrel.example/v10.dtd\">";
     data += kind.before;
     for (int i = 1; i <= kind.count; ++i)
         data += text_printf(kind.each, i, i - 1);

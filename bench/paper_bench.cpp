@@ -19,7 +19,8 @@ static Workbook *big_workbook(bool with_texts)
     for (int row = 0; row < 62500; ++row)
         for (int col = 0; col < 16; ++col)
             cell_set_value(sheet_cell_fetch(sheet, col, row),
-                           with_texts ? value_new_string(("word " + std::to_string(row * 16 + col)).c_str()) : value_new_float(row * 7919 % 65537 + col * 0.5));
+                           with_texts ? value_new_string(("word " + std::to_string(row * 16 + col)).c_str())
+                                      : value_new_float(row * 7919 % 65537 + col * 0.5));
     return wb;
 }
 
@@ -48,9 +49,8 @@ static void DrawAPage(benchmark::State &state)
     Workbook *wb = big_workbook(state.range(0));
     SheetPrintJob job = new_job(wb);
     print_job_add(&job, wb->sheets.front(), nullptr);
-    const Owned<cairo_surface_t, cairo_surface_destroy> file(
-        cairo_pdf_surface_create_for_stream([](void *, const unsigned char *, unsigned) { return CAIRO_STATUS_SUCCESS; },
-                                            nullptr, job.width, job.height));
+    const Owned<cairo_surface_t, cairo_surface_destroy> file(cairo_pdf_surface_create_for_stream(
+        [](void *, const unsigned char *, unsigned) { return CAIRO_STATUS_SUCCESS; }, nullptr, job.width, job.height));
     const Owned<cairo_t, cairo_destroy> cr(cairo_create(file.get()));
     size_t page = job.pages.size() / 2;
     for (auto _ : state) {

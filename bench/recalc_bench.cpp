@@ -18,7 +18,8 @@ static void core_start()
 }
 
 // A workbook of one sheet; `text(col, row)` fills the columns up to `cols`, none where it is empty.
-template <class Function> static Workbook *filled(int cols, Function &&text)
+template <class Function>
+static Workbook *filled(int cols, Function &&text)
 {
     core_start();
     Workbook *wb = workbook_new_with_sheets(1);
@@ -105,9 +106,8 @@ static Workbook *running_totals()
 // The totals of what is left of a column below each row.
 static void RecalculateTotalsOfTheRest(benchmark::State &state)
 {
-    Workbook *wb = filled(2, [](int col, int row) {
-        return col ? text_printf("=SUM(A%d:A$%d)", row + 1, ROWS) : std::to_string(row);
-    });
+    Workbook *wb = filled(
+        2, [](int col, int row) { return col ? text_printf("=SUM(A%d:A$%d)", row + 1, ROWS) : std::to_string(row); });
     for (auto _ : state) {
         workbook_queue_all_recalc(wb);
         workbook_recalc(wb);

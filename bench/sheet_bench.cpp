@@ -37,8 +37,8 @@ static void SetNumbers(benchmark::State &state)
         state.ResumeTiming();
     }
     state.counters["bytes"] = double(bytes) / (rows * cols);
-    state.counters["time"] = benchmark::Counter(rows * cols, benchmark::Counter::kIsIterationInvariantRate |
-                                                                 benchmark::Counter::kInvert);
+    state.counters["time"] =
+        benchmark::Counter(rows * cols, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
 BENCHMARK(SetNumbers)->Unit(benchmark::kMillisecond);
 

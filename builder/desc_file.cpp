@@ -10,7 +10,8 @@
 
 // Reading
 
-namespace {
+namespace
+{
 
 struct Line {
     std::string_view whole; // with its newline
@@ -56,8 +57,14 @@ static std::vector<Line> lines_of(std::string_view text)
     return lines;
 }
 
-static bool is(std::string_view text, std::string_view word) { return qdl_ascii_strcase_equal(text, word); }
-static bool begins(std::string_view text, std::string_view word) { return is(text.substr(0, word.size()), word); }
+static bool is(std::string_view text, std::string_view word)
+{
+    return qdl_ascii_strcase_equal(text, word);
+}
+static bool begins(std::string_view text, std::string_view word)
+{
+    return is(text.substr(0, word.size()), word);
+}
 
 // Some editors end lines with a carriage return and a newline.
 static std::string_view without_end(std::string_view whole)
@@ -69,7 +76,10 @@ static std::string_view without_end(std::string_view whole)
 }
 
 // Lines that give the file its structure have nothing else on them, not even a blank.
-static bool is_line(const Line &line, std::string_view words) { return is(without_end(line.whole), words); }
+static bool is_line(const Line &line, std::string_view words)
+{
+    return is(without_end(line.whole), words);
+}
 
 // Each opening line with the lines up to the next "End". No other line closes a section.
 static std::vector<std::span<const Line>> sections(const std::vector<Line> &lines, std::string_view opening)
@@ -87,8 +97,7 @@ static std::vector<std::span<const Line>> sections(const std::vector<Line> &line
 }
 
 // Translated names and descriptions, which fields, subtables and subfields have alike.
-static bool read_translation(const Pair &option, std::vector<TextPair> &i18n,
-                             std::vector<TextPair> &descriptions)
+static bool read_translation(const Pair &option, std::vector<TextPair> &i18n, std::vector<TextPair> &descriptions)
 {
     for (const std::string_view name : {"i18n_", "description_", "description"})
         if (begins(option.first, name)) {

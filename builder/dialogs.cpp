@@ -114,8 +114,9 @@ GtkWidget *locale_dialog(GtkWidget *parent, const char *title, const char *promp
     GtkWidget *code_entry = gtk_bin_get_child(GTK_BIN(locale));
     g_object_set(code_entry, "truncate-multiline", true, nullptr);
     entry_show(code_entry, pair.key);
-    show_entries(dialog, {label_new(prompt), entry, label_new("Locale code"), locale}, entry,
-                 [=] { use({gtk_entry_get_text(GTK_ENTRY(entry)), gtk_entry_get_text(GTK_ENTRY(code_entry))}); });
+    show_entries(dialog, {label_new(prompt), entry, label_new("Locale code"), locale}, entry, [=] {
+        use({gtk_entry_get_text(GTK_ENTRY(entry)), gtk_entry_get_text(GTK_ENTRY(code_entry))});
+    });
     return dialog;
 }
 
@@ -130,8 +131,8 @@ int check_name(const std::string &name, NameMode mode)
         {"_", "Cannot use a _ in the name string"},
     };
     for (const auto &rule : rules) {
-        const bool broken = *rule.refused ? strstr(name.c_str(), rule.refused) != nullptr
-                                          : name.empty() && mode == NORMAL_NAME;
+        const bool broken =
+            *rule.refused ? strstr(name.c_str(), rule.refused) != nullptr : name.empty() && mode == NORMAL_NAME;
         if (broken) {
             message_box(rule.message, "Oops");
             return -1 - int(&rule - rules);

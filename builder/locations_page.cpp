@@ -67,10 +67,12 @@ static void edit_location(location *edited)
     g_signal_connect(window, "destroy", G_CALLBACK(update_all), nullptr); // the path may be new
 
     gtk_widget_set_hexpand(path, true);
+    // clang-format off
     gtk_container_add(GTK_CONTAINER(window), row(5, {
         framed("location options", column(3, {label_new("Path"), path, label_new("Format"), format})),
         framed("Options", column(3, {read_only, label_new("Reread [minutes]"), reread, close_button_new(window)})),
     }));
+    // clang-format on
     add_update(window, [=] {
         entry_show(path, edited->path);
         show_format(format, edited);
@@ -116,10 +118,12 @@ static void edit_locations(tlocation *edited)
     });
     GtkWidget *edit = button_new("document-edit", "_Edit location", edit_selected);
 
+    // clang-format off
     gtk_container_add(GTK_CONTAINER(window), row(5, {
         framed("Locations", column(5, {table, scrolled(list, 200, 100)})),
         framed("Options", column(5, {add, remove, edit, close_button_new(window)})),
     }));
+    // clang-format on
     add_update(window, [=] {
         std::vector<std::string> paths;
         for (const auto &location : edited->locations)

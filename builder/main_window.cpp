@@ -73,9 +73,9 @@ void open_file(const char *path)
 static void select_file(const char *title, GtkFileChooserAction action, const std::optional<std::string> &path,
                         const std::function<void(const std::string &)> &chosen)
 {
-    GtkWidget *dialog = gtk_file_chooser_dialog_new(translated(title), GTK_WINDOW(main_window), action,
-                                                    translated("_Cancel"), GTK_RESPONSE_CANCEL, translated("_OK"),
-                                                    GTK_RESPONSE_OK, nullptr);
+    GtkWidget *dialog =
+        gtk_file_chooser_dialog_new(translated(title), GTK_WINDOW(main_window), action, translated("_Cancel"),
+                                    GTK_RESPONSE_CANCEL, translated("_OK"), GTK_RESPONSE_OK, nullptr);
     gtk_window_set_modal(GTK_WINDOW(dialog), true);
     gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_OK);
     GtkFileChooser *chooser = GTK_FILE_CHOOSER(dialog);
@@ -91,8 +91,9 @@ static void select_file(const char *title, GtkFileChooserAction action, const st
         if (response == GTK_RESPONSE_OK && path)
             use(path.get());
     };
-    g_signal_connect_data(dialog, "response", G_CALLBACK(respond), new Chosen(chosen),
-                          [](void *chosen, GClosure *) { delete static_cast<Chosen *>(chosen); }, GConnectFlags(0));
+    g_signal_connect_data(
+        dialog, "response", G_CALLBACK(respond), new Chosen(chosen),
+        [](void *chosen, GClosure *) { delete static_cast<Chosen *>(chosen); }, GConnectFlags(0));
     gtk_widget_show(dialog);
 }
 
@@ -160,9 +161,9 @@ static void save_as(const Then &then)
             save_to(path, then);
             return;
         }
-        const std::string question =
-            text_printf(translated("File %s exists, overwrite ?"), shown_text(path).c_str());
-        question_box(question.c_str(), "Warning !", [=] { save_to(path, then); }, [=] { save_as(then); }, [] {});
+        const std::string question = text_printf(translated("File %s exists, overwrite ?"), shown_text(path).c_str());
+        question_box(
+            question.c_str(), "Warning !", [=] { save_to(path, then); }, [=] { save_as(then); }, [] {});
     });
 }
 
@@ -180,7 +181,8 @@ static void run_program()
     std::string suffix = name.substr(name.rfind('.') + 1); // the whole name when it has none
     if (suffix.empty() || suffix.size() == name.size()) {
         message_box("dabri finds a description by the ending of its file name.\n"
-                    "Save it under a name with an ending, like my.books.", "Warning");
+                    "Save it under a name with an ending, like my.books.",
+                    "Warning");
         return;
     }
     char program[] = "dabri", option[] = "--as";
@@ -221,9 +223,9 @@ static void preview()
 
 static void about()
 {
-    const std::string text = text_printf(translated("Dabri Description File builder version %s"),
-                                         "1.0 (for Dabri 2.0.3pre)") +
-                             "\n\n" + translated("Part of Quadrel, the software of the palmtop.");
+    const std::string text =
+        text_printf(translated("Dabri Description File builder version %s"), "1.0 (for Dabri 2.0.3pre)") + "\n\n" +
+        translated("Part of Quadrel, the software of the palmtop.");
     message_box(text.c_str(), "About");
 }
 
@@ -263,6 +265,7 @@ static GtkWidget *menu_bar_new(GtkAccelGroup *keys)
     static const struct {
         const char *menu, *item;
         void (*action)();
+        // clang-format off
     } items[] = {
         {"_File", "_New", new_file},
         {"_File", "_Open", choose_file_to_open},
@@ -273,6 +276,7 @@ static GtkWidget *menu_bar_new(GtkAccelGroup *keys)
         {"_File", "E_xit", exit_program},
         {"_Help", "A_bout", about},
     };
+    // clang-format on
     GtkWidget *bar = gtk_menu_bar_new(), *menu = nullptr;
     const char *title = "";
     for (const auto &entry : items) {

@@ -157,16 +157,20 @@ static void edit_view(misc_s *edited)
     GtkWidget *window = editor_new(edited->window, "Edit", "");
     if (!window)
         return;
+    // clang-format off
     GtkWidget *view = column(3, {
         label_new("Subtable"), subtable_choice_new(edited),
         label_new("View as"), kind_choice_new(edited),
     });
+    // clang-format on
     gtk_widget_set_hexpand(view, true);
     GtkWidget *options = column(3, {main_button_new(edited), visible_button_new(edited), close_button_new(window)});
+    // clang-format off
     gtk_container_add(GTK_CONTAINER(window), column(5, {
         row(5, {framed("View options", view), framed("Options", options)}),
         framed("Bind window to (use with care)", scrolled(bindings_new(edited), 200, 100)),
     }));
+    // clang-format on
     g_signal_connect(window, "destroy", G_CALLBACK(update_all), nullptr);
     update_all();
     gtk_widget_show_all(window);
@@ -217,9 +221,11 @@ GtkWidget *misc_page_new()
             edit_view(selected);
     };
     on(list, "row-activated", edit_selected);
+    // clang-format off
     return list_with_options("Views", list, {
         button_new("list-add", "Add View", [=] { add_view(list); }),
         button_new("edit-delete", "Delete View", [=] { delete_view(list); }),
         button_new("document-edit", "Edit View", edit_selected),
     });
+    // clang-format on
 }

@@ -4,6 +4,7 @@
 
 std::unique_ptr<file_s> current_file;
 
+// clang-format off
 std::vector<vocabulary> field_types = {
     {"String", "String"},
     {"Strings", "Strings"},
@@ -15,6 +16,7 @@ std::vector<vocabulary> field_types = {
     {"Decimal", "Decimal"},
     {"File", "File name"},
 };
+// clang-format on
 std::vector<vocabulary> data_formats = {
     {"dabri", "Dabri"},
     {"csv", "Comma separated values"},
@@ -129,7 +131,8 @@ void rebind_view(file_s &file, const std::string &subtable, const std::string &v
 void unbind_view(file_s &file, const std::string &subtable, const std::string &view_kind)
 {
     for (auto &view : file.misc)
-        std::erase_if(view->bind_to, [&](auto &bound) { return same_name(bound.value, subtable) && same_name(bound.key, view_kind); });
+        std::erase_if(view->bind_to,
+                      [&](auto &bound) { return same_name(bound.value, subtable) && same_name(bound.key, view_kind); });
 }
 
 // Takes out all records that `gone` holds for. They are freed once the list is whole again.

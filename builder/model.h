@@ -158,8 +158,8 @@ template <class T>
 T *find_name(const Records<T> &records, std::string_view name)
 {
     const std::string folded = name_folded(name);
-    auto found = std::find_if(records.begin(), records.end(),
-                              [&](auto &record) { return name_folded(record->name) == folded; });
+    auto found =
+        std::find_if(records.begin(), records.end(), [&](auto &record) { return name_folded(record->name) == folded; });
     return found == records.end() ? nullptr : found->get();
 }
 template <class T>

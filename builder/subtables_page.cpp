@@ -27,11 +27,13 @@ static void edit_subfield(subfield *edited)
         return;
     GtkWidget *alias = label_new("");
     label_show(alias, edited->alias);
+    // clang-format off
     GtkWidget *misc = column(5, {
         label_new("Alias"), alias,
         button_new("document-edit", "Change alias", [=] { change_alias(alias, edited); }),
         close_button_new(window),
     });
+    // clang-format on
     gtk_container_add(GTK_CONTAINER(window),
                       row(5, {translation_panel_new(TRANSLATED_NAMES, edited->i18n), framed("Misc", misc)}));
     gtk_widget_show_all(window);
@@ -39,7 +41,8 @@ static void edit_subfield(subfield *edited)
 
 // The editor of a subtable
 
-namespace {
+namespace
+{
 
 struct SubtableEditor {
     subtable *edited;
@@ -226,12 +229,14 @@ static void edit_subtable(subtable *edited)
     for (const vocabulary &kind : view_kinds)
         gtk_container_add(GTK_CONTAINER(kinds), view_kind_button_new(edited, kind));
     gtk_widget_set_hexpand(editor.table_choice, true);
+    // clang-format off
     gtk_container_add(GTK_CONTAINER(window), column(5, {
         framed("Fields", row(5, {scrolled(editor.shown, 150, 100), buttons, scrolled(editor.available, 150, 100)})),
         row(5, {label_new("Table"), editor.table_choice}),
         framed("Options", kinds),
         even_row(5, {button_new("document-edit", "_Edit field", edit_selected), close_button_new(window)}),
     }));
+    // clang-format on
     add_update(window, [=] { refresh_editor(editor); });
     widget_update(window);
     gtk_widget_show_all(window);
@@ -310,6 +315,7 @@ GtkWidget *subtables_page_new()
         };
     };
     on(list, "row-activated", with_selected(edit_subtable));
+    // clang-format off
     return list_with_options("Subtables", list, {
         button_new("list-add", "Add Subtable", [=] { add_subtable(list); }),
         button_new("edit-delete", "Delete Subtable", [=] { delete_subtable(list); }),
@@ -317,4 +323,5 @@ GtkWidget *subtables_page_new()
         button_new("document-edit", "Edit Subtable", with_selected(edit_subtable)),
         button_new("preferences-desktop-locale", "Edit i18n", with_selected(edit_translations)),
     });
+    // clang-format on
 }

@@ -66,6 +66,7 @@ static void edit_field(field *edited)
         labels.push_back(word.label);
     choice_fill(type, labels, labels[edited->type]);
 
+    // clang-format off
     GtkWidget *misc = column(3, {
         label_new("Type"), type,
         label_new("Format"), property_entry_new(edited, "FORMAT"),
@@ -73,14 +74,17 @@ static void edit_field(field *edited)
         label_new("Multimedia file type"), multimedia,
         close_button_new(window),
     });
+    // clang-format on
     const std::vector<GtkWidget *> translations = {
         translation_panel_new(TRANSLATED_NAMES, edited->i18n),
         translation_panel_new(DESCRIPTIONS, edited->descriptions),
     };
+    // clang-format off
     gtk_container_add(GTK_CONTAINER(window), row(5, {
         screen_is_upright() ? column(5, translations) : row(5, translations),
         framed("Misc", misc),
     }));
+    // clang-format on
     gtk_widget_show_all(window);
 }
 
@@ -182,6 +186,7 @@ static void edit_table(table *edited)
     on(list, "row-activated", edit_selected);
 
     GtkWidget *change = button_new("document-edit", "Change", [=] { change_alias(alias, edited); });
+    // clang-format off
     GtkWidget *fields = list_with_options("Fields", list, {
         button_new("list-add", "_Insert field", [=] { insert_field(list, edited); }),
         button_new("edit-delete", "_Delete field", [=] { delete_field(list, edited); }),
@@ -193,6 +198,7 @@ static void edit_table(table *edited)
         button_new("document-edit", "_Edit field", edit_selected),
         close_button_new(window),
     });
+    // clang-format on
     gtk_container_add(GTK_CONTAINER(window), column(5, {framed("Alias", row(5, {alias, change})), fields}));
     gtk_widget_show_all(window);
 }
@@ -252,10 +258,12 @@ GtkWidget *tables_page_new()
             edit_table(selected);
     };
     on(list, "row-activated", edit_selected);
+    // clang-format off
     return list_with_options("Tables", list, {
         button_new("list-add", "Add Table", [=] { add_table(list); }),
         button_new("edit-delete", "Delete Table", [=] { delete_table(list); }),
         button_new("insert-text", "Rename Table", [=] { rename_table(list); }),
         button_new("document-edit", "Edit Table", edit_selected),
     });
+    // clang-format on
 }

@@ -72,10 +72,12 @@ GtkWidget *translation_panel_new(TranslatedTexts kind, std::vector<TextPair> &pa
     const auto edit = [=, &pairs] { edit_pair(list, texts.edit_prompt, pairs); };
     on(list, "row-activated", edit);
     refresh(list, pairs, 0);
+    // clang-format off
     GtkWidget *buttons = even_row(5, {
         button_new(nullptr, "Add", [=, &pairs] { add_pair(list, texts.add_prompt, pairs); }),
         button_new(nullptr, "Edit", edit),
         button_new(nullptr, "Delete", [=, &pairs] { delete_pair(list, pairs); }),
     });
+    // clang-format on
     return framed(texts.title, column(5, {scrolled(list, 200, 100), buttons}));
 }

@@ -8,7 +8,8 @@ GtkWidget *main_window;
 
 // Refreshing
 
-namespace {
+namespace
+{
 
 struct Update {
     GtkWidget *widget; // null once it was removed
@@ -29,9 +30,7 @@ void add_update(GtkWidget *widget, std::function<void()> refresh)
 
 void remove_update(GtkWidget *widget)
 {
-    std::erase_if(updates, [&](auto &update) {
-        return update->widget == widget && (update->widget = nullptr, true);
-    });
+    std::erase_if(updates, [&](auto &update) { return update->widget == widget && (update->widget = nullptr, true); });
 }
 
 template <class Condition>

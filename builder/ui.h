@@ -50,11 +50,11 @@ GtkWidget *framed(const char *title, GtkWidget *inside); // the title may be nul
 GtkWidget *scrolled(GtkWidget *inside, int width, int height);
 
 GtkWidget *label_new(const char *text);
-void label_show(GtkWidget *label, std::string_view name); // as it is, without a translation
+void label_show(GtkWidget *label, std::string_view name);  // as it is, without a translation
 GtkWidget *icon_label(const char *icon, const char *text); // either may be null; '_' marks the letter that is a key
 GtkWidget *button_new(const char *icon, const char *text, std::function<void()> clicked);
 GtkWidget *close_button_new(GtkWidget *window); // at the bottom of its column
-GtkWidget *entry_new(const char *text); // one line, also when several are pasted
+GtkWidget *entry_new(const char *text);         // one line, also when several are pasted
 void entry_show(GtkWidget *entry, std::string_view text);
 
 // Several lines of text.
@@ -71,7 +71,7 @@ struct ListRow {
     bool marked = false; // in pale red
 };
 GtkWidget *list_new(const std::vector<const char *> &titles); // a single null: one column without a title
-int list_selected(GtkWidget *list); // -1: none
+int list_selected(GtkWidget *list);                           // -1: none
 void list_select(GtkWidget *list, int row);
 
 // Shows these rows and selects one: the last when there are fewer, none for -1.

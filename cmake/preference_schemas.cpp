@@ -38,6 +38,7 @@ int main()
     std::cout << "<schemalist gettext-domain=\"quadrel\">\n";
     for (const auto &[folder, keys] : folders)
         std::cout << "  <schema id=\"quadrel." << with(folder, '/', '.') << "\" path=\"/apps/quadrel/" << folder
-                  << "/\">\n" << keys << "  </schema>\n";
+                  << "/\">\n"
+                  << keys << "  </schema>\n";
     std::cout << "</schemalist>\n";
 }

@@ -11,9 +11,8 @@
 #include <set>
 #include <string>
 
-class HtmlCanvas final : public litehtml::document_container
-{
-  public:
+class HtmlCanvas final : public litehtml::document_container {
+public:
     // `widget` lends its fonts.
     explicit HtmlCanvas(GtkWidget *widget) : widget(widget) {}
 
@@ -66,7 +65,7 @@ class HtmlCanvas final : public litehtml::document_container
     void begin(cairo_t *target) { cr = target; }
     void end() { cr = nullptr; }
 
-  private:
+private:
     GdkPixbuf *picture(const char *url);
 
     GtkWidget *widget;

@@ -15,7 +15,8 @@ std::string page_path(const std::string &url)
 
 static bool find_file(const std::string &path, const std::string &from_page, std::string &file)
 {
-    const OwnedText folder(g_path_get_dirname(from_page.c_str())), unescaped(g_uri_unescape_string(path.c_str(), nullptr));
+    const OwnedText folder(g_path_get_dirname(from_page.c_str())),
+        unescaped(g_uri_unescape_string(path.c_str(), nullptr));
     std::vector<std::string> candidates = {path, std::string(folder.get()) + "/" + path};
     if (unescaped && path != unescaped.get()) // addresses write a blank as %20
         for (const std::string &prefix : {std::string(), std::string(folder.get()) + "/"})

@@ -172,7 +172,8 @@ void page_view_show(PageView *view, const std::string &text, const std::string &
     view->canvas->forget_files();
     view->canvas->cursor.clear();
     view->part = part;
-    view->document = litehtml::document::createFromUTF8(page_with_attributes(text, file).c_str(), view->canvas.get(), &view->styles);
+    view->document =
+        litehtml::document::createFromUTF8(page_with_attributes(text, file).c_str(), view->canvas.get(), &view->styles);
     gtk_adjustment_set_value(vertical(view), 0);
     gtk_adjustment_set_value(horizontal(view), 0);
     lay_out(view);

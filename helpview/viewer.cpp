@@ -79,7 +79,8 @@ static GtkWidget *make_toolbar(Viewer &viewer)
     gtk_toolbar_set_style(GTK_TOOLBAR(toolbar), GTK_TOOLBAR_BOTH);
     gtk_container_set_border_width(GTK_CONTAINER(toolbar), 5);
     for (const auto &item : items) {
-        GtkToolItem *button = gtk_tool_button_new(gtk_image_new_from_file(qdl_help_file(item.picture).c_str()), item.label);
+        GtkToolItem *button =
+            gtk_tool_button_new(gtk_image_new_from_file(qdl_help_file(item.picture).c_str()), item.label);
         gtk_tool_item_set_tooltip_text(button, item.tooltip);
         g_object_set_data(G_OBJECT(button), "action", reinterpret_cast<void *>(item.action));
         g_signal_connect(button, "clicked", G_CALLBACK(+[](GtkWidget *button, Viewer *viewer) {

@@ -33,13 +33,12 @@ struct Reach {
 };
 
 // Values on top of those of the series before them; those below zero downwards.
-class Stack
-{
-  public:
+class Stack {
+public:
     Stack(const BarColPlot *plot, size_t categories);
     std::vector<Reach> next(std::span<const double> values); // of the series in their order
 
-  private:
+private:
     const BarStacking stacking;
     std::vector<double> totals, above, below;
 };
@@ -163,7 +162,8 @@ static void render(OvgView *view, const OvgViewAllocation *)
     };
 
     const bool beside = plot->stacking == SIDE_BY_SIDE;
-    const double lanes = beside ? double(plot->series.size()) : 1, width = 1 / (lanes + 0.8), gap = (1 - lanes * width) / 2;
+    const double lanes = beside ? double(plot->series.size()) : 1, width = 1 / (lanes + 0.8),
+                 gap = (1 - lanes * width) / 2;
     // Where categories are thinner than a pixel, those that share one are drawn as one.
     const double pixels = std::fabs(ovg_axis_map_to_canvas(along.get(), 1) - ovg_axis_map_to_canvas(along.get(), 0));
     const size_t group = pixels > 0 && pixels < 1 ? size_t(1 / pixels) : 1;
@@ -180,9 +180,10 @@ static void render(OvgView *view, const OvgViewAllocation *)
             if (reach.from == reach.to)
                 continue;
             const double start = double(i) - 0.5 + gap + (beside ? double(lane) * width : 0);
-            const OvgViewAllocation rect = rectangle(
-                plot, ovg_axis_map_to_canvas(along.get(), start),
-                ovg_axis_map_to_canvas(along.get(), start + width + double(end - i - 1)), place(reach.from), place(reach.to));
+            const OvgViewAllocation rect =
+                rectangle(plot, ovg_axis_map_to_canvas(along.get(), start),
+                          ovg_axis_map_to_canvas(along.get(), start + width + double(end - i - 1)), place(reach.from),
+                          place(reach.to));
             points.use(unsigned(i));
             ovg_renderer_draw_sharp_rectangle(view->renderer, &rect);
         }

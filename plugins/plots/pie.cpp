@@ -57,7 +57,8 @@ static void render(OvgView *view, const OvgViewAllocation *)
             slice.move_to(cx, cy);
         for (int k = 0; k <= steps; ++k) {
             const double angle = start + (end - start) * k / steps;
-            slice.points.push_back({cx + radius * std::sin(angle), cy - radius * std::cos(angle), slice.points.empty()});
+            slice.points.push_back(
+                {cx + radius * std::sin(angle), cy - radius * std::cos(angle), slice.points.empty()});
         }
         if (!whole)
             slice.line_to(cx, cy);

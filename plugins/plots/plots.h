@@ -26,16 +26,15 @@ void bounds_take_format(OvgPlotBoundInfo *bounds, const OvgSeries *series, int d
 GType styled_point_get_type();
 
 // Keeps the style of a series' points on a renderer, and looks up another one only where a point differs.
-class StyledPoints
-{
-  public:
+class StyledPoints {
+public:
     StyledPoints(OvgRenderer *renderer, const OvgSeries *series);
     ~StyledPoints();
     StyledPoints(const StyledPoints &) = delete;
     const OvgStyle *use(unsigned point); // draw it next
     bool may_differ() const { return all_differ || !ovg_series_get_overrides(series).empty(); }
 
-  private:
+private:
     OvgRenderer *renderer;
     const OvgSeries *series;
     const bool all_differ;

@@ -14,10 +14,12 @@
 #include <optional>
 
 enum { X_VALUES, Y_VALUES, Y_ERRORS_UP, Y_ERRORS_DOWN, X_ERRORS_UP, X_ERRORS_DOWN };
-static const OvgSeriesDimDesc dimensions[] = {
-    {N_("X"), OVG_DIM_OPTIONAL, true, OVG_DIM_INDEX},          {N_("Y"), OVG_DIM_REQUIRED, false, OVG_DIM_VALUE},
-    {N_("Y plus errors"), OVG_DIM_HIDDEN, false, OVG_DIM_VALUE}, {N_("Y minus errors"), OVG_DIM_HIDDEN, false, OVG_DIM_VALUE},
-    {N_("X plus errors"), OVG_DIM_HIDDEN, false, OVG_DIM_VALUE}, {N_("X minus errors"), OVG_DIM_HIDDEN, false, OVG_DIM_VALUE}};
+static const OvgSeriesDimDesc dimensions[] = {{N_("X"), OVG_DIM_OPTIONAL, true, OVG_DIM_INDEX},
+                                              {N_("Y"), OVG_DIM_REQUIRED, false, OVG_DIM_VALUE},
+                                              {N_("Y plus errors"), OVG_DIM_HIDDEN, false, OVG_DIM_VALUE},
+                                              {N_("Y minus errors"), OVG_DIM_HIDDEN, false, OVG_DIM_VALUE},
+                                              {N_("X plus errors"), OVG_DIM_HIDDEN, false, OVG_DIM_VALUE},
+                                              {N_("X minus errors"), OVG_DIM_HIDDEN, false, OVG_DIM_VALUE}};
 
 namespace
 {
@@ -57,12 +59,12 @@ static bool stands_at_categories(const OvgPlot *plot)
 {
     const OvgAxis *axis = plot->axis[OVG_AXIS_X];
     return categories(plot) || (axis && std::ranges::any_of(ovg_axis_contributors(axis), [](OvgPlot *other) {
-        if (object_is_a(other, xy_plot_get_type()))
-            return categories(other) != nullptr;
-        OvgPlotBoundInfo bounds = {};
-        ovg_plot_get_axis_bounds(other, OVG_AXIS_X, &bounds);
-        return bounds.is_discrete;
-    }));
+                                    if (object_is_a(other, xy_plot_get_type()))
+                                        return categories(other) != nullptr;
+                                    OvgPlotBoundInfo bounds = {};
+                                    ovg_plot_get_axis_bounds(other, OVG_AXIS_X, &bounds);
+                                    return bounds.is_discrete;
+                                }));
 }
 
 namespace
@@ -129,8 +131,8 @@ static OvData *axis_get_bounds(OvgPlot *plot, OvgAxisType type, OvgPlotBoundInfo
 
 // ---- Drawing
 
-static void render_errors(OvgRenderer *renderer, const OvgErrorBar *bar, const OvgAxisMap *x_map, const OvgAxisMap *y_map,
-                          const Points &points, bool horizontal)
+static void render_errors(OvgRenderer *renderer, const OvgErrorBar *bar, const OvgAxisMap *x_map,
+                          const OvgAxisMap *y_map, const Points &points, bool horizontal)
 {
     if (!ovg_error_bar_is_visible(bar))
         return;
@@ -209,7 +211,8 @@ static void render(OvgView *view, const OvgViewAllocation *)
 // ---- Series
 
 // The series has a bar of its own, which knows whose errors it shows.
-template <auto field, int values_dim, int errors_dim> static Property<XYSeries> error_bar(const char *name)
+template <auto field, int values_dim, int errors_dim>
+static Property<XYSeries> error_bar(const char *name)
 {
     return {persistent(property_object(name, ovg_error_bar_get_type())),
             [](XYSeries *series, const GValue *value) {
@@ -259,9 +262,7 @@ static GType series_get_type()
             klass->element_type = styled_point_get_type();
             klass->parent_changed = new_series_look;
             klass->populate_editor = populate_editor;
-            klass->update = [](OvgObject *obj) {
-                series_updated(series_of(obj), Points(series_of(obj)).size());
-            };
+            klass->update = [](OvgObject *obj) { series_updated(series_of(obj), Points(series_of(obj)).size()); };
             object_class_properties<XYSeries>(
                 klass, {error_bar<&XYSeriesFields::x_errors, X_VALUES, X_ERRORS_UP>("x-errors"),
                         error_bar<&XYSeriesFields::y_errors, Y_VALUES, Y_ERRORS_UP>("y-errors")});
@@ -274,9 +275,7 @@ static GType series_get_type()
 static GType view_get_type()
 {
     static const GType type = object_class_derive<XYView, OvgPlotViewClass>(
-        "OvgXYView", ovg_plot_view_get_type(), [](OvgPlotViewClass *klass) {
-            klass->render = render;
-        });
+        "OvgXYView", ovg_plot_view_get_type(), [](OvgPlotViewClass *klass) { klass->render = render; });
     return type;
 }
 
@@ -294,9 +293,10 @@ GType xy_plot_get_type()
             klass->axis_get_bounds = axis_get_bounds;
             using P = Property<XYPlot>;
             object_class_properties<XYPlot>(
-                klass, {P::field<&XYPlotFields::has_lines>(persistent(property_boolean("default-style-has-lines", true))),
-                        P::field<&XYPlotFields::has_markers>(
-                            persistent(property_boolean("default-style-has-markers", true)))});
+                klass,
+                {P::field<&XYPlotFields::has_lines>(persistent(property_boolean("default-style-has-lines", true))),
+                 P::field<&XYPlotFields::has_markers>(
+                     persistent(property_boolean("default-style-has-markers", true)))});
         });
     return type;
 }

@@ -6,7 +6,8 @@
 
 using namespace statistics;
 
-namespace {
+namespace
+{
 
 constexpr QdlFuncFlags FORMAT_OF_FIRST = QDL_FUNC_AUTO_FIRST;
 constexpr bool UNIQUE = true; // no other spreadsheet has it

@@ -29,7 +29,8 @@ Value *collected(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv)
 }
 
 // The same for two samples that belong together. A pair of which one isn't a number is left out.
-template <float_range_function2_t function> Value *paired(FunctionEvalInfo *ei, const Value *const *args)
+template <float_range_function2_t function>
+Value *paired(FunctionEvalInfo *ei, const Value *const *args)
 {
     return float_range_function2(args[0], args[1], ei, function, NUMBERS, ERROR_VALUE);
 }

@@ -219,7 +219,8 @@ Value *forecast(FunctionEvalInfo *ei, const Value *const *args)
 
 // ---- One coefficient of a line
 
-template <int coefficient> static int line_coefficient(const double *xs, const double *ys, int n, double *result)
+template <int coefficient>
+static int line_coefficient(const double *xs, const double *ys, int n, double *result)
 {
     double res[2];
     if (n == 0 || !has_fit(linear_regression(&xs, 1, ys, n, true, res, nullptr)))

@@ -114,7 +114,8 @@ static Value *paired_test(FunctionEvalInfo *ei, const Value *const *args, Sample
         std::vector<double> first; // NaN for a blank
         size_t place = 0;          // of the second one's next value
     } pairs = {differences, {}};
-    const uint64_t count = uint64_t(value_area_get_width(args[0], ei->pos)) * uint64_t(value_area_get_height(args[0], ei->pos));
+    const uint64_t count =
+        uint64_t(value_area_get_width(args[0], ei->pos)) * uint64_t(value_area_get_height(args[0], ei->pos));
     if (count > 1'000'000 && !memory_suffices(count * sizeof(double)))
         return value_new_error_NUM(ei->pos);
     pairs.first.reserve(count);

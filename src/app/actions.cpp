@@ -48,7 +48,9 @@ const Range *first_selected_range(WorkbookControlGUI *wbcg, const char *command_
 template <class Row>
 static Ref<GtkAction> make_action(GType type, const Row &row)
 {
-    const auto translated = [](const char *text) { return text && *text ? _(text) : text; }; // "" has a meaning of its own there
+    const auto translated = [](const char *text) {
+        return text && *text ? _(text) : text;
+    }; // "" has a meaning of its own there
     const std::string icon = row.icon ? std::string(row.icon) + "-symbolic" : "";
     return Ref(GTK_ACTION(g_object_new(type, "name", row.name, "label", translated(row.label), "tooltip",
                                        translated(row.tooltip), "icon-name", row.icon ? icon.c_str() : nullptr,
@@ -62,9 +64,9 @@ static void add_action(WorkbookControlGUI *wbcg, GtkActionGroup *group, const Ac
         ActionFunction run;
     };
     const Ref<GtkAction> action = make_action(GTK_TYPE_ACTION, row);
-    g_signal_connect_data(action.get(), "activate", G_CALLBACK(+[](GtkAction *, Call *call) { call->run(call->wbcg); }),
-                          new Call{wbcg, row.run}, [](void *call, GClosure *) { delete static_cast<Call *>(call); },
-                          GConnectFlags(0));
+    g_signal_connect_data(
+        action.get(), "activate", G_CALLBACK(+[](GtkAction *, Call *call) { call->run(call->wbcg); }),
+        new Call{wbcg, row.run}, [](void *call, GClosure *) { delete static_cast<Call *>(call); }, GConnectFlags(0));
     gtk_action_group_add_action_with_accel(group, action.get(), row.accelerator);
 }
 

@@ -33,6 +33,7 @@ static void quit(WorkbookControlGUI *wbcg)
 
 ActionTable file_actions()
 {
+    // clang-format off
     return {of_group(ACTIONS_OBJECT, {
         {"FileNew", "document-new", N_("_New"), "<control>n", N_("Create a new workbook"), file_new},
         {"FileOpen", "document-open", N_("_Open"), "<control>o", N_("Open a file"), with(gui_file_open, nullptr)},
@@ -57,4 +58,5 @@ ActionTable file_actions()
          [](WorkbookControlGUI *wbcg) { gtk_window_close(wbcg_toplevel(wbcg)); }},
         {"FileQuit", "application-exit", N_("_Quit"), "<control>q", N_("Close all windows"), quit},
     }), {}};
+    // clang-format on
 }

@@ -137,7 +137,8 @@ static void set_format(WorkbookControlGUI *wbcg, FormatFamily family, size_t whi
     cmd_selection_format(wbcg, style, nullptr, command_name);
 }
 
-static void modify_format(WorkbookControlGUI *wbcg, StyleFormat *(*modify)(const StyleFormat *), const char *command_name)
+static void modify_format(WorkbookControlGUI *wbcg, StyleFormat *(*modify)(const StyleFormat *),
+                          const char *command_name)
 {
     const OwnedFormat format(modify(mstyle_get_format(current_style(wbcg))));
     if (!format)
@@ -186,34 +187,36 @@ ActionTable format_actions()
         {
             {"FormatCells", nullptr, N_("_Cells..."), "<control>1", N_("Modify the formatting of the selected cells"),
              with(dialog_cell_format, -1)},
-            {"FormatWorkbook", nullptr, N_("_Workbook Preferences..."), nullptr, N_("Change what holds for this workbook alone"),
-             dialog_workbook_attr},
-            {"FormatQuadrel", "preferences-system", N_("_Quadrel..."), nullptr, N_("Change how Quadrel looks and works"),
-             with(dialog_preferences, 1)},
+            {"FormatWorkbook", nullptr, N_("_Workbook Preferences..."), nullptr,
+             N_("Change what holds for this workbook alone"), dialog_workbook_attr},
+            {"FormatQuadrel", "preferences-system", N_("_Quadrel..."), nullptr,
+             N_("Change how Quadrel looks and works"), with(dialog_preferences, 1)},
             {"FormatAuto", nullptr, N_("_Autoformat..."), nullptr,
              N_("Dress the selected table in one of several styles"), dialog_autoformat},
 
-            {"ColumnSize", "quadrel-column-size", N_("_Width..."), nullptr, N_("Choose the width of the selected columns"),
-             with(dialog_col_width, false)},
+            {"ColumnSize", "quadrel-column-size", N_("_Width..."), nullptr,
+             N_("Choose the width of the selected columns"), with(dialog_col_width, false)},
             {"ColumnAutoSize", nullptr, N_("_Auto fit selection"), nullptr,
              N_("Make the selected columns as wide as what they show"), fit<true>},
             {"ColumnHide", "quadrel-column-hide", N_("_Hide"), "<control>0", N_("Hide the selected columns"),
              show<true, false>},
             {"ColumnUnhide", "quadrel-column-unhide", N_("_Unhide"), "<control>parenright",
              N_("Make any hidden columns in the selection visible"), show<true, true>},
-            {"ColumnDefaultSize", nullptr, N_("_Standard Width"), nullptr, N_("Choose the width of columns that have none of their own"),
-             with(dialog_col_width, true)},
+            {"ColumnDefaultSize", nullptr, N_("_Standard Width"), nullptr,
+             N_("Choose the width of columns that have none of their own"), with(dialog_col_width, true)},
             {"RowSize", "quadrel-row-size", N_("H_eight..."), nullptr, N_("Choose the height of the selected rows"),
              with(dialog_row_height, false)},
             {"RowAutoSize", nullptr, N_("_Auto fit selection"), nullptr,
              N_("Make the selected rows as high as what they show"), fit<false>},
-            {"RowHide", "quadrel-row-hide", N_("_Hide"), "<control>9", N_("Hide the selected rows"), show<false, false>},
+            {"RowHide", "quadrel-row-hide", N_("_Hide"), "<control>9", N_("Hide the selected rows"),
+             show<false, false>},
             {"RowUnhide", "quadrel-row-unhide", N_("_Unhide"), "<control>parenleft",
              N_("Make any hidden rows in the selection visible"), show<false, true>},
-            {"RowDefaultSize", nullptr, N_("_Standard Height"), nullptr, N_("Choose the height of rows that have none of their own"),
-             with(dialog_row_height, true)},
+            {"RowDefaultSize", nullptr, N_("_Standard Height"), nullptr,
+             N_("Choose the height of rows that have none of their own"), with(dialog_row_height, true)},
 
-            {"FormatMergeCells", "quadrel-merge-cells", N_("Merge"), nullptr, N_("Make one cell of the selected ones"), merge<false>},
+            {"FormatMergeCells", "quadrel-merge-cells", N_("Merge"), nullptr, N_("Make one cell of the selected ones"),
+             merge<false>},
             {"FormatUnmergeCells", "quadrel-split-cells", N_("Split"), nullptr, N_("Part merged cells again"), unmerge},
 
             {"FormatAsNumber", nullptr, N_("Number"), "<control>asciitilde", N_("Format the selection as numbers"),
@@ -226,7 +229,8 @@ ActionTable format_actions()
             {"FormatAsPercentage", "quadrel-format-as-percentage", N_("Percentage"), "<control>percent",
              N_("Format the selection as percentage"),
              [](WorkbookControlGUI *wbcg) { set_format(wbcg, FMT_PERCENTAGE, 0, _("Format as Percentage")); }},
-            {"FormatAsScientific", nullptr, N_("Scientific"), "<control>asciicircum", N_("Format the selection as scientific"),
+            {"FormatAsScientific", nullptr, N_("Scientific"), "<control>asciicircum",
+             N_("Format the selection as scientific"),
              [](WorkbookControlGUI *wbcg) { set_format(wbcg, FMT_SCIENTIFIC, 0, _("Format as Scientific")); }},
             {"FormatAsDate", nullptr, N_("Date"), "<control>numbersign", N_("Format the selection as date"),
              [](WorkbookControlGUI *wbcg) { set_format(wbcg, FMT_DATE, 0, _("Format as Date")); }},
@@ -234,7 +238,9 @@ ActionTable format_actions()
              [](WorkbookControlGUI *wbcg) { set_format(wbcg, FMT_TIME, 0, _("Format as Time")); }},
             {"FormatWithThousands", "quadrel-format-thousand-separator", N_("Thousands Separator"), nullptr,
              N_("Show or hide thousands separators"),
-             [](WorkbookControlGUI *wbcg) { modify_format(wbcg, format_toggle_thousands, _("Toggle thousands separator")); }},
+             [](WorkbookControlGUI *wbcg) {
+                 modify_format(wbcg, format_toggle_thousands, _("Toggle thousands separator"));
+             }},
             {"FormatIncreasePrecision", "quadrel-format-add-precision", N_("Increase Precision"), nullptr,
              N_("Show one more decimal"),
              [](WorkbookControlGUI *wbcg) { modify_format(wbcg, format_add_decimal, _("Increase precision")); }},
@@ -253,7 +259,8 @@ ActionTable format_actions()
              N_("Move the contents away from the left edge"), increase_indent},
         },
         {
-            {"AlignLeft", "format-justify-left", N_("_Left Align"), nullptr, N_("Align left"), align_selection<HALIGN_LEFT>},
+            {"AlignLeft", "format-justify-left", N_("_Left Align"), nullptr, N_("Align left"),
+             align_selection<HALIGN_LEFT>},
             {"AlignCenter", "format-justify-center", N_("_Center"), nullptr, N_("Center horizontally"),
              align_selection<HALIGN_CENTER>},
             {"AlignRight", "format-justify-right", N_("_Right Align"), nullptr, N_("Align right"),
@@ -272,14 +279,16 @@ ActionTable format_actions()
             {"AlignBottom", "quadrel-align-bottom", N_("Align _Bottom"), nullptr, N_("Align Bottom"),
              align_selection<VALIGN_BOTTOM>},
 
-            {"FontBold", "format-text-bold", N_("_Bold"), "<control>B", N_("Bold"), toggle_font<set_bold>, false, ACTIONS_FONT},
-            {"FontItalic", "format-text-italic", N_("_Italic"), "<control>i", N_("Italic"), toggle_font<set_italic>, false,
+            {"FontBold", "format-text-bold", N_("_Bold"), "<control>B", N_("Bold"), toggle_font<set_bold>, false,
              ACTIONS_FONT},
+            {"FontItalic", "format-text-italic", N_("_Italic"), "<control>i", N_("Italic"), toggle_font<set_italic>,
+             false, ACTIONS_FONT},
             {"FontUnderline", "format-text-underline", N_("_Underline"), "<control>u", N_("Underline"),
              toggle_font<set_underline<UNDERLINE_SINGLE, PANGO_UNDERLINE_SINGLE>>, false, ACTIONS_FONT},
-            {"FontStrikeThrough", "format-text-strikethrough", N_("_Strike Through"), "<control>5", N_("Strike Through"),
-             toggle_font<set_strike_through>, false, ACTIONS_FONT},
+            {"FontStrikeThrough", "format-text-strikethrough", N_("_Strike Through"), "<control>5",
+             N_("Strike Through"), toggle_font<set_strike_through>, false, ACTIONS_FONT},
             {"FontDoubleUnderline", "quadrel-double-underline", N_("_Double Underline"), "<control><shift>d",
-             N_("Double Underline"), toggle_font<set_underline<UNDERLINE_DOUBLE, PANGO_UNDERLINE_DOUBLE>>, false, ACTIONS_FONT},
+             N_("Double Underline"), toggle_font<set_underline<UNDERLINE_DOUBLE, PANGO_UNDERLINE_DOUBLE>>, false,
+             ACTIONS_FONT},
         }};
 }

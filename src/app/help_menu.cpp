@@ -10,7 +10,8 @@
 
 static void complain(WorkbookControlGUI *wbcg, const char *what, const OwnedGError &error)
 {
-    qdl_cmd_context_error_system(QDL_CMD_CONTEXT(wbcg), text_printf(_("%s can't be opened: %s"), what, error->message).c_str());
+    qdl_cmd_context_error_system(QDL_CMD_CONTEXT(wbcg),
+                                 text_printf(_("%s can't be opened: %s"), what, error->message).c_str());
 }
 
 static void open_handbook(WorkbookControlGUI *wbcg)
@@ -32,15 +33,18 @@ static ActionFunction open_address(const char *uri)
 
 ActionTable help_actions()
 {
-    return {{
-        {"HelpDocs", "help-browser", N_("_Contents"), "F1", N_("Open a viewer for Quadrel's documentation"),
-         open_handbook, ACTIONS_PERMANENT},
-        {"HelpWeb", nullptr, N_("Quadrel on the _Web"), nullptr, N_("Browse to Quadrel's website"),
-         open_address("https://quadrel.example/"), ACTIONS_PERMANENT},
-        {"HelpIRC", nullptr, N_("_Live Assistance"), nullptr, N_("See if anyone is available to answer questions"),
-         open_address("irc://irc.quadrel.example/quadrel"), ACTIONS_PERMANENT},
-        {"HelpBug", nullptr, N_("Report a _Problem"), nullptr, N_("Report problem "), open_address(QUADREL_REPORT_ADDRESS),
-         ACTIONS_PERMANENT},
-        {"HelpAbout", "help-about", N_("_About"), nullptr, N_("About this application"), dialog_about, ACTIONS_PERMANENT},
-    }, {}};
+    return {
+        {
+            {"HelpDocs", "help-browser", N_("_Contents"), "F1", N_("Open a viewer for Quadrel's documentation"),
+             open_handbook, ACTIONS_PERMANENT},
+            {"HelpWeb", nullptr, N_("Quadrel on the _Web"), nullptr, N_("Browse to Quadrel's website"),
+             open_address("https://quadrel.example/"), ACTIONS_PERMANENT},
+            {"HelpIRC", nullptr, N_("_Live Assistance"), nullptr, N_("See if anyone is available to answer questions"),
+             open_address("irc://irc.quadrel.example/quadrel"), ACTIONS_PERMANENT},
+            {"HelpBug", nullptr, N_("Report a _Problem"), nullptr, N_("Report problem "),
+             open_address(QUADREL_REPORT_ADDRESS), ACTIONS_PERMANENT},
+            {"HelpAbout", "help-about", N_("_About"), nullptr, N_("About this application"), dialog_about,
+             ACTIONS_PERMANENT},
+        },
+        {}};
 }

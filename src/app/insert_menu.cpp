@@ -92,7 +92,8 @@ static ActionFunction draw(const char *class_name, Property... property)
     if (!type)
         return nullptr;
     return [=](WorkbookControlGUI *wbcg) {
-        scg_mode_create_object(wbcg_cur_scg(wbcg), static_cast<SheetObject *>(g_object_new(type, property..., nullptr)));
+        scg_mode_create_object(wbcg_cur_scg(wbcg),
+                               static_cast<SheetObject *>(g_object_new(type, property..., nullptr)));
         workbook_recalc(wb_control_workbook(wbcg));
         sheet_update(wbcg_cur_sheet(wbcg));
     };
@@ -127,7 +128,8 @@ static void insert_image(WorkbookControlGUI *wbcg)
     if (SheetObject *image = read_image(file.get()))
         return scg_mode_create_object(wbcg_cur_scg(wbcg), image);
     const std::string name = ov_basename_from_uri(uri->c_str()).value_or(*uri);
-    qdl_cmd_context_error_import(QDL_CMD_CONTEXT(wbcg), text_printf(_("There is no picture in '%s'."), name.c_str()).c_str());
+    qdl_cmd_context_error_import(QDL_CMD_CONTEXT(wbcg),
+                                 text_printf(_("There is no picture in '%s'."), name.c_str()).c_str());
 }
 
 // The chart that comes out of the guru waits for a place on the grid.
@@ -140,35 +142,44 @@ static void insert_chart(WorkbookControlGUI *wbcg)
 
 ActionTable insert_actions()
 {
-    return {{
-        {"InsertCells", nullptr, N_("C_ells..."), nullptr, N_("Insert cells and move the selected ones aside"), dialog_insert_cells},
-        {"InsertColumns", "quadrel-column-add", N_("_Columns"), nullptr, N_("Insert as many columns as are selected"), insert_columns},
-        {"InsertRows", "quadrel-row-add", N_("_Rows"), nullptr, N_("Insert as many rows as are selected"), insert_rows},
-        {"InsertComment", "quadrel-comment-edit", N_("Co_mment..."), nullptr, N_("Write a comment on this cell"),
-         [](WorkbookControlGUI *wbcg) {
-                   dialog_cell_comment(wbcg, wbcg_cur_sheet(wbcg), &wb_control_cur_sheet_view(wbcg)->edit_pos);
-               }},
-        {"EditNames", nullptr, N_("_Define..."), "<alt>3", N_("Edit sheet and workbook names"), dialog_define_names},
+    return {
+        {
+            {"InsertCells", nullptr, N_("C_ells..."), nullptr, N_("Insert cells and move the selected ones aside"),
+             dialog_insert_cells},
+            {"InsertColumns", "quadrel-column-add", N_("_Columns"), nullptr,
+             N_("Insert as many columns as are selected"), insert_columns},
+            {"InsertRows", "quadrel-row-add", N_("_Rows"), nullptr, N_("Insert as many rows as are selected"),
+             insert_rows},
+            {"InsertComment", "quadrel-comment-edit", N_("Co_mment..."), nullptr, N_("Write a comment on this cell"),
+             [](WorkbookControlGUI *wbcg) {
+                 dialog_cell_comment(wbcg, wbcg_cur_sheet(wbcg), &wb_control_cur_sheet_view(wbcg)->edit_pos);
+             }},
+            {"EditNames", nullptr, N_("_Define..."), "<alt>3", N_("Edit sheet and workbook names"),
+             dialog_define_names},
 
-        {"ChartGuru", "quadrel-graph-guru", N_("C_hart..."), nullptr, N_("Insert a Chart"), insert_chart, ACTIONS_OBJECT},
-        {"InsertImage", "insert-image", N_("_Image..."), nullptr, N_("Insert a picture from a file"), insert_image, ACTIONS_OBJECT},
-        {"InsertHyperlink", "insert-link", N_("Hyper_link..."), "<control>K", N_("Insert a Hyperlink"),
-         [](WorkbookControlGUI *wbcg) { dialog_hyperlink(wbcg, wbcg_cur_scg(wbcg)); }},
+            {"ChartGuru", "quadrel-graph-guru", N_("C_hart..."), nullptr, N_("Insert a Chart"), insert_chart,
+             ACTIONS_OBJECT},
+            {"InsertImage", "insert-image", N_("_Image..."), nullptr, N_("Insert a picture from a file"), insert_image,
+             ACTIONS_OBJECT},
+            {"InsertHyperlink", "insert-link", N_("Hyper_link..."), "<control>K", N_("Insert a Hyperlink"),
+             [](WorkbookControlGUI *wbcg) { dialog_hyperlink(wbcg, wbcg_cur_scg(wbcg)); }},
 
-        {"InsertCurrentDate", nullptr, N_("Current _date"), "<control>semicolon",
-         N_("Insert the current date into the selected cell(s)"), insert_date},
-        {"InsertCurrentTime", nullptr, N_("Current _time"), "<control>colon",
-         N_("Insert the current time into the selected cell(s)"), insert_time},
-        {"InsertCurrentDateTime", nullptr, N_("Current d_ate and time"), "<control>period",
-         N_("Insert the current date and time into the selected cell(s)"), insert_date_time},
-        {"AutoSum", "quadrel-auto-sum", N_("S_um"), nullptr, N_("Add up numbers in this cell"), auto_sum},
-        {"InsertFormula", "quadrel-formula-guru", N_("_Function"), nullptr, N_("Choose a function and fill in what it needs"),
-         with(dialog_formula_guru, nullptr)},
-    }, {}};
+            {"InsertCurrentDate", nullptr, N_("Current _date"), "<control>semicolon",
+             N_("Insert the current date into the selected cell(s)"), insert_date},
+            {"InsertCurrentTime", nullptr, N_("Current _time"), "<control>colon",
+             N_("Insert the current time into the selected cell(s)"), insert_time},
+            {"InsertCurrentDateTime", nullptr, N_("Current d_ate and time"), "<control>period",
+             N_("Insert the current date and time into the selected cell(s)"), insert_date_time},
+            {"AutoSum", "quadrel-auto-sum", N_("S_um"), nullptr, N_("Add up numbers in this cell"), auto_sum},
+            {"InsertFormula", "quadrel-formula-guru", N_("_Function"), nullptr,
+             N_("Choose a function and fill in what it needs"), with(dialog_formula_guru, nullptr)},
+        },
+        {}};
 }
 
 ActionTable drawing_actions()
 {
+    // clang-format off
     return {of_group(ACTIONS_OBJECT, {
         {"CreateLabel", "quadrel-object-label", N_("La_bel"), nullptr, N_("Draw a label"), draw("QdlSOFilled", "text", "")},
         {"CreateFrame", "quadrel-object-frame", N_("_Frame"), nullptr, N_("Draw a frame"), draw("SheetWidgetFrame")},
@@ -192,4 +203,5 @@ ActionTable drawing_actions()
         {"CreateEllipse", "quadrel-object-ellipse", N_("_Ellipse"), nullptr, N_("Draw an ellipse"),
          draw("QdlSOFilled", "is-oval", true)},
     }), {}};
+    // clang-format on
 }

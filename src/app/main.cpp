@@ -34,6 +34,7 @@ static struct {
     char **files;
 } options;
 
+// clang-format off
 static const GOptionEntry entries[] = {
     {"version", 'v', 0, G_OPTION_ARG_NONE, &options.version, N_("Display Quadrel's version"), nullptr},
     {"lib-dir", 'L', 0, G_OPTION_ARG_FILENAME, &options.lib_dir, N_("Set the root library directory"), nullptr},
@@ -57,6 +58,7 @@ static const GOptionEntry entries[] = {
     {G_OPTION_REMAINING, 0, 0, G_OPTION_ARG_FILENAME_ARRAY, &options.files, nullptr, N_("[FILE …]")},
     {},
 };
+// clang-format on
 
 static bool parse_options(int *argc, char ***argv)
 {
@@ -92,7 +94,8 @@ static bool open_files(IOContextGtk *ioc)
 {
     bool opened = false;
     qdl_io_context_set_num_files(ioc, options.files ? int(g_strv_length(options.files)) : 0);
-    for (char **file = options.files; file && *file && !initial_workbook_open_complete && !icg_get_interrupted(ioc); ++file) {
+    for (char **file = options.files; file && *file && !initial_workbook_open_complete && !icg_get_interrupted(ioc);
+         ++file) {
         const auto uri = ov_shell_arg_to_uri(*file);
         if (!uri) {
             g_warning("Ignoring invalid URI.");
@@ -117,13 +120,15 @@ static void tell_of_old_version(IOContext *ioc, const char *program)
 {
     constexpr time_t old = 180 * 24 * 60 * 60; // seconds
     GStatBuf file;
-    if (!strchr(program, '/') || g_stat(program, &file) != 0 || file.st_mtime == -1 || time(nullptr) - file.st_mtime <= old)
+    if (!strchr(program, '/') || g_stat(program, &file) != 0 || file.st_mtime == -1 ||
+        time(nullptr) - file.st_mtime <= old)
         return;
-    qdl_cmd_context_error_system(QDL_CMD_CONTEXT(ioc),
-                                 _("Thank you for using Quadrel.\n\n"
-                                   "This version is quite old by now. Many faults have probably been mended since, and new "
-                                   "features added. Please think of upgrading before you report a fault.\n\n"
-                                   "https://quadrel.example/"));
+    qdl_cmd_context_error_system(
+        QDL_CMD_CONTEXT(ioc),
+        _("Thank you for using Quadrel.\n\n"
+          "This version is quite old by now. Many faults have probably been mended since, and new "
+          "features added. Please think of upgrading before you report a fault.\n\n"
+          "https://quadrel.example/"));
     show_errors(ioc);
 }
 

@@ -20,8 +20,8 @@
 template <class Action>
 static Ref<Action> make(GType type, const char *name, const char *label, const char *tooltip, const char *icon)
 {
-    return Ref(static_cast<Action *>(g_object_new(type, "name", name, "label", label, "tooltip", tooltip, "icon-name", icon,
-                                                  "always-show-image", true, nullptr)));
+    return Ref(static_cast<Action *>(g_object_new(type, "name", name, "label", label, "tooltip", tooltip, "icon-name",
+                                                  icon, "always-show-image", true, nullptr)));
 }
 
 // ---- Undo and redo
@@ -29,8 +29,8 @@ static Ref<Action> make(GType type, const char *name, const char *label, const c
 static void take_back(GtkAction *action, WorkbookControlGUI *wbcg)
 {
     const bool is_undo = strcmp(gtk_action_get_name(action), "Undo") == 0;
-    auto *chosen = static_cast<const QdlCommand *>(
-        ov_action_combo_stack_selection(static_cast<OvActionComboStack *>(action)));
+    auto *chosen =
+        static_cast<const QdlCommand *>(ov_action_combo_stack_selection(static_cast<OvActionComboStack *>(action)));
     for (int n = workbook_find_command(wb_control_workbook(wbcg), is_undo, chosen); n > 0; --n)
         is_undo ? command_undo(wbcg) : command_redo(wbcg);
 }
@@ -134,7 +134,8 @@ static void choose_zoom(GtkAction *action, WorkbookControlGUI *wbcg)
 // ---- Borders and alignments
 
 // The first digit says which edges, the second how: 1 thin, 2 double, 3 thick.
-namespace {
+namespace
+{
 enum BorderPreset {
     BORDER_LEFT = 11,
     BORDER_CLEAR = 12,
@@ -262,7 +263,8 @@ static void label(GtkAction *action, const char *text)
     g_object_set(action, "label", text, "tooltip", text, "always-show-image", true, nullptr);
 }
 
-std::unique_ptr<ToolbarActions> toolbar_actions_new(WorkbookControlGUI *wbcg, GtkActionGroup *const groups[ACTION_GROUPS])
+std::unique_ptr<ToolbarActions> toolbar_actions_new(WorkbookControlGUI *wbcg,
+                                                    GtkActionGroup *const groups[ACTION_GROUPS])
 {
     auto made = std::make_unique<ToolbarActions>();
     made->actions = groups[ACTIONS_ORDINARY];
@@ -287,11 +289,13 @@ std::unique_ptr<ToolbarActions> toolbar_actions_new(WorkbookControlGUI *wbcg, Gt
                                                      style_color_as_ov(automatic.get()), nullptr));
     label(made->fore_color.get(), _("Foreground"));
     add(made->fore_color.get(), ACTIONS_FONT, choose_font_color);
-    made->back_color = Ref(ov_action_combo_color_new("ColorBack", "quadrel-fill-color-symbolic", _("Clear Background"), 0, nullptr));
+    made->back_color =
+        Ref(ov_action_combo_color_new("ColorBack", "quadrel-fill-color-symbolic", _("Clear Background"), 0, nullptr));
     label(made->back_color.get(), _("Background"));
     add(made->back_color.get(), ACTIONS_ORDINARY, choose_background);
     for (const auto &color : {made->fore_color, made->back_color})
-        g_signal_connect_object(color.get(), "display-custom-dialog", G_CALLBACK(mixing_colors), wbcg, GConnectFlags(0));
+        g_signal_connect_object(color.get(), "display-custom-dialog", G_CALLBACK(mixing_colors), wbcg,
+                                GConnectFlags(0));
 
     made->font_name = make<OvActionComboText>(text, "FontName", _("Font"), _("Font"), nullptr);
     ov_action_combo_text_set_items(made->font_name.get(), font_names());
@@ -363,8 +367,8 @@ void toolbar_show_style(WorkbookControlGUI *wbcg, const ToolbarActions &toolbar,
         ov_action_combo_pixmaps_select_id(toolbar.valign.get(), align);
     }
     if (mstyle_is_element_set(style, MSTYLE_FONT_SIZE))
-        ov_action_combo_text_set_entry(toolbar.font_size.get(), std::to_string(int(mstyle_get_font_size(style))).c_str(),
-                                       OV_COMBO_TEXT_FROM_TOP);
+        ov_action_combo_text_set_entry(
+            toolbar.font_size.get(), std::to_string(int(mstyle_get_font_size(style))).c_str(), OV_COMBO_TEXT_FROM_TOP);
     if (mstyle_is_element_set(style, MSTYLE_FONT_NAME))
         ov_action_combo_text_set_entry(toolbar.font_name.get(), mstyle_get_font_name(style), OV_COMBO_TEXT_FROM_TOP);
     wbcg_ui_update_end(wbcg);

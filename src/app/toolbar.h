@@ -25,7 +25,8 @@ struct ToolbarActions {
 };
 
 // Adds them to the window's groups, where the other actions are already.
-std::unique_ptr<ToolbarActions> toolbar_actions_new(WorkbookControlGUI *wbcg, GtkActionGroup *const groups[ACTION_GROUPS]);
+std::unique_ptr<ToolbarActions> toolbar_actions_new(WorkbookControlGUI *wbcg,
+                                                    GtkActionGroup *const groups[ACTION_GROUPS]);
 
 // Shows what is set in the style; null: the looks of the cell under the cursor.
 void toolbar_show_style(WorkbookControlGUI *wbcg, const ToolbarActions &toolbar, const QdlStyle *style);

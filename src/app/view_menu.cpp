@@ -25,8 +25,8 @@ static void freeze_panes(WorkbookControlGUI *wbcg)
     const QdlCanvas *cells = scg_pane(scg, 0);
     const CellPos first = cells->top_left, last = cells->last_whole;
     CellPos frozen = first, unfrozen = sv->edit_pos;
-    const bool is_visible = unfrozen.col >= first.col && unfrozen.col <= last.col && unfrozen.row >= first.row &&
-                            unfrozen.row <= last.row;
+    const bool is_visible =
+        unfrozen.col >= first.col && unfrozen.col <= last.col && unfrozen.row >= first.row && unfrozen.row <= last.row;
     if (!is_visible || (unfrozen.col == first.col && unfrozen.row == first.row))
         unfrozen = {(first.col + last.col) / 2, (first.row + last.row) / 2};
     else if (unfrozen.col == first.col)
@@ -39,9 +39,18 @@ static void freeze_panes(WorkbookControlGUI *wbcg)
 
 // ---- How a sheet is displayed. This isn't undone, but it is saved with the sheet.
 
-static void redraw(Sheet *sheet) { sheet_adjust_preferences(sheet, true, false); }
-static void adjust_headers(Sheet *sheet) { sheet_adjust_preferences(sheet, false, false); }
-static void adjust_outlines(Sheet *sheet) { sheet_adjust_preferences(sheet, true, true); }
+static void redraw(Sheet *sheet)
+{
+    sheet_adjust_preferences(sheet, true, false);
+}
+static void adjust_headers(Sheet *sheet)
+{
+    sheet_adjust_preferences(sheet, false, false);
+}
+static void adjust_outlines(Sheet *sheet)
+{
+    sheet_adjust_preferences(sheet, true, true);
+}
 
 template <bool is_cols>
 static void turn_outlines(Sheet *sheet)
@@ -72,18 +81,22 @@ ActionTable view_actions()
 {
     return {
         {
-            {"ViewNew", nullptr, N_("_New Window..."), nullptr, N_("Open another window on this workbook"), dialog_new_view},
+            {"ViewNew", nullptr, N_("_New Window..."), nullptr, N_("Open another window on this workbook"),
+             dialog_new_view},
             {"ViewFreezeThawPanes", nullptr, N_("_Freeze Panes"), nullptr, N_("Freeze the top left of the sheet"),
              freeze_panes},
-            {"ViewZoom", nullptr, N_("_Zoom..."), nullptr, N_("Choose how large this sheet is shown"), on_sheet(dialog_zoom)},
+            {"ViewZoom", nullptr, N_("_Zoom..."), nullptr, N_("Choose how large this sheet is shown"),
+             on_sheet(dialog_zoom)},
             {"ViewZoomIn", "zoom-in", N_("Zoom _In"), "<control>plus", N_("Increase the zoom to make things larger"),
              [](WorkbookControlGUI *wbcg) { wbcg_zoom_step(wbcg, true); }},
-            {"ViewZoomOut", "zoom-out", N_("Zoom _Out"), "<control>minus", N_("Decrease the zoom to make things smaller"),
+            {"ViewZoomOut", "zoom-out", N_("Zoom _Out"), "<control>minus",
+             N_("Decrease the zoom to make things smaller"),
              [](WorkbookControlGUI *wbcg) { wbcg_zoom_step(wbcg, false); }},
         },
         {
             {"SheetDisplayOutlines", nullptr, N_("Display _Outlines"), "<control>8",
-             N_("Toggle whether or not to display outline groups"), toggle<&SheetFields::display_outlines, adjust_outlines>},
+             N_("Toggle whether or not to display outline groups"),
+             toggle<&SheetFields::display_outlines, adjust_outlines>},
             {"SheetOutlineBelow", nullptr, N_("Outlines _Below"), nullptr,
              N_("Toggle whether to display row outlines on top or bottom"),
              toggle<&SheetFields::outline_symbols_below, turn_outlines<false>>},
@@ -93,12 +106,14 @@ ActionTable view_actions()
             {"SheetDisplayFormulas", nullptr, N_("Display _Formulas"), "<control>quoteleft",
              N_("Display the value of a formula or the formula itself"),
              toggle<&SheetFields::display_formulas, sheet_toggle_show_formula>},
-            {"SheetHideZeros", nullptr, N_("Hide _Zeros"), nullptr, N_("Toggle whether or not to display zeros as blanks"),
+            {"SheetHideZeros", nullptr, N_("Hide _Zeros"), nullptr,
+             N_("Toggle whether or not to display zeros as blanks"),
              toggle<&SheetFields::hide_zero, sheet_toggle_hide_zeros>},
-            {"SheetHideGridlines", nullptr, N_("Hide _Gridlines"), nullptr, N_("Toggle whether or not to display gridlines"),
-             toggle<&SheetFields::hide_grid, redraw>},
+            {"SheetHideGridlines", nullptr, N_("Hide _Gridlines"), nullptr,
+             N_("Toggle whether or not to display gridlines"), toggle<&SheetFields::hide_grid, redraw>},
             {"SheetHideColHeader", nullptr, N_("Hide _Column Headers"), nullptr,
-             N_("Toggle whether or not to display column headers"), toggle<&SheetFields::hide_col_header, adjust_headers>},
+             N_("Toggle whether or not to display column headers"),
+             toggle<&SheetFields::hide_col_header, adjust_headers>},
             {"SheetHideRowHeader", nullptr, N_("Hide _Row Headers"), nullptr,
              N_("Toggle whether or not to display row headers"), toggle<&SheetFields::hide_row_header, adjust_headers>},
             {"ViewStatusbar", nullptr, N_("View _Statusbar"), nullptr, N_("Toggle visibility of statusbar"),

@@ -69,14 +69,14 @@ void MergedMenu::add_layout(const char *layout)
 }
 
 // An action that such a menu makes for one of its items. The function lives as long as the action.
-static void add_item_action(GtkActionGroup *group, const char *name, const char *label, const char *tooltip, const char *icon,
-                            std::function<void()> run)
+static void add_item_action(GtkActionGroup *group, const char *name, const char *label, const char *tooltip,
+                            const char *icon, std::function<void()> run)
 {
     const Ref action(gtk_action_new(name, label, tooltip, icon));
     g_signal_connect_data(
         action.get(), "activate", G_CALLBACK(+[](GtkAction *, std::function<void()> *run) { (*run)(); }),
-        new std::function(std::move(run)), [](void *run, GClosure *) { delete static_cast<std::function<void()> *>(run); },
-        GConnectFlags(0));
+        new std::function(std::move(run)),
+        [](void *run, GClosure *) { delete static_cast<std::function<void()> *>(run); }, GConnectFlags(0));
     gtk_action_group_add_action(group, action.get());
 }
 
@@ -139,10 +139,11 @@ static void add_plugin(WBCgtk *wbc, ExtraUI *extra_ui)
 {
     MergedMenu menu(wbc->ui.get(), "DummyName");
     for (const QdlAction &action : extra_ui->actions)
-        add_item_action(menu.group(), action.name.c_str(), action.label.c_str(), nullptr, action.icon.c_str(), [&action, wbc] {
-            g_return_if_fail(action.handler != nullptr);
-            action.handler(action, wbc);
-        });
+        add_item_action(menu.group(), action.name.c_str(), action.label.c_str(), nullptr, action.icon.c_str(),
+                        [&action, wbc] {
+                            g_return_if_fail(action.handler != nullptr);
+                            action.handler(action, wbc);
+                        });
     menu.add_layout(extra_ui->layout.c_str());
     wbc->plugins.emplace(extra_ui, std::move(menu));
 }

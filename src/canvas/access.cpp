@@ -181,9 +181,8 @@ GType canvas_item_accessible_get_type()
 {
     static const GType type = [] {
         const GType made = object_class_register<ItemAccessible, ItemAccessibleFields, ItemAccessibleClass>(
-            "OvCanvasItemAccessibility", ATK_TYPE_GOBJECT_ACCESSIBLE, [](ItemAccessibleClass *klass) {
-                ATK_OBJECT_CLASS(klass)->ref_state_set = item_accessible_ref_state_set;
-            });
+            "OvCanvasItemAccessibility", ATK_TYPE_GOBJECT_ACCESSIBLE,
+            [](ItemAccessibleClass *klass) { ATK_OBJECT_CLASS(klass)->ref_state_set = item_accessible_ref_state_set; });
         object_class_implement<AtkComponentIface>(made, ATK_TYPE_COMPONENT, component_fill);
         return made;
     }();

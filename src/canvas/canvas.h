@@ -27,10 +27,10 @@ struct OvCanvasFields {
     int centre_dx = 0, centre_dy = 0; // the canvas pixel at which a centred small region begins; otherwise 0
     int pick_tolerance = 0;           // how far, in pixels, the pointer may be off an item; for derived canvases to set
     GdkEventMask grab_event_mask = GdkEventMask(0);
-    unsigned pointer_state = 0;     // modifiers and buttons at the last pointer event
-    Timer update_pass;              // to come
-    Connection frames;              // while mapped: tells when a frame is about to be painted
-    Connection root_guard;          // the root ends with the canvas alone
+    unsigned pointer_state = 0; // modifiers and buttons at the last pointer event
+    Timer update_pass;          // to come
+    Connection frames;          // while mapped: tells when a frame is about to be painted
+    Connection root_guard;      // the root ends with the canvas alone
     bool center_scroll_region = false;
     bool need_update = false;       // a pass is due
     bool doing_update = false;      // a pass is running: no update may be requested
@@ -49,7 +49,10 @@ struct OvCanvasClass : GtkLayoutClass {
 
 // Signal: "draw_background" (cairo context, x, y, width, height), for whoever wants to paint under the items.
 GType ov_canvas_get_type();
-inline bool OV_IS_CANVAS(const void *canvas) { return object_is_a(canvas, ov_canvas_get_type()); }
+inline bool OV_IS_CANVAS(const void *canvas)
+{
+    return object_is_a(canvas, ov_canvas_get_type());
+}
 
 GtkWidget *ov_canvas_new();
 OvCanvasGroup *ov_canvas_root(OvCanvas *canvas);

@@ -14,7 +14,7 @@ struct OvCanvasPoints {
     int ref_count = 1;
 };
 
-GType ov_canvas_points_get_type(); // boxed; copying takes a reference
+GType ov_canvas_points_get_type();                    // boxed; copying takes a reference
 OvCanvasPoints *ov_canvas_points_new(int num_points); // at least two; for the caller to fill
 OvCanvasPoints *ov_canvas_points_ref(OvCanvasPoints *points);
 void ov_canvas_points_free(OvCanvasPoints *points);
@@ -92,4 +92,7 @@ inline int pixel_cut(double position)
         return PIXEL_LIMIT;
     return position > -PIXEL_LIMIT ? int(position) : -PIXEL_LIMIT;
 }
-inline int pixel_round(double position) { return pixel_cut(std::floor(position + 0.5)); }
+inline int pixel_round(double position)
+{
+    return pixel_cut(std::floor(position + 0.5));
+}

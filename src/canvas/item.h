@@ -98,7 +98,7 @@ struct OvCanvasItemClass : GInitiallyUnownedClass {
 };
 
 struct OvCanvasGroupFields {
-    double offset_x = 0, offset_y = 0; // of the children's coordinates within the group's own
+    double offset_x = 0, offset_y = 0;                          // of the children's coordinates within the group's own
     OvCanvasItem *first_child = nullptr, *last_child = nullptr; // bottom and top; one reference is held to each child
 
     // A group may hold tens of thousands of items, of which one moves and one is pointed at. These spare it from
@@ -118,15 +118,21 @@ struct OvCanvasGroupClass : OvCanvasItemClass {};
 // Properties: "parent" (written once) and "visible". Signals: "event" (GdkEvent -> boolean; the first handler that
 // returns TRUE ends it; pointer positions in it are world coordinates) and "destroy".
 GType ov_canvas_item_get_type();
-inline bool OV_IS_CANVAS_ITEM(const void *item) { return object_is_a(item, ov_canvas_item_get_type()); }
+inline bool OV_IS_CANVAS_ITEM(const void *item)
+{
+    return object_is_a(item, ov_canvas_item_get_type());
+}
 
 // Properties: "x" and "y", the offset.
 GType ov_canvas_group_get_type();
-inline bool OV_IS_CANVAS_GROUP(const void *item) { return object_is_a(item, ov_canvas_group_get_type()); }
+inline bool OV_IS_CANVAS_GROUP(const void *item)
+{
+    return object_is_a(item, ov_canvas_group_get_type());
+}
 
 // A new item on top of a group, with properties given as names and values up to a null name. The group owns it.
-OvCanvasItem *ov_canvas_item_new(OvCanvasGroup *parent, GType type, const char *first_property, ...)
-    G_GNUC_NULL_TERMINATED;
+OvCanvasItem *ov_canvas_item_new(OvCanvasGroup *parent, GType type, const char *first_property,
+                                 ...) G_GNUC_NULL_TERMINATED;
 
 // The second half of making an item, for one that was created without a canvas.
 void ov_canvas_item_construct(OvCanvasItem *item, OvCanvasGroup *parent, const char *first_property,

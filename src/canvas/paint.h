@@ -51,7 +51,10 @@ struct LineWidth {
 };
 
 // How far the middle of a line that is so many pixels wide lies from the corner of its pixel.
-inline double paint_line_shift(int width) { return width % 2 ? 0.5 : 0; }
+inline double paint_line_shift(int width)
+{
+    return width % 2 ? 0.5 : 0;
+}
 
 void paint_set_source(cairo_t *cr, const Brush &brush);
 

@@ -14,7 +14,8 @@ struct Point {
 } // namespace
 
 // Cuts a line at a straight border: what lies beyond becomes a way along it. `inside` is positive on the near side.
-template <class Inside> static std::vector<Point> cut_at(const std::vector<Point> &points, Inside inside)
+template <class Inside>
+static std::vector<Point> cut_at(const std::vector<Point> &points, Inside inside)
 {
     std::vector<Point> result;
     for (size_t i = 0; i < points.size(); i++) {

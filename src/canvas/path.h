@@ -9,7 +9,8 @@
 
 // Makes the points, as canvas pixels, the current path of `cr`. The line lies `shift` beyond the pixels' corners. With
 // `whole_ends`, a line that begins or ends along the pixels does so at a pixel's edge.
-void canvas_path(cairo_t *cr, const OvCanvasItem *item, std::span<const double> coords, double shift, bool whole_ends = false);
+void canvas_path(cairo_t *cr, const OvCanvasItem *item, std::span<const double> coords, double shift,
+                 bool whole_ends = false);
 
 // Widens an extent to hold the points.
 void coords_widen(std::span<const double> coords, double *x1, double *y1, double *x2, double *y2);

@@ -25,7 +25,8 @@ static void fit_to_paper(GtkWidget *widget)
             "scale.on-canvas slider { min-width: 12px; min-height: 12px; margin: -6px; }"
             "checkbutton.on-canvas, radiobutton.on-canvas { padding: 0; }"
             ".on-canvas check, .on-canvas radio { min-width: 12px; min-height: 12px; }"
-            "checkbutton.on-canvas, radiobutton.on-canvas, frame.on-canvas > label, scale.on-canvas value { color: black; }",
+            "checkbutton.on-canvas, radiobutton.on-canvas, frame.on-canvas > label, scale.on-canvas value { color: "
+            "black; }",
             -1, nullptr);
         gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(provider.get()),
                                                   GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);

@@ -200,8 +200,8 @@ static void update(OvgObject *obj)
 static void place_label(const OvgAxis *axis, OvgObject *label)
 {
     const bool is_x = axis->type == OVG_AXIS_X;
-    const OvgObjectPos side = axis->pos == OVG_AXIS_AT_LOW ? (is_x ? OVG_POS_SOUTH : OVG_POS_WEST)
-                                                           : (is_x ? OVG_POS_NORTH : OVG_POS_EAST);
+    const OvgObjectPos side =
+        axis->pos == OVG_AXIS_AT_LOW ? (is_x ? OVG_POS_SOUTH : OVG_POS_WEST) : (is_x ? OVG_POS_NORTH : OVG_POS_EAST);
     ovg_object_set_pos(label, side | OVG_POS_ALIGN_CENTER);
 }
 
@@ -276,7 +276,8 @@ static void set_format(OvgAxis *axis, const char *text)
 }
 
 // A property that is just a field. The axis needs another size when the value is a new one and `matters`.
-template <auto of, auto matters> static Property<OvgAxis> look(GParamSpec *spec)
+template <auto of, auto matters>
+static Property<OvgAxis> look(GParamSpec *spec)
 {
     using T = std::remove_reference_t<decltype(of(std::declval<OvgAxis *>()))>;
     return {persistent(spec),
@@ -323,9 +324,7 @@ static void fill_properties(OvgAxisClass *klass)
                   if (g_ascii_strcasecmp(name, position_names[i]) == 0)
                       set_position(axis, i + OVG_AXIS_AT_LOW);
           },
-          [](OvgAxis *axis, GValue *value) {
-              g_value_set_string(value, position_names[axis->pos - OVG_AXIS_AT_LOW]);
-          }},
+          [](OvgAxis *axis, GValue *value) { g_value_set_string(value, position_names[axis->pos - OVG_AXIS_AT_LOW]); }},
          {persistent(property_boolean("invert-axis")),
           [](OvgAxis *axis, const GValue *value) {
               const bool inverted = g_value_get_boolean(value);

@@ -43,7 +43,7 @@ struct OvgAxisTickLook {
 struct OvgAxisFields {
     OvgAxisType type = OVG_AXIS_UNKNOWN;
     OvgAxisPosition pos = OVG_AXIS_AT_LOW;
-    std::vector<OvgPlot *> contributors; // not owned; the newest first
+    std::vector<OvgPlot *> contributors;           // not owned; the newest first
     OvgDatasetElement source[AXIS_ELEM_MAX_ENTRY]; // what a person fixed
     double auto_values[AXIS_ELEM_MAX_ENTRY] = {};
     OvgAxisTickLook major = {false, true, 4}, minor = {false, false, 2};
@@ -52,9 +52,9 @@ struct OvgAxisFields {
     double data_min = DBL_MAX, data_max = -DBL_MAX; // of the contributors
     double logical_min = 0, logical_max = 0;
     OvgPlot *min_source_plot = nullptr, *max_source_plot = nullptr; // not owned
-    bool discrete = false;       // categories
-    bool ticks_centered = false; // these lie on the ticks, not between them
-    Ref<OvDataVector> labels;    // of categories
+    bool discrete = false;                                          // categories
+    bool ticks_centered = false;                                    // these lie on the ticks, not between them
+    Ref<OvDataVector> labels;                                       // of categories
     OvgPlot *labels_plot = nullptr;
     CountedFormat plot_format, user_format;
     const OvgAxisScale *scale = nullptr; // of numbers; null: linear
@@ -71,13 +71,16 @@ struct OvgAxisMap;
 G_BEGIN_DECLS
 
 GType ovg_axis_get_type();
-inline bool IS_OVG_AXIS(const void *object) { return object_is_a(object, ovg_axis_get_type()); }
+inline bool IS_OVG_AXIS(const void *object)
+{
+    return object_is_a(object, ovg_axis_get_type());
+}
 
 OvgAxisType ovg_axis_get_atype(const OvgAxis *axis);
 OvgAxisPosition ovg_axis_get_pos(const OvgAxis *axis);
 bool ovg_axis_is_discrete(const OvgAxis *axis);
-double ovg_axis_get_entry(const OvgAxis *axis, unsigned i, bool *is_user_set);      // `is_user_set` may be null
-bool ovg_axis_get_bounds(const OvgAxis *axis, double *minima, double *maxima);      // false: no range
+double ovg_axis_get_entry(const OvgAxis *axis, unsigned i, bool *is_user_set); // `is_user_set` may be null
+bool ovg_axis_get_bounds(const OvgAxis *axis, double *minima, double *maxima); // false: no range
 const std::vector<OvgAxisTick> &ovg_axis_get_ticks(const OvgAxis *axis);
 OvDataVector *ovg_axis_get_labels(const OvgAxis *axis, OvgPlot **plot); // borrowed, or null; `plot` may be null
 

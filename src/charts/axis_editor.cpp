@@ -50,8 +50,8 @@ static void automatic_toggled(GtkToggleButton *check, BoundRow *row)
 static void add_bound_row(GtkGrid *grid, int line, OvgAxis *axis, OvgAxisElem elem, const char *caption,
                           OvgDataAllocator *dalloc)
 {
-    auto *row = new BoundRow{Weak(axis), elem,
-                             ovg_data_allocator_editor(dalloc, OVG_DATASET(axis), elem, OVG_DATA_KIND_SCALAR), {}};
+    auto *row = new BoundRow{
+        Weak(axis), elem, ovg_data_allocator_editor(dalloc, OVG_DATASET(axis), elem, OVG_DATA_KIND_SCALAR), {}};
     GtkWidget *check = gtk_check_button_new_with_mnemonic((std::string(_(caption)) + ":").c_str());
     g_object_set_data_full(G_OBJECT(check), "row", row, [](void *row) { delete static_cast<BoundRow *>(row); });
     gtk_grid_attach(grid, check, 0, line, 1, 1);
@@ -71,7 +71,8 @@ static void add_bound_row(GtkGrid *grid, int line, OvgAxis *axis, OvgAxisElem el
 
     g_signal_connect(check, "toggled", G_CALLBACK(automatic_toggled), row);
     row->axis_changed = Connection(axis, "changed", G_CALLBACK(+[](OvgAxis *axis, gboolean, GtkToggleButton *check) {
-                                       const auto *row = static_cast<BoundRow *>(g_object_get_data(G_OBJECT(check), "row"));
+                                       const auto *row =
+                                           static_cast<BoundRow *>(g_object_get_data(G_OBJECT(check), "row"));
                                        if (gtk_toggle_button_get_active(check))
                                            show_text(row, number_text(axis->auto_values[row->elem]));
                                    }),
@@ -152,8 +153,8 @@ static void fill_details(GtkBuilder *layout, OvgAxis *axis)
     gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(is_low ? low : layout_widget(layout, "axis_high")), true);
     connect(low, "toggled", side_chosen);
 
-    for (const char *property : {"invert-axis", "major-tick-labeled", "major-tick-out", "major-tick-in",
-                                 "minor-tick-out", "minor-tick-in"}) {
+    for (const char *property :
+         {"invert-axis", "major-tick-labeled", "major-tick-out", "major-tick-in", "minor-tick-out", "minor-tick-in"}) {
         GtkWidget *button = layout_widget(layout, property);
         gboolean is_set;
         g_object_get(axis, property, &is_set, nullptr);
@@ -172,7 +173,8 @@ static GtkWidget *format_page(OvgAxis *axis)
         fmt = axis->plot_format.get();
     if (fmt)
         number_format_selector_set_style_format(reinterpret_cast<NumberFormatSelector *>(selector), fmt);
-    g_signal_connect_object(selector, "number_format_changed", G_CALLBACK(+[](GtkWidget *, const char *code, OvgAxis *axis) {
+    g_signal_connect_object(selector, "number_format_changed",
+                            G_CALLBACK(+[](GtkWidget *, const char *code, OvgAxis *axis) {
                                 g_object_set(axis, "assigned-format-string-XL", code, nullptr);
                             }),
                             axis, GConnectFlags(0));

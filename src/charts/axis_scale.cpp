@@ -76,8 +76,8 @@ static std::vector<OvgAxisTick> discrete_ticks(const OvgAxis *axis, double min, 
     return ticks;
 }
 
-const OvgAxisScale axis_scale_discrete = {
-    "Discrete", [](double value) { return value; }, 0, 1, discrete_bounds, discrete_ticks};
+const OvgAxisScale axis_scale_discrete = {"Discrete",    [](double value) { return value; }, 0, 1, discrete_bounds,
+                                          discrete_ticks};
 
 // ---- Numbers
 
@@ -179,8 +179,8 @@ static std::vector<OvgAxisTick> log_ticks(const OvgAxis *axis, double min, doubl
         const double power = std::pow(10, start + decade);
         if (within(power)) {
             const bool is_major = std::fmod(decade, major) == 0 && axis->major_tick_labeled;
-            ticks.push_back({power, is_major ? OVG_AXIS_TICK_MAJOR : OVG_AXIS_TICK_MINOR,
-                             is_major ? label(power) : std::nullopt});
+            ticks.push_back(
+                {power, is_major ? OVG_AXIS_TICK_MAJOR : OVG_AXIS_TICK_MINOR, is_major ? label(power) : std::nullopt});
         }
         for (int part = 1; part < parts; ++part) {
             const double value = power * (1 + 9 * part / parts);
@@ -241,7 +241,8 @@ OvgAxisMap *ovg_axis_map_new(OvgAxis *axis, double offset, double length)
     if (valid && axis->discrete && axis->ticks_centered && max - min > 1)
         max -= 1;
     const double a = length / (max - min);
-    return new OvgAxisMap{Ref<OvgAxis>::share(axis), scale, valid, scale == &axis_scales[1], min, max, a, offset - a * min};
+    return new OvgAxisMap{Ref<OvgAxis>::share(axis), scale, valid, scale == &axis_scales[1], min, max, a,
+                          offset - a * min};
 }
 
 void ovg_axis_map_free(OvgAxisMap *map)

@@ -51,7 +51,8 @@ static double tick_length(const OvgView *view, double pts)
 static std::string shown_label(const OvgView *view, const std::string &label)
 {
     const auto fits = [view](const std::string &text) {
-        return ovg_renderer_measure_text(view->renderer, text.c_str()).w <= static_cast<const OvgAxisView *>(view)->label_room;
+        return ovg_renderer_measure_text(view->renderer, text.c_str()).w <=
+               static_cast<const OvgAxisView *>(view)->label_room;
     };
     if (axis_of(view)->type != OVG_AXIS_Y || !axis_of(view)->discrete || fits(label))
         return label;
@@ -105,7 +106,8 @@ OvgViewPadding ovg_axis_view_padding_request(OvgView *view, const OvgViewAllocat
         if (!tick.label)
             continue;
         const double place = ovg_axis_map(map.get(), tick.position);
-        const OvgViewRequisition size = ovg_renderer_measure_text(view->renderer, shown_label(view, *tick.label).c_str());
+        const OvgViewRequisition size =
+            ovg_renderer_measure_text(view->renderer, shown_label(view, *tick.label).c_str());
         label_size = std::max(label_size, across(axis, size));
         longest = std::max(longest, along(axis, size));
         if (place < low) {
@@ -184,9 +186,10 @@ static void render_straight(OvgView *view, const OvgViewAllocation &area, double
     const TickEnds major = tick_ends(view, axis->major, half), minor = tick_ends(view, axis->minor, half);
     const double gap = tick_length(view, is_x ? 0 : 1);
     const double label_line =
-        line + outward * ((axis->major.out && !static_cast<OvgAxisView *>(view)->beside_ticks ? major.outer : half) + gap);
-    const GtkAnchorType anchor = is_x ? (at_high ? GTK_ANCHOR_SOUTH : GTK_ANCHOR_NORTH)
-                                      : (at_high ? GTK_ANCHOR_WEST : GTK_ANCHOR_EAST);
+        line +
+        outward * ((axis->major.out && !static_cast<OvgAxisView *>(view)->beside_ticks ? major.outer : half) + gap);
+    const GtkAnchorType anchor =
+        is_x ? (at_high ? GTK_ANCHOR_SOUTH : GTK_ANCHOR_NORTH) : (at_high ? GTK_ANCHOR_WEST : GTK_ANCHOR_EAST);
     const double spacing = is_x && axis->major_tick_labeled ? ovg_renderer_measure_text(renderer, "0").w : 0;
 
     const OwnedAxisMap map(is_x ? ovg_axis_map_new(axis, area.x, area.w)
@@ -213,8 +216,7 @@ static void render_straight(OvgView *view, const OvgViewAllocation &area, double
         const double label_half = along(axis, ovg_renderer_measure_text(renderer, label.c_str())) / 2;
         if (distance <= label_half + last_half + spacing)
             continue;
-        ovg_renderer_draw_text(renderer, label.c_str(), is_x ? place : label_line, is_x ? label_line : place,
-                               anchor);
+        ovg_renderer_draw_text(renderer, label.c_str(), is_x ? place : label_line, is_x ? label_line : place, anchor);
         last = place;
         last_half = label_half;
     }

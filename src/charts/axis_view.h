@@ -13,7 +13,10 @@ struct OvgAxisView : OvgView, OvgAxisViewFields {};
 struct OvgAxisViewClass : OvgViewClass {};
 
 GType ovg_axis_view_get_type();
-inline bool IS_OVG_AXIS_VIEW(const void *object) { return object_is_a(object, ovg_axis_view_get_type()); }
+inline bool IS_OVG_AXIS_VIEW(const void *object)
+{
+    return object_is_a(object, ovg_axis_view_get_type());
+}
 
 // The room that the axis needs around the plots, which would have the area `bbox`.
 OvgViewPadding ovg_axis_view_padding_request(OvgView *view, const OvgViewAllocation *bbox);

@@ -162,32 +162,32 @@ static bool may_add_axis(const OvgObject *parent, OvgAxisType type)
     return ovg_axis_set_has(chart_of(parent)->axis_set, type);
 }
 
-template <OvgAxisType type> static constexpr OvgObjectRole axis_role(const char *id, unsigned priority)
+template <OvgAxisType type>
+static constexpr OvgObjectRole axis_role(const char *id, unsigned priority)
 {
-    return {.id = id,
-            .child_type = "OvgAxis",
-            .priority = priority,
-            .allowed_positions = OVG_POS_SPECIAL,
-            .initial_position = OVG_POS_SPECIAL,
-            .naming_rule = OVG_NAMING_BY_ROLE,
-            .may_add = [](const OvgObject *parent) { return may_add_axis(parent, type); },
-            .may_remove =
-                [](const OvgObject *child) {
-                    return ovg_axis_contributors(static_cast<const OvgAxis *>(child)).empty();
-                },
-            .post_add =
-                [](OvgObject *parent, OvgObject *child) {
-                    auto &axes = chart_of(parent)->axes;
-                    g_object_set(child, "type", int(type), nullptr);
-                    axes.insert(axes.begin(), static_cast<OvgAxis *>(child));
-                },
-            .pre_remove =
-                [](OvgObject *parent, OvgObject *child) {
-                    auto *axis = static_cast<OvgAxis *>(child);
-                    ovg_axis_clear_contributors(axis);
-                    std::erase(chart_of(parent)->axes, axis);
-                },
-            .user = type};
+    return {
+        .id = id,
+        .child_type = "OvgAxis",
+        .priority = priority,
+        .allowed_positions = OVG_POS_SPECIAL,
+        .initial_position = OVG_POS_SPECIAL,
+        .naming_rule = OVG_NAMING_BY_ROLE,
+        .may_add = [](const OvgObject *parent) { return may_add_axis(parent, type); },
+        .may_remove =
+            [](const OvgObject *child) { return ovg_axis_contributors(static_cast<const OvgAxis *>(child)).empty(); },
+        .post_add =
+            [](OvgObject *parent, OvgObject *child) {
+                auto &axes = chart_of(parent)->axes;
+                g_object_set(child, "type", int(type), nullptr);
+                axes.insert(axes.begin(), static_cast<OvgAxis *>(child));
+            },
+        .pre_remove =
+            [](OvgObject *parent, OvgObject *child) {
+                auto *axis = static_cast<OvgAxis *>(child);
+                ovg_axis_clear_contributors(axis);
+                std::erase(chart_of(parent)->axes, axis);
+            },
+        .user = type};
 }
 
 static constexpr OvgObjectRole title_role(const char *id, const char *child_type, unsigned priority, OvgObjectPos pos)
@@ -293,10 +293,10 @@ GType ovg_chart_get_type()
             klass->update = update;
             klass->children_reordered = children_reordered;
             ovg_object_register_roles(klass, roles, std::size(roles));
-            object_class_properties<OvgChart>(klass, {{property_boolean("cardinality-valid"), nullptr,
-                                                       [](OvgChart *chart, GValue *value) {
-                                                           g_value_set_boolean(value, chart->cardinality_valid);
-                                                       }}});
+            object_class_properties<OvgChart>(
+                klass, {{property_boolean("cardinality-valid"), nullptr, [](OvgChart *chart, GValue *value) {
+                             g_value_set_boolean(value, chart->cardinality_valid);
+                         }}});
         });
     return type;
 }

@@ -93,8 +93,7 @@ static void size_allocate(OvgView *view, const OvgViewAllocation *allocation)
 static void render_grid_lines(const OvgView *axis_view, bool minor, const OvgViewAllocation *bbox)
 {
     for (OvgView *child : axis_view->children)
-        if (IS_OVG_GRID_LINE(child->model) &&
-            ovg_grid_line_is_minor(static_cast<OvgGridLine *>(child->model)) == minor)
+        if (IS_OVG_GRID_LINE(child->model) && ovg_grid_line_is_minor(static_cast<OvgGridLine *>(child->model)) == minor)
             ovg_view_render(child, bbox);
 }
 

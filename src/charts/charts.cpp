@@ -17,9 +17,9 @@ static void register_classes()
 {
     for (GType (*get_type)() :
          {ovg_graph_get_type, ovg_chart_get_type, ovg_legend_get_type, ovg_label_get_type, ovg_grid_get_type,
-          ovg_grid_line_get_type, ovg_axis_get_type, ovg_plot_get_type, ovg_series_get_type, ovg_series_element_get_type,
-          ovg_error_bar_get_type, ovg_style_get_type, ov_data_scalar_val_get_type, ov_data_scalar_str_get_type,
-          ov_data_vector_val_get_type, ov_data_vector_str_get_type})
+          ovg_grid_line_get_type, ovg_axis_get_type, ovg_plot_get_type, ovg_series_get_type,
+          ovg_series_element_get_type, ovg_error_bar_get_type, ovg_style_get_type, ov_data_scalar_val_get_type,
+          ov_data_scalar_str_get_type, ov_data_vector_val_get_type, ov_data_vector_str_get_type})
         get_type();
 }
 

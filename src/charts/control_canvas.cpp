@@ -85,7 +85,8 @@ static void set_renderer(OvgControlCanvas *item, Ref<OvgRendererPixbuf> renderer
                                          G_CALLBACK(ov_canvas_item_request_update), item, G_CONNECT_SWAPPED);
 }
 
-template <auto field> static Property<OvgControlCanvas> logical_size(const char *name)
+template <auto field>
+static Property<OvgControlCanvas> logical_size(const char *name)
 {
     return {property_double(name, 0),
             [](OvgControlCanvas *item, const GValue *value) {

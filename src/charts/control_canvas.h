@@ -14,10 +14,13 @@ struct OvgControlCanvasFields {
     Ref<OvgRendererPixbuf> renderer;
     Connection update_notice;
     Owned<cairo_surface_t, cairo_surface_destroy> drawing; // or null
-    unsigned drawn = 0; // which of the renderer's drawings that is
+    unsigned drawn = 0;                                    // which of the renderer's drawings that is
 };
 struct OvgControlCanvas : OvCanvasGroup, OvgControlCanvasFields {};
 struct OvgControlCanvasClass : OvCanvasGroupClass {};
 
 GType ovg_control_canvas_get_type();
-inline bool IS_OVG_CONTROL_CANVAS(const void *item) { return object_is_a(item, ovg_control_canvas_get_type()); }
+inline bool IS_OVG_CONTROL_CANVAS(const void *item)
+{
+    return object_is_a(item, ovg_control_canvas_get_type());
+}

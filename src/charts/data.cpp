@@ -10,13 +10,15 @@
 
 static guint changed_signal;
 
-template <class Class = OvDataClass> static Class *class_of(const OvData *data)
+template <class Class = OvDataClass>
+static Class *class_of(const OvData *data)
 {
     return object_class<Class>(data);
 }
 
 // Drops what a derived class cached.
-template <int flags> static void drop_caches(OvData *data)
+template <int flags>
+static void drop_caches(OvData *data)
 {
     data->flags &= ~OvDataFlags(flags);
 }
@@ -387,7 +389,9 @@ GType ov_data_vector_val_get_type()
                 }
                 return static_cast<OvData *>(copy);
             };
-            klass->eq = [](const OvData *a, const OvData *b) { return of(a)->val == of(b)->val && of(a)->n == of(b)->n; };
+            klass->eq = [](const OvData *a, const OvData *b) {
+                return of(a)->val == of(b)->val && of(a)->n == of(b)->n;
+            };
             klass->as_str = [](const OvData *data) {
                 std::string text;
                 for (unsigned i = 0; i < of(data)->n; ++i)
@@ -467,7 +471,9 @@ GType ov_data_vector_str_get_type()
                     hold_texts(copy, of(src)->read);
                 return static_cast<OvData *>(copy);
             };
-            klass->eq = [](const OvData *a, const OvData *b) { return of(a)->str == of(b)->str && of(a)->n == of(b)->n; };
+            klass->eq = [](const OvData *a, const OvData *b) {
+                return of(a)->str == of(b)->str && of(a)->n == of(b)->n;
+            };
             klass->as_str = [](const OvData *data) {
                 std::string text;
                 for (unsigned i = 0; i < of(data)->n; ++i) {
@@ -520,7 +526,8 @@ void ov_data_vector_str_set_translate_func(OvData *vec, std::function<std::strin
 
 void ov_data_vector_str_set_translation_domain(OvData *vec, const char *domain)
 {
-    ov_data_vector_str_set_translate_func(vec, [domain = domain ? std::string(domain) : GETTEXT_PACKAGE](const char *text) {
-        return std::string(*text ? g_dgettext(domain.c_str(), text) : "");
-    });
+    ov_data_vector_str_set_translate_func(vec,
+                                          [domain = domain ? std::string(domain) : GETTEXT_PACKAGE](const char *text) {
+                                              return std::string(*text ? g_dgettext(domain.c_str(), text) : "");
+                                          });
 }

@@ -26,14 +26,14 @@ struct OvDataFields {
 };
 struct OvData : GObject, OvDataFields {};
 struct OvDataClass : GObjectClass {
-    OvData *(*dup)(const OvData *data); // the base's goes through the text
-    bool (*eq)(const OvData *a, const OvData *b); // of one class
-    OvFormat *(*preferred_fmt)(const OvData *data); // borrowed; null when it has none
+    OvData *(*dup)(const OvData *data);                         // the base's goes through the text
+    bool (*eq)(const OvData *a, const OvData *b);               // of one class
+    OvFormat *(*preferred_fmt)(const OvData *data);             // borrowed; null when it has none
     const QdlDateConventions *(*date_conv)(const OvData *data); // how its numbers mean days; null: no matter
     std::string (*as_str)(const OvData *data);
     bool (*from_str)(OvData *data, const char *text); // false: it stays as it was
-    void (*emit_changed)(OvData *data); // drops what is cached
-    void (*changed)(OvData *data);      // of the signal
+    void (*emit_changed)(OvData *data);               // drops what is cached
+    void (*changed)(OvData *data);                    // of the signal
 };
 
 struct OvDataScalar : OvData {};
@@ -77,14 +77,26 @@ GType ov_data_get_type(); // these four are abstract
 GType ov_data_scalar_get_type();
 GType ov_data_vector_get_type();
 GType ov_data_matrix_get_type();
-inline bool IS_OV_DATA(const void *object) { return object_is_a(object, ov_data_get_type()); }
-inline bool IS_OV_DATA_SCALAR(const void *object) { return object_is_a(object, ov_data_scalar_get_type()); }
-inline bool IS_OV_DATA_VECTOR(const void *object) { return object_is_a(object, ov_data_vector_get_type()); }
-inline bool IS_OV_DATA_MATRIX(const void *object) { return object_is_a(object, ov_data_matrix_get_type()); }
+inline bool IS_OV_DATA(const void *object)
+{
+    return object_is_a(object, ov_data_get_type());
+}
+inline bool IS_OV_DATA_SCALAR(const void *object)
+{
+    return object_is_a(object, ov_data_scalar_get_type());
+}
+inline bool IS_OV_DATA_VECTOR(const void *object)
+{
+    return object_is_a(object, ov_data_vector_get_type());
+}
+inline bool IS_OV_DATA_MATRIX(const void *object)
+{
+    return object_is_a(object, ov_data_matrix_get_type());
+}
 
-OvData *ov_data_dup(const OvData *data); // the caller owns it; null for null
-bool ov_data_eq(const OvData *a, const OvData *b); // the same source
-OvFormat *ov_data_preferred_fmt(const OvData *data); // borrowed, or null
+OvData *ov_data_dup(const OvData *data);                         // the caller owns it; null for null
+bool ov_data_eq(const OvData *a, const OvData *b);               // the same source
+OvFormat *ov_data_preferred_fmt(const OvData *data);             // borrowed, or null
 const QdlDateConventions *ov_data_date_conv(const OvData *data); // or null
 std::string ov_data_as_str(const OvData *data);
 bool ov_data_from_str(OvData *data, const char *text);
@@ -94,7 +106,7 @@ double ov_data_scalar_get_value(OvDataScalar *data);
 const char *ov_data_scalar_get_str(OvDataScalar *data); // valid until the data changes; may be null
 
 int ov_data_vector_get_len(OvDataVector *vec);
-const double *ov_data_vector_get_values(OvDataVector *vec); // valid until "changed"; null when there are no numbers
+const double *ov_data_vector_get_values(OvDataVector *vec);     // valid until "changed"; null when there are no numbers
 double ov_data_vector_get_value(OvDataVector *vec, unsigned i); // NaN beyond its end
 std::string ov_data_vector_get_str(OvDataVector *vec, unsigned i);
 void ov_data_vector_get_minmax(OvDataVector *vec, double *min, double *max); // each may be null

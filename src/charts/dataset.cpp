@@ -14,7 +14,8 @@ GType ovg_dataset_get_type()
     return type;
 }
 
-template <class Iface> static const Iface *operations(const void *object, GType interface)
+template <class Iface>
+static const Iface *operations(const void *object, GType interface)
 {
     return static_cast<const Iface *>(g_type_interface_peek(object_class<GTypeClass>(object), interface));
 }
@@ -87,10 +88,9 @@ void ovg_dataset_set_dim_internal(OvgDataset *set, int dim_i, OvData *data, OvgG
         if (registered && was_registered)
             ovg_graph_unref_data(graph, static_cast<OvData *>(g_object_ref(registered.get())));
         if (elem->data)
-            elem->changed = Connection(elem->data.get(), "changed", G_CALLBACK(+[](OvData *, OvgDatasetElement *elem) {
-                                           dim_changed(elem->set, elem->dim_i);
-                                       }),
-                                       elem);
+            elem->changed = Connection(
+                elem->data.get(), "changed",
+                G_CALLBACK(+[](OvData *, OvgDatasetElement *elem) { dim_changed(elem->set, elem->dim_i); }), elem);
     } else {
         elem->changed.disconnect();
         elem->data = Ref<OvData>::share(data);
@@ -138,9 +138,8 @@ void ovg_dataset_parent_changed(OvgDataset *set, bool was_set)
 
 GType ovg_data_allocator_get_type()
 {
-    static const GType type =
-        g_type_register_static_simple(G_TYPE_INTERFACE, "OvgDataAllocator", sizeof(OvgDataAllocatorIface), nullptr, 0,
-                                      nullptr, GTypeFlags(0));
+    static const GType type = g_type_register_static_simple(
+        G_TYPE_INTERFACE, "OvgDataAllocator", sizeof(OvgDataAllocatorIface), nullptr, 0, nullptr, GTypeFlags(0));
     return type;
 }
 

@@ -21,22 +21,31 @@ struct OvgDatasetElement {
 
 struct OvgDatasetIface : GTypeInterface {
     OvgDatasetElement *(*get_elem)(const OvgDataset *set, int dim_i);
-    void (*set_dim)(OvgDataset *set, int dim_i, OvData *data); // after other data was stored; may be null
+    void (*set_dim)(OvgDataset *set, int dim_i, OvData *data);  // after other data was stored; may be null
     void (*dims)(const OvgDataset *set, int *first, int *last); // may begin below 0
-    void (*dim_changed)(OvgDataset *set, int dim_i); // other data was stored, or it changed; may be null
+    void (*dim_changed)(OvgDataset *set, int dim_i);            // other data was stored, or it changed; may be null
 };
 
 G_BEGIN_DECLS
 
 GType ovg_dataset_get_type();
-inline bool IS_OVG_DATASET(const void *object) { return object_is_a(object, ovg_dataset_get_type()); }
-inline OvgDataset *OVG_DATASET(void *object) { return static_cast<OvgDataset *>(object); }
-inline const OvgDataset *OVG_DATASET_CONST(const void *object) { return static_cast<const OvgDataset *>(object); }
+inline bool IS_OVG_DATASET(const void *object)
+{
+    return object_is_a(object, ovg_dataset_get_type());
+}
+inline OvgDataset *OVG_DATASET(void *object)
+{
+    return static_cast<OvgDataset *>(object);
+}
+inline const OvgDataset *OVG_DATASET_CONST(const void *object)
+{
+    return static_cast<const OvgDataset *>(object);
+}
 
 void ovg_dataset_dims(const OvgDataset *set, int *first, int *last);
 OvgDatasetElement *ovg_dataset_get_elem(const OvgDataset *set, int dim_i); // or null
 OvData *ovg_dataset_get_dim(const OvgDataset *set, int dim_i);             // borrowed, or null
-void ovg_dataset_set_dim(OvgDataset *set, int dim_i, OvData *data); // takes over the reference; null: none
+void ovg_dataset_set_dim(OvgDataset *set, int dim_i, OvData *data);        // takes over the reference; null: none
 // For the classes themselves.
 void ovg_dataset_set_dim_internal(OvgDataset *set, int dim_i, OvData *data, OvgGraph *graph); // without their hooks
 void ovg_dataset_finalize(OvgDataset *set); // in their ending functions
@@ -57,8 +66,14 @@ struct OvgDataAllocatorIface : GTypeInterface {
 G_BEGIN_DECLS
 
 GType ovg_data_allocator_get_type();
-inline bool IS_OVG_DATA_ALLOCATOR(const void *object) { return object_is_a(object, ovg_data_allocator_get_type()); }
-inline OvgDataAllocator *OVG_DATA_ALLOCATOR(void *object) { return static_cast<OvgDataAllocator *>(object); }
+inline bool IS_OVG_DATA_ALLOCATOR(const void *object)
+{
+    return object_is_a(object, ovg_data_allocator_get_type());
+}
+inline OvgDataAllocator *OVG_DATA_ALLOCATOR(void *object)
+{
+    return static_cast<OvgDataAllocator *>(object);
+}
 void ovg_data_allocator_allocate(OvgDataAllocator *dalloc, OvgPlot *plot);
 GtkWidget *ovg_data_allocator_editor(OvgDataAllocator *dalloc, OvgDataset *set, int dim_i, OvgDataKind kind); // or null
 

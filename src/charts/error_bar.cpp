@@ -86,8 +86,8 @@ void ovg_error_bar_get_minmax(const OvgErrorBar *bar, double *min, double *max)
 
 // ---- Drawing
 
-void ovg_error_bar_render(const OvgErrorBar *bar, OvgRenderer *renderer, const OvgAxisMap *x_map, const OvgAxisMap *y_map,
-                          double x, double y, double minus, double plus, bool horizontal)
+void ovg_error_bar_render(const OvgErrorBar *bar, OvgRenderer *renderer, const OvgAxisMap *x_map,
+                          const OvgAxisMap *y_map, double x, double y, double minus, double plus, bool horizontal)
 {
     g_return_if_fail(IS_OVG_ERROR_BAR(bar));
     const bool has_plus = plus > 0 && bar->display & OVG_ERROR_BAR_POSITIVE;
@@ -144,7 +144,8 @@ static void save(const OvgPersist *gp, OvgXmlOut &out)
 }
 
 // An unknown name leaves the value as it is.
-template <class Kind> static void read_name(const xmlNode *node, const char *attribute, const char *const names[4], Kind *kind)
+template <class Kind>
+static void read_name(const xmlNode *node, const char *attribute, const char *const names[4], Kind *kind)
 {
     const std::optional<std::string> text = xml_node_get_cstr(node, attribute);
     for (int i = 0; text && i < 4; ++i)

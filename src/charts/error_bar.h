@@ -30,15 +30,18 @@ struct OvgErrorBarClass : GObjectClass {};
 G_BEGIN_DECLS
 
 GType ovg_error_bar_get_type();
-inline bool IS_OVG_ERROR_BAR(const void *object) { return object_is_a(object, ovg_error_bar_get_type()); }
+inline bool IS_OVG_ERROR_BAR(const void *object)
+{
+    return object_is_a(object, ovg_error_bar_get_type());
+}
 
 OvgErrorBar *ovg_error_bar_dup(const OvgErrorBar *bar); // the caller owns it
 bool ovg_error_bar_is_visible(const OvgErrorBar *bar);  // may be null
 // The errors of a point; -1 where there is nothing to draw. False: it has none.
 bool ovg_error_bar_get_bounds(const OvgErrorBar *bar, int index, double *minus, double *plus);
 void ovg_error_bar_get_minmax(const OvgErrorBar *bar, double *min, double *max); // of the values with their errors
-void ovg_error_bar_render(const OvgErrorBar *bar, OvgRenderer *renderer, const OvgAxisMap *x_map, const OvgAxisMap *y_map,
-                          double x, double y, double minus, double plus, bool horizontal);
+void ovg_error_bar_render(const OvgErrorBar *bar, OvgRenderer *renderer, const OvgAxisMap *x_map,
+                          const OvgAxisMap *y_map, double x, double y, double minus, double plus, bool horizontal);
 // The page that edits the bar in a property of the series.
 GtkWidget *ovg_error_bar_prefs(OvgSeries *series, const char *property, bool horizontal, OvgDataAllocator *dalloc,
                                QdlCmdContext *cc);

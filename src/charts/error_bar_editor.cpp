@@ -141,8 +141,8 @@ static void add_display_combo(ErrorBarPage *page, bool horizontal)
     const std::string direction = horizontal ? "h" : "v";
     GtkWidget *combo = ov_combo_pixmaps_new(4);
     const auto add = [combo](const std::string &name, int id, const char *tip) {
-        ov_combo_pixmaps_add_icon(reinterpret_cast<OvComboPixmaps *>(combo), ("quadrel-bar-" + name + "-symbolic").c_str(),
-                                  id, tip);
+        ov_combo_pixmaps_add_icon(reinterpret_cast<OvComboPixmaps *>(combo),
+                                  ("quadrel-bar-" + name + "-symbolic").c_str(), id, tip);
     };
     add("none", OVG_ERROR_BAR_NO_SIDE, _("No error bar displayed"));
     add(direction + "plus", OVG_ERROR_BAR_POSITIVE, _("Positive error bar displayed"));
@@ -157,7 +157,8 @@ static void add_display_combo(ErrorBarPage *page, bool horizontal)
 
 static void add_color_combo(ErrorBarPage *page)
 {
-    GtkWidget *combo = ov_combo_color_new(nullptr, _("Automatic"), OV_COLOR_BLACK, ov_color_group_fetch("color", nullptr));
+    GtkWidget *combo =
+        ov_combo_color_new(nullptr, _("Automatic"), OV_COLOR_BLACK, ov_color_group_fetch("color", nullptr));
     auto *colors = reinterpret_cast<OvComboColor *>(combo);
     ov_combo_color_set_instant_apply(colors, false);
     ov_combo_color_set_allow_alpha(colors, true);
@@ -204,6 +205,7 @@ GtkWidget *ovg_error_bar_prefs(OvgSeries *series, const char *property, bool hor
     show_parts(page.get(), page->bar.get());
 
     GtkWidget *root = widget("ovg_error_bar_prefs");
-    g_signal_connect(root, "destroy", G_CALLBACK(+[](GtkWidget *, ErrorBarPage *page) { delete page; }), page.release());
+    g_signal_connect(root, "destroy", G_CALLBACK(+[](GtkWidget *, ErrorBarPage *page) { delete page; }),
+                     page.release());
     return root;
 }

@@ -10,12 +10,12 @@
 struct OvgChart;
 
 struct OvgGraphFields {
-    Ref<OvgTheme> theme;               // the one it began with
-    std::vector<OvgChart *> charts;    // not owned; the newest first
-    std::vector<OvData *> data;        // a reference each; the newest first
+    Ref<OvgTheme> theme;            // the one it began with
+    std::vector<OvgChart *> charts; // not owned; the newest first
+    std::vector<OvData *> data;     // a reference each; the newest first
     std::unordered_map<const OvData *, unsigned> data_uses;
     unsigned num_cols = 0, num_rows = 0;
-    Timer idle_handler;                // the next update
+    Timer idle_handler; // the next update
 };
 struct OvgGraph : OvgOutlinedObject, OvgGraphFields {};
 // Signals: "add-data" and "remove-data" (OvData *).
@@ -27,9 +27,12 @@ struct OvgGraphClass : OvgOutlinedObjectClass {
 G_BEGIN_DECLS
 
 GType ovg_graph_get_type();
-inline bool IS_OVG_GRAPH(const void *object) { return object_is_a(object, ovg_graph_get_type()); }
+inline bool IS_OVG_GRAPH(const void *object)
+{
+    return object_is_a(object, ovg_graph_get_type());
+}
 
-OvgGraph *ovg_graph_new();                      // the caller owns these two
+OvgGraph *ovg_graph_new(); // the caller owns these two
 OvgGraph *ovg_graph_dup(const OvgGraph *graph);
 
 OvgTheme *ovg_graph_get_theme(const OvgGraph *graph);

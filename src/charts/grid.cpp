@@ -42,8 +42,8 @@ static GType grid_view_get_type()
 
 GType ovg_grid_get_type()
 {
-    static const GType type = object_class_derive<OvgGrid, OvgGridClass>(
-        "OvgGrid", ovg_styled_object_get_type(), [](OvgGridClass *klass) {
+    static const GType type =
+        object_class_derive<OvgGrid, OvgGridClass>("OvgGrid", ovg_styled_object_get_type(), [](OvgGridClass *klass) {
             klass->view_type = grid_view_get_type();
             klass->init_style = [](OvgStyledObject *obj, OvgStyle *style) {
                 style->active_parts = OVG_STYLE_OUTLINE | OVG_STYLE_FILL;

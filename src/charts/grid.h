@@ -17,8 +17,14 @@ G_BEGIN_DECLS
 
 GType ovg_grid_get_type();
 GType ovg_grid_line_get_type();
-inline bool IS_OVG_GRID(const void *object) { return object_is_a(object, ovg_grid_get_type()); }
-inline bool IS_OVG_GRID_LINE(const void *object) { return object_is_a(object, ovg_grid_line_get_type()); }
+inline bool IS_OVG_GRID(const void *object)
+{
+    return object_is_a(object, ovg_grid_get_type());
+}
+inline bool IS_OVG_GRID_LINE(const void *object)
+{
+    return object_is_a(object, ovg_grid_line_get_type());
+}
 bool ovg_grid_line_is_minor(const OvgGridLine *line);
 
 G_END_DECLS

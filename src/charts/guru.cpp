@@ -18,7 +18,8 @@ GdkPixbuf *guru_sample_image(const std::string &file)
 {
     static std::unordered_map<std::string, Ref<GdkPixbuf>> images;
     const auto found = images.find(file);
-    return (found != images.end() ? found : images.emplace(file, quadrel_load_pixbuf(file.c_str())).first)->second.get();
+    return (found != images.end() ? found : images.emplace(file, quadrel_load_pixbuf(file.c_str())).first)
+        ->second.get();
 }
 
 // How much smaller samples are than on the page.

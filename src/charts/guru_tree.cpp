@@ -309,7 +309,8 @@ void guru_tree_fill(GuruState *state)
     GuruTree *tree = state->tree.get();
     tree->state = state;
     const auto widget = [state](const char *id) { return layout_widget(state->gui.get(), id); };
-    const auto connect = [tree](void *object, const char *signal, auto handler, GConnectFlags flags = GConnectFlags(0)) {
+    const auto connect = [tree](void *object, const char *signal, auto handler,
+                                GConnectFlags flags = GConnectFlags(0)) {
         tree->connections.emplace_back(object, signal, G_CALLBACK(handler), tree, flags);
     };
     tree->add_menu = widget("add_menu");
@@ -321,10 +322,14 @@ void guru_tree_fill(GuruState *state)
     tree->to_back[false] = widget("dec_precedence");
     tree->to_back[true] = widget("last_precedence");
     connect(tree->delete_button, "clicked", delete_chosen);
-    connect(tree->to_front[false], "activate", +[](GtkWidget *, GuruTree *tree) { reorder(tree, true, false); });
-    connect(tree->to_front[true], "activate", +[](GtkWidget *, GuruTree *tree) { reorder(tree, true, true); });
-    connect(tree->to_back[false], "activate", +[](GtkWidget *, GuruTree *tree) { reorder(tree, false, false); });
-    connect(tree->to_back[true], "activate", +[](GtkWidget *, GuruTree *tree) { reorder(tree, false, true); });
+    connect(
+        tree->to_front[false], "activate", +[](GtkWidget *, GuruTree *tree) { reorder(tree, true, false); });
+    connect(
+        tree->to_front[true], "activate", +[](GtkWidget *, GuruTree *tree) { reorder(tree, true, true); });
+    connect(
+        tree->to_back[false], "activate", +[](GtkWidget *, GuruTree *tree) { reorder(tree, false, false); });
+    connect(
+        tree->to_back[true], "activate", +[](GtkWidget *, GuruTree *tree) { reorder(tree, false, true); });
 
     GtkWidget *canvas = widget("sample_canvas");
     ov_canvas_set_pixels_per_unit(reinterpret_cast<OvCanvas *>(canvas), 0.5);
@@ -332,8 +337,9 @@ void guru_tree_fill(GuruState *state)
     GtkAllocation size;
     gtk_widget_get_allocation(canvas, &size);
     guru_sample_fit(tree->sample, &size);
-    connect(canvas, "size_allocate",
-            +[](GtkWidget *, GtkAllocation *size, GuruTree *tree) { guru_sample_fit(tree->sample, size); });
+    connect(
+        canvas, "size_allocate",
+        +[](GtkWidget *, GtkAllocation *size, GuruTree *tree) { guru_sample_fit(tree->sample, size); });
     connect(canvas, "button_press_event", sample_pressed, G_CONNECT_AFTER);
     gtk_widget_show(canvas);
 

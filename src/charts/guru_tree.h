@@ -19,7 +19,7 @@ struct GuruTree {
     GtkTreeView *view = nullptr;
     GtkTreeSelection *selection = nullptr;
     std::unordered_map<const OvgObject *, Row> rows;
-    OvgObject *chosen = nullptr; // not owned; null once it has gone
+    OvgObject *chosen = nullptr;       // not owned; null once it has gone
     const OvgObject *newest = nullptr; // to be chosen when the step is shown; it may have gone
     OvgControlCanvas *sample = nullptr;
     GtkWidget *editor_place = nullptr, *add_menu = nullptr, *delete_button = nullptr;

@@ -138,10 +138,9 @@ static gboolean key_pressed(GtkWidget *, GdkEventKey *event, GuruTypeSelector *t
 static gboolean colour_selector(GtkWidget *canvas, GdkEvent *, GuruTypeSelector *types)
 {
     GdkRGBA colour = {0.5, 0.5, 0.5, 1};
-    gtk_style_context_lookup_color(gtk_widget_get_style_context(canvas),
-                                   gtk_widget_has_focus(canvas) ? "theme_selected_bg_color"
-                                                                : "theme_unfocused_selected_bg_color",
-                                   &colour);
+    gtk_style_context_lookup_color(
+        gtk_widget_get_style_context(canvas),
+        gtk_widget_has_focus(canvas) ? "theme_selected_bg_color" : "theme_unfocused_selected_bg_color", &colour);
     const auto byte = [](double part) { return guint(part * 255 + 0.5); };
     ov_canvas_item_set(types->selector, "fill_color_rgba",
                        byte(colour.red) << 24 | byte(colour.green) << 16 | byte(colour.blue) << 8 | 0x40, nullptr);
@@ -211,8 +210,8 @@ static void add_family(GuruTypeSelector *types, const OvgPlotFamily *family)
         }
     }
     gtk_list_store_insert_with_values(types->list_model, nullptr, -1, FAMILY_IMAGE,
-                                      guru_sample_image(family->sample_image_file), FAMILY_NAME, _(family->name.c_str()),
-                                      FAMILY_ITEM, group, -1);
+                                      guru_sample_image(family->sample_image_file), FAMILY_NAME,
+                                      _(family->name.c_str()), FAMILY_ITEM, group, -1);
 }
 
 static void fill_list_view(GuruTypeSelector *types, GtkWidget *view)
@@ -242,7 +241,8 @@ GtkWidget *guru_types_new(GuruState *state)
     types->gui = gui;
     types->description = widget("description_label");
     types->sample_button = widget("sample_button");
-    const auto connect = [types](void *object, const char *signal, auto handler, GConnectFlags flags = GConnectFlags(0)) {
+    const auto connect = [types](void *object, const char *signal, auto handler,
+                                 GConnectFlags flags = GConnectFlags(0)) {
         types->connections.emplace_back(object, signal, G_CALLBACK(handler), types, flags);
     };
 
@@ -276,6 +276,7 @@ GtkWidget *guru_types_new(GuruState *state)
     // Enter and a double click, which the list takes for itself, accept what is chosen.
     g_signal_connect(view, "row-activated", G_CALLBACK(+[](GtkWidget *view) {
                          gtk_window_activate_default(GTK_WINDOW(gtk_widget_get_toplevel(view)));
-                     }), nullptr);
+                     }),
+                     nullptr);
     return widget("type_selector");
 }

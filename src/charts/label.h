@@ -15,6 +15,9 @@ struct OvgLabelClass : OvgOutlinedObjectClass {};
 G_BEGIN_DECLS
 
 GType ovg_label_get_type();
-inline bool IS_OVG_LABEL(const void *object) { return object_is_a(object, ovg_label_get_type()); }
+inline bool IS_OVG_LABEL(const void *object)
+{
+    return object_is_a(object, ovg_label_get_type());
+}
 
 G_END_DECLS

@@ -105,8 +105,9 @@ static void size_request(OvgView *base, OvgViewRequisition *req)
         view->uses_lines = view->uses_lines || style->active_parts & OVG_STYLE_LINE;
         return ++measured < 100 || measured * view->line_height < page_height;
     });
-    req->w = widest + ovg_renderer_pt2r_x(renderer, (view->uses_lines ? line_swatch_width : 1) * legend->swatch_size_pts +
-                                                        0.5 * legend->swatch_padding_pts);
+    req->w =
+        widest + ovg_renderer_pt2r_x(renderer, (view->uses_lines ? line_swatch_width : 1) * legend->swatch_size_pts +
+                                                   0.5 * legend->swatch_padding_pts);
     req->h = visible * view->line_height;
     ovg_view_size_child_request(view, req);
     outlined_view_size_request(view, req);

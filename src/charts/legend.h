@@ -17,6 +17,9 @@ struct OvgLegendClass : OvgOutlinedObjectClass {};
 G_BEGIN_DECLS
 
 GType ovg_legend_get_type();
-inline bool IS_OVG_LEGEND(const void *object) { return object_is_a(object, ovg_legend_get_type()); }
+inline bool IS_OVG_LEGEND(const void *object)
+{
+    return object_is_a(object, ovg_legend_get_type());
+}
 
 G_END_DECLS

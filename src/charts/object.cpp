@@ -140,8 +140,7 @@ static OvgObject *add(OvgObject *parent, const OvgObjectRole *role, OvgObject *c
     g_return_val_if_fail(is_a != 0, nullptr);
     g_return_val_if_fail(child || role->allocate || !G_TYPE_IS_ABSTRACT(is_a), nullptr); // a plot must be chosen
     if (!child)
-        owned = Ref(role->allocate ? role->allocate(parent)
-                                   : static_cast<OvgObject *>(g_object_new(is_a, nullptr)));
+        owned = Ref(role->allocate ? role->allocate(parent) : static_cast<OvgObject *>(g_object_new(is_a, nullptr)));
     g_return_val_if_fail(object_is_a(owned.get(), is_a), nullptr);
     owned->caller_typed = child != nullptr;
     if (!ovg_object_set_parent(owned.get(), parent, role, nullptr))

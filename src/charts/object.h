@@ -61,9 +61,9 @@ struct OvgObjectRole {
     unsigned priority;
     OvgObjectPos allowed_positions, initial_position;
     OvgObjectNaming naming_rule;
-    bool (*may_add)(const OvgObject *parent);     // null: always
-    bool (*may_remove)(const OvgObject *child);   // null: always
-    OvgObject *(*allocate)(OvgObject *parent);    // null: a plain new one
+    bool (*may_add)(const OvgObject *parent);   // null: always
+    bool (*may_remove)(const OvgObject *child); // null: always
+    OvgObject *(*allocate)(OvgObject *parent);  // null: a plain new one
     void (*post_add)(OvgObject *parent, OvgObject *child);
     void (*pre_remove)(OvgObject *parent, OvgObject *child);
     void (*post_remove)(OvgObject *parent, OvgObject *child);
@@ -94,7 +94,7 @@ struct OvgObjectRoles; // by their ids
 
 struct OvgObjectClass : GObjectClass {
     const OvgObjectRoles *roles;
-    GType view_type;       // what draws it, or 0
+    GType view_type;        // what draws it, or 0
     bool notify_via_parent; // its parent sends "changed" for it
 
     // All may be null. A class that replaces parent_changed calls its parent class's, too.
@@ -114,7 +114,10 @@ struct OvgObjectClass : GObjectClass {
 G_BEGIN_DECLS
 
 GType ovg_object_get_type(); // abstract
-inline bool IS_OVG_OBJECT(const void *object) { return object_is_a(object, ovg_object_get_type()); }
+inline bool IS_OVG_OBJECT(const void *object)
+{
+    return object_is_a(object, ovg_object_get_type());
+}
 
 // For class records: adds roles from a table that stays. A class has those of its parent class, too.
 void ovg_object_register_roles(OvgObjectClass *klass, const OvgObjectRole *roles, size_t n_roles);
@@ -138,8 +141,10 @@ OvgObject *ovg_object_get_parent(const OvgObject *obj);
 OvgObject *ovg_object_get_parent_typed(const OvgObject *obj, GType type); // itself or the nearest above it, or null
 OvgGraph *ovg_object_get_graph(const OvgObject *obj);                     // or null
 OvgTheme *ovg_object_get_theme(const OvgObject *obj);                     // of its graph, or null
-std::vector<OvgObject *> ovg_object_get_children(const OvgObject *obj, const OvgObjectRole *role = nullptr); // null: all
-OvgObject *ovg_object_get_child_by_role(const OvgObject *obj, const OvgObjectRole *role); // null unless there is just one
+std::vector<OvgObject *> ovg_object_get_children(const OvgObject *obj,
+                                                 const OvgObjectRole *role = nullptr); // null: all
+OvgObject *ovg_object_get_child_by_role(const OvgObject *obj,
+                                        const OvgObjectRole *role); // null unless there is just one
 
 const char *ovg_object_get_name(const OvgObject *obj); // null when it has none
 void ovg_object_set_name(OvgObject *obj, const char *name);

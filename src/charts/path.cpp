@@ -9,7 +9,8 @@ OvgPathBox path_box(const OvgPath &path)
     const OvgPathPoint &first = path.points.front();
     OvgPathBox box = {first.x, first.y, first.x, first.y};
     for (const OvgPathPoint &point : path.points)
-        box = {std::min(box.x0, point.x), std::min(box.y0, point.y), std::max(box.x1, point.x), std::max(box.y1, point.y)};
+        box = {std::min(box.x0, point.x), std::min(box.y0, point.y), std::max(box.x1, point.x),
+               std::max(box.y1, point.y)};
     return box;
 }
 
@@ -31,7 +32,8 @@ static bool cut_line(OvgPathPoint *a, OvgPathPoint *b)
 {
     double from = 0, to = 1;
     const double dx = b->x - a->x, dy = b->y - a->y;
-    for (const auto &[delta, room] : {std::pair(-dx, a->x + far), {dx, far - a->x}, {-dy, a->y + far}, {dy, far - a->y}}) {
+    for (const auto &[delta, room] :
+         {std::pair(-dx, a->x + far), {dx, far - a->x}, {-dy, a->y + far}, {dy, far - a->y}}) {
         if (delta == 0 && room < 0)
             return false;
         if (delta < 0)
@@ -79,7 +81,8 @@ OvgPath path_near(const OvgPath &path)
 }
 
 // Keeps what lies on one side of an edge, where `room` is positive.
-template <class Room> static std::vector<OvgPathPoint> cut_area(const std::vector<OvgPathPoint> &points, Room room)
+template <class Room>
+static std::vector<OvgPathPoint> cut_area(const std::vector<OvgPathPoint> &points, Room room)
 {
     std::vector<OvgPathPoint> kept;
     for (size_t i = 0; i < points.size(); ++i) {
@@ -124,7 +127,8 @@ OvgPath path_thinned(const OvgPath &path, double column_width)
     for (size_t first = 0; first < points.size();) {
         // All that follows in the same column: where it begins and ends, and how far it reaches.
         size_t last = first, lowest = first, highest = first;
-        while (last + 1 < points.size() && !points[last + 1].is_start && column(points[last + 1]) == column(points[first])) {
+        while (last + 1 < points.size() && !points[last + 1].is_start &&
+               column(points[last + 1]) == column(points[first])) {
             ++last;
             if (points[last].y < points[lowest].y)
                 lowest = last;

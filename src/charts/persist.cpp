@@ -194,8 +194,7 @@ static void write_object(OvgXmlOut &out, const OvgObject *obj)
         out.attribute("type", G_OBJECT_TYPE_NAME(obj));
 
     guint n = 0;
-    const Owned<GParamSpec *, g_free> specs(
-        g_object_class_list_properties(object_class<GObjectClass>(obj), &n));
+    const Owned<GParamSpec *, g_free> specs(g_object_class_list_properties(object_class<GObjectClass>(obj), &n));
     while (n-- > 0)
         if (specs.get()[n]->flags & OVG_PARAM_PERSISTENT)
             write_property(out, obj, specs.get()[n]);
@@ -241,7 +240,8 @@ static bool read_enum(const char *text, GValue *value)
     const bool is_number = end != text && !*end;
     if (G_VALUE_HOLDS_ENUM(value)) {
         auto *klass = static_cast<GEnumClass *>(g_type_class_peek(G_VALUE_TYPE(value)));
-        const GEnumValue *found = is_number ? g_enum_get_value(klass, int(number)) : g_enum_get_value_by_name(klass, text);
+        const GEnumValue *found =
+            is_number ? g_enum_get_value(klass, int(number)) : g_enum_get_value_by_name(klass, text);
         if (!found)
             found = g_enum_get_value_by_nick(klass, text);
         if (found)
@@ -378,7 +378,8 @@ static void read_data(OvgDataset *set, const xmlNode *node)
         const int dim = int(strtoul(id->c_str(), nullptr, 0));
         Ref data(ovg_instance_of(type->c_str(), ov_data_get_type()));
         const std::string text = xml_node_get_cstr(child, nullptr).value_or("");
-        if (dim < first || dim > last || !data || !ov_data_from_str(reinterpret_cast<OvData *>(data.get()), text.c_str()))
+        if (dim < first || dim > last || !data ||
+            !ov_data_from_str(reinterpret_cast<OvData *>(data.get()), text.c_str()))
             continue;
         ovg_dataset_set_dim(set, dim, reinterpret_cast<OvData *>(g_object_ref(data.get())));
     }

@@ -35,8 +35,14 @@ struct OvgPersistIface : GTypeInterface {
 G_BEGIN_DECLS
 
 GType ovg_persist_get_type();
-inline bool IS_OVG_PERSIST(const void *object) { return object_is_a(object, ovg_persist_get_type()); }
-inline OvgPersist *OVG_PERSIST(void *object) { return static_cast<OvgPersist *>(object); }
+inline bool IS_OVG_PERSIST(const void *object)
+{
+    return object_is_a(object, ovg_persist_get_type());
+}
+inline OvgPersist *OVG_PERSIST(void *object)
+{
+    return static_cast<OvgPersist *>(object);
+}
 bool ovg_persist_dom_load(OvgPersist *gp, xmlNode *node);
 void ovg_persist_dom_save(const OvgPersist *gp, xmlNode *node);
 void ovg_persist_sax_save(const OvgPersist *gp, GsfXMLOut *output);

@@ -290,9 +290,10 @@ static void fill_class(OvgPlotClass *klass)
     klass->children_reordered = children_reordered;
     ovg_object_register_roles(klass, roles, std::size(roles));
     object_class_properties<OvgPlot>(
-        klass, {{persistent(property_boolean("vary_style_by_element"), OVG_PARAM_SAVE_ALWAYS), set_vary_style_by_element,
-                 [](OvgPlot *plot, GValue *value) {
-                     g_value_set_boolean(value, plot->vary_style_by_element && ovg_plot_supports_vary_style_by_element(plot));
+        klass, {{persistent(property_boolean("vary_style_by_element"), OVG_PARAM_SAVE_ALWAYS),
+                 set_vary_style_by_element, [](OvgPlot *plot, GValue *value) {
+                     g_value_set_boolean(value,
+                                         plot->vary_style_by_element && ovg_plot_supports_vary_style_by_element(plot));
                  }}});
 }
 

@@ -21,7 +21,12 @@ struct OvgPlotType;
 struct OvgSeries;
 
 // The two agree with PlotDimension of the core, which cuts a selection into series.
-enum OvgDimPriority { OVG_DIM_REQUIRED, OVG_DIM_OPTIONAL, OVG_DIM_ERRORS, OVG_DIM_HIDDEN /* not in the series' editor */ };
+enum OvgDimPriority {
+    OVG_DIM_REQUIRED,
+    OVG_DIM_OPTIONAL,
+    OVG_DIM_ERRORS,
+    OVG_DIM_HIDDEN /* not in the series' editor */
+};
 enum OvgDimKind { OVG_DIM_LABEL, OVG_DIM_INDEX, OVG_DIM_VALUE, OVG_DIM_MATRIX };
 
 struct OvgSeriesDimDesc {
@@ -45,33 +50,34 @@ struct OvgPlotBoundInfo {
     double logical_minimum, logical_maximum; // beyond which the axis doesn't go by itself; NaN: none
     bool is_discrete;                        // categories
     bool center_on_ticks;                    // of categories: on the ticks rather than between them
-    OvFormat *fmt; // borrowed; null at first. A plot sets it only then
+    OvFormat *fmt;                           // borrowed; null at first. A plot sets it only then
 };
 
 // Called with an element's index in the chart, its style and its name. False: no more are wanted.
 using OvgElemFunc = std::function<bool(unsigned index, OvgStyle *style, const char *name)>;
 
 struct OvgPlotFields {
-    std::vector<OvgSeries *> series; // not owned; in the order of the children
+    std::vector<OvgSeries *> series;                        // not owned; in the order of the children
     unsigned full_cardinality = 0, visible_cardinality = 0; // elements, and those in legends
     bool cardinality_valid = true;
-    unsigned index_num = 0; // of its first element in the chart
-    bool vary_style_by_element = false; // property, persistent
+    unsigned index_num = 0;                          // of its first element in the chart
+    bool vary_style_by_element = false;              // property, persistent
     std::array<OvgAxis *, OVG_AXIS_TYPES> axis = {}; // not owned; null where it has none
-    OvgPlotDesc desc = {}; // a copy of its class's
+    OvgPlotDesc desc = {};                           // a copy of its class's
 };
 struct OvgPlot : OvgObject, OvgPlotFields {};
 
 struct OvgPlotClass : OvgObjectClass {
     OvgPlotDesc desc;
-    GType series_type; // 0: OvgSeries
-    OvgAxisSet (*axis_set_pref)(const OvgPlot *plot);                 // null: none
-    bool (*axis_set_is_valid)(const OvgPlot *plot, OvgAxisSet set);   // null: only the empty set
-    bool (*axis_set_assign)(OvgPlot *plot, OvgAxisSet set);           // after it got its axes; null: as above
+    GType series_type;                                              // 0: OvgSeries
+    OvgAxisSet (*axis_set_pref)(const OvgPlot *plot);               // null: none
+    bool (*axis_set_is_valid)(const OvgPlot *plot, OvgAxisSet set); // null: only the empty set
+    bool (*axis_set_assign)(OvgPlot *plot, OvgAxisSet set);         // after it got its axes; null: as above
     // Fills in the range; of categories it gives the labels, which stay the plot's, or null.
     OvData *(*axis_get_bounds)(OvgPlot *plot, OvgAxisType type, OvgPlotBoundInfo *bounds);
     bool (*supports_vary_style_by_element)(const OvgPlot *plot); // null: it does
-    bool (*foreach_elem)(OvgPlot *plot, bool only_visible, const OvgElemFunc &func); // null: its series, or their points
+    bool (*foreach_elem)(OvgPlot *plot, bool only_visible,
+                         const OvgElemFunc &func); // null: its series, or their points
 };
 
 struct OvgPlotView : OvgView {};
@@ -81,7 +87,10 @@ G_BEGIN_DECLS
 
 GType ovg_plot_get_type(); // both are abstract
 GType ovg_plot_view_get_type();
-inline bool IS_OVG_PLOT(const void *object) { return object_is_a(object, ovg_plot_get_type()); }
+inline bool IS_OVG_PLOT(const void *object)
+{
+    return object_is_a(object, ovg_plot_get_type());
+}
 
 OvgPlot *ovg_plot_new_by_type(const OvgPlotType *type); // with its properties set; the caller owns it, or null
 bool ovg_plot_make_similar(OvgPlot *dst, const OvgPlot *src);
@@ -98,7 +107,7 @@ bool ovg_plot_supports_vary_style_by_element(const OvgPlot *plot);
 OvgAxisSet ovg_plot_axis_set_pref(const OvgPlot *plot);
 bool ovg_plot_axis_set_is_valid(const OvgPlot *plot, OvgAxisSet set);
 bool ovg_plot_axis_set_assign(OvgPlot *plot, OvgAxisSet set);
-void ovg_plot_axis_clear(OvgPlot *plot, unsigned filter); // bit n: its axis of the type n
+void ovg_plot_axis_clear(OvgPlot *plot, unsigned filter);          // bit n: its axis of the type n
 OvgAxis *ovg_plot_get_axis(const OvgPlot *plot, OvgAxisType type); // or null
 OvData *ovg_plot_get_axis_bounds(OvgPlot *plot, OvgAxisType type, OvgPlotBoundInfo *bounds);
 

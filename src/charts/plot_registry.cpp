@@ -41,8 +41,8 @@ OvgPlotType *ovg_plot_type_register(OvgPlotFamily *family, int col, int row, con
     g_return_val_if_fail(family != nullptr, nullptr);
     const auto text = [](const char *text) { return std::string(text ? text : ""); };
     auto &place = family->types[text(name)];
-    place = std::make_unique<OvgPlotType>(OvgPlotType{family, text(engine), text(name), text(sample_image_file),
-                                                      text(description), col, row, {}});
+    place = std::make_unique<OvgPlotType>(
+        OvgPlotType{family, text(engine), text(name), text(sample_image_file), text(description), col, row, {}});
     return place.get();
 }
 
@@ -51,7 +51,8 @@ OvgPlotType *ovg_plot_type_register(OvgPlotFamily *family, int col, int row, con
 // Those that modules named since the catalogue was last asked for.
 static std::set<std::string> pending_files;
 
-template <class Func> static void each_child(const xmlNode *parent, const char *name, Func func)
+template <class Func>
+static void each_child(const xmlNode *parent, const char *name, Func func)
 {
     for (const xmlNode *child = parent ? parent->children : nullptr; child; child = child->next)
         if (child->type == XML_ELEMENT_NODE && strcmp(reinterpret_cast<const char *>(child->name), name) == 0)

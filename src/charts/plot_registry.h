@@ -18,7 +18,7 @@ struct OvgPlotType {
     OvgPlotFamily *family;
     std::string engine; // the class
     std::string name, sample_image_file, description;
-    int col, row; // from 1, in the family's table
+    int col, row;                                  // from 1, in the family's table
     std::map<std::string, std::string> properties; // that a new plot gets
 };
 struct OvgPlotFamily {
@@ -34,7 +34,7 @@ void ovg_plugin_services_shutdown();
 
 OvgPlot *ovg_plot_new_by_name(const char *type_name); // the caller owns it; null when nothing provides the class
 const OvgPlotFamilies &ovg_plot_families();
-OvgPlotFamily *ovg_plot_family_by_name(const char *name); // or null
+OvgPlotFamily *ovg_plot_family_by_name(const char *name);                                 // or null
 OvgPlotFamily *ovg_plot_family_register(const char *name, const char *sample_image_file); // null: there is one
 OvgPlotType *ovg_plot_type_register(OvgPlotFamily *family, int col, int row, const char *name,
                                     const char *sample_image_file, const char *description, const char *engine);

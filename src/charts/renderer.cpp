@@ -237,21 +237,20 @@ static void end(OvgRenderer *renderer)
 static void fill_class(OvgRendererClass *klass)
 {
     klass->constructed = constructed;
-    request_update_signal = g_signal_new("request-update", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST,
-                                         offsetof(OvgRendererClass, request_update), nullptr, nullptr, nullptr,
-                                         G_TYPE_NONE, 0);
+    request_update_signal =
+        g_signal_new("request-update", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST,
+                     offsetof(OvgRendererClass, request_update), nullptr, nullptr, nullptr, G_TYPE_NONE, 0);
     using P = Property<OvgRenderer>;
     object_class_properties<OvgRenderer>(
-        klass,
-        {{property_object("model", ovg_graph_get_type()), set_model,
-          [](OvgRenderer *renderer, GValue *value) { g_value_set_object(value, renderer->model); }},
-         {property_object("view", ovg_view_get_type()), nullptr,
-          [](OvgRenderer *renderer, GValue *value) { g_value_set_object(value, renderer->view.get()); }},
-         P::field<&OvgRendererFields::logical_width_pts>(property_double("logical_width_pts", 0)),
-         P::field<&OvgRendererFields::logical_height_pts>(property_double("logical_height_pts", 0)),
-         {property_double("zoom", 1, G_MAXDOUBLE, 1),
-          [](OvgRenderer *renderer, const GValue *value) { renderer->zoom = float(g_value_get_double(value)); },
-          [](OvgRenderer *renderer, GValue *value) { g_value_set_double(value, renderer->zoom); }}});
+        klass, {{property_object("model", ovg_graph_get_type()), set_model,
+                 [](OvgRenderer *renderer, GValue *value) { g_value_set_object(value, renderer->model); }},
+                {property_object("view", ovg_view_get_type()), nullptr,
+                 [](OvgRenderer *renderer, GValue *value) { g_value_set_object(value, renderer->view.get()); }},
+                P::field<&OvgRendererFields::logical_width_pts>(property_double("logical_width_pts", 0)),
+                P::field<&OvgRendererFields::logical_height_pts>(property_double("logical_height_pts", 0)),
+                {property_double("zoom", 1, G_MAXDOUBLE, 1),
+                 [](OvgRenderer *renderer, const GValue *value) { renderer->zoom = float(g_value_get_double(value)); },
+                 [](OvgRenderer *renderer, GValue *value) { g_value_set_double(value, renderer->zoom); }}});
 }
 
 GType ovg_renderer_get_type()

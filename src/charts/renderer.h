@@ -15,12 +15,12 @@ struct OvgRendererFields {
     Ref<OvgView> view;
     double logical_width_pts = 340.15748031496065;  // 12 cm
     double logical_height_pts = 226.77165354330708; // 8 cm
-    float scale = 1, scale_x = 1, scale_y = 1; // units in a point
-    float zoom = 1;                            // of texts
-    std::vector<OvgViewAllocation> clip_stack; // the innermost last
-    std::vector<Ref<OvgStyle>> style_stack;    // the current one last
-    std::vector<double> line_dash, outline_dash; // of the current style, in units; empty: unbroken
-    bool update_pending = false; // asked for and not done yet
+    float scale = 1, scale_x = 1, scale_y = 1;      // units in a point
+    float zoom = 1;                                 // of texts
+    std::vector<OvgViewAllocation> clip_stack;      // the innermost last
+    std::vector<Ref<OvgStyle>> style_stack;         // the current one last
+    std::vector<double> line_dash, outline_dash;    // of the current style, in units; empty: unbroken
+    bool update_pending = false;                    // asked for and not done yet
     int font_watcher = 0;
 };
 // Properties: "model", "view", "logical_width_pts", "logical_height_pts", "zoom". Signal: "request-update".
@@ -48,7 +48,10 @@ struct OvgRendererClass : GObjectClass {
 G_BEGIN_DECLS
 
 GType ovg_renderer_get_type();
-inline bool IS_OVG_RENDERER(const void *object) { return object_is_a(object, ovg_renderer_get_type()); }
+inline bool IS_OVG_RENDERER(const void *object)
+{
+    return object_is_a(object, ovg_renderer_get_type());
+}
 
 // Whoever pushes pops. What follows needs a current style.
 void ovg_renderer_push_style(OvgRenderer *renderer, OvgStyle *style);
@@ -60,7 +63,8 @@ void ovg_renderer_clip_pop(OvgRenderer *renderer);
 // points so that lines fill whole pixels. `bounds`, which may be null, limits this one drawing. A narrow shape has no room
 // for its outline.
 void ovg_renderer_draw_path(OvgRenderer *renderer, const OvgPath &path, const OvgViewAllocation *bounds = nullptr);
-void ovg_renderer_draw_sharp_path(OvgRenderer *renderer, const OvgPath &path, const OvgViewAllocation *bounds = nullptr);
+void ovg_renderer_draw_sharp_path(OvgRenderer *renderer, const OvgPath &path,
+                                  const OvgViewAllocation *bounds = nullptr);
 void ovg_renderer_draw_polygon(OvgRenderer *renderer, const OvgPath &path, bool narrow,
                                const OvgViewAllocation *bounds = nullptr);
 void ovg_renderer_draw_sharp_polygon(OvgRenderer *renderer, const OvgPath &path, bool narrow,

@@ -87,7 +87,8 @@ static void paint_image(const OvgRenderer *renderer, const OvgStyleFill &fill, c
     else
         cairo_scale(cr, renderer->zoom, renderer->zoom);
     if (fill.image_fit == OVG_IMAGE_CENTRED)
-        cairo_translate(cr, std::max((w / renderer->zoom - image_w) / 2, 0.0), std::max((h / renderer->zoom - image_h) / 2, 0.0));
+        cairo_translate(cr, std::max((w / renderer->zoom - image_w) / 2, 0.0),
+                        std::max((h / renderer->zoom - image_h) / 2, 0.0));
     gdk_cairo_set_source_pixbuf(cr, fill.image.get(), 0, 0);
     if (fill.image_fit == OVG_IMAGE_TILED)
         cairo_pattern_set_extend(cairo_get_source(cr), CAIRO_EXTEND_REPEAT);
@@ -107,7 +108,8 @@ static void fill_path(const OvgRenderer *renderer, const OvgStyleFill &fill, con
         ov_pattern_set_source(&fill.pattern, 0, cr);
         break;
     case OVG_FILL_STYLE_GRADIENT:
-        ov_gradient_set_source(fill.gradient_dir, fill.pattern.back, fill.pattern.fore, box.x0, box.y0, box.x1, box.y1, cr);
+        ov_gradient_set_source(fill.gradient_dir, fill.pattern.back, fill.pattern.fore, box.x0, box.y0, box.x1, box.y1,
+                               cr);
         break;
     case OVG_FILL_STYLE_IMAGE:
         paint_image(renderer, fill, box);
@@ -237,7 +239,9 @@ GType ovg_renderer_cairo_get_type()
         [](OvgRendererCairoClass *klass) {
             klass->push_style = [](OvgRenderer *renderer, OvgStyle *) { forget_layout(renderer); };
             klass->pop_style = forget_layout;
-            klass->clip_push = [](OvgRenderer *renderer, const OvgViewAllocation *clip) { limit(of(renderer)->cr, clip); };
+            klass->clip_push = [](OvgRenderer *renderer, const OvgViewAllocation *clip) {
+                limit(of(renderer)->cr, clip);
+            };
             klass->clip_pop = [](OvgRenderer *renderer) { cairo_restore(of(renderer)->cr); };
             klass->draw_path = draw_path;
             klass->draw_polygon = draw_polygon;

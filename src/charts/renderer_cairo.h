@@ -7,8 +7,8 @@
 #include "charts/renderer.h"
 
 struct OvgRendererCairoFields {
-    cairo_t *cr = nullptr;  // only while it draws; not owned
-    double text_dpi = 72;   // units in an inch, for texts at the zoom 1
+    cairo_t *cr = nullptr;   // only while it draws; not owned
+    double text_dpi = 72;    // units in an inch, for texts at the zoom 1
     Ref<PangoLayout> layout; // for the current style's font, or null
 };
 struct OvgRendererCairo : OvgRenderer, OvgRendererCairoFields {};

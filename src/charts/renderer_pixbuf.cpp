@@ -46,7 +46,8 @@ static void forget_marker(OvgRenderer *renderer)
 static void draw_marker(OvgRenderer *renderer, double x, double y)
 {
     OvgRendererPixbuf *self = of(renderer);
-    GdkPixbuf *picture = ov_marker_get_pixbuf(renderer->style_stack.back()->marker.marker_object.get(), renderer->scale);
+    GdkPixbuf *picture =
+        ov_marker_get_pixbuf(renderer->style_stack.back()->marker.marker_object.get(), renderer->scale);
     if (!picture)
         return;
     if (!self->marker)

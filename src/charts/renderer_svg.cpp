@@ -11,8 +11,8 @@
 namespace
 {
 struct OvgRendererSvgFields {
-    xmlNode *defs = nullptr;    // what drawings refer to
-    xmlNode *current = nullptr; // where drawings go: the root, or the group of the innermost clip
+    xmlNode *defs = nullptr;                        // what drawings refer to
+    xmlNode *current = nullptr;                     // where drawings go: the root, or the group of the innermost clip
     std::map<std::string, std::string> definitions; // gradients and patterns by what they look like
     int gradient_count = 0, pattern_count = 0, clip_count = 0;
 };
@@ -137,7 +137,8 @@ static std::string pattern_id(OvgRendererSvg *renderer, const OvPattern &pattern
     cairo_surface_flush(cell.get());
     std::string data;
     for (int y = 0; y < 8; ++y) {
-        const unsigned char *row = cairo_image_surface_get_data(cell.get()) + y * cairo_image_surface_get_stride(cell.get());
+        const unsigned char *row =
+            cairo_image_surface_get_data(cell.get()) + y * cairo_image_surface_get_stride(cell.get());
         for (int x = 0; x < 8; ++x)
             if (row[4 * x] >= 128)
                 data += "M" + std::to_string(x) + " " + std::to_string(y) + "h1v1h-1z";
@@ -304,7 +305,8 @@ bool ovg_graph_export_to_svg(OvgGraph *graph, GsfOutput *output, double width, d
 {
     g_return_val_if_fail(IS_OVG_GRAPH(graph), false);
     ovg_graph_force_update(graph);
-    const Ref renderer(static_cast<OvgRendererSvg *>(g_object_new(ovg_renderer_svg_get_type(), "model", graph, nullptr)));
+    const Ref renderer(
+        static_cast<OvgRendererSvg *>(g_object_new(ovg_renderer_svg_get_type(), "model", graph, nullptr)));
     renderer->scale = float(scale);
     renderer->text_dpi = 72 * scale;
 

@@ -44,8 +44,9 @@ const std::vector<OvgSeriesElement *> &ovg_series_get_overrides(const OvgSeries 
 OvgSeriesElement *ovg_series_get_element(const OvgSeries *series, int index)
 {
     g_return_val_if_fail(IS_OVG_SERIES(series), nullptr);
-    const auto found = std::lower_bound(series->overrides.begin(), series->overrides.end(), index,
-                                        [](const OvgSeriesElement *element, int index) { return element->index < index; });
+    const auto found =
+        std::lower_bound(series->overrides.begin(), series->overrides.end(), index,
+                         [](const OvgSeriesElement *element, int index) { return element->index < index; });
     return found != series->overrides.end() && (*found)->index == index ? *found : nullptr;
 }
 
@@ -81,8 +82,8 @@ void ovg_series_check_validity(OvgSeries *series)
 static void take_name(OvgSeries *series)
 {
     OvData *name = series->values[0].data.get();
-    ovg_object_set_name(series, IS_OV_DATA_SCALAR(name) ? ov_data_scalar_get_str(static_cast<OvDataScalar *>(name))
-                                                        : nullptr);
+    ovg_object_set_name(series,
+                        IS_OV_DATA_SCALAR(name) ? ov_data_scalar_get_str(static_cast<OvDataScalar *>(name)) : nullptr);
 }
 
 static void dim_set(OvgDataset *set, int dim_i, OvData *)
@@ -206,8 +207,8 @@ static const OvgObjectRole roles[] = {
      .allocate =
          [](OvgObject *parent) {
              const GType type = object_class<OvgSeriesClass>(parent)->element_type;
-             auto *element = static_cast<OvgSeriesElement *>(
-                 g_object_new(type ? type : ovg_series_element_get_type(), nullptr));
+             auto *element =
+                 static_cast<OvgSeriesElement *>(g_object_new(type ? type : ovg_series_element_get_type(), nullptr));
              element->index = std::max(ovg_series_get_valid_element_index(series_of(parent), -1, 0), 0);
              return static_cast<OvgObject *>(element);
          },
@@ -281,7 +282,8 @@ static void fill_element(OvgSeriesElementClass *klass)
     // A new point looks like its series, which it has been given already.
     klass->parent_changed = [](OvgObject *obj, bool was_set) {
         if (was_set)
-            ovg_styled_object_apply_theme(static_cast<OvgStyledObject *>(obj), static_cast<OvgStyledObject *>(obj)->style.get());
+            ovg_styled_object_apply_theme(static_cast<OvgStyledObject *>(obj),
+                                          static_cast<OvgStyledObject *>(obj)->style.get());
         static_cast<OvgObjectClass *>(g_type_class_peek(ovg_object_get_type()))->parent_changed(obj, was_set);
     };
     klass->init_style = [](OvgStyledObject *obj, OvgStyle *style) {

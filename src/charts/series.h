@@ -14,17 +14,18 @@ struct OvgSeriesFields {
     bool index_is_manual = false;
     bool is_valid = false; // it has all required data
     bool needs_recalc = false;
-    OvgPlot *plot = nullptr; // not owned
-    std::vector<OvgDatasetElement> values; // the first is the name; allocated once, when it gets its plot
-    bool has_legend = true; // property "has-legend", persistent
-    unsigned num_elements = 0; // points; set by the update of the plot's series class
+    OvgPlot *plot = nullptr;                   // not owned
+    std::vector<OvgDatasetElement> values;     // the first is the name; allocated once, when it gets its plot
+    bool has_legend = true;                    // property "has-legend", persistent
+    unsigned num_elements = 0;                 // points; set by the update of the plot's series class
     std::vector<OvgSeriesElement *> overrides; // not owned; by their index
 };
 struct OvgSeries : OvgStyledObject, OvgSeriesFields {};
 struct OvgSeriesClass : OvgStyledObjectClass {
-    GType element_type; // of its points; 0: they can't differ
+    GType element_type;                                // of its points; 0: they can't differ
     void (*dim_changed)(OvgSeries *series, int dim_i); // may be null
-    void (*populate_editor)(OvgSeries *series, GtkWidget *notebook, OvgDataAllocator *dalloc, QdlCmdContext *cc); // may be null
+    void (*populate_editor)(OvgSeries *series, GtkWidget *notebook, OvgDataAllocator *dalloc,
+                            QdlCmdContext *cc); // may be null
 };
 
 struct OvgSeriesElementFields {
@@ -39,8 +40,14 @@ G_BEGIN_DECLS
 
 GType ovg_series_get_type();
 GType ovg_series_element_get_type();
-inline bool IS_OVG_SERIES(const void *object) { return object_is_a(object, ovg_series_get_type()); }
-inline bool IS_OVG_SERIES_ELEMENT(const void *object) { return object_is_a(object, ovg_series_element_get_type()); }
+inline bool IS_OVG_SERIES(const void *object)
+{
+    return object_is_a(object, ovg_series_get_type());
+}
+inline bool IS_OVG_SERIES_ELEMENT(const void *object)
+{
+    return object_is_a(object, ovg_series_element_get_type());
+}
 
 OvgPlot *ovg_series_get_plot(const OvgSeries *series); // or null
 bool ovg_series_is_valid(const OvgSeries *series);
@@ -49,7 +56,7 @@ unsigned ovg_series_num_elements(const OvgSeries *series);
 const std::vector<OvgSeriesElement *> &ovg_series_get_overrides(const OvgSeries *series);
 OvgSeriesElement *ovg_series_get_element(const OvgSeries *series, int index); // or null
 
-OvDataScalar *ovg_series_get_name(const OvgSeries *series);     // borrowed, or null
+OvDataScalar *ovg_series_get_name(const OvgSeries *series);      // borrowed, or null
 void ovg_series_set_name(OvgSeries *series, OvDataScalar *name); // these take over the reference
 void ovg_series_set_dim(OvgSeries *series, int dim_i, OvData *value);
 void ovg_series_check_validity(OvgSeries *series);

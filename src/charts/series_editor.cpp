@@ -43,13 +43,16 @@ static GtkWidget *data_page(OvgSeries *series, OvgDataAllocator *dalloc)
     add_dimension(grid, &line, series, -1, "(_%s):", _("Name"), OVG_DATA_KIND_SCALAR, dalloc);
 
     const OvgPlotDesc &desc = series->plot->desc;
-    const auto separate = [&] { gtk_grid_attach(grid, gtk_separator_new(GTK_ORIENTATION_HORIZONTAL), 0, line++, 2, 1); };
+    const auto separate = [&] {
+        gtk_grid_attach(grid, gtk_separator_new(GTK_ORIENTATION_HORIZONTAL), 0, line++, 2, 1);
+    };
     const auto add_all = [&](bool shared) {
         for (unsigned i = 0; i < desc.num_dim; ++i) {
             const OvgSeriesDimDesc &dim = desc.dim[i];
             if (dim.is_shared != shared || (!shared && dim.priority == OVG_DIM_HIDDEN))
                 continue;
-            add_dimension(grid, &line, series, int(i), dim.priority == OVG_DIM_REQUIRED ? "_%s:" : "(_%s):", _(dim.name),
+            add_dimension(grid, &line, series, int(i),
+                          dim.priority == OVG_DIM_REQUIRED ? "_%s:" : "(_%s):", _(dim.name),
                           dim.val_type == OVG_DIM_MATRIX ? OVG_DATA_KIND_MATRIX : OVG_DATA_KIND_VECTOR, dalloc);
         }
     };

@@ -233,7 +233,8 @@ static void save(const OvgPersist *gp, OvgXmlOut &out)
 }
 
 // Calls `read` with the attribute's text, if there is one.
-template <class Read> static void with(const xmlNode *node, const char *name, Read read)
+template <class Read>
+static void with(const xmlNode *node, const char *name, Read read)
 {
     if (const std::optional<std::string> text = xml_node_get_cstr(node, name))
         read(text->c_str());

@@ -70,7 +70,10 @@ struct OvgStyleClass : GObjectClass {};
 G_BEGIN_DECLS
 
 GType ovg_style_get_type();
-inline bool IS_OVG_STYLE(const void *object) { return object_is_a(object, ovg_style_get_type()); }
+inline bool IS_OVG_STYLE(const void *object)
+{
+    return object_is_a(object, ovg_style_get_type());
+}
 
 OvgStyle *ovg_style_new(); // the caller owns these two
 OvgStyle *ovg_style_dup(const OvgStyle *style);
@@ -83,7 +86,8 @@ void ovg_style_set_font(OvgStyle *style, PangoFontDescription *desc);  // takes 
 void ovg_style_set_fill_brightness(OvgStyle *style, float brightness); // of a gradient
 void ovg_style_set_fill_image_filename(OvgStyle *style, const char *filename);
 
-bool ovg_style_is_different_size(const OvgStyle *a, const OvgStyle *b); // an object may need another size; either may be null
+bool ovg_style_is_different_size(const OvgStyle *a,
+                                 const OvgStyle *b); // an object may need another size; either may be null
 bool ovg_style_is_marker_visible(const OvgStyle *style);
 bool ovg_style_is_outline_visible(const OvgStyle *style);
 bool ovg_style_is_line_visible(const OvgStyle *style);

@@ -43,7 +43,8 @@ static void push(const StyleEditorState *state)
 
 // ---- Building blocks
 
-static void attach(const StyleEditorState *state, const char *table, GtkWidget *widget, int column, int row, int width = 1)
+static void attach(const StyleEditorState *state, const char *table, GtkWidget *widget, int column, int row,
+                   int width = 1)
 {
     gtk_widget_set_halign(widget, GTK_ALIGN_START);
     gtk_widget_show(widget);
@@ -72,7 +73,8 @@ static OvComboColor *add_color(StyleEditorState *state, const char *table, int c
                                     StyleEditorState *state) {
                          if (state->filling)
                              return;
-                         reinterpret_cast<ColorSetter>(g_object_get_data(combo, "set"))(state, color, by_user, is_default);
+                         reinterpret_cast<ColorSetter>(g_object_get_data(combo, "set"))(state, color, by_user,
+                                                                                        is_default);
                          push(state);
                      }),
                      state);
@@ -98,7 +100,8 @@ static GtkWidget *add_selector(StyleEditorState *state, GtkWidget *selector, con
 }
 
 // A widget of the layout that says how it is changed.
-static void follow(StyleEditorState *state, const char *id, const char *signal, void (*handler)(GtkWidget *, StyleEditorState *))
+static void follow(StyleEditorState *state, const char *id, const char *signal,
+                   void (*handler)(GtkWidget *, StyleEditorState *))
 {
     g_signal_connect(state->widget(id), signal, G_CALLBACK(handler), state);
 }
@@ -154,10 +157,12 @@ static void pattern_color_chosen(StyleEditorState *state, OvColor chosen, bool, 
 static void fill_pattern(StyleEditorState *state)
 {
     const OvPattern &current = state->style->fill.pattern, &automatic = state->default_style->fill.pattern;
-    state->pattern_fore = add_color(state, "fill_pattern_table", 1, 1, "fill_pattern_foreground_label", "pattern_foreground",
-                                    current.fore, automatic.fore, pattern_color_chosen<&OvPattern::fore, &OvgStyleFill::auto_fore>);
-    state->pattern_back = add_color(state, "fill_pattern_table", 1, 2, "fill_pattern_background_label", "pattern_background",
-                                    current.back, automatic.back, pattern_color_chosen<&OvPattern::back, &OvgStyleFill::auto_back>);
+    state->pattern_fore =
+        add_color(state, "fill_pattern_table", 1, 1, "fill_pattern_foreground_label", "pattern_foreground",
+                  current.fore, automatic.fore, pattern_color_chosen<&OvPattern::fore, &OvgStyleFill::auto_fore>);
+    state->pattern_back =
+        add_color(state, "fill_pattern_table", 1, 2, "fill_pattern_background_label", "pattern_background",
+                  current.back, automatic.back, pattern_color_chosen<&OvPattern::back, &OvgStyleFill::auto_back>);
     make_pattern_selector(state);
 }
 
@@ -168,13 +173,12 @@ static void make_gradient_selector(StyleEditorState *state)
     const OvgStyleFill &fill = state->style->fill;
     if (state->gradient_selector)
         gtk_widget_destroy(state->gradient_selector);
-    state->gradient_selector =
-        add_selector(state, ov_gradient_selector(fill.pattern.back, fill.pattern.fore), "fill_gradient_table", 0, 1,
-                     "fill_gradient_direction_label", fill.gradient_dir, false,
-                     [](StyleEditorState *state, int kind, bool) {
-                         state->style->fill.gradient_dir = OvGradientDirection(kind);
-                         last_gradient_dir = kind;
-                     });
+    state->gradient_selector = add_selector(state, ov_gradient_selector(fill.pattern.back, fill.pattern.fore),
+                                            "fill_gradient_table", 0, 1, "fill_gradient_direction_label",
+                                            fill.gradient_dir, false, [](StyleEditorState *state, int kind, bool) {
+                                                state->style->fill.gradient_dir = OvGradientDirection(kind);
+                                                last_gradient_dir = kind;
+                                            });
 }
 
 // One colour with a brightness, or two colours.
@@ -424,7 +428,8 @@ GtkWidget *ovg_style_editor(OvgStyle *style, OvgStyle *default_style, QdlCmdCont
         const char *box;
         void (*fill)(StyleEditorState *state);
     } parts[] = {
-        {OVG_STYLE_OUTLINE, "outline_box", [](StyleEditorState *state) { fill_line<&OvgStyleFields::outline>(state, "outline"); }},
+        {OVG_STYLE_OUTLINE, "outline_box",
+         [](StyleEditorState *state) { fill_line<&OvgStyleFields::outline>(state, "outline"); }},
         {OVG_STYLE_LINE, "line_box", [](StyleEditorState *state) { fill_line<&OvgStyleFields::line>(state, "line"); }},
         {OVG_STYLE_FILL, "fill_box",
          [](StyleEditorState *state) {
@@ -466,5 +471,6 @@ void ovg_style_handle_notebook(GtkWidget *notebook, unsigned *page)
 {
     gtk_notebook_set_current_page(GTK_NOTEBOOK(notebook), int(*page));
     g_signal_connect(notebook, "switch_page",
-                     G_CALLBACK(+[](GtkNotebook *, GtkWidget *, unsigned chosen, unsigned *page) { *page = chosen; }), page);
+                     G_CALLBACK(+[](GtkNotebook *, GtkWidget *, unsigned chosen, unsigned *page) { *page = chosen; }),
+                     page);
 }

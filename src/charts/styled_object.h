@@ -28,11 +28,18 @@ G_BEGIN_DECLS
 
 GType ovg_styled_object_get_type(); // both are abstract
 GType ovg_outlined_object_get_type();
-inline bool IS_OVG_STYLED_OBJECT(const void *object) { return object_is_a(object, ovg_styled_object_get_type()); }
-inline bool IS_OVG_OUTLINED_OBJECT(const void *object) { return object_is_a(object, ovg_outlined_object_get_type()); }
+inline bool IS_OVG_STYLED_OBJECT(const void *object)
+{
+    return object_is_a(object, ovg_styled_object_get_type());
+}
+inline bool IS_OVG_OUTLINED_OBJECT(const void *object)
+{
+    return object_is_a(object, ovg_outlined_object_get_type());
+}
 
-OvgStyle *ovg_styled_object_get_style(const OvgStyledObject *obj);            // borrowed
-bool ovg_styled_object_set_style(OvgStyledObject *obj, const OvgStyle *style); // copies it; whether the object may need another size
+OvgStyle *ovg_styled_object_get_style(const OvgStyledObject *obj); // borrowed
+bool ovg_styled_object_set_style(OvgStyledObject *obj,
+                                 const OvgStyle *style); // copies it; whether the object may need another size
 void ovg_styled_object_apply_theme(OvgStyledObject *obj, OvgStyle *style);
 OvgStyle *ovg_styled_object_get_auto_style(const OvgStyledObject *obj); // new: how it looks when all is automatic
 void ovg_styled_object_style_changed(OvgStyledObject *obj);

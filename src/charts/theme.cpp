@@ -129,8 +129,7 @@ static const ThemeEntry *find_element(OvgTheme *theme, const OvgObject *obj)
     }
     const void *klass = object_class<GTypeClass>(obj);
     const auto known = theme->found.find(klass);
-    return known != theme->found.end() ? known->second
-                                       : theme->found[klass] = find_by_class(theme, G_OBJECT_TYPE(obj));
+    return known != theme->found.end() ? known->second : theme->found[klass] = find_by_class(theme, G_OBJECT_TYPE(obj));
 }
 
 void ovg_theme_fillin_style(OvgTheme *theme, OvgStyle *style, const OvgObject *obj, int index, bool complete_overwrite)
@@ -152,25 +151,26 @@ void ovg_theme_fillin_style(OvgTheme *theme, OvgStyle *style, const OvgObject *o
 // ---- Colours and markers of one series after the other
 
 static const OvColor default_palette[] = {
-    0x9c9cffff, 0x9c3163ff, 0xffffceff, 0xceffffff, 0x630063ff, 0xff8080ff, 0x0063ceff, 0xceceffff, 0x000080ff, 0xff00ffff,
-    0xffff00ff, 0x00ffffff, 0x800080ff, 0x800000ff, 0x008080ff, 0x0000ffff, 0x00ceffff, 0xceffffff, 0xceffceff, 0xffff9cff,
-    0x9cceffff, 0xff9cceff, 0xce9cffff, 0xffce9cff, 0x3163ffff, 0x31ceceff, 0x9cce00ff, 0xffce00ff, 0xff9c00ff, 0xff6300ff,
-    0x63639cff, 0x949494ff, 0x003163ff, 0x319c63ff, 0x003100ff, 0x313100ff, 0x9c3100ff, 0x9c3163ff, 0x31319cff, 0x313131ff,
-    0xffffffff, 0xff0000ff, 0x00ff00ff, 0x0000ffff, 0xffff00ff, 0xff00ffff, 0x00ffffff, 0x800000ff, 0x008000ff, 0x000080ff,
-    0x808000ff, 0x800080ff, 0x008080ff, 0xc6c6c6ff, 0x808080ff};
+    0x9c9cffff, 0x9c3163ff, 0xffffceff, 0xceffffff, 0x630063ff, 0xff8080ff, 0x0063ceff, 0xceceffff,
+    0x000080ff, 0xff00ffff, 0xffff00ff, 0x00ffffff, 0x800080ff, 0x800000ff, 0x008080ff, 0x0000ffff,
+    0x00ceffff, 0xceffffff, 0xceffceff, 0xffff9cff, 0x9cceffff, 0xff9cceff, 0xce9cffff, 0xffce9cff,
+    0x3163ffff, 0x31ceceff, 0x9cce00ff, 0xffce00ff, 0xff9c00ff, 0xff6300ff, 0x63639cff, 0x949494ff,
+    0x003163ff, 0x319c63ff, 0x003100ff, 0x313100ff, 0x9c3100ff, 0x9c3163ff, 0x31319cff, 0x313131ff,
+    0xffffffff, 0xff0000ff, 0x00ff00ff, 0x0000ffff, 0xffff00ff, 0xff00ffff, 0x00ffffff, 0x800000ff,
+    0x008000ff, 0x000080ff, 0x808000ff, 0x800080ff, 0x008080ff, 0xc6c6c6ff, 0x808080ff};
 
 static const OvColor sorrel_palette[] = {
-    0xff3000ff, 0x80ff00ff, 0x00ffcfff, 0x2000ffff, 0xff008fff, 0xffbf00ff, 0x00ff10ff, 0x009fffff, 0xaf00ffff, 0xff0000ff,
-    0xafff00ff, 0x00ff9fff, 0x0010ffff, 0xff00bfff, 0xff8f00ff, 0x20ff00ff, 0x00cfffff, 0x8000ffff, 0xff0030ff, 0xdfff00ff,
-    0x00ff70ff, 0x0040ffff, 0xff00efff, 0xff6000ff, 0x50ff00ff, 0x00ffffff, 0x5000ffff, 0xff0060ff, 0xffef00ff, 0x00ff40ff,
-    0x0070ffff, 0xdf00ffff};
+    0xff3000ff, 0x80ff00ff, 0x00ffcfff, 0x2000ffff, 0xff008fff, 0xffbf00ff, 0x00ff10ff, 0x009fffff,
+    0xaf00ffff, 0xff0000ff, 0xafff00ff, 0x00ff9fff, 0x0010ffff, 0xff00bfff, 0xff8f00ff, 0x20ff00ff,
+    0x00cfffff, 0x8000ffff, 0xff0030ff, 0xdfff00ff, 0x00ff70ff, 0x0040ffff, 0xff00efff, 0xff6000ff,
+    0x50ff00ff, 0x00ffffff, 0x5000ffff, 0xff0060ff, 0xffef00ff, 0x00ff40ff, 0x0070ffff, 0xdf00ffff};
 
 static const struct {
     OvMarkerShape shape;
     bool filled;
-} marker_palette[] = {{OV_MARKER_DIAMOND, true}, {OV_MARKER_SQUARE, true},   {OV_MARKER_TRIANGLE_UP, true},
+} marker_palette[] = {{OV_MARKER_DIAMOND, true}, {OV_MARKER_SQUARE, true},    {OV_MARKER_TRIANGLE_UP, true},
                       {OV_MARKER_X, false},      {OV_MARKER_ASTERISK, false}, {OV_MARKER_CIRCLE, true},
-                      {OV_MARKER_CROSS, false},  {OV_MARKER_HALF_BAR, true}, {OV_MARKER_BAR, true}};
+                      {OV_MARKER_CROSS, false},  {OV_MARKER_HALF_BAR, true},  {OV_MARKER_BAR, true}};
 
 static void map_marker_palette(OvgStyle *style, unsigned index, OvColor color)
 {
@@ -249,16 +249,17 @@ void ovg_themes_init()
     const OvgStyleLine usual, framed = line_look(OV_LINE_SOLID, 0, black), bare = line_look(OV_LINE_NONE, 0, black);
     const auto stroke = [](float width, OvColor color) { return line_look(OV_LINE_SOLID, width, color); };
 
-    ovg_theme_register(theme_of("Default", {{"OvgGraph", nullptr, bare, usual, none, white},
-                                            {"OvgChart", nullptr, framed, usual, pattern, white},
-                                            {"OvgLegend", nullptr, framed, usual, pattern, white},
-                                            {"OvgAxis", nullptr, usual, stroke(0, black), pattern, black},
-                                            {"OvgGrid", nullptr, stroke(1, 0x848284ff), usual, pattern, 0xd0d0d0ff},
-                                            {nullptr, "MajorGrid", usual, stroke(0.4f, black), pattern, black},
-                                            {nullptr, "MinorGrid", usual, stroke(0.2f, black), pattern, black},
-                                            {"OvgSeries", nullptr, framed, usual, pattern, black, map_series_default_palette},
-                                            {"OvgLabel", nullptr, bare, usual, none, white}}),
-                       true);
+    ovg_theme_register(
+        theme_of("Default", {{"OvgGraph", nullptr, bare, usual, none, white},
+                             {"OvgChart", nullptr, framed, usual, pattern, white},
+                             {"OvgLegend", nullptr, framed, usual, pattern, white},
+                             {"OvgAxis", nullptr, usual, stroke(0, black), pattern, black},
+                             {"OvgGrid", nullptr, stroke(1, 0x848284ff), usual, pattern, 0xd0d0d0ff},
+                             {nullptr, "MajorGrid", usual, stroke(0.4f, black), pattern, black},
+                             {nullptr, "MinorGrid", usual, stroke(0.2f, black), pattern, black},
+                             {"OvgSeries", nullptr, framed, usual, pattern, black, map_series_default_palette},
+                             {"OvgLabel", nullptr, bare, usual, none, white}}),
+        true);
 
     OvgTheme *sorrel =
         theme_of("Sorrel", {{"OvgGraph", nullptr, bare, usual, OVG_FILL_STYLE_GRADIENT, black},

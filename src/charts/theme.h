@@ -11,7 +11,10 @@ using OvgPaletteHook = void (*)(OvgStyle *style, unsigned index);
 G_BEGIN_DECLS
 
 GType ovg_theme_get_type();
-inline bool IS_OVG_THEME(const void *object) { return object_is_a(object, ovg_theme_get_type()); }
+inline bool IS_OVG_THEME(const void *object)
+{
+    return object_is_a(object, ovg_theme_get_type());
+}
 
 OvgTheme *ovg_theme_create(const char *name); // the caller owns it
 // The theme takes over the style. Class, role and hook may be null.

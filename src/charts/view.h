@@ -22,23 +22,23 @@ struct OvgViewPadding {
 };
 
 struct OvgViewFields {
-    OvgObject *model = nullptr;      // these three are not owned; the first two are there once the view is set up
+    OvgObject *model = nullptr; // these three are not owned; the first two are there once the view is set up
     OvgRenderer *renderer = nullptr;
     OvgView *parent = nullptr;
     std::vector<OvgView *> children; // a reference each, in the order of the model's children
     OvgViewAllocation allocation, residual;
     bool allocation_valid = false, child_allocations_valid = false, being_updated = false;
-    Connection notices[4];           // of the model
+    Connection notices[4]; // of the model
 };
 struct OvgView : GObject, OvgViewFields {};
 
 // A class that replaces an operation may call its parent class's.
 struct OvgViewClass : GObjectClass {
-    bool clip; // it draws only within its area
-    void (*model_attached)(OvgView *view); // model and renderer are there; may be null
+    bool clip;                                                    // it draws only within its area
+    void (*model_attached)(OvgView *view);                        // model and renderer are there; may be null
     void (*size_request)(OvgView *view, OvgViewRequisition *req); // adds what the view needs
     void (*size_allocate)(OvgView *view, const OvgViewAllocation *allocation); // lays out the children
-    void (*render)(OvgView *view, const OvgViewAllocation *bbox); // `bbox`: what must be drawn; null: all
+    void (*render)(OvgView *view, const OvgViewAllocation *bbox);              // `bbox`: what must be drawn; null: all
     // What is at a point, of which no child knows; may be null.
     bool (*info_at_point)(OvgView *view, double x, double y, const OvgObject *cur_selection, OvgObject **obj,
                           std::string *name);
@@ -65,8 +65,14 @@ GType ovg_view_get_type();          // abstract
 GType ovg_outlined_view_get_type(); // abstract
 GType ovg_graph_view_get_type();
 GType ovg_chart_view_get_type();
-inline bool IS_OVG_VIEW(const void *object) { return object_is_a(object, ovg_view_get_type()); }
-inline bool IS_OVG_CHART_VIEW(const void *object) { return object_is_a(object, ovg_chart_view_get_type()); }
+inline bool IS_OVG_VIEW(const void *object)
+{
+    return object_is_a(object, ovg_view_get_type());
+}
+inline bool IS_OVG_CHART_VIEW(const void *object)
+{
+    return object_is_a(object, ovg_chart_view_get_type());
+}
 
 OvgObject *ovg_view_get_model(const OvgView *view);
 void ovg_view_queue_redraw(OvgView *view);

@@ -9,9 +9,8 @@
 
 #include <charconv>
 
-class OvgXmlOut
-{
-  public:
+class OvgXmlOut {
+public:
     virtual ~OvgXmlOut() = default;
     virtual void start(const char *name) = 0; // an element in the current one
     virtual void end() = 0;
@@ -20,9 +19,8 @@ class OvgXmlOut
     virtual void persist(const OvgPersist *gp) = 0; // its own content
 };
 
-class OvgXmlTree : public OvgXmlOut
-{
-  public:
+class OvgXmlTree : public OvgXmlOut {
+public:
     explicit OvgXmlTree(xmlNode *node) : node(node) {} // into an element
     explicit OvgXmlTree(xmlDoc *doc) : doc(doc) {}     // from an element of its own on
 
@@ -34,13 +32,12 @@ class OvgXmlTree : public OvgXmlOut
 
     xmlNode *node = nullptr;
 
-  private:
+private:
     xmlDoc *doc = nullptr;
 };
 
-class OvgXmlStream : public OvgXmlOut
-{
-  public:
+class OvgXmlStream : public OvgXmlOut {
+public:
     explicit OvgXmlStream(GsfXMLOut *output) : output(output) {}
 
     void start(const char *name) override;
@@ -49,11 +46,12 @@ class OvgXmlStream : public OvgXmlOut
     void content(const char *text) override;
     void persist(const OvgPersist *gp) override { ovg_persist_sax_save(gp, output); }
 
-  private:
+private:
     GsfXMLOut *output;
 };
 
-template <auto save> void persist_save_with(OvgPersistIface *iface)
+template <auto save>
+void persist_save_with(OvgPersistIface *iface)
 {
     iface->dom_save = [](const OvgPersist *gp, xmlNode *node) {
         OvgXmlTree out(node);
@@ -66,7 +64,8 @@ template <auto save> void persist_save_with(OvgPersistIface *iface)
 }
 
 // Numbers with as many digits as lead back to them, in any locale.
-template <class Number> std::string number_as_text(Number number)
+template <class Number>
+std::string number_as_text(Number number)
 {
     char text[64];
     return {text, std::to_chars(text, std::end(text), number).ptr};

@@ -174,7 +174,8 @@ void AutoformatDialog::group_changed()
     const size_t rows = (templates.size() + 1) / 2;
     gtk_adjustment_configure(gtk_range_get_adjustment(GTK_RANGE(widget("format_scroll"))), 0, 0, double(rows), 1, 3, 3);
     set_shown("format_scroll", templates.size() > previews.size());
-    gtk_widget_set_tooltip_text(widget("format_category"), _((group.description.empty() ? group.name : group.description).c_str()));
+    gtk_widget_set_tooltip_text(widget("format_category"),
+                                _((group.description.empty() ? group.name : group.description).c_str()));
     select(0);
 }
 
@@ -192,8 +193,8 @@ void AutoformatDialog::make_previews()
     // Two of them and the scrollbar stand beside each other on the smallest screen, too, and three below each other.
     GdkRectangle screen;
     GdkDisplay *display = gtk_widget_get_display(dialog);
-    gdk_monitor_get_workarea(gdk_display_get_monitor_at_window(display, gtk_widget_get_window(GTK_WIDGET(wbcg_toplevel(wbcg)))),
-                             &screen);
+    gdk_monitor_get_workarea(
+        gdk_display_get_monitor_at_window(display, gtk_widget_get_window(GTK_WIDGET(wbcg_toplevel(wbcg)))), &screen);
     if (screen.width < 620 || screen.height < 570)
         scale = 0.78;
     const int col_width = int(scale * 52), row_height = int(scale * 17);
@@ -203,11 +204,12 @@ void AutoformatDialog::make_previews()
         preview.frame = widget(("format_frame" + std::to_string(i + 1)).c_str());
         preview.canvas = ov_canvas_new();
         auto *canvas = reinterpret_cast<OvCanvas *>(preview.canvas);
-        preview.grid = static_cast<AutoFormatGrid *>(
-            ov_canvas_item_new(ov_canvas_root(canvas), autoformat_grid_get_type(), "default-col-width", unsigned(col_width),
-                               "default-row-height", unsigned(row_height), "x", 0.0, "y", 0.0, nullptr));
-        preview.mark = ov_canvas_item_new(ov_canvas_root(canvas), ov_canvas_rect_get_type(), "x1", -5.0, "y1", -5.0, "x2",
-                                          width + 5.0, "y2", height + 5.0, "outline_color", "red", "width_pixels", 3u, nullptr);
+        preview.grid = static_cast<AutoFormatGrid *>(ov_canvas_item_new(
+            ov_canvas_root(canvas), autoformat_grid_get_type(), "default-col-width", unsigned(col_width),
+            "default-row-height", unsigned(row_height), "x", 0.0, "y", 0.0, nullptr));
+        preview.mark =
+            ov_canvas_item_new(ov_canvas_root(canvas), ov_canvas_rect_get_type(), "x1", -5.0, "y1", -5.0, "x2",
+                               width + 5.0, "y2", height + 5.0, "outline_color", "red", "width_pixels", 3u, nullptr);
         ov_canvas_set_scroll_region(canvas, -EDGE, -EDGE, width + EDGE, height + EDGE);
         gtk_widget_set_size_request(preview.canvas, width + 2 * EDGE, height + 2 * EDGE);
         gtk_widget_set_size_request(preview.frame, width + 2 * EDGE + 2, height + 2 * EDGE + 2); // also without one
@@ -240,9 +242,8 @@ void AutoformatDialog::make_previews()
 void AutoformatDialog::fill_groups()
 {
     groups = category_group_list_get();
-    std::ranges::stable_sort(groups, [](const auto &a, const auto &b) {
-        return g_utf8_collate(_(a.name.c_str()), _(b.name.c_str())) < 0;
-    });
+    std::ranges::stable_sort(
+        groups, [](const auto &a, const auto &b) { return g_utf8_collate(_(a.name.c_str()), _(b.name.c_str())) < 0; });
     auto *combo = GTK_COMBO_BOX_TEXT(widget("format_category"));
     for (const FormatTemplateCategoryGroup &group : groups)
         gtk_combo_box_text_append_text(combo, _(group.name.c_str()));

@@ -67,5 +67,6 @@ bool dialog_autosave_prompt(WorkbookControlGUI *wbcg)
 {
     return quadrel_dialog_question_yes_no(
         wbcg_toplevel(wbcg),
-        text_printf(_("Do you want to save the workbook %s ?"), workbook_get_uri(wb_control_workbook(wbcg))).c_str(), true);
+        text_printf(_("Do you want to save the workbook %s ?"), workbook_get_uri(wb_control_workbook(wbcg))).c_str(),
+        true);
 }

@@ -45,8 +45,8 @@ void call_node_set_function(CallNode *node, QdlFunc *func)
 {
     node->func = func;
     function_def_count_args(func, &node->min_args, &node->max_args);
-    const size_t count = node->max_args == G_MAXINT ? std::max(node->args.size(), size_t(node->min_args) + 2)
-                                                    : size_t(node->max_args);
+    const size_t count =
+        node->max_args == G_MAXINT ? std::max(node->args.size(), size_t(node->min_args) + 2) : size_t(node->max_args);
     if (node->args.size() > count)
         node->args.resize(count);
     while (node->args.size() < count)

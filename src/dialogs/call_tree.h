@@ -14,15 +14,15 @@
 struct QdlExpr;
 
 struct CallNode {
-    CallNode *parent = nullptr; // null in the outermost call
-    std::string text;           // what was typed, or how the call reads
-    std::string name, type;     // of the argument
-    QdlFunc *func = nullptr;    // null in a plain argument
+    CallNode *parent = nullptr;     // null in the outermost call
+    std::string text;               // what was typed, or how the call reads
+    std::string name, type;         // of the argument
+    QdlFunc *func = nullptr;        // null in a plain argument
     int min_args = 0, max_args = 0; // of the function; G_MAXINT: any number
     std::vector<std::unique_ptr<CallNode>> args;
 };
 
-void call_node_set_text(CallNode *node, const char *text); // makes it a plain argument
+void call_node_set_text(CallNode *node, const char *text);  // makes it a plain argument
 void call_node_set_function(CallNode *node, QdlFunc *func); // what stood in its arguments stays there
 void call_node_set_expr(CallNode *node, const QdlExpr *expr, const ParsePos *pp);
 

@@ -160,7 +160,8 @@ static bool check_validation(CellFormatState *state)
         validation_rebuild(state);
     if (!state->validation.wrong)
         return true;
-    if (quadrel_dialog_question_yes_no(state->window(), _("The validation criteria are unusable. Disable validation?"), false)) {
+    if (quadrel_dialog_question_yes_no(state->window(), _("The validation criteria are unusable. Disable validation?"),
+                                       false)) {
         gtk_combo_box_set_active(GTK_COMBO_BOX(state->widget("validation_constraint_type")), VALIDATION_TYPE_ANY);
         return true;
     }

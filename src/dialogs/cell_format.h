@@ -27,7 +27,15 @@ struct PreviewGrid;
 // What is selected. The sample of the borders shows as many cells: one, two, or two by two.
 enum SelectionMask { SELECTED_CELL = 1, SELECTED_ROWS = 2, SELECTED_COLUMNS = 4, SELECTED_BOTH = 8 };
 
-enum CellFormatPage { PAGE_NUMBER, PAGE_ALIGNMENT, PAGE_FONT, PAGE_BORDER, PAGE_BACKGROUND, PAGE_PROTECTION, PAGE_VALIDATION };
+enum CellFormatPage {
+    PAGE_NUMBER,
+    PAGE_ALIGNMENT,
+    PAGE_FONT,
+    PAGE_BORDER,
+    PAGE_BACKGROUND,
+    PAGE_PROTECTION,
+    PAGE_VALIDATION
+};
 
 // Flat buttons of which one is pressed.
 struct ButtonGroup {
@@ -71,8 +79,8 @@ struct ProtectionPage {
 
 struct ValidationPage {
     std::array<QdlExprEntry *, 2> expressions = {};
-    QdlExprEntry *wrong = nullptr; // the one that is no expression: there is no rule then
-    std::string reason;            // why not
+    QdlExprEntry *wrong = nullptr;  // the one that is no expression: there is no rule then
+    std::string reason;             // why not
     bool has_unsaved_edits = false; // an expression was edited since `result` was brought up to date
 };
 
@@ -133,7 +141,7 @@ void validation_rebuild(CellFormatState *state); // in `result`, unless an expre
 
 // ---- Decisions
 
-int rotation_at(double x, double y);                                       // degrees, for a point of the rotation control
+int rotation_at(double x, double y); // degrees, for a point of the rotation control
 StyleBorderLocation border_under(int selection_mask, double x, double y); // the one that a click on the sample means
 // The labels of the two expressions, untranslated and empty where there is none.
 std::array<const char *, 2> validation_labels(ValidationType type, ValidationOp op);

@@ -138,7 +138,8 @@ static gboolean rotation_pointed(GtkWidget *canvas, GdkEvent *event, GtkSpinButt
 {
     GdkModifierType state = {};
     gdk_event_get_state(event, &state);
-    const bool is_dragged = event->type == GDK_MOTION_NOTIFY && state & (GDK_BUTTON1_MASK | GDK_BUTTON2_MASK | GDK_BUTTON3_MASK);
+    const bool is_dragged =
+        event->type == GDK_MOTION_NOTIFY && state & (GDK_BUTTON1_MASK | GDK_BUTTON2_MASK | GDK_BUTTON3_MASK);
     if (event->type == GDK_BUTTON_PRESS || is_dragged) {
         double x, y;
         gdk_event_get_coords(event, &x, &y);
@@ -157,16 +158,19 @@ static void fill_rotation(CellFormatState *state)
     ov_canvas_item_new(root, ov_canvas_rect_get_type(), "x2", 100.0, "y2", 200.0, "fill_color", "white", nullptr);
 
     auto *control = new RotationControl{state, {}, nullptr, nullptr};
-    g_object_set_data_full(G_OBJECT(widget), "control", control, [](void *control) { delete static_cast<RotationControl *>(control); });
+    g_object_set_data_full(G_OBJECT(widget), "control", control,
+                           [](void *control) { delete static_cast<RotationControl *>(control); });
     for (int i = 0; i < TICKS; ++i) {
         const auto [x, y] = point_at((i - TICKS / 2) * TICK_DEGREES, 80);
         const double radius = i % 3 == 0 ? 4 : 3;
-        control->ticks[i] = ov_canvas_item_new(root, ov_canvas_ellipse_get_type(), "x1", x - radius, "y1", y - radius, "x2",
-                                               x + radius, "y2", y + radius, "outline_color", "black", "width_pixels", 1u, nullptr);
+        control->ticks[i] =
+            ov_canvas_item_new(root, ov_canvas_ellipse_get_type(), "x1", x - radius, "y1", y - radius, "x2", x + radius,
+                               "y2", y + radius, "outline_color", "black", "width_pixels", 1u, nullptr);
     }
-    control->pointer = ov_canvas_item_new(root, ov_canvas_line_get_type(), "fill_color", "black", "width_units", 2.0, nullptr);
-    control->text = ov_canvas_item_new(root, turned_text_get_type(), "text", _("Text"), "scale", 1.3, "x", PIVOT_X, "y", PIVOT_Y,
-                                       "anchor", GTK_ANCHOR_WEST, "fill_color", "black", nullptr);
+    control->pointer =
+        ov_canvas_item_new(root, ov_canvas_line_get_type(), "fill_color", "black", "width_units", 2.0, nullptr);
+    control->text = ov_canvas_item_new(root, turned_text_get_type(), "text", _("Text"), "scale", 1.3, "x", PIVOT_X, "y",
+                                       PIVOT_Y, "anchor", GTK_ANCHOR_WEST, "fill_color", "black", nullptr);
     show_rotation(control);
     g_signal_connect(spin, "value-changed", G_CALLBACK(rotation_changed), control);
     for (const char *signal : {"button-press-event", "motion-notify-event", "button-release-event"})
@@ -180,10 +184,12 @@ void fmt_dialog_init_align_page(CellFormatState *state)
     const QdlStyle *style = state->style.get();
     const StyleHAlignFlags h = state->is_mixed(MSTYLE_ALIGN_H) ? HALIGN_GENERAL : mstyle_get_align_h(style);
     fill_alignments<horizontal_chosen>(state, horizontal, h);
-    fill_alignments<vertical_chosen>(state, vertical, state->is_mixed(MSTYLE_ALIGN_V) ? VALIGN_CENTER : mstyle_get_align_v(style));
+    fill_alignments<vertical_chosen>(state, vertical,
+                                     state->is_mixed(MSTYLE_ALIGN_V) ? VALIGN_CENTER : mstyle_get_align_v(style));
 
     GtkWidget *wrap = state->widget("align_wrap"), *indent = state->widget("halign_indent");
-    gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(wrap), !state->is_mixed(MSTYLE_WRAP_TEXT) && mstyle_get_wrap_text(style));
+    gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(wrap),
+                                 !state->is_mixed(MSTYLE_WRAP_TEXT) && mstyle_get_wrap_text(style));
     g_signal_connect(wrap, "toggled", G_CALLBACK(wrap_toggled), state);
 
     state->indent = state->is_mixed(MSTYLE_INDENT) ? 0 : mstyle_get_indent(style);

@@ -6,13 +6,30 @@
 #include <glib/gi18n-lib.h>
 
 // By the number of the pattern.
-static constexpr GroupButton patterns[] = {
-    {"gp_solid", 1},          {"gp_75grey", 2},         {"gp_50grey", 3},           {"gp_25grey", 4},
-    {"gp_125grey", 5},        {"gp_625grey", 6},        {"gp_horiz", 7},            {"gp_vert", 8},
-    {"gp_diag", 9},           {"gp_rev_diag", 10},      {"gp_diag_cross", 11},      {"gp_thick_diag_cross", 12},
-    {"gp_thin_horiz", 13},    {"gp_thin_vert", 14},     {"gp_thin_rev_diag", 15},   {"gp_thin_diag", 16},
-    {"gp_thin_horiz_cross", 17}, {"gp_thin_diag_cross", 18}, {"gp_small_circle", 19}, {"gp_semi_circle", 20},
-    {"gp_thatch", 21},        {"gp_large_circles", 22}, {"gp_bricks", 23},          {"gp_foreground_solid", 24}};
+static constexpr GroupButton patterns[] = {{"gp_solid", 1},
+                                           {"gp_75grey", 2},
+                                           {"gp_50grey", 3},
+                                           {"gp_25grey", 4},
+                                           {"gp_125grey", 5},
+                                           {"gp_625grey", 6},
+                                           {"gp_horiz", 7},
+                                           {"gp_vert", 8},
+                                           {"gp_diag", 9},
+                                           {"gp_rev_diag", 10},
+                                           {"gp_diag_cross", 11},
+                                           {"gp_thick_diag_cross", 12},
+                                           {"gp_thin_horiz", 13},
+                                           {"gp_thin_vert", 14},
+                                           {"gp_thin_rev_diag", 15},
+                                           {"gp_thin_diag", 16},
+                                           {"gp_thin_horiz_cross", 17},
+                                           {"gp_thin_diag_cross", 18},
+                                           {"gp_small_circle", 19},
+                                           {"gp_semi_circle", 20},
+                                           {"gp_thatch", 21},
+                                           {"gp_large_circles", 22},
+                                           {"gp_bricks", 23},
+                                           {"gp_foreground_solid", 24}};
 
 // The three elements make one look: they are applied together.
 static void back_style_changed(CellFormatState *state)
@@ -27,7 +44,8 @@ static void back_style_changed(CellFormatState *state)
     ov_canvas_item_set(state->back.grid, "default-style", shown, nullptr);
 }
 
-static void cb_back_preview_color(OvComboColor *, OvColor color, gboolean, gboolean, gboolean is_default, CellFormatState *state)
+static void cb_back_preview_color(OvComboColor *, OvColor color, gboolean, gboolean, gboolean is_default,
+                                  CellFormatState *state)
 {
     g_return_if_fail(color != 0);
     QdlStyle *shown = state->back.style.get();
@@ -36,7 +54,8 @@ static void cb_back_preview_color(OvComboColor *, OvColor color, gboolean, gbool
     back_style_changed(state);
 }
 
-static void cb_pattern_preview_color(OvComboColor *, OvColor color, gboolean, gboolean, gboolean is_default, CellFormatState *state)
+static void cb_pattern_preview_color(OvComboColor *, OvColor color, gboolean, gboolean, gboolean is_default,
+                                     CellFormatState *state)
 {
     mstyle_set_color(state->back.style.get(), MSTYLE_COLOR_PATTERN,
                      is_default ? sheet_style_get_auto_pattern_color(state->sheet) : style_color_new_ov(color));
@@ -67,9 +86,9 @@ void fmt_dialog_init_background_page(CellFormatState *state)
     page.style.reset(mstyle_new_default());
     page.patterns.state = state;
     page.patterns.changed = pattern_chosen;
-    OvComboColor *background = fmt_color_picker_new(state, {"back_color_group", "back_color_hbox", "back_color_label",
-                                                            N_("Clear Background"), N_("Background"), MSTYLE_COLOR_BACK,
-                                                            cb_back_preview_color});
+    OvComboColor *background =
+        fmt_color_picker_new(state, {"back_color_group", "back_color_hbox", "back_color_label", N_("Clear Background"),
+                                     N_("Background"), MSTYLE_COLOR_BACK, cb_back_preview_color});
     fmt_color_picker_new(state, {"pattern_color_group", "pattern_color_hbox", "pattern_color_label", N_("Automatic"),
                                  N_("Pattern"), MSTYLE_COLOR_PATTERN, cb_pattern_preview_color});
     const int pattern = state->is_mixed(MSTYLE_PATTERN) ? -1 : mstyle_get_pattern(state->style.get());

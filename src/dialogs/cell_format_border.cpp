@@ -25,9 +25,9 @@ static constexpr GroupButton line_types[] = {{"line_pattern_none", STYLE_BORDER_
                                              {"line_pattern_double", STYLE_BORDER_DOUBLE}};
 
 // By StyleBorderLocation.
-static constexpr const char *edge_buttons[STYLE_BORDER_EDGE_MAX] = {"top_border",      "bottom_border",      "left_border",
-                                                                    "right_border",    "rev_diag_border",    "diag_border",
-                                                                    "inside_horiz_border", "inside_vert_border"};
+static constexpr const char *edge_buttons[STYLE_BORDER_EDGE_MAX] = {
+    "top_border",      "bottom_border", "left_border",         "right_border",
+    "rev_diag_border", "diag_border",   "inside_horiz_border", "inside_vert_border"};
 
 // ---- The sample: one cell, two, or two by two, between 10 and 140 across and 10 and 90 down
 
@@ -97,7 +97,8 @@ StyleBorderLocation border_under(int selection_mask, double x, double y)
 static void add_line(OvCanvasGroup *root, std::vector<double> coords)
 {
     OvCanvasPoints *points = ov_canvas_points_from(coords);
-    ov_canvas_item_new(root, ov_canvas_line_get_type(), "points", points, "width_pixels", 0u, "fill_color", "gray63", nullptr);
+    ov_canvas_item_new(root, ov_canvas_line_get_type(), "points", points, "width_pixels", 0u, "fill_color", "gray63",
+                       nullptr);
     ov_canvas_points_free(points);
 }
 
@@ -134,7 +135,9 @@ static void each_line(const BorderEdge *edge, Function &&function)
 static void show_edges(CellFormatState *state)
 {
     for (const BorderEdge &edge : state->border.edges)
-        each_line(&edge, [&](OvCanvasItem *line) { edge.is_selected ? ov_canvas_item_show(line) : ov_canvas_item_hide(line); });
+        each_line(&edge, [&](OvCanvasItem *line) {
+            edge.is_selected ? ov_canvas_item_show(line) : ov_canvas_item_hide(line);
+        });
     fmt_dialog_changed(state);
 }
 
@@ -210,7 +213,8 @@ static void set_edges(GtkButton *, CellFormatState *state)
         }
 }
 
-static void cb_border_color(OvComboColor *, OvColor color, gboolean, gboolean, gboolean is_default, CellFormatState *state)
+static void cb_border_color(OvComboColor *, OvColor color, gboolean, gboolean, gboolean is_default,
+                            CellFormatState *state)
 {
     state->border.rgba = color;
     state->border.is_auto_color = is_default;
@@ -219,7 +223,8 @@ static void cb_border_color(OvComboColor *, OvColor color, gboolean, gboolean, g
 // ---- The page
 
 // `border`: what all selected cells have there, or null.
-static void init_border_button(CellFormatState *state, StyleBorderLocation place, GtkWidget *button, const StyleBorder *border)
+static void init_border_button(CellFormatState *state, StyleBorderLocation place, GtkWidget *button,
+                               const StyleBorder *border)
 {
     BorderEdge &edge = state->border.edges[place];
     edge.state = state;
@@ -239,7 +244,8 @@ static void init_border_button(CellFormatState *state, StyleBorderLocation place
 static StyleBorderType first_line_type(const CellFormatState *state)
 {
     for (int place = STYLE_BORDER_TOP; place <= STYLE_BORDER_REV_DIAG; ++place)
-        if (const StyleBorder *border = state->borders[size_t(place)].get(); border && border->line_type != STYLE_BORDER_NONE)
+        if (const StyleBorder *border = state->borders[size_t(place)].get();
+            border && border->line_type != STYLE_BORDER_NONE)
             return border->line_type;
     return STYLE_BORDER_THIN;
 }
@@ -248,11 +254,12 @@ void fmt_dialog_init_border_page(CellFormatState *state)
 {
     state->border.line_types.state = state;
     fmt_group_fill(&state->border.line_types, line_types, first_line_type(state));
-    fmt_color_picker_new(state, {"border_color_group", "border_color_hbox", "border_color_label", N_("Automatic"), N_("Border"),
-                                 MSTYLE_ELEMENT_UNSET, cb_border_color});
+    fmt_color_picker_new(state, {"border_color_group", "border_color_hbox", "border_color_label", N_("Automatic"),
+                                 N_("Border"), MSTYLE_ELEMENT_UNSET, cb_border_color});
     for (int i = 0; i < STYLE_BORDER_EDGE_MAX; ++i) {
         const OwnedBorder border = std::move(state->borders[size_t(i)]);
-        init_border_button(state, StyleBorderLocation(i), layout_widget(state->layout.get(), edge_buttons[i]), border.get());
+        init_border_button(state, StyleBorderLocation(i), layout_widget(state->layout.get(), edge_buttons[i]),
+                           border.get());
     }
     constexpr struct {
         const char *id;
@@ -282,7 +289,8 @@ std::array<StyleBorder *, STYLE_BORDER_EDGE_MAX> fmt_dialog_borders(const CellFo
     for (const BorderEdge &edge : state->border.edges) {
         if (!edge.is_set)
             continue;
-        StyleColor *color = edge.is_auto_color ? sheet_style_get_auto_pattern_color(state->sheet) : style_color_new_ov(edge.rgba);
+        StyleColor *color =
+            edge.is_auto_color ? sheet_style_get_auto_pattern_color(state->sheet) : style_color_new_ov(edge.rgba);
         borders[edge.place] = style_border_fetch(edge.is_selected ? edge.line_type : STYLE_BORDER_NONE, color,
                                                  style_border_get_orientation(edge.place));
     }

@@ -44,7 +44,8 @@ static void strike_toggled(GtkToggleButton *button, CellFormatState *state)
         font_selector_set_strike(state->font, gtk_toggle_button_get_active(button));
 }
 
-static void cb_font_preview_color(OvComboColor *, OvColor color, gboolean, gboolean, gboolean is_default, CellFormatState *state)
+static void cb_font_preview_color(OvComboColor *, OvColor color, gboolean, gboolean, gboolean is_default,
+                                  CellFormatState *state)
 {
     if (state->enable_edit)
         font_selector_set_color(state->font, is_default ? style_color_auto_font() : style_color_new_ov(color));
@@ -93,6 +94,6 @@ void fmt_dialog_init_font_page(CellFormatState *state)
     font_selector_set_strike(state->font, is_struck);
     g_signal_connect(strike, "toggled", G_CALLBACK(strike_toggled), state);
 
-    fmt_color_picker_new(state, {"fore_color_group", "font_color_hbox", "font_color_label", N_("Automatic"), N_("Foreground"),
-                                 MSTYLE_COLOR_FORE, cb_font_preview_color});
+    fmt_color_picker_new(state, {"fore_color_group", "font_color_hbox", "font_color_label", N_("Automatic"),
+                                 N_("Foreground"), MSTYLE_COLOR_FORE, cb_font_preview_color});
 }

@@ -28,7 +28,8 @@ void fmt_dialog_init_protection_page(CellFormatState *state)
     fill_flag<mstyle_get_content_locked, mstyle_set_content_locked>(state, "protection_locked", MSTYLE_CONTENT_LOCKED);
     fill_flag<mstyle_get_content_hidden, mstyle_set_content_hidden>(state, "protection_hidden", MSTYLE_CONTENT_HIDDEN);
     state->set_active("protection_sheet_protected", wb_view_is_protected(state->wbcg->wb_view, false));
-    g_signal_connect(state->widget("protection_sheet_protected"), "toggled", G_CALLBACK(sheet_protection_toggled), state);
+    g_signal_connect(state->widget("protection_sheet_protected"), "toggled", G_CALLBACK(sheet_protection_toggled),
+                     state);
 }
 
 // It belongs to the view, not to the document: it is no command.

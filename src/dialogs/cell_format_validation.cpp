@@ -68,7 +68,8 @@ void validation_rebuild(CellFormatState *state)
     if (type == VALIDATION_TYPE_ANY) {
         mstyle_set_validation(state->result.get(), nullptr);
     } else {
-        const ValidationOp op = takes_operator(type) ? ValidationOp(chosen(state, "validation_operator")) : VALIDATION_OP_NONE;
+        const ValidationOp op =
+            takes_operator(type) ? ValidationOp(chosen(state, "validation_operator")) : VALIDATION_OP_NONE;
         const bool has_second = op == VALIDATION_OP_BETWEEN || op == VALIDATION_OP_NOT_BETWEEN;
         ParsePos pp;
         parse_pos_init_sheet(&pp, state->sheet);
@@ -81,13 +82,15 @@ void validation_rebuild(CellFormatState *state)
             }
             return expr;
         };
-        OwnedExpr first = parse(page.expressions[0]), second = first && has_second ? parse(page.expressions[1]) : nullptr;
+        OwnedExpr first = parse(page.expressions[0]),
+                  second = first && has_second ? parse(page.expressions[1]) : nullptr;
         if (!page.wrong)
             mstyle_set_validation(state->result.get(),
                                   validation_new(ValidationStyle(chosen(state, "validation_error_action")), type, op,
                                                  state->text("validation_error_title"),
-                                                 quadrel_textview_get_text(message_view(state)).c_str(), first.release(),
-                                                 second.release(), state->is_active("validation_ignore_blank"),
+                                                 quadrel_textview_get_text(message_view(state)).c_str(),
+                                                 first.release(), second.release(),
+                                                 state->is_active("validation_ignore_blank"),
                                                  state->is_active("validation_in_dropdown")));
     }
     page.has_unsaved_edits = false; // the entries wrote what they read in their own way
@@ -107,7 +110,9 @@ static void error_action_changed(CellFormatState *state)
     static constexpr const char *icons[] = {nullptr, "gtk-dialog-error", "gtk-dialog-warning", "gtk-dialog-info"};
     const int action = chosen(state, "validation_error_action");
     const bool has_message = action > 0 && type_of(state) != VALIDATION_TYPE_ANY;
-    allow(state, {"validation_error_title_label", "validation_error_msg_label", "validation_error_title", "validation_error_msg"},
+    allow(state,
+          {"validation_error_title_label", "validation_error_msg_label", "validation_error_title",
+           "validation_error_msg"},
           has_message);
     if (has_message) {
         if (size_t(action) >= std::size(icons)) {
@@ -132,7 +137,8 @@ static void criteria_changed(CellFormatState *state)
         gtk_widget_set_sensitive(GTK_WIDGET(state->validation.expressions[i]), *labels[i]);
     }
     allow(state, {"validation_operator", "validation_operator_label"}, takes_operator(type));
-    allow(state, {"validation_error_action", "validation_error_action_label", "validation_ignore_blank"}, type != VALIDATION_TYPE_ANY);
+    allow(state, {"validation_error_action", "validation_error_action_label", "validation_ignore_blank"},
+          type != VALIDATION_TYPE_ANY);
     allow(state, {"validation_in_dropdown"}, type == VALIDATION_TYPE_IN_LIST);
     error_action_changed(state); // a rule without criteria has no message, and both bring the result up to date
 }
@@ -163,15 +169,17 @@ static QdlExprEntry *add_expression(CellFormatState *state, int row)
     quadrel_editable_enters(state->window(), GTK_WIDGET(qdl_expr_entry_get_entry(entry)));
     qdl_expr_entry_set_flags(entry, QDL_EE_ABS_COL | QDL_EE_ABS_ROW | QDL_EE_SHEET_OPTIONAL,
                              QDL_EE_ABS_COL | QDL_EE_ABS_ROW | QDL_EE_SHEET_OPTIONAL | QDL_EE_SINGLE_RANGE);
-    g_signal_connect_swapped(entry, "changed", G_CALLBACK(+[](CellFormatState *state) {
-                                 state->validation.has_unsaved_edits = state->enable_edit;
-                             }), state);
+    g_signal_connect_swapped(
+        entry, "changed",
+        G_CALLBACK(+[](CellFormatState *state) { state->validation.has_unsaved_edits = state->enable_edit; }), state);
     return entry;
 }
 
 static void show_validation(CellFormatState *state, const Validation *v)
 {
-    const auto choose = [&](const char *id, int row) { gtk_combo_box_set_active(GTK_COMBO_BOX(state->widget(id)), row); };
+    const auto choose = [&](const char *id, int row) {
+        gtk_combo_box_set_active(GTK_COMBO_BOX(state->widget(id)), row);
+    };
     choose("validation_error_action", v->style);
     choose("validation_constraint_type", v->type);
     choose("validation_operator", std::max(v->op, VALIDATION_OP_BETWEEN)); // of one that has none, for when it gets one

@@ -23,7 +23,8 @@ struct ColRowDialog : WindowDialog {
 GtkWidget *dialog_col_row(WorkbookControlGUI *wbcg, const char *title,
                           std::function<void(WorkbookControlGUI *wbcg, bool is_cols)> action)
 {
-    auto *dialog = window_dialog_new<ColRowDialog>(wbcg, {"col-row-dialog", "colrow.ui", "dialog", "sect-worksheets-viewing"});
+    auto *dialog =
+        window_dialog_new<ColRowDialog>(wbcg, {"col-row-dialog", "colrow.ui", "dialog", "sect-worksheets-viewing"});
     if (!dialog)
         return nullptr;
     dialog->action = std::move(action);

@@ -56,7 +56,8 @@ SelectedSize selected_size(SheetView *sv, bool is_cols)
         const int first = is_cols ? r->start.col : r->start.row, last = is_cols ? r->end.col : r->end.row;
         if (size.points == 0)
             size.points = sheet_colrow_get_info(sheet, first, is_cols)->size_pts;
-        size.is_default = !colrow_foreach(infos, first, last, [](const ColRowInfo *cri) { return bool(cri->hard_size); });
+        size.is_default =
+            !colrow_foreach(infos, first, last, [](const ColRowInfo *cri) { return bool(cri->hard_size); });
         return size.is_default;
     });
     return size;
@@ -102,7 +103,9 @@ void SizeDialog::apply()
     else
         workbook_cmd_resize_selected_colrow(
             wbcg, sheet, is_cols,
-            is_active("default_check") ? 0 : size_in_pixels(points, sheet->last_zoom_factor_used, qdl_app_display_dpi_get(is_cols)));
+            is_active("default_check")
+                ? 0
+                : size_in_pixels(points, sheet->last_zoom_factor_used, qdl_app_display_dpi_get(is_cols)));
     load();
 }
 
@@ -127,8 +130,9 @@ static void open(WorkbookControlGUI *wbcg, bool is_cols, bool use_default)
     if (use_default)
         gtk_label_set_text(description, _(twin.default_title));
     else
-        gtk_label_set_markup(description, OwnedText(g_markup_printf_escaped(_(twin.selection_title),
-                                                                            dialog->sheet->name_unquoted.c_str())).get());
+        gtk_label_set_markup(
+            description,
+            OwnedText(g_markup_printf_escaped(_(twin.selection_title), dialog->sheet->name_unquoted.c_str())).get());
     dialog->load();
     dialog->on<&SizeDialog::typed>(dialog->spin(), "value-changed");
     dialog->clicked<&SizeDialog::default_chosen>("default_check");
@@ -139,5 +143,11 @@ static void open(WorkbookControlGUI *wbcg, bool is_cols, bool use_default)
     gtk_widget_grab_focus(dialog->widget("spin"));
 }
 
-void dialog_col_width(WorkbookControlGUI *wbcg, bool use_default) { open(wbcg, true, use_default); }
-void dialog_row_height(WorkbookControlGUI *wbcg, bool use_default) { open(wbcg, false, use_default); }
+void dialog_col_width(WorkbookControlGUI *wbcg, bool use_default)
+{
+    open(wbcg, true, use_default);
+}
+void dialog_row_height(WorkbookControlGUI *wbcg, bool use_default)
+{
+    open(wbcg, false, use_default);
+}

@@ -65,7 +65,8 @@ static void focus_moves(GtkWindow *window, GtkWidget *, ControlDialog *dialog)
     for (QdlExprEntry *entry : dialog->links)
         if (left && gtk_widget_is_ancestor(left, GTK_WIDGET(entry))) {
             ParsePos pos;
-            OwnedExpr(qdl_expr_entry_parse(entry, parse_pos_init_sheet(&pos, dialog->sheet), nullptr, false, QDL_EXPR_PARSE_DEFAULT));
+            OwnedExpr(qdl_expr_entry_parse(entry, parse_pos_init_sheet(&pos, dialog->sheet), nullptr, false,
+                                           QDL_EXPR_PARSE_DEFAULT));
         }
 }
 
@@ -73,7 +74,8 @@ void ControlDialog::add_link(const char *label_id)
 {
     GtkWidget *label = widget(label_id), *entry = qdl_expr_entry_new(wbcg, true);
     QdlExprEntry *gee = QDL_EXPR_ENTRY(entry);
-    qdl_expr_entry_set_flags(gee, QDL_EE_SINGLE_RANGE | QDL_EE_ABS_COL | QDL_EE_ABS_ROW | QDL_EE_SHEET_OPTIONAL, QDL_EE_MASK);
+    qdl_expr_entry_set_flags(gee, QDL_EE_SINGLE_RANGE | QDL_EE_ABS_COL | QDL_EE_ABS_ROW | QDL_EE_SHEET_OPTIONAL,
+                             QDL_EE_MASK);
     qdl_expr_entry_load_from_dep(gee, &control_of(so.get())->links[links.size()].dep);
     gtk_widget_set_hexpand(entry, true);
     gtk_grid_attach_next_to(GTK_GRID(widget("table")), entry, label, GTK_POS_RIGHT, 1, 1);
@@ -129,7 +131,8 @@ void ControlDialog::accept()
             qdl_expr_entry_parse(entry, parse_pos_init_sheet(&pos, sheet), nullptr, false, QDL_EXPR_PARSE_DEFAULT));
         // To keep the old link would look as if the new one had been taken.
         if (!expressions.back() && !qdl_expr_entry_is_blank(entry)) {
-            field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(entry)), _("This is no cell. Click on one, or write it like B2."));
+            field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(entry)),
+                           _("This is no cell. Click on one, or write it like B2."));
             return;
         }
     }

@@ -27,7 +27,8 @@ void dialogs_init()
         if (WorkbookControlGUI *wbcg = scg_get_wbcg(SHEET_CONTROL_GUI(sc)))
             dialog_cell_comment(wbcg, sc->sheet, pos);
     };
-    so_drawing_edit_style = [](SheetObject *so, SheetControl *sc, OvgStyle *style, OvgStyle *default_style, const char *title) {
+    so_drawing_edit_style = [](SheetObject *so, SheetControl *sc, OvgStyle *style, OvgStyle *default_style,
+                               const char *title) {
         dialog_so_styled(scg_get_wbcg(SHEET_CONTROL_GUI(sc)), so, style, default_style, title);
     };
     control_settings = [](SheetObject *so, SheetControl *sc) {
@@ -35,7 +36,8 @@ void dialogs_init()
             dialog_control(wbcg, so);
     };
     if (dialog_auto_filter)
-        filter_view_ask = [](SheetControl *sc, QdlFilter *filter, int index, bool is_expr, const QdlFilterCondition *current) {
+        filter_view_ask = [](SheetControl *sc, QdlFilter *filter, int index, bool is_expr,
+                             const QdlFilterCondition *current) {
             if (WorkbookControlGUI *wbcg = scg_get_wbcg(SHEET_CONTROL_GUI(sc)))
                 dialog_auto_filter(wbcg, filter, index, is_expr, current);
         };

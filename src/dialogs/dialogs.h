@@ -19,8 +19,9 @@ struct SheetObject;
 // ---- File
 
 void dialog_printer_setup(WorkbookControlGUI *wbcg, Sheet *sheet);
-void dialog_summary_update(WorkbookControlGUI *wbcg, bool open); // the document's properties; else only brings them up to date
-void dialog_preferences(WorkbookControlGUI *wbcg, int page);     // 0: copying and pasting; 1: fonts
+void dialog_summary_update(WorkbookControlGUI *wbcg,
+                           bool open); // the document's properties; else only brings them up to date
+void dialog_preferences(WorkbookControlGUI *wbcg, int page); // 0: copying and pasting; 1: fonts
 std::optional<std::string> dialog_get_password(GtkWindow *parent, const char *file_name); // none: given up
 
 // ---- Edit
@@ -33,7 +34,7 @@ void dialog_search(WorkbookControlGUI *wbcg);
 void dialog_search_replace(WorkbookControlGUI *wbcg, void (*run)(WorkbookControlGUI *wbcg, SearchReplace &request));
 // 0: replace it; 1: leave this one; -1: stop. May clear the request's `query`, so that no more is asked.
 int dialog_search_replace_query(WorkbookControlGUI *wbcg, SearchReplace &request, const char *location,
-                                       const char *old_text, const char *new_text);
+                                const char *old_text, const char *new_text);
 void dialog_goto_cell(WorkbookControlGUI *wbcg);
 void dialog_fill_series(WorkbookControlGUI *wbcg);
 
@@ -45,7 +46,7 @@ void dialog_insert_cells(WorkbookControlGUI *wbcg);
 void dialog_cell_comment(WorkbookControlGUI *wbcg, Sheet *sheet, const CellPos *pos);
 // Changes the object while the person works; takes over the default style.
 void dialog_so_styled(WorkbookControlGUI *wbcg, SheetObject *so, OvgStyle *style, OvgStyle *default_style,
-                             const char *title);
+                      const char *title);
 void dialog_control(WorkbookControlGUI *wbcg, SheetObject *so); // what a form control says and does
 void dialog_define_names(WorkbookControlGUI *wbcg);
 void dialog_hyperlink(WorkbookControlGUI *wbcg, SheetControl *sc);
@@ -101,11 +102,11 @@ void filter_show_all(Sheet *sheet); // the rows that filters of any kind have hi
 // The condition of an auto-filter's column: a comparison (`is_expr`), or how many of the largest or smallest. Null where the
 // tools aren't linked.
 [[gnu::weak]] void dialog_auto_filter(WorkbookControlGUI *wbcg, QdlFilter *filter, int index, bool is_expr,
-                               const QdlFilterCondition *current);
+                                      const QdlFilterCondition *current);
 // Asks whether to act on rows or on columns, and calls `action` with the answer. Null when it is open already; else the
 // dialog, which the caller shows.
 GtkWidget *dialog_col_row(WorkbookControlGUI *wbcg, const char *title,
-                                 std::function<void(WorkbookControlGUI *wbcg, bool is_cols)> action);
+                          std::function<void(WorkbookControlGUI *wbcg, bool is_cols)> action);
 void dialog_about(WorkbookControlGUI *wbcg);
 
 // Gives the floors below the dialogs that they open. The program calls it when it starts.

@@ -64,7 +64,8 @@ static std::vector<int> path_of(const CallNode *node)
     std::vector<int> path;
     for (; node->parent; node = node->parent) {
         const auto &siblings = node->parent->args;
-        path.insert(path.begin(), int(std::ranges::find(siblings, node, &std::unique_ptr<CallNode>::get) - siblings.begin()));
+        path.insert(path.begin(),
+                    int(std::ranges::find(siblings, node, &std::unique_ptr<CallNode>::get) - siblings.begin()));
     }
     path.insert(path.begin(), 0);
     return path;
@@ -90,8 +91,8 @@ CallNode *FormulaGuru::selected() const
 static void add_rows(GtkTreeStore *store, GtkTreeIter *parent, const CallNode *node)
 {
     GtkTreeIter iter;
-    gtk_tree_store_insert_with_values(store, &iter, parent, -1, TEXT, node->text.c_str(), IS_ARGUMENT, !node->func, NAME,
-                                      node->name.c_str(), TYPE, node->type.c_str(), -1);
+    gtk_tree_store_insert_with_values(store, &iter, parent, -1, TEXT, node->text.c_str(), IS_ARGUMENT, !node->func,
+                                      NAME, node->name.c_str(), TYPE, node->type.c_str(), -1);
     for (const auto &argument : node->args)
         add_rows(store, &iter, argument.get());
 }
@@ -255,8 +256,8 @@ void FormulaGuru::come_back(QdlFunc *func)
 
 static void add_column(FormulaGuru *guru, const char *title, int column)
 {
-    gtk_tree_view_append_column(
-        guru->view, gtk_tree_view_column_new_with_attributes(title, quadrel_cell_renderer_text_new(), "text", column, nullptr));
+    gtk_tree_view_append_column(guru->view, gtk_tree_view_column_new_with_attributes(
+                                                title, quadrel_cell_renderer_text_new(), "text", column, nullptr));
 }
 
 static void build_list(FormulaGuru *guru)

@@ -49,7 +49,8 @@ void GoToDialog::select_row()
 {
     GtkTreeModel *model;
     GtkTreeIter iter;
-    if (!gtk_tree_selection_get_selected(gtk_tree_view_get_selection(GTK_TREE_VIEW(widget("names_view"))), &model, &iter))
+    if (!gtk_tree_selection_get_selected(gtk_tree_view_get_selection(GTK_TREE_VIEW(widget("names_view"))), &model,
+                                         &iter))
         return;
     Sheet *sheet;
     const QdlNamedExpr *nexpr;
@@ -81,9 +82,10 @@ static void add_scope(GtkTreeStore *store, const char *title, Sheet *sheet, cons
         if (!nexpr->hidden)
             sorted[name] = nexpr;
     for (const auto &[name, nexpr] : sorted)
-        gtk_tree_store_insert_with_values(store, nullptr, &scope, -1, NAME,
-                                          (sheet ? std::string(sheet->name_unquoted.c_str()) + "!" + name : name).c_str(), SHEET,
-                                          sheet, NAMED_EXPR, nexpr, -1);
+        gtk_tree_store_insert_with_values(
+            store, nullptr, &scope, -1, NAME,
+            (sheet ? std::string(sheet->name_unquoted.c_str()) + "!" + name : name).c_str(), SHEET, sheet, NAMED_EXPR,
+            nexpr, -1);
 }
 
 void dialog_goto_cell(WorkbookControlGUI *wbcg)

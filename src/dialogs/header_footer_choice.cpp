@@ -93,7 +93,8 @@ void HeaderFooterChoice::show_menu()
     chosen = Connection(menu, "changed", G_CALLBACK(menu_chosen), this);
 }
 
-void HeaderFooterChoice::begin(const PrintHF &format, bool header, const Sheet *its_sheet, GtkWidget *its_menu, GtkWidget *area)
+void HeaderFooterChoice::begin(const PrintHF &format, bool header, const Sheet *its_sheet, GtkWidget *its_menu,
+                               GtkWidget *area)
 {
     hf = format;
     is_header = header;

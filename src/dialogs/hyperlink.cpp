@@ -57,14 +57,14 @@ enum Kind { INTERNAL, EXTERNAL, EMAIL, WEB };
 const struct {
     const char *label, *icon, *box, *field, *description;
     GType (*type)();
-} kinds[] = {
-    {N_("Internal Link"), "quadrel-link-internal-symbolic", "internal-link-box", nullptr,
-     N_("Jump to specific cells or named range in the current workbook"), qdl_hlink_cur_wb_get_type},
-    {N_("External Link"), "document-open-symbolic", "external-link-box", "external-link",
-     N_("Open an external file with the specified name"),
-     qdl_hlink_external_get_type},
-    {N_("Email Link"), "mail-unread-symbolic", "email-box", "email-address", N_("Prepare an email"), qdl_hlink_email_get_type},
-    {N_("Web Link"), "web-browser-symbolic", "url-box", "url", N_("Browse to the specified URL"), qdl_hlink_url_get_type}};
+} kinds[] = {{N_("Internal Link"), "quadrel-link-internal-symbolic", "internal-link-box", nullptr,
+              N_("Jump to specific cells or named range in the current workbook"), qdl_hlink_cur_wb_get_type},
+             {N_("External Link"), "document-open-symbolic", "external-link-box", "external-link",
+              N_("Open an external file with the specified name"), qdl_hlink_external_get_type},
+             {N_("Email Link"), "mail-unread-symbolic", "email-box", "email-address", N_("Prepare an email"),
+              qdl_hlink_email_get_type},
+             {N_("Web Link"), "web-browser-symbolic", "url-box", "url", N_("Browse to the specified URL"),
+              qdl_hlink_url_get_type}};
 
 struct HyperlinkDialog : WindowDialog {
     QdlExprEntry *internal = nullptr;

@@ -27,10 +27,16 @@ struct InsertDeleteDialog : WindowDialog {
     void accept();
 };
 
-const Twin insertion = {N_("Insert"), {"insert-cells-dialog", "insert-cells.ui", "Insert_cells", "sect-data-insert"},
-                        cmd_insert_cols, cmd_insert_rows, false};
-const Twin deletion = {N_("Delete"), {"delete-cells-dialog", "delete-cells.ui", "Delete_cells", "sect-data-delete"},
-                       cmd_delete_cols, cmd_delete_rows, true};
+const Twin insertion = {N_("Insert"),
+                        {"insert-cells-dialog", "insert-cells.ui", "Insert_cells", "sect-data-insert"},
+                        cmd_insert_cols,
+                        cmd_insert_rows,
+                        false};
+const Twin deletion = {N_("Delete"),
+                       {"delete-cells-dialog", "delete-cells.ui", "Delete_cells", "sect-data-delete"},
+                       cmd_delete_cols,
+                       cmd_delete_rows,
+                       true};
 
 } // namespace
 
@@ -60,10 +66,17 @@ void InsertDeleteDialog::accept()
     const int choice = quadrel_glade_group_value(layout.get(), {"radio_0", "radio_1", "radio_2", "radio_3"});
     close();
     switch (choice) {
-    case 0: shift(window, sheet, block, true, twin.deletes); break;
-    case 1: shift(window, sheet, block, false, twin.deletes); break;
-    case 2: twin.change_rows(window, sheet, block.start.row, range_height(&block)); break;
-    default: twin.change_cols(window, sheet, block.start.col, range_width(&block));
+    case 0:
+        shift(window, sheet, block, true, twin.deletes);
+        break;
+    case 1:
+        shift(window, sheet, block, false, twin.deletes);
+        break;
+    case 2:
+        twin.change_rows(window, sheet, block.start.row, range_height(&block));
+        break;
+    default:
+        twin.change_cols(window, sheet, block.start.col, range_width(&block));
     }
 }
 
@@ -96,5 +109,11 @@ static void open(WorkbookControlGUI *wbcg, const Twin &twin)
     gtk_widget_grab_focus(dialog->widget(likely));
 }
 
-void dialog_insert_cells(WorkbookControlGUI *wbcg) { open(wbcg, insertion); }
-void dialog_delete_cells(WorkbookControlGUI *wbcg) { open(wbcg, deletion); }
+void dialog_insert_cells(WorkbookControlGUI *wbcg)
+{
+    open(wbcg, insertion);
+}
+void dialog_delete_cells(WorkbookControlGUI *wbcg)
+{
+    open(wbcg, deletion);
+}

@@ -109,7 +109,8 @@ OwnedValue MergeDialog::read_range(GtkTreeIter *pair, Column column)
     OwnedValue range(global_range_parse(sheet, OwnedText(text).get()));
     if (!range) {
         gtk_tree_selection_select_iter(selection(), pair);
-        field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(column == DATA ? data : field)), _("This range is no longer there."));
+        field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(column == DATA ? data : field)),
+                       _("This range is no longer there."));
     }
     return range;
 }
@@ -156,14 +157,15 @@ void MergeDialog::merge()
     }
     if (outside > 0) {
         quadrel_notice_nonmodal(window(), &notice, GTK_MESSAGE_ERROR,
-                                outside == 1 ? _("One field is not part of the merge zone!")
-                                             : text_printf(_("%i fields are not part of the merge zone!"), outside).c_str());
+                                outside == 1
+                                    ? _("One field is not part of the merge zone!")
+                                    : text_printf(_("%i fields are not part of the merge zone!"), outside).c_str());
         return;
     }
     if (shortest < longest) {
-        const std::string question =
-            text_printf(_("The data columns range in length from %i to %i. Shall we trim the lengths to %i and proceed?"),
-                        shortest, longest, shortest);
+        const std::string question = text_printf(
+            _("The data columns range in length from %i to %i. Shall we trim the lengths to %i and proceed?"), shortest,
+            longest, shortest);
         if (!quadrel_dialog_question_yes_no(window(), question.c_str(), true))
             return;
         for (OwnedValue &range : data_ranges) {

@@ -142,7 +142,8 @@ bool NamesDialog::store()
         field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(expression)), error.message.c_str());
         return false;
     }
-    if (const Value *constant = qdl_expr_get_constant(expr.get()); constant && value_error_classify(constant) == ERROR_NAME) {
+    if (const Value *constant = qdl_expr_get_constant(expr.get());
+        constant && value_error_classify(constant) == ERROR_NAME) {
         field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(expression)),
                        _("Why would you want to define a name to be #NAME?"));
         return false;
@@ -193,8 +194,8 @@ NamesDialog::~NamesDialog()
 
 void dialog_define_names(WorkbookControlGUI *wbcg)
 {
-    auto *dialog = window_dialog_new<NamesDialog>(
-        wbcg, {"define-names-dialog", "names.ui", "NameGuru", "sect-workbooks-names"});
+    auto *dialog =
+        window_dialog_new<NamesDialog>(wbcg, {"define-names-dialog", "names.ui", "NameGuru", "sect-workbooks-names"});
     if (!dialog)
         return;
     dialog->ends_with(wbcg_cur_sheet(wbcg));

@@ -30,8 +30,9 @@ void NewViewDialog::accept()
     if (is_active("location_elsewhere")) {
         GdkDisplay *display = gdk_display_open(text("location_display_name"));
         if (!display) {
-            field_complain(widget("location_display_name"),
-                           text_printf(_("Display \"%s\" could not be opened."), text("location_display_name")).c_str());
+            field_complain(
+                widget("location_display_name"),
+                text_printf(_("Display \"%s\" could not be opened."), text("location_display_name")).c_str());
             return;
         }
         screen = gdk_display_get_default_screen(display);
@@ -39,15 +40,16 @@ void NewViewDialog::accept()
     const bool shared = is_active("view_shared");
     WorkbookControlGUI *window = wbcg;
     close();
-    WorkbookControl *added = wb_control_wrapper_new(window, shared ? wb_control_view(window) : nullptr,
-                                                    wb_control_workbook(window), screen);
+    WorkbookControl *added =
+        wb_control_wrapper_new(window, shared ? wb_control_view(window) : nullptr, wb_control_workbook(window), screen);
     if (IS_WORKBOOK_CONTROL_GUI(added))
         wbcg_copy_toolbar_visibility(WORKBOOK_CONTROL_GUI(added), window);
 }
 
 void dialog_new_view(WorkbookControlGUI *wbcg)
 {
-    auto *dialog = window_dialog_new<NewViewDialog>(wbcg, {"view-dialog", "view.ui", "View", "sect-worksheets-viewing"});
+    auto *dialog =
+        window_dialog_new<NewViewDialog>(wbcg, {"view-dialog", "view.ui", "View", "sect-worksheets-viewing"});
     if (!dialog)
         return;
     auto *elsewhere = GTK_RADIO_BUTTON(dialog->widget("location_elsewhere"));

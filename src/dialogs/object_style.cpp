@@ -57,7 +57,8 @@ void ObjectStyleDialog::accept()
     close();
 }
 
-void dialog_so_styled(WorkbookControlGUI *wbcg, SheetObject *so, OvgStyle *style, OvgStyle *default_style, const char *title)
+void dialog_so_styled(WorkbookControlGUI *wbcg, SheetObject *so, OvgStyle *style, OvgStyle *default_style,
+                      const char *title)
 {
     const Ref automatic(default_style);
     g_return_if_fail(IS_SHEET_OBJECT(so) && so->sheet);
@@ -68,8 +69,8 @@ void dialog_so_styled(WorkbookControlGUI *wbcg, SheetObject *so, OvgStyle *style
     dialog->ends_with(so->sheet);
     dialog->so = Ref<SheetObject>::share(so);
     dialog->orig_style = Ref(ovg_style_dup(style));
-    dialog->object_left = Connection(so, "unrealized", G_CALLBACK(+[](WindowDialog *dialog) { dialog->close(); }), dialog,
-                                     G_CONNECT_SWAPPED);
+    dialog->object_left = Connection(so, "unrealized", G_CALLBACK(+[](WindowDialog *dialog) { dialog->close(); }),
+                                     dialog, G_CONNECT_SWAPPED);
     gtk_window_set_title(dialog->window(), title);
     GtkWidget *editor = ovg_style_editor(style, automatic.get(), QDL_CMD_CONTEXT(wbcg), nullptr, G_OBJECT(so));
     if (!editor) { // it said why

@@ -9,7 +9,7 @@
 enum PageLine { LINE_LEFT, LINE_RIGHT, LINE_HEADER, LINE_FOOTER, LINE_CELLS_TOP, LINE_CELLS_BOTTOM, PAGE_LINES };
 
 struct PageMargins {
-    double width = 0, height = 0; // of the paper, as the page lies on it
+    double width = 0, height = 0;                  // of the paper, as the page lies on it
     std::array<double, PAGE_LINES> distances = {}; // the last two: from the header's line, and from the footer's
 };
 

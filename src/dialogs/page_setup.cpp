@@ -55,7 +55,8 @@ const char *const margin_spins[PAGE_LINES] = {"margin-left",   "margin-right", "
                                               "margin-bottom", "spin-header",  "spin-footer"};
 
 // In the order in which they are offered.
-const PrintOrientation orientations[] = {PRINT_PORTRAIT, PRINT_LANDSCAPE, PRINT_PORTRAIT_REVERSED, PRINT_LANDSCAPE_REVERSED};
+const PrintOrientation orientations[] = {PRINT_PORTRAIT, PRINT_LANDSCAPE, PRINT_PORTRAIT_REVERSED,
+                                         PRINT_LANDSCAPE_REVERSED};
 
 const struct {
     const char *button;
@@ -94,7 +95,8 @@ void PageSetupDialog::margin_changed()
     for (int line = 0; line < PAGE_LINES; ++line) {
         // A field shows fewer digits than a margin has. Only what a person changed is read.
         const double now = gtk_spin_button_get_value(spin(margin_spins[line]));
-        if (const double before = unit_convert(page.distances[line], PRINT_UNIT_POINT, unit); std::abs(now - before) > 0.006)
+        if (const double before = unit_convert(page.distances[line], PRINT_UNIT_POINT, unit);
+            std::abs(now - before) > 0.006)
             page_margin_set(&page, PageLine(line), unit_convert(now, unit, PRINT_UNIT_POINT));
     }
     show_margins();
@@ -168,8 +170,12 @@ void PageSetupDialog::fill_paper()
 void PageSetupDialog::fill_margins()
 {
     const auto &margins = pi.margins;
-    page.distances = {margins.left, margins.right, margins.header, margins.footer,
-                      std::max(margins.top.points - margins.header, 0.0), std::max(margins.bottom.points - margins.footer, 0.0)};
+    page.distances = {margins.left,
+                      margins.right,
+                      margins.header,
+                      margins.footer,
+                      std::max(margins.top.points - margins.header, 0.0),
+                      std::max(margins.bottom.points - margins.footer, 0.0)};
     unit = printer_config_unit(print_info_make_config(&pi).get()).value_or(margins.top.desired_display);
     gtk_combo_box_set_active(GTK_COMBO_BOX(widget("margin-unit")), unit);
     GtkWidget *picture = widget("container-margin-page");
@@ -177,7 +183,8 @@ void PageSetupDialog::fill_margins()
     g_signal_connect(picture, "draw", G_CALLBACK(draw_margins), this);
     for (const char *id : margin_spins) {
         on<&PageSetupDialog::margin_changed>(widget(id), "value-changed");
-        g_signal_connect_object(widget(id), "notify::has-focus", G_CALLBACK(gtk_widget_queue_draw), picture, G_CONNECT_SWAPPED);
+        g_signal_connect_object(widget(id), "notify::has-focus", G_CALLBACK(gtk_widget_queue_draw), picture,
+                                G_CONNECT_SWAPPED);
     }
     on<&PageSetupDialog::unit_chosen>(widget("margin-unit"), "changed");
     paper_chosen();
@@ -196,9 +203,10 @@ void PageSetupDialog::scale_toggled()
 
 void PageSetupDialog::order_toggled()
 {
-    gtk_image_set_from_icon_name(
-        GTK_IMAGE(widget("page-order")),
-        is_active("radio-order-right") ? "quadrel-right-down-symbolic" : "quadrel-down-right-symbolic", GTK_ICON_SIZE_DND);
+    gtk_image_set_from_icon_name(GTK_IMAGE(widget("page-order")),
+                                 is_active("radio-order-right") ? "quadrel-right-down-symbolic"
+                                                                : "quadrel-down-right-symbolic",
+                                 GTK_ICON_SIZE_DND);
 }
 
 void PageSetupDialog::fill_repeats()
@@ -247,7 +255,8 @@ void PageSetupDialog::fill()
     const Owned<GList, g_list_free> cells(gtk_cell_layout_get_cells(GTK_CELL_LAYOUT(widget("sheet-selector"))));
     g_object_set(cells->data, "ellipsize", PANGO_ELLIPSIZE_END, "width-chars", 10, nullptr); // names may be long
     set_active(qdl_app_prefs->printsetup_all_sheets ? "apply-to-all" : "apply-to-selected", true);
-    g_object_bind_property(widget("apply-to-selected"), "active", widget("sheet-selector"), "sensitive", G_BINDING_SYNC_CREATE);
+    g_object_bind_property(widget("apply-to-selected"), "active", widget("sheet-selector"), "sensitive",
+                           G_BINDING_SYNC_CREATE);
 
     header.begin(pi.header, true, sheet, widget("option-menu-header"), widget("container-header-sample"));
     footer.begin(pi.footer, false, sheet, widget("option-menu-footer"), widget("container-footer-sample"));

@@ -24,12 +24,9 @@ const struct {
 const struct {
     const char *button;
     PasteFlags flags;
-} others[] = {{"oper_add", PASTE_OPER_ADD},
-              {"oper_subtract", PASTE_OPER_SUBTRACT},
-              {"oper_multiply", PASTE_OPER_MULTIPLY},
-              {"oper_divide", PASTE_OPER_DIVIDE},
-              {"transpose", PASTE_TRANSPOSE},
-              {"skip_blanks", PASTE_SKIP_BLANKS}};
+} others[] = {{"oper_add", PASTE_OPER_ADD},           {"oper_subtract", PASTE_OPER_SUBTRACT},
+              {"oper_multiply", PASTE_OPER_MULTIPLY}, {"oper_divide", PASTE_OPER_DIVIDE},
+              {"transpose", PASTE_TRANSPOSE},         {"skip_blanks", PASTE_SKIP_BLANKS}};
 
 } // namespace
 
@@ -46,8 +43,8 @@ void PasteSpecialDialog::choices_changed()
 {
     const auto &type = chosen_type(*this);
     gtk_widget_set_sensitive(widget("operations"), type.allows_operation);
-    gtk_widget_set_sensitive(widget("link_button"), &type == types && is_active("oper_none") && !is_active("transpose") &&
-                                                        !is_active("skip_blanks"));
+    gtk_widget_set_sensitive(widget("link_button"), &type == types && is_active("oper_none") &&
+                                                        !is_active("transpose") && !is_active("skip_blanks"));
 }
 
 void PasteSpecialDialog::accept()

@@ -22,7 +22,8 @@ enum PluginColumn { NAME, ACTIVE, CAN_TOGGLE, ID, PLUGIN_COLUMNS };
 enum FolderColumn { FOLDER, REMOVABLE, FOLDER_COLUMNS };
 
 struct PluginManager : WindowDialog {
-    Ref<GtkListStore> plugins{gtk_list_store_new(PLUGIN_COLUMNS, G_TYPE_STRING, G_TYPE_BOOLEAN, G_TYPE_BOOLEAN, G_TYPE_STRING)};
+    Ref<GtkListStore> plugins{
+        gtk_list_store_new(PLUGIN_COLUMNS, G_TYPE_STRING, G_TYPE_BOOLEAN, G_TYPE_BOOLEAN, G_TYPE_STRING)};
     Ref<GtkListStore> folders{gtk_list_store_new(FOLDER_COLUMNS, G_TYPE_STRING, G_TYPE_BOOLEAN)};
     Ref<GtkTreeStore> details{gtk_tree_store_new(2, G_TYPE_STRING, G_TYPE_STRING)};
     std::vector<Connection> plugin_changes;
@@ -72,7 +73,8 @@ QdlPlugin *PluginManager::selected() const
 {
     GtkTreeIter row;
     GtkTreeModel *model;
-    const bool has_row = gtk_tree_selection_get_selected(gtk_tree_view_get_selection(list("plugin_list")), &model, &row);
+    const bool has_row =
+        gtk_tree_selection_get_selected(gtk_tree_view_get_selection(list("plugin_list")), &model, &row);
     return has_row ? plugin_at(model, &row) : nullptr;
 }
 
@@ -93,8 +95,9 @@ void PluginManager::fill_plugins()
 {
     const QdlPlugin *before = selected();
     std::vector<QdlPlugin *> sorted = plugins_get_available_plugins();
-    std::ranges::stable_sort(
-        sorted, [](QdlPlugin *a, QdlPlugin *b) { return g_utf8_collate(qdl_plugin_get_name(a), qdl_plugin_get_name(b)) < 0; });
+    std::ranges::stable_sort(sorted, [](QdlPlugin *a, QdlPlugin *b) {
+        return g_utf8_collate(qdl_plugin_get_name(a), qdl_plugin_get_name(b)) < 0;
+    });
     updating = true;
     plugin_changes.clear();
     gtk_list_store_clear(plugins.get());
@@ -206,8 +209,8 @@ void PluginManager::toggle(GtkTreeIter *row)
         return;
     const char *message = qdl_plugin_is_active(plugin) ? _("Error while deactivating plugin \"%s\".")
                                                        : _("Error while activating plugin \"%s\".");
-    const OwnedError whole = error_info_new_str_with_details(text_printf(message, qdl_plugin_get_name(plugin)).c_str(),
-                                                             std::move(error));
+    const OwnedError whole =
+        error_info_new_str_with_details(text_printf(message, qdl_plugin_get_name(plugin)).c_str(), std::move(error));
     qdl_cmd_context_error_info(QDL_CMD_CONTEXT(wbcg), whole.get());
 }
 
@@ -265,8 +268,8 @@ void PluginManager::set_folders(const std::vector<std::string> &extra)
 void PluginManager::add_folder()
 {
     const auto chooser = Ref<GtkWidget>::sink(
-        gtk_file_chooser_dialog_new(_("Select Directory"), window(), GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER, _("_Cancel"),
-                                    GTK_RESPONSE_CANCEL, _("_Add"), GTK_RESPONSE_OK, nullptr));
+        gtk_file_chooser_dialog_new(_("Select Directory"), window(), GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER,
+                                    _("_Cancel"), GTK_RESPONSE_CANCEL, _("_Add"), GTK_RESPONSE_OK, nullptr));
     gtk_dialog_set_default_response(GTK_DIALOG(chooser.get()), GTK_RESPONSE_OK);
     gtk_file_chooser_set_local_only(GTK_FILE_CHOOSER(chooser.get()), true);
     const bool chosen = quadrel_dialog_file_selection(window(), GTK_FILE_CHOOSER(chooser.get()));
@@ -302,7 +305,8 @@ static void make_plugin_list(PluginManager *manager)
     GtkTreeView *list = manager->list("plugin_list");
     gtk_tree_view_set_model(list, GTK_TREE_MODEL(manager->plugins.get()));
     GtkCellRenderer *mark = gtk_cell_renderer_toggle_new();
-    g_signal_connect(mark, "toggled", G_CALLBACK(+[](GtkCellRendererToggle *, const char *path, PluginManager *manager) {
+    g_signal_connect(mark, "toggled",
+                     G_CALLBACK(+[](GtkCellRendererToggle *, const char *path, PluginManager *manager) {
                          GtkTreeIter row;
                          if (gtk_tree_model_get_iter_from_string(GTK_TREE_MODEL(manager->plugins.get()), &row, path))
                              manager->toggle(&row);
@@ -319,8 +323,8 @@ void dialog_plugin_manager(WorkbookControlGUI *wbcg)
 {
     g_return_if_fail(IS_WORKBOOK_CONTROL_GUI(wbcg));
     using Manager = PluginManager;
-    auto *manager = window_dialog_new<Manager>(wbcg, {"plugin-manager-dialog", "plugin-manager.ui", "dialog_plugin_manager",
-                                                      "sect-configuring-plugins", false});
+    auto *manager = window_dialog_new<Manager>(wbcg, {"plugin-manager-dialog", "plugin-manager.ui",
+                                                      "dialog_plugin_manager", "sect-configuring-plugins", false});
     if (!manager)
         return;
     make_plugin_list(manager);
@@ -347,6 +351,7 @@ void dialog_plugin_manager(WorkbookControlGUI *wbcg)
     manager->clicked<&Manager::rescan>("button_rescan_directories");
     manager->clicked<&Manager::add_folder>("button_directory_add");
     manager->clicked<&Manager::remove_folder>("button_directory_delete");
-    g_signal_connect_swapped(manager->widget("button_close_manager"), "clicked", G_CALLBACK(gtk_widget_destroy), manager->dialog);
+    g_signal_connect_swapped(manager->widget("button_close_manager"), "clicked", G_CALLBACK(gtk_widget_destroy),
+                             manager->dialog);
     manager->show();
 }

@@ -35,7 +35,7 @@ struct FontOption {
 
 struct Page {
     const char *name, *icon;
-    const char *parent; // its place in the tree, or null
+    const char *parent;      // its place in the tree, or null
     const char *description; // null: that of the font's name
     std::span<const Option> options = {};
     const FontOption *font = nullptr;
@@ -83,10 +83,15 @@ static void set_default_font(const QdlStyle *change)
 }
 
 #define KEY(key) "/apps/quadrel/" key
-static const FontOption default_font = {KEY("core/defaultfont"), KEY("core/defaultfont/name"), KEY("core/defaultfont/size"),
-                                        KEY("core/defaultfont/bold"), KEY("core/defaultfont/italic"), set_default_font};
-static const FontOption header_font = {KEY("printsetup"), KEY("printsetup/hf-font-name"), KEY("printsetup/hf-font-size"),
-                                       KEY("printsetup/hf-font-bold"), KEY("printsetup/hf-font-italic"), qdl_gconf_set_hf_font};
+static const FontOption default_font = {KEY("core/defaultfont"),        KEY("core/defaultfont/name"),
+                                        KEY("core/defaultfont/size"),   KEY("core/defaultfont/bold"),
+                                        KEY("core/defaultfont/italic"), set_default_font};
+static const FontOption header_font = {KEY("printsetup"),
+                                       KEY("printsetup/hf-font-name"),
+                                       KEY("printsetup/hf-font-size"),
+                                       KEY("printsetup/hf-font-bold"),
+                                       KEY("printsetup/hf-font-italic"),
+                                       qdl_gconf_set_hf_font};
 
 static const Option copying[] = {{KEY("cut-and-paste/prefer-clipboard"), qdl_gconf_set_prefer_clipboard}};
 static const Option files[] = {{KEY("core/file/history/n"), qdl_gconf_set_file_history_number, 0, 20},
@@ -107,13 +112,15 @@ static const Option windows[] = {{KEY("core/gui/window/y"), qdl_gconf_set_gui_wi
                                  {KEY("core/workbook/n-sheet"), qdl_gconf_set_workbook_nsheets, 1, 64},
                                  {KEY("core/gui/editing/transitionkeys"), qdl_gconf_set_gui_transition_keys},
                                  {KEY("core/gui/editing/livescrolling"), qdl_gconf_set_gui_livescrolling}};
-static const Option sorting[] = {{KEY("core/sort/dialog/max-initial-clauses"), qdl_gconf_set_sort_dialog_max_initial, 0, 50},
-                                 {KEY("core/sort/default/retain-formats"), qdl_gconf_set_sort_retain_form},
-                                 {KEY("core/sort/default/by-case"), qdl_gconf_set_sort_by_case},
-                                 {KEY("core/sort/default/ascending"), qdl_gconf_set_sort_ascending}};
+static const Option sorting[] = {
+    {KEY("core/sort/dialog/max-initial-clauses"), qdl_gconf_set_sort_dialog_max_initial, 0, 50},
+    {KEY("core/sort/default/retain-formats"), qdl_gconf_set_sort_retain_form},
+    {KEY("core/sort/default/by-case"), qdl_gconf_set_sort_by_case},
+    {KEY("core/sort/default/ascending"), qdl_gconf_set_sort_ascending}};
 static const Option screen[] = {{KEY("core/gui/screen/horizontaldpi"), qdl_gconf_set_gui_resolution_h, 50, 250, 1, 1},
                                 {KEY("core/gui/screen/verticaldpi"), qdl_gconf_set_gui_resolution_v, 50, 250, 1, 1}};
 
+// clang-format off
 static const Page pages[] = {
     {N_("Font"), "gtk-italic", nullptr, nullptr, {}, &default_font},
     {N_("Copy and Paste"), "gtk-paste", nullptr, N_("The items on this page arerelated to copy. cut and paste."), copying},
@@ -129,6 +136,7 @@ static const Page pages[] = {
      sorting},
     {N_("Screen"), "gtk-preferences", "5", N_("The items on this page are related to the screen layout and resolution."), screen},
 };
+// clang-format on
 
 // As the schema has it. Where the schemas' texts aren't installed, the table from which they are made says the same.
 static std::string label_of(const char *key)
@@ -263,7 +271,8 @@ void PreferencesDialog::page_chosen()
 {
     GtkTreeModel *model;
     GtkTreeIter row;
-    if (!gtk_tree_selection_get_selected(gtk_tree_view_get_selection(GTK_TREE_VIEW(widget("itemlist"))), &model, &row)) {
+    if (!gtk_tree_selection_get_selected(gtk_tree_view_get_selection(GTK_TREE_VIEW(widget("itemlist"))), &model,
+                                         &row)) {
         select("0");
         return;
     }
@@ -294,7 +303,8 @@ static void fill_list(GtkTreeView *list)
     }
     gtk_tree_view_set_model(list, GTK_TREE_MODEL(store.get()));
     gtk_tree_view_set_search_column(list, NAME); // what is typed goes to a row
-    gtk_tree_view_insert_column_with_attributes(list, -1, nullptr, gtk_cell_renderer_pixbuf_new(), "icon-name", ICON, nullptr);
+    gtk_tree_view_insert_column_with_attributes(list, -1, nullptr, gtk_cell_renderer_pixbuf_new(), "icon-name", ICON,
+                                                nullptr);
     gtk_tree_view_insert_column_with_attributes(list, -1, nullptr, gtk_cell_renderer_text_new(), "text", NAME, nullptr);
     gtk_tree_view_set_expander_column(list, gtk_tree_view_get_column(list, 1));
     gtk_tree_selection_set_mode(gtk_tree_view_get_selection(list), GTK_SELECTION_BROWSE);

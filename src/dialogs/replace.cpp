@@ -46,7 +46,8 @@ void dialog_search_replace(WorkbookControlGUI *wbcg, ReplaceFunction run)
     if (!screen_is_wide(dialog->dialog)) { // two groups beside each other are too much there
         auto *groups = GTK_CONTAINER(dialog->widget("groups"));
         gtk_container_child_set(groups, dialog->widget("where_group"), "width", 2, nullptr);
-        gtk_container_child_set(groups, dialog->widget("error_group"), "left-attach", 0, "top-attach", 2, "width", 2, nullptr);
+        gtk_container_child_set(groups, dialog->widget("error_group"), "left-attach", 0, "top-attach", 2, "width", 2,
+                                nullptr);
     }
     dialog->replace_text = gtk_entry_new();
     gtk_grid_attach(GTK_GRID(dialog->widget("search_table")), dialog->replace_text, 1, 1, 1, 1);
@@ -64,7 +65,8 @@ static void add_button(GtkDialog *dialog, const char *text, int response, const 
 int dialog_search_replace_query(WorkbookControlGUI *wbcg, SearchReplace &request, const char *location,
                                 const char *old_text, const char *new_text)
 {
-    const Ref<GtkBuilder> layout = qdl_glade_xml_new(QDL_CMD_CONTEXT(wbcg), "search-replace.ui", "query_dialog", nullptr);
+    const Ref<GtkBuilder> layout =
+        qdl_glade_xml_new(QDL_CMD_CONTEXT(wbcg), "search-replace.ui", "query_dialog", nullptr);
     GtkWidget *window = layout ? layout_widget(layout.get(), "query_dialog") : nullptr;
     if (!window)
         return -1;
@@ -80,7 +82,8 @@ int dialog_search_replace_query(WorkbookControlGUI *wbcg, SearchReplace &request
     gtk_dialog_set_default_response(dialog, GTK_RESPONSE_YES);
     gtk_widget_grab_focus(gtk_dialog_get_widget_for_response(dialog, GTK_RESPONSE_YES));
     bool asks = request.query;
-    g_signal_connect(ask, "toggled", G_CALLBACK(+[](GtkToggleButton *ask, bool *asks) { *asks = gtk_toggle_button_get_active(ask); }),
+    g_signal_connect(ask, "toggled",
+                     G_CALLBACK(+[](GtkToggleButton *ask, bool *asks) { *asks = gtk_toggle_button_get_active(ask); }),
                      &asks);
     gtk_widget_show_all(window);
     const int response = quadrel_dialog_run(wbcg_toplevel(wbcg), dialog);

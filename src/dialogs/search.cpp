@@ -134,7 +134,8 @@ void SearchDialog::search()
         return;
     quadrel_lazy_list_set_rows(list.get(), 0);
     matches.clear();
-    for (const SearchFilterResult &found : search_filter_matching(request, search_collect_cells(request, request.curr_sheet)))
+    for (const SearchFilterResult &found :
+         search_filter_matching(request, search_collect_cells(request, request.curr_sheet)))
         matches.push_back({found.ep.sheet, found.ep.eval, found.locus});
     quadrel_lazy_list_set_rows(list.get(), int(matches.size()));
     set_shown("nothing_found", matches.empty());
@@ -168,9 +169,9 @@ void dialog_search(WorkbookControlGUI *wbcg)
     if (!dialog)
         return;
     dialog->make_entries();
-    dialog->list = Ref(quadrel_lazy_list_new(
-        [dialog](int row, int column, GValue *value) { dialog->show_cell(row, column, value); },
-        std::vector<GType>(COLUMN_COUNT, G_TYPE_STRING)));
+    dialog->list = Ref(
+        quadrel_lazy_list_new([dialog](int row, int column, GValue *value) { dialog->show_cell(row, column, value); },
+                              std::vector<GType>(COLUMN_COUNT, G_TYPE_STRING)));
     GtkTreeView *view = dialog->view();
     add_column(view, _("Sheet"), SHEET, 80);
     add_column(view, _("Cell"), CELL, 60);

@@ -42,7 +42,8 @@ bool SearchFields::read(SearchReplace &request, bool replace)
     request.search_comments = is_active("search_comments");
     request.by_row = is_active("row_major");
     if (const auto wrong = search_replace_verify(request, replace)) {
-        const bool is_range = std::exchange(request.scope, SRS_SHEET) == SRS_RANGE && !search_replace_verify(request, replace);
+        const bool is_range =
+            std::exchange(request.scope, SRS_SHEET) == SRS_RANGE && !search_replace_verify(request, replace);
         const bool is_replacement = !is_range && replace && !search_replace_verify(request, false);
         field_complain(is_range         ? GTK_WIDGET(qdl_expr_entry_get_entry(range))
                        : is_replacement ? replace_text

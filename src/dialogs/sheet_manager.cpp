@@ -23,8 +23,14 @@ static std::optional<uint32_t> color_of(const StyleColor *color)
 
 SheetRow sheet_row(Sheet *sheet)
 {
-    return {sheet, sheet->is_protected, sheet->visibility, false, sheet->name_unquoted.c_str(), "",
-            color_of(sheet->tab_color.get()), color_of(sheet->tab_text_color.get())};
+    return {sheet,
+            sheet->is_protected,
+            sheet->visibility,
+            false,
+            sheet->name_unquoted.c_str(),
+            "",
+            color_of(sheet->tab_color.get()),
+            color_of(sheet->tab_text_color.get())};
 }
 
 std::string sheet_rows_free_name(const std::vector<SheetRow> &rows)
@@ -127,7 +133,20 @@ struct SheetManager : WindowDialog {
     GtkListStore *store() const { return GTK_LIST_STORE(gtk_tree_view_get_model(view())); }
 };
 
-enum Column { LOCKED, LOCK_IMAGE, VISIBLE, EYE_IMAGE, NAME, NEW_NAME, EDITABLE, DELETED, BACK, FORE, PLACE, COLUMN_COUNT };
+enum Column {
+    LOCKED,
+    LOCK_IMAGE,
+    VISIBLE,
+    EYE_IMAGE,
+    NAME,
+    NEW_NAME,
+    EDITABLE,
+    DELETED,
+    BACK,
+    FORE,
+    PLACE,
+    COLUMN_COUNT
+};
 
 } // namespace
 
@@ -135,7 +154,8 @@ enum Column { LOCKED, LOCK_IMAGE, VISIBLE, EYE_IMAGE, NAME, NEW_NAME, EDITABLE, 
 static Ref<GdkPixbuf> icon(GtkWidget *widget, const char *name)
 {
     const Ref info(gtk_icon_theme_lookup_icon(gtk_icon_theme_get_default(), name, 16, GtkIconLookupFlags(0)));
-    return Ref(info ? gtk_icon_info_load_symbolic_for_context(info.get(), gtk_widget_get_style_context(widget), nullptr, nullptr)
+    return Ref(info ? gtk_icon_info_load_symbolic_for_context(info.get(), gtk_widget_get_style_context(widget), nullptr,
+                                                              nullptr)
                     : nullptr);
 }
 
@@ -164,10 +184,11 @@ void SheetManager::show_row(int index)
     const SheetRow &row = rows[size_t(index)];
     const auto back = rgba(row.tab_color), fore = rgba(row.text_color);
     gtk_list_store_set(store(), &iter, LOCKED, row.is_locked, LOCK_IMAGE,
-                       icon(dialog, row.is_locked ? "changes-prevent-symbolic" : "changes-allow-symbolic").get(), VISIBLE,
-                       row.is_visible, EYE_IMAGE, row.is_visible ? icon(dialog, "view-reveal-symbolic").get() : nullptr, NAME,
-                       row.name.c_str(), NEW_NAME, row.new_name.c_str(), EDITABLE, !row.is_deleted, DELETED, row.is_deleted,
-                       BACK, back ? &*back : nullptr, FORE, fore ? &*fore : nullptr, PLACE, index, -1);
+                       icon(dialog, row.is_locked ? "changes-prevent-symbolic" : "changes-allow-symbolic").get(),
+                       VISIBLE, row.is_visible, EYE_IMAGE,
+                       row.is_visible ? icon(dialog, "view-reveal-symbolic").get() : nullptr, NAME, row.name.c_str(),
+                       NEW_NAME, row.new_name.c_str(), EDITABLE, !row.is_deleted, DELETED, row.is_deleted, BACK,
+                       back ? &*back : nullptr, FORE, fore ? &*fore : nullptr, PLACE, index, -1);
 }
 
 void SheetManager::show_rows(int selected)
@@ -302,7 +323,8 @@ void SheetManager::reload_order()
 {
     const Sheet *at = selected_sheet();
     order = wb_control_workbook(wbcg)->sheets;
-    std::ranges::stable_sort(rows, {}, [&](const SheetRow &row) { return std::ranges::find(order, row.sheet) - order.begin(); });
+    std::ranges::stable_sort(rows, {},
+                             [&](const SheetRow &row) { return std::ranges::find(order, row.sheet) - order.begin(); });
     show_rows_again(at);
 }
 
@@ -317,8 +339,8 @@ void SheetManager::sheets_were_moved()
             shown.push_back(row.sheet);
     if (shown == now)
         order = now;
-    else if (shown == order ||
-             quadrel_dialog_question_yes_no(window(), _("The sheet order has changed. Do you want to update the list?"), true))
+    else if (shown == order || quadrel_dialog_question_yes_no(
+                                   window(), _("The sheet order has changed. Do you want to update the list?"), true))
         reload_order();
 }
 
@@ -353,15 +375,16 @@ static void add_toggle(SheetManager *manager, int active, int image, GCallback h
 {
     GtkCellRenderer *renderer = quadrel_cell_renderer_toggle_new();
     g_signal_connect(renderer, "toggled", handler, manager);
-    gtk_tree_view_append_column(manager->view(), gtk_tree_view_column_new_with_attributes("", renderer, "active", active, "pixbuf",
-                                                                                           image, nullptr));
+    gtk_tree_view_append_column(manager->view(), gtk_tree_view_column_new_with_attributes(
+                                                     "", renderer, "active", active, "pixbuf", image, nullptr));
 }
 
 static GtkCellRenderer *add_name(SheetManager *manager, const char *title, int text)
 {
     GtkCellRenderer *renderer = quadrel_cell_renderer_text_new();
-    GtkTreeViewColumn *column = gtk_tree_view_column_new_with_attributes(
-        title, renderer, "text", text, "strikethrough", DELETED, "background-rgba", BACK, "foreground-rgba", FORE, nullptr);
+    GtkTreeViewColumn *column =
+        gtk_tree_view_column_new_with_attributes(title, renderer, "text", text, "strikethrough", DELETED,
+                                                 "background-rgba", BACK, "foreground-rgba", FORE, nullptr);
     gtk_tree_view_column_set_expand(column, true);
     gtk_tree_view_append_column(manager->view(), column);
     return renderer;
@@ -397,17 +420,19 @@ static void build_list(SheetManager *manager)
 template <std::optional<uint32_t> SheetRow::*color>
 static OvComboColor *add_color(SheetManager *manager, const char *icon_name, const char *group, const char *tip)
 {
-    GtkWidget *combo = ov_combo_color_new(icon_name, _("Default"), 0, ov_color_group_fetch(group, manager->wbcg->wb_view));
+    GtkWidget *combo =
+        ov_combo_color_new(icon_name, _("Default"), 0, ov_color_group_fetch(group, manager->wbcg->wb_view));
     ov_combo_color_set_instant_apply(reinterpret_cast<OvComboColor *>(combo), true);
     ov_combo_box_set_tooltip(reinterpret_cast<OvComboBox *>(combo), tip);
     gtk_box_pack_start(GTK_BOX(manager->widget("sheet_order_buttons_vbox")), combo, false, false, 0);
-    static constexpr auto chosen = +[](void *, guint value, gboolean, gboolean, gboolean is_default, SheetManager *manager) {
-        const int at = manager->selected();
-        if (manager->filling || at < 0)
-            return;
-        manager->rows[size_t(at)].*color = is_default ? std::nullopt : std::optional(value);
-        manager->show_row(at);
-    };
+    static constexpr auto chosen =
+        +[](void *, guint value, gboolean, gboolean, gboolean is_default, SheetManager *manager) {
+            const int at = manager->selected();
+            if (manager->filling || at < 0)
+                return;
+            manager->rows[size_t(at)].*color = is_default ? std::nullopt : std::optional(value);
+            manager->show_row(at);
+        };
     g_signal_connect(combo, "color_changed", G_CALLBACK(chosen), manager);
     return reinterpret_cast<OvComboColor *>(combo);
 }
@@ -422,8 +447,10 @@ void dialog_sheet_order(WorkbookControlGUI *wbcg)
     manager->order = wb->sheets;
     for (Sheet *sheet : wb->sheets)
         manager->rows.push_back(sheet_row(sheet));
-    manager->tab_color = add_color<&SheetRow::tab_color>(manager, "color-select-symbolic", "back_color_group", _("Colour of the tab"));
-    manager->text_color = add_color<&SheetRow::text_color>(manager, "format-text-bold-symbolic", "fore_color_group", _("Colour of its text"));
+    manager->tab_color =
+        add_color<&SheetRow::tab_color>(manager, "color-select-symbolic", "back_color_group", _("Colour of the tab"));
+    manager->text_color = add_color<&SheetRow::text_color>(manager, "format-text-bold-symbolic", "fore_color_group",
+                                                           _("Colour of its text"));
     build_list(manager);
     manager->show_rows(wbcg_cur_sheet(wbcg)->index_in_wb);
 

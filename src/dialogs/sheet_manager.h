@@ -11,8 +11,8 @@
 struct SheetRow {
     Sheet *sheet = nullptr; // null: to be added
     bool is_locked = false, is_visible = true, is_deleted = false;
-    std::string name;     // today; empty for a new one
-    std::string new_name; // empty: the name stays
+    std::string name;                              // today; empty for a new one
+    std::string new_name;                          // empty: the name stays
     std::optional<uint32_t> tab_color, text_color; // 0xRRGGBBAA; none for the usual ones
 };
 

@@ -26,7 +26,8 @@
 #include "widgets/dialog_layout.h"
 
 struct WindowDialogKind {
-    const char *key;    // under which an open one is found and raised; null: several may be open, of which one takes ranges
+    const char
+        *key; // under which an open one is found and raised; null: several may be open, of which one takes ranges
     const char *layout; // its file, and the window in it
     const char *window;
     const char *help; // a section of the handbook; may be null
@@ -40,7 +41,7 @@ struct WindowDialog {
     virtual ~WindowDialog();
 
     void show();
-    void close(); // ends this record
+    void close();                 // ends this record
     void ends_with(Sheet *sheet); // of the window's workbook: the dialog closes when the sheet leaves it
     GtkWindow *window() const { return GTK_WINDOW(dialog); }
 
@@ -48,7 +49,10 @@ struct WindowDialog {
     GtkWidget *widget(const char *id) const;
     const char *text(const char *id) const { return gtk_entry_get_text(GTK_ENTRY(widget(id))); }
     bool is_active(const char *id) const { return gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(widget(id))); }
-    void set_active(const char *id, bool active) const { gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(widget(id)), active); }
+    void set_active(const char *id, bool active) const
+    {
+        gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(widget(id)), active);
+    }
 
     void set_shown(const char *id, bool shown) const; // with all that is in it; otherwise it takes no room
 
@@ -56,8 +60,8 @@ struct WindowDialog {
     template <auto function>
     void on(void *object, const char *signal)
     {
-        g_signal_connect_data(object, signal, G_CALLBACK(+[](WindowDialog *self) { call<function>(self); }), this, nullptr,
-                              G_CONNECT_SWAPPED);
+        g_signal_connect_data(object, signal, G_CALLBACK(+[](WindowDialog *self) { call<function>(self); }), this,
+                              nullptr, G_CONNECT_SWAPPED);
     }
     template <auto function>
     void clicked(const char *id)
@@ -71,7 +75,7 @@ struct WindowDialog {
     bool takes_ranges = false;
     Sheet *sheet = nullptr; // the one that it ends with, if any
 
-  private:
+private:
     Connection sheet_watch[2];
     template <class Dialog>
     static void invoke(WindowDialog *self, void (Dialog::*function)())

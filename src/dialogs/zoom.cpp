@@ -46,7 +46,8 @@ std::vector<Sheet *> ZoomDialog::chosen_sheets() const
     for (bool more = gtk_tree_model_get_iter_first(model, &row); more; more = gtk_tree_model_iter_next(model, &row)) {
         Sheet *sheet;
         gtk_tree_model_get(model, &row, SHEET, &sheet, -1);
-        if (gtk_tree_selection_iter_is_selected(gtk_tree_view_get_selection(list()), &row) && std::ranges::count(all, sheet))
+        if (gtk_tree_selection_iter_is_selected(gtk_tree_view_get_selection(list()), &row) &&
+            std::ranges::count(all, sheet))
             chosen.push_back(sheet);
     }
     return chosen;
@@ -64,7 +65,8 @@ static void fill_list(GtkTreeView *list, const Workbook *wb, const Sheet *curren
 {
     const Ref store(gtk_list_store_new(COLUMN_COUNT, G_TYPE_STRING, G_TYPE_POINTER));
     for (Sheet *sheet : wb->sheets)
-        gtk_list_store_insert_with_values(store.get(), nullptr, -1, NAME, sheet->name_unquoted.c_str(), SHEET, sheet, -1);
+        gtk_list_store_insert_with_values(store.get(), nullptr, -1, NAME, sheet->name_unquoted.c_str(), SHEET, sheet,
+                                          -1);
     gtk_tree_view_set_model(list, GTK_TREE_MODEL(store.get()));
     GtkTreeViewColumn *column =
         gtk_tree_view_column_new_with_attributes(_("Name"), gtk_cell_renderer_text_new(), "text", NAME, nullptr);

@@ -216,13 +216,13 @@ static void markup_begin(WorkbookControlGUI *wbcg, PangoAttrList *markup)
     g_return_if_fail(!edit.full_content);
     const SheetView *sv = wb_control_cur_sheet_view(wbcg);
     edit.user_markup.reset(markup);
-    edit.full_content.reset(
-        mstyle_generate_attrs_full(sheet_style_get(sv->sheet, sv->edit_pos.col, sv->edit_pos.row)));
+    edit.full_content.reset(mstyle_generate_attrs_full(sheet_style_get(sv->sheet, sv->edit_pos.col, sv->edit_pos.row)));
     pango_attr_list_splice(edit.full_content.get(), markup, 0, 0);
     edit.cursor_format.reset(pango_attr_list_copy(edit.full_content.get()));
 
     GtkEntry *entry = wbcg_get_entry(wbcg);
-    static constexpr auto moved = +[](GObject *, GParamSpec *, WorkbookControlGUI *wbcg) { cursor_format_update(wbcg); };
+    static constexpr auto moved =
+        +[](GObject *, GParamSpec *, WorkbookControlGUI *wbcg) { cursor_format_update(wbcg); };
     edit.inserted = Connection(entry, "insert-text", G_CALLBACK(text_inserted), wbcg);
     edit.deleted = Connection(entry, "delete-text", G_CALLBACK(text_deleted), wbcg);
     edit.cursor_moved = Connection(entry, "notify::cursor-position", G_CALLBACK(moved), wbcg);
@@ -315,7 +315,8 @@ static bool is_locked(WorkbookControlGUI *wbcg, const SheetView *sv)
     const CellPos pos = sv->edit_pos;
     if (!wb_view_is_protected(wbv, true) || !mstyle_get_content_locked(sheet_style_get(sv->sheet, pos.col, pos.row)))
         return false;
-    const std::string place = text_printf(_("%s!%s is locked"), sv->sheet->name_unquoted.c_str(), cell_coord_name(pos.col, pos.row));
+    const std::string place =
+        text_printf(_("%s!%s is locked"), sv->sheet->name_unquoted.c_str(), cell_coord_name(pos.col, pos.row));
     qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbcg), place.c_str(),
                                   wb_view_is_protected(wbv, false) ? _("Unprotect the workbook to enable editing.")
                                                                    : _("Unprotect the sheet to enable editing."));
@@ -460,7 +461,8 @@ static QdlExpr *parse(const std::string &text, const SheetView *sv, ParseError *
     return qdl_expr_parse_str(text.c_str(), &pp, QDL_EXPR_PARSE_DEFAULT, qdl_expr_conventions_default, error);
 }
 
-static void select_fault(WorkbookControlGUI *wbcg, const std::string &text, const char *expression, const ParseError &error)
+static void select_fault(WorkbookControlGUI *wbcg, const std::string &text, const char *expression,
+                         const ParseError &error)
 {
     GtkEditable *entry = GTK_EDITABLE(wbcg_get_entry(wbcg));
     gtk_window_set_focus(wbcg_toplevel(wbcg), GTK_WIDGET(entry));
@@ -477,7 +479,9 @@ static bool check_formula(WorkbookControlGUI *wbcg, const SheetView *sv, std::st
 {
     const CellPos pos = wbcg->edit_line.pos;
     const QdlStyle *style = sheet_style_get(sv->sheet, pos.col, pos.row);
-    if (const OwnedValue value(format_match(text.c_str(), mstyle_get_format(style), workbook_date_conv(sv->sheet->workbook))); value)
+    if (const OwnedValue value(
+            format_match(text.c_str(), mstyle_get_format(style), workbook_date_conv(sv->sheet->workbook)));
+        value)
         return true;
     const char *expression = qdl_expr_char_start_p(text.c_str());
     if (!expression || !*expression || !strcmp(expression, "-"))

@@ -21,7 +21,7 @@ struct CellEditing {
     QdlExprEntry *redirect_entry = nullptr; // of the attached dialog, which takes the ranges; or null
     GtkWidget *guru = nullptr;              // the attached dialog, or null
     Connection changed;                     // of the entry, while editing
-    CellPos pos = {};                       // the edited cell; the cursor may leave it in another window on the same view
+    CellPos pos = {}; // the edited cell; the cursor may leave it in another window on the same view
     Connection guru_focus;
 
     // Formatted letters. The lists are null unless some were typed or stood in the cell.

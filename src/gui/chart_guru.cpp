@@ -37,7 +37,8 @@ static bool read_expression(const DimensionEditor &editor, Sheet *sheet, OwnedEx
     }
     g_return_val_if_fail(!problem.message.empty(), false);
     if (tell)
-        wb_control_validation_msg(editor.entry->scg->wbc, VALIDATION_STYLE_PARSE_ERROR, nullptr, problem.message.c_str());
+        wb_control_validation_msg(editor.entry->scg->wbc, VALIDATION_STYLE_PARSE_ERROR, nullptr,
+                                  problem.message.c_str());
     return false;
 }
 
@@ -58,7 +59,10 @@ static void take_text(DimensionEditor *editor, bool tell)
                         expr ? makers[editor->kind](sheet, expr.release()) : nullptr);
 }
 
-static void update_dimension(DimensionEditor *editor) { take_text(editor, true); }
+static void update_dimension(DimensionEditor *editor)
+{
+    take_text(editor, true);
+}
 
 // The chart shows what was typed as soon as another field or button is used. Who goes to the grid is still picking, and
 // nobody is told of a fault on the way to Cancel.
@@ -84,7 +88,8 @@ static GtkWidget *editor_new(OvgDataAllocator *dalloc, OvgDataset *set, int dim_
     GtkWidget *widget = qdl_expr_entry_new(WORKBOOK_CONTROL_GUI(dalloc), true);
     QdlExprEntry *entry = QDL_EXPR_ENTRY(widget);
     auto *editor = new DimensionEditor{entry, Weak<GObject>(reinterpret_cast<GObject *>(set)), dim_i, kind, {}};
-    g_object_set_data_full(G_OBJECT(widget), "editor", editor, [](void *data) { delete static_cast<DimensionEditor *>(data); });
+    g_object_set_data_full(G_OBJECT(widget), "editor", editor,
+                           [](void *data) { delete static_cast<DimensionEditor *>(data); });
     qdl_expr_entry_set_update_policy(entry, QDL_UPDATE_DISCONTINUOUS);
     if (const OvData *data = ovg_dataset_get_dim(set, dim_i))
         qdl_expr_entry_load_from_text(entry, ov_data_as_str(data).c_str());
@@ -119,7 +124,8 @@ void sheet_object_graph_guru(WorkbookControlGUI *wbcg, OvgGraph *graph, std::fun
         gtk_window_present(GTK_WINDOW(open));
         return;
     }
-    GtkWidget *guru = ovg_guru(graph, OVG_DATA_ALLOCATOR(wbcg), QDL_CMD_CONTEXT(wbcg), wbcg_toplevel(wbcg), std::move(done));
+    GtkWidget *guru =
+        ovg_guru(graph, OVG_DATA_ALLOCATOR(wbcg), QDL_CMD_CONTEXT(wbcg), wbcg_toplevel(wbcg), std::move(done));
     if (!guru)
         return;
     wbcg_edit_attach_guru(wbcg, guru);
@@ -130,10 +136,11 @@ void chart_guru_init()
 {
     sheet_object_graph_edit = [](SheetObject *so, SheetControl *sc) {
         OvgGraph *before = sheet_object_graph_get_ovg(so);
-        sheet_object_graph_guru(WORKBOOK_CONTROL_GUI(sc->wbc), before,
-                                [wbc = sc->wbc, object = Ref<SheetObject>::share(so), old = Ref<OvgGraph>::share(before)](OvgGraph *graph) {
-                                    if (object->sheet) // it may have been deleted meanwhile
-                                        cmd_so_graph_config(wbc, object.get(), G_OBJECT(graph), G_OBJECT(old.get()));
-                                });
+        sheet_object_graph_guru(
+            WORKBOOK_CONTROL_GUI(sc->wbc), before,
+            [wbc = sc->wbc, object = Ref<SheetObject>::share(so), old = Ref<OvgGraph>::share(before)](OvgGraph *graph) {
+                if (object->sheet) // it may have been deleted meanwhile
+                    cmd_so_graph_config(wbc, object.get(), G_OBJECT(graph), G_OBJECT(old.get()));
+            });
     };
 }

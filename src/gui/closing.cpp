@@ -22,7 +22,8 @@ struct Answer {
 } // namespace
 
 // Asks what to do with unsaved changes. The last answer is what Enter does.
-static int ask(WorkbookControlGUI *wbcg, const char *question, const char *explanation, const std::vector<Answer> &answers)
+static int ask(WorkbookControlGUI *wbcg, const char *question, const char *explanation,
+               const std::vector<Answer> &answers)
 {
     GtkDialog *dialog = GTK_DIALOG(quadrel_message_dialog_new(wbcg_toplevel(wbcg), GTK_DIALOG_DESTROY_WITH_PARENT,
                                                               GTK_MESSAGE_WARNING, question, explanation));
@@ -171,12 +172,14 @@ ValidationStatus wbcg_validation_msg(WorkbookControl *wbc, ValidationStyle style
         GtkMessageType type;
         const char *first, *second; // the second is the default
         ValidationStatus otherwise, at_second;
+        // clang-format off
     } kinds[] = {
         {GTK_MESSAGE_ERROR, N_("_Re-Edit"), N_("_Discard"), VALIDATION_STATUS_INVALID_EDIT, VALIDATION_STATUS_INVALID_DISCARD},
         {GTK_MESSAGE_WARNING, N_("_Accept"), N_("_Discard"), VALIDATION_STATUS_VALID, VALIDATION_STATUS_INVALID_DISCARD},
         {GTK_MESSAGE_INFO, N_("_OK"), nullptr, VALIDATION_STATUS_VALID, VALIDATION_STATUS_VALID},
         {GTK_MESSAGE_ERROR, N_("_Re-Edit"), N_("_Accept"), VALIDATION_STATUS_INVALID_EDIT, VALIDATION_STATUS_VALID},
     };
+    // clang-format on
     g_return_val_if_fail(style >= VALIDATION_STYLE_STOP && style <= VALIDATION_STYLE_PARSE_ERROR,
                          VALIDATION_STATUS_INVALID_DISCARD);
     const auto &kind = kinds[style - VALIDATION_STYLE_STOP];

@@ -5,11 +5,11 @@
 #include "gui/workbook_control_gui.h"
 
 enum CloseResult {
-    CLOSE_KEPT,        // by the person, or because a question is open already
-    CLOSE_DONE,        // the workbook's reference was released
-    CLOSE_WAS_CLEAN,   // and nothing was done
-    CLOSE_SAVE_ALL,    // done; the caller saves the others without asking
-    CLOSE_DISCARD_ALL  // done; the caller drops the others
+    CLOSE_KEPT,       // by the person, or because a question is open already
+    CLOSE_DONE,       // the workbook's reference was released
+    CLOSE_WAS_CLEAN,  // and nothing was done
+    CLOSE_SAVE_ALL,   // done; the caller saves the others without asking
+    CLOSE_DISCARD_ALL // done; the caller drops the others
 };
 
 // Whether the window must stay. Asks what has to be asked; the window's "delete-event" and the action Close end here.

@@ -8,8 +8,8 @@
 
 GType complete_get_type()
 {
-    static const GType type =
-        object_class_register<Complete, CompleteFields, CompleteClass>("Complete", G_TYPE_OBJECT, nullptr, nullptr, G_TYPE_FLAG_ABSTRACT);
+    static const GType type = object_class_register<Complete, CompleteFields, CompleteClass>(
+        "Complete", G_TYPE_OBJECT, nullptr, nullptr, G_TYPE_FLAG_ABSTRACT);
     return type;
 }
 

@@ -45,7 +45,13 @@ enum MenuAction {
     MENU_HYPERLINK_REMOVE
 };
 
-enum DisplayFilter { FOR_CELLS = 1, FOR_ROWS = 2, FOR_COLUMNS = 4, FOR_CELLS_WITH_LINK = 8, FOR_CELLS_WITHOUT_LINK = 16 };
+enum DisplayFilter {
+    FOR_CELLS = 1,
+    FOR_ROWS = 2,
+    FOR_COLUMNS = 4,
+    FOR_CELLS_WITH_LINK = 8,
+    FOR_CELLS_WITHOUT_LINK = 16
+};
 enum SensitiveFilter { NO_PASTE_SPECIAL = 1, NO_ROWS = 2, NO_COLUMNS = 4, NO_DIALOG = 8 };
 
 } // namespace
@@ -209,7 +215,8 @@ static GtkWidget *comment_popup_new(const QdlComment *cc, GtkWidget *grid)
     if (const char *contents = cell_comment_text_get(cc))
         markup += OwnedText(g_markup_escape_text(contents, -1)).get();
 
-    GtkWidget *popup = gtk_window_new(GTK_WINDOW_POPUP), *frame = gtk_frame_new(nullptr), *text = gtk_label_new(nullptr);
+    GtkWidget *popup = gtk_window_new(GTK_WINDOW_POPUP), *frame = gtk_frame_new(nullptr),
+              *text = gtk_label_new(nullptr);
     gtk_style_context_add_class(gtk_widget_get_style_context(popup), GTK_STYLE_CLASS_VIEW);
     gtk_label_set_markup(GTK_LABEL(text), markup.c_str());
     g_object_set(text, "margin", 6, "xalign", 0.0, nullptr);

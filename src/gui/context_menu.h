@@ -4,7 +4,8 @@
 
 #include "gui/sheet_control_gui.h"
 
-void scg_context_menu(SheetControlGUI *scg, const GdkEvent *event, bool is_col, bool is_row); // a null event: from the keys
+void scg_context_menu(SheetControlGUI *scg, const GdkEvent *event, bool is_col,
+                      bool is_row); // a null event: from the keys
 
 // After a while, at once, or no longer, if it is this one's.
 void scg_comment_select(SheetControlGUI *scg, QdlComment *cc);

@@ -87,10 +87,11 @@ static void update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpd
     const CellPos first = gcanvas->top_left, last = gcanvas->last_partial;
     redraw_outline(ic);
     const int col = std::max(ic->bound.start.col, first.col - 1), row = std::max(ic->bound.start.row, first.row - 1);
-    ic->place = {gcanvas->top_left_px.col + scg_colrow_distance_get(ic->scg, true, first.col, col),
-                 gcanvas->top_left_px.row + scg_colrow_distance_get(ic->scg, false, first.row, row),
-                 std::max(0, scg_colrow_distance_get(ic->scg, true, col, std::min(ic->bound.end.col, last.col + 1) + 1)),
-                 std::max(0, scg_colrow_distance_get(ic->scg, false, row, std::min(ic->bound.end.row, last.row + 1) + 1))};
+    ic->place = {
+        gcanvas->top_left_px.col + scg_colrow_distance_get(ic->scg, true, first.col, col),
+        gcanvas->top_left_px.row + scg_colrow_distance_get(ic->scg, false, first.row, row),
+        std::max(0, scg_colrow_distance_get(ic->scg, true, col, std::min(ic->bound.end.col, last.col + 1) + 1)),
+        std::max(0, scg_colrow_distance_get(ic->scg, false, row, std::min(ic->bound.end.row, last.row + 1) + 1))};
     const int extra = ic->style == ITEM_CURSOR_SELECTION ? 2 : 0;
     item->x1 = ic->place.x - 1;
     item->y1 = ic->place.y - 1;
@@ -262,7 +263,8 @@ static std::optional<int> fill_target(const Sheet *sheet, const Range &r, bool d
                     : sheet_find_boundary_horizontal(sheet, r.end.col, across, across, 1, true);
     };
     const int first = down ? r.start.col : r.start.row, last = down ? r.end.col : r.end.row;
-    const int limit_across = down ? SHEET_MAX_COLS : SHEET_MAX_ROWS, limit_along = down ? SHEET_MAX_ROWS : SHEET_MAX_COLS;
+    const int limit_across = down ? SHEET_MAX_COLS : SHEET_MAX_ROWS,
+              limit_along = down ? SHEET_MAX_ROWS : SHEET_MAX_COLS;
     if (beyond >= limit_along)
         return {};
     int guide = first - 1;
@@ -312,7 +314,8 @@ static bool fill_to(QdlCanvas *, int col, int row, void *data)
         else if (to > *end)
             *end += step * ((to - *end) / step);
     };
-    const int h = std::max(col - source.end.col, source.start.col - col), v = std::max(row - source.end.row, source.start.row - row);
+    const int h = std::max(col - source.end.col, source.start.col - col),
+              v = std::max(row - source.end.row, source.start.row - row);
     if (v > h) {
         grow(&bound.start.row, &bound.end.row, row, ic->fill_row_step);
         col = std::clamp(col, source.start.col, source.end.col);
@@ -334,8 +337,8 @@ static void fill_dropped(ItemCursor *ic, const GdkEventButton *event)
     const bool count_on = event->state & GDK_CONTROL_MASK;
     scg_special_cursor_stop(scg);
     if (!range_equal(&bound, &source))
-        cmd_autofill(scg->wbc, scg->sheet, count_on, bound.start.col, bound.start.row, width_of(source), height_of(source),
-                     bound.end.col, bound.end.row, inverse);
+        cmd_autofill(scg->wbc, scg->sheet, count_on, bound.start.col, bound.start.row, width_of(source),
+                     height_of(source), bound.end.col, bound.end.row, inverse);
 }
 
 // ---- Moving and copying
@@ -514,8 +517,10 @@ static void drag_begin(ItemCursor *ic, const GdkEventMotion *event)
         special->fill_col_step = width_of(bound);
         special->fill_row_step = height_of(bound);
     }
-    special->grab_col = std::clamp(qdl_canvas_find_col(gcanvas, p.x, nullptr) - bound.start.col, 0, width_of(bound) - 1);
-    special->grab_row = std::clamp(qdl_canvas_find_row(gcanvas, p.y, nullptr) - bound.start.row, 0, height_of(bound) - 1);
+    special->grab_col =
+        std::clamp(qdl_canvas_find_col(gcanvas, p.x, nullptr) - bound.start.col, 0, width_of(bound) - 1);
+    special->grab_row =
+        std::clamp(qdl_canvas_find_row(gcanvas, p.y, nullptr) - bound.start.row, 0, height_of(bound) - 1);
     if (scg_special_cursor_bound_set(scg, &bound))
         ov_canvas_update_now(gcanvas);
     qdl_simple_canvas_grab(special, DRAG_EVENTS, nullptr, event->time);
@@ -525,7 +530,8 @@ static void drag_begin(ItemCursor *ic, const GdkEventMotion *event)
 static gboolean selection_event(ItemCursor *ic, GdkEvent *event)
 {
     const auto shape = [&](double x, double y) {
-        qdl_widget_set_cursor_type(GTK_WIDGET(ic->canvas), on_handle(ic, pixel_at(ic, x, y)) ? GDK_CROSSHAIR : GDK_ARROW);
+        qdl_widget_set_cursor_type(GTK_WIDGET(ic->canvas),
+                                   on_handle(ic, pixel_at(ic, x, y)) ? GDK_CROSSHAIR : GDK_ARROW);
         return true;
     };
     const auto let_go = [&](guint32 time) {

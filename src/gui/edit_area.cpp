@@ -51,8 +51,14 @@ static GtkWidget *place_entry_new(WorkbookControlGUI *wbcg)
 
 // ---- The buttons
 
-static void reject(WorkbookControlGUI *wbcg) { wbcg_edit_finish_in_place(wbcg, WBC_EDIT_REJECT); }
-static void accept(WorkbookControlGUI *wbcg) { wbcg_edit_finish_in_place(wbcg, WBC_EDIT_ACCEPT); }
+static void reject(WorkbookControlGUI *wbcg)
+{
+    wbcg_edit_finish_in_place(wbcg, WBC_EDIT_REJECT);
+}
+static void accept(WorkbookControlGUI *wbcg)
+{
+    wbcg_edit_finish_in_place(wbcg, WBC_EDIT_ACCEPT);
+}
 
 static void begin_formula(WorkbookControlGUI *wbcg)
 {

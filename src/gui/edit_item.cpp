@@ -25,8 +25,8 @@ namespace
 
 struct ItemEditFields {
     SheetControlGUI *scg = nullptr;
-    CellPos pos = {};                     // the edited cell
-    Owned<QdlStyle, mstyle_unref> style;  // a copy of its style
+    CellPos pos = {};                    // the edited cell
+    Owned<QdlStyle, mstyle_unref> style; // a copy of its style
     Ref<PangoLayout> layout;
     bool cursor_shown = true;
     Timer blink;
@@ -111,8 +111,10 @@ static void mark_proposal(const ItemEdit *ie, PangoAttrList *attributes, guint t
 {
     const RGB16 text = mstyle_get_color(ie->style.get(), MSTYLE_COLOR_FORE)->color,
                 back = mstyle_get_color(ie->style.get(), MSTYLE_COLOR_BACK)->color;
-    pango_attr_list_insert(attributes, over(pango_attr_background_new(text.red, text.green, text.blue), typed, G_MAXUINT));
-    pango_attr_list_insert(attributes, over(pango_attr_foreground_new(back.red, back.green, back.blue), typed, G_MAXUINT));
+    pango_attr_list_insert(attributes,
+                           over(pango_attr_background_new(text.red, text.green, text.blue), typed, G_MAXUINT));
+    pango_attr_list_insert(attributes,
+                           over(pango_attr_foreground_new(back.red, back.green, back.blue), typed, G_MAXUINT));
 }
 
 static OwnedAttrs attributes_of(const ItemEdit *ie, const std::string &text, const std::string &typed)
@@ -215,7 +217,8 @@ static void draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *)
     const int position = gtk_editable_get_position(GTK_EDITABLE(entry_of(ie)));
     PangoRectangle place;
     pango_layout_index_to_pos(ie->layout.get(), int(g_utf8_offset_to_pointer(text, position) - text), &place);
-    cairo_rectangle(cr, origin.x + PANGO_PIXELS(place.x), origin.y + PANGO_PIXELS(place.y), 1, PANGO_PIXELS(place.height));
+    cairo_rectangle(cr, origin.x + PANGO_PIXELS(place.x), origin.y + PANGO_PIXELS(place.y), 1,
+                    PANGO_PIXELS(place.height));
     cairo_fill(cr);
 }
 
@@ -235,7 +238,8 @@ static gboolean press(ItemEdit *ie, const GdkEventButton *event)
     int x, y, index, trailing;
     ov_canvas_w2c(ie->canvas, event->x, event->y, &x, &y);
     const GdkPoint origin = text_origin(ie);
-    pango_layout_xy_to_index(ie->layout.get(), (x - origin.x) * PANGO_SCALE, (y - origin.y) * PANGO_SCALE, &index, &trailing);
+    pango_layout_xy_to_index(ie->layout.get(), (x - origin.x) * PANGO_SCALE, (y - origin.y) * PANGO_SCALE, &index,
+                             &trailing);
     const char *text = pango_layout_get_text(ie->layout.get());
     int position = int(g_utf8_pointer_to_offset(text, text + index)) + trailing;
     auto *gcanvas = const_cast<QdlCanvas *>(gcanvas_of(ie));

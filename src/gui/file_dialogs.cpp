@@ -56,15 +56,18 @@ bool gui_file_read(WorkbookControlGUI *wbcg, const char *uri, QdlFileOpener *ope
 
 static Ref<GtkFileChooser> chooser_new(GtkFileChooserAction action, const char *title)
 {
-    GtkWidget *chooser = gtk_file_chooser_dialog_new(
-        title, nullptr, action, _("_Cancel"), GTK_RESPONSE_CANCEL,
-        action == GTK_FILE_CHOOSER_ACTION_SAVE ? _("_Save") : _("_Open"), GTK_RESPONSE_OK, nullptr);
+    GtkWidget *chooser = gtk_file_chooser_dialog_new(title, nullptr, action, _("_Cancel"), GTK_RESPONSE_CANCEL,
+                                                     action == GTK_FILE_CHOOSER_ACTION_SAVE ? _("_Save") : _("_Open"),
+                                                     GTK_RESPONSE_OK, nullptr);
     gtk_dialog_set_default_response(GTK_DIALOG(chooser), GTK_RESPONSE_OK);
     gtk_file_chooser_set_local_only(GTK_FILE_CHOOSER(chooser), false);
     return Ref<GtkFileChooser>::share(GTK_FILE_CHOOSER(chooser));
 }
 
-static void destroy(const Ref<GtkFileChooser> &chooser) { gtk_widget_destroy(GTK_WIDGET(chooser.get())); }
+static void destroy(const Ref<GtkFileChooser> &chooser)
+{
+    gtk_widget_destroy(GTK_WIDGET(chooser.get()));
+}
 
 static std::string uri_of(const Ref<GtkFileChooser> &chooser)
 {
@@ -137,7 +140,8 @@ static GtkComboBox *format_combo_new(const Formats &formats, Describe &&describe
 template <class Format, class Describe>
 static void sort_by_description(std::vector<Format *> &formats, Describe &&describe)
 {
-    std::ranges::stable_sort(formats, [&](Format *a, Format *b) { return g_utf8_collate(describe(a), describe(b)) < 0; });
+    std::ranges::stable_sort(formats,
+                             [&](Format *a, Format *b) { return g_utf8_collate(describe(a), describe(b)) < 0; });
 }
 
 // ---- Opening
@@ -210,7 +214,8 @@ static bool ask_to_replace(GtkWindow *parent, const char *primary, const char *s
 static bool confirm_lost_changes(GtkWindow *parent)
 {
     return ask_to_replace(parent, _("The file has changed since it was opened."),
-                          _("If you save, what was changed there is lost."), _("_Don't save"), _("Save _anyway"), false);
+                          _("If you save, what was changed there is lost."), _("_Don't save"), _("Save _anyway"),
+                          false);
 }
 
 static bool confirm_overwrite(GtkWindow *parent, const std::string &uri)
@@ -230,9 +235,9 @@ static bool confirm_overwrite(GtkWindow *parent, const std::string &uri)
         return true;
     const std::string name = ov_basename_from_uri(uri.c_str()).value_or(uri);
     const std::string folder = ov_dirname_from_uri(uri.c_str(), true).value_or("");
-    return ask_to_replace(parent,
-                          text_printf(_("A file called %s already exists in %s."), name.c_str(), folder.c_str()).c_str(),
-                          _("Do you want to save over it?"), _("_Cancel"), _("_OK"), qdl_app_prefs->file_save_def_overwrite);
+    return ask_to_replace(
+        parent, text_printf(_("A file called %s already exists in %s."), name.c_str(), folder.c_str()).c_str(),
+        _("Do you want to save over it?"), _("_Cancel"), _("_OK"), qdl_app_prefs->file_save_def_overwrite);
 }
 
 // Adds the format's extension to a name without one. None when the name has another one and the person gives up.
@@ -289,7 +294,8 @@ bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv)
     g_return_val_if_fail(wbcg != nullptr, false);
     const Workbook *wb = wb_view_workbook(wbv);
     std::vector<QdlFileSaver *> savers = get_file_savers();
-    std::erase_if(savers, [](const QdlFileSaver *saver) { return qdl_file_saver_get_save_scope(saver) == FILE_SAVE_RANGE; });
+    std::erase_if(savers,
+                  [](const QdlFileSaver *saver) { return qdl_file_saver_get_save_scope(saver) == FILE_SAVE_RANGE; });
     sort_by_description(savers, qdl_file_saver_get_description);
 
     const auto chooser = chooser_new(GTK_FILE_CHOOSER_ACTION_SAVE, _("Select a file"));
@@ -394,7 +400,8 @@ std::optional<std::string> gui_image_file_select(GtkWindow *parent, const char *
     return uri;
 }
 
-std::optional<std::string> gui_get_image_save_info(GtkWindow *parent, const std::vector<ImageFormat> &formats, int *format)
+std::optional<std::string> gui_get_image_save_info(GtkWindow *parent, const std::vector<ImageFormat> &formats,
+                                                   int *format)
 {
     const auto chooser = image_chooser_new(GTK_FILE_CHOOSER_ACTION_SAVE, _("Save as"));
     GtkComboBox *types = nullptr;
@@ -409,7 +416,8 @@ std::optional<std::string> gui_get_image_save_info(GtkWindow *parent, const std:
     std::optional<std::string> uri;
     while (quadrel_dialog_file_selection(parent, chooser.get())) {
         const int chosen = types ? gtk_combo_box_get_active(types) : -1;
-        uri = types ? with_extension(dialog, formats[size_t(chosen)].extension.c_str(), uri_of(chooser)) : uri_of(chooser);
+        uri = types ? with_extension(dialog, formats[size_t(chosen)].extension.c_str(), uri_of(chooser))
+                    : uri_of(chooser);
         if (uri && !confirm_overwrite(dialog, *uri)) {
             uri.reset();
             continue;

@@ -256,7 +256,8 @@ void qdl_canvas_redraw_range(QdlCanvas *gcanvas, const Range *r)
     range_intersection(&shown, r, &visible);
     const SheetControlGUI *scg = gcanvas->scg;
     const int x = gcanvas->top_left_px.col + scg_colrow_distance_get(scg, true, gcanvas->top_left.col, shown.start.col);
-    const int y = gcanvas->top_left_px.row + scg_colrow_distance_get(scg, false, gcanvas->top_left.row, shown.start.row);
+    const int y =
+        gcanvas->top_left_px.row + scg_colrow_distance_get(scg, false, gcanvas->top_left.row, shown.start.row);
     const int width = scg_colrow_distance_get(scg, true, shown.start.col, shown.end.col + 1);
     const int height = scg_colrow_distance_get(scg, false, shown.start.row, shown.end.row + 1);
     // With what the cursor draws around its cells.
@@ -284,7 +285,10 @@ struct Direction {
     int size(const QdlCanvas *canvas) const { return size_of(canvas, is_cols); }
     int first(const QdlCanvas *canvas) const { return is_cols ? canvas->top_left.col : canvas->top_left.row; }
     int last_whole(const QdlCanvas *canvas) const { return is_cols ? canvas->last_whole.col : canvas->last_whole.row; }
-    int last_partial(const QdlCanvas *canvas) const { return is_cols ? canvas->last_partial.col : canvas->last_partial.row; }
+    int last_partial(const QdlCanvas *canvas) const
+    {
+        return is_cols ? canvas->last_partial.col : canvas->last_partial.row;
+    }
     int find(const QdlCanvas *canvas, int pixel) const { return find_index(canvas, is_cols, pixel, nullptr); }
 
     // How far the pointer is outside. `pixel` moves along when the pointer is over the neighbour.
@@ -428,7 +432,8 @@ bool qdl_canvas_handle_motion(QdlCanvas *gcanvas, OvCanvas *canvas, const GdkEve
     const int beyond_y = Direction(gcanvas, false).measure(y, flags & QDL_SLIDE_VERTICAL);
     if (beyond_x == 0 && beyond_y == 0) {
         if (!(flags & QDL_SLIDE_OUTSIDE_ONLY))
-            handler(gcanvas, qdl_canvas_find_col(gcanvas, x, nullptr), qdl_canvas_find_row(gcanvas, y, nullptr), user_data);
+            handler(gcanvas, qdl_canvas_find_col(gcanvas, x, nullptr), qdl_canvas_find_row(gcanvas, y, nullptr),
+                    user_data);
         qdl_canvas_slide_stop(gcanvas);
         return true;
     }

@@ -31,19 +31,21 @@ FLAG_OPERATORS(QdlSlideFlags)
 struct QdlCanvasFields {
     QdlPane *pane = nullptr;
     CellPos top_left = {0, 0};
-    CellPos last_whole = {0, 0};            // the last column and row that are wholly visible
-    CellPos last_partial = {0, 0};          // and that are visible at all
-    struct { int col, row; } top_left_px = {0, 0}; // where `top_left` begins
-    OvCanvasGroup *cell_layer = nullptr;    // the cells and their cursors
-    OvCanvasGroup *object_layer = nullptr;  // views of objects
-    OvCanvasGroup *handle_layer = nullptr;  // control points and guides
+    CellPos last_whole = {0, 0};   // the last column and row that are wholly visible
+    CellPos last_partial = {0, 0}; // and that are visible at all
+    struct {
+        int col, row;
+    } top_left_px = {0, 0};                // where `top_left` begins
+    OvCanvasGroup *cell_layer = nullptr;   // the cells and their cursors
+    OvCanvasGroup *object_layer = nullptr; // views of objects
+    OvCanvasGroup *handle_layer = nullptr; // control points and guides
 
     struct {
         QdlCanvasSlideFunc handler = nullptr;
         void *user_data = nullptr;
         Timer timer;
-        int last_x = -1, last_y = -1;     // the pointer, in canvas pixels
-        int beyond_x = -1, beyond_y = -1; // how far it is outside; negative: left or above
+        int last_x = -1, last_y = -1;          // the pointer, in canvas pixels
+        int beyond_x = -1, beyond_y = -1;      // how far it is outside; negative: left or above
         bool cross_h = false, cross_v = false; // frozen columns or rows lie beside this pane: the drag may go on there
     } slide;
 
@@ -57,7 +59,10 @@ struct QdlCanvasClass : QdlSimpleCanvasClass {};
 
 GType qdl_simple_canvas_get_type();
 GType qdl_canvas_get_type();
-inline bool IS_QDL_CANVAS(const void *object) { return object_is_a(object, qdl_canvas_get_type()); }
+inline bool IS_QDL_CANVAS(const void *object)
+{
+    return object_is_a(object, qdl_canvas_get_type());
+}
 
 QdlSimpleCanvas *qdl_simple_canvas_new(SheetControlGUI *scg);
 QdlCanvas *qdl_canvas_new(SheetControlGUI *scg, QdlPane *pane);

@@ -145,21 +145,20 @@ static bool object_key(SheetControlGUI *scg, guint key, unsigned state)
 namespace
 {
 
-class SheetKey
-{
-  public:
+class SheetKey {
+public:
     SheetKey(QdlCanvas *gcanvas, GdkEventKey *event)
         : gcanvas(gcanvas), scg(gcanvas->scg), wbcg(window_of(gcanvas)), event(event), key(plain_key(event->keyval)),
           state(event->state & ~unsigned(GDK_LOCK_MASK | GDK_MOD2_MASK | GDK_MOD5_MASK)),
-          control(event->state & GDK_CONTROL_MASK), shift(event->state & GDK_SHIFT_MASK), alt(event->state & GDK_MOD1_MASK),
-          picks(wbcg_rangesel_possible(wbcg))
+          control(event->state & GDK_CONTROL_MASK), shift(event->state & GDK_SHIFT_MASK),
+          alt(event->state & GDK_MOD1_MASK), picks(wbcg_rangesel_possible(wbcg))
     {
         if (wbcg_is_editing(wbcg) && !picks) // the edited cell may be on another page than the one that is shown
             scg = wbcg_cur_scg(wbcg);
     }
     bool handle();
 
-  private:
+private:
     enum Answer {
         UNHANDLED,
         HANDLED, // and END is over, and the sheet brought up to date
@@ -180,7 +179,8 @@ class SheetKey
     bool to_guru() { return wbcg_edit_get_guru(wbcg) && (forward(), true); }
     MovementFunction movement() const
     {
-        return picks ? (shift ? scg_rangesel_extend : scg_rangesel_move) : (shift ? scg_cursor_extend : scg_cursor_move);
+        return picks ? (shift ? scg_rangesel_extend : scg_rangesel_move)
+                     : (shift ? scg_cursor_extend : scg_cursor_move);
     }
     CellPos movement_start() const;
     void to_last_used();
@@ -211,7 +211,8 @@ SheetKey::Answer SheetKey::page(int direction, bool horizontal)
 SheetKey::Answer SheetKey::arrow(int count, bool horizontal)
 {
     if (scroll_lock(gcanvas)) {
-        horizontal ? scg_set_left_col(scg, gcanvas->top_left.col + count) : scg_set_top_row(scg, gcanvas->top_left.row + count);
+        horizontal ? scg_set_left_col(scg, gcanvas->top_left.col + count)
+                   : scg_set_top_row(scg, gcanvas->top_left.row + count);
         return HANDLED;
     }
     if (qdl_app_use_transition_keys() && control)
@@ -418,7 +419,8 @@ static gboolean key_press(GtkWidget *widget, GdkEventKey *event)
     bool handled = false;
     if (!wbcg_edit_get_guru(wbcg) && (scg->new_object || !scg->selected_objects.empty())) {
         handled = object_key(scg, key, event->state);
-    } else if (wbcg_is_editing(wbcg) || event->keyval != GDK_KEY_space || !(event->state & (GDK_SHIFT_MASK | GDK_CONTROL_MASK))) {
+    } else if (wbcg_is_editing(wbcg) || event->keyval != GDK_KEY_space ||
+               !(event->state & (GDK_SHIFT_MASK | GDK_CONTROL_MASK))) {
         if (gtk_im_context_filter_keypress(gcanvas->input_method.get(), event))
             return true;
         if (!is_modifier(key))
@@ -436,7 +438,8 @@ static gboolean key_release(GtkWidget *widget, GdkEventKey *event)
     if (gtk_im_context_filter_keypress(gcanvas->input_method.get(), event))
         return true;
     // While Shift was held, the size of the growing selection was shown.
-    if (gcanvas->scg->selected_objects.empty() && (event->keyval == GDK_KEY_Shift_L || event->keyval == GDK_KEY_Shift_R))
+    if (gcanvas->scg->selected_objects.empty() &&
+        (event->keyval == GDK_KEY_Shift_L || event->keyval == GDK_KEY_Shift_R))
         wb_view_selection_desc(gcanvas->scg->wbc->wb_view, true, nullptr);
     return parent_class()->key_release_event(widget, event);
 }
@@ -518,7 +521,8 @@ static gboolean surrounding_wanted(GtkIMContext *context, QdlCanvas *gcanvas)
 {
     const char *text = gtk_entry_get_text(entry_of(gcanvas));
     const int position = gtk_editable_get_position(editable_of(gcanvas));
-    gtk_im_context_set_surrounding(context, text, int(strlen(text)), int(g_utf8_offset_to_pointer(text, position) - text));
+    gtk_im_context_set_surrounding(context, text, int(strlen(text)),
+                                   int(g_utf8_offset_to_pointer(text, position) - text));
     return true;
 }
 

@@ -95,8 +95,9 @@ static void size_tip_show(QdlPane *pane, SheetObject *so)
     double pts[4];
     sheet_object_anchor_to_pts(&anchor, scg->sheet, pts);
     gtk_label_set_text(GTK_LABEL(pane->size_tip),
-                       text_printf(_("%.1f x %.1f pts\n%d x %d pixels"), std::abs(pts[3] - pts[1]), std::abs(pts[2] - pts[0]),
-                                   int(std::abs(c[3] - c[1]) + 0.5), int(std::abs(c[2] - c[0]) + 0.5))
+                       text_printf(_("%.1f x %.1f pts\n%d x %d pixels"), std::abs(pts[3] - pts[1]),
+                                   std::abs(pts[2] - pts[0]), int(std::abs(c[3] - c[1]) + 0.5),
+                                   int(std::abs(c[2] - c[0]) + 0.5))
                            .c_str());
     if (opens) {
         GtkWidget *window = gtk_widget_get_toplevel(pane->size_tip);
@@ -137,8 +138,8 @@ static gboolean control_point_event(OvCanvasItem *item, GdkEvent *event, QdlPane
 static OvCanvasItem *control_item_new(QdlPane *pane, SheetObject *so, int index, GType type, const char *fill,
                                       const char *outline)
 {
-    OvCanvasItem *item = ov_canvas_item_new(pane->gcanvas->handle_layer, type, "fill_color", fill, "outline_color", outline,
-                                            "width_pixels", 1, nullptr);
+    OvCanvasItem *item = ov_canvas_item_new(pane->gcanvas->handle_layer, type, "fill_color", fill, "outline_color",
+                                            outline, "width_pixels", 1, nullptr);
     g_object_set_data(G_OBJECT(item), "so", so);
     g_object_set_data(G_OBJECT(item), "index", GINT_TO_POINTER(index));
     if (index != FRAME)
@@ -175,9 +176,11 @@ void qdl_pane_object_update_bbox(QdlPane *pane, SheetObject *so)
 
     const double middle_x = (c[0] + c[2]) / 2, middle_y = (c[1] + c[3]) / 2;
     const bool wide = box[2] - box[0] >= 6, high = box[3] - box[1] >= 6;
-    const struct { double x, y; bool shown; } points[] = {
-        {c[0], c[1], true}, {middle_x, c[1], wide}, {c[2], c[1], true},  {c[0], middle_y, high},
-        {c[2], middle_y, high}, {c[0], c[3], true}, {middle_x, c[3], wide}, {c[2], c[3], true}};
+    const struct {
+        double x, y;
+        bool shown;
+    } points[] = {{c[0], c[1], true},     {middle_x, c[1], wide}, {c[2], c[1], true},     {c[0], middle_y, high},
+                  {c[2], middle_y, high}, {c[0], c[3], true},     {middle_x, c[3], wide}, {c[2], c[3], true}};
     const double radius = 4 / pane->gcanvas->pixels_per_unit;
     for (int i = 0; i < 8; ++i) {
         if (!items[i])
@@ -369,7 +372,8 @@ static void drag_grab(QdlPane *pane, guint32 time)
     qdl_simple_canvas_grab(item, GdkEventMask(GDK_POINTER_MOTION_MASK | GDK_BUTTON_RELEASE_MASK), nullptr, time);
 }
 
-void qdl_pane_object_start_resize(QdlPane *pane, const GdkEventButton *event, SheetObject *so, int drag_type, bool placing)
+void qdl_pane_object_start_resize(QdlPane *pane, const GdkEventButton *event, SheetObject *so, int drag_type,
+                                  bool placing)
 {
     g_return_if_fail(IS_SHEET_OBJECT(so));
     g_return_if_fail(0 <= drag_type && drag_type <= DRAG_WHOLE_OBJECT);
@@ -441,7 +445,8 @@ static void drag_motion(QdlPane *pane, const GdkEventMotion *event)
     if (pane->drag.duplicates)
         drag_duplicate(pane, event->time);
     if (qdl_canvas_handle_motion(pane->gcanvas, pane->gcanvas, event,
-                                 QDL_SLIDE_HORIZONTAL | QDL_SLIDE_VERTICAL | QDL_SLIDE_OUTSIDE_ONLY, drag_slide, nullptr))
+                                 QDL_SLIDE_HORIZONTAL | QDL_SLIDE_VERTICAL | QDL_SLIDE_OUTSIDE_ONLY, drag_slide,
+                                 nullptr))
         drag_to(pane, event->x, event->y, event->state & GDK_CONTROL_MASK && pane->drag.type != DRAG_WHOLE_OBJECT);
 }
 
@@ -518,9 +523,10 @@ static void object_menu(QdlPane *pane, SheetObject *so, const GdkEvent *event)
             gtk_menu_item_set_submenu(GTK_MENU_ITEM(item), menus.back());
         } else if (action.func) {
             g_object_set_data(G_OBJECT(item), "action", reinterpret_cast<void *>(action.func));
-            g_signal_connect_data(item, "activate", G_CALLBACK(menu_chosen),
-                                  new Target(Ref<SheetObject>::share(so), Ref<SheetControlGUI>::share(scg)),
-                                  [](void *target, GClosure *) { delete static_cast<Target *>(target); }, GConnectFlags(0));
+            g_signal_connect_data(
+                item, "activate", G_CALLBACK(menu_chosen),
+                new Target(Ref<SheetObject>::share(so), Ref<SheetControlGUI>::share(scg)),
+                [](void *target, GClosure *) { delete static_cast<Target *>(target); }, GConnectFlags(0));
         }
     }
     gtk_widget_show_all(menus.front());
@@ -642,8 +648,8 @@ static GdkEvent as_on_canvas(const QdlPane *pane, const GdkEvent *event)
     int left, top;
     gdk_window_get_origin(gtk_layout_get_bin_window(GTK_LAYOUT(pane->gcanvas)), &left, &top);
     GdkEvent on_canvas = *event;
-    ov_canvas_window_to_world(pane->gcanvas, event->button.x_root - left, event->button.y_root - top, &on_canvas.button.x,
-                              &on_canvas.button.y);
+    ov_canvas_window_to_world(pane->gcanvas, event->button.x_root - left, event->button.y_root - top,
+                              &on_canvas.button.x, &on_canvas.button.y);
     return on_canvas;
 }
 

@@ -10,7 +10,8 @@
 constexpr int DRAG_WHOLE_OBJECT = 8;
 
 void scg_mode_edit(SheetControlGUI *scg); // back to cells
-void scg_mode_create_object(SheetControlGUI *scg, SheetObject *so); // takes over the reference; the next press places it
+void scg_mode_create_object(SheetControlGUI *scg,
+                            SheetObject *so); // takes over the reference; the next press places it
 void scg_set_display_cursor(SheetControlGUI *scg);
 
 void scg_object_select(SheetControlGUI *scg, SheetObject *so);
@@ -27,6 +28,7 @@ void qdl_pane_object_update_bbox(QdlPane *pane, SheetObject *so);
 void qdl_pane_object_unselect(QdlPane *pane, SheetObject *so);
 void qdl_pane_size_tip_hide(QdlPane *pane); // which tells the size of the object that is changed
 // `placing`: the object has just been put on the sheet by this press.
-void qdl_pane_object_start_resize(QdlPane *pane, const GdkEventButton *event, SheetObject *so, int drag_type, bool placing);
+void qdl_pane_object_start_resize(QdlPane *pane, const GdkEventButton *event, SheetObject *so, int drag_type,
+                                  bool placing);
 // The object that waits for its place begins here, and the drag that goes on makes it as large as it shall be.
 void qdl_pane_object_place(QdlPane *pane, const GdkEventButton *event);

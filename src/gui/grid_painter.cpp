@@ -23,19 +23,21 @@ struct Area {
     int x, y; // the first pixel of the first cell
 };
 
-class GridPainter final : public CellPainter
-{
-  public:
+class GridPainter final : public CellPainter {
+public:
     GridPainter(cairo_t *cr, const QdlCanvas *gcanvas, const Area &area, const Range &bound);
     void paint_dividers() const;
 
-  private:
+private:
     int size(bool is_cols, int index) const override;
     void enter_styles(int row) override { sheet_style_get_row(sheet, row, &lines); }
     void begin_row(int row, int before, int after, int y) override;
     void texts(int row, int y) override;
 
-    int distance(bool is_cols, int from, int to) const { return sheet_colrow_get_distance_pixels(sheet, is_cols, from, to); }
+    int distance(bool is_cols, int from, int to) const
+    {
+        return sheet_colrow_get_distance_pixels(sheet, is_cols, from, to);
+    }
     void text(Cell *cell, int x, int y, int width, int height, int centre) const;
     void merged_region(const Range &region, int row, int y) const;
 
@@ -50,15 +52,16 @@ class GridPainter final : public CellPainter
 };
 
 GridPainter::GridPainter(cairo_t *cr, const QdlCanvas *gcanvas, const Area &area, const Range &bound)
-    : CellPainter(cr, area.cells, area.x, area.y, gcanvas->scg->sheet->hide_grid), gcanvas(gcanvas), sv(gcanvas->scg->view),
-      sheet(gcanvas->scg->sheet), bound(bound), merged(sheet_merge_get_overlap(sheet, &cells))
+    : CellPainter(cr, area.cells, area.x, area.y, gcanvas->scg->sheet->hide_grid), gcanvas(gcanvas),
+      sv(gcanvas->scg->view), sheet(gcanvas->scg->sheet), bound(bound), merged(sheet_merge_get_overlap(sheet, &cells))
 {
     const SheetControlGUI *scg = gcanvas->scg;
     if (!scg->new_object && scg->selected_objects.empty())
         std::ranges::copy_if(sv->selections, std::back_inserter(selected),
                              [&](const Range &r) { return range_overlap(&r, &cells); });
     std::ranges::sort(merged, {}, [](const Range &region) { return region.start.row; });
-    if (const WorkbookControlGUI *wbcg = scg_get_wbcg(scg); wbcg && wbcg_is_editing(wbcg) && wbcg->editing_sheet == sheet)
+    if (const WorkbookControlGUI *wbcg = scg_get_wbcg(scg);
+        wbcg && wbcg_is_editing(wbcg) && wbcg->editing_sheet == sheet)
         edited = wbcg->editing_cell;
 }
 
@@ -74,11 +77,13 @@ void GridPainter::merged_region(const Range &region, int row, int y) const
 {
     if (sheet_col_is_hidden(sheet, region.start.col))
         return;
-    const int left = first_x + distance(true, cells.start.col, region.start.col), top = y + distance(false, row, region.start.row);
+    const int left = first_x + distance(true, cells.start.col, region.start.col),
+              top = y + distance(false, row, region.start.row);
     const int width = distance(true, region.start.col, region.end.col + 1);
     const int height = distance(false, region.start.row, region.end.row + 1);
     const QdlStyle *style = sheet_style_get(sheet, region.start.col, region.start.row);
-    const bool is_selected = !selected.empty() && !(sv->edit_pos == region.start) && sv_is_full_range_selected(sv, &region);
+    const bool is_selected =
+        !selected.empty() && !(sv->edit_pos == region.start) && sv_is_full_range_selected(sv, &region);
     if (quadrel_background_set_gc(style, cr, is_selected) || is_selected) {
         // Only what is seen: the region may be higher than cairo can count.
         const int from_x = std::max(left, first_x), from_y = std::max(top, y);
@@ -173,7 +178,8 @@ void grid_paint(cairo_t *cr, const QdlCanvas *gcanvas, const cairo_rectangle_int
 {
     // Lines and the selection's background reach over the edges of their cells.
     Area touched;
-    touched.cells.start = {qdl_canvas_find_col(gcanvas, area.x - 2, &touched.x), qdl_canvas_find_row(gcanvas, area.y - 2, &touched.y)};
+    touched.cells.start = {qdl_canvas_find_col(gcanvas, area.x - 2, &touched.x),
+                           qdl_canvas_find_row(gcanvas, area.y - 2, &touched.y)};
     touched.cells.end = {std::min(qdl_canvas_find_col(gcanvas, area.x + area.width + 2, nullptr), bound.end.col),
                          std::min(qdl_canvas_find_row(gcanvas, area.y + area.height + 2, nullptr), bound.end.row)};
     const auto &[start, end] = touched.cells;

@@ -29,8 +29,8 @@ struct ItemBarFields {
     QdlCanvas *gcanvas = nullptr;
     bool is_cols = false;
     Owned<PangoFontDescription, pango_font_description_free> normal_font, bold_font;
-    int indent = 0;   // how deep the outline is, across the bar
-    int thickness = 1; // of the names below it
+    int indent = 0;         // how deep the outline is, across the bar
+    int thickness = 1;      // of the names below it
     int select_anchor = -1; // where a selection began that is being dragged
 
     int resize_index = -1; // its division was pressed
@@ -84,7 +84,8 @@ int item_bar_calc_size(ItemBar *ib)
     const Sheet *sheet = sheet_of(ib);
     const double zoom = sheet->last_zoom_factor_used;
     ib->normal_font.reset(pango_font_description_copy(wbcg_get_font_desc(scg_get_wbcg(scg_of(ib)))));
-    pango_font_description_set_size(ib->normal_font.get(), int(pango_font_description_get_size(ib->normal_font.get()) * zoom));
+    pango_font_description_set_size(ib->normal_font.get(),
+                                    int(pango_font_description_get_size(ib->normal_font.get()) * zoom));
     ib->bold_font.reset(pango_font_description_copy(ib->normal_font.get()));
     pango_font_description_set_weight(ib->bold_font.get(), PANGO_WEIGHT_BOLD);
 
@@ -92,8 +93,9 @@ int item_bar_calc_size(ItemBar *ib)
     if (ib->is_cols) {
         const Owned<PangoFontMetrics, pango_font_metrics_unref> metrics(
             pango_context_get_metrics(context, ib->bold_font.get(), pango_language_from_string("C")));
-        ib->thickness = PANGO_PIXELS(pango_font_metrics_get_ascent(metrics.get()) +
-                                     pango_font_metrics_get_descent(metrics.get())) + 4;
+        ib->thickness =
+            PANGO_PIXELS(pango_font_metrics_get_ascent(metrics.get()) + pango_font_metrics_get_descent(metrics.get())) +
+            4;
     } else {
         const std::string widest(strlen(row_name(SHEET_MAX_ROWS - 1)), '8');
         ib->thickness = 10 + qdl_measure_string(context, ib->bold_font.get(), widest.c_str());
@@ -139,9 +141,8 @@ struct Place { // along the bar, across it
     double along, across, length, depth;
 };
 
-class BarPainter
-{
-  public:
+class BarPainter {
+public:
     BarPainter(ItemBar *ib, cairo_t *cr) : ib(ib), cr(cr), style(gtk_widget_get_style_context(GTK_WIDGET(ib->canvas)))
     {
         gtk_style_context_save(style);
@@ -153,7 +154,7 @@ class BarPainter
     ~BarPainter() { gtk_style_context_restore(style); }
     void paint(int end);
 
-  private:
+private:
     struct Neighbour {
         int level = 0;
         bool visible = true;
@@ -219,7 +220,8 @@ void BarPainter::cell(ColRowSelectionType state, const char *name, const Place &
                                       state == COL_ROW_NO_SELECTION ? ib->normal_font.get() : ib->bold_font.get());
     int width, height;
     pango_layout_get_pixel_size(layout.get(), &width, &height);
-    const int room_x = int(ib->is_cols ? place.length : place.depth), room_y = int(ib->is_cols ? place.depth : place.length);
+    const int room_x = int(ib->is_cols ? place.length : place.depth),
+              room_y = int(ib->is_cols ? place.depth : place.length);
     cairo_save(cr);
     rectangle(place);
     cairo_clip(cr);
@@ -389,10 +391,12 @@ static void grab(ItemBar *ib, GdkCursorType shape, guint32 time)
 
 static void tip_update(const ItemBar *ib)
 {
-    const double points = ib->resize_size / sheet_of(ib)->last_zoom_factor_used * 72 / qdl_app_display_dpi_get(!ib->is_cols);
-    gtk_label_set_text(GTK_LABEL(ib->tip), text_printf(ib->is_cols ? _("Width: %.2f pts (%d pixels)")
-                                                                   : _("Height: %.2f pts (%d pixels)"),
-                                                       points, ib->resize_size).c_str());
+    const double points =
+        ib->resize_size / sheet_of(ib)->last_zoom_factor_used * 72 / qdl_app_display_dpi_get(!ib->is_cols);
+    gtk_label_set_text(GTK_LABEL(ib->tip),
+                       text_printf(ib->is_cols ? _("Width: %.2f pts (%d pixels)") : _("Height: %.2f pts (%d pixels)"),
+                                   points, ib->resize_size)
+                           .c_str());
 }
 
 static void tip_destroy(ItemBar *ib)
@@ -458,8 +462,8 @@ static gboolean motion(ItemBar *ib, const GdkEventMotion *event)
     if (ib->resize_index >= 0)
         resize_move(ib, place_of(ib, event->x, event->y).first, event->time);
     else if (ib->select_anchor >= 0)
-        qdl_canvas_handle_motion(ib->gcanvas, ib->canvas, event, ib->is_cols ? QDL_SLIDE_HORIZONTAL : QDL_SLIDE_VERTICAL,
-                                 extend_selection, ib);
+        qdl_canvas_handle_motion(ib->gcanvas, ib->canvas, event,
+                                 ib->is_cols ? QDL_SLIDE_HORIZONTAL : QDL_SLIDE_VERTICAL, extend_selection, ib);
     else
         set_cursor(ib, event->x, event->y);
     return true;

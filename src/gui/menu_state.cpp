@@ -21,7 +21,8 @@ static void update_action_sensitivity(WorkbookControl *wbc)
 {
     WorkbookControlGUI *wbcg = WORKBOOK_CONTROL_GUI(wbc);
     const bool has_guru = wbcg_edit_get_guru(wbcg), is_editing = wbcg_is_editing(wbcg);
-    const bool is_free = !edits_object(wbcg) && !has_guru, edit = is_free && is_editing, actions = is_free && !is_editing;
+    const bool is_free = !edits_object(wbcg) && !has_guru, edit = is_free && is_editing,
+               actions = is_free && !is_editing;
     gtk_widget_set_sensitive(wbcg->ok_button, edit);
     gtk_widget_set_sensitive(wbcg->cancel_button, edit);
     gtk_widget_set_sensitive(wbcg->func_button, actions);
@@ -60,7 +61,8 @@ static void menu_state_update(WorkbookControl *wbc, WbcMenuState flags)
               sheet->has_filtered_rows || std::any_of(sheet->filters.begin(), sheet->filters.end(),
                                                       [](const QdlFilter *filter) { return filter->is_active; }));
     if (sv_is_frozen(sv))
-        label(WBC_MENU_FREEZE_PANES, "ViewFreezeThawPanes", _("Un_freeze Panes"), _("Unfreeze the top left of the sheet"));
+        label(WBC_MENU_FREEZE_PANES, "ViewFreezeThawPanes", _("Un_freeze Panes"),
+              _("Unfreeze the top left of the sheet"));
     else
         label(WBC_MENU_FREEZE_PANES, "ViewFreezeThawPanes", _("_Freeze Panes"), _("Freeze the top left of the sheet"));
     if (!(flags & WBC_MENU_AUTO_FILTER)) // nothing may be selected just now
@@ -77,10 +79,14 @@ static void menu_state_sheet_prefs(WorkbookControl *wbc, const Sheet *sheet)
     if (!wbcg_ui_update_begin(wbcg))
         return;
     const std::pair<const char *, bool> toggles[] = {
-        {"SheetDisplayFormulas", sheet->display_formulas},    {"SheetHideZeros", sheet->hide_zero},
-        {"SheetHideGridlines", sheet->hide_grid},             {"SheetHideColHeader", sheet->hide_col_header},
-        {"SheetHideRowHeader", sheet->hide_row_header},       {"SheetDisplayOutlines", sheet->display_outlines},
-        {"SheetOutlineBelow", sheet->outline_symbols_below}, {"SheetOutlineRight", sheet->outline_symbols_right},
+        {"SheetDisplayFormulas", sheet->display_formulas},
+        {"SheetHideZeros", sheet->hide_zero},
+        {"SheetHideGridlines", sheet->hide_grid},
+        {"SheetHideColHeader", sheet->hide_col_header},
+        {"SheetHideRowHeader", sheet->hide_row_header},
+        {"SheetDisplayOutlines", sheet->display_outlines},
+        {"SheetOutlineBelow", sheet->outline_symbols_below},
+        {"SheetOutlineRight", sheet->outline_symbols_right},
     };
     for (const auto &[action, state] : toggles)
         wbcg_set_toggle_action_state(wbcg, action, state);

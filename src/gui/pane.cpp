@@ -223,8 +223,8 @@ void scg_edit_stop(SheetControlGUI *scg)
 
 static OvCanvasItem *guide_new(const QdlPane *pane)
 {
-    return ov_canvas_item_new(pane->gcanvas->handle_layer, ov_canvas_line_get_type(), "fill_color", "black", "width_pixels",
-                              1, nullptr);
+    return ov_canvas_item_new(pane->gcanvas->handle_layer, ov_canvas_line_get_type(), "fill_color", "black",
+                              "width_pixels", 1, nullptr);
 }
 
 static void colrow_resize_start(QdlPane *pane, bool is_cols, int index)

@@ -44,8 +44,8 @@ struct QdlPane final : ObjectPane {
     ItemEdit *editor = nullptr;
     struct {
         ItemCursor *selection = nullptr;
-        ItemCursor *rangesel = nullptr; // what is picked for a formula
-        ItemCursor *special = nullptr;  // what a drag would fill or cover
+        ItemCursor *rangesel = nullptr;  // what is picked for a formula
+        ItemCursor *special = nullptr;   // what a drag would fill or cover
         std::vector<ItemCursor *> marks; // what was copied
     } cursor;
     struct {
@@ -58,7 +58,7 @@ struct QdlPane final : ObjectPane {
         double prev_x = 0, prev_y = 0;
         std::unordered_map<SheetObject *, ControlPoints> ctrl_pts;
     } drag;
-    Ref<GdkCursor> mouse_cursor;  // the shape that the cells under the pointer ask for
+    Ref<GdkCursor> mouse_cursor;   // the shape that the cells under the pointer ask for
     GtkWidget *size_tip = nullptr; // the label that tells an object's size
 
     void place(SheetObjectView *view) override;
@@ -69,7 +69,10 @@ struct QdlPane final : ObjectPane {
     void comment_unselect(QdlComment *cc) override;
 };
 
-inline SheetControlGUI *pane_scg(const QdlPane *pane) { return reinterpret_cast<SheetControlGUI *>(pane->control); }
+inline SheetControlGUI *pane_scg(const QdlPane *pane)
+{
+    return reinterpret_cast<SheetControlGUI *>(pane->control);
+}
 
 void qdl_pane_init(QdlPane *pane, SheetControlGUI *scg, bool col_headers, bool row_headers, int index);
 void qdl_pane_release(QdlPane *pane);

@@ -161,7 +161,8 @@ void scg_make_cell_visible(SheetControlGUI *scg, int col, int row, bool force_sc
 
 // ---- The scrollbars
 
-static void configure(GtkAdjustment *adjustment, Connection &scrolled, int lowest, int first, int last_whole, int last_used)
+static void configure(GtkAdjustment *adjustment, Connection &scrolled, int lowest, int first, int last_whole,
+                      int last_used)
 {
     const int page = last_whole - first + 1;
     scrolled.block();

@@ -71,14 +71,16 @@ static void redraw_header(const SheetControlGUI *scg, const QdlPane *pane, bool 
     QdlSimpleCanvas *canvas = is_cols ? pane->col_header.canvas : pane->row_header.canvas;
     if (!canvas)
         return;
-    const int first = r ? (is_cols ? r->start.col : r->start.row) : 0, last = r ? (is_cols ? r->end.col : r->end.row) : 0;
+    const int first = r ? (is_cols ? r->start.col : r->start.row) : 0,
+              last = r ? (is_cols ? r->end.col : r->end.row) : 0;
     if (!r || std::abs(last - first) >= (is_cols ? 20 : 50)) {
         redraw_canvas(canvas);
         return;
     }
     const QdlCanvas *gcanvas = pane->gcanvas;
-    const int start = is_cols ? gcanvas->top_left_px.col + scg_colrow_distance_get(scg, true, gcanvas->top_left.col, first)
-                              : gcanvas->top_left_px.row + scg_colrow_distance_get(scg, false, gcanvas->top_left.row, first);
+    const int start =
+        is_cols ? gcanvas->top_left_px.col + scg_colrow_distance_get(scg, true, gcanvas->top_left.col, first)
+                : gcanvas->top_left_px.row + scg_colrow_distance_get(scg, false, gcanvas->top_left.row, first);
     const int end = start + scg_colrow_distance_get(scg, is_cols, first, last + 1) + 1;
     ov_canvas_request_redraw(canvas, is_cols ? start : 0, is_cols ? 0 : start, is_cols ? end : G_MAXINT,
                              is_cols ? G_MAXINT : end);
@@ -142,7 +144,8 @@ static void outline_chosen(GtkWidget *button, SheetControlGUI *scg)
 static void corner_button_looks(GtkWidget *button)
 {
     gtk_widget_set_can_focus(button, false);
-    widget_add_css(button, "* { padding: 0; margin: 0; min-width: 0; min-height: 0; border-radius: 0; box-shadow: none; }");
+    widget_add_css(button,
+                   "* { padding: 0; margin: 0; min-width: 0; min-height: 0; border-radius: 0; box-shadow: none; }");
 }
 
 static GtkWidget *outline_button_new(SheetControlGUI *scg, bool is_cols, int level)
@@ -242,8 +245,9 @@ void scg_set_zoom_factor(SheetControlGUI *scg)
     g_return_if_fail(IS_SHEET_CONTROL_GUI(scg));
     const double zoom = scg->sheet->last_zoom_factor_used;
     scg_each_pane(scg, [&](const QdlPane *pane) {
-        for (OvCanvas *canvas : {static_cast<OvCanvas *>(pane->col_header.canvas),
-                                 static_cast<OvCanvas *>(pane->row_header.canvas), static_cast<OvCanvas *>(pane->gcanvas)})
+        for (OvCanvas *canvas :
+             {static_cast<OvCanvas *>(pane->col_header.canvas), static_cast<OvCanvas *>(pane->row_header.canvas),
+              static_cast<OvCanvas *>(pane->gcanvas)})
             if (canvas)
                 ov_canvas_set_pixels_per_unit(canvas, zoom);
     });

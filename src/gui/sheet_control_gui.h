@@ -51,7 +51,7 @@ struct SheetControlGUIFields {
     Connection vscrolled, hscrolled; // to scrolling.h
     Timer scroll_delay;              // runs while the cells are to follow the scrollbars later
     Timer laying_out;                // and while the scrollbars are to follow the cells
-    GtkWidget *label = nullptr; // the tab's, which the window makes
+    GtkWidget *label = nullptr;      // the tab's, which the window makes
     struct {
         std::vector<GtkWidget *> buttons; // one for each level of the outline
         GtkWidget *box = nullptr;
@@ -60,7 +60,7 @@ struct SheetControlGUIFields {
     QdlPane pane[4];
     struct {
         int first = 0, last = -1;
-    } laid_out; // the rows whose texts may have been laid out to be seen here
+    } laid_out;         // the rows whose texts may have been laid out to be seen here
     int grab_depth = 0; // while an item holds the pointer, keys do nothing
 
     Ref<SheetObject> new_object; // waits for its place
@@ -87,7 +87,10 @@ struct SheetControlGUI : SheetControl, SheetControlGUIFields {};
 struct SheetControlGUIClass : SheetControlClass {};
 
 GType sheet_control_gui_get_type();
-inline bool IS_SHEET_CONTROL_GUI(const void *object) { return object_is_a(object, sheet_control_gui_get_type()); }
+inline bool IS_SHEET_CONTROL_GUI(const void *object)
+{
+    return object_is_a(object, sheet_control_gui_get_type());
+}
 inline SheetControlGUI *SHEET_CONTROL_GUI(void *control)
 {
     return static_cast<SheetControlGUI *>(static_cast<GObject *>(control));
@@ -105,7 +108,7 @@ void scg_each_pane(SheetControlGUI *scg, Function &&function)
             function(&scg->pane[i]);
 }
 
-QdlCanvas *scg_pane(const SheetControlGUI *scg, int index); // null when the pane isn't there
+QdlCanvas *scg_pane(const SheetControlGUI *scg, int index);   // null when the pane isn't there
 WorkbookControlGUI *scg_get_wbcg(const SheetControlGUI *scg); // null once the window is gone
 GtkWidget *scg_toplevel(const SheetControlGUI *scg);
 void scg_take_focus(SheetControlGUI *scg);

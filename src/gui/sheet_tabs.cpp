@@ -86,7 +86,8 @@ static void page_switched(GtkNotebook *notebook, GtkWidget *, guint page, Workbo
         return;
     if (!stored)
         gtk_notebook_set_current_page(notebook, edited);
-    else if (const int there = gtk_notebook_page_num(notebook, target.get()); there != gtk_notebook_get_current_page(notebook))
+    else if (const int there = gtk_notebook_page_num(notebook, target.get());
+             there != gtk_notebook_get_current_page(notebook))
         gtk_notebook_set_current_page(notebook, there); // storing turned back to the edited sheet
     else
         show_page(wbcg, scg);
@@ -183,12 +184,24 @@ static gboolean tab_pressed(GtkWidget *, const GdkEvent *event, SheetControlGUI 
             return false;
         WorkbookControlGUI *wbcg = scg_get_wbcg(tab.get());
         switch (element.index) {
-        case MANAGE: window_dialogs.sheet_order(wbcg); break;
-        case INSERT: wbcg_insert_sheet(wbcg); break;
-        case APPEND: wbcg_append_sheet(wbcg); break;
-        case DUPLICATE: cmd_clone_sheet(wbcg, tab->sheet); break;
-        case REMOVE: scg_delete_sheet_if_possible(tab.get()); break;
-        case RENAME: editable_label_start_editing(reinterpret_cast<EditableLabel *>(tab->label)); break;
+        case MANAGE:
+            window_dialogs.sheet_order(wbcg);
+            break;
+        case INSERT:
+            wbcg_insert_sheet(wbcg);
+            break;
+        case APPEND:
+            wbcg_append_sheet(wbcg);
+            break;
+        case DUPLICATE:
+            cmd_clone_sheet(wbcg, tab->sheet);
+            break;
+        case REMOVE:
+            scg_delete_sheet_if_possible(tab.get());
+            break;
+        case RENAME:
+            editable_label_start_editing(reinterpret_cast<EditableLabel *>(tab->label));
+            break;
         }
         return false;
     };
@@ -271,7 +284,8 @@ static void drag_end(GtkWidget *tab, GdkDragContext *, WorkbookControlGUI *)
     g_object_set_data(G_OBJECT(tab), "arrow", nullptr);
 }
 
-static gboolean motion_over_tab(GtkWidget *target, GdkDragContext *context, int, int, guint time, WorkbookControlGUI *wbcg)
+static gboolean motion_over_tab(GtkWidget *target, GdkDragContext *context, int, int, guint time,
+                                WorkbookControlGUI *wbcg)
 {
     GtkWidget *source = dragged_tab(context), *marker = source ? marker_of(source) : nullptr;
     const int from = source ? page_of_label(wbcg, source) : -1, to = page_of_label(wbcg, target);
@@ -410,9 +424,9 @@ static GtkWidget *tab_new(SheetControlGUI *scg, WorkbookControlGUI *wbcg)
     gtk_drag_source_set(tab, GdkModifierType(GDK_BUTTON1_MASK | GDK_BUTTON3_MASK), &tab_target, 1, GDK_ACTION_MOVE);
     gtk_drag_dest_set(tab, GTK_DEST_DEFAULT_ALL, &tab_target, 1, GDK_ACTION_MOVE);
     const std::pair<const char *, GCallback> handlers[] = {
-        {"drag-begin", G_CALLBACK(drag_begin)},         {"drag-end", G_CALLBACK(drag_end)},
-        {"drag-motion", G_CALLBACK(motion_over_tab)},   {"drag-leave", G_CALLBACK(drag_leave)},
-        {"drag-data-get", G_CALLBACK(drag_data_get)},   {"drag-data-received", G_CALLBACK(tab_received)},
+        {"drag-begin", G_CALLBACK(drag_begin)},       {"drag-end", G_CALLBACK(drag_end)},
+        {"drag-motion", G_CALLBACK(motion_over_tab)}, {"drag-leave", G_CALLBACK(drag_leave)},
+        {"drag-data-get", G_CALLBACK(drag_data_get)}, {"drag-data-received", G_CALLBACK(tab_received)},
     };
     for (const auto &[signal, handler] : handlers)
         g_signal_connect_object(tab, signal, handler, wbcg, GConnectFlags(0));

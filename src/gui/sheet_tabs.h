@@ -17,7 +17,8 @@ void wbcg_stay_on_page(WorkbookControlGUI *wbcg);
 void wbcg_insert_sheet(WorkbookControlGUI *wbcg); // before the current one
 void wbcg_append_sheet(WorkbookControlGUI *wbcg);
 void scg_delete_sheet_if_possible(SheetControlGUI *scg);
-void wbcg_move_sheet_onto(WorkbookControlGUI *wbcg, const Sheet *sheet, const Sheet *target); // takes the target's place
+void wbcg_move_sheet_onto(WorkbookControlGUI *wbcg, const Sheet *sheet,
+                          const Sheet *target); // takes the target's place
 
 // Tabs and files that are dropped on the window.
 void wbcg_accept_drops(WorkbookControlGUI *wbcg);

@@ -11,7 +11,10 @@
 
 bool quadrel_no_splash;
 
-static IOContextGtk *ICG(void *context) { return static_cast<IOContextGtk *>(static_cast<GObject *>(context)); }
+static IOContextGtk *ICG(void *context)
+{
+    return static_cast<IOContextGtk *>(static_cast<GObject *>(context));
+}
 
 // ---- When, and what
 
@@ -75,7 +78,10 @@ static GtkWidget *add_bar(GtkWidget *box, const char *text, double fraction)
     return bar;
 }
 
-static double files_fraction(const IOContextGtk *icg) { return double(icg->files_done) / icg->files_total; }
+static double files_fraction(const IOContextGtk *icg)
+{
+    return double(icg->files_done) / icg->files_total;
+}
 
 static void create_window(IOContextGtk *icg)
 {
@@ -162,7 +168,10 @@ void icg_set_transient_for(IOContextGtk *icg, GtkWindow *parent)
         gtk_window_set_transient_for(reinterpret_cast<GtkWindow *>(icg->window.get()), parent);
 }
 
-bool icg_get_interrupted(const IOContextGtk *icg) { return icg->interrupted; }
+bool icg_get_interrupted(const IOContextGtk *icg)
+{
+    return icg->interrupted;
+}
 
 // ---- The class
 
@@ -188,11 +197,16 @@ GType io_context_gtk_get_type()
             iface->get_password = get_password;
             iface->progress_set = progress_set;
             iface->progress_message_set = progress_message_set;
-            iface->error_info = [](QdlCmdContext *, const ErrorInfo *error) { quadrel_error_info_dialog_show(nullptr, error); };
+            iface->error_info = [](QdlCmdContext *, const ErrorInfo *error) {
+                quadrel_error_info_dialog_show(nullptr, error);
+            };
         });
         return made;
     }();
     return type;
 }
 
-IOContextGtk *io_context_gtk_new() { return static_cast<IOContextGtk *>(g_object_new(io_context_gtk_get_type(), nullptr)); }
+IOContextGtk *io_context_gtk_new()
+{
+    return static_cast<IOContextGtk *>(g_object_new(io_context_gtk_get_type(), nullptr));
+}

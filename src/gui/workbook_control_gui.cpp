@@ -125,7 +125,8 @@ void wbcg_zoom_step(WorkbookControlGUI *wbcg, bool larger)
     constexpr int smallest = 10, largest = 400, step = 15;
     Sheet *sheet = wbcg_cur_sheet(wbcg);
     const int from_smallest = zoom_percentage(sheet) - smallest, below = from_smallest / step * step;
-    const int zoom = smallest + (from_smallest == below ? below + (larger ? step : -step) : below + (larger ? step : 0));
+    const int zoom =
+        smallest + (from_smallest == below ? below + (larger ? step : -step) : below + (larger ? step : 0));
     if (zoom >= smallest && zoom <= largest)
         cmd_zoom(wbcg, {sheet}, zoom / 100.0);
 }
@@ -240,7 +241,8 @@ static void load_bar_style()
         .quadrel-status { color: @theme_fg_color; }
         progressbar.quadrel-idle trough, progressbar.quadrel-idle progress {
             border-color: transparent; background: none; box-shadow: none; }
-        )", -1, nullptr);
+        )",
+                                    -1, nullptr);
     gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(css.get()),
                                               GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
 }
@@ -326,12 +328,12 @@ GType workbook_control_gui_get_type()
 }
 
 // An operation that the window's class has.
-#define DISPATCH(name, parameters, arguments)                                                                          \
-    void wbcg_##name parameters                                                                                        \
-    {                                                                                                                  \
-        g_return_if_fail(IS_WORKBOOK_CONTROL_GUI(wbcg));                                                               \
-        if (auto *operation = object_class<WorkbookControlGUIClass>(wbcg)->name)                                       \
-            operation arguments;                                                                                       \
+#define DISPATCH(name, parameters, arguments)                                    \
+    void wbcg_##name parameters                                                  \
+    {                                                                            \
+        g_return_if_fail(IS_WORKBOOK_CONTROL_GUI(wbcg));                         \
+        if (auto *operation = object_class<WorkbookControlGUIClass>(wbcg)->name) \
+            operation arguments;                                                 \
     }
 
 DISPATCH(set_transient, (WorkbookControlGUI * wbcg, GtkWindow *window), (wbcg, window))
@@ -388,9 +390,8 @@ void wbcg_set_toplevel(WorkbookControlGUI *wbcg, GtkWidget *window)
     g_return_if_fail(wbcg->toplevel == nullptr);
     g_return_if_fail(GTK_IS_WINDOW(window));
     wbcg->toplevel = window;
-    static constexpr auto close = +[](GtkWidget *, GdkEvent *, WorkbookControlGUI *wbcg) -> gboolean {
-        return wbcg_close_control(wbcg);
-    };
+    static constexpr auto close =
+        +[](GtkWidget *, GdkEvent *, WorkbookControlGUI *wbcg) -> gboolean { return wbcg_close_control(wbcg); };
     g_signal_connect_after(window, "delete-event", G_CALLBACK(close), wbcg);
     g_signal_connect(window, "destroy", G_CALLBACK(window_destroyed), wbcg);
     g_signal_connect_after(window, "set-focus", G_CALLBACK(focus_set), wbcg);
@@ -427,7 +428,8 @@ static gboolean show_first(void *data)
     GdkRectangle monitor;
     gdk_monitor_get_geometry(gdk_display_get_monitor(gtk_widget_get_display(wbcg->toplevel), 0), &monitor);
     const std::string geometry = std::exchange(x_geometry, "");
-    if ((geometry.empty() || !gtk_window_parse_geometry(window, geometry.c_str())) && !take_preferred_size(wbcg, monitor)) {
+    if ((geometry.empty() || !gtk_window_parse_geometry(window, geometry.c_str())) &&
+        !take_preferred_size(wbcg, monitor)) {
         gtk_window_set_default_size(window, int(std::max(monitor.width, 600) * qdl_app_prefs->gui_window_x),
                                     int(std::max(monitor.height, 200) * qdl_app_prefs->gui_window_y));
         if (screen_is_small(wbcg->toplevel))

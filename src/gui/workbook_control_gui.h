@@ -28,9 +28,9 @@ struct SheetControl;
 struct SheetControlGUI;
 
 struct WorkbookControlGUIFields {
-    GtkWidget *toplevel = nullptr; // the window; all widgets below belong to it, and are null with it
-    GtkWidget *table = nullptr;    // the edit area, above the notebook
-    GtkWidget *notebook = nullptr; // null until there is a sheet
+    GtkWidget *toplevel = nullptr;             // the window; all widgets below belong to it, and are null with it
+    GtkWidget *table = nullptr;                // the edit area, above the notebook
+    GtkWidget *notebook = nullptr;             // null until there is a sheet
     GtkWidget *selection_descriptor = nullptr; // shows where the selection is, and takes a place to go to
     GtkWidget *cancel_button = nullptr, *ok_button = nullptr, *func_button = nullptr;
     GtkWidget *progress_bar = nullptr, *auto_expr_label = nullptr, *status_text = nullptr; // of the status area
@@ -55,7 +55,9 @@ struct WorkbookControlGUIFields {
     QdlFileSaver *current_saver = nullptr; // of the last Save As in this window
     Timer first_showing;
     Connection history_changed;
-    struct { double x, y; } wheel = {0, 0}; // parts of steps that it has turned
+    struct {
+        double x, y;
+    } wheel = {0, 0}; // parts of steps that it has turned
 };
 struct WorkbookControlGUI : WorkbookControl, WorkbookControlGUIFields {};
 
@@ -73,11 +75,15 @@ struct WorkbookControlGUIClass : WorkbookControlClass {
     void (*set_action_label)(WorkbookControlGUI *wbcg, const char *action, const char *prefix, const char *suffix,
                              const char *new_tip);
     void (*set_toggle_action_state)(WorkbookControlGUI *wbcg, const char *action, bool state);
-    void (*toggled_by_user)(WorkbookControlGUI *wbcg, GtkToggleAction *action); // a part of the window was shown or hidden
+    void (*toggled_by_user)(WorkbookControlGUI *wbcg,
+                            GtkToggleAction *action); // a part of the window was shown or hidden
 };
 
 GType workbook_control_gui_get_type();
-inline bool IS_WORKBOOK_CONTROL_GUI(const void *object) { return object_is_a(object, workbook_control_gui_get_type()); }
+inline bool IS_WORKBOOK_CONTROL_GUI(const void *object)
+{
+    return object_is_a(object, workbook_control_gui_get_type());
+}
 inline WorkbookControlGUI *WORKBOOK_CONTROL_GUI(void *control)
 {
     return static_cast<WorkbookControlGUI *>(static_cast<GObject *>(control));
@@ -99,8 +105,11 @@ void wbcg_destroy_window(WorkbookControlGUI *wbcg);
 GtkWindow *wbcg_toplevel(const WorkbookControlGUI *wbcg);
 Sheet *wbcg_cur_sheet(const WorkbookControlGUI *wbcg);
 SheetControlGUI *wbcg_cur_scg(const WorkbookControlGUI *wbcg); // the grid of the current sheet, or null
-Sheet *wbcg_focus_cur_scg(WorkbookControlGUI *wbcg);           // gives the keys to the grid that is shown; its sheet, or null
-inline bool wbcg_is_editing(const WorkbookControlGUI *wbcg) { return wbcg->editing; }
+Sheet *wbcg_focus_cur_scg(WorkbookControlGUI *wbcg); // gives the keys to the grid that is shown; its sheet, or null
+inline bool wbcg_is_editing(const WorkbookControlGUI *wbcg)
+{
+    return wbcg->editing;
+}
 
 // Whether pointing at cells picks a range for the text that is being typed.
 bool wbcg_rangesel_possible(const WorkbookControlGUI *wbcg);

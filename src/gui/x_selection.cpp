@@ -267,5 +267,6 @@ static void targets_arrived(GtkClipboard *clipboard, GdkAtom *atoms, int count, 
 
 void x_request_clipboard(WorkbookControlGUI *wbcg, const PasteTarget *pt)
 {
-    gtk_clipboard_request_targets(clipboard_of(wbcg, preferred_selection()), targets_arrived, new PasteRequest(wbcg, *pt));
+    gtk_clipboard_request_targets(clipboard_of(wbcg, preferred_selection()), targets_arrived,
+                                  new PasteRequest(wbcg, *pt));
 }

@@ -21,8 +21,8 @@
 namespace
 {
 struct CellData {
-    Dependent dep = {}; // first: its address is the record's
-    OwnedValue val;     // the result; null until somebody asks
+    Dependent dep = {};                 // first: its address is the record's
+    OwnedValue val;                     // the result; null until somebody asks
     std::optional<std::string> pending; // the expression's text, while there is no sheet
     CountedFormat suggested;            // lent to whoever asked for it
 };
@@ -64,7 +64,8 @@ const DependentClass dependent_operations = {
         data->val.reset();
         ov_data_emit_changed(data);
     },
-    nullptr, [](const Dependent *dep, FILE *out) { fprintf(out, "Graph%s%p", Data::kind, static_cast<const void *>(dep)); }};
+    nullptr,
+    [](const Dependent *dep, FILE *out) { fprintf(out, "Graph%s%p", Data::kind, static_cast<const void *>(dep)); }};
 
 template <class Data>
 CellDataOf<Data>::CellDataOf()
@@ -411,7 +412,8 @@ static void load_vector(OvDataVector *vec)
     if (len > 0 && data->val->type == VALUE_CELLRANGE)
         read_cells(data, extremes);
     else if (len > 0)
-        read_elements(data->val.get(), false, data->as_col ? 1 : len, data->as_col ? len : 1, data->buffer, date_conv(vec), extremes);
+        read_elements(data->val.get(), false, data->as_col ? 1 : len, data->as_col ? len : 1, data->buffer,
+                      date_conv(vec), extremes);
     const bool is_area = len > 0 && (data->val->type == VALUE_CELLRANGE || data->val->type == VALUE_ARRAY);
     const bool has_number = extremes.minimum <= extremes.maximum;
     vec->values = len > 0 ? data->buffer.data() : nullptr;
@@ -478,12 +480,13 @@ static void load_matrix(OvDataMatrix *mat)
         UsedCells used = used_cells(*data);
         if (used.sheet) {
             Range &r = used.range;
-            r.end = {std::min(r.end.col, r.start.col + size.columns - 1), std::min(r.end.row, r.start.row + size.rows - 1)};
+            r.end = {std::min(r.end.col, r.start.col + size.columns - 1),
+                     std::min(r.end.row, r.start.row + size.rows - 1)};
             const QdlDateConventions *conv = workbook_date_conv(used.sheet->workbook);
             sheet_each_cell(used.sheet, r, [&](Cell *cell) {
                 cell_bring_up_to_date(cell);
-                data->buffer[size_t(cell->pos.row - r.start.row) * size_t(size.columns) + size_t(cell->pos.col - r.start.col)] =
-                    number_of(cell->value, conv, ov_nan, extremes);
+                data->buffer[size_t(cell->pos.row - r.start.row) * size_t(size.columns) +
+                             size_t(cell->pos.col - r.start.col)] = number_of(cell->value, conv, ov_nan, extremes);
             });
         }
     } else if (count) {

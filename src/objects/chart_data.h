@@ -16,7 +16,7 @@ OvData *qdl_ov_data_matrix_new_expr(Sheet *sheet, QdlExpr *expr);
 // Attaches the data, or with null takes it off; from one sheet to another it is taken off first. Data that isn't from cells
 // is left alone.
 void qdl_ov_data_set_sheet(OvData *data, Sheet *sheet);
-Sheet *qdl_ov_data_get_sheet(const OvData *data);      // or null
+Sheet *qdl_ov_data_get_sheet(const OvData *data);        // or null
 const QdlExpr *qdl_ov_data_get_expr(const OvData *data); // or null
 
 G_BEGIN_DECLS

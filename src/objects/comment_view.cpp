@@ -79,8 +79,9 @@ static gboolean handle_event(OvCanvasItem *item, const GdkEvent *event, ObjectPa
 
 static GType comment_canvas_view_get_type()
 {
-    static const GType type = object_view_class<set_bounds, destroy>(
-        object_class_derive<CommentCanvasView, CommentCanvasViewClass>("CommentCanvasView", ov_canvas_polygon_get_type(), nullptr));
+    static const GType type =
+        object_view_class<set_bounds, destroy>(object_class_derive<CommentCanvasView, CommentCanvasViewClass>(
+            "CommentCanvasView", ov_canvas_polygon_get_type(), nullptr));
     return type;
 }
 

@@ -85,16 +85,19 @@ static double point(OvCanvasItem *item, double x, double y, int cx, int cy, OvCa
     GtkWidget *title = GTK_IS_FRAME(view->widget) ? gtk_frame_get_label_widget(GTK_FRAME(view->widget)) : nullptr;
     const int top = title ? std::max(gtk_widget_get_allocated_height(title), reach) : reach;
     const GdkRectangle &place = view->place;
-    if (GTK_IS_FRAME(view->widget) && cx > place.x + reach && cx < place.x + place.width - reach && cy > place.y + top &&
-        cy < place.y + place.height - reach)
+    if (GTK_IS_FRAME(view->widget) && cx > place.x + reach && cx < place.x + place.width - reach &&
+        cy > place.y + top && cy < place.y + place.height - reach)
         return G_MAXDOUBLE;
-    return static_cast<OvCanvasItemClass *>(g_type_class_peek(ov_canvas_widget_get_type()))->point(item, x, y, cx, cy, actual_item);
+    return static_cast<OvCanvasItemClass *>(g_type_class_peek(ov_canvas_widget_get_type()))
+        ->point(item, x, y, cx, cy, actual_item);
 }
 
 static SheetObjectView *new_view(SheetObject *so, void *container)
 {
-    static const GType type = object_view_class<set_bounds>(object_class_derive<SOWidgetCanvasView, SOWidgetCanvasViewClass>(
-        "SOWidgetCanvasView", ov_canvas_widget_get_type(), [](SOWidgetCanvasViewClass *klass) { klass->point = point; }));
+    static const GType type =
+        object_view_class<set_bounds>(object_class_derive<SOWidgetCanvasView, SOWidgetCanvasViewClass>(
+            "SOWidgetCanvasView", ov_canvas_widget_get_type(),
+            [](SOWidgetCanvasViewClass *klass) { klass->point = point; }));
     auto *pane = static_cast<ObjectPane *>(container);
     const bool before = std::exchange(control_of(so)->being_updated, true);
     GtkWidget *widget = class_of(so)->create_widget(so, pane->control);
@@ -263,7 +266,9 @@ static void fill_button_class(SheetObjectWidgetClass *klass)
     };
     klass->new_label = N_("Button");
     klass->label_missing = "Could not read a SheetWidgetButton beacause it lacks a label property.";
-    klass->copy_values = [](SheetObject *dst, const SheetObject *src) { markup_of(dst).reset(shared(markup_of(src).get())); };
+    klass->copy_values = [](SheetObject *dst, const SheetObject *src) {
+        markup_of(dst).reset(shared(markup_of(src).get()));
+    };
 
     object_class_properties<SheetWidgetButton>(
         klass, {{property_string("text"),

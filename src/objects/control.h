@@ -27,10 +27,11 @@ struct SheetObjectWidget : SheetObject, SheetObjectWidgetFields {};
 
 struct SheetObjectWidgetClass : SheetObjectClass {
     GtkWidget *(*create_widget)(SheetObject *so, SheetControl *sc); // for the pane of that grid
-    void (*show)(SheetObject *so, GtkWidget *widget);  // the control's values and place have changed; may be null
+    void (*show)(SheetObject *so, GtkWidget *widget); // the control's values and place have changed; may be null
     std::span<const ControlLinkKind> links;
-    const char *new_label;     // of a new one, to be translated; null: this kind has no label
-    const char *label_missing; // what the log says when a file has none and the control isn't read; null: it may lack it
+    const char *new_label; // of a new one, to be translated; null: this kind has no label
+    const char
+        *label_missing; // what the log says when a file has none and the control isn't read; null: it may lack it
     // The values besides label and links. These may be null.
     void (*write)(const SheetObject *so, ControlAttributes &attributes);
     void (*read)(SheetObject *so, const xmlNode *element);
@@ -57,5 +58,8 @@ void sheet_object_widget_register(); // makes the types, so that files can name 
 
 GType sheet_widget_frame_get_type();
 GType sheet_widget_button_get_type(); // "text" and "markup", a list of Pango attributes, are properties
-inline void sheet_widget_button_set_label(SheetObject *so, const char *text) { control_set_label(so, text); }
+inline void sheet_widget_button_set_label(SheetObject *so, const char *text)
+{
+    control_set_label(so, text);
+}
 void sheet_widget_button_set_markup(SheetObject *so, PangoAttrList *markup); // null: none

@@ -36,7 +36,8 @@ void control_link_init(ControlLink *link, SheetObject *so, const ControlLinkKind
     static const DependentClass operations = {
         [](Dependent *dep) { show_value(reinterpret_cast<ControlLink *>(dep)); }, nullptr,
         [](const Dependent *dep, FILE *out) {
-            fprintf(out, "%s%p", reinterpret_cast<const ControlLink *>(dep)->kind->name, static_cast<const void *>(dep));
+            fprintf(out, "%s%p", reinterpret_cast<const ControlLink *>(dep)->kind->name,
+                    static_cast<const void *>(dep));
         }};
     static const int number = dependent_type_register(&operations);
     link->dep.flags = DependentFlags(number);
@@ -81,7 +82,8 @@ std::optional<std::string> control_link_as_text(const ControlLink *link)
     ParsePos pos = {};
     if (link->dep.sheet)
         parse_pos_init_sheet(&pos, link->dep.sheet);
-    else if (const auto ref = control_link_get_ref(link, false); ref && IS_SHEET(ref->sheet)) // a copy that stands nowhere yet
+    else if (const auto ref = control_link_get_ref(link, false);
+             ref && IS_SHEET(ref->sheet)) // a copy that stands nowhere yet
         pos.wb = ref->sheet->workbook;
     return qdl_expr_as_string(link->dep.expression, &pos, qdl_expr_conventions_default);
 }

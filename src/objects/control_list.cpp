@@ -101,14 +101,15 @@ GType sheet_widget_list_base_get_type()
 {
     static constexpr ControlLinkKind links[] = {{"Content", "ListContent", follow_content, true},
                                                 {"Output", "ListOutput", follow_output}};
-    static const GType type = object_class_register<SheetWidgetListBase, SheetWidgetListBaseFields, SheetObjectWidgetClass>(
-        "SheetWidgetListBase", sheet_object_widget_get_type(),
-        [](SheetObjectWidgetClass *klass) {
-            klass->constructed = constructed;
-            klass->links = links;
-            klass->user_config = control_user_config;
-        },
-        nullptr, G_TYPE_FLAG_ABSTRACT);
+    static const GType type =
+        object_class_register<SheetWidgetListBase, SheetWidgetListBaseFields, SheetObjectWidgetClass>(
+            "SheetWidgetListBase", sheet_object_widget_get_type(),
+            [](SheetObjectWidgetClass *klass) {
+                klass->constructed = constructed;
+                klass->links = links;
+                klass->user_config = control_user_config;
+            },
+            nullptr, G_TYPE_FLAG_ABSTRACT);
     return type;
 }
 
@@ -117,8 +118,8 @@ static GtkWidget *new_list(SheetObject *so, SheetControl *)
     GtkWidget *view = gtk_tree_view_new();
     gtk_tree_view_set_headers_visible(GTK_TREE_VIEW(view), false);
     gtk_tree_view_set_enable_search(GTK_TREE_VIEW(view), false);
-    gtk_tree_view_append_column(
-        GTK_TREE_VIEW(view), gtk_tree_view_column_new_with_attributes(nullptr, gtk_cell_renderer_text_new(), "text", 0, nullptr));
+    gtk_tree_view_append_column(GTK_TREE_VIEW(view), gtk_tree_view_column_new_with_attributes(
+                                                         nullptr, gtk_cell_renderer_text_new(), "text", 0, nullptr));
     g_signal_connect(gtk_tree_view_get_selection(GTK_TREE_VIEW(view)), "changed", G_CALLBACK(row_selected), so);
     GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
     gtk_scrolled_window_set_shadow_type(GTK_SCROLLED_WINDOW(scrolled), GTK_SHADOW_IN);
@@ -135,7 +136,8 @@ static void show_list(SheetObject *so, GtkWidget *scrolled)
         gtk_tree_view_set_model(view, GTK_TREE_MODEL(list->rows.get()));
     GtkTreeSelection *selection = gtk_tree_view_get_selection(view);
     GtkTreeIter iter;
-    if (list->chosen < 1 || !gtk_tree_model_iter_nth_child(GTK_TREE_MODEL(list->rows.get()), &iter, nullptr, list->chosen - 1)) {
+    if (list->chosen < 1 ||
+        !gtk_tree_model_iter_nth_child(GTK_TREE_MODEL(list->rows.get()), &iter, nullptr, list->chosen - 1)) {
         gtk_tree_selection_unselect_all(selection);
         return;
     }
@@ -176,7 +178,8 @@ static void show_combo(SheetObject *so, GtkWidget *widget)
     if (gtk_tree_view_get_model(GTK_TREE_VIEW(combo->list)) != GTK_TREE_MODEL(list->rows.get()))
         ov_combo_text_set_items(combo, list->rows.get());
     const bool has_text = list->chosen >= 1 && size_t(list->chosen) <= list->texts.size();
-    ov_combo_text_set_text(combo, has_text ? list->texts[size_t(list->chosen) - 1].c_str() : "", OV_COMBO_TEXT_FROM_TOP);
+    ov_combo_text_set_text(combo, has_text ? list->texts[size_t(list->chosen) - 1].c_str() : "",
+                           OV_COMBO_TEXT_FROM_TOP);
 }
 
 GType sheet_widget_combo_get_type()

@@ -13,7 +13,7 @@ namespace
 {
 struct SheetWidgetAdjustmentFields {
     ControlNumbers numbers;
-    double value = 0; // as its cell has it, also when that is outside of the range
+    double value = 0;              // as its cell has it, also when that is outside of the range
     Ref<GtkAdjustment> adjustment; // of its widgets in all panes
     Connection moved;
 };
@@ -157,7 +157,8 @@ static void turn(SheetObject *so, GtkWidget *widget)
 
 static GType register_kind(const char *name, void (*fill)(SheetObjectWidgetClass *))
 {
-    return object_class_derive<SheetWidgetAdjustment, SheetObjectWidgetClass>(name, sheet_widget_adjustment_get_type(), fill);
+    return object_class_derive<SheetWidgetAdjustment, SheetObjectWidgetClass>(name, sheet_widget_adjustment_get_type(),
+                                                                              fill);
 }
 
 GType sheet_widget_scrollbar_get_type()

@@ -16,7 +16,8 @@ GType sheet_widget_spinbutton_get_type();
 GType sheet_widget_slider_get_type();
 
 // Without a link the old one stays.
-void sheet_widget_adjustment_set_details(SheetObject *so, QdlExpr *link, int value, int min, int max, int inc, int page);
+void sheet_widget_adjustment_set_details(SheetObject *so, QdlExpr *link, int value, int min, int max, int inc,
+                                         int page);
 
 ControlNumbers control_numbers_get(const SheetObject *so);
 void control_numbers_set(SheetObject *so, const ControlNumbers &numbers);

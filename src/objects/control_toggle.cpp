@@ -76,7 +76,9 @@ static void fill_checkbox_class(SheetObjectWidgetClass *klass)
     klass->new_label = N_("CheckBox %d"); // each new one gets its number
     klass->label_missing = "Could not read a CheckBoxWidget object because it lacks a label property";
     klass->user_config = control_user_config;
-    klass->create_widget = [](SheetObject *so, SheetControl *) { return connected(gtk_check_button_new_with_label(""), so); };
+    klass->create_widget = [](SheetObject *so, SheetControl *) {
+        return connected(gtk_check_button_new_with_label(""), so);
+    };
     klass->show = [](SheetObject *so, GtkWidget *button) {
         gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(button), checkbox_of(so)->value);
     };
@@ -87,13 +89,16 @@ static void fill_checkbox_class(SheetObjectWidgetClass *klass)
         if (int value; xml_node_get_int(element, "Value", &value))
             checkbox_of(so)->value = value;
     };
-    klass->copy_values = [](SheetObject *dst, const SheetObject *src) { checkbox_of(dst)->value = checkbox_of(src)->value; };
+    klass->copy_values = [](SheetObject *dst, const SheetObject *src) {
+        checkbox_of(dst)->value = checkbox_of(src)->value;
+    };
 }
 
 GType sheet_widget_checkbox_get_type()
 {
-    static const GType type = object_class_register<SheetWidgetCheckbox, SheetWidgetCheckboxFields, SheetObjectWidgetClass>(
-        "SheetWidgetCheckbox", sheet_object_widget_get_type(), fill_checkbox_class);
+    static const GType type =
+        object_class_register<SheetWidgetCheckbox, SheetWidgetCheckboxFields, SheetObjectWidgetClass>(
+            "SheetWidgetCheckbox", sheet_object_widget_get_type(), fill_checkbox_class);
     return type;
 }
 
@@ -177,8 +182,12 @@ static void fill_radio_class(SheetObjectWidgetClass *klass)
     klass->write = [](const SheetObject *so, ControlAttributes &attributes) {
         attributes.emplace_back("Value", std::to_string(radio_of(so)->number));
     };
-    klass->read = [](SheetObject *so, const xmlNode *element) { xml_node_get_int(element, "Value", &radio_of(so)->number); };
-    klass->copy_values = [](SheetObject *dst, const SheetObject *src) { radio_of(dst)->number = radio_of(src)->number; };
+    klass->read = [](SheetObject *so, const xmlNode *element) {
+        xml_node_get_int(element, "Value", &radio_of(so)->number);
+    };
+    klass->copy_values = [](SheetObject *dst, const SheetObject *src) {
+        radio_of(dst)->number = radio_of(src)->number;
+    };
 }
 
 GType sheet_widget_radio_button_get_type()

@@ -11,8 +11,14 @@ GType sheet_widget_checkbox_get_type();
 GType sheet_widget_toggle_button_get_type();
 GType sheet_widget_radio_button_get_type();
 
-inline void sheet_widget_checkbox_set_label(SheetObject *so, const char *text) { control_set_label(so, text); }
-inline void sheet_widget_radio_button_set_label(SheetObject *so, const char *text) { control_set_label(so, text); }
+inline void sheet_widget_checkbox_set_label(SheetObject *so, const char *text)
+{
+    control_set_label(so, text);
+}
+inline void sheet_widget_radio_button_set_label(SheetObject *so, const char *text)
+{
+    control_set_label(so, text);
+}
 void sheet_widget_checkbox_set_link(SheetObject *so, QdlExpr *link); // null: none
 
 // The radio button's number.

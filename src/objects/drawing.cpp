@@ -8,7 +8,8 @@
 
 #include <algorithm>
 
-void (*so_drawing_edit_style)(SheetObject *so, SheetControl *sc, OvgStyle *style, OvgStyle *default_style, const char *title);
+void (*so_drawing_edit_style)(SheetObject *so, SheetControl *sc, OvgStyle *style, OvgStyle *default_style,
+                              const char *title);
 
 // ---- Files
 
@@ -83,7 +84,8 @@ static void user_config(SheetObject *so, SheetControl *sc)
 {
     auto *drawing = static_cast<SODrawing *>(so);
     if (so_drawing_edit_style)
-        so_drawing_edit_style(so, sc, drawing->style.get(), static_cast<OvgStyle *>(g_object_ref(default_style(drawing).get())),
+        so_drawing_edit_style(so, sc, drawing->style.get(),
+                              static_cast<OvgStyle *>(g_object_ref(default_style(drawing).get())),
                               _(object_class<SODrawingClass>(so)->dialog_title));
 }
 

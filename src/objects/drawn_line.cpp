@@ -41,8 +41,8 @@ static void dress(const SheetObject *so, OvCanvasItem *item)
     const OvgStyle *style = line_of(so)->style.get();
     const GdkColor color = ov_color_to_gdk(style->line.color);
     const ArrowShape &arrow = line_of(so)->end_arrow;
-    ov_canvas_item_set(item, "fill_color_gdk", ovg_style_is_line_visible(style) ? &color : nullptr, "arrow_shape_a", arrow.a,
-                       "arrow_shape_b", arrow.b, "arrow_shape_c", arrow.c, nullptr);
+    ov_canvas_item_set(item, "fill_color_gdk", ovg_style_is_line_visible(style) ? &color : nullptr, "arrow_shape_a",
+                       arrow.a, "arrow_shape_b", arrow.b, "arrow_shape_c", arrow.c, nullptr);
     so_drawing_set_width(item, style->line);
 }
 
@@ -63,8 +63,8 @@ static SheetObjectView *new_view(SheetObject *so, void *container)
     static const GType type = object_view_class<place>(
         object_class_derive<LineCanvasView, OvCanvasLineClass>("LineCanvasView", ov_canvas_line_get_type(), nullptr));
     return so_drawing_view(so, container,
-                           ov_canvas_item_new(static_cast<ObjectPane *>(container)->object_group, type, "last_arrowhead",
-                                              line_of(so)->end_arrow.a != 0, nullptr));
+                           ov_canvas_item_new(static_cast<ObjectPane *>(container)->object_group, type,
+                                              "last_arrowhead", line_of(so)->end_arrow.a != 0, nullptr));
 }
 
 // ---- On paper
@@ -141,7 +141,8 @@ static bool read(SheetObject *so, const char *, const XmlParseContext *, xmlNode
 
 // ---- The class
 
-template <ArrowShape QdlSOLineFields::*arrow> static Property<QdlSOLine> arrow_property(const char *name)
+template <ArrowShape QdlSOLineFields::*arrow>
+static Property<QdlSOLine> arrow_property(const char *name)
 {
     return {g_param_spec_pointer(name, nullptr, nullptr, GParamFlags(0)),
             [](QdlSOLine *line, const GValue *value) {
@@ -174,14 +175,14 @@ static void fill_class(SODrawingClass *klass)
 
     GParamSpec *is_arrow = property_boolean("is-arrow");
     is_arrow->flags = GParamFlags(is_arrow->flags | G_PARAM_CONSTRUCT_ONLY);
-    object_class_properties<QdlSOLine>(
-        klass, {{is_arrow,
-                 [](QdlSOLine *line, const GValue *value) {
-                     line->end_arrow = g_value_get_boolean(value) ? usual_arrow : ArrowShape{};
-                 },
-                 nullptr},
-                arrow_property<&QdlSOLineFields::start_arrow>("start-arrow"),
-                arrow_property<&QdlSOLineFields::end_arrow>("end-arrow")});
+    object_class_properties<QdlSOLine>(klass, {{is_arrow,
+                                                [](QdlSOLine *line, const GValue *value) {
+                                                    line->end_arrow =
+                                                        g_value_get_boolean(value) ? usual_arrow : ArrowShape{};
+                                                },
+                                                nullptr},
+                                               arrow_property<&QdlSOLineFields::start_arrow>("start-arrow"),
+                                               arrow_property<&QdlSOLineFields::end_arrow>("end-arrow")});
 }
 
 GType qdl_so_line_get_type()

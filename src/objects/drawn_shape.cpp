@@ -80,8 +80,8 @@ static void dress_filled(const SheetObject *so, OvCanvasItem *item)
         return;
     }
     if (!view->text)
-        view->text = ov_canvas_item_new(view, ov_canvas_text_get_type(), "anchor", GTK_ANCHOR_NORTH_WEST, "clip", true, "x",
-                                        double(filled->margin.left), "y", double(filled->margin.top), nullptr);
+        view->text = ov_canvas_item_new(view, ov_canvas_text_get_type(), "anchor", GTK_ANCHOR_NORTH_WEST, "clip", true,
+                                        "x", double(filled->margin.left), "y", double(filled->margin.top), nullptr);
     ov_canvas_item_set(view->text, "text", filled->text->c_str(), "attributes", filled->markup.get(), "font_desc",
                        font_of(so)->font_descr, nullptr);
 }
@@ -109,18 +109,19 @@ static void place_filled(SheetObjectView *view, const double coords[4], bool vis
 
 static GType filled_canvas_view_get_type()
 {
-    static const GType type =
-        object_view_class<place_filled>(object_class_register<FilledCanvasView, FilledCanvasViewFields, OvCanvasGroupClass>(
+    static const GType type = object_view_class<place_filled>(
+        object_class_register<FilledCanvasView, FilledCanvasViewFields, OvCanvasGroupClass>(
             "FilledCanvasView", ov_canvas_group_get_type(), nullptr));
     return type;
 }
 
 static SheetObjectView *new_filled_view(SheetObject *so, void *container)
 {
-    auto *view = reinterpret_cast<FilledCanvasView *>(
-        ov_canvas_item_new(static_cast<ObjectPane *>(container)->object_group, filled_canvas_view_get_type(), "x", 0.0, nullptr));
-    view->shape = ov_canvas_item_new(
-        view, filled_of(so)->is_oval ? ov_canvas_ellipse_get_type() : ov_canvas_rect_get_type(), "x1", 0.0, "y1", 0.0, nullptr);
+    auto *view = reinterpret_cast<FilledCanvasView *>(ov_canvas_item_new(
+        static_cast<ObjectPane *>(container)->object_group, filled_canvas_view_get_type(), "x", 0.0, nullptr));
+    view->shape =
+        ov_canvas_item_new(view, filled_of(so)->is_oval ? ov_canvas_ellipse_get_type() : ov_canvas_rect_get_type(),
+                           "x1", 0.0, "y1", 0.0, nullptr);
     return so_drawing_view(so, container, view);
 }
 
@@ -143,9 +144,12 @@ static void place_polygon(SheetObjectView *view, const double coords[4], bool vi
 
 static SheetObjectView *new_polygon_view(SheetObject *so, void *container)
 {
-    static const GType type = object_view_class<place_polygon>(
-        object_class_derive<PolygonCanvasView, OvCanvasPolygonClass>("PolygonCanvasView", ov_canvas_polygon_get_type(), nullptr));
-    return so_drawing_view(so, container, ov_canvas_item_new(static_cast<ObjectPane *>(container)->object_group, type, "width_pixels", 1u, nullptr));
+    static const GType type =
+        object_view_class<place_polygon>(object_class_derive<PolygonCanvasView, OvCanvasPolygonClass>(
+            "PolygonCanvasView", ov_canvas_polygon_get_type(), nullptr));
+    return so_drawing_view(
+        so, container,
+        ov_canvas_item_new(static_cast<ObjectPane *>(container)->object_group, type, "width_pixels", 1u, nullptr));
 }
 
 // ---- On paper
@@ -290,7 +294,8 @@ static void fill_filled(SODrawingClass *klass)
     is_oval->flags = GParamFlags(is_oval->flags | G_PARAM_CONSTRUCT_ONLY);
     object_class_properties<QdlSOFilled>(
         klass,
-        {{is_oval, [](QdlSOFilled *filled, const GValue *value) { filled->is_oval = g_value_get_boolean(value); }, nullptr},
+        {{is_oval, [](QdlSOFilled *filled, const GValue *value) { filled->is_oval = g_value_get_boolean(value); },
+          nullptr},
          {property_string("text"),
           [](QdlSOFilled *filled, const GValue *value) {
               const char *text = g_value_get_string(value);

@@ -52,7 +52,8 @@ static int row_of_condition(const FilterChoices &choices, const QdlFilterConditi
 
 // Each value once, as its first cell reads. The condition is made from the value, so that it holds for all its cells: a text
 // that reads as a number stands for both, and the text of an error for the error.
-static std::vector<FilterChoice> value_choices(const std::vector<const Cell *> &cells, const QdlDateConventions *date_conv)
+static std::vector<FilterChoice> value_choices(const std::vector<const Cell *> &cells,
+                                               const QdlDateConventions *date_conv)
 {
     std::vector<FilterChoice> choices;
     std::unordered_map<std::string, size_t> places; // by label, and by the plain text of the value
@@ -68,7 +69,8 @@ static std::vector<FilterChoice> value_choices(const std::vector<const Cell *> &
                 continue;
             }
         }
-        std::string label = v->type == VALUE_STRING ? plain : format_value(cell_get_format(cell), v, nullptr, -1, date_conv);
+        std::string label =
+            v->type == VALUE_STRING ? plain : format_value(cell_get_format(cell), v, nullptr, -1, date_conv);
         if (label.empty() || places.contains(label)) // hidden by its format, or rounded like another one
             label = plain;
         places.emplace(label, choices.size());

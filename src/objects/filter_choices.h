@@ -24,9 +24,9 @@ struct FilterChoice {
 
 struct FilterChoices {
     std::vector<FilterChoice> rows;
-    int first_value = 0;  // the row where the values begin
-    int value_count = 0;  // each of them once, in order
-    int selected = -1;    // the row that says what the condition is; -1: none does
+    int first_value = 0; // the row where the values begin
+    int value_count = 0; // each of them once, in order
+    int selected = -1;   // the row that says what the condition is; -1: none does
 };
 
 // Hidden rows count, too: their values can be chosen.

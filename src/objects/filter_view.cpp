@@ -13,7 +13,8 @@
 #include <optional>
 #include <utility>
 
-void (*filter_view_ask)(SheetControl *sc, QdlFilter *filter, int index, bool is_expr, const QdlFilterCondition *current);
+void (*filter_view_ask)(SheetControl *sc, QdlFilter *filter, int index, bool is_expr,
+                        const QdlFilterCondition *current);
 
 namespace
 {
@@ -61,7 +62,8 @@ static void apply(QdlFilterField *field, SheetControl *control, const FilterChoi
     QdlFilter *filter = field->filter;
     if (!filter)
         return;
-    const int index = int(std::ranges::find(filter->fields, Ref<QdlFilterField>::share(field)) - filter->fields.begin());
+    const int index =
+        int(std::ranges::find(filter->fields, Ref<QdlFilterField>::share(field)) - filter->fields.begin());
     OwnedFilterCondition cond;
     switch (choice.kind) {
     case FILTER_CHOICE_CUSTOM:
@@ -275,7 +277,8 @@ static void set_bounds(SheetObjectView *view, const double coords[4], bool visib
         ov_canvas_item_hide(item);
         return;
     }
-    const double size = std::min(coords[3] - coords[1], double(LARGEST_BUTTON)), x = std::max(coords[2] - size, coords[0]);
+    const double size = std::min(coords[3] - coords[1], double(LARGEST_BUTTON)),
+                 x = std::max(coords[2] - size, coords[0]);
     ov_canvas_item_set(item, "x", x, "y", coords[3] - size, "width", coords[2] - x, "height", size + 1, nullptr);
     ov_canvas_item_show(item);
     gtk_widget_queue_draw(reinterpret_cast<FilterCanvasView *>(view)->arrow);
@@ -283,8 +286,8 @@ static void set_bounds(SheetObjectView *view, const double coords[4], bool visib
 
 static GType filter_canvas_view_get_type()
 {
-    static const GType type =
-        object_view_class<set_bounds>(object_class_register<FilterCanvasView, FilterCanvasViewFields, FilterCanvasViewClass>(
+    static const GType type = object_view_class<set_bounds>(
+        object_class_register<FilterCanvasView, FilterCanvasViewFields, FilterCanvasViewClass>(
             "FilterCanvasView", ov_canvas_widget_get_type(), nullptr));
     return type;
 }

@@ -49,7 +49,8 @@ void sheet_object_graph_set_ovg(SheetObject *so, OvgGraph *graph)
         if (so->sheet)
             qdl_ov_data_set_sheet(data, so->sheet);
     };
-    static constexpr auto removed = +[](OvgGraph *, OvData *data, SheetObject *) { qdl_ov_data_set_sheet(data, nullptr); };
+    static constexpr auto removed =
+        +[](OvgGraph *, OvData *data, SheetObject *) { qdl_ov_data_set_sheet(data, nullptr); };
     sog->add_data = Connection(given.get(), "add-data", G_CALLBACK(added), so);
     sog->remove_data = Connection(given.get(), "remove-data", G_CALLBACK(removed), so);
     if (sog->renderer)
@@ -94,16 +95,17 @@ static void set_bounds(SheetObjectView *view, const double coords[4], bool visib
 
 static GType graph_canvas_view_get_type()
 {
-    static const GType type = object_view_class<set_bounds>(object_class_derive<SOGraphCanvasView, SOGraphCanvasViewClass>(
-        "SOGraphCanvasView", ovg_control_canvas_get_type(), nullptr));
+    static const GType type =
+        object_view_class<set_bounds>(object_class_derive<SOGraphCanvasView, SOGraphCanvasViewClass>(
+            "SOGraphCanvasView", ovg_control_canvas_get_type(), nullptr));
     return type;
 }
 
 static SheetObjectView *new_view(SheetObject *so, void *container)
 {
     auto *pane = static_cast<ObjectPane *>(container);
-    OvCanvasItem *item =
-        ov_canvas_item_new(pane->object_group, graph_canvas_view_get_type(), "renderer", graph_of(so)->renderer.get(), nullptr);
+    OvCanvasItem *item = ov_canvas_item_new(pane->object_group, graph_canvas_view_get_type(), "renderer",
+                                            graph_of(so)->renderer.get(), nullptr);
     pane->make_selectable(so, item, nullptr);
     return object_view_follow(item, so);
 }

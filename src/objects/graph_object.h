@@ -15,7 +15,10 @@ struct SheetObjectGraph : SheetObject, SheetObjectGraphFields {};
 struct SheetObjectGraphClass : SheetObjectClass {};
 
 GType sheet_object_graph_get_type();
-inline bool IS_SHEET_OBJECT_GRAPH(const void *object) { return object_is_a(object, sheet_object_graph_get_type()); }
+inline bool IS_SHEET_OBJECT_GRAPH(const void *object)
+{
+    return object_is_a(object, sheet_object_graph_get_type());
+}
 
 SheetObject *sheet_object_graph_new(OvgGraph *graph); // the caller owns it; null: an empty chart
 OvgGraph *sheet_object_graph_get_ovg(const SheetObject *so);

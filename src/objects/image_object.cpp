@@ -47,7 +47,8 @@ static Ref<GdkPixbuf> decode(SheetObjectImage *image)
         g_warning("Unable to display image");
         return {};
     }
-    GdkPixbufLoader *named = image->type.empty() ? nullptr : gdk_pixbuf_loader_new_with_type(image->type.c_str(), nullptr);
+    GdkPixbufLoader *named =
+        image->type.empty() ? nullptr : gdk_pixbuf_loader_new_with_type(image->type.c_str(), nullptr);
     const Ref loader(named ? named : gdk_pixbuf_loader_new()); // which finds out the format
     GError *err = nullptr;
     const bool is_read = gdk_pixbuf_loader_write_bytes(loader.get(), image->bytes.get(), &err);
@@ -103,9 +104,12 @@ static void place(SheetObjectView *view, const double coords[4], bool visible)
     } else if (std::fabs(width - item->tiled_width) > 0.5 || std::fabs(height - item->tiled_height) > 0.5) {
         item->tiled_width = width;
         item->tiled_height = height;
-        const auto pixels = [](double size) { return int(std::clamp(size, 1.0, 2000.0)); }; // an object may be very large
+        const auto pixels = [](double size) {
+            return int(std::clamp(size, 1.0, 2000.0));
+        }; // an object may be very large
         ov_canvas_item_set(item, "pixbuf",
-                           qdl_pixbuf_tile(qdl_app_get_pixbuf("unknown_image"), pixels(width), pixels(height)).get(), nullptr);
+                           qdl_pixbuf_tile(qdl_app_get_pixbuf("unknown_image"), pixels(width), pixels(height)).get(),
+                           nullptr);
     }
     ov_canvas_item_show(item);
 }
@@ -241,15 +245,14 @@ static void fill_class(SheetObjectClass *klass)
     };
     klass->rubber_band_directly = true;
     object_class_properties<SheetObjectImage>(
-        klass,
-        {{property_string("image-type"), nullptr,
-          [](SheetObjectImage *image, GValue *value) { g_value_set_string(value, image->type.c_str()); }},
-         {g_param_spec_pointer("image-data", nullptr, nullptr, GParamFlags(0)), nullptr,
-          [](SheetObjectImage *image, GValue *value) {
-              g_value_set_pointer(value, const_cast<void *>(g_bytes_get_data(image->bytes.get(), nullptr)));
-          }},
-         {property_object("pixbuf", GDK_TYPE_PIXBUF), nullptr,
-          [](SheetObjectImage *image, GValue *value) { g_value_set_object(value, picture_of(image)); }}});
+        klass, {{property_string("image-type"), nullptr,
+                 [](SheetObjectImage *image, GValue *value) { g_value_set_string(value, image->type.c_str()); }},
+                {g_param_spec_pointer("image-data", nullptr, nullptr, GParamFlags(0)), nullptr,
+                 [](SheetObjectImage *image, GValue *value) {
+                     g_value_set_pointer(value, const_cast<void *>(g_bytes_get_data(image->bytes.get(), nullptr)));
+                 }},
+                {property_object("pixbuf", GDK_TYPE_PIXBUF), nullptr,
+                 [](SheetObjectImage *image, GValue *value) { g_value_set_object(value, picture_of(image)); }}});
 }
 
 GType sheet_object_image_get_type()

@@ -10,7 +10,10 @@ G_BEGIN_DECLS
 
 // Properties, to be read: "image-type", "image-data" and "pixbuf", the decoded picture without what was cropped.
 GType sheet_object_image_get_type();
-inline bool IS_SHEET_OBJECT_IMAGE(const void *object) { return object_is_a(object, sheet_object_image_get_type()); }
+inline bool IS_SHEET_OBJECT_IMAGE(const void *object)
+{
+    return object_is_a(object, sheet_object_image_get_type());
+}
 
 // The caller owns it. An empty type, such as "png" is one, is found out from the bytes.
 SheetObject *sheet_object_image_new(const char *type, GBytes *bytes);

@@ -43,7 +43,8 @@ void object_views_init()
     comment_view_init();
     filter_view_init();
     sheet_object_graph_init();
-    for (const auto get_type : {qdl_so_line_get_type, qdl_so_filled_get_type, qdl_so_polygon_get_type, sheet_object_image_get_type})
+    for (const auto get_type :
+         {qdl_so_line_get_type, qdl_so_filled_get_type, qdl_so_polygon_get_type, sheet_object_image_get_type})
         get_type(); // files and menus name them
     sheet_object_widget_register();
 }

@@ -12,8 +12,8 @@ struct QdlComment;
 
 struct ObjectPane {
     OvCanvasGroup *object_group = nullptr; // where objects lie
-    OvCanvasGroup *grid_group = nullptr;   // with the grid and its cursors, below the objects: for the marks of comments
-    SheetControl *control = nullptr;       // the grid to which the pane belongs
+    OvCanvasGroup *grid_group = nullptr; // with the grid and its cursors, below the objects: for the marks of comments
+    SheetControl *control = nullptr;     // the grid to which the pane belongs
 
     // Places a view where its object's anchor is, with sheet_object_view_set_bounds.
     virtual void place(SheetObjectView *view) = 0;
@@ -45,12 +45,13 @@ void object_view_fill(SheetObjectViewIface *operations);
 template <auto set_bounds, auto destroy = nullptr>
 GType object_view_class(GType item)
 {
-    object_class_implement<SheetObjectViewIface>(item, sheet_object_view_get_type(), [](SheetObjectViewIface *operations) {
-        object_view_fill(operations);
-        operations->set_bounds = set_bounds;
-        if constexpr (!std::is_null_pointer_v<decltype(destroy)>)
-            operations->destroy = destroy;
-    });
+    object_class_implement<SheetObjectViewIface>(item, sheet_object_view_get_type(),
+                                                 [](SheetObjectViewIface *operations) {
+                                                     object_view_fill(operations);
+                                                     operations->set_bounds = set_bounds;
+                                                     if constexpr (!std::is_null_pointer_v<decltype(destroy)>)
+                                                         operations->destroy = destroy;
+                                                 });
     return item;
 }
 

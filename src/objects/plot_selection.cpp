@@ -11,7 +11,8 @@ static std::vector<PlotDimension> dimensions_of(const OvgPlotDesc &desc)
     for (unsigned i = 0; i < desc.num_dim; ++i) {
         const OvgSeriesDimDesc &dim = desc.dim[i];
         // What the series' editor doesn't offer isn't filled from here either.
-        const auto priority = dim.priority == OVG_DIM_HIDDEN ? PLOT_DIMENSION_ERRORS : PlotDimensionPriority(dim.priority);
+        const auto priority =
+            dim.priority == OVG_DIM_HIDDEN ? PLOT_DIMENSION_ERRORS : PlotDimensionPriority(dim.priority);
         dimensions.push_back({priority, PlotDimensionKind(dim.val_type), dim.is_shared});
     }
     return dimensions;
@@ -28,8 +29,8 @@ void sv_selection_to_plot(const SheetView *sv, OvgPlot *plot)
             return;
         if (found.name) {
             const CellRef ref = {sheet, found.name->col, found.name->row, false, false};
-            ovg_series_set_name(series, static_cast<OvDataScalar *>(
-                                            qdl_ov_data_scalar_new_expr(sheet, qdl_expr_new_cellref(&ref))));
+            ovg_series_set_name(
+                series, static_cast<OvDataScalar *>(qdl_ov_data_scalar_new_expr(sheet, qdl_expr_new_cellref(&ref))));
         }
         for (size_t i = 0; i < found.data.size(); ++i)
             if (found.data[i])

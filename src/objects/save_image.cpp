@@ -13,6 +13,7 @@ std::optional<std::string> (*image_save_ask)(SheetControl *sc, const std::vector
 
 const std::vector<ImageFormat> &image_formats()
 {
+    // clang-format off
     static const std::vector<ImageFormat> formats = {
         {"png", _("PNG (raster graphics)"), "png", true},
         {"jpeg", _("JPEG (photograph)"), "jpg", true},
@@ -20,6 +21,7 @@ const std::vector<ImageFormat> &image_formats()
         {"emf", _("EMF (extended metafile)"), "emf", false},
         {"wmf", _("WMF (windows metafile)"), "wmf", false},
     };
+    // clang-format on
     return formats;
 }
 
@@ -43,17 +45,19 @@ bool image_save_pixbuf(GdkPixbuf *picture, const ImageFormat &format, GsfOutput 
             return true;
         // A saver that is told of a failure counts on a reason.
         const GError *reason = gsf_output_error(out);
-        g_propagate_error(error, reason ? g_error_copy(reason)
-                                        : g_error_new_literal(qdl_error_system(), 0,
-                                                              _("Unknown failure while saving image")));
+        g_propagate_error(error,
+                          reason ? g_error_copy(reason)
+                                 : g_error_new_literal(qdl_error_system(), 0, _("Unknown failure while saving image")));
         return false;
     };
     // Without transparency, what lies behind the picture is paper.
     const Ref flat(picture && format.name == "jpeg" && gdk_pixbuf_get_has_alpha(picture)
-                       ? gdk_pixbuf_composite_color_simple(picture, gdk_pixbuf_get_width(picture), gdk_pixbuf_get_height(picture),
-                                                           GDK_INTERP_NEAREST, 255, 64, 0xffffff, 0xffffff)
+                       ? gdk_pixbuf_composite_color_simple(picture, gdk_pixbuf_get_width(picture),
+                                                           gdk_pixbuf_get_height(picture), GDK_INTERP_NEAREST, 255, 64,
+                                                           0xffffff, 0xffffff)
                        : nullptr);
-    return gdk_pixbuf_save_to_callback(flat ? flat.get() : picture, write_chunk, output, format.name.c_str(), err, nullptr);
+    return gdk_pixbuf_save_to_callback(flat ? flat.get() : picture, write_chunk, output, format.name.c_str(), err,
+                                       nullptr);
 }
 
 static bool write_file(const char *uri, const ImageFormat &format, const ImageWriter &write, GError **err)

@@ -34,4 +34,5 @@ void image_save(SheetControl *sc, const std::vector<ImageFormat> &formats, const
 bool image_save_pixbuf(GdkPixbuf *picture, const ImageFormat &format, GsfOutput *output, GError **err);
 
 // Asks for the URI and the format, an index; none when the person thought better of it. The windows' floor fills it in.
-extern std::optional<std::string> (*image_save_ask)(SheetControl *sc, const std::vector<ImageFormat> &formats, int *format);
+extern std::optional<std::string> (*image_save_ask)(SheetControl *sc, const std::vector<ImageFormat> &formats,
+                                                    int *format);

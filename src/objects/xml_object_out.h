@@ -5,7 +5,8 @@
 #include "charts/xml_out.h"
 #include "core/sheet/sheet_object.h"
 
-template <void (*write)(const SheetObject *so, OvgXmlOut &out)> void sheet_object_write_with(SheetObjectClass *klass)
+template <void (*write)(const SheetObject *so, OvgXmlOut &out)>
+void sheet_object_write_with(SheetObjectClass *klass)
 {
     klass->write_xml_dom = [](const SheetObject *so, const XmlParseContext *, xmlNode *tree) {
         OvgXmlTree out(tree);

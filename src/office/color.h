@@ -12,10 +12,22 @@ using OvColor = uint32_t;
 inline constexpr OvColor OV_COLOR_BLACK = 0x000000ff;
 inline constexpr OvColor OV_COLOR_WHITE = 0xffffffff;
 
-constexpr uint8_t ov_color_red(OvColor color) { return color >> 24; }
-constexpr uint8_t ov_color_green(OvColor color) { return color >> 16 & 0xff; }
-constexpr uint8_t ov_color_blue(OvColor color) { return color >> 8 & 0xff; }
-constexpr uint8_t ov_color_alpha(OvColor color) { return color & 0xff; }
+constexpr uint8_t ov_color_red(OvColor color)
+{
+    return color >> 24;
+}
+constexpr uint8_t ov_color_green(OvColor color)
+{
+    return color >> 16 & 0xff;
+}
+constexpr uint8_t ov_color_blue(OvColor color)
+{
+    return color >> 8 & 0xff;
+}
+constexpr uint8_t ov_color_alpha(OvColor color)
+{
+    return color & 0xff;
+}
 
 // What cairo fills, strokes and writes with from now on.
 void ov_color_set_source(OvColor color, cairo_t *cr);

@@ -39,7 +39,10 @@ struct OvMarker : GObject, OvMarkerFields {};
 struct OvMarkerClass : GObjectClass {};
 
 GType ov_marker_get_type();
-inline bool IS_OV_MARKER(const void *object) { return object_is_a(object, ov_marker_get_type()); }
+inline bool IS_OV_MARKER(const void *object)
+{
+    return object_is_a(object, ov_marker_get_type());
+}
 
 // The caller owns the reference.
 OvMarker *ov_marker_new();

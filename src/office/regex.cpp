@@ -139,12 +139,13 @@ OvRegError quadrel_regcomp_XL(OvRegexp *preg, const char *pattern, OvRegFlags fl
     return ov_regcomp(preg, expression.c_str(), flags);
 }
 
-static OvRegError find(OvRegexp *preg, std::string_view text, size_t start, uint32_t options, size_t count, OvRegmatch *match)
+static OvRegError find(OvRegexp *preg, std::string_view text, size_t start, uint32_t options, size_t count,
+                       OvRegmatch *match)
 {
     const OvRegexp::Engine &engine = *preg->pattern;
     const auto run = [&](uint32_t more) {
-        return pcre2_match(engine.code.get(), reinterpret_cast<PCRE2_SPTR>(text.data()), text.size(), start, options | more,
-                           engine.match.get(), nullptr);
+        return pcre2_match(engine.code.get(), reinterpret_cast<PCRE2_SPTR>(text.data()), text.size(), start,
+                           options | more, engine.match.get(), nullptr);
     };
     int groups = run(0);
     // Compiled patterns have a small stack; the interpreter takes what it needs.

@@ -31,7 +31,8 @@ static const struct {
     const char *name;
     std::string (*render)(const HFRenderInfo *hfi, const char *argument); // null without a ":"
 } hf_codes[] = {
-    {N_("tab"), [](const HFRenderInfo *hfi, const char *) { return hfi->sheet ? hfi->sheet->name_unquoted : _("Sheet"); }},
+    {N_("tab"),
+     [](const HFRenderInfo *hfi, const char *) { return hfi->sheet ? hfi->sheet->name_unquoted : _("Sheet"); }},
     {N_("page"), [](const HFRenderInfo *hfi, const char *) { return std::to_string(hfi->page); }},
     {N_("pages"), [](const HFRenderInfo *hfi, const char *) { return std::to_string(hfi->pages); }},
     {N_("date"),
@@ -144,8 +145,8 @@ void print_init()
     for (const auto &[left, middle, right] : base_formats)
         formats.push_back({translated(left), translated(middle), translated(right)});
     const QdlAppPrefs &prefs = *qdl_app_prefs;
-    const size_t count = std::min({prefs.printsetup_hf_left.size(), prefs.printsetup_hf_middle.size(),
-                                   prefs.printsetup_hf_right.size()});
+    const size_t count = std::min(
+        {prefs.printsetup_hf_left.size(), prefs.printsetup_hf_middle.size(), prefs.printsetup_hf_right.size()});
     for (size_t i = 0; i < count; ++i)
         formats.push_back({prefs.printsetup_hf_left[i], prefs.printsetup_hf_middle[i], prefs.printsetup_hf_right[i]});
 }

@@ -24,7 +24,7 @@ std::string hf_format_render(const char *format, const HFRenderInfo *hfi);
 // The known ones: those that everybody has, then the user's own, the latest last.
 const std::deque<PrintHF> &hf_formats();
 const PrintHF *print_hf_register(const PrintHF &hf); // the known one that is equal, or the new entry
-void store_user_hf_formats(); // as preferences; of the user's own, the latest nine
+void store_user_hf_formats();                        // as preferences; of the user's own, the latest nine
 
 // The program enters these for CORE_STAGE_PRINTING.
 void print_init();

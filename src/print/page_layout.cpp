@@ -26,15 +26,14 @@ struct Group {
 };
 
 // The columns of a sheet as pages see them, or the rows.
-class Axis
-{
-  public:
+class Axis {
+public:
     Axis(const Sheet *sheet, bool is_cols, const PrintInformation &pi, double room);
 
     double fit_scale(int first, int last, int pages) const; // in per cent
     std::vector<Group> cut(int first, int last, double scale) const;
 
-  private:
+private:
     double size(int index) const // 0 for a hidden one
     {
         const ColRowInfo *info = sheet_colrow_get_info(sheet, index, is_cols);
@@ -60,8 +59,8 @@ Axis::Axis(const Sheet *sheet, bool is_cols, const PrintInformation &pi, double 
     if (pi.print_titles)
         this->room -= is_cols ? sheet_col_get_default_size_pts(sheet) : sheet_row_get_default_size_pts(sheet);
     if (repeat.use)
-        repeat_size = (is_cols ? sheet_col_get_distance_pts : sheet_row_get_distance_pts)(sheet, repeat_first,
-                                                                                          repeat_last + 1);
+        repeat_size =
+            (is_cols ? sheet_col_get_distance_pts : sheet_row_get_distance_pts)(sheet, repeat_first, repeat_last + 1);
 }
 
 // A page has a point for the line at its edge.
@@ -120,9 +119,8 @@ struct Overflow {
 };
 
 // Which group each column or row of a range belongs to.
-class GroupOf
-{
-  public:
+class GroupOf {
+public:
     GroupOf(const Sheet *sheet, bool is_cols, const std::vector<Group> &groups)
         : groups(groups), first(groups.front().first), numbers(groups.back().last - first + 1, -1)
     {
@@ -145,7 +143,7 @@ class GroupOf
             function(int(group - groups.begin()));
     }
 
-  private:
+private:
     const std::vector<Group> &groups;
     int first;
     std::vector<int> numbers;
@@ -173,12 +171,11 @@ struct PlainTexts {
 
 // Finds the columns that texts cover. Rows that nobody has looked at yet aren't laid out for this alone: a big sheet has many.
 // Mostly the widths of a text's letters say enough.
-class SpanFinder
-{
-  public:
+class SpanFinder {
+public:
     void find(Cell *cell, int *left, int *right);
 
-  private:
+private:
     std::unordered_map<const QdlStyle *, PlainTexts> plain_texts;
 };
 
@@ -307,7 +304,8 @@ std::vector<PrintPage> print_lay_out_sheet(Sheet *sheet, const Range *range, con
                                            double room_width, double room_height)
 {
     g_return_val_if_fail(IS_SHEET(sheet), std::vector<PrintPage>());
-    const std::vector<Overflow> overflows = find_overflows(sheet, range ? *range : Range{{0, 0}, {0, SHEET_MAX_ROWS - 1}});
+    const std::vector<Overflow> overflows =
+        find_overflows(sheet, range ? *range : Range{{0, 0}, {0, SHEET_MAX_ROWS - 1}});
     const Range used = range ? *range : used_range(sheet, overflows, pi.print_even_if_only_styles);
 
     const Axis cols(sheet, true, pi, room_width), rows(sheet, false, pi, room_height);
@@ -317,7 +315,8 @@ std::vector<PrintPage> print_lay_out_sheet(Sheet *sheet, const Range *range, con
     double scale_x = scale_of(pi.scaling.percentage.x), scale_y = scale_of(pi.scaling.percentage.y);
     if (pi.scaling.type == PRINT_SCALE_FIT_PAGES)
         scale_x = scale_y = std::min(cols.fit_scale(used.start.col, used.end.col, pi.scaling.dim.cols),
-                                     rows.fit_scale(used.start.row, used.end.row, pi.scaling.dim.rows)) / 100;
+                                     rows.fit_scale(used.start.row, used.end.row, pi.scaling.dim.rows)) /
+                            100;
     const std::vector<Group> across = cols.cut(used.start.col, used.end.col, scale_x),
                              down = rows.cut(used.start.row, used.end.row, scale_y);
     if (across.empty() || down.empty())

@@ -26,13 +26,12 @@ struct Box {
     double x, y, width, height;
 };
 
-class CellPrinter
-{
-  public:
+class CellPrinter {
+public:
     CellPrinter(cairo_t *cr, Sheet *sheet, const Range &range, double x, double y, const PrintCellsOptions &options);
     void print();
 
-  private:
+private:
     Box place(const Range &cells) const;
     void text(Cell *cell, const Box &cells, double centre);
     void background(const QdlStyle *style, const Box &box);
@@ -110,7 +109,8 @@ static void remove_decoration(PangoLayout *layout)
     const Owned<PangoAttrList, pango_attr_list_unref> attrs(pango_attr_list_copy(pango_layout_get_attributes(layout)));
     const auto is_of_style = [](PangoAttribute *attr, void *) -> gboolean { // those of rich text cover a part
         return (attr->klass->type == PANGO_ATTR_UNDERLINE || attr->klass->type == PANGO_ATTR_STRIKETHROUGH) &&
-               attr->start_index == PANGO_ATTR_INDEX_FROM_TEXT_BEGINNING && attr->end_index == PANGO_ATTR_INDEX_TO_TEXT_END;
+               attr->start_index == PANGO_ATTR_INDEX_FROM_TEXT_BEGINNING &&
+               attr->end_index == PANGO_ATTR_INDEX_TO_TEXT_END;
     };
     if (PangoAttrList *removed = pango_attr_list_filter(attrs.get(), is_of_style, nullptr))
         pango_attr_list_unref(removed);
@@ -287,7 +287,8 @@ void CellPrinter::print()
         covered = {range.start.col, range.end.col, false};
         for (const Range &region : merged)
             if (region.start.row <= row && row <= region.end.row) {
-                for (int col = std::max(region.start.col, range.start.col); col <= std::min(region.end.col, range.end.col); ++col)
+                for (int col = std::max(region.start.col, range.start.col);
+                     col <= std::min(region.end.col, range.end.col); ++col)
                     covered[col] = true;
                 style_row_clear_inside(&lines, region, before, after);
             }
@@ -311,7 +312,8 @@ void CellPrinter::print()
     style_borders_row_draw(lines, cr, first_x, y, y, widths, false, ink);
 }
 
-void print_cell_range(cairo_t *cr, Sheet *sheet, const Range &range, double x, double y, const PrintCellsOptions &options)
+void print_cell_range(cairo_t *cr, Sheet *sheet, const Range &range, double x, double y,
+                      const PrintCellsOptions &options)
 {
     g_return_if_fail(cr != nullptr);
     g_return_if_fail(IS_SHEET(sheet));

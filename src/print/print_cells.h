@@ -15,4 +15,5 @@ struct PrintCellsOptions {
 };
 
 // The range's top left corner comes to x and y; nothing is drawn outside of the range.
-void print_cell_range(cairo_t *cr, Sheet *sheet, const Range &range, double x, double y, const PrintCellsOptions &options);
+void print_cell_range(cairo_t *cr, Sheet *sheet, const Range &range, double x, double y,
+                      const PrintCellsOptions &options);

@@ -34,17 +34,17 @@ void print_job_add(SheetPrintJob *job, Sheet *sheet, const Range *range)
 namespace
 {
 
-class PagePrinter
-{
-  public:
+class PagePrinter {
+public:
     PagePrinter(cairo_t *cr, const SheetPrintJob *job, size_t index)
-        : cr(cr), job(job), pi(job->pi), page(job->pages[index]), sheet(page.sheet),
-          render_info{sheet, int(index) + 1, int(job->pages.size()), OwnedValue(value_dup(job->date_time.get()))}
+        : cr(cr), job(job), pi(job->pi), page(job->pages[index]),
+          sheet(page.sheet), render_info{sheet, int(index) + 1, int(job->pages.size()),
+                                         OwnedValue(value_dup(job->date_time.get()))}
     {
     }
     void print();
 
-  private:
+private:
     void band(const PrintHF &hf, bool is_header);
     void body();
     void block(const Range &range, double x, double y);

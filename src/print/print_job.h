@@ -14,7 +14,7 @@ enum PrintRange { PRINT_ACTIVE_SHEET, PRINT_ALL_SHEETS, PRINT_SHEET_RANGE, PRINT
 
 struct SheetPrintJob {
     PrintInformation pi;
-    double width, height; // of the paper, as the pages lie on it
+    double width, height;                                  // of the paper, as the pages lie on it
     OwnedValue date_time = hf_render_info_new().date_time; // that all pages show
     std::vector<PrintPage> pages = {};
 };

@@ -26,8 +26,9 @@ struct Preview {
 static double shown_zoom(const Preview *p)
 {
     const int width = gtk_widget_get_allocated_width(p->paper), height = gtk_widget_get_allocated_height(p->paper);
-    return p->zoom > 0 ? p->zoom
-                       : std::max(std::min((width - 2 * desk) / p->job->width, (height - 2 * desk) / p->job->height), 0.05);
+    return p->zoom > 0
+               ? p->zoom
+               : std::max(std::min((width - 2 * desk) / p->job->width, (height - 2 * desk) / p->job->height), 0.05);
 }
 
 static void draw(GtkWidget *paper, cairo_t *cr, Preview *p)
@@ -73,25 +74,57 @@ static void print(Preview *p)
     gtk_widget_destroy(p->window);
 }
 
-static void go_back(Preview *p) { go_to(p, p->page - 1); }
-static void go_forward(Preview *p) { go_to(p, p->page + 1); }
-static void zoom_in(Preview *p) { set_zoom(p, shown_zoom(p) * 1.25); }
-static void zoom_out(Preview *p) { set_zoom(p, shown_zoom(p) / 1.25); }
-static void zoom_to_fit(Preview *p) { set_zoom(p, 0); }
+static void go_back(Preview *p)
+{
+    go_to(p, p->page - 1);
+}
+static void go_forward(Preview *p)
+{
+    go_to(p, p->page + 1);
+}
+static void zoom_in(Preview *p)
+{
+    set_zoom(p, shown_zoom(p) * 1.25);
+}
+static void zoom_out(Preview *p)
+{
+    set_zoom(p, shown_zoom(p) / 1.25);
+}
+static void zoom_to_fit(Preview *p)
+{
+    set_zoom(p, 0);
+}
 
 static gboolean key_pressed(GtkWidget *, const GdkEventKey *event, Preview *p)
 {
     if (event->state & gtk_accelerator_get_default_mod_mask() & ~GDK_SHIFT_MASK)
         return false;
     switch (event->keyval) {
-    case GDK_KEY_Escape: gtk_widget_destroy(p->window); return true;
-    case GDK_KEY_Page_Up: go_back(p); return true;
-    case GDK_KEY_Page_Down: go_forward(p); return true;
-    case GDK_KEY_Home: go_to(p, 0); return true;
-    case GDK_KEY_End: go_to(p, int(p->job->pages.size()) - 1); return true;
-    case GDK_KEY_plus: case GDK_KEY_KP_Add: zoom_in(p); return true;
-    case GDK_KEY_minus: case GDK_KEY_KP_Subtract: zoom_out(p); return true;
-    default: return false;
+    case GDK_KEY_Escape:
+        gtk_widget_destroy(p->window);
+        return true;
+    case GDK_KEY_Page_Up:
+        go_back(p);
+        return true;
+    case GDK_KEY_Page_Down:
+        go_forward(p);
+        return true;
+    case GDK_KEY_Home:
+        go_to(p, 0);
+        return true;
+    case GDK_KEY_End:
+        go_to(p, int(p->job->pages.size()) - 1);
+        return true;
+    case GDK_KEY_plus:
+    case GDK_KEY_KP_Add:
+        zoom_in(p);
+        return true;
+    case GDK_KEY_minus:
+    case GDK_KEY_KP_Subtract:
+        zoom_out(p);
+        return true;
+    default:
+        return false;
     }
 }
 

@@ -54,7 +54,7 @@ static std::optional<double> number_of(GKeyFile *config, const char *key)
 static constexpr struct {
     const char *name, *of_gtk;
 } papers[] = {
-    {"A4", GTK_PAPER_NAME_A4},         {"A3", GTK_PAPER_NAME_A3},         {"A5", GTK_PAPER_NAME_A5},
+    {"A4", GTK_PAPER_NAME_A4},         {"A3", GTK_PAPER_NAME_A3},           {"A5", GTK_PAPER_NAME_A5},
     {"B5", GTK_PAPER_NAME_B5},         {"USLetter", GTK_PAPER_NAME_LETTER}, {"Letter", GTK_PAPER_NAME_LETTER},
     {"USLegal", GTK_PAPER_NAME_LEGAL},
 };

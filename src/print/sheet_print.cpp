@@ -18,8 +18,9 @@
 static void take_lasting(PrintInformation *pi, const PrintInformation &from)
 {
     const PrinterConfig config = print_info_make_config(&from);
-    for (const char *key : {GTK_PRINT_SETTINGS_PRINT_PAGES, GTK_PRINT_SETTINGS_PAGE_RANGES, GTK_PRINT_SETTINGS_PAGE_SET,
-                            GTK_PRINT_SETTINGS_OUTPUT_URI, GTK_PRINT_SETTINGS_OUTPUT_DIR, GTK_PRINT_SETTINGS_OUTPUT_BASENAME})
+    for (const char *key :
+         {GTK_PRINT_SETTINGS_PRINT_PAGES, GTK_PRINT_SETTINGS_PAGE_RANGES, GTK_PRINT_SETTINGS_PAGE_SET,
+          GTK_PRINT_SETTINGS_OUTPUT_URI, GTK_PRINT_SETTINGS_OUTPUT_DIR, GTK_PRINT_SETTINGS_OUTPUT_BASENAME})
         g_key_file_remove_key(config.get(), "Print Settings", key, nullptr);
     print_info_load_config(pi, config.get());
 }
@@ -40,21 +41,24 @@ static bool lay_out(PrintRequest *request, GtkPageSetup *page)
                     gtk_page_setup_get_paper_height(page, GTK_UNIT_POINTS)};
     if (request->range == PRINT_SHEET_SELECTION) {
         const SheetView *sv = sheet_get_view(sheet, wb_control_view(request->wbc));
-        const Range *selected = sv ? selection_first_range(sv, QDL_CMD_CONTEXT(request->wbc), _("Print Region")) : nullptr;
+        const Range *selected =
+            sv ? selection_first_range(sv, QDL_CMD_CONTEXT(request->wbc), _("Print Region")) : nullptr;
         if (!selected)
             return false;
         print_job_add(&request->job, request->sheet, selected);
     } else {
         const int only = sheet->index_in_wb, count = workbook_sheet_count(sheet->workbook);
-        const auto [first, last] = request->range == PRINT_ALL_SHEETS   ? std::pair(0, count - 1)
-                                   : request->range == PRINT_SHEET_RANGE ? std::pair(request->start_sheet, request->end_sheet)
-                                                                         : std::pair(only, only);
+        const auto [first, last] = request->range == PRINT_ALL_SHEETS ? std::pair(0, count - 1)
+                                   : request->range == PRINT_SHEET_RANGE
+                                       ? std::pair(request->start_sheet, request->end_sheet)
+                                       : std::pair(only, only);
         for (int i = std::max(first, 0); i <= last && i < count; ++i)
             print_job_add(&request->job, workbook_sheet_by_index(sheet->workbook, i), nullptr);
     }
     if (!request->job.pages.empty())
         return true;
-    qdl_cmd_context_error_info(QDL_CMD_CONTEXT(request->wbc), error_info_new_str(_("There is nothing to print.")).get());
+    qdl_cmd_context_error_info(QDL_CMD_CONTEXT(request->wbc),
+                               error_info_new_str(_("There is nothing to print.")).get());
     return false;
 }
 
@@ -154,16 +158,18 @@ static void draw_page(GtkPrintOperation *, GtkPrintContext *context, int page, P
 static gboolean preview(GtkPrintOperation *, GtkPrintOperationPreview *preview, GtkPrintContext *context,
                         GtkWindow *parent, PrintRequest *request)
 {
-    const Owned<cairo_surface_t, cairo_surface_destroy> nowhere(cairo_recording_surface_create(CAIRO_CONTENT_COLOR, nullptr));
+    const Owned<cairo_surface_t, cairo_surface_destroy> nowhere(
+        cairo_recording_surface_create(CAIRO_CONTENT_COLOR, nullptr));
     const Owned<cairo_t, cairo_destroy> cr(cairo_create(nowhere.get())); // GTK insists on one
     gtk_print_context_set_cairo_context(context, cr.get(), 72, 72);
     request->was_previewed = true;
     g_object_set_data(G_OBJECT(preview), "parent", parent);
-    g_signal_connect(preview, "ready", G_CALLBACK(+[](GtkPrintOperationPreview *ready, GtkPrintContext *, PrintRequest *shown) {
-                         print_preview_run(static_cast<GtkWindow *>(g_object_get_data(G_OBJECT(ready), "parent")), &shown->job);
-                         gtk_print_operation_preview_end_preview(ready);
-                     }),
-                     request);
+    g_signal_connect(
+        preview, "ready", G_CALLBACK(+[](GtkPrintOperationPreview *ready, GtkPrintContext *, PrintRequest *shown) {
+            print_preview_run(static_cast<GtkWindow *>(g_object_get_data(G_OBJECT(ready), "parent")), &shown->job);
+            gtk_print_operation_preview_end_preview(ready);
+        }),
+        request);
     return true;
 }
 
@@ -196,8 +202,9 @@ Ref<GtkPrintOperation> print_operation_new(PrintRequest *request)
         gtk_print_operation_set_job_name(op, name);
     gtk_print_operation_set_custom_tab_label(op, _("Sheets"));
     auto *choice = new SheetChoice{request};
-    g_signal_connect_data(op, "create-custom-widget", G_CALLBACK(choice_new), choice,
-                          [](void *data, GClosure *) { delete static_cast<SheetChoice *>(data); }, GConnectFlags(0));
+    g_signal_connect_data(
+        op, "create-custom-widget", G_CALLBACK(choice_new), choice,
+        [](void *data, GClosure *) { delete static_cast<SheetChoice *>(data); }, GConnectFlags(0));
     g_signal_connect(op, "custom-widget-apply", G_CALLBACK(choice_apply), choice);
     g_signal_connect(op, "begin-print", G_CALLBACK(begin_print), request);
     g_signal_connect(op, "draw-page", G_CALLBACK(draw_page), request);

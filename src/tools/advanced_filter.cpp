@@ -41,7 +41,8 @@ static bool copy_records(AnalysisOutput *dao, void *data, AnalysisEngineStep ste
 }
 
 // Nothing for criteria that are no good.
-static std::optional<std::vector<int>> find_records(const GlobalRange &database, const GlobalRange &criteria, bool unique_only)
+static std::optional<std::vector<int>> find_records(const GlobalRange &database, const GlobalRange &criteria,
+                                                    bool unique_only)
 {
     const OwnedValue table(value_new_cellrange_r(database.sheet, &database.range)),
         conditions(value_new_cellrange_r(criteria.sheet, &criteria.range));
@@ -50,11 +51,12 @@ static std::optional<std::vector<int>> find_records(const GlobalRange &database,
     if (!alternatives)
         return {};
     const Range &r = database.range;
-    return find_rows_that_match(database.sheet, r.start.col, r.start.row + 1, r.end.col, r.end.row, *alternatives, unique_only);
+    return find_rows_that_match(database.sheet, r.start.col, r.start.row + 1, r.end.col, r.end.row, *alternatives,
+                                unique_only);
 }
 
-AdvancedFilterResult advanced_filter(WorkbookControl *wbc, const std::shared_ptr<AnalysisOutput> &dao, GlobalRange database,
-                                     GlobalRange criteria, bool unique_only)
+AdvancedFilterResult advanced_filter(WorkbookControl *wbc, const std::shared_ptr<AnalysisOutput> &dao,
+                                     GlobalRange database, GlobalRange criteria, bool unique_only)
 {
     if (!range_clip_to_finite(&database.range, database.sheet))
         return FILTER_NO_RECORDS;
@@ -67,7 +69,8 @@ AdvancedFilterResult advanced_filter(WorkbookControl *wbc, const std::shared_ptr
         return FILTER_NO_RECORDS;
     const int header = database.range.start.row;
     if (dao->kind == DAO_IN_PLACE)
-        return cmd_filter_rows(wbc, database.sheet, header + 1, database.range.end.row, *rows) ? FILTER_REFUSED : FILTER_DONE;
+        return cmd_filter_rows(wbc, database.sheet, header + 1, database.range.end.row, *rows) ? FILTER_REFUSED
+                                                                                               : FILTER_DONE;
     rows->insert(rows->begin(), header);
     const auto copy = std::make_shared<FilterCopy>(FilterCopy{database, criteria, std::move(*rows)});
     if (!cmd_analysis_tool(wbc, dao, copy, copy_records) || dao->done)

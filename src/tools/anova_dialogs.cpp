@@ -45,7 +45,8 @@ void AnovaSingleDialog::run()
 void dialog_anova_single_factor_tool(WorkbookControlGUI *wbcg, Sheet *sheet)
 {
     auto *dialog = dialog_tool_new<AnovaSingleDialog>(
-        wbcg, sheet, {"analysistools-anova-single-factor-dialog", "anova-one.ui", "ANOVA", "sect-analysis-statistical"});
+        wbcg, sheet,
+        {"analysistools-anova-single-factor-dialog", "anova-one.ui", "ANOVA", "sect-analysis-statistical"});
     if (!dialog)
         return;
     dialog->fraction_field("alpha-entry", 0.05);

@@ -11,8 +11,8 @@ static std::string for_each_group(const std::vector<std::string> &groups, const 
     return list;
 }
 
-static void write_groups(AnalysisOutput *dao, const std::vector<GlobalRange> &variables, const std::vector<std::string> &groups,
-                         const AnovaSingleToolSpecs &specs)
+static void write_groups(AnalysisOutput *dao, const std::vector<GlobalRange> &variables,
+                         const std::vector<std::string> &groups, const AnovaSingleToolSpecs &specs)
 {
     dao_set_cell(dao, 0, 0, _("Anova: Single Factor"));
     dao_set_cell(dao, 0, 2, _("SUMMARY"));
@@ -45,26 +45,31 @@ static void write_variances(AnalysisOutput *dao, int top, const std::vector<std:
     write(1, within, ss_within);
     write(1, total, ss_total);
     write(1, between,
-          dao_cell_is_visible(dao, 1, total) ? tool_cell(dao, 1, total) + "-" + tool_cell(dao, 1, within) : ss_total + "-" + ss_within);
+          dao_cell_is_visible(dao, 1, total) ? tool_cell(dao, 1, total) + "-" + tool_cell(dao, 1, within)
+                                             : ss_total + "-" + ss_within);
     dao_set_cell_int(dao, 2, between, int(groups.size()) - 1);
     const std::string df = write(2, within, df_within);
     write(2, total, "SUM(" + for_each_group(groups, "COUNT({r})") + ")-1");
     for (const int row : {between, within})
         write(3, row, tool_cell(dao, 1, row) + "/" + tool_cell(dao, 2, row));
     write(4, between,
-          tool_cell(dao, 3, between) + "/" + (dao_cell_is_visible(dao, 3, within) ? tool_cell(dao, 3, within) : "(" + ss_within + "/" + df_within + ")"));
+          tool_cell(dao, 3, between) + "/" +
+              (dao_cell_is_visible(dao, 3, within) ? tool_cell(dao, 3, within)
+                                                   : "(" + ss_within + "/" + df_within + ")"));
     write(5, between, "FDIST(" + tool_cell(dao, 4, between) + ";" + tool_cell(dao, 2, between) + ";" + df + ")");
     write(6, between, "FINV(" + tool_number(alpha) + ";" + tool_cell(dao, 2, between) + ";" + df + ")");
 }
 
-bool analysis_tool_anova_single_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
+bool analysis_tool_anova_single_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step,
+                                       std::string *descriptor)
 {
     const auto &specs = *static_cast<const AnovaSingleToolSpecs *>(data);
     if (step == ENGINE_STEP_PREPARE_OUTPUT) {
         dao_prepare_output(dao, _("Anova"));
         return false;
     }
-    if (const auto result = dao_common_step(dao, step, descriptor, N_("Single Factor ANOVA (%s)"), _("Single Factor ANOVA")))
+    if (const auto result =
+            dao_common_step(dao, step, descriptor, N_("Single Factor ANOVA (%s)"), _("Single Factor ANOVA")))
         return *result;
     const std::vector<GlobalRange> variables = tool_split_input(specs.input, specs.group_by);
     const int count = int(variables.size());

@@ -18,8 +18,9 @@ std::string anova_complaint(const AnovaTwoFactorToolSpecs &specs)
 {
     switch (specs.err) {
     case TOO_SMALL:
-        return specs.labels ? _("The given input range should contain at least two columns and two rows of data and the labels.")
-                            : _("The given input range should contain at least two columns and two rows of data.");
+        return specs.labels
+                   ? _("The given input range should contain at least two columns and two rows of data and the labels.")
+                   : _("The given input range should contain at least two columns and two rows of data.");
     case TOO_FEW_COLUMNS:
         return specs.labels ? _("The given input range should contain at least two columns of data and the labels.")
                             : _("The given input range should contain at least two columns of data.");
@@ -58,7 +59,8 @@ static void read(AnovaTwoFactorToolSpecs &specs)
     }
     for (int row = data.start.row; row <= data.end.row; row += specs.replication) {
         const std::string name = tool_variable_name(GROUP_BY_ROW, int(specs.cells.size()) + 1);
-        specs.row_labels.push_back(specs.labels ? read_part(specs.input.range.start.col, row, row, true, name).label : name);
+        specs.row_labels.push_back(specs.labels ? read_part(specs.input.range.start.col, row, row, true, name).label
+                                                : name);
         auto &cells = specs.cells.emplace_back();
         for (int col = data.start.col; col <= data.end.col; ++col)
             cells.push_back(read_part(col, row, row + specs.replication - 1, false, "").values);
@@ -83,8 +85,9 @@ static bool take_input(AnalysisOutput *dao, AnovaTwoFactorToolSpecs &specs)
     read(specs);
     if (is_any_empty(specs.cells)) {
         qdl_cmd_context_error_calc(QDL_CMD_CONTEXT(dao->wbc),
-                                   specs.replication == 1 ? _("The input range contains non-numeric data.")
-                                                          : _("One of the factor combinations does not contain any observations!"));
+                                   specs.replication == 1
+                                       ? _("The input range contains non-numeric data.")
+                                       : _("One of the factor combinations does not contain any observations!"));
         return true;
     }
     if (specs.replication == 1)
@@ -175,10 +178,14 @@ static void write_source(AnalysisOutput *dao, int row, const Source &source)
     dao_set_cell_int(dao, 2, row, source.df);
 }
 
-static double mean_square(const Source &source) { return double(source.ss) / source.df; }
+static double mean_square(const Source &source)
+{
+    return double(source.ss) / source.df;
+}
 
 // The lines from `row` on: `tested` against `error`, which follows them.
-static void write_tests(AnalysisOutput *dao, int row, const std::vector<Source> &tested, const Source &error, double alpha)
+static void write_tests(AnalysisOutput *dao, int row, const std::vector<Source> &tested, const Source &error,
+                        double alpha)
 {
     for (const Source &source : tested) {
         const bool has_f = source.df > 0 && error.df > 0 && double(error.ss) != 0;
@@ -203,7 +210,8 @@ static void write_figures(AnalysisOutput *dao, int col, int row, const std::vect
     const bool has_variance = !range_var_est(values.data(), n, &variance);
     dao_set_cell_int(dao, col, row, n);
     int i = 0;
-    for (const auto &[figure, is_valid] : {std::pair(sum, has_sum), std::pair(average, has_average), std::pair(variance, has_variance)}) {
+    for (const auto &[figure, is_valid] :
+         {std::pair(sum, has_sum), std::pair(average, has_average), std::pair(variance, has_variance)}) {
         ++i;
         dao_set_cell_float_na(dao, down ? col : col + i, down ? row + i : row, figure, is_valid);
     }
@@ -259,7 +267,8 @@ static void write_with_replication(AnalysisOutput *dao, const AnovaTwoFactorTool
         dao_set_cell(dao, 0, top, row < rows ? specs.row_labels[row].c_str() : _("Total"));
         tool_write_column_text(dao, 0, top + 1, _("/Count/Sum/Average/Variance"));
         for (int col = 0; col <= cols; ++col)
-            write_figures(dao, col + 1, top + 1, observations(specs, row < rows ? row : -1, col < cols ? col : -1), true);
+            write_figures(dao, col + 1, top + 1, observations(specs, row < rows ? row : -1, col < cols ? col : -1),
+                          true);
     }
 
     const int top = 6 * rows + 10;
@@ -275,15 +284,16 @@ static void write_with_replication(AnalysisOutput *dao, const AnovaTwoFactorTool
     dao_set_italic(dao, 0, 0, 0, top + 7);
 }
 
-bool analysis_tool_anova_two_factor_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
+bool analysis_tool_anova_two_factor_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step,
+                                           std::string *descriptor)
 {
     auto &specs = *static_cast<AnovaTwoFactorToolSpecs *>(data);
     if (step == ENGINE_STEP_PREPARE_OUTPUT) {
         dao_prepare_output(dao, _("Anova"));
         return false;
     }
-    const char *description =
-        specs.replication == 1 ? N_("Two Factor ANOVA (%s), no replication") : N_("Two Factor ANOVA (%s),  with replication");
+    const char *description = specs.replication == 1 ? N_("Two Factor ANOVA (%s), no replication")
+                                                     : N_("Two Factor ANOVA (%s),  with replication");
     if (const auto result = dao_common_step(dao, step, descriptor, description, _("Two Factor ANOVA")))
         return *result;
     if (step == ENGINE_STEP_SIZE_OUTPUT)

@@ -23,11 +23,12 @@ namespace
 const struct {
     QdlFilterOp op;
     bool star_before, star_after;
-} comparisons[] = {{FILTER_OP_NONE, false, false},     {FILTER_OP_EQUAL, false, false},    {FILTER_OP_NOT_EQUAL, false, false},
-                   {FILTER_OP_GT, false, false},       {FILTER_OP_GTE, false, false},      {FILTER_OP_LT, false, false},
-                   {FILTER_OP_LTE, false, false},      {FILTER_OP_EQUAL, true, false},     {FILTER_OP_NOT_EQUAL, true, false},
-                   {FILTER_OP_EQUAL, false, true},     {FILTER_OP_NOT_EQUAL, false, true}, {FILTER_OP_EQUAL, true, true},
-                   {FILTER_OP_NOT_EQUAL, true, true}};
+} comparisons[] = {
+    {FILTER_OP_NONE, false, false},   {FILTER_OP_EQUAL, false, false},    {FILTER_OP_NOT_EQUAL, false, false},
+    {FILTER_OP_GT, false, false},     {FILTER_OP_GTE, false, false},      {FILTER_OP_LT, false, false},
+    {FILTER_OP_LTE, false, false},    {FILTER_OP_EQUAL, true, false},     {FILTER_OP_NOT_EQUAL, true, false},
+    {FILTER_OP_EQUAL, false, true},   {FILTER_OP_NOT_EQUAL, false, true}, {FILTER_OP_EQUAL, true, true},
+    {FILTER_OP_NOT_EQUAL, true, true}};
 
 } // namespace
 
@@ -92,8 +93,8 @@ struct FilterDialog : WindowDialog {
 void FilterDialog::apply(OwnedFilterCondition condition)
 {
     if (condition) {
-        const auto filter =
-            std::ranges::find_if(sheet->filters, [&](const QdlFilter *filter) { return range_equal(&filter->r, &table); });
+        const auto filter = std::ranges::find_if(
+            sheet->filters, [&](const QdlFilter *filter) { return range_equal(&filter->r, &table); });
         if (filter != sheet->filters.end()) {
             qdl_filter_set_condition(*filter, index, std::move(condition), true);
             workbooks_recalc();
@@ -155,7 +156,8 @@ static void show_expression(FilterDialog *dialog, const QdlFilterCondition *curr
 
 static void show_count(FilterDialog *dialog, const QdlFilterCondition *current)
 {
-    const bool is_count = current && current->op[0] != FILTER_OP_NONE && (current->op[0] & FILTER_OP_TYPE_MASK) == FILTER_OP_TOP_N;
+    const bool is_count =
+        current && current->op[0] != FILTER_OP_NONE && (current->op[0] & FILTER_OP_TYPE_MASK) == FILTER_OP_TOP_N;
     dialog->on<&FilterDialog::unit_changed>(dialog->widget("item_vs_percentage_option_menu"), "changed");
     dialog->choose("top_vs_bottom_option_menu", is_count && (current->op[0] & 1));
     dialog->choose("item_vs_percentage_option_menu", is_count && (current->op[0] & 2));
@@ -164,13 +166,15 @@ static void show_count(FilterDialog *dialog, const QdlFilterCondition *current)
     dialog->clicked<&FilterDialog::accept_count>("ok_button");
 }
 
-void dialog_auto_filter(WorkbookControlGUI *wbcg, QdlFilter *filter, int index, bool is_expr, const QdlFilterCondition *current)
+void dialog_auto_filter(WorkbookControlGUI *wbcg, QdlFilter *filter, int index, bool is_expr,
+                        const QdlFilterCondition *current)
 {
     // One that is open for another column gives way.
     if (GtkWindow *open = quadrel_dialog_raise_if_exists(wbcg_toplevel(wbcg), "autofilter"))
         gtk_widget_destroy(GTK_WIDGET(open));
     auto *dialog = window_dialog_new<FilterDialog>(
-        wbcg, {"autofilter", is_expr ? "autofilter-expression.ui" : "autofilter-top10.ui", "dialog", "sect-data-modify"});
+        wbcg,
+        {"autofilter", is_expr ? "autofilter-expression.ui" : "autofilter-top10.ui", "dialog", "sect-data-modify"});
     if (!dialog)
         return;
     dialog->ends_with(filter->sheet);

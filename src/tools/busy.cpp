@@ -17,7 +17,10 @@ Busy::~Busy()
     cmd_context_progress_set(QDL_CMD_CONTEXT(wbcg), 0);
 }
 
-double Busy::seconds() const { return double(g_get_monotonic_time() - started) / G_USEC_PER_SEC; }
+double Busy::seconds() const
+{
+    return double(g_get_monotonic_time() - started) / G_USEC_PER_SEC;
+}
 
 void Busy::operator()(double done)
 {

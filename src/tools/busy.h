@@ -7,7 +7,7 @@
 #include "gui/workbook_control_gui.h"
 
 class Busy {
-  public:
+public:
     explicit Busy(WorkbookControlGUI *wbcg);
     Busy(const Busy &) = delete;
     ~Busy();
@@ -16,7 +16,7 @@ class Busy {
     void operator()(double done);
     double seconds() const; // since it began
 
-  private:
+private:
     WorkbookControlGUI *wbcg;
     gint64 started, last;
     Ref<GtkWidget> grabber;

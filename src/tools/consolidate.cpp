@@ -78,7 +78,8 @@ static Labels find_labels(const std::vector<GlobalRange> &sources, bool of_rows,
         const Range &r = source.range;
         const int first = of_rows ? r.start.row : r.start.col, last = of_rows ? r.end.row : r.end.col;
         for (int i = first + skip; i <= last; ++i)
-            if (OwnedValue label = of_rows ? label_at(source.sheet, r.start.col, i) : label_at(source.sheet, i, r.start.row))
+            if (OwnedValue label =
+                    of_rows ? label_at(source.sheet, r.start.col, i) : label_at(source.sheet, i, r.start.row))
                 labels[std::move(label)].push_back({&source, i});
     }
     return labels;
@@ -201,7 +202,8 @@ static ConsolidateFault fit_output(AnalysisOutput *dao, const QdlConsolidate &sp
 {
     const Plan plan(specs);
     const Size size = output_size(specs, plan);
-    if (plan.sources.empty() || (specs.left_labels && plan.row_labels.empty()) || (specs.top_labels && plan.col_labels.empty()))
+    if (plan.sources.empty() || (specs.left_labels && plan.row_labels.empty()) ||
+        (specs.top_labels && plan.col_labels.empty()))
         return CONSOLIDATE_EMPTY;
     dao_adjust(dao, size.cols, size.rows);
     return dao_overlaps(dao, specs.src) ? CONSOLIDATE_OVERLAP : CONSOLIDATE_FINE;
@@ -227,7 +229,8 @@ static void write(AnalysisOutput *dao, const QdlConsolidate &specs)
 bool tool_consolidate_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
 {
     auto &specs = *static_cast<QdlConsolidate *>(data);
-    if (const auto result = dao_common_step(dao, step, descriptor, N_("Consolidating to (%s)"), _("Data Consolidation")))
+    if (const auto result =
+            dao_common_step(dao, step, descriptor, N_("Consolidating to (%s)"), _("Data Consolidation")))
         return *result;
     if (step == ENGINE_STEP_SIZE_OUTPUT) {
         specs.err = fit_output(dao, specs);

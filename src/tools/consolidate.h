@@ -15,9 +15,9 @@ enum ConsolidateFault {
 struct QdlConsolidate {
     std::string function; // a worksheet function's name
     std::vector<GlobalRange> src;
-    bool left_labels = false; // in the first column of each source
-    bool top_labels = false;  // in its first row
-    bool copy_labels = false; // into the output
+    bool left_labels = false;                // in the first column of each source
+    bool top_labels = false;                 // in its first row
+    bool copy_labels = false;                // into the output
     ConsolidateFault err = CONSOLIDATE_FINE; // for the dialog
 };
 

@@ -121,7 +121,8 @@ std::optional<std::vector<GlobalRange>> ConsolidateDialog::read_sources()
             value.emplace_back(range);
         const std::vector<GlobalRange> found = tool_input(value, sheet);
         if (found.empty()) {
-            field_complain(GTK_WIDGET(list()), text_printf(_("Specification %s does not define a region"), text.c_str()).c_str());
+            field_complain(GTK_WIDGET(list()),
+                           text_printf(_("Specification %s does not define a region"), text.c_str()).c_str());
             return {};
         }
         ranges.push_back(found.front());

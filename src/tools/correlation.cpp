@@ -15,7 +15,8 @@ static void write_table(AnalysisOutput *dao, const AnalysisToolSpecs &specs, con
     const std::vector<GlobalRange> variables = tool_split_input(specs.input, specs.group_by);
     dao_set_cell(dao, 0, 0, _(tool.title));
     std::vector<std::string> references;
-    for (int i = 0; i < int(variables.size()) && (dao_cell_is_visible(dao, i + 1, 0) || dao_cell_is_visible(dao, 0, i + 1)); ++i) {
+    for (int i = 0;
+         i < int(variables.size()) && (dao_cell_is_visible(dao, i + 1, 0) || dao_cell_is_visible(dao, 0, i + 1)); ++i) {
         tool_write_label(dao, i + 1, 0, variables[i], specs, i + 1);
         tool_write_label(dao, 0, i + 1, variables[i], specs, i + 1);
         references.push_back(tool_reference(tool_skip_label(variables[i], specs)));
@@ -23,7 +24,8 @@ static void write_table(AnalysisOutput *dao, const AnalysisToolSpecs &specs, con
     const int count = int(references.size());
     for (int col = 0; col < count && dao_cell_is_visible(dao, col + 1, 0); ++col)
         for (int row = col; row < count && dao_cell_is_visible(dao, 0, row + 1); ++row)
-            dao_set_formula(dao, col + 1, row + 1, std::string(tool.function) + "(" + references[col] + ";" + references[row] + ")");
+            dao_set_formula(dao, col + 1, row + 1,
+                            std::string(tool.function) + "(" + references[col] + ";" + references[row] + ")");
     dao_set_italic(dao, 0, 0, count, 0);
     dao_set_italic(dao, 0, 0, 0, count);
     dao_redraw_respan(dao);
@@ -44,7 +46,8 @@ static bool run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::s
     return false;
 }
 
-bool analysis_tool_correlation_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
+bool analysis_tool_correlation_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                      std::string *descriptor)
 {
     return run(dao, specs, step, descriptor, {N_("Correlation"), N_("Correlation (%s)"), N_("Correlations"), "CORREL"});
 }

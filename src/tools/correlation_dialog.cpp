@@ -32,7 +32,8 @@ static void open(WorkbookControlGUI *wbcg, Sheet *sheet, const WindowDialogKind 
 
 void dialog_correlation_tool(WorkbookControlGUI *wbcg, Sheet *sheet)
 {
-    open(wbcg, sheet, {"analysistools-correlation-dialog", "correlation.ui", "Correlation", "sect-analysis-statistical"},
+    open(wbcg, sheet,
+         {"analysistools-correlation-dialog", "correlation.ui", "Correlation", "sect-analysis-statistical"},
          analysis_tool_correlation_engine);
 }
 

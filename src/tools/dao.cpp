@@ -25,8 +25,14 @@ static Range area_of(const AnalysisOutput *dao)
     return {{dao->start_col, dao->start_row}, {dao->start_col + dao->cols - 1, dao->start_row + dao->rows - 1}};
 }
 
-static bool is_new(const AnalysisOutput *dao) { return dao->kind == DAO_NEW_SHEET || dao->kind == DAO_NEW_WORKBOOK; }
-static bool is_single_cell(const AnalysisOutput *dao) { return dao->cols == 1 && dao->rows == 1; }
+static bool is_new(const AnalysisOutput *dao)
+{
+    return dao->kind == DAO_NEW_SHEET || dao->kind == DAO_NEW_WORKBOOK;
+}
+static bool is_single_cell(const AnalysisOutput *dao)
+{
+    return dao->cols == 1 && dao->rows == 1;
+}
 
 // ---- The steps of a run
 
@@ -46,7 +52,8 @@ void dao_adjust(AnalysisOutput *dao, int cols, int rows)
 bool dao_overlaps(const AnalysisOutput *dao, const std::vector<GlobalRange> &ranges)
 {
     const GlobalRange area = {dao->sheet, area_of(dao)};
-    return dao->kind == DAO_RANGE && std::ranges::any_of(ranges, [&](const GlobalRange &r) { return global_range_overlap(&area, &r); });
+    return dao->kind == DAO_RANGE &&
+           std::ranges::any_of(ranges, [&](const GlobalRange &r) { return global_range_overlap(&area, &r); });
 }
 
 void dao_command_descriptor(const AnalysisOutput *dao, const char *format, std::string *result)
@@ -71,12 +78,14 @@ void dao_prepare_output(AnalysisOutput *dao, const char *name)
 {
     if (dao->kind == DAO_NEW_SHEET) {
         Workbook *wb = wb_control_workbook(dao->wbc);
-        const std::string free_name = workbook_sheet_get_free_name(wb, text_printf(_("%s (1)"), name).c_str(), false, true);
+        const std::string free_name =
+            workbook_sheet_get_free_name(wb, text_printf(_("%s (1)"), name).c_str(), false, true);
         use_whole_sheet(dao, sheet_new(wb, free_name.c_str()));
         workbook_sheet_attach(wb, dao->sheet, nullptr);
     } else if (dao->kind == DAO_NEW_WORKBOOK) {
         Workbook *wb = workbook_new();
-        workbook_set_1904(wb, workbook_date_conv(wb_control_workbook(dao->wbc))->use_1904); // dates are copied as numbers
+        workbook_set_1904(wb,
+                          workbook_date_conv(wb_control_workbook(dao->wbc))->use_1904); // dates are copied as numbers
         use_whole_sheet(dao, sheet_new(wb, name));
         workbook_sheet_attach(wb, dao->sheet, nullptr);
         dao->wbc = wb_control_wrapper_new(dao->wbc, nullptr, wb, nullptr);
@@ -337,7 +346,8 @@ void dao_append_date(std::string &buf)
 void dao_write_header(AnalysisOutput *dao, const char *tool_name, const char *title, const Sheet *sheet)
 {
     dao_set_cell_printf(dao, 0, 0, "%s %s %s %s", _("Quadrel "), tool_name, QUADREL_VERSION, title);
-    dao_set_cell_printf(dao, 0, 1, "%s [%s]%s", _("Worksheet:"), workbook_get_uri(sheet->workbook), sheet->name_unquoted.c_str());
+    dao_set_cell_printf(dao, 0, 1, "%s [%s]%s", _("Worksheet:"), workbook_get_uri(sheet->workbook),
+                        sheet->name_unquoted.c_str());
     std::string created = _("Report Created: ");
     dao_append_date(created);
     dao_set_cell(dao, 0, 2, created.c_str());
@@ -347,9 +357,11 @@ void dao_write_header(AnalysisOutput *dao, const char *tool_name, const char *ti
 // The first text on the way from a cell to the sheet's edge.
 static std::string label_towards_edge(const Sheet *sheet, CellPos pos, int step_col, int step_row)
 {
-    for (pos.col += step_col, pos.row += step_row; pos.col >= 0 && pos.row >= 0; pos.col += step_col, pos.row += step_row) {
+    for (pos.col += step_col, pos.row += step_row; pos.col >= 0 && pos.row >= 0;
+         pos.col += step_col, pos.row += step_row) {
         const Value *value = sheet_cell_get_value(sheet, pos.col, pos.row);
-        if (value && value->type != VALUE_EMPTY && value->type != VALUE_FLOAT && value->type != VALUE_INTEGER && value->type != VALUE_BOOLEAN)
+        if (value && value->type != VALUE_EMPTY && value->type != VALUE_FLOAT && value->type != VALUE_INTEGER &&
+            value->type != VALUE_BOOLEAN)
             return value_peek_string(value);
     }
     return {};

@@ -18,7 +18,8 @@
 void dao_adjust(AnalysisOutput *dao, int cols, int rows);
 // Whether a chosen range would take a part of one of these.
 bool dao_overlaps(const AnalysisOutput *dao, const std::vector<GlobalRange> &ranges);
-void dao_command_descriptor(const AnalysisOutput *dao, const char *format, std::string *result); // one %s: where it goes
+void dao_command_descriptor(const AnalysisOutput *dao, const char *format,
+                            std::string *result); // one %s: where it goes
 // Makes the new sheet or workbook, and settles the area. `name`: what a new sheet is called.
 void dao_prepare_output(AnalysisOutput *dao, const char *name);
 // Clears the area. True when that would cut an array formula or a merged region, which it says.
@@ -34,7 +35,8 @@ bool dao_cell_is_visible(const AnalysisOutput *dao, int col, int row); // whethe
 void dao_set_cell_value(AnalysisOutput *dao, int col, int row, Value *v);
 void dao_set_cell_expr(AnalysisOutput *dao, int col, int row, QdlExpr *expr);
 void dao_set_cell(AnalysisOutput *dao, int col, int row, const char *text); // null: empties it
-void dao_set_cell_printf(AnalysisOutput *dao, int col, int row, const char *format, ...) __attribute__((format(printf, 4, 5)));
+void dao_set_cell_printf(AnalysisOutput *dao, int col, int row, const char *format, ...)
+    __attribute__((format(printf, 4, 5)));
 void dao_set_cell_float(AnalysisOutput *dao, int col, int row, double v);
 void dao_set_cell_int(AnalysisOutput *dao, int col, int row, int v);
 void dao_set_cell_na(AnalysisOutput *dao, int col, int row);
@@ -54,7 +56,7 @@ void dao_set_underlined(AnalysisOutput *dao, int col1, int row1, int col2, int r
 
 // ---- Columns, rows, and the end
 
-void dao_autofit_these_columns(const AnalysisOutput *dao, int from, int to); // without the offsets
+void dao_autofit_these_columns(const AnalysisOutput *dao, int from, int to);        // without the offsets
 ColRowStateList dao_get_colrow_state_list(const AnalysisOutput *dao, bool is_cols); // empty unless a range was chosen
 void dao_set_colrow_state_list(AnalysisOutput *dao, bool is_cols, const ColRowStateList &list);
 

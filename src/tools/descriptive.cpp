@@ -17,22 +17,27 @@ static std::vector<Block> wanted_blocks(const DescriptiveToolSpecs &specs)
 {
     std::vector<Block> blocks;
     if (specs.summary)
-        blocks.push_back({16,
-                          _("/Mean/Standard Error/Median/Mode/Standard Deviation/Sample Variance/Kurtosis/Skewness/Range/"
-                            "Minimum/Maximum/Sum/Count"),
-                          {"AVERAGE({r})", "(VAR({r})/COUNT({r}))^0.5", specs.median_ss ? "SSMEDIAN({r})" : "MEDIAN({r})",
-                           "MODE({r})", "STDEV({r})", "VAR({r})", "KURT({r})", "SKEW({r})", "MAX({r})-MIN({r})", "MIN({r})",
-                           "MAX({r})", "SUM({r})", "COUNT({r})"}});
+        blocks.push_back(
+            {16,
+             _("/Mean/Standard Error/Median/Mode/Standard Deviation/Sample Variance/Kurtosis/Skewness/Range/"
+               "Minimum/Maximum/Sum/Count"),
+             {"AVERAGE({r})", "(VAR({r})/COUNT({r}))^0.5", specs.median_ss ? "SSMEDIAN({r})" : "MEDIAN({r})",
+              "MODE({r})", "STDEV({r})", "VAR({r})", "KURT({r})", "SKEW({r})", "MAX({r})-MIN({r})", "MIN({r})",
+              "MAX({r})", "SUM({r})", "COUNT({r})"}});
     if (specs.mean_confidence) {
-        const std::string half_width = "TINV(1-" + tool_number(specs.confidence) + ";COUNT({r})-1)*(VAR({r})/COUNT({r}))^0.5";
-        blocks.push_back({4, text_printf(_("/%g%% CI for the Mean from/to"), 100 * specs.confidence),
+        const std::string half_width =
+            "TINV(1-" + tool_number(specs.confidence) + ";COUNT({r})-1)*(VAR({r})/COUNT({r}))^0.5";
+        blocks.push_back({4,
+                          text_printf(_("/%g%% CI for the Mean from/to"), 100 * specs.confidence),
                           {"AVERAGE({r})-" + half_width, "AVERAGE({r})+" + half_width}});
     }
     if (specs.kth_largest)
-        blocks.push_back({4, "/" + text_printf(_("Largest (%d)"), specs.k_largest),
+        blocks.push_back({4,
+                          "/" + text_printf(_("Largest (%d)"), specs.k_largest),
                           {"LARGE({r};" + tool_number(specs.k_largest) + ")"}});
     if (specs.kth_smallest)
-        blocks.push_back({4, "/" + text_printf(_("Smallest (%d)"), specs.k_smallest),
+        blocks.push_back({4,
+                          "/" + text_printf(_("Smallest (%d)"), specs.k_smallest),
                           {"SMALL({r};" + tool_number(specs.k_smallest) + ")"}});
     return blocks;
 }
@@ -54,7 +59,8 @@ static void write_block(AnalysisOutput *dao, const DescriptiveToolSpecs &specs, 
 bool analysis_tool_descriptive_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
 {
     const auto &specs = *static_cast<const DescriptiveToolSpecs *>(data);
-    if (const auto result = dao_common_step(dao, step, descriptor, N_("Descriptive Statistics (%s)"), _("Descriptive Statistics")))
+    if (const auto result =
+            dao_common_step(dao, step, descriptor, N_("Descriptive Statistics (%s)"), _("Descriptive Statistics")))
         return *result;
     const std::vector<Block> blocks = wanted_blocks(specs);
     if (step == ENGINE_STEP_SIZE_OUTPUT) {

@@ -33,7 +33,8 @@ const char *DescriptiveDialog::obstacle()
         return _("No statistics is selected.");
     if (is_active("mean_stats_button") && !is_fraction("c_entry"))
         return _("The confidence level should be between 0 and 1.");
-    if ((is_active("kth_largest_button") && !count("l_entry")) || (is_active("kth_smallest_button") && !count("s_entry")))
+    if ((is_active("kth_largest_button") && !count("l_entry")) ||
+        (is_active("kth_smallest_button") && !count("s_entry")))
         return _("K must be a positive integer.");
     return output_obstacle();
 }

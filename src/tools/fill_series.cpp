@@ -19,7 +19,8 @@ static int count_terms(double steps)
 static std::vector<double> number_series(const FillSeriesSpecs &specs, int length)
 {
     const bool grows = specs.type == SERIES_GROWTH;
-    const double stop = specs.stop.value_or(specs.start), distance = grows ? std::log(stop / specs.start) : stop - specs.start;
+    const double stop = specs.stop.value_or(specs.start),
+                 distance = grows ? std::log(stop / specs.start) : stop - specs.start;
     const double even = distance / (length - 1), step = specs.step.value_or(grows ? std::exp(even) : even);
     if (specs.step && specs.stop)
         length = count_terms(distance / (grows ? std::log(step) : step));

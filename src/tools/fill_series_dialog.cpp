@@ -43,8 +43,8 @@ void FillSeriesDialog::run()
 {
     auto specs = std::make_shared<FillSeriesSpecs>();
     specs->type = SeriesType(quadrel_glade_group_value(layout.get(), {"type_linear", "type_growth", "type_date"}));
-    specs->date_unit =
-        SeriesDateUnit(quadrel_glade_group_value(layout.get(), {"unit_day", "unit_weekday", "unit_month", "unit_year"}));
+    specs->date_unit = SeriesDateUnit(
+        quadrel_glade_group_value(layout.get(), {"unit_day", "unit_weekday", "unit_month", "unit_year"}));
     specs->is_cols = is_active("series_in_rows");
     specs->start = *number("start_entry");
     specs->step = number("step_entry");
@@ -63,19 +63,21 @@ void FillSeriesDialog::take_selection(const Range &selected)
         const Cell *cell = sheet_cell_get(sheet, pos.col, pos.row);
         if (!cell)
             return static_cast<const Cell *>(nullptr);
-        const std::string text = format_value(cell_get_format(cell), cell->value, nullptr, -1, workbook_date_conv(sheet->workbook));
+        const std::string text =
+            format_value(cell_get_format(cell), cell->value, nullptr, -1, workbook_date_conv(sheet->workbook));
         gtk_entry_set_text(GTK_ENTRY(widget(id)), text.c_str());
         return cell_is_number(cell) ? cell : nullptr;
     };
     const Cell *start = show("start_entry", first), *stop = show("stop_entry", last);
     if (const int steps = last.col - first.col + last.row - first.row; start && stop && steps > 0)
-        float_to_entry(GTK_ENTRY(widget("step_entry")), (value_get_as_float(stop->value) - value_get_as_float(start->value)) / steps);
+        float_to_entry(GTK_ENTRY(widget("step_entry")),
+                       (value_get_as_float(stop->value) - value_get_as_float(start->value)) / steps);
 }
 
 void dialog_fill_series(WorkbookControlGUI *wbcg)
 {
-    auto *dialog = dialog_tool_new<FillSeriesDialog>(wbcg, wb_control_cur_sheet(wbcg),
-                                                     {"fill-series-dialog", "fill-series.ui", "Fill_series", "sect-data-entry"});
+    auto *dialog = dialog_tool_new<FillSeriesDialog>(
+        wbcg, wb_control_cur_sheet(wbcg), {"fill-series-dialog", "fill-series.ui", "Fill_series", "sect-data-entry"});
     if (!dialog)
         return;
     qdl_dao_set_put(dialog->gdao, false, false);

@@ -9,8 +9,9 @@
 static bool record(SeekData *data, double x, double y)
 {
     if (y > 0) {
-        const bool better = !data->havexpos ||
-                            (data->havexneg ? std::abs(x - data->xneg) < std::abs(data->xpos - data->xneg) : y < data->ypos);
+        const bool better =
+            !data->havexpos ||
+            (data->havexneg ? std::abs(x - data->xneg) < std::abs(data->xpos - data->xneg) : y < data->ypos);
         if (better) {
             data->xpos = x;
             data->ypos = y;
@@ -19,8 +20,9 @@ static bool record(SeekData *data, double x, double y)
         return false;
     }
     if (y < 0) {
-        const bool better = !data->havexneg ||
-                            (data->havexpos ? std::abs(x - data->xpos) < std::abs(data->xneg - data->xpos) : y > data->yneg);
+        const bool better =
+            !data->havexneg ||
+            (data->havexpos ? std::abs(x - data->xpos) < std::abs(data->xneg - data->xpos) : y > data->yneg);
         if (better) {
             data->xneg = x;
             data->yneg = y;
@@ -138,8 +140,9 @@ SeekStatus goal_seek_bisection(const SeekFunction &f, SeekData *data)
         width = relative_width();
         if (width >= data->precision)
             continue;
-        const struct { double x, distance; } ends[] = {
-            {x, std::abs(y)}, {data->xneg, -data->yneg}, {data->xpos, data->ypos}};
+        const struct {
+            double x, distance;
+        } ends[] = {{x, std::abs(y)}, {data->xneg, -data->yneg}, {data->xpos, data->ypos}};
         const auto *best = std::ranges::min_element(ends, {}, [](const auto &end) { return end.distance; });
         data->root = best->x;
         return best->distance < least ? SEEK_OK : SEEK_ERROR; // at a pole it gets no nearer to zero
@@ -177,7 +180,10 @@ SeekStatus goal_seek(const SeekFunction &f, SeekData *data, double start)
         return SEEK_OK;
     if (goal_seek_trawl_uniformly(f, data, data->xmin, data->xmax, 100) == SEEK_OK)
         return SEEK_OK;
-    const struct { double centre; int points; } places[] = {{middle, 30}, {data->xmin, 20}, {data->xmax, 20}};
+    const struct {
+        double centre;
+        int points;
+    } places[] = {{middle, 30}, {data->xmin, 20}, {data->xmax, 20}};
     for (const auto &[centre, points] : places)
         for (double sigma = width / 10; sigma > width / 5e5 && !is_bracketed(data); sigma /= 10)
             if (goal_seek_trawl_normally(f, data, centre, sigma, points) == SEEK_OK)

@@ -92,10 +92,13 @@ static std::string general(const Sheet *sheet, const Value *value)
 
 void GoalSeekDialog::show_result(const CellPos &set, const CellPos &changing, double target, bool found)
 {
-    const auto show = [&](const char *id, const std::string &text) { gtk_label_set_text(GTK_LABEL(widget(id)), text.c_str()); };
+    const auto show = [&](const char *id, const std::string &text) {
+        gtk_label_set_text(GTK_LABEL(widget(id)), text.c_str());
+    };
     const char *name = cell_coord_name(set.col, set.row);
     show("result-label", text_printf(found ? _("Goal seeking with cell %s found a solution.")
-                                           : _("Goal seeking with cell %s did not find a solution."), name));
+                                           : _("Goal seeking with cell %s did not find a solution."),
+                                     name));
     const Value *reached = sheet_cell_get_value(sheet, set.col, set.row);
     const OwnedValue distance(value_new_float(target - (reached ? value_get_as_float(reached) : 0)));
     show("target-value", found ? general(sheet, distance.get()) : "");
@@ -111,7 +114,8 @@ void GoalSeekDialog::seek()
         return;
     const Cell *formula = sheet_cell_get(sheet, set->col, set->row);
     if (!formula || !cell_has_expr(formula)) {
-        field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(set_cell)), _("The cell named in 'Set Cell:' must contain a formula!"));
+        field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(set_cell)),
+                       _("The cell named in 'Set Cell:' must contain a formula!"));
         return;
     }
     const auto changing = read_cell(changing_cell, _("You should introduce a valid cell name in 'By Changing Cell:'!"));
@@ -177,7 +181,8 @@ static QdlExprEntry *add_entry(GoalSeekDialog *dialog, int row, const Range *r)
 {
     GtkWidget *entry = qdl_expr_entry_new(dialog->wbcg, true);
     qdl_expr_entry_set_flags(QDL_EXPR_ENTRY(entry),
-                             QDL_EE_SINGLE_RANGE | QDL_EE_ABS_COL | QDL_EE_ABS_ROW | QDL_EE_SHEET_OPTIONAL, QDL_EE_MASK);
+                             QDL_EE_SINGLE_RANGE | QDL_EE_ABS_COL | QDL_EE_ABS_ROW | QDL_EE_SHEET_OPTIONAL,
+                             QDL_EE_MASK);
     gtk_widget_set_hexpand(entry, true);
     gtk_grid_attach(GTK_GRID(dialog->widget("goal-table")), entry, 1, row, 1, 1);
     quadrel_editable_enters(dialog->window(), GTK_WIDGET(qdl_expr_entry_get_entry(QDL_EXPR_ENTRY(entry))));

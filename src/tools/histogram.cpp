@@ -72,7 +72,9 @@ static bool size_output(AnalysisOutput *dao, HistogramToolSpecs &specs)
     specs.variables =
         data_set_list_read(tool_split_input(specs.input, specs.group_by), specs.group_by, SKIP_MISSING, specs.labels);
     specs.bins.clear();
-    specs.err = specs.bin ? (use_given_bins(specs) ? 0 : HISTOGRAM_BAD_BINS) : make_bins(specs) ? 0 : HISTOGRAM_BAD_BOUNDS;
+    specs.err = specs.bin          ? (use_given_bins(specs) ? 0 : HISTOGRAM_BAD_BINS)
+                : make_bins(specs) ? 0
+                                   : HISTOGRAM_BAD_BOUNDS;
     if (specs.err)
         return true;
     count(specs);

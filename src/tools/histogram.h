@@ -7,7 +7,7 @@
 #include <optional>
 
 struct HistogramBin {
-    double limit = 0; // the greatest number that belongs to it
+    double limit = 0;             // the greatest number that belongs to it
     std::vector<int> counts = {}; // of each variable
     std::string label = {};
     bool strict = false;     // the limit itself doesn't belong to it

@@ -26,7 +26,8 @@ int HistogramDialog::bin_count(bool update) const
 std::optional<double> HistogramDialog::bound(const char *id) const
 {
     double number;
-    return entry_to_float_with_format(GTK_ENTRY(widget(id)), &number, true, nullptr) ? std::nullopt : std::optional(number);
+    return entry_to_float_with_format(GTK_ENTRY(widget(id)), &number, true, nullptr) ? std::nullopt
+                                                                                     : std::optional(number);
 }
 
 // Whoever turns to the fields of one kind of bins wants that kind.
@@ -44,7 +45,8 @@ const char *HistogramDialog::obstacle()
     if (const char *text = input_obstacle())
         return text;
     if (is_active("pre_determined_button") ? !range_in(input_entry_2) : bin_count(false) < 1)
-        return is_active("pre_determined_button") ? _("The bin range is invalid.") : _("There must be at least one bin.");
+        return is_active("pre_determined_button") ? _("The bin range is invalid.")
+                                                  : _("There must be at least one bin.");
     return output_obstacle();
 }
 
@@ -79,7 +81,9 @@ void dialog_histogram_tool(WorkbookControlGUI *wbcg, Sheet *sheet)
     if (!dialog)
         return;
     qdl_dao_set_put(dialog->gdao, false, false);
-    const auto follow = [&](GtkWidget *field) { dialog->on<&HistogramDialog::focus_moved>(field, "notify::has-focus"); };
+    const auto follow = [&](GtkWidget *field) {
+        dialog->on<&HistogramDialog::focus_moved>(field, "notify::has-focus");
+    };
     for (const char *id : {"n_entry", "max_entry", "min_entry"})
         follow(dialog->widget(id));
     follow(GTK_WIDGET(qdl_expr_entry_get_entry(dialog->input_entry_2)));

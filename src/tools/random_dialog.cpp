@@ -48,7 +48,8 @@ std::shared_ptr<RandomToolSpecs> RandomDialog::parameters(bool update) const
         specs->par2 = number("par2_entry", update);
     else if (distribution.par2_label && is_missing("par2_entry", specs->par2))
         return nullptr;
-    const bool fits = distribution.accepts(specs->par1, specs->par2) && (!distribution.par2_is_count || specs->par2 >= 1);
+    const bool fits =
+        distribution.accepts(specs->par1, specs->par2) && (!distribution.par2_is_count || specs->par2 >= 1);
     return fits ? specs : nullptr;
 }
 
@@ -71,7 +72,8 @@ void RandomDialog::show_parameter(const char *label_id, GtkWidget *field, const 
 {
     GtkLabel *label = GTK_LABEL(widget(label_id));
     gtk_label_set_text_with_mnemonic(label, text ? _(text) : "");
-    gtk_label_set_mnemonic_widget(label, IS_QDL_EXPR_ENTRY(field) ? GTK_WIDGET(qdl_expr_entry_get_entry(QDL_EXPR_ENTRY(field))) : field);
+    gtk_label_set_mnemonic_widget(
+        label, IS_QDL_EXPR_ENTRY(field) ? GTK_WIDGET(qdl_expr_entry_get_entry(QDL_EXPR_ENTRY(field))) : field);
     gtk_widget_set_visible(field, text != nullptr);
 }
 
@@ -80,7 +82,8 @@ void RandomDialog::distribution_changed()
     const int row = gtk_combo_box_get_active(GTK_COMBO_BOX(widget("distribution_combo")));
     const RandomDistribution &distribution = random_distributions()[row];
     gtk_widget_hide(distribution.par1_is_range ? widget("par1_entry") : table_entry);
-    show_parameter("par1_label", distribution.par1_is_range ? table_entry : widget("par1_entry"), distribution.par1_label);
+    show_parameter("par1_label", distribution.par1_is_range ? table_entry : widget("par1_entry"),
+                   distribution.par1_label);
     show_parameter("par2_label", widget("par2_entry"), distribution.par2_label);
     update_sensitivity();
 }
@@ -106,8 +109,8 @@ static void keep_size(GtkWidget *widget)
 
 void dialog_random_tool(WorkbookControlGUI *wbcg, Sheet *sheet)
 {
-    auto *dialog = dialog_tool_new<RandomDialog>(wbcg, sheet,
-                                                 {"analysistools-random-dialog", "random-generation.ui", "Random", "sect-dataentryadv"});
+    auto *dialog = dialog_tool_new<RandomDialog>(
+        wbcg, sheet, {"analysistools-random-dialog", "random-generation.ui", "Random", "sect-dataentryadv"});
     if (!dialog)
         return;
     qdl_dao_set_put(dialog->gdao, false, false);

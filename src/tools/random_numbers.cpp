@@ -13,12 +13,30 @@
 
 // ---- Distributions
 
-static bool any(double, double) { return true; }
-static bool in_order(double a, double b) { return a <= b; }
-static bool first_above_0(double a, double) { return a > 0; }
-static bool both_above_0(double a, double b) { return a > 0 && b > 0; }
-static bool probability(double p, double) { return p >= 0 && p <= 1; }
-static bool probability_above_0(double p, double) { return p > 0 && p <= 1; }
+static bool any(double, double)
+{
+    return true;
+}
+static bool in_order(double a, double b)
+{
+    return a <= b;
+}
+static bool first_above_0(double a, double)
+{
+    return a > 0;
+}
+static bool both_above_0(double a, double b)
+{
+    return a > 0 && b > 0;
+}
+static bool probability(double p, double)
+{
+    return p >= 0 && p <= 1;
+}
+static bool probability_above_0(double p, double)
+{
+    return p > 0 && p <= 1;
+}
 
 template <double (*random)(double)>
 static double of_one(double a, double)
@@ -32,13 +50,22 @@ static double of_count(double p, double count)
     return random(p, int(count));
 }
 
-static double uniform(double from, double to) { return random_01() * (to - from) + from; }
+static double uniform(double from, double to)
+{
+    return random_01() * (to - from) + from;
+}
 static double uniform_integer(double from, double to)
 {
     return std::floor(random_01() * (std::floor(to) - std::floor(from)) + 0.5) + std::floor(from);
 }
-static double normal(double mean, double deviation) { return random_normal() * deviation + mean; }
-static double landau(double, double) { return random_landau(); }
+static double normal(double mean, double deviation)
+{
+    return random_normal() * deviation + mean;
+}
+static double landau(double, double)
+{
+    return random_landau();
+}
 
 const std::vector<RandomDistribution> &random_distributions()
 {
@@ -49,7 +76,8 @@ const std::vector<RandomDistribution> &random_distributions()
         {N_("Discrete"), N_("_Value And Probability Input Range:"), nullptr, any, nullptr, true},
         {N_("Bernoulli"), N_("_p Value:"), nullptr, probability_above_0, of_one<random_bernoulli>, false, false, true},
         {N_("Beta"), N_("_a Value:"), N_("_b Value:"), both_above_0, random_beta},
-        {N_("Binomial"), N_("_p Value:"), N_("N_umber of Trials:"), probability_above_0, of_count<random_binomial>, false, true},
+        {N_("Binomial"), N_("_p Value:"), N_("N_umber of Trials:"), probability_above_0, of_count<random_binomial>,
+         false, true},
         {N_("Cauchy"), N_("_a Value:"), nullptr, first_above_0, of_one<random_cauchy>},
         {N_("Chisq"), N_("_nu Value:"), nullptr, first_above_0, of_one<random_chisq>},
         {N_("Exponential"), N_("_b Value:"), nullptr, first_above_0, of_one<random_exponential>},
@@ -66,7 +94,8 @@ const std::vector<RandomDistribution> &random_distributions()
         {N_("Logarithmic"), N_("_p Value:"), nullptr, probability, of_one<random_logarithmic>},
         {N_("Logistic"), N_("_a Value:"), nullptr, first_above_0, of_one<random_logistic>},
         {N_("Lognormal"), N_("_Zeta Value:"), N_("_Sigma"), both_above_0, random_lognormal},
-        {N_("Negative Binomial"), N_("_p Value:"), N_("N_umber of Failures"), probability_above_0, of_count<random_negbinom>, false, true},
+        {N_("Negative Binomial"), N_("_p Value:"), N_("N_umber of Failures"), probability_above_0,
+         of_count<random_negbinom>, false, true},
         {N_("Pareto"), N_("_a Value:"), N_("_b Value:"), both_above_0, random_pareto},
         {N_("Poisson"), N_("_Lambda:"), nullptr, first_above_0, of_one<random_poisson>},
         {N_("Rayleigh"), N_("_Sigma:"), nullptr, first_above_0, of_one<random_rayleigh>},
@@ -86,14 +115,17 @@ static const char *read_table(RandomToolSpecs &specs)
     specs.cumulative.clear();
     double sum = 0;
     for (int row = range.start.row; row <= range.end.row; ++row) {
-        Cell *probability = sheet_cell_get(sheet, range.start.col + 1, row), *value = sheet_cell_get(sheet, range.start.col, row);
+        Cell *probability = sheet_cell_get(sheet, range.start.col + 1, row),
+             *value = sheet_cell_get(sheet, range.start.col, row);
         for (Cell *cell : {probability, value})
             if (cell)
                 cell_bring_up_to_date(cell);
         if (!probability || !cell_is_number(probability))
-            return _("The probability input range contains a non-numeric value.\nAll probabilities must be non-negative numbers.");
+            return _("The probability input range contains a non-numeric value.\nAll probabilities must be "
+                     "non-negative numbers.");
         if (value_get_as_float(probability->value) < 0)
-            return _("The probability input range contains a negative number.\nAll probabilities must be non-negative!");
+            return _(
+                "The probability input range contains a negative number.\nAll probabilities must be non-negative!");
         if (cell_is_empty(value))
             return _("None of the values in the value range may be empty!");
         sum += value_get_as_float(probability->value);

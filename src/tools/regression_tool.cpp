@@ -72,9 +72,10 @@ static const char *fit(RegressionToolSpecs &specs)
     specs.observations = int(ys.size());
     specs.coefficients.assign(count + 1, 0);
     const std::shared_ptr<RegressionStat> stat(regression_stat_new(), regression_stat_destroy);
-    const RegressionStatus status = ys.empty() ? REGRESSION_NOT_ENOUGH_DATA
-                                               : linear_regression(xss.data(), count, ys.data(), specs.observations, specs.intercept,
-                                                                   specs.coefficients.data(), stat.get());
+    const RegressionStatus status = ys.empty()
+                                        ? REGRESSION_NOT_ENOUGH_DATA
+                                        : linear_regression(xss.data(), count, ys.data(), specs.observations,
+                                                            specs.intercept, specs.coefficients.data(), stat.get());
     specs.stat = stat;
     specs.is_doubtful = status == REGRESSION_NEARLY_SINGULAR;
     if (const char *complaint = complaint_about(status))
@@ -88,9 +89,13 @@ static const char *fit(RegressionToolSpecs &specs)
 // ---- Writing
 
 // A fit without an error has quotients that are no numbers.
-static void write(AnalysisOutput *dao, int col, int row, double x) { dao_set_cell_float_na(dao, col, row, x, std::isfinite(x)); }
+static void write(AnalysisOutput *dao, int col, int row, double x)
+{
+    dao_set_cell_float_na(dao, col, row, x, std::isfinite(x));
+}
 
-static void write_coefficient(AnalysisOutput *dao, int row, double coefficient, double error, double t, const RegressionToolSpecs &specs)
+static void write_coefficient(AnalysisOutput *dao, int row, double coefficient, double error, double t,
+                              const RegressionToolSpecs &specs)
 {
     const int df = specs.stat->df_residual;
     const double reach = error == 0 ? 0 : error * qt(specs.alpha / 2, df, false, false);
@@ -104,9 +109,10 @@ static void write_tables(AnalysisOutput *dao, const RegressionToolSpecs &specs)
 {
     const RegressionStat &stat = *specs.stat;
     const int count = int(specs.names.size());
-    tool_write_column_text(dao, 0, 0,
-                           _("/SUMMARY OUTPUT//Regression Statistics/Multiple R/R Square/Adjusted R Square/Standard Error/"
-                             "Observations//ANOVA//Regression/Residual/Total///Intercept"));
+    tool_write_column_text(
+        dao, 0, 0,
+        _("/SUMMARY OUTPUT//Regression Statistics/Multiple R/R Square/Adjusted R Square/Standard Error/"
+          "Observations//ANOVA//Regression/Residual/Total///Intercept"));
     write(dao, 1, 3, specs.multiple_r);
     write(dao, 1, 4, stat.r_squared);
     write(dao, 1, 5, stat.adj_r_squared);
@@ -126,8 +132,11 @@ static void write_tables(AnalysisOutput *dao, const RegressionToolSpecs &specs)
     write(dao, 5, 11, pf(stat.f_statistic, stat.df_regression, stat.df_residual, false, false));
 
     const double level = 100 * (1 - specs.alpha);
-    tool_write_row_text(dao, 1, 15, text_printf(_("/Coefficients/Standard Error/t Stat/P-value/Lower %g%%/Upper %g%%"), level, level).c_str());
-    dao_set_cell_comment(dao, 4, 15, _("Probability of an observation's absolute value being larger than the t-value's"));
+    tool_write_row_text(
+        dao, 1, 15,
+        text_printf(_("/Coefficients/Standard Error/t Stat/P-value/Lower %g%%/Upper %g%%"), level, level).c_str());
+    dao_set_cell_comment(dao, 4, 15,
+                         _("Probability of an observation's absolute value being larger than the t-value's"));
     if (specs.intercept) {
         write_coefficient(dao, 16, specs.coefficients[0], stat.std_errors[0], stat.t_values[0], specs);
     } else {

@@ -37,7 +37,8 @@ static bool draw(AnalysisOutput *dao, SamplingToolSpecs &specs)
     size_t rows = specs.periodic ? 0 : specs.size;
     for (const DataSet &set : sets) {
         if (specs.periodic && set.values.size() < size_t(specs.size)) {
-            qdl_cmd_context_error_calc(QDL_CMD_CONTEXT(dao->wbc), _("The requested sample size is too large for a periodic sample."));
+            qdl_cmd_context_error_calc(QDL_CMD_CONTEXT(dao->wbc),
+                                       _("The requested sample size is too large for a periodic sample."));
             return true;
         }
         if (specs.periodic)

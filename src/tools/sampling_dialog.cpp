@@ -29,7 +29,8 @@ const char *SamplingDialog::obstacle()
     if (const char *text = input_obstacle())
         return text;
     if (!count(size_field()))
-        return is_active("periodic-button") ? _("The period should be a positive integer.") : _("The sample size should be a positive integer.");
+        return is_active("periodic-button") ? _("The period should be a positive integer.")
+                                            : _("The sample size should be a positive integer.");
     if (!count("number-entry"))
         return _("The number of samples should be a positive integer.");
     return output_obstacle();

@@ -49,21 +49,22 @@ void ScenarioAddDialog::run()
     }
     const std::string comment = quadrel_textview_get_text(GTK_TEXT_VIEW(widget("comment_view")));
     Scenario *scenario;
-    const bool has_formula = scenario_add_new(name.c_str(), cells.get(), qdl_expr_entry_get_text(input_entry), comment.c_str(),
-                                              sheet, &scenario);
+    const bool has_formula = scenario_add_new(name.c_str(), cells.get(), qdl_expr_entry_get_text(input_entry),
+                                              comment.c_str(), sheet, &scenario);
     cmd_scenario_add(wbcg, scenario, sheet);
     if (has_formula)
-        quadrel_notice(window(), GTK_MESSAGE_WARNING,
-                       _("Changing cells contain at least one expression that is not just a value. Note that showing the "
-                         "scenario will overwrite the formula with it's current value."));
+        quadrel_notice(
+            window(), GTK_MESSAGE_WARNING,
+            _("Changing cells contain at least one expression that is not just a value. Note that showing the "
+              "scenario will overwrite the formula with it's current value."));
     close();
 }
 
 void dialog_scenario_add(WorkbookControlGUI *wbcg)
 {
     auto *dialog = dialog_tool_new<ScenarioAddDialog>(
-        wbcg, wbcg_cur_sheet(wbcg), {"ScenarioAdd", "scenario-add.ui", "ScenarioAdd", "sect-advanced-analysis-scenarios"},
-        QDL_EE_SHEET_OPTIONAL);
+        wbcg, wbcg_cur_sheet(wbcg),
+        {"ScenarioAdd", "scenario-add.ui", "ScenarioAdd", "sect-advanced-analysis-scenarios"}, QDL_EE_SHEET_OPTIONAL);
     if (!dialog)
         return;
     std::string comment = _("Created on ");
@@ -77,7 +78,7 @@ void dialog_scenario_add(WorkbookControlGUI *wbcg)
 namespace
 {
 struct ScenariosDialog : ToolDialogState {
-    OwnedRegion replaced;                // what the scenario that is shown now has replaced, or null
+    OwnedRegion replaced;                   // what the scenario that is shown now has replaced, or null
     std::vector<Sheet *> new_report_sheets; // not owned
     bool is_accepted = false;
 
@@ -89,7 +90,10 @@ struct ScenariosDialog : ToolDialogState {
     void remove();
     void summarise();
 
-    GtkTreeSelection *selection() const { return gtk_tree_view_get_selection(GTK_TREE_VIEW(widget("scenarios_treeview"))); }
+    GtkTreeSelection *selection() const
+    {
+        return gtk_tree_view_get_selection(GTK_TREE_VIEW(widget("scenarios_treeview")));
+    }
     Scenario *selected() const;
     void put_back() { scenario_show(nullptr, std::move(replaced)); }
     void remove_reports();
@@ -199,7 +203,8 @@ static void list_scenarios(ScenariosDialog *dialog)
 void dialog_scenarios(WorkbookControlGUI *wbcg)
 {
     auto *dialog = dialog_tool_new<ScenariosDialog>(
-        wbcg, wbcg_cur_sheet(wbcg), {"Scenarios", "scenario-manager.ui", "Scenarios", "sect-advanced-analysis-scenarios"});
+        wbcg, wbcg_cur_sheet(wbcg),
+        {"Scenarios", "scenario-manager.ui", "Scenarios", "sect-advanced-analysis-scenarios"});
     if (!dialog)
         return;
     list_scenarios(dialog);

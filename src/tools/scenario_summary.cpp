@@ -15,8 +15,8 @@ constexpr int FIRST_SCENARIO = 2, FIRST_CELL = 3;
 
 static void set_colors(AnalysisOutput *dao, const Range &r, const RGB16 &fore, const RGB16 &back)
 {
-    dao_set_colors(dao, r.start.col, r.start.row, r.end.col, r.end.row, style_color_new(fore.red, fore.green, fore.blue),
-                   style_color_new(back.red, back.green, back.blue));
+    dao_set_colors(dao, r.start.col, r.start.row, r.end.col, r.end.row,
+                   style_color_new(fore.red, fore.green, fore.blue), style_color_new(back.red, back.green, back.blue));
 }
 
 // A copy that looks as it does in the cell.
@@ -95,7 +95,8 @@ static int write_results(AnalysisOutput *dao, const ScenarioList &scenarios, con
     for (size_t s = 0; s < scenarios.size(); ++s) {
         replaced = scenario_show(scenarios[s], std::move(replaced));
         for (size_t i = 0; i < cells.size(); ++i)
-            dao_set_cell_value(dao, FIRST_SCENARIO + int(s), row + int(i), current_value(cells[i].sheet, cells[i].eval));
+            dao_set_cell_value(dao, FIRST_SCENARIO + int(s), row + int(i),
+                               current_value(cells[i].sheet, cells[i].eval));
     }
     scenario_show(nullptr, std::move(replaced));
     return row + int(cells.size());

@@ -6,7 +6,10 @@
 #include <numeric>
 #include <ranges>
 
-static int draw_below(int count) { return int(count * random_01()); }
+static int draw_below(int count)
+{
+    return int(count * random_01());
+}
 
 // What stands where, when first the last pair changes places and the first pair last.
 static SortPermutation swapped(int count, const std::vector<std::pair<int, int>> &swaps)
@@ -64,7 +67,8 @@ void data_shuffling_redo(DataShuffling *shuffling)
     Sheet *sheet = shuffling->sheet;
     const CellPos unit = {shuffling->type == SHUFFLE_ROWS ? range_width(&shuffling->range) : 1,
                           shuffling->type == SHUFFLE_COLS ? range_height(&shuffling->range) : 1};
-    sheet_rearrange(sheet, shuffling->range, [&](CellPos pos) { return place(*shuffling, pos); }, shuffling->cut, &unit);
+    sheet_rearrange(
+        sheet, shuffling->range, [&](CellPos pos) { return place(*shuffling, pos); }, shuffling->cut, &unit);
     shuffling->to = sort_permute_invert(shuffling->to);
 
     const ColRowStateList before = std::exchange(shuffling->widths, colrow_get_states(sheet, true, start.col, end.col));

@@ -17,9 +17,11 @@ struct ShuffleDialog : ToolDialogState {
 void ShuffleDialog::run()
 {
     const GlobalRange input = *range_in(input_entry);
-    const auto type = ShuffleType(quadrel_glade_group_value(layout.get(), {"shuffle_cols", "shuffle_rows", "shuffle_area"}));
+    const auto type =
+        ShuffleType(quadrel_glade_group_value(layout.get(), {"shuffle_cols", "shuffle_rows", "shuffle_area"}));
     const auto shuffling = std::make_shared<DataShuffling>(data_shuffling(input.sheet, input.range, type));
-    if (!cmd_data_shuffle(wbcg, [shuffling](WorkbookControl *) { data_shuffling_redo(shuffling.get()); }, input.sheet, input.range))
+    if (!cmd_data_shuffle(
+            wbcg, [shuffling](WorkbookControl *) { data_shuffling_redo(shuffling.get()); }, input.sheet, input.range))
         close();
 }
 

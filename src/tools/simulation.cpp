@@ -34,11 +34,14 @@ struct Model {
     size_t variable_count() const { return outputs.size() + inputs.size(); }
 };
 using Samples = std::vector<std::vector<double>>; // of each variable, the value of each iteration
-}
+} // namespace
 
 constexpr double MAX_SAMPLES = 20e6; // 160 MB
 
-static Cell *cell_at(const EvalPos &pos) { return sheet_cell_fetch(pos.sheet, pos.eval.col, pos.eval.row); }
+static Cell *cell_at(const EvalPos &pos)
+{
+    return sheet_cell_fetch(pos.sheet, pos.eval.col, pos.eval.row);
+}
 
 static bool read_number(const EvalPos &pos, double *number)
 {
@@ -57,12 +60,14 @@ static const char *iterate(const Model &model, Samples &samples, size_t i)
     for (const EvalPos &input : model.inputs) {
         cell_queue_recalc(cell_at(input));
         if (!read_number(input, &(*sample++)[i]))
-            return _("Input variable did not yield to a numeric value. Check the model (maybe your last round # is too high).");
+            return _("Input variable did not yield to a numeric value. Check the model (maybe your last round # is too "
+                     "high).");
     }
     sample = samples.begin();
     for (const EvalPos &output : model.outputs)
         if (!read_number(output, &(*sample++)[i]))
-            return _("Output variable did not yield to a numeric value. Check the output variables in your model (maybe your last "
+            return _("Output variable did not yield to a numeric value. Check the output variables in your model "
+                     "(maybe your last "
                      "round # is too high).");
     return nullptr;
 }
@@ -117,7 +122,8 @@ static const char *run_model(SimulationRun &run, const Model &model, const std::
     for (const EvalPos &pos : model.outputs)
         run.names.push_back(dao_find_name(pos.sheet, pos.eval.col, pos.eval.row));
     for (const EvalPos &pos : model.inputs)
-        run.names.push_back(text_printf("%s %s", _("(Input) "), dao_find_name(pos.sheet, pos.eval.col, pos.eval.row).c_str()));
+        run.names.push_back(
+            text_printf("%s %s", _("(Input) "), dao_find_name(pos.sheet, pos.eval.col, pos.eval.row).c_str()));
     const char *problem = run_rounds(run, model, progress);
     Sheet *sheet = run.inputs.sheet;
     sheet->simulation_round = 0;
@@ -144,12 +150,14 @@ struct Report {
 };
 } // namespace
 
-static void write_variable(AnalysisOutput *dao, int row, const std::string &name, const SimulationStats &stats, int iterations)
+static void write_variable(AnalysisOutput *dao, int row, const std::string &name, const SimulationStats &stats,
+                           int iterations)
 {
     dao_set_cell(dao, 1, row, name.c_str());
-    const std::optional<double> figures[] = {stats.minimum,    stats.mean,     stats.maximum,     stats.median,   stats.mode,
-                                             stats.stddev,     stats.variance, stats.skewness,    stats.kurtosis, stats.range,
-                                             iterations,       stats.confidence, stats.lower_limit, stats.upper_limit};
+    const std::optional<double> figures[] = {stats.minimum,     stats.mean,       stats.maximum,  stats.median,
+                                             stats.mode,        stats.stddev,     stats.variance, stats.skewness,
+                                             stats.kurtosis,    stats.range,      iterations,     stats.confidence,
+                                             stats.lower_limit, stats.upper_limit};
     int col = 2;
     for (const std::optional<double> &figure : figures)
         dao_set_cell_float_na(dao, col++, row, figure.value_or(0), figure.has_value());
@@ -159,9 +167,10 @@ static void write_round(AnalysisOutput *dao, const Report &report, int number)
 {
     const SimulationRun &run = *report.run;
     const int top = number * report.block_height(), first = top + FIRST_VARIABLE_ROW;
-    tool_write_row_text(dao, 2, first - 1,
-                        _("/Min/Mean/Max/Median/Mode/Std. Dev./Variance/Skewness/Kurtosis/Range/Count/Confidence (95 %)/Lower Limit "
-                          "(95 %)/Upper Limit (95 %)"));
+    tool_write_row_text(
+        dao, 2, first - 1,
+        _("/Min/Mean/Max/Median/Mode/Std. Dev./Variance/Skewness/Kurtosis/Range/Count/Confidence (95 %)/Lower Limit "
+          "(95 %)/Upper Limit (95 %)"));
     dao_set_bold(dao, 1, first - 1, LAST_COL, first - 1);
     for (int i = 0; i < report.variable_count(); ++i)
         write_variable(dao, first + i, run.names[size_t(i)], run.stats[size_t(number)][size_t(i)], run.iterations);
@@ -198,7 +207,8 @@ static void fit_output(AnalysisOutput *dao, int rounds, int variables)
 static bool write_report_step(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
 {
     const auto &report = *static_cast<Report *>(data);
-    if (const auto result = dao_common_step(dao, step, descriptor, N_("Simulation Report (%s)"), _("Simulation Report")))
+    if (const auto result =
+            dao_common_step(dao, step, descriptor, N_("Simulation Report (%s)"), _("Simulation Report")))
         return *result;
     if (step == ENGINE_STEP_COMPUTE)
         write_report(dao, report);
@@ -217,5 +227,6 @@ const char *simulation_tool(WorkbookControl *wbc, const std::shared_ptr<Analysis
     if (const char *problem = run_model(*run, model, progress))
         return problem;
     const auto report = std::make_shared<Report>(Report{run, std::exchange(dao->autofit, false)});
-    return cmd_analysis_tool(wbc, dao, report, write_report_step) && !dao->done ? _("The report could not be written.") : nullptr;
+    return cmd_analysis_tool(wbc, dao, report, write_report_step) && !dao->done ? _("The report could not be written.")
+                                                                                : nullptr;
 }

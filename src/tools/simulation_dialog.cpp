@@ -64,12 +64,16 @@ static std::string padded(const std::string &text, int width)
 void SimulationDialog::show_round(int number)
 {
     round = number;
-    const auto heading = [](const char *text) { return std::string(size_t(std::max(0l, 10 - g_utf8_strlen(text, -1))), ' ') + text; };
+    const auto heading = [](const char *text) {
+        return std::string(size_t(std::max(0l, 10 - g_utf8_strlen(text, -1))), ' ') + text;
+    };
     std::string text = text_printf(_("Simulation #%d\n\n"), shown->first_round + round + 1);
-    text += padded(_("Variable"), 20) + " " + heading(_("Min")) + " " + heading(_("Average")) + " " + heading(_("Max")) + "\n";
+    text += padded(_("Variable"), 20) + " " + heading(_("Min")) + " " + heading(_("Average")) + " " +
+            heading(_("Max")) + "\n";
     for (size_t i = 0; i < shown->names.size(); ++i) {
         const SimulationStats &stats = shown->stats[size_t(round)][i];
-        text += padded(shown->names[i], 20) + text_printf(" %10g %10g %10g\n", stats.minimum, stats.mean, stats.maximum);
+        text +=
+            padded(shown->names[i], 20) + text_printf(" %10g %10g %10g\n", stats.minimum, stats.mean, stats.maximum);
     }
     auto *view = GTK_TEXT_VIEW(widget("results-view"));
     quadrel_textview_set_text(view, text.c_str());
@@ -124,11 +128,11 @@ void dialog_simulation(WorkbookControlGUI *wbcg, Sheet *sheet)
     auto *facts = GTK_TREE_VIEW(dialog->widget("last-run-view"));
     int column = 0;
     for (const char *title : {_("Name"), _("Value")})
-        gtk_tree_view_append_column(facts, gtk_tree_view_column_new_with_attributes(title, gtk_cell_renderer_text_new(), "text",
-                                                                                    column++, nullptr));
+        gtk_tree_view_append_column(facts, gtk_tree_view_column_new_with_attributes(title, gtk_cell_renderer_text_new(),
+                                                                                    "text", column++, nullptr));
     gtk_tree_selection_set_mode(gtk_tree_view_get_selection(facts), GTK_SELECTION_NONE);
-    gtk_text_buffer_create_tag(gtk_text_view_get_buffer(GTK_TEXT_VIEW(dialog->widget("results-view"))), "small", "scale",
-                               PANGO_SCALE_SMALL, nullptr); // so that all columns are seen on a small screen
+    gtk_text_buffer_create_tag(gtk_text_view_get_buffer(GTK_TEXT_VIEW(dialog->widget("results-view"))), "small",
+                               "scale", PANGO_SCALE_SMALL, nullptr); // so that all columns are seen on a small screen
     for (const char *id : {"prev-button", "next-button"})
         gtk_widget_set_sensitive(dialog->widget(id), false);
     dialog->clicked<&SimulationDialog::previous>("prev-button");

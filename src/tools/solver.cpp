@@ -60,7 +60,10 @@ namespace
 struct Program {
     const SolverAlgorithm *engine;
     void *handle;
-    Program(const SolverAlgorithm *engine, const SolverParameters *params) : engine(engine), handle(engine->init(params)) {}
+    Program(const SolverAlgorithm *engine, const SolverParameters *params)
+        : engine(engine), handle(engine->init(params))
+    {
+    }
     Program(const Program &) = delete;
     ~Program()
     {
@@ -98,14 +101,17 @@ struct Measures {
 };
 } // namespace
 
-static bool is_relation(const SolverRow &row) { return solver_has_right_side(row.constraint.type); }
+static bool is_relation(const SolverRow &row)
+{
+    return solver_has_right_side(row.constraint.type);
+}
 
 // One row for each cell of a constraint.
 static std::vector<SolverRow> expand(SolverParameters &params)
 {
     std::vector<SolverRow> rows;
-    int *const counts[] = {&params.n_constraints, &params.n_constraints, &params.n_constraints, &params.n_int_constraints,
-                           &params.n_bool_constraints};
+    int *const counts[] = {&params.n_constraints, &params.n_constraints, &params.n_constraints,
+                           &params.n_int_constraints, &params.n_bool_constraints};
     params.n_constraints = params.n_int_constraints = params.n_bool_constraints = 0;
     for (const SolverConstraint &c : params.constraints)
         for (int row = 0; row < c.rows; ++row)
@@ -113,7 +119,8 @@ static std::vector<SolverRow> expand(SolverParameters &params)
                 SolverConstraint single = {{c.lhs.col + col, c.lhs.row + row}, c.rhs, 1, 1, c.type, {}};
                 if (solver_has_right_side(c.type))
                     single.rhs = {c.rhs.col + col, c.rhs.row + row};
-                single.str = write_constraint_str(single.lhs.col, single.lhs.row, single.rhs.col, single.rhs.row, c.type, 1, 1);
+                single.str =
+                    write_constraint_str(single.lhs.col, single.lhs.row, single.rhs.col, single.rhs.row, c.type, 1, 1);
                 rows.push_back({std::move(single)});
                 ++*counts[c.type];
             }
@@ -126,8 +133,8 @@ static Measures measures(const Run &run)
     Measures now = {number_at(run.sheet, run.params.target_cell), {}};
     now.rows.reserve(run.results.rows.size());
     for (const SolverRow &row : run.results.rows)
-        now.rows.push_back(is_relation(row) ? number_at(run.sheet, row.constraint.lhs) - number_at(run.sheet, row.constraint.rhs)
-                                            : 0);
+        now.rows.push_back(
+            is_relation(row) ? number_at(run.sheet, row.constraint.lhs) - number_at(run.sheet, row.constraint.rhs) : 0);
     return now;
 }
 
@@ -175,9 +182,13 @@ bool Run::measure() const
 bool Run::describe_row(const Program &program, const SolverRow &row, int number) const
 {
     const SolverConstraint &c = row.constraint;
-    const auto has_finite = [&] { return std::isfinite(row.bound) && std::ranges::all_of(row.coefficients, [](double v) { return std::isfinite(v); }); };
+    const auto has_finite = [&] {
+        return std::isfinite(row.bound) &&
+               std::ranges::all_of(row.coefficients, [](double v) { return std::isfinite(v); });
+    };
     if (!is_numeric(sheet, c.lhs) || !has_finite())
-        return fail(_("The LHS cells should contain formulas that yield proper numerical values.  Specify valid LHS entries."));
+        return fail(
+            _("The LHS cells should contain formulas that yield proper numerical values.  Specify valid LHS entries."));
     if (!is_relation(row)) {
         if (!range_contains(&inputs, c.lhs.col, c.lhs.row))
             return false;

@@ -40,7 +40,7 @@ struct SolverRow {
 
 struct SolverResults {
     SolverStatus status = SOLVER_RUNNING;
-    bool ilp = false; // some variables must be integers
+    bool ilp = false;                      // some variables must be integers
     std::vector<SolverVariable> variables; // row by row
     std::vector<SolverRow> rows;
     std::string target_name;
@@ -54,8 +54,8 @@ extern const char solver_max_time_err[]; // to be translated
 
 // None when the model can't be built. Why is then in `error`, translated, unless there is no more to say than that. `while_busy` is
 // called now and then while the engine works; the cells are then as before the run, and must stay so.
-std::unique_ptr<SolverResults> solver(WorkbookControl *wbc, Sheet *sheet, std::string *error,
-                                      const std::function<void()> &while_busy = [] {});
+std::unique_ptr<SolverResults> solver(
+    WorkbookControl *wbc, Sheet *sheet, std::string *error, const std::function<void()> &while_busy = [] {});
 
 enum SolverReports {
     REPORT_ANSWER = 1,

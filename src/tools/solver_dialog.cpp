@@ -72,6 +72,7 @@ constexpr struct {
                {N_("Revised Simplex (GLPK 4.5)"), 1, SOLVER_LP},
                {N_("< Not available >"), 2, SOLVER_QP}};
 
+// clang-format off
 constexpr std::pair<const char *, bool SolverParameters::*> switches[] = {
     {"non_neg_button", &SolverParameters::assume_non_negative},
     {"all_int_button", &SolverParameters::assume_discrete},
@@ -83,6 +84,7 @@ constexpr std::pair<const char *, bool SolverParameters::*> switches[] = {
     {"program", &SolverParameters::program_report},
     {"optimal_scenario", &SolverParameters::add_scenario},
 };
+// clang-format on
 
 } // namespace
 
@@ -195,9 +197,10 @@ void SolverDialog::model_changed()
             gtk_combo_box_text_append_text(combo, _(engine.name));
     gtk_combo_box_set_active(GTK_COMBO_BOX(combo), 0);
     gtk_widget_set_sensitive(widget("solve_button"), model() == SOLVER_LP);
-    show_message(GTK_MESSAGE_INFO, model() == SOLVER_QP ? _("Looking for a subject for your thesis? Maybe you would like to write "
-                                                            "a QP solver for Quadrel?")
-                                                        : "");
+    show_message(GTK_MESSAGE_INFO, model() == SOLVER_QP
+                                       ? _("Looking for a subject for your thesis? Maybe you would like to write "
+                                           "a QP solver for Quadrel?")
+                                       : "");
 }
 
 void SolverDialog::show_parameters()
@@ -254,7 +257,8 @@ bool SolverDialog::read_parameters()
     SolverParameters &params = *sheet->solver_parameters;
     params.input_entry_str = range_name(&cells->range);
     params.target_cell = aim->range.start;
-    if (const Cell *cell = sheet_cell_get(sheet, params.target_cell.col, params.target_cell.row); !cell || !cell_is_number(cell))
+    if (const Cell *cell = sheet_cell_get(sheet, params.target_cell.col, params.target_cell.row);
+        !cell || !cell_is_number(cell))
         return refuse(_("Target cell should contain a formula."));
     read_options();
     std::vector<SolverConstraint> listed = listed_constraints();
@@ -308,8 +312,9 @@ void SolverDialog::report(const SolverResults &results, const std::string &error
         text = _("Solver found an optimal solution.  All constraints and optimality conditions are satisfied.\n");
         text.resize(text.find_last_not_of('\n') + 1);
         if (results.ilp && (params.sensitivity_report || params.limits_report))
-            text += "\n" + std::string(_("Neither sensitivity nor limits report are meaningful if the program has integer "
-                                         "constraints.  These reports will not be created."));
+            text +=
+                "\n" + std::string(_("Neither sensitivity nor limits report are meaningful if the program has integer "
+                                     "constraints.  These reports will not be created."));
         if (params.answer_report)
             wanted |= REPORT_ANSWER;
         if (params.sensitivity_report)
@@ -387,8 +392,10 @@ static void build_fields(SolverDialog *dialog)
     dialog->inputs = add_entry(dialog, "parameter_table", 1, 2);
     dialog->left = add_entry(dialog, "edit-table", 0, 1);
     dialog->right = add_entry(dialog, "edit-table", 2, 1);
-    const std::pair<const char *, QdlExprEntry *> labels[] = {
-        {"target_label", dialog->target}, {"inputs_label", dialog->inputs}, {"lhs_label", dialog->left}, {"rhs_label", dialog->right}};
+    const std::pair<const char *, QdlExprEntry *> labels[] = {{"target_label", dialog->target},
+                                                              {"inputs_label", dialog->inputs},
+                                                              {"lhs_label", dialog->left},
+                                                              {"rhs_label", dialog->right}};
     for (const auto &[label, entry] : labels) {
         GtkWidget *field = GTK_WIDGET(qdl_expr_entry_get_entry(entry));
         gtk_label_set_mnemonic_widget(GTK_LABEL(dialog->widget(label)), field);
@@ -399,15 +406,15 @@ static void build_fields(SolverDialog *dialog)
     gtk_combo_box_set_active(GTK_COMBO_BOX(dialog->widget("type_menu")), SOLVER_LE);
     const Ref store(gtk_list_store_new(2, G_TYPE_STRING, G_TYPE_INT));
     gtk_tree_view_set_model(dialog->list(), GTK_TREE_MODEL(store.get()));
-    gtk_tree_view_append_column(dialog->list(),
-                                gtk_tree_view_column_new_with_attributes(_("Subject to the Constraints:"),
-                                                                         gtk_cell_renderer_text_new(), "text", TEXT, nullptr));
+    gtk_tree_view_append_column(
+        dialog->list(), gtk_tree_view_column_new_with_attributes(_("Subject to the Constraints:"),
+                                                                 gtk_cell_renderer_text_new(), "text", TEXT, nullptr));
 }
 
 void dialog_solver(WorkbookControlGUI *wbcg, Sheet *sheet)
 {
-    auto *dialog = window_dialog_new<SolverDialog>(wbcg,
-                                                   {"solver-dialog", "solver.ui", "Solver", "sect-advanced-analysis-solver"});
+    auto *dialog = window_dialog_new<SolverDialog>(
+        wbcg, {"solver-dialog", "solver.ui", "Solver", "sect-advanced-analysis-solver"});
     if (!dialog)
         return;
     dialog->ends_with(sheet);

@@ -20,36 +20,39 @@ const SolverAlgorithm qp_dummy_algorithm = {
     },
     .destroy = [](void *) { puts("w_qp_dummy_delete"); },
     .set_obj_fn = [](void *, int variable, double value) { printf("w_qp_dummy_set_obj_fn %d, %g\n", variable, value); },
-    .set_constr_mat = [](void *, int variable, int row, double value) {
-        printf("w_qp_dummy_set_constr_mat %d, %d, %g\n", variable, row, value);
-    },
-    .set_constr = [](void *, int row, SolverConstraintType type, double value) {
-        printf("w_qp_dummy_set_constr %d, %d, %g\n", row, type, value);
-    },
+    .set_constr_mat = [](void *, int variable, int row,
+                         double value) { printf("w_qp_dummy_set_constr_mat %d, %d, %g\n", variable, row, value); },
+    .set_constr = [](void *, int row, SolverConstraintType type,
+                     double value) { printf("w_qp_dummy_set_constr %d, %d, %g\n", row, type, value); },
     .set_maxim = [](void *) { puts("w_qp_set_maxim"); },
     .set_minim = [](void *) { puts("w_qp_set_minim"); },
     .set_int = [](void *, int variable) { printf("w_qp_dummy_set_int %d\n", variable); },
     .set_bool = [](void *, int variable) { printf("w_qp_dummy_set_bool %d\n", variable); },
-    .solve = [](void *, const std::function<void()> &) {
-        puts("w_qp_dummy_solve");
-        return SOLVER_INFEASIBLE;
-    },
-    .get_value_of_obj_fn = [](void *) {
-        puts("w_qp_dummy_get_value_of_obj_fn");
-        return 0.0;
-    },
-    .get_solution = [](void *, int variable) {
-        printf("w_qp_dummy_get_solution %d\n", variable);
-        return 0.0;
-    },
-    .get_dual = [](void *, int row) {
-        printf("w_qp_dummy_get_dual %d\n", row);
-        return 0.0;
-    },
+    .solve =
+        [](void *, const std::function<void()> &) {
+            puts("w_qp_dummy_solve");
+            return SOLVER_INFEASIBLE;
+        },
+    .get_value_of_obj_fn =
+        [](void *) {
+            puts("w_qp_dummy_get_value_of_obj_fn");
+            return 0.0;
+        },
+    .get_solution =
+        [](void *, int variable) {
+            printf("w_qp_dummy_get_solution %d\n", variable);
+            return 0.0;
+        },
+    .get_dual =
+        [](void *, int row) {
+            printf("w_qp_dummy_get_dual %d\n", row);
+            return 0.0;
+        },
     .get_iterations = [](void *) { return 0; },
-    .set_option = [](void *, SolverOption option, const bool *, const double *, const int *) {
-        printf("w_qp_dummy_set_option %d\n", option);
-        return true;
-    },
+    .set_option =
+        [](void *, SolverOption option, const bool *, const double *, const int *) {
+            printf("w_qp_dummy_set_option %d\n", option);
+            return true;
+        },
     .print = [](void *) { puts("w_qp_dummy_print"); },
 };

@@ -22,9 +22,18 @@ struct Program {
 };
 } // namespace
 
-static Program *program_of(void *program) { return static_cast<Program *>(program); }
-static glp_prob *lp_of(void *program) { return program_of(program)->lp.get(); }
-static bool has_integers(void *program) { return glp_get_num_int(lp_of(program)) > 0; }
+static Program *program_of(void *program)
+{
+    return static_cast<Program *>(program);
+}
+static glp_prob *lp_of(void *program)
+{
+    return program_of(program)->lp.get();
+}
+static bool has_integers(void *program)
+{
+    return glp_get_num_int(lp_of(program)) > 0;
+}
 
 static void *init(const SolverParameters *params)
 {
@@ -64,7 +73,8 @@ static void set_bool(void *program, int variable)
 
 static int milliseconds_left(const Program *program)
 {
-    return program->deadline > 0 ? int(std::clamp((program->deadline - solver_clock()) * 1000, 1.0, double(INT_MAX))) : INT_MAX;
+    return program->deadline > 0 ? int(std::clamp((program->deadline - solver_clock()) * 1000, 1.0, double(INT_MAX)))
+                                 : INT_MAX;
 }
 
 static SolverStatus status_of(int status)
@@ -99,7 +109,8 @@ static SolverStatus solve(void *handle, const std::function<void()> &while_busy)
 {
     Program *program = program_of(handle);
     glp_prob *lp = program->lp.get();
-    glp_load_matrix(lp, int(program->values.size()) - 1, program->rows.data(), program->columns.data(), program->values.data());
+    glp_load_matrix(lp, int(program->values.size()) - 1, program->rows.data(), program->columns.data(),
+                    program->values.data());
     if (program->scales)
         glp_scale_prob(lp, GLP_SF_AUTO);
     glp_smcp options;
@@ -114,7 +125,7 @@ static SolverStatus solve(void *handle, const std::function<void()> &while_busy)
 static bool set_option(void *program, SolverOption option, const bool *, const double *start, const int *count)
 {
     switch (option) {
-    case SOLVER_OPTION_SCALING: // known since `init`
+    case SOLVER_OPTION_SCALING:  // known since `init`
     case SOLVER_OPTION_MAX_ITER: // time alone ends it
         return true;
     case SOLVER_OPTION_MAX_TIME:
@@ -159,7 +170,8 @@ static void print(void *handle)
 const SolverAlgorithm glpk_algorithm = {
     .init = init,
     .destroy = [](void *program) { delete program_of(program); },
-    .set_obj_fn = [](void *program, int variable, double value) { glp_set_obj_coef(lp_of(program), variable + 1, value); },
+    .set_obj_fn = [](void *program, int variable,
+                     double value) { glp_set_obj_coef(lp_of(program), variable + 1, value); },
     .set_constr_mat = set_constr_mat,
     .set_constr = set_constr,
     .set_maxim = [](void *program) { glp_set_obj_dir(lp_of(program), GLP_MAX); },
@@ -167,12 +179,15 @@ const SolverAlgorithm glpk_algorithm = {
     .set_int = [](void *program, int variable) { glp_set_col_kind(lp_of(program), variable + 1, GLP_IV); },
     .set_bool = set_bool,
     .solve = solve,
-    .get_value_of_obj_fn = [](void *program) {
-        return has_integers(program) ? glp_mip_obj_val(lp_of(program)) : glp_get_obj_val(lp_of(program));
-    },
-    .get_solution = [](void *program, int variable) {
-        return has_integers(program) ? glp_mip_col_val(lp_of(program), variable + 1) : glp_get_col_prim(lp_of(program), variable + 1);
-    },
+    .get_value_of_obj_fn =
+        [](void *program) {
+            return has_integers(program) ? glp_mip_obj_val(lp_of(program)) : glp_get_obj_val(lp_of(program));
+        },
+    .get_solution =
+        [](void *program, int variable) {
+            return has_integers(program) ? glp_mip_col_val(lp_of(program), variable + 1)
+                                         : glp_get_col_prim(lp_of(program), variable + 1);
+        },
     .get_dual = [](void *program, int row) { return glp_get_row_dual(lp_of(program), row + 1); },
     .get_iterations = [](void *) { return -1; },
     .set_option = set_option,

@@ -24,8 +24,14 @@ struct Program {
 };
 } // namespace
 
-static Program *program_of(void *program) { return static_cast<Program *>(program); }
-static lprec *lp_of(void *program) { return program_of(program)->lp.get(); }
+static Program *program_of(void *program)
+{
+    return static_cast<Program *>(program);
+}
+static lprec *lp_of(void *program)
+{
+    return program_of(program)->lp.get();
+}
 
 static void *init(const SolverParameters *params)
 {
@@ -130,6 +136,7 @@ static bool set_option(void *program, SolverOption option, const bool *, const d
     return false;
 }
 
+// clang-format off
 const SolverAlgorithm lp_solve_algorithm = {
     .init = init,
     .destroy = [](void *program) { delete program_of(program); },
@@ -148,3 +155,4 @@ const SolverAlgorithm lp_solve_algorithm = {
     .set_option = set_option,
     .print = [](void *program) { print_lp(lp_of(program)); },
 };
+// clang-format on

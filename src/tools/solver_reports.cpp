@@ -67,8 +67,14 @@ void Report::name(int row, const CellPos &pos, const std::string &name)
     text(2, row, name.c_str());
 }
 
-static bool is_relation(const SolverRow &row) { return solver_has_right_side(row.constraint.type); }
-static bool is_binding(const SolverRow &row) { return !is_relation(row) || row.slack < 0.001; }
+static bool is_relation(const SolverRow &row)
+{
+    return solver_has_right_side(row.constraint.type);
+}
+static bool is_binding(const SolverRow &row)
+{
+    return !is_relation(row) || row.slack < 0.001;
+}
 
 // ---- Answers
 
@@ -102,7 +108,9 @@ static void solver_answer_report(WorkbookControl *wbc, Sheet *sheet, const Solve
             report.number(6, at, row.slack);
     }
     report.finish(_("Answer Report"), 5);
-    report.text(0, 5, report.params.problem_type == SOLVER_MAXIMIZE ? _("Target Cell (Maximize)") : _("Target Cell (Minimize)"));
+    report.text(0, 5,
+                report.params.problem_type == SOLVER_MAXIMIZE ? _("Target Cell (Maximize)")
+                                                              : _("Target Cell (Minimize)"));
     report.text(0, 10, _("Adjustable Cells"));
     report.text(0, n + 14, _("Constraints"));
     if (report.params.assume_discrete)
@@ -214,7 +222,10 @@ static const char *status_text(SolverStatus status)
     }
 }
 
-static double hundredths(double seconds) { return quadrel_fake_round(seconds * 100) / 100; }
+static double hundredths(double seconds)
+{
+    return quadrel_fake_round(seconds * 100) / 100;
+}
 
 static std::string operating_system()
 {
@@ -225,7 +236,8 @@ static std::string operating_system()
 static void write_options(Report &report)
 {
     const SolverParameters &params = report.params;
-    tool_write_column_text(&report.dao, 1, 34, _("/Algorithm:/Model Assumptions:/Autoscaling:/Max Iterations:/Max Time:"));
+    tool_write_column_text(&report.dao, 1, 34,
+                           _("/Algorithm:/Model Assumptions:/Autoscaling:/Max Iterations:/Max Time:"));
     dao_set_bold(&report.dao, 1, 34, 1, 38);
     report.text(2, 34, "LP Solve 3.2");
     int col = 2;
@@ -255,7 +267,8 @@ static void solver_performance_report(WorkbookControl *wbc, Sheet *sheet, const 
     report.heading(2, 12, _("/Variables/Constraints/Integer Constraints/Boolean Constraints"), 5);
     report.text(1, 13, _("Number of"));
     dao_set_bold(dao, 1, 13, 1, 13);
-    const int counts[] = {params.n_variables, params.n_constraints, params.n_int_constraints, params.n_bool_constraints};
+    const int counts[] = {params.n_variables, params.n_constraints, params.n_int_constraints,
+                          params.n_bool_constraints};
     for (int i = 0; i < 4; ++i)
         dao_set_cell_int(dao, 2 + i, 13, counts[i]);
 
@@ -264,9 +277,10 @@ static void solver_performance_report(WorkbookControl *wbc, Sheet *sheet, const 
     report.heading(2, 18, _("/Elements/Constraints/Obj. fn"), 4);
     tool_write_column_text(dao, 1, 19, _("/Number of/Ratio"));
     dao_set_bold(dao, 1, 19, 1, 20);
-    const double sizes[][2] = {{elements, 1},
-                               {double(results.n_nonzeros_in_mat), results.n_nonzeros_in_mat / elements},
-                               {double(results.n_nonzeros_in_obj), results.n_nonzeros_in_obj / double(params.n_variables)}};
+    const double sizes[][2] = {
+        {elements, 1},
+        {double(results.n_nonzeros_in_mat), results.n_nonzeros_in_mat / elements},
+        {double(results.n_nonzeros_in_obj), results.n_nonzeros_in_obj / double(params.n_variables)}};
     for (int i = 0; i < 3; ++i) {
         report.number(2 + i, 19, sizes[i][0]);
         report.number(2 + i, 20, sizes[i][1]);
@@ -380,5 +394,6 @@ const char *solver_reports(WorkbookControl *wbc, Sheet *sheet, const SolverResul
     const bool is_too_large = (wanted & REPORT_PROGRAM) && !solver_program_report(wbc, sheet, results);
     if ((wanted & REPORT_DUAL_PROGRAM) && is_linear)
         solver_dual_program_report(wbc, sheet, results);
-    return is_too_large ? _("Model is too large for program report generation. Program report was not created.") : nullptr;
+    return is_too_large ? _("Model is too large for program report generation. Program report was not created.")
+                        : nullptr;
 }

@@ -71,10 +71,11 @@ int SortDialog::selected() const
 
 static Ref<GdkPixbuf> arrow(GtkWidget *widget, bool descending)
 {
-    const Ref info(gtk_icon_theme_lookup_icon(gtk_icon_theme_get_default(),
-                                              descending ? "view-sort-descending-symbolic" : "view-sort-ascending-symbolic", 16,
-                                              GtkIconLookupFlags(0)));
-    return Ref(info ? gtk_icon_info_load_symbolic_for_context(info.get(), gtk_widget_get_style_context(widget), nullptr, nullptr)
+    const Ref info(gtk_icon_theme_lookup_icon(
+        gtk_icon_theme_get_default(), descending ? "view-sort-descending-symbolic" : "view-sort-ascending-symbolic", 16,
+        GtkIconLookupFlags(0)));
+    return Ref(info ? gtk_icon_info_load_symbolic_for_context(info.get(), gtk_widget_get_style_context(widget), nullptr,
+                                                              nullptr)
                     : nullptr);
 }
 
@@ -84,10 +85,10 @@ void SortDialog::show_keys(int selected)
     auto *store = GTK_LIST_STORE(gtk_tree_view_get_model(view()));
     gtk_list_store_clear(store);
     for (size_t i = 0; i < keys.size(); ++i)
-        gtk_list_store_insert_with_values(store, nullptr, -1, HEADER, sort_key_header(*table, keys[i].index).c_str(), NAME,
-                                          sort_key_name(*table, keys[i].index, false).c_str(), DESCENDING, keys[i].descending,
-                                          ARROW, arrow(dialog, keys[i].descending).get(), CASE, keys[i].case_sensitive, PLACE,
-                                          int(i), -1);
+        gtk_list_store_insert_with_values(store, nullptr, -1, HEADER, sort_key_header(*table, keys[i].index).c_str(),
+                                          NAME, sort_key_name(*table, keys[i].index, false).c_str(), DESCENDING,
+                                          keys[i].descending, ARROW, arrow(dialog, keys[i].descending).get(), CASE,
+                                          keys[i].case_sensitive, PLACE, int(i), -1);
     filling = false;
     if (selected >= 0 && selected < int(keys.size())) {
         const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_path_new_from_indices(selected, -1));
@@ -171,7 +172,8 @@ void SortDialog::fill_menu(GtkMenuShell *menu, int first, int last, bool is_subm
     for (const auto &[from, to] : rows) {
         std::string label = sort_key_name(*table, from, true);
         if (from != to)
-            label = text_printf(_("%s to %s"), sort_key_name(*table, from, false).c_str(), sort_key_name(*table, to, false).c_str());
+            label = text_printf(_("%s to %s"), sort_key_name(*table, from, false).c_str(),
+                                sort_key_name(*table, to, false).c_str());
         GtkWidget *item = gtk_menu_item_new_with_label(label.c_str());
         g_object_set_data(G_OBJECT(item), "first", GINT_TO_POINTER(from));
         g_object_set_data(G_OBJECT(item), "last", GINT_TO_POINTER(to));
@@ -197,7 +199,8 @@ void SortDialog::fill_menu(GtkMenuShell *menu, int first, int last, bool is_subm
         }
     }
     if (rows.empty()) {
-        GtkWidget *none = gtk_menu_item_new_with_label(table->is_cols ? _("no available column") : _("no available row"));
+        GtkWidget *none =
+            gtk_menu_item_new_with_label(table->is_cols ? _("no available column") : _("no available row"));
         gtk_widget_set_sensitive(none, false);
         gtk_menu_shell_append(menu, none);
     }
@@ -226,7 +229,8 @@ void SortDialog::add_typed()
         popup_menu(event.get());
         return;
     }
-    const int first = table->is_cols ? common.start.col : common.start.row, last = table->is_cols ? common.end.col : common.end.row;
+    const int first = table->is_cols ? common.start.col : common.start.row,
+              last = table->is_cols ? common.end.col : common.end.row;
     for (int index = first; index <= last; ++index)
         add(index);
     qdl_expr_entry_load_from_text(added, "");
@@ -332,7 +336,8 @@ static void build_list(SortDialog *dialog)
     gtk_tree_view_set_reorderable(view, true);
     gtk_tree_selection_set_mode(gtk_tree_view_get_selection(view), GTK_SELECTION_BROWSE);
     const auto append = [&](const char *title, GtkCellRenderer *renderer, const char *attribute, int column) {
-        GtkTreeViewColumn *added = gtk_tree_view_column_new_with_attributes(title, renderer, attribute, column, nullptr);
+        GtkTreeViewColumn *added =
+            gtk_tree_view_column_new_with_attributes(title, renderer, attribute, column, nullptr);
         gtk_tree_view_append_column(view, added);
         return added;
     };
@@ -361,7 +366,8 @@ static QdlExprEntry *add_entry(SortDialog *dialog, const char *grid)
 
 void dialog_cell_sort(WorkbookControlGUI *wbcg)
 {
-    auto *dialog = window_dialog_new<SortDialog>(wbcg, {"cell-sort-dialog", "cell-sort.ui", "CellSort", "sect-data-modify"});
+    auto *dialog =
+        window_dialog_new<SortDialog>(wbcg, {"cell-sort-dialog", "cell-sort.ui", "CellSort", "sect-data-modify"});
     if (!dialog)
         return;
     dialog->range = add_entry(dialog, "cell_sort_options_table");
@@ -373,7 +379,8 @@ void dialog_cell_sort(WorkbookControlGUI *wbcg)
         const bool is_wide = selection->end.col - selection->start.col >= selection->end.row - selection->start.row;
         dialog->set_active(is_wide ? "cell_sort_row_rb" : "cell_sort_col_rb", true);
         qdl_expr_entry_load_from_range(dialog->range, wbcg_cur_sheet(wbcg), selection);
-        dialog->set_active("cell_sort_header_check", range_has_header(wbcg_cur_sheet(wbcg), selection, !is_wide, false));
+        dialog->set_active("cell_sort_header_check",
+                           range_has_header(wbcg_cur_sheet(wbcg), selection, !is_wide, false));
     }
     dialog->table_changed();
     dialog->header_changed();
@@ -389,6 +396,7 @@ void dialog_cell_sort(WorkbookControlGUI *wbcg)
     dialog->clicked<&SortDialog::add_typed>("add_button");
     dialog->clicked<&SortDialog::accept>("ok_button");
     dialog->show();
-    gtk_editable_select_region(GTK_EDITABLE(qdl_expr_entry_get_entry(dialog->range)), 0, 0); // it had the focus for a moment
+    gtk_editable_select_region(GTK_EDITABLE(qdl_expr_entry_get_entry(dialog->range)), 0,
+                               0); // it had the focus for a moment
     qdl_expr_entry_grab_focus(dialog->added, false);
 }

@@ -19,7 +19,7 @@ struct SortTable {
     Range body() const;
 };
 
-std::string sort_key_header(const SortTable &table, int index); // the text of its heading cell
+std::string sort_key_header(const SortTable &table, int index);                 // the text of its heading cell
 std::string sort_key_name(const SortTable &table, int index, bool with_header); // "Column B", "Name (Column B)"
 
 // Keys that aren't chosen yet, as a menu shows them: many of them stand in submenus.

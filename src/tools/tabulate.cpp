@@ -72,7 +72,8 @@ static Sheet *add_sheet(Workbook *wb, const std::string &name)
 Value *Tabulation::compute() const
 {
     for (const Axis &axis : axes)
-        sheet_cell_set_value(sheet_cell_fetch(axis.cell.sheet, axis.cell.eval.col, axis.cell.eval.row), axis.value(axis.index));
+        sheet_cell_set_value(sheet_cell_fetch(axis.cell.sheet, axis.cell.eval.col, axis.cell.eval.row),
+                             axis.value(axis.index));
     Cell *cell = sheet_cell_fetch(result.sheet, result.eval.col, result.eval.row);
     cell_bring_up_to_date(cell);
     return with_format(cell->value ? value_dup(cell->value) : value_new_error_VALUE(nullptr), result_format);
@@ -89,13 +90,17 @@ bool Tabulation::next()
     return false;
 }
 
-static void put(Sheet *sheet, int col, int row, Value *v) { sheet_cell_set_value(sheet_cell_fetch(sheet, col, row), v); }
+static void put(Sheet *sheet, int col, int row, Value *v)
+{
+    sheet_cell_set_value(sheet_cell_fetch(sheet, col, row), v);
+}
 
 // ---- As a table
 
 static void draw_heading_line(Sheet *sheet, const Range &cells, StyleBorderLocation side)
 {
-    const OwnedBorder line(style_border_fetch(STYLE_BORDER_MEDIUM, style_color_black(), style_border_get_orientation(side)));
+    const OwnedBorder line(
+        style_border_fetch(STYLE_BORDER_MEDIUM, style_color_black(), style_border_get_orientation(side)));
     StyleBorder *borders[STYLE_BORDER_EDGE_MAX] = {};
     borders[side] = line.get();
     sheet_style_apply_border(sheet, &cells, borders);
@@ -117,11 +122,14 @@ static void write_headings(const Tabulation &tabulation, Sheet *sheet)
     draw_heading_line(sheet, {{0, 0}, {0, down.count}}, STYLE_BORDER_RIGHT);
 }
 
-static void tabulate_visually(Tabulation &tabulation, const TabulationSpecs &specs, const std::function<void(double)> &progress)
+static void tabulate_visually(Tabulation &tabulation, const TabulationSpecs &specs,
+                              const std::function<void(double)> &progress)
 {
     std::vector<Axis> &axes = tabulation.axes;
     for (const TabulatedInput &input : specs.inputs)
-        axes.push_back(axis_of(input, axes.empty() ? SHEET_MAX_ROWS - 1 : axes.size() == 1 ? SHEET_MAX_COLS - 1 : SHEET_MAX_ROWS));
+        axes.push_back(axis_of(input, axes.empty()       ? SHEET_MAX_ROWS - 1
+                                      : axes.size() == 1 ? SHEET_MAX_COLS - 1
+                                                         : SHEET_MAX_ROWS));
     // The others have no place in the table, which shows what their last values give.
     for (size_t i = 3; i < axes.size(); ++i) {
         axes[i].first += (axes[i].count - 1) * axes[i].step;
@@ -130,8 +138,9 @@ static void tabulate_visually(Tabulation &tabulation, const TabulationSpecs &spe
     if (axes.size() > 2)
         for (int i = 0; i < axes[2].count; ++i) {
             const OwnedValue value(axes[2].value(i));
-            tabulation.sheets.push_back(add_sheet(
-                tabulation.wb, format_value(axes[2].format.get(), value.get(), nullptr, -1, workbook_date_conv(tabulation.wb))));
+            tabulation.sheets.push_back(
+                add_sheet(tabulation.wb, format_value(axes[2].format.get(), value.get(), nullptr, -1,
+                                                      workbook_date_conv(tabulation.wb))));
         }
     else
         tabulation.sheets.push_back(add_sheet(tabulation.wb, _("Tabulation")));
@@ -146,7 +155,8 @@ static void tabulate_visually(Tabulation &tabulation, const TabulationSpecs &spe
 
 // ---- As coordinates
 
-static void list_coordinates(Tabulation &tabulation, const TabulationSpecs &specs, const std::function<void(double)> &progress)
+static void list_coordinates(Tabulation &tabulation, const TabulationSpecs &specs,
+                             const std::function<void(double)> &progress)
 {
     double combinations = 1;
     for (const TabulatedInput &input : specs.inputs) {
@@ -165,7 +175,8 @@ static void list_coordinates(Tabulation &tabulation, const TabulationSpecs &spec
     } while (++row < SHEET_MAX_ROWS && tabulation.next());
 }
 
-std::vector<int> do_tabulation(WorkbookControl *wbc, const TabulationSpecs &specs, const std::function<void(double)> &progress)
+std::vector<int> do_tabulation(WorkbookControl *wbc, const TabulationSpecs &specs,
+                               const std::function<void(double)> &progress)
 {
     Tabulation tabulation = {wb_control_workbook(wbc), specs.result, format_of(specs.result), {}, {}};
     (specs.mode == TABULATION_VISUAL ? tabulate_visually : list_coordinates)(tabulation, specs, progress);

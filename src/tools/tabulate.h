@@ -15,12 +15,12 @@ enum TabulationMode {
 };
 
 struct TabulatedInput {
-    EvalPos cell; // a constant stands there
+    EvalPos cell;                  // a constant stands there
     double minimum, maximum, step; // a step above 0
 };
 
 struct TabulationSpecs {
-    EvalPos result; // the formula's cell
+    EvalPos result;                     // the formula's cell
     std::vector<TabulatedInput> inputs; // the last one turns fastest
     TabulationMode mode;
 };
@@ -30,4 +30,5 @@ int tabulation_count(const TabulatedInput &input);
 
 // Answers where the new sheets are, the newest first. The inputs keep the values of the last combination. `progress` is told
 // what part is done, from 0 to 1.
-std::vector<int> do_tabulation(WorkbookControl *wbc, const TabulationSpecs &specs, const std::function<void(double)> &progress);
+std::vector<int> do_tabulation(WorkbookControl *wbc, const TabulationSpecs &specs,
+                               const std::function<void(double)> &progress);

@@ -37,7 +37,10 @@ struct TabulateDialog : WindowDialog {
 
 // ---- Reading the fields. What is wrong with one is said beside it.
 
-static void complain(QdlExprEntry *entry, const char *text) { field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(entry)), text); }
+static void complain(QdlExprEntry *entry, const char *text)
+{
+    field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(entry)), text);
+}
 
 std::optional<EvalPos> TabulateDialog::read_cell(QdlExprEntry *entry, const char *complaint) const
 {
@@ -101,7 +104,8 @@ std::optional<std::vector<TabulatedInput>> TabulateDialog::read_inputs(Tabulatio
             return {};
         inputs.push_back(*input);
         if (mode == TABULATION_VISUAL && inputs.size() == 3 && tabulation_count(*input) > MAX_SHEETS) {
-            field_complain(GTK_WIDGET(row.step), _("Each value of the third cell gets a sheet. Choose at most 256 values."));
+            field_complain(GTK_WIDGET(row.step),
+                           _("Each value of the third cell gets a sheet. Choose at most 256 values."));
             return {};
         }
     }

@@ -22,8 +22,8 @@ static QdlExprEntry *add_entry(ToolDialogState *state, const char *label_id, Qdl
     gtk_label_set_mnemonic_widget(GTK_LABEL(label), text);
     qdl_setup_label_atk(label, text);
     quadrel_editable_enters(state->window(), text);
-    g_signal_connect_data(gee, "changed", G_CALLBACK(+[](ToolDialogState *state) { state->update_sensitivity(); }), state,
-                          nullptr, GConnectFlags(G_CONNECT_AFTER | G_CONNECT_SWAPPED));
+    g_signal_connect_data(gee, "changed", G_CALLBACK(+[](ToolDialogState *state) { state->update_sensitivity(); }),
+                          state, nullptr, GConnectFlags(G_CONNECT_AFTER | G_CONNECT_SWAPPED));
     return gee;
 }
 
@@ -34,8 +34,9 @@ static QdlDao *add_output(ToolDialogState *state)
         return nullptr;
     GtkWidget *panel = qdl_dao_new(state->wbcg, nullptr);
     gtk_box_pack_start(GTK_BOX(box), panel, true, true, 0);
-    g_signal_connect_data(panel, "readiness-changed", G_CALLBACK(+[](ToolDialogState *state) { state->update_sensitivity(); }),
-                          state, nullptr, GConnectFlags(G_CONNECT_AFTER | G_CONNECT_SWAPPED));
+    g_signal_connect_data(panel, "readiness-changed",
+                          G_CALLBACK(+[](ToolDialogState *state) { state->update_sensitivity(); }), state, nullptr,
+                          GConnectFlags(G_CONNECT_AFTER | G_CONNECT_SWAPPED));
     quadrel_editable_enters(state->window(), panel);
     return QDL_DAO(panel);
 }
@@ -111,11 +112,14 @@ void ToolDialogState::fraction_field(const char *id, double value)
     // It takes what every other field takes, "5%" too, and shows no more digits than there are.
     g_signal_connect(spin, "input", G_CALLBACK(+[](GtkEntry *entry, double *number) -> int {
                          return entry_to_float_with_format(entry, number, false, nullptr) ? GTK_INPUT_ERROR : TRUE;
-                     }), nullptr);
+                     }),
+                     nullptr);
     g_signal_connect(spin, "output", G_CALLBACK(+[](GtkSpinButton *spin) -> gboolean {
-                         float_to_entry(GTK_ENTRY(spin), gtk_adjustment_get_value(gtk_spin_button_get_adjustment(spin)));
+                         float_to_entry(GTK_ENTRY(spin),
+                                        gtk_adjustment_get_value(gtk_spin_button_get_adjustment(spin)));
                          return true;
-                     }), nullptr);
+                     }),
+                     nullptr);
     gtk_spin_button_set_value(spin, value);
     gtk_entry_set_width_chars(GTK_ENTRY(spin), 6);
     updates_on(id, "changed");
@@ -127,7 +131,10 @@ double ToolDialogState::number(const char *id) const
     return entry_to_float_with_format(GTK_ENTRY(widget(id)), &number, false, nullptr) ? NAN : number;
 }
 
-bool ToolDialogState::is_fraction(const char *id) const { return number(id) > 0 && number(id) < 1; }
+bool ToolDialogState::is_fraction(const char *id) const
+{
+    return number(id) > 0 && number(id) < 1;
+}
 
 int ToolDialogState::count(const char *id) const
 {
@@ -180,7 +187,10 @@ void ToolDialogState::error_in_entry(QdlExprEntry *entry, const char *text) cons
 
 // ---- What is selected
 
-bool ToolDialogState::seems_labelled(const Range &selected) const { return range_has_header(sheet, &selected, true, true); }
+bool ToolDialogState::seems_labelled(const Range &selected) const
+{
+    return range_has_header(sheet, &selected, true, true);
+}
 
 void ToolDialogState::tool_load_selection(bool allow_multiple)
 {

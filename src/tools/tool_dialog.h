@@ -40,12 +40,15 @@ struct ToolDialogState : WindowDialog {
     virtual const char *obstacle();
     virtual void run() = 0; // OK or Apply was pressed
     void update_sensitivity();
-    void updates_on(const char *id, const char *signal) { on<&ToolDialogState::update_sensitivity>(widget(id), signal); }
+    void updates_on(const char *id, const char *signal)
+    {
+        on<&ToolDialogState::update_sensitivity>(widget(id), signal);
+    }
 
     const char *input_obstacle() const; // about the first range alone
     const char *output_obstacle() const;
     std::vector<OwnedValue> input() const { return qdl_expr_entry_parse_as_list(input_entry, sheet); }
-    void read_input(AnalysisToolSpecs &specs) const; // and how it is grouped
+    void read_input(AnalysisToolSpecs &specs) const;                // and how it is grouped
     std::optional<GlobalRange> range_in(QdlExprEntry *entry) const; // where it asks for a single range
 
     // Numbers in fields.
@@ -63,7 +66,7 @@ struct ToolDialogState : WindowDialog {
     // Shows the dialog, with what is selected as the input and the output's place.
     void tool_load_selection(bool allow_multiple);
     virtual bool seems_labelled(const Range &selected) const; // sets "labels_button" at first
-    void dialog_tool_preset_to_range(); // the results go where the selection is
+    void dialog_tool_preset_to_range();                       // the results go where the selection is
 
     void accept(); // runs it, unless something keeps it from running by now
     void apply();

@@ -55,15 +55,22 @@ const char *tool_input_complaint(const AnalysisToolSpecs &specs)
     if (specs.input.empty())
         return _("The input range is invalid.");
     const bool by_row = specs.group_by == GROUP_BY_ROW;
-    const auto has_values = [&](const GlobalRange &r) { return (by_row ? range_width(&r.range) : range_height(&r.range)) > 1; };
-    return specs.labels && !std::ranges::all_of(specs.input, has_values) ? _("There are no values beside the labels.") : nullptr;
+    const auto has_values = [&](const GlobalRange &r) {
+        return (by_row ? range_width(&r.range) : range_height(&r.range)) > 1;
+    };
+    return specs.labels && !std::ranges::all_of(specs.input, has_values) ? _("There are no values beside the labels.")
+                                                                         : nullptr;
 }
 
-static int cell_count(const GlobalRange &r) { return range_width(&r.range) * range_height(&r.range); }
+static int cell_count(const GlobalRange &r)
+{
+    return range_width(&r.range) * range_height(&r.range);
+}
 
 bool tool_ranges_equal_size(const std::vector<GlobalRange> &ranges)
 {
-    return std::ranges::all_of(ranges, [&](const GlobalRange &r) { return cell_count(r) == cell_count(ranges.front()); });
+    return std::ranges::all_of(ranges,
+                               [&](const GlobalRange &r) { return cell_count(r) == cell_count(ranges.front()); });
 }
 
 std::string tool_size_complaint(int err)
@@ -93,13 +100,15 @@ GlobalRange tool_skip_label(const GlobalRange &r, const AnalysisToolSpecs &specs
 bool tool_adjust(AnalysisOutput *dao, int cols, int rows, const std::vector<GlobalRange> &input)
 {
     dao_adjust(dao, cols, rows);
-    const Range area = {{dao->start_col, dao->start_row}, {dao->start_col + dao->cols - 1, dao->start_row + dao->rows - 1}};
+    const Range area = {{dao->start_col, dao->start_row},
+                        {dao->start_col + dao->cols - 1, dao->start_row + dao->rows - 1}};
     const bool covers = dao->kind == DAO_RANGE && std::ranges::any_of(input, [&](const GlobalRange &r) {
-        return r.sheet == dao->sheet && range_overlap(&r.range, &area);
-    });
+                            return r.sheet == dao->sheet && range_overlap(&r.range, &area);
+                        });
     if (covers)
-        qdl_cmd_context_error_calc(QDL_CMD_CONTEXT(dao->wbc),
-                                   _("The results would cover the cells that they are computed from. Choose another place for them."));
+        qdl_cmd_context_error_calc(
+            QDL_CMD_CONTEXT(dao->wbc),
+            _("The results would cover the cells that they are computed from. Choose another place for them."));
     return covers;
 }
 
@@ -192,7 +201,8 @@ std::string tool_variable_name(int group_by, int index)
     return text_printf(format, index);
 }
 
-void tool_write_label(AnalysisOutput *dao, int col, int row, const GlobalRange &r, const AnalysisToolSpecs &specs, int index)
+void tool_write_label(AnalysisOutput *dao, int col, int row, const GlobalRange &r, const AnalysisToolSpecs &specs,
+                      int index)
 {
     if (specs.labels)
         dao_set_formula(dao, col, row, tool_reference({r.sheet, {r.range.start, r.range.start}}));

@@ -30,8 +30,8 @@ std::vector<GlobalRange> tool_input(const std::vector<OwnedValue> &ranges, Sheet
 std::vector<GlobalRange> tool_split_input(const std::vector<GlobalRange> &input, int group_by);
 // Why nothing can be computed from it, translated, or null. Dialogs ask this before an engine runs.
 const char *tool_input_complaint(const AnalysisToolSpecs &specs);
-bool tool_ranges_equal_size(const std::vector<GlobalRange> &ranges); // as many cells in each
-std::string tool_size_complaint(int err);                            // of the grouped tools
+bool tool_ranges_equal_size(const std::vector<GlobalRange> &ranges);               // as many cells in each
+std::string tool_size_complaint(int err);                                          // of the grouped tools
 GlobalRange tool_skip_label(const GlobalRange &r, const AnalysisToolSpecs &specs); // without the cell that names it
 
 // ---- Formulas
@@ -39,11 +39,11 @@ GlobalRange tool_skip_label(const GlobalRange &r, const AnalysisToolSpecs &specs
 // As dao_adjust, for results that are computed from their input's cells. True when they would cover those, which it says.
 bool tool_adjust(AnalysisOutput *dao, int cols, int rows, const std::vector<GlobalRange> &input);
 
-std::string tool_reference(const GlobalRange &r);                                    // Sheet1!$A$1:$B$2
-std::string tool_number(double v);                                                   // all digits
+std::string tool_reference(const GlobalRange &r); // Sheet1!$A$1:$B$2
+std::string tool_number(double v);                // all digits
 // Puts texts in place of names: "AVERAGE({r})" with a reference for r. All names must be among the texts.
 std::string tool_formula(std::string_view pattern, const std::unordered_map<std::string, std::string> &texts);
-std::string tool_cell(const AnalysisOutput *dao, int col, int row);                  // a cell of the output, relative
+std::string tool_cell(const AnalysisOutput *dao, int col, int row); // a cell of the output, relative
 void dao_set_formula(AnalysisOutput *dao, int col, int row, const std::string &formula); // without "="
 
 // ---- Texts. Those of a list stand in one translated text, each after the separator with which that begins.
@@ -52,4 +52,5 @@ void tool_write_column_text(AnalysisOutput *dao, int col, int row, const char *t
 void tool_write_row_text(AnalysisOutput *dao, int col, int row, const char *texts);
 std::string tool_variable_name(int group_by, int index); // "Column 3"
 // What a variable is called: what its first cell says, or the name above.
-void tool_write_label(AnalysisOutput *dao, int col, int row, const GlobalRange &r, const AnalysisToolSpecs &specs, int index);
+void tool_write_label(AnalysisOutput *dao, int col, int row, const GlobalRange &r, const AnalysisToolSpecs &specs,
+                      int index);

@@ -5,7 +5,8 @@
 #include <glib/gi18n-lib.h>
 
 template <class Dialog>
-static void open(WorkbookControlGUI *wbcg, Sheet *sheet, const WindowDialogKind &kind, const char *number_entry = nullptr)
+static void open(WorkbookControlGUI *wbcg, Sheet *sheet, const WindowDialogKind &kind,
+                 const char *number_entry = nullptr)
 {
     auto *dialog = dialog_tool_new<Dialog>(wbcg, sheet, kind);
     if (!dialog)
@@ -29,7 +30,9 @@ struct AverageDialog : ToolDialogState {
     const char *obstacle() override
     {
         const char *text = input_obstacle();
-        return text ? text : interval(false) < 1 ? _("The interval must be a whole number of at least 1.") : output_obstacle();
+        return text                  ? text
+               : interval(false) < 1 ? _("The interval must be a whole number of at least 1.")
+                                     : output_obstacle();
     }
     void run() override
     {
@@ -45,13 +48,16 @@ struct SmoothingDialog : ToolDialogState {
     double damping(bool update) const // -1: no number
     {
         double number;
-        return entry_to_float_with_format(GTK_ENTRY(widget("damping-fact-entry")), &number, update, nullptr) ? -1 : number;
+        return entry_to_float_with_format(GTK_ENTRY(widget("damping-fact-entry")), &number, update, nullptr) ? -1
+                                                                                                             : number;
     }
     const char *obstacle() override
     {
         const char *text = input_obstacle();
         const double factor = damping(false);
-        return text ? text : factor < 0 || factor > 1 ? _("The damping factor must lie between 0 and 1.") : output_obstacle();
+        return text                       ? text
+               : factor < 0 || factor > 1 ? _("The damping factor must lie between 0 and 1.")
+                                          : output_obstacle();
     }
     void run() override
     {
@@ -87,26 +93,30 @@ struct FourierDialog : ToolDialogState {
 
 void dialog_average_tool(WorkbookControlGUI *wbcg, Sheet *sheet)
 {
-    open<AverageDialog>(wbcg, sheet,
-                        {"analysistools-moving-average-dialog", "moving-averages.ui", "MovAverages", "sect-analysis-statistical"},
-                        "interval-entry");
+    open<AverageDialog>(
+        wbcg, sheet,
+        {"analysistools-moving-average-dialog", "moving-averages.ui", "MovAverages", "sect-analysis-statistical"},
+        "interval-entry");
 }
 
 void dialog_exp_smoothing_tool(WorkbookControlGUI *wbcg, Sheet *sheet)
 {
-    open<SmoothingDialog>(wbcg, sheet,
-                          {"analysistools-exp-smoothing-dialog", "exp-smoothing.ui", "ExpSmoothing", "sect-analysis-statistical"},
-                          "damping-fact-entry");
+    open<SmoothingDialog>(
+        wbcg, sheet,
+        {"analysistools-exp-smoothing-dialog", "exp-smoothing.ui", "ExpSmoothing", "sect-analysis-statistical"},
+        "damping-fact-entry");
 }
 
 void dialog_ranking_tool(WorkbookControlGUI *wbcg, Sheet *sheet)
 {
-    open<RankingDialog>(wbcg, sheet,
-                        {"analysistools-rank-percentile-dialog", "rank.ui", "RankPercentile", "sect-analysis-statistical"});
+    open<RankingDialog>(
+        wbcg, sheet,
+        {"analysistools-rank-percentile-dialog", "rank.ui", "RankPercentile", "sect-analysis-statistical"});
 }
 
 void dialog_fourier_tool(WorkbookControlGUI *wbcg, Sheet *sheet)
 {
-    open<FourierDialog>(wbcg, sheet,
-                        {"analysistools-fourier-dialog", "fourier-analysis.ui", "FourierAnalysis", "sect-analysis-statistical"});
+    open<FourierDialog>(
+        wbcg, sheet,
+        {"analysistools-fourier-dialog", "fourier-analysis.ui", "FourierAnalysis", "sect-analysis-statistical"});
 }

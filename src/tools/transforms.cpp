@@ -19,15 +19,15 @@ struct Transform {
 
 // `write` puts one variable into its columns.
 template <class Specs>
-static bool run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor, const Transform &tool,
-                void (*write)(AnalysisOutput *dao, const DataSet &set, const Specs &specs))
+static bool run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor,
+                const Transform &tool, void (*write)(AnalysisOutput *dao, const DataSet &set, const Specs &specs))
 {
     if (const auto result = dao_common_step(dao, step, descriptor, tool.description, _(tool.name)))
         return *result;
     auto &specs = *static_cast<Specs *>(data);
     if (step == ENGINE_STEP_SIZE_OUTPUT) {
-        specs.variables =
-            data_set_list_read(tool_split_input(specs.input, specs.group_by), specs.group_by, SKIP_MISSING, specs.labels);
+        specs.variables = data_set_list_read(tool_split_input(specs.input, specs.group_by), specs.group_by,
+                                             SKIP_MISSING, specs.labels);
         size_t longest = 0;
         for (const DataSet &set : specs.variables)
             longest = std::max(longest, set.values.size());
@@ -70,14 +70,17 @@ static void write_moving_average(AnalysisOutput *dao, const DataSet &set, const 
         squares += errors[i];
         if (i >= interval)
             squares -= errors[i - interval];
-        dao_set_cell_float_na(dao, 1, row, std::sqrt(std::max(0.0, double(squares)) / double(interval)), i + 2 >= 2 * interval);
+        dao_set_cell_float_na(dao, 1, row, std::sqrt(std::max(0.0, double(squares)) / double(interval)),
+                              i + 2 >= 2 * interval);
     }
 }
 
-bool analysis_tool_moving_average_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
+bool analysis_tool_moving_average_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                         std::string *descriptor)
 {
     const int columns = static_cast<MovingAverageToolSpecs *>(specs)->std_errors ? 2 : 1;
-    return run(dao, specs, step, descriptor, {N_("Moving Average"), N_("Moving Average (%s)"), columns, 1}, write_moving_average);
+    return run(dao, specs, step, descriptor, {N_("Moving Average"), N_("Moving Average (%s)"), columns, 1},
+               write_moving_average);
 }
 
 // ---- Exponential smoothing
@@ -103,11 +106,12 @@ static void write_smoothed(AnalysisOutput *dao, const DataSet &set, const ExpSmo
     }
 }
 
-bool analysis_tool_exponential_smoothing_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
+bool analysis_tool_exponential_smoothing_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                                std::string *descriptor)
 {
     const int columns = static_cast<ExpSmoothingToolSpecs *>(specs)->std_errors ? 2 : 1;
-    return run(dao, specs, step, descriptor, {N_("Exponential Smoothing"), N_("Exponential Smoothing (%s)"), columns, 1},
-               write_smoothed);
+    return run(dao, specs, step, descriptor,
+               {N_("Exponential Smoothing"), N_("Exponential Smoothing (%s)"), columns, 1}, write_smoothed);
 }
 
 // ---- Ranks

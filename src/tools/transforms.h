@@ -28,8 +28,10 @@ struct FourierToolSpecs : TransformSpecs {
     bool inverse = false;
 };
 
-bool analysis_tool_moving_average_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);
-bool analysis_tool_exponential_smoothing_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);
+bool analysis_tool_moving_average_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                         std::string *descriptor);
+bool analysis_tool_exponential_smoothing_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                                std::string *descriptor);
 bool analysis_tool_ranking_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);
 bool analysis_tool_fourier_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);
 

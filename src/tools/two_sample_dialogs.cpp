@@ -33,7 +33,8 @@ struct MeanTestsDialog : TwoSampleDialog {
 
 const char *TwoSampleDialog::obstacle()
 {
-    const char *const complaints[] = {_("The range of variable 1 is invalid."), _("The range of variable 2 is invalid.")};
+    const char *const complaints[] = {_("The range of variable 1 is invalid."),
+                                      _("The range of variable 2 is invalid.")};
     for (const int i : {0, 1}) {
         const auto range = range_in(i ? input_entry_2 : input_entry);
         if (!range)
@@ -154,8 +155,8 @@ void dialog_ttest_tool(WorkbookControlGUI *wbcg, Sheet *sheet, TTestType test)
         static_cast<MeanTestsDialog *>(g_object_get_data(G_OBJECT(open), KEY))->preset(test);
         return;
     }
-    auto *dialog = dialog_tool_new<MeanTestsDialog>(wbcg, sheet, {KEY, "mean-tests.ui", "MeanTests", "sect-analysis-statistical"},
-                                                    QDL_EE_SINGLE_RANGE);
+    auto *dialog = dialog_tool_new<MeanTestsDialog>(
+        wbcg, sheet, {KEY, "mean-tests.ui", "MeanTests", "sect-analysis-statistical"}, QDL_EE_SINGLE_RANGE);
     if (!dialog)
         return;
     g_object_set_data(G_OBJECT(dialog->dialog), KEY, dialog);

@@ -12,7 +12,7 @@ using Names = std::unordered_map<std::string, std::string>;
 
 struct Test {
     const char *name, *description;
-    const char *title; // in the corner; null: none
+    const char *title;  // in the corner; null: none
     const char *labels; // of the rows
     // What column 1 holds from row 4 on, below the mean {m1}, the variance {v1} and the number {n1} of the first sample; {4}, {5} ...
     // are the cells of those rows. Null: the assumed difference of the means.
@@ -45,7 +45,9 @@ static GlobalRange part_of(const GlobalRange &r, int first, int last)
 // X-Y, without the pairs of which one is missing: a blank would count as 0.
 static std::string differences(const GlobalRange &x, const GlobalRange &y)
 {
-    const auto difference = [&](const GlobalRange &a, const GlobalRange &b) { return tool_reference(a) + "-" + tool_reference(b); };
+    const auto difference = [&](const GlobalRange &a, const GlobalRange &b) {
+        return tool_reference(a) + "-" + tool_reference(b);
+    };
     const int width = range_width(&x.range), height = range_height(&x.range);
     if (width != range_width(&y.range) || height != range_height(&y.range) || (width > 1 && height > 1))
         return difference(x, y);
@@ -95,7 +97,8 @@ static void write_sample(AnalysisOutput *dao, const TwoSampleSpecs &specs, int i
 
 static void write_table(AnalysisOutput *dao, const TwoSampleSpecs &specs, const Test &test)
 {
-    const GlobalRange x = two_sample_values(specs.variables[0], specs.labels), y = two_sample_values(specs.variables[1], specs.labels);
+    const GlobalRange x = two_sample_values(specs.variables[0], specs.labels),
+                      y = two_sample_values(specs.variables[1], specs.labels);
     Names names = {{"x", tool_reference(x)},
                    {"y", tool_reference(y)},
                    {"x-y", differences(x, y)},
@@ -136,59 +139,75 @@ static bool run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::s
 
 bool analysis_tool_ztest_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
 {
-    static const Test test = {
-        N_("z-Test"), N_("z-Test (%s)"), nullptr,
-        N_("/Mean/Known Variance/Observations/Hypothesized Mean Difference/Observed Mean Difference/z/P (Z<=z) one-tail/"
-           "z Critical one-tail/P (Z<=z) two-tail/z Critical two-tail"),
-        {nullptr, "{m1}-{m2}", "({5}-{4})/({v1}/{n1}+{v2}/{n2})^0.5", "NORMSDIST(MIN({6};-{6}))", "-NORMSINV({alpha})",
-         "2*NORMSDIST(MIN({6};-{6}))", "-NORMSINV({alpha}/2)"},
-        {}, true};
+    static const Test test = {N_("z-Test"),
+                              N_("z-Test (%s)"),
+                              nullptr,
+                              N_("/Mean/Known Variance/Observations/Hypothesized Mean Difference/Observed Mean "
+                                 "Difference/z/P (Z<=z) one-tail/"
+                                 "z Critical one-tail/P (Z<=z) two-tail/z Critical two-tail"),
+                              {nullptr, "{m1}-{m2}", "({5}-{4})/({v1}/{n1}+{v2}/{n2})^0.5", "NORMSDIST(MIN({6};-{6}))",
+                               "-NORMSINV({alpha})", "2*NORMSDIST(MIN({6};-{6}))", "-NORMSINV({alpha}/2)"},
+                              {},
+                              true};
     return run(dao, specs, step, descriptor, test);
 }
 
-bool analysis_tool_ttest_paired_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
+bool analysis_tool_ttest_paired_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                       std::string *descriptor)
 {
     static const Test test = {
-        N_("t-Test"), N_("t-Test, paired (%s)"), nullptr,
+        N_("t-Test"),
+        N_("t-Test, paired (%s)"),
+        nullptr,
         N_("/Mean/Variance/Observations/Pearson Correlation/Hypothesized Mean Difference/Observed Mean Difference/"
-           "Variance of the Differences/df/t Stat/P (T<=t) one-tail/t Critical one-tail/P (T<=t) two-tail/t Critical two-tail"),
+           "Variance of the Differences/df/t Stat/P (T<=t) one-tail/t Critical one-tail/P (T<=t) two-tail/t Critical "
+           "two-tail"),
         {"CORREL({x};{y})", nullptr, "AVERAGE({x-y})", "VAR({x-y})", "COUNT({x-y})-1", "({6}-{5})/({7}/({8}+1))^0.5",
          "TDIST(MAX({9};-{9});{8};1)", "TINV(2*{alpha};{8})", "TDIST(MAX({9};-{9});{8};2)", "TINV({alpha};{8})"}};
     return run(dao, specs, step, descriptor, test);
 }
 
-bool analysis_tool_ttest_eqvar_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
+bool analysis_tool_ttest_eqvar_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                      std::string *descriptor)
 {
-    static const Test test = {
-        N_("t-Test"), N_("t-Test (%s)"), nullptr,
-        N_("/Mean/Variance/Observations/Pooled Variance/Hypothesized Mean Difference/Observed Mean Difference/df/t Stat/"
-           "P (T<=t) one-tail/t Critical one-tail/P (T<=t) two-tail/t Critical two-tail"),
-        {"(({n1}-1)*{v1}+({n2}-1)*{v2})/(({n1}-1)+({n2}-1))", nullptr, "{m1}-{m2}", "{n1}+{n2}-2",
-         "({6}-{5})/({4}/{n1}+{4}/{n2})^0.5", "TDIST(MAX({8};-{8});{7};1)", "TINV(2*{alpha};{7})",
-         "TDIST(MAX({8};-{8});{7};2)", "TINV({alpha};{7})"}};
+    static const Test test = {N_("t-Test"),
+                              N_("t-Test (%s)"),
+                              nullptr,
+                              N_("/Mean/Variance/Observations/Pooled Variance/Hypothesized Mean Difference/Observed "
+                                 "Mean Difference/df/t Stat/"
+                                 "P (T<=t) one-tail/t Critical one-tail/P (T<=t) two-tail/t Critical two-tail"),
+                              {"(({n1}-1)*{v1}+({n2}-1)*{v2})/(({n1}-1)+({n2}-1))", nullptr, "{m1}-{m2}", "{n1}+{n2}-2",
+                               "({6}-{5})/({4}/{n1}+{4}/{n2})^0.5", "TDIST(MAX({8};-{8});{7};1)", "TINV(2*{alpha};{7})",
+                               "TDIST(MAX({8};-{8});{7};2)", "TINV({alpha};{7})"}};
     return run(dao, specs, step, descriptor, test);
 }
 
-bool analysis_tool_ttest_neqvar_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
+bool analysis_tool_ttest_neqvar_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                       std::string *descriptor)
 {
-    static const Test test = {
-        N_("t-Test"), N_("t-Test (%s)"), nullptr,
-        N_("/Mean/Variance/Observations/Hypothesized Mean Difference/Observed Mean Difference/df/t Stat/P (T<=t) one-tail/"
-           "t Critical one-tail/P (T<=t) two-tail/t Critical two-tail"),
-        {nullptr, "{m1}-{m2}", "({v1}/{n1}+{v2}/{n2})^2/(({v1}/{n1})^2/({n1}-1)+({v2}/{n2})^2/({n2}-1))",
-         "({5}-{4})/({v1}/{n1}+{v2}/{n2})^0.5", "TDIST(MAX({7};-{7});{6};1)", "TINV(2*{alpha};{6})",
-         "TDIST(MAX({7};-{7});{6};2)", "TINV({alpha};{6})"}};
+    static const Test test = {N_("t-Test"),
+                              N_("t-Test (%s)"),
+                              nullptr,
+                              N_("/Mean/Variance/Observations/Hypothesized Mean Difference/Observed Mean "
+                                 "Difference/df/t Stat/P (T<=t) one-tail/"
+                                 "t Critical one-tail/P (T<=t) two-tail/t Critical two-tail"),
+                              {nullptr, "{m1}-{m2}",
+                               "({v1}/{n1}+{v2}/{n2})^2/(({v1}/{n1})^2/({n1}-1)+({v2}/{n2})^2/({n2}-1))",
+                               "({5}-{4})/({v1}/{n1}+{v2}/{n2})^0.5", "TDIST(MAX({7};-{7});{6};1)",
+                               "TINV(2*{alpha};{6})", "TDIST(MAX({7};-{7});{6};2)", "TINV({alpha};{6})"}};
     return run(dao, specs, step, descriptor, test);
 }
 
 bool analysis_tool_ftest_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
 {
-    static const Test test = {
-        N_("F-Test"), N_("F-Test (%s)"), N_("F-Test"),
-        N_("/Mean/Variance/Observations/df/F/P (F<=f) right-tail/F Critical right-tail/P (f<=F) left-tail/F Critical left-tail/"
-           "P two-tail/F Critical two-tail"),
-        {"{n1}-1", "{v1}/{v2}", "FDIST({5};{4};{df2})", "FINV({alpha};{4};{df2})", "1-{6}", "FINV({1-alpha};{4};{df2})",
-         "2*MIN({6};{8})", "FINV({1-alpha/2};{4};{df2})"},
-        {{4, "{n2}-1"}, {11, "FINV({alpha/2};{4};{df2})"}}};
+    static const Test test = {N_("F-Test"),
+                              N_("F-Test (%s)"),
+                              N_("F-Test"),
+                              N_("/Mean/Variance/Observations/df/F/P (F<=f) right-tail/F Critical right-tail/P (f<=F) "
+                                 "left-tail/F Critical left-tail/"
+                                 "P two-tail/F Critical two-tail"),
+                              {"{n1}-1", "{v1}/{v2}", "FDIST({5};{4};{df2})", "FINV({alpha};{4};{df2})", "1-{6}",
+                               "FINV({1-alpha};{4};{df2})", "2*MIN({6};{8})", "FINV({1-alpha/2};{4};{df2})"},
+                              {{4, "{n2}-1"}, {11, "FINV({alpha/2};{4};{df2})"}}};
     return run(dao, specs, step, descriptor, test);
 }

@@ -19,7 +19,10 @@ struct TwoSampleSpecs {
 GlobalRange two_sample_values(const GlobalRange &variable, bool labels);
 
 bool analysis_tool_ztest_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);
-bool analysis_tool_ttest_paired_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);
-bool analysis_tool_ttest_eqvar_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);
-bool analysis_tool_ttest_neqvar_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);
+bool analysis_tool_ttest_paired_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                       std::string *descriptor);
+bool analysis_tool_ttest_eqvar_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                      std::string *descriptor);
+bool analysis_tool_ttest_neqvar_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                       std::string *descriptor);
 bool analysis_tool_ftest_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);

@@ -4,8 +4,9 @@
 #include "core/style/fill_pattern.h"
 
 CellPainter::CellPainter(cairo_t *cr, const Range &cells, int x, int y, bool hide_grid)
-    : cr(cr), cells(cells), first_x(x), first_y(y), end_x(x), end_y(y), lines(cells.start.col, cells.end.col, hide_grid),
-      widths(cells.start.col, cells.end.col, -1), looks(cells.start.col, cells.end.col, PLAIN)
+    : cr(cr), cells(cells), first_x(x), first_y(y), end_x(x), end_y(y),
+      lines(cells.start.col, cells.end.col, hide_grid), widths(cells.start.col, cells.end.col, -1),
+      looks(cells.start.col, cells.end.col, PLAIN)
 {
 }
 

@@ -10,15 +10,14 @@
 
 #include <cairo.h>
 
-class CellPainter
-{
-  public:
+class CellPainter {
+public:
     // (x, y): the first pixel of the first cell.
     CellPainter(cairo_t *cr, const Range &cells, int x, int y, bool hide_grid);
     CellPainter(const CellPainter &) = delete;
     void paint();
 
-  protected:
+protected:
     ~CellPainter() = default;
 
     virtual int size(bool is_cols, int index) const = 0; // in pixels; 0 when it is hidden
@@ -33,10 +32,10 @@ class CellPainter
     int end_x; // of the last column
     int end_y; // of the rows that are painted
     StyleRow lines;
-    ByColumn<double> widths; // -1 for a hidden column
+    ByColumn<double> widths;                       // -1 for a hidden column
     enum Look : char { PLAIN, SELECTED, COVERED }; // the last are painted by whoever covers them
-    ByColumn<Look> looks; // of the cells of the row
+    ByColumn<Look> looks;                          // of the cells of the row
 
-  private:
+private:
     void backgrounds(int y, int height);
 };

@@ -4,7 +4,10 @@
 
 #include <algorithm>
 
-static GtkCellRendererClass *class_of(GType type) { return GTK_CELL_RENDERER_CLASS(g_type_class_peek(type)); }
+static GtkCellRendererClass *class_of(GType type)
+{
+    return GTK_CELL_RENDERER_CLASS(g_type_class_peek(type));
+}
 
 // ---- Text
 
@@ -24,7 +27,8 @@ static void render_text(GtkCellRenderer *cell, cairo_t *cr, GtkWidget *widget, c
 {
     gboolean has_background, has_foreground, editable;
     int padding;
-    g_object_get(cell, "background-set", &has_background, "foreground-set", &has_foreground, "editable", &editable, nullptr);
+    g_object_get(cell, "background-set", &has_background, "foreground-set", &has_foreground, "editable", &editable,
+                 nullptr);
     gtk_cell_renderer_get_padding(cell, nullptr, &padding);
     GtkStyleContext *style = gtk_widget_get_style_context(widget);
 
@@ -113,8 +117,8 @@ static gboolean focus_left(GtkWidget *field, GdkEvent *, QdlExprEntry *entry)
     return false;
 }
 
-static GtkCellEditable *start_editing(GtkCellRenderer *cell, GdkEvent *, GtkWidget *, const char *path, const GdkRectangle *,
-                                      const GdkRectangle *, GtkCellRendererState)
+static GtkCellEditable *start_editing(GtkCellRenderer *cell, GdkEvent *, GtkWidget *, const char *path,
+                                      const GdkRectangle *, const GdkRectangle *, GtkCellRendererState)
 {
     QuadrelCellRendererExprEntry *renderer = expr_entry_renderer_of(cell);
     gboolean editable;
@@ -148,7 +152,9 @@ GType quadrel_cell_renderer_expr_entry_get_type()
     static const GType type = object_class_register<QuadrelCellRendererExprEntry, QuadrelCellRendererExprEntryFields,
                                                     QuadrelCellRendererExprEntryClass>(
         "QuadrelCellRendererExprEntry", quadrel_cell_renderer_text_get_type(),
-        [](QuadrelCellRendererExprEntryClass *klass) { GTK_CELL_RENDERER_CLASS(klass)->start_editing = start_editing; });
+        [](QuadrelCellRendererExprEntryClass *klass) {
+            GTK_CELL_RENDERER_CLASS(klass)->start_editing = start_editing;
+        });
     return type;
 }
 
@@ -176,8 +182,8 @@ static GtkRequisition toggle_size(GtkCellRenderer *cell)
             (picture ? gdk_pixbuf_get_height(picture) : 0) + 2 * ypad};
 }
 
-static void toggle_get_size(GtkCellRenderer *cell, GtkWidget *, const GdkRectangle *cell_area, int *x_offset, int *y_offset,
-                            int *width, int *height)
+static void toggle_get_size(GtkCellRenderer *cell, GtkWidget *, const GdkRectangle *cell_area, int *x_offset,
+                            int *y_offset, int *width, int *height)
 {
     const GtkRequisition size = toggle_size(cell);
     GdkPoint offset = {0, 0};
@@ -189,7 +195,8 @@ static void toggle_get_size(GtkCellRenderer *cell, GtkWidget *, const GdkRectang
         offset.x = std::max(int(xalign * float(cell_area->width - size.width - 2 * xpad)), 0) + xpad;
         offset.y = std::max(int(yalign * float(cell_area->height - size.height - 2 * ypad)), 0) + ypad;
     }
-    for (const auto &[result, value] : {std::pair{x_offset, offset.x}, {y_offset, offset.y}, {width, size.width}, {height, size.height}})
+    for (const auto &[result, value] :
+         {std::pair{x_offset, offset.x}, {y_offset, offset.y}, {width, size.width}, {height, size.height}})
         if (result)
             *result = value;
 }
@@ -226,18 +233,19 @@ static void fill_toggle(QuadrelCellRendererToggleClass *klass)
     };
     renderer->render = render_toggle;
     object_class_properties<QuadrelCellRendererToggle>(
-        klass, {{property_object("pixbuf", GDK_TYPE_PIXBUF),
-                 [](QuadrelCellRendererToggle *toggle, const GValue *value) {
-                     toggle->pixbuf = Ref(static_cast<GdkPixbuf *>(g_value_dup_object(value)));
-                 },
-                 [](QuadrelCellRendererToggle *toggle, GValue *value) { g_value_set_object(value, toggle->pixbuf.get()); }}});
+        klass,
+        {{property_object("pixbuf", GDK_TYPE_PIXBUF),
+          [](QuadrelCellRendererToggle *toggle, const GValue *value) {
+              toggle->pixbuf = Ref(static_cast<GdkPixbuf *>(g_value_dup_object(value)));
+          },
+          [](QuadrelCellRendererToggle *toggle, GValue *value) { g_value_set_object(value, toggle->pixbuf.get()); }}});
 }
 
 GType quadrel_cell_renderer_toggle_get_type()
 {
-    static const GType type =
-        object_class_register<QuadrelCellRendererToggle, QuadrelCellRendererToggleFields, QuadrelCellRendererToggleClass>(
-            "QuadrelCellRendererToggle", GTK_TYPE_CELL_RENDERER_TOGGLE, fill_toggle);
+    static const GType type = object_class_register<QuadrelCellRendererToggle, QuadrelCellRendererToggleFields,
+                                                    QuadrelCellRendererToggleClass>(
+        "QuadrelCellRendererToggle", GTK_TYPE_CELL_RENDERER_TOGGLE, fill_toggle);
     return type;
 }
 

@@ -16,7 +16,10 @@ struct CharmapSelectorFields {
 struct CharmapSelector : GtkBox, CharmapSelectorFields {};
 struct CharmapSelectorClass : GtkBoxClass {};
 GType charmap_selector_get_type();
-inline bool IS_CHARMAP_SELECTOR(const void *object) { return object_is_a(object, charmap_selector_get_type()); }
+inline bool IS_CHARMAP_SELECTOR(const void *object)
+{
+    return object_is_a(object, charmap_selector_get_type());
+}
 
 GtkWidget *charmap_selector_new(CharmapDirection test);
 

@@ -17,7 +17,10 @@ struct OvComboColorFields {
 struct OvComboColor : OvComboBox, OvComboColorFields {};
 struct OvComboColorClass : OvComboBoxClass {};
 GType ov_combo_color_get_type();
-inline bool IS_OV_COMBO_COLOR(const void *object) { return object_is_a(object, ov_combo_color_get_type()); }
+inline bool IS_OV_COMBO_COLOR(const void *object)
+{
+    return object_is_a(object, ov_combo_color_get_type());
+}
 
 // With an icon, the colour is a strip below it; without (null) the colour is all that it shows. Without a label there
 // is no button for no colour. Takes over the caller's reference to the group.

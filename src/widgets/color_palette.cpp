@@ -96,7 +96,8 @@ static OvColor from_rgba(const GdkRGBA &color)
 }
 
 // `choose` takes the colour.
-template <class Chooser, void (*choose)(Chooser *, OvColor)> static void mix_color(GtkWidget *, Chooser *chooser)
+template <class Chooser, void (*choose)(Chooser *, OvColor)>
+static void mix_color(GtkWidget *, Chooser *chooser)
 {
     if (chooser->dialog) {
         gtk_window_present(GTK_WINDOW(chooser->dialog.get()));
@@ -121,7 +122,8 @@ template <class Chooser, void (*choose)(Chooser *, OvColor)> static void mix_col
     gtk_widget_show(dialog);
 }
 
-template <class Chooser> static void chooser_destroy(GtkWidget *widget)
+template <class Chooser>
+static void chooser_destroy(GtkWidget *widget)
 {
     if (GtkWidget *dialog = reinterpret_cast<Chooser *>(widget)->dialog.get())
         gtk_widget_destroy(dialog);
@@ -136,7 +138,8 @@ void color_chooser_signals(void *klass)
                  G_TYPE_NONE, 1, G_TYPE_OBJECT);
 }
 
-template <class Class, class Chooser> static void fill_class(Class *klass)
+template <class Class, class Chooser>
+static void fill_class(Class *klass)
 {
     GTK_WIDGET_CLASS(klass)->destroy = chooser_destroy<Chooser>;
     color_chooser_signals(klass);

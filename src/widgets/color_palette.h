@@ -37,7 +37,10 @@ struct OvColorPaletteFields : OvColorChooserFields {
 struct OvColorPalette : GtkBox, OvColorPaletteFields {};
 struct OvColorPaletteClass : GtkBoxClass {};
 GType ov_color_palette_get_type();
-inline bool IS_OV_COLOR_PALETTE(const void *object) { return object_is_a(object, ov_color_palette_get_type()); }
+inline bool IS_OV_COLOR_PALETTE(const void *object)
+{
+    return object_is_a(object, ov_color_palette_get_type());
+}
 
 // Takes over the caller's reference to the group. Without a label there is no button for no colour.
 GtkWidget *ov_color_palette_new(const char *no_color_label, OvColor default_color, OvColorGroup *group);

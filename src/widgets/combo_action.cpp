@@ -36,10 +36,8 @@ namespace
 struct ComboActionMenuItemFields {
     std::function<void()> fill;
 };
-struct ComboActionMenuItem : GtkImageMenuItem, ComboActionMenuItemFields {
-};
-struct ComboActionMenuItemClass : GtkImageMenuItemClass {
-};
+struct ComboActionMenuItem : GtkImageMenuItem, ComboActionMenuItemFields {};
+struct ComboActionMenuItemClass : GtkImageMenuItemClass {};
 } // namespace
 
 static constexpr auto parent_class = object_parent_class<ComboActionMenuItem, GtkMenuItemClass>;

@@ -19,7 +19,8 @@ GtkWidget *combo_action_tool_item(GtkAction *action, GtkWidget *combo, GtkWidget
 GtkWidget *combo_action_menu_item(GtkWidget *submenu, std::function<void()> fill = nullptr);
 
 // Calls `act` (Combo *) for the combo of each toolbar that the action is in.
-template <class Combo, class Act> void combo_action_foreach(GtkAction *action, Act &&act)
+template <class Combo, class Act>
+void combo_action_foreach(GtkAction *action, Act &&act)
 {
     for (GSList *proxy = gtk_action_get_proxies(action); proxy; proxy = proxy->next)
         if (GTK_IS_TOOL_ITEM(proxy->data))

@@ -112,7 +112,8 @@ static void borrow_contents(OvComboBox *combo)
     const Owned<cairo_surface_t, cairo_surface_destroy> surface(gdk_window_create_similar_image_surface(
         gtk_widget_get_window(popup), CAIRO_FORMAT_ARGB32,
         gtk_widget_get_allocated_width(popup) * gtk_widget_get_scale_factor(popup),
-        gtk_widget_get_allocated_height(popup) * gtk_widget_get_scale_factor(popup), gtk_widget_get_scale_factor(popup)));
+        gtk_widget_get_allocated_height(popup) * gtk_widget_get_scale_factor(popup),
+        gtk_widget_get_scale_factor(popup)));
     const Owned<cairo_t, cairo_destroy> cr(cairo_create(surface.get()));
     gtk_widget_draw(popup, cr.get());
 
@@ -322,8 +323,8 @@ static void fill_class(OvComboBoxClass *klass)
 
 GType ov_combo_box_get_type()
 {
-    static const GType type = object_class_register<OvComboBox, OvComboBoxFields, OvComboBoxClass>(
-        "OvComboBox", GTK_TYPE_BOX, fill_class);
+    static const GType type =
+        object_class_register<OvComboBox, OvComboBoxFields, OvComboBoxClass>("OvComboBox", GTK_TYPE_BOX, fill_class);
     return type;
 }
 

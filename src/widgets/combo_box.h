@@ -21,7 +21,7 @@
 #include <string>
 
 struct OvComboBoxFields {
-    GtkWidget *display_widget = nullptr;    // these stand in the box
+    GtkWidget *display_widget = nullptr; // these stand in the box
     GtkWidget *arrow_button = nullptr;
     Ref<GtkWidget> toplevel;                // the window below the combo; null once the combo is destroyed
     Ref<GtkWidget> tearoff_window;          // null until the contents are torn off for the first time
@@ -41,7 +41,10 @@ struct OvComboBoxClass : GtkBoxClass {
 };
 
 GType ov_combo_box_get_type();
-inline bool IS_OV_COMBO_BOX(const void *object) { return object_is_a(object, ov_combo_box_get_type()); }
+inline bool IS_OV_COMBO_BOX(const void *object)
+{
+    return object_is_a(object, ov_combo_box_get_type());
+}
 
 // Both widgets go over to the combo. The contents can be torn off until ov_combo_box_set_tearable says otherwise.
 void ov_combo_box_construct(OvComboBox *combo, GtkWidget *display_widget, GtkWidget *popdown_container);

@@ -79,9 +79,8 @@ static void hide_while_empty(GtkWidget *widget, gpointer)
     if (!is_named(widget, "warnings") || g_object_get_data(G_OBJECT(widget), "hides")) // since it was shown
         return;
     g_object_set_data(G_OBJECT(widget), "hides", widget);
-    static constexpr auto follow = +[](GtkWidget *label) {
-        gtk_widget_set_visible(label, *gtk_label_get_text(GTK_LABEL(label)) != '\0');
-    };
+    static constexpr auto follow =
+        +[](GtkWidget *label) { gtk_widget_set_visible(label, *gtk_label_get_text(GTK_LABEL(label)) != '\0'); };
     follow(widget);
     g_signal_connect(widget, "notify::label", G_CALLBACK(follow), nullptr);
 }
@@ -155,7 +154,8 @@ void dialog_fit_screen(GtkWindow *dialog)
         return least_width <= screen_width && least_height + message_height <= room.height;
     };
     // The list of files scrolls by itself, and chooser_mapped sees to the rest.
-    if (constexpr int message_height = 64; GTK_IS_DIALOG(dialog) && !GTK_IS_FILE_CHOOSER(dialog) && !has_room(message_height)) {
+    if (constexpr int message_height = 64;
+        GTK_IS_DIALOG(dialog) && !GTK_IS_FILE_CHOOSER(dialog) && !has_room(message_height)) {
         Scrolling scrolling = {least_width > screen_width ? GTK_POLICY_AUTOMATIC : GTK_POLICY_NEVER, !has_room(0)};
         GtkWidget *area = gtk_dialog_get_content_area(GTK_DIALOG(dialog)), *focus = gtk_window_get_focus(dialog);
         gtk_container_foreach(GTK_CONTAINER(area), hide_while_empty, nullptr);
@@ -215,7 +215,8 @@ int quadrel_dialog_run(GtkWindow *parent, GtkDialog *dialog)
         quadrel_set_transient(parent, GTK_WINDOW(dialog));
         gtk_window_set_destroy_with_parent(GTK_WINDOW(dialog), true);
     }
-    on_escape(GTK_WINDOW(dialog), [](GtkWindow *window) { gtk_dialog_response(GTK_DIALOG(window), GTK_RESPONSE_CANCEL); });
+    on_escape(GTK_WINDOW(dialog),
+              [](GtkWindow *window) { gtk_dialog_response(GTK_DIALOG(window), GTK_RESPONSE_CANCEL); });
     const Ref held = Ref<GtkDialog>::share(dialog); // it may end with its parent
     int response;
     do {
@@ -243,7 +244,8 @@ static void chooser_mapped(GtkWidget *chooser)
     gtk_window_get_size(GTK_WINDOW(chooser), &width, &height);
     constexpr int title = 30;
     if (width > monitor.width || height > monitor.height - title) {
-        gtk_window_resize(GTK_WINDOW(chooser), std::min(width, monitor.width), std::min(height, monitor.height - title));
+        gtk_window_resize(GTK_WINDOW(chooser), std::min(width, monitor.width),
+                          std::min(height, monitor.height - title));
         gtk_window_move(GTK_WINDOW(chooser), monitor.x, monitor.y);
     }
 }
@@ -263,7 +265,10 @@ bool quadrel_dialog_file_selection(GtkWindow *parent, GtkFileChooser *chooser)
 // ---- One dialog of a kind
 
 // The parent knows its dialogs by their keys; a dialog that ends takes itself out.
-static std::string data_key(const char *key) { return std::string("KeyedDialog ") + key; }
+static std::string data_key(const char *key)
+{
+    return std::string("KeyedDialog ") + key;
+}
 
 void quadrel_keyed_dialog(GtkWindow *parent, GtkWindow *dialog, const char *key)
 {
@@ -320,8 +325,8 @@ static GtkWidget *message_dialog(GtkWindow *parent, GtkDialogFlags flags, GtkMes
     return dialog;
 }
 
-GtkWidget *quadrel_message_dialog_new(GtkWindow *parent, GtkDialogFlags flags, GtkMessageType type,
-                                      const char *primary, const char *secondary)
+GtkWidget *quadrel_message_dialog_new(GtkWindow *parent, GtkDialogFlags flags, GtkMessageType type, const char *primary,
+                                      const char *secondary)
 {
     std::string markup;
     if (primary)
@@ -482,12 +487,16 @@ bool quadrel_help_display(const char *link, GError **error)
     return g_spawn_async(nullptr, arguments, nullptr, G_SPAWN_SEARCH_PATH, nullptr, nullptr, nullptr, error);
 }
 
-static void open_help(GtkWidget *, const char *link) { quadrel_help_display(link); }
+static void open_help(GtkWidget *, const char *link)
+{
+    quadrel_help_display(link);
+}
 
 static void connect_help(GtkWidget *widget, const char *signal, const char *link)
 {
-    g_signal_connect_data(widget, signal, G_CALLBACK(open_help), g_strdup(link),
-                          [](gpointer text, GClosure *) { g_free(text); }, GConnectFlags(0));
+    g_signal_connect_data(
+        widget, signal, G_CALLBACK(open_help), g_strdup(link), [](gpointer text, GClosure *) { g_free(text); },
+        GConnectFlags(0));
 }
 
 void quadrel_init_help_button(GtkWidget *button, const char *link)
@@ -498,4 +507,7 @@ void quadrel_init_help_button(GtkWidget *button, const char *link)
     connect_help(button, "clicked", link);
 }
 
-void quadrel_pbox_init_help(GtkWidget *dialog, const char *link) { connect_help(dialog, "help", link); }
+void quadrel_pbox_init_help(GtkWidget *dialog, const char *link)
+{
+    connect_help(dialog, "help", link);
+}

@@ -55,8 +55,8 @@ bool quadrel_dialog_question_yes_no(GtkWindow *parent, const char *text, bool de
 void quadrel_notice_nonmodal(GtkWindow *parent, GtkWidget **slot, GtkMessageType type, const char *text);
 
 // Without buttons yet. `primary` is bold; either text may be null.
-GtkWidget *quadrel_message_dialog_new(GtkWindow *parent, GtkDialogFlags flags, GtkMessageType type,
-                                      const char *primary, const char *secondary);
+GtkWidget *quadrel_message_dialog_new(GtkWindow *parent, GtkDialogFlags flags, GtkMessageType type, const char *primary,
+                                      const char *secondary);
 
 // The icon may be null; so may that of a button which is made alone. The last button added is the one at the right.
 GtkWidget *quadrel_button_new_with_stock_image(const char *text, const char *stock_id);

@@ -81,17 +81,19 @@ static std::string role_of(GtkWidget *button)
 static bool is_help(GtkWidget *button)
 {
     GtkWidget *dialog = gtk_widget_get_toplevel(button);
-    return role_of(button) == "help" ||
-           (GTK_IS_DIALOG(dialog) &&
-            gtk_dialog_get_response_for_widget(GTK_DIALOG(dialog), button) == GTK_RESPONSE_HELP);
+    return role_of(button) == "help" || (GTK_IS_DIALOG(dialog) && gtk_dialog_get_response_for_widget(
+                                                                      GTK_DIALOG(dialog), button) == GTK_RESPONSE_HELP);
 }
 
 static void dress_button(GtkButton *button)
 {
     static const struct {
         const char *role, *text;
-    } usual[] = {{"ok", N_("_OK")},       {"cancel", N_("_Cancel")}, {"close", N_("_Close")},
-                 {"apply", N_("_Apply")}, {"help", N_("_Help")}};
+    } usual[] = {{"ok", N_("_OK")},
+                 {"cancel", N_("_Cancel")},
+                 {"close", N_("_Close")},
+                 {"apply", N_("_Apply")},
+                 {"help", N_("_Help")}};
     if (!gtk_bin_get_child(GTK_BIN(button)))
         for (const auto &[role, text] : usual)
             if (role_of(GTK_WIDGET(button)) == role)
@@ -178,7 +180,8 @@ static void turn_box(GtkWidget *box)
     if (!along && !gtk_style_context_has_class(style, "across-screen"))
         return;
     const bool is_horizontal = along == screen_is_wide(box);
-    gtk_orientable_set_orientation(GTK_ORIENTABLE(box), is_horizontal ? GTK_ORIENTATION_HORIZONTAL : GTK_ORIENTATION_VERTICAL);
+    gtk_orientable_set_orientation(GTK_ORIENTABLE(box),
+                                   is_horizontal ? GTK_ORIENTATION_HORIZONTAL : GTK_ORIENTATION_VERTICAL);
     GtkWidget *part = children_of(box).front(); // a group, or a column of them
     if (is_group(part) || (is_vertical_box(part) && is_group(children_of(part).front())))
         gtk_box_set_spacing(GTK_BOX(box), is_horizontal ? 2 * BORDER : GROUP_GAP);
@@ -216,7 +219,8 @@ static void dress(GtkWidget *widget)
         dress_grid(GTK_GRID(widget), children);
     else if (type == GTK_TYPE_NOTEBOOK)
         for (GtkWidget *page : children) {
-            if (gtk_notebook_get_show_tabs(GTK_NOTEBOOK(widget)) && gtk_container_get_border_width(GTK_CONTAINER(page)) == 0)
+            if (gtk_notebook_get_show_tabs(GTK_NOTEBOOK(widget)) &&
+                gtk_container_get_border_width(GTK_CONTAINER(page)) == 0)
                 gtk_container_set_border_width(GTK_CONTAINER(page), BORDER);
             if (GtkWidget *tab = gtk_notebook_get_tab_label(GTK_NOTEBOOK(widget), page); GTK_IS_LABEL(tab))
                 dress_label(GTK_LABEL(tab));

@@ -19,7 +19,10 @@ struct EditableLabelFields {
 struct EditableLabel : GtkEventBox, EditableLabelFields {};
 struct EditableLabelClass : GtkEventBoxClass {};
 GType editable_label_get_type();
-inline bool IS_EDITABLE_LABEL(const void *object) { return object_is_a(object, editable_label_get_type()); }
+inline bool IS_EDITABLE_LABEL(const void *object)
+{
+    return object_is_a(object, editable_label_get_type());
+}
 
 // The colours may be null: then they are the theme's.
 GtkWidget *editable_label_new(const char *text, const GdkColor *base_color, const GdkColor *text_color);

@@ -24,7 +24,10 @@ static Sheet *sheet_of(const QdlExprEntry *gee)
     return gee->scg && IS_SHEET(gee->scg->sheet) ? gee->scg->sheet : nullptr;
 }
 
-static GtkEditable *field_of(const QdlExprEntry *gee) { return GTK_EDITABLE(gee->entry); }
+static GtkEditable *field_of(const QdlExprEntry *gee)
+{
+    return GTK_EDITABLE(gee->entry);
+}
 
 static void stop_picking(QdlExprEntry *gee)
 {
@@ -37,8 +40,8 @@ static void stop_picking(QdlExprEntry *gee)
 void qdl_expr_expr_find_range(QdlExprEntry *gee)
 {
     g_return_if_fail(IS_QDL_EXPR_ENTRY(gee));
-    reference_span_find(&gee->rangesel, qdl_expr_entry_get_text(gee), gtk_editable_get_position(field_of(gee)), gee->flags,
-                        sheet_of(gee));
+    reference_span_find(&gee->rangesel, qdl_expr_entry_get_text(gee), gtk_editable_get_position(field_of(gee)),
+                        gee->flags, sheet_of(gee));
 }
 
 // Which part of the text the reference takes: what stood there before it, or the cursor's place.
@@ -51,7 +54,8 @@ static void place_reference(QdlExprEntry *gee)
         span.text_end = int(g_utf8_strlen(text, -1));
     } else if (span.text_end <= span.text_start) {
         const char *formula = qdl_expr_char_start_p(text);
-        span.text_start = span.text_end = std::max(gtk_editable_get_position(field_of(gee)), formula ? int(formula - text) : 0);
+        span.text_start = span.text_end =
+            std::max(gtk_editable_get_position(field_of(gee)), formula ? int(formula - text) : 0);
     }
 }
 
@@ -363,7 +367,8 @@ static void set_icon(QdlExprEntry *gee, const GValue *value)
     if (wanted && !gee->icon) {
         gee->icon = gtk_event_box_new();
         gtk_event_box_set_visible_window(GTK_EVENT_BOX(gee->icon), false);
-        gtk_container_add(GTK_CONTAINER(gee->icon), gtk_image_new_from_icon_name("quadrel-pick-range-symbolic", GTK_ICON_SIZE_BUTTON));
+        gtk_container_add(GTK_CONTAINER(gee->icon),
+                          gtk_image_new_from_icon_name("quadrel-pick-range-symbolic", GTK_ICON_SIZE_BUTTON));
         gtk_widget_set_tooltip_text(gee->icon, _("Make room for picking cells on the sheet"));
         g_signal_connect(gee->icon, "button-press-event", G_CALLBACK(icon_pressed), gee);
         gtk_box_pack_end(GTK_BOX(gee), gee->icon, false, false, 0);
@@ -558,7 +563,9 @@ static void fill(QdlExprEntryClass *klass)
     using P = Property<QdlExprEntry>;
     G_OBJECT_CLASS(klass)->constructed = constructed;
     GTK_WIDGET_CLASS(klass)->destroy = destroy;
-    GTK_WIDGET_CLASS(klass)->grab_focus = [](GtkWidget *widget) { gtk_widget_grab_focus(QDL_EXPR_ENTRY(widget)->entry); };
+    GTK_WIDGET_CLASS(klass)->grab_focus = [](GtkWidget *widget) {
+        gtk_widget_grab_focus(QDL_EXPR_ENTRY(widget)->entry);
+    };
     GTK_WIDGET_CLASS(klass)->mnemonic_activate = [](GtkWidget *widget, gboolean) -> gboolean {
         gtk_widget_grab_focus(widget);
         return true;

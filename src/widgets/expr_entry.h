@@ -47,11 +47,13 @@ struct ExprEntryWindow {
     SheetControl *(*wbcg_cur_scg)(WorkbookControl *wbcg) = [](WorkbookControl *) -> SheetControl * { return nullptr; };
     GtkEntry *(*wbcg_get_entry)(WorkbookControl *wbcg) = [](WorkbookControl *) -> GtkEntry * { return nullptr; };
     GtkWidget *(*wbcg_edit_get_guru)(WorkbookControl *wbcg) = [](WorkbookControl *) -> GtkWidget * { return nullptr; };
-    bool (*wbcg_edit_finish)(WorkbookControl *wbcg, EditResult result) = [](WorkbookControl *, EditResult) { return false; };
+    bool (*wbcg_edit_finish)(WorkbookControl *wbcg, EditResult result) = [](WorkbookControl *, EditResult) {
+        return false;
+    };
     // Ranges go to this entry; null: to the edit line.
     void (*wbcg_set_entry)(WorkbookControl *wbcg, QdlExprEntry *entry) = [](WorkbookControl *, QdlExprEntry *) {};
-    void (*scg_rangesel_bound)(SheetControl *scg, int base_col, int base_row, int move_col, int move_row) =
-        [](SheetControl *, int, int, int, int) {};
+    void (*scg_rangesel_bound)(SheetControl *scg, int base_col, int base_row, int move_col,
+                               int move_row) = [](SheetControl *, int, int, int, int) {};
     void (*scg_rangesel_stop)(SheetControl *scg, bool clear_text) = [](SheetControl *, bool) {};
     bool (*scg_rangesel_active)(const SheetControl *scg) = [](const SheetControl *) { return false; };
 };
@@ -88,8 +90,14 @@ struct QdlExprEntryClass : GtkBoxClass {
 };
 
 GType qdl_expr_entry_get_type();
-inline bool IS_QDL_EXPR_ENTRY(const void *object) { return object_is_a(object, qdl_expr_entry_get_type()); }
-inline QdlExprEntry *QDL_EXPR_ENTRY(void *widget) { return static_cast<QdlExprEntry *>(static_cast<GtkBox *>(widget)); }
+inline bool IS_QDL_EXPR_ENTRY(const void *object)
+{
+    return object_is_a(object, qdl_expr_entry_get_type());
+}
+inline QdlExprEntry *QDL_EXPR_ENTRY(void *widget)
+{
+    return static_cast<QdlExprEntry *>(static_cast<GtkBox *>(widget));
+}
 
 // For the window's current grid.
 GtkWidget *qdl_expr_entry_new(WorkbookControl *wbcg, bool with_icon);
@@ -115,11 +123,13 @@ void qdl_expr_entry_load_from_expr(QdlExprEntry *gee, const QdlExpr *expr, const
 // on the sheet that is shown.
 QdlExpr *qdl_expr_entry_parse(QdlExprEntry *gee, const ParsePos *pp, ParseError *perr, bool start_sel,
                               QdlExprParseFlags flags);
-Value *qdl_expr_entry_parse_as_value(QdlExprEntry *gee, Sheet *sheet);                  // a new range, or null
-std::vector<OwnedValue> qdl_expr_entry_parse_as_list(QdlExprEntry *gee, Sheet *sheet); // of ranges; empty for a wrong text
+Value *qdl_expr_entry_parse_as_value(QdlExprEntry *gee, Sheet *sheet); // a new range, or null
+std::vector<OwnedValue> qdl_expr_entry_parse_as_list(QdlExprEntry *gee,
+                                                     Sheet *sheet); // of ranges; empty for a wrong text
 bool qdl_expr_entry_is_cell_ref(QdlExprEntry *gee, Sheet *sheet, bool allow_multiple_cell);
 bool qdl_expr_entry_is_blank(const QdlExprEntry *gee);
-std::optional<std::string> qdl_expr_entry_global_range_name(QdlExprEntry *gee, Sheet *sheet); // none when it is no range
+std::optional<std::string> qdl_expr_entry_global_range_name(QdlExprEntry *gee,
+                                                            Sheet *sheet); // none when it is no range
 
 // ---- Picking ranges
 

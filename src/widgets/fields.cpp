@@ -157,7 +157,8 @@ static int last_column(GtkWidget *grid)
     const Owned<GList, g_list_free> children(gtk_container_get_children(GTK_CONTAINER(grid)));
     for (GList *child = children.get(); child; child = child->next) {
         int left, width;
-        gtk_container_child_get(GTK_CONTAINER(grid), GTK_WIDGET(child->data), "left-attach", &left, "width", &width, nullptr);
+        gtk_container_child_get(GTK_CONTAINER(grid), GTK_WIDGET(child->data), "left-attach", &left, "width", &width,
+                                nullptr);
         last = std::max(last, left + width - 1);
     }
     return last;
@@ -228,10 +229,13 @@ void field_complain(GtkWidget *field, const char *text)
     complaint->field = field;
     complaint->line = line;
     if (g_signal_lookup("changed", G_OBJECT_TYPE(field)))
-        complaint->changed = Connection(field, "changed", G_CALLBACK(+[](GtkWidget *field) {
-                                            g_object_set_data(G_OBJECT(gtk_widget_get_toplevel(field)), complaint_key, nullptr);
-                                        }), nullptr);
-    g_object_set_data_full(dialog, complaint_key, complaint, [](gpointer complaint) { delete static_cast<Complaint *>(complaint); });
+        complaint->changed =
+            Connection(field, "changed", G_CALLBACK(+[](GtkWidget *field) {
+                           g_object_set_data(G_OBJECT(gtk_widget_get_toplevel(field)), complaint_key, nullptr);
+                       }),
+                       nullptr);
+    g_object_set_data_full(dialog, complaint_key, complaint,
+                           [](gpointer complaint) { delete static_cast<Complaint *>(complaint); });
     gtk_style_context_add_class(gtk_widget_get_style_context(field), "error");
     if (GTK_IS_DIALOG(dialog))
         dialog_fit_screen(GTK_WINDOW(dialog));

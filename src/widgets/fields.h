@@ -28,7 +28,7 @@ void int_to_entry(GtkEntry *entry, int number);
 // Enter in the field, or in whatever else sends "activate", does what the dialog is for. The entries of a layout do so by
 // themselves.
 void quadrel_editable_enters(GtkWindow *window, GtkWidget *editable);
-void focus_on_entry(GtkEntry *entry); // with its whole text selected; null: nothing
+void focus_on_entry(GtkEntry *entry);             // with its whole text selected; null: nothing
 void qdl_widget_disable_focus(GtkWidget *widget); // and of all that it contains
 
 // Choosing the button leads to its entry, and typing into the entry chooses the button.
@@ -54,6 +54,8 @@ void combo_fill(GtkComboBox *combo, const std::vector<ComboRow> &rows);
 std::string quadrel_textview_get_text(GtkTextView *view);
 void quadrel_textview_set_text(GtkTextView *view, const char *text);
 
-void qdl_setup_label_atk(GtkWidget *label, GtkWidget *target); // for people who can't see which label belongs to a control
+void qdl_setup_label_atk(GtkWidget *label,
+                         GtkWidget *target); // for people who can't see which label belongs to a control
 
-int qdl_measure_string(PangoContext *context, const PangoFontDescription *font, const char *text); // its width in pixels
+int qdl_measure_string(PangoContext *context, const PangoFontDescription *font,
+                       const char *text); // its width in pixels

@@ -23,7 +23,10 @@ struct FontSelectorFields {
 struct FontSelector : GtkBox, FontSelectorFields {};
 struct FontSelectorClass : GtkBoxClass {};
 GType font_selector_get_type();
-inline bool IS_FONT_SELECTOR(const void *object) { return object_is_a(object, font_selector_get_type()); }
+inline bool IS_FONT_SELECTOR(const void *object)
+{
+    return object_is_a(object, font_selector_get_type());
+}
 
 GtkWidget *font_selector_new();
 

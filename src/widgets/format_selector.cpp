@@ -81,22 +81,20 @@ static GtkTreeView *list(const NumberFormatSelector *nfs, const char *id)
 namespace
 {
 // While this lives, the program fills the controls; nobody chooses.
-class Filling
-{
-  public:
+class Filling {
+public:
     explicit Filling(NumberFormatSelector *nfs) : nfs(nfs), before(std::exchange(nfs->updating, true)) {}
     ~Filling() { nfs->updating = before; }
 
-  private:
+private:
     NumberFormatSelector *nfs;
     const bool before;
 };
 
 // While this lives, separators and the lists of formats are those of the selector's locale; texts stay in the user's
 // language.
-class SelectorLocale
-{
-  public:
+class SelectorLocale {
+public:
     explicit SelectorLocale(const NumberFormatSelector *nfs)
     {
         if (!nfs->locale)
@@ -112,7 +110,7 @@ class SelectorLocale
         cell_formats_follow_locale();
     }
 
-  private:
+private:
     std::optional<LocaleScope> scope;
 };
 } // namespace
@@ -183,8 +181,8 @@ static void fill_negatives(NumberFormatSelector *nfs)
         const SelectorLocale locale(nfs);
         number = "3" + (nfs->format.thousands_sep ? format_get_thousand() : "") + "210";
         if (decimals > 0)
-            number +=
-                format_get_decimal() + std::string("098765432109876543210987654321").substr(size_t(MOST_DECIMALS - decimals));
+            number += format_get_decimal() +
+                      std::string("098765432109876543210987654321").substr(size_t(MOST_DECIMALS - decimals));
     }
     if (nfs->current_type == FMT_CURRENCY) {
         const CurrencySymbol &currency = currency_symbols[nfs->format.currency_symbol_index];

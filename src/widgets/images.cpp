@@ -6,7 +6,10 @@
 #include <algorithm>
 #include <vector>
 
-std::string quadrel_icondir(const char *name) { return qdl_sys_data_dir("icons") + "/" + name; }
+std::string quadrel_icondir(const char *name)
+{
+    return qdl_sys_data_dir("icons") + "/" + name;
+}
 
 GtkWidget *quadrel_load_image(const char *name)
 {

@@ -23,7 +23,10 @@ struct QuadrelLazyListFields {
 struct QuadrelLazyList : GObject, QuadrelLazyListFields {};
 struct QuadrelLazyListClass : GObjectClass {};
 GType quadrel_lazy_list_get_type();
-inline bool QUADREL_IS_LAZY_LIST(const void *object) { return object_is_a(object, quadrel_lazy_list_get_type()); }
+inline bool QUADREL_IS_LAZY_LIST(const void *object)
+{
+    return object_is_a(object, quadrel_lazy_list_get_type());
+}
 
 QuadrelLazyList *quadrel_lazy_list_new(LazyListGetValue get_value, const std::vector<GType> &column_types);
 void quadrel_lazy_list_add_column(QuadrelLazyList *ll, int count, GType type);

@@ -14,7 +14,10 @@ struct LocaleSelectorFields {
 struct LocaleSelector : GtkBox, LocaleSelectorFields {};
 struct LocaleSelectorClass : GtkBoxClass {};
 GType locale_selector_get_type();
-inline bool IS_LOCALE_SELECTOR(const void *object) { return object_is_a(object, locale_selector_get_type()); }
+inline bool IS_LOCALE_SELECTOR(const void *object)
+{
+    return object_is_a(object, locale_selector_get_type());
+}
 
 GtkWidget *locale_selector_new();
 

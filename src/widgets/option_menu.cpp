@@ -72,7 +72,8 @@ static void menu_closed(QuadrelOptionMenu *option_menu)
 // ---- The menu
 
 // Calls `act` (GtkWidget *item) for all that can be chosen.
-template <class Act> static void foreach_leaf(GtkMenu *menu, Act &&act)
+template <class Act>
+static void foreach_leaf(GtkMenu *menu, Act &&act)
 {
     for (GtkWidget *item : items_of(menu))
         if (GtkMenu *submenu = submenu_of(item))
@@ -101,7 +102,8 @@ void quadrel_option_menu_set_menu(QuadrelOptionMenu *option_menu, GtkMenu *menu)
             texts += std::string(text) + "\n";
     });
     const int width = text_width(option_menu->label.get(), texts.c_str());
-    gtk_widget_set_size_request(option_menu->label.get(), std::min(width, monitor_of(option_menu->label.get()).width * 2 / 5), -1);
+    gtk_widget_set_size_request(option_menu->label.get(),
+                                std::min(width, monitor_of(option_menu->label.get()).width * 2 / 5), -1);
 
     if (GtkWidget *active = gtk_menu_get_active(menu); active && !submenu_of(active)) {
         choose(option_menu, active);

@@ -23,7 +23,10 @@ struct QuadrelOptionMenuFields {
 struct QuadrelOptionMenu : GtkButton, QuadrelOptionMenuFields {};
 struct QuadrelOptionMenuClass : GtkButtonClass {};
 GType quadrel_option_menu_get_type();
-inline bool QUADREL_IS_OPTION_MENU(const void *object) { return object_is_a(object, quadrel_option_menu_get_type()); }
+inline bool QUADREL_IS_OPTION_MENU(const void *object)
+{
+    return object_is_a(object, quadrel_option_menu_get_type());
+}
 
 GtkWidget *quadrel_option_menu_new();
 

@@ -40,7 +40,10 @@ bool qdl_dao_get_data(QdlDao *gdao, AnalysisOutput *dao)
     return true;
 }
 
-bool qdl_dao_is_ready(QdlDao *gdao) { return qdl_dao_get_data(gdao, nullptr); }
+bool qdl_dao_is_ready(QdlDao *gdao)
+{
+    return qdl_dao_get_data(gdao, nullptr);
+}
 
 bool qdl_dao_is_finite(QdlDao *gdao)
 {
@@ -74,7 +77,10 @@ void qdl_dao_load_range(QdlDao *gdao, const Range *range)
     qdl_expr_entry_load_from_range(gdao->output_entry, wb_control_cur_sheet(gdao->wbcg.get()), range);
 }
 
-void qdl_dao_focus_output_range(QdlDao *gdao) { gtk_toggle_button_set_active(gdao->outputrange, true); }
+void qdl_dao_focus_output_range(QdlDao *gdao)
+{
+    gtk_toggle_button_set_active(gdao->outputrange, true);
+}
 
 // ---- Making it
 
@@ -143,8 +149,7 @@ static void fill(QdlDaoClass *klass)
         return g_signal_new(name, G_TYPE_FROM_CLASS(klass), GSignalFlags(flags), guint(slot), nullptr, nullptr, nullptr,
                             G_TYPE_NONE, 0);
     };
-    readiness_changed_signal =
-        signal("readiness-changed", G_SIGNAL_RUN_LAST, offsetof(QdlDaoClass, readiness_changed));
+    readiness_changed_signal = signal("readiness-changed", G_SIGNAL_RUN_LAST, offsetof(QdlDaoClass, readiness_changed));
     activate_signal = signal("activate", G_SIGNAL_RUN_LAST | G_SIGNAL_ACTION, offsetof(QdlDaoClass, activate));
 }
 

@@ -24,8 +24,14 @@ struct QdlDaoClass : GtkBoxClass {
     void (*activate)(QdlDao *gdao);
 };
 GType qdl_dao_get_type();
-inline bool IS_QDL_DAO(const void *object) { return object_is_a(object, qdl_dao_get_type()); }
-inline QdlDao *QDL_DAO(void *widget) { return static_cast<QdlDao *>(static_cast<GtkBox *>(widget)); }
+inline bool IS_QDL_DAO(const void *object)
+{
+    return object_is_a(object, qdl_dao_get_type());
+}
+inline QdlDao *QDL_DAO(void *widget)
+{
+    return static_cast<QdlDao *>(static_cast<GtkBox *>(widget));
+}
 
 GtkWidget *qdl_dao_new(WorkbookControl *wbcg, const char *inplace_str); // null: it can't work in place
 void qdl_dao_set_inplace(QdlDao *gdao, const char *inplace_str);

@@ -91,7 +91,8 @@ static void draw_strokes(cairo_t *cr, const std::string &strokes)
     }
 }
 
-template <class Draw> static GdkPixbuf *draw_picture(int width, int height, Draw &&draw)
+template <class Draw>
+static GdkPixbuf *draw_picture(int width, int height, Draw &&draw)
 {
     const OwnedSurface surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height));
     const OwnedCairo cr(cairo_create(surface.get()));

@@ -4,7 +4,8 @@
 
 #include <algorithm>
 
-template <class Class> static guint signal_changed(Class *klass, guint slot)
+template <class Class>
+static guint signal_changed(Class *klass, guint slot)
 {
     return g_signal_new("changed", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST, slot, nullptr, nullptr, nullptr,
                         G_TYPE_NONE, 1, G_TYPE_INT);
@@ -128,9 +129,8 @@ static const char id_key[] = "ItemID";
 GType ov_menu_pixmaps_get_type()
 {
     static const GType type = object_class_register<OvMenuPixmaps, OvMenuPixmapsFields, OvMenuPixmapsClass>(
-        "OvMenuPixmaps", GTK_TYPE_MENU, [](OvMenuPixmapsClass *klass) {
-            signal_changed(klass, G_STRUCT_OFFSET(OvMenuPixmapsClass, changed));
-        });
+        "OvMenuPixmaps", GTK_TYPE_MENU,
+        [](OvMenuPixmapsClass *klass) { signal_changed(klass, G_STRUCT_OFFSET(OvMenuPixmapsClass, changed)); });
     return type;
 }
 

@@ -25,7 +25,10 @@ struct OvComboPixmapsClass : OvComboBoxClass {
     void (*changed)(OvComboPixmaps *combo, int id);
 };
 GType ov_combo_pixmaps_get_type();
-inline bool IS_OV_COMBO_PIXMAPS(const void *object) { return object_is_a(object, ov_combo_pixmaps_get_type()); }
+inline bool IS_OV_COMBO_PIXMAPS(const void *object)
+{
+    return object_is_a(object, ov_combo_pixmaps_get_type());
+}
 
 GtkWidget *ov_combo_pixmaps_new(int ncols);
 // Takes over the caller's reference to the picture. The tooltip may be null.

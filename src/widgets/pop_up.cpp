@@ -36,8 +36,8 @@ bool pop_up_pressed_outside(GtkWidget *window, const GdkEvent *event)
 bool pop_up_release_chooses(GtkWidget *widget, std::optional<GdkPoint> *opening_press, const GdkEventButton *release)
 {
     const auto opening = std::exchange(*opening_press, std::nullopt);
-    return !opening || gtk_drag_check_threshold(widget, opening->x, opening->y, int(release->x_root),
-                                                int(release->y_root));
+    return !opening ||
+           gtk_drag_check_threshold(widget, opening->x, opening->y, int(release->x_root), int(release->y_root));
 }
 
 bool pop_up_key_chooses(const GdkEventKey *event)
@@ -50,8 +50,8 @@ GdkRectangle monitor_of(GtkWidget *widget)
     GdkRectangle monitor;
     GdkDisplay *display = gtk_widget_get_display(widget);
     GdkWindow *window = gtk_widget_get_window(widget);
-    gdk_monitor_get_geometry(window ? gdk_display_get_monitor_at_window(display, window) : gdk_display_get_monitor(display, 0),
-                             &monitor);
+    gdk_monitor_get_geometry(
+        window ? gdk_display_get_monitor_at_window(display, window) : gdk_display_get_monitor(display, 0), &monitor);
     return monitor;
 }
 

@@ -65,9 +65,9 @@ static GtkWidget *item_new(const PopupMenuElement &element, const Handler &handl
     }
     gtk_widget_set_sensitive(item, !(element.sensitive_filter & sensitive_filter));
     if (element.index)
-        g_signal_connect_data(item, "activate", G_CALLBACK(chosen), new Choice{element, handler},
-                              [](gpointer choice, GClosure *) { delete static_cast<Choice *>(choice); },
-                              GConnectFlags(0));
+        g_signal_connect_data(
+            item, "activate", G_CALLBACK(chosen), new Choice{element, handler},
+            [](gpointer choice, GClosure *) { delete static_cast<Choice *>(choice); }, GConnectFlags(0));
     return item;
 }
 

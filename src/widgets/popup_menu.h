@@ -15,11 +15,11 @@ void quadrel_popup_menu(GtkMenu *menu, const GdkEvent *event);
 
 // A row of a context menu.
 struct PopupMenuElement {
-    const char *name;    // a translatable label with its mnemonic; empty for a separator
-    const char *pixmap;  // a stock id, or null
-    int display_filter;  // shown when it shares a bit with the menu's; 0: always
+    const char *name;     // a translatable label with its mnemonic; empty for a separator
+    const char *pixmap;   // a stock id, or null
+    int display_filter;   // shown when it shares a bit with the menu's; 0: always
     int sensitive_filter; // insensitive when it shares a bit with the menu's; 0: never
-    int index;           // what the handler knows it by; 0: it does nothing
+    int index;            // what the handler knows it by; 0: it does nothing
 };
 
 // Makes such a menu and opens it. The handler answers true when the menu is to be destroyed at once.

@@ -36,15 +36,14 @@ static Value *value_of(PreviewGrid *pg, int col, int row)
 namespace
 {
 
-class PreviewPainter final : public CellPainter
-{
-  public:
+class PreviewPainter final : public CellPainter {
+public:
     PreviewPainter(cairo_t *cr, PreviewGrid *pg, const Range &cells, int x, int y)
         : CellPainter(cr, cells, x, y, !pg->gridlines), pg(pg)
     {
     }
 
-  private:
+private:
     int size(bool is_cols, int index) const override { return size_of(pg, is_cols, index); }
     void enter_styles(int row) override
     {
@@ -68,8 +67,8 @@ void PreviewPainter::texts(int row, int y)
         if (cell_is_empty(cell.get()))
             continue;
         cell->rendered_value = rendered_value_new(cell.get(), lines.styles[col], true, context);
-        cell_draw(cell.get(), cr, x, y, std::max(int(widths[col]) - col_margins - line, 0), std::max(size(false, row) - line, 0),
-                  -1);
+        cell_draw(cell.get(), cr, x, y, std::max(int(widths[col]) - col_margins - line, 0),
+                  std::max(size(false, row) - line, 0), -1);
     }
 }
 
@@ -101,7 +100,8 @@ static void draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *region)
     ov_canvas_w2c(pg->canvas, world_x, world_y, &left, &top);
     Range cells;
     cells.start = {find(pg, true, area.x - 2, left, &x), find(pg, false, area.y - 2, top, &y)};
-    cells.end = {find(pg, true, area.x + area.width + 2, left, nullptr), find(pg, false, area.y + area.height + 2, top, nullptr)};
+    cells.end = {find(pg, true, area.x + area.width + 2, left, nullptr),
+                 find(pg, false, area.y + area.height + 2, top, nullptr)};
     style_border_none_set_color(style_color_grid());
     PreviewPainter(cr, pg, cells, x, y).paint();
 }

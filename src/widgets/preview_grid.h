@@ -21,7 +21,7 @@ struct PreviewGrid : OvCanvasGroup, PreviewGridFields {};
 
 // An operation that is left out, or that gives nothing, leaves the default.
 struct PreviewGridClass : OvCanvasGroupClass {
-    int (*get_col_width)(PreviewGrid *pg, int col);  // in pixels
+    int (*get_col_width)(PreviewGrid *pg, int col); // in pixels
     int (*get_row_height)(PreviewGrid *pg, int row);
     QdlStyle *(*get_style)(PreviewGrid *pg, int col, int row); // lent until all is painted
     Value *(*get_value)(PreviewGrid *pg, int col, int row);    // for the grid to release

@@ -26,7 +26,10 @@ void reference_span_clear(ReferenceSpan *span, QdlExprEntryFlags flags)
 
 // ---- Finding a reference
 
-static bool is_word(const char *p) { return g_unichar_isalnum(g_utf8_get_char(p)); }
+static bool is_word(const char *p)
+{
+    return g_unichar_isalnum(g_utf8_get_char(p));
+}
 
 // The place behind a quoted text. A backslash takes the next character along.
 static const char *skip_quoted(const char *p)
@@ -75,7 +78,8 @@ static void adopt_flags(RangeRef *ref, QdlExprEntryFlags flags)
         ref->a.col_relative = ref->b.col_relative = !(flags & QDL_EE_ABS_COL);
 }
 
-void reference_span_find(ReferenceSpan *span, const char *text, int cursor_position, QdlExprEntryFlags flags, Sheet *sheet)
+void reference_span_find(ReferenceSpan *span, const char *text, int cursor_position, QdlExprEntryFlags flags,
+                         Sheet *sheet)
 {
     reference_span_flags_changed(span, flags);
     span->ref.a.sheet = span->ref.b.sheet = nullptr;
@@ -115,17 +119,19 @@ bool reference_may_follow(const char *text, int cursor)
     if (cursor == 0)
         return true;
     const char before = *g_utf8_prev_char(g_utf8_offset_to_pointer(text, cursor));
-    return before && (strchr(" !%&(*+-/<=>^", before) || before == format_get_arg_sep() || before == format_get_col_sep());
+    return before &&
+           (strchr(" !%&(*+-/<=>^", before) || before == format_get_arg_sep() || before == format_get_col_sep());
 }
 
 // ---- Changing it
 
-bool reference_span_pick(ReferenceSpan *span, Sheet *picked_sheet, const Range *range, QdlExprEntryFlags flags, Sheet *sheet)
+bool reference_span_pick(ReferenceSpan *span, Sheet *picked_sheet, const Range *range, QdlExprEntryFlags flags,
+                         Sheet *sheet)
 {
     RangeRef &ref = span->ref;
     const auto stands_on = [&](const CellRef &corner, Sheet *without) { return corner.sheet ? corner.sheet : without; };
-    if (span->is_valid && ref.a.col == range->start.col && ref.a.row == range->start.row && ref.b.col == range->end.col &&
-        ref.b.row == range->end.row && stands_on(ref.a, sheet) == picked_sheet &&
+    if (span->is_valid && ref.a.col == range->start.col && ref.a.row == range->start.row &&
+        ref.b.col == range->end.col && ref.b.row == range->end.row && stands_on(ref.a, sheet) == picked_sheet &&
         stands_on(ref.b, picked_sheet) == picked_sheet)
         return false;
     ref.a.col = range->start.col;

@@ -11,11 +11,11 @@
 #include <string>
 
 enum QdlExprEntryFlags {
-    QDL_EE_SINGLE_RANGE = 0x01, // the text is one range and nothing else
-    QDL_EE_ABS_COL = 0x02,      // references have absolute columns
-    QDL_EE_ABS_ROW = 0x04,      // and rows
-    QDL_EE_FULL_COL = 0x08,     // what is picked becomes whole columns
-    QDL_EE_FULL_ROW = 0x10,     // or rows
+    QDL_EE_SINGLE_RANGE = 0x01,   // the text is one range and nothing else
+    QDL_EE_ABS_COL = 0x02,        // references have absolute columns
+    QDL_EE_ABS_ROW = 0x04,        // and rows
+    QDL_EE_FULL_COL = 0x08,       // what is picked becomes whole columns
+    QDL_EE_FULL_ROW = 0x10,       // or rows
     QDL_EE_SHEET_OPTIONAL = 0x20, // references to the entry's own sheet don't name it
     QDL_EE_FORMULA_ONLY = 0x40,   // there are references only in a formula
     QDL_EE_MASK = 0x7f
@@ -38,7 +38,8 @@ void reference_span_find(ReferenceSpan *span, const char *text, int cursor, QdlE
 bool reference_may_follow(const char *text, int cursor);
 
 // Takes a picked range. False when it is the one that stands there already.
-bool reference_span_pick(ReferenceSpan *span, Sheet *picked_sheet, const Range *range, QdlExprEntryFlags flags, Sheet *sheet);
+bool reference_span_pick(ReferenceSpan *span, Sheet *picked_sheet, const Range *range, QdlExprEntryFlags flags,
+                         Sheet *sheet);
 
 // The next one of A1, $A$1, A$1, $A1, as far as the flags leave a choice. False when they leave none.
 bool reference_span_cycle(ReferenceSpan *span, QdlExprEntryFlags flags);

@@ -50,7 +50,8 @@ void dialog_roll_up(GtkWidget *field)
 {
     auto *window = GTK_WINDOW(gtk_widget_get_toplevel(field));
     auto *rolled = new Rolled;
-    g_object_set_data_full(G_OBJECT(window), rolled_key, rolled, [](gpointer rolled) { delete static_cast<Rolled *>(rolled); });
+    g_object_set_data_full(G_OBJECT(window), rolled_key, rolled,
+                           [](gpointer rolled) { delete static_cast<Rolled *>(rolled); });
     rolled->default_button = gtk_window_get_default_widget(window);
     gtk_window_get_size(window, &rolled->width, &rolled->height);
     gtk_window_get_position(window, &rolled->x, &rolled->y);

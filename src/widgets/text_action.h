@@ -13,7 +13,10 @@ struct OvActionComboTextFields {
 struct OvActionComboText : GtkAction, OvActionComboTextFields {};
 struct OvActionComboTextClass : GtkActionClass {};
 GType ov_action_combo_text_get_type();
-inline bool IS_OV_ACTION_COMBO_TEXT(const void *object) { return object_is_a(object, ov_action_combo_text_get_type()); }
+inline bool IS_OV_ACTION_COMBO_TEXT(const void *object)
+{
+    return object_is_a(object, ov_action_combo_text_get_type());
+}
 
 void ov_action_combo_text_add_item(OvActionComboText *action, const char *text);
 

@@ -33,7 +33,8 @@ static bool is_equal(const char *row, const char *text)
 static void row_chosen(GtkTreeSelection *selection, OvComboText *combo);
 
 // Changes the selection without choosing.
-template <class Change> static auto quietly(OvComboText *combo, Change &&change)
+template <class Change>
+static auto quietly(OvComboText *combo, Change &&change)
 {
     GtkTreeSelection *selection = selection_of(combo);
     g_signal_handlers_block_by_func(selection, reinterpret_cast<gpointer>(row_chosen), combo);
@@ -69,7 +70,8 @@ static std::optional<std::string> select_match(OvComboText *combo, const char *t
 }
 
 // Without a handler the answer is yes.
-template <class Slot> static bool ask(OvComboText *combo, const char *signal, Slot slot, const void *what)
+template <class Slot>
+static bool ask(OvComboText *combo, const char *signal, Slot slot, const void *what)
 {
     const guint id = g_signal_lookup(signal, ov_combo_text_get_type());
     gboolean answer = true;
@@ -88,7 +90,8 @@ static void row_chosen(GtkTreeSelection *selection, OvComboText *combo)
     GtkTreeIter iter;
     const std::string text = gtk_tree_selection_get_selected(selection, &model, &iter) ? text_at(model, &iter) : "";
     const std::string before = gtk_entry_get_text(GTK_ENTRY(combo->entry));
-    gtk_entry_set_text(GTK_ENTRY(combo->entry), text.c_str()); // first, since whoever is asked may put another one there
+    gtk_entry_set_text(GTK_ENTRY(combo->entry),
+                       text.c_str()); // first, since whoever is asked may put another one there
     const bool takes = !ask(combo, "selection_changed", &OvComboTextClass::selection_changed, selection) ||
                        ask(combo, "entry_changed", &OvComboTextClass::entry_changed, text.c_str());
     if (!takes && combo->toplevel && text == gtk_entry_get_text(GTK_ENTRY(combo->entry)))
@@ -123,7 +126,8 @@ static gboolean list_released(GtkWidget *list, const GdkEventButton *event, OvCo
 static gboolean list_key_pressed(GtkWidget *list, GdkEventKey *event, OvComboText *combo)
 {
     if (!pop_up_key_chooses(event))
-        return quietly(combo, [&](GtkTreeSelection *) { return GTK_WIDGET_GET_CLASS(list)->key_press_event(list, event); });
+        return quietly(combo,
+                       [&](GtkTreeSelection *) { return GTK_WIDGET_GET_CLASS(list)->key_press_event(list, event); });
     if (gtk_tree_selection_count_selected_rows(selection_of(combo)) > 0)
         row_chosen(selection_of(combo), combo);
     return true;
@@ -177,7 +181,8 @@ static void fit_list(OvComboBox *base, const GdkRectangle *monitor)
 
     // The list shows what the entry says: keys may have left another row selected. Without a cursor it would select its first
     // row when it gets the focus.
-    const bool has_match = bool(select_match(combo, gtk_entry_get_text(GTK_ENTRY(combo->entry)), OV_COMBO_TEXT_CURRENT));
+    const bool has_match =
+        bool(select_match(combo, gtk_entry_get_text(GTK_ENTRY(combo->entry)), OV_COMBO_TEXT_CURRENT));
     quietly(combo, [&](GtkTreeSelection *selection) {
         gtk_widget_grab_focus(combo->list);
         if (!has_match)

@@ -14,7 +14,7 @@ struct OvComboTextFields {
     GtkWidget *entry = nullptr;
     GtkWidget *list = nullptr;
     GtkWidget *scroll = nullptr; // holds the list
-    bool press_chose = false; // the release that follows doesn't choose again
+    bool press_chose = false;    // the release that follows doesn't choose again
 };
 struct OvComboText : OvComboBox, OvComboTextFields {};
 struct OvComboTextClass : OvComboBoxClass {
@@ -22,7 +22,10 @@ struct OvComboTextClass : OvComboBoxClass {
     gboolean (*entry_changed)(OvComboText *combo, const char *text);
 };
 GType ov_combo_text_get_type();
-inline bool IS_OV_COMBO_TEXT(const void *object) { return object_is_a(object, ov_combo_text_get_type()); }
+inline bool IS_OV_COMBO_TEXT(const void *object)
+{
+    return object_is_a(object, ov_combo_text_get_type());
+}
 
 enum OvComboTextStart { OV_COMBO_TEXT_FROM_TOP, OV_COMBO_TEXT_CURRENT, OV_COMBO_TEXT_NEXT };
 
@@ -30,6 +33,7 @@ GtkWidget *ov_combo_text_new(bool (*cmp_func)(const char *row, const char *text)
 GtkWidget *ov_combo_text_glade_new();
 GtkWidget *ov_combo_text_get_entry(OvComboText *combo);
 void ov_combo_text_add_item(OvComboText *combo, const char *label);
-void ov_combo_text_set_items(OvComboText *combo, GtkListStore *items); // whose first column has the texts; it may be shared
+void ov_combo_text_set_items(OvComboText *combo,
+                             GtkListStore *items); // whose first column has the texts; it may be shared
 // Shows the first row that matches, from `start` on and then from the top; without one, the text as it is, and answers false.
 bool ov_combo_text_set_text(OvComboText *combo, const char *text, OvComboTextStart start);

@@ -19,7 +19,8 @@ static void update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpd
 {
     parent_class()->update(item, i2w_dx, i2w_dy, flags);
     const auto [x, y] = pivot_of(static_cast<TurnedText *>(item));
-    const double reach = std::ceil(std::hypot(std::max(x - item->x1, item->x2 - x), std::max(y - item->y1, item->y2 - y)));
+    const double reach =
+        std::ceil(std::hypot(std::max(x - item->x1, item->x2 - x), std::max(y - item->y1, item->y2 - y)));
     ov_canvas_update_bbox(item, int(x - reach), int(y - reach), int(x + reach), int(y + reach));
 }
 

@@ -57,9 +57,16 @@ TEST(Toolbar, UndoesDownToTheChosenCommand)
 
 TEST(Toolbar, DrawsBordersByPreset)
 {
-    const struct { int preset; const char *corner, *inside; } cases[] = {
+    const struct {
+        int preset;
+        const char *corner, *inside;
+    } cases[] = {
         // Of the corner B2 and of C3 within B2:D4: top, bottom, left, right. A line between two cells belongs to the later one.
-        {11, "0010", "0000"}, {21, "1010", "1010"}, {22, "1010", "0000"}, {23, "5050", "0000"}, {42, "1000", "0000"}};
+        {11, "0010", "0000"},
+        {21, "1010", "1010"},
+        {22, "1010", "0000"},
+        {23, "5050", "0000"},
+        {42, "1000", "0000"}};
     for (const auto &[preset, corner, inside] : cases) {
         AppWindow window;
         window.select("B2:D4");
@@ -122,10 +129,13 @@ TEST(FormatActions, IndentUpToTwenty)
 TEST(FormatActions, HaveTheirKeys)
 {
     AppWindow window("0.5");
-    const struct { guint key; std::string format; } cases[] = {{GDK_KEY_percent, "0%"},
-                                                               {GDK_KEY_asciicircum, "0.00E+00"},
-                                                               {GDK_KEY_numbersign, cell_formats(FMT_DATE)[0]},
-                                                               {GDK_KEY_at, cell_formats(FMT_TIME)[0]}};
+    const struct {
+        guint key;
+        std::string format;
+    } cases[] = {{GDK_KEY_percent, "0%"},
+                 {GDK_KEY_asciicircum, "0.00E+00"},
+                 {GDK_KEY_numbersign, cell_formats(FMT_DATE)[0]},
+                 {GDK_KEY_at, cell_formats(FMT_TIME)[0]}};
     for (const auto &[key, format] : cases) {
         window.key(key, GDK_CONTROL_MASK | GDK_SHIFT_MASK);
         window.settle();
@@ -135,7 +145,9 @@ TEST(FormatActions, HaveTheirKeys)
 
 TEST(ViewActions, ZoomInStepsOfFifteen)
 {
-    const struct { int from, in, out; } cases[] = {{100, 115, 85}, {90, 100, 85}, {395, 400, 385}, {400, 400, 385}, {25, 40, 10}, {10, 25, 10}};
+    const struct {
+        int from, in, out;
+    } cases[] = {{100, 115, 85}, {90, 100, 85}, {395, 400, 385}, {400, 400, 385}, {25, 40, 10}, {10, 25, 10}};
     AppWindow window;
     const auto zoom = [&](int from, const char *action) {
         sheet_set_zoom_factor(window.book.sheet(), from / 100.0, false, false);
@@ -150,9 +162,14 @@ TEST(ViewActions, ZoomInStepsOfFifteen)
 
 TEST(ViewActions, FreezeWhereTheCursorIs)
 {
-    const struct { const char *cursor; CellPos frozen, unfrozen; } cases[] = {
-        // C5 to H20 are in view.
-        {"E10", {2, 4}, {4, 9}}, {"C10", {0, 4}, {0, 9}}, {"C5", {2, 4}, {4, 11}}, {"Z99", {2, 4}, {4, 11}}};
+    const struct {
+        const char *cursor;
+        CellPos frozen, unfrozen;
+    } cases[] = {// C5 to H20 are in view.
+                 {"E10", {2, 4}, {4, 9}},
+                 {"C10", {0, 4}, {0, 9}},
+                 {"C5", {2, 4}, {4, 11}},
+                 {"Z99", {2, 4}, {4, 11}}};
     for (const auto &[cursor, frozen, unfrozen] : cases) {
         AppWindow window;
         window.select(cursor);
@@ -169,8 +186,9 @@ TEST(ViewActions, FreezeWhereTheCursorIs)
 
 TEST(EditActions, FillOnFromWhatIsThere)
 {
-    const struct { const char *text, *range, *place, *value; } cases[] = {
-        {"1\n2", "A1:A10", "A10", "10"}, {"1 | 2 | 3", "A1:C5", "C5", "3"}, {"1 | 2", "A1:E1", "E1", "5"}};
+    const struct {
+        const char *text, *range, *place, *value;
+    } cases[] = {{"1\n2", "A1:A10", "A10", "10"}, {"1 | 2 | 3", "A1:C5", "C5", "3"}, {"1 | 2", "A1:E1", "E1", "5"}};
     for (const auto &[text, range, place, value] : cases) {
         AppWindow window(text);
         window.select(range);
@@ -221,7 +239,8 @@ TEST(DataActions, FilterTheTableAroundTheCursor)
     ASSERT_EQ(window.book.sheet()->filters.size(), 1u);
     EXPECT_STREQ(gtk_action_get_label(window.action("DataAutoFilter")), "Remove _Auto Filter");
     EXPECT_FALSE(gtk_action_is_sensitive(window.action("DataFilterShowAll")));
-    qdl_filter_set_condition(window.book.sheet()->filters[0], 0, qdl_filter_condition_new_single(FILTER_OP_BLANKS, nullptr), true);
+    qdl_filter_set_condition(window.book.sheet()->filters[0], 0,
+                             qdl_filter_condition_new_single(FILTER_OP_BLANKS, nullptr), true);
     sheet_update(window.book.sheet());
     EXPECT_TRUE(sheet_row_is_hidden(window.book.sheet(), 1));
     window.choose("DataFilterShowAll");

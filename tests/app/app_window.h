@@ -60,5 +60,8 @@ struct AppWindow : ProgramStart, RealWindow {
         wb_control_parse_and_jump(wbcg, range);
         settle();
     }
-    const QdlStyle *style() const { return wb_control_view(wbcg)->current_format.get(); } // of the cell under the cursor
+    const QdlStyle *style() const
+    {
+        return wb_control_view(wbcg)->current_format.get();
+    } // of the cell under the cursor
 };

@@ -23,7 +23,8 @@ TEST(Menus, HaveAPlaceOrAKeyForEveryAction)
             auto *action = static_cast<GtkAction *>(node->data);
             GtkAccelKey key = {};
             const char *path = gtk_action_get_accel_path(action);
-            EXPECT_TRUE(gtk_action_get_proxies(action) || (path && gtk_accel_map_lookup_entry(path, &key) && key.accel_key))
+            EXPECT_TRUE(gtk_action_get_proxies(action) ||
+                        (path && gtk_accel_map_lookup_entry(path, &key) && key.accel_key))
                 << gtk_action_get_name(action);
         }
     }
@@ -62,7 +63,8 @@ static std::vector<std::string> items(const AppWindow &window, const char *menu)
 {
     std::vector<std::string> labels;
     GtkWidget *item = gtk_ui_manager_get_widget(window.wbc()->ui.get(), menu);
-    const Owned<GList, g_list_free> rows(gtk_container_get_children(GTK_CONTAINER(gtk_menu_item_get_submenu(GTK_MENU_ITEM(item)))));
+    const Owned<GList, g_list_free> rows(
+        gtk_container_get_children(GTK_CONTAINER(gtk_menu_item_get_submenu(GTK_MENU_ITEM(item)))));
     for (const GList *row = rows.get(); row; row = row->next)
         if (GtkAction *action = gtk_activatable_get_related_action(GTK_ACTIVATABLE(row->data)))
             labels.push_back(gtk_action_get_label(action));
@@ -134,10 +136,10 @@ TEST(Menus, ShowWhatPluginsAddAsLongAsTheyDo)
     AppWindow window;
     int called = 0;
     const auto handler = [&](const QdlAction &, WorkbookControl *wbc) { called += wbc == window.wbcg; };
-    ExtraUI *extra = qdl_app_add_extra_ui(
-        {{"Sample", "Sample _Tool", "", true, handler}},
-        "<ui><menubar name='menubar'><menu name='Tools' action='MenuTools'><menuitem action='Sample'/></menu></menubar></ui>",
-        nullptr);
+    ExtraUI *extra = qdl_app_add_extra_ui({{"Sample", "Sample _Tool", "", true, handler}},
+                                          "<ui><menubar name='menubar'><menu name='Tools' action='MenuTools'><menuitem "
+                                          "action='Sample'/></menu></menubar></ui>",
+                                          nullptr);
     gtk_ui_manager_ensure_update(window.wbc()->ui.get());
     EXPECT_EQ(items(window, "/menubar/Tools").back(), "Sample _Tool");
     gtk_action_activate(gtk_ui_manager_get_action(window.wbc()->ui.get(), "/menubar/Tools/Sample"));

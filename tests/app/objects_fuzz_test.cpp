@@ -10,11 +10,12 @@
 
 TEST(Objects, SurviveWhateverPeopleDo)
 {
-    static const char *const kinds[] = {"CreateSlider", "CreateCheckbox", "CreateLine", "CreateArrow",
-                                        "CreateRectangle", "CreateEllipse", "CreateLabel"};
-    static const char *const actions[] = {"Undo", "Redo", "EditCopy", "EditCut", "EditPaste", "InsertRows", "InsertColumns",
-                                          "EditDeleteRows", "EditDeleteColumns", "ViewZoomIn",
-                                          "ViewZoomOut", "RowHide", "ColumnHide", "EditDuplicateSheet"};
+    static const char *const kinds[] = {"CreateSlider",    "CreateCheckbox", "CreateLine", "CreateArrow",
+                                        "CreateRectangle", "CreateEllipse",  "CreateLabel"};
+    static const char *const actions[] = {
+        "Undo",        "Redo",          "EditCopy",       "EditCut",           "EditPaste",
+        "InsertRows",  "InsertColumns", "EditDeleteRows", "EditDeleteColumns", "ViewZoomIn",
+        "ViewZoomOut", "RowHide",       "ColumnHide",     "EditDuplicateSheet"};
     static const guint keys[] = {GDK_KEY_Escape, GDK_KEY_Delete, GDK_KEY_Tab, GDK_KEY_Left, GDK_KEY_Down};
     const char *seed = g_getenv("QUADREL_FUZZ_SEED"); // another one: another order
     std::mt19937 random(seed ? unsigned(atoi(seed)) : 1);

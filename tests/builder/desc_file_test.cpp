@@ -112,6 +112,7 @@ TEST(DescFile, ReadsSectionsWrittenByHand)
     const std::string tables = "Begin tables\n\tCDs\n\t\tn:Integer\n\t\tt:String\nEnd\n";
     struct {
         const char *what, *text, *written, *reported;
+        // clang-format off
     } const cases[] = {
         {"a list of view kinds without its dot", "Begin subtables\n\tA:CDs\n\t\tviewable as list, form\nEnd\n",
          "\tA:CDs\n\t\tviewable as list,for.\nEnd\n", ""},
@@ -151,6 +152,7 @@ TEST(DescFile, ReadsSectionsWrittenByHand)
         {"a section that is there twice", "Begin actions\n\ta\nlost\nEnd\nBegin ACTIONS\n\tb",
          "Begin actions\n\ta\n\tb\nEnd\n", ""},
     };
+    // clang-format on
     for (const auto &c : cases) {
         SCOPED_TRACE(c.what);
         const std::string written = write_desc(*parsed(tables + c.text));

@@ -49,7 +49,11 @@ TEST(Names, AreTheSameInAnyLetterCase)
     tables.emplace_back(std::make_unique<table>())->name = "Bücher";
     EXPECT_FALSE(name_is_free(tables, "BÜCHER"));
     EXPECT_TRUE(name_is_free(tables, "Bucher"));
-    EXPECT_TRUE(same_name("B\xfc" "cher", "b\xfc" "CHER")) << "old files are not UTF-8";
+    EXPECT_TRUE(same_name("B\xfc"
+                          "cher",
+                          "b\xfc"
+                          "CHER"))
+        << "old files are not UTF-8";
 }
 
 TEST(References, FollowARenamedRecord)
@@ -95,7 +99,8 @@ TEST(RecordWindow, ClosesWithItsRecordAndIsForgottenWhenClosedFirst)
     int closed = 0;
     const auto open_window = [&](RecordWindow &link) {
         auto *window = static_cast<GObject *>(g_object_new(G_TYPE_OBJECT, nullptr));
-        g_object_weak_ref(window, [](void *count, GObject *) { ++*static_cast<int *>(count); }, &closed);
+        g_object_weak_ref(
+            window, [](void *count, GObject *) { ++*static_cast<int *>(count); }, &closed);
         link.set(window);
         return Ref(window);
     };

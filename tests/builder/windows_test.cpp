@@ -21,9 +21,8 @@ using testing::Not;
 static void collect(GtkWidget *widget, std::vector<GtkWidget *> &all)
 {
     all.push_back(widget);
-    const auto visit = +[](GtkWidget *child, void *all) {
-        collect(child, *static_cast<std::vector<GtkWidget *> *>(all));
-    };
+    const auto visit =
+        +[](GtkWidget *child, void *all) { collect(child, *static_cast<std::vector<GtkWidget *> *>(all)); };
     if (GTK_IS_MENU_ITEM(widget) && gtk_menu_item_get_submenu(GTK_MENU_ITEM(widget)))
         collect(gtk_menu_item_get_submenu(GTK_MENU_ITEM(widget)), all);
     if (GTK_IS_MENU_BUTTON(widget))
@@ -251,6 +250,7 @@ TEST_F(Builder, GivesTablesNamesOfTheirOwn)
     struct {
         const char *button, *dialog, *name, *message;
         std::vector<std::string> then;
+        // clang-format off
     } const cases[] = {
         {"Add Table", "Question", " books ", "Cannot add the table because the name is used already.",
          {"Books", "CDs"}},
@@ -260,6 +260,7 @@ TEST_F(Builder, GivesTablesNamesOfTheirOwn)
          {"Books", "CDs", "People"}},
         {"Rename Table", "Rename", "Novels", "", {"Novels", "CDs", "People"}},
     };
+    // clang-format on
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
         list_select(list(TABLES), 0); // a new one is selected
@@ -599,11 +600,13 @@ TEST_F(Builder, ExitsWithEditorsOpen)
     press(main_window, "Edit View");
     press(main_window, "Edit Subtable");
     current_file->changed = true;
-    g_idle_add([](void *) -> gboolean {
-        press_menu("Exit");
-        press(window("Warning !"), "No");
-        return false;
-    }, nullptr);
+    g_idle_add(
+        [](void *) -> gboolean {
+            press_menu("Exit");
+            press(window("Warning !"), "No");
+            return false;
+        },
+        nullptr);
     gtk_main();
     EXPECT_EQ(main_window, nullptr);
     EXPECT_EQ(window("Table: Books"), nullptr);
@@ -619,7 +622,7 @@ TEST_F(Builder, TakesOnlyNamesThatTheFileCanHold)
         const char *name;
         NameMode mode;
         int code;
-    } const cases[] = {{"", NORMAL_NAME, -1}, {"", ALIAS_NAME, 0},     {"a=b:c", NORMAL_NAME, -2},
+    } const cases[] = {{"", NORMAL_NAME, -1},   {"", ALIAS_NAME, 0},     {"a=b:c", NORMAL_NAME, -2},
                        {"a=_", ALIAS_NAME, -3}, {"a_b", ALIAS_NAME, -4}, {"Größe 1", NORMAL_NAME, 0}};
     for (const auto &c : cases)
         EXPECT_EQ(check_name(c.name, c.mode), c.code) << c.name;

@@ -197,8 +197,8 @@ TEST(CanvasWidget, MayTakeItsGroupAlongWhenItGoes)
     OvCanvasItem *group = ov_canvas_item_new(seen.root, ov_canvas_group_get_type(), "x", 0.0, nullptr);
     GtkWidget *area = gtk_drawing_area_new();
     gtk_widget_show(area);
-    OvCanvasItem *item = ov_canvas_item_new(static_cast<OvCanvasGroup *>(group), ov_canvas_widget_get_type(), "widget",
-                                            area, nullptr);
+    OvCanvasItem *item =
+        ov_canvas_item_new(static_cast<OvCanvasGroup *>(group), ov_canvas_widget_get_type(), "widget", area, nullptr);
     seen.settle();
     g_signal_connect_swapped(area, "unmap", G_CALLBACK(ov_canvas_item_destroy), group);
     ov_canvas_item_destroy(item);

@@ -225,8 +225,10 @@ TEST(CanvasShapes, ArePaintedAtAnyLength)
             ov_canvas_item_new(seen.root, ov_canvas_line_get_type(), "points", points.get(), "fill_color", "red",
                                "width_pixels", 5, nullptr);
         } else if (*kind == 'p') {
-            const Owned<OvCanvasPoints, ov_canvas_points_free> points(points_of({20, 0, 40, 0, 40, bottom, 20, bottom}));
-            ov_canvas_item_new(seen.root, ov_canvas_polygon_get_type(), "points", points.get(), "fill_color", "red", nullptr);
+            const Owned<OvCanvasPoints, ov_canvas_points_free> points(
+                points_of({20, 0, 40, 0, 40, bottom, 20, bottom}));
+            ov_canvas_item_new(seen.root, ov_canvas_polygon_get_type(), "points", points.get(), "fill_color", "red",
+                               nullptr);
         } else {
             OvCanvasRE *ellipse = between(seen.root, ov_canvas_ellipse_get_type(), 20, 0, 40, bottom);
             ov_canvas_item_set(ellipse, "fill_color", "red", nullptr);

@@ -13,9 +13,10 @@ static OvgDataAllocator *entries()
     static const GType type = [] {
         const GType made = g_type_register_static_simple(G_TYPE_OBJECT, "EntryAllocator", sizeof(GObjectClass), nullptr,
                                                          sizeof(GObject), nullptr, GTypeFlags(0));
-        object_class_implement<OvgDataAllocatorIface>(made, ovg_data_allocator_get_type(), [](OvgDataAllocatorIface *iface) {
-            iface->editor = [](OvgDataAllocator *, OvgDataset *, int, OvgDataKind) { return gtk_entry_new(); };
-        });
+        object_class_implement<OvgDataAllocatorIface>(
+            made, ovg_data_allocator_get_type(), [](OvgDataAllocatorIface *iface) {
+                iface->editor = [](OvgDataAllocator *, OvgDataset *, int, OvgDataKind) { return gtk_entry_new(); };
+            });
         return made;
     }();
     static const Ref allocator(static_cast<GObject *>(g_object_new(type, nullptr)));
@@ -45,7 +46,9 @@ TEST(AxisEditor, AutomaticStepsBecomeFixedOnesAndBack)
     Ref editor = open();
     ASSERT_TRUE(editor);
     GtkWidget *bounds = page(editor.get(), "Bounds");
-    const auto widget = [&](int column) { return gtk_grid_get_child_at(GTK_GRID(bounds), column, 1 + AXIS_ELEM_MAJOR_TICK); };
+    const auto widget = [&](int column) {
+        return gtk_grid_get_child_at(GTK_GRID(bounds), column, 1 + AXIS_ELEM_MAJOR_TICK);
+    };
     EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(widget(1))), "0,2");
     EXPECT_FALSE(gtk_widget_get_sensitive(widget(1)));
 

@@ -17,8 +17,12 @@ TEST(ConstantData, NumbersReadWholeTextsAndKeepAllDigits)
 {
     core_start();
     const Ref data(ov_data_scalar_val_new(7));
-    for (const auto &[text, value] : {std::pair("3", 3.0), {"-2.5e3", -2500.0}, {"3x", -2500.0}, {"", -2500.0},
-                                      {"1e999", -2500.0}, {"1234567.25", 1234567.25}}) {
+    for (const auto &[text, value] : {std::pair("3", 3.0),
+                                      {"-2.5e3", -2500.0},
+                                      {"3x", -2500.0},
+                                      {"", -2500.0},
+                                      {"1e999", -2500.0},
+                                      {"1234567.25", 1234567.25}}) {
         ov_data_from_str(data.get(), text);
         EXPECT_EQ(ov_data_scalar_get_value(static_cast<OvDataScalar *>(data.get())), value) << text;
     }

@@ -44,18 +44,18 @@ struct OpenGuru {
     std::string names() const
     {
         std::string text;
-        gtk_tree_model_foreach(gtk_tree_view_get_model(tree()),
-                               [](GtkTreeModel *model, GtkTreePath *, GtkTreeIter *row, void *data) -> gboolean {
-                                   const auto &[self, text] = *static_cast<std::pair<const OpenGuru *, std::string *> *>(data);
-                                   char *name;
-                                   gtk_tree_model_get(model, row, 0, &name, -1);
-                                   const OwnedText owned(name);
-                                   const bool chosen =
-                                       gtk_tree_selection_iter_is_selected(gtk_tree_view_get_selection(self->tree()), row);
-                                   *text += std::string(text->empty() ? "" : " ") + (chosen ? "[" : "") + name + (chosen ? "]" : "");
-                                   return false;
-                               },
-                               std::make_unique<std::pair<const OpenGuru *, std::string *>>(this, &text).get());
+        gtk_tree_model_foreach(
+            gtk_tree_view_get_model(tree()),
+            [](GtkTreeModel *model, GtkTreePath *, GtkTreeIter *row, void *data) -> gboolean {
+                const auto &[self, text] = *static_cast<std::pair<const OpenGuru *, std::string *> *>(data);
+                char *name;
+                gtk_tree_model_get(model, row, 0, &name, -1);
+                const OwnedText owned(name);
+                const bool chosen = gtk_tree_selection_iter_is_selected(gtk_tree_view_get_selection(self->tree()), row);
+                *text += std::string(text->empty() ? "" : " ") + (chosen ? "[" : "") + name + (chosen ? "]" : "");
+                return false;
+            },
+            std::make_unique<std::pair<const OpenGuru *, std::string *>>(this, &text).get());
         return text;
     }
     void choose(const char *path) const
@@ -95,7 +95,8 @@ TEST(ChartGuru, MakesAChartOfTheChosenType)
     right->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(guru.dialog)));
     right->key.keyval = GDK_KEY_Right;
     gboolean taken = false;
-    g_signal_emit_by_name(gtk_bin_get_child(GTK_BIN(guru.widget("canvas_container"))), "key-press-event", right.get(), &taken);
+    g_signal_emit_by_name(gtk_bin_get_child(GTK_BIN(guru.widget("canvas_container"))), "key-press-event", right.get(),
+                          &taken);
     EXPECT_TRUE(taken);
     guru.click("button_navigate");
     EXPECT_EQ(guru.names(), "Graph Chart1 Grid1 X-Axis1 Y-Axis1 [Stub1]");
@@ -151,8 +152,8 @@ TEST(ChartGuru, OffersAgainWhatWasDeleted)
     OpenGuru guru(c.graph.get());
     guru.choose("0:0:1");
     const auto additions = [&guru] {
-        return Owned<GList, g_list_free>(
-            gtk_container_get_children(GTK_CONTAINER(gtk_menu_item_get_submenu(GTK_MENU_ITEM(guru.widget("add_menu"))))));
+        return Owned<GList, g_list_free>(gtk_container_get_children(
+            GTK_CONTAINER(gtk_menu_item_get_submenu(GTK_MENU_ITEM(guru.widget("add_menu"))))));
     };
     const unsigned count = g_list_length(additions().get());
     gtk_menu_item_activate(GTK_MENU_ITEM(additions()->data));

@@ -54,9 +54,10 @@ TEST(ChartLayout, AxesMakeRoomForTheirLabels)
     undress(c.chart);
     c.add_series(c.add_plot(), {0, 1000});
     // Labels are centred on their ticks, and the outermost ones stay on the page.
-    EXPECT_EQ(texts(c.draw(200, 100)), "28.24,89.88 \"1\"\n197,89.88 \"2\"\n"
-                                       "23.12,85.76 \"0\"\n23.12,72.3 \"200\"\n23.12,58.84 \"400\"\n23.12,45.38 \"600\"\n"
-                                       "23.12,31.92 \"800\"\n23.12,18.46 \"1000\"\n23.12,5 \"1200\"\n");
+    EXPECT_EQ(texts(c.draw(200, 100)),
+              "28.24,89.88 \"1\"\n197,89.88 \"2\"\n"
+              "23.12,85.76 \"0\"\n23.12,72.3 \"200\"\n23.12,58.84 \"400\"\n23.12,45.38 \"600\"\n"
+              "23.12,31.92 \"800\"\n23.12,18.46 \"1000\"\n23.12,5 \"1200\"\n");
     g_object_set(c.axis(OVG_AXIS_Y), "pos-str", "high", nullptr);
     EXPECT_THAT(texts(c.draw(200, 100)), HasSubstr("\n176.88,5 \"1200\"\n"));
     EXPECT_EQ(texts(c.draw(20, 10)), ""); // no room for anything

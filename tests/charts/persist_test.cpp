@@ -32,7 +32,8 @@ static std::string streamed(const OvgObject *obj)
 
 static Ref<OvgGraph> read(const std::string &text)
 {
-    const Owned<xmlDoc, xmlFreeDoc> doc(xmlReadMemory(text.data(), int(text.size()), nullptr, nullptr, XML_PARSE_NOBLANKS));
+    const Owned<xmlDoc, xmlFreeDoc> doc(
+        xmlReadMemory(text.data(), int(text.size()), nullptr, nullptr, XML_PARSE_NOBLANKS));
     return Ref(static_cast<OvgGraph *>(ovg_object_new_from_xml(nullptr, xmlDocGetRootElement(doc.get()))));
 }
 
@@ -62,8 +63,9 @@ TEST(ChartFile, KeepsWhatAPersonChose)
 {
     const EditedChart c;
     const std::string text = written(c.graph.get());
-    for (const char *part : {"<property name=\"invert-axis\">TRUE</property>", "role=\"Point\"", ">kg<", ">Sales &amp; more<",
-                             "<dimension id=\"1\" type=\"OvDataVectorVal\">1 2 1234567.25 4</dimension>"})
+    for (const char *part :
+         {"<property name=\"invert-axis\">TRUE</property>", "role=\"Point\"", ">kg<", ">Sales &amp; more<",
+          "<dimension id=\"1\" type=\"OvDataVectorVal\">1 2 1234567.25 4</dimension>"})
         EXPECT_NE(text.find(part), std::string::npos) << part;
     EXPECT_EQ(text.find("role=\"Grid\""), std::string::npos);
     EXPECT_EQ(written(read(text).get()), text);
@@ -89,14 +91,16 @@ TEST(ChartFile, ReadsNothingHarmful)
     core_start();
     for (const char *type : {"OvgPlot", "OvgObject", "GObject", "GtkButton", "gint", "OvData"})
         EXPECT_FALSE(read(text_printf("<OvgObject type=\"%s\"/>", type))) << type;
-    const Ref graph = read("<OvgObject type=\"OvgGraph\"><OvgObject role=\"Chart\"><OvgObject role=\"Plot\"/>"
-                           "<OvgObject role=\"X-Axis\"><data><dimension id=\"-3\" type=\"OvDataScalarVal\">1</dimension>"
-                           "<dimension id=\"5\" type=\"OvDataScalarVal\">1</dimension>"
-                           "<dimension id=\"1\" type=\"OvData\">1</dimension></data></OvgObject></OvgObject></OvgObject>");
+    const Ref graph =
+        read("<OvgObject type=\"OvgGraph\"><OvgObject role=\"Chart\"><OvgObject role=\"Plot\"/>"
+             "<OvgObject role=\"X-Axis\"><data><dimension id=\"-3\" type=\"OvDataScalarVal\">1</dimension>"
+             "<dimension id=\"5\" type=\"OvDataScalarVal\">1</dimension>"
+             "<dimension id=\"1\" type=\"OvData\">1</dimension></data></OvgObject></OvgObject></OvgObject>");
     ASSERT_TRUE(graph);
     EXPECT_TRUE(ovg_graph_get_data(graph.get()).empty());
-    const Ref series(read("<OvgObject type=\"OvgSeries\"><data><dimension id=\"0\" type=\"OvDataScalarVal\">1</dimension>"
-                          "</data></OvgObject>"));
+    const Ref series(
+        read("<OvgObject type=\"OvgSeries\"><data><dimension id=\"0\" type=\"OvDataScalarVal\">1</dimension>"
+             "</data></OvgObject>"));
     EXPECT_TRUE(series);
 }
 

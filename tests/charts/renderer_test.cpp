@@ -94,8 +94,8 @@ TEST(ChartItem, DrawsAtTheSizeOnTheScreen)
     StubChart c;
     CanvasWindow window;
     const auto add = [&] {
-        return static_cast<OvgControlCanvas *>(ov_canvas_item_new(window.root, ovg_control_canvas_get_type(), "w", 100.0,
-                                                                  "h", 50.0, nullptr));
+        return static_cast<OvgControlCanvas *>(
+            ov_canvas_item_new(window.root, ovg_control_canvas_get_type(), "w", 100.0, "h", 50.0, nullptr));
     };
     OvgControlCanvas *item = add(), *twin = add();
     const Ref renderer(ovg_renderer_pixbuf_new(c.graph.get()));
@@ -124,7 +124,8 @@ TEST(ChartItem, DrawsAtTheSizeOnTheScreen)
 
     ov_canvas_item_set(item, "x", 60.0, "y", 60.0, "w", 0.0, nullptr); // in columns without a width
     window.settle();
-    const Owned<cairo_surface_t, cairo_surface_destroy> surface(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 100, 100));
+    const Owned<cairo_surface_t, cairo_surface_destroy> surface(
+        cairo_image_surface_create(CAIRO_FORMAT_RGB24, 100, 100));
     const Owned<cairo_t, cairo_destroy> cr(cairo_create(surface.get()));
     gtk_widget_draw(GTK_WIDGET(window.canvas), cr.get());
     EXPECT_EQ(cairo_status(cr.get()), CAIRO_STATUS_SUCCESS);

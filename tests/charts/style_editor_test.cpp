@@ -32,7 +32,8 @@ TEST(StyleEditor, ChangesNothingWhenNothingIsTouched)
 {
     OpenEditor e;
     int changes = 0;
-    const Connection notice(e.chart, "style-changed", G_CALLBACK(+[](OvgObject *, OvgStyle *, int *n) { ++*n; }), &changes);
+    const Connection notice(e.chart, "style-changed", G_CALLBACK(+[](OvgObject *, OvgStyle *, int *n) { ++*n; }),
+                            &changes);
     e.open();
     e.notebook = {};
     EXPECT_EQ(changes, 0);

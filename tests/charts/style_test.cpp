@@ -28,7 +28,7 @@ TEST(ChartStyle, BrightnessLeadsFromWhiteOverTheColourToBlack)
         OvColor start;
         float brightness;
         OvColor end;
-    } cases[] = {{0xffff99ff, 70, 0x99995cff}, {0xffff99ff, 25, 0xffffccff}, {0xffff99ff, 0, 0xffffffff},
+    } cases[] = {{0xffff99ff, 70, 0x99995cff},  {0xffff99ff, 25, 0xffffccff}, {0xffff99ff, 0, 0xffffffff},
                  {0xffff99ff, 100, 0x000000ff}, {0x80408080, 75, 0x402040c0}, {0x80408080, 50, 0x80408080}};
     for (const auto &[start, brightness, end] : cases) {
         style->fill.pattern.back = start;

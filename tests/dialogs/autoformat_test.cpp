@@ -23,12 +23,18 @@ TEST_F(DialogTest, AutoformatShowsSixTemplatesAndAppliesTheChosenOne)
     folder.write("mine/.category", "<FormatTemplateCategory xmlns='http://quadrel.example/autoformat-category/v1'>"
                                    "<Information name='General' description='Mine'/></FormatTemplateCategory>");
     for (const char name : std::string("ABCDEFG"))
-        folder.write(std::string("mine/") + name + ".xml",
-                     std::string("<FormatTemplate xmlns='http://quadrel.example/autoformat-template/v1'><Information author='me' "
-                                 "name='") + name + "' description=''/><Members><Member><Row><Placement offset='0' "
-                     "offset_gravity='1'/><Dimensions size='1'/></Row><Col><Placement offset='0' offset_gravity='1'/><Dimensions "
-                     "size='0'/></Col><Frequency direction='0'/><Style HAlign='8'><Font Bold='1'/></Style></Member></Members>"
-                     "</FormatTemplate>");
+        folder.write(
+            std::string("mine/") + name + ".xml",
+            std::string(
+                "<FormatTemplate xmlns='http://quadrel.example/autoformat-template/v1'><Information author='me' "
+                "name='") +
+                name +
+                "' description=''/><Members><Member><Row><Placement offset='0' "
+                "offset_gravity='1'/><Dimensions size='1'/></Row><Col><Placement offset='0' "
+                "offset_gravity='1'/><Dimensions "
+                "size='0'/></Col><Frequency direction='0'/><Style HAlign='8'><Font "
+                "Bold='1'/></Style></Member></Members>"
+                "</FormatTemplate>");
     RealWindow window("a | b\n1 | 2");
     auto *prefs = const_cast<QdlAppPrefs *>(qdl_app_prefs);
     const std::string sys_dir = std::exchange(prefs->autoformat_sys_dir, folder.path);

@@ -18,13 +18,13 @@ TEST(CellFormat, AClickOnTheSampleMeansTheNearestBorder)
         int mask;
         double x, y;
         StyleBorderLocation place;
-    } cases[] = {{SELECTED_CELL, 15, 90, STYLE_BORDER_LEFT},     {SELECTED_CELL, 100, 15, STYLE_BORDER_TOP},
-                 {SELECTED_CELL, 100, 85, STYLE_BORDER_BOTTOM},  {SELECTED_CELL, 135, 50, STYLE_BORDER_RIGHT},
-                 {SELECTED_CELL, 100, 30, STYLE_BORDER_DIAG},    {SELECTED_CELL, 100, 70, STYLE_BORDER_REV_DIAG},
-                 {SELECTED_ROWS, 100, 60, STYLE_BORDER_DIAG},    {SELECTED_ROWS, 100, 70, STYLE_BORDER_REV_DIAG},
-                 {SELECTED_ROWS, 75, 50, STYLE_BORDER_HORIZ},    {SELECTED_COLUMNS, 75, 50, STYLE_BORDER_VERT},
+    } cases[] = {{SELECTED_CELL, 15, 90, STYLE_BORDER_LEFT},         {SELECTED_CELL, 100, 15, STYLE_BORDER_TOP},
+                 {SELECTED_CELL, 100, 85, STYLE_BORDER_BOTTOM},      {SELECTED_CELL, 135, 50, STYLE_BORDER_RIGHT},
+                 {SELECTED_CELL, 100, 30, STYLE_BORDER_DIAG},        {SELECTED_CELL, 100, 70, STYLE_BORDER_REV_DIAG},
+                 {SELECTED_ROWS, 100, 60, STYLE_BORDER_DIAG},        {SELECTED_ROWS, 100, 70, STYLE_BORDER_REV_DIAG},
+                 {SELECTED_ROWS, 75, 50, STYLE_BORDER_HORIZ},        {SELECTED_COLUMNS, 75, 50, STYLE_BORDER_VERT},
                  {SELECTED_COLUMNS, 100, 30, STYLE_BORDER_REV_DIAG}, {SELECTED_COLUMNS, 110, 30, STYLE_BORDER_DIAG},
-                 {SELECTED_BOTH, 75, 50, STYLE_BORDER_VERT},     {SELECTED_BOTH, 60, 50, STYLE_BORDER_HORIZ},
+                 {SELECTED_BOTH, 75, 50, STYLE_BORDER_VERT},         {SELECTED_BOTH, 60, 50, STYLE_BORDER_HORIZ},
                  {SELECTED_BOTH, 110, 60, STYLE_BORDER_DIAG}};
     for (const auto &[mask, x, y, place] : cases)
         EXPECT_EQ(border_under(mask, x, y), place) << mask << ": " << x << "," << y;
@@ -45,11 +45,14 @@ namespace
 void select(const RealWindow &window, const Range &range)
 {
     sv_selection_reset(window.view());
-    sv_selection_add_range(window.view(), range.start.col, range.start.row, range.start.col, range.start.row, range.end.col,
-                           range.end.row);
+    sv_selection_add_range(window.view(), range.start.col, range.start.row, range.start.col, range.start.row,
+                           range.end.col, range.end.row);
 }
 
-const QdlStyle *style_at(const RealWindow &window, int col, int row) { return sheet_style_get(window.book.sheet(), col, row); }
+const QdlStyle *style_at(const RealWindow &window, int col, int row)
+{
+    return sheet_style_get(window.book.sheet(), col, row);
+}
 int line_at(const RealWindow &window, int col, int row, MStyleElementType side)
 {
     return mstyle_get_border(style_at(window, col, row), side)->line_type;

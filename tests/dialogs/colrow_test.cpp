@@ -21,13 +21,14 @@ TEST_F(DialogTest, CellsMoveAsideAndBackTheWayThatWasChosen)
         const char *choice; // null: as it was preselected
         int end_col, end_row;
         const char *b2, *c2, *b3; // where b, c and d, from B2, C2 and B3, are looked for
-    } cases[] = {{true, nullptr, 1, 1, "", "c", "b"},     {true, "radio_0", 1, 1, "", "b", "d"},
-                 {true, "radio_2", 1, 1, "", "", "b"},    {true, "radio_3", 1, 1, "", "b", ""},
-                 {true, nullptr, 1, 2, "", "b", ""},      {false, nullptr, 1, 1, "d", "c", ""},
-                 {false, "radio_0", 1, 1, "c", "", "d"},  {false, "radio_2", 1, 1, "d", "", ""},
+    } cases[] = {{true, nullptr, 1, 1, "", "c", "b"},    {true, "radio_0", 1, 1, "", "b", "d"},
+                 {true, "radio_2", 1, 1, "", "", "b"},   {true, "radio_3", 1, 1, "", "b", ""},
+                 {true, nullptr, 1, 2, "", "b", ""},     {false, nullptr, 1, 1, "d", "c", ""},
+                 {false, "radio_0", 1, 1, "c", "", "d"}, {false, "radio_2", 1, 1, "d", "", ""},
                  {false, "radio_3", 1, 1, "c", "", ""}};
     for (const auto &c : cases) {
-        SCOPED_TRACE(testing::Message() << c.inserts << " " << (c.choice ? c.choice : "preselected") << " " << c.end_row);
+        SCOPED_TRACE(testing::Message() << c.inserts << " " << (c.choice ? c.choice : "preselected") << " "
+                                        << c.end_row);
         RealWindow window("a\n | b | c\n | d");
         select(window, 1, 1, c.end_col, c.end_row);
         (c.inserts ? dialog_insert_cells : dialog_delete_cells)(window.wbcg);

@@ -187,7 +187,8 @@ TEST_F(ControlsTest, CheckboxesAndRadioButtonsShareTheirCells)
 
 TEST_F(ListsTest, OfferCellsAndSayWhichWasChosen)
 {
-    SheetObject *list = draw(sheet_widget_list_get_type(), "C1", "D5"), *combo = draw(sheet_widget_combo_get_type(), "F1", "G1");
+    SheetObject *list = draw(sheet_widget_list_get_type(), "C1", "D5"),
+                *combo = draw(sheet_widget_combo_get_type(), "F1", "G1");
     for (SheetObject *so : {list, combo})
         link(so, {"A1:A100", "B1"});
     auto *view = GTK_TREE_VIEW(gtk_bin_get_child(GTK_BIN(widget(list))));
@@ -256,11 +257,13 @@ TEST_F(ControlsTest, FilesKeepWhatAPersonHasSet)
     SheetObject *scrollbar = draw(sheet_widget_scrollbar_get_type(), "B2", "E2");
     link(scrollbar, {"A1"});
     sheet_widget_adjustment_set_details(scrollbar, nullptr, 7, 0, 255, 1, 16);
-    const ControlAttributes written = {{"Min", "0.000000"}, {"Max", "255"}, {"Inc", "1"}, {"Page", "16"}, {"Value", "7"}, {"Input", "$A$1"}};
+    const ControlAttributes written = {{"Min", "0.000000"}, {"Max", "255"}, {"Inc", "1"},
+                                       {"Page", "16"},      {"Value", "7"}, {"Input", "$A$1"}};
     EXPECT_EQ(control_attributes(scrollbar), written);
     again(scrollbar);
 
-    SheetObject *box = draw(sheet_widget_checkbox_get_type(), "B4", "C4"), *radio = draw(sheet_widget_radio_button_get_type(), "B5", "C5");
+    SheetObject *box = draw(sheet_widget_checkbox_get_type(), "B4", "C4"),
+                *radio = draw(sheet_widget_radio_button_get_type(), "B5", "C5");
     sheet_widget_checkbox_set_label(box, "<tax> & \"more\"");
     gtk_button_clicked(GTK_BUTTON(widget(box)));
     EXPECT_TRUE(is_on(again(box).get()));
@@ -318,7 +321,8 @@ TEST_F(SheetsTest, LinksOutliveWhatHappensToTheirSheets)
     EXPECT_EQ(shown(slider), 33);
 
     link(slider, {"Two!A1"});
-    EXPECT_THAT(control_attributes(Ref(sheet_object_dup(slider)).get()), testing::Contains(testing::Pair("Input", "Two!$A$1")));
+    EXPECT_THAT(control_attributes(Ref(sheet_object_dup(slider)).get()),
+                testing::Contains(testing::Pair("Input", "Two!$A$1")));
     cmd_objects_delete(window.wbcg, {slider}, nullptr);
     window.book.type("Two!A1", "12");
     command_undo(window.wbcg);

@@ -40,7 +40,8 @@ TEST_F(DialogTest, MergeMakesASheetForEachRowOfData)
     const auto *list = GTK_TREE_VIEW(dialog["pairs"]);
     GtkTreeIter first;
     gtk_tree_model_get_iter_first(gtk_tree_view_get_model(const_cast<GtkTreeView *>(list)), &first);
-    EXPECT_TRUE(gtk_tree_selection_iter_is_selected(gtk_tree_view_get_selection(const_cast<GtkTreeView *>(list)), &first));
+    EXPECT_TRUE(
+        gtk_tree_selection_iter_is_selected(gtk_tree_view_get_selection(const_cast<GtkTreeView *>(list)), &first));
 
     dialog.press("merge_button");
     EXPECT_EQ(window.book.wb->sheets.size(), 1u);

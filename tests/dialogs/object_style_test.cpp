@@ -14,7 +14,8 @@ TEST_F(DialogTest, StyleOfAnObjectIsKeptOrComesBack)
     sheet_object_set_sheet(so.get(), window.book.sheet());
     const auto width = [&] { return static_cast<SODrawing *>(so.get())->style->outline.width; };
     const auto change = [&] {
-        dialog_so_styled(window.wbcg, so.get(), static_cast<SODrawing *>(so.get())->style.get(), ovg_style_new(), "Shape");
+        dialog_so_styled(window.wbcg, so.get(), static_cast<SODrawing *>(so.get())->style.get(), ovg_style_new(),
+                         "Shape");
         const OpenDialog dialog(window, "qdl-so-styled-key");
         gtk_spin_button_set_value(GTK_SPIN_BUTTON(dialog["outline_size_spin"]), 3);
         EXPECT_EQ(width(), 3);
@@ -47,7 +48,8 @@ TEST_F(DialogTest, LabelsAreWrittenWhereTheyGetTheirLooks)
     const Ref so(static_cast<SheetObject *>(g_object_new(qdl_so_filled_get_type(), "text", "", nullptr)));
     sheet_object_set_sheet(so.get(), window.book.sheet());
     const auto write = [&](const char *button) {
-        dialog_so_styled(window.wbcg, so.get(), static_cast<SODrawing *>(so.get())->style.get(), ovg_style_new(), "Label");
+        dialog_so_styled(window.wbcg, so.get(), static_cast<SODrawing *>(so.get())->style.get(), ovg_style_new(),
+                         "Label");
         const OpenDialog dialog(window, "qdl-so-styled-key");
         gtk_text_buffer_set_text(gtk_text_view_get_buffer(GTK_TEXT_VIEW(dialog["text"])), "Pieces", -1);
         dialog.press(button);

@@ -51,8 +51,8 @@ TEST_F(PageSetup, OffersHeadersAsTheyWillRead)
     for (const PrintHF &known : hf_formats())
         titles += header_footer_title(known, sample) + "|";
     const std::string date = hf_format_render("&[DATE]", &sample);
-    EXPECT_EQ(titles, "|Page 1|Page 1 of 1|Sheet|Page 1, Sheet|Page 1, Sheet, " + date + "|" + date + "|Sheet, Page 1 of 1, " +
-                          date + "|");
+    EXPECT_EQ(titles, "|Page 1|Page 1 of 1|Sheet|Page 1, Sheet|Page 1, Sheet, " + date + "|" + date +
+                          "|Sheet, Page 1 of 1, " + date + "|");
 }
 
 TEST_F(PageSetup, ChangesTheChosenSheetsWithOneCommand)
@@ -87,7 +87,8 @@ TEST_F(PageSetup, ChangesTheChosenSheetsWithOneCommand)
     EXPECT_EQ(pi.header.middle_format, "Page &[PAGE] of &[PAGES]");
     EXPECT_EQ(pi.scaling.type, PRINT_SCALE_FIT_PAGES);
     EXPECT_TRUE(pi.repeat_top.use && pi.repeat_top.range.end.row == 1);
-    EXPECT_TRUE(pi.repeat_left.use && range_is_full(&pi.repeat_left.range, false) && pi.repeat_left.range.start.col == 1);
+    EXPECT_TRUE(pi.repeat_left.use && range_is_full(&pi.repeat_left.range, false) &&
+                pi.repeat_left.range.start.col == 1);
     EXPECT_EQ(two->print_info->orientation, PRINT_PORTRAIT);
     EXPECT_EQ(window.book.wb->undo_commands.size(), 1u);
 
@@ -154,7 +155,8 @@ TEST_F(PageSetup, ThePreviewLeavesTheSheetAsItWas)
             }
         return true;
     };
-    const Timer closing(20, [](gpointer data) -> gboolean { return (*static_cast<decltype(close) *>(data))(); }, &close);
+    const Timer closing(
+        20, [](gpointer data) -> gboolean { return (*static_cast<decltype(close) *>(data))(); }, &close);
     dialog.press("preview");
     EXPECT_EQ(previewed, PRINT_LANDSCAPE);
     EXPECT_EQ(sheet->print_info->orientation, PRINT_PORTRAIT);

@@ -29,8 +29,9 @@ struct PluginManagerTest : DialogTest {
                      "<plugin id='" + id + "'><information><name>" + id + "</name></information><dependencies>" +
                          (needs.empty() ? "" : "<dep_plugin id='" + needs + "'/>") +
                          "</dependencies><loader type='Quadrel_Builtin:module'><attribute name='module_file' "
-                         "value='none.so'/></loader><services><service type='function_group' id='f'><category>" + id +
-                         "</category><functions><function name='f_" + id + "'/></functions></service></services></plugin>");
+                         "value='none.so'/></loader><services><service type='function_group' id='f'><category>" +
+                         id + "</category><functions><function name='f_" + id +
+                         "'/></functions></service></services></plugin>");
     }
     ScratchFolder folder;
     RealWindow window;

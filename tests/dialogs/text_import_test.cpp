@@ -39,10 +39,11 @@ TEST_F(DialogTest, TextsFromElsewhereAreReadAsAPersonSays)
                              "03.01.2005;\"Zwei\nZeilen\";1.200,00\r\n";
     const Steps steps{{[](GtkWidget *dialog) {
                            gtk_spin_button_set_value(GTK_SPIN_BUTTON(widget_by_id(dialog, "main_startrow")), 2);
-                           EXPECT_STREQ(gtk_label_get_text(GTK_LABEL(widget_by_id(dialog, "main_lines"))), "4 of 5 lines to import");
+                           EXPECT_STREQ(gtk_label_get_text(GTK_LABEL(widget_by_id(dialog, "main_lines"))),
+                                        "4 of 5 lines to import");
                        },
-                       press("forward_button"), press("csv_comma"), press("csv_comma"), press("forward_button"), press("back_button"),
-                       press("forward_button"), press("finish_button")}};
+                       press("forward_button"), press("csv_comma"), press("csv_comma"), press("forward_button"),
+                       press("back_button"), press("forward_button"), press("finish_button")}};
     auto import = stf_dialog(QDL_CMD_CONTEXT(window.wbcg), nullptr, false, nullptr, "bank.csv", bank);
     ASSERT_TRUE(import);
     const std::vector<StfRow> rows = stf_parse_general(import->parseoptions.get(), import->text, 100);
@@ -69,7 +70,8 @@ TEST_F(DialogTest, FixedColumnsAreMovedByKeys)
         };
     };
     const Steps steps{{press("main_fixed"), press("forward_button"), press("fixed_auto"), header_key(GDK_KEY_minus),
-                       header_key(GDK_KEY_minus), header_key(GDK_KEY_plus), press("forward_button"), press("finish_button")}};
+                       header_key(GDK_KEY_minus), header_key(GDK_KEY_plus), press("forward_button"),
+                       press("finish_button")}};
     auto import = stf_dialog(QDL_CMD_CONTEXT(window.wbcg), "UTF-8", true, nullptr, "list", "ab 12\ncd 34\nef 56\n");
     ASSERT_TRUE(import);
     EXPECT_EQ(stf_parse_options_fixed_splitpositions_nth(import->parseoptions.get(), 0), 2);

@@ -26,8 +26,9 @@ TEST(Editing, StoresWhatIsTypedAndMovesOn)
 
 TEST(Editing, FormulasAreCompletedOrQuestioned)
 {
-    const struct { const char *typed, *stored; } cases[] = {
-        {"=SUM(1,2", "=sum(1,2)"}, {"-", "'-"}, {"'=1", "'=1"}};
+    const struct {
+        const char *typed, *stored;
+    } cases[] = {{"=SUM(1,2", "=sum(1,2)"}, {"-", "'-"}, {"'=1", "'=1"}};
     for (const auto &[typed, stored] : cases) {
         RealWindow window;
         window.type((std::string(typed) + "\n").c_str());

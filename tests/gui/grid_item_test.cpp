@@ -45,10 +45,12 @@ TEST(GridItem, PaintsCellsAndLines)
         return text;
     };
     constexpr int row = 17;
-    EXPECT_EQ(colours({{64, row + 8}, {64, 2}, {384, 2}}), "c7c7c7 ffffff c7c7c7 ") << "lines, but not below a long text";
+    EXPECT_EQ(colours({{64, row + 8}, {64, 2}, {384, 2}}), "c7c7c7 ffffff c7c7c7 ")
+        << "lines, but not below a long text";
     EXPECT_EQ(colours({{128, row + 8}, {100, 2 * row}, {192, row + 8}}), "ffffff ffffff c7c7c7 ") << "a merged region";
     EXPECT_EQ(colours({{270, 8}, {320, row * 2 + 8}}), "00ff00 ff0000 ") << "the cells' own looks";
-    EXPECT_EQ(colours({{30, 4 * row + 8}, {100, 4 * row + 8}}), "ffffff e6e6fa ") << "the selection, without its first cell";
+    EXPECT_EQ(colours({{30, 4 * row + 8}, {100, 4 * row + 8}}), "ffffff e6e6fa ")
+        << "the selection, without its first cell";
     scg_set_left_col(wbcg_cur_scg(window.wbcg), 2); // from here only C3 of the merged region is seen
     scg_set_top_row(wbcg_cur_scg(window.wbcg), 2);
     EXPECT_EQ(colours({{160, 2 * row}, {128, 2 * row + 8}, {160, 3 * row}}), "ffffff ffffff c7c7c7 ");

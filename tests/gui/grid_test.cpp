@@ -62,7 +62,9 @@ struct Grid {
 TEST(Grid, KnowsWhatIsWhollyAndPartlyVisible)
 {
     Grid grid;
-    const struct { int width, whole, partial; } cases[] = {{200, 2, 3}, {192, 2, 2}, {40, 0, 0}, {20000, 255, 255}};
+    const struct {
+        int width, whole, partial;
+    } cases[] = {{200, 2, 3}, {192, 2, 2}, {40, 0, 0}, {20000, 255, 255}};
     for (const auto &[width, whole, partial] : cases) {
         grid.resize(grid.main, width, 100);
         EXPECT_EQ(grid.main->last_whole.col, whole) << width;
@@ -75,8 +77,10 @@ TEST(Grid, FindsTheColumnAtAPixel)
     Grid grid;
     colrow_set_visibility(grid.book.sheet(), true, false, 1, 1); // B
     scg_set_left_col(grid.scg, 3);
-    const struct { int x, col, origin; } cases[] = {
-        {-5, 0, 0}, {0, 0, 0}, {63, 0, 0}, {64, 2, 64}, {128, 3, 128}, {192, 3, 128}, {193, 4, 192}, {99999, 255, 254 * 64}};
+    const struct {
+        int x, col, origin;
+    } cases[] = {{-5, 0, 0},    {0, 0, 0},     {63, 0, 0},    {64, 2, 64},
+                 {128, 3, 128}, {192, 3, 128}, {193, 4, 192}, {99999, 255, 254 * 64}};
     for (const auto &[x, col, origin] : cases) {
         int found;
         EXPECT_EQ(qdl_canvas_find_col(grid.main, x, &found), col) << x;
@@ -202,8 +206,8 @@ TEST(Grid, DragsScrollByThemselves)
         GdkEventMotion event = {};
         event.x = x;
         event.y = y;
-        const bool inside = qdl_canvas_handle_motion(grid.main, grid.main, &event, QDL_SLIDE_HORIZONTAL | QDL_SLIDE_VERTICAL,
-                                                     handler, nullptr);
+        const bool inside = qdl_canvas_handle_motion(grid.main, grid.main, &event,
+                                                     QDL_SLIDE_HORIZONTAL | QDL_SLIDE_VERTICAL, handler, nullptr);
         qdl_canvas_slide_stop(grid.main);
         return (inside ? "in " : "out ") + reached;
     };
@@ -219,7 +223,8 @@ TEST(Grid, DragsScrollByThemselves)
     GdkEventMotion event = {};
     event.x = 20;
     event.y = 150;
-    qdl_canvas_handle_motion(grid.main, grid.scg->pane[0].row_header.canvas, &event, QDL_SLIDE_VERTICAL, handler, nullptr);
+    qdl_canvas_handle_motion(grid.main, grid.scg->pane[0].row_header.canvas, &event, QDL_SLIDE_VERTICAL, handler,
+                             nullptr);
     qdl_canvas_slide_stop(grid.main);
     EXPECT_EQ(reached + " " + grid.first(), "F10 F6");
     scg_set_left_col(grid.scg, 0);

@@ -10,7 +10,10 @@
 
 TEST(EditArea, BeginsFormulasAndGoesOnWithThem)
 {
-    const struct { const char *cell, *line; int cursor; } cases[] = {{"=SUM(A2)", "=sum(A2)", 7}, {"5", "=", 1}};
+    const struct {
+        const char *cell, *line;
+        int cursor;
+    } cases[] = {{"=SUM(A2)", "=sum(A2)", 7}, {"5", "=", 1}};
     for (const auto &[cell, line, cursor] : cases) {
         RealWindow window(cell);
         gtk_button_clicked(GTK_BUTTON(window.wbcg->func_button));
@@ -116,8 +119,10 @@ TEST(Window, FindsTheLastUsedCellFromWhereverAMovementBegins)
 
 TEST(Window, MovesOnWhereTheCellWasEdited)
 {
-    const struct { guint typed, last; const char *result; } cases[] = {
-        {GDK_KEY_Down, GDK_KEY_Return, "=Data!A2 $A$2"}, {GDK_KEY_5, GDK_KEY_Down, "=5 $A$2"}};
+    const struct {
+        guint typed, last;
+        const char *result;
+    } cases[] = {{GDK_KEY_Down, GDK_KEY_Return, "=Data!A2 $A$2"}, {GDK_KEY_5, GDK_KEY_Down, "=5 $A$2"}};
     for (const auto &[typed, last, result] : cases) {
         RealWindow window("[Sum]\n[Data]");
         window.type("=");

@@ -77,9 +77,8 @@ TEST(CommandLine, NamesTheFirstPage)
 namespace
 {
 // A viewer on pages that the test writes. Pages are recognised by their colour.
-class ViewerTest : public testing::Test
-{
-  protected:
+class ViewerTest : public testing::Test {
+protected:
     ViewerTest()
     {
         gtk_init(nullptr, nullptr);
@@ -192,7 +191,9 @@ TEST_F(ViewerTest, ShowsThePicturesOfThePage)
 TEST_F(ViewerTest, FollowsTheAttributesOfThePage)
 {
     folder.write("old page.html", "<body bgcolor=yellow></body>");
-    folder.write("a.html", "<body bgcolor='lime'><a href='old%20page.html'><img src=missing.png alt='&lt;Next&gt; page, please'></a>");
+    folder.write(
+        "a.html",
+        "<body bgcolor='lime'><a href='old%20page.html'><img src=missing.png alt='&lt;Next&gt; page, please'></a>");
     open(folder / "a.html");
     EXPECT_EQ(colour(100, 100), "lime");
     click(60, 20);

@@ -21,7 +21,8 @@
 static Ref<OvDataVector> vector_over(const TestBook &book, const char *text)
 {
     ParsePos pos;
-    OvData *data = qdl_ov_data_vector_new_expr(book.sheet(), qdl_expr_parse_str_simple(text, parse_pos_init_sheet(&pos, book.sheet())));
+    OvData *data = qdl_ov_data_vector_new_expr(
+        book.sheet(), qdl_expr_parse_str_simple(text, parse_pos_init_sheet(&pos, book.sheet())));
     qdl_ov_data_set_sheet(data, book.sheet());
     return Ref(static_cast<OvDataVector *>(data));
 }

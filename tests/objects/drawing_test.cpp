@@ -20,7 +20,8 @@
 using testing::HasSubstr;
 using testing::Not;
 
-template <class... Property> static Ref<SheetObject> make(GType type, Property... property)
+template <class... Property>
+static Ref<SheetObject> make(GType type, Property... property)
 {
     return Ref(static_cast<SheetObject *>(g_object_new(type, property..., nullptr)));
 }
@@ -84,11 +85,13 @@ TEST(Drawing, ComesBackFromFiles)
         EXPECT_EQ(written(Ref(sheet_object_dup(so.get())).get()), text);
     }
     // As old files have them: without a style, and with lines and arrows exchanged.
-    EXPECT_THAT(written(read("<Ellipse Width='2' FillColor='0:FFFF:0'/>").get()), HasSubstr("Type=\"102\" Width=\"2\""));
+    EXPECT_THAT(written(read("<Ellipse Width='2' FillColor='0:FFFF:0'/>").get()),
+                HasSubstr("Type=\"102\" Width=\"2\""));
     EXPECT_THAT(written(read("<Line Width='2' FillColor='0:FFFF:0'/>").get()),
                 HasSubstr("FillColor=\"0:FFFF:0\" Width=\"2\" Type=\"2\""));
     EXPECT_THAT(written(read("<Arrow/>").get()), HasSubstr("Type=\"1\""));
-    EXPECT_THAT(written(read("<Line ObjectAnchorType='0 17 33 17'/>").get()), HasSubstr("ObjectAnchorType=\"16 17 16 17\""));
+    EXPECT_THAT(written(read("<Line ObjectAnchorType='0 17 33 17'/>").get()),
+                HasSubstr("ObjectAnchorType=\"16 17 16 17\""));
 }
 
 TEST(Drawing, WearsItsStyleOnTheScreen)
@@ -157,9 +160,11 @@ TEST(Drawing, PrintsAsItIsSeen)
     const struct {
         int direction;
         const char *path;
-    } lines[] = {{0x00, "100 50 m 0 0 l"}, {0x01, "0 50 m 100 0 l"}, {0x10, "100 0 m 0 50 l"}, {0x11, "0 0 m 100 50 l"}};
+    } lines[] = {
+        {0x00, "100 50 m 0 0 l"}, {0x01, "0 50 m 100 0 l"}, {0x10, "100 0 m 0 50 l"}, {0x11, "0 0 m 100 50 l"}};
     for (const auto &[direction, path] : lines)
-        EXPECT_THAT(printed(place(book.sheet(), make(qdl_so_line_get_type()), {}, direction)), HasSubstr(path)) << direction;
+        EXPECT_THAT(printed(place(book.sheet(), make(qdl_so_line_get_type()), {}, direction)), HasSubstr(path))
+            << direction;
     const Ref unknown = place(book.sheet(), make(qdl_so_line_get_type()), {}, SO_DIR_UNTRACKED);
     EXPECT_THAT(printed(unknown), Not(HasSubstr(" l")));
 
@@ -169,7 +174,8 @@ TEST(Drawing, PrintsAsItIsSeen)
     EXPECT_THAT(level, HasSubstr("0 0 m 92 0 l"));
 
     EXPECT_EQ(texts(printed(place(book.sheet(), make(qdl_so_filled_get_type(), "text", "words"), {}))), "words@3,11");
-    EXPECT_EQ(texts(printed(place(book.sheet(), make(qdl_so_filled_get_type(), "text", "words", "is-oval", true), {}))), "");
+    EXPECT_EQ(texts(printed(place(book.sheet(), make(qdl_so_filled_get_type(), "text", "words", "is-oval", true), {}))),
+              "");
 }
 
 // ---- Pictures
@@ -238,7 +244,8 @@ TEST(Image, IsSavedAsItWas)
     const struct {
         const char *type, *extension;
         size_t count;
-    } cases[] = {{"png", "png", 2}, {"jpeg", "jpg", 1}, {"tiff", "tiff", 1}, {"abc", "abc", 3}, {"x/../.bashrc", "", 3}};
+    } cases[] = {
+        {"png", "png", 2}, {"jpeg", "jpg", 1}, {"tiff", "tiff", 1}, {"abc", "abc", 3}, {"x/../.bashrc", "", 3}};
     for (const auto &[type, extension, count] : cases) {
         const Ref picture = image(type, file);
         std::vector<SheetObjectAction> menu;
@@ -260,7 +267,8 @@ TEST(Image, TransparentPartsOfAPhotographAreWhite)
     ASSERT_TRUE(image_save_pixbuf(clear.get(), *image_format_find("jpeg"), output.get(), nullptr));
     auto *memory = GSF_OUTPUT_MEMORY(output.get());
     const Ref loader(gdk_pixbuf_loader_new());
-    gdk_pixbuf_loader_write(loader.get(), gsf_output_memory_get_bytes(memory), size_t(gsf_output_size(output.get())), nullptr);
+    gdk_pixbuf_loader_write(loader.get(), gsf_output_memory_get_bytes(memory), size_t(gsf_output_size(output.get())),
+                            nullptr);
     gdk_pixbuf_loader_close(loader.get(), nullptr);
     EXPECT_GT(gdk_pixbuf_get_pixels(gdk_pixbuf_loader_get_pixbuf(loader.get()))[0], 250);
 }

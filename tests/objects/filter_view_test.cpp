@@ -16,9 +16,8 @@
 
 namespace
 {
-class FilterList : public testing::Test
-{
-  protected:
+class FilterList : public testing::Test {
+protected:
     FilterList() : book("Name | n\nplum\napple | 2\n | 3\nplum | 10\n7 | 2") {}
 
     QdlFilter *filter_on(const Range &r) { return qdl_filter_new(book.sheet(), &r); }
@@ -57,7 +56,8 @@ TEST(FilterChoices, ReadAsTheCellsDoAndShowAllTheirRows)
     std::string all;
     for (int i = choices.first_value; i < choices.first_value + choices.value_count; ++i) {
         const FilterChoice &choice = choices.rows[size_t(i)];
-        qdl_filter_set_condition(filter, 0, qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_dup(choice.value.get())), true);
+        qdl_filter_set_condition(filter, 0,
+                                 qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_dup(choice.value.get())), true);
         all += choice.label + ":";
         for (int row = 1; row <= column.end.row; ++row)
             all += sheet_row_is_hidden(book.sheet(), row) ? "" : " " + std::to_string(row + 1);
@@ -99,7 +99,8 @@ static GtkWidget *open_list()
 {
     const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
     for (GList *l = windows.get(); l; l = l->next)
-        if (gtk_window_get_window_type(GTK_WINDOW(l->data)) == GTK_WINDOW_POPUP && gtk_widget_get_visible(GTK_WIDGET(l->data)))
+        if (gtk_window_get_window_type(GTK_WINDOW(l->data)) == GTK_WINDOW_POPUP &&
+            gtk_widget_get_visible(GTK_WIDGET(l->data)))
             if (GtkWidget *list = list_in(GTK_WIDGET(l->data)))
                 return list;
     return nullptr;
@@ -157,7 +158,8 @@ TEST_F(FilterList, AppliesWhatIsChosen)
     GtkWidget *list = open_list();
     ASSERT_TRUE(list);
     const Owned<GtkTreePath, gtk_tree_path_free> three(gtk_tree_path_new_from_indices(4, -1));
-    gtk_tree_selection_select_path(gtk_tree_view_get_selection(GTK_TREE_VIEW(list)), three.get()); // as the pointer does
+    gtk_tree_selection_select_path(gtk_tree_view_get_selection(GTK_TREE_VIEW(list)),
+                                   three.get()); // as the pointer does
     GdkEvent enter = {};
     enter.key.type = GDK_KEY_PRESS;
     enter.key.keyval = GDK_KEY_Return;

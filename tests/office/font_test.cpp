@@ -25,7 +25,8 @@ TEST_F(Fonts, OneRecordStandsForEachDescription)
 
 TEST_F(Fonts, TakeWhatTheirNamesLeaveOutFromTheStandardFont)
 {
-    for (const auto &[name, full] : {std::pair("12", "Sans 12"), {"Bold 9", "Sans Bold 9"}, {"Serif", "Serif 8"}, {"", "Sans 8"}}) {
+    for (const auto &[name, full] :
+         {std::pair("12", "Sans 12"), {"Bold 9", "Sans Bold 9"}, {"Serif", "Serif 8"}, {"", "Sans 8"}}) {
         OvFont *font = ov_font_new_by_name(name);
         EXPECT_EQ(ov_font_as_str(font), full);
         ov_font_unref(font);

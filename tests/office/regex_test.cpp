@@ -39,7 +39,8 @@ TEST(Regex, FillsOneSlotForEachGroup)
         OvRegexp regexp;
         ASSERT_EQ(ov_regcomp(&regexp, c.pattern, c.compile), OV_REG_NOERROR);
         std::vector<OvRegmatch> match(c.count, {7, 7});
-        EXPECT_EQ(ov_regexec(&regexp, c.text, c.count, match.data(), c.match), c.found ? OV_REG_NOERROR : OV_REG_NOMATCH);
+        EXPECT_EQ(ov_regexec(&regexp, c.text, c.count, match.data(), c.match),
+                  c.found ? OV_REG_NOERROR : OV_REG_NOMATCH);
         if (c.found) {
             EXPECT_EQ(slots(match), c.found);
         }
@@ -49,8 +50,8 @@ TEST(Regex, FillsOneSlotForEachGroup)
 TEST(Regex, TellsWhatIsWrongWithAPattern)
 {
     const std::pair<const char *, OvRegError> cases[] = {
-        {"a\\", OV_REG_EESCAPE}, {"a{3,2}", OV_REG_BADBR},        {"[a", OV_REG_EBRACK},    {"[[:x:]]", OV_REG_ECTYPE},
-        {"[b-a]", OV_REG_ERANGE}, {"*a", OV_REG_BADRPT},          {"a)", OV_REG_EPAREN},    {"(?#a", OV_REG_EPAREN},
+        {"a\\", OV_REG_EESCAPE},    {"a{3,2}", OV_REG_BADBR},    {"[a", OV_REG_EBRACK},    {"[[:x:]]", OV_REG_ECTYPE},
+        {"[b-a]", OV_REG_ERANGE},   {"*a", OV_REG_BADRPT},       {"a)", OV_REG_EPAREN},    {"(?#a", OV_REG_EPAREN},
         {"(a)\\2", OV_REG_ESUBREG}, {"(?<=a*)b", OV_REG_BADPAT}, {"a\xff", OV_REG_BADPAT},
     };
     for (const auto &[pattern, code] : cases) {

@@ -152,8 +152,9 @@ TEST(Uri, FailureToOpenIsTold)
     const ScratchFolder folder;
     const std::string local = folder.write("x", "precious");
     ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
-    for (const std::string &uri : {"file://elsewhere" + local, std::string("nowhere://host/x"),
-                                   "file://" + folder.path.string(), "file://" + (folder / "none/x"), "file://" + (folder / "pipe")}) {
+    for (const std::string &uri :
+         {"file://elsewhere" + local, std::string("nowhere://host/x"), "file://" + folder.path.string(),
+          "file://" + (folder / "none/x"), "file://" + (folder / "pipe")}) {
         SCOPED_TRACE(uri);
         GError *err = nullptr;
         EXPECT_EQ(ov_file_open(uri.c_str(), &err), nullptr);

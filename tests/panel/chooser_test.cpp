@@ -42,9 +42,8 @@ struct MessageReader {
     ~MessageReader() { g_source_remove(timer); }
 };
 
-class ChooserTest : public testing::Test
-{
-  protected:
+class ChooserTest : public testing::Test {
+protected:
     ChooserTest()
     {
         TestDesktop &d = test_desktop();

@@ -6,9 +6,8 @@
 
 namespace
 {
-class PanelTest : public testing::Test
-{
-  protected:
+class PanelTest : public testing::Test {
+protected:
     void TearDown() override { test_desktop().announce({}); }
 
     void open()

@@ -31,14 +31,14 @@ static void fill(Sheet *sheet, const char *place)
 }
 
 // "A1:L47 A48:L48", with ">" and "^" before a page on which columns and rows repeat.
-static std::string pages(Sheet *sheet, const PrintInformation &pi, const char *range = nullptr,
-                         double width = a4_width, double height = a4_height)
+static std::string pages(Sheet *sheet, const PrintInformation &pi, const char *range = nullptr, double width = a4_width,
+                         double height = a4_height)
 {
     const Range part = range ? range_of(range) : Range{};
     std::string text;
     for (const PrintPage &page : print_lay_out_sheet(sheet, range ? &part : nullptr, pi, width, height))
-        text += text_printf("%s%s%s%s", text.empty() ? "" : " ", page.repeat_cols ? ">" : "", page.repeat_rows ? "^" : "",
-                            range_name(&page.range));
+        text += text_printf("%s%s%s%s", text.empty() ? "" : " ", page.repeat_cols ? ">" : "",
+                            page.repeat_rows ? "^" : "", range_name(&page.range));
     return text;
 }
 
@@ -118,12 +118,13 @@ TEST(PageLayout, RepeatsRowsAndColumns)
     EXPECT_EQ(pages(sheet, pi), "A1:J47 ^A48:J92 ^A93:J100");
     EXPECT_EQ(pages(sheet, pi, "D10:H40"), ">^D10:H40");
     EXPECT_EQ(pages(sheet, pi, "B2:J100"), ">^C3:J47 >^C48:J92 >^C93:J100"); // what repeats isn't there twice
-    EXPECT_EQ(pages(sheet, pi, "B1:B5"), "B1:B5");                         // and isn't lost when there is nothing else
+    EXPECT_EQ(pages(sheet, pi, "B1:B5"), "B1:B5"); // and isn't lost when there is nothing else
 }
 
 TEST(PageLayout, PrintsWhatShowsOnAPageWithoutCells)
 {
-    TestBook book("a long text that takes more than two columns of the sheet, and three as well | | | | | | \n | | | | 1");
+    TestBook book(
+        "a long text that takes more than two columns of the sheet, and three as well | | | | | | \n | | | | 1");
     Sheet *sheet = book.sheet();
     PrintInformation pi;
     EXPECT_EQ(pages(sheet, pi, nullptr, 100), "A1:B2 C1:D2 E1:F2 G1:H2");

@@ -143,7 +143,8 @@ TEST(PrintPage, BreaksLinesAfterHyphensAndAtBlanks)
         mstyle_set_wrap_text(style, true);
     });
     const std::string lines = texts(book.page());
-    EXPECT_TRUE(lines.starts_with("well-@4,") && lines.find(" known") != lines.npos && lines.find(" fact") != lines.npos)
+    EXPECT_TRUE(lines.starts_with("well-@4,") && lines.find(" known") != lines.npos &&
+                lines.find(" fact") != lines.npos)
         << lines;
 }
 
@@ -153,8 +154,9 @@ TEST(PrintPage, InBlackAndWhiteOnlyInkIsLeft)
         mstyle_set_color(style, MSTYLE_COLOR_FORE, style_color_new_i8(255, 0, 0));
         mstyle_set_color(style, MSTYLE_COLOR_BACK, style_color_new_i8(0, 255, 0));
         mstyle_set_pattern(style, 1);
-        mstyle_set_border(style, MSTYLE_BORDER_TOP,
-                          style_border_fetch(STYLE_BORDER_THIN, style_color_new_i8(0, 0, 255), STYLE_BORDER_HORIZONTAL));
+        mstyle_set_border(
+            style, MSTYLE_BORDER_TOP,
+            style_border_fetch(STYLE_BORDER_THIN, style_color_new_i8(0, 0, 255), STYLE_BORDER_HORIZONTAL));
     });
     const auto has_colour = [&] {
         const std::string page = book.page();

@@ -11,9 +11,8 @@
 
 namespace
 {
-class HeaderFooter : public testing::Test
-{
-  protected:
+class HeaderFooter : public testing::Test {
+protected:
     HeaderFooter()
     {
         print_init();
@@ -80,7 +79,8 @@ TEST(PrinterConfig, GoesToAPrinterAndBack)
     pi.margins.header = 36;
     pi.margins.left = 20;
     pi.n_copies = 2;
-    for (const PrintOrientation o : {PRINT_LANDSCAPE, PRINT_PORTRAIT, PRINT_LANDSCAPE_REVERSED, PRINT_PORTRAIT_REVERSED}) {
+    for (const PrintOrientation o :
+         {PRINT_LANDSCAPE, PRINT_PORTRAIT, PRINT_LANDSCAPE_REVERSED, PRINT_PORTRAIT_REVERSED}) {
         pi.orientation = o;
         for (const char *paper : {"A4", "USLetter", "Letter", "B5"}) {
             pi.paper = paper;

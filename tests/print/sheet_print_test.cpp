@@ -58,7 +58,8 @@ TEST_F(SheetPrint, NamesTheFileAfterTheWorkbookWhateverTheSheetSays)
     GtkPrintSettings *settings = gtk_print_operation_get_print_settings(operation.get());
     const auto value = [&](const char *key) { return std::string(gtk_print_settings_get(settings, key) ?: "none"); };
     EXPECT_EQ(value(GTK_PRINT_SETTINGS_OUTPUT_URI), "none");
-    EXPECT_EQ(value(GTK_PRINT_SETTINGS_OUTPUT_DIR) + "/" + value(GTK_PRINT_SETTINGS_OUTPUT_BASENAME), "/home/me/My budget");
+    EXPECT_EQ(value(GTK_PRINT_SETTINGS_OUTPUT_DIR) + "/" + value(GTK_PRINT_SETTINGS_OUTPUT_BASENAME),
+              "/home/me/My budget");
     EXPECT_EQ(value(GTK_PRINT_SETTINGS_PRINTER), "Office");
 }
 

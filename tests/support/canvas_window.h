@@ -7,7 +7,7 @@
 #include <string>
 
 class CanvasWindow {
-  public:
+public:
     explicit CanvasWindow(int width = 200, int height = 200);
     ~CanvasWindow();
 
@@ -28,7 +28,7 @@ class CanvasWindow {
     OvCanvasGroup *root;
     GtkWidget *window;
 
-  private:
+private:
     void send(GdkEventType type, double cx, double cy, unsigned state);
 };
 

@@ -8,9 +8,8 @@
 
 #include <clocale>
 
-class CommaLocale
-{
-  public:
+class CommaLocale {
+public:
     explicit CommaLocale(int category = LC_NUMERIC) : category(category)
     {
         const std::string compile = "localedef -i de_DE -f UTF-8 " + (folder / "de_DE.UTF-8");
@@ -25,7 +24,7 @@ class CommaLocale
     }
     CommaLocale(const CommaLocale &) = delete;
 
-  private:
+private:
     const int category;
     ScratchFolder folder;
 };

@@ -49,7 +49,10 @@ struct OpenDialog {
         return found;
     }
     void press(const char *id) const { gtk_button_clicked(GTK_BUTTON((*this)[id])); }
-    void choose(const char *id, bool on = true) const { gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON((*this)[id]), on); }
+    void choose(const char *id, bool on = true) const
+    {
+        gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON((*this)[id]), on);
+    }
     void type(const char *id, const char *text) const { gtk_entry_set_text(GTK_ENTRY((*this)[id]), text); }
     bool is_sensitive(const char *id) const { return gtk_widget_get_sensitive((*this)[id]); }
 

@@ -31,7 +31,8 @@ void RealWindow::key(guint keyval, unsigned state)
     GdkSeat *seat = gdk_display_get_default_seat(gdk_window_get_display(window));
     GdkKeymapKey *keys = nullptr;
     int count = 0;
-    gdk_keymap_get_entries_for_keyval(gdk_keymap_get_for_display(gdk_window_get_display(window)), keyval, &keys, &count);
+    gdk_keymap_get_entries_for_keyval(gdk_keymap_get_for_display(gdk_window_get_display(window)), keyval, &keys,
+                                      &count);
     for (const GdkEventType type : {GDK_KEY_PRESS, GDK_KEY_RELEASE}) {
         GdkEvent *event = gdk_event_new(type);
         event->key.window = GDK_WINDOW(g_object_ref(window));
@@ -68,8 +69,10 @@ static void send(const WorkbookControlGUI *wbcg, GdkEventType type, const char *
         if (range_contains(&seen, pos.col, pos.row))
             gcanvas = pane->gcanvas;
     });
-    const double x = scg_colrow_distance_get(scg, true, 0, pos.col) + scg_colrow_distance_get(scg, true, pos.col, pos.col + 1) * part;
-    const double y = scg_colrow_distance_get(scg, false, 0, pos.row) + scg_colrow_distance_get(scg, false, pos.row, pos.row + 1) * part;
+    const double x = scg_colrow_distance_get(scg, true, 0, pos.col) +
+                     scg_colrow_distance_get(scg, true, pos.col, pos.col + 1) * part;
+    const double y = scg_colrow_distance_get(scg, false, 0, pos.row) +
+                     scg_colrow_distance_get(scg, false, pos.row, pos.row + 1) * part;
 
     GdkEvent *event = gdk_event_new(type);
     event->any.window = GDK_WINDOW(g_object_ref(gtk_layout_get_bin_window(gcanvas)));

@@ -16,11 +16,26 @@ static RecordingControl *me(void *wbc)
     return static_cast<RecordingControl *>(static_cast<GObject *>(wbc));
 }
 
-static std::string text(const char *s) { return s ? std::string("\"") + s + "\"" : "none"; }
-static std::string text(bool b) { return b ? "yes" : "no"; }
-static std::string text(int i) { return std::to_string(i); }
-static std::string text(const Sheet *sheet) { return sheet ? sheet->name_unquoted : "none"; }
-static std::string text(const SheetView *sv) { return text(sv->sheet); }
+static std::string text(const char *s)
+{
+    return s ? std::string("\"") + s + "\"" : "none";
+}
+static std::string text(bool b)
+{
+    return b ? "yes" : "no";
+}
+static std::string text(int i)
+{
+    return std::to_string(i);
+}
+static std::string text(const Sheet *sheet)
+{
+    return sheet ? sheet->name_unquoted : "none";
+}
+static std::string text(const SheetView *sv)
+{
+    return text(sv->sheet);
+}
 
 template <class... Arguments>
 static void record(WorkbookControl *wbc, const char *name, Arguments... arguments)

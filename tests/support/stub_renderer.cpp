@@ -35,7 +35,9 @@ static GType stub_renderer_get_type()
                 note(renderer, "polygon" + points_text(path));
             };
             klass->draw_text = [](OvgRenderer *renderer, const char *text, double x, double y, GtkAnchorType,
-                                  OvgViewAllocation *) { note(renderer, text_printf("text %g,%g \"%s\"", x, y, text)); };
+                                  OvgViewAllocation *) {
+                note(renderer, text_printf("text %g,%g \"%s\"", x, y, text));
+            };
             klass->draw_marker = [](OvgRenderer *renderer, double x, double y) {
                 note(renderer, text_printf("marker %g,%g", x, y));
             };
@@ -172,8 +174,8 @@ static void update_series(OvgObject *obj)
 
 static GType stub_series_get_type()
 {
-    static const GType type = object_class_derive<StubSeries, OvgSeriesClass>(
-        "StubSeries", ovg_series_get_type(), [](OvgSeriesClass *klass) {
+    static const GType type =
+        object_class_derive<StubSeries, OvgSeriesClass>("StubSeries", ovg_series_get_type(), [](OvgSeriesClass *klass) {
             klass->element_type = ovg_series_element_get_type();
             klass->update = update_series;
         });
@@ -187,8 +189,8 @@ GType stub_plot_get_type()
                                             {"Sizes", OVG_DIM_OPTIONAL, false, OVG_DIM_VALUE}};
     static const GType view_type = object_class_derive<StubPlotView, OvgPlotViewClass>(
         "StubPlotView", ovg_plot_view_get_type(), [](OvgPlotViewClass *klass) { klass->render = render; });
-    static const GType type = object_class_derive<StubPlot, OvgPlotClass>(
-        "StubPlot", ovg_plot_get_type(), [](OvgPlotClass *klass) {
+    static const GType type =
+        object_class_derive<StubPlot, OvgPlotClass>("StubPlot", ovg_plot_get_type(), [](OvgPlotClass *klass) {
             klass->view_type = view_type;
             klass->series_type = stub_series_get_type();
             klass->type_name = [](const OvgObject *) { return "Stub"; };

@@ -39,7 +39,7 @@ struct StubChart {
     OvgChart *chart;
     Ref<StubRenderer> renderer;
 
-  private:
+private:
     std::vector<std::unique_ptr<std::vector<double>>> values; // of the series
 };
 

@@ -137,9 +137,8 @@ TEST(Esdwrap, RaisesNoProgramOfTheCallers)
 namespace
 {
 // `mailstatus` on a display of its own, with a mail client whose answer the test writes.
-class Mailstatus : public testing::Test
-{
-  protected:
+class Mailstatus : public testing::Test {
+protected:
     Mailstatus()
     {
         put_on_path(folder);
@@ -194,7 +193,7 @@ class Mailstatus : public testing::Test
     PrivateDisplay server;
     ScratchFolder folder;
 
-  private:
+private:
     std::string counts(Atom property)
     {
         Atom type;

@@ -45,7 +45,8 @@ struct AdvancedFilter : testing::Test {
         command_redo(book.wbc);
         EXPECT_EQ(snapshot(book.wb), after);
     }
-    TestBook book{"who | n |  | n | who | weight\nAda | =10+20 |  | >=40 | \nBea | 40 |  |  | Ada\nAda | 30 |  | >99\nCy | 20\nDee | 50"};
+    TestBook book{"who | n |  | n | who | weight\nAda | =10+20 |  | >=40 | \nBea | 40 |  |  | Ada\nAda | 30 |  | "
+                  ">99\nCy | 20\nDee | 50"};
 };
 } // namespace
 

@@ -42,6 +42,7 @@ TEST(Consolidate, CombinesByPlaceAndByLabels)
         bool left, top, copy;
         const char *expected; // in H1:J4
         const char *first_formula;
+        // clang-format off
     } cases[] = {
         {"1 | 2 |  | 10\n3 | 4 |  | 20\n |  |  | 30", "A1:B2,D1:D3", false, false, false, "11 2 \n23 4 \n30  \n  \n",
          "=sum(Sheet1!$A$1,Sheet1!$D$1)"},
@@ -51,6 +52,7 @@ TEST(Consolidate, CombinesByPlaceAndByLabels)
         {"2 | x | 10\n1 | 2 | 3\n4 | 5 | 6", "A1:C3", false, true, true, "2 10 x\n1 3 2\n4 6 5\n  \n", "2"},
         {" | x | y |  | x\nx | 1 | 2 | y | 7\ny | 3 | 4", "A1:C3,D1:E2", true, true, true, " x y\nx 1 2\ny 10 4\n  \n", ""},
     };
+    // clang-format on
     for (const auto &[text, sources, left, top, copy, expected, first_formula] : cases) {
         TestBook book(text);
         const std::string before = snapshot(book.wb);
@@ -98,7 +100,9 @@ TEST_F(DialogTest, RangesToConsolidateAreListed)
     EXPECT_FALSE(dialog.is_sensitive("labels_copy"));
 
     GList *renderers = gtk_cell_layout_get_cells(GTK_CELL_LAYOUT(gtk_tree_view_get_column(list, 0)));
-    const auto edit = [&](const char *row, const char *text) { g_signal_emit_by_name(renderers->data, "edited", row, text); };
+    const auto edit = [&](const char *row, const char *text) {
+        g_signal_emit_by_name(renderers->data, "edited", row, text);
+    };
     edit("2", "nonsense");
     EXPECT_EQ(gtk_tree_model_iter_n_children(rows, nullptr), 5);
     dialog.press("apply_button");

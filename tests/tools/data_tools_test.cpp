@@ -21,7 +21,8 @@ TEST_F(DialogTest, SortTakesTheSelectionWithItsHeading)
     select(window, 0, 0, 1, 3);
     dialog_cell_sort(window.wbcg);
     const OpenDialog dialog(window, "cell-sort-dialog");
-    EXPECT_TRUE(gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(dialog["cell_sort_header_check"]))); // texts above numbers
+    EXPECT_TRUE(
+        gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(dialog["cell_sort_header_check"]))); // texts above numbers
     // By age, then by name.
     const Owned<GtkTreePath, gtk_tree_path_free> second(gtk_tree_path_new_from_indices(1, -1));
     gtk_tree_view_set_cursor(GTK_TREE_VIEW(dialog["sort_list"]), second.get(), nullptr, false);
@@ -43,11 +44,16 @@ TEST(FilterComparisons, PatternsComeBackAsTheyWereChosen)
 {
     TestBook book;
     const QdlDateConventions *dates = workbook_date_conv(book.wb);
-    const struct { int choice; const char *typed; QdlFilterOp op; const char *value; int again; } cases[] = {
-        {1, "12", FILTER_OP_EQUAL, "12", 1},      {3, "12", FILTER_OP_GT, "12", 3},
-        {7, "ab", FILTER_OP_EQUAL, "*ab", 7},     {9, "ab", FILTER_OP_EQUAL, "ab*", 9},
-        {12, "ab", FILTER_OP_NOT_EQUAL, "*ab*", 12}, {9, "ab*", FILTER_OP_EQUAL, "ab*", 9},
-        {1, "x~*", FILTER_OP_EQUAL, "x~*", 1},    {1, "", FILTER_OP_NONE, nullptr, 0}};
+    const struct {
+        int choice;
+        const char *typed;
+        QdlFilterOp op;
+        const char *value;
+        int again;
+    } cases[] = {{1, "12", FILTER_OP_EQUAL, "12", 1},         {3, "12", FILTER_OP_GT, "12", 3},
+                 {7, "ab", FILTER_OP_EQUAL, "*ab", 7},        {9, "ab", FILTER_OP_EQUAL, "ab*", 9},
+                 {12, "ab", FILTER_OP_NOT_EQUAL, "*ab*", 12}, {9, "ab*", FILTER_OP_EQUAL, "ab*", 9},
+                 {1, "x~*", FILTER_OP_EQUAL, "x~*", 1},       {1, "", FILTER_OP_NONE, nullptr, 0}};
     for (const auto &[choice, typed, op, value, again] : cases) {
         const FilterComparison read = filter_comparison_read(choice, typed, nullptr, dates);
         EXPECT_EQ(read.op, op) << typed;

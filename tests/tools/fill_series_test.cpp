@@ -34,38 +34,46 @@ static std::string terms(const TestBook &book, bool are_dates)
 
 TEST(FillSeries, GoesToTheStopOrFillsTheRange)
 {
-    const double jan = serial(2004, 1, 31), friday = serial(2004, 1, 2), sunday = serial(2004, 1, 4), monday = serial(2004, 1, 12);
+    const double jan = serial(2004, 1, 31), friday = serial(2004, 1, 2), sunday = serial(2004, 1, 4),
+                 monday = serial(2004, 1, 12);
     using Number = std::optional<double>;
     const auto none = std::nullopt;
-    const struct { SeriesType type; SeriesDateUnit unit; double start; Number step, stop; int rows; const char *terms; } cases[] = {
-        {SERIES_LINEAR, SERIES_DAY, 1, 3, 10.5, 1, "1 4 7 10"},
-        {SERIES_LINEAR, SERIES_DAY, 0, 0.1, 0.6, 1, "0 0.1 0.2 0.3 0.4 0.5 0.6"},
-        {SERIES_LINEAR, SERIES_DAY, 1, 1, 2, 5, "1 2"},
-        {SERIES_LINEAR, SERIES_DAY, 1, 1, 9, 3, "1 2 3"},
-        {SERIES_LINEAR, SERIES_DAY, 1, none, 2, 5, "1 1.25 1.5 1.75 2"},
-        {SERIES_LINEAR, SERIES_DAY, 5, -2, none, 3, "5 3 1"},
-        {SERIES_LINEAR, SERIES_DAY, 5, 1, 1, 4, "5"},
-        {SERIES_LINEAR, SERIES_DAY, 5, 0, 9, 4, "5"},
-        {SERIES_GROWTH, SERIES_DAY, 2, 3, 100, 1, "2 6 18 54"},
-        {SERIES_GROWTH, SERIES_DAY, 1, 10, 1e6, 1, "1 10 100 1000 10000 100000 1e+06"},
-        {SERIES_GROWTH, SERIES_DAY, 1, none, 16, 5, "1 2 4 8 16"},
-        {SERIES_GROWTH, SERIES_DAY, 1, 1, 16, 5, "1"},
-        {SERIES_DATE, SERIES_DAY, jan, 2, none, 3, "31.1 2.2 4.2"},
-        {SERIES_DATE, SERIES_MONTH, jan, 1, none, 4, "31.1 29.2 31.3 30.4"},
-        {SERIES_DATE, SERIES_MONTH, serial(2004, 1, 1), 5, serial(2004, 12, 1), 1, "1.1 1.6 1.11"},
-        {SERIES_DATE, SERIES_MONTH, serial(2003, 11, 15), none, serial(2004, 1, 20), 1, "15.11 15.12 15.1"},
-        {SERIES_DATE, SERIES_MONTH, jan, -1, serial(2003, 11, 30), 1, "31.1 31.12 30.11"},
-        {SERIES_DATE, SERIES_MONTH, jan, 0.4, jan + 100, 5, "31.1"},
-        {SERIES_DATE, SERIES_MONTH, 3e6, 1, 4e6, 1, nullptr},
-        {SERIES_DATE, SERIES_YEAR, serial(2004, 2, 29), 1, none, 3, "29.2 28.2 28.2"},
-        {SERIES_DATE, SERIES_WEEKDAY, friday, 1, serial(2004, 1, 7), 1, "2.1 5.1 6.1 7.1"},
-        {SERIES_DATE, SERIES_WEEKDAY, sunday, 1, none, 6, "5.1 6.1 7.1 8.1 9.1 12.1"},
-        {SERIES_DATE, SERIES_WEEKDAY, monday, -1, none, 4, "12.1 9.1 8.1 7.1"},
-        {SERIES_DATE, SERIES_WEEKDAY, sunday, -3, none, 3, "2.1 30.12 25.12"}};
+    const struct {
+        SeriesType type;
+        SeriesDateUnit unit;
+        double start;
+        Number step, stop;
+        int rows;
+        const char *terms;
+    } cases[] = {{SERIES_LINEAR, SERIES_DAY, 1, 3, 10.5, 1, "1 4 7 10"},
+                 {SERIES_LINEAR, SERIES_DAY, 0, 0.1, 0.6, 1, "0 0.1 0.2 0.3 0.4 0.5 0.6"},
+                 {SERIES_LINEAR, SERIES_DAY, 1, 1, 2, 5, "1 2"},
+                 {SERIES_LINEAR, SERIES_DAY, 1, 1, 9, 3, "1 2 3"},
+                 {SERIES_LINEAR, SERIES_DAY, 1, none, 2, 5, "1 1.25 1.5 1.75 2"},
+                 {SERIES_LINEAR, SERIES_DAY, 5, -2, none, 3, "5 3 1"},
+                 {SERIES_LINEAR, SERIES_DAY, 5, 1, 1, 4, "5"},
+                 {SERIES_LINEAR, SERIES_DAY, 5, 0, 9, 4, "5"},
+                 {SERIES_GROWTH, SERIES_DAY, 2, 3, 100, 1, "2 6 18 54"},
+                 {SERIES_GROWTH, SERIES_DAY, 1, 10, 1e6, 1, "1 10 100 1000 10000 100000 1e+06"},
+                 {SERIES_GROWTH, SERIES_DAY, 1, none, 16, 5, "1 2 4 8 16"},
+                 {SERIES_GROWTH, SERIES_DAY, 1, 1, 16, 5, "1"},
+                 {SERIES_DATE, SERIES_DAY, jan, 2, none, 3, "31.1 2.2 4.2"},
+                 {SERIES_DATE, SERIES_MONTH, jan, 1, none, 4, "31.1 29.2 31.3 30.4"},
+                 {SERIES_DATE, SERIES_MONTH, serial(2004, 1, 1), 5, serial(2004, 12, 1), 1, "1.1 1.6 1.11"},
+                 {SERIES_DATE, SERIES_MONTH, serial(2003, 11, 15), none, serial(2004, 1, 20), 1, "15.11 15.12 15.1"},
+                 {SERIES_DATE, SERIES_MONTH, jan, -1, serial(2003, 11, 30), 1, "31.1 31.12 30.11"},
+                 {SERIES_DATE, SERIES_MONTH, jan, 0.4, jan + 100, 5, "31.1"},
+                 {SERIES_DATE, SERIES_MONTH, 3e6, 1, 4e6, 1, nullptr},
+                 {SERIES_DATE, SERIES_YEAR, serial(2004, 2, 29), 1, none, 3, "29.2 28.2 28.2"},
+                 {SERIES_DATE, SERIES_WEEKDAY, friday, 1, serial(2004, 1, 7), 1, "2.1 5.1 6.1 7.1"},
+                 {SERIES_DATE, SERIES_WEEKDAY, sunday, 1, none, 6, "5.1 6.1 7.1 8.1 9.1 12.1"},
+                 {SERIES_DATE, SERIES_WEEKDAY, monday, -1, none, 4, "12.1 9.1 8.1 7.1"},
+                 {SERIES_DATE, SERIES_WEEKDAY, sunday, -3, none, 3, "2.1 30.12 25.12"}};
     for (const auto &c : cases) {
         TestBook book;
         SCOPED_TRACE(&c - cases);
-        auto specs = std::make_shared<FillSeriesSpecs>(FillSeriesSpecs{c.type, c.unit, false, c.start, c.step, c.stop, {}});
+        auto specs =
+            std::make_shared<FillSeriesSpecs>(FillSeriesSpecs{c.type, c.unit, false, c.start, c.step, c.stop, {}});
         ASSERT_FALSE(run_tool(book, fill_series_engine, specs, range_output(book.sheet(), {{0, 0}, {0, c.rows - 1}})));
         if (c.terms) {
             EXPECT_EQ(terms(book, c.type == SERIES_DATE), c.terms);

@@ -11,13 +11,17 @@
 
 TEST(GoalSeek, FindsRootsAndNoPoles)
 {
-    const struct { const char *name; double (*f)(double); double low, high, start, root; } cases[] = {
-        {"square", [](double x) { return x * x - 4; }, -1e24, 1e24, 1, 2},
-        {"line", [](double x) { return x - 20; }, 0, 10, 5, NAN},
-        {"never", [](double x) { return x * x + 1; }, -1e24, 1e24, 1, NAN},
-        {"pole", [](double x) { return 1 / (x - 5); }, 0, 10, 4, NAN},
-        {"flat start", [](double x) { return x < 3 ? -1 : x - 3.5; }, 0, 10, 1, 3.5},
-        {"loan", [](double r) { return 100000 * r / (1 - std::pow(1 + r, -240)) - 700; }, 0.0001, 0.1, 0.01, 0.0047612297}};
+    const struct {
+        const char *name;
+        double (*f)(double);
+        double low, high, start, root;
+    } cases[] = {{"square", [](double x) { return x * x - 4; }, -1e24, 1e24, 1, 2},
+                 {"line", [](double x) { return x - 20; }, 0, 10, 5, NAN},
+                 {"never", [](double x) { return x * x + 1; }, -1e24, 1e24, 1, NAN},
+                 {"pole", [](double x) { return 1 / (x - 5); }, 0, 10, 4, NAN},
+                 {"flat start", [](double x) { return x < 3 ? -1 : x - 3.5; }, 0, 10, 1, 3.5},
+                 {"loan", [](double r) { return 100000 * r / (1 - std::pow(1 + r, -240)) - 700; }, 0.0001, 0.1, 0.01,
+                  0.0047612297}};
     for (const auto &[name, f, low, high, start, root] : cases) {
         SeekData data;
         data.xmin = low;
@@ -108,7 +112,8 @@ TEST_F(DialogTest, GoalSeekEndsWithItsSheet)
         dialog_goal_seek(window.wbcg, window.book.sheet());
         const OpenDialog dialog(window, "goal-seek-dialog");
         const auto cell = [&](int row, const char *text) {
-            qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["goal-table"]), 1, row)), text);
+            qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["goal-table"]), 1, row)),
+                                          text);
         };
         cell(0, "B1");
         cell(2, "A1");

@@ -12,7 +12,8 @@
 
 // Runs a tool over a range of the first sheet, and answers what it has written from D1 on.
 template <class Specs>
-static std::string run_over(const char *cells, const Range &input, const Range &result, AnalysisEngine engine, Specs specs)
+static std::string run_over(const char *cells, const Range &input, const Range &result, AnalysisEngine engine,
+                            Specs specs)
 {
     TestBook book(cells);
     specs.input = {{book.sheet(), input}};
@@ -33,15 +34,19 @@ TEST(Transforms, SmoothNumbers)
     MovingAverageToolSpecs averages;
     averages.std_errors = true;
     EXPECT_EQ(run_over(five_numbers, column, six_rows, analysis_tool_moving_average_engine, averages),
-              "Column 1 | Standard Error\n#N/A | #N/A\n#N/A | #N/A\n4 | #N/A\n5.66666666667 | #N/A\n7.33333333333 | 2.0457725155\n");
+              "Column 1 | Standard Error\n#N/A | #N/A\n#N/A | #N/A\n4 | #N/A\n5.66666666667 | #N/A\n7.33333333333 | "
+              "2.0457725155\n");
     averages.interval = 2000000000;
-    EXPECT_EQ(run_over("3", {{0, 0}, {0, 0}}, {{3, 0}, {3, 1}}, analysis_tool_moving_average_engine, averages), "Column 1\n#N/A\n");
+    EXPECT_EQ(run_over("3", {{0, 0}, {0, 0}}, {{3, 0}, {3, 1}}, analysis_tool_moving_average_engine, averages),
+              "Column 1\n#N/A\n");
     // A row, with its name and a text in between.
     averages.interval = 1;
     averages.std_errors = false;
     averages.group_by = GROUP_BY_ROW;
     averages.labels = true;
-    EXPECT_EQ(run_over("name | 5 | x", {{0, 0}, {2, 0}}, {{3, 0}, {3, 2}}, analysis_tool_moving_average_engine, averages), "name\n5\n\n");
+    EXPECT_EQ(
+        run_over("name | 5 | x", {{0, 0}, {2, 0}}, {{3, 0}, {3, 2}}, analysis_tool_moving_average_engine, averages),
+        "name\n5\n\n");
 
     ExpSmoothingToolSpecs smoothing;
     smoothing.damp_fact = 0.3;
@@ -55,11 +60,14 @@ TEST(Transforms, RankNumbers)
     RankingToolSpecs specs;
     const Range result = {{3, 0}, {6, 4}};
     EXPECT_EQ(run_over("7\n9\nx\n9\n2", column, result, analysis_tool_ranking_engine, specs),
-              "Point | Column 1 | Rank | Percentile\n2 | 9 | 1 | 1\n3 | 9 | 1 | 1\n1 | 7 | 3 | 0.333333333333\n4 | 2 | 4 | 0\n");
+              "Point | Column 1 | Rank | Percentile\n2 | 9 | 1 | 1\n3 | 9 | 1 | 1\n1 | 7 | 3 | 0.333333333333\n4 | 2 | "
+              "4 | 0\n");
     specs.av_ties = true;
-    EXPECT_EQ(run_over("9\n9", column, {{3, 1}, {6, 2}}, analysis_tool_ranking_engine, specs), "1 | 9 | 1.5 | 1\n2 | 9 | 1.5 | 1\n");
+    EXPECT_EQ(run_over("9\n9", column, {{3, 1}, {6, 2}}, analysis_tool_ranking_engine, specs),
+              "1 | 9 | 1.5 | 1\n2 | 9 | 1.5 | 1\n");
     EXPECT_EQ(run_over("9", column, {{3, 1}, {6, 1}}, analysis_tool_ranking_engine, specs), "1 | 9 | 1 | #NUM!\n");
-    EXPECT_EQ(run_over("a\nb", column, {{3, 0}, {6, 1}}, analysis_tool_ranking_engine, specs), "Point | Column 1 | Rank | Percentile\n |  |  | \n");
+    EXPECT_EQ(run_over("a\nb", column, {{3, 0}, {6, 1}}, analysis_tool_ranking_engine, specs),
+              "Point | Column 1 | Rank | Percentile\n |  |  | \n");
 }
 
 TEST(Transforms, FindFrequencies)
@@ -79,12 +87,13 @@ TEST(Histogram, CountsIntoBins)
     specs.n = 2;
     specs.percentage = specs.cumulative = true;
     EXPECT_EQ(run_over("0\n3\n5\n10\nx", column, {{3, 0}, {6, 4}}, analysis_tool_histogram_engine, specs),
-              "Bin | Frequency | % | Cumulative %\n<0 | 0 | 0 | 0\n5 | 3 | 0.75 | 0.75\n10 | 1 | 0.25 | 1\n>10 | 0 | 0 | 1\n");
+              "Bin | Frequency | % | Cumulative %\n<0 | 0 | 0 | 0\n5 | 3 | 0.75 | 0.75\n10 | 1 | 0.25 | 1\n>10 | 0 | 0 "
+              "| 1\n");
     specs = {};
     specs.bin = GlobalRange{nullptr, {{1, 0}, {2, 2}}};
     specs.bin_labels = specs.pareto = true;
-    EXPECT_EQ(run_over("5 | high | 30\n10 | low | 10\n15 | mid | 20\n30\n31\n32\n33", {{0, 0}, {0, 6}}, {{3, 0}, {4, 4}},
-                       analysis_tool_histogram_engine, specs),
+    EXPECT_EQ(run_over("5 | high | 30\n10 | low | 10\n15 | mid | 20\n30\n31\n32\n33", {{0, 0}, {0, 6}},
+                       {{3, 0}, {4, 4}}, analysis_tool_histogram_engine, specs),
               " | Frequency\nMore | 3\nlow | 2\nmid | 1\nhigh | 1\n");
 }
 
@@ -117,7 +126,8 @@ static const RandomDistribution &distribution(std::string_view name)
 }
 
 // In a process of its own, where nothing has been drawn yet.
-[[noreturn]] static void draw_seeded(const char *cells, const std::function<void(TestBook &book)> &run, const char *wanted, const Range &where)
+[[noreturn]] static void draw_seeded(const char *cells, const std::function<void(TestBook &book)> &run,
+                                     const char *wanted, const Range &where)
 {
     g_setenv("QUADREL_PRNG_SEED", "42", true);
     TestBook book(cells);
@@ -149,8 +159,11 @@ TEST(RandomNumbers, FillColumnsAndCanBeRedone)
     EXPECT_EXIT(draw_seeded("1\n2\n3\n4\n5",
                             [](TestBook &book) {
                                 const Range range = {{0, 0}, {0, 4}};
-                                const auto shuffling = std::make_shared<DataShuffling>(data_shuffling(book.sheet(), range, SHUFFLE_ROWS));
-                                cmd_data_shuffle(book.wbc, [=](WorkbookControl *) { data_shuffling_redo(shuffling.get()); }, book.sheet(), range);
+                                const auto shuffling =
+                                    std::make_shared<DataShuffling>(data_shuffling(book.sheet(), range, SHUFFLE_ROWS));
+                                cmd_data_shuffle(
+                                    book.wbc, [=](WorkbookControl *) { data_shuffling_redo(shuffling.get()); },
+                                    book.sheet(), range);
                             },
                             "1\n2\n5\n3\n4\n", {{0, 0}, {0, 4}}),
                 succeeds, "");
@@ -165,10 +178,14 @@ TEST(RandomNumbers, StayInTheirPlaceAndRefuseBadTables)
     ASSERT_FALSE(run_tool(book, tool_random_engine, specs, range_output(book.sheet(), {{0, 0}, {0, 0}})));
     EXPECT_EQ(book.value("A1") + book.value("A2"), "5x");
 
-    const struct { int first, last; const char *complaint; } cases[] = {
+    const struct {
+        int first, last;
+        const char *complaint;
+    } cases[] = {
         {2, 3, "The probabilities may not all be 0!"},
         {2, 4, "The probability input range contains a negative number.\nAll probabilities must be non-negative!"},
-        {5, 5, "The probability input range contains a non-numeric value.\nAll probabilities must be non-negative numbers."},
+        {5, 5,
+         "The probability input range contains a non-numeric value.\nAll probabilities must be non-negative numbers."},
         {6, 6, "None of the values in the value range may be empty!"}};
     for (const auto &[first, last, complaint] : cases) {
         specs->distribution = &distribution("Discrete");
@@ -188,7 +205,8 @@ TEST(Shuffling, MovesCellsWithTheirLooksAndBack)
         sheet_apply_style(book.sheet(), &first, bold);
         const std::string before = snapshot(book.wb);
         const auto shuffling = std::make_shared<DataShuffling>(data_shuffling(book.sheet(), range, type));
-        ASSERT_FALSE(cmd_data_shuffle(book.wbc, [=](WorkbookControl *) { data_shuffling_redo(shuffling.get()); }, book.sheet(), range));
+        ASSERT_FALSE(cmd_data_shuffle(
+            book.wbc, [=](WorkbookControl *) { data_shuffling_redo(shuffling.get()); }, book.sheet(), range));
         EXPECT_EQ(book.entered("A4") + " " + book.value("A4"), "=sum(A1:D3) 78");
         sheet_each_cell(book.sheet(), range, [&](Cell *cell) {
             EXPECT_EQ(mstyle_get_font_bold(cell_get_mstyle(cell)), value_get_as_int(cell->value) == 1);
@@ -202,5 +220,6 @@ TEST(Shuffling, RefusesMergedCells)
     TestBook book("1 | 2\n3 | 4\n5 | 6");
     const Range merged = {{0, 1}, {1, 1}}, range = {{0, 0}, {1, 2}};
     sheet_merge_add(book.sheet(), &merged, false, nullptr);
-    EXPECT_TRUE(cmd_data_shuffle(book.wbc, [](WorkbookControl *) { ADD_FAILURE(); }, book.sheet(), range));
+    EXPECT_TRUE(cmd_data_shuffle(
+        book.wbc, [](WorkbookControl *) { ADD_FAILURE(); }, book.sheet(), range));
 }

@@ -11,7 +11,8 @@ static void add_scenario(RealWindow &window, const char *a1, const char *a2, con
     window.book.type("A2", a2);
     dialog_scenario_add(window.wbcg);
     const OpenDialog dialog(window, "ScenarioAdd");
-    qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["input-table"]), 1, 0)), "A1:A2");
+    qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["input-table"]), 1, 0)),
+                                  "A1:A2");
     dialog.type("name_entry", name);
     dialog.press("ok_button");
 }
@@ -19,7 +20,8 @@ static void add_scenario(RealWindow &window, const char *a1, const char *a2, con
 static void choose(const OpenDialog &dialog, int row)
 {
     const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_path_new_from_indices(row, -1));
-    gtk_tree_selection_select_path(gtk_tree_view_get_selection(GTK_TREE_VIEW(dialog["scenarios_treeview"])), path.get());
+    gtk_tree_selection_select_path(gtk_tree_view_get_selection(GTK_TREE_VIEW(dialog["scenarios_treeview"])),
+                                   path.get());
 }
 
 static std::string cells(const RealWindow &window)
@@ -78,12 +80,22 @@ TEST_F(ScenarioDialogs, SummaryComparesThem)
     for (const bool accepts : {false, true}) {
         dialog_scenarios(window.wbcg);
         const OpenDialog dialog(window, "Scenarios");
-        qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["input-table"]), 1, 0)), "B1");
+        qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["input-table"]), 1, 0)),
+                                      "B1");
         dialog.press("summary_button");
-        const std::pair<const char *, const char *> expected[] = {
-            {"A1", "Scenario Summary"}, {"C2", "Low"}, {"D2", "High"}, {"A4", "A1"}, {"B4", "5"},  {"C4", "1"},
-            {"D4", "10"},               {"A5", "A2"},  {"D5", "20"},   {"A7", "B1"}, {"B7", "25"}, {"C7", "3"},
-            {"D7", "120"}};
+        const std::pair<const char *, const char *> expected[] = {{"A1", "Scenario Summary"},
+                                                                  {"C2", "Low"},
+                                                                  {"D2", "High"},
+                                                                  {"A4", "A1"},
+                                                                  {"B4", "5"},
+                                                                  {"C4", "1"},
+                                                                  {"D4", "10"},
+                                                                  {"A5", "A2"},
+                                                                  {"D5", "20"},
+                                                                  {"A7", "B1"},
+                                                                  {"B7", "25"},
+                                                                  {"C7", "3"},
+                                                                  {"D7", "120"}};
         for (const auto &[place, text] : expected)
             EXPECT_EQ(window.book.value(("Scenario Summary (1)!" + std::string(place)).c_str()), text) << place;
         EXPECT_EQ(cells(window), "=2+3  25");

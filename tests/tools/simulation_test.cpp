@@ -33,7 +33,8 @@ struct Simulation : DialogTest {
 };
 } // namespace
 
-static const char *run(TestBook &book, const std::shared_ptr<SimulationRun> &model, AnalysisOutputKind kind = DAO_NEW_SHEET)
+static const char *run(TestBook &book, const std::shared_ptr<SimulationRun> &model,
+                       AnalysisOutputKind kind = DAO_NEW_SHEET)
 {
     auto dao = std::make_shared<AnalysisOutput>();
     dao->kind = kind;
@@ -53,13 +54,27 @@ TEST_F(Simulation, SumsUpEachRound)
     TestBook book("cost | =draw() | =B1-100*B2\n | 1");
     const std::string before = snapshot(book.wb);
     ASSERT_EQ(run(book, model_of(book)), nullptr);
-    const auto report = [&](const char *place) { return book.value(("Simulation Report (1)!" + std::string(place)).c_str()); };
+    const auto report = [&](const char *place) {
+        return book.value(("Simulation Report (1)!" + std::string(place)).c_str());
+    };
     EXPECT_EQ(report("A6"), "SUMMARY OF SIMULATION ROUND #2");
     EXPECT_EQ(report("A13"), "SUMMARY OF SIMULATION ROUND #3");
     EXPECT_EQ(report("B9"), "(Input)  cost ");
-    const char *expected[] = {"cost ",           "1",                "3.6",  "9", "2",                "2",
-                              "2.87054001888146", "8.24",             "1.66079683065299", "2.71184843057781", "8", "5",
-                              "2.51609303017673", "1.08390696982327", "6.11609303017673"};
+    const char *expected[] = {"cost ",
+                              "1",
+                              "3.6",
+                              "9",
+                              "2",
+                              "2",
+                              "2.87054001888146",
+                              "8.24",
+                              "1.66079683065299",
+                              "2.71184843057781",
+                              "8",
+                              "5",
+                              "2.51609303017673",
+                              "1.08390696982327",
+                              "6.11609303017673"};
     for (int i = 0; i < 15; ++i)
         EXPECT_EQ(report((std::string(1, char('B' + i)) + "8").c_str()), expected[i]) << i;
     EXPECT_EQ(report("D15"), "103.6"); // the output in the next round
@@ -94,8 +109,11 @@ TEST_F(Simulation, RoundsAreShownOneByOne)
     dialog_simulation(window.wbcg, window.book.sheet());
     const OpenDialog dialog(window, "simulation-dialog");
     for (const auto &[row, text] : {std::pair{0, "A1"}, {1, "B1"}})
-        qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["input-table"]), 1, row)), text);
-    const auto choose = [&](const char *id, int number) { gtk_spin_button_set_value(GTK_SPIN_BUTTON(dialog[id]), number); };
+        qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["input-table"]), 1, row)),
+                                      text);
+    const auto choose = [&](const char *id, int number) {
+        gtk_spin_button_set_value(GTK_SPIN_BUTTON(dialog[id]), number);
+    };
     choose("iterations", 5);
     choose("first_round", 2);
     dialog.press("ok_button");

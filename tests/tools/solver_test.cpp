@@ -98,6 +98,7 @@ TEST(Solver, AnswersEveryKindOfModel)
         bool non_negative, discrete;
         SolverStatus status;
         const char *a1;
+        // clang-format off
     } cases[] = {
         {"negative integer", "7 | =A1 | -3.5", SOLVER_MINIMIZE, "A1", {"A1 >= C1", "A1 int"}, false, false, SOLVER_OPTIMAL, "-3"},
         {"yes or no", "7 | =A1 | 5", SOLVER_MINIMIZE, "A1", {"A1 <= C1", "A1 bool"}, false, false, SOLVER_OPTIMAL, "0"},
@@ -109,6 +110,7 @@ TEST(Solver, AnswersEveryKindOfModel)
         {"no end, no rows", "7 | =A1", SOLVER_MAXIMIZE, "A1", {"A1 int"}, true, false, SOLVER_UNBOUNDED, "7"},
         {"contradiction", "=3+4 | =A1 | 5 | 2", SOLVER_MAXIMIZE, "A1", {"A1 >= C1", "A1 <= D1"}, true, false, SOLVER_INFEASIBLE, "=3+4"},
     };
+    // clang-format on
     for (const auto &c : cases)
         for (const int algorithm : {0, 1}) {
             TestBook book(c.cells);
@@ -130,6 +132,7 @@ TEST(Solver, SaysWhatIsWrongAndPutsEverythingBack)
         const char *cells, *constraint;
         SolverProblemType type;
         const char *error;
+        // clang-format off
     } cases[] = {
         {"=1+1 | | 5 | 2", "D1 <= E1", SOLVER_MAXIMIZE, "Target cell should contain a formula."},
         {"x | | =A1 | 2", "D1 <= E1", SOLVER_MAXIMIZE,
@@ -141,6 +144,7 @@ TEST(Solver, SaysWhatIsWrongAndPutsEverythingBack)
         {"=1+1 | | =A1 | =A1 | 2", "D1 <= E1", SOLVER_EQUAL_TO, "EqualTo models are not supported yet.  Please use Min or Max"},
         {"=1+1 | | =A1 | =A1 | 2", "E1 int", SOLVER_MAXIMIZE, "untouched"},
     };
+    // clang-format on
     for (const auto &c : cases) {
         TestBook book(c.cells);
         model(book, c.type, "C1", "A1:B1", {c.constraint});
@@ -186,21 +190,30 @@ TEST(Solver, StopsWhenTimeIsOver)
 
 TEST(Solver, ReportsWhatItFound)
 {
-    TestBook book("Amount | 0 | 0 | | \nProfit | 30 | -1 | =B1*B2+C1*C2 | \nWood | 4 | 2 | =B1*B3+C1*C3+5 | 105\nHours | 3 | 4 | =B1*B4+C1*C4 | 120");
+    TestBook book("Amount | 0 | 0 | | \nProfit | 30 | -1 | =B1*B2+C1*C2 | \nWood | 4 | 2 | =B1*B3+C1*C3+5 | 105\nHours "
+                  "| 3 | 4 | =B1*B4+C1*C4 | 120");
     model(book, SOLVER_MAXIMIZE, "D2", "B1:C1", {"D3:D4 <= E3:E4"});
     std::string error;
     const auto results = solver(book.wbc, book.sheet(), &error);
     ASSERT_TRUE(results) << error;
     EXPECT_FALSE(solver_reports(book.wbc, book.sheet(), *results, SolverReports(63)));
     const std::pair<const char *, const char *> expected[] = {
-        {"Answer Report (1)!A6", "Target Cell (Maximize)"}, {"Answer Report (1)!B8", "D2"},
-        {"Answer Report (1)!E8", "750"},                    {"Answer Report (1)!E13", "25"},
-        {"Answer Report (1)!E19", "D3 ≤ E3"},               {"Answer Report (1)!F19", "Binding"},
-        {"Answer Report (1)!F20", "Not Binding"},           {"Answer Report (1)!G20", "45"},
-        {"Sensitivity Report (1)!E15", "7.5"},              {"Sensitivity Report (1)!G16", "Infinity"},
-        {"Sensitivity Report (1)!H16", "45"},               {"Limits Report (1)!F14", "0"},
-        {"Performance Report (1)!C8", "Optimal solution found"}, {"Performance Report (1)!D21", "1"},
-        {"Program Report (1)!C7", "30"},                    {"Program Report (1)!E7", "-"},
+        {"Answer Report (1)!A6", "Target Cell (Maximize)"},
+        {"Answer Report (1)!B8", "D2"},
+        {"Answer Report (1)!E8", "750"},
+        {"Answer Report (1)!E13", "25"},
+        {"Answer Report (1)!E19", "D3 ≤ E3"},
+        {"Answer Report (1)!F19", "Binding"},
+        {"Answer Report (1)!F20", "Not Binding"},
+        {"Answer Report (1)!G20", "45"},
+        {"Sensitivity Report (1)!E15", "7.5"},
+        {"Sensitivity Report (1)!G16", "Infinity"},
+        {"Sensitivity Report (1)!H16", "45"},
+        {"Limits Report (1)!F14", "0"},
+        {"Performance Report (1)!C8", "Optimal solution found"},
+        {"Performance Report (1)!D21", "1"},
+        {"Program Report (1)!C7", "30"},
+        {"Program Report (1)!E7", "-"},
         {"Program Report (1)!F7", ""},
         {"Program Report (1)!I11", "100"}, // what the left side adds by itself is gone
         {"Dual Program Report (1)!A4", ""}};
@@ -273,8 +286,9 @@ TEST_F(DialogTest, SolverPutsBackWhatItReplaced)
             dialog.press("solve_button");
             EXPECT_TRUE(message(dialog).starts_with("A feasible solution could not be found."));
             EXPECT_EQ(snapshot(window.book.wb), before);
-            gtk_tree_selection_select_path(gtk_tree_view_get_selection(GTK_TREE_VIEW(dialog["constraint_list"])),
-                                           Owned<GtkTreePath, gtk_tree_path_free>(gtk_tree_path_new_from_indices(1, -1)).get());
+            gtk_tree_selection_select_path(
+                gtk_tree_view_get_selection(GTK_TREE_VIEW(dialog["constraint_list"])),
+                Owned<GtkTreePath, gtk_tree_path_free>(gtk_tree_path_new_from_indices(1, -1)).get());
             dialog.press("delete_button");
             dialog.press("solve_button");
         }

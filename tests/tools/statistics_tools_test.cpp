@@ -48,9 +48,26 @@ TEST_F(StatisticsTools, DescribeVariables)
     specs.k_largest = 2;
     ASSERT_FALSE(run_on_new_sheet(book, analysis_tool_descriptive_engine, specs));
     const char *const sheet = "Descriptive Statistics (1)";
-    expect_figures(book, {{"B2", 5.5}, {"B3", 0.99163165204290113}, {"B4", 4.5}, {"B5", 4}, {"B6", 2.4289915602982238}, {"B7", 5.9},
-                          {"B8", -1.4564780235564493}, {"B9", 0.75360841284748111}, {"B10", 6}, {"B11", 3}, {"B12", 9}, {"B13", 33},
-                          {"B14", 6}, {"C14", 4}, {"B18", 2.9509296876164871}, {"B19", 8.0490703123835129}, {"B22", 8}, {"B26", 3}}, sheet);
+    expect_figures(book,
+                   {{"B2", 5.5},
+                    {"B3", 0.99163165204290113},
+                    {"B4", 4.5},
+                    {"B5", 4},
+                    {"B6", 2.4289915602982238},
+                    {"B7", 5.9},
+                    {"B8", -1.4564780235564493},
+                    {"B9", 0.75360841284748111},
+                    {"B10", 6},
+                    {"B11", 3},
+                    {"B12", 9},
+                    {"B13", 33},
+                    {"B14", 6},
+                    {"C14", 4},
+                    {"B18", 2.9509296876164871},
+                    {"B19", 8.0490703123835129},
+                    {"B22", 8},
+                    {"B26", 3}},
+                   sheet);
     const auto text = [&](const char *place) { return book.value((std::string(sheet) + "!" + place).c_str()); };
     EXPECT_EQ(text("C1"), "b");
     EXPECT_EQ(text("A14"), "Count");
@@ -67,27 +84,65 @@ TEST_F(StatisticsTools, CompareTwoSamples)
         int other; // column
         const char *sheet;
         Figures figures;
-    } tests[] = {
-        {analysis_tool_ztest_engine, 1, "z-Test (1)",
-         {{"B2", 5.8}, {"C3", 3}, {"C4", 4}, {"B7", 2.0051216473104121}, {"B8", 0.02247502188776678}, {"B9", 1.6448536269514727},
-          {"B10", 0.04495004377553356}, {"B11", 1.9599639845400542}}},
-        {analysis_tool_ttest_paired_engine, 2, "t-Test (1)",
-         {{"B5", 0.6791044776119403}, {"B7", 1.6}, {"B8", 4.3}, {"B9", 4}, {"B10", 1.7253243712550147}, {"B11", 0.079776426349197002},
-          {"B12", 2.1318467863266503}, {"B13", 0.159552852698394}, {"B14", 2.7764451051977944}}},
-        {analysis_tool_ttest_eqvar_engine, 1, "t-Test (2)",
-         {{"B5", 5.2571428571428571}, {"B8", 7}, {"B9", 1.8204421610794859}, {"B10", 0.055748144896584254}, {"B11", 1.8945786050900074},
-          {"B12", 0.11149628979316851}, {"B13", 2.3646242515927853}}},
-        {analysis_tool_ttest_neqvar_engine, 1, "t-Test (3)", {{"B7", 6.94224917393837}, {"B8", 1.89930565291377}, {"B11", 0.106272087321625}}},
-        {analysis_tool_ftest_engine, 1, "F-Test (1)",
-         {{"B5", 4}, {"C5", 3}, {"B6", 2.01}, {"B7", 0.29639520842676994}, {"B8", 9.1171822532464232}, {"B9", 0.70360479157323006},
-          {"B10", 0.15171324956385425}, {"B11", 0.59279041685353987}, {"B12", 0.10020844828057987}, {"C12", 15.100978932045937}}}};
+    } tests[] = {{analysis_tool_ztest_engine,
+                  1,
+                  "z-Test (1)",
+                  {{"B2", 5.8},
+                   {"C3", 3},
+                   {"C4", 4},
+                   {"B7", 2.0051216473104121},
+                   {"B8", 0.02247502188776678},
+                   {"B9", 1.6448536269514727},
+                   {"B10", 0.04495004377553356},
+                   {"B11", 1.9599639845400542}}},
+                 {analysis_tool_ttest_paired_engine,
+                  2,
+                  "t-Test (1)",
+                  {{"B5", 0.6791044776119403},
+                   {"B7", 1.6},
+                   {"B8", 4.3},
+                   {"B9", 4},
+                   {"B10", 1.7253243712550147},
+                   {"B11", 0.079776426349197002},
+                   {"B12", 2.1318467863266503},
+                   {"B13", 0.159552852698394},
+                   {"B14", 2.7764451051977944}}},
+                 {analysis_tool_ttest_eqvar_engine,
+                  1,
+                  "t-Test (2)",
+                  {{"B5", 5.2571428571428571},
+                   {"B8", 7},
+                   {"B9", 1.8204421610794859},
+                   {"B10", 0.055748144896584254},
+                   {"B11", 1.8945786050900074},
+                   {"B12", 0.11149628979316851},
+                   {"B13", 2.3646242515927853}}},
+                 {analysis_tool_ttest_neqvar_engine,
+                  1,
+                  "t-Test (3)",
+                  {{"B7", 6.94224917393837}, {"B8", 1.89930565291377}, {"B11", 0.106272087321625}}},
+                 {analysis_tool_ftest_engine,
+                  1,
+                  "F-Test (1)",
+                  {{"B5", 4},
+                   {"C5", 3},
+                   {"B6", 2.01},
+                   {"B7", 0.29639520842676994},
+                   {"B8", 9.1171822532464232},
+                   {"B9", 0.70360479157323006},
+                   {"B10", 0.15171324956385425},
+                   {"B11", 0.59279041685353987},
+                   {"B12", 0.10020844828057987},
+                   {"C12", 15.100978932045937}}}};
     for (const auto &test : tests) {
         const TwoSampleSpecs specs = {
-            .variables = {{book.sheet(), {{0, 0}, {0, 6}}}, {book.sheet(), {{test.other, 0}, {test.other, 6}}}}, .known_variances = {6, 3}};
+            .variables = {{book.sheet(), {{0, 0}, {0, 6}}}, {book.sheet(), {{test.other, 0}, {test.other, 6}}}},
+            .known_variances = {6, 3}};
         ASSERT_FALSE(run_on_new_sheet(book, test.engine, specs));
         expect_figures(book, test.figures, test.sheet);
         // Without room for the second sample.
-        ASSERT_FALSE(run_tool(book, test.engine, std::make_shared<TwoSampleSpecs>(specs), range_output(book.sheet(), {{5, 0}, {6, 13}})));
+        ASSERT_FALSE(run_tool(book, test.engine, std::make_shared<TwoSampleSpecs>(specs),
+                              range_output(book.sheet(), {{5, 0}, {6, 13}})));
         for (const auto &[place, figure] : test.figures)
             if (place[0] == 'B')
                 expect_figures(book, {{"G" + place.substr(1), figure}});
@@ -137,7 +192,8 @@ TEST_F(StatisticsTools, AnalyseVariancesOfOneFactor)
 
     // What a range has no room for stands in the formulas that need it.
     const auto in_range = std::make_shared<AnovaSingleToolSpecs>(specs);
-    ASSERT_FALSE(run_tool(book, analysis_tool_anova_single_engine, in_range, range_output(book.sheet(), {{0, 20}, {6, 31}})));
+    ASSERT_FALSE(
+        run_tool(book, analysis_tool_anova_single_engine, in_range, range_output(book.sheet(), {{0, 20}, {6, 31}})));
     expect_figures(book, {{"B32", 24}, {"E32", 6}, {"F32", 1 / 27.0}, {"G32", 5.1432528497847197}});
 }
 
@@ -149,8 +205,21 @@ TEST_F(StatisticsTools, AnalyseVariancesOfTwoFactors)
     specs.labels = true;
     specs.replication = 3;
     ASSERT_FALSE(run_on_new_sheet(book, analysis_tool_anova_two_factor_engine, specs));
-    expect_figures(book, {{"B11", 2}, {"B12", 6}, {"B13", 3}, {"B14", 2}, {"E17", 17}, {"B25", 24.5}, {"B26", 52}, {"B27", 4}, {"B28", 16},
-                          {"C28", 11}, {"E25", 16.84375}, {"F26", 0.00034983308887754889}, {"G26", 3.9822979570944856}, {"B30", 96.5}},
+    expect_figures(book,
+                   {{"B11", 2},
+                    {"B12", 6},
+                    {"B13", 3},
+                    {"B14", 2},
+                    {"E17", 17},
+                    {"B25", 24.5},
+                    {"B26", 52},
+                    {"B27", 4},
+                    {"B28", 16},
+                    {"C28", 11},
+                    {"E25", 16.84375},
+                    {"F26", 0.00034983308887754889},
+                    {"G26", 3.9822979570944856},
+                    {"B30", 96.5}},
                    "Anova (1)");
     EXPECT_EQ(book.value("Anova (1)!C3") + book.value("Anova (1)!A10"), "bv");
 
@@ -158,14 +227,25 @@ TEST_F(StatisticsTools, AnalyseVariancesOfTwoFactors)
     specs.labels = false;
     specs.input.range = {{1, 1}, {3, 3}};
     ASSERT_FALSE(run_on_new_sheet(book, analysis_tool_anova_two_factor_engine, specs));
-    expect_figures(book, {{"C4", 8}, {"E4", 7 / 3.0}, {"B15", 6}, {"E15", 3}, {"F16", 0.049382716049382716},
-                          {"G16", 6.9442719099991588}, {"D17", 1}, {"B18", 24}}, "Anova (2)");
+    expect_figures(book,
+                   {{"C4", 8},
+                    {"E4", 7 / 3.0},
+                    {"B15", 6},
+                    {"E15", 3},
+                    {"F16", 0.049382716049382716},
+                    {"G16", 6.9442719099991588},
+                    {"D17", 1},
+                    {"B18", 24}},
+                   "Anova (2)");
     EXPECT_EQ(book.value("Anova (2)!A8"), "Column 1");
 
     const struct {
         Range input;
         int replication, err;
-    } refused[] = {{{{1, 1}, {1, 3}}, 1, 3}, {{{1, 1}, {1, 6}}, 3, 4}, {{{1, 1}, {3, 3}}, 3, 5}, {{{1, 1}, {3, 5}}, 3, 6},
+    } refused[] = {{{{1, 1}, {1, 3}}, 1, 3},
+                   {{{1, 1}, {1, 6}}, 3, 4},
+                   {{{1, 1}, {3, 3}}, 3, 5},
+                   {{{1, 1}, {3, 5}}, 3, 6},
                    {{{1, 4}, {3, 6}}, 1, 0}}; // a text
     for (const auto &[input, replication, err] : refused) {
         const auto bad = std::make_shared<AnovaTwoFactorToolSpecs>(
@@ -184,17 +264,30 @@ TEST_F(StatisticsTools, FitAVariable)
     specs.y_input = {book.sheet(), {{0, 0}, {0, 7}}};
     specs.labels = true;
     ASSERT_FALSE(run_on_new_sheet(book, analysis_tool_regression_engine, specs));
-    expect_figures(book, {{"B4", 0.99974966830658912}, {"B6", 0.99899879855826992}, {"B7", 0.15075567228888181}, {"B8", 5}, {"C12", 90.754545454545455},
-                          {"D13", 0.045454545454545455 / 2}, {"E12", 1996.6}, {"F12", 0.00050060072086503805}, {"B17", -0.045454545454545455},
-                          {"C18", 0.082728521469096799}, {"D18", 20.878805720200732}, {"E18", 0.0022861116452565866},
-                          {"F19", 0.38440892266584783}, {"G19", 0.9792274409705158}}, "Regression (1)");
+    expect_figures(book,
+                   {{"B4", 0.99974966830658912},
+                    {"B6", 0.99899879855826992},
+                    {"B7", 0.15075567228888181},
+                    {"B8", 5},
+                    {"C12", 90.754545454545455},
+                    {"D13", 0.045454545454545455 / 2},
+                    {"E12", 1996.6},
+                    {"F12", 0.00050060072086503805},
+                    {"B17", -0.045454545454545455},
+                    {"C18", 0.082728521469096799},
+                    {"D18", 20.878805720200732},
+                    {"E18", 0.0022861116452565866},
+                    {"F19", 0.38440892266584783},
+                    {"G19", 0.9792274409705158}},
+                   "Regression (1)");
     EXPECT_EQ(book.value("Regression (1)!A19") + book.value("Regression (1)!G16"), "bUpper 95%");
 
     specs.intercept = false;
     specs.alpha = 1 - 0.975;
     specs.input = {{book.sheet(), {{2, 0}, {2, 7}}}};
     ASSERT_FALSE(run_on_new_sheet(book, analysis_tool_regression_engine, specs));
-    EXPECT_EQ(book.value("Regression (2)!B17") + book.value("Regression (2)!C17") + book.value("Regression (2)!F16"), "0#N/ALower 97.5%");
+    EXPECT_EQ(book.value("Regression (2)!B17") + book.value("Regression (2)!C17") + book.value("Regression (2)!F16"),
+              "0#N/ALower 97.5%");
 
     const struct {
         Range x, y;
@@ -218,7 +311,9 @@ TEST_F(DialogTest, TestsOfMeansAskForWhatTheyNeed)
     window.drag("A3", "A1");
     dialog_ttest_tool(window.wbcg, window.book.sheet(), TTEST_PAIRED);
     const OpenDialog dialog(window, "analysistools-ttest-dialog");
-    const auto entry = [&](int row) { return QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["input-table"]), 1, row)); };
+    const auto entry = [&](int row) {
+        return QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["input-table"]), 1, row));
+    };
     const auto complaint = [&] { return std::string(gtk_label_get_text(GTK_LABEL(dialog["warnings"]))); };
     EXPECT_FALSE(dialog.is_sensitive("ok_button"));
     EXPECT_FALSE(gtk_widget_get_visible(dialog["known-button"]));

@@ -13,7 +13,8 @@ struct TabulateDialogTest : DialogTest {
 
     GtkWidget *field(int row, int col) const
     {
-        GtkWidget *found = gtk_grid_get_child_at(GTK_GRID(OpenDialog(window, "tabulate-dialog")["source_table"]), col, row);
+        GtkWidget *found =
+            gtk_grid_get_child_at(GTK_GRID(OpenDialog(window, "tabulate-dialog")["source_table"]), col, row);
         return IS_QDL_EXPR_ENTRY(found) ? GTK_WIDGET(qdl_expr_entry_get_entry(QDL_EXPR_ENTRY(found))) : found;
     }
     void fill(int row, std::initializer_list<const char *> texts) const
@@ -95,9 +96,10 @@ TEST_F(TabulateDialogTest, SaysWhichFieldIsWrong)
         std::initializer_list<const char *> texts;
         const char *result;
         int wrong; // column of the field; -1: the result
-    } cases[] = {{{"", "", "", ""}, "B1", 0},          {{"A1:A2", "1", "2", ""}, "B1", 0}, {{"B1", "1", "2", ""}, "B1", 0},
-                 {{"A1", "x", "2", ""}, "B1", 1},      {{"A1", "1", "", ""}, "B1", 2},     {{"A1", "2", "1", ""}, "B1", 2},
-                 {{"A1", "1", "2", "0"}, "B1", 3},     {{"A1", "1", "2", "x"}, "B1", 3},   {{"A1", "1", "2", ""}, "A2", -1}};
+    } cases[] = {
+        {{"", "", "", ""}, "B1", 0},      {{"A1:A2", "1", "2", ""}, "B1", 0}, {{"B1", "1", "2", ""}, "B1", 0},
+        {{"A1", "x", "2", ""}, "B1", 1},  {{"A1", "1", "", ""}, "B1", 2},     {{"A1", "2", "1", ""}, "B1", 2},
+        {{"A1", "1", "2", "0"}, "B1", 3}, {{"A1", "1", "2", "x"}, "B1", 3},   {{"A1", "1", "2", ""}, "A2", -1}};
     for (const auto &[texts, result, wrong] : cases) {
         fill(1, texts);
         tabulate(result);

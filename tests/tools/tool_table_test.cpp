@@ -22,7 +22,8 @@ TEST_F(ToolTable, IsWrittenUndoneAndRedone)
 {
     TestBook book("x | y\n1 | 2\n2 | 4\n3 | 7");
     const std::string before = snapshot(book.wb);
-    ASSERT_FALSE(run(book, analysis_tool_correlation_engine, {{0, 0}, {1, 3}}, range_output(book.sheet(), {{4, 0}, {4, 0}}), true));
+    ASSERT_FALSE(run(book, analysis_tool_correlation_engine, {{0, 0}, {1, 3}},
+                     range_output(book.sheet(), {{4, 0}, {4, 0}}), true));
     EXPECT_EQ(book.value("E1"), "Correlations");
     EXPECT_EQ(book.value("G1"), "y");
     EXPECT_EQ(book.value("E3"), "y");
@@ -41,7 +42,8 @@ TEST_F(ToolTable, StaysWithinAChosenRangeAndNamesNewSheets)
     EXPECT_EQ(book.value("F2"), "10.8888888888889");
     EXPECT_EQ(book.value("E3"), "");
     EXPECT_EQ(book.value("G1"), "mine");
-    EXPECT_TRUE(run(book, analysis_tool_covariance_engine, input, range_output(book.sheet(), {{2, 2}, {2, 2}}))); // over the input
+    EXPECT_TRUE(run(book, analysis_tool_covariance_engine, input,
+                    range_output(book.sheet(), {{2, 2}, {2, 2}}))); // over the input
     EXPECT_EQ(book.value("C3"), "1");
     AnalysisOutput values; // no formulas
     ASSERT_FALSE(run(book, analysis_tool_covariance_engine, input, values));

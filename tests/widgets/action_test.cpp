@@ -11,9 +11,8 @@
 
 #include <gtest/gtest.h>
 
-class ComboAction : public testing::Test
-{
-  protected:
+class ComboAction : public testing::Test {
+protected:
     ComboAction()
     {
         use_private_display();
@@ -21,12 +20,14 @@ class ComboAction : public testing::Test
     }
 
     // The combo of a new toolbar item, which ends with the test.
-    template <class Combo> Combo *add_item(GtkAction *action)
+    template <class Combo>
+    Combo *add_item(GtkAction *action)
     {
         items.push_back(Ref<GtkWidget>::sink(gtk_action_create_tool_item(action)));
         return reinterpret_cast<Combo *>(gtk_bin_get_child(GTK_BIN(items.back().get())));
     }
-    template <class Action> static Ref<Action> make(GType type)
+    template <class Action>
+    static Ref<Action> make(GType type)
     {
         return Ref(static_cast<Action *>(g_object_new(type, "name", "Test", "label", "Test", nullptr)));
     }

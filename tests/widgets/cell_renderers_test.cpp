@@ -12,15 +12,14 @@ static std::string events;
 static SheetControl *grid;
 
 // A window's grid, as far as entries need one.
-class WithGrid : public testing::Test
-{
-  protected:
+class WithGrid : public testing::Test {
+protected:
     WithGrid()
     {
         gtk_init(nullptr, nullptr);
         static const GType type =
-            g_type_register_static_simple(sheet_control_get_type(), "TestGridOfCells", sizeof(SheetControlClass), nullptr,
-                                          sizeof(SheetControl), nullptr, GTypeFlags(0));
+            g_type_register_static_simple(sheet_control_get_type(), "TestGridOfCells", sizeof(SheetControlClass),
+                                          nullptr, sizeof(SheetControl), nullptr, GTypeFlags(0));
         events.clear();
         grid = static_cast<SheetControl *>(g_object_new(type, nullptr));
         grid->sheet = book.sheet();
@@ -51,9 +50,8 @@ class WithGrid : public testing::Test
 
 namespace
 {
-class FormulaCells : public WithGrid
-{
-  protected:
+class FormulaCells : public WithGrid {
+protected:
     FormulaCells()
     {
         GtkListStore *store = gtk_list_store_new(1, G_TYPE_STRING);
@@ -66,8 +64,10 @@ class FormulaCells : public WithGrid
         g_object_set(renderer, "editable", true, nullptr);
         g_signal_connect(renderer, "edited", G_CALLBACK(+[](GtkCellRenderer *, const char *path, const char *text) {
                              events += std::string("edited ") + path + " " + text + " ";
-                         }), nullptr);
-        gtk_tree_view_insert_column_with_attributes(list, -1, "Formula", GTK_CELL_RENDERER(renderer), "text", 0, nullptr);
+                         }),
+                         nullptr);
+        gtk_tree_view_insert_column_with_attributes(list, -1, "Formula", GTK_CELL_RENDERER(renderer), "text", 0,
+                                                    nullptr);
         show(GTK_WIDGET(list));
     }
     QdlExprEntry *edit(const char *row)
@@ -147,7 +147,8 @@ TEST_F(WithGrid, PicturesStandInTheirCells)
     const Ref picture(gdk_pixbuf_new(GDK_COLORSPACE_RGB, false, 8, 16, 16));
     g_object_set(toggle.get(), "pixbuf", picture.get(), nullptr);
     GTK_CELL_RENDERER_GET_CLASS(toggle.get())->get_size(toggle.get(), window, &area, &x, &y, &width, &height);
-    EXPECT_EQ(std::to_string(width) + "x" + std::to_string(height) + " at " + std::to_string(x) + "," + std::to_string(y),
+    EXPECT_EQ(std::to_string(width) + "x" + std::to_string(height) + " at " + std::to_string(x) + "," +
+                  std::to_string(y),
               "20x20 at 40,5");
 }
 

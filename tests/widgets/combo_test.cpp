@@ -19,9 +19,8 @@ static void settle()
 
 namespace
 {
-class Combo : public testing::Test
-{
-  protected:
+class Combo : public testing::Test {
+protected:
     Combo()
     {
         use_private_display(); // only one window can hold the pointer
@@ -34,7 +33,8 @@ class Combo : public testing::Test
         settle();
     }
 
-    template <class T> T *show(GtkWidget *widget, int x = 0, int y = 0)
+    template <class T>
+    T *show(GtkWidget *widget, int x = 0, int y = 0)
     {
         gtk_container_add(GTK_CONTAINER(window), widget);
         gtk_window_move(GTK_WINDOW(window), x, y);
@@ -52,7 +52,8 @@ class Combo : public testing::Test
             event.key.keyval = key;
             GdkKeymapKey *keys = nullptr;
             int count = 0;
-            gdk_keymap_get_entries_for_keyval(gdk_keymap_get_for_display(gtk_widget_get_display(widget)), key, &keys, &count);
+            gdk_keymap_get_entries_for_keyval(gdk_keymap_get_for_display(gtk_widget_get_display(widget)), key, &keys,
+                                              &count);
             event.key.hardware_keycode = count > 0 ? guint16(keys->keycode) : 0;
             g_free(keys);
         } else {
@@ -169,7 +170,8 @@ TEST_F(Combo, PicturesComeUpAgainAfterAClick)
         event->button.window = GDK_WINDOW(g_object_ref(gtk_button_get_event_window(GTK_BUTTON(picture))));
         event->button.x = event->button.y = 5;
         event->button.button = 1;
-        gdk_event_set_device(event.get(), gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
+        gdk_event_set_device(event.get(),
+                             gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
         gtk_main_do_event(event.get());
     }
     EXPECT_FALSE(is_open(combo));
@@ -212,17 +214,18 @@ static void fill(OvComboText *combo, int count)
 
 TEST_F(Combo, TextsAreFoundFromTheCurrentOneOn)
 {
-    auto *combo = show<OvComboText>(ov_combo_text_new([](const char *row, const char *text) { return row[0] == text[0]; }));
+    auto *combo =
+        show<OvComboText>(ov_combo_text_new([](const char *row, const char *text) { return row[0] == text[0]; }));
     for (const char *text : {"ape", "bee", "ant", "auk"})
         ov_combo_text_add_item(combo, text);
     const struct {
         const char *text;
         OvComboTextStart start;
         const char *shown;
-    } steps[] = {
-        {"a", OV_COMBO_TEXT_FROM_TOP, "ape"}, {"a", OV_COMBO_TEXT_NEXT, "ant"},    {"a", OV_COMBO_TEXT_CURRENT, "ant"},
-        {"a", OV_COMBO_TEXT_NEXT, "auk"},     {"a", OV_COMBO_TEXT_NEXT, "ape"},    {"x", OV_COMBO_TEXT_NEXT, "x"},
-        {"b", OV_COMBO_TEXT_CURRENT, "bee"},  {"a", OV_COMBO_TEXT_FROM_TOP, "ape"}};
+    } steps[] = {{"a", OV_COMBO_TEXT_FROM_TOP, "ape"}, {"a", OV_COMBO_TEXT_NEXT, "ant"},
+                 {"a", OV_COMBO_TEXT_CURRENT, "ant"},  {"a", OV_COMBO_TEXT_NEXT, "auk"},
+                 {"a", OV_COMBO_TEXT_NEXT, "ape"},     {"x", OV_COMBO_TEXT_NEXT, "x"},
+                 {"b", OV_COMBO_TEXT_CURRENT, "bee"},  {"a", OV_COMBO_TEXT_FROM_TOP, "ape"}};
     for (const auto &step : steps) {
         EXPECT_EQ(ov_combo_text_set_text(combo, step.text, step.start), strlen(step.shown) > 1);
         EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(combo->entry)), step.shown);
@@ -254,14 +257,14 @@ TEST_F(Combo, TextsAreOfferedBeforeTheyCount)
 
     choose(4);
     EXPECT_STREQ(gtk_entry_get_text(entry), "50%");
-    EXPECT_NEAR(gtk_widget_get_allocated_height(combo->scroll),
-                20 * tree_view_row_height(GTK_TREE_VIEW(combo->list)), 5);
+    EXPECT_NEAR(gtk_widget_get_allocated_height(combo->scroll), 20 * tree_view_row_height(GTK_TREE_VIEW(combo->list)),
+                5);
 
     gtk_entry_set_text(entry, "70%");
     gtk_widget_activate(combo->entry);
     EXPECT_EQ(gtk_tree_selection_count_selected_rows(selection), 1);
-    const gulong refusing =
-        g_signal_connect(combo, "entry_changed", G_CALLBACK(+[](void *, const char *) -> gboolean { return false; }), nullptr);
+    const gulong refusing = g_signal_connect(
+        combo, "entry_changed", G_CALLBACK(+[](void *, const char *) -> gboolean { return false; }), nullptr);
     choose(0);
     EXPECT_STREQ(gtk_entry_get_text(entry), "70%");
     g_signal_handler_disconnect(combo, refusing);

@@ -17,9 +17,8 @@ static void settle()
     }
 }
 
-class Dialogs : public testing::Test
-{
-  protected:
+class Dialogs : public testing::Test {
+protected:
     Dialogs()
     {
         gtk_init(nullptr, nullptr);
@@ -52,7 +51,8 @@ static std::string text_of(GtkWidget *widget)
 
 TEST_F(Dialogs, MessagesShowTextsFromOutsideAsTheyAre)
 {
-    GtkWidget *dialog = quadrel_message_dialog_new(parent, GtkDialogFlags(0), GTK_MESSAGE_WARNING, "Save 'R&D'?", "100% <b>");
+    GtkWidget *dialog =
+        quadrel_message_dialog_new(parent, GtkDialogFlags(0), GTK_MESSAGE_WARNING, "Save 'R&D'?", "100% <b>");
     EXPECT_EQ(text_of(gtk_dialog_get_content_area(GTK_DIALOG(dialog))), "Save 'R&D'?\n\n100% <b>");
     gtk_widget_destroy(dialog);
 }
@@ -123,7 +123,8 @@ TEST_F(Dialogs, ErrorsAreIndentedByDepth)
         if (GTK_IS_TEXT_VIEW(widget))
             view = widget;
         else if (GTK_IS_CONTAINER(widget))
-            for (GList *all = gtk_container_get_children(GTK_CONTAINER(widget)); all; all = g_list_delete_link(all, all))
+            for (GList *all = gtk_container_get_children(GTK_CONTAINER(widget)); all;
+                 all = g_list_delete_link(all, all))
                 find(find, GTK_WIDGET(all->data));
     };
     find(find, dialog);
@@ -143,7 +144,9 @@ TEST_F(Dialogs, ErrorsAreIndentedByDepth)
 TEST_F(Dialogs, LayoutsComeWithButtonsAndKeys)
 {
     const ScratchFolder folder;
-    const std::string path = folder.write("sort.ui", R"(<interface><object class="GtkDialog" id="sort"><child internal-child="vbox"><object class="GtkBox">
+    const std::string path = folder.write(
+        "sort.ui",
+        R"(<interface><object class="GtkDialog" id="sort"><child internal-child="vbox"><object class="GtkBox">
         <child><object class="GtkGrid"><child><object class="GtkLabel" id="label"><property name="label">_By:</property></object></child>
         <child><object class="GtkEntry" id="by"/><packing><property name="left_attach">1</property></packing></child></object></child>
         <child internal-child="action_area"><object class="GtkButtonBox">
@@ -163,7 +166,7 @@ TEST_F(Dialogs, LayoutsComeWithButtonsAndKeys)
     gtk_widget_show_all(widget("sort"));
     settle();
     g_signal_emit_by_name(widget("by"), "activate"); // Enter
-    for (int i = 0; i < 1000 && !sorted; ++i) // GTK shows the button pressed for a moment
+    for (int i = 0; i < 1000 && !sorted; ++i)        // GTK shows the button pressed for a moment
         settle();
     EXPECT_EQ(sorted, 1);
     gtk_widget_destroy(widget("sort"));
@@ -174,12 +177,20 @@ TEST_F(Dialogs, AMenuLivesUntilItsChoiceIsDone)
     static std::string chosen;
     static GtkWidget *menu;
     chosen.clear();
-    const std::vector<PopupMenuElement> rows = {
-        {"Cu_t", "gtk-cut", 0, 0, 1}, {"elsewhere", nullptr, 2, 0, 2}, {"", nullptr, 0, 0, 0}, {"_Paste", nullptr, 3, 1, 3}};
+    const std::vector<PopupMenuElement> rows = {{"Cu_t", "gtk-cut", 0, 0, 1},
+                                                {"elsewhere", nullptr, 2, 0, 2},
+                                                {"", nullptr, 0, 0, 0},
+                                                {"_Paste", nullptr, 3, 1, 3}};
     GdkEvent *event = gdk_event_new(GDK_BUTTON_PRESS);
     event->button.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(GTK_WIDGET(parent))));
     gdk_event_set_device(event, gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
-    quadrel_create_popup_menu(rows, [](const PopupMenuElement &row) { chosen += row.name; return false; }, 1, 1, event);
+    quadrel_create_popup_menu(
+        rows,
+        [](const PopupMenuElement &row) {
+            chosen += row.name;
+            return false;
+        },
+        1, 1, event);
     gdk_event_free(event);
     const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
     for (const GList *link = windows.get(); link; link = link->next)
@@ -268,7 +279,8 @@ TEST_F(Dialogs, EndlessMessagesLeaveTheButtonsOnTheScreen)
 
 TEST_F(Dialogs, LongMessagesAreWide)
 {
-    const std::string text = std::string(OwnedText(g_strnfill(80, 'x')).get()) + " and what else there is to say about it, which is much";
+    const std::string text =
+        std::string(OwnedText(g_strnfill(80, 'x')).get()) + " and what else there is to say about it, which is much";
     GtkWidget *dialog = quadrel_message_dialog_new(parent, GtkDialogFlags(0), GTK_MESSAGE_INFO, nullptr, text.c_str());
     quadrel_set_transient(parent, GTK_WINDOW(dialog));
     gtk_widget_show(dialog);

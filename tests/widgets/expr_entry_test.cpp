@@ -11,17 +11,17 @@
 
 static GType grid_type()
 {
-    static const GType type = g_type_register_static_simple(sheet_control_get_type(), "TestGrid", sizeof(SheetControlClass),
-                                                            nullptr, sizeof(SheetControl), nullptr, GTypeFlags(0));
+    static const GType type =
+        g_type_register_static_simple(sheet_control_get_type(), "TestGrid", sizeof(SheetControlClass), nullptr,
+                                      sizeof(SheetControl), nullptr, GTypeFlags(0));
     return type;
 }
 
 static GtkWidget *guru;           // a dialog that is attached to the edit line
 static std::string window_events; // what the entry asked of the window
 
-class ExprEntry : public testing::Test
-{
-  protected:
+class ExprEntry : public testing::Test {
+protected:
     ExprEntry()
     {
         gtk_init(nullptr, nullptr);
@@ -217,7 +217,8 @@ TEST_F(ExprEntry, UpdatesAreGathered)
     static std::string updates;
     updates.clear();
     g_signal_connect(gee, "update",
-                     G_CALLBACK(+[](QdlExprEntry *, gboolean by_user) { updates += by_user ? "user " : "program "; }), nullptr);
+                     G_CALLBACK(+[](QdlExprEntry *, gboolean by_user) { updates += by_user ? "user " : "program "; }),
+                     nullptr);
     const auto run = [](int milliseconds) {
         const gint64 end = g_get_monotonic_time() + milliseconds * 1000;
         while (g_get_monotonic_time() < end)
@@ -251,7 +252,8 @@ TEST_F(ExprEntry, ParsingShowsWhatWasUnderstood)
     const auto parse = [&](const char *text) {
         error = {};
         qdl_expr_entry_load_from_text(gee, text);
-        const Owned<QdlExpr, qdl_expr_unref> expr(qdl_expr_entry_parse(gee, &pp, &error, false, QDL_EXPR_PARSE_DEFAULT));
+        const Owned<QdlExpr, qdl_expr_unref> expr(
+            qdl_expr_entry_parse(gee, &pp, &error, false, QDL_EXPR_PARSE_DEFAULT));
         return std::string(expr ? "" : "no ") + qdl_expr_entry_get_text(gee);
     };
     flags(QDL_EE_SINGLE_RANGE | QDL_EE_ABS_COL | QDL_EE_ABS_ROW);

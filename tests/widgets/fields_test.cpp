@@ -51,7 +51,8 @@ TEST(Images, AreTiledAroundTheMiddleAndKeepTheirShape)
     const auto scaled = [](int width, int height) {
         const Ref picture(gdk_pixbuf_new(GDK_COLORSPACE_RGB, false, 8, width, height));
         const auto made = qdl_pixbuf_intelligent_scale(picture.get(), 150, 150);
-        return std::to_string(gdk_pixbuf_get_width(made.get())) + "x" + std::to_string(gdk_pixbuf_get_height(made.get()));
+        return std::to_string(gdk_pixbuf_get_width(made.get())) + "x" +
+               std::to_string(gdk_pixbuf_get_height(made.get()));
     };
     EXPECT_EQ(scaled(300, 100), "150x50");
     EXPECT_EQ(scaled(5, 2000), "1x150");

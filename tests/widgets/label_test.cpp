@@ -15,9 +15,8 @@ static void settle()
     }
 }
 
-class LabelEditing : public testing::Test
-{
-  protected:
+class LabelEditing : public testing::Test {
+protected:
     LabelEditing()
     {
         use_private_display();
@@ -101,9 +100,8 @@ TEST_F(LabelEditing, EndsWithEnterEscapeOrAPressElsewhere)
     EXPECT_EQ(presses, 1) << "the press also does what it would have done";
 }
 
-class OptionMenu : public testing::Test
-{
-  protected:
+class OptionMenu : public testing::Test {
+protected:
     OptionMenu()
     {
         use_private_display();

@@ -7,15 +7,15 @@
 
 #include <gtest/gtest.h>
 
-class MenuSelector : public testing::Test
-{
-  protected:
+class MenuSelector : public testing::Test {
+protected:
     MenuSelector()
     {
         use_private_display();
         gtk_init(nullptr, nullptr);
     }
-    template <class T> T *keep(GtkWidget *widget)
+    template <class T>
+    T *keep(GtkWidget *widget)
     {
         kept = Ref<GtkWidget>::sink(widget);
         return reinterpret_cast<T *>(widget);

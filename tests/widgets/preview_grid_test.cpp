@@ -30,7 +30,9 @@ static GType sample_get_type()
             klass->get_style = [](PreviewGrid *pg, int col, int) {
                 return col == 1 ? static_cast<Sample *>(pg)->red.get() : nullptr;
             };
-            klass->get_value = [](PreviewGrid *, int col, int) { return col == 2 ? value_new_string("\u2588\u2588") : nullptr; };
+            klass->get_value = [](PreviewGrid *, int col, int) {
+                return col == 2 ? value_new_string("\u2588\u2588") : nullptr;
+            };
         });
     return type;
 }

@@ -7,7 +7,8 @@ TEST(RolledDialog, ShowsOneFieldWithItsLabel)
 {
     gtk_init(nullptr, nullptr);
     GtkWidget *window = gtk_window_new(GTK_WINDOW_TOPLEVEL), *pages = gtk_notebook_new(), *grid = gtk_grid_new();
-    GtkWidget *label = gtk_label_new("Input"), *field = gtk_entry_new(), *below = gtk_entry_new(), *hidden = gtk_entry_new();
+    GtkWidget *label = gtk_label_new("Input"), *field = gtk_entry_new(), *below = gtk_entry_new(),
+              *hidden = gtk_entry_new();
     GtkWidget *other_page = gtk_label_new("Output");
     gtk_container_add(GTK_CONTAINER(window), pages);
     gtk_notebook_append_page(GTK_NOTEBOOK(pages), grid, nullptr);
@@ -21,7 +22,11 @@ TEST(RolledDialog, ShowsOneFieldWithItsLabel)
 
     const auto seen = [&] {
         std::string names;
-        for (const auto &[widget, name] : {std::pair(label, "label "), {field, "field "}, {below, "below "}, {hidden, "hidden "}, {other_page, "page "}})
+        for (const auto &[widget, name] : {std::pair(label, "label "),
+                                           {field, "field "},
+                                           {below, "below "},
+                                           {hidden, "hidden "},
+                                           {other_page, "page "}})
             names += gtk_widget_get_visible(widget) ? name : "";
         return names + (gtk_notebook_get_show_tabs(GTK_NOTEBOOK(pages)) ? "tabs" : "");
     };

@@ -12,9 +12,8 @@
 
 #include <gtest/gtest.h>
 
-class Selector : public testing::Test
-{
-  protected:
+class Selector : public testing::Test {
+protected:
     Selector()
     {
         use_private_display();
@@ -22,7 +21,8 @@ class Selector : public testing::Test
         gtk_init(nullptr, nullptr);
         quadrel_data_dir = source_path("data");
     }
-    template <class T> T *keep(GtkWidget *widget)
+    template <class T>
+    T *keep(GtkWidget *widget)
     {
         kept = Ref<GtkWidget>::sink(widget);
         return reinterpret_cast<T *>(widget);
@@ -31,7 +31,8 @@ class Selector : public testing::Test
     Ref<GtkWidget> kept;
 };
 
-template <class T> static void count(T *, const void *, int *changes)
+template <class T>
+static void count(T *, const void *, int *changes)
 {
     ++*changes;
 }
@@ -68,9 +69,8 @@ static std::string column(GtkTreeView *list)
 
 namespace
 {
-class FormatSelector : public Selector
-{
-  protected:
+class FormatSelector : public Selector {
+protected:
     FormatSelector() : nfs(keep<NumberFormatSelector>(number_format_selector_new()))
     {
         g_signal_connect(nfs, "number_format_changed",

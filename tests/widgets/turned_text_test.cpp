@@ -6,8 +6,9 @@
 TEST(TurnedText, TurnsAgainstTheClockAroundItsPlace)
 {
     CanvasWindow window;
-    OvCanvasItem *text = ov_canvas_item_new(window.root, turned_text_get_type(), "text", "████", "size_points", 12.0, "x", 100.0,
-                                            "y", 100.0, "anchor", GTK_ANCHOR_WEST, "fill_color", "black", nullptr);
+    OvCanvasItem *text =
+        ov_canvas_item_new(window.root, turned_text_get_type(), "text", "████", "size_points", 12.0, "x", 100.0, "y",
+                           100.0, "anchor", GTK_ANCHOR_WEST, "fill_color", "black", nullptr);
     const struct {
         double angle;
         int x, y;

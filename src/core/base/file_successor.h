@@ -15,9 +15,8 @@
 // nothing.
 bool file_is_regular(const char *path, GError **err);
 
-class FileSuccessor
-{
-  public:
+class FileSuccessor {
+public:
     // Null when the place can't be written to, or isn't a regular file's. It may be a symbolic link, which stays.
     static std::unique_ptr<FileSuccessor> begin(const char *path, GError **err);
     ~FileSuccessor(); // without `take_place` the old file stays as it was
@@ -26,7 +25,7 @@ class FileSuccessor
     int file() const { return descriptor; } // to write to
     bool take_place(GError **err);          // once, when everything was written to the descriptor
 
-  private:
+private:
     FileSuccessor() = default;
     bool copy_over() const;
 

@@ -5,9 +5,24 @@
 
 #pragma once
 
-#define FLAG_OPERATORS(Flags)                                                                                          \
-    constexpr Flags operator|(Flags a, Flags b) { return Flags(unsigned(a) | unsigned(b)); }                           \
-    constexpr Flags operator&(Flags a, Flags b) { return Flags(unsigned(a) & unsigned(b)); }                           \
-    constexpr Flags operator~(Flags a) { return Flags(~unsigned(a)); }                                                 \
-    constexpr Flags &operator|=(Flags &a, Flags b) { return a = a | b; }                                               \
-    constexpr Flags &operator&=(Flags &a, Flags b) { return a = a & b; }
+#define FLAG_OPERATORS(Flags)                      \
+    constexpr Flags operator|(Flags a, Flags b)    \
+    {                                              \
+        return Flags(unsigned(a) | unsigned(b));   \
+    }                                              \
+    constexpr Flags operator&(Flags a, Flags b)    \
+    {                                              \
+        return Flags(unsigned(a) & unsigned(b));   \
+    }                                              \
+    constexpr Flags operator~(Flags a)             \
+    {                                              \
+        return Flags(~unsigned(a));                \
+    }                                              \
+    constexpr Flags &operator|=(Flags &a, Flags b) \
+    {                                              \
+        return a = a | b;                          \
+    }                                              \
+    constexpr Flags &operator&=(Flags &a, Flags b) \
+    {                                              \
+        return a = a & b;                          \
+    }

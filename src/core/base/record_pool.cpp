@@ -56,7 +56,8 @@ void qdl_mem_chunk_foreach_leak(QdlMemChunk *chunk, void (*func)(void *, void *)
 
 #else
 
-namespace {
+namespace
+{
 
 // A record that was given back holds the link to the next one.
 struct FreeRecord {

@@ -38,10 +38,23 @@ public:
     explicit SharedText(const char *text) : string(text ? qdl_string_get(text) : nullptr) {}
     SharedText(const SharedText &other) : string(other.string ? qdl_string_ref(other.string) : nullptr) {}
     SharedText(SharedText &&other) noexcept : string(std::exchange(other.string, nullptr)) {}
-    SharedText &operator=(SharedText other) noexcept { std::swap(string, other.string); return *this; }
-    ~SharedText() { if (string) qdl_string_unref(string); }
+    SharedText &operator=(SharedText other) noexcept
+    {
+        std::swap(string, other.string);
+        return *this;
+    }
+    ~SharedText()
+    {
+        if (string)
+            qdl_string_unref(string);
+    }
 
-    static SharedText share(QdlString *string) { SharedText text; text.string = string ? qdl_string_ref(string) : nullptr; return text; }
+    static SharedText share(QdlString *string)
+    {
+        SharedText text;
+        text.string = string ? qdl_string_ref(string) : nullptr;
+        return text;
+    }
 
     QdlString *get() const { return string; }
     const char *c_str() const { return string ? string->str : nullptr; }

@@ -17,7 +17,7 @@ struct Symbol {
     int type; // what `data` is; the table's users agree on the numbers
     std::string str;
     SymbolTable *st; // null once the table is gone or another symbol has taken the name
-    void *data; // not owned
+    void *data;      // not owned
 };
 
 struct SymbolTable {

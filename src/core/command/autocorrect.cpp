@@ -43,7 +43,8 @@ static void load_once()
     monitor = ov_conf_add_monitor(FOLDER, [](const char *) { load(); });
 }
 
-template <class List> static bool is_known(const List &list, int number)
+template <class List>
+static bool is_known(const List &list, int number)
 {
     if (number >= 0 && number < int(std::size(list)))
         return true;

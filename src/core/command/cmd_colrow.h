@@ -11,7 +11,8 @@ bool cmd_delete_cols(WorkbookControl *wbc, Sheet *sheet, int start_col, int coun
 bool cmd_delete_rows(WorkbookControl *wbc, Sheet *sheet, int start_row, int count);
 
 // In pixels; 0 is the default size, less than 0 the size that fits.
-bool cmd_resize_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, const ColRowIndexList &selection, int new_size);
+bool cmd_resize_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, const ColRowIndexList &selection,
+                       int new_size);
 bool workbook_cmd_resize_selected_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, int new_size_pixels);
 bool cmd_colrow_std_size(WorkbookControl *wbc, Sheet *sheet, bool is_cols, double new_default); // in points
 

@@ -131,8 +131,7 @@ static bool cmd_search_replace_undo(QdlCommand *cmd, WorkbookControl *wbc)
         const ReplacedText &change = me->cells[i];
         const CellPos &at = change.pos.eval;
         if (change.old_value)
-            sheet_cell_set_value(sheet_cell_fetch(change.pos.sheet, at.col, at.row),
-                                 value_dup(change.old_value.get()));
+            sheet_cell_set_value(sheet_cell_fetch(change.pos.sheet, at.col, at.row), value_dup(change.old_value.get()));
         else
             put_text(change, change.old_text);
     }
@@ -386,7 +385,8 @@ static bool cmd_data_shuffle_run(QdlCommand *cmd, WorkbookControl *wbc)
     return false;
 }
 
-bool cmd_data_shuffle(WorkbookControl *wbc, std::function<void(WorkbookControl *)> shuffle, Sheet *sheet, const Range &range)
+bool cmd_data_shuffle(WorkbookControl *wbc, std::function<void(WorkbookControl *)> shuffle, Sheet *sheet,
+                      const Range &range)
 {
     g_return_val_if_fail(IS_SHEET(sheet), true);
     const char *descriptor = _("Shuffle Data");
@@ -420,7 +420,8 @@ static bool cmd_tabulate_redo(QdlCommand *cmd, WorkbookControl *wbc)
     me->sheet_idx = me->tabulate(wbc);
     if (me->sheet_idx.empty())
         return true;
-    update_after_action(workbook_sheet_by_index(wb_control_workbook(wbc), me->sheet_idx.back()), wbc); // shows the first one
+    update_after_action(workbook_sheet_by_index(wb_control_workbook(wbc), me->sheet_idx.back()),
+                        wbc); // shows the first one
     return false;
 }
 
@@ -566,7 +567,8 @@ static bool cmd_replaced_undo(QdlCommand *cmd, WorkbookControl *wbc)
     return put_contents(static_cast<CmdReplaced *>(cmd)->before, wbc);
 }
 
-static bool register_replaced(WorkbookControl *wbc, Sheet *sheet, const std::vector<OwnedRegion> &before, const char *descriptor)
+static bool register_replaced(WorkbookControl *wbc, Sheet *sheet, const std::vector<OwnedRegion> &before,
+                              const char *descriptor)
 {
     g_return_val_if_fail(IS_SHEET(sheet), true);
     g_return_val_if_fail(!before.empty(), true);

@@ -19,7 +19,8 @@ bool cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchReplace 
 bool cmd_merge_data(WorkbookControl *wbc, Sheet *sheet, OwnedValue merge_zone, std::vector<OwnedValue> merge_fields,
                     std::vector<OwnedValue> merge_data);
 // `shuffle` moves cells within the range; called again, it moves them back.
-bool cmd_data_shuffle(WorkbookControl *wbc, std::function<void(WorkbookControl *)> shuffle, Sheet *sheet, const Range &range);
+bool cmd_data_shuffle(WorkbookControl *wbc, std::function<void(WorkbookControl *)> shuffle, Sheet *sheet,
+                      const Range &range);
 // `tabulate` adds sheets with the results of a formula and answers where they are; none when it failed.
 bool cmd_tabulate(WorkbookControl *wbc, std::function<std::vector<int>(WorkbookControl *)> tabulate);
 

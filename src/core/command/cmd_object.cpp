@@ -211,7 +211,9 @@ static int beyond_unseen(SheetObject *so, int positions)
         return positions;
     const std::vector<SheetObject *> &objects = so->sheet->sheet_objects;
     size_t place = std::ranges::find(objects, so) - objects.begin() - positions;
-    const auto is_unseen = [](const SheetObject *other) { return IS_CELL_COMMENT(other) || !(other->flags & SO_FLAG_VISIBLE); };
+    const auto is_unseen = [](const SheetObject *other) {
+        return IS_CELL_COMMENT(other) || !(other->flags & SO_FLAG_VISIBLE);
+    };
     for (const int step = positions; place < objects.size() && is_unseen(objects[place]); place -= step)
         positions += step;
     return positions;

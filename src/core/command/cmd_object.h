@@ -16,7 +16,12 @@ void qdl_app_clipboard_cut_copy_obj(WorkbookControl *wbc, bool is_cut, SheetView
 bool cmd_objects_move(WorkbookControl *wbc, const std::vector<SheetObject *> &objects,
                       std::vector<SheetObjectAnchor> anchors, bool objects_created, const char *name);
 
-enum CmdObjectRaiseSelector { CMD_OBJECT_PULL_TO_FRONT, CMD_OBJECT_PULL_FORWARD, CMD_OBJECT_PUSH_BACKWARD, CMD_OBJECT_PUSH_TO_BACK };
+enum CmdObjectRaiseSelector {
+    CMD_OBJECT_PULL_TO_FRONT,
+    CMD_OBJECT_PULL_FORWARD,
+    CMD_OBJECT_PUSH_BACKWARD,
+    CMD_OBJECT_PUSH_TO_BACK
+};
 bool cmd_object_raise(WorkbookControl *wbc, SheetObject *so, CmdObjectRaiseSelector dir);
 
 // The object already has its new style, an object of the charts, and its new text; these are the ones that it had. What can't

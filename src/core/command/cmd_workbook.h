@@ -14,5 +14,5 @@ bool cmd_define_name(WorkbookControl *wbc, const char *name, const ParsePos *pp,
 bool cmd_remove_name(WorkbookControl *wbc, const QdlNamedExpr *nexpr);
 bool cmd_rescope_name(WorkbookControl *wbc, const QdlNamedExpr *nexpr, Sheet *sheet); // null: to the workbook
 bool cmd_zoom(WorkbookControl *wbc, const std::vector<Sheet *> &sheets, double factor);
-bool cmd_change_summary(WorkbookControl *wbc, std::vector<SummaryItem *> changes); // takes them over
+bool cmd_change_summary(WorkbookControl *wbc, std::vector<SummaryItem *> changes);    // takes them over
 bool cmd_print_setup(WorkbookControl *wbc, Sheet *sheet, const PrintInformation *pi); // null: all sheets

@@ -23,19 +23,25 @@
 #include <vector>
 
 // Declares a command class whose own fields stand in the struct NameFields, and its type function.
-#define COMMAND_CLASS(Name, undo_, redo_, repeat_)                                                                     \
-    namespace { struct Name : QdlCommand, Name##Fields {}; }                                                           \
-    static GType Name##_type()                                                                                         \
-    {                                                                                                                  \
-        static const GType type = object_class_register<Name, Name##Fields, QdlCommandClass>(                          \
-            #Name, qdl_command_get_type(), [](QdlCommandClass *klass) {                                                \
-                klass->undo = undo_;                                                                                   \
-                klass->redo = redo_;                                                                                   \
-                klass->repeat = repeat_;                                                                               \
-            });                                                                                                        \
-        return type;                                                                                                   \
-    }                                                                                                                  \
-    static Name *Name##_new() { return static_cast<Name *>(g_object_new(Name##_type(), nullptr)); }
+#define COMMAND_CLASS(Name, undo_, redo_, repeat_)                                            \
+    namespace                                                                                 \
+    {                                                                                         \
+    struct Name : QdlCommand, Name##Fields {};                                                \
+    }                                                                                         \
+    static GType Name##_type()                                                                \
+    {                                                                                         \
+        static const GType type = object_class_register<Name, Name##Fields, QdlCommandClass>( \
+            #Name, qdl_command_get_type(), [](QdlCommandClass *klass) {                       \
+                klass->undo = undo_;                                                          \
+                klass->redo = redo_;                                                          \
+                klass->repeat = repeat_;                                                      \
+            });                                                                               \
+        return type;                                                                          \
+    }                                                                                         \
+    static Name *Name##_new()                                                                 \
+    {                                                                                         \
+        return static_cast<Name *>(g_object_new(Name##_type(), nullptr));                     \
+    }
 
 // Runs a new command and puts it on the undo list; takes over the reference. True when it failed.
 bool command_push_undo(WorkbookControl *wbc, QdlCommand *cmd);

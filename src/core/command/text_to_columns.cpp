@@ -36,8 +36,8 @@ void stf_text_to_columns(WorkbookControl *wbc, QdlCmdContext *cc)
         return;
     const Range source = *selected;
     if (range_width(&source) > 1) {
-        const std::string message = text_printf(
-            _("Only 1 one column of input data can be parsed at a time, not %d"), range_width(&source));
+        const std::string message =
+            text_printf(_("Only 1 one column of input data can be parsed at a time, not %d"), range_width(&source));
         return qdl_cmd_context_error_invalid(cc, _("Text to Columns"), message.c_str());
     }
     const auto ask = stf_get_wizards().import;

@@ -21,7 +21,8 @@ enum SaverFormatLevel : int;
 
 using QdlFileProbeFunc = bool (*)(QdlFileOpener *fo, GsfInput *input, ProbeLevel pl);
 // `enc`, the encoding that a person chose, is null where the format knows its own.
-using QdlFileOpenFunc = void (*)(QdlFileOpener *fo, const char *enc, IOContext *ioc, WorkbookView *wbv, GsfInput *input);
+using QdlFileOpenFunc = void (*)(QdlFileOpener *fo, const char *enc, IOContext *ioc, WorkbookView *wbv,
+                                 GsfInput *input);
 using QdlFileSaveFunc = void (*)(QdlFileSaver *fs, IOContext *ioc, const WorkbookView *wbv, GsfOutput *output);
 
 struct QdlFileOpenerFields {
@@ -53,8 +54,14 @@ struct QdlFileSaverClass : GObjectClass {
 
 GType qdl_file_opener_get_type();
 GType qdl_file_saver_get_type();
-inline bool IS_QDL_FILE_OPENER(const void *object) { return object_is_a(object, qdl_file_opener_get_type()); }
-inline bool IS_QDL_FILE_SAVER(const void *object) { return object_is_a(object, qdl_file_saver_get_type()); }
+inline bool IS_QDL_FILE_OPENER(const void *object)
+{
+    return object_is_a(object, qdl_file_opener_get_type());
+}
+inline bool IS_QDL_FILE_SAVER(const void *object)
+{
+    return object_is_a(object, qdl_file_saver_get_type());
+}
 
 // `id`, the functions and `extension` may be null.
 QdlFileOpener *qdl_file_opener_new(const char *id, const char *description, QdlFileProbeFunc probe_func,
@@ -70,8 +77,8 @@ bool qdl_file_opener_can_probe(const QdlFileOpener *fo, ProbeLevel pl);
 bool qdl_file_opener_probe(QdlFileOpener *fo, GsfInput *input, ProbeLevel pl); // leaves the input at its start
 void qdl_file_opener_open(QdlFileOpener *fo, const char *enc, IOContext *ioc, WorkbookView *wbv, GsfInput *input);
 
-QdlFileSaver *qdl_file_saver_new(const char *id, const char *extension, const char *description,
-                                 SaverFormatLevel level, QdlFileSaveFunc save_func);
+QdlFileSaver *qdl_file_saver_new(const char *id, const char *extension, const char *description, SaverFormatLevel level,
+                                 QdlFileSaveFunc save_func);
 void qdl_file_saver_setup(QdlFileSaver *fs, const char *id, const char *extension, const char *description,
                           SaverFormatLevel level, QdlFileSaveFunc save_func);
 void qdl_file_saver_set_save_scope(QdlFileSaver *fs, SaveScope scope);
@@ -93,7 +100,7 @@ void qdl_file_saver_register(QdlFileSaver *fs);
 void qdl_file_saver_register_as_default(QdlFileSaver *fs, int priority);
 void qdl_file_saver_unregister(QdlFileSaver *fs);
 const std::vector<QdlFileOpener *> &get_file_openers();
-const std::vector<QdlFileSaver *> &get_file_savers(); // the newest first
+const std::vector<QdlFileSaver *> &get_file_savers();  // the newest first
 QdlFileOpener *qdl_file_opener_for_id(const char *id); // these: or null
 QdlFileSaver *qdl_file_saver_for_id(const char *id);
 QdlFileSaver *qdl_file_saver_for_mime_type(const char *mime_type);

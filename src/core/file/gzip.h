@@ -12,16 +12,15 @@
 
 // The text comes in blocks. Each is compressed by itself, on a thread of its own, and continues the window of the one
 // before it, so that they make one ordinary gzip member together.
-class GzipWriter
-{
-  public:
+class GzipWriter {
+public:
     using Target = std::function<void(std::string_view)>; // called in order, on the caller's thread
 
     explicit GzipWriter(Target target);
     void write(std::string block);
     void finish();
 
-  private:
+private:
     struct Compressed {
         std::string data;
         unsigned long checksum;
@@ -37,9 +36,8 @@ class GzipWriter
     size_t size = 0;
 };
 
-class GzipReader
-{
-  public:
+class GzipReader {
+public:
     // `source` gives the compressed text piece by piece, and an empty one at its end.
     explicit GzipReader(std::function<std::string_view()> source);
     ~GzipReader() { inflateEnd(&stream); }
@@ -48,7 +46,7 @@ class GzipReader
     std::string_view next();                    // valid until the next call; empty at the end
     bool is_damaged() const { return damaged; } // known at the end: a part is missing or not what it was
 
-  private:
+private:
     std::function<std::string_view()> source;
     z_stream stream = {};
     std::string text;

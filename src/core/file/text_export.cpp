@@ -13,9 +13,8 @@ std::string utf8(gunichar c)
 }
 
 // Turns pieces of text into the wanted character set.
-class Converter
-{
-  public:
+class Converter {
+public:
     explicit Converter(const StfExportOptions &options)
     {
         if (!options.charset || *options.charset == "UTF-8")
@@ -48,7 +47,7 @@ class Converter
         return std::exchange(is_first, false) ? converted : converted.substr(mark);
     }
 
-  private:
+private:
     // By hand, because GLib takes a character that was replaced by others for an error.
     std::string convert(std::string text, int *error) const
     {

@@ -66,7 +66,8 @@ StfParseOptions *stf_parse_options_guess(std::string_view data)
     size_t chosen = 1;
     while (chosen < counts.size() && count_at(counts[chosen], 0.5) == 0)
         ++chosen;
-    if (chosen < semicolon && agreeing(counts[semicolon]) > agreeing(counts[chosen])) // texts hold commas and colons, too
+    if (chosen < semicolon &&
+        agreeing(counts[semicolon]) > agreeing(counts[chosen])) // texts hold commas and colons, too
         chosen = semicolon;
     if (chosen < counts.size())
         po->separator_chars = candidates[chosen];

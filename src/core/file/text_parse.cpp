@@ -184,9 +184,8 @@ namespace
 {
 
 // The bytes with which anything but an ordinary character may begin. Most text has none of them and is taken in one go.
-class Stops
-{
-  public:
+class Stops {
+public:
     explicit Stops(const std::vector<std::string> &texts) { add(texts); }
     void add(const std::vector<std::string> &texts)
     {
@@ -206,7 +205,7 @@ class Stops
         return from;
     }
 
-  private:
+private:
     std::array<bool, 256> stops = {};
 };
 

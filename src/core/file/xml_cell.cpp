@@ -22,9 +22,8 @@ static bool reads_other_workbook(const XmlParseContext *ctxt, const QdlExpr *exp
 {
     const auto is_other = [&](const Sheet *sheet) { return sheet->workbook != ctxt->workbook; };
     return std::ranges::any_of(qdl_expr_referenced_sheets(expr), is_other) ||
-           qdl_expr_find(expr, [](const QdlExpr *node) {
-               return node->oper == QDL_EXPR_OP_NAME && node->name.workbook_scope;
-           });
+           qdl_expr_find(
+               expr, [](const QdlExpr *node) { return node->oper == QDL_EXPR_OP_NAME && node->name.workbook_scope; });
 }
 
 void SharedFormulas::see(XmlParseContext *ctxt, const Cell *cell)
@@ -227,7 +226,7 @@ static std::optional<std::string> own_text(const CellElement &element)
         else
             has_children = true;
     return text.empty() || (has_children && text.find_first_not_of(" \t\r\n") == text.npos) ? std::nullopt
-                                                                                             : std::optional(text);
+                                                                                            : std::optional(text);
 }
 
 // What children of the element say about the cell, in versions before 9. Returns the contents.

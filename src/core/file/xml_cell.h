@@ -12,12 +12,11 @@
 #include <unordered_set>
 
 // Finds out which formulas are shared: every cell is shown to `see` before the first one is written.
-class SharedFormulas
-{
-  public:
+class SharedFormulas {
+public:
     void see(XmlParseContext *ctxt, const Cell *cell);
 
-  private:
+private:
     std::unordered_set<const QdlExpr *> met;
 };
 

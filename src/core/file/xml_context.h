@@ -12,9 +12,8 @@
 #include "core/workbook/workbook_view.h"
 
 // While this lives, numbers, amounts and booleans are read and written as in the "C" locale.
-class FileLocale
-{
-  public:
+class FileLocale {
+public:
     FileLocale() { enter(); }
     ~FileLocale() { leave(); }
     FileLocale(const FileLocale &) = delete;
@@ -22,7 +21,7 @@ class FileLocale
     void enter();
     void leave();
 
-  private:
+private:
     std::string numeric, monetary; // the user's
 };
 
@@ -62,7 +61,8 @@ using OwnedXmlContext = Owned<XmlParseContext, xml_parse_ctx_destroy>;
 xmlNode *xml_element_new(const XmlParseContext *ctxt, xmlNode *parent, const char *name, const char *content = nullptr);
 
 // Each child element. Nothing that the function does may remove it.
-template <class Function> void xml_each_child(const xmlNode *parent, Function &&function)
+template <class Function>
+void xml_each_child(const xmlNode *parent, Function &&function)
 {
     for (xmlNode *child = parent ? parent->children : nullptr; child; child = child->next)
         if (child->type == XML_ELEMENT_NODE)

@@ -31,7 +31,7 @@ void CellRecords::add(const CellElement &cell)
 // A tree this deep is no workbook: only constraints and scenarios lie in each other, as many as there are.
 constexpr int DEEPEST = 1000;
 constexpr size_t LONGEST_CELL = 16 * size_t(VALUE_LONGEST_TEXT); // somebody may have typed more than formulas give
-constexpr size_t MUCH_TEXT = 32 << 20; // up to there nobody looks how much memory there is
+constexpr size_t MUCH_TEXT = 32 << 20;                           // up to there nobody looks how much memory there is
 
 namespace
 {

@@ -33,15 +33,15 @@ struct CellElement {
 };
 
 // The children of one `Cells`, in their order.
-class CellRecords
-{
-  public:
+class CellRecords {
+public:
     void add(const CellElement &cell);
     size_t size() const { return records.size(); }
 
-    template <class Function> void each(Function &&function) const;
+    template <class Function>
+    void each(Function &&function) const;
 
-  private:
+private:
     struct Record {
         uint16_t row;
         uint8_t col, value_type;
@@ -100,7 +100,8 @@ void xml_element_write(XmlText &out, const xmlNode *element, const std::string &
 
 // ---- Only the templates follow
 
-template <class Function> void CellRecords::each(Function &&function) const
+template <class Function>
+void CellRecords::each(Function &&function) const
 {
     const char *text = texts.c_str();
     auto rest = rests.begin();

@@ -37,9 +37,8 @@ static std::string extension_of(const char *name)
 namespace
 {
 // The text of a file, compressed or not, in pieces.
-class FileText
-{
-  public:
+class FileText {
+public:
     FileText(GsfInput *input, size_t part_size) : input(input), part_size(part_size)
     {
         gsf_input_seek(input, 0, G_SEEK_SET);
@@ -52,7 +51,7 @@ class FileText
     std::string_view next() { return gzip ? gzip->next() : raw_part(part_size); }
     bool is_damaged() const { return gzip && gzip->is_damaged(); }
 
-  private:
+private:
     std::string_view raw_part(size_t most)
     {
         const size_t size = std::min(most, size_t(gsf_input_remaining(input)));

@@ -19,10 +19,8 @@ namespace
 struct UnknownObjectFields {
     Owned<xmlNode, xmlFreeNode> element; // as it was read
 };
-struct UnknownObject : SheetObject, UnknownObjectFields {
-};
-struct UnknownObjectClass : SheetObjectClass {
-};
+struct UnknownObject : SheetObject, UnknownObjectFields {};
+struct UnknownObjectClass : SheetObjectClass {};
 } // namespace
 
 static void copy_contents(const XmlParseContext *ctxt, const xmlNode *from, xmlNode *to)
@@ -139,7 +137,8 @@ static SheetObject *make_object(const XmlParseContext *ctxt, const char *name)
 }
 
 // Four numbers with blanks between them; all or none.
-template <class T> static bool read_four(const xmlNode *node, const char *name, double least, double most, T *numbers)
+template <class T>
+static bool read_four(const xmlNode *node, const char *name, double least, double most, T *numbers)
 {
     const auto text = xml_node_get_cstr(node, name);
     double read[4];

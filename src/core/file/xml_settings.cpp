@@ -330,7 +330,8 @@ struct SolverNumber {
 };
 } // namespace
 
-template <auto member> static constexpr SolverNumber solver_number(const char *name)
+template <auto member>
+static constexpr SolverNumber solver_number(const char *name)
 {
     return {name, [](const SolverParameters &params) { return int(params.*member); },
             [](SolverParameters &params, int number) {

@@ -182,7 +182,8 @@ static void read_selections(const xmlNode *sheet_element, SheetView *sv)
     for (Range &range : ranges)
         sheet_merge_find_container(sv->sheet, &range);
     sv->selections.assign(ranges.rbegin(), ranges.rend()); // there may be very many, and the cursor lies in the last
-    sv_selection_add_range(sv, last.start.col, last.start.row, last.start.col, last.start.row, last.end.col, last.end.row);
+    sv_selection_add_range(sv, last.start.col, last.start.row, last.start.col, last.start.row, last.end.col,
+                           last.end.row);
     CellPos cursor;
     if (xml_node_get_int(node, "CursorCol", &cursor.col) && xml_node_get_int(node, "CursorRow", &cursor.row) &&
         range_contains(&sv->selections.front(), cursor.col, cursor.row))

@@ -17,11 +17,13 @@
 
 // ---- The elements that are numbers: each is an attribute. A number that says nothing is passed over.
 
-template <auto set, class T = int> static void set_number(QdlStyle *style, int number)
+template <auto set, class T = int>
+static void set_number(QdlStyle *style, int number)
 {
     set(style, T(number));
 }
-template <auto get> static int get_number(const QdlStyle *style)
+template <auto get>
+static int get_number(const QdlStyle *style)
 {
     return int(get(style));
 }
@@ -55,14 +57,16 @@ static const struct {
 };
 // clang-format on
 
-template <class Table> static void write_numbers(const Table &table, xmlNode *node, const QdlStyle *style)
+template <class Table>
+static void write_numbers(const Table &table, xmlNode *node, const QdlStyle *style)
 {
     for (const auto &number : table)
         if (mstyle_is_element_set(style, number.element))
             xml_node_set_int(node, number.name, number.get(style));
 }
 
-template <class Table> static void read_numbers(const Table &table, const xmlNode *node, QdlStyle *style)
+template <class Table>
+static void read_numbers(const Table &table, const xmlNode *node, QdlStyle *style)
 {
     for (const auto &number : table)
         if (int n; xml_node_get_int(node, number.name, &n) && n >= number.least && n <= number.most &&
@@ -315,7 +319,7 @@ static StyleList as_wide_as_possible(StyleList regions)
     StyleList wide;
     std::map<int, const StyleRegion *> across; // those that the current row meets, by their first column
     std::vector<StyleRegion *> open, still_open;
-    std::deque<StyleRegion> runs; // keeps its elements in their places
+    std::deque<StyleRegion> runs;                                       // keeps its elements in their places
     std::priority_queue<int, std::vector<int>, std::greater<>> changes; // rows where something begins or has ended
     for (const StyleRegion &region : regions) {
         changes.push(region.range.start.row);

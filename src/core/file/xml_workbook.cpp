@@ -72,7 +72,8 @@ static std::optional<std::string> child_text(const xmlNode *node, const char *na
     return child ? xml_node_get_cstr(child, nullptr) : std::nullopt;
 }
 
-static void collect_names(const XmlParseContext *ctxt, const xmlNode *parent, Sheet *sheet, std::vector<NameText> &names)
+static void collect_names(const XmlParseContext *ctxt, const xmlNode *parent, Sheet *sheet,
+                          std::vector<NameText> &names)
 {
     xml_each_child(e_xml_get_child_by_name(parent, "Names"), [&](const xmlNode *node) {
         if (!xml_is_element(node, "Name"))

@@ -299,7 +299,8 @@ Value *value_shift_date(const Value *value, const StyleFormat *fmt, int days)
     const StyleFormat *shown_as = value->fmt && style_format_is_general(fmt) ? value->fmt : fmt;
     if (!days || !style_format_is_date(shown_as) || (value->type != VALUE_INTEGER && value->type != VALUE_FLOAT))
         return value_dup(value);
-    Value *shifted = value->type == VALUE_INTEGER ? value_new_int(value->v_int + days) : value_new_float(value->v_float + days);
+    Value *shifted =
+        value->type == VALUE_INTEGER ? value_new_int(value->v_int + days) : value_new_float(value->v_float + days);
     value_set_fmt(shifted, value->fmt);
     return shifted;
 }

@@ -43,7 +43,16 @@ struct FormatCharacteristics {
     int fraction_denominator = 0; // 0: as many digits as `num_decimals`
 };
 
-enum FormatRestriction { RESTRICT_NONE, RESTRICT_LT, RESTRICT_GT, RESTRICT_EQ, RESTRICT_LTE, RESTRICT_GTE, RESTRICT_NE, RESTRICT_TEXT };
+enum FormatRestriction {
+    RESTRICT_NONE,
+    RESTRICT_LT,
+    RESTRICT_GT,
+    RESTRICT_EQ,
+    RESTRICT_LTE,
+    RESTRICT_GTE,
+    RESTRICT_NE,
+    RESTRICT_TEXT
+};
 
 // A part of the text between semicolons.
 struct FormatSection {
@@ -88,7 +97,10 @@ StyleFormat *style_format_default_time();
 StyleFormat *style_format_default_date_time();
 StyleFormat *style_format_default_percentage();
 StyleFormat *style_format_default_money();
-inline bool style_format_is_general(const StyleFormat *fmt) { return fmt->family == FMT_GENERAL; }
+inline bool style_format_is_general(const StyleFormat *fmt)
+{
+    return fmt->family == FMT_GENERAL;
+}
 // Whether it shows a number as a day; as a day, a time or both. Any locale's dates count, whatever their family.
 bool style_format_is_date(const StyleFormat *fmt);
 bool style_format_is_date_or_time(const StyleFormat *fmt);

@@ -183,13 +183,12 @@ LocaleScope::~LocaleScope()
 namespace
 {
 // Tells a number's own separators from commas and full stops that are only characters, as in "dd.mm.yyyy".
-class DigitTracker
-{
-  public:
+class DigitTracker {
+public:
     bool is_separator(const char *behind) const { return among_digits || is_digit(*behind); }
     void pass(char c) { among_digits = is_digit(c); }
 
-  private:
+private:
     static bool is_digit(char c) { return c == '#' || c == '?' || g_ascii_isdigit(c); }
     bool among_digits = false;
 };

@@ -30,7 +30,8 @@ const char *const month_names[12] = {N_("January"),   N_("February"), N_("March"
 const char *const short_month_names[12] = {N_("*Jan"), N_("*Feb"), N_("*Mar"), N_("*Apr"), N_("*May"), N_("*Jun"),
                                            N_("*Jul"), N_("*Aug"), N_("*Sep"), N_("*Oct"), N_("*Nov"), N_("*Dec")};
 
-template <class... Args> static void append(std::string &target, const char *format, Args... args)
+template <class... Args>
+static void append(std::string &target, const char *format, Args... args)
 {
     char text[512];
     const int length = snprintf(text, sizeof text, format, args...);
@@ -192,9 +193,8 @@ struct Clock {
     int64_t fraction; // of the second, in the digits that the section shows
 };
 
-class SectionRenderer
-{
-  public:
+class SectionRenderer {
+public:
     SectionRenderer(std::string &target, double number, int width, const FormatSection &section,
                     const QdlDateConventions *date_conv)
         : target(target), start(target.size()), number(number), width(width), section(section), date_conv(date_conv)
@@ -203,7 +203,7 @@ class SectionRenderer
 
     void render(bool with_minus);
 
-  private:
+private:
     void render_pending();
     void general();
     void literal(std::string_view text);
@@ -232,7 +232,7 @@ class SectionRenderer
     const char *p = nullptr;
     DigitPlan plan;
     bool can_render = false; // a digit placeholder was met
-    char last_code = 0; // of a date or time, in lower case
+    char last_code = 0;      // of a date or time, in lower case
     bool elapsed_open = false, elapsed_done = false, clock_known = false, no_date = false;
     Clock time = {1900, 1, 1, 0, 0, 0, 0, 0};
     int second_decimals = 0;
@@ -659,7 +659,7 @@ void SectionRenderer::render(bool with_minus)
                 p = at + strlen("General");
                 general();
             } else if (strchr(" $+-():", c) || g_str_has_prefix(at, "£") || g_str_has_prefix(at, "¥") ||
-                g_str_has_prefix(at, "€"))
+                       g_str_has_prefix(at, "€"))
                 literal({at, size_t(p - at)});
             else if (date_or_time(c))
                 last_code = g_ascii_tolower(c);

@@ -7,15 +7,14 @@
 
 bool locale_is_installed(const char *name);
 
-class LocaleScope
-{
-  public:
+class LocaleScope {
+public:
     // "de_DE" will do for "de_DE.UTF-8". Null, and a locale that isn't installed: nothing changes. `mask`: what is
     // taken from the locale, such as LC_NUMERIC_MASK; the rest stays the user's.
     explicit LocaleScope(const char *name, int mask = LC_ALL_MASK);
     ~LocaleScope();
     LocaleScope(const LocaleScope &) = delete;
 
-  private:
+private:
     locale_t locale = nullptr, before = nullptr;
 };

@@ -76,20 +76,20 @@ static const std::vector<std::string> &thousand_separators()
 namespace
 {
 
-class PatternBuilder
-{
-  public:
+class PatternBuilder {
+public:
     PatternBuilder(const char *format, FormatPattern &pattern) : p(format), text(pattern.text), pattern(pattern) {}
     bool build();
 
-  private:
+private:
     bool letter(char c);
     void digits();
     void number(bool grouped, bool decimals);
     bool bracket();
     void slash();
     void capture(const char *group, CaptureKind kind);
-    template <size_t n> void names(const char *const (&list)[n], CaptureKind kind);
+    template <size_t n>
+    void names(const char *const (&list)[n], CaptureKind kind);
     int run(char c, int most);
 
     const char *p;
@@ -107,7 +107,8 @@ void PatternBuilder::capture(const char *group, CaptureKind kind)
     pattern.kinds.push_back(kind);
 }
 
-template <size_t n> void PatternBuilder::names(const char *const (&list)[n], CaptureKind kind)
+template <size_t n>
+void PatternBuilder::names(const char *const (&list)[n], CaptureKind kind)
 {
     text += '(';
     for (const char *name : list) {
@@ -359,7 +360,7 @@ struct Reader {
     bool take(CaptureKind kind, const std::string &text);
     Value *result() const;
 
-  private:
+private:
     bool take_integer(const char *p);
     bool take_decimals(const std::string &text);
     bool date(int &serial) const;

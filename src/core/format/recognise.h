@@ -19,13 +19,12 @@ void format_match_init();
 void format_match_finish();
 
 // While this lives, typed texts mean what they do in another locale: there 3/4/2005 may be a day in April. Null: as before.
-class TypingLocale
-{
-  public:
+class TypingLocale {
+public:
     explicit TypingLocale(const char *name);
     ~TypingLocale();
     TypingLocale(const TypingLocale &) = delete;
 
-  private:
+private:
     std::optional<LocaleScope> scope;
 };

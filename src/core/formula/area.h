@@ -47,7 +47,8 @@ struct Area {
             return v;
         if (x >= width || y >= height)
             return nullptr;
-        return sheet ? cell_content(sheet, range.start.col + x, range.start.row + y) : value_array_peek(v, x, y, &number);
+        return sheet ? cell_content(sheet, range.start.col + x, range.start.row + y)
+                     : value_array_peek(v, x, y, &number);
     }
 
     const Value *v;

@@ -102,7 +102,7 @@ static Value *converted_element(char letter, const Value *element, const EvalPos
 // Calls the function for each element of the areas that stand where it wants single values; the results form an array.
 // The areas are of one size.
 [[gnu::noinline]] static Value *call_for_each_element(FunctionEvalInfo *ei, const QdlFunc *func, Arguments &args,
-                                    const std::vector<IteratedArgument> &iterated)
+                                                      const std::vector<IteratedArgument> &iterated)
 {
     const int width = iterated[0].area.width, height = iterated[0].area.height;
     GrowingArray results(width, height);
@@ -112,8 +112,7 @@ static Value *converted_element(char letter, const Value *element, const EvalPos
             std::vector<OwnedValue> elements;
             bool failed = false;
             for (const auto &[index, area] : iterated) {
-                elements.emplace_back(
-                    converted_element(func->arg_types[index], area.element(x, y), ei->pos, &failed));
+                elements.emplace_back(converted_element(func->arg_types[index], area.element(x, y), ei->pos, &failed));
                 if (failed)
                     break;
                 slots[index] = elements.back().get();
@@ -141,7 +140,8 @@ static Value *call_with_args(FunctionEvalInfo *ei, const QdlFunc *func, std::spa
                 return value_new_error_VALUE(pos);
             continue;
         }
-        slot = qdl_expr_eval(exprs[i], pos, QDL_EXPR_EVAL_ALLOW_EMPTY | (letter == '?' ? QDL_EXPR_EVAL_ALLOW_AREA : allow_area));
+        slot = qdl_expr_eval(exprs[i], pos,
+                             QDL_EXPR_EVAL_ALLOW_EMPTY | (letter == '?' ? QDL_EXPR_EVAL_ALLOW_AREA : allow_area));
         const bool empty = !slot || slot->type == VALUE_EMPTY;
         if (letter == '?' || (empty && i >= func->min_args))
             continue;
@@ -244,8 +244,9 @@ Value *function_iterate_do_value(const EvalPos *ep, FunctionIterateCB callback, 
             for (int col = 0; col < value->v_array.x; ++col) {
                 Value number;
                 const Value *element = value_array_peek(value, col, row, &number);
-                if (Value *result = function_iterate_do_value(ep, callback, closure, element ? element : value_new_empty(),
-                                                              strict, CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY))
+                if (Value *result =
+                        function_iterate_do_value(ep, callback, closure, element ? element : value_new_empty(), strict,
+                                                  CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY))
                     return result;
             }
         return nullptr;

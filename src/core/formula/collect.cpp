@@ -110,7 +110,8 @@ static double *collected(const EvalPos *ep, CollectFlags flags, int *n, Value **
 {
     Numbers all = {flags, ep->sheet ? workbook_date_conv(ep->sheet->workbook) : nullptr,
                    missing ? g_array_new(false, false, sizeof(int)) : nullptr};
-    const CollectFlags visited = missing ? flags & ~COLLECT_IGNORE_BLANKS : flags; // a blank that isn't visited has no position
+    const CollectFlags visited =
+        missing ? flags & ~COLLECT_IGNORE_BLANKS : flags; // a blank that isn't visited has no position
     *error = walk(&all, walk_flags(visited));
     if (*error) {
         g_free(all.numbers);
@@ -203,7 +204,7 @@ Value *float_range_function2(const Value *value0, const Value *value1, FunctionE
     }
     double result;
     return func(numbers[0].get(), numbers[1].get(), n, &result) ? value_new_error_std(ei->pos, func_error)
-                                                                 : value_new_float(result);
+                                                                : value_new_float(result);
 }
 
 // ---- Functions of texts

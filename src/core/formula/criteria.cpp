@@ -47,9 +47,12 @@ static bool criteria_test_order(const Value *v, const Value *x)
 static const struct {
     const char *text;
     CriteriaFunction fun;
-} operators[] = {{"<=", criteria_test_order<std::less_equal<>>}, {">=", criteria_test_order<std::greater_equal<>>},
-                 {"<>", criteria_test_unequal},                  {"<", criteria_test_order<std::less<>>},
-                 {"=", criteria_test_equal},                     {">", criteria_test_order<std::greater<>>},
+} operators[] = {{"<=", criteria_test_order<std::less_equal<>>},
+                 {">=", criteria_test_order<std::greater_equal<>>},
+                 {"<>", criteria_test_unequal},
+                 {"<", criteria_test_order<std::less<>>},
+                 {"=", criteria_test_equal},
+                 {">", criteria_test_order<std::greater<>>},
                  {"", criteria_test_equal}};
 
 Criterion parse_criteria(const Value *crit, const QdlDateConventions *date_conv)

@@ -52,10 +52,22 @@ struct DependentClass {
     void (*debug_name)(const Dependent *dep, FILE *out);
 };
 
-inline DependentType dependent_type(const Dependent *dep) { return DependentType(dep->flags & DEPENDENT_TYPE_MASK); }
-inline bool dependent_is_cell(const Dependent *dep) { return dependent_type(dep) == DEPENDENT_CELL; }
-inline bool dependent_is_linked(const Dependent *dep) { return dep->flags & DEPENDENT_IS_LINKED; }
-inline bool dependent_needs_recalc(const Dependent *dep) { return dep->flags & DEPENDENT_NEEDS_RECALC; }
+inline DependentType dependent_type(const Dependent *dep)
+{
+    return DependentType(dep->flags & DEPENDENT_TYPE_MASK);
+}
+inline bool dependent_is_cell(const Dependent *dep)
+{
+    return dependent_type(dep) == DEPENDENT_CELL;
+}
+inline bool dependent_is_linked(const Dependent *dep)
+{
+    return dep->flags & DEPENDENT_IS_LINKED;
+}
+inline bool dependent_needs_recalc(const Dependent *dep)
+{
+    return dep->flags & DEPENDENT_NEEDS_RECALC;
+}
 // The cell from which its references are seen: a cell's own place, A1 for the others.
 CellPos dependent_pos(const Dependent *dep);
 

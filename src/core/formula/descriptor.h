@@ -67,8 +67,8 @@ typedef void (*QdlFuncRefNotify)(QdlFunc *func, int refs);
 typedef struct QdlFuncDescriptor {
     const char *name;
     const char *arg_spec;
-    const char *arg_names;    // separated by ","
-    const char *const *help;  // sections "@TOKEN=text"; the text may be null
+    const char *arg_names;   // separated by ","
+    const char *const *help; // sections "@TOKEN=text"; the text may be null
     QdlFuncArgsHandler fn_args;
     QdlFuncNodesHandler fn_nodes;
     QdlFuncLinker linker;

@@ -107,8 +107,7 @@ static Result array_of(const Area &size, Result *operand, const EvalPos *pos, Fu
             place.col = pos->eval.col;
         else if (range.start.col != range.end.col)
             return Result(value_new_error_VALUE(pos));
-    } else if (range.start.col == range.end.col && range.start.row <= pos->eval.row &&
-               pos->eval.row <= range.end.row) {
+    } else if (range.start.col == range.end.col && range.start.row <= pos->eval.row && pos->eval.row <= range.end.row) {
         place.row = pos->eval.row;
     } else {
         return Result(value_new_error_VALUE(pos));
@@ -236,8 +235,11 @@ static Result evaluate(const QdlExpr *expr, const EvalPos *pos, QdlExprEvalFlags
     const Area a(left.get(), pos), b(right.get(), pos);
     const Area &size = a.is_scalar() ? b : a;
     const bool right_fits = right.is(VALUE_ARRAY) && b.width == size.width && b.height == size.height;
-    return array_of(size, left.is(VALUE_ARRAY) ? &left : right_fits ? &right : nullptr, pos,
-                    [&](int x, int y) { return combine(op, a.element(x, y), b.element(x, y), pos); });
+    return array_of(size,
+                    left.is(VALUE_ARRAY) ? &left
+                    : right_fits         ? &right
+                                         : nullptr,
+                    pos, [&](int x, int y) { return combine(op, a.element(x, y), b.element(x, y), pos); });
 }
 
 static Result eval_binary(const QdlExpr *expr, Result left, const EvalPos *pos, QdlExprEvalFlags flags)

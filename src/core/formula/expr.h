@@ -75,8 +75,14 @@ struct QdlExpr {
     };
 };
 
-constexpr bool expr_op_is_binary(QdlExprOp op) { return op <= QDL_EXPR_OP_CAT || op >= QDL_EXPR_OP_RANGE_CTOR; }
-constexpr bool expr_op_is_unary(QdlExprOp op) { return op >= QDL_EXPR_OP_UNARY_NEG && op <= QDL_EXPR_OP_PERCENTAGE; }
+constexpr bool expr_op_is_binary(QdlExprOp op)
+{
+    return op <= QDL_EXPR_OP_CAT || op >= QDL_EXPR_OP_RANGE_CTOR;
+}
+constexpr bool expr_op_is_unary(QdlExprOp op)
+{
+    return op >= QDL_EXPR_OP_UNARY_NEG && op <= QDL_EXPR_OP_PERCENTAGE;
+}
 
 // How an operator is written; all zero for kinds that are none.
 struct QdlExprOperator {
@@ -144,10 +150,10 @@ std::vector<Sheet *> qdl_expr_referenced_sheets(const QdlExpr *expr); // each on
 bool qdl_expr_containts_subtotal(const QdlExpr *expr);
 // Narrows `range` to the cells in which the tree can stand without a reference leaving the sheet.
 void qdl_expr_get_boundingbox(const QdlExpr *expr, Range *range);
-Value *qdl_expr_get_range(const QdlExpr *expr);               // new, or null when it isn't a reference
+Value *qdl_expr_get_range(const QdlExpr *expr);                // new, or null when it isn't a reference
 std::vector<Value *> qdl_expr_get_ranges(const QdlExpr *expr); // new values
-const Value *qdl_expr_get_constant(const QdlExpr *expr);      // or null
-bool qdl_expr_is_rangeref(const QdlExpr *expr);               // it may give a range
+const Value *qdl_expr_get_constant(const QdlExpr *expr);       // or null
+bool qdl_expr_is_rangeref(const QdlExpr *expr);                // it may give a range
 bool qdl_expr_is_err(const QdlExpr *expr, StandardError error);
 // The top-left cell of the array formula of which the cell at `pos` holds the part `expr`.
 Cell *expr_array_corner(const QdlExpr *expr, const Sheet *sheet, const CellPos *pos);

@@ -56,9 +56,8 @@ static QdlFuncGroup *enter_group(std::unique_ptr<QdlFuncGroup> group)
 QdlFuncGroup *qdl_func_group_fetch_with_translation(const char *name, const char *display)
 {
     g_return_val_if_fail(name != nullptr, nullptr);
-    const auto found = std::find_if(groups.begin(), groups.end(), [&](const auto &group) {
-        return strcmp(group->internal_name.c_str(), name) == 0;
-    });
+    const auto found = std::find_if(groups.begin(), groups.end(),
+                                    [&](const auto &group) { return strcmp(group->internal_name.c_str(), name) == 0; });
     if (found == groups.end())
         return enter_group(std::make_unique<QdlFuncGroup>(
             QdlFuncGroup{SharedText(name), SharedText(display ? display : name), display != nullptr, {}}));

@@ -38,9 +38,9 @@ struct QdlFunc {
     QdlFuncImplStatus impl_status = QDL_FUNC_IMPL_EXISTS;
     QdlFuncTestStatus test_status = QDL_FUNC_TEST_UNKNOWN;
     QdlFuncFlags flags = {};
-    int ref_count = 0;        // uses
+    int ref_count = 0;           // uses
     QdlFunc *provider = nullptr; // of a placeholder's name; one in use holds a use of it
-    Symbol *symbol = nullptr; // under which the registry finds it; null for one that a workbook keeps
+    Symbol *symbol = nullptr;    // under which the registry finds it; null for one that a workbook keeps
     void *user_data = nullptr;
 };
 
@@ -69,8 +69,8 @@ QdlFunc *qdl_func_add_placeholder(Workbook *wb, const char *name, const char *ty
 QdlExpr *qdl_func_placeholder_factory(const char *name, std::vector<QdlExpr *> &args, const QdlExprConventions *convs);
 // The function that a call means now: a placeholder stands for whoever has come to provide its name since.
 QdlFunc *qdl_func_provided(QdlFunc *func);
-void qdl_func_find_providers(); // for placeholders, after functions have come
-bool qdl_func_is_any_unknown(); // whether a formula calls a placeholder
+void qdl_func_find_providers();    // for placeholders, after functions have come
+bool qdl_func_is_any_unknown();    // whether a formula calls a placeholder
 void qdl_func_free(QdlFunc *func); // refused while it is in use; an older one of the name is found again
 
 QdlFunc *qdl_func_lookup(const char *name, const Workbook *wb); // `wb` may be null

@@ -61,8 +61,7 @@ static void write_help(FILE *out, const std::vector<QdlFunc *> &functions)
 
 static void write_status(FILE *out, const Status &status, const char *name, const char *subject)
 {
-    fprintf(out,
-            "    <td bgcolor=#%s><a href=\"mailto:" QUADREL_CONTACT_ADDRESS "?subject=Re: %s %s\">%s</a></td>\n",
+    fprintf(out, "    <td bgcolor=#%s><a href=\"mailto:" QUADREL_CONTACT_ADDRESS "?subject=Re: %s %s\">%s</a></td>\n",
             status.color, name, subject, status.label);
 }
 

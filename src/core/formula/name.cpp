@@ -34,7 +34,8 @@ static QdlNamedExpr *find(const NameTable &table, const char *name)
 }
 
 // Of one table of a scope.
-static QdlNamedExpr *find(const QdlNamedExprCollection *names, NameTable QdlNamedExprCollection::*table, const char *name)
+static QdlNamedExpr *find(const QdlNamedExprCollection *names, NameTable QdlNamedExprCollection::*table,
+                          const char *name)
 {
     return names ? find(names->*table, name) : nullptr;
 }
@@ -114,9 +115,8 @@ static void retire(QdlNamedExpr *nexpr)
 namespace
 {
 // Gives formulas the names of one text that they would find if they were typed now.
-class LookAgain
-{
-  public:
+class LookAgain {
+public:
     LookAgain(Workbook *wb, const char *text) : wb(wb) { info.name.text = text; }
 
     // Those that held this one; it is counted by the nodes that mention it.
@@ -138,14 +138,15 @@ class LookAgain
             follow_in(sheet->names);
     }
 
-  private:
+private:
     // Cells into which a formula was filled go on to share one.
     void follow(Dependent *dep)
     {
         const auto [known, is_new] = successors.try_emplace({dep->expression, dep->sheet});
         if (is_new) {
             parse_pos_init_sheet(&info.name.pos, dep->sheet);
-            known->second = {OwnedExpr(qdl_expr_ref(dep->expression)), OwnedExpr(qdl_expr_rewrite(dep->expression, &info))};
+            known->second = {OwnedExpr(qdl_expr_ref(dep->expression)),
+                             OwnedExpr(qdl_expr_rewrite(dep->expression, &info))};
         }
         if (QdlExpr *successor = known->second.second.get()) {
             dependent_set_expr(dep, successor);
@@ -167,7 +168,8 @@ class LookAgain
     Workbook *wb;
     QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_NAME, {}};
     bool names_too = false;
-    std::map<std::pair<const QdlExpr *, const Sheet *>, std::pair<OwnedExpr, OwnedExpr>> successors; // with the old ones
+    std::map<std::pair<const QdlExpr *, const Sheet *>, std::pair<OwnedExpr, OwnedExpr>>
+        successors; // with the old ones
 };
 } // namespace
 
@@ -419,8 +421,9 @@ void expr_names_read(const std::vector<NameText> &names, const QdlExprConvention
     std::vector<ReadName> read;
     std::unordered_set<const QdlNamedExpr *> taken;
     for (const NameText &name : names) { // all exist before the first expression is read
-        QdlNamedExpr *nexpr =
-            expr_name_defined(&name.pos, name.name.c_str()) ? nullptr : expr_name_add(&name.pos, name.name.c_str(), nullptr, nullptr, true);
+        QdlNamedExpr *nexpr = expr_name_defined(&name.pos, name.name.c_str())
+                                  ? nullptr
+                                  : expr_name_add(&name.pos, name.name.c_str(), nullptr, nullptr, true);
         if (nexpr && taken.insert(nexpr).second)
             read.push_back({nexpr, &name, nullptr});
         else
@@ -428,7 +431,8 @@ void expr_names_read(const std::vector<NameText> &names, const QdlExprConvention
     }
     for (ReadName &name : read) {
         ParseError problem;
-        name.expr.reset(qdl_expr_parse_str(name.given->text.c_str(), &name.given->pos, QDL_EXPR_PARSE_DEFAULT, convs, &problem));
+        name.expr.reset(
+            qdl_expr_parse_str(name.given->text.c_str(), &name.given->pos, QDL_EXPR_PARSE_DEFAULT, convs, &problem));
         if (!name.expr)
             tell(name.given->name + ": " + problem.message);
     }

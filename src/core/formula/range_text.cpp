@@ -95,7 +95,8 @@ bool range_has_header(const Sheet *sheet, const Range *r, bool top, bool ignore_
     const int last = top ? r->end.col : r->end.row;
     for (int i = top ? r->start.col : r->start.row; i <= last; ++i) {
         const Cell *header = top ? sheet_cell_get(sheet, i, r->start.row) : sheet_cell_get(sheet, r->start.col, i);
-        const Cell *next = top ? sheet_cell_get(sheet, i, r->start.row + 1) : sheet_cell_get(sheet, r->start.col + 1, i);
+        const Cell *next =
+            top ? sheet_cell_get(sheet, i, r->start.row + 1) : sheet_cell_get(sheet, r->start.col + 1, i);
         if (!header || !next)
             continue;
         if (!same_kind(header, next))

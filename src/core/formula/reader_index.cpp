@@ -176,7 +176,8 @@ void ReaderBand::sort()
 }
 
 // Takes along the ends of a range that lie from `first` on. What reaches from edge to edge stays.
-template <class Index> static void shift_ends(Index &start, Index &end, int first, int offset, int count)
+template <class Index>
+static void shift_ends(Index &start, Index &end, int first, int offset, int count)
 {
     if (start == 0 && end == count - 1)
         return;

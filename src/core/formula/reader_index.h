@@ -30,7 +30,7 @@ public:
     ~ReaderSet();
 
     explicit operator bool() const { return word; } // whether there is anybody
-    void add(Dependent *dep); // once, however often it is added
+    void add(Dependent *dep);                       // once, however often it is added
     void remove(Dependent *dep);
 
     template <class Function>

@@ -232,8 +232,8 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info, bool is_shi
     for (Dependent *dep : dependents) {
         eval_pos_init_dep(&request.relocate.pos, dep);
         const CellPos pos = request.relocate.pos.eval;
-        const bool moves = dependent_is_cell(dep) && dep->sheet == info.origin_sheet &&
-                           range_contains(&info.origin, pos.col, pos.row);
+        const bool moves =
+            dependent_is_cell(dep) && dep->sheet == info.origin_sheet && range_contains(&info.origin, pos.col, pos.row);
         if (moves && !range_contains(&whole_sheet, pos.col + info.col_offset, pos.row + info.row_offset))
             continue; // it is about to go
         if (std::find(sheets.begin(), sheets.end(), dep->sheet) == sheets.end())

@@ -72,7 +72,8 @@ static QdlExpr *bring_home(const QdlExpr *node, Sheet *home)
         ref.sheet = home;
         return qdl_expr_new_cellref(&ref);
     }
-    if (node->oper != QDL_EXPR_OP_CONSTANT || node->constant->type != VALUE_CELLRANGE || node->constant->v_range.a.sheet)
+    if (node->oper != QDL_EXPR_OP_CONSTANT || node->constant->type != VALUE_CELLRANGE ||
+        node->constant->v_range.a.sheet)
         return nullptr;
     RangeRef range = node->constant->v_range;
     range.a.sheet = home;

@@ -33,7 +33,7 @@ struct QdlExprRewriteInfo {
         QdlExprRelocateInfo relocate;
         struct {
             const char *text; // or null
-            ParsePos pos; // where the expression stands
+            ParsePos pos;     // where the expression stands
         } name;
         Sheet *home;
     };

@@ -19,9 +19,15 @@ struct QdlCmdContextIface : GTypeInterface {
 };
 
 GType qdl_cmd_context_get_type();
-inline bool IS_QDL_CMD_CONTEXT(const void *object) { return object_is_a(object, qdl_cmd_context_get_type()); }
+inline bool IS_QDL_CMD_CONTEXT(const void *object)
+{
+    return object_is_a(object, qdl_cmd_context_get_type());
+}
 // An object that implements the interface, seen as a context; null gives null.
-inline QdlCmdContext *QDL_CMD_CONTEXT(void *object) { return static_cast<QdlCmdContext *>(object); }
+inline QdlCmdContext *QDL_CMD_CONTEXT(void *object)
+{
+    return static_cast<QdlCmdContext *>(object);
+}
 
 char *qdl_cmd_context_get_password(QdlCmdContext *cc, const char *filename);
 void qdl_cmd_context_set_sensitive(QdlCmdContext *cc, bool sensitive);

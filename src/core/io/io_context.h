@@ -9,7 +9,12 @@
 #include <utility>
 #include <vector>
 
-enum QdlProgressHelper { QDL_PROGRESS_HELPER_NONE, QDL_PROGRESS_HELPER_COUNT, QDL_PROGRESS_HELPER_VALUE, QDL_PROGRESS_HELPER_WORKBOOK };
+enum QdlProgressHelper {
+    QDL_PROGRESS_HELPER_NONE,
+    QDL_PROGRESS_HELPER_COUNT,
+    QDL_PROGRESS_HELPER_VALUE,
+    QDL_PROGRESS_HELPER_WORKBOOK
+};
 
 struct IOContextFields {
     Ref<GObject> impl; // the wrapped command context, or null
@@ -31,7 +36,10 @@ struct IOContextClass : GObjectClass {
 };
 
 GType io_context_get_type();
-inline bool IS_IO_CONTEXT(const void *object) { return object_is_a(object, io_context_get_type()); }
+inline bool IS_IO_CONTEXT(const void *object)
+{
+    return object_is_a(object, io_context_get_type());
+}
 
 IOContext *quadrel_io_context_new(QdlCmdContext *cc); // wraps `cc` and takes a reference
 
@@ -60,7 +68,7 @@ void value_io_progress_set(IOContext *ioc, int total, int step);
 void value_io_progress_update(IOContext *ioc, int value);
 void count_io_progress_set(IOContext *ioc, int total, int step);
 void count_io_progress_update(IOContext *ioc, int inc);
-void workbook_io_progress_update(IOContext *ioc, int inc); // begun by file/file_format.h
+void workbook_io_progress_update(IOContext *ioc, int inc);                           // begun by file/file_format.h
 void io_progress_start(IOContext *ioc, QdlProgressHelper type, int total, int step); // for these helpers
 
 void qdl_io_context_set_num_files(IOContext *ioc, int count);

@@ -216,7 +216,8 @@ void xml_node_set_range(xmlNode *node, const Range *r)
 
 // ---- Children
 
-template <class Predicate> static xmlNode *find_child(const xmlNode *parent, const char *name, Predicate &&wanted)
+template <class Predicate>
+static xmlNode *find_child(const xmlNode *parent, const char *name, Predicate &&wanted)
 {
     g_return_val_if_fail(parent != nullptr, nullptr);
     g_return_val_if_fail(name != nullptr, nullptr);

@@ -11,9 +11,15 @@
 
 using StdComplex = std::complex<double>;
 
-static StdComplex std_from(const complex *z) { return {z->re, z->im}; }
+static StdComplex std_from(const complex *z)
+{
+    return {z->re, z->im};
+}
 
-static void put(complex *dst, const StdComplex &z) { complex_init(dst, z.real(), z.imag()); }
+static void put(complex *dst, const StdComplex &z)
+{
+    complex_init(dst, z.real(), z.imag());
+}
 
 void complex_init(complex *dst, double re, double im)
 {
@@ -21,15 +27,30 @@ void complex_init(complex *dst, double re, double im)
     dst->im = im;
 }
 
-void complex_real(complex *dst, double re) { complex_init(dst, re, 0); }
+void complex_real(complex *dst, double re)
+{
+    complex_init(dst, re, 0);
+}
 
-bool complex_real_p(const complex *z) { return z->im == 0; }
+bool complex_real_p(const complex *z)
+{
+    return z->im == 0;
+}
 
-bool complex_zero_p(const complex *z) { return z->re == 0 && z->im == 0; }
+bool complex_zero_p(const complex *z)
+{
+    return z->re == 0 && z->im == 0;
+}
 
-double complex_mod(const complex *z) { return std::hypot(z->re, z->im); }
+double complex_mod(const complex *z)
+{
+    return std::hypot(z->re, z->im);
+}
 
-double complex_angle(const complex *z) { return std::atan2(z->im, z->re); }
+double complex_angle(const complex *z)
+{
+    return std::atan2(z->im, z->re);
+}
 
 void complex_to_polar(double *mod, double *angle, const complex *z)
 {
@@ -42,7 +63,10 @@ void complex_from_polar(complex *dst, double mod, double angle)
     complex_init(dst, mod * std::cos(angle), mod * std::sin(angle));
 }
 
-void complex_conj(complex *dst, const complex *z) { complex_init(dst, z->re, -z->im); }
+void complex_conj(complex *dst, const complex *z)
+{
+    complex_init(dst, z->re, -z->im);
+}
 
 void complex_scale_real(complex *z, double f)
 {
@@ -50,9 +74,15 @@ void complex_scale_real(complex *z, double f)
     z->im *= f;
 }
 
-void complex_add(complex *dst, const complex *a, const complex *b) { complex_init(dst, a->re + b->re, a->im + b->im); }
+void complex_add(complex *dst, const complex *a, const complex *b)
+{
+    complex_init(dst, a->re + b->re, a->im + b->im);
+}
 
-void complex_sub(complex *dst, const complex *a, const complex *b) { complex_init(dst, a->re - b->re, a->im - b->im); }
+void complex_sub(complex *dst, const complex *a, const complex *b)
+{
+    complex_init(dst, a->re - b->re, a->im - b->im);
+}
 
 // a * b + c * d, exact to the last digits even where the products all but cancel out.
 static double products_sum(double a, double b, double c, double d)
@@ -77,15 +107,30 @@ void complex_div(complex *dst, const complex *a, const complex *b)
     complex_init(dst, products_sum(x.re, y.re, x.im, y.im) / square, products_sum(x.im, y.re, -x.re, y.im) / square);
 }
 
-void complex_exp(complex *dst, const complex *z) { put(dst, std::exp(std_from(z))); }
+void complex_exp(complex *dst, const complex *z)
+{
+    put(dst, std::exp(std_from(z)));
+}
 
-void complex_ln(complex *dst, const complex *z) { put(dst, std::log(std_from(z))); }
+void complex_ln(complex *dst, const complex *z)
+{
+    put(dst, std::log(std_from(z)));
+}
 
-void complex_sin(complex *dst, const complex *z) { put(dst, std::sin(std_from(z))); }
+void complex_sin(complex *dst, const complex *z)
+{
+    put(dst, std::sin(std_from(z)));
+}
 
-void complex_cos(complex *dst, const complex *z) { put(dst, std::cos(std_from(z))); }
+void complex_cos(complex *dst, const complex *z)
+{
+    put(dst, std::cos(std_from(z)));
+}
 
-void complex_tan(complex *dst, const complex *z) { put(dst, std::tan(std_from(z))); }
+void complex_tan(complex *dst, const complex *z)
+{
+    put(dst, std::tan(std_from(z)));
+}
 
 void complex_sqrt(complex *dst, const complex *z)
 {

@@ -59,7 +59,8 @@ double poisson_density_raw(double x, double lambda, bool log)
 }
 
 // A discrete density at x: `density` at the whole number nearby, and 0 with a warning where there is none.
-template <class Density> static double at_whole_number(double x, bool log, Density density)
+template <class Density>
+static double at_whole_number(double x, bool log, Density density)
 {
     if (std::isinf(x))
         return zero_density(log);

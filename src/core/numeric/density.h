@@ -6,7 +6,8 @@
 
 #include <cmath>
 
-template <class... Number> bool any_nan(Number... numbers)
+template <class... Number>
+bool any_nan(Number... numbers)
 {
     return (std::isnan(numbers) || ...);
 }

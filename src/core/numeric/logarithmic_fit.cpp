@@ -53,7 +53,8 @@ RegressionStatus logarithmic_fit(const double *xs, const double *ys, int n, doub
     } const point_cloud_measures = {*std::min_element(xs, xs + n), *std::max_element(xs, xs + n),
                                     *std::min_element(ys, ys + n), *std::max_element(ys, ys + n)};
     g_return_val_if_fail(((point_cloud_measures.min_y != point_cloud_measures.max_y) &&
-                          (point_cloud_measures.min_x != point_cloud_measures.max_x)), REGRESSION_INVALID_DATA);
+                          (point_cloud_measures.min_x != point_cloud_measures.max_x)),
+                         REGRESSION_INVALID_DATA);
     const auto [min_x, max_x, min_y, max_y] = point_cloud_measures;
     const auto has_more = [n](const double *numbers, double min, double max) {
         return std::any_of(numbers, numbers + n, [=](double x) { return x != min && x != max; });

@@ -72,7 +72,7 @@ Decomposition matrix_decompose(Matrix a, double bits)
 
     const double lost_bits = std::log2(largest_pivot) - std::log2(smallest_pivot);
     result.status = lost_bits > bits * 3 / 4 ? REGRESSION_TOO_SINGULAR
-                  : lost_bits > bits / 2     ? REGRESSION_NEARLY_SINGULAR
+                    : lost_bits > bits / 2   ? REGRESSION_NEARLY_SINGULAR
                                              : REGRESSION_OK;
     return result;
 }

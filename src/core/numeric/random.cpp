@@ -17,9 +17,8 @@ static const double pi = 3.14159265358979323846;
 namespace
 {
 // The generator MT19937, seeded with the bytes of a text: a library's own seeding gives other numbers.
-class Twister
-{
-  public:
+class Twister {
+public:
     explicit Twister(std::string_view key)
     {
         if (key.empty())
@@ -59,7 +58,7 @@ class Twister
         return y ^ y >> 18;
     }
 
-  private:
+private:
     static const int size = 624;
     uint32_t mixed(int i) const { return state[i - 1] ^ state[i - 1] >> 30; }
 

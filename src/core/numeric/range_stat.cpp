@@ -127,8 +127,8 @@ int range_geometric_mean(const double *xs, int n, double *res)
     // Whole powers of 2 are taken out of the root, so that it is exact where it can be.
     const int64_t whole = all.exponent >= 0 ? all.exponent / n : -((n - 1 - all.exponent) / n);
     const int rest = int(all.exponent - whole * n);
-    const double root = rest < 1000 ? std::pow(std::ldexp(mantissa, rest), 1.0 / n)
-                                    : std::exp2((std::log2(mantissa) + rest) / n);
+    const double root =
+        rest < 1000 ? std::pow(std::ldexp(mantissa, rest), 1.0 / n) : std::exp2((std::log2(mantissa) + rest) / n);
     *res = scaled(root, whole);
     return 0;
 }
@@ -145,7 +145,10 @@ int range_max(const double *xs, int n, double *res)
     return n > 0 ? give(*std::max_element(xs, xs + n), res) : 1;
 }
 
-static bool is_smaller(double a, double b) { return std::fabs(a) < std::fabs(b); }
+static bool is_smaller(double a, double b)
+{
+    return std::fabs(a) < std::fabs(b);
+}
 
 int range_minabs(const double *xs, int n, double *res)
 {
@@ -251,7 +254,10 @@ int range_kurtosis_m3_est(const double *xs, int n, double *res)
 // Order
 
 // NaN comes last, since a sort needs an order that holds for all numbers.
-static bool comes_before(double a, double b) { return a < b || (std::isnan(b) && !std::isnan(a)); }
+static bool comes_before(double a, double b)
+{
+    return a < b || (std::isnan(b) && !std::isnan(a));
+}
 
 // The two numbers around the place must stand where they would in order.
 static int interpolate(const double *xs, int n, double *res, double f)
@@ -283,7 +289,10 @@ int range_fractile_inter(const double *xs, int n, double *res, double f)
     return interpolate(copy.data(), n, res, f);
 }
 
-int range_median_inter(const double *xs, int n, double *res) { return range_fractile_inter(xs, n, res, 0.5); }
+int range_median_inter(const double *xs, int n, double *res)
+{
+    return range_fractile_inter(xs, n, res, 0.5);
+}
 
 int range_median_inter_nonconst(double *xs, int n, double *res)
 {
@@ -373,8 +382,14 @@ int range_rsq_pop(const double *xs, const double *ys, int n, double *res)
     return give(r * r, res);
 }
 
-int range_correl_est(const double *xs, const double *ys, int n, double *res) { return range_correl_pop(xs, ys, n, res); }
-int range_rsq_est(const double *xs, const double *ys, int n, double *res) { return range_rsq_pop(xs, ys, n, res); }
+int range_correl_est(const double *xs, const double *ys, int n, double *res)
+{
+    return range_correl_pop(xs, ys, n, res);
+}
+int range_rsq_est(const double *xs, const double *ys, int n, double *res)
+{
+    return range_rsq_pop(xs, ys, n, res);
+}
 
 int range_concatenate(const char *const *texts, int n, char **res)
 {

@@ -62,8 +62,9 @@ static RegressionStatus stat_fill(RegressionStat *stat, const std::vector<Column
     stat->residual_variance = stat->ms_residual;
     stat->r_squared = double(1 - unexplained);
     stat->adj_r_squared = unexplained.high == 0 ? 1 : double(1 - unexplained * (n - 1) / stat->df_residual);
-    stat->f_statistic = unexplained.high == 0 ? HUGE_VAL
-                      : double((1 - unexplained) / stat->df_regression / unexplained * stat->df_residual);
+    stat->f_statistic = unexplained.high == 0
+                            ? HUGE_VAL
+                            : double((1 - unexplained) / stat->df_regression / unexplained * stat->df_residual);
     stat->y_mean = double(y_mean);
     stat->y_stddev = std::sqrt(double(total / n));
 
@@ -87,8 +88,14 @@ static RegressionStatus stat_fill(RegressionStat *stat, const std::vector<Column
     return status;
 }
 
-static Wide same(double x) { return x; }
-static double same_back(const Wide &x) { return double(x); }
+static Wide same(double x)
+{
+    return x;
+}
+static double same_back(const Wide &x)
+{
+    return double(x);
+}
 
 static Wide logarithm(double x)
 {
@@ -97,7 +104,10 @@ static Wide logarithm(double x)
     return {high, double(log - high)};
 }
 
-static double exponential(const Wide &x) { return std::exp(x.high) * (1 + x.low); }
+static double exponential(const Wide &x)
+{
+    return std::exp(x.high) * (1 + x.low);
+}
 
 // A linear fit of the numbers as `of_x` and `of_y` give them; numbers for which these have no result are invalid.
 static RegressionStatus regression(const double *const *xss, int dim, const double *ys, int n, bool affine, double *res,
@@ -110,7 +120,8 @@ static RegressionStatus regression(const double *const *xss, int dim, const doub
         stat_clear(stat);
 
     constexpr uint64_t FEW_BYTES = 4 << 20;
-    if (const uint64_t size = sizeof(Wide) * uint64_t(n) * uint64_t(dim + 2); size > FEW_BYTES && !memory_suffices(size))
+    if (const uint64_t size = sizeof(Wide) * uint64_t(n) * uint64_t(dim + 2);
+        size > FEW_BYTES && !memory_suffices(size))
         return REGRESSION_INVALID_DIMENSIONS;
 
     std::vector<Column> columns;

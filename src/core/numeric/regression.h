@@ -17,19 +17,19 @@ typedef enum RegressionStatus {
     REGRESSION_INVALID_DIMENSIONS = 1,
     REGRESSION_INVALID_DATA = 2,
     REGRESSION_NOT_ENOUGH_DATA = 3,
-    REGRESSION_NEARLY_SINGULAR = 4,  // there is a result: to be read with care
-    REGRESSION_TOO_SINGULAR = 5,     // as good as singular: no result
+    REGRESSION_NEARLY_SINGULAR = 4, // there is a result: to be read with care
+    REGRESSION_TOO_SINGULAR = 5,    // as good as singular: no result
     REGRESSION_SINGULAR = 6
 } RegressionStatus;
 
 // How well a fit fits. The arrays have an entry for each coefficient, the intercept's first where the fit has one.
 typedef struct RegressionStat {
     double *std_errors;
-    double *t_values;        // +Inf where the standard error is 0
+    double *t_values; // +Inf where the standard error is 0
     double r_squared;
     double adj_r_squared;
-    double y_stddev;         // of the population; around 0 for a fit without an intercept
-    double f_statistic;      // +Inf for a perfect fit
+    double y_stddev;    // of the population; around 0 for a fit without an intercept
+    double f_statistic; // +Inf for a perfect fit
     int df_regression;
     int df_residual;
     int df_total;
@@ -39,7 +39,7 @@ typedef struct RegressionStat {
     double ms_regression;
     double ms_residual;
     double y_mean;
-    double *x_means;         // 1 for the intercept
+    double *x_means; // 1 for the intercept
     double residual_variance;
 } RegressionStat;
 

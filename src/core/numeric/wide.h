@@ -45,7 +45,10 @@ inline Wide operator+(const Wide &x, const Wide &y)
     return Wide(sum.high, sum.low + wide_sum_error(x.low, y.low, low));
 }
 
-inline Wide operator-(const Wide &x, const Wide &y) { return x + -y; }
+inline Wide operator-(const Wide &x, const Wide &y)
+{
+    return x + -y;
+}
 
 inline Wide operator*(const Wide &x, const Wide &y)
 {
@@ -63,12 +66,27 @@ inline Wide operator/(const Wide &x, const Wide &y)
     return Wide(first, second) + (rest - y * second).high / y.high;
 }
 
-inline Wide &operator+=(Wide &x, const Wide &y) { return x = x + y; }
-inline Wide &operator-=(Wide &x, const Wide &y) { return x = x - y; }
-inline Wide &operator*=(Wide &x, const Wide &y) { return x = x * y; }
-inline Wide &operator/=(Wide &x, const Wide &y) { return x = x / y; }
+inline Wide &operator+=(Wide &x, const Wide &y)
+{
+    return x = x + y;
+}
+inline Wide &operator-=(Wide &x, const Wide &y)
+{
+    return x = x - y;
+}
+inline Wide &operator*=(Wide &x, const Wide &y)
+{
+    return x = x * y;
+}
+inline Wide &operator/=(Wide &x, const Wide &y)
+{
+    return x = x / y;
+}
 
-inline Wide wide_abs(const Wide &x) { return x.high < 0 ? -x : x; }
+inline Wide wide_abs(const Wide &x)
+{
+    return x.high < 0 ? -x : x;
+}
 
 inline Wide wide_sqrt(const Wide &x)
 {

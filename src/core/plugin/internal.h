@@ -15,7 +15,8 @@ inline void leave(OwnedError *ret_error, OwnedError error)
 }
 
 // Calls `func` with each child element of that name; `parent` may be null.
-template <class Func> void each_child(const xmlNode *parent, const char *name, Func &&func)
+template <class Func>
+void each_child(const xmlNode *parent, const char *name, Func &&func)
 {
     for (xmlNode *child = parent ? parent->children : nullptr; child; child = child->next)
         if (child->type == XML_ELEMENT_NODE && xmlStrEqual(child->name, reinterpret_cast<const xmlChar *>(name)))

@@ -10,7 +10,8 @@ static const QdlPluginLoaderClass *operations(const QdlPluginLoader *loader)
     return object_class<QdlPluginLoaderClass>(loader);
 }
 
-template <class Cbs> static void forget_functions(QdlPluginLoader *, QdlPluginService *service, OwnedError *)
+template <class Cbs>
+static void forget_functions(QdlPluginLoader *, QdlPluginService *service, OwnedError *)
 {
     service_cbs<Cbs>(service) = {};
 }

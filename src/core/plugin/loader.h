@@ -34,7 +34,10 @@ struct QdlPluginLoaderClass : GObjectClass {
 
 GType qdl_plugin_loader_get_type(); // abstract
 GType qdl_plugin_loader_module_get_type();
-inline bool IS_QDL_PLUGIN_LOADER(const void *object) { return object_is_a(object, qdl_plugin_loader_get_type()); }
+inline bool IS_QDL_PLUGIN_LOADER(const void *object)
+{
+    return object_is_a(object, qdl_plugin_loader_get_type());
+}
 
 void qdl_plugin_loader_set_attributes(QdlPluginLoader *loader,
                                       const std::map<std::string, std::optional<std::string>> &attrs,

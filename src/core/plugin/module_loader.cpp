@@ -30,7 +30,8 @@ static OwnedError invalid_format(const std::string &file, std::vector<OwnedError
 }
 
 // A module's symbol as what it is known to be; null when the module has none of that name.
-template <class Symbol> static Symbol find_symbol(GModule *handle, const std::string &name)
+template <class Symbol>
+static Symbol find_symbol(GModule *handle, const std::string &name)
 {
     gpointer symbol;
     return g_module_symbol(handle, name.c_str(), &symbol) ? reinterpret_cast<Symbol>(symbol) : nullptr;
@@ -112,7 +113,8 @@ static Symbol need(const QdlPluginLoader *loader, const std::string &name, const
 }
 
 // Modules leave errors at plain pointers.
-template <class Call> static auto take_error(OwnedError *ret_error, Call &&call)
+template <class Call>
+static auto take_error(OwnedError *ret_error, Call &&call)
 {
     ErrorInfo *error = nullptr;
     struct Keep {
@@ -170,7 +172,8 @@ static void load_file_saver(QdlPluginLoader *loader, QdlPluginService *service, 
 }
 
 // The records of a table that ends with a null name, by their names; the last one of a name holds.
-template <class Record> static std::unordered_map<std::string, const Record *> by_name(const Record *table)
+template <class Record>
+static std::unordered_map<std::string, const Record *> by_name(const Record *table)
 {
     std::unordered_map<std::string, const Record *> records;
     for (; table->name; ++table)

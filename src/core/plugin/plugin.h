@@ -45,7 +45,10 @@ struct QdlPlugin : GTypeModule, QdlPluginFields {};
 struct QdlPluginClass : GTypeModuleClass {};
 
 GType qdl_plugin_get_type(); // sends "state_changed" and "can_deactivate_changed"
-inline bool IS_QDL_PLUGIN(const void *object) { return object_is_a(object, qdl_plugin_get_type()); }
+inline bool IS_QDL_PLUGIN(const void *object)
+{
+    return object_is_a(object, qdl_plugin_get_type());
+}
 
 void qdl_plugin_activate(QdlPlugin *plugin, OwnedError *ret_error); // its dependencies first
 void qdl_plugin_deactivate(QdlPlugin *plugin, OwnedError *ret_error);

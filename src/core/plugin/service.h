@@ -28,7 +28,10 @@ struct QdlPluginServiceClass : GObjectClass {
 };
 
 GType qdl_plugin_service_get_type(); // abstract
-inline bool IS_QDL_PLUGIN_SERVICE(const void *object) { return object_is_a(object, qdl_plugin_service_get_type()); }
+inline bool IS_QDL_PLUGIN_SERVICE(const void *object)
+{
+    return object_is_a(object, qdl_plugin_service_get_type());
+}
 
 // The registry of kinds, by the name that descriptions use. A name that is taken is refused.
 void plugin_services_init();

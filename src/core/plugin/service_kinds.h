@@ -59,7 +59,8 @@ struct ServiceUICbs {
 };
 GType plugin_service_ui_get_type();
 
-template <class Cbs> Cbs &service_cbs(QdlPluginService *service)
+template <class Cbs>
+Cbs &service_cbs(QdlPluginService *service)
 {
     return *static_cast<Cbs *>(plugin_service_get_cbs(service));
 }

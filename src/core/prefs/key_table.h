@@ -54,8 +54,7 @@ PREFERENCE(1, "b", "core/gui/editing/livescrolling", gui_editing_livescrolling, 
 
 PREFERENCE(2, "i", "functionselector/num-of-recent", functionselector_num_of_recent, 10,
            "Maximum Length of Recently Used Functions List", 0, 40)
-PREFERENCE(2, "as", "functionselector/recentfunctions", functionselector_recentfunctions, {},
-           "Recently Used Functions")
+PREFERENCE(2, "as", "functionselector/recentfunctions", functionselector_recentfunctions, {}, "Recently Used Functions")
 PREFERENCE(2, "b", "core/gui/editing/transitionkeys", gui_editing_transitionkeys, false, "Transition Keys")
 PREFERENCE(2, "i", "core/gui/editing/recalclag", gui_editing_recalclag, 200,
            "Delay of the Status Line's Result in Milliseconds", -5000, 5000)

@@ -44,8 +44,8 @@ static void take(bool stored, const char *key, std::vector<std::string> *field, 
 
 static void read_stage(int wanted, bool stored)
 {
-#define PREFERENCE(stage, type, key, field, initial, summary, ...)                                                     \
-    if (stage == wanted)                                                                                               \
+#define PREFERENCE(stage, type, key, field, initial, summary, ...) \
+    if (stage == wanted)                                           \
         take(stored, ROOT key, &prefs.field, initial __VA_OPT__(, ) __VA_ARGS__);
 #define STORED(...)
 #include "core/prefs/key_table.h"
@@ -87,22 +87,43 @@ void qdl_conf_shutdown()
 // ---- Setting
 
 // The key of a field.
-template <auto field> constexpr const char *key_of = nullptr;
-#define PREFERENCE(stage, type, key, field, ...)                                                                       \
-    template <> constexpr const char *key_of<&QdlAppPrefs::field> = ROOT key;
+template <auto field>
+constexpr const char *key_of = nullptr;
+#define PREFERENCE(stage, type, key, field, ...) \
+    template <>                                  \
+    constexpr const char *key_of<&QdlAppPrefs::field> = ROOT key;
 #define STORED(...)
 #include "core/prefs/key_table.h"
 
-static void store(const char *key, bool val) { ov_conf_set_bool(key, val); }
-static void store(const char *key, int val) { ov_conf_set_int(key, val); }
-static void store(const char *key, double val) { ov_conf_set_double(key, val); }
-static void store(const char *key, const PrintUnit &val) { ov_conf_set_double(key, val.points); }
-static void store(const char *key, const std::string &val) { ov_conf_set_string(key, val.c_str()); }
-static void store(const char *key, const std::vector<std::string> &val) { ov_conf_set_str_list(key, val); }
+static void store(const char *key, bool val)
+{
+    ov_conf_set_bool(key, val);
+}
+static void store(const char *key, int val)
+{
+    ov_conf_set_int(key, val);
+}
+static void store(const char *key, double val)
+{
+    ov_conf_set_double(key, val);
+}
+static void store(const char *key, const PrintUnit &val)
+{
+    ov_conf_set_double(key, val.points);
+}
+static void store(const char *key, const std::string &val)
+{
+    ov_conf_set_string(key, val.c_str());
+}
+static void store(const char *key, const std::vector<std::string> &val)
+{
+    ov_conf_set_str_list(key, val);
+}
 
 using P = QdlAppPrefs;
 
-template <auto field, class T> static void set(const T &val)
+template <auto field, class T>
+static void set(const T &val)
 {
     using Field = std::remove_reference_t<decltype(prefs.*field)>;
     prefs.*field = Field(val);
@@ -115,32 +136,83 @@ void qdl_gconf_set_default_font_name(const char *name)
     set<&P::defaultfont_name>(std::string(name));
 }
 
-void qdl_gconf_set_default_font_size(double points) { set<&P::defaultfont_size>(points); }
-void qdl_gconf_set_default_font_bold(bool val) { set<&P::defaultfont_bold>(val); }
-void qdl_gconf_set_default_font_italic(bool val) { set<&P::defaultfont_italic>(val); }
+void qdl_gconf_set_default_font_size(double points)
+{
+    set<&P::defaultfont_size>(points);
+}
+void qdl_gconf_set_default_font_bold(bool val)
+{
+    set<&P::defaultfont_bold>(val);
+}
+void qdl_gconf_set_default_font_italic(bool val)
+{
+    set<&P::defaultfont_italic>(val);
+}
 
-void qdl_gconf_set_plugin_file_states(const std::vector<std::string> &list) { set<&P::plugins_file_states>(list); }
-void qdl_gconf_set_plugin_extra_dirs(const std::vector<std::string> &list) { set<&P::plugins_extra_dirs>(list); }
-void qdl_gconf_set_active_plugins(const std::vector<std::string> &list) { set<&P::plugins_active>(list); }
-void qdl_gconf_set_activate_new_plugins(bool val) { set<&P::plugins_activate_new>(val); }
+void qdl_gconf_set_plugin_file_states(const std::vector<std::string> &list)
+{
+    set<&P::plugins_file_states>(list);
+}
+void qdl_gconf_set_plugin_extra_dirs(const std::vector<std::string> &list)
+{
+    set<&P::plugins_extra_dirs>(list);
+}
+void qdl_gconf_set_active_plugins(const std::vector<std::string> &list)
+{
+    set<&P::plugins_active>(list);
+}
+void qdl_gconf_set_activate_new_plugins(bool val)
+{
+    set<&P::plugins_activate_new>(val);
+}
 
 void qdl_gconf_set_recent_funcs(const std::vector<std::string> &list)
 {
     set<&P::functionselector_recentfunctions>(list);
 }
-void qdl_gconf_set_num_recent_functions(int val) { set<&P::functionselector_num_of_recent>(std::max(val, 0)); }
-void qdl_gconf_set_file_history_files(const std::vector<std::string> &list) { set<&P::file_history_files>(list); }
-void qdl_gconf_set_file_history_number(int val) { set<&P::file_history_n>(std::max(val, 0)); }
+void qdl_gconf_set_num_recent_functions(int val)
+{
+    set<&P::functionselector_num_of_recent>(std::max(val, 0));
+}
+void qdl_gconf_set_file_history_files(const std::vector<std::string> &list)
+{
+    set<&P::file_history_files>(list);
+}
+void qdl_gconf_set_file_history_number(int val)
+{
+    set<&P::file_history_n>(std::max(val, 0));
+}
 
-void qdl_gconf_set_undo_size(int val) { set<&P::undo_size>(std::max(val, 1)); }
-void qdl_gconf_set_undo_max_number(int val) { set<&P::undo_maxnum>(std::max(val, 1)); }
-void qdl_gconf_set_max_descriptor_width(int val) { set<&P::undo_max_descriptor_width>(std::max(val, 1)); }
-void qdl_gconf_set_show_sheet_name(bool val) { set<&P::undo_show_sheet_name>(val); }
+void qdl_gconf_set_undo_size(int val)
+{
+    set<&P::undo_size>(std::max(val, 1));
+}
+void qdl_gconf_set_undo_max_number(int val)
+{
+    set<&P::undo_maxnum>(std::max(val, 1));
+}
+void qdl_gconf_set_max_descriptor_width(int val)
+{
+    set<&P::undo_max_descriptor_width>(std::max(val, 1));
+}
+void qdl_gconf_set_show_sheet_name(bool val)
+{
+    set<&P::undo_show_sheet_name>(val);
+}
 
-void qdl_gconf_set_autoformat_sys_dirs(const char *dir) { ov_conf_set_string(key_of<&P::autoformat_sys_dir>, dir); }
-void qdl_gconf_set_autoformat_usr_dirs(const char *dir) { ov_conf_set_string(key_of<&P::autoformat_usr_dir>, dir); }
+void qdl_gconf_set_autoformat_sys_dirs(const char *dir)
+{
+    ov_conf_set_string(key_of<&P::autoformat_sys_dir>, dir);
+}
+void qdl_gconf_set_autoformat_usr_dirs(const char *dir)
+{
+    ov_conf_set_string(key_of<&P::autoformat_usr_dir>, dir);
+}
 
-void qdl_gconf_set_all_sheets(bool val) { set<&P::printsetup_all_sheets>(val); }
+void qdl_gconf_set_all_sheets(bool val)
+{
+    set<&P::printsetup_all_sheets>(val);
+}
 
 void qdl_gconf_set_printer_config(const char *config)
 {
@@ -166,23 +238,74 @@ void qdl_gconf_set_print_header_formats(const std::vector<std::string> &left, co
     set<&P::printsetup_hf_right>(right);
 }
 
-void qdl_gconf_set_hf_font_name(const char *name) { set<&P::printsetup_hf_font_name>(std::string(name)); }
-void qdl_gconf_set_hf_font_size(double points) { set<&P::printsetup_hf_font_size>(points); }
-void qdl_gconf_set_hf_font_bold(bool val) { set<&P::printsetup_hf_font_bold>(val); }
-void qdl_gconf_set_hf_font_italic(bool val) { set<&P::printsetup_hf_font_italic>(val); }
-void qdl_gconf_set_print_center_horizontally(bool val) { set<&P::printsetup_center_horizontally>(val); }
-void qdl_gconf_set_print_center_vertically(bool val) { set<&P::printsetup_center_vertically>(val); }
-void qdl_gconf_set_print_grid_lines(bool val) { set<&P::printsetup_print_grid_lines>(val); }
-void qdl_gconf_set_print_even_if_only_styles(bool val) { set<&P::printsetup_print_even_if_only_styles>(val); }
-void qdl_gconf_set_print_black_and_white(bool val) { set<&P::printsetup_print_black_n_white>(val); }
-void qdl_gconf_set_print_titles(bool val) { set<&P::printsetup_print_titles>(val); }
-void qdl_gconf_set_print_order_right_then_down(bool val) { set<&P::printsetup_right_then_down>(val); }
-void qdl_gconf_set_print_scale_percentage(bool val) { set<&P::printsetup_scale_percentage>(val); }
-void qdl_gconf_set_print_scale_percentage_value(double val) { set<&P::printsetup_scale_percentage_value>(val); }
-void qdl_gconf_set_print_scale_width(int pages) { set<&P::printsetup_scale_width>(std::max(pages, 0)); }
-void qdl_gconf_set_print_scale_height(int pages) { set<&P::printsetup_scale_height>(std::max(pages, 0)); }
-void qdl_gconf_set_print_repeat_top(const char *rows) { set<&P::printsetup_repeat_top>(std::string(rows)); }
-void qdl_gconf_set_print_repeat_left(const char *cols) { set<&P::printsetup_repeat_left>(std::string(cols)); }
+void qdl_gconf_set_hf_font_name(const char *name)
+{
+    set<&P::printsetup_hf_font_name>(std::string(name));
+}
+void qdl_gconf_set_hf_font_size(double points)
+{
+    set<&P::printsetup_hf_font_size>(points);
+}
+void qdl_gconf_set_hf_font_bold(bool val)
+{
+    set<&P::printsetup_hf_font_bold>(val);
+}
+void qdl_gconf_set_hf_font_italic(bool val)
+{
+    set<&P::printsetup_hf_font_italic>(val);
+}
+void qdl_gconf_set_print_center_horizontally(bool val)
+{
+    set<&P::printsetup_center_horizontally>(val);
+}
+void qdl_gconf_set_print_center_vertically(bool val)
+{
+    set<&P::printsetup_center_vertically>(val);
+}
+void qdl_gconf_set_print_grid_lines(bool val)
+{
+    set<&P::printsetup_print_grid_lines>(val);
+}
+void qdl_gconf_set_print_even_if_only_styles(bool val)
+{
+    set<&P::printsetup_print_even_if_only_styles>(val);
+}
+void qdl_gconf_set_print_black_and_white(bool val)
+{
+    set<&P::printsetup_print_black_n_white>(val);
+}
+void qdl_gconf_set_print_titles(bool val)
+{
+    set<&P::printsetup_print_titles>(val);
+}
+void qdl_gconf_set_print_order_right_then_down(bool val)
+{
+    set<&P::printsetup_right_then_down>(val);
+}
+void qdl_gconf_set_print_scale_percentage(bool val)
+{
+    set<&P::printsetup_scale_percentage>(val);
+}
+void qdl_gconf_set_print_scale_percentage_value(double val)
+{
+    set<&P::printsetup_scale_percentage_value>(val);
+}
+void qdl_gconf_set_print_scale_width(int pages)
+{
+    set<&P::printsetup_scale_width>(std::max(pages, 0));
+}
+void qdl_gconf_set_print_scale_height(int pages)
+{
+    set<&P::printsetup_scale_height>(std::max(pages, 0));
+}
+void qdl_gconf_set_print_repeat_top(const char *rows)
+{
+    set<&P::printsetup_repeat_top>(std::string(rows));
+}
+void qdl_gconf_set_print_repeat_left(const char *cols)
+{
+    set<&P::printsetup_repeat_left>(std::string(cols));
+}
 
 void qdl_gconf_set_print_tb_margins(const PrintUnit &top, const PrintUnit &bottom)
 {
@@ -190,26 +313,83 @@ void qdl_gconf_set_print_tb_margins(const PrintUnit &top, const PrintUnit &botto
     set<&P::printsetup_margin_bottom>(bottom);
 }
 
-void qdl_gconf_set_gui_window_x(double val) { set<&P::gui_window_x>(val); }
-void qdl_gconf_set_gui_window_y(double val) { set<&P::gui_window_y>(val); }
-void qdl_gconf_set_gui_zoom(double val) { set<&P::gui_window_zoom>(val); }
-void qdl_gconf_set_gui_resolution_h(double dpi) { set<&P::gui_screen_horizontaldpi>(std::clamp(dpi, 50., 250.)); }
-void qdl_gconf_set_gui_resolution_v(double dpi) { set<&P::gui_screen_verticaldpi>(std::clamp(dpi, 50., 250.)); }
-void qdl_gconf_set_gui_transition_keys(bool val) { set<&P::gui_editing_transitionkeys>(val); }
-void qdl_gconf_set_gui_livescrolling(bool val) { set<&P::gui_editing_livescrolling>(val); }
-void qdl_gconf_set_autocomplete(bool val) { set<&P::gui_editing_autocomplete>(val); }
-void qdl_gconf_set_unfocused_rs(bool val) { set<&P::dialogs_rs_unfocused>(val); }
-void qdl_gconf_set_prefer_clipboard(bool val) { set<&P::cut_and_paste_prefer_clipboard>(val); }
+void qdl_gconf_set_gui_window_x(double val)
+{
+    set<&P::gui_window_x>(val);
+}
+void qdl_gconf_set_gui_window_y(double val)
+{
+    set<&P::gui_window_y>(val);
+}
+void qdl_gconf_set_gui_zoom(double val)
+{
+    set<&P::gui_window_zoom>(val);
+}
+void qdl_gconf_set_gui_resolution_h(double dpi)
+{
+    set<&P::gui_screen_horizontaldpi>(std::clamp(dpi, 50., 250.));
+}
+void qdl_gconf_set_gui_resolution_v(double dpi)
+{
+    set<&P::gui_screen_verticaldpi>(std::clamp(dpi, 50., 250.));
+}
+void qdl_gconf_set_gui_transition_keys(bool val)
+{
+    set<&P::gui_editing_transitionkeys>(val);
+}
+void qdl_gconf_set_gui_livescrolling(bool val)
+{
+    set<&P::gui_editing_livescrolling>(val);
+}
+void qdl_gconf_set_autocomplete(bool val)
+{
+    set<&P::gui_editing_autocomplete>(val);
+}
+void qdl_gconf_set_unfocused_rs(bool val)
+{
+    set<&P::dialogs_rs_unfocused>(val);
+}
+void qdl_gconf_set_prefer_clipboard(bool val)
+{
+    set<&P::cut_and_paste_prefer_clipboard>(val);
+}
 
-void qdl_gconf_set_workbook_nsheets(int val) { set<&P::workbook_n_sheet>(std::max(val, 1)); }
-void qdl_gconf_set_xml_compression(int val) { set<&P::xml_compression_level>(std::max(val, 0)); }
-void qdl_gconf_set_file_overwrite(bool val) { set<&P::file_save_def_overwrite>(val); }
-void qdl_gconf_set_file_single_sheet_save(bool val) { set<&P::file_save_single_sheet>(val); }
-void qdl_gconf_set_latex_use_utf8(bool val) { set<&P::plugin_latex_use_utf8>(val); }
-void qdl_gconf_set_sort_retain_form(bool val) { set<&P::sort_default_retain_formats>(val); }
-void qdl_gconf_set_sort_by_case(bool val) { set<&P::sort_default_by_case>(val); }
-void qdl_gconf_set_sort_ascending(bool val) { set<&P::sort_default_ascending>(val); }
-void qdl_gconf_set_sort_dialog_max_initial(int val) { set<&P::sort_dialog_max_initial_clauses>(std::max(val, 1)); }
+void qdl_gconf_set_workbook_nsheets(int val)
+{
+    set<&P::workbook_n_sheet>(std::max(val, 1));
+}
+void qdl_gconf_set_xml_compression(int val)
+{
+    set<&P::xml_compression_level>(std::max(val, 0));
+}
+void qdl_gconf_set_file_overwrite(bool val)
+{
+    set<&P::file_save_def_overwrite>(val);
+}
+void qdl_gconf_set_file_single_sheet_save(bool val)
+{
+    set<&P::file_save_single_sheet>(val);
+}
+void qdl_gconf_set_latex_use_utf8(bool val)
+{
+    set<&P::plugin_latex_use_utf8>(val);
+}
+void qdl_gconf_set_sort_retain_form(bool val)
+{
+    set<&P::sort_default_retain_formats>(val);
+}
+void qdl_gconf_set_sort_by_case(bool val)
+{
+    set<&P::sort_default_by_case>(val);
+}
+void qdl_gconf_set_sort_ascending(bool val)
+{
+    set<&P::sort_default_ascending>(val);
+}
+void qdl_gconf_set_sort_dialog_max_initial(int val)
+{
+    set<&P::sort_dialog_max_initial_clauses>(std::max(val, 1));
+}
 
 // ---- What other modules ask for
 

@@ -56,7 +56,7 @@ struct Item {
     CellPos array_place = {0, 0};
     int array_cols = 0, array_rows = 0; // 0: no array formula
     const NameList *list = nullptr;
-    int64_t number = 0; // in a text, or the place in the list
+    int64_t number = 0;        // in a text, or the place in the list
     std::string before, after; // the text around the number
 };
 
@@ -172,7 +172,8 @@ static bool joins(const Group &group, Item &item)
         return true;
     const NameList *list = group.items.back().list;
     const char *name = without_mark((*item.list)[item.number]);
-    const auto same = std::ranges::find_if(*list, [&](const char *entry) { return !strcmp(without_mark(entry), name); });
+    const auto same =
+        std::ranges::find_if(*list, [&](const char *entry) { return !strcmp(without_mark(entry), name); });
     if (same == list->end())
         return false;
     item.list = list;
@@ -259,11 +260,11 @@ static Value *continued(const Group &group, const Item &item, int k, const QdlDa
     const double steps = k * group.step;
     switch (group.kind) {
     case Kind::NumberInText:
-        return value_new_string(
-            (last.before + std::to_string(last.number + int64_t(steps)) + last.after).c_str());
+        return value_new_string((last.before + std::to_string(last.number + int64_t(steps)) + last.after).c_str());
     case Kind::ListEntry: {
         const auto length = int64_t(last.list->size());
-        return value_new_string(name_in_list(*last.list, int(((last.number + int64_t(steps)) % length + length) % length)));
+        return value_new_string(
+            name_in_list(*last.list, int(((last.number + int64_t(steps)) % length + length) % length)));
     }
     case Kind::Number:
         return number_value(value_get_as_float(last.value.get()) + steps, group.is_real);
@@ -328,7 +329,8 @@ private:
     // The walk comes to a merged region from either end; what it holds stands in its top left cell.
     Range place_of(const Item &item, const CellPos &pos) const
     {
-        const CellPos corner = {pos.col - (col_step < 0 ? item.cols - 1 : 0), pos.row - (row_step < 0 ? item.rows - 1 : 0)};
+        const CellPos corner = {pos.col - (col_step < 0 ? item.cols - 1 : 0),
+                                pos.row - (row_step < 0 ? item.rows - 1 : 0)};
         return {corner, {corner.col + item.cols - 1, corner.row + item.rows - 1}};
     }
 
@@ -411,14 +413,16 @@ void sheet_autofill(Sheet *sheet, bool singleton, int base_col, int base_row, in
     const bool by_column = base_col + direction * (w - 1) == end_col;
     const int length = by_column ? h : w, lines = by_column ? w : h;
 
-    const CellPos first = by_column ? CellPos{base_col, base_row + direction * h} : CellPos{base_col + direction * w, base_row};
+    const CellPos first =
+        by_column ? CellPos{base_col, base_row + direction * h} : CellPos{base_col + direction * w, base_row};
     const CellPos last = by_column ? CellPos{end_col, end_row} : CellPos{end_col, base_row + direction * (h - 1)};
     if ((last.col - first.col) * direction < 0 || (last.row - first.row) * direction < 0)
         return; // the source ends where the fill does
     Range target = {first, last};
     range_normalize(&target);
     for (int i = 0; i < lines; ++i) {
-        const CellPos start = by_column ? CellPos{base_col + direction * i, base_row} : CellPos{base_col, base_row + direction * i};
+        const CellPos start =
+            by_column ? CellPos{base_col + direction * i, base_row} : CellPos{base_col, base_row + direction * i};
         Line(sheet, singleton, by_column ? 0 : direction, by_column ? direction : 0, target).fill(start, length);
     }
 }

@@ -324,8 +324,7 @@ void cell_set_format(Cell *cell, const char *format)
 void cell_render_value(Cell *cell, bool dynamic_width)
 {
     g_return_if_fail(cell != nullptr);
-    RenderedValue *rv =
-        rendered_value_new(cell, cell_get_mstyle(cell), dynamic_width, cell->base.sheet->context.get());
+    RenderedValue *rv = rendered_value_new(cell, cell_get_mstyle(cell), dynamic_width, cell->base.sheet->context.get());
     drop_rendered_value(cell);
     cell->rendered_value = rv;
 }

@@ -30,12 +30,12 @@ void cell_destroy(Cell *cell);
 // Rewrites the formula for a move, and links it.
 void cell_relocate(Cell *cell, const struct QdlExprRewriteInfo *rwinfo);
 
-void cell_set_text(Cell *cell, const char *text);       // as if it were typed
-void cell_set_expr(Cell *cell, QdlExpr *expr);          // with a reference of its own; linked
-void cell_set_expr_unsafe(Cell *cell, QdlExpr *expr);   // not linked; also in the middle of an array
+void cell_set_text(Cell *cell, const char *text);     // as if it were typed
+void cell_set_expr(Cell *cell, QdlExpr *expr);        // with a reference of its own; linked
+void cell_set_expr_unsafe(Cell *cell, QdlExpr *expr); // not linked; also in the middle of an array
 void cell_set_expr_and_value(Cell *cell, QdlExpr *expr, Value *v, bool link_expr); // takes over the known result
-void cell_set_value(Cell *cell, Value *v);              // takes over the value; the formula goes
-void cell_assign_value(Cell *cell, Value *v);           // takes over a new result of the same formula
+void cell_set_value(Cell *cell, Value *v);    // takes over the value; the formula goes
+void cell_assign_value(Cell *cell, Value *v); // takes over a new result of the same formula
 void cell_set_array_formula(Sheet *sheet, int col_a, int row_a, int col_b, int row_b, QdlExpr *expr); // takes it over
 void cell_convert_expr_to_value(Cell *cell);
 
@@ -45,8 +45,11 @@ const QdlExpr *cell_is_array(const Cell *cell); // its part of an array formula,
 const Value *cell_is_error(const Cell *cell);   // the error, or null
 bool cell_is_number(const Cell *cell);
 bool cell_is_zero(const Cell *cell);
-bool cell_is_partial_array(const Cell *cell);   // one of several cells
-inline bool cell_has_expr(const Cell *cell) { return cell->base.expression; }
+bool cell_is_partial_array(const Cell *cell); // one of several cells
+inline bool cell_has_expr(const Cell *cell)
+{
+    return cell->base.expression;
+}
 
 // The result of the whole block, kept with the corner cell. Null when it isn't known.
 const Value *cell_array_result(const Cell *corner);

@@ -11,16 +11,19 @@
 #include <utility>
 #include <vector>
 
-template <class Slot> struct CellPage {
+template <class Slot>
+struct CellPage {
     std::array<Slot, COLROW_SEGMENT_SIZE> cells = {};
     int count = 0; // of those that hold something
 };
 
 // By segment of rows, then by column as far as there are pages; null where there are none.
-template <class Slot> using CellPages = std::vector<std::vector<std::unique_ptr<CellPage<Slot>>>>;
+template <class Slot>
+using CellPages = std::vector<std::vector<std::unique_ptr<CellPage<Slot>>>>;
 
 // Makes room at a column or row, or closes the gap before it. Nothing may stand in the gap or leave the sheet.
-template <class Slot> void cell_pages_shift(CellPages<Slot> &pages, bool is_cols, int first, int offset)
+template <class Slot>
+void cell_pages_shift(CellPages<Slot> &pages, bool is_cols, int first, int offset)
 {
     if (is_cols) {
         for (auto &columns : pages) {

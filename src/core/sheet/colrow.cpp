@@ -57,8 +57,8 @@ bool colrow_is_default(const ColRowInfo *cri)
 bool colrow_equal(const ColRowInfo *a, const ColRowInfo *b)
 {
     return a && b && a->size_pts == b->size_pts && a->margin_a == b->margin_a && a->margin_b == b->margin_b &&
-           a->outline_level == b->outline_level && a->is_collapsed == b->is_collapsed &&
-           a->hard_size == b->hard_size && a->visible == b->visible;
+           a->outline_level == b->outline_level && a->is_collapsed == b->is_collapsed && a->hard_size == b->hard_size &&
+           a->visible == b->visible;
 }
 
 void colrow_copy(ColRowInfo *dst, const ColRowInfo *src)
@@ -346,8 +346,7 @@ void colrow_set_visibility(Sheet *sheet, bool is_cols, bool visible, int first, 
     int previous_level = 0;
     int i = forward ? first : last;
     for (; first <= i && i <= last; i += step) {
-        ColRowInfo *cri =
-            visible ? sheet_colrow_get(sheet, i, is_cols) : sheet_colrow_fetch(sheet, i, is_cols);
+        ColRowInfo *cri = visible ? sheet_colrow_get(sheet, i, is_cols) : sheet_colrow_fetch(sheet, i, is_cols);
         if (changed && !visible && int(cri->outline_level) < previous_level)
             cri->is_collapsed = false;
         changed = cri && bool(cri->visible) != visible;
@@ -394,10 +393,10 @@ void colrow_get_global_outline(const Sheet *sheet, bool is_cols, int depth, ColR
     int previous = -1, previous_level = 0;
     colrow_foreach(is_cols ? sheet->cols : sheet->rows, 0, index_count(is_cols) - 1, [&](const ColRowInfo *cri) {
         const int level = int(cri->outline_level);
-        ColRowVisList *list = !level                            ? nullptr
-                              : !cri->visible && level < depth  ? show
-                              : cri->visible && level >= depth  ? hide
-                                                                : nullptr;
+        ColRowVisList *list = !level                           ? nullptr
+                              : !cri->visible && level < depth ? show
+                              : cri->visible && level >= depth ? hide
+                                                               : nullptr;
         if (list) {
             if (list == last_list && previous == cri->pos - 1 && level == previous_level)
                 list->back().last = cri->pos;

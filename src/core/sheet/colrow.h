@@ -19,20 +19,23 @@ void row_spans_free(RowSpans *spans);
 struct ColRowInfo {
     int pos; // -1 in the default record
     float size_pts;
-    int size_pixels; // at the sheet's zoom
+    int size_pixels;       // at the sheet's zoom
     unsigned margin_a : 3; // pixels kept free before the contents, and after them
     unsigned margin_b : 3;
     unsigned outline_level : 4;
     unsigned is_collapsed : 1; // the button of a hidden group sits here
     unsigned hard_size : 1;    // a person set the size: fitting leaves it alone
     unsigned visible : 1;
-    unsigned in_filter : 1;    // a row of an auto-filter that has a condition, or of an advanced one
-    unsigned needs_respan : 1; // a row whose text spans must be computed again
+    unsigned in_filter : 1;                // a row of an auto-filter that has a condition, or of an advanced one
+    unsigned needs_respan : 1;             // a row whose text spans must be computed again
     Owned<RowSpans, row_spans_free> spans; // a row's texts that overflow; null when there are none
 };
 
 constexpr int COLROW_SEGMENT_SIZE = 128;
-constexpr int colrow_segment(int index) { return index / COLROW_SEGMENT_SIZE; }
+constexpr int colrow_segment(int index)
+{
+    return index / COLROW_SEGMENT_SIZE;
+}
 
 struct ColRowSegment {
     std::array<std::unique_ptr<ColRowInfo>, COLROW_SEGMENT_SIZE> info;

@@ -110,8 +110,8 @@ ColRowInfo *sheet_colrow_fetch(Sheet *sheet, int index, bool is_cols)
 
 static bool has_cells(const Sheet *sheet, int index, bool is_cols)
 {
-    const Range range = is_cols ? Range{{index, 0}, {index, SHEET_MAX_ROWS - 1}}
-                                : Range{{0, index}, {SHEET_MAX_COLS - 1, index}};
+    const Range range =
+        is_cols ? Range{{index, 0}, {index, SHEET_MAX_ROWS - 1}} : Range{{0, index}, {SHEET_MAX_COLS - 1, index}};
     return sheet_find_cell(sheet, range, [](const Cell *) { return true; });
 }
 
@@ -369,25 +369,25 @@ namespace
 {
 // Measuring a text takes a hundred times as long as writing it. Texts that are alike but for their digits are equally wide in
 // the fonts whose digits are.
-class TextWidths
-{
-  public:
+class TextWidths {
+public:
     int width_of(Cell *cell)
     {
         const QdlStyle *style = cell_get_mstyle(cell);
         const StyleFormat *format = cell->value->fmt;
-        if ((cell->rendered_value && !shows_whole_or_not(cell)) || cell->base.flags & CELL_EXPR_PENDING || (format && format->family == FMT_MARKUP) ||
-            mstyle_get_effective_wrap_text(style))
+        if ((cell->rendered_value && !shows_whole_or_not(cell)) || cell->base.flags & CELL_EXPR_PENDING ||
+            (format && format->family == FMT_MARKUP) || mstyle_get_effective_wrap_text(style))
             return measure(cell);
         std::string text = cell_get_shown_text(cell);
         if (digits_are_alike(cell, style))
-            std::ranges::replace_if(text, [](char c) { return g_ascii_isdigit(c); }, '0');
+            std::ranges::replace_if(
+                text, [](char c) { return g_ascii_isdigit(c); }, '0');
         text += char('A' + cell->value->type); // which decides how it is aligned, and so indented
         const auto [known, is_new] = widths.try_emplace({style, std::move(text)});
         return is_new ? known->second = measure(cell) : known->second;
     }
 
-  private:
+private:
     static int measure(Cell *cell)
     {
         if (!cell->rendered_value || cell->rendered_value->variable_width)

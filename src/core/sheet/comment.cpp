@@ -72,15 +72,14 @@ static void fill_class(QdlCommentClass *klass)
     klass->xml_export_name = "CellComment";
 
     object_class_properties<QdlComment>(
-        klass,
-        {{property_string("text"),
-          [](QdlComment *cc, const GValue *value) { cc->text = copy_of(g_value_get_string(value)); },
-          [](QdlComment *cc, GValue *value) { g_value_set_string(value, text_or_null(cc->text)); }},
-         {property_boxed("markup", PANGO_TYPE_ATTR_LIST),
-          [](QdlComment *cc, const GValue *value) {
-              cc->markup.reset(static_cast<PangoAttrList *>(g_value_dup_boxed(value)));
-          },
-          [](QdlComment *cc, GValue *value) { g_value_set_boxed(value, cc->markup.get()); }}});
+        klass, {{property_string("text"),
+                 [](QdlComment *cc, const GValue *value) { cc->text = copy_of(g_value_get_string(value)); },
+                 [](QdlComment *cc, GValue *value) { g_value_set_string(value, text_or_null(cc->text)); }},
+                {property_boxed("markup", PANGO_TYPE_ATTR_LIST),
+                 [](QdlComment *cc, const GValue *value) {
+                     cc->markup.reset(static_cast<PangoAttrList *>(g_value_dup_boxed(value)));
+                 },
+                 [](QdlComment *cc, GValue *value) { g_value_set_boxed(value, cc->markup.get()); }}});
 }
 
 GType cell_comment_get_type()

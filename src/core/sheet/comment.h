@@ -21,7 +21,10 @@ struct QdlComment : SheetObject, QdlCommentFields {};
 struct QdlCommentClass : SheetObjectClass {};
 
 GType cell_comment_get_type();
-inline bool IS_CELL_COMMENT(const void *object) { return object_is_a(object, cell_comment_get_type()); }
+inline bool IS_CELL_COMMENT(const void *object)
+{
+    return object_is_a(object, cell_comment_get_type());
+}
 
 // Makes the comment and puts it on the sheet, which owns it. The texts may be null.
 QdlComment *cell_set_comment(Sheet *sheet, const CellPos *pos, const char *author, const char *text);

@@ -25,8 +25,7 @@ OwnedFilterCondition qdl_filter_condition_new_single(QdlFilterOp op, Value *v)
 OwnedFilterCondition qdl_filter_condition_new_double(QdlFilterOp op1, Value *v1, bool join_with_and, QdlFilterOp op2,
                                                      Value *v2)
 {
-    return OwnedFilterCondition(
-        new QdlFilterCondition{{op1, op2}, {OwnedValue(v1), OwnedValue(v2)}, join_with_and, 0});
+    return OwnedFilterCondition(new QdlFilterCondition{{op1, op2}, {OwnedValue(v1), OwnedValue(v2)}, join_with_and, 0});
 }
 
 OwnedFilterCondition qdl_filter_condition_new_bucket(bool top, bool absolute, int n)
@@ -145,8 +144,8 @@ static void hide_unless(const QdlFilter *filter, int col, Predicate &&passes)
     Sheet *sheet = filter->sheet;
     int first_failed = -1;
     for (int row = first_data_row(filter); row <= filter->r.end.row + 1; ++row) {
-        const bool fails = row <= filter->r.end.row &&
-                           (sheet_row_is_hidden(sheet, row) || !passes(sheet_cell_get(sheet, col, row)));
+        const bool fails =
+            row <= filter->r.end.row && (sheet_row_is_hidden(sheet, row) || !passes(sheet_cell_get(sheet, col, row)));
         if (fails && first_failed < 0)
             first_failed = row;
         if (!fails && first_failed >= 0)
@@ -502,9 +501,8 @@ static OwnedFilterCondition copy_of(const QdlFilterCondition *cond)
 {
     if (!cond)
         return nullptr;
-    OwnedFilterCondition copy = qdl_filter_condition_new_double(cond->op[0], value_dup(cond->value[0].get()),
-                                                                cond->is_and, cond->op[1],
-                                                                value_dup(cond->value[1].get()));
+    OwnedFilterCondition copy = qdl_filter_condition_new_double(
+        cond->op[0], value_dup(cond->value[0].get()), cond->is_and, cond->op[1], value_dup(cond->value[1].get()));
     copy->count = cond->count;
     return copy;
 }

@@ -56,7 +56,7 @@ struct QdlFilter;
 // The button on a column's header cell, with the column's condition. Its bounds change with the condition, too, so that its
 // views show it.
 struct QdlFilterFieldFields {
-    OwnedFilterCondition cond; // or null
+    OwnedFilterCondition cond;   // or null
     QdlFilter *filter = nullptr; // null once that is gone
 };
 struct QdlFilterField : SheetObject, QdlFilterFieldFields {};
@@ -65,7 +65,7 @@ GType qdl_filter_field_get_type();
 
 struct QdlFilter {
     Sheet *sheet;
-    Range r; // the header row comes first
+    Range r;                                 // the header row comes first
     std::vector<Ref<QdlFilterField>> fields; // one for each column
     bool is_active = false;                  // some field has a condition; the rows are then marked `in_filter`
 };

@@ -157,8 +157,9 @@ bool sheet_merge_add(Sheet *sheet, const Range *r, bool clear, QdlCmdContext *cc
         return true;
     if (!sheet_merge_get_overlap(sheet, r).empty()) {
         if (cc) {
-            GError *err = g_error_new(qdl_error_invalid(), 0, _("There is already a merged region that intersects\n%s!%s"),
-                                      sheet->name_unquoted.c_str(), range_name(r));
+            GError *err =
+                g_error_new(qdl_error_invalid(), 0, _("There is already a merged region that intersects\n%s!%s"),
+                            sheet->name_unquoted.c_str(), range_name(r));
             qdl_cmd_context_error(cc, err);
             g_error_free(err);
         }

@@ -71,8 +71,10 @@ void qdl_gconf_set_hf_font(const QdlStyle *style)
 void print_info_get_margins(const PrintInformation *pi, double *header, double *footer, double *left, double *right)
 {
     g_return_if_fail(pi != nullptr);
-    for (const auto &[result, points] : {std::pair(header, pi->margins.header), {footer, pi->margins.footer},
-                                         {left, pi->margins.left}, {right, pi->margins.right}})
+    for (const auto &[result, points] : {std::pair(header, pi->margins.header),
+                                         {footer, pi->margins.footer},
+                                         {left, pi->margins.left},
+                                         {right, pi->margins.right}})
         if (result)
             *result = points;
 }

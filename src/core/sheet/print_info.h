@@ -29,8 +29,12 @@ struct PrintRepeat {
 struct PrintInformation {
     struct {
         PrintScaleType type = PRINT_SCALE_PERCENTAGE;
-        struct { double x = 100, y = 100; } percentage;
-        struct { int cols = 1, rows = 1; } dim; // pages; 0 or less: no limit
+        struct {
+            double x = 100, y = 100;
+        } percentage;
+        struct {
+            int cols = 1, rows = 1;
+        } dim; // pages; 0 or less: no limit
     } scaling;
     struct {
         PrintUnit top = {120}, bottom = {120};

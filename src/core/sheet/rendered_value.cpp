@@ -67,8 +67,8 @@ static double width_in_digits(const Cell *cell, const QdlStyle *style, PangoCont
 }
 
 // `width` becomes that of the column in digits where the text depends on it, else -1.
-static std::string text_of_value(const Cell *cell, const QdlStyle *style, bool allow_variable_width, PangoContext *context,
-                              bool &variable_width, double &width, StyleColor **color)
+static std::string text_of_value(const Cell *cell, const QdlStyle *style, bool allow_variable_width,
+                                 PangoContext *context, bool &variable_width, double &width, StyleColor **color)
 {
     if (!mstyle_is_element_set(style, MSTYLE_FORMAT)) {
         g_warning("No format: serious error");
@@ -91,8 +91,8 @@ static bool shows_formula(const Cell *cell)
     return cell_has_expr(cell) && cell->base.sheet && cell->base.sheet->display_formulas;
 }
 
-static std::string text_of_cell(const Cell *cell, const QdlStyle *style, bool allow_variable_width, PangoContext *context,
-                                bool &variable_width, double &width, StyleColor **color)
+static std::string text_of_cell(const Cell *cell, const QdlStyle *style, bool allow_variable_width,
+                                PangoContext *context, bool &variable_width, double &width, StyleColor **color)
 {
     if (shows_formula(cell))
         return cell_get_entered_text(cell);

@@ -14,7 +14,7 @@ struct RenderedValue {
     uint16_t indent_left, indent_right;              // pixels
     RGB16 color;
     uint8_t effective_halign, effective_valign;
-    bool variable_width : 1;  // the text depends on the column's width
+    bool variable_width : 1;   // the text depends on the column's width
     bool numeric_overflow : 1; // it didn't fit and was replaced by #
     bool hfilled : 1;          // repeated to fill the cell
     bool vfilled : 1;          // its lines were spread over the height
@@ -29,7 +29,10 @@ void rendered_value_remeasure(RenderedValue *rv);
 const char *rendered_value_get_text(const RenderedValue *rv);
 
 // To the nearest pixel; halves away from zero.
-constexpr int pango_to_pixels(int units) { return (units + (units < 0 ? -PANGO_SCALE : PANGO_SCALE) / 2) / PANGO_SCALE; }
+constexpr int pango_to_pixels(int units)
+{
+    return (units + (units < 0 ? -PANGO_SCALE : PANGO_SCALE) / 2) / PANGO_SCALE;
+}
 
 std::string cell_get_shown_text(const Cell *cell); // in a column that is wide enough
 RGB16 cell_get_render_color(Cell *cell);

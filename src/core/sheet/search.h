@@ -88,7 +88,7 @@ bool search_replace_value(const SearchReplace &sr, const EvalPos &ep); // the re
 enum SearchLocus { SRL_CONTENTS, SRL_VALUE, SRL_COMMENT };
 struct SearchFilterResult {
     EvalPos ep;
-    Cell *cell; // or null
+    Cell *cell;          // or null
     QdlComment *comment; // or null
     SearchLocus locus;
 };

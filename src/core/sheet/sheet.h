@@ -70,7 +70,7 @@ struct SheetFields {
     CellStore cells;
     QdlNamedExprCollection *names = nullptr; // null until there is one
     double last_zoom_factor_used = 1;
-    std::vector<SheetObject *> sheet_objects; // a reference each; the topmost first
+    std::vector<SheetObject *> sheet_objects;                                     // a reference each; the topmost first
     std::unordered_multimap<CellPos, SheetObject *, CellPosHash> objects_by_cell; // the same, by the cell they start in
     CellPos max_object_extent = {0, 0};
 
@@ -105,7 +105,10 @@ struct Sheet : GObject, SheetFields {};
 struct SheetClass : GObjectClass {};
 
 constexpr guint32 SHEET_SIGNATURE = 0x12349876;
-inline bool IS_SHEET(const Sheet *sheet) { return sheet && sheet->signature == SHEET_SIGNATURE; }
+inline bool IS_SHEET(const Sheet *sheet)
+{
+    return sheet && sheet->signature == SHEET_SIGNATURE;
+}
 
 // Not yet in the workbook's list: workbook_sheet_attach puts it there.
 Sheet *sheet_new(Workbook *wb, const char *name);

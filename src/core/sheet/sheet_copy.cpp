@@ -85,9 +85,8 @@ void sheet_clear_region(Sheet *sheet, int start_col, int start_row, int end_col,
 namespace
 {
 // Formulas for another sheet: by a name that both sheets have they mean the other's. Those that were shared stay so.
-class FormulasFor
-{
-  public:
+class FormulasFor {
+public:
     explicit FormulasFor(Sheet *sheet) : has_names(sheet->names) { parse_pos_init_sheet(&info.name.pos, sheet); }
 
     QdlExpr *get(QdlExpr *expr) // borrowed
@@ -102,7 +101,7 @@ class FormulasFor
         return known->second.get();
     }
 
-  private:
+private:
     bool has_names;
     QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_NAME, {}};
     std::unordered_map<const QdlExpr *, OwnedExpr> copies;
@@ -117,7 +116,7 @@ static void copy_array(const Cell *corner, Sheet *dst, FormulasFor &formulas)
         return;
     const auto [col, row] = corner->pos;
     const Range block = {corner->pos, {col + part->array.cols - 1, row + part->array.rows - 1}};
-    cell_set_array_formula(dst, col, row, block.end.col, block.end.row, 
+    cell_set_array_formula(dst, col, row, block.end.col, block.end.row,
                            qdl_expr_ref(formulas.get(part->array.corner_expr)));
     sheet_each_cell(corner->base.sheet, block, [&](const Cell *cell) {
         Cell *copy = sheet_cell_get(dst, cell->pos.col, cell->pos.row);

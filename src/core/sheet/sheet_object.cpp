@@ -55,9 +55,8 @@ GType sheet_object_get_type()
 
 GType sheet_object_view_get_type()
 {
-    static const GType type = g_type_register_static_simple(G_TYPE_INTERFACE, "SheetObjectView",
-                                                            sizeof(SheetObjectViewIface), nullptr, 0, nullptr,
-                                                            GTypeFlags(0));
+    static const GType type = g_type_register_static_simple(
+        G_TYPE_INTERFACE, "SheetObjectView", sizeof(SheetObjectViewIface), nullptr, 0, nullptr, GTypeFlags(0));
     return type;
 }
 
@@ -78,7 +77,8 @@ static void set_extent(Sheet *sheet, const CellPos &extent)
 
 static void raise_extent(Sheet *sheet, const CellPos &end)
 {
-    set_extent(sheet, {std::max(sheet->max_object_extent.col, end.col), std::max(sheet->max_object_extent.row, end.row)});
+    set_extent(sheet,
+               {std::max(sheet->max_object_extent.col, end.col), std::max(sheet->max_object_extent.row, end.row)});
 }
 
 static void compute_extent(Sheet *sheet)
@@ -95,7 +95,8 @@ static void forget_cell(const SheetObject *so)
 {
     auto &by_cell = so->sheet->objects_by_cell;
     const auto [first, last] = by_cell.equal_range(so->anchor.cell_bound.start);
-    if (const auto found = std::find_if(first, last, [&](const auto &entry) { return entry.second == so; }); found != last)
+    if (const auto found = std::find_if(first, last, [&](const auto &entry) { return entry.second == so; });
+        found != last)
         by_cell.erase(found);
 }
 
@@ -215,7 +216,7 @@ void sheet_objects_clear(const Sheet *sheet, const Range *r, GType t)
     const std::vector<SheetObject *> objects = sheet_objects_get(sheet, r, t);
     const bool all = objects.size() == sheet->sheet_objects.size();
     if (all)
-        changed->objects_by_cell.clear(); // a cell may have very many
+        changed->objects_by_cell.clear();                // a cell may have very many
     for (SheetObject *so : std::views::reverse(objects)) // the last of a list leaves it quickly
         if (detach(so) && all)
             remember_cell(so);
@@ -534,9 +535,9 @@ void sheet_object_print(const SheetObject *so, cairo_t *cr, double width, double
 
 std::vector<SheetObjectAction> sheet_object_common_actions;
 
-static const SheetObjectAction properties = {
-    "gtk-properties", nullptr, 0,
-    [](SheetObject *so, SheetControl *sc) { object_class<SheetObjectClass>(so)->user_config(so, sc); }};
+static const SheetObjectAction properties = {"gtk-properties", nullptr, 0, [](SheetObject *so, SheetControl *sc) {
+                                                 object_class<SheetObjectClass>(so)->user_config(so, sc);
+                                             }};
 
 void sheet_object_populate_menu(SheetObject *so, std::vector<SheetObjectAction> &actions)
 {

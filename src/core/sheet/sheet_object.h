@@ -33,7 +33,13 @@ enum SheetObjectFlags {
 FLAG_OPERATORS(SheetObjectFlags)
 
 enum SheetObjectAnchorType { SO_ANCHOR_FROM_START = 16, SO_ANCHOR_FROM_END = 17 };
-enum SheetObjectDirection { SO_DIR_UP_LEFT = 0x00, SO_DIR_RIGHT = 0x01, SO_DIR_DOWN = 0x10, SO_DIR_DOWN_RIGHT = 0x11, SO_DIR_UNTRACKED = 0xff };
+enum SheetObjectDirection {
+    SO_DIR_UP_LEFT = 0x00,
+    SO_DIR_RIGHT = 0x01,
+    SO_DIR_DOWN = 0x10,
+    SO_DIR_DOWN_RIGHT = 0x11,
+    SO_DIR_UNTRACKED = 0xff
+};
 
 struct SheetObjectAnchor {
     Range cell_bound = {{0, 0}, {1, 1}};
@@ -50,14 +56,14 @@ struct SheetObjectView; // an interface of canvas items
 struct SheetObjectAction {
     const char *icon;  // a stock item, whose label is used when there is none here
     const char *label; // to be translated
-    int submenu; // 1 opens one, -1 closes it
+    int submenu;       // 1 opens one, -1 closes it
     void (*func)(struct SheetObject *so, SheetControl *sc);
     const char *msg_domain = nullptr; // of the module whose translations have the label; null: the program's own
 };
 
 struct SheetObjectFields {
-    Sheet *sheet = nullptr;                // null while it is on none
-    std::vector<SheetObjectView *> views;  // not owned; one for each pane
+    Sheet *sheet = nullptr;               // null while it is on none
+    std::vector<SheetObjectView *> views; // not owned; one for each pane
     SheetObjectAnchor anchor;
     // "Visible" says whether any of its columns and rows is shown.
     SheetObjectFlags flags = SO_FLAG_VISIBLE | SO_FLAG_PRINTABLE | SO_FLAG_MOVES_WITH_CELLS;
@@ -72,19 +78,23 @@ struct SheetObjectClass : GObjectClass {
     SheetObjectView *(*new_view)(SheetObject *so, void *container);
     void (*populate_menu)(SheetObject *so, std::vector<SheetObjectAction> &actions);
     void (*user_config)(SheetObject *so, SheetControl *sc); // opens its dialog; null when it has none
-    bool (*read_xml_dom)(SheetObject *so, const char *type_name, const XmlParseContext *ctxt, xmlNode *tree); // true: failed
-    bool (*write_xml_dom)(const SheetObject *so, const XmlParseContext *ctxt, xmlNode *tree);                 // true: failed
+    bool (*read_xml_dom)(SheetObject *so, const char *type_name, const XmlParseContext *ctxt,
+                         xmlNode *tree);                                                      // true: failed
+    bool (*write_xml_dom)(const SheetObject *so, const XmlParseContext *ctxt, xmlNode *tree); // true: failed
     // For modules that write the native format as a stream: adds to the object's element, which is open.
     void (*write_xml_sax)(const SheetObject *so, GsfXMLOut *output);
     void (*print)(const SheetObject *so, cairo_t *cr, double width, double height); // in points, from its top left
-    void (*copy)(SheetObject *dst, const SheetObject *src); // null: it can't be duplicated
+    void (*copy)(SheetObject *dst, const SheetObject *src);                         // null: it can't be duplicated
     void (*default_size)(const SheetObject *so, double *width, double *height);     // in points
-    bool rubber_band_directly;   // its own view follows the mouse
-    const char *xml_export_name; // null: the type's name
+    bool rubber_band_directly;                                                      // its own view follows the mouse
+    const char *xml_export_name;                                                    // null: the type's name
 };
 
 GType sheet_object_get_type(); // abstract
-inline bool IS_SHEET_OBJECT(const void *object) { return object_is_a(object, sheet_object_get_type()); }
+inline bool IS_SHEET_OBJECT(const void *object)
+{
+    return object_is_a(object, sheet_object_get_type());
+}
 
 struct SheetObjectViewIface : GTypeInterface {
     void (*destroy)(SheetObjectView *view);

@@ -20,7 +20,10 @@ struct SolverConstraint {
     std::string str; // as the dialog shows it
     bool operator==(const SolverConstraint &) const = default;
 };
-inline bool solver_has_right_side(SolverConstraintType type) { return type <= SOLVER_EQ; }
+inline bool solver_has_right_side(SolverConstraintType type)
+{
+    return type <= SOLVER_EQ;
+}
 
 struct SolverParameters {
     SolverProblemType problem_type = SOLVER_MAXIMIZE;

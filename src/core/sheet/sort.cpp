@@ -22,7 +22,8 @@ SortPermutation sort_permute_invert(const SortPermutation &perm)
 
 // ---- Finding the order
 
-namespace {
+namespace
+{
 
 // What is compared of one cell, read once: collating two texts anew for each comparison costs far more.
 struct Key {
@@ -83,8 +84,9 @@ static SortPermutation find_order(const SortData *data)
     for (const int i : places) {
         items.push_back({i, keys.data() + keys.size()});
         for (const SortClause &clause : clauses)
-            keys.push_back(make_key(data->top ? sheet_cell_get_value(data->sheet, start.col + clause.offset, start.row + i)
-                                              : sheet_cell_get_value(data->sheet, start.col + i, start.row + clause.offset),
+            keys.push_back(make_key(data->top
+                                        ? sheet_cell_get_value(data->sheet, start.col + clause.offset, start.row + i)
+                                        : sheet_cell_get_value(data->sheet, start.col + i, start.row + clause.offset),
                                     clause.case_sensitive));
     }
     std::sort(items.begin(), items.end(), [&](const Item &a, const Item &b) {

@@ -66,7 +66,8 @@ void row_destroy_span(ColRowInfo *ri)
 
 // ---- How far a text reaches
 
-namespace {
+namespace
+{
 
 // One side of a text that grows column by column.
 struct Side {
@@ -228,8 +229,7 @@ void row_calc_spans(ColRowInfo *ri, Sheet *sheet)
             return;
         if (!cell->rendered_value)
             cell_render_value(cell, true);
-        const Range *merged =
-            cell->base.flags & CELL_MERGE_CORNER ? sheet_merge_is_corner(sheet, &cell->pos) : nullptr;
+        const Range *merged = cell->base.flags & CELL_MERGE_CORNER ? sheet_merge_is_corner(sheet, &cell->pos) : nullptr;
         if (merged) {
             next = merged->end.col + 1;
             return;

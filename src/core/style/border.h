@@ -50,7 +50,7 @@ struct StyleBorder {
 
 // A reference; takes over the colour's.
 StyleBorder *style_border_fetch(StyleBorderType line_type, StyleColor *color, StyleBorderOrientation orientation);
-StyleBorder *style_border_none(); // the grid line's; borrowed
+StyleBorder *style_border_none();                    // the grid line's; borrowed
 void style_border_none_set_color(StyleColor *color); // takes over the reference
 StyleBorder *style_border_ref(StyleBorder *border);
 void style_border_unref(StyleBorder *border);

@@ -7,9 +7,8 @@ namespace
 
 // Draws lines along whole units: a line from 2 to 5 covers four pixels. Lines of one border that follow each other go
 // out together.
-class BorderPen
-{
-  public:
+class BorderPen {
+public:
     BorderPen(cairo_t *cr, const RGB16 *ink) : cr(cr), ink(ink), antialias(cairo_get_antialias(cr))
     {
         cairo_save(cr);
@@ -42,7 +41,7 @@ class BorderPen
         cairo_line_to(cr, x2 + 0.5, y2 + 0.5);
     }
 
-  private:
+private:
     // The place of the border's middle: a wide line begins before its pixel.
     double take(const StyleBorder *border, cairo_antialias_t usual)
     {

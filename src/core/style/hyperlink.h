@@ -18,8 +18,8 @@ struct QdlHLinkClass : GObjectClass {
     bool (*activate)(QdlHLink *lnk, WorkbookControl *wbc);
 };
 
-GType qdl_hlink_get_type();          // abstract
-GType qdl_hlink_cur_wb_get_type();   // a place in this workbook
+GType qdl_hlink_get_type();        // abstract
+GType qdl_hlink_cur_wb_get_type(); // a place in this workbook
 GType qdl_hlink_url_get_type();
 GType qdl_hlink_email_get_type();
 GType qdl_hlink_external_get_type();

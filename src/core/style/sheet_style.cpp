@@ -24,9 +24,8 @@ struct Tile;
 
 // A band: a style with one link, or a tile. Pointers to records are even, which leaves their lowest bits to say what
 // they lead to.
-class Band
-{
-  public:
+class Band {
+public:
     enum Kind : uintptr_t { STYLE, COLS, ROWS };
 
     Band() = default;
@@ -39,7 +38,7 @@ class Band
     int count() const { return kind() == COLS ? 4 : 16; }
     bool operator==(const Band &) const = default;
 
-  private:
+private:
     uintptr_t bits = 0;
 };
 
@@ -134,7 +133,8 @@ static QdlStyle *style_at(Band band, int col, int row)
 }
 
 // Calls `func` with the index and the place of each band that a range meets, from the left and from the top.
-template <class Func> static void each_band(Band::Kind kind, const Place &place, const Range &range, Func func)
+template <class Func>
+static void each_band(Band::Kind kind, const Place &place, const Range &range, Func func)
 {
     const Place first = place.band(kind, 0);
     const bool cols = kind == Band::COLS;
@@ -146,7 +146,8 @@ template <class Func> static void each_band(Band::Kind kind, const Place &place,
 }
 
 // Calls `func` with each style that the range meets and the whole rectangle that it fills.
-template <class Func> static void each_piece(Band band, const Place &place, const Range &range, const Func &func)
+template <class Func>
+static void each_piece(Band band, const Place &place, const Range &range, const Func &func)
 {
     if (const QdlStyle *style = band.style())
         func(style, Range{{place.col, place.row}, {place.col + place.width() - 1, place.row + place.height() - 1}});
@@ -158,9 +159,8 @@ template <class Func> static void each_piece(Band band, const Place &place, cons
 // What one operation does to the styles that it meets.
 namespace
 {
-class Replacement
-{
-  public:
+class Replacement {
+public:
     // Either every style becomes `style`, or `pstyle` is merged over each. Takes over the reference.
     Replacement(Sheet *sheet, QdlStyle *style, QdlStyle *pstyle)
         : sheet(sheet), complete(style ? sheet_style_find(sheet, style) : nullptr), partial(pstyle)
@@ -190,7 +190,7 @@ class Replacement
         return merged;
     }
 
-  private:
+private:
     Sheet *sheet;
     QdlStyle *complete; // with a link
     OwnedStyle partial;

@@ -51,6 +51,6 @@ const QdlStyle *style_list_get_style(const StyleList &list, const CellPos *pos);
 void sheet_style_relocate(const QdlExprRelocateInfo *rinfo);
 void sheet_style_insert_colrow(const QdlExprRelocateInfo *rinfo);
 
-StyleColor *sheet_style_get_auto_pattern_color(const Sheet *sheet); // with a reference
+StyleColor *sheet_style_get_auto_pattern_color(const Sheet *sheet);               // with a reference
 void sheet_style_set_auto_pattern_color(Sheet *sheet, StyleColor *pattern_color); // takes over the reference
 void sheet_style_update_grid_color(const Sheet *sheet);

@@ -57,7 +57,8 @@ using Element = std::variant<Unset, Conflict, int, float, SharedText, ColorRef, 
                              Ref<QdlHLink>, Ref<QdlInputMsg>>;
 
 // What was made from the elements for one zoom.
-template <class Made> struct ForZoom {
+template <class Made>
+struct ForZoom {
     Made made;
     double zoom = 0;
 };

@@ -27,8 +27,8 @@ struct StyleFont {
     PangoFontDescription *font_descr;
 };
 
-extern double quadrel_default_font_width; // of a digit, in points
-extern const int quadrel_point_sizes[];   // ends with 0
+extern double quadrel_default_font_width;                // of a digit, in points
+extern const int quadrel_point_sizes[];                  // ends with 0
 const std::vector<std::string> &quadrel_font_families(); // as a person expects them in order
 
 // A reference to the font; a family that isn't there gives its alias or the default one.

@@ -116,7 +116,7 @@ void sheet_style_get_uniform(const Sheet *sheet, const Range *r, QdlStyle **styl
         differs[std::min(piece.end.row, r->end.row) + 1 - r->start.row] = true;
     });
     for (const auto &[line, t] : {std::pair(STYLE_BORDER_REV_DIAG, MSTYLE_BORDER_REV_DIAGONAL),
-                                 std::pair(STYLE_BORDER_DIAG, MSTYLE_BORDER_DIAGONAL)})
+                                  std::pair(STYLE_BORDER_DIAG, MSTYLE_BORDER_DIAGONAL)})
         set_border(borders[line], mstyle_get_border(*style, t));
 
     // The first line seen at a place stays while all others there are the same.

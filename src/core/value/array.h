@@ -51,6 +51,6 @@ struct GrowingArray {
 
     void put(int col, int row, Value *v); // takes over `v`, which may be null
 
-    OwnedValue array; // null from when the memory runs short
+    OwnedValue array;     // null from when the memory runs short
     size_t unchecked = 0; // bytes taken since the machine was last asked
 };

@@ -19,7 +19,10 @@ static int64_t day_number(int year, int month, int day)
     return g_date_get_julian(&date);
 }
 
-static bool uses_1904(const QdlDateConventions *conv) { return conv && conv->use_1904; }
+static bool uses_1904(const QdlDateConventions *conv)
+{
+    return conv && conv->use_1904;
+}
 
 // The day with serial 0.
 static int64_t first_day(const QdlDateConventions *conv)
@@ -144,7 +147,8 @@ int datetime_g_months_between(const GDate *date1, const GDate *date2)
 {
     g_return_val_if_fail(g_date_valid(date1), 0);
     g_return_val_if_fail(g_date_valid(date2), 0);
-    return 12 * (g_date_get_year(date2) - g_date_get_year(date1)) + (g_date_get_month(date2) - g_date_get_month(date1)) -
+    return 12 * (g_date_get_year(date2) - g_date_get_year(date1)) +
+           (g_date_get_month(date2) - g_date_get_month(date1)) -
            (g_date_get_day(date2) < g_date_get_day(date1) ? 1 : 0);
 }
 
@@ -160,7 +164,8 @@ bool datetime_g_add_months(GDate *date, double months)
         return false;
     const auto new_year = GDateYear(month / 12);
     const auto new_month = GDateMonth(int(month) % 12 + 1);
-    g_date_set_dmy(date, std::min(g_date_get_day(date), g_date_get_days_in_month(new_month, new_year)), new_month, new_year);
+    g_date_set_dmy(date, std::min(g_date_get_day(date), g_date_get_days_in_month(new_month, new_year)), new_month,
+                   new_year);
     return true;
 }
 
@@ -168,9 +173,12 @@ int datetime_weeknum(const GDate *date, int method)
 {
     g_return_val_if_fail(g_date_valid(date), -1);
     switch (method) {
-    case WEEKNUM_METHOD_SUNDAY: return int(g_date_get_sunday_week_of_year(date));
-    case WEEKNUM_METHOD_MONDAY: return int(g_date_get_monday_week_of_year(date));
-    case WEEKNUM_METHOD_ISO: return datetime_isoweeknum(date);
+    case WEEKNUM_METHOD_SUNDAY:
+        return int(g_date_get_sunday_week_of_year(date));
+    case WEEKNUM_METHOD_MONDAY:
+        return int(g_date_get_monday_week_of_year(date));
+    case WEEKNUM_METHOD_ISO:
+        return datetime_isoweeknum(date);
     }
     return -1;
 }
@@ -220,8 +228,12 @@ int days_between_basis(const GDate *from, const GDate *to, int basis)
 static int year_length(int basis)
 {
     switch (basis) {
-    case 0: case 2: case 4: return 360;
-    case 3: return 365;
+    case 0:
+    case 2:
+    case 4:
+        return 360;
+    case 3:
+        return 365;
     }
     return -1;
 }
@@ -253,8 +265,9 @@ double yearfrac(const GDate *from, const GDate *to, int basis)
         const int years = to_year - from_year + 1;
         return days / (double(day_number(to_year + 1, 1, 1) - day_number(from_year, 1, 1)) / years);
     }
-    const bool has_leap_day = (g_date_is_leap_year(GDateYear(from_year)) && g_date_get_month(from) <= G_DATE_FEBRUARY) ||
-                              (g_date_is_leap_year(GDateYear(to_year)) && g_date_get_day_of_year(to) > 31 + 28);
+    const bool has_leap_day =
+        (g_date_is_leap_year(GDateYear(from_year)) && g_date_get_month(from) <= G_DATE_FEBRUARY) ||
+        (g_date_is_leap_year(GDateYear(to_year)) && g_date_get_day_of_year(to) > 31 + 28);
     return days / (has_leap_day ? 366.0 : 365.0);
 }
 
@@ -291,8 +304,13 @@ double coupdays(const GDate *settlement, const GDate *maturity, const QdlCouponC
 {
     g_return_val_if_fail(conv->freq >= 1 && conv->freq <= 12, 0);
     switch (conv->basis) {
-    case 0: case 2: case 4: case 5: return 360 / conv->freq;
-    case 3: return 365.0 / conv->freq;
+    case 0:
+    case 2:
+    case 4:
+    case 5:
+        return 360 / conv->freq;
+    case 3:
+        return 365.0 / conv->freq;
     }
     GDate previous, next;
     coup_cd(&previous, settlement, maturity, conv->freq, conv->eom, false);

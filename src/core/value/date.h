@@ -29,7 +29,7 @@ int qdl_date_convention_base(const QdlDateConventions *conv); // 1900 or 1904
 int datetime_g_to_serial(const GDate *date, const QdlDateConventions *conv);
 void datetime_serial_to_g(GDate *res, int serial, const QdlDateConventions *conv);
 int datetime_serial_shift(const QdlDateConventions *from, const QdlDateConventions *to); // to be added for the same day
-int datetime_serial_raw_to_serial(double raw); // half a second before midnight is the next day
+int datetime_serial_raw_to_serial(double raw);  // half a second before midnight is the next day
 int datetime_serial_raw_to_seconds(double raw); // since midnight
 
 // Serials and the computer's time, read as local time.
@@ -82,7 +82,7 @@ typedef struct QdlCouponConvention {
 
 // The last coupon date up to settlement, or with `next` the one after it.
 void coup_cd(GDate *res, const GDate *settlement, const GDate *maturity, int freq, bool eom, bool next);
-double coupdays(const GDate *settlement, const GDate *maturity, const QdlCouponConvention *conv);   // of the whole period
+double coupdays(const GDate *settlement, const GDate *maturity, const QdlCouponConvention *conv); // of the whole period
 double coupdaybs(const GDate *settlement, const GDate *maturity, const QdlCouponConvention *conv);  // up to settlement
 double coupdaysnc(const GDate *settlement, const GDate *maturity, const QdlCouponConvention *conv); // from settlement
 

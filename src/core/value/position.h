@@ -46,8 +46,8 @@ typedef struct ParsePos {
 } ParsePos;
 
 typedef struct CellRef {
-    Sheet *sheet;  // or null
-    int col, row;  // an offset where the flag below is set
+    Sheet *sheet; // or null
+    int col, row; // an offset where the flag below is set
     bool col_relative, row_relative;
 } CellRef;
 

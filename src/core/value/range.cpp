@@ -128,9 +128,9 @@ Range range_merge(const Range *a, const Range *b)
 {
     const Range none = {};
     g_return_val_if_fail(a != nullptr && b != nullptr, none);
-    return {{std::min(a->start.col, b->start.col), std::min(a->start.row, b->start.row)},
-            {a->start.col < b->start.col ? b->end.col : a->end.col,
-             a->start.row < b->start.row ? b->end.row : a->end.row}};
+    return {
+        {std::min(a->start.col, b->start.col), std::min(a->start.row, b->start.row)},
+        {a->start.col < b->start.col ? b->end.col : a->end.col, a->start.row < b->start.row ? b->end.row : a->end.row}};
 }
 
 bool range_intersection(Range *r, const Range *a, const Range *b)

@@ -25,7 +25,10 @@ static inline bool range_equal(const Range *a, const Range *b)
     return a->start.row == b->start.row && a->start.col == b->start.col && a->end.row == b->end.row &&
            a->end.col == b->end.col;
 }
-static inline bool range_valid(const Range *r) { return r->start.col <= r->end.col && r->start.row <= r->end.row; }
+static inline bool range_valid(const Range *r)
+{
+    return r->start.col <= r->end.col && r->start.row <= r->end.row;
+}
 static inline bool range_contains(const Range *r, int col, int row)
 {
     return r->start.row <= row && row <= r->end.row && r->start.col <= col && col <= r->end.col;
@@ -76,8 +79,14 @@ G_END_DECLS
 #ifdef __cplusplus
 #include <vector>
 
-inline bool operator==(const CellPos &a, const CellPos &b) { return cellpos_equal(&a, &b); }
-inline bool operator==(const Range &a, const Range &b) { return range_equal(&a, &b); }
+inline bool operator==(const CellPos &a, const CellPos &b)
+{
+    return cellpos_equal(&a, &b);
+}
+inline bool operator==(const Range &a, const Range &b)
+{
+    return range_equal(&a, &b);
+}
 
 // The part of `soft` that lies in `hard`, then the pieces of `soft` around it. The two must overlap.
 std::vector<Range> range_split_ranges(const Range &hard, const Range &soft);

@@ -18,7 +18,7 @@ static struct {
     const char *name;
     const char *translated;
     QdlString *text; // of the translated name
-} standard_errors[] = {{N_("#NULL!")}, {N_("#DIV/0!")}, {N_("#VALUE!")},  {N_("#REF!")},     {N_("#NAME?")},
+} standard_errors[] = {{N_("#NULL!")}, {N_("#DIV/0!")}, {N_("#VALUE!")},  {N_("#REF!")},    {N_("#NAME?")},
                        {N_("#NUM!")},  {N_("#N/A")},    {N_("#RECALC!")}, {N_("#UNKNOWN!")}};
 
 static Value empty_value = {VALUE_EMPTY, nullptr, {}};
@@ -127,14 +127,38 @@ Value *value_new_error_std(const EvalPos *pos, StandardError error)
     return value_new_error_str(pos, standard_errors[error].text);
 }
 
-Value *value_new_error_NULL(const EvalPos *pos) { return value_new_error_std(pos, ERROR_NULL); }
-Value *value_new_error_DIV0(const EvalPos *pos) { return value_new_error_std(pos, ERROR_DIV0); }
-Value *value_new_error_VALUE(const EvalPos *pos) { return value_new_error_std(pos, ERROR_VALUE); }
-Value *value_new_error_REF(const EvalPos *pos) { return value_new_error_std(pos, ERROR_REF); }
-Value *value_new_error_NAME(const EvalPos *pos) { return value_new_error_std(pos, ERROR_NAME); }
-Value *value_new_error_NUM(const EvalPos *pos) { return value_new_error_std(pos, ERROR_NUM); }
-Value *value_new_error_NA(const EvalPos *pos) { return value_new_error_std(pos, ERROR_NA); }
-Value *value_new_error_RECALC(const EvalPos *pos) { return value_new_error_std(pos, ERROR_RECALC); }
+Value *value_new_error_NULL(const EvalPos *pos)
+{
+    return value_new_error_std(pos, ERROR_NULL);
+}
+Value *value_new_error_DIV0(const EvalPos *pos)
+{
+    return value_new_error_std(pos, ERROR_DIV0);
+}
+Value *value_new_error_VALUE(const EvalPos *pos)
+{
+    return value_new_error_std(pos, ERROR_VALUE);
+}
+Value *value_new_error_REF(const EvalPos *pos)
+{
+    return value_new_error_std(pos, ERROR_REF);
+}
+Value *value_new_error_NAME(const EvalPos *pos)
+{
+    return value_new_error_std(pos, ERROR_NAME);
+}
+Value *value_new_error_NUM(const EvalPos *pos)
+{
+    return value_new_error_std(pos, ERROR_NUM);
+}
+Value *value_new_error_NA(const EvalPos *pos)
+{
+    return value_new_error_std(pos, ERROR_NA);
+}
+Value *value_new_error_RECALC(const EvalPos *pos)
+{
+    return value_new_error_std(pos, ERROR_RECALC);
+}
 
 Value *value_error_set_pos(Value *err, const EvalPos *pos)
 {

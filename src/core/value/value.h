@@ -89,8 +89,8 @@ typedef enum CellWalkFlags {
     CELL_WALK_SKIP_FILTERED = 1 << 3
 } CellWalkFlags;
 
-extern const Value *const value_zero;         // the integer 0; never released
-extern Value *const value_terminate_err;      // what a callback returns to stop a walk; never released
+extern const Value *const value_zero;    // the integer 0; never released
+extern Value *const value_terminate_err; // what a callback returns to stop a walk; never released
 
 // Making. Every result belongs to the caller.
 Value *value_new_empty(void);
@@ -109,8 +109,8 @@ Value *value_new_error_NUM(const EvalPos *pos);
 Value *value_new_error_NA(const EvalPos *pos);
 Value *value_new_error_RECALC(const EvalPos *pos);
 Value *value_new_string(const char *text);
-Value *value_new_string_nocopy(char *text);     // takes over the text
-Value *value_new_string_str(QdlString *text);   // takes over the reference
+Value *value_new_string_nocopy(char *text);   // takes over the text
+Value *value_new_string_str(QdlString *text); // takes over the reference
 Value *value_new_cellrange_unsafe(const CellRef *a, const CellRef *b);
 // With the corners in order, as seen from a cell.
 Value *value_new_cellrange(const CellRef *a, const CellRef *b, int eval_col, int eval_row);

@@ -50,10 +50,10 @@ static void make_signals(QdlAppClass *klass)
     G_OBJECT_CLASS(klass)->get_property = [](GObject *, guint, GValue *value, GParamSpec *) {
         g_value_set_pointer(value, const_cast<std::vector<std::string> *>(&qdl_app_history_get_list(false)));
     };
-    g_object_class_install_property(
-        klass, 1,
-        g_param_spec_pointer("file-history-list", "File History List",
-                             "A GSlist of filenames that have been read recently", G_PARAM_READABLE));
+    g_object_class_install_property(klass, 1,
+                                    g_param_spec_pointer("file-history-list", "File History List",
+                                                         "A GSlist of filenames that have been read recently",
+                                                         G_PARAM_READABLE));
 }
 
 static GType qdl_app_get_type()

@@ -20,8 +20,8 @@ const std::vector<Workbook *> &qdl_app_workbook_list(); // the newest first
 void qdl_app_workbook_list_add(Workbook *wb);
 void qdl_app_workbook_list_remove(Workbook *wb);
 bool qdl_app_workbook_foreach(const std::function<bool(Workbook *)> &func); // until it answers false
-Workbook *qdl_app_workbook_get_by_name(const char *uri); // or null
-Workbook *qdl_app_workbook_get_by_index(int i);          // from 1
+Workbook *qdl_app_workbook_get_by_name(const char *uri);                    // or null
+Workbook *qdl_app_workbook_get_by_index(int i);                             // from 1
 void _qdl_app_flag_windows_changed();
 
 // The open preferences dialog, or null. The dialog enters itself and takes itself out when it closes.

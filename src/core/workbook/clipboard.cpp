@@ -48,7 +48,8 @@ static bool claim(WorkbookControl *wbc)
     return false;
 }
 
-void qdl_app_clipboard_cut_copy(WorkbookControl *wbc, bool is_cut, SheetView *sv, const Range *area, bool animate_cursor)
+void qdl_app_clipboard_cut_copy(WorkbookControl *wbc, bool is_cut, SheetView *sv, const Range *area,
+                                bool animate_cursor)
 {
     g_return_if_fail(IS_SHEET_VIEW(sv));
     g_return_if_fail(area != nullptr);

@@ -11,9 +11,8 @@
 namespace
 {
 
-class SeriesBuilder
-{
-  public:
+class SeriesBuilder {
+public:
     SeriesBuilder(Sheet *sheet, const std::vector<PlotDimension> &dimensions, size_t most_series)
         : sheet(sheet), dimensions(dimensions), most_series(most_series)
     {
@@ -25,7 +24,7 @@ class SeriesBuilder
 
     std::vector<PlotSeries> series;
 
-  private:
+private:
     void begin_series()
     {
         series.push_back({{}, std::vector<std::optional<Range>>(dimensions.size())});
@@ -50,8 +49,8 @@ class SeriesBuilder
 // Dimensions that are never filled from a selection, and those that the first series has filled for all.
 void SeriesBuilder::pass_over()
 {
-    while (next < dimensions.size() && (dimensions[next].priority == PLOT_DIMENSION_ERRORS ||
-                                        (series.size() > 1 && dimensions[next].is_shared)))
+    while (next < dimensions.size() &&
+           (dimensions[next].priority == PLOT_DIMENSION_ERRORS || (series.size() > 1 && dimensions[next].is_shared)))
         ++next;
 }
 
@@ -119,10 +118,10 @@ void SeriesBuilder::add_piece(Range &piece, bool by_columns, std::optional<CellP
     for (; next < dimensions.size(); ++next, pass_over()) {
         const PlotDimension &dimension = dimensions[next];
         // What is selected last goes where it is needed rather than where it may.
-        const bool fits = dimension.kind == PLOT_DIMENSION_LABEL   ? labels
-                          : dimension.kind == PLOT_DIMENSION_VALUE ? !text
-                                                                   : dimension.priority == PLOT_DIMENSION_REQUIRED ||
-                                                                         !is_last || is_complete();
+        const bool fits = dimension.kind == PLOT_DIMENSION_LABEL ? labels
+                          : dimension.kind == PLOT_DIMENSION_VALUE
+                              ? !text
+                              : dimension.priority == PLOT_DIMENSION_REQUIRED || !is_last || is_complete();
         if (fits) {
             if (dimension.kind == PLOT_DIMENSION_LABEL && text)
                 take_in_labels(piece, by_columns);
@@ -148,8 +147,8 @@ void SeriesBuilder::add_range(const Range &r, bool by_columns, bool is_last)
         ++(by_columns ? data.start.row : data.start.col);
     const int end = by_columns ? data.end.col : data.end.row;
     for (int i = by_columns ? data.start.col : data.start.row; i <= end && has_room();) {
-        Range piece = by_columns ? Range{{i, data.start.row}, {i, data.end.row}}
-                                 : Range{{data.start.col, i}, {data.end.col, i}};
+        Range piece =
+            by_columns ? Range{{i, data.start.row}, {i, data.end.row}} : Range{{data.start.col, i}, {data.end.col, i}};
         std::optional<CellPos> header;
         if (has_header)
             header = by_columns ? CellPos{i, r.start.row} : CellPos{r.start.col, i};

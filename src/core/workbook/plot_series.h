@@ -23,7 +23,7 @@ struct PlotDimension {
 };
 
 struct PlotSeries {
-    std::optional<CellPos> name;           // the header cell that names it
+    std::optional<CellPos> name;            // the header cell that names it
     std::vector<std::optional<Range>> data; // for each dimension
 };
 

@@ -193,9 +193,8 @@ static bool holds_index(const Range &range, int index, bool is_col)
 
 bool sv_is_colrow_selected(const SheetView *sv, int colrow, bool is_col)
 {
-    return any_selected(sv, [&](const Range &range) {
-        return range_is_full(&range, !is_col) && holds_index(range, colrow, is_col);
-    });
+    return any_selected(
+        sv, [&](const Range &range) { return range_is_full(&range, !is_col) && holds_index(range, colrow, is_col); });
 }
 
 bool sv_is_full_colrow_selected(const SheetView *sv, bool is_cols, int index)
@@ -364,7 +363,9 @@ std::string selection_to_string(const SheetView *sv, bool include_sheet_name)
 {
     g_return_val_if_fail(IS_SHEET_VIEW(sv), "");
     std::string text;
-    const auto append = [&](const CellPos &pos) { text += std::string("$") + col_name(pos.col) + "$" + row_name(pos.row); };
+    const auto append = [&](const CellPos &pos) {
+        text += std::string("$") + col_name(pos.col) + "$" + row_name(pos.row);
+    };
     for (const Range &range : sv->selections) {
         if (!text.empty())
             text += ',';
@@ -427,8 +428,9 @@ static bool next_cell(const Sheet *sheet, CellPos &pos, const Range &bound, bool
             else
                 pos.row = forward ? merged->end.row : merged->start.row;
         }
-        const bool inside = horizontal ? advance(pos.col, pos.row, bound.start.col, bound.end.col, bound.start.row, bound.end.row)
-                                       : advance(pos.row, pos.col, bound.start.row, bound.end.row, bound.start.col, bound.end.col);
+        const bool inside =
+            horizontal ? advance(pos.col, pos.row, bound.start.col, bound.end.col, bound.start.row, bound.end.row)
+                       : advance(pos.row, pos.col, bound.start.row, bound.end.row, bound.start.col, bound.end.col);
         if (!inside)
             return false;
         const bool col_hidden = sheet_col_is_hidden(sheet, pos.col), row_hidden = sheet_row_is_hidden(sheet, pos.row);

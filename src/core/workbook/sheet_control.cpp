@@ -2,8 +2,8 @@
 
 GType sheet_control_get_type()
 {
-    static const GType type =
-        object_class_register<SheetControl, SheetControlFields, SheetControlClass>("SheetControl", G_TYPE_OBJECT, nullptr);
+    static const GType type = object_class_register<SheetControl, SheetControlFields, SheetControlClass>(
+        "SheetControl", G_TYPE_OBJECT, nullptr);
     return type;
 }
 
@@ -26,12 +26,12 @@ SheetView *sc_view(const SheetControl *sc)
 }
 
 // Each dispatcher calls the operation of the grid's class, where there is one.
-#define DISPATCH(name, parameters, arguments)                                                                          \
-    void sc_##name parameters                                                                                          \
-    {                                                                                                                  \
-        g_return_if_fail(IS_SHEET_CONTROL(sc));                                                                        \
-        if (auto *operation = object_class<SheetControlClass>(sc)->name)                                               \
-            operation arguments;                                                                                       \
+#define DISPATCH(name, parameters, arguments)                            \
+    void sc_##name parameters                                            \
+    {                                                                    \
+        g_return_if_fail(IS_SHEET_CONTROL(sc));                          \
+        if (auto *operation = object_class<SheetControlClass>(sc)->name) \
+            operation arguments;                                         \
     }
 
 DISPATCH(resize, (SheetControl * sc, bool force_scroll), (sc, force_scroll))

@@ -35,7 +35,10 @@ struct SheetControlClass : GObjectClass {
 };
 
 GType sheet_control_get_type();
-inline bool IS_SHEET_CONTROL(const void *object) { return object_is_a(object, sheet_control_get_type()); }
+inline bool IS_SHEET_CONTROL(const void *object)
+{
+    return object_is_a(object, sheet_control_get_type());
+}
 
 WorkbookControl *sc_wbc(const SheetControl *sc);
 Sheet *sc_sheet(const SheetControl *sc);

@@ -12,10 +12,9 @@ struct QdlCmdContext;
 struct StyleColor;
 
 int workbook_sheet_count(const Workbook *wb);
-Sheet *workbook_sheet_by_index(const Workbook *wb, int i); // or null
+Sheet *workbook_sheet_by_index(const Workbook *wb, int i);           // or null
 Sheet *workbook_sheet_by_name(const Workbook *wb, const char *name); // in any letter case; or null
-std::string workbook_sheet_get_free_name(const Workbook *wb, const char *base, bool always_suffix,
-                                         bool handle_counter);
+std::string workbook_sheet_get_free_name(const Workbook *wb, const char *base, bool always_suffix, bool handle_counter);
 
 void workbook_sheet_attach(Workbook *wb, Sheet *new_sheet, const Sheet *insert_after); // null: at the end
 void workbook_sheet_detach(Workbook *wb, Sheet *sheet, bool recalc);                   // and destroys it
@@ -35,8 +34,8 @@ bool workbook_sheet_rename_check(Workbook *wb, const std::vector<int> &sheet_ind
                                  const std::vector<int> &deleted_indices, QdlCmdContext *cc);
 bool workbook_sheet_rename(Workbook *wb, const std::vector<int> &sheet_indices,
                            const std::vector<std::optional<std::string>> &new_names, QdlCmdContext *cc);
-bool workbook_sheet_recolor(Workbook *wb, const std::vector<int> &sheet_indices,
-                            const std::vector<StyleColor *> &fore, const std::vector<StyleColor *> &back);
+bool workbook_sheet_recolor(Workbook *wb, const std::vector<int> &sheet_indices, const std::vector<StyleColor *> &fore,
+                            const std::vector<StyleColor *> &back);
 bool workbook_sheet_change_visibility(Workbook *wb, const std::vector<int> &sheet_indices,
                                       const std::vector<bool> &visibility);
 bool workbook_sheet_change_protection(Workbook *wb, const std::vector<int> &sheet_indices,

@@ -15,11 +15,11 @@ struct SheetControl;
 struct SheetViewFields {
     Sheet *sheet = nullptr;
     WorkbookView *wbv = nullptr;
-    std::vector<SheetControl *> controls; // not owned: a window owns its grids
-    std::vector<Range> ants;              // what shows a moving border
-    std::vector<Range> selections;        // the current one first; never empty
-    CellPos edit_pos = {0, 0};            // the cell to be edited: the corner, within a merged region
-    CellPos edit_pos_real = {0, 0};       // where the cursor went
+    std::vector<SheetControl *> controls;               // not owned: a window owns its grids
+    std::vector<Range> ants;                            // what shows a moving border
+    std::vector<Range> selections;                      // the current one first; never empty
+    CellPos edit_pos = {0, 0};                          // the cell to be edited: the corner, within a merged region
+    CellPos edit_pos_real = {0, 0};                     // where the cursor went
     CellPos base_corner = {0, 0}, move_corner = {0, 0}; // of the current selection: the fixed and the moving one
     CellPos initial_top_left = {0, 0};
     CellPos frozen_top_left = {-1, -1}, unfrozen_top_left = {-1, -1}; // -1: the panes aren't frozen
@@ -36,7 +36,10 @@ struct SheetView : GObject, SheetViewFields {};
 struct SheetViewClass : GObjectClass {};
 
 GType sheet_view_get_type();
-inline bool IS_SHEET_VIEW(const void *object) { return object_is_a(object, sheet_view_get_type()); }
+inline bool IS_SHEET_VIEW(const void *object)
+{
+    return object_is_a(object, sheet_view_get_type());
+}
 
 // Every grid that shows the view, the last first. One may leave while it is told.
 template <class Function>

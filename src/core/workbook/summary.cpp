@@ -41,7 +41,8 @@ void summary_item_free(SummaryItem *item)
     delete item;
 }
 
-namespace {
+namespace
+{
 struct AsText {
     std::string operator()(const std::string &text) const { return text; }
     std::string operator()(bool flag) const { return flag ? "True" : "False"; }

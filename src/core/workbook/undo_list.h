@@ -29,9 +29,9 @@ struct ChangedCells {
 };
 
 struct QdlCommandFields {
-    Sheet *sheet = nullptr;  // that it changes; null for what concerns the workbook
-    int size = 1;            // what it weighs in the undo budget
-    std::string descriptor;  // in the undo and redo lists
+    Sheet *sheet = nullptr; // that it changes; null for what concerns the workbook
+    int size = 1;           // what it weighs in the undo budget
+    std::string descriptor; // in the undo and redo lists
     std::vector<ChangedCells> changed_cells;
     std::string title; // of the message that refuses them; empty: the descriptor
 };
@@ -47,14 +47,13 @@ GType qdl_command_get_type(); // abstract
 
 // While one stands, a command changes the workbook. Undoing all of them since it was saved leaves nothing to save; after
 // any other change there is.
-class UndoableChange
-{
-  public:
+class UndoableChange {
+public:
     explicit UndoableChange(Workbook *wb);
     ~UndoableChange();
     UndoableChange(const UndoableChange &) = delete;
 
-  private:
+private:
     Workbook *wb;
     bool was_undoable;
 };

@@ -254,7 +254,8 @@ void workbook_add_summary_info(Workbook *wb, SummaryItem *item)
 }
 
 // Files keep these settings, so a change of one is to be saved.
-template <class T> static T change_setting(Workbook *wb, T &setting, T value)
+template <class T>
+static T change_setting(Workbook *wb, T &setting, T value)
 {
     const T before = std::exchange(setting, value);
     if (before != value)
@@ -331,8 +332,8 @@ Value *workbook_foreach_cell_in_range(const EvalPos *pos, const Value *cell_rang
     Range range;
     rangeref_normalize(&cell_range->v_range, pos, &first, &last, &range);
     const auto walk = [&](Sheet *sheet) {
-        return sheet_foreach_cell_in_range(sheet, flags, range.start.col, range.start.row, range.end.col,
-                                           range.end.row, handler);
+        return sheet_foreach_cell_in_range(sheet, flags, range.start.col, range.start.row, range.end.col, range.end.row,
+                                           handler);
     };
     if (first == last)
         return walk(first);

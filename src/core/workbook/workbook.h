@@ -38,17 +38,17 @@ enum SaverFormatLevel : int {
 void summary_info_free(SummaryInfo *info);
 
 struct WorkbookFields {
-    std::vector<WorkbookView *> wb_views; // a reference each
-    std::vector<Sheet *> sheets;          // in order; a sheet knows its place
-    std::unordered_map<std::string, Sheet *> sheet_hash;                  // by case-folded name
-    std::unordered_set<Dependent *> order_dependents;                     // whose expressions span sheets
-    std::unordered_map<std::string, QdlFunc *> local_placeholders;        // functions that nobody provides; owned
+    std::vector<WorkbookView *> wb_views;                          // a reference each
+    std::vector<Sheet *> sheets;                                   // in order; a sheet knows its place
+    std::unordered_map<std::string, Sheet *> sheet_hash;           // by case-folded name
+    std::unordered_set<Dependent *> order_dependents;              // whose expressions span sheets
+    std::unordered_map<std::string, QdlFunc *> local_placeholders; // functions that nobody provides; owned
     bool modified = false;
     bool is_placeholder = false;
     std::optional<std::string> uri, basename;
     std::string file_stamp; // of its file when it was last read or written here; empty when there is none
     SaverFormatLevel file_format_level = FILE_FL_NEW;
-    QdlFileSaver *file_saver = nullptr; // last saved with; a weak reference
+    QdlFileSaver *file_saver = nullptr;                     // last saved with; a weak reference
     std::vector<QdlCommand *> undo_commands, redo_commands; // a reference each; the newest first
     std::optional<int> steps_from_saved = 0; // undo leads back to what was saved; less than 0: redo; none: neither does
     bool can_undo_changes = false;           // those being made now: see UndoableChange
@@ -69,7 +69,10 @@ struct Workbook : OvDoc, WorkbookFields {};
 struct WorkbookClass : OvDocClass {};
 
 GType workbook_get_type();
-inline bool IS_WORKBOOK(const void *object) { return object_is_a(object, workbook_get_type()); }
+inline bool IS_WORKBOOK(const void *object)
+{
+    return object_is_a(object, workbook_get_type());
+}
 
 // Every view, and every control of every view; the last first.
 template <class Function>
@@ -103,7 +106,7 @@ const char *workbook_get_uri(const Workbook *wb);
 const char *workbook_get_basename(const Workbook *wb);
 bool workbook_set_saveinfo(Workbook *wb, SaverFormatLevel level, QdlFileSaver *saver);
 QdlFileSaver *workbook_get_file_saver(const Workbook *wb); // or null
-bool workbook_file_has_changed(const Workbook *wb); // by others, since it was last read or written here
+bool workbook_file_has_changed(const Workbook *wb);        // by others, since it was last read or written here
 bool workbook_is_placeholder(const Workbook *wb);
 void workbook_set_placeholder(Workbook *wb, bool is_placeholder);
 
@@ -123,7 +126,6 @@ void workbook_iteration_max_number(Workbook *wb, int max_number);
 void workbook_iteration_tolerance(Workbook *wb, double tolerance);
 const QdlDateConventions *workbook_date_conv(const Workbook *wb);
 bool workbook_set_1904(Workbook *wb, bool use_1904); // the setting before
-
 
 std::vector<EvalPos> workbook_cells(Workbook *wb, bool comments);
 // Over all sheets that the range spans.

@@ -130,11 +130,11 @@ ValidationStatus wb_control_validation_msg(WorkbookControl *wbc, ValidationStyle
 }
 
 // The others only call the operation of the control's class, where there is one.
-#define DISPATCH(name, parameters, arguments)                                                                          \
-    void wb_control_##name parameters                                                                                  \
-    {                                                                                                                  \
-        if (auto *operation = object_class<WorkbookControlClass>(wbc)->name)                                           \
-            operation arguments;                                                                                       \
+#define DISPATCH(name, parameters, arguments)                                \
+    void wb_control_##name parameters                                        \
+    {                                                                        \
+        if (auto *operation = object_class<WorkbookControlClass>(wbc)->name) \
+            operation arguments;                                             \
     }
 
 DISPATCH(prefs_update, (WorkbookControl * wbc), (wbc))

@@ -69,7 +69,10 @@ struct WorkbookControlClass : OvDocControlClass {
 };
 
 GType workbook_control_get_type(); // abstract
-inline bool IS_WORKBOOK_CONTROL(const void *object) { return object_is_a(object, workbook_control_get_type()); }
+inline bool IS_WORKBOOK_CONTROL(const void *object)
+{
+    return object_is_a(object, workbook_control_get_type());
+}
 
 WorkbookView *wb_control_view(const WorkbookControl *wbc);
 Workbook *wb_control_workbook(const WorkbookControl *wbc);

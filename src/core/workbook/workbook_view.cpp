@@ -50,7 +50,8 @@ WorkbookView *workbook_view_new(Workbook *wb)
     wb_view_auto_expr(wbv, _("Sum"), "sum");
     for (Sheet *sheet : wb->sheets)
         wb_view_sheet_add(wbv, sheet);
-    const auto shown = std::find_if(wb->sheets.begin(), wb->sheets.end(), [](Sheet *sheet) { return sheet->visibility; });
+    const auto shown =
+        std::find_if(wb->sheets.begin(), wb->sheets.end(), [](Sheet *sheet) { return sheet->visibility; });
     if (shown != wb->sheets.end())
         wb_view_sheet_focus(wbv, *shown);
     return wbv;

@@ -38,7 +38,10 @@ struct WorkbookView : GObject, WorkbookViewFields {};
 struct WorkbookViewClass : GObjectClass {};
 
 GType workbook_view_get_type();
-inline bool IS_WORKBOOK_VIEW(const void *object) { return object_is_a(object, workbook_view_get_type()); }
+inline bool IS_WORKBOOK_VIEW(const void *object)
+{
+    return object_is_a(object, workbook_view_get_type());
+}
 
 // Every control of the view, the last first. One may leave while it is told.
 template <class Function>

@@ -24,9 +24,9 @@ struct CsvPage : StfPage {
 };
 } // namespace
 
-static constexpr Separator separators[] = {
-    {"csv_tab", '\t'},      {"csv_colon", ':'}, {"csv_comma", ','}, {"csv_space", ' '}, {"csv_semicolon", ';'},
-    {"csv_pipe", '|'},      {"csv_slash", '/'}, {"csv_hyphen", '-'}, {"csv_bang", '!'}};
+static constexpr Separator separators[] = {{"csv_tab", '\t'},  {"csv_colon", ':'},     {"csv_comma", ','},
+                                           {"csv_space", ' '}, {"csv_semicolon", ';'}, {"csv_pipe", '|'},
+                                           {"csv_slash", '/'}, {"csv_hyphen", '-'},    {"csv_bang", '!'}};
 
 void CsvPage::separators_changed()
 {

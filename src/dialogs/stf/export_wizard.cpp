@@ -13,7 +13,7 @@
 namespace
 {
 enum { EXPORT, NAME, SHEET, EXPORTABLE, COLUMNS };
-constexpr int OTHER_SEPARATOR = 9; // in the combo
+constexpr int OTHER_SEPARATOR = 9;  // in the combo
 constexpr int TO_THE_END = 1 << 20; // more rows than there are
 
 struct ExportWizard {
@@ -24,12 +24,13 @@ struct ExportWizard {
     template <auto function>
     void on(void *object, const char *signal)
     {
-        g_signal_connect_data(object, signal, G_CALLBACK(+[](ExportWizard *self) { (self->*function)(); }), this, nullptr,
-                              G_CONNECT_SWAPPED);
+        g_signal_connect_data(object, signal, G_CALLBACK(+[](ExportWizard *self) { (self->*function)(); }), this,
+                              nullptr, G_CONNECT_SWAPPED);
     }
 
     bool fill_sheets(const Workbook *wb);
-    template <class Function> void each_sheet(Function &&function);
+    template <class Function>
+    void each_sheet(Function &&function);
     int marked();
     void mark_all(bool mark);
     void toggle(const char *path);
@@ -75,8 +76,8 @@ bool ExportWizard::fill_sheets(const Workbook *wb)
         const Range extent = sheet_get_extent(sheet, true);
         const bool has_content = !sheet_is_region_empty(sheet, &extent);
         GtkTreeIter row;
-        gtk_list_store_insert_with_values(sheets, &row, -1, EXPORT, has_content, NAME, sheet->name_unquoted.c_str(), SHEET, sheet,
-                                          EXPORTABLE, has_content, -1);
+        gtk_list_store_insert_with_values(sheets, &row, -1, EXPORT, has_content, NAME, sheet->name_unquoted.c_str(),
+                                          SHEET, sheet, EXPORTABLE, has_content, -1);
         if (has_content)
             gtk_tree_selection_select_iter(gtk_tree_view_get_selection(list), &row);
         exportable += has_content;
@@ -118,7 +119,8 @@ void ExportWizard::move(int by)
     GtkTreeIter row;
     if (!gtk_tree_selection_get_selected(gtk_tree_view_get_selection(list), nullptr, &row))
         return;
-    const int from = tree_selection_get_row(gtk_tree_view_get_selection(list)), last = gtk_tree_model_iter_n_children(model, nullptr) - 1;
+    const int from = tree_selection_get_row(gtk_tree_view_get_selection(list)),
+              last = gtk_tree_model_iter_n_children(model, nullptr) - 1;
     const int to = std::clamp(from + by, 0, last);
     GtkTreeIter other;
     gtk_tree_model_iter_nth_child(model, &other, nullptr, to);
@@ -204,13 +206,15 @@ StfExportOptions ExportWizard::options()
 static void add_columns(ExportWizard *wizard)
 {
     GtkCellRenderer *mark = gtk_cell_renderer_toggle_new();
-    gtk_tree_view_append_column(wizard->list, gtk_tree_view_column_new_with_attributes(_("Export"), mark, "active", EXPORT,
-                                                                                      "activatable", EXPORTABLE, nullptr));
-    gtk_tree_view_append_column(wizard->list, gtk_tree_view_column_new_with_attributes(_("Sheet"), gtk_cell_renderer_text_new(), "text",
-                                                                                      NAME, nullptr));
+    gtk_tree_view_append_column(wizard->list,
+                                gtk_tree_view_column_new_with_attributes(_("Export"), mark, "active", EXPORT,
+                                                                         "activatable", EXPORTABLE, nullptr));
+    gtk_tree_view_append_column(wizard->list, gtk_tree_view_column_new_with_attributes(
+                                                  _("Sheet"), gtk_cell_renderer_text_new(), "text", NAME, nullptr));
     gtk_tree_view_set_reorderable(wizard->list, true);
-    g_signal_connect(mark, "toggled",
-                     G_CALLBACK(+[](GtkCellRenderer *, const char *path, ExportWizard *wizard) { wizard->toggle(path); }), wizard);
+    g_signal_connect(
+        mark, "toggled",
+        G_CALLBACK(+[](GtkCellRenderer *, const char *path, ExportWizard *wizard) { wizard->toggle(path); }), wizard);
 }
 
 std::optional<StfExportOptions> stf_export_dialog(QdlCmdContext *window, Workbook *wb)
@@ -245,15 +249,24 @@ std::optional<StfExportOptions> stf_export_dialog(QdlCmdContext *window, Workboo
     const auto clicked = [&](const char *id, auto function) {
         g_signal_connect_swapped(wizard.widget(id), "clicked", G_CALLBACK(function), &wizard);
     };
-    clicked("sheet_select_all", +[](ExportWizard *self) { self->mark_all(true); });
-    clicked("sheet_select_none", +[](ExportWizard *self) { self->mark_all(false); });
-    clicked("sheet_up", +[](ExportWizard *self) { self->move(-1); });
-    clicked("sheet_down", +[](ExportWizard *self) { self->move(1); });
-    clicked("sheet_top", +[](ExportWizard *self) { self->move(-TO_THE_END); });
-    clicked("sheet_bottom", +[](ExportWizard *self) { self->move(TO_THE_END); });
-    clicked("button-next", +[](ExportWizard *self) { self->next(); });
-    clicked("button-back", +[](ExportWizard *self) { self->back(); });
-    clicked("cancel_button", +[](ExportWizard *self) { gtk_dialog_response(self->dialog, GTK_RESPONSE_CANCEL); });
+    clicked(
+        "sheet_select_all", +[](ExportWizard *self) { self->mark_all(true); });
+    clicked(
+        "sheet_select_none", +[](ExportWizard *self) { self->mark_all(false); });
+    clicked(
+        "sheet_up", +[](ExportWizard *self) { self->move(-1); });
+    clicked(
+        "sheet_down", +[](ExportWizard *self) { self->move(1); });
+    clicked(
+        "sheet_top", +[](ExportWizard *self) { self->move(-TO_THE_END); });
+    clicked(
+        "sheet_bottom", +[](ExportWizard *self) { self->move(TO_THE_END); });
+    clicked(
+        "button-next", +[](ExportWizard *self) { self->next(); });
+    clicked(
+        "button-back", +[](ExportWizard *self) { self->back(); });
+    clicked(
+        "cancel_button", +[](ExportWizard *self) { gtk_dialog_response(self->dialog, GTK_RESPONSE_CANCEL); });
     wizard.on<&ExportWizard::selection_changed>(gtk_tree_view_get_selection(wizard.list), "changed");
     wizard.on<&ExportWizard::selection_changed>(wizard.sheets, "row-deleted"); // what ends a drag
     wizard.on<&ExportWizard::separator_changed>(wizard.widget("format_separator"), "changed");

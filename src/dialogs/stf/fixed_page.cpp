@@ -15,7 +15,10 @@ struct FixedPage : StfPage {
     void take_focus() override { gtk_widget_grab_focus(data.widget("fixed_auto")); }
 
     int splits() const { return stf_parse_options_fixed_splitpositions_count(data.parseoptions.get()) - 1; }
-    int split(int c) const { return c < 0 ? 0 : stf_parse_options_fixed_splitpositions_nth(data.parseoptions.get(), c); }
+    int split(int c) const
+    {
+        return c < 0 ? 0 : stf_parse_options_fixed_splitpositions_nth(data.parseoptions.get(), c);
+    }
     bool change(bool tests, int removed, int added);
     bool merge(int c, bool tests); // with the column on its right
     bool move_end(int c, int by, bool tests);
@@ -87,7 +90,8 @@ void FixedPage::open_menu(int c, int x, const GdkEvent *event)
         if (!run(action, true))
             impossible |= action;
     gtk_widget_grab_focus(gtk_tree_view_column_get_button(preview->column(c)));
-    quadrel_create_popup_menu(rows, [run](const PopupMenuElement &row) { return run(row.index, false); }, 0, impossible, event);
+    quadrel_create_popup_menu(
+        rows, [run](const PopupMenuElement &row) { return run(row.index, false); }, 0, impossible, event);
 }
 
 bool FixedPage::handle_press(int c, int x, const GdkEventButton *event)
@@ -115,16 +119,22 @@ static gboolean header_key(GtkWidget *button, const GdkEventKey *event, FixedPag
 {
     int c = index_of(button);
     switch (event->keyval) {
-    case GDK_KEY_Left: case GDK_KEY_Up:
+    case GDK_KEY_Left:
+    case GDK_KEY_Up:
         --c;
         break;
-    case GDK_KEY_Right: case GDK_KEY_Down:
+    case GDK_KEY_Right:
+    case GDK_KEY_Down:
         ++c;
         break;
-    case GDK_KEY_plus: case GDK_KEY_greater: case GDK_KEY_KP_Add:
+    case GDK_KEY_plus:
+    case GDK_KEY_greater:
+    case GDK_KEY_KP_Add:
         page->move_end(c, 1, false);
         return true;
-    case GDK_KEY_minus: case GDK_KEY_less: case GDK_KEY_KP_Subtract:
+    case GDK_KEY_minus:
+    case GDK_KEY_less:
+    case GDK_KEY_KP_Subtract:
         page->move_end(c, -1, false);
         return true;
     default:
@@ -182,7 +192,8 @@ void FixedPage::discover()
 {
     stf_parse_options_fixed_autodiscover(data.parseoptions.get(), data.imported());
     if (splits() == 0)
-        quadrel_notice(data.dialog, GTK_MESSAGE_INFO, _("Autodiscovery did not find any columns in the text. Try manually"));
+        quadrel_notice(data.dialog, GTK_MESSAGE_INFO,
+                       _("Autodiscovery did not find any columns in the text. Try manually"));
     show_columns();
 }
 

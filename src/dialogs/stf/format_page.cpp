@@ -98,7 +98,8 @@ void FormatPage::build_header(int n)
     GtkWidget *button = gtk_tree_view_column_get_button(column);
     for (GtkWidget *widget : {check, button})
         g_object_set_data(G_OBJECT(widget), "column", GINT_TO_POINTER(n));
-    g_signal_connect(check, "toggled", G_CALLBACK(+[](GtkWidget *check, FormatPage *page) { page->toggled(index_of(check)); }), this);
+    g_signal_connect(check, "toggled",
+                     G_CALLBACK(+[](GtkWidget *check, FormatPage *page) { page->toggled(index_of(check)); }), this);
     g_signal_connect(button, "button-press-event", G_CALLBACK(header_pressed), this);
 }
 
@@ -161,7 +162,8 @@ void FormatPage::open_menu(int n, const GdkEvent *event)
 void FormatPage::set_format(int n, StyleFormat *format)
 {
     formats()[size_t(n)].reset(format);
-    gtk_label_set_text(GTK_LABEL(part_of(preview->column(n), "formatlabel")), number_format_selector_format_classification(format));
+    gtk_label_set_text(GTK_LABEL(part_of(preview->column(n), "formatlabel")),
+                       number_format_selector_format_classification(format));
 }
 
 void FormatPage::activate(int n)
@@ -185,7 +187,8 @@ void FormatPage::format_changed(const char *code)
 
 void FormatPage::trim_changed()
 {
-    static constexpr int kinds[] = {STF_TRIM_LEADING | STF_TRIM_TRAILING, STF_TRIM_NEVER, STF_TRIM_LEADING, STF_TRIM_TRAILING};
+    static constexpr int kinds[] = {STF_TRIM_LEADING | STF_TRIM_TRAILING, STF_TRIM_NEVER, STF_TRIM_LEADING,
+                                    STF_TRIM_TRAILING};
     const int chosen = gtk_combo_box_get_active(GTK_COMBO_BOX(data.widget("format_trim")));
     data.parseoptions->trim_spaces = kinds[std::clamp(chosen, 0, 3)];
     show_columns();
@@ -232,8 +235,10 @@ FormatPage::FormatPage(StfDialogData &data) : StfPage(data)
     preview = std::make_unique<TextPreview>(GTK_CONTAINER(data.widget("format_data_container")));
     gtk_combo_box_set_active(GTK_COMBO_BOX(data.widget("format_trim")), 0);
 
-    g_signal_connect(selector, "number_format_changed",
-                     G_CALLBACK(+[](NumberFormatSelector *, const char *code, FormatPage *page) { page->format_changed(code); }), this);
+    g_signal_connect(
+        selector, "number_format_changed",
+        G_CALLBACK(+[](NumberFormatSelector *, const char *code, FormatPage *page) { page->format_changed(code); }),
+        this);
     static constexpr auto locale_changed = +[](LocaleSelector *, const char *locale, FormatPage *page) {
         page->data.parseoptions->locale = locale;
         number_format_selector_set_locale(page->selector, locale);

@@ -27,8 +27,14 @@ void StfPage::show_rows(bool trims)
 
 // ---- From page to page
 
-static GtkNotebook *notebook_of(const StfDialogData &data) { return GTK_NOTEBOOK(data.widget("stf_notebook")); }
-static int current_page(const StfDialogData &data) { return gtk_notebook_get_current_page(notebook_of(data)); }
+static GtkNotebook *notebook_of(const StfDialogData &data)
+{
+    return GTK_NOTEBOOK(data.widget("stf_notebook"));
+}
+static int current_page(const StfDialogData &data)
+{
+    return gtk_notebook_get_current_page(notebook_of(data));
+}
 
 static void show_buttons(const StfDialogData &data)
 {
@@ -53,12 +59,14 @@ static void turn_to(StfDialogData *data, int page)
 
 static void next_clicked(StfDialogData *data)
 {
-    turn_to(data, current_page(*data) != PAGE_MAIN ? PAGE_FORMAT : data->is_active("main_separated") ? PAGE_CSV : PAGE_FIXED);
+    turn_to(data, current_page(*data) != PAGE_MAIN    ? PAGE_FORMAT
+                  : data->is_active("main_separated") ? PAGE_CSV
+                                                      : PAGE_FIXED);
 }
 
 static void back_clicked(StfDialogData *data)
 {
-    turn_to(data, current_page(*data) != PAGE_FORMAT                  ? PAGE_MAIN
+    turn_to(data, current_page(*data) != PAGE_FORMAT                ? PAGE_MAIN
                   : data->parseoptions->parsetype == PARSE_TYPE_CSV ? PAGE_CSV
                                                                     : PAGE_FIXED);
 }
@@ -74,8 +82,8 @@ static void finish_clicked(StfDialogData *data)
     gtk_dialog_response(GTK_DIALOG(data->dialog), GTK_RESPONSE_OK);
 }
 
-std::optional<StfImport> stf_dialog(QdlCmdContext *window, const char *encoding, bool fixed_encoding, const char *locale,
-                                    const char *source, std::string_view raw)
+std::optional<StfImport> stf_dialog(QdlCmdContext *window, const char *encoding, bool fixed_encoding,
+                                    const char *locale, const char *source, std::string_view raw)
 {
     g_return_val_if_fail(!fixed_encoding || encoding, std::nullopt);
     g_return_val_if_fail(source != nullptr, std::nullopt);
@@ -97,8 +105,13 @@ std::optional<StfImport> stf_dialog(QdlCmdContext *window, const char *encoding,
     data.pages[PAGE_CSV] = stf_dialog_csv_page_new(data);
     data.pages[PAGE_FIXED] = stf_dialog_fixed_page_new(data);
     data.pages[PAGE_FORMAT] = stf_dialog_format_page_new(data);
-    static constexpr struct { const char *id; void (*function)(StfDialogData *data); } buttons[] = {
-        {"forward_button", next_clicked}, {"back_button", back_clicked}, {"cancel_button", cancel_clicked}, {"finish_button", finish_clicked}};
+    static constexpr struct {
+        const char *id;
+        void (*function)(StfDialogData *data);
+    } buttons[] = {{"forward_button", next_clicked},
+                   {"back_button", back_clicked},
+                   {"cancel_button", cancel_clicked},
+                   {"finish_button", finish_clicked}};
     for (const auto &[id, function] : buttons)
         g_signal_connect_swapped(data.widget(id), "clicked", G_CALLBACK(function), &data);
     quadrel_init_help_button(data.widget("help_button"), "sect-file-text");

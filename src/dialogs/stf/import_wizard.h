@@ -35,7 +35,8 @@ struct StfDialogData {
     template <auto function, class Page>
     void on(Page *page, void *object, const char *signal) const
     {
-        g_signal_connect_data(object, signal, G_CALLBACK(+[](Page *page) { (page->*function)(); }), page, nullptr, G_CONNECT_SWAPPED);
+        g_signal_connect_data(object, signal, G_CALLBACK(+[](Page *page) { (page->*function)(); }), page, nullptr,
+                              G_CONNECT_SWAPPED);
     }
 
     Ref<GtkBuilder> layout;
@@ -56,6 +57,6 @@ std::unique_ptr<StfPage> stf_dialog_csv_page_new(StfDialogData &data);
 std::unique_ptr<StfPage> stf_dialog_fixed_page_new(StfDialogData &data);
 std::unique_ptr<StfPage> stf_dialog_format_page_new(StfDialogData &data);
 
-std::optional<StfImport> stf_dialog(QdlCmdContext *window, const char *encoding, bool fixed_encoding, const char *locale,
-                                    const char *source, std::string_view data);
+std::optional<StfImport> stf_dialog(QdlCmdContext *window, const char *encoding, bool fixed_encoding,
+                                    const char *locale, const char *source, std::string_view data);
 std::optional<StfExportOptions> stf_export_dialog(QdlCmdContext *window, Workbook *wb);

@@ -39,8 +39,8 @@ static constexpr LineBreak line_breaks[] = {
 bool MainPage::try_encoding(const char *encoding)
 {
     gsize size;
-    const OwnedText text(encoding && *encoding ? g_convert(data.data.data(), gssize(data.data.size()), "UTF-8", encoding,
-                                                           nullptr, &size, nullptr)
+    const OwnedText text(encoding && *encoding ? g_convert(data.data.data(), gssize(data.data.size()), "UTF-8",
+                                                           encoding, nullptr, &size, nullptr)
                                                : nullptr);
     if (!text || !charmap_selector_set_encoding(encodings, encoding))
         return false;
@@ -132,11 +132,13 @@ void MainPage::encoding_changed()
         const char *name = charmap_selector_get_encoding_name(wanted.c_str());
         quadrel_notice(data.dialog, GTK_MESSAGE_ERROR,
                        text_printf(_("The data is not valid in encoding %s; please select another encoding."),
-                                   name ? name : wanted.c_str()).c_str());
+                                   name ? name : wanted.c_str())
+                           .c_str());
         return;
     }
     read_lines();
-    set_range(gtk_spin_button_get_value_as_int(first), to_the_end ? data.rowcount : gtk_spin_button_get_value_as_int(last));
+    set_range(gtk_spin_button_get_value_as_int(first),
+              to_the_end ? data.rowcount : gtk_spin_button_get_value_as_int(last));
 }
 
 void MainPage::prepare()
@@ -147,7 +149,8 @@ void MainPage::prepare()
 }
 
 MainPage::MainPage(StfDialogData &data)
-    : StfPage(data), first(GTK_SPIN_BUTTON(data.widget("main_startrow"))), last(GTK_SPIN_BUTTON(data.widget("main_stoprow")))
+    : StfPage(data), first(GTK_SPIN_BUTTON(data.widget("main_startrow"))),
+      last(GTK_SPIN_BUTTON(data.widget("main_stoprow")))
 {
     GtkWidget *selector = charmap_selector_new(CHARMAP_SELECTOR_TO_UTF8);
     encodings = reinterpret_cast<CharmapSelector *>(selector);
@@ -157,8 +160,8 @@ MainPage::MainPage(StfDialogData &data)
     const char *charset;
     g_get_charset(&charset);
     const std::string preset = data.encoding;
-    if (!try_encoding(preset.c_str()) && !try_encoding(charset) && !try_encoding("ASCII") && !try_encoding("ISO-8859-1") &&
-        !try_encoding("UTF-8"))
+    if (!try_encoding(preset.c_str()) && !try_encoding(charset) && !try_encoding("ASCII") &&
+        !try_encoding("ISO-8859-1") && !try_encoding("UTF-8"))
         g_warning("This is not good -- failed to find a valid encoding of data!");
 
     data.parseoptions.reset(stf_parse_options_guess(data.utf8_data));
@@ -172,7 +175,8 @@ MainPage::MainPage(StfDialogData &data)
     g_object_set(preview->renderer(0), "xalign", 1.0, "style", PANGO_STYLE_ITALIC, "foreground", "gray", nullptr);
     gtk_tree_view_column_set_title(preview->column(1), _("Text"));
     read_lines();
-    gtk_label_set_text(GTK_LABEL(data.widget("main_frame")), text_printf(_("Data (from %s)"), data.source.c_str()).c_str());
+    gtk_label_set_text(GTK_LABEL(data.widget("main_frame")),
+                       text_printf(_("Data (from %s)"), data.source.c_str()).c_str());
     set_range(1, data.rowcount);
 
     data.on<&MainPage::range_changed>(this, first, "value-changed");

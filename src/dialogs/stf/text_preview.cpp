@@ -55,8 +55,8 @@ void TextPreview::fit_columns(size_t count)
         GtkCellRenderer *text = gtk_cell_renderer_text_new();
         g_object_set(text, "single-paragraph-mode", true, "family", "monospace", nullptr);
         const int number = int(columns.size());
-        GtkTreeViewColumn *column = gtk_tree_view_column_new_with_attributes(text_printf(_("Column %d"), number + 1).c_str(),
-                                                                             text, "text", number, nullptr);
+        GtkTreeViewColumn *column = gtk_tree_view_column_new_with_attributes(
+            text_printf(_("Column %d"), number + 1).c_str(), text, "text", number, nullptr);
         gtk_tree_view_column_set_sizing(column, GTK_TREE_VIEW_COLUMN_FIXED);
         gtk_tree_view_append_column(view, column);
         columns.push_back(column);
@@ -78,7 +78,8 @@ void TextPreview::set_lines(std::vector<StfRow> new_lines)
         for (size_t i = 0; i < std::min(row.size(), columns.size()); ++i)
             longest[i] = std::max(longest[i], g_utf8_strlen(row[i].c_str(), -1));
     for (size_t i = 0; i < columns.size(); ++i)
-        gtk_tree_view_column_set_fixed_width(columns[i], int(std::clamp(longest[i], 1l, 2000l)) * letter + 2 * text_offset(int(i)) + 1);
+        gtk_tree_view_column_set_fixed_width(columns[i], int(std::clamp(longest[i], 1l, 2000l)) * letter +
+                                                             2 * text_offset(int(i)) + 1);
     quadrel_lazy_list_set_rows(list.get(), int(std::min(lines.size(), size_t(PREVIEW_ROWS))));
 }
 

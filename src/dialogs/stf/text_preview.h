@@ -13,9 +13,8 @@
 
 constexpr int PREVIEW_ROWS = 500;
 
-class TextPreview
-{
-  public:
+class TextPreview {
+public:
     explicit TextPreview(GtkContainer *container);
     ~TextPreview();
     TextPreview(const TextPreview &) = delete;
@@ -31,10 +30,10 @@ class TextPreview
     GtkTreeView *view; // belongs to the container
     std::vector<StfRow> lines;
 
-  private:
+private:
     void fit_columns(size_t count);
 
-    Ref<QuadrelLazyList> list; // outlives the view
+    Ref<QuadrelLazyList> list;                // outlives the view
     std::vector<GtkTreeViewColumn *> columns; // those that are shown
     int letter;
 };

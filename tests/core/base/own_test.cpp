@@ -17,9 +17,10 @@ static int disposed;
 
 static Brush *brush_new()
 {
-    static const GType type = object_class_register<Brush, BrushFields, BrushClass>(
-        "Brush", G_TYPE_INITIALLY_UNOWNED, [](BrushClass *klass) {
-            object_class_properties<Brush>(klass, {Property<Brush>::field<&BrushFields::width>(property_double("width"))});
+    static const GType type =
+        object_class_register<Brush, BrushFields, BrushClass>("Brush", G_TYPE_INITIALLY_UNOWNED, [](BrushClass *klass) {
+            object_class_properties<Brush>(klass,
+                                           {Property<Brush>::field<&BrushFields::width>(property_double("width"))});
             G_OBJECT_CLASS(klass)->dispose = [](GObject *object) {
                 ++disposed;
                 object_parent_class<Brush, GObjectClass>()->dispose(object);

@@ -14,7 +14,8 @@
 #include <vector>
 
 #undef QUADREL_PLAIN_POOLS
-namespace {
+namespace
+{
 #include "core/base/record_pool.cpp"
 }
 

@@ -134,6 +134,7 @@ TEST(Commands, NameWhatTheyChangeInFewCharacters)
 // The title tells of every change of a saved workbook, whatever changed.
 TEST(Commands, MarkTheTitleOfASavedWorkbook)
 {
+    // clang-format off
     const std::pair<const char *, void (*)(TestBook &book)> changes[] = {
         {"a copied sheet", [](TestBook &book) { cmd_clone_sheet(book.wbc, book.sheet()); }},
         {"undo", [](TestBook &book) { command_undo(book.wbc); }},
@@ -141,6 +142,7 @@ TEST(Commands, MarkTheTitleOfASavedWorkbook)
         {"a typed text", [](TestBook &book) { book.type("A1", "2"); }},
         {"a deleted sheet", [](TestBook &book) { workbook_sheet_delete(book.wb->sheets.back()); }},
     };
+    // clang-format on
     TestBook book("1");
     for (const auto &[what, change] : changes) {
         SCOPED_TRACE(what);

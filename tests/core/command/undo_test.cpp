@@ -130,8 +130,8 @@ static bool list_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep ste
         return false;
     case ENGINE_STEP_PREPARE_OUTPUT:
         if (dao->kind == DAO_NEW_SHEET || dao->kind == DAO_NEW_WORKBOOK)
-            dao->sheet = workbook_sheet_add(
-                dao->kind == DAO_NEW_SHEET ? wb_control_workbook(dao->wbc) : workbook_new(), nullptr, false);
+            dao->sheet = workbook_sheet_add(dao->kind == DAO_NEW_SHEET ? wb_control_workbook(dao->wbc) : workbook_new(),
+                                            nullptr, false);
         return false;
     case ENGINE_STEP_FORMAT_OUTPUT: {
         const Range r = {{dao->start_col, dao->start_row}, {dao->start_col + 2, dao->start_row + 2}};
@@ -338,7 +338,8 @@ static const struct {
      }},
     {"Shuffle Data",
      [](TestBook &book) {
-         cmd_data_shuffle(book.wbc, [&](WorkbookControl *) { exchange(book.sheet(), "A1", "A2"); }, book.sheet(), {{0, 0}, {0, 1}});
+         cmd_data_shuffle(book.wbc, [&](WorkbookControl *) { exchange(book.sheet(), "A1", "A2"); }, book.sheet(),
+                          {{0, 0}, {0, 1}});
      }},
     {"Tabulating Dependencies",
      [](TestBook &book) {
@@ -477,9 +478,15 @@ TEST(Undo, LeadsBackThroughAnyHistory)
     const char *const texts[] = {"=A1+B2", "=SUM(A1:C4)", "text", "17", "=Other!A1", "=total", ""};
     const SheetClearFlags clearings[] = {CLEAR_VALUES, CLEAR_FORMATS, CLEAR_COMMENTS,
                                          CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS};
-    const PasteFlags pastings[] = {PASTE_ALL,      PASTE_ALL,      PASTE_CONTENT | PASTE_TRANSPOSE,
-                                   PASTE_AS_VALUE, PASTE_COMMENTS, PASTE_CONTENT | PASTE_OPER_ADD,
-                                   PASTE_LINK,     PASTE_FORMATS,  PASTE_ALL | PASTE_SKIP_BLANKS,
+    const PasteFlags pastings[] = {PASTE_ALL,
+                                   PASTE_ALL,
+                                   PASTE_CONTENT | PASTE_TRANSPOSE,
+                                   PASTE_AS_VALUE,
+                                   PASTE_COMMENTS,
+                                   PASTE_CONTENT | PASTE_OPER_ADD,
+                                   PASTE_LINK,
+                                   PASTE_FORMATS,
+                                   PASTE_ALL | PASTE_SKIP_BLANKS,
                                    PASTE_ALL | PASTE_TRANSPOSE};
 
     TestBook book(contents);
@@ -858,8 +865,9 @@ TEST(ReorganizeSheets, GivesBackWhatReadTheSheetFromOutside)
     dependent_link(&chart);
     const Range b2 = {{1, 1}, {1, 1}};
     QdlStyle *style = mstyle_new();
-    mstyle_set_validation(style, validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "t",
-                                                nullptr, qdl_expr_parse_str_simple("A!A1:A2", &pp), nullptr, true, true));
+    mstyle_set_validation(style,
+                          validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "t",
+                                         nullptr, qdl_expr_parse_str_simple("A!A1:A2", &pp), nullptr, true, true));
     sheet_style_apply_range(book.sheet("B"), &b2, style);
     const auto listed = [&] {
         const Validation *rule = mstyle_get_validation(sheet_style_get(book.sheet("B"), 1, 1));
@@ -888,7 +896,8 @@ TEST(ReorganizeSheets, GivesBackWhatReadTheSheetFromOutside)
 TEST(InsertDelete, GivesBackOnlyWhatIsUnchangedInOtherWorkbooks)
 {
     TestBook book("4\n5"), reader("kept");
-    const std::string formula = "=[" + std::string(workbook_get_uri(book.wb)) + "]" + book.sheet()->name_unquoted + "!$A$2";
+    const std::string formula =
+        "=[" + std::string(workbook_get_uri(book.wb)) + "]" + book.sheet()->name_unquoted + "!$A$2";
     for (const char *place : {"A2", "B1", "C1"})
         reader.type(place, formula.c_str());
     const std::string before = reader.entered("B1");

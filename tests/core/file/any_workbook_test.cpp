@@ -16,12 +16,12 @@
 #include <optional>
 #include <random>
 
-static constexpr const char *sheet_names[] = {"R&D <x>", "it's", "1999", "A1", "x!y",  "[b]", "a\"b", "=x",  "TRUE",
+static constexpr const char *sheet_names[] = {"R&D <x>", "it's", "1999", "A1", "x!y", "[b]", "a\"b", "=x",   "TRUE",
                                               "a,b",     "R1C1", "a\\",  "'",  "a:b", "1e5", " a",   "日本", "a\nb"};
 static constexpr const char *texts[] = {"=1+2", "007", "TRUE", "  ", "<x> \"&#65;\"", "a\r\nb\tc", "'x", "1,5", "€"};
 static constexpr double numbers[] = {0.1, 0.30000000000000004, 1e100, -1.5e-7, 5e-324, 1.7976931348623157e308, 1e15};
-static constexpr const char *constants[] = {"1",    "1e-7",    "123456789012345678", "\"a\"\"b\"", "TRUE",
-                                            "#N/A", "#\"own\"", "total",              "{1;2}",     "100%"};
+static constexpr const char *constants[] = {
+    "1", "1e-7", "123456789012345678", "\"a\"\"b\"", "TRUE", "#N/A", "#\"own\"", "total", "{1;2}", "100%"};
 static constexpr const char *operators[] = {"+", "-", "*", "/", "^", "&", "=", "<>", "<="};
 
 namespace
@@ -33,7 +33,11 @@ struct Writer {
     std::string comma; // between arguments
 
     int below(int n) { return int(random() % unsigned(n)); }
-    template <class T, size_t n> T any(const T (&list)[n]) { return list[below(int(n))]; }
+    template <class T, size_t n>
+    T any(const T (&list)[n])
+    {
+        return list[below(int(n))];
+    }
 
     std::string cell()
     {
@@ -69,7 +73,7 @@ static void fill(TestBook &book, Writer &writer)
     expr_name_add(&pp, "total", qdl_expr_parse_str_simple(writer.reference().c_str(), &pp), nullptr, true);
     for (Sheet *sheet : book.wb->sheets)
         for (int i = 0; i < 27; ++i) {
-            Value *constant = i % 9 == 0     ? value_new_error(nullptr, "of \"its\" own")
+            Value *constant = i % 9 == 0        ? value_new_error(nullptr, "of \"its\" own")
                               : writer.below(2) ? value_new_string(writer.any(texts))
                                                 : value_new_float(writer.any(numbers));
             sheet_cell_set_value(sheet_cell_fetch(sheet, i % 3, i / 3), constant);

@@ -228,10 +228,13 @@ TEST(NativeFile, OldVersionsAreRead)
 TEST(NativeFile, CellsOfOldFilesKeepWhatTheyHaveBesideContents)
 {
     const std::string beside = "\n  <q:Style Format='0.00'/>\n  <q:Comment>note</q:Comment>\n";
-    const Opened opened(document("<q:Cells>\n <q:Cell Col='0' Row='0'>" + beside + "</q:Cell>\n"
-                                 " <q:Cell Col='1' Row='0' Rows='1' Cols='2'><q:Content>={1,2}</q:Content></q:Cell>\n"
-                                 " <q:Cell Col='2' Row='0'>" + beside + "<q:Content>7</q:Content></q:Cell>\n</q:Cells>",
-                                 "http://quadrel.example/quadrel/v5"));
+    const Opened opened(
+        document("<q:Cells>\n <q:Cell Col='0' Row='0'>" + beside +
+                     "</q:Cell>\n"
+                     " <q:Cell Col='1' Row='0' Rows='1' Cols='2'><q:Content>={1,2}</q:Content></q:Cell>\n"
+                     " <q:Cell Col='2' Row='0'>" +
+                     beside + "<q:Content>7</q:Content></q:Cell>\n</q:Cells>",
+                 "http://quadrel.example/quadrel/v5"));
     for (const auto &[col, value] : {std::pair(0, ""), std::pair(2, "2.00")}) {
         const CellPos pos = {col, 0};
         const Cell *cell = opened.cell(col, 0);
@@ -591,8 +594,11 @@ TEST(NativeFile, NamesOfAllScopesAreThereBeforeAnyIsRead)
 TEST(NativeFile, BrokenFormulasStayFormulas)
 {
     TestBook book("[One]\n1 | 2 | 3\n4 | 5 | 6\n7 | 8 | 9\n10\n[Two]\n1 | 2 | 3");
-    for (const auto &[place, formula] : {std::pair("F1", "=SUM((A1,A3))"), {"F2", "=SUM(A1:A4 A3:B3)"}, {"G1", "=SUM(A3:C3)"},
-                                         {"G2", "=SUM(Two!A1:B1 Two!B1:C1)"}, {"H1", "=later+1"}})
+    for (const auto &[place, formula] : {std::pair("F1", "=SUM((A1,A3))"),
+                                         {"F2", "=SUM(A1:A4 A3:B3)"},
+                                         {"G1", "=SUM(A3:C3)"},
+                                         {"G2", "=SUM(Two!A1:B1 Two!B1:C1)"},
+                                         {"H1", "=later+1"}})
         book.type(place, formula);
     cmd_delete_rows(book.wbc, book.sheet("One"), 2, 1);
     workbook_sheet_rename(book.wb, {1}, {"My data"}, nullptr);

@@ -66,7 +66,8 @@ protected:
     ScratchFolder folder;
     Ref<RecordingContext> cc = recording_context_new();
     Ref<QdlFileOpener> opener{qdl_file_opener_new(
-        "test", "", [](QdlFileOpener *, GsfInput *input, ProbeLevel level) {
+        "test", "",
+        [](QdlFileOpener *, GsfInput *input, ProbeLevel level) {
             if (level == FILE_PROBE_FILE_NAME)
                 return bool(g_str_has_suffix(gsf_input_name(input), ".test"));
             const guint8 *start = gsf_input_read(input, 4, nullptr);

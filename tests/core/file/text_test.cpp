@@ -71,9 +71,13 @@ TEST(TextParse, DividesFixedColumns)
 
 TEST(TextParse, GuessesSeparators)
 {
-    const std::pair<const char *, const char *> cases[] = {
-        {"a\tb\tc\nd\te\tf", "\t"}, {"a;b\nc;d", ";"}, {"a,b\nc\nd", ","}, {"", ""}, {"word", ""},
-        {"12,50;Rent, power\n-3,00;Bread\n7:10,00;Wine", ";"}, {"x,a;b;c\ny,d\nz,e;f", ","}};
+    const std::pair<const char *, const char *> cases[] = {{"a\tb\tc\nd\te\tf", "\t"},
+                                                           {"a;b\nc;d", ";"},
+                                                           {"a,b\nc\nd", ","},
+                                                           {"", ""},
+                                                           {"word", ""},
+                                                           {"12,50;Rent, power\n-3,00;Bread\n7:10,00;Wine", ";"},
+                                                           {"x,a;b;c\ny,d\nz,e;f", ","}};
     for (const auto &[data, separators] : cases)
         EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(data))->separator_chars, separators) << data;
 }

@@ -3,7 +3,6 @@
 #include "core/workbook/workbook.h"
 #include "support/test_book.h"
 
-
 #include <gtest/gtest.h>
 
 static OwnedValue range(const TestBook &book, const char *text)
@@ -22,19 +21,27 @@ TEST(Criteria, ReadAnOperatorAndItsOperand)
         Value *value;
         bool meets;
     } cases[] = {
-        {">=10", value_new_int(10), true},       {">=10", value_new_int(9), false},
-        {">=10", value_new_string("11"), false}, {"<=2.5", value_new_float(2.5), true},
-        {"<0", value_new_int(-1), true},         {">0", value_new_bool(true), true},
-        {"abc", value_new_string("ABC"), true},  {"=abc", value_new_string("abcd"), false},
-        {"5", value_new_int(5), true},           {"<>abc", value_new_string("ABC"), false},
-        {"<>abc", value_new_int(5), true},       {"<>", value_new_int(5), true},
-        {"<>", value_new_string(""), false},     {"=", value_new_string(""), true},
+        {">=10", value_new_int(10), true},
+        {">=10", value_new_int(9), false},
+        {">=10", value_new_string("11"), false},
+        {"<=2.5", value_new_float(2.5), true},
+        {"<0", value_new_int(-1), true},
+        {">0", value_new_bool(true), true},
+        {"abc", value_new_string("ABC"), true},
+        {"=abc", value_new_string("abcd"), false},
+        {"5", value_new_int(5), true},
+        {"<>abc", value_new_string("ABC"), false},
+        {"<>abc", value_new_int(5), true},
+        {"<>", value_new_int(5), true},
+        {"<>", value_new_string(""), false},
+        {"=", value_new_string(""), true},
         {"<>abc", value_new_error_NA(nullptr), false},
     };
     for (const auto &c : cases) {
         const OwnedValue text(value_new_string(c.criterion)), v(c.value);
         const Criterion criterion = parse_criteria(text.get(), workbook_date_conv(book.wb));
-        EXPECT_EQ(criterion.fun(v.get(), criterion.x.get()), c.meets) << c.criterion << " " << value_peek_string(v.get());
+        EXPECT_EQ(criterion.fun(v.get(), criterion.x.get()), c.meets)
+            << c.criterion << " " << value_peek_string(v.get());
         EXPECT_EQ(criterion.iter_flags == CELL_WALK_ALL, std::string(c.criterion).starts_with("<>"));
     }
 }

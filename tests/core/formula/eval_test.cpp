@@ -178,8 +178,8 @@ TEST_F(Evaluation, FindsThatAReferencedSheetIsGone)
     const EvalPos here = {{5, 5}, book.sheet(), nullptr};
     std::vector<OwnedExpr> exprs;
     for (const char *text : {"A1", "sum(A1)", "sum(A1:A2)", "A:A", "A1:A2 A2:A3"})
-        exprs.emplace_back(qdl_expr_parse_str(text, &parse, QDL_EXPR_PARSE_NEED_SHEET, qdl_expr_conventions_default,
-                                              nullptr));
+        exprs.emplace_back(
+            qdl_expr_parse_str(text, &parse, QDL_EXPR_PARSE_NEED_SHEET, qdl_expr_conventions_default, nullptr));
     sheet_destroy(gone);
     for (const OwnedExpr &expr : exprs)
         EXPECT_EQ(shown(OwnedValue(qdl_expr_eval(expr.get(), &here, QDL_EXPR_EVAL_SCALAR)).get()), "#REF!");

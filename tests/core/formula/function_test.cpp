@@ -16,10 +16,7 @@ namespace
 // Functions of the test's own, each with the letters that it is given; they tell what they were called with.
 class Functions : public testing::Test {
 protected:
-    static std::string text(const Value *v)
-    {
-        return v ? value_peek_string(v) : "none";
-    }
+    static std::string text(const Value *v) { return v ? value_peek_string(v) : "none"; }
     static Value *told(FunctionEvalInfo *ei, const Value *const *args)
     {
         ++calls;
@@ -61,8 +58,12 @@ protected:
 
 TEST_F(Functions, GetWhatTheirLettersAskFor)
 {
-    for (const auto &[name, letters] : {std::pair{"number", "f|f"}, {"word", "s"}, {"cells", "r"}, {"area", "A"},
-                                        {"whatever", "?"}, {"scalar", "S|E"}})
+    for (const auto &[name, letters] : {std::pair{"number", "f|f"},
+                                        {"word", "s"},
+                                        {"cells", "r"},
+                                        {"area", "A"},
+                                        {"whatever", "?"},
+                                        {"scalar", "S|E"}})
         ASSERT_TRUE(add(name, letters));
     struct {
         const char *formula, *value;
@@ -168,8 +169,8 @@ TEST_F(Functions, AreLoadedWhenTheyAreNeeded)
         return true;
     };
     own.push_back(qdl_func_add_stub(qdl_func_group_fetch("Test"), "late", loader, notify));
-    own.push_back(qdl_func_add_stub(qdl_func_group_fetch("Test"), "never",
-                                    [](QdlFunc *, QdlFuncDescriptor *) { return false; }, nullptr));
+    own.push_back(qdl_func_add_stub(
+        qdl_func_group_fetch("Test"), "never", [](QdlFunc *, QdlFuncDescriptor *) { return false; }, nullptr));
     EXPECT_EQ(eval("late(1)"), "1");
     EXPECT_EQ(eval("late(2)"), "2");
     EXPECT_EQ(notices, "used loaded free used free ");
@@ -193,8 +194,13 @@ TEST_F(Functions, SumAndMultiplyWhatIsANumber)
     struct {
         const char *formula, *value;
     } const cases[] = {
-        {"sum(1,TRUE,B2,\"3\")", "1"}, {"sum(A1:B3)", "11"},    {"sum(A1:C3)", "#DIV/0!"}, {"product(A1:A3,2)", "12"},
-        {"product(B2)", "0"},          {"quadrel_version()", QUADREL_VERSION}, {"quadrel_version(1)", "Invalid number of arguments"},
+        {"sum(1,TRUE,B2,\"3\")", "1"},
+        {"sum(A1:B3)", "11"},
+        {"sum(A1:C3)", "#DIV/0!"},
+        {"product(A1:A3,2)", "12"},
+        {"product(B2)", "0"},
+        {"quadrel_version()", QUADREL_VERSION},
+        {"quadrel_version(1)", "Invalid number of arguments"},
     };
     for (const auto &c : cases)
         EXPECT_EQ(eval(c.formula), c.value) << c.formula;
@@ -230,7 +236,8 @@ protected:
     std::string collect(const char *args, int flags)
     {
         const ParsePos parse = {{5, 5}, book.sheet(), book.wb};
-        const OwnedExpr expr(qdl_expr_parse_str(args, &parse, QDL_EXPR_PARSE_MULTI, qdl_expr_conventions_default, nullptr));
+        const OwnedExpr expr(
+            qdl_expr_parse_str(args, &parse, QDL_EXPR_PARSE_MULTI, qdl_expr_conventions_default, nullptr));
         QdlExpr *list[] = {expr.get()};
         int n;
         Value *error;
@@ -260,10 +267,9 @@ TEST_F(Collection, TreatsEachKindByItsFlag)
         int flags;
         const char *numbers;
     } const cases[] = {
-        {"1,TRUE,\"3\",C9", 0x1011, "1 "}, {"1,TRUE,\"x\"", 0x1022, "1 1 0 "}, {"A1:A2", 0, "#VALUE!"},
-        {"C1:C3,2", 0, "0 0 0 2 "},        {"C1:C3,2", 0x1000, "2 "},          {"A1:D4", 0x1311, "#DIV/0!"},
-        {"\"2004-01-01\"", 0x4000, "37987 "}, {"\"x\"", 0x4000, "#VALUE!"},
-        {"{1,TRUE;\"x\",2}", 0x1011, "1 2 "},
+        {"1,TRUE,\"3\",C9", 0x1011, "1 "},    {"1,TRUE,\"x\"", 0x1022, "1 1 0 "}, {"A1:A2", 0, "#VALUE!"},
+        {"C1:C3,2", 0, "0 0 0 2 "},           {"C1:C3,2", 0x1000, "2 "},          {"A1:D4", 0x1311, "#DIV/0!"},
+        {"\"2004-01-01\"", 0x4000, "37987 "}, {"\"x\"", 0x4000, "#VALUE!"},       {"{1,TRUE;\"x\",2}", 0x1011, "1 2 "},
     };
     for (const auto &c : cases)
         EXPECT_EQ(collect(c.args, c.flags), c.numbers) << c.args << " " << c.flags;
@@ -279,12 +285,14 @@ TEST_F(Collection, KeepsPairsTogether)
     };
     FunctionEvalInfo ei = {&here, nullptr};
     const auto pairs = [&](const char *a, const char *b, int flags) {
-        const OwnedValue result(float_range_function2(range(a).get(), range(b).get(), &ei, count, CollectFlags(flags), ERROR_NUM));
+        const OwnedValue result(
+            float_range_function2(range(a).get(), range(b).get(), &ei, count, CollectFlags(flags), ERROR_NUM));
         return std::string(OwnedText(value_get_as_string(result.get())).get());
     };
     EXPECT_EQ(pairs("A1:A4", "B1:B4", 0x1), "2037"); // rows 1 and 4
     EXPECT_EQ(pairs("A1:A4", "B1:B3", 0x1), "#NUM!");
-    EXPECT_EQ(pairs("B1:B5", "B1:B5", 0x1001), pairs("B1:B4", "B1:B4", 0x1001)); // a blank has a place, but is no number
+    EXPECT_EQ(pairs("B1:B5", "B1:B5", 0x1001),
+              pairs("B1:B4", "B1:B4", 0x1001)); // a blank has a place, but is no number
     EXPECT_EQ(pairs("A3:A4", "C3:C4", 0x1001), "0");
 }
 

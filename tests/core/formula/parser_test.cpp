@@ -82,6 +82,7 @@ TEST_F(Parser, GroupsByPrecedence)
 // What is printed reads back as the same tree.
 TEST_F(Parser, PrintsWhatItReads)
 {
+    // clang-format off
     const char *const texts[] = {
         "1+2*3", "(1+2)*3", "1-(2-3)", "1-2-3", "2^3^2", "(2^3)^2", "(-2)^2", "-(A1+B1)", "(A1+B1)%", "-(5%)", "A1%%", "(A1^2)%", "--A1",
         "A1+$B2*C$3/$D$4", "sum(1,,2)", "sum((A1,B2:C3))", "\"a \\\"b\\\" \\\\\"&\"\"", "#N/A", "#DIV/0!",
@@ -89,6 +90,7 @@ TEST_F(Parser, PrintsWhatItReads)
         "A:C", "$A:C", "3:5", "$3:$5", "Two!A1", "One:Two!A1:B2", "Two!A:A", "'My Sheet'!A1", "Q1!A1",
         "sum(Q1:Q4)", "A1:B2 B2:C3", "foo+foo.bar", "A1>=B1", "A1<>B1", "sum(A1):B2",
     };
+    // clang-format on
     for (const char *text : texts) {
         const OwnedExpr expr = parse(text);
         ASSERT_TRUE(expr) << text << ": " << error.message;

@@ -10,7 +10,8 @@ TEST(RangeTexts, AreReadStrictlyOrNot)
         const char *text;
         const char *loose, *strict; // "-": refused
     } const cases[] = {
-        {"B2", "B2", "B2"}, {"$A$1:B2", "A1:B2", "A1:B2"}, {"A1x", "A1", "-"}, {"A1:B2x", "A1:B2", "-"}, {"x", "-", "-"},
+        {"B2", "B2", "B2"}, {"$A$1:B2", "A1:B2", "A1:B2"}, {"A1x", "A1", "-"}, {"A1:B2x", "A1:B2", "-"},
+        {"x", "-", "-"},
     };
     const auto name = [](const Value *v) {
         Range r;

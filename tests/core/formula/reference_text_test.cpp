@@ -23,8 +23,8 @@ TEST(ReferenceNames, AreReadUpToTheEndOfTheSheet)
         const char *text;
         int col, row; // -1: refused
     } const cases[] = {
-        {"iv65536", 255, 65535}, {"$B$5", 1, 4}, {"IW1", -1, -1}, {"A0", -1, -1}, {"A01", -1, -1}, {"A65537", -1, -1},
-        {"A99999999999", -1, -1}, {"A", -1, -1}, {"A1x", -1, -1}, {"", -1, -1},
+        {"iv65536", 255, 65535}, {"$B$5", 1, 4},           {"IW1", -1, -1}, {"A0", -1, -1},  {"A01", -1, -1},
+        {"A65537", -1, -1},      {"A99999999999", -1, -1}, {"A", -1, -1},   {"A1x", -1, -1}, {"", -1, -1},
     };
     for (const auto &c : cases) {
         CellPos pos = {-1, -1};
@@ -41,7 +41,7 @@ TEST(ReferenceNames, KnowTheFormWithBrackets)
     struct {
         const char *text, *cell;
     } const cases[] = {
-        {"R[-1]C[+1]", "D2"}, {"R[1]C4", "$D4"}, {"R[1]C[-1", "B4"}, {"R3C2", "R3"},   {"RC", "-"},
+        {"R[-1]C[+1]", "D2"}, {"R[1]C4", "$D4"}, {"R[1]C[-1", "B4"}, {"R3C2", "R3"},      {"RC", "-"},
         {"R[]C[1]", "-"},     {"R[1]C0", "-"},   {"R[1]C257", "-"},  {"R[1]C[256]", "-"}, {"R[x]C1", "-"},
     };
     for (const auto &c : cases) {
@@ -62,8 +62,9 @@ TEST(ReferenceNames, StopWhereTheReferenceEnds)
     struct {
         const char *text, *rest;
     } const cases[] = {
-        {"A1:", ":"},        {"A1:B", ":B"},      {"A:C5", "5"},      {"3:5+1", "+1"},       {"Q1:Q4", ""},
-        {"One!A1", ""},      {"one:q1!A1", ""},   {"Nowhere!A1", "Nowhere!A1"}, {"'It\\'s'!A1", ""}, {"sum(", "sum("},
+        {"A1:", ":"},        {"A1:B", ":B"},   {"A:C5", "5"},     {"3:5+1", "+1"},
+        {"Q1:Q4", ""},       {"One!A1", ""},   {"one:q1!A1", ""}, {"Nowhere!A1", "Nowhere!A1"},
+        {"'It\\'s'!A1", ""}, {"sum(", "sum("},
     };
     for (const auto &c : cases) {
         RangeRef ref;
@@ -81,7 +82,7 @@ TEST(TypedText, BeginsAFormulaInSeveralWays)
     struct {
         const char *text, *formula; // null: none
     } const cases[] = {
-        {"=A1", "A1"},  {"@A1", "A1"},   {"+A1", "A1"},      {"-A1", "-A1"}, {"-5", nullptr},
+        {"=A1", "A1"},   {"@A1", "A1"},    {"+A1", "A1"},    {"-A1", "-A1"}, {"-5", nullptr},
         {"+5", nullptr}, {"-5+3", "-5+3"}, {"--5", nullptr}, {"+", ""},      {"word", nullptr},
     };
     for (const auto &c : cases)

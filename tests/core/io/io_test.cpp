@@ -91,9 +91,14 @@ TEST_F(IOContextTest, NoErrorIsLostOrTakenForAWarning)
         const char *shown;
         bool error, warning;
     } const cases[] = {
-        {"", "", false, false},         {"u", "", true, false},         {"www", "(w1, w2, w3)", false, true},
-        {"wwe", "e3 (w1, w2)", true, true},  {"ew", "e1 (w2)", true, true},  {"ee", "e1", true, false},
-        {"ep", "p2 (e1)", true, false}, {"uwe", "e3 (w2)", true, true},
+        {"", "", false, false},
+        {"u", "", true, false},
+        {"www", "(w1, w2, w3)", false, true},
+        {"wwe", "e3 (w1, w2)", true, true},
+        {"ew", "e1 (w2)", true, true},
+        {"ee", "e1", true, false},
+        {"ep", "p2 (e1)", true, false},
+        {"uwe", "e3 (w2)", true, true},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.what);

@@ -11,7 +11,8 @@
 using Distribution = double (*)(const double *numbers, bool lower, bool log);
 
 // of<pnorm>: the function with its numbers in an array, so that one table holds them all. Densities ignore `lower`.
-template <auto function> double of(const double *numbers, bool lower, bool log)
+template <auto function>
+double of(const double *numbers, bool lower, bool log)
 {
     return [&]<class... Type>(double (*)(Type...)) {
         constexpr size_t flags = (std::is_same_v<Type, gboolean> + ...);

@@ -82,7 +82,8 @@ struct Plugins : testing::Test {
 } // namespace
 
 // What a call says that can fail: "" when it didn't.
-template <class Func, class... Args> static std::string failure(Func func, Args... args)
+template <class Func, class... Args>
+static std::string failure(Func func, Args... args)
 {
     OwnedError error;
     func(args..., &error);

@@ -59,7 +59,8 @@ TEST(CellRegions, KeepDatesInWorkbooksThatCountThemFromAnotherYear)
     const OwnedRegion copy(clipboard_copy_range(book.sheet(), &cells));
     const PasteTarget pt = {other.sheet(), cells, PASTE_ALL};
     const auto shown = [](const TestBook &wb) {
-        return cell_get_rendered_text(wb.cell("A1")) + " " + wb.value("B1") + " " + cell_get_rendered_text(wb.cell("C1"));
+        return cell_get_rendered_text(wb.cell("A1")) + " " + wb.value("B1") + " " +
+               cell_get_rendered_text(wb.cell("C1"));
     };
     const std::string before = shown(book);
     EXPECT_FALSE(clipboard_paste_region(copy.get(), &pt, QDL_CMD_CONTEXT(other.wbc)));

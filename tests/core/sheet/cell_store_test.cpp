@@ -123,9 +123,12 @@ TEST(Cell, TellsEmptyBlankAndZero)
         Value *value;
         bool empty, blank, zero, number;
     } cases[] = {
-        {value_new_empty(), true, true, false, false},         {value_new_string(""), false, true, false, false},
-        {value_new_float(1e-11), false, false, true, true},    {value_new_float(1e-10), false, false, false, true},
-        {value_new_float(-1e-10), false, false, false, true},  {value_new_bool(false), false, false, true, true},
+        {value_new_empty(), true, true, false, false},
+        {value_new_string(""), false, true, false, false},
+        {value_new_float(1e-11), false, false, true, true},
+        {value_new_float(1e-10), false, false, false, true},
+        {value_new_float(-1e-10), false, false, false, true},
+        {value_new_bool(false), false, false, true, true},
         {value_new_error_NA(nullptr), false, false, false, false},
     };
     for (const auto &c : cases) {

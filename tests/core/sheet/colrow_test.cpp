@@ -79,7 +79,8 @@ TEST(ColRow, PixelsFollowEveryChange)
         }
         EXPECT_EQ(sheet_colrow_get_distance_pixels(sheet, false, 0, SHEET_MAX_ROWS), sum) << after;
         EXPECT_EQ(sheet_colrow_get_distance_pixels(sheet, false, 300, 100) +
-                      sheet_colrow_get_distance_pixels(sheet, false, 100, 300), 0);
+                      sheet_colrow_get_distance_pixels(sheet, false, 100, 300),
+                  0);
     };
     check("nothing");
     sheet_row_set_size_pixels(sheet, 200, 50, true);

@@ -38,6 +38,7 @@ TEST(Filter, LeavesTheRowsThatPass)
         const char *cells; // below the header
         OwnedFilterCondition condition;
         const char *rows;
+        // clang-format off
     } const cases[] = {
         {"apple\nbanana\nAvocado\n\n7", text_is("a*"), "1 2 4"},
         {"apple\nbanana\nAvocado\n\n7", text_is("a*", FILTER_OP_NOT_EQUAL), "1 3 6"},
@@ -62,6 +63,7 @@ TEST(Filter, LeavesTheRowsThatPass)
         {"10\n20\n30\n50\nx", qdl_filter_condition_new_bucket(true, false, 25), "1 5"},
         {"10\n20\n30\n50\nx", qdl_filter_condition_new_bucket(false, false, 25), "1 2 3"},
     };
+    // clang-format on
     for (const auto &c : cases) {
         TestBook book((std::string("head\n") + c.cells).c_str());
         const int count = int(std::count(c.cells, c.cells + strlen(c.cells), '\n')) + 2;

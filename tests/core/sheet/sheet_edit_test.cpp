@@ -195,8 +195,9 @@ TEST(SheetEdit, ComesBackFromRandomEdits)
     std::mt19937 random(5);
     const auto upto = [&](int n) { return int(random() % n); };
     // References that aren't just cells nearby. They stand below what they read.
-    const char *const others[] = {"=SUM(B3:B65536)", "=SUM(A1:A65536)", "=SUM($C2:$IV4)", "=SUM(A6:IV6)",
-                                  "=SUM(A1:C9 B2:F20)", "=SUM(zone)", "=SUM(zone A2:F3)", "=E65536+IV2", "=zone"};
+    const char *const others[] = {"=SUM(B3:B65536)",  "=SUM(A1:A65536)",    "=SUM($C2:$IV4)",
+                                  "=SUM(A6:IV6)",     "=SUM(A1:C9 B2:F20)", "=SUM(zone)",
+                                  "=SUM(zone A2:F3)", "=E65536+IV2",        "=zone"};
     for (int round = 0; round < 40; ++round) {
         SCOPED_TRACE(round);
         TestBook book;

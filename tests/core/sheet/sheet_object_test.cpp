@@ -85,6 +85,7 @@ TEST(SheetObject, FollowsColumnsAndRows)
         bool is_cols, is_insert;
         int at, count;
         const char *result;
+        // clang-format off
     } cases[] = {
         {"B2:C3", true, true, 1, 1, "x:C2:D3"},
         {"B2:C3", true, true, 2, 1, "x:B2:C3"}, // inside it: it doesn't stretch
@@ -96,6 +97,7 @@ TEST(SheetObject, FollowsColumnsAndRows)
         {"IR1:IV1", true, false, 248, 5, ""},     // also where less follows than was deleted
         {"A1:D4", true, false, 2, 2, "x:A1:D4"},
     };
+    // clang-format on
     for (const auto &c : cases) {
         TestBook book;
         Sheet *sheet = book.sheet();

@@ -8,8 +8,9 @@ TEST(Sheet, QuotesItsNameWhereAFormulaNeedsIt)
 {
     const struct {
         const char *name, *quoted;
-    } cases[] = {{"Sheet1", "Sheet1"}, {"Q1", "Q1"},           {"1Q", "'1Q'"},   {"My Data", "'My Data'"},
-                 {"it's", "'it\\'s'"}, {"back\\", "'back\\\\'"}, {"Übung", "Übung"}};
+    } cases[] = {{"Sheet1", "Sheet1"},     {"Q1", "Q1"},         {"1Q", "'1Q'"},
+                 {"My Data", "'My Data'"}, {"it's", "'it\\'s'"}, {"back\\", "'back\\\\'"},
+                 {"Übung", "Übung"}};
     for (const auto &c : cases)
         EXPECT_EQ(sheet_name_quote(c.name), c.quoted);
 }

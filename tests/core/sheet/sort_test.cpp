@@ -7,7 +7,6 @@
 #include "core/style/sheet_style.h"
 #include "support/test_book.h"
 
-
 #include <gtest/gtest.h>
 
 static std::string column(const TestBook &book, int col, int rows)

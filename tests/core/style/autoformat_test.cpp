@@ -132,7 +132,8 @@ TEST(Autoformat, ReadsTheTemplatesOfTheProgramAndTheUser)
             names += ft->name + " ";
         }
     }
-    EXPECT_EQ(names, "Lists 2: Ledger Stripes General 1: Frame Margins Plain Slate Teal Totals Finance 1: Budget Statement ");
+    EXPECT_EQ(names,
+              "Lists 2: Ledger Stripes General 1: Frame Margins Plain Slate Teal Totals Finance 1: Budget Statement ");
     EXPECT_TRUE(cc->errors.empty());
 }
 

@@ -3,7 +3,6 @@
 #include "support/digits.h"
 #include "support/test_book.h"
 
-
 #include <gtest/gtest.h>
 
 #include <climits>
@@ -33,9 +32,9 @@ TEST(Dates, AreSerials)
         const QdlDateConventions *conv;
         GDate date;
     } const cases[] = {
-        {0, nullptr, date(1899, 12, 31)},  {1, nullptr, date(1900, 1, 1)},       {59, nullptr, date(1900, 2, 28)},
-        {61, nullptr, date(1900, 3, 1)},   {38353, nullptr, date(2005, 1, 1)},   {-693594, nullptr, date(1, 1, 1)},
-        {0, &from_1904, date(1904, 1, 1)}, {60, &from_1904, date(1904, 3, 1)},   {-1, &from_1904, date(1903, 12, 31)},
+        {0, nullptr, date(1899, 12, 31)},  {1, nullptr, date(1900, 1, 1)},     {59, nullptr, date(1900, 2, 28)},
+        {61, nullptr, date(1900, 3, 1)},   {38353, nullptr, date(2005, 1, 1)}, {-693594, nullptr, date(1, 1, 1)},
+        {0, &from_1904, date(1904, 1, 1)}, {60, &from_1904, date(1904, 3, 1)}, {-1, &from_1904, date(1903, 12, 31)},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(shown(c.date));
@@ -61,8 +60,8 @@ TEST(Dates, HaveATimeOfDay)
         double raw;
         int serial, seconds;
     } const cases[] = {
-        {38000.75, 38000, 64800}, {0.99999999, 1, 0},         {38000 + 45296 / 86400.0, 38000, 45296},
-        {-0.25, -1, 64800},       {1e300, INT_MAX, 0},      {NAN, INT_MIN, 0},
+        {38000.75, 38000, 64800}, {0.99999999, 1, 0},  {38000 + 45296 / 86400.0, 38000, 45296},
+        {-0.25, -1, 64800},       {1e300, INT_MAX, 0}, {NAN, INT_MIN, 0},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.raw);
@@ -137,7 +136,7 @@ TEST(Dates, LieInWeeks)
         GDate date;
         int sunday, monday, iso;
     } const cases[] = {
-        {date(2005, 1, 1), 0, 0, 53}, {date(2005, 1, 2), 1, 0, 53}, {date(2005, 1, 3), 1, 1, 1},
+        {date(2005, 1, 1), 0, 0, 53},    {date(2005, 1, 2), 1, 0, 53},     {date(2005, 1, 3), 1, 1, 1},
         {date(2003, 12, 29), 52, 52, 1}, {date(2004, 12, 31), 52, 52, 53},
     };
     for (const auto &c : cases) {

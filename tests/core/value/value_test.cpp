@@ -26,11 +26,11 @@ TEST(Value, ComparesAsAPersonExpects)
         const Value *a, *b;
         ValueCompareResult result;
     } cases[] = {
-        {five.get(), text5.get(), VALUE_COMPARE_LESS},       {yes.get(), five.get(), VALUE_COMPARE_GREATER},
-        {yes.get(), abc.get(), VALUE_COMPARE_GREATER},       {nullptr, none.get(), VALUE_COMPARE_EQUAL},
+        {five.get(), text5.get(), VALUE_COMPARE_LESS},        {yes.get(), five.get(), VALUE_COMPARE_GREATER},
+        {yes.get(), abc.get(), VALUE_COMPARE_GREATER},        {nullptr, none.get(), VALUE_COMPARE_EQUAL},
         {value_new_empty(), zero.get(), VALUE_COMPARE_EQUAL}, {abc.get(), ABC.get(), VALUE_COMPARE_EQUAL},
-        {na.get(), na2.get(), VALUE_COMPARE_MISMATCH},       {na.get(), na.get(), VALUE_COMPARE_EQUAL},
-        {int5.get(), five.get(), VALUE_COMPARE_EQUAL},       {five.get(), na.get(), VALUE_COMPARE_MISMATCH},
+        {na.get(), na2.get(), VALUE_COMPARE_MISMATCH},        {na.get(), na.get(), VALUE_COMPARE_EQUAL},
+        {int5.get(), five.get(), VALUE_COMPARE_EQUAL},        {five.get(), na.get(), VALUE_COMPARE_MISMATCH},
     };
     for (const auto &c : cases)
         EXPECT_EQ(value_compare(c.a, c.b, false), c.result) << text(c.a) << " with " << text(c.b);
@@ -75,6 +75,7 @@ TEST(Value, ReadsAsText)
     const struct {
         Value *value;
         const char *text;
+        // clang-format off
     } cases[] = {
         {value_new_float(0.1 + 0.2), "0.3"},
         {value_new_float(1e21), "1e+21"},
@@ -82,6 +83,7 @@ TEST(Value, ReadsAsText)
         {value_new_error(nullptr, "say \"no\""), "#\"say \\\"no\\\"\""},
         {value_new_error_DIV0(nullptr), "#DIV/0!"},
     };
+    // clang-format on
     for (const auto &c : cases)
         EXPECT_EQ(text(OwnedValue(c.value).get()), c.text);
 
@@ -107,8 +109,9 @@ TEST(Value, AnArrayKeepsItsElementsAsTheyWere)
     EXPECT_TRUE(value_equal(copy.get(), array.get()));
     EXPECT_EQ(value_hash(copy.get()), value_hash(array.get()));
 
-    const Value *elements[] = {value_area_get_x_y(copy.get(), 0, 0, nullptr), value_area_get_x_y(copy.get(), 1, 0, nullptr),
-                               value_area_get_x_y(copy.get(), 0, 1, nullptr), value_area_get_x_y(copy.get(), 1, 1, nullptr)};
+    const Value *elements[] = {
+        value_area_get_x_y(copy.get(), 0, 0, nullptr), value_area_get_x_y(copy.get(), 1, 0, nullptr),
+        value_area_get_x_y(copy.get(), 0, 1, nullptr), value_area_get_x_y(copy.get(), 1, 1, nullptr)};
     EXPECT_EQ(elements[0]->type, VALUE_FLOAT);
     EXPECT_EQ(elements[1]->fmt, date.get());
     EXPECT_EQ(text(elements[0]) + text(elements[1]) + text(elements[2]) + text(elements[3]), "1.530#N/A");
@@ -122,10 +125,18 @@ TEST(Value, IsReadFromItsFileText)
         ValueType type;
         const char *text, *result;
     } cases[] = {
-        {VALUE_INTEGER, "12", "12"},          {VALUE_INTEGER, "12x", "refused"}, {VALUE_INTEGER, "2147483648", "refused"},
-        {VALUE_FLOAT, "1.5", "1.5"},          {VALUE_FLOAT, "", "refused"},      {VALUE_FLOAT, "1e999", "refused"},
-        {VALUE_FLOAT, "1e-400", "0"},    {VALUE_BOOLEAN, "true", "TRUE"}, {VALUE_BOOLEAN, "yes", "refused"},
-        {VALUE_ERROR, "#DIV/0!", "#DIV/0!"},  {VALUE_ERROR, "odd", "#\"odd\""}, {VALUE_STRING, "12", "12"},
+        {VALUE_INTEGER, "12", "12"},
+        {VALUE_INTEGER, "12x", "refused"},
+        {VALUE_INTEGER, "2147483648", "refused"},
+        {VALUE_FLOAT, "1.5", "1.5"},
+        {VALUE_FLOAT, "", "refused"},
+        {VALUE_FLOAT, "1e999", "refused"},
+        {VALUE_FLOAT, "1e-400", "0"},
+        {VALUE_BOOLEAN, "true", "TRUE"},
+        {VALUE_BOOLEAN, "yes", "refused"},
+        {VALUE_ERROR, "#DIV/0!", "#DIV/0!"},
+        {VALUE_ERROR, "odd", "#\"odd\""},
+        {VALUE_STRING, "12", "12"},
         {VALUE_ERROR, "#\"o\\\"d\"", "#\"o\\\"d\""},
     };
     for (const auto &c : cases) {

@@ -64,7 +64,11 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
         {diary, {{{0, 0}, {0, 3}}, {{1, 0}, {1, 3}}}, line, 9, "B1 A2:A4 B2:B4 -"},
         {diary, {{{0, 1}, {0, 3}}}, line, 9, "- - A2:A4 -"},
         {levels, {{{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}}, line, 999, "- A1:B65536 C1:C65536 -"},
-        {"1 | 2\n3 | 4", {{{0, 0}, {1, 0}}, {{0, 0}, {1, SHEET_MAX_ROWS - 1}}}, {values}, 999, "- A1:B1; - A1:B1; - A2:B2"},
+        {"1 | 2\n3 | 4",
+         {{{0, 0}, {1, 0}}, {{0, 0}, {1, SHEET_MAX_ROWS - 1}}},
+         {values},
+         999,
+         "- A1:B1; - A1:B1; - A2:B2"},
         {"", {{{0, 0}, {0, 0}}}, line, 9, "- - A1 -"},
     };
     for (const auto &c : cases) {

@@ -30,9 +30,15 @@ static void select(const TestBook &book, const std::vector<const char *> &ranges
 
 TEST(Selection, WithoutIntersectionsNoCellLiesInTwoRanges)
 {
-    for (const auto &ranges : std::vector<std::vector<const char *>>{
-             {"A1:C3", "B2:D4"}, {"B2:D4", "A1:C3"}, {"C1:D9", "A3:H4"}, {"A3:H4", "C1:D9"}, {"B2:C3", "A1:D4"},
-             {"A1:D4", "B2:C3"}, {"A1:B2", "A1:B2"}, {"A1:D4", "A2:D3"}, {"A1:C5", "C1:E9", "B4:D6", "A2"}}) {
+    for (const auto &ranges : std::vector<std::vector<const char *>>{{"A1:C3", "B2:D4"},
+                                                                     {"B2:D4", "A1:C3"},
+                                                                     {"C1:D9", "A3:H4"},
+                                                                     {"A3:H4", "C1:D9"},
+                                                                     {"B2:C3", "A1:D4"},
+                                                                     {"A1:D4", "B2:C3"},
+                                                                     {"A1:B2", "A1:B2"},
+                                                                     {"A1:D4", "A2:D3"},
+                                                                     {"A1:C5", "C1:E9", "B4:D6", "A2"}}) {
         TestBook book;
         select(book, ranges);
         SheetView *sv = wb_view_cur_sheet_view(book.wbv);

@@ -13,9 +13,8 @@
 namespace
 {
 // A session manager that asks its first client to save itself before a logout, and writes down what it is told.
-class SessionManager
-{
-  public:
+class SessionManager {
+public:
     SessionManager()
     {
         int ends[2];
@@ -45,7 +44,7 @@ class SessionManager
         return fgets(text, sizeof text, in) ? std::string(text, strlen(text) - 1) : "";
     }
 
-  private:
+private:
     static inline FILE *out;
     pid_t process;
     FILE *in;

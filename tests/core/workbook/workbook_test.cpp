@@ -29,8 +29,8 @@ TEST(Workbook, TellsOfAllItsChangesOnce)
 {
     core_start();
     int notices = 0;
-    const gulong handler = g_signal_connect_swapped(qdl_app_get_app(), "window-list-changed",
-                                                    G_CALLBACK(+[](int *n) { ++*n; }), &notices);
+    const gulong handler =
+        g_signal_connect_swapped(qdl_app_get_app(), "window-list-changed", G_CALLBACK(+[](int *n) { ++*n; }), &notices);
     {
         TestBook one, two;
         workbook_set_uri(two.wb, "file:///tmp/two.quadrel");

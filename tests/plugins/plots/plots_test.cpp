@@ -108,7 +108,9 @@ TEST(BarPlot, LabelsStandBelowTheTicksWhenTheyHaveNoRoomBetween)
         c.add_type("Column", "Columns", {std::vector<double>(categories, 1)});
         c.draw(400, 300);
         const OvgViewAllocation area = {400, 300, 0, 0};
-        return ovg_axis_view_padding_request(ovg_view_find_child_view(c.renderer->view.get(), c.axis(OVG_AXIS_X)), &area).hb;
+        return ovg_axis_view_padding_request(ovg_view_find_child_view(c.renderer->view.get(), c.axis(OVG_AXIS_X)),
+                                             &area)
+            .hb;
     };
     EXPECT_DOUBLE_EQ(room(45) - room(9), 4); // the length of a tick
 }
@@ -204,7 +206,8 @@ TEST(XYPlot, HasTextsForCategories)
 
     // Lines over columns share their categories, whatever X values they have themselves.
     PlotChart both;
-    OvgPlot *columns = both.add_type("Column", "Columns", {{1, 2, 3}}), *lines = both.add_type("XY", "Lines", {{3, 2, 1}});
+    OvgPlot *columns = both.add_type("Column", "Columns", {{1, 2, 3}}),
+            *lines = both.add_type("XY", "Lines", {{3, 2, 1}});
     ovg_series_set_dim(columns->series[0], 0, ov_data_vector_str_new(months, 3));
     static const double days[] = {45292, 45323, 45352};
     for (const bool has_places : {false, true}) {

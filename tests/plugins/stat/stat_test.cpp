@@ -15,9 +15,8 @@
 
 namespace
 {
-class Statistics : public StatisticsTest
-{
-  protected:
+class Statistics : public StatisticsTest {
+protected:
     static void SetUpTestSuite()
     {
         StatisticsTest::SetUpTestSuite();
