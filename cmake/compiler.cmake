@@ -6,6 +6,8 @@ add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initi
 add_compile_options("$<$<CONFIG:Release>:-Wno-restrict;-Wno-stringop-overflow;-Wno-array-bounds;-Wno-maybe-uninitialized>")
 add_compile_definitions(GDK_VERSION_MIN_REQUIRED=GDK_VERSION_3_8 GLIB_VERSION_MIN_REQUIRED=GLIB_VERSION_2_40
     GETTEXT_PACKAGE="quadrel" QUADREL_REPORT_ADDRESS="${QUADREL_REPORT_ADDRESS}")
+# On 32 bits, too, files are of any size and date, and their numbers have 64 bits.
+add_compile_definitions(_FILE_OFFSET_BITS=64 _TIME_BITS=64)
 
 if(QUADREL_TESTS)
     add_compile_options(-Werror -fsanitize=address,undefined -fno-sanitize-recover=all -fno-sanitize=vptr)
@@ -14,8 +16,9 @@ if(QUADREL_TESTS)
     add_compile_definitions(QUADREL_PLAIN_POOLS)
 endif()
 
-find_program(MOLD mold)
-if(MOLD)
+include(CheckLinkerFlag)
+check_linker_flag(CXX -fuse-ld=mold HAS_MOLD) # not every cross compiler can call it
+if(HAS_MOLD)
     add_link_options(-fuse-ld=mold)
 endif()
 
