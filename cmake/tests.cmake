@@ -51,6 +51,7 @@ function(quadrel_tests folder)
     endif()
     target_link_libraries(${name} PRIVATE test_support ${arg_LIBRARIES})
     target_precompile_headers(${name} REUSE_FROM test_support)
+    target_compile_options(${name} PRIVATE -Wno-unused-result) # tests look at what came of it
     string(REPLACE "tests/" "" prefix ${folder})
     gtest_discover_tests(${name} TEST_PREFIX ${prefix}/ DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
         PROPERTIES TIMEOUT 300)

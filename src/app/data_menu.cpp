@@ -1,7 +1,7 @@
 #include "app/actions.h"
 
 #include "core/command/cmd_colrow.h"
-#include "core/command/cmd_data.h"
+#include "core/command/cmd_sort.h"
 #include "core/command/text_to_columns.h"
 #include "core/file/text_format.h"
 #include "core/formula/range_text.h"
@@ -30,7 +30,7 @@ static void sort_rows(WorkbookControlGUI *wbcg, bool descending)
         data.clauses.push_back({i, descending, qdl_app_prefs->sort_default_by_case});
     if (range_has_header(data.sheet, &data.range, true, false))
         ++data.range.start.row;
-    cmd_sort(wbcg, std::move(data));
+    (void)cmd_sort(wbcg, std::move(data));
 }
 
 // ---- Filters. Adding and removing them isn't undone.
@@ -88,14 +88,15 @@ static void show_detail(WorkbookControlGUI *wbcg, bool show)
         if (sheet_colrow_can_group(wbcg_cur_sheet(wbcg), r, is_cols))
             qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbcg), name, _("can only be performed on an existing group"));
         else
-            cmd_selection_colrow_hide(wbcg, is_cols, show);
+            (void)cmd_selection_colrow_hide(wbcg, is_cols, show);
     });
 }
 
 static void group(WorkbookControlGUI *wbcg, bool group)
 {
-    act_on_outline(wbcg, group ? _("Group") : _("Ungroup"),
-                   [group](WorkbookControlGUI *wbcg, bool is_cols) { cmd_selection_group(wbcg, is_cols, group); });
+    act_on_outline(wbcg, group ? _("Group") : _("Ungroup"), [group](WorkbookControlGUI *wbcg, bool is_cols) {
+        (void)cmd_selection_group(wbcg, is_cols, group);
+    });
 }
 
 ActionTable data_actions()

@@ -3,7 +3,7 @@
 #include "core/base/text.h"
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_colrow.h"
-#include "core/command/cmd_data.h"
+#include "core/command/cmd_replace.h"
 #include "core/command/cmd_fill.h"
 #include "core/command/cmd_object.h"
 #include "core/command/cmd_sheet.h"
@@ -62,13 +62,13 @@ static void paste(WorkbookControlGUI *wbcg)
 static void delete_rows(WorkbookControlGUI *wbcg)
 {
     if (const Range *r = first_selected_range(wbcg, _("Delete")))
-        cmd_delete_rows(wbcg, wbcg_cur_sheet(wbcg), r->start.row, range_height(r));
+        (void)cmd_delete_rows(wbcg, wbcg_cur_sheet(wbcg), r->start.row, range_height(r));
 }
 
 static void delete_columns(WorkbookControlGUI *wbcg)
 {
     if (const Range *r = first_selected_range(wbcg, _("Delete")))
-        cmd_delete_cols(wbcg, wbcg_cur_sheet(wbcg), r->start.col, range_width(r));
+        (void)cmd_delete_cols(wbcg, wbcg_cur_sheet(wbcg), r->start.col, range_width(r));
 }
 
 // Where merged regions begin in the range, it reaches to their ends.
@@ -99,8 +99,8 @@ static void autofill(WorkbookControlGUI *wbcg)
         base.end.row = end.row; // to the right
     else
         base.end.col = end.col;
-    cmd_autofill(wbcg, sheet, false, base.start.col, base.start.row, range_width(&base), range_height(&base), end.col,
-                 end.row, false);
+    (void)cmd_autofill(wbcg, sheet, false, base.start.col, base.start.row, range_width(&base), range_height(&base),
+                       end.col, end.row, false);
 }
 
 // ---- Sheets
@@ -151,7 +151,7 @@ static void run_replace(WorkbookControlGUI *wbcg, SearchReplace &request)
     request.query_func = [wbcg, &request](const SearchReplaceQuestion &question) {
         return ask_about_replacement(wbcg, request, question);
     };
-    cmd_search_replace(wbcg, wbcg_cur_sheet(wbcg), request);
+    (void)cmd_search_replace(wbcg, wbcg_cur_sheet(wbcg), request);
 }
 
 // ---- Repeat
@@ -174,7 +174,7 @@ static void select_related(WorkbookControlGUI *wbcg)
 template <auto flags>
 static void clear(WorkbookControlGUI *wbcg)
 {
-    cmd_selection_clear(wbcg, flags);
+    (void)cmd_selection_clear(wbcg, flags);
 }
 
 ActionTable edit_actions()
@@ -226,9 +226,9 @@ ActionTable edit_actions()
             {"EditFillSeries", nullptr, N_("_Series..."), nullptr,
              N_("Fill with numbers or dates that go on step by step"), dialog_fill_series},
             {"CopyDown", nullptr, "", "<control>D", nullptr,
-             [](WorkbookControlGUI *wbcg) { cmd_copyrel(wbcg, 0, -1, _("Copy down")); }},
+             [](WorkbookControlGUI *wbcg) { (void)cmd_copyrel(wbcg, 0, -1, _("Copy down")); }},
             {"CopyRight", nullptr, "", "<control>R", nullptr,
-             [](WorkbookControlGUI *wbcg) { cmd_copyrel(wbcg, -1, 0, _("Copy right")); }},
+             [](WorkbookControlGUI *wbcg) { (void)cmd_copyrel(wbcg, -1, 0, _("Copy right")); }},
 
             {"SheetReorder", nullptr, N_("_Manage Sheets..."), nullptr,
              N_("Order, rename, colour and protect the sheets"), dialog_sheet_order},
@@ -237,7 +237,7 @@ ActionTable edit_actions()
             {"InsertSheetAtEnd", nullptr, N_("_Append"), nullptr, N_("Add a sheet after the last one"),
              wbcg_append_sheet},
             {"EditDuplicateSheet", nullptr, N_("_Duplicate"), nullptr, N_("Copy this sheet"),
-             [](WorkbookControlGUI *wbcg) { cmd_clone_sheet(wbcg, wbcg_cur_sheet(wbcg)); }},
+             [](WorkbookControlGUI *wbcg) { (void)cmd_clone_sheet(wbcg, wbcg_cur_sheet(wbcg)); }},
             {"SheetRemove", nullptr, N_("_Remove"), nullptr, N_("Remove this sheet with all that is on it"),
              remove_sheet},
             {"SheetChangeName", nullptr, N_("Re_name"), nullptr, N_("Change the name of this sheet"), rename_sheet},

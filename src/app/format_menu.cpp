@@ -23,13 +23,13 @@ static const QdlStyle *current_style(const WorkbookControlGUI *wbcg)
 template <bool is_cols>
 static void fit(WorkbookControlGUI *wbcg)
 {
-    workbook_cmd_resize_selected_colrow(wbcg, wbcg_cur_sheet(wbcg), is_cols, -1);
+    (void)workbook_cmd_resize_selected_colrow(wbcg, wbcg_cur_sheet(wbcg), is_cols, -1);
 }
 
 template <bool is_cols, bool visible>
 static void show(WorkbookControlGUI *wbcg)
 {
-    cmd_selection_colrow_hide(wbcg, is_cols, visible);
+    (void)cmd_selection_colrow_hide(wbcg, is_cols, visible);
 }
 
 // ---- Merged cells
@@ -37,12 +37,13 @@ static void show(WorkbookControlGUI *wbcg)
 template <bool center>
 static void merge(WorkbookControlGUI *wbcg)
 {
-    cmd_merge_cells(wbcg, wbcg_cur_sheet(wbcg), selection_get_ranges(wb_control_cur_sheet_view(wbcg), false), center);
+    (void)cmd_merge_cells(wbcg, wbcg_cur_sheet(wbcg), selection_get_ranges(wb_control_cur_sheet_view(wbcg), false),
+                          center);
 }
 
 static void unmerge(WorkbookControlGUI *wbcg)
 {
-    cmd_unmerge_cells(wbcg, wbcg_cur_sheet(wbcg), selection_get_ranges(wb_control_cur_sheet_view(wbcg), false));
+    (void)cmd_unmerge_cells(wbcg, wbcg_cur_sheet(wbcg), selection_get_ranges(wb_control_cur_sheet_view(wbcg), false));
 }
 
 // ---- Alignment
@@ -53,7 +54,7 @@ void wbcg_set_selection_halign(WorkbookControlGUI *wbcg, StyleHAlignFlags align)
         return;
     QdlStyle *style = mstyle_new();
     mstyle_set_align_h(style, mstyle_get_align_h(current_style(wbcg)) == align ? HALIGN_GENERAL : align);
-    cmd_selection_format(wbcg, style, nullptr, _("Set Horizontal Alignment"));
+    (void)cmd_selection_format(wbcg, style, nullptr, _("Set Horizontal Alignment"));
 }
 
 void wbcg_set_selection_valign(WorkbookControlGUI *wbcg, StyleVAlignFlags align)
@@ -67,7 +68,7 @@ void wbcg_set_selection_valign(WorkbookControlGUI *wbcg, StyleVAlignFlags align)
     }
     QdlStyle *style = mstyle_new();
     mstyle_set_align_v(style, align);
-    cmd_selection_format(wbcg, style, nullptr, _("Set Vertical Alignment"));
+    (void)cmd_selection_format(wbcg, style, nullptr, _("Set Vertical Alignment"));
 }
 
 template <auto align>
@@ -88,7 +89,7 @@ static void set_font(WorkbookControlGUI *wbcg, PangoAttribute *attribute, QdlSty
         wbcg_edit_add_markup(wbcg, attribute);
     } else {
         pango_attribute_destroy(attribute);
-        cmd_selection_format(wbcg, style, nullptr, _("Set Font Style"));
+        (void)cmd_selection_format(wbcg, style, nullptr, _("Set Font Style"));
     }
 }
 
@@ -134,7 +135,7 @@ static void set_format(WorkbookControlGUI *wbcg, FormatFamily family, size_t whi
 {
     QdlStyle *style = mstyle_new();
     mstyle_set_format_text(style, cell_formats(family)[which].c_str());
-    cmd_selection_format(wbcg, style, nullptr, command_name);
+    (void)cmd_selection_format(wbcg, style, nullptr, command_name);
 }
 
 static void modify_format(WorkbookControlGUI *wbcg, StyleFormat *(*modify)(const StyleFormat *),
@@ -145,7 +146,7 @@ static void modify_format(WorkbookControlGUI *wbcg, StyleFormat *(*modify)(const
         return;
     QdlStyle *style = mstyle_new();
     mstyle_set_format(style, format.get());
-    cmd_selection_format(wbcg, style, nullptr, command_name);
+    (void)cmd_selection_format(wbcg, style, nullptr, command_name);
 }
 
 // ---- Borders and indentation
@@ -155,7 +156,7 @@ static void set_outer_borders(WorkbookControlGUI *wbcg, StyleBorderType type, co
     StyleBorder *borders[STYLE_BORDER_EDGE_MAX] = {};
     for (const auto edge : {STYLE_BORDER_TOP, STYLE_BORDER_BOTTOM, STYLE_BORDER_LEFT, STYLE_BORDER_RIGHT})
         borders[edge] = style_border_fetch(type, style_color_black(), style_border_get_orientation(edge));
-    cmd_selection_format(wbcg, nullptr, borders, command_name);
+    (void)cmd_selection_format(wbcg, nullptr, borders, command_name);
 }
 
 static void increase_indent(WorkbookControlGUI *wbcg)
@@ -168,7 +169,7 @@ static void increase_indent(WorkbookControlGUI *wbcg)
     mstyle_set_indent(style, indent + 1);
     if (mstyle_get_align_h(current_style(wbcg)) != HALIGN_LEFT)
         mstyle_set_align_h(style, HALIGN_LEFT);
-    cmd_selection_format(wbcg, style, nullptr, _("Increase Indent"));
+    (void)cmd_selection_format(wbcg, style, nullptr, _("Increase Indent"));
 }
 
 static void decrease_indent(WorkbookControlGUI *wbcg)
@@ -178,7 +179,7 @@ static void decrease_indent(WorkbookControlGUI *wbcg)
         return;
     QdlStyle *style = mstyle_new();
     mstyle_set_indent(style, indent - 1);
-    cmd_selection_format(wbcg, style, nullptr, _("Decrease Indent"));
+    (void)cmd_selection_format(wbcg, style, nullptr, _("Decrease Indent"));
 }
 
 ActionTable format_actions()

@@ -24,13 +24,13 @@
 static void insert_columns(WorkbookControlGUI *wbcg)
 {
     if (const Range *r = first_selected_range(wbcg, _("Insert columns")))
-        cmd_insert_cols(wbcg, wbcg_cur_sheet(wbcg), r->start.col, range_width(r));
+        (void)cmd_insert_cols(wbcg, wbcg_cur_sheet(wbcg), r->start.col, range_width(r));
 }
 
 static void insert_rows(WorkbookControlGUI *wbcg)
 {
     if (const Range *r = first_selected_range(wbcg, _("Insert rows")))
-        cmd_insert_rows(wbcg, wbcg_cur_sheet(wbcg), r->start.row, range_height(r));
+        (void)cmd_insert_rows(wbcg, wbcg_cur_sheet(wbcg), r->start.row, range_height(r));
 }
 
 // ---- Now, as a text in the edit line that can still be changed

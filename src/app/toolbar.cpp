@@ -49,7 +49,7 @@ static void follow_undo(GtkAction *undo, GParamSpec *, GtkAction *repeat)
 
 static void format_selection(WorkbookControlGUI *wbcg, QdlStyle *style, const char *command_name)
 {
-    cmd_selection_format(wbcg, style, nullptr, command_name);
+    (void)cmd_selection_format(wbcg, style, nullptr, command_name);
 }
 
 static void choose_font_color(GtkAction *action, WorkbookControlGUI *wbcg)
@@ -128,7 +128,7 @@ static void choose_zoom(GtkAction *action, WorkbookControlGUI *wbcg)
     if (end == text || errno == ERANGE || percentage != int(percentage))
         wb_control_zoom_feedback(wbcg);
     else
-        cmd_zoom(wbcg, {sheet}, percentage / 100.0);
+        (void)cmd_zoom(wbcg, {sheet}, percentage / 100.0);
 }
 
 // ---- Borders and alignments
@@ -199,7 +199,7 @@ static void choose_borders(GtkAction *action, WorkbookControlGUI *wbcg)
         g_warning("Unknown border preset selected (%d)", preset);
         return;
     }
-    cmd_selection_format(wbcg, nullptr, borders, _("Set Borders"));
+    (void)cmd_selection_format(wbcg, nullptr, borders, _("Set Borders"));
 }
 
 static void choose_halign(GtkAction *action, WorkbookControlGUI *wbcg)

@@ -185,7 +185,7 @@ void AutoformatDialog::accept()
     WorkbookControlGUI *window = wbcg;
     close();
     if (chosen)
-        cmd_selection_autoformat(window, chosen);
+        (void)cmd_selection_autoformat(window, chosen);
 }
 
 void AutoformatDialog::make_previews()

@@ -19,7 +19,8 @@ struct CommentDialog : WindowDialog {
 
 void CommentDialog::accept()
 {
-    if (cmd_set_comment(wbcg, sheet, &pos, quadrel_textview_get_text(GTK_TEXT_VIEW(widget("textview"))).c_str()))
+    if (refused(
+            cmd_set_comment(wbcg, sheet, &pos, quadrel_textview_get_text(GTK_TEXT_VIEW(widget("textview"))).c_str())))
         return; // it stays open, with its text
     close();
 }

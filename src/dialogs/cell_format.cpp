@@ -176,7 +176,8 @@ static bool apply(CellFormatState *state)
         return false;
     if (!state->protection.is_protected) // which frees the cells for the new format
         fmt_dialog_apply_protection(state);
-    if (cmd_selection_format(state->wbcg, mstyle_ref(state->result.get()), fmt_dialog_borders(state).data(), nullptr))
+    if (refused(cmd_selection_format(state->wbcg, mstyle_ref(state->result.get()), fmt_dialog_borders(state).data(),
+                                     nullptr)))
         return false;
     fmt_dialog_apply_protection(state);
     state->result.reset(mstyle_new());

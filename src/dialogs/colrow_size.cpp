@@ -99,9 +99,9 @@ void SizeDialog::apply()
     gtk_spin_button_update(spin());
     const double points = gtk_spin_button_get_value(spin());
     if (is_default_size)
-        cmd_colrow_std_size(wbcg, sheet, is_cols, points);
+        (void)cmd_colrow_std_size(wbcg, sheet, is_cols, points);
     else
-        workbook_cmd_resize_selected_colrow(
+        (void)workbook_cmd_resize_selected_colrow(
             wbcg, sheet, is_cols,
             is_active("default_check")
                 ? 0

@@ -156,7 +156,7 @@ void HyperlinkDialog::accept()
     if (nothing_to_do)
         mstyle_unref(style);
     else
-        cmd_selection_format(window, style, nullptr, name);
+        (void)cmd_selection_format(window, style, nullptr, name);
 }
 
 void dialog_hyperlink(WorkbookControlGUI *wbcg, SheetControl *sc)

@@ -15,8 +15,8 @@ namespace
 struct Twin {
     const char *command_name;
     WindowDialogKind dialog;
-    bool (*change_cols)(WorkbookControl *wbc, Sheet *sheet, int start, int count);
-    bool (*change_rows)(WorkbookControl *wbc, Sheet *sheet, int start, int count);
+    Outcome (*change_cols)(WorkbookControl *wbc, Sheet *sheet, int start, int count);
+    Outcome (*change_rows)(WorkbookControl *wbc, Sheet *sheet, int start, int count);
     bool deletes;
 };
 
@@ -49,11 +49,11 @@ static void shift(WorkbookControlGUI *wbcg, Sheet *sheet, const Range &block, bo
     if (across ? end.col == SHEET_MAX_COLS - 1 : end.row == SHEET_MAX_ROWS - 1) {
         wb_view_sheet_focus(wbcg->wb_view, sheet);
         select_range(wbcg, sheet, block);
-        cmd_selection_clear(wbcg, CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS);
+        (void)cmd_selection_clear(wbcg, CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS);
     } else if (across) {
-        cmd_shift_rows(wbcg, sheet, deletes ? end.col + 1 : start.col, start.row, end.row, by);
+        (void)cmd_shift_rows(wbcg, sheet, deletes ? end.col + 1 : start.col, start.row, end.row, by);
     } else {
-        cmd_shift_cols(wbcg, sheet, start.col, end.col, deletes ? end.row + 1 : start.row, by);
+        (void)cmd_shift_cols(wbcg, sheet, start.col, end.col, deletes ? end.row + 1 : start.row, by);
     }
 }
 
@@ -73,10 +73,10 @@ void InsertDeleteDialog::accept()
         shift(window, sheet, block, false, twin.deletes);
         break;
     case 2:
-        twin.change_rows(window, sheet, block.start.row, range_height(&block));
+        (void)twin.change_rows(window, sheet, block.start.row, range_height(&block));
         break;
     default:
-        twin.change_cols(window, sheet, block.start.col, range_width(&block));
+        (void)twin.change_cols(window, sheet, block.start.col, range_width(&block));
     }
 }
 
@@ -88,11 +88,11 @@ static void open(WorkbookControlGUI *wbcg, const Twin &twin)
     if (!range)
         return;
     if (range_is_full(range, false)) {
-        twin.change_cols(wbcg, sv_sheet(sv), range->start.col, range_width(range));
+        (void)twin.change_cols(wbcg, sv_sheet(sv), range->start.col, range_width(range));
         return;
     }
     if (range_is_full(range, true)) {
-        twin.change_rows(wbcg, sv_sheet(sv), range->start.row, range_height(range));
+        (void)twin.change_rows(wbcg, sv_sheet(sv), range->start.row, range_height(range));
         return;
     }
     auto *dialog = window_dialog_new<InsertDeleteDialog>(wbcg, twin.dialog);

@@ -1,7 +1,7 @@
 // Fills copies of a template: each row of the data makes a sheet like the merge zone, with its values in the fields.
 
 #include "core/base/text.h"
-#include "core/command/cmd_data.h"
+#include "core/command/cmd_fill_template.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/sheet_view.h"
@@ -173,7 +173,7 @@ void MergeDialog::merge()
             set_area(range, sheet, {start, {start.col, start.row + shortest - 1}});
         }
     }
-    if (!cmd_merge_data(wbcg, sheet, std::move(zone_range), std::move(field_ranges), std::move(data_ranges)))
+    if (!refused(cmd_merge_data(wbcg, sheet, std::move(zone_range), std::move(field_ranges), std::move(data_ranges))))
         close();
 }
 

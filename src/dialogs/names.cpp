@@ -119,7 +119,7 @@ void NamesDialog::scope_changed()
 {
     if (updating || !current || is_lost(current))
         return;
-    if (cmd_rescope_name(wbcg, current, is_active("sheet_scope") ? sheet : nullptr)) { // it said why
+    if (refused(cmd_rescope_name(wbcg, current, is_active("sheet_scope") ? sheet : nullptr))) { // it said why
         updating = true;
         set_active(current->pos.sheet ? "sheet_scope" : "workbook_scope", true);
         updating = false;
@@ -151,7 +151,7 @@ bool NamesDialog::store()
     ParsePos scope = pp;
     if (is_active("workbook_scope"))
         scope.sheet = nullptr;
-    if (cmd_define_name(wbcg, name.c_str(), &scope, expr.release()))
+    if (refused(cmd_define_name(wbcg, name.c_str(), &scope, expr.release())))
         return false;
     fill();
     gtk_widget_grab_focus(widget("name"));
@@ -174,7 +174,7 @@ void NamesDialog::accept()
 void NamesDialog::remove()
 {
     wbcg_set_entry(wbcg, nullptr);
-    if (current && !is_lost(current) && !cmd_remove_name(wbcg, current))
+    if (current && !is_lost(current) && !refused(cmd_remove_name(wbcg, current)))
         fill();
 }
 

@@ -52,7 +52,7 @@ void ObjectStyleDialog::show_text()
 
 void ObjectStyleDialog::accept()
 {
-    if (!cmd_object_format(wbcg, so.get(), G_OBJECT(orig_style.get()), orig_text.get()))
+    if (!refused(cmd_object_format(wbcg, so.get(), G_OBJECT(orig_style.get()), orig_text.get())))
         orig_style = {};
     close();
 }

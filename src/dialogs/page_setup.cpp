@@ -328,7 +328,7 @@ bool PageSetupDialog::apply()
     if (is_active("is_default_check"))
         print_info_save(&pi);
     qdl_gconf_set_all_sheets(all);
-    cmd_print_setup(wbcg, target, &pi);
+    (void)cmd_print_setup(wbcg, target, &pi);
     return true;
 }
 

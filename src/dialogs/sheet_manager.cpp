@@ -300,7 +300,7 @@ void SheetManager::accept()
     sheet_added.block();
     sheet_deleted.block();
     wbcg_edit_detach_guru(wbcg);
-    if (!sheet_reorganisation_is_empty(change) && cmd_reorganize_sheets(wbcg, std::move(change))) {
+    if (!sheet_reorganisation_is_empty(change) && refused(cmd_reorganize_sheets(wbcg, std::move(change)))) {
         wbcg_edit_attach_guru(wbcg, dialog);
         order_changed.unblock();
         sheet_added.unblock();

@@ -50,7 +50,7 @@ bool SummaryDialog::apply()
     for (const char *item : items)
         if (const std::string now = text_of(item); now != summary_item_as_text_by_name(item, summary))
             changes.push_back(summary_item_new_string(item, now.c_str()));
-    return !changes.empty() && cmd_change_summary(wbcg, std::move(changes));
+    return !changes.empty() && refused(cmd_change_summary(wbcg, std::move(changes)));
 }
 
 void SummaryDialog::accept()

@@ -57,7 +57,7 @@ void ZoomDialog::accept()
 {
     gtk_spin_button_update(percent());
     if (const std::vector<Sheet *> sheets = chosen_sheets(); !sheets.empty())
-        cmd_zoom(wbcg, sheets, gtk_spin_button_get_value(percent()) / 100);
+        (void)cmd_zoom(wbcg, sheets, gtk_spin_button_get_value(percent()) / 100);
     close();
 }
 

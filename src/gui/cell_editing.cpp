@@ -516,8 +516,8 @@ static bool store(WorkbookControlGUI *wbcg, SheetView *sv, EditResult result, bo
     const CellPos pos = wbcg->edit_line.pos;
     Sheet *sheet = sv->sheet;
     const bool failed = result == WBC_EDIT_ACCEPT
-                            ? cmd_set_text(wbcg, sheet, &pos, text.c_str(), wbcg->edit_line.user_markup.get())
-                            : cmd_area_set_text(wbcg, sv, text.c_str(), result == WBC_EDIT_ACCEPT_ARRAY);
+                            ? refused(cmd_set_text(wbcg, sheet, &pos, text.c_str(), wbcg->edit_line.user_markup.get()))
+                            : refused(cmd_area_set_text(wbcg, sv, text.c_str(), result == WBC_EDIT_ACCEPT_ARRAY));
     if (failed)
         return true;
     const ValidationStatus status =

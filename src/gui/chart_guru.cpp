@@ -140,7 +140,7 @@ void chart_guru_init()
             WORKBOOK_CONTROL_GUI(sc->wbc), before,
             [wbc = sc->wbc, object = Ref<SheetObject>::share(so), old = Ref<OvgGraph>::share(before)](OvgGraph *graph) {
                 if (object->sheet) // it may have been deleted meanwhile
-                    cmd_so_graph_config(wbc, object.get(), G_OBJECT(graph), G_OBJECT(old.get()));
+                    (void)cmd_so_graph_config(wbc, object.get(), G_OBJECT(graph), G_OBJECT(old.get()));
             });
     };
 }

@@ -112,7 +112,7 @@ static void remove_links(WorkbookControlGUI *wbcg)
 {
     QdlStyle *style = mstyle_new();
     mstyle_set_hlink(style, nullptr);
-    cmd_selection_format(wbcg, style, nullptr, _("Remove Hyperlink"));
+    (void)cmd_selection_format(wbcg, style, nullptr, _("Remove Hyperlink"));
 }
 
 static void run_action(SheetControlGUI *scg, int action)
@@ -140,7 +140,7 @@ static void run_action(SheetControlGUI *scg, int action)
         window_dialogs.delete_cells(wbcg);
         break;
     case MENU_CLEAR_CONTENTS:
-        cmd_selection_clear(wbcg, CLEAR_VALUES);
+        (void)cmd_selection_clear(wbcg, CLEAR_VALUES);
         break;
     case MENU_FORMAT_CELL:
         window_dialogs.cell_format(wbcg, -1);
@@ -150,14 +150,14 @@ static void run_action(SheetControlGUI *scg, int action)
         break;
     case MENU_COLUMN_HIDE:
     case MENU_COLUMN_UNHIDE:
-        cmd_selection_colrow_hide(wbcg, true, action == MENU_COLUMN_UNHIDE);
+        (void)cmd_selection_colrow_hide(wbcg, true, action == MENU_COLUMN_UNHIDE);
         break;
     case MENU_ROW_HEIGHT:
         window_dialogs.row_height(wbcg, false);
         break;
     case MENU_ROW_HIDE:
     case MENU_ROW_UNHIDE:
-        cmd_selection_colrow_hide(wbcg, false, action == MENU_ROW_UNHIDE);
+        (void)cmd_selection_colrow_hide(wbcg, false, action == MENU_ROW_UNHIDE);
         break;
     case MENU_COMMENT_EDIT:
         window_dialogs.cell_comment(wbcg, scg->sheet, &scg->view->edit_pos);
@@ -288,7 +288,7 @@ void scg_comment_unselect(SheetControlGUI *scg, QdlComment *cc)
 void scg_colrow_size_set(SheetControlGUI *scg, bool is_cols, int index, int new_size_pixels)
 {
     if (sv_is_full_colrow_selected(scg->view, is_cols, index))
-        workbook_cmd_resize_selected_colrow(scg->wbc, scg->sheet, is_cols, new_size_pixels);
+        (void)workbook_cmd_resize_selected_colrow(scg->wbc, scg->sheet, is_cols, new_size_pixels);
     else
-        cmd_resize_colrow(scg->wbc, scg->sheet, is_cols, {{index, index}}, new_size_pixels);
+        (void)cmd_resize_colrow(scg->wbc, scg->sheet, is_cols, {{index, index}}, new_size_pixels);
 }

@@ -291,8 +291,8 @@ static void fill_along_neighbours(ItemCursor *ic, bool down)
     if (sheet_is_region_empty(sheet, &r))
         return;
     if (const auto target = fill_target(sheet, r, down))
-        cmd_autofill(ic->scg->wbc, ic->scg->sheet, false, r.start.col, r.start.row, width_of(r), height_of(r),
-                     down ? r.end.col : *target, down ? *target : r.end.row, false);
+        (void)cmd_autofill(ic->scg->wbc, ic->scg->sheet, false, r.start.col, r.start.row, width_of(r), height_of(r),
+                           down ? r.end.col : *target, down ? *target : r.end.row, false);
 }
 
 static void follow(ItemCursor *ic, const Range &bound, int col, int row)
@@ -337,8 +337,8 @@ static void fill_dropped(ItemCursor *ic, const GdkEventButton *event)
     const bool count_on = event->state & GDK_CONTROL_MASK;
     scg_special_cursor_stop(scg);
     if (!range_equal(&bound, &source))
-        cmd_autofill(scg->wbc, scg->sheet, count_on, bound.start.col, bound.start.row, width_of(source),
-                     height_of(source), bound.end.col, bound.end.row, inverse);
+        (void)cmd_autofill(scg->wbc, scg->sheet, count_on, bound.start.col, bound.start.row, width_of(source),
+                           height_of(source), bound.end.col, bound.end.row, inverse);
 }
 
 // ---- Moving and copying

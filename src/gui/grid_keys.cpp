@@ -122,7 +122,7 @@ static bool object_key(SheetControlGUI *scg, guint key, unsigned state)
         if (objects.empty())
             scg_mode_edit(scg);
         else
-            cmd_objects_delete(scg->wbc, objects, nullptr);
+            (void)cmd_objects_delete(scg->wbc, objects, nullptr);
         return true;
     }
     case GDK_KEY_Tab:
@@ -314,7 +314,7 @@ SheetKey::Answer SheetKey::clear()
         scg_mode_edit(scg);
         sv_selection_cut(scg->view, wbcg);
     } else {
-        cmd_selection_clear(wbcg, CLEAR_VALUES);
+        (void)cmd_selection_clear(wbcg, CLEAR_VALUES);
     }
     return HANDLED;
 }

@@ -353,9 +353,9 @@ void scg_objects_drag_commit(SheetControlGUI *scg, int drag_type, bool created)
         });
     }
     const bool whole = drag_type == DRAG_WHOLE_OBJECT;
-    cmd_objects_move(scg->wbc, objects, std::move(anchors), created,
-                     created ? (whole ? _("Duplicate Object") : _("Insert Object"))
-                             : (whole ? _("Move Object") : _("Resize Object")));
+    (void)cmd_objects_move(scg->wbc, objects, std::move(anchors), created,
+                           created ? (whole ? _("Duplicate Object") : _("Insert Object"))
+                                   : (whole ? _("Move Object") : _("Resize Object")));
 }
 
 void scg_objects_nudge(SheetControlGUI *scg, int drag_type, int dx, int dy, bool symmetric)
@@ -410,7 +410,7 @@ static void drag_duplicate(QdlPane *pane, guint32 time)
     for (const auto &[so, copy] : copies) {
         if (so == pane->drag.so)
             dragged = copy.get();
-        sheet_object_set_sheet(copy.get(), scg->sheet);
+        (void)sheet_object_set_sheet(copy.get(), scg->sheet);
         scg_object_select(scg, copy.get());
     }
     pane->drag.so = dragged;
@@ -598,7 +598,7 @@ void qdl_pane_object_place(QdlPane *pane, const GdkEventButton *event)
     sheet_object_anchor_init(&anchor, nullptr, nullptr, nullptr, SO_DIR_DOWN_RIGHT);
     scg_object_coords_to_anchor(scg, {event->x, event->y, event->x, event->y}, &anchor);
     sheet_object_set_anchor(so.get(), &anchor);
-    sheet_object_set_sheet(so.get(), scg->sheet);
+    (void)sheet_object_set_sheet(so.get(), scg->sheet);
     scg_object_select(scg, so.get());
     qdl_pane_object_start_resize(pane, event, so.get(), 7, true);
 }

@@ -483,7 +483,7 @@ static gboolean press(ItemBar *ib, const GdkEventButton *event)
     if (across < ib->indent) {
         const int group = item_bar_group_size(ib, collection(ib).max_outline_level);
         if (group > 0)
-            cmd_selection_outline_change(wbcg, ib->is_cols, hit.index, across / group);
+            (void)cmd_selection_outline_change(wbcg, ib->is_cols, hit.index, across / group);
     } else if (event->button == 3) {
         if (!has_guru) {
             if (!sv_is_colrow_selected(scg->view, hit.index, ib->is_cols))

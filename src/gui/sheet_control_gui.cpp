@@ -138,7 +138,7 @@ static void outline_chosen(GtkWidget *button, SheetControlGUI *scg)
     const auto &buttons = is_cols ? scg->col_outline.buttons : scg->row_outline.buttons;
     const auto chosen = std::ranges::find(buttons, button);
     g_return_if_fail(chosen != buttons.end());
-    cmd_global_outline_change(scg->wbc, is_cols, int(chosen - buttons.begin()) + 1);
+    (void)cmd_global_outline_change(scg->wbc, is_cols, int(chosen - buttons.begin()) + 1);
 }
 
 static void corner_button_looks(GtkWidget *button)

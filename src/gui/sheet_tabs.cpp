@@ -113,7 +113,7 @@ static void reorganize(WorkbookControlGUI *wbcg, std::vector<int> new_order, boo
         change.changed_names = {-1};
         change.new_names = {std::nullopt};
     }
-    cmd_reorganize_sheets(wbcg, std::move(change));
+    (void)cmd_reorganize_sheets(wbcg, std::move(change));
 }
 
 static std::vector<int> present_order(const WorkbookControlGUI *wbcg)
@@ -144,16 +144,16 @@ void scg_delete_sheet_if_possible(SheetControlGUI *scg)
         wbcg_edit_finish(wbcg, WBC_EDIT_REJECT);
     SheetReorganisation change;
     change.deleted_sheets = {scg->sheet->index_in_wb};
-    cmd_reorganize_sheets(wbcg, std::move(change));
+    (void)cmd_reorganize_sheets(wbcg, std::move(change));
 }
 
 static gboolean tab_renamed(EditableLabel *label, const char *new_name, SheetControlGUI *scg)
 {
     WorkbookControlGUI *wbcg = scg_get_wbcg(scg);
     const std::string old_name = editable_label_get_text(label);
-    const bool refused = new_name && cmd_rename_sheet(wbcg, nullptr, old_name.c_str(), new_name);
+    const bool keeps_name = new_name && refused(cmd_rename_sheet(wbcg, nullptr, old_name.c_str(), new_name));
     wbcg_focus_cur_scg(wbcg);
-    return refused;
+    return keeps_name;
 }
 
 static gboolean tab_pressed(GtkWidget *, const GdkEvent *event, SheetControlGUI *scg)
@@ -194,7 +194,7 @@ static gboolean tab_pressed(GtkWidget *, const GdkEvent *event, SheetControlGUI 
             wbcg_append_sheet(wbcg);
             break;
         case DUPLICATE:
-            cmd_clone_sheet(wbcg, tab->sheet);
+            (void)cmd_clone_sheet(wbcg, tab->sheet);
             break;
         case REMOVE:
             scg_delete_sheet_if_possible(tab.get());

@@ -128,7 +128,7 @@ void wbcg_zoom_step(WorkbookControlGUI *wbcg, bool larger)
     const int zoom =
         smallest + (from_smallest == below ? below + (larger ? step : -step) : below + (larger ? step : 0));
     if (zoom >= smallest && zoom <= largest)
-        cmd_zoom(wbcg, {sheet}, zoom / 100.0);
+        (void)cmd_zoom(wbcg, {sheet}, zoom / 100.0);
 }
 
 static void scroll_step(SheetControlGUI *scg, bool horizontal, bool back)

@@ -48,7 +48,7 @@ static std::string as_html(WorkbookControlGUI *wbcg, const CellRegion *region)
     WorkbookView *wbv = workbook_view_new(wb);
     const PasteTarget pt = {wb->sheets.front(), {{0, 0}, {region->cols - 1, region->rows - 1}}, PASTE_ALL};
     std::string html;
-    if (!clipboard_paste_region(region, &pt, QDL_CMD_CONTEXT(ioc.get()))) {
+    if (!refused(clipboard_paste_region(region, &pt, QDL_CMD_CONTEXT(ioc.get())))) {
         qdl_file_saver_save(saver, ioc.get(), wbv, output.get());
         if (!quadrel_io_error_occurred(ioc.get()))
             html.assign(reinterpret_cast<const char *>(gsf_output_memory_get_bytes(GSF_OUTPUT_MEMORY(output.get()))),
@@ -68,7 +68,7 @@ static void complete_cut(WorkbookControlGUI *wbcg)
     SheetView *shown = wb_control_cur_sheet_view(wbcg);
     sv_selection_reset(shown);
     sv_selection_add_range(shown, start.col, start.row, start.col, start.row, end.col, end.row);
-    cmd_selection_clear(wbcg, CLEAR_VALUES | CLEAR_COMMENTS);
+    (void)cmd_selection_clear(wbcg, CLEAR_VALUES | CLEAR_COMMENTS);
     qdl_app_clipboard_clear(true);
 }
 
@@ -238,7 +238,7 @@ static void contents_arrived(GtkClipboard *clipboard, GtkSelectionData *selectio
         return;
     const OwnedRegion region(region_of(wbcg.get(), paste->pt.sheet, selection_data));
     if (region && region->cols > 0 && region->rows > 0)
-        cmd_paste_copy(wbcg.get(), &paste->pt, region.get());
+        (void)cmd_paste_copy(wbcg.get(), &paste->pt, region.get());
     else if (const char *fallback = std::exchange(paste->fallback, nullptr); !region && fallback)
         request(clipboard, fallback, std::move(paste));
 }

@@ -124,20 +124,20 @@ ControlAttributes control_attributes(const SheetObject *so)
     return attributes;
 }
 
-static bool read_xml_dom(SheetObject *so, const char *, const XmlParseContext *, xmlNode *tree)
+static Outcome read_xml_dom(SheetObject *so, const char *, const XmlParseContext *, xmlNode *tree)
 {
     SheetObjectWidget *control = control_of(so);
     if (auto label = class_of(so)->new_label ? xml_node_get_cstr(tree, "Label") : std::nullopt) {
         control->label = std::move(*label);
     } else if (class_of(so)->label_missing) {
         g_warning("%s", class_of(so)->label_missing);
-        return true;
+        return Outcome::REFUSED;
     }
     if (const auto read = class_of(so)->read)
         read(so, tree);
     for (ControlLink &link : control->links)
         link.text = xml_node_get_cstr(tree, link.kind->attribute).value_or("");
-    return false;
+    return Outcome::DONE;
 }
 
 // ---- The class
@@ -164,11 +164,11 @@ static void copy(SheetObject *dst, const SheetObject *src)
         control_link_copy(&control_of(dst)->links[i], &control_of(src)->links[i]);
 }
 
-static bool set_sheet(SheetObject *so, Sheet *sheet)
+static Outcome set_sheet(SheetObject *so, Sheet *sheet)
 {
     for (ControlLink &link : control_of(so)->links)
         control_link_set_sheet(&link, sheet);
-    return false;
+    return Outcome::DONE;
 }
 
 static void fill_class(SheetObjectWidgetClass *klass)
@@ -181,7 +181,7 @@ static void fill_class(SheetObjectWidgetClass *klass)
     klass->write_xml_dom = [](const SheetObject *so, const XmlParseContext *, xmlNode *tree) {
         for (const auto &[name, value] : control_attributes(so))
             xml_node_set_cstr(tree, name.c_str(), value.c_str());
-        return false;
+        return Outcome::DONE;
     };
     klass->write_xml_sax = [](const SheetObject *so, GsfXMLOut *output) {
         for (const auto &[name, value] : control_attributes(so))

@@ -13,13 +13,13 @@ void (*so_drawing_edit_style)(SheetObject *so, SheetControl *sc, OvgStyle *style
 
 // ---- Files
 
-bool so_drawing_read_style(SheetObject *so, xmlNode *tree)
+Outcome so_drawing_read_style(SheetObject *so, xmlNode *tree)
 {
     OvgStyle *style = static_cast<SODrawing *>(so)->style.get();
     if (xmlNode *element = e_xml_get_child_by_name(tree, "Style"))
-        return !ovg_persist_dom_load(OVG_PERSIST(style), element);
+        return done_if(ovg_persist_dom_load(OVG_PERSIST(style), element));
     object_class<SODrawingClass>(so)->read_old_style(style, tree);
-    return false;
+    return Outcome::DONE;
 }
 
 void so_drawing_write_style(const SheetObject *so, OvgXmlOut &out)

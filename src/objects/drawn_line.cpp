@@ -130,7 +130,7 @@ static void write(const SheetObject *so, OvgXmlOut &out)
     so_drawing_write_style(so, out);
 }
 
-static bool read(SheetObject *so, const char *, const XmlParseContext *, xmlNode *tree)
+static Outcome read(SheetObject *so, const char *, const XmlParseContext *, xmlNode *tree)
 {
     if (ArrowShape arrow; xml_node_get_double(tree, "ArrowShapeA", &arrow.a) &&
                           xml_node_get_double(tree, "ArrowShapeB", &arrow.b) &&

@@ -224,7 +224,7 @@ static void write_filled(const SheetObject *so, OvgXmlOut &out)
     so_drawing_write_style(so, out);
 }
 
-static bool read_filled(SheetObject *so, const char *, const XmlParseContext *, xmlNode *tree)
+static Outcome read_filled(SheetObject *so, const char *, const XmlParseContext *, xmlNode *tree)
 {
     QdlSOFilled *filled = filled_of(so);
     if (auto label = xml_node_get_cstr(tree, "Label"))
@@ -255,7 +255,7 @@ static void write_polygon(const SheetObject *so, OvgXmlOut &out)
     so_drawing_write_style(so, out);
 }
 
-static bool read_polygon(SheetObject *so, const char *name, const XmlParseContext *ctxt, xmlNode *tree)
+static Outcome read_polygon(SheetObject *so, const char *name, const XmlParseContext *ctxt, xmlNode *tree)
 {
     std::vector<double> &points = static_cast<QdlSOPolygon *>(so)->points;
     points.clear();

@@ -145,20 +145,20 @@ static void save_as_image(SheetObject *so, SheetControl *sc)
     });
 }
 
-static bool write_xml_dom(const SheetObject *so, const XmlParseContext *ctxt, xmlNode *tree)
+static Outcome write_xml_dom(const SheetObject *so, const XmlParseContext *ctxt, xmlNode *tree)
 {
     if (const auto &graph = graph_of(so)->graph)
         if (xmlNode *element = ovg_object_write_xml(graph.get(), ctxt->document))
             xmlAddChild(tree, element);
-    return false;
+    return Outcome::DONE;
 }
 
-static bool read_xml_dom(SheetObject *so, const char *, const XmlParseContext *, xmlNode *tree)
+static Outcome read_xml_dom(SheetObject *so, const char *, const XmlParseContext *, xmlNode *tree)
 {
     if (xmlNode *element = e_xml_get_child_by_name(tree, "OvgObject"))
         if (const Ref<OvgObject> graph{ovg_object_new_from_xml(nullptr, element)}; IS_OVG_GRAPH(graph.get()))
             sheet_object_graph_set_ovg(so, static_cast<OvgGraph *>(graph.get()));
-    return false;
+    return Outcome::DONE;
 }
 
 // ---- The class
@@ -175,11 +175,11 @@ static void fill_class(SheetObjectGraphClass *klass)
     klass->bounds_changed = bounds_changed;
     klass->set_sheet = [](SheetObject *so, Sheet *sheet) {
         attach_data(graph_of(so), sheet);
-        return false;
+        return Outcome::DONE;
     };
     klass->clear_sheet = [](SheetObject *so) {
         attach_data(graph_of(so), nullptr);
-        return false;
+        return Outcome::DONE;
     };
     klass->new_view = new_view;
     klass->populate_menu = [](SheetObject *so, std::vector<SheetObjectAction> &actions) {

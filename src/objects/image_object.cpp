@@ -200,7 +200,7 @@ static void write(const SheetObject *so, OvgXmlOut &out)
     out.end();
 }
 
-static bool read(SheetObject *so, const char *, const XmlParseContext *, xmlNode *tree)
+static Outcome read(SheetObject *so, const char *, const XmlParseContext *, xmlNode *tree)
 {
     SheetObjectImage *image = image_of(so);
     double cut[std::size(crop_names)] = {};
@@ -214,7 +214,7 @@ static bool read(SheetObject *so, const char *, const XmlParseContext *, xmlNode
         image->bytes = Counted<GBytes, g_bytes_ref, g_bytes_unref>(g_bytes_new_take(bytes, size));
         image->type = xml_node_get_cstr(element, "image-type").value_or("");
     }
-    return false;
+    return Outcome::DONE;
 }
 
 // ---- The class

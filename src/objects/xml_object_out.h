@@ -11,7 +11,7 @@ void sheet_object_write_with(SheetObjectClass *klass)
     klass->write_xml_dom = [](const SheetObject *so, const XmlParseContext *, xmlNode *tree) {
         OvgXmlTree out(tree);
         write(so, out);
-        return false;
+        return Outcome::DONE;
     };
     klass->write_xml_sax = [](const SheetObject *so, GsfXMLOut *output) {
         OvgXmlStream out(output);

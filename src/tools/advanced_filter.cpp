@@ -27,17 +27,18 @@ static void write_records(AnalysisOutput *dao, const FilterCopy &copy)
         }
 }
 
-static bool copy_records(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
+static Outcome copy_records(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
 {
     auto &copy = *static_cast<FilterCopy *>(data);
     if (const auto result = dao_common_step(dao, step, descriptor, N_("Filtering to (%s)"), _("Filtered")))
         return *result;
     if (step == ENGINE_STEP_SIZE_OUTPUT) {
         dao_adjust(dao, range_width(&copy.database.range), int(copy.rows.size()));
-        return copy.overlaps = dao_overlaps(dao, {copy.database, copy.criteria});
+        copy.overlaps = dao_overlaps(dao, {copy.database, copy.criteria});
+        return done_if(!copy.overlaps);
     }
     write_records(dao, copy);
-    return false;
+    return Outcome::DONE;
 }
 
 // Nothing for criteria that are no good.
@@ -69,11 +70,11 @@ AdvancedFilterResult advanced_filter(WorkbookControl *wbc, const std::shared_ptr
         return FILTER_NO_RECORDS;
     const int header = database.range.start.row;
     if (dao->kind == DAO_IN_PLACE)
-        return cmd_filter_rows(wbc, database.sheet, header + 1, database.range.end.row, *rows) ? FILTER_REFUSED
-                                                                                               : FILTER_DONE;
+        return refused(cmd_filter_rows(wbc, database.sheet, header + 1, database.range.end.row, *rows)) ? FILTER_REFUSED
+                                                                                                        : FILTER_DONE;
     rows->insert(rows->begin(), header);
     const auto copy = std::make_shared<FilterCopy>(FilterCopy{database, criteria, std::move(*rows)});
-    if (!cmd_analysis_tool(wbc, dao, copy, copy_records) || dao->done)
+    if (!refused(cmd_analysis_tool(wbc, dao, copy, copy_records)) || dao->done)
         return FILTER_DONE;
     return copy->overlaps ? FILTER_OVERLAP : FILTER_REFUSED;
 }

@@ -23,7 +23,7 @@ struct AnovaTwoFactorToolSpecs {
 
 std::string anova_complaint(const AnovaTwoFactorToolSpecs &specs);
 
-bool analysis_tool_anova_single_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
-                                       std::string *descriptor);
-bool analysis_tool_anova_two_factor_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
-                                           std::string *descriptor);
+Outcome analysis_tool_anova_single_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                          std::string *descriptor);
+Outcome analysis_tool_anova_two_factor_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                              std::string *descriptor);

@@ -39,7 +39,7 @@ void AnovaSingleDialog::run()
     auto specs = std::make_shared<AnovaSingleToolSpecs>();
     read_input(*specs);
     specs->alpha = number("alpha-entry");
-    run_engine(specs, analysis_tool_anova_single_engine);
+    (void)run_engine(specs, analysis_tool_anova_single_engine);
 }
 
 void dialog_anova_single_factor_tool(WorkbookControlGUI *wbcg, Sheet *sheet)
@@ -79,7 +79,7 @@ void AnovaTwoFactorDialog::run()
     specs->labels = is_active("labels_button");
     specs->alpha = number("alpha-entry");
     specs->replication = count("replication-entry");
-    if (run_engine(specs, analysis_tool_anova_two_factor_engine) && specs->err)
+    if (refused(run_engine(specs, analysis_tool_anova_two_factor_engine)) && specs->err)
         error_in_entry(input_entry, anova_complaint(*specs).c_str());
 }
 

@@ -60,13 +60,13 @@ static void write_variances(AnalysisOutput *dao, int top, const std::vector<std:
     write(6, between, "FINV(" + tool_number(alpha) + ";" + tool_cell(dao, 2, between) + ";" + df + ")");
 }
 
-bool analysis_tool_anova_single_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step,
-                                       std::string *descriptor)
+Outcome analysis_tool_anova_single_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step,
+                                          std::string *descriptor)
 {
     const auto &specs = *static_cast<const AnovaSingleToolSpecs *>(data);
     if (step == ENGINE_STEP_PREPARE_OUTPUT) {
         dao_prepare_output(dao, _("Anova"));
-        return false;
+        return Outcome::DONE;
     }
     if (const auto result =
             dao_common_step(dao, step, descriptor, N_("Single Factor ANOVA (%s)"), _("Single Factor ANOVA")))
@@ -82,5 +82,5 @@ bool analysis_tool_anova_single_engine(AnalysisOutput *dao, void *data, Analysis
     write_variances(dao, count + 6, groups, specs.alpha);
     dao_set_italic(dao, 0, 0, 0, count + 10);
     dao_redraw_respan(dao);
-    return false;
+    return Outcome::DONE;
 }

@@ -75,26 +75,26 @@ static bool is_any_empty(const std::vector<std::vector<std::vector<double>>> &ce
 }
 
 // True when the input can't be used.
-static bool take_input(AnalysisOutput *dao, AnovaTwoFactorToolSpecs &specs)
+static Outcome take_input(AnalysisOutput *dao, AnovaTwoFactorToolSpecs &specs)
 {
     const Range &input = specs.input.range;
     const int cols = range_width(&input) - specs.labels, rows = range_height(&input) - specs.labels;
     specs.err = size_fault(cols, rows, specs.replication);
     if (specs.err)
-        return true;
+        return Outcome::REFUSED;
     read(specs);
     if (is_any_empty(specs.cells)) {
         qdl_cmd_context_error_calc(QDL_CMD_CONTEXT(dao->wbc),
                                    specs.replication == 1
                                        ? _("The input range contains non-numeric data.")
                                        : _("One of the factor combinations does not contain any observations!"));
-        return true;
+        return Outcome::REFUSED;
     }
     if (specs.replication == 1)
         dao_adjust(dao, 7, cols + rows + 12);
     else
         dao_adjust(dao, std::max(cols + 2, 7), 6 * rows / specs.replication + 18);
-    return false;
+    return Outcome::DONE;
 }
 
 // ---- Computing
@@ -284,13 +284,13 @@ static void write_with_replication(AnalysisOutput *dao, const AnovaTwoFactorTool
     dao_set_italic(dao, 0, 0, 0, top + 7);
 }
 
-bool analysis_tool_anova_two_factor_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step,
-                                           std::string *descriptor)
+Outcome analysis_tool_anova_two_factor_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step,
+                                              std::string *descriptor)
 {
     auto &specs = *static_cast<AnovaTwoFactorToolSpecs *>(data);
     if (step == ENGINE_STEP_PREPARE_OUTPUT) {
         dao_prepare_output(dao, _("Anova"));
-        return false;
+        return Outcome::DONE;
     }
     const char *description = specs.replication == 1 ? N_("Two Factor ANOVA (%s), no replication")
                                                      : N_("Two Factor ANOVA (%s),  with replication");
@@ -302,5 +302,5 @@ bool analysis_tool_anova_two_factor_engine(AnalysisOutput *dao, void *data, Anal
         write_without_replication(dao, specs);
     else
         write_with_replication(dao, specs);
-    return false;
+    return Outcome::DONE;
 }

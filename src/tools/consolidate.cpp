@@ -226,7 +226,7 @@ static void write(AnalysisOutput *dao, const QdlConsolidate &specs)
     dao_redraw_respan(dao);
 }
 
-bool tool_consolidate_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
+Outcome tool_consolidate_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
 {
     auto &specs = *static_cast<QdlConsolidate *>(data);
     if (const auto result =
@@ -234,8 +234,8 @@ bool tool_consolidate_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep
         return *result;
     if (step == ENGINE_STEP_SIZE_OUTPUT) {
         specs.err = fit_output(dao, specs);
-        return specs.err != CONSOLIDATE_FINE;
+        return done_if(specs.err == CONSOLIDATE_FINE);
     }
     write(dao, specs);
-    return false;
+    return Outcome::DONE;
 }

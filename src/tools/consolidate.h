@@ -22,4 +22,4 @@ struct QdlConsolidate {
 };
 
 // Its parameters are a QdlConsolidate.
-bool tool_consolidate_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);
+Outcome tool_consolidate_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);

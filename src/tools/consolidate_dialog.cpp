@@ -160,7 +160,7 @@ void ConsolidateDialog::run()
     specs->left_labels = is_active("labels_col");
     specs->top_labels = is_active("labels_row");
     specs->copy_labels = is_active("labels_copy");
-    if (!run_engine(specs, tool_consolidate_engine))
+    if (!refused(run_engine(specs, tool_consolidate_engine)))
         return;
     if (specs->err == CONSOLIDATE_OVERLAP)
         error_in_entry(gdao->output_entry, _("The output range overlaps with the input ranges."));

@@ -31,7 +31,8 @@ static void write_table(AnalysisOutput *dao, const AnalysisToolSpecs &specs, con
     dao_redraw_respan(dao);
 }
 
-static bool run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor, const PairTool &tool)
+static Outcome run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor,
+                   const PairTool &tool)
 {
     auto &specs = *static_cast<AnalysisToolSpecs *>(data);
     if (const auto result = dao_common_step(dao, step, descriptor, tool.description, _(tool.name)))
@@ -40,19 +41,21 @@ static bool run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::s
         const std::vector<GlobalRange> variables = tool_split_input(specs.input, specs.group_by);
         const bool fits = tool_ranges_equal_size(variables);
         specs.err = fits ? 0 : specs.group_by + 1;
-        return !fits || tool_adjust(dao, int(variables.size()) + 1, int(variables.size()) + 1, variables);
+        return fits ? tool_adjust(dao, int(variables.size()) + 1, int(variables.size()) + 1, variables)
+                    : Outcome::REFUSED;
     }
     write_table(dao, specs, tool);
-    return false;
+    return Outcome::DONE;
 }
 
-bool analysis_tool_correlation_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
-                                      std::string *descriptor)
+Outcome analysis_tool_correlation_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                         std::string *descriptor)
 {
     return run(dao, specs, step, descriptor, {N_("Correlation"), N_("Correlation (%s)"), N_("Correlations"), "CORREL"});
 }
 
-bool analysis_tool_covariance_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
+Outcome analysis_tool_covariance_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                        std::string *descriptor)
 {
     return run(dao, specs, step, descriptor, {N_("Covariance"), N_("Covariance (%s)"), N_("Covariances"), "COVAR"});
 }

@@ -5,7 +5,7 @@
 #include "tools/tool_table.h"
 
 // Their parameters are an AnalysisToolSpecs.
-bool analysis_tool_correlation_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
-                                      std::string *descriptor);
-bool analysis_tool_covariance_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
-                                     std::string *descriptor);
+Outcome analysis_tool_correlation_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                         std::string *descriptor);
+Outcome analysis_tool_covariance_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                        std::string *descriptor);

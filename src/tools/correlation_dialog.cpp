@@ -16,7 +16,7 @@ void PairDialog::run()
 {
     auto specs = std::make_shared<AnalysisToolSpecs>();
     read_input(*specs);
-    if (run_engine(specs, engine) && specs->err)
+    if (refused(run_engine(specs, engine)) && specs->err)
         error_in_entry(input_entry, tool_size_complaint(specs->err).c_str());
 }
 

@@ -96,14 +96,14 @@ void dao_prepare_output(AnalysisOutput *dao, const char *name)
     dao->offset_col = dao->offset_row = 0;
 }
 
-bool dao_format_output(AnalysisOutput *dao, const char *cmd_name)
+Outcome dao_format_output(AnalysisOutput *dao, const char *cmd_name)
 {
     if (is_new(dao))
-        return false;
+        return Outcome::DONE;
     const Range area = area_of(dao);
     if (dao->kind == DAO_RANGE &&
         sheet_range_splits_region(dao->sheet, &area, nullptr, QDL_CMD_CONTEXT(dao->wbc), cmd_name))
-        return true;
+        return Outcome::REFUSED;
     SheetClearFlags flags = CLEAR_NO_ARRAY_CHECK | CLEAR_MERGES;
     if (dao->clear)
         flags = flags | CLEAR_VALUES | CLEAR_RECALC_DEPS;
@@ -113,24 +113,24 @@ bool dao_format_output(AnalysisOutput *dao, const char *cmd_name)
         flags = flags | CLEAR_COMMENTS;
     sheet_clear_region(dao->sheet, area.start.col, area.start.row, area.end.col, area.end.row, flags,
                        QDL_CMD_CONTEXT(dao->wbc));
-    return false;
+    return Outcome::DONE;
 }
 
-std::optional<bool> dao_common_step(AnalysisOutput *dao, AnalysisEngineStep step, std::string *descriptor,
-                                    const char *descriptor_format, const char *name)
+std::optional<Outcome> dao_common_step(AnalysisOutput *dao, AnalysisEngineStep step, std::string *descriptor,
+                                       const char *descriptor_format, const char *name)
 {
     switch (step) {
     case ENGINE_STEP_DESCRIBE:
         dao_command_descriptor(dao, descriptor_format, descriptor);
-        return false;
+        return Outcome::DONE;
     case ENGINE_STEP_PREPARE_OUTPUT:
         dao_prepare_output(dao, name);
-        return false;
+        return Outcome::DONE;
     case ENGINE_STEP_FORMAT_OUTPUT:
         return dao_format_output(dao, name);
     case ENGINE_STEP_FINAL_CHECK:
     case ENGINE_STEP_CLEAN_UP:
-        return false;
+        return Outcome::DONE;
     default:
         return std::nullopt;
     }

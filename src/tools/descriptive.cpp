@@ -56,7 +56,8 @@ static void write_block(AnalysisOutput *dao, const DescriptiveToolSpecs &specs, 
     dao_set_italic(dao, 1, 0, int(variables.size()), 0);
 }
 
-bool analysis_tool_descriptive_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
+Outcome analysis_tool_descriptive_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step,
+                                         std::string *descriptor)
 {
     const auto &specs = *static_cast<const DescriptiveToolSpecs *>(data);
     if (const auto result =
@@ -76,5 +77,5 @@ bool analysis_tool_descriptive_engine(AnalysisOutput *dao, void *data, AnalysisE
         dao->offset_row += block.height;
     }
     dao_redraw_respan(dao);
-    return false;
+    return Outcome::DONE;
 }

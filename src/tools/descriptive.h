@@ -12,5 +12,5 @@ struct DescriptiveToolSpecs : AnalysisToolSpecs {
     int k_largest = 1, k_smallest = 1;
 };
 
-bool analysis_tool_descriptive_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
-                                      std::string *descriptor);
+Outcome analysis_tool_descriptive_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                         std::string *descriptor);

@@ -51,7 +51,7 @@ void DescriptiveDialog::run()
     specs->k_largest = count("l_entry");
     specs->kth_smallest = is_active("kth_smallest_button");
     specs->k_smallest = count("s_entry");
-    run_engine(specs, analysis_tool_descriptive_engine);
+    (void)run_engine(specs, analysis_tool_descriptive_engine);
 }
 
 void dialog_descriptive_stat_tool(WorkbookControlGUI *wbcg, Sheet *sheet)

@@ -91,18 +91,18 @@ static void size_output(AnalysisOutput *dao, FillSeriesSpecs &specs)
     dao_adjust(dao, specs.is_cols ? count : 1, specs.is_cols ? 1 : count);
 }
 
-bool fill_series_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
+Outcome fill_series_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
 {
     auto &specs = *static_cast<FillSeriesSpecs *>(data);
     if (const auto result = dao_common_step(dao, step, descriptor, N_("Fill Series (%s)"), _("Fill Series")))
         return *result;
     if (step == ENGINE_STEP_SIZE_OUTPUT) {
         size_output(dao, specs);
-        return false;
+        return Outcome::DONE;
     }
     for (int i = 0; i < int(specs.terms.size()); ++i)
         dao_set_cell_float(dao, specs.is_cols ? i : 0, specs.is_cols ? 0 : i, specs.terms[i]);
     if (specs.type == SERIES_DATE)
         dao_set_date(dao, 0, 0, dao->cols - 1, dao->rows - 1);
-    return false;
+    return Outcome::DONE;
 }

@@ -19,4 +19,4 @@ struct FillSeriesSpecs {
 };
 
 // Its parameters are a FillSeriesSpecs.
-bool fill_series_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);
+Outcome fill_series_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);

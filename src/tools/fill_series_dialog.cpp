@@ -49,7 +49,7 @@ void FillSeriesDialog::run()
     specs->start = *number("start_entry");
     specs->step = number("step_entry");
     specs->stop = number("stop_entry");
-    run_engine(specs, fill_series_engine);
+    (void)run_engine(specs, fill_series_engine);
 }
 
 // What stands at both ends of the selection says how to go on.

@@ -1,5 +1,5 @@
 #include "core/base/text.h"
-#include "core/command/cmd_data.h"
+#include "core/command/cmd_what_if.h"
 #include "core/format/format.h"
 #include "core/format/format_render.h"
 #include "core/formula/recalc.h"
@@ -172,8 +172,9 @@ GoalSeekDialog::~GoalSeekDialog()
 {
     if (!changed || !IS_SHEET(sheet))
         return;
-    if (!keeps_change || cmd_goal_seek(wbcg, sheet_cell_fetch(sheet, changed->pos.col, changed->pos.row),
-                                       changed->before ? value_dup(changed->before.get()) : value_new_empty(), nullptr))
+    if (!keeps_change ||
+        refused(cmd_goal_seek(wbcg, sheet_cell_fetch(sheet, changed->pos.col, changed->pos.row),
+                              changed->before ? value_dup(changed->before.get()) : value_new_empty(), nullptr)))
         put_back();
 }
 

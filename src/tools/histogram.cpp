@@ -67,7 +67,7 @@ static void count(HistogramToolSpecs &specs)
         std::ranges::stable_sort(specs.bins, std::greater(), &HistogramBin::counts);
 }
 
-static bool size_output(AnalysisOutput *dao, HistogramToolSpecs &specs)
+static Outcome size_output(AnalysisOutput *dao, HistogramToolSpecs &specs)
 {
     specs.variables =
         data_set_list_read(tool_split_input(specs.input, specs.group_by), specs.group_by, SKIP_MISSING, specs.labels);
@@ -76,11 +76,11 @@ static bool size_output(AnalysisOutput *dao, HistogramToolSpecs &specs)
                 : make_bins(specs) ? 0
                                    : HISTOGRAM_BAD_BOUNDS;
     if (specs.err)
-        return true;
+        return Outcome::REFUSED;
     count(specs);
     dao_adjust(dao, 1 + int(specs.variables.size()) * (1 + specs.percentage + specs.cumulative),
                int(specs.bins.size()) + 1 + specs.labels);
-    return false;
+    return Outcome::DONE;
 }
 
 // ---- The table
@@ -136,7 +136,8 @@ static void write_table(AnalysisOutput *dao, const HistogramToolSpecs &specs)
     dao->offset_col = 0;
 }
 
-bool analysis_tool_histogram_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
+Outcome analysis_tool_histogram_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step,
+                                       std::string *descriptor)
 {
     auto &specs = *static_cast<HistogramToolSpecs *>(data);
     if (const auto result = dao_common_step(dao, step, descriptor, N_("Histogram (%s)"), _("Histogram")))
@@ -144,5 +145,5 @@ bool analysis_tool_histogram_engine(AnalysisOutput *dao, void *data, AnalysisEng
     if (step == ENGINE_STEP_SIZE_OUTPUT)
         return size_output(dao, specs);
     write_table(dao, specs);
-    return false;
+    return Outcome::DONE;
 }

@@ -33,4 +33,5 @@ struct HistogramToolSpecs : AnalysisToolSpecs {
     std::vector<HistogramBin> bins;
 };
 
-bool analysis_tool_histogram_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);
+Outcome analysis_tool_histogram_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                       std::string *descriptor);

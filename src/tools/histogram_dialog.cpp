@@ -65,7 +65,7 @@ void HistogramDialog::run()
     specs->pareto = is_active("pareto-button");
     specs->percentage = is_active("percentage-button");
     specs->cumulative = is_active("cum-button");
-    if (!run_engine(specs, analysis_tool_histogram_engine))
+    if (!refused(run_engine(specs, analysis_tool_histogram_engine)))
         return;
     if (specs->err == HISTOGRAM_BAD_BINS)
         error_in_entry(input_entry_2, specs->bin_labels ? _("Each row must hold a name and one number.")

@@ -65,7 +65,7 @@ void RandomDialog::run()
     const auto specs = parameters(true);
     specs->variables = number("vars_entry", false);
     specs->count = number("count_entry", false);
-    run_engine(specs, tool_random_engine);
+    (void)run_engine(specs, tool_random_engine);
 }
 
 void RandomDialog::show_parameter(const char *label_id, GtkWidget *field, const char *text) const

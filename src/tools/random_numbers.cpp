@@ -166,18 +166,18 @@ static void write_numbers(AnalysisOutput *dao, RandomToolSpecs &specs)
     }
 }
 
-bool tool_random_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
+Outcome tool_random_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
 {
     auto &specs = *static_cast<RandomToolSpecs *>(data);
     if (const auto result = dao_common_step(dao, step, descriptor, N_("Random Numbers (%s)"), _("Random Numbers")))
         return *result;
     if (step == ENGINE_STEP_COMPUTE) {
         write_numbers(dao, specs);
-        return false;
+        return Outcome::DONE;
     }
     dao_adjust(dao, specs.variables, specs.count);
     const char *complaint = specs.distribution->par1_is_range ? read_table(specs) : nullptr;
     if (complaint)
         qdl_cmd_context_error_calc(QDL_CMD_CONTEXT(dao->wbc), complaint);
-    return complaint;
+    return done_if(!complaint);
 }

@@ -29,4 +29,4 @@ struct RandomToolSpecs {
     std::vector<double> drawn;      // column by column; of a discrete distribution places in `values`
 };
 
-bool tool_random_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);
+Outcome tool_random_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);

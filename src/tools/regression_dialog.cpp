@@ -30,7 +30,7 @@ void RegressionDialog::run()
     specs->y_input = *range_in(input_entry_2);
     specs->alpha = 1 - number("confidence-entry");
     specs->intercept = !is_active("intercept-button");
-    if (!run_engine(specs, analysis_tool_regression_engine))
+    if (!refused(run_engine(specs, analysis_tool_regression_engine)))
         return;
     if (specs->err == 2) // it has said why
         qdl_expr_entry_grab_focus(input_entry, true);

@@ -154,7 +154,8 @@ static void write_tables(AnalysisOutput *dao, const RegressionToolSpecs &specs)
     dao_set_italic(dao, 1, 15, 6, 15);
 }
 
-bool analysis_tool_regression_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
+Outcome analysis_tool_regression_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step,
+                                        std::string *descriptor)
 {
     auto &specs = *static_cast<RegressionToolSpecs *>(data);
     if (const auto result = dao_common_step(dao, step, descriptor, N_("Regression (%s)"), _("Regression")))
@@ -164,18 +165,18 @@ bool analysis_tool_regression_engine(AnalysisOutput *dao, void *data, AnalysisEn
         dao_adjust(dao, 7, int(variables.size()) + 17);
         specs.err = tool_ranges_equal_size(variables) ? 0 : 7;
         if (specs.err)
-            return true;
+            return Outcome::REFUSED;
         const char *complaint = fit(specs);
         if (complaint) {
             specs.err = 2;
             qdl_cmd_context_error_calc(QDL_CMD_CONTEXT(dao->wbc), _(complaint));
         }
-        return complaint;
+        return done_if(!complaint);
     }
     write_tables(dao, specs);
     if (specs.is_doubtful)
         qdl_cmd_context_error_calc(QDL_CMD_CONTEXT(dao->wbc),
                                    _("Two or more of the independent variables are nearly linearly\n"
                                      "dependent.  Treat the regression result with great care!"));
-    return false;
+    return Outcome::DONE;
 }

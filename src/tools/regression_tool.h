@@ -23,5 +23,5 @@ struct RegressionToolSpecs : AnalysisToolSpecs { // the input: what the fit is m
 
 extern const char regression_size_err[]; // to be translated
 
-bool analysis_tool_regression_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
-                                     std::string *descriptor);
+Outcome analysis_tool_regression_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                        std::string *descriptor);

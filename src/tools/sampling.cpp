@@ -30,7 +30,7 @@ static std::vector<double> random_sample(std::vector<double> values, size_t size
 }
 
 // True when a variable has too few values.
-static bool draw(AnalysisOutput *dao, SamplingToolSpecs &specs)
+static Outcome draw(AnalysisOutput *dao, SamplingToolSpecs &specs)
 {
     const std::vector<GlobalRange> variables = tool_split_input(specs.input, specs.group_by);
     const std::vector<DataSet> sets = data_set_list_read(variables, specs.group_by, SKIP_MISSING, specs.labels);
@@ -39,7 +39,7 @@ static bool draw(AnalysisOutput *dao, SamplingToolSpecs &specs)
         if (specs.periodic && set.values.size() < size_t(specs.size)) {
             qdl_cmd_context_error_calc(QDL_CMD_CONTEXT(dao->wbc),
                                        _("The requested sample size is too large for a periodic sample."));
-            return true;
+            return Outcome::REFUSED;
         }
         if (specs.periodic)
             rows = std::max(rows, set.values.size() / specs.size);
@@ -50,10 +50,10 @@ static bool draw(AnalysisOutput *dao, SamplingToolSpecs &specs)
         for (int i = 0; i < specs.number && int(specs.samples.size()) < dao->cols; ++i)
             specs.samples.push_back({set.label, specs.periodic ? periodic_sample(set.values, specs.size)
                                                                : random_sample(set.values, specs.size)});
-    return false;
+    return Outcome::DONE;
 }
 
-bool analysis_tool_sampling_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
+Outcome analysis_tool_sampling_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
 {
     auto &specs = *static_cast<SamplingToolSpecs *>(data);
     if (const auto result = dao_common_step(dao, step, descriptor, N_("Sampling (%s)"), _("Sample")))
@@ -69,5 +69,5 @@ bool analysis_tool_sampling_engine(AnalysisOutput *dao, void *data, AnalysisEngi
             dao_set_cell_na(dao, col, i + 1);
     }
     dao_set_italic(dao, 0, 0, int(specs.samples.size()) - 1, 0);
-    return false;
+    return Outcome::DONE;
 }

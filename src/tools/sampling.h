@@ -17,4 +17,5 @@ struct SamplingToolSpecs : AnalysisToolSpecs {
     std::vector<Sample> samples;
 };
 
-bool analysis_tool_sampling_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);
+Outcome analysis_tool_sampling_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                      std::string *descriptor);

@@ -43,7 +43,7 @@ void SamplingDialog::run()
     specs->periodic = is_active("periodic-button");
     specs->size = count(size_field());
     specs->number = count("number-entry");
-    run_engine(specs, analysis_tool_sampling_engine);
+    (void)run_engine(specs, analysis_tool_sampling_engine);
 }
 
 void dialog_sampling_tool(WorkbookControlGUI *wbcg, Sheet *sheet)

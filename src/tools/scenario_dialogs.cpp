@@ -1,5 +1,5 @@
 #include "core/base/text.h"
-#include "core/command/cmd_data.h"
+#include "core/command/cmd_what_if.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/range_guard.h"
 #include "core/workbook/sheet_list.h"
@@ -51,7 +51,7 @@ void ScenarioAddDialog::run()
     Scenario *scenario;
     const bool has_formula = scenario_add_new(name.c_str(), cells.get(), qdl_expr_entry_get_text(input_entry),
                                               comment.c_str(), sheet, &scenario);
-    cmd_scenario_add(wbcg, scenario, sheet);
+    (void)cmd_scenario_add(wbcg, scenario, sheet);
     if (has_formula)
         quadrel_notice(
             window(), GTK_MESSAGE_WARNING,
@@ -160,7 +160,7 @@ void ScenariosDialog::run()
     if (replaced) {
         std::vector<OwnedRegion> before;
         before.push_back(std::move(replaced));
-        if (cmd_scenario_mngr(wbcg, sheet, before))
+        if (refused(cmd_scenario_mngr(wbcg, sheet, before)))
             scenario_show(nullptr, std::move(before.front()));
     }
     scenario_manager_ok(sheet);

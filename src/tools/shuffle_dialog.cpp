@@ -1,4 +1,4 @@
-#include "core/command/cmd_data.h"
+#include "core/command/cmd_shuffle.h"
 #include "core/workbook/selection.h"
 #include "dialogs/dialogs.h"
 #include "tools/shuffle.h"
@@ -20,8 +20,8 @@ void ShuffleDialog::run()
     const auto type =
         ShuffleType(quadrel_glade_group_value(layout.get(), {"shuffle_cols", "shuffle_rows", "shuffle_area"}));
     const auto shuffling = std::make_shared<DataShuffling>(data_shuffling(input.sheet, input.range, type));
-    if (!cmd_data_shuffle(
-            wbcg, [shuffling](WorkbookControl *) { data_shuffling_redo(shuffling.get()); }, input.sheet, input.range))
+    if (!refused(cmd_data_shuffle(
+            wbcg, [shuffling](WorkbookControl *) { data_shuffling_redo(shuffling.get()); }, input.sheet, input.range)))
         close();
 }
 

@@ -204,7 +204,7 @@ static void fit_output(AnalysisOutput *dao, int rounds, int variables)
     dao_adjust(dao, LAST_COL + 1, (rounds - 1) * (variables + 4) + FIRST_VARIABLE_ROW + variables);
 }
 
-static bool write_report_step(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
+static Outcome write_report_step(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
 {
     const auto &report = *static_cast<Report *>(data);
     if (const auto result =
@@ -212,7 +212,7 @@ static bool write_report_step(AnalysisOutput *dao, void *data, AnalysisEngineSte
         return *result;
     if (step == ENGINE_STEP_COMPUTE)
         write_report(dao, report);
-    return false;
+    return Outcome::DONE;
 }
 
 const char *simulation_tool(WorkbookControl *wbc, const std::shared_ptr<AnalysisOutput> &dao,
@@ -227,6 +227,7 @@ const char *simulation_tool(WorkbookControl *wbc, const std::shared_ptr<Analysis
     if (const char *problem = run_model(*run, model, progress))
         return problem;
     const auto report = std::make_shared<Report>(Report{run, std::exchange(dao->autofit, false)});
-    return cmd_analysis_tool(wbc, dao, report, write_report_step) && !dao->done ? _("The report could not be written.")
-                                                                                : nullptr;
+    return refused(cmd_analysis_tool(wbc, dao, report, write_report_step)) && !dao->done
+               ? _("The report could not be written.")
+               : nullptr;
 }

@@ -411,7 +411,7 @@ std::unique_ptr<SolverResults> solver(WorkbookControl *wbc, Sheet *sheet, std::s
     const OwnedRegion before(cellregion_save(sheet, &*inputs));
     const Run run = {sheet, params, *results, *inputs, solver_clock(), error};
     const bool is_described = run.measure() && run.describe(program) && run.set_options(program) && program.handle;
-    cellregion_restore(before.get(), PASTE_CONTENT, QDL_CMD_CONTEXT(wbc));
+    (void)cellregion_restore(before.get(), PASTE_CONTENT, QDL_CMD_CONTEXT(wbc));
     workbook_recalc(sheet->workbook);
     if (!is_described)
         return nullptr;

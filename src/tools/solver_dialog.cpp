@@ -1,5 +1,5 @@
 #include "core/base/text.h"
-#include "core/command/cmd_data.h"
+#include "core/command/cmd_what_if.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/sheet_update.h"
@@ -358,7 +358,7 @@ void SolverDialog::report(const SolverResults &results, const std::string &error
 void SolverDialog::put_back()
 {
     for (const OwnedRegion &region : before)
-        cellregion_restore(region.get(), PASTE_CONTENT, QDL_CMD_CONTEXT(wbcg));
+        (void)cellregion_restore(region.get(), PASTE_CONTENT, QDL_CMD_CONTEXT(wbcg));
     workbook_recalc(sheet->workbook);
     sheet_update(sheet);
 }
@@ -372,7 +372,7 @@ void SolverDialog::cancel()
 // What was found stays, as one step that can be undone.
 SolverDialog::~SolverDialog()
 {
-    if (!before.empty() && IS_SHEET(sheet) && (!keeps_change || cmd_solver(wbcg, sheet, before)))
+    if (!before.empty() && IS_SHEET(sheet) && (!keeps_change || refused(cmd_solver(wbcg, sheet, before))))
         put_back();
 }
 

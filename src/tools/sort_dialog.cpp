@@ -1,5 +1,5 @@
 #include "core/base/text.h"
-#include "core/command/cmd_data.h"
+#include "core/command/cmd_sort.h"
 #include "core/formula/range_text.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/sheet.h"
@@ -277,7 +277,7 @@ void SortDialog::accept()
         data.clauses.push_back({key.index - table->first(), key.descending, key.case_sensitive});
     WorkbookControlGUI *window = wbcg;
     close();
-    cmd_sort(window, std::move(data));
+    (void)cmd_sort(window, std::move(data));
 }
 
 // ---- Opening

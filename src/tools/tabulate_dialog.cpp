@@ -1,5 +1,5 @@
 #include "core/base/text.h"
-#include "core/command/cmd_data.h"
+#include "core/command/cmd_what_if.h"
 #include "core/sheet/cell_store.h"
 #include "core/workbook/sheet_list.h"
 #include "dialogs/dialogs.h"
@@ -135,10 +135,10 @@ void TabulateDialog::accept()
         if (const Range range = {input.cell.eval, input.cell.eval};
             cmd_check_range_locked(input.cell.sheet, &range, wbcg, _("Tabulating Dependencies")))
             return;
-    const bool failed = cmd_tabulate(wbcg, [specs](WorkbookControl *wbc) {
+    const bool failed = refused(cmd_tabulate(wbcg, [specs](WorkbookControl *wbc) {
         Busy busy(WORKBOOK_CONTROL_GUI(wbc));
         return do_tabulation(wbc, specs, std::ref(busy));
-    });
+    }));
     if (!failed)
         close();
 }

@@ -154,14 +154,14 @@ std::shared_ptr<AnalysisOutput> ToolDialogState::parse_output() const
     return dao;
 }
 
-bool ToolDialogState::run_engine(const std::shared_ptr<void> &specs, AnalysisEngine engine)
+Outcome ToolDialogState::run_engine(const std::shared_ptr<void> &specs, AnalysisEngine engine)
 {
     const std::shared_ptr<AnalysisOutput> dao = parse_output();
-    if (cmd_analysis_tool(wbcg, dao, specs, engine) && !dao->done)
-        return true;
+    if (refused(cmd_analysis_tool(wbcg, dao, specs, engine)) && !dao->done)
+        return Outcome::REFUSED;
     if (!stays_open)
         close();
-    return false;
+    return Outcome::DONE;
 }
 
 // A sheet that a field names may be gone since.

@@ -57,9 +57,9 @@ struct ToolDialogState : WindowDialog {
     bool is_fraction(const char *id) const;            // strictly between 0 and 1
     int count(const char *id) const;                   // from 1 up to the rows of a sheet; 0 when it isn't
 
-    // Runs the engine and, but for Apply, closes the dialog. True when it failed: then the dialog is still there. What is wrong
-    // was told by the engine, or stands in `specs`.
-    bool run_engine(const std::shared_ptr<void> &specs, AnalysisEngine engine);
+    // Runs the engine and, but for Apply, closes the dialog. Refused: the dialog is still there, and what is wrong was told by
+    // the engine, or stands in `specs`.
+    Outcome run_engine(const std::shared_ptr<void> &specs, AnalysisEngine engine);
     std::shared_ptr<AnalysisOutput> parse_output() const;
     void error_in_entry(QdlExprEntry *entry, const char *text) const;
 

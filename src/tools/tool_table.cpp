@@ -97,7 +97,7 @@ GlobalRange tool_skip_label(const GlobalRange &r, const AnalysisToolSpecs &specs
 
 // ---- Formulas
 
-bool tool_adjust(AnalysisOutput *dao, int cols, int rows, const std::vector<GlobalRange> &input)
+Outcome tool_adjust(AnalysisOutput *dao, int cols, int rows, const std::vector<GlobalRange> &input)
 {
     dao_adjust(dao, cols, rows);
     const Range area = {{dao->start_col, dao->start_row},
@@ -109,7 +109,7 @@ bool tool_adjust(AnalysisOutput *dao, int cols, int rows, const std::vector<Glob
         qdl_cmd_context_error_calc(
             QDL_CMD_CONTEXT(dao->wbc),
             _("The results would cover the cells that they are computed from. Choose another place for them."));
-    return covers;
+    return done_if(!covers);
 }
 
 static QdlExprConventions *formula_conventions()

@@ -36,8 +36,8 @@ GlobalRange tool_skip_label(const GlobalRange &r, const AnalysisToolSpecs &specs
 
 // ---- Formulas
 
-// As dao_adjust, for results that are computed from their input's cells. True when they would cover those, which it says.
-bool tool_adjust(AnalysisOutput *dao, int cols, int rows, const std::vector<GlobalRange> &input);
+// As dao_adjust, for results that are computed from their input's cells. Refused when they would cover those.
+Outcome tool_adjust(AnalysisOutput *dao, int cols, int rows, const std::vector<GlobalRange> &input);
 
 std::string tool_reference(const GlobalRange &r); // Sheet1!$A$1:$B$2
 std::string tool_number(double v);                // all digits

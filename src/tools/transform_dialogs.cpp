@@ -40,7 +40,7 @@ struct AverageDialog : ToolDialogState {
         read_input(*specs);
         specs->interval = interval(true);
         specs->std_errors = is_active("std_errors_button");
-        run_engine(specs, analysis_tool_moving_average_engine);
+        (void)run_engine(specs, analysis_tool_moving_average_engine);
     }
 };
 
@@ -65,7 +65,7 @@ struct SmoothingDialog : ToolDialogState {
         read_input(*specs);
         specs->damp_fact = damping(true);
         specs->std_errors = is_active("std_errors_button");
-        run_engine(specs, analysis_tool_exponential_smoothing_engine);
+        (void)run_engine(specs, analysis_tool_exponential_smoothing_engine);
     }
 };
 
@@ -75,7 +75,7 @@ struct RankingDialog : ToolDialogState {
         auto specs = std::make_shared<RankingToolSpecs>();
         read_input(*specs);
         specs->av_ties = is_active("rank_button");
-        run_engine(specs, analysis_tool_ranking_engine);
+        (void)run_engine(specs, analysis_tool_ranking_engine);
     }
 };
 
@@ -85,7 +85,7 @@ struct FourierDialog : ToolDialogState {
         auto specs = std::make_shared<FourierToolSpecs>();
         read_input(*specs);
         specs->inverse = is_active("inverse_button");
-        run_engine(specs, analysis_tool_fourier_engine);
+        (void)run_engine(specs, analysis_tool_fourier_engine);
     }
 };
 

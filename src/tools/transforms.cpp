@@ -19,8 +19,8 @@ struct Transform {
 
 // `write` puts one variable into its columns.
 template <class Specs>
-static bool run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor,
-                const Transform &tool, void (*write)(AnalysisOutput *dao, const DataSet &set, const Specs &specs))
+static Outcome run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor,
+                   const Transform &tool, void (*write)(AnalysisOutput *dao, const DataSet &set, const Specs &specs))
 {
     if (const auto result = dao_common_step(dao, step, descriptor, tool.description, _(tool.name)))
         return *result;
@@ -32,7 +32,7 @@ static bool run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::s
         for (const DataSet &set : specs.variables)
             longest = std::max(longest, set.values.size());
         dao_adjust(dao, tool.columns * int(specs.variables.size()), tool.headings + int(longest));
-        return false;
+        return Outcome::DONE;
     }
     for (const DataSet &set : specs.variables) {
         if (!dao_cell_is_visible(dao, 0, 0))
@@ -41,7 +41,7 @@ static bool run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::s
         dao->offset_col += tool.columns;
     }
     dao->offset_col = 0;
-    return false;
+    return Outcome::DONE;
 }
 
 // ---- Moving averages
@@ -75,8 +75,8 @@ static void write_moving_average(AnalysisOutput *dao, const DataSet &set, const 
     }
 }
 
-bool analysis_tool_moving_average_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
-                                         std::string *descriptor)
+Outcome analysis_tool_moving_average_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                            std::string *descriptor)
 {
     const int columns = static_cast<MovingAverageToolSpecs *>(specs)->std_errors ? 2 : 1;
     return run(dao, specs, step, descriptor, {N_("Moving Average"), N_("Moving Average (%s)"), columns, 1},
@@ -106,8 +106,8 @@ static void write_smoothed(AnalysisOutput *dao, const DataSet &set, const ExpSmo
     }
 }
 
-bool analysis_tool_exponential_smoothing_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
-                                                std::string *descriptor)
+Outcome analysis_tool_exponential_smoothing_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                                   std::string *descriptor)
 {
     const int columns = static_cast<ExpSmoothingToolSpecs *>(specs)->std_errors ? 2 : 1;
     return run(dao, specs, step, descriptor,
@@ -138,7 +138,7 @@ static void write_ranks(AnalysisOutput *dao, const DataSet &set, const RankingTo
     dao_set_percent(dao, 3, 1, 3, count);
 }
 
-bool analysis_tool_ranking_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
+Outcome analysis_tool_ranking_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
 {
     return run(dao, specs, step, descriptor, {N_("Ranks"), N_("Ranks (%s)"), 4, 1}, write_ranks);
 }
@@ -186,7 +186,7 @@ static void write_fourier(AnalysisOutput *dao, const DataSet &set, const Fourier
     }
 }
 
-bool analysis_tool_fourier_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
+Outcome analysis_tool_fourier_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
 {
     return run(dao, specs, step, descriptor, {N_("Fourier Series"), N_("Fourier Series (%s)"), 2, 2}, write_fourier);
 }

@@ -28,12 +28,14 @@ struct FourierToolSpecs : TransformSpecs {
     bool inverse = false;
 };
 
-bool analysis_tool_moving_average_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
-                                         std::string *descriptor);
-bool analysis_tool_exponential_smoothing_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
-                                                std::string *descriptor);
-bool analysis_tool_ranking_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);
-bool analysis_tool_fourier_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);
+Outcome analysis_tool_moving_average_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                            std::string *descriptor);
+Outcome analysis_tool_exponential_smoothing_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                                   std::string *descriptor);
+Outcome analysis_tool_ranking_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                     std::string *descriptor);
+Outcome analysis_tool_fourier_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                     std::string *descriptor);
 
 // Of as many numbers as a power of two. The coefficients are divided by that count, and the inverse gives the numbers back.
 std::vector<std::complex<double>> fourier_transform(const std::vector<std::complex<double>> &numbers, bool inverse);

@@ -18,7 +18,7 @@ struct TwoSampleDialog : ToolDialogState {
 };
 
 struct VarianceTestDialog : TwoSampleDialog {
-    void run() override { run_engine(read(), analysis_tool_ftest_engine); }
+    void run() override { (void)run_engine(read(), analysis_tool_ftest_engine); }
 };
 
 struct MeanTestsDialog : TwoSampleDialog {
@@ -145,7 +145,7 @@ void MeanTestsDialog::run()
     }
     const AnalysisEngine engines[] = {analysis_tool_ttest_paired_engine, analysis_tool_ttest_eqvar_engine,
                                       analysis_tool_ttest_neqvar_engine, analysis_tool_ztest_engine};
-    run_engine(specs, engines[test() - TTEST_PAIRED]);
+    (void)run_engine(specs, engines[test() - TTEST_PAIRED]);
 }
 
 void dialog_ttest_tool(WorkbookControlGUI *wbcg, Sheet *sheet, TTestType test)

@@ -126,7 +126,7 @@ static void write_table(AnalysisOutput *dao, const TwoSampleSpecs &specs, const 
     dao_redraw_respan(dao);
 }
 
-static bool run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor, const Test &test)
+static Outcome run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor, const Test &test)
 {
     const auto &specs = *static_cast<const TwoSampleSpecs *>(data);
     if (const auto result = dao_common_step(dao, step, descriptor, test.description, _(test.name)))
@@ -134,10 +134,10 @@ static bool run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::s
     if (step == ENGINE_STEP_SIZE_OUTPUT)
         return tool_adjust(dao, 3, 4 + int(test.formulas.size()), {specs.variables[0], specs.variables[1]});
     write_table(dao, specs, test);
-    return false;
+    return Outcome::DONE;
 }
 
-bool analysis_tool_ztest_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
+Outcome analysis_tool_ztest_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
 {
     static const Test test = {N_("z-Test"),
                               N_("z-Test (%s)"),
@@ -152,8 +152,8 @@ bool analysis_tool_ztest_engine(AnalysisOutput *dao, void *specs, AnalysisEngine
     return run(dao, specs, step, descriptor, test);
 }
 
-bool analysis_tool_ttest_paired_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
-                                       std::string *descriptor)
+Outcome analysis_tool_ttest_paired_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                          std::string *descriptor)
 {
     static const Test test = {
         N_("t-Test"),
@@ -167,8 +167,8 @@ bool analysis_tool_ttest_paired_engine(AnalysisOutput *dao, void *specs, Analysi
     return run(dao, specs, step, descriptor, test);
 }
 
-bool analysis_tool_ttest_eqvar_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
-                                      std::string *descriptor)
+Outcome analysis_tool_ttest_eqvar_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                         std::string *descriptor)
 {
     static const Test test = {N_("t-Test"),
                               N_("t-Test (%s)"),
@@ -182,8 +182,8 @@ bool analysis_tool_ttest_eqvar_engine(AnalysisOutput *dao, void *specs, Analysis
     return run(dao, specs, step, descriptor, test);
 }
 
-bool analysis_tool_ttest_neqvar_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
-                                       std::string *descriptor)
+Outcome analysis_tool_ttest_neqvar_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                          std::string *descriptor)
 {
     static const Test test = {N_("t-Test"),
                               N_("t-Test (%s)"),
@@ -198,7 +198,7 @@ bool analysis_tool_ttest_neqvar_engine(AnalysisOutput *dao, void *specs, Analysi
     return run(dao, specs, step, descriptor, test);
 }
 
-bool analysis_tool_ftest_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
+Outcome analysis_tool_ftest_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
 {
     static const Test test = {N_("F-Test"),
                               N_("F-Test (%s)"),

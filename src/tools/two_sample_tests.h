@@ -18,11 +18,11 @@ struct TwoSampleSpecs {
 // What remains of a variable without its name: it goes along the longer side. Both ranges must have more than that cell.
 GlobalRange two_sample_values(const GlobalRange &variable, bool labels);
 
-bool analysis_tool_ztest_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);
-bool analysis_tool_ttest_paired_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
-                                       std::string *descriptor);
-bool analysis_tool_ttest_eqvar_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
-                                      std::string *descriptor);
-bool analysis_tool_ttest_neqvar_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
-                                       std::string *descriptor);
-bool analysis_tool_ftest_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);
+Outcome analysis_tool_ztest_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);
+Outcome analysis_tool_ttest_paired_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                          std::string *descriptor);
+Outcome analysis_tool_ttest_eqvar_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                         std::string *descriptor);
+Outcome analysis_tool_ttest_neqvar_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step,
+                                          std::string *descriptor);
+Outcome analysis_tool_ftest_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);

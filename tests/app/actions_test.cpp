@@ -49,7 +49,7 @@ TEST(Toolbar, UndoesDownToTheChosenCommand)
     window.type("1\n2\n3\na_b\n");
     EXPECT_STREQ(gtk_action_get_label(window.action("Undo")), "_Undo : Typing \"a__b\" in Sheet1!A4");
     OvActionComboStack *undo = window.wbc()->combos->undo.get();
-    undo->last_selection = window.book.wb->undo_commands[2]; // as its list does
+    undo->last_selection = window.book.wb->undo_commands[2].get(); // as its list does
     gtk_action_activate(undo);
     EXPECT_EQ(window.book.value("A1") + window.book.value("A2"), "1");
     EXPECT_EQ(window.book.wb->redo_commands.size(), 3u);

@@ -113,7 +113,7 @@ Cell *TestBook::cell(const char *place) const
 void TestBook::type(const char *place, const char *text)
 {
     const auto [sheet, pos] = find(*this, place);
-    cmd_set_text(wbc, sheet, &pos, text, nullptr);
+    (void)cmd_set_text(wbc, sheet, &pos, text, nullptr);
 }
 
 std::string TestBook::value(const char *place) const

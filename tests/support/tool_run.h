@@ -23,11 +23,11 @@ inline AnalysisOutput range_output(Sheet *sheet, const Range &r)
     return dao;
 }
 
-// The answer of the command: true when it failed. `specs` come back as the engine leaves them.
+// Whether the command was refused. `specs` come back as the engine leaves them.
 template <class Specs>
 bool run_tool(TestBook &book, AnalysisEngine engine, const std::shared_ptr<Specs> &specs, const AnalysisOutput &output)
 {
-    return cmd_analysis_tool(book.wbc, std::make_shared<AnalysisOutput>(output), specs, engine);
+    return refused(cmd_analysis_tool(book.wbc, std::make_shared<AnalysisOutput>(output), specs, engine));
 }
 
 // What a range of the first sheet says, one line a row: "label | 1.5 | #N/A". Numbers have 12 digits; what is left of a

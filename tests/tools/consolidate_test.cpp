@@ -19,7 +19,7 @@ static bool run(TestBook &book, const std::shared_ptr<QdlConsolidate> &specs, co
     dao_load_from_value(dao.get(), OwnedValue(global_range_parse(book.sheet(), output)).get());
     dao->put_formulas = true;
     specs->function = "SUM";
-    return cmd_analysis_tool(book.wbc, dao, specs, tool_consolidate_engine);
+    return refused(cmd_analysis_tool(book.wbc, dao, specs, tool_consolidate_engine));
 }
 
 // What two columns and more hold, row by row.

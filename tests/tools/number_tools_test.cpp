@@ -1,4 +1,4 @@
-#include "core/command/cmd_data.h"
+#include "core/command/cmd_shuffle.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/style.h"
@@ -205,8 +205,8 @@ TEST(Shuffling, MovesCellsWithTheirLooksAndBack)
         sheet_apply_style(book.sheet(), &first, bold);
         const std::string before = snapshot(book.wb);
         const auto shuffling = std::make_shared<DataShuffling>(data_shuffling(book.sheet(), range, type));
-        ASSERT_FALSE(cmd_data_shuffle(
-            book.wbc, [=](WorkbookControl *) { data_shuffling_redo(shuffling.get()); }, book.sheet(), range));
+        ASSERT_FALSE(refused(cmd_data_shuffle(
+            book.wbc, [=](WorkbookControl *) { data_shuffling_redo(shuffling.get()); }, book.sheet(), range)));
         EXPECT_EQ(book.entered("A4") + " " + book.value("A4"), "=sum(A1:D3) 78");
         sheet_each_cell(book.sheet(), range, [&](Cell *cell) {
             EXPECT_EQ(mstyle_get_font_bold(cell_get_mstyle(cell)), value_get_as_int(cell->value) == 1);
@@ -220,6 +220,6 @@ TEST(Shuffling, RefusesMergedCells)
     TestBook book("1 | 2\n3 | 4\n5 | 6");
     const Range merged = {{0, 1}, {1, 1}}, range = {{0, 0}, {1, 2}};
     sheet_merge_add(book.sheet(), &merged, false, nullptr);
-    EXPECT_TRUE(cmd_data_shuffle(
-        book.wbc, [](WorkbookControl *) { ADD_FAILURE(); }, book.sheet(), range));
+    EXPECT_TRUE(refused(cmd_data_shuffle(
+        book.wbc, [](WorkbookControl *) { ADD_FAILURE(); }, book.sheet(), range)));
 }

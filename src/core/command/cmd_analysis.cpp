@@ -10,7 +10,7 @@
 
 namespace
 {
-struct CmdAnalysis_ToolFields {
+struct CmdAnalysis_Tool : QdlCommand {
     std::shared_ptr<AnalysisOutput> dao;
     std::shared_ptr<void> specs;
     AnalysisEngine engine = nullptr;
@@ -20,51 +20,55 @@ struct CmdAnalysis_ToolFields {
     ObjectChanges objects;
     bool has_run = false;
 
-    bool run(AnalysisEngineStep step, std::string *text = nullptr) const
+    Outcome run(AnalysisEngineStep step, std::string *text = nullptr) const
     {
         return engine(dao.get(), specs.get(), step, text);
     }
-    ~CmdAnalysis_ToolFields() { run(ENGINE_STEP_CLEAN_UP); }
+    ~CmdAnalysis_Tool() { (void)run(ENGINE_STEP_CLEAN_UP); }
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+
+    void save_area(const Range &area);
+    void restore_area(WorkbookControl *wbc);
+    void settle_objects();
+    Outcome write_output(WorkbookControl *wbc);
 };
 } // namespace
-
-static bool cmd_analysis_tool_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_analysis_tool_redo(QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdAnalysis_Tool, cmd_analysis_tool_undo, cmd_analysis_tool_redo, nullptr)
 
 static bool is_on_existing_sheet(const AnalysisOutput &dao)
 {
     return dao.kind == DAO_RANGE || dao.kind == DAO_IN_PLACE;
 }
 
-static void save_area(CmdAnalysis_Tool *me, const Range &area)
+void CmdAnalysis_Tool::save_area(const Range &area)
 {
-    Sheet *sheet = me->dao->sheet;
-    me->old_content.reset(cellregion_save(sheet, &area));
-    me->col_info = colrow_get_states(sheet, true, area.start.col, area.end.col);
-    me->row_info = colrow_get_states(sheet, false, area.start.row, area.end.row);
-    me->objects.before = object_places(sheet);
+    Sheet *sheet = dao->sheet;
+    old_content.reset(cellregion_save(sheet, &area));
+    col_info = colrow_get_states(sheet, true, area.start.col, area.end.col);
+    row_info = colrow_get_states(sheet, false, area.start.row, area.end.row);
+    objects.before = object_places(sheet);
 }
 
-static void restore_area(CmdAnalysis_Tool *me, WorkbookControl *wbc)
+void CmdAnalysis_Tool::restore_area(WorkbookControl *wbc)
 {
-    Sheet *sheet = me->dao->sheet;
-    const OwnedRegion saved = std::move(me->old_content);
-    cellregion_restore(saved.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
-    colrow_set_states(sheet, true, saved->base.col, me->col_info);
-    colrow_set_states(sheet, false, saved->base.row, me->row_info);
-    object_places_change(sheet, me->objects.after, me->objects.before);
+    Sheet *sheet = dao->sheet;
+    const OwnedRegion saved = std::move(old_content);
+    (void)cellregion_restore(saved.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
+    colrow_set_states(sheet, true, saved->base.col, col_info);
+    colrow_set_states(sheet, false, saved->base.row, row_info);
+    object_places_change(sheet, objects.after, objects.before);
 }
 
 // Later commands refer to what the first run put onto the sheet, so that comes back in place of what a redo has made.
-static void settle_objects(CmdAnalysis_Tool *me)
+void CmdAnalysis_Tool::settle_objects()
 {
-    const ObjectPlaces made = object_places(me->dao->sheet);
-    if (me->has_run)
-        object_places_change(me->dao->sheet, made, me->objects.after);
+    const ObjectPlaces made = object_places(dao->sheet);
+    if (has_run)
+        object_places_change(dao->sheet, made, objects.after);
     else
-        me->objects.after = made;
-    me->has_run = true;
+        objects.after = made;
+    has_run = true;
 }
 
 // The tool's formulas need their results also where recalculation waits for the person.
@@ -74,75 +78,73 @@ static void output_changed(Sheet *sheet, WorkbookControl *wbc)
     update_after_action(sheet, wbc);
 }
 
-static bool write_output(CmdAnalysis_Tool *me, WorkbookControl *wbc)
+Outcome CmdAnalysis_Tool::write_output(WorkbookControl *wbc)
 {
-    const AnalysisOutput &dao = *me->dao;
-    const Range area = {{dao.start_col, dao.start_row}, {dao.start_col + dao.cols - 1, dao.start_row + dao.rows - 1}};
-    if (me->run(ENGINE_STEP_DESCRIBE, &me->descriptor)) // now it can name the place
-        return true;
-    if (dao.kind != DAO_NEW_WORKBOOK && cmd_check_range_locked(dao.sheet, &area, wbc, me->descriptor.c_str()))
-        return true;
-    if (me->run(ENGINE_STEP_FINAL_CHECK))
-        return true;
-    if (is_on_existing_sheet(dao))
-        save_area(me, area);
-    if (me->run(ENGINE_STEP_FORMAT_OUTPUT))
-        return true;
-    const bool failed = me->run(ENGINE_STEP_COMPUTE);
-    if (is_on_existing_sheet(dao))
-        settle_objects(me);
-    if (failed && dao.kind == DAO_RANGE) {
+    const AnalysisOutput &output = *dao;
+    const Range area = {{output.start_col, output.start_row},
+                        {output.start_col + output.cols - 1, output.start_row + output.rows - 1}};
+    if (refused(run(ENGINE_STEP_DESCRIBE, &descriptor))) // now it can name the place
+        return Outcome::REFUSED;
+    if (output.kind != DAO_NEW_WORKBOOK && cmd_check_range_locked(output.sheet, &area, wbc, descriptor.c_str()))
+        return Outcome::REFUSED;
+    if (refused(run(ENGINE_STEP_FINAL_CHECK)))
+        return Outcome::REFUSED;
+    if (is_on_existing_sheet(output))
+        save_area(area);
+    if (refused(run(ENGINE_STEP_FORMAT_OUTPUT)))
+        return Outcome::REFUSED;
+    const bool failed = refused(run(ENGINE_STEP_COMPUTE));
+    if (is_on_existing_sheet(output))
+        settle_objects();
+    if (failed && output.kind == DAO_RANGE) {
         g_warning("This is too late for failure! The target region has already been formatted!");
     } else if (failed) {
-        if (dao.kind == DAO_IN_PLACE) // the input was there
-            restore_area(me, wbc);
-        return true;
+        if (output.kind == DAO_IN_PLACE) // the input was there
+            restore_area(wbc);
+        return Outcome::REFUSED;
     }
-    dao_autofit_columns(&dao);
-    output_changed(dao.sheet, wbc);
-    return false;
+    dao_autofit_columns(&output);
+    output_changed(output.sheet, wbc);
+    return Outcome::DONE;
 }
 
-static bool cmd_analysis_tool_redo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdAnalysis_Tool::redo(WorkbookControl *wbc)
 {
-    auto *me = static_cast<CmdAnalysis_Tool *>(cmd);
-    AnalysisOutput &dao = *me->dao;
-    dao.wbc = wbc; // the window of the last run may be closed
-    dao.done = !me->run(ENGINE_STEP_PREPARE_OUTPUT) && !write_output(me, wbc);
-    if (!dao.done && dao.kind == DAO_NEW_SHEET && dao.sheet) {
-        Sheet *unfinished = std::exchange(dao.sheet, nullptr);
+    AnalysisOutput &output = *dao;
+    output.wbc = wbc; // the window of the last run may be closed
+    output.done = !refused(run(ENGINE_STEP_PREPARE_OUTPUT)) && !refused(write_output(wbc));
+    if (!output.done && output.kind == DAO_NEW_SHEET && output.sheet) {
+        Sheet *unfinished = std::exchange(output.sheet, nullptr);
         sheet_deps_destroy(unfinished);
         workbook_sheet_detach(unfinished->workbook, unfinished, false);
     }
-    return !dao.done || dao.kind == DAO_NEW_WORKBOOK;
+    return done_if(output.done && output.kind != DAO_NEW_WORKBOOK);
 }
 
-static bool cmd_analysis_tool_undo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdAnalysis_Tool::undo(WorkbookControl *wbc)
 {
-    auto *me = static_cast<CmdAnalysis_Tool *>(cmd);
-    if (me->dao->kind == DAO_NEW_SHEET)
-        return !command_undo_sheet_delete(std::exchange(me->dao->sheet, nullptr));
-    restore_area(me, wbc);
-    output_changed(me->dao->sheet, wbc);
-    return false;
+    if (dao->kind == DAO_NEW_SHEET)
+        return done_if(command_undo_sheet_delete(std::exchange(dao->sheet, nullptr)));
+    restore_area(wbc);
+    output_changed(dao->sheet, wbc);
+    return Outcome::DONE;
 }
 
-bool cmd_analysis_tool(WorkbookControl *wbc, std::shared_ptr<AnalysisOutput> dao, std::shared_ptr<void> specs,
-                       AnalysisEngine engine)
+Outcome cmd_analysis_tool(WorkbookControl *wbc, std::shared_ptr<AnalysisOutput> dao, std::shared_ptr<void> specs,
+                          AnalysisEngine engine)
 {
-    g_return_val_if_fail(dao != nullptr, true);
-    g_return_val_if_fail(specs != nullptr, true);
-    g_return_val_if_fail(engine != nullptr, true);
-    auto *me = CmdAnalysis_Tool_new();
-    me->dao = std::move(dao);
-    me->specs = std::move(specs);
-    me->engine = engine;
-    me->dao->wbc = wbc;
-    if (me->run(ENGINE_STEP_SIZE_OUTPUT)) {
-        g_object_unref(me);
-        return true;
+    g_return_val_if_fail(dao != nullptr, Outcome::REFUSED);
+    g_return_val_if_fail(specs != nullptr, Outcome::REFUSED);
+    g_return_val_if_fail(engine != nullptr, Outcome::REFUSED);
+    auto cmd = std::make_unique<CmdAnalysis_Tool>();
+    cmd->dao = std::move(dao);
+    cmd->specs = std::move(specs);
+    cmd->engine = engine;
+    cmd->dao->wbc = wbc;
+    if (refused(cmd->run(ENGINE_STEP_SIZE_OUTPUT))) {
+        return Outcome::REFUSED;
     }
-    me->run(ENGINE_STEP_DESCRIBE, &me->descriptor);
-    me->size = me->dao->cols * me->dao->rows / 2 + 1;
-    return command_push_undo(wbc, me);
+    (void)cmd->run(ENGINE_STEP_DESCRIBE, &cmd->descriptor);
+    cmd->size = cmd->dao->cols * cmd->dao->rows / 2 + 1;
+    return command_push_undo(wbc, std::move(cmd));
 }

@@ -21,11 +21,10 @@ enum AnalysisEngineStep {
     ENGINE_STEP_CLEAN_UP // the command has ended
 };
 
-// Answers true when it failed, after telling the person why. What one step finds out for another stands in `specs`;
-// `descriptor` is null but for ENGINE_STEP_DESCRIBE.
-using AnalysisEngine = bool (*)(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);
+// What one step finds out for another stands in `specs`; `descriptor` is null but for ENGINE_STEP_DESCRIBE.
+using AnalysisEngine = Outcome (*)(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor);
 
 // The command shares the two records with its caller, who may use them for another run after a failure. A new workbook
-// is no change of this one: then there is nothing to undo and the answer is true, but `dao->done` is set.
-bool cmd_analysis_tool(WorkbookControl *wbc, std::shared_ptr<AnalysisOutput> dao, std::shared_ptr<void> specs,
-                       AnalysisEngine engine);
+// is no change of this one: then there is nothing to undo and the answer is a refusal, but `dao->done` is set.
+Outcome cmd_analysis_tool(WorkbookControl *wbc, std::shared_ptr<AnalysisOutput> dao, std::shared_ptr<void> specs,
+                          AnalysisEngine engine);

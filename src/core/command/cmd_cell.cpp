@@ -43,115 +43,108 @@ static std::string quoted_beginning(const char *text)
 
 namespace
 {
-struct CmdSetTextFields {
+struct CmdSetText : QdlCommand {
     CellPos pos;
     std::string text;
     Owned<PangoAttrList, pango_attr_list_unref> markup; // or null
     bool has_user_format; // the cell had a number format: a formula doesn't suggest another
     OwnedRegion old_contents;
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+    void repeat(WorkbookControl *wbc) const override;
 };
 } // namespace
 
-static bool cmd_set_text_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_set_text_redo(QdlCommand *, WorkbookControl *);
-static void cmd_set_text_repeat(const QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdSetText, cmd_set_text_undo, cmd_set_text_redo, cmd_set_text_repeat)
-
-static bool cmd_set_text_undo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdSetText::undo(WorkbookControl *wbc)
 {
-    auto *me = static_cast<CmdSetText *>(cmd);
-    return cellregion_restore(me->old_contents.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
+    return cellregion_restore(old_contents.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
 }
 
-static bool cmd_set_text_redo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdSetText::redo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdSetText *>(cmd);
-    const Range here = {me->pos, me->pos};
-    Cell *cell = sheet_cell_fetch(me->sheet, me->pos.col, me->pos.row);
-    sheet_cell_set_text(cell, me->text.c_str(), me->markup.get());
-    if (cell_has_expr(cell) && !me->has_user_format)
-        if (OwnedStyle style = suggested_style(cell->base.expression, me->sheet, me->pos))
-            sheet_apply_style(me->sheet, &here, style.release());
-    sheet_cols_widen_for_numbers(me->sheet, &here);
-    return false;
+    const Range here = {pos, pos};
+    Cell *cell = sheet_cell_fetch(sheet, pos.col, pos.row);
+    sheet_cell_set_text(cell, text.c_str(), markup.get());
+    if (cell_has_expr(cell) && !has_user_format)
+        if (OwnedStyle style = suggested_style(cell->base.expression, sheet, pos))
+            sheet_apply_style(sheet, &here, style.release());
+    sheet_cols_widen_for_numbers(sheet, &here);
+    return Outcome::DONE;
 }
 
-static void cmd_set_text_repeat(const QdlCommand *cmd, WorkbookControl *wbc)
+void CmdSetText::repeat(WorkbookControl *wbc) const
 {
-    auto *me = static_cast<const CmdSetText *>(cmd);
     const SheetView *sv = wb_control_cur_sheet_view(wbc);
-    cmd_set_text(wbc, sv_sheet(sv), &sv->edit_pos, me->text.c_str(), me->markup.get());
+    (void)cmd_set_text(wbc, sv_sheet(sv), &sv->edit_pos, text.c_str(), markup.get());
 }
 
-bool cmd_set_text(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, const char *new_text, PangoAttrList *markup)
+Outcome cmd_set_text(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, const char *new_text,
+                     PangoAttrList *markup)
 {
-    g_return_val_if_fail(IS_SHEET(sheet), true);
-    g_return_val_if_fail(new_text != nullptr, true);
+    g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
+    g_return_val_if_fail(new_text != nullptr, Outcome::REFUSED);
     if (cell_is_partial_array(sheet_cell_get(sheet, pos->col, pos->row))) {
         qdl_cmd_context_error_splits_array(QDL_CMD_CONTEXT(wbc), _("Set Text"), nullptr);
-        return true;
+        return Outcome::REFUSED;
     }
-    auto *me = CmdSetText_new();
-    me->sheet = sheet;
-    me->pos = *pos;
-    me->text = autocorrect_tool(new_text);
+    auto cmd = std::make_unique<CmdSetText>();
+    cmd->sheet = sheet;
+    cmd->pos = *pos;
+    cmd->text = autocorrect_tool(new_text);
     if (markup)
-        me->markup.reset(pango_attr_list_ref(markup));
+        cmd->markup.reset(pango_attr_list_ref(markup));
     const Range range = {*pos, *pos};
-    me->title = _("Set Text");
-    me->changed_cells = {{sheet, {range}, GUARD_LOCKED}};
-    me->old_contents.reset(cellregion_save(sheet, &range));
-    me->has_user_format = !style_format_is_general(mstyle_get_format(sheet_style_get(sheet, pos->col, pos->row)));
-    me->descriptor = text_printf(_("Typing \"%s\" in %s"), quoted_beginning(me->text.c_str()).c_str(),
-                                 cmd_cell_pos_name_utility(sheet, pos).c_str());
-    return command_push_undo(wbc, me);
+    cmd->title = _("Set Text");
+    cmd->changed_cells = {{sheet, {range}, GUARD_LOCKED}};
+    cmd->old_contents.reset(cellregion_save(sheet, &range));
+    cmd->has_user_format = !style_format_is_general(mstyle_get_format(sheet_style_get(sheet, pos->col, pos->row)));
+    cmd->descriptor = text_printf(_("Typing \"%s\" in %s"), quoted_beginning(cmd->text.c_str()).c_str(),
+                                  cmd_cell_pos_name_utility(sheet, pos).c_str());
+    return command_push_undo(wbc, std::move(cmd));
 }
 
 // ---- Typing into the whole selection
 
 namespace
 {
-struct CmdAreaSetTextFields {
+struct CmdAreaSetText : QdlCommand {
     ParsePos pp;
     std::string text;
     bool as_array;
     std::vector<Range> selection;
     std::vector<OwnedRegion> old_content; // as it was in each range
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+    void repeat(WorkbookControl *wbc) const override;
 };
 } // namespace
 
-static bool cmd_area_set_text_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_area_set_text_redo(QdlCommand *, WorkbookControl *);
-static void cmd_area_set_text_repeat(const QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdAreaSetText, cmd_area_set_text_undo, cmd_area_set_text_redo, cmd_area_set_text_repeat)
-
-static bool cmd_area_set_text_undo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdAreaSetText::undo(WorkbookControl *wbc)
 {
-    auto *me = static_cast<CmdAreaSetText *>(cmd);
     // The last first: ranges may share columns and rows, whose sizes were saved as they went.
-    for (; !me->old_content.empty(); me->old_content.pop_back())
-        cellregion_restore(me->old_content.back().get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
-    return false;
+    for (; !old_content.empty(); old_content.pop_back())
+        (void)cellregion_restore(old_content.back().get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
+    return Outcome::DONE;
 }
 
-static bool cmd_area_set_text_redo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdAreaSetText::redo(WorkbookControl *wbc)
 {
-    auto *me = static_cast<CmdAreaSetText *>(cmd);
-    Sheet *sheet = me->sheet;
-    if (me->as_array && !sheet_merge_get_overlap(sheet, &me->selection.front()).empty()) {
+    if (as_array && !sheet_merge_get_overlap(sheet, &selection.front()).empty()) {
         qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), _("Set Text"), _("cannot operate on merged cells"));
-        return true;
+        return Outcome::REFUSED;
     }
 
-    const char *formula = qdl_expr_char_start_p(me->text.c_str());
-    OwnedExpr expr(formula ? qdl_expr_parse_str_simple(formula, &me->pp) : nullptr);
-    if (me->as_array && !expr)
-        return true;
-    const OwnedStyle style = expr && !me->as_array ? suggested_style(expr.get(), sheet, me->pp.eval) : nullptr;
+    const char *formula = qdl_expr_char_start_p(text.c_str());
+    OwnedExpr expr(formula ? qdl_expr_parse_str_simple(formula, &pp) : nullptr);
+    if (as_array && !expr)
+        return Outcome::REFUSED;
+    const OwnedStyle style = expr && !as_array ? suggested_style(expr.get(), sheet, pp.eval) : nullptr;
 
-    for (const Range &range : me->selection) {
-        me->old_content.emplace_back(cellregion_save(sheet, &range));
-        if (me->as_array) {
+    for (const Range &range : selection) {
+        old_content.emplace_back(cellregion_save(sheet, &range));
+        if (as_array) {
             cell_set_array_formula(sheet, range.start.col, range.start.row, range.end.col, range.end.row,
                                    expr.release());
             sheet_region_queue_recalc(sheet, &range);
@@ -159,7 +152,7 @@ static bool cmd_area_set_text_redo(QdlCommand *cmd, WorkbookControl *wbc)
             if (sheet_find_cell(sheet, range, cell_is_array)) // its cells can only go together
                 sheet_clear_region(sheet, range.start.col, range.start.row, range.end.col, range.end.row,
                                    CLEAR_VALUES | CLEAR_NO_ARRAY_CHECK | CLEAR_NO_RESPAN, QDL_CMD_CONTEXT(wbc));
-            sheet_range_set_text(&me->pp, &range, me->text.c_str());
+            sheet_range_set_text(&pp, &range, text.c_str());
             if (style)
                 sheet_apply_style(sheet, &range, mstyle_ref(style.get()));
         }
@@ -168,90 +161,86 @@ static bool cmd_area_set_text_redo(QdlCommand *cmd, WorkbookControl *wbc)
         sheet_queue_respan(sheet, range.start.row, range.end.row);
     }
     sheet_redraw_all(sheet, false);
-    return false;
+    return Outcome::DONE;
 }
 
-static void cmd_area_set_text_repeat(const QdlCommand *cmd, WorkbookControl *wbc)
+void CmdAreaSetText::repeat(WorkbookControl *wbc) const
 {
-    auto *me = static_cast<const CmdAreaSetText *>(cmd);
-    cmd_area_set_text(wbc, wb_control_cur_sheet_view(wbc), me->text.c_str(), me->as_array);
+    (void)cmd_area_set_text(wbc, wb_control_cur_sheet_view(wbc), text.c_str(), as_array);
 }
 
-bool cmd_area_set_text(WorkbookControl *wbc, SheetView *sv, const char *new_text, bool as_array)
+Outcome cmd_area_set_text(WorkbookControl *wbc, SheetView *sv, const char *new_text, bool as_array)
 {
-    g_return_val_if_fail(IS_SHEET_VIEW(sv), true);
-    g_return_val_if_fail(new_text != nullptr, true);
-    auto *me = CmdAreaSetText_new();
-    me->text = new_text;
-    me->selection = selection_get_ranges(sv, false);
-    me->as_array = as_array && me->selection.size() == 1 && qdl_expr_char_start_p(new_text);
-    if (me->as_array) {
-        const CellPos &corner = me->selection.front().start;
-        parse_pos_init(&me->pp, nullptr, sv_sheet(sv), corner.col, corner.row);
+    g_return_val_if_fail(IS_SHEET_VIEW(sv), Outcome::REFUSED);
+    g_return_val_if_fail(new_text != nullptr, Outcome::REFUSED);
+    auto cmd = std::make_unique<CmdAreaSetText>();
+    cmd->text = new_text;
+    cmd->selection = selection_get_ranges(sv, false);
+    cmd->as_array = as_array && cmd->selection.size() == 1 && qdl_expr_char_start_p(new_text);
+    if (cmd->as_array) {
+        const CellPos &corner = cmd->selection.front().start;
+        parse_pos_init(&cmd->pp, nullptr, sv_sheet(sv), corner.col, corner.row);
     } else {
-        parse_pos_init_editpos(&me->pp, sv);
+        parse_pos_init_editpos(&cmd->pp, sv);
     }
-    me->sheet = me->pp.sheet;
-    me->title = _("Set Text");
-    me->changed_cells = {{me->sheet, me->selection}};
-    me->descriptor = text_printf(_("Typing \"%s\""), quoted_beginning(new_text).c_str());
-    return command_push_undo(wbc, me);
+    cmd->sheet = cmd->pp.sheet;
+    cmd->title = _("Set Text");
+    cmd->changed_cells = {{cmd->sheet, cmd->selection}};
+    cmd->descriptor = text_printf(_("Typing \"%s\""), quoted_beginning(new_text).c_str());
+    return command_push_undo(wbc, std::move(cmd));
 }
 
 // ---- Clearing
 
 namespace
 {
-struct CmdClearFields {
+struct CmdClear : QdlCommand {
     SheetClearFlags clear_flags;
     std::vector<Range> selection;
     std::vector<OwnedRegion> old_content; // as it was in each range
     ObjectChanges objects;                // the comments
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+    void repeat(WorkbookControl *wbc) const override;
 };
 } // namespace
 
-static bool cmd_clear_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_clear_redo(QdlCommand *, WorkbookControl *);
-static void cmd_clear_repeat(const QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdClear, cmd_clear_undo, cmd_clear_redo, cmd_clear_repeat)
-
-static bool cmd_clear_undo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdClear::undo(WorkbookControl *wbc)
 {
-    auto *me = static_cast<CmdClear *>(cmd);
     PasteFlags flags = {};
-    if (me->clear_flags & CLEAR_VALUES)
+    if (clear_flags & CLEAR_VALUES)
         flags |= PASTE_CONTENT;
-    if (me->clear_flags & CLEAR_FORMATS)
+    if (clear_flags & CLEAR_FORMATS)
         flags |= PASTE_FORMATS;
-    for (; !me->old_content.empty(); me->old_content.pop_back()) // the last first, as above
+    for (; !old_content.empty(); old_content.pop_back()) // the last first, as above
         if (flags)
-            cellregion_restore(me->old_content.back().get(), flags, QDL_CMD_CONTEXT(wbc));
-    object_places_change(me->sheet, me->objects.after, me->objects.before);
+            (void)cellregion_restore(old_content.back().get(), flags, QDL_CMD_CONTEXT(wbc));
+    object_places_change(sheet, objects.after, objects.before);
 
-    if (SheetView *sv = sheet_get_view(me->sheet, wb_control_view(wbc))) {
+    if (SheetView *sv = sheet_get_view(sheet, wb_control_view(wbc))) {
         sv_selection_reset(sv);
-        for (const auto &[start, end] : me->selection)
+        for (const auto &[start, end] : selection)
             sv_selection_add_range(sv, start.col, start.row, start.col, start.row, end.col, end.row);
     }
-    return false;
+    return Outcome::DONE;
 }
 
-static bool cmd_clear_redo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdClear::redo(WorkbookControl *wbc)
 {
-    auto *me = static_cast<CmdClear *>(cmd);
-    me->objects.before = object_places(me->sheet);
-    for (const Range &range : me->selection) {
-        me->old_content.emplace_back(cellregion_save(me->sheet, &range));
-        sheet_clear_region(me->sheet, range.start.col, range.start.row, range.end.col, range.end.row,
-                           me->clear_flags | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS, QDL_CMD_CONTEXT(wbc));
+    objects.before = object_places(sheet);
+    for (const Range &range : selection) {
+        old_content.emplace_back(cellregion_save(sheet, &range));
+        sheet_clear_region(sheet, range.start.col, range.start.row, range.end.col, range.end.row,
+                           clear_flags | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS, QDL_CMD_CONTEXT(wbc));
     }
-    me->objects.after = object_places(me->sheet);
-    return false;
+    objects.after = object_places(sheet);
+    return Outcome::DONE;
 }
 
-static void cmd_clear_repeat(const QdlCommand *cmd, WorkbookControl *wbc)
+void CmdClear::repeat(WorkbookControl *wbc) const
 {
-    cmd_selection_clear(wbc, static_cast<const CmdClear *>(cmd)->clear_flags);
+    (void)cmd_selection_clear(wbc, clear_flags);
 }
 
 static std::string cleared_things(SheetClearFlags flags)
@@ -266,17 +255,17 @@ static std::string cleared_things(SheetClearFlags flags)
     return things;
 }
 
-bool cmd_selection_clear(WorkbookControl *wbc, SheetClearFlags clear_flags)
+Outcome cmd_selection_clear(WorkbookControl *wbc, SheetClearFlags clear_flags)
 {
     const SheetView *sv = wb_control_cur_sheet_view(wbc);
-    g_return_val_if_fail(sv != nullptr, true);
-    auto *me = CmdClear_new();
-    me->sheet = sv_sheet(sv);
-    me->clear_flags = clear_flags;
-    me->selection = selection_get_ranges(sv, false);
-    me->title = _("Clear");
-    me->changed_cells = {{me->sheet, me->selection}};
-    me->descriptor = text_printf(_("Clearing %s in %s"), cleared_things(clear_flags).c_str(),
-                                 cmd_range_list_to_string_utility(me->sheet, me->selection).c_str());
-    return command_push_undo(wbc, me);
+    g_return_val_if_fail(sv != nullptr, Outcome::REFUSED);
+    auto cmd = std::make_unique<CmdClear>();
+    cmd->sheet = sv_sheet(sv);
+    cmd->clear_flags = clear_flags;
+    cmd->selection = selection_get_ranges(sv, false);
+    cmd->title = _("Clear");
+    cmd->changed_cells = {{cmd->sheet, cmd->selection}};
+    cmd->descriptor = text_printf(_("Clearing %s in %s"), cleared_things(clear_flags).c_str(),
+                                  cmd_range_list_to_string_utility(cmd->sheet, cmd->selection).c_str());
+    return command_push_undo(wbc, std::move(cmd));
 }

@@ -8,6 +8,7 @@
 #include <pango/pango.h>
 
 // As typed; `markup`, which may be null, is its rich text.
-bool cmd_set_text(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, const char *new_text, PangoAttrList *markup);
-bool cmd_area_set_text(WorkbookControl *wbc, SheetView *sv, const char *new_text, bool as_array);
-bool cmd_selection_clear(WorkbookControl *wbc, SheetClearFlags clear_flags);
+Outcome cmd_set_text(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, const char *new_text,
+                     PangoAttrList *markup);
+Outcome cmd_area_set_text(WorkbookControl *wbc, SheetView *sv, const char *new_text, bool as_array);
+Outcome cmd_selection_clear(WorkbookControl *wbc, SheetClearFlags clear_flags);

@@ -104,7 +104,7 @@ static void restore_panes(const Sheet *sheet, const FrozenPanesList &panes)
 
 namespace
 {
-struct CmdInsDelColRowFields {
+struct CmdInsDelColRow : QdlCommand {
     bool is_insert, is_cols;
     int index, count;
     // The application clipboard as it was, when it held a part of this sheet: it follows the cells, unless something
@@ -122,233 +122,233 @@ struct CmdInsDelColRowFields {
     ToolChanges tools;
     OwnedRelocationUndo reloc_storage;
 
-    ~CmdInsDelColRowFields() { sv_weak_unref(&cut_copy_view); }
+    ~CmdInsDelColRow() { sv_weak_unref(&cut_copy_view); }
 
     Range lost_block() const
     {
         const int first = is_insert ? colrow_count(is_cols) - count : index;
         return whole_colrows(is_cols, first, first + count - 1);
     }
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+    void repeat(WorkbookControl *wbc) const override;
+
+    Outcome insert_or_delete(bool insert, const ColRowStateList &states, OwnedRelocationUndo *reloc_storage,
+                             WorkbookControl *wbc);
+    ColRowStateList states_of_neighbour() const;
+    bool clipboard_holds(const std::optional<Range> &range) const;
+    std::optional<Range> moved_area() const;
+    void change_clipboard(WorkbookControl *wbc, const std::optional<Range> &from, const std::optional<Range> &to);
 };
 } // namespace
 
-static bool cmd_ins_del_colrow_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_ins_del_colrow_redo(QdlCommand *, WorkbookControl *);
-static void cmd_ins_del_colrow_repeat(const QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdInsDelColRow, cmd_ins_del_colrow_undo, cmd_ins_del_colrow_redo, cmd_ins_del_colrow_repeat)
-
-static bool insert_or_delete(CmdInsDelColRow *me, bool insert, const ColRowStateList &states,
-                             OwnedRelocationUndo *reloc_storage, WorkbookControl *wbc)
+Outcome CmdInsDelColRow::insert_or_delete(bool insert, const ColRowStateList &states,
+                                          OwnedRelocationUndo *reloc_storage, WorkbookControl *wbc)
 {
-    const auto change = insert ? (me->is_cols ? sheet_insert_cols : sheet_insert_rows)
-                               : (me->is_cols ? sheet_delete_cols : sheet_delete_rows);
-    return change(me->sheet, me->index, me->count, states, reloc_storage, QDL_CMD_CONTEXT(wbc));
+    const auto change =
+        insert ? (is_cols ? sheet_insert_cols : sheet_insert_rows) : (is_cols ? sheet_delete_cols : sheet_delete_rows);
+    return change(sheet, index, count, states, reloc_storage, QDL_CMD_CONTEXT(wbc));
 }
 
 // New columns or rows take the size of the nearest visible one before them, and the outline level of the one beside.
-static ColRowStateList states_of_neighbour(const CmdInsDelColRow *me)
+ColRowStateList CmdInsDelColRow::states_of_neighbour() const
 {
     ColRowStateList states;
-    if (me->index == 0)
+    if (index == 0)
         return states;
-    const int visible = colrow_find_adjacent_visible(me->sheet, me->is_cols, me->index - 1, false);
-    const ColRowInfo *usual = sheet_colrow_get_default(me->sheet, me->is_cols);
-    const ColRowInfo *neighbour = visible < 0 ? usual : sheet_colrow_get_info(me->sheet, visible, me->is_cols);
-    const int level = int(sheet_colrow_get_info(me->sheet, me->index - 1, me->is_cols)->outline_level);
+    const int visible = colrow_find_adjacent_visible(sheet, is_cols, index - 1, false);
+    const ColRowInfo *usual = sheet_colrow_get_default(sheet, is_cols);
+    const ColRowInfo *neighbour = visible < 0 ? usual : sheet_colrow_get_info(sheet, visible, is_cols);
+    const int level = int(sheet_colrow_get_info(sheet, index - 1, is_cols)->outline_level);
     if (level != 0 || neighbour != usual)
-        colrow_make_state(states, me->count, neighbour->size_pts, neighbour->hard_size, level);
+        colrow_make_state(states, count, neighbour->size_pts, neighbour->hard_size, level);
     return states;
 }
 
-static bool clipboard_holds(const CmdInsDelColRow *me, const std::optional<Range> &range)
+bool CmdInsDelColRow::clipboard_holds(const std::optional<Range> &range) const
 {
     if (!range)
         return qdl_app_clipboard_is_empty();
     const Range *area = qdl_app_clipboard_area_get();
-    return area && *area == *range && qdl_app_clipboard_sheet_view_get() == me->cut_copy_view;
+    return area && *area == *range && qdl_app_clipboard_sheet_view_get() == cut_copy_view;
 }
 
 // Where the area of the clipboard is after its cells have moved; none when they are gone, even in part.
-static std::optional<Range> moved_area(const CmdInsDelColRow *me)
+std::optional<Range> CmdInsDelColRow::moved_area() const
 {
-    const int start = start_of(*me->cutcopied, me->is_cols), end = end_of(*me->cutcopied, me->is_cols);
+    const int start = start_of(*cutcopied, is_cols), end = end_of(*cutcopied, is_cols);
     int offset = 0;
     bool is_lost = false;
-    if (me->is_insert) {
-        offset = start >= me->index ? me->count : 0;
-        is_lost = end + offset >= colrow_count(me->is_cols);
+    if (is_insert) {
+        offset = start >= index ? count : 0;
+        is_lost = end + offset >= colrow_count(is_cols);
     } else {
-        offset = start >= me->index + me->count ? -me->count : 0;
-        is_lost = start < me->index + me->count && end >= me->index;
+        offset = start >= index + count ? -count : 0;
+        is_lost = start < index + count && end >= index;
     }
     if (is_lost)
         return std::nullopt;
-    Range moved = *me->cutcopied;
-    range_translate(&moved, me->is_cols ? offset : 0, me->is_cols ? 0 : offset);
+    Range moved = *cutcopied;
+    range_translate(&moved, is_cols ? offset : 0, is_cols ? 0 : offset);
     return moved;
 }
 
-static void change_clipboard(CmdInsDelColRow *me, WorkbookControl *wbc, const std::optional<Range> &from,
-                             const std::optional<Range> &to)
+void CmdInsDelColRow::change_clipboard(WorkbookControl *wbc, const std::optional<Range> &from,
+                                       const std::optional<Range> &to)
 {
-    if (!me->cutcopied || !me->cut_copy_view || !clipboard_holds(me, from))
+    if (!cutcopied || !cut_copy_view || !clipboard_holds(from))
         return;
     if (to)
-        qdl_app_clipboard_cut_copy(wbc, me->is_cut, me->cut_copy_view, &*to, true);
+        qdl_app_clipboard_cut_copy(wbc, is_cut, cut_copy_view, &*to, true);
     else
         qdl_app_clipboard_clear(true);
 }
 
-static bool cmd_ins_del_colrow_redo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdInsDelColRow::redo(WorkbookControl *wbc)
 {
-    auto *me = static_cast<CmdInsDelColRow *>(cmd);
-    const Range block = me->lost_block();
-    me->saved_states =
-        colrow_get_states(me->sheet, me->is_cols, start_of(block, me->is_cols), end_of(block, me->is_cols));
-    me->marks = save_marks(me->sheet, me->is_cols);
-    me->panes = save_panes(me->sheet);
-    me->contents.reset(cellregion_save(me->sheet, &block));
-    me->objects.before = object_places(me->sheet);
-    me->filters = sheet_filters_save(me->sheet, me->is_cols, me->is_insert, me->index, me->count);
-    me->tools.before = tool_places(me->sheet);
-    if (insert_or_delete(me, me->is_insert, me->is_insert ? states_of_neighbour(me) : ColRowStateList(),
-                         &me->reloc_storage, wbc))
-        return true;
-    me->panes_after = save_panes(me->sheet);
-    me->objects.after = object_places(me->sheet);
-    me->tools.after = tool_places(me->sheet);
-    if (me->cutcopied)
-        me->moved = moved_area(me);
-    change_clipboard(me, wbc, me->cutcopied, me->moved);
-    return false;
+    const Range block = lost_block();
+    saved_states = colrow_get_states(sheet, is_cols, start_of(block, is_cols), end_of(block, is_cols));
+    marks = save_marks(sheet, is_cols);
+    panes = save_panes(sheet);
+    contents.reset(cellregion_save(sheet, &block));
+    objects.before = object_places(sheet);
+    filters = sheet_filters_save(sheet, is_cols, is_insert, index, count);
+    tools.before = tool_places(sheet);
+    if (refused(
+            insert_or_delete(is_insert, is_insert ? states_of_neighbour() : ColRowStateList(), &reloc_storage, wbc)))
+        return Outcome::REFUSED;
+    panes_after = save_panes(sheet);
+    objects.after = object_places(sheet);
+    tools.after = tool_places(sheet);
+    if (cutcopied)
+        moved = moved_area();
+    change_clipboard(wbc, cutcopied, moved);
+    return Outcome::DONE;
 }
 
-static bool cmd_ins_del_colrow_undo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdInsDelColRow::undo(WorkbookControl *wbc)
 {
-    auto *me = static_cast<CmdInsDelColRow *>(cmd);
     OwnedRelocationUndo of_the_reverse; // what was kept says more
-    const ToolPlaces tools = tool_places(me->sheet);
-    const bool same_panes = save_panes(me->sheet) == me->panes_after;
-    relocation_undo_begin(me->reloc_storage.get());
-    if (insert_or_delete(me, !me->is_insert, {}, &of_the_reverse, wbc))
-        g_return_val_if_reached(true); // it fitted before
-    restore_states(me->sheet, me->is_cols, start_of(me->lost_block(), me->is_cols), me->saved_states);
-    cellregion_restore(me->contents.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
-    me->contents.reset();
+    const ToolPlaces tools_now = tool_places(sheet);
+    const bool same_panes = save_panes(sheet) == panes_after;
+    relocation_undo_begin(reloc_storage.get());
+    if (refused(insert_or_delete(!is_insert, {}, &of_the_reverse, wbc)))
+        g_return_val_if_reached(Outcome::REFUSED); // it fitted before
+    restore_states(sheet, is_cols, start_of(lost_block(), is_cols), saved_states);
+    (void)cellregion_restore(contents.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
+    contents.reset();
     of_the_reverse.reset();
-    object_places_change(me->sheet, me->objects.after, me->objects.before);
-    dependents_unrelocate(std::move(me->reloc_storage)); // also of the objects that are back
-    sheet_filters_restore(me->sheet, me->filters);
-    tool_places_restore(me->sheet, me->tools, tools);
-    restore_marks(me->sheet, me->is_cols, me->marks);
+    object_places_change(sheet, objects.after, objects.before);
+    dependents_unrelocate(std::move(reloc_storage)); // also of the objects that are back
+    sheet_filters_restore(sheet, filters);
+    tool_places_restore(sheet, tools, tools_now);
+    restore_marks(sheet, is_cols, marks);
     if (same_panes)
-        restore_panes(me->sheet, me->panes);
-    change_clipboard(me, wbc, me->moved, me->cutcopied);
-    return false;
+        restore_panes(sheet, panes);
+    change_clipboard(wbc, moved, cutcopied);
+    return Outcome::DONE;
 }
 
-static bool cmd_ins_del_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, bool is_insert,
-                               const std::string &descriptor, int index, int count)
+static Outcome cmd_ins_del_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, bool is_insert,
+                                  const std::string &descriptor, int index, int count)
 {
-    g_return_val_if_fail(IS_SHEET(sheet), true);
-    auto *me = CmdInsDelColRow_new();
-    me->sheet = sheet;
-    me->is_cols = is_cols;
-    me->is_insert = is_insert;
-    me->index = index;
-    me->count = count;
-    me->descriptor = descriptor;
+    g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
+    auto cmd = std::make_unique<CmdInsDelColRow>();
+    cmd->sheet = sheet;
+    cmd->is_cols = is_cols;
+    cmd->is_insert = is_insert;
+    cmd->index = index;
+    cmd->count = count;
+    cmd->descriptor = descriptor;
     if (!is_insert) {
-        me->title = is_cols ? _("Delete Columns") : _("Delete Rows");
-        me->changed_cells = {{sheet, {me->lost_block()}}};
+        cmd->title = is_cols ? _("Delete Columns") : _("Delete Rows");
+        cmd->changed_cells = {{sheet, {cmd->lost_block()}}};
     }
     const Range *area = qdl_app_clipboard_area_get();
     if (!qdl_app_clipboard_is_empty() && area && qdl_app_clipboard_sheet_get() == sheet) {
-        me->cutcopied = *area;
-        me->is_cut = qdl_app_clipboard_is_cut();
-        sv_weak_ref(qdl_app_clipboard_sheet_view_get(), &me->cut_copy_view);
+        cmd->cutcopied = *area;
+        cmd->is_cut = qdl_app_clipboard_is_cut();
+        sv_weak_ref(qdl_app_clipboard_sheet_view_get(), &cmd->cut_copy_view);
     }
-    return command_push_undo(wbc, me);
+    return command_push_undo(wbc, std::move(cmd));
 }
 
-bool cmd_insert_cols(WorkbookControl *wbc, Sheet *sheet, int start_col, int count)
+Outcome cmd_insert_cols(WorkbookControl *wbc, Sheet *sheet, int start_col, int count)
 {
     const char *text = count > 1 ? _("Inserting %d columns before %s") : _("Inserting %d column before %s");
     return cmd_ins_del_colrow(wbc, sheet, true, true, text_printf(text, count, col_name(start_col)), start_col, count);
 }
 
-bool cmd_insert_rows(WorkbookControl *wbc, Sheet *sheet, int start_row, int count)
+Outcome cmd_insert_rows(WorkbookControl *wbc, Sheet *sheet, int start_row, int count)
 {
     const char *text = count > 1 ? _("Inserting %d rows before %s") : _("Inserting %d row before %s");
     return cmd_ins_del_colrow(wbc, sheet, false, true, text_printf(text, count, row_name(start_row)), start_row, count);
 }
 
-bool cmd_delete_cols(WorkbookControl *wbc, Sheet *sheet, int start_col, int count)
+Outcome cmd_delete_cols(WorkbookControl *wbc, Sheet *sheet, int start_col, int count)
 {
     const char *text = count > 1 ? _("Deleting columns %s") : _("Deleting column %s");
     return cmd_ins_del_colrow(wbc, sheet, true, false, text_printf(text, cols_name(start_col, start_col + count - 1)),
                               start_col, count);
 }
 
-bool cmd_delete_rows(WorkbookControl *wbc, Sheet *sheet, int start_row, int count)
+Outcome cmd_delete_rows(WorkbookControl *wbc, Sheet *sheet, int start_row, int count)
 {
     const char *text = count > 1 ? _("Deleting rows %s") : _("Deleting row %s");
     return cmd_ins_del_colrow(wbc, sheet, false, false, text_printf(text, rows_name(start_row, start_row + count - 1)),
                               start_row, count);
 }
 
-static void cmd_ins_del_colrow_repeat(const QdlCommand *cmd, WorkbookControl *wbc)
+void CmdInsDelColRow::repeat(WorkbookControl *wbc) const
 {
-    auto *me = static_cast<const CmdInsDelColRow *>(cmd);
     SheetView *sv = wb_control_cur_sheet_view(wbc);
     const Range *range = selection_first_range(sv, QDL_CMD_CONTEXT(wbc), _("Ins/Del Column/Row"));
     if (!range)
         return;
-    const auto again = me->is_insert ? (me->is_cols ? cmd_insert_cols : cmd_insert_rows)
-                                     : (me->is_cols ? cmd_delete_cols : cmd_delete_rows);
-    again(wbc, sv_sheet(sv), start_of(*range, me->is_cols), me->is_cols ? range_width(range) : range_height(range));
+    const auto again =
+        is_insert ? (is_cols ? cmd_insert_cols : cmd_insert_rows) : (is_cols ? cmd_delete_cols : cmd_delete_rows);
+    (void)again(wbc, sv_sheet(sv), start_of(*range, is_cols), is_cols ? range_width(range) : range_height(range));
 }
 
 // ---- Sizes
 
 namespace
 {
-struct CmdResizeColRowFields {
+struct CmdResizeColRow : QdlCommand {
     bool is_cols;
     ColRowIndexList selection;
     ColRowStateGroup saved_sizes;
     int new_size; // pixels; 0 is the default size, less than 0 the size that fits
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
 };
 } // namespace
 
-static bool cmd_resize_colrow_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_resize_colrow_redo(QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdResizeColRow, cmd_resize_colrow_undo, cmd_resize_colrow_redo, nullptr)
-
-static bool cmd_resize_colrow_redo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdResizeColRow::redo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdResizeColRow *>(cmd);
-    me->saved_sizes = colrow_set_sizes(me->sheet, me->is_cols, me->selection, me->new_size);
-    if (me->size == 1)
-        me->size += int(me->saved_sizes.size() + me->selection.size());
-    return false;
+    saved_sizes = colrow_set_sizes(sheet, is_cols, selection, new_size);
+    if (size == 1)
+        size += int(saved_sizes.size() + selection.size());
+    return Outcome::DONE;
 }
 
-static bool cmd_resize_colrow_undo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdResizeColRow::undo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdResizeColRow *>(cmd);
-    colrow_restore_state_group(me->sheet, me->is_cols, me->selection, std::exchange(me->saved_sizes, {}));
-    return false;
+    colrow_restore_state_group(sheet, is_cols, selection, std::exchange(saved_sizes, {}));
+    return Outcome::DONE;
 }
 
-bool cmd_resize_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, const ColRowIndexList &selection, int new_size)
+Outcome cmd_resize_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, const ColRowIndexList &selection,
+                          int new_size)
 {
-    g_return_val_if_fail(IS_SHEET(sheet), true);
-    auto *me = CmdResizeColRow_new();
-    me->sheet = sheet;
-    me->is_cols = is_cols;
-    me->selection = selection;
-    me->new_size = new_size;
+    g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
+    auto cmd = std::make_unique<CmdResizeColRow>();
+    cmd->sheet = sheet;
+    cmd->is_cols = is_cols;
+    cmd->selection = selection;
+    cmd->new_size = new_size;
 
     bool is_single;
     const std::string list = cmd_list_text_cut(colrow_index_list_to_string(selection, is_cols, &is_single));
@@ -362,11 +362,11 @@ bool cmd_resize_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, const C
          {N_("Setting height of row %s to %d pixels"), N_("Setting width of column %s to %d pixels")}},
     };
     const char *text = _(texts[new_size < 0 ? 0 : new_size == 0 ? 1 : 2][is_single][is_cols]);
-    me->descriptor = text_printf(text, list.c_str(), new_size);
-    return command_push_undo(wbc, me);
+    cmd->descriptor = text_printf(text, list.c_str(), new_size);
+    return command_push_undo(wbc, std::move(cmd));
 }
 
-bool workbook_cmd_resize_selected_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, int new_size_pixels)
+Outcome workbook_cmd_resize_selected_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, int new_size_pixels)
 {
     ColRowIndexList selected;
     SheetView *sv = sheet_get_view(sheet, wb_control_view(wbc));
@@ -380,108 +380,103 @@ bool workbook_cmd_resize_selected_colrow(WorkbookControl *wbc, Sheet *sheet, boo
 
 namespace
 {
-struct CmdColRowStdSizeFields {
+struct CmdColRowStdSize : QdlCommand {
     bool is_cols;
     double new_default, old_default = 0; // points; the old one is 0 while the new one isn't in use
     ColRowSizes old_sizes;               // what has been used since keeps the new default for itself
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+
+    void set_default_size(double size) const;
 };
 } // namespace
 
-static bool cmd_colrow_std_size_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_colrow_std_size_redo(QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdColRowStdSize, cmd_colrow_std_size_undo, cmd_colrow_std_size_redo, nullptr)
-
-static void set_default_size(const CmdColRowStdSize *me, double size)
+void CmdColRowStdSize::set_default_size(double size) const
 {
-    (me->is_cols ? sheet_col_set_default_size_pts : sheet_row_set_default_size_pts)(me->sheet, size);
+    (is_cols ? sheet_col_set_default_size_pts : sheet_row_set_default_size_pts)(sheet, size);
 }
 
-static bool cmd_colrow_std_size_redo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdColRowStdSize::redo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdColRowStdSize *>(cmd);
-    g_return_val_if_fail(me->old_default == 0, true);
-    me->old_sizes = colrow_sizes_save(me->sheet, me->is_cols, 0, colrow_count(me->is_cols) - 1);
-    me->old_default = (me->is_cols ? sheet_col_get_default_size_pts : sheet_row_get_default_size_pts)(me->sheet);
-    set_default_size(me, me->new_default);
-    return false;
+    g_return_val_if_fail(old_default == 0, Outcome::REFUSED);
+    old_sizes = colrow_sizes_save(sheet, is_cols, 0, colrow_count(is_cols) - 1);
+    old_default = (is_cols ? sheet_col_get_default_size_pts : sheet_row_get_default_size_pts)(sheet);
+    set_default_size(new_default);
+    return Outcome::DONE;
 }
 
-static bool cmd_colrow_std_size_undo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdColRowStdSize::undo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdColRowStdSize *>(cmd);
-    g_return_val_if_fail(me->old_default != 0, true);
-    set_default_size(me, std::exchange(me->old_default, 0));
-    colrow_sizes_restore(me->sheet, me->old_sizes);
-    return false;
+    g_return_val_if_fail(old_default != 0, Outcome::REFUSED);
+    set_default_size(std::exchange(old_default, 0));
+    colrow_sizes_restore(sheet, old_sizes);
+    return Outcome::DONE;
 }
 
-bool cmd_colrow_std_size(WorkbookControl *wbc, Sheet *sheet, bool is_cols, double new_default)
+Outcome cmd_colrow_std_size(WorkbookControl *wbc, Sheet *sheet, bool is_cols, double new_default)
 {
-    g_return_val_if_fail(IS_SHEET(sheet), true);
-    auto *me = CmdColRowStdSize_new();
-    me->sheet = sheet;
-    me->is_cols = is_cols;
-    me->new_default = new_default;
-    me->descriptor = text_printf(is_cols ? _("Setting default width of columns to %.2fpts")
-                                         : _("Setting default height of rows to %.2fpts"),
-                                 new_default);
-    return command_push_undo(wbc, me);
+    g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
+    auto cmd = std::make_unique<CmdColRowStdSize>();
+    cmd->sheet = sheet;
+    cmd->is_cols = is_cols;
+    cmd->new_default = new_default;
+    cmd->descriptor = text_printf(is_cols ? _("Setting default width of columns to %.2fpts")
+                                          : _("Setting default height of rows to %.2fpts"),
+                                  new_default);
+    return command_push_undo(wbc, std::move(cmd));
 }
 
 // ---- Showing and hiding
 
 namespace
 {
-struct CmdColRowHideFields {
+struct CmdColRowHide : QdlCommand {
     bool is_cols;
     ColRowVisList hide, show;
     CollapseMarks marks;
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+    void repeat(WorkbookControl *wbc) const override;
 };
 } // namespace
 
-static bool cmd_colrow_hide_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_colrow_hide_redo(QdlCommand *, WorkbookControl *);
-static void cmd_colrow_hide_repeat(const QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdColRowHide, cmd_colrow_hide_undo, cmd_colrow_hide_redo, cmd_colrow_hide_repeat)
-
-static bool cmd_colrow_hide_redo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdColRowHide::redo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdColRowHide *>(cmd);
-    me->marks = save_marks(me->sheet, me->is_cols);
-    colrow_set_visibility_list(me->sheet, me->is_cols, false, me->hide);
-    colrow_set_visibility_list(me->sheet, me->is_cols, true, me->show);
-    return false;
+    marks = save_marks(sheet, is_cols);
+    colrow_set_visibility_list(sheet, is_cols, false, hide);
+    colrow_set_visibility_list(sheet, is_cols, true, show);
+    return Outcome::DONE;
 }
 
-static bool cmd_colrow_hide_undo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdColRowHide::undo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdColRowHide *>(cmd);
-    colrow_set_visibility_list(me->sheet, me->is_cols, true, me->hide);
-    colrow_set_visibility_list(me->sheet, me->is_cols, false, me->show);
-    restore_marks(me->sheet, me->is_cols, me->marks);
-    return false;
+    colrow_set_visibility_list(sheet, is_cols, true, hide);
+    colrow_set_visibility_list(sheet, is_cols, false, show);
+    restore_marks(sheet, is_cols, marks);
+    return Outcome::DONE;
 }
 
-static void cmd_colrow_hide_repeat(const QdlCommand *cmd, WorkbookControl *wbc)
+void CmdColRowHide::repeat(WorkbookControl *wbc) const
 {
-    auto *me = static_cast<const CmdColRowHide *>(cmd);
-    cmd_selection_colrow_hide(wbc, me->is_cols, !me->show.empty());
+    (void)cmd_selection_colrow_hide(wbc, is_cols, !show.empty());
 }
 
-static bool push_hide(WorkbookControl *wbc, Sheet *sheet, bool is_cols, ColRowVisList hide, ColRowVisList show,
-                      const std::string &descriptor)
+static Outcome push_hide(WorkbookControl *wbc, Sheet *sheet, bool is_cols, ColRowVisList hide, ColRowVisList show,
+                         const std::string &descriptor)
 {
-    auto *me = CmdColRowHide_new();
-    me->sheet = sheet;
-    me->is_cols = is_cols;
-    me->hide = std::move(hide);
-    me->show = std::move(show);
-    me->size = 1 + int(me->hide.size() + me->show.size());
-    me->descriptor = descriptor;
-    return command_push_undo(wbc, me);
+    auto cmd = std::make_unique<CmdColRowHide>();
+    cmd->sheet = sheet;
+    cmd->is_cols = is_cols;
+    cmd->hide = std::move(hide);
+    cmd->show = std::move(show);
+    cmd->size = 1 + int(cmd->hide.size() + cmd->show.size());
+    cmd->descriptor = descriptor;
+    return command_push_undo(wbc, std::move(cmd));
 }
 
-bool cmd_selection_colrow_hide(WorkbookControl *wbc, bool is_cols, bool visible)
+Outcome cmd_selection_colrow_hide(WorkbookControl *wbc, bool is_cols, bool visible)
 {
     SheetView *sv = wb_control_cur_sheet_view(wbc);
     const ColRowVisList list = colrow_get_visiblity_toggle(sv, is_cols, visible);
@@ -495,72 +490,71 @@ bool cmd_selection_colrow_hide(WorkbookControl *wbc, bool is_cols, bool visible)
 
 namespace
 {
-struct CmdFilterRowsFields {
+struct CmdFilterRows : QdlCommand {
     int first, last;
     ColRowIndexList shown;
     ColRowStateList before;
     CollapseMarks marks;
     std::vector<int> new_in_filter; // the others belong to an auto-filter, too
     bool had_filtered_rows;
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+
+    void filtered_rows_changed() const;
 };
 } // namespace
 
-static bool cmd_filter_rows_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_filter_rows_redo(QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdFilterRows, cmd_filter_rows_undo, cmd_filter_rows_redo, nullptr)
-
-static void filtered_rows_changed(const CmdFilterRows *me)
+void CmdFilterRows::filtered_rows_changed() const
 {
-    sheet_filtered_rows_changed(me->sheet, me->first, me->last);
-    sheet_redraw_all(me->sheet, true);
+    sheet_filtered_rows_changed(sheet, first, last);
+    sheet_redraw_all(sheet, true);
 }
 
-static bool cmd_filter_rows_redo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdFilterRows::redo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdFilterRows *>(cmd);
-    me->before = colrow_get_states(me->sheet, false, me->first, me->last);
-    me->marks = save_marks(me->sheet, false);
-    me->new_in_filter.clear();
-    for (int row = me->first; row <= me->last; ++row)
-        if (ColRowInfo *info = sheet_row_fetch(me->sheet, row); !info->in_filter) {
+    before = colrow_get_states(sheet, false, first, last);
+    marks = save_marks(sheet, false);
+    new_in_filter.clear();
+    for (int row = first; row <= last; ++row)
+        if (ColRowInfo *info = sheet_row_fetch(sheet, row); !info->in_filter) {
             info->in_filter = true;
-            me->new_in_filter.push_back(row);
+            new_in_filter.push_back(row);
         }
-    colrow_set_visibility(me->sheet, false, false, me->first, me->last);
-    for (const ColRowIndex &rows : me->shown)
-        colrow_set_visibility(me->sheet, false, true, rows.first, rows.last);
-    me->had_filtered_rows = std::exchange(me->sheet->has_filtered_rows, true);
-    filtered_rows_changed(me);
-    return false;
+    colrow_set_visibility(sheet, false, false, first, last);
+    for (const ColRowIndex &rows : shown)
+        colrow_set_visibility(sheet, false, true, rows.first, rows.last);
+    had_filtered_rows = std::exchange(sheet->has_filtered_rows, true);
+    filtered_rows_changed();
+    return Outcome::DONE;
 }
 
-static bool cmd_filter_rows_undo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdFilterRows::undo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdFilterRows *>(cmd);
-    for (const int row : me->new_in_filter)
-        sheet_row_fetch(me->sheet, row)->in_filter = false;
-    colrow_set_visibility(me->sheet, false, true, me->first, me->last);
-    restore_states(me->sheet, false, me->first, me->before);
-    restore_marks(me->sheet, false, me->marks);
-    me->sheet->has_filtered_rows = me->had_filtered_rows;
-    filtered_rows_changed(me);
-    return false;
+    for (const int row : new_in_filter)
+        sheet_row_fetch(sheet, row)->in_filter = false;
+    colrow_set_visibility(sheet, false, true, first, last);
+    restore_states(sheet, false, first, before);
+    restore_marks(sheet, false, marks);
+    sheet->has_filtered_rows = had_filtered_rows;
+    filtered_rows_changed();
+    return Outcome::DONE;
 }
 
-bool cmd_filter_rows(WorkbookControl *wbc, Sheet *sheet, int first, int last, const std::vector<int> &shown)
+Outcome cmd_filter_rows(WorkbookControl *wbc, Sheet *sheet, int first, int last, const std::vector<int> &shown)
 {
-    auto *me = CmdFilterRows_new();
-    me->sheet = sheet;
-    me->first = first;
-    me->last = last;
+    auto cmd = std::make_unique<CmdFilterRows>();
+    cmd->sheet = sheet;
+    cmd->first = first;
+    cmd->last = last;
     for (const int row : shown)
-        if (!me->shown.empty() && me->shown.back().last == row - 1)
-            me->shown.back().last = row;
+        if (!cmd->shown.empty() && cmd->shown.back().last == row - 1)
+            cmd->shown.back().last = row;
         else
-            me->shown.push_back({row, row});
-    me->size = 1 + int(me->shown.size());
-    me->descriptor = _("Filter rows");
-    return command_push_undo(wbc, me);
+            cmd->shown.push_back({row, row});
+    cmd->size = 1 + int(cmd->shown.size());
+    cmd->descriptor = _("Filter rows");
+    return command_push_undo(wbc, std::move(cmd));
 }
 
 // ---- Outlines
@@ -581,7 +575,7 @@ static bool find_group_beside(const Sheet *sheet, bool is_cols, int index, int l
     return true;
 }
 
-bool cmd_selection_outline_change(WorkbookControl *wbc, bool is_cols, int index, int depth)
+Outcome cmd_selection_outline_change(WorkbookControl *wbc, bool is_cols, int index, int depth)
 {
     Sheet *sheet = wb_control_cur_sheet(wbc);
     const ColRowInfo *info = sheet_colrow_get_info(sheet, index, is_cols);
@@ -599,7 +593,7 @@ bool cmd_selection_outline_change(WorkbookControl *wbc, bool is_cols, int index,
         last = colrow_find_outline_bound(sheet, is_cols, index, depth, true);
     }
     if (first < 0 || last < 0)
-        return true;
+        return Outcome::REFUSED;
     const ColRowVisList list = colrow_get_outline_toggle(sheet, is_cols, visible, first, last);
     const char *descriptor = is_cols ? (visible ? _("Expand columns") : _("Collapse columns"))
                                      : (visible ? _("Expand rows") : _("Collapse rows"));
@@ -607,13 +601,13 @@ bool cmd_selection_outline_change(WorkbookControl *wbc, bool is_cols, int index,
                      descriptor);
 }
 
-bool cmd_global_outline_change(WorkbookControl *wbc, bool is_cols, int depth)
+Outcome cmd_global_outline_change(WorkbookControl *wbc, bool is_cols, int depth)
 {
     Sheet *sheet = wb_control_cur_sheet(wbc);
     ColRowVisList show, hide;
     colrow_get_global_outline(sheet, is_cols, depth, &show, &hide);
     if (show.empty() && hide.empty())
-        return true;
+        return Outcome::REFUSED;
     return push_hide(wbc, sheet, is_cols, std::move(hide), std::move(show),
                      text_printf(is_cols ? _("Show column outline %d") : _("Show row outline %d"), depth));
 }
@@ -622,38 +616,33 @@ bool cmd_global_outline_change(WorkbookControl *wbc, bool is_cols, int depth)
 
 namespace
 {
-struct CmdGroupFields {
+struct CmdGroup : QdlCommand {
     Range range;
     bool is_cols, group;
     ColRowStateList old_states; // a new group may have grown together with its neighbour
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+    void repeat(WorkbookControl *wbc) const override;
 };
 } // namespace
 
-static bool cmd_group_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_group_redo(QdlCommand *, WorkbookControl *);
-static void cmd_group_repeat(const QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdGroup, cmd_group_undo, cmd_group_redo, cmd_group_repeat)
-
-static bool cmd_group_redo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdGroup::redo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdGroup *>(cmd);
-    me->old_states =
-        colrow_get_states(me->sheet, me->is_cols, start_of(me->range, me->is_cols), end_of(me->range, me->is_cols));
-    return !sheet_colrow_group_ungroup(me->sheet, &me->range, me->is_cols, me->group);
+    old_states = colrow_get_states(sheet, is_cols, start_of(range, is_cols), end_of(range, is_cols));
+    return done_if(sheet_colrow_group_ungroup(sheet, &range, is_cols, group));
 }
 
-static bool cmd_group_undo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdGroup::undo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdGroup *>(cmd);
-    sheet_colrow_group_ungroup(me->sheet, &me->range, me->is_cols, !me->group);
-    colrow_set_states(me->sheet, me->is_cols, start_of(me->range, me->is_cols), me->old_states);
-    return false;
+    sheet_colrow_group_ungroup(sheet, &range, is_cols, !group);
+    colrow_set_states(sheet, is_cols, start_of(range, is_cols), old_states);
+    return Outcome::DONE;
 }
 
-static void cmd_group_repeat(const QdlCommand *cmd, WorkbookControl *wbc)
+void CmdGroup::repeat(WorkbookControl *wbc) const
 {
-    auto *me = static_cast<const CmdGroup *>(cmd);
-    cmd_selection_group(wbc, me->is_cols, me->group);
+    (void)cmd_selection_group(wbc, is_cols, group);
 }
 
 // Takes away the column or row that has the group's symbol: a person selects it with the group.
@@ -665,9 +654,9 @@ static void leave_out_symbol(const Sheet *sheet, bool is_cols, Range &r)
         sheet->outline_symbols_below ? --r.end.row : ++r.start.row;
 }
 
-bool cmd_selection_group(WorkbookControl *wbc, bool is_cols, bool group)
+Outcome cmd_selection_group(WorkbookControl *wbc, bool is_cols, bool group)
 {
-    g_return_val_if_fail(wbc != nullptr, true);
+    g_return_val_if_fail(wbc != nullptr, Outcome::REFUSED);
     SheetView *sv = wb_control_cur_sheet_view(wbc);
     Sheet *sheet = sv_sheet(sv);
     Range r = *selection_first_range(sv, nullptr, nullptr);
@@ -675,24 +664,24 @@ bool cmd_selection_group(WorkbookControl *wbc, bool is_cols, bool group)
         if (group) {
             qdl_cmd_context_error_system(QDL_CMD_CONTEXT(wbc), is_cols ? _("Those columns are already grouped")
                                                                        : _("Those rows are already grouped"));
-            return true;
+            return Outcome::REFUSED;
         }
         leave_out_symbol(sheet, is_cols, r);
         if (sheet_colrow_can_group(sheet, &r, is_cols)) {
             qdl_cmd_context_error_system(QDL_CMD_CONTEXT(wbc),
                                          is_cols ? _("Those columns are not grouped, you can't ungroup them")
                                                  : _("Those rows are not grouped, you can't ungroup them"));
-            return true;
+            return Outcome::REFUSED;
         }
     }
-    auto *me = CmdGroup_new();
-    me->sheet = sheet;
-    me->range = r;
-    me->is_cols = is_cols;
-    me->group = group;
-    me->descriptor =
+    auto cmd = std::make_unique<CmdGroup>();
+    cmd->sheet = sheet;
+    cmd->range = r;
+    cmd->is_cols = is_cols;
+    cmd->group = group;
+    cmd->descriptor =
         is_cols
             ? text_printf(group ? _("Group columns %s") : _("Ungroup columns %s"), cols_name(r.start.col, r.end.col))
             : text_printf(group ? _("Group rows %d:%d") : _("Ungroup rows %d:%d"), r.start.row + 1, r.end.row + 1);
-    return command_push_undo(wbc, me);
+    return command_push_undo(wbc, std::move(cmd));
 }

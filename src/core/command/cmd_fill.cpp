@@ -26,106 +26,102 @@ struct Filling {
 };
 } // namespace
 
-static bool put_back(Filling &filling, Sheet *sheet, WorkbookControl *wbc)
+static Outcome put_back(Filling &filling, Sheet *sheet, WorkbookControl *wbc)
 {
-    if (cellregion_restore(filling.content.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc)))
-        return true;
+    if (refused(cellregion_restore(filling.content.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc))))
+        return Outcome::REFUSED;
     filling.content.reset();
     object_places_change(sheet, filling.objects.after, filling.objects.before);
-    return false;
+    return Outcome::DONE;
 }
 
-static bool fill_anew(Filling &filling, Sheet *sheet, WorkbookControl *wbc, const std::function<bool()> &fill)
+static Outcome fill_anew(Filling &filling, Sheet *sheet, WorkbookControl *wbc, const std::function<Outcome()> &fill)
 {
     const auto &[start, end] = filling.range;
     filling.content.reset(cellregion_save(sheet, &filling.range));
     filling.objects.before = object_places(sheet);
     sheet_clear_region(sheet, start.col, start.row, end.col, end.row,
                        CLEAR_VALUES | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS | CLEAR_MERGES, QDL_CMD_CONTEXT(wbc));
-    const bool failed = fill();
+    const Outcome outcome = fill();
     filling.objects.after = object_places(sheet);
-    if (failed) {
-        put_back(filling, sheet, wbc);
-        return true;
+    if (refused(outcome)) {
+        (void)put_back(filling, sheet, wbc);
+        return outcome;
     }
     sheet_region_queue_recalc(sheet, &filling.range);
     sheet_cols_widen_for_numbers(sheet, &filling.range);
     sheet_range_calc_spans(sheet, &filling.range, SPAN_UPDATE_SPANS | SPAN_UPDATE_RENDER);
     sheet_flag_status_update_range(sheet, &filling.range);
-    return false;
+    return Outcome::DONE;
 }
 
 // ---- Continuing a series
 
 namespace
 {
-struct CmdAutofillFields {
+struct CmdAutofill : QdlCommand {
     Filling filling;
     Range whole; // the base block and what is filled
     int w, h;    // of the base block
     bool default_increment, inverse;
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+    void repeat(WorkbookControl *wbc) const override;
 };
 } // namespace
 
-static bool cmd_autofill_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_autofill_redo(QdlCommand *, WorkbookControl *);
-static void cmd_autofill_repeat(const QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdAutofill, cmd_autofill_undo, cmd_autofill_redo, cmd_autofill_repeat)
-
-static bool cmd_autofill_redo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdAutofill::redo(WorkbookControl *wbc)
 {
-    auto *me = static_cast<CmdAutofill *>(cmd);
-    const auto &[base, end] = me->whole;
-    const bool failed = fill_anew(me->filling, me->sheet, wbc, [&] {
-        if (me->size == 1)
-            me->size += 1 + int(me->filling.content->content.size() + me->filling.content->styles.size());
-        if (me->inverse)
-            sheet_autofill(me->sheet, me->default_increment, end.col, end.row, me->w, me->h, base.col, base.row);
+    const auto &[base, end] = whole;
+    const Outcome outcome = fill_anew(filling, sheet, wbc, [&] {
+        if (size == 1)
+            size += 1 + int(filling.content->content.size() + filling.content->styles.size());
+        if (inverse)
+            sheet_autofill(sheet, default_increment, end.col, end.row, w, h, base.col, base.row);
         else
-            sheet_autofill(me->sheet, me->default_increment, base.col, base.row, me->w, me->h, end.col, end.row);
-        return false;
+            sheet_autofill(sheet, default_increment, base.col, base.row, w, h, end.col, end.row);
+        return Outcome::DONE;
     });
-    if (!failed)
-        select_range(wbc, me->sheet, me->whole);
-    return failed;
+    if (outcome == Outcome::DONE)
+        select_range(wbc, sheet, whole);
+    return outcome;
 }
 
-static bool cmd_autofill_undo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdAutofill::undo(WorkbookControl *wbc)
 {
-    auto *me = static_cast<CmdAutofill *>(cmd);
-    if (put_back(me->filling, me->sheet, wbc))
-        return true;
-    const auto &[first, last] = me->whole;
-    const CellPos start = me->inverse ? CellPos{last.col - me->w + 1, last.row - me->h + 1} : first;
-    select_range(wbc, me->sheet, {start, {start.col + me->w - 1, start.row + me->h - 1}});
-    return false;
+    if (refused(put_back(filling, sheet, wbc)))
+        return Outcome::REFUSED;
+    const auto &[first, last] = whole;
+    const CellPos start = inverse ? CellPos{last.col - w + 1, last.row - h + 1} : first;
+    select_range(wbc, sheet, {start, {start.col + w - 1, start.row + h - 1}});
+    return Outcome::DONE;
 }
 
-static void cmd_autofill_repeat(const QdlCommand *cmd, WorkbookControl *wbc)
+void CmdAutofill::repeat(WorkbookControl *wbc) const
 {
-    auto *me = static_cast<const CmdAutofill *>(cmd);
     const SheetView *sv = wb_control_cur_sheet_view(wbc);
     const Range *selected = selection_first_range(sv, QDL_CMD_CONTEXT(wbc), _("Autofill"));
     if (!selected)
         return;
     // As far beyond the selection as the last time beyond its base, and to the same side.
-    const int cols = range_width(&me->whole) - me->w, rows = range_height(&me->whole) - me->h;
-    Range whole = *selected;
-    if (me->inverse)
-        whole.start = {whole.start.col - cols, whole.start.row - rows};
+    const int cols = range_width(&whole) - w, rows = range_height(&whole) - h;
+    Range next = *selected;
+    if (inverse)
+        next.start = {next.start.col - cols, next.start.row - rows};
     else
-        whole.end = {whole.end.col + cols, whole.end.row + rows};
-    cmd_autofill(wbc, sv_sheet(sv), me->default_increment, whole.start.col, whole.start.row, range_width(selected),
-                 range_height(selected), whole.end.col, whole.end.row, me->inverse);
+        next.end = {next.end.col + cols, next.end.row + rows};
+    (void)cmd_autofill(wbc, sv_sheet(sv), default_increment, next.start.col, next.start.row, range_width(selected),
+                       range_height(selected), next.end.col, next.end.row, inverse);
 }
 
-bool cmd_autofill(WorkbookControl *wbc, Sheet *sheet, bool default_increment, int base_col, int base_row, int w, int h,
-                  int end_col, int end_row, bool inverse)
+Outcome cmd_autofill(WorkbookControl *wbc, Sheet *sheet, bool default_increment, int base_col, int base_row, int w,
+                     int h, int end_col, int end_row, bool inverse)
 {
-    g_return_val_if_fail(IS_SHEET(sheet), true);
+    g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
     const bool full_width = base_col + w - 1 == end_col;
     if (full_width && base_row + h - 1 == end_row)
-        return false;
+        return Outcome::DONE;
     // The block parts into the base, from which the series are read, and what they are continued over.
     const Range whole = {{base_col, base_row}, {end_col, end_row}};
     Range filled = whole, base = whole;
@@ -137,82 +133,78 @@ bool cmd_autofill(WorkbookControl *wbc, Sheet *sheet, bool default_increment, in
         (inverse ? base.start.col : filled.start.col) = inverse ? end_col - w + 1 : base_col + w;
     }
     if (!range_valid(&filled) || range_translate(&filled, 0, 0))
-        return true;
-    auto *me = CmdAutofill_new();
-    me->sheet = sheet;
-    me->title = _("Autofill");
-    me->changed_cells = {{sheet, {filled}}, {sheet, {base}, GUARD_WHOLE}};
-    me->filling.range = filled;
-    me->whole = whole;
-    me->w = w;
-    me->h = h;
-    me->default_increment = default_increment;
-    me->inverse = inverse;
-    me->descriptor = text_printf(_("Autofilling %s"), range_name(&filled));
-    return command_push_undo(wbc, me);
+        return Outcome::REFUSED;
+    auto cmd = std::make_unique<CmdAutofill>();
+    cmd->sheet = sheet;
+    cmd->title = _("Autofill");
+    cmd->changed_cells = {{sheet, {filled}}, {sheet, {base}, GUARD_WHOLE}};
+    cmd->filling.range = filled;
+    cmd->whole = whole;
+    cmd->w = w;
+    cmd->h = h;
+    cmd->default_increment = default_increment;
+    cmd->inverse = inverse;
+    cmd->descriptor = text_printf(_("Autofilling %s"), range_name(&filled));
+    return command_push_undo(wbc, std::move(cmd));
 }
 
 // ---- Copying a neighbour
 
 namespace
 {
-struct CmdCopyRelFields {
+struct CmdCopyRel : QdlCommand {
     Filling filling;
     int dx, dy; // to the source
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+    void repeat(WorkbookControl *wbc) const override;
 };
 } // namespace
 
-static bool cmd_copyrel_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_copyrel_redo(QdlCommand *, WorkbookControl *);
-static void cmd_copyrel_repeat(const QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdCopyRel, cmd_copyrel_undo, cmd_copyrel_redo, cmd_copyrel_repeat)
-
-static bool cmd_copyrel_redo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdCopyRel::redo(WorkbookControl *wbc)
 {
-    auto *me = static_cast<CmdCopyRel *>(cmd);
-    const bool failed = fill_anew(me->filling, me->sheet, wbc, [&] {
-        Range source = me->filling.range;
-        range_translate(&source, me->dx, me->dy);
-        const OwnedRegion copy(cellregion_save(me->sheet, &source));
-        const PasteTarget pt = {me->sheet, me->filling.range, PASTE_CONTENT | PASTE_FORMATS};
+    const Outcome outcome = fill_anew(filling, sheet, wbc, [&] {
+        Range source = filling.range;
+        range_translate(&source, dx, dy);
+        const OwnedRegion copy(cellregion_save(sheet, &source));
+        const PasteTarget pt = {sheet, filling.range, PASTE_CONTENT | PASTE_FORMATS};
         return clipboard_paste_region(copy.get(), &pt, QDL_CMD_CONTEXT(wbc));
     });
-    if (!failed)
-        select_range(wbc, me->sheet, me->filling.range);
-    return failed;
+    if (outcome == Outcome::DONE)
+        select_range(wbc, sheet, filling.range);
+    return outcome;
 }
 
-static bool cmd_copyrel_undo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdCopyRel::undo(WorkbookControl *wbc)
 {
-    auto *me = static_cast<CmdCopyRel *>(cmd);
-    if (put_back(me->filling, me->sheet, wbc))
-        return true;
-    select_range(wbc, me->sheet, me->filling.range);
-    return false;
+    if (refused(put_back(filling, sheet, wbc)))
+        return Outcome::REFUSED;
+    select_range(wbc, sheet, filling.range);
+    return Outcome::DONE;
 }
 
-static void cmd_copyrel_repeat(const QdlCommand *cmd, WorkbookControl *wbc)
+void CmdCopyRel::repeat(WorkbookControl *wbc) const
 {
-    auto *me = static_cast<const CmdCopyRel *>(cmd);
-    cmd_copyrel(wbc, me->dx, me->dy, me->descriptor.c_str());
+    (void)cmd_copyrel(wbc, dx, dy, descriptor.c_str());
 }
 
-bool cmd_copyrel(WorkbookControl *wbc, int dx, int dy, const char *name)
+Outcome cmd_copyrel(WorkbookControl *wbc, int dx, int dy, const char *name)
 {
     const SheetView *sv = wb_control_cur_sheet_view(wbc);
     const CellPos *selected = sv_is_singleton_selected(sv);
     if (!selected)
-        return false;
+        return Outcome::DONE;
     const Range target = {*selected, *selected};
     Range source = target;
     if (range_translate(&source, dx, dy))
-        return false;
-    auto *me = CmdCopyRel_new();
-    me->sheet = sv_sheet(sv);
-    me->changed_cells = {{me->sheet, {target}}, {me->sheet, {source}, GUARD_WHOLE}};
-    me->filling.range = target;
-    me->dx = dx;
-    me->dy = dy;
-    me->descriptor = name;
-    return command_push_undo(wbc, me);
+        return Outcome::DONE;
+    auto cmd = std::make_unique<CmdCopyRel>();
+    cmd->sheet = sv_sheet(sv);
+    cmd->changed_cells = {{cmd->sheet, {target}}, {cmd->sheet, {source}, GUARD_WHOLE}};
+    cmd->filling.range = target;
+    cmd->dx = dx;
+    cmd->dy = dy;
+    cmd->descriptor = name;
+    return command_push_undo(wbc, std::move(cmd));
 }

@@ -61,136 +61,131 @@ static void restore_looks(Sheet *sheet, const std::vector<Range> &ranges, const 
 
 namespace
 {
-struct CmdFormatFields {
+struct CmdFormat : QdlCommand {
     std::vector<Range> selection;
     std::vector<OldLooks> old_looks;
     OwnedStyle new_style; // or null
     bool has_borders = false;
     std::array<OwnedBorder, STYLE_BORDER_EDGE_MAX> borders;
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+    void repeat(WorkbookControl *wbc) const override;
+
+    std::array<StyleBorder *, STYLE_BORDER_EDGE_MAX> borrowed_borders() const;
 };
 } // namespace
 
-static bool cmd_format_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_format_redo(QdlCommand *, WorkbookControl *);
-static void cmd_format_repeat(const QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdFormat, cmd_format_undo, cmd_format_redo, cmd_format_repeat)
-
-static std::array<StyleBorder *, STYLE_BORDER_EDGE_MAX> borders_of(const CmdFormat *me)
+std::array<StyleBorder *, STYLE_BORDER_EDGE_MAX> CmdFormat::borrowed_borders() const
 {
-    std::array<StyleBorder *, STYLE_BORDER_EDGE_MAX> borders;
-    std::ranges::transform(me->borders, borders.begin(), [](const OwnedBorder &border) { return border.get(); });
-    return borders;
+    std::array<StyleBorder *, STYLE_BORDER_EDGE_MAX> borrowed;
+    std::ranges::transform(borders, borrowed.begin(), [](const OwnedBorder &border) { return border.get(); });
+    return borrowed;
 }
 
-static bool cmd_format_redo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdFormat::redo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdFormat *>(cmd);
-    for (const Range &range : me->selection) {
-        if (me->has_borders)
-            sheet_style_apply_border(me->sheet, &range, borders_of(me).data());
-        if (me->new_style) {
-            sheet_apply_style(me->sheet, &range, mstyle_ref(me->new_style.get()));
-            if (required_updates_for_style(me->new_style.get()) & SPAN_UPDATE_RERENDER)
-                sheet_cols_widen_for_numbers(me->sheet, &range);
+    for (const Range &range : selection) {
+        if (has_borders)
+            sheet_style_apply_border(sheet, &range, borrowed_borders().data());
+        if (new_style) {
+            sheet_apply_style(sheet, &range, mstyle_ref(new_style.get()));
+            if (required_updates_for_style(new_style.get()) & SPAN_UPDATE_RERENDER)
+                sheet_cols_widen_for_numbers(sheet, &range);
         }
-        sheet_flag_format_update_range(me->sheet, &range);
+        sheet_flag_format_update_range(sheet, &range);
     }
-    sheet_redraw_all(me->sheet, false);
-    return false;
+    sheet_redraw_all(sheet, false);
+    return Outcome::DONE;
 }
 
-static bool cmd_format_undo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdFormat::undo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdFormat *>(cmd);
-    restore_looks(me->sheet, me->selection, me->old_looks);
-    return false;
+    restore_looks(sheet, selection, old_looks);
+    return Outcome::DONE;
 }
 
-static void cmd_format_repeat(const QdlCommand *cmd, WorkbookControl *wbc)
+void CmdFormat::repeat(WorkbookControl *wbc) const
 {
-    auto *me = static_cast<const CmdFormat *>(cmd);
-    const auto borders = borders_of(me);
-    for (StyleBorder *border : borders)
+    const auto given = borrowed_borders(); // each is taken over
+    for (StyleBorder *border : given)
         if (border)
             style_border_ref(border);
-    cmd_selection_format(wbc, me->new_style ? mstyle_ref(me->new_style.get()) : nullptr,
-                         me->has_borders ? borders.data() : nullptr, nullptr);
+    (void)cmd_selection_format(wbc, new_style ? mstyle_ref(new_style.get()) : nullptr,
+                               has_borders ? given.data() : nullptr, nullptr);
 }
 
-bool cmd_selection_format(WorkbookControl *wbc, QdlStyle *style, StyleBorder *const *borders, const char *opt_name)
+Outcome cmd_selection_format(WorkbookControl *wbc, QdlStyle *style, StyleBorder *const *borders, const char *opt_name)
 {
-    auto *me = CmdFormat_new();
-    me->new_style.reset(style);
-    me->has_borders = borders;
-    for (size_t i = 0; borders && i < me->borders.size(); ++i)
-        me->borders[i].reset(borders[i]);
+    auto cmd = std::make_unique<CmdFormat>();
+    cmd->new_style.reset(style);
+    cmd->has_borders = borders;
+    for (size_t i = 0; borders && i < cmd->borders.size(); ++i)
+        cmd->borders[i].reset(borders[i]);
 
     const SheetView *sv = wb_control_cur_sheet_view(wbc);
-    me->sheet = sv_sheet(sv);
-    me->selection = selection_get_ranges(sv, false);
-    me->title = _("Changing Format");
-    me->changed_cells = {{me->sheet, me->selection, GUARD_LOCKED}};
-    me->old_looks = save_looks(me->sheet, me->selection, me->has_borders);
-    for (const OldLooks &old : me->old_looks)
-        me->size += int(old.styles.size());
-    me->descriptor = opt_name ? opt_name
-                              : text_printf(_("Changing format of %s"),
-                                            cmd_range_list_to_string_utility(me->sheet, me->selection).c_str());
-    return command_push_undo(wbc, me);
+    cmd->sheet = sv_sheet(sv);
+    cmd->selection = selection_get_ranges(sv, false);
+    cmd->title = _("Changing Format");
+    cmd->changed_cells = {{cmd->sheet, cmd->selection, GUARD_LOCKED}};
+    cmd->old_looks = save_looks(cmd->sheet, cmd->selection, cmd->has_borders);
+    for (const OldLooks &old : cmd->old_looks)
+        cmd->size += int(old.styles.size());
+    cmd->descriptor = opt_name ? opt_name
+                               : text_printf(_("Changing format of %s"),
+                                             cmd_range_list_to_string_utility(cmd->sheet, cmd->selection).c_str());
+    return command_push_undo(wbc, std::move(cmd));
 }
 
 // ---- Autoformat
 
 namespace
 {
-struct CmdAutoFormatFields {
+struct CmdAutoFormat : QdlCommand {
     std::vector<Range> selection;
     std::vector<OldLooks> old_looks;
     OwnedTemplate ft;
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+    void repeat(WorkbookControl *wbc) const override;
 };
 } // namespace
 
-static bool cmd_autoformat_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_autoformat_redo(QdlCommand *, WorkbookControl *);
-static void cmd_autoformat_repeat(const QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdAutoFormat, cmd_autoformat_undo, cmd_autoformat_redo, cmd_autoformat_repeat)
-
-static bool cmd_autoformat_redo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdAutoFormat::redo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdAutoFormat *>(cmd);
-    format_template_apply_to_sheet_regions(me->ft.get(), me->sheet, me->selection);
-    for (const Range &range : me->selection)
-        sheet_cols_widen_for_numbers(me->sheet, &range);
-    return false;
+    format_template_apply_to_sheet_regions(ft.get(), sheet, selection);
+    for (const Range &range : selection)
+        sheet_cols_widen_for_numbers(sheet, &range);
+    return Outcome::DONE;
 }
 
-static bool cmd_autoformat_undo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdAutoFormat::undo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdAutoFormat *>(cmd);
-    restore_looks(me->sheet, me->selection, me->old_looks);
-    return false;
+    restore_looks(sheet, selection, old_looks);
+    return Outcome::DONE;
 }
 
-static void cmd_autoformat_repeat(const QdlCommand *cmd, WorkbookControl *wbc)
+void CmdAutoFormat::repeat(WorkbookControl *wbc) const
 {
-    cmd_selection_autoformat(wbc, format_template_clone(static_cast<const CmdAutoFormat *>(cmd)->ft.get()));
+    (void)cmd_selection_autoformat(wbc, format_template_clone(ft.get()));
 }
 
-bool cmd_selection_autoformat(WorkbookControl *wbc, FormatTemplate *ft)
+Outcome cmd_selection_autoformat(WorkbookControl *wbc, FormatTemplate *ft)
 {
     OwnedTemplate owned(ft);
     const SheetView *sv = wb_control_cur_sheet_view(wbc);
     const std::vector<Range> selection = selection_get_ranges(sv, false);
     if (!format_template_check_valid(ft, selection, QDL_CMD_CONTEXT(wbc)))
-        return true;
-    auto *me = CmdAutoFormat_new();
-    me->sheet = sv_sheet(sv);
-    me->selection = selection;
-    me->title = _("Changing Format");
-    me->changed_cells = {{me->sheet, selection, GUARD_LOCKED}};
-    me->ft = std::move(owned);
-    me->old_looks = save_looks(me->sheet, selection, true);
-    me->descriptor =
-        text_printf(_("Autoformatting %s"), cmd_range_list_to_string_utility(me->sheet, selection).c_str());
-    return command_push_undo(wbc, me);
+        return Outcome::REFUSED;
+    auto cmd = std::make_unique<CmdAutoFormat>();
+    cmd->sheet = sv_sheet(sv);
+    cmd->selection = selection;
+    cmd->title = _("Changing Format");
+    cmd->changed_cells = {{cmd->sheet, selection, GUARD_LOCKED}};
+    cmd->ft = std::move(owned);
+    cmd->old_looks = save_looks(cmd->sheet, selection, true);
+    cmd->descriptor =
+        text_printf(_("Autoformatting %s"), cmd_range_list_to_string_utility(cmd->sheet, selection).c_str());
+    return command_push_undo(wbc, std::move(cmd));
 }

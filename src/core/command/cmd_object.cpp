@@ -17,31 +17,28 @@
 
 namespace
 {
-struct CmdObjectsDeleteFields {
+struct CmdObjectsDelete : QdlCommand {
     std::vector<Ref<SheetObject>> objects;
     ObjectChanges changes;
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
 };
 } // namespace
 
-static bool cmd_objects_delete_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_objects_delete_redo(QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdObjectsDelete, cmd_objects_delete_undo, cmd_objects_delete_redo, nullptr)
-
-static bool cmd_objects_delete_redo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdObjectsDelete::redo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdObjectsDelete *>(cmd);
-    me->changes.before = object_places(me->sheet);
-    for (const Ref<SheetObject> &so : me->objects)
-        sheet_object_clear_sheet(so.get());
-    me->changes.after = object_places(me->sheet);
-    return false;
+    changes.before = object_places(sheet);
+    for (const Ref<SheetObject> &so : objects)
+        (void)sheet_object_clear_sheet(so.get());
+    changes.after = object_places(sheet);
+    return Outcome::DONE;
 }
 
-static bool cmd_objects_delete_undo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdObjectsDelete::undo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdObjectsDelete *>(cmd);
-    object_places_change(me->sheet, me->changes.after, me->changes.before);
-    return false;
+    object_places_change(sheet, changes.after, changes.before);
+    return Outcome::DONE;
 }
 
 static std::vector<Ref<SheetObject>> share(const std::vector<SheetObject *> &objects)
@@ -52,15 +49,15 @@ static std::vector<Ref<SheetObject>> share(const std::vector<SheetObject *> &obj
     return shared;
 }
 
-bool cmd_objects_delete(WorkbookControl *wbc, const std::vector<SheetObject *> &objects, const char *name)
+Outcome cmd_objects_delete(WorkbookControl *wbc, const std::vector<SheetObject *> &objects, const char *name)
 {
-    g_return_val_if_fail(IS_WORKBOOK_CONTROL(wbc), true);
-    g_return_val_if_fail(!objects.empty(), true);
-    auto *me = CmdObjectsDelete_new();
-    me->sheet = sheet_object_get_sheet(objects.front());
-    me->objects = share(objects);
-    me->descriptor = name ? name : _("Delete Object");
-    return command_push_undo(wbc, me);
+    g_return_val_if_fail(IS_WORKBOOK_CONTROL(wbc), Outcome::REFUSED);
+    g_return_val_if_fail(!objects.empty(), Outcome::REFUSED);
+    auto cmd = std::make_unique<CmdObjectsDelete>();
+    cmd->sheet = sheet_object_get_sheet(objects.front());
+    cmd->objects = share(objects);
+    cmd->descriptor = name ? name : _("Delete Object");
+    return command_push_undo(wbc, std::move(cmd));
 }
 
 // ---- To the clipboard
@@ -81,118 +78,115 @@ void qdl_app_clipboard_cut_copy_obj(WorkbookControl *wbc, bool is_cut, SheetView
             copied.push_back(so);
         }
     if (qdl_app_clipboard_take(wbc, sv, contents.release()) && is_cut && !copied.empty())
-        cmd_objects_delete(wbc, copied, _("Cut Object"));
+        (void)cmd_objects_delete(wbc, copied, _("Cut Object"));
 }
 
 // ---- Moving, sizing and making
 
 namespace
 {
-struct CmdObjectsMoveFields {
+struct CmdObjectsMove : QdlCommand {
     std::vector<Ref<SheetObject>> objects;
     std::vector<SheetObjectAnchor> anchors; // the other place of each
     bool objects_created;                   // by what the command stands for: its undo takes them away
     bool first_time = true;
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override { return redo(wbc); }
 };
 } // namespace
 
-static bool cmd_objects_move_swap(QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdObjectsMove, cmd_objects_move_swap, cmd_objects_move_swap, nullptr)
-
-static bool cmd_objects_move_swap(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdObjectsMove::redo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdObjectsMove *>(cmd);
-    for (size_t i = 0; i < me->objects.size(); ++i) {
-        SheetObject *so = me->objects[i].get();
-        if (me->objects_created && !me->first_time) {
+    for (size_t i = 0; i < objects.size(); ++i) {
+        SheetObject *so = objects[i].get();
+        if (objects_created && !first_time) {
             if (sheet_object_get_sheet(so))
-                sheet_object_clear_sheet(so);
+                (void)sheet_object_clear_sheet(so);
             else
-                sheet_object_set_sheet(so, me->sheet);
+                (void)sheet_object_set_sheet(so, sheet);
         }
         const SheetObjectAnchor here = *sheet_object_get_anchor(so);
-        sheet_object_set_anchor(so, &me->anchors[i]);
-        me->anchors[i] = here;
+        sheet_object_set_anchor(so, &anchors[i]);
+        anchors[i] = here;
     }
-    me->first_time = false;
-    return false;
+    first_time = false;
+    return Outcome::DONE;
 }
 
-bool cmd_objects_move(WorkbookControl *wbc, const std::vector<SheetObject *> &objects,
-                      std::vector<SheetObjectAnchor> anchors, bool objects_created, const char *name)
+Outcome cmd_objects_move(WorkbookControl *wbc, const std::vector<SheetObject *> &objects,
+                         std::vector<SheetObjectAnchor> anchors, bool objects_created, const char *name)
 {
-    g_return_val_if_fail(IS_WORKBOOK_CONTROL(wbc), true);
-    g_return_val_if_fail(!objects.empty(), true);
-    g_return_val_if_fail(objects.size() == anchors.size(), true);
-    auto *me = CmdObjectsMove_new();
-    me->sheet = sheet_object_get_sheet(objects.front());
-    me->objects = share(objects);
-    me->anchors = std::move(anchors);
-    me->objects_created = objects_created;
-    me->descriptor = name;
-    return command_push_undo(wbc, me);
+    g_return_val_if_fail(IS_WORKBOOK_CONTROL(wbc), Outcome::REFUSED);
+    g_return_val_if_fail(!objects.empty(), Outcome::REFUSED);
+    g_return_val_if_fail(objects.size() == anchors.size(), Outcome::REFUSED);
+    auto cmd = std::make_unique<CmdObjectsMove>();
+    cmd->sheet = sheet_object_get_sheet(objects.front());
+    cmd->objects = share(objects);
+    cmd->anchors = std::move(anchors);
+    cmd->objects_created = objects_created;
+    cmd->descriptor = name;
+    return command_push_undo(wbc, std::move(cmd));
 }
 
 // ---- The style of an object, which already has the new one when the command is made
 
 namespace
 {
-struct CmdObjectFormatFields {
+struct CmdObjectFormat : QdlCommand {
     Ref<SheetObject> so;
     Ref<GObject> style; // the other one
     OwnedText text;     // the same; null for what can't hold one
     bool first_time = true;
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override { return redo(wbc); }
 };
 } // namespace
 
-static bool cmd_object_format_swap(QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdObjectFormat, cmd_object_format_swap, cmd_object_format_swap, nullptr)
-
-static bool cmd_object_format_swap(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdObjectFormat::redo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdObjectFormat *>(cmd);
-    if (!std::exchange(me->first_time, false)) {
+    if (!std::exchange(first_time, false)) {
         GObject *current;
-        g_object_get(me->so.get(), "style", &current, nullptr);
-        g_object_set(me->so.get(), "style", me->style.get(), nullptr);
-        me->style = Ref(current);
-        if (!me->text)
-            return false;
-        char *text;
-        g_object_get(me->so.get(), "text", &text, nullptr);
-        g_object_set(me->so.get(), "text", me->text.get(), nullptr);
-        me->text.reset(text);
+        g_object_get(so.get(), "style", &current, nullptr);
+        g_object_set(so.get(), "style", style.get(), nullptr);
+        style = Ref(current);
+        if (!text)
+            return Outcome::DONE;
+        char *current_text;
+        g_object_get(so.get(), "text", &current_text, nullptr);
+        g_object_set(so.get(), "text", text.get(), nullptr);
+        text.reset(current_text);
     }
-    return false;
+    return Outcome::DONE;
 }
 
-bool cmd_object_format(WorkbookControl *wbc, SheetObject *so, GObject *orig_style, const char *orig_text)
+Outcome cmd_object_format(WorkbookControl *wbc, SheetObject *so, GObject *orig_style, const char *orig_text)
 {
-    g_return_val_if_fail(IS_WORKBOOK_CONTROL(wbc), true);
-    g_return_val_if_fail(IS_SHEET_OBJECT(so), true);
-    auto *me = CmdObjectFormat_new();
-    me->sheet = sheet_object_get_sheet(so);
-    me->so = Ref<SheetObject>::share(so);
-    me->style = Ref<GObject>::share(orig_style);
-    me->text.reset(g_strdup(orig_text));
-    me->descriptor = _("Format Object");
-    return command_push_undo(wbc, me);
+    g_return_val_if_fail(IS_WORKBOOK_CONTROL(wbc), Outcome::REFUSED);
+    g_return_val_if_fail(IS_SHEET_OBJECT(so), Outcome::REFUSED);
+    auto cmd = std::make_unique<CmdObjectFormat>();
+    cmd->sheet = sheet_object_get_sheet(so);
+    cmd->so = Ref<SheetObject>::share(so);
+    cmd->style = Ref<GObject>::share(orig_style);
+    cmd->text.reset(g_strdup(orig_text));
+    cmd->descriptor = _("Format Object");
+    return command_push_undo(wbc, std::move(cmd));
 }
 
 // ---- Stacking
 
 namespace
 {
-struct CmdObjectRaiseFields {
+struct CmdObjectRaise : QdlCommand {
     Ref<SheetObject> so;
     CmdObjectRaiseSelector dir;
     int changed_positions; // how far it went
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
 };
 } // namespace
-
-static bool cmd_object_raise_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_object_raise_redo(QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdObjectRaise, cmd_object_raise_undo, cmd_object_raise_redo, nullptr)
 
 static const struct {
     const char *descriptor;
@@ -219,103 +213,100 @@ static int beyond_unseen(SheetObject *so, int positions)
     return positions;
 }
 
-static bool cmd_object_raise_redo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdObjectRaise::redo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdObjectRaise *>(cmd);
-    const int positions = beyond_unseen(me->so.get(), raise_kinds[me->dir].positions);
-    me->changed_positions = sheet_object_adjust_stacking(me->so.get(), positions);
-    return false;
+    const int positions = beyond_unseen(so.get(), raise_kinds[dir].positions);
+    changed_positions = sheet_object_adjust_stacking(so.get(), positions);
+    return Outcome::DONE;
 }
 
-static bool cmd_object_raise_undo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdObjectRaise::undo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdObjectRaise *>(cmd);
-    if (me->changed_positions)
-        sheet_object_adjust_stacking(me->so.get(), -me->changed_positions);
-    return false;
+    if (changed_positions)
+        sheet_object_adjust_stacking(so.get(), -changed_positions);
+    return Outcome::DONE;
 }
 
-bool cmd_object_raise(WorkbookControl *wbc, SheetObject *so, CmdObjectRaiseSelector dir)
+Outcome cmd_object_raise(WorkbookControl *wbc, SheetObject *so, CmdObjectRaiseSelector dir)
 {
-    g_return_val_if_fail(IS_WORKBOOK_CONTROL(wbc), true);
-    g_return_val_if_fail(IS_SHEET_OBJECT(so), true);
-    auto *me = CmdObjectRaise_new();
-    me->sheet = sheet_object_get_sheet(so);
-    me->so = Ref<SheetObject>::share(so);
-    me->dir = dir;
-    me->descriptor = _(raise_kinds[dir].descriptor);
-    return command_push_undo(wbc, me);
+    g_return_val_if_fail(IS_WORKBOOK_CONTROL(wbc), Outcome::REFUSED);
+    g_return_val_if_fail(IS_SHEET_OBJECT(so), Outcome::REFUSED);
+    auto cmd = std::make_unique<CmdObjectRaise>();
+    cmd->sheet = sheet_object_get_sheet(so);
+    cmd->so = Ref<SheetObject>::share(so);
+    cmd->dir = dir;
+    cmd->descriptor = _(raise_kinds[dir].descriptor);
+    return command_push_undo(wbc, std::move(cmd));
 }
 
 // ---- Comments
 
 namespace
 {
-struct CmdSetCommentFields {
+struct CmdSetComment : QdlCommand {
     CellPos pos;
     std::optional<std::string> new_text, old_text; // none: no comment
     bool has_run = false;
     ObjectChanges objects; // a comment that goes comes back with its author
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+
+    void set_text(const std::optional<std::string> &text) const;
 };
 } // namespace
 
-static bool cmd_set_comment_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_set_comment_redo(QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdSetComment, cmd_set_comment_undo, cmd_set_comment_redo, nullptr)
-
-static void set_text(const CmdSetComment *me, const std::optional<std::string> &text)
+void CmdSetComment::set_text(const std::optional<std::string> &text) const
 {
-    SheetObject *comment = cell_has_comment_pos(me->sheet, &me->pos);
+    SheetObject *comment = cell_has_comment_pos(sheet, &pos);
     if (text && comment)
         cell_comment_text_set(static_cast<QdlComment *>(comment), text->c_str());
     else if (text)
-        cell_set_comment(me->sheet, &me->pos, nullptr, text->c_str());
+        cell_set_comment(sheet, &pos, nullptr, text->c_str());
     else if (comment)
-        sheet_object_clear_sheet(comment);
+        (void)sheet_object_clear_sheet(comment);
 }
 
-static bool cmd_set_comment_undo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdSetComment::undo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdSetComment *>(cmd);
-    object_places_change(me->sheet, me->objects.after, me->objects.before);
-    if (me->old_text)
-        set_text(me, me->old_text);
-    return false;
+    object_places_change(sheet, objects.after, objects.before);
+    if (old_text)
+        set_text(old_text);
+    return Outcome::DONE;
 }
 
-static bool cmd_set_comment_redo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdSetComment::redo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdSetComment *>(cmd);
-    if (!me->has_run) {
-        me->objects.before = object_places(me->sheet);
-        set_text(me, me->new_text);
-        me->objects.after = object_places(me->sheet);
-        me->has_run = true;
-        return false;
+    if (!has_run) {
+        objects.before = object_places(sheet);
+        set_text(new_text);
+        objects.after = object_places(sheet);
+        has_run = true;
+        return Outcome::DONE;
     }
-    object_places_change(me->sheet, me->objects.before, me->objects.after);
-    if (me->new_text)
-        set_text(me, me->new_text);
-    return false;
+    object_places_change(sheet, objects.before, objects.after);
+    if (new_text)
+        set_text(new_text);
+    return Outcome::DONE;
 }
 
-bool cmd_set_comment(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, const char *new_text)
+Outcome cmd_set_comment(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, const char *new_text)
 {
-    g_return_val_if_fail(IS_WORKBOOK_CONTROL(wbc), true);
-    g_return_val_if_fail(IS_SHEET(sheet), true);
-    g_return_val_if_fail(new_text != nullptr, true);
-    auto *me = CmdSetComment_new();
-    me->sheet = sheet;
-    me->pos = *pos;
+    g_return_val_if_fail(IS_WORKBOOK_CONTROL(wbc), Outcome::REFUSED);
+    g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
+    g_return_val_if_fail(new_text != nullptr, Outcome::REFUSED);
+    auto cmd = std::make_unique<CmdSetComment>();
+    cmd->sheet = sheet;
+    cmd->pos = *pos;
     if (*new_text)
-        me->new_text = new_text;
+        cmd->new_text = new_text;
     if (const SheetObject *comment = cell_has_comment_pos(sheet, pos)) {
         const char *text = cell_comment_text_get(static_cast<const QdlComment *>(comment));
-        me->old_text = text ? text : "";
+        cmd->old_text = text ? text : "";
     }
-    me->descriptor = text_printf(*new_text ? _("Setting comment of %s") : _("Clearing comment of %s"),
-                                 cmd_cell_pos_name_utility(sheet, pos).c_str());
-    return command_push_undo(wbc, me);
+    cmd->descriptor = text_printf(*new_text ? _("Setting comment of %s") : _("Clearing comment of %s"),
+                                  cmd_cell_pos_name_utility(sheet, pos).c_str());
+    return command_push_undo(wbc, std::move(cmd));
 }
 
 // ---- Charts
@@ -324,42 +315,39 @@ void (*cmd_so_graph_set)(SheetObject *so, GObject *graph);
 
 namespace
 {
-struct CmdSOGraphConfigFields {
+struct CmdSOGraphConfig : QdlCommand {
     Ref<SheetObject> so;
     Ref<GObject> new_graph, old_graph;
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
 };
 } // namespace
 
-static bool cmd_so_graph_config_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_so_graph_config_redo(QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdSOGraphConfig, cmd_so_graph_config_undo, cmd_so_graph_config_redo, nullptr)
-
-static bool cmd_so_graph_config_undo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdSOGraphConfig::undo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdSOGraphConfig *>(cmd);
-    cmd_so_graph_set(me->so.get(), me->old_graph.get());
-    return false;
+    cmd_so_graph_set(so.get(), old_graph.get());
+    return Outcome::DONE;
 }
 
-static bool cmd_so_graph_config_redo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdSOGraphConfig::redo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdSOGraphConfig *>(cmd);
-    cmd_so_graph_set(me->so.get(), me->new_graph.get());
-    return false;
+    cmd_so_graph_set(so.get(), new_graph.get());
+    return Outcome::DONE;
 }
 
-bool cmd_so_graph_config(WorkbookControl *wbc, SheetObject *so, GObject *new_graph, GObject *old_graph)
+Outcome cmd_so_graph_config(WorkbookControl *wbc, SheetObject *so, GObject *new_graph, GObject *old_graph)
 {
-    g_return_val_if_fail(IS_WORKBOOK_CONTROL(wbc), true);
-    g_return_val_if_fail(IS_SHEET_OBJECT(so), true);
-    g_return_val_if_fail(new_graph != nullptr && old_graph != nullptr, true);
-    g_return_val_if_fail(cmd_so_graph_set != nullptr, true);
-    auto *me = CmdSOGraphConfig_new();
-    me->sheet = sheet_object_get_sheet(so);
-    me->size = 10;
-    me->so = Ref<SheetObject>::share(so);
-    me->new_graph = Ref<GObject>::share(new_graph);
-    me->old_graph = Ref<GObject>::share(old_graph);
-    me->descriptor = _("Reconfigure Graph");
-    return command_push_undo(wbc, me);
+    g_return_val_if_fail(IS_WORKBOOK_CONTROL(wbc), Outcome::REFUSED);
+    g_return_val_if_fail(IS_SHEET_OBJECT(so), Outcome::REFUSED);
+    g_return_val_if_fail(new_graph != nullptr && old_graph != nullptr, Outcome::REFUSED);
+    g_return_val_if_fail(cmd_so_graph_set != nullptr, Outcome::REFUSED);
+    auto cmd = std::make_unique<CmdSOGraphConfig>();
+    cmd->sheet = sheet_object_get_sheet(so);
+    cmd->size = 10;
+    cmd->so = Ref<SheetObject>::share(so);
+    cmd->new_graph = Ref<GObject>::share(new_graph);
+    cmd->old_graph = Ref<GObject>::share(old_graph);
+    cmd->descriptor = _("Reconfigure Graph");
+    return command_push_undo(wbc, std::move(cmd));
 }

@@ -16,17 +16,17 @@
 
 #include <glib/gi18n-lib.h>
 
-static bool refuse_beyond_sheet(WorkbookControl *wbc, const std::string &descriptor)
+static Outcome refuse_beyond_sheet(WorkbookControl *wbc, const std::string &descriptor)
 {
     qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), descriptor.c_str(), _("is beyond sheet boundaries"));
-    return true;
+    return Outcome::REFUSED;
 }
 
 // ---- Moving cells
 
 namespace
 {
-struct CmdPasteCutFields {
+struct CmdPasteCut : QdlCommand {
     QdlExprRelocateInfo info;
     bool move_selection;
     std::optional<Range> emptied; // before the cells arrive in a part of it
@@ -36,12 +36,11 @@ struct CmdPasteCutFields {
     OwnedRegion orphan;                  // the moved cells, while the sheet from which they came is gone
     ObjectChanges origin_objects, target_objects;
     ToolChanges tools; // of the target sheet
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
 };
 } // namespace
-
-static bool cmd_paste_cut_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_paste_cut_redo(QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdPasteCut, cmd_paste_cut_undo, cmd_paste_cut_redo, nullptr)
 
 static Range destination_of(const QdlExprRelocateInfo &info)
 {
@@ -72,105 +71,101 @@ static void other_sheet_changed(const QdlExprRelocateInfo &info)
     sheet_update(info.origin_sheet);
 }
 
-static bool cmd_paste_cut_redo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdPasteCut::redo(WorkbookControl *wbc)
 {
-    auto *me = static_cast<CmdPasteCut *>(cmd);
-    const QdlExprRelocateInfo &info = me->info;
     const Range destination = destination_of(info);
     const bool has_origin = IS_SHEET(info.origin_sheet);
-    g_return_val_if_fail(range_is_sane(&destination), true);
-    if (!has_origin && !me->orphan)
-        return true;
+    g_return_val_if_fail(range_is_sane(&destination), Outcome::REFUSED);
+    if (!has_origin && !orphan)
+        return Outcome::REFUSED;
 
-    me->col_widths = colrow_sizes_save(info.target_sheet, true, destination.start.col, destination.end.col);
-    me->row_heights = colrow_sizes_save(info.target_sheet, false, destination.start.row, destination.end.row);
-    for (const Range &piece : me->emptied ? std::vector{*me->emptied} : overwritten_by(info, destination))
-        me->overwritten.emplace_back(cellregion_save(info.target_sheet, &piece));
+    col_widths = colrow_sizes_save(info.target_sheet, true, destination.start.col, destination.end.col);
+    row_heights = colrow_sizes_save(info.target_sheet, false, destination.start.row, destination.end.row);
+    for (const Range &piece : emptied ? std::vector{*emptied} : overwritten_by(info, destination))
+        overwritten.emplace_back(cellregion_save(info.target_sheet, &piece));
     if (has_origin) {
-        me->target_objects.before = object_places(info.target_sheet);
-        me->tools.before = tool_places(info.target_sheet);
-        me->origin_objects.before = object_places(info.origin_sheet);
-        if (const auto &emptied = me->emptied)
+        target_objects.before = object_places(info.target_sheet);
+        tools.before = tool_places(info.target_sheet);
+        origin_objects.before = object_places(info.origin_sheet);
+        if (emptied)
             sheet_clear_region(
                 info.target_sheet, emptied->start.col, emptied->start.row, emptied->end.col, emptied->end.row,
                 CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS | CLEAR_MERGES | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS,
                 QDL_CMD_CONTEXT(wbc));
-        sheet_move_range(&info, &me->references, QDL_CMD_CONTEXT(wbc));
-        me->origin_objects.after = object_places(info.origin_sheet);
-        me->target_objects.after = object_places(info.target_sheet);
-        me->tools.after = tool_places(info.target_sheet);
+        sheet_move_range(&info, &references, QDL_CMD_CONTEXT(wbc));
+        origin_objects.after = object_places(info.origin_sheet);
+        target_objects.after = object_places(info.target_sheet);
+        tools.after = tool_places(info.target_sheet);
     } else {
-        cellregion_restore(me->orphan.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
-        me->orphan.reset();
-        object_places_change(info.target_sheet, me->target_objects.before, me->target_objects.after);
+        (void)cellregion_restore(orphan.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
+        orphan.reset();
+        object_places_change(info.target_sheet, target_objects.before, target_objects.after);
     }
     other_sheet_changed(info);
 
     sheet_cols_widen_for_numbers(info.target_sheet, &destination);
     rows_height_update(info.target_sheet, &destination, false);
-    if (me->move_selection)
+    if (move_selection)
         select_range(wbc, info.target_sheet, destination);
-    return false;
+    return Outcome::DONE;
 }
 
-static bool cmd_paste_cut_undo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdPasteCut::undo(WorkbookControl *wbc)
 {
-    auto *me = static_cast<CmdPasteCut *>(cmd);
-    const QdlExprRelocateInfo &info = me->info;
     const Range destination = destination_of(info);
     const bool has_origin = IS_SHEET(info.origin_sheet);
-    const ToolPlaces tools = tool_places(info.target_sheet);
-    relocation_undo_begin(me->references.get());
+    const ToolPlaces tools_now = tool_places(info.target_sheet);
+    relocation_undo_begin(references.get());
     if (has_origin) {
         const QdlExprRelocateInfo reverse = {
             {}, destination, info.target_sheet, info.origin_sheet, -info.col_offset, -info.row_offset};
         sheet_move_range(&reverse, nullptr, QDL_CMD_CONTEXT(wbc));
     } else {
-        me->orphan.reset(cellregion_save(info.target_sheet, &destination));
+        orphan.reset(cellregion_save(info.target_sheet, &destination));
     }
-    for (const OwnedRegion &saved : std::exchange(me->overwritten, {}))
-        cellregion_restore(saved.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
-    colrow_sizes_restore(info.target_sheet, me->col_widths);
-    colrow_sizes_restore(info.target_sheet, me->row_heights);
-    object_places_change(info.target_sheet, me->target_objects.after, me->target_objects.before);
-    tool_places_restore(info.target_sheet, me->tools, tools);
+    for (const OwnedRegion &saved : std::exchange(overwritten, {}))
+        (void)cellregion_restore(saved.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
+    colrow_sizes_restore(info.target_sheet, col_widths);
+    colrow_sizes_restore(info.target_sheet, row_heights);
+    object_places_change(info.target_sheet, target_objects.after, target_objects.before);
+    tool_places_restore(info.target_sheet, tools, tools_now);
     if (has_origin && info.origin_sheet != info.target_sheet)
-        object_places_change(info.origin_sheet, me->origin_objects.after, me->origin_objects.before);
-    dependents_unrelocate(std::move(me->references)); // also of the objects that are back
+        object_places_change(info.origin_sheet, origin_objects.after, origin_objects.before);
+    dependents_unrelocate(std::move(references)); // also of the objects that are back
     sheet_flag_status_update_range(info.target_sheet, nullptr);
-    if (me->move_selection && has_origin)
+    if (move_selection && has_origin)
         select_range(wbc, info.origin_sheet, info.origin);
     other_sheet_changed(info);
-    return false;
+    return Outcome::DONE;
 }
 
-bool cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, bool move_selection, const char *descriptor,
-                   const Range *left_out)
+Outcome cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, bool move_selection,
+                      const char *descriptor, const Range *left_out)
 {
-    g_return_val_if_fail(info != nullptr, true);
-    g_return_val_if_fail(IS_SHEET(info->origin_sheet) && IS_SHEET(info->target_sheet), true);
+    g_return_val_if_fail(info != nullptr, Outcome::REFUSED);
+    g_return_val_if_fail(IS_SHEET(info->origin_sheet) && IS_SHEET(info->target_sheet), Outcome::REFUSED);
     const bool stays = info->origin_sheet == info->target_sheet && info->col_offset == 0 && info->row_offset == 0;
     if (stays || !range_valid(&info->origin)) // a shift from the last column on moves none
-        return true;
+        return Outcome::REFUSED;
     const std::string title =
         descriptor ? descriptor
                    : text_printf(_("Moving %s"), cmd_range_name(info->origin_sheet, &info->origin).c_str());
     Range destination = info->origin;
     if (range_translate(&destination, info->col_offset, info->row_offset))
         return refuse_beyond_sheet(wbc, title);
-    auto *me = CmdPasteCut_new();
-    me->sheet = info->target_sheet;
+    auto cmd = std::make_unique<CmdPasteCut>();
+    cmd->sheet = info->target_sheet;
     if (left_out) {
         range_union(&destination, &destination, left_out);
-        me->emptied = destination;
+        cmd->emptied = destination;
     }
-    me->changed_cells = {{info->target_sheet, {destination}}, {info->origin_sheet, {info->origin}}};
+    cmd->changed_cells = {{info->target_sheet, {destination}}, {info->origin_sheet, {info->origin}}};
     if (info->origin_sheet == info->target_sheet)
-        me->changed_cells.front().moving = info->origin;
-    me->info = *info;
-    me->move_selection = move_selection;
-    me->descriptor = title;
-    return command_push_undo(wbc, me);
+        cmd->changed_cells.front().moving = info->origin;
+    cmd->info = *info;
+    cmd->move_selection = move_selection;
+    cmd->descriptor = title;
+    return command_push_undo(wbc, std::move(cmd));
 }
 
 // ---- Pasting a copy
@@ -187,56 +182,55 @@ struct PasteSwap {
 };
 } // namespace
 
-static bool swap_contents(PasteSwap &swap, WorkbookControl *wbc, bool is_undo)
+static Outcome swap_contents(PasteSwap &swap, WorkbookControl *wbc, bool is_undo)
 {
     Sheet *sheet = swap.dst.sheet;
     const Range &range = swap.dst.range;
     OwnedRegion saved(cellregion_save(sheet, &range));
     if (!swap.has_run) {
         swap.objects.before = object_places(sheet);
-        if (clipboard_paste_region(swap.content.get(), &swap.dst, QDL_CMD_CONTEXT(wbc)))
-            return true;
+        if (refused(clipboard_paste_region(swap.content.get(), &swap.dst, QDL_CMD_CONTEXT(wbc))))
+            return Outcome::REFUSED;
         sheet_cols_widen_for_numbers(sheet, &range);
         rows_height_update(sheet, &range, false);
         swap.objects.after = object_places(sheet);
         swap.has_run = true;
     } else {
-        if (cellregion_restore(swap.content.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc)))
-            return true;
+        if (refused(cellregion_restore(swap.content.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc))))
+            return Outcome::REFUSED;
         const auto &[before, after] = swap.objects;
         object_places_change(sheet, is_undo ? after : before, is_undo ? before : after);
     }
     swap.content = std::move(saved);
     select_range(wbc, sheet, range);
-    return false;
+    return Outcome::DONE;
 }
 
 namespace
 {
-struct CmdPasteCopyFields {
+struct CmdPasteCopy : QdlCommand {
     PasteSwap swap;
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+    void repeat(WorkbookControl *wbc) const override;
 };
 } // namespace
 
-static bool cmd_paste_copy_undo(QdlCommand *cmd, WorkbookControl *wbc);
-static bool cmd_paste_copy_redo(QdlCommand *cmd, WorkbookControl *wbc);
-static void cmd_paste_copy_repeat(const QdlCommand *cmd, WorkbookControl *wbc);
-COMMAND_CLASS(CmdPasteCopy, cmd_paste_copy_undo, cmd_paste_copy_redo, cmd_paste_copy_repeat)
-
-static bool cmd_paste_copy_undo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdPasteCopy::undo(WorkbookControl *wbc)
 {
-    return swap_contents(static_cast<CmdPasteCopy *>(cmd)->swap, wbc, true);
+    return swap_contents(swap, wbc, true);
 }
 
-static bool cmd_paste_copy_redo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdPasteCopy::redo(WorkbookControl *wbc)
 {
-    return swap_contents(static_cast<CmdPasteCopy *>(cmd)->swap, wbc, false);
+    return swap_contents(swap, wbc, false);
 }
 
 // The result is pasted again, as it now stands.
-static void cmd_paste_copy_repeat(const QdlCommand *cmd, WorkbookControl *wbc)
+void CmdPasteCopy::repeat(WorkbookControl *wbc) const
 {
-    const PasteTarget &dst = static_cast<const CmdPasteCopy *>(cmd)->swap.dst;
+    const PasteTarget &dst = swap.dst;
     const SheetView *sv = wb_control_cur_sheet_view(wbc);
     const Range *selected = selection_first_range(sv, QDL_CMD_CONTEXT(wbc), _("Paste Copy"));
     if (!selected)
@@ -246,7 +240,7 @@ static void cmd_paste_copy_repeat(const QdlCommand *cmd, WorkbookControl *wbc)
         flags |= PASTE_CONTENT;
     const OwnedRegion result(clipboard_copy_range(dst.sheet, &dst.range));
     const PasteTarget pt = {sv_sheet(sv), *selected, flags};
-    cmd_paste_copy(wbc, &pt, result.get());
+    (void)cmd_paste_copy(wbc, &pt, result.get());
 }
 
 // The target as the region needs it.
@@ -272,11 +266,11 @@ static Range fitting_target(const PasteTarget &pt, const CellRegion &content)
     return target;
 }
 
-bool cmd_paste_copy(WorkbookControl *wbc, const PasteTarget *pt, CellRegion *content)
+Outcome cmd_paste_copy(WorkbookControl *wbc, const PasteTarget *pt, CellRegion *content)
 {
-    g_return_val_if_fail(pt != nullptr, true);
-    g_return_val_if_fail(IS_SHEET(pt->sheet), true);
-    g_return_val_if_fail(content != nullptr, true);
+    g_return_val_if_fail(pt != nullptr, Outcome::REFUSED);
+    g_return_val_if_fail(IS_SHEET(pt->sheet), Outcome::REFUSED);
+    g_return_val_if_fail(content != nullptr, Outcome::REFUSED);
     const std::string descriptor = text_printf(_("Pasting into %s"), range_name(&pt->range));
     PasteTarget dst = *pt;
     const bool has_cells = content->cols > 0 && content->rows > 0; // not just objects
@@ -284,61 +278,50 @@ bool cmd_paste_copy(WorkbookControl *wbc, const PasteTarget *pt, CellRegion *con
         dst.range = fitting_target(dst, *content);
     if (range_translate(&dst.range, 0, 0))
         return refuse_beyond_sheet(wbc, descriptor);
-    auto *me = CmdPasteCopy_new();
-    me->sheet = dst.sheet;
+    auto cmd = std::make_unique<CmdPasteCopy>();
+    cmd->sheet = dst.sheet;
     if (has_cells)
-        me->changed_cells = {{dst.sheet, {dst.range}}};
-    me->descriptor = descriptor;
-    me->swap.dst = dst;
-    me->swap.content.reset(cellregion_ref(content));
-    return command_push_undo(wbc, me);
+        cmd->changed_cells = {{dst.sheet, {dst.range}}};
+    cmd->descriptor = descriptor;
+    cmd->swap.dst = dst;
+    cmd->swap.content.reset(cellregion_ref(content));
+    return command_push_undo(wbc, std::move(cmd));
 }
 
 // ---- Text to columns
 
 namespace
 {
-struct CmdTextToColumnsFields {
+struct CmdTextToColumns : QdlCommand {
     PasteSwap swap;
+
+    Outcome redo(WorkbookControl *wbc) override { return run(wbc, false); }
+    Outcome undo(WorkbookControl *wbc) override { return run(wbc, true); }
+
+    Outcome run(WorkbookControl *wbc, bool is_undo);
 };
 } // namespace
 
-static bool cmd_text_to_columns_undo(QdlCommand *cmd, WorkbookControl *wbc);
-static bool cmd_text_to_columns_redo(QdlCommand *cmd, WorkbookControl *wbc);
-COMMAND_CLASS(CmdTextToColumns, cmd_text_to_columns_undo, cmd_text_to_columns_redo, nullptr)
-
 // A command between two sheets belongs to neither, and does by itself what follows the change.
-static bool text_to_columns(QdlCommand *cmd, WorkbookControl *wbc, bool is_undo)
+Outcome CmdTextToColumns::run(WorkbookControl *wbc, bool is_undo)
 {
-    PasteSwap &swap = static_cast<CmdTextToColumns *>(cmd)->swap;
-    if (swap_contents(swap, wbc, is_undo))
-        return true;
-    if (!cmd->sheet)
+    const Outcome outcome = swap_contents(swap, wbc, is_undo);
+    if (outcome == Outcome::DONE && !sheet)
         sheet_set_dirty(swap.dst.sheet, true);
-    return false;
+    return outcome;
 }
 
-static bool cmd_text_to_columns_undo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome cmd_text_to_columns(WorkbookControl *wbc, const Range *src, Sheet *src_sheet, const Range *target,
+                            Sheet *target_sheet, CellRegion *content)
 {
-    return text_to_columns(cmd, wbc, true);
-}
-
-static bool cmd_text_to_columns_redo(QdlCommand *cmd, WorkbookControl *wbc)
-{
-    return text_to_columns(cmd, wbc, false);
-}
-
-bool cmd_text_to_columns(WorkbookControl *wbc, const Range *src, Sheet *src_sheet, const Range *target,
-                         Sheet *target_sheet, CellRegion *content)
-{
-    g_return_val_if_fail(content != nullptr, true);
+    g_return_val_if_fail(content != nullptr, Outcome::REFUSED);
     OwnedRegion owned(content);
-    auto *me = CmdTextToColumns_new();
-    me->sheet = src_sheet == target_sheet ? target_sheet : nullptr;
-    me->changed_cells = {{target_sheet, {*target}}};
-    me->descriptor = text_printf(_("Text (%s) to Columns (%s)"), cmd_range_name(src_sheet, src).c_str(),
-                                 cmd_range_name(target_sheet, target).c_str());
-    me->swap.dst = {target_sheet, *target, PASTE_CONTENT | PASTE_FORMATS};
-    me->swap.content = std::move(owned);
-    return command_push_undo(wbc, me);
+    auto cmd = std::make_unique<CmdTextToColumns>();
+    cmd->sheet = src_sheet == target_sheet ? target_sheet : nullptr;
+    cmd->changed_cells = {{target_sheet, {*target}}};
+    cmd->descriptor = text_printf(_("Text (%s) to Columns (%s)"), cmd_range_name(src_sheet, src).c_str(),
+                                  cmd_range_name(target_sheet, target).c_str());
+    cmd->swap.dst = {target_sheet, *target, PASTE_CONTENT | PASTE_FORMATS};
+    cmd->swap.content = std::move(owned);
+    return command_push_undo(wbc, std::move(cmd));
 }

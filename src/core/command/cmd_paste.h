@@ -11,12 +11,12 @@
 // Moves cells; nothing to move gives true without a word. Without a descriptor the command says what it moves.
 // `move_selection`: the moved block is selected afterwards. `left_out`: cells beside the place where the others arrive,
 // which are emptied with it.
-bool cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, bool move_selection, const char *descriptor,
-                   const Range *left_out = nullptr);
+Outcome cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, bool move_selection,
+                      const char *descriptor, const Range *left_out = nullptr);
 
 // A single cell as target stands for as much as the region needs. The region is shared.
-bool cmd_paste_copy(WorkbookControl *wbc, const PasteTarget *pt, CellRegion *content);
+Outcome cmd_paste_copy(WorkbookControl *wbc, const PasteTarget *pt, CellRegion *content);
 
 // Puts what the wizard made of the texts in `src` into the target; takes over the region.
-bool cmd_text_to_columns(WorkbookControl *wbc, const Range *src, Sheet *src_sheet, const Range *target,
-                         Sheet *target_sheet, CellRegion *content);
+Outcome cmd_text_to_columns(WorkbookControl *wbc, const Range *src, Sheet *src_sheet, const Range *target,
+                            Sheet *target_sheet, CellRegion *content);

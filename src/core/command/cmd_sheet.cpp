@@ -24,7 +24,7 @@ struct DeletedSheet {
     std::string name, contents;
 };
 
-struct CmdReorganizeSheetsFields {
+struct CmdReorganizeSheets : QdlCommand {
     Workbook *wb;
     SheetReorganisation change; // by places after the deletion
     std::vector<int> deleted;   // old places, the last first
@@ -35,42 +35,42 @@ struct CmdReorganizeSheetsFields {
     int new_sheets;
     std::vector<DeletedSheet> deleted_sheets_data; // the first first
     OutsideReferences references;
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+
+    void delete_sheets();
+    void restore_sheets();
 };
 } // namespace
 
-static bool cmd_reorganize_sheets_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_reorganize_sheets_redo(QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdReorganizeSheets, cmd_reorganize_sheets_undo, cmd_reorganize_sheets_redo, nullptr)
-
-static void delete_sheets(CmdReorganizeSheets *me)
+void CmdReorganizeSheets::delete_sheets()
 {
-    if (me->deleted.empty())
+    if (deleted.empty())
         return;
-    Workbook *wb = me->wb;
     std::vector<Sheet *> going;
-    for (const int index : me->deleted)
+    for (const int index : deleted)
         going.push_back(wb->sheets[size_t(index)]);
-    me->references = outside_references_to(going);
-    me->deleted_sheets_data.clear();
+    references = outside_references_to(going);
+    deleted_sheets_data.clear();
     for (Sheet *sheet : going)
-        me->deleted_sheets_data.push_back({sheet->index_in_wb, sheet->name_unquoted, xml_sheet_keep(sheet)});
-    std::ranges::reverse(me->deleted_sheets_data);
+        deleted_sheets_data.push_back({sheet->index_in_wb, sheet->name_unquoted, xml_sheet_keep(sheet)});
+    std::ranges::reverse(deleted_sheets_data);
 
-    command_list_release(wb->undo_commands); // they may refer to the sheets
+    wb->undo_commands.clear(); // they may refer to the sheets
     workbook_each_control(wb, command_setup_combos);
     for (Sheet *sheet : going) {
         sheet_deps_destroy(sheet);
         workbook_sheet_detach(wb, sheet, false);
     }
-    outside_references_broke(me->references);
+    outside_references_broke(references);
     workbook_recalc_all(wb);
 }
 
-static void restore_sheets(CmdReorganizeSheets *me)
+void CmdReorganizeSheets::restore_sheets()
 {
-    Workbook *wb = me->wb;
     std::vector<Sheet *> back;
-    for (const DeletedSheet &data : me->deleted_sheets_data) {
+    for (const DeletedSheet &data : deleted_sheets_data) {
         Sheet *sheet = sheet_new(wb, data.name.c_str());
         const bool is_only = wb->sheets.empty(); // all had been replaced
         workbook_sheet_attach(wb, sheet, is_only ? nullptr : wb->sheets[size_t(std::max(data.index - 1, 0))]);
@@ -79,9 +79,9 @@ static void restore_sheets(CmdReorganizeSheets *me)
         back.push_back(sheet);
     }
     for (size_t i = 0; i < back.size(); ++i) // they may refer to each other
-        xml_sheet_bring_back(me->deleted_sheets_data[i].contents, back[i]);
-    outside_references_restore(std::exchange(me->references, {}));
-    me->deleted_sheets_data.clear();
+        xml_sheet_bring_back(deleted_sheets_data[i].contents, back[i]);
+    outside_references_restore(std::exchange(references, {}));
+    deleted_sheets_data.clear();
     if (!back.empty())
         workbook_recalc_all(wb);
 }
@@ -94,65 +94,59 @@ static std::vector<StyleColor *> borrowed(const std::vector<OwnedColor> &colors)
     return list;
 }
 
-// True when it failed.
-static bool reorder(Workbook *wb, const std::vector<int> &order)
+static Outcome reorder(Workbook *wb, const std::vector<int> &order)
 {
     if (order.empty())
-        return false;
+        return Outcome::DONE;
     return workbook_sheet_reorder_by_idx(wb, order);
 }
 
-static bool cmd_reorganize_sheets_redo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdReorganizeSheets::redo(WorkbookControl *wbc)
 {
-    auto *me = static_cast<CmdReorganizeSheets *>(cmd);
-    Workbook *wb = me->wb;
-    const SheetReorganisation &change = me->change;
     workbook_set_dirty(wb, true);
-    delete_sheets(me);
-    if (workbook_sheet_rename(wb, change.changed_names, change.new_names, QDL_CMD_CONTEXT(wbc)))
-        return true;
+    delete_sheets();
+    if (refused(workbook_sheet_rename(wb, change.changed_names, change.new_names, QDL_CMD_CONTEXT(wbc))))
+        return Outcome::REFUSED;
     for (size_t i = 0; i < change.changed_names.size(); ++i)
         if (change.changed_names[i] == -1) {
             const std::string name =
                 change.new_names[i] ? *change.new_names[i] : workbook_sheet_get_free_name(wb, _("Sheet"), true, false);
             workbook_sheet_attach(wb, sheet_new(wb, name.c_str()), nullptr);
         }
-    return (!change.color_changed.empty() &&
-            workbook_sheet_recolor(wb, change.color_changed, borrowed(change.new_colors_fore),
-                                   borrowed(change.new_colors_back))) ||
-           (!change.protection_changed.empty() &&
-            workbook_sheet_change_protection(wb, change.protection_changed, change.new_locks)) ||
-           (!change.visibility_changed.empty() &&
-            workbook_sheet_change_visibility(wb, change.visibility_changed, change.new_visibility)) ||
-           reorder(wb, change.new_order);
+    if ((!change.color_changed.empty() &&
+         refused(workbook_sheet_recolor(wb, change.color_changed, borrowed(change.new_colors_fore),
+                                        borrowed(change.new_colors_back)))) ||
+        (!change.protection_changed.empty() &&
+         refused(workbook_sheet_change_protection(wb, change.protection_changed, change.new_locks))) ||
+        (!change.visibility_changed.empty() &&
+         refused(workbook_sheet_change_visibility(wb, change.visibility_changed, change.new_visibility))))
+        return Outcome::REFUSED;
+    return reorder(wb, change.new_order);
 }
 
-static bool cmd_reorganize_sheets_undo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdReorganizeSheets::undo(WorkbookControl *wbc)
 {
-    auto *me = static_cast<CmdReorganizeSheets *>(cmd);
-    Workbook *wb = me->wb;
-    const SheetReorganisation &change = me->change;
     workbook_set_dirty(wb, true);
     std::vector<int> old_order(change.new_order.size());
     for (size_t i = 0; i < old_order.size(); ++i)
         old_order[size_t(change.new_order[i])] = int(i);
-    if (reorder(wb, old_order))
-        return true;
+    if (refused(reorder(wb, old_order)))
+        return Outcome::REFUSED;
     if ((!change.protection_changed.empty() &&
-         workbook_sheet_change_protection(wb, change.protection_changed, me->old_locks)) ||
+         refused(workbook_sheet_change_protection(wb, change.protection_changed, old_locks))) ||
         (!change.visibility_changed.empty() &&
-         workbook_sheet_change_visibility(wb, change.visibility_changed, me->old_visibility)) ||
+         refused(workbook_sheet_change_visibility(wb, change.visibility_changed, old_visibility))) ||
         (!change.color_changed.empty() &&
-         workbook_sheet_recolor(wb, change.color_changed, borrowed(me->old_colors_fore),
-                                borrowed(me->old_colors_back))))
-        return true;
-    for (int i = 0; i < me->new_sheets; ++i)
-        if (Sheet *sheet = workbook_sheet_by_index(wb, me->kept_sheets))
+         refused(
+             workbook_sheet_recolor(wb, change.color_changed, borrowed(old_colors_fore), borrowed(old_colors_back)))))
+        return Outcome::REFUSED;
+    for (int i = 0; i < new_sheets; ++i)
+        if (Sheet *sheet = workbook_sheet_by_index(wb, kept_sheets))
             command_undo_sheet_delete(sheet);
-    if (workbook_sheet_rename(wb, change.changed_names, me->old_names, QDL_CMD_CONTEXT(wbc)))
-        return true;
-    restore_sheets(me);
-    return false;
+    if (refused(workbook_sheet_rename(wb, change.changed_names, old_names, QDL_CMD_CONTEXT(wbc))))
+        return Outcome::REFUSED;
+    restore_sheets();
+    return Outcome::DONE;
 }
 
 static std::string describe(const SheetReorganisation &change, int new_sheets)
@@ -200,53 +194,54 @@ static void renumber(std::vector<int> &places, const std::vector<int> &deleted, 
             place -= int(std::ranges::count_if(deleted, [&](int gone) { return gone < place; }));
 }
 
-bool cmd_reorganize_sheets(WorkbookControl *wbc, SheetReorganisation change)
+Outcome cmd_reorganize_sheets(WorkbookControl *wbc, SheetReorganisation change)
 {
     Workbook *wb = wb_control_workbook(wbc);
     if (!workbook_sheet_rename_check(wb, change.changed_names, change.new_names, change.deleted_sheets,
                                      QDL_CMD_CONTEXT(wbc)))
-        return true;
-    auto *me = CmdReorganizeSheets_new();
-    me->wb = wb;
+        return Outcome::REFUSED;
+    auto cmd = std::make_unique<CmdReorganizeSheets>();
+    cmd->wb = wb;
     for (const int place : change.changed_names) {
         const Sheet *sheet = workbook_sheet_by_index(wb, place);
-        me->old_names.push_back(sheet ? std::optional(sheet->name_unquoted) : std::nullopt);
+        cmd->old_names.push_back(sheet ? std::optional(sheet->name_unquoted) : std::nullopt);
     }
     for (const int place : change.color_changed) {
         const Sheet *sheet = workbook_sheet_by_index(wb, place);
-        me->old_colors_back.emplace_back(sheet ? style_color_ref(sheet->tab_color.get()) : nullptr);
-        me->old_colors_fore.emplace_back(sheet ? style_color_ref(sheet->tab_text_color.get()) : nullptr);
+        cmd->old_colors_back.emplace_back(sheet ? style_color_ref(sheet->tab_color.get()) : nullptr);
+        cmd->old_colors_fore.emplace_back(sheet ? style_color_ref(sheet->tab_text_color.get()) : nullptr);
     }
     for (const int place : change.protection_changed) {
         const Sheet *sheet = workbook_sheet_by_index(wb, place);
-        me->old_locks.push_back(sheet && sheet->is_protected);
+        cmd->old_locks.push_back(sheet && sheet->is_protected);
     }
     for (const int place : change.visibility_changed) {
         const Sheet *sheet = workbook_sheet_by_index(wb, place);
-        me->old_visibility.push_back(!sheet || sheet->visibility);
+        cmd->old_visibility.push_back(!sheet || sheet->visibility);
     }
-    me->new_sheets = int(std::ranges::count(change.changed_names, -1));
-    me->descriptor = describe(change, me->new_sheets);
-    me->size = int(change.color_changed.size() + change.changed_names.size() + 1000 * change.deleted_sheets.size()) + 1;
+    cmd->new_sheets = int(std::ranges::count(change.changed_names, -1));
+    cmd->descriptor = describe(change, cmd->new_sheets);
+    cmd->size =
+        int(change.color_changed.size() + change.changed_names.size() + 1000 * change.deleted_sheets.size()) + 1;
 
-    me->deleted = change.deleted_sheets;
-    std::ranges::sort(me->deleted, std::greater());
-    me->kept_sheets = int(wb->sheets.size() - me->deleted.size());
-    renumber(change.changed_names, me->deleted, me->kept_sheets, false);
+    cmd->deleted = change.deleted_sheets;
+    std::ranges::sort(cmd->deleted, std::greater());
+    cmd->kept_sheets = int(wb->sheets.size() - cmd->deleted.size());
+    renumber(change.changed_names, cmd->deleted, cmd->kept_sheets, false);
     for (std::vector<int> *places :
          {&change.new_order, &change.color_changed, &change.protection_changed, &change.visibility_changed})
-        renumber(*places, me->deleted, me->kept_sheets, true);
-    me->change = std::move(change);
-    return command_push_undo(wbc, me);
+        renumber(*places, cmd->deleted, cmd->kept_sheets, true);
+    cmd->change = std::move(change);
+    return command_push_undo(wbc, std::move(cmd));
 }
 
-bool cmd_rename_sheet(WorkbookControl *wbc, Sheet *sheet, const char *old_name, const char *new_name)
+Outcome cmd_rename_sheet(WorkbookControl *wbc, Sheet *sheet, const char *old_name, const char *new_name)
 {
-    g_return_val_if_fail(new_name != nullptr, true);
-    g_return_val_if_fail(sheet != nullptr || old_name != nullptr, true);
+    g_return_val_if_fail(new_name != nullptr, Outcome::REFUSED);
+    g_return_val_if_fail(sheet != nullptr || old_name != nullptr, Outcome::REFUSED);
     if (!sheet)
         sheet = workbook_sheet_by_name(wb_control_workbook(wbc), old_name);
-    g_return_val_if_fail(IS_SHEET(sheet), true);
+    g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
     SheetReorganisation change;
     change.changed_names = {sheet->index_in_wb};
     change.new_names = {new_name};
@@ -257,43 +252,41 @@ bool cmd_rename_sheet(WorkbookControl *wbc, Sheet *sheet, const char *old_name, 
 
 namespace
 {
-struct CmdCloneSheetFields {
+struct CmdCloneSheet : QdlCommand {
     Sheet *new_sheet = nullptr; // that the last run made
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+    void repeat(WorkbookControl *wbc) const override;
 };
 } // namespace
 
-static bool cmd_clone_sheet_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_clone_sheet_redo(QdlCommand *, WorkbookControl *);
-static void cmd_clone_sheet_repeat(const QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdCloneSheet, cmd_clone_sheet_undo, cmd_clone_sheet_redo, cmd_clone_sheet_repeat)
-
-static bool cmd_clone_sheet_redo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdCloneSheet::redo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdCloneSheet *>(cmd);
-    me->new_sheet = sheet_dup(me->sheet);
-    workbook_sheet_attach(me->sheet->workbook, me->new_sheet, me->sheet);
-    for (const SheetView *sv : me->sheet->sheet_views)
+    new_sheet = sheet_dup(sheet);
+    workbook_sheet_attach(sheet->workbook, new_sheet, sheet);
+    for (const SheetView *sv : sheet->sheet_views)
         if (sv_is_frozen(sv))
-            sv_freeze_panes(sheet_get_view(me->new_sheet, sv->wbv), &sv->frozen_top_left, &sv->unfrozen_top_left);
-    workbook_set_dirty(me->sheet->workbook, true);
-    return false;
+            sv_freeze_panes(sheet_get_view(new_sheet, sv->wbv), &sv->frozen_top_left, &sv->unfrozen_top_left);
+    workbook_set_dirty(sheet->workbook, true);
+    return Outcome::DONE;
 }
 
-static bool cmd_clone_sheet_undo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdCloneSheet::undo(WorkbookControl *)
 {
-    return !command_undo_sheet_delete(std::exchange(static_cast<CmdCloneSheet *>(cmd)->new_sheet, nullptr));
+    return done_if(command_undo_sheet_delete(std::exchange(new_sheet, nullptr)));
 }
 
-static void cmd_clone_sheet_repeat(const QdlCommand *, WorkbookControl *wbc)
+void CmdCloneSheet::repeat(WorkbookControl *wbc) const
 {
-    cmd_clone_sheet(wbc, wb_control_cur_sheet(wbc));
+    (void)cmd_clone_sheet(wbc, wb_control_cur_sheet(wbc));
 }
 
-bool cmd_clone_sheet(WorkbookControl *wbc, Sheet *sheet)
+Outcome cmd_clone_sheet(WorkbookControl *wbc, Sheet *sheet)
 {
-    g_return_val_if_fail(IS_SHEET(sheet), true);
-    auto *me = CmdCloneSheet_new();
-    me->sheet = sheet;
-    me->descriptor = text_printf(_("Duplicating %s"), sheet->name_unquoted.c_str());
-    return command_push_undo(wbc, me);
+    g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
+    auto cmd = std::make_unique<CmdCloneSheet>();
+    cmd->sheet = sheet;
+    cmd->descriptor = text_printf(_("Duplicating %s"), sheet->name_unquoted.c_str());
+    return command_push_undo(wbc, std::move(cmd));
 }

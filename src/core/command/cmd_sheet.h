@@ -21,8 +21,8 @@ struct SheetReorganisation {
     std::vector<int> visibility_changed;
     std::vector<bool> new_visibility;
 };
-bool cmd_reorganize_sheets(WorkbookControl *wbc, SheetReorganisation change);
+Outcome cmd_reorganize_sheets(WorkbookControl *wbc, SheetReorganisation change);
 
 // Without a sheet: the one that is called `old_name`.
-bool cmd_rename_sheet(WorkbookControl *wbc, Sheet *sheet, const char *old_name, const char *new_name);
-bool cmd_clone_sheet(WorkbookControl *wbc, Sheet *sheet);
+Outcome cmd_rename_sheet(WorkbookControl *wbc, Sheet *sheet, const char *old_name, const char *new_name);
+Outcome cmd_clone_sheet(WorkbookControl *wbc, Sheet *sheet);

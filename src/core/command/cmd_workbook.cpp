@@ -15,190 +15,180 @@
 
 namespace
 {
-struct CmdDefineNameFields {
+struct CmdDefineName : QdlCommand {
     ParsePos pp;
     std::string name;
     OwnedExpr expr; // to be installed; after the command ran, what it replaced, if anything
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
 };
 } // namespace
 
-static bool cmd_define_name_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_define_name_redo(QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdDefineName, cmd_define_name_undo, cmd_define_name_redo, nullptr)
-
-static bool cmd_define_name_redo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdDefineName::redo(WorkbookControl *wbc)
 {
-    auto *me = static_cast<CmdDefineName *>(cmd);
-    if (QdlNamedExpr *nexpr = expr_name_defined(&me->pp, me->name.c_str())) {
+    if (QdlNamedExpr *nexpr = expr_name_defined(&pp, name.c_str())) {
         OwnedExpr old(qdl_expr_ref(nexpr->expr));
-        expr_name_set_expr(nexpr, me->expr.release());
-        me->expr = std::move(old);
-        return false;
+        expr_name_set_expr(nexpr, expr.release());
+        expr = std::move(old);
+        return Outcome::DONE;
     }
     std::string error;
-    if (expr_name_add(&me->pp, me->name.c_str(), me->expr.release(), &error, true))
-        return false;
+    if (expr_name_add(&pp, name.c_str(), expr.release(), &error, true))
+        return Outcome::DONE;
     qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), _("Name"), error.c_str());
-    return true;
+    return Outcome::REFUSED;
 }
 
 // A new name stays as one that nobody defined: what was stored of formulas that use it finds it again after a redo.
-static bool cmd_define_name_undo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdDefineName::undo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdDefineName *>(cmd);
-    QdlNamedExpr *nexpr = expr_name_defined(&me->pp, me->name.c_str());
-    g_return_val_if_fail(nexpr != nullptr, true);
+    QdlNamedExpr *nexpr = expr_name_defined(&pp, name.c_str());
+    g_return_val_if_fail(nexpr != nullptr, Outcome::REFUSED);
     OwnedExpr current(qdl_expr_ref(nexpr->expr));
-    if (me->expr)
-        expr_name_set_expr(nexpr, me->expr.release());
+    if (expr)
+        expr_name_set_expr(nexpr, expr.release());
     else
         expr_name_downgrade_to_placeholder(nexpr);
-    me->expr = std::move(current);
-    return false;
+    expr = std::move(current);
+    return Outcome::DONE;
 }
 
-bool cmd_define_name(WorkbookControl *wbc, const char *name, const ParsePos *pp, QdlExpr *expr)
+Outcome cmd_define_name(WorkbookControl *wbc, const char *name, const ParsePos *pp, QdlExpr *expr)
 {
     OwnedExpr owned(expr);
-    g_return_val_if_fail(name != nullptr, true);
-    g_return_val_if_fail(pp != nullptr, true);
-    g_return_val_if_fail(expr != nullptr, true);
+    g_return_val_if_fail(name != nullptr, Outcome::REFUSED);
+    g_return_val_if_fail(pp != nullptr, Outcome::REFUSED);
+    g_return_val_if_fail(expr != nullptr, Outcome::REFUSED);
     if (expr_name_check_for_loop(name, expr)) {
         qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), name, _("has a circular reference"));
-        return true;
+        return Outcome::REFUSED;
     }
     const QdlNamedExpr *nexpr = expr_name_defined(pp, name);
     const bool is_new = !nexpr;
     if (!is_new && qdl_expr_equal(expr, nexpr->expr))
-        return false; // nothing would change
-    auto *me = CmdDefineName_new();
-    me->sheet = wb_control_cur_sheet(wbc);
-    me->pp = *pp;
-    me->name = name;
-    me->expr = std::move(owned);
-    me->descriptor = text_printf(is_new ? _("Define Name %s") : _("Update Name %s"), name);
-    return command_push_undo(wbc, me);
+        return Outcome::DONE; // nothing would change
+    auto cmd = std::make_unique<CmdDefineName>();
+    cmd->sheet = wb_control_cur_sheet(wbc);
+    cmd->pp = *pp;
+    cmd->name = name;
+    cmd->expr = std::move(owned);
+    cmd->descriptor = text_printf(is_new ? _("Define Name %s") : _("Update Name %s"), name);
+    return command_push_undo(wbc, std::move(cmd));
 }
 
 namespace
 {
-struct CmdRemoveNameFields {
+struct CmdRemoveName : QdlCommand {
     ParsePos pp; // its scope, and where its expression is seen from
     std::string name;
     OwnedExpr expr;
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
 };
-struct CmdRescopeNameFields {
+struct CmdRescopeName : QdlCommand {
     ParsePos pp; // where it is
     std::string name;
     Sheet *target; // where it goes; after the command ran, where it came from
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override { return redo(wbc); }
 };
 } // namespace
 
-static bool cmd_remove_name_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_remove_name_redo(QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdRemoveName, cmd_remove_name_undo, cmd_remove_name_redo, nullptr)
-
 // The name stays as one that formulas use and nobody defined, so that undo finds them again.
-static bool cmd_remove_name_redo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdRemoveName::redo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdRemoveName *>(cmd);
-    QdlNamedExpr *nexpr = expr_name_defined(&me->pp, me->name.c_str());
-    g_return_val_if_fail(nexpr != nullptr, true);
-    me->expr.reset(qdl_expr_ref(nexpr->expr));
+    QdlNamedExpr *nexpr = expr_name_defined(&pp, name.c_str());
+    g_return_val_if_fail(nexpr != nullptr, Outcome::REFUSED);
+    expr.reset(qdl_expr_ref(nexpr->expr));
     expr_name_downgrade_to_placeholder(nexpr);
-    return false;
+    return Outcome::DONE;
 }
 
-static bool cmd_remove_name_undo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdRemoveName::undo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdRemoveName *>(cmd);
-    return !expr_name_add(&me->pp, me->name.c_str(), me->expr.release(), nullptr, true);
+    return done_if(expr_name_add(&pp, name.c_str(), expr.release(), nullptr, true));
 }
 
-bool cmd_remove_name(WorkbookControl *wbc, const QdlNamedExpr *nexpr)
+Outcome cmd_remove_name(WorkbookControl *wbc, const QdlNamedExpr *nexpr)
 {
-    g_return_val_if_fail(nexpr != nullptr, true);
-    auto *me = CmdRemoveName_new();
-    me->sheet = wb_control_cur_sheet(wbc);
-    me->pp = nexpr->pos;
-    me->name = nexpr->name.c_str();
-    me->descriptor = text_printf(_("Remove Name %s"), me->name.c_str());
-    return command_push_undo(wbc, me);
+    g_return_val_if_fail(nexpr != nullptr, Outcome::REFUSED);
+    auto cmd = std::make_unique<CmdRemoveName>();
+    cmd->sheet = wb_control_cur_sheet(wbc);
+    cmd->pp = nexpr->pos;
+    cmd->name = nexpr->name.c_str();
+    cmd->descriptor = text_printf(_("Remove Name %s"), cmd->name.c_str());
+    return command_push_undo(wbc, std::move(cmd));
 }
 
-static bool cmd_rescope_name_run(QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdRescopeName, cmd_rescope_name_run, cmd_rescope_name_run, nullptr)
-
-static bool cmd_rescope_name_run(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdRescopeName::redo(WorkbookControl *wbc)
 {
-    auto *me = static_cast<CmdRescopeName *>(cmd);
-    QdlNamedExpr *nexpr = expr_name_defined(&me->pp, me->name.c_str());
-    g_return_val_if_fail(nexpr != nullptr, true);
-    if (const auto error = expr_name_set_scope(nexpr, me->target)) {
+    QdlNamedExpr *nexpr = expr_name_defined(&pp, name.c_str());
+    g_return_val_if_fail(nexpr != nullptr, Outcome::REFUSED);
+    if (const auto error = expr_name_set_scope(nexpr, target)) {
         qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), _("Name"), error->c_str());
-        return true;
+        return Outcome::REFUSED;
     }
-    std::swap(me->pp.sheet, me->target);
-    return false;
+    std::swap(pp.sheet, target);
+    return Outcome::DONE;
 }
 
-bool cmd_rescope_name(WorkbookControl *wbc, const QdlNamedExpr *nexpr, Sheet *sheet)
+Outcome cmd_rescope_name(WorkbookControl *wbc, const QdlNamedExpr *nexpr, Sheet *sheet)
 {
-    g_return_val_if_fail(nexpr != nullptr, true);
-    auto *me = CmdRescopeName_new();
-    me->sheet = wb_control_cur_sheet(wbc);
-    me->pp = nexpr->pos;
-    me->name = nexpr->name.c_str();
-    me->target = sheet;
-    me->descriptor = text_printf(_("Move Name %s"), me->name.c_str());
-    return command_push_undo(wbc, me);
+    g_return_val_if_fail(nexpr != nullptr, Outcome::REFUSED);
+    auto cmd = std::make_unique<CmdRescopeName>();
+    cmd->sheet = wb_control_cur_sheet(wbc);
+    cmd->pp = nexpr->pos;
+    cmd->name = nexpr->name.c_str();
+    cmd->target = sheet;
+    cmd->descriptor = text_printf(_("Move Name %s"), cmd->name.c_str());
+    return command_push_undo(wbc, std::move(cmd));
 }
 
 // ---- Zoom
 
 namespace
 {
-struct CmdZoomFields {
+struct CmdZoom : QdlCommand {
     std::vector<Sheet *> sheets;
     double new_factor;
     std::vector<double> old_factors;
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
 };
 } // namespace
 
-static bool cmd_zoom_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_zoom_redo(QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdZoom, cmd_zoom_undo, cmd_zoom_redo, nullptr)
-
-static bool cmd_zoom_redo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdZoom::redo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdZoom *>(cmd);
-    for (Sheet *sheet : me->sheets)
-        sheet_set_zoom_factor(sheet, me->new_factor, false, true);
-    return false;
+    for (Sheet *sheet : sheets)
+        sheet_set_zoom_factor(sheet, new_factor, false, true);
+    return Outcome::DONE;
 }
 
-static bool cmd_zoom_undo(QdlCommand *cmd, WorkbookControl *)
+Outcome CmdZoom::undo(WorkbookControl *)
 {
-    auto *me = static_cast<CmdZoom *>(cmd);
-    for (size_t i = 0; i < me->sheets.size(); ++i)
-        sheet_set_zoom_factor(me->sheets[i], me->old_factors[i], false, true);
-    return false;
+    for (size_t i = 0; i < sheets.size(); ++i)
+        sheet_set_zoom_factor(sheets[i], old_factors[i], false, true);
+    return Outcome::DONE;
 }
 
-bool cmd_zoom(WorkbookControl *wbc, const std::vector<Sheet *> &sheets, double factor)
+Outcome cmd_zoom(WorkbookControl *wbc, const std::vector<Sheet *> &sheets, double factor)
 {
-    g_return_val_if_fail(wbc != nullptr, true);
-    g_return_val_if_fail(!sheets.empty(), true);
-    auto *me = CmdZoom_new();
-    me->sheets = sheets;
-    me->new_factor = factor;
+    g_return_val_if_fail(wbc != nullptr, Outcome::REFUSED);
+    g_return_val_if_fail(!sheets.empty(), Outcome::REFUSED);
+    auto cmd = std::make_unique<CmdZoom>();
+    cmd->sheets = sheets;
+    cmd->new_factor = factor;
     std::string names;
     for (const Sheet *sheet : sheets) {
-        me->old_factors.push_back(sheet->last_zoom_factor_used);
+        cmd->old_factors.push_back(sheet->last_zoom_factor_used);
         names += (names.empty() ? "" : ", ") + sheet->name_unquoted;
     }
-    me->descriptor = text_printf(_("Zoom %s to %.0f%%"), cmd_list_text_cut(names).c_str(), factor * 100);
-    return command_push_undo(wbc, me);
+    cmd->descriptor = text_printf(_("Zoom %s to %.0f%%"), cmd_list_text_cut(names).c_str(), factor * 100);
+    return command_push_undo(wbc, std::move(cmd));
 }
 
 // ---- The summary of the document
@@ -207,49 +197,48 @@ using OwnedSummaryItem = Owned<SummaryItem, summary_item_free>;
 
 namespace
 {
-struct CmdChangeSummaryFields {
+struct CmdChangeSummary : QdlCommand {
     std::vector<OwnedSummaryItem> new_info;
     std::vector<OwnedSummaryItem> old_info; // an empty text for what wasn't there
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
 };
 } // namespace
 
-static bool cmd_change_summary_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_change_summary_redo(QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdChangeSummary, cmd_change_summary_undo, cmd_change_summary_redo, nullptr)
-
-static bool set_summary(WorkbookControl *wbc, const std::vector<OwnedSummaryItem> &items)
+static Outcome set_summary(WorkbookControl *wbc, const std::vector<OwnedSummaryItem> &items)
 {
     Workbook *wb = wb_control_workbook(wbc);
     for (const OwnedSummaryItem &item : items)
         workbook_add_summary_info(wb, summary_item_copy(item.get()));
     workbook_set_dirty(wb, true);
-    return false;
+    return Outcome::DONE;
 }
 
-static bool cmd_change_summary_redo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdChangeSummary::redo(WorkbookControl *wbc)
 {
-    return set_summary(wbc, static_cast<CmdChangeSummary *>(cmd)->new_info);
+    return set_summary(wbc, new_info);
 }
 
-static bool cmd_change_summary_undo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdChangeSummary::undo(WorkbookControl *wbc)
 {
-    return set_summary(wbc, static_cast<CmdChangeSummary *>(cmd)->old_info);
+    return set_summary(wbc, old_info);
 }
 
-bool cmd_change_summary(WorkbookControl *wbc, std::vector<SummaryItem *> changes)
+Outcome cmd_change_summary(WorkbookControl *wbc, std::vector<SummaryItem *> changes)
 {
     if (changes.empty())
-        return false;
-    auto *me = CmdChangeSummary_new();
+        return Outcome::DONE;
+    auto cmd = std::make_unique<CmdChangeSummary>();
     const Workbook *wb = wb_control_workbook(wbc);
     for (SummaryItem *item : changes) {
         SummaryItem *old = summary_item_by_name(item->name.c_str(), wb->summary_info.get());
-        me->new_info.emplace_back(item);
-        me->old_info.emplace_back(old ? old : summary_item_new_string(item->name.c_str(), ""));
+        cmd->new_info.emplace_back(item);
+        cmd->old_info.emplace_back(old ? old : summary_item_new_string(item->name.c_str(), ""));
     }
-    me->size = int(changes.size());
-    me->descriptor = _("Changing summary info");
-    return command_push_undo(wbc, me);
+    cmd->size = int(changes.size());
+    cmd->descriptor = _("Changing summary info");
+    return command_push_undo(wbc, std::move(cmd));
 }
 
 // ---- Print settings
@@ -258,54 +247,53 @@ using OwnedPrintInfo = Owned<PrintInformation, print_info_free>;
 
 namespace
 {
-struct CmdPrintSetupFields {
+struct CmdPrintSetup : QdlCommand {
     OwnedPrintInfo new_pi;
     std::vector<OwnedPrintInfo> old_pi; // of each sheet; filled by the first run
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+
+    std::vector<Sheet *> sheets_of(const WorkbookControl *wbc) const;
 };
 } // namespace
 
-static bool cmd_print_setup_undo(QdlCommand *, WorkbookControl *);
-static bool cmd_print_setup_redo(QdlCommand *, WorkbookControl *);
-COMMAND_CLASS(CmdPrintSetup, cmd_print_setup_undo, cmd_print_setup_redo, nullptr)
-
-static std::vector<Sheet *> sheets_of(const CmdPrintSetup *me, const WorkbookControl *wbc)
+std::vector<Sheet *> CmdPrintSetup::sheets_of(const WorkbookControl *wbc) const
 {
-    return me->sheet ? std::vector<Sheet *>{me->sheet} : wb_control_workbook(wbc)->sheets;
+    return sheet ? std::vector<Sheet *>{sheet} : wb_control_workbook(wbc)->sheets;
 }
 
-static bool cmd_print_setup_redo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdPrintSetup::redo(WorkbookControl *wbc)
 {
-    auto *me = static_cast<CmdPrintSetup *>(cmd);
-    const bool is_first = me->old_pi.empty();
-    for (Sheet *sheet : sheets_of(me, wbc)) {
+    const bool is_first = old_pi.empty();
+    for (Sheet *sheet : sheets_of(wbc)) {
         sheet_set_dirty(sheet, true);
-        OwnedPrintInfo old(print_info_dup(me->new_pi.get()));
+        OwnedPrintInfo old(print_info_dup(new_pi.get()));
         sheet->print_info.swap(old);
         if (is_first)
-            me->old_pi.push_back(std::move(old));
+            old_pi.push_back(std::move(old));
     }
-    return false;
+    return Outcome::DONE;
 }
 
-static bool cmd_print_setup_undo(QdlCommand *cmd, WorkbookControl *wbc)
+Outcome CmdPrintSetup::undo(WorkbookControl *wbc)
 {
-    auto *me = static_cast<CmdPrintSetup *>(cmd);
-    const std::vector<Sheet *> sheets = sheets_of(me, wbc);
-    g_return_val_if_fail(me->old_pi.size() == sheets.size(), true);
+    const std::vector<Sheet *> sheets = sheets_of(wbc);
+    g_return_val_if_fail(old_pi.size() == sheets.size(), Outcome::REFUSED);
     for (size_t i = 0; i < sheets.size(); ++i) {
         sheet_set_dirty(sheets[i], true);
-        sheets[i]->print_info.reset(print_info_dup(me->old_pi[i].get()));
+        sheets[i]->print_info.reset(print_info_dup(old_pi[i].get()));
     }
-    return false;
+    return Outcome::DONE;
 }
 
-bool cmd_print_setup(WorkbookControl *wbc, Sheet *sheet, const PrintInformation *pi)
+Outcome cmd_print_setup(WorkbookControl *wbc, Sheet *sheet, const PrintInformation *pi)
 {
-    auto *me = CmdPrintSetup_new();
-    me->sheet = sheet;
-    me->size = 10;
-    me->new_pi.reset(print_info_dup(pi));
-    me->descriptor =
+    auto cmd = std::make_unique<CmdPrintSetup>();
+    cmd->sheet = sheet;
+    cmd->size = 10;
+    cmd->new_pi.reset(print_info_dup(pi));
+    cmd->descriptor =
         sheet ? text_printf(_("Page Setup For %s"), sheet->name_unquoted.c_str()) : _("Page Setup For All Sheets");
-    return command_push_undo(wbc, me);
+    return command_push_undo(wbc, std::move(cmd));
 }

@@ -9,10 +9,10 @@ struct QdlExpr;
 struct QdlNamedExpr;
 struct SummaryItem;
 
-bool cmd_define_name(WorkbookControl *wbc, const char *name, const ParsePos *pp, QdlExpr *expr); // takes it over
+Outcome cmd_define_name(WorkbookControl *wbc, const char *name, const ParsePos *pp, QdlExpr *expr); // takes it over
 // The name's formulas give #NAME? from then on.
-bool cmd_remove_name(WorkbookControl *wbc, const QdlNamedExpr *nexpr);
-bool cmd_rescope_name(WorkbookControl *wbc, const QdlNamedExpr *nexpr, Sheet *sheet); // null: to the workbook
-bool cmd_zoom(WorkbookControl *wbc, const std::vector<Sheet *> &sheets, double factor);
-bool cmd_change_summary(WorkbookControl *wbc, std::vector<SummaryItem *> changes);    // takes them over
-bool cmd_print_setup(WorkbookControl *wbc, Sheet *sheet, const PrintInformation *pi); // null: all sheets
+Outcome cmd_remove_name(WorkbookControl *wbc, const QdlNamedExpr *nexpr);
+Outcome cmd_rescope_name(WorkbookControl *wbc, const QdlNamedExpr *nexpr, Sheet *sheet); // null: to the workbook
+Outcome cmd_zoom(WorkbookControl *wbc, const std::vector<Sheet *> &sheets, double factor);
+Outcome cmd_change_summary(WorkbookControl *wbc, std::vector<SummaryItem *> changes);    // takes them over
+Outcome cmd_print_setup(WorkbookControl *wbc, Sheet *sheet, const PrintInformation *pi); // null: all sheets

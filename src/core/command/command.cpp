@@ -15,14 +15,9 @@
 
 #include <algorithm>
 
-static QdlCommandClass *class_of(const QdlCommand *cmd)
-{
-    return object_class<QdlCommandClass>(cmd);
-}
-
 // How many of the newest commands the preferences allow. The newest always has room, and after a command of size S
 // there is at least S / 10 left.
-static size_t kept_commands(const std::vector<QdlCommand *> &list)
+static size_t kept_commands(const CommandList &list)
 {
     int budget = qdl_app_prefs->undo_size;
     size_t i = 0;
@@ -41,30 +36,27 @@ static size_t kept_commands(const std::vector<QdlCommand *> &list)
 
 static void forget_redo(Workbook *wb)
 {
-    command_list_release(wb->redo_commands);
+    wb->redo_commands.clear();
     if (wb->steps_from_saved < 0)
         wb->steps_from_saved.reset();
 }
 
-void command_register_undo(WorkbookControl *wbc, QdlCommand *cmd)
+void command_register_undo(WorkbookControl *wbc, std::shared_ptr<QdlCommand> cmd)
 {
     Workbook *wb = wb_control_workbook(wbc);
     g_return_if_fail(wb != nullptr);
-    const Ref keep = Ref<QdlCommand>::share(cmd); // the list may have no room for it
     forget_redo(wb);
     if (wb->steps_from_saved)
         ++*wb->steps_from_saved;
 
-    std::vector<QdlCommand *> &list = wb->undo_commands;
+    CommandList &list = wb->undo_commands;
     list.insert(list.begin(), cmd);
     const size_t kept = kept_commands(list);
     const bool was_cut = kept < list.size();
-    std::vector<QdlCommand *> forgotten(list.begin() + kept, list.end());
     list.resize(kept);
-    command_list_release(forgotten);
 
     workbook_each_control(wb, [&](WorkbookControl *control) {
-        wb_control_undo_redo_push(control, true, cmd->descriptor.c_str(), cmd);
+        wb_control_undo_redo_push(control, true, cmd->descriptor.c_str(), cmd.get());
         if (was_cut)
             wb_control_undo_redo_truncate(control, int(kept), true);
         wb_control_undo_redo_truncate(control, 0, false);
@@ -110,22 +102,18 @@ static bool is_refused(const QdlCommand *cmd, WorkbookControl *wbc)
     return false;
 }
 
-bool command_push_undo(WorkbookControl *wbc, QdlCommand *cmd)
+Outcome command_push_undo(WorkbookControl *wbc, std::shared_ptr<QdlCommand> cmd)
 {
-    g_return_val_if_fail(wbc != nullptr, true);
-    g_return_val_if_fail(object_is_a(cmd, qdl_command_get_type()), true);
-    if (is_refused(cmd, wbc)) {
-        g_object_unref(cmd);
-        return true;
-    }
+    g_return_val_if_fail(wbc != nullptr, Outcome::REFUSED);
+    g_return_val_if_fail(cmd != nullptr, Outcome::REFUSED);
+    if (is_refused(cmd.get(), wbc))
+        return Outcome::REFUSED;
     const UndoableChange change(wb_control_workbook(wbc));
-    const bool failed = class_of(cmd)->redo(cmd, wbc);
+    const Outcome outcome = cmd->redo(wbc);
     update_after_action(cmd->sheet, wbc);
-    if (failed)
-        g_object_unref(cmd);
-    else
-        command_register_undo(wbc, cmd);
-    return failed;
+    if (outcome == Outcome::DONE)
+        command_register_undo(wbc, std::move(cmd));
+    return outcome;
 }
 
 // Runs the newest command of one list, which then heads the other. A command that fails stays where it is.
@@ -133,22 +121,20 @@ static void step(WorkbookControl *wbc, bool is_undo)
 {
     Workbook *wb = wb_control_workbook(wbc);
     g_return_if_fail(wb != nullptr);
-    std::vector<QdlCommand *> &from = is_undo ? wb->undo_commands : wb->redo_commands;
-    std::vector<QdlCommand *> &to = is_undo ? wb->redo_commands : wb->undo_commands;
+    CommandList &from = is_undo ? wb->undo_commands : wb->redo_commands;
+    CommandList &to = is_undo ? wb->redo_commands : wb->undo_commands;
     g_return_if_fail(!from.empty());
 
-    const Ref cmd = Ref<QdlCommand>::share(from.front()); // the lists may be emptied while it runs: a sheet may go
+    const std::shared_ptr<QdlCommand> cmd = from.front(); // the lists may be emptied while it runs: a sheet may go
     if (!is_undo && is_refused(cmd.get(), wbc))
         return;
     const UndoableChange change(wb);
-    if ((is_undo ? class_of(cmd.get())->undo : class_of(cmd.get())->redo)(cmd.get(), wbc))
+    if (refused(is_undo ? cmd->undo(wbc) : cmd->redo(wbc)))
         return;
     update_after_action(cmd->sheet, wbc);
-    if (!from.empty() && from.front() == cmd.get()) {
-        g_object_unref(cmd.get());
+    if (!from.empty() && from.front() == cmd)
         from.erase(from.begin());
-    }
-    to.insert(to.begin(), static_cast<QdlCommand *>(g_object_ref(cmd.get())));
+    to.insert(to.begin(), cmd);
     if (wb->steps_from_saved && (*wb->steps_from_saved += is_undo ? -1 : 1) == 0)
         workbook_set_dirty(wb, false);
 
@@ -177,9 +163,8 @@ void command_repeat(WorkbookControl *wbc)
     const Workbook *wb = wb_control_workbook(wbc);
     g_return_if_fail(wb != nullptr);
     g_return_if_fail(!wb->undo_commands.empty());
-    const Ref cmd = Ref<QdlCommand>::share(wb->undo_commands.front()); // the new command may push it off the list
-    if (class_of(cmd.get())->repeat)
-        class_of(cmd.get())->repeat(cmd.get(), wbc);
+    const std::shared_ptr<QdlCommand> cmd = wb->undo_commands.front(); // the new command may push it off the list
+    cmd->repeat(wbc);
 }
 
 static void drop_redo(Workbook *wb)

@@ -1,7 +1,7 @@
 // Commands: every change of a workbook's contents that a person can undo.
 //
-// A command is made by its cmd_ function, which runs it and puts it on the workbook's undo list; these functions answer
-// true when it failed, after telling the window why, and nothing has then changed. A command keeps what undo needs; cells
+// A command is a small class that is made by its cmd_ function, which runs it and puts it on the workbook's undo list. Where
+// that is refused, the window has been told why, and nothing has changed. A command keeps what undo needs; cells
 // come and go, so it remembers places, never cells.
 //
 // The lists belong to the workbook (workbook/undo_list.h), and this module alone fills them. It tells every window about
@@ -22,31 +22,10 @@
 #include <string>
 #include <vector>
 
-// Declares a command class whose own fields stand in the struct NameFields, and its type function.
-#define COMMAND_CLASS(Name, undo_, redo_, repeat_)                                            \
-    namespace                                                                                 \
-    {                                                                                         \
-    struct Name : QdlCommand, Name##Fields {};                                                \
-    }                                                                                         \
-    static GType Name##_type()                                                                \
-    {                                                                                         \
-        static const GType type = object_class_register<Name, Name##Fields, QdlCommandClass>( \
-            #Name, qdl_command_get_type(), [](QdlCommandClass *klass) {                       \
-                klass->undo = undo_;                                                          \
-                klass->redo = redo_;                                                          \
-                klass->repeat = repeat_;                                                      \
-            });                                                                               \
-        return type;                                                                          \
-    }                                                                                         \
-    static Name *Name##_new()                                                                 \
-    {                                                                                         \
-        return static_cast<Name *>(g_object_new(Name##_type(), nullptr));                     \
-    }
-
-// Runs a new command and puts it on the undo list; takes over the reference. True when it failed.
-bool command_push_undo(WorkbookControl *wbc, QdlCommand *cmd);
+// Runs a new command and puts it on the undo list.
+Outcome command_push_undo(WorkbookControl *wbc, std::shared_ptr<QdlCommand> cmd);
 // The same for a command that has already run. What was undone can then no longer be redone.
-void command_register_undo(WorkbookControl *wbc, QdlCommand *cmd);
+void command_register_undo(WorkbookControl *wbc, std::shared_ptr<QdlCommand> cmd);
 
 // The newest command of the control's workbook; there must be one.
 void command_undo(WorkbookControl *wbc);

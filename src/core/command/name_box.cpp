@@ -15,7 +15,7 @@ static void define_name(WorkbookControl *wbc, const ParsePos *pp, const char *na
 {
     const Range *range = selection_first_range(wb_control_cur_sheet_view(wbc), QDL_CMD_CONTEXT(wbc), _("Define Name"));
     if (range)
-        cmd_define_name(wbc, name, pp, qdl_expr_new_constant(value_new_cellrange_r(pp->sheet, range)));
+        (void)cmd_define_name(wbc, name, pp, qdl_expr_new_constant(value_new_cellrange_r(pp->sheet, range)));
 }
 
 bool wb_control_parse_and_jump(WorkbookControl *wbc, const char *text)

@@ -61,7 +61,7 @@ void object_places_change(Sheet *sheet, const ObjectPlaces &from, const ObjectPl
     const Order before = order_of(from), after = order_of(to);
     for (const ObjectPlace &place : from)
         if (place.so->sheet == sheet && !after.contains(place.so.get()))
-            sheet_object_clear_sheet(place.so.get());
+            (void)sheet_object_clear_sheet(place.so.get());
 
     for (size_t i = to.size(); i-- > 0;) { // from the lowest up
         SheetObject *so = to[i].so.get();
@@ -71,7 +71,7 @@ void object_places_change(Sheet *sheet, const ObjectPlaces &from, const ObjectPl
             continue;
         sheet_object_set_anchor(so, &to[i].anchor);
         if (!so->sheet)
-            sheet_object_set_sheet(so, sheet);
+            (void)sheet_object_set_sheet(so, sheet);
         if (!stayed)
             restack(sheet, so, after);
     }

@@ -9,7 +9,7 @@
 template <CmdObjectRaiseSelector direction>
 static void raise(SheetObject *so, SheetControl *sc)
 {
-    cmd_object_raise(sc_wbc(sc), so, direction);
+    (void)cmd_object_raise(sc_wbc(sc), so, direction);
 }
 
 template <bool is_cut>
@@ -32,6 +32,6 @@ void object_menu_init()
         {"gtk-cut", nullptr, 0, to_clipboard<true>},
         {"gtk-copy", nullptr, 0, to_clipboard<false>},
         {"gtk-delete", nullptr, 0,
-         [](SheetObject *so, SheetControl *sc) { cmd_objects_delete(sc_wbc(sc), {so}, nullptr); }},
+         [](SheetObject *so, SheetControl *sc) { (void)cmd_objects_delete(sc_wbc(sc), {so}, nullptr); }},
     };
 }

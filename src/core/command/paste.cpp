@@ -25,7 +25,7 @@ static void paste_cut(WorkbookControl *wbc, const PasteTarget *pt, const Range &
     const CellPos &to = pt->range.start;
     const QdlExprRelocateInfo info = {
         {}, cut, qdl_app_clipboard_sheet_get(), pt->sheet, to.col - cut.start.col, to.row - cut.start.row};
-    if (!cmd_paste_cut(wbc, &info, true, nullptr))
+    if (!refused(cmd_paste_cut(wbc, &info, true, nullptr)))
         qdl_app_clipboard_clear(true);
 }
 
@@ -36,7 +36,7 @@ void cmd_paste(WorkbookControl *wbc, const PasteTarget *pt)
     const Range *area = qdl_app_clipboard_area_get();
     CellRegion *content = qdl_app_clipboard_contents_get();
     if (content)
-        cmd_paste_copy(wbc, pt, content);
+        (void)cmd_paste_copy(wbc, pt, content);
     else if (area)
         paste_cut(wbc, pt, Range(*area));
     else
@@ -53,8 +53,8 @@ void cmd_paste_to_selection(WorkbookControl *wbc, SheetView *sv, PasteFlags past
 
 // Near the sheet's edge fewer cells move than come in or go. What then lies between them and their new place has no
 // other.
-static bool shift(WorkbookControl *wbc, Sheet *sheet, const Range &origin, int cols, int rows,
-                  const std::string &descriptor)
+static Outcome shift(WorkbookControl *wbc, Sheet *sheet, const Range &origin, int cols, int rows,
+                     const std::string &descriptor)
 {
     const QdlExprRelocateInfo info = {{}, origin, sheet, sheet, cols, rows};
     Range destination = origin;
@@ -66,7 +66,7 @@ static bool shift(WorkbookControl *wbc, Sheet *sheet, const Range &origin, int c
     return cmd_paste_cut(wbc, &info, false, descriptor.c_str(), range_valid(&between) ? &between : nullptr);
 }
 
-bool cmd_shift_rows(WorkbookControl *wbc, Sheet *sheet, int col, int start_row, int end_row, int count)
+Outcome cmd_shift_rows(WorkbookControl *wbc, Sheet *sheet, int col, int start_row, int end_row, int count)
 {
     const Range origin = {{col, start_row}, {SHEET_MAX_COLS - 1 - std::max(count, 0), end_row}};
     return shift(
@@ -74,7 +74,7 @@ bool cmd_shift_rows(WorkbookControl *wbc, Sheet *sheet, int col, int start_row, 
         text_printf(start_row == end_row ? _("Shift row %s") : _("Shift rows %s"), rows_name(start_row, end_row)));
 }
 
-bool cmd_shift_cols(WorkbookControl *wbc, Sheet *sheet, int start_col, int end_col, int row, int count)
+Outcome cmd_shift_cols(WorkbookControl *wbc, Sheet *sheet, int start_col, int end_col, int row, int count)
 {
     const Range origin = {{start_col, row}, {end_col, SHEET_MAX_ROWS - 1 - std::max(count, 0)}};
     return shift(wbc, sheet, origin, 0, count,

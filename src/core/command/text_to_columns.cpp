@@ -63,6 +63,6 @@ void stf_text_to_columns(WorkbookControl *wbc, QdlCmdContext *cc)
         target.end = {target.start.col + region->cols - 1, target.start.row + region->rows - 1};
         fits = target.end.col < SHEET_MAX_COLS && target.end.row < SHEET_MAX_ROWS;
     }
-    if (!fits || cmd_text_to_columns(wbc, &source, sheet, &target, sheet, region.release()))
+    if (!fits || refused(cmd_text_to_columns(wbc, &source, sheet, &target, sheet, region.release())))
         qdl_cmd_context_error_import(cc, _("Error while trying to parse data into sheet"));
 }

@@ -34,20 +34,20 @@ static void copy_contents(const XmlParseContext *ctxt, const xmlNode *from, xmlN
             xmlNodeAddContent(to, child->content);
 }
 
-static bool write_unknown(const SheetObject *so, const XmlParseContext *ctxt, xmlNode *tree)
+static Outcome write_unknown(const SheetObject *so, const XmlParseContext *ctxt, xmlNode *tree)
 {
     const xmlNode *kept = static_cast<const UnknownObject *>(so)->element.get();
     if (!kept)
-        return true;
+        return Outcome::REFUSED;
     xmlNodeSetName(tree, kept->name);
     copy_contents(ctxt, kept, tree);
-    return false;
+    return Outcome::DONE;
 }
 
-static bool read_unknown(SheetObject *so, const char *, const XmlParseContext *, xmlNode *tree)
+static Outcome read_unknown(SheetObject *so, const char *, const XmlParseContext *, xmlNode *tree)
 {
     static_cast<UnknownObject *>(so)->element.reset(xmlCopyNode(tree, 1));
-    return false;
+    return Outcome::DONE;
 }
 
 static void copy_unknown(SheetObject *dst, const SheetObject *src)
@@ -76,7 +76,7 @@ xmlNode *xml_write_sheet_object(const XmlParseContext *ctxt, const SheetObject *
         return nullptr;
     xmlNode *node =
         xml_element_new(ctxt, nullptr, klass->xml_export_name ? klass->xml_export_name : G_OBJECT_TYPE_NAME(so));
-    if (klass->write_xml_dom(so, ctxt, node)) {
+    if (refused(klass->write_xml_dom(so, ctxt, node))) {
         xmlFreeNode(node);
         return nullptr;
     }
@@ -159,7 +159,8 @@ SheetObject *xml_read_sheet_object(const XmlParseContext *ctxt, const xmlNode *e
 {
     const char *name = reinterpret_cast<const char *>(element->name);
     Ref<SheetObject> so(make_object(ctxt, name));
-    if (object_class<SheetObjectClass>(so.get())->read_xml_dom(so.get(), name, ctxt, const_cast<xmlNode *>(element)))
+    const auto read = object_class<SheetObjectClass>(so.get())->read_xml_dom;
+    if (refused(read(so.get(), name, ctxt, const_cast<xmlNode *>(element))))
         return nullptr;
     SheetObjectAnchor anchor = so->anchor;
     if (const auto bound = xml_node_get_cstr(element, "ObjectBound"))
@@ -175,6 +176,6 @@ SheetObject *xml_read_sheet_object(const XmlParseContext *ctxt, const xmlNode *e
     xml_node_get_int(element, "Direction", &anchor.direction);
     sheet_object_set_anchor(so.get(), &anchor);
     if (ctxt->current_sheet)
-        sheet_object_set_sheet(so.get(), ctxt->current_sheet);
+        (void)sheet_object_set_sheet(so.get(), ctxt->current_sheet);
     return static_cast<SheetObject *>(g_object_ref(so.get()));
 }

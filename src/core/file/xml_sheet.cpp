@@ -312,7 +312,7 @@ void xml_sheet_read(XmlParseContext *ctxt, const xmlNode *element, Sheet *sheet)
     read_colrows(sheet, element, false);
     for (const Range &range : xml_read_merges(element))
         if (sheet_merge_get_overlap(sheet, &range).empty() && !range_is_singleton(&range))
-            sheet_merge_add(sheet, &range, false, QDL_CMD_CONTEXT(ctxt->io));
+            (void)sheet_merge_add(sheet, &range, false, QDL_CMD_CONTEXT(ctxt->io));
     xml_read_filters(ctxt, element);
     if (sv)
         read_selections(element, sv);

@@ -361,7 +361,7 @@ private:
         else if (Cell *cell = sheet_cell_get(sheet, col, row))
             sheet_cell_remove(sheet, cell, false);
         if (!range_is_singleton(&place))
-            sheet_merge_add(sheet, &place, true, nullptr);
+            (void)sheet_merge_add(sheet, &place, true, nullptr);
     }
 
     void fill_value(const CellPos &pos, const Group &group, const Item &item, int k)

@@ -187,8 +187,8 @@ static void paste_objects(const Paste &paste, const CellPos &corner)
         if (!copy)
             continue;
         if (SheetObject *old = is_comment ? cell_has_comment_pos(paste.sheet, &copy->anchor.cell_bound.start) : nullptr)
-            sheet_object_clear_sheet(old); // a cell has one comment
-        sheet_object_set_sheet(copy.get(), paste.sheet);
+            (void)sheet_object_clear_sheet(old); // a cell has one comment
+        (void)sheet_object_set_sheet(copy.get(), paste.sheet);
     }
 }
 
@@ -204,7 +204,7 @@ static void paste_merges(const Paste &paste, const CellPos &corner)
         if (!(paste.flags & PASTE_RESTORE) && !range_contained(&merged, &tile))
             continue;
         if (!range_translate(&merged, corner.col, corner.row))
-            sheet_merge_add(paste.sheet, &merged, !(paste.flags & PASTE_RESTORE), paste.cc);
+            (void)sheet_merge_add(paste.sheet, &merged, !(paste.flags & PASTE_RESTORE), paste.cc);
     }
 }
 
@@ -403,11 +403,11 @@ static void finish(const PasteTarget *pt)
     sheet_redraw_all(pt->sheet, false);
 }
 
-bool clipboard_paste_region(const CellRegion *content, const PasteTarget *pt, QdlCmdContext *cc)
+Outcome clipboard_paste_region(const CellRegion *content, const PasteTarget *pt, QdlCmdContext *cc)
 {
-    g_return_val_if_fail(pt != nullptr, true);
-    g_return_val_if_fail(content != nullptr, true);
-    g_return_val_if_fail(IS_SHEET(pt->sheet), true);
+    g_return_val_if_fail(pt != nullptr, Outcome::REFUSED);
+    g_return_val_if_fail(content != nullptr, Outcome::REFUSED);
+    g_return_val_if_fail(IS_SHEET(pt->sheet), Outcome::REFUSED);
     const PasteFlags flags = pt->paste_flags;
     Paste paste = {content, pt->sheet, flags, pt->range, content->cols, content->rows, cc};
 
@@ -415,7 +415,7 @@ bool clipboard_paste_region(const CellRegion *content, const PasteTarget *pt, Qd
     if (content->content.empty() && !content->objects.empty() && !(flags & PASTE_RESTORE)) {
         if (flags & (PASTE_COMMENTS | PASTE_OBJECTS))
             paste_objects(paste, pt->range.start);
-        return false;
+        return Outcome::DONE;
     }
 
     bool clear_merges = true;
@@ -431,26 +431,26 @@ bool clipboard_paste_region(const CellRegion *content, const PasteTarget *pt, Qd
     if (flags & PASTE_TRANSPOSE)
         std::swap(paste.cols, paste.rows);
     if (is_refused(paste))
-        return true;
+        return Outcome::REFUSED;
     if (content->date_conv && !(flags & PASTE_RESTORE))
         paste.days = datetime_serial_shift(&*content->date_conv, workbook_date_conv(pt->sheet->workbook));
     clear_target(paste, clear_merges);
     paste_tiles(paste);
     finish(pt);
-    return false;
+    return Outcome::DONE;
 }
 
-bool cellregion_restore(const CellRegion *saved, PasteFlags flags, QdlCmdContext *cc)
+Outcome cellregion_restore(const CellRegion *saved, PasteFlags flags, QdlCmdContext *cc)
 {
-    g_return_val_if_fail(saved != nullptr, true);
+    g_return_val_if_fail(saved != nullptr, Outcome::REFUSED);
     const CellPos &base = saved->base;
     const PasteTarget pt = {
         saved->origin_sheet, {base, {base.col + saved->cols - 1, base.row + saved->rows - 1}}, flags | PASTE_RESTORE};
-    if (clipboard_paste_region(saved, &pt, cc))
-        return true;
+    if (refused(clipboard_paste_region(saved, &pt, cc)))
+        return Outcome::REFUSED;
     colrow_sizes_restore(pt.sheet, saved->col_widths);
     colrow_sizes_restore(pt.sheet, saved->row_heights);
-    return false;
+    return Outcome::DONE;
 }
 
 // ---- As text

@@ -13,6 +13,7 @@
 #pragma once
 
 #include "core/base/flags.h"
+#include "core/base/outcome.h"
 #include "core/sheet/cell.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/style/sheet_style.h"
@@ -81,13 +82,13 @@ struct PasteTarget {
 PasteTarget *paste_target_init(PasteTarget *pt, Sheet *sheet, const Range *range, PasteFlags flags);
 
 CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range);
-// Fills the target with the region, as often as it fits. True when it refused, after telling the context.
-bool clipboard_paste_region(const CellRegion *content, const PasteTarget *pt, QdlCmdContext *cc);
+// Fills the target with the region, as often as it fits.
+Outcome clipboard_paste_region(const CellRegion *content, const PasteTarget *pt, QdlCmdContext *cc);
 
 // A copy for undo, without objects but with the sizes of its columns and rows; and back to where it came from, as it
 // was. `flags` say which part of it.
 CellRegion *cellregion_save(Sheet *sheet, const Range *range);
-bool cellregion_restore(const CellRegion *saved, PasteFlags flags, QdlCmdContext *cc);
+Outcome cellregion_restore(const CellRegion *saved, PasteFlags flags, QdlCmdContext *cc);
 
 // As displayed: a tab between columns, a line feed between rows.
 std::optional<std::string> cellregion_to_string(const CellRegion *cr, PangoContext *context);

@@ -29,22 +29,22 @@ static void fit_to_merged_cells(SheetObject *so)
         sheet_object_set_anchor(so, &anchor);
 }
 
-static bool read_xml_dom(SheetObject *so, const char *, const XmlParseContext *, xmlNode *tree)
+static Outcome read_xml_dom(SheetObject *so, const char *, const XmlParseContext *, xmlNode *tree)
 {
     auto *cc = static_cast<QdlComment *>(so);
     if (const auto author = xml_node_get_cstr(tree, "Author"))
         cell_comment_author_set(cc, author->c_str());
     if (const auto text = xml_node_get_cstr(tree, "Text"))
         cell_comment_text_set(cc, text->c_str());
-    return false;
+    return Outcome::DONE;
 }
 
-static bool write_xml_dom(const SheetObject *so, const XmlParseContext *, xmlNode *tree)
+static Outcome write_xml_dom(const SheetObject *so, const XmlParseContext *, xmlNode *tree)
 {
     const auto *cc = static_cast<const QdlComment *>(so);
     xml_node_set_cstr(tree, "Author", cell_comment_author_get(cc));
     xml_node_set_cstr(tree, "Text", cell_comment_text_get(cc));
-    return false;
+    return Outcome::DONE;
 }
 
 static void write_xml_sax(const SheetObject *so, GsfXMLOut *output)
@@ -97,7 +97,7 @@ QdlComment *cell_set_comment(Sheet *sheet, const CellPos *pos, const char *autho
     cc->author = copy_of(author);
     cc->text = copy_of(text);
     cell_comment_set_cell(cc.get(), pos);
-    sheet_object_set_sheet(cc.get(), sheet);
+    (void)sheet_object_set_sheet(cc.get(), sheet);
     return cc.get();
 }
 

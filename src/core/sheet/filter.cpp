@@ -299,7 +299,7 @@ static Ref<QdlFilterField> add_field(QdlFilter *filter, int col)
     SheetObjectAnchor anchor;
     sheet_object_anchor_init(&anchor, &header, nullptr, whole_cell, SO_DIR_DOWN_RIGHT);
     sheet_object_set_anchor(field.get(), &anchor);
-    sheet_object_set_sheet(field.get(), filter->sheet);
+    (void)sheet_object_set_sheet(field.get(), filter->sheet);
     return field;
 }
 
@@ -323,7 +323,7 @@ void qdl_filter_free(QdlFilter *filter)
     g_return_if_fail(filter != nullptr);
     for (const Ref<QdlFilterField> &field : filter->fields) {
         if (field->sheet)
-            sheet_object_clear_sheet(field.get());
+            (void)sheet_object_clear_sheet(field.get());
         field->filter = nullptr;
     }
     delete filter;

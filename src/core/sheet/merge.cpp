@@ -149,12 +149,12 @@ static void keep_only_corner(Sheet *sheet, const Range &r)
     sheet_region_queue_recalc(sheet, &r);
 }
 
-bool sheet_merge_add(Sheet *sheet, const Range *r, bool clear, QdlCmdContext *cc)
+Outcome sheet_merge_add(Sheet *sheet, const Range *r, bool clear, QdlCmdContext *cc)
 {
-    g_return_val_if_fail(IS_SHEET(sheet), true);
-    g_return_val_if_fail(range_is_sane(r), true);
+    g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
+    g_return_val_if_fail(range_is_sane(r), Outcome::REFUSED);
     if (sheet_range_splits_array(sheet, r, nullptr, cc, _("Merge")))
-        return true;
+        return Outcome::REFUSED;
     if (!sheet_merge_get_overlap(sheet, r).empty()) {
         if (cc) {
             GError *err =
@@ -163,7 +163,7 @@ bool sheet_merge_add(Sheet *sheet, const Range *r, bool clear, QdlCmdContext *cc
             qdl_cmd_context_error(cc, err);
             g_error_free(err);
         }
-        return true;
+        return Outcome::REFUSED;
     }
     if (clear)
         keep_only_corner(sheet, *r);
@@ -193,16 +193,16 @@ bool sheet_merge_add(Sheet *sheet, const Range *r, bool clear, QdlCmdContext *cc
     };
     grow(sheet->cols, r->end.col);
     grow(sheet->rows, r->end.row);
-    return false;
+    return Outcome::DONE;
 }
 
-bool sheet_merge_remove(Sheet *sheet, const Range *r, QdlCmdContext *)
+Outcome sheet_merge_remove(Sheet *sheet, const Range *r, QdlCmdContext *)
 {
-    g_return_val_if_fail(IS_SHEET(sheet), true);
-    g_return_val_if_fail(r != nullptr, true);
+    g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
+    g_return_val_if_fail(r != nullptr, Outcome::REFUSED);
     const Range *r_copy = sheet_merge_is_corner(sheet, &r->start);
-    g_return_val_if_fail(r_copy != nullptr, true);
-    g_return_val_if_fail(range_equal(r, r_copy), true);
+    g_return_val_if_fail(r_copy != nullptr, Outcome::REFUSED);
+    g_return_val_if_fail(range_equal(r, r_copy), Outcome::REFUSED);
 
     const Range region = *r_copy; // `r` may be the record that goes
     for (int block = colrow_segment(region.start.row); block <= colrow_segment(region.end.row); ++block)
@@ -211,7 +211,7 @@ bool sheet_merge_remove(Sheet *sheet, const Range *r, QdlCmdContext *)
     if (Cell *corner = sheet_cell_get(sheet, region.start.col, region.start.row))
         corner->base.flags &= ~CELL_MERGE_CORNER;
     regions_changed(sheet, region);
-    return false;
+    return Outcome::DONE;
 }
 
 void sheet_merge_relocate(const QdlExprRelocateInfo *ri)
@@ -228,13 +228,13 @@ void sheet_merge_relocate(const QdlExprRelocateInfo *ri)
     std::vector<Range> moved;
     for (Range r : sheet_merge_get_all(ri->origin_sheet))
         if (corner_in(ri->origin, r)) {
-            sheet_merge_remove(ri->origin_sheet, &r, nullptr);
+            (void)sheet_merge_remove(ri->origin_sheet, &r, nullptr);
             if (!range_translate(&r, ri->col_offset, ri->row_offset))
                 moved.push_back(r);
         }
     for (const Range &r : sheet_merge_get_all(ri->target_sheet))
         if (corner_in(dest, r))
-            sheet_merge_remove(ri->target_sheet, &r, nullptr);
+            (void)sheet_merge_remove(ri->target_sheet, &r, nullptr);
     for (const Range &r : moved) // with what it covers, which moves back too
-        sheet_merge_add(ri->target_sheet, &r, false, nullptr);
+        (void)sheet_merge_add(ri->target_sheet, &r, false, nullptr);
 }

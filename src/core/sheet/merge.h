@@ -2,15 +2,16 @@
 
 #pragma once
 
+#include "core/base/outcome.h"
 #include "core/value/range.h"
 
 struct MergedRegions;
 struct QdlCmdContext;
 struct QdlExprRelocateInfo;
 
-// True when refused, after telling why. `clear`: the covered cells lose their contents.
-bool sheet_merge_add(Sheet *sheet, const Range *r, bool clear, QdlCmdContext *cc);
-bool sheet_merge_remove(Sheet *sheet, const Range *r, QdlCmdContext *cc);
+// `clear`: the covered cells lose their contents.
+Outcome sheet_merge_add(Sheet *sheet, const Range *r, bool clear, QdlCmdContext *cc);
+Outcome sheet_merge_remove(Sheet *sheet, const Range *r, QdlCmdContext *cc);
 
 // The regions stay with the sheet and are valid until the next change.
 const Range *sheet_merge_contains_pos(const Sheet *sheet, const CellPos *pos); // or null

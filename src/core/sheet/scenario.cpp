@@ -149,7 +149,7 @@ OwnedRegion scenario_show(const Scenario *show, OwnedRegion restore)
 {
     OwnedRegion replaced;
     if (restore)
-        cellregion_restore(restore.get(), PASTE_CONTENT, nullptr);
+        (void)cellregion_restore(restore.get(), PASTE_CONTENT, nullptr);
     if (show) {
         replaced.reset(cellregion_save(show->sheet, &show->range));
         write_values(show);

@@ -33,7 +33,7 @@ static void clear_objects(Sheet *sheet, const Range &r)
 {
     for (SheetObject *so : sheet_objects_get(sheet, &r, G_TYPE_NONE))
         if (!object_is_a(so, qdl_filter_field_get_type()))
-            sheet_object_clear_sheet(so);
+            (void)sheet_object_clear_sheet(so);
 }
 
 static void clear_values(Sheet *sheet, const Range &r, bool respan)
@@ -74,7 +74,7 @@ void sheet_clear_region(Sheet *sheet, int start_col, int start_row, int end_col,
         clear_values(sheet, r, !(clear_flags & CLEAR_NO_RESPAN));
     if (clear_flags & CLEAR_MERGES)
         for (const Range &merged : sheet_merge_get_overlap(sheet, &r))
-            sheet_merge_remove(sheet, &merged, cc);
+            (void)sheet_merge_remove(sheet, &merged, cc);
     if (clear_flags & CLEAR_RECALC_DEPS)
         sheet_region_queue_recalc(sheet, &r);
     sheet_redraw_all(sheet, false);
@@ -172,7 +172,7 @@ Sheet *sheet_dup(Sheet *src)
     const CellPos corner = {0, 0};
     sheet_style_set_list(dst, &corner, false, sheet_style_get_list(src, nullptr));
     for (const Range &merged : sheet_merge_get_all(src))
-        sheet_merge_add(dst, &merged, false, nullptr);
+        (void)sheet_merge_add(dst, &merged, false, nullptr);
 
     copy_colrows(src, dst, true);
     copy_colrows(src, dst, false);

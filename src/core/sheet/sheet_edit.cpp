@@ -133,7 +133,7 @@ static void clear_looks(Sheet *sheet, const Range &deleted)
     sheet_style_set_range(sheet, &deleted, sheet_style_default(sheet));
     for (const Range &merged : sheet_merge_get_overlap(sheet, &deleted))
         if (range_contains(&deleted, merged.start.col, merged.start.row))
-            sheet_merge_remove(sheet, &merged, nullptr);
+            (void)sheet_merge_remove(sheet, &merged, nullptr);
 }
 
 // ---- Columns and rows that come and go
@@ -159,20 +159,20 @@ static void finish(Sheet *sheet, const ColRowShift &shift, const ColRowStateList
         sv_panes_insdel_colrow(sv, is_cols, is_insert, first, std::abs(count));
 }
 
-static bool insert_colrow(Sheet *sheet, bool is_cols, int pos, int count, const ColRowStateList &states,
-                          OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
+static Outcome insert_colrow(Sheet *sheet, bool is_cols, int pos, int count, const ColRowStateList &states,
+                             OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
 {
-    g_return_val_if_fail(reloc_storage != nullptr, true);
+    g_return_val_if_fail(reloc_storage != nullptr, Outcome::REFUSED);
     reloc_storage->reset();
-    g_return_val_if_fail(IS_SHEET(sheet), true);
-    g_return_val_if_fail(count != 0, true);
+    g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
+    g_return_val_if_fail(count != 0, Outcome::REFUSED);
     const int end = index_count(is_cols);
-    g_return_val_if_fail(pos >= 0 && count > 0 && count <= end - pos, true);
+    g_return_val_if_fail(pos >= 0 && count > 0 && count <= end - pos, Outcome::REFUSED);
 
     // What stays on the sheet must be whole, and so must what is pushed off.
     const Range stays = strip(is_cols, pos, count < end - pos ? end - 1 - count : end - 1);
     if (sheet_range_splits_array(sheet, &stays, nullptr, cc, is_cols ? _("Insert Columns") : _("Insert Rows")))
-        return true;
+        return Outcome::REFUSED;
     destroy_colrows(sheet, is_cols, end - count, end - 1);
 
     const QdlExprRelocateInfo reloc = {{},    strip(is_cols, pos, end - 1), sheet,
@@ -182,22 +182,22 @@ static bool insert_colrow(Sheet *sheet, bool is_cols, int pos, int count, const 
     sheet_style_insert_colrow(&reloc);
     move_what_lies_on(reloc, false);
     finish(sheet, {is_cols, pos, count}, states);
-    return false;
+    return Outcome::DONE;
 }
 
-static bool delete_colrow(Sheet *sheet, bool is_cols, int pos, int count, const ColRowStateList &states,
-                          OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
+static Outcome delete_colrow(Sheet *sheet, bool is_cols, int pos, int count, const ColRowStateList &states,
+                             OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
 {
-    g_return_val_if_fail(reloc_storage != nullptr, true);
+    g_return_val_if_fail(reloc_storage != nullptr, Outcome::REFUSED);
     reloc_storage->reset();
-    g_return_val_if_fail(IS_SHEET(sheet), true);
-    g_return_val_if_fail(count != 0, true);
+    g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
+    g_return_val_if_fail(count != 0, Outcome::REFUSED);
     const int end = index_count(is_cols);
-    g_return_val_if_fail(pos >= 0 && count > 0 && count <= end - pos, true);
+    g_return_val_if_fail(pos >= 0 && count > 0 && count <= end - pos, Outcome::REFUSED);
 
     const Range deleted = strip(is_cols, pos, pos + count - 1);
     if (sheet_range_splits_array(sheet, &deleted, nullptr, cc, is_cols ? _("Delete Columns") : _("Delete Rows")))
-        return true;
+        return Outcome::REFUSED;
     destroy_colrows(sheet, is_cols, pos, pos + count - 1);
     clear_looks(sheet, deleted);
     if (!sheet->sheet_objects.empty())
@@ -215,29 +215,29 @@ static bool delete_colrow(Sheet *sheet, bool is_cols, int pos, int count, const 
         move_what_lies_on(reloc, false);
     }
     finish(sheet, {is_cols, pos, -count}, states);
-    return false;
+    return Outcome::DONE;
 }
 
-bool sheet_insert_cols(Sheet *sheet, int col, int count, const ColRowStateList &states,
-                       OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
+Outcome sheet_insert_cols(Sheet *sheet, int col, int count, const ColRowStateList &states,
+                          OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
 {
     return insert_colrow(sheet, true, col, count, states, reloc_storage, cc);
 }
 
-bool sheet_insert_rows(Sheet *sheet, int row, int count, const ColRowStateList &states,
-                       OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
+Outcome sheet_insert_rows(Sheet *sheet, int row, int count, const ColRowStateList &states,
+                          OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
 {
     return insert_colrow(sheet, false, row, count, states, reloc_storage, cc);
 }
 
-bool sheet_delete_cols(Sheet *sheet, int col, int count, const ColRowStateList &states,
-                       OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
+Outcome sheet_delete_cols(Sheet *sheet, int col, int count, const ColRowStateList &states,
+                          OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
 {
     return delete_colrow(sheet, true, col, count, states, reloc_storage, cc);
 }
 
-bool sheet_delete_rows(Sheet *sheet, int row, int count, const ColRowStateList &states,
-                       OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
+Outcome sheet_delete_rows(Sheet *sheet, int row, int count, const ColRowStateList &states,
+                          OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
 {
     return delete_colrow(sheet, false, row, count, states, reloc_storage, cc);
 }

@@ -1,24 +1,24 @@
 // Inserting, deleting and moving cells. Every reference in the application follows.
 //
-// The functions answer true when they refused, after telling why, and have then changed nothing. What undo needs to put
-// the references back comes out through `reloc_storage`.
+// What is refused has changed nothing. What undo needs to put the references back comes out through `reloc_storage`.
 
 #pragma once
 
+#include "core/base/outcome.h"
 #include "core/formula/relocate.h"
 #include "core/sheet/colrow.h"
 
 struct QdlCmdContext;
 
 // `states`: the sizes of the columns or rows that come in, or that a deletion brings in at the end of the sheet.
-bool sheet_insert_cols(Sheet *sheet, int col, int count, const ColRowStateList &states,
-                       OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc);
-bool sheet_insert_rows(Sheet *sheet, int row, int count, const ColRowStateList &states,
-                       OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc);
-bool sheet_delete_cols(Sheet *sheet, int col, int count, const ColRowStateList &states,
-                       OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc);
-bool sheet_delete_rows(Sheet *sheet, int row, int count, const ColRowStateList &states,
-                       OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc);
+Outcome sheet_insert_cols(Sheet *sheet, int col, int count, const ColRowStateList &states,
+                          OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc);
+Outcome sheet_insert_rows(Sheet *sheet, int row, int count, const ColRowStateList &states,
+                          OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc);
+Outcome sheet_delete_cols(Sheet *sheet, int col, int count, const ColRowStateList &states,
+                          OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc);
+Outcome sheet_delete_rows(Sheet *sheet, int row, int count, const ColRowStateList &states,
+                          OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc);
 
 // Without `reloc_storage` the references stay as they are: an undo moves the cells back and then restores what it kept.
 void sheet_move_range(const QdlExprRelocateInfo *rinfo, OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc);

@@ -28,7 +28,7 @@ static void dispose(GObject *object)
     auto *so = static_cast<SheetObject *>(object);
     if (so->sheet) {
         g_object_ref(so); // the one that the sheet gives back was already taken
-        sheet_object_clear_sheet(so);
+        (void)sheet_object_clear_sheet(so);
     }
     G_OBJECT_CLASS(g_type_class_peek(G_TYPE_OBJECT))->dispose(object);
 }
@@ -116,16 +116,16 @@ static void move_anchor(SheetObject *so, const SheetObjectAnchor &anchor)
 
 // ---- Joining and leaving a sheet
 
-bool sheet_object_set_sheet(SheetObject *so, Sheet *sheet)
+Outcome sheet_object_set_sheet(SheetObject *so, Sheet *sheet)
 {
-    g_return_val_if_fail(IS_SHEET_OBJECT(so), true);
-    g_return_val_if_fail(IS_SHEET(sheet), true);
-    g_return_val_if_fail(so->sheet == nullptr, true);
+    g_return_val_if_fail(IS_SHEET_OBJECT(so), Outcome::REFUSED);
+    g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
+    g_return_val_if_fail(so->sheet == nullptr, Outcome::REFUSED);
     so->sheet = sheet;
     const auto set_sheet = object_class<SheetObjectClass>(so)->set_sheet;
-    if (set_sheet && set_sheet(so, sheet)) {
+    if (set_sheet && refused(set_sheet(so, sheet))) {
         so->sheet = nullptr;
-        return true;
+        return Outcome::REFUSED;
     }
     g_object_ref(so);
     sheet->sheet_objects.insert(sheet->sheet_objects.begin(), so);
@@ -134,7 +134,7 @@ bool sheet_object_set_sheet(SheetObject *so, Sheet *sheet)
         sv_each_control(sv, [&](SheetControl *sc) { sc_object_create_view(sc, so); });
     sheet_object_update_bounds(so, nullptr);
     raise_extent(sheet, so->anchor.cell_bound.end);
-    return false;
+    return Outcome::DONE;
 }
 
 static void view_is_gone(void *object, GObject *view)
@@ -143,36 +143,36 @@ static void view_is_gone(void *object, GObject *view)
 }
 
 // Everything but the sheet's extent.
-static bool detach(SheetObject *so)
+static Outcome detach(SheetObject *so)
 {
-    g_return_val_if_fail(IS_SHEET_OBJECT(so), true);
-    g_return_val_if_fail(IS_SHEET(so->sheet), true);
+    g_return_val_if_fail(IS_SHEET_OBJECT(so), Outcome::REFUSED);
+    g_return_val_if_fail(IS_SHEET(so->sheet), Outcome::REFUSED);
     for (SheetObjectView *view : std::exchange(so->views, {})) {
         g_object_weak_unref(reinterpret_cast<GObject *>(view), view_is_gone, so);
         sheet_object_view_destroy(view);
     }
     g_signal_emit(so, signals[UNREALIZED], 0);
     const auto clear_sheet = object_class<SheetObjectClass>(so)->clear_sheet;
-    if (clear_sheet && clear_sheet(so))
-        return true;
+    if (clear_sheet && refused(clear_sheet(so)))
+        return Outcome::REFUSED;
     forget_cell(so);
     std::vector<SheetObject *> &objects = so->sheet->sheet_objects;
     objects.erase(std::next(std::find(objects.rbegin(), objects.rend(), so)).base());
     so->sheet = nullptr;
     g_object_unref(so);
-    return false;
+    return Outcome::DONE;
 }
 
-bool sheet_object_clear_sheet(SheetObject *so)
+Outcome sheet_object_clear_sheet(SheetObject *so)
 {
-    g_return_val_if_fail(IS_SHEET_OBJECT(so), true);
+    g_return_val_if_fail(IS_SHEET_OBJECT(so), Outcome::REFUSED);
     Sheet *sheet = so->sheet;
     const CellPos end = so->anchor.cell_bound.end;
-    if (detach(so))
-        return true;
+    if (refused(detach(so)))
+        return Outcome::REFUSED;
     if (end.col == sheet->max_object_extent.col || end.row == sheet->max_object_extent.row)
         compute_extent(sheet);
-    return false;
+    return Outcome::DONE;
 }
 
 Sheet *sheet_object_get_sheet(const SheetObject *so)
@@ -218,7 +218,7 @@ void sheet_objects_clear(const Sheet *sheet, const Range *r, GType t)
     if (all)
         changed->objects_by_cell.clear();                // a cell may have very many
     for (SheetObject *so : std::views::reverse(objects)) // the last of a list leaves it quickly
-        if (detach(so) && all)
+        if (refused(detach(so)) && all)
             remember_cell(so);
     if (!objects.empty())
         compute_extent(changed);
@@ -245,7 +245,7 @@ void sheet_object_clone_sheet(const Sheet *src, Sheet *dst, const Range *range)
     for (const SheetObject *so : std::views::reverse(src->sheet_objects))
         if (!range || range_overlap(range, &so->anchor.cell_bound))
             if (const Ref copy(sheet_object_dup(so)); copy)
-                sheet_object_set_sheet(copy.get(), dst);
+                (void)sheet_object_set_sheet(copy.get(), dst);
 }
 
 // ---- Following the cells
@@ -260,7 +260,7 @@ static void follow(SheetObject *so, const QdlExprRelocateInfo &move, bool update
 {
     SheetObjectAnchor anchor = so->anchor;
     if (range_translate(&anchor.cell_bound, move.col_offset, move.row_offset)) {
-        detach(so);
+        (void)detach(so);
         return;
     }
     if (move.origin_sheet == move.target_sheet) {
@@ -270,10 +270,10 @@ static void follow(SheetObject *so, const QdlExprRelocateInfo &move, bool update
         return;
     }
     const Ref held = Ref<SheetObject>::share(so);
-    if (detach(so))
+    if (refused(detach(so)))
         return;
     so->anchor = anchor;
-    sheet_object_set_sheet(so, move.target_sheet);
+    (void)sheet_object_set_sheet(so, move.target_sheet);
 }
 
 void sheet_objects_relocate(const QdlExprRelocateInfo *rinfo, bool update)
@@ -294,7 +294,7 @@ void sheet_objects_relocate(const QdlExprRelocateInfo *rinfo, bool update)
     if (rinfo->target_sheet != rinfo->origin_sheet)
         for (SheetObject *so : std::vector(rinfo->target_sheet->sheet_objects))
             if (starts_in(so, replaced) && !stays_put(so))
-                detach(so);
+                (void)detach(so);
     const std::vector<SheetObject *> objects = rinfo->origin_sheet->sheet_objects;
     for (SheetObject *so : std::views::reverse(objects)) { // those that change sheets keep their order
         if (stays_put(so))
@@ -302,7 +302,7 @@ void sheet_objects_relocate(const QdlExprRelocateInfo *rinfo, bool update)
         if (starts_in(so, rinfo->origin))
             follow(so, *rinfo, update);
         else if (rinfo->target_sheet == rinfo->origin_sheet && starts_in(so, replaced))
-            detach(so);
+            (void)detach(so);
     }
     compute_extent(rinfo->origin_sheet);
     if (rinfo->target_sheet != rinfo->origin_sheet)

@@ -12,6 +12,7 @@
 
 #include "core/base/flags.h"
 #include "core/base/object.h"
+#include "core/base/outcome.h"
 #include "core/value/range.h"
 
 #include <cairo.h>
@@ -72,15 +73,14 @@ struct SheetObject : GObject, SheetObjectFields {};
 struct SheetObjectClass : GObjectClass {
     void (*bounds_changed)(SheetObject *so); // of the signals
     void (*unrealized)(SheetObject *so);
-    // The class's part of joining and leaving a sheet; true refuses.
-    bool (*set_sheet)(SheetObject *so, Sheet *sheet);
-    bool (*clear_sheet)(SheetObject *so);
+    // The class's part of joining and leaving a sheet.
+    Outcome (*set_sheet)(SheetObject *so, Sheet *sheet);
+    Outcome (*clear_sheet)(SheetObject *so);
     SheetObjectView *(*new_view)(SheetObject *so, void *container);
     void (*populate_menu)(SheetObject *so, std::vector<SheetObjectAction> &actions);
     void (*user_config)(SheetObject *so, SheetControl *sc); // opens its dialog; null when it has none
-    bool (*read_xml_dom)(SheetObject *so, const char *type_name, const XmlParseContext *ctxt,
-                         xmlNode *tree);                                                      // true: failed
-    bool (*write_xml_dom)(const SheetObject *so, const XmlParseContext *ctxt, xmlNode *tree); // true: failed
+    Outcome (*read_xml_dom)(SheetObject *so, const char *type_name, const XmlParseContext *ctxt, xmlNode *tree);
+    Outcome (*write_xml_dom)(const SheetObject *so, const XmlParseContext *ctxt, xmlNode *tree);
     // For modules that write the native format as a stream: adds to the object's element, which is open.
     void (*write_xml_sax)(const SheetObject *so, GsfXMLOut *output);
     void (*print)(const SheetObject *so, cairo_t *cr, double width, double height); // in points, from its top left
@@ -104,9 +104,9 @@ struct SheetObjectViewIface : GTypeInterface {
 };
 GType sheet_object_view_get_type();
 
-// Joining takes a reference. Both answer true when they failed.
-bool sheet_object_set_sheet(SheetObject *so, Sheet *sheet);
-bool sheet_object_clear_sheet(SheetObject *so);
+// Joining takes a reference.
+Outcome sheet_object_set_sheet(SheetObject *so, Sheet *sheet);
+Outcome sheet_object_clear_sheet(SheetObject *so);
 Sheet *sheet_object_get_sheet(const SheetObject *so);
 
 // Those of exactly that type (G_TYPE_NONE: all) that lie wholly in the range (null: everywhere). A comment lies where its

@@ -202,8 +202,8 @@ Sheet *workbook_sheet_add(Workbook *wb, const Sheet *insert_after, bool make_dir
 
 static void forget_commands(Workbook *wb)
 {
-    command_list_release(wb->undo_commands);
-    command_list_release(wb->redo_commands);
+    wb->undo_commands.clear();
+    wb->redo_commands.clear();
     workbook_each_control(wb, command_setup_combos);
 }
 
@@ -279,11 +279,11 @@ void workbook_sheet_unhide_controls(Workbook *wb, Sheet *sheet)
 
 // ---- Several sheets at once
 
-bool workbook_sheet_reorder(Workbook *wb, const std::vector<Sheet *> &new_order)
+Outcome workbook_sheet_reorder(Workbook *wb, const std::vector<Sheet *> &new_order)
 {
-    g_return_val_if_fail(IS_WORKBOOK(wb), true);
+    g_return_val_if_fail(IS_WORKBOOK(wb), Outcome::REFUSED);
     if (new_order.empty())
-        return true;
+        return Outcome::REFUSED;
     OrderChange change(wb);
     int position = 0;
     for (Sheet *sheet : new_order) {
@@ -295,10 +295,10 @@ bool workbook_sheet_reorder(Workbook *wb, const std::vector<Sheet *> &new_order)
         }
         ++position;
     }
-    return false;
+    return Outcome::DONE;
 }
 
-bool workbook_sheet_reorder_by_idx(Workbook *wb, const std::vector<int> &new_order)
+Outcome workbook_sheet_reorder_by_idx(Workbook *wb, const std::vector<int> &new_order)
 {
     std::vector<Sheet *> sheets;
     for (int i : new_order)
@@ -349,10 +349,10 @@ bool workbook_sheet_rename_check(Workbook *wb, const std::vector<int> &sheet_ind
     return true;
 }
 
-bool workbook_sheet_rename(Workbook *wb, const std::vector<int> &sheet_indices,
-                           const std::vector<std::optional<std::string>> &new_names, QdlCmdContext *)
+Outcome workbook_sheet_rename(Workbook *wb, const std::vector<int> &sheet_indices,
+                              const std::vector<std::optional<std::string>> &new_names, QdlCmdContext *)
 {
-    g_return_val_if_fail(IS_WORKBOOK(wb), false);
+    g_return_val_if_fail(IS_WORKBOOK(wb), Outcome::REFUSED);
     const size_t count = std::min(sheet_indices.size(), new_names.size());
     std::vector<Sheet *> renamed;
     for (size_t i = 0; i < count; ++i)
@@ -368,39 +368,39 @@ bool workbook_sheet_rename(Workbook *wb, const std::vector<int> &sheet_indices,
         sheet_set_dirty(sheet, true);
         workbook_each_control(wb, [&](WorkbookControl *wbc) { wb_control_sheet_rename(wbc, sheet); });
     }
-    return false;
+    return Outcome::DONE;
 }
 
-bool workbook_sheet_recolor(Workbook *wb, const std::vector<int> &sheet_indices, const std::vector<StyleColor *> &fore,
-                            const std::vector<StyleColor *> &back)
+Outcome workbook_sheet_recolor(Workbook *wb, const std::vector<int> &sheet_indices,
+                               const std::vector<StyleColor *> &fore, const std::vector<StyleColor *> &back)
 {
-    g_return_val_if_fail(IS_WORKBOOK(wb), true);
-    g_return_val_if_fail(sheet_indices.size() == fore.size(), true);
-    g_return_val_if_fail(sheet_indices.size() == back.size(), true);
+    g_return_val_if_fail(IS_WORKBOOK(wb), Outcome::REFUSED);
+    g_return_val_if_fail(sheet_indices.size() == fore.size(), Outcome::REFUSED);
+    g_return_val_if_fail(sheet_indices.size() == back.size(), Outcome::REFUSED);
     for (size_t i = 0; i < sheet_indices.size(); ++i)
         if (Sheet *sheet = workbook_sheet_by_index(wb, sheet_indices[i]))
             sheet_set_tab_color(sheet, style_color_ref(back[i]), style_color_ref(fore[i]));
-    return false;
+    return Outcome::DONE;
 }
 
-bool workbook_sheet_change_visibility(Workbook *wb, const std::vector<int> &sheet_indices,
-                                      const std::vector<bool> &visibility)
+Outcome workbook_sheet_change_visibility(Workbook *wb, const std::vector<int> &sheet_indices,
+                                         const std::vector<bool> &visibility)
 {
-    g_return_val_if_fail(IS_WORKBOOK(wb), true);
-    g_return_val_if_fail(sheet_indices.size() == visibility.size(), true);
+    g_return_val_if_fail(IS_WORKBOOK(wb), Outcome::REFUSED);
+    g_return_val_if_fail(sheet_indices.size() == visibility.size(), Outcome::REFUSED);
     for (size_t i = 0; i < sheet_indices.size(); ++i)
         if (Sheet *sheet = workbook_sheet_by_index(wb, sheet_indices[i]))
             sheet_set_visibility(sheet, visibility[i]);
-    return false;
+    return Outcome::DONE;
 }
 
-bool workbook_sheet_change_protection(Workbook *wb, const std::vector<int> &sheet_indices,
-                                      const std::vector<bool> &locks)
+Outcome workbook_sheet_change_protection(Workbook *wb, const std::vector<int> &sheet_indices,
+                                         const std::vector<bool> &locks)
 {
-    g_return_val_if_fail(IS_WORKBOOK(wb), true);
-    g_return_val_if_fail(sheet_indices.size() == locks.size(), true);
+    g_return_val_if_fail(IS_WORKBOOK(wb), Outcome::REFUSED);
+    g_return_val_if_fail(sheet_indices.size() == locks.size(), Outcome::REFUSED);
     for (size_t i = 0; i < sheet_indices.size(); ++i)
         if (Sheet *sheet = workbook_sheet_by_index(wb, sheet_indices[i]))
             sheet->is_protected = locks[i];
-    return false;
+    return Outcome::DONE;
 }

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "core/base/outcome.h"
 #include "core/value/position.h"
 
 #include <optional>
@@ -25,18 +26,17 @@ bool workbook_sheet_hide_controls(Workbook *wb, Sheet *sheet);
 void workbook_sheet_unhide_controls(Workbook *wb, Sheet *sheet);
 
 // Changes of several sheets at once; lists that belong together have the same length. An index of -1 stands for a sheet
-// that isn't there yet and is passed over. They answer true when they refused, but for the check, which answers true when
-// the names are good.
-bool workbook_sheet_reorder(Workbook *wb, const std::vector<Sheet *> &new_order);
-bool workbook_sheet_reorder_by_idx(Workbook *wb, const std::vector<int> &new_order);
+// that isn't there yet and is passed over. The check answers whether the names are good.
+Outcome workbook_sheet_reorder(Workbook *wb, const std::vector<Sheet *> &new_order);
+Outcome workbook_sheet_reorder_by_idx(Workbook *wb, const std::vector<int> &new_order);
 bool workbook_sheet_rename_check(Workbook *wb, const std::vector<int> &sheet_indices,
                                  const std::vector<std::optional<std::string>> &new_names,
                                  const std::vector<int> &deleted_indices, QdlCmdContext *cc);
-bool workbook_sheet_rename(Workbook *wb, const std::vector<int> &sheet_indices,
-                           const std::vector<std::optional<std::string>> &new_names, QdlCmdContext *cc);
-bool workbook_sheet_recolor(Workbook *wb, const std::vector<int> &sheet_indices, const std::vector<StyleColor *> &fore,
-                            const std::vector<StyleColor *> &back);
-bool workbook_sheet_change_visibility(Workbook *wb, const std::vector<int> &sheet_indices,
-                                      const std::vector<bool> &visibility);
-bool workbook_sheet_change_protection(Workbook *wb, const std::vector<int> &sheet_indices,
-                                      const std::vector<bool> &locks);
+Outcome workbook_sheet_rename(Workbook *wb, const std::vector<int> &sheet_indices,
+                              const std::vector<std::optional<std::string>> &new_names, QdlCmdContext *cc);
+Outcome workbook_sheet_recolor(Workbook *wb, const std::vector<int> &sheet_indices,
+                               const std::vector<StyleColor *> &fore, const std::vector<StyleColor *> &back);
+Outcome workbook_sheet_change_visibility(Workbook *wb, const std::vector<int> &sheet_indices,
+                                         const std::vector<bool> &visibility);
+Outcome workbook_sheet_change_protection(Workbook *wb, const std::vector<int> &sheet_indices,
+                                         const std::vector<bool> &locks);

@@ -5,13 +5,6 @@
 
 #include <algorithm>
 
-GType qdl_command_get_type()
-{
-    static const GType type = object_class_register<QdlCommand, QdlCommandFields, QdlCommandClass>(
-        "QdlCommand", G_TYPE_OBJECT, nullptr, nullptr, G_TYPE_FLAG_ABSTRACT);
-    return type;
-}
-
 UndoableChange::UndoableChange(Workbook *wb)
     : wb(static_cast<Workbook *>(g_object_ref(wb))), was_undoable(std::exchange(wb->can_undo_changes, true))
 {
@@ -23,13 +16,7 @@ UndoableChange::~UndoableChange()
     g_object_unref(wb);
 }
 
-void command_list_release(std::vector<QdlCommand *> &list)
-{
-    for (QdlCommand *cmd : std::exchange(list, {}))
-        g_object_unref(cmd);
-}
-
-static const char *label_of(const std::vector<QdlCommand *> &list)
+static const char *label_of(const CommandList &list)
 {
     return list.empty() ? nullptr : list.front()->descriptor.c_str();
 }
@@ -44,10 +31,10 @@ void command_setup_combos(WorkbookControl *wbc)
     Workbook *wb = wb_control_workbook(wbc);
     g_return_if_fail(wb != nullptr);
     for (const bool is_undo : {true, false}) {
-        const std::vector<QdlCommand *> &list = is_undo ? wb->undo_commands : wb->redo_commands;
+        const CommandList &list = is_undo ? wb->undo_commands : wb->redo_commands;
         wb_control_undo_redo_truncate(wbc, 0, is_undo);
         for (size_t i = list.size(); i-- > 0;)
-            wb_control_undo_redo_push(wbc, is_undo, list[i]->descriptor.c_str(), list[i]);
+            wb_control_undo_redo_push(wbc, is_undo, list[i]->descriptor.c_str(), list[i].get());
     }
     command_show_labels(wb, wbc);
 }
@@ -55,8 +42,8 @@ void command_setup_combos(WorkbookControl *wbc)
 int workbook_find_command(Workbook *wb, bool is_undo, const QdlCommand *cmd)
 {
     g_return_val_if_fail(IS_WORKBOOK(wb), 0);
-    const std::vector<QdlCommand *> &commands = is_undo ? wb->undo_commands : wb->redo_commands;
-    const auto found = std::find(commands.begin(), commands.end(), cmd);
+    const CommandList &commands = is_undo ? wb->undo_commands : wb->redo_commands;
+    const auto found = std::ranges::find(commands, cmd, &std::shared_ptr<QdlCommand>::get);
     if (found != commands.end())
         return int(found - commands.begin()) + 1;
     g_warning("%s command : %p not found", is_undo ? "undo" : "redo", static_cast<const void *>(cmd));

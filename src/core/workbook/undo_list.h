@@ -3,9 +3,10 @@
 
 #pragma once
 
-#include "core/base/object.h"
+#include "core/base/outcome.h"
 #include "core/value/range.h"
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -28,22 +29,21 @@ struct ChangedCells {
     std::optional<Range> moving; // what lies in here may be cut: it goes away by itself
 };
 
-struct QdlCommandFields {
+// A command is a class with its fields as members: see command/cmd_merge.cpp.
+struct QdlCommand {
     Sheet *sheet = nullptr; // that it changes; null for what concerns the workbook
     int size = 1;           // what it weighs in the undo budget
     std::string descriptor; // in the undo and redo lists
     std::vector<ChangedCells> changed_cells;
     std::string title; // of the message that refuses them; empty: the descriptor
+
+    virtual ~QdlCommand() = default;
+    virtual Outcome redo(WorkbookControl *wbc) = 0; // its first run, too
+    virtual Outcome undo(WorkbookControl *wbc) = 0;
+    // The same again, on what is selected now, as a new command.
+    virtual void repeat(WorkbookControl *wbc) const {}
 };
-struct QdlCommand : GObject, QdlCommandFields {};
-struct QdlCommandClass : GObjectClass {
-    // True: failed. The first redo is the command's first run.
-    bool (*undo)(QdlCommand *cmd, WorkbookControl *wbc);
-    bool (*redo)(QdlCommand *cmd, WorkbookControl *wbc);
-    // The same again, on what is selected now, as a new command. May be null.
-    void (*repeat)(const QdlCommand *cmd, WorkbookControl *wbc);
-};
-GType qdl_command_get_type(); // abstract
+using CommandList = std::vector<std::shared_ptr<QdlCommand>>; // the newest first
 
 // While one stands, a command changes the workbook. Undoing all of them since it was saved leaves nothing to save; after
 // any other change there is.
@@ -58,7 +58,6 @@ private:
     bool was_undoable;
 };
 
-void command_list_release(std::vector<QdlCommand *> &list);
 void command_setup_combos(WorkbookControl *wbc); // shows both lists anew
 void command_show_labels(const Workbook *wb, WorkbookControl *wbc);
 

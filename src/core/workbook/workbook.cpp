@@ -49,8 +49,8 @@ static void workbook_end(Workbook *wb)
         wbv->current_sheet_view = nullptr;
     });
     wb->summary_info.reset();
-    command_list_release(wb->undo_commands);
-    command_list_release(wb->redo_commands);
+    wb->undo_commands.clear();
+    wb->redo_commands.clear();
     if (quadrel_debugging > 0)
         for (const Sheet *sheet : wb->sheets)
             qdl_dep_container_dump(sheet->deps);

@@ -11,6 +11,7 @@
 #include "core/workbook/workbook_view.h"
 #include "office/office.h"
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <unordered_map>
@@ -48,8 +49,8 @@ struct WorkbookFields {
     std::optional<std::string> uri, basename;
     std::string file_stamp; // of its file when it was last read or written here; empty when there is none
     SaverFormatLevel file_format_level = FILE_FL_NEW;
-    QdlFileSaver *file_saver = nullptr;                     // last saved with; a weak reference
-    std::vector<QdlCommand *> undo_commands, redo_commands; // a reference each; the newest first
+    QdlFileSaver *file_saver = nullptr;                                    // last saved with; a weak reference
+    std::vector<std::shared_ptr<QdlCommand>> undo_commands, redo_commands; // the newest first
     std::optional<int> steps_from_saved = 0; // undo leads back to what was saved; less than 0: redo; none: neither does
     bool can_undo_changes = false;           // those being made now: see UndoableChange
     QdlNamedExprCollection *names = nullptr; // null until there is one

@@ -13,33 +13,28 @@
 namespace
 {
 // A command that changes nothing but says that it did.
-struct TestCommandFields {
-    bool refuses = false;
+struct TestCommand : QdlCommand {
+    Outcome outcome = Outcome::DONE;
+
+    Outcome redo(WorkbookControl *) override { return outcome; }
+    Outcome undo(WorkbookControl *) override { return outcome; }
 };
 } // namespace
 
-static bool run(QdlCommand *cmd, WorkbookControl *);
-COMMAND_CLASS(TestCommand, run, run, nullptr)
-
-static bool run(QdlCommand *cmd, WorkbookControl *)
+static Outcome push(TestBook &book, const char *descriptor, int size = 1, Outcome outcome = Outcome::DONE)
 {
-    return static_cast<TestCommand *>(cmd)->refuses;
-}
-
-static bool push(TestBook &book, const char *descriptor, int size = 1, bool refuses = false)
-{
-    auto *cmd = TestCommand_new();
+    auto cmd = std::make_unique<TestCommand>();
     cmd->sheet = book.sheet();
     cmd->size = size;
     cmd->descriptor = descriptor;
-    cmd->refuses = refuses;
-    return command_push_undo(book.wbc, cmd);
+    cmd->outcome = outcome;
+    return command_push_undo(book.wbc, std::move(cmd));
 }
 
-static std::string labels(const std::vector<QdlCommand *> &list)
+static std::string labels(const CommandList &list)
 {
     std::string text;
-    for (const QdlCommand *cmd : list)
+    for (const auto &cmd : list)
         text += cmd->descriptor + " ";
     return text;
 }
@@ -82,15 +77,15 @@ TEST(Commands, MoveBetweenTheListsAndWindowsFollow)
     EXPECT_EQ(book.wbc->calls.back(), "undo_redo_labels \"one\" \"two\"");
 
     // A command that is refused leaves the history alone, and one that runs ends what could be redone.
-    EXPECT_TRUE(push(book, "refused", 1, true));
+    EXPECT_EQ(push(book, "refused", 1, Outcome::REFUSED), Outcome::REFUSED);
     EXPECT_EQ(labels(book.wb->redo_commands), "two ");
     command_redo(book.wbc);
     command_undo(book.wbc);
-    EXPECT_FALSE(push(book, "three"));
+    EXPECT_EQ(push(book, "three"), Outcome::DONE);
     EXPECT_EQ(labels(book.wb->undo_commands) + "| " + labels(book.wb->redo_commands), "three one | ");
 
     // A command that can't be undone now stays where it is.
-    static_cast<TestCommand *>(book.wb->undo_commands.front())->refuses = true;
+    static_cast<TestCommand &>(*book.wb->undo_commands.front()).outcome = Outcome::REFUSED;
     command_undo(book.wbc);
     EXPECT_EQ(labels(book.wb->undo_commands), "three one ");
 

@@ -2,7 +2,7 @@
 
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_colrow.h"
-#include "core/command/cmd_data.h"
+#include "core/command/cmd_replace.h"
 #include "core/command/cmd_fill.h"
 #include "core/command/cmd_format.h"
 #include "core/command/cmd_merge.h"
@@ -47,9 +47,9 @@ TEST(LockedCells, AreNamedWithTheRange)
     book.sheet()->is_protected = true;
     const std::string before = snapshot(book.wb);
 
-    EXPECT_TRUE(cmd_selection_clear(book.wbc, CLEAR_VALUES));
+    EXPECT_TRUE(refused(cmd_selection_clear(book.wbc, CLEAR_VALUES)));
     book.wbv->is_protected = true;
-    EXPECT_TRUE(cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "5", false));
+    EXPECT_TRUE(refused(cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "5", false)));
     EXPECT_EQ(book.wbc->errors,
               (std::vector<std::string>{
                   "Invalid Clear : 'Sheet1!A1:B2 is locked. Unprotect the sheet to enable editing.'",
@@ -74,7 +74,7 @@ TEST(LockedCells, StayAsTheyAreWhateverWouldChangeThem)
     replace.replace_text = "5";
     replace.search_other_values = true;
     EXPECT_EQ(search_replace_verify(replace, true), std::nullopt);
-    const std::pair<const char *, std::function<bool()>> changes[] = {
+    const std::pair<const char *, std::function<Outcome()>> changes[] = {
         {"Pasting into B2:C3", [&] { return cmd_paste_copy(book.wbc, &target, copied.get()); }},
         {"Moving Sheet1!A1:B2", [&] { return cmd_paste_cut(book.wbc, &move, true, nullptr); }},
         {"Autofill", [&] { return cmd_autofill(book.wbc, sheet, false, 0, 0, 2, 1, 1, 2, false); }},
@@ -84,7 +84,7 @@ TEST(LockedCells, StayAsTheyAreWhateverWouldChangeThem)
     };
     for (const auto &[title, change] : changes) {
         book.wbc->errors.clear();
-        EXPECT_TRUE(change()) << title;
+        EXPECT_EQ(change(), Outcome::REFUSED) << title;
         ASSERT_EQ(book.wbc->errors.size(), 1u) << title;
         EXPECT_EQ(book.wbc->errors[0].find("Invalid " + std::string(title) + " : 'Sheet1!"), 0u) << book.wbc->errors[0];
         EXPECT_NE(book.wbc->errors[0].find(" is locked. Unprotect the sheet to enable editing.'"), std::string::npos);
@@ -175,7 +175,7 @@ TEST(Moving, OutlivesTheOtherWorkbook)
         const CellPos a1 = {0, 0};
         cell_set_comment(source.sheet(), &a1, "Ann", "moves along");
         const QdlExprRelocateInfo info = {{}, {{0, 0}, {1, 0}}, source.sheet(), target.sheet(), 0, 0};
-        EXPECT_FALSE(cmd_paste_cut(target.wbc, &info, true, nullptr));
+        EXPECT_FALSE(refused(cmd_paste_cut(target.wbc, &info, true, nullptr)));
         EXPECT_EQ(source.cell("A1"), nullptr);
     }
     const std::string after = snapshot(target.wb);
@@ -254,11 +254,11 @@ TEST(Filling, WithNothingToDoMakesNoCommand)
 {
     TestBook book("1 | 2");
     select(book, {{0, 0}, {0, 0}}, {0, 0});
-    EXPECT_FALSE(cmd_copyrel(book.wbc, 0, -1, "Copy down"));
-    EXPECT_FALSE(cmd_autofill(book.wbc, book.sheet(), false, 0, 0, 2, 1, 1, 0, false));
-    EXPECT_TRUE(cmd_merge_cells(book.wbc, book.sheet(), {{{0, 0}, {0, 0}}}, false));
-    EXPECT_TRUE(cmd_unmerge_cells(book.wbc, book.sheet(), {a1_b2}));
-    EXPECT_TRUE(cmd_shift_rows(book.wbc, book.sheet(), SHEET_MAX_COLS - 1, 0, 0, 1));
+    EXPECT_FALSE(refused(cmd_copyrel(book.wbc, 0, -1, "Copy down")));
+    EXPECT_FALSE(refused(cmd_autofill(book.wbc, book.sheet(), false, 0, 0, 2, 1, 1, 0, false)));
+    EXPECT_TRUE(refused(cmd_merge_cells(book.wbc, book.sheet(), {{{0, 0}, {0, 0}}}, false)));
+    EXPECT_TRUE(refused(cmd_unmerge_cells(book.wbc, book.sheet(), {a1_b2})));
+    EXPECT_TRUE(refused(cmd_shift_rows(book.wbc, book.sheet(), SHEET_MAX_COLS - 1, 0, 0, 1)));
     EXPECT_TRUE(book.wb->undo_commands.empty());
     EXPECT_TRUE(book.wbc->errors.empty());
 }
@@ -315,8 +315,8 @@ TEST(Filling, GoesInFourDirections)
         SCOPED_TRACE(c.what);
         TestBook book("\n\n | | 1\n | | 2");
         const std::string before = snapshot(book.wb);
-        EXPECT_FALSE(
-            cmd_autofill(book.wbc, book.sheet(), true, c.col, c.row, c.w, c.h, c.end_col, c.end_row, c.inverse));
+        EXPECT_FALSE(refused(
+            cmd_autofill(book.wbc, book.sheet(), true, c.col, c.row, c.w, c.h, c.end_col, c.end_row, c.inverse)));
         EXPECT_EQ(book.wb->undo_commands.front()->descriptor, c.descriptor);
         EXPECT_EQ(book.value(c.place), c.value);
         command_undo(book.wbc);
@@ -328,7 +328,7 @@ TEST(Filling, GoesInFourDirections)
 TEST(Filling, RepeatedOnALargerBaseSavesAllThatItFills)
 {
     TestBook book("1 | 2 | 3\n4 | 5 | 6 | old | text\n7 | 8 | 9 | more | text");
-    EXPECT_FALSE(cmd_autofill(book.wbc, book.sheet(), true, 0, 0, 3, 1, 5, 0, false));
+    EXPECT_FALSE(refused(cmd_autofill(book.wbc, book.sheet(), true, 0, 0, 3, 1, 5, 0, false)));
     const std::string before = snapshot(book.wb);
     select(book, {{0, 0}, {2, 2}}, {0, 0});
     command_repeat(book.wbc);

@@ -3,7 +3,11 @@
 #include "core/command/cmd_analysis.h"
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_colrow.h"
-#include "core/command/cmd_data.h"
+#include "core/command/cmd_fill_template.h"
+#include "core/command/cmd_replace.h"
+#include "core/command/cmd_shuffle.h"
+#include "core/command/cmd_sort.h"
+#include "core/command/cmd_what_if.h"
 #include "core/command/cmd_fill.h"
 #include "core/command/cmd_format.h"
 #include "core/command/cmd_merge.h"
@@ -119,27 +123,27 @@ static OwnedValue cells(const TestBook &book, const char *text)
 }
 
 // A small analysis tool: three wide columns of texts, with a comment, over whatever was there.
-static bool list_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
+static Outcome list_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
 {
     switch (step) {
     case ENGINE_STEP_SIZE_OUTPUT:
         dao->cols = dao->rows = 3;
-        return false;
+        return Outcome::DONE;
     case ENGINE_STEP_DESCRIBE:
         *descriptor = "Listing";
-        return false;
+        return Outcome::DONE;
     case ENGINE_STEP_PREPARE_OUTPUT:
         if (dao->kind == DAO_NEW_SHEET || dao->kind == DAO_NEW_WORKBOOK)
             dao->sheet = workbook_sheet_add(dao->kind == DAO_NEW_SHEET ? wb_control_workbook(dao->wbc) : workbook_new(),
                                             nullptr, false);
-        return false;
+        return Outcome::DONE;
     case ENGINE_STEP_FORMAT_OUTPUT: {
         const Range r = {{dao->start_col, dao->start_row}, {dao->start_col + 2, dao->start_row + 2}};
         if (sheet_range_splits_region(dao->sheet, &r, nullptr, QDL_CMD_CONTEXT(dao->wbc), "Listing"))
-            return true;
+            return Outcome::REFUSED;
         sheet_clear_region(dao->sheet, r.start.col, r.start.row, r.end.col, r.end.row,
                            CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS | CLEAR_MERGES | CLEAR_RECALC_DEPS, nullptr);
-        return false;
+        return Outcome::DONE;
     }
     case ENGINE_STEP_COMPUTE: {
         for (int i = 0; i < 9; ++i)
@@ -147,10 +151,10 @@ static bool list_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep ste
                                 "a text that needs a wide column", nullptr);
         const CellPos corner = {dao->start_col, dao->start_row};
         cell_set_comment(dao->sheet, &corner, nullptr, "made by a tool");
-        return *static_cast<bool *>(specs); // whether it fails
+        return done_if(!*static_cast<bool *>(specs)); // whether it fails
     }
     default:
-        return false;
+        return Outcome::DONE;
     }
 }
 
@@ -513,8 +517,8 @@ TEST(Undo, LeadsBackThroughAnyHistory)
             format(book, below(2), below(2));
             break;
         case 5:
-            below(2) ? cmd_merge_cells(book.wbc, sheet, {range}, below(2))
-                     : cmd_unmerge_cells(book.wbc, sheet, {range});
+            below(2) ? refused(cmd_merge_cells(book.wbc, sheet, {range}, below(2)))
+                     : refused(cmd_unmerge_cells(book.wbc, sheet, {range}));
             break;
         case 6:
             copy(book, range_name(&range));
@@ -531,8 +535,9 @@ TEST(Undo, LeadsBackThroughAnyHistory)
             comment(book, corner.c_str(), below(3) ? "note" : "");
             break;
         case 9:
-            below(2) ? cmd_shift_rows(book.wbc, sheet, range.start.col, range.start.row, range.end.row, below(3) - 1)
-                     : cmd_copyrel(book.wbc, 0, -1, "Copy down");
+            below(2) ? refused(cmd_shift_rows(book.wbc, sheet, range.start.col, range.start.row, range.end.row,
+                                              below(3) - 1))
+                     : refused(cmd_copyrel(book.wbc, 0, -1, "Copy down"));
             break;
         case 11:
         case 20: {
@@ -560,12 +565,12 @@ TEST(Undo, LeadsBackThroughAnyHistory)
             run_tool(book, DAO_RANGE, corner.c_str());
             break;
         case 15:
-            below(2) ? cmd_selection_colrow_hide(book.wbc, below(2), below(2))
-                     : cmd_selection_group(book.wbc, below(2), below(2));
+            below(2) ? refused(cmd_selection_colrow_hide(book.wbc, below(2), below(2)))
+                     : refused(cmd_selection_group(book.wbc, below(2), below(2)));
             break;
         case 16:
-            below(2) ? cmd_selection_outline_change(book.wbc, below(2), below(8), below(3))
-                     : cmd_global_outline_change(book.wbc, below(2), below(3));
+            below(2) ? refused(cmd_selection_outline_change(book.wbc, below(2), below(8), below(3)))
+                     : refused(cmd_global_outline_change(book.wbc, below(2), below(3)));
             break;
         case 17:
             cmd_resize_colrow(book.wbc, sheet, below(2), {{range.start.col, range.end.col}}, below(3) * 30 - 30);
@@ -577,8 +582,8 @@ TEST(Undo, LeadsBackThroughAnyHistory)
             SheetObjectAnchor anchor;
             anchor.cell_bound = {range.start, range.start};
             if (below(2))
-                below(2) ? cmd_objects_delete(book.wbc, {so}, nullptr)
-                         : cmd_object_raise(book.wbc, so, CmdObjectRaiseSelector(below(4)));
+                below(2) ? refused(cmd_objects_delete(book.wbc, {so}, nullptr))
+                         : refused(cmd_object_raise(book.wbc, so, CmdObjectRaiseSelector(below(4))));
             else if (!cell_has_comment_pos(sheet, &range.start))
                 cmd_objects_move(book.wbc, {so}, {anchor}, false, "Move Object");
             break;
@@ -587,8 +592,8 @@ TEST(Undo, LeadsBackThroughAnyHistory)
             ParsePos pp;
             parse_pos_init(&pp, book.wb, nullptr, 0, 0);
             const char *meaning = below(2) ? "Data!$A$1:$C$3" : "Data!$B$2";
-            below(2) ? cmd_define_name(book.wbc, "total", &pp, qdl_expr_parse_str_simple(meaning, &pp))
-                     : cmd_colrow_std_size(book.wbc, sheet, below(2), 20 + below(30));
+            below(2) ? refused(cmd_define_name(book.wbc, "total", &pp, qdl_expr_parse_str_simple(meaning, &pp)))
+                     : refused(cmd_colrow_std_size(book.wbc, sheet, below(2), 20 + below(30)));
             break;
         }
         case 10: { // over twice the range, in any direction
@@ -711,7 +716,7 @@ TEST(SearchReplace, TreatsUnreadableFormulasAsAsked)
         TestBook book("a=b | ab");
         SearchReplace sr = request("a=b", "=*");
         sr.error_behaviour = behaviour;
-        EXPECT_EQ(cmd_search_replace(book.wbc, book.sheet(), sr), behaviour == SRE_FAIL);
+        EXPECT_EQ(refused(cmd_search_replace(book.wbc, book.sheet(), sr)), behaviour == SRE_FAIL);
         EXPECT_EQ(book.value("A1"), text);
     }
 }
@@ -844,7 +849,8 @@ TEST(MergeData, KeepsArrayFormulasWhole)
         std::vector<OwnedValue> fields, data;
         fields.push_back(cells(book, "A1"));
         data.push_back(cells(book, "A3:A4"));
-        EXPECT_TRUE(cmd_merge_data(book.wbc, book.sheet(), cells(book, "A1:C2"), std::move(fields), std::move(data)));
+        EXPECT_TRUE(
+            refused(cmd_merge_data(book.wbc, book.sheet(), cells(book, "A1:C2"), std::move(fields), std::move(data))));
         EXPECT_EQ(book.wbc->errors.size(), 1u) << array;
         EXPECT_EQ(snapshot(book.wb), before);
     }

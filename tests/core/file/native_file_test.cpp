@@ -503,7 +503,7 @@ TEST(NativeFile, CellsTravelThroughTheClipboard)
     ASSERT_TRUE(pasted);
     PasteTarget pt;
     paste_target_init(&pt, other.sheet(), &all, PASTE_ALL);
-    EXPECT_FALSE(clipboard_paste_region(pasted.get(), &pt, QDL_CMD_CONTEXT(cc.get())));
+    EXPECT_FALSE(refused(clipboard_paste_region(pasted.get(), &pt, QDL_CMD_CONTEXT(cc.get()))));
     workbook_recalc_all(other.wb);
     for (const char *place : {"A1", "B1", "C1", "D1", "A2", "C2", "D2", "E1", "F1", "E2", "F2"})
         EXPECT_EQ(other.value(place), book.value(place)) << place;

@@ -20,7 +20,7 @@ static bool paste(TestBook &book, const Range &from, const Range &to, PasteFlags
 {
     const OwnedRegion copy(clipboard_copy_range(book.sheet(), &from));
     const PasteTarget pt = {book.sheet(), to, flags};
-    const bool failed = clipboard_paste_region(copy.get(), &pt, QDL_CMD_CONTEXT(book.wbc));
+    const bool failed = refused(clipboard_paste_region(copy.get(), &pt, QDL_CMD_CONTEXT(book.wbc)));
     workbook_recalc(book.wb);
     return failed;
 }
@@ -63,7 +63,7 @@ TEST(CellRegions, KeepDatesInWorkbooksThatCountThemFromAnotherYear)
                cell_get_rendered_text(wb.cell("C1"));
     };
     const std::string before = shown(book);
-    EXPECT_FALSE(clipboard_paste_region(copy.get(), &pt, QDL_CMD_CONTEXT(other.wbc)));
+    EXPECT_FALSE(refused(clipboard_paste_region(copy.get(), &pt, QDL_CMD_CONTEXT(other.wbc))));
     EXPECT_EQ(shown(other), before);
 
     const QdlExprRelocateInfo cut = {{}, cells, book.sheet(), other.sheet(), 0, 0};
@@ -137,7 +137,7 @@ TEST(CellRegions, IgnoreWhatLiesOutsideTheirOwnSize)
     region->styles.push_back({{{-1, 0}, {300, 0}}, OwnedStyle(bold)});
     region->merged.push_back({{0, 0}, {1, 0}});
     const PasteTarget pt = {book.sheet(), area(0, 0, 1, 1), PASTE_ALL};
-    EXPECT_FALSE(clipboard_paste_region(region, &pt, QDL_CMD_CONTEXT(book.wbc)));
+    EXPECT_FALSE(refused(clipboard_paste_region(region, &pt, QDL_CMD_CONTEXT(book.wbc))));
     workbook_recalc(book.wb);
     EXPECT_EQ(book.value("A1") + book.value("B1"), "2kept");
     EXPECT_TRUE(mstyle_get_font_bold(sheet_style_get(book.sheet(), 0, 0)));

@@ -35,7 +35,7 @@ static std::string text(const std::vector<Range> &ranges)
 static bool merge(const TestBook &book, const char *name)
 {
     const Range r = range(name);
-    return !sheet_merge_add(book.sheet(), &r, false, QDL_CMD_CONTEXT(book.wbc));
+    return !refused(sheet_merge_add(book.sheet(), &r, false, QDL_CMD_CONTEXT(book.wbc)));
 }
 
 TEST(Merge, KnowsWhichRegionCoversACell)
@@ -68,12 +68,12 @@ TEST(Merge, RefusesToOverlapAndToRemoveWhatIsNoRegion)
 
     const Range other = range("A1:B3");
     g_test_expect_message(nullptr, G_LOG_LEVEL_CRITICAL, "*range_equal*");
-    EXPECT_TRUE(sheet_merge_remove(book.sheet(), &other, nullptr));
+    EXPECT_TRUE(refused(sheet_merge_remove(book.sheet(), &other, nullptr)));
     g_test_assert_expected_messages();
     EXPECT_EQ(text(sheet_merge_get_all(book.sheet())), "A1:B2");
 
     const CellPos corner = {0, 0};
-    EXPECT_FALSE(sheet_merge_remove(book.sheet(), sheet_merge_is_corner(book.sheet(), &corner), nullptr));
+    EXPECT_FALSE(refused(sheet_merge_remove(book.sheet(), sheet_merge_is_corner(book.sheet(), &corner), nullptr)));
     EXPECT_EQ(text(sheet_merge_get_all(book.sheet())), "");
 }
 

@@ -47,13 +47,13 @@ TEST(SheetEdit, MovesColumnsAndRowsWithTheirReaders)
         auto *edit = c.is_cols     ? c.is_insert ? sheet_insert_cols : sheet_delete_cols
                      : c.is_insert ? sheet_insert_rows
                                    : sheet_delete_rows;
-        EXPECT_FALSE(edit(book.sheet(), c.pos, c.count, {}, &undo, nullptr));
+        EXPECT_EQ(edit(book.sheet(), c.pos, c.count, {}, &undo, nullptr), Outcome::DONE);
         EXPECT_EQ(contents(book), c.then);
         workbook_recalc(book.wb);
         if (!c.is_insert)
             continue;
         auto *back = c.is_cols ? sheet_delete_cols : sheet_delete_rows;
-        EXPECT_FALSE(back(book.sheet(), c.pos, c.count, {}, &reverse, nullptr));
+        EXPECT_EQ(back(book.sheet(), c.pos, c.count, {}, &reverse, nullptr), Outcome::DONE);
         dependents_unrelocate(std::move(undo));
         workbook_recalc(book.wb);
         EXPECT_EQ(snapshot(book.wb), before);
@@ -136,12 +136,12 @@ TEST(SheetEdit, RefusesToCutArrayFormulas)
     cell_set_array_formula(book.sheet(), 252, 1, 255, 1, qdl_expr_new_constant(value_new_int(1)));
     const std::string before = snapshot(book.wb);
     OwnedRelocationUndo undo;
-    EXPECT_TRUE(sheet_insert_cols(book.sheet(), 2, 1, {}, &undo, nullptr));
-    EXPECT_TRUE(sheet_delete_rows(book.sheet(), 0, 2, {}, &undo, nullptr));
-    EXPECT_TRUE(sheet_insert_cols(book.sheet(), 254, 2, {}, &undo, nullptr)); // it stands across the insertion
-    EXPECT_TRUE(sheet_insert_cols(book.sheet(), 10, 2, {}, &undo, nullptr));  // half of it would fall off
+    EXPECT_TRUE(refused(sheet_insert_cols(book.sheet(), 2, 1, {}, &undo, nullptr)));
+    EXPECT_TRUE(refused(sheet_delete_rows(book.sheet(), 0, 2, {}, &undo, nullptr)));
+    EXPECT_TRUE(refused(sheet_insert_cols(book.sheet(), 254, 2, {}, &undo, nullptr))); // it stands across the insertion
+    EXPECT_TRUE(refused(sheet_insert_cols(book.sheet(), 10, 2, {}, &undo, nullptr)));  // half of it would fall off
     EXPECT_EQ(snapshot(book.wb), before);
-    EXPECT_FALSE(sheet_insert_rows(book.sheet(), 1, 1, {}, &undo, nullptr));
+    EXPECT_FALSE(refused(sheet_insert_rows(book.sheet(), 1, 1, {}, &undo, nullptr)));
     EXPECT_TRUE(cell_is_array(book.cell("D5")));
 }
 

@@ -63,7 +63,7 @@ static SheetObject *add(Sheet *sheet, const char *name, const char *place, GType
     SheetObjectAnchor anchor;
     sheet_object_anchor_init(&anchor, &r, nullptr, nullptr, SO_DIR_UNTRACKED);
     sheet_object_set_anchor(box.get(), &anchor);
-    EXPECT_FALSE(sheet_object_set_sheet(box.get(), sheet));
+    EXPECT_FALSE(refused(sheet_object_set_sheet(box.get(), sheet)));
     return box.get();
 }
 

@@ -1,0 +1,109 @@
+#include "core/command/cmd_fill_template.h"
+
+#include "core/base/text.h"
+#include "core/io/cmd_context.h"
+#include "core/sheet/cell_region.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/range_guard.h"
+#include "core/sheet/sheet_object.h"
+#include "core/workbook/sheet_list.h"
+#include "core/workbook/workbook.h"
+
+#include <glib/gi18n-lib.h>
+
+namespace
+{
+struct CmdMergeData : QdlCommand {
+    OwnedValue merge_zone;
+    std::vector<OwnedValue> merge_fields, merge_data;
+    std::vector<Sheet *> sheet_list; // that the command has made
+    int n;                           // rows of data
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+
+    Sheet *sheet_of(const OwnedValue &value) const;
+    void fill_field(const OwnedValue &field, const OwnedValue &data, int row, Sheet *copy) const;
+};
+} // namespace
+
+static Range range_of(const OwnedValue &value)
+{
+    const RangeRef *ref = value_get_rangeref(value.get());
+    return {{ref->a.col, ref->a.row}, {ref->b.col, ref->b.row}};
+}
+
+Sheet *CmdMergeData::sheet_of(const OwnedValue &value) const
+{
+    Sheet *named = value_get_rangeref(value.get())->a.sheet;
+    return named ? named : sheet;
+}
+
+void CmdMergeData::fill_field(const OwnedValue &field, const OwnedValue &data, int row, Sheet *copy) const
+{
+    const CellPos at = range_of(field).start, from = range_of(data).start;
+    const Cell *source = sheet_cell_get(sheet_of(data), from.col, from.row + row);
+    if (source)
+        sheet_cell_set_value(sheet_cell_fetch(copy, at.col, at.row), value_dup(source->value));
+    else if (Cell *cell = sheet_cell_get(copy, at.col, at.row))
+        sheet_cell_set_value(cell, value_new_empty());
+}
+
+Outcome CmdMergeData::redo(WorkbookControl *wbc)
+{
+    g_return_val_if_fail(merge_fields.size() == merge_data.size(), Outcome::REFUSED);
+    Sheet *source = sheet_of(merge_zone);
+    const Range zone = range_of(merge_zone);
+    const OwnedRegion contents(cellregion_save(source, &zone));
+    const ColRowStateList cols = colrow_get_states(source, true, zone.start.col, zone.end.col);
+    const ColRowStateList rows = colrow_get_states(source, false, zone.start.row, zone.end.row);
+    for (int i = 0; i < n; ++i) {
+        Sheet *copy = workbook_sheet_add(wb_control_workbook(wbc), nullptr, false);
+        sheet_list.push_back(copy);
+        colrow_set_states(copy, true, zone.start.col, cols);
+        colrow_set_states(copy, false, zone.start.row, rows);
+        sheet_object_clone_sheet(source, copy, &zone);
+        const PasteTarget pt = {copy, zone, PASTE_CONTENT | PASTE_FORMATS | PASTE_RESTORE};
+        (void)clipboard_paste_region(contents.get(), &pt, QDL_CMD_CONTEXT(wbc));
+        for (size_t field = 0; field < merge_fields.size(); ++field)
+            fill_field(merge_fields[field], merge_data[field], i, copy);
+    }
+    return Outcome::DONE;
+}
+
+Outcome CmdMergeData::undo(WorkbookControl *)
+{
+    for (Sheet *sheet : std::exchange(sheet_list, {}))
+        command_undo_sheet_delete(sheet);
+    return Outcome::DONE;
+}
+
+Outcome cmd_merge_data(WorkbookControl *wbc, Sheet *sheet, OwnedValue merge_zone, std::vector<OwnedValue> merge_fields,
+                       std::vector<OwnedValue> merge_data)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
+    g_return_val_if_fail(merge_zone != nullptr, Outcome::REFUSED);
+    g_return_val_if_fail(!merge_fields.empty(), Outcome::REFUSED);
+    g_return_val_if_fail(!merge_data.empty(), Outcome::REFUSED);
+    auto cmd = std::make_unique<CmdMergeData>();
+    cmd->sheet = sheet;
+    const Range data = range_of(merge_data.front());
+    cmd->n = range_height(&data);
+    cmd->size = 1 + int(merge_fields.size());
+    cmd->descriptor = text_printf(_("Merging data into %s"), value_peek_string(merge_zone.get()));
+    cmd->merge_zone = std::move(merge_zone);
+    cmd->merge_fields = std::move(merge_fields);
+    cmd->merge_data = std::move(merge_data);
+    // Pieces of an array formula can neither be copied nor filled.
+    const auto splits_array = [&](const Range &range) {
+        return sheet_range_splits_array(cmd->sheet_of(cmd->merge_zone), &range, nullptr, QDL_CMD_CONTEXT(wbc),
+                                        cmd->descriptor.c_str());
+    };
+    const auto splits_its_array = [&](const OwnedValue &field) {
+        const CellPos pos = range_of(field).start;
+        return splits_array({pos, pos});
+    };
+    if (splits_array(range_of(cmd->merge_zone)) || std::ranges::any_of(cmd->merge_fields, splits_its_array))
+        return Outcome::REFUSED;
+    return command_push_undo(wbc, std::move(cmd));
+}

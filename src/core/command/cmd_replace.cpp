@@ -1,0 +1,214 @@
+#include "core/command/cmd_replace.h"
+
+#include "core/base/text.h"
+#include "core/formula/eval_pos.h"
+#include "core/formula/recalc.h"
+#include "core/formula/typed_text.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/comment.h"
+#include "core/sheet/sheet_object.h"
+#include "core/style/style.h"
+#include "core/workbook/workbook.h"
+
+#include <glib/gi18n-lib.h>
+
+namespace
+{
+struct ReplacedText {
+    EvalPos pos;
+    bool is_comment;
+    std::string old_text, new_text;
+    OwnedValue old_value = nullptr; // of a constant: its text may show less than it holds
+    bool is_array = false;          // an array formula of one cell, which stays one
+};
+
+struct CmdSearchReplace : QdlCommand {
+    std::vector<ReplacedText> cells; // in the order in which they were changed
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+
+    void update_sheets(WorkbookControl *wbc) const;
+    bool replace_in_cell(const SearchReplace &sr, const EvalPos &pos);
+    bool replace_in_comment(const SearchReplace &sr, const EvalPos &pos);
+};
+} // namespace
+
+void CmdSearchReplace::update_sheets(WorkbookControl *wbc) const
+{
+    Sheet *last = nullptr;
+    for (const ReplacedText &change : cells)
+        if (change.pos.sheet != last)
+            update_after_action(last = change.pos.sheet, wbc);
+}
+
+static void put_text_into_cell(const ReplacedText &change, const std::string &text)
+{
+    const auto &[col, row] = change.pos.eval;
+    Cell *cell = sheet_cell_fetch(change.pos.sheet, col, row);
+    sheet_cell_set_text(cell, text.c_str(), nullptr);
+    if (!change.is_array || !cell_has_expr(cell))
+        return;
+    cell_set_array_formula(change.pos.sheet, col, row, col, row, qdl_expr_ref(cell->base.expression));
+    cell_queue_recalc(cell);
+}
+
+static void put_text(const ReplacedText &change, const std::string &text)
+{
+    if (!change.is_comment)
+        put_text_into_cell(change, text);
+    else if (SheetObject *comment = cell_has_comment_pos(change.pos.sheet, &change.pos.eval))
+        cell_comment_text_set(static_cast<QdlComment *>(comment), text.c_str());
+    else
+        g_warning("Undo/redo broken.");
+}
+
+Outcome CmdSearchReplace::redo(WorkbookControl *wbc)
+{
+    for (const ReplacedText &change : cells)
+        put_text(change, change.new_text);
+    update_sheets(wbc);
+    return Outcome::DONE;
+}
+
+Outcome CmdSearchReplace::undo(WorkbookControl *wbc)
+{
+    for (size_t i = cells.size(); i-- > 0;) {
+        const ReplacedText &change = cells[i];
+        const CellPos &at = change.pos.eval;
+        if (change.old_value)
+            sheet_cell_set_value(sheet_cell_fetch(change.pos.sheet, at.col, at.row), value_dup(change.old_value.get()));
+        else
+            put_text(change, change.old_text);
+    }
+    update_sheets(wbc);
+    return Outcome::DONE;
+}
+
+// Whether a text begins like a formula, but would only be a text in that cell.
+static bool is_unreadable(const Cell *cell, const char *text)
+{
+    if (!qdl_expr_char_start_p(text))
+        return false;
+    ParsePos pos;
+    parse_pos_init_cell(&pos, cell);
+    const TypedInput input = parse_text_value_or_expr(&pos, text, mstyle_get_format(cell_get_mstyle(cell)),
+                                                      workbook_date_conv(cell->base.sheet->workbook));
+    const OwnedExpr expr(input.expr);
+    const OwnedValue value(input.value);
+    return !expr && value && value->type == VALUE_STRING;
+}
+
+static int ask(const SearchReplace &sr, const SearchReplaceQuestion &question)
+{
+    return sr.query_func ? sr.query_func(question) : 0;
+}
+
+// What a text that can't be read becomes; none: the cell stays as it is.
+static std::optional<std::string> replacement_for_unreadable(const SearchReplace &sr, const std::string &text)
+{
+    std::string escaped;
+    qdl_strescape(escaped, text);
+    switch (sr.error_behaviour) {
+    case SRE_ERROR:
+        return "=ERROR(" + escaped + ")";
+    case SRE_STRING:
+        return escaped;
+    case SRE_SKIP:
+    case SRE_QUERY:
+        return std::nullopt;
+    case SRE_FAIL: // found before anything was changed
+        g_warn_if_reached();
+    }
+    return std::nullopt;
+}
+
+// Answers false when the user stops.
+bool CmdSearchReplace::replace_in_cell(const SearchReplace &sr, const EvalPos &pos)
+{
+    SearchReplaceCellResult found;
+    if (!search_replace_cell(sr, pos, true, found) || !found.new_text || cell_is_partial_array(found.cell))
+        return true;
+    std::string text = *found.new_text;
+    if (is_unreadable(found.cell, text.c_str())) {
+        const std::optional<std::string> instead = replacement_for_unreadable(sr, text);
+        if (!instead)
+            return true;
+        text = *instead;
+    } else if (sr.query) {
+        const int answer = ask(sr, {SearchReplaceQuestion::CHANGE_CELL, found.cell, pos.sheet, pos.eval,
+                                    found.old_text.c_str(), text.c_str()});
+        if (answer != 0)
+            return answer > 0;
+    }
+    cells.push_back({pos, false, found.old_text, text,
+                     OwnedValue(cell_has_expr(found.cell) ? nullptr : value_dup(found.cell->value)),
+                     cell_is_array(found.cell) != nullptr});
+    put_text(cells.back(), text);
+    return true;
+}
+
+bool CmdSearchReplace::replace_in_comment(const SearchReplace &sr, const EvalPos &pos)
+{
+    SearchReplaceCommentResult found;
+    if (!search_replace_comment(sr, pos, true, found) || !found.new_text)
+        return true;
+    if (sr.query) {
+        const int answer = ask(sr, {SearchReplaceQuestion::CHANGE_COMMENT, nullptr, pos.sheet, pos.eval,
+                                    found.old_text.c_str(), found.new_text->c_str()});
+        if (answer != 0)
+            return answer > 0;
+    }
+    cells.push_back({pos, true, found.old_text, *found.new_text});
+    cell_comment_text_set(found.comment, found.new_text->c_str());
+    return true;
+}
+
+// Where one bad text is to stop everything, all are tried first.
+static bool would_fail(const SearchReplace &sr, const std::vector<EvalPos> &positions)
+{
+    if (sr.error_behaviour != SRE_FAIL)
+        return false;
+    for (const EvalPos &pos : positions) {
+        SearchReplaceCellResult found;
+        if (!search_replace_cell(sr, pos, true, found) || !found.new_text ||
+            !is_unreadable(found.cell, found.new_text->c_str()))
+            continue;
+        ask(sr, {SearchReplaceQuestion::UNREADABLE, found.cell, pos.sheet, pos.eval, found.old_text.c_str(),
+                 found.new_text->c_str()});
+        return true;
+    }
+    return false;
+}
+
+// It changes cells as it asks about them, so it finds out by itself whether it may.
+static bool would_change_locked(const SearchReplace &sr, const std::vector<EvalPos> &positions, WorkbookControl *wbc)
+{
+    return std::ranges::any_of(positions, [&](const EvalPos &pos) {
+        if (!pos.sheet->is_protected && !wb_control_view(wbc)->is_protected)
+            return false;
+        SearchReplaceCellResult cell;
+        SearchReplaceCommentResult comment;
+        const Range range = {pos.eval, pos.eval};
+        return ((search_replace_cell(sr, pos, true, cell) && cell.new_text) ||
+                (search_replace_comment(sr, pos, true, comment) && comment.new_text)) &&
+               cmd_check_range_locked(pos.sheet, &range, wbc, _("Search and Replace"));
+    });
+}
+
+Outcome cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchReplace &sr)
+{
+    const std::vector<EvalPos> positions = search_collect_cells(sr, sheet);
+    if (would_fail(sr, positions) || would_change_locked(sr, positions, wbc))
+        return Outcome::REFUSED;
+    const UndoableChange change(wb_control_workbook(wbc));
+    auto cmd = std::make_unique<CmdSearchReplace>();
+    for (const EvalPos &pos : positions)
+        if (!cmd->replace_in_cell(sr, pos) || !cmd->replace_in_comment(sr, pos))
+            break;
+    cmd->update_sheets(wbc);
+    cmd->size = 1 + int(cmd->cells.size());
+    cmd->descriptor = _("Search and Replace");
+    command_register_undo(wbc, std::move(cmd));
+    return Outcome::DONE;
+}

@@ -1,0 +1,200 @@
+#include "core/command/cmd_what_if.h"
+
+#include "core/base/text.h"
+#include "core/formula/recalc.h"
+#include "core/io/cmd_context.h"
+#include "core/sheet/cell_store.h"
+#include "core/workbook/sheet_list.h"
+#include "core/workbook/workbook.h"
+
+#include <glib/gi18n-lib.h>
+
+// ---- Tabulating
+
+namespace
+{
+struct CmdTabulate : QdlCommand {
+    std::function<std::vector<int>(WorkbookControl *)> tabulate;
+    std::vector<int> sheet_idx; // of the sheets that the last run made
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+};
+} // namespace
+
+Outcome CmdTabulate::redo(WorkbookControl *wbc)
+{
+    sheet_idx = tabulate(wbc);
+    if (sheet_idx.empty())
+        return Outcome::REFUSED;
+    Sheet *first = workbook_sheet_by_index(wb_control_workbook(wbc), sheet_idx.back());
+    update_after_action(first, wbc); // which shows it
+    return Outcome::DONE;
+}
+
+Outcome CmdTabulate::undo(WorkbookControl *wbc)
+{
+    std::vector<int> indices = std::exchange(sheet_idx, {});
+    std::ranges::sort(indices, std::greater()); // the others keep their places
+    return done_if(std::ranges::all_of(indices, [&](int index) {
+        return command_undo_sheet_delete(workbook_sheet_by_index(wb_control_workbook(wbc), index));
+    }));
+}
+
+Outcome cmd_tabulate(WorkbookControl *wbc, std::function<std::vector<int>(WorkbookControl *)> tabulate)
+{
+    auto cmd = std::make_unique<CmdTabulate>();
+    cmd->tabulate = std::move(tabulate);
+    cmd->descriptor = _("Tabulating Dependencies");
+    return command_push_undo(wbc, std::move(cmd));
+}
+
+// ---- Goal seek
+
+// For what has changed cells already while its dialog was open: the titles don't tell yet that there is something to save.
+static Outcome push_changed(WorkbookControl *wbc, std::unique_ptr<QdlCommand> cmd)
+{
+    const Outcome outcome = command_push_undo(wbc, std::move(cmd));
+    workbook_each_control(wb_control_workbook(wbc), wb_control_update_title);
+    return outcome;
+}
+
+namespace
+{
+struct CmdGoalSeek : QdlCommand {
+    CellPos pos;
+    OwnedValue old_value, new_value;
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+
+    Outcome put_value(const OwnedValue &value) const;
+};
+} // namespace
+
+Outcome CmdGoalSeek::put_value(const OwnedValue &value) const
+{
+    sheet_cell_set_value(sheet_cell_fetch(sheet, pos.col, pos.row), value_dup(value.get()));
+    workbook_recalc(sheet->workbook);
+    return Outcome::DONE;
+}
+
+Outcome CmdGoalSeek::redo(WorkbookControl *)
+{
+    return put_value(new_value);
+}
+
+Outcome CmdGoalSeek::undo(WorkbookControl *)
+{
+    return put_value(old_value);
+}
+
+Outcome cmd_goal_seek(WorkbookControl *wbc, const Cell *cell, Value *old_value, Value *new_value)
+{
+    OwnedValue before(old_value), after(new_value);
+    g_return_val_if_fail(cell != nullptr, Outcome::REFUSED);
+    g_return_val_if_fail(before || after, Outcome::REFUSED);
+    auto cmd = std::make_unique<CmdGoalSeek>();
+    cmd->sheet = cell->base.sheet;
+    cmd->pos = cell->pos;
+    cmd->old_value = before ? std::move(before) : OwnedValue(value_dup(cell->value));
+    cmd->new_value = after ? std::move(after) : OwnedValue(value_dup(cell->value));
+    cmd->changed_cells = {{cmd->sheet, {{cmd->pos, cmd->pos}}, GUARD_LOCKED}};
+    cmd->descriptor = text_printf(_("Goal Seek (%s)"), cmd_cell_pos_name_utility(cmd->sheet, &cmd->pos).c_str());
+    return push_changed(wbc, std::move(cmd));
+}
+
+// ---- Scenarios
+
+namespace
+{
+struct CmdScenarioAdd : QdlCommand {
+    Owned<Scenario, scenario_free> scenario;
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+};
+} // namespace
+
+Outcome CmdScenarioAdd::redo(WorkbookControl *)
+{
+    scenario_add(sheet, scenario_copy(scenario.get(), sheet));
+    return Outcome::DONE;
+}
+
+Outcome CmdScenarioAdd::undo(WorkbookControl *)
+{
+    scenario_delete(sheet->scenarios, scenario->name.c_str());
+    return Outcome::DONE;
+}
+
+Outcome cmd_scenario_add(WorkbookControl *wbc, Scenario *scenario, Sheet *sheet)
+{
+    Owned<Scenario, scenario_free> owned(scenario);
+    g_return_val_if_fail(scenario != nullptr, Outcome::REFUSED);
+    g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
+    auto cmd = std::make_unique<CmdScenarioAdd>();
+    cmd->sheet = sheet;
+    cmd->scenario = std::move(owned);
+    cmd->descriptor = _("Add scenario");
+    return command_push_undo(wbc, std::move(cmd));
+}
+
+// ---- What the solver and the scenarios have put into cells
+
+namespace
+{
+struct CmdReplaced : QdlCommand {
+    std::vector<OwnedRegion> before, after; // of the same ranges, the newest change first
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+};
+} // namespace
+
+static Outcome put_contents(const std::vector<OwnedRegion> &contents, WorkbookControl *wbc)
+{
+    for (const OwnedRegion &region : contents)
+        (void)cellregion_restore(region.get(), PASTE_CONTENT, QDL_CMD_CONTEXT(wbc));
+    return Outcome::DONE;
+}
+
+Outcome CmdReplaced::redo(WorkbookControl *wbc)
+{
+    return put_contents(after, wbc);
+}
+
+Outcome CmdReplaced::undo(WorkbookControl *wbc)
+{
+    return put_contents(before, wbc);
+}
+
+static Outcome register_replaced(WorkbookControl *wbc, Sheet *sheet, const std::vector<OwnedRegion> &before,
+                                 const char *descriptor)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
+    g_return_val_if_fail(!before.empty(), Outcome::REFUSED);
+    auto cmd = std::make_unique<CmdReplaced>();
+    cmd->sheet = sheet;
+    cmd->descriptor = descriptor;
+    ChangedCells changed = {sheet, {}, GUARD_LOCKED};
+    for (const OwnedRegion &region : before) {
+        const Range range = {region->base, {region->base.col + region->cols - 1, region->base.row + region->rows - 1}};
+        changed.ranges.push_back(range);
+        cmd->before.emplace_back(cellregion_ref(region.get()));
+        cmd->after.emplace_back(cellregion_save(sheet, &range));
+        cmd->size += int(region->content.size());
+    }
+    cmd->changed_cells = {std::move(changed)};
+    return push_changed(wbc, std::move(cmd));
+}
+
+Outcome cmd_solver(WorkbookControl *wbc, Sheet *sheet, const std::vector<OwnedRegion> &before)
+{
+    return register_replaced(wbc, sheet, before, _("Solver"));
+}
+
+Outcome cmd_scenario_mngr(WorkbookControl *wbc, Sheet *sheet, const std::vector<OwnedRegion> &before)
+{
+    return register_replaced(wbc, sheet, before, _("Scenario Show"));
+}
