@@ -1,6 +1,7 @@
 #include "builder/model.h"
 
 #include "core/base/own.h"
+#include "core/base/text.h"
 
 std::unique_ptr<file_s> current_file;
 
@@ -53,7 +54,7 @@ void prop_set(property_list &properties, const char *name, const char *value)
 {
     const auto found = find_property(properties, name);
     if (found == properties.end())
-        properties.push_back({name, value ? std::optional<std::string>(value) : std::nullopt});
+        properties.push_back({name, optional_text(value)});
     else if (value)
         found->value = value;
     else

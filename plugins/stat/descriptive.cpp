@@ -83,7 +83,7 @@ int z_test(const double *xs, int n, double *res)
 
 static Value *count_number(const EvalPos *, const Value *value, void *closure)
 {
-    if (value && (value->type == VALUE_INTEGER || value->type == VALUE_FLOAT))
+    if (value && value_type_is_number(value->type))
         ++static_cast<Value *>(closure)->v_int;
     return nullptr;
 }
@@ -171,11 +171,6 @@ static Value *as_area(FunctionEvalInfo *ei, const QdlExpr *expr)
     return value->type == VALUE_CELLRANGE || value->type == VALUE_ARRAY ? value.release() : nullptr;
 }
 
-static bool is_number(const Value *v)
-{
-    return v->type == VALUE_INTEGER || v->type == VALUE_FLOAT || v->type == VALUE_BOOLEAN;
-}
-
 Value *cronbach(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv)
 {
     constexpr CollectFlags strict = {};
@@ -183,7 +178,7 @@ Value *cronbach(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv)
     std::vector<OwnedValue> areas;
     for (int i = 0; i < argc; ++i) {
         OwnedValue variance(float_range_function(1, argv + i, ei, range_var_pop, strict, ERROR_VALUE));
-        if (!is_number(variance.get()))
+        if (!value_is_numeric(variance.get()))
             return variance.release();
         variances += value_get_as_float(variance.get());
     }
@@ -196,7 +191,7 @@ Value *cronbach(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv)
         for (int j = i + 1; j < argc; ++j) {
             OwnedValue covariance(
                 float_range_function2(areas[i].get(), areas[j].get(), ei, range_covar, strict, ERROR_VALUE));
-            if (!is_number(covariance.get()))
+            if (!value_is_numeric(covariance.get()))
                 return covariance.release();
             covariances += value_get_as_float(covariance.get());
         }

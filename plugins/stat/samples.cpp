@@ -14,11 +14,6 @@ namespace statistics
 
 constexpr CellWalkFlags FILLED = CellWalkFlags(CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY);
 
-static bool is_number(const Value *v)
-{
-    return v && (v->type == VALUE_INTEGER || v->type == VALUE_FLOAT || v->type == VALUE_BOOLEAN);
-}
-
 // ---- Mean and variance of one sample, in one pass
 
 struct Sample {
@@ -40,7 +35,7 @@ struct Sample {
 static Value *take_value(const EvalPos *ep, const Value *value, void *closure)
 {
     auto *sample = static_cast<Sample *>(closure);
-    if (!is_number(value))
+    if (!value_is_numeric(value))
         return nullptr;
     if (sample->count == INT_MAX)
         return value_new_error_NUM(ep);
@@ -102,7 +97,7 @@ Value *ftest(FunctionEvalInfo *ei, const Value *const *args)
 // A text counts as 0; a blank gives NaN.
 static double number_or_nan(const Value *v)
 {
-    return is_number(v) ? value_get_as_float(v) : v && v->type != VALUE_EMPTY ? 0 : NAN;
+    return value_is_numeric(v) ? value_get_as_float(v) : v && v->type != VALUE_EMPTY ? 0 : NAN;
 }
 
 // Samples that belong together, place by place. A place where one of them is blank has no difference. Gives an error,
@@ -207,7 +202,7 @@ Value *rank(FunctionEvalInfo *ei, const Value *const *args)
         ei->pos,
         [](const EvalPos *, const Value *value, void *closure) -> Value * {
             auto *s = static_cast<Search *>(closure);
-            if (is_number(value)) {
+            if (value_is_numeric(value)) {
                 const double y = value_get_as_float(value);
                 s->rank += s->ascending ? y < s->x : y > s->x;
             }
@@ -251,7 +246,7 @@ Value *percentrank(FunctionEvalInfo *ei, const Value *const *args)
     const OwnedValue error(function_iterate_do_value(
         ei->pos,
         [](const EvalPos *ep, const Value *value, void *closure) -> Value * {
-            if (!is_number(value))
+            if (!value_is_numeric(value))
                 return value_new_error_NUM(ep);
             auto *found = static_cast<Neighbours *>(closure);
             const double y = value_get_as_float(value);
@@ -328,7 +323,7 @@ Value *steyx(FunctionEvalInfo *ei, const Value *const *args)
     if (args[0]->type != VALUE_CELLRANGE || args[1]->type != VALUE_CELLRANGE)
         return value_new_error(ei->pos, _("Array version not implemented!"));
     const FunctionIterateCB collect = [](const EvalPos *, const Value *value, void *closure) -> Value * {
-        if (is_number(value))
+        if (value_is_numeric(value))
             static_cast<std::vector<double> *>(closure)->push_back(value_get_as_float(value));
         return nullptr;
     };

@@ -2,6 +2,7 @@
 
 #include "canvas/canvas.h"
 #include "canvas/look.h"
+#include "core/base/text.h"
 
 static constexpr auto parent_class = object_parent_class<OvCanvasText, OvCanvasItemClass>;
 
@@ -239,7 +240,7 @@ static std::vector<P> layout_properties()
         {property_string("text"),
          [](OvCanvasText *text, const GValue *value) {
              const char *content = g_value_get_string(value);
-             text->text = content ? std::optional<std::string>(content) : std::nullopt;
+             text->text = optional_text(content);
          },
          [](OvCanvasText *text, GValue *value) {
              g_value_set_string(value, text->text ? text->text->c_str() : nullptr);

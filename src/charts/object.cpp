@@ -5,6 +5,7 @@
 #include "charts/graph.h"
 #include "charts/persist.h"
 #include "charts/view.h"
+#include "core/base/text.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -253,7 +254,7 @@ const char *ovg_object_get_name(const OvgObject *obj)
 void ovg_object_set_name(OvgObject *obj, const char *name)
 {
     g_return_if_fail(IS_OVG_OBJECT(obj));
-    const std::optional<std::string> given = name ? std::optional<std::string>(name) : std::nullopt;
+    const std::optional<std::string> given = optional_text(name);
     if (obj->given_name == given)
         return;
     obj->given_name = given;

@@ -11,16 +11,11 @@
 
 // ---- What goes with what
 
-static bool takes_operator(ValidationType type)
-{
-    return type != VALIDATION_TYPE_ANY && type != VALIDATION_TYPE_IN_LIST && type != VALIDATION_TYPE_CUSTOM;
-}
-
 std::array<const char *, 2> validation_labels(ValidationType type, ValidationOp op)
 {
     if (type == VALIDATION_TYPE_ANY)
         return {"", ""};
-    if (!takes_operator(type))
+    if (!validation_has_operator(type))
         return {type == VALIDATION_TYPE_IN_LIST ? N_("Source") : N_("Criteria"), ""};
     switch (op) {
     case VALIDATION_OP_BETWEEN:
@@ -69,7 +64,7 @@ void validation_rebuild(CellFormatState *state)
         mstyle_set_validation(state->result.get(), nullptr);
     } else {
         const ValidationOp op =
-            takes_operator(type) ? ValidationOp(chosen(state, "validation_operator")) : VALIDATION_OP_NONE;
+            validation_has_operator(type) ? ValidationOp(chosen(state, "validation_operator")) : VALIDATION_OP_NONE;
         const bool has_second = op == VALIDATION_OP_BETWEEN || op == VALIDATION_OP_NOT_BETWEEN;
         ParsePos pp;
         parse_pos_init_sheet(&pp, state->sheet);
@@ -136,7 +131,7 @@ static void criteria_changed(CellFormatState *state)
         allow(state, {ids[i]}, *labels[i]);
         gtk_widget_set_sensitive(GTK_WIDGET(state->validation.expressions[i]), *labels[i]);
     }
-    allow(state, {"validation_operator", "validation_operator_label"}, takes_operator(type));
+    allow(state, {"validation_operator", "validation_operator_label"}, validation_has_operator(type));
     allow(state, {"validation_error_action", "validation_error_action_label", "validation_ignore_blank"},
           type != VALIDATION_TYPE_ANY);
     allow(state, {"validation_in_dropdown"}, type == VALIDATION_TYPE_IN_LIST);

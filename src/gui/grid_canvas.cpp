@@ -141,7 +141,7 @@ static int shown_size(const Sheet *sheet, bool is_cols, int index)
 static int find_index(const QdlCanvas *gcanvas, bool is_cols, int pixel, int *origin)
 {
     const Sheet *sheet = gcanvas->scg->sheet;
-    const int last = (is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS) - 1;
+    const int last = colrow_count(is_cols) - 1;
     int index = is_cols ? gcanvas->top_left.col : gcanvas->top_left.row;
     int start = is_cols ? gcanvas->top_left_px.col : gcanvas->top_left_px.row;
     if (pixel < start) {
@@ -175,13 +175,13 @@ static double scroll_length(const SheetControlGUI *scg, bool is_cols)
 {
     // Any cell can come to the top left corner of the largest window. The usual length seldom has to change.
     static constexpr int largest_window = 32767;
-    const int sheet = scg_colrow_distance_get(scg, is_cols, 0, is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS);
+    const int sheet = scg_colrow_distance_get(scg, is_cols, 0, colrow_count(is_cols));
     return std::max(sheet + largest_window, is_cols ? 1000000 : 6000000) / scg->sheet->last_zoom_factor_used;
 }
 
 static void last_visible(const Sheet *sheet, bool is_cols, int first, int size, int *whole, int *partial)
 {
-    const int last = (is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS) - 1;
+    const int last = colrow_count(is_cols) - 1;
     int index = first;
     for (int end = 0; index <= last; ++index) {
         end += shown_size(sheet, is_cols, index);
@@ -365,7 +365,7 @@ Direction::Step Direction::step() const
             crosses = true;
             beyond = 1;
         }
-        const int index = last_whole(base) + per_tick(beyond), last = (is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS) - 1;
+        const int index = last_whole(base) + per_tick(beyond), last = colrow_count(is_cols) - 1;
         return index >= last ? Step{last, false} : Step{index, true};
     }
     return {};

@@ -59,7 +59,7 @@ static const ColRowCollection &collection(const ItemBar *ib)
 
 static int last_index(const ItemBar *ib)
 {
-    return (ib->is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS) - 1;
+    return colrow_count(ib->is_cols) - 1;
 }
 
 static const ColRowInfo *info_of(const ItemBar *ib, int index)

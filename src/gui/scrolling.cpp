@@ -1,6 +1,7 @@
 #include "gui/scrolling.h"
 
 #include "core/prefs/prefs.h"
+#include "core/sheet/colrow.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/data_block.h"
 #include "core/sheet/sheet_update.h"
@@ -11,11 +12,6 @@
 #include "gui/workbook_control_gui.h"
 
 #include <algorithm>
-
-static int index_count(bool is_cols)
-{
-    return is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS;
-}
 
 int scg_colrow_distance_get(const SheetControlGUI *scg, bool is_cols, int from, int to)
 {
@@ -226,7 +222,7 @@ void scg_scrollbars_connect(SheetControlGUI *scg)
     // Beyond the end of what is used the sheet goes on, up to its own end.
     static constexpr auto adjust_bounds = +[](GtkRange *bar, double value, SheetControlGUI *scg) {
         GtkAdjustment *adjustment = gtk_range_get_adjustment(bar);
-        const double limit = index_count(adjustment == scg->hadjustment);
+        const double limit = colrow_count(adjustment == scg->hadjustment);
         const double upper = gtk_adjustment_get_upper(adjustment), page = gtk_adjustment_get_page_size(adjustment);
         if (upper < limit && value > upper - page)
             gtk_adjustment_set_upper(adjustment, std::min(value + page, limit));

@@ -12,6 +12,8 @@
 #include "objects/drawing.h"
 #include "objects/object_view.h"
 
+#include "core/base/text.h"
+
 #include <glib/gi18n-lib.h>
 
 #include <cmath>
@@ -299,7 +301,7 @@ static void fill_filled(SODrawingClass *klass)
          {property_string("text"),
           [](QdlSOFilled *filled, const GValue *value) {
               const char *text = g_value_get_string(value);
-              filled->text = text ? std::optional<std::string>(text) : std::nullopt;
+              filled->text = optional_text(text);
           },
           [](QdlSOFilled *filled, GValue *value) {
               g_value_set_string(value, filled->text ? filled->text->c_str() : nullptr);

@@ -23,7 +23,7 @@ static void set_colors(AnalysisOutput *dao, const Range &r, const RGB16 &fore, c
 static Value *formatted(const Value *value, const Cell *cell)
 {
     Value *copy = value_dup(value);
-    if (cell && !copy->fmt && (copy->type == VALUE_INTEGER || copy->type == VALUE_FLOAT))
+    if (cell && !copy->fmt && value_type_is_number(copy->type))
         value_set_fmt(copy, cell_get_format(cell));
     return copy;
 }

@@ -1,5 +1,6 @@
 #include "widgets/color_palette.h"
 
+#include "core/base/text.h"
 #include "widgets/choice_button.h"
 #include "widgets/compact.h"
 
@@ -228,7 +229,7 @@ GtkWidget *ov_color_palette_new(const char *no_color_label, OvColor default_colo
 void ov_color_palette_set_title(OvColorPalette *palette, const char *title)
 {
     g_return_if_fail(IS_OV_COLOR_PALETTE(palette));
-    palette->title = title ? std::optional<std::string>(title) : std::nullopt;
+    palette->title = optional_text(title);
 }
 
 static void show_history(OvColorGroup *group, OvColorPalette *palette)

@@ -1,5 +1,6 @@
 #include "widgets/combo_box.h"
 
+#include "core/base/text.h"
 #include "widgets/compact.h"
 #include "widgets/pop_up.h"
 
@@ -451,7 +452,7 @@ void ov_combo_box_set_tooltip(OvComboBox *combo, const char *text)
 void ov_combo_box_set_title(OvComboBox *combo, const char *title)
 {
     g_return_if_fail(IS_OV_COMBO_BOX(combo));
-    combo->title = title ? std::optional<std::string>(title) : std::nullopt;
+    combo->title = optional_text(title);
     if (const auto set_title = object_class<OvComboBoxClass>(combo)->set_title)
         set_title(combo, title);
 }

@@ -5,6 +5,7 @@
 #include "core/base/property.h"
 #include "core/sheet/cell.h"
 #include "core/sheet/cell_draw.h"
+#include "core/sheet/colrow.h"
 #include "widgets/cell_painter.h"
 
 #include <algorithm>
@@ -77,7 +78,7 @@ void PreviewPainter::texts(int row, int y)
 // The column or row at a pixel, and where it begins.
 static int find(PreviewGrid *pg, bool is_cols, int pixel, int origin, int *start)
 {
-    const int last = (is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS) - 1;
+    const int last = colrow_count(is_cols) - 1;
     int index = 0;
     for (int size; index < last && origin + (size = size_of(pg, is_cols, index)) < pixel; ++index)
         origin += size;

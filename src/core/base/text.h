@@ -39,6 +39,12 @@ const char *qdl_guess_encoding(std::string_view raw, const char *guess, std::str
 // Wipes a text that was a secret. The caller still frees it.
 void qdl_destroy_password(char *text);
 
+// None for a null pointer.
+inline std::optional<std::string> optional_text(const char *text)
+{
+    return text ? std::optional<std::string>(text) : std::nullopt;
+}
+
 // The text cut at the last whole character that ends at or before `bytes`.
 std::string_view text_cut(std::string_view text, size_t bytes);
 

@@ -17,16 +17,6 @@
 
 #include <glib/gi18n-lib.h>
 
-static int colrow_count(bool is_cols)
-{
-    return is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS;
-}
-
-static Range whole_colrows(bool is_cols, int first, int last)
-{
-    return is_cols ? Range{{first, 0}, {last, SHEET_MAX_ROWS - 1}} : Range{{0, first}, {SHEET_MAX_COLS - 1, last}};
-}
-
 static int start_of(const Range &range, bool is_cols)
 {
     return is_cols ? range.start.col : range.start.row;
@@ -127,7 +117,7 @@ struct CmdInsDelColRow : QdlCommand {
     Range lost_block() const
     {
         const int first = is_insert ? colrow_count(is_cols) - count : index;
-        return whole_colrows(is_cols, first, first + count - 1);
+        return colrow_range(is_cols, first, first + count - 1);
     }
 
     Outcome redo(WorkbookControl *wbc) override;

@@ -32,11 +32,6 @@ static const char *text_or_null(const std::optional<std::string> &text)
     return text ? text->c_str() : nullptr;
 }
 
-static std::optional<std::string> optional_text(const char *text)
-{
-    return text ? std::optional<std::string>(text) : std::nullopt;
-}
-
 GType qdl_file_opener_get_type()
 {
     static const GType type = object_class_register<QdlFileOpener, QdlFileOpenerFields, QdlFileOpenerClass>(

@@ -155,12 +155,6 @@ static void read_scale(const xmlNode *node, PrintInformation *pi)
         pi->scaling.dim = {cols, rows};
 }
 
-static std::optional<std::string> child_text(const xmlNode *node, const char *name)
-{
-    const xmlNode *child = e_xml_get_child_by_name(node, name);
-    return child ? xml_node_get_cstr(child, nullptr) : std::nullopt;
-}
-
 void xml_read_print_info(const XmlParseContext *ctxt, const xmlNode *sheet_element)
 {
     PrintInformation *pi = ctxt->current_sheet->print_info.get();
@@ -186,16 +180,16 @@ void xml_read_print_info(const XmlParseContext *ctxt, const xmlNode *sheet_eleme
             read.use = text && parse_range(text->c_str(), &read.range);
             pi->*repeat = read.use ? read : PrintRepeat();
         }
-    if (const auto order = child_text(node, "order"))
+    if (const auto order = xml_child_text(node, "order"))
         pi->print_order = *order == "d_then_r" ? PRINT_DOWN_THEN_RIGHT : PRINT_RIGHT_THEN_DOWN;
-    if (const auto orientation = child_text(node, "orientation"))
+    if (const auto orientation = xml_child_text(node, "orientation"))
         pi->orientation = *orientation == "portrait" ? PRINT_PORTRAIT : PRINT_LANDSCAPE;
     for (const auto &[name, texts] : print_texts)
         if (const xmlNode *element = e_xml_get_child_by_name(node, name))
             for (const auto &[part, text] : print_text_parts)
                 if (auto format = xml_node_get_cstr(element, part))
                     pi->*texts.*text = std::move(*format);
-    if (auto paper = child_text(node, "paper"))
+    if (auto paper = xml_child_text(node, "paper"))
         pi->paper = std::move(paper);
 }
 

@@ -88,7 +88,7 @@ static int last_used(const ColRowCollection &infos)
 
 static void read_run(Sheet *sheet, const xmlNode *node, bool is_cols)
 {
-    const int limit = is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS;
+    const int limit = colrow_count(is_cols);
     int first, number, count = 1;
     double size;
     if (!xml_node_get_int(node, "No", &first) || first < 0 || first >= limit ||

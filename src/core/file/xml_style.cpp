@@ -95,11 +95,6 @@ static ParsePos position_of_styles(const XmlParseContext *ctxt)
     return ctxt->style_sheet ? *parse_pos_init_sheet(&pp, ctxt->style_sheet) : pp;
 }
 
-static bool needs_operator(ValidationType type)
-{
-    return type != VALIDATION_TYPE_ANY && type != VALIDATION_TYPE_IN_LIST && type != VALIDATION_TYPE_CUSTOM;
-}
-
 static constexpr const char *expression_names[] = {"Expression0", "Expression1"};
 
 static void write_validation(const XmlParseContext *ctxt, xmlNode *parent, const Validation *v)
@@ -107,7 +102,7 @@ static void write_validation(const XmlParseContext *ctxt, xmlNode *parent, const
     xmlNode *node = xml_element_new(ctxt, parent, "Validation");
     xml_node_set_int(node, "Style", v->style);
     xml_node_set_int(node, "Type", v->type);
-    if (needs_operator(v->type))
+    if (validation_has_operator(v->type))
         xml_node_set_int(node, "Operator", v->op);
     xml_node_set_bool(node, "AllowBlank", v->allow_blank);
     xml_node_set_bool(node, "UseDropdown", v->use_dropdown);

@@ -66,20 +66,14 @@ void xml_write_names(const XmlParseContext *ctxt, xmlNode *parent, const QdlName
     }
 }
 
-static std::optional<std::string> child_text(const xmlNode *node, const char *name)
-{
-    const xmlNode *child = e_xml_get_child_by_name(node, name);
-    return child ? xml_node_get_cstr(child, nullptr) : std::nullopt;
-}
-
 static void collect_names(const XmlParseContext *ctxt, const xmlNode *parent, Sheet *sheet,
                           std::vector<NameText> &names)
 {
     xml_each_child(e_xml_get_child_by_name(parent, "Names"), [&](const xmlNode *node) {
         if (!xml_is_element(node, "Name"))
             return;
-        const auto name = child_text(node, "name"), value = child_text(node, "value"),
-                   position = child_text(node, "position");
+        const auto name = xml_child_text(node, "name"), value = xml_child_text(node, "value"),
+                   position = xml_child_text(node, "position");
         g_return_if_fail(name && value);
         ParsePos pp;
         parse_pos_init(&pp, ctxt->workbook, sheet, 0, 0);
@@ -227,7 +221,7 @@ static std::vector<std::pair<const xmlNode *, Sheet *>> make_sheets(Workbook *wb
                     reinterpret_cast<const char *>(element->name));
             return;
         }
-        std::string name = child_text(element, "Name").value_or("");
+        std::string name = xml_child_text(element, "Name").value_or("");
         if (name.empty() || workbook_sheet_by_name(wb, name.c_str())) {
             std::string &last = latest.try_emplace(name, name.empty() ? _("Sheet") : name).first->second;
             name = last = workbook_sheet_get_free_name(wb, last.c_str(), true, true);
@@ -301,7 +295,7 @@ void xml_workbook_read(XmlParseContext *ctxt, const xmlNode *root)
     Workbook *wb = ctxt->workbook;
     WorkbookView *wbv = ctxt->workbook_view;
     read_summary(ctxt, root);
-    if (const auto convention = child_text(root, "DateConvention"); convention && atoi(convention->c_str()) == 1904)
+    if (const auto convention = xml_child_text(root, "DateConvention"); convention && atoi(convention->c_str()) == 1904)
         workbook_set_1904(wb, true);
     if (const xmlNode *geometry = e_xml_get_child_by_name(root, "Geometry"))
         if (int width, height; xml_node_get_int(geometry, "Width", &width) &&
@@ -314,7 +308,7 @@ void xml_workbook_read(XmlParseContext *ctxt, const xmlNode *root)
 
     if (const xmlNode *attributes = e_xml_get_child_by_name(root, "Attributes"); ctxt->file_version >= 4) {
         xml_each_child(attributes, [&](const xmlNode *attribute) {
-            const auto name = child_text(attribute, "name"), value = child_text(attribute, "value");
+            const auto name = xml_child_text(attribute, "name"), value = xml_child_text(attribute, "value");
             if (xml_is_element(attribute, "Attribute") && name && value)
                 wb_view_set_attribute(wbv, name->c_str(), value->c_str());
         });

@@ -748,7 +748,7 @@ void format_value_gstring(std::string &str, const StyleFormat *fmt, const Value 
                 break;
             }
         }
-        if (!section && (value->type == VALUE_INTEGER || value->type == VALUE_FLOAT))
+        if (!section && value_type_is_number(value->type))
             section = section_for_others(fmt);
     }
     if (section) {

@@ -12,11 +12,6 @@
 
 // ---- One condition
 
-static bool is_number(const Value *v)
-{
-    return v && (v->type == VALUE_INTEGER || v->type == VALUE_FLOAT || v->type == VALUE_BOOLEAN);
-}
-
 static bool is_text(const Value *v)
 {
     return v && v->type == VALUE_STRING;
@@ -24,7 +19,7 @@ static bool is_text(const Value *v)
 
 static bool criteria_test_equal(const Value *v, const Value *x)
 {
-    if (is_number(v) && is_number(x))
+    if (value_is_numeric(v) && value_is_numeric(x))
         return value_get_as_float(v) == value_get_as_float(x);
     return is_text(v) && is_text(x) && g_ascii_strcasecmp(v->v_str->str, x->v_str->str) == 0;
 }
@@ -33,7 +28,7 @@ static bool criteria_test_unequal(const Value *v, const Value *x)
 {
     if (!v || !x)
         return v || x;
-    const bool comparable = (is_number(v) || is_text(v)) && (is_number(x) || is_text(x));
+    const bool comparable = (value_is_numeric(v) || is_text(v)) && (value_is_numeric(x) || is_text(x));
     return comparable && !criteria_test_equal(v, x);
 }
 
@@ -41,7 +36,7 @@ static bool criteria_test_unequal(const Value *v, const Value *x)
 template <class Compare>
 static bool criteria_test_order(const Value *v, const Value *x)
 {
-    return is_number(v) && is_number(x) && Compare()(value_get_as_float(v), value_get_as_float(x));
+    return value_is_numeric(v) && value_is_numeric(x) && Compare()(value_get_as_float(v), value_get_as_float(x));
 }
 
 static const struct {
@@ -58,7 +53,7 @@ static const struct {
 Criterion parse_criteria(const Value *crit, const QdlDateConventions *date_conv)
 {
     constexpr CellWalkFlags filled = CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY;
-    if (is_number(crit))
+    if (value_is_numeric(crit))
         return {criteria_test_equal, OwnedValue(value_dup(crit)), filled};
     const char *text = value_peek_string(crit);
     const auto op = std::find_if(std::begin(operators), std::end(operators),

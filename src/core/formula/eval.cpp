@@ -50,11 +50,6 @@ struct Result {
 
 } // namespace
 
-static bool is_number(const Value *v)
-{
-    return v->type == VALUE_INTEGER || v->type == VALUE_FLOAT || v->type == VALUE_BOOLEAN;
-}
-
 // A copy, which a number that carries no format doesn't need.
 static Result copy(const Value *v)
 {
@@ -196,7 +191,7 @@ static Value *text_as_number(const char *text, const EvalPos *pos)
 // What an operand of arithmetic counts as: a number, nothing, or an error. `read` then owns what a text stands for.
 static const Value *as_number(const Value *v, OwnedValue &read, const EvalPos *pos)
 {
-    if (!v || v->type == VALUE_EMPTY || is_number(v) || v->type == VALUE_ERROR)
+    if (!v || v->type == VALUE_EMPTY || value_is_numeric(v) || v->type == VALUE_ERROR)
         return v;
     read.reset(v->type == VALUE_STRING ? text_as_number(v->v_str->str, pos) : value_new_error_VALUE(pos));
     return read.get();

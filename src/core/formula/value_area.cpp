@@ -106,7 +106,7 @@ Value *value_coerce_to_number(Value *v, bool *valid, const EvalPos *pos)
             return value_new_error_VALUE(pos);
         v = number;
     }
-    if (v->type == VALUE_BOOLEAN || v->type == VALUE_INTEGER || v->type == VALUE_FLOAT) {
+    if (value_is_numeric(v)) {
         *valid = true;
         return v;
     }

@@ -71,6 +71,12 @@ std::optional<std::string> xml_node_get_cstr(const xmlNode *node, const char *na
     return text ? std::optional<std::string>(reinterpret_cast<char *>(text.get())) : std::nullopt;
 }
 
+std::optional<std::string> xml_child_text(const xmlNode *node, const char *name)
+{
+    const xmlNode *child = e_xml_get_child_by_name(node, name);
+    return child ? xml_node_get_cstr(child, nullptr) : std::nullopt;
+}
+
 void xml_node_set_cstr(xmlNode *node, const char *name, const char *val)
 {
     g_return_if_fail(node != nullptr);

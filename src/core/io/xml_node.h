@@ -26,7 +26,8 @@ std::string xml_double_as_text(double val, int precision); // negative: all digi
 std::string xml_ovcolor_as_text(uint32_t val);
 
 std::optional<std::string> xml_node_get_cstr(const xmlNode *node, const char *name);
-void xml_node_set_cstr(xmlNode *node, const char *name, const char *val); // a null text isn't written
+std::optional<std::string> xml_child_text(const xmlNode *node, const char *name); // what stands in the child element
+void xml_node_set_cstr(xmlNode *node, const char *name, const char *val);         // a null text isn't written
 // These answer whether the value was there; otherwise the result is left alone.
 bool xml_node_get_bool(const xmlNode *node, const char *name, bool *val);
 void xml_node_set_bool(xmlNode *node, const char *name, bool val);

@@ -296,7 +296,7 @@ static std::optional<std::string> description(const char *path, const char *(*ge
 {
     const Key key(path);
     const char *text = key ? get(key.schema.get()) : nullptr;
-    return text ? std::optional<std::string>(text) : std::nullopt;
+    return optional_text(text);
 }
 
 std::optional<std::string> ov_conf_get_short_desc(const char *key)

@@ -52,12 +52,6 @@ Cell *cell_copy(const Cell *cell)
     return copy;
 }
 
-static void drop_rendered_value(Cell *cell)
-{
-    if (cell->rendered_value)
-        rendered_value_destroy(std::exchange(cell->rendered_value, nullptr));
-}
-
 // The first step of every change: nothing is left of the old contents, and the texts of the row must be spread anew.
 static void cell_cleanout(Cell *cell)
 {
@@ -71,7 +65,7 @@ static void cell_cleanout(Cell *cell)
     }
     if (cell->value)
         value_release(std::exchange(cell->value, nullptr));
-    drop_rendered_value(cell);
+    cell_drop_rendered_value(cell);
     if (ColRowInfo *row = cell_row_info(cell))
         row->needs_respan = true;
 }
@@ -212,6 +206,17 @@ void cell_convert_expr_to_value(Cell *cell)
 
 // ---- Asking
 
+void cell_drop_rendered_value(Cell *cell)
+{
+    if (cell->rendered_value)
+        rendered_value_destroy(std::exchange(cell->rendered_value, nullptr));
+}
+
+const QdlDateConventions *cell_date_conv(const Cell *cell)
+{
+    return cell->base.sheet ? workbook_date_conv(cell->base.sheet->workbook) : nullptr;
+}
+
 bool cell_is_empty(const Cell *cell)
 {
     return !cell || !cell->value || cell->value->type == VALUE_EMPTY;
@@ -237,8 +242,7 @@ const Value *cell_is_error(const Cell *cell)
 
 bool cell_is_number(const Cell *cell)
 {
-    return cell->value && (cell->value->type == VALUE_INTEGER || cell->value->type == VALUE_FLOAT ||
-                           cell->value->type == VALUE_BOOLEAN);
+    return value_is_numeric(cell->value);
 }
 
 bool cell_is_zero(const Cell *cell)
@@ -325,7 +329,7 @@ void cell_render_value(Cell *cell, bool dynamic_width)
 {
     g_return_if_fail(cell != nullptr);
     RenderedValue *rv = rendered_value_new(cell, cell_get_mstyle(cell), dynamic_width, cell->base.sheet->context.get());
-    drop_rendered_value(cell);
+    cell_drop_rendered_value(cell);
     cell->rendered_value = rv;
 }
 

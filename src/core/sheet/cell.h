@@ -39,6 +39,11 @@ void cell_assign_value(Cell *cell, Value *v); // takes over a new result of the 
 void cell_set_array_formula(Sheet *sheet, int col_a, int row_a, int col_b, int row_b, QdlExpr *expr); // takes it over
 void cell_convert_expr_to_value(Cell *cell);
 
+// What was kept for drawing it is worked out anew when somebody looks.
+void cell_drop_rendered_value(Cell *cell);
+const QdlDateConventions *
+cell_date_conv(const Cell *cell); // of its workbook; null, the usual ones, while it is in none
+
 bool cell_is_empty(const Cell *cell); // these three also for null
 bool cell_is_blank(const Cell *cell);
 const QdlExpr *cell_is_array(const Cell *cell); // its part of an array formula, or null

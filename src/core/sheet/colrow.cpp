@@ -11,11 +11,6 @@
 #include <algorithm>
 #include <ranges>
 
-static int index_count(bool is_cols)
-{
-    return is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS;
-}
-
 // ---- One record
 
 static double pixels_per_pt(const Sheet *sheet, bool horizontal)
@@ -85,6 +80,21 @@ void colrow_set_outline(ColRowInfo *cri, int outline_level, bool is_collapsed)
 void colrow_make_state(ColRowStateList &list, int length, float size_pts, bool hard_size, int outline_level)
 {
     list.insert(list.begin(), {length, size_pts, false, unsigned(outline_level), false, hard_size, true});
+}
+
+Range colrow_range(bool is_cols, int first, int last)
+{
+    return is_cols ? Range{{first, 0}, {last, SHEET_MAX_ROWS - 1}} : Range{{0, first}, {SHEET_MAX_COLS - 1, last}};
+}
+
+int colrow_deepest_outline(const ColRowCollection &infos)
+{
+    int deepest = 0;
+    colrow_foreach(infos, 0, infos.max_used, [&](const ColRowInfo *cri) {
+        deepest = std::max(deepest, int(cri->outline_level));
+        return false;
+    });
+    return deepest;
 }
 
 ColRowStateList colrow_get_states(const Sheet *sheet, bool is_cols, int first, int last)
@@ -175,7 +185,7 @@ static ColRowStateList set_sizes_of_all(Sheet *sheet, bool is_cols, int size_pix
         sheet_col_set_default_size_pixels(sheet, size_pixels);
     else
         sheet_row_set_default_size_pixels(sheet, size_pixels);
-    colrow_foreach(is_cols ? sheet->cols : sheet->rows, 0, index_count(is_cols) - 1, [&](const ColRowInfo *cri) {
+    colrow_foreach(is_cols ? sheet->cols : sheet->rows, 0, colrow_count(is_cols) - 1, [&](const ColRowInfo *cri) {
         if (cri->visible)
             set_size_pixels(sheet, cri->pos, is_cols, size_pixels, true);
         return false;
@@ -190,7 +200,7 @@ ColRowStateGroup colrow_set_sizes(Sheet *sheet, bool is_cols, const ColRowIndexL
         group.insert(group.begin(), colrow_get_states(sheet, is_cols, part.first, part.last));
         if (is_cols)
             forget_width_dependent_texts(sheet, part);
-        if (new_size > 0 && part.first == 0 && part.last >= index_count(is_cols) - 1) {
+        if (new_size > 0 && part.first == 0 && part.last >= colrow_count(is_cols) - 1) {
             group.insert(group.begin(), set_sizes_of_all(sheet, is_cols, new_size));
             return group;
         }
@@ -270,7 +280,7 @@ std::string colrow_index_list_to_string(const ColRowIndexList &list, bool is_col
 int colrow_find_outline_bound(const Sheet *sheet, bool is_cols, int index, int depth, bool inc)
 {
     const int step = inc ? 1 : -1;
-    for (int next = index + step; next >= 0 && next < index_count(is_cols); next += step) {
+    for (int next = index + step; next >= 0 && next < colrow_count(is_cols); next += step) {
         const ColRowInfo *cri = sheet_colrow_get(sheet, next, is_cols);
         if (!cri || int(cri->outline_level) < depth)
             break;
@@ -358,7 +368,7 @@ void colrow_set_visibility(Sheet *sheet, bool is_cols, bool visible, int first, 
             reposition = std::min(reposition, i);
         }
     }
-    if (changed && i >= 0 && i < index_count(is_cols) &&
+    if (changed && i >= 0 && i < colrow_count(is_cols) &&
         int(sheet_colrow_get_info(sheet, i, is_cols)->outline_level) < previous_level)
         sheet_colrow_fetch(sheet, i, is_cols)->is_collapsed = !visible;
 }
@@ -376,7 +386,7 @@ void colrow_set_visibility_list(Sheet *sheet, bool is_cols, bool visible, const 
 int colrow_find_adjacent_visible(const Sheet *sheet, bool is_cols, int index, bool forward)
 {
     const auto visible = [&](int i) { return sheet_colrow_get_info(sheet, i, is_cols)->visible; };
-    for (int i = index; forward && i < index_count(is_cols); ++i)
+    for (int i = index; forward && i < colrow_count(is_cols); ++i)
         if (visible(i))
             return i;
     for (int i = index; i >= 0; --i)
@@ -391,7 +401,7 @@ void colrow_get_global_outline(const Sheet *sheet, bool is_cols, int depth, ColR
     hide->clear();
     const ColRowVisList *last_list = nullptr; // to which the index before belongs
     int previous = -1, previous_level = 0;
-    colrow_foreach(is_cols ? sheet->cols : sheet->rows, 0, index_count(is_cols) - 1, [&](const ColRowInfo *cri) {
+    colrow_foreach(is_cols ? sheet->cols : sheet->rows, 0, colrow_count(is_cols) - 1, [&](const ColRowInfo *cri) {
         const int level = int(cri->outline_level);
         ColRowVisList *list = !level                           ? nullptr
                               : !cri->visible && level < depth ? show

@@ -80,6 +80,12 @@ bool colrow_is_default(const ColRowInfo *cri);
 bool colrow_equal(const ColRowInfo *a, const ColRowInfo *b); // in size and settings
 void colrow_copy(ColRowInfo *dst, const ColRowInfo *src);    // size and settings
 void colrow_set_outline(ColRowInfo *cri, int outline_level, bool is_collapsed);
+inline int colrow_count(bool is_cols)
+{
+    return is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS;
+}
+Range colrow_range(bool is_cols, int first, int last); // of whole columns or rows
+int colrow_deepest_outline(const ColRowCollection &infos);
 // Visits the records in ascending order, until one answers true.
 template <class Function>
 bool colrow_foreach(const ColRowCollection &infos, int first, int last, Function &&callback)

@@ -88,7 +88,7 @@ ColRowInfo *sheet_row_fetch(Sheet *sheet, int row)
 ColRowInfo *sheet_colrow_fetch(Sheet *sheet, int index, bool is_cols)
 {
     g_return_val_if_fail(index >= 0, nullptr);
-    g_return_val_if_fail(index < (is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS), nullptr);
+    g_return_val_if_fail(index < colrow_count(is_cols), nullptr);
     ColRowCollection &infos = collection(sheet, is_cols);
     auto &segment = infos.segments[colrow_segment(index)];
     if (!segment)
@@ -337,7 +337,7 @@ int sheet_colrow_get_distance_pixels(const Sheet *sheet, bool is_cols, int from,
     if (from > to)
         return -sheet_colrow_get_distance_pixels(sheet, is_cols, to, from);
     g_return_val_if_fail(from >= 0, 1);
-    g_return_val_if_fail(to <= (is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS), 1);
+    g_return_val_if_fail(to <= colrow_count(is_cols), 1);
     const ColRowCollection &infos = collection(sheet, is_cols);
     int distance = 0;
     for (int next; from < to; from = next) {
@@ -536,16 +536,6 @@ bool sheet_colrow_can_group(const Sheet *sheet, const Range *range, bool is_cols
            colrow_find_outline_bound(sheet, is_cols, last, last_level, true) != last;
 }
 
-static int deepest_level(const ColRowCollection &infos)
-{
-    int deepest = 0;
-    colrow_foreach(infos, 0, infos.max_used, [&](const ColRowInfo *cri) {
-        deepest = std::max(deepest, int(cri->outline_level));
-        return false;
-    });
-    return deepest;
-}
-
 bool sheet_colrow_group_ungroup(Sheet *sheet, const Range *range, bool is_cols, bool group)
 {
     g_return_val_if_fail(IS_SHEET(sheet), false);
@@ -562,7 +552,7 @@ bool sheet_colrow_group_ungroup(Sheet *sheet, const Range *range, bool is_cols, 
         if (level >= 0)
             colrow_set_outline(cri, level, false);
     }
-    sheet_colrow_gutter(sheet, is_cols, deepest_level(infos));
+    sheet_colrow_gutter(sheet, is_cols, colrow_deepest_outline(infos));
     for (SheetView *sv : std::views::reverse(sheet->sheet_views))
         sv_redraw_headers(sv, is_cols, !is_cols, nullptr);
     return true;
@@ -580,7 +570,7 @@ void sheet_colrow_gutter(Sheet *sheet, bool is_cols, int max_outline)
 
 void sheet_colrow_set_collapse(Sheet *sheet, bool is_cols, int index)
 {
-    const int count = is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS;
+    const int count = colrow_count(is_cols);
     if (index < 0 || index >= count)
         return;
     const bool summary_follows = is_cols ? sheet->outline_symbols_right : sheet->outline_symbols_below;
@@ -596,6 +586,6 @@ void sheet_colrow_set_collapse(Sheet *sheet, bool is_cols, int index)
 void sheet_adjust_outline_dir(Sheet *sheet, bool is_cols)
 {
     g_return_if_fail(IS_SHEET(sheet));
-    for (int i = is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS; i-- > 0;)
+    for (int i = colrow_count(is_cols); i-- > 0;)
         sheet_colrow_set_collapse(sheet, is_cols, i);
 }

@@ -1,6 +1,7 @@
 #include "core/sheet/comment.h"
 
 #include "core/base/property.h"
+#include "core/base/text.h"
 #include "core/io/xml_node.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet.h"
@@ -8,11 +9,6 @@
 #include <gsf/gsf-libxml.h>
 
 #include <utility>
-
-static std::optional<std::string> copy_of(const char *text)
-{
-    return text ? std::optional<std::string>(text) : std::nullopt;
-}
 
 static const char *text_or_null(const std::optional<std::string> &text)
 {
@@ -73,7 +69,7 @@ static void fill_class(QdlCommentClass *klass)
 
     object_class_properties<QdlComment>(
         klass, {{property_string("text"),
-                 [](QdlComment *cc, const GValue *value) { cc->text = copy_of(g_value_get_string(value)); },
+                 [](QdlComment *cc, const GValue *value) { cc->text = optional_text(g_value_get_string(value)); },
                  [](QdlComment *cc, GValue *value) { g_value_set_string(value, text_or_null(cc->text)); }},
                 {property_boxed("markup", PANGO_TYPE_ATTR_LIST),
                  [](QdlComment *cc, const GValue *value) {
@@ -94,8 +90,8 @@ QdlComment *cell_set_comment(Sheet *sheet, const CellPos *pos, const char *autho
     g_return_val_if_fail(IS_SHEET(sheet), nullptr);
     g_return_val_if_fail(pos != nullptr, nullptr);
     const Ref cc(static_cast<QdlComment *>(g_object_new(cell_comment_get_type(), nullptr)));
-    cc->author = copy_of(author);
-    cc->text = copy_of(text);
+    cc->author = optional_text(author);
+    cc->text = optional_text(text);
     cell_comment_set_cell(cc.get(), pos);
     (void)sheet_object_set_sheet(cc.get(), sheet);
     return cc.get();
@@ -128,11 +124,11 @@ const char *cell_comment_text_get(const QdlComment *cc)
 void cell_comment_author_set(QdlComment *cc, const char *author)
 {
     g_return_if_fail(IS_CELL_COMMENT(cc));
-    cc->author = copy_of(author);
+    cc->author = optional_text(author);
 }
 
 void cell_comment_text_set(QdlComment *cc, const char *text)
 {
     g_return_if_fail(IS_CELL_COMMENT(cc));
-    cc->text = copy_of(text);
+    cc->text = optional_text(text);
 }

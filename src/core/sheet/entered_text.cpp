@@ -10,11 +10,6 @@
 #include "core/style/style.h"
 #include "core/workbook/workbook.h"
 
-static const QdlDateConventions *date_conv_of(const Cell *cell)
-{
-    return cell->base.sheet ? workbook_date_conv(cell->base.sheet->workbook) : nullptr;
-}
-
 // Whether typing the text where `shown` is the format gives the value again; `to_15_digits`: as near as a person can
 // tell.
 static bool reads_back(const Value *value, const std::string &text, StyleFormat *shown,
@@ -77,14 +72,14 @@ std::string cell_get_entered_text(const Cell *cell)
         g_warning("A cell with no expression, and no value ??");
         return "<ERROR>";
     }
-    if (value->type == VALUE_INTEGER || value->type == VALUE_FLOAT)
-        return number_get_entered_text(value, mstyle_get_format(cell_get_mstyle(cell)), date_conv_of(cell));
+    if (value_type_is_number(value->type))
+        return number_get_entered_text(value, mstyle_get_format(cell_get_mstyle(cell)), cell_date_conv(cell));
     if (value->type != VALUE_STRING)
-        return format_value(value->fmt, value, nullptr, -1, date_conv_of(cell));
+        return format_value(value->fmt, value, nullptr, -1, cell_date_conv(cell));
 
     const char *text = value->v_str->str;
     if (*text == '\'' || qdl_expr_char_start_p(text))
         return std::string("'") + text;
-    const OwnedValue typed(format_match(text, mstyle_get_format(cell_get_mstyle(cell)), date_conv_of(cell)));
+    const OwnedValue typed(format_match(text, mstyle_get_format(cell_get_mstyle(cell)), cell_date_conv(cell)));
     return typed && typed->type != VALUE_STRING && *text ? std::string("'") + text : text;
 }

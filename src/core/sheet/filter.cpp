@@ -36,15 +36,10 @@ OwnedFilterCondition qdl_filter_condition_new_bucket(bool top, bool absolute, in
     return cond;
 }
 
-static bool is_number(const Value *v)
-{
-    return v->type == VALUE_INTEGER || v->type == VALUE_FLOAT;
-}
-
 // What people see as one number is one here, such as 0.3 and 0.1+0.2.
 static bool is_same_number(const Value *a, const Value *b)
 {
-    if (!is_number(a) || !is_number(b))
+    if (!value_type_is_number(a->type) || !value_type_is_number(b->type))
         return false;
     const double x = value_get_as_float(a), y = value_get_as_float(b);
     return x == y || (std::fabs(x - y) < std::fabs(x) * 1e-14 && text_printf("%.15g", x) == text_printf("%.15g", y));
@@ -79,7 +74,7 @@ public:
             return matches(value_peek_string(v));
         // For sorting, texts stand above all numbers. Here neither is greater.
         if (op != FILTER_OP_EQUAL && op != FILTER_OP_NOT_EQUAL && v->type != operand->type &&
-            !(is_number(v) && is_number(operand.get())))
+            !(value_type_is_number(v->type) && value_type_is_number(operand.get()->type)))
             return false;
         const ValueCompareResult result =
             is_same_number(v, operand.get()) ? VALUE_COMPARE_EQUAL : value_compare(v, operand.get(), true);
@@ -185,7 +180,7 @@ static void apply_extreme_items(const QdlFilter *filter, const QdlFilterConditio
 {
     std::vector<const Cell *> cells = shown_cells(filter, col);
     std::erase_if(cells, cell_is_error);
-    const auto is_no_number = [](const Cell *cell) { return !is_number(cell->value); };
+    const auto is_no_number = [](const Cell *cell) { return !value_type_is_number(cell->value->type); };
     if (!std::ranges::all_of(cells, is_no_number))
         std::erase_if(cells, is_no_number);
     const size_t count = std::min(cells.size(), size_t(std::max(cond.count, 0)));
@@ -490,7 +485,7 @@ static std::optional<Range> range_after(Range r, bool is_cols, bool is_insert, i
 {
     int &first = is_cols ? r.start.col : r.start.row, &last = is_cols ? r.end.col : r.end.row;
     const bool loses_header = !is_cols && !is_insert && start <= first && first < start + count;
-    const auto run = follow(first, last, is_insert, start, count, is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS);
+    const auto run = follow(first, last, is_insert, start, count, colrow_count(is_cols));
     if (!run || loses_header)
         return std::nullopt;
     std::tie(first, last) = *run;

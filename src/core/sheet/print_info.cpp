@@ -1,5 +1,6 @@
 #include "core/sheet/print_info.h"
 
+#include "core/base/text.h"
 #include "core/formula/range_text.h"
 #include "core/prefs/prefs.h"
 #include "core/style/style.h"
@@ -132,7 +133,7 @@ const char *print_info_get_paper(const PrintInformation *pi)
 void print_info_set_paper(PrintInformation *pi, const char *paper)
 {
     g_return_if_fail(pi != nullptr);
-    pi->paper = paper ? std::optional<std::string>(paper) : std::nullopt;
+    pi->paper = optional_text(paper);
 }
 
 PrintOrientation print_info_get_orientation(const PrintInformation *pi)

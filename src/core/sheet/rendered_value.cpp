@@ -39,11 +39,6 @@ void rendered_value_shutdown()
 
 // ---- The text
 
-static const QdlDateConventions *date_conv_of(const Cell *cell)
-{
-    return cell->base.sheet ? workbook_date_conv(cell->base.sheet->workbook) : nullptr;
-}
-
 static double zoom_of(const Cell *cell)
 {
     return cell->base.sheet ? cell->base.sheet->last_zoom_factor_used : 1;
@@ -83,7 +78,7 @@ static std::string text_of_value(const Cell *cell, const QdlStyle *style, bool a
         else
             format = value->fmt;
     }
-    return format_value(format, value, color, width, date_conv_of(cell));
+    return format_value(format, value, color, width, cell_date_conv(cell));
 }
 
 static bool shows_formula(const Cell *cell)
@@ -140,7 +135,7 @@ static void drop_a_digit(RenderedValue *rv, const Cell *cell, double width)
             room += info->size_pixels;
     if (rv->layout_natural_width <= room * PANGO_SCALE)
         return;
-    const std::string text = format_value(nullptr, cell->value, nullptr, width - 1, date_conv_of(cell));
+    const std::string text = format_value(nullptr, cell->value, nullptr, width - 1, cell_date_conv(cell));
     pango_layout_set_text(rv->layout.get(), text.c_str(), int(text.size()));
     rendered_value_remeasure(rv);
 }

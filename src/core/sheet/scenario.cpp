@@ -178,7 +178,7 @@ void scenario_shift(const ScenarioList &list, bool is_cols, int first, int count
         int &start = is_cols ? range.start.col : range.start.row, &end = is_cols ? range.end.col : range.end.row;
         if (start < first)
             continue;
-        const int size = end - start, limit = is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS;
+        const int size = end - start, limit = colrow_count(is_cols);
         start = std::min(std::max(start + count, first), limit - 1 - size);
         end = start + size;
         place(s, range);

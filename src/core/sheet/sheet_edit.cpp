@@ -22,17 +22,6 @@
 #include <optional>
 #include <ranges>
 
-static int index_count(bool is_cols)
-{
-    return is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS;
-}
-
-// Whole columns or rows, both ends included.
-static Range strip(bool is_cols, int first, int last)
-{
-    return is_cols ? Range{{first, 0}, {last, SHEET_MAX_ROWS - 1}} : Range{{0, first}, {SHEET_MAX_COLS - 1, last}};
-}
-
 // ---- Cells that change their place
 
 // Takes the cells of a range out of the sheet, row by row. They go on needing recalculation.
@@ -91,8 +80,8 @@ static void shift(Sheet *sheet, bool is_cols, int first, int offset)
     if (infos.max_used < first)
         return;
     sheet_cells_shift(sheet, is_cols, first, offset);
-    shift_records(infos, first, offset, index_count(is_cols));
-    sheet_each_cell(sheet, strip(is_cols, first + offset, index_count(is_cols) - 1), [](Cell *cell) {
+    shift_records(infos, first, offset, colrow_count(is_cols));
+    sheet_each_cell(sheet, colrow_range(is_cols, first + offset, colrow_count(is_cols) - 1), [](Cell *cell) {
         if (cell_has_expr(cell) && !dependent_is_linked(&cell->base))
             dependent_link(&cell->base);
     });
@@ -102,7 +91,7 @@ static void shift(Sheet *sheet, bool is_cols, int first, int offset)
 // Who reads the cells is told by the relocation that follows.
 static void destroy_colrows(Sheet *sheet, bool is_cols, int first, int last)
 {
-    for (Cell *cell : take_cells(sheet, strip(is_cols, first, last)))
+    for (Cell *cell : take_cells(sheet, colrow_range(is_cols, first, last)))
         cell_destroy(cell);
     for (int i = std::min(last, (is_cols ? sheet->cols : sheet->rows).max_used); i >= first; --i)
         sheet_colrow_remove(sheet, i, is_cols);
@@ -143,7 +132,7 @@ static void finish(Sheet *sheet, const ColRowShift &shift, const ColRowStateList
 {
     const auto [is_cols, first, count] = shift;
     const bool is_insert = count > 0;
-    const int new_ones = is_insert ? first : index_count(is_cols) + count;
+    const int new_ones = is_insert ? first : colrow_count(is_cols) + count;
     solver_shift(sheet, is_cols, first, count);
     scenario_shift(sheet->scenarios, is_cols, first, count);
     sheet_flag_recompute_spans(sheet);
@@ -166,17 +155,17 @@ static Outcome insert_colrow(Sheet *sheet, bool is_cols, int pos, int count, con
     reloc_storage->reset();
     g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
     g_return_val_if_fail(count != 0, Outcome::REFUSED);
-    const int end = index_count(is_cols);
+    const int end = colrow_count(is_cols);
     g_return_val_if_fail(pos >= 0 && count > 0 && count <= end - pos, Outcome::REFUSED);
 
     // What stays on the sheet must be whole, and so must what is pushed off.
-    const Range stays = strip(is_cols, pos, count < end - pos ? end - 1 - count : end - 1);
+    const Range stays = colrow_range(is_cols, pos, count < end - pos ? end - 1 - count : end - 1);
     if (sheet_range_splits_array(sheet, &stays, nullptr, cc, is_cols ? _("Insert Columns") : _("Insert Rows")))
         return Outcome::REFUSED;
     destroy_colrows(sheet, is_cols, end - count, end - 1);
 
-    const QdlExprRelocateInfo reloc = {{},    strip(is_cols, pos, end - 1), sheet,
-                                       sheet, is_cols ? count : 0,          is_cols ? 0 : count};
+    const QdlExprRelocateInfo reloc = {
+        {}, colrow_range(is_cols, pos, end - 1), sheet, sheet, is_cols ? count : 0, is_cols ? 0 : count};
     *reloc_storage = dependents_shift(&reloc);
     shift(sheet, is_cols, pos, count);
     sheet_style_insert_colrow(&reloc);
@@ -192,10 +181,10 @@ static Outcome delete_colrow(Sheet *sheet, bool is_cols, int pos, int count, con
     reloc_storage->reset();
     g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
     g_return_val_if_fail(count != 0, Outcome::REFUSED);
-    const int end = index_count(is_cols);
+    const int end = colrow_count(is_cols);
     g_return_val_if_fail(pos >= 0 && count > 0 && count <= end - pos, Outcome::REFUSED);
 
-    const Range deleted = strip(is_cols, pos, pos + count - 1);
+    const Range deleted = colrow_range(is_cols, pos, pos + count - 1);
     if (sheet_range_splits_array(sheet, &deleted, nullptr, cc, is_cols ? _("Delete Columns") : _("Delete Rows")))
         return Outcome::REFUSED;
     destroy_colrows(sheet, is_cols, pos, pos + count - 1);
@@ -208,7 +197,8 @@ static Outcome delete_colrow(Sheet *sheet, bool is_cols, int pos, int count, con
     QdlExprRelocateInfo reloc = {{}, deleted, sheet, sheet, SHEET_MAX_COLS, SHEET_MAX_ROWS};
     *reloc_storage = dependents_relocate(&reloc);
     if (pos + count < end) {
-        reloc = {{}, strip(is_cols, pos + count, end - 1), sheet, sheet, is_cols ? -count : 0, is_cols ? 0 : -count};
+        reloc = {
+            {}, colrow_range(is_cols, pos + count, end - 1), sheet, sheet, is_cols ? -count : 0, is_cols ? 0 : -count};
         *reloc_storage = relocation_undo_join(std::move(*reloc_storage), dependents_shift(&reloc));
         shift(sheet, is_cols, pos + count, -count);
         sheet_style_relocate(&reloc);

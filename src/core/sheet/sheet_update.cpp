@@ -41,12 +41,6 @@ void sheet_flag_recompute_spans(Sheet *sheet)
     sheet->priv.recompute_spans = true;
 }
 
-static void drop_rendered_value(Cell *cell)
-{
-    if (cell->rendered_value)
-        rendered_value_destroy(std::exchange(cell->rendered_value, nullptr));
-}
-
 static void widen(int &left, int &right, int from, int to)
 {
     left = std::min(left, from);
@@ -114,7 +108,7 @@ void sheet_cell_calc_span(Cell *cell, SpanUpdateFlags flags)
     g_return_if_fail(cell != nullptr);
     if (flags & SPAN_UPDATE_RERENDER || (flags & SPAN_UPDATE_RENDER && !cell->rendered_value)) {
         if (cell_has_expr(cell)) // once the value is known
-            drop_rendered_value(cell);
+            cell_drop_rendered_value(cell);
         else
             cell_render_value(cell, true);
     }
@@ -148,7 +142,7 @@ void sheet_forget_texts(Sheet *sheet, int first_row, int last_row)
 {
     if (first_row > last_row)
         return;
-    sheet_each_cell(sheet, {{0, first_row}, {SHEET_MAX_COLS - 1, last_row}}, drop_rendered_value);
+    sheet_each_cell(sheet, {{0, first_row}, {SHEET_MAX_COLS - 1, last_row}}, cell_drop_rendered_value);
     sheet_queue_respan(sheet, first_row, last_row);
 }
 
@@ -156,7 +150,7 @@ void sheet_range_calc_spans(Sheet *sheet, const Range *range, SpanUpdateFlags fl
 {
     sheet_set_dirty(sheet, true);
     if (flags & SPAN_UPDATE_RERENDER)
-        sheet_each_cell(sheet, *range, drop_rendered_value);
+        sheet_each_cell(sheet, *range, cell_drop_rendered_value);
     sheet_queue_respan(sheet, range->start.row, range->end.row);
     sheet_redraw_range(sheet, range);
 }
@@ -231,16 +225,6 @@ void sheet_scrollbar_config(const Sheet *sheet)
 
 // ---- The flush
 
-static int deepest_outline(const ColRowCollection &infos)
-{
-    int deepest = 0;
-    colrow_foreach(infos, 0, infos.max_used, [&](const ColRowInfo *cri) {
-        deepest = std::max(deepest, int(cri->outline_level));
-        return false;
-    });
-    return deepest;
-}
-
 static void reselect(SheetView *sv)
 {
     if (!std::exchange(sv->reselect_pending, false) || sv->selections.empty())
@@ -268,9 +252,9 @@ void sheet_update_only_grid(Sheet *sheet)
     g_return_if_fail(IS_SHEET(sheet));
     SheetPrivate &pending = sheet->priv;
     if (std::exchange(pending.recompute_max_col_group, false))
-        sheet_colrow_gutter(sheet, true, deepest_outline(sheet->cols));
+        sheet_colrow_gutter(sheet, true, colrow_deepest_outline(sheet->cols));
     if (std::exchange(pending.recompute_max_row_group, false))
-        sheet_colrow_gutter(sheet, false, deepest_outline(sheet->rows));
+        sheet_colrow_gutter(sheet, false, colrow_deepest_outline(sheet->rows));
     each_view(sheet, reselect);
     if (std::exchange(pending.recompute_spans, false))
         sheet_queue_respan(sheet, 0, SHEET_MAX_ROWS - 1);

@@ -44,7 +44,7 @@ void solver_shift(Sheet *sheet, bool is_cols, int first, int count)
     const auto index = [&](CellPos &pos) -> int & { return is_cols ? pos.col : pos.row; };
     if (index(params.target_cell) >= first) {
         index(params.target_cell) += count;
-        const int limit = is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS;
+        const int limit = colrow_count(is_cols);
         if (index(params.target_cell) < first || index(params.target_cell) >= limit)
             params.target_cell = {-1, -1}; // gone with its column or row
     }

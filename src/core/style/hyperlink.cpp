@@ -128,11 +128,6 @@ static bool IS_QDL_HLINK(const void *object)
     return object_is_a(object, qdl_hlink_get_type());
 }
 
-static std::optional<std::string> copy(const char *text)
-{
-    return text ? std::optional<std::string>(text) : std::nullopt;
-}
-
 bool qdl_hlink_activate(QdlHLink *lnk, WorkbookControl *wbc)
 {
     g_return_val_if_fail(IS_QDL_HLINK(lnk), false);
@@ -148,7 +143,7 @@ const char *qdl_hlink_get_target(const QdlHLink *lnk)
 void qdl_hlink_set_target(QdlHLink *lnk, const char *target)
 {
     g_return_if_fail(IS_QDL_HLINK(lnk));
-    lnk->target = copy(target);
+    lnk->target = optional_text(target);
 }
 
 const char *qdl_hlink_get_tip(const QdlHLink *lnk)
@@ -160,7 +155,7 @@ const char *qdl_hlink_get_tip(const QdlHLink *lnk)
 void qdl_hlink_set_tip(QdlHLink *lnk, const char *tip)
 {
     g_return_if_fail(IS_QDL_HLINK(lnk));
-    lnk->tip = copy(tip);
+    lnk->tip = optional_text(tip);
 }
 
 QdlHLink *sheet_hlink_find(const Sheet *sheet, const CellPos *pos)

@@ -32,6 +32,10 @@ enum ValidationType {
     VALIDATION_TYPE_TEXT_LENGTH,
     VALIDATION_TYPE_CUSTOM
 };
+inline bool validation_has_operator(ValidationType type)
+{
+    return type != VALIDATION_TYPE_ANY && type != VALIDATION_TYPE_IN_LIST && type != VALIDATION_TYPE_CUSTOM;
+}
 enum ValidationOp {
     VALIDATION_OP_NONE = -1,
     VALIDATION_OP_BETWEEN,

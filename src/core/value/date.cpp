@@ -111,7 +111,7 @@ double datetime_value_to_serial_raw(const Value *v, const QdlDateConventions *co
 {
     if (!v)
         return 0;
-    if (v->type == VALUE_BOOLEAN || v->type == VALUE_INTEGER || v->type == VALUE_FLOAT)
+    if (value_is_numeric(v))
         return value_get_as_float(v);
     const OwnedValue number(format_match_number(value_peek_string(v), nullptr, conv));
     return number ? value_get_as_float(number.get()) : 0;

@@ -423,7 +423,7 @@ const Value *value_array_get(const Value *array, int col, int row)
 
 void value_array_put(Value *array, int col, int row, Value *v)
 {
-    if (v && !v->fmt && (v->type == VALUE_BOOLEAN || v->type == VALUE_INTEGER || v->type == VALUE_FLOAT)) {
+    if (v && !v->fmt && value_is_numeric(v)) {
         value_array_put_number(array, col, row, v->type, value_get_as_float(v));
         value_release(v);
     } else {

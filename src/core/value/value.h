@@ -28,6 +28,10 @@ typedef enum ValueType {
     VALUE_CELLRANGE = 70,
     VALUE_ARRAY = 80
 } ValueType;
+static inline bool value_type_is_number(ValueType type)
+{
+    return type == VALUE_INTEGER || type == VALUE_FLOAT;
+}
 
 // Of a text, in bytes. Formulas that would give a longer one give #VALUE!, and text files that hold one aren't opened.
 enum { VALUE_LONGEST_TEXT = 16 << 20 };
@@ -59,6 +63,11 @@ struct Value {
         } v_array;
     };
 };
+// Formulas reckon with truth values, too. False for null.
+static inline bool value_is_numeric(const Value *v)
+{
+    return v && (value_type_is_number(v->type) || v->type == VALUE_BOOLEAN);
+}
 
 // In the order of their numbers. The last one also stands for every error with a text of its own.
 typedef enum StandardError {

@@ -77,11 +77,6 @@ guint value_hash(const Value *v)
     g_return_val_if_reached(0);
 }
 
-static bool is_number(ValueType type)
-{
-    return type == VALUE_INTEGER || type == VALUE_FLOAT;
-}
-
 template <class T>
 static ValueCompareResult compared(const T &a, const T &b)
 {
@@ -113,18 +108,18 @@ ValueCompareResult value_compare(const Value *a, const Value *b, bool case_sensi
             return VALUE_COMPARE_LESS;
         if (b->type == VALUE_EMPTY)
             return *a->v_str->str ? VALUE_COMPARE_GREATER : VALUE_COMPARE_EQUAL;
-        return is_number(b->type) ? VALUE_COMPARE_GREATER : VALUE_COMPARE_MISMATCH;
+        return value_type_is_number(b->type) ? VALUE_COMPARE_GREATER : VALUE_COMPARE_MISMATCH;
     }
     if (b->type == VALUE_STRING) {
         if (a->type == VALUE_BOOLEAN)
             return VALUE_COMPARE_GREATER;
         if (a->type == VALUE_EMPTY)
             return *b->v_str->str ? VALUE_COMPARE_LESS : VALUE_COMPARE_EQUAL;
-        return is_number(a->type) ? VALUE_COMPARE_LESS : VALUE_COMPARE_MISMATCH;
+        return value_type_is_number(a->type) ? VALUE_COMPARE_LESS : VALUE_COMPARE_MISMATCH;
     }
-    if (a->type == VALUE_BOOLEAN && is_number(b->type))
+    if (a->type == VALUE_BOOLEAN && value_type_is_number(b->type))
         return VALUE_COMPARE_GREATER;
-    if (b->type == VALUE_BOOLEAN && is_number(a->type))
+    if (b->type == VALUE_BOOLEAN && value_type_is_number(a->type))
         return VALUE_COMPARE_LESS;
 
     switch (std::max(a->type, b->type)) {
@@ -193,7 +188,8 @@ double value_diff(const Value *a, const Value *b)
             return g_utf8_collate(a->v_str->str, b->v_str->str) == 0 ? 0 : largest;
         return largest;
     }
-    if ((a->type == VALUE_BOOLEAN && is_number(b->type)) || (b->type == VALUE_BOOLEAN && is_number(a->type)))
+    if ((a->type == VALUE_BOOLEAN && value_type_is_number(b->type)) ||
+        (b->type == VALUE_BOOLEAN && value_type_is_number(a->type)))
         return largest;
 
     switch (std::max(a->type, b->type)) {

@@ -94,7 +94,7 @@ bool SeriesBuilder::holds_days(Range piece, bool by_columns) const
     if (range_trim(sheet, &piece, !by_columns))
         return false;
     const Cell *cell = sheet_cell_get(sheet, piece.end.col, piece.end.row);
-    return cell && cell->value && (cell->value->type == VALUE_INTEGER || cell->value->type == VALUE_FLOAT) &&
+    return cell && cell->value && value_type_is_number(cell->value->type) &&
            style_format_is_date(cell_get_format(cell));
 }
 
