@@ -12,6 +12,7 @@
 #include "core/sheet/cell_region.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
@@ -184,6 +185,8 @@ Outcome cmd_area_set_text(WorkbookControl *wbc, SheetView *sv, const char *new_t
         parse_pos_init_editpos(&cmd->pp, sv);
     }
     cmd->sheet = cmd->pp.sheet;
+    if (!cmd->as_array)
+        cmd->selection = sheet_ranges_unfiltered(cmd->sheet, cmd->selection);
     cmd->title = _("Set Text");
     cmd->changed_cells = {{cmd->sheet, cmd->selection}};
     cmd->descriptor = text_printf(_("Typing \"%s\""), quoted_beginning(new_text).c_str());
@@ -196,7 +199,7 @@ namespace
 {
 struct CmdClear : QdlCommand {
     SheetClearFlags clear_flags;
-    std::vector<Range> selection;
+    std::vector<Range> selection, ranges; // all of it, and what of it no filter hides
     std::vector<OwnedRegion> old_content; // as it was in each range
     ObjectChanges objects;                // the comments
 
@@ -229,7 +232,7 @@ Outcome CmdClear::undo(WorkbookControl *wbc)
 Outcome CmdClear::redo(WorkbookControl *wbc)
 {
     objects.before = object_places(sheet);
-    for (const Range &range : selection) {
+    for (const Range &range : ranges) {
         old_content.emplace_back(cellregion_save(sheet, &range));
         sheet_clear_region(sheet, range.start.col, range.start.row, range.end.col, range.end.row,
                            clear_flags | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS, QDL_CMD_CONTEXT(wbc));
@@ -263,8 +266,9 @@ Outcome cmd_selection_clear(WorkbookControl *wbc, SheetClearFlags clear_flags)
     cmd->sheet = sv_sheet(sv);
     cmd->clear_flags = clear_flags;
     cmd->selection = selection_get_ranges(sv, false);
+    cmd->ranges = sheet_ranges_unfiltered(cmd->sheet, cmd->selection);
     cmd->title = _("Clear");
-    cmd->changed_cells = {{cmd->sheet, cmd->selection}};
+    cmd->changed_cells = {{cmd->sheet, cmd->ranges}};
     cmd->descriptor = text_printf(_("Clearing %s in %s"), cleared_things(clear_flags).c_str(),
                                   cmd_range_list_to_string_utility(cmd->sheet, cmd->selection).c_str());
     return command_push_undo(wbc, std::move(cmd));

@@ -17,6 +17,8 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <ranges>
+
 static int start_of(const Range &range, bool is_cols)
 {
     return is_cols ? range.start.col : range.start.row;
@@ -127,6 +129,7 @@ struct CmdInsDelColRow : QdlCommand {
     Outcome insert_or_delete(bool insert, const ColRowStateList &states, OwnedRelocationUndo *reloc_storage,
                              WorkbookControl *wbc);
     ColRowStateList states_of_neighbour() const;
+    void note_clipboard();
     bool clipboard_holds(const std::optional<Range> &range) const;
     std::optional<Range> moved_area() const;
     void change_clipboard(WorkbookControl *wbc, const std::optional<Range> &from, const std::optional<Range> &to);
@@ -154,6 +157,16 @@ ColRowStateList CmdInsDelColRow::states_of_neighbour() const
     if (level != 0 || neighbour != usual)
         colrow_make_state(states, count, neighbour->size_pts, neighbour->hard_size, level);
     return states;
+}
+
+void CmdInsDelColRow::note_clipboard()
+{
+    const Range *area = qdl_app_clipboard_area_get();
+    if (qdl_app_clipboard_is_empty() || !area || qdl_app_clipboard_sheet_get() != sheet)
+        return;
+    cutcopied = *area;
+    is_cut = qdl_app_clipboard_is_cut();
+    sv_weak_ref(qdl_app_clipboard_sheet_view_get(), &cut_copy_view);
 }
 
 bool CmdInsDelColRow::clipboard_holds(const std::optional<Range> &range) const
@@ -240,10 +253,9 @@ Outcome CmdInsDelColRow::undo(WorkbookControl *wbc)
     return Outcome::DONE;
 }
 
-static Outcome cmd_ins_del_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, bool is_insert,
-                                  const std::string &descriptor, int index, int count)
+static std::unique_ptr<CmdInsDelColRow> new_ins_del_colrow(Sheet *sheet, bool is_cols, bool is_insert,
+                                                           const std::string &descriptor, int index, int count)
 {
-    g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
     auto cmd = std::make_unique<CmdInsDelColRow>();
     cmd->sheet = sheet;
     cmd->is_cols = is_cols;
@@ -255,12 +267,15 @@ static Outcome cmd_ins_del_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_co
         cmd->title = is_cols ? _("Delete Columns") : _("Delete Rows");
         cmd->changed_cells = {{sheet, {cmd->lost_block()}}};
     }
-    const Range *area = qdl_app_clipboard_area_get();
-    if (!qdl_app_clipboard_is_empty() && area && qdl_app_clipboard_sheet_get() == sheet) {
-        cmd->cutcopied = *area;
-        cmd->is_cut = qdl_app_clipboard_is_cut();
-        sv_weak_ref(qdl_app_clipboard_sheet_view_get(), &cmd->cut_copy_view);
-    }
+    return cmd;
+}
+
+static Outcome cmd_ins_del_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, bool is_insert,
+                                  const std::string &descriptor, int index, int count)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
+    auto cmd = new_ins_del_colrow(sheet, is_cols, is_insert, descriptor, index, count);
+    cmd->note_clipboard();
     return command_push_undo(wbc, std::move(cmd));
 }
 
@@ -283,11 +298,62 @@ Outcome cmd_delete_cols(WorkbookControl *wbc, Sheet *sheet, int start_col, int c
                               start_col, count);
 }
 
+// The rows between those that a filter hides.
+namespace
+{
+struct CmdDeleteSeenRows : QdlCommand {
+    std::vector<std::unique_ptr<CmdInsDelColRow>> blocks; // the last one first, so that the others stay in their places
+    bool has_run = false;
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+    void repeat(WorkbookControl *wbc) const override { blocks.front()->repeat(wbc); }
+};
+} // namespace
+
+Outcome CmdDeleteSeenRows::redo(WorkbookControl *wbc)
+{
+    for (size_t i = 0; i < blocks.size(); ++i) {
+        if (!has_run)
+            blocks[i]->note_clipboard();
+        if (refused(blocks[i]->redo(wbc))) {
+            while (i-- > 0)
+                (void)blocks[i]->undo(wbc);
+            return Outcome::REFUSED;
+        }
+    }
+    has_run = true;
+    return Outcome::DONE;
+}
+
+Outcome CmdDeleteSeenRows::undo(WorkbookControl *wbc)
+{
+    for (size_t i = blocks.size(); i-- > 0;)
+        (void)blocks[i]->undo(wbc);
+    return Outcome::DONE;
+}
+
 Outcome cmd_delete_rows(WorkbookControl *wbc, Sheet *sheet, int start_row, int count)
 {
+    g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
     const char *text = count > 1 ? _("Deleting rows %s") : _("Deleting row %s");
-    return cmd_ins_del_colrow(wbc, sheet, false, false, text_printf(text, rows_name(start_row, start_row + count - 1)),
-                              start_row, count);
+    const std::string descriptor = text_printf(text, rows_name(start_row, start_row + count - 1));
+    const Range rows = colrow_range(false, start_row, start_row + count - 1);
+    const std::vector<Range> seen = sheet_ranges_unfiltered(sheet, {rows});
+    if (seen == std::vector{rows})
+        return cmd_ins_del_colrow(wbc, sheet, false, false, descriptor, start_row, count);
+    if (seen.empty())
+        return Outcome::REFUSED;
+    auto cmd = std::make_unique<CmdDeleteSeenRows>();
+    cmd->sheet = sheet;
+    cmd->size = int(seen.size());
+    cmd->descriptor = descriptor;
+    cmd->title = _("Delete Rows");
+    cmd->changed_cells = {{sheet, seen}};
+    for (const Range &block : std::views::reverse(seen))
+        cmd->blocks.push_back(
+            new_ins_del_colrow(sheet, false, false, descriptor, block.start.row, range_height(&block)));
+    return command_push_undo(wbc, std::move(cmd));
 }
 
 void CmdInsDelColRow::repeat(WorkbookControl *wbc) const

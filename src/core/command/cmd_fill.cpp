@@ -8,6 +8,7 @@
 #include "core/sheet/cell_region.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/select_range.h"
@@ -37,11 +38,12 @@ static Outcome put_back(Filling &filling, Sheet *sheet, WorkbookControl *wbc)
 
 static Outcome fill_anew(Filling &filling, Sheet *sheet, WorkbookControl *wbc, const std::function<Outcome()> &fill)
 {
-    const auto &[start, end] = filling.range;
     filling.content.reset(cellregion_save(sheet, &filling.range));
     filling.objects.before = object_places(sheet);
-    sheet_clear_region(sheet, start.col, start.row, end.col, end.row,
-                       CLEAR_VALUES | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS | CLEAR_MERGES, QDL_CMD_CONTEXT(wbc));
+    for (const auto &[start, end] : sheet_ranges_unfiltered(sheet, {filling.range}))
+        sheet_clear_region(sheet, start.col, start.row, end.col, end.row,
+                           CLEAR_VALUES | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS | CLEAR_MERGES,
+                           QDL_CMD_CONTEXT(wbc));
     const Outcome outcome = fill();
     filling.objects.after = object_places(sheet);
     if (refused(outcome)) {
@@ -137,7 +139,7 @@ Outcome cmd_autofill(WorkbookControl *wbc, Sheet *sheet, bool default_increment,
     auto cmd = std::make_unique<CmdAutofill>();
     cmd->sheet = sheet;
     cmd->title = _("Autofill");
-    cmd->changed_cells = {{sheet, {filled}}, {sheet, {base}, GUARD_WHOLE}};
+    cmd->changed_cells = {{sheet, sheet_ranges_unfiltered(sheet, {filled})}, {sheet, {base}, GUARD_WHOLE}};
     cmd->filling.range = filled;
     cmd->whole = whole;
     cmd->w = w;

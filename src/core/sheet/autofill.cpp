@@ -3,6 +3,7 @@
 #include "core/format/format.h"
 #include "core/formula/rewrite.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
 #include "core/style/sheet_style.h"
 #include "core/value/date.h"
@@ -293,6 +294,11 @@ public:
     {
         const CellPos source_end = {pos.col + col_step * source_length, pos.row + row_step * source_length};
         for (int walked = 0; walked < source_length;) {
+            if (row_step && sheet_row_is_filtered(sheet, pos.row)) {
+                pos.row += row_step;
+                ++walked;
+                continue;
+            }
             Item item = read_item(pos);
             walked += advance(pos, item);
             if (groups.empty() || !joins(groups.back(), item)) {
@@ -305,10 +311,13 @@ public:
             find_step(group, singleton, conv);
 
         pos = source_end;
-        for (int round = 0;; ++round)
+        for (int round = 0; !groups.empty(); ++round)
             for (const Group &group : groups)
                 for (size_t i = 0; i < group.items.size(); ++i) {
                     const Item &item = group.items[i];
+                    while (row_step && range_contains(&target, pos.col, pos.row) &&
+                           sheet_row_is_filtered(sheet, pos.row))
+                        pos.row += row_step;
                     const Range place = place_of(item, pos);
                     if (!range_contained(&place, &target))
                         return;
@@ -423,6 +432,7 @@ void sheet_autofill(Sheet *sheet, bool singleton, int base_col, int base_row, in
     for (int i = 0; i < lines; ++i) {
         const CellPos start =
             by_column ? CellPos{base_col + direction * i, base_row} : CellPos{base_col, base_row + direction * i};
-        Line(sheet, singleton, by_column ? 0 : direction, by_column ? direction : 0, target).fill(start, length);
+        if (by_column || !sheet_row_is_filtered(sheet, start.row))
+            Line(sheet, singleton, by_column ? 0 : direction, by_column ? direction : 0, target).fill(start, length);
     }
 }

@@ -374,6 +374,35 @@ bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r)
     return range_overlap(&filter->r, r);
 }
 
+// ---- What isn't hidden
+
+bool sheet_row_is_filtered(const Sheet *sheet, int row)
+{
+    const ColRowInfo *ri = sheet_row_get(sheet, row);
+    return ri && ri->in_filter && !ri->visible;
+}
+
+std::vector<Range> sheet_ranges_unfiltered(const Sheet *sheet, const std::vector<Range> &ranges)
+{
+    std::vector<Range> parts;
+    for (const auto &[start, end] : ranges) {
+        int first = start.row;
+        const auto add_up_to = [&](int last) {
+            if (first <= last)
+                parts.push_back({{start.col, first}, {end.col, last}});
+        };
+        colrow_foreach(sheet->rows, start.row, end.row, [&](const ColRowInfo *ri) {
+            if (ri->in_filter && !ri->visible) {
+                add_up_to(ri->pos - 1);
+                first = ri->pos + 1;
+            }
+            return false;
+        });
+        add_up_to(end.row);
+    }
+    return parts;
+}
+
 // ---- The table around a cell
 
 void sheet_filter_guess_region(const Sheet *sheet, Range *region)

@@ -91,6 +91,12 @@ std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, bool is_cols, 
 // After the reverse. A filter that a person has made or removed meanwhile is left at that.
 void sheet_filters_restore(Sheet *sheet, const std::vector<QdlFilterLoss> &losses);
 
+// What a filter hides isn't changed by clearing, deleting rows or filling. Rows that a person hid are, as long as no filter has
+// a condition for them.
+bool sheet_row_is_filtered(const Sheet *sheet, int row);
+// The parts of the ranges without such rows, in their order.
+std::vector<Range> sheet_ranges_unfiltered(const Sheet *sheet, const std::vector<Range> &ranges);
+
 // Makes the range the table in which it begins.
 void sheet_filter_guess_region(const Sheet *sheet, Range *region);
 // After the sheet's cells and objects have moved.

@@ -3,7 +3,10 @@
 #include "core/command/cmd_colrow.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/colrow_store.h"
+#include "core/command/cmd_cell.h"
+#include "core/command/cmd_fill.h"
 #include "core/sheet/filter.h"
+#include "core/workbook/selection.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -129,8 +132,8 @@ TEST(Filter, FollowsColumnsAndRows)
         {"A1:C6", true, false, 0, 3, "none", "1 2 3 4 5 6"},
         {"A1:C6", false, true, 0, 1, "A2:C7 -x-", "1 2 3"},
         {"A1:C6", false, false, 0, 1, "none", "1 2 3 4 5 6"}, // the header: the rows are shown where they are now
-        {"A1:C6", false, false, 2, 2, "A1:C4 -x-", "1 2 4 5 6"},
-        {"A1:C6", false, false, 4, 5, "A1:C4 -x-", "1 2 5 6"},
+        {"A1:C6", false, false, 1, 1, "A1:C5 -x-", "1 5 6"},
+        {"A1:C6", false, false, 4, 5, "A1:C5 -x-", "1 2 6"}, // the hidden one stays
         {"A1:C65536", false, true, 8, 1, "A1:C65536 -x-", "1 2 6"},
         {"A1:IV6", true, true, 240, 10, nullptr, "1 2 6"},
     };
@@ -185,4 +188,64 @@ TEST(Filter, GuessesTheTableAroundACell)
         sheet_filter_guess_region(book.sheet(), &r);
         EXPECT_STREQ(range_name(&r), c.table) << c.selected;
     }
+}
+
+// Clearing, filling and deleting leave alone what a filter hides, but not what a person hid.
+TEST(Filter, KeepsWhatItHides)
+{
+    const char *table = "a | b\n1 | 1 | =A2*10\n2 | 2\n3 | 1\n4 | 2\n5 | 1\n6 | 1\n7 | 2\n=sum(A1:A8)";
+    const auto column = [](const TestBook &book, char name) {
+        std::string all;
+        for (int row = 1; row <= 9; ++row)
+            all += book.value((name + std::to_string(row)).c_str()) + " ";
+        return all;
+    };
+    const auto select = [](const TestBook &book, const Range &r) {
+        SheetView *sv = wb_view_cur_sheet_view(book.wbv);
+        sv_selection_reset(sv);
+        sv_selection_add_range(sv, r.start.col, r.start.row, r.start.col, r.start.row, r.end.col, r.end.row);
+        return sv;
+    };
+    const struct {
+        const char *what;
+        void (*change)(const TestBook &book, SheetView *sv);
+        const char *a, *c;
+    } cases[] = {
+        {"clear", [](const TestBook &book, SheetView *) { (void)cmd_selection_clear(book.wbc, CLEAR_VALUES); },
+         "a  2  4   7 13 ", " 0        "},
+        {"type", [](const TestBook &book, SheetView *sv) { (void)cmd_area_set_text(book.wbc, sv, "9", false); },
+         "a 9 2 9 4 9 9 7 49 ", " 90        "},
+        {"delete", [](const TestBook &book, SheetView *) { (void)cmd_delete_rows(book.wbc, book.sheet(), 1, 6); },
+         "a 2 4 7 13     ", "         "},
+        {"fill down",
+         [](const TestBook &book, SheetView *) {
+             (void)cmd_autofill(book.wbc, book.sheet(), true, 0, 1, 1, 1, 0, 6, false);
+         },
+         "a 1 2 2 4 3 4 7 23 ", " 10        "},
+        {"fill to the right",
+         [](const TestBook &book, SheetView *) {
+             (void)cmd_autofill(book.wbc, book.sheet(), false, 0, 1, 1, 6, 2, 6, false);
+         },
+         "a 1 2 3 4 5 6 7 28 ", " 1  3  5 6   "},
+    };
+    for (const auto &c : cases) {
+        TestBook book(table);
+        qdl_filter_set_condition(filter_over(book.sheet(), "A1:B8"), 1, text_is("1"), true);
+        EXPECT_EQ(shown(book.sheet(), 8), "1 2 4 6 7");
+        const std::string before = snapshot(book.wb);
+        c.change(book, select(book, {{0, 1}, {0, 6}}));
+        EXPECT_EQ(column(book, 'A'), c.a) << c.what;
+        EXPECT_EQ(column(book, 'C'), c.c) << c.what;
+        const std::string after = snapshot(book.wb);
+        command_undo(book.wbc);
+        EXPECT_EQ(snapshot(book.wb), before) << c.what;
+        EXPECT_EQ(shown(book.sheet(), 8), "1 2 4 6 7") << c.what;
+        command_redo(book.wbc);
+        EXPECT_EQ(snapshot(book.wb), after) << c.what;
+    }
+    TestBook book(table);
+    colrow_set_visibility(book.sheet(), false, false, 2, 3);
+    select(book, {{0, 1}, {0, 6}});
+    (void)cmd_selection_clear(book.wbc, CLEAR_VALUES);
+    EXPECT_EQ(column(book, 'A'), "a       7 7 ");
 }
