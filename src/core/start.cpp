@@ -19,6 +19,7 @@
 #include "core/style/hyperlink.h"
 #include "core/style/style.h"
 #include "core/style/style_font.h"
+#include "core/workbook/absent_sheet.h"
 #include "core/workbook/application.h"
 #include "core/workbook/clipboard.h"
 #include "office/office.h"
@@ -59,6 +60,7 @@ static const struct {
     {qdl_hlink_init, nullptr},
     {xml_init, nullptr},
     {stf_init, nullptr},
+    {nullptr, absent_sheets_shutdown},
 };
 
 // What the floors above the core have entered, in the order of the stages; they start last and stop first.

@@ -2,6 +2,7 @@
 
 #include "core/base/text.h"
 #include "core/formula/recalc.h"
+#include "core/workbook/absent_sheet.h"
 #include "core/workbook/workbook.h"
 #include "office/uri.h"
 
@@ -82,6 +83,7 @@ WorkbookView *wb_view_new_from_input(GsfInput *input, QdlFileOpener *optional_fm
     }
     workbook_recalc(wb);
     workbook_set_dirty(wb, false);
+    workbook_links_follow(wb);
     return wbv;
 }
 
@@ -141,10 +143,14 @@ bool wb_view_save_as(WorkbookView *wbv, QdlFileSaver *fs, const char *uri, QdlCm
     qdl_cmd_context_set_sensitive(context, true);
 
     Workbook *wb = wb_view_workbook(wbv);
+    const bool is_moved = !wb->uri || *wb->uri != uri;
     if (!quadrel_io_error_occurred(ioc.get()) && workbook_set_saveinfo(wb, qdl_file_saver_get_format_level(fs), fs) &&
         workbook_set_uri(wb, uri)) {
         wb->file_stamp = ov_file_stamp(uri);
         workbook_set_dirty(wb, false);
+        if (is_moved)
+            workbook_links_renamed(wb);
+        workbook_links_follow(wb);
     }
     return finish(ioc.get());
 }

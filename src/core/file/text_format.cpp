@@ -89,11 +89,9 @@ static Sheet *sheet_for(Workbook *wb, GsfInput *input)
 static void fill_sheet(IOContext *ioc, StfParseOptions *po, const std::string &text, Sheet *sheet)
 {
     Workbook *wb = sheet->workbook;
-    if (!stf_parse_sheet(po, text, sheet, 0, 0) || po->has_too_long_text) {
-        workbook_sheet_detach(wb, sheet, true);
+    if (!stf_parse_sheet(po, text, sheet, 0, 0) || po->has_too_long_text) // the workbook goes with its sheet
         return import_failed(ioc, po->has_too_long_text ? _("The file has a text that is too long for a cell.")
                                                         : _("Parse error while trying to parse data into sheet"));
-    }
     sheet_region_queue_recalc(sheet, nullptr);
     workbook_recalc(wb);
     const Range extent = sheet_get_extent(sheet, false);

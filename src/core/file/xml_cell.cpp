@@ -15,26 +15,13 @@
 
 // ---- Writing
 
-static constexpr int WRITTEN_EACH_TIME = -1;
-
-// Without that workbook such a formula can't be read, and then each cell has only its own text.
-static bool reads_other_workbook(const XmlParseContext *ctxt, const QdlExpr *expr)
-{
-    const auto is_other = [&](const Sheet *sheet) { return sheet->workbook != ctxt->workbook; };
-    return std::ranges::any_of(qdl_expr_referenced_sheets(expr), is_other) ||
-           qdl_expr_find(
-               expr, [](const QdlExpr *node) { return node->oper == QDL_EXPR_OP_NAME && node->name.workbook_scope; });
-}
-
 void SharedFormulas::see(XmlParseContext *ctxt, const Cell *cell)
 {
     // The parts of an array formula can't be shared, and most formulas have one holder.
     const QdlExpr *expr = cell->base.expression;
     if (!expr || !qdl_expr_is_shared(expr) || cell_is_array(cell) || met.insert(expr).second)
         return;
-    if (const auto [known, is_new] = ctxt->shared_expr_ids.try_emplace(expr, 0);
-        is_new && reads_other_workbook(ctxt, expr))
-        known->second = WRITTEN_EACH_TIME;
+    ctxt->shared_expr_ids.try_emplace(expr, 0);
 }
 
 static void append_attribute(std::string &out, const char *name, int value)
@@ -72,7 +59,7 @@ static int shared_number(XmlParseContext *ctxt, const Cell *cell, bool *is_first
 {
     *is_first = true;
     const auto found = ctxt->shared_expr_ids.find(cell->base.expression);
-    if (found == ctxt->shared_expr_ids.end() || found->second == WRITTEN_EACH_TIME)
+    if (found == ctxt->shared_expr_ids.end())
         return 0;
     *is_first = found->second == 0;
     if (*is_first)
@@ -80,23 +67,9 @@ static int shared_number(XmlParseContext *ctxt, const Cell *cell, bool *is_first
     return found->second;
 }
 
-static OwnedExpr parse_formula(const XmlParseContext *ctxt, const ParsePos *pp, const char *text,
-                               ParseErrorCode *problem = nullptr)
+static OwnedExpr parse_formula(const XmlParseContext *ctxt, const ParsePos *pp, const char *text)
 {
-    ParseError error;
-    OwnedExpr expr(qdl_expr_parse_str(text, pp, QDL_EXPR_PARSE_DEFAULT, ctxt->conventions, &error));
-    if (problem)
-        *problem = error.code;
-    return expr;
-}
-
-// A text that stands for a formula as long as the workbook that it reads isn't open.
-static bool is_waiting_formula(const XmlParseContext *ctxt, const Value *v, const ParsePos *pp)
-{
-    const char *text = v->type == VALUE_STRING ? v->v_str->str : "";
-    ParseErrorCode problem = PERR_NONE;
-    return text[0] == '=' && strchr(text, '[') && !parse_formula(ctxt, pp, text + 1, &problem) &&
-           problem == PERR_UNKNOWN_WORKBOOK;
+    return OwnedExpr(qdl_expr_parse_str(text, pp, QDL_EXPR_PARSE_DEFAULT, ctxt->conventions, nullptr));
 }
 
 void xml_write_cell_and_position(XmlParseContext *ctxt, const Cell *cell, const ParsePos *pp, std::string &out,
@@ -140,8 +113,7 @@ void xml_write_cell_and_position(XmlParseContext *ctxt, const Cell *cell, const 
         return end();
     }
     g_return_if_fail(cell->value != nullptr);
-    if (!is_waiting_formula(ctxt, cell->value, pp)) // else the next reader tries it again
-        append_attribute(out, "ValueType", cell->value->type);
+    append_attribute(out, "ValueType", cell->value->type);
     if (cell->value->fmt) {
         out += " ValueFormat=\"";
         xml_append_escaped(out, style_format_as_XL(cell->value->fmt, false), true);

@@ -233,12 +233,24 @@ static void write_objects(const XmlParseContext *ctxt, xmlNode *parent)
 
 static void read_objects(const XmlParseContext *ctxt, const xmlNode *sheet_element)
 {
+    // Each goes on top of those before it, but the file names the topmost first. They are put aside now and then, as there may
+    // be very many.
+    constexpr size_t MANY = 1000;
     auto &objects = ctxt->current_sheet->sheet_objects;
-    const size_t before = objects.size();
-    xml_each_child(e_xml_get_child_by_name(sheet_element, "Objects"),
-                   [&](const xmlNode *child) { Ref<SheetObject> so(xml_read_sheet_object(ctxt, child)); });
-    // Each went on top of those before it, but the file names the topmost first.
-    std::reverse(objects.begin(), objects.end() - ptrdiff_t(std::min(before, objects.size())));
+    const std::vector<SheetObject *> lowest = std::exchange(objects, {});
+    std::vector<SheetObject *> all;
+    const auto put_aside = [&] {
+        all.insert(all.end(), objects.rbegin(), objects.rend());
+        objects.clear();
+    };
+    xml_each_child(e_xml_get_child_by_name(sheet_element, "Objects"), [&](const xmlNode *child) {
+        Ref<SheetObject> so(xml_read_sheet_object(ctxt, child));
+        if (objects.size() >= MANY)
+            put_aside();
+    });
+    put_aside();
+    all.insert(all.end(), lowest.begin(), lowest.end());
+    objects = std::move(all);
 }
 
 // ---- The sheet

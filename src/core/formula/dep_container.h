@@ -44,6 +44,9 @@ void sheet_each_dependent(const Sheet *sheet, Function &&function)
     --deps->walks;
 }
 
+// Null for a sheet that was deleted. One that is merely absent has readers, too.
+QdlDepContainer *sheet_dep_container(Sheet *sheet);
+
 const DependentClass *dependent_class(const Dependent *dep); // null for a kind that isn't registered
 
 // Forgets what the dependent read beside its expression.

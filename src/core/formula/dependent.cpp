@@ -6,6 +6,7 @@
 #include "core/formula/recalc.h"
 #include "core/sheet/cell.h"
 #include "core/value/cell_name.h"
+#include "core/workbook/absent_sheet.h"
 #include "core/workbook/workbook.h"
 
 // ---- Kinds
@@ -72,7 +73,8 @@ static DependentFlags each_sheet_of(const Dependent *dep, const CellRef &a, cons
 
     Sheet *first = a.sheet ? a.sheet : dep->sheet;
     Sheet *last = b.sheet ? b.sheet : first;
-    if (!IS_SHEET(first) || !IS_SHEET(last))
+    const auto is_gone = [](const Sheet *sheet) { return !IS_SHEET(sheet) && !absent_sheet_uri(sheet); };
+    if (is_gone(first) || is_gone(last))
         return {};
     if (first->workbook != dep->sheet->workbook)
         flags |= DEPENDENT_GOES_INTERBOOK;
@@ -81,6 +83,11 @@ static DependentFlags each_sheet_of(const Dependent *dep, const CellRef &a, cons
     if (first == last) {
         enter(first, range);
         return flags;
+    }
+    if (!first->workbook || !last->workbook) { // nobody knows which sheets lie between
+        enter(first, range);
+        enter(last, range);
+        return flags | DEPENDENT_HAS_3D;
     }
     g_return_val_if_fail(first->workbook == last->workbook, flags);
     const auto [low, high] = std::minmax(first->index_in_wb, last->index_in_wb);
@@ -93,8 +100,8 @@ static DependentFlags each_sheet_of(const Dependent *dep, const CellRef &a, cons
 static DependentFlags link_range(Dependent *dep, const CellRef &a, const CellRef &b)
 {
     return each_sheet_of(dep, a, b, [&](Sheet *sheet, const Range &range) {
-        if (sheet->deps)
-            sheet->deps->readers.add(range, dep);
+        if (QdlDepContainer *deps = sheet_dep_container(sheet))
+            deps->readers.add(range, dep);
     });
 }
 
@@ -307,6 +314,13 @@ void dependent_drop_dynamic_deps(Dependent *dep)
 QdlDepContainer *qdl_dep_container_new()
 {
     return new QdlDepContainer;
+}
+
+QdlDepContainer *sheet_dep_container(Sheet *sheet)
+{
+    if (!sheet->deps && !IS_SHEET(sheet) && absent_sheet_uri(sheet))
+        sheet->deps = qdl_dep_container_new();
+    return sheet->deps;
 }
 
 void qdl_dep_container_add_name(QdlDepContainer *deps, QdlNamedExpr *nexpr)

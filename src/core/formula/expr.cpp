@@ -176,7 +176,7 @@ static bool same_contents(const QdlExpr *a, const QdlExpr *b)
         return a->call.func == b->call.func;
     case QDL_EXPR_OP_NAME:
         return a->name.named_expr == b->name.named_expr && a->name.sheet_scope == b->name.sheet_scope &&
-               a->name.workbook_scope == b->name.workbook_scope;
+               !a->name.workbook_scope == !b->name.workbook_scope;
     case QDL_EXPR_OP_CONSTANT:
         return value_equal(a->constant, b->constant);
     case QDL_EXPR_OP_CELLREF:

@@ -59,7 +59,7 @@ struct QdlExpr {
         struct {
             QdlNamedExpr *named_expr; // a reference
             Sheet *sheet_scope;       // as written in front of the name, or null
-            Workbook *workbook_scope;
+            Workbook *workbook_scope; // null, or the name's own, which may have closed: the name knows it
         } name;
         Value *constant; // also ranges and arrays
         CellRef ref;

@@ -68,9 +68,9 @@ static void take_out(QdlNamedExpr *nexpr)
 static void tell_sheets(QdlNamedExpr *nexpr, void (*tell)(QdlDepContainer *deps, QdlNamedExpr *nexpr))
 {
     if (nexpr->expr)
-        for (const Sheet *sheet : qdl_expr_referenced_sheets(nexpr->expr))
-            if (sheet->deps)
-                tell(sheet->deps, nexpr);
+        for (Sheet *sheet : qdl_expr_referenced_sheets(nexpr->expr))
+            if (QdlDepContainer *deps = sheet_dep_container(sheet))
+                tell(deps, nexpr);
 }
 
 // Whoever uses the name reads what its expression reads, so the users are unlinked while it changes.
@@ -303,10 +303,20 @@ void qdl_named_expr_collection_free(QdlNamedExprCollection *collection)
 {
     if (!collection)
         return;
+    // One user may follow very many names, so it lets go of them all at once.
+    std::vector<Dependent *> users;
+    for (const NameTable *table : {&collection->names, &collection->placeholders})
+        for (const auto &[name, nexpr] : *table)
+            for (Dependent *dep : std::vector<Dependent *>(nexpr->dependents.begin(), nexpr->dependents.end()))
+                if (dependent_is_linked(dep)) {
+                    dependent_unlink(dep);
+                    users.push_back(dep);
+                }
     for (NameTable *table : {&collection->names, &collection->placeholders})
         for (const auto &[name, nexpr] : std::exchange(*table, {}))
             retire(nexpr);
     delete collection;
+    dependents_link(users, nullptr);
 }
 
 std::optional<std::string> expr_name_set_scope(QdlNamedExpr *nexpr, Sheet *sheet)
@@ -342,6 +352,19 @@ void expr_name_downgrade_to_placeholder(QdlNamedExpr *nexpr)
     expr_name_set_expr(nexpr, qdl_expr_new_constant(value_new_error_NAME(nullptr)));
     enter(nexpr);
     look_again(nexpr->pos, nexpr);
+}
+
+void expr_name_wait(QdlNamedExpr *nexpr, Sheet *sheet, Workbook *wb)
+{
+    if (nexpr->active)
+        take_out(nexpr);
+    else
+        expr_name_ref(nexpr); // for its place in the scope
+    nexpr->is_placeholder = true;
+    nexpr->pos.sheet = sheet;
+    nexpr->pos.wb = wb;
+    change(nexpr, qdl_expr_new_constant(value_new_error_REF(nullptr)), true);
+    enter(nexpr);
 }
 
 void expr_name_add_dep(QdlNamedExpr *nexpr, Dependent *dep)

@@ -63,6 +63,8 @@ void expr_name_set_expr(QdlNamedExpr *nexpr, QdlExpr *expr); // takes over `expr
 // Null sheet: the workbook. The result is the reason why it failed, if it did.
 std::optional<std::string> expr_name_set_scope(QdlNamedExpr *nexpr, Sheet *sheet);
 void expr_name_downgrade_to_placeholder(QdlNamedExpr *nexpr);
+// Makes it a placeholder of this scope that gives #REF!: its workbook isn't open, or comes back. Null sheet: the workbook.
+void expr_name_wait(QdlNamedExpr *nexpr, Sheet *sheet, Workbook *wb);
 
 void expr_name_add_dep(QdlNamedExpr *nexpr, Dependent *dep);
 void expr_name_remove_dep(QdlNamedExpr *nexpr, Dependent *dep);

@@ -35,6 +35,7 @@ struct ArraySize {
 #include "core/formula/reference_text.h"
 #include "core/sheet/sheet.h"
 #include "core/value/array.h"
+#include "core/workbook/absent_sheet.h"
 #include "core/workbook/application.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
@@ -252,27 +253,35 @@ static QdlExpr *build_word(ParserState *state, const Word &word)
 }
 
 // A name behind the sheet, or else the workbook, in which it is looked up.
-static QdlExpr *build_scoped_name(ParserState *state, Sheet *sheet, Workbook *wb, const Word &word)
+static QdlExpr *build_scoped_name(ParserState *state, Sheet *sheet, const char *uri, const Word &word)
 {
     const std::string name(word.text, word.length);
-    const ParsePos scope = {state->pos->eval, sheet, sheet ? sheet->workbook : wb};
-    if (QdlNamedExpr *nexpr = expr_name_lookup(&scope, name.c_str()))
-        return qdl_expr_new_name(nexpr, sheet, wb);
+    const ParsePos scope = {state->pos->eval, sheet, sheet ? sheet->workbook : nullptr};
+    const Workbook *reader = state->pos->wb;
+    const bool may_come = sheet && sheet->workbook != reader && workbook_is_being_read(reader);
+    QdlNamedExpr *nexpr = !sheet              ? linked_name_fetch(uri, name.c_str(), reader)
+                          : !IS_SHEET(sheet) ? absent_sheet_name_fetch(sheet, name.c_str())
+                          : may_come          ? expr_name_fetch(&scope, name.c_str())
+                                              : expr_name_lookup(&scope, name.c_str());
+    if (nexpr)
+        return qdl_expr_new_name(nexpr, sheet, sheet ? nullptr : nexpr->pos.wb);
     report(state, PERR_UNKNOWN_NAME, state->ptr, characters(word.text, word.text + word.length),
            sheet ? text_printf(_("Name '%s' does not exist in sheet '%s'"), name.c_str(), sheet->name_unquoted.c_str())
-                 : text_printf(_("Name '%s' does not exist in workbook '%s'"), name.c_str(), workbook_get_uri(wb)));
+                 : text_printf(_("Name '%s' does not exist in workbook '%s'"), name.c_str(), uri));
     return nullptr;
 }
 
-static Sheet *find_sheet(ParserState *state, const Workbook *wb, QdlExpr *name)
+// Without a URI in the workbook itself.
+static Sheet *find_sheet(ParserState *state, const char *uri, QdlExpr *name)
 {
     OwnedExpr given(name);
     const char *text = text_of(name);
+    const Workbook *wb = uri ? qdl_app_workbook_get_by_name(uri) : state->pos->wb;
     Sheet *sheet = nullptr;
     if (wb && *text == '$' && state->convs->dollar_sheet_names)
         sheet = workbook_sheet_by_name(wb, text + 1);
-    if (wb && !sheet)
-        sheet = workbook_sheet_by_name(wb, text);
+    if (!sheet && *text)
+        sheet = uri ? linked_sheet_fetch(uri, text, state->pos->wb) : wb ? workbook_sheet_by_name(wb, text) : nullptr;
     if (!sheet)
         report(state, PERR_UNKNOWN_SHEET, state->ptr - 1, int(g_utf8_strlen(text, -1)),
                text_printf(_("Unknown sheet '%s'"), text));
@@ -288,7 +297,7 @@ static Sheet *find_sheet(ParserState *state, const Workbook *wb, QdlExpr *name)
 
 %token <Word> WORD
 %token <QdlExpr *> QUOTED_STRING CONSTANT RANGEREF
-%token <Workbook *> WORKBOOK "workbook in brackets"
+%token <const char *> WORKBOOK "workbook in brackets"
 %token GTE ">=" LTE "<=" NE "<>" AND OR NOT
 %token SEPARATOR SHEET_SEP RANGE_SEP
 %token ARRAY_COL ARRAY_ROW
@@ -350,7 +359,7 @@ cellref: RANGEREF
     | RANGEREF RANGE_SEP function      { BUILD($$, build_range(state, $1, $3)); }
     | function RANGE_SEP RANGEREF      { BUILD($$, build_range(state, $1, $3)); }
 
-sheetref: text SHEET_SEP               { BUILD($$, find_sheet(state, state->pos->wb, $1)); }
+sheetref: text SHEET_SEP               { BUILD($$, find_sheet(state, nullptr, $1)); }
     | WORKBOOK text SHEET_SEP          { BUILD($$, find_sheet(state, $1, $2)); }
 
 text: WORD                             { $$ = text_constant($1); }
@@ -675,8 +684,9 @@ static int yylex(YYSTYPE *token, ParserState *state)
         std::string name;
         if (const char *end = workbookref_parse(p, &name)) {
             state->ptr = end;
-            token->WORKBOOK = qdl_app_workbook_get_by_name(name.c_str());
-            if (token->WORKBOOK)
+            token->WORKBOOK = g_intern_string(name.c_str());
+            if (strstr(name.c_str(), "://") || workbook_is_being_read(state->pos->wb) ||
+                qdl_app_workbook_get_by_name(name.c_str()))
                 return WORKBOOK;
             report(state, PERR_UNKNOWN_WORKBOOK, end - 1, int(g_utf8_strlen(name.c_str(), -1)),
                    text_printf(_("Unknown workbook '%s'"), name.c_str()));

@@ -8,15 +8,17 @@
 #include "core/formula/reference_text.h"
 #include "core/sheet/cell.h"
 #include "core/sheet/sheet.h"
+#include "core/workbook/absent_sheet.h"
 #include "core/workbook/workbook.h"
 
 // ---- Names
 
-static void append_sheet(std::string &out, const Sheet *sheet, const ParsePos *pp, const QdlExprConventions *convs)
+// The scope of a name in another workbook, which needn't be open.
+static void append_outside_scope(std::string &out, const ParsePos &scope, const QdlExprConventions *convs)
 {
-    if (sheet->workbook != pp->wb)
-        out += std::string("[") + workbook_get_uri(sheet->workbook) + "]";
-    out += sheet->name_quoted + convs->output_sheet_sep;
+    out += std::string("[") + (scope.wb ? workbook_get_uri(scope.wb) : absent_sheet_uri(scope.sheet)) + "]";
+    if (scope.sheet && !scope.sheet->name_quoted.empty())
+        out += scope.sheet->name_quoted + convs->output_sheet_sep;
 }
 
 static void name_as_string(std::string &out, const QdlExpr *expr, const ParsePos *pp, const QdlExprConventions *convs)
@@ -26,14 +28,13 @@ static void name_as_string(std::string &out, const QdlExpr *expr, const ParsePos
         out += value_error_name(ERROR_REF, convs->output_translated);
         return;
     }
-    if (sheet_scope) {
-        if (IS_SHEET(sheet_scope))
-            append_sheet(out, sheet_scope, pp, convs);
-    } else if (workbook_scope) {
-        out += std::string("[") + workbook_get_uri(workbook_scope) + "]";
-    } else if (pp->sheet && nexpr->pos.sheet && nexpr->pos.sheet != pp->sheet) {
-        append_sheet(out, nexpr->pos.sheet, pp, convs);
-    }
+    const Sheet *sheet = sheet_scope                                  ? sheet_scope
+                         : pp->sheet && nexpr->pos.sheet != pp->sheet ? nexpr->pos.sheet
+                                                                      : nullptr;
+    if (workbook_scope || nexpr->pos.wb != pp->wb)
+        append_outside_scope(out, nexpr->pos, convs);
+    else if (IS_SHEET(sheet))
+        out += sheet->name_quoted + convs->output_sheet_sep;
     out += nexpr->name.c_str();
 }
 

@@ -2,12 +2,13 @@
 
 #include "core/base/text.h"
 #include "core/sheet/sheet.h"
-#include "core/workbook/application.h"
+#include "core/workbook/absent_sheet.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 
 #include <charconv>
 #include <cstring>
+#include <optional>
 
 // ---- Reading
 
@@ -77,22 +78,43 @@ static const char *sheet_name_end(const char *text, std::string *quoted)
     return p;
 }
 
-const char *sheetref_parse(const char *text, Sheet **sheet, const Workbook *wb, bool allow_3d)
+namespace
+{
+// Where the sheets of a reference are looked up.
+struct Book {
+    const Workbook *wb = nullptr;     // that of the formula; or null
+    std::optional<std::string> uri{}; // of another workbook, as it stands in front of them; it needn't be open
+
+    Sheet *find(const char *name) const
+    {
+        if (uri)
+            return linked_sheet_fetch(uri->c_str(), name, wb);
+        return wb ? workbook_sheet_by_name(wb, name) : nullptr;
+    }
+};
+} // namespace
+
+static const char *sheet_parse(const char *text, Sheet **sheet, const Book &book, bool allow_3d)
 {
     std::string name;
     const char *end = sheet_name_end(text, &name);
-    if (end == text || !wb)
+    if (end == text)
         return text;
     if (*text != '"' && *text != '\'') {
         if (*end != '!' && !(allow_3d && *end == ':'))
             return text;
         name.assign(text, end);
     }
-    Sheet *found = workbook_sheet_by_name(wb, name.c_str());
+    Sheet *found = name.empty() ? nullptr : book.find(name.c_str());
     if (!found)
         return text;
     *sheet = found;
     return end;
+}
+
+const char *sheetref_parse(const char *text, Sheet **sheet, const Workbook *wb, bool allow_3d)
+{
+    return sheet_parse(text, sheet, {wb}, allow_3d);
 }
 
 const char *workbookref_parse(const char *text, std::string *name)
@@ -112,21 +134,16 @@ const char *workbookref_parse(const char *text, std::string *name)
     return end + 1;
 }
 
-// The workbook in whose sheets the reference looks, and the place behind its name; null when no such one is open.
-static const char *workbook_prefix_parse(const char *start, const ParsePos *pp, const Workbook **wb)
+// The workbook in whose sheets the reference looks, and the place behind its name; null when it has no end.
+static const char *workbook_prefix_parse(const char *start, const ParsePos *pp, Book *book)
 {
-    *wb = pp->wb;
-    if (*start != '[')
-        return start;
-    std::string name;
-    const char *end = workbookref_parse(start, &name);
-    *wb = end ? qdl_app_workbook_get_by_name(name.c_str()) : nullptr;
-    return *wb ? end : nullptr;
+    *book = {pp->wb};
+    return *start == '[' ? workbookref_parse(start, &book->uri.emplace()) : start;
 }
 
 // "Sheet1!" or "Sheet1:Sheet3!", with the place behind it; `text` without a prefix, null when there is no such sheet.
 // A name before a ":" alone is no prefix: Q1:Q4 are cells also where a sheet is called Q1.
-static const char *sheet_prefix_parse(const char *text, const Workbook *wb, Sheet **first, Sheet **last)
+static const char *sheet_prefix_parse(const char *text, const Book &book, Sheet **first, Sheet **last)
 {
     *first = *last = nullptr;
     std::string ignored;
@@ -138,13 +155,13 @@ static const char *sheet_prefix_parse(const char *text, const Workbook *wb, Shee
         end = sheet_name_end(second, &ignored);
         if (end == second || *end != '!')
             return text;
-        if (sheetref_parse(text, first, wb, true) == text || sheetref_parse(second, last, wb, false) == second)
+        if (sheet_parse(text, first, book, true) == text || sheet_parse(second, last, book, false) == second)
             return nullptr;
         return end + 1;
     }
     if (*end != '!')
         return text;
-    return sheetref_parse(text, first, wb, true) == text ? nullptr : end + 1;
+    return sheet_parse(text, first, book, true) == text ? nullptr : end + 1;
 }
 
 // Whole columns (A:C) and whole rows (3:5).
@@ -174,10 +191,10 @@ const char *rangeref_parse(RangeRef *ref, const char *start, const ParsePos *pp)
 {
     g_return_val_if_fail(start != nullptr, start);
     g_return_val_if_fail(pp != nullptr, start);
-    const Workbook *wb;
+    Book book;
     Sheet *first, *last;
-    const char *after_book = workbook_prefix_parse(start, pp, &wb);
-    const char *p = after_book ? sheet_prefix_parse(after_book, wb, &first, &last) : nullptr;
+    const char *after_book = workbook_prefix_parse(start, pp, &book);
+    const char *p = after_book ? sheet_prefix_parse(after_book, book, &first, &last) : nullptr;
     if (!p || (after_book != start && !first)) // another workbook's cells stand on a sheet of it
         return start;
 
@@ -200,10 +217,10 @@ const char *rangeref_parse(RangeRef *ref, const char *start, const ParsePos *pp)
 }
 
 // A corner with a sheet name of its own, behind which the "!" may be missing when it is quoted.
-static const char *corner_parse(CellRef *ref, const char *text, const Workbook *wb, const CellPos *pos)
+static const char *corner_parse(CellRef *ref, const char *text, const Book &book, const CellPos *pos)
 {
     Sheet *sheet = nullptr;
-    const char *p = sheetref_parse(text, &sheet, wb, false);
+    const char *p = sheet_parse(text, &sheet, book, false);
     if (sheet && *p == '!')
         ++p;
     p = cell_parse(ref, p, pos);
@@ -215,17 +232,17 @@ const char *qdl_1_0_rangeref_parse(RangeRef *ref, const char *start, const Parse
 {
     g_return_val_if_fail(start != nullptr, start);
     g_return_val_if_fail(pp != nullptr, start);
-    const Workbook *wb;
-    const char *after_book = workbook_prefix_parse(start, pp, &wb);
+    Book book;
+    const char *after_book = workbook_prefix_parse(start, pp, &book);
     RangeRef read;
-    const char *end = after_book ? corner_parse(&read.a, after_book, wb, &pp->eval) : nullptr;
+    const char *end = after_book ? corner_parse(&read.a, after_book, book, &pp->eval) : nullptr;
     // What this syntax doesn't have (whole columns, ranges over several sheets) is written in the present one.
     if (!end || (after_book != start && !read.a.sheet))
         return rangeref_parse(ref, start, pp);
     read.b = read.a;
     read.b.sheet = nullptr;
     if (*end == ':')
-        if (CellRef second; const char *p = corner_parse(&second, end + 1, wb, &pp->eval)) {
+        if (CellRef second; const char *p = corner_parse(&second, end + 1, book, &pp->eval)) {
             if (second.sheet && !read.a.sheet)
                 return rangeref_parse(ref, start, pp);
             read.b = second;
@@ -237,6 +254,12 @@ const char *qdl_1_0_rangeref_parse(RangeRef *ref, const char *start, const Parse
 
 // ---- Writing
 
+// Null when the sheet was deleted.
+static const char *workbook_uri_of(const Sheet *sheet)
+{
+    return IS_SHEET(sheet) ? workbook_get_uri(sheet->workbook) : absent_sheet_uri(sheet);
+}
+
 // The prefix that names the sheets of a reference, as it is needed at a position. False when a sheet is gone, and with
 // it what the reference meant.
 static bool append_sheets(std::string &out, const QdlExprConventions *convs, const Sheet *first, const Sheet *last,
@@ -244,12 +267,13 @@ static bool append_sheets(std::string &out, const QdlExprConventions *convs, con
 {
     if (!first)
         return true;
-    if (!IS_SHEET(first) || (last && !IS_SHEET(last))) {
+    const char *uri = workbook_uri_of(first);
+    if (!uri || (last && !workbook_uri_of(last))) {
         out += value_error_name(ERROR_REF, convs->output_translated);
         return false;
     }
     if (pp->wb && first->workbook != pp->wb)
-        out += std::string("[") + workbook_get_uri(first->workbook) + "]";
+        out += std::string("[") + uri + "]";
     if (pp->wb || pp->sheet) {
         out += first->name_quoted;
         if (last && last != first)

@@ -249,6 +249,8 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info, bool is_shi
                             OwnedExpr(qdl_expr_ref(dep->expression))});
             if (is_elsewhere)
                 undo->left_elsewhere[dep].reset(qdl_expr_ref(followed ? followed.get() : dep->expression));
+            if (is_elsewhere && followed && IS_SHEET(info.origin_sheet)) // a sheet that is found again keeps its name
+                sheet_set_dirty(dep->sheet, true);
         }
         if (followed && is_shift && dependent_is_linked(dep))
             qdl_expr_unref(std::exchange(dep->expression, qdl_expr_ref(followed.get())));

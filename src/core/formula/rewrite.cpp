@@ -56,11 +56,13 @@ static QdlExpr *look_up_again(const QdlExpr *node, const QdlExprRewriteInfo &inf
     const auto &[nexpr, sheet_scope, workbook_scope] = node->name;
     if (info.name.text && strcmp(nexpr->name.c_str(), info.name.text))
         return nullptr;
+    if (!nexpr->pos.wb) // it waits for its workbook
+        return nullptr;
     ParsePos pos = info.name.pos;
-    if (sheet_scope)
+    if (IS_SHEET(sheet_scope))
         parse_pos_init_sheet(&pos, sheet_scope);
-    else if (workbook_scope)
-        pos = {{0, 0}, nullptr, workbook_scope};
+    else if (sheet_scope || workbook_scope)
+        pos = {{0, 0}, nullptr, nexpr->pos.wb};
     QdlNamedExpr *meant = expr_name_fetch(&pos, nexpr->name.c_str());
     return meant && meant != nexpr ? qdl_expr_new_name(meant, sheet_scope, workbook_scope) : nullptr;
 }

@@ -12,6 +12,7 @@
 #include "core/sheet/solver_param.h"
 #include "core/style/sheet_style.h"
 #include "core/style/style_font.h"
+#include "core/workbook/absent_sheet.h"
 #include "core/workbook/application.h"
 #include "core/workbook/clipboard.h"
 #include "core/workbook/sheet_control.h"
@@ -81,6 +82,15 @@ void sheet_rename(Sheet *sheet, const char *new_name)
 
 // ---- Beginning and end
 
+Sheet *absent_sheet_new(const char *name)
+{
+    auto *sheet = static_cast<Sheet *>(g_object_new(sheet_get_type(), nullptr));
+    if (*name)
+        set_name(sheet, name);
+    qdl_app_keep_dead_sheet(sheet);
+    return sheet;
+}
+
 Sheet *sheet_new(Workbook *wb, const char *name)
 {
     return sheet_new_with_type(wb, name, SHEET_DATA);
@@ -90,7 +100,16 @@ Sheet *sheet_new_with_type(Workbook *wb, const char *name, SheetKind type)
 {
     g_return_val_if_fail(wb != nullptr, nullptr);
     g_return_val_if_fail(name != nullptr, nullptr);
-    auto *sheet = static_cast<Sheet *>(g_object_new(sheet_get_type(), nullptr));
+    Sheet *sheet = absent_sheet_take(wb, name);
+    if (sheet) { // whoever refers to it from elsewhere stays
+        QdlDepContainer *deps = sheet->deps;
+        QdlNamedExprCollection *names = sheet->names;
+        static_cast<SheetFields &>(*sheet) = SheetFields();
+        sheet->deps = deps;
+        sheet->names = names;
+    } else {
+        sheet = static_cast<Sheet *>(g_object_new(sheet_get_type(), nullptr));
+    }
     sheet->signature = SHEET_SIGNATURE;
     sheet->workbook = wb;
     set_name(sheet, name);
@@ -98,7 +117,8 @@ Sheet *sheet_new_with_type(Workbook *wb, const char *name, SheetKind type)
     sheet->solver_parameters.reset(solver_param_new());
     sheet_col_set_default_size_pts(sheet, 48);
     sheet_row_set_default_size_pts(sheet, 12.75);
-    sheet->deps = qdl_dep_container_new();
+    if (!sheet->deps)
+        sheet->deps = qdl_dep_container_new();
     sheet_style_init(sheet);
     sheet->context = Ref(qdl_pango_context_get());
     sheet_set_zoom_factor(sheet, qdl_app_prefs->gui_window_zoom, true, false); // nobody sees it yet

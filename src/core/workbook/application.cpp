@@ -6,6 +6,7 @@
 #include <gtk/gtk.h>
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace
 {
@@ -23,7 +24,7 @@ struct QdlAppClass : GObjectClass {};
 } // namespace
 
 static QdlApp *app;
-static std::vector<Sheet *> dead_sheets;
+static std::unordered_set<Sheet *> dead_sheets; // some have come back to life since
 
 namespace
 {
@@ -84,7 +85,7 @@ void qdl_app_shutdown()
 
 void qdl_app_keep_dead_sheet(Sheet *sheet)
 {
-    dead_sheets.push_back(sheet);
+    dead_sheets.insert(sheet);
 }
 
 // ---- Workbooks

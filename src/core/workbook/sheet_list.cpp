@@ -4,6 +4,7 @@
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
+#include "core/workbook/absent_sheet.h"
 #include "core/workbook/sheet_control.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/undo_list.h"
@@ -364,6 +365,10 @@ Outcome workbook_sheet_rename(Workbook *wb, const std::vector<int> &sheet_indice
     wb->sheet_hash.clear();
     for (Sheet *sheet : wb->sheets)
         wb->sheet_hash[sheet->name_case_insensitive] = sheet;
+    if (!renamed.empty()) {
+        workbook_links_renamed(wb);
+        workbook_links_follow(wb);
+    }
     for (Sheet *sheet : renamed) {
         sheet_set_dirty(sheet, true);
         workbook_each_control(wb, [&](WorkbookControl *wbc) { wb_control_sheet_rename(wbc, sheet); });

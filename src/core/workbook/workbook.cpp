@@ -5,6 +5,7 @@
 #include "core/formula/name.h"
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
+#include "core/workbook/absent_sheet.h"
 #include "core/workbook/application.h"
 #include "core/workbook/recent_files.h"
 #include "core/workbook/selection.h"
@@ -54,9 +55,12 @@ static void workbook_end(Workbook *wb)
     if (quadrel_debugging > 0)
         for (const Sheet *sheet : wb->sheets)
             qdl_dep_container_dump(sheet->deps);
-    workbook_deps_destroy(wb);
-    for (Sheet *sheet : std::vector(wb->sheets))
-        workbook_sheet_detach(wb, sheet, false);
+    {
+        const ClosingWorkbook closing(wb);
+        workbook_deps_destroy(wb);
+        for (Sheet *sheet : std::vector(wb->sheets))
+            workbook_sheet_detach(wb, sheet, false);
+    }
     workbook_each_view(wb, [](WorkbookView *wbv) {
         workbook_detach_view(wbv);
         g_object_unref(wbv);

@@ -1,0 +1,254 @@
+#include "core/workbook/absent_sheet.h"
+
+#include "core/formula/dep_container.h"
+#include "core/formula/recalc.h"
+#include "core/formula/relocate.h"
+#include "core/style/sheet_style.h"
+#include "core/style/validation.h"
+#include "core/workbook/application.h"
+#include "core/workbook/sheet_list.h"
+#include "core/workbook/workbook.h"
+
+#include <algorithm>
+#include <cstring>
+
+static std::unordered_map<const Sheet *, std::string> uris;    // of all absent sheets
+static std::unordered_map<std::string, Sheet *> by_place_name; // the latest of each place and name
+
+static std::string key_of(const char *uri, const char *name)
+{
+    return std::string(uri) + "\n" + OwnedText(g_utf8_casefold(name, -1)).get();
+}
+
+const char *absent_sheet_uri(const Sheet *sheet)
+{
+    const auto found = uris.find(sheet);
+    return found == uris.end() ? nullptr : found->second.c_str();
+}
+
+static Sheet *find(const char *uri, const char *name)
+{
+    const auto found = by_place_name.find(key_of(uri, name));
+    return found == by_place_name.end() ? nullptr : found->second;
+}
+
+// Whoever reads one sheet reads another one of the same name from now on.
+static void move_readers(Sheet *from, Sheet *to)
+{
+    if (!from->deps)
+        return;
+    const QdlExprRelocateInfo move = {{{0, 0}, to, nullptr}, whole_sheet, from, to, 0, 0, nullptr};
+    dependents_relocate(&move);
+}
+
+static void enter(Sheet *sheet, const char *uri)
+{
+    sheet->workbook = nullptr;
+    uris[sheet] = uri;
+    if (Sheet *before = std::exchange(by_place_name[key_of(uri, sheet->name_unquoted.c_str())], sheet))
+        move_readers(before, sheet);
+}
+
+static Sheet *fetch(const char *uri, const char *name)
+{
+    Sheet *sheet = find(uri, name);
+    if (!sheet) {
+        sheet = absent_sheet_new(name);
+        enter(sheet, uri);
+    }
+    return sheet;
+}
+
+// ---- What a text refers to
+
+bool workbook_is_being_read(const Workbook *wb)
+{
+    return wb && !wb->recursive_dirty_enabled;
+}
+
+static Workbook *open_workbook(const char *uri, const Workbook *reader)
+{
+    Workbook *wb = qdl_app_workbook_get_by_name(uri);
+    // The place of a new workbook is no more than a proposal: no file can mean that one.
+    const bool is_new = wb && wb->file_stamp.empty() && !workbook_is_being_read(wb);
+    return is_new && workbook_is_being_read(reader) ? nullptr : wb;
+}
+
+Sheet *linked_sheet_fetch(const char *uri, const char *name, const Workbook *reader)
+{
+    const Workbook *wb = open_workbook(uri, reader);
+    if (Sheet *sheet = wb ? workbook_sheet_by_name(wb, name) : nullptr)
+        return sheet;
+    if (Sheet *known = find(uri, name))
+        return known;
+    if (!workbook_is_being_read(reader) && (wb || !strstr(uri, "://")))
+        return nullptr;
+    return fetch(uri, name);
+}
+
+QdlNamedExpr *linked_name_fetch(const char *uri, const char *name, const Workbook *reader)
+{
+    if (Workbook *wb = open_workbook(uri, reader)) {
+        const ParsePos scope = {{0, 0}, nullptr, wb};
+        return workbook_is_being_read(reader) ? expr_name_fetch(&scope, name) : expr_name_lookup(&scope, name);
+    }
+    Sheet *home = linked_sheet_fetch(uri, "", reader);
+    return home ? absent_sheet_name_fetch(home, name) : nullptr;
+}
+
+QdlNamedExpr *absent_sheet_name_fetch(Sheet *absent, const char *name)
+{
+    const ParsePos scope = {{0, 0}, absent, nullptr};
+    QdlNamedExpr *nexpr = expr_name_add(&scope, name, nullptr, nullptr, true);
+    if (nexpr && !qdl_expr_is_err(nexpr->expr, ERROR_REF))
+        expr_name_wait(nexpr, absent, nullptr);
+    return nexpr;
+}
+
+// ---- Closing
+
+static void each_name(const QdlNamedExprCollection *names, auto &&function)
+{
+    if (names)
+        for (const auto *table : {&names->names, &names->placeholders})
+            for (const auto &[text, nexpr] : *table)
+                function(nexpr);
+}
+
+// Everyone who reads the workbook's cells or names from another one, each once.
+static std::vector<Dependent *> outside_readers(const Workbook *wb)
+{
+    std::vector<Dependent *> readers;
+    std::unordered_set<const Dependent *> met;
+    const auto note = [&](Dependent *reader) {
+        Dependent *dep = dependent_told(reader);
+        if (dep->sheet->workbook != wb && met.insert(dep).second)
+            readers.push_back(dep);
+    };
+    const auto note_users = [&](const QdlNamedExpr *nexpr) {
+        for (Dependent *dep : nexpr->dependents)
+            note(dep);
+    };
+    each_name(wb->names, note_users);
+    for (const Sheet *sheet : wb->sheets) {
+        each_name(sheet->names, note_users);
+        if (sheet->deps)
+            sheet->deps->readers.each(whole_sheet, 0, note);
+    }
+    return readers;
+}
+
+ClosingWorkbook::ClosingWorkbook(Workbook *wb) : wb(wb)
+{
+    if (!wb->uri || qdl_app_workbook_list().size() < 2) // nobody is left who could refer to it
+        return;
+    sheets = wb->sheets;
+    readers = outside_readers(wb);
+    for (Dependent *dep : readers)
+        dependent_unlink(dep);
+    const auto keep = [&](QdlNamedExpr *nexpr) { own_names.emplace_back(expr_name_ref(nexpr)); };
+    each_name(wb->names, keep);
+    for (Sheet *sheet : sheets) {
+        each_name(sheet->names, keep);
+        if (sheet->deps)
+            std::erase_if(sheet->deps->names, [&](QdlNamedExpr *nexpr) {
+                const bool is_outside = nexpr->pos.wb != wb;
+                if (is_outside)
+                    outside_names.emplace_back(sheet, nexpr);
+                return is_outside;
+            });
+    }
+}
+
+ClosingWorkbook::~ClosingWorkbook()
+{
+    for (Sheet *sheet : sheets)
+        enter(sheet, wb->uri->c_str());
+    for (const auto &[sheet, nexpr] : outside_names)
+        qdl_dep_container_add_name(sheet_dep_container(sheet), nexpr);
+    for (const auto &nexpr : own_names)
+        if (nexpr->ref_count > 1) { // by formulas elsewhere
+            Sheet *home = nexpr->pos.sheet ? nexpr->pos.sheet : fetch(wb->uri->c_str(), "");
+            expr_name_wait(nexpr.get(), home, nullptr);
+        }
+    dependents_link(readers, nullptr);
+}
+
+// ---- Coming back
+
+Sheet *absent_sheet_take(Workbook *wb, const char *name)
+{
+    if (!workbook_is_being_read(wb) || !wb->uri)
+        return nullptr;
+    const char *uri = wb->uri->c_str();
+    const auto return_names = [&](Sheet *home, Sheet *scope) {
+        std::vector<QdlNamedExpr *> names;
+        each_name(home->names, [&](QdlNamedExpr *nexpr) { names.push_back(nexpr); });
+        for (QdlNamedExpr *nexpr : names)
+            expr_name_wait(nexpr, scope, wb);
+    };
+    if (Sheet *home = find(uri, ""))
+        return_names(home, nullptr);
+    const auto found = by_place_name.find(key_of(uri, name));
+    if (found == by_place_name.end())
+        return nullptr;
+    Sheet *sheet = found->second;
+    by_place_name.erase(found);
+    uris.erase(sheet);
+    return_names(sheet, sheet);
+    return sheet;
+}
+
+void workbook_links_follow(Workbook *wb)
+{
+    g_return_if_fail(IS_WORKBOOK(wb));
+    if (!wb->uri)
+        return;
+    for (Sheet *sheet : wb->sheets)
+        if (Sheet *absent = find(wb->uri->c_str(), sheet->name_unquoted.c_str()))
+            move_readers(absent, sheet);
+    const std::vector<Dependent *> readers = outside_readers(wb);
+    for (Dependent *dep : readers) {
+        if (dep->flags & DEPENDENT_HAS_3D) { // while its sheets were absent, nobody knew which ones lie between
+            dependent_unlink(dep);
+            dependent_link(dep);
+        }
+        dependent_queue_recalc(dep);
+    }
+    if (!readers.empty())
+        workbooks_recalc();
+}
+
+void workbook_links_renamed(Workbook *wb)
+{
+    g_return_if_fail(IS_WORKBOOK(wb));
+    for (const Dependent *dep : outside_readers(wb))
+        sheet_set_dirty(dep->sheet, true);
+    for (const Sheet *sheet : wb->sheets)
+        if (sheet->deps)
+            for (const QdlNamedExpr *nexpr : sheet->deps->names)
+                if (nexpr->pos.wb != wb && nexpr->active && nexpr->pos.wb)
+                    sheet_set_dirty(nexpr->pos.sheet ? nexpr->pos.sheet : nexpr->pos.wb->sheets.front(), true);
+    const auto refers_to_it = [&](const auto &expr) {
+        return expr && std::ranges::any_of(qdl_expr_referenced_sheets(expr.get()),
+                                           [&](const Sheet *sheet) { return sheet->workbook == wb; });
+    };
+    for (const Workbook *other : qdl_app_workbook_list())
+        for (Sheet *sheet : other->sheets)
+            if (other != wb)
+                sheet_style_each_piece(sheet, nullptr, [&](const QdlStyle *style, const Range &) {
+                    const Validation *rule = mstyle_get_validation(style);
+                    if (rule && (refers_to_it(rule->expr[0]) || refers_to_it(rule->expr[1])))
+                        sheet_set_dirty(sheet, true);
+                });
+}
+
+void absent_sheets_shutdown()
+{
+    for (const auto &[absent, uri] : std::exchange(uris, {})) {
+        auto *sheet = const_cast<Sheet *>(absent);
+        qdl_named_expr_collection_free(std::exchange(sheet->names, nullptr));
+        delete std::exchange(sheet->deps, nullptr);
+    }
+    by_place_name.clear();
+}

@@ -1,0 +1,231 @@
+// References between workbooks: they outlast that one of them is closed, in whatever order files are opened.
+
+#include "core/command/cmd_cell.h"
+#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_paste.h"
+#include "core/command/command.h"
+#include "core/file/file_format.h"
+#include "core/file/open_save.h"
+#include "core/formula/name.h"
+#include "core/formula/parser.h"
+#include "core/formula/recalc.h"
+#include "core/style/sheet_style.h"
+#include "core/style/validation.h"
+#include "core/workbook/application.h"
+#include "core/workbook/sheet_list.h"
+#include "core/workbook/workbook.h"
+#include "office/uri.h"
+#include "support/recording_context.h"
+#include "support/scratch_folder.h"
+#include "support/test_book.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <memory>
+
+namespace
+{
+// A workbook as it was opened from a file.
+struct OpenedBook : TestBook {
+    explicit OpenedBook(const std::string &uri)
+    {
+        workbook_unref(wb);
+        const auto cc = recording_context_new();
+        const Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(cc.get())));
+        wbv = wb_view_new_from_uri(uri.c_str(), nullptr, ioc.get(), nullptr);
+        EXPECT_FALSE(quadrel_io_warning_occurred(ioc.get()));
+        wb = wb_view_workbook(wbv);
+        wbc = recording_control_new();
+        wb_view_attach_control(wbv, wbc);
+    }
+};
+
+class Links : public testing::Test {
+protected:
+    ~Links() override
+    {
+        for (Workbook *wb : qdl_app_workbook_list())
+            wb->file_format_level = FILE_FL_NEW; // else it joins the recent files
+    }
+    std::string uri(const char *name) const { return *ov_filename_to_uri((folder / name).c_str()); }
+    void save(const TestBook &book, const char *name)
+    {
+        const auto cc = recording_context_new();
+        EXPECT_TRUE(
+            wb_view_save_as(book.wbv, qdl_file_saver_get_default(), uri(name).c_str(), QDL_CMD_CONTEXT(cc.get())));
+        book.wb->file_format_level = FILE_FL_NEW;
+    }
+    std::unique_ptr<OpenedBook> open(const char *name)
+    {
+        auto book = std::make_unique<OpenedBook>(uri(name));
+        book->wb->file_format_level = FILE_FL_NEW;
+        return book;
+    }
+    // "=[file:///...]rest*2"
+    std::string formula(const char *rest) const { return "=[" + uri(prices) + "]" + rest; }
+
+    ScratchFolder folder;
+    static constexpr const char *prices = "Prix d'été [1].quadrel", *orders = "orders.quadrel";
+};
+} // namespace
+
+TEST_F(Links, OutlastThatTheOtherWorkbookIsClosed)
+{
+    TestBook reader;
+    {
+        TestBook book("[My prices]\n1 | 2 | 5\n3 | 4\n[B]\n10\n[C]\n20");
+        const ParsePos scope = {{0, 0}, nullptr, book.wb}, sheet_scope = {{0, 0}, book.sheet("B"), book.wb};
+        expr_name_add(&scope, "rate", qdl_expr_new_constant(value_new_int(7)), nullptr, true);
+        expr_name_add(&sheet_scope, "own", qdl_expr_new_constant(value_new_int(8)), nullptr, true);
+        save(book, prices);
+        const ParsePos here = {{0, 0}, nullptr, reader.wb};
+        for (const auto &[name, text] : {std::pair("far", "'My prices'!$B$2"), {"through", "rate"}})
+            expr_name_add(&here, name, qdl_expr_parse_str_simple(formula(text).c_str() + 1, &here), nullptr, true);
+        const char *formulas[] = {"'My prices'!B1*2", "'My prices'!A1:B2", "'My prices':C!A1", "rate", "B!own",
+                                  "B!$1:$1"};
+        for (int i = 0; i < 6; ++i)
+            reader.type(("A" + std::to_string(i + 1)).c_str(),
+                        i % 2 || i == 2 ? ("=sum(" + formula(formulas[i]).substr(1) + ")").c_str()
+                                        : formula(formulas[i]).c_str());
+        reader.type("A7", "=far+through");
+        const Range array = {{2, 0}, {3, 1}};
+        const ParsePos corner = {array.start, reader.sheet(), reader.wb};
+        cell_set_array_formula(reader.sheet(), 2, 0, 3, 1,
+                               qdl_expr_parse_str_simple(formula("'My prices'!A1:B2").c_str() + 1, &corner));
+        workbook_recalc(reader.wb);
+        save(reader, orders);
+    }
+    const std::string closed = snapshot(reader.wb);
+    const auto results = [](const TestBook &book) {
+        std::string all;
+        for (const char *place : {"A1", "A2", "A3", "A4", "A5", "A6", "A7", "C1", "D2"})
+            all += book.value(place) + " ";
+        return all;
+    };
+    const std::string all_gone = "#REF! #REF! #REF! #REF! #REF! #REF! #REF! #REF! #REF! ";
+    const std::string all_there = "4 10 31 7 8 10 11 1 4 ";
+    EXPECT_EQ(results(reader), all_gone);
+    EXPECT_EQ(reader.entered("A1"), formula("'My prices'!B1*2"));
+    EXPECT_EQ(reader.entered("A5"), formula("B!own"));
+    EXPECT_FALSE(workbook_is_dirty(reader.wb));
+    save(reader, "saved.quadrel");
+    {
+        const auto again = open(prices);
+        EXPECT_EQ(results(reader), all_there);
+        again->type("B1", "3");
+        EXPECT_EQ(reader.value("A1"), "6");
+        EXPECT_FALSE(workbook_is_dirty(reader.wb));
+    }
+    EXPECT_EQ(snapshot(reader.wb), closed);
+
+    // Files, in either order.
+    for (const char *name : {orders, "saved.quadrel"}) {
+        const auto first = open(name);
+        EXPECT_EQ(results(*first), all_gone);
+        EXPECT_EQ(first->entered("A3"), reader.entered("A3"));
+        const auto second = open(prices);
+        EXPECT_EQ(results(*first), all_there);
+        EXPECT_EQ(results(*open(name)), all_there);
+        EXPECT_FALSE(workbook_is_dirty(first->wb));
+    }
+}
+
+TEST_F(Links, AreTypedCopiedMovedAndUndoneWhileTheyAreBroken)
+{
+    TestBook reader("9");
+    {
+        TestBook book("1\n2\n3");
+        save(book, prices);
+    }
+    reader.type("B1", formula("Sheet1!A1").c_str());
+    EXPECT_EQ(reader.value("B1"), "#REF!");
+    reader.type("B1", reader.entered("B1").c_str());
+    EXPECT_EQ(reader.entered("B1"), formula("Sheet1!A1"));
+    cmd_insert_rows(reader.wbc, reader.sheet(), 0, 1);
+    EXPECT_EQ(reader.entered("B2"), formula("Sheet1!A1"));
+    reader.type("B2", "gone");
+    {
+        const auto book = open(prices);
+        command_undo(reader.wbc);
+        EXPECT_EQ(reader.value("B2"), "1");
+        cmd_insert_rows(book->wbc, book->sheet(), 0, 1);
+        EXPECT_EQ(reader.entered("B2"), formula("Sheet1!A2"));
+        EXPECT_TRUE(workbook_is_dirty(reader.wb)) << "it has another text now";
+        command_undo(book->wbc);
+        EXPECT_EQ(reader.entered("B2"), formula("Sheet1!A1"));
+        reader.type("B2", "gone again");
+    }
+    command_undo(reader.wbc);
+    EXPECT_EQ(reader.value("B2") + reader.entered("B2"), "#REF!" + formula("Sheet1!A1"));
+
+    // What can't be meant stays a mistake.
+    for (const char *text : {"=[nowhere]Sheet1!A1", "=[file:///x.quadrel]A1"}) {
+        reader.type("C1", text);
+        EXPECT_EQ(reader.value("C1"), text);
+    }
+}
+
+TEST_F(Links, FollowAWorkbookToItsNewPlaceAndSheetsToTheirNewNames)
+{
+    TestBook reader, book("5\n6");
+    reader.type("A1", ("=[" + std::string(workbook_get_uri(book.wb)) + "]Sheet1!A1").c_str());
+    save(reader, orders);
+    save(book, prices);
+    EXPECT_EQ(reader.entered("A1"), formula("Sheet1!A1"));
+    EXPECT_TRUE(workbook_is_dirty(reader.wb)) << "its file names a workbook that never was";
+    save(reader, orders);
+    workbook_sheet_rename(book.wb, {0}, {"New"}, nullptr);
+    EXPECT_EQ(reader.entered("A1"), formula("New!A1"));
+    EXPECT_TRUE(workbook_is_dirty(reader.wb));
+
+    // The file on the disk still refers to the old name, which a sheet may get again.
+    const auto old = open(orders);
+    EXPECT_EQ(old->value("A1") + old->entered("A1"), "#REF!" + formula("Sheet1!A1"));
+    workbook_sheet_rename(book.wb, {0}, {"Sheet1"}, nullptr);
+    EXPECT_EQ(old->value("A1"), "5");
+
+    // Another workbook takes the place of one that isn't open.
+    old->type("B1", ("=[" + uri("other.quadrel") + "]Sheet1!A2").c_str());
+    EXPECT_EQ(old->value("B1"), "#REF!");
+    save(book, "other.quadrel");
+    EXPECT_EQ(old->value("B1"), "6");
+}
+
+// A rule for what may be typed, and a file that can't be read.
+TEST_F(Links, LiveInRulesAndOutlastAFailedOpening)
+{
+    TestBook reader("2");
+    const CellPos pos = {0, 0};
+    const Range cell = {pos, pos};
+    const auto check = [&] {
+        bool showed;
+        return validation_eval(reader.wbc, sheet_style_get(reader.sheet(), 0, 0), reader.sheet(), &pos, &showed);
+    };
+    {
+        TestBook book("1\n2");
+        save(book, prices);
+        const ParsePos pp = {pos, reader.sheet(), reader.wb};
+        QdlStyle *style = mstyle_new();
+        mstyle_set_validation(style, validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE,
+                                                    nullptr, nullptr,
+                                                    qdl_expr_parse_str_simple(formula("Sheet1!A1:A2").c_str() + 1, &pp),
+                                                    nullptr, true, true));
+        sheet_apply_style(reader.sheet(), &cell, style);
+        EXPECT_EQ(check(), VALIDATION_STATUS_VALID);
+        reader.type("B1", formula("Sheet1!A2").c_str());
+    }
+    EXPECT_EQ(check(), VALIDATION_STATUS_INVALID_DISCARD);
+
+    const std::string file = folder.read(prices);
+    folder.write(prices, "<?xml version=\"1.0\"?><Workbook><nonsense");
+    const auto cc = recording_context_new();
+    const Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(cc.get())));
+    EXPECT_EQ(wb_view_new_from_uri(uri(prices).c_str(), nullptr, ioc.get(), nullptr), nullptr);
+    EXPECT_EQ(reader.entered("B1"), formula("Sheet1!A2"));
+
+    folder.write(prices, file);
+    const auto book = open(prices);
+    EXPECT_EQ(check(), VALIDATION_STATUS_VALID);
+    EXPECT_EQ(reader.value("B1"), "2");
+}
