@@ -10,6 +10,7 @@ pkg_check_modules(XML REQUIRED IMPORTED_TARGET libxml-2.0)
 pkg_check_modules(PCRE2 REQUIRED IMPORTED_TARGET libpcre2-8)
 pkg_check_modules(SM REQUIRED IMPORTED_TARGET sm ice)
 pkg_check_modules(X11 REQUIRED IMPORTED_TARGET x11)
+pkg_check_modules(XTST REQUIRED IMPORTED_TARGET xtst x11)
 pkg_check_modules(DEFLATE REQUIRED IMPORTED_TARGET libdeflate)
 
 # These come without a description of their own. lp_solve is a static library, which calls the third one.

@@ -8,21 +8,29 @@ add_library(test_support STATIC ${support})
 set_source_files_properties(${CMAKE_SOURCE_DIR}/tests/support/folders.cpp PROPERTIES
     COMPILE_DEFINITIONS "SOURCE_DIR=\"${CMAKE_SOURCE_DIR}\";BUILD_DIR=\"${CMAKE_BINARY_DIR}\"")
 target_include_directories(test_support PUBLIC ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR}/tests ${CMAKE_SOURCE_DIR})
-target_link_libraries(test_support PUBLIC quadrel_core PkgConfig::GTK GTest::gmock GTest::gtest)
+target_link_libraries(test_support PUBLIC quadrel_core PkgConfig::GTK PkgConfig::XTST GTest::gmock GTest::gtest)
 target_precompile_headers(test_support PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h <gtest/gtest.h>)
 set_target_properties(test_support PROPERTIES POSITION_INDEPENDENT_CODE OFF) # compiled as the programs that share its headers
 add_dependencies(test_support schemas)
 
+# What the tests find in their environment. A test that is started by hand reads it itself (tests/support/main.cpp).
+file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/test_environment CONTENT [[
+GSETTINGS_BACKEND=memory
+GSETTINGS_SCHEMA_DIR=@CMAKE_BINARY_DIR@/schemas
+G_SLICE=always-malloc
+G_DEBUG=gc-friendly
+NO_AT_BRIDGE=1
+GTK_THEME=Adwaita
+LSAN_OPTIONS=suppressions=@CMAKE_SOURCE_DIR@/tests/support/leaks.txt:print_suppressions=0
+UBSAN_OPTIONS=print_stacktrace=1
+]] @ONLY)
 # ctest reads this before it starts any test. (A list of variables doesn't survive the discovery of tests.)
 file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/test_environment.cmake CONTENT [[
-set(ENV{GSETTINGS_BACKEND} memory)
-set(ENV{GSETTINGS_SCHEMA_DIR} "@CMAKE_BINARY_DIR@/schemas")
-set(ENV{G_SLICE} always-malloc)
-set(ENV{G_DEBUG} gc-friendly)
-set(ENV{NO_AT_BRIDGE} 1)
-set(ENV{GTK_THEME} Adwaita)
-set(ENV{LSAN_OPTIONS} "suppressions=@CMAKE_SOURCE_DIR@/tests/support/leaks.txt:print_suppressions=0")
-set(ENV{UBSAN_OPTIONS} print_stacktrace=1)
+file(STRINGS "@CMAKE_BINARY_DIR@/test_environment" variables)
+foreach(variable IN LISTS variables)
+    string(REGEX MATCH "^([^=]+)=(.*)$" variable "${variable}")
+    set(ENV{${CMAKE_MATCH_1}} "${CMAKE_MATCH_2}")
+endforeach()
 ]] @ONLY)
 set_property(DIRECTORY APPEND PROPERTY TEST_INCLUDE_FILES ${CMAKE_BINARY_DIR}/test_environment.cmake)
 

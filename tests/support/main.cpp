@@ -1,8 +1,11 @@
+#include "support/folders.h"
+#include "support/private_display.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <fstream>
 #include <link.h>
 #include <sanitizer/lsan_interface.h>
 
@@ -27,8 +30,28 @@ static int forgive_table_of_texts(dl_phdr_info *library, size_t, void *)
     return 1;
 }
 
+// ctest gives the tests their settings and a display. A program that somebody starts by hand gives itself the same, and then
+// begins anew: some are read before main.
+static void take_settings(char **argv)
+{
+    bool by_hand = false;
+    std::ifstream settings(build_path("test_environment"));
+    for (std::string line; std::getline(settings, line);) {
+        const size_t equals = line.find('=');
+        const std::string name = line.substr(0, equals);
+        by_hand |= !getenv(name.c_str());
+        setenv(name.c_str(), line.c_str() + equals + 1, false);
+    }
+    if (!by_hand)
+        return;
+    if (!getenv("QUADREL_WATCH"))
+        use_private_display(); // which ends with this process, whatever it becomes
+    execv("/proc/self/exe", argv);
+}
+
 int main(int argc, char **argv)
 {
+    take_settings(argv);
     dl_iterate_phdr(forgive_table_of_texts, nullptr);
     testing::InitGoogleTest(&argc, argv);
     GTEST_FLAG_SET(death_test_style, "threadsafe"); // the settings library has threads

@@ -4,12 +4,18 @@
 #include "core/workbook/selection.h"
 #include "gui/grid_canvas.h"
 #include "gui/scrolling.h"
+#include "support/hands.h"
+
+#include <gtest/gtest.h>
 
 RealWindow::RealWindow(const char *text) : book(text)
 {
     EXPECT_TRUE(gtk_init_check(nullptr, nullptr));
     wbcg = workbook_control_gui_new(workbook_view_new(book.wb), nullptr);
     settle();
+    if (Hands::current) {
+        EXPECT_TRUE(Hands::current->wait_for([&] { return gtk_window_is_active(GTK_WINDOW(wbcg->toplevel)); }));
+    }
 }
 
 RealWindow::~RealWindow()
@@ -20,6 +26,8 @@ RealWindow::~RealWindow()
 
 void RealWindow::settle()
 {
+    if (Hands::current)
+        Hands::current->settle();
     for (int quiet = 0; quiet < 3; quiet = g_main_context_iteration(nullptr, false) ? 0 : quiet + 1)
         if (quiet)
             g_usleep(2000);
@@ -27,6 +35,10 @@ void RealWindow::settle()
 
 void RealWindow::key(guint keyval, unsigned state)
 {
+    if (Hands::current) {
+        Hands::current->key(keyval, state);
+        return;
+    }
     GdkWindow *window = gtk_widget_get_window(wbcg->toplevel);
     GdkSeat *seat = gdk_display_get_default_seat(gdk_window_get_display(window));
     GdkKeymapKey *keys = nullptr;
@@ -48,6 +60,7 @@ void RealWindow::key(guint keyval, unsigned state)
         gdk_event_free(event);
     }
     g_free(keys);
+    let_watch();
 }
 
 void RealWindow::type(const char *text)
@@ -57,8 +70,15 @@ void RealWindow::type(const char *text)
     settle();
 }
 
-static void send(const WorkbookControlGUI *wbcg, GdkEventType type, const char *cell, unsigned state, int button,
-                 double part = 0.5)
+namespace
+{
+struct Spot {
+    QdlCanvas *gcanvas;
+    double x, y; // in its drawing window
+};
+} // namespace
+
+static Spot spot_on(const WorkbookControlGUI *wbcg, const char *cell, double across, double down)
 {
     SheetControlGUI *scg = wbcg_cur_scg(wbcg);
     CellPos pos;
@@ -69,26 +89,61 @@ static void send(const WorkbookControlGUI *wbcg, GdkEventType type, const char *
         if (range_contains(&seen, pos.col, pos.row))
             gcanvas = pane->gcanvas;
     });
-    const double x = scg_colrow_distance_get(scg, true, 0, pos.col) +
-                     scg_colrow_distance_get(scg, true, pos.col, pos.col + 1) * part;
-    const double y = scg_colrow_distance_get(scg, false, 0, pos.row) +
-                     scg_colrow_distance_get(scg, false, pos.row, pos.row + 1) * part;
+    const auto place = [&](bool is_cols, int index, double part) {
+        return scg_colrow_distance_get(scg, is_cols, 0, index) +
+               scg_colrow_distance_get(scg, is_cols, index, index + 1) * part;
+    };
+    return {gcanvas, place(true, pos.col, across), place(false, pos.row, down)};
+}
 
+static void send_with(Hands &hands, const Spot &spot, GdkEventType type, unsigned state, int button)
+{
+    hands.hold(state & (GDK_SHIFT_MASK | GDK_CONTROL_MASK | GDK_MOD1_MASK));
+    if (type == GDK_MOTION_NOTIFY)
+        hands.point_in(gtk_layout_get_bin_window(spot.gcanvas), spot.x, spot.y);
+    else if (type == GDK_BUTTON_PRESS)
+        hands.press(button);
+    else
+        hands.release(button);
+    if (type == GDK_BUTTON_RELEASE)
+        hands.hold(0);
+}
+
+static void send(const WorkbookControlGUI *wbcg, GdkEventType type, const char *cell, unsigned state, int button,
+                 double across = 0.5, double down = 0.5)
+{
+    const Spot spot = spot_on(wbcg, cell, across, down);
+    if (Hands::current) {
+        send_with(*Hands::current, spot, type, state, button);
+        return;
+    }
     GdkEvent *event = gdk_event_new(type);
-    event->any.window = GDK_WINDOW(g_object_ref(gtk_layout_get_bin_window(gcanvas)));
+    event->any.window = GDK_WINDOW(g_object_ref(gtk_layout_get_bin_window(spot.gcanvas)));
     gdk_event_set_device(event, gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
+    int left, top;
+    gdk_window_get_origin(event->any.window, &left, &top);
     if (type == GDK_MOTION_NOTIFY) {
-        event->motion.x = x;
-        event->motion.y = y;
+        event->motion.x = spot.x;
+        event->motion.y = spot.y;
+        event->motion.x_root = left + spot.x;
+        event->motion.y_root = top + spot.y;
         event->motion.state = state;
     } else {
-        event->button.x = x;
-        event->button.y = y;
+        event->button.x = spot.x;
+        event->button.y = spot.y;
+        event->button.x_root = left + spot.x;
+        event->button.y_root = top + spot.y;
         event->button.state = state;
         event->button.button = guint(button);
     }
-    gtk_widget_event(GTK_WIDGET(gcanvas), event);
+    gtk_widget_event(GTK_WIDGET(spot.gcanvas), event);
     gdk_event_free(event);
+    let_watch();
+}
+
+void RealWindow::point(const char *cell, double across, double down)
+{
+    send(wbcg, GDK_MOTION_NOTIFY, cell, 0, 0, across, down);
 }
 
 void RealWindow::press(const char *cell, unsigned state, int button)
@@ -124,8 +179,8 @@ void RealWindow::drag(const char *from, const char *to, unsigned state)
 void RealWindow::drag_handle(const char *from, const char *to)
 {
     settle(); // the handle goes where the selection is when that is painted
-    send(wbcg, GDK_MOTION_NOTIFY, from, 0, 0, 1);
-    send(wbcg, GDK_BUTTON_PRESS, from, 0, 1, 1);
+    send(wbcg, GDK_MOTION_NOTIFY, from, 0, 0, 1, 1);
+    send(wbcg, GDK_BUTTON_PRESS, from, 0, 1, 1, 1);
     move(to); // the drag begins
     move(to);
     release(to);

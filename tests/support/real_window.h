@@ -4,7 +4,7 @@
 //     window.type("=A1+B1\n");
 //     EXPECT_EQ(window.book.value("A1"), ...);
 //
-// The cursor begins at A1 of the first sheet.
+// The cursor begins at A1 of the first sheet. The events are made up, unless the test has hands: see support/hands.h.
 
 #pragma once
 
@@ -20,7 +20,10 @@ struct RealWindow {
     void key(guint keyval, unsigned state = 0);
     void type(const char *text); // "\n" is Enter, "\t" Tab
 
-    // On the middle of a cell that is in view, "B2".
+    // Over a cell that is in view, "B2": how far from its left and from its upper edge to the opposite ones.
+    void point(const char *cell, double across = 0.5, double down = 0.5);
+
+    // On the middle of such a cell.
     void press(const char *cell, unsigned state = 0, int button = 1);
     void move(const char *cell, unsigned state = GDK_BUTTON1_MASK);
     void release(const char *cell, unsigned state = GDK_BUTTON1_MASK, int button = 1);

@@ -1,0 +1,213 @@
+#include "support/hands.h"
+
+#include "support/private_display.h"
+
+#include <X11/XKBlib.h>
+#include <X11/Xatom.h>
+#include <X11/extensions/XTest.h>
+#include <gdk/gdkkeysyms.h>
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+Hands *Hands::current = nullptr;
+
+static const char *watched()
+{
+    return getenv("QUADREL_WATCH");
+}
+
+static void run_for(double seconds)
+{
+    const gint64 end = g_get_monotonic_time() + gint64(seconds * 1e6);
+    while (g_get_monotonic_time() < end)
+        if (!g_main_context_iteration(nullptr, false))
+            g_usleep(1000);
+}
+
+void let_watch()
+{
+    if (const char *seconds = watched())
+        run_for(g_ascii_strtod(seconds, nullptr));
+}
+
+static bool is_managed(Display *display)
+{
+    Atom type;
+    int format;
+    unsigned long count = 0, left;
+    unsigned char *data = nullptr;
+    XGetWindowProperty(display, DefaultRootWindow(display), XInternAtom(display, "_NET_SUPPORTING_WM_CHECK", False), 0,
+                       1, False, XA_WINDOW, &type, &format, &count, &left, &data);
+    XFree(data);
+    return count > 0;
+}
+
+static void start_window_manager()
+{
+    if (fork() != 0)
+        return;
+    prctl(PR_SET_PDEATHSIG, SIGTERM);
+    dup2(open("/dev/null", O_WRONLY), STDERR_FILENO);
+    execlp("openbox", "openbox", "--sm-disable", "--config-file", "/etc/xdg/openbox/rc.xml", nullptr);
+    _exit(1);
+}
+
+Hands::Hands()
+{
+    if (!gdk_display_get_default() && !watched())
+        use_private_display();
+    display = XOpenDisplay(nullptr);
+    if (!display)
+        abort();
+    if (!is_managed(display))
+        start_window_manager();
+    for (int i = 0; i < 1000 && !is_managed(display); ++i)
+        g_usleep(5000);
+    EXPECT_TRUE(is_managed(display));
+    current = this;
+}
+
+Hands::~Hands()
+{
+    hold(0);
+    current = nullptr;
+    XCloseDisplay(display);
+}
+
+void Hands::settle()
+{
+    XSync(display, False);
+    const gint64 latest = g_get_monotonic_time() + 2000000; // something may move for ever
+    for (int quiet = 0; quiet < 12 && g_get_monotonic_time() < latest;
+         quiet = g_main_context_iteration(nullptr, false) ? 0 : quiet + 1)
+        if (quiet)
+            g_usleep(2000);
+}
+
+bool Hands::wait_for(const std::function<bool()> &holds)
+{
+    for (int i = 0; i < 500 && !holds(); ++i)
+        run_for(0.01);
+    return holds();
+}
+
+// ---- The pointer
+
+// It comes from somewhere: programs are told of places on the way, too.
+void Hands::point_in(GdkWindow *window, double x, double y)
+{
+    int left, top, from_x, from_y, unused;
+    unsigned state;
+    Window other;
+    gdk_window_get_origin(window, &left, &top);
+    const int scale = gdk_window_get_scale_factor(window);
+    const int to_x = int(std::floor((left + x) * scale)), to_y = int(std::floor((top + y) * scale));
+    XQueryPointer(display, DefaultRootWindow(display), &other, &other, &from_x, &from_y, &unused, &unused, &state);
+    for (const int part : {1, 2}) {
+        XTestFakeMotionEvent(display, -1, from_x + (to_x - from_x) * part / 2, from_y + (to_y - from_y) * part / 2, 0);
+        settle();
+    }
+    let_watch();
+}
+
+void Hands::point(GtkWidget *widget, double x, double y)
+{
+    GtkAllocation place;
+    gtk_widget_get_allocation(widget, &place);
+    GdkWindow *window = gtk_widget_get_window(widget);
+    const bool within = !gtk_widget_get_has_window(widget); // then its place is one in its parent's window
+    point_in(window, (within ? place.x : 0) + (x < 0 ? place.width + x : x),
+             (within ? place.y : 0) + (y < 0 ? place.height + y : y));
+}
+
+void Hands::point(GtkWidget *widget)
+{
+    point(widget, gtk_widget_get_allocated_width(widget) / 2, gtk_widget_get_allocated_height(widget) / 2);
+}
+
+void Hands::nudge(int dx, int dy)
+{
+    XTestFakeRelativeMotionEvent(display, dx, dy, 0);
+    settle();
+    let_watch();
+}
+
+void Hands::press_apart()
+{
+    int apart = 400;
+    g_object_get(gtk_settings_get_default(), "gtk-double-click-time", &apart, nullptr);
+    run_for(double(last_press - g_get_monotonic_time()) / 1e6 + 2.2 * apart / 1000); // three would be a triple click
+    last_press = g_get_monotonic_time();
+}
+
+void Hands::press(int button)
+{
+    press_apart();
+    XTestFakeButtonEvent(display, unsigned(button), True, 0);
+    settle();
+    let_watch();
+}
+
+void Hands::release(int button)
+{
+    XTestFakeButtonEvent(display, unsigned(button), False, 0);
+    settle();
+    let_watch();
+}
+
+void Hands::click(int button)
+{
+    press(button);
+    release(button);
+}
+
+void Hands::click(GtkWidget *widget)
+{
+    point(widget);
+    click();
+}
+
+void Hands::double_click()
+{
+    press_apart();
+    for (const int down : {True, False, True, False}) // at once: a slow machine would make two clicks of it
+        XTestFakeButtonEvent(display, 1, down, 0);
+    settle();
+    let_watch();
+}
+
+// ---- The keys
+
+void Hands::hold(unsigned modifiers)
+{
+    static constexpr struct {
+        unsigned mask;
+        KeySym key;
+    } keys[] = {
+        {GDK_SHIFT_MASK, GDK_KEY_Shift_L}, {GDK_CONTROL_MASK, GDK_KEY_Control_L}, {GDK_MOD1_MASK, GDK_KEY_Alt_L}};
+    for (const auto &[mask, key] : keys)
+        if ((held ^ modifiers) & mask)
+            XTestFakeKeyEvent(display, XKeysymToKeycode(display, key), modifiers & mask ? True : False, 0);
+    held = modifiers;
+}
+
+void Hands::key(guint keyval, unsigned modifiers)
+{
+    const KeyCode code = XKeysymToKeycode(display, keyval);
+    EXPECT_NE(code, 0) << "no key gives " << gdk_keyval_name(keyval);
+    const bool shifted = XkbKeycodeToKeysym(display, code, 0, 0) != keyval;
+    const unsigned before = held;
+    hold(held | modifiers | (shifted ? GDK_SHIFT_MASK : 0));
+    XTestFakeKeyEvent(display, code, True, 0);
+    XTestFakeKeyEvent(display, code, False, 0);
+    hold(before);
+    settle();
+    let_watch();
+}
+
+void Hands::type(const char *text)
+{
+    for (const char *c = text; *c; c = g_utf8_next_char(c))
+        key(*c == '\n' ? GDK_KEY_Return : *c == '\t' ? GDK_KEY_Tab : gdk_unicode_to_keyval(g_utf8_get_char(c)));
+}
