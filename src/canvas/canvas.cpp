@@ -321,7 +321,7 @@ static gboolean canvas_draw(GtkWidget *widget, cairo_t *cr)
             object_class<OvCanvasItemClass>(canvas->root)->draw(canvas->root, cr, region.get());
     }
     cairo_restore(cr);
-    return parent_class()->draw(widget, cr); // the widgets that items placed here
+    return FALSE; // the widgets were drawn by their items
 }
 
 // The life of the widget
@@ -413,9 +413,24 @@ static void canvas_unmap(GtkWidget *widget)
     parent_class()->unmap(widget);
 }
 
+// A widget may ask for more than its item gives it.
+static void keep_size(GtkWidget *widget, void *)
+{
+    constexpr int least = 16; // smaller ones can't lay out their parts: what is too much isn't drawn
+    int width, height;
+    gtk_widget_get_size_request(widget, &width, &height);
+    GtkAllocation place;
+    gtk_widget_get_allocation(widget, &place);
+    const GtkAllocation given = {place.x, place.y, std::min(place.width, std::max(width, least)),
+                                 std::min(place.height, std::max(height, least))};
+    if (gtk_widget_get_child_visible(widget) && !gdk_rectangle_equal(&given, &place))
+        gtk_widget_size_allocate(widget, const_cast<GtkAllocation *>(&given));
+}
+
 static void canvas_size_allocate(GtkWidget *widget, GtkAllocation *allocation)
 {
     parent_class()->size_allocate(widget, allocation);
+    gtk_container_foreach(GTK_CONTAINER(widget), keep_size, nullptr);
     if (as_canvas(widget)->root)
         scroll_to_current(as_canvas(widget));
 }

@@ -165,7 +165,8 @@ OvCanvasItem *ov_canvas_get_item_at(OvCanvas *canvas, double x, double y)
 
 bool ov_canvas_pick_current_item(OvCanvas *canvas, const GdkEvent *event)
 {
-    const bool button_down = canvas->pointer_state & any_button;
+    // What comes because a window appeared below the pointer may not tell of the button.
+    const bool button_down = canvas->grab_item || canvas->pointer_state & any_button;
     if (!button_down)
         canvas->pointer_left_grab = false;
 

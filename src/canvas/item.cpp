@@ -254,6 +254,8 @@ static void place_item_after(OvCanvasItem *child, OvCanvasItem *before)
     take_out(child->parent, child);
     link_after(child->parent, child, before);
     repaint_if_mapped(child);
+    if (item_class(child)->restacked)
+        item_class(child)->restacked(child);
 }
 
 void ov_canvas_item_raise(OvCanvasItem *item, int positions)

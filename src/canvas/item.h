@@ -90,6 +90,9 @@ struct OvCanvasItemClass : GInitiallyUnownedClass {
     // The extent in the coordinates of the parent group.
     void (*bounds)(OvCanvasItem *item, double *x1, double *y1, double *x2, double *y2);
 
+    // Its place among its siblings changed. For what has windows of its own; null otherwise.
+    void (*restacked)(OvCanvasItem *item);
+
     // Answers an event. TRUE ends it; otherwise the group above is asked.
     gboolean (*event)(OvCanvasItem *item, GdkEvent *event);
 

@@ -21,6 +21,7 @@ static void fit_to_paper(GtkWidget *widget)
             "button.on-canvas, button.image-button.on-canvas, .on-canvas button, entry.on-canvas, .on-canvas entry, "
             "spinbutton.on-canvas { min-width: 0; min-height: 0; padding: 0 1px; }"
             "spinbutton.on-canvas button { padding: 0; border-width: 0; }"
+            "scrollbar.on-canvas slider, .on-canvas scrollbar slider { min-width: 0; min-height: 0; }"
             "scale.on-canvas { min-width: 0; min-height: 0; padding: 6px; }"
             "scale.on-canvas slider { min-width: 12px; min-height: 12px; margin: -6px; }"
             "checkbutton.on-canvas, radiobutton.on-canvas { padding: 0; }"
@@ -71,6 +72,40 @@ static void widget_update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCa
     item->y2 = place.y + place.height;
 }
 
+static void widget_draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *)
+{
+    if (!as_holder(item)->widget)
+        return;
+    gdk_cairo_rectangle(cr, &as_holder(item)->place);
+    cairo_clip(cr);
+    int x, y; // GTK counts from the corner of what is seen
+    gdk_window_get_position(gtk_layout_get_bin_window(item->canvas), &x, &y);
+    cairo_translate(cr, -x, -y);
+    gtk_container_propagate_draw(GTK_CONTAINER(item->canvas), as_holder(item)->widget, cr);
+}
+
+static void raise_windows(GtkWidget *widget)
+{
+    GdkWindow *canvas_window = gtk_widget_get_parent_window(widget);
+    if (!canvas_window)
+        return;
+    const Owned<GList, g_list_free> windows(gdk_window_get_children(canvas_window)); // the topmost first
+    for (const GList *link = g_list_last(windows.get()); link; link = link->prev) {
+        gpointer owner = nullptr;
+        gdk_window_get_user_data(GDK_WINDOW(link->data), &owner);
+        if (owner == widget || (owner && gtk_widget_is_ancestor(GTK_WIDGET(owner), widget)))
+            gdk_window_raise(GDK_WINDOW(link->data));
+    }
+}
+
+// What is seen on top is pressed.
+static void widget_restacked(OvCanvasItem *item)
+{
+    for (; item; item = item->next_sibling)
+        if (object_is_a(item, ov_canvas_widget_get_type()) && as_holder(item)->widget)
+            raise_windows(as_holder(item)->widget);
+}
+
 static void widget_bounds(OvCanvasItem *item, double *x1, double *y1, double *x2, double *y2)
 {
     const OvCanvasWidget *holder = as_holder(item);
@@ -118,6 +153,8 @@ static void write_widget(OvCanvasWidget *holder, const GValue *value)
 static void widget_class_fill(OvCanvasWidgetClass *klass)
 {
     klass->update = widget_update;
+    klass->draw = widget_draw;
+    klass->restacked = widget_restacked;
     klass->point = widget_point;
     klass->translate = [](OvCanvasItem *item, double dx, double dy) {
         as_holder(item)->x += dx;

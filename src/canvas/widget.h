@@ -1,5 +1,5 @@
 // A widget on the canvas: a form control, or a button over the cells. It moves and, unless told otherwise, grows with
-// the zoom. The widget draws itself, above all items. Item and widget go together: destroying one destroys the other.
+// the zoom. It is drawn in its item's place among the others. Item and widget go together: destroying one destroys the other.
 //
 // Properties: "widget"; "x", "y" and "anchor", which point of the widget stands there; "width" and "height", in units,
 // or in pixels when "size_pixels" is set. A widget that is replaced is taken off the canvas, not destroyed.

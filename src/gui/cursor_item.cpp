@@ -10,6 +10,7 @@
 #include "core/workbook/selection.h"
 #include "gui/context_menu.h"
 #include "gui/grid_canvas.h"
+#include "gui/grid_item.h"
 #include "gui/scrolling.h"
 #include "gui/status_area.h"
 #include "gui/workbook_control_gui.h"
@@ -38,7 +39,9 @@ struct ItemCursorFields {
     cairo_rectangle_int_t place = {}; // in canvas pixels; what lies far outside the pane is left out
     bool handle_at_top = false;
     int held_button = 0;
-    GdkPoint press = {}; // where the button went down, in canvas pixels
+    GdkPoint press = {};             // where the button went down, in canvas pixels
+    bool goes_on_from_cells = false; // the press before this one was on a cell
+    std::optional<Range> clicked;    // what the frame was around when it was clicked
     std::optional<GdkRGBA> color;
 
     int phase = 0; // of the marching dashes
@@ -225,6 +228,9 @@ static void draw_frame(const ItemCursor *ic, cairo_t *cr, const GdkRectangle &r)
 static void draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *region)
 {
     auto *ic = static_cast<ItemCursor *>(item);
+    const Range seen = {gcanvas_of(ic)->top_left, gcanvas_of(ic)->last_partial};
+    if (!range_overlap(&seen, &ic->bound)) // it is beside the pane, or hidden beyond its edge
+        return;
     cairo_rectangle_int_t area;
     cairo_region_get_extents(region, &area);
     // Frames can be millions of pixels long; what lies outside the area isn't drawn, but its dashes stay where they are.
@@ -284,10 +290,9 @@ static std::optional<int> fill_target(const Sheet *sheet, const Range &r, bool d
     return target < beyond ? std::nullopt : std::optional(target);
 }
 
-static void fill_along_neighbours(ItemCursor *ic, bool down)
+static void fill_along_neighbours(ItemCursor *ic, const Range &r, bool down)
 {
     const Sheet *sheet = ic->scg->sheet;
-    const Range r = ic->bound;
     if (sheet_is_region_empty(sheet, &r))
         return;
     if (const auto target = fill_target(sheet, r, down))
@@ -466,6 +471,34 @@ static void moved_dropped(ItemCursor *ic, const GdkEventButton *event)
 
 // ---- Events
 
+// How far around the frame and its handle the pointer catches them: less in a small cell, which is to be reached, too.
+static GdkPoint reach(const ItemCursor *ic, const GdkPoint &p, int most, int part)
+{
+    const QdlCanvas *gcanvas = gcanvas_of(ic);
+    const auto size = [&](bool is_cols, int index) {
+        return scg_colrow_distance_get(ic->scg, is_cols, index, index + 1);
+    };
+    return {std::min(size(true, qdl_canvas_find_col(gcanvas, p.x, nullptr)) / part, most),
+            std::min(size(false, qdl_canvas_find_row(gcanvas, p.y, nullptr)) / part, most)};
+}
+
+static bool on_handle(const ItemCursor *ic, const GdkPoint &p)
+{
+    const auto [x, y, width, height] = ic->place;
+    const GdkPoint near = reach(ic, p, 8, 2);
+    return std::abs(p.x - (x + width)) <= near.x && std::abs(p.y - (ic->handle_at_top ? y : y + height)) <= near.y;
+}
+
+static bool on_frame(const ItemCursor *ic, const GdkPoint &p)
+{
+    const auto [x, y, width, height] = ic->place;
+    const GdkPoint near = reach(ic, p, 4, 4);
+    const auto within = [&](int dx, int dy) {
+        return p.x >= x - dx && p.x <= x + width + dx && p.y >= y - dy && p.y <= y + height + dy;
+    };
+    return within(near.x, near.y) && !within(-near.x - 1, -near.y - 1);
+}
+
 static double point(OvCanvasItem *item, double, double, int cx, int cy, OvCanvasItem **actual_item)
 {
     const auto *ic = static_cast<ItemCursor *>(item);
@@ -473,10 +506,7 @@ static double point(OvCanvasItem *item, double, double, int cx, int cy, OvCanvas
     if (ic->style == ITEM_CURSOR_ANTED || ic->style == ITEM_CURSOR_EXPR_RANGE || !wbcg || wbcg_edit_get_guru(wbcg) ||
         wbcg_is_editing(wbcg))
         return G_MAXDOUBLE;
-    const auto within = [&](double less, double more) {
-        return cx >= item->x1 + less && cx <= item->x2 - more && cy >= item->y1 + less && cy <= item->y2 - more;
-    };
-    if (!within(-3, -3) || within(4, 8))
+    if (!on_frame(ic, {cx, cy}) && !on_handle(ic, {cx, cy}))
         return G_MAXDOUBLE;
     *actual_item = item;
     return 0;
@@ -487,11 +517,6 @@ static GdkPoint pixel_at(const OvCanvasItem *item, double x, double y)
     GdkPoint p;
     ov_canvas_w2c(item->canvas, x, y, &p.x, &p.y);
     return {std::max(p.x, 0), std::max(p.y, 0)};
-}
-
-static bool on_handle(const ItemCursor *ic, const GdkPoint &p)
-{
-    return std::abs(p.x - (ic->x2 - 2)) < 8 && std::abs(p.y - (ic->handle_at_top ? ic->y1 + 2 : ic->y2 - 2)) < 8;
 }
 
 static constexpr GdkEventMask DRAG_EVENTS =
@@ -527,6 +552,25 @@ static void drag_begin(ItemCursor *ic, const GdkEventMotion *event)
     qdl_canvas_slide_init(gcanvas);
 }
 
+// The button went up where it went down. The frame lies half on its neighbours, and a click means what is below it.
+static void clicked(ItemCursor *ic, GdkEvent *event)
+{
+    ic->clicked = ic->bound;
+    if (!on_handle(ic, ic->press))
+        item_grid_click(gcanvas_of(ic)->pane->grid_item, &event->button);
+    if (event->button.button == 3) // which may also drag: then there is another menu where it ends
+        scg_context_menu(ic->scg, event, false, false);
+}
+
+// What the double click began on counts: its first click may have moved the frame below the pointer, or away from it.
+static void double_clicked(ItemCursor *ic, const GdkEventButton &event)
+{
+    if (ic->goes_on_from_cells)
+        wbcg_edit_start(scg_get_wbcg(ic->scg), false, false);
+    else if (event.button != 3)
+        fill_along_neighbours(ic, ic->clicked.value_or(ic->bound), !(event.state & GDK_MOD1_MASK));
+}
+
 static gboolean selection_event(ItemCursor *ic, GdkEvent *event)
 {
     const auto shape = [&](double x, double y) {
@@ -545,7 +589,9 @@ static gboolean selection_event(ItemCursor *ic, GdkEvent *event)
     case GDK_MOTION_NOTIFY:
         if (!ic->held_button)
             return shape(event->motion.x, event->motion.y);
-        drag_begin(ic, &event->motion);
+        if (const GdkPoint p = pixel_at(ic, event->motion.x, event->motion.y);
+            std::abs(p.x - ic->press.x) > QDL_TREMBLE || std::abs(p.y - ic->press.y) > QDL_TREMBLE)
+            drag_begin(ic, &event->motion);
         return true;
     case GDK_BUTTON_PRESS:
         if (button.button > 3)
@@ -554,20 +600,19 @@ static gboolean selection_event(ItemCursor *ic, GdkEvent *event)
             return true;
         ic->held_button = int(button.button);
         ic->press = pixel_at(ic, button.x, button.y);
+        ic->goes_on_from_cells = std::exchange(gcanvas_of(ic)->pane->cells_pressed, false);
         qdl_simple_canvas_grab(ic, DRAG_EVENTS, nullptr, button.time);
         return true;
     case GDK_2BUTTON_PRESS:
         if (ic->held_button != int(button.button))
             return true;
         let_go(button.time);
-        if (button.button != 3)
-            fill_along_neighbours(ic, !(button.state & GDK_MOD1_MASK));
+        double_clicked(ic, button);
         return true;
     case GDK_BUTTON_RELEASE:
         if (ic->held_button == int(button.button)) {
             let_go(button.time);
-            if (button.button == 3) // which may also drag: then there is another menu where it ends
-                scg_context_menu(ic->scg, event, false, false);
+            clicked(ic, event);
         }
         return true;
     default:

@@ -29,7 +29,8 @@ struct ItemGridFields {
     SheetControlGUI *scg = nullptr; // not owned
     Range bound = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
     DragMode drag_mode = NO_DRAG;
-    guint32 click_time = 0; // of the last press that began to select
+    guint32 click_time = 0;          // of the last press that began to select
+    GdkRectangle pressed_place = {}; // of the pressed cell on the screen, until a drag leaves it
 
     // What the pointer rests on. Links come and go: these are never looked into.
     double motion_x = 0, motion_y = 0; // in the world
@@ -133,6 +134,32 @@ static gboolean show_tip(void *data)
 
 // ---- Drags
 
+// A hand trembles, and what is pressed may be scrolled into view, which brings another cell below the pointer.
+static GdkRectangle steady_place(const ItemGrid *ig, const GdkEventButton *event)
+{
+    const QdlCanvas *gcanvas = gcanvas_of(ig);
+    int x, y, left, top;
+    ov_canvas_w2c(ig->canvas, event->x, event->y, &x, &y);
+    const int col = qdl_canvas_find_col(gcanvas, x, &left), row = qdl_canvas_find_row(gcanvas, y, &top);
+    int right = left + scg_colrow_distance_get(ig->scg, true, col, col + 1),
+        bottom = top + scg_colrow_distance_get(ig->scg, false, row, row + 1);
+    int seen_x, seen_y; // beyond the pane's edge a drag scrolls
+    ov_canvas_get_scroll_offsets(ig->canvas, &seen_x, &seen_y);
+    right = std::min(right, seen_x + gtk_widget_get_allocated_width(GTK_WIDGET(ig->canvas)));
+    bottom = std::min(bottom, seen_y + gtk_widget_get_allocated_height(GTK_WIDGET(ig->canvas)));
+    return {int(event->x_root) - (x - left) - QDL_TREMBLE, int(event->y_root) - (y - top) - QDL_TREMBLE,
+            right - left + 2 * QDL_TREMBLE, bottom - top + 2 * QDL_TREMBLE};
+}
+
+static bool still_on_pressed_cell(ItemGrid *ig, const GdkEventMotion *event)
+{
+    const auto [x, y, width, height] = ig->pressed_place;
+    if (event->x_root >= x && event->x_root < x + width && event->y_root >= y && event->y_root < y + height)
+        return true;
+    ig->pressed_place = {};
+    return false;
+}
+
 static void drag_begin(ItemGrid *ig, DragMode mode, guint32 time)
 {
     ig->drag_mode = mode;
@@ -159,6 +186,8 @@ static gboolean moved(ItemGrid *ig, const GdkEventMotion *event)
         ig->rest_timer = Timer(500, show_tip, ig);
         return true;
     }
+    if (still_on_pressed_cell(ig, event))
+        return true;
     static constexpr QdlCanvasSlideFunc select = [](QdlCanvas *gcanvas, int col, int row, void *) {
         sv_selection_extend_to(gcanvas->scg->view, col, row);
         return true;
@@ -172,6 +201,13 @@ static gboolean moved(ItemGrid *ig, const GdkEventMotion *event)
     return true;
 }
 
+static void follow_link(const SheetControlGUI *scg)
+{
+    if (const CellPos *pos = sv_is_singleton_selected(scg->view))
+        if (QdlHLink *link = sheet_hlink_find(scg->sheet, pos))
+            qdl_hlink_activate(link, scg->wbc);
+}
+
 static gboolean released(ItemGrid *ig, const GdkEventButton *event)
 {
     if (event->button != 1)
@@ -181,12 +217,10 @@ static gboolean released(ItemGrid *ig, const GdkEventButton *event)
     if (mode == NO_DRAG)
         return true;
     wb_view_selection_desc(scg->view->wbv, true, nullptr);
-    if (mode == DRAG_PICKS) {
+    if (mode == DRAG_PICKS)
         qdl_expr_entry_signal_update(wbcg_get_entry_logical(scg_get_wbcg(scg)), true);
-    } else if (const CellPos *pos = sv_is_singleton_selected(scg->view)) {
-        if (QdlHLink *link = sheet_hlink_find(scg->sheet, pos))
-            qdl_hlink_activate(link, scg->wbc);
-    }
+    else
+        follow_link(scg);
     return true;
 }
 
@@ -214,6 +248,8 @@ static gboolean pressed(ItemGrid *ig, const GdkEventButton *event)
     scg_run_queued_movement(scg);
     drag_end(ig, event->time);
     const CellPos pos = cell_at(ig, event->x, event->y);
+    ig->pressed_place = steady_place(ig, event);
+    gcanvas_of(ig)->pane->cells_pressed = true;
 
     if (scg->new_object) {
         qdl_pane_object_place(gcanvas_of(ig)->pane, event);
@@ -259,6 +295,17 @@ static gboolean pressed(ItemGrid *ig, const GdkEventButton *event)
         drag_begin(ig, DRAG_SELECTS, event->time);
     }
     return true;
+}
+
+void item_grid_click(ItemGrid *ig, const GdkEventButton *event)
+{
+    SheetControlGUI *scg = ig->scg;
+    const CellPos pos = cell_at(ig, event->x, event->y);
+    if (event->button != 1 && sv_is_pos_selected(scg->view, pos.col, pos.row))
+        return;
+    select_cell(scg->view, pos, event);
+    if (event->button == 1)
+        follow_link(scg);
 }
 
 static gboolean event(OvCanvasItem *item, GdkEvent *event)

@@ -13,3 +13,6 @@ struct ItemGrid;
 GType item_grid_get_type();
 ItemGrid *item_grid_new(OvCanvasGroup *group, SheetControlGUI *scg);
 void item_grid_set_bound(ItemGrid *ig, const Range *bound); // draws nothing outside it
+
+// A click that the cursor's frame caught, but that meant the cell under the pointer.
+void item_grid_click(ItemGrid *ig, const GdkEventButton *event);

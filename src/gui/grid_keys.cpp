@@ -10,6 +10,8 @@
 #include "core/workbook/clipboard.h"
 #include "core/workbook/selection.h"
 #include "gui/grid_objects.h"
+#include "gui/object_drag.h"
+#include "gui/object_handles.h"
 #include "gui/range_selection.h"
 #include "gui/scrolling.h"
 #include "gui/status_area.h"
@@ -105,8 +107,8 @@ static bool object_key(SheetControlGUI *scg, guint key, unsigned state)
 {
     const bool control = state & GDK_CONTROL_MASK, alt = state & GDK_MOD1_MASK;
     const int delta = state & GDK_SHIFT_MASK ? 15 : 1;
-    const auto nudge = [&](int far_edge, int near_edge, int dx, int dy) {
-        scg_objects_nudge(scg, alt ? far_edge : control ? near_edge : DRAG_WHOLE_OBJECT, dx, dy, control && alt);
+    const auto nudge = [&](ObjectHandle far_edge, ObjectHandle near_edge, int dx, int dy) {
+        scg_objects_nudge(scg, alt ? far_edge : control ? near_edge : WHOLE_OBJECT, dx, dy, control && alt);
         return true;
     };
     switch (key) {
@@ -128,13 +130,13 @@ static bool object_key(SheetControlGUI *scg, guint key, unsigned state)
     case GDK_KEY_Tab:
         return select_neighbour(scg, state & GDK_SHIFT_MASK);
     case GDK_KEY_Left:
-        return nudge(4, 3, -delta, 0);
+        return nudge(HANDLE_RIGHT, HANDLE_LEFT, -delta, 0);
     case GDK_KEY_Right:
-        return nudge(4, 3, delta, 0);
+        return nudge(HANDLE_RIGHT, HANDLE_LEFT, delta, 0);
     case GDK_KEY_Up:
-        return nudge(6, 1, 0, -delta);
+        return nudge(HANDLE_BOTTOM, HANDLE_TOP, 0, -delta);
     case GDK_KEY_Down:
-        return nudge(6, 1, 0, delta);
+        return nudge(HANDLE_BOTTOM, HANDLE_TOP, 0, delta);
     default:
         return false;
     }

@@ -340,25 +340,27 @@ static Hit hit_test(const ItemBar *ib, int along)
 {
     const WorkbookControlGUI *wbcg = scg_get_wbcg(scg_of(ib));
     const bool can_resize = wbcg && !wbcg_edit_get_guru(wbcg) && !wbcg_is_editing(wbcg);
-    const int reach = ib->is_cols ? 4 : 1;
-    int index = first_visible(ib), total = first_pixel(ib);
-    if (along < total + reach) { // on the line before what is seen
-        while (index > 0 && !info_of(ib, index - 1)->visible)
-            --index;
-        if (index > 0)
-            total -= info_of(ib, --index)->size_pixels;
-    }
-    for (; index <= last_index(ib); ++index) {
+    int before = first_visible(ib) - 1, total = first_pixel(ib);
+    while (before >= 0 && !info_of(ib, before)->visible)
+        --before;
+    for (int index = before + 1; index <= last_index(ib); ++index) {
         const ColRowInfo *info = info_of(ib, index);
         if (!info->visible)
             continue;
-        total += info->size_pixels;
-        if (can_resize && std::abs(along - total) < reach)
+        const int start = total, size = info->size_pixels;
+        total += size;
+        if (along >= total) {
+            before = index;
+            continue;
+        }
+        const int reach = std::clamp(size / 4, 1, 4); // the middle of a low row is to be pressed, too
+        if (can_resize && total - along < reach)
             return {index, true, total};
-        if (along < total)
-            return {index, false, total};
+        if (can_resize && before >= 0 && along - start < reach)
+            return {before, true, start};
+        return {index, false, total};
     }
-    return {};
+    return can_resize && along - total < 4 ? Hit{before, true, total} : Hit{};
 }
 
 // The pointer's place, along the bar and across it, in canvas pixels.

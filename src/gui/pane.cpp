@@ -8,6 +8,7 @@
 #include "gui/grid_item.h"
 #include "gui/grid_objects.h"
 #include "gui/header_bar.h"
+#include "gui/object_handles.h"
 #include "gui/range_selection.h"
 #include "gui/scrolling.h"
 #include "gui/workbook_control_gui.h"

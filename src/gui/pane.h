@@ -27,8 +27,20 @@ struct PaneHeader {
     ItemBar *bar = nullptr;
 };
 
-// The items by which a selected object is moved and sized: eight control points, the invisible area of the object, which
-// takes the pointer, and the frame.
+// By what a selected object is taken: a handle on its frame sizes it, the object itself is moved.
+enum ObjectHandle {
+    HANDLE_TOP_LEFT,
+    HANDLE_TOP,
+    HANDLE_TOP_RIGHT,
+    HANDLE_LEFT,
+    HANDLE_RIGHT,
+    HANDLE_BOTTOM_LEFT,
+    HANDLE_BOTTOM,
+    HANDLE_BOTTOM_RIGHT,
+    WHOLE_OBJECT
+};
+
+// What there is to take, in that order, and the frame.
 using ControlPoints = std::array<OvCanvasItem *, 10>;
 
 struct QdlPane final : ObjectPane {
@@ -50,7 +62,7 @@ struct QdlPane final : ObjectPane {
     } cursor;
     struct {
         int button = 0; // that began the drag of an object; 0: there is none
-        int type = 0;   // the control point that is dragged
+        ObjectHandle handle = WHOLE_OBJECT;
         SheetObject *so = nullptr;
         bool duplicates = false; // copies are made once the pointer moves
         bool is_creation = false;
@@ -58,6 +70,7 @@ struct QdlPane final : ObjectPane {
         double prev_x = 0, prev_y = 0;
         std::unordered_map<SheetObject *, ControlPoints> ctrl_pts;
     } drag;
+    bool cells_pressed = false;    // by the last press; otherwise the cursor's frame was
     Ref<GdkCursor> mouse_cursor;   // the shape that the cells under the pointer ask for
     GtkWidget *size_tip = nullptr; // the label that tells an object's size
 

@@ -232,6 +232,8 @@ static GtkWidget *label_at(const WorkbookControlGUI *wbcg, int x)
     GtkWidget *label = nullptr;
     const SheetControlGUI *scg;
     for (int page = 0; (scg = wbcg_page_scg(wbcg, page)); ++page) {
+        if (!gtk_widget_get_mapped(scg->label)) // scrolled out of the row
+            continue;
         label = scg->label;
         GtkAllocation place;
         gtk_widget_get_allocation(label, &place);
@@ -261,8 +263,22 @@ static gboolean draw_marker(GtkWidget *, cairo_t *cr, GdkPixbuf *picture)
     return true;
 }
 
-static void drag_begin(GtkWidget *tab, GdkDragContext *, WorkbookControlGUI *)
+// The picture of the tab is carried above the pointer, so that the names below it can be read.
+static void carry_picture(GtkWidget *tab, GdkDragContext *context)
 {
+    const int width = gtk_widget_get_allocated_width(tab), height = gtk_widget_get_allocated_height(tab);
+    const Owned<cairo_surface_t, cairo_surface_destroy> surface(
+        gdk_window_create_similar_surface(gtk_widget_get_window(tab), CAIRO_CONTENT_COLOR, width, height));
+    const Owned<cairo_t, cairo_destroy> cr(cairo_create(surface.get()));
+    gtk_render_background(gtk_widget_get_style_context(gtk_widget_get_toplevel(tab)), cr.get(), 0, 0, width, height);
+    gtk_widget_draw(tab, cr.get());
+    cairo_surface_set_device_offset(surface.get(), -width / 2.0, -2.0 * height);
+    gtk_drag_set_icon_surface(context, surface.get());
+}
+
+static void drag_begin(GtkWidget *tab, GdkDragContext *context, WorkbookControlGUI *)
+{
+    carry_picture(tab, context);
     GdkPixbuf *picture = qdl_app_get_pixbuf("sheet_move_marker");
     GtkWidget *marker = gtk_window_new(GTK_WINDOW_POPUP);
     gtk_widget_set_app_paintable(marker, true);
@@ -273,6 +289,8 @@ static void drag_begin(GtkWidget *tab, GdkDragContext *, WorkbookControlGUI *)
     cairo_surface_t *surface = gdk_cairo_surface_create_from_pixbuf(picture, 1, nullptr);
     cairo_region_t *shape = gdk_cairo_region_create_from_surface(surface);
     gtk_widget_shape_combine_region(marker, shape);
+    const Owned<cairo_region_t, cairo_region_destroy> nothing(cairo_region_create());
+    gtk_widget_input_shape_combine_region(marker, nothing.get()); // the drop is meant for the tab below it
     cairo_region_destroy(shape);
     cairo_surface_destroy(surface);
     g_object_set_data_full(G_OBJECT(tab), "arrow", marker,
@@ -396,6 +414,7 @@ static void notebook_new(WorkbookControlGUI *wbcg)
 {
     wbcg->notebook = gtk_notebook_new();
     gtk_notebook_set_tab_pos(GTK_NOTEBOOK(wbcg->notebook), GTK_POS_BOTTOM);
+    gtk_drag_dest_unset(wbcg->notebook); // what falls between two tabs is the window's
     gtk_style_context_add_class(gtk_widget_get_style_context(wbcg->notebook), "quadrel-tabs"); // lower than in dialogs
     g_signal_connect_object(wbcg->notebook, "switch-page", G_CALLBACK(page_switched), wbcg, G_CONNECT_AFTER);
     gtk_widget_set_hexpand(wbcg->notebook, true);

@@ -37,11 +37,25 @@ static void stop_picking(QdlExprEntry *gee)
 
 // ---- The reference in the text
 
+// In a dialog, where a text may become a reference. (What is typed into a cell stays a formula.)
+static bool is_selected_whole(const QdlExprEntry *gee)
+{
+    int start, end;
+    return gee->wbcg && expr_entry_window.wbcg_edit_get_guru(gee->wbcg.get()) &&
+           gtk_editable_get_selection_bounds(field_of(gee), &start, &end) && start == 0 &&
+           end == gtk_entry_get_text_length(GTK_ENTRY(gee->entry));
+}
+
 void qdl_expr_expr_find_range(QdlExprEntry *gee)
 {
     g_return_if_fail(IS_QDL_EXPR_ENTRY(gee));
-    reference_span_find(&gee->rangesel, qdl_expr_entry_get_text(gee), gtk_editable_get_position(field_of(gee)),
-                        gee->flags, sheet_of(gee));
+    const char *text = qdl_expr_entry_get_text(gee);
+    reference_span_find(&gee->rangesel, text, gtk_editable_get_position(field_of(gee)), gee->flags, sheet_of(gee));
+    if (is_selected_whole(gee)) {
+        const char *formula = qdl_expr_char_start_p(text);
+        gee->rangesel.text_start = formula ? int(formula - text) : 0;
+        gee->rangesel.text_end = gtk_entry_get_text_length(GTK_ENTRY(gee->entry));
+    }
 }
 
 // Which part of the text the reference takes: what stood there before it, or the cursor's place.
@@ -101,7 +115,8 @@ bool qdl_expr_entry_can_rangesel(QdlExprEntry *gee)
     if ((!guru && !qdl_expr_char_start_p(text)) || !sheet_of(gee))
         return false;
     qdl_expr_expr_find_range(gee);
-    return gee->rangesel.is_valid || reference_may_follow(text, gtk_editable_get_position(field_of(gee)));
+    return gee->rangesel.is_valid || is_selected_whole(gee) ||
+           reference_may_follow(text, gtk_editable_get_position(field_of(gee)));
 }
 
 bool qdl_expr_entry_load_from_range(QdlExprEntry *gee, Sheet *sheet, const Range *range)

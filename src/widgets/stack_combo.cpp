@@ -1,5 +1,9 @@
 #include "widgets/stack_combo.h"
 
+#include "widgets/pop_up.h"
+
+#include <algorithm>
+
 constexpr int LIST_HEIGHT = 200;
 
 static gpointer key_at(GtkTreeModel *rows, GtkTreePath *path)
@@ -21,15 +25,19 @@ static Owned<GtkTreePath, gtk_tree_path_free> row_at(GtkTreeView *list, double x
     return Owned<GtkTreePath, gtk_tree_path_free>(path);
 }
 
+static void mark_down_to(GtkTreeView *list, GtkTreePath *row) // null: none
+{
+    GtkTreeSelection *selection = gtk_tree_view_get_selection(list);
+    gtk_tree_selection_unselect_all(selection);
+    const Owned<GtkTreePath, gtk_tree_path_free> top(gtk_tree_path_new_first());
+    if (row)
+        gtk_tree_selection_select_range(selection, top.get(), row);
+}
+
 static gboolean pointer_moved(GtkWidget *widget, const GdkEventMotion *event, void *)
 {
     auto *list = GTK_TREE_VIEW(widget);
-    GtkTreeSelection *selection = gtk_tree_view_get_selection(list);
-    gtk_tree_selection_unselect_all(selection);
-    if (const auto row = row_at(list, event->x, event->y)) {
-        const Owned<GtkTreePath, gtk_tree_path_free> top(gtk_tree_path_new_first());
-        gtk_tree_selection_select_range(selection, top.get(), row.get());
-    }
+    mark_down_to(list, row_at(list, event->x, event->y).get());
     return true;
 }
 
@@ -51,12 +59,57 @@ static void choose(OvComboStack *combo, GtkTreePath *row)
 static gboolean released(GtkWidget *widget, const GdkEventButton *event, OvComboStack *combo)
 {
     auto *list = GTK_TREE_VIEW(widget);
+    combo->pressed = false;
     if (!ov_combo_box_release_chooses(combo, event))
         return true;
     GdkWindow *window = gtk_tree_view_get_bin_window(list);
     const bool over = event->window == window && event->x >= 0 && event->y >= 0 &&
                       event->x < gdk_window_get_width(window) && event->y < gdk_window_get_height(window);
     choose(combo, over ? row_at(list, event->x, event->y).get() : nullptr);
+    return true;
+}
+
+static gboolean pressed(GtkWidget *, GdkEvent *, OvComboStack *combo)
+{
+    combo->pressed = true;
+    return true; // the list would choose one row
+}
+
+// The window has this one, because the button was dragged out of the list.
+static gboolean released_elsewhere(GtkWidget *, GdkEvent *, OvComboStack *combo)
+{
+    if (std::exchange(combo->pressed, false))
+        choose(combo, nullptr);
+    return false;
+}
+
+static gboolean key_pressed(GtkWidget *, const GdkEventKey *event, OvComboStack *combo)
+{
+    auto *list = GTK_TREE_VIEW(combo->list);
+    const int count = gtk_tree_model_iter_n_children(gtk_tree_view_get_model(list), nullptr);
+    int marked = gtk_tree_selection_count_selected_rows(gtk_tree_view_get_selection(list));
+    const auto last_marked = [&] {
+        return Owned<GtkTreePath, gtk_tree_path_free>(marked > 0 ? gtk_tree_path_new_from_indices(marked - 1, -1)
+                                                                 : nullptr);
+    };
+    if (pop_up_key_chooses(event)) {
+        choose(combo, last_marked().get());
+        return true;
+    }
+    switch (event->keyval) {
+    case GDK_KEY_Down:
+        marked = std::min(marked + 1, count);
+        break;
+    case GDK_KEY_Up:
+        marked = std::max(marked - 1, 0);
+        break;
+    default:
+        return false;
+    }
+    const auto row = last_marked();
+    mark_down_to(list, row.get());
+    if (row)
+        gtk_tree_view_scroll_to_cell(list, row.get(), nullptr, false, 0, 0);
     return true;
 }
 
@@ -96,8 +149,11 @@ GtkWidget *ov_combo_stack_new(GtkListStore *rows, GtkWidget *image)
     gtk_tree_selection_set_mode(gtk_tree_view_get_selection(GTK_TREE_VIEW(list)), GTK_SELECTION_MULTIPLE);
     g_signal_connect(list, "motion-notify-event", G_CALLBACK(pointer_moved), nullptr);
     g_signal_connect(list, "leave-notify-event", G_CALLBACK(pointer_left), nullptr);
-    g_signal_connect(list, "button-press-event", G_CALLBACK(gtk_true), nullptr); // it would choose one row
+    g_signal_connect(list, "button-press-event", G_CALLBACK(pressed), combo);
     g_signal_connect(list, "button-release-event", G_CALLBACK(released), combo);
+    g_signal_connect(combo->toplevel.get(), "button-release-event", G_CALLBACK(released_elsewhere), combo);
+    for (GtkWidget *widget : {combo->toplevel.get(), list}) // torn off, the list is in another window
+        g_signal_connect(widget, "key-press-event", G_CALLBACK(key_pressed), combo);
 
     GtkWidget *scroll = gtk_scrolled_window_new(nullptr, nullptr);
     gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scroll), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);

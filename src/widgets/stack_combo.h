@@ -1,5 +1,5 @@
 // A button, and a list of what it can be done for: undo and redo. The pointer marks the rows from the top down to where
-// it is; a click there chooses them all.
+// it is, and so do the arrows; a click there, or Enter, chooses them all.
 //
 // Signal: "pop" (gpointer key), the key of the lowest chosen row. The button chooses the top one.
 
@@ -12,6 +12,7 @@ enum OvStackColumn { OV_STACK_LABEL, OV_STACK_KEY }; // of its list store: a tex
 struct OvComboStackFields {
     GtkWidget *image = nullptr; // in the button
     GtkWidget *list = nullptr;
+    bool pressed = false; // the list was, and the button is still held
 };
 struct OvComboStack : OvComboBox, OvComboStackFields {};
 struct OvComboStackClass : OvComboBoxClass {};

@@ -301,7 +301,7 @@ TEST_F(ControlsTest, ItsPointsAndNewObjectsTakePressesOnAControl)
     EXPECT_FALSE(pressed(place.width / 3, place.height / 3));
     EXPECT_TRUE(pressed(2, 2));
     EXPECT_EQ(scg->pane[0].drag.so, so);
-    EXPECT_EQ(scg->pane[0].drag.type, 7);
+    EXPECT_EQ(scg->pane[0].drag.handle, HANDLE_BOTTOM_RIGHT);
     auto *above = static_cast<SheetObject *>(g_object_new(sheet_widget_checkbox_get_type(), nullptr));
     scg_mode_create_object(scg, above);
     EXPECT_TRUE(pressed(place.width / 3, place.height / 3));

@@ -69,3 +69,20 @@ TEST(ChartDataField, StoresWhatWasTypedWhenAnotherFieldIsUsed)
     EXPECT_EQ(f.text(), "\"Sales\"");
     gtk_widget_destroy(f.dialog);
 }
+
+TEST(ChartDataField, APickedCellReplacesWhatIsSelectedWhole)
+{
+    TitleField f(nullptr);
+    auto *entry = QDL_EXPR_ENTRY(f.field);
+    wbcg_edit_attach_guru(f.wbcg, f.dialog);
+    wbcg_set_entry(f.wbcg, entry);
+    f.write("Sales of 2015");
+    gtk_editable_set_position(GTK_EDITABLE(qdl_expr_entry_get_entry(entry)), -1);
+    f.click("B2"); // no reference can follow that
+    EXPECT_STREQ(gtk_entry_get_text(qdl_expr_entry_get_entry(entry)), "Sales of 2015");
+    gtk_editable_select_region(GTK_EDITABLE(qdl_expr_entry_get_entry(entry)), 0, -1);
+    f.click("B2");
+    EXPECT_STREQ(gtk_entry_get_text(qdl_expr_entry_get_entry(entry)), "Sheet1!$B$2");
+    wbcg_edit_detach_guru(f.wbcg);
+    gtk_widget_destroy(f.dialog);
+}

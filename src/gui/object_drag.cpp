@@ -1,0 +1,172 @@
+#include "gui/object_drag.h"
+
+#include "core/command/cmd_object.h"
+#include "core/prefs/prefs.h"
+#include "gui/grid_canvas.h"
+#include "gui/grid_objects.h"
+#include "gui/object_handles.h"
+#include "gui/scrolling.h"
+#include "widgets/images.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <cmath>
+
+void scg_objects_drag(SheetControlGUI *scg, double dx, double dy, ObjectHandle handle, bool symmetric)
+{
+    g_return_if_fail(IS_SHEET_CONTROL_GUI(scg));
+    // Which of x0, y0, x1 and y1 each one moves.
+    static constexpr bool moves[][4] = {{1, 1, 0, 0}, {0, 1, 0, 0}, {0, 1, 1, 0}, {1, 0, 0, 0}, {0, 0, 1, 0},
+                                        {1, 0, 0, 1}, {0, 0, 0, 1}, {0, 0, 1, 1}, {1, 1, 1, 1}};
+    for (auto &[so, selected] : scg->selected_objects) {
+        for (int i = 0; i < 4; ++i) {
+            const double distance = i % 2 ? dy : dx;
+            if (!moves[handle][i])
+                continue;
+            selected.coords[size_t(i)] += distance;
+            if (symmetric && handle != WHOLE_OBJECT)
+                selected.coords[size_t((i + 2) % 4)] -= distance;
+        }
+        scg_each_pane(scg, [so = so](QdlPane *pane) { qdl_pane_object_update_bbox(pane, so); });
+    }
+}
+
+void scg_objects_drag_commit(SheetControlGUI *scg, ObjectHandle handle, bool created)
+{
+    std::vector<SheetObject *> objects;
+    std::vector<SheetObjectAnchor> anchors;
+    for (const auto &[so, selected] : scg->selected_objects) {
+        SheetObjectAnchor anchor = so->anchor;
+        scg_object_coords_to_anchor(scg, selected.coords, &anchor);
+        if (anchor.direction != SO_DIR_UNTRACKED)
+            anchor.direction = (selected.coords[0] < selected.coords[2] ? SO_DIR_RIGHT : 0) |
+                               (selected.coords[1] < selected.coords[3] ? SO_DIR_DOWN : 0);
+        objects.push_back(so);
+        anchors.push_back(anchor);
+        scg_each_pane(scg, [so = so, &c = selected.coords](QdlPane *pane) {
+            if (SheetObjectView *view = sheet_object_get_view(so, static_cast<ObjectPane *>(pane)))
+                sheet_object_view_set_bounds(view, c.data(), true);
+        });
+    }
+    const bool whole = handle == WHOLE_OBJECT;
+    (void)cmd_objects_move(scg->wbc, objects, std::move(anchors), created,
+                           created ? (whole ? _("Duplicate Object") : _("Insert Object"))
+                                   : (whole ? _("Move Object") : _("Resize Object")));
+}
+
+void scg_objects_nudge(SheetControlGUI *scg, ObjectHandle handle, int dx, int dy, bool symmetric)
+{
+    if (scg->selected_objects.empty()) // one waits for its place
+        return;
+    scg_objects_drag(scg, dx, dy, handle, symmetric);
+    scg_objects_drag_commit(scg, handle, false);
+}
+
+static void drag_grab(QdlPane *pane, guint32 time)
+{
+    OvCanvasItem *item = pane->drag.ctrl_pts[pane->drag.so][size_t(pane->drag.handle)];
+    qdl_simple_canvas_grab(item, GdkEventMask(GDK_POINTER_MOTION_MASK | GDK_BUTTON_RELEASE_MASK), nullptr, time);
+}
+
+void qdl_pane_object_start_resize(QdlPane *pane, const GdkEventButton *event, SheetObject *so, ObjectHandle handle,
+                                  bool placing)
+{
+    g_return_if_fail(IS_SHEET_OBJECT(so));
+    g_return_if_fail(pane->drag.ctrl_pts.contains(so));
+    pane->drag.button = int(event->button);
+    pane->drag.handle = handle;
+    pane->drag.so = so;
+    pane->drag.duplicates = handle == WHOLE_OBJECT && event->state & GDK_CONTROL_MASK;
+    pane->drag.is_creation = placing;
+    pane->drag.moved = false;
+    pane->drag.prev_x = event->x;
+    pane->drag.prev_y = event->y;
+    drag_grab(pane, event->time);
+    qdl_canvas_slide_init(pane->gcanvas);
+    qdl_widget_set_cursor_type(GTK_WIDGET(pane->gcanvas), GDK_HAND2);
+}
+
+// The copies take the places of the originals in the drag. Kinds that can't be copied stay where they are.
+static void drag_duplicate(QdlPane *pane, guint32 time)
+{
+    SheetControlGUI *scg = pane_scg(pane);
+    std::vector<std::pair<SheetObject *, Ref<SheetObject>>> copies;
+    for (const auto &[so, selected] : scg->selected_objects)
+        if (Ref copy(sheet_object_dup(so)); copy)
+            copies.emplace_back(so, std::move(copy));
+    pane->drag.duplicates = false;
+    if (copies.empty())
+        return;
+    qdl_simple_canvas_ungrab(pane->drag.ctrl_pts[pane->drag.so][size_t(pane->drag.handle)], time);
+    std::vector<SheetObject *> originals;
+    for (const auto &[so, selected] : scg->selected_objects)
+        originals.push_back(so);
+    SheetObject *dragged = copies.front().second.get();
+    for (const auto &[so, copy] : copies) {
+        if (so == pane->drag.so)
+            dragged = copy.get();
+        (void)sheet_object_set_sheet(copy.get(), scg->sheet);
+        scg_object_select(scg, copy.get());
+    }
+    pane->drag.so = dragged;
+    pane->drag.is_creation = true;
+    for (SheetObject *so : originals)
+        scg_object_unselect(scg, so);
+    drag_grab(pane, time);
+}
+
+static void drag_to(QdlPane *pane, double x, double y, bool symmetric)
+{
+    const double dx = x - pane->drag.prev_x, dy = y - pane->drag.prev_y;
+    pane->drag.prev_x = x;
+    pane->drag.prev_y = y;
+    pane->drag.moved = true;
+    scg_objects_drag(pane_scg(pane), dx, dy, pane->drag.handle, symmetric);
+    if (pane->drag.handle != WHOLE_OBJECT)
+        qdl_pane_size_tip_show(pane, pane->drag.so);
+}
+
+static bool drag_slide(QdlCanvas *gcanvas, int col, int row, void *)
+{
+    double x, y;
+    ov_canvas_c2w(gcanvas, scg_colrow_distance_get(gcanvas->scg, true, 0, col),
+                  scg_colrow_distance_get(gcanvas->scg, false, 0, row), &x, &y);
+    drag_to(gcanvas->pane, x, y, false);
+    return true;
+}
+
+void object_drag_motion(QdlPane *pane, const GdkEventMotion *event)
+{
+    const double pixels = pane->gcanvas->pixels_per_unit;
+    if (!pane->drag.moved && std::abs(event->x - pane->drag.prev_x) * pixels <= QDL_TREMBLE &&
+        std::abs(event->y - pane->drag.prev_y) * pixels <= QDL_TREMBLE)
+        return;
+    if (pane->drag.duplicates)
+        drag_duplicate(pane, event->time);
+    if (qdl_canvas_handle_motion(pane->gcanvas, pane->gcanvas, event,
+                                 QDL_SLIDE_HORIZONTAL | QDL_SLIDE_VERTICAL | QDL_SLIDE_OUTSIDE_ONLY, drag_slide,
+                                 nullptr))
+        drag_to(pane, event->x, event->y, event->state & GDK_CONTROL_MASK && pane->drag.handle != WHOLE_OBJECT);
+}
+
+void object_drag_end(QdlPane *pane, guint32 time)
+{
+    SheetControlGUI *scg = pane_scg(pane);
+    const ObjectHandle handle = pane->drag.handle;
+    SheetObject *so = pane->drag.so;
+    pane->drag.button = 0;
+    qdl_simple_canvas_ungrab(pane->drag.ctrl_pts[so][size_t(handle)], time);
+    qdl_canvas_slide_stop(pane->gcanvas);
+    object_handle_set_pointer(pane, so, handle);
+    qdl_pane_size_tip_hide(pane);
+    if (pane->drag.moved) {
+        scg_objects_drag_commit(scg, handle, pane->drag.is_creation);
+    } else if (pane->drag.is_creation &&
+               handle == HANDLE_BOTTOM_RIGHT) { // a click alone: as large as such objects usually are
+        double width, height;
+        sheet_object_default_size(so, &width, &height);
+        const double pixels = qdl_app_dpi_to_pixels();
+        scg_objects_drag(scg, width * pixels, height * pixels, handle, false);
+        scg_objects_drag_commit(scg, handle, true);
+    }
+}

@@ -1,0 +1,192 @@
+// What only a real pointer finds out: the display tells of windows that appear below it, and of every place on its way.
+
+#include "app/app_window.h"
+#include "core/formula/range_text.h"
+#include "canvas/widget.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/sheet_object.h"
+#include "core/value/cell_name.h"
+#include "core/workbook/workbook.h"
+#include "gui/grid_canvas.h"
+#include "gui/scrolling.h"
+#include "gui/sheet_tabs.h"
+#include "support/canvas_window.h"
+#include "support/hands.h"
+#include "widgets/stack_combo.h"
+
+static std::string places(const Sheet *sheet)
+{
+    std::string text;
+    for (const SheetObject *so : sheet->sheet_objects)
+        text += std::string(text.empty() ? "" : " ") + range_name(&so->anchor.cell_bound);
+    return text;
+}
+
+static std::string sizes(const RealWindow &window)
+{
+    const Sheet *sheet = window.book.sheet();
+    std::string text;
+    for (const SheetObject *so : sheet->sheet_objects)
+        for (SheetObjectView *view : so->views) {
+            GtkAllocation place;
+            gtk_widget_get_allocation(reinterpret_cast<OvCanvasWidget *>(view)->widget, &place);
+            text += (text.empty() ? "" : " ") + std::to_string(place.width) + "x" + std::to_string(place.height);
+        }
+    return text;
+}
+
+TEST(Mouse, AControlIsAsLargeAsItWasDrawn)
+{
+    Hands hands;
+    AppWindow window;
+    const Sheet *sheet = window.book.sheet();
+    for (const char *kind : {"CreateButton", "CreateCheckbox", "CreateRadioButton", "CreateList", "CreateCombo",
+                             "CreateScrollbar", "CreateSlider", "CreateSpinButton"}) {
+        window.choose(kind);
+        window.drag("B2", "D8");
+        EXPECT_EQ(places(sheet), "B2:D8") << kind;
+        window.choose("Undo");
+        EXPECT_EQ(places(sheet), "") << kind;
+        window.choose(kind);
+        window.drag("F2", "G3"); // one row and one column away
+        EXPECT_EQ(sizes(window), "65x18") << kind << ": no larger than that";
+        window.key(GDK_KEY_Escape);
+        window.click("B3"); // the sheet answers
+        EXPECT_EQ(window.selection(), "$B$3") << kind;
+        window.choose("Undo");
+        EXPECT_EQ(places(sheet), "") << kind;
+    }
+}
+
+TEST(Mouse, ADoubleClickMeansWhatItBeganOn)
+{
+    Hands hands;
+    AppWindow window("1\n2\n3\n4\n5");
+    window.book.type("B2", "7");
+    window.point("B2", 0.5, 0.9);
+    hands.double_click(); // the first click moves the cursor's frame below the pointer
+    EXPECT_TRUE(wbcg_is_editing(window.wbcg));
+    EXPECT_EQ(window.book.value("B3"), "");
+    window.key(GDK_KEY_Escape);
+
+    window.point("B3", 0.5, 0.1); // outside, but on the frame
+    hands.double_click();
+    EXPECT_FALSE(wbcg_is_editing(window.wbcg));
+    EXPECT_EQ(window.book.value("B5"), "7");
+}
+
+TEST(Mouse, OneClickSelectsOneCell)
+{
+    Hands hands;
+    AppWindow window;
+    window.click("D3");
+    window.point("D4", 0.5, 0.2); // the frame of D3 reaches there
+    hands.click();
+    EXPECT_EQ(window.selection(), "$D$4");
+
+    // The last row is partly in view: the press scrolls, and another row comes below the pen.
+    const QdlCanvas *gcanvas = scg_pane(wbcg_cur_scg(window.wbcg), 0);
+    const CellPos last = {1, gcanvas->last_partial.row};
+    ASSERT_GT(last.row, gcanvas->last_whole.row);
+    const std::string cell = cellpos_as_string(&last);
+    window.point(cell.c_str(), 0.5, 0.15);
+    hands.press();
+    hands.nudge(1, 1);
+    hands.release();
+    EXPECT_EQ(window.selection(), "$B$" + std::to_string(last.row + 1));
+}
+
+TEST(Mouse, ARowsBorderIsEasilyCaught)
+{
+    Hands hands;
+    AppWindow window;
+    const SheetControlGUI *scg = wbcg_cur_scg(window.wbcg);
+    GtkWidget *header = GTK_WIDGET(scg->pane[0].row_header.canvas);
+    const int row = 17;
+    for (const int off : {-2, 2}) {
+        const int before = sheet_row_get_info(window.book.sheet(), 2)->size_pixels;
+        hands.point(header, 10, 3 * row + off);
+        hands.press();
+        hands.nudge(0, 20);
+        hands.release();
+        EXPECT_EQ(sheet_row_get_info(window.book.sheet(), 2)->size_pixels, before + 20 + off) << off;
+        window.choose("Undo");
+    }
+    hands.point(header, 10, 2 * row + row / 2);
+    hands.click();
+    EXPECT_EQ(window.selection(), "$A$3:$IV$3");
+}
+
+TEST(Mouse, ATabMayFallBetweenTwoOthers)
+{
+    Hands hands;
+    AppWindow window("[One]\n1\n[Two]\n2\n[Three]\n3");
+    const auto label = [&](int page) { return wbcg_page_scg(window.wbcg, page)->label; };
+    hands.point(label(0));
+    hands.press();
+    hands.nudge(10, 0);
+    hands.point(label(2), -1, 5);
+    hands.point(label(2), -1 + gtk_widget_get_allocated_width(label(2)) + 2, 5); // beside the last name
+    hands.release();
+    EXPECT_TRUE(hands.wait_for([&] { return std::string(window.book.wb->sheets[2]->name_unquoted) == "One"; }));
+}
+
+static OvComboStack *undo_list(const AppWindow &window)
+{
+    OvComboStack *found = nullptr;
+    combo_action_foreach<OvComboStack>(window.action("Undo"), [&](OvComboStack *combo) { found = combo; });
+    return found;
+}
+
+TEST(Mouse, TheUndoListGoesWithTheButtonAndKnowsTheKeys)
+{
+    Hands hands;
+    AppWindow window;
+    window.type("1\n2\n3\n");
+    const OvComboStack *combo = undo_list(window);
+    ASSERT_TRUE(combo);
+    const auto is_open = [&] { return gtk_widget_get_visible(combo->toplevel.get()); };
+    hands.click(combo->arrow_button);
+    ASSERT_TRUE(is_open());
+    hands.point(combo->list, 20, 10);
+    hands.press();
+    hands.point(combo->toplevel.get(), 20, -1 - gtk_widget_get_allocated_height(combo->toplevel.get()) - 60);
+    hands.release();
+    EXPECT_FALSE(is_open());
+    EXPECT_EQ(window.book.value("A3"), "3");
+
+    hands.click(combo->arrow_button);
+    for (const guint key : {GDK_KEY_Down, GDK_KEY_Down, GDK_KEY_Return})
+        hands.key(key);
+    EXPECT_FALSE(is_open());
+    EXPECT_EQ(window.book.value("A1") + window.book.value("A2"), "1");
+}
+
+// What lies on top is seen and pressed.
+TEST(Mouse, ControlsLieInTheirOrder)
+{
+    Hands hands;
+    AppWindow window;
+    window.choose("CreateScrollbar");
+    window.drag("B2", "C8");
+    window.choose("CreateButton");
+    window.drag("B4", "E5");
+    window.key(GDK_KEY_Escape);
+    QdlCanvas *gcanvas = scg_pane(wbcg_cur_scg(window.wbcg), 0);
+    const auto owner_below_pointer = [&]() -> std::string {
+        gpointer owner = nullptr;
+        GdkDevice *pointer = gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default()));
+        if (GdkWindow *below = gdk_device_get_window_at_position(pointer, nullptr, nullptr))
+            gdk_window_get_user_data(below, &owner);
+        return owner ? G_OBJECT_TYPE_NAME(owner) : "";
+    };
+    window.point("C5", 0.2);
+    EXPECT_EQ(owner_below_pointer(), "GtkButton");
+    const guint32 button = canvas_colour(gcanvas, 64 + 80, 4 * 17 + 2);
+    SheetObject *so = window.book.sheet()->sheet_objects.front();
+    sheet_object_adjust_stacking(so, -1);
+    window.settle();
+    window.point("C5", 0.2);
+    EXPECT_EQ(owner_below_pointer(), "GtkScrollbar");
+    EXPECT_NE(canvas_colour(gcanvas, 64 + 80, 4 * 17 + 2), button);
+}
