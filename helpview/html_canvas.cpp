@@ -2,6 +2,7 @@
 
 #include "core/base/text.h"
 #include "helpview/page.h"
+#include "helpview/style_text.h"
 
 #include <cmath>
 
@@ -282,7 +283,7 @@ void HtmlCanvas::transform_text(std::string &text, litehtml::text_transform tran
 void HtmlCanvas::import_css(std::string &text, const std::string &url, std::string &)
 {
     const std::string file = page_find(page_path(url), page).file;
-    text = sheets.insert(file).second ? page_read(file).value_or("") : "";
+    text = sheets.insert(file).second ? readable_styles(page_read(file).value_or("")) : "";
 }
 
 void HtmlCanvas::set_clip(const position &place, const litehtml::border_radiuses &radius, bool, bool)

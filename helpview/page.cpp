@@ -10,7 +10,8 @@
 
 std::string page_path(const std::string &url)
 {
-    return url.substr(url.find(':') + 1); // npos + 1 is the start
+    const size_t end = url.find_first_of(":/?#"); // a scheme has none of the others before its ':'
+    return end != std::string::npos && url[end] == ':' ? url.substr(end + 1) : url;
 }
 
 static bool find_file(const std::string &path, const std::string &from_page, std::string &file)
@@ -69,7 +70,8 @@ std::optional<std::string> page_read(const std::string &file)
         return std::nullopt;
     const OwnedText owned(contents);
     const std::string raw(contents, length);
-    const std::string named = named_encoding(raw);
+    const bool has_utf16_mark = raw.starts_with("\xff\xfe") || raw.starts_with("\xfe\xff");
+    const std::string named = has_utf16_mark ? "UTF-16" : named_encoding(raw);
     std::string text;
     if (qdl_guess_encoding(raw, named.c_str(), &text) != named)
         qdl_guess_encoding(raw, "UTF-8", &text);

@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-// What an address in a page names: all behind its first ':', or the whole of it.
+// What an address names: all behind its scheme, such as "file:", or the whole of it.
 std::string page_path(const std::string &url);
 
 struct PagePlace {

@@ -3,6 +3,7 @@
 #include "core/base/own.h"
 #include "core/base/text.h"
 #include "helpview/page.h"
+#include "helpview/style_text.h"
 
 #include <algorithm>
 #include <cstring>
@@ -13,9 +14,11 @@ namespace
 {
 struct Tag {
     std::string name;
-    std::map<std::string, std::string> attributes; // names in lower case
-    size_t end;                                    // behind its '>'
+    std::map<std::string, std::string_view> attributes; // names in lower case, values as they stand in the page
+    size_t end;                                         // behind its '>'
 };
+
+constexpr int MOST_TABLES = 8; // within each other
 
 const struct {
     const char *element, *attribute;
@@ -73,7 +76,7 @@ static Tag read_tag(const std::string &text, size_t at)
 }
 
 // Whether it can stand in a rule as it is: a colour's name or number, or a measure.
-static bool is_plain(const std::string &value)
+static bool is_plain(std::string_view value)
 {
     return !value.empty() && std::ranges::all_of(value, [](char c) { return g_ascii_isalnum(c) || strchr("#%.", c); });
 }
@@ -84,7 +87,7 @@ static void add_rules(const Tag &tag, std::set<std::string> &rules)
         const auto found = tag.attributes.find(attribute);
         if (tag.name != element || found == tag.attributes.end() || !is_plain(found->second))
             continue;
-        const std::string &value = found->second;
+        const std::string value(found->second);
         const bool is_number = std::ranges::all_of(value, [](char c) { return g_ascii_isdigit(c); });
         const bool is_colour = strstr(property, "color");
         rules.insert(text_printf("%s[%s=\"%s\"]%s { %s: %s%s }\n", element, attribute, value.c_str(), inside, property,
@@ -97,9 +100,22 @@ static std::string description_of_missing(const Tag &tag, const std::string &fil
 {
     const auto source = tag.attributes.find("src"), description = tag.attributes.find("alt");
     if (tag.name != "img" || source == tag.attributes.end() || description == tag.attributes.end() ||
-        g_file_test(page_find(page_path(source->second), file).file.c_str(), G_FILE_TEST_IS_REGULAR))
+        g_file_test(page_find(page_path(std::string(source->second)), file).file.c_str(), G_FILE_TEST_IS_REGULAR))
         return "";
-    return description->second;
+    return std::string(description->second);
+}
+
+// The numbers of lists: selectors don't tell "a" from "A".
+static const char *list_style(const Tag &tag)
+{
+    static constexpr std::pair<const char *, const char *> styles[] = {
+        {"a", "lower-alpha"}, {"A", "upper-alpha"}, {"i", "lower-roman"}, {"I", "upper-roman"}};
+    const auto type = tag.attributes.find("type");
+    if (type != tag.attributes.end() && (tag.name == "ol" || tag.name == "li"))
+        for (const auto &[name, style] : styles)
+            if (type->second == name)
+                return style;
+    return nullptr;
 }
 
 std::string page_with_attributes(const std::string &text, const std::string &file)
@@ -107,14 +123,33 @@ std::string page_with_attributes(const std::string &text, const std::string &fil
     std::set<std::string> rules;
     std::string result;
     size_t copied = 0;
+    const auto replace = [&](size_t from, size_t to, const std::string &by) {
+        result.append(text, copied, from - copied).append(by);
+        copied = to;
+    };
+    int tables = 0;
     for (size_t at = text.find('<'); at != std::string::npos; at = text.find('<', at + 1)) {
+        if (tables > 0 && g_ascii_strncasecmp(text.c_str() + at, "</table", 7) == 0)
+            --tables;
         if (!g_ascii_isalpha(text[at + 1]))
             continue;
-        const Tag tag = read_tag(text, at);
+        Tag tag = read_tag(text, at);
         add_rules(tag, rules);
-        if (const std::string description = description_of_missing(tag, file); !description.empty()) {
-            result.append(text, copied, at - copied).append(description); // still with its entities
-            copied = tag.end;
+        if (tag.name == "table" && ++tables > MOST_TABLES) {
+            replace(at, at, "</table>");
+            --tables;
+        }
+        if (const std::string description = description_of_missing(tag, file); !description.empty())
+            replace(at, tag.end, description); // still with its entities
+        if (const char *style = list_style(tag))
+            replace(at + 3, at + 3, std::string(" numbers=") + style);
+        if (const auto style = tag.attributes.find("style"); style != tag.attributes.end())
+            if (const size_t start = size_t(style->second.data() - text.data()); start >= copied)
+                replace(start, start + style->second.size(), readable_styles(style->second));
+        if (tag.name == "style") {
+            const size_t end = std::min(text.find("</", tag.end), text.size());
+            replace(tag.end, end, readable_styles(std::string_view(text).substr(tag.end, end - tag.end)));
+            tag.end = end;
         }
         at = std::max(at, tag.end - 1);
     }

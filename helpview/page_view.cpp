@@ -35,6 +35,20 @@ static std::optional<int> part_top(const litehtml::element::ptr &element, const 
     return std::nullopt;
 }
 
+static void go_to_part(PageView *view)
+{
+    const OwnedText unescaped(g_uri_unescape_string(view->part.c_str(), nullptr));
+    for (const char *name : {view->part.c_str(), static_cast<const char *>(unescaped.get())}) {
+        bool reached = false;
+        if (const std::optional<int> top =
+                name && *name ? part_top(view->document->root(), name, reached) : std::nullopt) {
+            gtk_adjustment_set_value(vertical(view), *top);
+            break;
+        }
+    }
+    view->part.clear();
+}
+
 static void lay_out(PageView *view)
 {
     GtkWidget *widget = GTK_WIDGET(view);
@@ -46,12 +60,7 @@ static void lay_out(PageView *view)
     view->document->render(view->canvas->view.width);
     gtk_layout_set_size(GTK_LAYOUT(view), view->document->width(), view->document->height());
 
-    if (!view->part.empty()) {
-        bool reached = false;
-        if (const std::optional<int> top = part_top(view->document->root(), view->part, reached))
-            gtk_adjustment_set_value(vertical(view), *top);
-        view->part.clear();
-    }
+    go_to_part(view);
     gtk_widget_queue_draw(widget);
 }
 
@@ -168,13 +177,18 @@ GtkWidget *page_view_new()
 
 void page_view_show(PageView *view, const std::string &text, const std::string &file, const std::string &part)
 {
-    view->canvas->page = file;
-    view->canvas->forget_files();
-    view->canvas->cursor.clear();
-    view->part = part;
-    view->document =
-        litehtml::document::createFromUTF8(page_with_attributes(text, file).c_str(), view->canvas.get(), &view->styles);
     gtk_adjustment_set_value(vertical(view), 0);
     gtk_adjustment_set_value(horizontal(view), 0);
+    view->part = part;
+    if (view->document && file == view->canvas->page && text == view->text) {
+        go_to_part(view);
+        return;
+    }
+    view->canvas->page = file;
+    view->text = text;
+    view->canvas->forget_files();
+    view->canvas->cursor.clear();
+    view->document =
+        litehtml::document::createFromUTF8(page_with_attributes(text, file).c_str(), view->canvas.get(), &view->styles);
     lay_out(view);
 }

@@ -11,6 +11,7 @@ struct PageViewFields {
     std::unique_ptr<HtmlCanvas> canvas;
     litehtml::context styles;
     litehtml::document::ptr document; // null until a page is shown; goes before the canvas
+    std::string text;                 // from which it was made
     std::string part;                 // where the page will be opened once it is laid out
 };
 struct PageView : GtkLayout, PageViewFields {};
@@ -19,5 +20,5 @@ struct PageViewClass : GtkLayoutClass {};
 GType page_view_get_type();
 GtkWidget *page_view_new();
 
-// Shows a page: its text in UTF-8, the file that it came from, and the name of the part to begin with, or "".
+// Shows a page, or another part of the one that is seen: its text in UTF-8, the file that it came from, and the name of the part to begin with, or "".
 void page_view_show(PageView *view, const std::string &text, const std::string &file, const std::string &part);

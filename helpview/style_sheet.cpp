@@ -58,10 +58,10 @@ img[align="top"] { vertical-align: top }
 br[clear="left"] { clear: left }
 br[clear="right"] { clear: right }
 br[clear="all"], br[clear="both"] { clear: both }
-ol[type="a"], li[type="a"] { list-style-type: lower-alpha }
-ol[type="A"], li[type="A"] { list-style-type: upper-alpha }
-ol[type="i"], li[type="i"] { list-style-type: lower-roman }
-ol[type="I"], li[type="I"] { list-style-type: upper-roman }
+[numbers="lower-alpha"] { list-style-type: lower-alpha }
+[numbers="upper-alpha"] { list-style-type: upper-alpha }
+[numbers="lower-roman"] { list-style-type: lower-roman }
+[numbers="upper-roman"] { list-style-type: upper-roman }
 ul[type="disc"], li[type="disc"] { list-style-type: disc }
 ul[type="circle"], li[type="circle"] { list-style-type: circle }
 ul[type="square"], li[type="square"] { list-style-type: square }

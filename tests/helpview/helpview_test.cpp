@@ -53,6 +53,7 @@ TEST(Page, IsReadInItsOwnEncoding)
     };
     for (const auto &c : cases)
         EXPECT_EQ(page_read(folder.write("page", c.raw)), c.text);
+    EXPECT_EQ(page_read(folder.write("page", std::string("\xff\xfe\xfc\0<\0", 6))), "ü<");
     EXPECT_EQ(page_read(folder / "missing"), std::nullopt);
     EXPECT_EQ(page_read(folder.path), std::nullopt);
 }
@@ -174,6 +175,19 @@ TEST_F(ViewerTest, FollowsLinksFromTheFolderOfThePage)
     click(50, 50);
     EXPECT_EQ(colour(), "yellow") << "the page begins with the part that the link names";
     EXPECT_EQ(viewer.history.pages.back(), (folder / "deep/b.html") + "#down");
+
+    // Names of parts may hold anything.
+    const std::string far_down = "<div style='height: 2000px; background: white'></div>";
+    write_page("deep/parts.html", "lime",
+               link + "#with%20blank'>1</a>" + far_down + "<a name='with blank'></a>" + link + "#sec:last'>2</a>" +
+                   far_down + "<a name='sec:last'></a>" + far_down);
+    g_signal_emit_by_name(viewer.view, "link-clicked", "parts.html");
+    settle();
+    for (const char *part : {"#with%20blank", "#sec:last"}) {
+        click(50, 50 + int(gtk_adjustment_get_value(gtk_scrollable_get_vadjustment(GTK_SCROLLABLE(viewer.view)))));
+        EXPECT_EQ(viewer.history.pages.back(), (folder / "deep/parts.html") + part);
+        EXPECT_GT(gtk_adjustment_get_value(gtk_scrollable_get_vadjustment(GTK_SCROLLABLE(viewer.view))), 1900);
+    }
 }
 
 TEST_F(ViewerTest, ShowsThePicturesOfThePage)
@@ -198,6 +212,30 @@ TEST_F(ViewerTest, FollowsTheAttributesOfThePage)
     EXPECT_EQ(colour(100, 100), "lime");
     click(60, 20);
     EXPECT_EQ(colour(100, 100), "yellow");
+}
+
+// Newer than the renderer, which would take what it can't read for black.
+TEST_F(ViewerTest, LeavesOutStylesThatCantBeRead)
+{
+    folder.write("a.html",
+                 "<style>:root { --x: red } body { background: lime; background: var(--x); color: nocolour } "
+                 "@media screen { p { background: yellow; background: linear-gradient(red, url(a;b)); height: "
+                 "200px } }</style><body style='margin: 0; background-color: hsl(1 2 3)'><p></p></body>");
+    open(folder / "a.html");
+    EXPECT_EQ(colour(), "lime");
+    EXPECT_EQ(colour(300, 100), "yellow");
+}
+
+TEST_F(ViewerTest, ShowsTablesWithoutAnEndInTime)
+{
+    std::string text;
+    for (int i = 0; i < 30; ++i)
+        text += "<table><tr><td>" + std::to_string(i);
+    write_page("a.html", "lime", text);
+    const gint64 start = g_get_monotonic_time();
+    open(folder / "a.html");
+    EXPECT_EQ(colour(700, 300), "lime");
+    EXPECT_LT(g_get_monotonic_time() - start, 20 * G_USEC_PER_SEC);
 }
 
 TEST_F(ViewerTest, ReadsAStyleSheetThatImportsItselfOnce)
