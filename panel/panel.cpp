@@ -11,7 +11,7 @@
 
 #include <algorithm>
 
-static constexpr int places = 9, first_slot_place = 2;
+static constexpr int first_slot_place = 2;
 static constexpr guint hold_ms = 350, settle_ms = 250;
 static constexpr const char *docs_class = "Tvl-filemanager-docs";
 
@@ -138,7 +138,7 @@ static void desk_released(Panel &, GtkWidget *, const GdkEvent *)
 {
     if (tvl_get_window_property(tvl_root_window(), "_NET_SHOWING_DESKTOP"))
         tvl_send_root_message("_KETRAN_DESKTOP_SWIZZLE", 0, 1, PropertyChangeMask);
-    tvl_send_root_message("_NET_SHOWING_DESKTOP", 0, 1, SubstructureRedirectMask);
+    tvl_send_root_message("_NET_SHOWING_DESKTOP", tvl_root_window(), 1, SubstructureRedirectMask);
 }
 
 static void docs_released(Panel &, GtkWidget *, const GdkEvent *)
@@ -219,7 +219,7 @@ static void add_launcher(Panel &panel, const std::string &name)
     }
     if (!file->name || !file->icon || !file->exec)
         return;
-    if (std::ranges::count(panel.slots.class_slot, nullptr) == 0) {
+    if (panel.slots.class_slot[panel.slots.last()]) {
         g_printerr("no free slots available\n");
         return;
     }
@@ -320,6 +320,38 @@ bool panel_load_icons()
                            {"separator", "padrow/separator"}});
 }
 
+// Maximized windows leave the room of the box free where it lies at the upper or the lower edge of the screen.
+static gboolean reserve_room(GtkWidget *widget, GdkEventConfigure *event, void *)
+{
+    GdkWindow *window = gtk_widget_get_window(widget);
+    GdkRectangle screen;
+    gdk_monitor_get_geometry(gdk_display_get_monitor_at_window(gtk_widget_get_display(widget), window), &screen);
+    const int scale = gtk_widget_get_scale_factor(widget);
+    const long height = event->height * scale;
+    // Left, right, top and bottom; then where each begins and ends.
+    long room[12] = {};
+    const int edge = event->y <= screen.y ? 2 : event->y + event->height >= screen.y + screen.height ? 3 : -1;
+    if (edge >= 0) {
+        room[edge] = height;
+        room[4 + 2 * edge] = event->x * scale;
+        room[5 + 2 * edge] = (event->x + event->width) * scale - 1;
+    }
+    for (const auto &[name, count] : {std::pair("_NET_WM_STRUT", 4), std::pair("_NET_WM_STRUT_PARTIAL", 12)})
+        gdk_property_change(window, gdk_atom_intern_static_string(name), gdk_atom_intern_static_string("CARDINAL"), 32,
+                            GDK_PROP_MODE_REPLACE, reinterpret_cast<const guchar *>(room), count);
+    return false;
+}
+
+// The box is no wider than the screen: the last place has the windows that have no other.
+static int places_on_screen()
+{
+    GdkDisplay *display = gdk_display_get_default();
+    GdkMonitor *monitor = gdk_display_get_primary_monitor(display);
+    GdkRectangle screen;
+    gdk_monitor_get_geometry(monitor ? monitor : gdk_display_get_monitor(display, 0), &screen);
+    return std::clamp(screen.width / button_width, first_slot_place + 1, first_slot_place + Slots::most);
+}
+
 static void show(Panel &panel, PanelPlace place, const char *geometry)
 {
     GtkWindow *window = GTK_WINDOW(panel.window);
@@ -346,6 +378,10 @@ void panel_open(Panel &panel, PanelPlace place, const char *geometry)
     gtk_window_set_title(GTK_WINDOW(panel.window), "padrow");
     if (place != PANEL_DOCKED) // part of the desktop: no frame, and no button for itself
         gtk_window_set_type_hint(GTK_WINDOW(panel.window), GDK_WINDOW_TYPE_HINT_DOCK);
+    if (place == PANEL_WINDOW)
+        g_signal_connect(panel.window, "configure-event", G_CALLBACK(reserve_room), nullptr);
+    const int places = places_on_screen();
+    panel.slots.count = places - first_slot_place;
     panel.box = gtk_fixed_new();
     gtk_widget_set_size_request(panel.box, places * button_width, button_height);
     gtk_container_add(GTK_CONTAINER(panel.window), panel.box);

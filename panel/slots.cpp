@@ -6,7 +6,7 @@
 
 static bool give_empty_slot(Slots &slots, ButtonGroup *group)
 {
-    const int usable = slots.other ? Slots::last : Slots::count;
+    const int usable = slots.other ? slots.last() : slots.count;
     auto empty = std::find(slots.class_slot.begin(), slots.class_slot.begin() + usable, nullptr);
     if (empty == slots.class_slot.begin() + usable)
         return false;
@@ -20,7 +20,7 @@ static void overflow(Slots &slots, ButtonGroup *group)
     slots.overflow.push_back(group);
     if (slots.other)
         return;
-    ButtonGroup *displaced = std::exchange(slots.class_slot[Slots::last], nullptr);
+    ButtonGroup *displaced = std::exchange(slots.class_slot[slots.last()], nullptr);
     displaced->slot = -1;
     displaced->button.reset();
     slots.overflow.push_back(displaced);
@@ -69,12 +69,12 @@ void slots_add_window(Slots &slots, WindowRecord window)
 // Takes a group out of its slot; the groups behind it move up.
 static void close_gap(Slots &slots, int slot)
 {
-    for (; slot < Slots::last; slot++) {
+    for (; slot < slots.last(); slot++) {
         slots.class_slot[slot] = slots.class_slot[slot + 1];
         if (slots.class_slot[slot])
             slots.class_slot[slot]->slot = slot;
     }
-    slots.class_slot[Slots::last] = nullptr;
+    slots.class_slot[slots.last()] = nullptr;
 }
 
 static void place_first_of_overflow(Slots &slots)

@@ -1,7 +1,8 @@
 // Which program has which place in the button box. Nothing here draws: the panel makes the buttons that are missing
 // after each change, and a button goes away by itself when its group loses its place.
 //
-// A group is a launcher or the windows of one program. The first seven groups have a class slot each. When there are
+// A group is a launcher or the windows of one program. The first seven groups, or as many as the screen has room for, have a
+// class slot each. When there are
 // more, the last slot belongs to the Other button, and the groups without a slot stand in the overflow list, which then
 // holds two or more. Groups move up when one goes. A launcher stays for the whole run, with and without windows.
 
@@ -44,13 +45,16 @@ struct ButtonGroup {
 };
 
 struct Slots {
-    static constexpr int count = 7, last = count - 1;
+    static constexpr int most = 7;
 
-    std::array<ButtonGroup *, count> class_slot = {};
+    int count = most; // at least one
+    std::array<ButtonGroup *, most> class_slot = {};
     bool other = false;                  // the Other button holds the last slot
     std::vector<ButtonGroup *> overflow; // in the order in which they lost their place
     std::vector<std::unique_ptr<ButtonGroup>> groups;
     std::vector<std::unique_ptr<WindowRecord>> windows;
+
+    int last() const { return count - 1; }
 };
 
 // Gives a launcher the first empty slot. Null when there is none; the launcher is dropped then.

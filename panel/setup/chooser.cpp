@@ -159,10 +159,11 @@ static void selection_changed(GtkTreeSelection *selection, GtkWidget *button)
 // One half of the dialog: a title, a list, and the button that acts on the list's selected row.
 static GtkTreeView *make_list(GtkWidget *row, const char *title, const char *name, GtkWidget *button)
 {
-    GtkWidget *half = gtk_box_new(GTK_ORIENTATION_VERTICAL, 4);
+    GtkWidget *half = gtk_box_new(GTK_ORIENTATION_VERTICAL, 6);
     GtkWidget *label = gtk_label_new(nullptr);
     const OwnedText markup(g_markup_printf_escaped("<b>%s</b>", title));
     gtk_label_set_markup(GTK_LABEL(label), markup.get());
+    gtk_label_set_xalign(GTK_LABEL(label), 0);
 
     const Ref store(gtk_list_store_new(3, G_TYPE_STRING, G_TYPE_STRING, GDK_TYPE_PIXBUF));
     GtkWidget *list = gtk_tree_view_new_with_model(GTK_TREE_MODEL(store.get()));
@@ -200,9 +201,9 @@ GtkWidget *launcher_chooser_new()
     g_object_set_data_full(G_OBJECT(chooser->dialog), "chooser", chooser,
                            [](void *data) { delete static_cast<Chooser *>(data); });
 
-    GtkWidget *row = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 2);
+    GtkWidget *row = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 12);
     gtk_box_set_homogeneous(GTK_BOX(row), true);
-    gtk_container_set_border_width(GTK_CONTAINER(row), 6);
+    gtk_container_set_border_width(GTK_CONTAINER(row), 12);
     gtk_box_pack_start(GTK_BOX(gtk_dialog_get_content_area(GTK_DIALOG(chooser->dialog))), row, true, true, 0);
 
     GtkWidget *add = gtk_button_new_from_stock(GTK_STOCK_ADD);

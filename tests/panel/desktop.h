@@ -114,8 +114,10 @@ struct TestDesktop {
             char *name = XGetAtomName(others, event.xclient.message_type);
             const auto client = std::find(clients.begin(), clients.end(), event.xclient.window);
             text += (text.empty() ? "" : ", ") + std::string(name) + " " +
-                    (event.xclient.window ? std::to_string(client - clients.begin() + 1) : "none") + " " +
-                    std::to_string(event.xclient.data.l[0]);
+                    (event.xclient.window == root() ? "root"
+                     : event.xclient.window         ? std::to_string(client - clients.begin() + 1)
+                                                    : "none") +
+                    " " + std::to_string(event.xclient.data.l[0]);
             XFree(name);
         }
         return text;

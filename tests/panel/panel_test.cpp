@@ -130,7 +130,7 @@ TEST_F(PanelTest, SurvivesTheEndOfAWindowWhoseButtonIsHeld)
     }
     d.messages();
     d.pointer(at(0) + "click 1");
-    EXPECT_EQ(d.next_messages(), "_NET_SHOWING_DESKTOP none 1") << "the box still answers";
+    EXPECT_EQ(d.next_messages(), "_NET_SHOWING_DESKTOP root 1") << "the box still answers";
 }
 
 TEST_F(PanelTest, DeskSwapsADesktopThatIsShownAlready)
@@ -141,7 +141,7 @@ TEST_F(PanelTest, DeskSwapsADesktopThatIsShownAlready)
     d.pointer(at(0) + "click 1");
     const std::string messages = d.next_messages();
     d.set_property(d.root(), "_NET_SHOWING_DESKTOP", {0});
-    EXPECT_EQ(messages, "_KETRAN_DESKTOP_SWIZZLE none 1, _NET_SHOWING_DESKTOP none 1");
+    EXPECT_EQ(messages, "_KETRAN_DESKTOP_SWIZZLE none 1, _NET_SHOWING_DESKTOP root 1");
 }
 
 TEST_F(PanelTest, ALauncherStartsItsProgramOnce)
