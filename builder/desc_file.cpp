@@ -178,16 +178,6 @@ static void read_view_kinds(std::string_view list, std::vector<std::string> &kin
         last = std::string(trimmed(text_cut(last, last.size() - 1)));
 }
 
-static void show_every_field(const file_s &file, subtable &subtable)
-{
-    subtable.subfields.clear();
-    if (const table *shown = find_name(file.tables, subtable.table))
-        for (const auto &field : shown->fields) {
-            subfield &added = *subtable.subfields.emplace_back(std::make_unique<subfield>());
-            added.name = added.alias = field->name;
-        }
-}
-
 static void read_subtables(const std::vector<Line> &lines, file_s &file, Reports &reports)
 {
     const std::string_view viewable = "viewable as";
@@ -213,13 +203,15 @@ static void read_subtables(const std::vector<Line> &lines, file_s &file, Reports
                 } else if (is(line.text, "with only the following fields")) {
                     in_fields = true;
                 } else if (is(line.text, "with every fields.")) {
-                    show_every_field(file, *last);
+                    last->subfields.clear();
+                    last->has_every_field = true;
                     last_subfield = nullptr;
                 } else {
                     reports.add(line, "Unkown subfield option", line.text);
                 }
             } else if (line.depth == 3 && in_fields) {
                 const Pair parts = split(line, ':');
+                list_every_field(file, *last);
                 last_subfield = last->subfields.emplace_back(std::make_unique<subfield>()).get();
                 last_subfield->name = parts.first;
                 last_subfield->alias = parts.second.value_or("");
@@ -323,7 +315,7 @@ void read_desc_text(std::string text, file_s &file, std::string &reports)
     const std::vector<Line> lines = lines_of(text);
     Reports all{reports};
     read_tables(lines, file, all);
-    read_subtables(lines, file, all); // may ask for every field of a table
+    read_subtables(lines, file, all); // may add to every field of a table
     file.actions = read_lines(lines, "Begin actions");
     file.plugins_options = read_lines(lines, "Begin plugins_options");
     read_locations(lines, file, all);
@@ -408,6 +400,8 @@ static void write_subtable(std::string &text, const subtable &subtable)
         text.append(std::exchange(before, ",")).append(kind);
     if (!subtable.viewable_as.empty())
         text.append(".\n");
+    if (subtable.has_every_field)
+        text.append("\t\twith every fields.\n");
     if (!subtable.subfields.empty())
         text.append("\t\twith only the following fields\n");
     for (const auto &subfield : subtable.subfields) {

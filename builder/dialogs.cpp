@@ -5,7 +5,7 @@
 #include <cstring>
 
 // A modal window over the one that `parent` is in, or over the main window.
-static GtkWidget *dialog_new(GtkWidget *parent, const char *title)
+static GtkWidget *dialog_new(GtkWidget *parent, const char *title, void (*escape)(GtkWindow *) = gtk_window_close)
 {
     GtkWidget *dialog = window_new(title);
     gtk_window_set_type_hint(GTK_WINDOW(dialog), GDK_WINDOW_TYPE_HINT_DIALOG);
@@ -17,14 +17,13 @@ static GtkWidget *dialog_new(GtkWidget *parent, const char *title)
     } else if (main_window) {
         gtk_window_set_transient_for(GTK_WINDOW(dialog), GTK_WINDOW(main_window));
     }
-    // Escape asks the window to close, as its manager would.
-    const auto key_pressed = +[](GtkWidget *window, GdkEventKey *event) -> gboolean {
+    const auto key_pressed = +[](GtkWidget *window, GdkEventKey *event, void *escape) -> gboolean {
         if (event->keyval != GDK_KEY_Escape)
             return false;
-        gtk_window_close(GTK_WINDOW(window));
+        reinterpret_cast<void (*)(GtkWindow *)>(escape)(GTK_WINDOW(window));
         return true;
     };
-    g_signal_connect(dialog, "key-press-event", G_CALLBACK(key_pressed), nullptr);
+    g_signal_connect(dialog, "key-press-event", G_CALLBACK(key_pressed), reinterpret_cast<void *>(escape));
     return dialog;
 }
 
@@ -54,7 +53,7 @@ static void show_box(GtkWidget *box, const char *icon, const char *text, const s
     GtkWidget *message = row(10, {image, label});
     GtkWidget *answers = even_row(10, buttons);
     gtk_widget_set_halign(answers, GTK_ALIGN_CENTER);
-    gtk_container_add(GTK_CONTAINER(box), framed(nullptr, column(10, {message, answers})));
+    gtk_container_add(GTK_CONTAINER(box), grouped(nullptr, column(10, {message, answers})));
     gtk_window_set_resizable(GTK_WINDOW(box), false);
     gtk_widget_grab_focus(buttons[0]);
     gtk_widget_show_all(box);
@@ -62,7 +61,8 @@ static void show_box(GtkWidget *box, const char *icon, const char *text, const s
 
 void message_box(const char *text, const char *title)
 {
-    GtkWidget *box = dialog_new(nullptr, title);
+    // Only its button and Escape close it: the frame's button is refused.
+    GtkWidget *box = dialog_new(nullptr, title, [](GtkWindow *box) { gtk_widget_destroy(GTK_WIDGET(box)); });
     g_signal_connect(box, "delete-event", G_CALLBACK(gtk_true), nullptr);
     show_box(box, "help-about-symbolic", text,
              {dialog_button("object-select", "Ok", [box] { gtk_widget_destroy(box); })});
@@ -87,7 +87,7 @@ static void show_entries(GtkWidget *dialog, const std::vector<GtkWidget *> &fiel
     GtkWidget *left = column(3, fields);
     gtk_widget_set_hexpand(left, true);
     gtk_entry_set_width_chars(GTK_ENTRY(entry), 30);
-    gtk_container_add(GTK_CONTAINER(dialog), framed(nullptr, row(10, {left, ok})));
+    gtk_container_add(GTK_CONTAINER(dialog), grouped(nullptr, row(10, {left, ok})));
     gtk_widget_grab_focus(entry);
     gtk_widget_show_all(dialog);
 }

@@ -69,8 +69,8 @@ static void edit_location(location *edited)
     gtk_widget_set_hexpand(path, true);
     // clang-format off
     gtk_container_add(GTK_CONTAINER(window), row(5, {
-        framed("location options", column(3, {label_new("Path"), path, label_new("Format"), format})),
-        framed("Options", column(3, {read_only, label_new("Reread [minutes]"), reread, close_button_new(window)})),
+        grouped("location options", column(3, {label_new("Path"), path, label_new("Format"), format})),
+        grouped("Options", column(3, {read_only, label_new("Reread [minutes]"), reread, close_button_new(window)})),
     }));
     // clang-format on
     add_update(window, [=] {
@@ -120,8 +120,8 @@ static void edit_locations(tlocation *edited)
 
     // clang-format off
     gtk_container_add(GTK_CONTAINER(window), row(5, {
-        framed("Locations", column(5, {table, scrolled(list, 200, 100)})),
-        framed("Options", column(5, {add, remove, edit, close_button_new(window)})),
+        grouped("Locations", column(5, {table, scrolled(list, 200, 100)})),
+        grouped("Options", column(5, {add, remove, edit, close_button_new(window)})),
     }));
     // clang-format on
     add_update(window, [=] {

@@ -255,7 +255,7 @@ static GtkWidget *actions_page_new()
         commit_actions();
     });
     GtkWidget *hint = label_new("This is a unfinished part of MOKAR\nfor now you must edit in this window.");
-    return framed(nullptr, column(5, {hint, scrolled(text, 300, 100), commit}));
+    return grouped(nullptr, column(5, {hint, scrolled(text, 300, 100), commit}));
 }
 
 // The main window itself
@@ -348,13 +348,17 @@ GtkWidget *main_window_new()
         {"system-run", "Actions", actions_page_new()},
     };
     GtkWidget *notebook = gtk_notebook_new();
-    gtk_notebook_set_scrollable(GTK_NOTEBOOK(notebook), true); // the tabs are wider than an upright screen
     for (const auto &page : pages) {
         gtk_container_set_border_width(GTK_CONTAINER(page.page), 5);
         gtk_notebook_append_page(GTK_NOTEBOOK(notebook), page.page, icon_label(page.icon, page.title));
     }
     gtk_widget_set_vexpand(notebook, true);
     gtk_container_set_border_width(GTK_CONTAINER(notebook), 2);
+    gtk_widget_show_all(notebook);
+    int tabs_width; // all tabs side by side; an upright screen is narrower
+    gtk_widget_get_preferred_width(notebook, nullptr, &tabs_width);
+    gtk_notebook_set_scrollable(GTK_NOTEBOOK(notebook), true);
+    gtk_window_set_default_size(GTK_WINDOW(window), std::min(tabs_width, screen_width()), -1);
 
     const Ref keys(gtk_accel_group_new());
     gtk_window_add_accel_group(GTK_WINDOW(window), keys.get());

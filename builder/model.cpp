@@ -91,6 +91,17 @@ bool same_name(std::string_view a, std::string_view b)
     return a == b || name_folded(a) == name_folded(b);
 }
 
+void list_every_field(const file_s &file, subtable &subtable)
+{
+    if (!std::exchange(subtable.has_every_field, false))
+        return;
+    if (const table *shown = find_name(file.tables, subtable.table))
+        for (const auto &field : shown->fields) {
+            subfield &added = *subtable.subfields.emplace_back(std::make_unique<subfield>());
+            added.name = added.alias = field->name;
+        }
+}
+
 void rename_table_refs(file_s &file, const std::string &old_name, const std::string &new_name)
 {
     for (auto &subtable : file.subtables)

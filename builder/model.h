@@ -90,6 +90,7 @@ struct subtable {
     std::string name;
     std::string table;
     std::vector<std::string> viewable_as; // keys of view kinds; a new subtable has the first one
+    bool has_every_field = false;         // of its table; `subfields` is empty then
     Records<subfield> subfields;
     std::vector<TextPair> i18n, descriptions;
     RecordWindow dialog, props_window, window;
@@ -179,6 +180,9 @@ std::unique_ptr<T> take_record(Records<T> &records, const T *record)
     records.erase(found);
     return taken;
 }
+
+// From now on the subtable has a list of its own, which can be changed.
+void list_every_field(const file_s &file, subtable &subtable);
 
 // After a record got a new name, or a view window another kind.
 void rename_table_refs(file_s &file, const std::string &old_name, const std::string &new_name);

@@ -35,7 +35,7 @@ static void edit_subfield(subfield *edited)
     });
     // clang-format on
     gtk_container_add(GTK_CONTAINER(window),
-                      row(5, {translation_panel_new(TRANSLATED_NAMES, edited->i18n), framed("Misc", misc)}));
+                      row(5, {translation_panel_new(TRANSLATED_NAMES, edited->i18n), grouped("Misc", misc)}));
     gtk_widget_show_all(window);
 }
 
@@ -190,6 +190,7 @@ static void edit_subtable(subtable *edited)
 {
     if (edited->viewable_as.empty())
         edited->viewable_as.push_back(view_kinds.front().key);
+    list_every_field(*current_file, *edited);
     GtkWidget *window = editor_new(edited->window, "Subtable: ", edited->name);
     if (!window)
         return;
@@ -231,9 +232,9 @@ static void edit_subtable(subtable *edited)
     gtk_widget_set_hexpand(editor.table_choice, true);
     // clang-format off
     gtk_container_add(GTK_CONTAINER(window), column(5, {
-        framed("Fields", row(5, {scrolled(editor.shown, 150, 100), buttons, scrolled(editor.available, 150, 100)})),
+        grouped("Fields", row(5, {scrolled(editor.shown, 150, 100), buttons, scrolled(editor.available, 150, 100)})),
         row(5, {label_new("Table"), editor.table_choice}),
-        framed("Options", kinds),
+        grouped("Options", kinds),
         even_row(5, {button_new("document-edit", "_Edit field", edit_selected), close_button_new(window)}),
     }));
     // clang-format on
@@ -248,7 +249,7 @@ static void edit_translations(subtable *edited)
     if (!window)
         return;
     gtk_container_add(GTK_CONTAINER(window), row(5, {translation_panel_new(TRANSLATED_NAMES, edited->i18n),
-                                                     framed("Misc", close_button_new(window))}));
+                                                     grouped("Misc", close_button_new(window))}));
     gtk_widget_show_all(window);
 }
 

@@ -82,7 +82,7 @@ static void edit_field(field *edited)
     // clang-format off
     gtk_container_add(GTK_CONTAINER(window), row(5, {
         screen_is_upright() ? column(5, translations) : row(5, translations),
-        framed("Misc", misc),
+        grouped("Misc", misc),
     }));
     // clang-format on
     gtk_widget_show_all(window);
@@ -199,7 +199,7 @@ static void edit_table(table *edited)
         close_button_new(window),
     });
     // clang-format on
-    gtk_container_add(GTK_CONTAINER(window), column(5, {framed("Alias", row(5, {alias, change})), fields}));
+    gtk_container_add(GTK_CONTAINER(window), column(5, {grouped("Alias", row(5, {alias, change})), fields}));
     gtk_widget_show_all(window);
 }
 

@@ -79,5 +79,5 @@ GtkWidget *translation_panel_new(TranslatedTexts kind, std::vector<TextPair> &pa
         button_new(nullptr, "Delete", [=, &pairs] { delete_pair(list, pairs); }),
     });
     // clang-format on
-    return framed(texts.title, column(5, {scrolled(list, 200, 100), buttons}));
+    return grouped(texts.title, column(5, {scrolled(list, 200, 100), buttons}));
 }

@@ -104,11 +104,21 @@ GtkWidget *window_new(const char *title)
     return window;
 }
 
-bool screen_is_upright()
+static GdkRectangle screen_area()
 {
     GdkRectangle screen;
     gdk_monitor_get_geometry(gdk_display_get_monitor(gdk_display_get_default(), 0), &screen);
-    return screen.height > screen.width;
+    return screen;
+}
+
+int screen_width()
+{
+    return screen_area().width;
+}
+
+bool screen_is_upright()
+{
+    return screen_area().height > screen_area().width;
 }
 
 GtkWidget *editor_new(RecordWindow &window, const char *what, const std::string &name)
@@ -156,15 +166,19 @@ GtkWidget *even_row(int spacing, const std::vector<GtkWidget *> &widgets)
     return box;
 }
 
-GtkWidget *framed(const char *title, GtkWidget *inside)
+GtkWidget *grouped(const char *title, GtkWidget *inside)
 {
-    GtkWidget *frame = gtk_frame_new(title ? translated(title) : nullptr);
-    gtk_widget_set_margin_start(inside, 5);
-    gtk_widget_set_margin_end(inside, 5);
-    gtk_widget_set_margin_top(inside, 5);
-    gtk_widget_set_margin_bottom(inside, 5);
-    gtk_container_add(GTK_CONTAINER(frame), inside);
-    return frame;
+    if (!title) {
+        for (const char *margin : {"margin-start", "margin-end", "margin-top", "margin-bottom"})
+            g_object_set(inside, margin, 12, nullptr);
+        return inside;
+    }
+    GtkWidget *heading = label_new(title);
+    const Owned<PangoAttrList, pango_attr_list_unref> bold(pango_attr_list_new());
+    pango_attr_list_insert(bold.get(), pango_attr_weight_new(PANGO_WEIGHT_BOLD));
+    gtk_label_set_attributes(GTK_LABEL(heading), bold.get());
+    gtk_widget_set_margin_start(inside, 12);
+    return column(6, {heading, inside});
 }
 
 GtkWidget *scrolled(GtkWidget *inside, int width, int height)
@@ -269,7 +283,7 @@ std::string text_typed(GtkWidget *view)
 
 GtkWidget *list_with_options(const char *title, GtkWidget *list, const std::vector<GtkWidget *> &buttons)
 {
-    return row(5, {framed(title, scrolled(list, 200, 100)), framed("Options", column(5, buttons))});
+    return row(5, {grouped(title, scrolled(list, 200, 100)), grouped("Options", column(5, buttons))});
 }
 
 GtkWidget *list_new(const std::vector<const char *> &titles)

@@ -36,6 +36,7 @@ std::string shown_text(std::string_view text); // as UTF-8; old files may hold L
 // Windows. The main window is null while there is none.
 extern GtkWidget *main_window;
 GtkWidget *window_new(const char *title);
+int screen_width();
 bool screen_is_upright(); // then less fits side by side
 
 // The one editor window of a record. Null when it was open already; then it is raised.
@@ -46,7 +47,7 @@ void editor_rename(const RecordWindow &window, const char *what, const std::stri
 GtkWidget *column(int spacing, const std::vector<GtkWidget *> &widgets);
 GtkWidget *row(int spacing, const std::vector<GtkWidget *> &widgets);
 GtkWidget *even_row(int spacing, const std::vector<GtkWidget *> &widgets);
-GtkWidget *framed(const char *title, GtkWidget *inside); // the title may be null
+GtkWidget *grouped(const char *title, GtkWidget *inside); // below a heading, which may be null
 GtkWidget *scrolled(GtkWidget *inside, int width, int height);
 
 GtkWidget *label_new(const char *text);
@@ -62,7 +63,7 @@ GtkWidget *text_new(bool editable);
 void text_show(GtkWidget *view, std::string_view text);
 std::string text_typed(GtkWidget *view);
 
-// A framed list beside its buttons.
+// A list with a heading, beside its buttons.
 GtkWidget *list_with_options(const char *title, GtkWidget *list, const std::vector<GtkWidget *> &buttons);
 
 // A list in which one row is selected at a time. It sends "row-activated" for a double click on a row.

@@ -130,8 +130,12 @@ TEST(DescFile, ReadsSectionsWrittenByHand)
         {"every field, with an option after it that has no field",
          "Begin subtables\n\tA:cds\n\t\twith every fields.\n\t\twith only the following fields\n\t\t\t\ti18n_de=x\n"
          "\tB:none\n\t\twith every fields.\nEnd\n",
-         "\tA:cds\n\t\tviewable as list.\n\t\twith only the following fields\n\t\t\tn:n\n\t\t\tt:t\n"
-         "\tB:none\n\t\tviewable as list.\nEnd\n", ""},
+         "\tA:cds\n\t\tviewable as list.\n\t\twith every fields.\n"
+         "\tB:none\n\t\tviewable as list.\n\t\twith every fields.\nEnd\n", ""},
+        {"every field, and one of them again",
+         "Begin subtables\n\tA:cds\n\t\twith every fields.\n\t\twith only the following fields\n\t\t\tn:again\nEnd\n",
+         "\tA:cds\n\t\tviewable as list.\n\t\twith only the following fields\n\t\t\tn:n\n\t\t\tt:t\n\t\t\tn:again\nEnd\n",
+         ""},
         {"options that nobody knows", "Begin subtables\n\tA:CDs\n\t\tsorted by n\n\t\t\t\t\tdeep\nEnd\n",
          "\tA:CDs\n\t\tviewable as list.\nEnd\n",
          "Line 08, Unkown subfield option: sorted by n,\nLine 09, Unkown indentation depth: deep,\n"},
