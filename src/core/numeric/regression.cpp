@@ -99,9 +99,7 @@ static double same_back(const Wide &x)
 
 static Wide logarithm(double x)
 {
-    const long double log = std::log((long double)x); // has some more digits on many machines
-    const double high = double(log);
-    return {high, double(log - high)};
+    return wide_log(x);
 }
 
 static double exponential(const Wide &x)

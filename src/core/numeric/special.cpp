@@ -1,6 +1,7 @@
 #include "core/numeric/special.h"
 
 #include "core/numeric/stirling.h"
+#include "core/numeric/wide.h"
 #include "office/maths.h"
 
 #include <algorithm>
@@ -175,9 +176,9 @@ double combin(int n, int k)
     if (k < 0 || k > n)
         return qdl_nan;
     k = std::min(k, n - k);
-    long double result = 1;
-    for (int i = 1; i <= k && result <= std::numeric_limits<double>::max(); ++i)
-        result = result * (n - k + i) / i;
+    Wide result = 1;
+    for (int i = 1; i <= k && std::isfinite(result.high); ++i)
+        result = result * double(n - k + i) / double(i);
     return double(result);
 }
 

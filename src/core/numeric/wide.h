@@ -96,6 +96,24 @@ inline Wide wide_sqrt(const Wide &x)
     return Wide(root, (x - Wide(root) * root).high / (2 * root));
 }
 
+inline Wide wide_log(double x)
+{
+    if (!(x > 0) || std::isinf(x))
+        return std::log(x);
+    int exponent;
+    double fraction = std::frexp(x, &exponent);
+    if (fraction < 0.70710678118654752) { // so that nothing cancels near 1
+        fraction *= 2;
+        --exponent;
+    }
+    // The series of atanh for (fraction - 1) / (fraction + 1), of which 21 terms give all digits.
+    const Wide ratio = Wide(fraction - 1) / (Wide(fraction) + 1), square = ratio * ratio;
+    Wide series = 0;
+    for (int i = 41; i > 0; i -= 2)
+        series = series * square + Wide(1) / i;
+    return Wide(0x1.62e42fefa39efp-1, 0x1.abc9e3b39803fp-56) * exponent + 2 * (ratio * series);
+}
+
 // The sum of term(0) to term(n - 1), which are Wide or double. It is as fast as a plain loop over doubles, because the
 // rounding errors are gathered beside the sum.
 template <class Term>

@@ -83,6 +83,7 @@ TEST(SpecialFunctions, CountExactly)
     EXPECT_EQ(fact(171), qdl_pinf);
     EXPECT_TRUE(std::isnan(fact(-1)));
     EXPECT_EQ(combin(50, 25), 126410606437752);
+    EXPECT_EQ(combin(55, 26), 3560597348629860);
     EXPECT_EQ(combin(INT_MAX, INT_MAX - 1), INT_MAX);
     EXPECT_EQ(permut(7, 3), 210);
     EXPECT_EQ(gcd(12, 18), 6);
