@@ -24,7 +24,7 @@
 #include "widgets/stock_image.h"
 
 #include <glib/gi18n-lib.h>
-#include <glib/gstdio.h>
+#include <sys/stat.h>
 
 #include <algorithm>
 
@@ -119,8 +119,8 @@ static bool open_files(IOContextGtk *ioc)
 static void tell_of_old_version(IOContext *ioc, const char *program)
 {
     constexpr time_t old = 180 * 24 * 60 * 60; // seconds
-    GStatBuf file;
-    if (!strchr(program, '/') || g_stat(program, &file) != 0 || file.st_mtime == -1 ||
+    struct stat file;
+    if (!strchr(program, '/') || stat(program, &file) != 0 || file.st_mtime == -1 ||
         time(nullptr) - file.st_mtime <= old)
         return;
     qdl_cmd_context_error_system(

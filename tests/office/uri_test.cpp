@@ -152,9 +152,10 @@ TEST(Uri, FailureToOpenIsTold)
     const ScratchFolder folder;
     const std::string local = folder.write("x", "precious");
     ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
+    ASSERT_EQ(symlink("loop", (folder / "loop").c_str()), 0); // what stands there can't be told
     for (const std::string &uri :
          {"file://elsewhere" + local, std::string("nowhere://host/x"), "file://" + folder.path.string(),
-          "file://" + (folder / "none/x"), "file://" + (folder / "pipe")}) {
+          "file://" + (folder / "none/x"), "file://" + (folder / "pipe"), "file://" + (folder / "loop")}) {
         SCOPED_TRACE(uri);
         GError *err = nullptr;
         EXPECT_EQ(ov_file_open(uri.c_str(), &err), nullptr);

@@ -21,9 +21,12 @@ static void set_error(GError **err, int code)
 bool file_is_regular(const char *path, GError **err)
 {
     struct stat state;
-    if (stat(path, &state) != 0 || S_ISREG(state.st_mode))
+    const bool is_known = stat(path, &state) == 0;
+    if (is_known ? S_ISREG(state.st_mode) : errno == ENOENT)
         return true;
-    if (S_ISDIR(state.st_mode))
+    if (!is_known) // there may be a file all the same
+        set_error(err, errno);
+    else if (S_ISDIR(state.st_mode))
         set_error(err, EISDIR);
     else
         g_set_error_literal(err, G_FILE_ERROR, G_FILE_ERROR_INVAL, _("It isn't a regular file."));

@@ -12,7 +12,7 @@
 #include <string>
 
 // False for folders, pipes and devices, of which the last two might keep their reader waiting for ever. True where there is
-// nothing.
+// nothing; false, too, where that can't be told.
 bool file_is_regular(const char *path, GError **err);
 
 class FileSuccessor {

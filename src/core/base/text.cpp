@@ -5,6 +5,7 @@
 #include <glib.h>
 
 #include <cstdarg>
+#include <cstdint>
 #include <cstring>
 
 void qdl_strescape(std::string &target, std::string_view text)
@@ -75,10 +76,10 @@ bool qdl_ascii_strcase_equal(std::string_view a, std::string_view b)
 
 size_t qdl_ascii_strcase_hash(std::string_view text)
 {
-    size_t hash = 14695981039346656037u;
+    uint64_t hash = 14695981039346656037u;
     for (char c : text)
         hash = (hash ^ guchar(g_ascii_tolower(c))) * 1099511628211u;
-    return hash;
+    return size_t(hash);
 }
 
 // The converters let characters pass that UTF-8 doesn't have. Nulls are the caller's affair.

@@ -5,7 +5,7 @@
 #include "core/plugin/internal.h"
 #include "core/prefs/prefs.h"
 
-#include <glib/gstdio.h>
+#include <sys/stat.h>
 
 #include <filesystem>
 #include <sstream>
@@ -90,8 +90,8 @@ std::vector<QdlPlugin *> plugin_info_list_read_for_all_dirs(PluginFileStates *st
         std::error_code none;
         for (std::filesystem::directory_iterator entry(place, none), end; entry != end; entry.increment(none)) {
             const std::string folder = entry->path(), file = folder + "/plugin.xml";
-            GStatBuf status;
-            if (g_stat(file.c_str(), &status) != 0)
+            struct stat status;
+            if (stat(file.c_str(), &status) != 0)
                 continue;
             const std::string state = text_printf("%ld:%ld:%ld:%ld", long(status.st_dev), long(status.st_ino),
                                                   long(status.st_size), long(status.st_mtime));
