@@ -2,6 +2,7 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -20,32 +21,45 @@ static OvMarkerPath circle()
     return closed(std::move(points));
 }
 
-static const struct {
+namespace
+{
+struct Shape {
+    OvMarkerShape shape;
     const char *name;
     const char *label;
     OvMarkerPath outline;
-} shapes[OV_MARKER_MAX] = {
-    {"none", N_("none"), {}},
-    {"square", N_("square"), closed({{-1, -1}, {-1, 1}, {1, 1}, {1, -1}})},
-    {"diamond", N_("diamond"), closed({{0, -1}, {1, 0}, {0, 1}, {-1, 0}})},
-    {"triangle-down", N_("triangle down"), closed({{-1, -1}, {1, -1}, {0, 1}})},
-    {"triangle-up", N_("triangle up"), closed({{0, -1}, {1, 1}, {-1, 1}})},
-    {"triangle-right", N_("triangle right"), closed({{-1, -1}, {1, 0}, {-1, 1}})},
-    {"triangle-left", N_("triangle left"), closed({{1, -1}, {-1, 0}, {1, 1}})},
-    {"circle", N_("circle"), circle()},
-    {"x", N_("x"), {{{{1, 1}, {-1, -1}}, false}, {{{1, -1}, {-1, 1}}, false}}},
-    {"cross", N_("cross"), {{{{1, 0}, {-1, 0}}, false}, {{{0, 1}, {0, -1}}, false}}},
-    {"asterisk",
+};
+} // namespace
+
+// In the order in which they are offered.
+static const Shape shapes[] = {
+    {OV_MARKER_NONE, "none", N_("none"), {}},
+    {OV_MARKER_TRIANGLE_UP, "triangle-up", N_("triangle up"), closed({{0, -1}, {1, 1}, {-1, 1}})},
+    {OV_MARKER_BUTTERFLY, "butterfly", N_("butterfly"), closed({{-1, -1}, {-1, 1}, {0, 0}, {1, 1}, {1, -1}, {0, 0}})},
+    {OV_MARKER_TRIANGLE_LEFT, "triangle-left", N_("triangle left"), closed({{1, -1}, {-1, 0}, {1, 1}})},
+    {OV_MARKER_DIAMOND, "diamond", N_("diamond"), closed({{0, -1}, {1, 0}, {0, 1}, {-1, 0}})},
+    {OV_MARKER_TRIANGLE_RIGHT, "triangle-right", N_("triangle right"), closed({{-1, -1}, {1, 0}, {-1, 1}})},
+    {OV_MARKER_BAR, "bar", N_("bar"), closed({{-1, -0.2}, {1, -0.2}, {1, 0.2}, {-1, 0.2}})},
+    {OV_MARKER_TRIANGLE_DOWN, "triangle-down", N_("triangle down"), closed({{-1, -1}, {1, -1}, {0, 1}})},
+    {OV_MARKER_HOURGLASS, "hourglass", N_("hourglass"), closed({{-1, -1}, {1, -1}, {0, 0}, {1, 1}, {-1, 1}, {0, 0}})},
+    {OV_MARKER_HALF_BAR, "half-bar", N_("half bar"), closed({{0, -0.2}, {1, -0.2}, {1, 0.2}, {0, 0.2}})},
+    {OV_MARKER_SQUARE, "square", N_("square"), closed({{-1, -1}, {-1, 1}, {1, 1}, {1, -1}})},
+    {OV_MARKER_CIRCLE, "circle", N_("circle"), circle()},
+    {OV_MARKER_X, "x", N_("x"), {{{{1, 1}, {-1, -1}}, false}, {{{1, -1}, {-1, 1}}, false}}},
+    {OV_MARKER_CROSS, "cross", N_("cross"), {{{{1, 0}, {-1, 0}}, false}, {{{0, 1}, {0, -1}}, false}}},
+    {OV_MARKER_ASTERISK,
+     "asterisk",
      N_("asterisk"),
      {{{{0.7, 0.7}, {-0.7, -0.7}}, false},
       {{{0.7, -0.7}, {-0.7, 0.7}}, false},
       {{{1, 0}, {-1, 0}}, false},
       {{{0, 1}, {0, -1}}, false}}},
-    {"bar", N_("bar"), closed({{-1, -0.2}, {1, -0.2}, {1, 0.2}, {-1, 0.2}})},
-    {"half-bar", N_("half bar"), closed({{0, -0.2}, {1, -0.2}, {1, 0.2}, {0, 0.2}})},
-    {"butterfly", N_("butterfly"), closed({{-1, -1}, {-1, 1}, {0, 0}, {1, 1}, {1, -1}, {0, 0}})},
-    {"hourglass", N_("hourglass"), closed({{-1, -1}, {1, -1}, {0, 0}, {1, 1}, {-1, 1}, {0, 0}})},
 };
+
+static const Shape &shape_of(OvMarkerShape shape)
+{
+    return *std::ranges::find(shapes, shape, &Shape::shape);
+}
 
 static bool is_shape(int shape)
 {
@@ -146,15 +160,15 @@ void ov_marker_set_size(OvMarker *marker, int size)
 
 const char *ov_marker_shape_as_str(OvMarkerShape shape)
 {
-    return is_shape(shape) ? shapes[shape].name : "pattern";
+    return is_shape(shape) ? shape_of(shape).name : "pattern";
 }
 
 OvMarkerShape ov_marker_shape_from_str(const char *name)
 {
     g_return_val_if_fail(name != nullptr, OV_MARKER_NONE);
-    for (int shape = 0; shape < OV_MARKER_MAX; ++shape)
-        if (g_ascii_strcasecmp(shapes[shape].name, name) == 0)
-            return OvMarkerShape(shape);
+    for (const Shape &shape : shapes)
+        if (g_ascii_strcasecmp(shape.name, name) == 0)
+            return shape.shape;
     return OV_MARKER_NONE;
 }
 
@@ -162,7 +176,7 @@ OvMarkerPaths ov_marker_get_paths(const OvMarker *marker)
 {
     const OvMarkerShape shape = ov_marker_get_shape(marker);
     const bool strokes = shape == OV_MARKER_X || shape == OV_MARKER_CROSS || shape == OV_MARKER_ASTERISK;
-    return {&shapes[shape].outline, &shapes[strokes ? OV_MARKER_SQUARE : shape].outline};
+    return {&shape_of(shape).outline, &shape_of(strokes ? OV_MARKER_SQUARE : shape).outline};
 }
 
 void ov_marker_path_trace(const OvMarkerPath &path, cairo_t *cr)
@@ -225,12 +239,6 @@ GdkPixbuf *ov_marker_get_pixbuf_with_size(const OvMarker *marker, int size)
 OvSwatchList ov_marker_swatches(OvColor outline, OvColor fill, OvMarkerShape automatic)
 {
     g_return_val_if_fail(is_shape(automatic), OvSwatchList{});
-    static const OvMarkerShape order[] = {
-        OV_MARKER_NONE,      OV_MARKER_TRIANGLE_UP,    OV_MARKER_BUTTERFLY, OV_MARKER_TRIANGLE_LEFT,
-        OV_MARKER_DIAMOND,   OV_MARKER_TRIANGLE_RIGHT, OV_MARKER_BAR,       OV_MARKER_TRIANGLE_DOWN,
-        OV_MARKER_HOURGLASS, OV_MARKER_HALF_BAR,       OV_MARKER_SQUARE,    OV_MARKER_CIRCLE,
-        OV_MARKER_X,         OV_MARKER_CROSS,          OV_MARKER_ASTERISK,
-    };
     const Ref<OvMarker> marker(ov_marker_new());
     ov_marker_set_size(marker.get(), 15);
     ov_marker_set_outline_color(marker.get(), outline);
@@ -241,8 +249,8 @@ OvSwatchList ov_marker_swatches(OvColor outline, OvColor fill, OvMarkerShape aut
         return pixbuf ? Ref<GdkPixbuf>::share(pixbuf) : Ref(ov_picture_new(18, 18, [](cairo_t *) {}));
     };
     OvSwatchList list{4, {}};
-    for (OvMarkerShape shape : order)
-        list.swatches.push_back({shown(shape), shape, _(shapes[shape].label)});
-    list.swatches.push_back({shown(automatic), -automatic, ov_automatic_label(_(shapes[automatic].label))});
+    for (const Shape &shape : shapes)
+        list.swatches.push_back({shown(shape.shape), shape.shape, _(shape.label)});
+    list.swatches.push_back({shown(automatic), -automatic, ov_automatic_label(_(shape_of(automatic).label))});
     return list;
 }

@@ -223,12 +223,9 @@ void print_info_save(const PrintInformation *pi)
     qdl_gconf_set_print_scale_width(pi->scaling.dim.cols);
     qdl_gconf_set_print_scale_height(pi->scaling.dim.rows);
     qdl_gconf_set_print_tb_margins(pi->margins.top, pi->margins.bottom);
-    qdl_gconf_set_print_center_horizontally(pi->center_horizontally);
-    qdl_gconf_set_print_center_vertically(pi->center_vertically);
-    qdl_gconf_set_print_grid_lines(pi->print_grid_lines);
-    qdl_gconf_set_print_even_if_only_styles(pi->print_even_if_only_styles);
-    qdl_gconf_set_print_black_and_white(pi->print_black_and_white);
-    qdl_gconf_set_print_titles(pi->print_titles);
+    for (const PrintChoice &choice : print_choices)
+        if (choice.prefer)
+            choice.prefer(pi->*choice.choice);
     qdl_gconf_set_print_order_right_then_down(pi->print_order == PRINT_RIGHT_THEN_DOWN);
     const auto text_of_repeat = [](const PrintRepeat &repeat) {
         return repeat.use ? std::string(range_name(&repeat.range)) : std::string();

@@ -13,7 +13,7 @@
 
 #include <algorithm>
 
-// ---- Categories, in the order of the format families, and which controls they have
+// ---- Categories, by the format families, and which controls they have
 
 namespace
 {
@@ -32,28 +32,36 @@ static const struct {
     {LIST, {"format_list_box"}},
 };
 
-static const struct {
+namespace
+{
+struct Category {
     const char *name;
     int controls;
     const char *explanation;
-} categories[] = {
-    {N_("General"), 0,
-     N_("Numbers show as many digits as there is room for. Texts and dates show as they were typed.")},
-    {N_("Number"), DECIMALS | SEPARATOR | NEGATIVES, N_("Numbers with a fixed count of decimals.")},
-    {N_("Currency"), DECIMALS | SEPARATOR | SYMBOL | NEGATIVES,
-     N_("Amounts of money, with the symbol next to the number.")},
-    {N_("Accounting"), DECIMALS | SYMBOL,
-     N_("Amounts of money for columns: their decimal points stand below each other.")},
-    {N_("Date"), LIST, N_("Days, and days with a time.")},
-    {N_("Time"), LIST, N_("Times of day, and durations.")},
-    {N_("Percentage"), DECIMALS, N_("The number times 100, with a percent sign.")},
-    {N_("Fraction"), LIST, N_("The number as a whole and a fraction.")},
-    {N_("Scientific"), DECIMALS, N_("The number as a power of ten.")},
-    {N_("Text"), 0, N_("What is typed stays a text, also when it is a number.")},
-    {N_("Special"), 0, N_("Formats for special purposes. There are none yet.")},
-    {N_("Custom"), CODE | LIST, N_("Any format, written as a code. The list has codes to begin with.")},
 };
-constexpr int CUSTOM = std::size(categories) - 1;
+} // namespace
+constexpr int CUSTOM = FMT_SPECIAL + 1;
+
+static const std::array<Category, CUSTOM + 1> categories = [] {
+    std::array<Category, CUSTOM + 1> list;
+    list[FMT_GENERAL] = {
+        N_("General"), 0,
+        N_("Numbers show as many digits as there is room for. Texts and dates show as they were typed.")};
+    list[FMT_NUMBER] = {N_("Number"), DECIMALS | SEPARATOR | NEGATIVES, N_("Numbers with a fixed count of decimals.")};
+    list[FMT_CURRENCY] = {N_("Currency"), DECIMALS | SEPARATOR | SYMBOL | NEGATIVES,
+                          N_("Amounts of money, with the symbol next to the number.")};
+    list[FMT_ACCOUNTING] = {N_("Accounting"), DECIMALS | SYMBOL,
+                            N_("Amounts of money for columns: their decimal points stand below each other.")};
+    list[FMT_DATE] = {N_("Date"), LIST, N_("Days, and days with a time.")};
+    list[FMT_TIME] = {N_("Time"), LIST, N_("Times of day, and durations.")};
+    list[FMT_PERCENTAGE] = {N_("Percentage"), DECIMALS, N_("The number times 100, with a percent sign.")};
+    list[FMT_FRACTION] = {N_("Fraction"), LIST, N_("The number as a whole and a fraction.")};
+    list[FMT_SCIENTIFIC] = {N_("Scientific"), DECIMALS, N_("The number as a power of ten.")};
+    list[FMT_TEXT] = {N_("Text"), 0, N_("What is typed stays a text, also when it is a number.")};
+    list[FMT_SPECIAL] = {N_("Special"), 0, N_("Formats for special purposes. There are none yet.")};
+    list[CUSTOM] = {N_("Custom"), CODE | LIST, N_("Any format, written as a code. The list has codes to begin with.")};
+    return list;
+}();
 constexpr int MOST_DECIMALS = 30;
 
 static int category_of(const StyleFormat *format)

@@ -31,20 +31,6 @@ static OwnedValue read_value(int type, const char *text)
 
 static constexpr struct {
     const char *name;
-    bool PrintInformation::*flag;
-} print_flags[] = {
-    {"vcenter", &PrintInformation::center_vertically},
-    {"hcenter", &PrintInformation::center_horizontally},
-    {"grid", &PrintInformation::print_grid_lines},
-    {"even_if_only_styles", &PrintInformation::print_even_if_only_styles},
-    {"monochrome", &PrintInformation::print_black_and_white},
-    {"draft", &PrintInformation::print_as_draft},
-    {"comments", &PrintInformation::print_comments},
-    {"titles", &PrintInformation::print_titles},
-};
-
-static constexpr struct {
-    const char *name;
     PrintRepeat PrintInformation::*repeat;
 } print_repeats[] = {{"repeat_top", &PrintInformation::repeat_top}, {"repeat_left", &PrintInformation::repeat_left}};
 
@@ -87,8 +73,8 @@ void xml_write_print_info(const XmlParseContext *ctxt, xmlNode *sheet_element, c
         xml_node_set_double(scale, "cols", pi->scaling.dim.cols, 15);
         xml_node_set_double(scale, "rows", pi->scaling.dim.rows, 15);
     }
-    for (const auto &[name, flag] : print_flags)
-        xml_node_set_int(xml_element_new(ctxt, node, name), "value", pi->*flag);
+    for (const PrintChoice &choice : print_choices)
+        xml_node_set_int(xml_element_new(ctxt, node, choice.name), "value", pi->*choice.choice);
     for (const auto &[name, repeat] : print_repeats)
         xml_node_set_cstr(xml_element_new(ctxt, node, name), "value",
                           (pi->*repeat).use ? range_name(&(pi->*repeat).range) : "");
@@ -166,11 +152,11 @@ void xml_read_print_info(const XmlParseContext *ctxt, const xmlNode *sheet_eleme
         read_margins(margins, pi);
     if (const xmlNode *scale = e_xml_get_child_by_name(node, "Scale"))
         read_scale(scale, pi);
-    for (const auto &[name, flag] : print_flags)
-        if (const xmlNode *child = e_xml_get_child_by_name(node, name)) {
+    for (const PrintChoice &choice : print_choices)
+        if (const xmlNode *child = e_xml_get_child_by_name(node, choice.name)) {
             int value = 0;
             xml_node_get_int(child, "value", &value);
-            pi->*flag = value == 1;
+            pi->*choice.choice = value == 1;
         }
     if (ctxt->file_version >= 4)
         for (const auto &[name, repeat] : print_repeats) {

@@ -15,20 +15,6 @@ static constexpr int NUM_ZEROS = 30; // as many decimals as a format can have
 
 // ---- The built-in formats
 
-static const std::vector<std::string> constant_lists[] = {
-    {"General"},
-    {"0", "0.00", "#,##0", "#,##0.00", "#,##0_);(#,##0)", "#,##0_);[Red](#,##0)", "#,##0.00_);(#,##0.00)",
-     "#,##0.00_);[Red](#,##0.00)", "0.0"},
-    {}, // currency
-    {}, // accounting
-    {}, // dates
-    {}, // times
-    {"0%", "0.00%"},
-    {"# ?/?", "# ?\?/?\?", "# ??\?/??\?", "# ?/2", "# ?/4", "# ?/8", "# ?/16", "# ?/10", "# ?/100"},
-    {"0.00E+00", "##0.0E+0"},
-    {"@"},
-};
-
 static std::vector<std::string> lists[FMT_TEXT + 1];
 static std::string home_symbol, home_code; // "kr" and "SEK": the table knows only the code
 
@@ -119,7 +105,21 @@ static std::string home_date_format()
 
 static void fill_lists()
 {
-    std::copy(std::begin(constant_lists), std::end(constant_lists), lists);
+    lists[FMT_GENERAL] = {"General"};
+    lists[FMT_NUMBER] = {"0",
+                         "0.00",
+                         "#,##0",
+                         "#,##0.00",
+                         "#,##0_);(#,##0)",
+                         "#,##0_);[Red](#,##0)",
+                         "#,##0.00_);(#,##0.00)",
+                         "#,##0.00_);[Red](#,##0.00)",
+                         "0.0"};
+    lists[FMT_PERCENTAGE] = {"0%", "0.00%"};
+    lists[FMT_FRACTION] = {"# ?/?", "# ?\?/?\?", "# ??\?/??\?", "# ?/2",  "# ?/4",
+                           "# ?/8", "# ?/16",    "# ?/10",      "# ?/100"};
+    lists[FMT_SCIENTIFIC] = {"0.00E+00", "##0.0E+0"};
+    lists[FMT_TEXT] = {"@"};
 
     bool precedes, space;
     home_symbol = format_get_currency(&precedes, &space);

@@ -20,6 +20,22 @@ static PrintRepeat repeat(const std::string &text)
     return result;
 }
 
+using Info = PrintInformation;
+using Prefs = QdlAppPrefs;
+const std::array<PrintChoice, 8> print_choices = {{
+    {"vcenter", &Info::center_vertically, &Prefs::printsetup_center_vertically, qdl_gconf_set_print_center_vertically},
+    {"hcenter", &Info::center_horizontally, &Prefs::printsetup_center_horizontally,
+     qdl_gconf_set_print_center_horizontally},
+    {"grid", &Info::print_grid_lines, &Prefs::printsetup_print_grid_lines, qdl_gconf_set_print_grid_lines},
+    {"even_if_only_styles", &Info::print_even_if_only_styles, &Prefs::printsetup_print_even_if_only_styles,
+     qdl_gconf_set_print_even_if_only_styles},
+    {"monochrome", &Info::print_black_and_white, &Prefs::printsetup_print_black_n_white,
+     qdl_gconf_set_print_black_and_white},
+    {"draft", &Info::print_as_draft, nullptr, nullptr},
+    {"comments", &Info::print_comments, nullptr, nullptr},
+    {"titles", &Info::print_titles, &Prefs::printsetup_print_titles, qdl_gconf_set_print_titles},
+}};
+
 PrintInformation *print_info_new()
 {
     const QdlAppPrefs &prefs = *qdl_app_prefs;
@@ -31,12 +47,9 @@ PrintInformation *print_info_new()
     pi->margins.bottom = {prefs.printsetup_margin_bottom.points, PRINT_UNIT_CM};
     pi->repeat_top = repeat(prefs.printsetup_repeat_top);
     pi->repeat_left = repeat(prefs.printsetup_repeat_left);
-    pi->center_vertically = prefs.printsetup_center_vertically;
-    pi->center_horizontally = prefs.printsetup_center_horizontally;
-    pi->print_grid_lines = prefs.printsetup_print_grid_lines;
-    pi->print_even_if_only_styles = prefs.printsetup_print_even_if_only_styles;
-    pi->print_black_and_white = prefs.printsetup_print_black_n_white;
-    pi->print_titles = prefs.printsetup_print_titles;
+    for (const PrintChoice &choice : print_choices)
+        if (choice.preference)
+            pi->*choice.choice = prefs.*choice.preference;
     pi->print_order = prefs.printsetup_right_then_down ? PRINT_RIGHT_THEN_DOWN : PRINT_DOWN_THEN_RIGHT;
     pi->header = header_or_footer(prefs.printsetup_header, _("&[TAB]"));
     pi->footer = header_or_footer(prefs.printsetup_footer, _("Page &[PAGE]"));

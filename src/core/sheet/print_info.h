@@ -6,9 +6,11 @@
 #include "core/value/range.h"
 #include "office/print_unit.h"
 
+#include <array>
 #include <optional>
 #include <string>
 
+struct QdlAppPrefs;
 struct QdlStyle;
 
 enum PrintScaleType { PRINT_SCALE_PERCENTAGE, PRINT_SCALE_FIT_PAGES };
@@ -55,6 +57,15 @@ struct PrintInformation {
     int n_copies = 1;
     std::optional<std::string> printer_config, paper;
 };
+
+// The settings that are a yes or a no.
+struct PrintChoice {
+    const char *name; // in files
+    bool PrintInformation::*choice;
+    bool QdlAppPrefs::*preference; // with which new sheets begin, and what sets it; null where there is none
+    void (*prefer)(bool choice);
+};
+extern const std::array<PrintChoice, 8> print_choices;
 
 PrintInformation *print_info_new(); // as the preferences have it
 PrintInformation *print_info_dup(const PrintInformation *pi);
