@@ -10,7 +10,10 @@ add_compile_definitions(GDK_VERSION_MIN_REQUIRED=GDK_VERSION_3_8 GLIB_VERSION_MI
 add_compile_definitions(_FILE_OFFSET_BITS=64 _TIME_BITS=64)
 
 if(QUADREL_TESTS)
-    add_compile_options(-Werror -fsanitize=address,undefined -fno-sanitize-recover=all -fno-sanitize=vptr)
+    add_compile_options(-Werror)
+endif()
+if(QUADREL_TESTS AND QUADREL_SANITIZERS)
+    add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=all -fno-sanitize=vptr)
     add_link_options(-fsanitize=address,undefined)
     # Pools on plain malloc, so that the sanitizer sees a use of a record that was given back.
     add_compile_definitions(QUADREL_PLAIN_POOLS)

@@ -78,8 +78,9 @@ function(quadrel_program name)
         if(BUILD_SHARED_LIBS)
             target_link_options(${name} PRIVATE -Wl,--no-as-needed)
         else()
-            list(JOIN tower "," archives)
-            set_target_properties(${name} PROPERTIES LINK_LIBRARY_OVERRIDE "WHOLE_ARCHIVE,${archives}")
+            foreach(floor IN LISTS tower) # whole, since modules call what nobody here does
+                target_sources(${name} PRIVATE $<TARGET_OBJECTS:${floor}>)
+            endforeach()
         endif()
     endif()
     set(permissions OWNER_READ OWNER_WRITE OWNER_EXECUTE GROUP_READ GROUP_EXECUTE WORLD_READ WORLD_EXECUTE)
@@ -104,7 +105,7 @@ function(quadrel_module name folder)
     set_target_properties(plugin_${name} PROPERTIES PREFIX "" OUTPUT_NAME plugin LIBRARY_OUTPUT_DIRECTORY ${place}
         CXX_VISIBILITY_PRESET hidden VISIBILITY_INLINES_HIDDEN ON)
     target_include_directories(plugin_${name} PRIVATE ${CMAKE_SOURCE_DIR}/src)
-    if(QUADREL_TESTS) # each exports a variable of the same name, in which the sanitizer would see one that is defined twice
+    if(QUADREL_TESTS AND QUADREL_SANITIZERS) # each exports a variable of the same name, in which the sanitizer would see one that is defined twice
         target_compile_options(plugin_${name} PRIVATE --param=asan-globals=0)
     endif()
     target_link_libraries(plugin_${name} PRIVATE PkgConfig::GLIB ${arg_LIBRARIES})
