@@ -188,10 +188,12 @@ static void update(OvgObject *obj)
 {
     OvgAxis *axis = axis_of(obj);
     const double old_min = axis->auto_values[AXIS_ELEM_MIN], old_max = axis->auto_values[AXIS_ELEM_MAX];
+    const std::vector<OvgAxisTick> old_ticks = std::move(axis->ticks);
     gather_ranges(axis);
     choose_bounds(axis);
     axis->ticks = axis_make_ticks(axis);
-    if (axis->discrete || axis->auto_values[AXIS_ELEM_MIN] != old_min || axis->auto_values[AXIS_ELEM_MAX] != old_max)
+    if (axis->discrete || axis->auto_values[AXIS_ELEM_MIN] != old_min || axis->auto_values[AXIS_ELEM_MAX] != old_max ||
+        axis->ticks != old_ticks)
         ovg_object_emit_changed(axis, true);
 }
 

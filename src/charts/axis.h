@@ -30,9 +30,11 @@ enum OvgAxisElem {
 
 enum OvgAxisTickKind { OVG_AXIS_TICK_NONE, OVG_AXIS_TICK_MAJOR, OVG_AXIS_TICK_MINOR };
 struct OvgAxisTick {
-    double position; // a value
+    double position; // a value, beside which the label stands
     OvgAxisTickKind kind;
     std::optional<std::string> label;
+    double mark = position; // the value at which the tick and the line of the grid lie: between two categories
+    bool operator==(const OvgAxisTick &) const = default;
 };
 
 struct OvgAxisTickLook {
@@ -84,6 +86,10 @@ bool ovg_axis_get_bounds(const OvgAxis *axis, double *minima, double *maxima); /
 const std::vector<OvgAxisTick> &ovg_axis_get_ticks(const OvgAxis *axis);
 OvDataVector *ovg_axis_get_labels(const OvgAxis *axis, OvgPlot **plot); // borrowed, or null; `plot` may be null
 
+// How its numbers are written, or null; and how they mean days, or null: no matter.
+const OvFormat *ovg_axis_get_format(const OvgAxis *axis);
+const QdlDateConventions *ovg_axis_get_date_conv(const OvgAxis *axis);
+
 void ovg_axis_add_contributor(OvgAxis *axis, OvgPlot *plot);
 void ovg_axis_del_contributor(OvgAxis *axis, OvgPlot *plot);
 void ovg_axis_clear_contributors(OvgAxis *axis);
@@ -97,5 +103,9 @@ double ovg_axis_map_to_canvas(const OvgAxisMap *map, double value); // the place
 bool ovg_axis_map_is_valid(const OvgAxisMap *map);                  // false: the axis has no range
 
 G_END_DECLS
+
+// A bound or step as people write it, and read as a cell reads it: the bounds of an axis over days are days.
+std::string axis_entry_text(const OvgAxis *axis, OvgAxisElem elem, double value);
+std::optional<double> axis_entry_read(const OvgAxis *axis, OvgAxisElem elem, const char *text);
 
 using OwnedAxisMap = Owned<OvgAxisMap, ovg_axis_map_free>;

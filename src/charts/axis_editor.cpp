@@ -1,6 +1,5 @@
 #include "charts/axis_scale.h"
 #include "charts/style_editor.h"
-#include "core/base/text.h"
 #include "widgets/dialog_layout.h"
 #include "widgets/format_selector.h"
 
@@ -20,12 +19,6 @@ struct BoundRow {
 };
 } // namespace
 
-// As people write it here: it is read back when it is edited.
-static std::string number_text(double value)
-{
-    return std::isfinite(value) && std::fabs(value) != DBL_MAX ? text_printf("%g", value) : "";
-}
-
 static void show_text(const BoundRow *row, const std::string &text)
 {
     if (row->editor)
@@ -40,11 +33,12 @@ static void automatic_toggled(GtkToggleButton *check, BoundRow *row)
     if (!row->axis)
         return;
     OvgDataset *set = OVG_DATASET(row->axis.get());
-    const std::string text = number_text(row->axis->auto_values[row->elem]);
+    const auto shown = [row] { return axis_entry_text(row->axis.get(), row->elem, row->axis->auto_values[row->elem]); };
     // What is shown holds from now on.
-    ovg_dataset_set_dim(set, row->elem,
-                        is_automatic || text.empty() ? nullptr : ov_data_scalar_val_new(strtod(text.c_str(), nullptr)));
-    show_text(row, is_automatic ? number_text(row->axis->auto_values[row->elem]) : text);
+    const std::string text = shown();
+    const std::optional<double> value = axis_entry_read(row->axis.get(), row->elem, text.c_str());
+    ovg_dataset_set_dim(set, row->elem, is_automatic || !value ? nullptr : ov_data_scalar_val_new(*value));
+    show_text(row, is_automatic ? shown() : text);
 }
 
 static void add_bound_row(GtkGrid *grid, int line, OvgAxis *axis, OvgAxisElem elem, const char *caption,
@@ -65,18 +59,18 @@ static void add_bound_row(GtkGrid *grid, int line, OvgAxis *axis, OvgAxisElem el
     if (!data) {
         if (row->editor)
             gtk_widget_set_sensitive(row->editor, false);
-        show_text(row, number_text(axis->auto_values[elem]));
+        show_text(row, axis_entry_text(axis, elem, axis->auto_values[elem]));
     } else if (object_is_a(data, ov_data_scalar_val_get_type()))
-        show_text(row, number_text(ov_data_scalar_get_value(static_cast<OvDataScalar *>(data))));
+        show_text(row, axis_entry_text(axis, elem, ov_data_scalar_get_value(static_cast<OvDataScalar *>(data))));
 
     g_signal_connect(check, "toggled", G_CALLBACK(automatic_toggled), row);
-    row->axis_changed = Connection(axis, "changed", G_CALLBACK(+[](OvgAxis *axis, gboolean, GtkToggleButton *check) {
-                                       const auto *row =
-                                           static_cast<BoundRow *>(g_object_get_data(G_OBJECT(check), "row"));
-                                       if (gtk_toggle_button_get_active(check))
-                                           show_text(row, number_text(axis->auto_values[row->elem]));
-                                   }),
-                                   check);
+    row->axis_changed =
+        Connection(axis, "changed", G_CALLBACK(+[](OvgAxis *axis, gboolean, GtkToggleButton *check) {
+                       const auto *row = static_cast<BoundRow *>(g_object_get_data(G_OBJECT(check), "row"));
+                       if (gtk_toggle_button_get_active(check))
+                           show_text(row, axis_entry_text(axis, row->elem, axis->auto_values[row->elem]));
+                   }),
+                   check);
 }
 
 static GtkWidget *bounds_page(OvgAxis *axis, OvgDataAllocator *dalloc)

@@ -1,6 +1,9 @@
 #include "charts/axis_scale.h"
 
 #include "charts/series.h"
+#include "core/format/format_list.h"
+#include "core/format/recognise.h"
+#include "core/sheet/entered_text.h"
 #include "office/maths.h"
 
 #include <glib/gi18n-lib.h>
@@ -18,7 +21,7 @@ static bool is_tick_count(double count) // also false for NaN
 // ---- Labels
 
 // Dates count as in the workbook that the data comes from.
-static const QdlDateConventions *date_conv(const OvgAxis *axis)
+const QdlDateConventions *ovg_axis_get_date_conv(const OvgAxis *axis)
 {
     for (const OvgPlot *plot : axis->contributors)
         for (const OvgSeries *series : ovg_plot_get_series(plot))
@@ -28,14 +31,91 @@ static const QdlDateConventions *date_conv(const OvgAxis *axis)
     return nullptr;
 }
 
-static auto number_labels(const OvgAxis *axis)
+static bool is_chosen(const OvFormat *fmt)
 {
-    const OvFormat *fmt = axis->user_format.get();
-    if (!fmt || style_format_is_general(fmt))
-        fmt = axis->plot_format.get();
-    return [axis, fmt, conv = date_conv(axis)](double value) {
-        return axis->major_tick_labeled ? std::optional(ov_format_value(fmt, value, conv)) : std::nullopt;
-    };
+    return fmt && !style_format_is_general(fmt);
+}
+
+const OvFormat *ovg_axis_get_format(const OvgAxis *axis)
+{
+    return is_chosen(axis->user_format.get()) ? axis->user_format.get() : axis->plot_format.get();
+}
+
+// Whether nobody can take a label for another, or for a value beside its own.
+static bool tells_apart(const OvFormat *fmt, const std::vector<double> &values, const QdlDateConventions *conv)
+{
+    std::string last;
+    for (const double value : values) {
+        const std::string text = ov_format_value(fmt, value, conv);
+        if (text == last)
+            return false;
+        const OwnedValue read(format_match_number(text.c_str(), const_cast<OvFormat *>(fmt), conv));
+        if (read && std::fabs(value_get_as_float(read.get()) - value) > 1e-9 * std::fabs(values.back() - values[0]))
+            return false;
+        last = text;
+    }
+    return true;
+}
+
+// The format of the cells may have too few decimals for the steps between them.
+static CountedFormat format_for(const OvgAxis *axis, const std::vector<double> &values)
+{
+    const CountedFormat given = CountedFormat::share(const_cast<OvFormat *>(ovg_axis_get_format(axis)));
+    if (!is_chosen(given.get()) || is_chosen(axis->user_format.get()) || values.size() < 2)
+        return given;
+    const bool is_money = given->family == FMT_CURRENCY || given->family == FMT_ACCOUNTING;
+    const QdlDateConventions *conv = ovg_axis_get_date_conv(axis);
+    CountedFormat fmt = given;
+    for (int more = 0; more <= 6; ++more) {
+        if (tells_apart(fmt.get(), values, conv) && !(is_money && more == 1)) // there are no tenths of money
+            return fmt;
+        fmt = CountedFormat(format_add_decimal(fmt.get()));
+        if (!fmt)
+            break;
+    }
+    return given;
+}
+
+static void label_ticks(const OvgAxis *axis, std::vector<OvgAxisTick> &ticks)
+{
+    if (!axis->major_tick_labeled)
+        return;
+    std::vector<double> values;
+    for (const OvgAxisTick &tick : ticks)
+        if (tick.kind == OVG_AXIS_TICK_MAJOR)
+            values.push_back(tick.position);
+    const CountedFormat fmt = format_for(axis, values);
+    for (OvgAxisTick &tick : ticks)
+        if (tick.kind == OVG_AXIS_TICK_MAJOR)
+            tick.label = ov_format_value(fmt.get(), tick.position, ovg_axis_get_date_conv(axis));
+}
+
+// ---- What people write for a bound
+
+static OvFormat *format_of_entry(const OvgAxis *axis, OvgAxisElem elem)
+{
+    const bool is_step = elem == AXIS_ELEM_MAJOR_TICK || elem == AXIS_ELEM_MINOR_TICK;
+    const OvFormat *fmt = axis->discrete ? nullptr : ovg_axis_get_format(axis);
+    return fmt && !(is_step && style_format_is_date_or_time(fmt)) ? const_cast<OvFormat *>(fmt) : ov_format_general();
+}
+
+std::string axis_entry_text(const OvgAxis *axis, OvgAxisElem elem, double value)
+{
+    if (!std::isfinite(value) || std::fabs(value) == DBL_MAX)
+        return "";
+    // Steps that were added up have lost something in the last digits.
+    char digits[G_ASCII_DTOSTR_BUF_SIZE];
+    g_ascii_formatd(digits, sizeof digits, "%.15g", value);
+    const OwnedValue rounded(value_new_float(g_ascii_strtod(digits, nullptr)));
+    OvFormat *fmt = format_of_entry(axis, elem);
+    value_set_fmt(rounded.get(), fmt);
+    return number_get_entered_text(rounded.get(), fmt, ovg_axis_get_date_conv(axis));
+}
+
+std::optional<double> axis_entry_read(const OvgAxis *axis, OvgAxisElem elem, const char *text)
+{
+    const OwnedValue read(format_match_number(text, format_of_entry(axis, elem), ovg_axis_get_date_conv(axis)));
+    return read ? std::optional(value_get_as_float(read.get())) : std::nullopt;
 }
 
 // ---- Categories
@@ -64,6 +144,8 @@ static std::vector<OvgAxisTick> discrete_ticks(const OvgAxis *axis, double min, 
     std::vector<OvgAxisTick> ticks(static_cast<size_t>(count));
     for (unsigned i = 0; i < ticks.size(); ++i) {
         ticks[i] = {double(i), i % major == 0 ? OVG_AXIS_TICK_MAJOR : OVG_AXIS_TICK_MINOR, std::nullopt};
+        if (!axis->ticks_centered)
+            ticks[i].mark = i - 0.5;
         if (i == 0 && min >= 0 && !axis->ticks_centered)
             ticks[i].kind = OVG_AXIS_TICK_NONE;
         if (!axis->major_tick_labeled || i % label_step != 0 || (min < 0 && i + 1 == ticks.size()))
@@ -132,17 +214,15 @@ static std::vector<OvgAxisTick> linear_ticks(const OvgAxis *axis, double min, do
     const double ratio = std::rint(major / minor); // the minor steps of a major one
     minor = major / ratio;
 
-    const auto label = number_labels(axis);
     std::vector<OvgAxisTick> ticks(static_cast<size_t>(count_of()));
     for (size_t i = 0; i < ticks.size(); ++i) {
         double position = min + double(i) * minor;
         if (std::fabs(position) < minor / 1e10)
             position = 0;
-        if (std::rint(std::fmod(double(i), ratio)) == 0)
-            ticks[i] = {position, OVG_AXIS_TICK_MAJOR, label(position)};
-        else
-            ticks[i] = {position, OVG_AXIS_TICK_MINOR, std::nullopt};
+        const bool is_major = std::rint(std::fmod(double(i), ratio)) == 0;
+        ticks[i] = {position, is_major ? OVG_AXIS_TICK_MAJOR : OVG_AXIS_TICK_MINOR, std::nullopt};
     }
+    label_ticks(axis, ticks);
     return ticks;
 }
 
@@ -173,14 +253,12 @@ static std::vector<OvgAxisTick> log_ticks(const OvgAxis *axis, double min, doubl
     if (!(major > 0) || !is_tick_count(decades * parts))
         return {};
     const auto within = [=](double value) { return ov_sub_epsilon(min) <= value && ov_sub_epsilon(value) <= max; };
-    const auto label = number_labels(axis);
     std::vector<OvgAxisTick> ticks;
     for (int decade = 0; decade < decades; ++decade) {
         const double power = std::pow(10, start + decade);
         if (within(power)) {
             const bool is_major = std::fmod(decade, major) == 0 && axis->major_tick_labeled;
-            ticks.push_back(
-                {power, is_major ? OVG_AXIS_TICK_MAJOR : OVG_AXIS_TICK_MINOR, is_major ? label(power) : std::nullopt});
+            ticks.push_back({power, is_major ? OVG_AXIS_TICK_MAJOR : OVG_AXIS_TICK_MINOR, std::nullopt});
         }
         for (int part = 1; part < parts; ++part) {
             const double value = power * (1 + 9 * part / parts);
@@ -188,6 +266,7 @@ static std::vector<OvgAxisTick> log_ticks(const OvgAxis *axis, double min, doubl
                 ticks.push_back({value, OVG_AXIS_TICK_MINOR, std::nullopt});
         }
     }
+    label_ticks(axis, ticks);
     return ticks;
 }
 
@@ -210,6 +289,8 @@ static bool get_range(const OvgAxis *axis, double *min, double *max)
 
 std::vector<OvgAxisTick> axis_make_ticks(const OvgAxis *axis)
 {
+    if (axis->contributors.empty()) // it says nothing about any plot
+        return {};
     const OvgAxisScale *scale = axis_scale_of(axis);
     double min, max;
     if (!get_range(axis, &min, &max))

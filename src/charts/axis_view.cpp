@@ -4,6 +4,7 @@
 #include "charts/grid.h"
 #include "charts/renderer.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -47,24 +48,72 @@ static double tick_length(const OvgView *view, double pts)
                                              : ovg_renderer_pt2r_x(view->renderer, pts);
 }
 
-// The names of categories leave half of the chart to the plots: longer ones end in dots.
-static std::string shown_label(const OvgView *view, const std::string &label)
+// ---- Labels
+
+namespace
 {
-    const auto fits = [view](const std::string &text) {
-        return ovg_renderer_measure_text(view->renderer, text.c_str()).w <=
-               static_cast<const OvgAxisView *>(view)->label_room;
+struct ShownLabel {
+    std::string text;
+    double place; // of its middle, on the map
+    OvgViewRequisition size;
+};
+} // namespace
+
+// Whether a label touches the one before it.
+static bool meet(const OvgAxis *axis, const std::vector<ShownLabel> &labels, double spacing)
+{
+    const auto touch = [=](const ShownLabel &a, const ShownLabel &b) {
+        return std::fabs(a.place - b.place) <= (along(axis, a.size) + along(axis, b.size)) / 2 + spacing;
     };
-    if (axis_of(view)->type != OVG_AXIS_Y || !axis_of(view)->discrete || fits(label))
-        return label;
-    const auto cut = [&label](long length) {
-        return label.substr(0, size_t(g_utf8_offset_to_pointer(label.c_str(), length) - label.c_str())) + "…";
+    return std::ranges::adjacent_find(labels, touch) != labels.end();
+}
+
+// All labels, or every second, third and so on, so that none meets the next. `map`: onto the axis's length.
+static std::vector<ShownLabel> shown_labels(const OvgView *view, const OvgAxisMap *map, double length)
+{
+    const OvgAxis *axis = axis_of(view);
+    OvgRenderer *renderer = view->renderer;
+    std::vector<const OvgAxisTick *> labeled;
+    for (const OvgAxisTick &tick : axis->ticks)
+        if (tick.label)
+            labeled.push_back(&tick);
+    if (labeled.empty())
+        return {};
+
+    const bool is_x = axis->type == OVG_AXIS_X, are_names = axis->discrete && is_x;
+    const OvgViewRequisition digit = ovg_renderer_measure_text(renderer, "0");
+    const double spacing = is_x ? digit.w : 0, least = std::max(along(axis, digit) + spacing, 1.0);
+    const auto every = [&](size_t step) {
+        std::vector<ShownLabel> shown;
+        for (size_t i = 0; i < labeled.size(); i += step) {
+            std::string text = *labeled[i]->label;
+            if (axis->discrete && !is_x) // names leave half of the chart to the plots
+                text = ovg_renderer_fit_text(renderer, text, static_cast<const OvgAxisView *>(view)->label_room);
+            const OvgViewRequisition size = ovg_renderer_measure_text(renderer, text.c_str());
+            shown.push_back({std::move(text), ovg_axis_map_to_canvas(map, labeled[i]->position), size});
+        }
+        return shown;
     };
-    long fitting = 0;
-    for (long longer = g_utf8_strlen(label.c_str(), -1); longer - fitting > 1;) {
-        const long middle = (fitting + longer) / 2;
-        (fits(cut(middle)) ? fitting : longer) = middle;
+    const auto cut = [renderer](std::vector<ShownLabel> &labels, double room) {
+        for (ShownLabel &label : labels) {
+            label.text = ovg_renderer_fit_text(renderer, label.text, room);
+            label.size = ovg_renderer_measure_text(renderer, label.text.c_str());
+        }
+    };
+    size_t step = size_t(std::max(1.0, double(labeled.size()) * least / std::max(length, least)));
+    std::vector<ShownLabel> shown = every(step);
+    while (meet(axis, shown, spacing)) {
+        const double room = std::fabs(shown[1].place - shown[0].place) - spacing;
+        // Three names with dots behind them say more than one that is whole, if there is room for some letters.
+        if (are_names && step >= labeled.size() / 3 && room > 8 * digit.w) {
+            cut(shown, room);
+            break;
+        }
+        shown = every(++step);
     }
-    return cut(fitting);
+    if (are_names && shown.size() == 1)
+        cut(shown, length);
+    return shown;
 }
 
 // ---- The room it needs
@@ -99,28 +148,24 @@ OvgViewPadding ovg_axis_view_padding_request(OvgView *view, const OvgViewAllocat
         return {};
 
     static_cast<OvgAxisView *>(view)->label_room = bbox->w / 2;
+    const double length = std::max(along(axis, {bbox->w, bbox->h}), 1.0);
     double low = DBL_MAX, high = -DBL_MAX, low_half = 0, high_half = 0, label_size = 0, longest = 0;
-    const OwnedAxisMap map(ovg_axis_map_new(axis, 0, 1));
+    const OwnedAxisMap map(ovg_axis_map_new(axis, 0, length));
     ovg_renderer_push_style(view->renderer, axis->style.get());
-    for (const OvgAxisTick &tick : axis->ticks) {
-        if (!tick.label)
-            continue;
-        const double place = ovg_axis_map(map.get(), tick.position);
-        const OvgViewRequisition size =
-            ovg_renderer_measure_text(view->renderer, shown_label(view, *tick.label).c_str());
-        label_size = std::max(label_size, across(axis, size));
-        longest = std::max(longest, along(axis, size));
+    for (const ShownLabel &label : shown_labels(view, map.get(), length)) {
+        const double place = label.place / length, half = along(axis, label.size) / 2;
+        label_size = std::max(label_size, across(axis, label.size));
+        longest = std::max(longest, 2 * half);
         if (place < low) {
             low = place;
-            low_half = along(axis, size) / 2;
+            low_half = half;
         }
         if (place > high) {
             high = place;
-            high_half = along(axis, size) / 2;
+            high_half = half;
         }
     }
     ovg_renderer_pop_style(view->renderer);
-    const double length = along(axis, {bbox->w, bbox->h});
     Insets insets;
     if (low <= high)
         insets = label_insets(length, low, low_half, high, high_half);
@@ -182,7 +227,6 @@ static void render_straight(OvgView *view, const OvgViewAllocation &area, double
             draw_line(area.y + area.h + half, line, area.y - half, line);
     }
 
-    const double tick_shift = between_ticks(axis) ? -0.5 : 0;
     const TickEnds major = tick_ends(view, axis->major, half), minor = tick_ends(view, axis->minor, half);
     const double gap = tick_length(view, is_x ? 0 : 1);
     const double label_line =
@@ -190,15 +234,14 @@ static void render_straight(OvgView *view, const OvgViewAllocation &area, double
         outward * ((axis->major.out && !static_cast<OvgAxisView *>(view)->beside_ticks ? major.outer : half) + gap);
     const GtkAnchorType anchor =
         is_x ? (at_high ? GTK_ANCHOR_SOUTH : GTK_ANCHOR_NORTH) : (at_high ? GTK_ANCHOR_WEST : GTK_ANCHOR_EAST);
-    const double spacing = is_x && axis->major_tick_labeled ? ovg_renderer_measure_text(renderer, "0").w : 0;
 
     const OwnedAxisMap map(is_x ? ovg_axis_map_new(axis, area.x, area.w)
                                 : ovg_axis_map_new(axis, area.y + area.h, -area.h));
-    double last = 0, last_half = -DBL_MAX, last_mark = -DBL_MAX;
+    double last_mark = -DBL_MAX;
     for (const OvgAxisTick &tick : axis->ticks) {
         const bool is_major = tick.kind == OVG_AXIS_TICK_MAJOR;
         if (line_visible && tick.kind != OVG_AXIS_TICK_NONE && draws(is_major ? axis->major : axis->minor)) {
-            const double place = ovg_axis_map_to_canvas(map.get(), tick.position + tick_shift);
+            const double place = ovg_axis_map_to_canvas(map.get(), tick.mark);
             // An axis may have tens of thousands of categories.
             if (std::fabs(place - last_mark) >= 1 || is_major) {
                 const TickEnds &ends = is_major ? major : minor;
@@ -206,20 +249,10 @@ static void render_straight(OvgView *view, const OvgViewAllocation &area, double
                 last_mark = place;
             }
         }
-        if (!tick.label)
-            continue;
-        const double place = ovg_axis_map_to_canvas(map.get(), tick.position);
-        const double distance = std::fabs(last - place);
-        if (distance <= last_half + spacing)
-            continue;
-        const std::string label = shown_label(view, *tick.label);
-        const double label_half = along(axis, ovg_renderer_measure_text(renderer, label.c_str())) / 2;
-        if (distance <= label_half + last_half + spacing)
-            continue;
-        ovg_renderer_draw_text(renderer, label.c_str(), is_x ? place : label_line, is_x ? label_line : place, anchor);
-        last = place;
-        last_half = label_half;
     }
+    for (const ShownLabel &label : shown_labels(view, map.get(), is_x ? area.w : area.h))
+        ovg_renderer_draw_text(renderer, label.text.c_str(), is_x ? label.place : label_line,
+                               is_x ? label_line : label.place, anchor);
 }
 
 static bool overlap(const OvgViewAllocation &a, const OvgViewAllocation &b)

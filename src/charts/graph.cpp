@@ -9,6 +9,9 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
+#include <tuple>
+
 static guint add_data_signal, remove_data_signal;
 
 OvgGraph *ovg_graph_new()
@@ -46,16 +49,18 @@ OvData *ovg_graph_ref_data(OvgGraph *graph, OvData *data)
     if (!data)
         return nullptr;
     if (!graph->data_uses.contains(data)) {
-        const auto equal = std::find_if(graph->data.begin(), graph->data.end(),
-                                        [data](const OvData *known) { return ov_data_eq(data, known); });
-        if (equal != graph->data.end())
-            data = *equal;
+        const auto [first, last] = graph->data_by_text.equal_range(ov_data_as_str(data));
+        const auto equal =
+            std::find_if(first, last, [data](const auto &known) { return ov_data_eq(data, known.second); });
+        if (equal != last)
+            data = equal->second;
         else {
             g_signal_emit(graph, add_data_signal, 0, data);
             graph->data.insert(graph->data.begin(), static_cast<OvData *>(g_object_ref(data)));
+            graph->data_uses[data].place = graph->data_by_text.emplace(ov_data_as_str(data), data);
         }
     }
-    ++graph->data_uses[data];
+    ++graph->data_uses[data].count;
     return static_cast<OvData *>(g_object_ref(data));
 }
 
@@ -68,8 +73,9 @@ void ovg_graph_unref_data(OvgGraph *graph, OvData *data)
         return;
     const auto uses = graph->data_uses.find(data);
     g_return_if_fail(uses != graph->data_uses.end());
-    if (--uses->second > 0)
+    if (--uses->second.count > 0)
         return;
+    graph->data_by_text.erase(uses->second.place);
     graph->data_uses.erase(uses);
     g_signal_emit(graph, remove_data_signal, 0, data);
     std::erase(graph->data, data);
@@ -159,6 +165,24 @@ bool ovg_graph_validate_chart_layout(OvgGraph *graph)
     return changed;
 }
 
+// Charts that change places in the tree change them on the page.
+static void children_reordered(OvgObject *obj)
+{
+    auto *graph = static_cast<OvgGraph *>(obj);
+    const auto place = [](const OvgChart *chart) { return std::tuple(chart->y, chart->x, chart->rows, chart->cols); };
+    std::vector<decltype(place(nullptr))> places;
+    std::vector<OvgChart *> charts;
+    for (OvgObject *child : graph->children)
+        if (IS_OVG_CHART(child)) {
+            charts.push_back(static_cast<OvgChart *>(child));
+            places.push_back(place(charts.back()));
+        }
+    std::ranges::sort(places);
+    for (size_t i = 0; i < charts.size(); ++i)
+        std::tie(charts[i]->y, charts[i]->x, charts[i]->rows, charts[i]->cols) = places[i];
+    graph->charts.assign(charts.rbegin(), charts.rend());
+}
+
 // ---- The class
 
 static const OvgObjectRole roles[] = {
@@ -206,6 +230,7 @@ static void fill_class(OvgGraphClass *klass)
         ovg_styled_object_apply_theme(graph, graph->style.get());
     };
     klass->view_type = ovg_graph_view_get_type();
+    klass->children_reordered = children_reordered;
     klass->type_name = [](const OvgObject *) { return N_("Graph"); };
     ovg_object_register_roles(klass, roles, std::size(roles));
 

@@ -9,11 +9,19 @@
 
 struct OvgChart;
 
+// By their texts, so that equal data is found among thousands.
+using OvgDataByText = std::unordered_multimap<std::string, OvData *>;
+struct OvgDataUses {
+    unsigned count = 0;
+    OvgDataByText::const_iterator place;
+};
+
 struct OvgGraphFields {
     Ref<OvgTheme> theme;            // the one it began with
     std::vector<OvgChart *> charts; // not owned; the newest first
     std::vector<OvData *> data;     // a reference each; the newest first
-    std::unordered_map<const OvData *, unsigned> data_uses;
+    OvgDataByText data_by_text;
+    std::unordered_map<const OvData *, OvgDataUses> data_uses;
     unsigned num_cols = 0, num_rows = 0;
     Timer idle_handler; // the next update
 };

@@ -100,7 +100,7 @@ static void render_line(OvgView *view, const OvgViewAllocation *)
     std::vector<double> values;
     for (const OvgAxisTick &tick : ovg_axis_get_ticks(axis))
         if (tick.kind == (line->is_minor ? OVG_AXIS_TICK_MINOR : OVG_AXIS_TICK_MAJOR))
-            values.push_back(tick.position);
+            values.push_back(tick.mark);
     if (values.empty() || ovg_renderer_line_size(renderer, line->style->line.width) <= 0)
         return;
 

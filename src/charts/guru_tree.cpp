@@ -137,11 +137,12 @@ static GtkWidget *plot_menu(GuruTree *tree)
 {
     GtkWidget *menu = nullptr;
     for (const auto &family : ovg_plot_families()) {
-        if (family->types.empty())
-            continue;
         std::vector<const OvgPlotType *> types;
         for (const auto &[name, type] : family->types)
-            types.push_back(type.get());
+            if (ovg_plot_can_be_made(type->engine.c_str()))
+                types.push_back(type.get());
+        if (types.empty())
+            continue;
         std::sort(types.begin(), types.end(), [](const OvgPlotType *a, const OvgPlotType *b) {
             return std::pair(a->row, a->col) < std::pair(b->row, b->col);
         });

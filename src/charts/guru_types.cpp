@@ -5,6 +5,8 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
+
 enum { FAMILY_IMAGE, FAMILY_NAME, FAMILY_ITEM };
 
 // The cells of the pictures' table, and the pictures in them, in pixels.
@@ -186,13 +188,16 @@ static void canvas_resized(GtkWidget *, GtkAllocation *size, GuruTypeSelector *t
 
 static void add_family(GuruTypeSelector *types, const OvgPlotFamily *family)
 {
-    if (family->types.empty())
+    const auto can_be_made = [](const auto &entry) { return ovg_plot_can_be_made(entry.second->engine.c_str()); };
+    if (std::ranges::none_of(family->types, can_be_made))
         return;
     auto *group = reinterpret_cast<OvCanvasGroup *>(
         ov_canvas_item_new(ov_canvas_root(types->canvas), ov_canvas_group_get_type(), "x", 0.0, "y", 0.0, nullptr));
     ov_canvas_item_hide(group);
     const OvgPlotType *first = nullptr;
     for (const auto &[name, type] : family->types) {
+        if (!ovg_plot_can_be_made(type->engine.c_str()))
+            continue;
         GdkPixbuf *image = guru_sample_image(type->sample_image_file);
         if (!image) {
             g_warning("There is no picture '%s' of the plot type '%s'.", type->sample_image_file.c_str(), name.c_str());
@@ -264,6 +269,12 @@ GtkWidget *guru_types_new(GuruState *state)
     fill_list_view(types, view);
     for (const auto &family : ovg_plot_families())
         add_family(types, family.get());
+    if (!gtk_tree_model_iter_n_children(GTK_TREE_MODEL(types->list_model), nullptr)) {
+        gtk_label_set_text(
+            GTK_LABEL(types->description),
+            _("What draws charts is switched off. Switch the plot types on again under Tools, Plug-ins."));
+        gtk_widget_set_sensitive(layout_widget(state->gui.get(), "button_ok"), false);
+    }
     types->selector = ov_canvas_item_new(ov_canvas_root(types->canvas), ov_canvas_rect_get_type(), "outline_color_rgba",
                                          0x000000ffu, "width_pixels", 1, nullptr);
     colour_selector(canvas, nullptr, types);

@@ -37,13 +37,15 @@ static void size_request(OvgView *view, OvgViewRequisition *req)
 // The frame fits the text, however much room there is.
 static void render(OvgView *view, const OvgViewAllocation *)
 {
-    const char *text = text_of(view);
-    if (!text)
+    const char *whole = text_of(view);
+    if (!whole)
         return;
     OvgRenderer *renderer = view->renderer;
     const OvgLabel *label = label_of(view->model);
     OvgStyle *style = label->style.get();
     ovg_renderer_push_style(renderer, style);
+    const std::string shown = ovg_renderer_fit_text(renderer, whole, view->residual.w + 1); // it may have been rounded
+    const char *text = shown.c_str();
     const double outline = ovg_renderer_line_size(renderer, style->outline.width);
     if (style->fill.type != OVG_FILL_STYLE_NONE || outline > 0) {
         const OvgViewRequisition size = ovg_renderer_measure_text(renderer, text);

@@ -71,6 +71,15 @@ struct OvgLegendView : OvgOutlinedView, OvgLegendViewFields {};
 } // namespace
 
 static const double line_swatch_width = 3; // in boxes
+static const double widest_names = 0.4;    // of the page: longer ones end in dots
+
+// An element's swatch, and its name in the legend's font.
+static Ref<OvgStyle> shown_style(const OvgLegend *legend, const OvgStyle *element)
+{
+    Ref style(ovg_style_dup(element));
+    style->font = legend->style->font;
+    return style;
+}
 
 // Calls `func` with the elements that have a line in the legend.
 static unsigned each_element(const OvgView *view, const OvgElemFunc &func)
@@ -97,7 +106,7 @@ static void size_request(OvgView *base, OvgViewRequisition *req)
     double widest = 0;
     unsigned measured = 0;
     const unsigned visible = each_element(view, [&](unsigned, OvgStyle *style, const char *name) {
-        ovg_renderer_push_style(renderer, style);
+        ovg_renderer_push_style(renderer, shown_style(legend, style).get());
         const OvgViewRequisition size = ovg_renderer_measure_text(renderer, name);
         ovg_renderer_pop_style(renderer);
         widest = std::max(widest, size.w);
@@ -105,6 +114,7 @@ static void size_request(OvgView *base, OvgViewRequisition *req)
         view->uses_lines = view->uses_lines || style->active_parts & OVG_STYLE_LINE;
         return ++measured < 100 || measured * view->line_height < page_height;
     });
+    widest = std::min(widest, widest_names * ovg_renderer_pt2r_x(renderer, renderer->logical_width_pts));
     req->w =
         widest + ovg_renderer_pt2r_x(renderer, (view->uses_lines ? line_swatch_width : 1) * legend->swatch_size_pts +
                                                    0.5 * legend->swatch_padding_pts);
@@ -129,23 +139,24 @@ static void render(OvgView *base, const OvgViewAllocation *bbox)
     each_element(view, [&](unsigned, OvgStyle *style, const char *name) {
         if (y > area.y + area.h - view->line_height + 0.0001)
             return false;
-        Ref<OvgStyle> shown = Ref<OvgStyle>::share(style);
+        const Ref<OvgStyle> shown = shown_style(legend, style);
+        const double middle = y + view->line_height / 2;
         if (style->active_parts & OVG_STYLE_LINE) {
-            ovg_renderer_push_style(renderer, style);
+            ovg_renderer_push_style(renderer, shown.get());
             OvgPath line;
-            line.move_to(area.x, y + box_h / 2);
-            line.line_to(area.x + swatch_w, y + box_h / 2);
+            line.move_to(area.x, middle);
+            line.line_to(area.x + swatch_w, middle);
             ovg_renderer_draw_sharp_path(renderer, line);
-            ovg_renderer_draw_marker(renderer, area.x + swatch_w / 2, y + box_h / 2);
+            ovg_renderer_draw_marker(renderer, area.x + swatch_w / 2, middle);
         } else {
-            shown = Ref(ovg_style_dup(style));
             shown->outline.width = 0;
             shown->outline.color = OV_COLOR_BLACK;
             ovg_renderer_push_style(renderer, shown.get());
-            const OvgViewAllocation box = {box_w, box_h, area.x + (swatch_w - box_w) / 2, y};
+            const OvgViewAllocation box = {box_w, box_h, area.x + (swatch_w - box_w) / 2, middle - box_h / 2};
             ovg_renderer_draw_sharp_rectangle(renderer, &box);
         }
-        ovg_renderer_draw_text(renderer, name, name_x, y, GTK_ANCHOR_NORTH_WEST);
+        const std::string fitting = ovg_renderer_fit_text(renderer, name, area.x + area.w + 1 - name_x);
+        ovg_renderer_draw_text(renderer, fitting.c_str(), name_x, y, GTK_ANCHOR_NORTH_WEST);
         ovg_renderer_pop_style(renderer);
         y += view->line_height;
         return true;

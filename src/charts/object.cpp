@@ -85,7 +85,7 @@ std::vector<const OvgObjectRole *> ovg_object_possible_additions(const OvgObject
 // ---- Coming and going
 
 // "Chart3": one more than the highest number among the siblings.
-static std::optional<std::string> generate_name(const OvgObject *obj, const OvgObject *parent)
+static std::optional<std::string> generate_name(const OvgObject *obj, OvgObject *parent)
 {
     const char *base = obj->role->id;
     if (obj->role->naming_rule == OVG_NAMING_MANUAL)
@@ -96,11 +96,13 @@ static std::optional<std::string> generate_name(const OvgObject *obj, const OvgO
         g_return_val_if_fail(base != nullptr, std::nullopt);
     }
     const std::string name = _(base);
-    unsigned highest = 0;
-    for (const OvgObject *sibling : parent->children)
-        if (sibling->generated_name && sibling->generated_name->starts_with(name))
-            highest = std::max(highest, unsigned(strtol(sibling->generated_name->c_str() + name.size(), nullptr, 10)));
-    return name + std::to_string(highest + 1);
+    const auto [highest, is_unknown] = parent->highest_names.try_emplace(name);
+    if (is_unknown)
+        for (const OvgObject *sibling : parent->children)
+            if (sibling->generated_name && sibling->generated_name->starts_with(name))
+                highest->second = std::max(
+                    highest->second, unsigned(strtol(sibling->generated_name->c_str() + name.size(), nullptr, 10)));
+    return name + std::to_string(++highest->second);
 }
 
 bool ovg_object_set_parent(OvgObject *child, OvgObject *parent, const OvgObjectRole *role, const char *name)
@@ -114,11 +116,17 @@ bool ovg_object_set_parent(OvgObject *child, OvgObject *parent, const OvgObjectR
     child->role = role;
     child->position = role->initial_position;
     auto &siblings = parent->children;
-    siblings.insert(std::find_if(siblings.begin(), siblings.end(),
-                                 [&](const OvgObject *sibling) { return role_cmp_full(sibling->role, role) < 0; }),
+    // Behind those of its own role, of which there may be thousands.
+    siblings.insert(std::find_if(siblings.rbegin(), siblings.rend(),
+                                 [&](const OvgObject *sibling) {
+                                     return sibling->role == role || role_cmp_full(sibling->role, role) >= 0;
+                                 })
+                        .base(),
                     child);
 
     child->given_name = child->generated_name = std::nullopt;
+    if (name)
+        parent->highest_names.clear();
     child->generated_name = name ? std::optional<std::string>(name) : generate_name(child, parent);
     if (!child->generated_name)
         child->generated_name = "BROKEN";
@@ -184,6 +192,7 @@ bool ovg_object_clear_parent(OvgObject *obj)
     if (role->pre_remove)
         role->pre_remove(parent, obj);
     std::erase(parent->children, obj);
+    parent->highest_names.clear();
     obj->parent = nullptr;
     forget_updates(obj);
     if (role->post_remove)
@@ -409,7 +418,7 @@ OvgObject *ovg_object_dup(const OvgObject *src, OvgObject *new_parent)
     }
     for (const OvgObject *child : src->children)
         ovg_object_dup(child, copy);
-    copy->unread = src->unread;
+    ovg_object_keep_unread(copy, src->unread);
     if (IS_OVG_CHART(src) && !static_cast<const OvgChart *>(src)->grid)
         ovg_chart_drop_grid(static_cast<OvgChart *>(copy));
     return copy;

@@ -22,6 +22,7 @@
 
 #include <libxml/tree.h>
 
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -87,6 +88,7 @@ struct OvgObjectFields {
     bool being_updated = false;
     bool caller_typed = false; // the role didn't choose its class: files must name it
     std::vector<OvgUnreadElement> unread;
+    std::map<std::string, unsigned> highest_names; // the last "Series12" among the children; none: to be looked for
 };
 struct OvgObject : GObject, OvgObjectFields {};
 

@@ -16,24 +16,30 @@ OvgPathBox path_box(const OvgPath &path)
 
 // No page is as large, and cairo can still count that far in a printer's dots.
 static const double far = 1e5;
+static const OvgPathBox around_page = {-far, -far, far, far};
 
 static bool is_number(const OvgPathPoint &point)
 {
     return !std::isnan(point.x) && !std::isnan(point.y);
 }
 
+static bool is_within(const OvgPathPoint &point, const OvgPathBox &box)
+{
+    return box.x0 <= point.x && point.x <= box.x1 && box.y0 <= point.y && point.y <= box.y1;
+}
+
 static bool is_near(const OvgPathPoint &point)
 {
-    return std::fabs(point.x) <= far && std::fabs(point.y) <= far;
+    return is_within(point, around_page);
 }
 
 // Cuts a line from `a` to `b` off at the four edges; false when nothing is left of it.
-static bool cut_line(OvgPathPoint *a, OvgPathPoint *b)
+static bool cut_line(OvgPathPoint *a, OvgPathPoint *b, const OvgPathBox &box)
 {
     double from = 0, to = 1;
     const double dx = b->x - a->x, dy = b->y - a->y;
     for (const auto &[delta, room] :
-         {std::pair(-dx, a->x + far), {dx, far - a->x}, {-dy, a->y + far}, {dy, far - a->y}}) {
+         {std::pair(-dx, a->x - box.x0), {dx, box.x1 - a->x}, {-dy, a->y - box.y0}, {dy, box.y1 - a->y}}) {
         if (delta == 0 && room < 0)
             return false;
         if (delta < 0)
@@ -57,7 +63,12 @@ static bool cut_line(OvgPathPoint *a, OvgPathPoint *b)
 
 OvgPath path_near(const OvgPath &path)
 {
-    if (std::all_of(path.points.begin(), path.points.end(), is_near))
+    return path_within(path, around_page);
+}
+
+OvgPath path_within(const OvgPath &path, const OvgPathBox &box)
+{
+    if (std::ranges::all_of(path.points, [&](const OvgPathPoint &point) { return is_within(point, box); }))
         return path;
     OvgPath near;
     bool connected = false; // the last point kept is where the next line begins
@@ -68,7 +79,7 @@ OvgPath path_near(const OvgPath &path)
             continue;
         }
         OvgPathPoint a = path.points[i - 1], b = point;
-        if (!cut_line(&a, &b)) {
+        if (!cut_line(&a, &b, box)) {
             connected = false;
             continue;
         }

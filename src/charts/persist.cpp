@@ -444,7 +444,37 @@ OvgObject *ovg_object_new_from_xml(OvgObject *parent, xmlNode *node)
     }
     for (OvgUnreadElement &element : obj->unread)
         element.followers = obj->children.size() - element.followers;
+    ovg_object_keep_unread(obj, std::move(obj->unread));
     if (IS_OVG_CHART(obj) && !has_grid)
         ovg_chart_drop_grid(static_cast<OvgChart *>(obj));
     return obj;
+}
+
+// ---- Reading again
+
+static std::vector<Weak<OvgObject>> incomplete; // objects with something unread
+
+void ovg_object_keep_unread(OvgObject *obj, std::vector<OvgUnreadElement> unread)
+{
+    obj->unread = std::move(unread);
+    if (!obj->unread.empty())
+        incomplete.emplace_back(obj);
+}
+
+void ovg_read_again()
+{
+    for (const Weak<OvgObject> &known : std::exchange(incomplete, {})) {
+        const Ref<OvgObject> obj = Ref<OvgObject>::share(known.get());
+        if (!obj)
+            continue;
+        OvgChart *chart = IS_OVG_CHART(obj.get()) ? static_cast<OvgChart *>(obj.get()) : nullptr;
+        const bool had_grid = chart && chart->grid;
+        std::vector<OvgUnreadElement> still_unread;
+        for (OvgUnreadElement &element : std::exchange(obj->unread, {}))
+            if (!ovg_object_new_from_xml(obj.get(), xmlDocGetRootElement(element.content.get())))
+                still_unread.push_back(std::move(element));
+        ovg_object_keep_unread(obj.get(), std::move(still_unread));
+        if (chart && !had_grid)
+            ovg_chart_drop_grid(chart);
+    }
 }

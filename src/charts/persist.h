@@ -51,8 +51,10 @@ xmlNode *ovg_object_write_xml(const OvgObject *obj, xmlDoc *doc); // a new eleme
 void ovg_object_write_xml_sax(const OvgObject *obj, GsfXMLOut *output);
 // Without a parent the caller owns the object. Null when the element can't be read.
 OvgObject *ovg_object_new_from_xml(OvgObject *parent, xmlNode *node);
+void ovg_read_again(); // what could not be read for want of a module, in all charts that there are
 void ovg_object_set_arg(const char *name, const char *value, OvgObject *obj); // a property from its text
 
+void ovg_object_keep_unread(OvgObject *obj, std::vector<OvgUnreadElement> unread);
 void ov_xml_out_add_color(GsfXMLOut *output, const char *id, OvColor color);
 
 // A new object of the class that a file names, if that is `base` or derived from it; null otherwise.

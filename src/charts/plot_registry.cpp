@@ -119,11 +119,25 @@ struct ChartService : QdlPluginService {};
 struct OvgPlotEngineServiceClass : PluginServiceGObjectLoaderClass {};
 } // namespace
 
+// Charts that were opened without their module appear when it comes.
+static void engine_activated(QdlPluginService *, OwnedError *)
+{
+    static Timer soon; // the service isn't active yet
+    soon = Timer::idle(
+        [](void *) -> gboolean {
+            soon = {};
+            ovg_read_again();
+            return G_SOURCE_REMOVE;
+        },
+        nullptr, G_PRIORITY_DEFAULT_IDLE);
+}
+
 static GType plot_engine_service_get_type()
 {
     static const GType type = object_class_derive<ChartService, OvgPlotEngineServiceClass>(
         "OvgPlotEngineService", plugin_service_gobject_loader_get_type(), [](OvgPlotEngineServiceClass *klass) {
             klass->pending = new std::map<std::string, QdlPluginService *>;
+            klass->activate = engine_activated;
             klass->get_description = [](QdlPluginService *) -> std::string { return _("Plot Engine"); };
         });
     return type;
@@ -186,16 +200,27 @@ void ovg_plugin_services_shutdown()
         qdl_plugin_use_unref(plugin.get());
 }
 
-// Has the module that provides a class register it.
-static void load_engine(const char *type_name)
+// The service that provides a class, while it is switched on, or null.
+static QdlPluginService *engine_service(const char *type_name)
 {
     auto *klass = static_cast<OvgPlotEngineServiceClass *>(g_type_class_peek(plot_engine_service_get_type()));
     if (!klass) // no module offers any
-        return;
+        return nullptr;
     const auto found = klass->pending->find(type_name);
-    if (found == klass->pending->end() || !found->second->is_active)
+    return found != klass->pending->end() && found->second->is_active ? found->second : nullptr;
+}
+
+bool ovg_plot_can_be_made(const char *type_name)
+{
+    return g_type_from_name(type_name) != 0 || engine_service(type_name);
+}
+
+// Has the module that provides a class register it.
+static void load_engine(const char *type_name)
+{
+    QdlPluginService *service = engine_service(type_name);
+    if (!service)
         return;
-    QdlPluginService *service = found->second;
     g_return_if_fail(!service->is_loaded);
     OwnedError error;
     plugin_service_load(service, &error);

@@ -33,6 +33,7 @@ void ovg_plugin_services_init();
 void ovg_plugin_services_shutdown();
 
 OvgPlot *ovg_plot_new_by_name(const char *type_name); // the caller owns it; null when nothing provides the class
+bool ovg_plot_can_be_made(const char *type_name);     // not while its module is switched off
 const OvgPlotFamilies &ovg_plot_families();
 OvgPlotFamily *ovg_plot_family_by_name(const char *name);                                 // or null
 OvgPlotFamily *ovg_plot_family_register(const char *name, const char *sample_image_file); // null: there is one

@@ -68,11 +68,22 @@ void ovg_renderer_clip_pop(OvgRenderer *renderer)
 
 // ---- Drawing
 
+// An axis may show a hundredth of its data: the rest isn't worth a stroke.
+static OvgPath visible_part(const OvgRenderer *renderer, const OvgPath &path, float line_width)
+{
+    if (renderer->clip_stack.empty())
+        return path;
+    const OvgViewAllocation &clip = renderer->clip_stack.back();
+    const double margin = 1 + 4 * ovg_renderer_line_size(renderer, line_width);
+    return path_within(path, {clip.x - margin, clip.y - margin, clip.x + clip.w + margin, clip.y + clip.h + margin});
+}
+
 void ovg_renderer_draw_path(OvgRenderer *renderer, const OvgPath &path, const OvgViewAllocation *bounds)
 {
     g_return_if_fail(IS_OVG_RENDERER(renderer));
-    g_return_if_fail(current_style(renderer) != nullptr);
-    class_of(renderer)->draw_path(renderer, path, bounds);
+    const OvgStyle *style = current_style(renderer);
+    g_return_if_fail(style != nullptr);
+    class_of(renderer)->draw_path(renderer, visible_part(renderer, path, style->line.width), bounds);
 }
 
 static OvgPath sharpened(OvgRenderer *renderer, OvgPath path, float line_width)
@@ -153,6 +164,43 @@ OvgViewRequisition ovg_renderer_measure_text(OvgRenderer *renderer, const char *
     g_return_val_if_fail(current_style(renderer) != nullptr, OvgViewRequisition());
     const OvgViewRequisition size = *text ? class_of(renderer)->measure_text(renderer, text) : OvgViewRequisition{};
     return size.w == 0 || size.h == 0 ? OvgViewRequisition{} : size;
+}
+
+static std::string fit_line(OvgRenderer *renderer, const std::string &line, double width)
+{
+    const auto fits = [&](const std::string &text) {
+        return ovg_renderer_measure_text(renderer, text.c_str()).w <= width;
+    };
+    if (fits(line))
+        return line;
+    // Behind a whole word, if that costs no more than half of it.
+    const auto cut = [&line](long length) {
+        const size_t end = size_t(g_utf8_offset_to_pointer(line.c_str(), length) - line.c_str());
+        std::string start = line.substr(0, end);
+        if (const size_t space = start.rfind(' '); space != std::string::npos && space > end / 2 && line[end] != ' ')
+            start.erase(space);
+        start.erase(start.find_last_not_of(' ') + 1);
+        return start + "…";
+    };
+    long fitting = 0;
+    for (long longer = g_utf8_strlen(line.c_str(), -1); longer - fitting > 1;) {
+        const long middle = (fitting + longer) / 2;
+        (fits(cut(middle)) ? fitting : longer) = middle;
+    }
+    return cut(fitting);
+}
+
+std::string ovg_renderer_fit_text(OvgRenderer *renderer, const std::string &text, double width)
+{
+    std::string fitting;
+    for (size_t start = 0;;) {
+        const size_t end = std::min(text.find('\n', start), text.size());
+        fitting += fit_line(renderer, text.substr(start, end - start), width);
+        if (end == text.size())
+            return fitting;
+        fitting += '\n';
+        start = end + 1;
+    }
 }
 
 void ovg_renderer_draw_marker(OvgRenderer *renderer, double x, double y)

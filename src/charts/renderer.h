@@ -77,6 +77,8 @@ void ovg_renderer_draw_sharp_rectangle(OvgRenderer *renderer, const OvgViewAlloc
 // The anchor is the text's corner, side or middle that lies at (x, y). `result`, which may be null, receives its box.
 void ovg_renderer_draw_text(OvgRenderer *renderer, const char *text, double x, double y, GtkAnchorType anchor,
                             OvgViewAllocation *result = nullptr);
+// The text, or as much of each line as that width has room for, with dots behind it.
+std::string ovg_renderer_fit_text(OvgRenderer *renderer, const std::string &text, double width);
 OvgViewRequisition ovg_renderer_measure_text(OvgRenderer *renderer, const char *text);
 void ovg_renderer_draw_marker(OvgRenderer *renderer, double x, double y);
 

@@ -153,7 +153,8 @@ static PangoLayout *layout_of(OvgRenderer *renderer, const char *text)
         self->layout = Ref(pango_layout_new(context.get()));
         const Owned<PangoFontDescription, pango_font_description_free> desc(
             pango_font_description_copy(style_of(renderer)->font.font->desc.get()));
-        pango_font_description_set_size(desc.get(), int(renderer->zoom * pango_font_description_get_size(desc.get())));
+        const double size = renderer->zoom * double(pango_font_description_get_size(desc.get()));
+        pango_font_description_set_size(desc.get(), int(std::clamp(size, 1.0 * PANGO_SCALE, 1000.0 * PANGO_SCALE)));
         pango_layout_set_font_description(self->layout.get(), desc.get());
     }
     pango_layout_set_text(self->layout.get(), text, -1);

@@ -325,8 +325,13 @@ static void read_font(const xmlNode *node, OvgStyle *style)
 {
     read_color(node, "color", &style->font.color);
     with(node, "font", [style](const char *text) {
-        if (PangoFontDescription *desc = pango_font_description_from_string(text))
-            ovg_style_set_font(style, desc);
+        PangoFontDescription *desc = pango_font_description_from_string(text);
+        if (!desc)
+            return;
+        if (pango_font_description_get_set_fields(desc) & PANGO_FONT_MASK_SIZE)
+            pango_font_description_set_size(
+                desc, std::clamp(pango_font_description_get_size(desc), PANGO_SCALE, 1000 * PANGO_SCALE));
+        ovg_style_set_font(style, desc);
     });
     read_flag(node, "auto-scale", &style->font.auto_scale);
 }

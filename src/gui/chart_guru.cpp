@@ -1,6 +1,8 @@
 #include "gui/chart_guru.h"
 
+#include "charts/axis.h"
 #include "core/command/cmd_object.h"
+#include "core/formula/parser.h"
 #include "core/io/cmd_context.h"
 #include "gui/workbook_control_gui.h"
 #include "objects/chart_data.h"
@@ -20,21 +22,62 @@ struct DimensionEditor {
 };
 } // namespace
 
+// A title, a name, or a bound of an axis. Words stay words, whatever they would mean in a formula: "2020-2024", "km/h". A
+// reference, a text in quotes and what begins with "=" are expressions; a bound is read as a cell reads it.
+static OwnedExpr read_scalar(const OvgDataset *set, int dim_i, const char *text, Sheet *sheet)
+{
+    const bool is_formula = *text == '=', is_bound = IS_OVG_AXIS(set);
+    if (is_bound && !is_formula)
+        if (const auto bound = axis_entry_read(reinterpret_cast<const OvgAxis *>(set), OvgAxisElem(dim_i), text))
+            return OwnedExpr(qdl_expr_new_constant(value_new_float(*bound)));
+    ParsePos pos;
+    OwnedExpr expr(qdl_expr_parse_str(text + is_formula, parse_pos_init_sheet(&pos, sheet),
+                                      QDL_EXPR_PARSE_ABS_COLS | QDL_EXPR_PARSE_ABS_ROWS | QDL_EXPR_PARSE_NEED_SHEET |
+                                          QDL_EXPR_PARSE_NAMES_AS_STRINGS,
+                                      qdl_expr_conventions_default, nullptr));
+    const bool refers = expr && (expr->oper == QDL_EXPR_OP_CELLREF || OwnedValue(qdl_expr_get_range(expr.get())));
+    const bool is_quoted = expr && *text == '"' && expr->oper == QDL_EXPR_OP_CONSTANT;
+    if (!expr || !(is_formula || is_bound || refers || is_quoted))
+        expr.reset(qdl_expr_new_constant(value_new_string(text)));
+    return expr;
+}
+
+// What a person would type for it.
+static std::string written(const OvgDataset *set, int dim_i, const OvData *data)
+{
+    const std::string text = ov_data_as_str(data);
+    Sheet *sheet = object_is_a(data, qdl_ov_data_scalar_get_type()) ? qdl_ov_data_get_sheet(data) : nullptr;
+    const QdlExpr *expr = sheet ? qdl_ov_data_get_expr(data) : nullptr;
+    if (!expr)
+        return text;
+    const Value *constant = expr->oper == QDL_EXPR_OP_CONSTANT ? expr->constant : nullptr;
+    const bool is_bound = IS_OVG_AXIS(set) && constant && value_type_is_number(constant->type);
+    const std::string plain = is_bound ? axis_entry_text(reinterpret_cast<const OvgAxis *>(set), OvgAxisElem(dim_i),
+                                                         value_get_as_float(constant))
+                              : constant && constant->type == VALUE_STRING ? value_peek_string(constant)
+                                                                           : text;
+    for (const std::string &way : {plain, text})
+        if (qdl_expr_equal(read_scalar(set, dim_i, way.c_str(), sheet).get(), expr))
+            return way;
+    return "=" + text;
+}
+
 // False when the text can't be read; the person was told, if `tell`.
 static bool read_expression(const DimensionEditor &editor, Sheet *sheet, OwnedExpr &expr, bool tell)
 {
     if (qdl_expr_entry_is_blank(editor.entry))
         return true;
+    if (editor.kind == OVG_DATA_KIND_SCALAR) {
+        expr =
+            read_scalar(OVG_DATASET(editor.dataset.get()), editor.dim_i, qdl_expr_entry_get_text(editor.entry), sheet);
+        return true;
+    }
     ParsePos pos;
     ParseError problem;
     expr.reset(qdl_expr_entry_parse(editor.entry, parse_pos_init_sheet(&pos, sheet), &problem, tell,
                                     QDL_EXPR_PARSE_NAMES_AS_STRINGS));
     if (expr)
         return true;
-    if (editor.kind == OVG_DATA_KIND_SCALAR) {
-        expr.reset(qdl_expr_new_constant(value_new_string(qdl_expr_entry_get_text(editor.entry))));
-        return true;
-    }
     g_return_val_if_fail(!problem.message.empty(), false);
     if (tell)
         wb_control_validation_msg(editor.entry->scg->wbc, VALIDATION_STYLE_PARSE_ERROR, nullptr,
@@ -92,7 +135,8 @@ static GtkWidget *editor_new(OvgDataAllocator *dalloc, OvgDataset *set, int dim_
                            [](void *data) { delete static_cast<DimensionEditor *>(data); });
     qdl_expr_entry_set_update_policy(entry, QDL_UPDATE_DISCONTINUOUS);
     if (const OvData *data = ovg_dataset_get_dim(set, dim_i))
-        qdl_expr_entry_load_from_text(entry, ov_data_as_str(data).c_str());
+        qdl_expr_entry_load_from_text(
+            entry, (kind == OVG_DATA_KIND_SCALAR ? written(set, dim_i, data) : ov_data_as_str(data)).c_str());
     editor->read = qdl_expr_entry_get_text(entry);
     qdl_expr_entry_set_flags(entry, QDL_EE_ABS_COL | QDL_EE_ABS_ROW, QDL_EE_MASK);
     g_signal_connect_swapped(widget, "update", G_CALLBACK(update_dimension), editor);

@@ -400,6 +400,18 @@ std::optional<std::string> gui_image_file_select(GtkWindow *parent, const char *
     return uri;
 }
 
+// The ending of a name that a person typed chooses among the types on offer; another one leaves what is chosen.
+static int image_type_of(const std::string &uri, const std::vector<ImageFormat> &formats, int chosen)
+{
+    const auto ends_as = [&uri](const std::string &extension) {
+        std::string complete;
+        return qdl_vrfy_uri_ext(extension.c_str(), uri.c_str(), &complete) && complete == uri;
+    };
+    const auto found = std::ranges::find_if(
+        formats, [&](const ImageFormat &format) { return ends_as(format.extension) || ends_as(format.name); });
+    return found == formats.end() ? chosen : int(found - formats.begin());
+}
+
 std::optional<std::string> gui_get_image_save_info(GtkWindow *parent, const std::vector<ImageFormat> &formats,
                                                    int *format)
 {
@@ -412,10 +424,11 @@ std::optional<std::string> gui_get_image_save_info(GtkWindow *parent, const std:
         add_choice(choices, 0, _("File _type:"), GTK_WIDGET(types));
         show_choices(choices);
     }
+    gtk_file_chooser_set_current_name(chooser.get(), _("Picture"));
     GtkWindow *const dialog = GTK_WINDOW(chooser.get());
     std::optional<std::string> uri;
     while (quadrel_dialog_file_selection(parent, chooser.get())) {
-        const int chosen = types ? gtk_combo_box_get_active(types) : -1;
+        const int chosen = types ? image_type_of(uri_of(chooser), formats, gtk_combo_box_get_active(types)) : -1;
         uri = types ? with_extension(dialog, formats[size_t(chosen)].extension.c_str(), uri_of(chooser))
                     : uri_of(chooser);
         if (uri && !confirm_overwrite(dialog, *uri)) {

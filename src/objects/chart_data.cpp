@@ -1,6 +1,5 @@
 #include "objects/chart_data.h"
 
-#include "core/format/format_render.h"
 #include "core/format/recognise.h"
 #include "core/formula/dependent.h"
 #include "core/formula/eval.h"
@@ -10,6 +9,7 @@
 #include "core/formula/recalc.h"
 #include "core/formula/value_area.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/rendered_value.h"
 #include "core/value/array.h"
 #include "core/workbook/workbook.h"
 #include "office/maths.h"
@@ -106,10 +106,14 @@ static const Value *area_of(CellData &cells)
     return result_of(cells, QDL_EXPR_EVAL_ALLOW_AREA | QDL_EXPR_EVAL_ALLOW_EMPTY);
 }
 
+static const QdlDateConventions *date_conv_of(const CellData &cells)
+{
+    return IS_SHEET(cells.dep.sheet) ? workbook_date_conv(cells.dep.sheet->workbook) : nullptr;
+}
+
 static const QdlDateConventions *date_conv(const OvData *data)
 {
-    const Sheet *sheet = cell_data(data)->dep.sheet;
-    return IS_SHEET(sheet) ? workbook_date_conv(sheet->workbook) : nullptr;
+    return date_conv_of(*cell_data(data));
 }
 
 // ---- Cells as numbers
@@ -195,31 +199,22 @@ static std::optional<std::string> element_text(CellData &cells, int col, int row
 {
     const Value *area = area_of(cells);
     g_return_val_if_fail(area != nullptr, std::nullopt);
-    const Value *element = area;
-    const StyleFormat *format = nullptr;
-    const QdlDateConventions *conv = nullptr;
     if (area->type == VALUE_CELLRANGE) {
         Sheet *sheet, *last;
         Range range;
         const EvalPos pos = place_of(cells);
         rangeref_normalize(&area->v_range, &pos, &sheet, &last, &range);
         Cell *cell = IS_SHEET(sheet) ? sheet_cell_get(sheet, range.start.col + col, range.start.row + row) : nullptr;
-        if (!cell)
-            return std::nullopt;
-        cell_bring_up_to_date(cell);
-        element = cell->value;
-        format = cell_get_format(cell);
-        conv = workbook_date_conv(sheet->workbook);
-    } else if (area->type == VALUE_ARRAY) {
-        element = value_area_get_x_y(area, col, row, nullptr);
+        return cell ? std::optional(cell_get_label(cell)) : std::nullopt;
     }
+    const Value *element = area->type == VALUE_ARRAY ? value_area_get_x_y(area, col, row, nullptr) : area;
     if (!element)
         return std::nullopt;
     if (element->type == VALUE_CELLRANGE || element->type == VALUE_ARRAY) {
         g_warning("nested non-scalar types ?");
         return std::nullopt;
     }
-    return format_value(format, element, nullptr, 8, conv);
+    return value_get_label(element, nullptr, date_conv_of(cells));
 }
 
 // ---- The operations that are alike
@@ -332,6 +327,25 @@ static const Value *fresh_value(QdlOvDataScalar *data)
     return result_of(*data, QDL_EXPR_EVAL_ALLOW_EMPTY);
 }
 
+// As the cell shows it that is referred to, or as a cell with that formula would.
+static std::string fresh_text(QdlOvDataScalar *data)
+{
+    const Value *value = fresh_value(data);
+    const QdlExpr *expr = data->dep.expression;
+    if (!value || !expr)
+        return "";
+    const EvalPos pos = place_of(*data);
+    if (expr->oper == QDL_EXPR_OP_CELLREF) {
+        const Sheet *sheet = expr->ref.sheet ? expr->ref.sheet : pos.sheet;
+        CellPos place;
+        cellref_get_abs_pos(&expr->ref, &pos.eval, &place);
+        return IS_SHEET(sheet) ? cell_get_label(sheet_cell_get(sheet, place.col, place.row))
+                               : value_get_label(value, nullptr, nullptr);
+    }
+    const CountedFormat format(expr->oper == QDL_EXPR_OP_CONSTANT ? nullptr : auto_style_format_suggest(expr, &pos));
+    return value_get_label(value, format.get(), date_conv(data));
+}
+
 GType qdl_ov_data_scalar_get_type()
 {
     static const GType type = object_class_register<QdlOvDataScalar, QdlOvDataScalarFields, OvDataScalarClass>(
@@ -344,10 +358,8 @@ GType qdl_ov_data_scalar_get_type()
             };
             klass->get_str = [](OvDataScalar *base) {
                 auto *data = static_cast<QdlOvDataScalar *>(base);
-                if (!data->val || !data->text) { // without a value, that of the text is gone, too
-                    const Value *v = fresh_value(data);
-                    data->text = v ? OwnedText(value_get_as_string(v)).get() : "";
-                }
+                if (!data->val || !data->text) // without a value, that of the text is gone, too
+                    data->text = fresh_text(data);
                 return data->text->c_str();
             };
         },

@@ -7,6 +7,7 @@
 #include <sstream>
 
 using testing::HasSubstr;
+using testing::Not;
 
 // Without outline, background and the room that they take.
 static void undress(OvgObject *obj)
@@ -77,4 +78,36 @@ TEST(ChartLayout, AreasAtAPointAreFoundByTheirObjects)
     ASSERT_TRUE(ovg_view_info_at_point(c.renderer->view.get(), 100, 80, nullptr, &found, nullptr));
     EXPECT_EQ(found, c.chart);
     EXPECT_FALSE(ovg_view_info_at_point(c.renderer->view.get(), 200, 80, nullptr, &found, nullptr));
+}
+
+TEST(ChartLayout, SecondAxesSayNothingUntilAPlotUsesThem)
+{
+    StubChart c;
+    c.add_series(c.add_plot(), {0, 1000});
+    c.add("Y-Axis");
+    EXPECT_THAT(c.draw(200, 100), Not(HasSubstr("##")));
+}
+
+TEST(ChartLayout, NamesAreLeftOutEvenlyOrEndInDots)
+{
+    const struct {
+        std::vector<const char *> names;
+        double width;
+        const char *shown;
+    } cases[] = {
+        {{"January", "February", "March", "April", "May", "June"}, 400, "January February March April May June "},
+        {{"January", "February", "March", "April", "May", "June"}, 250, "January March May "},
+        {{"2022", "2023", "2024"}, 70, "2022 2024 "},
+    };
+    for (const auto &[names, width, shown] : cases) {
+        StubChart c;
+        ovg_series_set_dim(c.add_series(c.add_plot(), std::vector<double>(names.size())), 0,
+                           ov_data_vector_str_new(names.data(), unsigned(names.size())));
+        g_object_set(c.axis(OVG_AXIS_Y), "major-tick-labeled", FALSE, nullptr);
+        std::string written;
+        std::istringstream lines(texts(c.draw(width, 100)));
+        for (std::string line; std::getline(lines, line);)
+            written += line.substr(line.find('"') + 1, line.rfind('"') - line.find('"') - 1) + " ";
+        EXPECT_EQ(written, shown);
+    }
 }

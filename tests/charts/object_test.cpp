@@ -151,3 +151,14 @@ TEST(ChartGrid, StacksChartsAndClosesGaps)
     g_object_unref(c.chart);
     EXPECT_EQ(places(c.graph.get()), "1x1 0,0");
 }
+
+TEST(ChartGrid, ChartsChangePlacesOnThePageAsInTheTree)
+{
+    StubChart c;
+    auto *second = static_cast<OvgChart *>(ovg_object_add_by_name(c.graph.get(), "Chart", nullptr));
+    ovg_object_reorder(second, true, false);
+    EXPECT_EQ(second->y, 0u);
+    EXPECT_EQ(c.chart->y, 1u);
+    const Ref copy(ovg_graph_dup(c.graph.get()));
+    EXPECT_EQ(places(copy.get()), places(c.graph.get()));
+}

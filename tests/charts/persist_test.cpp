@@ -57,6 +57,7 @@ struct EditedChart : StubChart {
         add("Legend");
     }
 };
+struct LatePlot : OvgPlot {};
 } // namespace
 
 TEST(ChartFile, KeepsWhatAPersonChose)
@@ -84,6 +85,20 @@ TEST(ChartFile, KeepsPlotsOfMissingModules)
     EXPECT_EQ(written(graph.get()), text);
     EXPECT_EQ(written(read(streamed(graph.get())).get()), text);
     EXPECT_EQ(written(Ref(ovg_graph_dup(graph.get())).get()), text);
+}
+
+TEST(ChartFile, ShowsPlotsWhoseModuleComesLater)
+{
+    const EditedChart c;
+    const std::string text = written(c.graph.get()), known = "\"StubPlot\"", late = "\"LatePlot\"";
+    const std::string later = std::string(text).replace(text.find(known), known.size(), late);
+    const Ref graph = read(later);
+    ovg_read_again();
+    EXPECT_TRUE(graph->charts[0]->plots.empty());
+    object_class_derive<LatePlot, OvgPlotClass>("LatePlot", stub_plot_get_type(), nullptr);
+    ovg_read_again();
+    EXPECT_EQ(graph->charts[0]->plots.size(), 1u);
+    EXPECT_EQ(written(graph.get()), later);
 }
 
 TEST(ChartFile, ReadsNothingHarmful)

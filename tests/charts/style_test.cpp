@@ -67,6 +67,8 @@ TEST(ChartStyle, ComesBackFromAFile)
     EXPECT_EQ(ov_marker_get_shape(copy->marker.marker_object.get()), OV_MARKER_BUTTERFLY);
     EXPECT_EQ(ov_marker_get_size(copy->marker.marker_object.get()), 12);
     EXPECT_EQ(ov_font_as_str(copy->font.font.get()), "Serif Bold 14");
+    ovg_style_set_font(style.get(), pango_font_description_from_string("Sans 65536"));
+    EXPECT_EQ(ov_font_as_str(reread(style.get())->font.font.get()), "Sans 1000");
 }
 
 TEST(ChartTheme, GivesSeriesOneColourAfterTheOther)

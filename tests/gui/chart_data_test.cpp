@@ -34,7 +34,9 @@ TEST(ChartDataField, StoresWhatWasTypedWhenItsPageIsLeft)
 {
     const struct {
         const char *typed, *stored;
-    } cases[] = {{"Sales", "\"Sales\""}, {"sum(", "\"sum(\""}, {"B2", "Sheet1!$B$2"}, {" ", "none"}};
+    } cases[] = {{"Sales", "\"Sales\""}, {"sum(", "\"sum(\""},  {"2020-2024", "\"2020-2024\""},
+                 {"km/h", "\"km/h\""},   {"100%", "\"100%\""},  {"\"B2\"", "\"B2\""},
+                 {"=1+1", "1+1"},        {"B2", "Sheet1!$B$2"}, {" ", "none"}};
     for (const auto &[typed, stored] : cases) {
         TitleField f(nullptr);
         f.write(typed);

@@ -101,6 +101,14 @@ TEST(ChartData, TitlesFollowTheirCell)
     EXPECT_STREQ(ov_data_scalar_get_str(title), "after");
     ov_data_from_str(title, "A2"); // as its editor does
     EXPECT_STREQ(ov_data_scalar_get_str(title), "7");
+    for (const auto &[cell, text] :
+         {std::pair{"5%", "5%"}, {"3/1/2024", "3/1/2024"}, {"=1/3", "0.33333333"}, {"12345678901", "12345678901"}}) {
+        book.type("A2", cell);
+        EXPECT_STREQ(ov_data_scalar_get_str(title), text);
+    }
+    ov_data_from_str(title, "2*A3");
+    book.type("A3", "20%");
+    EXPECT_STREQ(ov_data_scalar_get_str(title), "40%");
     qdl_ov_data_set_sheet(title, nullptr);
 }
 

@@ -1,10 +1,15 @@
 #include "core/formula/range_text.h"
 
+#include "core/format/format.h"
 #include "core/formula/expr.h"
 #include "core/formula/parser.h"
+#include "core/formula/recalc.h"
 #include "core/style/style.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/workbook.h"
+
+#include <algorithm>
+#include <cmath>
 
 // ---- Reading
 
@@ -77,35 +82,103 @@ std::vector<OwnedValue> global_range_list_parse(Sheet *sheet, const char *text)
     return ranges;
 }
 
-// ---- Asking the sheet
+// ---- Headings
 
-static bool same_kind(const Cell *a, const Cell *b)
+static ValueType kind_of(const Cell *cell)
 {
-    const auto kind = [](const Cell *cell) {
-        const ValueType type = cell->value ? cell->value->type : VALUE_EMPTY;
-        return type == VALUE_BOOLEAN || type == VALUE_INTEGER ? VALUE_FLOAT : type;
+    const ValueType type = cell->value ? cell->value->type : VALUE_EMPTY;
+    return type == VALUE_BOOLEAN || type == VALUE_INTEGER ? VALUE_FLOAT : type;
+}
+
+static bool is_date(const Cell *cell)
+{
+    return kind_of(cell) == VALUE_FLOAT && style_format_is_date(cell_get_format(cell));
+}
+
+static bool may_be_year(const Cell *cell)
+{
+    if (!cell_is_number(cell))
+        return false;
+    const double number = value_get_as_float(cell->value);
+    const StyleFormat *format = cell_get_format(cell);
+    return 1800 <= number && number <= 2200 && number == std::floor(number) &&
+           (style_format_is_general(format) || format->family == FMT_NUMBER);
+}
+
+// `fewest`: one number alone may be a year, or a sum.
+static bool name_times(const std::vector<const Cell *> &cells, size_t fewest)
+{
+    if (cells.empty())
+        return false;
+    if (std::ranges::all_of(cells, is_date))
+        return true;
+    if (cells.size() < fewest || !std::ranges::all_of(cells, may_be_year))
+        return false;
+    // Years follow each other, up or down; other numbers of that size jump.
+    double up = 0, down = 0;
+    for (size_t i = 1; i < cells.size(); ++i) {
+        const double step = value_get_as_float(cells[i]->value) - value_get_as_float(cells[i - 1]->value);
+        up = std::max(up, step);
+        down = std::max(down, -step);
+    }
+    return cells.size() == 1 || (std::max(up, down) <= 10 && (up > 0) != (down > 0));
+}
+
+bool range_names_times(const Sheet *sheet, const Range &line)
+{
+    std::vector<const Cell *> cells;
+    sheet_each_cell(sheet, line, [&](Cell *cell) {
+        cell_bring_up_to_date(cell);
+        if (cell_is_number(cell))
+            cells.push_back(cell);
+    });
+    return name_times(cells, 2);
+}
+
+bool ranges_have_header(const Sheet *sheet, const std::vector<Range> &parts, bool top, bool ignore_styles)
+{
+    const auto filled = [&](int col, int row) {
+        Cell *cell = sheet_cell_get(sheet, col, row);
+        if (cell)
+            cell_bring_up_to_date(cell);
+        return cell;
     };
-    return kind(a) == kind(b);
+    std::vector<const Cell *> times, below_times;
+    bool beside_texts = false, corner_is_empty = false;
+    for (const Range &r : parts) {
+        if (top ? r.start.row >= r.end.row : r.start.col >= r.end.col)
+            continue;
+        const int last = top ? r.end.col : r.end.row;
+        for (int i = top ? r.start.col : r.start.row; i <= last; ++i) {
+            const Cell *header = top ? filled(i, r.start.row) : filled(r.start.col, i);
+            const Cell *next = top ? filled(i, r.start.row + 1) : filled(r.start.col + 1, i);
+            if (header && next) {
+                if (kind_of(header) != kind_of(next))
+                    return true;
+                if (!ignore_styles && !mstyle_equal(cell_get_mstyle(header), cell_get_mstyle(next)))
+                    return true;
+            }
+            if (next && kind_of(next) == VALUE_STRING) {
+                beside_texts = true;
+                corner_is_empty |= !header;
+                continue;
+            }
+            if (header && cell_is_number(header))
+                times.push_back(header);
+            if (next && cell_is_number(next))
+                below_times.push_back(next);
+        }
+    }
+    const size_t fewest = corner_is_empty ? 1 : 2;
+    return beside_texts && name_times(times, fewest) && !name_times(below_times, fewest);
 }
 
 bool range_has_header(const Sheet *sheet, const Range *r, bool top, bool ignore_styles)
 {
-    if (top ? r->start.row >= r->end.row : r->start.col >= r->end.col)
-        return false;
-    const int last = top ? r->end.col : r->end.row;
-    for (int i = top ? r->start.col : r->start.row; i <= last; ++i) {
-        const Cell *header = top ? sheet_cell_get(sheet, i, r->start.row) : sheet_cell_get(sheet, r->start.col, i);
-        const Cell *next =
-            top ? sheet_cell_get(sheet, i, r->start.row + 1) : sheet_cell_get(sheet, r->start.col + 1, i);
-        if (!header || !next)
-            continue;
-        if (!same_kind(header, next))
-            return true;
-        if (!ignore_styles && !mstyle_equal(cell_get_mstyle(header), cell_get_mstyle(next)))
-            return true;
-    }
-    return false;
+    return ranges_have_header(sheet, {*r}, top, ignore_styles);
 }
+
+// ---- Asking the sheet
 
 bool global_range_contained(const Sheet *sheet, const Value *a, const Value *b)
 {

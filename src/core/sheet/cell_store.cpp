@@ -1,6 +1,7 @@
 #include "core/sheet/cell_store.h"
 
 #include "core/format/format.h"
+#include "core/formula/dep_container.h"
 #include "core/formula/recalc.h"
 #include "core/formula/rewrite.h"
 #include "core/formula/typed_text.h"
@@ -14,6 +15,7 @@
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
 
+#include <algorithm>
 #include <bitset>
 #include <ranges>
 
@@ -383,8 +385,28 @@ void sheet_flag_status_update_range(const Sheet *sheet, const Range *range)
         sv_flag_status_update_range(sv, range);
 }
 
+// Charts and lists show what they read as its cells do.
+static void tell_readers_of_looks(const Sheet *sheet, const Range &range)
+{
+    if (!sheet->deps)
+        return;
+    std::vector<Dependent *> told;
+    sheet->deps->readers.each(range, 0, [&](Dependent *reader) {
+        Dependent *dep = dependent_told(reader);
+        if (!dependent_is_cell(dep) && dependent_type(dep) != DEPENDENT_NAME)
+            told.push_back(dep);
+    });
+    std::ranges::sort(told);
+    told.erase(std::unique(told.begin(), told.end()), told.end());
+    for (Dependent *dep : told) {
+        dep->flags |= DEPENDENT_NEEDS_RECALC;
+        dependent_eval(dep);
+    }
+}
+
 void sheet_flag_format_update_range(const Sheet *sheet, const Range *range)
 {
+    tell_readers_of_looks(sheet, *range);
     for (SheetView *sv : std::views::reverse(sheet->sheet_views))
         sv_flag_format_update_range(sv, range);
 }

@@ -15,6 +15,7 @@
 #include "core/workbook/workbook.h"
 
 #include <algorithm>
+#include <cmath>
 #include <new>
 
 static QdlMemChunk *pool;
@@ -101,6 +102,28 @@ std::string cell_get_shown_text(const Cell *cell)
     bool variable_width;
     double width = -1;
     return text_of_cell(cell, cell_get_mstyle(cell), false, nullptr, variable_width, width, nullptr);
+}
+
+// ---- Labels
+
+std::string value_get_label(const Value *value, const StyleFormat *format, const QdlDateConventions *date_conv)
+{
+    if (!value)
+        return "";
+    if (!format || style_format_is_general(format))
+        format = value->fmt;
+    // A third has as many digits as in a column of the usual width. What counts or names something keeps them all.
+    const bool is_fraction = value->type == VALUE_FLOAT && std::fabs(value->v_float) < 1e9;
+    const bool is_general = !format || style_format_is_general(format);
+    return format_value(format, value, nullptr, is_fraction && is_general ? 10 : -1, date_conv);
+}
+
+std::string cell_get_label(Cell *cell)
+{
+    if (!cell)
+        return "";
+    cell_bring_up_to_date(cell);
+    return value_get_label(cell->value, cell_get_format(cell), cell_date_conv(cell));
 }
 
 // ---- Rendering

@@ -4,6 +4,7 @@
 
 #include "core/base/own.h"
 #include "core/style/style.h"
+#include "core/value/date.h"
 
 #include <optional>
 #include <string>
@@ -35,6 +36,11 @@ constexpr int pango_to_pixels(int units)
 }
 
 std::string cell_get_shown_text(const Cell *cell); // in a column that is wide enough
+// What the cell calls something: a column of a table, a series, a chart. Its text as people see it, also where the column is
+// too narrow for it or the sheet shows formulas; "" for null.
+std::string cell_get_label(Cell *cell);
+// The same for a value that stands in no cell. `format` null: the value's own.
+std::string value_get_label(const Value *value, const StyleFormat *format, const QdlDateConventions *date_conv);
 RGB16 cell_get_render_color(Cell *cell);
 int cell_rendered_width(const Cell *cell); // pixels; 0 when the cell isn't rendered
 int cell_rendered_height(const Cell *cell);

@@ -1,6 +1,5 @@
 #include "core/workbook/plot_series.h"
 
-#include "core/format/format.h"
 #include "core/formula/range_text.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
@@ -20,7 +19,7 @@ public:
     }
 
     void add_matrix(const Range &r);
-    void add_range(const Range &r, bool by_columns, bool is_last);
+    void add_range(const Range &r, bool by_columns, bool has_header, bool is_last);
 
     std::vector<PlotSeries> series;
 
@@ -35,7 +34,6 @@ private:
     bool has_room();
     bool is_complete() const;
     bool holds_text(Range piece, bool by_columns) const;
-    bool holds_days(Range piece, bool by_columns) const;
     bool is_text(int col, int row) const;
     void take_in_labels(Range &piece, bool by_columns) const;
     void add_piece(Range &piece, bool by_columns, std::optional<CellPos> header, bool is_last);
@@ -89,15 +87,6 @@ bool SeriesBuilder::holds_text(Range piece, bool by_columns) const
     return !range_trim(sheet, &piece, !by_columns) && is_text(piece.end.col, piece.end.row);
 }
 
-bool SeriesBuilder::holds_days(Range piece, bool by_columns) const
-{
-    if (range_trim(sheet, &piece, !by_columns))
-        return false;
-    const Cell *cell = sheet_cell_get(sheet, piece.end.col, piece.end.row);
-    return cell && cell->value && value_type_is_number(cell->value->type) &&
-           style_format_is_date(cell_get_format(cell));
-}
-
 // Labels may have several levels, side by side.
 void SeriesBuilder::take_in_labels(Range &piece, bool by_columns) const
 {
@@ -112,8 +101,7 @@ void SeriesBuilder::take_in_labels(Range &piece, bool by_columns) const
 void SeriesBuilder::add_piece(Range &piece, bool by_columns, std::optional<CellPos> header, bool is_last)
 {
     const bool text = holds_text(piece, by_columns);
-    // Nobody compares the heights of days: they name what stands beside them.
-    const bool labels = text || (!is_last && holds_days(piece, by_columns));
+    const bool labels = text || (!is_last && range_names_times(sheet, piece));
     const size_t first = next;
     for (; next < dimensions.size(); ++next, pass_over()) {
         const PlotDimension &dimension = dimensions[next];
@@ -139,9 +127,8 @@ void SeriesBuilder::add_piece(Range &piece, bool by_columns, std::optional<CellP
     next = first; // nothing can take the piece: it is left out
 }
 
-void SeriesBuilder::add_range(const Range &r, bool by_columns, bool is_last)
+void SeriesBuilder::add_range(const Range &r, bool by_columns, bool has_header, bool is_last)
 {
-    const bool has_header = range_has_header(sheet, &r, by_columns, false);
     Range data = r;
     if (has_header)
         ++(by_columns ? data.start.row : data.start.col);
@@ -192,14 +179,23 @@ std::vector<PlotSeries> sv_selection_to_series(const SheetView *sv, const std::v
         return builder.series;
     }
     const bool by_columns = range_height(&oldest) > range_width(&oldest);
+    const auto cut_by_columns = [by_columns](const Range &r) { return by_columns || range_width(&r) == 1; };
     for (const Range &r : ranges) {
-        const bool cut_by_columns = by_columns || range_width(&r) == 1;
+        const bool down = cut_by_columns(r);
         Range used = r; // whoever selects all columns, or all rows, means those that hold something
-        if (cut_by_columns && r.end.col == SHEET_MAX_COLS - 1)
+        if (down && r.end.col == SHEET_MAX_COLS - 1)
             used.end.col = std::max(r.start.col, sheet_get_extent(sv->sheet, false).end.col);
-        else if (!cut_by_columns && r.end.row == SHEET_MAX_ROWS - 1)
+        else if (!down && r.end.row == SHEET_MAX_ROWS - 1)
             used.end.row = std::max(r.start.row, sheet_get_extent(sv->sheet, false).end.row);
-        builder.add_range(used, cut_by_columns, &r == &ranges.back());
+        // What begins in the same row is one table: a column of texts can't tell by itself that it has a heading.
+        std::vector<Range> table;
+        std::ranges::copy_if(ranges, std::back_inserter(table), [&](const Range &other) {
+            return cut_by_columns(other) == down &&
+                   (down ? other.start.row == r.start.row : other.start.col == r.start.col);
+        });
+        const bool has_room = down ? r.start.row < r.end.row : r.start.col < r.end.col;
+        builder.add_range(used, down, has_room && ranges_have_header(sv->sheet, table, down, false),
+                          &r == &ranges.back());
     }
     if (builder.series.size() > 1 && std::ranges::none_of(builder.series.back().data, &std::optional<Range>::has_value))
         builder.series.pop_back(); // begun for a piece that didn't fit

@@ -81,3 +81,28 @@ TEST(RangeTexts, KnowWhatIsUsed)
     r = range("A9:B65536");
     EXPECT_FALSE(range_clip_to_finite(&r, sheet)); // below all that is used
 }
+
+TEST(Headings, MayBeYearsAndDates)
+{
+    const struct {
+        const char *cells, *selected;
+        bool top, left;
+    } cases[] = {
+        {"Region | 2022 | 2023\nNorth | 12 | 14", "A1:C2", true, true},
+        {" | 2022 | 2023\nNorth | 12 | 14", "A1:C2", true, true},
+        {" | 2022\nNorth | 12", "A1:B2", true, true},
+        {"Year | North | South\n2022 | 12 | 9\n2023 | 14 | 11", "A1:C3", true, true},
+        {"Shop | 2024-01-01\nNorth | 12", "A1:B2", true, true},
+        {"Apples | 2000\nPears | 1500", "A1:B2", false, true},
+        {"Ann | 1986 | 1991\nBob | 1990 | 1992", "A1:C2", false, true},
+        {"Ann | 2010 | 1850\nBob | 12 | 9", "A1:C2", false, true},
+        {"2022 | 2023\n12 | 14", "A1:B2", false, false},
+    };
+    for (const auto &c : cases) {
+        TestBook book(c.cells);
+        Range r;
+        ASSERT_TRUE(parse_range(c.selected, &r));
+        EXPECT_EQ(range_has_header(book.sheet(), &r, true, true), c.top) << c.cells;
+        EXPECT_EQ(range_has_header(book.sheet(), &r, false, true), c.left) << c.cells;
+    }
+}

@@ -39,6 +39,14 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
                         "2024-01-30 | 1\n"
                         "2024-01-31 | 2\n"
                         "2024-02-01 | 3";
+    const char *regions = "Region | 2022 | 2023\n"
+                          "North  | 12   | 14\n"
+                          "South  | 9    | 11\n"
+                          "West   | 8    | 10";
+    const char *years = "Year | Rate\n"
+                        "2019 | 11\n"
+                        "2020 | 19\n"
+                        "2021 | 24";
     const struct {
         const char *cells;
         std::vector<Range> selected;
@@ -49,7 +57,8 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
         {table, {{{0, 0}, {3, 3}}}, line, 9, "A2 B1:D1 B2:D2 -; A3 - B3:D3 -; A4 - B4:D4 -"},
         {table, {{{0, 0}, {2, 3}}}, line, 9, "B1 A2:A4 B2:B4 -; C1 - C2:C4 -"},
         {table, {{{0, 0}, {2, 3}}}, line, 1, "B1 A2:A4 B2:B4 -"},
-        {table, {{{0, 0}, {0, 3}}, {{3, 0}, {4, 3}}}, line, 9, "D1 A1:A4 D2:D4 -"},
+        {table, {{{0, 0}, {0, 3}}, {{3, 0}, {4, 3}}}, line, 9, "D1 A2:A4 D2:D4 -"},
+        {table, {{{0, 0}, {0, 3}}, {{2, 0}, {2, 3}}}, line, 9, "C1 A2:A4 C2:C4 -"},
         {table, {{{1, 1}, {3, 2}}}, line, 9, "- - B2:D2 -; - - B3:D3 -"},
         {table, {{{1, 0}, {2, 3}}}, {index, values}, 9, "C1 B2:B4 C2:C4"},
         {table, {{{1, 0}, {3, 3}}}, {places, values}, 9, "C1 B2:B4 C2:C4; D1 - D2:D4"},
@@ -63,6 +72,10 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
         {diary, {{{0, 0}, {1, 3}}}, line, 9, "B1 A2:A4 B2:B4 -"},
         {diary, {{{0, 0}, {0, 3}}, {{1, 0}, {1, 3}}}, line, 9, "B1 A2:A4 B2:B4 -"},
         {diary, {{{0, 1}, {0, 3}}}, line, 9, "- - A2:A4 -"},
+        {regions, {{{0, 0}, {2, 3}}}, line, 9, "B1 A2:A4 B2:B4 -; C1 - C2:C4 -"},
+        {regions, {{{0, 0}, {2, 2}}}, line, 9, "A2 B1:C1 B2:C2 -; A3 - B3:C3 -"},
+        {years, {{{0, 0}, {1, 3}}}, line, 9, "B1 A2:A4 B2:B4 -"},
+        {years, {{{0, 0}, {1, 3}}}, {index, values}, 9, "B1 A2:A4 B2:B4"},
         {levels, {{{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}}, line, 999, "- A1:B65536 C1:C65536 -"},
         {"1 | 2\n3 | 4",
          {{{0, 0}, {1, 0}}, {{0, 0}, {1, SHEET_MAX_ROWS - 1}}},

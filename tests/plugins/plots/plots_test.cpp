@@ -6,8 +6,13 @@
 #include "charts/renderer_svg.h"
 #include "core/base/places.h"
 #include "core/base/text.h"
+#include "core/command/cmd_format.h"
 #include "core/file/xml_document.h"
+#include "core/formula/parser.h"
 #include "core/plugin/plugin.h"
+#include "core/style/style.h"
+#include "core/workbook/selection.h"
+#include "objects/chart_data.h"
 #include "support/folders.h"
 #include "support/fuzz.h"
 #include "support/stub_renderer.h"
@@ -339,4 +344,25 @@ TEST(Plots, ComeBackFromFilesWithTheirOwnSettings)
     const Ref copy(static_cast<OvgGraph *>(ovg_object_new_from_xml(nullptr, xmlDocGetRootElement(doc.get()))));
     ovg_graph_force_update(copy.get()); // which numbers the series, and so colours them
     EXPECT_EQ(written(copy.get(), again.get()), text);
+}
+
+TEST(Plots, WriteNumbersAsTheirCellsDo)
+{
+    TestBook book("1%\n2%\n1%");
+    PlotChart c;
+    ParsePos pos;
+    OvData *cells = qdl_ov_data_vector_new_expr(
+        book.sheet(), qdl_expr_parse_str_simple("A1:A3", parse_pos_init_sheet(&pos, book.sheet())));
+    qdl_ov_data_set_sheet(cells, book.sheet());
+    ovg_series_set_dim(ovg_plot_new_series(c.add_type("Column", "Columns", {})), 1, cells);
+    ovg_graph_force_update(c.graph.get());
+    EXPECT_EQ(ends(c.axis(OVG_AXIS_Y)), "0.0% to 2.5%"); // whole percents couldn't be told apart
+
+    const CellPos first = {0, 0};
+    sv_selection_set(wb_view_cur_sheet_view(book.wbv), &first, 0, 0, 0, 2);
+    QdlStyle *style = mstyle_new();
+    mstyle_set_format_text(style, "0.000");
+    (void)cmd_selection_format(book.wbc, style, nullptr, nullptr);
+    ovg_graph_force_update(c.graph.get());
+    EXPECT_EQ(ends(c.axis(OVG_AXIS_Y)), "0.000 to 0.025");
 }
