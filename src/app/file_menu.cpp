@@ -25,10 +25,8 @@ static void print(WorkbookControlGUI *wbcg, bool preview)
 
 static void quit(WorkbookControlGUI *wbcg)
 {
-    if (initial_workbook_open_complete)
-        wbcg_quit(wbcg);
-    else // files are still being opened, and whoever opens them ends the program
-        initial_workbook_open_complete = true;
+    if (!refused(wbcg_quit(wbcg)))
+        initial_workbook_open_complete = true; // whoever is still opening files opens no more
 }
 
 ActionTable file_actions()

@@ -26,8 +26,6 @@
 #include <glib/gi18n-lib.h>
 #include <sys/stat.h>
 
-#include <algorithm>
-
 static struct {
     gboolean version, no_splash, quit;
     char *lib_dir, *data_dir, *dump_func_defs, *dump_func_state, *geometry;
@@ -103,6 +101,10 @@ static bool open_files(IOContextGtk *ioc)
         }
         qdl_io_context_processing_file(ioc, uri->c_str());
         WorkbookView *view = wb_view_new_from_uri(uri->c_str(), nullptr, ioc, nullptr);
+        if (view && initial_workbook_open_complete) { // Quit was chosen meanwhile
+            workbook_unref(wb_view_workbook(view));
+            break;
+        }
         show_errors(ioc);
         if (view) {
             const WorkbookControlGUI *wbcg = workbook_control_gui_new(view, nullptr);
@@ -139,14 +141,6 @@ static void workbook_removed()
         gtk_main_quit();
 }
 
-// Quit was chosen while files were still being opened: workbooks that were changed meanwhile are asked about.
-static void ask_about_changes()
-{
-    for (const Workbook *wb : std::vector(qdl_app_workbook_list()))
-        if (workbook_is_dirty(wb) && !wb->wb_views.empty() && !wb->wb_views.front()->controls.empty())
-            return wbcg_quit(WORKBOOK_CONTROL_GUI(wb->wb_views.front()->controls.front()));
-}
-
 // Whether windows are left for people to work with.
 static bool open_first_windows(const char *program)
 {
@@ -154,12 +148,8 @@ static bool open_first_windows(const char *program)
     pump_pending_events();
     plugins_init(QDL_CMD_CONTEXT(ioc.get()));
     const bool opened = open_files(ioc.get());
-    if (options.quit)
+    if (options.quit || initial_workbook_open_complete) // Quit was chosen meanwhile
         return false;
-    if (initial_workbook_open_complete) {
-        ask_about_changes();
-        return std::ranges::any_of(qdl_app_workbook_list(), workbook_is_dirty); // one of them was kept
-    }
     initial_workbook_open_complete = true;
     if (!opened)
         workbook_control_gui_new(nullptr, workbook_new_with_sheets(qdl_app_prefs->workbook_n_sheet));
@@ -217,8 +207,7 @@ int main(int argc, char **argv)
     g_signal_connect(qdl_app_get_app(), "workbook_removed", G_CALLBACK(workbook_removed), nullptr);
     if (open_first_windows(argv[0]))
         gtk_main();
-    while (!qdl_app_workbook_list().empty())
-        workbook_unref(qdl_app_workbook_list().front());
+    wbcg_close_all();
     qdl_session_shutdown();
     pictures_shutdown();
     qdl_shutdown();

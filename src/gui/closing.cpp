@@ -6,162 +6,183 @@
 #include "core/workbook/workbook.h"
 #include "gui/chart_guru.h"
 #include "gui/file_dialogs.h"
-#include "office/uri.h"
 #include "widgets/dialog.h"
 
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
 
+// ---- The question
+
 namespace
 {
-struct Answer {
-    const char *text, *icon;
-    int response; // below 0
+// Why windows go, and what is said then. Names of buttons that aren't offered are null.
+struct Occasion {
+    const char *named_question, *question, *explanation;
+    const char *discard_all, *discard, *save_all, *stay;
+    // Then the question is seen on every desktop, and a file that can't be saved keeps the windows.
+    bool is_logout;
 };
-} // namespace
-
-// Asks what to do with unsaved changes. The last answer is what Enter does.
-static int ask(WorkbookControlGUI *wbcg, const char *question, const char *explanation,
-               const std::vector<Answer> &answers)
-{
-    GtkDialog *dialog = GTK_DIALOG(quadrel_message_dialog_new(wbcg_toplevel(wbcg), GTK_DIALOG_DESTROY_WITH_PARENT,
-                                                              GTK_MESSAGE_WARNING, question, explanation));
-    atk_object_set_role(gtk_widget_get_accessible(GTK_WIDGET(dialog)), ATK_ROLE_ALERT);
-    for (const auto &[text, icon, response] : answers)
-        quadrel_dialog_add_button(dialog, text, icon, response);
-    gtk_dialog_set_default_response(dialog, answers.back().response);
-    return quadrel_dialog_run(wbcg_toplevel(wbcg), dialog);
-}
-
-// ---- Closing
 
 enum { RESPONSE_SAVE_ALL = -1000, RESPONSE_DISCARD_ALL = -1001 };
+} // namespace
 
-// What becomes of the changes; the workbook is clean afterwards unless it is kept.
-static CloseResult ask_about_changes(WorkbookControlGUI *wbcg, WorkbookView *wbv, bool exiting)
+static constexpr Occasion closing = {
+    N_("Save changes to workbook '%s' before closing?"),
+    N_("Save changes to workbook before closing?"),
+    N_("If you close without saving, changes will be discarded."),
+    nullptr,
+    N_("Discard"),
+    nullptr,
+    N_("Don't close"),
+    false,
+};
+static constexpr Occasion quitting = {
+    closing.named_question, closing.question, closing.explanation, N_("Discard all"),
+    closing.discard,        N_("Save all"),   N_("Don't quit"),    false,
+};
+static constexpr Occasion logging_out = {
+    N_("Save changes to workbook '%s' before logging out?"),
+    N_("Save changes to workbook before logging out?"),
+    N_("If you do not save, changes may be discarded."),
+    N_("Do not save any"),
+    N_("Do not save"),
+    nullptr,
+    N_("Do not log out"),
+    true,
+};
+
+static int ask(WorkbookControlGUI *wbcg, const Workbook *wb, const Occasion &occasion, bool others_follow)
 {
-    Workbook *wb = wbv->wb;
-    const auto name = ov_basename_from_uri(workbook_get_uri(wb));
-    const std::string question = name ? text_printf(_("Save changes to workbook '%s' before closing?"), name->c_str())
-                                      : _("Save changes to workbook before closing?");
-    const bool several = exiting && qdl_app_workbook_list().size() > 1;
-    std::vector<Answer> answers;
-    if (several)
-        answers.push_back({_("Discard all"), "gtk-delete", RESPONSE_DISCARD_ALL});
-    answers.push_back({_("Discard"), "gtk-delete", GTK_RESPONSE_NO});
-    if (several)
-        answers.push_back({_("Save all"), "gtk-save", RESPONSE_SAVE_ALL});
-    answers.push_back({exiting ? _("Don't quit") : _("Don't close"), "gtk-cancel", GTK_RESPONSE_CANCEL});
-    answers.push_back({_("_Save"), "gtk-save", GTK_RESPONSE_YES});
+    const char *name = workbook_get_basename(wb);
+    const std::string question = name ? text_printf(_(occasion.named_question), name) : _(occasion.question);
+    GtkWindow *window = wbcg_toplevel(wbcg);
+    GtkDialog *dialog = GTK_DIALOG(quadrel_message_dialog_new(
+        window, GTK_DIALOG_DESTROY_WITH_PARENT, GTK_MESSAGE_WARNING, question.c_str(), _(occasion.explanation)));
+    atk_object_set_role(gtk_widget_get_accessible(GTK_WIDGET(dialog)), ATK_ROLE_ALERT);
+    const struct {
+        const char *text, *icon;
+        int response;
+    } answers[] = {
+        {others_follow ? occasion.discard_all : nullptr, "gtk-delete", RESPONSE_DISCARD_ALL},
+        {occasion.discard, "gtk-delete", GTK_RESPONSE_NO},
+        {others_follow ? occasion.save_all : nullptr, "gtk-save", RESPONSE_SAVE_ALL},
+        {occasion.stay, "gtk-cancel", GTK_RESPONSE_CANCEL},
+        {N_("_Save"), "gtk-save", GTK_RESPONSE_YES},
+    };
+    for (const auto &[text, icon, response] : answers)
+        if (text)
+            quadrel_dialog_add_button(dialog, _(text), icon, response);
+    gtk_dialog_set_default_response(dialog, GTK_RESPONSE_YES);
+    if (occasion.is_logout)
+        gtk_window_stick(window);
+    const Weak<GtkWidget> asker(wbcg->toplevel);
+    const int answer = quadrel_dialog_run(window, dialog);
+    if (occasion.is_logout && asker)
+        gtk_window_unstick(window);
+    return answer;
+}
 
+// Whether the workbook's changes may go or are saved. `for_all` is the answer that was given for all workbooks, or 0.
+static bool may_end(Workbook *wb, WorkbookControlGUI *wbcg, const Occasion &occasion, bool others_follow, int &for_all)
+{
     while (workbook_is_dirty(wb)) {
-        const int answer =
-            ask(wbcg, question.c_str(), _("If you close without saving, changes will be discarded."), answers);
+        const int answer = for_all ? for_all : ask(wbcg, wb, occasion, others_follow);
         switch (answer) {
+        case RESPONSE_DISCARD_ALL:
+            for_all = answer;
+            [[fallthrough]];
+        case GTK_RESPONSE_NO:
+            return true;
         case RESPONSE_SAVE_ALL:
         case GTK_RESPONSE_YES:
-            if (gui_file_save(wbcg, wbv))
-                return answer == RESPONSE_SAVE_ALL ? CLOSE_SAVE_ALL : CLOSE_DONE;
+            if (gui_file_save(wbcg, wb->wb_views.front())) {
+                for_all = answer == RESPONSE_SAVE_ALL ? answer : 0;
+                return true;
+            }
+            for_all = 0;
+            if (occasion.is_logout)
+                return false;
             break;
-        case RESPONSE_DISCARD_ALL:
-        case GTK_RESPONSE_NO:
-            workbook_set_dirty(wb, false);
-            return answer == RESPONSE_DISCARD_ALL ? CLOSE_DISCARD_ALL : CLOSE_DONE;
         default:
-            return CLOSE_KEPT;
+            return false;
         }
     }
-    return CLOSE_DONE;
+    return true;
 }
 
-CloseResult wbcg_close_if_user_permits(WorkbookControlGUI *wbcg, WorkbookView *wbv, bool close_clean, bool exiting,
-                                       bool ask_user)
+// Whether what is being typed in the windows could be stored, and nobody keeps a workbook that goes with them.
+static bool all_may_go(const std::vector<WorkbookControlGUI *> &windows, const Occasion &occasion,
+                       WorkbookControlGUI *asker)
+{
+    for (WorkbookControlGUI *wbcg : windows)
+        if (!wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT) || G_OBJECT(wbcg)->ref_count > 1) // others are at work for it
+            return false;
+
+    std::vector<WorkbookControlGUI *> last; // a window of each workbook that nobody shows afterwards
+    for (WorkbookControlGUI *wbcg : windows) {
+        bool stays = false, is_known = false;
+        workbook_each_control(wb_control_workbook(wbcg), [&](const WorkbookControl *other) {
+            stays |= IS_WORKBOOK_CONTROL_GUI(other) && std::ranges::find(windows, other) == windows.end();
+            is_known |= std::ranges::find(last, other) != last.end();
+        });
+        if (!stays && !is_known)
+            last.push_back(wbcg);
+    }
+    int for_all = 0;
+    return std::ranges::all_of(last, [&](WorkbookControlGUI *wbcg) {
+        return may_end(wb_control_workbook(wbcg), asker ? asker : wbcg, occasion, wbcg != last.back(), for_all);
+    });
+}
+
+// May these windows go together? `asker` asks the questions; null: a window of the workbook that they are about.
+static Outcome may_go(const std::vector<WorkbookControlGUI *> &windows, const Occasion &occasion,
+                      WorkbookControlGUI *asker = nullptr)
 {
     static bool is_asking = false; // one question at a time, whatever window it is about
-    Workbook *wb = wbv->wb;
-    g_return_val_if_fail(IS_WORKBOOK(wb), CLOSE_KEPT);
-    if (!close_clean && !workbook_is_dirty(wb))
-        return CLOSE_WAS_CLEAN;
     if (is_asking)
-        return CLOSE_KEPT;
+        return Outcome::REFUSED;
     is_asking = true;
-    const CloseResult result = !ask_user && workbook_is_dirty(wb) && gui_file_save(wbcg, wbv)
-                                   ? CLOSE_SAVE_ALL
-                                   : ask_about_changes(wbcg, wbv, exiting);
+    const bool may = all_may_go(windows, occasion, asker);
     is_asking = false;
-    if (result != CLOSE_KEPT)
-        workbook_unref(wb);
-    return result;
+    return done_if(may);
 }
 
-bool wbcg_close_control(WorkbookControlGUI *wbcg)
+Outcome wbcg_close_control(WorkbookControlGUI *wbcg)
 {
-    const WorkbookView *wbv = wbcg->wb_view;
-    g_return_val_if_fail(IS_WORKBOOK_VIEW(wbv), true);
-    g_return_val_if_fail(!wbv->controls.empty(), true);
-    if (!wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT))
-        return true;
-    if (reinterpret_cast<GObject *>(wbcg)->ref_count > 1) // something is still at work for this window
-        return true;
-    if (wbv->controls.size() > 1 || wbv->wb->wb_views.size() > 1)
-        return false; // the workbook stays
-    return wbcg_close_if_user_permits(wbcg, wbcg->wb_view, true, false, true) == CLOSE_KEPT;
+    return may_go({wbcg}, closing);
 }
 
-// ---- Quit
+// ---- All windows
 
-// What is being typed in any window is stored; false when one of them refuses.
-static bool finish_all_editing()
+static std::vector<WorkbookControlGUI *> all_windows()
 {
-    bool finished = true;
-    for (const Workbook *wb : std::vector(qdl_app_workbook_list()))
+    std::vector<WorkbookControlGUI *> windows;
+    for (const Workbook *wb : qdl_app_workbook_list())
         workbook_each_control(wb, [&](WorkbookControl *wbc) {
-            if (finished && IS_WORKBOOK_CONTROL_GUI(wbc))
-                finished = wbcg_edit_finish(WORKBOOK_CONTROL_GUI(wbc), WBC_EDIT_ACCEPT);
+            if (IS_WORKBOOK_CONTROL_GUI(wbc))
+                windows.push_back(WORKBOOK_CONTROL_GUI(wbc));
         });
-    return finished;
+    return windows;
 }
 
-static void discard(Workbook *wb)
+void wbcg_close_all()
 {
-    workbook_set_dirty(wb, false);
-    workbook_unref(wb);
+    for (WorkbookControlGUI *wbcg : all_windows())
+        gtk_widget_destroy(wbcg->toplevel);
 }
 
-// This window's workbook is closed last, since its window asks the questions. Workbooks without changes stay until it is
-// certain that nobody keeps one.
-void wbcg_quit(WorkbookControlGUI *wbcg)
+// The workbook that people see is asked about last.
+Outcome wbcg_quit(WorkbookControlGUI *wbcg)
 {
-    if (!finish_all_editing())
-        return;
-    Workbook *own = wb_control_workbook(wbcg);
-    std::vector<Workbook *> others = qdl_app_workbook_list(), clean;
-    std::erase(others, own);
-    bool ask_user = true;
-    for (size_t i = 0; i < others.size(); ++i) {
-        g_return_if_fail(IS_WORKBOOK(others[i]));
-        g_return_if_fail(!others[i]->wb_views.empty());
-        switch (wbcg_close_if_user_permits(wbcg, others[i]->wb_views.front(), false, true, ask_user)) {
-        case CLOSE_KEPT:
-            return;
-        case CLOSE_DONE:
-            break;
-        case CLOSE_WAS_CLEAN:
-            clean.push_back(others[i]);
-            break;
-        case CLOSE_SAVE_ALL:
-            ask_user = false;
-            break;
-        case CLOSE_DISCARD_ALL:
-            std::for_each(others.begin() + i + 1, others.end(), discard);
-            discard(own);
-            std::for_each(clean.begin(), clean.end(), workbook_unref);
-            return;
-        }
-    }
-    if (wbcg_close_if_user_permits(wbcg, wb_control_view(wbcg), true, true, ask_user) != CLOSE_KEPT)
-        std::for_each(clean.begin(), clean.end(), workbook_unref);
+    std::vector<WorkbookControlGUI *> windows = all_windows();
+    std::ranges::stable_partition(windows, [own = wb_control_workbook(wbcg)](WorkbookControlGUI *other) {
+        return wb_control_workbook(other) != own;
+    });
+    const Outcome outcome = may_go(windows, quitting, wbcg);
+    if (!refused(outcome))
+        wbcg_close_all();
+    return outcome;
 }
 
 // ---- Values that validation refuses
@@ -194,32 +215,8 @@ ValidationStatus wbcg_validation_msg(WorkbookControl *wbc, ValidationStyle style
     return quadrel_dialog_run(window, GTK_DIALOG(dialog)) == GTK_RESPONSE_NO ? kind.at_second : kind.otherwise;
 }
 
-// ---- The desktop's session
-
-static SessionAnswer ask_at_logout(WorkbookControl *wbc, const char *question, const char *explanation, bool offer_none)
-{
-    // Responses of 0 and above would keep the dialog open.
-    const auto response = [](SessionAnswer answer) { return -1000 - answer; };
-    std::vector<Answer> answers = {{_("Do not save any"), "gtk-delete", response(SESSION_DO_NOT_SAVE_ANY)},
-                                   {_("Do not save"), "gtk-delete", response(SESSION_DO_NOT_SAVE)},
-                                   {_("Do not log out"), "gtk-cancel", response(SESSION_DO_NOT_LOG_OUT)},
-                                   {_("_Save"), "gtk-save", response(SESSION_SAVE)}};
-    if (!offer_none)
-        answers.erase(answers.begin());
-    GtkWindow *window = wbcg_toplevel(WORKBOOK_CONTROL_GUI(wbc));
-    gtk_window_stick(window); // the question must be seen on every desktop
-    const int answer = ask(WORKBOOK_CONTROL_GUI(wbc), question, explanation, answers);
-    gtk_window_unstick(window);
-    return answer > -1000 ? SESSION_DO_NOT_LOG_OUT : SessionAnswer(-1000 - answer);
-}
-
 void workbook_control_gui_init()
 {
     chart_guru_init();
-    qdl_session_set_windows({
-        [](const WorkbookControl *wbc) { return IS_WORKBOOK_CONTROL_GUI(wbc); },
-        [](WorkbookControl *wbc) { wb_view_edit_line_set(wbc->wb_view, wbc); },
-        ask_at_logout,
-        [](WorkbookControl *wbc) { return gui_file_save(WORKBOOK_CONTROL_GUI(wbc), wbc->wb_view); },
-    });
+    qdl_session_set_windows({[] { return !refused(may_go(all_windows(), logging_out)); }, wbcg_close_all});
 }

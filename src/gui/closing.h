@@ -1,25 +1,24 @@
-// Closing windows, and the questions before: about what is being typed, and about unsaved changes.
+// The way out of a window, for Close and the frame's button, for Quit, and for the desktop's logout: first the question
+// whether it may go, then its end.
+//
+// The question stores what is being typed, and asks about unsaved changes of workbooks that nobody would show afterwards.
+// Nothing has ended or is lost until all is answered. The end is the destruction of the window, which takes its view and its
+// workbook along where it was the last to show them.
 
 #pragma once
 
+#include "core/base/outcome.h"
 #include "gui/workbook_control_gui.h"
 
-enum CloseResult {
-    CLOSE_KEPT,       // by the person, or because a question is open already
-    CLOSE_DONE,       // the workbook's reference was released
-    CLOSE_WAS_CLEAN,  // and nothing was done
-    CLOSE_SAVE_ALL,   // done; the caller saves the others without asking
-    CLOSE_DISCARD_ALL // done; the caller drops the others
-};
+// May this window go? Refused by the person, by a text that can't be stored, while something is at work for the window, and
+// while a question is open already.
+Outcome wbcg_close_control(WorkbookControlGUI *wbcg);
 
-// Whether the window must stay. Asks what has to be asked; the window's "delete-event" and the action Close end here.
-bool wbcg_close_control(WorkbookControlGUI *wbcg);
+// The same for all windows, which then end together. This one asks the questions.
+Outcome wbcg_quit(WorkbookControlGUI *wbcg);
 
-CloseResult wbcg_close_if_user_permits(WorkbookControlGUI *wbcg, WorkbookView *wbv, bool close_clean, bool exiting,
-                                       bool ask_user);
-
-// Ends the program, unless the person keeps a workbook. What is being typed in any window counts as done.
-void wbcg_quit(WorkbookControlGUI *wbcg);
+// Without a question.
+void wbcg_close_all();
 
 // Tells of a value that validation refuses, and asks what to do with it.
 ValidationStatus wbcg_validation_msg(WorkbookControl *wbc, ValidationStyle style, const char *title, const char *msg);

@@ -82,6 +82,16 @@ static GtkFileFilter *add_filter(const Ref<GtkFileChooser> &chooser, const char 
     return filter;
 }
 
+// In any letter case.
+static void add_extension(GtkFileFilter *filter, const char *extension)
+{
+    std::string pattern = "*.";
+    for (const char *c = extension; *c; ++c)
+        pattern +=
+            g_ascii_isalpha(*c) ? std::string{'[', g_ascii_tolower(*c), g_ascii_toupper(*c), ']'} : std::string{*c};
+    gtk_file_filter_add_pattern(filter, pattern.c_str());
+}
+
 // All files, or those that some format can hold.
 static void add_spreadsheet_filters(const Ref<GtkFileChooser> &chooser, const std::vector<QdlFileSaver *> &savers)
 {
@@ -91,10 +101,10 @@ static void add_spreadsheet_filters(const Ref<GtkFileChooser> &chooser, const st
         if (const char *type = qdl_file_saver_get_mime_type(saver))
             gtk_file_filter_add_mime_type(spreadsheets, type);
         if (const char *extension = qdl_file_saver_get_extension(saver))
-            gtk_file_filter_add_pattern(spreadsheets, (std::string("*.") + extension).c_str());
+            add_extension(spreadsheets, extension);
     }
-    for (const char *pattern : {"*.csv", "*.tsv"})
-        gtk_file_filter_add_pattern(spreadsheets, pattern);
+    for (const char *extension : {"csv", "tsv"})
+        add_extension(spreadsheets, extension);
     gtk_file_chooser_set_filter(chooser.get(), spreadsheets);
 }
 
@@ -258,7 +268,7 @@ static std::optional<std::string> with_extension(GtkWindow *parent, const char *
 // The window will open as large as it is now.
 static void keep_size(const WorkbookControlGUI *wbcg, WorkbookView *wbv)
 {
-    if (wbcg->notebook)
+    if (wbcg->notebook && wbcg->wb_view == wbv) // it may be asked about another one's
         wb_view_preferred_size(wbv, gtk_widget_get_allocated_width(wbcg->notebook),
                                gtk_widget_get_allocated_height(wbcg->notebook));
 }
@@ -312,8 +322,7 @@ bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv)
     show_choices(choices);
     if (const char *uri = workbook_get_uri(wb)) {
         open_folder_of(chooser, uri);
-        if (const auto name = ov_basename_from_uri(uri))
-            gtk_file_chooser_set_current_name(chooser.get(), proposed_file_name(*name).c_str());
+        gtk_file_chooser_set_current_name(chooser.get(), proposed_file_name(workbook_get_basename(wb)).c_str());
     }
 
     GtkWindow *const dialog = GTK_WINDOW(chooser.get());

@@ -349,17 +349,22 @@ DISPATCH(set_toggle_action_state, (WorkbookControlGUI * wbcg, const char *action
 
 // ---- The window
 
+// Whatever closes a window, it all ends here: the window, then its view when no other shows it, then the workbook when
+// that was its last view.
 static void window_destroyed(GtkWidget *window, WorkbookControlGUI *wbcg)
 {
     close_dialogs(window);
+    wb_control_sheet_remove_all(wbcg);
+    wbcg->toplevel = nullptr;
     WorkbookView *wbv = wbcg->wb_view;
-    wbcg->toplevel = wbcg->notebook = nullptr;
-    Workbook *wb = wbv->wb;
-    const bool is_last = wb->wb_views.size() == 1 && wbv->controls.size() == 1;
     wb_view_detach_control(wbcg);
     g_object_unref(wbcg);
-    if (is_last)
-        workbook_unref(wb);
+    if (wbv->controls.empty()) {
+        Workbook *wb = wbv->wb;
+        g_object_unref(wbv);
+        if (wb->wb_views.empty())
+            workbook_unref(wb);
+    }
     _qdl_app_flag_windows_changed();
 }
 
@@ -390,8 +395,9 @@ void wbcg_set_toplevel(WorkbookControlGUI *wbcg, GtkWidget *window)
     g_return_if_fail(wbcg->toplevel == nullptr);
     g_return_if_fail(GTK_IS_WINDOW(window));
     wbcg->toplevel = window;
-    static constexpr auto close =
-        +[](GtkWidget *, GdkEvent *, WorkbookControlGUI *wbcg) -> gboolean { return wbcg_close_control(wbcg); };
+    static constexpr auto close = +[](GtkWidget *, GdkEvent *, WorkbookControlGUI *wbcg) -> gboolean {
+        return refused(wbcg_close_control(wbcg));
+    };
     g_signal_connect_after(window, "delete-event", G_CALLBACK(close), wbcg);
     g_signal_connect(window, "destroy", G_CALLBACK(window_destroyed), wbcg);
     g_signal_connect_after(window, "set-focus", G_CALLBACK(focus_set), wbcg);
@@ -411,8 +417,8 @@ static bool take_preferred_size(WorkbookControlGUI *wbcg, const GdkRectangle &mo
         return false;
     const auto side = [](int size) { return size > 0 ? size : -1; };
     gtk_widget_set_size_request(wbcg->notebook, side(wbv->preferred_width), side(wbv->preferred_height));
-    GtkRequisition needed;
-    gtk_widget_get_preferred_size(wbcg->toplevel, nullptr, &needed);
+    GtkRequisition needed; // its bars take what is left: they would like more
+    gtk_widget_get_preferred_size(wbcg->toplevel, &needed, nullptr);
     gtk_widget_set_size_request(wbcg->notebook, -1, -1); // else nobody could make the window smaller
     GtkWindow *window = wbcg_toplevel(wbcg);
     gtk_window_set_default_size(window, std::min(needed.width, monitor.width), std::min(needed.height, monitor.height));
@@ -427,14 +433,16 @@ static gboolean show_first(void *data)
     GtkWindow *window = wbcg_toplevel(wbcg);
     GdkRectangle monitor;
     gdk_monitor_get_geometry(gdk_display_get_monitor(gtk_widget_get_display(wbcg->toplevel), 0), &monitor);
-    const std::string geometry = std::exchange(x_geometry, "");
-    if ((geometry.empty() || !gtk_window_parse_geometry(window, geometry.c_str())) &&
-        !take_preferred_size(wbcg, monitor)) {
+    if (!take_preferred_size(wbcg, monitor)) {
         gtk_window_set_default_size(window, int(std::max(monitor.width, 600) * qdl_app_prefs->gui_window_x),
                                     int(std::max(monitor.height, 200) * qdl_app_prefs->gui_window_y));
         if (screen_is_small(wbcg->toplevel))
             gtk_window_maximize(window);
     }
+    // A place without a size leaves that.
+    if (const std::string geometry = std::exchange(x_geometry, "");
+        !geometry.empty() && gtk_window_parse_geometry(window, geometry.c_str()))
+        gtk_window_unmaximize(window);
     gtk_widget_show(wbcg->toplevel);
     if (SheetControlGUI *scg = wbcg_cur_scg(wbcg))
         scg_adjust_preferences(scg);

@@ -1,6 +1,7 @@
 // A window's sheets, its files, and what is asked before something would be lost.
 
 #include "core/file/open_save.h"
+#include "core/workbook/application.h"
 #include "core/workbook/clipboard.h"
 #include "core/workbook/workbook.h"
 #include "gui/closing.h"
@@ -15,6 +16,9 @@
 #include "widgets/editable_label.h"
 
 #include <gtest/gtest.h>
+
+#include <algorithm>
+#include <ranges>
 
 static std::string tabs(const WorkbookControlGUI *wbcg)
 {
@@ -68,18 +72,71 @@ static WorkbookControlGUI *open_window()
     return wbcg;
 }
 
+// As the frame's button does.
+static bool close_window(WorkbookControlGUI *wbcg)
+{
+    const Weak<GtkWidget> window(wbcg->toplevel);
+    gtk_window_close(wbcg_toplevel(wbcg));
+    while (g_main_context_iteration(nullptr, false))
+        ;
+    return !window;
+}
+
 TEST(Closing, AsksEachTimeUntilTheChangesAreLetGo)
 {
     WorkbookControlGUI *wbcg = open_window();
-    Workbook *wb = wb_control_workbook(wbcg);
-    EXPECT_EQ(wbcg_close_if_user_permits(wbcg, wbcg->wb_view, false, true, true), CLOSE_WAS_CLEAN);
-    workbook_set_dirty(wb, true);
+    workbook_set_dirty(wb_control_workbook(wbcg), true);
     for (int i = 0; i < 2; ++i) {
         answer_next(GTK_RESPONSE_CANCEL);
-        EXPECT_TRUE(wbcg_close_control(wbcg));
+        EXPECT_FALSE(close_window(wbcg));
     }
     answer_next(GTK_RESPONSE_NO);
-    EXPECT_FALSE(wbcg_close_control(wbcg));
+    EXPECT_TRUE(close_window(wbcg));
+    EXPECT_TRUE(qdl_app_workbook_list().empty());
+}
+
+TEST(Closing, AsksWhenTheLastWindowOfAWorkbookGoes)
+{
+    for (const bool has_own_view : {false, true}) {
+        WorkbookControlGUI *first = open_window();
+        Workbook *wb = wb_control_workbook(first);
+        WorkbookControlGUI *second = workbook_control_gui_new(has_own_view ? nullptr : first->wb_view, wb);
+        const Range copied = {{0, 0}, {0, 0}};
+        qdl_app_clipboard_cut_copy(first, false, wb_control_cur_sheet_view(first), &copied, true);
+        workbook_set_dirty(wb, true);
+        EXPECT_TRUE(close_window(first));
+        EXPECT_EQ(wb->wb_views, std::vector{second->wb_view});
+        EXPECT_FALSE(qdl_app_clipboard_is_empty());
+        answer_next(GTK_RESPONSE_CANCEL);
+        EXPECT_FALSE(close_window(second));
+        answer_next(GTK_RESPONSE_NO);
+        EXPECT_TRUE(close_window(second));
+        EXPECT_TRUE(qdl_app_workbook_list().empty());
+        EXPECT_TRUE(qdl_app_clipboard_is_empty());
+    }
+}
+
+TEST(Quit, EndsAllWindowsOrNone)
+{
+    enum { DISCARD_ALL = -1001 };
+    std::vector<WorkbookControlGUI *> windows;
+    for (int i = 0; i < 4; ++i)
+        windows.push_back(open_window());
+    for (int i = 1; i < 4; ++i)
+        workbook_set_dirty(wb_control_workbook(windows[size_t(i)]), true);
+
+    answer_next(GTK_RESPONSE_NO); // one is given up, and kept after all, since the next one is
+    g_timeout_add(
+        200, [](void *) -> gboolean { return answer_next(GTK_RESPONSE_CANCEL), G_SOURCE_REMOVE; }, nullptr);
+    EXPECT_EQ(wbcg_quit(windows.front()), Outcome::REFUSED);
+    ASSERT_EQ(qdl_app_workbook_list().size(), 4U);
+    EXPECT_TRUE(std::ranges::all_of(windows | std::views::drop(1), [](const WorkbookControlGUI *wbcg) {
+        return workbook_is_dirty(wb_control_workbook(wbcg));
+    }));
+
+    answer_next(DISCARD_ALL);
+    EXPECT_EQ(wbcg_quit(windows.front()), Outcome::DONE);
+    EXPECT_TRUE(qdl_app_workbook_list().empty());
 }
 
 TEST(Files, AreNotWrittenOverWhenOthersChangedThem)

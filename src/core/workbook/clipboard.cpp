@@ -1,11 +1,14 @@
 #include "core/workbook/clipboard.h"
 
 #include "core/sheet/cell_region.h"
+#include "core/sheet/sheet.h"
 #include "core/workbook/application.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook_control.h"
 
 #include <gtk/gtk.h>
+
+#include <algorithm>
 
 static SheetView *source;           // weak; null when the clipboard is empty
 static OwnedRegion copied_contents; // null for a cut
@@ -36,6 +39,18 @@ void qdl_app_clipboard_unant()
 {
     if (source)
         sv_unant(source);
+}
+
+void qdl_app_clipboard_leave_view(SheetView *sv)
+{
+    if (source != sv)
+        return;
+    const std::vector<SheetView *> &views = sv_sheet(sv)->sheet_views;
+    const auto other = std::ranges::find_if(views, [sv](const SheetView *view) { return view != sv; });
+    if (other == views.end())
+        return qdl_app_clipboard_clear(true);
+    sv_weak_unref(&source);
+    sv_weak_ref(*other, &source);
 }
 
 // Empties the clipboard and takes the selections; false when another program keeps them.

@@ -11,6 +11,8 @@ struct WorkbookControl;
 
 void qdl_app_clipboard_clear(bool drop_selection);
 void qdl_app_clipboard_unant();
+// Before a view ends. What was copied there stays while another one shows the sheet.
+void qdl_app_clipboard_leave_view(SheetView *sv);
 void qdl_app_clipboard_cut_copy(WorkbookControl *wbc, bool is_cut, SheetView *sv, const Range *area,
                                 bool animate_cursor);
 // Copied from the view otherwise; takes the contents over. False when another program keeps the selection.

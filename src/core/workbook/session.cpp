@@ -1,10 +1,6 @@
 #include "core/workbook/session.h"
 
-#include "core/base/text.h"
 #include "core/workbook/application.h"
-#include "core/workbook/workbook_control.h"
-
-#include <glib/gi18n-lib.h>
 
 #include <glib-unix.h>
 
@@ -48,53 +44,9 @@ static void set_restart()
 
 // ---- Logout
 
-static WorkbookControl *main_window(const Workbook *wb)
-{
-    if (wb->wb_views.empty() || !windows.is_window)
-        return nullptr;
-    const std::vector<WorkbookControl *> &controls = wb->wb_views.front()->controls;
-    for (size_t i = controls.size(); i-- > 0;)
-        if (windows.is_window(controls[i]))
-            return controls[i];
-    return nullptr;
-}
-
-// Asks about each workbook with unsaved changes. False when the person wants to stay.
-static bool may_log_out()
-{
-    const std::vector<Workbook *> workbooks = qdl_app_workbook_list();
-    for (Workbook *wb : workbooks) {
-        g_return_val_if_fail(IS_WORKBOOK(wb), true);
-        WorkbookControl *window = main_window(wb);
-        if (!window)
-            continue;
-        windows.stop_editing(window);
-        if (!workbook_is_dirty(wb))
-            continue;
-        const char *uri = workbook_get_uri(wb);
-        const std::string question = uri ? text_printf(_("Save changes to workbook '%s' before logging out?"),
-                                                       OwnedText(g_path_get_basename(uri)).get())
-                                         : _("Save changes to workbook before logging out?");
-        switch (windows.ask(window, question.c_str(), _("If you do not save, changes may be discarded."),
-                            wb != workbooks.back())) {
-        case SESSION_SAVE:
-            if (!windows.save(window))
-                return false;
-            break;
-        case SESSION_DO_NOT_SAVE:
-            break;
-        case SESSION_DO_NOT_SAVE_ANY:
-            return true;
-        case SESSION_DO_NOT_LOG_OUT:
-            return false;
-        }
-    }
-    return true;
-}
-
 static void interact(SmcConn connection, SmPointer)
 {
-    const bool log_out = may_log_out();
+    const bool log_out = !windows.may_close || windows.may_close();
     set_restart();
     SmcInteractDone(connection, !log_out);
     SmcSaveYourselfDone(connection, true);
@@ -117,13 +69,9 @@ static void save_yourself(SmcConn connection, SmPointer, int, Bool shutdown, int
 
 static void die(SmcConn, SmPointer)
 {
-    const std::vector<Workbook *> workbooks = qdl_app_workbook_list();
     qdl_session_shutdown();
-    for (Workbook *wb : workbooks) {
-        g_return_if_fail(IS_WORKBOOK(wb));
-        workbook_set_dirty(wb, false);
-        workbook_unref(wb);
-    }
+    if (windows.close)
+        windows.close();
 }
 
 // ---- The connection, read by the main loop

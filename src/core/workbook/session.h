@@ -7,21 +7,10 @@
 
 #include "core/workbook/workbook.h"
 
-struct WorkbookControl;
-
-enum SessionAnswer {
-    SESSION_SAVE,
-    SESSION_DO_NOT_SAVE,
-    SESSION_DO_NOT_SAVE_ANY, // offered while other workbooks follow
-    SESSION_DO_NOT_LOG_OUT
-};
-
 // What windows do for the session.
 struct SessionWindows {
-    bool (*is_window)(const WorkbookControl *wbc);
-    void (*stop_editing)(WorkbookControl *wbc); // the text being typed is dropped
-    SessionAnswer (*ask)(WorkbookControl *wbc, const char *question, const char *explanation, bool offer_none);
-    bool (*save)(WorkbookControl *wbc); // false when it failed or the person gave up
+    bool (*may_close)(); // asks what to do with unsaved changes; false when the person wants to stay
+    void (*close)();     // all of them, without a question
 };
 void qdl_session_set_windows(const SessionWindows &windows);
 

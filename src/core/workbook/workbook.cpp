@@ -7,6 +7,7 @@
 #include "core/formula/relocate.h"
 #include "core/workbook/absent_sheet.h"
 #include "core/workbook/application.h"
+#include "core/workbook/clipboard.h"
 #include "core/workbook/recent_files.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/sheet_list.h"
@@ -127,6 +128,14 @@ void workbook_unref(Workbook *wb)
 
 // ---- Identity and saving
 
+// What isn't UTF-8 in a file's name is marked there.
+static std::string readable_name(const char *uri)
+{
+    if (const auto name = ov_basename_from_uri(uri))
+        return *name;
+    return OwnedText(g_filename_display_basename(ov_filename_from_uri(uri).value_or(uri).c_str())).get();
+}
+
 bool workbook_set_uri(Workbook *wb, const char *uri)
 {
     g_return_val_if_fail(wb != nullptr, false);
@@ -134,7 +143,7 @@ bool workbook_set_uri(Workbook *wb, const char *uri)
     if (wb->uri && uri == wb->uri->c_str())
         return true;
     wb->uri = uri;
-    wb->basename = ov_basename_from_uri(uri);
+    wb->basename = readable_name(uri);
     workbook_each_control(wb, wb_control_update_title);
     g_signal_emit_by_name(wb, "filename_changed");
     _qdl_app_flag_windows_changed();
@@ -369,6 +378,7 @@ void workbook_detach_view(WorkbookView *wbv)
     g_return_if_fail(IS_WORKBOOK(wbv->wb));
     for (Sheet *sheet : wbv->wb->sheets)
         if (SheetView *sv = sheet_get_view(sheet, wbv)) {
+            qdl_app_clipboard_leave_view(sv);
             sheet_detach_view(sv);
             g_object_unref(sv);
         }

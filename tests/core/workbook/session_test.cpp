@@ -1,6 +1,4 @@
-#include "core/workbook/application.h"
 #include "core/workbook/session.h"
-#include "support/recording_control.h"
 #include "support/test_book.h"
 
 #include <X11/SM/SMlib.h>
@@ -106,60 +104,26 @@ private:
 };
 } // namespace
 
-static std::vector<std::string> questions;
-static std::vector<SessionAnswer> answers;
+static bool may_close, is_closed;
 
-TEST(Session, AsksAboutUnsavedWorkbooksAtLogout)
+TEST(Session, AsksTheWindowsBeforeALogoutAndEndsThemWithIt)
 {
     core_start();
-    qdl_session_set_windows({
-        [](const WorkbookControl *) { return true; },
-        [](WorkbookControl *) {},
-        [](WorkbookControl *, const char *question, const char *, bool offer_none) {
-            questions.push_back(question + std::string(offer_none ? " or none" : ""));
-            const SessionAnswer answer = answers.front();
-            answers.erase(answers.begin());
-            return answer;
-        },
-        [](WorkbookControl *wbc) {
-            workbook_set_dirty(wb_control_workbook(wbc), false);
-            return true;
-        },
-    });
-    const struct {
-        std::vector<SessionAnswer> answers;
-        size_t asked;
-        const char *result;
-    } cases[] = {
-        {{SESSION_DO_NOT_SAVE_ANY}, 1, "log out"},
-        {{SESSION_SAVE, SESSION_DO_NOT_SAVE}, 2, "log out"},
-        {{SESSION_DO_NOT_LOG_OUT}, 1, "stay"},
-    };
-    for (const auto &c : cases) {
-        // The newest workbook comes first.
-        Workbook *books[3];
-        for (const char *name : {"file:///c.quadrel", "file:///b.quadrel", "file:///a.quadrel"}) {
-            Workbook *wb = books[*(name + 8) - 'a'] = workbook_new_with_sheets(1);
-            wb_view_attach_control(workbook_view_new(wb), recording_control_new());
-            workbook_set_uri(wb, name);
-            workbook_set_dirty(wb, *(name + 8) != 'c');
-        }
-        books[2]->file_format_level = FILE_FL_AUTO;
-        questions.clear();
-        answers = c.answers;
-
-        SessionManager manager;
+    qdl_session_set_windows({[] { return may_close; }, [] { is_closed = true; }});
+    TestBook saved, unsaved;
+    workbook_set_uri(saved.wb, "file:///c.quadrel");
+    saved.wb->file_format_level = FILE_FL_AUTO;
+    for (const bool leaves : {true, false}) {
+        may_close = leaves;
+        is_closed = false;
+        SessionManager manager; // it ends its client in any case
         qdl_session_init("quadrel");
-        const size_t others = qdl_app_workbook_list().size();
-        for (gint64 end = g_get_monotonic_time() + 10 * G_USEC_PER_SEC;
-             qdl_app_workbook_list().size() == others && g_get_monotonic_time() < end;)
+        for (gint64 end = g_get_monotonic_time() + 10 * G_USEC_PER_SEC; !is_closed && g_get_monotonic_time() < end;)
             if (!g_main_context_iteration(nullptr, false))
                 g_usleep(1000);
-        EXPECT_EQ(manager.line(), c.result);
+        EXPECT_EQ(manager.line(), leaves ? "log out" : "stay");
         EXPECT_EQ(manager.line(), "restart quadrel|file:///c.quadrel|");
-        EXPECT_TRUE(qdl_app_workbook_list().empty());
-        ASSERT_EQ(questions.size(), c.asked);
-        EXPECT_EQ(questions[0], "Save changes to workbook 'a.quadrel' before logging out? or none");
+        EXPECT_TRUE(is_closed);
     }
     qdl_session_set_windows({});
 }
