@@ -14,10 +14,10 @@ static CallNode *add_argument(CallNode *call)
     const int i = int(call->args.size());
     CallNode *node = call->args.emplace_back(std::make_unique<CallNode>()).get();
     node->parent = call;
-    node->name = function_def_get_arg_name(call->func, i).value_or("");
+    node->name = function_def_get_arg_name(call->func.get(), i).value_or("");
     if (i >= call->min_args && !node->name.empty())
         node->name = text_printf(_("[%s]"), node->name.c_str());
-    node->type = function_def_get_arg_type_string(call->func, i);
+    node->type = function_def_get_arg_type_string(call->func.get(), i);
     if (node->name.empty() && i > 0 && call->max_args == G_MAXINT) { // one more of the same
         node->name = call->args[size_t(i) - 1]->name;
         node->type = call->args[size_t(i) - 1]->type;
@@ -35,7 +35,7 @@ static void keep_empty_slot(CallNode *node)
 
 void call_node_set_text(CallNode *node, const char *text)
 {
-    node->func = nullptr;
+    node->func = {};
     node->args.clear();
     node->text = text;
     keep_empty_slot(node);
@@ -43,7 +43,7 @@ void call_node_set_text(CallNode *node, const char *text)
 
 void call_node_set_function(CallNode *node, QdlFunc *func)
 {
-    node->func = func;
+    node->func = decltype(node->func)::share(func);
     function_def_count_args(func, &node->min_args, &node->max_args);
     const size_t count =
         node->max_args == G_MAXINT ? std::max(node->args.size(), size_t(node->min_args) + 2) : size_t(node->max_args);
@@ -89,7 +89,7 @@ static void write_call(CallNode *node, const CallNode *edited, CallText &result)
 {
     const size_t begin = result.text.size();
     if (node->func) {
-        result.text += std::string(qdl_func_get_name(node->func)) + "(";
+        result.text += std::string(qdl_func_get_name(node->func.get())) + "(";
         for (size_t i = 0; i < written_arguments(*node); ++i) {
             if (i > 0)
                 result.text += format_get_arg_sep();

@@ -5,6 +5,7 @@
 
 #pragma once
 
+#include "core/base/own.h"
 #include "core/formula/function.h"
 
 #include <memory>
@@ -14,11 +15,11 @@
 struct QdlExpr;
 
 struct CallNode {
-    CallNode *parent = nullptr;     // null in the outermost call
-    std::string text;               // what was typed, or how the call reads
-    std::string name, type;         // of the argument
-    QdlFunc *func = nullptr;        // null in a plain argument
-    int min_args = 0, max_args = 0; // of the function; G_MAXINT: any number
+    CallNode *parent = nullptr;                          // null in the outermost call
+    std::string text;                                    // what was typed, or how the call reads
+    std::string name, type;                              // of the argument
+    Counted<QdlFunc, qdl_func_ref, qdl_func_unref> func; // null in a plain argument
+    int min_args = 0, max_args = 0;                      // of the function; G_MAXINT: any number
     std::vector<std::unique_ptr<CallNode>> args;
 };
 

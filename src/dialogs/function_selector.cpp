@@ -1,6 +1,7 @@
 #include "dialogs/function_selector.h"
 
 #include "core/prefs/prefs.h"
+#include "core/plugin/plugin.h"
 #include "core/prefs/prefs_store.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
@@ -54,10 +55,13 @@ namespace
 struct FunctionSelector : WindowDialog {
     std::vector<QdlFunc *> recent; // the last used first
     GtkTreeView *categories = nullptr, *functions = nullptr;
+    gulong plugin_hook = 0;
     std::vector<QdlFunc *> listed;
     QdlFunc *chosen = nullptr;
 
     ~FunctionSelector() override;
+    void list_groups();
+    void follow_plugins();
     void category_changed();
     void function_changed();
     void accept();
@@ -77,12 +81,54 @@ static int selected_row(GtkTreeView *view)
     return gtk_tree_path_get_indices(path.get())[0];
 }
 
+static std::string selected_text(GtkTreeView *view)
+{
+    GtkTreeIter iter;
+    GtkTreeModel *model;
+    if (!gtk_tree_selection_get_selected(gtk_tree_view_get_selection(view), &model, &iter))
+        return "";
+    char *text;
+    gtk_tree_model_get(model, &iter, 0, &text, -1);
+    return OwnedText(text).get();
+}
+
+static void select_row(GtkTreeView *view, int row)
+{
+    const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_path_new_from_indices(row, -1));
+    gtk_tree_view_set_cursor(view, path.get(), nullptr, false);
+}
+
 static void fill(GtkTreeView *view, const std::vector<std::string> &rows)
 {
     const Ref store(gtk_list_store_new(1, G_TYPE_STRING));
     for (const std::string &row : rows)
         gtk_list_store_insert_with_values(store.get(), nullptr, -1, 0, row.c_str(), -1);
     gtk_tree_view_set_model(view, GTK_TREE_MODEL(store.get()));
+}
+
+void FunctionSelector::list_groups()
+{
+    recent.clear();
+    for (const std::string &name : qdl_app_prefs->functionselector_recentfunctions)
+        if (QdlFunc *func = qdl_func_lookup(name.c_str(), nullptr))
+            recent.insert(recent.begin(), func);
+    std::vector<std::string> names = {_("Recently Used"), _("All Functions (long list)")};
+    for (int i = 0; const QdlFuncGroup *group = qdl_func_group_get_nth(i); ++i)
+        names.push_back(_(group->display_name.c_str()));
+    const auto chosen = std::ranges::find(names, selected_text(categories));
+    const int row = chosen == names.end() ? ALL : int(chosen - names.begin());
+    fill(categories, names);
+    select_row(categories, row);
+    category_changed();
+}
+
+// Functions come and go with their plugins.
+void FunctionSelector::follow_plugins()
+{
+    const std::string function = selected_text(functions);
+    list_groups();
+    if (const auto chosen = std::ranges::find(listed, function, &QdlFunc::name); chosen != listed.end())
+        select_row(functions, int(chosen - listed.begin()));
 }
 
 void FunctionSelector::category_changed()
@@ -145,6 +191,8 @@ void FunctionSelector::accept()
 
 FunctionSelector::~FunctionSelector()
 {
+    if (plugin_hook)
+        g_signal_remove_emission_hook(g_signal_lookup("state_changed", qdl_plugin_get_type()), plugin_hook);
     if (dialog && wbcg_edit_get_guru(wbcg)) // the dialog that wanted the function
         dialog_formula_guru(wbcg, chosen);
 }
@@ -165,16 +213,8 @@ void dialog_function_select(WorkbookControlGUI *wbcg)
         wbcg, {"function-selector-dialog", "function-select.ui", "selection_dialog", "sect-data-entry", false});
     if (!selector)
         return;
-    for (const std::string &name : qdl_app_prefs->functionselector_recentfunctions)
-        if (QdlFunc *func = qdl_func_lookup(name.c_str(), nullptr))
-            selector->recent.insert(selector->recent.begin(), func);
     selector->categories = add_list(selector, "scrolled_tree");
     selector->functions = add_list(selector, "scrolled_list");
-    std::vector<std::string> names = {_("Recently Used"), _("All Functions (long list)")};
-    for (int i = 0; const QdlFuncGroup *group = qdl_func_group_get_nth(i); ++i)
-        names.push_back(_(group->display_name.c_str()));
-    fill(selector->categories, names);
-
     GtkTextBuffer *buffer = gtk_text_view_get_buffer(GTK_TEXT_VIEW(selector->widget("description")));
     gtk_text_buffer_create_tag(buffer, "bold", "weight", PANGO_WEIGHT_BOLD, nullptr);
     gtk_text_buffer_create_tag(buffer, "italic", "style", PANGO_STYLE_ITALIC, nullptr);
@@ -184,9 +224,14 @@ void dialog_function_select(WorkbookControlGUI *wbcg)
     selector->on<&FunctionSelector::function_changed>(gtk_tree_view_get_selection(selector->functions), "changed");
     selector->on<&FunctionSelector::accept>(selector->functions, "row-activated");
     selector->clicked<&FunctionSelector::accept>("ok_button");
-    const Owned<GtkTreePath, gtk_tree_path_free> first(gtk_tree_path_new_from_indices(ALL, -1));
-    gtk_tree_view_set_cursor(selector->categories, first.get(), nullptr, false);
-    selector->category_changed();
+    selector->list_groups();
+    static constexpr auto changed = +[](GSignalInvocationHint *, guint, const GValue *, gpointer data) -> gboolean {
+        static_cast<FunctionSelector *>(data)->follow_plugins();
+        return true;
+    };
+    g_type_class_unref(g_type_class_ref(qdl_plugin_get_type())); // the signals come with the class
+    selector->plugin_hook = g_signal_add_emission_hook(g_signal_lookup("state_changed", qdl_plugin_get_type()), 0,
+                                                       changed, selector, nullptr);
     selector->show();
     gtk_widget_grab_focus(GTK_WIDGET(selector->functions)); // there a typed name is found
 }
