@@ -19,7 +19,6 @@
 #include "gui/range_selection.h"
 #include "gui/sheet_tabs.h"
 #include "widgets/dialog.h"
-#include "widgets/editable_label.h"
 #include "widgets/expr_entry.h"
 
 #include <glib/gi18n-lib.h>
@@ -113,8 +112,8 @@ static void remove_sheet(WorkbookControlGUI *wbcg)
 
 static void rename_sheet(WorkbookControlGUI *wbcg)
 {
-    if (const SheetControlGUI *scg = wbcg_cur_scg(wbcg))
-        editable_label_start_editing(reinterpret_cast<EditableLabel *>(scg->label));
+    if (SheetControlGUI *scg = wbcg_cur_scg(wbcg))
+        scg_rename_sheet(scg);
 }
 
 // ---- Replace

@@ -80,9 +80,11 @@ static void cancel(GtkWidget *, GuruState *state)
 static void accept(GtkWidget *, GuruState *state)
 {
     guru_tree_apply(state);
-    if (state->done)
-        state->done(state->graph.get());
-    gtk_widget_destroy(state->dialog);
+    const auto done = std::move(state->done);
+    const Ref<OvgGraph> graph = state->graph;
+    gtk_widget_destroy(state->dialog); // and the state with it
+    if (done)
+        done(graph.get());
 }
 
 GtkWidget *ovg_guru(OvgGraph *graph, OvgDataAllocator *dalloc, QdlCmdContext *cc, GtkWindow *toplevel,

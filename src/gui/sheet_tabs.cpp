@@ -61,7 +61,6 @@ static void show_page(WorkbookControlGUI *wbcg, SheetControlGUI *scg)
     sheet_flag_status_update_range(sheet, nullptr);
     sheet_update(sheet);
     wb_view_sheet_focus(wbcg->wb_view, sheet);
-    wb_control_zoom_feedback(wbcg);
 }
 
 static void page_switched(GtkNotebook *notebook, GtkWidget *, guint page, WorkbookControlGUI *wbcg)
@@ -147,11 +146,19 @@ void scg_delete_sheet_if_possible(SheetControlGUI *scg)
     (void)cmd_reorganize_sheets(wbcg, std::move(change));
 }
 
+void scg_rename_sheet(SheetControlGUI *scg)
+{
+    gtk_notebook_set_show_tabs(GTK_NOTEBOOK(scg_get_wbcg(scg)->notebook),
+                               true); // hidden ones come for as long as it takes
+    editable_label_start_editing(reinterpret_cast<EditableLabel *>(scg->label));
+}
+
 static gboolean tab_renamed(EditableLabel *label, const char *new_name, SheetControlGUI *scg)
 {
     WorkbookControlGUI *wbcg = scg_get_wbcg(scg);
     const std::string old_name = editable_label_get_text(label);
     const bool keeps_name = new_name && refused(cmd_rename_sheet(wbcg, nullptr, old_name.c_str(), new_name));
+    gtk_notebook_set_show_tabs(GTK_NOTEBOOK(wbcg->notebook), wbcg->wb_view->show_notebook_tabs);
     wbcg_focus_cur_scg(wbcg);
     return keeps_name;
 }
@@ -200,7 +207,7 @@ static gboolean tab_pressed(GtkWidget *, const GdkEvent *event, SheetControlGUI 
             scg_delete_sheet_if_possible(tab.get());
             break;
         case RENAME:
-            editable_label_start_editing(reinterpret_cast<EditableLabel *>(tab->label));
+            scg_rename_sheet(tab.get());
             break;
         }
         return false;
@@ -415,6 +422,7 @@ static void notebook_new(WorkbookControlGUI *wbcg)
     wbcg->notebook = gtk_notebook_new();
     gtk_notebook_set_tab_pos(GTK_NOTEBOOK(wbcg->notebook), GTK_POS_BOTTOM);
     gtk_drag_dest_unset(wbcg->notebook); // what falls between two tabs is the window's
+    gtk_notebook_set_show_tabs(GTK_NOTEBOOK(wbcg->notebook), wbcg->wb_view->show_notebook_tabs);
     gtk_style_context_add_class(gtk_widget_get_style_context(wbcg->notebook), "quadrel-tabs"); // lower than in dialogs
     g_signal_connect_object(wbcg->notebook, "switch-page", G_CALLBACK(page_switched), wbcg, G_CONNECT_AFTER);
     gtk_widget_set_hexpand(wbcg->notebook, true);

@@ -22,7 +22,7 @@ static void set_pointer(EditableLabel *el)
 void editable_label_start_editing(EditableLabel *el)
 {
     g_return_if_fail(IS_EDITABLE_LABEL(el));
-    if (is_editing(el))
+    if (is_editing(el) || !gtk_widget_is_visible(GTK_WIDGET(el))) // nobody could see who takes the keys
         return;
     gtk_entry_set_text(GTK_ENTRY(el->entry.get()), editable_label_get_text(el));
     gtk_widget_hide(el->label.get());

@@ -71,17 +71,20 @@ void update_after_action(Sheet *sheet, WorkbookControl *wbc)
     if (sheet)
         sheet_set_dirty(sheet, true);
     workbooks_recalc();
-    if (!sheet) {
-        workbook_each_control(wb_control_workbook(wbc), [](WorkbookControl *control) {
+    const Workbook *wb = wb_control_workbook(wbc);
+    if (sheet) {
+        g_return_if_fail(IS_SHEET(sheet));
+        sheet_update(sheet);
+        workbook_each_control(wb, [&](WorkbookControl *control) { wb_control_sheet_focus(control, sheet); });
+    } else {
+        workbook_each_control(wb, [](WorkbookControl *control) {
             wb_control_sheet_focus(control, nullptr);
             if (Sheet *shown = wb_control_cur_sheet(control))
                 sheet_update(shown);
         });
-        return;
     }
-    g_return_if_fail(IS_SHEET(sheet));
-    sheet_update(sheet);
-    workbook_each_control(sheet->workbook, [&](WorkbookControl *control) { wb_control_sheet_focus(control, sheet); });
+    // The selected cells may have got a name, or a named one may have moved there.
+    workbook_each_view(wb, [](WorkbookView *wbv) { wb_view_selection_desc(wbv, true, nullptr); });
 }
 
 // Whether a command would change what it must not; the window has then been told.

@@ -45,8 +45,16 @@ WorkbookView *workbook_view_new(Workbook *wb)
         wb = workbook_new();
     g_return_val_if_fail(wb != nullptr, nullptr);
     auto *wbv = static_cast<WorkbookView *>(g_object_new(workbook_view_get_type(), nullptr));
-    workbook_attach_view(wb, wbv);
     wbv->do_auto_completion = qdl_app_use_auto_complete();
+    if (!wb->wb_views.empty()) { // a further window looks as the first one does
+        const WorkbookView *first = wb->wb_views.front();
+        wbv->show_horizontal_scrollbar = first->show_horizontal_scrollbar;
+        wbv->show_vertical_scrollbar = first->show_vertical_scrollbar;
+        wbv->show_notebook_tabs = first->show_notebook_tabs;
+        wbv->do_auto_completion = first->do_auto_completion;
+        wbv->is_protected = first->is_protected;
+    }
+    workbook_attach_view(wb, wbv);
     wb_view_auto_expr(wbv, _("Sum"), "sum");
     for (Sheet *sheet : wb->sheets)
         wb_view_sheet_add(wbv, sheet);
@@ -113,6 +121,8 @@ void wb_view_sheet_focus(WorkbookView *wbv, Sheet *sheet)
     wb_view_format_feedback(wbv, true);
     wb_view_menus_update(wbv);
     wb_view_auto_expr_recalc(wbv);
+    if (sheet)
+        wb_view_each_control(wbv, wb_control_zoom_feedback);
 }
 
 // ---- Controls and settings
