@@ -35,6 +35,12 @@ static void sort_rows(WorkbookControlGUI *wbcg, bool descending)
 
 // ---- Filters. Adding and removing them isn't undone.
 
+static void remove_filter(QdlFilter *filter)
+{
+    qdl_filter_remove(filter);
+    qdl_filter_free(filter);
+}
+
 static void add_filter(WorkbookControlGUI *wbcg)
 {
     const Range *selected = first_selected_range(wbcg, _("Add Filter"));
@@ -46,18 +52,21 @@ static void add_filter(WorkbookControlGUI *wbcg)
         sheet_filter_guess_region(sheet, &region);
     if (region.start.row == region.end.row)
         qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbcg), _("AutoFilter"), _("Requires more than 1 row"));
-    else
+    else {
+        // One that is there already, and that the selection alone didn't touch, would lie below the new one.
+        for (QdlFilter *filter : std::vector(sheet->filters))
+            if (qdl_filter_overlaps_range(filter, &region))
+                remove_filter(filter);
         qdl_filter_new(sheet, &region);
+    }
 }
 
 static void switch_filter(WorkbookControlGUI *wbcg)
 {
-    if (QdlFilter *filter = sv_first_selection_in_filter(wb_control_cur_sheet_view(wbcg))) {
-        qdl_filter_remove(filter);
-        qdl_filter_free(filter);
-    } else {
+    if (QdlFilter *filter = sv_first_selection_in_filter(wb_control_cur_sheet_view(wbcg)))
+        remove_filter(filter);
+    else
         add_filter(wbcg);
-    }
     workbooks_recalc();
     sheet_update(wbcg_cur_sheet(wbcg));
 }
@@ -134,10 +143,10 @@ ActionTable data_actions()
              with(gui_file_open, "Quadrel_stf:stf_assistant")},
 
             {"SortAscending", "view-sort-ascending", N_("Sort Ascending"), nullptr,
-             N_("Sort the selected rows by their first column, smallest first"),
+             N_("Sort the selected cells, and no others, by their first column, smallest first"),
              [](WorkbookControlGUI *wbcg) { sort_rows(wbcg, false); }},
             {"SortDescending", "view-sort-descending", N_("Sort Descending"), nullptr,
-             N_("Sort the selected rows by their first column, largest first"),
+             N_("Sort the selected cells, and no others, by their first column, largest first"),
              [](WorkbookControlGUI *wbcg) { sort_rows(wbcg, true); }},
         },
         {}};

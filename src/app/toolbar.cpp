@@ -125,10 +125,9 @@ static void choose_zoom(GtkAction *action, WorkbookControlGUI *wbcg)
     char *end;
     errno = 0;
     const long percentage = strtol(text, &end, 10);
-    if (end == text || errno == ERANGE || percentage != int(percentage))
-        wb_control_zoom_feedback(wbcg);
-    else
+    if (end != text && errno != ERANGE && percentage == int(percentage))
         (void)cmd_zoom(wbcg, {sheet}, percentage / 100.0);
+    wb_control_zoom_feedback(wbcg); // the field shows what came of it
 }
 
 // ---- Borders and alignments

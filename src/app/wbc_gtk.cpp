@@ -307,6 +307,26 @@ static void check_mnemonics(GtkWidget *menu, const std::string &path)
     }
 }
 
+// Warns of a key that stands for two actions, of which it would do one.
+static void check_keys(GtkUIManager *ui)
+{
+    std::map<std::pair<guint, guint>, std::string> taken;
+    for (const GList *group = gtk_ui_manager_get_action_groups(ui); group; group = group->next) {
+        const Owned<GList, g_list_free> actions(gtk_action_group_list_actions(GTK_ACTION_GROUP(group->data)));
+        for (const GList *node = actions.get(); node; node = node->next) {
+            GtkAction *action = GTK_ACTION(node->data);
+            const char *path = gtk_action_get_accel_path(action), *name = gtk_action_get_name(action);
+            GtkAccelKey key;
+            if (!path || !gtk_accel_map_lookup_entry(path, &key) || !key.accel_key)
+                continue;
+            if (const auto [other, is_new] = taken.try_emplace({key.accel_key, key.accel_mods}, name); !is_new)
+                g_warning("The key %s is used for both `%s' and `%s'.",
+                          OwnedText(gtk_accelerator_name(key.accel_key, key.accel_mods)).get(), other->second.c_str(),
+                          name);
+        }
+    }
+}
+
 // ---- The class
 
 static void load_description(WBCgtk *wbc)
@@ -365,6 +385,7 @@ static void create_menus(WBCgtk *wbc)
     const Owned<GList, g_list_free> bars(gtk_container_get_children(GTK_CONTAINER(wbc->menu_box)));
     for (const GList *node = bars.get(); node; node = node->next)
         check_mnemonics(static_cast<GtkWidget *>(node->data), "");
+    check_keys(ui);
 }
 
 static void constructed(GObject *object)

@@ -11,6 +11,7 @@
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
+#include "widgets/fields.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -26,7 +27,8 @@ struct SizeDialog : WindowDialog {
     void load();
     void typed();
     void default_chosen();
-    void apply();
+    Outcome apply();
+    void try_it() { (void)apply(); }
     void accept();
 };
 
@@ -94,10 +96,14 @@ void SizeDialog::default_chosen()
     adjusting = false;
 }
 
-void SizeDialog::apply()
+Outcome SizeDialog::apply()
 {
     gtk_spin_button_update(spin());
     const double points = gtk_spin_button_get_value(spin());
+    if (points <= 0) {
+        field_complain(widget("spin"), _("Choose a size above 0. What shall not be seen can be hidden."));
+        return Outcome::REFUSED;
+    }
     if (is_default_size)
         (void)cmd_colrow_std_size(wbcg, sheet, is_cols, points);
     else
@@ -107,12 +113,13 @@ void SizeDialog::apply()
                 ? 0
                 : size_in_pixels(points, sheet->last_zoom_factor_used, qdl_app_display_dpi_get(is_cols)));
     load();
+    return Outcome::DONE;
 }
 
 void SizeDialog::accept()
 {
-    apply();
-    close();
+    if (!refused(apply()))
+        close();
 }
 
 static void open(WorkbookControlGUI *wbcg, bool is_cols, bool use_default)
@@ -136,7 +143,7 @@ static void open(WorkbookControlGUI *wbcg, bool is_cols, bool use_default)
     dialog->load();
     dialog->on<&SizeDialog::typed>(dialog->spin(), "value-changed");
     dialog->clicked<&SizeDialog::default_chosen>("default_check");
-    dialog->clicked<&SizeDialog::apply>("apply_button");
+    dialog->clicked<&SizeDialog::try_it>("apply_button");
     dialog->clicked<&SizeDialog::accept>("ok_button");
     gtk_widget_set_no_show_all(dialog->widget("default_check"), use_default);
     dialog->show();

@@ -4,6 +4,17 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
+
+static void show_chosen(OvComboPixmaps *combo, const OvActionComboPixmaps *action)
+{
+    if (std::ranges::find(action->elements, action->selected_id, &OvActionComboPixmapsElement::id) !=
+        action->elements.end())
+        ov_combo_pixmaps_select_id(combo, action->selected_id);
+    else
+        ov_combo_pixmaps_select_none(combo);
+}
+
 static void chosen(GtkWidget *, int id, OvActionComboPixmaps *action)
 {
     ov_action_combo_pixmaps_select_id(action, id);
@@ -17,7 +28,7 @@ static GtkWidget *create_tool_item(GtkAction *base)
     auto *combo = reinterpret_cast<OvComboPixmaps *>(widget);
     for (const OvActionComboPixmapsElement &element : action->elements)
         ov_combo_pixmaps_add_icon(combo, element.icon_name, element.id, _(element.tooltip));
-    ov_combo_pixmaps_select_id(combo, action->selected_id);
+    show_chosen(combo, action);
     g_signal_connect_object(widget, "changed", G_CALLBACK(chosen), action, GConnectFlags(0));
     return combo_action_tool_item(action, widget, combo->preview_image);
 }
@@ -67,5 +78,5 @@ void ov_action_combo_pixmaps_select_id(OvActionComboPixmaps *action, int id)
 {
     g_return_if_fail(IS_OV_ACTION_COMBO_PIXMAPS(action));
     action->selected_id = id;
-    combo_action_foreach<OvComboPixmaps>(action, [&](OvComboPixmaps *combo) { ov_combo_pixmaps_select_id(combo, id); });
+    combo_action_foreach<OvComboPixmaps>(action, [&](OvComboPixmaps *combo) { show_chosen(combo, action); });
 }

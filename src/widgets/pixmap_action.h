@@ -29,4 +29,5 @@ OvActionComboPixmaps *ov_action_combo_pixmaps_new(const char *name,
                                                   const std::vector<OvActionComboPixmapsElement> &elements, int ncols);
 
 int ov_action_combo_pixmaps_get_selected(const OvActionComboPixmaps *action); // its id
-void ov_action_combo_pixmaps_select_id(OvActionComboPixmaps *action, int id); // doesn't activate the action
+// Doesn't activate the action. An id that isn't offered shows that none is chosen.
+void ov_action_combo_pixmaps_select_id(OvActionComboPixmaps *action, int id);

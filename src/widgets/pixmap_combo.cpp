@@ -19,6 +19,8 @@ static void preview_clicked(GtkWidget *, OvComboPixmaps *combo)
 {
     if (_ov_combo_is_updating(combo) || combo->elements.empty())
         return;
+    if (combo->selected_index < 0)
+        return ov_combo_box_popup_display(combo);
     const auto kept = Ref<OvComboPixmaps>::share(combo); // whoever is told may destroy the combo
     g_signal_emit_by_name(combo, "changed", ov_combo_pixmaps_get_selected(combo, nullptr));
     ov_combo_box_popup_hide(combo);
@@ -96,7 +98,15 @@ bool ov_combo_pixmaps_select_index(OvComboPixmaps *combo, int index)
         gtk_image_set_from_pixbuf(GTK_IMAGE(combo->preview_image), element.pixbuf.get());
     else
         g_object_set(combo->preview_image, "icon-name", element.icon.c_str(), nullptr); // the size stays
+    gtk_widget_set_opacity(combo->preview_image, 1);
     return true;
+}
+
+void ov_combo_pixmaps_select_none(OvComboPixmaps *combo)
+{
+    g_return_if_fail(IS_OV_COMBO_PIXMAPS(combo));
+    combo->selected_index = -1;
+    gtk_widget_set_opacity(combo->preview_image, 0); // it keeps its room
 }
 
 bool ov_combo_pixmaps_select_id(OvComboPixmaps *combo, int id)
@@ -113,7 +123,7 @@ int ov_combo_pixmaps_get_selected(const OvComboPixmaps *combo, int *index)
     if (index)
         *index = combo->selected_index;
     g_return_val_if_fail(!combo->elements.empty(), 0);
-    return combo->elements[size_t(combo->selected_index)].id;
+    return combo->selected_index < 0 ? 0 : combo->elements[size_t(combo->selected_index)].id;
 }
 
 GtkWidget *ov_combo_pixmaps_get_preview(const OvComboPixmaps *combo)

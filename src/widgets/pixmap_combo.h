@@ -16,7 +16,7 @@ struct OvComboPixmapsElement {
 };
 struct OvComboPixmapsFields {
     std::vector<OvComboPixmapsElement> elements;
-    int selected_index = 0;
+    int selected_index = 0; // less than 0: none
     int cols = 1;
     GtkWidget *grid = nullptr, *preview_button = nullptr, *preview_image = nullptr;
 };
@@ -37,6 +37,7 @@ void ov_combo_pixmaps_add_icon(OvComboPixmaps *combo, const char *icon_name, int
 // False when there is no such element; the chosen one stays.
 bool ov_combo_pixmaps_select_index(OvComboPixmaps *combo, int index);
 bool ov_combo_pixmaps_select_id(OvComboPixmaps *combo, int id);
+void ov_combo_pixmaps_select_none(OvComboPixmaps *combo); // shows no picture; a click on it opens the grid
 int ov_combo_pixmaps_get_selected(const OvComboPixmaps *combo, int *index); // its id; `index` may be null
 GtkWidget *ov_combo_pixmaps_get_preview(const OvComboPixmaps *combo);
 

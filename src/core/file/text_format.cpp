@@ -89,7 +89,11 @@ static Sheet *sheet_for(Workbook *wb, GsfInput *input)
 static void fill_sheet(IOContext *ioc, StfParseOptions *po, const std::string &text, Sheet *sheet)
 {
     Workbook *wb = sheet->workbook;
-    if (!stf_parse_sheet(po, text, sheet, 0, 0) || po->has_too_long_text) // the workbook goes with its sheet
+    io_progress_message(ioc, _("Reading file..."));
+    count_io_progress_set(ioc, int(std::min<ptrdiff_t>(std::ranges::count(text, '\n'), SHEET_MAX_ROWS)), 256);
+    const bool is_parsed = stf_parse_sheet(po, text, sheet, 0, 0, [ioc] { count_io_progress_update(ioc, 1); });
+    io_progress_unset(ioc);
+    if (!is_parsed || po->has_too_long_text) // the workbook goes with its sheet
         return import_failed(ioc, po->has_too_long_text ? _("The file has a text that is too long for a cell.")
                                                         : _("Parse error while trying to parse data into sheet"));
     sheet_region_queue_recalc(sheet, nullptr);

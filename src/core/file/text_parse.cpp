@@ -418,7 +418,8 @@ static bool is_imported(const StfParseOptions *po, size_t column)
     return column >= po->column_imported.size() || po->column_imported[column];
 }
 
-bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet *sheet, int start_col, int start_row)
+bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet *sheet, int start_col, int start_row,
+                     const std::function<void()> &row_done)
 {
     g_return_val_if_fail(parseoptions != nullptr, false);
     g_return_val_if_fail(IS_SHEET(sheet), false);
@@ -449,6 +450,8 @@ bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet
             ++col;
         }
         ++row;
+        if (row_done)
+            row_done();
         return true;
     });
 }

@@ -82,7 +82,8 @@ void stf_parse_each_line(const StfParseOptions *po, std::string_view data, int m
 std::vector<StfRow> stf_parse_lines(const StfParseOptions *po, std::string_view data, int max_lines, bool with_numbers);
 size_t stf_parse_find_line(const StfParseOptions *po, std::string_view data, int line); // where it begins
 
-// Each cell is read as if it were typed.
-bool stf_parse_sheet(StfParseOptions *po, std::string_view data, Sheet *sheet, int start_col, int start_row);
+// Each cell is read as if it were typed. `row_done` may be null.
+bool stf_parse_sheet(StfParseOptions *po, std::string_view data, Sheet *sheet, int start_col, int start_row,
+                     const std::function<void()> &row_done = nullptr);
 // Null when the options can't work. Without date conventions dates are those of a new workbook.
 CellRegion *stf_parse_region(StfParseOptions *po, std::string_view data, const QdlDateConventions *date_conv = nullptr);
