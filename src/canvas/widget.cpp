@@ -21,7 +21,7 @@ static void fit_to_paper(GtkWidget *widget)
             "button.on-canvas, button.image-button.on-canvas, .on-canvas button, entry.on-canvas, .on-canvas entry, "
             "spinbutton.on-canvas { min-width: 0; min-height: 0; padding: 0 1px; }"
             "spinbutton.on-canvas button { padding: 0; border-width: 0; }"
-            "scrollbar.on-canvas slider, .on-canvas scrollbar slider { min-width: 0; min-height: 0; }"
+            "scrollbar.on-canvas slider, .on-canvas scrollbar slider { min-width: 8px; min-height: 8px; }"
             "scale.on-canvas { min-width: 0; min-height: 0; padding: 6px; }"
             "scale.on-canvas slider { min-width: 12px; min-height: 12px; margin: -6px; }"
             "checkbutton.on-canvas, radiobutton.on-canvas { padding: 0; }"

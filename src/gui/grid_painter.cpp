@@ -33,6 +33,7 @@ private:
     void enter_styles(int row) override { sheet_style_get_row(sheet, row, &lines); }
     void begin_row(int row, int before, int after, int y) override;
     void texts(int row, int y) override;
+    void cell_texts(int row, int y);
 
     int distance(bool is_cols, int from, int to) const
     {
@@ -40,6 +41,7 @@ private:
     }
     void text(Cell *cell, int x, int y, int width, int height, int centre) const;
     void merged_region(const Range &region, int row, int y) const;
+    void row_divider(int row, int x, int y, int width) const;
 
     const QdlCanvas *gcanvas;
     const SheetView *sv;
@@ -49,6 +51,7 @@ private:
     std::vector<Range> selected;  // what of the selection is here
     std::vector<Range> merged;    // by their first rows
     size_t merged_begun = 0;
+    std::vector<int> crossings; // where lines between the last row's cells are painted, over the divider
 };
 
 GridPainter::GridPainter(cairo_t *cr, const QdlCanvas *gcanvas, const Area &area, const Range &bound)
@@ -91,6 +94,7 @@ void GridPainter::merged_region(const Range &region, int row, int y) const
         cairo_rectangle(cr, from_x, from_y, to_x - from_x + 1, distance(false, row, rows) + 1);
         cairo_fill(cr);
     }
+    row_divider(region.end.row, left, top + height, width);
     Cell *cell = sheet_cell_get(sheet, region.start.col, region.start.row);
     if (cell && !cell_is_empty(cell) && cell != edited) {
         const ColRowInfo *col_info = cell_col_info(cell), *row_info = cell_row_info(cell);
@@ -122,6 +126,40 @@ void GridPainter::begin_row(int row, int before, int after, int y)
         }
 }
 
+// ---- Between what is frozen and what scrolls
+
+static void set_divider_colour(cairo_t *cr)
+{
+    cairo_set_source_rgb(cr, gs_dark_gray.red / 65535.0, gs_dark_gray.green / 65535.0, gs_dark_gray.blue / 65535.0);
+}
+
+// The part of the line that lies in the last frozen row, where letters reach down to: they are painted after it. `y`: where
+// the row ends.
+void GridPainter::row_divider(int row, int x, int y, int width) const
+{
+    if (gcanvas->pane->index < 2 || distance(false, row, bound.end.row + 1) != distance(false, row, row + 1))
+        return;
+    set_divider_colour(cr);
+    cairo_rectangle(cr, x, y - 1, width, 1);
+    cairo_fill(cr);
+}
+
+// The other part takes the place of the lines between the cells.
+void GridPainter::paint_dividers() const
+{
+    static constexpr int width = 3;
+    const int pane = gcanvas->pane->index;
+    set_divider_colour(cr);
+    if (pane >= 2 && cells.end.row >= bound.end.row)
+        for (const int x : crossings)
+            cairo_rectangle(cr, x, end_y - 1, 1, 1);
+    if (pane < 2 && gcanvas->scg->pane[3].is_active && cells.start.row <= gcanvas->top_left.row)
+        cairo_rectangle(cr, first_x, gcanvas->top_left_px.row, end_x - first_x, 1);
+    if ((pane == 1 || pane == 2) && cells.end.col >= bound.end.col)
+        cairo_rectangle(cr, end_x - width + 1, first_y, width, end_y - first_y);
+    cairo_fill(cr);
+}
+
 // ---- Texts
 
 void GridPainter::text(Cell *cell, int x, int y, int width, int height, int centre) const
@@ -133,6 +171,23 @@ void GridPainter::text(Cell *cell, int x, int y, int width, int height, int cent
 }
 
 void GridPainter::texts(int row, int y)
+{
+    const auto each_open = [&](auto &&act) { // not merged with others
+        for (int col = cells.start.col, x = first_x; col <= cells.end.col; x += std::max(int(widths[col]), 0), ++col)
+            if (looks[col] != COVERED && widths[col] > 0)
+                act(col, x);
+    };
+    const int end = y + size(false, row);
+    each_open([&](int col, int x) { row_divider(row, x, end, int(widths[col])); });
+    cell_texts(row, y);
+    crossings.clear();
+    each_open([&](int col, int x) {
+        if (lines.vertical[col])
+            crossings.push_back(x);
+    });
+}
+
+void GridPainter::cell_texts(int row, int y)
 {
     ColRowInfo *info = sheet_row_get(sheet, row);
     if (!info) // no cells either
@@ -157,19 +212,6 @@ void GridPainter::texts(int row, int y)
                 text(cell, x, y, -1, -1, -1);
         }
     }
-}
-
-// Between what is frozen and what scrolls.
-void GridPainter::paint_dividers() const
-{
-    static constexpr int width = 3;
-    const int pane = gcanvas->pane->index;
-    cairo_set_source_rgb(cr, gs_dark_gray.red / 65535.0, gs_dark_gray.green / 65535.0, gs_dark_gray.blue / 65535.0);
-    if (pane >= 2 && cells.end.row >= bound.end.row)
-        cairo_rectangle(cr, first_x, end_y - width + 1, end_x - first_x, width);
-    if ((pane == 1 || pane == 2) && cells.end.col >= bound.end.col)
-        cairo_rectangle(cr, end_x - width + 1, first_y, width, end_y - first_y);
-    cairo_fill(cr);
 }
 
 } // namespace

@@ -309,8 +309,9 @@ static void drag_end(GtkWidget *tab, GdkDragContext *, WorkbookControlGUI *)
     g_object_set_data(G_OBJECT(tab), "arrow", nullptr);
 }
 
-static gboolean motion_over_tab(GtkWidget *target, GdkDragContext *context, int, int, guint time,
-                                WorkbookControlGUI *wbcg)
+// `receiver`: the tab itself, or the window, where it is beside all tabs.
+static bool show_marker(GtkWidget *target, GtkWidget *receiver, GdkDragContext *context, guint time,
+                        WorkbookControlGUI *wbcg)
 {
     GtkWidget *source = dragged_tab(context), *marker = source ? marker_of(source) : nullptr;
     const int from = source ? page_of_label(wbcg, source) : -1, to = page_of_label(wbcg, target);
@@ -327,15 +328,23 @@ static gboolean motion_over_tab(GtkWidget *target, GdkDragContext *context, int,
     gtk_widget_get_allocation(target, &place);
     gtk_window_move(GTK_WINDOW(marker), x + place.x + (from < to ? place.width : 0), y + place.y);
     gtk_widget_show(marker);
+    g_object_set_data(G_OBJECT(marker), "receiver", receiver);
     gdk_drag_status(context, GDK_ACTION_MOVE, time);
     return true;
 }
 
-static void drag_leave(GtkWidget *, GdkDragContext *context, guint, WorkbookControlGUI *)
+static gboolean motion_over_tab(GtkWidget *tab, GdkDragContext *context, int, int, guint time, WorkbookControlGUI *wbcg)
+{
+    return show_marker(tab, tab, context, time, wbcg);
+}
+
+// The next receiver is told before the one that is left.
+static void drag_leave(GtkWidget *receiver, GdkDragContext *context, guint, WorkbookControlGUI *)
 {
     GtkWidget *source = dragged_tab(context);
     if (GtkWidget *marker = source ? marker_of(source) : nullptr)
-        gtk_widget_hide(marker);
+        if (g_object_get_data(G_OBJECT(marker), "receiver") == receiver)
+            gtk_widget_hide(marker);
 }
 
 // The receiver asks the drag for its tab, but GTK wants to see some data.
@@ -399,10 +408,11 @@ static void window_received(GtkWidget *, GdkDragContext *context, int x, int, Gt
     }
 }
 
-static gboolean window_motion(GtkWidget *, GdkDragContext *context, int x, int y, guint time, WorkbookControlGUI *wbcg)
+static gboolean window_motion(GtkWidget *window, GdkDragContext *context, int x, int, guint time,
+                              WorkbookControlGUI *wbcg)
 {
     GtkWidget *label = dragged_tab(context) ? label_at(wbcg, x) : nullptr;
-    return label ? motion_over_tab(label, context, x, y, time, wbcg) : true;
+    return label ? show_marker(label, window, context, time, wbcg) : true;
 }
 
 void wbcg_accept_drops(WorkbookControlGUI *wbcg)

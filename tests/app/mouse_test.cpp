@@ -39,22 +39,16 @@ TEST(Mouse, AControlIsAsLargeAsItWasDrawn)
 {
     Hands hands;
     AppWindow window;
-    const Sheet *sheet = window.book.sheet();
     for (const char *kind : {"CreateButton", "CreateCheckbox", "CreateRadioButton", "CreateList", "CreateCombo",
                              "CreateScrollbar", "CreateSlider", "CreateSpinButton"}) {
         window.choose(kind);
-        window.drag("B2", "D8");
-        EXPECT_EQ(places(sheet), "B2:D8") << kind;
-        window.choose("Undo");
-        EXPECT_EQ(places(sheet), "") << kind;
-        window.choose(kind);
-        window.drag("F2", "G3"); // one row and one column away
-        EXPECT_EQ(sizes(window), "65x18") << kind << ": no larger than that";
-        window.key(GDK_KEY_Escape);
+        window.drag("F2", "G3"); // one column and one row: less than themes give it
+        EXPECT_EQ(places(window.book.sheet()), "F2:G3") << kind;
+        EXPECT_EQ(sizes(window), "65x18") << kind;
         window.click("B3"); // the sheet answers
         EXPECT_EQ(window.selection(), "$B$3") << kind;
         window.choose("Undo");
-        EXPECT_EQ(places(sheet), "") << kind;
+        EXPECT_EQ(places(window.book.sheet()), "") << kind;
     }
 }
 
@@ -84,6 +78,14 @@ TEST(Mouse, OneClickSelectsOneCell)
     hands.click();
     EXPECT_EQ(window.selection(), "$D$4");
 
+    sheet_set_zoom_factor(window.book.sheet(), 0.5, false, true);
+    window.settle();
+    window.click("D3");
+    window.drag("D4", "D9"); // low rows can be reached, too
+    EXPECT_EQ(window.selection(), "$D$4:$D$9");
+    sheet_set_zoom_factor(window.book.sheet(), 1, false, true);
+    window.settle();
+
     // The last row is partly in view: the press scrolls, and another row comes below the pen.
     const QdlCanvas *gcanvas = scg_pane(wbcg_cur_scg(window.wbcg), 0);
     const CellPos last = {1, gcanvas->last_partial.row};
@@ -94,6 +96,18 @@ TEST(Mouse, OneClickSelectsOneCell)
     hands.nudge(1, 1);
     hands.release();
     EXPECT_EQ(window.selection(), "$B$" + std::to_string(last.row + 1));
+}
+
+TEST(Mouse, ATremblingClickPlacesAnObjectAsLargeAsUsual)
+{
+    Hands hands;
+    AppWindow window;
+    window.choose("CreateRectangle");
+    window.point("B2");
+    hands.press();
+    hands.nudge(2, 1);
+    hands.release();
+    EXPECT_EQ(places(window.book.sheet()), "B2:C8");
 }
 
 TEST(Mouse, ARowsBorderIsEasilyCaught)

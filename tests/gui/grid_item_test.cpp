@@ -13,6 +13,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 static void format(const RealWindow &window, const Range &r, auto &&set)
 {
     QdlStyle *style = mstyle_new();
@@ -140,4 +142,27 @@ TEST(GridItem, NoObjectIsPlacedOnAProtectedSheet)
     window.click("B2");
     EXPECT_FALSE(scg->new_object);
     EXPECT_TRUE(sheet->sheet_objects.empty());
+}
+
+// The line lies under the letters of the heading, and of the cursor nothing is seen that isn't in the pane.
+TEST(GridItem, FrozenRowsKeepTheirLettersAndNothingElse)
+{
+    RealWindow window("x\nx\ngypq");
+    const CellPos from = {0, 0}, to = {2, 3};
+    window.click("C4");
+    sv_freeze_panes(window.view(), &from, &to);
+    SheetControlGUI *scg = wbcg_cur_scg(window.wbcg);
+    scg_set_top_row(scg, 10);
+    window.settle();
+    constexpr int row = 17, end = 3 * row;
+    const auto strip = [&](int pane, int y, int from_x, int to_x) {
+        std::set<guint32> colours;
+        for (int x = from_x; x < to_x; ++x)
+            colours.insert(canvas_colour(scg_pane(scg, pane), x, y));
+        return colours;
+    };
+    EXPECT_EQ(strip(3, end - 1, 3 * 64, 6 * 64), std::set<guint32>{0x333333});
+    EXPECT_EQ(strip(3, end - 2, 3 * 64 - 8, 3 * 64 + 8), (std::set<guint32>{0xc7c7c7, 0xffffff})) << "no handle";
+    EXPECT_GT(strip(2, end - 2, 2, 40).size(), 2u) << "the feet of letters";
+    EXPECT_EQ(strip(0, 10 * row, 3 * 64, 6 * 64), std::set<guint32>{0x333333});
 }

@@ -94,16 +94,23 @@ bool Hands::wait_for(const std::function<bool()> &holds)
 
 // ---- The pointer
 
+GdkPoint Hands::place() const
+{
+    int x, y, unused;
+    unsigned state;
+    Window other;
+    XQueryPointer(display, DefaultRootWindow(display), &other, &other, &x, &y, &unused, &unused, &state);
+    return {x, y};
+}
+
 // It comes from somewhere: programs are told of places on the way, too.
 void Hands::point_in(GdkWindow *window, double x, double y)
 {
-    int left, top, from_x, from_y, unused;
-    unsigned state;
-    Window other;
+    int left, top;
     gdk_window_get_origin(window, &left, &top);
     const int scale = gdk_window_get_scale_factor(window);
     const int to_x = int(std::floor((left + x) * scale)), to_y = int(std::floor((top + y) * scale));
-    XQueryPointer(display, DefaultRootWindow(display), &other, &other, &from_x, &from_y, &unused, &unused, &state);
+    const auto [from_x, from_y] = place();
     for (const int part : {1, 2}) {
         XTestFakeMotionEvent(display, -1, from_x + (to_x - from_x) * part / 2, from_y + (to_y - from_y) * part / 2, 0);
         settle();
@@ -135,10 +142,13 @@ void Hands::nudge(int dx, int dy)
 
 void Hands::press_apart()
 {
-    int apart = 400;
-    g_object_get(gtk_settings_get_default(), "gtk-double-click-time", &apart, nullptr);
-    run_for(double(last_press - g_get_monotonic_time()) / 1e6 + 2.2 * apart / 1000); // three would be a triple click
-    last_press = g_get_monotonic_time();
+    const auto [x, y] = place();
+    if (std::abs(x - last_press.x) < 16 && std::abs(y - last_press.y) < 16) {
+        int apart = 400;
+        g_object_get(gtk_settings_get_default(), "gtk-double-click-time", &apart, nullptr);
+        run_for(double(last_press.time - g_get_monotonic_time()) / 1e6 + 2.2 * apart / 1000); // three are one, too
+    }
+    last_press = {x, y, g_get_monotonic_time()};
 }
 
 void Hands::press(int button)

@@ -46,9 +46,14 @@ public:
     bool wait_for(const std::function<bool()> &holds);
 
 private:
+    GdkPoint place() const; // of the pointer, on the screen
     void press_apart();
+
     _XDisplay *display;
-    gint64 last_press = 0;
+    struct {
+        int x, y;
+        gint64 time;
+    } last_press = {};
     unsigned held = 0;
 };
 
