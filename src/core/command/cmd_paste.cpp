@@ -170,67 +170,67 @@ Outcome cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, boo
 
 // ---- Pasting a copy
 //
-// After the first run, undo and redo are the same: what is saved changes places with what is there.
+// What is pasted is kept, and a redo pastes it again. So nobody copies the result, which may fill the whole sheet.
 
 namespace
 {
-struct PasteSwap {
+struct RegionPaste {
     PasteTarget dst;
-    OwnedRegion content; // what is pasted next
-    bool has_run = false;
+    OwnedRegion content;
+    OwnedRegion overwritten; // until an undo has put it back
     ObjectChanges objects;
+    bool has_run = false;
+
+    Outcome redo(WorkbookControl *wbc);
+    Outcome undo(WorkbookControl *wbc);
 };
 } // namespace
 
-static Outcome swap_contents(PasteSwap &swap, WorkbookControl *wbc, bool is_undo)
+Outcome RegionPaste::redo(WorkbookControl *wbc)
 {
-    Sheet *sheet = swap.dst.sheet;
-    const Range &range = swap.dst.range;
-    OwnedRegion saved(cellregion_save(sheet, &range));
-    if (!swap.has_run) {
-        swap.objects.before = object_places(sheet);
-        if (refused(clipboard_paste_region(swap.content.get(), &swap.dst, QDL_CMD_CONTEXT(wbc))))
-            return Outcome::REFUSED;
-        sheet_cols_widen_for_numbers(sheet, &range);
-        rows_height_update(sheet, &range, false);
-        swap.objects.after = object_places(sheet);
-        swap.has_run = true;
-    } else {
-        if (refused(cellregion_restore(swap.content.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc))))
-            return Outcome::REFUSED;
-        const auto &[before, after] = swap.objects;
-        object_places_change(sheet, is_undo ? after : before, is_undo ? before : after);
-    }
-    swap.content = std::move(saved);
-    select_range(wbc, sheet, range);
+    Sheet *sheet = dst.sheet;
+    OwnedRegion saved(cellregion_save(sheet, &dst.range));
+    const ObjectPlaces before = object_places(sheet);
+    if (refused(clipboard_paste_region(content.get(), &dst, QDL_CMD_CONTEXT(wbc))))
+        return Outcome::REFUSED;
+    sheet_cols_widen_for_numbers(sheet, &dst.range);
+    rows_height_update(sheet, &dst.range, false);
+    // Later commands refer to the objects that the first run has made.
+    if (has_run)
+        object_places_change(sheet, object_places(sheet), objects.after);
+    else
+        objects = {before, object_places(sheet)};
+    has_run = true;
+    overwritten = std::move(saved);
+    select_range(wbc, sheet, dst.range);
+    return Outcome::DONE;
+}
+
+Outcome RegionPaste::undo(WorkbookControl *wbc)
+{
+    if (refused(cellregion_restore(overwritten.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc))))
+        return Outcome::REFUSED;
+    overwritten.reset();
+    object_places_change(dst.sheet, objects.after, objects.before);
+    select_range(wbc, dst.sheet, dst.range);
     return Outcome::DONE;
 }
 
 namespace
 {
 struct CmdPasteCopy : QdlCommand {
-    PasteSwap swap;
+    RegionPaste paste;
 
-    Outcome redo(WorkbookControl *wbc) override;
-    Outcome undo(WorkbookControl *wbc) override;
+    Outcome redo(WorkbookControl *wbc) override { return paste.redo(wbc); }
+    Outcome undo(WorkbookControl *wbc) override { return paste.undo(wbc); }
     void repeat(WorkbookControl *wbc) const override;
 };
 } // namespace
 
-Outcome CmdPasteCopy::undo(WorkbookControl *wbc)
-{
-    return swap_contents(swap, wbc, true);
-}
-
-Outcome CmdPasteCopy::redo(WorkbookControl *wbc)
-{
-    return swap_contents(swap, wbc, false);
-}
-
 // The result is pasted again, as it now stands.
 void CmdPasteCopy::repeat(WorkbookControl *wbc) const
 {
-    const PasteTarget &dst = swap.dst;
+    const PasteTarget &dst = paste.dst;
     const SheetView *sv = wb_control_cur_sheet_view(wbc);
     const Range *selected = selection_first_range(sv, QDL_CMD_CONTEXT(wbc), _("Paste Copy"));
     if (!selected)
@@ -283,8 +283,8 @@ Outcome cmd_paste_copy(WorkbookControl *wbc, const PasteTarget *pt, CellRegion *
     if (has_cells)
         cmd->changed_cells = {{dst.sheet, {dst.range}}};
     cmd->descriptor = descriptor;
-    cmd->swap.dst = dst;
-    cmd->swap.content.reset(cellregion_ref(content));
+    cmd->paste.dst = dst;
+    cmd->paste.content.reset(cellregion_ref(content));
     return command_push_undo(wbc, std::move(cmd));
 }
 
@@ -293,21 +293,20 @@ Outcome cmd_paste_copy(WorkbookControl *wbc, const PasteTarget *pt, CellRegion *
 namespace
 {
 struct CmdTextToColumns : QdlCommand {
-    PasteSwap swap;
+    RegionPaste paste;
 
-    Outcome redo(WorkbookControl *wbc) override { return run(wbc, false); }
-    Outcome undo(WorkbookControl *wbc) override { return run(wbc, true); }
+    Outcome redo(WorkbookControl *wbc) override { return finish(paste.redo(wbc)); }
+    Outcome undo(WorkbookControl *wbc) override { return finish(paste.undo(wbc)); }
 
-    Outcome run(WorkbookControl *wbc, bool is_undo);
+    Outcome finish(Outcome outcome) const;
 };
 } // namespace
 
 // A command between two sheets belongs to neither, and does by itself what follows the change.
-Outcome CmdTextToColumns::run(WorkbookControl *wbc, bool is_undo)
+Outcome CmdTextToColumns::finish(Outcome outcome) const
 {
-    const Outcome outcome = swap_contents(swap, wbc, is_undo);
     if (outcome == Outcome::DONE && !sheet)
-        sheet_set_dirty(swap.dst.sheet, true);
+        sheet_set_dirty(paste.dst.sheet, true);
     return outcome;
 }
 
@@ -321,7 +320,7 @@ Outcome cmd_text_to_columns(WorkbookControl *wbc, const Range *src, Sheet *src_s
     cmd->changed_cells = {{target_sheet, {*target}}};
     cmd->descriptor = text_printf(_("Text (%s) to Columns (%s)"), cmd_range_name(src_sheet, src).c_str(),
                                   cmd_range_name(target_sheet, target).c_str());
-    cmd->swap.dst = {target_sheet, *target, PASTE_CONTENT | PASTE_FORMATS};
-    cmd->swap.content = std::move(owned);
+    cmd->paste.dst = {target_sheet, *target, PASTE_CONTENT | PASTE_FORMATS};
+    cmd->paste.content = std::move(owned);
     return command_push_undo(wbc, std::move(cmd));
 }
