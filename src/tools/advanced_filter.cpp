@@ -13,7 +13,6 @@ namespace
 struct FilterCopy {
     GlobalRange database, criteria;
     std::vector<int> rows; // of the sheet, the header first
-    bool overlaps = false;
 };
 } // namespace
 
@@ -29,14 +28,12 @@ static void write_records(AnalysisOutput *dao, const FilterCopy &copy)
 
 static Outcome copy_records(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
 {
-    auto &copy = *static_cast<FilterCopy *>(data);
+    const auto &copy = *static_cast<const FilterCopy *>(data);
     if (const auto result = dao_common_step(dao, step, descriptor, N_("Filtering to (%s)"), _("Filtered")))
         return *result;
-    if (step == ENGINE_STEP_SIZE_OUTPUT) {
-        dao_adjust(dao, range_width(&copy.database.range), int(copy.rows.size()));
-        copy.overlaps = dao_overlaps(dao, {copy.database, copy.criteria});
-        return done_if(!copy.overlaps);
-    }
+    if (step == ENGINE_STEP_SIZE_OUTPUT)
+        return tool_adjust(dao, range_width(&copy.database.range), int(copy.rows.size()),
+                           {copy.database, copy.criteria});
     write_records(dao, copy);
     return Outcome::DONE;
 }
@@ -76,5 +73,5 @@ AdvancedFilterResult advanced_filter(WorkbookControl *wbc, const std::shared_ptr
     const auto copy = std::make_shared<FilterCopy>(FilterCopy{database, criteria, std::move(*rows)});
     if (!refused(cmd_analysis_tool(wbc, dao, copy, copy_records)) || dao->done)
         return FILTER_DONE;
-    return copy->overlaps ? FILTER_OVERLAP : FILTER_REFUSED;
+    return dao->covers_input ? FILTER_OVERLAP : FILTER_REFUSED;
 }

@@ -19,11 +19,10 @@ struct AdvancedFilterDialog : ToolDialogState {
 
 const char *AdvancedFilterDialog::obstacle()
 {
-    if (!range_in(input_entry))
-        return _("The list range is invalid.");
-    if (!range_in(input_entry_2))
-        return _("The criteria range is invalid.");
-    return qdl_dao_is_ready(gdao) ? nullptr : _("The output range is invalid.");
+    const char *text = range_obstacle(input_entry, _("The list range is invalid."));
+    if (!text)
+        text = range_obstacle(input_entry_2, _("The criteria range is invalid."));
+    return text ? text : qdl_dao_is_ready(gdao) ? nullptr : _("The output range is invalid.");
 }
 
 void AdvancedFilterDialog::run()
@@ -40,7 +39,7 @@ void AdvancedFilterDialog::run()
         error_in_entry(input_entry_2, _("No matching records were found."));
         break;
     case FILTER_OVERLAP:
-        error_in_entry(gdao->output_entry, _("The output range overlaps with the input ranges."));
+        complain_of_overlap();
         break;
     case FILTER_REFUSED:
         break;

@@ -41,26 +41,25 @@ static int size_fault(int cols, int rows, int replication)
     return rows % replication ? NO_MULTIPLE : cols < 2 ? TOO_FEW_COLUMNS : rows / replication < 2 ? TOO_FEW_ROWS : 0;
 }
 
-static void read(AnovaTwoFactorToolSpecs &specs)
+static void read(AnovaTwoFactorToolSpecs &specs, const GlobalRange &input)
 {
-    Range data = specs.input.range;
+    Range data = input.range;
     data.start.col += specs.labels;
     data.start.row += specs.labels;
     const auto read_part = [&](int col, int first_row, int last_row, bool is_label, const std::string &name) {
-        return data_set_read({specs.input.sheet, {{col, first_row}, {col, last_row}}}, SKIP_MISSING, is_label, name);
+        return data_set_read({input.sheet, {{col, first_row}, {col, last_row}}}, SKIP_MISSING, is_label, name);
     };
     specs.row_labels.clear();
     specs.col_labels.clear();
     specs.cells.clear();
     for (int col = data.start.col; col <= data.end.col; ++col) {
         const std::string name = tool_variable_name(GROUP_BY_COL, col - data.start.col + 1);
-        const int row = specs.input.range.start.row;
+        const int row = input.range.start.row;
         specs.col_labels.push_back(specs.labels ? read_part(col, row, row, true, name).label : name);
     }
     for (int row = data.start.row; row <= data.end.row; row += specs.replication) {
         const std::string name = tool_variable_name(GROUP_BY_ROW, int(specs.cells.size()) + 1);
-        specs.row_labels.push_back(specs.labels ? read_part(specs.input.range.start.col, row, row, true, name).label
-                                                : name);
+        specs.row_labels.push_back(specs.labels ? read_part(input.range.start.col, row, row, true, name).label : name);
         auto &cells = specs.cells.emplace_back();
         for (int col = data.start.col; col <= data.end.col; ++col)
             cells.push_back(read_part(col, row, row + specs.replication - 1, false, "").values);
@@ -74,15 +73,16 @@ static bool is_any_empty(const std::vector<std::vector<std::vector<double>>> &ce
     });
 }
 
-// True when the input can't be used.
+// Refused when the input can't be used.
 static Outcome take_input(AnalysisOutput *dao, AnovaTwoFactorToolSpecs &specs)
 {
-    const Range &input = specs.input.range;
-    const int cols = range_width(&input) - specs.labels, rows = range_height(&input) - specs.labels;
+    const std::vector<GlobalRange> input = tool_filled_part({specs.input});
+    const Range &r = input.front().range;
+    const int cols = range_width(&r) - specs.labels, rows = range_height(&r) - specs.labels;
     specs.err = size_fault(cols, rows, specs.replication);
     if (specs.err)
         return Outcome::REFUSED;
-    read(specs);
+    read(specs, input.front());
     if (is_any_empty(specs.cells)) {
         qdl_cmd_context_error_calc(QDL_CMD_CONTEXT(dao->wbc),
                                    specs.replication == 1
@@ -90,11 +90,8 @@ static Outcome take_input(AnalysisOutput *dao, AnovaTwoFactorToolSpecs &specs)
                                        : _("One of the factor combinations does not contain any observations!"));
         return Outcome::REFUSED;
     }
-    if (specs.replication == 1)
-        dao_adjust(dao, 7, cols + rows + 12);
-    else
-        dao_adjust(dao, std::max(cols + 2, 7), 6 * rows / specs.replication + 18);
-    return Outcome::DONE;
+    return specs.replication == 1 ? tool_adjust(dao, 7, cols + rows + 12, input)
+                                  : tool_adjust(dao, std::max(cols + 2, 7), 6 * rows / specs.replication + 18, input);
 }
 
 // ---- Computing

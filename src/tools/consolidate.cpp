@@ -198,15 +198,13 @@ static Size output_size(const QdlConsolidate &specs, const Plan &plan)
     return {size.cols + (specs.copy_labels && specs.left_labels), size.rows + (specs.copy_labels && specs.top_labels)};
 }
 
-static ConsolidateFault fit_output(AnalysisOutput *dao, const QdlConsolidate &specs)
+static Outcome fit_output(AnalysisOutput *dao, QdlConsolidate &specs)
 {
     const Plan plan(specs);
     const Size size = output_size(specs, plan);
-    if (plan.sources.empty() || (specs.left_labels && plan.row_labels.empty()) ||
-        (specs.top_labels && plan.col_labels.empty()))
-        return CONSOLIDATE_EMPTY;
-    dao_adjust(dao, size.cols, size.rows);
-    return dao_overlaps(dao, specs.src) ? CONSOLIDATE_OVERLAP : CONSOLIDATE_FINE;
+    specs.is_empty = plan.sources.empty() || (specs.left_labels && plan.row_labels.empty()) ||
+                     (specs.top_labels && plan.col_labels.empty());
+    return specs.is_empty ? Outcome::REFUSED : tool_adjust(dao, size.cols, size.rows, finite_sources(specs));
 }
 
 static void write(AnalysisOutput *dao, const QdlConsolidate &specs)
@@ -232,10 +230,8 @@ Outcome tool_consolidate_engine(AnalysisOutput *dao, void *data, AnalysisEngineS
     if (const auto result =
             dao_common_step(dao, step, descriptor, N_("Consolidating to (%s)"), _("Data Consolidation")))
         return *result;
-    if (step == ENGINE_STEP_SIZE_OUTPUT) {
-        specs.err = fit_output(dao, specs);
-        return done_if(specs.err == CONSOLIDATE_FINE);
-    }
+    if (step == ENGINE_STEP_SIZE_OUTPUT)
+        return fit_output(dao, specs);
     write(dao, specs);
     return Outcome::DONE;
 }

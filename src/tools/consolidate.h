@@ -6,19 +6,13 @@
 #include "core/value/value.h"
 #include "tools/dao.h"
 
-enum ConsolidateFault {
-    CONSOLIDATE_FINE,
-    CONSOLIDATE_OVERLAP, // the results would stand on a source
-    CONSOLIDATE_EMPTY    // no source has anything, or a label where it should
-};
-
 struct QdlConsolidate {
     std::string function; // a worksheet function's name
     std::vector<GlobalRange> src;
-    bool left_labels = false;                // in the first column of each source
-    bool top_labels = false;                 // in its first row
-    bool copy_labels = false;                // into the output
-    ConsolidateFault err = CONSOLIDATE_FINE; // for the dialog
+    bool left_labels = false; // in the first column of each source
+    bool top_labels = false;  // in its first row
+    bool copy_labels = false; // into the output
+    bool is_empty = false;    // found by the engine: no source has anything, or a label where it should
 };
 
 // Its parameters are a QdlConsolidate.

@@ -160,11 +160,7 @@ void ConsolidateDialog::run()
     specs->left_labels = is_active("labels_col");
     specs->top_labels = is_active("labels_row");
     specs->copy_labels = is_active("labels_copy");
-    if (!refused(run_engine(specs, tool_consolidate_engine)))
-        return;
-    if (specs->err == CONSOLIDATE_OVERLAP)
-        error_in_entry(gdao->output_entry, _("The output range overlaps with the input ranges."));
-    else if (specs->err == CONSOLIDATE_EMPTY)
+    if (refused(run_engine(specs, tool_consolidate_engine)) && specs->is_empty)
         field_complain(GTK_WIDGET(list()), _("Nothing that can be combined was found in these ranges."));
 }
 

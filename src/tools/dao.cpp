@@ -20,6 +20,8 @@
 #include <algorithm>
 #include <cstdarg>
 
+const char tool_overlap_err[] = N_("The output range overlaps with the input ranges.");
+
 static Range area_of(const AnalysisOutput *dao)
 {
     return {{dao->start_col, dao->start_row}, {dao->start_col + dao->cols - 1, dao->start_row + dao->rows - 1}};
@@ -49,11 +51,14 @@ void dao_adjust(AnalysisOutput *dao, int cols, int rows)
     dao->size_told = true;
 }
 
-bool dao_overlaps(const AnalysisOutput *dao, const std::vector<GlobalRange> &ranges)
+Outcome tool_adjust(AnalysisOutput *dao, int cols, int rows, const std::vector<GlobalRange> &input)
 {
+    dao_adjust(dao, cols, rows);
     const GlobalRange area = {dao->sheet, area_of(dao)};
-    return dao->kind == DAO_RANGE &&
-           std::ranges::any_of(ranges, [&](const GlobalRange &r) { return global_range_overlap(&area, &r); });
+    dao->covers_input = dao->kind == DAO_RANGE && std::ranges::any_of(input, [&](const GlobalRange &r) {
+                            return global_range_overlap(&area, &r);
+                        });
+    return done_if(!dao->covers_input);
 }
 
 void dao_command_descriptor(const AnalysisOutput *dao, const char *format, std::string *result)
@@ -241,21 +246,21 @@ void dao_set_italic(AnalysisOutput *dao, int col1, int row1, int col2, int row2)
     apply(dao, {{col1, row1}, {col2, row2}}, std::move(style));
 }
 
-static void apply_format(AnalysisOutput *dao, const Range &r, StyleFormat *format)
+void dao_set_format(AnalysisOutput *dao, int col1, int row1, int col2, int row2, StyleFormat *format)
 {
     OwnedStyle style(mstyle_new());
     mstyle_set_format(style.get(), format);
-    apply(dao, r, std::move(style));
+    apply(dao, {{col1, row1}, {col2, row2}}, std::move(style));
 }
 
 void dao_set_percent(AnalysisOutput *dao, int col1, int row1, int col2, int row2)
 {
-    apply_format(dao, {{col1, row1}, {col2, row2}}, style_format_default_percentage());
+    dao_set_format(dao, col1, row1, col2, row2, style_format_default_percentage());
 }
 
 void dao_set_date(AnalysisOutput *dao, int col1, int row1, int col2, int row2)
 {
-    apply_format(dao, {{col1, row1}, {col2, row2}}, style_format_default_date());
+    dao_set_format(dao, col1, row1, col2, row2, style_format_default_date());
 }
 
 void dao_set_colors(AnalysisOutput *dao, int col1, int row1, int col2, int row2, StyleColor *fore, StyleColor *back)

@@ -16,8 +16,10 @@
 
 // How many columns and rows the tool needs; -1 leaves a number alone. A single cell grows to that, a larger range is cut.
 void dao_adjust(AnalysisOutput *dao, int cols, int rows);
-// Whether a chosen range would take a part of one of these.
-bool dao_overlaps(const AnalysisOutput *dao, const std::vector<GlobalRange> &ranges);
+// As dao_adjust, for results that are computed from `input`. Refused, with `covers_input` set, when a chosen range would take
+// a part of that.
+Outcome tool_adjust(AnalysisOutput *dao, int cols, int rows, const std::vector<GlobalRange> &input);
+extern const char tool_overlap_err[]; // says so; to be translated
 void dao_command_descriptor(const AnalysisOutput *dao, const char *format,
                             std::string *result); // one %s: where it goes
 // Makes the new sheet or workbook, and settles the area. `name`: what a new sheet is called.
@@ -48,6 +50,7 @@ void dao_set_cell_comment(AnalysisOutput *dao, int col, int row, const char *tex
 void dao_set_italic(AnalysisOutput *dao, int col1, int row1, int col2, int row2);
 void dao_set_percent(AnalysisOutput *dao, int col1, int row1, int col2, int row2);
 void dao_set_date(AnalysisOutput *dao, int col1, int row1, int col2, int row2);
+void dao_set_format(AnalysisOutput *dao, int col1, int row1, int col2, int row2, StyleFormat *format); // of numbers
 void dao_set_colors(AnalysisOutput *dao, int col1, int row1, int col2, int row2, StyleColor *fore, StyleColor *back);
 void dao_set_align(AnalysisOutput *dao, int col1, int row1, int col2, int row2, StyleHAlignFlags h, StyleVAlignFlags v);
 // These two don't know the offsets, and aren't cut to the area.

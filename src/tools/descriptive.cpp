@@ -6,75 +6,94 @@
 
 namespace
 {
-struct Block {
-    int height; // with the room below it
-    std::string labels;
-    std::vector<std::string> formulas; // {r} is the variable
+struct Statistic {
+    std::string label, formula; // {r} is the variable
 };
+using Table = std::vector<Statistic>;
 } // namespace
 
-static std::vector<Block> wanted_blocks(const DescriptiveToolSpecs &specs)
+static Table summary(const DescriptiveToolSpecs &specs)
 {
-    std::vector<Block> blocks;
-    if (specs.summary)
-        blocks.push_back(
-            {16,
-             _("/Mean/Standard Error/Median/Mode/Standard Deviation/Sample Variance/Kurtosis/Skewness/Range/"
-               "Minimum/Maximum/Sum/Count"),
-             {"AVERAGE({r})", "(VAR({r})/COUNT({r}))^0.5", specs.median_ss ? "SSMEDIAN({r})" : "MEDIAN({r})",
-              "MODE({r})", "STDEV({r})", "VAR({r})", "KURT({r})", "SKEW({r})", "MAX({r})-MIN({r})", "MIN({r})",
-              "MAX({r})", "SUM({r})", "COUNT({r})"}});
-    if (specs.mean_confidence) {
-        const std::string half_width =
-            "TINV(1-" + tool_number(specs.confidence) + ";COUNT({r})-1)*(VAR({r})/COUNT({r}))^0.5";
-        blocks.push_back({4,
-                          text_printf(_("/%g%% CI for the Mean from/to"), 100 * specs.confidence),
-                          {"AVERAGE({r})-" + half_width, "AVERAGE({r})+" + half_width}});
-    }
-    if (specs.kth_largest)
-        blocks.push_back({4,
-                          "/" + text_printf(_("Largest (%d)"), specs.k_largest),
-                          {"LARGE({r};" + tool_number(specs.k_largest) + ")"}});
-    if (specs.kth_smallest)
-        blocks.push_back({4,
-                          "/" + text_printf(_("Smallest (%d)"), specs.k_smallest),
-                          {"SMALL({r};" + tool_number(specs.k_smallest) + ")"}});
-    return blocks;
+    return {{_("Mean"), "AVERAGE({r})"},
+            {_("Standard Error"), "(VAR({r})/COUNT({r}))^0.5"},
+            {_("Median"), specs.median_ss ? "SSMEDIAN({r})" : "MEDIAN({r})"},
+            {_("Mode"), "MODE({r})"},
+            {_("Standard Deviation"), "STDEV({r})"},
+            {_("Sample Variance"), "VAR({r})"},
+            {_("Kurtosis"), "KURT({r})"},
+            {_("Skewness"), "SKEW({r})"},
+            {_("Range"), "MAX({r})-MIN({r})"},
+            {_("Minimum"), "MIN({r})"},
+            {_("Maximum"), "MAX({r})"},
+            {_("Sum"), "SUM({r})"},
+            {_("Count"), "COUNT({r})"}};
 }
 
-static void write_block(AnalysisOutput *dao, const DescriptiveToolSpecs &specs, const Block &block)
+static Table confidence_interval(double level)
 {
-    const std::vector<GlobalRange> variables = tool_split_input(specs.input, specs.group_by);
+    const std::string half_width = "TINV(1-" + tool_number(level) + ";COUNT({r})-1)*(VAR({r})/COUNT({r}))^0.5";
+    return {{text_printf(_("%g%% CI for the Mean from"), 100 * level), "AVERAGE({r})-" + half_width},
+            {_("to"), "AVERAGE({r})+" + half_width}};
+}
+
+static std::vector<Table> wanted_tables(const DescriptiveToolSpecs &specs)
+{
+    std::vector<Table> tables;
+    if (specs.summary)
+        tables.push_back(summary(specs));
+    if (specs.mean_confidence)
+        tables.push_back(confidence_interval(specs.confidence));
+    if (specs.kth_largest)
+        tables.push_back(
+            {{text_printf(_("Largest (%d)"), specs.k_largest), "LARGE({r};" + tool_number(specs.k_largest) + ")"}});
+    if (specs.kth_smallest)
+        tables.push_back(
+            {{text_printf(_("Smallest (%d)"), specs.k_smallest), "SMALL({r};" + tool_number(specs.k_smallest) + ")"}});
+    return tables;
+}
+
+// With its heading and the room below it: a table begins in every fourth row at the most.
+static int height(const Table &table)
+{
+    return (int(table.size()) + 2 + 3) / 4 * 4;
+}
+
+static void write_table(AnalysisOutput *dao, const DescriptiveToolSpecs &specs, const Table &table)
+{
     dao_set_cell(dao, 0, 0, nullptr);
-    tool_write_column_text(dao, 0, 1, block.labels.c_str());
-    for (int i = 0; i < int(variables.size()) && dao_cell_is_visible(dao, i + 1, 0); ++i) {
-        tool_write_label(dao, i + 1, 0, variables[i], specs, i + 1);
-        const std::string r = tool_reference(tool_skip_label(variables[i], specs));
-        for (int row = 0; row < int(block.formulas.size()); ++row)
-            dao_set_formula(dao, i + 1, row + 1, tool_formula(block.formulas[row], {{"r", r}}));
+    for (int row = 1; const Statistic &statistic : table)
+        dao_set_cell(dao, 0, row++, statistic.label.c_str());
+    int col = 0;
+    for (const GlobalRange &variable : specs.variables) {
+        if (!dao_cell_is_visible(dao, ++col, 0))
+            break;
+        tool_write_label(dao, col, 0, variable, specs, col);
+        for (int row = 1; const Statistic &statistic : table)
+            dao_set_formula(dao, col, row++, statistic.formula, {{"r", tool_skip_label(variable, specs)}});
     }
-    dao_set_italic(dao, 1, 0, int(variables.size()), 0);
+    dao_set_italic(dao, 1, 0, int(specs.variables.size()), 0);
 }
 
 Outcome analysis_tool_descriptive_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step,
                                          std::string *descriptor)
 {
-    const auto &specs = *static_cast<const DescriptiveToolSpecs *>(data);
+    auto &specs = *static_cast<DescriptiveToolSpecs *>(data);
     if (const auto result =
             dao_common_step(dao, step, descriptor, N_("Descriptive Statistics (%s)"), _("Descriptive Statistics")))
         return *result;
-    const std::vector<Block> blocks = wanted_blocks(specs);
+    const std::vector<Table> tables = wanted_tables(specs);
     if (step == ENGINE_STEP_SIZE_OUTPUT) {
+        specs.variables = tool_split_input(specs.input, specs.group_by);
         int rows = -1; // no room below the last one
-        for (const Block &block : blocks)
-            rows += block.height;
-        return tool_adjust(dao, int(tool_split_input(specs.input, specs.group_by).size()) + 1, rows, specs.input);
+        for (const Table &table : tables)
+            rows += height(table);
+        return tool_adjust(dao, int(specs.variables.size()) + 1, rows, specs.variables);
     }
-    for (const Block &block : blocks) {
+    for (const Table &table : tables) {
         if (dao->offset_row >= dao->rows)
             break;
-        write_block(dao, specs, block);
-        dao->offset_row += block.height;
+        write_table(dao, specs, table);
+        dao->offset_row += height(table);
     }
     dao_redraw_respan(dao);
     return Outcome::DONE;

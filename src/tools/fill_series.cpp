@@ -1,5 +1,6 @@
 #include "tools/fill_series.h"
 
+#include "core/numeric/noise.h"
 #include "core/value/date.h"
 #include "core/workbook/workbook.h"
 
@@ -21,12 +22,23 @@ static std::vector<double> number_series(const FillSeriesSpecs &specs, int lengt
     const bool grows = specs.type == SERIES_GROWTH;
     const double stop = specs.stop.value_or(specs.start),
                  distance = grows ? std::log(stop / specs.start) : stop - specs.start;
-    const double even = distance / (length - 1), step = specs.step.value_or(grows ? std::exp(even) : even);
+    const double step = specs.step.value_or(0);
     if (specs.step && specs.stop)
         length = count_terms(distance / (grows ? std::log(step) : step));
+    // Each term is computed from the start, so that rounding doesn't add up.
     std::vector<double> terms = {specs.start};
-    while (int(terms.size()) < length)
-        terms.push_back(grows ? terms.back() * step : terms.back() + step);
+    for (int i = 1; i < length; ++i) {
+        const double part = distance * i / (length - 1); // without a step
+        if (grows) {
+            const double factor = specs.step ? std::pow(step, i) : std::exp(part), term = specs.start * factor;
+            const double noise = rounding_noise * std::max(1.0, std::abs(std::log(factor)));
+            terms.push_back(without_noise(term, noise * std::abs(term)));
+        } else {
+            const double change = specs.step ? i * step : part;
+            const double noise = rounding_noise * std::max(std::abs(specs.start), std::abs(change));
+            terms.push_back(without_noise(specs.start + change, noise));
+        }
+    }
     return terms;
 }
 
@@ -91,6 +103,28 @@ static void size_output(AnalysisOutput *dao, FillSeriesSpecs &specs)
     dao_adjust(dao, specs.is_cols ? count : 1, specs.is_cols ? 1 : count);
 }
 
+// How the terms are shown, or null.
+static StyleFormat *format_of(const FillSeriesSpecs &specs)
+{
+    StyleFormat *format = specs.format.get();
+    const bool is_date = specs.type == SERIES_DATE;
+    if (format && !style_format_is_general(format) && (format->family == FMT_DATE) == is_date)
+        return format;
+    return is_date ? style_format_default_date() : nullptr;
+}
+
+static void write_terms(AnalysisOutput *dao, const FillSeriesSpecs &specs)
+{
+    StyleFormat *format = format_of(specs);
+    for (int i = 0; i < int(specs.terms.size()); ++i) {
+        Value *term = value_new_float(specs.terms[i]);
+        value_set_fmt(term, format); // so that it is also edited like that
+        dao_set_cell_value(dao, specs.is_cols ? i : 0, specs.is_cols ? 0 : i, term);
+    }
+    if (format)
+        dao_set_format(dao, 0, 0, dao->cols - 1, dao->rows - 1, format);
+}
+
 Outcome fill_series_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
 {
     auto &specs = *static_cast<FillSeriesSpecs *>(data);
@@ -100,9 +134,6 @@ Outcome fill_series_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep s
         size_output(dao, specs);
         return Outcome::DONE;
     }
-    for (int i = 0; i < int(specs.terms.size()); ++i)
-        dao_set_cell_float(dao, specs.is_cols ? i : 0, specs.is_cols ? 0 : i, specs.terms[i]);
-    if (specs.type == SERIES_DATE)
-        dao_set_date(dao, 0, 0, dao->cols - 1, dao->rows - 1);
+    write_terms(dao, specs);
     return Outcome::DONE;
 }

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "core/format/format.h"
 #include "tools/dao.h"
 
 enum SeriesType { SERIES_LINEAR, SERIES_GROWTH, SERIES_DATE };
@@ -16,6 +17,8 @@ struct FillSeriesSpecs {
     double start = 0;
     std::optional<double> step, stop;
     std::vector<double> terms; // set by the engine
+    // How the start is shown, and so the others, where it goes with the type of the series; may be null.
+    Counted<StyleFormat, style_format_ref, style_format_unref> format = {};
 };
 
 // Its parameters are a FillSeriesSpecs.

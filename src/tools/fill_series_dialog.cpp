@@ -1,5 +1,5 @@
-#include "core/format/format_render.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/entered_text.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
@@ -16,6 +16,8 @@ struct FillSeriesDialog : ToolDialogState {
     void type_changed() { gtk_widget_set_sensitive(widget("table_date_unit"), is_active("type_date")); }
     void take_selection(const Range &selected);
     std::optional<double> number(const char *id) const;
+
+    Counted<StyleFormat, style_format_ref, style_format_unref> format; // of the cell with which the selection starts
 };
 } // namespace
 
@@ -49,6 +51,7 @@ void FillSeriesDialog::run()
     specs->start = *number("start_entry");
     specs->step = number("step_entry");
     specs->stop = number("stop_entry");
+    specs->format = format;
     (void)run_engine(specs, fill_series_engine);
 }
 
@@ -61,14 +64,18 @@ void FillSeriesDialog::take_selection(const Range &selected)
     const CellPos last = is_row ? CellPos{selected.end.col, first.row} : CellPos{first.col, selected.end.row};
     const auto show = [&](const char *id, const CellPos &pos) {
         const Cell *cell = sheet_cell_get(sheet, pos.col, pos.row);
-        if (!cell)
+        if (!cell || !cell_is_number(cell))
             return static_cast<const Cell *>(nullptr);
         const std::string text =
-            format_value(cell_get_format(cell), cell->value, nullptr, -1, workbook_date_conv(sheet->workbook));
+            number_get_entered_text(cell->value, cell_get_format(cell), workbook_date_conv(sheet->workbook));
         gtk_entry_set_text(GTK_ENTRY(widget(id)), text.c_str());
-        return cell_is_number(cell) ? cell : nullptr;
+        return cell;
     };
     const Cell *start = show("start_entry", first), *stop = show("stop_entry", last);
+    if (start) {
+        format = format.share(cell_get_format(start));
+        set_active("type_date", format->family == FMT_DATE);
+    }
     if (const int steps = last.col - first.col + last.row - first.row; start && stop && steps > 0)
         float_to_entry(GTK_ENTRY(widget("step_entry")),
                        (value_get_as_float(stop->value) - value_get_as_float(start->value)) / steps);
@@ -81,6 +88,7 @@ void dialog_fill_series(WorkbookControlGUI *wbcg)
     if (!dialog)
         return;
     qdl_dao_set_put(dialog->gdao, false, false);
+    gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(dialog->gdao->retain_format), true); // the range is the person's own
     if (const Range *selected = selection_first_range(wb_control_cur_sheet_view(wbcg), nullptr, nullptr)) {
         dialog->take_selection(*selected);
         dialog->dialog_tool_preset_to_range();

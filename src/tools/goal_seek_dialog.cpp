@@ -158,6 +158,7 @@ void GoalSeekDialog::seek()
         changed.reset();
     }
     sheet_update(sheet);
+    gtk_widget_set_sensitive(widget("close_button"), found);
     show_result(*set, *changing, target, found);
 }
 
@@ -206,6 +207,7 @@ void dialog_goal_seek(WorkbookControlGUI *wbcg, Sheet *sheet)
                                          dialog->dialog);
     dialog->clicked<&GoalSeekDialog::cancel>("cancel_button");
     dialog->clicked<&GoalSeekDialog::seek>("ok_button");
+    gtk_widget_set_sensitive(dialog->widget("close_button"), false);
     dialog->set_shown("result-table", false);
     dialog->show();
     qdl_expr_entry_grab_focus(dialog->set_cell, true);

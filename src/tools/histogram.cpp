@@ -2,6 +2,7 @@
 
 #include "core/base/text.h"
 #include "core/format/format_render.h"
+#include "core/numeric/noise.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -33,7 +34,7 @@ static bool make_bins(HistogramToolSpecs &specs)
 {
     enum { MOST_BINS = SHEET_MAX_ROWS };
     std::optional<double> least, greatest;
-    for (const DataSet &set : specs.variables)
+    for (const DataSet &set : specs.data)
         for (const double value : set.values) {
             least = std::min(value, least.value_or(value));
             greatest = std::max(value, greatest.value_or(value));
@@ -43,22 +44,25 @@ static bool make_bins(HistogramToolSpecs &specs)
         return false;
     specs.n = std::min<int>(specs.n, MOST_BINS);
     specs.bins.push_back({.limit = lower, .label = bound_label(_("<%s"), lower), .strict = true, .text_label = true});
+    const double noise = rounding_noise * std::max(std::abs(upper), std::abs(lower));
     for (int i = specs.n - 1; i >= 0; --i)
-        specs.bins.push_back({.limit = upper - i * ((upper - lower) / specs.n)});
+        specs.bins.push_back({.limit = without_noise(upper - i * ((upper - lower) / specs.n), noise)});
     specs.bins.push_back({.limit = INFINITY, .label = bound_label(_(">%s"), upper), .text_label = true});
     return true;
 }
 
+// What looks like a limit is one: 0.1 + 0.2 belongs to the bin that ends with 0.3.
 static void count(HistogramToolSpecs &specs)
 {
-    if (specs.variables.size() > SHEET_MAX_COLS)
-        specs.variables.resize(SHEET_MAX_COLS); // there is no column for the others
-    for (DataSet &set : specs.variables) {
+    if (specs.data.size() > SHEET_MAX_COLS)
+        specs.data.resize(SHEET_MAX_COLS); // there is no column for the others
+    for (DataSet &set : specs.data) {
         std::ranges::sort(set.values);
         auto value = set.values.begin();
         for (HistogramBin &bin : specs.bins) {
-            const auto end = bin.strict ? std::lower_bound(value, set.values.end(), bin.limit)
-                                        : std::upper_bound(value, set.values.end(), bin.limit);
+            const double noise = std::isfinite(bin.limit) ? rounding_noise * std::abs(bin.limit) : 0;
+            const auto end = bin.strict ? std::lower_bound(value, set.values.end(), bin.limit - noise)
+                                        : std::upper_bound(value, set.values.end(), bin.limit + noise);
             bin.counts.push_back(int(end - value));
             value = end;
         }
@@ -69,8 +73,8 @@ static void count(HistogramToolSpecs &specs)
 
 static Outcome size_output(AnalysisOutput *dao, HistogramToolSpecs &specs)
 {
-    specs.variables =
-        data_set_list_read(tool_split_input(specs.input, specs.group_by), specs.group_by, SKIP_MISSING, specs.labels);
+    specs.variables = tool_split_input(specs.input, specs.group_by);
+    specs.data = data_set_list_read(specs.variables, specs.group_by, SKIP_MISSING, specs.labels);
     specs.bins.clear();
     specs.err = specs.bin          ? (use_given_bins(specs) ? 0 : HISTOGRAM_BAD_BINS)
                 : make_bins(specs) ? 0
@@ -78,9 +82,11 @@ static Outcome size_output(AnalysisOutput *dao, HistogramToolSpecs &specs)
     if (specs.err)
         return Outcome::REFUSED;
     count(specs);
-    dao_adjust(dao, 1 + int(specs.variables.size()) * (1 + specs.percentage + specs.cumulative),
-               int(specs.bins.size()) + 1 + specs.labels);
-    return Outcome::DONE;
+    std::vector<GlobalRange> input = specs.variables;
+    if (specs.bin)
+        input.push_back(tool_filled_part({*specs.bin}).front());
+    return tool_adjust(dao, 1 + int(specs.data.size()) * (1 + specs.percentage + specs.cumulative),
+                       int(specs.bins.size()) + 1 + specs.labels, input);
 }
 
 // ---- The table
@@ -101,7 +107,7 @@ static void write_bins(AnalysisOutput *dao, const HistogramToolSpecs &specs, int
 // Into the columns from the output's offset on.
 static void write_variable(AnalysisOutput *dao, const HistogramToolSpecs &specs, int head, size_t variable)
 {
-    const DataSet &set = specs.variables[variable];
+    const DataSet &set = specs.data[variable];
     const int last = specs.percentage + specs.cumulative;
     if (specs.labels)
         dao_set_cell(dao, 0, 0, set.label.c_str());
@@ -129,7 +135,7 @@ static void write_table(AnalysisOutput *dao, const HistogramToolSpecs &specs)
     const int head = specs.labels;
     write_bins(dao, specs, head);
     dao->offset_col = 1;
-    for (size_t i = 0; i < specs.variables.size() && dao_cell_is_visible(dao, 0, 0); ++i) {
+    for (size_t i = 0; i < specs.data.size() && dao_cell_is_visible(dao, 0, 0); ++i) {
         write_variable(dao, specs, head, i);
         dao->offset_col += 1 + specs.percentage + specs.cumulative;
     }

@@ -28,8 +28,8 @@ struct HistogramToolSpecs : AnalysisToolSpecs {
     bool pareto = false; // the most frequent bin comes first
     bool percentage = false, cumulative = false;
 
-    // Set by the engine, which reads the input before anything is cleared.
-    std::vector<DataSet> variables;
+    // Set like the variables.
+    std::vector<DataSet> data;
     std::vector<HistogramBin> bins;
 };
 

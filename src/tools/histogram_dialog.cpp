@@ -1,3 +1,4 @@
+#include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "tools/histogram.h"
 #include "tools/tool_dialog.h"
@@ -26,8 +27,9 @@ int HistogramDialog::bin_count(bool update) const
 std::optional<double> HistogramDialog::bound(const char *id) const
 {
     double number;
-    return entry_to_float_with_format(GTK_ENTRY(widget(id)), &number, true, nullptr) ? std::nullopt
-                                                                                     : std::optional(number);
+    const bool is_missing =
+        entry_to_float_with_format(GTK_ENTRY(widget(id)), &number, true, nullptr, workbook_date_conv(sheet->workbook));
+    return is_missing ? std::nullopt : std::optional(number);
 }
 
 // Whoever turns to the fields of one kind of bins wants that kind.
@@ -44,10 +46,11 @@ const char *HistogramDialog::obstacle()
 {
     if (const char *text = input_obstacle())
         return text;
-    if (is_active("pre_determined_button") ? !range_in(input_entry_2) : bin_count(false) < 1)
-        return is_active("pre_determined_button") ? _("The bin range is invalid.")
-                                                  : _("There must be at least one bin.");
-    return output_obstacle();
+    const char *text = is_active("pre_determined_button")
+                           ? range_obstacle(input_entry_2, _("The bin range is invalid."))
+                       : bin_count(false) < 1 ? _("There must be at least one bin.")
+                                              : nullptr;
+    return text ? text : output_obstacle();
 }
 
 void HistogramDialog::run()

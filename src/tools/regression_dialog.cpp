@@ -16,8 +16,8 @@ const char *RegressionDialog::obstacle()
 {
     if (const char *text = input_obstacle())
         return text;
-    if (!range_in(input_entry_2))
-        return _("The range of the dependent variable is invalid.");
+    if (const char *text = range_obstacle(input_entry_2, _("The range of the dependent variable is invalid.")))
+        return text;
     if (!is_fraction("confidence-entry"))
         return _("The confidence level should be between 0 and 1.");
     return output_obstacle();

@@ -52,12 +52,11 @@ static const char *complaint_about(RegressionStatus status)
 }
 
 // Answers what is wrong, to be translated, or null.
-static const char *fit(RegressionToolSpecs &specs)
+static const char *fit(RegressionToolSpecs &specs, const GlobalRange &y)
 {
-    const std::vector<GlobalRange> variables = tool_split_input(specs.input, specs.group_by);
-    std::vector<DataSet> sets = data_set_list_read(variables, specs.group_by, KEEP_MISSING, specs.labels);
+    std::vector<DataSet> sets = data_set_list_read(specs.variables, specs.group_by, KEEP_MISSING, specs.labels);
     const int count = int(sets.size());
-    sets.push_back(data_set_read(specs.y_input, KEEP_MISSING, specs.labels, ""));
+    sets.push_back(data_set_read(y, KEEP_MISSING, specs.labels, ""));
     if (sets.back().values.size() != sets.front().values.size())
         return regression_size_err;
     drop_incomplete(sets);
@@ -154,25 +153,34 @@ static void write_tables(AnalysisOutput *dao, const RegressionToolSpecs &specs)
     dao_set_italic(dao, 1, 15, 6, 15);
 }
 
+static Outcome take_input(AnalysisOutput *dao, RegressionToolSpecs &specs)
+{
+    std::vector<GlobalRange> input = specs.input;
+    input.push_back(specs.y_input);
+    input = tool_filled_part(input);
+    const GlobalRange y = input.back();
+    input.pop_back();
+    specs.variables = tool_split_input(input, specs.group_by);
+    specs.err = tool_ranges_equal_size(specs.variables) ? 0 : 7;
+    if (specs.err)
+        return Outcome::REFUSED;
+    if (const char *complaint = fit(specs, y)) {
+        specs.err = 2;
+        qdl_cmd_context_error_calc(QDL_CMD_CONTEXT(dao->wbc), _(complaint));
+        return Outcome::REFUSED;
+    }
+    input.push_back(y);
+    return tool_adjust(dao, 7, int(specs.variables.size()) + 17, input);
+}
+
 Outcome analysis_tool_regression_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step,
                                         std::string *descriptor)
 {
     auto &specs = *static_cast<RegressionToolSpecs *>(data);
     if (const auto result = dao_common_step(dao, step, descriptor, N_("Regression (%s)"), _("Regression")))
         return *result;
-    if (step == ENGINE_STEP_SIZE_OUTPUT) {
-        const std::vector<GlobalRange> variables = tool_split_input(specs.input, specs.group_by);
-        dao_adjust(dao, 7, int(variables.size()) + 17);
-        specs.err = tool_ranges_equal_size(variables) ? 0 : 7;
-        if (specs.err)
-            return Outcome::REFUSED;
-        const char *complaint = fit(specs);
-        if (complaint) {
-            specs.err = 2;
-            qdl_cmd_context_error_calc(QDL_CMD_CONTEXT(dao->wbc), _(complaint));
-        }
-        return done_if(!complaint);
-    }
+    if (step == ENGINE_STEP_SIZE_OUTPUT)
+        return take_input(dao, specs);
     write_tables(dao, specs);
     if (specs.is_doubtful)
         qdl_cmd_context_error_calc(QDL_CMD_CONTEXT(dao->wbc),

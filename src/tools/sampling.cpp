@@ -29,11 +29,11 @@ static std::vector<double> random_sample(std::vector<double> values, size_t size
     return sample;
 }
 
-// True when a variable has too few values.
+// Refused when a variable has too few values.
 static Outcome draw(AnalysisOutput *dao, SamplingToolSpecs &specs)
 {
-    const std::vector<GlobalRange> variables = tool_split_input(specs.input, specs.group_by);
-    const std::vector<DataSet> sets = data_set_list_read(variables, specs.group_by, SKIP_MISSING, specs.labels);
+    specs.variables = tool_split_input(specs.input, specs.group_by);
+    const std::vector<DataSet> sets = data_set_list_read(specs.variables, specs.group_by, SKIP_MISSING, specs.labels);
     size_t rows = specs.periodic ? 0 : specs.size;
     for (const DataSet &set : sets) {
         if (specs.periodic && set.values.size() < size_t(specs.size)) {
@@ -44,7 +44,9 @@ static Outcome draw(AnalysisOutput *dao, SamplingToolSpecs &specs)
         if (specs.periodic)
             rows = std::max(rows, set.values.size() / specs.size);
     }
-    dao_adjust(dao, int(std::min<size_t>(sets.size() * specs.number, SHEET_MAX_COLS)), int(rows) + 1);
+    if (refused(tool_adjust(dao, int(std::min<size_t>(sets.size() * specs.number, SHEET_MAX_COLS)), int(rows) + 1,
+                            specs.variables)))
+        return Outcome::REFUSED;
     specs.samples.clear();
     for (const DataSet &set : sets)
         for (int i = 0; i < specs.number && int(specs.samples.size()) < dao->cols; ++i)

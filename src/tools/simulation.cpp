@@ -199,11 +199,6 @@ static void write_report(AnalysisOutput *dao, const Report &report)
     dao_write_header(dao, _("Risk Simulation"), _("Report"), run.inputs.sheet);
 }
 
-static void fit_output(AnalysisOutput *dao, int rounds, int variables)
-{
-    dao_adjust(dao, LAST_COL + 1, (rounds - 1) * (variables + 4) + FIRST_VARIABLE_ROW + variables);
-}
-
 static Outcome write_report_step(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
 {
     const auto &report = *static_cast<Report *>(data);
@@ -221,9 +216,11 @@ const char *simulation_tool(WorkbookControl *wbc, const std::shared_ptr<Analysis
     const Model model = {cells_of(run->outputs), cells_of(run->inputs)};
     if (double(model.variable_count()) * run->iterations > MAX_SAMPLES)
         return _("There are too many variables for so many iterations.");
-    fit_output(dao.get(), run->round_count(), int(model.variable_count()));
-    if (dao_overlaps(dao.get(), {run->inputs, run->outputs}))
-        return _("The output range overlaps with the input ranges.");
+    const int variables = int(model.variable_count());
+    if (refused(tool_adjust(dao.get(), LAST_COL + 1,
+                            (run->round_count() - 1) * (variables + 4) + FIRST_VARIABLE_ROW + variables,
+                            {run->inputs, run->outputs})))
+        return _(tool_overlap_err);
     if (const char *problem = run_model(*run, model, progress))
         return problem;
     const auto report = std::make_shared<Report>(Report{run, std::exchange(dao->autofit, false)});

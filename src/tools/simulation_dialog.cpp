@@ -26,11 +26,10 @@ struct SimulationDialog : ToolDialogState {
 
 const char *SimulationDialog::obstacle()
 {
-    if (!range_in(input_entry))
-        return _("The input variable range is invalid.");
-    if (!range_in(input_entry_2))
-        return _("The output variable range is invalid.");
-    return qdl_dao_is_ready(gdao) ? nullptr : _("The output range is invalid.");
+    const char *text = range_obstacle(input_entry, _("The input variable range is invalid."));
+    if (!text)
+        text = range_obstacle(input_entry_2, _("The output variable range is invalid."));
+    return text ? text : qdl_dao_is_ready(gdao) ? nullptr : _("The output range is invalid.");
 }
 
 // ---- Results
@@ -107,10 +106,10 @@ void SimulationDialog::run()
         problem = simulation_tool(wbcg, dao, model, std::ref(busy));
         seconds = busy.seconds();
     }
-    if (problem) {
-        error_in_entry(input_entry_2, problem);
-        return;
-    }
+    if (dao->covers_input)
+        return complain_of_overlap();
+    if (problem)
+        return error_in_entry(input_entry_2, problem);
     shown = std::move(model);
     show_facts(seconds);
     show_round(0);

@@ -1,8 +1,8 @@
 #include "tools/solver.h"
 
-#include "core/base/text.h"
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
+#include "core/numeric/noise.h"
 #include "core/sheet/cell_region.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/range_guard.h"
@@ -14,7 +14,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include <sys/resource.h>
 
@@ -138,15 +137,10 @@ static Measures measures(const Run &run)
     return now;
 }
 
-// 2.7 - 2.5 isn't quite 0.2: the shortest number that the rounding of both sides allows is what somebody wrote into a cell.
+// 2.7 - 2.5 isn't quite 0.2, which is what somebody wrote into a cell.
 static double coefficient(double after, double before)
 {
-    const double difference = after - before;
-    const double rounding = 8 * std::numeric_limits<double>::epsilon() * (std::abs(after) + std::abs(before));
-    for (const double places : {1., 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9})
-        if (const double written = std::round(difference * places) / places; std::abs(written - difference) <= rounding)
-            return written;
-    return difference;
+    return without_noise(after - before, 2 * rounding_noise * (std::abs(after) + std::abs(before)));
 }
 
 bool Run::measure() const
@@ -255,19 +249,17 @@ bool Run::set_options(const Program &program) const
 
 // ---- The solution
 
-// The last digits of what engines compute are noise: 18.000000000000004 means 18.
-static double without_noise(double x, double scale)
+// What engines compute is good for twelve digits. A number that needs more than ten is left as it is.
+static double solution_without_noise(double x, double scale)
 {
-    constexpr double noise = 1e-12;
-    const double rounded = g_ascii_strtod(text_printf("%.10g", x).c_str(), nullptr);
-    return std::abs(x) <= noise * scale ? 0 : std::abs(x - rounded) <= noise * std::abs(x) ? rounded : x;
+    return without_noise(x, 1e-12 * std::max(std::abs(x), scale), 10);
 }
 
 void Run::take_solution(const Program &program) const
 {
     for (size_t i = 0; i < results.variables.size(); ++i) {
         SolverVariable &variable = results.variables[i];
-        variable.optimal_value = without_noise(program.engine->get_solution(program.handle, int(i)), 1);
+        variable.optimal_value = solution_without_noise(program.engine->get_solution(program.handle, int(i)), 1);
         Cell *cell = sheet_cell_fetch(sheet, variable.pos.col, variable.pos.row);
         sheet_cell_set_value(cell, dao_number_instead_of(cell->value, variable.optimal_value));
     }
@@ -279,8 +271,8 @@ void Run::take_solution(const Program &program) const
         if (!is_relation(row))
             continue;
         row.rhs = number_at(sheet, row.constraint.rhs);
-        row.slack = without_noise(std::abs(row.rhs - row.lhs), std::max(std::abs(row.rhs), 1.0));
-        row.shadow_price = without_noise(program.engine->get_dual(program.handle, number++), 1);
+        row.slack = solution_without_noise(std::abs(row.rhs - row.lhs), std::max(std::abs(row.rhs), 1.0));
+        row.shadow_price = solution_without_noise(program.engine->get_dual(program.handle, number++), 1);
     }
 }
 

@@ -293,6 +293,7 @@ void SolverDialog::solve()
     }
     if (results->status == SOLVER_OPTIMAL)
         before.insert(before.begin(), std::move(replaced));
+    gtk_widget_set_sensitive(widget("close_button"), !before.empty());
     report(*results, error);
 }
 
@@ -438,6 +439,7 @@ void dialog_solver(WorkbookControlGUI *wbcg, Sheet *sheet)
                                          dialog->dialog);
     dialog->clicked<&SolverDialog::cancel>("cancel_button");
     dialog->clicked<&SolverDialog::solve>("solve_button");
+    gtk_widget_set_sensitive(dialog->widget("close_button"), false);
     dialog->show();
     qdl_expr_entry_grab_focus(dialog->target, true);
 }

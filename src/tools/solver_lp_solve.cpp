@@ -91,7 +91,8 @@ static SolverStatus solve(void *handle, const std::function<void()> &while_busy)
     set_verbose(lp, NEUTRAL);
     for (size_t i = 0; i < program->columns.size(); ++i) {
         Column &column = program->columns[i];
-        set_columnex(lp, int(i) + 1, int(column.rows.size()), column.values.data(), column.rows.data());
+        if (!column.rows.empty()) // the library reads a column of nothing all the same
+            set_columnex(lp, int(i) + 1, int(column.rows.size()), column.values.data(), column.rows.data());
     }
     if (program->deadline > 0)
         set_timeout(lp, std::max(1L, long(program->deadline - solver_clock())));

@@ -2,6 +2,7 @@
 #include "core/command/cmd_what_if.h"
 #include "core/sheet/cell_store.h"
 #include "core/workbook/sheet_list.h"
+#include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
 #include "tools/busy.h"
@@ -69,12 +70,13 @@ std::optional<TabulatedInput> TabulateDialog::read_input(const InputRow &row) co
     }
     TabulatedInput input = {*cell, 0, 0, 1};
     StyleFormat *format = cell_get_format(sheet_cell_fetch(cell->sheet, cell->eval.col, cell->eval.row));
+    const QdlDateConventions *dates = workbook_date_conv(cell->sheet->workbook);
     GtkEntry *wrong = nullptr;
     const char *complaint = nullptr;
-    if (entry_to_float_with_format(row.minimum, &input.minimum, true, format)) {
+    if (entry_to_float_with_format(row.minimum, &input.minimum, true, format, dates)) {
         wrong = row.minimum;
         complaint = _("You should introduce a valid number as minimum");
-    } else if (entry_to_float_with_format(row.maximum, &input.maximum, true, format)) {
+    } else if (entry_to_float_with_format(row.maximum, &input.maximum, true, format, dates)) {
         wrong = row.maximum;
         complaint = _("You should introduce a valid number as maximum");
     } else if (input.maximum < input.minimum) {

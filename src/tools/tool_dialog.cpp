@@ -22,8 +22,11 @@ static QdlExprEntry *add_entry(ToolDialogState *state, const char *label_id, Qdl
     gtk_label_set_mnemonic_widget(GTK_LABEL(label), text);
     qdl_setup_label_atk(label, text);
     quadrel_editable_enters(state->window(), text);
-    g_signal_connect_data(gee, "changed", G_CALLBACK(+[](ToolDialogState *state) { state->update_sensitivity(); }),
-                          state, nullptr, GConnectFlags(G_CONNECT_AFTER | G_CONNECT_SWAPPED));
+    const auto changed = [](const QdlExprEntry *entry, ToolDialogState *state) {
+        state->touched.insert(entry);
+        state->update_sensitivity();
+    };
+    g_signal_connect_after(gee, "changed", G_CALLBACK(+changed), state);
     return gee;
 }
 
@@ -68,6 +71,11 @@ const char *ToolDialogState::input_obstacle() const
     return tool_input_complaint(specs);
 }
 
+const char *ToolDialogState::range_obstacle(QdlExprEntry *entry, const char *text) const
+{
+    return range_in(entry) ? nullptr : touched.contains(entry) ? text : "";
+}
+
 const char *ToolDialogState::output_obstacle() const
 {
     return gdao && !qdl_dao_is_ready(gdao) ? _("The output specification is invalid.") : nullptr;
@@ -82,7 +90,7 @@ const char *ToolDialogState::obstacle()
 void ToolDialogState::update_sensitivity()
 {
     const char *text = obstacle();
-    gtk_label_set_text(GTK_LABEL(widget("warnings")), text ? text : "");
+    gtk_label_set_text(GTK_LABEL(widget("warnings")), text && gtk_widget_get_visible(dialog) ? text : "");
     for (const char *id : {"ok_button", "apply_button"})
         if (GtkWidget *button = layout_widget(layout.get(), id))
             gtk_widget_set_sensitive(button, !text);
@@ -157,8 +165,11 @@ std::shared_ptr<AnalysisOutput> ToolDialogState::parse_output() const
 Outcome ToolDialogState::run_engine(const std::shared_ptr<void> &specs, AnalysisEngine engine)
 {
     const std::shared_ptr<AnalysisOutput> dao = parse_output();
-    if (refused(cmd_analysis_tool(wbcg, dao, specs, engine)) && !dao->done)
+    if (refused(cmd_analysis_tool(wbcg, dao, specs, engine)) && !dao->done) {
+        if (dao->covers_input)
+            complain_of_overlap();
         return Outcome::REFUSED;
+    }
     if (!stays_open)
         close();
     return Outcome::DONE;
@@ -183,6 +194,11 @@ void ToolDialogState::error_in_entry(QdlExprEntry *entry, const char *text) cons
 {
     field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(entry)), text);
     qdl_expr_entry_grab_focus(entry, true);
+}
+
+void ToolDialogState::complain_of_overlap() const
+{
+    error_in_entry(gdao->output_entry, _(tool_overlap_err));
 }
 
 // ---- What is selected

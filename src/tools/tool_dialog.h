@@ -31,12 +31,15 @@
 #include "widgets/fields.h"
 #include "widgets/output_selector.h"
 
+#include <set>
+
 struct ToolDialogState : WindowDialog {
     QdlExprEntry *input_entry = nullptr, *input_entry_2 = nullptr;
     QdlDao *gdao = nullptr;
 
-    // What the person must still do before the tool can run, translated; null: nothing. It is asked after every change of the
-    // ranges and the output; a tool that has more fields connects them to update_sensitivity.
+    // What the person must still do before the tool can run, translated; null: nothing; "": what anybody sees. It is asked after
+    // every change of the ranges and the output; a tool that has more fields connects them to update_sensitivity. What is
+    // missing when the dialog opens isn't held against anybody.
     virtual const char *obstacle();
     virtual void run() = 0; // OK or Apply was pressed
     void update_sensitivity();
@@ -46,6 +49,8 @@ struct ToolDialogState : WindowDialog {
     }
 
     const char *input_obstacle() const; // about the first range alone
+    // `text` where the entry holds no single range; "" as long as nobody has touched it.
+    const char *range_obstacle(QdlExprEntry *entry, const char *text) const;
     const char *output_obstacle() const;
     std::vector<OwnedValue> input() const { return qdl_expr_entry_parse_as_list(input_entry, sheet); }
     void read_input(AnalysisToolSpecs &specs) const;                // and how it is grouped
@@ -62,6 +67,7 @@ struct ToolDialogState : WindowDialog {
     Outcome run_engine(const std::shared_ptr<void> &specs, AnalysisEngine engine);
     std::shared_ptr<AnalysisOutput> parse_output() const;
     void error_in_entry(QdlExprEntry *entry, const char *text) const;
+    void complain_of_overlap() const; // of results and input
 
     // Shows the dialog, with what is selected as the input and the output's place.
     void tool_load_selection(bool allow_multiple);
@@ -71,6 +77,7 @@ struct ToolDialogState : WindowDialog {
     void accept(); // runs it, unless something keeps it from running by now
     void apply();
     bool stays_open = false;
+    std::set<const QdlExprEntry *> touched;
 };
 
 // False when there is nothing more to do, as window_dialog_load.

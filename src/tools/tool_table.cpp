@@ -4,8 +4,7 @@
 #include "core/formula/function.h"
 #include "core/formula/parser.h"
 #include "core/formula/reference_text.h"
-#include "core/io/cmd_context.h"
-#include "core/sheet/sheet.h"
+#include "core/sheet/cell_store.h"
 #include "core/value/cell_name.h"
 
 #include <glib/gi18n-lib.h>
@@ -31,12 +30,38 @@ std::vector<GlobalRange> tool_input(const std::vector<OwnedValue> &ranges, Sheet
     return input;
 }
 
+std::vector<GlobalRange> tool_filled_part(std::vector<GlobalRange> ranges)
+{
+    enum { LAST_COL = SHEET_MAX_COLS - 1, LAST_ROW = SHEET_MAX_ROWS - 1 };
+    Range filled = {{LAST_COL, LAST_ROW}, {0, 0}};
+    for (const auto &[sheet, r] : ranges)
+        if (r.end.col < LAST_COL && r.end.row < LAST_ROW)
+            range_union(&filled, &filled, &r);
+        else
+            sheet_each_cell(sheet, r, [&](const Cell *cell) {
+                if (const Range place = {cell->pos, cell->pos}; !cell_is_empty(cell))
+                    range_union(&filled, &filled, &place);
+            });
+    const auto cut = [](int &first, int &last, int first_filled, int last_filled) {
+        first = std::max(first, std::min(first_filled, last_filled));
+        last = std::max(first, last_filled);
+    };
+    for (auto &[sheet, r] : ranges) {
+        if (r.end.col == LAST_COL)
+            cut(r.start.col, r.end.col, filled.start.col, filled.end.col);
+        if (r.end.row == LAST_ROW)
+            cut(r.start.row, r.end.row, filled.start.row, filled.end.row);
+    }
+    return ranges;
+}
+
 std::vector<GlobalRange> tool_split_input(const std::vector<GlobalRange> &input, int group_by)
 {
+    const std::vector<GlobalRange> ranges = tool_filled_part(input);
     if (group_by != GROUP_BY_ROW && group_by != GROUP_BY_COL)
-        return input;
+        return ranges;
     std::vector<GlobalRange> variables;
-    for (const GlobalRange &r : input) {
+    for (const GlobalRange &r : ranges) {
         const bool is_rows = group_by == GROUP_BY_ROW;
         const int first = is_rows ? r.range.start.row : r.range.start.col;
         const int last = is_rows ? r.range.end.row : r.range.end.col;
@@ -97,21 +122,6 @@ GlobalRange tool_skip_label(const GlobalRange &r, const AnalysisToolSpecs &specs
 
 // ---- Formulas
 
-Outcome tool_adjust(AnalysisOutput *dao, int cols, int rows, const std::vector<GlobalRange> &input)
-{
-    dao_adjust(dao, cols, rows);
-    const Range area = {{dao->start_col, dao->start_row},
-                        {dao->start_col + dao->cols - 1, dao->start_row + dao->rows - 1}};
-    const bool covers = dao->kind == DAO_RANGE && std::ranges::any_of(input, [&](const GlobalRange &r) {
-                            return r.sheet == dao->sheet && range_overlap(&r.range, &area);
-                        });
-    if (covers)
-        qdl_cmd_context_error_calc(
-            QDL_CMD_CONTEXT(dao->wbc),
-            _("The results would cover the cells that they are computed from. Choose another place for them."));
-    return done_if(!covers);
-}
-
 static QdlExprConventions *formula_conventions()
 {
     QdlExprConventions *convs = qdl_expr_conventions_new();
@@ -125,20 +135,18 @@ static QdlExprConventions *formula_conventions()
     return convs;
 }
 
-std::string tool_reference(const GlobalRange &r)
+static QdlExpr *reference(const GlobalRange &r)
 {
-    const auto corner = [](const CellPos &pos) { return text_printf("$%s$%d", col_name(pos.col), pos.row + 1); };
-    const std::string first = sheet_quoted_name(r.sheet) + std::string("!") + corner(r.range.start);
-    return range_is_singleton(&r.range) ? first : first + ":" + corner(r.range.end);
+    if (!range_is_singleton(&r.range))
+        return qdl_expr_new_constant(value_new_cellrange_r(r.sheet, &r.range));
+    CellRef cell;
+    cellref_init(&cell, r.sheet, r.range.start.col, r.range.start.row, false);
+    return qdl_expr_new_cellref(&cell);
 }
 
-std::string tool_number(double v)
-{
-    char text[G_ASCII_DTOSTR_BUF_SIZE];
-    return g_ascii_dtostr(text, sizeof text, v);
-}
-
-std::string tool_formula(std::string_view pattern, const std::unordered_map<std::string, std::string> &texts)
+// The pattern with what its names stand for. A text can't say in which workbook cells are, so they become the call of a function
+// that these conventions replace by the reference.
+static std::string expand(std::string_view pattern, const ToolNames &names, QdlExprConventions *convs)
 {
     std::string formula;
     for (size_t at = 0; at < pattern.size();) {
@@ -147,10 +155,23 @@ std::string tool_formula(std::string_view pattern, const std::unordered_map<std:
         formula += pattern.substr(at, open - at);
         if (close == std::string_view::npos)
             break;
-        formula += texts.at(std::string(pattern.substr(open + 1, close - open - 1)));
+        const auto &meant = names.at(std::string(pattern.substr(open + 1, close - open - 1)));
+        if (const auto *text = std::get_if<std::string>(&meant)) {
+            formula += expand(*text, names, convs);
+        } else {
+            const std::string function = "_" + std::to_string(convs->function_rename.size());
+            convs->function_rename[function] = [r = std::get<GlobalRange>(meant)](auto &&...) { return reference(r); };
+            formula += function + "()";
+        }
         at = close + 1;
     }
     return formula;
+}
+
+std::string tool_number(double v)
+{
+    char text[G_ASCII_DTOSTR_BUF_SIZE];
+    return g_ascii_dtostr(text, sizeof text, v);
 }
 
 std::string tool_cell(const AnalysisOutput *dao, int col, int row)
@@ -158,15 +179,15 @@ std::string tool_cell(const AnalysisOutput *dao, int col, int row)
     return cell_coord_name(dao->start_col + dao->offset_col + col, dao->start_row + dao->offset_row + row);
 }
 
-void dao_set_formula(AnalysisOutput *dao, int col, int row, const std::string &formula)
+void dao_set_formula(AnalysisOutput *dao, int col, int row, const std::string &pattern, const ToolNames &names)
 {
     if (!dao_cell_is_visible(dao, col, row))
         return;
     const CellPos pos = {dao->start_col + dao->offset_col + col, dao->start_row + dao->offset_row + row};
     const ParsePos pp = {pos, dao->sheet, dao->sheet->workbook};
-    QdlExprConventions *convs = formula_conventions();
-    QdlExpr *expr = qdl_expr_parse_str(formula.c_str(), &pp, QDL_EXPR_PARSE_DEFAULT, convs, nullptr);
-    qdl_expr_conventions_free(convs);
+    const Owned<QdlExprConventions, qdl_expr_conventions_free> convs(formula_conventions());
+    const std::string formula = expand(pattern, names, convs.get());
+    QdlExpr *expr = qdl_expr_parse_str(formula.c_str(), &pp, QDL_EXPR_PARSE_DEFAULT, convs.get(), nullptr);
     g_return_if_fail(expr != nullptr);
     dao_set_cell_expr(dao, col, row, expr);
 }
@@ -205,7 +226,7 @@ void tool_write_label(AnalysisOutput *dao, int col, int row, const GlobalRange &
                       int index)
 {
     if (specs.labels)
-        dao_set_formula(dao, col, row, tool_reference({r.sheet, {r.range.start, r.range.start}}));
+        dao_set_formula(dao, col, row, "{name}", {{"name", GlobalRange{r.sheet, {r.range.start, r.range.start}}}});
     else
         dao_set_cell(dao, col, row, tool_variable_name(specs.group_by, index).c_str());
 }

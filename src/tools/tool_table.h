@@ -1,9 +1,9 @@
 // What the statistical tools have in common: input that is cut into variables, and tables of formulas about them.
 //
-// Results are formulas wherever they can be, so that they follow the input. They are written as text, in a fixed syntax: a dot
-// in numbers, a semicolon between arguments:
+// Results are formulas wherever they can be, so that they follow the input. They are written as patterns in a fixed syntax, a
+// dot in numbers and a semicolon between arguments. Names in braces stand for cells, of whatever workbook, or for other patterns:
 //
-//     dao_set_formula(dao, 1, 2, "AVERAGE(" + r + ")-TINV(0.05;" + tool_number(n) + ")")
+//     dao_set_formula(dao, 1, 2, "AVERAGE({r})-TINV(0.05;{n})", {{"r", range}, {"n", "COUNT({r})"}})
 //
 // A function whose module is off gives #NAME?.
 
@@ -13,6 +13,7 @@
 #include "tools/dao.h"
 
 #include <unordered_map>
+#include <variant>
 
 enum ToolGrouping { GROUP_BY_ROW, GROUP_BY_COL, GROUP_BY_AREA, GROUP_BY_BIN }; // a variable for each
 
@@ -21,12 +22,16 @@ struct AnalysisToolSpecs {
     int err = 0;
     std::vector<GlobalRange> input;
     int group_by = GROUP_BY_COL;
-    bool labels = false; // the first cell of each variable is its name
+    bool labels = false;                // the first cell of each variable is its name
+    std::vector<GlobalRange> variables; // the input as it is cut up: set by the engines before anything is written
 };
 
-// ---- Input. Nothing here changes what it is given: a redo reads the same parameters again.
+// ---- Input
 
 std::vector<GlobalRange> tool_input(const std::vector<OwnedValue> &ranges, Sheet *sheet); // those that lie on one sheet
+// Whole columns and rows end where the last of them is filled, so that they stay equally long.
+std::vector<GlobalRange> tool_filled_part(std::vector<GlobalRange> ranges);
+// The variables of the filled part.
 std::vector<GlobalRange> tool_split_input(const std::vector<GlobalRange> &input, int group_by);
 // Why nothing can be computed from it, translated, or null. Dialogs ask this before an engine runs.
 const char *tool_input_complaint(const AnalysisToolSpecs &specs);
@@ -36,15 +41,12 @@ GlobalRange tool_skip_label(const GlobalRange &r, const AnalysisToolSpecs &specs
 
 // ---- Formulas
 
-// As dao_adjust, for results that are computed from their input's cells. Refused when they would cover those.
-Outcome tool_adjust(AnalysisOutput *dao, int cols, int rows, const std::vector<GlobalRange> &input);
+using ToolNames = std::unordered_map<std::string, std::variant<std::string, GlobalRange>>;
 
-std::string tool_reference(const GlobalRange &r); // Sheet1!$A$1:$B$2
-std::string tool_number(double v);                // all digits
-// Puts texts in place of names: "AVERAGE({r})" with a reference for r. All names must be among the texts.
-std::string tool_formula(std::string_view pattern, const std::unordered_map<std::string, std::string> &texts);
+std::string tool_number(double v);                                  // all digits
 std::string tool_cell(const AnalysisOutput *dao, int col, int row); // a cell of the output, relative
-void dao_set_formula(AnalysisOutput *dao, int col, int row, const std::string &formula); // without "="
+// Without "=". All names in the pattern must be known.
+void dao_set_formula(AnalysisOutput *dao, int col, int row, const std::string &pattern, const ToolNames &names = {});
 
 // ---- Texts. Those of a list stand in one translated text, each after the separator with which that begins.
 

@@ -26,15 +26,14 @@ static Outcome run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std
         return *result;
     auto &specs = *static_cast<Specs *>(data);
     if (step == ENGINE_STEP_SIZE_OUTPUT) {
-        specs.variables = data_set_list_read(tool_split_input(specs.input, specs.group_by), specs.group_by,
-                                             SKIP_MISSING, specs.labels);
+        specs.variables = tool_split_input(specs.input, specs.group_by);
+        specs.data = data_set_list_read(specs.variables, specs.group_by, SKIP_MISSING, specs.labels);
         size_t longest = 0;
-        for (const DataSet &set : specs.variables)
+        for (const DataSet &set : specs.data)
             longest = std::max(longest, set.values.size());
-        dao_adjust(dao, tool.columns * int(specs.variables.size()), tool.headings + int(longest));
-        return Outcome::DONE;
+        return tool_adjust(dao, tool.columns * int(specs.data.size()), tool.headings + int(longest), specs.variables);
     }
-    for (const DataSet &set : specs.variables) {
+    for (const DataSet &set : specs.data) {
         if (!dao_cell_is_visible(dao, 0, 0))
             break;
         write(dao, set, specs);

@@ -7,7 +7,7 @@
 #include <complex>
 
 struct TransformSpecs : AnalysisToolSpecs {
-    std::vector<DataSet> variables; // set by the engines, which read the input before anything is cleared
+    std::vector<DataSet> data; // of the variables, set like them
 };
 
 struct MovingAverageToolSpecs : TransformSpecs {

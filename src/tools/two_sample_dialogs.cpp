@@ -36,10 +36,10 @@ const char *TwoSampleDialog::obstacle()
     const char *const complaints[] = {_("The range of variable 1 is invalid."),
                                       _("The range of variable 2 is invalid.")};
     for (const int i : {0, 1}) {
-        const auto range = range_in(i ? input_entry_2 : input_entry);
-        if (!range)
-            return complaints[i];
-        if (is_active("labels_button") && range_is_singleton(&range->range))
+        QdlExprEntry *entry = i ? input_entry_2 : input_entry;
+        if (const char *text = range_obstacle(entry, complaints[i]))
+            return text;
+        if (is_active("labels_button") && range_is_singleton(&range_in(entry)->range))
             return _("There are no values beside the labels.");
     }
     if (!is_fraction("one_alpha"))
@@ -50,8 +50,7 @@ const char *TwoSampleDialog::obstacle()
 std::shared_ptr<TwoSampleSpecs> TwoSampleDialog::read() const
 {
     auto specs = std::make_shared<TwoSampleSpecs>();
-    specs->variables[0] = *range_in(input_entry);
-    specs->variables[1] = *range_in(input_entry_2);
+    specs->variables = {*range_in(input_entry), *range_in(input_entry_2)};
     specs->labels = is_active("labels_button");
     specs->alpha = number("one_alpha");
     return specs;

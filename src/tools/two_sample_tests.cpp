@@ -8,8 +8,6 @@
 
 namespace
 {
-using Names = std::unordered_map<std::string, std::string>;
-
 struct Test {
     const char *name, *description;
     const char *title;  // in the corner; null: none
@@ -42,11 +40,14 @@ static GlobalRange part_of(const GlobalRange &r, int first, int last)
     return part;
 }
 
-// X-Y, without the pairs of which one is missing: a blank would count as 0.
-static std::string differences(const GlobalRange &x, const GlobalRange &y)
+// X-Y, without the pairs of which one is missing: a blank would count as 0. The parts of both get names.
+static std::string differences(const GlobalRange &x, const GlobalRange &y, ToolNames &names)
 {
     const auto difference = [&](const GlobalRange &a, const GlobalRange &b) {
-        return tool_reference(a) + "-" + tool_reference(b);
+        const std::string number = std::to_string(names.size());
+        names["a" + number] = a;
+        names["b" + number] = b;
+        return "{a" + number + "}-{b" + number + "}";
     };
     const int width = range_width(&x.range), height = range_height(&x.range);
     if (width != range_width(&y.range) || height != range_height(&y.range) || (width > 1 && height > 1))
@@ -74,18 +75,20 @@ static std::string differences(const GlobalRange &x, const GlobalRange &y)
 // ---- Tables
 
 // The name, mean, variance and number of one sample.
-static void write_sample(AnalysisOutput *dao, const TwoSampleSpecs &specs, int i, bool is_variance_known, Names &names)
+static void write_sample(AnalysisOutput *dao, const TwoSampleSpecs &specs, int i, bool is_variance_known,
+                         ToolNames &names)
 {
     const GlobalRange &variable = specs.variables[i];
-    const std::string r = tool_reference(two_sample_values(variable, specs.labels)), number = std::to_string(i + 1);
     const int col = i + 1;
+    const std::string number = std::to_string(col), r = i ? "{y}" : "{x}";
     if (specs.labels)
-        dao_set_formula(dao, col, 0, tool_reference({variable.sheet, {variable.range.start, variable.range.start}}));
+        dao_set_formula(dao, col, 0, "{name}",
+                        {{"name", GlobalRange{variable.sheet, {variable.range.start, variable.range.start}}}});
     else
         dao_set_cell(dao, col, 0, text_printf(_("Variable %i"), col).c_str());
     // A range may have no room for the second sample; then its figures stand in the formulas that need them.
     const auto write = [&](int row, const char *name, const std::string &formula) {
-        dao_set_formula(dao, col, row, formula);
+        dao_set_formula(dao, col, row, formula, names);
         names[name + number] = dao_cell_is_visible(dao, col, row) ? tool_cell(dao, col, row) : formula;
     };
     write(1, "m", "AVERAGE(" + r + ")");
@@ -99,13 +102,13 @@ static void write_table(AnalysisOutput *dao, const TwoSampleSpecs &specs, const 
 {
     const GlobalRange x = two_sample_values(specs.variables[0], specs.labels),
                       y = two_sample_values(specs.variables[1], specs.labels);
-    Names names = {{"x", tool_reference(x)},
-                   {"y", tool_reference(y)},
-                   {"x-y", differences(x, y)},
-                   {"alpha", tool_number(specs.alpha)},
-                   {"alpha/2", tool_number(specs.alpha / 2)},
-                   {"1-alpha", tool_number(1 - specs.alpha)},
-                   {"1-alpha/2", tool_number(1 - specs.alpha / 2)}};
+    ToolNames names = {{"x", x},
+                       {"y", y},
+                       {"alpha", tool_number(specs.alpha)},
+                       {"alpha/2", tool_number(specs.alpha / 2)},
+                       {"1-alpha", tool_number(1 - specs.alpha)},
+                       {"1-alpha/2", tool_number(1 - specs.alpha / 2)}};
+    names["x-y"] = differences(x, y, names);
     dao_set_cell(dao, 0, 0, test.title ? _(test.title) : "");
     tool_write_column_text(dao, 0, 1, _(test.labels));
     for (const int i : {0, 1})
@@ -113,14 +116,14 @@ static void write_table(AnalysisOutput *dao, const TwoSampleSpecs &specs, const 
     const int rows = 4 + int(test.formulas.size());
     for (int row = 4; row < rows; ++row)
         names[std::to_string(row)] = tool_cell(dao, 1, row);
-    names["df2"] = dao_cell_is_visible(dao, 2, 4) ? tool_cell(dao, 2, 4) : names["n2"] + "-1";
+    names["df2"] = dao_cell_is_visible(dao, 2, 4) ? tool_cell(dao, 2, 4) : "{n2}-1";
     for (int row = 4; row < rows; ++row)
         if (const char *formula = test.formulas[row - 4])
-            dao_set_formula(dao, 1, row, tool_formula(formula, names));
+            dao_set_formula(dao, 1, row, formula, names);
         else
             dao_set_cell_float(dao, 1, row, specs.mean_diff);
     for (const auto &[row, formula] : test.second_column)
-        dao_set_formula(dao, 2, row, tool_formula(formula, names));
+        dao_set_formula(dao, 2, row, formula, names);
     dao_set_italic(dao, 0, 0, 0, rows - 1);
     dao_set_italic(dao, 0, 0, 2, 0);
     dao_redraw_respan(dao);
@@ -128,11 +131,13 @@ static void write_table(AnalysisOutput *dao, const TwoSampleSpecs &specs, const 
 
 static Outcome run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor, const Test &test)
 {
-    const auto &specs = *static_cast<const TwoSampleSpecs *>(data);
+    auto &specs = *static_cast<TwoSampleSpecs *>(data);
     if (const auto result = dao_common_step(dao, step, descriptor, test.description, _(test.name)))
         return *result;
-    if (step == ENGINE_STEP_SIZE_OUTPUT)
-        return tool_adjust(dao, 3, 4 + int(test.formulas.size()), {specs.variables[0], specs.variables[1]});
+    if (step == ENGINE_STEP_SIZE_OUTPUT) {
+        specs.variables = tool_filled_part(specs.variables);
+        return tool_adjust(dao, 3, 4 + int(test.formulas.size()), specs.variables);
+    }
     write_table(dao, specs, test);
     return Outcome::DONE;
 }

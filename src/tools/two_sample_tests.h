@@ -6,8 +6,8 @@
 #include "tools/tool_table.h"
 
 struct TwoSampleSpecs {
-    GlobalRange variables[2];
-    bool labels = false; // the first cell of each is its name
+    std::vector<GlobalRange> variables; // two; the engines cut whole columns to what is filled
+    bool labels = false;                // the first cell of each is its name
     double alpha = 0.05;
 
     // For tests of means: their difference that is to be refuted, and for the z-test the variances of both populations.

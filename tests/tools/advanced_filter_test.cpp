@@ -95,8 +95,11 @@ TEST_F(DialogTest, AdvancedFilterSaysWhatIsWrong)
     dialog_advanced_filter(window.wbcg);
     const OpenDialog dialog(window, "advanced-filter-dialog");
     const auto warning = [&] { return gtk_label_get_text(GTK_LABEL(dialog["warnings"])); };
-    EXPECT_STREQ(warning(), "The criteria range is invalid.");
+    EXPECT_STREQ(warning(), ""); // nobody has done anything wrong yet
+    EXPECT_FALSE(dialog.is_sensitive("ok_button"));
     auto *criteria = QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["input-table"]), 1, 1));
+    qdl_expr_entry_load_from_text(criteria, "nonsense");
+    EXPECT_STREQ(warning(), "The criteria range is invalid.");
     qdl_expr_entry_load_from_text(criteria, "D1:D2");
     EXPECT_STREQ(warning(), "");
     dialog.press("ok_button"); // no such field

@@ -79,11 +79,11 @@ TEST(Consolidate, RefusesBeforeAnythingIsCleared)
     auto specs = std::make_shared<QdlConsolidate>();
     specs->src = ranges(book, "B2:C3");
     EXPECT_TRUE(run(book, specs, "A1")); // it would grow over them
-    EXPECT_EQ(specs->err, CONSOLIDATE_OVERLAP);
+    EXPECT_FALSE(specs->is_empty);
     specs->src = ranges(book, "E1:F3");
     specs->left_labels = true;
     EXPECT_TRUE(run(book, specs, "A1"));
-    EXPECT_EQ(specs->err, CONSOLIDATE_EMPTY);
+    EXPECT_TRUE(specs->is_empty);
     EXPECT_EQ(snapshot(book.wb), before);
 }
 

@@ -83,6 +83,20 @@ TEST(FillSeries, GoesToTheStopOrFillsTheRange)
     }
 }
 
+TEST(FillSeries, AddsUpNoRounding)
+{
+    for (const bool has_step : {true, false}) {
+        TestBook book;
+        auto specs = std::make_shared<FillSeriesSpecs>();
+        specs->stop = 10;
+        if (has_step)
+            specs->step = 0.1;
+        ASSERT_FALSE(run_tool(book, fill_series_engine, specs, range_output(book.sheet(), {{0, 0}, {0, 100}})));
+        for (int row = 0; row <= 100; ++row)
+            EXPECT_EQ(value_get_as_float(sheet_cell_get_value(book.sheet(), 0, row)), row / 10.);
+    }
+}
+
 TEST_F(DialogTest, FillSeriesGoesOnFromTheSelection)
 {
     RealWindow window("3 | 0 | | 12\nkept");
@@ -100,4 +114,26 @@ TEST_F(DialogTest, FillSeriesGoesOnFromTheSelection)
     EXPECT_EQ(window.book.value("C1"), "8.33333333333333");
     EXPECT_EQ(window.book.value("A2"), "kept");
     expect_undone_and_redone(window.book, before);
+}
+
+TEST_F(DialogTest, FillSeriesTakesOverDatesAndLooksButNoTexts)
+{
+    RealWindow window("30-Mar-2026\n\n\nname");
+    const auto text = [&](const char *place) { return cell_get_rendered_text(window.book.cell(place)); };
+    window.drag("A3", "A1");
+    dialog_fill_series(window.wbcg);
+    {
+        const OpenDialog dialog(window, "fill-series-dialog");
+        EXPECT_TRUE(gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(dialog["type_date"])));
+        dialog.type("step_entry", "7");
+        dialog.press("ok_button");
+    }
+    EXPECT_EQ(text("A1"), "30-Mar-2026");
+    EXPECT_EQ(text("A2"), "6-Apr-2026");
+    EXPECT_EQ(window.book.entered("A2"), "6-Apr-2026");
+    window.click("A4");
+    dialog_fill_series(window.wbcg);
+    const OpenDialog dialog(window, "fill-series-dialog");
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(dialog["start_entry"])), "");
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(dialog["stop_entry"])), "");
 }

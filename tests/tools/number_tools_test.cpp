@@ -5,6 +5,7 @@
 #include "support/tool_run.h"
 #include "tools/histogram.h"
 #include "tools/random_numbers.h"
+#include "tools/sampling.h"
 #include "tools/shuffle.h"
 #include "tools/transforms.h"
 
@@ -95,6 +96,39 @@ TEST(Histogram, CountsIntoBins)
     EXPECT_EQ(run_over("5 | high | 30\n10 | low | 10\n15 | mid | 20\n30\n31\n32\n33", {{0, 0}, {0, 6}},
                        {{3, 0}, {4, 4}}, analysis_tool_histogram_engine, specs),
               " | Frequency\nMore | 3\nlow | 2\nmid | 1\nhigh | 1\n");
+}
+
+// Typed, and as sums that aren't quite what they look like.
+TEST(Histogram, CountsWhatLooksLikeALimit)
+{
+    std::string typed, summed;
+    for (int i = 0; i <= 10; ++i) {
+        typed += text_printf("%g\n", i / 10.);
+        summed += text_printf("=%d*0.1\n", i);
+    }
+    HistogramToolSpecs specs;
+    specs.n = 10;
+    for (const std::string &cells : {typed, summed})
+        EXPECT_EQ(run_over(cells.c_str(), {{0, 0}, {0, 10}}, {{4, 1}, {4, 12}}, analysis_tool_histogram_engine, specs),
+                  "0\n2\n1\n1\n1\n1\n1\n1\n1\n1\n1\n0\n");
+}
+
+TEST(Tools, RefuseToReplaceWhatTheyRead)
+{
+    TestBook book("3\n5\n4\n8\n10");
+    const std::string before = snapshot(book.wb);
+    const auto refuses = [&](AnalysisEngine engine, auto specs) {
+        specs.input = {{book.sheet(), column}};
+        EXPECT_TRUE(
+            run_tool(book, engine, std::make_shared<decltype(specs)>(specs), range_output(book.sheet(), column)));
+        EXPECT_EQ(snapshot(book.wb), before);
+    };
+    refuses(analysis_tool_moving_average_engine, MovingAverageToolSpecs());
+    refuses(analysis_tool_exponential_smoothing_engine, ExpSmoothingToolSpecs());
+    refuses(analysis_tool_sampling_engine, SamplingToolSpecs());
+    HistogramToolSpecs histogram;
+    histogram.n = 3;
+    refuses(analysis_tool_histogram_engine, histogram);
 }
 
 TEST(Histogram, RefusesBinsBeforeAnythingChanges)

@@ -106,6 +106,7 @@ TEST(Solver, AnswersEveryKindOfModel)
         {"constants on the left", "7 | =A1 | =A1+5 | 10", SOLVER_MAXIMIZE, "A1", {"C1 <= D1"}, true, false, SOLVER_OPTIMAL, "5"},
         {"inputs on both sides", "7 | =A1 | =2*A1 | =A1+4", SOLVER_MAXIMIZE, "A1", {"C1 <= D1"}, true, false, SOLVER_OPTIMAL, "4"},
         {"a block of integers", "7 | =A1+A2 | 1.5 | 9\n8 | | 2.5 | 9", SOLVER_MAXIMIZE, "A1:A2", {"A1:A2 <= C1:C2", "A1:A2 int"}, true, false, SOLVER_OPTIMAL, "1"},
+        {"an input that nothing reads", "7 | =2*A1 | 5\n8", SOLVER_MAXIMIZE, "A1:A2", {"A1 <= C1"}, true, false, SOLVER_OPTIMAL, "5"},
         {"no end", "7 | =A1 | 1", SOLVER_MAXIMIZE, "A1", {"A1 >= C1"}, true, false, SOLVER_UNBOUNDED, "7"},
         {"no end, no rows", "7 | =A1", SOLVER_MAXIMIZE, "A1", {"A1 int"}, true, false, SOLVER_UNBOUNDED, "7"},
         {"contradiction", "=3+4 | =A1 | 5 | 2", SOLVER_MAXIMIZE, "A1", {"A1 >= C1", "A1 <= D1"}, true, false, SOLVER_INFEASIBLE, "=3+4"},

@@ -2,6 +2,7 @@
 #include "core/command/command.h"
 #include "core/style/sheet_style.h"
 #include "core/workbook/sheet_list.h"
+#include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "support/open_dialog.h"
 
@@ -88,6 +89,15 @@ TEST_F(TabulateDialogTest, CoordinatesTurnTheLastInputFastest)
     EXPECT_EQ(row("Tabulation", 2), "1 2 12  ");
     EXPECT_EQ(row("Tabulation", 12), "3 4 34  ");
     EXPECT_EQ(row("Tabulation", 13), "    ");
+}
+
+TEST_F(TabulateDialogTest, DatesAreThoseOfTheWorkbook)
+{
+    workbook_set_1904(window.book.wb, true);
+    window.book.type("A1", "2024-01-15");
+    fill(1, {"A1", "2024-01-15", "2024-01-16"});
+    tabulate();
+    EXPECT_EQ(window.book.value("Tabulation!A2"), "43844");
 }
 
 TEST_F(TabulateDialogTest, SaysWhichFieldIsWrong)

@@ -1,5 +1,6 @@
 #include "core/sheet/cell.h"
 #include "core/workbook/sheet_list.h"
+#include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "support/open_dialog.h"
 #include "support/statistics.h"
@@ -52,6 +53,51 @@ TEST_F(ToolTable, StaysWithinAChosenRangeAndNamesNewSheets)
     EXPECT_TRUE(workbook_sheet_by_name(book.wb, "Covariance (2)"));
 }
 
+TEST_F(ToolTable, IsAboutTheFilledPartOfWholeColumns)
+{
+    const Range all = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}, columns = {{0, 0}, {1, SHEET_MAX_ROWS - 1}};
+    const struct {
+        Range input;
+        int group_by;
+        const char *last, *beyond; // the last figure, and the heading behind it
+    } cases[] = {
+        {all, GROUP_BY_COL, "C3", "D1"}, {columns, GROUP_BY_COL, "C3", "D1"}, {columns, GROUP_BY_ROW, "D4", "E1"}};
+    for (const auto &[input, group_by, last, beyond] : cases) {
+        TestBook book("1 | 2\n2 | 4\n3 | 7");
+        const auto specs = std::make_shared<AnalysisToolSpecs>();
+        specs->input = {{book.sheet(), input}};
+        specs->group_by = group_by;
+        ASSERT_FALSE(run_tool(book, analysis_tool_correlation_engine, specs, {}));
+        EXPECT_NEAR(value_get_as_float(book.cell(("Correlation (1)!" + std::string(last)).c_str())->value), 1, 1e-15);
+        EXPECT_EQ(book.value(("Correlation (1)!" + std::string(beyond)).c_str()), "");
+    }
+    // Columns that end at different places are still equally long, and the results may stand below what is filled.
+    TestBook book("1 | | 2\n2 | | 4\n3 | | 7\n5");
+    const auto specs = std::make_shared<AnalysisToolSpecs>();
+    specs->input = {{book.sheet(), {{0, 0}, {0, SHEET_MAX_ROWS - 1}}},
+                    {book.sheet(), {{2, 0}, {2, SHEET_MAX_ROWS - 1}}}};
+    ASSERT_FALSE(run_tool(book, analysis_tool_correlation_engine, specs, range_output(book.sheet(), {{0, 5}, {0, 5}})));
+    EXPECT_NEAR(value_get_as_float(book.cell("B8")->value), 0.9933992677987828, 1e-14);
+}
+
+TEST_F(ToolTable, SpeaksOfItsInputFromAnotherWorkbook)
+{
+    for (const bool formulas : {false, true}) {
+        TestBook book("1 | 2\n2 | 4\n3 | 7");
+        const auto specs = std::make_shared<AnalysisToolSpecs>();
+        specs->input = {{book.sheet(), {{0, 0}, {1, 2}}}};
+        const auto dao = std::make_shared<AnalysisOutput>();
+        dao->kind = DAO_NEW_WORKBOOK;
+        dao->put_formulas = formulas;
+        (void)cmd_analysis_tool(book.wbc, dao, specs, analysis_tool_correlation_engine);
+        ASSERT_TRUE(dao->done);
+        const Cell *cell = sheet_cell_get(dao->sheet, 1, 2);
+        EXPECT_NEAR(value_get_as_float(cell->value), 0.9933992677987828, 1e-14);
+        EXPECT_EQ(bool(cell_has_expr(cell)), formulas);
+        workbook_unref(dao->sheet->workbook);
+    }
+}
+
 TEST_F(DialogTest, ToolsSayWhatIsMissingAndStayOpenWhenTheyFail)
 {
     RealWindow window("1 | 2 | 5 | 6\n4 | 7 | 8");
@@ -60,6 +106,10 @@ TEST_F(DialogTest, ToolsSayWhatIsMissingAndStayOpenWhenTheyFail)
     const OpenDialog dialog(window, "analysistools-correlation-dialog");
     auto *entry = QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["input-table"]), 1, 0));
     EXPECT_STREQ(qdl_expr_entry_get_text(entry), "Sheet1!$A$1:$B$2");
+    dialog.choose("outputrange-button"); // where the input is
+    dialog.press("ok_button");
+    EXPECT_EQ(window.book.value("A1"), "1");
+    dialog.choose("newsheet-button");
     qdl_expr_entry_load_from_text(entry, "nonsense");
     EXPECT_FALSE(dialog.is_sensitive("ok_button"));
     EXPECT_STREQ(gtk_label_get_text(GTK_LABEL(dialog["warnings"])), "The input range is invalid.");

@@ -26,6 +26,7 @@ struct AnalysisOutput {
     WorkbookControl *wbc = nullptr; // the window in which the tool runs; a new workbook brings its own
     bool done = false;              // the results are written
     bool size_told = false;         // the tool has said how much room it needs
+    bool covers_input = false;      // the results would take the place of what they are computed from
 };
 
 void dao_load_from_value(AnalysisOutput *dao, const Value *output_range); // its area becomes that range of cells

@@ -2,6 +2,7 @@
 
 #include "core/format/format.h"
 #include "core/formula/rewrite.h"
+#include "core/numeric/noise.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
@@ -228,8 +229,10 @@ static void find_step(Group &group, bool singleton, const QdlDateConventions *co
     if (group.kind != Kind::Number)
         return;
     group.is_real = last.value->type == VALUE_FLOAT || (previous && previous->value->type == VALUE_FLOAT);
-    if (previous)
-        group.step = value_get_as_float(last.value.get()) - value_get_as_float(previous->value.get());
+    if (!previous)
+        return;
+    const double from = value_get_as_float(previous->value.get()), to = value_get_as_float(last.value.get());
+    group.step = without_noise(to - from, rounding_noise * std::max(std::abs(from), std::abs(to)));
 }
 
 // ---- Continuing
@@ -267,8 +270,11 @@ static Value *continued(const Group &group, const Item &item, int k, const QdlDa
         return value_new_string(
             name_in_list(*last.list, int(((last.number + int64_t(steps)) % length + length) % length)));
     }
-    case Kind::Number:
-        return number_value(value_get_as_float(last.value.get()) + steps, group.is_real);
+    case Kind::Number: {
+        const double start = value_get_as_float(last.value.get());
+        const double noise = rounding_noise * std::max(std::abs(start), std::abs(steps));
+        return number_value(without_noise(start + steps, noise), group.is_real);
+    }
     case Kind::MonthDate:
     case Kind::YearDate:
         return date_value(group, steps, conv);

@@ -53,6 +53,14 @@ TEST(Autofill, ContinuesSeries)
     }
 }
 
+TEST(Autofill, AddsUpNoRounding)
+{
+    const TestBook book("0.2\n0.3");
+    sheet_autofill(book.sheet(), false, 0, 0, 1, 2, 0, 99);
+    for (int row = 2; row < 100; ++row)
+        EXPECT_EQ(value_get_as_float(sheet_cell_get_value(book.sheet(), 0, row)), (row + 2) / 10.);
+}
+
 TEST(Autofill, ContinuesDates)
 {
     const struct {

@@ -1,0 +1,11 @@
+// The last digits of computed numbers are noise: 5.99999999999999 means 6, and 18.000000000000004 means 18.
+
+#pragma once
+
+#include <limits>
+
+// How far a sum or a product of a few numbers may be off, for each unit of the largest of them.
+constexpr double rounding_noise = 4 * std::numeric_limits<double>::epsilon();
+
+// The shortest decimal number that lies within `noise` of x; x itself when that would take more digits.
+double without_noise(double x, double noise, int most_digits = 15);

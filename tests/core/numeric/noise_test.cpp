@@ -1,0 +1,27 @@
+#include "core/numeric/noise.h"
+
+#include "support/comma_locale.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+TEST(Noise, IsTakenFromTheLastDigits)
+{
+    const double cases[][4] = {// the number, the noise, most digits, what remains
+                               {18.000000000000004, 1e-14, 15, 18},
+                               {0.1 + 0.2, 1e-15, 15, 0.3},
+                               {-5.99999999999999, 1e-13, 15, -6},
+                               {2.5000000000000004, 1e-14, 15, 2.5},
+                               {1e-17, 1e-15, 15, 0},
+                               {1 / 3., 1e-12, 10, 1 / 3.},
+                               {1.23456789012, 1e-12, 10, 1.23456789012},
+                               {INFINITY, INFINITY, 15, INFINITY}};
+    for (const bool comma : {false, true}) {
+        std::optional<CommaLocale> locale;
+        if (comma)
+            locale.emplace();
+        for (const auto &[x, noise, digits, wanted] : cases)
+            EXPECT_EQ(without_noise(x, noise, int(digits)), wanted) << x;
+    }
+}
