@@ -41,18 +41,19 @@ const OvFormat *ovg_axis_get_format(const OvgAxis *axis)
     return is_chosen(axis->user_format.get()) ? axis->user_format.get() : axis->plot_format.get();
 }
 
-// Whether nobody can take a label for another, or for a value beside its own.
-static bool tells_apart(const OvFormat *fmt, const std::vector<double> &values, const QdlDateConventions *conv)
+// Whether each label says its own value, and not one beside it. What can't be read back only has to differ from the last.
+static bool tells_apart(const OvFormat *fmt, const std::vector<double> &values, const QdlDateConventions *conv,
+                        bool exactly)
 {
     std::string last;
     for (const double value : values) {
         const std::string text = ov_format_value(fmt, value, conv);
         if (text == last)
             return false;
-        const OwnedValue read(format_match_number(text.c_str(), const_cast<OvFormat *>(fmt), conv));
+        last = text;
+        const OwnedValue read(exactly ? format_match_number(text.c_str(), const_cast<OvFormat *>(fmt), conv) : nullptr);
         if (read && std::fabs(value_get_as_float(read.get()) - value) > 1e-9 * std::fabs(values.back() - values[0]))
             return false;
-        last = text;
     }
     return true;
 }
@@ -65,13 +66,12 @@ static CountedFormat format_for(const OvgAxis *axis, const std::vector<double> &
         return given;
     const bool is_money = given->family == FMT_CURRENCY || given->family == FMT_ACCOUNTING;
     const QdlDateConventions *conv = ovg_axis_get_date_conv(axis);
-    CountedFormat fmt = given;
-    for (int more = 0; more <= 6; ++more) {
-        if (tells_apart(fmt.get(), values, conv) && !(is_money && more == 1)) // there are no tenths of money
-            return fmt;
-        fmt = CountedFormat(format_add_decimal(fmt.get()));
-        if (!fmt)
-            break;
+    for (const bool exactly : {true, false}) { // numbers in thousands say something else when they are read
+        CountedFormat fmt = given;
+        for (int more = 0; fmt && more <= 6; ++more, fmt = CountedFormat(format_add_decimal(fmt.get())))
+            if (tells_apart(fmt.get(), values, conv, exactly) &&
+                !(is_money && more == 1)) // there are no tenths of money
+                return fmt;
     }
     return given;
 }

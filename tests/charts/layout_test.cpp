@@ -97,6 +97,7 @@ TEST(ChartLayout, NamesAreLeftOutEvenlyOrEndInDots)
     } cases[] = {
         {{"January", "February", "March", "April", "May", "June"}, 400, "January February March April May June "},
         {{"January", "February", "March", "April", "May", "June"}, 250, "January March May "},
+        {{"Department of Finance", "Department of Arts"}, 220, "Department of… Department of… "},
         {{"2022", "2023", "2024"}, 70, "2022 2024 "},
     };
     for (const auto &[names, width, shown] : cases) {

@@ -33,15 +33,24 @@ struct TitleField : RealWindow {
 TEST(ChartDataField, StoresWhatWasTypedWhenItsPageIsLeft)
 {
     const struct {
-        const char *typed, *stored;
-    } cases[] = {{"Sales", "\"Sales\""}, {"sum(", "\"sum(\""},  {"2020-2024", "\"2020-2024\""},
-                 {"km/h", "\"km/h\""},   {"100%", "\"100%\""},  {"\"B2\"", "\"B2\""},
-                 {"=1+1", "1+1"},        {"B2", "Sheet1!$B$2"}, {" ", "none"}};
-    for (const auto &[typed, stored] : cases) {
+        const char *typed, *stored, *shown_again;
+    } cases[] = {{"Sales", "\"Sales\"", "Sales"},
+                 {"sum(", "\"sum(\"", "sum("},
+                 {"2020-2024", "\"2020-2024\"", "2020-2024"},
+                 {"km/h", "\"km/h\"", "km/h"},
+                 {"100%", "\"100%\"", "100%"},
+                 {"\"B2\"", "\"B2\"", "\"B2\""},
+                 {"=1+1", "1+1", "=1+1"},
+                 {"B2", "Sheet1!$B$2", "Sheet1!$B$2"},
+                 {" ", "none", ""}};
+    for (const auto &[typed, stored, shown_again] : cases) {
         TitleField f(nullptr);
         f.write(typed);
         gtk_widget_hide(f.field);
         EXPECT_EQ(f.text(), stored);
+        const Ref again = Ref<GtkWidget>::sink(
+            ovg_data_allocator_editor(OVG_DATA_ALLOCATOR(f.wbcg), f.title, 0, OVG_DATA_KIND_SCALAR));
+        EXPECT_STREQ(qdl_expr_entry_get_text(QDL_EXPR_ENTRY(again.get())), shown_again);
         gtk_widget_destroy(f.dialog);
     }
 }
