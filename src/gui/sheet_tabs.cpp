@@ -20,34 +20,45 @@
 
 // ---- Pages
 
+static SheetControlGUI *scg_of(GtkWidget *page)
+{
+    return page ? static_cast<SheetControlGUI *>(g_object_get_data(G_OBJECT(page), "SheetControl")) : nullptr;
+}
+
 SheetControlGUI *wbcg_page_scg(const WorkbookControlGUI *wbcg, int page)
 {
-    GtkWidget *widget = wbcg->notebook ? gtk_notebook_get_nth_page(GTK_NOTEBOOK(wbcg->notebook), page) : nullptr;
-    return widget ? static_cast<SheetControlGUI *>(g_object_get_data(G_OBJECT(widget), "SheetControl")) : nullptr;
+    return scg_of(wbcg->notebook ? gtk_notebook_get_nth_page(GTK_NOTEBOOK(wbcg->notebook), page) : nullptr);
+}
+
+// All of them in order. A notebook counts its pages anew whenever it is asked for one by its number.
+static std::vector<SheetControlGUI *> all_pages(const WorkbookControlGUI *wbcg)
+{
+    std::vector<SheetControlGUI *> pages;
+    if (wbcg->notebook)
+        gtk_container_foreach(
+            GTK_CONTAINER(wbcg->notebook),
+            [](GtkWidget *page, gpointer pages) {
+                if (SheetControlGUI *scg = scg_of(page))
+                    static_cast<std::vector<SheetControlGUI *> *>(pages)->push_back(scg);
+            },
+            &pages);
+    return pages;
 }
 
 int wbcg_sheet_to_page_index(const WorkbookControlGUI *wbcg, const Sheet *sheet, SheetControlGUI **out)
 {
-    SheetControlGUI *scg;
-    for (int page = 0; (scg = wbcg_page_scg(wbcg, page)); ++page)
-        if (scg->sheet == sheet) {
-            if (out)
-                *out = scg;
-            return page;
-        }
+    const std::vector<SheetControlGUI *> pages = all_pages(wbcg);
+    const auto found = std::ranges::find(pages, sheet, [](const SheetControlGUI *scg) { return scg->sheet; });
     if (out)
-        *out = nullptr;
-    return -1;
+        *out = found == pages.end() ? nullptr : *found;
+    return found == pages.end() ? -1 : int(found - pages.begin());
 }
 
 // Hidden sheets have no page. The sheet's own one isn't counted.
 static int page_before_which_it_stands(const WorkbookControlGUI *wbcg, const Sheet *sheet)
 {
-    int pages = 0;
-    const SheetControlGUI *scg;
-    for (int page = 0; (scg = wbcg_page_scg(wbcg, page)); ++page)
-        pages += scg->sheet->index_in_wb < sheet->index_in_wb;
-    return pages;
+    return int(std::ranges::count_if(
+        all_pages(wbcg), [&](const SheetControlGUI *scg) { return scg->sheet->index_in_wb < sheet->index_in_wb; }));
 }
 
 // ---- Turning to another sheet
@@ -465,8 +476,9 @@ static GtkWidget *tab_new(SheetControlGUI *scg, WorkbookControlGUI *wbcg)
         {"drag-motion", G_CALLBACK(motion_over_tab)}, {"drag-leave", G_CALLBACK(drag_leave)},
         {"drag-data-get", G_CALLBACK(drag_data_get)}, {"drag-data-received", G_CALLBACK(tab_received)},
     };
+    // The window outlives its tabs. Watching it would compare each new handler with those of all other tabs.
     for (const auto &[signal, handler] : handlers)
-        g_signal_connect_object(tab, signal, handler, wbcg, GConnectFlags(0));
+        g_signal_connect(tab, signal, handler, wbcg);
     gtk_widget_show(tab);
     return tab;
 }
