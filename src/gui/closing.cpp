@@ -6,6 +6,7 @@
 #include "core/workbook/workbook.h"
 #include "gui/chart_guru.h"
 #include "gui/file_dialogs.h"
+#include "gui/x_selection.h"
 #include "widgets/dialog.h"
 
 #include <glib/gi18n-lib.h>
@@ -217,6 +218,7 @@ ValidationStatus wbcg_validation_msg(WorkbookControl *wbc, ValidationStyle style
 
 void workbook_control_gui_init()
 {
+    x_display_init();
     chart_guru_init();
     qdl_session_set_windows({[] { return !refused(may_go(all_windows(), logging_out)); }, wbcg_close_all});
 }

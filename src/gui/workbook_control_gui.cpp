@@ -249,6 +249,7 @@ static void load_bar_style()
 
 static void workbook_control_gui_fill(WorkbookControlGUIClass *klass)
 {
+    x_display_init();
     load_bar_style();
     G_OBJECT_CLASS(klass)->constructed = constructed;
     g_signal_new("markup-changed", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST,

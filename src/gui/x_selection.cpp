@@ -6,6 +6,7 @@
 #include "core/file/open_save.h"
 #include "core/file/text_format.h"
 #include "core/file/xml_format.h"
+#include "core/io/display.h"
 #include "core/prefs/prefs.h"
 #include "core/workbook/clipboard.h"
 #include "core/workbook/selection.h"
@@ -108,6 +109,19 @@ static void x_clipboard_clear_cb(GtkClipboard *clipboard, gpointer)
 {
     if (gtk_clipboard_get_selection(clipboard) == preferred_selection())
         qdl_app_clipboard_clear(false);
+}
+
+static void give_up_selections()
+{
+    // At the key's own time: a later one would refuse the copy that was typed ahead.
+    const guint32 time = gtk_get_current_event_time();
+    gtk_selection_owner_set(nullptr, GDK_SELECTION_PRIMARY, time);
+    gtk_selection_owner_set(nullptr, GDK_SELECTION_CLIPBOARD, time);
+}
+
+void x_display_init()
+{
+    core_display = {gdk_pango_context_get, give_up_selections};
 }
 
 bool x_claim_clipboard(WorkbookControlGUI *wbcg)

@@ -7,6 +7,9 @@
 struct CellRegion;
 struct PasteTarget;
 
+// Gives the core what it wants of the display.
+void x_display_init();
+
 bool x_claim_clipboard(WorkbookControlGUI *wbcg);
 // Asks the owner of the selection; the paste happens when it has answered.
 void x_request_clipboard(WorkbookControlGUI *wbcg, const PasteTarget *pt);

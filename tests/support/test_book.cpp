@@ -5,6 +5,7 @@
 #include "core/formula/name.h"
 #include "core/formula/recalc.h"
 #include "core/formula/reference_text.h"
+#include "core/io/display.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/entered_text.h"
 #include "core/sheet/merge.h"
@@ -16,6 +17,7 @@
 #include "core/workbook/summary.h"
 #include "core/workbook/workbook.h"
 
+#include <gdk/gdk.h>
 #include <gtest/gtest.h>
 
 #include <sstream>
@@ -30,6 +32,7 @@ void core_start()
     if (!core_runs) {
         if (charts_enter)
             charts_enter();
+        core_display.font_context = [] { return gdk_screen_get_default() ? gdk_pango_context_get() : nullptr; };
         qdl_common_init(false);
     }
     core_runs = true;

@@ -1,8 +1,7 @@
 #include "core/style/style_font.h"
 
+#include "core/io/display.h"
 #include "core/prefs/prefs.h"
-
-#include <gdk/gdk.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -167,10 +166,8 @@ const std::vector<std::string> &quadrel_font_families()
 
 PangoContext *qdl_pango_context_get()
 {
-    PangoContext *context;
-    if (gdk_screen_get_default())
-        context = gdk_pango_context_get();
-    else {
+    PangoContext *context = core_display.font_context ? core_display.font_context() : nullptr;
+    if (!context) {
         const Ref<PangoFontMap> map(pango_cairo_font_map_new());
         pango_cairo_font_map_set_resolution(PANGO_CAIRO_FONT_MAP(map.get()), 96);
         context = pango_font_map_create_context(map.get());

@@ -3,8 +3,6 @@
 #include "core/workbook/recent_files.h"
 #include "core/workbook/workbook.h"
 
-#include <gtk/gtk.h>
-
 #include <algorithm>
 #include <unordered_set>
 
@@ -173,5 +171,5 @@ void qdl_app_release_pref_dialog()
 {
     g_return_if_fail(app != nullptr);
     if (app->pref_dialog)
-        gtk_widget_destroy(app->pref_dialog);
+        g_object_run_dispose(reinterpret_cast<GObject *>(app->pref_dialog)); // which closes any widget
 }

@@ -1,12 +1,11 @@
 #include "core/workbook/clipboard.h"
 
+#include "core/io/display.h"
 #include "core/sheet/cell_region.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/application.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook_control.h"
-
-#include <gtk/gtk.h>
 
 #include <algorithm>
 
@@ -27,12 +26,8 @@ void qdl_app_clipboard_clear(bool drop_selection)
     sv_unant(source);
     tell_modified();
     sv_weak_unref(&source);
-    if (drop_selection && gdk_display_get_default()) {
-        // At the key's own time: a later one would refuse the copy that was typed ahead.
-        const guint32 time = gtk_get_current_event_time();
-        gtk_selection_owner_set(nullptr, GDK_SELECTION_PRIMARY, time);
-        gtk_selection_owner_set(nullptr, GDK_SELECTION_CLIPBOARD, time);
-    }
+    if (drop_selection && core_display.give_up_selections)
+        core_display.give_up_selections();
 }
 
 void qdl_app_clipboard_unant()
