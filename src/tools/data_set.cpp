@@ -2,6 +2,7 @@
 
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/rendered_value.h"
 
 #include <algorithm>
 #include <cmath>
@@ -17,8 +18,8 @@ DataSet data_set_read(const GlobalRange &r, MissingNumbers missing, bool has_lab
         cell_bring_up_to_date(cell);
         const size_t place = width * (cell->pos.row - r.range.start.row) + cell->pos.col - r.range.start.col;
         if (place < first) {
-            if (const char *text = value_peek_string(cell->value); *text)
-                set.label = text;
+            if (std::string text = cell_get_label(cell); !text.empty())
+                set.label = std::move(text);
         } else if (!cell_is_number(cell)) {
             return;
         } else if (missing == KEEP_MISSING) {

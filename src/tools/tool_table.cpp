@@ -1,6 +1,7 @@
 #include "tools/tool_table.h"
 
 #include "core/base/text.h"
+#include "core/format/format.h"
 #include "core/formula/function.h"
 #include "core/formula/parser.h"
 #include "core/formula/reference_text.h"
@@ -222,11 +223,20 @@ std::string tool_variable_name(int group_by, int index)
     return text_printf(format, index);
 }
 
+void tool_write_name(AnalysisOutput *dao, int col, int row, const GlobalRange &r)
+{
+    const CellPos &pos = r.range.start;
+    dao_set_formula(dao, col, row, "{name}", {{"name", GlobalRange{r.sheet, {pos, pos}}}});
+    const Cell *cell = sheet_cell_get(r.sheet, pos.col, pos.row);
+    if (StyleFormat *format = cell ? cell_get_format(cell) : nullptr; format && !style_format_is_general(format))
+        dao_set_format(dao, col, row, col, row, format);
+}
+
 void tool_write_label(AnalysisOutput *dao, int col, int row, const GlobalRange &r, const AnalysisToolSpecs &specs,
                       int index)
 {
     if (specs.labels)
-        dao_set_formula(dao, col, row, "{name}", {{"name", GlobalRange{r.sheet, {r.range.start, r.range.start}}}});
+        tool_write_name(dao, col, row, r);
     else
         dao_set_cell(dao, col, row, tool_variable_name(specs.group_by, index).c_str());
 }

@@ -53,6 +53,8 @@ void dao_set_formula(AnalysisOutput *dao, int col, int row, const std::string &p
 void tool_write_column_text(AnalysisOutput *dao, int col, int row, const char *texts);
 void tool_write_row_text(AnalysisOutput *dao, int col, int row, const char *texts);
 std::string tool_variable_name(int group_by, int index); // "Column 3"
+// What the first cell of a range says, as it says it: the result follows that cell.
+void tool_write_name(AnalysisOutput *dao, int col, int row, const GlobalRange &r);
 // What a variable is called: what its first cell says, or the name above.
 void tool_write_label(AnalysisOutput *dao, int col, int row, const GlobalRange &r, const AnalysisToolSpecs &specs,
                       int index);

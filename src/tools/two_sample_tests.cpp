@@ -82,8 +82,7 @@ static void write_sample(AnalysisOutput *dao, const TwoSampleSpecs &specs, int i
     const int col = i + 1;
     const std::string number = std::to_string(col), r = i ? "{y}" : "{x}";
     if (specs.labels)
-        dao_set_formula(dao, col, 0, "{name}",
-                        {{"name", GlobalRange{variable.sheet, {variable.range.start, variable.range.start}}}});
+        tool_write_name(dao, col, 0, variable);
     else
         dao_set_cell(dao, col, 0, text_printf(_("Variable %i"), col).c_str());
     // A range may have no room for the second sample; then its figures stand in the formulas that need them.

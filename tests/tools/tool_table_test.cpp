@@ -1,4 +1,5 @@
 #include "core/sheet/cell.h"
+#include "core/sheet/rendered_value.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
@@ -6,6 +7,7 @@
 #include "support/statistics.h"
 #include "support/tool_run.h"
 #include "tools/correlation.h"
+#include "tools/transforms.h"
 
 using ToolTable = StatisticsTest;
 
@@ -78,6 +80,24 @@ TEST_F(ToolTable, IsAboutTheFilledPartOfWholeColumns)
                     {book.sheet(), {{2, 0}, {2, SHEET_MAX_ROWS - 1}}}};
     ASSERT_FALSE(run_tool(book, analysis_tool_correlation_engine, specs, range_output(book.sheet(), {{0, 5}, {0, 5}})));
     EXPECT_NEAR(value_get_as_float(book.cell("B8")->value), 0.9933992677987828, 1e-14);
+}
+
+// A date that was typed, and a percentage whose format is the cell's.
+TEST_F(ToolTable, HasHeadingsAsTheirCellsShowThem)
+{
+    TestBook book(" | 0.5\n1 | 2\n2 | 4\n3 | 7");
+    book.type("A1", "30-Mar-2026");
+    cell_set_format(book.cell("B1"), "0%");
+    const auto shown = [&](const char *place) { return cell_get_label(book.cell(place)); };
+    const auto run = [&](AnalysisEngine engine, auto specs) {
+        specs.input = {{book.sheet(), {{0, 0}, {1, 3}}}};
+        specs.labels = true;
+        EXPECT_FALSE(run_tool(book, engine, std::make_shared<decltype(specs)>(specs), {}));
+    };
+    run(analysis_tool_correlation_engine, AnalysisToolSpecs()); // formulas
+    EXPECT_EQ(shown("Correlation (1)!B1") + " " + shown("Correlation (1)!A3"), "30-Mar-2026 50%");
+    run(analysis_tool_ranking_engine, RankingToolSpecs()); // values
+    EXPECT_EQ(shown("Ranks (1)!B1") + " " + shown("Ranks (1)!F1"), "30-Mar-2026 50%");
 }
 
 TEST_F(ToolTable, SpeaksOfItsInputFromAnotherWorkbook)
