@@ -6,6 +6,7 @@
 #include "core/file/text_format.h"
 #include "core/formula/range_text.h"
 #include "core/formula/recalc.h"
+#include "core/io/refusal.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
@@ -51,7 +52,7 @@ static void add_filter(WorkbookControlGUI *wbcg)
     if (region.start.row == region.end.row)
         sheet_filter_guess_region(sheet, &region);
     if (region.start.row == region.end.row)
-        qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbcg), _("AutoFilter"), _("Requires more than 1 row"));
+        qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbcg), _("A filter needs more than one row."));
     else {
         // One that is there already, and that the selection alone didn't touch, would lie below the new one.
         for (QdlFilter *filter : std::vector(sheet->filters))
@@ -95,7 +96,8 @@ static void show_detail(WorkbookControlGUI *wbcg, bool show)
         if (!r)
             return;
         if (sheet_colrow_can_group(wbcg_cur_sheet(wbcg), r, is_cols))
-            qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbcg), name, _("can only be performed on an existing group"));
+            qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbcg),
+                                   _("Only a group has details. Group these rows or columns first."));
         else
             (void)cmd_selection_colrow_hide(wbcg, is_cols, show);
     });
@@ -117,7 +119,7 @@ ActionTable data_actions()
             {"DataShuffle", nullptr, N_("Sh_uffle..."), nullptr, N_("Put cells, rows or columns into a random order"),
              dialog_shuffle},
             {"DataValidate", nullptr, N_("_Validate..."), nullptr,
-             N_("Choose what may be typed into the selected cells"), with(dialog_cell_format, 6)},
+             N_("Choose what may be typed into the selected cells"), with(dialog_cell_format, PAGE_VALIDATION)},
             {"DataTextToColumns", nullptr, N_("_Text to Columns..."), nullptr,
              N_("Part the texts of a column into several columns"),
              [](WorkbookControlGUI *wbcg) { stf_text_to_columns(wbcg, QDL_CMD_CONTEXT(wbcg)); }},

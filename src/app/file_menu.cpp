@@ -51,7 +51,7 @@ ActionTable file_actions()
         {"FileSummary", "document-properties", N_("Proper_ties..."), nullptr, N_("Title, author and other notes about this workbook"),
          with(dialog_summary_update, true)},
         {"FilePreferences", "preferences-system", N_("Pre_ferences..."), nullptr, N_("Change how Quadrel looks and works"),
-         with(dialog_preferences, 0)},
+         with(dialog_preferences, PREFERENCES_COPYING)},
         {"FileClose", "window-close", N_("_Close"), "<control>w", N_("Close this window"),
          [](WorkbookControlGUI *wbcg) { gtk_window_close(wbcg_toplevel(wbcg)); }},
         {"FileQuit", "application-exit", N_("_Quit"), "<control>q", N_("Close all windows"), quit},

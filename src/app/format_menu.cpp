@@ -187,11 +187,11 @@ ActionTable format_actions()
     return {
         {
             {"FormatCells", nullptr, N_("_Cells..."), "<control>1", N_("Modify the formatting of the selected cells"),
-             with(dialog_cell_format, -1)},
+             with(dialog_cell_format, PAGE_SEEN_LAST)},
             {"FormatWorkbook", nullptr, N_("_Workbook Preferences..."), nullptr,
              N_("Change what holds for this workbook alone"), dialog_workbook_attr},
             {"FormatQuadrel", "preferences-system", N_("_Quadrel..."), nullptr,
-             N_("Change how Quadrel looks and works"), with(dialog_preferences, 1)},
+             N_("Change how Quadrel looks and works"), with(dialog_preferences, PREFERENCES_FONTS)},
             {"FormatAuto", nullptr, N_("_Autoformat..."), nullptr,
              N_("Dress the selected table in one of several styles"), dialog_autoformat},
 
@@ -218,7 +218,7 @@ ActionTable format_actions()
 
             {"FormatMergeCells", "quadrel-merge-cells", N_("Merge"), nullptr, N_("Make one cell of the selected ones"),
              merge<false>},
-            {"FormatUnmergeCells", "quadrel-split-cells", N_("Split"), nullptr, N_("Part merged cells again"), unmerge},
+            {"FormatUnmergeCells", "quadrel-split-cells", N_("Split"), nullptr, N_("Split merged cells"), unmerge},
 
             {"FormatAsNumber", nullptr, N_("Number"), "<control>asciitilde", N_("Format the selection as numbers"),
              [](WorkbookControlGUI *wbcg) { set_format(wbcg, FMT_NUMBER, 0, _("Format as Number")); }},
@@ -269,7 +269,7 @@ ActionTable format_actions()
             {"CenterAcrossSelection", "quadrel-align-across", N_("_Center Across Selection"), nullptr,
              N_("Center horizontally across the selection"), align_selection<HALIGN_CENTER_ACROSS_SELECTION>},
             {"MergeAndCenter", "quadrel-merge-center", N_("_Merge and Center"), nullptr,
-             N_("Merge the selection into 1 cell, and center horizontaly."),
+             N_("Merge the selection into 1 cell, and center horizontally."),
              [](WorkbookControlGUI *wbcg, GtkToggleAction *action) {
                  if (!wbcg->updating_ui)
                      gtk_toggle_action_get_active(action) ? merge<true>(wbcg) : unmerge(wbcg);

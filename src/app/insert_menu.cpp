@@ -13,6 +13,10 @@
 #include "gui/chart_guru.h"
 #include "gui/file_dialogs.h"
 #include "gui/grid_objects.h"
+#include "objects/control_list.h"
+#include "objects/control_number.h"
+#include "objects/control_toggle.h"
+#include "objects/drawing.h"
 #include "objects/graph_object.h"
 #include "objects/image_object.h"
 #include "office/uri.h"
@@ -84,16 +88,13 @@ static void auto_sum(WorkbookControlGUI *wbcg)
 
 // ---- Objects, which the next drag on the grid places
 
-// With at most one property; empty when the class isn't there.
+// With at most one property.
 template <class... Property>
-static ActionFunction draw(const char *class_name, Property... property)
+static ActionFunction draw(GType (*type)(), Property... property)
 {
-    const GType type = g_type_from_name(class_name);
-    if (!type)
-        return nullptr;
     return [=](WorkbookControlGUI *wbcg) {
         scg_mode_create_object(wbcg_cur_scg(wbcg),
-                               static_cast<SheetObject *>(g_object_new(type, property..., nullptr)));
+                               static_cast<SheetObject *>(g_object_new(type(), property..., nullptr)));
         workbook_recalc(wb_control_workbook(wbcg));
         sheet_update(wbcg_cur_sheet(wbcg));
     };
@@ -181,27 +182,27 @@ ActionTable drawing_actions()
 {
     // clang-format off
     return {of_group(ACTIONS_OBJECT, {
-        {"CreateLabel", "quadrel-object-label", N_("La_bel"), nullptr, N_("Draw a label"), draw("QdlSOFilled", "text", "")},
-        {"CreateFrame", "quadrel-object-frame", N_("_Frame"), nullptr, N_("Draw a frame"), draw("SheetWidgetFrame")},
-        {"CreateButton", "quadrel-object-button", N_("B_utton"), nullptr, N_("Draw a button"), draw("SheetWidgetButton")},
+        {"CreateLabel", "quadrel-object-label", N_("La_bel"), nullptr, N_("Draw a label"), draw(qdl_so_filled_get_type, "text", "")},
+        {"CreateFrame", "quadrel-object-frame", N_("_Frame"), nullptr, N_("Draw a frame"), draw(sheet_widget_frame_get_type)},
+        {"CreateButton", "quadrel-object-button", N_("B_utton"), nullptr, N_("Draw a button"), draw(sheet_widget_button_get_type)},
         {"CreateRadioButton", "quadrel-object-radio-button", N_("Ra_dioButton"), nullptr, N_("Draw a radio button"),
-         draw("SheetWidgetRadioButton")},
+         draw(sheet_widget_radio_button_get_type)},
         {"CreateCheckbox", "quadrel-object-checkbox", N_("_Checkbox"), nullptr, N_("Draw a checkbox"),
-         draw("SheetWidgetCheckbox")},
+         draw(sheet_widget_checkbox_get_type)},
         {"CreateScrollbar", "quadrel-object-scrollbar", N_("_Scrollbar"), nullptr, N_("Draw a scrollbar"),
-         draw("SheetWidgetScrollbar")},
-        {"CreateSlider", "quadrel-object-slider", N_("Sl_ider"), nullptr, N_("Draw a slider"), draw("SheetWidgetSlider")},
+         draw(sheet_widget_scrollbar_get_type)},
+        {"CreateSlider", "quadrel-object-slider", N_("Sl_ider"), nullptr, N_("Draw a slider"), draw(sheet_widget_slider_get_type)},
         {"CreateSpinButton", "quadrel-object-spin-button", N_("S_pinButton"), nullptr, N_("Draw a spin button"),
-         draw("SheetWidgetSpinbutton")},
-        {"CreateList", "quadrel-object-list", N_("Lis_t"), nullptr, N_("Draw a list"), draw("SheetWidgetList")},
-        {"CreateCombo", "quadrel-object-combo", N_("C_ombo Box"), nullptr, N_("Draw a combo box"), draw("SheetWidgetCombo")},
-        {"CreateLine", "quadrel-object-line", N_("_Line"), nullptr, N_("Draw a line"), draw("QdlSOLine")},
+         draw(sheet_widget_spinbutton_get_type)},
+        {"CreateList", "quadrel-object-list", N_("Lis_t"), nullptr, N_("Draw a list"), draw(sheet_widget_list_get_type)},
+        {"CreateCombo", "quadrel-object-combo", N_("C_ombo Box"), nullptr, N_("Draw a combo box"), draw(sheet_widget_combo_get_type)},
+        {"CreateLine", "quadrel-object-line", N_("_Line"), nullptr, N_("Draw a line"), draw(qdl_so_line_get_type)},
         {"CreateArrow", "quadrel-object-arrow", N_("_Arrow"), nullptr, N_("Draw an arrow"),
-         draw("QdlSOLine", "is-arrow", true)},
+         draw(qdl_so_line_get_type, "is-arrow", true)},
         {"CreateRectangle", "quadrel-object-rectangle", N_("_Rectangle"), nullptr, N_("Draw a rectangle"),
-         draw("QdlSOFilled")},
+         draw(qdl_so_filled_get_type)},
         {"CreateEllipse", "quadrel-object-ellipse", N_("_Ellipse"), nullptr, N_("Draw an ellipse"),
-         draw("QdlSOFilled", "is-oval", true)},
+         draw(qdl_so_filled_get_type, "is-oval", true)},
     }), {}};
     // clang-format on
 }

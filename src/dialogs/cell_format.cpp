@@ -238,7 +238,7 @@ static void fmt_dialog_impl(CellFormatState *state, int page)
         gtk_notebook_set_tab_pos(GTK_NOTEBOOK(notebook), GTK_POS_LEFT);
     gtk_notebook_set_scrollable(GTK_NOTEBOOK(notebook), true);
     gtk_widget_show_all(notebook); // it turns to no page that is hidden
-    gtk_notebook_set_current_page(GTK_NOTEBOOK(notebook), page < 0 ? last_page : page);
+    gtk_notebook_set_current_page(GTK_NOTEBOOK(notebook), page == PAGE_SEEN_LAST ? last_page : page);
     constexpr auto switched = +[](GtkNotebook *, GtkWidget *, guint page, void *) { last_page = int(page); };
     state->page_switched = Connection(notebook, "switch-page", G_CALLBACK(switched), nullptr);
 

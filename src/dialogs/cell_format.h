@@ -12,6 +12,7 @@
 #include "core/style/style.h"
 #include "core/style/validation.h"
 #include "core/value/value.h"
+#include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
 #include "widgets/color_combo.h"
 #include "widgets/dashed_line.h"
@@ -26,16 +27,6 @@ struct PreviewGrid;
 
 // What is selected. The sample of the borders shows as many cells: one, two, or two by two.
 enum SelectionMask { SELECTED_CELL = 1, SELECTED_ROWS = 2, SELECTED_COLUMNS = 4, SELECTED_BOTH = 8 };
-
-enum CellFormatPage {
-    PAGE_NUMBER,
-    PAGE_ALIGNMENT,
-    PAGE_FONT,
-    PAGE_BORDER,
-    PAGE_BACKGROUND,
-    PAGE_PROTECTION,
-    PAGE_VALIDATION
-};
 
 // Flat buttons of which one is pressed.
 struct ButtonGroup {

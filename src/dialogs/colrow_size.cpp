@@ -98,7 +98,6 @@ void SizeDialog::default_chosen()
 
 Outcome SizeDialog::apply()
 {
-    gtk_spin_button_update(spin());
     const double points = gtk_spin_button_get_value(spin());
     if (points <= 0) {
         field_complain(widget("spin"), _("Choose a size above 0. What shall not be seen can be hidden."));

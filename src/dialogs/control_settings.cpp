@@ -120,10 +120,6 @@ void ControlDialog::label_changed()
 
 void ControlDialog::accept()
 {
-    // What was typed last counts, also when OK's letter is pressed in the field.
-    for (const char *id : {"spin_min", "spin_max", "spin_increment", "spin_page", "spin_number"})
-        if (GtkWidget *field = layout_widget(layout.get(), id))
-            gtk_spin_button_update(GTK_SPIN_BUTTON(field));
     std::vector<OwnedExpr> expressions;
     for (QdlExprEntry *entry : links) {
         ParsePos pos;

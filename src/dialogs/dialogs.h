@@ -21,7 +21,8 @@ struct SheetObject;
 void dialog_printer_setup(WorkbookControlGUI *wbcg, Sheet *sheet);
 void dialog_summary_update(WorkbookControlGUI *wbcg,
                            bool open); // the document's properties; else only brings them up to date
-void dialog_preferences(WorkbookControlGUI *wbcg, int page); // 0: copying and pasting; 1: fonts
+enum PreferencesPage { PREFERENCES_COPYING, PREFERENCES_FONTS }; // those with which it may begin
+void dialog_preferences(WorkbookControlGUI *wbcg, int page);
 std::optional<std::string> dialog_get_password(GtkWindow *parent, const char *file_name); // none: given up
 
 // ---- Edit
@@ -54,7 +55,17 @@ void dialog_formula_guru(WorkbookControlGUI *wbcg, const QdlFunc *func); // null
 
 // ---- Format
 
-void dialog_cell_format(WorkbookControlGUI *wbcg, int page); // -1: the page that was open last; 6: validation
+enum CellFormatPage {
+    PAGE_SEEN_LAST = -1, // in any of these dialogs
+    PAGE_NUMBER,
+    PAGE_ALIGNMENT,
+    PAGE_FONT,
+    PAGE_BORDER,
+    PAGE_BACKGROUND,
+    PAGE_PROTECTION,
+    PAGE_VALIDATION
+};
+void dialog_cell_format(WorkbookControlGUI *wbcg, int page);
 void dialog_workbook_attr(WorkbookControlGUI *wbcg);
 void dialog_autoformat(WorkbookControlGUI *wbcg);
 void dialog_col_width(WorkbookControlGUI *wbcg, bool use_default); // of the selection, or of new columns

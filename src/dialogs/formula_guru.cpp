@@ -1,3 +1,4 @@
+#include "core/base/text.h"
 #include "core/formula/expr.h"
 #include "core/formula/print.h"
 #include "core/sheet/cell_store.h"
@@ -24,7 +25,6 @@ struct FormulaGuru : WindowDialog {
     std::string prefix = "=", suffix; // of the formula, around the call
     std::vector<int> active;          // the argument for which a function is being chosen; empty: the whole call
     GtkTreeView *view = nullptr;
-    GtkCellRenderer *renderer = nullptr;
     bool filling = false;
     int width = 0, height = 0; // of the whole window, while it is compact
     Timer going_on;            // to the next argument, once the list has put away the editor of this one
@@ -180,7 +180,6 @@ void FormulaGuru::compact_toggled()
 
 void FormulaGuru::accept()
 {
-    quadrel_cell_renderer_expr_entry_finish(renderer);
     wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT); // ends this dialog
 }
 
@@ -241,7 +240,6 @@ void FormulaGuru::come_back(QdlFunc *func)
             root = std::make_unique<CallNode>();
             node = root.get();
         }
-        node->args.clear();
         call_node_set_function(node, func);
         show_calls(node);
     }
@@ -268,13 +266,27 @@ static void build_list(FormulaGuru *guru)
     gtk_container_add(GTK_CONTAINER(guru->widget("scrolled")), view);
     add_column(guru, _("Name"), NAME);
     add_column(guru, _("Type"), TYPE);
-    guru->renderer = quadrel_cell_renderer_expr_entry_new(guru->wbcg);
+    GtkCellRenderer *renderer = quadrel_cell_renderer_expr_entry_new(guru->wbcg);
     GtkTreeViewColumn *edited_column = gtk_tree_view_column_new_with_attributes(
-        _("Function/Argument"), guru->renderer, "text", TEXT, "editable", IS_ARGUMENT, nullptr);
+        _("Function/Argument"), renderer, "text", TEXT, "editable", IS_ARGUMENT, nullptr);
     gtk_tree_view_append_column(guru->view, edited_column);
-    g_signal_connect(guru->renderer, "edited", G_CALLBACK(argument_edited), guru);
+    g_signal_connect(renderer, "edited", G_CALLBACK(argument_edited), guru);
     tree_view_edit_at_click(edited_column);
     guru->on<&FormulaGuru::selection_changed>(gtk_tree_view_get_selection(guru->view), "changed");
+}
+
+// A quoted text may read like the call.
+static size_t position_of(const std::string &call, const std::string &formula)
+{
+    std::string quoted;
+    for (const char *at = formula.c_str(); at && *at;)
+        if (*at == '"' || *at == '\'')
+            at = qdl_strunescape(quoted, at);
+        else if (g_str_has_prefix(at, call.c_str()))
+            return size_t(at - formula.c_str());
+        else
+            ++at;
+    return formula.npos;
 }
 
 // The first call of the cell's formula, with what stands around it.
@@ -289,7 +301,7 @@ static bool load_cell(FormulaGuru *guru)
     parse_pos_init_cell(&pp, cell);
     const std::string text = qdl_expr_as_string(call, &pp, qdl_expr_conventions_default),
                       formula = gtk_entry_get_text(wbcg_get_entry(guru->wbcg));
-    const size_t at = formula.find(text);
+    const size_t at = position_of(text, formula);
     if (at == formula.npos)
         return false;
     guru->prefix = formula.substr(0, at);

@@ -134,6 +134,11 @@ bool NamesDialog::store()
     const std::string name = text("name");
     if (name.empty())
         return true;
+    if (const auto complaint =
+            std::ranges::count(texts, name) ? std::nullopt : expr_name_complaint(&pp, name.c_str())) {
+        field_complain(widget("name"), complaint->c_str());
+        return false;
+    }
     ParseError error;
     OwnedExpr expr(qdl_expr_entry_parse(expression, &pp, &error, false, QDL_EXPR_PARSE_DEFAULT));
     if (!expr) {
@@ -226,6 +231,6 @@ void dialog_define_names(WorkbookControlGUI *wbcg)
     dialog->clicked<&NamesDialog::store_and_stay>("update_button");
     dialog->clicked<&NamesDialog::remove>("delete_button");
     dialog->clicked<&NamesDialog::accept>("ok_button");
+    gtk_widget_grab_focus(dialog->widget("name")); // first: the list would take it, and select a name
     dialog->show();
-    gtk_widget_grab_focus(dialog->widget("name"));
 }

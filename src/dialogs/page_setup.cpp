@@ -288,10 +288,6 @@ bool PageSetupDialog::read_repeat(QdlExprEntry *entry, PrintRepeat *repeat, bool
 // False after saying what is wrong.
 bool PageSetupDialog::read()
 {
-    for (const char *id : {"scale-percent-spin", "scale-width-spin", "scale-height-spin"})
-        gtk_spin_button_update(spin(id));
-    for (const char *id : margin_spins)
-        gtk_spin_button_update(spin(id));
     pi.scaling.type = is_active("scale-percent-radio") ? PRINT_SCALE_PERCENTAGE : PRINT_SCALE_FIT_PAGES;
     pi.scaling.percentage.x = pi.scaling.percentage.y = gtk_spin_button_get_value(spin("scale-percent-spin"));
     pi.scaling.dim = {gtk_spin_button_get_value_as_int(spin("scale-width-spin")),

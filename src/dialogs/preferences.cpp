@@ -1,4 +1,5 @@
 #include "core/base/text.h"
+#include "core/prefs/bounds.h"
 #include "core/prefs/prefs.h"
 #include "core/prefs/prefs_store.h"
 #include "core/sheet/print_info.h"
@@ -23,7 +24,7 @@ namespace
 struct Option {
     const char *key;
     std::variant<void (*)(bool), void (*)(int), void (*)(double)> set;
-    double least = 0, most = 0, step = 1; // of a number
+    double step = 1; // of a number
     int digits = 0;
 };
 
@@ -94,36 +95,35 @@ static const FontOption header_font = {KEY("printsetup"),
                                        qdl_gconf_set_hf_font};
 
 static const Option copying[] = {{KEY("cut-and-paste/prefer-clipboard"), qdl_gconf_set_prefer_clipboard}};
-static const Option files[] = {{KEY("core/file/history/n"), qdl_gconf_set_file_history_number, 0, 20},
-                               {KEY("core/xml/compression-level"), qdl_gconf_set_xml_compression, 0, 9},
+static const Option files[] = {{KEY("core/file/history/n"), qdl_gconf_set_file_history_number},
+                               {KEY("core/xml/compression-level"), qdl_gconf_set_xml_compression},
                                {KEY("core/file/save/def-overwrite"), qdl_gconf_set_file_overwrite},
                                {KEY("core/file/save/single_sheet"), qdl_gconf_set_file_single_sheet_save},
                                {KEY("plugin/latex/use-utf8"), qdl_gconf_set_latex_use_utf8}};
-static const Option tools[] = {{KEY("functionselector/num-of-recent"), qdl_gconf_set_num_recent_functions, 0, 40},
+static const Option tools[] = {{KEY("functionselector/num-of-recent"), qdl_gconf_set_num_recent_functions},
                                {KEY("core/gui/editing/autocomplete"), qdl_gconf_set_autocomplete},
                                {KEY("dialogs/rs/unfocused"), qdl_gconf_set_unfocused_rs}};
-static const Option undo[] = {{KEY("undo/max_descriptor_width"), qdl_gconf_set_max_descriptor_width, 5, 200},
-                              {KEY("undo/size"), qdl_gconf_set_undo_size, 0, 30000, 100},
-                              {KEY("undo/maxnum"), qdl_gconf_set_undo_max_number, 1, 200},
+static const Option undo[] = {{KEY("undo/max_descriptor_width"), qdl_gconf_set_max_descriptor_width},
+                              {KEY("undo/size"), qdl_gconf_set_undo_size, 100},
+                              {KEY("undo/maxnum"), qdl_gconf_set_undo_max_number},
                               {KEY("undo/show_sheet_name"), qdl_gconf_set_show_sheet_name}};
-static const Option windows[] = {{KEY("core/gui/window/y"), qdl_gconf_set_gui_window_y, 0.25, 1, 0.05, 2},
-                                 {KEY("core/gui/window/x"), qdl_gconf_set_gui_window_x, 0.25, 1, 0.05, 2},
-                                 {KEY("core/gui/window/zoom"), qdl_gconf_set_gui_zoom, 0.1, 5, 0.05, 2},
-                                 {KEY("core/workbook/n-sheet"), qdl_gconf_set_workbook_nsheets, 1, 64},
+static const Option windows[] = {{KEY("core/gui/window/y"), qdl_gconf_set_gui_window_y, 0.05, 2},
+                                 {KEY("core/gui/window/x"), qdl_gconf_set_gui_window_x, 0.05, 2},
+                                 {KEY("core/gui/window/zoom"), qdl_gconf_set_gui_zoom, 0.05, 2},
+                                 {KEY("core/workbook/n-sheet"), qdl_gconf_set_workbook_nsheets},
                                  {KEY("core/gui/editing/transitionkeys"), qdl_gconf_set_gui_transition_keys},
                                  {KEY("core/gui/editing/livescrolling"), qdl_gconf_set_gui_livescrolling}};
-static const Option sorting[] = {
-    {KEY("core/sort/dialog/max-initial-clauses"), qdl_gconf_set_sort_dialog_max_initial, 0, 50},
-    {KEY("core/sort/default/retain-formats"), qdl_gconf_set_sort_retain_form},
-    {KEY("core/sort/default/by-case"), qdl_gconf_set_sort_by_case},
-    {KEY("core/sort/default/ascending"), qdl_gconf_set_sort_ascending}};
-static const Option screen[] = {{KEY("core/gui/screen/horizontaldpi"), qdl_gconf_set_gui_resolution_h, 50, 250, 1, 1},
-                                {KEY("core/gui/screen/verticaldpi"), qdl_gconf_set_gui_resolution_v, 50, 250, 1, 1}};
+static const Option sorting[] = {{KEY("core/sort/dialog/max-initial-clauses"), qdl_gconf_set_sort_dialog_max_initial},
+                                 {KEY("core/sort/default/retain-formats"), qdl_gconf_set_sort_retain_form},
+                                 {KEY("core/sort/default/by-case"), qdl_gconf_set_sort_by_case},
+                                 {KEY("core/sort/default/ascending"), qdl_gconf_set_sort_ascending}};
+static const Option screen[] = {{KEY("core/gui/screen/horizontaldpi"), qdl_gconf_set_gui_resolution_h, 1, 1},
+                                {KEY("core/gui/screen/verticaldpi"), qdl_gconf_set_gui_resolution_v, 1, 1}};
 
 // clang-format off
 static const Page pages[] = {
     {N_("Font"), "gtk-italic", nullptr, nullptr, {}, &default_font},
-    {N_("Copy and Paste"), "gtk-paste", nullptr, N_("The items on this page arerelated to copy. cut and paste."), copying},
+    {N_("Copy and Paste"), "gtk-paste", nullptr, N_("The items on this page are related to copying, cutting and pasting."), copying},
     {N_("Files"), "gtk-floppy", nullptr, N_("The items on this page are related to the saving and opening of files."), files},
     {N_("Tools"), "gtk-execute", nullptr,
      N_("The items on this page and its subpages are related to various quadrel tools."), tools},
@@ -131,29 +131,38 @@ static const Page pages[] = {
     {N_("Windows"), "Quadrel_ObjectCombo", nullptr, N_("The items on this page customize the new default workbook."), windows},
     {N_("Header/Footer"), "gtk-italic", "0", nullptr, {}, &header_font},
     {N_("Sorting"), "gtk-sort-ascending", "3",
-     N_("The items on this page customize the inital settings of the sort dialog and the behaviour of the sort toolbar "
+     N_("The items on this page customize the initial settings of the sort dialog and the behaviour of the sort toolbar "
         "buttons."),
      sorting},
     {N_("Screen"), "gtk-preferences", "5", N_("The items on this page are related to the screen layout and resolution."), screen},
 };
 // clang-format on
 
-// As the schema has it. Where the schemas' texts aren't installed, the table from which they are made says the same.
+// ---- What the table of all preferences says of one
+
+namespace
+{
+struct Preference {
+    const char *key, *summary;
+    PreferenceBounds bounds;
+};
+} // namespace
+
+#define PREFERENCE(stage, type, name, field, initial, summary, ...) {KEY(name), summary, PreferenceBounds(__VA_ARGS__)},
+#define STORED(type, name, initial, summary) {KEY(name), summary, {}},
+static constexpr Preference preferences[] = {
+#include "core/prefs/key_table.h"
+};
+
+static const Preference &preference(const char *key)
+{
+    return *std::ranges::find_if(preferences, [&](const Preference &known) { return !strcmp(known.key, key); });
+}
+
+// As the schema has it, if the schemas' texts are installed.
 static std::string label_of(const char *key)
 {
-    if (const std::optional<std::string> label = ov_conf_get_short_desc(key))
-        return *label;
-#define PREFERENCE(stage, type, name, field, initial, summary, ...) {KEY(name), summary},
-#define STORED(type, name, initial, summary) {KEY(name), summary},
-    static const struct {
-        const char *key, *summary;
-    } summaries[] = {
-#include "core/prefs/key_table.h"
-    };
-    for (const auto &[known, summary] : summaries)
-        if (!strcmp(known, key))
-            return _(summary);
-    return key;
+    return ov_conf_get_short_desc(key).value_or(_(preference(key).summary));
 }
 
 // ---- Fields and the store
@@ -166,7 +175,7 @@ static void show_font(FontSelector *selector, const FontOption &font)
     font_selector_set_style(selector, ov_conf_get_bool(font.bold), ov_conf_get_bool(font.italic));
 }
 
-// A value beyond the usual bounds is shown as it is.
+// What was stored beyond the bounds is shown as it is.
 static void show_number(GtkSpinButton *spin, double number)
 {
     GtkAdjustment *adjustment = gtk_spin_button_get_adjustment(spin);
@@ -234,7 +243,8 @@ static GtkWidget *control_new(const Option &option)
 {
     if (std::holds_alternative<void (*)(bool)>(option.set))
         return gtk_check_button_new_with_label(label_of(option.key).c_str());
-    GtkWidget *spin = gtk_spin_button_new_with_range(option.least, option.most, option.step);
+    const PreferenceBounds &bounds = preference(option.key).bounds;
+    GtkWidget *spin = gtk_spin_button_new_with_range(bounds.least_set, bounds.most_set, option.step);
     gtk_spin_button_set_increments(GTK_SPIN_BUTTON(spin), option.step, option.step);
     gtk_spin_button_set_digits(GTK_SPIN_BUTTON(spin), option.digits);
     gtk_spin_button_set_numeric(GTK_SPIN_BUTTON(spin), true);
@@ -317,9 +327,9 @@ void dialog_preferences(WorkbookControlGUI *wbcg, int page)
         gtk_window_present(GTK_WINDOW(open));
         return;
     }
-    if (page != 0 && page != 1) {
+    if (page != PREFERENCES_COPYING && page != PREFERENCES_FONTS) {
         g_warning("Selected page is %i but should be 0 or 1", page);
-        page = 0;
+        page = PREFERENCES_COPYING;
     }
     auto *dialog = window_dialog_new<PreferencesDialog>(
         wbcg, {"preferences-dialog", "preferences.ui", "preferences", "sect-configuration-preferences", false});
@@ -332,5 +342,5 @@ void dialog_preferences(WorkbookControlGUI *wbcg, int page)
     fill_list(list);
     dialog->on<&PreferencesDialog::page_chosen>(gtk_tree_view_get_selection(list), "changed");
     dialog->show();
-    dialog->select(page == 0 ? "1" : "0"); // as the menus have it
+    dialog->select(page == PREFERENCES_COPYING ? "1" : "0"); // as the menus have it
 }

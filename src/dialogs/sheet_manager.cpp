@@ -83,7 +83,7 @@ std::optional<std::string> sheet_rows_changes(const std::vector<SheetRow> &rows,
     if (!any_visible)
         return _("At least one sheet must remain visible!");
     if (change.deleted_sheets.size() >= sheets_in_workbook)
-        return _("To replace all exisiting sheets, please delete the current workbook and create a new one!");
+        return _("To replace all existing sheets, please delete the current workbook and create a new one!");
     std::vector<int> as_it_is(change.new_order.size());
     std::iota(as_it_is.begin(), as_it_is.end(), 0);
     if (change.new_order == as_it_is)

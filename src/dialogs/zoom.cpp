@@ -55,7 +55,6 @@ std::vector<Sheet *> ZoomDialog::chosen_sheets() const
 
 void ZoomDialog::accept()
 {
-    gtk_spin_button_update(percent());
     if (const std::vector<Sheet *> sheets = chosen_sheets(); !sheets.empty())
         (void)cmd_zoom(wbcg, sheets, gtk_spin_button_get_value(percent()) / 100);
     close();

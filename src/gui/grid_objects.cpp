@@ -1,6 +1,8 @@
 #include "gui/grid_objects.h"
 
+#include "core/base/text.h"
 #include "core/io/cmd_context.h"
+#include "core/io/refusal.h"
 #include "core/workbook/sheet_view.h"
 #include "gui/grid_canvas.h"
 #include "gui/object_drag.h"
@@ -156,8 +158,9 @@ void qdl_pane_object_place(QdlPane *pane, const GdkEventButton *event)
     SheetControlGUI *scg = pane_scg(pane);
     g_return_if_fail(scg->new_object && scg->selected_objects.empty());
     if (wb_view_is_protected(scg->view->wbv, true)) {
-        qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(scg->wbc), scg->sheet->name_unquoted.c_str(),
-                                      _("Unprotect the sheet to enable editing."));
+        qdl_cmd_context_refuse(
+            QDL_CMD_CONTEXT(scg->wbc),
+            text_printf(_("%s is locked. Unprotect the sheet to enable editing."), scg->sheet->name_unquoted.c_str()));
         scg_mode_edit(scg);
         return;
     }

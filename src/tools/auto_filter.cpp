@@ -11,6 +11,9 @@
 #include "dialogs/window_dialog.h"
 #include "tools/filter_comparison.h"
 #include "widgets/dialog.h"
+#include "widgets/fields.h"
+
+#include <glib/gi18n-lib.h>
 
 #include <algorithm>
 
@@ -108,7 +111,12 @@ void FilterDialog::accept_expression()
 {
     FilterComparison first = filter_comparison_read(chosen("op0"), text("value0"), format(), dates()),
                      second = filter_comparison_read(chosen("op1"), text("value1"), format(), dates());
-    if (first.op == FILTER_OP_NONE)
+    for (const auto &[comparison, value] : {std::pair{"op0", "value0"}, {"op1", "value1"}})
+        if (*text(value) && chosen(comparison) <= 0)
+            return field_complain(widget(comparison), _("Choose how the values are compared with this one."));
+    if (first.op == FILTER_OP_NONE && second.op != FILTER_OP_NONE)
+        field_complain(widget("value0"), _("The first condition is missing."));
+    else if (first.op == FILTER_OP_NONE)
         close();
     else if (second.op == FILTER_OP_NONE)
         apply(qdl_filter_condition_new_single(first.op, first.value.release()));

@@ -22,7 +22,6 @@ constexpr const char *functions[] = {"SUM",     "MIN",   "MAX",    "AVERAGE", "C
                                      "PRODUCT", "STDEV", "STDEVP", "VAR",     "VARP"};
 
 struct ConsolidateDialog : ToolDialogState {
-    GtkCellRenderer *renderer = nullptr;
     Weak<QdlExprEntry> edited; // the field in which a range is being typed or picked
 
     const char *obstacle() override;
@@ -93,7 +92,6 @@ void ConsolidateDialog::source_selected()
 
 void ConsolidateDialog::remove()
 {
-    quadrel_cell_renderer_expr_entry_finish(renderer);
     GtkTreeIter iter;
     if (gtk_tree_selection_get_selected(gtk_tree_view_get_selection(list()), nullptr, &iter))
         gtk_list_store_remove(store(), &iter);
@@ -103,7 +101,6 @@ void ConsolidateDialog::remove()
 
 void ConsolidateDialog::clear()
 {
-    quadrel_cell_renderer_expr_entry_finish(renderer);
     gtk_list_store_clear(store());
     keep_empty_rows();
     update_sensitivity();
@@ -150,7 +147,6 @@ void ConsolidateDialog::labels_changed()
 
 void ConsolidateDialog::run()
 {
-    quadrel_cell_renderer_expr_entry_finish(renderer);
     std::optional<std::vector<GlobalRange>> sources = read_sources();
     if (!sources)
         return;
@@ -182,11 +178,11 @@ static void build_list(ConsolidateDialog *dialog)
     GtkTreeView *list = dialog->list();
     const Ref store(gtk_list_store_new(1, G_TYPE_STRING));
     gtk_tree_view_set_model(list, GTK_TREE_MODEL(store.get()));
-    dialog->renderer = quadrel_cell_renderer_expr_entry_new(dialog->wbcg);
-    g_object_set(dialog->renderer, "editable", true, nullptr);
-    g_signal_connect(dialog->renderer, "edited", G_CALLBACK(source_edited), dialog);
-    g_signal_connect(dialog->renderer, "editing-started", G_CALLBACK(editing_started), dialog);
-    GtkTreeViewColumn *text = gtk_tree_view_column_new_with_attributes(nullptr, dialog->renderer, "text", 0, nullptr);
+    GtkCellRenderer *renderer = quadrel_cell_renderer_expr_entry_new(dialog->wbcg);
+    g_object_set(renderer, "editable", true, nullptr);
+    g_signal_connect(renderer, "edited", G_CALLBACK(source_edited), dialog);
+    g_signal_connect(renderer, "editing-started", G_CALLBACK(editing_started), dialog);
+    GtkTreeViewColumn *text = gtk_tree_view_column_new_with_attributes(nullptr, renderer, "text", 0, nullptr);
     gtk_tree_view_column_set_expand(text, true);
     gtk_tree_view_append_column(list, text);
     g_signal_connect(list, "button-press-event", G_CALLBACK(row_pressed), nullptr);

@@ -99,12 +99,6 @@ void quadrel_cell_renderer_expr_entry_editing_done(QdlExprEntry *entry, QuadrelC
                               qdl_expr_entry_get_text(entry));
 }
 
-void quadrel_cell_renderer_expr_entry_finish(GtkCellRenderer *cell)
-{
-    if (QuadrelCellRendererExprEntry *renderer = expr_entry_renderer_of(cell); renderer->entry)
-        quadrel_cell_renderer_expr_entry_editing_done(renderer->entry.get(), renderer);
-}
-
 // The list drops its editor without a word when its cursor goes to another row.
 static gboolean focus_left(GtkWidget *field, GdkEvent *, QdlExprEntry *entry)
 {

@@ -25,7 +25,6 @@ struct QuadrelCellRendererExprEntryClass : QuadrelCellRendererTextClass {};
 GType quadrel_cell_renderer_expr_entry_get_type();
 GtkCellRenderer *quadrel_cell_renderer_expr_entry_new(WorkbookControl *wbcg);
 void quadrel_cell_renderer_expr_entry_editing_done(QdlExprEntry *entry, QuadrelCellRendererExprEntry *renderer);
-void quadrel_cell_renderer_expr_entry_finish(GtkCellRenderer *renderer); // what is being typed counts now
 
 // ---- A picture in place of a check box: the property "pixbuf". Without one nothing is shown.
 

@@ -96,6 +96,14 @@ static OvColor from_rgba(const GdkRGBA &color)
     return byte(color.red) << 24 | byte(color.green) << 16 | byte(color.blue) << 8 | byte(color.alpha);
 }
 
+static void let_entries_enter(GtkWidget *widget, gpointer)
+{
+    if (GTK_IS_ENTRY(widget))
+        gtk_entry_set_activates_default(GTK_ENTRY(widget), true);
+    else if (GTK_IS_CONTAINER(widget))
+        gtk_container_forall(GTK_CONTAINER(widget), let_entries_enter, nullptr);
+}
+
 // `choose` takes the colour.
 template <class Chooser, void (*choose)(Chooser *, OvColor)>
 static void mix_color(GtkWidget *, Chooser *chooser)
@@ -111,7 +119,10 @@ static void mix_color(GtkWidget *, Chooser *chooser)
     gtk_color_chooser_set_use_alpha(GTK_COLOR_CHOOSER(dialog), chooser->allow_alpha);
     gtk_color_chooser_set_rgba(GTK_COLOR_CHOOSER(dialog), &current);
     g_object_set(dialog, "show-editor", true, nullptr);
+    gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_OK);
+    let_entries_enter(dialog, nullptr);
     const auto respond = +[](GtkWidget *dialog, int response, Chooser *chooser) {
+        gtk_window_set_focus(GTK_WINDOW(dialog), nullptr); // a code that is typed counts when it is left
         GdkRGBA color;
         gtk_color_chooser_get_rgba(GTK_COLOR_CHOOSER(dialog), &color);
         gtk_widget_destroy(dialog);

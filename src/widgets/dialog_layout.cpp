@@ -3,6 +3,8 @@
 #include "core/base/places.h"
 #include "core/base/text.h"
 #include "widgets/dialog.h"
+#include "widgets/expr_entry.h"
+#include "widgets/fields.h"
 #include "widgets/text_combo.h"
 
 #include <glib/gi18n-lib.h>
@@ -227,6 +229,57 @@ static void dress(GtkWidget *widget)
         }
 }
 
+// ---- What is still being typed
+
+// Runs before any handler of a button, however it was pressed: a letter or Enter leaves the focus in the field.
+static gboolean button_pressed(GSignalInvocationHint *, guint, const GValue *values, gpointer)
+{
+    GtkWidget *window = gtk_widget_get_toplevel(GTK_WIDGET(g_value_get_object(values)));
+    if (GTK_IS_DIALOG(window))
+        field_finish(GTK_WINDOW(window));
+    return true; // for the next one, too
+}
+
+// Still with the focus where it was. A dialog that ends has none: whoever would hear of it may be gone. A formula in a list
+// ends by itself when it is left (cell_renderers.h).
+static void focus_moves(GtkWindow *window, GtkWidget *to)
+{
+    GtkWidget *left = gtk_window_get_focus(window);
+    if (to && left && !IS_QDL_EXPR_ENTRY(gtk_widget_get_parent(left)))
+        field_finish(window);
+}
+
+static void finish_what_is_typed(GtkWidget *window)
+{
+    [[maybe_unused]] static const gulong hook =
+        g_signal_add_emission_hook(g_signal_lookup("clicked", GTK_TYPE_BUTTON), 0, button_pressed, nullptr, nullptr);
+    g_signal_connect(window, "set-focus", G_CALLBACK(focus_moves), nullptr);
+}
+
+// ---- For people who can't see: a control has the name of its label, else that of its tooltip
+
+// `label`: of what the widget is a part of, such as a combo; or null.
+static void name_control(GtkWidget *widget, gpointer label)
+{
+    AtkObject *control = gtk_widget_get_accessible(widget);
+    const Ref relations(atk_object_ref_relation_set(control));
+    if (const Owned<GList, g_list_free> own(gtk_widget_list_mnemonic_labels(widget)); own)
+        label = own->data;
+    else if (label && gtk_widget_get_can_focus(widget) &&
+             !atk_relation_set_contains(relations.get(), ATK_RELATION_LABELLED_BY))
+        qdl_setup_label_atk(GTK_WIDGET(label), widget);
+    const char *name = atk_object_get_name(control);
+    if (const OwnedText tip(gtk_widget_get_tooltip_text(widget)); tip && !label && (!name || !*name))
+        atk_object_set_name(control, tip.get());
+    if (GTK_IS_CONTAINER(widget))
+        gtk_container_forall(GTK_CONTAINER(widget), name_control, label);
+}
+
+static void name_controls(GtkWidget *window)
+{
+    name_control(window, nullptr);
+}
+
 void dialog_dress(GtkWidget *window)
 {
     if (!GTK_IS_WINDOW(window)) {
@@ -240,6 +293,8 @@ void dialog_dress(GtkWidget *window)
         }
         return;
     }
+    finish_what_is_typed(window);
+    g_signal_connect(window, "show", G_CALLBACK(name_controls), nullptr); // when all is in it
     GtkWidget *contents = gtk_dialog_get_content_area(GTK_DIALOG(window));
     GtkWidget *buttons = gtk_dialog_get_action_area(GTK_DIALOG(window));
     dress(contents);

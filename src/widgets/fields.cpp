@@ -5,6 +5,7 @@
 #include "widgets/dialog.h"
 #include "widgets/expr_entry.h"
 #include "widgets/stock_image.h"
+#include "widgets/text_combo.h"
 
 // ---- Numbers
 
@@ -120,6 +121,31 @@ void qdl_link_button_and_entry(GtkToggleButton *button, GtkWidget *entry)
     };
     g_signal_connect_object(button, "clicked", G_CALLBACK(+clicked), entry, GConnectFlags(0));
     g_signal_connect_object(entry, "focus-in-event", G_CALLBACK(+focused), button, GConnectFlags(0));
+}
+
+// To end it takes the focus away, which would end it again.
+static void finish_cell(GtkCellEditable *editor)
+{
+    static const GtkCellEditable *ending;
+    if (editor == ending)
+        return;
+    const auto kept = Ref<GtkCellEditable>::share(editor);
+    ending = editor;
+    gtk_cell_editable_editing_done(editor);
+    gtk_cell_editable_remove_widget(editor);
+    ending = nullptr;
+}
+
+void field_finish(GtkWindow *dialog)
+{
+    for (GtkWidget *part = gtk_window_get_focus(dialog); part; part = gtk_widget_get_parent(part)) {
+        if (GTK_IS_CELL_EDITABLE(part) && GTK_IS_TREE_VIEW(gtk_widget_get_parent(part)))
+            return finish_cell(GTK_CELL_EDITABLE(part));
+        if (GTK_IS_SPIN_BUTTON(part))
+            return gtk_spin_button_update(GTK_SPIN_BUTTON(part));
+        if (IS_OV_COMBO_TEXT(part))
+            return ov_combo_text_finish(reinterpret_cast<OvComboText *>(part));
+    }
 }
 
 // ---- What is wrong

@@ -34,6 +34,10 @@ void qdl_widget_disable_focus(GtkWidget *widget); // and of all that it contains
 // Choosing the button leads to its entry, and typing into the entry chooses the button.
 void qdl_link_button_and_entry(GtkToggleButton *button, GtkWidget *entry);
 
+// What is being typed in a dialog counts now: a number, what is typed over a combo's choice, a cell of a list. Dialogs that are
+// dressed (dialog_layout.h) do so by themselves when the focus goes elsewhere in them, and before any handler of a button runs.
+void field_finish(GtkWindow *dialog);
+
 // ---- What is wrong
 
 // Says below a field what to do about it, and leads there. The words go when the field is changed, or when another one of the

@@ -297,7 +297,8 @@ static void category_chosen(GtkTreeSelection *selection, NumberFormatSelector *n
     const int type = tree_selection_get_row(selection);
     if (nfs->updating || type < 0 || type == nfs->current_type)
         return;
-    if ((type == FMT_CURRENCY || type == FMT_ACCOUNTING) && nfs->format.currency_symbol_index == 0)
+    const bool has_symbol = nfs->format.currency_symbol_index > 0 && !style_format_is_general(nfs->spec.get());
+    if ((type == FMT_CURRENCY || type == FMT_ACCOUNTING) && !has_symbol)
         nfs->format.currency_symbol_index = home_currency();
     show_category(nfs, type);
     if (!(categories[type].controls & LIST)) {

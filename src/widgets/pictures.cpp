@@ -25,7 +25,7 @@ static const std::map<std::string, unsigned> colors = {
 static const std::map<std::string, const char *> motifs = {
     {"sheet", "white box 3 3 18 18 grey frame 3 3 18 18 line 9 3 9 21 line 15 3 15 21 line 3 9 21 9 line 3 15 21 15"},
     {"column", "use sheet light box 9 3 6 18 blue frame 9 3 6 18"},
-    {"cell", "white box 4 4 16 16 grey dash frame 4 4 16 16 line 12 4 12 20 line 4 12 20 12 solid ink w 2"},
+    {"cell", "white box 1 1 22 22 grey dash frame 4 4 16 16 line 12 4 12 20 line 4 12 20 12 solid ink w 2"},
 };
 
 static void set_color(cairo_t *cr, unsigned rgb)

@@ -96,6 +96,8 @@ static void row_chosen(GtkTreeSelection *selection, OvComboText *combo)
                        ask(combo, "entry_changed", &OvComboTextClass::entry_changed, text.c_str());
     if (!takes && combo->toplevel && text == gtk_entry_get_text(GTK_ENTRY(combo->entry)))
         gtk_entry_set_text(GTK_ENTRY(combo->entry), before.c_str());
+    if (combo->toplevel)
+        combo->taken = gtk_entry_get_text(GTK_ENTRY(combo->entry));
     ov_combo_box_popup_hide(combo);
 }
 
@@ -149,7 +151,15 @@ bool ov_combo_text_set_text(OvComboText *combo, const char *text, OvComboTextSta
     g_return_val_if_fail(text != nullptr, false);
     const std::optional<std::string> row = select_match(combo, text, start);
     gtk_entry_set_text(GTK_ENTRY(combo->entry), row ? row->c_str() : text);
+    combo->taken = gtk_entry_get_text(GTK_ENTRY(combo->entry));
     return row.has_value();
+}
+
+void ov_combo_text_finish(OvComboText *combo)
+{
+    g_return_if_fail(IS_OV_COMBO_TEXT(combo));
+    if (combo->taken != gtk_entry_get_text(GTK_ENTRY(combo->entry)))
+        entry_activated(GTK_ENTRY(combo->entry), combo);
 }
 
 // ---- The list's window

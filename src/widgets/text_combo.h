@@ -15,6 +15,7 @@ struct OvComboTextFields {
     GtkWidget *list = nullptr;
     GtkWidget *scroll = nullptr; // holds the list
     bool press_chose = false;    // the release that follows doesn't choose again
+    std::string taken;           // what the entry said when it last counted
 };
 struct OvComboText : OvComboBox, OvComboTextFields {};
 struct OvComboTextClass : OvComboBoxClass {
@@ -37,3 +38,4 @@ void ov_combo_text_set_items(OvComboText *combo,
                              GtkListStore *items); // whose first column has the texts; it may be shared
 // Shows the first row that matches, from `start` on and then from the top; without one, the text as it is, and answers false.
 bool ov_combo_text_set_text(OvComboText *combo, const char *text, OvComboTextStart start);
+void ov_combo_text_finish(OvComboText *combo); // what was typed since is offered, as at Enter

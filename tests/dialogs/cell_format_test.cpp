@@ -186,7 +186,7 @@ TEST_F(DialogTest, OfTwoFormatDialogsTheFirstTakesRanges)
     dialog_cell_format(window.wbcg, PAGE_ALIGNMENT);
     const OpenDialog first("CellFormat");
     gtk_notebook_set_current_page(GTK_NOTEBOOK(first["notebook"]), PAGE_PROTECTION);
-    dialog_cell_format(window.wbcg, -1);
+    dialog_cell_format(window.wbcg, PAGE_SEEN_LAST);
     const OpenDialog second("CellFormat");
     ASSERT_NE(first.dialog, second.dialog);
     EXPECT_EQ(gtk_notebook_get_current_page(GTK_NOTEBOOK(second["notebook"])), PAGE_PROTECTION);

@@ -235,6 +235,7 @@ TEST_F(ControlsTest, DialogsChangeLabelsAtOnceAndTakeThemBack)
         EXPECT_TRUE(quadrel_dialog_raise_if_exists(wbcg_toplevel(window.wbcg), "sheet-object-config-dialog")) << wrong;
     }
     qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(entries(dialog["table"]).front()), "");
+    gtk_widget_grab_focus(dialog["spin_max"]);
     gtk_entry_set_text(GTK_ENTRY(dialog["spin_max"]), "300"); // and the cursor is still there
     dialog.press("ok_button");
     EXPECT_EQ(control_numbers_get(slider).max, 300);

@@ -1,6 +1,7 @@
 #include "core/command/command.h"
 #include "core/formula/name.h"
 #include "core/sheet/sheet.h"
+#include "core/style/sheet_style.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
@@ -8,6 +9,7 @@
 #include "dialogs/sheet_manager.h"
 #include "gui/cell_editing.h"
 #include "support/open_dialog.h"
+#include "widgets/text_combo.h"
 
 TEST_F(DialogTest, PasteSpecialPastesWhatWasChosen)
 {
@@ -48,6 +50,12 @@ TEST_F(DialogTest, NamesCanBeDefinedMovedAndRemovedAndComeBack)
     // The range field is the second one of the table.
     GtkWidget *range = gtk_grid_get_child_at(GTK_GRID(dialog["definition_table"]), 1, 1);
     qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(range), "=$A$1");
+    for (const char *name : {"A1", "5x", "my rate"}) { // which no formula could use
+        dialog.type("name", name);
+        dialog.press("add_button");
+        EXPECT_EQ(row_is(), "none") << name;
+    }
+    dialog.type("name", "rate");
     dialog.press("add_button");
     EXPECT_EQ(row_is(), "rate");
     EXPECT_EQ(window.book.value("B1"), "14");
@@ -59,6 +67,34 @@ TEST_F(DialogTest, NamesCanBeDefinedMovedAndRemovedAndComeBack)
     dialog.press("close_button");
     command_undo(window.wbcg);
     EXPECT_EQ(window.book.value("B1"), "14");
+    // Nothing is selected at first, so that what is typed then is a new name.
+    dialog_define_names(window.wbcg);
+    const OpenDialog again(window, "define-names-dialog");
+    window.settle();
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(again["name"])), "");
+    again.press("close_button");
+}
+
+// A button's letter leaves the focus in the field.
+TEST_F(DialogTest, WhatIsBeingTypedCountsWhenAButtonIsPressed)
+{
+    RealWindow window("1");
+    dialog_sheet_order(window.wbcg);
+    const OpenDialog manager(window, "sheet-order-dialog");
+    auto *list = GTK_TREE_VIEW(manager["sheets"]);
+    const Owned<GtkTreePath, gtk_tree_path_free> first(gtk_tree_path_new_first());
+    gtk_tree_view_set_cursor(list, first.get(), gtk_tree_view_get_column(list, 3), true);
+    gtk_entry_set_text(GTK_ENTRY(gtk_window_get_focus(GTK_WINDOW(manager.dialog))), "Budget");
+    manager.press("ok_button");
+    EXPECT_STREQ(window.book.sheet()->name_unquoted.c_str(), "Budget");
+
+    dialog_cell_format(window.wbcg, PAGE_FONT);
+    const OpenDialog format("CellFormat");
+    GtkWidget *underline = ov_combo_text_get_entry(reinterpret_cast<OvComboText *>(format["underline_combo"]));
+    gtk_widget_grab_focus(underline);
+    gtk_entry_set_text(GTK_ENTRY(underline), "Single");
+    format.press("okbutton");
+    EXPECT_EQ(mstyle_get_font_uline(sheet_style_get(window.book.sheet(), 0, 0)), UNDERLINE_SINGLE);
 }
 
 TEST_F(DialogTest, SearchListsPlacesAndGoesThere)

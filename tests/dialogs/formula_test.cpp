@@ -49,6 +49,18 @@ TEST_F(DialogTest, TheGuruEditsTheFirstCallOfAFormula)
     EXPECT_FALSE(wbcg_is_editing(window.wbcg));
 }
 
+TEST_F(DialogTest, AnotherFunctionTakesOverTheArguments)
+{
+    RealWindow window("2 | 3 | =\"sum(A1,B1) is \"&sum(A1,B1)");
+    window.click("C1");
+    dialog_formula_guru(window.wbcg, nullptr);
+    const OpenDialog dialog(window, "formula-guru-dialog");
+    dialog.press("select_func");                                           // for the top row
+    dialog_formula_guru(window.wbcg, qdl_func_lookup("product", nullptr)); // as the list of functions does
+    EXPECT_EQ(window.edit_line(), "=\"sum(A1,B1) is \"&product(A1,B1)");
+    dialog.press("ok_button");
+}
+
 TEST_F(DialogTest, AFunctionIsChosenForAnEmptyCell)
 {
     RealWindow window("2 | 3");

@@ -19,7 +19,8 @@ static std::string shown_page(GtkWidget *dialog)
 TEST_F(DialogTest, PreferencesAreStoredAtOnceAndFollowTheStore)
 {
     RealWindow window("1");
-    for (const auto &[page, name] : {std::pair(0, "Copy and Paste"), {1, "Font"}, {5, "Copy and Paste"}}) {
+    for (const auto &[page, name] :
+         {std::pair(int(PREFERENCES_COPYING), "Copy and Paste"), {PREFERENCES_FONTS, "Font"}, {5, "Copy and Paste"}}) {
         if (page == 5)
             g_test_expect_message(nullptr, G_LOG_LEVEL_WARNING, "*should be 0 or 1*");
         dialog_preferences(window.wbcg, page);
@@ -29,7 +30,7 @@ TEST_F(DialogTest, PreferencesAreStoredAtOnceAndFollowTheStore)
         EXPECT_FALSE(qdl_app_get_pref_dialog());
     }
 
-    dialog_preferences(window.wbcg, 0);
+    dialog_preferences(window.wbcg, PREFERENCES_COPYING);
     GtkNotebook *notebook = GTK_NOTEBOOK(widget_by_id(qdl_app_get_pref_dialog(), "notebook"));
     const auto spin = [&](int page, int row) {
         return GTK_SPIN_BUTTON(gtk_grid_get_child_at(GTK_GRID(gtk_notebook_get_nth_page(notebook, page)), 1, row));

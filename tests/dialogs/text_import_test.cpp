@@ -53,6 +53,27 @@ TEST_F(DialogTest, TextsFromElsewhereAreReadAsAPersonSays)
     EXPECT_EQ(rows, expected);
 }
 
+TEST_F(DialogTest, ColumnsAreThoseThatThereAreInTheEnd)
+{
+    RealWindow window;
+    const Steps fewer{{press("forward_button"), press("forward_button"), press("back_button"), press("csv_comma"),
+                       press("csv_semicolon"), press("forward_button"), press("finish_button")}};
+    auto import = stf_dialog(QDL_CMD_CONTEXT(window.wbcg), "UTF-8", true, nullptr, "list", "a,b,c,d;x\n");
+    ASSERT_TRUE(import);
+    EXPECT_EQ(import->parseoptions->columns.size(), 2u);
+
+    std::string wide = "0";
+    for (int i = 1; i < 300; ++i)
+        wide += "," + std::to_string(i);
+    const Steps more{{press("forward_button"), press("forward_button"),
+                      [](GtkWidget *dialog) {
+                          EXPECT_STREQ(gtk_label_get_text(GTK_LABEL(widget_by_id(dialog, "column_selection_label"))),
+                                       "Importing 256 columns and ignoring 44.");
+                      },
+                      press("finish_button")}};
+    EXPECT_TRUE(stf_dialog(QDL_CMD_CONTEXT(window.wbcg), "UTF-8", true, nullptr, "list", wide));
+}
+
 TEST_F(DialogTest, FixedColumnsAreMovedByKeys)
 {
     RealWindow window;

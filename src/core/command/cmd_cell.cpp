@@ -8,6 +8,7 @@
 #include "core/formula/recalc.h"
 #include "core/formula/typed_text.h"
 #include "core/io/cmd_context.h"
+#include "core/io/refusal.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/cell_region.h"
 #include "core/sheet/cell_store.h"
@@ -133,7 +134,8 @@ Outcome CmdAreaSetText::undo(WorkbookControl *wbc)
 Outcome CmdAreaSetText::redo(WorkbookControl *wbc)
 {
     if (as_array && !sheet_merge_get_overlap(sheet, &selection.front()).empty()) {
-        qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), _("Set Text"), _("cannot operate on merged cells"));
+        qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
+                               _("An array formula can't stand in merged cells. Split them first."));
         return Outcome::REFUSED;
     }
 

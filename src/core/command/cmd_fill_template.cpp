@@ -13,7 +13,7 @@
 
 namespace
 {
-struct CmdMergeData : QdlCommand {
+struct CmdFillTemplate : QdlCommand {
     OwnedValue merge_zone;
     std::vector<OwnedValue> merge_fields, merge_data;
     std::vector<Sheet *> sheet_list; // that the command has made
@@ -33,13 +33,13 @@ static Range range_of(const OwnedValue &value)
     return {{ref->a.col, ref->a.row}, {ref->b.col, ref->b.row}};
 }
 
-Sheet *CmdMergeData::sheet_of(const OwnedValue &value) const
+Sheet *CmdFillTemplate::sheet_of(const OwnedValue &value) const
 {
     Sheet *named = value_get_rangeref(value.get())->a.sheet;
     return named ? named : sheet;
 }
 
-void CmdMergeData::fill_field(const OwnedValue &field, const OwnedValue &data, int row, Sheet *copy) const
+void CmdFillTemplate::fill_field(const OwnedValue &field, const OwnedValue &data, int row, Sheet *copy) const
 {
     const CellPos at = range_of(field).start, from = range_of(data).start;
     const Cell *source = sheet_cell_get(sheet_of(data), from.col, from.row + row);
@@ -49,7 +49,7 @@ void CmdMergeData::fill_field(const OwnedValue &field, const OwnedValue &data, i
         sheet_cell_set_value(cell, value_new_empty());
 }
 
-Outcome CmdMergeData::redo(WorkbookControl *wbc)
+Outcome CmdFillTemplate::redo(WorkbookControl *wbc)
 {
     g_return_val_if_fail(merge_fields.size() == merge_data.size(), Outcome::REFUSED);
     Sheet *source = sheet_of(merge_zone);
@@ -71,7 +71,7 @@ Outcome CmdMergeData::redo(WorkbookControl *wbc)
     return Outcome::DONE;
 }
 
-Outcome CmdMergeData::undo(WorkbookControl *)
+Outcome CmdFillTemplate::undo(WorkbookControl *)
 {
     for (Sheet *sheet : std::exchange(sheet_list, {}))
         command_undo_sheet_delete(sheet);
@@ -85,7 +85,7 @@ Outcome cmd_merge_data(WorkbookControl *wbc, Sheet *sheet, OwnedValue merge_zone
     g_return_val_if_fail(merge_zone != nullptr, Outcome::REFUSED);
     g_return_val_if_fail(!merge_fields.empty(), Outcome::REFUSED);
     g_return_val_if_fail(!merge_data.empty(), Outcome::REFUSED);
-    auto cmd = std::make_unique<CmdMergeData>();
+    auto cmd = std::make_unique<CmdFillTemplate>();
     cmd->sheet = sheet;
     const Range data = range_of(merge_data.front());
     cmd->n = range_height(&data);

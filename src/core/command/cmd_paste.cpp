@@ -5,6 +5,7 @@
 #include "core/command/tool_places.h"
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
+#include "core/io/refusal.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet_copy.h"
@@ -18,7 +19,9 @@
 
 static Outcome refuse_beyond_sheet(WorkbookControl *wbc, const std::string &descriptor)
 {
-    qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), descriptor.c_str(), _("is beyond sheet boundaries"));
+    // "Pasting into IQ1" and its like
+    qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
+                           text_printf(_("%s would reach beyond the sheet."), descriptor.c_str()));
     return Outcome::REFUSED;
 }
 

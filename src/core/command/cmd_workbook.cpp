@@ -4,6 +4,7 @@
 #include "core/formula/expr.h"
 #include "core/formula/name.h"
 #include "core/io/cmd_context.h"
+#include "core/io/refusal.h"
 #include "core/sheet/print_info.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/summary.h"
@@ -36,7 +37,7 @@ Outcome CmdDefineName::redo(WorkbookControl *wbc)
     std::string error;
     if (expr_name_add(&pp, name.c_str(), expr.release(), &error, true))
         return Outcome::DONE;
-    qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), _("Name"), error.c_str());
+    qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc), error);
     return Outcome::REFUSED;
 }
 
@@ -61,11 +62,15 @@ Outcome cmd_define_name(WorkbookControl *wbc, const char *name, const ParsePos *
     g_return_val_if_fail(pp != nullptr, Outcome::REFUSED);
     g_return_val_if_fail(expr != nullptr, Outcome::REFUSED);
     if (expr_name_check_for_loop(name, expr)) {
-        qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), name, _("has a circular reference"));
+        qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc), text_printf(_("'%s' has a circular reference"), name));
         return Outcome::REFUSED;
     }
     const QdlNamedExpr *nexpr = expr_name_defined(pp, name);
     const bool is_new = !nexpr;
+    if (const auto complaint = is_new ? expr_name_complaint(pp, name) : std::nullopt) {
+        qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc), *complaint);
+        return Outcome::REFUSED;
+    }
     if (!is_new && qdl_expr_equal(expr, nexpr->expr))
         return Outcome::DONE; // nothing would change
     auto cmd = std::make_unique<CmdDefineName>();
@@ -128,7 +133,7 @@ Outcome CmdRescopeName::redo(WorkbookControl *wbc)
     QdlNamedExpr *nexpr = expr_name_defined(&pp, name.c_str());
     g_return_val_if_fail(nexpr != nullptr, Outcome::REFUSED);
     if (const auto error = expr_name_set_scope(nexpr, target)) {
-        qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), _("Name"), error->c_str());
+        qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc), *error);
         return Outcome::REFUSED;
     }
     std::swap(pp.sheet, target);

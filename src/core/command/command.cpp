@@ -4,6 +4,7 @@
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
+#include "core/io/refusal.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet_update.h"
@@ -255,14 +256,13 @@ static bool has_locked_cell(const Sheet *sheet, const Range &range)
                                [](const StyleRegion &region) { return mstyle_get_content_locked(region.style.get()); });
 }
 
-bool cmd_check_range_locked(const Sheet *sheet, const Range *range, WorkbookControl *wbc, const char *cmd_name)
+bool cmd_check_range_locked(const Sheet *sheet, const Range *range, WorkbookControl *wbc, const char *)
 {
     const bool view_is_protected = wb_control_view(wbc)->is_protected;
     if ((!view_is_protected && !sheet->is_protected) || !has_locked_cell(sheet, *range))
         return false;
     const char *text = view_is_protected ? _("%s is locked. Unprotect the workbook to enable editing.")
                                          : _("%s is locked. Unprotect the sheet to enable editing.");
-    qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), cmd_name,
-                                  text_printf(text, cmd_range_name(sheet, range).c_str()).c_str());
+    qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc), text_printf(text, cmd_range_name(sheet, range).c_str()));
     return true;
 }

@@ -3,6 +3,7 @@
 #include "core/base/text.h"
 #include "core/command/cmd_paste.h"
 #include "core/io/cmd_context.h"
+#include "core/io/refusal.h"
 #include "core/sheet/sheet.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/clipboard.h"
@@ -15,11 +16,11 @@ static void paste_cut(WorkbookControl *wbc, const PasteTarget *pt, const Range &
     const int rows = range_height(&cut), cols = range_width(&cut);
     const int target_rows = range_height(&pt->range), target_cols = range_width(&pt->range);
     if (!range_is_singleton(&pt->range) && (target_rows != rows || target_cols != cols)) {
-        const std::string reason =
-            text_printf(_("destination has a different shape (%dRx%dC) than the original (%dRx%dC)\n\n"
+        qdl_cmd_context_refuse(
+            QDL_CMD_CONTEXT(wbc),
+            text_printf(_("The selection has another shape (%dRx%dC) than what was cut (%dRx%dC).\n\n"
                           "Try selecting a single cell or an area of the same shape and size."),
-                        target_rows, target_cols, rows, cols);
-        qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), _("Unable to paste into selection"), reason.c_str());
+                        target_rows, target_cols, rows, cols));
         return;
     }
     const CellPos &to = pt->range.start;

@@ -5,6 +5,7 @@
 #include "core/file/text_format.h"
 #include "core/format/format_render.h"
 #include "core/formula/print.h"
+#include "core/io/refusal.h"
 #include "core/sheet/cell_store.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
@@ -36,9 +37,8 @@ void stf_text_to_columns(WorkbookControl *wbc, QdlCmdContext *cc)
         return;
     const Range source = *selected;
     if (range_width(&source) > 1) {
-        const std::string message =
-            text_printf(_("Only 1 one column of input data can be parsed at a time, not %d"), range_width(&source));
-        return qdl_cmd_context_error_invalid(cc, _("Text to Columns"), message.c_str());
+        return qdl_cmd_context_refuse(
+            cc, text_printf(_("Only one column can be divided at a time, not %d."), range_width(&source)));
     }
     const auto ask = stf_get_wizards().import;
     if (!ask)

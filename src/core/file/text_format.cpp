@@ -145,12 +145,12 @@ static void stf_read_workbook_auto_csvtab(QdlFileOpener *, const char *enc, IOCo
 static void each_column_format(const StfImport &import, int rows,
                                const std::function<void(const Range &column, StyleFormat *format)> &handler)
 {
-    const StfParseOptions *po = import.parseoptions.get();
     const int last_row = std::min(rows, SHEET_MAX_ROWS) - 1;
     int col = 0;
-    for (size_t i = 0; i < po->column_formats.size() && col < SHEET_MAX_COLS && last_row >= 0; ++i)
-        if (i >= po->column_imported.size() || po->column_imported[i]) {
-            handler({{col, 0}, {col, last_row}}, po->column_formats[i].get());
+    for (const auto &[is_imported, format] : import.parseoptions->columns)
+        if (is_imported && col < SHEET_MAX_COLS && last_row >= 0) {
+            if (format)
+                handler({{col, 0}, {col, last_row}}, format.get());
             ++col;
         }
 }

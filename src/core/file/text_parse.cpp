@@ -344,7 +344,8 @@ bool stf_parse_each_row(StfParseOptions *parseoptions, std::string_view data,
     data = to_first_nul(data);
     g_return_val_if_fail(g_utf8_validate(data.data(), gssize(data.size()), nullptr), false);
     const Grammar grammar(parseoptions);
-    const size_t most_cells = parseoptions->column_imported.size() + SHEET_MAX_COLS + 1; // the last one is to be missed
+    // People choose among more columns than a sheet has, and are told of those for which there is no room.
+    const size_t most_cells = parseoptions->columns.size() + 4 * SHEET_MAX_COLS;
     StfRow row;
     for (int count = 1; !data.empty(); ++count) {
         if (count > MOST_ROWS) {
@@ -415,7 +416,7 @@ size_t stf_parse_find_line(const StfParseOptions *po, std::string_view data, int
 
 static bool is_imported(const StfParseOptions *po, size_t column)
 {
-    return column >= po->column_imported.size() || po->column_imported[column];
+    return column >= po->columns.size() || po->columns[column].is_imported;
 }
 
 bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet *sheet, int start_col, int start_row,
@@ -468,8 +469,7 @@ CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view dat
         for (size_t i = 0; i < cells.size(); ++i) {
             if (!is_imported(parseoptions, i))
                 continue;
-            StyleFormat *format =
-                i < parseoptions->column_formats.size() ? parseoptions->column_formats[i].get() : nullptr;
+            StyleFormat *format = i < parseoptions->columns.size() ? parseoptions->columns[i].format.get() : nullptr;
             Value *value = format_match(cells[i].c_str(), format, date_conv);
             Owned<Cell, cell_destroy> cell(cell_new());
             cell->pos = {col, region->rows};

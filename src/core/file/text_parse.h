@@ -16,6 +16,12 @@
 enum StfParseType { PARSE_TYPE_NONE = 1, PARSE_TYPE_CSV = 2, PARSE_TYPE_FIXED = 4 };
 enum StfTrimType { STF_TRIM_NEVER = 0, STF_TRIM_LEADING = 2, STF_TRIM_TRAILING = 4 };
 
+// What becomes of a column.
+struct StfColumn {
+    bool is_imported = true;
+    OwnedFormat format; // null: as each cell suggests
+};
+
 struct StfParseOptions {
     StfParseType parsetype = PARSE_TYPE_NONE;
     int trim_spaces = STF_TRIM_LEADING | STF_TRIM_TRAILING;
@@ -31,8 +37,7 @@ struct StfParseOptions {
 
     std::vector<int> splitpositions = {-1}; // of fixed columns, in order; -1 comes last
 
-    std::vector<bool> column_imported; // all columns behind it are
-    std::vector<OwnedFormat> column_formats;
+    std::vector<StfColumn> columns; // those behind them are imported, too
 
     bool columns_dropped = false, rows_dropped = false; // there was more than a sheet can hold
     bool has_too_long_text = false;                     // which no cell can hold: parsing has stopped there

@@ -21,8 +21,8 @@ void xml_init()
     const Ref opener(
         qdl_file_opener_new(FORMAT_ID, _("Quadrel XML (*.quadrel)"), quadrel_xml_probe, quadrel_xml_read_workbook));
     qdl_file_opener_register(opener.get(), 50);
-    const Ref saver(qdl_file_saver_new(FORMAT_ID, "quadrel", _("Quadrel XML (*.quadrel) original slow exporter"),
-                                       FILE_FL_AUTO, quadrel_xml_write_workbook));
+    const Ref saver(qdl_file_saver_new(FORMAT_ID, "quadrel", _("Quadrel XML (*.quadrel)"), FILE_FL_AUTO,
+                                       quadrel_xml_write_workbook));
     qdl_file_saver_register_as_default(saver.get(), 30);
 }
 

@@ -512,6 +512,18 @@ std::string expr_name_as_string(const QdlNamedExpr *nexpr, const ParsePos *pp, c
     return nexpr->expr ? qdl_expr_as_string(nexpr->expr, pp ? pp : &nexpr->pos, convs) : std::string();
 }
 
+std::optional<std::string> expr_name_complaint(const ParsePos *pp, const char *name)
+{
+    const OwnedExpr expr(
+        qdl_expr_parse_str(name, pp, QDL_EXPR_PARSE_NAMES_AS_STRINGS, qdl_expr_conventions_default, nullptr));
+    const Value *word = expr ? qdl_expr_get_constant(expr.get()) : nullptr;
+    if ((expr && expr->oper == QDL_EXPR_OP_NAME && !strcmp(expr->name.named_expr->name.c_str(), name)) ||
+        (word && word->type == VALUE_STRING && !strcmp(word->v_str->str, name)))
+        return {};
+    return text_printf(_("Formulas can't use '%s' as a name. Write one word that begins with a letter and is no cell."),
+                       name);
+}
+
 bool expr_name_is_placeholder(const QdlNamedExpr *nexpr)
 {
     g_return_val_if_fail(nexpr != nullptr, false);

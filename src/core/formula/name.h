@@ -42,6 +42,9 @@ QdlNamedExpr *expr_name_add(const ParsePos *pp, const char *name, QdlExpr *expr,
 QdlNamedExpr *expr_name_lookup(const ParsePos *pp, const char *name); // or null
 QdlNamedExpr *expr_name_fetch(const ParsePos *pp, const char *name);  // the same; a new placeholder when there is none
 QdlNamedExpr *expr_name_defined(const ParsePos *scope, const char *name); // defined in exactly that scope; or null
+// Why formulas at `pp` can't use such a name, for the person; none when they can. They read "A1", "5x" and "my rate" as
+// something else.
+std::optional<std::string> expr_name_complaint(const ParsePos *pp, const char *name);
 
 // Defines the names of a file, which may use each other in any order. What can't be read is kept as it is, as an error of that
 // text; `tell` hears of it, and of names that aren't taken.

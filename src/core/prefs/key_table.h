@@ -1,7 +1,8 @@
 // The table of all preference keys. Whoever includes it defines both macros first; it may be included several times.
 //
-//     PREFERENCE(stage, type, key, field, initial, summary [, least, most])
-//         is read into the field of QdlAppPrefs, in the first stage of the start or in the second, a second later
+//     PREFERENCE(stage, type, key, field, initial, summary [, least, most [, least_set, most_set]])
+//         is read into the field of QdlAppPrefs, in the first stage of the start or in the second, a second later; a
+//         number has the bounds of bounds.h
 //     STORED(type, key, initial, summary)
 //         is read by somebody else
 //
@@ -19,8 +20,8 @@ PREFERENCE(1, "as", "plugins/file-states", plugins_file_states, {}, "State of th
 PREFERENCE(1, "as", "plugins/extra-dirs", plugins_extra_dirs, {}, "Further Folders With Plugins")
 PREFERENCE(1, "as", "plugins/active", plugins_active, {}, "Active Plugins")
 PREFERENCE(1, "b", "plugins/activate-new", plugins_activate_new, true, "Activate New Plugins")
-PREFERENCE(1, "d", "core/gui/screen/horizontaldpi", gui_screen_horizontaldpi, 96, "Horizontal DPI", 10, 1000)
-PREFERENCE(1, "d", "core/gui/screen/verticaldpi", gui_screen_verticaldpi, 96, "Vertical DPI", 10, 1000)
+PREFERENCE(1, "d", "core/gui/screen/horizontaldpi", gui_screen_horizontaldpi, 96, "Horizontal DPI", 10, 1000, 50, 250)
+PREFERENCE(1, "d", "core/gui/screen/verticaldpi", gui_screen_verticaldpi, 96, "Vertical DPI", 10, 1000, 50, 250)
 PREFERENCE(1, "i", "core/workbook/n-sheet", workbook_n_sheet, 3, "Default Number of Sheets", 1, 64)
 PREFERENCE(1, "d", "core/gui/window/x", gui_window_x, 0.6, "Default Horizontal Window Size", 0.1, 1)
 PREFERENCE(1, "d", "core/gui/window/y", gui_window_y, 0.6, "Default Vertical Window Size", 0.1, 1)
@@ -61,7 +62,7 @@ PREFERENCE(2, "i", "core/gui/editing/recalclag", gui_editing_recalclag, 200,
 PREFERENCE(2, "b", "undo/show_sheet_name", undo_show_sheet_name, true, "Show Sheet Name in Undo List")
 PREFERENCE(2, "i", "undo/max_descriptor_width", undo_max_descriptor_width, 15, "Length of Undo Descriptors", 5, 256)
 PREFERENCE(2, "i", "undo/size", undo_size, 100000, "Maximal Undo Size", 1, 1000000)
-PREFERENCE(2, "i", "undo/maxnum", undo_maxnum, 100, "Number of Undo Items", 0, 10000)
+PREFERENCE(2, "i", "undo/maxnum", undo_maxnum, 100, "Number of Undo Items", 0, 10000, 1, 10000)
 PREFERENCE(2, "as", "autoformat/extra-dirs", autoformat_extra_dirs, {}, "Further Folders With Autoformat Templates")
 PREFERENCE(2, "s", "autoformat/sys-dir", autoformat_sys_dir, "autoformat-templates",
            "Installed Folder With Autoformat Templates")
@@ -76,7 +77,7 @@ PREFERENCE(2, "b", "core/sort/default/by-case", sort_default_by_case, false, "So
 PREFERENCE(2, "b", "core/sort/default/retain-formats", sort_default_retain_formats, true, "Sorting Preserves Formats")
 PREFERENCE(2, "b", "core/sort/default/ascending", sort_default_ascending, true, "Sort Ascending")
 PREFERENCE(2, "i", "core/sort/dialog/max-initial-clauses", sort_dialog_max_initial_clauses, 10,
-           "Number of Automatic Clauses", 0, 256)
+           "Number of Automatic Clauses", 0, 256, 1, 256)
 PREFERENCE(2, "b", "dialogs/rs/unfocused", dialogs_rs_unfocused, true, "Allow Unfocused Range Selections")
 PREFERENCE(2, "b", "cut-and-paste/prefer-clipboard", cut_and_paste_prefer_clipboard, true,
            "Prefer CLIPBOARD over PRIMARY selection")

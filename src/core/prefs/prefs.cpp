@@ -1,6 +1,7 @@
 #include "core/prefs/prefs.h"
 
 #include "core/base/places.h"
+#include "core/prefs/bounds.h"
 #include "core/prefs/prefs_store.h"
 
 #include <algorithm>
@@ -12,32 +13,33 @@ const QdlAppPrefs *const qdl_app_prefs = &prefs;
 
 // ---- Reading: one form for each type of field. `stored`: the store is asked, else the field takes its default.
 
-static void take(bool stored, const char *key, bool *field, bool initial)
+static void take(bool stored, const char *key, bool *field, bool initial, const PreferenceBounds &)
 {
     *field = stored ? ov_conf_load_bool(key, initial) : initial;
 }
 
-static void take(bool stored, const char *key, int *field, int initial, int least, int most)
+static void take(bool stored, const char *key, int *field, int initial, const PreferenceBounds &bounds)
 {
-    *field = stored ? ov_conf_load_int(key, least, most, initial) : initial;
+    *field = stored ? ov_conf_load_int(key, int(bounds.least), int(bounds.most), initial) : initial;
 }
 
-static void take(bool stored, const char *key, float *field, double initial, double least, double most)
+static void take(bool stored, const char *key, float *field, double initial, const PreferenceBounds &bounds)
 {
-    *field = float(stored ? ov_conf_load_double(key, least, most, initial) : initial);
+    *field = float(stored ? ov_conf_load_double(key, bounds.least, bounds.most, initial) : initial);
 }
 
-static void take(bool stored, const char *key, PrintUnit *field, double initial, double least, double most)
+static void take(bool stored, const char *key, PrintUnit *field, double initial, const PreferenceBounds &bounds)
 {
-    *field = {stored ? ov_conf_load_double(key, least, most, initial) : initial, PRINT_UNIT_CM};
+    *field = {stored ? ov_conf_load_double(key, bounds.least, bounds.most, initial) : initial, PRINT_UNIT_CM};
 }
 
-static void take(bool stored, const char *key, std::string *field, const char *initial)
+static void take(bool stored, const char *key, std::string *field, const char *initial, const PreferenceBounds &)
 {
     *field = stored ? ov_conf_load_string(key).value_or(initial) : initial;
 }
 
-static void take(bool stored, const char *key, std::vector<std::string> *field, const std::vector<std::string> &initial)
+static void take(bool stored, const char *key, std::vector<std::string> *field, const std::vector<std::string> &initial,
+                 const PreferenceBounds &)
 {
     *field = stored ? ov_conf_load_str_list(key) : initial;
 }
@@ -46,7 +48,7 @@ static void read_stage(int wanted, bool stored)
 {
 #define PREFERENCE(stage, type, key, field, initial, summary, ...) \
     if (stage == wanted)                                           \
-        take(stored, ROOT key, &prefs.field, initial __VA_OPT__(, ) __VA_ARGS__);
+        take(stored, ROOT key, &prefs.field, initial, PreferenceBounds(__VA_ARGS__));
 #define STORED(...)
 #include "core/prefs/key_table.h"
 #undef PREFERENCE
@@ -86,309 +88,150 @@ void qdl_conf_shutdown()
 
 // ---- Setting
 
-// The key of a field.
+// What the table says of a field.
 template <auto field>
 constexpr const char *key_of = nullptr;
-#define PREFERENCE(stage, type, key, field, ...) \
-    template <>                                  \
-    constexpr const char *key_of<&QdlAppPrefs::field> = ROOT key;
+template <auto field>
+constexpr PreferenceBounds bounds_of;
+#define PREFERENCE(stage, type, key, field, initial, summary, ...) \
+    template <>                                                    \
+    constexpr const char *key_of<&QdlAppPrefs::field> = ROOT key;  \
+    template <>                                                    \
+    constexpr PreferenceBounds bounds_of<&QdlAppPrefs::field> = {__VA_ARGS__};
 #define STORED(...)
 #include "core/prefs/key_table.h"
 
-static void store(const char *key, bool val)
+template <auto field>
+static void set(bool val)
 {
-    ov_conf_set_bool(key, val);
-}
-static void store(const char *key, int val)
-{
-    ov_conf_set_int(key, val);
-}
-static void store(const char *key, double val)
-{
-    ov_conf_set_double(key, val);
-}
-static void store(const char *key, const PrintUnit &val)
-{
-    ov_conf_set_double(key, val.points);
-}
-static void store(const char *key, const std::string &val)
-{
-    ov_conf_set_string(key, val.c_str());
-}
-static void store(const char *key, const std::vector<std::string> &val)
-{
-    ov_conf_set_str_list(key, val);
+    ov_conf_set_bool(key_of<field>, prefs.*field = val);
 }
 
-using P = QdlAppPrefs;
-
-template <auto field, class T>
-static void set(const T &val)
+template <auto field>
+static void set(int val)
 {
-    using Field = std::remove_reference_t<decltype(prefs.*field)>;
-    prefs.*field = Field(val);
-    store(key_of<field>, val);
+    prefs.*field = std::clamp(val, int(bounds_of<field>.least_set), int(bounds_of<field>.most_set));
+    ov_conf_set_int(key_of<field>, prefs.*field);
 }
 
-void qdl_gconf_set_default_font_name(const char *name)
+template <auto field>
+static void set(double val)
 {
-    g_return_if_fail(name != nullptr);
-    set<&P::defaultfont_name>(std::string(name));
+    val = std::clamp(val, bounds_of<field>.least_set, bounds_of<field>.most_set);
+    prefs.*field = float(val);
+    ov_conf_set_double(key_of<field>, val);
 }
 
-void qdl_gconf_set_default_font_size(double points)
+template <auto field>
+static void set(const char *val)
 {
-    set<&P::defaultfont_size>(points);
-}
-void qdl_gconf_set_default_font_bold(bool val)
-{
-    set<&P::defaultfont_bold>(val);
-}
-void qdl_gconf_set_default_font_italic(bool val)
-{
-    set<&P::defaultfont_italic>(val);
+    g_return_if_fail(val != nullptr);
+    prefs.*field = val;
+    ov_conf_set_string(key_of<field>, val);
 }
 
-void qdl_gconf_set_plugin_file_states(const std::vector<std::string> &list)
+template <auto field>
+static void set(const std::vector<std::string> &val)
 {
-    set<&P::plugins_file_states>(list);
-}
-void qdl_gconf_set_plugin_extra_dirs(const std::vector<std::string> &list)
-{
-    set<&P::plugins_extra_dirs>(list);
-}
-void qdl_gconf_set_active_plugins(const std::vector<std::string> &list)
-{
-    set<&P::plugins_active>(list);
-}
-void qdl_gconf_set_activate_new_plugins(bool val)
-{
-    set<&P::plugins_activate_new>(val);
+    prefs.*field = val;
+    ov_conf_set_str_list(key_of<field>, val);
 }
 
-void qdl_gconf_set_recent_funcs(const std::vector<std::string> &list)
-{
-    set<&P::functionselector_recentfunctions>(list);
-}
-void qdl_gconf_set_num_recent_functions(int val)
-{
-    set<&P::functionselector_num_of_recent>(std::max(val, 0));
-}
-void qdl_gconf_set_file_history_files(const std::vector<std::string> &list)
-{
-    set<&P::file_history_files>(list);
-}
-void qdl_gconf_set_file_history_number(int val)
-{
-    set<&P::file_history_n>(std::max(val, 0));
-}
+#define SETTER(name, type, field)       \
+    void qdl_gconf_set_##name(type val) \
+    {                                   \
+        set<&QdlAppPrefs::field>(val);  \
+    }
+using List = const std::vector<std::string> &;
 
-void qdl_gconf_set_undo_size(int val)
-{
-    set<&P::undo_size>(std::max(val, 1));
-}
-void qdl_gconf_set_undo_max_number(int val)
-{
-    set<&P::undo_maxnum>(std::max(val, 1));
-}
-void qdl_gconf_set_max_descriptor_width(int val)
-{
-    set<&P::undo_max_descriptor_width>(std::max(val, 1));
-}
-void qdl_gconf_set_show_sheet_name(bool val)
-{
-    set<&P::undo_show_sheet_name>(val);
-}
+// clang-format off
+SETTER(default_font_name, const char *, defaultfont_name)
+SETTER(default_font_size, double, defaultfont_size)
+SETTER(default_font_bold, bool, defaultfont_bold)
+SETTER(default_font_italic, bool, defaultfont_italic)
+SETTER(plugin_file_states, List, plugins_file_states)
+SETTER(plugin_extra_dirs, List, plugins_extra_dirs)
+SETTER(active_plugins, List, plugins_active)
+SETTER(activate_new_plugins, bool, plugins_activate_new)
+SETTER(recent_funcs, List, functionselector_recentfunctions)
+SETTER(num_recent_functions, int, functionselector_num_of_recent)
+SETTER(file_history_files, List, file_history_files)
+SETTER(file_history_number, int, file_history_n)
+SETTER(undo_size, int, undo_size)
+SETTER(undo_max_number, int, undo_maxnum)
+SETTER(max_descriptor_width, int, undo_max_descriptor_width)
+SETTER(show_sheet_name, bool, undo_show_sheet_name)
+SETTER(all_sheets, bool, printsetup_all_sheets)
+SETTER(printer_config, const char *, printsetup_printer_config)
+SETTER(hf_font_name, const char *, printsetup_hf_font_name)
+SETTER(hf_font_size, double, printsetup_hf_font_size)
+SETTER(hf_font_bold, bool, printsetup_hf_font_bold)
+SETTER(hf_font_italic, bool, printsetup_hf_font_italic)
+SETTER(print_center_horizontally, bool, printsetup_center_horizontally)
+SETTER(print_center_vertically, bool, printsetup_center_vertically)
+SETTER(print_grid_lines, bool, printsetup_print_grid_lines)
+SETTER(print_even_if_only_styles, bool, printsetup_print_even_if_only_styles)
+SETTER(print_black_and_white, bool, printsetup_print_black_n_white)
+SETTER(print_titles, bool, printsetup_print_titles)
+SETTER(print_order_right_then_down, bool, printsetup_right_then_down)
+SETTER(print_scale_percentage, bool, printsetup_scale_percentage)
+SETTER(print_scale_percentage_value, double, printsetup_scale_percentage_value)
+SETTER(print_scale_width, int, printsetup_scale_width)
+SETTER(print_scale_height, int, printsetup_scale_height)
+SETTER(print_repeat_top, const char *, printsetup_repeat_top)
+SETTER(print_repeat_left, const char *, printsetup_repeat_left)
+SETTER(gui_window_x, double, gui_window_x)
+SETTER(gui_window_y, double, gui_window_y)
+SETTER(gui_zoom, double, gui_window_zoom)
+SETTER(gui_resolution_h, double, gui_screen_horizontaldpi)
+SETTER(gui_resolution_v, double, gui_screen_verticaldpi)
+SETTER(gui_transition_keys, bool, gui_editing_transitionkeys)
+SETTER(gui_livescrolling, bool, gui_editing_livescrolling)
+SETTER(autocomplete, bool, gui_editing_autocomplete)
+SETTER(unfocused_rs, bool, dialogs_rs_unfocused)
+SETTER(prefer_clipboard, bool, cut_and_paste_prefer_clipboard)
+SETTER(workbook_nsheets, int, workbook_n_sheet)
+SETTER(xml_compression, int, xml_compression_level)
+SETTER(file_overwrite, bool, file_save_def_overwrite)
+SETTER(file_single_sheet_save, bool, file_save_single_sheet)
+SETTER(latex_use_utf8, bool, plugin_latex_use_utf8)
+SETTER(sort_retain_form, bool, sort_default_retain_formats)
+SETTER(sort_by_case, bool, sort_default_by_case)
+SETTER(sort_ascending, bool, sort_default_ascending)
+SETTER(sort_dialog_max_initial, int, sort_dialog_max_initial_clauses)
+// clang-format on
 
 void qdl_gconf_set_autoformat_sys_dirs(const char *dir)
 {
-    ov_conf_set_string(key_of<&P::autoformat_sys_dir>, dir);
+    ov_conf_set_string(key_of<&QdlAppPrefs::autoformat_sys_dir>, dir);
 }
 void qdl_gconf_set_autoformat_usr_dirs(const char *dir)
 {
-    ov_conf_set_string(key_of<&P::autoformat_usr_dir>, dir);
-}
-
-void qdl_gconf_set_all_sheets(bool val)
-{
-    set<&P::printsetup_all_sheets>(val);
-}
-
-void qdl_gconf_set_printer_config(const char *config)
-{
-    g_return_if_fail(config != nullptr);
-    set<&P::printsetup_printer_config>(std::string(config));
+    ov_conf_set_string(key_of<&QdlAppPrefs::autoformat_usr_dir>, dir);
 }
 
 void qdl_gconf_set_printer_header(const char *left, const char *middle, const char *right)
 {
-    set<&P::printsetup_header>(std::vector<std::string>{left, middle, right});
+    set<&QdlAppPrefs::printsetup_header>({left, middle, right});
 }
-
 void qdl_gconf_set_printer_footer(const char *left, const char *middle, const char *right)
 {
-    set<&P::printsetup_footer>(std::vector<std::string>{left, middle, right});
+    set<&QdlAppPrefs::printsetup_footer>({left, middle, right});
 }
-
 void qdl_gconf_set_print_header_formats(const std::vector<std::string> &left, const std::vector<std::string> &middle,
                                         const std::vector<std::string> &right)
 {
-    set<&P::printsetup_hf_left>(left);
-    set<&P::printsetup_hf_middle>(middle);
-    set<&P::printsetup_hf_right>(right);
-}
-
-void qdl_gconf_set_hf_font_name(const char *name)
-{
-    set<&P::printsetup_hf_font_name>(std::string(name));
-}
-void qdl_gconf_set_hf_font_size(double points)
-{
-    set<&P::printsetup_hf_font_size>(points);
-}
-void qdl_gconf_set_hf_font_bold(bool val)
-{
-    set<&P::printsetup_hf_font_bold>(val);
-}
-void qdl_gconf_set_hf_font_italic(bool val)
-{
-    set<&P::printsetup_hf_font_italic>(val);
-}
-void qdl_gconf_set_print_center_horizontally(bool val)
-{
-    set<&P::printsetup_center_horizontally>(val);
-}
-void qdl_gconf_set_print_center_vertically(bool val)
-{
-    set<&P::printsetup_center_vertically>(val);
-}
-void qdl_gconf_set_print_grid_lines(bool val)
-{
-    set<&P::printsetup_print_grid_lines>(val);
-}
-void qdl_gconf_set_print_even_if_only_styles(bool val)
-{
-    set<&P::printsetup_print_even_if_only_styles>(val);
-}
-void qdl_gconf_set_print_black_and_white(bool val)
-{
-    set<&P::printsetup_print_black_n_white>(val);
-}
-void qdl_gconf_set_print_titles(bool val)
-{
-    set<&P::printsetup_print_titles>(val);
-}
-void qdl_gconf_set_print_order_right_then_down(bool val)
-{
-    set<&P::printsetup_right_then_down>(val);
-}
-void qdl_gconf_set_print_scale_percentage(bool val)
-{
-    set<&P::printsetup_scale_percentage>(val);
-}
-void qdl_gconf_set_print_scale_percentage_value(double val)
-{
-    set<&P::printsetup_scale_percentage_value>(val);
-}
-void qdl_gconf_set_print_scale_width(int pages)
-{
-    set<&P::printsetup_scale_width>(std::max(pages, 0));
-}
-void qdl_gconf_set_print_scale_height(int pages)
-{
-    set<&P::printsetup_scale_height>(std::max(pages, 0));
-}
-void qdl_gconf_set_print_repeat_top(const char *rows)
-{
-    set<&P::printsetup_repeat_top>(std::string(rows));
-}
-void qdl_gconf_set_print_repeat_left(const char *cols)
-{
-    set<&P::printsetup_repeat_left>(std::string(cols));
+    set<&QdlAppPrefs::printsetup_hf_left>(left);
+    set<&QdlAppPrefs::printsetup_hf_middle>(middle);
+    set<&QdlAppPrefs::printsetup_hf_right>(right);
 }
 
 void qdl_gconf_set_print_tb_margins(const PrintUnit &top, const PrintUnit &bottom)
 {
-    set<&P::printsetup_margin_top>(top);
-    set<&P::printsetup_margin_bottom>(bottom);
-}
-
-void qdl_gconf_set_gui_window_x(double val)
-{
-    set<&P::gui_window_x>(val);
-}
-void qdl_gconf_set_gui_window_y(double val)
-{
-    set<&P::gui_window_y>(val);
-}
-void qdl_gconf_set_gui_zoom(double val)
-{
-    set<&P::gui_window_zoom>(val);
-}
-void qdl_gconf_set_gui_resolution_h(double dpi)
-{
-    set<&P::gui_screen_horizontaldpi>(std::clamp(dpi, 50., 250.));
-}
-void qdl_gconf_set_gui_resolution_v(double dpi)
-{
-    set<&P::gui_screen_verticaldpi>(std::clamp(dpi, 50., 250.));
-}
-void qdl_gconf_set_gui_transition_keys(bool val)
-{
-    set<&P::gui_editing_transitionkeys>(val);
-}
-void qdl_gconf_set_gui_livescrolling(bool val)
-{
-    set<&P::gui_editing_livescrolling>(val);
-}
-void qdl_gconf_set_autocomplete(bool val)
-{
-    set<&P::gui_editing_autocomplete>(val);
-}
-void qdl_gconf_set_unfocused_rs(bool val)
-{
-    set<&P::dialogs_rs_unfocused>(val);
-}
-void qdl_gconf_set_prefer_clipboard(bool val)
-{
-    set<&P::cut_and_paste_prefer_clipboard>(val);
-}
-
-void qdl_gconf_set_workbook_nsheets(int val)
-{
-    set<&P::workbook_n_sheet>(std::max(val, 1));
-}
-void qdl_gconf_set_xml_compression(int val)
-{
-    set<&P::xml_compression_level>(std::max(val, 0));
-}
-void qdl_gconf_set_file_overwrite(bool val)
-{
-    set<&P::file_save_def_overwrite>(val);
-}
-void qdl_gconf_set_file_single_sheet_save(bool val)
-{
-    set<&P::file_save_single_sheet>(val);
-}
-void qdl_gconf_set_latex_use_utf8(bool val)
-{
-    set<&P::plugin_latex_use_utf8>(val);
-}
-void qdl_gconf_set_sort_retain_form(bool val)
-{
-    set<&P::sort_default_retain_formats>(val);
-}
-void qdl_gconf_set_sort_by_case(bool val)
-{
-    set<&P::sort_default_by_case>(val);
-}
-void qdl_gconf_set_sort_ascending(bool val)
-{
-    set<&P::sort_default_ascending>(val);
-}
-void qdl_gconf_set_sort_dialog_max_initial(int val)
-{
-    set<&P::sort_dialog_max_initial_clauses>(std::max(val, 1));
+    prefs.printsetup_margin_top = top;
+    prefs.printsetup_margin_bottom = bottom;
+    ov_conf_set_double(key_of<&QdlAppPrefs::printsetup_margin_top>, top.points);
+    ov_conf_set_double(key_of<&QdlAppPrefs::printsetup_margin_bottom>, bottom.points);
 }
 
 // ---- What other modules ask for

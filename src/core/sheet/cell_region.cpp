@@ -7,6 +7,7 @@
 #include "core/formula/recalc.h"
 #include "core/formula/rewrite.h"
 #include "core/io/cmd_context.h"
+#include "core/io/refusal.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/merge.h"
@@ -139,7 +140,7 @@ struct Paste {
 
 static bool refuse(QdlCmdContext *cc, const std::string &reason)
 {
-    qdl_cmd_context_error_invalid(cc, _("Unable to paste"), reason.c_str());
+    qdl_cmd_context_refuse(cc, reason);
     return true;
 }
 
@@ -149,16 +150,19 @@ static bool is_refused(const Paste &paste)
     if (paste.region->not_as_content && paste.flags & PASTE_CONTENT && !(paste.flags & PASTE_RESTORE))
         return refuse(paste.cc, _("Content can only be pasted by value or by link."));
     if (paste.cols < 1 || width % paste.cols)
-        return refuse(paste.cc,
-                      text_printf(_("destination does not have an even multiple of source columns (%d vs %d)\n\n"
-                                    "Try selecting a single cell or an area of the same shape and size."),
-                                  width, paste.cols));
+        return refuse(
+            paste.cc,
+            text_printf(_("The selection is %d columns wide, which is no multiple of the %d that were copied.\n\n"
+                          "Try selecting a single cell or an area of the same shape and size."),
+                        width, paste.cols));
     if (paste.rows < 1 || height % paste.rows)
-        return refuse(paste.cc, text_printf(_("destination does not have an even multiple of source rows (%d vs %d)\n\n"
-                                              "Try selecting a single cell or an area of the same shape and size."),
-                                            height, paste.rows));
+        return refuse(
+            paste.cc,
+            text_printf(_("The selection is %d rows high, which is no multiple of the %d that were copied.\n\n"
+                          "Try selecting a single cell or an area of the same shape and size."),
+                        height, paste.rows));
     if (paste.target.end.col >= SHEET_MAX_COLS || paste.target.end.row >= SHEET_MAX_ROWS)
-        return refuse(paste.cc, _("result passes the sheet boundary"));
+        return refuse(paste.cc, _("There isn't enough room: the result would reach beyond the sheet."));
     return false;
 }
 

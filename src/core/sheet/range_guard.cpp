@@ -2,6 +2,7 @@
 
 #include "core/formula/expr.h"
 #include "core/io/cmd_context.h"
+#include "core/io/refusal.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/merge.h"
 
@@ -65,20 +66,20 @@ bool sheet_range_splits_region(const Sheet *sheet, const Range *r, const Range *
         if (range_contained(&merged, r) || (ignore && range_contained(&merged, ignore)))
             continue;
         if (cc)
-            qdl_cmd_context_error_invalid(cc, cmd_name, _("Target region contains merged cells"));
+            qdl_cmd_context_refuse(cc, _("This would split merged cells. Split them first, or select all of them."));
         return true;
     }
     return false;
 }
 
-bool sheet_range_contains_region(const Sheet *sheet, const Range *r, QdlCmdContext *cc, const char *cmd_name)
+bool sheet_range_contains_region(const Sheet *sheet, const Range *r, QdlCmdContext *cc, const char *)
 {
     const char *reason = nullptr;
     if (!sheet_merge_get_overlap(sheet, r).empty())
-        reason = _("cannot operate on merged cells");
+        reason = _("This can't be done with merged cells. Split them first.");
     else if (sheet_find_cell(sheet, *r, cell_is_array))
-        reason = _("cannot operate on array formulae");
+        reason = _("This can't be done with array formulae.");
     if (reason && cc)
-        qdl_cmd_context_error_invalid(cc, cmd_name, reason);
+        qdl_cmd_context_refuse(cc, reason);
     return reason;
 }

@@ -4,6 +4,7 @@
 #include "core/formula/name.h"
 #include "core/formula/range_text.h"
 #include "core/io/cmd_context.h"
+#include "core/io/refusal.h"
 #include "core/sheet/sheet.h"
 #include "core/style/sheet_style.h"
 #include "core/workbook/select_range.h"
@@ -59,8 +60,7 @@ static bool open_url(QdlHLink *lnk, WorkbookControl *wbc)
     else if (g_app_info_launch_default_for_uri(target, nullptr, &error))
         return true;
     const Owned<GError, g_error_free> own_error(error);
-    qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc),
-                                  text_printf(_("Unable to activate the url '%s'"), target).c_str(), error->message);
+    qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc), text_printf(_("'%s' can't be opened: %s"), target, error->message));
     return false;
 }
 

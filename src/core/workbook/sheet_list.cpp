@@ -4,6 +4,7 @@
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
+#include "core/io/refusal.h"
 #include "core/workbook/absent_sheet.h"
 #include "core/workbook/sheet_control.h"
 #include "core/workbook/sheet_view.h"
@@ -328,22 +329,22 @@ bool workbook_sheet_rename_check(Workbook *wb, const std::vector<int> &sheet_ind
         if (!name) {
             if (sheet_indices[i] == -1)
                 continue;
-            fault = _("Sheet name is NULL");
+            fault = _("A sheet needs a name.");
         } else if (!g_utf8_validate(name, -1, nullptr)) {
-            fault = _("Sheet name is not valid utf-8");
+            fault = _("The sheet's name isn't valid UTF-8.");
         } else if (!*name) {
-            fault = _("Sheet name must have at least 1 letter");
+            fault = _("A sheet's name needs at least one letter.");
         } else if (const Sheet *old = workbook_sheet_by_name(wb, name);
                    old && !contains(sheet_indices, old->index_in_wb) && !contains(deleted_indices, old->index_in_wb)) {
-            fault = _("There is already a sheet named");
+            fault = _("There is already a sheet named '%s'.");
         } else if (std::any_of(new_names.begin() + i + 1, new_names.end(), [&](const auto &other) {
                        return other && g_utf8_validate(other->c_str(), -1, nullptr) &&
                               folded(other->c_str()) == folded(name);
                    })) {
-            fault = _("You may not use this name twice");
+            fault = _("Two sheets can't both be named '%s'.");
         }
         if (fault) {
-            qdl_cmd_context_error_invalid(cc, fault, name ? name : "");
+            qdl_cmd_context_refuse(cc, text_printf(fault, name));
             return false;
         }
     }

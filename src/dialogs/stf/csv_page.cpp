@@ -15,6 +15,7 @@ struct CsvPage : StfPage {
     void prepare() override;
     void take_focus() override { gtk_widget_grab_focus(data.widget("csv_space")); }
 
+    void divide();
     void separators_changed();
     void custom_toggled();
     void quotes_changed();
@@ -28,10 +29,8 @@ static constexpr Separator separators[] = {{"csv_tab", '\t'},  {"csv_colon", ':'
                                            {"csv_space", ' '}, {"csv_semicolon", ';'}, {"csv_pipe", '|'},
                                            {"csv_slash", '/'}, {"csv_hyphen", '-'},    {"csv_bang", '!'}};
 
-void CsvPage::separators_changed()
+void CsvPage::divide()
 {
-    if (updating)
-        return;
     std::string characters;
     for (const auto &[button, character] : separators)
         if (data.is_active(button))
@@ -43,6 +42,14 @@ void CsvPage::separators_changed()
     stf_parse_options_csv_set_duplicates(data.parseoptions.get(), data.is_active("csv_duplicates"));
     show_rows(false);
     preview->fit_headers();
+}
+
+void CsvPage::separators_changed()
+{
+    if (updating)
+        return;
+    data.separators_chosen = true;
+    divide();
 }
 
 void CsvPage::custom_toggled()
@@ -71,14 +78,13 @@ void CsvPage::prepare()
         data.set_active(button, others.find(character) != std::string::npos);
         std::erase(others, character);
     }
-    if (!others.empty()) {
+    if (!others.empty())
         gtk_entry_set_text(custom, others.c_str());
-        data.set_active("csv_custom", true);
-    }
+    data.set_active("csv_custom", !others.empty() || !data.parseoptions->separator_strings.empty());
     data.set_active("csv_duplicates", data.parseoptions->duplicates);
     custom_toggled();
     updating = false;
-    separators_changed();
+    divide();
 }
 
 CsvPage::CsvPage(StfDialogData &data) : StfPage(data), custom(GTK_ENTRY(data.widget("csv_customseparator")))

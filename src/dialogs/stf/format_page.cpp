@@ -16,9 +16,8 @@ struct FormatPage : StfPage {
     void prepare() override;
     void take_focus() override { number_format_selector_set_focus(selector); }
 
-    std::vector<bool> &imported() const { return data.parseoptions->column_imported; }
-    std::vector<OwnedFormat> &formats() const { return data.parseoptions->column_formats; }
-    int count() const { return int(std::ranges::count(imported(), true)); }
+    std::vector<StfColumn> &columns() const { return data.parseoptions->columns; } // as many as are shown
+    int count() const { return int(std::ranges::count(columns(), true, &StfColumn::is_imported)); }
 
     void show_columns();
     void build_header(int column);
@@ -48,7 +47,7 @@ static GtkWidget *part_of(GtkTreeViewColumn *column, const char *name)
 
 void FormatPage::show_count() const
 {
-    const int chosen = count(), ignored = int(imported().size()) - chosen;
+    const int chosen = count(), ignored = int(columns().size()) - chosen;
     const std::string text = ignored ? text_printf(_("Importing %i columns and ignoring %i."), chosen, ignored)
                                      : text_printf(_("Importing %i columns and ignoring none."), chosen);
     gtk_label_set_text(GTK_LABEL(data.widget("column_selection_label")), text.c_str());
@@ -81,8 +80,8 @@ void FormatPage::build_header(int n)
     GtkTreeViewColumn *column = preview->column(n);
     GtkWidget *box = gtk_box_new(GTK_ORIENTATION_VERTICAL, 5), *row = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 5);
     GtkWidget *check = gtk_check_button_new(), *title = gtk_label_new(text_printf(_("Column %d"), n + 1).c_str());
-    GtkWidget *format = gtk_label_new(number_format_selector_format_classification(formats()[size_t(n)].get()));
-    gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(check), imported()[size_t(n)]);
+    GtkWidget *format = gtk_label_new(number_format_selector_format_classification(columns()[size_t(n)].format.get()));
+    gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(check), columns()[size_t(n)].is_imported);
     gtk_widget_set_tooltip_text(check, _("If this checkbox is selected, the column will be imported into Quadrel."));
     for (GtkWidget *label : {title, format})
         gtk_label_set_xalign(GTK_LABEL(label), 0);
@@ -107,10 +106,11 @@ void FormatPage::build_header(int n)
 
 void FormatPage::toggled(int n)
 {
-    g_return_if_fail(n < int(imported().size()));
+    g_return_if_fail(n < int(columns().size()));
+    bool &is_imported = columns()[size_t(n)].is_imported;
     auto *check = GTK_TOGGLE_BUTTON(part_of(preview->column(n), "checkbox"));
     const bool wanted = gtk_toggle_button_get_active(check);
-    if (wanted == imported()[size_t(n)])
+    if (wanted == is_imported)
         return;
     if (wanted && count() >= SHEET_MAX_COLS) {
         gtk_toggle_button_set_active(check, false);
@@ -118,7 +118,7 @@ void FormatPage::toggled(int n)
                        text_printf(_("A maximum of %d columns can be imported."), SHEET_MAX_COLS).c_str());
         return;
     }
-    imported()[size_t(n)] = wanted;
+    is_imported = wanted;
     g_object_set(preview->renderer(n), "strikethrough", !wanted, nullptr);
     gtk_widget_queue_draw(GTK_WIDGET(preview->view));
     show_count();
@@ -127,7 +127,7 @@ void FormatPage::toggled(int n)
 void FormatPage::import_run(int from, int to, bool import)
 {
     for (int n = from; n <= to; ++n) {
-        if (imported()[size_t(n)] == import)
+        if (columns()[size_t(n)].is_imported == import)
             continue;
         if (import && count() >= SHEET_MAX_COLS)
             return;
@@ -147,7 +147,7 @@ void FormatPage::open_menu(int n, const GdkEvent *event)
     const auto run = [this, n, last](const PopupMenuElement &row) {
         if (row.index == COPY_RIGHT)
             for (int i = n + 1; i <= last; ++i)
-                set_format(i, style_format_ref(formats()[size_t(n)].get()));
+                set_format(i, style_format_ref(columns()[size_t(n)].format.get()));
         else if (row.index == IGNORE_RIGHT || row.index == IMPORT_RIGHT)
             import_run(n + 1, last, row.index == IMPORT_RIGHT);
         else
@@ -161,7 +161,7 @@ void FormatPage::open_menu(int n, const GdkEvent *event)
 
 void FormatPage::set_format(int n, StyleFormat *format)
 {
-    formats()[size_t(n)].reset(format);
+    columns()[size_t(n)].format.reset(format);
     gtk_label_set_text(GTK_LABEL(part_of(preview->column(n), "formatlabel")),
                        number_format_selector_format_classification(format));
 }
@@ -175,7 +175,7 @@ void FormatPage::activate(int n)
     g_object_set(preview->renderer(n), "cell-background-rgba", &tint, nullptr);
     gtk_widget_queue_draw(GTK_WIDGET(preview->view));
     updating = true;
-    number_format_selector_set_style_format(selector, formats()[size_t(n)].get());
+    number_format_selector_set_style_format(selector, columns()[size_t(n)].format.get());
     updating = false;
 }
 
@@ -183,6 +183,15 @@ void FormatPage::format_changed(const char *code)
 {
     if (!updating && active >= 0)
         set_format(active, style_format_new_XL(code, false));
+}
+
+static gboolean rows_pressed(GtkTreeView *view, const GdkEventButton *event, FormatPage *page)
+{
+    GtkTreeViewColumn *column;
+    if (event->window == gtk_tree_view_get_bin_window(view) &&
+        gtk_tree_view_get_path_at_pos(view, int(event->x), int(event->y), nullptr, &column, nullptr, nullptr))
+        page->activate(index_of(gtk_tree_view_column_get_button(column)));
+    return false;
 }
 
 void FormatPage::trim_changed()
@@ -199,16 +208,14 @@ void FormatPage::trim_changed()
 void FormatPage::show_columns()
 {
     show_rows(true);
-    const size_t columns = size_t(preview->column_count());
-    imported().resize(std::min(columns, imported().size()));
-    while (imported().size() < columns)
-        imported().push_back(count() < SHEET_MAX_COLS);
-    while (formats().size() < columns)
-        formats().emplace_back(style_format_new_XL("General", false));
-    for (int n = 0; n < int(columns); ++n) {
+    const size_t shown = size_t(preview->column_count());
+    columns().resize(std::min(shown, columns().size()));
+    while (columns().size() < shown)
+        columns().emplace_back(count() < SHEET_MAX_COLS, OwnedFormat(style_format_new_XL("General", false)));
+    for (int n = 0; n < int(shown); ++n) {
         if (!part_of(preview->column(n), "checkbox"))
             build_header(n);
-        g_object_set(preview->renderer(n), "strikethrough", !imported()[size_t(n)], nullptr);
+        g_object_set(preview->renderer(n), "strikethrough", !columns()[size_t(n)].is_imported, nullptr);
     }
     preview->fit_headers();
     show_count();
@@ -233,6 +240,7 @@ FormatPage::FormatPage(StfDialogData &data) : StfPage(data)
     if (data.parseoptions->locale)
         locale_selector_set_locale(locales, data.parseoptions->locale->c_str());
     preview = std::make_unique<TextPreview>(GTK_CONTAINER(data.widget("format_data_container")));
+    g_signal_connect(preview->view, "button-press-event", G_CALLBACK(rows_pressed), this);
     gtk_combo_box_set_active(GTK_COMBO_BOX(data.widget("format_trim")), 0);
 
     g_signal_connect(

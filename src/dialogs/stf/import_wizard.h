@@ -49,6 +49,7 @@ struct StfDialogData {
     int rowcount = 0;            // lines in all
     int longest_line = 0;        // in characters
     OwnedParseOptions parseoptions;
+    bool separators_chosen = false;                // by the person; else they are guessed
     std::array<std::unique_ptr<StfPage>, 4> pages; // the text, separators, fixed widths, columns
 };
 

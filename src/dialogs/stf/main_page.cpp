@@ -136,6 +136,11 @@ void MainPage::encoding_changed()
                            .c_str());
         return;
     }
+    if (!data.separators_chosen) {
+        const OwnedParseOptions guess(stf_parse_options_guess(data.utf8_data));
+        stf_parse_options_csv_set_separators(data.parseoptions.get(), guess->separator_chars.c_str(), {});
+        stf_parse_options_csv_set_duplicates(data.parseoptions.get(), guess->duplicates);
+    }
     read_lines();
     set_range(gtk_spin_button_get_value_as_int(first),
               to_the_end ? data.rowcount : gtk_spin_button_get_value_as_int(last));

@@ -51,9 +51,8 @@ TEST(LockedCells, AreNamedWithTheRange)
     book.wbv->is_protected = true;
     EXPECT_TRUE(refused(cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "5", false)));
     EXPECT_EQ(book.wbc->errors,
-              (std::vector<std::string>{
-                  "Invalid Clear : 'Sheet1!A1:B2 is locked. Unprotect the sheet to enable editing.'",
-                  "Invalid Set Text : 'Sheet1!A1:B2 is locked. Unprotect the workbook to enable editing.'"}));
+              (std::vector<std::string>{"Sheet1!A1:B2 is locked. Unprotect the sheet to enable editing.",
+                                        "Sheet1!A1:B2 is locked. Unprotect the workbook to enable editing."}));
     EXPECT_EQ(snapshot(book.wb), before);
     EXPECT_TRUE(book.wb->undo_commands.empty());
 }
@@ -86,8 +85,8 @@ TEST(LockedCells, StayAsTheyAreWhateverWouldChangeThem)
         book.wbc->errors.clear();
         EXPECT_EQ(change(), Outcome::REFUSED) << title;
         ASSERT_EQ(book.wbc->errors.size(), 1u) << title;
-        EXPECT_EQ(book.wbc->errors[0].find("Invalid " + std::string(title) + " : 'Sheet1!"), 0u) << book.wbc->errors[0];
-        EXPECT_NE(book.wbc->errors[0].find(" is locked. Unprotect the sheet to enable editing.'"), std::string::npos);
+        EXPECT_TRUE(book.wbc->errors[0].starts_with("Sheet1!")) << title << ": " << book.wbc->errors[0];
+        EXPECT_TRUE(book.wbc->errors[0].ends_with(" is locked. Unprotect the sheet to enable editing.")) << title;
     }
     EXPECT_EQ(snapshot(book.wb), before);
 }
@@ -151,10 +150,9 @@ TEST(Pasting, SaysWhyItCannot)
 {
     const Range ten = {{0, 0}, {9, 0}}, iq1 = {{250, 0}, {250, 0}}, e5 = {{4, 4}, {4, 4}}, e5_g7 = {{4, 4}, {6, 6}};
     TestBook book("1 | 2\n3 | 4");
-    EXPECT_EQ(paste(book, false, ten, iq1), "Invalid Pasting into IQ1 : 'is beyond sheet boundaries'");
-    EXPECT_EQ(paste(book, true, a1_b2, e5_g7),
-              "Invalid Unable to paste into selection : 'destination has a different shape (3Rx3C) than the original "
-              "(2Rx2C)\n\nTry selecting a single cell or an area of the same shape and size.'");
+    EXPECT_EQ(paste(book, false, ten, iq1), "Pasting into IQ1 would reach beyond the sheet.");
+    EXPECT_EQ(paste(book, true, a1_b2, e5_g7), "The selection has another shape (3Rx3C) than what was cut (2Rx2C).\n\n"
+                                               "Try selecting a single cell or an area of the same shape and size.");
     EXPECT_TRUE(qdl_app_clipboard_is_cut());
     EXPECT_TRUE(book.wb->undo_commands.empty());
     EXPECT_EQ(paste(book, true, a1_b2, a1_b2), ""); // nothing to move

@@ -208,9 +208,8 @@ static std::optional<StfImport> choose_semicolons(QdlCmdContext *, const char *,
     StfImport import = {std::string(data), int(std::ranges::count(data, '\n')), OwnedParseOptions(new StfParseOptions)};
     import.parseoptions->parsetype = PARSE_TYPE_CSV;
     import.parseoptions->separator_chars = ";";
-    import.parseoptions->column_imported = {true, false, true};
-    for (const char *format : {"General", "0.0", "0.00"})
-        import.parseoptions->column_formats.emplace_back(style_format_new_XL(format, false));
+    for (const auto &[is_imported, format] : {std::pair{true, "General"}, {false, "0.0"}, {true, "0.00"}})
+        import.parseoptions->columns.emplace_back(is_imported, OwnedFormat(style_format_new_XL(format, false)));
     return import;
 }
 

@@ -42,7 +42,7 @@ TEST(SheetList, ExchangesNamesInOneStep)
     EXPECT_EQ(order(book), "beta alpha");
     EXPECT_EQ(book.value("ALPHA!A1"), "2");
     EXPECT_FALSE(workbook_sheet_rename_check(book.wb, {0, 1}, {{"New"}, {"nEW"}}, {}, QDL_CMD_CONTEXT(book.wbc)));
-    EXPECT_EQ(book.wbc->errors.back(), "Invalid You may not use this name twice : 'New'");
+    EXPECT_EQ(book.wbc->errors.back(), "Two sheets can't both be named 'New'.");
 }
 
 TEST(SheetList, DeletingASheetTurnsToItsNeighbourAndBreaksReferences)

@@ -20,18 +20,18 @@ namespace
 
 enum Column { DATA, FIELD, COLUMN_COUNT };
 
-struct MergeDialog : WindowDialog {
+struct TemplateDialog : WindowDialog {
     QdlExprEntry *zone = nullptr, *data = nullptr, *field = nullptr;
     GtkListStore *pairs = nullptr; // the list's
     GtkWidget *notice = nullptr;
 
-    ~MergeDialog() override { g_clear_pointer(&notice, gtk_widget_destroy); }
+    ~TemplateDialog() override { g_clear_pointer(&notice, gtk_widget_destroy); }
     void update_buttons();
     void select_pair();
     void add();
     void change();
     void remove();
-    void merge();
+    void make_sheets();
 
     GtkTreeSelection *selection() const { return gtk_tree_view_get_selection(GTK_TREE_VIEW(widget("pairs"))); }
     bool is_range(QdlExprEntry *entry) const { return qdl_expr_entry_is_cell_ref(entry, sheet, true); }
@@ -42,7 +42,7 @@ struct MergeDialog : WindowDialog {
 
 } // namespace
 
-void MergeDialog::update_buttons()
+void TemplateDialog::update_buttons()
 {
     const bool has_pair = is_range(data) && is_range(field);
     const bool has_row = gtk_tree_selection_get_selected(selection(), nullptr, nullptr);
@@ -53,7 +53,7 @@ void MergeDialog::update_buttons()
                              gtk_tree_model_iter_n_children(GTK_TREE_MODEL(pairs), nullptr) > 0 && is_range(zone));
 }
 
-void MergeDialog::select_pair()
+void TemplateDialog::select_pair()
 {
     GtkTreeIter pair;
     if (gtk_tree_selection_get_selected(selection(), nullptr, &pair)) {
@@ -68,7 +68,7 @@ void MergeDialog::select_pair()
     update_buttons();
 }
 
-void MergeDialog::fill(GtkTreeIter *pair)
+void TemplateDialog::fill(GtkTreeIter *pair)
 {
     const auto data_name = qdl_expr_entry_global_range_name(data, sheet);
     const auto field_name = qdl_expr_entry_global_range_name(field, sheet);
@@ -78,7 +78,7 @@ void MergeDialog::fill(GtkTreeIter *pair)
     update_buttons();
 }
 
-void MergeDialog::add()
+void TemplateDialog::add()
 {
     GtkTreeIter selected, added;
     const bool has_row = gtk_tree_selection_get_selected(selection(), nullptr, &selected);
@@ -86,14 +86,14 @@ void MergeDialog::add()
     fill(&added);
 }
 
-void MergeDialog::change()
+void TemplateDialog::change()
 {
     GtkTreeIter pair;
     if (gtk_tree_selection_get_selected(selection(), nullptr, &pair))
         fill(&pair);
 }
 
-void MergeDialog::remove()
+void TemplateDialog::remove()
 {
     GtkTreeIter pair;
     if (gtk_tree_selection_get_selected(selection(), nullptr, &pair))
@@ -102,7 +102,7 @@ void MergeDialog::remove()
 }
 
 // A sheet may have been renamed since the pair was written: then its row and what is wrong are shown.
-OwnedValue MergeDialog::read_range(GtkTreeIter *pair, Column column)
+OwnedValue TemplateDialog::read_range(GtkTreeIter *pair, Column column)
 {
     char *text;
     gtk_tree_model_get(GTK_TREE_MODEL(pairs), pair, column, &text, -1);
@@ -128,7 +128,7 @@ static void set_area(OwnedValue &value, Sheet *sheet, const Range &area)
     value.reset(value_new_cellrange_r(own ? own : sheet, &area));
 }
 
-void MergeDialog::merge()
+void TemplateDialog::make_sheets()
 {
     OwnedValue zone_range(qdl_expr_entry_parse_as_value(zone, sheet));
     g_return_if_fail(zone_range != nullptr);
@@ -177,7 +177,7 @@ void MergeDialog::merge()
         close();
 }
 
-QdlExprEntry *MergeDialog::add_entry(const char *grid, const char *label, int column, int row)
+QdlExprEntry *TemplateDialog::add_entry(const char *grid, const char *label, int column, int row)
 {
     GtkWidget *entry = qdl_expr_entry_new(wbcg, true);
     qdl_expr_entry_set_flags(QDL_EXPR_ENTRY(entry), QDL_EE_SINGLE_RANGE, QDL_EE_MASK);
@@ -187,13 +187,14 @@ QdlExprEntry *MergeDialog::add_entry(const char *grid, const char *label, int co
     gtk_label_set_mnemonic_widget(GTK_LABEL(widget(label)), field);
     qdl_setup_label_atk(widget(label), field);
     quadrel_editable_enters(window(), field);
-    on<&MergeDialog::update_buttons>(entry, "changed");
+    on<&TemplateDialog::update_buttons>(entry, "changed");
     return QDL_EXPR_ENTRY(entry);
 }
 
 void dialog_merge(WorkbookControlGUI *wbcg)
 {
-    auto *dialog = window_dialog_new<MergeDialog>(wbcg, {"merge-dialog", "merge.ui", "Merge", "sect-data-generate"});
+    auto *dialog =
+        window_dialog_new<TemplateDialog>(wbcg, {"merge-dialog", "fill-template.ui", "Merge", "sect-data-generate"});
     if (!dialog)
         return;
     dialog->ends_with(wbcg_cur_sheet(wbcg));
@@ -211,11 +212,11 @@ void dialog_merge(WorkbookControlGUI *wbcg)
     if (const auto &selections = wb_control_cur_sheet_view(wbcg)->selections; !selections.empty())
         qdl_expr_entry_load_from_range(dialog->zone, dialog->sheet, &selections.front());
 
-    dialog->on<&MergeDialog::select_pair>(dialog->selection(), "changed");
-    dialog->clicked<&MergeDialog::add>("add_button");
-    dialog->clicked<&MergeDialog::change>("change_button");
-    dialog->clicked<&MergeDialog::remove>("remove_button");
-    dialog->clicked<&MergeDialog::merge>("merge_button");
+    dialog->on<&TemplateDialog::select_pair>(dialog->selection(), "changed");
+    dialog->clicked<&TemplateDialog::add>("add_button");
+    dialog->clicked<&TemplateDialog::change>("change_button");
+    dialog->clicked<&TemplateDialog::remove>("remove_button");
+    dialog->clicked<&TemplateDialog::make_sheets>("merge_button");
     dialog->update_buttons();
     dialog->show();
     qdl_expr_entry_grab_focus(dialog->zone, true);

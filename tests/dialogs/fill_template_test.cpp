@@ -10,8 +10,8 @@ static const char *const letter = "Dear | you |  | Ann | Rome\nin | town |  | Be
 
 namespace
 {
-struct OpenMerge : OpenDialog {
-    explicit OpenMerge(const RealWindow &window) : OpenDialog(window, "merge-dialog") {}
+struct OpenTemplate : OpenDialog {
+    explicit OpenTemplate(const RealWindow &window) : OpenDialog(window, "merge-dialog") {}
     QdlExprEntry *entry(const char *grid, int column, int row) const
     {
         return QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID((*this)[grid]), column, row));
@@ -25,11 +25,11 @@ struct OpenMerge : OpenDialog {
 };
 } // namespace
 
-TEST_F(DialogTest, MergeMakesASheetForEachRowOfData)
+TEST_F(DialogTest, ATemplateIsFilledFromEachRowOfData)
 {
     RealWindow window(letter);
     dialog_merge(window.wbcg);
-    const OpenMerge dialog(window);
+    const OpenTemplate dialog(window);
     qdl_expr_entry_load_from_text(dialog.entry("main_table", 1, 0), "A1:B2");
     EXPECT_FALSE(dialog.is_sensitive("merge_button"));
     dialog.add("E1:E2", "B2");
@@ -58,11 +58,11 @@ TEST_F(DialogTest, MergeMakesASheetForEachRowOfData)
     EXPECT_EQ(window.book.wb->sheets.size(), 1u);
 }
 
-TEST_F(DialogTest, MergeAsksBeforeItTrimsTheData)
+TEST_F(DialogTest, FillingATemplateAsksBeforeItTrimsTheData)
 {
     RealWindow window(letter);
     dialog_merge(window.wbcg);
-    const OpenMerge dialog(window);
+    const OpenTemplate dialog(window);
     qdl_expr_entry_load_from_text(dialog.entry("main_table", 1, 0), "A1:B2");
     dialog.add("D1:D2", "B1");
     dialog.add("E1:E3", "B2");
