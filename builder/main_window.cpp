@@ -349,7 +349,7 @@ GtkWidget *main_window_new()
     };
     GtkWidget *notebook = gtk_notebook_new();
     for (const auto &page : pages) {
-        gtk_container_set_border_width(GTK_CONTAINER(page.page), 5);
+        gtk_container_set_border_width(GTK_CONTAINER(page.page), 12);
         gtk_notebook_append_page(GTK_NOTEBOOK(notebook), page.page, icon_label(page.icon, page.title));
     }
     gtk_widget_set_vexpand(notebook, true);

@@ -167,7 +167,7 @@ static void edit_view(misc_s *edited)
     GtkWidget *options = column(3, {main_button_new(edited), visible_button_new(edited), close_button_new(window)});
     // clang-format off
     gtk_container_add(GTK_CONTAINER(window), column(5, {
-        row(5, {grouped("View options", view), grouped("Options", options)}),
+        row(18, {grouped("View options", view), grouped("Options", options)}),
         grouped("Bind window to (use with care)", scrolled(bindings_new(edited), 200, 100)),
     }));
     // clang-format on

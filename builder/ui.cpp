@@ -283,7 +283,7 @@ std::string text_typed(GtkWidget *view)
 
 GtkWidget *list_with_options(const char *title, GtkWidget *list, const std::vector<GtkWidget *> &buttons)
 {
-    return row(5, {grouped(title, scrolled(list, 200, 100)), grouped("Options", column(5, buttons))});
+    return row(18, {grouped(title, scrolled(list, 200, 100)), grouped("Options", column(5, buttons))});
 }
 
 GtkWidget *list_new(const std::vector<const char *> &titles)

@@ -198,6 +198,10 @@ GtkWidget *launcher_chooser_new()
     chooser->dialog = gtk_dialog_new_with_buttons("Panel buttons", nullptr, GtkDialogFlags(0), GTK_STOCK_OK,
                                                   GTK_RESPONSE_OK, GTK_STOCK_CANCEL, GTK_RESPONSE_CANCEL, nullptr);
     gtk_window_set_default_size(GTK_WINDOW(chooser->dialog), 640, 480);
+    GtkWidget *buttons =
+        gtk_widget_get_parent(gtk_dialog_get_widget_for_response(GTK_DIALOG(chooser->dialog), GTK_RESPONSE_OK));
+    for (const char *margin : {"margin-start", "margin-end", "margin-bottom"})
+        g_object_set(buttons, margin, 12, nullptr);
     g_object_set_data_full(G_OBJECT(chooser->dialog), "chooser", chooser,
                            [](void *data) { delete static_cast<Chooser *>(data); });
 
