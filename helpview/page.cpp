@@ -70,8 +70,7 @@ std::optional<std::string> page_read(const std::string &file)
         return std::nullopt;
     const OwnedText owned(contents);
     const std::string raw(contents, length);
-    const bool has_utf16_mark = raw.starts_with("\xff\xfe") || raw.starts_with("\xfe\xff");
-    const std::string named = has_utf16_mark ? "UTF-16" : named_encoding(raw);
+    const std::string named = named_encoding(raw);
     std::string text;
     if (qdl_guess_encoding(raw, named.c_str(), &text) != named)
         qdl_guess_encoding(raw, "UTF-8", &text);

@@ -4,6 +4,7 @@
 
 #include <glib.h>
 
+#include <algorithm>
 #include <cstdarg>
 #include <cstdint>
 #include <cstring>
@@ -94,9 +95,13 @@ static bool is_utf8(const char *text, size_t length)
 
 const char *qdl_guess_encoding(std::string_view raw, const char *guess, std::string *utf8)
 {
+    const bool has_utf16_mark = raw.starts_with("\xff\xfe") || raw.starts_with("\xfe\xff");
+    // Where ISO-8859-1 has no letters, texts that are said to be in it have those of Windows.
+    const bool is_windows = std::ranges::any_of(raw, [](char c) { return guchar(c) >= 0x80 && guchar(c) < 0xa0; });
     const char *locale = nullptr;
     g_get_charset(&locale);
-    for (const char *encoding : {guess, locale, "ASCII", "ISO-8859-1", "UTF-8"}) {
+    for (const char *encoding : {has_utf16_mark ? "UTF-16" : nullptr, guess, locale, "ASCII",
+                                 is_windows ? "WINDOWS-1252" : nullptr, "ISO-8859-1", "UTF-8"}) {
         if (!encoding)
             continue;
         gsize length;

@@ -32,8 +32,8 @@ struct AsciiCaseHash {
     size_t operator()(std::string_view text) const { return qdl_ascii_strcase_hash(text); }
 };
 
-// The name of an encoding in which `raw` can be read, or null: first `guess` (which may be null), then the locale's,
-// ASCII, ISO-8859-1 and UTF-8. `utf8`, where given, receives the text.
+// The name of an encoding in which `raw` can be read, or null: UTF-16 by its mark, then `guess` (which may be null), the
+// locale's, ASCII, the western ones and UTF-8. `utf8`, where given, receives the text.
 const char *qdl_guess_encoding(std::string_view raw, const char *guess, std::string *utf8);
 
 // Wipes a text that was a secret. The caller still frees it.

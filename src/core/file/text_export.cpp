@@ -1,7 +1,11 @@
 #include "core/file/text_export.h"
 
 #include "core/base/own.h"
+#include "core/format/format_render.h"
 #include "core/sheet/cell_store.h"
+
+#include <charconv>
+#include <cmath>
 
 namespace
 {
@@ -99,11 +103,42 @@ static std::string quoted(const StfExportOptions &options, const std::string &te
     return result + quote;
 }
 
+// In the form that every program reads; empty when the cell shows neither a date nor a time.
+static std::string date_text(const Cell *cell)
+{
+    StyleFormat *format = cell_get_format(cell);
+    if (!format || !style_format_is_date_or_time(format))
+        return "";
+    static const OwnedFormat day(style_format_new_XL("yyyy-mm-dd", false)),
+        time(style_format_new_XL("[h]:mm:ss", false)), both(style_format_new_XL("yyyy-mm-dd hh:mm:ss", false));
+    const double number = value_get_as_float(cell->value);
+    const OwnedFormat &shown = !style_format_is_date(format) ? time : number == std::floor(number) ? day : both;
+    return format_value(shown.get(), cell->value, nullptr, -1, cell_date_conv(cell));
+}
+
+// With as many digits as it takes to read the same number again.
+static std::string number_text(double number)
+{
+    char digits[32];
+    std::string text(digits, std::to_chars(digits, std::end(digits), number).ptr);
+    if (const size_t point = text.find('.'); point != std::string::npos)
+        text.replace(point, 1, format_get_decimal());
+    return text;
+}
+
 static std::string text_of(const StfExportOptions &options, Cell *cell)
 {
     if (!cell || !cell->value)
         return "";
-    return options.format_mode ? cell_get_rendered_text(cell) : OwnedText(value_get_as_string(cell->value)).get();
+    if (options.format_mode)
+        return cell_get_rendered_text(cell);
+    if (value_type_is_number(cell->value->type)) {
+        if (std::string date = options.iso_dates ? date_text(cell) : ""; !date.empty())
+            return date;
+        if (cell->value->type == VALUE_FLOAT)
+            return number_text(cell->value->v_float);
+    }
+    return OwnedText(value_get_as_string(cell->value)).get();
 }
 
 static const char *terminator_of(const StfExportOptions &options)

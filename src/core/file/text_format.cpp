@@ -118,7 +118,9 @@ static bool probe_csvtab(QdlFileOpener *, GsfInput *input, ProbeLevel level)
         return false;
     const size_t length = size_t(std::min<gsf_off_t>(gsf_input_remaining(input), 80));
     const guint8 *start = length ? gsf_input_read(input, length, nullptr) : nullptr;
-    return length == 0 || (start && !memchr(start, 0, length));
+    const std::string_view text(reinterpret_cast<const char *>(start), start ? length : 0);
+    return length == 0 || text.starts_with("\xff\xfe") || text.starts_with("\xfe\xff") || // in UTF-16, with its mark
+           (start && text.find('\0') == std::string_view::npos);
 }
 
 static void stf_read_workbook_auto_csvtab(QdlFileOpener *, const char *enc, IOContext *context, WorkbookView *wbv,
@@ -216,6 +218,7 @@ static void stf_write_csv(QdlFileSaver *, IOContext *context, const WorkbookView
     options.cell_separator = ',';
     options.quoting_mode = QUOTING_WHEN_NEEDED;
     options.quoting_char = '"';
+    options.iso_dates = true;
     options.sheet_list = {wb_view_cur_sheet(wbv)};
     options.write_func = write_to(output);
     if (!stf_export(options))

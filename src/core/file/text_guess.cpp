@@ -2,27 +2,72 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
+#include <cstring>
 
 // ---- Separators
 
-// The commas that are neither quoted nor a decimal separator: those of "1,5" are, those of "1,2,3" aren't.
-static int separating_commas(std::string_view line)
+// A number with a decimal comma, such as "-1.234,50 €": groups of three digits before it, digits alone behind it.
+static bool is_decimal(std::string_view field)
 {
-    const auto after_digits = [&](size_t i, int step) { // what follows at least one digit
-        const size_t start = i;
-        while (i < line.size() && g_ascii_isdigit(line[i]))
-            i += size_t(step);
-        return i == start ? ',' : i < line.size() ? line[i] : ' ';
+    constexpr size_t LONGEST_UNIT = 5; // on either side
+    const size_t first = field.find_first_of("0123456789"), last = field.find_last_of("0123456789");
+    const size_t comma = field.find(',');
+    if (comma == std::string_view::npos || last == std::string_view::npos || first > comma || last < comma ||
+        first > LONGEST_UNIT || field.size() - last - 1 > LONGEST_UNIT)
+        return false;
+    if ((first > 0 && g_ascii_isalpha(field[first - 1])) ||
+        (last + 1 < field.size() && g_ascii_isalpha(field[last + 1]))) // "B2,7" is two things
+        return false;
+    const auto are_digits = [](std::string_view text) {
+        return !text.empty() && text.find_first_not_of("0123456789") == std::string_view::npos;
     };
-    int count = 0;
-    bool is_quoted = false;
-    for (size_t i = 0; i < line.size(); ++i)
-        if (line[i] == '"')
-            is_quoted = !is_quoted;
-        else if (line[i] == ',' && !is_quoted)
-            count += after_digits(i + 1, 1) == ',' || after_digits(i - 1, -1) == ',';
-    return count;
+    std::string_view whole = field.substr(first, comma - first);
+    while (whole.size() > 4 && strchr(". '", whole[whole.size() - 4]) && are_digits(whole.substr(whole.size() - 3)))
+        whole.remove_suffix(4);
+    return are_digits(whole) && are_digits(field.substr(comma + 1, last - comma));
+}
+
+// How often each character separates in one record, which is taken from the text. It ends at the end of a line, but not
+// within quotes; nothing separates there.
+static std::array<int, 256> count_separators(std::string_view &text, bool has_decimal_comma)
+{
+    std::array<int, 256> counts = {};
+    int decimal_commas = 0;
+    std::string field; // between separators other than commas; a quoted text is a letter of it
+    const auto end_field = [&] {
+        if (is_decimal(field)) {
+            ++decimal_commas;
+            counts[' '] -= int(std::ranges::count(field, ' ')); // before its unit
+        }
+        field.clear();
+    };
+    const auto is_digit_at = [&](size_t at) { return at < text.size() && g_ascii_isdigit(text[at]); };
+    bool begins = true; // where a quote opens a text
+    size_t i = 0;
+    for (; i < text.size() && text[i] != '\n' && text[i] != '\r'; ++i) {
+        const char c = text[i];
+        size_t end = begins && c == '"' ? text.find('"', i + 1) : std::string_view::npos;
+        while (end != std::string_view::npos && text.substr(end + 1).starts_with('"')) // two stand for one
+            end = text.find('"', end + 2);
+        if (end != std::string_view::npos) {
+            field += 'x';
+            i = end;
+            begins = false;
+            continue;
+        }
+        if (c != ':' || !is_digit_at(i - 1) || !is_digit_at(i + 1)) // those of times separate nothing
+            ++counts[guchar(c)];
+        begins = strchr("\t,;:|!", c) || (begins && c == ' ');
+        if (strchr("\t;|", c))
+            end_field();
+        else
+            field += c;
+    }
+    end_field();
+    if (has_decimal_comma || counts[';'])
+        counts[','] -= decimal_commas;
+    text.remove_prefix(std::min(i + (text.substr(i).starts_with("\r\n") ? 2 : 1), text.size()));
+    return counts;
 }
 
 StfParseOptions *stf_parse_options_guess(std::string_view data)
@@ -31,46 +76,30 @@ StfParseOptions *stf_parse_options_guess(std::string_view data)
     OwnedParseOptions po(stf_parse_options_new());
     po->parsetype = PARSE_TYPE_CSV;
 
-    // How often each candidate stands in each line.
+    // How often each candidate stands in each record. Texts are full of the last two.
     const char candidates[] = {'\t', format_get_arg_sep(), format_get_col_sep(), ',', ':', ';', '|', '!', ' '};
-    constexpr size_t semicolon = 5;
-    const bool has_decimal_comma = format_get_arg_sep() != ',';
+    constexpr size_t last_resorts = 7;
     std::array<std::vector<int>, std::size(candidates)> counts;
-    stf_parse_each_line(po.get(), data, SHEET_MAX_ROWS, [&](std::string_view line) {
-        std::array<int, 256> found = {};
-        for (const char c : line)
-            ++found[guchar(c)];
-        if (found[','] && (has_decimal_comma || found[';']))
-            found[','] = separating_commas(line);
+    data = data.substr(0, data.find('\0'));
+    for (int record = 1; !data.empty() && record < SHEET_MAX_ROWS; ++record) {
+        const std::array<int, 256> found = count_separators(data, format_get_arg_sep() != ',');
         for (size_t i = 0; i < counts.size(); ++i)
             counts[i].push_back(found[guchar(candidates[i])]);
-    });
-    if (counts.front().empty())
-        return po.release();
-    // The count in the line that comes after such a part of all lines, sorted by that count.
-    const auto count_at = [](std::vector<int> &list, double quantile) {
-        const size_t index = std::min(size_t(std::ceil(quantile * double(list.size()))), list.size() - 1);
-        std::ranges::nth_element(list, list.begin() + ptrdiff_t(index));
-        return list[index];
-    };
-
-    if (const int tabs = count_at(counts[0], 0.2); tabs >= 1 && tabs >= count_at(counts[1], 0.2) - 1) {
-        po->separator_chars = candidates[0];
-        return po.release();
     }
-    // In how many lines a candidate stands as often as in the middle one.
-    const auto agreeing = [&](std::vector<int> &list) {
-        const int usual = count_at(list, 0.5);
-        return usual > 0 ? std::ranges::count(list, usual) : 0;
-    };
-    size_t chosen = 1;
-    while (chosen < counts.size() && count_at(counts[chosen], 0.5) == 0)
-        ++chosen;
-    if (chosen < semicolon &&
-        agreeing(counts[semicolon]) > agreeing(counts[chosen])) // texts hold commas and colons, too
-        chosen = semicolon;
-    if (chosen < counts.size())
-        po->separator_chars = candidates[chosen];
+
+    // The separator on which most records agree; of several, the first.
+    ptrdiff_t most = 0;
+    for (size_t i = 0; i < counts.size() && !counts[i].empty() && (i < last_resorts || most == 0); ++i) {
+        std::vector<int> &list = counts[i];
+        const auto middle = list.begin() + ptrdiff_t(std::min((list.size() + 1) / 2, list.size() - 1));
+        std::ranges::nth_element(list, middle);
+        const int usual = *middle;
+        const ptrdiff_t agreeing = usual > 0 ? std::ranges::count(list, usual) : 0;
+        if (agreeing > most) {
+            most = agreeing;
+            po->separator_chars = candidates[i];
+        }
+    }
     return po.release();
 }
 

@@ -259,14 +259,22 @@ static std::string take_csv_cell(const Grammar &grammar, std::string_view &text)
     const StfParseOptions *po = grammar.po;
     const size_t quote = grammar.quote.size();
     std::string cell;
+    bool after_quotes = false;
+    const auto may_open = [&] { return after_quotes || cell.find_first_not_of(" \t") == std::string::npos; };
     for (bool ended = false; !ended;) {
         const size_t plain = grammar.stops.find(text, 0);
         cell += text.substr(0, plain);
+        after_quotes &= plain == 0;
         text.remove_prefix(plain);
         if (text.empty())
             break;
         StfTokenKind kind;
-        const size_t length = next_token(text, po, grammar.quote, &kind);
+        size_t length = next_token(text, po, grammar.quote, &kind);
+        if ((kind == TOKEN_KIND_QUOTED || kind == TOKEN_KIND_OPEN_QUOTE) && !may_open()) { // 27" opens no text
+            kind = TOKEN_KIND_PLAIN;
+            length = quote;
+        }
+        after_quotes = kind == TOKEN_KIND_QUOTED;
         switch (kind) {
         case TOKEN_KIND_PLAIN:
             cell += text.substr(0, length);
@@ -419,6 +427,15 @@ static bool is_imported(const StfParseOptions *po, size_t column)
     return column >= po->columns.size() || po->columns[column].is_imported;
 }
 
+// As it is typed; but of what a file brings, only '=' begins a formula: "+1-617-555-0100" is a telephone.
+static void put_text(Cell *cell, const std::string &text)
+{
+    if (!strchr("+-@", text[0]))
+        return cell_set_text(cell, text.c_str());
+    Value *value = format_match(text.c_str(), mstyle_get_format(cell_get_mstyle(cell)), cell_date_conv(cell));
+    cell_set_value(cell, value ? value : value_new_string(text.c_str()));
+}
+
 bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet *sheet, int start_col, int start_row,
                      const std::function<void()> &row_done)
 {
@@ -447,7 +464,7 @@ bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet
                 return false;
             }
             if (!cells[i].empty())
-                cell_set_text(sheet_cell_fetch(sheet, col, row), cells[i].c_str());
+                put_text(sheet_cell_fetch(sheet, col, row), cells[i]);
             ++col;
         }
         ++row;

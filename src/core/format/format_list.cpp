@@ -44,7 +44,7 @@ static std::vector<std::string> date_formats(bool month_first)
                                               {"d-mmm-yy", "mmm-d-yy"},
                                               {"d-mmm-yyyy", "mmm-d-yyyy"},
                                               {"d-mmm", "mmm-d"},
-                                              {"d-mm", "mm-d"},
+                                              {"mm-d", "d-mm"},
                                               {"mmm/d", "d/mmm"},
                                               {"mm/d", "d/mm"},
                                               {"mm/dd/yy", "dd/mm/yy"},

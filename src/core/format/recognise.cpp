@@ -78,7 +78,10 @@ namespace
 
 class PatternBuilder {
 public:
-    PatternBuilder(const char *format, FormatPattern &pattern) : p(format), text(pattern.text), pattern(pattern) {}
+    PatternBuilder(const char *format, FormatPattern &pattern)
+        : p(format), begin(format), text(pattern.text), pattern(pattern)
+    {
+    }
     bool build();
 
 private:
@@ -92,7 +95,7 @@ private:
     void names(const char *const (&list)[n], CaptureKind kind);
     int run(char c, int most);
 
-    const char *p;
+    const char *p, *const begin;
     std::string &text;
     FormatPattern &pattern;
     char last_code = 0; // of a date or time
@@ -305,7 +308,10 @@ bool PatternBuilder::build()
             ++p;
             slash();
         } else {
+            const bool beside_symbol = c == ' ' && (p[1] == '"' || (p > begin && p[-1] == '"'));
             p = quadrel_regexp_quote1(text, p);
+            if (beside_symbol) // "12\u20ac" is as good as "12 \u20ac"
+                text += '?';
         }
     }
     text += '$';
@@ -604,6 +610,9 @@ struct Matcher {
 
 static std::vector<Matcher> matchers;
 
+// What other programs write, besides what people are offered.
+static constexpr const char *foreign_formats[] = {"yyyy-mm-dd hh:mm", "yyyy-mm-dd hh:mm:ss"};
+
 // All of them in one pattern: most texts fit none, and for the others it tells which is the first that fits.
 static struct {
     OvRegexp regexp;
@@ -628,6 +637,8 @@ void format_match_init()
                 matchers[place->second].alike.push_back(std::move(fmt));
         }
     }
+    for (const char *text : foreign_formats)
+        matchers.push_back({OwnedFormat(style_format_new_XL(text, false)), {}});
 }
 
 void format_match_finish()
@@ -689,8 +700,17 @@ static size_t first_matcher(const char *text)
                   any.ends.begin());
 }
 
+// "120/80" and "13/14" are no numbers; "1 1/2" is one.
+static bool lacks_whole_number(const char *fraction)
+{
+    const char *slash = strchr(fraction, '/'), *space = strchr(fraction, ' ');
+    return slash && (!space || space > slash);
+}
+
 static Value *read_by(const Matcher &matcher, const char *text, const QdlDateConventions *date_conv)
 {
+    if (matcher.format->family == FMT_FRACTION && lacks_whole_number(text))
+        return nullptr;
     Value *value = read_by(matcher.format.get(), text, date_conv);
     if (!value || matcher.alike.empty())
         return value;
@@ -727,6 +747,9 @@ Value *format_match_simple(const char *text)
     if (g_ascii_isalpha(*text))
         return nullptr;
 
+    if (strpbrk(text, "xX")) // the library reads "0x1F"
+        return nullptr;
+
     char *end;
     errno = 0;
     const long integer = strtol(text, &end, 10);
@@ -751,10 +774,11 @@ static Value *read_by_cell(StyleFormat *format, const char *text, const QdlDateC
     return value;
 }
 
-// "-$4.00" is how an amount is shown; `text` stands behind the sign. Null when it is no amount.
+// "-$4.00" and "($4.00)" are how amounts are shown; `text` is what they have besides the sign or the brackets. Null when it is
+// no amount.
 static Value *negative_money(const char *text, StyleFormat *cur_fmt, const QdlDateConventions *date_conv)
 {
-    if (strchr("-+'", *text))
+    if (strchr("-+'(", *text))
         return nullptr;
     const OwnedValue amount(format_match(text, cur_fmt, date_conv));
     if (!amount || !amount->fmt || style_format_is_date_or_time(amount->fmt) ||
@@ -763,6 +787,44 @@ static Value *negative_money(const char *text, StyleFormat *cur_fmt, const QdlDa
     Value *value = value_new_float(-value_get_as_float(amount.get()));
     value_set_fmt(value, amount->fmt);
     return value;
+}
+
+static Value *bracketed_money(const std::string &text, StyleFormat *cur_fmt, const QdlDateConventions *date_conv)
+{
+    if (text.size() < 3 || text.front() != '(' || text.back() != ')')
+        return nullptr;
+    Value *value = negative_money(text.substr(1, text.size() - 2).c_str(), cur_fmt, date_conv);
+    if (value) // by the format that shows it as it was typed
+        for (const FormatFamily family : {FMT_NUMBER, FMT_CURRENCY})
+            for (const std::string &format : cell_formats(family))
+                if (const OwnedFormat shown(style_format_new_XL(format.c_str(), false));
+                    format.find('(') != std::string::npos &&
+                    format_value(shown.get(), value, nullptr, -1, date_conv) == text) {
+                    value_set_fmt(value, shown.get());
+                    return value;
+                }
+    return value;
+}
+
+// Whether a format shows numbers alone, so that "1/2" in such a cell is a half, and no day.
+static bool is_for_numbers(StyleFormat *format)
+{
+    const FormatPattern *pattern = pattern_of(format);
+    return pattern && !style_format_is_date_or_time(format) &&
+           std::ranges::any_of(pattern->kinds,
+                               [](CaptureKind kind) { return kind == CAPTURE_INTEGER || kind == CAPTURE_NUMERATOR; });
+}
+
+static Value *read_as_number(const char *text, StyleFormat *cur_fmt, const QdlDateConventions *date_conv)
+{
+    for (const std::string &fraction : cell_formats(FMT_FRACTION)) {
+        const OwnedFormat format(style_format_new_XL(fraction.c_str(), false));
+        if (Value *value = read_by(format.get(), text, date_conv)) {
+            value_set_fmt(value, cur_fmt);
+            return value;
+        }
+    }
+    return nullptr;
 }
 
 Value *format_match(const char *text, StyleFormat *cur_fmt, const QdlDateConventions *date_conv)
@@ -781,10 +843,15 @@ Value *format_match(const char *text, StyleFormat *cur_fmt, const QdlDateConvent
         return value;
     if (!is_short)
         return nullptr;
+    if (cur_fmt && strchr(text, '/') && is_for_numbers(cur_fmt))
+        if (Value *value = read_as_number(text, cur_fmt, date_conv))
+            return value;
     for (size_t i = first_matcher(text); i < matchers.size(); ++i)
         if (Value *value = read_by(matchers[i], text, date_conv))
             return value;
-    return *text == '-' ? negative_money(text + 1, cur_fmt, date_conv) : nullptr;
+    return *text == '-'   ? negative_money(text + 1, cur_fmt, date_conv)
+           : *text == '(' ? bracketed_money(text, cur_fmt, date_conv)
+                          : nullptr;
 }
 
 Value *format_match_number(const char *text, StyleFormat *cur_fmt, const QdlDateConventions *date_conv)

@@ -39,7 +39,8 @@ TEST(TextParse, DividesSeparatedValues)
         bool duplicates = false, doubled = true;
     } cases[] = {
         {"a, b ,c,\r\n\r\n1,,2", "a|b|c\n\n1||2\n"},
-        {"x\"y,z\"w,q", "xy,zw|q\n"},
+        {"monitor 27\",1,say \"hi\"", "monitor 27\"|1|say \"hi\"\n"}, // a quote opens a text only where a field begins
+        {" \"x,y\"z,=\"01\"", "x,yz|=\"01\"\n"},
         {"\"a\"\"b\",c", "a\"b|c\n"},
         {"\"a\"\"b\",c", "ab|c\n", false, false},
         {"a,,,b\n,a", "a|b\n|a\n", true},
@@ -77,7 +78,11 @@ TEST(TextParse, GuessesSeparators)
                                                            {"", ""},
                                                            {"word", ""},
                                                            {"12,50;Rent, power\n-3,00;Bread\n7:10,00;Wine", ";"},
-                                                           {"x,a;b;c\ny,d\nz,e;f", ","}};
+                                                           {"x,a;b;c\ny,d\nz,e;f", ","},
+                                                           {"1,\"two\nlines, here\"\n2,\"one; line\"", ","},
+                                                           {"09:00\tTalk, tea\n10:30\tWalk", "\t"},
+                                                           {"a, b|1\nc|2\nd, e, f|3", "|"},
+                                                           {"10:30\n11:45", ""}};
     for (const auto &[data, separators] : cases)
         EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(data))->separator_chars, separators) << data;
 }
@@ -87,7 +92,9 @@ TEST(TextParse, TellsDecimalCommasFromSeparators)
 {
     const CommaLocale locale;
     const std::pair<const char *, const char *> cases[] = {
-        {"a,\"1,5\"\nb,2", ","}, {"1,2,3\n4,5,6", ","}, {"1,5\n2,5", ""}, {"\"1,5\"", ""}, {"1,5;a,b\n2;c", ";"}};
+        {"a,\"1,5\"\nb,2", ","}, {"1,2,3\n4,5,6", ","},         {"1,5\n2,5", ""},
+        {"\"1,5\"", ""},         {"1,5;a,b\n2;c", ";"},         {"2026-12-01,3\n2026-12-02,4", ","},
+        {"0.1,0.2,0.3", ","},    {"10:01,3.5\n10:02,3.7", ","}, {"-1.234,50 €\n3,00 €", ""}};
     for (const auto &[data, separators] : cases)
         EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(data))->separator_chars, separators) << data;
 }
@@ -110,14 +117,15 @@ TEST(TextParse, ReadsWhatWasWrittenInAnotherLocale)
 
 TEST(TextFormat, SavedSheetComesBack)
 {
-    const TestBook book("\n | x | | he said \"hi\"\n | 1.5");
+    const TestBook book("\n | x | | he said \"hi\"\n | 1.5\n\n | 3/4/2005 | 4111111111111111 | 10:30");
     sheet_cell_set_text(sheet_cell_fetch(book.sheet(), 1, 3), "two\nlines", nullptr);
     const ScratchFolder folder;
     const std::string uri = *ov_filename_to_uri((folder / "a.csv").c_str());
     const Ref cc = recording_context_new();
     QdlCmdContext *context = QDL_CMD_CONTEXT(cc.get());
     ASSERT_TRUE(wb_view_save_as(book.wbv, qdl_file_saver_for_id("Quadrel_stf:stf_csv"), uri.c_str(), context));
-    EXPECT_EQ(folder.read("a.csv"), "x,,\"he said \"\"hi\"\"\"\n1.5,,\n\"two\nlines\",,\n");
+    EXPECT_EQ(folder.read("a.csv"),
+              "x,,\"he said \"\"hi\"\"\"\n1.5,,\n\"two\nlines\",,\n2005-03-04,4111111111111111,10:30:00\n");
 
     const Ref ioc(quadrel_io_context_new(context));
     WorkbookView *wbv = wb_view_new_from_uri(uri.c_str(), nullptr, ioc.get(), nullptr);
@@ -143,6 +151,18 @@ static std::string import_text(const std::string &data, const std::function<void
     look(wb_view_workbook(wbv));
     workbook_unref(wb_view_workbook(wbv));
     return ioc->info ? error_text(ioc->info.get()) : "";
+}
+
+TEST(TextFormat, OnlyAnEqualsSignBeginsAFormula)
+{
+    import_text("+1-617-555-0100,@anna,- Milk,-5,+3,=\"0\"&1", [](const Workbook *wb) {
+        std::string values;
+        for (int col = 0; col < 6; ++col) {
+            const Value *value = sheet_cell_get(wb->sheets[0], col, 0)->value;
+            values += value_peek_string(value) + std::string(value->type == VALUE_STRING ? "|" : "#");
+        }
+        EXPECT_EQ(values, "+1-617-555-0100|@anna|- Milk|-5#3#01|");
+    });
 }
 
 TEST(TextFormat, FormulasAreComputedWhenAFileIsOpened)
@@ -189,7 +209,7 @@ TEST(TextFormat, IsKnownByNameAndByContent)
     } cases[] = {
         {"DATA.TSV", "a", true, true}, {"notes.txt", std::string("a\0b", 3), true, false},
         {"csv", "a,b", false, true},   {"a.csv.bak", std::string(80, 'x') + std::string(1, '\0'), false, true},
-        {"empty", "", false, true},
+        {"empty", "", false, true},    {"utf16", std::string("\xff\xfex\0", 4), false, true},
     };
     QdlFileOpener *opener = qdl_file_opener_for_id("Quadrel_stf:stf_csvtab");
     for (const auto &[name, data, by_name, by_content] : cases) {

@@ -245,7 +245,15 @@ TEST(TypedText, IsRecognised)
         {"-AUD 7", "[$AUD] #,##0", "-7 as [$AUD] #,##0"},
         {"-May 5", nullptr, "nothing"},
         {"3/4/05", "d/m/yyyy", "38445 as d/m/yyyy"},
-        {"3000000000/2", nullptr, "1500000000 as # ?/?"},
+        {"3000000000/2", "# ?/?", "1500000000 as # ?/?"},
+        {"120/80", nullptr, "nothing"},
+        {"13/14", nullptr, "nothing"},
+        {"1/2", "0.00", "0.5 as 0.00"},
+        {"1/2", "# ?/?\" kg\"", "0.5 as # ?/?\" kg\""},
+        {"0x1F", nullptr, "nothing"},
+        {"($7.00)", nullptr, "-7 as \"$\"#,##0.00_);(\"$\"#,##0.00)"},
+        {"(1,234)", nullptr, "-1234 as #,##0_);(#,##0)"},
+        {"(5)", nullptr, "nothing"},
         {"Mon", "ddd", "nothing"},
         {"2005-03-04", nullptr, "38415 as yyyy-mm-dd"},
         {"5 kg", "General\" kg\"", "5 as General\" kg\""},
@@ -305,6 +313,7 @@ TEST(TypedText, IsReadAndShownAsInGermany)
         {"1.234,5", nullptr, "1234,5 as #,##0.00", "1.234,50"},
         {"12,5%", nullptr, "0,125 as 0.00%", "12,50%"},
         {"-1.234,50 €", nullptr, "-1234,5 as #,##0.00 \"€\"", "-1.234,50 €"},
+        {"12€", nullptr, "12 as #,##0 \"€\"", "12 €"},
         {"4/3/2005", nullptr, "38415 as d/m/yyyy", "4/3/2005"},
         {"10:30,5", nullptr, "0,0072974537037037 as mm:ss.0", "10:30,5"},
         {"04.03.2005", nullptr, "38415 as dd.mm.yyyy", "04.03.2005"},
@@ -346,6 +355,8 @@ TEST(TypedText, MonthsWithoutAYearAreNear)
         const int ahead = (g_date_get_year(&date) - today.tm_year - 1900) * 12 + month - 1 - today.tm_mon;
         EXPECT_TRUE(ahead >= -6 && ahead <= 5) << month;
         EXPECT_NE(typed((std::to_string(month) + "-05").c_str(), "mm-yy"), "nothing") << "on the 31st as well";
+        const OwnedValue dashed(format_match((std::to_string(month) + "-2").c_str(), nullptr, nullptr));
+        EXPECT_EQ(dashed->v_int, value->v_int) << "the same day, however it is written";
     }
 }
 
