@@ -717,9 +717,13 @@ static Value *read_by(const Matcher &matcher, const char *text, const QdlDateCon
     const auto shows_text = [&](const OwnedFormat &format) {
         return format_value(format.get(), value, nullptr, -1, date_conv) == text;
     };
-    if (!shows_text(matcher.format))
-        if (const auto exact = std::ranges::find_if(matcher.alike, shows_text); exact != matcher.alike.end())
-            value_set_fmt(value, exact->get());
+    // After 2026-03-30 comes 2026-04-06: where the year comes first, all have two digits.
+    if (const bool is_exact = shows_text(matcher.format); !is_exact || matcher.format->format.starts_with("yyyy"))
+        for (const OwnedFormat &format : matcher.alike)
+            if (shows_text(format)) {
+                value_set_fmt(value, format.get());
+                break;
+            }
     return value;
 }
 

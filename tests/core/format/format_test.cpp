@@ -256,6 +256,8 @@ TEST(TypedText, IsRecognised)
         {"(5)", nullptr, "nothing"},
         {"Mon", "ddd", "nothing"},
         {"2005-03-04", nullptr, "38415 as yyyy-mm-dd"},
+        {"2005-03-14", nullptr, "38425 as yyyy-mm-dd"},
+        {"2005-03-4", nullptr, "38415 as yyyy-mm-d"},
         {"5 kg", "General\" kg\"", "5 as General\" kg\""},
     };
     for (const auto &c : cases)
