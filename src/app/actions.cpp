@@ -62,11 +62,16 @@ static void add_action(WorkbookControlGUI *wbcg, GtkActionGroup *group, const Ac
     struct Call {
         WorkbookControlGUI *wbcg;
         ActionFunction run;
+        bool accepts_edit;
     };
     const Ref<GtkAction> action = make_action(GTK_TYPE_ACTION, row);
     g_signal_connect_data(
-        action.get(), "activate", G_CALLBACK(+[](GtkAction *, Call *call) { call->run(call->wbcg); }),
-        new Call{wbcg, row.run}, [](void *call, GClosure *) { delete static_cast<Call *>(call); }, GConnectFlags(0));
+        action.get(), "activate", G_CALLBACK(+[](GtkAction *, Call *call) {
+            if (!call->accepts_edit || !wbcg_is_editing(call->wbcg) || wbcg_edit_finish(call->wbcg, WBC_EDIT_ACCEPT))
+                call->run(call->wbcg);
+        }),
+        new Call{wbcg, row.run, row.group == ACTIONS_FILE},
+        [](void *call, GClosure *) { delete static_cast<Call *>(call); }, GConnectFlags(0));
     gtk_action_group_add_action_with_accel(group, action.get(), row.accelerator);
 }
 

@@ -17,6 +17,7 @@ enum ActionGroup {
     ACTIONS_ORDINARY,  // not while a cell or an object is edited
     ACTIONS_OBJECT,    // also while an object is edited: they aren't about the selected cells
     ACTIONS_FONT,      // also while a cell is edited
+    ACTIONS_FILE,      // always, but for dialogs that take ranges; what is typed into a cell is accepted first
     ACTIONS_PERMANENT, // always
     ACTION_GROUPS
 };

@@ -32,7 +32,7 @@ static void quit(WorkbookControlGUI *wbcg)
 ActionTable file_actions()
 {
     // clang-format off
-    return {of_group(ACTIONS_OBJECT, {
+    return {of_group(ACTIONS_FILE, {
         {"FileNew", "document-new", N_("_New"), "<control>n", N_("Create a new workbook"), file_new},
         {"FileOpen", "document-open", N_("_Open"), "<control>o", N_("Open a file"), with(gui_file_open, nullptr)},
         {"FileSave", "document-save", N_("_Save"), "<control>s", N_("Save this workbook"),

@@ -41,13 +41,16 @@ static void insert_rows(WorkbookControlGUI *wbcg)
 
 static void edit_now(WorkbookControlGUI *wbcg, StyleFormat *format, Value *(*now)(time_t, const QdlDateConventions *))
 {
+    const bool was_editing = wbcg_is_editing(wbcg);
     if (!wbcg_edit_start(wbcg, false, false))
         return;
     const QdlDateConventions *conv = workbook_date_conv(wb_control_workbook(wbcg));
     const OwnedValue value(now(time(nullptr), conv));
     GtkEntry *entry = wbcg_get_entry(wbcg);
-    gtk_entry_set_text(entry, format_value(format, value.get(), nullptr, -1, conv).c_str());
-    gtk_editable_set_position(GTK_EDITABLE(entry), -1);
+    if (!was_editing)
+        gtk_entry_set_text(entry, "");
+    gtk_editable_delete_selection(GTK_EDITABLE(entry));
+    g_signal_emit_by_name(entry, "insert-at-cursor", format_value(format, value.get(), nullptr, -1, conv).c_str());
 }
 
 static void insert_date(WorkbookControlGUI *wbcg)
@@ -166,11 +169,11 @@ ActionTable insert_actions()
              [](WorkbookControlGUI *wbcg) { dialog_hyperlink(wbcg, wbcg_cur_scg(wbcg)); }},
 
             {"InsertCurrentDate", nullptr, N_("Current _date"), "<control>semicolon",
-             N_("Insert the current date into the selected cell(s)"), insert_date},
+             N_("Insert the current date into the selected cell(s)"), insert_date, ACTIONS_FONT},
             {"InsertCurrentTime", nullptr, N_("Current _time"), "<control>colon",
-             N_("Insert the current time into the selected cell(s)"), insert_time},
+             N_("Insert the current time into the selected cell(s)"), insert_time, ACTIONS_FONT},
             {"InsertCurrentDateTime", nullptr, N_("Current d_ate and time"), "<control>period",
-             N_("Insert the current date and time into the selected cell(s)"), insert_date_time},
+             N_("Insert the current date and time into the selected cell(s)"), insert_date_time, ACTIONS_FONT},
             {"AutoSum", "quadrel-auto-sum", N_("S_um"), nullptr, N_("Add up numbers in this cell"), auto_sum},
             {"InsertFormula", "quadrel-formula-guru", N_("_Function"), nullptr,
              N_("Choose a function and fill in what it needs"), with(dialog_formula_guru, nullptr)},

@@ -9,6 +9,7 @@
 #include "core/workbook/recent_files.h"
 #include "core/workbook/workbook.h"
 #include "gui/file_dialogs.h"
+#include "gui/keyboard.h"
 #include "office/uri.h"
 #include "widgets/popup_menu.h"
 
@@ -280,10 +281,10 @@ static void proxy_disconnected(GtkUIManager *, GtkAction *, GtkWidget *proxy, WB
 
 static void action_done(WBCgtk *wbc)
 {
-    if (!wbc->toplevel || wbcg_is_editing(wbc))
+    if (!wbc->toplevel)
         return;
-    wbcg_focus_cur_scg(wbc);
-    wb_control_style_feedback(wbc, nullptr); // also when the cell didn't follow the button
+    wbcg_return_keys(wbc);
+    wbcg_edit_show_format(wbc); // also when the cell didn't follow the button
 }
 
 // Warns of a key that chooses two items of one menu.
@@ -393,7 +394,8 @@ static void constructed(GObject *object)
     G_OBJECT_CLASS(g_type_class_peek(workbook_control_gui_get_type()))->constructed(object);
     WBCgtk *wbc = WBC_GTK(object);
     create_window(wbc);
-    const char *const names[ACTION_GROUPS] = {"Actions", "ObjectActions", "FontActions", "PermanentActions"};
+    const char *const names[ACTION_GROUPS] = {"Actions", "ObjectActions", "FontActions", "FileActions",
+                                              "PermanentActions"};
     GtkActionGroup *groups[ACTION_GROUPS];
     for (int i = 0; i < ACTION_GROUPS; ++i) {
         wbc->groups[i] = Ref(gtk_action_group_new(names[i]));
@@ -439,6 +441,7 @@ static void wbc_gtk_fill(WBCgtkClass *klass)
         gtk_action_group_set_sensitive(WBC_GTK(wbcg)->groups[ACTIONS_ORDINARY].get(), actions);
         gtk_action_group_set_sensitive(WBC_GTK(wbcg)->groups[ACTIONS_OBJECT].get(), object_actions);
         gtk_action_group_set_sensitive(WBC_GTK(wbcg)->groups[ACTIONS_FONT].get(), font_actions);
+        gtk_action_group_set_sensitive(WBC_GTK(wbcg)->groups[ACTIONS_FILE].get(), object_actions || font_actions);
     };
     klass->set_zoom_label = [](WorkbookControlGUI *wbcg, const char *text) {
         ov_action_combo_text_set_entry(WBC_GTK(wbcg)->combos->zoom.get(), text, OV_COMBO_TEXT_CURRENT);

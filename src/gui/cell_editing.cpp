@@ -54,12 +54,43 @@ static void connect_entries()
     };
 }
 
+// Whoever marks something elsewhere takes the marks of the edit line away: there is one marked text on a display.
+static void remember_marks(WorkbookControlGUI *wbcg)
+{
+    int start, end;
+    if (gtk_editable_get_selection_bounds(GTK_EDITABLE(wbcg_get_entry(wbcg)), &start, &end))
+        wbcg->edit_line.marked = {start, end};
+}
+
+static void mark_again(WorkbookControlGUI *wbcg)
+{
+    GtkEditable *entry = GTK_EDITABLE(wbcg_get_entry(wbcg));
+    const auto [start, end] = std::exchange(wbcg->edit_line.marked, {});
+    if (start != end && !gtk_editable_get_selection_bounds(entry, nullptr, nullptr))
+        gtk_editable_select_region(entry, start, end);
+}
+
 void wbcg_edit_ctor(WorkbookControlGUI *wbcg)
 {
     g_assert(IS_WORKBOOK_CONTROL_GUI(wbcg));
     g_assert(!wbcg->edit_line.entry);
     connect_entries();
     wbcg->edit_line.entry = QDL_EXPR_ENTRY(qdl_expr_entry_new(wbcg, false));
+    static constexpr auto composed =
+        +[](GtkEntry *, const char *text, WorkbookControlGUI *wbcg) { wbcg->edit_line.composed = text; };
+    static constexpr auto left = +[](GtkWidget *, GdkEvent *, WorkbookControlGUI *wbcg) -> gboolean {
+        remember_marks(wbcg);
+        return false;
+    };
+    static constexpr auto entered = +[](GtkWidget *, GdkEvent *, WorkbookControlGUI *wbcg) -> gboolean {
+        if (!wbcg->edit_line.guru)
+            wbcg->edit_line.marked = {};
+        return false;
+    };
+    GtkEntry *entry = wbcg_get_entry(wbcg);
+    g_signal_connect_object(entry, "preedit-changed", G_CALLBACK(composed), wbcg, GConnectFlags(0));
+    g_signal_connect_object(entry, "focus-out-event", G_CALLBACK(left), wbcg, GConnectFlags(0));
+    g_signal_connect_object(entry, "focus-in-event", G_CALLBACK(entered), wbcg, GConnectFlags(0));
 }
 
 GtkEntry *wbcg_get_entry(const WorkbookControlGUI *wbcg)
@@ -150,9 +181,16 @@ static void cursor_format_update(WorkbookControlGUI *wbcg)
     if (!format)
         return;
     edit.cursor_format = std::move(format);
+    wbcg_edit_show_format(wbcg);
+}
+
+void wbcg_edit_show_format(WorkbookControlGUI *wbcg)
+{
+    if (!wbcg->edit_line.cursor_format)
+        return wb_control_style_feedback(wbcg, nullptr);
     const Owned<QdlStyle, mstyle_unref> style(mstyle_new());
     pango_attr_list_filter(
-        edit.cursor_format.get(),
+        wbcg->edit_line.cursor_format.get(),
         [](PangoAttribute *attribute, void *style) -> gboolean {
             mstyle_set_from_pango_attribute(static_cast<QdlStyle *>(style), attribute);
             return false;
@@ -234,9 +272,20 @@ PangoAttrList *wbcg_edit_get_markup(const WorkbookControlGUI *wbcg, bool full)
     return full ? wbcg->edit_line.full_content.get() : wbcg->edit_line.user_markup.get();
 }
 
+void wbcg_edit_take_keys_back(WorkbookControlGUI *wbcg)
+{
+    GtkEntry *entry = wbcg_get_entry(wbcg);
+    const auto marked = wbcg->edit_line.marked;
+    if (!gtk_widget_is_focus(GTK_WIDGET(entry)))
+        gtk_entry_grab_focus_without_selecting(entry);
+    wbcg->edit_line.marked = marked;
+    mark_again(wbcg);
+}
+
 void wbcg_edit_add_markup(WorkbookControlGUI *wbcg, PangoAttribute *attribute)
 {
     CellEditing &edit = wbcg->edit_line;
+    mark_again(wbcg);
     if (!edit.full_content)
         markup_begin(wbcg, pango_attr_list_new());
     int start, end;
@@ -263,14 +312,13 @@ void wbcg_auto_complete_destroy(WorkbookControlGUI *wbcg)
 {
     wbcg->edit_line.completion_text.clear();
     wbcg->edit_line.changed.disconnect();
+    wbcg->edit_line.deleting.disconnect();
     wbcg->edit_line.auto_complete = {};
     wbcg->edit_line.auto_completing = false;
 }
 
-static void proposed(const char *text, void *data)
+static void update_editors(WorkbookControlGUI *wbcg)
 {
-    auto *wbcg = static_cast<WorkbookControlGUI *>(data);
-    wbcg->edit_line.completion_text = text;
     if (SheetControlGUI *scg = wbcg_cur_scg(wbcg))
         scg_each_pane(scg, [](QdlPane *pane) {
             if (pane->editor)
@@ -278,17 +326,31 @@ static void proposed(const char *text, void *data)
         });
 }
 
+static void proposed(const char *text, void *data)
+{
+    auto *wbcg = static_cast<WorkbookControlGUI *>(data);
+    wbcg->edit_line.completion_text = text;
+    update_editors(wbcg);
+}
+
 static bool begins_with_letter(const char *text)
 {
     return g_unichar_isalpha(g_utf8_get_char(text));
 }
 
-// Whoever deletes something doesn't want it proposed again.
+// Whoever deletes something doesn't want it proposed again. The Delete key at the end of the text deletes the proposal.
+static void delete_pressed(GtkEntry *, GtkDeleteType, int, WorkbookControlGUI *wbcg)
+{
+    wbcg->edit_line.auto_completing = false;
+    update_editors(wbcg);
+}
+
 static void entry_changed(GtkEditable *, WorkbookControlGUI *wbcg)
 {
     CellEditing &edit = wbcg->edit_line;
     const char *text = text_of(wbcg);
     const size_t length = strlen(text);
+    edit.marked = {};
     edit.max_entry_len = std::max(edit.max_entry_len, length);
     if (length < edit.max_entry_len || !begins_with_letter(text))
         edit.auto_completing = false;
@@ -309,20 +371,6 @@ std::string wbcg_edit_get_display_text(WorkbookControlGUI *wbcg)
 
 // ---- Beginning
 
-static bool is_locked(WorkbookControlGUI *wbcg, const SheetView *sv)
-{
-    const WorkbookView *wbv = wbcg->wb_view;
-    const CellPos pos = sv->edit_pos;
-    if (!wb_view_is_protected(wbv, true) || !mstyle_get_content_locked(sheet_style_get(sv->sheet, pos.col, pos.row)))
-        return false;
-    const std::string place =
-        text_printf(_("%s!%s is locked"), sv->sheet->name_unquoted.c_str(), cell_coord_name(pos.col, pos.row));
-    qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbcg), place.c_str(),
-                                  wb_view_is_protected(wbv, false) ? _("Unprotect the workbook to enable editing.")
-                                                                   : _("Unprotect the sheet to enable editing."));
-    return true;
-}
-
 bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
 {
     static bool starting;
@@ -334,7 +382,8 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
     if (!sv || !scg)
         return false;
     starting = true;
-    if (is_locked(wbcg, sv)) {
+    if (const Range cell = {sv->edit_pos, sv->edit_pos};
+        cmd_check_range_locked(sv->sheet, &cell, wbcg, _("Set Text"))) {
         starting = false;
         return false;
     }
@@ -364,7 +413,7 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
     if (wbcg->wb_view->do_auto_completion && (text.empty() || begins_with_letter(text.c_str()))) {
         edit.auto_complete = Ref(complete_sheet_new(sv->sheet, pos.col, pos.row, proposed, wbcg));
         edit.auto_completing = true;
-        edit.max_entry_len = 0;
+        edit.max_entry_len = text.size();
     }
     if (!cursor) {
         gtk_widget_grab_focus(GTK_WIDGET(entry));
@@ -374,6 +423,7 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
     wbcg->editing_sheet = sv->sheet;
     wbcg->editing_cell = cell;
     edit.changed = Connection(entry, "changed", G_CALLBACK(entry_changed), wbcg);
+    edit.deleting = Connection(entry, "delete-from-cursor", G_CALLBACK(delete_pressed), wbcg);
     wb_control_update_action_sensitivity(wbcg);
     starting = false;
     return true;
@@ -385,6 +435,7 @@ static void guru_attach(WorkbookControlGUI *wbcg, GtkWidget *guru)
 {
     qdl_app_clipboard_unant();
     wbcg_set_end_mode(wbcg, false);
+    remember_marks(wbcg);
     wbcg->edit_line.guru = guru;
     gtk_editable_set_editable(GTK_EDITABLE(wbcg_get_entry(wbcg)), false);
     wb_control_update_action_sensitivity(wbcg);
@@ -439,6 +490,8 @@ void wbcg_edit_detach_guru(WorkbookControlGUI *wbcg)
     wbcg->edit_line.guru_focus.disconnect();
     wbcg->edit_line.guru = nullptr;
     gtk_editable_set_editable(GTK_EDITABLE(wbcg_get_entry(wbcg)), true);
+    if (wbcg_is_editing(wbcg))
+        mark_again(wbcg);
     wb_control_update_action_sensitivity(wbcg);
     wb_control_menu_state_update(wbcg, GURU_ITEMS);
 }
@@ -540,19 +593,32 @@ static void discard(WorkbookControlGUI *wbcg, SheetView *sv)
     }
 }
 
-// A letter that isn't whole yet is no part of the text.
-static void drop_composition(WorkbookControlGUI *wbcg)
+// ---- Input methods
+
+static QdlCanvas *composing_grid(const WorkbookControlGUI *wbcg)
 {
     const SheetControlGUI *shown =
         wbcg->notebook ? wbcg_page_scg(wbcg, gtk_notebook_get_current_page(GTK_NOTEBOOK(wbcg->notebook))) : nullptr;
-    if (QdlCanvas *gcanvas = shown ? shown->pane[0].gcanvas : nullptr; gcanvas && gcanvas->preedit_chars > 0)
-        grid_composition_cancel(gcanvas);
+    QdlCanvas *gcanvas = shown ? shown->pane[0].gcanvas : nullptr;
+    return gcanvas && gcanvas->preedit_chars > 0 ? gcanvas : nullptr;
+}
+
+void wbcg_edit_end_composition(WorkbookControlGUI *wbcg)
+{
+    if (QdlCanvas *gcanvas = composing_grid(wbcg))
+        grid_composition_end(gcanvas);
+    if (const std::string composed = std::exchange(wbcg->edit_line.composed, ""); !composed.empty())
+        entry_composition_end(wbcg_get_entry(wbcg), composed,
+                              [=] { gtk_entry_reset_im_context(wbcg_get_entry(wbcg)); });
 }
 
 bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_dialog)
 {
     g_return_val_if_fail(IS_WORKBOOK_CONTROL_GUI(wbcg), false);
-    drop_composition(wbcg);
+    if (wbcg_is_editing(wbcg) && result != WBC_EDIT_REJECT)
+        wbcg_edit_end_composition(wbcg);
+    else if (QdlCanvas *gcanvas = composing_grid(wbcg))
+        grid_composition_cancel(gcanvas);
     wbcg_focus_cur_scg(wbcg);
     if (showed_dialog)
         *showed_dialog = false;
@@ -576,6 +642,7 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
     }
 
     wbcg->editing = false;
+    wbcg->edit_line.marked = {};
     wbcg->editing_sheet = nullptr;
     wbcg->editing_cell = nullptr;
     guru_close(wbcg);

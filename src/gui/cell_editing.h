@@ -20,7 +20,7 @@ struct CellEditing {
     QdlExprEntry *entry = nullptr;          // above the grid; belongs to the window
     QdlExprEntry *redirect_entry = nullptr; // of the attached dialog, which takes the ranges; or null
     GtkWidget *guru = nullptr;              // the attached dialog, or null
-    Connection changed;                     // of the entry, while editing
+    Connection changed, deleting;           // of the entry, while editing
     CellPos pos = {}; // the edited cell; the cursor may leave it in another window on the same view
     Connection guru_focus;
 
@@ -29,6 +29,13 @@ struct CellEditing {
     Owned<PangoAttrList, pango_attr_list_unref> user_markup;   // what is stored with the cell
     Owned<PangoAttrList, pango_attr_list_unref> cursor_format; // of what is typed next
     Connection inserted, deleted, cursor_moved, selection_moved;
+
+    // The keyboard (keyboard.h)
+    bool has_keys = false; // the cell is typed into here, not on the grid
+    struct {
+        int start = 0, end = 0;
+    } marked;             // letters that were marked when the keys went elsewhere
+    std::string composed; // by an input method; the entry shows it, and doesn't hold it yet
 
     Ref<Complete> auto_complete; // null when no text is proposed
     bool auto_completing = false;
@@ -59,6 +66,11 @@ void wbcg_edit_detach_guru(WorkbookControlGUI *wbcg);
 
 PangoAttrList *wbcg_edit_get_markup(const WorkbookControlGUI *wbcg, bool full); // or null
 void wbcg_edit_add_markup(WorkbookControlGUI *wbcg, PangoAttribute *attribute); // takes it over
+void wbcg_edit_show_format(WorkbookControlGUI *wbcg); // in the toolbar: of what is typed next, else of the cell
+
+// What an input method is composing becomes part of the text, but for an accent that waits for its letter.
+void wbcg_edit_end_composition(WorkbookControlGUI *wbcg);
+void wbcg_edit_take_keys_back(WorkbookControlGUI *wbcg); // to the edit line; its marked letters are marked again
 
 std::string wbcg_edit_get_display_text(WorkbookControlGUI *wbcg); // with what is proposed
 bool wbcg_auto_completing(const WorkbookControlGUI *wbcg);

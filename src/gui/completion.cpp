@@ -4,8 +4,6 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 
-#include <algorithm>
-
 GType complete_get_type()
 {
     static const GType type = object_class_register<Complete, CompleteFields, CompleteClass>(
@@ -82,7 +80,7 @@ Complete *complete_sheet_new(Sheet *sheet, int col, int row, CompleteMatchNotify
     complete->proposal_data = data;
     complete->sheet = sheet;
     complete->col = col;
-    complete->up = std::max(row - 1, 0);
+    complete->up = row - 1;
     complete->down = row + 1;
     return complete;
 }

@@ -8,6 +8,7 @@
 #include "core/value/cell_name.h"
 #include "core/workbook/summary.h"
 #include "core/workbook/workbook.h"
+#include "gui/keyboard.h"
 #include "widgets/entry_width.h"
 #include "widgets/expr_entry.h"
 
@@ -17,8 +18,11 @@
 
 static void go_to_place(GtkEntry *entry, WorkbookControlGUI *wbcg)
 {
-    wb_control_parse_and_jump(wbcg, gtk_entry_get_text(entry));
-    wbcg_focus_cur_scg(wbcg);
+    const std::string place = gtk_entry_get_text(entry); // the box shows where the cursor is once the keys have left it
+    if (wbcg_is_editing(wbcg) && !wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT))
+        return;
+    wb_control_parse_and_jump(wbcg, place.c_str());
+    wbcg_return_keys(wbcg);
     wb_view_selection_desc(wbcg->wb_view, true, wbcg);
 }
 
@@ -41,6 +45,7 @@ static GtkWidget *place_entry_new(WorkbookControlGUI *wbcg)
 {
     GtkWidget *entry = gtk_entry_new();
     gtk_widget_set_tooltip_text(entry, _("A cell or a name to go to"));
+    atk_object_set_name(gtk_widget_get_accessible(entry), _("Cell or name"));
     const char *last_cell = cell_coord_name(SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1);
     entry_set_text_width(entry, text_width(entry, last_cell) * 3 / 2);
     g_signal_connect(entry, "activate", G_CALLBACK(go_to_place), wbcg);
@@ -109,6 +114,8 @@ static GtkWidget *add_button(WorkbookControlGUI *wbcg, GtkWidget *box, const cha
     GtkWidget *button = gtk_button_new_from_icon_name(icon, GTK_ICON_SIZE_BUTTON);
     gtk_button_set_relief(GTK_BUTTON(button), GTK_RELIEF_NONE);
     gtk_widget_set_tooltip_text(button, tooltip);
+    if (tooltip)
+        atk_object_set_name(gtk_widget_get_accessible(button), tooltip);
     gtk_widget_set_can_focus(button, false);
     g_signal_connect_swapped(button, "clicked", G_CALLBACK(clicked), wbcg);
     gtk_container_add(GTK_CONTAINER(box), button);
@@ -141,6 +148,7 @@ GtkWidget *edit_area_new(WorkbookControlGUI *wbcg)
         add_button(wbcg, area, "dialog-information-symbolic", nullptr, dump_state);
 
     GtkWidget *line = GTK_WIDGET(static_cast<GtkBox *>(wbcg->edit_line.entry));
+    atk_object_set_name(gtk_widget_get_accessible(GTK_WIDGET(wbcg_get_entry(wbcg))), _("Contents of the cell"));
     g_signal_connect(wbcg_get_entry(wbcg), "focus-in-event", G_CALLBACK(edit_line_entered), wbcg);
     gtk_box_pack_end(GTK_BOX(area), line, true, true, 0);
     gtk_widget_set_hexpand(area, true);

@@ -177,8 +177,9 @@ static void layout(ItemEdit *ie)
         pango_layout_set_width(ie->layout.get(), std::max(x2 - x1 + 1 - int(info->margin_a), 1) * PANGO_SCALE);
         pango_layout_get_pixel_size(ie->layout.get(), &width, &height);
     }
-    const int y2 = y1 + std::max(height - 1, scg_colrow_distance_get(scg, false, ie->pos.row, row + 1) - 2);
-    ov_canvas_update_bbox(ie, x1, y1, x2, y2);
+    const int cell_height = scg_colrow_distance_get(scg, false, ie->pos.row, row + 1) - 2;
+    const int bottom = gcanvas->top_left_px.row + gtk_widget_get_allocated_height(GTK_WIDGET(ie->canvas)) - 1;
+    ov_canvas_update_bbox(ie, x1, y1, x2, y1 + std::max(std::min(height - 1, bottom - y1), cell_height));
 }
 
 static void update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags)
@@ -190,13 +191,27 @@ static void update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpd
 
 // ---- Drawing
 
+static PangoRectangle cursor_place(const ItemEdit *ie)
+{
+    const char *text = pango_layout_get_text(ie->layout.get());
+    const int position = gtk_editable_get_position(GTK_EDITABLE(entry_of(ie)));
+    PangoRectangle place;
+    pango_layout_index_to_pos(ie->layout.get(), int(g_utf8_offset_to_pointer(text, position) - text), &place);
+    pango_extents_to_pixels(&place, nullptr);
+    return place;
+}
+
 static GdkPoint text_origin(const ItemEdit *ie)
 {
     int height;
     pango_layout_get_pixel_size(ie->layout.get(), nullptr, &height);
     const int room = int(ie->y2 - ie->y1) - height + 1;
     const StyleVAlignFlags align = mstyle_get_align_v(ie->style.get());
-    const int down = align == VALIGN_BOTTOM ? room : align == VALIGN_CENTER ? room / 2 : 0;
+    int down = align == VALIGN_BOTTOM ? room : align == VALIGN_CENTER ? room / 2 : 0;
+    if (room < 0) { // more lines than the pane has room for: up to the one with the text cursor
+        const PangoRectangle cursor = cursor_place(ie);
+        down = std::min(int(ie->y2 - ie->y1) + 1 - cursor.y - cursor.height, 0);
+    }
     return {int(ie->x1) + int(sheet_col_get_info(ie->scg->sheet, ie->pos.col)->margin_a), int(ie->y1) + down};
 }
 
@@ -207,18 +222,17 @@ static void draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *)
         cairo_set_source_rgb(cr, 1, 1, 0.878); // pale yellow: this isn't in the cell yet
     cairo_rectangle(cr, ie->x1, ie->y1, ie->x2 - ie->x1, ie->y2 - ie->y1);
     cairo_fill(cr);
+    cairo_rectangle(cr, ie->x1, ie->y1, ie->x2 - ie->x1 + 1, ie->y2 - ie->y1 + 1);
+    cairo_clip(cr);
     const GdkPoint origin = text_origin(ie);
-    cairo_set_source_rgb(cr, 0, 0, 0);
+    const RGB16 &color = mstyle_get_color(ie->style.get(), MSTYLE_COLOR_FORE)->color;
+    cairo_set_source_rgb(cr, color.red / 65535.0, color.green / 65535.0, color.blue / 65535.0);
     cairo_move_to(cr, origin.x, origin.y);
     pango_cairo_show_layout(cr, ie->layout.get());
     if (!ie->cursor_shown)
         return;
-    const char *text = pango_layout_get_text(ie->layout.get());
-    const int position = gtk_editable_get_position(GTK_EDITABLE(entry_of(ie)));
-    PangoRectangle place;
-    pango_layout_index_to_pos(ie->layout.get(), int(g_utf8_offset_to_pointer(text, position) - text), &place);
-    cairo_rectangle(cr, origin.x + PANGO_PIXELS(place.x), origin.y + PANGO_PIXELS(place.y), 1,
-                    PANGO_PIXELS(place.height));
+    const PangoRectangle place = cursor_place(ie);
+    cairo_rectangle(cr, origin.x + place.x, origin.y + place.y, 1, place.height);
     cairo_fill(cr);
 }
 
@@ -232,7 +246,7 @@ static double point(OvCanvasItem *item, double, double, int cx, int cy, OvCanvas
     return 0;
 }
 
-// A click puts the text cursor there. What is being composed is dropped first, and stands in nobody's way.
+// A click puts the text cursor there. What is being composed belongs to the text before.
 static gboolean press(ItemEdit *ie, const GdkEventButton *event)
 {
     int x, y, index, trailing;
@@ -243,10 +257,11 @@ static gboolean press(ItemEdit *ie, const GdkEventButton *event)
     const char *text = pango_layout_get_text(ie->layout.get());
     int position = int(g_utf8_pointer_to_offset(text, text + index)) + trailing;
     auto *gcanvas = const_cast<QdlCanvas *>(gcanvas_of(ie));
-    if (const int composed = gcanvas->preedit_chars; composed > 0) {
-        if (position > gcanvas->preedit_start)
-            position = std::max(position - composed, gcanvas->preedit_start);
-        grid_composition_cancel(gcanvas);
+    if (gcanvas->preedit_chars > 0) {
+        const int start = gcanvas->preedit_start, length = gtk_entry_get_text_length(entry_of(ie));
+        grid_composition_end(gcanvas);
+        if (position > start) // an accent is gone
+            position = std::max(position - (length - gtk_entry_get_text_length(entry_of(ie))), start);
     }
     gtk_editable_set_position(GTK_EDITABLE(entry_of(ie)), position);
     return true;

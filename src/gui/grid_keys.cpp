@@ -473,6 +473,30 @@ void grid_composition_cancel(QdlCanvas *gcanvas)
     gtk_im_context_reset(gcanvas->input_method.get());
 }
 
+void entry_composition_end(GtkEntry *entry, const std::string &composed, const std::function<void()> &reset)
+{
+    const std::string before = gtk_entry_get_text(entry);
+    reset(); // some methods hand their text over by themselves
+    bool has_letters = false;
+    for (const char *c = composed.c_str(); *c; c = g_utf8_next_char(c))
+        has_letters |= g_unichar_isalnum(g_utf8_get_char(c));
+    if (!has_letters || before != gtk_entry_get_text(entry))
+        return;
+    gtk_editable_delete_selection(GTK_EDITABLE(entry));
+    int position = gtk_editable_get_position(GTK_EDITABLE(entry));
+    gtk_editable_insert_text(GTK_EDITABLE(entry), composed.c_str(), int(composed.size()), &position);
+    gtk_editable_set_position(GTK_EDITABLE(entry), position);
+}
+
+void grid_composition_end(QdlCanvas *gcanvas)
+{
+    const int start = gcanvas->preedit_start;
+    const OwnedText composed(gtk_editable_get_chars(editable_of(gcanvas), start, start + gcanvas->preedit_chars));
+    remove_composition(gcanvas);
+    entry_composition_end(entry_of(gcanvas), composed.get(),
+                          [=] { gtk_im_context_reset(gcanvas->input_method.get()); });
+}
+
 static void committed(GtkIMContext *, const char *text, QdlCanvas *gcanvas)
 {
     if (!can_type(gcanvas))

@@ -65,7 +65,7 @@ GridPainter::GridPainter(cairo_t *cr, const QdlCanvas *gcanvas, const Area &area
     std::ranges::sort(merged, {}, [](const Range &region) { return region.start.row; });
     if (const WorkbookControlGUI *wbcg = scg_get_wbcg(scg);
         wbcg && wbcg_is_editing(wbcg) && wbcg->editing_sheet == sheet)
-        edited = wbcg->editing_cell;
+        edited = sheet_cell_get(sheet, wbcg->edit_line.pos.col, wbcg->edit_line.pos.row);
 }
 
 int GridPainter::size(bool is_cols, int index) const

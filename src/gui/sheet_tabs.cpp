@@ -7,6 +7,7 @@
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
 #include "gui/file_dialogs.h"
+#include "gui/keyboard.h"
 #include "gui/range_selection.h"
 #include "office/uri.h"
 #include "widgets/editable_label.h"
@@ -192,6 +193,7 @@ static gboolean tab_pressed(GtkWidget *, const GdkEvent *event, SheetControlGUI 
     WorkbookControlGUI *wbcg = scg_get_wbcg(scg);
     GtkNotebook *notebook = GTK_NOTEBOOK(wbcg->notebook);
     gtk_notebook_set_current_page(notebook, gtk_notebook_page_num(notebook, scg_toplevel(scg)));
+    wbcg_return_keys(wbcg);
     if (event->button.button == GDK_BUTTON_PRIMARY || wbcg->rangesel)
         return true;
     if (event->button.button != GDK_BUTTON_SECONDARY)
@@ -444,6 +446,7 @@ static void notebook_new(WorkbookControlGUI *wbcg)
     gtk_notebook_set_tab_pos(GTK_NOTEBOOK(wbcg->notebook), GTK_POS_BOTTOM);
     gtk_drag_dest_unset(wbcg->notebook); // what falls between two tabs is the window's
     gtk_notebook_set_show_tabs(GTK_NOTEBOOK(wbcg->notebook), wbcg->wb_view->show_notebook_tabs);
+    gtk_widget_set_can_focus(wbcg->notebook, false);
     gtk_style_context_add_class(gtk_widget_get_style_context(wbcg->notebook), "quadrel-tabs"); // lower than in dialogs
     g_signal_connect_object(wbcg->notebook, "switch-page", G_CALLBACK(page_switched), wbcg, G_CONNECT_AFTER);
     gtk_widget_set_hexpand(wbcg->notebook, true);
@@ -469,6 +472,9 @@ static GtkWidget *tab_new(SheetControlGUI *scg, WorkbookControlGUI *wbcg)
                                         tab_color(sheet->tab_text_color, &text));
     g_signal_connect_object(tab, "edit_finished", G_CALLBACK(tab_renamed), scg, G_CONNECT_AFTER);
     g_signal_connect_object(tab, "button-press-event", G_CALLBACK(tab_pressed), scg, G_CONNECT_AFTER);
+    // The label fills its tab, which has no room of its own (see the bars' style): a press beside the name is one on it.
+    g_object_set(gtk_bin_get_child(GTK_BIN(tab)), "margin-start", 8, "margin-end", 8, "margin-top", 3, "margin-bottom",
+                 3, nullptr);
     gtk_drag_source_set(tab, GdkModifierType(GDK_BUTTON1_MASK | GDK_BUTTON3_MASK), &tab_target, 1, GDK_ACTION_MOVE);
     gtk_drag_dest_set(tab, GTK_DEST_DEFAULT_ALL, &tab_target, 1, GDK_ACTION_MOVE);
     const std::pair<const char *, GCallback> handlers[] = {

@@ -10,6 +10,7 @@
 #include "gui/closing.h"
 #include "gui/edit_area.h"
 #include "gui/grid_canvas.h"
+#include "gui/keyboard.h"
 #include "gui/menu_state.h"
 #include "gui/scrolling.h"
 #include "gui/sheet_control_gui.h"
@@ -237,7 +238,7 @@ static void load_bar_style()
         .quadrel-bar button { min-width: 20px; min-height: 22px; padding: 2px 4px; }
         .quadrel-bar entry { min-height: 26px; padding: 0 6px; }
         .quadrel-bar separator { margin: 4px 1px; }
-        .quadrel-tabs > header > tabs > tab { padding: 3px 8px; min-height: 16px; }
+        .quadrel-tabs > header > tabs > tab { padding: 0; min-height: 22px; }
         .quadrel-status { color: @theme_fg_color; }
         progressbar.quadrel-idle trough, progressbar.quadrel-idle progress {
             border-color: transparent; background: none; box-shadow: none; }
@@ -298,8 +299,12 @@ static void context_fill(QdlCmdContextIface *iface)
         return password ? g_strdup(password->c_str()) : nullptr;
     };
     iface->set_sensitive = [](QdlCmdContext *cc, bool sensitive) {
-        if (GtkWidget *window = WORKBOOK_CONTROL_GUI(cc)->toplevel)
-            gtk_widget_set_sensitive(window, sensitive);
+        WorkbookControlGUI *wbcg = WORKBOOK_CONTROL_GUI(cc);
+        if (!wbcg->toplevel)
+            return;
+        gtk_widget_set_sensitive(wbcg->toplevel, sensitive);
+        if (sensitive && !gtk_window_get_focus(wbcg_toplevel(wbcg))) // an insensitive window has taken it from all
+            wbcg_return_keys(wbcg);
     };
     iface->progress_set = [](QdlCmdContext *cc, float fraction) {
         wbcg_set_progress(WORKBOOK_CONTROL_GUI(cc), fraction);
@@ -377,20 +382,6 @@ static void window_realized(GtkWidget *window, WorkbookControlGUI *wbcg)
     wbcg_focus_cur_scg(wbcg);
 }
 
-// The keys go to the grid when nobody else has them.
-static void focus_set(GtkWindow *window, GtkWidget *widget, WorkbookControlGUI *wbcg)
-{
-    if (widget && !gtk_window_get_focus(window))
-        wbcg_focus_cur_scg(wbcg);
-}
-
-// In a field, Ctrl+A, Ctrl+C or Ctrl+V are about its text. Menus get what it doesn't know.
-static gboolean key_pressed(GtkWindow *window, GdkEventKey *event)
-{
-    return event->state & GDK_CONTROL_MASK && GTK_IS_ENTRY(gtk_window_get_focus(window)) &&
-           gtk_window_propagate_key_event(window, event);
-}
-
 void wbcg_set_toplevel(WorkbookControlGUI *wbcg, GtkWidget *window)
 {
     g_return_if_fail(wbcg->toplevel == nullptr);
@@ -401,10 +392,9 @@ void wbcg_set_toplevel(WorkbookControlGUI *wbcg, GtkWidget *window)
     };
     g_signal_connect_after(window, "delete-event", G_CALLBACK(close), wbcg);
     g_signal_connect(window, "destroy", G_CALLBACK(window_destroyed), wbcg);
-    g_signal_connect_after(window, "set-focus", G_CALLBACK(focus_set), wbcg);
     g_signal_connect(window, "scroll-event", G_CALLBACK(wheel_turned), wbcg);
-    g_signal_connect(window, "key-press-event", G_CALLBACK(key_pressed), nullptr);
     g_signal_connect(window, "realize", G_CALLBACK(window_realized), wbcg);
+    keyboard_connect(wbcg);
     wbcg_accept_drops(wbcg);
 }
 

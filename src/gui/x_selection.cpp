@@ -73,7 +73,7 @@ static void complete_cut(WorkbookControlGUI *wbcg)
     qdl_app_clipboard_clear(true);
 }
 
-static void x_clipboard_get_cb(GtkClipboard *, GtkSelectionData *selection_data, guint, gpointer owner)
+static void x_clipboard_get_cb(GtkClipboard *clipboard, GtkSelectionData *selection_data, guint, gpointer owner)
 {
     auto *wbcg = static_cast<WorkbookControlGUI *>(owner);
     Sheet *sheet = qdl_app_clipboard_sheet_get();
@@ -98,8 +98,10 @@ static void x_clipboard_get_cb(GtkClipboard *, GtkSelectionData *selection_data,
         set_data(selection_data, as_html(wbcg, region));
     } else {
         const bool has_cells = region->cols >= 0; // not just objects
-        const std::string text =
-            has_cells ? *cellregion_to_string(region, gtk_widget_get_pango_context(wbcg->toplevel)) : "";
+        std::string text = has_cells ? *cellregion_to_string(region, gtk_widget_get_pango_context(wbcg->toplevel)) : "";
+        if (gtk_clipboard_get_selection(clipboard) !=
+            preferred_selection()) // pasted into texts: without empty rows after it
+            text.erase(text.find_last_not_of("\t\n") + 1);
         gtk_selection_data_set_text(selection_data, text.c_str(), int(text.size()));
     }
 }

@@ -21,6 +21,8 @@ GtkWidget *combo_action_tool_item(GtkAction *action, GtkWidget *widget, GtkWidge
     auto *combo = reinterpret_cast<OvComboBox *>(widget);
     ov_combo_box_set_relief(combo, GTK_RELIEF_NONE);
     ov_combo_box_set_title(combo, title_of(action).c_str());
+    for (GtkWidget *part : {combo->display_widget, combo->arrow_button})
+        atk_object_set_name(gtk_widget_get_accessible(part), title_of(action).c_str());
     if (GTK_IS_BUTTON(combo->display_widget)) // who clicks there goes on in the sheet
         gtk_widget_set_can_focus(combo->display_widget, false);
     GtkToolItem *item = gtk_tool_item_new();

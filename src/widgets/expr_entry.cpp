@@ -435,8 +435,17 @@ static void leave_cell(QdlExprEntry *gee)
         gtk_widget_grab_focus(list.get());
 }
 
+// Enter, Escape, Tab and the arrows may belong to a letter that an input method is composing. It sees other keys anyway.
+static bool input_method_takes(const QdlExprEntry *gee, GdkEventKey *event)
+{
+    return !g_unichar_isprint(gdk_keyval_to_unicode(event->keyval)) && gtk_widget_is_focus(gee->entry) &&
+           gtk_entry_im_context_filter_keypress(GTK_ENTRY(gee->entry), event);
+}
+
 static gboolean key_pressed(GtkWidget *, GdkEventKey *event, QdlExprEntry *gee)
 {
+    if (input_method_takes(gee, event))
+        return true;
     const auto kept = Ref<QdlExprEntry>::share(gee); // the end of editing may take a dialog along
     const unsigned modifiers = event->state & (GDK_SHIFT_MASK | GDK_CONTROL_MASK | GDK_MOD1_MASK);
     switch (event->keyval) {
@@ -447,6 +456,13 @@ static gboolean key_pressed(GtkWidget *, GdkEventKey *event, QdlExprEntry *gee)
         return !gee->is_cell_renderer; // they would move the focus
     case GDK_KEY_F4:
         qdl_expr_entry_cycle_reference(gee);
+        return true;
+    case GDK_KEY_semicolon:
+    case GDK_KEY_period:
+        if (!(modifiers & GDK_CONTROL_MASK))
+            return false;
+        // The window's action, such as the date. GTK would open a choice of smileys.
+        gtk_window_activate_key(GTK_WINDOW(gtk_widget_get_toplevel(gee->entry)), event);
         return true;
     case GDK_KEY_Escape:
         if (dialog_unroll(GTK_WIDGET(gee)) && !gee->is_cell_renderer)
@@ -510,6 +526,33 @@ static void cursor_moved(GObject *, GParamSpec *, QdlExprEntry *gee)
         stop_picking(gee);
 }
 
+// Whoever copied whole columns means what is in them. The empty rows and tabs after it would be a very long line here.
+static void paste(GtkWidget *field, void *)
+{
+    g_signal_stop_emission_by_name(field, "paste-clipboard");
+    const auto arrived = [](GtkClipboard *, const char *text, void *data) {
+        const Ref field(static_cast<GtkWidget *>(data));
+        if (!text || !gtk_editable_get_editable(GTK_EDITABLE(field.get())))
+            return;
+        const std::string_view all = text;
+        const std::string filled(all.substr(0, all.find_last_not_of("\t\r\n") + 1));
+        gtk_editable_delete_selection(GTK_EDITABLE(field.get()));
+        g_signal_emit_by_name(field.get(), "insert-at-cursor", filled.c_str());
+    };
+    gtk_clipboard_request_text(gtk_widget_get_clipboard(field, GDK_SELECTION_CLIPBOARD), arrived, g_object_ref(field));
+}
+
+// Who reads the window aloud finds the label at the text field.
+static void pass_label_on(GtkWidget *widget)
+{
+    GtkWidget *field = QDL_EXPR_ENTRY(widget)->entry;
+    const Owned<GList, g_list_free> labels(gtk_widget_list_mnemonic_labels(widget)),
+        passed(gtk_widget_list_mnemonic_labels(field));
+    for (const GList *label = labels.get(); label; label = label->next)
+        if (!g_list_find(passed.get(), label->data))
+            gtk_widget_add_mnemonic_label(field, static_cast<GtkWidget *>(label->data));
+}
+
 static gboolean button_pressed(GtkWidget *, GdkEvent *, QdlExprEntry *gee)
 {
     if (gee->scg) {
@@ -537,11 +580,13 @@ static void constructed(GObject *object)
     gtk_box_set_spacing(GTK_BOX(gee), 6);
     reference_span_clear(&gee->rangesel, gee->flags);
     gee->entry = gtk_entry_new();
+    gtk_entry_set_input_hints(GTK_ENTRY(gee->entry), GTK_INPUT_HINT_NO_EMOJI);
     gee->entry_changed = Connection(gee->entry, "changed", G_CALLBACK(entry_changed), gee);
     g_signal_connect(gee->entry, "activate", G_CALLBACK(entry_activated), gee);
     g_signal_connect(gee->entry, "notify::cursor-position", G_CALLBACK(cursor_moved), gee);
     g_signal_connect(gee->entry, "key-press-event", G_CALLBACK(key_pressed), gee);
     g_signal_connect(gee->entry, "button-press-event", G_CALLBACK(button_pressed), gee);
+    g_signal_connect(gee->entry, "paste-clipboard", G_CALLBACK(paste), nullptr);
     gtk_box_pack_start(GTK_BOX(gee), gee->entry, true, true, 0);
     gtk_widget_show(gee->entry);
 }
@@ -578,6 +623,10 @@ static void fill(QdlExprEntryClass *klass)
     using P = Property<QdlExprEntry>;
     G_OBJECT_CLASS(klass)->constructed = constructed;
     GTK_WIDGET_CLASS(klass)->destroy = destroy;
+    GTK_WIDGET_CLASS(klass)->map = [](GtkWidget *widget) {
+        pass_label_on(widget);
+        parent_class()->map(widget);
+    };
     GTK_WIDGET_CLASS(klass)->grab_focus = [](GtkWidget *widget) {
         gtk_widget_grab_focus(QDL_EXPR_ENTRY(widget)->entry);
     };

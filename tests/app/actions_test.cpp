@@ -258,6 +258,14 @@ TEST(InsertActions, TodayIsTypedIntoTheCell)
     EXPECT_EQ(window.book.value("A2"), "TRUE");
 }
 
+TEST(InsertActions, TodayJoinsWhatIsBeingTyped)
+{
+    AppWindow window;
+    window.type("on ");
+    window.choose("InsertCurrentDate");
+    EXPECT_TRUE(window.edit_line().starts_with("on ") && window.edit_line().ends_with("6")) << window.edit_line();
+}
+
 TEST(InsertActions, SumGoesOnWithItsRange)
 {
     AppWindow window("1\n2\n\n");

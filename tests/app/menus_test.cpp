@@ -14,9 +14,10 @@ TEST(Menus, HaveAPlaceOrAKeyForEveryAction)
 {
     const AppWindow window;
     EXPECT_EQ(count(window.wbc()->groups[ACTIONS_PERMANENT].get()), 38u);
-    EXPECT_EQ(count(window.wbc()->groups[ACTIONS_ORDINARY].get()) + count(window.wbc()->groups[ACTIONS_OBJECT].get()),
-              164u + 7); // with the combos
-    EXPECT_EQ(count(window.wbc()->groups[ACTIONS_FONT].get()), 5u + 3);
+    guint others = 0;
+    for (const ActionGroup group : {ACTIONS_ORDINARY, ACTIONS_OBJECT, ACTIONS_FONT, ACTIONS_FILE})
+        others += count(window.wbc()->groups[group].get());
+    EXPECT_EQ(others, 169u + 10); // with the combos
     for (const Ref<GtkActionGroup> &group : window.wbc()->groups) {
         const Owned<GList, g_list_free> actions(gtk_action_group_list_actions(group.get()));
         for (const GList *node = actions.get(); node; node = node->next) {

@@ -1,5 +1,6 @@
 #include "support/real_window.h"
 
+#include "core/command/cmd_colrow.h"
 #include "core/command/command.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
@@ -60,6 +61,29 @@ TEST(Editing, ProposesTextsOfTheColumnUntilSomethingIsDeleted)
     EXPECT_EQ(window.book.value("A3"), "App");
 }
 
+TEST(Editing, DeletedLettersDontComeBack)
+{
+    const struct {
+        const char *cell, *typed;
+        std::vector<guint> keys;
+        const char *stored;
+    } cases[] = {
+        {"A1", "", {GDK_KEY_F2, GDK_KEY_BackSpace}, "Apple"},
+        {"A2", "", {GDK_KEY_F2, GDK_KEY_BackSpace}, "Apple"},
+        {"A3", "App", {GDK_KEY_Delete}, "App"}, // deletes the proposal
+    };
+    for (const auto &[cell, typed, keys, stored] : cases) {
+        RealWindow window("Apples\nApples\n\n");
+        window.click(cell);
+        window.type(typed);
+        for (const guint key : keys)
+            window.key(key);
+        window.settle();
+        window.type("\n");
+        EXPECT_EQ(window.book.value(cell), stored) << cell;
+    }
+}
+
 TEST(Editing, FormattedLettersFollowInsertionsAndDeletions)
 {
     RealWindow window;
@@ -100,6 +124,33 @@ TEST(Editing, StoresNoHalfComposedLetter)
     EXPECT_EQ(window.book.value("A1") + "|" + window.book.value("B3"), "a|e");
 }
 
+// Vietnamese as it is written by telegraph: "a^" is one letter, and after "a" the method waits for the next key.
+TEST(Editing, InputMethodsFinishTheirLetters)
+{
+    ASSERT_TRUE(gtk_init_check(nullptr, nullptr));
+    g_object_set(gtk_settings_get_default(), "gtk-im-module", "viqr", nullptr);
+    for (const bool in_edit_line : {false, true})
+        for (const bool with_enter : {false, true}) {
+            RealWindow window;
+            if (in_edit_line)
+                window.key(GDK_KEY_F2);
+            window.type("ma^ ba");
+            with_enter ? window.type("\n") : window.click("B3");
+            EXPECT_EQ(window.book.value("A1"), "m\u00e2 ba") << in_edit_line << with_enter;
+        }
+    g_object_set(gtk_settings_get_default(), "gtk-im-module", "", nullptr);
+}
+
+TEST(Editing, PastesNoEmptyRowsIntoAText)
+{
+    RealWindow window;
+    window.type("x");
+    gtk_clipboard_set_text(gtk_clipboard_get(GDK_SELECTION_CLIPBOARD), "7\t8\t\n\t\t\n", -1);
+    gtk_editable_paste_clipboard(GTK_EDITABLE(wbcg_get_entry(window.wbcg)));
+    window.settle();
+    EXPECT_EQ(window.edit_line(), "x7\t8");
+}
+
 // Two windows on one view have one cursor.
 TEST(Editing, StoresWhereItBeganThoughAnotherWindowMovesTheCursor)
 {
@@ -112,6 +163,32 @@ TEST(Editing, StoresWhereItBeganThoughAnotherWindowMovesTheCursor)
     EXPECT_EQ(window.book.value("A1") + "|" + window.book.value("A3"), "abc|");
     gtk_widget_destroy(other->toplevel);
     window.settle();
+}
+
+static bool has_ink(const RealWindow &window, int col, int row)
+{
+    SheetControlGUI *scg = wbcg_cur_scg(window.wbcg);
+    const int x = scg_colrow_distance_get(scg, true, 0, col) + 3, y = scg_colrow_distance_get(scg, false, 0, row) + 3;
+    const Owned<cairo_surface_t, cairo_surface_destroy> surface(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 50, 12));
+    const Owned<cairo_t, cairo_destroy> cr(cairo_create(surface.get()));
+    cairo_translate(cr.get(), -x, -y);
+    gtk_widget_draw(GTK_WIDGET(scg_pane(scg, 0)), cr.get());
+    cairo_surface_flush(surface.get());
+    const unsigned char *pixels = cairo_image_surface_get_data(surface.get());
+    return std::any_of(pixels, pixels + 12 * cairo_image_surface_get_stride(surface.get()),
+                       [](unsigned char channel) { return channel != 0 && channel < 128; });
+}
+
+TEST(Editing, ShowsTheCellThatAnotherWindowMovedAway)
+{
+    RealWindow window("mmm");
+    window.key(GDK_KEY_F2);
+    window.settle();
+    ASSERT_FALSE(has_ink(window, 0, 2));
+    (void)cmd_insert_rows(window.wbcg, window.book.sheet(), 0, 2);
+    window.key(GDK_KEY_Escape);
+    window.settle();
+    EXPECT_TRUE(has_ink(window, 0, 2));
 }
 
 TEST(Editing, KeysOfTheGridStayWithTheTextWhileTyping)

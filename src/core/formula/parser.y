@@ -187,7 +187,7 @@ static QdlExpr *build_range(ParserState *state, QdlExpr *left, QdlExpr *right)
 static QdlExpr *build_group(ParserState *state, int count)
 {
     if (count == 0) {
-        report(state, PERR_INVALID_EMPTY, state->ptr - 2, 2, _("() is an invalid expression"));
+        report(state, PERR_INVALID_EMPTY, state->ptr, 2, _("() is an invalid expression"));
         return nullptr;
     }
     const auto members = last_waiting(count);
@@ -713,7 +713,7 @@ static void explain(ParserState *state, bool too_deep)
 {
     const char *p = state->ptr;
     if (*p && !too_deep)
-        return report(state, PERR_UNEXPECTED_TOKEN, p, 1,
+        return report(state, PERR_UNEXPECTED_TOKEN, g_utf8_next_char(p), 1,
                       text_printf(_("Unexpected token %s"), std::string(p, size_t(g_utf8_next_char(p) - p)).c_str()));
     std::vector<const char *> open;
     std::string ignored;
@@ -727,12 +727,12 @@ static void explain(ParserState *state, bool too_deep)
             open.push_back(c);
         } else if (*c == ')') {
             if (open.empty())
-                return report(state, PERR_MISSING_PAREN_OPEN, c, 1, _("Could not find matching opening parenthesis"));
+                return report(state, PERR_MISSING_PAREN_OPEN, c + 1, 1, _("Could not find matching opening parenthesis"));
             open.pop_back();
         }
     }
     if (!open.empty())
-        return report(state, PERR_MISSING_PAREN_CLOSE, open.back(), 1,
+        return report(state, PERR_MISSING_PAREN_CLOSE, open.back() + 1, 1,
                       _("Could not find matching closing parenthesis"));
     report(state, PERR_INVALID_EXPRESSION, p, characters(state->start, p), _("Invalid expression"));
 }

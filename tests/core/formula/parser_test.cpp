@@ -139,8 +139,8 @@ TEST_F(Parser, SaysWhatIsWrongAndWhere)
         int code, begin, end;
         const char *message;
     } const cases[] = {
-        {"SUM(1", 2, 2, 3, "Could not find matching closing parenthesis"},
-        {"1)", 1, 0, 1, "Could not find matching opening parenthesis"},
+        {"SUM(1", 2, 3, 4, "Could not find matching closing parenthesis"},
+        {"1)", 1, 1, 2, "Could not find matching opening parenthesis"},
         {"\"abc", 3, 0, 4, "Could not find matching closing quote"},
         {"1+*2", 4, 0, 4, "Invalid expression"},
         {"nosuch(1)", 4, 0, 9, "Invalid expression"},
@@ -151,11 +151,11 @@ TEST_F(Parser, SaysWhatIsWrongAndWhere)
         {"sum(1):Two!A1", 9, 13, 13, "Constructed ranges use simple references"},
         {"1e999", 10, 5, 5, "The number is out of range"},
         {"1,2", 14, 0, 3, "Multiple expressions are not supported in this context"},
-        {"()", 15, 0, 0, "() is an invalid expression"},
+        {"()", 15, 0, 2, "() is an invalid expression"},
         {"{}", 15, 2, 2, "An array must have at least 1 element"},
         {"{1,2;3}", 16, 7, 7, "Arrays must be rectangular"},
         {"(1,2)", 17, 5, 5, "All entries in the set must be references"},
-        {"\"\u00e4\u00f6\"&)", 1, 4, 5, "Could not find matching opening parenthesis"}, // counts characters
+        {"\"\u00e4\u00f6\"&)", 1, 5, 6, "Could not find matching opening parenthesis"}, // counts characters
         {"{-#N/A}", 4, 6, 6, "Only numbers can have a sign"},
         {"", 4, 0, 0, "Invalid expression"},
     };
