@@ -57,7 +57,8 @@ static void scale(OvCanvasPixbuf *picture, const GdkRectangle &place, const GdkR
     // A photo at a high zoom may take gigabytes. Beyond some screens' worth, only what is in view is made, with a
     // margin for scrolling.
     part = {0, 0, place.width, place.height};
-    if (double(place.width) * place.height > 4e6) {
+    const int density = gtk_widget_get_scale_factor(GTK_WIDGET(picture->canvas));
+    if (double(place.width) * density * place.height * density > 4e6) {
         constexpr int margin = 256;
         int left, top;
         ov_canvas_get_scroll_offsets(picture->canvas, &left, &top);
@@ -69,18 +70,20 @@ static void scale(OvCanvasPixbuf *picture, const GdkRectangle &place, const GdkR
     }
 
     GdkPixbuf *image = picture->pixbuf.get();
-    const double scale_x = double(place.width) / gdk_pixbuf_get_width(image);
-    const double scale_y = double(place.height) / gdk_pixbuf_get_height(image);
+    const double scale_x = double(place.width) * density / gdk_pixbuf_get_width(image);
+    const double scale_y = double(place.height) * density / gdk_pixbuf_get_height(image);
+    const GdkRectangle pixels = {part.x * density, part.y * density, part.width * density, part.height * density};
     Ref<GdkPixbuf> shown;
     if (scale_x == 1 && scale_y == 1) {
-        shown = Ref(gdk_pixbuf_new_subpixbuf(image, part.x, part.y, part.width, part.height));
+        shown = Ref(gdk_pixbuf_new_subpixbuf(image, pixels.x, pixels.y, pixels.width, pixels.height));
     } else {
-        shown = Ref(gdk_pixbuf_new(GDK_COLORSPACE_RGB, gdk_pixbuf_get_has_alpha(image), 8, part.width, part.height));
+        shown =
+            Ref(gdk_pixbuf_new(GDK_COLORSPACE_RGB, gdk_pixbuf_get_has_alpha(image), 8, pixels.width, pixels.height));
         if (shown)
-            gdk_pixbuf_scale(image, shown.get(), 0, 0, part.width, part.height, -part.x, -part.y, scale_x, scale_y,
-                             picture->interp_type);
+            gdk_pixbuf_scale(image, shown.get(), 0, 0, pixels.width, pixels.height, -pixels.x, -pixels.y, scale_x,
+                             scale_y, picture->interp_type);
     }
-    picture->scaled.reset(shown ? gdk_cairo_surface_create_from_pixbuf(shown.get(), 1, nullptr) : nullptr);
+    picture->scaled.reset(shown ? gdk_cairo_surface_create_from_pixbuf(shown.get(), density, nullptr) : nullptr);
 }
 
 static void picture_draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *region)

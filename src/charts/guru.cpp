@@ -7,19 +7,27 @@
 
 #include <glib/gi18n-lib.h>
 
-#include <unordered_map>
+#include <map>
 
 GuruState::GuruState() = default;
 GuruState::~GuruState() = default;
 
 // ---- Samples
 
-GdkPixbuf *guru_sample_image(const std::string &file)
+GdkPixbuf *guru_sample_image(const std::string &file, int scale)
 {
-    static std::unordered_map<std::string, Ref<GdkPixbuf>> images;
-    const auto found = images.find(file);
-    return (found != images.end() ? found : images.emplace(file, quadrel_load_pixbuf(file.c_str())).first)
-        ->second.get();
+    static std::map<std::pair<std::string, int>, Ref<GdkPixbuf>> images;
+    const auto [place, is_new] = images.try_emplace({file, scale});
+    if (is_new)
+        place->second = quadrel_load_pixbuf(file.c_str(), scale);
+    return place->second.get();
+}
+
+Owned<cairo_surface_t, cairo_surface_destroy> guru_sample_surface(const std::string &file, int scale)
+{
+    const GdkPixbuf *image = guru_sample_image(file, scale);
+    return Owned<cairo_surface_t, cairo_surface_destroy>(
+        image ? gdk_cairo_surface_create_from_pixbuf(image, scale, nullptr) : nullptr);
 }
 
 // How much smaller samples are than on the page.

@@ -28,8 +28,9 @@ struct GuruState {
     ~GuruState();
 };
 
-// The sample picture of a family or type of plots, which is read once; null when there is none.
-GdkPixbuf *guru_sample_image(const std::string &file);
+// The sample picture of a family or type of plots, for a screen of that scale. It is read once; null when there is none.
+GdkPixbuf *guru_sample_image(const std::string &file, int scale);
+Owned<cairo_surface_t, cairo_surface_destroy> guru_sample_surface(const std::string &file, int scale);
 
 // A graph on a canvas, laid out as on a page twice as large as the canvas and shown at half that size.
 OvgControlCanvas *guru_sample_new(OvCanvasGroup *parent, OvgGraph *graph);

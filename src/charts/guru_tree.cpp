@@ -4,6 +4,8 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
+
 enum { OBJECT_NAME, OBJECT };
 
 static GuruTree::Row *row_of(GuruTree *tree, const OvgObject *obj)
@@ -112,7 +114,8 @@ static GtkWidget *menu_item(const char *label, const std::string &image_file)
 {
     GtkWidget *item = gtk_menu_item_new();
     GtkWidget *row = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 6);
-    gtk_container_add(GTK_CONTAINER(row), gtk_image_new_from_pixbuf(guru_sample_image(image_file)));
+    const auto image = guru_sample_surface(image_file, gtk_widget_get_scale_factor(item));
+    gtk_container_add(GTK_CONTAINER(row), gtk_image_new_from_surface(image.get()));
     gtk_container_add(GTK_CONTAINER(row), gtk_label_new(label));
     gtk_container_add(GTK_CONTAINER(item), row);
     return item;
@@ -226,8 +229,23 @@ static GtkWidget *editor_of(GuruTree *tree)
         gtk_container_set_border_width(GTK_CONTAINER(editor), 12);
     gtk_widget_show(editor);
     gtk_notebook_set_show_tabs(GTK_NOTEBOOK(notebook), false);
+    gtk_notebook_set_show_border(GTK_NOTEBOOK(notebook), false);
     gtk_notebook_append_page(GTK_NOTEBOOK(notebook), editor, nullptr);
     return notebook;
+}
+
+// Grows the dialog to what an editor needs, where the screen has room.
+static void make_room(GuruTree *tree)
+{
+    GtkWindow *dialog = GTK_WINDOW(tree->state->dialog);
+    int width, height, wanted;
+    gtk_window_get_size(dialog, &width, &height);
+    gtk_widget_get_preferred_height_for_width(GTK_WIDGET(dialog), width, nullptr, &wanted);
+    GdkRectangle room;
+    gdk_monitor_get_workarea(gdk_display_get_monitor(gtk_widget_get_display(GTK_WIDGET(dialog)), 0), &room);
+    constexpr int frame = 32; // the window manager's
+    if (wanted = std::min(wanted, room.height - frame); wanted > height)
+        gtk_window_resize(dialog, width, wanted);
 }
 
 static void object_chosen(GtkTreeSelection *selection, GuruTree *tree)
@@ -251,6 +269,7 @@ static void object_chosen(GtkTreeSelection *selection, GuruTree *tree)
     GtkWidget *editor = editor_of(tree);
     gtk_widget_show(editor);
     gtk_container_add(GTK_CONTAINER(tree->editor_place), editor);
+    make_room(tree);
 }
 
 static void delete_chosen(GtkWidget *, GuruTree *tree)

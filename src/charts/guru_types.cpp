@@ -3,6 +3,7 @@
 #include "canvas/shape.h"
 #include "widgets/dialog_layout.h"
 
+#include <cairo-gobject.h>
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
@@ -194,20 +195,22 @@ static void add_family(GuruTypeSelector *types, const OvgPlotFamily *family)
     auto *group = reinterpret_cast<OvCanvasGroup *>(
         ov_canvas_item_new(ov_canvas_root(types->canvas), ov_canvas_group_get_type(), "x", 0.0, "y", 0.0, nullptr));
     ov_canvas_item_hide(group);
+    const int scale = gtk_widget_get_scale_factor(GTK_WIDGET(types->canvas));
     const OvgPlotType *first = nullptr;
     for (const auto &[name, type] : family->types) {
         if (!ovg_plot_can_be_made(type->engine.c_str()))
             continue;
-        GdkPixbuf *image = guru_sample_image(type->sample_image_file);
+        GdkPixbuf *image = guru_sample_image(type->sample_image_file, scale);
         if (!image) {
             g_warning("There is no picture '%s' of the plot type '%s'.", type->sample_image_file.c_str(), name.c_str());
             continue;
         }
         OvCanvasItem *item = ov_canvas_item_new(
             group, ov_canvas_pixbuf_get_type(), "pixbuf", image, "x", double((type->col - 1) * cell_w + border), "y",
-            double((type->row - 1) * cell_h + border), "width", double(std::min(gdk_pixbuf_get_width(image), image_w)),
-            "width_set", TRUE, "height", double(std::min(gdk_pixbuf_get_height(image), image_h)), "height_set", TRUE,
-            "point_ignores_alpha", TRUE, nullptr);
+            double((type->row - 1) * cell_h + border), "width",
+            double(std::min(gdk_pixbuf_get_width(image) / scale, image_w)), "width_set", TRUE, "height",
+            double(std::min(gdk_pixbuf_get_height(image) / scale, image_h)), "height_set", TRUE, "point_ignores_alpha",
+            TRUE, nullptr);
         g_object_set_data(G_OBJECT(item), "plot_type", type.get());
         if (!first || std::pair(type->row, type->col) < std::pair(first->row, first->col)) {
             first = type.get();
@@ -215,16 +218,16 @@ static void add_family(GuruTypeSelector *types, const OvgPlotFamily *family)
         }
     }
     gtk_list_store_insert_with_values(types->list_model, nullptr, -1, FAMILY_IMAGE,
-                                      guru_sample_image(family->sample_image_file), FAMILY_NAME,
+                                      guru_sample_surface(family->sample_image_file, scale).get(), FAMILY_NAME,
                                       _(family->name.c_str()), FAMILY_ITEM, group, -1);
 }
 
 static void fill_list_view(GuruTypeSelector *types, GtkWidget *view)
 {
-    types->list_model = gtk_list_store_new(3, GDK_TYPE_PIXBUF, G_TYPE_STRING, G_TYPE_POINTER);
+    types->list_model = gtk_list_store_new(3, CAIRO_GOBJECT_TYPE_SURFACE, G_TYPE_STRING, G_TYPE_POINTER);
     gtk_tree_view_set_model(GTK_TREE_VIEW(view), GTK_TREE_MODEL(types->list_model));
     g_object_unref(types->list_model);
-    gtk_tree_view_insert_column_with_attributes(GTK_TREE_VIEW(view), -1, "", gtk_cell_renderer_pixbuf_new(), "pixbuf",
+    gtk_tree_view_insert_column_with_attributes(GTK_TREE_VIEW(view), -1, "", gtk_cell_renderer_pixbuf_new(), "surface",
                                                 FAMILY_IMAGE, nullptr);
     gtk_tree_view_insert_column_with_attributes(GTK_TREE_VIEW(view), -1, "", gtk_cell_renderer_text_new(), "text",
                                                 FAMILY_NAME, nullptr);

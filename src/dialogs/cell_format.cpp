@@ -32,8 +32,10 @@ void fmt_button_add_picture(GtkWidget *button)
 {
     if (gtk_bin_get_child(GTK_BIN(button)))
         return;
-    GdkPixbuf *picture = qdl_app_get_pixbuf(gtk_buildable_get_name(GTK_BUILDABLE(button)));
-    gtk_container_add(GTK_CONTAINER(button), gtk_image_new_from_pixbuf(picture));
+    const int scale = gtk_widget_get_scale_factor(button);
+    const Owned<cairo_surface_t, cairo_surface_destroy> picture(gdk_cairo_surface_create_from_pixbuf(
+        qdl_app_get_pixbuf(gtk_buildable_get_name(GTK_BUILDABLE(button)), scale), scale, nullptr));
+    gtk_container_add(GTK_CONTAINER(button), gtk_image_new_from_surface(picture.get()));
 }
 
 // The pressed button stays pressed until another one is.

@@ -215,14 +215,12 @@ static GtkWidget *comment_popup_new(const QdlComment *cc, GtkWidget *grid)
     if (const char *contents = cell_comment_text_get(cc))
         markup += OwnedText(g_markup_escape_text(contents, -1)).get();
 
-    GtkWidget *popup = gtk_window_new(GTK_WINDOW_POPUP), *frame = gtk_frame_new(nullptr),
-              *text = gtk_label_new(nullptr);
-    gtk_style_context_add_class(gtk_widget_get_style_context(popup), GTK_STYLE_CLASS_VIEW);
+    GtkWidget *popup = gtk_window_new(GTK_WINDOW_POPUP), *text = gtk_label_new(nullptr);
+    gtk_style_context_add_class(gtk_widget_get_style_context(popup), "quadrel-comment");
     gtk_label_set_markup(GTK_LABEL(text), markup.c_str());
     g_object_set(text, "margin", 6, "xalign", 0.0, nullptr);
-    gtk_container_add(GTK_CONTAINER(frame), text);
-    gtk_container_add(GTK_CONTAINER(popup), frame);
-    gtk_widget_show_all(frame);
+    gtk_container_add(GTK_CONTAINER(popup), text);
+    gtk_widget_show(text);
 
     int width, text_width;
     gtk_widget_get_preferred_width(popup, nullptr, &width);

@@ -4,6 +4,7 @@
 #include "core/file/open_save.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/sheet_update.h"
+#include "core/workbook/application.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 #include "office/uri.h"
@@ -354,29 +355,66 @@ bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv)
 
 // ---- Pictures
 
-static constexpr int PREVIEW_SIZE = 150;
+// A small screen has room for it only below the files.
+static int preview_size(GtkWidget *widget)
+{
+    return screen_is_small(widget) ? 56 : 150;
+}
 
 static void update_preview(GtkFileChooser *chooser, GtkWidget *preview)
 {
     const OwnedText file(gtk_file_chooser_get_preview_filename(chooser));
     const bool has_preview = file && !g_file_test(file.get(), G_FILE_TEST_IS_DIR);
-    gtk_widget_set_visible(preview, has_preview);
+    gtk_file_chooser_set_preview_widget_active(chooser, has_preview);
+    gtk_widget_set_opacity(preview, has_preview); // the files stay where they are
     if (!has_preview)
         return;
+    const int size = preview_size(preview);
     int width = 0, height = 0;
     Ref<GdkPixbuf> picture;
     if (gdk_pixbuf_get_file_info(file.get(), &width, &height)) // a photograph is read no larger than it is shown
-        picture = Ref(width > PREVIEW_SIZE || height > PREVIEW_SIZE
-                          ? gdk_pixbuf_new_from_file_at_size(file.get(), PREVIEW_SIZE, PREVIEW_SIZE, nullptr)
-                          : gdk_pixbuf_new_from_file(file.get(), nullptr));
+        picture = Ref(width > size || height > size ? gdk_pixbuf_new_from_file_at_size(file.get(), size, size, nullptr)
+                                                    : gdk_pixbuf_new_from_file(file.get(), nullptr));
     const Owned<GList, g_list_free> parts(gtk_container_get_children(GTK_CONTAINER(preview)));
     gtk_image_set_from_pixbuf(GTK_IMAGE(parts->data), picture ? picture.get() : qdl_app_get_pixbuf("unknown_image"));
     gtk_label_set_text(GTK_LABEL(parts->next->data), picture ? text_printf(_("%d x %d"), width, height).c_str() : "");
 }
 
-static Ref<GtkFileChooser> image_chooser_new(GtkFileChooserAction action, const char *title)
+// The workbook of a main window, or of the one that a dialog belongs to; null when there is none.
+static const Workbook *workbook_of(GtkWindow *window)
+{
+    while (GtkWindow *parent = window ? gtk_window_get_transient_for(window) : nullptr)
+        window = parent;
+    for (const Workbook *wb : qdl_app_workbook_list())
+        for (const WorkbookView *wbv : wb->wb_views)
+            for (WorkbookControl *wbc : wbv->controls)
+                if (window && wbcg_toplevel(WORKBOOK_CONTROL_GUI(wbc)) == window)
+                    return wb;
+    return nullptr;
+}
+
+static void add_preview(const Ref<GtkFileChooser> &chooser)
+{
+    const int size = preview_size(GTK_WIDGET(chooser.get()));
+    const bool is_below = screen_is_small(GTK_WIDGET(chooser.get()));
+    GtkWidget *preview =
+        gtk_box_new(is_below ? GTK_ORIENTATION_HORIZONTAL : GTK_ORIENTATION_VERTICAL, is_below ? 12 : 2);
+    gtk_widget_set_size_request(preview, size, is_below ? size : -1);
+    gtk_box_pack_start(GTK_BOX(preview), gtk_image_new(), false, false, 0);
+    gtk_box_pack_start(GTK_BOX(preview), gtk_label_new(nullptr), false, false, 0);
+    gtk_widget_show_all(preview);
+    is_below ? gtk_file_chooser_set_extra_widget(chooser.get(), preview)
+             : gtk_file_chooser_set_preview_widget(chooser.get(), preview);
+    gtk_file_chooser_set_use_preview_label(chooser.get(), false);
+    g_signal_connect(chooser.get(), "update-preview", G_CALLBACK(update_preview), preview);
+    update_preview(chooser.get(), preview);
+}
+
+static Ref<GtkFileChooser> image_chooser_new(GtkWindow *parent, GtkFileChooserAction action, const char *title)
 {
     const auto chooser = chooser_new(action, title);
+    if (const Workbook *wb = workbook_of(parent); wb && workbook_get_uri(wb))
+        open_folder_of(chooser, workbook_get_uri(wb));
     gtk_file_filter_add_pattern(add_filter(chooser, _("All Files")), "*");
     GtkFileFilter *images = add_filter(chooser, _("Images"));
     static constexpr auto is_image = +[](const GtkFileFilterInfo *info, void *) -> gboolean {
@@ -384,22 +422,14 @@ static Ref<GtkFileChooser> image_chooser_new(GtkFileChooserAction action, const 
     };
     gtk_file_filter_add_custom(images, GTK_FILE_FILTER_MIME_TYPE, is_image, nullptr, nullptr);
     gtk_file_chooser_set_filter(chooser.get(), images);
-
-    GtkWidget *preview = gtk_box_new(GTK_ORIENTATION_VERTICAL, 2);
-    gtk_widget_set_size_request(preview, PREVIEW_SIZE, -1);
-    gtk_box_pack_start(GTK_BOX(preview), gtk_image_new(), false, false, 0);
-    gtk_box_pack_start(GTK_BOX(preview), gtk_label_new(nullptr), false, false, 0);
-    gtk_widget_show_all(preview);
-    gtk_file_chooser_set_use_preview_label(chooser.get(), false);
-    gtk_file_chooser_set_preview_widget(chooser.get(), preview);
-    g_signal_connect(chooser.get(), "update-preview", G_CALLBACK(update_preview), preview);
-    update_preview(chooser.get(), preview);
+    if (action == GTK_FILE_CHOOSER_ACTION_OPEN || !screen_is_small(GTK_WIDGET(chooser.get()))) // the types stand there
+        add_preview(chooser);
     return chooser;
 }
 
 std::optional<std::string> gui_image_file_select(GtkWindow *parent, const char *initial_uri)
 {
-    const auto chooser = image_chooser_new(GTK_FILE_CHOOSER_ACTION_OPEN, _("Select an Image"));
+    const auto chooser = image_chooser_new(parent, GTK_FILE_CHOOSER_ACTION_OPEN, _("Select an Image"));
     if (initial_uri)
         gtk_file_chooser_set_uri(chooser.get(), initial_uri);
     std::optional<std::string> uri;
@@ -424,7 +454,7 @@ static int image_type_of(const std::string &uri, const std::vector<ImageFormat> 
 std::optional<std::string> gui_get_image_save_info(GtkWindow *parent, const std::vector<ImageFormat> &formats,
                                                    int *format)
 {
-    const auto chooser = image_chooser_new(GTK_FILE_CHOOSER_ACTION_SAVE, _("Save as"));
+    const auto chooser = image_chooser_new(parent, GTK_FILE_CHOOSER_ACTION_SAVE, _("Save as"));
     GtkComboBox *types = nullptr;
     if (!formats.empty() && format) {
         types = format_combo_new(formats, [](const ImageFormat &image) { return image.description.c_str(); });

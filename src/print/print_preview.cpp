@@ -168,6 +168,21 @@ static GtkWidget *toolbar_new(Preview *p)
     return bar;
 }
 
+// A page is read best with all the room that there is.
+static void cover_main_window(GtkWindow *window)
+{
+    GtkWindow *main_window = gtk_window_get_transient_for(window);
+    if (!main_window)
+        return gtk_window_set_default_size(window, 480, 600);
+    while (GtkWindow *parent = gtk_window_get_transient_for(main_window))
+        main_window = parent;
+    int x, y, width, height;
+    gtk_window_get_position(main_window, &x, &y);
+    gtk_window_get_size(main_window, &width, &height);
+    gtk_window_set_default_size(window, width, height);
+    gtk_window_move(window, x, y);
+}
+
 bool print_preview_run(GtkWindow *parent, const SheetPrintJob *job)
 {
     g_return_val_if_fail(job != nullptr && !job->pages.empty(), false);
@@ -178,7 +193,7 @@ bool print_preview_run(GtkWindow *parent, const SheetPrintJob *job)
     gtk_window_set_modal(window, true);
     gtk_window_set_transient_for(window, parent);
     gtk_window_set_destroy_with_parent(window, true);
-    gtk_window_set_default_size(window, 480, 600);
+    cover_main_window(window);
 
     GtkWidget *box = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0), *scroller = gtk_scrolled_window_new(nullptr, nullptr);
     gtk_container_add(GTK_CONTAINER(p.window), box);

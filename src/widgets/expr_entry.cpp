@@ -368,24 +368,22 @@ void qdl_expr_entry_grab_focus(QdlExprEntry *gee, bool select_all)
         gtk_editable_select_region(field_of(gee), -1, 0); // the cursor stands at the beginning
 }
 
-static gboolean icon_pressed(GtkWidget *, GdkEvent *, QdlExprEntry *gee)
+static void icon_clicked(GtkWidget *, QdlExprEntry *gee)
 {
     if (!dialog_unroll(GTK_WIDGET(gee)))
         dialog_roll_up(GTK_WIDGET(gee));
     qdl_expr_entry_grab_focus(gee, true);
-    return true;
 }
 
 static void set_icon(QdlExprEntry *gee, const GValue *value)
 {
     const bool wanted = g_value_get_boolean(value);
     if (wanted && !gee->icon) {
-        gee->icon = gtk_event_box_new();
-        gtk_event_box_set_visible_window(GTK_EVENT_BOX(gee->icon), false);
-        gtk_container_add(GTK_CONTAINER(gee->icon),
-                          gtk_image_new_from_icon_name("quadrel-pick-range-symbolic", GTK_ICON_SIZE_BUTTON));
+        gee->icon = gtk_button_new_from_icon_name("quadrel-pick-range-symbolic", GTK_ICON_SIZE_BUTTON);
+        gtk_widget_set_size_request(gee->icon, 30, -1); // for a finger
+        gtk_widget_set_focus_on_click(gee->icon, false);
         gtk_widget_set_tooltip_text(gee->icon, _("Make room for picking cells on the sheet"));
-        g_signal_connect(gee->icon, "button-press-event", G_CALLBACK(icon_pressed), gee);
+        g_signal_connect(gee->icon, "clicked", G_CALLBACK(icon_clicked), gee);
         gtk_box_pack_end(GTK_BOX(gee), gee->icon, false, false, 0);
         gtk_widget_show_all(gee->icon);
     } else if (!wanted && gee->icon) {
@@ -577,7 +575,7 @@ static void constructed(GObject *object)
 {
     G_OBJECT_CLASS(parent_class())->constructed(object);
     QdlExprEntry *gee = QDL_EXPR_ENTRY(object);
-    gtk_box_set_spacing(GTK_BOX(gee), 6);
+    gtk_style_context_add_class(gtk_widget_get_style_context(GTK_WIDGET(gee)), GTK_STYLE_CLASS_LINKED);
     reference_span_clear(&gee->rangesel, gee->flags);
     gee->entry = gtk_entry_new();
     gtk_entry_set_input_hints(GTK_ENTRY(gee->entry), GTK_INPUT_HINT_NO_EMOJI);

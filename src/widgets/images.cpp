@@ -21,9 +21,13 @@ GtkWidget *quadrel_load_image(const char *name)
     return image;
 }
 
-Ref<GdkPixbuf> quadrel_load_pixbuf(const char *name)
+Ref<GdkPixbuf> quadrel_load_pixbuf(const char *name, int scale)
 {
-    return Ref(gdk_pixbuf_new_from_file(quadrel_icondir(name).c_str(), nullptr));
+    const std::string path = quadrel_icondir(name);
+    int width, height;
+    if (scale == 1 || !gdk_pixbuf_get_file_info(path.c_str(), &width, &height))
+        return Ref(gdk_pixbuf_new_from_file(path.c_str(), nullptr));
+    return Ref(gdk_pixbuf_new_from_file_at_size(path.c_str(), width * scale, height * scale, nullptr));
 }
 
 // ---- Made to fit

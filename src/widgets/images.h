@@ -11,8 +11,8 @@
 std::string quadrel_icondir(const char *name); // the path of a file in the program's folder of icons
 
 // Null when the file can't be read.
-GtkWidget *quadrel_load_image(const char *name); // shown
-Ref<GdkPixbuf> quadrel_load_pixbuf(const char *name);
+GtkWidget *quadrel_load_image(const char *name);                     // shown
+Ref<GdkPixbuf> quadrel_load_pixbuf(const char *name, int scale = 1); // for a screen of that scale
 
 Ref<GdkPixbuf> qdl_pixbuf_tile(const GdkPixbuf *tile, int width, int height); // copies of it, centred
 

@@ -92,17 +92,20 @@ static void draw_strokes(cairo_t *cr, const std::string &strokes)
 }
 
 template <class Draw>
-static GdkPixbuf *draw_picture(int width, int height, Draw &&draw)
+static GdkPixbuf *draw_picture(int width, int height, int scale, Draw &&draw)
 {
+    width *= scale;
+    height *= scale;
     const OwnedSurface surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height));
     const OwnedCairo cr(cairo_create(surface.get()));
+    cairo_scale(cr.get(), scale, scale);
     draw(cr.get());
     return gdk_pixbuf_get_from_surface(surface.get(), 0, 0, width, height);
 }
 
 GdkPixbuf *strokes_draw(const std::string &strokes, int size)
 {
-    return draw_picture(size, size, [&](cairo_t *cr) {
+    return draw_picture(size, size, 1, [&](cairo_t *cr) {
         cairo_scale(cr, size / 24.0, size / 24.0);
         cairo_set_line_width(cr, 1);
         draw_strokes(cr, strokes);
@@ -177,22 +180,25 @@ static const std::map<std::string, StyleBorderType> line_patterns = {
     {"line_pattern_slant", STYLE_BORDER_SLANTED_DASH_DOT},
 };
 
-static GdkPixbuf *draw_fill_pattern(int number)
+static GdkPixbuf *draw_fill_pattern(int number, int scale)
 {
     const OwnedStyle style(mstyle_new_default());
     mstyle_set_pattern(style.get(), number);
-    mstyle_set_color(style.get(), MSTYLE_COLOR_BACK, number == 1 ? style_color_black() : style_color_white());
+    mstyle_set_color(style.get(), MSTYLE_COLOR_BACK, style_color_white());
     mstyle_set_color(style.get(), MSTYLE_COLOR_PATTERN, style_color_black());
-    return draw_picture(24, 24, [&](cairo_t *cr) {
+    return draw_picture(24, 24, scale, [&](cairo_t *cr) {
         quadrel_background_set_gc(style.get(), cr, false);
+        cairo_pattern_set_filter(cairo_get_source(cr), CAIRO_FILTER_NEAREST);
         cairo_paint(cr);
+        if (number == 1) // an empty one
+            draw_strokes(cr, "w 1 grey frame 0.5 0.5 23 23");
     });
 }
 
-static GdkPixbuf *draw_line_pattern(StyleBorderType type)
+static GdkPixbuf *draw_line_pattern(StyleBorderType type, int scale)
 {
     constexpr int width = 60, height = 12;
-    return draw_picture(width, height, [&](cairo_t *cr) {
+    return draw_picture(width, height, scale, [&](cairo_t *cr) {
         set_color(cr, colors.at("white")); // the paper, so that the line is seen in every theme
         cairo_paint(cr);
         set_color(cr, colors.at("ink"));
@@ -208,34 +214,34 @@ static GdkPixbuf *draw_line_pattern(StyleBorderType type)
     });
 }
 
-static GdkPixbuf *draw_splash()
+static GdkPixbuf *draw_splash(int scale)
 {
-    return draw_picture(360, 180, [](cairo_t *cr) {
+    return draw_picture(360, 180, scale, [](cairo_t *cr) {
         cairo_scale(cr, 7.5, 7.5); // a square of 24 units as high as the picture
         draw_strokes(cr, "w 0.5 light box 0 0 48 24 use sheet use column blue text 23 14 5 Quadrel");
     });
 }
 
-static GdkPixbuf *draw_named(const std::string &name)
+static GdkPixbuf *draw_named(const std::string &name, int scale)
 {
     if (const auto drawing = drawings.find(name); drawing != drawings.end())
-        return strokes_draw(drawing->second, 24);
+        return strokes_draw(drawing->second, 24 * scale);
     for (size_t i = 0; i < std::size(fill_patterns); ++i)
         if (name == fill_patterns[i])
-            return draw_fill_pattern(int(i) + 1);
+            return draw_fill_pattern(int(i) + 1, scale);
     if (const auto line = line_patterns.find(name); line != line_patterns.end())
-        return draw_line_pattern(line->second);
-    return name == "quadrel_splash" ? draw_splash() : nullptr;
+        return draw_line_pattern(line->second, scale);
+    return name == "quadrel_splash" ? draw_splash(scale) : nullptr;
 }
 
-static std::map<std::string, Ref<GdkPixbuf>> named_pixbufs;
+static std::map<std::pair<std::string, int>, Ref<GdkPixbuf>> named_pixbufs;
 
-GdkPixbuf *qdl_app_get_pixbuf(const char *name)
+GdkPixbuf *qdl_app_get_pixbuf(const char *name, int scale)
 {
     g_return_val_if_fail(name != nullptr, nullptr);
-    Ref<GdkPixbuf> &picture = named_pixbufs[name];
+    Ref<GdkPixbuf> &picture = named_pixbufs[{name, scale}];
     if (!picture)
-        picture = Ref(draw_named(name));
+        picture = Ref(draw_named(name, scale));
     return picture.get();
 }
 

@@ -7,8 +7,9 @@
 
 #include <string>
 
-// A picture by its name; null for a name that there isn't. It stays with this module.
-GdkPixbuf *qdl_app_get_pixbuf(const char *name);
+// A picture by its name; null for a name that there isn't. It stays with this module. `scale`: how many pixels it has in the
+// place of one, for screens of that scale.
+GdkPixbuf *qdl_app_get_pixbuf(const char *name, int scale = 1);
 void pictures_shutdown();
 
 // Draws strokes into a square of that many pixels. The words, with their numbers on a square of 24 units:
