@@ -47,8 +47,8 @@ static void place_widget(OvCanvasWidget *holder)
 {
     GdkRectangle &place = holder->place;
     const double scale = holder->size_pixels ? 1 : holder->canvas->pixels_per_unit;
-    place.width = holder->widget ? pixel_cut(holder->width * scale + 0.5) : 0;
-    place.height = holder->widget ? pixel_cut(holder->height * scale + 0.5) : 0;
+    place.width = pixel_cut(holder->width * scale + 0.5);
+    place.height = pixel_cut(holder->height * scale + 0.5);
     double x = holder->x, y = holder->y;
     ov_canvas_item_i2w(holder, &x, &y);
     ov_canvas_w2c(holder->canvas, x, y, &place.x, &place.y);

@@ -18,8 +18,10 @@ void (*filter_view_ask)(SheetControl *sc, QdlFilter *filter, int index, bool is_
 
 namespace
 {
+// A sheet may have thousands, so each has its button only from the time when it is first seen.
 struct FilterCanvasViewFields {
-    GtkWidget *arrow = nullptr;
+    GtkWidget *arrow = nullptr; // in the button
+    Timer making;
 };
 struct FilterCanvasView : OvCanvasWidget, FilterCanvasViewFields {};
 struct FilterCanvasViewClass : OvCanvasWidgetClass {};
@@ -281,15 +283,8 @@ static void set_bounds(SheetObjectView *view, const double coords[4], bool visib
                  x = std::max(coords[2] - size, coords[0]);
     ov_canvas_item_set(item, "x", x, "y", coords[3] - size, "width", coords[2] - x, "height", size + 1, nullptr);
     ov_canvas_item_show(item);
-    gtk_widget_queue_draw(reinterpret_cast<FilterCanvasView *>(view)->arrow);
-}
-
-static GType filter_canvas_view_get_type()
-{
-    static const GType type = object_view_class<set_bounds>(
-        object_class_register<FilterCanvasView, FilterCanvasViewFields, FilterCanvasViewClass>(
-            "FilterCanvasView", ov_canvas_widget_get_type(), nullptr));
-    return type;
+    if (GtkWidget *arrow = reinterpret_cast<FilterCanvasView *>(view)->arrow)
+        gtk_widget_queue_draw(arrow);
 }
 
 // Themes make buttons larger than a cell.
@@ -301,20 +296,43 @@ static void let_shrink(GtkWidget *button)
                                    GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
 }
 
-static SheetObjectView *new_view(SheetObject *so, void *container)
+static gboolean make_button(FilterCanvasView *view)
 {
-    GtkWidget *button = gtk_button_new(), *arrow = gtk_drawing_area_new();
+    if (view->item_state & OV_CANVAS_ITEM_DESTROYED)
+        return G_SOURCE_REMOVE;
+    GtkWidget *button = gtk_button_new();
+    view->arrow = gtk_drawing_area_new();
     let_shrink(button);
     gtk_widget_set_can_focus(button, false);
-    gtk_container_add(GTK_CONTAINER(button), arrow);
-    OvCanvasItem *item =
-        ov_canvas_item_new(static_cast<ObjectPane *>(container)->object_group, filter_canvas_view_get_type(), "widget",
-                           button, "size_pixels", false, nullptr);
-    static_cast<FilterCanvasView *>(item)->arrow = arrow;
-    g_signal_connect(arrow, "draw", G_CALLBACK(draw_arrow), item);
-    g_signal_connect(button, "pressed", G_CALLBACK(open_list), item);
+    gtk_container_add(GTK_CONTAINER(button), view->arrow);
+    g_signal_connect(view->arrow, "draw", G_CALLBACK(draw_arrow), view);
+    g_signal_connect(button, "pressed", G_CALLBACK(open_list), view);
     gtk_widget_show_all(button);
-    return object_view_follow(item, so);
+    ov_canvas_item_set(view, "widget", button, nullptr);
+    return G_SOURCE_REMOVE;
+}
+
+static void draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *region)
+{
+    auto *view = static_cast<FilterCanvasView *>(item);
+    if (!view->widget && !view->making) // before the next frame: while one is painted, no widget may come in
+        view->making = Timer::idle(G_SOURCE_FUNC(make_button), view, G_PRIORITY_HIGH_IDLE);
+    object_parent_class<FilterCanvasView, OvCanvasItemClass>()->draw(item, cr, region);
+}
+
+static GType filter_canvas_view_get_type()
+{
+    static const GType type = object_view_class<set_bounds>(
+        object_class_register<FilterCanvasView, FilterCanvasViewFields, FilterCanvasViewClass>(
+            "FilterCanvasView", ov_canvas_widget_get_type(), [](FilterCanvasViewClass *klass) { klass->draw = draw; }));
+    return type;
+}
+
+static SheetObjectView *new_view(SheetObject *so, void *container)
+{
+    return object_view_follow(ov_canvas_item_new(static_cast<ObjectPane *>(container)->object_group,
+                                                 filter_canvas_view_get_type(), "size_pixels", false, nullptr),
+                              so);
 }
 
 void filter_view_init()
