@@ -155,8 +155,10 @@ struct CmdAutoFormat : QdlCommand {
 Outcome CmdAutoFormat::redo(WorkbookControl *)
 {
     format_template_apply_to_sheet_regions(ft.get(), sheet, selection);
-    for (const Range &range : selection)
+    for (const Range &range : selection) {
         sheet_cols_widen_for_numbers(sheet, &range);
+        sheet_flag_format_update_range(sheet, &range);
+    }
     return Outcome::DONE;
 }
 

@@ -144,7 +144,7 @@ bool ranges_have_header(const Sheet *sheet, const std::vector<Range> &parts, boo
         return cell;
     };
     std::vector<const Cell *> times, below_times;
-    bool beside_texts = false, corner_is_empty = false;
+    bool above_numbers = false, beside_texts = false, corner_is_empty = false;
     for (const Range &r : parts) {
         if (top ? r.start.row >= r.end.row : r.start.col >= r.end.col)
             continue;
@@ -165,12 +165,14 @@ bool ranges_have_header(const Sheet *sheet, const std::vector<Range> &parts, boo
             }
             if (header && cell_is_number(header))
                 times.push_back(header);
-            if (next && cell_is_number(next))
+            if (next && cell_is_number(next)) {
                 below_times.push_back(next);
+                above_numbers |= bool(header);
+            }
         }
     }
     const size_t fewest = corner_is_empty ? 1 : 2;
-    return beside_texts && name_times(times, fewest) && !name_times(below_times, fewest);
+    return above_numbers && beside_texts && name_times(times, fewest) && !name_times(below_times, fewest);
 }
 
 bool range_has_header(const Sheet *sheet, const Range *r, bool top, bool ignore_styles)

@@ -348,10 +348,10 @@ Value *workbook_foreach_cell_in_range(const EvalPos *pos, const Value *cell_rang
         return sheet_foreach_cell_in_range(sheet, flags, range.start.col, range.start.row, range.end.col, range.end.row,
                                            handler);
     };
-    if (first == last)
-        return walk(first);
     if (!IS_SHEET(first) || !IS_SHEET(last))
         return value_terminate_err;
+    if (first == last)
+        return walk(first);
     const Workbook *wb = first->workbook;
     g_return_val_if_fail(last->workbook == wb, value_terminate_err);
     const auto [from, to] = std::minmax(first->index_in_wb, last->index_in_wb);

@@ -97,6 +97,7 @@ TEST(Headings, MayBeYearsAndDates)
         {"Ann | 1986 | 1991\nBob | 1990 | 1992", "A1:C2", false, true},
         {"Ann | 2010 | 1850\nBob | 12 | 9", "A1:C2", false, true},
         {"2022 | 2023\n12 | 14", "A1:B2", false, false},
+        {"Call | 2024-05-05\nWrite", "A1:B2", false, true},
     };
     for (const auto &c : cases) {
         TestBook book(c.cells);
