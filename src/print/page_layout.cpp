@@ -21,6 +21,7 @@ namespace
 
 // Columns or rows that stand on a page.
 struct Group {
+    int shown_from; // the page is the first to show those from here on: some may be among those that repeat
     int first, last;
     bool repeats; // others repeat before them
 };
@@ -30,7 +31,7 @@ class Axis {
 public:
     Axis(const Sheet *sheet, bool is_cols, const PrintInformation &pi, double room);
 
-    double fit_scale(int first, int last, int pages) const; // in per cent
+    double fit_scale(int first, int last, int pages) const;
     std::vector<Group> cut(int first, int last, double scale) const;
 
 private:
@@ -39,7 +40,8 @@ private:
         const ColRowInfo *info = sheet_colrow_get_info(sheet, index, is_cols);
         return info->visible ? info->size_pts : 0;
     }
-    int count_that_fit(int first, int last, double available) const;
+    int count_that_fit(int first, int last, double available) const; // 0 when the first one is too large
+    bool may_repeat(int first, int last) const;
 
     const Sheet *sheet;
     bool is_cols;
@@ -71,39 +73,48 @@ int Axis::count_that_fit(int first, int last, double available) const
     for (int i = first; i <= last; ++i, ++count)
         if (const double own = size(i); own > 0 && (total += own) > available * (1 + 1e-9)) // a fitted scale fills it
             break;
-    return std::max(count, 1);
+    return count;
+}
+
+// What repeats isn't shown twice. Where nothing else is left, it stands for itself.
+bool Axis::may_repeat(int first, int last) const
+{
+    return repeat.use && first > repeat_first && last > repeat_last;
 }
 
 double Axis::fit_scale(int first, int last, int pages) const
 {
-    if (pages <= 0)
-        return 100;
-    const bool repeats = repeat.use && (pages > 1 || first > repeat_first || first >= repeat_last);
-    const double available = room - (repeats ? repeat_size : 0);
-    if (available <= 0)
-        return 100;
+    if (pages <= 0 || room <= 0)
+        return 1;
+    const bool on_first = may_repeat(first, last);
     double total = pages, largest = 0;
-    for (int i = first; i <= last; ++i) {
+    for (int i = on_first ? std::max(first, repeat_last + 1) : first; i <= last; ++i) {
         total += size(i);
-        largest = std::max(largest, std::min(size(i), available));
+        largest = std::max(largest, size(i));
     }
     // At each break, room for less than one of them may stay empty.
-    const double scale = 100 * pages * available / (total + (pages - 1) * largest);
-    return std::min(scale, 100.0);
+    total += (pages - 1.0) * (largest + repeat_size) + (on_first ? repeat_size : 0);
+    return std::min(pages * room / total, 1.0);
 }
 
 std::vector<Group> Axis::cut(int first, int last, double scale) const
 {
     std::vector<Group> groups;
     while (first <= last) {
-        // What repeats isn't shown twice. Where nothing else is left, it stands for itself.
-        const bool repeats = repeat.use && first > repeat_first && last > repeat_last;
-        if (repeats)
-            first = std::max(first, repeat_last + 1);
-        const double available = room - (repeats ? repeat_size * std::max(scale, 1.0) : 0);
-        const int count = count_that_fit(first, last, available / scale);
-        groups.push_back({first, first + count - 1, repeats});
-        first += count;
+        Group group = {first, first, last, false};
+        int count = 0;
+        if (may_repeat(first, last)) {
+            group.first = std::max(first, repeat_last + 1);
+            count = count_that_fit(group.first, last, room / scale - repeat_size);
+            group.repeats = count > 0;
+        }
+        if (!group.repeats) { // or there would be no room for anything else
+            group.first = first;
+            count = std::max(count_that_fit(first, last, room / scale), 1);
+        }
+        group.last = group.first + count - 1;
+        groups.push_back(group);
+        first = group.last + 1;
     }
     return groups;
 }
@@ -118,14 +129,14 @@ struct Overflow {
     int row, left, right;
 };
 
-// Which group each column or row of a range belongs to.
+// Which group is the first to show each column or row of a range.
 class GroupOf {
 public:
     GroupOf(const Sheet *sheet, bool is_cols, const std::vector<Group> &groups)
-        : groups(groups), first(groups.front().first), numbers(groups.back().last - first + 1, -1)
+        : groups(groups), first(groups.front().shown_from), numbers(groups.back().last - first + 1, -1)
     {
         for (size_t i = 0; i < groups.size(); ++i)
-            for (int index = groups[i].first; index <= groups[i].last; ++index)
+            for (int index = groups[i].shown_from; index <= groups[i].last; ++index)
                 if (sheet_colrow_get_info(sheet, index, is_cols)->visible)
                     numbers[index - first] = int(i);
     }
@@ -139,7 +150,7 @@ public:
     void each(int from, int to, Function &&function) const
     {
         auto group = std::ranges::lower_bound(groups, from, {}, &Group::last);
-        for (; group != groups.end() && group->first <= to; ++group)
+        for (; group != groups.end() && group->shown_from <= to; ++group)
             function(int(group - groups.begin()));
     }
 
@@ -306,17 +317,21 @@ std::vector<PrintPage> print_lay_out_sheet(Sheet *sheet, const Range *range, con
     g_return_val_if_fail(IS_SHEET(sheet), std::vector<PrintPage>());
     const std::vector<Overflow> overflows =
         find_overflows(sheet, range ? *range : Range{{0, 0}, {0, SHEET_MAX_ROWS - 1}});
-    const Range used = range ? *range : used_range(sheet, overflows, pi.print_even_if_only_styles);
+    const bool fits_pages = pi.scaling.type == PRINT_SCALE_FIT_PAGES;
+    Range used = range && !fits_pages ? *range : used_range(sheet, overflows, pi.print_even_if_only_styles);
+    if (range && fits_pages) { // of whole columns, only the filled part is fitted
+        const CellPos end = {std::min(range->end.col, used.end.col), std::min(range->end.row, used.end.row)};
+        used = {range->start, {std::max(range->start.col, end.col), std::max(range->start.row, end.row)}};
+    }
 
     const Axis cols(sheet, true, pi, room_width), rows(sheet, false, pi, room_height);
     const auto scale_of = [](double percentage) { // a file may say anything
         return percentage >= 1 ? std::min(percentage, 1000.0) / 100 : 1;
     };
     double scale_x = scale_of(pi.scaling.percentage.x), scale_y = scale_of(pi.scaling.percentage.y);
-    if (pi.scaling.type == PRINT_SCALE_FIT_PAGES)
+    if (fits_pages)
         scale_x = scale_y = std::min(cols.fit_scale(used.start.col, used.end.col, pi.scaling.dim.cols),
-                                     rows.fit_scale(used.start.row, used.end.row, pi.scaling.dim.rows)) /
-                            100;
+                                     rows.fit_scale(used.start.row, used.end.row, pi.scaling.dim.rows));
     const std::vector<Group> across = cols.cut(used.start.col, used.end.col, scale_x),
                              down = rows.cut(used.start.row, used.end.row, scale_y);
     if (across.empty() || down.empty())
@@ -342,7 +357,8 @@ std::vector<PrintPage> print_lay_out_sheet(Sheet *sheet, const Range *range, con
     std::vector<PrintPage> pages;
     const auto add = [&](size_t c, size_t r) {
         const Range own = {{across[c].first, down[r].first}, {across[c].last, down[r].last}};
-        if (page(int(c), int(r)) || (pi.print_even_if_only_styles && sheet_style_has_visible_content(sheet, &own)))
+        const Range shown = {{across[c].shown_from, down[r].shown_from}, own.end};
+        if (page(int(c), int(r)) || (pi.print_even_if_only_styles && sheet_style_has_visible_content(sheet, &shown)))
             pages.push_back({sheet, own, down[r].repeats, across[c].repeats, scale_x, scale_y});
     };
     if (pi.print_order == PRINT_RIGHT_THEN_DOWN) {

@@ -1,5 +1,6 @@
 #include "print/print_job.h"
 
+#include "core/base/seen_text.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
@@ -114,12 +115,13 @@ void PagePrinter::band(const PrintHF &hf, bool is_header)
         double place; // of what the text leaves free: 0 has it all on the right, 1 on the left
     } parts[] = {{hf.left_format, 0}, {hf.middle_format, 0.5}, {hf.right_format, 1}};
     for (const auto &[format, place] : parts) {
-        const std::string text = hf_format_render(format.c_str(), &render_info);
+        const std::string whole_text = hf_format_render(format.c_str(), &render_info);
+        const std::string_view text = text_that_can_be_seen(whole_text);
         if (text.empty())
             continue;
         const Ref layout(pango_layout_new(context.get()));
         pango_layout_set_font_description(layout.get(), font->font_descr);
-        pango_layout_set_text(layout.get(), text.c_str(), int(text.size()));
+        pango_layout_set_text(layout.get(), text.data(), int(text.size()));
         int text_width, text_height;
         pango_layout_get_size(layout.get(), &text_width, &text_height);
         cairo_move_to(cr, margins.left + (printable_width(job) - double(text_width) / PANGO_SCALE) * place,

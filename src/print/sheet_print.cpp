@@ -12,16 +12,26 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <cstring>
 
-// All but what is for one time: the choice of pages, and the file into which they go. A workbook that came by mail doesn't
-// name one.
+// The printer and its paper. All else is for one time: which pages, in which order, and into which file. A workbook that
+// came by mail doesn't name one.
 static void take_lasting(PrintInformation *pi, const PrintInformation &from)
 {
+    static constexpr const char *group = "Print Settings",
+                                *lasting[] = {
+                                    GTK_PRINT_SETTINGS_PRINTER,        GTK_PRINT_SETTINGS_ORIENTATION,
+                                    GTK_PRINT_SETTINGS_PAPER_FORMAT,   GTK_PRINT_SETTINGS_PAPER_WIDTH,
+                                    GTK_PRINT_SETTINGS_PAPER_HEIGHT,   GTK_PRINT_SETTINGS_MEDIA_TYPE,
+                                    GTK_PRINT_SETTINGS_DEFAULT_SOURCE, GTK_PRINT_SETTINGS_OUTPUT_BIN,
+                                    GTK_PRINT_SETTINGS_DUPLEX,         GTK_PRINT_SETTINGS_USE_COLOR,
+                                    GTK_PRINT_SETTINGS_QUALITY,        GTK_PRINT_SETTINGS_RESOLUTION,
+                                };
     const PrinterConfig config = print_info_make_config(&from);
-    for (const char *key :
-         {GTK_PRINT_SETTINGS_PRINT_PAGES, GTK_PRINT_SETTINGS_PAGE_RANGES, GTK_PRINT_SETTINGS_PAGE_SET,
-          GTK_PRINT_SETTINGS_OUTPUT_URI, GTK_PRINT_SETTINGS_OUTPUT_DIR, GTK_PRINT_SETTINGS_OUTPUT_BASENAME})
-        g_key_file_remove_key(config.get(), "Print Settings", key, nullptr);
+    const Owned<char *, g_strfreev> keys(g_key_file_get_keys(config.get(), group, nullptr, nullptr));
+    for (char **key = keys.get(); key && *key; ++key)
+        if (std::ranges::none_of(lasting, [&](const char *name) { return !strcmp(name, *key); }))
+            g_key_file_remove_key(config.get(), group, *key, nullptr);
     print_info_load_config(pi, config.get());
 }
 
@@ -90,6 +100,19 @@ static void fit_palmtop(GtkWidget *widget, gpointer screen_width)
         gtk_orientable_set_orientation(GTK_ORIENTABLE(widget), GTK_ORIENTATION_VERTICAL);
 }
 
+// GTK's own scale would shrink whole pages into a corner: its field only shows that of the sheet.
+static void leave_scale_to_sheet(GtkWidget *dialog)
+{
+    const char *const name = "manual-capabilities";
+    GParamSpec *property = g_object_class_find_property(G_OBJECT_GET_CLASS(dialog), name);
+    if (!G_IS_PARAM_SPEC_FLAGS(property)) // another system's dialog
+        return;
+    const GFlagsValue *scale = g_flags_get_value_by_nick(G_PARAM_SPEC_FLAGS(property)->flags_class, "scale");
+    unsigned possible;
+    g_object_get(dialog, name, &possible, nullptr);
+    g_object_set(dialog, name, scale ? possible & ~scale->value : possible, nullptr);
+}
+
 static GtkWidget *choice_new(GtkPrintOperation *, SheetChoice *choice)
 {
     const PrintRequest *request = choice->request;
@@ -120,6 +143,7 @@ static GtkWidget *choice_new(GtkPrintOperation *, SheetChoice *choice)
                          if (!GTK_IS_WINDOW(dialog))
                              return;
                          gtk_window_set_title(GTK_WINDOW(dialog), _("Print Sheets"));
+                         leave_scale_to_sheet(dialog);
                          if (screen_is_small(dialog))
                              fit_palmtop(dialog, GINT_TO_POINTER(monitor_of(dialog).width));
                          dialog_fit_screen(GTK_WINDOW(dialog));
@@ -193,6 +217,8 @@ Ref<GtkPrintOperation> print_operation_new(PrintRequest *request)
     GtkPrintOperation *op = operation.get();
     const PrinterSetup setup = printer_config_to_gtk(print_info_make_config(&request->pi).get());
     name_output(setup.settings.get(), request->sheet->workbook);
+    if (request->pi.scaling.type == PRINT_SCALE_PERCENTAGE)
+        gtk_print_settings_set_scale(setup.settings.get(), request->pi.scaling.percentage.x);
     gtk_print_operation_set_print_settings(op, setup.settings.get());
     gtk_print_operation_set_default_page_setup(op, setup.page.get());
     gtk_print_operation_set_embed_page_setup(op, true);

@@ -121,6 +121,47 @@ TEST(PageLayout, RepeatsRowsAndColumns)
     EXPECT_EQ(pages(sheet, pi, "B1:B5"), "B1:B5"); // and isn't lost when there is nothing else
 }
 
+TEST(PageLayout, LosesNothingToWhatRepeats)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    fill(sheet, "A1:T1");
+    fill(sheet, "A4");
+    PrintInformation pi;
+    pi.repeat_left = {true, range_of("A1:M65536")}; // wider than the page
+    EXPECT_EQ(pages(sheet, pi), "A1:L4 M1:T4");
+
+    TestBook few;
+    sheet = few.sheet();
+    pi.repeat_left = {true, range_of("A1:B65536")};
+    fill(sheet, "B60");
+    fill(sheet, "D1:E1");
+    EXPECT_EQ(pages(sheet, pi, "B1:E65536"), ">C1:E47 >C48:E94"); // A and B stand on both
+    for (int col = 0; col < 2; ++col)
+        sheet_col_set_size_pts(sheet, col, 300, true);
+    EXPECT_EQ(pages(sheet, pi, "A1:E60"), "B1:E47 B48:E60");
+}
+
+TEST(PageLayout, FitsWhatIsFilledAndRepeatsNothingBesideItself)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    fill(sheet, "A1:T10");
+    PrintInformation pi;
+    pi.scaling = {PRINT_SCALE_FIT_PAGES, {100, 100}, {1, 0}};
+    pi.repeat_left = {true, range_of("A1:A65536")};
+    const double scale = print_lay_out_sheet(sheet, nullptr, pi, a4_width, a4_height).front().scale_x;
+    EXPECT_NEAR(scale, a4_width / (20 * 48 + 1), 1e-9);
+
+    pi.scaling.dim = {1, 1};
+    const Range columns = range_of("A1:C65536");
+    EXPECT_EQ(print_lay_out_sheet(sheet, &columns, pi, a4_width, a4_height).front().scale_x, 1);
+
+    fill(sheet, "A1:A3000");
+    pi.scaling.dim = {G_MAXINT, G_MAXINT};
+    EXPECT_EQ(print_lay_out_sheet(sheet, nullptr, pi, a4_width, a4_height).size(), 65u);
+}
+
 TEST(PageLayout, PrintsWhatShowsOnAPageWithoutCells)
 {
     TestBook book(

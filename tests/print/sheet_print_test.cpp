@@ -48,10 +48,11 @@ TEST_F(SheetPrint, PrintsTheChosenSheets)
     EXPECT_TRUE(book.wbc->errors.empty());
 }
 
-TEST_F(SheetPrint, NamesTheFileAfterTheWorkbookWhateverTheSheetSays)
+TEST_F(SheetPrint, KnowsThePrinterAgainButNamesTheFileAfterTheWorkbook)
 {
     Sheet *sheet = book.sheet("One");
-    sheet->print_info->printer_config = "[Print Settings]\noutput-uri=file:///home/me/.profile\nprinter=Office\n";
+    sheet->print_info->printer_config =
+        "[Print Settings]\noutput-uri=file:///home/me/.profile\nprinter=Office\ncollate=false\nscale=50\n";
     workbook_set_uri(book.wb, "file:///home/me/My%20budget.quadrel");
     PrintRequest request(book.wbc, sheet, PRINT_ACTIVE_SHEET);
     const Ref<GtkPrintOperation> operation = print_operation_new(&request);
@@ -61,6 +62,8 @@ TEST_F(SheetPrint, NamesTheFileAfterTheWorkbookWhateverTheSheetSays)
     EXPECT_EQ(value(GTK_PRINT_SETTINGS_OUTPUT_DIR) + "/" + value(GTK_PRINT_SETTINGS_OUTPUT_BASENAME),
               "/home/me/My budget");
     EXPECT_EQ(value(GTK_PRINT_SETTINGS_PRINTER), "Office");
+    EXPECT_EQ(value(GTK_PRINT_SETTINGS_COLLATE), "none"); // that was for another print
+    EXPECT_EQ(gtk_print_settings_get_scale(settings), 100);
 }
 
 TEST_F(SheetPrint, PrintsTheSelectionOrSaysWhyNot)
