@@ -2,6 +2,7 @@
 
 #include "canvas/canvas.h"
 #include "canvas/look.h"
+#include "core/base/seen_text.h"
 #include "core/base/text.h"
 
 static constexpr auto parent_class = object_parent_class<OvCanvasText, OvCanvasItemClass>;
@@ -21,7 +22,8 @@ static PangoLayout *layout_of(OvCanvasText *text)
     if (!std::exchange(text->layout_outdated, false))
         return layout;
 
-    pango_layout_set_text(layout, text->text ? text->text->c_str() : "", -1);
+    const std::string_view seen = text_that_can_be_seen(text->text ? std::string_view(*text->text) : "");
+    pango_layout_set_text(layout, seen.data(), int(seen.size()));
     Owned<PangoFontDescription, pango_font_description_free> font(
         pango_font_description_copy(pango_context_get_font_description(pango_layout_get_context(layout))));
     pango_font_description_merge(font.get(), text->font.get(), TRUE);

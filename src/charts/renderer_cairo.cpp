@@ -1,5 +1,7 @@
 #include "charts/renderer_cairo.h"
 
+#include "core/base/seen_text.h"
+
 #include <cmath>
 
 static OvgRendererCairo *of(const OvgRenderer *renderer)
@@ -157,7 +159,8 @@ static PangoLayout *layout_of(OvgRenderer *renderer, const char *text)
         pango_font_description_set_size(desc.get(), int(std::clamp(size, 1.0 * PANGO_SCALE, 1000.0 * PANGO_SCALE)));
         pango_layout_set_font_description(self->layout.get(), desc.get());
     }
-    pango_layout_set_text(self->layout.get(), text, -1);
+    const std::string_view seen = text_that_can_be_seen(text);
+    pango_layout_set_text(self->layout.get(), seen.data(), int(seen.size()));
     return self->layout.get();
 }
 

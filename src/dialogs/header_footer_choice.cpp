@@ -1,5 +1,6 @@
 #include "dialogs/header_footer_choice.h"
 
+#include "core/base/seen_text.h"
 #include "widgets/dialog.h"
 #include "widgets/dialog_layout.h"
 
@@ -46,7 +47,9 @@ static gboolean draw_sample(GtkWidget *area, cairo_t *cr, const HeaderFooterChoi
         double place; // of what the text leaves free
     } parts[] = {{choice->hf.left_format, 0}, {choice->hf.middle_format, 0.5}, {choice->hf.right_format, 1}};
     for (const auto &[format, place] : parts) {
-        pango_layout_set_text(layout.get(), hf_format_render(format.c_str(), &info).c_str(), -1);
+        const std::string text = hf_format_render(format.c_str(), &info);
+        const std::string_view seen = text_that_can_be_seen(text);
+        pango_layout_set_text(layout.get(), seen.data(), int(seen.size()));
         int width, height;
         pango_layout_get_pixel_size(layout.get(), &width, &height);
         cairo_move_to(cr, 5 + (sample_width - 10 - width) * place, (choice->is_header ? 15 : 35) - height / 2);

@@ -2,6 +2,7 @@
 
 #include "canvas/widget.h"
 #include "core/base/property.h"
+#include "core/base/seen_text.h"
 #include "core/io/xml_node.h"
 #include "objects/control_list.h"
 #include "objects/control_number.h"
@@ -21,8 +22,9 @@ static const SheetObjectWidgetClass *class_of(const SheetObject *so)
 
 // ---- Widgets
 
-static void show_label(GtkWidget *widget, const std::string &label)
+static void show_label(GtkWidget *widget, const std::string &whole_label)
 {
+    const std::string label(text_that_can_be_seen(whole_label));
     char *shown = nullptr;
     g_object_get(widget, "label", &shown, nullptr);
     if (!OwnedText(shown) || label != shown)

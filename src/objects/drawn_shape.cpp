@@ -5,6 +5,7 @@
 #include "canvas/shape.h"
 #include "canvas/text.h"
 #include "core/base/property.h"
+#include "core/base/seen_text.h"
 #include "core/io/xml_node.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/sheet.h"
@@ -166,7 +167,8 @@ static void print_text(const QdlSOFilled *filled, cairo_t *cr, double width, dou
     if (width <= 0 || height <= 0)
         return;
     pango_layout_set_font_description(layout.get(), font_of(filled)->font_descr);
-    pango_layout_set_text(layout.get(), filled->text->c_str(), -1);
+    const std::string_view text = text_that_can_be_seen(*filled->text);
+    pango_layout_set_text(layout.get(), text.data(), int(text.size()));
     pango_layout_set_attributes(layout.get(), filled->markup.get());
     pango_layout_set_width(layout.get(), int(width * PANGO_SCALE));
     cairo_translate(cr, margin.left * pixel, margin.top * pixel);

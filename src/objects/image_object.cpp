@@ -1,6 +1,7 @@
 #include "objects/image_object.h"
 
 #include "canvas/pixbuf.h"
+#include "core/base/memory.h"
 #include "core/base/property.h"
 #include "core/io/xml_node.h"
 #include "objects/object_view.h"
@@ -13,9 +14,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 namespace
 {
+
+struct Shrink {
+    int x = 1, y = 1;
+};
 
 struct SheetObjectImageFields {
     std::string type; // empty: not known yet
@@ -23,7 +29,9 @@ struct SheetObjectImageFields {
     struct {
         double left = 0, top = 0, right = 0, bottom = 0; // from 0 to 1
     } crop;
-    std::optional<Ref<GdkPixbuf>> picture; // decoded when it is first needed; null when that failed
+    int whole_width = 0, whole_height = 0; // in pixels; known once it was decoded
+    Shrink shrink;                         // how much smaller `picture` was decoded
+    std::optional<Ref<GdkPixbuf>> picture; // no larger than it was needed so far; null when that failed
 };
 struct SheetObjectImage : SheetObject, SheetObjectImageFields {};
 
@@ -41,8 +49,73 @@ static SheetObjectImage *image_of(const SheetObject *so)
 
 // ---- The picture
 
-static Ref<GdkPixbuf> decode(SheetObjectImage *image)
+static constexpr double ANY_SIZE = G_MAXINT;
+
+// What is seen of a picture of that size.
+static GdkRectangle part_of(const SheetObjectImage *image, int whole_width, int whole_height)
 {
+    const auto &crop = image->crop;
+    const int x = int(std::rint(whole_width * crop.left)), y = int(std::rint(whole_height * crop.top));
+    const int width = std::min(int(std::rint(whole_width * (1 - crop.left - crop.right))), whole_width - x);
+    const int height = std::min(int(std::rint(whole_height * (1 - crop.top - crop.bottom))), whole_height - y);
+    return width > 0 && height > 0 ? GdkRectangle{x, y, width, height} : GdkRectangle{0, 0, whole_width, whole_height};
+}
+
+// By how much a side can be decoded smaller, a power of two, and still have so many pixels.
+static int shrink_for(int whole, int seen, double needed)
+{
+    constexpr int longest = 32767; // no surface is larger
+    int shrink = 1;
+    while (shrink < 1 << 16 && (whole / shrink > longest || seen >= 2 * shrink * needed))
+        shrink *= 2;
+    return shrink;
+}
+
+static Shrink shrink_for(const SheetObjectImage *image, double width, double height)
+{
+    const GdkRectangle seen = part_of(image, image->whole_width, image->whole_height);
+    return {shrink_for(image->whole_width, seen.width, width), shrink_for(image->whole_height, seen.height, height)};
+}
+
+// A few bytes can claim to be a picture that fills the memory.
+static bool may_be_decoded(const SheetObjectImage *image, GdkPixbufFormat *format, double needed_pixels)
+{
+    const double pixels = double(image->whole_width) * image->whole_height;
+    const bool is_drawn = gdk_pixbuf_format_is_scalable(format);
+    const bool shrinks_while_read = is_drawn || !strcmp(OwnedText(gdk_pixbuf_format_get_name(format)).get(), "jpeg");
+    if (!is_drawn && pixels > 1e5 * double(g_bytes_get_size(image->bytes.get())))
+        return false;
+    return (shrinks_while_read || pixels <= 1e8) &&
+           memory_suffices(uint64_t(4 * (needed_pixels + (shrinks_while_read ? 0 : pixels))));
+}
+
+namespace
+{
+struct Decoding {
+    SheetObjectImage *image;
+    double width, height; // what is needed
+    Shrink shrink = {};
+    bool is_refused = false;
+};
+} // namespace
+
+static void choose_size(GdkPixbufLoader *loader, int width, int height, Decoding *decoding)
+{
+    SheetObjectImage *image = decoding->image;
+    image->whole_width = width;
+    image->whole_height = height;
+    decoding->shrink = shrink_for(image, decoding->width, decoding->height);
+    width = std::max((width + decoding->shrink.x - 1) / decoding->shrink.x, 1);
+    height = std::max((height + decoding->shrink.y - 1) / decoding->shrink.y, 1);
+    decoding->is_refused = !may_be_decoded(image, gdk_pixbuf_loader_get_format(loader), double(width) * height);
+    if (decoding->is_refused)
+        width = height = 0; // which ends it
+    gdk_pixbuf_loader_set_size(loader, width, height);
+}
+
+static Ref<GdkPixbuf> decode(Decoding *decoding)
+{
+    SheetObjectImage *image = decoding->image;
     if (g_bytes_get_size(image->bytes.get()) == 0) { // the library takes that for a fault of the program
         g_warning("Unable to display image");
         return {};
@@ -50,13 +123,17 @@ static Ref<GdkPixbuf> decode(SheetObjectImage *image)
     GdkPixbufLoader *named =
         image->type.empty() ? nullptr : gdk_pixbuf_loader_new_with_type(image->type.c_str(), nullptr);
     const Ref loader(named ? named : gdk_pixbuf_loader_new()); // which finds out the format
+    g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(choose_size), decoding);
     GError *err = nullptr;
     const bool is_read = gdk_pixbuf_loader_write_bytes(loader.get(), image->bytes.get(), &err);
     const bool is_whole = gdk_pixbuf_loader_close(loader.get(), is_read ? &err : nullptr);
     const OwnedGError error(err);
-    GdkPixbuf *picture = is_read && is_whole ? gdk_pixbuf_loader_get_pixbuf(loader.get()) : nullptr;
+    GdkPixbuf *picture =
+        is_read && is_whole && !decoding->is_refused ? gdk_pixbuf_loader_get_pixbuf(loader.get()) : nullptr;
     if (!picture) {
-        g_warning("%s", error ? error->message : "Unable to display image");
+        g_warning("%s", decoding->is_refused ? "An image is too large to be displayed"
+                        : error              ? error->message
+                                             : "Unable to display image");
         return {};
     }
     if (image->type.empty())
@@ -66,24 +143,27 @@ static Ref<GdkPixbuf> decode(SheetObjectImage *image)
 
 static Ref<GdkPixbuf> cropped(const Ref<GdkPixbuf> &picture, const SheetObjectImage *image)
 {
-    const auto &crop = image->crop;
-    const int whole_width = gdk_pixbuf_get_width(picture.get()), whole_height = gdk_pixbuf_get_height(picture.get());
-    const int x = int(std::rint(whole_width * crop.left)), y = int(std::rint(whole_height * crop.top));
-    const int width = std::min(int(std::rint(whole_width * (1 - crop.left - crop.right))), whole_width - x);
-    const int height = std::min(int(std::rint(whole_height * (1 - crop.top - crop.bottom))), whole_height - y);
-    return width > 0 && height > 0 ? Ref(gdk_pixbuf_new_subpixbuf(picture.get(), x, y, width, height)) : picture;
+    const GdkRectangle seen = part_of(image, gdk_pixbuf_get_width(picture.get()), gdk_pixbuf_get_height(picture.get()));
+    return Ref(gdk_pixbuf_new_subpixbuf(picture.get(), seen.x, seen.y, seen.width, seen.height));
 }
 
-// Null when the bytes are nothing that can be shown.
-static GdkPixbuf *picture_of(const SheetObject *so)
+// The picture with at least so many pixels, as far as it has them. Null when the bytes are nothing that can be shown. What
+// is needed only for a moment isn't kept.
+static Ref<GdkPixbuf> picture_of(const SheetObject *so, double width, double height, bool is_kept)
 {
     SheetObjectImage *image = image_of(so);
-    if (!image->picture) {
-        image->picture = decode(image);
-        if (*image->picture)
-            image->picture = cropped(*image->picture, image);
+    const Shrink possible = shrink_for(image, width, height);
+    if (image->picture && (!*image->picture || (image->shrink.x <= possible.x && image->shrink.y <= possible.y)))
+        return *image->picture;
+    Decoding decoding = {image, width, height};
+    Ref<GdkPixbuf> picture = decode(&decoding);
+    if (picture)
+        picture = cropped(picture, image);
+    if (is_kept || !picture) {
+        image->picture = picture;
+        image->shrink = decoding.shrink;
     }
-    return image->picture->get();
+    return picture;
 }
 
 // ---- Its views
@@ -98,9 +178,9 @@ static void place(SheetObjectView *view, const double coords[4], bool visible)
     const double width = std::fabs(coords[2] - coords[0]), height = std::fabs(coords[3] - coords[1]);
     ov_canvas_item_set(item, "x", std::min(coords[0], coords[2]), "y", std::min(coords[1], coords[3]), "width", width,
                        "width_set", width > 0, "height", height, "height_set", height > 0, nullptr);
-    if (GdkPixbuf *picture = picture_of(sheet_object_view_get_so(view))) {
-        if (picture != item->pixbuf.get())
-            ov_canvas_item_set(item, "pixbuf", picture, nullptr);
+    if (const Ref picture = picture_of(sheet_object_view_get_so(view), width, height, true); picture) {
+        if (picture.get() != item->pixbuf.get())
+            ov_canvas_item_set(item, "pixbuf", picture.get(), nullptr);
     } else if (std::fabs(width - item->tiled_width) > 0.5 || std::fabs(height - item->tiled_height) > 0.5) {
         item->tiled_width = width;
         item->tiled_height = height;
@@ -127,8 +207,16 @@ static SheetObjectView *new_view(SheetObject *so, void *container)
 
 static void print(const SheetObject *so, cairo_t *cr, double width, double height)
 {
-    GdkPixbuf *picture = picture_of(so);
-    if (!picture || width <= 0 || height <= 0)
+    if (width <= 0 || height <= 0)
+        return;
+    double pixels_across = width, pixels_down = height;
+    cairo_user_to_device_distance(cr, &pixels_across, &pixels_down);
+    const cairo_surface_type_t surface = cairo_surface_get_type(cairo_get_target(cr));
+    const bool on_screen = surface == CAIRO_SURFACE_TYPE_IMAGE || surface == CAIRO_SURFACE_TYPE_XLIB;
+    const double dots = on_screen ? 1 : 300 / 72.0; // paper is measured in points
+    const Ref owned = picture_of(so, std::fabs(pixels_across) * dots, std::fabs(pixels_down) * dots, on_screen);
+    GdkPixbuf *picture = owned.get();
+    if (!picture)
         return;
     cairo_save(cr);
     cairo_rectangle(cr, 0, 0, width, height);
@@ -166,7 +254,7 @@ static ImageFormat own_format(const std::string &type)
 
 static void save_as_image(SheetObject *so, SheetControl *sc)
 {
-    GdkPixbuf *picture = picture_of(so);
+    const Ref picture = picture_of(so, ANY_SIZE, ANY_SIZE, false);
     const SheetObjectImage *image = image_of(so);
     std::vector<ImageFormat> formats = {own_format(image->type)};
     for (const ImageFormat &format : image_formats())
@@ -174,7 +262,7 @@ static void save_as_image(SheetObject *so, SheetControl *sc)
             formats.push_back(format);
     image_save(sc, formats, [&](const ImageFormat &format, GsfOutput *output, GError **error) -> bool {
         if (format.name != image->type)
-            return image_save_pixbuf(picture, format, output, error);
+            return image_save_pixbuf(picture.get(), format, output, error);
         gsize size;
         const void *bytes = g_bytes_get_data(image->bytes.get(), &size);
         return gsf_output_write(output, size, static_cast<const guint8 *>(bytes));
@@ -237,9 +325,11 @@ static void fill_class(SheetObjectClass *klass)
         static_cast<SheetObjectImageFields &>(*image_of(dst)) = *image_of(src);
     };
     klass->default_size = [](const SheetObject *so, double *width, double *height) {
-        if (const GdkPixbuf *picture = picture_of(so)) {
-            *width = gdk_pixbuf_get_width(picture);
-            *height = gdk_pixbuf_get_height(picture);
+        if (picture_of(so, 1, 1, true)) {
+            const SheetObjectImage *image = image_of(so);
+            const GdkRectangle seen = part_of(image, image->whole_width, image->whole_height);
+            *width = seen.width;
+            *height = seen.height;
         } else
             object_parent_class<SheetObjectImage, SheetObjectClass>()->default_size(so, width, height);
     };
@@ -251,8 +341,9 @@ static void fill_class(SheetObjectClass *klass)
                  [](SheetObjectImage *image, GValue *value) {
                      g_value_set_pointer(value, const_cast<void *>(g_bytes_get_data(image->bytes.get(), nullptr)));
                  }},
-                {property_object("pixbuf", GDK_TYPE_PIXBUF), nullptr,
-                 [](SheetObjectImage *image, GValue *value) { g_value_set_object(value, picture_of(image)); }}});
+                {property_object("pixbuf", GDK_TYPE_PIXBUF), nullptr, [](SheetObjectImage *image, GValue *value) {
+                     g_value_set_object(value, picture_of(image, ANY_SIZE, ANY_SIZE, false).get());
+                 }}});
 }
 
 GType sheet_object_image_get_type()

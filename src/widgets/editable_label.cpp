@@ -183,11 +183,13 @@ void editable_label_set_color(EditableLabel *el, const GdkColor *base_color, con
 void editable_label_set_text(EditableLabel *el, const char *text)
 {
     g_return_if_fail(IS_EDITABLE_LABEL(el));
-    gtk_label_set_text(GTK_LABEL(el->label.get()), text);
+    el->text = text;
+    const std::string first_line = el->text.substr(0, el->text.find_first_of("\r\n")); // a tab has room for one
+    gtk_label_set_text(GTK_LABEL(el->label.get()), std::string(text_cut(first_line, 1000)).c_str());
 }
 
 const char *editable_label_get_text(const EditableLabel *el)
 {
     g_return_val_if_fail(IS_EDITABLE_LABEL(el), "");
-    return gtk_label_get_text(GTK_LABEL(el->label.get()));
+    return el->text.c_str();
 }

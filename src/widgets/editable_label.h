@@ -12,7 +12,10 @@
 
 #include <gtk/gtk.h>
 
+#include <string>
+
 struct EditableLabelFields {
+    std::string text;
     Weak<GtkWidget> label, entry; // one of the two is shown
     Ref<GtkCssProvider> colors;   // of the label
 };

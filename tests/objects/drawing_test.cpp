@@ -14,6 +14,7 @@
 #include "support/scratch_folder.h"
 #include "support/test_book.h"
 
+#include <cairo-pdf.h>
 #include <gmock/gmock.h>
 #include <gsf/gsf-output-memory.h>
 
@@ -225,6 +226,22 @@ TEST(Image, IsCroppedAndComesBackFromFiles)
     EXPECT_EQ(size_of(broken), "72x72");
     EXPECT_EQ(written(read(written(broken.get())).get()), written(broken.get()));
     EXPECT_EQ(size_of(read("<SheetObjectImage/>")), "72x72");
+}
+
+TEST(Image, TakesNoMoreMemoryThanItNeeds)
+{
+    core_start();
+    const Owned<cairo_surface_t, cairo_surface_destroy> paper(
+        cairo_pdf_surface_create_for_stream(nullptr, nullptr, 600, 800));
+    const Owned<cairo_t, cairo_destroy> cr(cairo_create(paper.get()));
+    const Ref wide = image("png", png(40000, 2)); // cairo draws none that is so wide
+    sheet_object_print(wide.get(), cr.get(), 400, 20);
+    EXPECT_EQ(cairo_status(cr.get()), CAIRO_STATUS_SUCCESS);
+
+    gsize size; // of a file that claims to be a picture of 30,000 by 30,000 pixels
+    const OwnedText bytes(reinterpret_cast<char *>(g_base64_decode(
+        "iVBORw0KGgoAAAANSUhEUgAAdTAAAHUwCAIAAADpRW/tAAAACElEQVR4nAMAAAAAAUgGidIAAAAASUVORK5CYII=", &size)));
+    EXPECT_EQ(size_of(image("png", std::string(bytes.get(), size))), "72x72");
 }
 
 static std::vector<ImageFormat> offered;

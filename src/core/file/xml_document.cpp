@@ -40,6 +40,7 @@ struct Reading {
     const std::function<int(xmlNode *root)> *version_of;
     int version = XML_VERSION_UNKNOWN;
     int depth = 0;
+    int chain_depth = 0;    // of the innermost link of the chain in which the parser is
     size_t text_length = 0; // since the last mark
     std::string fatal;
 
@@ -152,9 +153,16 @@ static bool belongs_to_sheet(const xmlNode *node)
     return is_named(node->parent->name, "Sheet") || is_named(node->parent->name, "ClipboardRange");
 }
 
-static bool is_chained(const xmlChar *name)
+// Whether the parser, which has reached an element of that name, follows one of the two chains that sheets have.
+static bool is_link(const Reading &r, const xmlNode *parent, const xmlChar *name)
 {
-    return is_named(name, "Constr") || is_named(name, "Scenario");
+    if (!parent || r.cells)
+        return false;
+    if (r.chain_depth > 0 && r.chain_depth == r.depth - 1 && xmlStrEqual(parent->name, name))
+        return true;
+    return ((is_named(name, "Constr") && is_named(parent->name, "Solver")) ||
+            (is_named(name, "Scenario") && is_named(parent->name, "Scenarios"))) &&
+           parent->parent && belongs_to_sheet(parent);
 }
 
 static void start_element(void *parser, const xmlChar *name, const xmlChar *prefix, const xmlChar *uri,
@@ -163,7 +171,10 @@ static void start_element(void *parser, const xmlChar *name, const xmlChar *pref
 {
     Reading &r = reading(parser);
     r.text_length = 0;
-    if (++r.depth > DEEPEST && !is_chained(name))
+    ++r.depth;
+    if (is_link(r, static_cast<xmlParserCtxt *>(parser)->node, name))
+        r.chain_depth = r.depth;
+    else if (r.depth > DEEPEST)
         return give_up(parser, _("Its elements lie too deep in each other."));
     if (r.cells && r.without_elements) {
         if (r.depth_in_cells++ > 0)
@@ -200,6 +211,8 @@ static void start_element(void *parser, const xmlChar *name, const xmlChar *pref
 static void end_element(void *parser, const xmlChar *name, const xmlChar *prefix, const xmlChar *uri)
 {
     Reading &r = reading(parser);
+    if (r.chain_depth == r.depth)
+        --r.chain_depth;
     --r.depth;
     r.text_length = 0;
     if (r.depth_in_cells > 0) {

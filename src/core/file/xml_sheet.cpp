@@ -86,14 +86,21 @@ static int last_used(const ColRowCollection &infos)
     return last;
 }
 
+// A sheet full of such columns or rows can still be measured in pixels, at every zoom.
+static double read_size(double size, bool is_cols)
+{
+    return std::min(size, is_cols ? 1e5 : 2000);
+}
+
 static void read_run(Sheet *sheet, const xmlNode *node, bool is_cols)
 {
     const int limit = colrow_count(is_cols);
     int first, number, count = 1;
     double size;
     if (!xml_node_get_int(node, "No", &first) || first < 0 || first >= limit ||
-        !xml_node_get_double(node, "Unit", &size) || !(size > 0 && size < 1e5))
+        !xml_node_get_double(node, "Unit", &size) || !(size > 0))
         return;
+    size = read_size(size, is_cols);
     ColRowInfo *cri = sheet_colrow_fetch(sheet, first, is_cols);
     if (xml_node_get_int(node, "MarginA", &number))
         cri->margin_a = number & 7;
@@ -117,8 +124,8 @@ static void read_colrows(Sheet *sheet, const xmlNode *sheet_element, bool is_col
     const xmlNode *node = e_xml_get_child_by_name(sheet_element, is_cols ? "Cols" : "Rows");
     if (!node)
         return;
-    if (double size; xml_node_get_double(node, "DefaultSizePts", &size) && size > 0 && size < 1e5)
-        (is_cols ? sheet_col_set_default_size_pts : sheet_row_set_default_size_pts)(sheet, size);
+    if (double size; xml_node_get_double(node, "DefaultSizePts", &size) && size > 0)
+        (is_cols ? sheet_col_set_default_size_pts : sheet_row_set_default_size_pts)(sheet, read_size(size, is_cols));
     xml_each_child(node, [&](const xmlNode *child) { read_run(sheet, child, is_cols); });
 
     int deepest = 0;

@@ -3,6 +3,7 @@
 
 #include <glib.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 
@@ -29,7 +30,7 @@ static PangoAttribute *read_attribute(std::string_view name, const std::string &
     if (!is_number)
         return nullptr;
     if (name == "size")
-        return pango_attr_size_new(number);
+        return pango_attr_size_new(std::clamp(number, PANGO_SCALE, 1000 * PANGO_SCALE)); // larger ones blank the window
     if (name == "bold")
         return pango_attr_weight_new(number ? PANGO_WEIGHT_BOLD : PANGO_WEIGHT_NORMAL);
     if (name == "italic")

@@ -1,6 +1,7 @@
 #include "core/sheet/rendered_value.h"
 
 #include "core/base/record_pool.h"
+#include "core/base/seen_text.h"
 #include "core/base/text.h"
 #include "core/format/format_list.h"
 #include "core/format/format_render.h"
@@ -212,8 +213,9 @@ RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_
     StyleColor *section_color = nullptr;
     bool variable_width = false;
     double width = -1;
-    const std::string text =
+    const std::string whole_text =
         text_of_cell(cell, style, allow_variable_width, context, variable_width, width, &section_color);
+    const std::string_view text = text_that_can_be_seen(whole_text);
     const OwnedColor color(section_color);
 
     rv->variable_width = variable_width;
@@ -223,7 +225,7 @@ RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_
     rv->color = (color ? color.get() : mstyle_get_color(style, MSTYLE_COLOR_FORE))->color;
 
     rv->layout = Ref(pango_layout_new(context));
-    pango_layout_set_text(rv->layout.get(), text.c_str(), int(text.size()));
+    pango_layout_set_text(rv->layout.get(), text.data(), int(text.size()));
     PangoAttrList *attrs = mstyle_get_pango_attrs(style, context, zoom_of(cell));
     if (cell->value->fmt && cell->value->fmt->family == FMT_MARKUP) {
         PangoAttrList *merged = pango_attr_list_copy(attrs);

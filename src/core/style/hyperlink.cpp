@@ -14,6 +14,8 @@
 #include <gio/gio.h>
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
+
 // ---- Places in the workbook
 
 // What a target means when it is read on a sheet: a range, or a name for one. Null when it is neither.
@@ -47,16 +49,76 @@ static bool go_to_place(QdlHLink *lnk, WorkbookControl *wbc)
 
 // ---- Addresses for other programs
 
+// Of a mail link only what a person sees before the mail goes: some programs would attach files that it names.
+static std::string harmless(const std::string &target)
+{
+    static constexpr std::string_view known[] = {"to", "cc", "bcc", "subject", "body", "in-reply-to", "keywords"};
+    const size_t question = target.find('?');
+    if (g_ascii_strncasecmp(target.c_str(), "mailto:", 7) != 0 || question == target.npos)
+        return target;
+    std::string result = target.substr(0, question);
+    char separator = '?';
+    for (size_t i = question + 1, end; i <= target.size(); i = end + 1) {
+        end = std::min(target.find('&', i), target.size());
+        const std::string field = target.substr(i, end - i);
+        const OwnedText name(g_uri_unescape_string(field.substr(0, field.find('=')).c_str(), nullptr));
+        const auto is_name = [&](std::string_view text) { return qdl_ascii_strcase_equal(text, name.get()); };
+        if (name && std::ranges::any_of(known, is_name)) {
+            result += separator + field;
+            separator = '&';
+        }
+    }
+    return result;
+}
+
+// Whether opening it might run it. What comes from the web is the browser's to judge.
+static bool is_program(const char *target)
+{
+    const OwnedText scheme(g_uri_parse_scheme(target));
+    for (const char *other : {"http", "https", "mailto"})
+        if (qdl_ascii_strcase_equal(scheme.get(), other))
+            return false;
+    const Ref file(g_file_new_for_uri(target));
+    const Ref info(g_file_is_native(file.get()) ? g_file_query_info(file.get(), G_FILE_ATTRIBUTE_STANDARD_CONTENT_TYPE,
+                                                                    G_FILE_QUERY_INFO_NONE, nullptr, nullptr)
+                                                : nullptr);
+    const OwnedText name(g_file_get_basename(file.get()));
+    const char *found = info ? g_file_info_get_content_type(info.get()) : nullptr;
+    const OwnedText type(found ? g_strdup(found) : g_content_type_guess(name.get(), nullptr, 0, nullptr));
+    static constexpr const char *programs[] = {
+        "application/x-executable", // and all scripts
+        "application/x-sharedlib",
+        "application/x-java-archive",
+        "application/java-archive",
+        "application/x-java-jnlp-file",
+        "application/x-desktop",
+        "application/x-ms-dos-executable",
+        "application/x-msdownload",
+        "application/vnd.microsoft.portable-executable",
+        "application/x-msi",
+        "application/vnd.appimage",
+        "application/vnd.debian.binary-package",
+        "application/x-rpm",
+        "application/vnd.flatpak",
+        "application/vnd.flatpak.ref",
+    };
+    return std::ranges::any_of(programs, [&](const char *program) { return g_content_type_is_a(type.get(), program); });
+}
+
 static bool open_url(QdlHLink *lnk, WorkbookControl *wbc)
 {
     if (!lnk->target)
         return false;
-    const char *target = lnk->target->c_str();
+    const std::string address = harmless(*lnk->target);
+    const char *target = address.c_str();
     GError *error = nullptr;
     // The target may come from anybody's file: only a whole address goes out, and never through a shell.
     if (!OwnedText(g_uri_parse_scheme(target)))
         g_set_error_literal(&error, G_IO_ERROR, G_IO_ERROR_INVALID_ARGUMENT,
                             _("The address doesn't begin with its kind"));
+    else if (is_program(target))
+        g_set_error_literal(&error, G_IO_ERROR, G_IO_ERROR_PERMISSION_DENIED,
+                            _("It is a program, and links start none"));
     else if (g_app_info_launch_default_for_uri(target, nullptr, &error))
         return true;
     const Owned<GError, g_error_free> own_error(error);

@@ -83,6 +83,20 @@ TEST(RenderedValue, LongNumbersFitEveryColumn)
     }
 }
 
+TEST(RenderedValue, TextsFromFilesAskForNoMoreThanIsSeen)
+{
+    TestBook book;
+    Cell *cell = sheet_cell_fetch(book.sheet(), 0, 0);
+    const OwnedFormat markup(style_format_new_XL("@[size=67108864:0:4]", false));
+    sheet_cell_set_text(cell, "wide", markup->markup);
+    cell_render_value(cell, true);
+    EXPECT_LT(cell_rendered_height(cell), 4000);
+
+    sheet_cell_set_value(cell, value_new_string(std::string(60000, '\n').c_str()));
+    cell_render_value(cell, true);
+    EXPECT_LE(pango_layout_get_line_count(cell->rendered_value->layout.get()), 1000);
+}
+
 TEST(RenderedValue, RichTextKeepsItsLookAtEveryZoom)
 {
     TestBook book;

@@ -4,6 +4,7 @@
 #include "core/style/style.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
+#include "support/scratch_folder.h"
 #include "support/test_book.h"
 
 #include <gmock/gmock.h>
@@ -76,6 +77,37 @@ TEST(Validation, ShowsItsOwnMessage)
         with_rule(book, VALIDATION_TYPE_AS_INT, VALIDATION_OP_LT, "10", nullptr, "A digit, please");
     validation_eval(book.wbc, style.get(), book.sheet(), &a1, nullptr);
     EXPECT_EQ(book.wbc->calls.back(), "validation_msg 1 \"Quadrel: Validation\" \"A digit, please\"");
+}
+
+// A link from somebody's file attaches nothing to a mail, and starts no program.
+TEST(Hyperlinks, HandOnOnlyWhatIsHarmless)
+{
+    const ScratchFolder folder; // with programs of a person's, which note what they are given
+    const std::string opener = folder.write_script("opener", "echo \"$1\" > '" + folder / "given.new" + "'; mv '" +
+                                                                 folder / "given.new" + "' '" + folder / "given" + "'");
+    folder.write("applications/opener.desktop",
+                 "[Desktop Entry]\nType=Application\nName=Opener\nExec=" + opener + " %u\n");
+    folder.write("applications/mimeapps.list", "[Default Applications]\nx-scheme-handler/mailto=opener.desktop\n"
+                                               "application/x-shellscript=opener.desktop\ntext/plain=opener.desktop\n");
+    setenv("XDG_DATA_HOME", folder.path.c_str(), true);
+
+    TestBook book;
+    const Ref<QdlHLink> link(static_cast<QdlHLink *>(g_object_new(qdl_hlink_url_get_type(), nullptr)));
+    const auto given = [&](const std::string &target) {
+        std::filesystem::remove(folder / "given");
+        qdl_hlink_set_target(link.get(), target.c_str());
+        if (!qdl_hlink_activate(link.get(), book.wbc))
+            return std::string("nothing");
+        for (int i = 0; i < 500 && !std::filesystem::exists(folder / "given"); ++i)
+            g_usleep(10000);
+        return folder.read("given");
+    };
+    EXPECT_EQ(given("mailto:a@b.example?attach=/etc/passwd&subject=Hi&%61ttachment=x&body=1%262"),
+              "mailto:a@b.example?subject=Hi&body=1%262\n");
+    EXPECT_EQ(given("file://" + opener), "nothing");
+    EXPECT_THAT(book.wbc->errors.back(), testing::HasSubstr("opener"));
+    EXPECT_EQ(given("file://" + folder.write("game.jar", "PK")), "nothing");
+    EXPECT_NE(given("file://" + folder.write("notes.txt", "Buy milk")), "nothing");
 }
 
 TEST(Hyperlinks, GoToPlacesInTheWorkbook)
