@@ -230,7 +230,7 @@ ActionTable edit_actions()
              [](WorkbookControlGUI *wbcg) { (void)cmd_copyrel(wbcg, -1, 0, _("Copy right")); }},
 
             {"SheetReorder", nullptr, N_("_Manage Sheets..."), nullptr,
-             N_("Order, rename, colour and protect the sheets"), dialog_sheet_order},
+             N_("Order, rename, color and protect the sheets"), dialog_sheet_order},
             {"InsertSheet", nullptr, N_("_Insert"), nullptr, N_("Insert a sheet before this one"), wbcg_insert_sheet},
             {"SheetInsert", nullptr, N_("_Sheet"), nullptr, N_("Insert a sheet before this one"), wbcg_insert_sheet},
             {"InsertSheetAtEnd", nullptr, N_("_Append"), nullptr, N_("Add a sheet after the last one"),

@@ -38,7 +38,7 @@ ActionTable tools_actions()
                 {"ToolsExpSmoothing", nullptr, N_("_Exponential Smoothing..."), nullptr,
                  N_("Smooth a series, with most weight on its latest values"), on_sheet(dialog_exp_smoothing_tool)},
                 {"ToolsAverage", nullptr, N_("_Moving Average..."), nullptr,
-                 N_("Smooth a series by the mean of neighbouring values"), on_sheet(dialog_average_tool)},
+                 N_("Smooth a series by the mean of neighboring values"), on_sheet(dialog_average_tool)},
                 {"ToolTTestPaired", nullptr, N_("_Paired Samples: T-Test..."), nullptr,
                  N_("Compare the means of values that belong together in pairs"),
                  on_sheet(dialog_ttest_tool, TTEST_PAIRED)},

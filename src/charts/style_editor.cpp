@@ -319,12 +319,22 @@ static void show_shared_colors(StyleEditorState *state)
     make_gradient_selector(state);
 }
 
+// A notebook is as high as the highest page that isn't hidden.
+static void show_fill_page(const StyleEditorState *state, int type)
+{
+    auto *notebook = GTK_NOTEBOOK(state->widget("fill_notebook"));
+    gtk_widget_show(gtk_notebook_get_nth_page(notebook, type));
+    gtk_notebook_set_current_page(notebook, type);
+    for (int i = 0; i < gtk_notebook_get_n_pages(notebook); ++i)
+        gtk_widget_set_visible(gtk_notebook_get_nth_page(notebook, i), i == type);
+}
+
 static void fill_type_changed(GtkWidget *combo, StyleEditorState *state)
 {
     const int type = std::max(gtk_combo_box_get_active(GTK_COMBO_BOX(combo)), 0);
     state->style->fill.type = OvgFillKind(type);
     show_shared_colors(state);
-    gtk_notebook_set_current_page(GTK_NOTEBOOK(state->widget("fill_notebook")), type);
+    show_fill_page(state, type);
     push(state);
 }
 
@@ -437,7 +447,7 @@ GtkWidget *ovg_style_editor(OvgStyle *style, OvgStyle *default_style, QdlCmdCont
              fill_gradient(state);
              fill_image(state);
              const int type = state->style->fill.type;
-             gtk_notebook_set_current_page(GTK_NOTEBOOK(state->widget("fill_notebook")), type);
+             show_fill_page(state, type);
              gtk_combo_box_set_active(GTK_COMBO_BOX(state->widget("fill_type_menu")), type);
              follow(state, "fill_type_menu", "changed", fill_type_changed);
          }},

@@ -94,6 +94,13 @@ void ControlDialog::load(SheetObject *control, const ControlLayout &kind)
     label_entry = kind.label_entry;
     for (const char *label : kind.links)
         add_link(label);
+    // These share their layouts.
+    if (object_is_a(control, sheet_widget_slider_get_type()))
+        gtk_window_set_title(window(), _("Slider"));
+    if (object_is_a(control, sheet_widget_spinbutton_get_type()))
+        gtk_window_set_title(window(), _("Spin Button"));
+    if (object_is_a(control, sheet_widget_combo_get_type()))
+        gtk_window_set_title(window(), _("Combo Box"));
     if (is_number()) {
         const ControlNumbers numbers = control_numbers_get(control);
         gtk_spin_button_set_value(spin("spin_min"), numbers.min);

@@ -220,7 +220,9 @@ void PageSetupDialog::fill_repeats()
         return QDL_EXPR_ENTRY(entry);
     };
     // Settings know no print area: a selection is printed from the print dialog.
-    gtk_widget_set_sensitive(GTK_WIDGET(add("repeat-table", 0, QDL_EE_SHEET_OPTIONAL)), false);
+    GtkWidget *area = GTK_WIDGET(add("repeat-table", 0, QDL_EE_SHEET_OPTIONAL));
+    gtk_widget_set_sensitive(area, false);
+    gtk_widget_set_tooltip_text(area, _("To print a part of the sheet, select it, then choose Selection in Print."));
     top_entry = add("repeat-table", 1, QDL_EE_SINGLE_RANGE | QDL_EE_FULL_ROW | QDL_EE_SHEET_OPTIONAL);
     left_entry = add("repeat-table", 2, QDL_EE_SINGLE_RANGE | QDL_EE_FULL_COL | QDL_EE_SHEET_OPTIONAL);
     if (pi.repeat_top.use)

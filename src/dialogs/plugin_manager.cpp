@@ -268,8 +268,8 @@ void PluginManager::set_folders(const std::vector<std::string> &extra)
 void PluginManager::add_folder()
 {
     const auto chooser = Ref<GtkWidget>::sink(
-        gtk_file_chooser_dialog_new(_("Select Directory"), window(), GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER,
-                                    _("_Cancel"), GTK_RESPONSE_CANCEL, _("_Add"), GTK_RESPONSE_OK, nullptr));
+        gtk_file_chooser_dialog_new(_("Select Folder"), window(), GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER, _("_Cancel"),
+                                    GTK_RESPONSE_CANCEL, _("_Add"), GTK_RESPONSE_OK, nullptr));
     gtk_dialog_set_default_response(GTK_DIALOG(chooser.get()), GTK_RESPONSE_OK);
     gtk_file_chooser_set_local_only(GTK_FILE_CHOOSER(chooser.get()), true);
     const bool chosen = quadrel_dialog_file_selection(window(), GTK_FILE_CHOOSER(chooser.get()));
@@ -335,7 +335,7 @@ void dialog_plugin_manager(WorkbookControlGUI *wbcg)
     for (int column : {0, 1}) // they stand in the order that their plugin gives them
         gtk_tree_view_column_set_sort_column_id(gtk_tree_view_get_column(details, column), -1);
     gtk_tree_view_set_model(folders, GTK_TREE_MODEL(manager->folders.get()));
-    tree_view_add_text_column(folders, _("Directory"), FOLDER);
+    tree_view_add_text_column(folders, _("Folder"), FOLDER);
     gtk_tree_selection_set_mode(gtk_tree_view_get_selection(folders), GTK_SELECTION_BROWSE);
 
     manager->fill_folders();

@@ -448,9 +448,9 @@ void dialog_sheet_order(WorkbookControlGUI *wbcg)
     for (Sheet *sheet : wb->sheets)
         manager->rows.push_back(sheet_row(sheet));
     manager->tab_color =
-        add_color<&SheetRow::tab_color>(manager, "color-select-symbolic", "back_color_group", _("Colour of the tab"));
+        add_color<&SheetRow::tab_color>(manager, "color-select-symbolic", "back_color_group", _("Color of the tab"));
     manager->text_color = add_color<&SheetRow::text_color>(manager, "format-text-bold-symbolic", "fore_color_group",
-                                                           _("Colour of its text"));
+                                                           _("Color of its text"));
     build_list(manager);
     manager->show_rows(wbcg_cur_sheet(wbcg)->index_in_wb);
 

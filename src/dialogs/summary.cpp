@@ -3,6 +3,7 @@
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
+#include "office/uri.h"
 #include "widgets/fields.h"
 
 namespace
@@ -32,7 +33,8 @@ std::string SummaryDialog::text_of(const char *item) const
 void SummaryDialog::refresh()
 {
     const Workbook *wb = wb_control_workbook(wbcg);
-    gtk_entry_set_text(GTK_ENTRY(widget("doc_name")), workbook_get_uri(wb));
+    const char *uri = workbook_get_uri(wb);
+    gtk_entry_set_text(GTK_ENTRY(widget("doc_name")), ov_filename_from_uri(uri).value_or(uri).c_str());
     for (const char *item : items) {
         const std::string now = summary_item_as_text_by_name(item, workbook_metadata(wb));
         GtkWidget *field = widget(item);

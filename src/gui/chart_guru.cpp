@@ -134,6 +134,7 @@ static GtkWidget *editor_new(OvgDataAllocator *dalloc, OvgDataset *set, int dim_
     g_object_set_data_full(G_OBJECT(widget), "editor", editor,
                            [](void *data) { delete static_cast<DimensionEditor *>(data); });
     qdl_expr_entry_set_update_policy(entry, QDL_UPDATE_DISCONTINUOUS);
+    gtk_entry_set_width_chars(qdl_expr_entry_get_entry(entry), 12); // the guru is narrow
     if (const OvData *data = ovg_dataset_get_dim(set, dim_i))
         qdl_expr_entry_load_from_text(
             entry, (kind == OVG_DATA_KIND_SCALAR ? written(set, dim_i, data) : ov_data_as_str(data)).c_str());

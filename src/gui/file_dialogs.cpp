@@ -239,7 +239,7 @@ static bool confirm_overwrite(GtkWindow *parent, const std::string &uri)
         return false;
     };
     if (file->ends_with('/') || g_file_test(file->c_str(), G_FILE_TEST_IS_DIR))
-        return refuse(_("%s\nis a directory name"));
+        return refuse(_("%s\nis the name of a folder"));
     if (g_access(file->c_str(), W_OK) != 0 && errno != ENOENT)
         return refuse(_("You do not have permission to save to\n%s"));
     if (!g_file_test(file->c_str(), G_FILE_TEST_EXISTS))

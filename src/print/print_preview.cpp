@@ -189,7 +189,7 @@ bool print_preview_run(GtkWindow *parent, const SheetPrintJob *job)
     Preview p = {job};
     p.window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     GtkWindow *window = GTK_WINDOW(p.window);
-    gtk_window_set_title(window, _("Print preview"));
+    gtk_window_set_title(window, _("Print Preview"));
     gtk_window_set_modal(window, true);
     gtk_window_set_transient_for(window, parent);
     gtk_window_set_destroy_with_parent(window, true);

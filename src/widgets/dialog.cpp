@@ -393,10 +393,8 @@ bool quadrel_dialog_question_yes_no(GtkWindow *parent, const char *text, bool de
 GtkWidget *quadrel_button_new_with_stock_image(const char *text, const char *stock_id)
 {
     GtkWidget *button = gtk_button_new_with_mnemonic(text);
-    if (GtkWidget *image = stock_id ? stock_image_new(stock_id, GTK_ICON_SIZE_BUTTON) : nullptr) {
-        gtk_button_set_image(GTK_BUTTON(button), image);
-        gtk_button_set_always_show_image(GTK_BUTTON(button), true);
-    }
+    if (GtkWidget *image = stock_id ? stock_image_new(stock_id, GTK_ICON_SIZE_BUTTON) : nullptr)
+        gtk_button_set_image(GTK_BUTTON(button), image); // seen where the desktop wants icons on buttons
     return button;
 }
 

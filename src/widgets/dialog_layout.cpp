@@ -262,14 +262,16 @@ static void finish_what_is_typed(GtkWidget *window)
 static void name_control(GtkWidget *widget, gpointer label)
 {
     AtkObject *control = gtk_widget_get_accessible(widget);
-    const Ref relations(atk_object_ref_relation_set(control));
+    const OwnedText tip(gtk_widget_get_tooltip_text(widget));
     if (const Owned<GList, g_list_free> own(gtk_widget_list_mnemonic_labels(widget)); own)
         label = own->data;
+    else if (GTK_IS_BUTTON(widget) && (tip || gtk_button_get_label(GTK_BUTTON(widget))))
+        label = nullptr; // it says itself what it does
     else if (label && gtk_widget_get_can_focus(widget) &&
-             !atk_relation_set_contains(relations.get(), ATK_RELATION_LABELLED_BY))
+             !atk_relation_set_contains(Ref(atk_object_ref_relation_set(control)).get(), ATK_RELATION_LABELLED_BY))
         qdl_setup_label_atk(GTK_WIDGET(label), widget);
     const char *name = atk_object_get_name(control);
-    if (const OwnedText tip(gtk_widget_get_tooltip_text(widget)); tip && !label && (!name || !*name))
+    if (tip && !label && (!name || !*name))
         atk_object_set_name(control, tip.get());
     if (GTK_IS_CONTAINER(widget))
         gtk_container_forall(GTK_CONTAINER(widget), name_control, label);

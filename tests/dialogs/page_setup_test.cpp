@@ -148,7 +148,7 @@ TEST_F(PageSetup, ThePreviewLeavesTheSheetAsItWas)
     auto close = [&] {
         const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
         for (const GList *link = windows.get(); link; link = link->next)
-            if (!g_strcmp0(gtk_window_get_title(GTK_WINDOW(link->data)), "Print preview")) {
+            if (!g_strcmp0(gtk_window_get_title(GTK_WINDOW(link->data)), "Print Preview")) {
                 previewed = sheet->print_info->orientation;
                 gtk_widget_destroy(GTK_WIDGET(link->data));
                 return false;

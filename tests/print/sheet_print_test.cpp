@@ -88,7 +88,7 @@ static void press_in_preview(guint key)
 {
     GList *windows = gtk_window_list_toplevels();
     for (const GList *l = windows; l; l = l->next)
-        if (!g_strcmp0(gtk_window_get_title(GTK_WINDOW(l->data)), "Print preview")) {
+        if (!g_strcmp0(gtk_window_get_title(GTK_WINDOW(l->data)), "Print Preview")) {
             const Owned<GdkEvent, gdk_event_free> event(gdk_event_new(GDK_KEY_PRESS));
             event->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(GTK_WIDGET(l->data))));
             event->key.keyval = key;

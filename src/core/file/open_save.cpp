@@ -222,7 +222,13 @@ bool wb_view_sendto(WorkbookView *wbv, QdlCmdContext *context)
         const std::string url = text_printf("mailto:someone?attach=%s", ov_url_encode(file.get())->c_str());
         GError *err = nullptr;
         if (!g_app_info_launch_default_for_uri(url.c_str(), nullptr, &err)) {
-            g_prefix_error_literal(&err, _("The mail program can't be opened: "));
+            if (g_error_matches(err, G_IO_ERROR, G_IO_ERROR_NOT_SUPPORTED)) {
+                g_clear_error(&err);
+                err = g_error_new_literal(G_IO_ERROR, G_IO_ERROR_NOT_SUPPORTED,
+                                          _("No mail program is set up. Save the workbook and attach it yourself."));
+            } else {
+                g_prefix_error_literal(&err, _("The mail program can't be opened: "));
+            }
             const OwnedGError error(err);
             qdl_cmd_context_error(QDL_CMD_CONTEXT(ioc.get()), error.get());
             finish(ioc.get());

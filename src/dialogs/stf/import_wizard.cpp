@@ -99,6 +99,8 @@ std::optional<StfImport> stf_dialog(QdlCmdContext *window, const char *encoding,
     data.fixed_encoding = fixed_encoding;
     data.fixed_locale = locale != nullptr;
     data.source = source;
+    if (data.source == _("Text to Columns")) // others bring text from elsewhere
+        gtk_window_set_title(data.dialog, source);
     data.pages[PAGE_MAIN] = stf_dialog_main_page_new(data); // reads the text and makes the options
     if (locale)
         data.parseoptions->locale = locale;
