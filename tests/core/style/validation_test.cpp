@@ -132,6 +132,6 @@ TEST(Hyperlinks, GoToPlacesInTheWorkbook)
 
     // Addresses from files reach other programs only when they are whole.
     EXPECT_FALSE(follow(g_type_from_name("QdlHLinkEMail"), "; rm -r ~"));
-    EXPECT_THAT(book.wbc->errors.back(), testing::StartsWith("Invalid Unable to activate the url '; rm -r ~'"));
+    EXPECT_THAT(book.wbc->errors.back(), testing::StartsWith("'; rm -r ~' can't be opened"));
     EXPECT_FALSE(follow(qdl_hlink_external_get_type(), "book.qdl"));
 }
