@@ -371,6 +371,17 @@ std::string wbcg_edit_get_display_text(WorkbookControlGUI *wbcg)
 
 // ---- Beginning
 
+// GTK's entry would cut it off, and Enter would store what is left.
+static bool is_too_long_to_edit(WorkbookControlGUI *wbcg, const SheetView *sv)
+{
+    const Cell *cell = sheet_cell_get(sv->sheet, sv->edit_pos.col, sv->edit_pos.row);
+    if (!cell || g_utf8_strlen(cell_get_entered_text(cell).c_str(), -1) <= GTK_ENTRY_BUFFER_MAX_SIZE)
+        return false;
+    qdl_cmd_context_error_info(QDL_CMD_CONTEXT(wbcg),
+                               error_info_new_str(_("This text is too long to be edited in its cell.")).get());
+    return true;
+}
+
 bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
 {
     static bool starting;
@@ -383,7 +394,7 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
         return false;
     starting = true;
     if (const Range cell = {sv->edit_pos, sv->edit_pos};
-        cmd_check_range_locked(sv->sheet, &cell, wbcg, _("Set Text"))) {
+        cmd_check_range_locked(sv->sheet, &cell, wbcg, _("Set Text")) || (!blanked && is_too_long_to_edit(wbcg, sv))) {
         starting = false;
         return false;
     }

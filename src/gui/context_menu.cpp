@@ -1,5 +1,6 @@
 #include "gui/context_menu.h"
 
+#include "core/base/seen_text.h"
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_colrow.h"
 #include "core/command/cmd_format.h"
@@ -213,7 +214,8 @@ static GtkWidget *comment_popup_new(const QdlComment *cc, GtkWidget *grid)
     if (const char *author = cell_comment_author_get(cc))
         markup = OwnedText(g_markup_printf_escaped("<b>%s</b>\n", author)).get();
     if (const char *contents = cell_comment_text_get(cc))
-        markup += OwnedText(g_markup_escape_text(contents, -1)).get();
+        if (const std::string_view seen = text_that_can_be_seen(contents); !seen.empty())
+            markup += OwnedText(g_markup_escape_text(seen.data(), gssize(seen.size()))).get();
 
     GtkWidget *popup = gtk_window_new(GTK_WINDOW_POPUP), *text = gtk_label_new(nullptr);
     gtk_style_context_add_class(gtk_widget_get_style_context(popup), "quadrel-comment");

@@ -2,6 +2,7 @@
 
 #include "canvas/canvas.h"
 #include "canvas/widget.h"
+#include "core/base/text.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/sheet_update.h"
 #include "objects/filter_choices.h"
@@ -151,8 +152,9 @@ static gboolean key_pressed(GtkWidget *, const GdkEventKey *event, DropDown *dro
 static GtkWidget *list_new(const FilterChoices &choices)
 {
     const Ref store(gtk_list_store_new(1, G_TYPE_STRING));
+    const auto seen = [](const FilterChoice &choice) { return std::string(text_cut(choice.label, 1000)); };
     for (const FilterChoice &choice : choices.rows)
-        gtk_list_store_insert_with_values(store.get(), nullptr, -1, 0, choice.label.c_str(), -1);
+        gtk_list_store_insert_with_values(store.get(), nullptr, -1, 0, seen(choice).c_str(), -1);
     GtkWidget *list = gtk_tree_view_new_with_model(GTK_TREE_MODEL(store.get()));
     gtk_tree_view_set_headers_visible(GTK_TREE_VIEW(list), false);
     gtk_tree_view_set_enable_search(GTK_TREE_VIEW(list), false);
@@ -168,7 +170,7 @@ static GtkWidget *list_new(const FilterChoices &choices)
     const FilterChoice &longest = *std::ranges::max_element(choices.rows, {}, length);
     if (length(longest) > LONGEST_LABEL)
         g_object_set(text, "ellipsize", PANGO_ELLIPSIZE_END, "width-chars", LONGEST_LABEL, nullptr);
-    g_object_set(text, "text", longest.label.c_str(), nullptr);
+    g_object_set(text, "text", seen(longest).c_str(), nullptr);
     int width, gap;
     gtk_cell_renderer_get_preferred_width(text, list, &width, nullptr);
     gtk_widget_style_get(list, "horizontal-separator", &gap, nullptr);

@@ -1,3 +1,4 @@
+#include "support/answer_next.h"
 #include "support/real_window.h"
 
 #include "core/command/cmd_colrow.h"
@@ -23,6 +24,17 @@ TEST(Editing, StoresWhatIsTypedAndMovesOn)
     window.key(GDK_KEY_F2); // from the edit line as well
     window.type("7\t");
     EXPECT_EQ(window.book.value("B2") + window.selection(), "7$C$2");
+}
+
+TEST(Editing, CutsNoTextThatIsTooLongForTheEditLine)
+{
+    RealWindow window;
+    const std::string text(70000, 'x');
+    sheet_cell_set_value(sheet_cell_fetch(window.book.sheet(), 0, 0), value_new_string(text.c_str()));
+    answer_next(GTK_RESPONSE_CLOSE);
+    window.key(GDK_KEY_F2);
+    window.key(GDK_KEY_Return);
+    EXPECT_EQ(window.book.entered("A1").size(), text.size());
 }
 
 TEST(Editing, FormulasAreCompletedOrQuestioned)

@@ -86,13 +86,10 @@ static int last_used(const ColRowCollection &infos)
     return last;
 }
 
-// A sheet full of such columns or rows can still be measured in pixels, at every zoom.
-static double read_size(double size, bool is_cols)
-{
-    return std::min(size, is_cols ? 1e5 : 2000);
-}
+// A sheet full of such rows can still be measured in pixels, at every zoom. Some may be larger: together, by as much again.
+constexpr double LARGE = 2000;
 
-static void read_run(Sheet *sheet, const xmlNode *node, bool is_cols)
+static void read_run(Sheet *sheet, const xmlNode *node, bool is_cols, double *room)
 {
     const int limit = colrow_count(is_cols);
     int first, number, count = 1;
@@ -100,7 +97,13 @@ static void read_run(Sheet *sheet, const xmlNode *node, bool is_cols)
     if (!xml_node_get_int(node, "No", &first) || first < 0 || first >= limit ||
         !xml_node_get_double(node, "Unit", &size) || !(size > 0))
         return;
-    size = read_size(size, is_cols);
+    xml_node_get_int(node, "Count", &count);
+    count = std::clamp(count, 1, limit - first);
+    size = std::min(size, 1e5);
+    if (const double more = (size - LARGE) * count; more > *room)
+        size = LARGE;
+    else
+        *room -= std::max(more, 0.0);
     ColRowInfo *cri = sheet_colrow_fetch(sheet, first, is_cols);
     if (xml_node_get_int(node, "MarginA", &number))
         cri->margin_a = number & 7;
@@ -114,8 +117,7 @@ static void read_run(Sheet *sheet, const xmlNode *node, bool is_cols)
         cri->outline_level = number & 15;
     const bool is_hard = xml_node_get_int(node, "HardSize", &number) && number & 1;
     (is_cols ? sheet_col_set_size_pts : sheet_row_set_size_pts)(sheet, first, size, is_hard);
-    xml_node_get_int(node, "Count", &count);
-    for (int i = first + 1; i - first < count && i < limit; ++i)
+    for (int i = first + 1; i - first < count; ++i)
         colrow_copy(sheet_colrow_fetch(sheet, i, is_cols), cri);
 }
 
@@ -125,8 +127,9 @@ static void read_colrows(Sheet *sheet, const xmlNode *sheet_element, bool is_col
     if (!node)
         return;
     if (double size; xml_node_get_double(node, "DefaultSizePts", &size) && size > 0)
-        (is_cols ? sheet_col_set_default_size_pts : sheet_row_set_default_size_pts)(sheet, read_size(size, is_cols));
-    xml_each_child(node, [&](const xmlNode *child) { read_run(sheet, child, is_cols); });
+        (is_cols ? sheet_col_set_default_size_pts : sheet_row_set_default_size_pts)(sheet, std::min(size, LARGE));
+    double room = LARGE * SHEET_MAX_ROWS;
+    xml_each_child(node, [&](const xmlNode *child) { read_run(sheet, child, is_cols, &room); });
 
     int deepest = 0;
     const ColRowCollection &infos = is_cols ? sheet->cols : sheet->rows;

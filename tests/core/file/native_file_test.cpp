@@ -285,7 +285,8 @@ TEST(NativeFile, ItemsThatMakeNoSenseAreSkipped)
         "Format=''><q:Font Unit='-3' Underline='9'/><q:HyperLink type='QdlHLink' "
         "target='x'/></q:Style></q:StyleRegion></q:Styles>"
         "<q:Cols DefaultSizePts='-1'><q:ColInfo No='300' Unit='3'/><q:ColInfo No='250' Unit='30' "
-        "Count='99999'/></q:Cols><q:Rows DefaultSizePts='99999'/>"
+        "Count='99999'/></q:Cols><q:Rows DefaultSizePts='99999'><q:RowInfo No='9' Unit='5000'/>"
+        "<q:RowInfo No='10' Unit='99999' Count='65536'/></q:Rows>"
         "<q:Cells><q:Cell Col='300' Row='0' ValueType='40'>1</q:Cell><q:Cell Col='0' Row='-1'>1</q:Cell>"
         "<q:Cell Col='0' Row='0' ExprID='0'/><q:Cell Col='0' Row='1' ExprID='99'/><q:Cell Col='0' Row='2' ExprID='-4'/>"
         "<q:Cell Col='0' Row='3' Rows='70000' Cols='256'>=1</q:Cell><q:Cell Col='0' Row='4' "
@@ -298,6 +299,7 @@ TEST(NativeFile, ItemsThatMakeNoSenseAreSkipped)
     EXPECT_EQ(value_get_as_float(opened.cell(0, 5)->value), 3);
     EXPECT_EQ(sheet_merge_get_all(opened.wb->sheets.front()).size(), 1u);
     EXPECT_EQ(sheet_col_get_info(opened.wb->sheets.front(), 255)->size_pts, 30);
+    EXPECT_EQ(sheet_row_get_info(opened.wb->sheets.front(), 9)->size_pts, 5000); // somebody may need that
     sheet_set_zoom_factor(opened.wb->sheets.front(), 5, false, false);
     EXPECT_GT(sheet_colrow_get_distance_pixels(opened.wb->sheets.front(), false, 0, SHEET_MAX_ROWS), SHEET_MAX_ROWS);
 }
