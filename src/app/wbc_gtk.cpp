@@ -89,10 +89,8 @@ static void reload_recent_file_menu(WorkbookControlGUI *wbcg)
     const std::vector<std::string> &uris = qdl_app_history_get_list(false);
     for (int i = int(uris.size()); i > 0; --i) {
         const std::string &uri = uris[i - 1], name = "FileHistoryEntry" + std::to_string(i);
-        const OwnedText path(g_filename_from_uri(uri.c_str(), nullptr, nullptr));
-        const OwnedText shown(path ? g_filename_display_name(path.get()) : g_strdup(uri.c_str()));
         add_item_action(wbc->recent_files.group(), name.c_str(), history_item_label(uri.c_str(), i).c_str(),
-                        text_printf(_("Open %s"), shown.get()).c_str(), nullptr,
+                        text_printf(_("Open %s"), ov_uri_shown(uri.c_str()).c_str()).c_str(), nullptr,
                         [wbcg, uri] { gui_file_read(wbcg, uri.c_str(), nullptr, nullptr); });
         wbc->recent_files.add_item("/menubar/File/FileHistory", name.c_str(), true);
     }

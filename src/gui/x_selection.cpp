@@ -37,10 +37,15 @@ static void set_data(GtkSelectionData *selection_data, const std::string &bytes)
                            reinterpret_cast<const guchar *>(bytes.data()), int(bytes.size()));
 }
 
+static QdlFileSaver *html_saver() // or null
+{
+    return qdl_file_saver_for_id("Quadrel_html:xhtml_range");
+}
+
 // As a web page, where a plugin knows how. The cells are put into a workbook of their own for it.
 static std::string as_html(WorkbookControlGUI *wbcg, const CellRegion *region)
 {
-    QdlFileSaver *saver = qdl_file_saver_for_id("Quadrel_html:xhtml_range");
+    QdlFileSaver *saver = html_saver();
     if (!saver)
         return "";
     const Ref output(gsf_output_memory_new());
@@ -128,13 +133,13 @@ void x_display_init()
 
 bool x_claim_clipboard(WorkbookControlGUI *wbcg)
 {
-    static const GtkTargetEntry targets[] = {{const_cast<char *>(NATIVE), GTK_TARGET_SAME_WIDGET, 2001},
-                                             {const_cast<char *>(HTML), 0, 0},
-                                             {const_cast<char *>("UTF8_STRING"), 0, 0},
-                                             {const_cast<char *>("COMPOUND_TEXT"), 0, 0},
-                                             {const_cast<char *>("STRING"), 0, 0}};
+    std::vector<GtkTargetEntry> targets = {{const_cast<char *>(NATIVE), GTK_TARGET_SAME_WIDGET, 2001}};
+    if (html_saver()) // others would take it before the texts, and get nothing
+        targets.push_back({const_cast<char *>(HTML), 0, 0});
+    for (const char *text : {"UTF8_STRING", "COMPOUND_TEXT", "STRING"})
+        targets.push_back({const_cast<char *>(text), 0, 0});
     for (const GdkAtom selection : {GDK_SELECTION_CLIPBOARD, GDK_SELECTION_PRIMARY})
-        if (!gtk_clipboard_set_with_owner(clipboard_of(wbcg, selection), targets, std::size(targets),
+        if (!gtk_clipboard_set_with_owner(clipboard_of(wbcg, selection), targets.data(), guint(targets.size()),
                                           x_clipboard_get_cb, x_clipboard_clear_cb, G_OBJECT(wbcg)))
             return false;
     return true;

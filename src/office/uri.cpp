@@ -85,6 +85,12 @@ std::optional<std::string> ov_dirname_from_uri(const char *uri, bool brief)
     return name;
 }
 
+std::string ov_uri_shown(const char *uri)
+{
+    const auto filename = ov_filename_from_uri(uri);
+    return filename ? OwnedText(g_filename_display_name(filename->c_str())).get() : uri;
+}
+
 static bool is_local_scheme(const char *uri)
 {
     return g_ascii_strncasecmp(uri, "file:", 5) == 0;

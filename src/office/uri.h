@@ -27,6 +27,9 @@ std::optional<std::string> ov_shell_arg_to_uri(const char *arg);
 std::optional<std::string> ov_basename_from_uri(const char *uri);
 std::optional<std::string> ov_dirname_from_uri(const char *uri, bool brief);
 
+// The whole of it as people write it: the path of a file on this machine, else the URI.
+std::string ov_uri_shown(const char *uri);
+
 // Opens a URI for reading. Null on a failure, which `err` receives where it is given. The stream's name is a name or
 // URI that `ov_shell_arg_to_uri` leads back to the same file.
 GsfInput *ov_file_open(const char *uri, GError **err);

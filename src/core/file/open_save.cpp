@@ -29,8 +29,9 @@ WorkbookView *wb_view_new_from_uri(const char *uri, QdlFileOpener *fmt, IOContex
             wbv->wb->file_stamp = stamp;
         return wbv;
     }
-    const std::string message =
-        error ? error->message : text_printf(_("An unexplained error happened while opening %s"), uri);
+    const std::string shown = ov_uri_shown(uri);
+    const std::string message = error ? text_printf(_("%s can't be opened: %s"), shown.c_str(), error->message)
+                                      : text_printf(_("An unexplained error happened while opening %s"), shown.c_str());
     qdl_cmd_context_error_import(QDL_CMD_CONTEXT(ioc), message.c_str());
     return nullptr;
 }
@@ -95,7 +96,8 @@ static void save_to_uri(WorkbookView *wbv, QdlFileSaver *fs, const char *uri, IO
     const Ref<GsfOutput> output(ov_file_create(uri, &err));
     const OwnedGError error(err);
     if (!output) {
-        const std::string message = text_printf(_("Can't open '%s' for writing: %s"), uri, error ? error->message : "");
+        const std::string message =
+            text_printf(_("Can't open '%s' for writing: %s"), ov_uri_shown(uri).c_str(), error ? error->message : "");
         qdl_cmd_context_error_export(QDL_CMD_CONTEXT(ioc), message.c_str());
         return;
     }
@@ -107,9 +109,10 @@ static void save_to_uri(WorkbookView *wbv, QdlFileSaver *fs, const char *uri, IO
     const GError *failure = gsf_output_error(output.get());
     if (quadrel_io_error_occurred(ioc) || (closed && !failure))
         return;
+    const std::string shown = ov_uri_shown(uri);
     const std::string message = failure && *failure->message
-                                    ? failure->message
-                                    : text_printf(_("An unexplained error happened while saving %s"), uri);
+                                    ? text_printf(_("%s wasn't saved: %s"), shown.c_str(), failure->message)
+                                    : text_printf(_("An unexplained error happened while saving %s"), shown.c_str());
     qdl_cmd_context_error_export(QDL_CMD_CONTEXT(ioc), message.c_str());
 }
 
