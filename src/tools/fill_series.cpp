@@ -34,9 +34,7 @@ static std::vector<double> number_series(const FillSeriesSpecs &specs, int lengt
             const double noise = rounding_noise * std::max(1.0, std::abs(std::log(factor)));
             terms.push_back(without_noise(term, noise * std::abs(term)));
         } else {
-            const double change = specs.step ? i * step : part;
-            const double noise = rounding_noise * std::max(std::abs(specs.start), std::abs(change));
-            terms.push_back(without_noise(specs.start + change, noise));
+            terms.push_back(sum_without_noise(specs.start, specs.step ? i * step : part));
         }
     }
     return terms;

@@ -2,6 +2,7 @@
 
 #include "core/format/format_render.h"
 #include "core/formula/recalc.h"
+#include "core/numeric/noise.h"
 #include "core/numeric/special.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/sheet_update.h"
@@ -30,7 +31,7 @@ struct Axis {
     int count, index;
     OwnedFormat format;
 
-    Value *value(int i) const { return with_format(value_new_float(first + i * step), format); }
+    Value *value(int i) const { return with_format(value_new_float(sum_without_noise(first, i * step)), format); }
 };
 
 struct Tabulation {

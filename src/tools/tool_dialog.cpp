@@ -219,7 +219,7 @@ void ToolDialogState::tool_load_selection(bool allow_multiple)
         if (gdao)
             qdl_dao_load_range(gdao, first);
         if (layout_widget(layout.get(), "labels_button"))
-            set_active("labels_button", seems_labelled(*first));
+            set_active("labels_button", seems_labelled(tool_filled_part({{sheet, *first}}).front().range));
     }
     update_sensitivity();
     show();

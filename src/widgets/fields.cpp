@@ -313,6 +313,7 @@ void quadrel_textview_set_text(GtkTextView *view, const char *text)
 void qdl_setup_label_atk(GtkWidget *label, GtkWidget *target)
 {
     AtkObject *text = gtk_widget_get_accessible(label), *control = gtk_widget_get_accessible(target);
+    const Ref own(atk_object_ref_relation_set(text)); // a radio button must name its group before it names others
     atk_object_add_relationship(text, ATK_RELATION_LABEL_FOR, control);
     atk_object_add_relationship(control, ATK_RELATION_LABELLED_BY, text);
 }

@@ -11,6 +11,8 @@
 #include <unordered_set>
 #include <vector>
 
+#include <malloc.h>
+
 #ifdef QUADREL_PLAIN_POOLS
 
 struct QdlMemChunk {
@@ -85,6 +87,7 @@ struct QdlMemChunk {
     std::vector<Block *> blocks; // in no order
     uint64_t next_serial = 0;
     Block *with_room = nullptr;
+    size_t freed = 0; // bytes, since the allocator was asked to return them
 };
 
 QdlMemChunk *qdl_mem_chunk_new(const char *name, size_t record_size, size_t block_size)
@@ -163,6 +166,18 @@ void *qdl_mem_chunk_alloc(QdlMemChunk *chunk)
     return record;
 }
 
+// The allocator itself returns only what lies behind the last piece in use.
+static void free_block(QdlMemChunk *chunk, Block *block)
+{
+    constexpr size_t worth_asking = 64 << 20;
+    free(block);
+    chunk->freed += chunk->block_size;
+    if (chunk->freed >= worth_asking) {
+        malloc_trim(0);
+        chunk->freed = 0;
+    }
+}
+
 void qdl_mem_chunk_free(QdlMemChunk *chunk, void *record)
 {
     auto *block = reinterpret_cast<Block *>(reinterpret_cast<uintptr_t>(record) & ~(chunk->block_size - 1));
@@ -179,7 +194,7 @@ void qdl_mem_chunk_free(QdlMemChunk *chunk, void *record)
         chunk->blocks[block->index] = chunk->blocks.back();
         chunk->blocks[block->index]->index = block->index;
         chunk->blocks.pop_back();
-        free(block);
+        free_block(chunk, block);
     }
 }
 

@@ -631,10 +631,16 @@ void format_match_init()
             const FormatPattern *pattern = pattern_of(fmt.get());
             if (!pattern)
                 continue;
-            if (const auto [place, is_new] = known.try_emplace(pattern->text, matchers.size()); is_new)
+            const auto [place, is_new] = known.try_emplace(pattern->text, matchers.size());
+            if (is_new) {
                 matchers.push_back({std::move(fmt), {}});
-            else if (style_format_is_date(fmt.get()))
-                matchers[place->second].alike.push_back(std::move(fmt));
+            } else if (style_format_is_date(fmt.get())) {
+                Matcher &matcher = matchers[place->second];
+                // After 2026-03-30 comes 2026-04-06: where the year comes first, all have two digits.
+                if (text == "yyyy-mm-dd" || text == "yyyy/mm/dd")
+                    std::swap(fmt, matcher.format);
+                matcher.alike.push_back(std::move(fmt));
+            }
         }
     }
     for (const char *text : foreign_formats)
@@ -717,13 +723,9 @@ static Value *read_by(const Matcher &matcher, const char *text, const QdlDateCon
     const auto shows_text = [&](const OwnedFormat &format) {
         return format_value(format.get(), value, nullptr, -1, date_conv) == text;
     };
-    // After 2026-03-30 comes 2026-04-06: where the year comes first, all have two digits.
-    if (const bool is_exact = shows_text(matcher.format); !is_exact || matcher.format->format.starts_with("yyyy"))
-        for (const OwnedFormat &format : matcher.alike)
-            if (shows_text(format)) {
-                value_set_fmt(value, format.get());
-                break;
-            }
+    if (!shows_text(matcher.format))
+        if (const auto exact = std::ranges::find_if(matcher.alike, shows_text); exact != matcher.alike.end())
+            value_set_fmt(value, exact->get());
     return value;
 }
 

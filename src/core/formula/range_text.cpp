@@ -95,6 +95,11 @@ static bool is_date(const Cell *cell)
     return kind_of(cell) == VALUE_FLOAT && style_format_is_date(cell_get_format(cell));
 }
 
+static bool is_date_or_share(const Cell *cell)
+{
+    return is_date(cell) || (cell_is_number(cell) && cell_get_format(cell)->family == FMT_PERCENTAGE);
+}
+
 static bool may_be_year(const Cell *cell)
 {
     if (!cell_is_number(cell))
@@ -171,8 +176,12 @@ bool ranges_have_header(const Sheet *sheet, const std::vector<Range> &parts, boo
             }
         }
     }
+    if (!above_numbers)
+        return false;
+    if (!beside_texts)
+        return std::ranges::all_of(times, is_date_or_share) && std::ranges::none_of(below_times, is_date_or_share);
     const size_t fewest = corner_is_empty ? 1 : 2;
-    return above_numbers && beside_texts && name_times(times, fewest) && !name_times(below_times, fewest);
+    return name_times(times, fewest) && !name_times(below_times, fewest);
 }
 
 bool range_has_header(const Sheet *sheet, const Range *r, bool top, bool ignore_styles)

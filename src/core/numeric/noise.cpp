@@ -1,5 +1,6 @@
 #include "core/numeric/noise.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <iterator>
@@ -19,4 +20,11 @@ double without_noise(double x, double noise, int most_digits)
             return shorter;
     }
     return x;
+}
+
+double sum_without_noise(double start, double change)
+{
+    if (change == 0) // a copy stays one
+        return start;
+    return without_noise(start + change, rounding_noise * std::max(std::abs(start), std::abs(change)));
 }

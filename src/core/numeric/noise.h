@@ -7,5 +7,8 @@
 // How far a sum or a product of a few numbers may be off, for each unit of the largest of them.
 constexpr double rounding_noise = 4 * std::numeric_limits<double>::epsilon();
 
+// As one would work it out by hand: 0.1 + 0.2 is 0.3.
+double sum_without_noise(double start, double change);
+
 // The shortest decimal number that lies within `noise` of x; x itself when that would take more digits.
 double without_noise(double x, double noise, int most_digits = 15);

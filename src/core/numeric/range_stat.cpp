@@ -162,11 +162,24 @@ int range_maxabs(const double *xs, int n, double *res)
 
 // Deviations
 
+// The sum of terms of both signs. Where they cancel out, nothing is left of their rounding errors.
+template <class Term>
+static Wide balanced_sum(int n, Term &&term)
+{
+    double size = 0;
+    const Wide sum = wide_sum(n, [&](int i) {
+        const Wide x = term(i);
+        size += std::fabs(x.high);
+        return x;
+    });
+    return std::isfinite(size) && std::fabs(sum.high) <= size * 0x1p-80 ? 0 : sum;
+}
+
 // The sum of (x - mean of xs) * (y - mean of ys).
 static Wide codeviation(const double *xs, const double *ys, int n)
 {
     const Wide x_mean = wide_mean(xs, n), y_mean = wide_mean(ys, n);
-    return wide_sum(n, [&](int i) { return (xs[i] - x_mean) * (ys[i] - y_mean); });
+    return balanced_sum(n, [&](int i) { return (xs[i] - x_mean) * (ys[i] - y_mean); });
 }
 
 int range_avedev(const double *xs, int n, double *res)
@@ -210,7 +223,7 @@ static bool standardized_sum(const double *xs, int n, int degrees, int power, Wi
     if (deviation.high == 0)
         return false;
     const Wide middle = wide_mean(xs, n), factor = 1 / deviation;
-    *res = wide_sum(n, [&](int i) {
+    *res = balanced_sum(n, [&](int i) {
         const Wide x = (xs[i] - middle) * factor;
         return power == 3 ? x * x * x : (x * x) * (x * x);
     });

@@ -231,8 +231,7 @@ static void find_step(Group &group, bool singleton, const QdlDateConventions *co
     group.is_real = last.value->type == VALUE_FLOAT || (previous && previous->value->type == VALUE_FLOAT);
     if (!previous)
         return;
-    const double from = value_get_as_float(previous->value.get()), to = value_get_as_float(last.value.get());
-    group.step = without_noise(to - from, rounding_noise * std::max(std::abs(from), std::abs(to)));
+    group.step = sum_without_noise(value_get_as_float(last.value.get()), -value_get_as_float(previous->value.get()));
 }
 
 // ---- Continuing
@@ -270,11 +269,8 @@ static Value *continued(const Group &group, const Item &item, int k, const QdlDa
         return value_new_string(
             name_in_list(*last.list, int(((last.number + int64_t(steps)) % length + length) % length)));
     }
-    case Kind::Number: {
-        const double start = value_get_as_float(last.value.get());
-        const double noise = rounding_noise * std::max(std::abs(start), std::abs(steps));
-        return number_value(without_noise(start + steps, noise), group.is_real);
-    }
+    case Kind::Number:
+        return number_value(sum_without_noise(value_get_as_float(last.value.get()), steps), group.is_real);
     case Kind::MonthDate:
     case Kind::YearDate:
         return date_value(group, steps, conv);

@@ -258,6 +258,7 @@ TEST(TypedText, IsRecognised)
         {"2005-03-04", nullptr, "38415 as yyyy-mm-dd"},
         {"2005-03-14", nullptr, "38425 as yyyy-mm-dd"},
         {"2005-03-4", nullptr, "38415 as yyyy-mm-d"},
+        {"2005-3-4", nullptr, "38415 as yyyy-mm-dd"},
         {"5 kg", "General\" kg\"", "5 as General\" kg\""},
     };
     for (const auto &c : cases)

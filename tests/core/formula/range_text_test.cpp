@@ -98,6 +98,8 @@ TEST(Headings, MayBeYearsAndDates)
         {"Ann | 2010 | 1850\nBob | 12 | 9", "A1:C2", false, true},
         {"2022 | 2023\n12 | 14", "A1:B2", false, false},
         {"Call | 2024-05-05\nWrite", "A1:B2", false, true},
+        {"2024-01-01 | 2024-02-01 | 10%\n12 | 14 | 3", "A1:C2", true, false},
+        {"2024-01-01 | 12\n2024-02-01 | 14", "A1:B2", false, true},
     };
     for (const auto &c : cases) {
         TestBook book(c.cells);

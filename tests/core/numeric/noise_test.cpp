@@ -25,3 +25,10 @@ TEST(Noise, IsTakenFromTheLastDigits)
             EXPECT_EQ(without_noise(x, noise, int(digits)), wanted) << x;
     }
 }
+
+TEST(Noise, IsNotInSums)
+{
+    EXPECT_EQ(sum_without_noise(0.1, 0.2), 0.3);
+    EXPECT_EQ(sum_without_noise(0.3, -0.1), 0.2);
+    EXPECT_EQ(sum_without_noise(2 / 3., 0), 2 / 3.);
+}
