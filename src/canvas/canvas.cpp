@@ -413,18 +413,26 @@ static void canvas_unmap(GtkWidget *widget)
     parent_class()->unmap(widget);
 }
 
+// Below this a widget can't lay out its parts: what is too much isn't drawn.
+static int least_width(GtkWidget *widget)
+{
+    int least = 16;
+    if (GTK_IS_CHECK_BUTTON(widget) || GTK_IS_SPIN_BUTTON(widget)) // parts in a row that GTK never makes shorter
+        GTK_WIDGET_GET_CLASS(widget)->get_preferred_width(widget, &least, nullptr);
+    return least;
+}
+
 // A widget may ask for more than its item gives it.
 static void keep_size(GtkWidget *widget, void *)
 {
-    constexpr int least = 16; // smaller ones can't lay out their parts: what is too much isn't drawn
     int width, height;
     gtk_widget_get_size_request(widget, &width, &height);
     GtkAllocation place;
     gtk_widget_get_allocation(widget, &place);
-    const GtkAllocation given = {place.x, place.y, std::min(place.width, std::max(width, least)),
-                                 std::min(place.height, std::max(height, least))};
+    GtkAllocation given = {place.x, place.y, std::min(place.width, std::max(width, least_width(widget))),
+                           std::min(place.height, std::max(height, 16))};
     if (gtk_widget_get_child_visible(widget) && !gdk_rectangle_equal(&given, &place))
-        gtk_widget_size_allocate(widget, const_cast<GtkAllocation *>(&given));
+        gtk_widget_size_allocate(widget, &given);
 }
 
 static void canvas_size_allocate(GtkWidget *widget, GtkAllocation *allocation)

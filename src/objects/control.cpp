@@ -27,8 +27,12 @@ static void show_label(GtkWidget *widget, const std::string &whole_label)
     const std::string label(text_that_can_be_seen(whole_label));
     char *shown = nullptr;
     g_object_get(widget, "label", &shown, nullptr);
-    if (!OwnedText(shown) || label != shown)
-        g_object_set(widget, "label", label.c_str(), nullptr);
+    if (OwnedText(shown) && label == shown)
+        return;
+    g_object_set(widget, "label", label.c_str(), nullptr);
+    GtkWidget *text =
+        GTK_IS_FRAME(widget) ? gtk_frame_get_label_widget(GTK_FRAME(widget)) : gtk_bin_get_child(GTK_BIN(widget));
+    gtk_label_set_ellipsize(GTK_LABEL(text), PANGO_ELLIPSIZE_END);
 }
 
 static void show_in(SheetObject *so, GtkWidget *widget)

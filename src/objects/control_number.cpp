@@ -196,6 +196,8 @@ GType sheet_widget_slider_get_type()
     static const GType type = register_kind("SheetWidgetSlider", [](SheetObjectWidgetClass *klass) {
         klass->create_widget = [](SheetObject *so, SheetControl *) {
             GtkWidget *slider = gtk_scale_new(orientation(so), number_of(so)->adjustment.get());
+            gtk_scale_set_digits(GTK_SCALE(slider),
+                                 0); // what is moved by hand is a whole number, as in the linked cell
             g_signal_connect(slider, "format-value", G_CALLBACK(number_text), nullptr);
             return without_focus(slider);
         };
