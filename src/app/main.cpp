@@ -80,6 +80,21 @@ static void pump_pending_events()
         gtk_main_iteration_do(false);
 }
 
+// Before the next file is read, which may keep the program busy for seconds.
+static void wait_for_first_picture(WorkbookControlGUI *wbcg)
+{
+    bool is_over = false;
+    const auto over = +[](bool *is_over) -> gboolean {
+        *is_over = true;
+        return false;
+    };
+    const Connection drawn(wbcg_toplevel(wbcg), "draw", G_CALLBACK(over), &is_over,
+                           GConnectFlags(G_CONNECT_SWAPPED | G_CONNECT_AFTER));
+    const Timer too_late(1000, reinterpret_cast<GSourceFunc>(over), &is_over);
+    while (!is_over && !initial_workbook_open_complete)
+        gtk_main_iteration();
+}
+
 static void show_errors(IOContext *ioc)
 {
     if (quadrel_io_error_occurred(ioc) || quadrel_io_warning_occurred(ioc))
@@ -101,16 +116,19 @@ static bool open_files(IOContextGtk *ioc)
         }
         qdl_io_context_processing_file(ioc, uri->c_str());
         WorkbookView *view = wb_view_new_from_uri(uri->c_str(), nullptr, ioc, nullptr);
-        if (view && initial_workbook_open_complete) { // Quit was chosen meanwhile
-            workbook_unref(wb_view_workbook(view));
+        if (initial_workbook_open_complete) { // Quit was chosen meanwhile
+            if (view)
+                workbook_unref(wb_view_workbook(view));
             break;
         }
         show_errors(ioc);
         if (view) {
-            const WorkbookControlGUI *wbcg = workbook_control_gui_new(view, nullptr);
+            WorkbookControlGUI *wbcg = workbook_control_gui_new(view, nullptr);
             sheet_update(wb_view_cur_sheet(view));
             icg_set_transient_for(ioc, wbcg_toplevel(wbcg));
             opened = true;
+            if (file[1])
+                wait_for_first_picture(wbcg);
         }
         pump_pending_events();
     }

@@ -116,9 +116,14 @@ static bool may_end(Workbook *wb, WorkbookControlGUI *wbcg, const Occasion &occa
 static bool all_may_go(const std::vector<WorkbookControlGUI *> &windows, const Occasion &occasion,
                        WorkbookControlGUI *asker)
 {
-    for (WorkbookControlGUI *wbcg : windows)
-        if (!wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT) || G_OBJECT(wbcg)->ref_count > 1) // others are at work for it
+    for (WorkbookControlGUI *wbcg : windows) {
+        if (!wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT))
             return false;
+        if (G_OBJECT(wbcg)->ref_count > 1) { // something is at work for it: there people see what they wait for
+            gtk_window_present(wbcg_toplevel(wbcg));
+            return false;
+        }
+    }
 
     std::vector<WorkbookControlGUI *> last; // a window of each workbook that nobody shows afterwards
     for (WorkbookControlGUI *wbcg : windows) {

@@ -1,6 +1,7 @@
 #include "gui/splash.h"
 
 #include "core/start.h"
+#include "core/workbook/workbook.h"
 #include "gui/workbook_control_gui.h"
 #include "widgets/dialog.h"
 #include "widgets/pictures.h"
@@ -109,6 +110,11 @@ static void create_window(IOContextGtk *icg)
 // The bar of the present work, with its window when that is worth it; else null.
 static GtkProgressBar *work_bar(IOContextGtk *icg)
 {
+    if (initial_workbook_open_complete) { // Quit was chosen, and the file that is being read is for nobody
+        if (icg->window)
+            gtk_widget_hide(icg->window.get());
+        return nullptr;
+    }
     if (!icg->window && !icg->interrupted && is_due(icg))
         create_window(icg);
     return reinterpret_cast<GtkProgressBar *>(icg->work_bar.get());

@@ -52,6 +52,13 @@ static void import_failed(IOContext *ioc, const char *message)
 
 static constexpr int FEW_BYTES = 16 << 20; // for which there is always room
 
+// Between steps that take a while for a large file, so that the window is painted after the chooser has gone.
+static void show_reading(IOContext *ioc)
+{
+    io_progress_message(ioc, _("Reading file..."));
+    io_progress_update(ioc, 0);
+}
+
 static std::optional<std::string> read_all(IOContext *ioc, GsfInput *input)
 {
     const gsf_off_t size = gsf_input_size(input);
@@ -70,8 +77,10 @@ static std::optional<std::string> read_all(IOContext *ioc, GsfInput *input)
         g_warning("gsf_input_read failed.");
         is_read = false;
     }
-    if (is_read)
+    if (is_read) {
+        show_reading(ioc);
         return data;
+    }
     import_failed(ioc, _("Error while trying to read file"));
     return std::nullopt;
 }
@@ -89,7 +98,7 @@ static Sheet *sheet_for(Workbook *wb, GsfInput *input)
 static void fill_sheet(IOContext *ioc, StfParseOptions *po, const std::string &text, Sheet *sheet)
 {
     Workbook *wb = sheet->workbook;
-    io_progress_message(ioc, _("Reading file..."));
+    show_reading(ioc);
     count_io_progress_set(ioc, int(std::min<ptrdiff_t>(std::ranges::count(text, '\n'), SHEET_MAX_ROWS)), 256);
     const bool is_parsed = stf_parse_sheet(po, text, sheet, 0, 0, [ioc] { count_io_progress_update(ioc, 1); });
     io_progress_unset(ioc);
@@ -139,6 +148,7 @@ static void stf_read_workbook_auto_csvtab(QdlFileOpener *, const char *enc, IOCo
     if (text.starts_with(utf8_mark))
         text.erase(0, utf8_mark.size());
     std::erase(text, '\0'); // at the first of which the text would end
+    show_reading(context);
     const OwnedParseOptions po(stf_parse_options_guess(text));
     fill_sheet(context, po.get(), text, sheet_for(wb_view_workbook(wbv), input));
 }
