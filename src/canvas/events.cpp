@@ -228,12 +228,33 @@ static gboolean button_event(GtkWidget *widget, GdkEventButton *event)
     return answered;
 }
 
+// The button went up over a dialog that came while it was held, and which told nobody here.
+static void end_lost_grab(OvCanvas *canvas, const GdkEvent *event)
+{
+    const Sighting seen = sighting(event);
+    for (guint button = 1; canvas->grab_item && button <= 3; ++button) {
+        Owned<GdkEvent, gdk_event_free> release(gdk_event_new(GDK_BUTTON_RELEASE));
+        release->button.window = static_cast<GdkWindow *>(g_object_ref(event->any.window));
+        release->button.time = seen.time;
+        release->button.x = seen.x;
+        release->button.y = seen.y;
+        release->button.x_root = seen.x_root;
+        release->button.y_root = seen.y_root;
+        release->button.state = seen.state;
+        release->button.button = button;
+        gdk_event_set_device(release.get(), gdk_event_get_device(event));
+        ov_canvas_deliver_event(canvas, release.get());
+    }
+}
+
 static gboolean motion_event(GtkWidget *widget, GdkEventMotion *event)
 {
     OvCanvas *canvas = as_canvas(widget);
     auto *any = reinterpret_cast<GdkEvent *>(event);
     if (!of_bin_window(canvas, any))
         return FALSE;
+    if (canvas->grab_item && !(event->state & any_button))
+        end_lost_grab(canvas, any);
     canvas->pointer_state = event->state;
     ov_canvas_pick_current_item(canvas, any);
     return ov_canvas_deliver_event(canvas, any);

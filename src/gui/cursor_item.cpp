@@ -601,6 +601,7 @@ static gboolean selection_event(ItemCursor *ic, GdkEvent *event)
         ic->held_button = int(button.button);
         ic->press = pixel_at(ic, button.x, button.y);
         ic->goes_on_from_cells = std::exchange(gcanvas_of(ic)->pane->cells_pressed, false);
+        wbcg_focus_cur_scg(scg_get_wbcg(ic->scg));
         qdl_simple_canvas_grab(ic, DRAG_EVENTS, nullptr, button.time);
         return true;
     case GDK_2BUTTON_PRESS:

@@ -74,9 +74,12 @@ TEST(Mouse, OneClickSelectsOneCell)
     Hands hands;
     AppWindow window;
     window.click("D3");
+    hands.click(window.wbcg->selection_descriptor);
     window.point("D4", 0.5, 0.2); // the frame of D3 reaches there
     hands.click();
     EXPECT_EQ(window.selection(), "$D$4");
+    hands.type("7\n"); // into the cell, though the keys were elsewhere before
+    EXPECT_EQ(window.book.value("D4"), "7");
 
     sheet_set_zoom_factor(window.book.sheet(), 0.5, false, true);
     window.settle();

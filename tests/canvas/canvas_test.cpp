@@ -262,13 +262,35 @@ TEST(CanvasEvents, AGrabTakesAllOfItsKindsAndNoOthers)
     ASSERT_EQ(ov_canvas_item_grab(a, GDK_BUTTON_RELEASE_MASK, nullptr, GDK_CURRENT_TIME), GDK_GRAB_SUCCESS);
     EXPECT_EQ(ov_canvas_item_grab(a, GDK_BUTTON_RELEASE_MASK, nullptr, 0), GDK_GRAB_ALREADY_GRABBED);
     happening();
-    seen.motion(5, 5);
+    seen.motion(5, 5, GDK_BUTTON1_MASK);
     seen.release(5, 5);
     EXPECT_EQ(happening(), "A release; ");
     ov_canvas_item_destroy(a);
     EXPECT_FALSE(seen.canvas->grab_item);
     seen.motion(55, 5);
     EXPECT_EQ(happening(), "B enter; B motion; ");
+}
+
+TEST(CanvasEvents, AGrabEndsWhenTheButtonWentUpElsewhere)
+{
+    PrivateDisplay display;
+    CanvasWindow seen;
+    Probe *a = probe_new(seen.root, 0, 0, "A");
+    probe_new(seen.root, 50, 0, "B");
+    seen.settle();
+    seen.motion(5, 5);
+    seen.press(5, 5);
+    ov_canvas_item_grab(a, GdkEventMask(GDK_POINTER_MOTION_MASK | GDK_BUTTON_RELEASE_MASK), nullptr, GDK_CURRENT_TIME);
+    g_signal_connect(a, "event", G_CALLBACK(+[](OvCanvasItem *item, const GdkEvent *event) -> gboolean {
+                         if (event->type == GDK_BUTTON_RELEASE && event->button.button == 1)
+                             ov_canvas_item_ungrab(item, GDK_CURRENT_TIME);
+                         return FALSE;
+                     }),
+                     nullptr);
+    happening();
+    seen.motion(55, 5); // a dialog came, and had the pointer until now
+    EXPECT_FALSE(seen.canvas->grab_item);
+    EXPECT_EQ(happening(), "A release; A leave; B enter; B motion; ");
 }
 
 TEST(CanvasEvents, KeysGoToTheFocusedItem)
