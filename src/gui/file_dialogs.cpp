@@ -7,6 +7,7 @@
 #include "core/workbook/application.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
+#include "objects/image_object.h"
 #include "office/uri.h"
 #include "widgets/charmap_selector.h"
 #include "widgets/dialog.h"
@@ -372,7 +373,11 @@ static void update_preview(GtkFileChooser *chooser, GtkWidget *preview)
     const int size = preview_size(preview);
     int width = 0, height = 0;
     Ref<GdkPixbuf> picture;
-    if (gdk_pixbuf_get_file_info(file.get(), &width, &height)) // a photograph is read no larger than it is shown
+    GdkPixbufFormat *format = gdk_pixbuf_get_file_info(file.get(), &width, &height);
+    GStatBuf facts;
+    if (format && g_stat(file.get(), &facts) == 0 &&
+        image_may_be_decoded(format, size_t(facts.st_size), double(width) * height, double(size) * size))
+        // A photograph is read no larger than it is shown.
         picture = Ref(width > size || height > size ? gdk_pixbuf_new_from_file_at_size(file.get(), size, size, nullptr)
                                                     : gdk_pixbuf_new_from_file(file.get(), nullptr));
     const Owned<GList, g_list_free> parts(gtk_container_get_children(GTK_CONTAINER(preview)));

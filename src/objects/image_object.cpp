@@ -64,7 +64,8 @@ static GdkRectangle part_of(const SheetObjectImage *image, int whole_width, int 
 // By how much a side can be decoded smaller, a power of two, and still have so many pixels.
 static int shrink_for(int whole, int seen, double needed)
 {
-    constexpr int longest = 32767; // no surface is larger
+    constexpr int longest = 32767;    // no surface is larger
+    needed = std::max(needed, 500.0); // or it would be decoded again and again while a person draws it larger
     int shrink = 1;
     while (shrink < 1 << 16 && (whole / shrink > longest || seen >= 2 * shrink * needed))
         shrink *= 2;
@@ -77,13 +78,11 @@ static Shrink shrink_for(const SheetObjectImage *image, double width, double hei
     return {shrink_for(image->whole_width, seen.width, width), shrink_for(image->whole_height, seen.height, height)};
 }
 
-// A few bytes can claim to be a picture that fills the memory.
-static bool may_be_decoded(const SheetObjectImage *image, GdkPixbufFormat *format, double needed_pixels)
+bool image_may_be_decoded(GdkPixbufFormat *format, size_t file_size, double pixels, double needed_pixels)
 {
-    const double pixels = double(image->whole_width) * image->whole_height;
     const bool is_drawn = gdk_pixbuf_format_is_scalable(format);
     const bool shrinks_while_read = is_drawn || !strcmp(OwnedText(gdk_pixbuf_format_get_name(format)).get(), "jpeg");
-    if (!is_drawn && pixels > 1e5 * double(g_bytes_get_size(image->bytes.get())))
+    if (!is_drawn && pixels > 1e5 * double(file_size)) // nothing can be packed so tightly
         return false;
     return (shrinks_while_read || pixels <= 1e8) &&
            memory_suffices(uint64_t(4 * (needed_pixels + (shrinks_while_read ? 0 : pixels))));
@@ -107,7 +106,9 @@ static void choose_size(GdkPixbufLoader *loader, int width, int height, Decoding
     decoding->shrink = shrink_for(image, decoding->width, decoding->height);
     width = std::max((width + decoding->shrink.x - 1) / decoding->shrink.x, 1);
     height = std::max((height + decoding->shrink.y - 1) / decoding->shrink.y, 1);
-    decoding->is_refused = !may_be_decoded(image, gdk_pixbuf_loader_get_format(loader), double(width) * height);
+    decoding->is_refused =
+        !image_may_be_decoded(gdk_pixbuf_loader_get_format(loader), g_bytes_get_size(image->bytes.get()),
+                              double(image->whole_width) * image->whole_height, double(width) * height);
     if (decoding->is_refused)
         width = height = 0; // which ends it
     gdk_pixbuf_loader_set_size(loader, width, height);
