@@ -27,7 +27,7 @@ RealWindow::~RealWindow()
 void RealWindow::settle()
 {
     if (Hands::current)
-        Hands::current->settle();
+        return Hands::current->settle();
     for (int quiet = 0; quiet < 3; quiet = g_main_context_iteration(nullptr, false) ? 0 : quiet + 1)
         if (quiet)
             g_usleep(2000);
