@@ -16,6 +16,7 @@
 #include "gui/closing.h"
 #include "gui/file_dialogs.h"
 #include "gui/splash.h"
+#include "gui/screen_resolution.h"
 #include "gui/workbook_control_gui.h"
 #include "objects/object_view.h"
 #include "office/uri.h"
@@ -205,6 +206,7 @@ int main(int argc, char **argv)
     quadrel_no_splash = options.no_splash;
     if (!dump) {
         stock_icons_init();
+        screen_resolution_init();
         workbook_control_gui_init();
         dialogs_init();
         wbcg_window_type = wbc_gtk_get_type;

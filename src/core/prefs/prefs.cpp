@@ -3,6 +3,7 @@
 #include "core/base/places.h"
 #include "core/prefs/bounds.h"
 #include "core/prefs/prefs_store.h"
+#include "core/prefs/screen_dpi.h"
 
 #include <algorithm>
 
@@ -62,11 +63,16 @@ static void read_second_stage(bool stored)
     prefs.autoformat_usr_dir = qdl_usr_dir(prefs.autoformat_usr_dir.c_str()).value_or("");
 }
 
+static double screen_dpi = 96;
+static bool has_own_dpi[2]; // vertically and horizontally: the user chose one
+
 static guint second_stage; // its timer, or 0
 
 void qdl_conf_init(bool defer)
 {
     read_stage(1, true);
+    has_own_dpi[false] = ov_conf_is_set(ROOT "core/gui/screen/verticaldpi");
+    has_own_dpi[true] = ov_conf_is_set(ROOT "core/gui/screen/horizontaldpi");
     read_second_stage(!defer);
     if (defer)
         second_stage = g_timeout_add(
@@ -183,8 +189,6 @@ SETTER(print_repeat_left, const char *, printsetup_repeat_left)
 SETTER(gui_window_x, double, gui_window_x)
 SETTER(gui_window_y, double, gui_window_y)
 SETTER(gui_zoom, double, gui_window_zoom)
-SETTER(gui_resolution_h, double, gui_screen_horizontaldpi)
-SETTER(gui_resolution_v, double, gui_screen_verticaldpi)
 SETTER(gui_transition_keys, bool, gui_editing_transitionkeys)
 SETTER(gui_livescrolling, bool, gui_editing_livescrolling)
 SETTER(autocomplete, bool, gui_editing_autocomplete)
@@ -224,6 +228,18 @@ void qdl_gconf_set_print_header_formats(const std::vector<std::string> &left, co
     set<&QdlAppPrefs::printsetup_hf_left>(left);
     set<&QdlAppPrefs::printsetup_hf_middle>(middle);
     set<&QdlAppPrefs::printsetup_hf_right>(right);
+}
+
+void qdl_gconf_set_gui_resolution_h(double dpi)
+{
+    set<&QdlAppPrefs::gui_screen_horizontaldpi>(dpi);
+    has_own_dpi[true] = true;
+}
+
+void qdl_gconf_set_gui_resolution_v(double dpi)
+{
+    set<&QdlAppPrefs::gui_screen_verticaldpi>(dpi);
+    has_own_dpi[false] = true;
 }
 
 void qdl_gconf_set_print_tb_margins(const PrintUnit &top, const PrintUnit &bottom)
@@ -266,7 +282,14 @@ void qdl_app_set_transition_keys(bool state)
 
 double qdl_app_display_dpi_get(bool horizontal)
 {
+    if (!has_own_dpi[horizontal])
+        return screen_dpi;
     return horizontal ? prefs.gui_screen_horizontaldpi : prefs.gui_screen_verticaldpi;
+}
+
+void qdl_app_set_screen_dpi(double dpi)
+{
+    screen_dpi = dpi;
 }
 
 double qdl_app_dpi_to_pixels()

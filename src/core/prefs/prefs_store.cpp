@@ -226,6 +226,12 @@ std::vector<std::string> ov_conf_load_str_list(const char *path)
     return {texts.get(), texts.get() + count};
 }
 
+bool ov_conf_is_set(const char *path)
+{
+    const Key key(path);
+    return key && Variant(g_settings_get_user_value(key.settings, key.name.c_str()));
+}
+
 bool ov_conf_get_bool(const char *path)
 {
     const Key key(path);

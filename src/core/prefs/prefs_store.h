@@ -20,6 +20,8 @@ double ov_conf_load_double(const char *key, double minima, double maxima, double
 std::optional<std::string> ov_conf_load_string(const char *key); // none: nobody set it, and the default is empty
 std::vector<std::string> ov_conf_load_str_list(const char *key);
 
+bool ov_conf_is_set(const char *key); // by a person, or on his behalf
+
 // The store's own reading, without bounds or messages; zero for a key that isn't there.
 bool ov_conf_get_bool(const char *key);
 int ov_conf_get_int(const char *key);

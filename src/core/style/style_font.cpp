@@ -20,23 +20,23 @@ static double default_font_size;
 using FontKey = std::tuple<std::string, double, double, bool, bool>;
 static std::map<FontKey, StyleFont *> fonts;
 
-// What other systems call their fonts.
+// What other systems call their fonts, and what takes their place: first a font of the same widths.
 static const struct {
-    const char *name, *alias;
+    const char *name, *like, *alias;
 } aliases[] = {
-    {"Times New Roman", "Times"},
-    {"Tms Rmn", "Times"},
-    {"Arial", "Sans"},
-    {"Albany", "Sans"},
-    {"Helvetica", "Sans"},
-    {"Courier New", "Courier"},
-    {"ＭＳ Ｐゴシック", "Kochi Gothic"},
-    {"ＭＳ ゴシック", "Kochi Gothic"},
-    {"ゴシック", "Kochi Gothic"},
-    {"MS UI Gothic", "Kochi Gothic"},
-    {"ＭＳ Ｐ明朝", "Kochi Mincho"},
-    {"ＭＳ 明朝", "Kochi Mincho"},
-    {"明朝", "Kochi Mincho"},
+    {"Times New Roman", "Liberation Serif", "Times"},
+    {"Tms Rmn", nullptr, "Times"},
+    {"Arial", "Liberation Sans", "Sans"},
+    {"Albany", "Liberation Sans", "Sans"},
+    {"Helvetica", "Liberation Sans", "Sans"},
+    {"Courier New", "Liberation Mono", "Courier"},
+    {"ＭＳ Ｐゴシック", nullptr, "Kochi Gothic"},
+    {"ＭＳ ゴシック", nullptr, "Kochi Gothic"},
+    {"ゴシック", nullptr, "Kochi Gothic"},
+    {"MS UI Gothic", nullptr, "Kochi Gothic"},
+    {"ＭＳ Ｐ明朝", nullptr, "Kochi Mincho"},
+    {"ＭＳ 明朝", nullptr, "Kochi Mincho"},
+    {"明朝", nullptr, "Kochi Mincho"},
 };
 
 // ---- One font
@@ -89,6 +89,24 @@ static bool can_load(PangoContext *context, const PangoFontDescription *descr)
            Ref(pango_context_load_font(context, descr));
 }
 
+// Names a family that is there, when the one that was asked for isn't.
+static bool find_family(PangoContext *context, PangoFontDescription *descr, const char *name)
+{
+    if (can_load(context, descr))
+        return true;
+    const auto alias =
+        std::ranges::find_if(aliases, [&](const auto &row) { return g_ascii_strcasecmp(row.name, name) == 0; });
+    if (alias == std::end(aliases))
+        return false;
+    for (const char *family : {alias->like, alias->alias})
+        if (family) {
+            pango_font_description_set_family(descr, family);
+            if (can_load(context, descr))
+                return true;
+        }
+    return false;
+}
+
 // With a reference, or null.
 static StyleFont *style_font_load(PangoContext *context, const std::string &name, double size_pts, double scale,
                                   bool bold, bool italic)
@@ -103,16 +121,8 @@ static StyleFont *style_font_load(PangoContext *context, const std::string &name
     pango_font_description_set_weight(descr.get(), bold ? PANGO_WEIGHT_BOLD : PANGO_WEIGHT_NORMAL);
     pango_font_description_set_style(descr.get(), italic ? PANGO_STYLE_ITALIC : PANGO_STYLE_NORMAL);
     pango_font_description_set_size(descr.get(), int(size_pts * scale * PANGO_SCALE));
-    if (!can_load(context, descr.get())) {
-        const auto alias = std::find_if(std::begin(aliases), std::end(aliases), [&](const auto &row) {
-            return g_ascii_strcasecmp(row.name, name.c_str()) == 0;
-        });
-        if (alias == std::end(aliases))
-            return nullptr;
-        pango_font_description_set_family(descr.get(), alias->alias);
-        if (!can_load(context, descr.get()))
-            return nullptr;
-    }
+    if (!find_family(context, descr.get(), name.c_str()))
+        return nullptr;
 
     auto *sf = new StyleFont{
         1, name, size_pts, scale, bold, italic, {}, 0, Ref<PangoContext>::share(context), descr.release()};
@@ -164,14 +174,28 @@ const std::vector<std::string> &quadrel_font_families()
     return families;
 }
 
+void pango_context_follow_resolution(PangoContext *context)
+{
+    pango_cairo_context_set_resolution(context, 72 * qdl_app_dpi_to_pixels());
+}
+
+void style_fonts_follow_resolution()
+{
+    for (const auto &[key, font] : fonts)
+        if (font) {
+            pango_context_follow_resolution(font->context.get());
+            measure(font);
+        }
+}
+
 PangoContext *qdl_pango_context_get()
 {
     PangoContext *context = core_display.font_context ? core_display.font_context() : nullptr;
     if (!context) {
         const Ref<PangoFontMap> map(pango_cairo_font_map_new());
-        pango_cairo_font_map_set_resolution(PANGO_CAIRO_FONT_MAP(map.get()), 96);
         context = pango_font_map_create_context(map.get());
     }
+    pango_context_follow_resolution(context);
     pango_context_set_language(context, pango_language_get_default());
     pango_context_set_base_dir(context, PANGO_DIRECTION_LTR);
     return context;

@@ -38,8 +38,11 @@ StyleFont *style_font_ref(StyleFont *sf);
 void style_font_unref(StyleFont *sf);
 using OwnedFont = Owned<StyleFont, style_font_unref>;
 
-// A new reference. Without a display it measures at 96 dots an inch.
+// A new reference. It measures at the resolution that columns and rows have, too (qdl_app_display_dpi_get).
 PangoContext *qdl_pango_context_get();
+// After that one has changed.
+void pango_context_follow_resolution(PangoContext *context);
+void style_fonts_follow_resolution();
 
 // For laying out texts on paper, whose fonts were made `zoom` times as large.
 Ref<PangoContext> print_pango_context(cairo_t *cr, double zoom);

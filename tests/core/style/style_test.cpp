@@ -36,7 +36,7 @@ TEST(Fonts, AreMadeOnceAndAMissingFamilyGivesTheDefaultOne)
     EXPECT_EQ(font("NoSuchFont", 1), plain);
     EXPECT_EQ(plain->size_pts, 14);
     EXPECT_TRUE(plain->is_bold);
-    EXPECT_STREQ(pango_font_description_get_family(font("Arial", 1)->font_descr), "Sans");
+    EXPECT_STREQ(pango_font_description_get_family(font("Arial", 1)->font_descr), "Liberation Sans"); // as wide
 
     const OwnedFont large = font(qdl_app_prefs->defaultfont_name.c_str(), 2);
     EXPECT_NEAR(large->approx_width.pixels.digit, 2 * plain->approx_width.pixels.digit, 2);
