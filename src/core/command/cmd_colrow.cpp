@@ -106,7 +106,7 @@ struct CmdInsDelColRow : QdlCommand {
     SheetView *cut_copy_view = nullptr;    // becomes null when the view ends
     // What goes: the deleted columns or rows, or those that insertion pushes off the end of the sheet.
     ColRowStateList saved_states;
-    CollapseMarks marks;
+    CollapseMarks marks, row_marks; // a filter that goes with its column shows rows
     FrozenPanesList panes, panes_after;
     OwnedRegion contents;
     ObjectChanges objects;
@@ -213,6 +213,7 @@ Outcome CmdInsDelColRow::redo(WorkbookControl *wbc)
     const Range block = lost_block();
     saved_states = colrow_get_states(sheet, is_cols, start_of(block, is_cols), end_of(block, is_cols));
     marks = save_marks(sheet, is_cols);
+    row_marks = save_marks(sheet, false);
     panes = save_panes(sheet);
     contents.reset(cellregion_save(sheet, &block));
     objects.before = object_places(sheet);
@@ -247,6 +248,7 @@ Outcome CmdInsDelColRow::undo(WorkbookControl *wbc)
     sheet_filters_restore(sheet, filters);
     tool_places_restore(sheet, tools, tools_now);
     restore_marks(sheet, is_cols, marks);
+    restore_marks(sheet, false, row_marks);
     if (same_panes)
         restore_panes(sheet, panes);
     change_clipboard(wbc, moved, cutcopied);

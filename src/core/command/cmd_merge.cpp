@@ -8,6 +8,7 @@
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_update.h"
+#include "core/style/sheet_style.h"
 #include "core/workbook/selection.h"
 
 #include <glib/gi18n-lib.h>
@@ -126,7 +127,9 @@ Outcome cmd_merge_cells(WorkbookControl *wbc, Sheet *sheet, const std::vector<Ra
     std::vector<Range> ranges = selection;
     std::erase_if(ranges, [&](const Range &range) {
         const Range *merged = sheet_merge_is_corner(sheet, &range.start);
-        return range_is_singleton(&range) || (merged && *merged == range);
+        const bool needs_centring =
+            center && mstyle_get_align_h(sheet_style_get(sheet, range.start.col, range.start.row)) != HALIGN_CENTER;
+        return range_is_singleton(&range) || (merged && *merged == range && !needs_centring);
     });
     if (ranges.empty())
         return Outcome::REFUSED;

@@ -404,6 +404,16 @@ static bool can_enter(const Sheet *sheet, const CellPos &pos, bool forward, bool
     return pos == CellPos{col, row};
 }
 
+// To the last cell of the merged region that is left, if it is one. Those on the way are entered at their first visible cell.
+static void leave_region(const Sheet *sheet, CellPos &pos, bool forward, bool horizontal)
+{
+    const Range *merged = sheet_merge_contains_pos(sheet, &pos);
+    if (merged && horizontal)
+        pos.col = forward ? merged->end.col : merged->start.col;
+    else if (merged)
+        pos.row = forward ? merged->end.row : merged->start.row;
+}
+
 // One cell on from `pos`, within `bound`, to where the walk may stop. False when it runs off the bound.
 static bool next_cell(const Sheet *sheet, CellPos &pos, const Range &bound, bool forward, bool horizontal,
                       bool respect_merges)
@@ -422,12 +432,6 @@ static bool next_cell(const Sheet *sheet, CellPos &pos, const Range &bound, bool
         return true;
     };
     for (;;) {
-        if (const Range *merged = sheet_merge_contains_pos(sheet, &pos)) {
-            if (horizontal)
-                pos.col = forward ? merged->end.col : merged->start.col;
-            else
-                pos.row = forward ? merged->end.row : merged->start.row;
-        }
         const bool inside =
             horizontal ? advance(pos.col, pos.row, bound.start.col, bound.end.col, bound.start.row, bound.end.row)
                        : advance(pos.row, pos.col, bound.start.row, bound.end.row, bound.start.col, bound.end.col);
@@ -451,6 +455,7 @@ void sv_selection_walk_step(SheetView *sv, bool forward, bool horizontal)
     const Range current = sv->selections.front();
     const Range *merged = sheet_merge_is_corner(sv->sheet, &sv->edit_pos);
     CellPos pos = sv->edit_pos_real;
+    leave_region(sv->sheet, pos, forward, horizontal);
 
     if (sv->selections.size() == 1 && (range_is_singleton(&current) || (merged && *merged == current))) {
         const Range line = horizontal ? Range{{0, current.start.row}, {SHEET_MAX_COLS - 1, current.start.row}}

@@ -24,6 +24,7 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/entered_text.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/print_info.h"
 #include "core/sheet/range_guard.h"
@@ -764,6 +765,31 @@ TEST(Undo, GivesRowsTheirHeightBackWhereSeveralRangesShareThem)
     EXPECT_NE(snapshot(book.wb), before);
     command_undo(book.wbc);
     EXPECT_EQ(snapshot(book.wb), before);
+}
+
+TEST(Undo, PutsGroupsBackThatAFilterHides)
+{
+    TestBook book("name | n\na | 1\nb | 2\nc | 3");
+    Sheet *sheet = book.sheet();
+    const Range group = {{0, 1}, {SHEET_MAX_COLS - 1, 2}}, table = {{0, 0}, {1, 3}};
+    sheet_colrow_group_ungroup(sheet, &group, false, true);
+    qdl_filter_set_condition(qdl_filter_new(sheet, &table), 1,
+                             qdl_filter_condition_new_single(FILTER_OP_GT, value_new_int(2)), true);
+    sheet_row_fetch(sheet, 3)->is_collapsed = false; // opened before the filter came
+    const std::string before = snapshot(book.wb);
+    (void)cmd_delete_cols(book.wbc, sheet, 1, 1);
+    command_undo(book.wbc);
+    EXPECT_EQ(snapshot(book.wb), before);
+}
+
+TEST(Merge, CentresWhatIsMergedAlready)
+{
+    TestBook book("title");
+    const std::vector<Range> title = {area("A1:C1")};
+    (void)cmd_merge_cells(book.wbc, book.sheet(), title, false);
+    EXPECT_EQ(cmd_merge_cells(book.wbc, book.sheet(), title, true), Outcome::DONE);
+    EXPECT_EQ(mstyle_get_align_h(cell_get_mstyle(book.cell("A1"))), HALIGN_CENTER);
+    EXPECT_EQ(cmd_merge_cells(book.wbc, book.sheet(), title, true), Outcome::REFUSED); // there is nothing to do
 }
 
 TEST(Undo, FreezesAsManyRowsAsBefore)

@@ -65,6 +65,7 @@ TEST(Selection, EnterAndTabWalkThroughTheRanges)
     } cases[] = {
         {{"A1:B3"}, nullptr, false, "A3 B2 B3 A2", 0},
         {{"A1:C3"}, "B1:B2", false, "A2 A3 B1 B3 C1 C2 C3 A1"},
+        {{"A1:D4"}, "B2:C3", false, "A4 B1 B2 B4 C1 C4 D1 D3", 1},
         {{"A1:C3"}, "B1:B2", true, "B1 C1 A2 C2 A3 B3 C3 A1"},
         {{"A1:B1", "D1:D2"}, nullptr, false, "D2 A1 B1 D1"},
         {{"B2"}, nullptr, true, "C2 D2"},
