@@ -2,6 +2,7 @@
 
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet_update.h"
+#include "gui/grid_item.h"
 #include "gui/grid_keys.h"
 #include "gui/scrolling.h"
 
@@ -234,6 +235,7 @@ static void find_visible_region(QdlCanvas *gcanvas)
     last_visible(scg->sheet, false, row, size_of(gcanvas, false), &gcanvas->last_whole.row, &gcanvas->last_partial.row);
     if (gcanvas->pane->index == 0)
         forget_distant_texts(scg, row, gcanvas->last_partial.row);
+    item_grid_texts_changed(gcanvas->pane->grid_item);
     qdl_pane_reposition_cursors(gcanvas->pane);
 }
 
@@ -250,6 +252,9 @@ void qdl_canvas_redraw_range(QdlCanvas *gcanvas, const Range *r)
 {
     g_return_if_fail(IS_QDL_CANVAS(gcanvas));
     const Range visible = {gcanvas->top_left, gcanvas->last_partial};
+    if (r->end.row < visible.start.row || r->start.row > visible.end.row)
+        return;
+    item_grid_texts_changed(gcanvas->pane->grid_item); // a text may reach into view from beside it
     if (!range_overlap(r, &visible))
         return;
     Range shown;

@@ -1,6 +1,7 @@
 #include "gui/grid_item.h"
 
 #include "core/sheet/sheet_update.h"
+#include "core/sheet/text_span.h"
 #include "core/style/hyperlink.h"
 #include "core/workbook/selection.h"
 #include "gui/context_menu.h"
@@ -55,6 +56,11 @@ static void update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpd
     parent_class()->update(item, i2w_dx, i2w_dy, flags);
     item->x1 = item->y1 = 0;
     item->x2 = item->y2 = G_MAXINT / 2;
+    // What texts cover now, and no longer, is painted in the same frame.
+    auto *ig = static_cast<ItemGrid *>(item);
+    const QdlCanvas *gcanvas = gcanvas_of(ig);
+    if (gtk_widget_get_mapped(GTK_WIDGET(ig->canvas)))
+        rows_calc_spans(ig->scg->sheet, gcanvas->top_left.row, gcanvas->last_partial.row);
 }
 
 static double point(OvCanvasItem *item, double, double, int, int, OvCanvasItem **actual_item)
@@ -362,4 +368,10 @@ void item_grid_set_bound(ItemGrid *ig, const Range *bound)
     g_return_if_fail(bound != nullptr);
     ig->bound = *bound;
     ov_canvas_item_request_update(ig);
+}
+
+void item_grid_texts_changed(ItemGrid *ig)
+{
+    if (!ig->canvas->doing_update)
+        ov_canvas_item_request_update(ig);
 }

@@ -13,6 +13,7 @@ struct ItemGrid;
 GType item_grid_get_type();
 ItemGrid *item_grid_new(OvCanvasGroup *group, SheetControlGUI *scg);
 void item_grid_set_bound(ItemGrid *ig, const Range *bound); // draws nothing outside it
+void item_grid_texts_changed(ItemGrid *ig);                 // before the next painting it finds out how far they reach
 
 // A click that the cursor's frame caught, but that meant the cell under the pointer.
 void item_grid_click(ItemGrid *ig, const GdkEventButton *event);

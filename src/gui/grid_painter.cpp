@@ -4,6 +4,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
+#include "core/sheet/rendered_value.h"
 #include "core/sheet/text_span.h"
 #include "core/style/border_draw.h"
 #include "core/style/fill_pattern.h"
@@ -165,7 +166,7 @@ void GridPainter::paint_dividers() const
 void GridPainter::text(Cell *cell, int x, int y, int width, int height, int centre) const
 {
     static constexpr int most = 1 << 20; // what fits into Pango's units; merged rows may be higher
-    if (!cell->rendered_value)
+    if (!cell_is_rendered(cell))
         cell_render_value(cell, true);
     cell_draw(cell, cr, x, y, width, std::min(height, most), centre);
 }

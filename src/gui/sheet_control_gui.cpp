@@ -5,6 +5,7 @@
 #include "core/workbook/selection.h"
 #include "gui/context_menu.h"
 #include "gui/grid_canvas.h"
+#include "gui/grid_item.h"
 #include "gui/grid_objects.h"
 #include "gui/header_bar.h"
 #include "gui/range_selection.h"
@@ -58,6 +59,7 @@ void scg_redraw_all(SheetControlGUI *scg, bool headers)
     g_return_if_fail(IS_SHEET_CONTROL_GUI(scg));
     scg_each_pane(scg, [&](const QdlPane *pane) {
         redraw_canvas(pane->gcanvas);
+        item_grid_texts_changed(pane->grid_item);
         if (headers) {
             redraw_canvas(pane->col_header.canvas);
             redraw_canvas(pane->row_header.canvas);

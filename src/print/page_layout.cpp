@@ -165,8 +165,6 @@ private:
 namespace
 {
 
-using OwnedRendered = Owned<RenderedValue, rendered_value_destroy>;
-
 // Plain texts of one look.
 struct PlainTexts {
     OwnedRendered measured;

@@ -13,8 +13,6 @@
 #include <algorithm>
 #include <cmath>
 
-using OwnedRendered = Owned<RenderedValue, rendered_value_destroy>;
-
 static constexpr double most_condensed = 0.9; // nobody sees less
 static constexpr double most_marks = 512;
 static constexpr double hairline = 0.5; // seen on every printer

@@ -11,6 +11,7 @@
 #include "core/io/refusal.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/cell_region.h"
+#include "core/sheet/colrow_sizes.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
@@ -71,7 +72,7 @@ Outcome CmdSetText::redo(WorkbookControl *)
     if (cell_has_expr(cell) && !has_user_format)
         if (OwnedStyle style = suggested_style(cell->base.expression, sheet, pos))
             sheet_apply_style(sheet, &here, style.release());
-    sheet_cols_widen_for_numbers(sheet, &here);
+    sheet_make_room(sheet, &here);
     return Outcome::DONE;
 }
 
@@ -159,7 +160,7 @@ Outcome CmdAreaSetText::redo(WorkbookControl *wbc)
             if (style)
                 sheet_apply_style(sheet, &range, mstyle_ref(style.get()));
         }
-        sheet_cols_widen_for_numbers(sheet, &range);
+        sheet_make_room(sheet, &range);
         sheet_flag_status_update_range(sheet, &range);
         sheet_queue_respan(sheet, range.start.row, range.end.row);
     }

@@ -6,6 +6,7 @@
 #include "core/io/cmd_context.h"
 #include "core/sheet/autofill.h"
 #include "core/sheet/cell_region.h"
+#include "core/sheet/colrow_sizes.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
@@ -51,7 +52,7 @@ static Outcome fill_anew(Filling &filling, Sheet *sheet, WorkbookControl *wbc, c
         return outcome;
     }
     sheet_region_queue_recalc(sheet, &filling.range);
-    sheet_cols_widen_for_numbers(sheet, &filling.range);
+    sheet_make_room(sheet, &filling.range);
     sheet_range_calc_spans(sheet, &filling.range, SPAN_UPDATE_SPANS | SPAN_UPDATE_RENDER);
     sheet_flag_status_update_range(sheet, &filling.range);
     return Outcome::DONE;

@@ -6,6 +6,7 @@
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
+#include "core/sheet/colrow_sizes.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet_copy.h"
@@ -106,8 +107,7 @@ Outcome CmdPasteCut::redo(WorkbookControl *wbc)
     }
     other_sheet_changed(info);
 
-    sheet_cols_widen_for_numbers(info.target_sheet, &destination);
-    rows_height_update(info.target_sheet, &destination, false);
+    sheet_make_room(info.target_sheet, &destination);
     if (move_selection)
         select_range(wbc, info.target_sheet, destination);
     return Outcome::DONE;
@@ -196,8 +196,7 @@ Outcome RegionPaste::redo(WorkbookControl *wbc)
     const ObjectPlaces before = object_places(sheet);
     if (refused(clipboard_paste_region(content.get(), &dst, QDL_CMD_CONTEXT(wbc))))
         return Outcome::REFUSED;
-    sheet_cols_widen_for_numbers(sheet, &dst.range);
-    rows_height_update(sheet, &dst.range, false);
+    sheet_make_room(sheet, &dst.range);
     // Later commands refer to the objects that the first run has made.
     if (has_run)
         object_places_change(sheet, object_places(sheet), objects.after);

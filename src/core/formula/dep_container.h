@@ -19,6 +19,7 @@ struct QdlDepContainer {
     std::vector<Dependent *> dependents;      // that the sheet owns, in linking order; null where one was unlinked
     size_t linked = 0;                        // those that aren't null
     int walks = 0;                            // while somebody goes through the list, its gaps stay
+    bool has_new_results = false;             // of formulas, whoever asked for them: they are still to be painted
     ReaderIndex readers;                      // of the sheet's cells
     std::unordered_set<QdlNamedExpr *> names; // whose expressions refer to the sheet
     std::unordered_map<Dependent *, std::unique_ptr<DynamicDep>> dynamic_deps; // by owner

@@ -6,7 +6,6 @@
 #include "core/formula/running_sum.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
-#include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/application.h"
 #include "core/workbook/sheet_view.h"
@@ -168,10 +167,9 @@ static bool evaluate(Cell *cell)
         running_sums_cell_changed(cell->base.sheet, cell->pos);
     }
     running_sums_cell_changed(cell->base.sheet, cell->pos);
-    if (cell->rendered_value) {
-        rendered_value_destroy(cell->rendered_value);
-        cell->rendered_value = nullptr;
-    }
+    cell_drop_rendered_value(cell);
+    if (cell->base.sheet->deps)
+        cell->base.sheet->deps->has_new_results = true;
     if (ColRowInfo *row = sheet_row_get(cell->base.sheet, cell->pos.row))
         row->needs_respan = true;
     cell->base.flags &= ~(DEPENDENT_BEING_CALCULATED | DEPENDENT_BEING_ITERATED);
@@ -245,6 +243,9 @@ bool workbook_recalc(Workbook *wb)
     for (const Sheet *sheet : wb->sheets)
         sheet_each_dependent(sheet, [&](Dependent *dep) { evaluated |= dependent_eval(dep); });
     running_sums_end();
+    for (const Sheet *sheet : wb->sheets) // typing looks at results before all are worked out
+        if (sheet->deps)
+            evaluated |= std::exchange(sheet->deps->has_new_results, false);
     if (!evaluated)
         return false;
     for (const Sheet *sheet : wb->sheets)

@@ -336,7 +336,7 @@ void cell_render_value(Cell *cell, bool dynamic_width)
 std::string cell_get_rendered_text(Cell *cell)
 {
     g_return_val_if_fail(cell != nullptr, "ERROR");
-    if (!cell->rendered_value)
+    if (!cell_is_rendered(cell))
         cell_render_value(cell, true);
     return rendered_value_get_text(cell->rendered_value);
 }

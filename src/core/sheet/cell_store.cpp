@@ -298,9 +298,7 @@ Range sheet_get_extent(const Sheet *sheet, bool spans_and_merges)
 
 static void contents_changed(Cell *cell)
 {
-    // Only a constant text can flow over its neighbours already: a formula is computed first, a number never does.
-    const bool flows = !cell_has_expr(cell) && (!cell_is_number(cell) || cell->base.sheet->display_formulas);
-    sheet_cell_calc_span(cell, flows ? SPAN_UPDATE_RENDER : SPAN_UPDATE_NONE);
+    sheet_cell_calc_span(cell, SPAN_UPDATE_SPANS);
     cell_queue_recalc(cell);
     sheet_flag_status_update_cell(cell);
 }
@@ -322,7 +320,6 @@ void sheet_cell_set_text(Cell *cell, const char *text, PangoAttrList *markup)
     g_return_if_fail(cell != nullptr);
     g_return_if_fail(text != nullptr);
     g_return_if_fail(!cell_is_partial_array(cell));
-    sheet_redraw_cell(cell); // as far as the old text reached
     cell_set_text(cell, text);
     if (markup && cell->value->type == VALUE_STRING)
         value_set_fmt(cell->value, OwnedFormat(style_format_new_markup(markup, true)).get());

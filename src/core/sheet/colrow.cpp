@@ -147,17 +147,6 @@ void colrow_set_states(Sheet *sheet, bool is_cols, int first, const ColRowStateL
     sheet_colrow_gutter(sheet, is_cols, deepest);
 }
 
-// Texts such as dates depend on the width of their column: they are laid out again when they are next drawn.
-static void forget_width_dependent_texts(Sheet *sheet, const ColRowIndex &cols)
-{
-    sheet_each_cell(sheet, {{cols.first, 0}, {cols.last, SHEET_MAX_ROWS - 1}}, [](Cell *cell) {
-        if (cell->rendered_value && cell->rendered_value->variable_width) {
-            cell_row_info(cell)->needs_respan = true;
-            rendered_value_destroy(std::exchange(cell->rendered_value, nullptr));
-        }
-    });
-}
-
 static int size_fit_pixels(Sheet *sheet, int index, bool is_cols)
 {
     return is_cols ? sheet_col_size_fit_pixels(sheet, index) : sheet_row_size_fit_pixels(sheet, index);
@@ -198,8 +187,6 @@ ColRowStateGroup colrow_set_sizes(Sheet *sheet, bool is_cols, const ColRowIndexL
     ColRowStateGroup group; // the last part of the selection first
     for (const ColRowIndex &part : selection) {
         group.insert(group.begin(), colrow_get_states(sheet, is_cols, part.first, part.last));
-        if (is_cols)
-            forget_width_dependent_texts(sheet, part);
         if (new_size > 0 && part.first == 0 && part.last >= colrow_count(is_cols) - 1) {
             group.insert(group.begin(), set_sizes_of_all(sheet, is_cols, new_size));
             return group;
@@ -229,8 +216,6 @@ void colrow_restore_state_group(Sheet *sheet, bool is_cols, const ColRowIndexLis
         if (states == group.end())
             return;
         colrow_set_states(sheet, is_cols, part.first, *states++);
-        if (is_cols)
-            forget_width_dependent_texts(sheet, part);
     }
 }
 

@@ -1,5 +1,7 @@
 #include "core/sheet/colrow_sizes.h"
 
+#include "core/sheet/colrow_store.h"
+
 #include <algorithm>
 #include <numeric>
 
@@ -39,4 +41,10 @@ void colrow_sizes_restore(Sheet *sheet, const ColRowSizes &saved)
     const ColRowStateList now = colrow_get_states(sheet, saved.is_cols, saved.first, saved.first + count - 1);
     if (now != saved.states)
         colrow_set_states(sheet, saved.is_cols, saved.first, combined(saved.states, now));
+}
+
+void sheet_make_room(Sheet *sheet, const Range *range)
+{
+    sheet_cols_widen_for_numbers(sheet, range); // first: lines break at the width
+    rows_height_update(sheet, range, false);
 }

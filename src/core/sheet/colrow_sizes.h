@@ -13,3 +13,6 @@ struct ColRowSizes {
 
 ColRowSizes colrow_sizes_save(const Sheet *sheet, bool is_cols, int first, int last);
 void colrow_sizes_restore(Sheet *sheet, const ColRowSizes &saved);
+
+// What follows new contents: columns are widened for their numbers and rows grow, unless a person has sized them.
+void sheet_make_room(Sheet *sheet, const Range *range);

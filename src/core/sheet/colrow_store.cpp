@@ -4,6 +4,7 @@
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_draw.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/merge.h"
 #include "core/sheet/rendered_value.h"
 #include "core/style/sheet_style.h"
 #include "core/style/style_font.h"
@@ -11,6 +12,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <map>
 #include <ranges>
 #include <set>
@@ -375,7 +377,7 @@ public:
     {
         const QdlStyle *style = cell_get_mstyle(cell);
         const StyleFormat *format = cell->value->fmt;
-        if ((cell->rendered_value && !shows_whole_or_not(cell)) || cell->base.flags & CELL_EXPR_PENDING ||
+        if ((cell->rendered_value && !cell_is_number(cell)) || cell->base.flags & CELL_EXPR_PENDING ||
             (format && format->family == FMT_MARKUP) || mstyle_get_effective_wrap_text(style))
             return measure(cell);
         std::string text = cell_get_shown_text(cell);
@@ -390,19 +392,24 @@ public:
 private:
     static int measure(Cell *cell)
     {
-        if (!cell->rendered_value || cell->rendered_value->variable_width)
-            cell_render_value(cell, false);
-        const int width = cell_rendered_width(cell) + cell_rendered_offset(cell);
-        return shows_whole_or_not(cell) ? std::max(width, width_for_all_zooms(cell)) : width;
+        const RenderedValue *rv = cell->rendered_value;
+        OwnedRendered whole; // what the cell shows may be cut to its column
+        if (!rv || rv->variable_width || rv->hfilled) {
+            whole.reset(rendered_value_new(cell, cell_get_mstyle(cell), false, cell->base.sheet->context.get()));
+            rv = whole.get();
+        }
+        const int offset = rv->indent_left + rv->indent_right;
+        const int width = PANGO_PIXELS_CEIL(rv->layout_natural_width) + offset;
+        return cell_is_number(cell) ? std::max(width, width_for_all_zooms(cell, rv, offset)) : width;
     }
     // Letters take whole pixels, and margins stay as wide: what fits at one zoom is a little too wide at another.
-    static int width_for_all_zooms(const Cell *cell)
+    static int width_for_all_zooms(const Cell *cell, const RenderedValue *rv, int offset)
     {
         const Sheet *sheet = cell->base.sheet;
         const Ref layout(pango_layout_new(sheet->context.get()));
-        pango_layout_set_text(layout.get(), rendered_value_get_text(cell->rendered_value), -1);
+        pango_layout_set_text(layout.get(), rendered_value_get_text(rv), -1);
         const ColRowInfo *ci = cell_col_info(cell);
-        const int around = int(ci->margin_a + ci->margin_b) + 1 + cell_rendered_offset(cell);
+        const int around = int(ci->margin_a + ci->margin_b) + 1 + offset;
         double widest = 0;
         for (const double zoom : {0.5, 0.75, 1.0, 1.5, 2.0}) {
             PangoAttrList *attrs = mstyle_get_pango_attrs(cell_get_mstyle(cell), sheet->context.get(), zoom);
@@ -410,9 +417,9 @@ private:
             pango_attr_list_unref(attrs);
             int width;
             pango_layout_get_size(layout.get(), &width, nullptr);
-            widest = std::max(widest, (pango_to_pixels(width) + around) / zoom);
+            widest = std::max(widest, (PANGO_PIXELS_CEIL(width) + around) / zoom);
         }
-        return int(std::ceil(widest * sheet->last_zoom_factor_used)) - around + cell_rendered_offset(cell);
+        return int(std::ceil(widest * sheet->last_zoom_factor_used)) - around + offset;
     }
     bool digits_are_alike(const Cell *cell, const QdlStyle *style)
     {
@@ -475,22 +482,28 @@ void sheet_cols_widen_for_numbers(Sheet *sheet, const Range *range)
     }
 }
 
-// The height that a text in the cell's font has, without laying it out.
-static int font_height(const Sheet *sheet, const QdlStyle *style)
+// Most cells are as high as their font. Others have several lines, or letters of several sizes.
+static bool needs_layout(const Cell *cell, const QdlStyle *style)
 {
-    const Owned<StyleFont, style_font_unref> font(
-        mstyle_get_font(style, sheet->context.get(), sheet->last_zoom_factor_used));
-    return int(font->height);
+    const Value *value = cell->value;
+    return cell->rendered_value || mstyle_get_wrap_text(style) || (value->fmt && value->fmt->family == FMT_MARKUP) ||
+           (value->type == VALUE_STRING && strchr(value->v_str->str, '\n'));
 }
 
-// A wrapped text has its lines only when it knows the column's width.
-static void break_lines(const Cell *cell)
+static int text_height(Cell *cell)
 {
-    const ColRowInfo *col = cell_col_info(cell);
-    const int width = col->size_pixels - int(col->margin_a + col->margin_b) - 1;
-    RGB16 color;
-    int x, y;
-    cell_calc_layout(cell, cell->rendered_value, 1, width * PANGO_SCALE, 1, -1, &color, &x, &y);
+    const Sheet *sheet = cell->base.sheet;
+    const QdlStyle *style = cell_get_mstyle(cell);
+    if (!needs_layout(cell, style))
+        return int(OwnedFont(mstyle_get_font(style, sheet->context.get(), sheet->last_zoom_factor_used))->height);
+    if (!cell_is_rendered(cell))
+        cell_render_value(cell, true);
+    if (cell->rendered_value->wrap_text) { // it has its lines only when it knows its width
+        RGB16 color;
+        int x, y;
+        cell_calc_layout(cell, cell->rendered_value, 1, cell_text_room(cell) * PANGO_SCALE, 1, -1, &color, &x, &y);
+    }
+    return cell_rendered_height(cell);
 }
 
 int sheet_row_size_fit_pixels(Sheet *sheet, int row)
@@ -501,15 +514,11 @@ int sheet_row_size_fit_pixels(Sheet *sheet, int row)
     int highest = 0;
     sheet_foreach_cell_in_range(sheet, CELL_WALK_EXISTING | CELL_WALK_SKIP_HIDDEN, 0, row, SHEET_MAX_COLS - 1, row,
                                 [&](Sheet *, int, int, Cell *cell) -> Value * {
-                                    if (cell->base.flags & CELL_MERGE_CORNER)
-                                        return nullptr;
-                                    const QdlStyle *style = cell_get_mstyle(cell);
-                                    if (!cell->rendered_value && mstyle_get_wrap_text(style))
-                                        cell_render_value(cell, true);
-                                    if (cell->rendered_value && cell->rendered_value->wrap_text)
-                                        break_lines(cell);
-                                    highest = std::max(highest, cell->rendered_value ? cell_rendered_height(cell)
-                                                                                     : font_height(sheet, style));
+                                    const Range *merged = cell->base.flags & CELL_MERGE_CORNER
+                                                              ? sheet_merge_is_corner(sheet, &cell->pos)
+                                                              : nullptr;
+                                    if (!merged || range_height(merged) == 1) // a higher one has room in other rows
+                                        highest = std::max(highest, text_height(cell));
                                     return nullptr;
                                 });
     return highest ? highest + int(ri->margin_a + ri->margin_b) : 0;

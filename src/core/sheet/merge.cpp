@@ -117,9 +117,11 @@ void sheet_merge_find_container(const Sheet *sheet, Range *target)
 
 // ---- Merging and unmerging
 
-// What follows both: the note at the corner has another cell to sit on, and selections must cover whole regions.
+// What follows both: texts flow around regions, the note at the corner has another cell to sit on, and selections must cover
+// whole regions.
 static void regions_changed(Sheet *sheet, const Range &r)
 {
+    sheet_queue_respan(sheet, r.start.row, r.end.row);
     if (!sheet->sheet_objects.empty())
         if (SheetObject *comment = cell_has_comment_pos(sheet, &r.start))
             sheet_object_update_bounds(comment, nullptr);
@@ -179,7 +181,6 @@ Outcome sheet_merge_add(Sheet *sheet, const Range *r, bool clear, QdlCmdContext 
         if (cell_row_info(corner)->spans)
             cell_unregister_span(corner);
     }
-    sheet_queue_respan(sheet, r->start.row, r->end.row);
     for (SheetView *sv : std::views::reverse(sheet->sheet_views))
         if (range_contains(r, sv->edit_pos.col, sv->edit_pos.row))
             sv_set_edit_pos(sv, &r->start);

@@ -46,26 +46,8 @@ static double zoom_of(const Cell *cell)
     return cell->base.sheet ? cell->base.sheet->last_zoom_factor_used : 1;
 }
 
-// How many digits the cell has room for; -1 when that isn't known.
-static double width_in_digits(const Cell *cell, const QdlStyle *style, PangoContext *context)
-{
-    const Sheet *sheet = cell->base.sheet;
-    const ColRowInfo *col = cell_col_info(cell);
-    if (!col)
-        return -1;
-    const OwnedFont font(mstyle_get_font(style, context, zoom_of(cell)));
-    const double digit = font->approx_width.pts.digit;
-    if (digit <= 0)
-        return -1;
-    const Range *merged = sheet_merge_is_corner(sheet, &cell->pos);
-    const double width =
-        merged ? sheet_col_get_distance_pts(sheet, merged->start.col, merged->end.col + 1) : col->size_pts;
-    return (width - (col->margin_a + col->margin_b)) / digit;
-}
-
-// `width` becomes that of the column in digits where the text depends on it, else -1.
-static std::string text_of_value(const Cell *cell, const QdlStyle *style, bool allow_variable_width,
-                                 PangoContext *context, bool &variable_width, double &width, StyleColor **color)
+// `variable_width`: it is a number that is written as the column's width allows.
+static std::string text_of_value(const Cell *cell, const QdlStyle *style, bool &variable_width, StyleColor **color)
 {
     if (!mstyle_is_element_set(style, MSTYLE_FORMAT)) {
         g_warning("No format: serious error");
@@ -74,13 +56,10 @@ static std::string text_of_value(const Cell *cell, const QdlStyle *style, bool a
     const Value *value = cell->value;
     const StyleFormat *format = mstyle_get_format(style);
     if (style_format_is_general(format)) {
-        variable_width = !value->fmt || style_format_is_general(value->fmt);
-        if (variable_width && allow_variable_width)
-            width = width_in_digits(cell, style, context);
-        else
-            format = value->fmt;
+        format = value->fmt;
+        variable_width = cell_is_number(cell) && (!format || style_format_is_general(format));
     }
-    return format_value(format, value, color, width, cell_date_conv(cell));
+    return format_value(format, value, color, -1, cell_date_conv(cell));
 }
 
 static bool shows_formula(const Cell *cell)
@@ -88,21 +67,19 @@ static bool shows_formula(const Cell *cell)
     return cell_has_expr(cell) && cell->base.sheet && cell->base.sheet->display_formulas;
 }
 
-static std::string text_of_cell(const Cell *cell, const QdlStyle *style, bool allow_variable_width,
-                                PangoContext *context, bool &variable_width, double &width, StyleColor **color)
+static std::string text_of_cell(const Cell *cell, const QdlStyle *style, bool &variable_width, StyleColor **color)
 {
     if (shows_formula(cell))
         return cell_get_entered_text(cell);
     if (cell->base.sheet && cell->base.sheet->hide_zero && cell_is_zero(cell))
         return "";
-    return text_of_value(cell, style, allow_variable_width, context, variable_width, width, color);
+    return text_of_value(cell, style, variable_width, color);
 }
 
 std::string cell_get_shown_text(const Cell *cell)
 {
     bool variable_width;
-    double width = -1;
-    return text_of_cell(cell, cell_get_mstyle(cell), false, nullptr, variable_width, width, nullptr);
+    return text_of_cell(cell, cell_get_mstyle(cell), variable_width, nullptr);
 }
 
 // ---- Labels
@@ -147,21 +124,34 @@ static void merge_markup(PangoAttrList *attrs, PangoAttrList *markup, double zoo
     pango_attr_list_unref(zoomed);
 }
 
-// The width was counted in digits, but "+" and "e" are wider: a number that is a little too long for its column is
-// shown with a digit less, not as marks.
-static void drop_a_digit(RenderedValue *rv, const Cell *cell, double width)
+int cell_text_room(const Cell *cell)
 {
     const ColRowInfo *col = cell_col_info(cell);
-    const Range *merged = sheet_merge_is_corner(cell->base.sheet, &cell->pos);
-    int room = -int(col->margin_a + col->margin_b) - 1;
-    for (int i = cell->pos.col; i <= (merged ? merged->end.col : cell->pos.col); ++i)
-        if (const ColRowInfo *info = sheet_col_get_info(cell->base.sheet, i); info->visible)
-            room += info->size_pixels;
-    if (rv->layout_natural_width <= room * PANGO_SCALE)
+    if (!col)
+        return -1;
+    const Sheet *sheet = cell->base.sheet;
+    const Range *merged = sheet_merge_is_corner(sheet, &cell->pos);
+    const int width = merged ? sheet_colrow_get_distance_pixels(sheet, true, merged->start.col, merged->end.col + 1)
+                             : col->size_pixels;
+    return std::max(width - int(col->margin_a + col->margin_b) - 1, 0);
+}
+
+// A number that is too long for its room is written with as many digits as fit.
+static void shorten(RenderedValue *rv, const Cell *cell, const QdlStyle *style, PangoContext *context)
+{
+    const int room = (rv->room - rv->indent_left - rv->indent_right) * PANGO_SCALE;
+    if (rv->layout_natural_width <= room)
         return;
-    const std::string text = format_value(nullptr, cell->value, nullptr, width - 1, cell_date_conv(cell));
-    pango_layout_set_text(rv->layout.get(), text.c_str(), int(text.size()));
-    rendered_value_remeasure(rv);
+    const OwnedFont font(mstyle_get_font(style, context, zoom_of(cell)));
+    // The point and the sign are narrower than a digit.
+    for (int characters = int(room / std::max(font->approx_width.pixels.digit, 1.0) / PANGO_SCALE) + 2;
+         characters > 0 && rv->layout_natural_width > room; --characters) {
+        const std::string text = format_value(nullptr, cell->value, nullptr, characters, cell_date_conv(cell));
+        if (text == rendered_value_get_text(rv))
+            continue;
+        pango_layout_set_text(rv->layout.get(), text.c_str(), int(text.size()));
+        rendered_value_remeasure(rv);
+    }
 }
 
 static uint16_t indent_of(const Cell *cell, const QdlStyle *style, PangoContext *context)
@@ -212,9 +202,7 @@ RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_
     rv->display_formula = shows_formula(cell);
     StyleColor *section_color = nullptr;
     bool variable_width = false;
-    double width = -1;
-    const std::string whole_text =
-        text_of_cell(cell, style, allow_variable_width, context, variable_width, width, &section_color);
+    const std::string whole_text = text_of_cell(cell, style, variable_width, &section_color);
     const std::string_view text = text_that_can_be_seen(whole_text);
     const OwnedColor color(section_color);
 
@@ -236,9 +224,16 @@ RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_
     pango_attr_list_unref(attrs);
     align(rv, cell, style, context);
     rendered_value_remeasure(rv);
-    if (width > 1 && cell_is_number(cell))
-        drop_a_digit(rv, cell, width);
+    rv->room = allow_variable_width ? cell_text_room(cell) : -1;
+    if (variable_width && rv->room >= 0)
+        shorten(rv, cell, style, context);
     return rv;
+}
+
+bool cell_is_rendered(const Cell *cell)
+{
+    const RenderedValue *rv = cell->rendered_value;
+    return rv && ((!rv->variable_width && !rv->hfilled) || rv->room == cell_text_room(cell));
 }
 
 void rendered_value_destroy(RenderedValue *rv)
@@ -286,7 +281,7 @@ const char *rendered_value_get_text(const RenderedValue *rv)
 RGB16 cell_get_render_color(Cell *cell)
 {
     g_return_val_if_fail(cell != nullptr, gs_black);
-    if (!cell->rendered_value)
+    if (!cell_is_rendered(cell))
         cell_render_value(cell, true);
     return cell->rendered_value->color;
 }

@@ -12,6 +12,7 @@
 struct RenderedValue {
     Ref<PangoLayout> layout;
     int layout_natural_width, layout_natural_height; // Pango units
+    int room;                                        // what cell_text_room was; -1: written for any width
     uint16_t indent_left, indent_right;              // pixels
     RGB16 color;
     uint8_t effective_halign, effective_valign;
@@ -25,6 +26,11 @@ struct RenderedValue {
 
 RenderedValue *rendered_value_new(Cell *cell, const QdlStyle *style, bool allow_variable_width, PangoContext *context);
 void rendered_value_destroy(RenderedValue *rv);
+using OwnedRendered = Owned<RenderedValue, rendered_value_destroy>;
+// Whether the cell has one, and it suits the width of its column: nobody has to tell cells of new widths.
+bool cell_is_rendered(const Cell *cell);
+// The pixels that a text has in its column or merged region; -1 for a cell on no sheet.
+int cell_text_room(const Cell *cell);
 RenderedValue *rendered_value_recontext(const RenderedValue *rv, PangoContext *context);
 void rendered_value_remeasure(RenderedValue *rv);
 const char *rendered_value_get_text(const RenderedValue *rv);

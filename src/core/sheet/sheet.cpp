@@ -96,6 +96,14 @@ Sheet *sheet_new(Workbook *wb, const char *name)
     return sheet_new_with_type(wb, name, SHEET_DATA);
 }
 
+// In points: enough for the default font, with the grid line below it.
+static double usual_row_height(const Sheet *sheet)
+{
+    const OwnedStyle style(sheet_style_default(sheet));
+    const OwnedFont font(mstyle_get_font(style.get(), sheet->context.get(), 1));
+    return std::max(12.75, (font->height + 1) * 72 / qdl_app_display_dpi_get(false));
+}
+
 Sheet *sheet_new_with_type(Workbook *wb, const char *name, SheetKind type)
 {
     g_return_val_if_fail(wb != nullptr, nullptr);
@@ -116,11 +124,11 @@ Sheet *sheet_new_with_type(Workbook *wb, const char *name, SheetKind type)
     sheet->print_info.reset(print_info_new());
     sheet->solver_parameters.reset(solver_param_new());
     sheet_col_set_default_size_pts(sheet, 48);
-    sheet_row_set_default_size_pts(sheet, 12.75);
     if (!sheet->deps)
         sheet->deps = qdl_dep_container_new();
     sheet_style_init(sheet);
     sheet->context = Ref(qdl_pango_context_get());
+    sheet_row_set_default_size_pts(sheet, usual_row_height(sheet));
     sheet_set_zoom_factor(sheet, qdl_app_prefs->gui_window_zoom, true, false); // nobody sees it yet
 
     sheet->sheet_type = type;

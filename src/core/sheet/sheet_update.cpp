@@ -50,92 +50,19 @@ static void widen(int &left, int &right, int from, int to)
 void sheet_recompute_spans_for_col(Sheet *sheet, int col)
 {
     colrow_foreach(sheet->rows, 0, SHEET_MAX_ROWS - 1, [&](ColRowInfo *ri) {
-        int left, right;
-        if (const CellSpanInfo *span = row_span_get(ri, col)) {
-            const CellSpanInfo old = *span;
-            cell_calc_span(old.cell, &left, &right);
-            if (left != old.left || right != old.right) {
-                cell_unregister_span(old.cell);
-                cell_register_span(old.cell, left, right);
-            }
-        } else if (Cell *cell = sheet_cell_get(sheet, col, ri->pos)) {
-            cell_calc_span(cell, &left, &right);
-            cell_register_span(cell, left, right);
-        }
+        if (row_span_get(ri, col) || sheet_cell_get(sheet, col, ri->pos))
+            ri->needs_respan = true;
         return false;
     });
-}
-
-// Computes the span of a cell anew, and answers the columns that the old and the new one cover.
-static void respan(Cell *cell, int &left, int &right)
-{
-    int new_left, new_right;
-    cell_unregister_span(cell);
-    cell_calc_span(cell, &new_left, &new_right);
-    cell_register_span(cell, new_left, new_right);
-    if (new_left != new_right)
-        widen(left, right, new_left, new_right);
-}
-
-// The texts on both sides of a cell may flow over it, or over the room that it left, now.
-static void respan_neighbours(const Cell *cell, int &left, int &right)
-{
-    const Sheet *sheet = cell->base.sheet;
-    for (const int step : {-1, 1})
-        for (int col = cell->pos.col + step; col >= 0 && col <= sheet->cols.max_used; col += step)
-            if (Cell *beside = sheet_cell_get(sheet, col, cell->pos.row);
-                beside && (!cell_is_empty(beside) || cell_has_expr(beside))) {
-                respan(beside, left, right);
-                break;
-            }
-}
-
-// Between two texts the left one has the first claim to the room. Takes it from the right one, if that flowed over it.
-static bool claim_room(const Cell *cell, int &left, int &right)
-{
-    if (cell->pos.col + 1 >= SHEET_MAX_COLS)
-        return false;
-    const CellSpanInfo *span = row_span_get(cell_row_info(cell), cell->pos.col + 1);
-    if (!span || span->cell->pos.col <= cell->pos.col)
-        return false;
-    widen(left, right, span->left, span->right);
-    cell_unregister_span(span->cell);
-    return true;
 }
 
 void sheet_cell_calc_span(Cell *cell, SpanUpdateFlags flags)
 {
     g_return_if_fail(cell != nullptr);
-    if (flags & SPAN_UPDATE_RERENDER || (flags & SPAN_UPDATE_RENDER && !cell->rendered_value)) {
-        if (cell_has_expr(cell)) // once the value is known
-            cell_drop_rendered_value(cell);
-        else
-            cell_render_value(cell, true);
-    }
-    Sheet *sheet = cell->base.sheet;
-    int left = cell->pos.col, right = left;
-    bool had_span = false, was_covered = false;
-    if (const CellSpanInfo *span = row_span_get(cell_row_info(cell), cell->pos.col)) {
-        was_covered = true;
-        widen(left, right, span->left, span->right);
-        had_span = span->cell == cell;
-        if (!had_span)
-            respan(span->cell, left, right);
-    }
-    if (const Range *merged = sheet_merge_is_corner(sheet, &cell->pos)) {
-        if (!had_span) {
-            sheet_redraw_cell(cell);
-            return;
-        }
-        widen(left, right, merged->start.col, merged->end.col);
-    } else {
-        const bool claimed = claim_room(cell, left, right);
-        respan(cell, left, right);
-        if (claimed || was_covered || (cell_is_empty(cell) && !cell_has_expr(cell)))
-            respan_neighbours(cell, left, right);
-    }
-    const Range changed = {{left, cell->pos.row}, {right, cell->pos.row}};
-    each_control(sheet, [&](SheetControl *sc) { sc_redraw_range(sc, &changed); });
+    if (flags & SPAN_UPDATE_RERENDER)
+        cell_drop_rendered_value(cell);
+    cell_row_info(cell)->needs_respan = true;
+    sheet_redraw_cell(cell);
 }
 
 void sheet_forget_texts(Sheet *sheet, int first_row, int last_row)

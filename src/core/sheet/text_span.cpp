@@ -4,6 +4,7 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/rendered_value.h"
+#include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
 
 // Spans never overlap, so they stand in order from left to right.
@@ -54,8 +55,14 @@ void cell_unregister_span(Cell *cell)
     g_return_if_fail(cell != nullptr);
     ColRowInfo *ri = cell_row_info(cell);
     g_return_if_fail(ri != nullptr);
-    if (ri->spans)
-        std::erase_if(ri->spans->spans, [&](const CellSpanInfo &span) { return span.cell == cell; });
+    if (!ri->spans)
+        return;
+    std::vector<CellSpanInfo> &spans = ri->spans->spans;
+    const auto own = std::ranges::find(spans, cell, &CellSpanInfo::cell);
+    if (own == spans.end())
+        return;
+    sheet_redraw_region(cell->base.sheet, own->left, ri->pos, own->right, ri->pos);
+    spans.erase(own);
 }
 
 void row_destroy_span(ColRowInfo *ri)
@@ -219,15 +226,31 @@ void cell_calc_span(const Cell *cell, int *col1, int *col2)
     *col2 = right.reached;
 }
 
+// The columns of all spans that only one of the two has; the first lies behind the last where there are none.
+static ColRowIndex difference(const RowSpans *before, const RowSpans *after)
+{
+    static const std::vector<CellSpanInfo> none;
+    const auto &old_spans = before ? before->spans : none, &new_spans = after ? after->spans : none;
+    ColRowIndex columns = {SHEET_MAX_COLS, -1};
+    const auto widen = [&](const std::vector<CellSpanInfo> &spans, const std::vector<CellSpanInfo> &others) {
+        for (const CellSpanInfo &span : spans)
+            if (std::ranges::find(others, span) == others.end())
+                columns = {std::min(columns.first, span.left), std::max(columns.last, span.right)};
+    };
+    widen(old_spans, new_spans);
+    widen(new_spans, old_spans);
+    return columns;
+}
+
 void row_calc_spans(ColRowInfo *ri, Sheet *sheet)
 {
     g_return_if_fail(ri != nullptr);
-    row_destroy_span(ri);
+    const auto before = std::move(ri->spans);
     int next = 0; // columns before it are covered
     sheet_each_cell(sheet, {{0, ri->pos}, {sheet->cols.max_used, ri->pos}}, [&](Cell *cell) {
         if (cell->pos.col < next)
             return;
-        if (!cell->rendered_value)
+        if (!cell_is_rendered(cell))
             cell_render_value(cell, true);
         const Range *merged = cell->base.flags & CELL_MERGE_CORNER ? sheet_merge_is_corner(sheet, &cell->pos) : nullptr;
         if (merged) {
@@ -242,4 +265,16 @@ void row_calc_spans(ColRowInfo *ri, Sheet *sheet)
         }
     });
     ri->needs_respan = false;
+    const ColRowIndex changed = difference(before.get(), ri->spans.get());
+    if (changed.first <= changed.last)
+        sheet_redraw_region(sheet, changed.first, ri->pos, changed.last, ri->pos);
+}
+
+void rows_calc_spans(Sheet *sheet, int first_row, int last_row)
+{
+    colrow_foreach(sheet->rows, first_row, last_row, [&](ColRowInfo *ri) {
+        if (ri->needs_respan)
+            row_calc_spans(ri, sheet);
+        return false;
+    });
 }

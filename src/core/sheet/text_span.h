@@ -1,5 +1,9 @@
 // Texts that overflow into the empty cells beside them. Each row knows which cell's text covers which columns; a text
 // within its own column isn't recorded.
+//
+// Whoever changes contents, looks or widths marks the row (`needs_respan`) and redraws the cells that he changed. The row
+// is laid out anew before it is next painted, and where a text then covers other cells than before, those are redrawn here:
+// nobody else has to know how far texts reach.
 
 #pragma once
 
@@ -9,6 +13,8 @@
 struct CellSpanInfo {
     Cell *cell;
     int left, right; // columns; both belong to it
+
+    bool operator==(const CellSpanInfo &) const = default;
 };
 
 const CellSpanInfo *row_span_get(const ColRowInfo *ri, int col); // or null
@@ -18,3 +24,4 @@ void row_destroy_span(ColRowInfo *ri);
 
 void cell_calc_span(const Cell *cell, int *col1, int *col2); // the columns that the text needs and can have
 void row_calc_spans(ColRowInfo *ri, Sheet *sheet);
+void rows_calc_spans(Sheet *sheet, int first_row, int last_row); // those that are marked

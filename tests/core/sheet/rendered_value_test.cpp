@@ -46,7 +46,7 @@ TEST(RenderedValue, FollowsTheStyleAndTheSheet)
         std::function<void(Sheet *, QdlStyle *)> prepare;
         const char *shown;
     } cases[] = {
-        {"1234567.891", format("General"), "1.2e+06; by width"},
+        {"1234567.891", format("General"), "1234568; by width"},
         {"1234567.891", format("0.00"), "1234567.89"},
         {"12.5%", format("General"), "12.50%"},
         {"1234567.891",

@@ -71,74 +71,87 @@ TEST(TextSpan, StaysInsideWhereOtherCellsCoverIt)
     EXPECT_EQ(row_span_get(ri, 2), nullptr);
 }
 
+// A grid that paints only what it is asked to: of whom the text is that is seen in each column of the first row.
 namespace
 {
-// A grid that notes which cells of the first row it has to draw anew.
-struct RedrawnFields {
-    std::string redrawn;
+constexpr int COLUMNS = 10;
+struct PaintedFields {
+    std::string seen[COLUMNS];
+    bool is_due[COLUMNS];
 };
-struct Redrawn : SheetControl, RedrawnFields {};
+struct Painted : SheetControl, PaintedFields {};
 } // namespace
 
-static GType redrawn_get_type()
+static void request(SheetControl *sc, int first, int last)
 {
-    static const GType type = object_class_register<Redrawn, RedrawnFields, SheetControlClass>(
-        "Redrawn", sheet_control_get_type(), [](SheetControlClass *klass) {
-            klass->redraw_range = [](SheetControl *sc, const Range *r) {
-                static_cast<Redrawn *>(sc)->redrawn = columns(r->start.col, r->end.col);
-            };
+    for (int col = first; col <= std::min(last, COLUMNS - 1); ++col)
+        static_cast<Painted *>(sc)->is_due[col] = true;
+}
+
+static GType painted_get_type()
+{
+    static const GType type = object_class_register<Painted, PaintedFields, SheetControlClass>(
+        "Painted", sheet_control_get_type(), [](SheetControlClass *klass) {
+            klass->redraw_range = [](SheetControl *sc, const Range *r) { request(sc, r->start.col, r->end.col); };
+            klass->redraw_all = [](SheetControl *sc, bool) { request(sc, 0, COLUMNS - 1); };
         });
     return type;
 }
 
-TEST(TextSpan, NeighbourIsRedrawnWithTheTextThatFlowsOverIt)
+static std::string text_at(const Sheet *sheet, int col)
 {
-    TestBook book("a text that is wider than three columns of the usual width");
-    Sheet *sheet = book.sheet();
-    for (int col = 0; col < 8; ++col)
-        sheet_col_set_size_pixels(sheet, col, 64, true);
-    ColRowInfo *ri = sheet_row_fetch(sheet, 0);
-    row_calc_spans(ri, sheet);
-    const std::string reach = columns(0, row_span_get(ri, 0)->right);
-    auto *grid = static_cast<Redrawn *>(g_object_new(redrawn_get_type(), nullptr));
-    sv_attach_control(wb_view_cur_sheet_view(book.wbv), grid); // which takes it over
-    grid->wbc = book.wbc;
-    for (const char *text : {"x", ""}) {
-        sheet_cell_set_text(sheet_cell_fetch(sheet, 1, 0), text, nullptr);
-        EXPECT_EQ(grid->redrawn, reach) << "after typing '" << text << "'";
-    }
+    const CellPos pos = {col, 0};
+    const CellSpanInfo *span = row_span_get(sheet_row_get(sheet, 0), col);
+    const Range *merged = sheet_merge_contains_pos(sheet, &pos);
+    Cell *cell = span ? span->cell : sheet_cell_get(sheet, merged ? merged->start.col : col, 0);
+    return cell ? std::to_string(cell->pos.col) + cell_get_rendered_text(cell) : "";
 }
 
-// What one change does to the spans of a row is what computing them all anew gives.
-TEST(TextSpan, StaysUpToDateWhileTyping)
+// Whatever a change does to a row, the cells that aren't painted again look as they did.
+TEST(TextSpan, IsPaintedWhereverItReachesNowOrDidBefore)
 {
     TestBook book("x");
     Sheet *sheet = book.sheet();
-    for (int col = 0; col < 10; ++col) {
+    for (int col = 0; col < COLUMNS; ++col) {
         sheet_col_set_size_pixels(sheet, col, 64, true);
         QdlStyle *style = mstyle_new();
         mstyle_set_align_h(style, col % 2 ? HALIGN_RIGHT : HALIGN_LEFT);
         const Range range = {{col, 0}, {col, 0}};
         sheet_apply_style(sheet, &range, style);
     }
-    ColRowInfo *ri = sheet_row_fetch(sheet, 0);
-    const auto spans = [&] {
-        std::string all;
-        for (int col = 0; col < 10; ++col) {
-            const CellSpanInfo *span = row_span_get(ri, col);
-            all += span ? char('A' + span->cell->pos.col) : '.';
-        }
-        return all;
-    };
-    row_calc_spans(ri, sheet);
+    auto *grid = static_cast<Painted *>(g_object_new(painted_get_type(), nullptr));
+    sv_attach_control(wb_view_cur_sheet_view(book.wbv), grid); // which takes it over
+    grid->wbc = book.wbc;
+    request(grid, 0, COLUMNS - 1);
     unsigned state = 1;
-    for (int step = 0; step < 300; ++step) {
+    for (int step = 0; step < 1000; ++step) {
         state = state * 1103515245 + 12345;
-        const int col = int(state >> 16) % 10;
+        const int col = int(state >> 16) % (COLUMNS - 1);
+        const Range pair = {{col, 0}, {col + 1, 0}};
         const char *const texts[] = {"", "x", "wider than two columns", "a text that is wider than three columns"};
-        sheet_cell_set_text(sheet_cell_fetch(sheet, col, 0), texts[(state >> 24) % 4], nullptr);
-        const std::string kept = spans();
-        row_calc_spans(ri, sheet);
-        ASSERT_EQ(kept, spans()) << "step " << step << ", column " << char('A' + col);
+        switch (const std::vector<Range> merged = sheet_merge_get_overlap(sheet, &pair); (state >> 24) % 8) {
+        case 0:
+            if (merged.empty()) {
+                (void)sheet_merge_add(sheet, &pair, true, nullptr);
+                sheet_range_calc_spans(sheet, &pair, SPAN_UPDATE_RERENDER);
+            }
+            for (const Range &region : merged) {
+                (void)sheet_merge_remove(sheet, &region, nullptr);
+                sheet_range_calc_spans(sheet, &region, SPAN_UPDATE_RERENDER);
+            }
+            break;
+        case 1:
+            if (Cell *cell = sheet_cell_get(sheet, col, 0))
+                sheet_cell_remove(sheet, cell, true);
+            break;
+        default:
+            sheet_cell_set_text(sheet_cell_fetch(sheet, col, 0), texts[(state >> 20) % 4], nullptr);
+        }
+        rows_calc_spans(sheet, 0, 0); // as grids do before they paint
+        for (int i = 0; i < COLUMNS; ++i) {
+            if (std::exchange(grid->is_due[i], false))
+                grid->seen[i] = text_at(sheet, i);
+            ASSERT_EQ(grid->seen[i], text_at(sheet, i)) << "step " << step << ", column " << char('A' + i);
+        }
     }
 }
