@@ -194,7 +194,7 @@ TEST(PageLayout, KnowsHowFarATextReachesBeforeItIsShown)
             sheet_cell_set_value(cell, value_new_string(text.c_str()));
             ColRowInfo *row = sheet_row_get(sheet, 0);
             row->needs_respan = true;
-            rendered_value_destroy(std::exchange(cell->rendered_value, nullptr));
+            cell_drop_rendered_value(cell);
             const int reached = print_lay_out_sheet(sheet, nullptr, {}, 10000, 1000).front().range.end.col;
             row_calc_spans(row, sheet);
             const CellSpanInfo *span = row_span_get(row, 0);

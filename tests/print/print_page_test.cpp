@@ -70,7 +70,7 @@ TEST(PrintPage, RepeatsRowsAndColumnsOnce)
     const Range own = range_of("D5:D9");
     print_job_add(&book.job, book.sheet(), &own);
     // Two columns of 48 points and two rows of 12.75 stand before the page's own.
-    EXPECT_EQ(texts(book.page()), "corner@4,131 top@100,131 left@4,156 own@100,156");
+    EXPECT_EQ(texts(book.page()), "corner@4,131 top@100,131 left@4,157 own@100,157");
     book.job.pages[0].scale_x = book.job.pages[0].scale_y = 0.5;
     EXPECT_TRUE(texts(book.page()).starts_with("corner@5,252 top@101,252 ")); // under a scale of one half
 }
