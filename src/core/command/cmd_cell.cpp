@@ -16,6 +16,7 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
+#include "core/sheet/range_guard.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 
@@ -139,6 +140,12 @@ Outcome CmdAreaSetText::redo(WorkbookControl *wbc)
                                _("An array formula can't stand in merged cells. Split them first."));
         return Outcome::REFUSED;
     }
+
+    uint64_t cells = 0;
+    for (const Range &range : selection)
+        cells += uint64_t(range_width(&range)) * range_height(&range);
+    if (cells_exceed_memory(cells, QDL_CMD_CONTEXT(wbc)))
+        return Outcome::REFUSED;
 
     const char *formula = qdl_expr_char_start_p(text.c_str());
     OwnedExpr expr(formula ? qdl_expr_parse_str_simple(formula, &pp) : nullptr);

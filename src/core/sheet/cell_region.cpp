@@ -11,6 +11,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/merge.h"
+#include "core/sheet/range_guard.h"
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_update.h"
@@ -163,7 +164,9 @@ static bool is_refused(const Paste &paste)
                         height, paste.rows));
     if (paste.target.end.col >= SHEET_MAX_COLS || paste.target.end.row >= SHEET_MAX_ROWS)
         return refuse(paste.cc, _("There isn't enough room: the result would reach beyond the sheet."));
-    return false;
+    const uint64_t tiles = uint64_t(width / paste.cols) * (height / paste.rows);
+    return paste.flags & PASTE_ANY_CONTENT && !(paste.flags & PASTE_RESTORE) &&
+           cells_exceed_memory(tiles * paste.region->content.size(), paste.cc);
 }
 
 static void clear_target(const Paste &paste, bool clear_merges)

@@ -1,5 +1,6 @@
 #include "core/sheet/range_guard.h"
 
+#include "core/base/memory.h"
 #include "core/formula/expr.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
@@ -82,4 +83,14 @@ bool sheet_range_contains_region(const Sheet *sheet, const Range *r, QdlCmdConte
     if (reason && cc)
         qdl_cmd_context_refuse(cc, reason);
     return reason;
+}
+
+bool cells_exceed_memory(uint64_t count, QdlCmdContext *cc)
+{
+    constexpr uint64_t FEW = 1 << 20, CELL_SIZE = 96; // with its value, and its place in the store
+    if (count <= FEW || memory_suffices(count * CELL_SIZE))
+        return false;
+    if (cc)
+        qdl_cmd_context_refuse(cc, _("There is not enough memory to fill so many cells. Select fewer of them."));
+    return true;
 }

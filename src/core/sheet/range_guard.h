@@ -1,9 +1,12 @@
-// Guards for changes that must not cut an array formula or a merged region. They answer true when it would happen, after
-// telling the command context, which may be null. `ignore`, which may be null, is a range in which it doesn't matter.
+// Guards for changes that must not cut an array formula or a merged region, nor fill the memory. They answer true when it would
+// happen, after telling the command context, which may be null. `ignore`, which may be null, is a range in which it doesn't
+// matter.
 
 #pragma once
 
 #include "core/value/range.h"
+
+#include <cstdint>
 
 struct QdlCmdContext;
 
@@ -13,3 +16,5 @@ bool sheet_range_splits_region(const Sheet *sheet, const Range *r, const Range *
                                const char *cmd_name);
 // Holds any part of one, cut or whole.
 bool sheet_range_contains_region(const Sheet *sheet, const Range *r, QdlCmdContext *cc, const char *cmd_name);
+
+bool cells_exceed_memory(uint64_t count, QdlCmdContext *cc); // so many new ones

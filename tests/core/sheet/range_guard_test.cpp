@@ -49,6 +49,15 @@ TEST(RangeGuard, KeepsArrayFormulasWhole)
     EXPECT_FALSE(sheet_range_contains_region(book.sheet(), &outside, nullptr, "Sort"));
 }
 
+TEST(RangeGuard, LeavesRoomInMemory)
+{
+    const Ref<RecordingContext> context = recording_context_new();
+    EXPECT_FALSE(cells_exceed_memory(65536, QDL_CMD_CONTEXT(context.get())));
+    EXPECT_EQ(context->errors.size(), 0u);
+    EXPECT_TRUE(cells_exceed_memory(uint64_t(1) << 45, QDL_CMD_CONTEXT(context.get())));
+    EXPECT_EQ(context->errors.size(), 1u);
+}
+
 TEST(DataBlock, JumpsFromEdgeToEdge)
 {
     TestBook book("1 | 1 | 1 | | | | 1 | 1\n\n\n\n | 1");
