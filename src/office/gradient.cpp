@@ -69,14 +69,17 @@ void ov_gradient_set_source(OvGradientDirection direction, OvColor start, OvColo
     cairo_set_source(cr, gradient.get());
 }
 
-OvSwatchList ov_gradient_swatches(OvColor start, OvColor end)
+OvSwatchList ov_gradient_swatches(OvColor start, OvColor end, int scale)
 {
     OvSwatchList list{4, {}};
     for (int direction = 0; direction < OV_GRADIENT_MAX; ++direction) {
-        Ref picture(ov_picture_new(20, 20, [&](cairo_t *cr) {
-            ov_gradient_set_source(OvGradientDirection(direction), start, end, 0, 0, 20, 20, cr);
-            cairo_paint(cr);
-        }));
+        Ref picture(ov_picture_new(
+            20, 20,
+            [&](cairo_t *cr) {
+                ov_gradient_set_source(OvGradientDirection(direction), start, end, 0, 0, 20, 20, cr);
+                cairo_paint(cr);
+            },
+            scale));
         list.swatches.push_back({std::move(picture), direction, std::nullopt});
     }
     return list;

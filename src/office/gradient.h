@@ -35,4 +35,4 @@ void ov_gradient_set_source(OvGradientDirection direction, OvColor start, OvColo
                             double y1, cairo_t *cr);
 
 // All directions in these colours.
-OvSwatchList ov_gradient_swatches(OvColor start, OvColor end);
+OvSwatchList ov_gradient_swatches(OvColor start, OvColor end, int scale = 1);

@@ -44,30 +44,33 @@ bool ov_line_dash_set(OvLineDashType type, double scale, cairo_t *cr)
     return type != OV_LINE_NONE;
 }
 
-OvSwatchList ov_line_dash_swatches(OvLineDashType automatic)
+OvSwatchList ov_line_dash_swatches(OvLineDashType automatic, int scale)
 {
     g_return_val_if_fail(is_type(automatic), OvSwatchList{});
-    const auto picture = [](OvLineDashType type) {
+    const auto picture = [scale](OvLineDashType type) {
         constexpr int width = 60, height = 15;
-        return Ref(ov_picture_new(width, height, [&](cairo_t *cr) {
-            ov_color_set_source(OV_COLOR_WHITE, cr); // the paper, so that the line is seen in every theme
-            cairo_paint(cr);
-            ov_color_set_source(OV_COLOR_BLACK, cr);
-            if (!ov_line_dash_set(type, 1, cr)) {
-                const char *label = _("None");
-                cairo_text_extents_t extents;
-                cairo_set_font_size(cr, 11);
-                cairo_text_extents(cr, label, &extents);
-                cairo_move_to(cr, std::rint((width - extents.x_advance) / 2), 11);
-                cairo_show_text(cr, label);
-                return;
-            }
-            cairo_set_line_width(cr, 1);
-            cairo_set_line_cap(cr, CAIRO_LINE_CAP_ROUND);
-            cairo_move_to(cr, 3.5, height / 2.0);
-            cairo_line_to(cr, width - 3.5, height / 2.0);
-            cairo_stroke(cr);
-        }));
+        return Ref(ov_picture_new(
+            width, height,
+            [&](cairo_t *cr) {
+                ov_color_set_source(OV_COLOR_WHITE, cr); // the paper, so that the line is seen in every theme
+                cairo_paint(cr);
+                ov_color_set_source(OV_COLOR_BLACK, cr);
+                if (!ov_line_dash_set(type, 1, cr)) {
+                    const char *label = _("None");
+                    cairo_text_extents_t extents;
+                    cairo_set_font_size(cr, 11);
+                    cairo_text_extents(cr, label, &extents);
+                    cairo_move_to(cr, std::rint((width - extents.x_advance) / 2), 11);
+                    cairo_show_text(cr, label);
+                    return;
+                }
+                cairo_set_line_width(cr, 1);
+                cairo_set_line_cap(cr, CAIRO_LINE_CAP_ROUND);
+                cairo_move_to(cr, 3.5, height / 2.0);
+                cairo_line_to(cr, width - 3.5, height / 2.0);
+                cairo_stroke(cr);
+            },
+            scale));
     };
     OvSwatchList list{1, {}};
     for (const OvLineDash &dash : line_dashes)

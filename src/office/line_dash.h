@@ -32,4 +32,4 @@ OvLineDashType ov_line_dash_from_str(const char *name);
 bool ov_line_dash_set(OvLineDashType type, double scale, cairo_t *cr);
 
 // All dashes, and the automatic choice, which stands for `automatic`.
-OvSwatchList ov_line_dash_swatches(OvLineDashType automatic);
+OvSwatchList ov_line_dash_swatches(OvLineDashType automatic, int scale = 1);

@@ -236,7 +236,7 @@ GdkPixbuf *ov_marker_get_pixbuf_with_size(const OvMarker *marker, int size)
     return picture(marker, size);
 }
 
-OvSwatchList ov_marker_swatches(OvColor outline, OvColor fill, OvMarkerShape automatic)
+OvSwatchList ov_marker_swatches(OvColor outline, OvColor fill, OvMarkerShape automatic, int scale)
 {
     g_return_val_if_fail(is_shape(automatic), OvSwatchList{});
     const Ref<OvMarker> marker(ov_marker_new());
@@ -245,8 +245,10 @@ OvSwatchList ov_marker_swatches(OvColor outline, OvColor fill, OvMarkerShape aut
     ov_marker_set_fill_color(marker.get(), fill);
     const auto shown = [&](OvMarkerShape shape) {
         ov_marker_set_shape(marker.get(), shape);
-        GdkPixbuf *pixbuf = ov_marker_get_pixbuf(marker.get(), 1);
-        return pixbuf ? Ref<GdkPixbuf>::share(pixbuf) : Ref(ov_picture_new(18, 18, [](cairo_t *) {}));
+        GdkPixbuf *pixbuf = ov_marker_get_pixbuf(marker.get(), scale);
+        return pixbuf ? Ref<GdkPixbuf>::share(pixbuf)
+                      : Ref(ov_picture_new(
+                            18, 18, [](cairo_t *) {}, scale));
     };
     OvSwatchList list{4, {}};
     for (const Shape &shape : shapes)

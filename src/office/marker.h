@@ -86,4 +86,4 @@ GdkPixbuf *ov_marker_get_pixbuf(OvMarker *marker, double scale);
 GdkPixbuf *ov_marker_get_pixbuf_with_size(const OvMarker *marker, int size);
 
 // All shapes in these colours, and the automatic choice, which stands for `automatic`.
-OvSwatchList ov_marker_swatches(OvColor outline, OvColor fill, OvMarkerShape automatic);
+OvSwatchList ov_marker_swatches(OvColor outline, OvColor fill, OvMarkerShape automatic, int scale = 1);

@@ -97,15 +97,18 @@ void ov_pattern_set_source(const OvPattern *pat, double x0, cairo_t *cr)
     cairo_pattern_set_filter(cairo_get_source(cr), CAIRO_FILTER_NEAREST);
 }
 
-OvSwatchList ov_pattern_swatches(OvColor fore, OvColor back, OvPatternType automatic)
+OvSwatchList ov_pattern_swatches(OvColor fore, OvColor back, OvPatternType automatic, int scale)
 {
     g_return_val_if_fail(is_type(automatic), OvSwatchList{});
     const auto picture = [&](int type) {
         const OvPattern pattern = {fore, back, OvPatternType(type)};
-        return Ref(ov_picture_new(20, 20, [&](cairo_t *cr) {
-            ov_pattern_set_source(&pattern, 0, cr);
-            cairo_paint(cr);
-        }));
+        return Ref(ov_picture_new(
+            20, 20,
+            [&](cairo_t *cr) {
+                ov_pattern_set_source(&pattern, 0, cr);
+                cairo_paint(cr);
+            },
+            scale));
     };
     OvSwatchList list{5, {}};
     for (int type = 0; type < OV_PATTERN_MAX; ++type)

@@ -52,4 +52,4 @@ void ov_pattern_set_solid(OvPattern *pattern, OvColor color);
 void ov_pattern_set_source(const OvPattern *pattern, double x0, cairo_t *cr);
 
 // All patterns in these colours, and the automatic choice, which stands for `automatic`.
-OvSwatchList ov_pattern_swatches(OvColor fore, OvColor back, OvPatternType automatic);
+OvSwatchList ov_pattern_swatches(OvColor fore, OvColor back, OvPatternType automatic, int scale = 1);

@@ -22,8 +22,9 @@ struct OvSwatchList {
     std::vector<OvSwatch> swatches;
 };
 
-// A new picture of that size in pixels, transparent where `draw` leaves it. The caller owns it.
-GdkPixbuf *ov_picture_new(int width, int height, const std::function<void(cairo_t *)> &draw);
+// A new picture of that size in pixels, transparent where `draw` leaves it. The caller owns it. For a screen of that scale it
+// has as many pixels in the place of one.
+GdkPixbuf *ov_picture_new(int width, int height, const std::function<void(cairo_t *)> &draw, int scale = 1);
 
 // The tooltip of the choice that leaves it to the program, which then takes the kind of that label.
 std::string ov_automatic_label(const char *label);

@@ -75,10 +75,20 @@ static void add_element(OvComboPixmaps *combo, OvComboPixmapsElement element, Gt
     gtk_widget_show_all(button);
 }
 
-void ov_combo_pixmaps_add_element(OvComboPixmaps *combo, GdkPixbuf *pixbuf, int id, const char *tooltip)
+static void show_picture(GtkWidget *image, const OvComboPixmapsElement &element)
+{
+    const Owned<cairo_surface_t, cairo_surface_destroy> surface(
+        gdk_cairo_surface_create_from_pixbuf(element.pixbuf.get(), element.scale, nullptr));
+    gtk_image_set_from_surface(GTK_IMAGE(image), surface.get());
+}
+
+void ov_combo_pixmaps_add_element(OvComboPixmaps *combo, GdkPixbuf *pixbuf, int id, const char *tooltip, int scale)
 {
     g_return_if_fail(IS_OV_COMBO_PIXMAPS(combo));
-    add_element(combo, {Ref(pixbuf), {}, id}, gtk_image_new_from_pixbuf(pixbuf), tooltip);
+    OvComboPixmapsElement element = {Ref(pixbuf), {}, id, scale};
+    GtkWidget *image = gtk_image_new();
+    show_picture(image, element);
+    add_element(combo, std::move(element), image, tooltip);
 }
 
 void ov_combo_pixmaps_add_icon(OvComboPixmaps *combo, const char *icon_name, int id, const char *tooltip)
@@ -95,7 +105,7 @@ bool ov_combo_pixmaps_select_index(OvComboPixmaps *combo, int index)
     combo->selected_index = index;
     const OvComboPixmapsElement &element = combo->elements[size_t(index)];
     if (element.pixbuf)
-        gtk_image_set_from_pixbuf(GTK_IMAGE(combo->preview_image), element.pixbuf.get());
+        show_picture(combo->preview_image, element);
     else
         g_object_set(combo->preview_image, "icon-name", element.icon.c_str(), nullptr); // the size stays
     gtk_widget_set_opacity(combo->preview_image, 1);

@@ -13,6 +13,7 @@ struct OvComboPixmapsElement {
     Ref<GdkPixbuf> pixbuf; // null: an icon
     std::string icon;
     int id;
+    int scale = 1; // pixels of the picture in the place of one
 };
 struct OvComboPixmapsFields {
     std::vector<OvComboPixmapsElement> elements;
@@ -31,8 +32,8 @@ inline bool IS_OV_COMBO_PIXMAPS(const void *object)
 }
 
 GtkWidget *ov_combo_pixmaps_new(int ncols);
-// Takes over the caller's reference to the picture. The tooltip may be null.
-void ov_combo_pixmaps_add_element(OvComboPixmaps *combo, GdkPixbuf *pixbuf, int id, const char *tooltip);
+// Takes over the caller's reference to the picture, which is made for a screen of that scale. The tooltip may be null.
+void ov_combo_pixmaps_add_element(OvComboPixmaps *combo, GdkPixbuf *pixbuf, int id, const char *tooltip, int scale = 1);
 void ov_combo_pixmaps_add_icon(OvComboPixmaps *combo, const char *icon_name, int id, const char *tooltip);
 // False when there is no such element; the chosen one stays.
 bool ov_combo_pixmaps_select_index(OvComboPixmaps *combo, int index);
