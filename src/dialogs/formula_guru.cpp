@@ -262,6 +262,7 @@ static void build_list(FormulaGuru *guru)
 {
     const Ref store(gtk_tree_store_new(COLUMN_COUNT, G_TYPE_STRING, G_TYPE_BOOLEAN, G_TYPE_STRING, G_TYPE_STRING));
     GtkWidget *view = gtk_tree_view_new_with_model(GTK_TREE_MODEL(store.get()));
+    atk_object_set_name(gtk_widget_get_accessible(view), _("Arguments"));
     guru->view = GTK_TREE_VIEW(view);
     gtk_container_add(GTK_CONTAINER(guru->widget("scrolled")), view);
     add_column(guru, _("Name"), NAME);

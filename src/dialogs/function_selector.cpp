@@ -197,9 +197,10 @@ FunctionSelector::~FunctionSelector()
         dialog_formula_guru(wbcg, chosen);
 }
 
-static GtkTreeView *add_list(FunctionSelector *selector, const char *place)
+static GtkTreeView *add_list(FunctionSelector *selector, const char *place, const char *name)
 {
     GtkWidget *view = gtk_tree_view_new();
+    atk_object_set_name(gtk_widget_get_accessible(view), name);
     gtk_tree_view_set_headers_visible(GTK_TREE_VIEW(view), false);
     gtk_tree_view_append_column(GTK_TREE_VIEW(view), gtk_tree_view_column_new_with_attributes(
                                                          _("Name"), gtk_cell_renderer_text_new(), "text", 0, nullptr));
@@ -213,8 +214,8 @@ void dialog_function_select(WorkbookControlGUI *wbcg)
         wbcg, {"function-selector-dialog", "function-select.ui", "selection_dialog", "sect-data-entry", false});
     if (!selector)
         return;
-    selector->categories = add_list(selector, "scrolled_tree");
-    selector->functions = add_list(selector, "scrolled_list");
+    selector->categories = add_list(selector, "scrolled_tree", _("Groups of functions"));
+    selector->functions = add_list(selector, "scrolled_list", _("Functions"));
     GtkTextBuffer *buffer = gtk_text_view_get_buffer(GTK_TEXT_VIEW(selector->widget("description")));
     gtk_text_buffer_create_tag(buffer, "bold", "weight", PANGO_WEIGHT_BOLD, nullptr);
     gtk_text_buffer_create_tag(buffer, "italic", "style", PANGO_STYLE_ITALIC, nullptr);

@@ -170,17 +170,21 @@ static OwnedAttrs attributes_at(PangoAttrList *list, guint place)
 }
 
 // What is typed next looks like the selection's first letter, or like the letter before the cursor.
-static void cursor_format_update(WorkbookControlGUI *wbcg)
+static OwnedAttrs format_at_cursor(const WorkbookControlGUI *wbcg)
 {
-    CellEditing &edit = wbcg->edit_line;
     GtkEditable *entry = GTK_EDITABLE(wbcg_get_entry(wbcg));
     int start, end;
     if (!gtk_editable_get_selection_bounds(entry, &start, &end))
         start = std::max(gtk_editable_get_position(entry) - 1, 0);
-    OwnedAttrs format = attributes_at(edit.full_content.get(), byte_offset(wbcg, start));
+    return attributes_at(wbcg->edit_line.full_content.get(), byte_offset(wbcg, start));
+}
+
+static void cursor_format_update(WorkbookControlGUI *wbcg)
+{
+    OwnedAttrs format = format_at_cursor(wbcg);
     if (!format)
         return;
-    edit.cursor_format = std::move(format);
+    wbcg->edit_line.cursor_format = std::move(format);
     wbcg_edit_show_format(wbcg);
 }
 
@@ -256,7 +260,7 @@ static void markup_begin(WorkbookControlGUI *wbcg, PangoAttrList *markup)
     edit.user_markup.reset(markup);
     edit.full_content.reset(mstyle_generate_attrs_full(sheet_style_get(sv->sheet, sv->edit_pos.col, sv->edit_pos.row)));
     pango_attr_list_splice(edit.full_content.get(), markup, 0, 0);
-    edit.cursor_format.reset(pango_attr_list_copy(edit.full_content.get()));
+    edit.cursor_format = format_at_cursor(wbcg);
 
     GtkEntry *entry = wbcg_get_entry(wbcg);
     static constexpr auto moved =
@@ -421,10 +425,11 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
     scg_edit_start(scg);
     sheet_redraw_region(sv->sheet, pos.col, pos.row, pos.col, pos.row);
 
-    if (wbcg->wb_view->do_auto_completion && (text.empty() || begins_with_letter(text.c_str()))) {
+    const bool has_letters = begins_with_letter(text.c_str());
+    edit.max_entry_len = has_letters ? text.size() : 0;
+    if (wbcg->wb_view->do_auto_completion && (text.empty() || has_letters)) {
         edit.auto_complete = Ref(complete_sheet_new(sv->sheet, pos.col, pos.row, proposed, wbcg));
         edit.auto_completing = true;
-        edit.max_entry_len = text.size();
     }
     if (!cursor) {
         gtk_widget_grab_focus(GTK_WIDGET(entry));
@@ -571,9 +576,21 @@ static bool check_formula(WorkbookControlGUI *wbcg, const SheetView *sv, std::st
     return true;
 }
 
+// The text of a number may say less than the number: it isn't read again when nothing was typed, and the text has no length in
+// this edit. Other contents are read again, since they may mean something else by now.
+static bool is_number_as_it_was(const WorkbookControlGUI *wbcg, const SheetView *sv)
+{
+    const CellEditing &edit = wbcg->edit_line;
+    const Cell *cell = sheet_cell_get(sv->sheet, edit.pos.col, edit.pos.row);
+    return cell && !cell_has_expr(cell) && cell_is_number(cell) && cell_get_format(cell)->family != FMT_TEXT &&
+           edit.max_entry_len == 0 && !edit.user_markup;
+}
+
 // False when the person goes on editing.
 static bool store(WorkbookControlGUI *wbcg, SheetView *sv, EditResult result, bool *showed_dialog)
 {
+    if (result == WBC_EDIT_ACCEPT && is_number_as_it_was(wbcg, sv))
+        return true;
     std::string text = wbcg_edit_get_display_text(wbcg);
     if (!check_formula(wbcg, sv, text, showed_dialog))
         return false;

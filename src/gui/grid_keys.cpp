@@ -226,10 +226,11 @@ SheetKey::Answer SheetKey::arrow(int count, bool horizontal)
 SheetKey::Answer SheetKey::finish_and_step(bool horizontal)
 {
     if (to_guru()) {
-        if (GtkWidget *guru = wbcg_edit_get_guru(wbcg); guru && horizontal) { // on to its next field
+        if (GtkWidget *guru = wbcg_edit_get_guru(wbcg)) { // what is typed next is for the dialog, too
             if (!dialog_unroll(guru))
                 gtk_window_present(GTK_WINDOW(gtk_widget_get_toplevel(guru)));
-            gtk_widget_child_focus(guru, shift ? GTK_DIR_TAB_BACKWARD : GTK_DIR_TAB_FORWARD);
+            if (horizontal)
+                gtk_widget_child_focus(guru, shift ? GTK_DIR_TAB_BACKWARD : GTK_DIR_TAB_FORWARD);
         }
         return HANDLED;
     }

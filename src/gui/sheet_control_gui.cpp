@@ -13,6 +13,8 @@
 #include "gui/workbook_control_gui.h"
 #include "widgets/compact.h"
 
+#include <glib/gi18n-lib.h>
+
 #include <algorithm>
 
 QdlCanvas *scg_pane(const SheetControlGUI *scg, int index)
@@ -439,6 +441,7 @@ static void make_corner(SheetControlGUI *scg)
 {
     scg->select_all_button = gtk_button_new();
     corner_button_looks(scg->select_all_button);
+    atk_object_set_name(gtk_widget_get_accessible(scg->select_all_button), _("Select all cells"));
     g_signal_connect_swapped(scg->select_all_button, "clicked", G_CALLBACK(scg_select_all), scg);
     scg->col_outline.box = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
     scg->row_outline.box = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0);

@@ -60,6 +60,11 @@ static void dress_label(GtkLabel *label)
 
 static void label_control(GtkWidget *label, GtkWidget *control)
 {
+    if (control && GTK_IS_TOGGLE_BUTTON(label)) { // a choice, with what is typed for it
+        GtkWidget *field = IS_QDL_EXPR_ENTRY(control) ? QDL_EXPR_ENTRY(control)->entry : control;
+        if (GTK_IS_ENTRY(field))
+            qdl_setup_label_atk(label, field);
+    }
     if (GTK_IS_LABEL(label) && !is_heading(label) && control && !GTK_IS_LABEL(control) && !GTK_IS_BUTTON(control) &&
         !gtk_label_get_mnemonic_widget(GTK_LABEL(label)))
         gtk_label_set_mnemonic_widget(GTK_LABEL(label), control);
@@ -146,18 +151,23 @@ static void dress_box(GtkWidget *box, const std::vector<GtkWidget *> &children)
         gtk_box_set_spacing(GTK_BOX(box), GTK_IS_LABEL(children.front()) ? LABEL_GAP : GAP);
 }
 
-static void dress_grid(GtkGrid *grid, const std::vector<GtkWidget *> &children)
+static void label_grid(GtkGrid *grid)
 {
-    if (gtk_grid_get_row_spacing(grid) == 0)
-        gtk_grid_set_row_spacing(grid, GAP);
-    if (gtk_grid_get_column_spacing(grid) == 0)
-        gtk_grid_set_column_spacing(grid, LABEL_GAP);
-    for (GtkWidget *child : children) {
+    for (GtkWidget *child : children_of(GTK_WIDGET(grid))) {
         int left, top, width;
         gtk_container_child_get(GTK_CONTAINER(grid), child, "left-attach", &left, "top-attach", &top, "width", &width,
                                 nullptr);
         label_control(child, gtk_grid_get_child_at(grid, left + width, top));
     }
+}
+
+static void dress_grid(GtkGrid *grid)
+{
+    if (gtk_grid_get_row_spacing(grid) == 0)
+        gtk_grid_set_row_spacing(grid, GAP);
+    if (gtk_grid_get_column_spacing(grid) == 0)
+        gtk_grid_set_column_spacing(grid, LABEL_GAP);
+    label_grid(grid);
 }
 
 // What scrolls takes the room that is left. Lists and texts have an edge; what only happens to be too large for the screen
@@ -218,7 +228,7 @@ static void dress(GtkWidget *widget)
     else if (type == GTK_TYPE_BUTTON_BOX)
         gtk_box_set_spacing(GTK_BOX(widget), GAP);
     else if (type == GTK_TYPE_GRID)
-        dress_grid(GTK_GRID(widget), children);
+        dress_grid(GTK_GRID(widget));
     else if (type == GTK_TYPE_NOTEBOOK)
         for (GtkWidget *page : children) {
             if (gtk_notebook_get_show_tabs(GTK_NOTEBOOK(widget)) &&
@@ -258,17 +268,26 @@ static void finish_what_is_typed(GtkWidget *window)
 
 // ---- For people who can't see: a control has the name of its label, else that of its tooltip
 
+static bool takes_label(GtkWidget *widget)
+{
+    if (!gtk_widget_get_can_focus(widget) && !GTK_IS_TOGGLE_BUTTON(widget)) // such as the arrow of a combo
+        return false;
+    const Ref relations(atk_object_ref_relation_set(gtk_widget_get_accessible(widget)));
+    return !atk_relation_set_contains(relations.get(), ATK_RELATION_LABELLED_BY);
+}
+
 // `label`: of what the widget is a part of, such as a combo; or null.
 static void name_control(GtkWidget *widget, gpointer label)
 {
     AtkObject *control = gtk_widget_get_accessible(widget);
     const OwnedText tip(gtk_widget_get_tooltip_text(widget));
+    if (G_OBJECT_TYPE(widget) == GTK_TYPE_GRID)
+        label_grid(GTK_GRID(widget)); // with what was put beside the labels since it was dressed
     if (const Owned<GList, g_list_free> own(gtk_widget_list_mnemonic_labels(widget)); own)
         label = own->data;
     else if (GTK_IS_BUTTON(widget) && (tip || gtk_button_get_label(GTK_BUTTON(widget))))
         label = nullptr; // it says itself what it does
-    else if (label && gtk_widget_get_can_focus(widget) &&
-             !atk_relation_set_contains(Ref(atk_object_ref_relation_set(control)).get(), ATK_RELATION_LABELLED_BY))
+    else if (label && takes_label(widget))
         qdl_setup_label_atk(GTK_WIDGET(label), widget);
     const char *name = atk_object_get_name(control);
     if (tip && !label && (!name || !*name))

@@ -177,6 +177,13 @@ static void fill_formats(NumberFormatSelector *nfs)
     tree_view_select_row(list(nfs, "format_list"), match);
 }
 
+// Without the brackets and the place that its code may have: "[$€-1]" is "€".
+static std::string sign_of(const CurrencySymbol &currency)
+{
+    const std::string symbol = currency.symbol;
+    return symbol.starts_with("[$") ? symbol.substr(2, symbol.find_first_of("-]", 2) - 2) : symbol;
+}
+
 // "3210" with the decimals, in the four ways of showing that it is below zero.
 static void fill_negatives(NumberFormatSelector *nfs)
 {
@@ -194,9 +201,7 @@ static void fill_negatives(NumberFormatSelector *nfs)
     }
     if (nfs->current_type == FMT_CURRENCY) {
         const CurrencySymbol &currency = currency_symbols[nfs->format.currency_symbol_index];
-        std::string symbol = currency.symbol;
-        if (symbol.starts_with("[$"))
-            symbol = symbol.substr(2, symbol.find_first_of("-]", 2) - 2);
+        const std::string symbol = sign_of(currency);
         const char *space = currency.has_space ? " " : "";
         number = currency.precedes ? symbol + space + number : number + space + symbol;
     }
@@ -336,15 +341,23 @@ static void negative_chosen(GtkTreeSelection *selection, NumberFormatSelector *n
     choose_by_controls(nfs);
 }
 
+// As the list calls it; who types may write its sign, such as "€" or "CHF".
+static std::optional<int> currency_called(const char *text)
+{
+    std::optional<int> found;
+    for (int row = 0; currency_symbols[row].symbol; ++row)
+        if (!strcmp(_(currency_symbols[row].description), text))
+            return row;
+        else if (!found && sign_of(currency_symbols[row]) == text)
+            found = row;
+    return found;
+}
+
 static gboolean symbol_chosen(GtkWidget *, const char *text, NumberFormatSelector *nfs)
 {
     if (nfs->updating || !*text)
         return false;
-    for (int row = 0; currency_symbols[row].symbol; ++row)
-        if (!strcmp(_(currency_symbols[row].description), text)) {
-            nfs->format.currency_symbol_index = row;
-            break;
-        }
+    nfs->format.currency_symbol_index = currency_called(text).value_or(nfs->format.currency_symbol_index);
     show_category(nfs, nfs->current_type);
     choose_by_controls(nfs);
     return true;

@@ -129,7 +129,6 @@ GtkWidget *qdl_dao_new(WorkbookControl *wbcg, const char *inplace_str)
     }
     gtk_widget_set_hexpand(entry, true);
     gtk_grid_attach(GTK_GRID(layout_widget(gdao->gui.get(), "output-table")), entry, 2, 3, 1, 1);
-    qdl_setup_label_atk(GTK_WIDGET(gdao->outputrange), entry);
     gtk_widget_show(entry);
     qdl_dao_set_inplace(gdao, inplace_str);
 

@@ -27,7 +27,9 @@ void tree_view_select_row(GtkTreeView *list, int row)
     if (row < 0)
         gtk_tree_selection_unselect_all(gtk_tree_view_get_selection(list));
     else
-        gtk_tree_view_scroll_to_cell(list, path.get(), nullptr, false, 0, 0);
+        // GTK shows the rows below it when the list has no size yet, unless it is told where in the list the row shall be.
+        gtk_tree_view_scroll_to_cell(list, path.get(), nullptr, gtk_widget_get_allocated_height(GTK_WIDGET(list)) <= 1,
+                                     0.5, 0);
 }
 
 int tree_selection_get_row(GtkTreeSelection *selection)

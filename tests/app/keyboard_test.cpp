@@ -5,6 +5,7 @@
 #include "core/io/cmd_context.h"
 #include "core/style/style.h"
 #include "core/workbook/workbook.h"
+#include "support/hands.h"
 #include "support/scratch_folder.h"
 
 static GtkWidget *entry_of(OvActionComboText *action)
@@ -45,6 +46,7 @@ TEST(Keyboard, ReturnsToTheSheetWhenAFieldIsGivenUp)
 
 TEST(Keyboard, ReturnsToTheEditLineAndItsMarkedLetters)
 {
+    Hands hands; // on a display of its own, where no other test marks a text
     AppWindow window("abcdef");
     GtkEditable *line = GTK_EDITABLE(wbcg_get_entry(window.wbcg));
     window.key(GDK_KEY_F2);

@@ -1,6 +1,7 @@
 // What only a real pointer finds out: the display tells of windows that appear below it, and of every place on its way.
 
 #include "app/app_window.h"
+#include "core/formula/name.h"
 #include "core/formula/range_text.h"
 #include "canvas/widget.h"
 #include "core/sheet/colrow_store.h"
@@ -206,4 +207,18 @@ TEST(Mouse, ControlsLieInTheirOrder)
     window.point("C5", 0.2);
     EXPECT_EQ(owner_below_pointer(), "GtkScrollbar");
     EXPECT_NE(canvas_colour(gcanvas, 64 + 80, 4 * 17 + 2), button);
+}
+
+TEST(Mouse, TheKeysReturnToTheDialogForWhichARangeWasPicked)
+{
+    Hands hands;
+    AppWindow window;
+    window.choose("EditNames");
+    window.settle();
+    hands.type("total\t");
+    window.drag("A1", "A3");
+    hands.type("\nrate\t5\n");
+    const ParsePos anywhere = {{0, 0}, nullptr, window.book.wb};
+    for (const char *name : {"total", "rate"})
+        EXPECT_TRUE(expr_name_lookup(&anywhere, name)) << name;
 }

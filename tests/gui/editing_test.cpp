@@ -5,6 +5,8 @@
 #include "core/command/command.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
+#include "core/sheet/cell.h"
+#include "core/sheet/cell_store.h"
 #include "core/sheet/sheet.h"
 #include "core/style/style.h"
 #include "core/style/sheet_style.h"
@@ -122,6 +124,35 @@ TEST(Editing, FormattedLettersFollowInsertionsAndDeletions)
     EXPECT_EQ(bold(), ".bbb..");
     gtk_editable_delete_text(entry, 0, 2);
     EXPECT_EQ(bold(), "bb....");
+}
+
+TEST(Editing, LettersTypedAfterChoosingAFormatHaveIt)
+{
+    RealWindow window;
+    window.type("ab");
+    wbcg_edit_add_markup(window.wbcg, pango_attr_weight_new(PANGO_WEIGHT_BOLD));
+    window.type("cd");
+    const Owned<PangoAttrIterator, pango_attr_iterator_destroy> run(
+        pango_attr_list_get_iterator(wbcg_edit_get_markup(window.wbcg, true)));
+    std::string weights;
+    do {
+        int start, end;
+        pango_attr_iterator_range(run.get(), &start, &end);
+        const auto *weight = reinterpret_cast<PangoAttrInt *>(pango_attr_iterator_get(run.get(), PANGO_ATTR_WEIGHT));
+        for (int i = start; weight && i < std::min(end, 4); ++i)
+            weights += weight->value == PANGO_WEIGHT_BOLD ? 'b' : '.';
+    } while (pango_attr_iterator_next(run.get()));
+    EXPECT_EQ(weights, "..bb");
+}
+
+TEST(Editing, ANumberStaysExactWhenNothingIsTyped)
+{
+    RealWindow window("0.5");
+    cell_set_format(sheet_cell_get(window.book.sheet(), 0, 0), "ss.00");
+    window.key(GDK_KEY_F2);
+    window.key(GDK_KEY_Return);
+    EXPECT_EQ(value_get_as_float(sheet_cell_get(window.book.sheet(), 0, 0)->value), 0.5);
+    EXPECT_TRUE(window.book.wb->undo_commands.empty());
 }
 
 TEST(Editing, StoresNoHalfComposedLetter)

@@ -2,6 +2,8 @@
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/style.h"
+#include "dialogs/dialogs.h"
+#include "support/open_dialog.h"
 #include "support/tool_run.h"
 #include "tools/histogram.h"
 #include "tools/random_numbers.h"
@@ -226,6 +228,17 @@ TEST(RandomNumbers, StayInTheirPlaceAndRefuseBadTables)
         specs->table = {book.sheet(), {{1, first}, {2, last}}};
         EXPECT_TRUE(run_tool(book, tool_random_engine, specs, {}));
         EXPECT_THAT(book.wbc->errors.back(), testing::HasSubstr(complaint));
+    }
+}
+
+TEST_F(DialogTest, ParametersOfDistributionsHaveKeysOfTheirOwn)
+{
+    RealWindow window;
+    dialog_random_tool(window.wbcg, window.book.sheet());
+    const OpenDialog dialog(window, "analysistools-random-dialog");
+    for (size_t i = 0; i < random_distributions().size(); ++i) {
+        gtk_combo_box_set_active(GTK_COMBO_BOX(dialog["distribution_combo"]), int(i));
+        EXPECT_EQ(labels_with_one_key(dialog.dialog), "") << random_distributions()[i].name;
     }
 }
 
