@@ -272,7 +272,7 @@ static bool append_sheets(std::string &out, const QdlExprConventions *convs, con
         out += value_error_name(ERROR_REF, convs->output_translated);
         return false;
     }
-    if (pp->wb && first->workbook != pp->wb)
+    if (pp->wb && (first->workbook != pp->wb || (last && last->workbook != pp->wb))) // also where it lacks one of them
         out += std::string("[") + uri + "]";
     if (pp->wb || pp->sheet) {
         out += first->name_quoted;

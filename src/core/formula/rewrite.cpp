@@ -56,7 +56,8 @@ static QdlExpr *look_up_again(const QdlExpr *node, const QdlExprRewriteInfo &inf
     const auto &[nexpr, sheet_scope, workbook_scope] = node->name;
     if (info.name.text && strcmp(nexpr->name.c_str(), info.name.text))
         return nullptr;
-    if (!nexpr->pos.wb) // it waits for its workbook
+    // One that was removed may have outlived its workbook; another one waits for it.
+    if (!nexpr->active || !nexpr->pos.wb)
         return nullptr;
     ParsePos pos = info.name.pos;
     if (IS_SHEET(sheet_scope))
@@ -212,13 +213,15 @@ QdlExpr *Move::follow_range(const RangeRef &range) const
         full.b.sheet = full.a.sheet;
     const Corner first = corner(full.a, full.b), second = corner(full.b, full.a);
     const bool spans_sheets = full.a.sheet != full.b.sheet; // then cells that move on one of them leave it as it is
-    MovedRef a = follow(full.a, first, !spans_sheets), b = follow(full.b, second, !spans_sheets);
+    const bool sheet_returns = spans_sheets && !IS_SHEET(info.origin_sheet); // and takes its place at an end again
+    MovedRef a = follow(full.a, first, !spans_sheets || sheet_returns),
+             b = follow(full.b, second, !spans_sheets || sheet_returns);
     if (a.outcome == INVALID || b.outcome == INVALID)
         return invalid();
     if (a.outcome == UNCHANGED && b.outcome == UNCHANGED)
         return nullptr;
-    if ((a.outcome == CELL_MOVED && b.outcome == UNCHANGED && !stretches(full.b)) ||
-        (b.outcome == CELL_MOVED && a.outcome == UNCHANGED && !stretches(full.a))) {
+    if (!sheet_returns && ((a.outcome == CELL_MOVED && b.outcome == UNCHANGED && !stretches(full.b)) ||
+                           (b.outcome == CELL_MOVED && a.outcome == UNCHANGED && !stretches(full.a)))) {
         a = follow(full.a, first, false);
         b = follow(full.b, second, false);
         if (a.outcome == UNCHANGED && b.outcome == UNCHANGED)

@@ -3,6 +3,7 @@
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_colrow.h"
 #include "core/command/cmd_paste.h"
+#include "core/command/cmd_sheet.h"
 #include "core/command/command.h"
 #include "core/file/file_format.h"
 #include "core/file/open_save.h"
@@ -228,4 +229,31 @@ TEST_F(Links, LiveInRulesAndOutlastAFailedOpening)
     const auto book = open(prices);
     EXPECT_EQ(check(), VALIDATION_STATUS_VALID);
     EXPECT_EQ(reader.value("B1"), "2");
+}
+
+TEST_F(Links, OutlastRemovedNamesAndFindSheetsAtEitherEnd)
+{
+    TestBook reader;
+    const ParsePos here = {{0, 0}, reader.sheet(), reader.wb};
+    expr_name_add(&here, "own", qdl_expr_new_constant(value_new_int(1)), nullptr, true);
+    {
+        TestBook book("[Other]\n1\n[Two]\n2\n[Three]\n3");
+        const ParsePos scope = {{0, 0}, nullptr, book.wb};
+        QdlNamedExpr *rate = expr_name_add(&scope, "rate", qdl_expr_new_constant(value_new_int(7)), nullptr, true);
+        save(book, prices);
+        reader.type("A1", formula("rate").c_str());
+        expr_name_remove(rate);
+    }
+    (void)cmd_clone_sheet(reader.wbc, reader.sheet());
+    EXPECT_EQ(reader.value("Sheet1(2)!A1"), "#REF!");
+
+    const std::string sum = "=sum(" + formula("One:Three!A1").substr(1) + ")";
+    reader.type("A2", sum.c_str());
+    const auto book = open(prices);
+    book->type("B1", sum.c_str());
+    EXPECT_EQ(book->entered("B1"), sum) << "without the place nobody could read it again";
+    EXPECT_EQ(reader.value("A2"), "#REF!");
+    (void)cmd_rename_sheet(book->wbc, book->sheet(), "Other", "One");
+    EXPECT_EQ(reader.value("A2"), "6");
+    EXPECT_EQ(book->value("B1") + book->entered("B1"), "6=sum(One:Three!A1)");
 }
