@@ -1,5 +1,6 @@
 #include "objects/image_object.h"
 
+#include "canvas/canvas.h"
 #include "canvas/pixbuf.h"
 #include "core/base/memory.h"
 #include "core/base/property.h"
@@ -179,7 +180,8 @@ static void place(SheetObjectView *view, const double coords[4], bool visible)
     const double width = std::fabs(coords[2] - coords[0]), height = std::fabs(coords[3] - coords[1]);
     ov_canvas_item_set(item, "x", std::min(coords[0], coords[2]), "y", std::min(coords[1], coords[3]), "width", width,
                        "width_set", width > 0, "height", height, "height_set", height > 0, nullptr);
-    if (const Ref picture = picture_of(sheet_object_view_get_so(view), width, height, true); picture) {
+    const double density = item->canvas->pixels_per_unit * gtk_widget_get_scale_factor(GTK_WIDGET(item->canvas));
+    if (const Ref picture = picture_of(sheet_object_view_get_so(view), width * density, height * density, true)) {
         if (picture.get() != item->pixbuf.get())
             ov_canvas_item_set(item, "pixbuf", picture.get(), nullptr);
     } else if (std::fabs(width - item->tiled_width) > 0.5 || std::fabs(height - item->tiled_height) > 0.5) {

@@ -236,6 +236,19 @@ GdkPixbuf *ov_marker_get_pixbuf_with_size(const OvMarker *marker, int size)
     return picture(marker, size);
 }
 
+// What stands for no marker: a circle, struck through.
+static void draw_none(cairo_t *cr)
+{
+    constexpr double middle = 9, radius = 5, reach = 7 / std::numbers::sqrt2;
+    cairo_arc(cr, middle, middle, radius, 0, 2 * std::numbers::pi);
+    cairo_new_sub_path(cr);
+    cairo_move_to(cr, middle - reach, middle + reach);
+    cairo_line_to(cr, middle + reach, middle - reach);
+    ov_color_set_source(0x888888ff, cr); // seen in every theme
+    cairo_set_line_width(cr, 1);
+    cairo_stroke(cr);
+}
+
 OvSwatchList ov_marker_swatches(OvColor outline, OvColor fill, OvMarkerShape automatic, int scale)
 {
     g_return_val_if_fail(is_shape(automatic), OvSwatchList{});
@@ -246,9 +259,7 @@ OvSwatchList ov_marker_swatches(OvColor outline, OvColor fill, OvMarkerShape aut
     const auto shown = [&](OvMarkerShape shape) {
         ov_marker_set_shape(marker.get(), shape);
         GdkPixbuf *pixbuf = ov_marker_get_pixbuf(marker.get(), scale);
-        return pixbuf ? Ref<GdkPixbuf>::share(pixbuf)
-                      : Ref(ov_picture_new(
-                            18, 18, [](cairo_t *) {}, scale));
+        return pixbuf ? Ref<GdkPixbuf>::share(pixbuf) : Ref(ov_picture_new(18, 18, draw_none, scale));
     };
     OvSwatchList list{4, {}};
     for (const Shape &shape : shapes)

@@ -148,8 +148,12 @@ static void keep_style_region(Reading &r, xmlNode *node)
     xmlFreeNode(node);
 }
 
-static bool belongs_to_sheet(const xmlNode *node)
+// Whether an element that lies so deep is a part of a sheet. Objects may hold anything, what looks like a sheet, too.
+static bool belongs_to_sheet(const xmlNode *node, int depth)
 {
+    constexpr int depth_of_parts = 4; // Workbook, Sheets, Sheet
+    if (!node->parent || depth > depth_of_parts)
+        return false;
     return is_named(node->parent->name, "Sheet") || is_named(node->parent->name, "ClipboardRange");
 }
 
@@ -162,7 +166,7 @@ static bool is_link(const Reading &r, const xmlNode *parent, const xmlChar *name
         return true;
     return ((is_named(name, "Constr") && is_named(parent->name, "Solver")) ||
             (is_named(name, "Scenario") && is_named(parent->name, "Scenarios"))) &&
-           parent->parent && belongs_to_sheet(parent);
+           belongs_to_sheet(parent, r.depth - 1);
 }
 
 static void start_element(void *parser, const xmlChar *name, const xmlChar *prefix, const xmlChar *uri,
@@ -200,10 +204,10 @@ static void start_element(void *parser, const xmlChar *name, const xmlChar *pref
         r.without_elements = r.version >= 9;
         if (!r.result.is_known)
             xmlStopParser(static_cast<xmlParserCtxt *>(parser));
-    } else if (!r.cells && is_named(name, "Cells") && belongs_to_sheet(node)) {
+    } else if (!r.cells && is_named(name, "Cells") && belongs_to_sheet(node, r.depth)) {
         r.cells_element = node;
         r.cells = &r.result.cells[node];
-    } else if (!r.cells && !r.styles_element && is_named(name, "Styles") && belongs_to_sheet(node)) {
+    } else if (!r.cells && !r.styles_element && is_named(name, "Styles") && belongs_to_sheet(node, r.depth)) {
         r.styles_element = node;
     }
 }
@@ -211,8 +215,11 @@ static void start_element(void *parser, const xmlChar *name, const xmlChar *pref
 static void end_element(void *parser, const xmlChar *name, const xmlChar *prefix, const xmlChar *uri)
 {
     Reading &r = reading(parser);
-    if (r.chain_depth == r.depth)
-        --r.chain_depth;
+    if (r.chain_depth == r.depth) {
+        const xmlNode *link = static_cast<xmlParserCtxt *>(parser)->node;
+        const bool is_first = !link || !link->parent || !xmlStrEqual(link->parent->name, name);
+        r.chain_depth = is_first ? 0 : r.depth - 1;
+    }
     --r.depth;
     r.text_length = 0;
     if (r.depth_in_cells > 0) {

@@ -261,10 +261,15 @@ TEST(NativeFile, WhatIsNoWorkbookOrDamagedIsRefused)
          "a document type"},
         {"<Workbook xmlns='http://www.quadrel.example/v10.dtd'/>", "The file has no sheets."},
     };
-    std::string deep = "<q:Objects>"; // no chain of the sheet's own
-    for (int i = 0; i < 60000; ++i)
-        deep += "<q:Scenario>";
-    EXPECT_THAT(Opened(document(deep)).message, HasSubstr("too deep"));
+    static constexpr const char *no_chains[][2] = {{"<q:Objects>", "<q:Scenario>"}, // only sheets have some
+                                                   {"<q:Objects><q:X><q:Sheet><q:Scenarios>", "<q:Scenario>"},
+                                                   {"<q:Solver><q:Constr/>", "<q:Solver>"}};
+    for (const auto &[place, element] : no_chains) {
+        std::string deep = place;
+        for (int i = 0; i < 60000; ++i)
+            deep += element;
+        EXPECT_THAT(Opened(document(deep)).message, HasSubstr("too deep")) << place;
+    }
     std::string altered = file; // its checksum tells
     altered[altered.size() - 6] ^= 1;
     const Opened damaged(altered);
