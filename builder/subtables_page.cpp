@@ -77,6 +77,8 @@ static std::unordered_set<std::string> folded_names(const auto &records)
 static std::vector<std::string> available_fields(subtable *edited)
 {
     std::vector<std::string> names;
+    if (edited->has_every_field)
+        return names;
     const auto shown = folded_names(edited->subfields);
     if (const table *table = shown_table(edited))
         for (const auto &field : table->fields)
@@ -102,6 +104,9 @@ static void refresh_editor(const SubtableEditor &editor)
 
     const auto existing = folded_names(table->fields);
     std::vector<ListRow> rows;
+    if (editor.edited->has_every_field)
+        for (const auto &field : table->fields)
+            rows.push_back({{field->name}, false});
     for (const auto &subfield : editor.edited->subfields)
         rows.push_back({{subfield->name}, !existing.contains(name_folded(subfield->name))});
     list_fill(editor.shown, rows, selected_or_last(editor.shown));
@@ -117,6 +122,7 @@ static void move_subfield(const SubtableEditor &editor, int places)
 {
     auto &subfields = editor.edited->subfields;
     const int from = list_selected(editor.shown), to = from + places;
+    list_every_field(*current_file, *editor.edited);
     if (from < 0 || to < 0 || to >= int(subfields.size()))
         return;
     std::swap(subfields[from], subfields[to]);
@@ -132,6 +138,7 @@ static void show_field(subtable *edited, const std::string &name)
 
 static void remove_all(const SubtableEditor &editor)
 {
+    editor.edited->has_every_field = false;
     std::exchange(editor.edited->subfields, {});
     editor_changed(editor);
 }
@@ -141,6 +148,7 @@ static void add_all(const SubtableEditor &editor)
     const table *table = shown_table(editor.edited);
     if (!table)
         return;
+    editor.edited->has_every_field = false;
     std::exchange(editor.edited->subfields, {});
     for (const auto &field : table->fields)
         show_field(editor.edited, field->name);
@@ -149,6 +157,7 @@ static void add_all(const SubtableEditor &editor)
 
 static void remove_selected(const SubtableEditor &editor)
 {
+    list_every_field(*current_file, *editor.edited);
     if (take_record(editor.edited->subfields, selected_record(editor.shown, editor.edited->subfields)))
         editor_changed(editor);
 }
@@ -190,16 +199,17 @@ static void edit_subtable(subtable *edited)
 {
     if (edited->viewable_as.empty())
         edited->viewable_as.push_back(view_kinds.front().key);
-    list_every_field(*current_file, *edited);
     GtkWidget *window = editor_new(edited->window, "Subtable: ", edited->name);
     if (!window)
         return;
     const SubtableEditor editor = {edited, window, list_new({nullptr}), list_new({nullptr}), choice_new()};
     on(editor.table_choice, "changed", [=] {
+        list_every_field(*current_file, *edited);
         edited->table = choice_text(editor.table_choice);
         editor_changed(editor);
     });
     const auto edit_selected = [=] {
+        list_every_field(*current_file, *edited);
         if (subfield *selected = selected_record(editor.shown, edited->subfields)) {
             mark_changed();
             edit_subfield(selected);

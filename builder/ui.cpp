@@ -302,7 +302,7 @@ GtkWidget *list_new(const std::vector<const char *> &titles)
         GtkTreeViewColumn *column = gtk_tree_view_column_new_with_attributes(
             titles[i] ? translated(titles[i]) : "", cell, "text", int(i), "cell-background", background, nullptr);
         gtk_tree_view_column_set_expand(column, i == 0);
-        gtk_tree_view_column_set_min_width(column, i ? -1 : 100);
+        gtk_tree_view_column_set_min_width(column, i ? -1 : 72); // four columns fit beside buttons on 480 pixels
         gtk_tree_view_append_column(GTK_TREE_VIEW(list), column);
     }
     return list;

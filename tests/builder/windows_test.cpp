@@ -222,6 +222,13 @@ TEST_F(Builder, LookingAtEverythingChangesNothing)
     press(window("Locations"), "Close");
     EXPECT_EQ(saved(), library);
     EXPECT_FALSE(current_file->changed);
+
+    const std::string fields = "with only the following fields\n\t\t\tTitle:name\n\t\t\tGone:Gone\n";
+    std::string every = library; // field, also those to come
+    every.replace(every.find(fields), fields.size(), "with every fields.\n");
+    open(every.c_str());
+    look(SUBTABLES, "Edit Subtable", {"Subtable: All"});
+    EXPECT_EQ(saved(), every);
 }
 
 TEST_F(Builder, FitsASmallScreenWhateverTheNames)

@@ -2,6 +2,7 @@
 
 #include "core/base/own.h"
 #include "core/format/format_render.h"
+#include "core/format/recognise.h"
 #include "core/sheet/cell_store.h"
 
 #include <charconv>
@@ -85,10 +86,11 @@ private:
 
 } // namespace
 
-static std::string quoted(const StfExportOptions &options, const std::string &text)
+static std::string quoted(const StfExportOptions &options, const std::string &text, bool is_ambiguous)
 {
     const std::string quote = utf8(options.quoting_char);
-    const bool needed = text.find_first_of(" \t\r\n") != std::string::npos || text.find(quote) != std::string::npos ||
+    const bool needed = is_ambiguous || text.find_first_of(" \t\r\n") != std::string::npos ||
+                        text.find(quote) != std::string::npos ||
                         text.find(utf8(options.cell_separator)) != std::string::npos;
     if (options.quoting_mode != QUOTING_ALWAYS && (options.quoting_mode != QUOTING_WHEN_NEEDED || !needed))
         return text;
@@ -103,17 +105,30 @@ static std::string quoted(const StfExportOptions &options, const std::string &te
     return result + quote;
 }
 
-// In the form that every program reads; empty when the cell shows neither a date nor a time.
+// In the form that every program reads. Empty when the cell shows neither a date nor a time, or one that wouldn't come back,
+// such as a day before 1900.
 static std::string date_text(const Cell *cell)
 {
     StyleFormat *format = cell_get_format(cell);
     if (!format || !style_format_is_date_or_time(format))
         return "";
-    static const OwnedFormat day(style_format_new_XL("yyyy-mm-dd", false)),
-        time(style_format_new_XL("[h]:mm:ss", false)), both(style_format_new_XL("yyyy-mm-dd hh:mm:ss", false));
+    static const auto make = [](const char *text) { return OwnedFormat(style_format_new_XL(text, false)); };
+    static const OwnedFormat day = make("yyyy-mm-dd"), time = make("[h]:mm:ss"), exact_time = make("[h]:mm:ss.000"),
+                             both = make("yyyy-mm-dd hh:mm:ss"), exact_both = make("yyyy-mm-dd hh:mm:ss.000");
+    constexpr double LONGEST_TIME = 366,
+                     SECOND = 1.0 / 86400; // a moment of which only the hour is shown has a date, too
     const double number = value_get_as_float(cell->value);
-    const OwnedFormat &shown = !style_format_is_date(format) ? time : number == std::floor(number) ? day : both;
-    return format_value(shown.get(), cell->value, nullptr, -1, cell_date_conv(cell));
+    const bool is_time =
+        !style_format_is_date(format) && (number < LONGEST_TIME || format->format.find('[') != std::string::npos);
+    const bool is_exact = format->format.find("s.0") != std::string::npos;
+    const OwnedFormat &shown = is_time                        ? (is_exact ? exact_time : time)
+                               : number == std::floor(number) ? day
+                               : is_exact                     ? exact_both
+                                                              : both;
+    const QdlDateConventions *date_conv = cell_date_conv(cell);
+    const std::string text = format_value(shown.get(), cell->value, nullptr, -1, date_conv);
+    const OwnedValue back(format_match_number(text.c_str(), nullptr, date_conv));
+    return back && std::fabs(value_get_as_float(back.get()) - number) < SECOND ? text : "";
 }
 
 // With as many digits as it takes to read the same number again.
@@ -161,10 +176,14 @@ static bool stf_export_sheet(const StfExportOptions &options, Converter &convert
     g_return_val_if_fail(IS_SHEET(sheet), false);
     const std::string separator = utf8(options.cell_separator), terminator = terminator_of(options);
     const Range area = sheet_get_extent(sheet, false);
+    // Two whole numbers side by side would read as one number where numbers have a comma.
+    const bool reads_as_decimal = separator == format_get_decimal() && area.end.col == area.start.col + 1;
     for (int row = area.start.row; row <= area.end.row; ++row)
         for (int col = area.start.col; col <= area.end.col; ++col) {
             Cell *cell = sheet_cell_get(sheet, col, row);
-            if (cell && !options.write_func(convert(quoted(options, text_of(options, cell)))))
+            const bool is_ambiguous = reads_as_decimal && col == area.start.col && cell && cell->value &&
+                                      value_type_is_number(cell->value->type);
+            if (cell && !options.write_func(convert(quoted(options, text_of(options, cell), is_ambiguous))))
                 return false;
             if (!options.write_func(convert(col < area.end.col ? separator : terminator)))
                 return false;

@@ -13,7 +13,7 @@ static bool is_decimal(std::string_view field)
     const size_t first = field.find_first_of("0123456789"), last = field.find_last_of("0123456789");
     const size_t comma = field.find(',');
     if (comma == std::string_view::npos || last == std::string_view::npos || first > comma || last < comma ||
-        first > LONGEST_UNIT || field.size() - last - 1 > LONGEST_UNIT)
+        first > LONGEST_UNIT || field.size() - last - 1 > LONGEST_UNIT || field.find(',', comma + 1) != field.npos)
         return false;
     if ((first > 0 && g_ascii_isalpha(field[first - 1])) ||
         (last + 1 < field.size() && g_ascii_isalpha(field[last + 1]))) // "B2,7" is two things
@@ -55,7 +55,9 @@ static std::array<int, 256> count_separators(std::string_view &text, bool has_de
             begins = false;
             continue;
         }
-        if (c != ':' || !is_digit_at(i - 1) || !is_digit_at(i + 1)) // those of times separate nothing
+        const bool is_in_time = c == ':' && is_digit_at(i - 1) && is_digit_at(i + 1);
+        const bool ends_sentence = c == '!' && (i + 1 == text.size() || strchr(" \r\n", text[i + 1])); // or "#REF!"
+        if (!is_in_time && !ends_sentence)
             ++counts[guchar(c)];
         begins = strchr("\t,;:|!", c) || (begins && c == ' ');
         if (strchr("\t;|", c))
@@ -70,6 +72,14 @@ static std::array<int, 256> count_separators(std::string_view &text, bool has_de
     return counts;
 }
 
+// Whether the first record names several columns, as in "Year,Visitors": then no comma below it is a decimal one.
+static bool has_heading_with_commas(std::string_view text)
+{
+    const std::string_view line = text.substr(0, text.find_first_of("\r\n"));
+    return line.find_first_of("\t;|") == line.npos && line.find(", ") == line.npos &&
+           count_separators(text, true)[','] > 0;
+}
+
 StfParseOptions *stf_parse_options_guess(std::string_view data)
 {
     g_return_val_if_fail(data.data() != nullptr, nullptr);
@@ -81,8 +91,9 @@ StfParseOptions *stf_parse_options_guess(std::string_view data)
     constexpr size_t last_resorts = 7;
     std::array<std::vector<int>, std::size(candidates)> counts;
     data = data.substr(0, data.find('\0'));
+    const bool has_decimal_comma = format_get_arg_sep() != ',' && !has_heading_with_commas(data);
     for (int record = 1; !data.empty() && record < SHEET_MAX_ROWS; ++record) {
-        const std::array<int, 256> found = count_separators(data, format_get_arg_sep() != ',');
+        const std::array<int, 256> found = count_separators(data, has_decimal_comma);
         for (size_t i = 0; i < counts.size(); ++i)
             counts[i].push_back(found[guchar(candidates[i])]);
     }

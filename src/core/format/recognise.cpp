@@ -611,7 +611,8 @@ struct Matcher {
 static std::vector<Matcher> matchers;
 
 // What other programs write, besides what people are offered.
-static constexpr const char *foreign_formats[] = {"yyyy-mm-dd hh:mm", "yyyy-mm-dd hh:mm:ss"};
+static constexpr const char *foreign_formats[] = {"yyyy-mm-dd hh:mm", "yyyy-mm-dd hh:mm:ss", "[h]:mm:ss.000",
+                                                  "yyyy-mm-dd hh:mm:ss.000"};
 
 // All of them in one pattern: most texts fit none, and for the others it tells which is the first that fits.
 static struct {
@@ -780,14 +781,24 @@ static Value *read_by_cell(StyleFormat *format, const char *text, const QdlDateC
     return value;
 }
 
+// Whether a format shows numbers alone, so that "1/2" in such a cell is a half, and no day.
+static bool is_for_numbers(StyleFormat *format)
+{
+    const FormatPattern *pattern = pattern_of(format);
+    return pattern && !style_format_is_date_or_time(format) &&
+           std::ranges::any_of(pattern->kinds,
+                               [](CaptureKind kind) { return kind == CAPTURE_INTEGER || kind == CAPTURE_NUMERATOR; });
+}
+
 // "-$4.00" and "($4.00)" are how amounts are shown; `text` is what they have besides the sign or the brackets. Null when it is
-// no amount.
-static Value *negative_money(const char *text, StyleFormat *cur_fmt, const QdlDateConventions *date_conv)
+// no amount; a plain number is one only where `may_be_plain`.
+static Value *negative_money(const char *text, StyleFormat *cur_fmt, const QdlDateConventions *date_conv,
+                             bool may_be_plain)
 {
     if (strchr("-+'(", *text))
         return nullptr;
     const OwnedValue amount(format_match(text, cur_fmt, date_conv));
-    if (!amount || !amount->fmt || style_format_is_date_or_time(amount->fmt) ||
+    if (!amount || (!amount->fmt && !may_be_plain) || (amount->fmt && style_format_is_date_or_time(amount->fmt)) ||
         (amount->type != VALUE_INTEGER && amount->type != VALUE_FLOAT))
         return nullptr;
     Value *value = value_new_float(-value_get_as_float(amount.get()));
@@ -799,7 +810,10 @@ static Value *bracketed_money(const std::string &text, StyleFormat *cur_fmt, con
 {
     if (text.size() < 3 || text.front() != '(' || text.back() != ')')
         return nullptr;
-    Value *value = negative_money(text.substr(1, text.size() - 2).c_str(), cur_fmt, date_conv);
+    // "(12.50)" is an amount; "(7)" may number a paragraph, but not in a cell that is formatted for numbers.
+    const bool may_be_plain =
+        text.find(format_get_decimal()) != std::string::npos || (cur_fmt && is_for_numbers(cur_fmt));
+    Value *value = negative_money(text.substr(1, text.size() - 2).c_str(), cur_fmt, date_conv, may_be_plain);
     if (value) // by the format that shows it as it was typed
         for (const FormatFamily family : {FMT_NUMBER, FMT_CURRENCY})
             for (const std::string &format : cell_formats(family))
@@ -810,15 +824,6 @@ static Value *bracketed_money(const std::string &text, StyleFormat *cur_fmt, con
                     return value;
                 }
     return value;
-}
-
-// Whether a format shows numbers alone, so that "1/2" in such a cell is a half, and no day.
-static bool is_for_numbers(StyleFormat *format)
-{
-    const FormatPattern *pattern = pattern_of(format);
-    return pattern && !style_format_is_date_or_time(format) &&
-           std::ranges::any_of(pattern->kinds,
-                               [](CaptureKind kind) { return kind == CAPTURE_INTEGER || kind == CAPTURE_NUMERATOR; });
 }
 
 static Value *read_as_number(const char *text, StyleFormat *cur_fmt, const QdlDateConventions *date_conv)
@@ -855,7 +860,7 @@ Value *format_match(const char *text, StyleFormat *cur_fmt, const QdlDateConvent
     for (size_t i = first_matcher(text); i < matchers.size(); ++i)
         if (Value *value = read_by(matchers[i], text, date_conv))
             return value;
-    return *text == '-'   ? negative_money(text + 1, cur_fmt, date_conv)
+    return *text == '-'   ? negative_money(text + 1, cur_fmt, date_conv, false)
            : *text == '(' ? bracketed_money(text, cur_fmt, date_conv)
                           : nullptr;
 }

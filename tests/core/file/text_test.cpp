@@ -82,7 +82,8 @@ TEST(TextParse, GuessesSeparators)
                                                            {"1,\"two\nlines, here\"\n2,\"one; line\"", ","},
                                                            {"09:00\tTalk, tea\n10:30\tWalk", "\t"},
                                                            {"a, b|1\nc|2\nd, e, f|3", "|"},
-                                                           {"10:30\n11:45", ""}};
+                                                           {"10:30\n11:45", ""},
+                                                           {"#REF!\nHello!", ""}};
     for (const auto &[data, separators] : cases)
         EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(data))->separator_chars, separators) << data;
 }
@@ -91,10 +92,16 @@ TEST(TextParse, GuessesSeparators)
 TEST(TextParse, TellsDecimalCommasFromSeparators)
 {
     const CommaLocale locale;
-    const std::pair<const char *, const char *> cases[] = {
-        {"a,\"1,5\"\nb,2", ","}, {"1,2,3\n4,5,6", ","},         {"1,5\n2,5", ""},
-        {"\"1,5\"", ""},         {"1,5;a,b\n2;c", ";"},         {"2026-12-01,3\n2026-12-02,4", ","},
-        {"0.1,0.2,0.3", ","},    {"10:01,3.5\n10:02,3.7", ","}, {"-1.234,50 €\n3,00 €", ""}};
+    const std::pair<const char *, const char *> cases[] = {{"a,\"1,5\"\nb,2", ","},
+                                                           {"1,2,3\n4,5,6", ","},
+                                                           {"1,5\n2,5", ""},
+                                                           {"\"1,5\"", ""},
+                                                           {"1,5;a,b\n2;c", ";"},
+                                                           {"2026-12-01,3\n2026-12-02,4", ","},
+                                                           {"0.1,0.2,0.3", ","},
+                                                           {"10:01,3.5\n10:02,3.7", ","},
+                                                           {"-1.234,50 €\n3,00 €", ""},
+                                                           {"Year,Visitors\n2025,15\n2026,17\n2027,9\n", ","}};
     for (const auto &[data, separators] : cases)
         EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(data))->separator_chars, separators) << data;
 }
@@ -135,6 +142,52 @@ TEST(TextFormat, SavedSheetComesBack)
     EXPECT_STREQ(value_peek_string(sheet_cell_get(sheet, 0, 2)->value), "two\nlines");
     EXPECT_EQ(sheet_cell_get(sheet, 0, 1)->value->type, VALUE_FLOAT);
     workbook_unref(wb_view_workbook(wbv));
+}
+
+// Saves the book's sheet, and gives the file's text and the first row's numbers when it is opened again.
+static std::pair<std::string, std::vector<double>> save_and_open(const TestBook &book)
+{
+    const ScratchFolder folder;
+    const std::string uri = *ov_filename_to_uri((folder / "a.csv").c_str());
+    const Ref cc = recording_context_new();
+    QdlCmdContext *context = QDL_CMD_CONTEXT(cc.get());
+    EXPECT_TRUE(wb_view_save_as(book.wbv, qdl_file_saver_for_id("Quadrel_stf:stf_csv"), uri.c_str(), context));
+    const Ref ioc(quadrel_io_context_new(context));
+    WorkbookView *wbv = wb_view_new_from_uri(uri.c_str(), nullptr, ioc.get(), nullptr);
+    const Sheet *sheet = wb_view_cur_sheet(wbv);
+    std::vector<double> numbers;
+    for (int col = 0; const Cell *cell = sheet_cell_get(sheet, col, 0); ++col)
+        numbers.push_back(value_get_as_float(cell->value));
+    workbook_unref(wb_view_workbook(wbv));
+    return {folder.read("a.csv"), numbers};
+}
+
+TEST(TextFormat, TimesAndDaysKeepWhatTheyAre)
+{
+    const struct {
+        double number;
+        const char *format, *text;
+    } cases[] = {{95.3 / 86400, "mm:ss.0", "0:01:35.300\n"},
+                 {46380.4375, "h:mm", "\"2026-12-24 10:30:00\"\n"}, // only its hour is shown
+                 {1.25, "[h]:mm", "30:00:00\n"},
+                 {-5, "d/m/yy", "-5\n"}, // no day of any calendar
+                 {1e10, "d/m/yy", "1e+10\n"}};
+    for (const auto &[number, format, text] : cases) {
+        const TestBook book("0");
+        Value *value = value_new_float(number);
+        value_set_fmt(value, OwnedFormat(style_format_new_XL(format, false)).get());
+        cell_set_value(sheet_cell_fetch(book.sheet(), 0, 0), value);
+        const auto [saved, numbers] = save_and_open(book);
+        EXPECT_EQ(saved, text);
+        EXPECT_THAT(numbers, ElementsAre(testing::DoubleNear(number, 1e-8)));
+    }
+}
+
+TEST(TextFormat, WholeNumbersSideBySideStayTwoWhereNumbersHaveAComma)
+{
+    const TestBook book("2025 | 15");
+    const CommaLocale locale;
+    EXPECT_THAT(save_and_open(book).second, ElementsAre(2025, 15));
 }
 
 static std::string import_text(const std::string &data, const std::function<void(const Workbook *wb)> &look)
