@@ -32,7 +32,7 @@ static bool is_decimal(std::string_view field)
 static std::array<int, 256> count_separators(std::string_view &text, bool has_decimal_comma)
 {
     std::array<int, 256> counts = {};
-    int decimal_commas = 0;
+    int decimal_commas = 0, spaced_commas = 0;
     std::string field; // between separators other than commas; a quoted text is a letter of it
     const auto end_field = [&] {
         if (is_decimal(field)) {
@@ -59,6 +59,7 @@ static std::array<int, 256> count_separators(std::string_view &text, bool has_de
         const bool ends_sentence = c == '!' && (i + 1 == text.size() || strchr(" \r\n", text[i + 1])); // or "#REF!"
         if (!is_in_time && !ends_sentence)
             ++counts[guchar(c)];
+        spaced_commas += text.substr(i).starts_with(", ");
         begins = strchr("\t,;:|!", c) || (begins && c == ' ');
         if (strchr("\t;|", c))
             end_field();
@@ -68,6 +69,8 @@ static std::array<int, 256> count_separators(std::string_view &text, bool has_de
     end_field();
     if (has_decimal_comma || counts[';'])
         counts[','] -= decimal_commas;
+    if (counts[';'] || counts['|']) // "Lee, Ann;1980"
+        counts[','] -= spaced_commas;
     text.remove_prefix(std::min(i + (text.substr(i).starts_with("\r\n") ? 2 : 1), text.size()));
     return counts;
 }
@@ -91,11 +94,14 @@ StfParseOptions *stf_parse_options_guess(std::string_view data)
     constexpr size_t last_resorts = 7;
     std::array<std::vector<int>, std::size(candidates)> counts;
     data = data.substr(0, data.find('\0'));
+    const auto skip_empty_lines = [&] { data.remove_prefix(std::min(data.find_first_not_of("\r\n"), data.size())); };
+    skip_empty_lines();
     const bool has_decimal_comma = format_get_arg_sep() != ',' && !has_heading_with_commas(data);
     for (int record = 1; !data.empty() && record < SHEET_MAX_ROWS; ++record) {
         const std::array<int, 256> found = count_separators(data, has_decimal_comma);
         for (size_t i = 0; i < counts.size(); ++i)
             counts[i].push_back(found[guchar(candidates[i])]);
+        skip_empty_lines();
     }
 
     // The separator on which most records agree; of several, the first.

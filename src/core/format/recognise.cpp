@@ -391,7 +391,7 @@ bool Reader::take_integer(const char *p)
     if (*p == '-' || *p == '+')
         negative |= *p++ == '-';
     const std::vector<std::string> &separators = thousand_separators();
-    for (;;) {
+    for (bool is_first = true;;) {
         if (number > DBL_MAX / 1000)
             return false;
         char *end;
@@ -406,6 +406,10 @@ bool Reader::take_integer(const char *p)
             separators, [&](const std::string &text) { return g_str_has_prefix(end, text.c_str()); });
         if (separator == separators.end())
             break;
+        // "0,125" and "1234,567" have decimals, in another country's writing.
+        if (is_first && (*p == '0' || end - p > 3))
+            return false;
+        is_first = false;
         p = end + separator->size();
     }
     if (negative)

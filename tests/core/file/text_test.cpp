@@ -83,7 +83,9 @@ TEST(TextParse, GuessesSeparators)
                                                            {"09:00\tTalk, tea\n10:30\tWalk", "\t"},
                                                            {"a, b|1\nc|2\nd, e, f|3", "|"},
                                                            {"10:30\n11:45", ""},
-                                                           {"#REF!\nHello!", ""}};
+                                                           {"#REF!\nHello!", ""},
+                                                           {"\n\n\na;b\n\n\n1;2", ";"},
+                                                           {"Name, first name;Born\nLee, Ann;1980", ";"}};
     for (const auto &[data, separators] : cases)
         EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(data))->separator_chars, separators) << data;
 }

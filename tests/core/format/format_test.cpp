@@ -254,6 +254,8 @@ TEST(TypedText, IsRecognised)
         {"($7.00)", nullptr, "-7 as \"$\"#,##0.00_);(\"$\"#,##0.00)"},
         {"(1,234)", nullptr, "-1234 as #,##0_);(#,##0)"},
         {"(5)", nullptr, "nothing"},
+        {"0,125", nullptr, "nothing"}, // no groups of thousands
+        {"1234,567", nullptr, "nothing"},
         {"(5)", "0.00", "-5 as #,##0_);(#,##0)"},
         {"(12.50)", nullptr, "-12.5 as #,##0.00_);(#,##0.00)"},
         {"Mon", "ddd", "nothing"},
