@@ -214,9 +214,12 @@ static void print(const SheetObject *so, cairo_t *cr, double width, double heigh
         return;
     double pixels_across = width, pixels_down = height;
     cairo_user_to_device_distance(cr, &pixels_across, &pixels_down);
-    const cairo_surface_type_t surface = cairo_surface_get_type(cairo_get_target(cr));
+    cairo_surface_t *target = cairo_get_target(cr);
+    const cairo_surface_type_t surface = cairo_surface_get_type(target);
     const bool on_screen = surface == CAIRO_SURFACE_TYPE_IMAGE || surface == CAIRO_SURFACE_TYPE_XLIB;
-    const double dots = on_screen ? 1 : 300 / 72.0; // paper is measured in points
+    double density;
+    cairo_surface_get_device_scale(target, &density, &density);
+    const double dots = on_screen ? density : 300 / 72.0; // paper is measured in points
     const Ref owned = picture_of(so, std::fabs(pixels_across) * dots, std::fabs(pixels_down) * dots, on_screen);
     GdkPixbuf *picture = owned.get();
     if (!picture)

@@ -29,9 +29,13 @@ WorkbookView *wb_view_new_from_uri(const char *uri, QdlFileOpener *fmt, IOContex
             wbv->wb->file_stamp = stamp;
         return wbv;
     }
-    const std::string shown = ov_uri_shown(uri);
-    const std::string message = error ? text_printf(_("%s can't be opened: %s"), shown.c_str(), error->message)
-                                      : text_printf(_("An unexplained error happened while opening %s"), shown.c_str());
+    const std::string shown = ov_uri_shown(uri), named = shown + ": ";
+    const char *reason = error ? error->message : nullptr;
+    if (reason && g_str_has_prefix(reason, named.c_str())) // some name the file themselves
+        reason += named.size();
+    const std::string message = reason
+                                    ? text_printf(_("%s can't be opened: %s"), shown.c_str(), reason)
+                                    : text_printf(_("An unexplained error happened while opening %s"), shown.c_str());
     qdl_cmd_context_error_import(QDL_CMD_CONTEXT(ioc), message.c_str());
     return nullptr;
 }

@@ -103,6 +103,7 @@ TEST_F(OpenSave, RefusesWhatItCannotRead)
     ASSERT_EQ(cc->errors.size(), 3u);
     EXPECT_THAT(cc->errors[0], testing::HasSubstr("Unsupported file format."));
     EXPECT_THAT(cc->errors[1], testing::HasSubstr("The file is damaged."));
+    EXPECT_THAT(cc->errors[2], testing::HasSubstr("missing.test can't be opened: No such file or directory"));
 }
 
 TEST_F(OpenSave, FailedSaveLeavesTheOldFile)
