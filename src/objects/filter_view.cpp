@@ -314,6 +314,13 @@ static gboolean make_button(FilterCanvasView *view)
     return G_SOURCE_REMOVE;
 }
 
+static void update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags)
+{
+    object_parent_class<FilterCanvasView, OvCanvasItemClass>()->update(item, i2w_dx, i2w_dy, flags);
+    if (!static_cast<FilterCanvasView *>(item)->widget) // nothing but a painting brings the button
+        ov_canvas_item_request_redraw(item);
+}
+
 static void draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *region)
 {
     auto *view = static_cast<FilterCanvasView *>(item);
@@ -326,7 +333,10 @@ static GType filter_canvas_view_get_type()
 {
     static const GType type = object_view_class<set_bounds>(
         object_class_register<FilterCanvasView, FilterCanvasViewFields, FilterCanvasViewClass>(
-            "FilterCanvasView", ov_canvas_widget_get_type(), [](FilterCanvasViewClass *klass) { klass->draw = draw; }));
+            "FilterCanvasView", ov_canvas_widget_get_type(), [](FilterCanvasViewClass *klass) {
+                klass->update = update;
+                klass->draw = draw;
+            }));
     return type;
 }
 

@@ -133,8 +133,14 @@ TEST_F(FilterList, AppliesWhatIsChosen)
     QdlFilter *filter = filter_on({{0, 0}, {1, 5}});
     for (const auto &field : filter->fields)
         sheet_object_new_view(field.get(), &pane);
-    seen.settle();
     const auto *item = reinterpret_cast<OvCanvasWidget *>(filter->fields[1]->views.front());
+    for (int i = 0; i < 500 && !item->widget; ++i) { // it comes without anything else being painted
+        while (gtk_events_pending())
+            gtk_main_iteration();
+        g_usleep(2000);
+    }
+    ASSERT_TRUE(item->widget);
+    seen.settle();
     const auto choose = [&](int row) {
         g_signal_emit_by_name(item->widget, "pressed");
         seen.settle();
