@@ -521,7 +521,7 @@ int sheet_row_size_fit_pixels(Sheet *sheet, int row)
                                         highest = std::max(highest, text_height(cell));
                                     return nullptr;
                                 });
-    return highest ? highest + int(ri->margin_a + ri->margin_b) : 0;
+    return highest ? highest + int(ri->margin_a + ri->margin_b) + 1 : 0; // with the grid line below
 }
 
 // ---- Groups

@@ -169,7 +169,8 @@ TEST(ColRow, FitsWhatIsShownButNoMergedCell)
     colrow_set_visibility(sheet, false, false, 0, 0);
     EXPECT_LT(sheet_col_size_fit_pixels(sheet, 0), wide);
 
-    EXPECT_GT(sheet_row_size_fit_pixels(sheet, 1), 0);
+    cell_render_value(book.cell("A2"), true);
+    EXPECT_GT(sheet_row_size_fit_pixels(sheet, 1), cell_rendered_height(book.cell("A2"))) << "the grid line's pixel";
     EXPECT_EQ(sheet_row_size_fit_pixels(sheet, 3), 0);
     sheet_row_set_size_pixels(sheet, 1, 50, false);
     const Range all = {{0, 0}, {255, 65535}};
