@@ -83,13 +83,16 @@ int item_bar_calc_size(ItemBar *ib)
 {
     const Sheet *sheet = sheet_of(ib);
     const double zoom = sheet->last_zoom_factor_used;
+    PangoContext *context = gtk_widget_get_pango_context(GTK_WIDGET(ib->canvas));
+    // It measures at the screen's resolution; the letters grow and shrink with the rows, which may have another.
+    const double screen_dpi = pango_cairo_context_get_resolution(context);
+    const double letters = zoom * (screen_dpi > 0 ? 72 * qdl_app_dpi_to_pixels() / screen_dpi : 1);
     ib->normal_font.reset(pango_font_description_copy(wbcg_get_font_desc(scg_get_wbcg(scg_of(ib)))));
     pango_font_description_set_size(ib->normal_font.get(),
-                                    int(pango_font_description_get_size(ib->normal_font.get()) * zoom));
+                                    int(pango_font_description_get_size(ib->normal_font.get()) * letters));
     ib->bold_font.reset(pango_font_description_copy(ib->normal_font.get()));
     pango_font_description_set_weight(ib->bold_font.get(), PANGO_WEIGHT_BOLD);
 
-    PangoContext *context = gtk_widget_get_pango_context(GTK_WIDGET(ib->canvas));
     if (ib->is_cols) {
         const Owned<PangoFontMetrics, pango_font_metrics_unref> metrics(
             pango_context_get_metrics(context, ib->bold_font.get(), pango_language_from_string("C")));
