@@ -321,24 +321,41 @@ bool panel_load_icons()
 }
 
 // Maximized windows leave the room of the box free where it lies at the upper or the lower edge of the screen.
-static gboolean reserve_room(GtkWidget *widget, GdkEventConfigure *event, void *)
+static void reserve_room(GtkWidget *widget)
 {
     GdkWindow *window = gtk_widget_get_window(widget);
-    GdkRectangle screen;
+    GdkRectangle screen, box = {0, 0, gdk_window_get_width(window), gdk_window_get_height(window)};
+    gdk_window_get_origin(window, &box.x, &box.y);
     gdk_monitor_get_geometry(gdk_display_get_monitor_at_window(gtk_widget_get_display(widget), window), &screen);
     const int scale = gtk_widget_get_scale_factor(widget);
-    const long height = event->height * scale;
+    const long height = box.height * scale;
     // Left, right, top and bottom; then where each begins and ends.
     long room[12] = {};
-    const int edge = event->y <= screen.y ? 2 : event->y + event->height >= screen.y + screen.height ? 3 : -1;
+    const int edge = box.y <= screen.y ? 2 : box.y + box.height >= screen.y + screen.height ? 3 : -1;
     if (edge >= 0) {
         room[edge] = height;
-        room[4 + 2 * edge] = event->x * scale;
-        room[5 + 2 * edge] = (event->x + event->width) * scale - 1;
+        room[4 + 2 * edge] = box.x * scale;
+        room[5 + 2 * edge] = (box.x + box.width) * scale - 1;
     }
     for (const auto &[name, count] : {std::pair("_NET_WM_STRUT", 4), std::pair("_NET_WM_STRUT_PARTIAL", 12)})
         gdk_property_change(window, gdk_atom_intern_static_string(name), gdk_atom_intern_static_string("CARDINAL"), 32,
                             GDK_PROP_MODE_REPLACE, reinterpret_cast<const guchar *>(room), count);
+}
+
+// A window manager that is just starting moves the box about, and tells so in any order.
+static gboolean box_moved(GtkWidget *, GdkEvent *, Panel *panel)
+{
+    if (panel->moving)
+        g_source_remove(panel->moving);
+    panel->moving = g_timeout_add(
+        settle_ms,
+        [](void *data) -> gboolean {
+            Panel &panel = *static_cast<Panel *>(data);
+            panel.moving = 0;
+            reserve_room(panel.window);
+            return G_SOURCE_REMOVE;
+        },
+        panel);
     return false;
 }
 
@@ -379,7 +396,7 @@ void panel_open(Panel &panel, PanelPlace place, const char *geometry)
     if (place != PANEL_DOCKED) // part of the desktop: no frame, and no button for itself
         gtk_window_set_type_hint(GTK_WINDOW(panel.window), GDK_WINDOW_TYPE_HINT_DOCK);
     if (place == PANEL_WINDOW)
-        g_signal_connect(panel.window, "configure-event", G_CALLBACK(reserve_room), nullptr);
+        g_signal_connect(panel.window, "configure-event", G_CALLBACK(box_moved), &panel);
     const int places = places_on_screen();
     panel.slots.count = places - first_slot_place;
     panel.box = gtk_fixed_new();
@@ -413,6 +430,8 @@ Panel::~Panel()
 {
     for (const auto &[window, timer] : arriving)
         g_source_remove(timer);
+    if (moving)
+        g_source_remove(moving);
     slots = {}; // the groups destroy their buttons, which must still find the panel
     forget_press(*this);
     menu.reset();

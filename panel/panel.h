@@ -30,6 +30,7 @@ struct Panel {
     PendingPress press;
     Ref<TvlWindowList> windows;
     std::map<gulong, guint> arriving; // windows that appeared a moment ago, with the timers that will add them
+    guint moving = 0;                 // the timer that runs until the box has its place
     Slots slots;
 
     Panel() = default;
