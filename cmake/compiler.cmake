@@ -2,8 +2,10 @@
 
 add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers
     $<$<COMPILE_LANGUAGE:CXX>:-Wno-invalid-offsetof> -Wno-cast-function-type -ffp-contract=off)
-# The optimiser of GCC 12 sees faults in the standard library's own strings and optional values.
-add_compile_options("$<$<CONFIG:Release>:-Wno-restrict;-Wno-stringop-overflow;-Wno-array-bounds;-Wno-maybe-uninitialized>")
+if(NOT (QUADREL_TESTS AND QUADREL_SANITIZERS))
+    # The optimiser of GCC 12 sees faults in the standard library's own strings and optional values.
+    add_compile_options(-Wno-restrict -Wno-stringop-overflow -Wno-array-bounds -Wno-maybe-uninitialized)
+endif()
 add_compile_definitions(GDK_VERSION_MIN_REQUIRED=GDK_VERSION_3_8 GLIB_VERSION_MIN_REQUIRED=GLIB_VERSION_2_40
     GETTEXT_PACKAGE="quadrel" QUADREL_REPORT_ADDRESS="${QUADREL_REPORT_ADDRESS}")
 # On 32 bits, too, files are of any size and date, and their numbers have 64 bits.

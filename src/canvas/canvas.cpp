@@ -6,6 +6,8 @@
 
 #include <cairo-gobject.h>
 
+#include <algorithm>
+
 static constexpr auto parent_class = object_parent_class<OvCanvas, GtkWidgetClass>;
 static guint draw_background_signal;
 

@@ -3,6 +3,8 @@
 #include "canvas/canvas.h"
 #include "core/base/property.h"
 
+#include <algorithm>
+
 static constexpr auto parent_class = object_parent_class<OvCanvasWidget, OvCanvasItemClass>;
 
 static OvCanvasWidget *as_holder(OvCanvasItem *item)

@@ -11,6 +11,8 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <cmath>
+
 static OvgAxis *axis_of(const void *object)
 {
     return static_cast<OvgAxis *>(const_cast<void *>(object));

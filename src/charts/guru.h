@@ -8,6 +8,8 @@
 #include "charts/dataset.h"
 #include "charts/graph.h"
 
+#include <gtk/gtk.h>
+
 #include <functional>
 
 // `graph`: what to change; null: a new one. `dalloc`, which may be null, provides the data. `done` gets the finished graph,

@@ -8,6 +8,7 @@
 #include "core/base/property.h"
 
 #include <glib/gi18n-lib.h>
+#include <gtk/gtk.h>
 
 static OvgLabel *label_of(const void *object)
 {

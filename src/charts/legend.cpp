@@ -9,6 +9,7 @@
 #include "core/base/property.h"
 
 #include <glib/gi18n-lib.h>
+#include <gtk/gtk.h>
 
 static OvgLegend *legend_of(const OvgObject *obj)
 {

@@ -11,6 +11,7 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <map>
 
 namespace
 {

@@ -7,6 +7,8 @@
 
 #include <gtk/gtk.h>
 
+#include <functional>
+
 std::string header_footer_title(const PrintHF &hf, const HFRenderInfo &sample); // in the menu
 
 struct HeaderFooterChoice {

@@ -15,6 +15,7 @@
 #include "office/maths.h"
 
 #include <cfloat>
+#include <cmath>
 
 // ---- What the three kinds have in common
 

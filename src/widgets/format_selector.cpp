@@ -12,6 +12,7 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <array>
 
 // ---- Categories, by the format families, and which controls they have
 

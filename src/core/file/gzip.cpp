@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <thread>
+#include <utility>
 
 constexpr int LEVEL = 5; // a little larger than with 9, in a fifth of the time
 constexpr size_t WINDOW = 32 * 1024;

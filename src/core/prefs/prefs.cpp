@@ -6,6 +6,7 @@
 #include "core/prefs/screen_dpi.h"
 
 #include <algorithm>
+#include <utility>
 
 #define ROOT "/apps/quadrel/"
 

@@ -6,6 +6,7 @@
 #include "core/format/recognise.h"
 
 #define G_SETTINGS_ENABLE_BACKEND
+#include <gio/gio.h>
 #include <gio/gsettingsbackend.h>
 
 #include <algorithm>

@@ -7,6 +7,7 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <climits>
 #include <cmath>
