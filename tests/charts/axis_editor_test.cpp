@@ -6,6 +6,7 @@
 #include "core/base/places.h"
 
 #include <gtest/gtest.h>
+#include <gtk/gtk.h>
 
 // A window whose editors are plain entries.
 static OvgDataAllocator *entries()

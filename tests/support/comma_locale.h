@@ -6,6 +6,8 @@
 #include "core/format/format.h"
 #include "support/scratch_folder.h"
 
+#include <gtest/gtest.h>
+
 #include <clocale>
 
 class CommaLocale {

@@ -6,6 +6,8 @@
 
 #include <cstring>
 #include <fstream>
+
+#ifdef __SANITIZE_ADDRESS__
 #include <link.h>
 #include <sanitizer/lsan_interface.h>
 
@@ -29,6 +31,7 @@ static int forgive_table_of_texts(dl_phdr_info *library, size_t, void *)
     }
     return 1;
 }
+#endif
 
 // ctest gives the tests their settings and a display. A program that somebody starts by hand gives itself the same, and then
 // begins anew: some are read before main.
@@ -52,7 +55,9 @@ static void take_settings(char **argv)
 int main(int argc, char **argv)
 {
     take_settings(argv);
+#ifdef __SANITIZE_ADDRESS__
     dl_iterate_phdr(forgive_table_of_texts, nullptr);
+#endif
     testing::InitGoogleTest(&argc, argv);
     GTEST_FLAG_SET(death_test_style, "threadsafe"); // the settings library has threads
     const int result = RUN_ALL_TESTS();

@@ -1,6 +1,8 @@
 #include "core/io/xml_node.h"
 #include "support/test_book.h"
 
+#include <gtest/gtest.h>
+
 namespace
 {
 struct XmlNode : testing::Test {

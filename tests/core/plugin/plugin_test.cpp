@@ -14,6 +14,8 @@
 #include "support/scratch_folder.h"
 #include "support/test_book.h"
 
+#include <gtest/gtest.h>
+
 static std::vector<std::string> notes; // what the sample module was asked
 
 extern "C" void sample_note(const char *what)

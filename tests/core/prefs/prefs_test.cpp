@@ -8,6 +8,8 @@
 #include "support/scratch_folder.h"
 #include "support/test_book.h"
 
+#include <gtest/gtest.h>
+
 // Reads everything again, as the next start does.
 static void restart()
 {

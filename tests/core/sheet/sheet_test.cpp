@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 TEST(Sheet, QuotesItsNameWhereAFormulaNeedsIt)
 {
     const struct {

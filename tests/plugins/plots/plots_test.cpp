@@ -20,6 +20,7 @@
 
 #include <gmock/gmock.h>
 #include <gsf/gsf-output-memory.h>
+#include <gtk/gtk.h>
 
 #include <cmath>
 
