@@ -355,6 +355,7 @@ static void entry_changed(GtkEditable *, WorkbookControlGUI *wbcg)
     const char *text = text_of(wbcg);
     const size_t length = strlen(text);
     edit.marked = {};
+    edit.is_changed = true;
     edit.max_entry_len = std::max(edit.max_entry_len, length);
     if (length < edit.max_entry_len || !begins_with_letter(text))
         edit.auto_completing = false;
@@ -426,6 +427,7 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
     sheet_redraw_region(sv->sheet, pos.col, pos.row, pos.col, pos.row);
 
     const bool has_letters = begins_with_letter(text.c_str());
+    edit.is_changed = false;
     edit.max_entry_len = has_letters ? text.size() : 0;
     if (wbcg->wb_view->do_auto_completion && (text.empty() || has_letters)) {
         edit.auto_complete = Ref(complete_sheet_new(sv->sheet, pos.col, pos.row, proposed, wbcg));
@@ -576,14 +578,14 @@ static bool check_formula(WorkbookControlGUI *wbcg, const SheetView *sv, std::st
     return true;
 }
 
-// The text of a number may say less than the number: it isn't read again when nothing was typed, and the text has no length in
-// this edit. Other contents are read again, since they may mean something else by now.
+// The text of a number may say less than the number: it isn't read again when nothing was typed. Other contents are, since they
+// may mean something else by now.
 static bool is_number_as_it_was(const WorkbookControlGUI *wbcg, const SheetView *sv)
 {
     const CellEditing &edit = wbcg->edit_line;
     const Cell *cell = sheet_cell_get(sv->sheet, edit.pos.col, edit.pos.row);
     return cell && !cell_has_expr(cell) && cell_is_number(cell) && cell_get_format(cell)->family != FMT_TEXT &&
-           edit.max_entry_len == 0 && !edit.user_markup;
+           !edit.is_changed && !edit.user_markup;
 }
 
 // False when the person goes on editing.

@@ -23,6 +23,7 @@ struct CellEditing {
     Connection changed, deleting;           // of the entry, while editing
     CellPos pos = {}; // the edited cell; the cursor may leave it in another window on the same view
     Connection guru_focus;
+    bool is_changed = false; // the text, in this edit
 
     // Formatted letters. The lists are null unless some were typed or stood in the cell.
     Owned<PangoAttrList, pango_attr_list_unref> full_content;  // of the whole text, with the cell's own style

@@ -155,6 +155,15 @@ TEST(Editing, ANumberStaysExactWhenNothingIsTyped)
     EXPECT_TRUE(window.book.wb->undo_commands.empty());
 }
 
+TEST(Editing, ANumberThatIsDeletedLetterByLetterIsGone)
+{
+    RealWindow window("7");
+    window.key(GDK_KEY_F2);
+    window.key(GDK_KEY_BackSpace);
+    window.key(GDK_KEY_Return);
+    EXPECT_EQ(window.book.value("A1"), "");
+}
+
 TEST(Editing, StoresNoHalfComposedLetter)
 {
     RealWindow window;
