@@ -133,9 +133,8 @@ static Ref<GdkPixbuf> decode(Decoding *decoding)
     GdkPixbuf *picture =
         is_read && is_whole && !decoding->is_refused ? gdk_pixbuf_loader_get_pixbuf(loader.get()) : nullptr;
     if (!picture) {
-        g_warning("%s", decoding->is_refused ? "An image is too large to be displayed"
-                        : error              ? error->message
-                                             : "Unable to display image");
+        if (!decoding->is_refused)
+            g_warning("%s", error ? error->message : "Unable to display image");
         return {};
     }
     if (image->type.empty())
@@ -149,8 +148,8 @@ static Ref<GdkPixbuf> cropped(const Ref<GdkPixbuf> &picture, const SheetObjectIm
     return Ref(gdk_pixbuf_new_subpixbuf(picture.get(), seen.x, seen.y, seen.width, seen.height));
 }
 
-// The picture with at least so many pixels, as far as it has them. Null when the bytes are nothing that can be shown. What
-// is needed only for a moment isn't kept.
+// The picture with at least so many pixels, as far as it has them and there is memory for them; whoever wants ANY_SIZE gets all
+// or nothing. Null when the bytes are nothing that can be shown. What is needed only for a moment isn't kept.
 static Ref<GdkPixbuf> picture_of(const SheetObject *so, double width, double height, bool is_kept)
 {
     SheetObjectImage *image = image_of(so);
@@ -159,6 +158,12 @@ static Ref<GdkPixbuf> picture_of(const SheetObject *so, double width, double hei
         return *image->picture;
     Decoding decoding = {image, width, height};
     Ref<GdkPixbuf> picture = decode(&decoding);
+    if (decoding.is_refused && width == ANY_SIZE)
+        return {};
+    if (decoding.is_refused && width > 1)
+        return picture_of(so, 1, 1, true);
+    if (decoding.is_refused)
+        g_warning("An image is too large to be displayed");
     if (picture)
         picture = cropped(picture, image);
     if (is_kept || !picture) {

@@ -18,6 +18,11 @@
 #include <gmock/gmock.h>
 #include <gsf/gsf-output-memory.h>
 
+#include <fstream>
+
+#include <sys/resource.h>
+#include <unistd.h>
+
 using testing::HasSubstr;
 using testing::Not;
 
@@ -181,13 +186,13 @@ TEST(Drawing, PrintsAsItIsSeen)
 
 // ---- Pictures
 
-static std::string png(int width, int height)
+static std::string picture_file(int width, int height, const char *type = "png")
 {
     const Ref picture(gdk_pixbuf_new(GDK_COLORSPACE_RGB, false, 8, width, height));
     gdk_pixbuf_fill(picture.get(), 0x336699ff);
     char *bytes = nullptr;
     gsize size = 0;
-    EXPECT_TRUE(gdk_pixbuf_save_to_buffer(picture.get(), &bytes, &size, "png", nullptr, nullptr));
+    EXPECT_TRUE(gdk_pixbuf_save_to_buffer(picture.get(), &bytes, &size, type, nullptr, nullptr));
     return std::string(OwnedText(bytes).get(), size);
 }
 
@@ -213,7 +218,7 @@ TEST(Image, IsCroppedAndComesBackFromFiles)
         const char *seen;
     } cases[] = {{7, 0.5, 0, "3x40"}, {200, 0.25, 0.25, "100x40"}, {200, 0, 0, "200x40"}, {200, 0.75, 0.75, "200x40"}};
     for (const auto &[width, left, right, seen] : cases) {
-        const Ref picture = image("", png(width, 40));
+        const Ref picture = image("", picture_file(width, 40));
         sheet_object_image_set_crop(picture.get(), left, 0, right, 0);
         EXPECT_EQ(size_of(picture), seen);
         const std::string text = written(picture.get());
@@ -234,7 +239,7 @@ TEST(Image, TakesNoMoreMemoryThanItNeeds)
     const Owned<cairo_surface_t, cairo_surface_destroy> paper(
         cairo_pdf_surface_create_for_stream(nullptr, nullptr, 600, 800));
     const Owned<cairo_t, cairo_destroy> cr(cairo_create(paper.get()));
-    const Ref wide = image("png", png(40000, 2)); // cairo draws none that is so wide
+    const Ref wide = image("png", picture_file(40000, 2)); // cairo draws none that is so wide
     sheet_object_print(wide.get(), cr.get(), 400, 20);
     EXPECT_EQ(cairo_status(cr.get()), CAIRO_STATUS_SUCCESS);
 
@@ -242,6 +247,31 @@ TEST(Image, TakesNoMoreMemoryThanItNeeds)
     const OwnedText bytes(reinterpret_cast<char *>(g_base64_decode(
         "iVBORw0KGgoAAAANSUhEUgAAdTAAAHUwCAIAAADpRW/tAAAACElEQVR4nAMAAAAAAUgGidIAAAAASUVORK5CYII=", &size)));
     EXPECT_EQ(size_of(image("png", std::string(bytes.get(), size))), "72x72");
+}
+
+// Whether all its pixels can be had, when the program may only grow by so many bytes.
+static bool comes_whole(const Ref<SheetObject> &picture, rlim_t room)
+{
+    std::ifstream status("/proc/self/statm");
+    rlim_t pages;
+    status >> pages;
+    rlimit before;
+    getrlimit(RLIMIT_AS, &before);
+    const rlimit little = {pages * rlim_t(sysconf(_SC_PAGESIZE)) + room, before.rlim_max};
+    setrlimit(RLIMIT_AS, &little);
+    GdkPixbuf *whole = nullptr;
+    g_object_get(picture.get(), "pixbuf", &whole, nullptr);
+    setrlimit(RLIMIT_AS, &before);
+    return Ref(whole).get();
+}
+
+TEST(Image, StaysWhenThereIsNoMemoryForAllOfIt)
+{
+    core_start();
+    const Ref photograph = image("jpeg", picture_file(4000, 4000, "jpeg"));
+    EXPECT_EQ(size_of(photograph), "4000x4000");
+    EXPECT_FALSE(comes_whole(photograph, 32 << 20));
+    EXPECT_EQ(size_of(photograph), "4000x4000");
 }
 
 static std::vector<ImageFormat> offered;
@@ -257,7 +287,7 @@ TEST(Image, IsSavedAsItWas)
         *format = 0;
         return std::optional(saved_to);
     };
-    const std::string file = png(20, 10);
+    const std::string file = picture_file(20, 10);
     const struct {
         const char *type, *extension;
         size_t count;
