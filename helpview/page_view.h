@@ -20,5 +20,6 @@ struct PageViewClass : GtkLayoutClass {};
 GType page_view_get_type();
 GtkWidget *page_view_new();
 
-// Shows a page, or another part of the one that is seen: its text in UTF-8, the file that it came from, and the name of the part to begin with, or "".
+// Shows a page, or another part of the one that is seen: its text in UTF-8, the file that it came from, and the name of the
+// part to begin with, or "".
 void page_view_show(PageView *view, const std::string &text, const std::string &file, const std::string &part);

@@ -1,10 +1,10 @@
 // Which program has which place in the button box. Nothing here draws: the panel makes the buttons that are missing
 // after each change, and a button goes away by itself when its group loses its place.
 //
-// A group is a launcher or the windows of one program. The first seven groups, or as many as the screen has room for, have a
-// class slot each. When there are
-// more, the last slot belongs to the Other button, and the groups without a slot stand in the overflow list, which then
-// holds two or more. Groups move up when one goes. A launcher stays for the whole run, with and without windows.
+// A group is a launcher or the windows of one program. The first seven groups, or as many as the screen has room for, have
+// a class slot each. When there are more, the last slot belongs to the Other button, and the groups without a slot stand in
+// the overflow list, which then holds two or more. Groups move up when one goes. A launcher stays for the whole run, with
+// and without windows.
 
 #pragma once
 

@@ -109,20 +109,27 @@ static Sighting sighting(const GdkEvent *event)
     return seen;
 }
 
+// Into a new event, from the one that shows it.
+template <class Part>
+static void put_pointer(Part &part, const GdkEvent *event)
+{
+    const Sighting seen = sighting(event);
+    if (event->any.window)
+        part.window = static_cast<GdkWindow *>(g_object_ref(event->any.window));
+    part.time = seen.time;
+    part.x = seen.x;
+    part.y = seen.y;
+    part.x_root = seen.x_root;
+    part.y_root = seen.y_root;
+    part.state = seen.state;
+}
+
 // The pointer's coming or going, as the event shows it.
 static GdkEvent *crossing_event(GdkEventType type, GdkNotifyType detail, const GdkEvent *event)
 {
     GdkEvent *crossing = gdk_event_new(type);
-    const Sighting seen = sighting(event);
-    if (event->any.window)
-        crossing->crossing.window = static_cast<GdkWindow *>(g_object_ref(event->any.window));
+    put_pointer(crossing->crossing, event);
     crossing->crossing.send_event = event->any.send_event;
-    crossing->crossing.time = seen.time;
-    crossing->crossing.x = seen.x;
-    crossing->crossing.y = seen.y;
-    crossing->crossing.x_root = seen.x_root;
-    crossing->crossing.y_root = seen.y_root;
-    crossing->crossing.state = seen.state;
     crossing->crossing.mode = GDK_CROSSING_NORMAL;
     crossing->crossing.detail = detail;
     if (GdkDevice *device = gdk_event_get_device(event))
@@ -231,16 +238,9 @@ static gboolean button_event(GtkWidget *widget, GdkEventButton *event)
 // The button went up over a dialog that came while it was held, and which told nobody here.
 static void end_lost_grab(OvCanvas *canvas, const GdkEvent *event)
 {
-    const Sighting seen = sighting(event);
     for (guint button = 1; canvas->grab_item && button <= 3; ++button) {
         Owned<GdkEvent, gdk_event_free> release(gdk_event_new(GDK_BUTTON_RELEASE));
-        release->button.window = static_cast<GdkWindow *>(g_object_ref(event->any.window));
-        release->button.time = seen.time;
-        release->button.x = seen.x;
-        release->button.y = seen.y;
-        release->button.x_root = seen.x_root;
-        release->button.y_root = seen.y_root;
-        release->button.state = seen.state;
+        put_pointer(release->button, event);
         release->button.button = button;
         gdk_event_set_device(release.get(), gdk_event_get_device(event));
         ov_canvas_deliver_event(canvas, release.get());

@@ -5,12 +5,13 @@
 #include "charts/data.h"
 #include "charts/styled_object.h"
 
+#include <map>
 #include <unordered_map>
 
 struct OvgChart;
 
 // By their texts, so that equal data is found among thousands.
-using OvgDataByText = std::unordered_multimap<std::string, OvData *>;
+using OvgDataByText = std::multimap<std::string, OvData *>;
 struct OvgDataUses {
     unsigned count = 0;
     OvgDataByText::const_iterator place;

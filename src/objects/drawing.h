@@ -36,7 +36,7 @@ extern void (*so_drawing_edit_style)(SheetObject *so, SheetControl *sc, OvgStyle
 
 SheetObjectView *so_drawing_view(SheetObject *so, void *container, OvCanvasItem *item);
 
-Outcome so_drawing_read_style(SheetObject *so, xmlNode *tree); // true: failed
+Outcome so_drawing_read_style(SheetObject *so, xmlNode *tree);
 void so_drawing_write_style(const SheetObject *so, OvgXmlOut &out);
 
 // Lines without a width are as thin as can be seen.

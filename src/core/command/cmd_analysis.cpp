@@ -141,9 +141,8 @@ Outcome cmd_analysis_tool(WorkbookControl *wbc, std::shared_ptr<AnalysisOutput> 
     cmd->specs = std::move(specs);
     cmd->engine = engine;
     cmd->dao->wbc = wbc;
-    if (refused(cmd->run(ENGINE_STEP_SIZE_OUTPUT))) {
+    if (refused(cmd->run(ENGINE_STEP_SIZE_OUTPUT)))
         return Outcome::REFUSED;
-    }
     (void)cmd->run(ENGINE_STEP_DESCRIBE, &cmd->descriptor);
     cmd->size = cmd->dao->cols * cmd->dao->rows / 2 + 1;
     return command_push_undo(wbc, std::move(cmd));

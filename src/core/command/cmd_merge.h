@@ -1,4 +1,4 @@
-// Commands that merge cells and part them again. With nothing to do they answer true without a word.
+// Commands that merge cells and part them again. With nothing to do they refuse without a word.
 
 #pragma once
 

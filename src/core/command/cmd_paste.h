@@ -8,7 +8,7 @@
 #include "core/formula/rewrite.h"
 #include "core/sheet/cell_region.h"
 
-// Moves cells; nothing to move gives true without a word. Without a descriptor the command says what it moves.
+// Moves cells; nothing to move is refused without a word. Without a descriptor the command says what it moves.
 // `move_selection`: the moved block is selected afterwards. `left_out`: cells beside the place where the others arrive,
 // which are emptied with it.
 Outcome cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, bool move_selection,
