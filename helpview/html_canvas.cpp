@@ -5,6 +5,7 @@
 #include "helpview/style_text.h"
 
 #include <cmath>
+#include <unordered_map>
 
 using litehtml::position;
 using litehtml::uint_ptr;
@@ -15,6 +16,7 @@ struct Font {
     Ref<PangoLayout> layout; // set in this font; its text changes with each use
     int ascent;
     int height;
+    std::unordered_map<std::string, int> widths; // of the texts that were measured: pages repeat their words
 };
 } // namespace
 
@@ -45,7 +47,7 @@ uint_ptr HtmlCanvas::create_font(const char *face, int size, int weight, litehtm
     pango_font_description_set_style(description.get(),
                                      style == litehtml::fontStyleItalic ? PANGO_STYLE_ITALIC : PANGO_STYLE_NORMAL);
 
-    auto *font = new Font{Ref(gtk_widget_create_pango_layout(widget, "x")), 0, 0};
+    auto *font = new Font{Ref(gtk_widget_create_pango_layout(widget, "x")), 0, 0, {}};
     pango_layout_set_font_description(font->layout.get(), description.get());
     PangoRectangle x;
     pango_layout_get_pixel_extents(font->layout.get(), &x, nullptr);
@@ -77,10 +79,12 @@ void HtmlCanvas::delete_font(uint_ptr font)
 
 int HtmlCanvas::text_width(const char *text, uint_ptr font)
 {
-    int width;
-    pango_layout_set_text(font_of(font)->layout.get(), text, -1);
-    pango_layout_get_pixel_size(font_of(font)->layout.get(), &width, nullptr);
-    return width;
+    const auto [known, is_new] = font_of(font)->widths.try_emplace(text);
+    if (is_new) {
+        pango_layout_set_text(font_of(font)->layout.get(), text, -1);
+        pango_layout_get_pixel_size(font_of(font)->layout.get(), &known->second, nullptr);
+    }
+    return known->second;
 }
 
 void HtmlCanvas::draw_text(uint_ptr cr, const char *text, uint_ptr font, litehtml::web_color colour,
