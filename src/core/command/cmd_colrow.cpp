@@ -6,6 +6,7 @@
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_region.h"
+#include "core/sheet/colrow_shift.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/sheet.h"
@@ -97,18 +98,20 @@ static void restore_panes(const Sheet *sheet, const FrozenPanesList &panes)
 namespace
 {
 struct CmdInsDelColRow : QdlCommand {
-    bool is_insert, is_cols;
-    int index, count;
+    explicit CmdInsDelColRow(ColRowShift shift) : shift(std::move(shift)) {}
+
+    const ColRowShift shift;
     // The application clipboard as it was, when it held a part of this sheet: it follows the cells, unless something
     // else has been copied since.
     bool is_cut = false;
     std::optional<Range> cutcopied, moved; // before and after; no `moved`: it had to be emptied
     SheetView *cut_copy_view = nullptr;    // becomes null when the view ends
     // What goes: the deleted columns or rows, or those that insertion pushes off the end of the sheet.
-    ColRowStateList saved_states;
+    ColRowStateGroup saved_states;
     CollapseMarks marks, row_marks; // a filter that goes with its column shows rows
     FrozenPanesList panes, panes_after;
-    OwnedRegion contents;
+    std::vector<OwnedRegion> contents;
+    std::vector<int> filtered; // the rows that a filter had; an auto-filter marks them by itself
     ObjectChanges objects;
     std::vector<QdlFilterLoss> filters;
     ToolChanges tools;
@@ -116,18 +119,16 @@ struct CmdInsDelColRow : QdlCommand {
 
     ~CmdInsDelColRow() { sv_weak_unref(&cut_copy_view); }
 
-    Range lost_block() const
+    ColRowIndexList lost() const
     {
-        const int first = is_insert ? colrow_count(is_cols) - count : index;
-        return colrow_range(is_cols, first, first + count - 1);
+        const int end = colrow_count(shift.is_cols);
+        return shift.is_insert ? ColRowIndexList{{end - shift.total(), end - 1}} : shift.list();
     }
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
     void repeat(WorkbookControl *wbc) const override;
 
-    Outcome insert_or_delete(bool insert, const ColRowStateList &states, OwnedRelocationUndo *reloc_storage,
-                             WorkbookControl *wbc);
     ColRowStateList states_of_neighbour() const;
     void note_clipboard();
     bool clipboard_holds(const std::optional<Range> &range) const;
@@ -136,18 +137,12 @@ struct CmdInsDelColRow : QdlCommand {
 };
 } // namespace
 
-Outcome CmdInsDelColRow::insert_or_delete(bool insert, const ColRowStateList &states,
-                                          OwnedRelocationUndo *reloc_storage, WorkbookControl *wbc)
-{
-    const auto change =
-        insert ? (is_cols ? sheet_insert_cols : sheet_insert_rows) : (is_cols ? sheet_delete_cols : sheet_delete_rows);
-    return change(sheet, index, count, states, reloc_storage, QDL_CMD_CONTEXT(wbc));
-}
-
 // New columns or rows take the size of the nearest visible one before them, and the outline level of the one beside.
 ColRowStateList CmdInsDelColRow::states_of_neighbour() const
 {
     ColRowStateList states;
+    const bool is_cols = shift.is_cols;
+    const int index = shift.list().front().first;
     if (index == 0)
         return states;
     const int visible = colrow_find_adjacent_visible(sheet, is_cols, index - 1, false);
@@ -155,7 +150,7 @@ ColRowStateList CmdInsDelColRow::states_of_neighbour() const
     const ColRowInfo *neighbour = visible < 0 ? usual : sheet_colrow_get_info(sheet, visible, is_cols);
     const int level = int(sheet_colrow_get_info(sheet, index - 1, is_cols)->outline_level);
     if (level != 0 || neighbour != usual)
-        colrow_make_state(states, count, neighbour->size_pts, neighbour->hard_size, level);
+        colrow_make_state(states, shift.total(), neighbour->size_pts, neighbour->hard_size, level);
     return states;
 }
 
@@ -180,20 +175,14 @@ bool CmdInsDelColRow::clipboard_holds(const std::optional<Range> &range) const
 // Where the area of the clipboard is after its cells have moved; none when they are gone, even in part.
 std::optional<Range> CmdInsDelColRow::moved_area() const
 {
-    const int start = start_of(*cutcopied, is_cols), end = end_of(*cutcopied, is_cols);
-    int offset = 0;
-    bool is_lost = false;
-    if (is_insert) {
-        offset = start >= index ? count : 0;
-        is_lost = end + offset >= colrow_count(is_cols);
-    } else {
-        offset = start >= index + count ? -count : 0;
-        is_lost = start < index + count && end >= index;
-    }
+    const int start = start_of(*cutcopied, shift.is_cols), end = end_of(*cutcopied, shift.is_cols);
+    const int offset = shift.offset(start);
+    const bool is_lost = shift.is_insert ? end + offset >= colrow_count(shift.is_cols)
+                                         : shift.landing(end + 1) - shift.landing(start) != end + 1 - start;
     if (is_lost)
         return std::nullopt;
     Range moved = *cutcopied;
-    range_translate(&moved, is_cols ? offset : 0, is_cols ? 0 : offset);
+    range_translate(&moved, shift.is_cols ? offset : 0, shift.is_cols ? 0 : offset);
     return moved;
 }
 
@@ -210,17 +199,28 @@ void CmdInsDelColRow::change_clipboard(WorkbookControl *wbc, const std::optional
 
 Outcome CmdInsDelColRow::redo(WorkbookControl *wbc)
 {
-    const Range block = lost_block();
-    saved_states = colrow_get_states(sheet, is_cols, start_of(block, is_cols), end_of(block, is_cols));
-    marks = save_marks(sheet, is_cols);
+    saved_states.clear();
+    contents.clear();
+    filtered.clear();
+    for (const auto &[first, last] : lost()) {
+        const Range block = colrow_range(shift.is_cols, first, last);
+        saved_states.push_back(colrow_get_states(sheet, shift.is_cols, first, last));
+        contents.emplace_back(cellregion_save(sheet, &block));
+        if (!shift.is_cols)
+            colrow_foreach(sheet->rows, first, last, [&](const ColRowInfo *ri) {
+                if (ri->in_filter)
+                    filtered.push_back(ri->pos);
+                return false;
+            });
+    }
+    marks = save_marks(sheet, shift.is_cols);
     row_marks = save_marks(sheet, false);
     panes = save_panes(sheet);
-    contents.reset(cellregion_save(sheet, &block));
     objects.before = object_places(sheet);
-    filters = sheet_filters_save(sheet, is_cols, is_insert, index, count);
+    filters = sheet_filters_save(sheet, shift);
     tools.before = tool_places(sheet);
-    if (refused(
-            insert_or_delete(is_insert, is_insert ? states_of_neighbour() : ColRowStateList(), &reloc_storage, wbc)))
+    const ColRowStateList states = shift.is_insert ? states_of_neighbour() : ColRowStateList();
+    if (refused(sheet_shift(sheet, shift, states, &reloc_storage, QDL_CMD_CONTEXT(wbc))))
         return Outcome::REFUSED;
     panes_after = save_panes(sheet);
     objects.after = object_places(sheet);
@@ -237,17 +237,22 @@ Outcome CmdInsDelColRow::undo(WorkbookControl *wbc)
     const ToolPlaces tools_now = tool_places(sheet);
     const bool same_panes = save_panes(sheet) == panes_after;
     relocation_undo_begin(reloc_storage.get());
-    if (refused(insert_or_delete(!is_insert, {}, &of_the_reverse, wbc)))
+    if (refused(sheet_shift(sheet, shift.reverse(), {}, &of_the_reverse, QDL_CMD_CONTEXT(wbc))))
         g_return_val_if_reached(Outcome::REFUSED); // it fitted before
-    restore_states(sheet, is_cols, start_of(lost_block(), is_cols), saved_states);
-    (void)cellregion_restore(contents.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
-    contents.reset();
+    const ColRowIndexList back = lost();
+    for (size_t i = 0; i < back.size(); ++i) {
+        restore_states(sheet, shift.is_cols, back[i].first, saved_states[i]);
+        (void)cellregion_restore(contents[i].get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
+    }
+    contents.clear();
+    for (const int row : filtered)
+        sheet_row_fetch(sheet, row)->in_filter = true;
     of_the_reverse.reset();
     object_places_change(sheet, objects.after, objects.before);
     dependents_unrelocate(std::move(reloc_storage)); // also of the objects that are back
     sheet_filters_restore(sheet, filters);
     tool_places_restore(sheet, tools, tools_now);
-    restore_marks(sheet, is_cols, marks);
+    restore_marks(sheet, shift.is_cols, marks);
     restore_marks(sheet, false, row_marks);
     if (same_panes)
         restore_panes(sheet, panes);
@@ -255,107 +260,62 @@ Outcome CmdInsDelColRow::undo(WorkbookControl *wbc)
     return Outcome::DONE;
 }
 
-static std::unique_ptr<CmdInsDelColRow> new_ins_del_colrow(Sheet *sheet, bool is_cols, bool is_insert,
-                                                           const std::string &descriptor, int index, int count)
-{
-    auto cmd = std::make_unique<CmdInsDelColRow>();
-    cmd->sheet = sheet;
-    cmd->is_cols = is_cols;
-    cmd->is_insert = is_insert;
-    cmd->index = index;
-    cmd->count = count;
-    cmd->descriptor = descriptor;
-    if (!is_insert) {
-        cmd->title = is_cols ? _("Delete Columns") : _("Delete Rows");
-        cmd->changed_cells = {{sheet, {cmd->lost_block()}}};
-    }
-    return cmd;
-}
-
-static Outcome cmd_ins_del_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, bool is_insert,
-                                  const std::string &descriptor, int index, int count)
+static Outcome cmd_ins_del_colrow(WorkbookControl *wbc, Sheet *sheet, ColRowShift shift, const std::string &descriptor)
 {
     g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
-    auto cmd = new_ins_del_colrow(sheet, is_cols, is_insert, descriptor, index, count);
+    auto cmd = std::make_unique<CmdInsDelColRow>(std::move(shift));
+    cmd->sheet = sheet;
+    cmd->descriptor = descriptor;
+    if (!cmd->shift.is_insert) {
+        const bool is_cols = cmd->shift.is_cols;
+        cmd->title = is_cols ? _("Delete Columns") : _("Delete Rows");
+        std::vector<Range> blocks;
+        for (const auto &[first, last] : cmd->lost())
+            blocks.push_back(colrow_range(is_cols, first, last));
+        cmd->size = int(blocks.size());
+        cmd->changed_cells = {{sheet, std::move(blocks)}};
+    }
     cmd->note_clipboard();
     return command_push_undo(wbc, std::move(cmd));
+}
+
+static ColRowIndexList one_run(int first, int count)
+{
+    return {{first, first + count - 1}};
 }
 
 Outcome cmd_insert_cols(WorkbookControl *wbc, Sheet *sheet, int start_col, int count)
 {
     const char *text = count > 1 ? _("Inserting %d columns before %s") : _("Inserting %d column before %s");
-    return cmd_ins_del_colrow(wbc, sheet, true, true, text_printf(text, count, col_name(start_col)), start_col, count);
+    return cmd_ins_del_colrow(wbc, sheet, {true, true, one_run(start_col, count)},
+                              text_printf(text, count, col_name(start_col)));
 }
 
 Outcome cmd_insert_rows(WorkbookControl *wbc, Sheet *sheet, int start_row, int count)
 {
     const char *text = count > 1 ? _("Inserting %d rows before %s") : _("Inserting %d row before %s");
-    return cmd_ins_del_colrow(wbc, sheet, false, true, text_printf(text, count, row_name(start_row)), start_row, count);
+    return cmd_ins_del_colrow(wbc, sheet, {false, true, one_run(start_row, count)},
+                              text_printf(text, count, row_name(start_row)));
 }
 
 Outcome cmd_delete_cols(WorkbookControl *wbc, Sheet *sheet, int start_col, int count)
 {
     const char *text = count > 1 ? _("Deleting columns %s") : _("Deleting column %s");
-    return cmd_ins_del_colrow(wbc, sheet, true, false, text_printf(text, cols_name(start_col, start_col + count - 1)),
-                              start_col, count);
-}
-
-// The rows between those that a filter hides.
-namespace
-{
-struct CmdDeleteSeenRows : QdlCommand {
-    std::vector<std::unique_ptr<CmdInsDelColRow>> blocks; // the last one first, so that the others stay in their places
-    bool has_run = false;
-
-    Outcome redo(WorkbookControl *wbc) override;
-    Outcome undo(WorkbookControl *wbc) override;
-    void repeat(WorkbookControl *wbc) const override { blocks.front()->repeat(wbc); }
-};
-} // namespace
-
-Outcome CmdDeleteSeenRows::redo(WorkbookControl *wbc)
-{
-    for (size_t i = 0; i < blocks.size(); ++i) {
-        if (!has_run)
-            blocks[i]->note_clipboard();
-        if (refused(blocks[i]->redo(wbc))) {
-            while (i-- > 0)
-                (void)blocks[i]->undo(wbc);
-            return Outcome::REFUSED;
-        }
-    }
-    has_run = true;
-    return Outcome::DONE;
-}
-
-Outcome CmdDeleteSeenRows::undo(WorkbookControl *wbc)
-{
-    for (size_t i = blocks.size(); i-- > 0;)
-        (void)blocks[i]->undo(wbc);
-    return Outcome::DONE;
+    return cmd_ins_del_colrow(wbc, sheet, {true, false, one_run(start_col, count)},
+                              text_printf(text, cols_name(start_col, start_col + count - 1)));
 }
 
 Outcome cmd_delete_rows(WorkbookControl *wbc, Sheet *sheet, int start_row, int count)
 {
     g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
-    const char *text = count > 1 ? _("Deleting rows %s") : _("Deleting row %s");
-    const std::string descriptor = text_printf(text, rows_name(start_row, start_row + count - 1));
-    const Range rows = colrow_range(false, start_row, start_row + count - 1);
-    const std::vector<Range> seen = sheet_ranges_unfiltered(sheet, {rows});
-    if (seen == std::vector{rows})
-        return cmd_ins_del_colrow(wbc, sheet, false, false, descriptor, start_row, count);
+    ColRowIndexList seen; // between the rows that a filter hides
+    for (const Range &rows : sheet_ranges_unfiltered(sheet, {colrow_range(false, start_row, start_row + count - 1)}))
+        seen.push_back({rows.start.row, rows.end.row});
     if (seen.empty())
         return Outcome::REFUSED;
-    auto cmd = std::make_unique<CmdDeleteSeenRows>();
-    cmd->sheet = sheet;
-    cmd->size = int(seen.size());
-    cmd->descriptor = descriptor;
-    cmd->title = _("Delete Rows");
-    cmd->changed_cells = {{sheet, seen}};
-    for (const Range &block : std::views::reverse(seen))
-        cmd->blocks.push_back(
-            new_ins_del_colrow(sheet, false, false, descriptor, block.start.row, range_height(&block)));
-    return command_push_undo(wbc, std::move(cmd));
+    const char *text = count > 1 ? _("Deleting rows %s") : _("Deleting row %s");
+    return cmd_ins_del_colrow(wbc, sheet, {false, false, seen},
+                              text_printf(text, rows_name(start_row, start_row + count - 1)));
 }
 
 void CmdInsDelColRow::repeat(WorkbookControl *wbc) const
@@ -364,8 +324,9 @@ void CmdInsDelColRow::repeat(WorkbookControl *wbc) const
     const Range *range = selection_first_range(sv, QDL_CMD_CONTEXT(wbc), _("Ins/Del Column/Row"));
     if (!range)
         return;
+    const bool is_cols = shift.is_cols;
     const auto again =
-        is_insert ? (is_cols ? cmd_insert_cols : cmd_insert_rows) : (is_cols ? cmd_delete_cols : cmd_delete_rows);
+        shift.is_insert ? (is_cols ? cmd_insert_cols : cmd_insert_rows) : (is_cols ? cmd_delete_cols : cmd_delete_rows);
     (void)again(wbc, sv_sheet(sv), start_of(*range, is_cols), is_cols ? range_width(range) : range_height(range));
 }
 

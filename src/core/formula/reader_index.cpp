@@ -1,5 +1,7 @@
 #include "core/formula/reader_index.h"
 
+#include "core/sheet/colrow_shift.h"
+
 #include <bit>
 
 // ---- Sets
@@ -175,23 +177,23 @@ void ReaderBand::sort()
         sum_up(i);
 }
 
-// Takes along the ends of a range that lie from `first` on. What reaches from edge to edge stays.
+// Takes along the ends of a range. What reaches from edge to edge stays.
 template <class Index>
-static void shift_ends(Index &start, Index &end, int first, int offset, int count)
+static void shift_ends(Index &start, Index &end, const ColRowShift &shift)
 {
-    if (start == 0 && end == count - 1)
+    if (start == 0 && end == colrow_count(shift.is_cols) - 1)
         return;
-    start = Index(start + (start >= first ? offset : 0));
-    end = Index(end + (end >= first ? offset : 0));
+    start = Index(start + shift.offset(start));
+    end = Index(end + shift.offset(end));
 }
 
-void ReaderBand::shift(int first_row, int offset)
+void ReaderBand::shift(const ColRowShift &shift)
 {
     if (rows.empty())
         return;
     for (Rows &range : rows[0])
         if (range.first <= range.last)
-            shift_ends(range.first, range.last, first_row, offset, SHEET_MAX_ROWS);
+            shift_ends(range.first, range.last, shift);
     sort();
 }
 
@@ -243,18 +245,19 @@ void ReaderIndex::remove(const Range &range, Dependent *dep)
         page.reset();
 }
 
-void ReaderIndex::shift(bool is_cols, int first, int offset)
+void ReaderIndex::shift(const ColRowShift &shift)
 {
-    cell_pages_shift(pages, is_cols, first, offset);
-    if (!is_cols) {
+    shift.each_stretch(
+        [&](int first, int last, int offset) { cell_pages_move(pages, shift.is_cols, first, last, offset); });
+    if (!shift.is_cols) {
         for (const auto &band : bands)
-            band->shift(first, offset);
+            band->shift(shift);
         return;
     }
     bands_over = {};
     std::erase_if(bands, [](const auto &band) { return band->empty(); });
     for (const auto &band : bands) {
-        shift_ends(band->first_col, band->last_col, first, offset, SHEET_MAX_COLS);
+        shift_ends(band->first_col, band->last_col, shift);
         for (int covered = band->first_col; covered <= band->last_col; ++covered)
             bands_over[covered].push_back(band.get());
     }

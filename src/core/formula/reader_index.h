@@ -16,6 +16,8 @@
 #include <unordered_map>
 #include <vector>
 
+class ColRowShift;
+
 // A set of dependents. Most places have one reader, and then the set is the pointer to it; more stand in a hash table
 // that keeps neighbours in memory together.
 class ReaderSet {
@@ -75,7 +77,7 @@ public:
 
     void add(int first_row, int last_row, Dependent *dep);
     void remove(int first_row, int last_row, Dependent *dep);
-    void shift(int first_row, int offset);
+    void shift(const ColRowShift &shift);
     bool empty() const { return rows.empty(); }
 
     // Calls `function(range, readers)` for the ranges that overlap the rows.
@@ -136,10 +138,10 @@ class ReaderIndex {
 public:
     void add(const Range &range, Dependent *dep);
     void remove(const Range &range, Dependent *dep); // nothing when it isn't there
-    // Takes the places along with all columns or rows from one on, and the ends of ranges that lie there. Only whole
-    // columns and rows may reach what the others leave or where they arrive; they stay as they are, and no other range may
-    // become one of them.
-    void shift(bool is_cols, int first, int offset);
+    // Takes the places along with columns or rows that move, and the ends of ranges that lie there. Nobody may read a cell
+    // that goes away, or begin or end a range there, but for whole columns and rows. They stay as they are, and no other
+    // range may become one of them.
+    void shift(const ColRowShift &shift);
 
     // Calls `function(range, readers)` for each place that has readers and overlaps the range.
     template <class Function>

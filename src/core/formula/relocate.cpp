@@ -4,6 +4,7 @@
 #include "core/formula/name.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_shift.h"
 #include "core/workbook/workbook.h"
 
 namespace
@@ -144,7 +145,7 @@ private:
 } // namespace
 
 // In a shift all are kept, for the reason that `relocate` gives.
-static void relocate_names(const QdlExprRelocateInfo &info, bool is_shift, RelocationUndo &undo)
+static void relocate_names(const QdlExprRelocateInfo &info, RelocationUndo &undo)
 {
     // A sheet's own names needn't say on which sheet their cells are.
     std::unordered_set<QdlNamedExpr *> names = info.origin_sheet->deps->names;
@@ -159,27 +160,27 @@ static void relocate_names(const QdlExprRelocateInfo &info, bool is_shift, Reloc
         OwnedExpr old(qdl_expr_ref(nexpr->expr));
         if (followed)
             expr_name_set_expr(nexpr, followed);
-        if (followed || is_shift)
+        if (followed || info.shift)
             undo.names.push_back({Owned<QdlNamedExpr, expr_name_unref>(expr_name_ref(nexpr)), std::move(old),
                                   OwnedExpr(qdl_expr_ref(nexpr->expr))});
     }
 }
 
-// Who reads places that a shift pushes off the sheet or writes over, whole columns and rows aside. A range whose end
-// arrives at the edge is among them: it may become whole columns or rows, which have an entry already.
+// Who reads places that go away or are pushed off the sheet, whole columns and rows aside. A range whose end arrives at the
+// edge is among them: it may become whole columns or rows, which have an entry already.
 static std::vector<Dependent *> readers_cut_off(const QdlExprRelocateInfo &info)
 {
-    const bool is_cols = info.col_offset;
-    const int offset = info.col_offset + info.row_offset;
-    const int first = is_cols ? info.origin.start.col : info.origin.start.row;
-    Range lost = whole_sheet;
-    int &from = is_cols ? lost.start.col : lost.start.row, &to = is_cols ? lost.end.col : lost.end.row;
-    from = offset > 0 ? std::max(to - offset, first) : first + offset;
-    to = offset > 0 ? to : first - 1;
+    const ColRowShift &shift = *info.shift;
+    const int edge = colrow_count(shift.is_cols) - 1;
+    const auto is_cut_off = [&](int index) {
+        const int offset = shift.offset(index);
+        return offset > 0 && index + offset >= edge;
+    };
     Gathering gather;
-    info.origin_sheet->deps->readers.each_place(lost, 0, [&](const Range &place, const ReaderSet &readers) {
-        if (!range_is_full(&place, is_cols) && (range_contains(&lost, place.start.col, place.start.row) ||
-                                                range_contains(&lost, place.end.col, place.end.row)))
+    info.origin_sheet->deps->readers.each_place(info.origin, 0, [&](const Range &place, const ReaderSet &readers) {
+        const int first = shift.is_cols ? place.start.col : place.start.row;
+        const int last = shift.is_cols ? place.end.col : place.end.row;
+        if (!range_is_full(&place, shift.is_cols) && (is_cut_off(first) || is_cut_off(last)))
             readers.each(gather);
     });
     return gather.take();
@@ -194,9 +195,9 @@ static bool moves_with_its_entries(const Dependent *dep)
 }
 
 // The cells that move, and everyone who reads them. In a shift, those who can't go along with the index are unlinked.
-static std::vector<Dependent *> take_concerned(const QdlExprRelocateInfo &info, bool is_shift)
+static std::vector<Dependent *> take_concerned(const QdlExprRelocateInfo &info)
 {
-    const std::vector<Dependent *> cut_off = is_shift ? readers_cut_off(info) : std::vector<Dependent *>();
+    const std::vector<Dependent *> cut_off = info.shift ? readers_cut_off(info) : std::vector<Dependent *>();
     Gathering gather;
     for (Dependent *dep : cut_off)
         gather(dep);
@@ -206,7 +207,7 @@ static std::vector<Dependent *> take_concerned(const QdlExprRelocateInfo &info, 
     });
     info.origin_sheet->deps->readers.each(info.origin, 0, gather);
     std::vector<Dependent *> dependents = gather.take();
-    if (is_shift) {
+    if (info.shift) {
         for (Dependent *dep : cut_off)
             dependent_unlink(dep);
         for (Dependent *dep : dependents)
@@ -217,9 +218,9 @@ static std::vector<Dependent *> take_concerned(const QdlExprRelocateInfo &info, 
 }
 
 // In a shift the index of readers follows as a whole, and only those are linked again who can't go along.
-static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info, bool is_shift)
+static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info)
 {
-    const std::vector<Dependent *> dependents = take_concerned(info, is_shift);
+    const std::vector<Dependent *> dependents = take_concerned(info);
     OwnedRelocationUndo undo(new RelocationUndo);
     QdlExprRewriteInfo request = {QDL_EXPR_REWRITE_RELOCATE, {}};
     request.relocate = info;
@@ -234,7 +235,8 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info, bool is_shi
         const CellPos pos = request.relocate.pos.eval;
         const bool moves =
             dependent_is_cell(dep) && dep->sheet == info.origin_sheet && range_contains(&info.origin, pos.col, pos.row);
-        if (moves && !range_contains(&whole_sheet, pos.col + info.col_offset, pos.row + info.row_offset))
+        const CellPos offset = relocation_offset(info, pos);
+        if (moves && !range_contains(&whole_sheet, pos.col + offset.col, pos.row + offset.row))
             continue; // it is about to go
         if (std::find(sheets.begin(), sheets.end(), dep->sheet) == sheets.end())
             sheets.push_back(dep->sheet);
@@ -252,7 +254,7 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info, bool is_shi
             if (is_elsewhere && followed && IS_SHEET(info.origin_sheet)) // a sheet that is found again keeps its name
                 sheet_set_dirty(dep->sheet, true);
         }
-        if (followed && is_shift && dependent_is_linked(dep))
+        if (followed && info.shift && dependent_is_linked(dep))
             qdl_expr_unref(std::exchange(dep->expression, qdl_expr_ref(followed.get())));
         else if (followed)
             dependent_set_expr(dep, followed.get());
@@ -260,13 +262,11 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info, bool is_shi
         if (!dependent_is_linked(dep) && !moves)
             unlinked.push_back(dep);
     }
-    if (is_shift)
-        info.origin_sheet->deps->readers.shift(info.col_offset,
-                                               info.col_offset ? info.origin.start.col : info.origin.start.row,
-                                               info.col_offset + info.row_offset);
+    if (info.shift)
+        info.origin_sheet->deps->readers.shift(*info.shift);
     for (Dependent *dep : unlinked)
         dependent_link(dep);
-    relocate_names(info, is_shift, *undo);
+    relocate_names(info, *undo);
     for (const Sheet *sheet : sheets)
         sheet_flag_status_update_range(sheet, nullptr);
     return undo->expressions.empty() && undo->elsewhere.empty() && undo->names.empty() ? nullptr : std::move(undo);
@@ -277,15 +277,12 @@ OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *info)
     g_return_val_if_fail(info != nullptr, nullptr);
     if (info->col_offset == 0 && info->row_offset == 0 && info->origin_sheet == info->target_sheet)
         return nullptr;
-    return info->origin_sheet->deps ? relocate(*info, false) : nullptr;
+    return info->origin_sheet->deps ? relocate(*info) : nullptr;
 }
 
-OwnedRelocationUndo dependents_shift(const QdlExprRelocateInfo *info)
+OwnedRelocationUndo dependents_shift(Sheet *sheet, const ColRowShift &shift)
 {
-    g_return_val_if_fail(info != nullptr, nullptr);
-    g_return_val_if_fail(info->origin_sheet == info->target_sheet, nullptr);
-    g_return_val_if_fail(!info->col_offset != !info->row_offset, nullptr);
-    return info->origin_sheet->deps ? relocate(*info, true) : nullptr;
+    return sheet->deps ? relocate(relocation_by_shift(sheet, shift)) : nullptr;
 }
 
 void dependents_unrelocate(OwnedRelocationUndo undo)

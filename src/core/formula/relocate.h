@@ -13,9 +13,9 @@ using OwnedRelocationUndo = Owned<RelocationUndo, relocation_undo_free>;
 
 // Rewrites everyone who reads the moved cells, and the cells that move. Null when nothing changed.
 OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *info);
-// The same for all columns or rows of a sheet from one on, which make room or close a gap, without leaving the sheet.
-// Formulas that are linked afterwards stay linked while their cells move; whoever moves them links the others.
-OwnedRelocationUndo dependents_shift(const QdlExprRelocateInfo *info);
+// The same for columns or rows that come in or go away; what goes away holds no cells any more. Formulas that are linked
+// afterwards stay linked while their cells move; whoever moves them links the others.
+OwnedRelocationUndo dependents_shift(Sheet *sheet, const ColRowShift &shift);
 // An undo calls the first before the cells move back, and the second afterwards. Other workbooks have undo lists of their
 // own: their formulas and names come back only where they are as the relocation left them. The record may be null.
 void relocation_undo_begin(RelocationUndo *undo);

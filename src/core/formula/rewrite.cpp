@@ -2,6 +2,7 @@
 
 #include "core/formula/dependent.h"
 #include "core/formula/name.h"
+#include "core/sheet/colrow_shift.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/workbook.h"
 
@@ -85,6 +86,20 @@ static QdlExpr *bring_home(const QdlExpr *node, Sheet *home)
 
 // ---- References that follow a move
 
+QdlExprRelocateInfo relocation_by_shift(Sheet *sheet, const ColRowShift &shift)
+{
+    const int offset = shift.is_insert ? shift.total() : -shift.total();
+    return {{},    shift.concerned(), sheet, sheet, shift.is_cols ? offset : 0, shift.is_cols ? 0 : offset, nullptr,
+            &shift};
+}
+
+CellPos relocation_offset(const QdlExprRelocateInfo &info, const CellPos &pos)
+{
+    if (!info.shift)
+        return {info.col_offset, info.row_offset};
+    return info.shift->is_cols ? CellPos{info.shift->offset(pos.col), 0} : CellPos{0, info.shift->offset(pos.row)};
+}
+
 namespace
 {
 
@@ -113,6 +128,7 @@ struct Move {
     const bool expression_moves = !in_name && !(info.pos.dep && !dependent_is_cell(info.pos.dep)) &&
                                   info.pos.sheet == info.origin_sheet &&
                                   range_contains(&info.origin, info.pos.eval.col, info.pos.eval.row);
+    const CellPos expression_offset = expression_moves ? relocation_offset(info, info.pos.eval) : CellPos{0, 0};
 
     CellPos place(const CellRef &ref) const;
     Corner corner(const CellRef &ref, const CellRef &other) const;
@@ -173,16 +189,17 @@ MovedRef Move::follow(const CellRef &ref, const Corner &corner, bool cells_move)
     if (!cell_moves && !expression_moves)
         return {UNCHANGED, ref};
     if (cell_moves) {
-        col = free_col ? col : shifted(col, info.col_offset, corner.end.cols, SHEET_MAX_COLS);
-        row = free_row ? row : shifted(row, info.row_offset, corner.end.rows, SHEET_MAX_ROWS);
+        const CellPos offset = relocation_offset(info, {col, row});
+        col = free_col ? col : shifted(col, offset.col, corner.end.cols, SHEET_MAX_COLS);
+        row = free_row ? row : shifted(row, offset.row, corner.end.rows, SHEET_MAX_ROWS);
         if (off_sheet())
             return {INVALID, ref};
     }
 
     // As seen from where the expression then stands.
     CellRef moved = ref;
-    moved.col = ref.col_relative && !in_name ? col - pos.col - (expression_moves ? info.col_offset : 0) : col;
-    moved.row = ref.row_relative && !in_name ? row - pos.row - (expression_moves ? info.row_offset : 0) : row;
+    moved.col = ref.col_relative && !in_name ? col - pos.col - expression_offset.col : col;
+    moved.row = ref.row_relative && !in_name ? row - pos.row - expression_offset.row : row;
     Sheet *cell_sheet = cell_moves ? info.target_sheet : sheet;
     const Sheet *expression_sheet = expression_moves ? info.target_sheet : info.pos.sheet;
     moved.sheet = ref.sheet || cell_sheet != expression_sheet ? cell_sheet : nullptr;
@@ -231,9 +248,8 @@ QdlExpr *Move::follow_range(const RangeRef &range) const
         return invalid();
     if (!range.b.sheet)
         b.ref.sheet = nullptr;
-    const int col = info.pos.eval.col + (expression_moves ? info.col_offset : 0);
-    const int row = info.pos.eval.row + (expression_moves ? info.row_offset : 0);
-    return qdl_expr_new_constant(value_new_cellrange(&a.ref, &b.ref, col, row));
+    return qdl_expr_new_constant(value_new_cellrange(&a.ref, &b.ref, info.pos.eval.col + expression_offset.col,
+                                                     info.pos.eval.row + expression_offset.row));
 }
 
 // The names' own expressions follow the cells, so a name goes on to mean what it meant. Only a formula that moves to

@@ -4,6 +4,8 @@
 
 #include "core/formula/expr.h"
 
+class ColRowShift;
+
 // Cells of `origin` move by the offsets onto the target sheet. An offset of a whole sheet's columns or rows pushes them
 // off it, which makes references to them invalid.
 struct QdlExprRelocateInfo {
@@ -12,7 +14,11 @@ struct QdlExprRelocateInfo {
     Sheet *origin_sheet, *target_sheet;
     int col_offset, row_offset;
     OwnedExpr *latest; // null, or the last reference that was made: the next one, when it is alike, shares it
+    // Not null: whole columns or rows come in or go away. Of the offsets only the sign counts, and the one that isn't 0.
+    const ColRowShift *shift;
 };
+QdlExprRelocateInfo relocation_by_shift(Sheet *sheet, const ColRowShift &shift);
+CellPos relocation_offset(const QdlExprRelocateInfo &info, const CellPos &pos); // how far a cell of `origin` moves
 
 enum QdlExprRewriteKind {
     QDL_EXPR_REWRITE_SHEET,

@@ -21,26 +21,30 @@ struct CellPage {
 template <class Slot>
 using CellPages = std::vector<std::vector<std::unique_ptr<CellPage<Slot>>>>;
 
-// Makes room at a column or row, or closes the gap before it. Nothing may stand in the gap or leave the sheet.
+// Moves columns or rows where nothing stands in their way.
 template <class Slot>
-void cell_pages_shift(CellPages<Slot> &pages, bool is_cols, int first, int offset)
+void cell_pages_move(CellPages<Slot> &pages, bool is_cols, int first, int last, int offset)
 {
     if (is_cols) {
         for (auto &columns : pages) {
-            if (columns.size() <= size_t(first))
+            const int end = std::min(last + 1, int(columns.size()));
+            if (end <= first)
                 continue;
-            if (offset < 0) {
-                columns.erase(columns.begin() + first + offset, columns.begin() + first);
-                continue;
+            if (offset > 0)
+                columns.resize(std::max(columns.size(), size_t(std::min(end + offset, SHEET_MAX_COLS))));
+            for (int done = 0; done < end - first; ++done) {
+                const int from = offset > 0 ? end - 1 - done : first + done;
+                if (columns[from])
+                    columns[from + offset] = std::move(columns[from]);
             }
-            columns.resize(std::min(columns.size() + offset, size_t(SHEET_MAX_COLS)));
-            std::shift_right(columns.begin() + first, columns.end(), offset);
         }
         return;
     }
-    const int end = int(pages.size()) * COLROW_SEGMENT_SIZE;
+    const int end = std::min(last + 1, int(pages.size()) * COLROW_SEGMENT_SIZE);
+    if (end <= first)
+        return;
     if (offset > 0)
-        pages.resize(colrow_segment(std::min(end + offset, SHEET_MAX_ROWS) - 1) + 1);
+        pages.resize(std::max(pages.size(), size_t(colrow_segment(std::min(end + offset, SHEET_MAX_ROWS) - 1) + 1)));
     // From the side to which they go, so that each arrives where nothing stands any more.
     for (int done = 0; done < end - first;) {
         const int row = offset > 0 ? end - 1 - done : first + done;

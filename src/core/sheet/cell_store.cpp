@@ -5,6 +5,7 @@
 #include "core/formula/recalc.h"
 #include "core/formula/rewrite.h"
 #include "core/formula/typed_text.h"
+#include "core/sheet/colrow_shift.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/merge.h"
@@ -103,9 +104,9 @@ void sheet_cell_remove_from_hash(Sheet *sheet, Cell *cell)
     cell->base.flags &= ~(CELL_IN_SHEET | CELL_MERGE_CORNER);
 }
 
-void sheet_cells_shift(Sheet *sheet, bool is_cols, int first, int offset)
+void sheet_cells_shift(Sheet *sheet, const ColRowShift &shift)
 {
-    const Range moved = {is_cols ? CellPos{first, 0} : CellPos{0, first}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
+    const Range moved = shift.concerned();
     colrow_foreach(sheet->rows, moved.start.row, moved.end.row, [](ColRowInfo *ri) {
         row_destroy_span(ri);
         ri->needs_respan = true;
@@ -116,12 +117,15 @@ void sheet_cells_shift(Sheet *sheet, bool is_cols, int first, int offset)
             cell_set_array_result(cell, nullptr);
         if (cell->rendered_value)
             rendered_value_destroy(std::exchange(cell->rendered_value, nullptr));
-        (is_cols ? cell->pos.col : cell->pos.row) += offset;
+        int &place = shift.is_cols ? cell->pos.col : cell->pos.row;
+        place += shift.offset(place);
         cell->base.flags &= ~CELL_MERGE_CORNER;
         if (sheet_merge_is_corner(sheet, &cell->pos))
             cell->base.flags |= CELL_MERGE_CORNER;
     });
-    cell_pages_shift(sheet->cells.segments, is_cols, first, offset);
+    shift.each_stretch([&](int first, int last, int offset) {
+        cell_pages_move(sheet->cells.segments, shift.is_cols, first, last, offset);
+    });
 }
 
 void sheet_cell_remove(Sheet *sheet, Cell *cell, bool redraw)

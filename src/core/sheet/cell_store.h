@@ -13,14 +13,16 @@
 
 #include <pango/pango.h>
 
+class ColRowShift;
+
 Cell *sheet_cell_get(const Sheet *sheet, int col, int row); // or null
 Cell *sheet_cell_fetch(Sheet *sheet, int col, int row);     // made when there is none
 Cell *sheet_cell_new(Sheet *sheet, int col, int row);
 void sheet_cell_add_to_hash(Sheet *sheet, Cell *cell);         // at its position, which must be free
 void sheet_cell_remove_from_hash(Sheet *sheet, Cell *cell);    // the cell then belongs to the caller
 void sheet_cell_remove(Sheet *sheet, Cell *cell, bool redraw); // and destroys it
-// Moves all cells from a column or row on, where nothing stands in their way. Those that are linked stay so.
-void sheet_cells_shift(Sheet *sheet, bool is_cols, int first, int offset);
+// Moves all cells, when none stands where others come in or go away. Those that are linked stay so.
+void sheet_cells_shift(Sheet *sheet, const ColRowShift &shift);
 
 // Row by row, `handler(sheet, col, row, cell)` for each position, with a null cell where there is none and the flags ask
 // for it. A result other than null ends the walk and is returned. The handler may remove the cell that it is given.

@@ -4,6 +4,7 @@
 #include "core/format/recognise.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_shift.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/data_block.h"
 #include "core/workbook/workbook.h"
@@ -12,7 +13,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <tuple>
 #include <utility>
 
 // ---- Conditions
@@ -437,37 +437,35 @@ void sheet_filter_guess_region(const Sheet *sheet, Range *region)
 
 // ---- Columns and rows that come and go
 
-// Where a run of columns or rows is afterwards; nothing when all of it is gone.
-static std::optional<std::pair<int, int>> follow(int first, int last, bool is_insert, int start, int count, int limit)
+// Where the columns or rows of a filter are afterwards; nothing when all of them are gone.
+static std::optional<Range> follow(const Range &r, const ColRowShift &shift)
 {
-    if (is_insert) {
-        first += first >= start ? count : 0;
-        last += last >= start ? count : 0;
-    } else {
-        first = first < start ? first : std::max(start, first - count);
-        last = last < start ? last : std::max(start - 1, last - count);
-    }
-    last = std::min(last, limit - 1);
-    return first <= last ? std::optional(std::pair(first, last)) : std::nullopt;
+    Range moved = r;
+    int &first = shift.is_cols ? moved.start.col : moved.start.row,
+        &last = shift.is_cols ? moved.end.col : moved.end.row;
+    first = shift.landing(first);
+    last = std::min(shift.is_insert ? last + shift.offset(last) : shift.landing(last + 1) - 1,
+                    colrow_count(shift.is_cols) - 1);
+    return first <= last ? std::optional(moved) : std::nullopt;
 }
 
 // The sheet has already taken away the buttons of columns that are gone. False: the filter ends.
-static bool follow_columns(QdlFilter *filter, bool is_insert, int start, int count)
+static bool follow_columns(QdlFilter *filter, const ColRowShift &shift)
 {
-    const int old_first = filter->r.start.col;
-    const auto columns = follow(old_first, filter->r.end.col, is_insert, start, count, SHEET_MAX_COLS);
+    const std::optional<Range> r = follow(filter->r, shift);
     bool lost_condition = false;
     std::erase_if(filter->fields, [&](const Ref<QdlFilterField> &field) {
         lost_condition |= !field->sheet && field->cond;
         return !field->sheet;
     });
-    if (!columns)
+    if (!r)
         return false;
-    filter->r.start.col = columns->first;
-    filter->r.end.col = columns->second;
-    if (is_insert && old_first < start)
-        for (int col = start; col < start + count && col <= columns->second; ++col)
-            filter->fields.insert(filter->fields.begin() + (col - old_first), add_field(filter, col));
+    filter->r = *r;
+    if (shift.is_insert)
+        shift.each_run([&](int start, int count) {
+            for (int col = start; r->start.col < start && col < start + count && col <= r->end.col; ++col)
+                filter->fields.insert(filter->fields.begin() + (col - r->start.col), add_field(filter, col));
+        });
     if (lost_condition) {
         apply_all_anew(filter); // what it alone had hidden could never be shown again
         update_activity(filter);
@@ -475,51 +473,42 @@ static bool follow_columns(QdlFilter *filter, bool is_insert, int start, int cou
     return true;
 }
 
-static bool follow_rows(QdlFilter *filter, bool is_insert, int start, int count)
+static bool loses_header(const QdlFilter *filter, const ColRowShift &shift)
 {
-    const int header = filter->r.start.row;
-    const auto rows = follow(header, filter->r.end.row, is_insert, start, count, SHEET_MAX_ROWS);
-    const bool keeps_header = is_insert || header < start || header >= start + count;
-    if (!rows || !keeps_header) {
-        if (rows)
-            leave_sheet(filter, rows->first, rows->second);
+    return !shift.is_cols && !shift.is_insert && shift.offset(filter->r.start.row) == ColRowShift::GONE;
+}
+
+static bool follow_rows(QdlFilter *filter, const ColRowShift &shift)
+{
+    const std::optional<Range> r = follow(filter->r, shift);
+    if (!r || loses_header(filter, shift)) {
+        if (r)
+            leave_sheet(filter, r->start.row, r->end.row);
         return false;
     }
-    filter->r.start.row = rows->first;
-    filter->r.end.row = rows->second;
-    if (is_insert && filter->is_active && start > header)
-        mark_rows(filter->sheet, start, std::min(start + count - 1, rows->second), true);
+    filter->r = *r;
+    if (shift.is_insert && filter->is_active)
+        shift.each_run([&](int start, int count) {
+            if (r->start.row < start)
+                mark_rows(filter->sheet, start, std::min(start + count - 1, r->end.row), true);
+        });
     return true;
 }
 
-void sheet_filter_insdel_colrow(Sheet *sheet, bool is_cols, bool is_insert, int start, int count)
+void sheet_filters_shift(Sheet *sheet, const ColRowShift &shift)
 {
     g_return_if_fail(IS_SHEET(sheet));
     for (QdlFilter *filter : std::vector(sheet->filters)) {
         sheet->priv.filters_changed = true;
-        if ((is_cols ? filter->r.end.col : filter->r.end.row) < start)
-            continue;
-        if ((is_cols ? follow_columns : follow_rows)(filter, is_insert, start, count))
+        if ((shift.is_cols ? follow_columns : follow_rows)(filter, shift))
             continue;
         if (std::ranges::find(sheet->filters, filter) != sheet->filters.end())
-            is_cols ? qdl_filter_remove(filter) : leave_sheet(filter, 1, 0);
+            shift.is_cols ? qdl_filter_remove(filter) : leave_sheet(filter, 1, 0);
         qdl_filter_free(filter);
     }
 }
 
 // ---- Bringing filters back
-
-// Where a filter is afterwards; nothing when it ends.
-static std::optional<Range> range_after(Range r, bool is_cols, bool is_insert, int start, int count)
-{
-    int &first = is_cols ? r.start.col : r.start.row, &last = is_cols ? r.end.col : r.end.row;
-    const bool loses_header = !is_cols && !is_insert && start <= first && first < start + count;
-    const auto run = follow(first, last, is_insert, start, count, colrow_count(is_cols));
-    if (!run || loses_header)
-        return std::nullopt;
-    std::tie(first, last) = *run;
-    return r;
-}
 
 static OwnedFilterCondition copy_of(const QdlFilterCondition *cond)
 {
@@ -544,19 +533,19 @@ static std::vector<std::pair<int, int>> hidden_rows(const QdlFilter *filter)
     return runs;
 }
 
-std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, bool is_cols, bool is_insert, int start, int count)
+std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, const ColRowShift &shift)
 {
+    const ColRowShift reverse = shift.reverse();
     std::vector<QdlFilterLoss> losses;
     for (size_t place = 0; place < sheet->filters.size(); ++place) {
         const QdlFilter *filter = sheet->filters[place];
-        std::optional<Range> rest = range_after(filter->r, is_cols, is_insert, start, count);
+        std::optional<Range> rest = loses_header(filter, shift) ? std::nullopt : follow(filter->r, shift);
         if (rest)
-            rest = range_after(*rest, is_cols, !is_insert, start, count);
+            rest = follow(*rest, reverse);
         bool loses_condition = false;
-        for (int i = 0; is_cols && !is_insert && i < int(filter->fields.size()); ++i) {
-            const int col = filter->r.start.col + i;
-            loses_condition |= start <= col && col < start + count && filter->fields[size_t(i)]->cond;
-        }
+        for (int i = 0; shift.is_cols && !shift.is_insert && i < int(filter->fields.size()); ++i)
+            loses_condition |=
+                shift.offset(filter->r.start.col + i) == ColRowShift::GONE && filter->fields[size_t(i)]->cond;
         if (rest && *rest == filter->r && !loses_condition)
             continue;
         QdlFilterLoss &loss = losses.emplace_back(QdlFilterLoss{place, filter->r, rest, {}, hidden_rows(filter)});

@@ -15,6 +15,8 @@
 #include <memory>
 #include <optional>
 
+class ColRowShift;
+
 enum QdlFilterOp {
     FILTER_OP_NONE = -1,
     FILTER_OP_EQUAL,
@@ -87,7 +89,7 @@ struct QdlFilterLoss {
     std::vector<OwnedFilterCondition> conditions; // for each column, or null
     std::vector<std::pair<int, int>> hidden_rows; // runs, both ends included
 };
-std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, bool is_cols, bool is_insert, int start, int count);
+std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, const ColRowShift &shift);
 // After the reverse. A filter that a person has made or removed meanwhile is left at that.
 void sheet_filters_restore(Sheet *sheet, const std::vector<QdlFilterLoss> &losses);
 
@@ -100,4 +102,4 @@ std::vector<Range> sheet_ranges_unfiltered(const Sheet *sheet, const std::vector
 // Makes the range the table in which it begins.
 void sheet_filter_guess_region(const Sheet *sheet, Range *region);
 // After the sheet's cells and objects have moved.
-void sheet_filter_insdel_colrow(Sheet *sheet, bool is_cols, bool is_insert, int start, int count);
+void sheet_filters_shift(Sheet *sheet, const ColRowShift &shift);

@@ -220,22 +220,25 @@ void sheet_merge_relocate(const QdlExprRelocateInfo *ri)
     g_return_if_fail(ri != nullptr);
     g_return_if_fail(IS_SHEET(ri->origin_sheet));
     g_return_if_fail(IS_SHEET(ri->target_sheet));
-    Range dest = ri->origin;
-    range_translate(&dest, ri->col_offset, ri->row_offset);
     const auto corner_in = [](const Range &area, const Range &r) {
         return range_contains(&area, r.start.col, r.start.row);
     };
 
-    std::vector<Range> moved;
-    for (Range r : sheet_merge_get_all(ri->origin_sheet))
-        if (corner_in(ri->origin, r)) {
+    std::vector<Range> moved; // among them those that reach into columns or rows that move, and stay
+    for (Range r : std::views::reverse(sheet_merge_get_all(ri->origin_sheet)))
+        if (ri->shift ? range_overlap(&ri->origin, &r) : corner_in(ri->origin, r)) {
             (void)sheet_merge_remove(ri->origin_sheet, &r, nullptr);
-            if (!range_translate(&r, ri->col_offset, ri->row_offset))
+            const CellPos offset = relocation_offset(*ri, r.start);
+            if (!range_translate(&r, offset.col, offset.row))
                 moved.push_back(r);
         }
-    for (const Range &r : sheet_merge_get_all(ri->target_sheet))
-        if (corner_in(dest, r))
-            (void)sheet_merge_remove(ri->target_sheet, &r, nullptr);
+    if (!ri->shift) {
+        Range dest = ri->origin;
+        range_translate(&dest, ri->col_offset, ri->row_offset);
+        for (const Range &r : sheet_merge_get_all(ri->target_sheet))
+            if (corner_in(dest, r))
+                (void)sheet_merge_remove(ri->target_sheet, &r, nullptr);
+    }
     for (const Range &r : moved) // with what it covers, which moves back too
         (void)sheet_merge_add(ri->target_sheet, &r, false, nullptr);
 }

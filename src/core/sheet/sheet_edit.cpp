@@ -3,6 +3,7 @@
 #include "core/format/format.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_shift.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
@@ -54,10 +55,10 @@ static void put_cells(Sheet *sheet, const std::vector<Cell *> &cells, int col_of
     }
 }
 
-// Moves the records of all columns or rows from `first` on. Where they arrive there are none.
-static void shift_records(ColRowCollection &infos, int first, int offset, int count)
+// Moves the records of columns or rows. Where they arrive there are none.
+static void move_records(ColRowCollection &infos, int first, int last, int offset)
 {
-    const int last = infos.max_used;
+    last = std::min(last, infos.max_used);
     for (int step = 0; step <= last - first; ++step) {
         const int from = offset > 0 ? last - step : first + step, to = from + offset;
         const auto &segment = infos.segments[colrow_segment(from)];
@@ -71,17 +72,17 @@ static void shift_records(ColRowCollection &infos, int first, int offset, int co
         record->pos = to;
         segment->shown_pixels = arrival->shown_pixels = -1;
     }
-    infos.max_used = std::min(last + offset, count - 1);
 }
 
-static void shift(Sheet *sheet, bool is_cols, int first, int offset)
+static void move_cells(Sheet *sheet, const ColRowShift &shift)
 {
-    ColRowCollection &infos = is_cols ? sheet->cols : sheet->rows;
-    if (infos.max_used < first)
+    ColRowCollection &infos = shift.is_cols ? sheet->cols : sheet->rows;
+    if (const CellPos first = shift.concerned().start; infos.max_used < std::max(first.col, first.row))
         return;
-    sheet_cells_shift(sheet, is_cols, first, offset);
-    shift_records(infos, first, offset, colrow_count(is_cols));
-    sheet_each_cell(sheet, colrow_range(is_cols, first + offset, colrow_count(is_cols) - 1), [](Cell *cell) {
+    sheet_cells_shift(sheet, shift);
+    shift.each_stretch([&](int first, int last, int offset) { move_records(infos, first, last, offset); });
+    infos.max_used = std::min(shift.landing(infos.max_used + 1), colrow_count(shift.is_cols)) - 1;
+    sheet_each_cell(sheet, shift.concerned(), [](Cell *cell) {
         if (cell_has_expr(cell) && !dependent_is_linked(&cell->base))
             dependent_link(&cell->base);
     });
@@ -99,15 +100,6 @@ static void destroy_colrows(Sheet *sheet, bool is_cols, int first, int last)
 
 // ---- Who follows the cells, once they have moved
 
-namespace
-{
-// Columns or rows that came in at `first`; a count below 0: that went away there.
-struct ColRowShift {
-    bool is_cols;
-    int first, count;
-};
-} // namespace
-
 // `is_block`: not whole columns or rows.
 static void move_what_lies_on(const QdlExprRelocateInfo &move, bool is_block)
 {
@@ -116,120 +108,104 @@ static void move_what_lies_on(const QdlExprRelocateInfo &move, bool is_block)
     sheet_flag_status_update_range(move.origin_sheet, &move.origin);
 }
 
-// Nothing of what was deleted may remain where nothing moves up to.
-static void clear_looks(Sheet *sheet, const Range &deleted)
-{
-    sheet_style_set_range(sheet, &deleted, sheet_style_default(sheet));
-    for (const Range &merged : sheet_merge_get_overlap(sheet, &deleted))
-        if (range_contains(&deleted, merged.start.col, merged.start.row))
-            (void)sheet_merge_remove(sheet, &merged, nullptr);
-}
-
 // ---- Columns and rows that come and go
+
+static bool splits_array(const Sheet *sheet, const ColRowShift &shift, QdlCmdContext *cc)
+{
+    const bool is_cols = shift.is_cols;
+    const char *const titles[][2] = {{_("Delete Rows"), _("Delete Columns")}, {_("Insert Rows"), _("Insert Columns")}};
+    const int end = colrow_count(is_cols) - 1;
+    int before = 0; // of those that come in
+    return std::ranges::any_of(shift.list(), [&](const ColRowIndex &run) {
+        Range whole = colrow_range(is_cols, run.first, run.last);
+        if (shift.is_insert) { // what stays on the sheet, and so what is pushed off
+            const int start = run.first - before, stays = end - shift.total();
+            whole = colrow_range(is_cols, start, start <= stays ? stays : end);
+            before += run.last - run.first + 1;
+        }
+        return sheet_range_splits_array(sheet, &whole, nullptr, cc, titles[shift.is_insert][is_cols]);
+    });
+}
 
 // `states` go to the columns or rows that came in, also at the end of the sheet.
 static void finish(Sheet *sheet, const ColRowShift &shift, const ColRowStateList &states)
 {
-    const auto [is_cols, first, count] = shift;
-    const bool is_insert = count > 0;
-    const int new_ones = is_insert ? first : colrow_count(is_cols) + count;
-    solver_shift(sheet, is_cols, first, count);
-    scenario_shift(sheet->scenarios, is_cols, first, count);
+    const bool is_cols = shift.is_cols;
+    const int first = shift.list().front().first, count = colrow_count(is_cols);
+    shift.each_run([&](int run, int length) {
+        solver_shift(sheet, is_cols, run, length);
+        scenario_shift(sheet->scenarios, is_cols, run, length);
+    });
     sheet_flag_recompute_spans(sheet);
     sheet->priv.recompute_visibility = true;
     int &reposition = is_cols ? sheet->priv.reposition_objects.col : sheet->priv.reposition_objects.row;
     reposition = std::min(reposition, first);
-    colrow_set_states(sheet, is_cols, new_ones, states);
-    sheet_colrow_set_collapse(sheet, is_cols, first);
-    sheet_colrow_set_collapse(sheet, is_cols, is_insert ? first + count : new_ones);
-    sheet_filter_insdel_colrow(sheet, is_cols, is_insert, first, std::abs(count));
+    colrow_set_states(sheet, is_cols, shift.is_insert ? first : count - shift.total(), states);
+    for (const auto &[run, last] : shift.list()) { // the marks of groups, where the neighbours are others now
+        sheet_colrow_set_collapse(sheet, is_cols, shift.is_insert ? run : shift.landing(run));
+        if (shift.is_insert)
+            sheet_colrow_set_collapse(sheet, is_cols, last + 1);
+    }
+    if (!shift.is_insert)
+        sheet_colrow_set_collapse(sheet, is_cols, count - shift.total());
+    sheet_filters_shift(sheet, shift);
     sheet_update(sheet);
     for (SheetView *sv : std::views::reverse(sheet->sheet_views))
-        sv_panes_insdel_colrow(sv, is_cols, is_insert, first, std::abs(count));
+        shift.each_run(
+            [&](int run, int length) { sv_panes_insdel_colrow(sv, is_cols, shift.is_insert, run, std::abs(length)); });
 }
 
-static Outcome insert_colrow(Sheet *sheet, bool is_cols, int pos, int count, const ColRowStateList &states,
-                             OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
+Outcome sheet_shift(Sheet *sheet, const ColRowShift &shift, const ColRowStateList &states,
+                    OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
 {
     g_return_val_if_fail(reloc_storage != nullptr, Outcome::REFUSED);
     reloc_storage->reset();
     g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
-    g_return_val_if_fail(count != 0, Outcome::REFUSED);
-    const int end = colrow_count(is_cols);
-    g_return_val_if_fail(pos >= 0 && count > 0 && count <= end - pos, Outcome::REFUSED);
-
-    // What stays on the sheet must be whole, and so must what is pushed off.
-    const Range stays = colrow_range(is_cols, pos, count < end - pos ? end - 1 - count : end - 1);
-    if (sheet_range_splits_array(sheet, &stays, nullptr, cc, is_cols ? _("Insert Columns") : _("Insert Rows")))
+    if (splits_array(sheet, shift, cc))
         return Outcome::REFUSED;
-    destroy_colrows(sheet, is_cols, end - count, end - 1);
+    const int count = colrow_count(shift.is_cols);
+    for (const auto &[first, last] :
+         shift.is_insert ? ColRowIndexList{{count - shift.total(), count - 1}} : shift.list())
+        destroy_colrows(sheet, shift.is_cols, first, last);
 
-    const QdlExprRelocateInfo reloc = {
-        {}, colrow_range(is_cols, pos, end - 1), sheet, sheet, is_cols ? count : 0, is_cols ? 0 : count};
-    *reloc_storage = dependents_shift(&reloc);
-    shift(sheet, is_cols, pos, count);
-    sheet_style_insert_colrow(&reloc);
+    const QdlExprRelocateInfo reloc = relocation_by_shift(sheet, shift);
+    *reloc_storage = dependents_shift(sheet, shift);
+    move_cells(sheet, shift);
+    sheet_style_shift(sheet, shift);
     move_what_lies_on(reloc, false);
-    finish(sheet, {is_cols, pos, count}, states);
+    finish(sheet, shift, states);
     return Outcome::DONE;
 }
 
-static Outcome delete_colrow(Sheet *sheet, bool is_cols, int pos, int count, const ColRowStateList &states,
-                             OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
+static Outcome shift_one_run(Sheet *sheet, bool is_cols, bool is_insert, int first, int count,
+                             const ColRowStateList &states, OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
 {
-    g_return_val_if_fail(reloc_storage != nullptr, Outcome::REFUSED);
-    reloc_storage->reset();
-    g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
-    g_return_val_if_fail(count != 0, Outcome::REFUSED);
-    const int end = colrow_count(is_cols);
-    g_return_val_if_fail(pos >= 0 && count > 0 && count <= end - pos, Outcome::REFUSED);
-
-    const Range deleted = colrow_range(is_cols, pos, pos + count - 1);
-    if (sheet_range_splits_array(sheet, &deleted, nullptr, cc, is_cols ? _("Delete Columns") : _("Delete Rows")))
-        return Outcome::REFUSED;
-    destroy_colrows(sheet, is_cols, pos, pos + count - 1);
-    clear_looks(sheet, deleted);
-    if (!sheet->sheet_objects.empty())
-        sheet_objects_clear(sheet, &deleted, G_TYPE_NONE);
-    sheet_flag_status_update_range(sheet, &deleted);
-
-    // References to what went away become invalid; those to what stood behind it follow.
-    QdlExprRelocateInfo reloc = {{}, deleted, sheet, sheet, SHEET_MAX_COLS, SHEET_MAX_ROWS};
-    *reloc_storage = dependents_relocate(&reloc);
-    if (pos + count < end) {
-        reloc = {
-            {}, colrow_range(is_cols, pos + count, end - 1), sheet, sheet, is_cols ? -count : 0, is_cols ? 0 : -count};
-        *reloc_storage = relocation_undo_join(std::move(*reloc_storage), dependents_shift(&reloc));
-        shift(sheet, is_cols, pos + count, -count);
-        sheet_style_relocate(&reloc);
-        move_what_lies_on(reloc, false);
-    }
-    finish(sheet, {is_cols, pos, -count}, states);
-    return Outcome::DONE;
+    g_return_val_if_fail(first >= 0 && count > 0 && count <= colrow_count(is_cols) - first, Outcome::REFUSED);
+    return sheet_shift(sheet, {is_cols, is_insert, {{first, first + count - 1}}}, states, reloc_storage, cc);
 }
 
 Outcome sheet_insert_cols(Sheet *sheet, int col, int count, const ColRowStateList &states,
                           OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
 {
-    return insert_colrow(sheet, true, col, count, states, reloc_storage, cc);
+    return shift_one_run(sheet, true, true, col, count, states, reloc_storage, cc);
 }
 
 Outcome sheet_insert_rows(Sheet *sheet, int row, int count, const ColRowStateList &states,
                           OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
 {
-    return insert_colrow(sheet, false, row, count, states, reloc_storage, cc);
+    return shift_one_run(sheet, false, true, row, count, states, reloc_storage, cc);
 }
 
 Outcome sheet_delete_cols(Sheet *sheet, int col, int count, const ColRowStateList &states,
                           OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
 {
-    return delete_colrow(sheet, true, col, count, states, reloc_storage, cc);
+    return shift_one_run(sheet, true, false, col, count, states, reloc_storage, cc);
 }
 
 Outcome sheet_delete_rows(Sheet *sheet, int row, int count, const ColRowStateList &states,
                           OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc)
 {
-    return delete_colrow(sheet, false, row, count, states, reloc_storage, cc);
+    return shift_one_run(sheet, false, false, row, count, states, reloc_storage, cc);
 }
 
 // ---- Ranges

@@ -8,9 +8,13 @@
 #include "core/formula/relocate.h"
 #include "core/sheet/colrow.h"
 
+class ColRowShift;
 struct QdlCmdContext;
 
-// `states`: the sizes of the columns or rows that come in, or that a deletion brings in at the end of the sheet.
+// Columns or rows come in or go away. `states`: the sizes of those that come in, which are then one run, or that a deletion
+// brings in at the end of the sheet.
+Outcome sheet_shift(Sheet *sheet, const ColRowShift &shift, const ColRowStateList &states,
+                    OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc);
 Outcome sheet_insert_cols(Sheet *sheet, int col, int count, const ColRowStateList &states,
                           OwnedRelocationUndo *reloc_storage, QdlCmdContext *cc);
 Outcome sheet_insert_rows(Sheet *sheet, int row, int count, const ColRowStateList &states,

@@ -259,7 +259,8 @@ static bool starts_in(const SheetObject *so, const Range &r)
 static void follow(SheetObject *so, const QdlExprRelocateInfo &move, bool update)
 {
     SheetObjectAnchor anchor = so->anchor;
-    if (range_translate(&anchor.cell_bound, move.col_offset, move.row_offset)) {
+    const CellPos offset = relocation_offset(move, anchor.cell_bound.start);
+    if (range_translate(&anchor.cell_bound, offset.col, offset.row)) {
         (void)detach(so);
         return;
     }
@@ -283,12 +284,6 @@ void sheet_objects_relocate(const QdlExprRelocateInfo *rinfo, bool update)
     g_return_if_fail(IS_SHEET(rinfo->target_sheet));
     Range replaced = rinfo->origin;
     range_translate(&replaced, rinfo->col_offset, rinfo->row_offset);
-    if (!update) { // all that was deleted, also when less than that moves up
-        if (rinfo->col_offset < 0)
-            replaced.end.col = std::max(replaced.end.col, rinfo->origin.start.col - 1);
-        if (rinfo->row_offset < 0)
-            replaced.end.row = std::max(replaced.end.row, rinfo->origin.start.row - 1);
-    }
     const auto stays_put = [&](const SheetObject *so) { return update && !(so->flags & SO_FLAG_MOVES_WITH_CELLS); };
 
     if (rinfo->target_sheet != rinfo->origin_sheet)
@@ -301,7 +296,7 @@ void sheet_objects_relocate(const QdlExprRelocateInfo *rinfo, bool update)
             continue;
         if (starts_in(so, rinfo->origin))
             follow(so, *rinfo, update);
-        else if (rinfo->target_sheet == rinfo->origin_sheet && starts_in(so, replaced))
+        else if (!rinfo->shift && rinfo->target_sheet == rinfo->origin_sheet && starts_in(so, replaced))
             (void)detach(so);
     }
     compute_extent(rinfo->origin_sheet);

@@ -2,6 +2,7 @@
 
 #include "core/base/record_pool.h"
 #include "core/formula/rewrite.h"
+#include "core/sheet/colrow_shift.h"
 #include "core/sheet/sheet.h"
 #include "core/style/hyperlink.h"
 #include "core/style/input_msg.h"
@@ -493,32 +494,22 @@ void sheet_style_relocate(const QdlExprRelocateInfo *rinfo)
     sheet_style_set_list(rinfo->target_sheet, &corner, false, styles);
 }
 
-void sheet_style_insert_colrow(const QdlExprRelocateInfo *rinfo)
+void sheet_style_shift(Sheet *sheet, const ColRowShift &shift)
 {
-    g_return_if_fail(rinfo != nullptr);
-    g_return_if_fail(rinfo->origin_sheet == rinfo->target_sheet);
-    Sheet *sheet = rinfo->origin_sheet;
-
-    // What comes in looks like the column or row before it, the first one like what stood there.
-    CellPos corner = {0, 0};
-    StyleList styles;
-    if (rinfo->col_offset) {
-        corner.col = rinfo->origin.start.col;
-        const int col = std::max(corner.col - 1, 0);
-        const Range model = {{col, 0}, {col, SHEET_MAX_ROWS - 1}};
-        styles = sheet_style_get_list(sheet, &model);
-        for (StyleRegion &region : styles)
-            region.range.end.col = std::max(rinfo->col_offset - 1, 0);
-    } else if (rinfo->row_offset) {
-        corner.row = rinfo->origin.start.row;
-        const int row = std::max(corner.row - 1, 0);
-        const Range model = {{0, row}, {SHEET_MAX_COLS - 1, row}};
-        styles = sheet_style_get_list(sheet, &model);
-        for (StyleRegion &region : styles)
-            region.range.end.row = std::max(rinfo->row_offset - 1, 0);
+    Range moved = shift.concerned();
+    int &first = shift.is_cols ? moved.start.col : moved.start.row;
+    first = std::max(first - 1, 0); // what comes in looks like the column or row before it
+    const StyleList styles = sheet_style_get_list(sheet, &moved);
+    sheet_style_set_range(sheet, &moved, sheet_style_default(sheet));
+    for (const StyleRegion &region : styles) {
+        Range r = region.range;
+        range_translate(&r, moved.start.col, moved.start.row);
+        int &start = shift.is_cols ? r.start.col : r.start.row, &end = shift.is_cols ? r.end.col : r.end.row;
+        start = start == 0 ? 0 : shift.landing(start); // the first one looks like what stood there
+        end = std::min(shift.landing(end + 1), colrow_count(shift.is_cols)) - 1;
+        if (start <= end)
+            sheet_style_set_range(sheet, &r, mstyle_ref(region.style.get()));
     }
-    sheet_style_relocate(rinfo);
-    sheet_style_set_list(sheet, &corner, false, styles);
 }
 
 // ---- The sheet's automatic colour

@@ -10,6 +10,7 @@
 #include <functional>
 #include <vector>
 
+class ColRowShift;
 struct QdlExprRelocateInfo;
 
 // A rectangle of one style.
@@ -49,7 +50,7 @@ SpanUpdateFlags sheet_style_set_list(Sheet *sheet, const CellPos *corner, bool t
 const QdlStyle *style_list_get_style(const StyleList &list, const CellPos *pos); // or null
 
 void sheet_style_relocate(const QdlExprRelocateInfo *rinfo);
-void sheet_style_insert_colrow(const QdlExprRelocateInfo *rinfo);
+void sheet_style_shift(Sheet *sheet, const ColRowShift &shift);
 
 StyleColor *sheet_style_get_auto_pattern_color(const Sheet *sheet);               // with a reference
 void sheet_style_set_auto_pattern_color(Sheet *sheet, StyleColor *pattern_color); // takes over the reference

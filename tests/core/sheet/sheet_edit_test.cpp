@@ -4,7 +4,9 @@
 #include "core/formula/recalc.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_shift.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/comment.h"
 #include "core/sheet/entered_text.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/rendered_value.h"
@@ -57,6 +59,51 @@ TEST(SheetEdit, MovesColumnsAndRowsWithTheirReaders)
         dependents_unrelocate(std::move(undo));
         workbook_recalc(book.wb);
         EXPECT_EQ(snapshot(book.wb), before);
+    }
+}
+
+// Runs that come or go together leave what they leave one after the other.
+TEST(SheetEdit, MovesAroundSeveralRunsAtOnce)
+{
+    const char *const cells =
+        "1 | =$A$3 | =SUM(A1:A3) | =SUM(A2:A9)\n2 | =A4 | =SUM(A5:A7) | =SUM(A:A)\n3 | =A9\n"
+        "4 | =B1 | =SUM(4:5)\n5 | =A6+A8\n6 | =A7\n7 | =SUM(C6:C9) | 1 | =A10\n8\n9 | =B2 | =A1\n10 | =B9";
+    for (const bool is_cols : {false, true}) {
+        SCOPED_TRACE(is_cols);
+        const ColRowShift deletion(is_cols, false,
+                                   is_cols ? ColRowIndexList{{0, 0}, {2, 2}} : ColRowIndexList{{1, 2}, {4, 4}, {7, 7}});
+        for (const ColRowShift &shift : {deletion, deletion.reverse()}) {
+            SCOPED_TRACE(shift.is_insert);
+            std::string results[2];
+            for (const bool together : {false, true}) {
+                TestBook book(cells);
+                Sheet *sheet = book.sheet();
+                const Range merged = {{1, 8}, {2, 9}}, bold = {{1, 3}, {2, 8}};
+                sheet_merge_add(sheet, &merged, false, nullptr);
+                QdlStyle *style = mstyle_new();
+                mstyle_set_font_bold(style, true);
+                sheet_apply_style(sheet, &bold, style);
+                for (const CellPos &pos : {CellPos{1, 4}, CellPos{3, 6}})
+                    cell_set_comment(sheet, &pos, nullptr, "here");
+                OwnedRelocationUndo undo;
+                if (together)
+                    EXPECT_FALSE(refused(sheet_shift(sheet, shift, {}, &undo, nullptr)));
+                else
+                    shift.each_run([&](int first, int count) {
+                        const ColRowIndex run = {first, first + std::abs(count) - 1};
+                        EXPECT_FALSE(
+                            refused(sheet_shift(sheet, {is_cols, shift.is_insert, {run}}, {}, &undo, nullptr)));
+                    });
+                for (const CellPos &pos : {CellPos{0, 3}, CellPos{1, 5}}) { // do its readers still hear of it?
+                    Cell *cell = sheet_cell_fetch(sheet, pos.col, pos.row);
+                    cell_set_value(cell, value_new_int(100));
+                    cell_queue_recalc(cell);
+                }
+                workbook_recalc(book.wb);
+                results[together] = snapshot(book.wb);
+            }
+            EXPECT_EQ(results[true], results[false]);
+        }
     }
 }
 

@@ -1,4 +1,4 @@
-#include "core/formula/rewrite.h"
+#include "core/sheet/colrow_shift.h"
 #include "core/style/sheet_style.h"
 #include "support/test_book.h"
 
@@ -97,17 +97,6 @@ TEST(SheetStyles, UniformAreasBecomeOnePieceAgain)
     }
 }
 
-// Rows or columns come in where `origin` starts, which moves by the offsets.
-static void insert(Sheet *sheet, const Range &origin, int col_offset, int row_offset)
-{
-    QdlExprRelocateInfo info = {};
-    info.origin = origin;
-    info.origin_sheet = info.target_sheet = sheet;
-    info.col_offset = col_offset;
-    info.row_offset = row_offset;
-    sheet_style_insert_colrow(&info);
-}
-
 TEST(SheetStyles, WhatComesInLooksLikeWhatStoodBefore)
 {
     const Range columns_from_190 = {{190, 0}, {255, 65535}};
@@ -122,7 +111,7 @@ TEST(SheetStyles, WhatComesInLooksLikeWhatStoodBefore)
         const Range a = {{0, 0}, {0, 65535}}, e = {{4, 0}, {4, 65535}};
         sheet_style_set_range(sheet, &a, with_pattern(sheet, 1));
         sheet_style_set_range(sheet, &e, with_pattern(sheet, 5));
-        insert(sheet, {{c.at, 0}, {255, 65535}}, c.count, 0);
+        sheet_style_shift(sheet, {true, true, {{c.at, c.at + c.count - 1}}});
         std::string patterns;
         for (int col = 3; col < 10; ++col)
             patterns += std::to_string(mstyle_get_pattern(sheet_style_get(sheet, col, 100)));
@@ -134,7 +123,7 @@ TEST(SheetStyles, WhatComesInLooksLikeWhatStoodBefore)
     TestBook book;
     Sheet *sheet = book.sheet();
     sheet_style_set_range(sheet, &columns_from_190, with_pattern(sheet, 3));
-    insert(sheet, {{0, 0}, {255, 65535}}, 66, 0);
+    sheet_style_shift(sheet, {true, true, {{0, 65}}});
     EXPECT_EQ(pieces(sheet), 1);
 }
 
