@@ -2,6 +2,7 @@
 #include "core/prefs/bounds.h"
 #include "core/prefs/prefs.h"
 #include "core/prefs/prefs_store.h"
+#include "core/prefs/screen_dpi.h"
 #include "core/sheet/print_info.h"
 #include "core/workbook/application.h"
 #include "dialogs/dialogs.h"
@@ -26,6 +27,8 @@ struct Option {
     std::variant<void (*)(bool), void (*)(int), void (*)(double)> set;
     double step = 1; // of a number
     int digits = 0;
+    double (*get)(const char *key) = nullptr; // null: as it is stored
+    const char *label = nullptr;              // null: what the key's is
 };
 
 // The keys of a font, and how it is stored.
@@ -117,8 +120,22 @@ static const Option sorting[] = {{KEY("core/sort/dialog/max-initial-clauses"), q
                                  {KEY("core/sort/default/retain-formats"), qdl_gconf_set_sort_retain_form},
                                  {KEY("core/sort/default/by-case"), qdl_gconf_set_sort_by_case},
                                  {KEY("core/sort/default/ascending"), qdl_gconf_set_sort_ascending}};
-static const Option screen[] = {{KEY("core/gui/screen/horizontaldpi"), qdl_gconf_set_gui_resolution_h, 1, 1},
-                                {KEY("core/gui/screen/verticaldpi"), qdl_gconf_set_gui_resolution_v, 1, 1}};
+
+// Until a person sets them, the screen says what they are.
+#define HORIZONTAL KEY("core/gui/screen/horizontaldpi")
+#define VERTICAL KEY("core/gui/screen/verticaldpi")
+static double resolution(const char *key)
+{
+    return ov_conf_is_set(key) ? ov_conf_get_double(key) : qdl_app_get_screen_dpi();
+}
+static double follows_screen(const char *)
+{
+    return !ov_conf_is_set(HORIZONTAL) && !ov_conf_is_set(VERTICAL);
+}
+static const Option screen[] = {{HORIZONTAL, qdl_gconf_set_gui_resolution_h, 1, 1, resolution},
+                                {VERTICAL, qdl_gconf_set_gui_resolution_v, 1, 1, resolution},
+                                {KEY("core/gui/screen"), qdl_gconf_set_gui_resolution_of_screen, 1, 0, follows_screen,
+                                 N_("Use the Screen's Own Resolution")}};
 
 // clang-format off
 static const Page pages[] = {
@@ -160,9 +177,10 @@ static const Preference &preference(const char *key)
 }
 
 // As the schema has it, if the schemas' texts are installed.
-static std::string label_of(const char *key)
+static std::string label_of(const Option &option)
 {
-    return ov_conf_get_short_desc(key).value_or(_(preference(key).summary));
+    return option.label ? _(option.label)
+                        : ov_conf_get_short_desc(option.key).value_or(_(preference(option.key).summary));
 }
 
 // ---- Fields and the store
@@ -185,17 +203,25 @@ static void show_number(GtkSpinButton *spin, double number)
         gtk_spin_button_set_value(spin, number);
 }
 
+static double value_of(const Option &option)
+{
+    if (option.get)
+        return option.get(option.key);
+    if (std::holds_alternative<void (*)(bool)>(option.set))
+        return ov_conf_get_bool(option.key);
+    return std::holds_alternative<void (*)(int)>(option.set) ? ov_conf_get_int(option.key)
+                                                             : ov_conf_get_double(option.key);
+}
+
 static void field_show(const Field &field)
 {
     field.dialog->showing = true;
     if (field.font)
         show_font(reinterpret_cast<FontSelector *>(field.control), *field.font);
     else if (GTK_IS_SPIN_BUTTON(field.control))
-        show_number(GTK_SPIN_BUTTON(field.control), std::holds_alternative<void (*)(int)>(field.option->set)
-                                                        ? ov_conf_get_int(field.option->key)
-                                                        : ov_conf_get_double(field.option->key));
+        show_number(GTK_SPIN_BUTTON(field.control), value_of(*field.option));
     else
-        gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(field.control), ov_conf_get_bool(field.option->key));
+        gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(field.control), value_of(*field.option) != 0);
     field.dialog->showing = false;
 }
 
@@ -242,7 +268,7 @@ PreferencesDialog::~PreferencesDialog()
 static GtkWidget *control_new(const Option &option)
 {
     if (std::holds_alternative<void (*)(bool)>(option.set))
-        return gtk_check_button_new_with_label(label_of(option.key).c_str());
+        return gtk_check_button_new_with_label(label_of(option).c_str());
     const PreferenceBounds &bounds = preference(option.key).bounds;
     GtkWidget *spin = gtk_spin_button_new_with_range(bounds.least_set, bounds.most_set, option.step);
     gtk_spin_button_set_increments(GTK_SPIN_BUTTON(spin), option.step, option.step);
@@ -264,7 +290,7 @@ static GtkWidget *page_new(PreferencesDialog *dialog, const Page &page)
         GtkWidget *control = control_new(option);
         const bool has_label = GTK_IS_SPIN_BUTTON(control);
         if (has_label) {
-            GtkWidget *label = gtk_label_new(label_of(option.key).c_str());
+            GtkWidget *label = gtk_label_new(label_of(option).c_str());
             gtk_label_set_line_wrap(GTK_LABEL(label), true);
             gtk_grid_attach(GTK_GRID(grid), label, 0, row, 1, 1);
         }

@@ -1,5 +1,6 @@
 #include "core/prefs/prefs.h"
 #include "core/prefs/prefs_store.h"
+#include "core/prefs/screen_dpi.h"
 #include "core/workbook/application.h"
 #include "dialogs/dialogs.h"
 #include "support/open_dialog.h"
@@ -47,4 +48,27 @@ TEST_F(DialogTest, PreferencesAreStoredAtOnceAndFollowTheStore)
     gtk_widget_destroy(qdl_app_get_pref_dialog());
     qdl_gconf_set_xml_compression(9);
     qdl_gconf_set_undo_size(100000);
+}
+
+TEST_F(DialogTest, PreferencesLeadBackToTheScreensOwnResolution)
+{
+    RealWindow window("1");
+    qdl_app_set_screen_dpi(120);
+    dialog_preferences(window.wbcg, PREFERENCES_COPYING);
+    GtkNotebook *notebook = GTK_NOTEBOOK(widget_by_id(qdl_app_get_pref_dialog(), "notebook"));
+    GtkGrid *page = GTK_GRID(gtk_notebook_get_nth_page(notebook, 8));
+    GtkSpinButton *across = GTK_SPIN_BUTTON(gtk_grid_get_child_at(page, 1, 0));
+    GtkToggleButton *follow = GTK_TOGGLE_BUTTON(gtk_grid_get_child_at(page, 0, 2));
+    EXPECT_TRUE(gtk_toggle_button_get_active(follow));
+    EXPECT_EQ(gtk_spin_button_get_value(across), 120);
+    gtk_spin_button_set_value(across, 100);
+    window.settle();
+    EXPECT_FALSE(gtk_toggle_button_get_active(follow));
+    EXPECT_EQ(qdl_app_display_dpi_get(true), 100);
+    gtk_toggle_button_set_active(follow, true);
+    window.settle();
+    EXPECT_EQ(gtk_spin_button_get_value(across), 120);
+    EXPECT_EQ(qdl_app_display_dpi_get(true), 120);
+    gtk_widget_destroy(qdl_app_get_pref_dialog());
+    qdl_app_set_screen_dpi(96);
 }

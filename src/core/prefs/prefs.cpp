@@ -243,6 +243,18 @@ void qdl_gconf_set_gui_resolution_v(double dpi)
     has_own_dpi[false] = true;
 }
 
+void qdl_gconf_set_gui_resolution_of_screen(bool follow)
+{
+    if (!follow) {
+        qdl_gconf_set_gui_resolution_h(qdl_app_display_dpi_get(true));
+        qdl_gconf_set_gui_resolution_v(qdl_app_display_dpi_get(false));
+        return;
+    }
+    ov_conf_reset(key_of<&QdlAppPrefs::gui_screen_horizontaldpi>);
+    ov_conf_reset(key_of<&QdlAppPrefs::gui_screen_verticaldpi>);
+    has_own_dpi[true] = has_own_dpi[false] = false;
+}
+
 void qdl_gconf_set_print_tb_margins(const PrintUnit &top, const PrintUnit &bottom)
 {
     prefs.printsetup_margin_top = top;
@@ -291,6 +303,11 @@ double qdl_app_display_dpi_get(bool horizontal)
 void qdl_app_set_screen_dpi(double dpi)
 {
     screen_dpi = dpi;
+}
+
+double qdl_app_get_screen_dpi()
+{
+    return screen_dpi;
 }
 
 double qdl_app_dpi_to_pixels()

@@ -292,6 +292,12 @@ void ov_conf_set_str_list(const char *key, const std::vector<std::string> &list)
     set(key, g_variant_new_strv(texts.data(), gssize(texts.size())));
 }
 
+void ov_conf_reset(const char *path)
+{
+    if (const Key key(path); key)
+        g_settings_reset(key.settings, key.name.c_str());
+}
+
 void ov_conf_sync()
 {
     g_settings_sync();

@@ -33,7 +33,8 @@ void ov_conf_set_int(const char *key, int val);
 void ov_conf_set_double(const char *key, double val);
 void ov_conf_set_string(const char *key, const char *str);
 void ov_conf_set_str_list(const char *key, const std::vector<std::string> &list);
-void ov_conf_sync(); // returns when everything is written
+void ov_conf_reset(const char *key); // to its schema's default, as if nobody had set it
+void ov_conf_sync();                 // returns when everything is written
 
 // What the schema says of a key.
 std::optional<std::string> ov_conf_get_short_desc(const char *key);

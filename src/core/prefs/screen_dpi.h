@@ -4,3 +4,6 @@
 #pragma once
 
 void qdl_app_set_screen_dpi(double dpi);
+double qdl_app_get_screen_dpi();
+// Forgets the preference, or makes it what holds now.
+void qdl_gconf_set_gui_resolution_of_screen(bool follow);
