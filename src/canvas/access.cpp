@@ -41,7 +41,6 @@ static AtkObject *canvas_accessible_ref_child(AtkObject *accessible, int i)
 {
     if (i != 0 || canvas_accessible_get_n_children(accessible) == 0)
         return nullptr;
-    g_warning("Accessible support for CanvasGroup needs to be implemented");
     AtkObject *child = atk_gobject_accessible_for_object(G_OBJECT(canvas_of(accessible)->root));
     return ATK_OBJECT(g_object_ref(child));
 }
@@ -117,6 +116,15 @@ static AtkStateSet *item_accessible_ref_state_set(AtkObject *accessible)
     return states;
 }
 
+static AtkObject *item_accessible_get_parent(AtkObject *accessible)
+{
+    const OvCanvasItem *item = item_of(accessible);
+    if (!item)
+        return nullptr;
+    return item->parent ? atk_gobject_accessible_for_object(G_OBJECT(item->parent))
+                        : gtk_widget_get_accessible(GTK_WIDGET(item->canvas));
+}
+
 static void component_get_extents(AtkComponent *component, int *x, int *y, int *width, int *height, AtkCoordType from)
 {
     OvCanvasItem *item = item_of(component);
@@ -181,8 +189,10 @@ GType canvas_item_accessible_get_type()
 {
     static const GType type = [] {
         const GType made = object_class_register<ItemAccessible, ItemAccessibleFields, ItemAccessibleClass>(
-            "OvCanvasItemAccessibility", ATK_TYPE_GOBJECT_ACCESSIBLE,
-            [](ItemAccessibleClass *klass) { ATK_OBJECT_CLASS(klass)->ref_state_set = item_accessible_ref_state_set; });
+            "OvCanvasItemAccessibility", ATK_TYPE_GOBJECT_ACCESSIBLE, [](ItemAccessibleClass *klass) {
+                ATK_OBJECT_CLASS(klass)->ref_state_set = item_accessible_ref_state_set;
+                ATK_OBJECT_CLASS(klass)->get_parent = item_accessible_get_parent;
+            });
         object_class_implement<AtkComponentIface>(made, ATK_TYPE_COMPONENT, component_fill);
         return made;
     }();
@@ -204,6 +214,8 @@ void canvas_item_accessible_register()
             klass->create_accessible = [](GObject *item) {
                 auto *accessible = ATK_OBJECT(g_object_new(canvas_item_accessible_get_type(), nullptr));
                 atk_object_initialize(accessible, item);
+                if (OV_IS_CANVAS_GROUP(item))
+                    atk_object_set_role(accessible, ATK_ROLE_PANEL); // as containers have it
                 return accessible;
             };
         });

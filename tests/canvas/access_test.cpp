@@ -45,5 +45,7 @@ TEST(CanvasAccess, ShowsTheRootGroupAsTheOnlyChild)
     EXPECT_EQ(atk_object_get_n_accessible_children(accessible), 1);
     Ref root(atk_object_ref_accessible_child(accessible, 0));
     EXPECT_EQ(root.get(), atk_gobject_accessible_for_object(G_OBJECT(seen.root)));
+    EXPECT_EQ(atk_object_get_role(root.get()), ATK_ROLE_PANEL);
+    EXPECT_EQ(atk_object_get_parent(root.get()), accessible);
     EXPECT_EQ(atk_object_ref_accessible_child(accessible, 1), nullptr);
 }
