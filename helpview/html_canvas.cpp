@@ -35,6 +35,17 @@ static void set_colour(cairo_t *cr, litehtml::web_color colour)
     cairo_set_source_rgba(cr, colour.red / 255., colour.green / 255., colour.blue / 255., colour.alpha / 255.);
 }
 
+HtmlCanvas::HtmlCanvas(GtkWidget *widget, const std::string &page) : page(page)
+{
+    PangoContext *shown = gtk_widget_get_pango_context(widget);
+    const Ref fonts(pango_cairo_font_map_new());
+    context = Ref(pango_font_map_create_context(fonts.get()));
+    pango_cairo_context_set_resolution(context.get(), pango_cairo_context_get_resolution(shown));
+    pango_cairo_context_set_font_options(context.get(), pango_cairo_context_get_font_options(shown));
+    pango_context_set_language(context.get(), pango_context_get_language(shown));
+    pango_context_set_base_dir(context.get(), pango_context_get_base_dir(shown));
+}
+
 uint_ptr HtmlCanvas::create_font(const char *face, int size, int weight, litehtml::font_style style,
                                  unsigned decoration, litehtml::font_metrics *metrics)
 {
@@ -47,7 +58,8 @@ uint_ptr HtmlCanvas::create_font(const char *face, int size, int weight, litehtm
     pango_font_description_set_style(description.get(),
                                      style == litehtml::fontStyleItalic ? PANGO_STYLE_ITALIC : PANGO_STYLE_NORMAL);
 
-    auto *font = new Font{Ref(gtk_widget_create_pango_layout(widget, "x")), 0, 0, {}};
+    auto *font = new Font{Ref(pango_layout_new(context.get())), 0, 0, {}};
+    pango_layout_set_text(font->layout.get(), "x", -1);
     pango_layout_set_font_description(font->layout.get(), description.get());
     PangoRectangle x;
     pango_layout_get_pixel_extents(font->layout.get(), &x, nullptr);
@@ -61,9 +73,8 @@ uint_ptr HtmlCanvas::create_font(const char *face, int size, int weight, litehtm
         pango_attr_list_insert(lines.get(), pango_attr_overline_new(PANGO_OVERLINE_SINGLE));
     pango_layout_set_attributes(font->layout.get(), lines.get());
 
-    PangoContext *context = pango_layout_get_context(font->layout.get());
     const Owned<PangoFontMetrics, pango_font_metrics_unref> measures(
-        pango_context_get_metrics(context, description.get(), nullptr));
+        pango_context_get_metrics(context.get(), description.get(), nullptr));
     metrics->ascent = font->ascent = PANGO_PIXELS_CEIL(pango_font_metrics_get_ascent(measures.get()));
     metrics->descent = PANGO_PIXELS_CEIL(pango_font_metrics_get_descent(measures.get()));
     metrics->height = font->height = metrics->ascent + metrics->descent;

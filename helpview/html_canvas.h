@@ -13,20 +13,13 @@
 
 class HtmlCanvas final : public litehtml::document_container {
 public:
-    // `widget` lends its fonts.
-    explicit HtmlCanvas(GtkWidget *widget) : widget(widget) {}
+    // With fonts like those of the widget, but its own: a page may be made in another thread.
+    HtmlCanvas(GtkWidget *widget, const std::string &page);
 
-    std::string page;        // the file whose pictures and style sheets are asked for
+    const std::string page;  // the file whose pictures and style sheets are asked for
     litehtml::position view; // the part of the page that is seen
     std::string clicked;     // the address of the link that was clicked last
     std::string cursor;      // the pointer that the page wants, by its CSS name
-
-    // Before a new page, which reads its files again.
-    void forget_files()
-    {
-        pictures.clear();
-        sheets.clear();
-    }
 
     litehtml::uint_ptr create_font(const char *face, int size, int weight, litehtml::font_style style,
                                    unsigned decoration, litehtml::font_metrics *metrics) override;
@@ -68,7 +61,7 @@ public:
 private:
     GdkPixbuf *picture(const char *url);
 
-    GtkWidget *widget;
+    Ref<PangoContext> context;
     cairo_t *cr = nullptr;
     std::map<std::string, Ref<GdkPixbuf>> pictures; // null for those that can't be read
     std::set<std::string> sheets; // each is read once for a page: they may import each other in a circle

@@ -41,7 +41,7 @@ static void go_to_part(PageView *view)
     for (const char *name : {view->part.c_str(), static_cast<const char *>(unescaped.get())}) {
         bool reached = false;
         if (const std::optional<int> top =
-                name && *name ? part_top(view->document->root(), name, reached) : std::nullopt) {
+                name && *name ? part_top(view->page.document->root(), name, reached) : std::nullopt) {
             gtk_adjustment_set_value(vertical(view), *top);
             break;
         }
@@ -52,13 +52,14 @@ static void go_to_part(PageView *view)
 static void lay_out(PageView *view)
 {
     GtkWidget *widget = GTK_WIDGET(view);
-    if (!view->document || gtk_widget_get_allocated_width(widget) <= 1) // not on screen yet
+    auto &[canvas, document, width] = view->page;
+    if (!document || gtk_widget_get_allocated_width(widget) <= 1) // not on screen yet
         return;
-    view->canvas->view.width = gtk_widget_get_allocated_width(widget);
-    view->canvas->view.height = gtk_widget_get_allocated_height(widget);
-    view->document->media_changed();
-    view->document->render(view->canvas->view.width);
-    gtk_layout_set_size(GTK_LAYOUT(view), view->document->width(), view->document->height());
+    canvas->view.width = gtk_widget_get_allocated_width(widget);
+    canvas->view.height = gtk_widget_get_allocated_height(widget);
+    if (document->media_changed() || width != canvas->view.width)
+        document->render(width = canvas->view.width);
+    gtk_layout_set_size(GTK_LAYOUT(view), document->width(), document->height());
 
     go_to_part(view);
     gtk_widget_queue_draw(widget);
@@ -81,29 +82,39 @@ static gboolean draw(GtkWidget *widget, cairo_t *cr)
     cairo_set_source_rgb(cr, 1, 1, 1);
     cairo_paint(cr);
     GdkRectangle area;
-    if (!view->document || !gdk_cairo_get_clip_rectangle(cr, &area))
+    const auto &[canvas, document, width] = view->page;
+    if (!document || !gdk_cairo_get_clip_rectangle(cr, &area))
         return false;
     const litehtml::position clip(area.x, area.y, area.width, area.height);
-    view->canvas->begin(cr);
-    view->document->draw(reinterpret_cast<litehtml::uint_ptr>(cr), -int(gtk_adjustment_get_value(horizontal(view))),
-                         -int(gtk_adjustment_get_value(vertical(view))), &clip);
-    view->canvas->end();
+    canvas->begin(cr);
+    document->draw(reinterpret_cast<litehtml::uint_ptr>(cr), -int(gtk_adjustment_get_value(horizontal(view))),
+                   -int(gtk_adjustment_get_value(vertical(view))), &clip);
+    canvas->end();
     return false;
+}
+
+static void set_pointer(PageView *view)
+{
+    const bool is_link = view->page.canvas && view->page.canvas->cursor == "pointer";
+    const Ref pointer(gdk_cursor_new_from_name(gtk_widget_get_display(GTK_WIDGET(view)), view->coming.valid()
+                                                                                             ? "progress"
+                                                                                         : is_link ? "pointer"
+                                                                                                   : "default"));
+    if (GdkWindow *window = gtk_layout_get_bin_window(GTK_LAYOUT(view)))
+        gdk_window_set_cursor(window, pointer.get());
 }
 
 // Passes a place of the pointer on to the page, which may then look different and want another pointer.
 static void tell(PageView *view, double x, double y,
                  bool (litehtml::document::*what)(int, int, int, int, litehtml::position::vector &))
 {
-    if (!view->document)
+    if (!view->page.document)
         return;
     litehtml::position::vector changed;
-    if ((view->document.get()->*what)(x, y, x - gtk_adjustment_get_value(horizontal(view)),
-                                      y - gtk_adjustment_get_value(vertical(view)), changed))
+    if ((view->page.document.get()->*what)(x, y, x - gtk_adjustment_get_value(horizontal(view)),
+                                           y - gtk_adjustment_get_value(vertical(view)), changed))
         gtk_widget_queue_draw(GTK_WIDGET(view));
-    const Ref pointer(gdk_cursor_new_from_name(gtk_widget_get_display(GTK_WIDGET(view)),
-                                               view->canvas->cursor == "pointer" ? "pointer" : "default"));
-    gdk_window_set_cursor(gtk_layout_get_bin_window(GTK_LAYOUT(view)), pointer.get());
+    set_pointer(view);
 }
 
 static gboolean moved(GtkWidget *widget, GdkEventMotion *event)
@@ -126,8 +137,10 @@ static gboolean released(GtkWidget *widget, GdkEventButton *event)
     if (event->button != GDK_BUTTON_PRIMARY)
         return false;
     tell(view, event->x, event->y, &litehtml::document::on_lbutton_up);
-    // Only now: whoever follows the link replaces the page that the click went through.
-    if (const std::string url = std::exchange(view->canvas->clicked, {}); !url.empty())
+    // Only now: whoever follows the link replaces the page that the click went through. Its links don't count any more
+    // when another one is coming.
+    const std::string url = view->page.canvas ? std::exchange(view->page.canvas->clicked, {}) : "";
+    if (!url.empty() && !view->coming.valid())
         g_signal_emit(view, link_clicked_signal, 0, url.c_str());
     return false;
 }
@@ -160,7 +173,10 @@ GType page_view_get_type()
             link_clicked_signal = g_signal_new("link-clicked", G_TYPE_FROM_CLASS(klass), G_SIGNAL_RUN_LAST, 0, nullptr,
                                                nullptr, nullptr, G_TYPE_NONE, 1, G_TYPE_STRING);
         },
-        [](PageView *view) { view->document.reset(); });
+        [](PageView *view) {
+            if (view->waiting)
+                g_source_remove(view->waiting);
+        });
     return type;
 }
 
@@ -168,27 +184,76 @@ GtkWidget *page_view_new()
 {
     auto *view = static_cast<PageView *>(g_object_new(page_view_get_type(), nullptr));
     auto *widget = reinterpret_cast<GtkWidget *>(view);
-    view->canvas = std::make_unique<HtmlCanvas>(widget);
     view->styles.load_master_stylesheet(default_style_sheet);
     gtk_widget_set_can_focus(widget, true);
     gtk_widget_add_events(widget, GDK_POINTER_MOTION_MASK | GDK_BUTTON_PRESS_MASK | GDK_BUTTON_RELEASE_MASK);
     return widget;
 }
 
-void page_view_show(PageView *view, const std::string &text, const std::string &file, const std::string &part)
+static MadePage make(std::unique_ptr<HtmlCanvas> canvas, const std::string &text, litehtml::context *styles)
+{
+    MadePage page = {std::move(canvas), nullptr};
+    page.document = litehtml::document::createFromUTF8(page_with_attributes(text, page.canvas->page).c_str(),
+                                                       page.canvas.get(), styles);
+    if (page.canvas->view.width > 1)
+        page.document->render(page.width = page.canvas->view.width);
+    return page;
+}
+
+static void to_the_top(PageView *view)
 {
     gtk_adjustment_set_value(vertical(view), 0);
     gtk_adjustment_set_value(horizontal(view), 0);
+}
+
+static void take(PageView *view, MadePage page)
+{
+    std::swap(view->page, page);
+    to_the_top(view);
+    lay_out(view);
+}
+
+static gboolean take_what_is_ready(void *data)
+{
+    auto *view = static_cast<PageView *>(data);
+    const auto is_ready = [](std::future<MadePage> &page) {
+        return page.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+    };
+    std::erase_if(view->old, is_ready);
+    if (view->coming.valid() && is_ready(view->coming)) {
+        take(view, view->coming.get());
+        set_pointer(view);
+    }
+    if (view->coming.valid() || !view->old.empty())
+        return G_SOURCE_CONTINUE;
+    view->waiting = 0;
+    return G_SOURCE_REMOVE;
+}
+
+void page_view_show(PageView *view, const std::string &text, const std::string &file, const std::string &part)
+{
+    constexpr size_t large = 100'000; // what takes longer than people notice
     view->part = part;
-    if (view->document && file == view->canvas->page && text == view->text) {
-        go_to_part(view);
+    if (file == view->file && text == view->text) {
+        if (view->page.document && !view->coming.valid()) {
+            to_the_top(view);
+            go_to_part(view);
+        }
         return;
     }
-    view->canvas->page = file;
+    view->file = file;
     view->text = text;
-    view->canvas->forget_files();
-    view->canvas->cursor.clear();
-    view->document =
-        litehtml::document::createFromUTF8(page_with_attributes(text, file).c_str(), view->canvas.get(), &view->styles);
-    lay_out(view);
+    if (view->coming.valid())
+        view->old.push_back(std::move(view->coming));
+    auto canvas = std::make_unique<HtmlCanvas>(GTK_WIDGET(view), file);
+    canvas->view.width = gtk_widget_get_allocated_width(GTK_WIDGET(view));
+    canvas->view.height = gtk_widget_get_allocated_height(GTK_WIDGET(view));
+    if (text.size() < large) {
+        take(view, make(std::move(canvas), text, &view->styles));
+    } else {
+        view->coming = std::async(std::launch::async, make, std::move(canvas), text, &view->styles);
+        if (!view->waiting)
+            view->waiting = g_timeout_add(20, take_what_is_ready, view);
+    }
+    set_pointer(view);
 }

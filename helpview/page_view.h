@@ -4,15 +4,26 @@
 
 #include "helpview/html_canvas.h"
 
+#include <future>
 #include <memory>
 #include <optional>
+#include <vector>
 
-struct PageViewFields {
+struct MadePage {
     std::unique_ptr<HtmlCanvas> canvas;
+    litehtml::document::ptr document; // goes before the canvas
+    int width = 0;                    // for which it is laid out
+};
+
+// A large page is made in a thread of its own, while the one before it can still be read.
+struct PageViewFields {
     litehtml::context styles;
-    litehtml::document::ptr document; // null until a page is shown; goes before the canvas
-    std::string text;                 // from which it was made
-    std::string part;                 // where the page will be opened once it is laid out
+    MadePage page;                          // that is seen; none at first
+    std::string text, file;                 // of the page that is seen or coming
+    std::string part;                       // where it will be opened
+    std::future<MadePage> coming;           // the page that was asked for last, if it isn't there yet
+    std::vector<std::future<MadePage>> old; // those that nobody waits for any more
+    unsigned waiting = 0;                   // the timer that looks after them, or 0
 };
 struct PageView : GtkLayout, PageViewFields {};
 struct PageViewClass : GtkLayoutClass {};

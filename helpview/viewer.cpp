@@ -114,6 +114,6 @@ void viewer_open(Viewer &viewer, const std::string &page)
     gtk_container_add(GTK_CONTAINER(viewer.window), rows);
 
     viewer.history.pages = {page};
+    gtk_widget_show_all(viewer.window); // a large page comes later
     load(viewer, page);
-    gtk_widget_show_all(viewer.window);
 }

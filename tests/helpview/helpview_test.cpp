@@ -238,6 +238,27 @@ TEST_F(ViewerTest, ShowsTablesWithoutAnEndInTime)
     EXPECT_LT(g_get_monotonic_time() - start, 20 * G_USEC_PER_SEC);
 }
 
+TEST_F(ViewerTest, AnswersWhileALargePageIsMade)
+{
+    std::string text;
+    while (text.size() < 100'000)
+        text += "<p>words</p>";
+    write_page("large.html", "lime", text);
+    write_page("larger.html", "blue", text + "<p>more</p>");
+    open(write_page("a.html", "yellow"));
+    g_signal_emit_by_name(viewer.view, "link-clicked", "large.html");
+    EXPECT_EQ(colour(), "yellow");
+    while (viewer.view->waiting)
+        settle();
+    EXPECT_EQ(colour(), "lime");
+
+    g_signal_emit_by_name(viewer.view, "link-clicked", "larger.html"); // and another one, before that has come
+    g_signal_emit_by_name(viewer.view, "link-clicked", "a.html");
+    while (viewer.view->waiting)
+        settle();
+    EXPECT_EQ(colour(), "yellow");
+}
+
 TEST_F(ViewerTest, ReadsAStyleSheetThatImportsItselfOnce)
 {
     folder.write("circle.css", "@import url(circle.css); p { background: yellow; height: 400px; margin: 0 }");
