@@ -21,9 +21,15 @@ G_SLICE=always-malloc
 G_DEBUG=gc-friendly
 NO_AT_BRIDGE=1
 GTK_THEME=Adwaita
+XDG_CONFIG_HOME=@CMAKE_BINARY_DIR@/settings
 LSAN_OPTIONS=suppressions=@CMAKE_SOURCE_DIR@/tests/support/leaks.txt:print_suppressions=0
 UBSAN_OPTIONS=print_stacktrace=1
 ]] @ONLY)
+# Nobody's own settings, and no transitions: GTK forgets a number of each that is under way when its widget goes.
+file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/settings/gtk-3.0/settings.ini CONTENT [[
+[Settings]
+gtk-enable-animations=0
+]])
 # ctest reads this before it starts any test. (A list of variables doesn't survive the discovery of tests.)
 file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/test_environment.cmake CONTENT [[
 file(STRINGS "@CMAKE_BINARY_DIR@/test_environment" variables)

@@ -16,6 +16,13 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 
+// Some versions of GTK forget a name of every folder that a chooser shows, and only whole stacks tell that it was GTK.
+// They take their time; the other tests do without.
+extern "C" const char *__asan_default_options()
+{
+    return "fast_unwind_on_malloc=0";
+}
+
 // What stands in a window
 
 static void collect(GtkWidget *widget, std::vector<GtkWidget *> &all)
