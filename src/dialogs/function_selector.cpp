@@ -5,6 +5,7 @@
 #include "core/prefs/prefs_store.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
+#include "widgets/tree_rows.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -73,12 +74,7 @@ enum { RECENT, ALL, FIRST_GROUP };
 
 static int selected_row(GtkTreeView *view)
 {
-    GtkTreeIter iter;
-    GtkTreeModel *model;
-    if (!gtk_tree_selection_get_selected(gtk_tree_view_get_selection(view), &model, &iter))
-        return -1;
-    const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_model_get_path(model, &iter));
-    return gtk_tree_path_get_indices(path.get())[0];
+    return tree_selection_get_row(gtk_tree_view_get_selection(view));
 }
 
 static std::string selected_text(GtkTreeView *view)
@@ -90,12 +86,6 @@ static std::string selected_text(GtkTreeView *view)
     char *text;
     gtk_tree_model_get(model, &iter, 0, &text, -1);
     return OwnedText(text).get();
-}
-
-static void select_row(GtkTreeView *view, int row)
-{
-    const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_path_new_from_indices(row, -1));
-    gtk_tree_view_set_cursor(view, path.get(), nullptr, false);
 }
 
 static void fill(GtkTreeView *view, const std::vector<std::string> &rows)
@@ -118,7 +108,7 @@ void FunctionSelector::list_groups()
     const auto chosen = std::ranges::find(names, selected_text(categories));
     const int row = chosen == names.end() ? ALL : int(chosen - names.begin());
     fill(categories, names);
-    select_row(categories, row);
+    tree_view_select_row(categories, row);
     category_changed();
 }
 
@@ -128,7 +118,7 @@ void FunctionSelector::follow_plugins()
     const std::string function = selected_text(functions);
     list_groups();
     if (const auto chosen = std::ranges::find(listed, function, &QdlFunc::name); chosen != listed.end())
-        select_row(functions, int(chosen - listed.begin()));
+        tree_view_select_row(functions, int(chosen - listed.begin()));
 }
 
 void FunctionSelector::category_changed()

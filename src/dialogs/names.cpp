@@ -7,6 +7,7 @@
 #include "dialogs/window_dialog.h"
 #include "widgets/dialog.h"
 #include "widgets/fields.h"
+#include "widgets/tree_rows.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -98,12 +99,10 @@ bool NamesDialog::is_lost(const QdlNamedExpr *nexpr)
 
 void NamesDialog::select_row()
 {
-    GtkTreeIter iter;
-    GtkTreeModel *model;
-    if (updating || !gtk_tree_selection_get_selected(selection(), &model, &iter))
+    const int row = tree_selection_get_row(selection());
+    if (updating || row < 0)
         return;
-    const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_model_get_path(model, &iter));
-    QdlNamedExpr *chosen = names[size_t(gtk_tree_path_get_indices(path.get())[0])];
+    QdlNamedExpr *chosen = names[size_t(row)];
     if (is_lost(chosen))
         return;
     current = chosen;

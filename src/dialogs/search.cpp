@@ -9,6 +9,7 @@
 #include "dialogs/search_fields.h"
 #include "gui/cell_editing.h"
 #include "widgets/lazy_list.h"
+#include "widgets/tree_rows.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -122,9 +123,8 @@ void SearchDialog::move(int rows)
     const int target = row() + rows;
     if (target < 0 || target >= int(matches.size()))
         return;
-    const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_path_new_from_indices(target, -1));
     gtk_widget_grab_focus(GTK_WIDGET(view()));
-    gtk_tree_view_set_cursor(view(), path.get(), nullptr, false);
+    tree_view_select_row(view(), target);
 }
 
 void SearchDialog::search()
@@ -143,10 +143,8 @@ void SearchDialog::search()
     auto *notebook = GTK_NOTEBOOK(widget("notebook"));
     gtk_notebook_set_current_page(notebook, gtk_notebook_page_num(notebook, widget("matches_tab")));
     gtk_widget_grab_focus(GTK_WIDGET(view()));
-    if (!matches.empty()) {
-        const Owned<GtkTreePath, gtk_tree_path_free> first(gtk_tree_path_new_first());
-        gtk_tree_view_set_cursor(view(), first.get(), nullptr, false);
-    }
+    if (!matches.empty())
+        tree_view_select_row(view(), 0);
     cursor_changed();
 }
 

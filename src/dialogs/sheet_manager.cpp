@@ -8,6 +8,7 @@
 #include "widgets/cell_renderers.h"
 #include "widgets/color_combo.h"
 #include "widgets/dialog.h"
+#include "widgets/tree_rows.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -128,7 +129,7 @@ struct SheetManager : WindowDialog {
     void reload_order();
     const Sheet *selected_sheet() const { return selected() < 0 ? nullptr : rows[size_t(selected())].sheet; }
     void show_rows_again(const Sheet *selected);
-    int selected() const; // -1: none
+    int selected() const { return tree_selection_get_row(gtk_tree_view_get_selection(view())); }
     GtkTreeView *view() const { return GTK_TREE_VIEW(widget("sheets")); }
     GtkListStore *store() const { return GTK_LIST_STORE(gtk_tree_view_get_model(view())); }
 };
@@ -166,16 +167,6 @@ static std::optional<GdkRGBA> rgba(std::optional<uint32_t> color)
     return GdkRGBA{(*color >> 24) / 255.0, (*color >> 16 & 0xff) / 255.0, (*color >> 8 & 0xff) / 255.0, 1};
 }
 
-int SheetManager::selected() const
-{
-    GtkTreeIter iter;
-    GtkTreeModel *model;
-    if (!gtk_tree_selection_get_selected(gtk_tree_view_get_selection(view()), &model, &iter))
-        return -1;
-    const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_model_get_path(model, &iter));
-    return gtk_tree_path_get_indices(path.get())[0];
-}
-
 void SheetManager::show_row(int index)
 {
     GtkTreeIter iter;
@@ -200,10 +191,8 @@ void SheetManager::show_rows(int selected)
         show_row(int(i));
     }
     filling = false;
-    if (selected >= 0 && selected < int(rows.size())) {
-        const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_path_new_from_indices(selected, -1));
-        gtk_tree_view_set_cursor(view(), path.get(), nullptr, false);
-    }
+    if (selected >= 0 && selected < int(rows.size()))
+        tree_view_select_row(view(), selected);
     selection_changed();
 }
 

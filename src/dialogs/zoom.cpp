@@ -4,6 +4,7 @@
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
 #include "widgets/fields.h"
+#include "widgets/tree_rows.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -72,8 +73,7 @@ static void fill_list(GtkTreeView *list, const Workbook *wb, const Sheet *curren
     gtk_tree_view_column_set_sort_column_id(column, NAME);
     gtk_tree_view_append_column(list, column);
     gtk_tree_selection_set_mode(gtk_tree_view_get_selection(list), GTK_SELECTION_MULTIPLE);
-    const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_path_new_from_indices(current->index_in_wb, -1));
-    gtk_tree_view_set_cursor(list, path.get(), nullptr, false);
+    tree_view_select_row(list, current->index_in_wb);
 }
 
 void dialog_zoom(WorkbookControlGUI *wbcg, Sheet *sheet)

@@ -8,6 +8,7 @@
 #include "core/workbook/workbook.h"
 #include "widgets/fields.h"
 #include "widgets/text_combo.h"
+#include "widgets/tree_rows.h"
 
 namespace
 {
@@ -79,12 +80,10 @@ static void follow_output(SheetObject *so, const Value *value)
 
 static void row_selected(GtkTreeSelection *selection, SheetObject *so)
 {
-    GtkTreeModel *model;
-    GtkTreeIter iter;
-    if (control_of(so)->being_updated || !gtk_tree_selection_get_selected(selection, &model, &iter))
+    const int row = tree_selection_get_row(selection);
+    if (control_of(so)->being_updated || row < 0)
         return;
-    const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_model_get_path(model, &iter));
-    list_of(so)->chosen = gtk_tree_path_get_indices(path.get())[0] + 1;
+    list_of(so)->chosen = row + 1;
     control_update(so);
     control_link_write(&control_of(so)->links[CONTROL_LIST_OUTPUT], OwnedValue(value_new_int(list_of(so)->chosen)));
 }

@@ -11,6 +11,7 @@
 #include "widgets/cell_renderers.h"
 #include "widgets/fields.h"
 #include "widgets/popup_menu.h"
+#include "widgets/tree_rows.h"
 
 #include <gdk/gdkkeysyms.h>
 #include <glib/gi18n-lib.h>
@@ -49,7 +50,7 @@ struct SortDialog : WindowDialog {
     void update_ok();
     void popup_menu(const GdkEvent *event);
     void fill_menu(GtkMenuShell *menu, int first, int last, bool is_submenu);
-    int selected() const;
+    int selected() const { return tree_selection_get_row(gtk_tree_view_get_selection(view())); }
     GtkTreeView *view() const { return GTK_TREE_VIEW(widget("sort_list")); }
 };
 
@@ -58,16 +59,6 @@ enum Column { HEADER, NAME, DESCENDING, ARROW, CASE, PLACE, COLUMN_COUNT };
 } // namespace
 
 // ---- The list
-
-int SortDialog::selected() const
-{
-    GtkTreeIter iter;
-    GtkTreeModel *model;
-    if (!gtk_tree_selection_get_selected(gtk_tree_view_get_selection(view()), &model, &iter))
-        return -1;
-    const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_model_get_path(model, &iter));
-    return gtk_tree_path_get_indices(path.get())[0];
-}
 
 static Ref<GdkPixbuf> arrow(GtkWidget *widget, bool descending)
 {
@@ -90,10 +81,8 @@ void SortDialog::show_keys(int selected)
                                           keys[i].descending, ARROW, arrow(dialog, keys[i].descending).get(), CASE,
                                           keys[i].case_sensitive, PLACE, int(i), -1);
     filling = false;
-    if (selected >= 0 && selected < int(keys.size())) {
-        const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_path_new_from_indices(selected, -1));
-        gtk_tree_view_set_cursor(view(), path.get(), nullptr, false);
-    }
+    if (selected >= 0 && selected < int(keys.size()))
+        tree_view_select_row(view(), selected);
     selection_changed();
     update_ok();
 }

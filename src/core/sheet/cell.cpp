@@ -52,17 +52,21 @@ Cell *cell_copy(const Cell *cell)
     return copy;
 }
 
+static void drop_expression(Cell *cell)
+{
+    if (dependent_is_linked(&cell->base))
+        dependent_unlink(&cell->base);
+    if (cell_is_array(cell))
+        cell_set_array_result(cell, nullptr);
+    qdl_expr_unref(std::exchange(cell->base.expression, nullptr));
+    cell->base.flags &= ~CELL_EXPR_PENDING;
+}
+
 // The first step of every change: nothing is left of the old contents, and the texts of the row must be spread anew.
 static void cell_cleanout(Cell *cell)
 {
-    if (cell->base.expression) {
-        if (dependent_is_linked(&cell->base))
-            dependent_unlink(&cell->base);
-        if (cell_is_array(cell))
-            cell_set_array_result(cell, nullptr);
-        qdl_expr_unref(std::exchange(cell->base.expression, nullptr));
-        cell->base.flags &= ~CELL_EXPR_PENDING;
-    }
+    if (cell->base.expression)
+        drop_expression(cell);
     if (cell->value)
         value_release(std::exchange(cell->value, nullptr));
     cell_drop_rendered_value(cell);
@@ -195,12 +199,7 @@ void cell_convert_expr_to_value(Cell *cell)
 {
     g_return_if_fail(cell != nullptr);
     g_return_if_fail(cell_has_expr(cell));
-    if (dependent_is_linked(&cell->base))
-        dependent_unlink(&cell->base);
-    if (cell_is_array(cell))
-        cell_set_array_result(cell, nullptr);
-    qdl_expr_unref(std::exchange(cell->base.expression, nullptr));
-    cell->base.flags &= ~CELL_EXPR_PENDING;
+    drop_expression(cell);
     set_dirty(cell);
 }
 
