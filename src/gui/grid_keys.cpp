@@ -5,6 +5,7 @@
 #include "core/command/paste.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/application.h"
 #include "core/workbook/clipboard.h"
@@ -86,10 +87,12 @@ static bool is_modifier(guint key)
 
 // ---- While an object is drawn or selected
 
-// To the next object of the sheet; with Shift to the one before it. The list begins with the newest.
+// To the next object of the sheet; with Shift to the one before it. The list begins with the newest. The buttons of filters are
+// pressed, not selected: a filter that lost one couldn't go on.
 static bool select_neighbour(SheetControlGUI *scg, bool back)
 {
-    const std::vector<SheetObject *> &objects = scg->sheet->sheet_objects;
+    std::vector<SheetObject *> objects = scg->sheet->sheet_objects;
+    std::erase_if(objects, [](const SheetObject *so) { return object_is_a(so, qdl_filter_field_get_type()); });
     for (size_t i = 0; i < objects.size(); ++i) {
         if (!scg->selected_objects.contains(objects[i]))
             continue;

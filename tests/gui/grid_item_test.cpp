@@ -1,6 +1,7 @@
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/comment.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
 #include "core/style/hyperlink.h"
 #include "core/style/sheet_style.h"
@@ -101,6 +102,20 @@ TEST(GridItem, LinksOpenWhenTheButtonIsReleasedOnThem)
     EXPECT_EQ(window.selection(), "$A$1");
     window.release("A1");
     EXPECT_EQ(window.selection(), "$D$7");
+}
+
+TEST(GridItem, TabSelectsNoButtonOfAFilter)
+{
+    RealWindow window("a | b\n1 | 2");
+    const Range table = {{0, 0}, {1, 1}};
+    qdl_filter_new(window.book.sheet(), &table);
+    const CellPos far = {3, 3}, farther = {4, 4};
+    SheetObject *first = cell_set_comment(window.book.sheet(), &far, nullptr, "1");
+    SheetObject *second = cell_set_comment(window.book.sheet(), &farther, nullptr, "2");
+    SheetControlGUI *scg = wbcg_cur_scg(window.wbcg);
+    scg_object_select(scg, second);
+    window.key(GDK_KEY_Tab);
+    EXPECT_TRUE(scg->selected_objects.contains(first));
 }
 
 // What a window holds on to in a pane is let go before another window of the same view thaws it.

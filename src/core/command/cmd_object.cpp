@@ -5,6 +5,7 @@
 #include "core/sheet/cell.h"
 #include "core/sheet/cell_region.h"
 #include "core/sheet/comment.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/clipboard.h"
 #include "core/workbook/sheet_view.h"
@@ -12,6 +13,7 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <functional>
 
 // ---- Deleting
 
@@ -181,7 +183,7 @@ namespace
 struct CmdObjectRaise : QdlCommand {
     Ref<SheetObject> so;
     CmdObjectRaiseSelector dir;
-    int changed_positions; // how far it went
+    int above; // how many others lay above it
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
@@ -198,6 +200,18 @@ static const struct {
     {N_("Push Object to the Back"), -0x40000000},
 };
 
+// The buttons of filters come and go with them, and don't count.
+static bool is_filter_button(const SheetObject *so)
+{
+    return object_is_a(so, qdl_filter_field_get_type());
+}
+
+static int count_above(const SheetObject *so)
+{
+    const std::vector<SheetObject *> &objects = so->sheet->sheet_objects;
+    return int(std::count_if(objects.begin(), std::ranges::find(objects, so), std::not_fn(is_filter_button)));
+}
+
 // A single step passes over what covers nothing: comments, and what lies in hidden columns or rows.
 static int beyond_unseen(SheetObject *so, int positions)
 {
@@ -206,7 +220,7 @@ static int beyond_unseen(SheetObject *so, int positions)
     const std::vector<SheetObject *> &objects = so->sheet->sheet_objects;
     size_t place = std::ranges::find(objects, so) - objects.begin() - positions;
     const auto is_unseen = [](const SheetObject *other) {
-        return IS_CELL_COMMENT(other) || !(other->flags & SO_FLAG_VISIBLE);
+        return IS_CELL_COMMENT(other) || is_filter_button(other) || !(other->flags & SO_FLAG_VISIBLE);
     };
     for (const int step = positions; place < objects.size() && is_unseen(objects[place]); place -= step)
         positions += step;
@@ -215,15 +229,16 @@ static int beyond_unseen(SheetObject *so, int positions)
 
 Outcome CmdObjectRaise::redo(WorkbookControl *)
 {
-    const int positions = beyond_unseen(so.get(), raise_kinds[dir].positions);
-    changed_positions = sheet_object_adjust_stacking(so.get(), positions);
+    above = count_above(so.get());
+    sheet_object_adjust_stacking(so.get(), beyond_unseen(so.get(), raise_kinds[dir].positions));
     return Outcome::DONE;
 }
 
 Outcome CmdObjectRaise::undo(WorkbookControl *)
 {
-    if (changed_positions)
-        sheet_object_adjust_stacking(so.get(), -changed_positions);
+    int moved = 1;
+    while (const int distance = moved ? count_above(so.get()) - above : 0)
+        moved = sheet_object_adjust_stacking(so.get(), distance); // less far, where it passes over buttons
     return Outcome::DONE;
 }
 

@@ -4,6 +4,7 @@
 #include "core/command/cmd_object.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/comment.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_edit.h"
@@ -182,6 +183,24 @@ TEST(SheetObject, IsHiddenWithItsCellsAndToldOfChangesThatReachIt)
     colrow_set_visibility(sheet, true, true, 2, 2);
     sheet_update(sheet);
     EXPECT_TRUE(so->flags & SO_FLAG_VISIBLE);
+}
+
+TEST(SheetObject, IsRaisedAboveOthersNotAboveTheButtonsOfFilters)
+{
+    TestBook book("a | b\n1 | 2");
+    Sheet *sheet = book.sheet();
+    add(sheet, "green", "A1");
+    SheetObject *blue = add(sheet, "blue", "A1");
+    const Range table = range_of("A1:B2");
+    QdlFilter *filter = qdl_filter_new(sheet, &table);
+    add(sheet, "red", "A1");
+
+    cmd_object_raise(book.wbc, blue, CMD_OBJECT_PULL_FORWARD);
+    EXPECT_EQ(sheet->sheet_objects.front(), blue);
+    qdl_filter_remove(filter);
+    qdl_filter_free(filter);
+    command_undo(book.wbc);
+    EXPECT_EQ(objects(sheet), "red:A1 blue:A1 green:A1");
 }
 
 TEST(SheetObject, KeepsItsOrderWhenRaisedCopiedAndCut)
