@@ -76,6 +76,27 @@ static void size_allocate(GtkWidget *widget, GtkAllocation *allocation)
         lay_out(page_view(widget));
 }
 
+// The renderer looks at each word of the page whenever it draws. So blocks far from what is seen are left out meanwhile:
+// nothing that floats out of them reaches so far.
+static void leave_out_far_blocks(litehtml::element &parent, int top, int bottom,
+                                 std::vector<litehtml::element::ptr> &left_out)
+{
+    constexpr int far = 2000; // pixels
+    for (size_t i = 0; i < parent.get_children_count(); ++i) {
+        const litehtml::element::ptr block = parent.get_child(int(i));
+        const bool in_flow = block->get_float() == litehtml::float_none && !block->is_positioned();
+        if (!in_flow || block->get_display() != litehtml::display_block || block->skip())
+            continue;
+        const litehtml::position place = block->get_placement();
+        if (place.bottom() < top - far || place.top() > bottom + far) {
+            block->skip(true);
+            left_out.push_back(block);
+        } else if (place.height > far) {
+            leave_out_far_blocks(*block, top, bottom, left_out);
+        }
+    }
+}
+
 static gboolean draw(GtkWidget *widget, cairo_t *cr)
 {
     PageView *view = page_view(widget);
@@ -86,10 +107,15 @@ static gboolean draw(GtkWidget *widget, cairo_t *cr)
     if (!document || !gdk_cairo_get_clip_rectangle(cr, &area))
         return false;
     const litehtml::position clip(area.x, area.y, area.width, area.height);
+    const int top = int(gtk_adjustment_get_value(vertical(view)));
+    std::vector<litehtml::element::ptr> left_out;
+    leave_out_far_blocks(*document->root(), top + area.y, top + area.y + area.height, left_out);
     canvas->begin(cr);
     document->draw(reinterpret_cast<litehtml::uint_ptr>(cr), -int(gtk_adjustment_get_value(horizontal(view))),
                    -int(gtk_adjustment_get_value(vertical(view))), &clip);
     canvas->end();
+    for (const litehtml::element::ptr &block : left_out)
+        block->skip(false);
     return false;
 }
 
