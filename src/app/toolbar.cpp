@@ -31,8 +31,14 @@ static void take_back(GtkAction *action, WorkbookControlGUI *wbcg)
     const bool is_undo = strcmp(gtk_action_get_name(action), "Undo") == 0;
     auto *chosen =
         static_cast<const QdlCommand *>(ov_action_combo_stack_selection(static_cast<OvActionComboStack *>(action)));
-    for (int n = workbook_find_command(wb_control_workbook(wbcg), is_undo, chosen); n > 0; --n)
+    Workbook *wb = wb_control_workbook(wbcg);
+    const CommandList &list = is_undo ? wb->undo_commands : wb->redo_commands;
+    for (int n = workbook_find_command(wb, is_undo, chosen); n > 0 && !list.empty(); --n) {
+        const std::shared_ptr<QdlCommand> next = list.front();
         is_undo ? command_undo(wbcg) : command_redo(wbcg);
+        if (!list.empty() && list.front() == next)
+            return; // refused, and those before it with it
+    }
 }
 
 // What can be undone can be repeated, and only then has Repeat its key.

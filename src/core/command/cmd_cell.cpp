@@ -53,6 +53,7 @@ struct CmdSetText : QdlCommand {
     Owned<PangoAttrList, pango_attr_list_unref> markup; // or null
     bool has_user_format; // the cell had a number format: a formula doesn't suggest another
     OwnedRegion old_contents;
+    OwnedRegion result; // once it was undone: a sheet of another workbook may have another name when this is redone
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
@@ -62,11 +63,15 @@ struct CmdSetText : QdlCommand {
 
 Outcome CmdSetText::undo(WorkbookControl *wbc)
 {
+    const Range here = {pos, pos};
+    result.reset(cellregion_save(sheet, &here));
     return cellregion_restore(old_contents.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
 }
 
-Outcome CmdSetText::redo(WorkbookControl *)
+Outcome CmdSetText::redo(WorkbookControl *wbc)
 {
+    if (result)
+        return cellregion_restore(result.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
     const Range here = {pos, pos};
     Cell *cell = sheet_cell_fetch(sheet, pos.col, pos.row);
     sheet_cell_set_text(cell, text.c_str(), markup.get());
@@ -118,6 +123,7 @@ struct CmdAreaSetText : QdlCommand {
     bool as_array;
     std::vector<Range> selection;
     std::vector<OwnedRegion> old_content; // as it was in each range
+    std::vector<OwnedRegion> formulas;    // that it made, once it was undone
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
@@ -127,6 +133,9 @@ struct CmdAreaSetText : QdlCommand {
 
 Outcome CmdAreaSetText::undo(WorkbookControl *wbc)
 {
+    if (qdl_expr_char_start_p(text.c_str()))
+        for (const Range &range : selection)
+            formulas.emplace_back(cellregion_save(sheet, &range));
     // The last first: ranges may share columns and rows, whose sizes were saved as they went.
     for (; !old_content.empty(); old_content.pop_back())
         (void)cellregion_restore(old_content.back().get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
@@ -135,6 +144,13 @@ Outcome CmdAreaSetText::undo(WorkbookControl *wbc)
 
 Outcome CmdAreaSetText::redo(WorkbookControl *wbc)
 {
+    if (!formulas.empty()) {
+        for (const Range &range : selection)
+            old_content.emplace_back(cellregion_save(sheet, &range));
+        for (const OwnedRegion &made : std::exchange(formulas, {}))
+            (void)cellregion_restore(made.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
+        return Outcome::DONE;
+    }
     if (as_array && !sheet_merge_get_overlap(sheet, &selection.front()).empty()) {
         qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
                                _("An array formula can't stand in merged cells. Split them first."));

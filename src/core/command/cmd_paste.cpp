@@ -69,6 +69,7 @@ static void other_sheet_changed(const QdlExprRelocateInfo &info)
     if (info.origin_sheet == info.target_sheet)
         return;
     sheet_set_dirty(info.target_sheet, true);
+    sheet_update(info.target_sheet);
     if (!IS_SHEET(info.origin_sheet))
         return;
     sheet_set_dirty(info.origin_sheet, true);
@@ -158,6 +159,8 @@ Outcome cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, boo
         return refuse_beyond_sheet(wbc, title);
     auto cmd = std::make_unique<CmdPasteCut>();
     cmd->sheet = info->target_sheet;
+    if (info->origin_sheet->workbook != info->target_sheet->workbook)
+        cmd->other_sheet = info->origin_sheet;
     if (left_out) {
         range_union(&destination, &destination, left_out);
         cmd->emptied = destination;

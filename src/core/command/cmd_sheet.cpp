@@ -57,7 +57,7 @@ void CmdReorganizeSheets::delete_sheets()
         deleted_sheets_data.push_back({sheet->index_in_wb, sheet->name_unquoted, xml_sheet_keep(sheet)});
     std::ranges::reverse(deleted_sheets_data);
 
-    wb->undo_commands.clear(); // they may refer to the sheets
+    workbook_forget_commands(wb, true); // they may refer to the sheets
     workbook_each_control(wb, command_setup_combos);
     for (Sheet *sheet : going) {
         sheet_deps_destroy(sheet);

@@ -11,6 +11,7 @@
 #include "core/style/sheet_style.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
+#include "office/uri.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -37,15 +38,13 @@ static size_t kept_commands(const CommandList &list)
 
 static void forget_redo(Workbook *wb)
 {
-    wb->redo_commands.clear();
+    workbook_forget_commands(wb, false);
     if (wb->steps_from_saved < 0)
         wb->steps_from_saved.reset();
 }
 
-void command_register_undo(WorkbookControl *wbc, std::shared_ptr<QdlCommand> cmd)
+static void enter(Workbook *wb, const std::shared_ptr<QdlCommand> &cmd)
 {
-    Workbook *wb = wb_control_workbook(wbc);
-    g_return_if_fail(wb != nullptr);
     forget_redo(wb);
     if (wb->steps_from_saved)
         ++*wb->steps_from_saved;
@@ -54,7 +53,7 @@ void command_register_undo(WorkbookControl *wbc, std::shared_ptr<QdlCommand> cmd
     list.insert(list.begin(), cmd);
     const size_t kept = kept_commands(list);
     const bool was_cut = kept < list.size();
-    list.resize(kept);
+    workbook_forget_commands(wb, true, kept);
 
     workbook_each_control(wb, [&](WorkbookControl *control) {
         wb_control_undo_redo_push(control, true, cmd->descriptor.c_str(), cmd.get());
@@ -63,6 +62,16 @@ void command_register_undo(WorkbookControl *wbc, std::shared_ptr<QdlCommand> cmd
         wb_control_undo_redo_truncate(control, 0, false);
         command_show_labels(wb, control);
     });
+}
+
+void command_register_undo(WorkbookControl *wbc, std::shared_ptr<QdlCommand> cmd)
+{
+    Workbook *wb = wb_control_workbook(wbc);
+    g_return_if_fail(wb != nullptr);
+    Workbook *other = command_other_workbook(cmd.get(), wb);
+    if (other)
+        enter(other, cmd);
+    enter(wb, cmd);
 }
 
 // ---- Running
@@ -112,7 +121,9 @@ Outcome command_push_undo(WorkbookControl *wbc, std::shared_ptr<QdlCommand> cmd)
     g_return_val_if_fail(cmd != nullptr, Outcome::REFUSED);
     if (is_refused(cmd.get(), wbc))
         return Outcome::REFUSED;
-    const UndoableChange change(wb_control_workbook(wbc));
+    Workbook *wb = wb_control_workbook(wbc);
+    Workbook *other = command_other_workbook(cmd.get(), wb);
+    const UndoableChange change(wb), other_change(other ? other : wb);
     const Outcome outcome = cmd->redo(wbc);
     update_after_action(cmd->sheet, wbc);
     if (outcome == Outcome::DONE)
@@ -120,22 +131,15 @@ Outcome command_push_undo(WorkbookControl *wbc, std::shared_ptr<QdlCommand> cmd)
     return outcome;
 }
 
-// Runs the newest command of one list, which then heads the other. A command that fails stays where it is.
-static void step(WorkbookControl *wbc, bool is_undo)
+static CommandList &commands_of(Workbook *wb, bool is_undo)
 {
-    Workbook *wb = wb_control_workbook(wbc);
-    g_return_if_fail(wb != nullptr);
-    CommandList &from = is_undo ? wb->undo_commands : wb->redo_commands;
-    CommandList &to = is_undo ? wb->redo_commands : wb->undo_commands;
-    g_return_if_fail(!from.empty());
+    return is_undo ? wb->undo_commands : wb->redo_commands;
+}
 
-    const std::shared_ptr<QdlCommand> cmd = from.front(); // the lists may be emptied while it runs: a sheet may go
-    if (!is_undo && is_refused(cmd.get(), wbc))
-        return;
-    const UndoableChange change(wb);
-    if (refused(is_undo ? cmd->undo(wbc) : cmd->redo(wbc)))
-        return;
-    update_after_action(cmd->sheet, wbc);
+// A command was undone or redone, and heads the other list.
+static void change_list(Workbook *wb, const std::shared_ptr<QdlCommand> &cmd, bool is_undo)
+{
+    CommandList &from = commands_of(wb, is_undo), &to = commands_of(wb, !is_undo);
     if (!from.empty() && from.front() == cmd)
         from.erase(from.begin());
     to.insert(to.begin(), cmd);
@@ -150,6 +154,43 @@ static void step(WorkbookControl *wbc, bool is_undo)
             wb_control_undo_redo_pop(control, false);
         command_show_labels(wb, control);
     });
+}
+
+// Runs the newest command of one list, which then heads the other. A command that fails stays where it is.
+static void step(WorkbookControl *wbc, bool is_undo)
+{
+    Workbook *wb = wb_control_workbook(wbc);
+    g_return_if_fail(wb != nullptr);
+    g_return_if_fail(!commands_of(wb, is_undo).empty());
+
+    // The lists may be emptied while it runs: a sheet may go.
+    const std::shared_ptr<QdlCommand> cmd = commands_of(wb, is_undo).front();
+    Workbook *other = command_other_workbook(cmd.get(), wb);
+    bool other_knows = false; // it may have forgotten
+    if (other) {
+        const CommandList &theirs = commands_of(other, is_undo);
+        const auto place = std::ranges::find(theirs, cmd);
+        other_knows = place != theirs.end();
+        if (other_knows && place != theirs.begin()) {
+            const std::string name = ov_basename_from_uri(workbook_get_uri(other)).value_or("");
+            qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
+                                   text_printf(is_undo ? _("%s also changed %s. First undo there what was done since.")
+                                                       : _("%s also changes %s. First redo there what came before."),
+                                               cmd->descriptor.c_str(), name.c_str()));
+            return;
+        }
+    }
+    if (!is_undo && is_refused(cmd.get(), wbc))
+        return;
+    const UndoableChange change(wb), other_change(other ? other : wb);
+    if (refused(is_undo ? cmd->undo(wbc) : cmd->redo(wbc)))
+        return;
+    update_after_action(command_sheet_in(cmd.get(), wb), wbc);
+    change_list(wb, cmd, is_undo);
+    if (other_knows)
+        change_list(other, cmd, is_undo);
+    else if (other && !is_undo)
+        enter(other, cmd);
 }
 
 void command_undo(WorkbookControl *wbc)

@@ -204,8 +204,8 @@ Sheet *workbook_sheet_add(Workbook *wb, const Sheet *insert_after, bool make_dir
 
 static void forget_commands(Workbook *wb)
 {
-    wb->undo_commands.clear();
-    wb->redo_commands.clear();
+    workbook_forget_commands(wb, true);
+    workbook_forget_commands(wb, false);
     workbook_each_control(wb, command_setup_combos);
 }
 

@@ -1,5 +1,6 @@
 #include "core/workbook/undo_list.h"
 
+#include "core/sheet/sheet.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_control.h"
 
@@ -14,6 +15,36 @@ UndoableChange::~UndoableChange()
 {
     wb->can_undo_changes = was_undoable;
     g_object_unref(wb);
+}
+
+Sheet *command_sheet_in(const QdlCommand *cmd, const Workbook *wb)
+{
+    const bool is_other = IS_SHEET(cmd->other_sheet) && cmd->other_sheet->workbook == wb;
+    return is_other ? cmd->other_sheet : cmd->sheet;
+}
+
+Workbook *command_other_workbook(const QdlCommand *cmd, const Workbook *wb)
+{
+    if (!IS_SHEET(cmd->other_sheet) || !IS_SHEET(cmd->sheet))
+        return nullptr;
+    Workbook *other = cmd->other_sheet->workbook;
+    return other == wb ? cmd->sheet->workbook : other;
+}
+
+void workbook_forget_commands(Workbook *wb, bool is_undo, size_t kept)
+{
+    CommandList &list = is_undo ? wb->undo_commands : wb->redo_commands;
+    while (list.size() > kept) {
+        const std::shared_ptr<QdlCommand> cmd = std::move(list.back());
+        list.pop_back();
+        Workbook *other = command_other_workbook(cmd.get(), wb);
+        if (!other || cmd->sheet->workbook != wb)
+            continue;
+        if (std::erase(other->undo_commands, cmd) + std::erase(other->redo_commands, cmd) == 0)
+            continue;
+        other->steps_from_saved.reset();
+        workbook_each_control(other, command_setup_combos);
+    }
 }
 
 static const char *label_of(const CommandList &list)

@@ -1,5 +1,9 @@
 // What can be undone and redone: the records in a workbook's two lists, and what its windows show of them. How commands
 // are made and run is told in command/command.h.
+//
+// What changes two workbooks stands in the lists of both, and either one's window undoes it: first whatever came later in the
+// other, so that each workbook goes back by the way it came. A workbook that forgets such a command of its own takes it off
+// the other's lists, too.
 
 #pragma once
 
@@ -31,9 +35,10 @@ struct ChangedCells {
 
 // A command is a class with its fields as members: see command/cmd_merge.cpp.
 struct QdlCommand {
-    Sheet *sheet = nullptr; // that it changes; null for what concerns the workbook
-    int size = 1;           // what it weighs in the undo budget
-    std::string descriptor; // in the undo and redo lists
+    Sheet *sheet = nullptr;       // that it changes; null for what concerns the workbook
+    Sheet *other_sheet = nullptr; // one of another workbook that it changes, too
+    int size = 1;                 // what it weighs in the undo budget
+    std::string descriptor;       // in the undo and redo lists
     std::vector<ChangedCells> changed_cells;
     std::string title; // of the message that refuses them; empty: the descriptor
 
@@ -57,6 +62,14 @@ private:
     Workbook *wb;
     bool was_undoable;
 };
+
+// The sheet of this workbook that a command changes; null for what concerns the workbook.
+Sheet *command_sheet_in(const QdlCommand *cmd, const Workbook *wb);
+// The other workbook that it changes, or null.
+Workbook *command_other_workbook(const QdlCommand *cmd, const Workbook *wb);
+
+// Forgets the oldest commands of a list, all but so many. Its windows aren't told.
+void workbook_forget_commands(Workbook *wb, bool is_undo, size_t kept = 0);
 
 void command_setup_combos(WorkbookControl *wbc); // shows both lists anew
 void command_show_labels(const Workbook *wb, WorkbookControl *wbc);

@@ -51,8 +51,8 @@ static void workbook_end(Workbook *wb)
         wbv->current_sheet_view = nullptr;
     });
     wb->summary_info.reset();
-    wb->undo_commands.clear();
-    wb->redo_commands.clear();
+    workbook_forget_commands(wb, true);
+    workbook_forget_commands(wb, false);
     if (quadrel_debugging > 0)
         for (const Sheet *sheet : wb->sheets)
             qdl_dep_container_dump(sheet->deps);

@@ -924,6 +924,67 @@ TEST(ReorganizeSheets, GivesBackWhatReadTheSheetFromOutside)
     dependent_set_expr(&chart, nullptr);
 }
 
+TEST(Undo, TakesCellsBackFromAnotherWorkbookInOrder)
+{
+    TestBook prices("1 | 2\n3 | 4"), orders("a");
+    const std::string prices_before = snapshot(prices.wb), orders_before = snapshot(orders.wb);
+    cut(prices, "B1:B2");
+    paste(orders, "C1");
+    prices.type("B1", "in its place");
+    orders.type("C2", "5");
+    const std::string prices_after = snapshot(prices.wb), orders_after = snapshot(orders.wb);
+
+    for (int round = 0; round < 2; ++round) {
+        command_undo(orders.wbc);
+        command_undo(orders.wbc); // refused: the place is taken
+        EXPECT_EQ(prices.value("B1"), "in its place");
+        EXPECT_EQ(orders.wbc->errors.size(), size_t(round) + 1);
+        command_undo(prices.wbc);
+        command_undo(prices.wbc); // the same step, from the other side
+        EXPECT_EQ(snapshot(prices.wb), prices_before);
+        EXPECT_EQ(snapshot(orders.wb), orders_before);
+        EXPECT_TRUE(prices.wb->undo_commands.empty() && orders.wb->undo_commands.empty());
+
+        command_redo(prices.wbc);
+        command_redo(prices.wbc);
+        command_redo(orders.wbc);
+        EXPECT_EQ(snapshot(prices.wb), prices_after);
+        EXPECT_EQ(snapshot(orders.wb), orders_after);
+    }
+}
+
+TEST(Undo, LeavesOutWhatWentIntoAWorkbookThatIsClosed)
+{
+    TestBook prices("1 | 2");
+    {
+        TestBook orders;
+        prices.type("A1", "3");
+        cut(prices, "B1");
+        paste(orders, "C1");
+        EXPECT_EQ(prices.wb->undo_commands.size(), 2u);
+    }
+    command_undo(prices.wbc);
+    EXPECT_EQ(prices.value("A1"), "1");
+    EXPECT_TRUE(prices.wb->undo_commands.empty());
+}
+
+TEST(Undo, RedoesAFormulaWhoseSheetHasAnotherName)
+{
+    TestBook prices("4"), reader("1 | 2");
+    workbook_set_uri(prices.wb, "file:///a/prices.quadrel");
+    reader.type("A1", "=[file:///a/prices.quadrel]Sheet1!A1");
+    select(reader, {"B1:B2"});
+    cmd_area_set_text(reader.wbc, wb_control_cur_sheet_view(reader.wbc), "=[file:///a/prices.quadrel]Sheet1!$A$1",
+                      false);
+    command_undo(reader.wbc);
+    command_undo(reader.wbc);
+    cmd_rename_sheet(prices.wbc, prices.sheet(), "Sheet1", "List");
+    command_redo(reader.wbc);
+    command_redo(reader.wbc);
+    for (const char *place : {"A1", "B1", "B2"})
+        EXPECT_EQ(reader.value(place), "4") << reader.entered(place);
+}
+
 // Other workbooks have undo lists of their own, so anything may stand there by the time of the undo.
 TEST(InsertDelete, GivesBackOnlyWhatIsUnchangedInOtherWorkbooks)
 {
