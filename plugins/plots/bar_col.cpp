@@ -180,11 +180,11 @@ static void render(OvgView *view, const OvgViewAllocation *)
                          std::max({reach.to, reaches[j].from, reaches[j].to})};
             if (reach.from == reach.to)
                 continue;
-            const double start = double(i) - 0.5 + gap + (beside ? double(lane) * width : 0);
+            const double first = double(i) - 0.5, start = first + gap + (beside ? double(lane) * width : 0);
+            const auto [from, to] = group > 1 ? std::pair(first, double(end) - 0.5) : std::pair(start, start + width);
             const OvgViewAllocation rect =
-                rectangle(plot, ovg_axis_map_to_canvas(along.get(), start),
-                          ovg_axis_map_to_canvas(along.get(), start + width + double(end - i - 1)), place(reach.from),
-                          place(reach.to));
+                rectangle(plot, ovg_axis_map_to_canvas(along.get(), from), ovg_axis_map_to_canvas(along.get(), to),
+                          place(reach.from), place(reach.to));
             points.use(unsigned(i));
             ovg_renderer_draw_sharp_rectangle(view->renderer, &rect);
         }

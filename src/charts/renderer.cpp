@@ -2,6 +2,9 @@
 
 #include "core/base/property.h"
 
+#include <algorithm>
+#include <cmath>
+
 static guint request_update_signal;
 
 static OvgRendererClass *class_of(const OvgRenderer *renderer)
@@ -123,10 +126,10 @@ static bool is_narrow(const OvgViewAllocation &rect)
 }
 
 // The outline lies within the rectangle.
-static OvgPath rectangle_path(const OvgRenderer *renderer, const OvgViewAllocation &rect)
+static OvgPath rectangle_path(const OvgRenderer *renderer, const OvgViewAllocation &rect, bool narrow)
 {
     const OvgStyle *style = current_style(renderer);
-    const double inset = is_narrow(rect) || !style ? 0 : ovg_renderer_line_size(renderer, style->outline.width) / 2;
+    const double inset = narrow || !style ? 0 : ovg_renderer_line_size(renderer, style->outline.width) / 2;
     const double x0 = rect.x + inset, y0 = rect.y + inset;
     const double x1 = rect.x + rect.w - inset, y1 = rect.y + rect.h - inset;
     return {{{x0, y0, true}, {x0, y1, false}, {x1, y1, false}, {x1, y0, false}, {x0, y0, false}}};
@@ -135,14 +138,27 @@ static OvgPath rectangle_path(const OvgRenderer *renderer, const OvgViewAllocati
 void ovg_renderer_draw_rectangle(OvgRenderer *renderer, const OvgViewAllocation *rect, const OvgViewAllocation *bounds)
 {
     g_return_if_fail(IS_OVG_RENDERER(renderer));
-    ovg_renderer_draw_polygon(renderer, rectangle_path(renderer, *rect), is_narrow(*rect), bounds);
+    const bool narrow = is_narrow(*rect);
+    ovg_renderer_draw_polygon(renderer, rectangle_path(renderer, *rect, narrow), narrow, bounds);
+}
+
+// Without an outline it fills whole pixels, and at least one: thin bars side by side leave no gaps, and none is lost.
+static OvgViewAllocation whole_pixels(const OvgViewAllocation &rect)
+{
+    const double x = std::floor(rect.x + 0.5), y = std::floor(rect.y + 0.5);
+    return {std::max(std::floor(rect.x + rect.w + 0.5) - x, 1.0), std::max(std::floor(rect.y + rect.h + 0.5) - y, 1.0),
+            x, y};
 }
 
 void ovg_renderer_draw_sharp_rectangle(OvgRenderer *renderer, const OvgViewAllocation *rect,
                                        const OvgViewAllocation *bounds)
 {
     g_return_if_fail(IS_OVG_RENDERER(renderer));
-    ovg_renderer_draw_sharp_polygon(renderer, rectangle_path(renderer, *rect), is_narrow(*rect), bounds);
+    const bool narrow = is_narrow(*rect);
+    if (narrow && rect->w > 0 && rect->h > 0 && class_of(renderer)->sharp_path)
+        ovg_renderer_draw_polygon(renderer, rectangle_path(renderer, whole_pixels(*rect), narrow), narrow, bounds);
+    else
+        ovg_renderer_draw_sharp_polygon(renderer, rectangle_path(renderer, *rect, narrow), narrow, bounds);
 }
 
 void ovg_renderer_draw_text(OvgRenderer *renderer, const char *text, double x, double y, GtkAnchorType anchor,

@@ -107,6 +107,24 @@ TEST(BarPlot, OfAWholeColumnDrawsNoMoreThanItsPixels)
     EXPECT_GT(count(drawn, "\npolygon"), 300u);
 }
 
+TEST(BarPlot, ShowsEveryBarHoweverThin)
+{
+    for (const int bars : {200, 12000}) {
+        PlotChart c;
+        const OvgPlot *plot = c.add_type("Column", "Columns", {std::vector<double>(size_t(bars), 1)});
+        const Ref renderer(ovg_renderer_pixbuf_new(c.graph.get()));
+        ovg_renderer_pixbuf_update(renderer.get(), 500, 300, 1);
+        GdkPixbuf *picture = ovg_renderer_pixbuf_get(renderer.get());
+        const OvColor color = plot->series[0]->style->fill.pattern.back;
+        const int bytes = gdk_pixbuf_get_n_channels(picture);
+        const guint8 *middle = gdk_pixbuf_read_pixels(picture) + 150 * gdk_pixbuf_get_rowstride(picture);
+        int filled = 0;
+        for (const guint8 *pixel = middle; pixel < middle + 500 * bytes; pixel += bytes)
+            filled += pixel[0] == ov_color_red(color) && pixel[1] == ov_color_green(color);
+        EXPECT_GE(filled, std::min(bars, 400));
+    }
+}
+
 TEST(BarPlot, LabelsStandBelowTheTicksWhenTheyHaveNoRoomBetween)
 {
     const auto room = [](size_t categories) {
