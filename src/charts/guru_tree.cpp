@@ -1,5 +1,6 @@
 #include "charts/guru_tree.h"
 
+#include "charts/label.h"
 #include "widgets/dialog_layout.h"
 
 #include <glib/gi18n-lib.h>
@@ -133,7 +134,11 @@ static void add_plot(GtkWidget *item, GuruTree *tree)
 static void add_child(GtkWidget *item, GuruTree *tree)
 {
     const auto *role = static_cast<const OvgObjectRole *>(g_object_get_data(G_OBJECT(item), "role"));
-    ovg_object_add_by_role(tree->chosen, role, nullptr);
+    const OvgObject *added = ovg_object_add_by_role(tree->chosen, role, nullptr);
+    if (!added || added != tree->chosen || !IS_OVG_LABEL(added))
+        return;
+    auto *pages = GTK_NOTEBOOK(gtk_bin_get_child(GTK_BIN(tree->editor_place))); // a title waits for its text
+    gtk_widget_child_focus(gtk_notebook_get_nth_page(pages, 0), GTK_DIR_TAB_FORWARD);
 }
 
 static GtkWidget *plot_menu(GuruTree *tree)

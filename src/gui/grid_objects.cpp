@@ -185,6 +185,8 @@ static void object_pressed(QdlPane *pane, SheetObject *so, const GdkEventButton 
         qdl_pane_object_place(pane, event);
         return;
     }
+    if (wbcg_edit_get_guru(scg_get_wbcg(scg))) // what was chosen there would be lost
+        return;
     if (!scg->selected_objects.contains(so)) {
         if (!(event->state & GDK_SHIFT_MASK))
             scg_object_unselect(scg, nullptr);

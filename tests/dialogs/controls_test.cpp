@@ -15,6 +15,7 @@
 #include "objects/control_list.h"
 #include "objects/control_number.h"
 #include "objects/control_toggle.h"
+#include "objects/drawing.h"
 #include "objects/object_view.h"
 #include "support/open_dialog.h"
 #include "widgets/expr_entry.h"
@@ -274,6 +275,18 @@ TEST_F(ControlsTest, FilesKeepWhatAPersonHasSet)
     SheetObject *list = draw(sheet_widget_list_get_type(), "G2", "H5");
     link(list, {"A1:A3", "B1"});
     again(list);
+}
+
+TEST_F(ControlsTest, APressOnAnotherObjectKeepsWhatIsChosenInTheDialog)
+{
+    SheetObject *so = draw(sheet_widget_slider_get_type(), "B2", "D3");
+    draw(qdl_so_filled_get_type(), "F2", "G5");
+    dialog_control(window.wbcg, so);
+    window.click("F4");
+    EXPECT_TRUE(wbcg_edit_get_guru(window.wbcg));
+    OpenDialog(window, "sheet-object-config-dialog").press("cancel_button");
+    window.click("F4");
+    EXPECT_EQ(wbcg_cur_scg(window.wbcg)->selected_objects.size(), 1u);
 }
 
 // The control's own window lies over the inner halves of its points.
