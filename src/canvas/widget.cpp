@@ -26,6 +26,7 @@ static void fit_to_paper(GtkWidget *widget)
             "scrollbar.on-canvas slider, .on-canvas scrollbar slider { min-width: 8px; min-height: 8px; }"
             "scale.on-canvas { min-width: 0; min-height: 0; padding: 6px; }"
             "scale.on-canvas slider { min-width: 12px; min-height: 12px; margin: -6px; }"
+            "scale.horizontal.on-canvas value { margin-right: 8px; }" // the slider may stand at the beginning
             "checkbutton.on-canvas, radiobutton.on-canvas { padding: 0; }"
             ".on-canvas check, .on-canvas radio { min-width: 12px; min-height: 12px; }"
             "checkbutton.on-canvas, radiobutton.on-canvas, frame.on-canvas > label, scale.on-canvas value { color: "
