@@ -30,6 +30,15 @@ static Outcome refuse_beyond_sheet(WorkbookControl *wbc, const std::string &desc
 
 namespace
 {
+// What remains of a move into another workbook that is closed by now.
+struct CmdTakeAway : QdlCommand {
+    OwnedRegion taken;
+    Range place;
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+};
+
 struct CmdPasteCut : QdlCommand {
     QdlExprRelocateInfo info;
     bool move_selection;
@@ -38,13 +47,42 @@ struct CmdPasteCut : QdlCommand {
     OwnedRelocationUndo references;      // to the cells, as they were
     ColRowSizes col_widths, row_heights; // where the cells arrive
     OwnedRegion orphan;                  // the moved cells, while the sheet from which they came is gone
+    OwnedRegion taken;                   // the same as they were, if that is in another workbook
     ObjectChanges origin_objects, target_objects;
     ToolChanges tools; // of the target sheet
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
+    std::shared_ptr<QdlCommand> remainder() override;
 };
 } // namespace
+
+Outcome CmdTakeAway::redo(WorkbookControl *wbc)
+{
+    sheet_clear_region(sheet, place.start.col, place.start.row, place.end.col, place.end.row,
+                       CLEAR_VALUES | CLEAR_FORMATS | CLEAR_MERGES | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS,
+                       QDL_CMD_CONTEXT(wbc));
+    return Outcome::DONE;
+}
+
+Outcome CmdTakeAway::undo(WorkbookControl *wbc)
+{
+    select_range(wbc, sheet, place);
+    return cellregion_restore(taken.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
+}
+
+std::shared_ptr<QdlCommand> CmdPasteCut::remainder()
+{
+    if (!taken)
+        return nullptr;
+    auto rest = std::make_shared<CmdTakeAway>();
+    rest->sheet = info.origin_sheet;
+    rest->descriptor = descriptor;
+    rest->changed_cells = {{info.origin_sheet, {info.origin}}};
+    rest->taken = std::move(taken);
+    rest->place = info.origin;
+    return rest;
+}
 
 static Range destination_of(const QdlExprRelocateInfo &info)
 {
@@ -89,6 +127,8 @@ Outcome CmdPasteCut::redo(WorkbookControl *wbc)
     for (const Range &piece : emptied ? std::vector{*emptied} : overwritten_by(info, destination))
         overwritten.emplace_back(cellregion_save(info.target_sheet, &piece));
     if (has_origin) {
+        if (other_sheet)
+            taken.reset(cellregion_save(info.origin_sheet, &info.origin));
         target_objects.before = object_places(info.target_sheet);
         tools.before = tool_places(info.target_sheet);
         origin_objects.before = object_places(info.origin_sheet);

@@ -40,8 +40,14 @@ void workbook_forget_commands(Workbook *wb, bool is_undo, size_t kept)
         Workbook *other = command_other_workbook(cmd.get(), wb);
         if (!other || cmd->sheet->workbook != wb)
             continue;
-        if (std::erase(other->undo_commands, cmd) + std::erase(other->redo_commands, cmd) == 0)
+        CommandList &theirs = is_undo ? other->undo_commands : other->redo_commands;
+        const auto place = std::ranges::find(theirs, cmd);
+        if (place == theirs.end())
             continue;
+        if (std::shared_ptr<QdlCommand> rest = is_undo ? cmd->remainder() : nullptr)
+            *place = std::move(rest);
+        else
+            theirs.erase(place);
         other->steps_from_saved.reset();
         workbook_each_control(other, command_setup_combos);
     }

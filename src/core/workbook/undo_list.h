@@ -2,8 +2,8 @@
 // are made and run is told in command/command.h.
 //
 // What changes two workbooks stands in the lists of both, and either one's window undoes it: first whatever came later in the
-// other, so that each workbook goes back by the way it came. A workbook that forgets such a command of its own takes it off
-// the other's lists, too.
+// other, so that each workbook goes back by the way it came. When the workbook of its sheet forgets such a command, only what
+// remains of it stays with the other.
 
 #pragma once
 
@@ -47,6 +47,8 @@ struct QdlCommand {
     virtual Outcome undo(WorkbookControl *wbc) = 0;
     // The same again, on what is selected now, as a new command.
     virtual void repeat(WorkbookControl *wbc) const {}
+    // Brings back what it took from the other workbook, and nothing else; null when there is nothing.
+    virtual std::shared_ptr<QdlCommand> remainder() { return nullptr; }
 };
 using CommandList = std::vector<std::shared_ptr<QdlCommand>>; // the newest first
 

@@ -953,19 +953,27 @@ TEST(Undo, TakesCellsBackFromAnotherWorkbookInOrder)
     }
 }
 
-TEST(Undo, LeavesOutWhatWentIntoAWorkbookThatIsClosed)
+TEST(Undo, BringsCellsBackThatWentIntoAWorkbookThatIsClosed)
 {
-    TestBook prices("1 | 2");
+    TestBook prices("1 | 2 | =B1");
+    const std::string before = snapshot(prices.wb);
     {
         TestBook orders;
         prices.type("A1", "3");
-        cut(prices, "B1");
+        cut(prices, "B1:C1");
         paste(orders, "C1");
-        EXPECT_EQ(prices.wb->undo_commands.size(), 2u);
     }
-    command_undo(prices.wbc);
-    EXPECT_EQ(prices.value("A1"), "1");
-    EXPECT_TRUE(prices.wb->undo_commands.empty());
+    EXPECT_EQ(prices.value("B1"), "");
+    const std::string after = snapshot(prices.wb);
+    for (int round = 0; round < 2; ++round) {
+        command_undo(prices.wbc);
+        EXPECT_EQ(prices.entered("C1"), "=B1");
+        command_undo(prices.wbc);
+        EXPECT_EQ(snapshot(prices.wb), before);
+        command_redo(prices.wbc);
+        command_redo(prices.wbc);
+        EXPECT_EQ(snapshot(prices.wb), after);
+    }
 }
 
 TEST(Undo, RedoesAFormulaWhoseSheetHasAnotherName)
