@@ -5,6 +5,7 @@
 #include "core/format/format_render.h"
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
+#include "core/io/refusal.h"
 #include "core/sheet/sheet_update.h"
 #include "core/value/date.h"
 #include "core/workbook/sheet_view.h"
@@ -103,20 +104,12 @@ static ActionFunction draw(GType (*type)(), Property... property)
     };
 }
 
-// The caller owns it; null when the file holds none that can be shown.
-static SheetObject *read_image(GsfInput *file)
+static Ref<SheetObject> read_image(GsfInput *file)
 {
     const gsf_off_t size = gsf_input_size(file);
     const guint8 *bytes = size > 0 ? gsf_input_read(file, size_t(size), nullptr) : nullptr;
-    if (!bytes)
-        return nullptr;
-    const Owned<GBytes, g_bytes_unref> contents(g_bytes_new(bytes, size_t(size)));
-    SheetObject *image = sheet_object_image_new("", contents.get());
-    GdkPixbuf *picture;
-    g_object_get(image, "pixbuf", &picture, nullptr);
-    if (!Ref(picture))
-        g_clear_object(&image);
-    return image;
+    const Owned<GBytes, g_bytes_unref> contents(g_bytes_new(bytes, bytes ? size_t(size) : 0));
+    return Ref(sheet_object_image_new("", contents.get()));
 }
 
 static void insert_image(WorkbookControlGUI *wbcg)
@@ -129,11 +122,14 @@ static void insert_image(WorkbookControlGUI *wbcg)
     const OwnedGError error(err);
     if (!file)
         return qdl_cmd_context_error(QDL_CMD_CONTEXT(wbcg), error.get());
-    if (SheetObject *image = read_image(file.get()))
-        return scg_mode_create_object(wbcg_cur_scg(wbcg), image);
-    const std::string name = ov_basename_from_uri(uri->c_str()).value_or(*uri);
-    qdl_cmd_context_error_import(QDL_CMD_CONTEXT(wbcg),
-                                 text_printf(_("There is no picture in '%s'."), name.c_str()).c_str());
+    const Ref image = read_image(file.get());
+    const std::string name = "'" + ov_basename_from_uri(uri->c_str()).value_or(*uri) + "'";
+    if (const auto refusal = sheet_object_image_refusal(image.get(), name.c_str()))
+        return qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbcg), *refusal);
+    if (!sheet_object_image_is_shown(image.get()))
+        return qdl_cmd_context_error_import(QDL_CMD_CONTEXT(wbcg),
+                                            text_printf(_("There is no picture in %s."), name.c_str()).c_str());
+    scg_mode_create_object(wbcg_cur_scg(wbcg), static_cast<SheetObject *>(g_object_ref(image.get())));
 }
 
 // The chart that comes out of the guru waits for a place on the grid.

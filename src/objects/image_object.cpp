@@ -4,7 +4,11 @@
 #include "canvas/pixbuf.h"
 #include "core/base/memory.h"
 #include "core/base/property.h"
+#include "core/base/text.h"
+#include "core/file/xml_context.h"
+#include "core/io/io_context.h"
 #include "core/io/xml_node.h"
+#include "core/sheet/sheet.h"
 #include "objects/object_view.h"
 #include "objects/save_image.h"
 #include "objects/xml_object_out.h"
@@ -79,13 +83,15 @@ static Shrink shrink_for(const SheetObjectImage *image, double width, double hei
     return {shrink_for(image->whole_width, seen.width, width), shrink_for(image->whole_height, seen.height, height)};
 }
 
+static constexpr int most_millions = 100; // of pixels, where a format has to be decoded whole
+
 bool image_may_be_decoded(GdkPixbufFormat *format, size_t file_size, double pixels, double needed_pixels)
 {
     const bool is_drawn = gdk_pixbuf_format_is_scalable(format);
     const bool shrinks_while_read = is_drawn || !strcmp(OwnedText(gdk_pixbuf_format_get_name(format)).get(), "jpeg");
     if (!is_drawn && pixels > 1e5 * double(file_size)) // nothing can be packed so tightly
         return false;
-    return (shrinks_while_read || pixels <= 1e8) &&
+    return (shrinks_while_read || pixels <= 1e6 * most_millions) &&
            memory_suffices(uint64_t(4 * (needed_pixels + (shrinks_while_read ? 0 : pixels))));
 }
 
@@ -94,6 +100,7 @@ namespace
 struct Decoding {
     SheetObjectImage *image;
     double width, height; // what is needed
+    bool only_measures = false;
     Shrink shrink = {};
     bool is_refused = false;
 };
@@ -110,7 +117,7 @@ static void choose_size(GdkPixbufLoader *loader, int width, int height, Decoding
     decoding->is_refused =
         !image_may_be_decoded(gdk_pixbuf_loader_get_format(loader), g_bytes_get_size(image->bytes.get()),
                               double(image->whole_width) * image->whole_height, double(width) * height);
-    if (decoding->is_refused)
+    if (decoding->is_refused || decoding->only_measures)
         width = height = 0; // which ends it
     gdk_pixbuf_loader_set_size(loader, width, height);
 }
@@ -133,7 +140,7 @@ static Ref<GdkPixbuf> decode(Decoding *decoding)
     GdkPixbuf *picture =
         is_read && is_whole && !decoding->is_refused ? gdk_pixbuf_loader_get_pixbuf(loader.get()) : nullptr;
     if (!picture) {
-        if (!decoding->is_refused)
+        if (!decoding->is_refused && !decoding->only_measures)
             g_warning("%s", error ? error->message : "Unable to display image");
         return {};
     }
@@ -156,7 +163,7 @@ static Ref<GdkPixbuf> picture_of(const SheetObject *so, double width, double hei
     const Shrink possible = shrink_for(image, width, height);
     if (image->picture && (!*image->picture || (image->shrink.x <= possible.x && image->shrink.y <= possible.y)))
         return *image->picture;
-    Decoding decoding = {image, width, height};
+    Decoding decoding = {image, width, height, false};
     Ref<GdkPixbuf> picture = decode(&decoding);
     if (decoding.is_refused && width == ANY_SIZE)
         return {};
@@ -171,6 +178,26 @@ static Ref<GdkPixbuf> picture_of(const SheetObject *so, double width, double hei
         image->shrink = decoding.shrink;
     }
     return picture;
+}
+
+bool sheet_object_image_is_shown(SheetObject *so)
+{
+    return picture_of(so, 1, 1, true).get();
+}
+
+std::optional<std::string> sheet_object_image_refusal(SheetObject *so, const char *subject)
+{
+    SheetObjectImage *image = image_of(so);
+    Decoding decoding = {image, 1, 1, true};
+    if (g_bytes_get_size(image->bytes.get()) > 0)
+        decode(&decoding);
+    if (!decoding.is_refused)
+        return {};
+    const double millions = double(image->whole_width) * image->whole_height / 1e6;
+    return millions > most_millions
+               ? text_printf(_("%s has %.0f million pixels, and no more than %d million can be shown."), subject,
+                             millions, most_millions)
+               : text_printf(_("%s needs more memory than there is."), subject);
 }
 
 // ---- Its views
@@ -299,7 +326,7 @@ static void write(const SheetObject *so, OvgXmlOut &out)
     out.end();
 }
 
-static Outcome read(SheetObject *so, const char *, const XmlParseContext *, xmlNode *tree)
+static Outcome read(SheetObject *so, const char *, const XmlParseContext *ctxt, xmlNode *tree)
 {
     SheetObjectImage *image = image_of(so);
     double cut[std::size(crop_names)] = {};
@@ -312,6 +339,11 @@ static Outcome read(SheetObject *so, const char *, const XmlParseContext *, xmlN
         guchar *bytes = g_base64_decode(text->c_str(), &size);
         image->bytes = Counted<GBytes, g_bytes_ref, g_bytes_unref>(g_bytes_new_take(bytes, size));
         image->type = xml_node_get_cstr(element, "image-type").value_or("");
+    }
+    if (ctxt && ctxt->io && ctxt->current_sheet) {
+        const std::string subject = text_printf(_("A picture on '%s'"), ctxt->current_sheet->name_unquoted.c_str());
+        if (const auto refusal = sheet_object_image_refusal(so, subject.c_str()))
+            qdl_io_warning(ctxt->io, _("%s It stays in the workbook."), refusal->c_str());
     }
     return Outcome::DONE;
 }

@@ -6,6 +6,9 @@
 
 #include <gdk-pixbuf/gdk-pixbuf.h>
 
+#include <optional>
+#include <string>
+
 G_BEGIN_DECLS
 
 // Properties, to be read: "image-type", "image-data" and "pixbuf", the decoded picture without what was cropped.
@@ -25,3 +28,7 @@ void sheet_object_image_set_crop(SheetObject *so, double left, double top, doubl
 bool image_may_be_decoded(GdkPixbufFormat *format, size_t file_size, double pixels, double needed_pixels);
 
 G_END_DECLS
+
+bool sheet_object_image_is_shown(SheetObject *so); // false: there is nothing in its bytes that can be
+// Why a picture is too large for that, in a whole sentence that begins with `subject`. Only its size is read.
+std::optional<std::string> sheet_object_image_refusal(SheetObject *so, const char *subject);

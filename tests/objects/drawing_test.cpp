@@ -246,7 +246,11 @@ TEST(Image, TakesNoMoreMemoryThanItNeeds)
     gsize size; // of a file that claims to be a picture of 30,000 by 30,000 pixels
     const OwnedText bytes(reinterpret_cast<char *>(g_base64_decode(
         "iVBORw0KGgoAAAANSUhEUgAAdTAAAHUwCAIAAADpRW/tAAAACElEQVR4nAMAAAAAAUgGidIAAAAASUVORK5CYII=", &size)));
-    EXPECT_EQ(size_of(image("png", std::string(bytes.get(), size))), "72x72");
+    const Ref huge = image("png", std::string(bytes.get(), size));
+    EXPECT_EQ(size_of(huge), "72x72");
+    EXPECT_EQ(sheet_object_image_refusal(huge.get(), "It"),
+              "It has 900 million pixels, and no more than 100 million can be shown.");
+    EXPECT_EQ(sheet_object_image_refusal(wide.get(), "It"), std::nullopt);
 }
 
 // Whether all its pixels can be had, when the program may only grow by so many bytes.
