@@ -38,6 +38,11 @@ static constexpr WbcMenuState GURU_ITEMS =
 
 // ---- The entries
 
+static guint byte_offset(const char *text, int characters)
+{
+    return guint(g_utf8_offset_to_pointer(text, characters) - text);
+}
+
 static void connect_entries()
 {
     expr_entry_window = {
@@ -70,6 +75,19 @@ static void mark_again(WorkbookControlGUI *wbcg)
         gtk_editable_select_region(entry, start, end);
 }
 
+// To find the next letter on the screen, Pango compares the places of all letters, and measures the text anew for each of them:
+// in a long text that takes minutes. There the text's own order decides.
+static void cursor_moves(GtkEntry *entry, GtkMovementStep step, int count, gboolean extends_selection, void *)
+{
+    if (step != GTK_MOVEMENT_VISUAL_POSITIONS || gtk_entry_get_text_length(entry) < 1000)
+        return;
+    g_signal_stop_emission_by_name(entry, "move-cursor");
+    const guint place = byte_offset(gtk_entry_get_text(entry), gtk_editable_get_position(GTK_EDITABLE(entry)));
+    const bool runs_left = pango_layout_get_direction(gtk_entry_get_layout(entry), int(place)) == PANGO_DIRECTION_RTL;
+    g_signal_emit_by_name(entry, "move-cursor", GTK_MOVEMENT_LOGICAL_POSITIONS, runs_left ? -count : count,
+                          extends_selection);
+}
+
 void wbcg_edit_ctor(WorkbookControlGUI *wbcg)
 {
     g_assert(IS_WORKBOOK_CONTROL_GUI(wbcg));
@@ -91,6 +109,7 @@ void wbcg_edit_ctor(WorkbookControlGUI *wbcg)
     g_signal_connect_object(entry, "preedit-changed", G_CALLBACK(composed), wbcg, GConnectFlags(0));
     g_signal_connect_object(entry, "focus-out-event", G_CALLBACK(left), wbcg, GConnectFlags(0));
     g_signal_connect_object(entry, "focus-in-event", G_CALLBACK(entered), wbcg, GConnectFlags(0));
+    g_signal_connect(entry, "move-cursor", G_CALLBACK(cursor_moves), nullptr);
 }
 
 GtkEntry *wbcg_get_entry(const WorkbookControlGUI *wbcg)
@@ -135,11 +154,6 @@ static const char *text_of(const WorkbookControlGUI *wbcg)
 }
 
 // ---- Formatted letters
-
-static guint byte_offset(const char *text, int characters)
-{
-    return guint(g_utf8_offset_to_pointer(text, characters) - text);
-}
 
 static guint byte_offset(const WorkbookControlGUI *wbcg, int characters)
 {

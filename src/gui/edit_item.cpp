@@ -28,6 +28,7 @@ struct ItemEditFields {
     CellPos pos = {};                    // the edited cell
     Owned<QdlStyle, mstyle_unref> style; // a copy of its style
     Ref<PangoLayout> layout;
+    size_t laid_out_from = 0; // the byte of the text with which the layout begins
     bool cursor_shown = true;
     Timer blink;
     std::array<Weak<ItemCursor>, 4> ref_cursors; // around the reference at the text cursor, one for each pane
@@ -144,14 +145,67 @@ static OwnedAttrs attributes_of(const ItemEdit *ie, const std::string &text, con
     return attributes;
 }
 
+// In the whole text.
+static size_t cursor_index(const ItemEdit *ie)
+{
+    const char *text = gtk_entry_get_text(entry_of(ie));
+    return size_t(g_utf8_offset_to_pointer(text, gtk_editable_get_position(GTK_EDITABLE(entry_of(ie)))) - text);
+}
+
+// What can be seen of a text around its cursor, when a page has so many letters and lines: the page before the cursor, which
+// stands in the last line that is shown, and the one after it. Only whole pages are left out, so that the part seldom changes.
+static std::pair<size_t, size_t> part_in_sight(const std::string &text, size_t cursor, size_t letters, size_t lines)
+{
+    const auto begin_of = [](size_t place, size_t page) { return place / page > 1 ? (place / page - 1) * page : 0; };
+    const auto end_of = [](size_t place, size_t page) { return (place / page + 2) * page; };
+    size_t start = begin_of(cursor, letters), end = std::min(end_of(cursor, letters), text.size());
+    const size_t cursor_line = size_t(std::count(text.begin(), text.begin() + ptrdiff_t(cursor), '\n'));
+    const size_t first_line = begin_of(cursor_line, lines), last_line = end_of(cursor_line, lines);
+    for (size_t line = 0, at = 0; at < end; ++line) {
+        if (line == first_line)
+            start = std::max(start, at);
+        if (line == last_line)
+            end = at;
+        at = text.find('\n', at) + 1;
+        if (at == 0)
+            break;
+    }
+    const auto whole_letter = [&](size_t at) {
+        while (at < text.size() && (text[at] & 0xc0) == 0x80)
+            ++at;
+        return at;
+    };
+    return {whole_letter(start), whole_letter(end)};
+}
+
+// Of a long text only what can be seen is laid out.
+static void set_text(ItemEdit *ie)
+{
+    const std::string typed = gtk_entry_get_text(entry_of(ie)), text = wbcg_edit_get_display_text(wbcg_of(ie));
+    PangoLayout *layout = ie->layout.get();
+    int line_height;
+    pango_layout_set_attributes(layout, nullptr);
+    pango_layout_set_text(layout, "", 0);
+    pango_layout_get_pixel_size(layout, nullptr, &line_height);
+    line_height = std::max(line_height, 4);
+    const int columns =
+        gtk_widget_get_allocated_width(GTK_WIDGET(ie->canvas)) * 5 / line_height + 1; // of narrow letters
+    const int lines = gtk_widget_get_allocated_height(GTK_WIDGET(ie->canvas)) / line_height + 1;
+    const auto [start, end] = part_in_sight(text, cursor_index(ie), size_t(columns) * size_t(lines), size_t(lines));
+    const OwnedAttrs attributes = attributes_of(ie, text, typed);
+    if (start > 0)
+        pango_attr_list_update(attributes.get(), 0, int(start), 0);
+    pango_layout_set_text(layout, text.c_str() + start, int(end - start));
+    pango_layout_set_attributes(layout, attributes.get());
+    ie->laid_out_from = start;
+}
+
 // The editor takes in the columns to the right, and then more lines, as the text needs them.
 static void layout(ItemEdit *ie)
 {
     const SheetControlGUI *scg = ie->scg;
     const QdlCanvas *gcanvas = gcanvas_of(ie);
-    const std::string typed = gtk_entry_get_text(entry_of(ie)), text = wbcg_edit_get_display_text(wbcg_of(ie));
-    pango_layout_set_text(ie->layout.get(), text.c_str(), int(text.size()));
-    pango_layout_set_attributes(ie->layout.get(), attributes_of(ie, text, typed).get());
+    set_text(ie);
     pango_layout_set_wrap(ie->layout.get(), PANGO_WRAP_WORD_CHAR);
     pango_layout_set_width(ie->layout.get(), -1);
     int width, height;
@@ -193,10 +247,8 @@ static void update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpd
 
 static PangoRectangle cursor_place(const ItemEdit *ie)
 {
-    const char *text = pango_layout_get_text(ie->layout.get());
-    const int position = gtk_editable_get_position(GTK_EDITABLE(entry_of(ie)));
     PangoRectangle place;
-    pango_layout_index_to_pos(ie->layout.get(), int(g_utf8_offset_to_pointer(text, position) - text), &place);
+    pango_layout_index_to_pos(ie->layout.get(), std::max(int(cursor_index(ie)) - int(ie->laid_out_from), 0), &place);
     pango_extents_to_pixels(&place, nullptr);
     return place;
 }
@@ -254,8 +306,9 @@ static gboolean press(ItemEdit *ie, const GdkEventButton *event)
     const GdkPoint origin = text_origin(ie);
     pango_layout_xy_to_index(ie->layout.get(), (x - origin.x) * PANGO_SCALE, (y - origin.y) * PANGO_SCALE, &index,
                              &trailing);
-    const char *text = pango_layout_get_text(ie->layout.get());
-    int position = int(g_utf8_pointer_to_offset(text, text + index)) + trailing;
+    const char *text = gtk_entry_get_text(entry_of(ie)); // a proposal after it has no places of its own
+    const size_t place = std::min(ie->laid_out_from + size_t(index), strlen(text));
+    int position = int(g_utf8_pointer_to_offset(text, text + place)) + trailing;
     auto *gcanvas = const_cast<QdlCanvas *>(gcanvas_of(ie));
     if (gcanvas->preedit_chars > 0) {
         const int start = gcanvas->preedit_start, length = gtk_entry_get_text_length(entry_of(ie));

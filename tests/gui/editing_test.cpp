@@ -8,6 +8,7 @@
 #include "core/sheet/cell.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/sheet.h"
+#include "core/sheet/sheet_update.h"
 #include "core/style/style.h"
 #include "core/style/sheet_style.h"
 #include "gui/scrolling.h"
@@ -201,6 +202,27 @@ TEST(Editing, PastesNoEmptyRowsIntoAText)
     gtk_editable_paste_clipboard(GTK_EDITABLE(wbcg_get_entry(window.wbcg)));
     window.settle();
     EXPECT_EQ(window.edit_line(), "x7\t8");
+}
+
+// Only a part of the text is laid out.
+TEST(Editing, LongTextsAreEditedWhereTheyAreSeen)
+{
+    std::string text;
+    for (int line = 10000; line < 20000; ++line)
+        text += std::to_string(line) + "\n";
+    const int length = int(text.size());
+    RealWindow window;
+    sheet_cell_set_value(sheet_cell_fetch(window.book.sheet(), 0, 0), value_new_string(text.c_str()));
+    sheet_flag_status_update_range(window.book.sheet(), nullptr);
+    sheet_update(window.book.sheet());
+    window.key(GDK_KEY_F2);
+    window.settle();
+    window.key(GDK_KEY_Left);
+    GtkEditable *entry = GTK_EDITABLE(wbcg_get_entry(window.wbcg));
+    EXPECT_EQ(gtk_editable_get_position(entry), length - 1);
+    window.click("A5");
+    EXPECT_GT(gtk_editable_get_position(entry), length - 1000);
+    EXPECT_LT(gtk_editable_get_position(entry), length - 6);
 }
 
 // Two windows on one view have one cursor.
