@@ -60,6 +60,14 @@ static gboolean menu_requested(GtkWidget *widget, QdlPane *pane)
     return true;
 }
 
+void qdl_pane_set_zoom(QdlPane *pane)
+{
+    for (OvCanvas *canvas :
+         std::initializer_list<OvCanvas *>{pane->col_header.canvas, pane->row_header.canvas, pane->gcanvas})
+        if (canvas)
+            ov_canvas_set_pixels_per_unit(canvas, pane_scg(pane)->sheet->last_zoom_factor_used);
+}
+
 void qdl_pane_init(QdlPane *pane, SheetControlGUI *scg, bool col_headers, bool row_headers, int index)
 {
     g_return_if_fail(!pane->is_active);
@@ -76,9 +84,9 @@ void qdl_pane_init(QdlPane *pane, SheetControlGUI *scg, bool col_headers, bool r
         pane->col_header = header_new(pane, true);
     if (row_headers)
         pane->row_header = header_new(pane, false);
-    if (scg->sheet)
-        for (size_t i = scg->sheet->sheet_objects.size(); i-- > 0;)
-            sheet_object_new_view(scg->sheet->sheet_objects[i], pane);
+    qdl_pane_set_zoom(pane); // before anything is placed
+    for (size_t i = scg->sheet->sheet_objects.size(); i-- > 0;)
+        sheet_object_new_view(scg->sheet->sheet_objects[i], pane);
 }
 
 void qdl_pane_release(QdlPane *pane)

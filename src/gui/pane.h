@@ -89,6 +89,7 @@ inline SheetControlGUI *pane_scg(const QdlPane *pane)
 
 void qdl_pane_init(QdlPane *pane, SheetControlGUI *scg, bool col_headers, bool row_headers, int index);
 void qdl_pane_release(QdlPane *pane);
+void qdl_pane_set_zoom(QdlPane *pane); // to the sheet's
 
 void qdl_pane_bound_set(QdlPane *pane, int start_col, int start_row, int end_col, int end_row); // what it may show
 bool qdl_pane_cursor_bound_set(QdlPane *pane, const Range *r);

@@ -97,6 +97,12 @@ void qdl_canvas_make_cell_visible(QdlCanvas *gcanvas, int col, int row, bool for
 
 // ---- All panes
 
+static bool has_size(const SheetControlGUI *scg)
+{
+    GtkWidget *cells = GTK_WIDGET(scg->pane[0].gcanvas);
+    return cells && gtk_widget_get_realized(cells) && gtk_widget_get_allocated_width(cells) > 1;
+}
+
 void scg_set_left_col(SheetControlGUI *scg, int col)
 {
     g_return_if_fail(IS_SHEET_CONTROL_GUI(scg));
@@ -122,6 +128,10 @@ void scg_set_top_row(SheetControlGUI *scg, int row)
 void scg_make_cell_visible(SheetControlGUI *scg, int col, int row, bool force_scroll, bool couple_panes)
 {
     g_return_if_fail(IS_SHEET_CONTROL_GUI(scg));
+    if (!has_size(scg)) {
+        scg->awaited = {col, row};
+        return;
+    }
     const CellPos frozen = scg->view->frozen_top_left, unfrozen = scg->view->unfrozen_top_left;
     QdlCanvas *main = scg->pane[0].gcanvas, *cols = scg->pane[1].gcanvas, *corner = scg->pane[2].gcanvas,
               *rows = scg->pane[3].gcanvas; // null where nothing is frozen
@@ -184,7 +194,10 @@ void scg_scrollbar_config(SheetControlGUI *scg)
 void scg_scrollbar_config_later(SheetControlGUI *scg)
 {
     static constexpr auto laid_out = +[](void *data) -> gboolean {
-        scg_scrollbar_config(static_cast<SheetControlGUI *>(data));
+        auto *scg = static_cast<SheetControlGUI *>(data);
+        scg_scrollbar_config(scg);
+        if (const auto awaited = std::exchange(scg->awaited, {}))
+            scg_make_cell_visible(scg, awaited->col, awaited->row, false, false);
         return G_SOURCE_REMOVE;
     };
     scg->laying_out = Timer::idle(laid_out, scg, GTK_PRIORITY_RESIZE);

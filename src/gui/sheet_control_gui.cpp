@@ -90,9 +90,8 @@ static void redraw_header(const SheetControlGUI *scg, const QdlPane *pane, bool 
                              is_cols ? G_MAXINT : end);
 }
 
-static void redraw_headers(SheetControl *sc, bool cols, bool rows, const Range *r)
+static void redraw_headers(SheetControlGUI *scg, bool cols, bool rows, const Range *r)
 {
-    SheetControlGUI *scg = SHEET_CONTROL_GUI(sc);
     scg_each_pane(scg, [&](const QdlPane *pane) {
         if (cols)
             redraw_header(scg, pane, true, r);
@@ -247,14 +246,7 @@ void scg_resize(SheetControlGUI *scg)
 void scg_set_zoom_factor(SheetControlGUI *scg)
 {
     g_return_if_fail(IS_SHEET_CONTROL_GUI(scg));
-    const double zoom = scg->sheet->last_zoom_factor_used;
-    scg_each_pane(scg, [&](const QdlPane *pane) {
-        for (OvCanvas *canvas :
-             {static_cast<OvCanvas *>(pane->col_header.canvas), static_cast<OvCanvas *>(pane->row_header.canvas),
-              static_cast<OvCanvas *>(pane->gcanvas)})
-            if (canvas)
-                ov_canvas_set_pixels_per_unit(canvas, zoom);
-    });
+    scg_each_pane(scg, qdl_pane_set_zoom);
     scg_resize(scg);
 }
 
@@ -357,37 +349,45 @@ static void set_panes(SheetControlGUI *scg)
 
 // ---- Its life
 
+// What the model tells before the grid is made, its view knows by then.
+template <auto operation, class... Arguments>
+static void if_made(SheetControl *sc, Arguments... arguments)
+{
+    if (SheetControlGUI *scg = SHEET_CONTROL_GUI(sc); scg->pane[0].is_active)
+        operation(scg, arguments...);
+}
+
 static void sheet_control_gui_fill(SheetControlGUIClass *klass)
 {
-    klass->resize = [](SheetControl *sc, bool) { scg_resize(SHEET_CONTROL_GUI(sc)); };
-    klass->set_zoom_factor = [](SheetControl *sc) { scg_set_zoom_factor(SHEET_CONTROL_GUI(sc)); };
-    klass->redraw_all = [](SheetControl *sc, bool headers) { scg_redraw_all(SHEET_CONTROL_GUI(sc), headers); };
-    klass->redraw_range = [](SheetControl *sc, const Range *r) {
-        scg_each_pane(SHEET_CONTROL_GUI(sc), [&](const QdlPane *pane) { qdl_canvas_redraw_range(pane->gcanvas, r); });
-    };
-    klass->redraw_headers = redraw_headers;
-    klass->ant = [](SheetControl *sc) { scg_ant(SHEET_CONTROL_GUI(sc)); };
-    klass->unant = [](SheetControl *sc) { scg_unant(SHEET_CONTROL_GUI(sc)); };
-    klass->adjust_preferences = [](SheetControl *sc) { scg_adjust_preferences(SHEET_CONTROL_GUI(sc)); };
-    klass->scrollbar_config = [](SheetControl *sc) { scg_scrollbar_config(SHEET_CONTROL_GUI(sc)); };
-    klass->set_top_left = [](SheetControl *sc, int col, int row) {
-        scg_set_left_col(SHEET_CONTROL_GUI(sc), col);
-        scg_set_top_row(SHEET_CONTROL_GUI(sc), row);
-    };
-    klass->compute_visible_region = [](SheetControl *sc, bool full_recompute) {
-        scg_each_pane(SHEET_CONTROL_GUI(sc),
+    klass->resize = if_made<[](SheetControlGUI *scg, bool) { scg_resize(scg); }>;
+    klass->set_zoom_factor = if_made<scg_set_zoom_factor>;
+    klass->redraw_all = if_made<scg_redraw_all>;
+    klass->redraw_range = if_made<[](SheetControlGUI *scg, const Range *r) {
+        scg_each_pane(scg, [&](const QdlPane *pane) { qdl_canvas_redraw_range(pane->gcanvas, r); });
+    }>;
+    klass->redraw_headers = if_made<redraw_headers>;
+    klass->ant = if_made<scg_ant>;
+    klass->unant = if_made<scg_unant>;
+    klass->adjust_preferences = if_made<scg_adjust_preferences>;
+    klass->scrollbar_config = if_made<scg_scrollbar_config>;
+    klass->set_top_left = if_made<[](SheetControlGUI *scg, int col, int row) {
+        scg_set_left_col(scg, col);
+        scg_set_top_row(scg, row);
+    }>;
+    klass->compute_visible_region = if_made<[](SheetControlGUI *scg, bool full_recompute) {
+        scg_each_pane(scg,
                       [&](const QdlPane *pane) { qdl_canvas_compute_visible_region(pane->gcanvas, full_recompute); });
-    };
+    }>;
     klass->make_cell_visible = [](SheetControl *sc, int col, int row, bool couple_panes) {
         scg_make_cell_visible(SHEET_CONTROL_GUI(sc), col, row, false, couple_panes);
     };
-    klass->cursor_bound = [](SheetControl *sc, const Range *r) {
-        scg_each_pane(SHEET_CONTROL_GUI(sc), [&](QdlPane *pane) { qdl_pane_cursor_bound_set(pane, r); });
-    };
-    klass->set_panes = [](SheetControl *sc) { set_panes(SHEET_CONTROL_GUI(sc)); };
-    klass->object_create_view = [](SheetControl *sc, SheetObject *so) {
-        scg_each_pane(SHEET_CONTROL_GUI(sc), [&](QdlPane *pane) { sheet_object_new_view(so, pane); });
-    };
+    klass->cursor_bound = if_made<[](SheetControlGUI *scg, const Range *r) {
+        scg_each_pane(scg, [&](QdlPane *pane) { qdl_pane_cursor_bound_set(pane, r); });
+    }>;
+    klass->set_panes = if_made<set_panes>;
+    klass->object_create_view = if_made<[](SheetControlGUI *scg, SheetObject *so) {
+        scg_each_pane(scg, [&](QdlPane *pane) { sheet_object_new_view(so, pane); });
+    }>;
 }
 
 // Lets go of the page and of everything on it.
@@ -426,8 +426,8 @@ static void sheet_control_gui_end(SheetControlGUI *scg)
         leave_page(scg);
         gtk_widget_destroy(page);
     }
-    if (scg->wbc)
-        g_object_remove_weak_pointer(reinterpret_cast<GObject *>(scg->wbc), reinterpret_cast<void **>(&scg->wbc));
+    if (WorkbookControlGUI *wbcg = scg_get_wbcg(scg))
+        wbcg->grids.erase(scg);
 }
 
 GType sheet_control_gui_get_type()
@@ -453,8 +453,11 @@ static void make_corner(SheetControlGUI *scg)
     attach(scg->corner_table, scg->select_all_button, 1, 1, false, false);
 }
 
-static void make_page(SheetControlGUI *scg)
+void scg_make_grid(SheetControlGUI *scg)
 {
+    g_return_if_fail(IS_SHEET_CONTROL_GUI(scg));
+    if (scg->pane[0].is_active)
+        return;
     make_corner(scg);
     scg->grid_table = gtk_grid_new();
     attach(scg->grid_table, scg->corner_table, 0, 0, false, false);
@@ -464,13 +467,11 @@ static void make_page(SheetControlGUI *scg)
     scg->vscrollbar = gtk_scrollbar_new(GTK_ORIENTATION_VERTICAL, scg->vadjustment);
     scg->hscrollbar = gtk_scrollbar_new(GTK_ORIENTATION_HORIZONTAL, scg->hadjustment);
     scg_scrollbars_connect(scg);
-    scg->outer_table = gtk_grid_new();
     attach(scg->outer_table, scg->grid_table, 0, 0, true, true);
     attach(scg->outer_table, scg->vscrollbar, 1, 0, false, true);
     attach(scg->outer_table, scg->hscrollbar, 0, 1, true, false);
-    gtk_widget_show(scg->outer_table);
-    g_object_set_data(G_OBJECT(scg->outer_table), "SheetControl", scg);
-    g_signal_connect(scg->outer_table, "destroy", G_CALLBACK(page_destroyed), scg);
+    sv_init_control(scg);
+    scg_adjust_preferences(scg);
 }
 
 SheetControlGUI *sheet_control_gui_new(SheetView *sv, WorkbookControlGUI *wbcg)
@@ -478,12 +479,11 @@ SheetControlGUI *sheet_control_gui_new(SheetView *sv, WorkbookControlGUI *wbcg)
     g_return_val_if_fail(IS_SHEET_VIEW(sv), nullptr);
     auto *scg = static_cast<SheetControlGUI *>(g_object_new(sheet_control_gui_get_type(), nullptr));
     scg->wbc = wbcg;
-    g_object_add_weak_pointer(reinterpret_cast<GObject *>(wbcg), reinterpret_cast<void **>(&scg->wbc));
-    make_page(scg);
-    sv_attach_control(sv, scg); // gives the sheet, and with it all sizes
-    scg_adjust_preferences(scg);
-    const std::vector<SheetObject *> &objects = scg->sheet->sheet_objects;
-    for (size_t i = objects.size(); i-- > 0;)
-        sheet_object_new_view(objects[i], &scg->pane[0]);
+    wbcg->grids.insert(scg);
+    scg->outer_table = gtk_grid_new();
+    gtk_widget_show(scg->outer_table);
+    g_object_set_data(G_OBJECT(scg->outer_table), "SheetControl", scg);
+    g_signal_connect(scg->outer_table, "destroy", G_CALLBACK(page_destroyed), scg);
+    sv_attach_control(sv, scg);
     return scg;
 }

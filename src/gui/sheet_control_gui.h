@@ -6,6 +6,9 @@
 //     --+--      3 the frozen rows, 2 the corner of both.
 //     1 | 0
 //
+// A workbook may have thousands of sheets, and most are never looked at: the page is empty until it is turned to. Whatever the
+// grid is told before that, it takes from its view when it is made.
+//
 // The grid belongs to its page: when `outer_table` is destroyed, it ends. The window may end before it; `wbc` is null then.
 //
 // Most of the time the grid shows a cell cursor. While an object is drawn (`new_object`) or selected (`selected_objects`)
@@ -20,6 +23,7 @@
 #include "gui/pane.h"
 
 #include <array>
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -42,8 +46,9 @@ struct SelectedObject {
 
 struct SheetControlGUIFields {
     // These belong to the page.
-    GtkWidget *outer_table = nullptr; // the page itself: the grid area and the scrollbars
-    GtkWidget *grid_table = nullptr;  // the corner, the headers and the panes
+    GtkWidget *outer_table =
+        nullptr;                     // the page itself: the grid area and the scrollbars. The others come with the grid
+    GtkWidget *grid_table = nullptr; // the corner, the headers and the panes
     GtkWidget *corner_table = nullptr;
     GtkWidget *select_all_button = nullptr;
     GtkWidget *vscrollbar = nullptr, *hscrollbar = nullptr;
@@ -51,7 +56,7 @@ struct SheetControlGUIFields {
     Connection vscrolled, hscrolled; // to scrolling.h
     Timer scroll_delay;              // runs while the cells are to follow the scrollbars later
     Timer laying_out;                // and while the scrollbars are to follow the cells
-    GtkWidget *label = nullptr;      // the tab's, which the window makes
+    GtkWidget *label = nullptr;      // the tab's, which the window makes with the page
     struct {
         std::vector<GtkWidget *> buttons; // one for each level of the outline
         GtkWidget *box = nullptr;
@@ -60,8 +65,9 @@ struct SheetControlGUIFields {
     QdlPane pane[4];
     struct {
         int first = 0, last = -1;
-    } laid_out;         // the rows whose texts may have been laid out to be seen here
-    int grab_depth = 0; // while an item holds the pointer, keys do nothing
+    } laid_out;                     // the rows whose texts may have been laid out to be seen here
+    std::optional<CellPos> awaited; // is to be seen as soon as the grid has its size
+    int grab_depth = 0;             // while an item holds the pointer, keys do nothing
 
     Ref<SheetObject> new_object; // waits for its place
     std::unordered_map<SheetObject *, SelectedObject> selected_objects;
@@ -98,6 +104,7 @@ inline SheetControlGUI *SHEET_CONTROL_GUI(void *control)
 
 // Its page, scg_toplevel, is still to be put somewhere, and owns it from then on.
 SheetControlGUI *sheet_control_gui_new(SheetView *sv, WorkbookControlGUI *wbcg);
+void scg_make_grid(SheetControlGUI *scg); // once: the window does it before it turns to the page
 
 // Every pane that is there, the last first.
 template <class Function>

@@ -31,8 +31,8 @@ SheetControlGUI *wbcg_page_scg(const WorkbookControlGUI *wbcg, int page)
     return scg_of(wbcg->notebook ? gtk_notebook_get_nth_page(GTK_NOTEBOOK(wbcg->notebook), page) : nullptr);
 }
 
-// All of them in order. A notebook counts its pages anew whenever it is asked for one by its number.
-static std::vector<SheetControlGUI *> all_pages(const WorkbookControlGUI *wbcg)
+// A notebook counts its pages anew whenever it is asked for one by its number.
+std::vector<SheetControlGUI *> wbcg_pages(const WorkbookControlGUI *wbcg)
 {
     std::vector<SheetControlGUI *> pages;
     if (wbcg->notebook)
@@ -46,20 +46,41 @@ static std::vector<SheetControlGUI *> all_pages(const WorkbookControlGUI *wbcg)
     return pages;
 }
 
-int wbcg_sheet_to_page_index(const WorkbookControlGUI *wbcg, const Sheet *sheet, SheetControlGUI **out)
+// Null when it is hidden.
+static SheetControlGUI *scg_of(const WorkbookControlGUI *wbcg, const Sheet *sheet)
 {
-    const std::vector<SheetControlGUI *> pages = all_pages(wbcg);
-    const auto found = std::ranges::find(pages, sheet, [](const SheetControlGUI *scg) { return scg->sheet; });
-    if (out)
-        *out = found == pages.end() ? nullptr : *found;
-    return found == pages.end() ? -1 : int(found - pages.begin());
+    const SheetView *sv = sheet_get_view(sheet, wbcg->wb_view);
+    if (!sv)
+        return nullptr;
+    const auto found = std::ranges::find(sv->controls, wbcg, &SheetControl::wbc);
+    return found == sv->controls.end() ? nullptr : SHEET_CONTROL_GUI(*found);
 }
 
-// Hidden sheets have no page. The sheet's own one isn't counted.
+static int page_of(const WorkbookControlGUI *wbcg, const SheetControlGUI *scg)
+{
+    return gtk_notebook_page_num(GTK_NOTEBOOK(wbcg->notebook), scg_toplevel(scg));
+}
+
+int wbcg_sheet_to_page_index(const WorkbookControlGUI *wbcg, const Sheet *sheet, SheetControlGUI **out)
+{
+    SheetControlGUI *scg = wbcg->notebook ? scg_of(wbcg, sheet) : nullptr;
+    if (out)
+        *out = scg;
+    return scg ? page_of(wbcg, scg) : -1;
+}
+
+// The sheet's own page isn't counted.
 static int page_before_which_it_stands(const WorkbookControlGUI *wbcg, const Sheet *sheet)
 {
-    return int(std::ranges::count_if(
-        all_pages(wbcg), [&](const SheetControlGUI *scg) { return scg->sheet->index_in_wb < sheet->index_in_wb; }));
+    const std::vector<Sheet *> &sheets = sheet->workbook->sheets;
+    if (sheet == sheets.back())
+        return -1;
+    for (int i = sheet->index_in_wb; i-- > 0;)
+        if (const SheetControlGUI *before = scg_of(wbcg, sheets[size_t(i)])) {
+            const int page = page_of(wbcg, before), own = page_of(wbcg, scg_of(wbcg, sheet));
+            return own >= 0 && own < page ? page : page + 1;
+        }
+    return 0;
 }
 
 // ---- Turning to another sheet
@@ -73,6 +94,13 @@ static void show_page(WorkbookControlGUI *wbcg, SheetControlGUI *scg)
     sheet_flag_status_update_range(sheet, nullptr);
     sheet_update(sheet);
     wb_view_sheet_focus(wbcg->wb_view, sheet);
+}
+
+// Before the notebook shows it.
+static void page_is_coming(GtkNotebook *, GtkWidget *page, guint, WorkbookControlGUI *)
+{
+    if (SheetControlGUI *scg = scg_of(page))
+        scg_make_grid(scg);
 }
 
 static void page_switched(GtkNotebook *notebook, GtkWidget *, guint page, WorkbookControlGUI *wbcg)
@@ -240,18 +268,15 @@ static const GtkTargetEntry tab_target = {const_cast<char *>("QUADREL_SHEET"), G
 
 static int page_of_label(const WorkbookControlGUI *wbcg, const GtkWidget *label)
 {
-    const SheetControlGUI *scg;
-    for (int page = 0; (scg = wbcg_page_scg(wbcg, page)); ++page)
-        if (scg->label == label)
-            return page;
-    return -1;
+    const std::vector<SheetControlGUI *> pages = wbcg_pages(wbcg);
+    const auto found = std::ranges::find(pages, label, &SheetControlGUI::label);
+    return found == pages.end() ? -1 : int(found - pages.begin());
 }
 
 static GtkWidget *label_at(const WorkbookControlGUI *wbcg, int x)
 {
     GtkWidget *label = nullptr;
-    const SheetControlGUI *scg;
-    for (int page = 0; (scg = wbcg_page_scg(wbcg, page)); ++page) {
+    for (const SheetControlGUI *scg : wbcg_pages(wbcg)) {
         if (!gtk_widget_get_mapped(scg->label)) // scrolled out of the row
             continue;
         label = scg->label;
@@ -445,9 +470,17 @@ static void notebook_new(WorkbookControlGUI *wbcg)
     wbcg->notebook = gtk_notebook_new();
     gtk_notebook_set_tab_pos(GTK_NOTEBOOK(wbcg->notebook), GTK_POS_BOTTOM);
     gtk_drag_dest_unset(wbcg->notebook); // what falls between two tabs is the window's
-    gtk_notebook_set_show_tabs(GTK_NOTEBOOK(wbcg->notebook), wbcg->wb_view->show_notebook_tabs);
+    // While its tabs are seen, a notebook numbers all of them anew for each one that comes.
+    gtk_notebook_set_show_tabs(GTK_NOTEBOOK(wbcg->notebook), false);
+    static constexpr auto show_tabs = +[](void *data) -> gboolean {
+        const auto *wbcg = static_cast<WorkbookControlGUI *>(data);
+        gtk_notebook_set_show_tabs(GTK_NOTEBOOK(wbcg->notebook), wbcg->wb_view->show_notebook_tabs);
+        return G_SOURCE_REMOVE;
+    };
+    wbcg->first_tabs = Timer::idle(show_tabs, wbcg, G_PRIORITY_HIGH_IDLE);
     gtk_widget_set_can_focus(wbcg->notebook, false);
     gtk_style_context_add_class(gtk_widget_get_style_context(wbcg->notebook), "quadrel-tabs"); // lower than in dialogs
+    g_signal_connect_object(wbcg->notebook, "switch-page", G_CALLBACK(page_is_coming), wbcg, GConnectFlags(0));
     g_signal_connect_object(wbcg->notebook, "switch-page", G_CALLBACK(page_switched), wbcg, G_CONNECT_AFTER);
     gtk_widget_set_hexpand(wbcg->notebook, true);
     gtk_widget_set_vexpand(wbcg->notebook, true);
@@ -518,12 +551,10 @@ static void sheet_add(WorkbookControl *wbc, SheetView *sv)
         notebook_new(wbcg);
     SheetControlGUI *scg = sheet_control_gui_new(sv, wbcg);
     scg->label = tab_new(scg, wbcg);
-    gtk_widget_show_all(scg_toplevel(scg));
     const bool is_outermost = wbcg_ui_update_begin(wbcg);
     gtk_notebook_insert_page(GTK_NOTEBOOK(wbcg->notebook), scg_toplevel(scg), scg->label,
                              page_before_which_it_stands(wbcg, sv->sheet));
     sheet_count_changed(wbcg);
-    scg_adjust_preferences(scg);
     if (sv->sheet == wbcg_cur_sheet(wbcg)) {
         sheet_focus(wbcg, sv->sheet);
         scg_take_focus(scg);
@@ -550,7 +581,16 @@ static void sheet_remove_all(WorkbookControl *wbc)
     if (!wbcg->notebook)
         return;
     wbcg_edit_finish(wbcg, WBC_EDIT_REJECT);
-    gtk_widget_destroy(std::exchange(wbcg->notebook, nullptr));
+    wbcg->first_tabs.stop();
+    // A notebook tells every page behind one that goes, and lays out what is seen anew: the last goes first, and in the dark.
+    GtkNotebook *notebook = GTK_NOTEBOOK(std::exchange(wbcg->notebook, nullptr));
+    g_signal_handlers_disconnect_by_data(notebook, wbcg);
+    gtk_widget_hide(GTK_WIDGET(notebook));
+    gtk_notebook_set_show_tabs(notebook, false);
+    gtk_notebook_set_current_page(notebook, 0);
+    for (int page = gtk_notebook_get_n_pages(notebook); page-- > 0;)
+        gtk_notebook_remove_page(notebook, page);
+    gtk_widget_destroy(GTK_WIDGET(notebook));
 }
 
 void sheet_tabs_fill(WorkbookControlGUIClass *klass)

@@ -5,12 +5,15 @@
 
 #include "gui/workbook_control_gui.h"
 
+#include <vector>
+
 // Fills in what the model asks of a window about its sheets.
 void sheet_tabs_fill(WorkbookControlGUIClass *klass);
 
 // -1 when the sheet has no page. `scg` may be null.
 int wbcg_sheet_to_page_index(const WorkbookControlGUI *wbcg, const Sheet *sheet, SheetControlGUI **scg);
 SheetControlGUI *wbcg_page_scg(const WorkbookControlGUI *wbcg, int page);
+std::vector<SheetControlGUI *> wbcg_pages(const WorkbookControlGUI *wbcg); // all of them, in order
 // While a dialog picks ranges, any sheet can be shown. Afterwards the one in front becomes the current one.
 void wbcg_stay_on_page(WorkbookControlGUI *wbcg);
 

@@ -96,8 +96,8 @@ void wbcg_copy_toolbar_visibility(WorkbookControlGUI *new_wbcg, WorkbookControlG
 static void font_changed(GtkSettings *, GParamSpec *, WorkbookControlGUI *wbcg)
 {
     wbcg->font_desc.reset();
-    for (int page = 0; SheetControlGUI *scg = wbcg_page_scg(wbcg, page); ++page)
-        scg_resize(scg);
+    for (SheetControlGUI *scg : wbcg_pages(wbcg))
+        sc_resize(scg, false);
 }
 
 const PangoFontDescription *wbcg_get_font_desc(WorkbookControlGUI *wbcg)
@@ -201,11 +201,14 @@ static void close_dialogs(GtkWidget *window)
 
 void wbcg_destroy_window(WorkbookControlGUI *wbcg)
 {
+    for (SheetControlGUI *scg : std::exchange(wbcg->grids, {}))
+        scg->wbc = nullptr;
     if (!wbcg->toplevel)
         return;
     g_signal_handlers_disconnect_by_data(wbcg->toplevel, wbcg);
     if (wbcg->notebook)
         g_signal_handlers_disconnect_by_data(wbcg->notebook, wbcg);
+    wbcg->first_tabs.stop();
     wbcg->notebook = nullptr;
     close_dialogs(wbcg->toplevel);
     gtk_widget_destroy(std::exchange(wbcg->toplevel, nullptr));

@@ -22,6 +22,7 @@
 
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 
 struct QdlFileSaver;
 struct SheetControl;
@@ -34,6 +35,8 @@ struct WorkbookControlGUIFields {
     GtkWidget *selection_descriptor = nullptr; // shows where the selection is, and takes a place to go to
     GtkWidget *cancel_button = nullptr, *ok_button = nullptr, *func_button = nullptr;
     GtkWidget *progress_bar = nullptr, *auto_expr_label = nullptr, *status_text = nullptr; // of the status area
+
+    std::unordered_set<SheetControlGUI *> grids; // of all its sheets; they outlive it at times, and are told
 
     CellEditing edit_line;
     SheetControlGUI *rangesel = nullptr; // the grid that picks a range for a formula
@@ -53,7 +56,7 @@ struct WorkbookControlGUIFields {
     Owned<PangoFontDescription, pango_font_description_free> font_desc; // of the headers; null until it is asked for
     Connection font_changed;
     QdlFileSaver *current_saver = nullptr; // of the last Save As in this window
-    Timer first_showing;
+    Timer first_showing, first_tabs;
     Connection history_changed;
     struct {
         double x, y;

@@ -19,19 +19,6 @@ static void set_pointer(EditableLabel *el)
 
 // ---- Editing
 
-void editable_label_start_editing(EditableLabel *el)
-{
-    g_return_if_fail(IS_EDITABLE_LABEL(el));
-    if (is_editing(el) || !gtk_widget_is_visible(GTK_WIDGET(el))) // nobody could see who takes the keys
-        return;
-    gtk_entry_set_text(GTK_ENTRY(el->entry.get()), editable_label_get_text(el));
-    gtk_widget_hide(el->label.get());
-    gtk_widget_show(el->entry.get());
-    set_pointer(el);
-    gtk_widget_grab_focus(el->entry.get()); // selects it all
-    gtk_grab_add(el->entry.get());          // presses elsewhere come here, too
-}
-
 static void stop_editing(EditableLabel *el)
 {
     if (!is_editing(el))
@@ -92,6 +79,36 @@ static void text_changed(GtkWidget *entry, void *)
     entry_set_text_width(entry, text_width(entry, gtk_entry_get_text(GTK_ENTRY(entry))));
 }
 
+// Most labels are never edited.
+static void make_entry(EditableLabel *el)
+{
+    GtkWidget *entry = gtk_entry_new();
+    el->entry = entry;
+    gtk_box_pack_start(GTK_BOX(gtk_bin_get_child(GTK_BIN(el))), entry, true, true, 0);
+    gtk_widget_set_no_show_all(entry, true);
+    widget_add_css(entry, "entry { padding: 0 1px; min-height: 0; }"); // the tab stays as high as it is
+    g_signal_connect(entry, "changed", G_CALLBACK(text_changed), nullptr);
+    g_signal_connect_swapped(entry, "activate", G_CALLBACK(finish_editing), el);
+    g_signal_connect(entry, "key-press-event", G_CALLBACK(key_pressed), el);
+    g_signal_connect(entry, "button-press-event", G_CALLBACK(pressed), el);
+    g_signal_connect(entry, "touch-event", G_CALLBACK(pressed), el);
+}
+
+void editable_label_start_editing(EditableLabel *el)
+{
+    g_return_if_fail(IS_EDITABLE_LABEL(el));
+    if (is_editing(el) || !gtk_widget_is_visible(GTK_WIDGET(el))) // nobody could see who takes the keys
+        return;
+    if (!el->entry)
+        make_entry(el);
+    gtk_entry_set_text(GTK_ENTRY(el->entry.get()), editable_label_get_text(el));
+    gtk_widget_hide(el->label.get());
+    gtk_widget_show(el->entry.get());
+    set_pointer(el);
+    gtk_widget_grab_focus(el->entry.get()); // selects it all
+    gtk_grab_add(el->entry.get());          // presses elsewhere come here, too
+}
+
 // ---- The class
 
 static gboolean button_press(GtkWidget *widget, GdkEventButton *event)
@@ -117,24 +134,13 @@ static void constructed(GObject *object)
 {
     G_OBJECT_CLASS(parent_class())->constructed(object);
     auto *el = reinterpret_cast<EditableLabel *>(object);
-    GtkWidget *box = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0), *label = gtk_label_new(nullptr),
-              *entry = gtk_entry_new();
+    GtkWidget *box = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0), *label = gtk_label_new(nullptr);
     el->label = label;
-    el->entry = entry;
     gtk_container_add(GTK_CONTAINER(el), box);
     gtk_box_pack_start(GTK_BOX(box), label, true, true, 0);
-    gtk_box_pack_start(GTK_BOX(box), entry, true, true, 0);
     gtk_widget_show(box);
     gtk_widget_show(label);
-    gtk_widget_set_no_show_all(entry, true);
-
     widget_add_css(label, "label { padding: 0 2px; }");
-    widget_add_css(entry, "entry { padding: 0 1px; min-height: 0; }"); // the tab stays as high as it is
-    g_signal_connect(entry, "changed", G_CALLBACK(text_changed), nullptr);
-    g_signal_connect_swapped(entry, "activate", G_CALLBACK(finish_editing), el);
-    g_signal_connect(entry, "key-press-event", G_CALLBACK(key_pressed), el);
-    g_signal_connect(entry, "button-press-event", G_CALLBACK(pressed), el);
-    g_signal_connect(entry, "touch-event", G_CALLBACK(pressed), el);
 }
 
 GType editable_label_get_type()
@@ -163,6 +169,8 @@ GtkWidget *editable_label_new(const char *text, const GdkColor *base_color, cons
 void editable_label_set_color(EditableLabel *el, const GdkColor *base_color, const GdkColor *text_color)
 {
     g_return_if_fail(IS_EDITABLE_LABEL(el));
+    if (!base_color && !text_color && !el->colors)
+        return;
     static const GdkColor black = {}, white = {0, 0xffff, 0xffff, 0xffff};
     if (base_color && !text_color) // the theme's might not be seen there
         text_color = base_color->red * 3 + base_color->green * 6 + base_color->blue > 5 * 0xffff ? &black : &white;

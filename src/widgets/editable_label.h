@@ -16,8 +16,8 @@
 
 struct EditableLabelFields {
     std::string text;
-    Weak<GtkWidget> label, entry; // one of the two is shown
-    Ref<GtkCssProvider> colors;   // of the label
+    Weak<GtkWidget> label, entry; // one of the two is shown; the entry comes with the first editing
+    Ref<GtkCssProvider> colors;   // of the label, once it has any
 };
 struct EditableLabel : GtkEventBox, EditableLabelFields {};
 struct EditableLabelClass : GtkEventBoxClass {};

@@ -3,9 +3,11 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/selection.h"
+#include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
 #include "gui/grid_canvas.h"
 #include "gui/scrolling.h"
+#include "gui/sheet_tabs.h"
 #include "gui/workbook_control_gui.h"
 #include "support/test_book.h"
 
@@ -152,6 +154,39 @@ TEST(Grid, FrozenCellsStayWhileTheRestScrolls)
     sheet_set_zoom_factor(grid.book.sheet(), 2, false, true);
     EXPECT_EQ(scg_pane(grid.scg, 2)->top_left_px.col, 128);
     sv_freeze_panes(grid.view, nullptr, nullptr);
+}
+
+// A sheet's panes are made when it is first shown. What it was told before counts.
+TEST(Grid, IsMadeForASheetThatIsLookedAt)
+{
+    Grid grid("[A]\n1\n[B]\n2");
+    Sheet *sheet = grid.book.sheet("B");
+    SheetView *view = sheet_get_view(sheet, grid.wbcg->wb_view);
+    SheetControlGUI *scg;
+    wbcg_sheet_to_page_index(grid.wbcg, sheet, &scg);
+    EXPECT_EQ(scg_pane(scg, 0), nullptr);
+
+    const CellPos frozen = {0, 0}, unfrozen = {1, 2}, far = {20, 500};
+    sv_freeze_panes(view, &frozen, &unfrozen);
+    EXPECT_EQ(view->initial_top_left, unfrozen) << "as it is written into files";
+    sheet_set_zoom_factor(sheet, 2, false, true);
+    sheet_col_set_size_pixels(sheet, 0, 30, true);
+    sv_selection_set(view, &far, far.col, far.row, far.col, far.row);
+    sv_ant(view, {{far, far}});
+    sv_make_cell_visible(view, far.col, far.row, false);
+    sheet_update(sheet);
+    EXPECT_EQ(scg_pane(scg, 0), nullptr);
+
+    wb_view_sheet_focus(grid.wbcg->wb_view, sheet);
+    for (int quiet = 0; quiet < 3; quiet = g_main_context_iteration(nullptr, false) ? 0 : quiet + 1)
+        g_usleep(1000);
+    const QdlCanvas *main = scg_pane(scg, 0);
+    ASSERT_NE(main, nullptr);
+    const Range seen = {main->top_left, main->last_whole};
+    EXPECT_TRUE(range_contains(&seen, far.col, far.row)) << cellpos_as_string(&main->top_left);
+    EXPECT_EQ(main->pixels_per_unit, 2);
+    EXPECT_EQ(scg->pane[0].cursor.marks.size(), 1U);
+    EXPECT_EQ(gtk_widget_get_allocated_width(GTK_WIDGET(scg_pane(scg, 1))), 30);
 }
 
 // What a movement function was called with.

@@ -86,8 +86,10 @@ void sv_weak_unref(SheetView **slot)
 
 // ---- Controls
 
-static void init_control(SheetView *sv, SheetControl *sc)
+void sv_init_control(SheetControl *sc)
 {
+    g_return_if_fail(IS_SHEET_CONTROL(sc));
+    const SheetView *sv = sc->view;
     const CellPos top_left = sv->initial_top_left; // setting the panes may scroll
     sc_set_zoom_factor(sc);
     sc_set_panes(sc);
@@ -105,7 +107,7 @@ void sv_attach_control(SheetView *sv, SheetControl *sc)
     sv->controls.push_back(sc);
     sc->view = sv;
     sc->sheet = sv->sheet;
-    init_control(sv, sc);
+    sv_init_control(sc);
 }
 
 void sv_detach_control(SheetControl *sc)
@@ -343,13 +345,15 @@ void sv_freeze_panes(SheetView *sv, const CellPos *frozen, const CellPos *unfroz
             sv->frozen_top_left.col = sv->unfrozen_top_left.col = 0;
         if (sv->frozen_top_left.row == sv->unfrozen_top_left.row)
             sv->frozen_top_left.row = sv->unfrozen_top_left.row = 0;
+        sv->initial_top_left = {std::max(sv->initial_top_left.col, sv->unfrozen_top_left.col),
+                                std::max(sv->initial_top_left.row, sv->unfrozen_top_left.row)};
     } else {
         if (sv->frozen_top_left == nowhere && sv->unfrozen_top_left == nowhere)
             return;
         sv->initial_top_left = sv->frozen_top_left;
         sv->frozen_top_left = sv->unfrozen_top_left = nowhere;
     }
-    sv_each_control(sv, [&](SheetControl *sc) { init_control(sv, sc); });
+    sv_each_control(sv, sv_init_control);
     if (sv->wbv)
         wb_view_each_control(sv->wbv,
                              [](WorkbookControl *wbc) { wb_control_menu_state_update(wbc, WBC_MENU_FREEZE_PANES); });

@@ -59,6 +59,7 @@ void sv_weak_unref(SheetView **slot);
 
 void sv_attach_control(SheetView *sv, SheetControl *sc);
 void sv_detach_control(SheetControl *sc);
+void sv_init_control(SheetControl *sc); // tells it all that it shows; attaching does, too
 
 void sv_update(SheetView *sv);
 void sv_redraw_range(SheetView *sv, const Range *r);
