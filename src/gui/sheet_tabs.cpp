@@ -56,9 +56,11 @@ static SheetControlGUI *scg_of(const WorkbookControlGUI *wbcg, const Sheet *shee
     return found == sv->controls.end() ? nullptr : SHEET_CONTROL_GUI(*found);
 }
 
+// -1 while it is being added.
 static int page_of(const WorkbookControlGUI *wbcg, const SheetControlGUI *scg)
 {
-    return gtk_notebook_page_num(GTK_NOTEBOOK(wbcg->notebook), scg_toplevel(scg));
+    GtkWidget *page = scg_toplevel(scg);
+    return gtk_widget_get_parent(page) ? gtk_notebook_page_num(GTK_NOTEBOOK(wbcg->notebook), page) : -1;
 }
 
 int wbcg_sheet_to_page_index(const WorkbookControlGUI *wbcg, const Sheet *sheet, SheetControlGUI **out)
