@@ -29,6 +29,10 @@ struct ItemEditFields {
     Owned<QdlStyle, mstyle_unref> style; // a copy of its style
     Ref<PangoLayout> layout;
     size_t laid_out_from = 0; // the byte of the text with which the layout begins
+    // A text that is higher than the editor: where the layout stands, and what is at the editor's upper edge.
+    int text_y = 0;
+    size_t top = 0; // a byte of that line
+    int top_y = 0;  // where the line begins
     bool cursor_shown = true;
     Timer blink;
     std::array<Weak<ItemCursor>, 4> ref_cursors; // around the reference at the text cursor, one for each pane
@@ -200,6 +204,29 @@ static void set_text(ItemEdit *ie)
     ie->laid_out_from = start;
 }
 
+// Of a byte of the whole text, in the layout.
+static PangoRectangle place_of(const ItemEdit *ie, size_t byte)
+{
+    PangoRectangle place;
+    pango_layout_index_to_pos(ie->layout.get(), std::max(int(byte) - int(ie->laid_out_from), 0), &place);
+    pango_extents_to_pixels(&place, nullptr);
+    return place;
+}
+
+// The text moves no further than it must.
+static void keep_cursor_in_sight(ItemEdit *ie, int text_height)
+{
+    const int height = int(ie->y2 - ie->y1) + 1;
+    const PangoRectangle cursor = place_of(ie, cursor_index(ie));
+    int y = std::max(ie->top_y - place_of(ie, ie->top).y, -cursor.y);
+    y = std::min(y, height - cursor.y - cursor.height);
+    ie->text_y = std::min(std::max(y, height - text_height), 0);
+    int index, trailing;
+    pango_layout_xy_to_index(ie->layout.get(), 0, -ie->text_y * PANGO_SCALE, &index, &trailing);
+    ie->top = ie->laid_out_from + size_t(index);
+    ie->top_y = ie->text_y + place_of(ie, ie->top).y;
+}
+
 // The editor takes in the columns to the right, and then more lines, as the text needs them.
 static void layout(ItemEdit *ie)
 {
@@ -234,6 +261,7 @@ static void layout(ItemEdit *ie)
     const int cell_height = scg_colrow_distance_get(scg, false, ie->pos.row, row + 1) - 2;
     const int bottom = gcanvas->top_left_px.row + gtk_widget_get_allocated_height(GTK_WIDGET(ie->canvas)) - 1;
     ov_canvas_update_bbox(ie, x1, y1, x2, y1 + std::max(std::min(height - 1, bottom - y1), cell_height));
+    keep_cursor_in_sight(ie, height);
 }
 
 static void update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags)
@@ -245,25 +273,13 @@ static void update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpd
 
 // ---- Drawing
 
-static PangoRectangle cursor_place(const ItemEdit *ie)
-{
-    PangoRectangle place;
-    pango_layout_index_to_pos(ie->layout.get(), std::max(int(cursor_index(ie)) - int(ie->laid_out_from), 0), &place);
-    pango_extents_to_pixels(&place, nullptr);
-    return place;
-}
-
 static GdkPoint text_origin(const ItemEdit *ie)
 {
     int height;
     pango_layout_get_pixel_size(ie->layout.get(), nullptr, &height);
     const int room = int(ie->y2 - ie->y1) - height + 1;
     const StyleVAlignFlags align = mstyle_get_align_v(ie->style.get());
-    int down = align == VALIGN_BOTTOM ? room : align == VALIGN_CENTER ? room / 2 : 0;
-    if (room < 0) { // more lines than the pane has room for: up to the one with the text cursor
-        const PangoRectangle cursor = cursor_place(ie);
-        down = std::min(int(ie->y2 - ie->y1) + 1 - cursor.y - cursor.height, 0);
-    }
+    const int down = room < 0 ? ie->text_y : align == VALIGN_BOTTOM ? room : align == VALIGN_CENTER ? room / 2 : 0;
     return {int(ie->x1) + int(sheet_col_get_info(ie->scg->sheet, ie->pos.col)->margin_a), int(ie->y1) + down};
 }
 
@@ -283,7 +299,7 @@ static void draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *)
     pango_cairo_show_layout(cr, ie->layout.get());
     if (!ie->cursor_shown)
         return;
-    const PangoRectangle place = cursor_place(ie);
+    const PangoRectangle place = place_of(ie, cursor_index(ie));
     cairo_rectangle(cr, origin.x + place.x, origin.y + place.y, 1, place.height);
     cairo_fill(cr);
 }

@@ -221,8 +221,11 @@ TEST(Editing, LongTextsAreEditedWhereTheyAreSeen)
     GtkEditable *entry = GTK_EDITABLE(wbcg_get_entry(window.wbcg));
     EXPECT_EQ(gtk_editable_get_position(entry), length - 1);
     window.click("A5");
-    EXPECT_GT(gtk_editable_get_position(entry), length - 1000);
-    EXPECT_LT(gtk_editable_get_position(entry), length - 6);
+    const int clicked = gtk_editable_get_position(entry);
+    EXPECT_GT(clicked, length - 1000);
+    EXPECT_LT(clicked, length - 6);
+    window.click("A5");
+    EXPECT_EQ(gtk_editable_get_position(entry), clicked) << "what is in sight stays where it is";
 }
 
 // Two windows on one view have one cursor.
