@@ -103,7 +103,7 @@ TEST(Esdwrap, RaisesThePriorityWhereItMay)
     put_on_path(folder);
     std::filesystem::create_symlink("/usr/bin/nice", folder / "esd");
     std::string allowed;
-    FILE *nice = popen("nice -n -19 nice 2>/dev/null", "r");
+    FILE *nice = popen("renice -n -19 $$ >/dev/null 2>&1; nice", "r");
     for (int c; (c = fgetc(nice)) != EOF;)
         allowed += char(c);
     pclose(nice);
