@@ -592,22 +592,25 @@ static bool check_formula(WorkbookControlGUI *wbcg, const SheetView *sv, std::st
     return true;
 }
 
-// The text of a number may say less than the number: it isn't read again when nothing was typed. Other contents are, since they
-// may mean something else by now.
-static bool is_number_as_it_was(const WorkbookControlGUI *wbcg, const SheetView *sv)
+// An empty cell that stays empty, or a number: its text may say less than the number does, and isn't read again when nothing was
+// typed. Other contents are, since they may mean something else by now.
+static bool is_as_it_was(const WorkbookControlGUI *wbcg, const SheetView *sv, const std::string &text)
 {
     const CellEditing &edit = wbcg->edit_line;
     const Cell *cell = sheet_cell_get(sv->sheet, edit.pos.col, edit.pos.row);
-    return cell && !cell_has_expr(cell) && cell_is_number(cell) && cell_get_format(cell)->family != FMT_TEXT &&
-           !edit.is_changed && !edit.user_markup;
+    if (edit.user_markup || (cell && cell_has_expr(cell)))
+        return false;
+    if (cell_is_empty(cell))
+        return text.empty();
+    return cell_is_number(cell) && cell_get_format(cell)->family != FMT_TEXT && !edit.is_changed;
 }
 
 // False when the person goes on editing.
 static bool store(WorkbookControlGUI *wbcg, SheetView *sv, EditResult result, bool *showed_dialog)
 {
-    if (result == WBC_EDIT_ACCEPT && is_number_as_it_was(wbcg, sv))
-        return true;
     std::string text = wbcg_edit_get_display_text(wbcg);
+    if (result == WBC_EDIT_ACCEPT && is_as_it_was(wbcg, sv, text))
+        return true;
     if (!check_formula(wbcg, sv, text, showed_dialog))
         return false;
     const CellPos pos = wbcg->edit_line.pos;

@@ -332,12 +332,25 @@ static bool fill_to(QdlCanvas *, int col, int row, void *data)
     return false;
 }
 
+static void tip_destroy(ItemCursor *ic)
+{
+    if (GtkWidget *tip = std::exchange(ic->tip, nullptr))
+        gtk_widget_destroy(gtk_widget_get_toplevel(tip));
+}
+
+static void drag_end(ItemCursor *ic, guint32 time)
+{
+    qdl_canvas_slide_stop(gcanvas_of(ic));
+    qdl_simple_canvas_ungrab(ic, time);
+    tip_destroy(ic);
+    wbcg_set_status_text(scg_get_wbcg(ic->scg), "");
+}
+
 static void fill_dropped(ItemCursor *ic, const GdkEventButton *event)
 {
     SheetControlGUI *scg = ic->scg;
     const Range bound = ic->bound, source = ic->fill_source;
-    qdl_canvas_slide_stop(gcanvas_of(ic));
-    qdl_simple_canvas_ungrab(ic, event->time);
+    drag_end(ic, event->time);
     const bool inverse = bound.start.col < source.start.col || bound.start.row < source.start.row;
     const bool count_on = event->state & GDK_CONTROL_MASK;
     scg_special_cursor_stop(scg);
@@ -347,12 +360,6 @@ static void fill_dropped(ItemCursor *ic, const GdkEventButton *event)
 }
 
 // ---- Moving and copying
-
-static void tip_destroy(ItemCursor *ic)
-{
-    if (GtkWidget *tip = std::exchange(ic->tip, nullptr))
-        gtk_widget_destroy(gtk_widget_get_toplevel(tip));
-}
 
 static bool move_to(QdlCanvas *, int col, int row, void *data)
 {
@@ -432,10 +439,7 @@ void Drop::run(int action) const
 static void moved_dropped(ItemCursor *ic, const GdkEventButton *event)
 {
     SheetControlGUI *scg = ic->scg;
-    qdl_canvas_slide_stop(gcanvas_of(ic));
-    qdl_simple_canvas_ungrab(ic, event->time);
-    tip_destroy(ic);
-    wbcg_set_status_text(scg_get_wbcg(scg), "");
+    drag_end(ic, event->time);
     const auto drop = std::make_shared<Drop>(Ref<SheetControlGUI>::share(scg), ic->bound);
     const Range *source = selection_first_range(scg->view, nullptr, nullptr);
     if (source && range_equal(source, &drop->target)) {
@@ -634,6 +638,12 @@ static gboolean drag_event(ItemCursor *ic, GdkEvent *event)
     case GDK_BUTTON_RELEASE:
         if (int(event->button.button) == ic->held_button)
             fills ? fill_dropped(ic, &event->button) : moved_dropped(ic, &event->button);
+        return true;
+    case GDK_KEY_PRESS: // Escape, during the drag
+        if (ic->canvas->grab_item != ic)
+            return false;
+        drag_end(ic, event->key.time);
+        scg_special_cursor_stop(ic->scg);
         return true;
     default:
         return false;

@@ -32,12 +32,32 @@ void qdl_simple_canvas_set_size(QdlSimpleCanvas *canvas, int width, int height)
     gtk_widget_queue_resize(GTK_WIDGET(canvas));
 }
 
+// What holds the pointer gives up its drag, as if that had never begun.
+static void give_up_drag(SheetControlGUI *scg, GdkEventKey *escape)
+{
+    Ref<OvCanvasItem> holder;
+    scg_each_pane(scg, [&](QdlPane *pane) {
+        for (OvCanvas *canvas :
+             {static_cast<OvCanvas *>(pane->gcanvas), static_cast<OvCanvas *>(pane->col_header.canvas),
+              static_cast<OvCanvas *>(pane->row_header.canvas)})
+            if (canvas && canvas->grab_item)
+                holder = Ref<OvCanvasItem>::share(canvas->grab_item);
+    });
+    gboolean answered;
+    if (holder)
+        g_signal_emit_by_name(holder.get(), "event", escape, &answered);
+}
+
 // While an item holds the pointer, what the keys would do doesn't fit what it is doing.
 template <gboolean (*GtkWidgetClass::*handler)(GtkWidget *, GdkEventKey *)>
 static gboolean key_event(GtkWidget *widget, GdkEventKey *event)
 {
-    return reinterpret_cast<QdlSimpleCanvas *>(widget)->scg->grab_depth > 0 ||
-           (GTK_WIDGET_CLASS(g_type_class_peek(ov_canvas_get_type()))->*handler)(widget, event);
+    SheetControlGUI *scg = reinterpret_cast<QdlSimpleCanvas *>(widget)->scg;
+    if (scg->grab_depth == 0)
+        return (GTK_WIDGET_CLASS(g_type_class_peek(ov_canvas_get_type()))->*handler)(widget, event);
+    if (event->type == GDK_KEY_PRESS && event->keyval == GDK_KEY_Escape)
+        give_up_drag(scg, event);
+    return true;
 }
 
 GType qdl_simple_canvas_get_type()

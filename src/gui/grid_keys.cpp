@@ -184,6 +184,8 @@ private:
     bool to_guru() { return wbcg_edit_get_guru(wbcg) && (forward(), true); }
     MovementFunction movement() const
     {
+        if (!picks && wbcg_edit_get_guru(wbcg)) // a move would end the dialog; a click moves nothing, either
+            return [](SheetControlGUI *, int, bool, bool) {};
         return picks ? (shift ? scg_rangesel_extend : scg_rangesel_move)
                      : (shift ? scg_cursor_extend : scg_cursor_move);
     }
@@ -420,7 +422,7 @@ static gboolean key_press(GtkWidget *widget, GdkEventKey *event)
     SheetControlGUI *scg = gcanvas->scg;
     WorkbookControlGUI *wbcg = window_of(gcanvas);
     if (scg->grab_depth > 0)
-        return true;
+        return parent_class()->key_press_event(widget, event);
     const guint key = plain_key(event->keyval);
     bool handled = false;
     if (!wbcg_edit_get_guru(wbcg) && (scg->new_object || !scg->selected_objects.empty())) {

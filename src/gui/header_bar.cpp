@@ -526,6 +526,12 @@ static gboolean event(OvCanvasItem *item, GdkEvent *event)
 {
     auto *ib = static_cast<ItemBar *>(item);
     switch (event->type) {
+    case GDK_KEY_PRESS: // Escape, while a border is dragged
+        if (!ib->guides_shown)
+            return false;
+        qdl_simple_canvas_ungrab(ib, event->key.time);
+        resize_end(ib, 0);
+        return true;
     case GDK_ENTER_NOTIFY:
         set_cursor(ib, event->crossing.x, event->crossing.y);
         return true;

@@ -149,16 +149,39 @@ void object_drag_motion(QdlPane *pane, const GdkEventMotion *event)
         drag_to(pane, event->x, event->y, event->state & GDK_CONTROL_MASK && pane->drag.handle != WHOLE_OBJECT);
 }
 
+static void let_go(QdlPane *pane, guint32 time)
+{
+    pane->drag.button = 0;
+    qdl_simple_canvas_ungrab(pane->drag.ctrl_pts[pane->drag.so][size_t(pane->drag.handle)], time);
+    qdl_canvas_slide_stop(pane->gcanvas);
+    object_handle_set_pointer(pane, pane->drag.so, pane->drag.handle);
+    qdl_pane_size_tip_hide(pane);
+}
+
+void object_drag_give_up(QdlPane *pane, guint32 time)
+{
+    SheetControlGUI *scg = pane_scg(pane);
+    let_go(pane, time);
+    if (pane->drag.is_creation) {
+        std::vector<Ref<SheetObject>> unfinished;
+        for (const auto &[so, selected] : scg->selected_objects)
+            unfinished.push_back(Ref<SheetObject>::share(so));
+        for (const Ref<SheetObject> &so : unfinished)
+            (void)sheet_object_clear_sheet(so.get());
+        return;
+    }
+    for (auto &[so, selected] : scg->selected_objects) {
+        selected.coords = scg_object_anchor_to_coords(scg, sheet_object_get_anchor(so));
+        scg_each_pane(scg, [so = so](QdlPane *pane) { qdl_pane_object_update_bbox(pane, so); });
+    }
+}
+
 void object_drag_end(QdlPane *pane, guint32 time)
 {
     SheetControlGUI *scg = pane_scg(pane);
     const ObjectHandle handle = pane->drag.handle;
     SheetObject *so = pane->drag.so;
-    pane->drag.button = 0;
-    qdl_simple_canvas_ungrab(pane->drag.ctrl_pts[so][size_t(handle)], time);
-    qdl_canvas_slide_stop(pane->gcanvas);
-    object_handle_set_pointer(pane, so, handle);
-    qdl_pane_size_tip_hide(pane);
+    let_go(pane, time);
     if (pane->drag.moved) {
         scg_objects_drag_commit(scg, handle, pane->drag.is_creation);
     } else if (pane->drag.is_creation &&

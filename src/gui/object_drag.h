@@ -14,3 +14,4 @@ void qdl_pane_object_start_resize(QdlPane *pane, const GdkEventButton *event, Sh
                                   bool placing);
 void object_drag_motion(QdlPane *pane, const GdkEventMotion *event);
 void object_drag_end(QdlPane *pane, guint32 time);
+void object_drag_give_up(QdlPane *pane, guint32 time); // all are where they were; what was being made is gone

@@ -211,6 +211,11 @@ gboolean object_handle_event(OvCanvasItem *item, GdkEvent *event, QdlPane *pane)
             return false;
         object_drag_end(pane, event->button.time);
         return true;
+    case GDK_KEY_PRESS: // Escape, during a drag
+        if (pane->drag.button == 0)
+            return false;
+        object_drag_give_up(pane, event->key.time);
+        return true;
     default:
         return false;
     }

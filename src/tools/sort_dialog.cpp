@@ -32,6 +32,7 @@ struct SortDialog : WindowDialog {
     std::vector<Key> keys;          // the most important one first
     bool filling = false;
 
+    void range_changed();
     void table_changed();
     void header_changed();
     void selection_changed();
@@ -246,6 +247,14 @@ void SortDialog::table_changed()
     show_keys(0);
 }
 
+// What looks like a heading stays where it is, unless a person says otherwise.
+void SortDialog::range_changed()
+{
+    table_changed();
+    if (table && range_has_header(table->sheet, &table->range, table->is_cols, false))
+        set_active("cell_sort_header_check", true);
+}
+
 void SortDialog::header_changed()
 {
     const bool has_header = is_active("cell_sort_header_check");
@@ -364,17 +373,16 @@ void dialog_cell_sort(WorkbookControlGUI *wbcg)
     build_list(dialog);
     dialog->set_active("retain_format_button", qdl_app_prefs->sort_default_retain_formats);
     const Range *selection = selection_first_range(wb_control_cur_sheet_view(wbcg), nullptr, nullptr);
-    if (selection) {
+    const bool has_range = selection && !range_is_singleton(selection); // the cursor alone is no table
+    if (has_range) {
         const bool is_wide = selection->end.col - selection->start.col >= selection->end.row - selection->start.row;
         dialog->set_active(is_wide ? "cell_sort_row_rb" : "cell_sort_col_rb", true);
         qdl_expr_entry_load_from_range(dialog->range, wbcg_cur_sheet(wbcg), selection);
-        dialog->set_active("cell_sort_header_check",
-                           range_has_header(wbcg_cur_sheet(wbcg), selection, !is_wide, false));
     }
-    dialog->table_changed();
+    dialog->range_changed();
     dialog->header_changed();
 
-    static constexpr auto updated = +[](void *, gboolean, SortDialog *dialog) { dialog->table_changed(); };
+    static constexpr auto updated = +[](void *, gboolean, SortDialog *dialog) { dialog->range_changed(); };
     g_signal_connect(dialog->range, "update", G_CALLBACK(updated), dialog);
     dialog->on<&SortDialog::table_changed>(dialog->widget("cell_sort_row_rb"), "toggled");
     dialog->on<&SortDialog::header_changed>(dialog->widget("cell_sort_header_check"), "toggled");
@@ -387,5 +395,5 @@ void dialog_cell_sort(WorkbookControlGUI *wbcg)
     dialog->show();
     gtk_editable_select_region(GTK_EDITABLE(qdl_expr_entry_get_entry(dialog->range)), 0,
                                0); // it had the focus for a moment
-    qdl_expr_entry_grab_focus(dialog->added, false);
+    qdl_expr_entry_grab_focus(has_range ? dialog->added : dialog->range, false);
 }

@@ -222,3 +222,43 @@ TEST(Mouse, TheKeysReturnToTheDialogForWhichARangeWasPicked)
     for (const char *name : {"total", "rate"})
         EXPECT_TRUE(expr_name_lookup(&anywhere, name)) << name;
 }
+
+TEST(Mouse, EscapeGivesUpADrag)
+{
+    Hands hands;
+    AppWindow window("1\n2");
+    Sheet *sheet = window.book.sheet();
+    const auto drag_and_give_up = [&](const char *to) {
+        hands.press();
+        window.point(to, 0.5, 0.5);
+        hands.nudge(1, 1);
+        hands.key(GDK_KEY_Escape);
+        hands.nudge(5, 5);
+        hands.release();
+    };
+    window.point("A1", 1, 1); // the handle that fills
+    drag_and_give_up("A6");
+    EXPECT_EQ(window.book.value("A2"), "2");
+    window.point("A1", 0.5, 1); // the frame that moves
+    drag_and_give_up("C6");
+    EXPECT_EQ(window.book.value("A1"), "1");
+
+    const int width = sheet_col_get_info(sheet, 0)->size_pixels;
+    hands.point(GTK_WIDGET(wbcg_cur_scg(window.wbcg)->pane[0].col_header.canvas), width, 9);
+    drag_and_give_up("C6");
+    EXPECT_EQ(sheet_col_get_info(sheet, 0)->size_pixels, width);
+
+    window.choose("CreateRectangle");
+    window.point("B2");
+    drag_and_give_up("C6");
+    EXPECT_EQ(places(sheet), "");
+    EXPECT_TRUE(window.book.wb->undo_commands.empty());
+
+    window.choose("CreateRectangle");
+    window.drag("B2", "C3");
+    window.point("B3", 0.9, 0.1);
+    drag_and_give_up("D9");
+    EXPECT_EQ(places(sheet), "B2:C3");
+    window.click("A2"); // the sheet answers
+    EXPECT_EQ(window.selection(), "$A$2");
+}

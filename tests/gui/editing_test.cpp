@@ -165,6 +165,18 @@ TEST(Editing, ANumberThatIsDeletedLetterByLetterIsGone)
     EXPECT_EQ(window.book.value("A1"), "");
 }
 
+TEST(Editing, LookingIntoAnEmptyCellChangesNothing)
+{
+    RealWindow window;
+    window.type("1");
+    window.key(GDK_KEY_Return);
+    command_undo(window.wbcg);
+    window.key(GDK_KEY_F2);
+    window.key(GDK_KEY_Return);
+    EXPECT_TRUE(window.book.wb->undo_commands.empty());
+    EXPECT_FALSE(window.book.wb->redo_commands.empty());
+}
+
 TEST(Editing, StoresNoHalfComposedLetter)
 {
     RealWindow window;

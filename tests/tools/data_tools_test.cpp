@@ -32,6 +32,19 @@ TEST_F(DialogTest, SortTakesTheSelectionWithItsHeading)
               "nameCyAdaBea");
 }
 
+TEST_F(DialogTest, SortWaitsForItsRangeWhenOnlyTheCursorStandsSomewhere)
+{
+    RealWindow window("name | age\nBea | 30\nAda | 20");
+    dialog_cell_sort(window.wbcg);
+    const OpenDialog dialog(window, "cell-sort-dialog");
+    EXPECT_FALSE(gtk_widget_get_sensitive(dialog["ok_button"]));
+    window.drag("A1", "B3");
+    gtk_widget_grab_focus(dialog["sort_list"]);
+    window.key(GDK_KEY_Down); // no range is being picked: the sheet's cursor stays, and so does the dialog
+    dialog.press("ok_button");
+    EXPECT_EQ(window.book.value("A1") + window.book.value("A2") + window.book.value("A3"), "nameAdaBea");
+}
+
 TEST(SortKeys, ManyOfThemStandInSubmenus)
 {
     const std::vector<SortKeyMenu> menu = sort_key_menu(std::vector<int>(10, 0), 0, 255, false);

@@ -151,17 +151,15 @@ static bool is_refused(const Paste &paste)
     if (paste.region->not_as_content && paste.flags & PASTE_CONTENT && !(paste.flags & PASTE_RESTORE))
         return refuse(paste.cc, _("Content can only be pasted by value or by link."));
     if (paste.cols < 1 || width % paste.cols)
-        return refuse(
-            paste.cc,
-            text_printf(_("The selection is %d columns wide, which is no multiple of the %d that were copied.\n\n"
-                          "Try selecting a single cell or an area of the same shape and size."),
-                        width, paste.cols));
+        return refuse(paste.cc,
+                      text_printf(_("The number of selected columns, %d, is no multiple of the %d that were copied.\n\n"
+                                    "Try selecting a single cell or an area of the same shape and size."),
+                                  width, paste.cols));
     if (paste.rows < 1 || height % paste.rows)
-        return refuse(
-            paste.cc,
-            text_printf(_("The selection is %d rows high, which is no multiple of the %d that were copied.\n\n"
-                          "Try selecting a single cell or an area of the same shape and size."),
-                        height, paste.rows));
+        return refuse(paste.cc,
+                      text_printf(_("The number of selected rows, %d, is no multiple of the %d that were copied.\n\n"
+                                    "Try selecting a single cell or an area of the same shape and size."),
+                                  height, paste.rows));
     if (paste.target.end.col >= SHEET_MAX_COLS || paste.target.end.row >= SHEET_MAX_ROWS)
         return refuse(paste.cc, _("There isn't enough room: the result would reach beyond the sheet."));
     const uint64_t tiles = uint64_t(width / paste.cols) * (height / paste.rows);
