@@ -20,10 +20,8 @@ static void write_records(AnalysisOutput *dao, const FilterCopy &copy)
 {
     const auto &[sheet, range] = copy.database;
     for (size_t i = 0; i < copy.rows.size(); ++i)
-        for (int col = range.start.col; col <= range.end.col; ++col) {
-            const Value *value = sheet_cell_get_value(sheet, col, copy.rows[i]);
-            dao_set_cell_value(dao, col - range.start.col, int(i), value ? value_dup(value) : value_new_empty());
-        }
+        for (int col = range.start.col; col <= range.end.col; ++col)
+            dao_copy_cell(dao, col - range.start.col, int(i), sheet, {col, copy.rows[i]});
 }
 
 static Outcome copy_records(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)

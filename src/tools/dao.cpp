@@ -171,6 +171,29 @@ void dao_set_cell_value(AnalysisOutput *dao, int col, int row, Value *v)
         sheet_cell_set_value(sheet_cell_fetch(dao->sheet, pos->col, pos->row), value.release());
 }
 
+void dao_copy_value(AnalysisOutput *dao, int col, int row, const Value *value, const Sheet *sheet, const CellPos &pos)
+{
+    Value *copy = value_dup(value);
+    if (value_type_is_number(copy->type)) {
+        StyleFormat *of_style = mstyle_get_format(sheet_style_get(sheet, pos.col, pos.row));
+        const Value *current = sheet_cell_get_value(sheet, pos.col, pos.row);
+        if (!style_format_is_general(of_style))
+            value_set_fmt(copy, of_style);
+        else if (!copy->fmt && current)
+            value_set_fmt(copy, current->fmt);
+    }
+    dao_set_cell_value(dao, col, row, copy);
+}
+
+void dao_copy_cell(AnalysisOutput *dao, int col, int row, const Sheet *sheet, const CellPos &pos)
+{
+    Cell *cell = sheet_cell_get(sheet, pos.col, pos.row);
+    if (!cell)
+        return dao_set_cell_value(dao, col, row, value_new_empty());
+    cell_bring_up_to_date(cell);
+    dao_copy_value(dao, col, row, cell->value, sheet, pos);
+}
+
 void dao_set_cell_expr(AnalysisOutput *dao, int col, int row, QdlExpr *expr)
 {
     const OwnedExpr owned(expr);

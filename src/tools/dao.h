@@ -35,6 +35,9 @@ std::optional<Outcome> dao_common_step(AnalysisOutput *dao, AnalysisEngineStep s
 
 bool dao_cell_is_visible(const AnalysisOutput *dao, int col, int row); // whether a write there would land
 void dao_set_cell_value(AnalysisOutput *dao, int col, int row, Value *v);
+// A copy that looks as it would in cell `pos` of a sheet. The second one takes what stands there.
+void dao_copy_value(AnalysisOutput *dao, int col, int row, const Value *value, const Sheet *sheet, const CellPos &pos);
+void dao_copy_cell(AnalysisOutput *dao, int col, int row, const Sheet *sheet, const CellPos &pos);
 void dao_set_cell_expr(AnalysisOutput *dao, int col, int row, QdlExpr *expr);
 void dao_set_cell(AnalysisOutput *dao, int col, int row, const char *text); // null: empties it
 void dao_set_cell_printf(AnalysisOutput *dao, int col, int row, const char *format, ...)

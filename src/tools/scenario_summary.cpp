@@ -1,8 +1,8 @@
 #include "tools/scenario_summary.h"
 
 #include "core/format/style_color.h"
-#include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/sheet.h"
 #include "tools/dao.h"
 
 #include <glib/gi18n-lib.h>
@@ -19,28 +19,10 @@ static void set_colors(AnalysisOutput *dao, const Range &r, const RGB16 &fore, c
                    style_color_new(fore.red, fore.green, fore.blue), style_color_new(back.red, back.green, back.blue));
 }
 
-// A copy that looks as it does in the cell.
-static Value *formatted(const Value *value, const Cell *cell)
-{
-    Value *copy = value_dup(value);
-    if (cell && !copy->fmt && value_type_is_number(copy->type))
-        value_set_fmt(copy, cell_get_format(cell));
-    return copy;
-}
-
-static Value *current_value(const Sheet *sheet, const CellPos &pos)
-{
-    Cell *cell = sheet_cell_get(sheet, pos.col, pos.row);
-    if (!cell)
-        return value_new_empty();
-    cell_bring_up_to_date(cell);
-    return formatted(cell->value, cell);
-}
-
 static void write_name(AnalysisOutput *dao, int row, Sheet *sheet, const CellPos &pos)
 {
     dao_set_cell(dao, 0, row, dao_find_name(sheet, pos.col, pos.row).c_str());
-    dao_set_cell_value(dao, 1, row, current_value(sheet, pos));
+    dao_copy_cell(dao, 1, row, sheet, pos);
 }
 
 // A row for each cell, also when scenarios share it. Answers the row after the last one.
@@ -58,7 +40,7 @@ static int write_changing_cells(AnalysisOutput *dao, Sheet *sheet, const Scenari
                 const int row = known->second;
                 if (is_new)
                     write_name(dao, row, sheet, {x, y});
-                dao_set_cell_value(dao, col, row, formatted(value->get(), sheet_cell_get(sheet, x, y)));
+                dao_copy_value(dao, col, row, value->get(), sheet, {x, y});
                 set_colors(dao, {{col, row}, {col, row}}, gs_black, gs_light_gray);
             }
     }
@@ -95,8 +77,7 @@ static int write_results(AnalysisOutput *dao, const ScenarioList &scenarios, con
     for (size_t s = 0; s < scenarios.size(); ++s) {
         replaced = scenario_show(scenarios[s], std::move(replaced));
         for (size_t i = 0; i < cells.size(); ++i)
-            dao_set_cell_value(dao, FIRST_SCENARIO + int(s), row + int(i),
-                               current_value(cells[i].sheet, cells[i].eval));
+            dao_copy_cell(dao, FIRST_SCENARIO + int(s), row + int(i), cells[i].sheet, cells[i].eval);
     }
     scenario_show(nullptr, std::move(replaced));
     return row + int(cells.size());

@@ -1,6 +1,6 @@
 #include "core/formula/range_text.h"
 #include "core/numeric/special.h"
-#include "core/sheet/cell_store.h"
+#include "core/sheet/sheet.h"
 #include "core/value/cell_name.h"
 #include "tools/solver.h"
 #include "tools/tool_table.h"
@@ -28,7 +28,7 @@ struct Report {
     void heading(int col, int row, const char *texts, int last_bold); // a list, as tool_write_row_text takes it
     void text(int col, int row, const char *text) { dao_set_cell(&dao, col, row, text); }
     void number(int col, int row, double number) { dao_set_cell_float(&dao, col, row, number); }
-    void current_value(int col, int row, const CellPos &pos);
+    void current_value(int col, int row, const CellPos &pos) { dao_copy_cell(&dao, col, row, sheet, pos); }
     void name(int row, const CellPos &pos, const std::string &name);
     int terms(int row, const std::vector<double> &coefficients); // how many
 };
@@ -53,12 +53,6 @@ void Report::heading(int col, int row, const char *texts, int last_bold)
 {
     tool_write_row_text(&dao, col, row, texts);
     dao_set_bold(&dao, 0, row, last_bold, row);
-}
-
-void Report::current_value(int col, int row, const CellPos &pos)
-{
-    const Value *value = sheet_cell_get_value(sheet, pos.col, pos.row);
-    dao_set_cell_value(&dao, col, row, value ? value_dup(value) : value_new_empty());
 }
 
 void Report::name(int row, const CellPos &pos, const std::string &name)

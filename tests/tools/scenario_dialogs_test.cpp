@@ -1,8 +1,10 @@
 #include "core/command/command.h"
+#include "core/sheet/cell.h"
 #include "core/sheet/scenario.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "support/open_dialog.h"
+#include "tools/scenario_summary.h"
 
 // Keeps what A1:A2 hold after typing into them.
 static void add_scenario(RealWindow &window, const char *a1, const char *a2, const char *name)
@@ -112,4 +114,14 @@ TEST_F(ScenarioDialogs, SummaryComparesThem)
             EXPECT_EQ(snapshot(window.book.wb), before);
         }
     }
+}
+
+TEST_F(DialogTest, ASummaryShowsNumbersAsTheirCellsDo)
+{
+    RealWindow window;
+    add_scenario(window, "4%", "7%", "Low");
+    cell_set_format(window.book.cell("A2"), "0.00%");
+    scenario_summary(window.wbcg, window.book.sheet(), {});
+    EXPECT_EQ(cell_get_rendered_text(window.book.cell("Scenario Summary (1)!C4")), "4%");
+    EXPECT_EQ(cell_get_rendered_text(window.book.cell("Scenario Summary (1)!C5")), "7.00%");
 }

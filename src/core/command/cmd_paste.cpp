@@ -8,6 +8,7 @@
 #include "core/io/refusal.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_edit.h"
@@ -222,6 +223,7 @@ namespace
 {
 struct RegionPaste {
     PasteTarget dst;
+    std::vector<Range> parts; // of the target that get the content, each all of it
     OwnedRegion content;
     OwnedRegion overwritten; // until an undo has put it back
     ObjectChanges objects;
@@ -237,8 +239,14 @@ Outcome RegionPaste::redo(WorkbookControl *wbc)
     Sheet *sheet = dst.sheet;
     OwnedRegion saved(cellregion_save(sheet, &dst.range));
     const ObjectPlaces before = object_places(sheet);
-    if (refused(clipboard_paste_region(content.get(), &dst, QDL_CMD_CONTEXT(wbc))))
-        return Outcome::REFUSED;
+    for (const Range &part : parts) {
+        const PasteTarget pt = {sheet, part, dst.paste_flags};
+        if (refused(clipboard_paste_region(content.get(), &pt, QDL_CMD_CONTEXT(wbc)))) {
+            if (&part != &parts.front())
+                (void)cellregion_restore(saved.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
+            return Outcome::REFUSED;
+        }
+    }
     sheet_make_room(sheet, &dst.range);
     // Later commands refer to the objects that the first run has made.
     if (has_run)
@@ -288,6 +296,14 @@ void CmdPasteCopy::repeat(WorkbookControl *wbc) const
     (void)cmd_paste_copy(wbc, &pt, result.get());
 }
 
+// One row that is pasted over several fills them, and what a filter hides isn't filled.
+static std::vector<Range> parts_to_paste(const PasteTarget &dst, const CellRegion &content)
+{
+    const int rows = dst.paste_flags & PASTE_TRANSPOSE ? content.cols : content.rows;
+    return rows == 1 && range_height(&dst.range) > 1 ? sheet_ranges_unfiltered(dst.sheet, {dst.range})
+                                                     : std::vector{dst.range};
+}
+
 // The target as the region needs it.
 static Range fitting_target(const PasteTarget &pt, const CellRegion &content)
 {
@@ -325,10 +341,11 @@ Outcome cmd_paste_copy(WorkbookControl *wbc, const PasteTarget *pt, CellRegion *
         return refuse_beyond_sheet(wbc, descriptor);
     auto cmd = std::make_unique<CmdPasteCopy>();
     cmd->sheet = dst.sheet;
-    if (has_cells)
-        cmd->changed_cells = {{dst.sheet, {dst.range}}};
-    cmd->descriptor = descriptor;
     cmd->paste.dst = dst;
+    cmd->paste.parts = parts_to_paste(dst, *content);
+    if (has_cells)
+        cmd->changed_cells = {{dst.sheet, cmd->paste.parts}};
+    cmd->descriptor = descriptor;
     cmd->paste.content.reset(cellregion_ref(content));
     return command_push_undo(wbc, std::move(cmd));
 }
@@ -366,6 +383,7 @@ Outcome cmd_text_to_columns(WorkbookControl *wbc, const Range *src, Sheet *src_s
     cmd->descriptor = text_printf(_("Text (%s) to Columns (%s)"), cmd_range_name(src_sheet, src).c_str(),
                                   cmd_range_name(target_sheet, target).c_str());
     cmd->paste.dst = {target_sheet, *target, PASTE_CONTENT | PASTE_FORMATS};
+    cmd->paste.parts = {*target};
     cmd->paste.content = std::move(owned);
     return command_push_undo(wbc, std::move(cmd));
 }

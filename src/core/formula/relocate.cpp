@@ -5,6 +5,7 @@
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_shift.h"
+#include "core/style/validation_relocate.h"
 #include "core/workbook/workbook.h"
 
 namespace
@@ -30,6 +31,7 @@ struct RelocationUndo {
     std::vector<OldExpression> elsewhere;   // the same of other workbooks, until relocation_undo_begin
     std::unordered_map<const Dependent *, OwnedExpr> left_elsewhere; // what has become of these
     std::vector<OldName> names;
+    std::vector<OldValidation> rules;
 };
 
 void relocation_undo_free(RelocationUndo *undo)
@@ -46,6 +48,7 @@ OwnedRelocationUndo relocation_undo_join(OwnedRelocationUndo earlier, OwnedReloc
     for (auto &[dep, expr] : later->left_elsewhere)
         earlier->left_elsewhere[dep] = std::move(expr);
     std::move(later->names.begin(), later->names.end(), std::back_inserter(earlier->names));
+    std::move(later->rules.begin(), later->rules.end(), std::back_inserter(earlier->rules));
     return earlier;
 }
 
@@ -91,6 +94,7 @@ void relocation_undo_begin(RelocationUndo *undo)
             undo->expressions.push_back(std::move(old));
     }
     undo->elsewhere.clear();
+    validations_forget_changed(undo->rules);
 
     std::unordered_map<const QdlNamedExpr *, bool> is_unchanged; // told by the latest record of each
     for (size_t i = undo->names.size(); i-- > 0;) {
@@ -267,9 +271,12 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info)
     for (Dependent *dep : unlinked)
         dependent_link(dep);
     relocate_names(info, *undo);
+    undo->rules = validations_relocate(info);
     for (const Sheet *sheet : sheets)
         sheet_flag_status_update_range(sheet, nullptr);
-    return undo->expressions.empty() && undo->elsewhere.empty() && undo->names.empty() ? nullptr : std::move(undo);
+    const bool is_empty =
+        undo->expressions.empty() && undo->elsewhere.empty() && undo->names.empty() && undo->rules.empty();
+    return is_empty ? nullptr : std::move(undo);
 }
 
 OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *info)
@@ -289,6 +296,7 @@ void dependents_unrelocate(OwnedRelocationUndo undo)
 {
     if (!undo)
         return;
+    validations_unrelocate(std::move(undo->rules));
     while (!undo->names.empty()) {
         OldName &old = undo->names.back();
         if (old.name->active)

@@ -2,6 +2,7 @@
 
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
+#include "core/style/sheet_style.h"
 
 #include <algorithm>
 #include <cstring>
@@ -102,6 +103,38 @@ static SortPermutation find_order(const SortData *data)
 
 // ---- Moving
 
+// A link is for what stands in its cell: it goes along with its looks, though other formats stay. All cells of a column or row
+// with a link take their colours and underlines along, so that sorting back restores them.
+static void move_links(const SortData *data, const SortPermutation &to)
+{
+    Sheet *sheet = data->sheet;
+    const int lines = data->top ? range_width(&data->range) : range_height(&data->range);
+    for (int line = 0; line < lines; ++line) {
+        const auto place = [&](int i) {
+            const CellPos &start = data->range.start;
+            return data->top ? CellPos{start.col + line, start.row + i} : CellPos{start.col + i, start.row + line};
+        };
+        const Range cells = {place(0), place(int(to.size()) - 1)};
+        bool has_link = false;
+        sheet_style_each_piece(sheet, &cells,
+                               [&](const QdlStyle *style, const Range &) { has_link |= !!mstyle_get_hlink(style); });
+        std::vector<std::pair<CellPos, OwnedStyle>> moving;
+        for (size_t i = 0; has_link && i < to.size(); ++i) {
+            if (to[i] == int(i))
+                continue;
+            const auto [col, row] = place(int(i));
+            OwnedStyle style(mstyle_new());
+            for (const MStyleElementType element : {MSTYLE_HLINK, MSTYLE_COLOR_FORE, MSTYLE_FONT_UNDERLINE})
+                mstyle_replace_element(sheet_style_get(sheet, col, row), style.get(), element);
+            moving.emplace_back(place(to[i]), std::move(style));
+        }
+        for (auto &[pos, style] : moving) {
+            const Range cell = {pos, pos};
+            sheet_style_apply_range(sheet, &cell, style.release());
+        }
+    }
+}
+
 void sort_position(SortData *data, const SortPermutation &perm)
 {
     if (std::is_sorted(perm.begin(), perm.end()))
@@ -115,6 +148,8 @@ void sort_position(SortData *data, const SortPermutation &perm)
             pos.col = start.col + to[pos.col - start.col];
         return pos;
     };
+    if (data->retain_formats)
+        move_links(data, to);
     const CellPos strip = data->top ? CellPos{range_width(&data->range), 1} : CellPos{1, range_height(&data->range)};
     sheet_rearrange(data->sheet, data->range, place, data->cut, data->retain_formats ? nullptr : &strip);
 }

@@ -5,6 +5,7 @@
 #include "core/sheet/colrow_store.h"
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_fill.h"
+#include "core/command/cmd_paste.h"
 #include "core/sheet/filter.h"
 #include "core/workbook/selection.h"
 #include "support/test_book.h"
@@ -215,6 +216,14 @@ TEST(Filter, KeepsWhatItHides)
          "a  2  4   7 13 ", " 0        "},
         {"type", [](const TestBook &book, SheetView *sv) { (void)cmd_area_set_text(book.wbc, sv, "9", false); },
          "a 9 2 9 4 9 9 7 49 ", " 90        "},
+        {"paste",
+         [](const TestBook &book, SheetView *) {
+             const Range a8 = {{0, 7}, {0, 7}};
+             const OwnedRegion copied(clipboard_copy_range(book.sheet(), &a8));
+             const PasteTarget pt = {book.sheet(), {{0, 1}, {0, 6}}, PASTE_CONTENT};
+             (void)cmd_paste_copy(book.wbc, &pt, copied.get());
+         },
+         "a 7 2 7 4 7 7 7 41 ", " 70        "},
         {"delete", [](const TestBook &book, SheetView *) { (void)cmd_delete_rows(book.wbc, book.sheet(), 1, 6); },
          "a 2 4 7 13     ", "         "},
         {"fill down",

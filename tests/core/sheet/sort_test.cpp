@@ -4,6 +4,7 @@
 #include "core/sheet/colrow.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/sort.h"
+#include "core/style/hyperlink.h"
 #include "core/style/sheet_style.h"
 #include "support/test_book.h"
 
@@ -79,6 +80,28 @@ TEST(Sort, OrdersColumnsByARow)
     SortData data = {book.sheet(), {{0, 0}, {2, 1}}, {{0, false, false}}, false, true};
     sort_contents(&data);
     EXPECT_EQ(column(book, 0, 2) + " " + column(book, 1, 2) + " " + column(book, 2, 2), "1 a 2 b 3 c");
+}
+
+TEST(Sort, LinksBelongToTheirCells)
+{
+    TestBook book("2 | b@x\n1 | a@x\n3 | c@x");
+    Sheet *sheet = book.sheet();
+    const Range b1 = {{1, 0}, {1, 0}};
+    QdlStyle *style = mstyle_new();
+    mstyle_set_hlink(style, static_cast<QdlHLink *>(g_object_new(qdl_hlink_email_get_type(), nullptr)));
+    mstyle_set_font_uline(style, UNDERLINE_SINGLE);
+    mstyle_set_font_bold(style, true);
+    sheet_style_apply_range(sheet, &b1, style);
+    const std::string before = snapshot(book.wb);
+    SortData data = by(book, {{0, 0}, {1, 2}}, {{0, false, false}});
+    const SortPermutation perm = sort_contents(&data);
+    const CellPos first = {1, 0}, second = {1, 1};
+    EXPECT_FALSE(sheet_hlink_find(sheet, &first));
+    EXPECT_TRUE(sheet_hlink_find(sheet, &second));
+    EXPECT_EQ(mstyle_get_font_uline(sheet_style_get(sheet, 1, 1)), UNDERLINE_SINGLE);
+    EXPECT_TRUE(mstyle_get_font_bold(sheet_style_get(sheet, 1, 0))); // a format
+    sort_position(&data, sort_permute_invert(perm));
+    EXPECT_EQ(snapshot(book.wb), before);
 }
 
 TEST(Sort, TakesCommentsAlongAndFormatsWhereWanted)

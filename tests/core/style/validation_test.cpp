@@ -1,7 +1,10 @@
 #include "core/base/text.h"
+#include "core/command/cmd_colrow.h"
+#include "core/command/command.h"
 #include "core/formula/parser.h"
 #include "core/style/hyperlink.h"
-#include "core/style/style.h"
+#include "core/style/sheet_style.h"
+#include "core/style/validation.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "support/scratch_folder.h"
@@ -80,6 +83,38 @@ TEST(Validation, ShowsItsOwnMessage)
 }
 
 // A link from somebody's file attaches nothing to a mail, and starts no program.
+TEST(Validation, FollowsTheCellsToWhichItRefers)
+{
+    const struct {
+        Outcome (*change)(WorkbookControl *wbc, Sheet *sheet, int first, int count);
+        int first;
+        const char *list;
+    } cases[] = {
+        {cmd_insert_cols, 1, "$D$1:$D$2"}, {cmd_delete_cols, 1, "$B$1:$B$2"}, {cmd_delete_cols, 2, "#REF!"},
+        {cmd_insert_rows, 1, "$C$1:$C$3"}, {cmd_insert_cols, 3, "$C$1:$C$2"},
+    };
+    for (const auto &c : cases) {
+        TestBook book("x | | x\ny | | y");
+        Sheet *sheet = book.sheet();
+        const Range a1_a2 = {{0, 0}, {0, 1}};
+        sheet_style_apply_range(
+            sheet, &a1_a2,
+            with_rule(book, VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "$C$1:$C$2", nullptr).release());
+        const std::string before = snapshot(book.wb);
+        const auto list = [&] {
+            ParsePos pp;
+            parse_pos_init(&pp, book.wb, sheet, 0, 0);
+            const Validation *rule = mstyle_get_validation(sheet_style_get(sheet, 0, 0));
+            return qdl_expr_as_string(rule->expr[0].get(), &pp, qdl_expr_conventions_default);
+        };
+        (void)c.change(book.wbc, sheet, c.first, 1);
+        EXPECT_EQ(list(), c.list);
+        command_undo(book.wbc);
+        EXPECT_EQ(list(), "$C$1:$C$2");
+        EXPECT_EQ(snapshot(book.wb), before) << c.list;
+    }
+}
+
 TEST(Hyperlinks, HandOnOnlyWhatIsHarmless)
 {
     const ScratchFolder folder; // with programs of a person's, which note what they are given

@@ -1,0 +1,114 @@
+#include "core/style/validation_relocate.h"
+
+#include "core/sheet/sheet.h"
+#include "core/style/sheet_style.h"
+#include "core/workbook/application.h"
+#include "core/workbook/workbook.h"
+
+#include <algorithm>
+
+using OwnedValidation = Owned<Validation, validation_unref>;
+
+static bool has_formula(const Validation *rule)
+{
+    return rule && (rule->expr[0] || rule->expr[1]);
+}
+
+static void set_rule(Sheet *sheet, const Range &range, Validation *rule)
+{
+    QdlStyle *style = mstyle_new();
+    mstyle_set_validation(style, validation_ref(rule));
+    sheet_style_apply_range(sheet, &range, style);
+}
+
+static bool alike(const QdlExpr *a, const QdlExpr *b)
+{
+    return a == b || (a && b && qdl_expr_equal(a, b));
+}
+
+// Null when it stays as it is. A relative reference that would have to change differently from cell to cell stays, too.
+static OwnedValidation follow(const Validation *rule, Sheet *sheet, const Range &range, const QdlExprRelocateInfo &info)
+{
+    QdlExpr *followed[2] = {};
+    bool changes = false;
+    for (int i = 0; i < 2; ++i) {
+        if (!rule->expr[i])
+            continue;
+        const auto seen_from = [&](const CellPos &pos) {
+            QdlExprRewriteInfo request = {QDL_EXPR_REWRITE_RELOCATE, {}};
+            request.relocate = info;
+            request.relocate.pos = {pos, sheet, nullptr};
+            return OwnedExpr(qdl_expr_rewrite(rule->expr[i].get(), &request));
+        };
+        OwnedExpr first = seen_from(range.start);
+        const bool is_one = first && alike(first.get(), seen_from(range.end).get());
+        followed[i] = is_one ? first.release() : qdl_expr_ref(rule->expr[i].get());
+        changes |= is_one;
+    }
+    OwnedValidation successor(validation_new(rule->style, rule->type, rule->op, rule->title.c_str(), rule->msg.c_str(),
+                                             followed[0], followed[1], rule->allow_blank, rule->use_dropdown));
+    return changes ? std::move(successor) : nullptr;
+}
+
+static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, std::vector<OldValidation> &old)
+{
+    bool any = false;
+    sheet_style_foreach(sheet, [&](const QdlStyle *style) { any |= has_formula(mstyle_get_validation(style)); });
+    if (!any)
+        return;
+    std::vector<OldValidation> present;
+    sheet_style_each_piece(sheet, nullptr, [&](const QdlStyle *style, const Range &piece) {
+        Validation *rule = mstyle_get_validation(style);
+        if (!has_formula(rule))
+            return;
+        const bool moves = sheet == info.origin_sheet && range_overlap(&info.origin, &piece);
+        for (const Range &part : moves ? range_split_ranges(info.origin, piece) : std::vector{piece})
+            present.push_back({sheet, part, OwnedValidation(validation_ref(rule)), nullptr});
+    });
+    std::vector<std::pair<const Validation *, OwnedValidation>> successors; // cells with one rule go on to share one
+    for (OldValidation &kept : present) {
+        OwnedValidation followed = follow(kept.rule.get(), sheet, kept.range, info);
+        if (!followed)
+            continue;
+        const auto known = std::ranges::find_if(successors, [&](const auto &successor) {
+            return successor.first == kept.rule.get() &&
+                   alike(successor.second->expr[0].get(), followed->expr[0].get()) &&
+                   alike(successor.second->expr[1].get(), followed->expr[1].get());
+        });
+        if (known != successors.end())
+            followed.reset(validation_ref(known->second.get()));
+        else
+            successors.emplace_back(kept.rule.get(), OwnedValidation(validation_ref(followed.get())));
+        set_rule(sheet, kept.range, followed.get());
+        if (sheet->workbook != info.target_sheet->workbook) {
+            sheet_set_dirty(sheet, true);
+            kept.left_elsewhere = std::move(followed);
+        }
+        old.push_back(std::move(kept));
+    }
+}
+
+std::vector<OldValidation> validations_relocate(const QdlExprRelocateInfo &info)
+{
+    std::vector<OldValidation> old;
+    for (Workbook *wb : qdl_app_workbook_list())
+        for (Sheet *sheet : wb->sheets)
+            relocate_on(sheet, info, old);
+    return old;
+}
+
+void validations_forget_changed(std::vector<OldValidation> &old)
+{
+    std::erase_if(old, [](const OldValidation &kept) {
+        const CellPos &pos = kept.range.start;
+        return kept.left_elsewhere && IS_SHEET(kept.sheet) &&
+               mstyle_get_validation(sheet_style_get(kept.sheet, pos.col, pos.row)) != kept.left_elsewhere.get();
+    });
+}
+
+void validations_unrelocate(std::vector<OldValidation> old)
+{
+    for (; !old.empty(); old.pop_back())
+        if (IS_SHEET(old.back().sheet))
+            set_rule(old.back().sheet, old.back().range, old.back().rule.get());
+}
