@@ -6,7 +6,12 @@
 ToolPlaces tool_places(const Sheet *sheet)
 {
     const SolverParameters &solver = *sheet->solver_parameters;
-    ToolPlaces places = {solver.target_cell, solver.input_entry_str, solver.constraints, {}};
+    ToolPlaces places = {solver.target_cell,
+                         solver.input_entry_str,
+                         solver.constraints,
+                         {},
+                         sheet->print_info->repeat_top,
+                         sheet->print_info->repeat_left};
     for (const Scenario *s : sheet->scenarios)
         places.scenarios.push_back({s->name, s->range.start, s->range.end});
     return places;
@@ -22,6 +27,10 @@ void tool_places_restore(Sheet *sheet, const ToolChanges &changes, const ToolPla
         solver.input_entry_str = before.inputs;
     if (found.constraints == after.constraints)
         solver.constraints = before.constraints;
+    if (found.repeat_top == after.repeat_top)
+        sheet->print_info->repeat_top = before.repeat_top;
+    if (found.repeat_left == after.repeat_left)
+        sheet->print_info->repeat_left = before.repeat_left;
     if (found.scenarios == after.scenarios)
         for (size_t i = 0; i < before.scenarios.size(); ++i) {
             Scenario *s = sheet->scenarios[i];

@@ -1,4 +1,4 @@
-// The cells that the solver and the scenarios of a sheet name, for undo. They follow cells that move, but are lost or left with
+// The cells that the solver, the scenarios and the printed pages of a sheet name, for undo. They follow cells that move, but are lost or left with
 // other ones when theirs go away, which moving back can't tell from those that moved. So a command keeps them as well:
 //
 //     me->tools.before = tool_places(sheet);
@@ -13,6 +13,7 @@
 
 #pragma once
 
+#include "core/sheet/print_info.h"
 #include "core/sheet/solver_param.h"
 
 #include <string>
@@ -27,6 +28,7 @@ struct ToolPlaces {
     std::string inputs;
     std::vector<SolverConstraint> constraints;
     std::vector<ScenarioPlace> scenarios;
+    PrintRepeat repeat_top, repeat_left;
 };
 struct ToolChanges {
     ToolPlaces before, after;

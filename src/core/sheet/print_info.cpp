@@ -3,9 +3,12 @@
 #include "core/base/text.h"
 #include "core/formula/range_text.h"
 #include "core/prefs/prefs.h"
+#include "core/sheet/colrow.h"
 #include "core/style/style.h"
 
 #include <glib/gi18n-lib.h>
+
+#include <algorithm>
 
 static PrintHF header_or_footer(const std::vector<std::string> &texts, const char *middle)
 {
@@ -65,6 +68,18 @@ PrintInformation *print_info_dup(const PrintInformation *pi)
 void print_info_free(PrintInformation *pi)
 {
     delete pi;
+}
+
+void print_info_shift(PrintInformation *pi, bool is_cols, int first, int count)
+{
+    auto &[use, range] = is_cols ? pi->repeat_left : pi->repeat_top;
+    range_normalize(&range);
+    int &start = is_cols ? range.start.col : range.start.row, &end = is_cols ? range.end.col : range.end.row;
+    if (start >= first)
+        start = std::max(start + count, first);
+    if (end >= first)
+        end = std::clamp(end + count, first - 1, colrow_count(is_cols) - 1);
+    use = use && start <= end;
 }
 
 void qdl_gconf_set_hf_font(const QdlStyle *style)

@@ -26,6 +26,7 @@ struct PrintHF {
 struct PrintRepeat {
     bool use = false;
     Range range = {};
+    bool operator==(const PrintRepeat &) const = default;
 };
 
 struct PrintInformation {
@@ -70,6 +71,8 @@ extern const std::array<PrintChoice, 8> print_choices;
 PrintInformation *print_info_new(); // as the preferences have it
 PrintInformation *print_info_dup(const PrintInformation *pi);
 void print_info_free(PrintInformation *pi);
+// Columns or rows came in at `first`, or with a count below 0 went away there: what repeats follows.
+void print_info_shift(PrintInformation *pi, bool is_cols, int first, int count);
 
 // Headers and footers get the font elements that the style sets. They are a preference.
 void qdl_gconf_set_hf_font(const QdlStyle *style);

@@ -7,6 +7,7 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
+#include "core/sheet/print_info.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/scenario.h"
 #include "core/sheet/sheet_copy.h"
@@ -135,6 +136,7 @@ static void finish(Sheet *sheet, const ColRowShift &shift, const ColRowStateList
     shift.each_run([&](int run, int length) {
         solver_shift(sheet, is_cols, run, length);
         scenario_shift(sheet->scenarios, is_cols, run, length);
+        print_info_shift(sheet->print_info.get(), is_cols, run, length);
     });
     sheet_flag_recompute_spans(sheet);
     sheet->priv.recompute_visibility = true;

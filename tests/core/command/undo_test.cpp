@@ -699,6 +699,33 @@ TEST(Undo, GivesDeletedCellsBackToScenariosAndTheSolver)
     EXPECT_EQ(best->range, area("A1:A2"));
 }
 
+TEST(Undo, TheRowsOnEveryPageFollowTheirCells)
+{
+    const struct {
+        Outcome (*change)(WorkbookControl *wbc, Sheet *sheet, int first, int count);
+        int first, count;
+        PrintRepeat expected;
+    } cases[] = {
+        {cmd_insert_rows, 0, 1, {true, area("A3:IV4")}},
+        {cmd_insert_rows, 2, 2, {true, area("A2:IV5")}},
+        {cmd_insert_rows, 3, 1, {true, area("A2:IV3")}},
+        {cmd_delete_rows, 0, 2, {true, area("A1:IV1")}},
+        {cmd_delete_rows, 1, 2, {}},
+        {cmd_insert_cols, 0, 1, {true, area("A2:IV3")}},
+    };
+    for (const auto &c : cases) {
+        TestBook book("title\nname\nyears\nAda");
+        PrintRepeat &repeat = book.sheet()->print_info->repeat_top;
+        repeat = {true, area("A2:IV3")};
+        (void)c.change(book.wbc, book.sheet(), c.first, c.count);
+        EXPECT_EQ(repeat.use, c.expected.use);
+        if (repeat.use)
+            EXPECT_EQ(repeat.range, c.expected.range);
+        command_undo(book.wbc);
+        EXPECT_EQ(repeat, (PrintRepeat{true, area("A2:IV3")}));
+    }
+}
+
 TEST(Sort, IsRepeatedAsItWas)
 {
     TestBook book("3\n1\n2");
