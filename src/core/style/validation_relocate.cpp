@@ -1,5 +1,7 @@
 #include "core/style/validation_relocate.h"
 
+#include "core/formula/dep_container.h"
+#include "core/sheet/colrow_shift.h"
 #include "core/sheet/sheet.h"
 #include "core/style/sheet_style.h"
 #include "core/workbook/application.h"
@@ -50,6 +52,19 @@ static OwnedValidation follow(const Validation *rule, Sheet *sheet, const Range 
     return changes ? std::move(successor) : nullptr;
 }
 
+// Whether none of it is on the sheet afterwards.
+static bool goes_away(const Range &part, const QdlExprRelocateInfo &info)
+{
+    if (!range_contains(&info.origin, part.start.col, part.start.row))
+        return false;
+    if (!info.shift)
+        return !range_contains(&whole_sheet, part.start.col + info.col_offset, part.start.row + info.row_offset);
+    const bool is_cols = info.shift->is_cols;
+    const int before = info.shift->landing(is_cols ? part.start.col : part.start.row);
+    const int after = info.shift->landing((is_cols ? part.end.col : part.end.row) + 1);
+    return before == after || before >= colrow_count(is_cols);
+}
+
 static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, std::vector<OldValidation> &old)
 {
     bool any = false;
@@ -63,7 +78,8 @@ static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, std::vect
             return;
         const bool moves = sheet == info.origin_sheet && range_overlap(&info.origin, &piece);
         for (const Range &part : moves ? range_split_ranges(info.origin, piece) : std::vector{piece})
-            present.push_back({sheet, part, OwnedValidation(validation_ref(rule)), nullptr});
+            if (!moves || !goes_away(part, info))
+                present.push_back({sheet, part, OwnedValidation(validation_ref(rule)), nullptr});
     });
     std::vector<std::pair<const Validation *, OwnedValidation>> successors; // cells with one rule go on to share one
     for (OldValidation &kept : present) {

@@ -719,8 +719,7 @@ TEST(Undo, TheRowsOnEveryPageFollowTheirCells)
         repeat = {true, area("A2:IV3")};
         (void)c.change(book.wbc, book.sheet(), c.first, c.count);
         EXPECT_EQ(repeat.use, c.expected.use);
-        if (repeat.use)
-            EXPECT_EQ(repeat.range, c.expected.range);
+        EXPECT_TRUE(!repeat.use || repeat.range == c.expected.range);
         command_undo(book.wbc);
         EXPECT_EQ(repeat, (PrintRepeat{true, area("A2:IV3")}));
     }

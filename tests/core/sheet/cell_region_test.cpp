@@ -33,8 +33,8 @@ TEST(CellRegions, FillTheTargetInWholeTiles)
         const char *error; // null: it fits
     } const cases[] = {
         {area(0, 0, 1, 1), area(5, 5, 3, 4), PASTE_CONTENT, nullptr},
-        {area(0, 0, 2, 2), area(5, 5, 4, 3), PASTE_CONTENT, "3 rows high"},
-        {area(0, 0, 2, 2), area(5, 5, 1, 3), PASTE_CONTENT, "1 columns wide"},
+        {area(0, 0, 2, 2), area(5, 5, 4, 3), PASTE_CONTENT, "selected rows, 3"},
+        {area(0, 0, 2, 2), area(5, 5, 1, 3), PASTE_CONTENT, "selected columns, 1"},
         {area(0, 0, 2, 3), area(5, 5, 3, 2), PASTE_CONTENT | PASTE_TRANSPOSE, nullptr},
         {area(0, 0, 10, 1), area(246, 0, 10, 1), PASTE_CONTENT, nullptr},
         {area(0, 0, 10, 1), area(250, 0, 10, 1), PASTE_CONTENT, "beyond the sheet"},
