@@ -140,7 +140,9 @@ Outcome cmd_autofill(WorkbookControl *wbc, Sheet *sheet, bool default_increment,
     auto cmd = std::make_unique<CmdAutofill>();
     cmd->sheet = sheet;
     cmd->title = _("Autofill");
-    cmd->changed_cells = {{sheet, sheet_ranges_unfiltered(sheet, {filled})}, {sheet, {base}, GUARD_WHOLE}};
+    // All of it is put back by undo, also what a filter hides.
+    cmd->changed_cells = {{sheet, sheet_ranges_unfiltered(sheet, {filled}), GUARD_LOCKED},
+                          {sheet, {filled, base}, GUARD_WHOLE}};
     cmd->filling.range = filled;
     cmd->whole = whole;
     cmd->w = w;

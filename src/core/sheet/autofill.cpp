@@ -317,10 +317,10 @@ public:
             for (const Group &group : groups)
                 for (size_t i = 0; i < group.items.size(); ++i) {
                     const Item &item = group.items[i];
-                    while (row_step && range_contains(&target, pos.col, pos.row) &&
-                           sheet_row_is_filtered(sheet, pos.row))
+                    Range place = place_of(item, pos);
+                    for (; row_step && range_contained(&place, &target) && holds_filtered_row(place);
+                         place = place_of(item, pos))
                         pos.row += row_step;
-                    const Range place = place_of(item, pos);
                     if (!range_contained(&place, &target))
                         return;
                     fill_place(place, group, item, round * int(group.items.size()) + int(i) + 1);
@@ -343,6 +343,14 @@ private:
         const CellPos corner = {pos.col - (col_step < 0 ? item.cols - 1 : 0),
                                 pos.row - (row_step < 0 ? item.rows - 1 : 0)};
         return {corner, {corner.col + item.cols - 1, corner.row + item.rows - 1}};
+    }
+
+    bool holds_filtered_row(const Range &place) const
+    {
+        for (int row = place.start.row; row <= place.end.row; ++row)
+            if (sheet_row_is_filtered(sheet, row))
+                return true;
+        return false;
     }
 
     Item read_item(const CellPos &pos) const
@@ -395,7 +403,8 @@ private:
         cell_set_expr(sheet_cell_fetch(sheet, pos.col, pos.row), rewritten ? rewritten.get() : item.expr.get());
     }
 
-    // The whole block at once, cut to what is being filled. Its other cells are there when their turn comes.
+    // The whole block at once, cut to what is being filled, which ends where a filter hides rows. Its other cells are there
+    // when their turn comes.
     void fill_array(const CellPos &pos, const Item &item)
     {
         if (cell_is_array(sheet_cell_get(sheet, pos.col, pos.row)))
@@ -403,6 +412,9 @@ private:
         const CellPos corner = {pos.col - item.array_place.col, pos.row - item.array_place.row};
         Range block = {corner, {corner.col + item.array_cols - 1, corner.row + item.array_rows - 1}};
         range_intersection(&block, &block, &target);
+        for (const Range &shown : sheet_ranges_unfiltered(sheet, {block}))
+            if (range_contains(&shown, pos.col, pos.row))
+                block = shown;
         cell_set_array_formula(sheet, block.start.col, block.start.row, block.end.col, block.end.row,
                                qdl_expr_ref(item.expr.get()));
     }

@@ -808,6 +808,22 @@ TEST(Undo, PutsGroupsBackThatAFilterHides)
     EXPECT_EQ(snapshot(book.wb), before);
 }
 
+TEST(Undo, BringsBackWhatWasFilledAcrossAFilter)
+{
+    TestBook book("n | 7\n1 | 7\n1\n2\n1");
+    Sheet *sheet = book.sheet();
+    select(book, {"B4:B5"}); // the first row gets hidden
+    (void)cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "=A4:A5", true);
+    const Range table = area("A1:A5");
+    qdl_filter_set_condition(qdl_filter_new(sheet, &table), 0,
+                             qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_int(1)), true);
+    const std::string before = snapshot(book.wb);
+    EXPECT_EQ(cmd_autofill(book.wbc, sheet, false, 1, 1, 1, 1, 1, 3, false), Outcome::REFUSED); // half of the array
+    EXPECT_EQ(cmd_autofill(book.wbc, sheet, false, 1, 1, 1, 1, 1, 2, false), Outcome::DONE);
+    command_undo(book.wbc);
+    EXPECT_EQ(snapshot(book.wb), before);
+}
+
 TEST(Merge, CentresWhatIsMergedAlready)
 {
     TestBook book("title");

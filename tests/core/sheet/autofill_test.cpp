@@ -5,6 +5,7 @@
 #include "core/formula/reference_text.h"
 #include "core/sheet/autofill.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
 #include "support/test_book.h"
 
@@ -125,4 +126,21 @@ TEST(Autofill, CopiesMergedRegionsAndArraysWhole)
         return expr ? text_printf("%d/%d", expr->array.y, expr->array.rows) : "";
     };
     EXPECT_EQ(part(2) + " " + part(3) + " " + part(4), "0/2 1/2 0/1");
+}
+
+TEST(Autofill, LeavesWhatAFilterHidesOutOfMergedRegionsAndArrays)
+{
+    const TestBook book("7 | 1\n | 2\n\nhidden | hidden");
+    Sheet *sheet = book.sheet();
+    ColRowInfo *row = sheet_row_fetch(sheet, 3);
+    row->in_filter = true;
+    row->visible = false;
+    const Range region = {{0, 0}, {0, 1}};
+    sheet_merge_add(sheet, &region, false, nullptr);
+    const ParsePos pos = {{1, 0}, sheet, book.wb};
+    cell_set_array_formula(sheet, 1, 0, 1, 1, qdl_expr_parse_str_simple("{5;6}", &pos));
+    sheet_autofill(sheet, true, 0, 0, 2, 2, 1, 5);
+    EXPECT_EQ(column(book, 2, 4), "hidden 8 "); // nothing in A3, and A5:A6 as one
+    EXPECT_EQ(book.value("B4"), "hidden");
+    EXPECT_NE(cell_is_array(sheet_cell_get(sheet, 1, 4)), nullptr);
 }
