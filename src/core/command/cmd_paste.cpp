@@ -343,8 +343,8 @@ Outcome cmd_paste_copy(WorkbookControl *wbc, const PasteTarget *pt, CellRegion *
     cmd->sheet = dst.sheet;
     cmd->paste.dst = dst;
     cmd->paste.parts = parts_to_paste(dst, *content);
-    if (has_cells)
-        cmd->changed_cells = {{dst.sheet, cmd->paste.parts}};
+    if (has_cells) // undo puts back the whole range, also what a filter hides
+        cmd->changed_cells = {{dst.sheet, cmd->paste.parts, GUARD_LOCKED}, {dst.sheet, {dst.range}, GUARD_WHOLE}};
     cmd->descriptor = descriptor;
     cmd->paste.content.reset(cellregion_ref(content));
     return command_push_undo(wbc, std::move(cmd));

@@ -819,6 +819,9 @@ TEST(Undo, BringsBackWhatWasFilledAcrossAFilter)
                              qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_int(1)), true);
     const std::string before = snapshot(book.wb);
     EXPECT_EQ(cmd_autofill(book.wbc, sheet, false, 1, 1, 1, 1, 1, 3, false), Outcome::REFUSED); // half of the array
+    copy(book, "B2");
+    paste(book, "B3:B4");
+    EXPECT_EQ(snapshot(book.wb), before);
     EXPECT_EQ(cmd_autofill(book.wbc, sheet, false, 1, 1, 1, 1, 1, 2, false), Outcome::DONE);
     command_undo(book.wbc);
     EXPECT_EQ(snapshot(book.wb), before);
