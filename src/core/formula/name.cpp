@@ -6,6 +6,7 @@
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
 #include "core/sheet/sheet.h"
+#include "core/workbook/application.h"
 #include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>
@@ -365,6 +366,32 @@ void expr_name_wait(QdlNamedExpr *nexpr, Sheet *sheet, Workbook *wb)
     nexpr->pos.wb = wb;
     change(nexpr, qdl_expr_new_constant(value_new_error_REF(nullptr)), true);
     enter(nexpr);
+}
+
+void expr_name_replace(QdlNamedExpr *nexpr, QdlNamedExpr *by)
+{
+    QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_OTHER_NAME, {}};
+    info.other_name = {nexpr, by};
+    const Owned<QdlNamedExpr, expr_name_unref> kept(expr_name_ref(nexpr));
+    for (Dependent *dep : std::vector<Dependent *>(nexpr->dependents.begin(), nexpr->dependents.end()))
+        if (const OwnedExpr successor(qdl_expr_rewrite(dep->expression, &info)); successor) {
+            dependent_set_expr(dep, successor.get());
+            dependent_queue_recalc(dep);
+            dependent_link(dep);
+        }
+    const auto follow_in = [&](const QdlNamedExprCollection *names) {
+        if (names)
+            for (const auto &[text, user] : names->names)
+                if (QdlExpr *successor = user->expr ? qdl_expr_rewrite(user->expr, &info) : nullptr)
+                    expr_name_set_expr(user, successor);
+    };
+    for (const Workbook *wb : qdl_app_workbook_list()) {
+        follow_in(wb->names);
+        for (const Sheet *sheet : wb->sheets)
+            follow_in(sheet->names);
+    }
+    if (nexpr->active && nexpr->ref_count == 2) // its place in the scope, and ours
+        expr_name_remove(nexpr);
 }
 
 void expr_name_add_dep(QdlNamedExpr *nexpr, Dependent *dep)

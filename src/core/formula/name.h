@@ -68,6 +68,8 @@ std::optional<std::string> expr_name_set_scope(QdlNamedExpr *nexpr, Sheet *sheet
 void expr_name_downgrade_to_placeholder(QdlNamedExpr *nexpr);
 // Makes it a placeholder of this scope that gives #REF!: its workbook isn't open, or comes back. Null sheet: the workbook.
 void expr_name_wait(QdlNamedExpr *nexpr, Sheet *sheet, Workbook *wb);
+// Whatever uses the one in an open workbook uses the other from now on.
+void expr_name_replace(QdlNamedExpr *nexpr, QdlNamedExpr *by);
 
 void expr_name_add_dep(QdlNamedExpr *nexpr, Dependent *dep);
 void expr_name_remove_dep(QdlNamedExpr *nexpr, Dependent *dep);

@@ -286,6 +286,10 @@ static QdlExpr *rewrite_leaf(const QdlExpr *node, const QdlExprRewriteInfo &info
 {
     if (info.kind == QDL_EXPR_REWRITE_NAME)
         return node->oper == QDL_EXPR_OP_NAME ? look_up_again(node, info) : nullptr;
+    if (info.kind == QDL_EXPR_REWRITE_OTHER_NAME)
+        return node->oper == QDL_EXPR_OP_NAME && node->name.named_expr == info.other_name.from
+                   ? qdl_expr_new_name(info.other_name.to, nullptr, nullptr)
+                   : nullptr;
     if (info.kind == QDL_EXPR_REWRITE_HOME)
         return bring_home(node, info.home);
     const bool in_name = info.kind == QDL_EXPR_REWRITE_RELOCATE_NAME;

@@ -27,8 +27,9 @@ enum QdlExprRewriteKind {
     // The expression of a name, which stands nowhere. What it holds as offsets belongs to whoever uses the name, and
     // stays.
     QDL_EXPR_REWRITE_RELOCATE_NAME,
-    QDL_EXPR_REWRITE_NAME, // the names of one text are looked up again, or without a text all
-    QDL_EXPR_REWRITE_HOME  // references without a sheet get one
+    QDL_EXPR_REWRITE_NAME,       // the names of one text are looked up again, or without a text all
+    QDL_EXPR_REWRITE_OTHER_NAME, // one name takes another one's place
+    QDL_EXPR_REWRITE_HOME        // references without a sheet get one
 };
 
 struct QdlExprRewriteInfo {
@@ -41,6 +42,10 @@ struct QdlExprRewriteInfo {
             const char *text; // or null
             ParsePos pos;     // where the expression stands
         } name;
+        struct {
+            const QdlNamedExpr *from;
+            QdlNamedExpr *to;
+        } other_name;
         Sheet *home;
     };
 };

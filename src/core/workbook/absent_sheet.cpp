@@ -66,6 +66,36 @@ bool workbook_is_being_read(const Workbook *wb)
     return wb && !wb->recursive_dirty_enabled;
 }
 
+static std::string_view folder_of(std::string_view uri)
+{
+    return uri.substr(0, uri.rfind('/') + 1);
+}
+
+std::string linked_workbook_uri(const std::string &name, const Workbook *reader)
+{
+    if (workbook_is_being_read(reader) || name.find("://") != name.npos || qdl_app_workbook_get_by_name(name.c_str()))
+        return name;
+    const auto folded = [](std::string_view text) -> std::string {
+        return OwnedText(g_utf8_casefold(text.data(), ssize_t(text.size()))).get();
+    };
+    const std::string wanted = folded(name);
+    for (const bool with_ending : {true, false}) {
+        std::vector<std::string> found;
+        for (const Workbook *wb : qdl_app_workbook_list()) {
+            const std::string shown = wb->uri ? wb->basename.value_or("") : "";
+            if (!shown.empty() && folded(with_ending ? shown : shown.substr(0, shown.rfind('.'))) == wanted)
+                found.push_back(*wb->uri);
+        }
+        if (found.size() > 1)
+            std::erase_if(found, [&](const std::string &uri) {
+                return !reader || !reader->uri || folder_of(uri) != folder_of(*reader->uri);
+            });
+        if (found.size() == 1)
+            return found.front();
+    }
+    return name;
+}
+
 static Workbook *open_workbook(const char *uri, const Workbook *reader)
 {
     Workbook *wb = qdl_app_workbook_get_by_name(uri);
@@ -113,6 +143,13 @@ static void each_name(const QdlNamedExprCollection *names, auto &&function)
         for (const auto *table : {&names->names, &names->placeholders})
             for (const auto &[text, nexpr] : *table)
                 function(nexpr);
+}
+
+static std::vector<QdlNamedExpr *> names_of(const Sheet *sheet)
+{
+    std::vector<QdlNamedExpr *> names;
+    each_name(sheet->names, [&](QdlNamedExpr *nexpr) { names.push_back(nexpr); });
+    return names;
 }
 
 // Everyone who reads the workbook's cells or names from another one, each once.
@@ -166,12 +203,20 @@ ClosingWorkbook::~ClosingWorkbook()
         enter(sheet, wb->uri->c_str());
     for (const auto &[sheet, nexpr] : outside_names)
         qdl_dep_container_add_name(sheet_dep_container(sheet), nexpr);
+    std::vector<std::pair<QdlNamedExpr *, QdlNamedExpr *>> waiting_already; // for another workbook at this place
     for (const auto &nexpr : own_names)
         if (nexpr->ref_count > 1) { // by formulas elsewhere
             Sheet *home = nexpr->pos.sheet ? nexpr->pos.sheet : fetch(wb->uri->c_str(), "");
-            expr_name_wait(nexpr.get(), home, nullptr);
+            const std::vector<QdlNamedExpr *> waiting = names_of(home);
+            const auto same = std::ranges::find(waiting, nexpr->name, &QdlNamedExpr::name);
+            if (same == waiting.end())
+                expr_name_wait(nexpr.get(), home, nullptr);
+            else
+                waiting_already.emplace_back(nexpr.get(), *same);
         }
     dependents_link(readers, nullptr);
+    for (const auto &[nexpr, waiting] : waiting_already)
+        expr_name_replace(nexpr, waiting);
 }
 
 // ---- Coming back
@@ -182,9 +227,7 @@ Sheet *absent_sheet_take(Workbook *wb, const char *name)
         return nullptr;
     const char *uri = wb->uri->c_str();
     const auto return_names = [&](Sheet *home, Sheet *scope) {
-        std::vector<QdlNamedExpr *> names;
-        each_name(home->names, [&](QdlNamedExpr *nexpr) { names.push_back(nexpr); });
-        for (QdlNamedExpr *nexpr : names)
+        for (QdlNamedExpr *nexpr : names_of(home))
             expr_name_wait(nexpr, scope, wb);
     };
     if (Sheet *home = find(uri, ""))
@@ -199,14 +242,29 @@ Sheet *absent_sheet_take(Workbook *wb, const char *name)
     return sheet;
 }
 
+// Whoever uses a name that waits for another workbook at this place means the one that is there now.
+static void find_names(const Sheet *absent, Sheet *sheet, Workbook *wb)
+{
+    const ParsePos scope = {{0, 0}, sheet, wb};
+    for (QdlNamedExpr *nexpr : names_of(absent))
+        if (QdlNamedExpr *found = expr_name_lookup(&scope, nexpr->name.c_str()))
+            expr_name_replace(nexpr, found);
+        else
+            expr_name_wait(nexpr, sheet, wb);
+}
+
 void workbook_links_follow(Workbook *wb)
 {
     g_return_if_fail(IS_WORKBOOK(wb));
     if (!wb->uri)
         return;
+    if (const Sheet *home = find(wb->uri->c_str(), ""))
+        find_names(home, nullptr, wb);
     for (Sheet *sheet : wb->sheets)
-        if (Sheet *absent = find(wb->uri->c_str(), sheet->name_unquoted.c_str()))
+        if (Sheet *absent = find(wb->uri->c_str(), sheet->name_unquoted.c_str())) {
             move_readers(absent, sheet);
+            find_names(absent, sheet, wb);
+        }
     const std::vector<Dependent *> readers = outside_readers(wb);
     for (Dependent *dep : readers) {
         if (dep->flags & DEPENDENT_HAS_3D) { // while its sheets were absent, nobody knew which ones lie between

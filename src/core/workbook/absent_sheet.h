@@ -14,12 +14,16 @@
 #include "core/formula/name.h"
 #include "core/value/value.h"
 
+#include <string>
 #include <vector>
 
 const char *absent_sheet_uri(const Sheet *sheet); // the place of its workbook; null for every other sheet
+// The URI for what a formula of `reader` names in brackets: a person may write the name that an open workbook's window shows,
+// also without its ending. Of several, the one in the reader's own folder is meant.
+std::string linked_workbook_uri(const std::string &name, const Workbook *reader);
 // What "[uri]name!" means in a formula of `reader`, open or not; null when it can't mean anything. While the reader comes from a
-// file, it may refer to whatever it likes. Who types must name a workbook by its URI, and a sheet that is there if the
-// workbook is open.
+// file, it may refer to whatever it likes. Who types must name a workbook that is open or its URI, and a sheet that is
+// there if the workbook is open.
 Sheet *linked_sheet_fetch(const char *uri, const char *name, const Workbook *reader);
 // The same for "[uri]name", which is a name of the whole workbook.
 QdlNamedExpr *linked_name_fetch(const char *uri, const char *name, const Workbook *reader);

@@ -257,3 +257,45 @@ TEST_F(Links, OutlastRemovedNamesAndFindSheetsAtEitherEnd)
     EXPECT_EQ(reader.value("A2"), "6");
     EXPECT_EQ(book->value("B1") + book->entered("B1"), "6=sum(One:Three!A1)");
 }
+
+TEST_F(Links, FindTheNamesOfAWorkbookThatTakesThePlace)
+{
+    const auto define = [](const TestBook &book, Sheet *sheet, const char *name, int value) {
+        const ParsePos scope = {{0, 0}, sheet, book.wb};
+        expr_name_add(&scope, name, qdl_expr_new_constant(value_new_int(value)), nullptr, true);
+    };
+    TestBook reader;
+    {
+        TestBook book("1");
+        define(book, nullptr, "rate", 7);
+        define(book, nullptr, "later", 8);
+        define(book, book.sheet(), "own", 9);
+        save(book, prices);
+        const ParsePos here = {{0, 0}, nullptr, reader.wb};
+        expr_name_add(&here, "through", qdl_expr_parse_str_simple(formula("rate").c_str() + 1, &here), nullptr, true);
+        reader.type("A1", formula("rate*2").c_str());
+        reader.type("B1", formula("Sheet1!own").c_str());
+        reader.type("C1", formula("later").c_str());
+        reader.type("D1", "=through");
+    }
+    const auto results = [&] {
+        return reader.value("A1") + " " + reader.value("B1") + " " + reader.value("C1") + " " + reader.value("D1");
+    };
+    const std::string closed = snapshot(reader.wb);
+    EXPECT_EQ(results(), "#REF! #REF! #REF! #REF!");
+    for (const int round : {1, 2}) { // the second time, names of two closed workbooks wait at one place
+        TestBook other("1");
+        define(other, nullptr, "rate", 70);
+        define(other, other.sheet(), "own", 90);
+        save(other, prices);
+        EXPECT_EQ(results(), "140 90 #REF! 70") << round;
+        define(other, nullptr, "later", 80);
+        workbook_recalc(reader.wb);
+        EXPECT_EQ(results(), "140 90 80 70") << round;
+        EXPECT_EQ(reader.entered("A1") + reader.entered("B1"), formula("rate*2") + formula("Sheet1!own"));
+        save(other, prices);
+    }
+    EXPECT_EQ(snapshot(reader.wb), closed);
+    const auto again = open(prices);
+    EXPECT_EQ(results(), "140 90 80 70");
+}
