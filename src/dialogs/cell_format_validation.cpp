@@ -73,7 +73,7 @@ void validation_rebuild(CellFormatState *state)
             OwnedExpr expr(qdl_expr_entry_parse(entry, &pp, &error, false, QDL_EXPR_PARSE_DEFAULT));
             if (!expr) {
                 page.wrong = entry;
-                page.reason = error.message.empty() ? _("Type a value, a range or a formula.") : error.message;
+                page.reason = error.message.empty() ? _("Type a value, a range or a formula.") : error.told().text;
             }
             return expr;
         };

@@ -539,24 +539,24 @@ static void guru_close(WorkbookControlGUI *wbcg)
 
 // ---- Ending
 
-static QdlExpr *parse(const std::string &text, const SheetView *sv, ParseError *error)
+static QdlExpr *parse(const std::string &text, const SheetView *sv, const CellPos &pos, ParseError *error)
 {
     ParsePos pp;
-    parse_pos_init_editpos(&pp, sv);
+    parse_pos_init(&pp, nullptr, sv->sheet, pos.col, pos.row);
     return qdl_expr_parse_str(text.c_str(), &pp, QDL_EXPR_PARSE_DEFAULT, qdl_expr_conventions_default, error);
 }
 
 static void select_fault(WorkbookControlGUI *wbcg, const std::string &text, const char *expression,
-                         const ParseError &error)
+                         const ParseFault &fault)
 {
     GtkEditable *entry = GTK_EDITABLE(wbcg_get_entry(wbcg));
     gtk_window_set_focus(wbcg_toplevel(wbcg), GTK_WIDGET(entry));
-    if (error.begin_char == 0 && error.end_char == 0) {
+    if (fault.begin_char == fault.end_char) {
         gtk_editable_set_position(entry, -1);
         return;
     }
     const int offset = int(g_utf8_pointer_to_offset(text.c_str(), expression));
-    gtk_editable_select_region(entry, offset + error.begin_char, offset + error.end_char);
+    gtk_editable_select_region(entry, offset + fault.begin_char, offset + fault.end_char);
 }
 
 // Whether the text may be stored. A formula that only lacks its last bracket gets it.
@@ -573,19 +573,23 @@ static bool check_formula(WorkbookControlGUI *wbcg, const SheetView *sv, std::st
         return true;
     using OwnedExpr = Owned<QdlExpr, qdl_expr_unref>;
     ParseError error;
-    if (const OwnedExpr expr(parse(expression, sv, &error)); expr)
+    if (const OwnedExpr expr(parse(expression, sv, pos, &error)); expr)
         return true;
     if (error.code == PERR_MISSING_PAREN_CLOSE) {
         ParseError still;
-        if (const OwnedExpr expr(parse(std::string(expression) + ')', sv, &still)); expr) {
+        if (const OwnedExpr expr(parse(std::string(expression) + ')', sv, pos, &still)); expr) {
             text += ')';
             return true;
         }
+        // Something else may be wrong, too, in what stands there.
+        if (still.code != PERR_MISSING_PAREN_CLOSE && still.told().end_char <= g_utf8_strlen(expression, -1))
+            error = std::move(still);
     }
-    select_fault(wbcg, text, expression, error);
+    const ParseFault fault = error.told();
+    select_fault(wbcg, text, expression, fault);
     if (showed_dialog)
         *showed_dialog = true;
-    if (wb_control_validation_msg(wbcg, VALIDATION_STYLE_PARSE_ERROR, nullptr, error.message.c_str()) ==
+    if (wb_control_validation_msg(wbcg, VALIDATION_STYLE_PARSE_ERROR, nullptr, fault.text.c_str()) ==
         VALIDATION_STATUS_INVALID_EDIT)
         return false;
     wbcg_focus_cur_scg(wbcg);

@@ -81,7 +81,7 @@ static bool read_expression(const DimensionEditor &editor, Sheet *sheet, OwnedEx
     g_return_val_if_fail(!problem.message.empty(), false);
     if (tell)
         wb_control_validation_msg(editor.entry->scg->wbc, VALIDATION_STYLE_PARSE_ERROR, nullptr,
-                                  problem.message.c_str());
+                                  problem.told().text.c_str());
     return false;
 }
 

@@ -35,10 +35,20 @@ enum ParseErrorCode {
     PERR_SET_CONTAINS_NON_RANGE = 17
 };
 
+// What is wrong in particular, for a person, and in which characters; the end doesn't belong to them.
+struct ParseFault {
+    std::string text; // translated
+    int begin_char = 0, end_char = 0;
+};
+
 struct ParseError {
     ParseErrorCode code = PERR_NONE;
     std::string message;              // translated
     int begin_char = 0, end_char = 0; // characters of the text at fault; the end doesn't belong to them
+    ParseFault fault = {};            // where the message says only that something is wrong; else without a text
+
+    // What a person is told.
+    ParseFault told() const { return fault.text.empty() ? ParseFault{message, begin_char, end_char} : fault; }
 };
 
 // The tree, owned by the caller; null with `error` filled, which may be null. The text has no leading "=". A word that

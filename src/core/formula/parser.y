@@ -61,6 +61,8 @@ struct ParserState {
     char arg_sep, array_col_sep;
     bool in_array = false;
     bool invalid = false; // the grammar refuses the text
+    const char *token = start; // the latest one
+    ParseFault fault = {};     // what is wrong with the first that doesn't fit
     bool failed = false;  // an error was reported; the first one counts
 };
 
@@ -68,11 +70,31 @@ struct ParserState {
 static std::vector<QdlExpr *> waiting;
 
 static int yylex(YYSTYPE *token, ParserState *state);
-static void yyerror(ParserState *state, const char *) { state->invalid = true; } // `explain` finds out why
 
 static int characters(const char *from, const char *to)
 {
     return int(g_utf8_strlen(from, to - from));
+}
+
+static void note_fault(ParserState *state, const char *begin, const char *end, std::string text)
+{
+    if (state->fault.text.empty())
+        state->fault = {std::move(text), characters(state->start, begin), characters(state->start, end)};
+}
+
+// `explain` finds out which kind of error it is.
+static void yyerror(ParserState *state, const char *)
+{
+    state->invalid = true;
+    const char *end = state->ptr;
+    while (end > state->token && g_ascii_isspace(end[-1])) // what follows was skipped with it
+        --end;
+    if (end == state->token && *end) // the blank before it
+        end = g_utf8_next_char(end);
+    if (end == state->token)
+        note_fault(state, state->token, end, _("Something is missing at the end of the formula."));
+    else
+        note_fault(state, state->token, end, text_printf(_("\"%s\" can't stand here."), std::string(state->token, end).c_str()));
 }
 
 // An error whose text ends at `end` and is that many characters long.
@@ -130,8 +152,10 @@ static QdlExpr *build_call(ParserState *state, const Word &word, int argc)
         waiting.resize(waiting.size() - argc);
         return call;
     }
-    if (!*builder)
+    if (!*builder) {
+        note_fault(state, word.text, word.text + word.length, text_printf(_("There is no function \"%s\"."), name.c_str()));
         return nullptr;
+    }
     const auto given = last_waiting(argc);
     std::vector<QdlExpr *> args(given.begin(), given.end());
     waiting.resize(waiting.size() - argc);
@@ -657,7 +681,7 @@ static int yylex(YYSTYPE *token, ParserState *state)
         return YYEOF;
     const char *p = skip_space(state->ptr);
     const char *blank = p != state->ptr ? state->ptr : nullptr;
-    state->ptr = p;
+    state->ptr = state->token = p;
     if (blank && !state->convs->ignore_whitespace && (!blank_means_nothing(p) || begins_second_operand(state, blank, p)))
         return ' ';
     if (!*p)
@@ -684,9 +708,10 @@ static int yylex(YYSTYPE *token, ParserState *state)
         std::string name;
         if (const char *end = workbookref_parse(p, &name)) {
             state->ptr = end;
-            token->WORKBOOK = g_intern_string(name.c_str());
-            if (strstr(name.c_str(), "://") || workbook_is_being_read(state->pos->wb) ||
-                qdl_app_workbook_get_by_name(name.c_str()))
+            const std::string uri = linked_workbook_uri(name, state->pos->wb);
+            token->WORKBOOK = g_intern_string(uri.c_str());
+            if (strstr(uri.c_str(), "://") || workbook_is_being_read(state->pos->wb) ||
+                qdl_app_workbook_get_by_name(uri.c_str()))
                 return WORKBOOK;
             report(state, PERR_UNKNOWN_WORKBOOK, end - 1, int(g_utf8_strlen(name.c_str(), -1)),
                    text_printf(_("Unknown workbook '%s'"), name.c_str()));
@@ -765,6 +790,8 @@ QdlExpr *qdl_expr_parse_str(const char *text, const ParsePos *pp, QdlExprParseFl
         }
     } else if (!state.failed) {
         explain(&state, outcome == 2);
+        if (error && outcome != 2 && (error->code == PERR_INVALID_EXPRESSION || error->code == PERR_UNEXPECTED_TOKEN))
+            error->fault = std::move(state.fault);
     }
     if (!result)
         for (QdlExpr *expr : found)

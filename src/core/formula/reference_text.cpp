@@ -138,7 +138,13 @@ const char *workbookref_parse(const char *text, std::string *name)
 static const char *workbook_prefix_parse(const char *start, const ParsePos *pp, Book *book)
 {
     *book = {pp->wb};
-    return *start == '[' ? workbookref_parse(start, &book->uri.emplace()) : start;
+    if (*start != '[')
+        return start;
+    std::string name;
+    const char *end = workbookref_parse(start, &name);
+    if (end)
+        book->uri = linked_workbook_uri(name, pp->wb);
+    return end;
 }
 
 // "Sheet1!" or "Sheet1:Sheet3!", with the place behind it; `text` without a prefix, null when there is no such sheet.

@@ -132,6 +132,21 @@ TEST_F(Parser, ReachesIntoOtherWorkbooks)
     EXPECT_FALSE(parse("[file:///tmp/other%20one.qdl]A1"));
 }
 
+// A person needs no URI for what is open. Of several workbooks of a name, the one in the same folder is meant.
+TEST_F(Parser, FindsOpenWorkbooksByTheirNames)
+{
+    TestBook other("[Data]\n1"), far("[Data]\n1");
+    workbook_set_uri(other.wb, "file:///tmp/a/other%20one.qdl");
+    workbook_set_uri(far.wb, "file:///tmp/b/far.qdl");
+    const auto meant = [&](const char *text) { return print(parse(text).get()); };
+    for (const char *text : {"[other one.qdl]Data!A1", "['Other One']Data!A1"})
+        EXPECT_EQ(meant(text), "[file:///tmp/a/other%20one.qdl]Data!A1") << text;
+    workbook_set_uri(far.wb, "file:///tmp/b/other%20one.qdl");
+    EXPECT_FALSE(parse("[other one.qdl]Data!A1"));
+    workbook_set_uri(book.wb, "file:///tmp/b/here.qdl");
+    EXPECT_EQ(meant("sum([other one.qdl]Data!A1:B2)"), "sum([file:///tmp/b/other%20one.qdl]Data!A1:B2)");
+}
+
 TEST_F(Parser, SaysWhatIsWrongAndWhere)
 {
     struct {
@@ -166,6 +181,28 @@ TEST_F(Parser, SaysWhatIsWrongAndWhere)
         EXPECT_EQ(error.begin_char, c.begin);
         EXPECT_EQ(error.end_char, c.end);
         EXPECT_EQ(error.message, c.message);
+    }
+}
+
+TEST_F(Parser, TellsAPersonWhichPartIsWrong)
+{
+    struct {
+        const char *text, *told;
+        int begin, end;
+    } const cases[] = {
+        {"1+Summ(A1)*2", "There is no function \"Summ\".", 2, 6},
+        {"1+ * 2", "\"*\" can't stand here.", 3, 4},
+        {"1+", "Something is missing at the end of the formula.", 2, 2},
+        {"\u00e4+1 sum 2", "All entries in the set must be references", 8, 8},
+        {"SUM(1", "Could not find matching closing parenthesis", 3, 4},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.text);
+        EXPECT_FALSE(parse(c.text));
+        const ParseFault told = error.told();
+        EXPECT_EQ(told.text, c.told);
+        EXPECT_EQ(told.begin_char, c.begin);
+        EXPECT_EQ(told.end_char, c.end);
     }
 }
 
