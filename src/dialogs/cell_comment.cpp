@@ -1,16 +1,21 @@
 #include "core/command/cmd_object.h"
+#include "core/io/cmd_context.h"
+#include "core/io/refusal.h"
 #include "core/sheet/cell.h"
 #include "core/sheet/comment.h"
+#include "core/sheet/followed_range.h"
 #include "core/sheet/sheet.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
 #include "widgets/fields.h"
 
+#include <glib/gi18n-lib.h>
+
 namespace
 {
 
 struct CommentDialog : WindowDialog {
-    CellPos pos = {};
+    std::unique_ptr<FollowedRange> cell; // rows may come in above it while the dialog is open
 
     void accept();
 };
@@ -19,8 +24,14 @@ struct CommentDialog : WindowDialog {
 
 void CommentDialog::accept()
 {
-    if (refused(
-            cmd_set_comment(wbcg, sheet, &pos, quadrel_textview_get_text(GTK_TEXT_VIEW(widget("textview"))).c_str())))
+    const auto place = cell->get();
+    if (!place || place->sheet->workbook != wb_control_workbook(wbcg))
+        return qdl_cmd_context_refuse(
+            QDL_CMD_CONTEXT(wbcg),
+            _("The cell of this comment was deleted, overwritten or moved away in another window.\n\n"
+              "Undo that to get it back, or copy the text and press Cancel."));
+    if (refused(cmd_set_comment(wbcg, place->sheet, &place->range.start,
+                                quadrel_textview_get_text(GTK_TEXT_VIEW(widget("textview"))).c_str())))
         return; // it stays open, with its text
     close();
 }
@@ -34,7 +45,7 @@ void dialog_cell_comment(WorkbookControlGUI *wbcg, Sheet *sheet, const CellPos *
     if (!dialog)
         return;
     dialog->ends_with(sheet);
-    dialog->pos = *pos;
+    dialog->cell = std::make_unique<FollowedRange>(sheet, Range{*pos, *pos});
     GtkWidget *text = dialog->widget("textview");
     if (const auto *comment = static_cast<QdlComment *>(cell_has_comment_pos(sheet, pos))) {
         quadrel_textview_set_text(GTK_TEXT_VIEW(text), cell_comment_text_get(comment));

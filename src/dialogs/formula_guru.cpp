@@ -9,6 +9,7 @@
 #include "dialogs/window_dialog.h"
 #include "widgets/cell_renderers.h"
 #include "widgets/dialog.h"
+#include "widgets/followed_references.h"
 #include "widgets/tree_rows.h"
 
 #include <glib/gi18n-lib.h>
@@ -28,6 +29,8 @@ struct FormulaGuru : WindowDialog {
     bool filling = false;
     int width = 0, height = 0; // of the whole window, while it is compact
     Timer going_on;            // to the next argument, once the list has put away the editor of this one
+    std::vector<std::unique_ptr<FollowedReferences>> references; // in what was typed, and around the call
+    Timer rereading;                                             // of the rows, once all of them have followed
 
     ~FormulaGuru() override;
     void selection_changed();
@@ -37,6 +40,7 @@ struct FormulaGuru : WindowDialog {
     void accept();
 
     void show_calls(const CallNode *edited);
+    void follow_references();
     void edit_argument(const CallNode *node);
     CallNode *node_at(const std::vector<int> &path) const; // null when there is none
     CallNode *selected() const;
@@ -116,6 +120,47 @@ void FormulaGuru::show_calls(const CallNode *edited)
     gtk_tree_view_set_cursor(view, cursor.get(), nullptr, false);
     filling = false;
     selection_changed();
+    follow_references();
+}
+
+static void each_typed_text(CallNode *node, const std::function<void(std::string &text)> &function)
+{
+    if (!node->func)
+        function(node->text);
+    for (const auto &argument : node->args)
+        each_typed_text(argument.get(), function);
+}
+
+static gboolean show_texts_anew(void *data)
+{
+    auto *guru = static_cast<FormulaGuru *>(data);
+    call_text(guru->root.get(), nullptr);
+    const auto show = [](GtkTreeModel *store, GtkTreePath *path, GtkTreeIter *row, void *guru) -> gboolean {
+        if (const CallNode *node = static_cast<FormulaGuru *>(guru)->node_at(indices(path)))
+            gtk_tree_store_set(GTK_TREE_STORE(store), row, TEXT, node->text.c_str(), -1);
+        return false;
+    };
+    gtk_tree_model_foreach(gtk_tree_view_get_model(guru->view), show, guru);
+    return false;
+}
+
+// The edit line's references follow their cells by themselves. The texts from which it is written must say the same.
+void FormulaGuru::follow_references()
+{
+    references.clear();
+    const auto follow = [this](std::string &text) {
+        references.push_back(std::make_unique<FollowedReferences>());
+        references.back()->read(text.c_str(), {}, wbcg->editing_sheet,
+                                [this, &text](int start, int end, const std::string &reference) {
+                                    const char *from = g_utf8_offset_to_pointer(text.c_str(), start);
+                                    const char *to = g_utf8_offset_to_pointer(from, end - start);
+                                    text.replace(size_t(from - text.c_str()), size_t(to - from), reference);
+                                    rereading = Timer::idle(show_texts_anew, this);
+                                });
+    };
+    follow(prefix);
+    follow(suffix);
+    each_typed_text(root.get(), follow);
 }
 
 void FormulaGuru::edit_argument(const CallNode *node)

@@ -5,6 +5,7 @@
 #include "core/format/recognise.h"
 #include "core/formula/typed_text.h"
 #include "core/io/cmd_context.h"
+#include "core/io/refusal.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/cell.h"
 #include "core/sheet/cell_store.h"
@@ -15,7 +16,7 @@
 #include "core/value/cell_name.h"
 #include "core/workbook/application.h"
 #include "core/workbook/clipboard.h"
-#include "core/workbook/sheet_view.h"
+#include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "gui/completion.h"
 #include "gui/edit_item.h"
@@ -25,6 +26,7 @@
 #include "gui/sheet_tabs.h"
 #include "gui/status_area.h"
 #include "gui/workbook_control_gui.h"
+#include "widgets/dialog.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -388,6 +390,59 @@ std::string wbcg_edit_get_display_text(WorkbookControlGUI *wbcg)
     return edit.auto_completing && edit.completion_text.starts_with(text) ? edit.completion_text : text;
 }
 
+static void propose_for(WorkbookControlGUI *wbcg, Sheet *sheet, const CellPos &pos)
+{
+    wbcg->edit_line.auto_complete = Ref(complete_sheet_new(sheet, pos.col, pos.row, proposed, wbcg));
+}
+
+// ---- A cell that moves
+
+// What was selected with the cell is still meant, when the text is for all of it.
+static void select_moved(SheetView *sv, const CellPos &from, const CellPos &to)
+{
+    std::vector<Range> selected = sv->selections;
+    for (Range &range : selected)
+        if (range_translate(&range, to.col - from.col, to.row - from.row))
+            return;
+    sv_selection_reset(sv);
+    for (size_t i = selected.size(); i-- > 0;) {
+        const auto &[start, end] = selected[i];
+        const CellPos &edit = i == 0 ? to : start;
+        sv_selection_add_range(sv, edit.col, edit.row, start.col, start.row, end.col, end.row);
+    }
+}
+
+// Where the edited cell is; nowhere for this window when it was moved into another workbook.
+static std::optional<GlobalRange> edited_cell(const WorkbookControlGUI *wbcg)
+{
+    const auto cell = wbcg->edit_line.cell->get();
+    return cell && cell->sheet->workbook == wb_control_workbook(wbcg) ? cell : std::nullopt;
+}
+
+static void follow_cell(WorkbookControlGUI *wbcg)
+{
+    CellEditing &edit = wbcg->edit_line;
+    SheetControlGUI *scg;
+    if (wbcg_sheet_to_page_index(wbcg, wbcg->editing_sheet, &scg) >= 0)
+        scg_edit_stop(scg);
+    const auto cell = edited_cell(wbcg);
+    const CellPos from = std::exchange(edit.pos, cell ? cell->range.start : CellPos{-1, -1});
+    if (!cell)
+        return;
+    SheetView *sv = sheet_get_view(cell->sheet, wbcg->wb_view);
+    if (std::exchange(wbcg->editing_sheet, cell->sheet) != cell->sheet) {
+        wb_view_sheet_focus(wbcg->wb_view, cell->sheet);
+        sv_selection_reset(sv);
+        sv_selection_add_pos(sv, edit.pos.col, edit.pos.row);
+    } else if (sv->edit_pos == from) {
+        select_moved(sv, from, edit.pos);
+    }
+    if (wbcg_sheet_to_page_index(wbcg, cell->sheet, &scg) >= 0)
+        scg_edit_start(scg);
+    if (edit.auto_complete)
+        propose_for(wbcg, cell->sheet, edit.pos);
+}
+
 // ---- Beginning
 
 // GTK's entry would cut it off, and Enter would store what is left.
@@ -437,6 +492,7 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
     qdl_expr_entry_set_scg(edit.entry, scg);
     qdl_expr_entry_set_flags(edit.entry, QDL_EE_SHEET_OPTIONAL | QDL_EE_FORMULA_ONLY,
                              QDL_EE_SINGLE_RANGE | QDL_EE_SHEET_OPTIONAL | QDL_EE_FORMULA_ONLY);
+    qdl_expr_entry_read_references(edit.entry);
     scg_edit_start(scg);
     sheet_redraw_region(sv->sheet, pos.col, pos.row, pos.col, pos.row);
 
@@ -444,7 +500,7 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
     edit.is_changed = false;
     edit.max_entry_len = has_letters ? text.size() : 0;
     if (wbcg->wb_view->do_auto_completion && (text.empty() || has_letters)) {
-        edit.auto_complete = Ref(complete_sheet_new(sv->sheet, pos.col, pos.row, proposed, wbcg));
+        propose_for(wbcg, sv->sheet, pos);
         edit.auto_completing = true;
     }
     if (!cursor) {
@@ -454,6 +510,7 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
     wbcg->editing = true;
     wbcg->editing_sheet = sv->sheet;
     wbcg->editing_cell = cell;
+    edit.cell = std::make_unique<FollowedRange>(sv->sheet, Range{pos, pos}, [=] { follow_cell(wbcg); });
     edit.changed = Connection(entry, "changed", G_CALLBACK(entry_changed), wbcg);
     edit.deleting = Connection(entry, "delete-from-cursor", G_CALLBACK(delete_pressed), wbcg);
     wb_control_update_action_sensitivity(wbcg);
@@ -609,9 +666,26 @@ static bool is_as_it_was(const WorkbookControlGUI *wbcg, const SheetView *sv, co
     return cell_is_number(cell) && cell_get_format(cell)->family != FMT_TEXT && !edit.is_changed;
 }
 
+static void refuse_lost_cell(WorkbookControlGUI *wbcg, bool *showed_dialog)
+{
+    if (showed_dialog)
+        *showed_dialog = true;
+    qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbcg),
+                           _("The cell into which you are typing was deleted, overwritten or moved away in another "
+                             "window.\n\n"
+                             "Undo that to get it back, or copy the text and press Escape."));
+    gtk_window_set_focus(wbcg_toplevel(wbcg), GTK_WIDGET(wbcg_get_entry(wbcg)));
+}
+
 // False when the person goes on editing.
 static bool store(WorkbookControlGUI *wbcg, SheetView *sv, EditResult result, bool *showed_dialog)
 {
+    if (!edited_cell(wbcg)) {
+        if (!wbcg->edit_line.is_changed)
+            return true;
+        refuse_lost_cell(wbcg, showed_dialog);
+        return false;
+    }
     std::string text = wbcg_edit_get_display_text(wbcg);
     if (result == WBC_EDIT_ACCEPT && is_as_it_was(wbcg, sv, text))
         return true;
@@ -637,7 +711,7 @@ static bool store(WorkbookControlGUI *wbcg, SheetView *sv, EditResult result, bo
 
 static void discard(WorkbookControlGUI *wbcg, SheetView *sv)
 {
-    if (sv == wb_control_cur_sheet_view(wbcg)) {
+    if (sv == wb_control_cur_sheet_view(wbcg) && edited_cell(wbcg)) {
         Range cells = {wbcg->edit_line.pos, wbcg->edit_line.pos};
         sheet_range_bounding_box(sv->sheet, &cells);
         sv_redraw_range(sv, &cells);
@@ -696,12 +770,14 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
     wbcg->edit_line.marked = {};
     wbcg->editing_sheet = nullptr;
     wbcg->editing_cell = nullptr;
+    wbcg->edit_line.cell.reset();
     guru_close(wbcg);
     markup_end(wbcg->edit_line);
     wb_view_edit_line_set(wbcg->wb_view, wbcg);
     gtk_editable_set_position(GTK_EDITABLE(wbcg_get_entry(wbcg)), 0);
     wb_control_update_action_sensitivity(wbcg);
     wb_control_sheet_focus(wbcg, sheet);
+    wbcg_stay_on_page(wbcg); // the view may have turned to another sheet meanwhile
     SheetControlGUI *scg;
     if (wbcg_sheet_to_page_index(wbcg, sheet, &scg) >= 0)
         scg_edit_stop(scg);
@@ -713,6 +789,18 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
 void wbcg_edit_finish_in_place(WorkbookControlGUI *wbcg, EditResult result)
 {
     const bool was_editing = wbcg_is_editing(wbcg);
-    if (wbcg_edit_finish(wbcg, result) && was_editing)
-        sv_make_cell_visible(wb_control_cur_sheet_view(wbcg), wbcg->edit_line.pos.col, wbcg->edit_line.pos.row, false);
+    const CellPos &pos = wbcg->edit_line.pos;
+    if (wbcg_edit_finish(wbcg, result) && was_editing && pos.row >= 0)
+        sv_make_cell_visible(wb_control_cur_sheet_view(wbcg), pos.col, pos.row, false);
+}
+
+void wbcg_edit_lose_sheet(WorkbookControlGUI *wbcg)
+{
+    CellEditing &edit = wbcg->edit_line;
+    if (wbcg_is_editing(wbcg) && edit.is_changed)
+        quadrel_notice_nonmodal(
+            wbcg_toplevel(wbcg), &edit.notice, GTK_MESSAGE_WARNING,
+            text_printf(_("The sheet into which you were typing was deleted. This was the text:\n\n%s"), text_of(wbcg))
+                .c_str());
+    wbcg_edit_finish(wbcg, WBC_EDIT_REJECT);
 }

@@ -4,11 +4,15 @@
 // whoever wanted to go on. Meanwhile the window's `editing`, `editing_sheet` and `editing_cell` say what is edited. The
 // in-cell editor (edit_item.h) shows the entry's text; the entry holds it.
 //
+// Another window may change the workbook meanwhile. The edit follows its cell; the text for one that is gone isn't stored
+// anywhere else, and stays on the edit line until the person gives it up.
+//
 // A dialog that takes ranges attaches itself to the edit line (a guru): nothing is edited while it is open, and ranges that
 // are picked on the grid go to the entry in it that has the focus.
 
 #pragma once
 
+#include "core/sheet/followed_range.h"
 #include "widgets/expr_entry.h"
 
 #include <string>
@@ -21,7 +25,10 @@ struct CellEditing {
     QdlExprEntry *redirect_entry = nullptr; // of the attached dialog, which takes the ranges; or null
     GtkWidget *guru = nullptr;              // the attached dialog, or null
     Connection changed, deleting;           // of the entry, while editing
-    CellPos pos = {}; // the edited cell; the cursor may leave it in another window on the same view
+    // The edited cell; the cursor may leave it in another window on the same view. -1, -1 while it is gone.
+    CellPos pos = {};
+    std::unique_ptr<FollowedRange> cell; // the same while editing
+    GtkWidget *notice = nullptr;         // of a text that lost its sheet; or null
     Connection guru_focus;
     bool is_changed = false; // the text, in this edit
 
@@ -53,6 +60,8 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor);
 bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_dialog = nullptr);
 // For ends that move no cursor: the edited cell is in view afterwards, however far away ranges were picked.
 void wbcg_edit_finish_in_place(WorkbookControlGUI *wbcg, EditResult result);
+// Ends the edit when its sheet goes away. What was typed is shown in a notice, from which it can be copied.
+void wbcg_edit_lose_sheet(WorkbookControlGUI *wbcg);
 
 GtkEntry *wbcg_get_entry(const WorkbookControlGUI *wbcg);             // of the edit line
 QdlExprEntry *wbcg_get_entry_logical(const WorkbookControlGUI *wbcg); // the one that takes picked ranges

@@ -442,6 +442,8 @@ static void moved_dropped(ItemCursor *ic, const GdkEventButton *event)
     drag_end(ic, event->time);
     const auto drop = std::make_shared<Drop>(Ref<SheetControlGUI>::share(scg), ic->bound);
     const Range *source = selection_first_range(scg->view, nullptr, nullptr);
+    if (source && !range_equal(source, &ic->fill_source)) // an undo has selected other cells meanwhile
+        return;
     if (source && range_equal(source, &drop->target)) {
         if (event->button == 3) // the hand wasn't steady
             scg_context_menu(scg, reinterpret_cast<const GdkEvent *>(event), false, false);

@@ -122,7 +122,9 @@ static void page_switched(GtkNotebook *notebook, GtkWidget *, guint page, Workbo
         return;
     const Weak target(scg_toplevel(scg));
     const bool is_going = !wbcg->editing_sheet->deps; // nothing can be stored there any more
-    const bool stored = wbcg_edit_finish(wbcg, is_going ? WBC_EDIT_REJECT : WBC_EDIT_ACCEPT);
+    if (is_going)
+        wbcg_edit_lose_sheet(wbcg);
+    const bool stored = is_going || wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT);
     if (!wbcg->notebook || !target)
         return;
     if (!stored)
@@ -541,6 +543,9 @@ static void sheet_focus(WorkbookControl *wbc, Sheet *sheet)
     const int page = wbcg_sheet_to_page_index(wbcg, sheet, &scg);
     if (page < 0)
         return;
+    // A command in another window is no reason to end what is typed here. Storing it would be a command within that one.
+    if (wbcg_is_editing(wbcg) && sheet != wbcg->editing_sheet && sheet->workbook->can_undo_changes)
+        return;
     gtk_notebook_set_current_page(GTK_NOTEBOOK(wbcg->notebook), page);
     if (!wbcg->rangesel)
         qdl_expr_entry_set_scg(wbcg->edit_line.entry, scg);
@@ -572,7 +577,7 @@ static void sheet_remove(WorkbookControl *wbc, Sheet *sheet)
     if (wbcg_sheet_to_page_index(wbcg, sheet, &scg) < 0)
         return;
     if (wbcg->editing_sheet == sheet)
-        wbcg_edit_finish(wbcg, WBC_EDIT_REJECT);
+        wbcg_edit_lose_sheet(wbcg);
     gtk_widget_destroy(scg_toplevel(scg));
     sheet_count_changed(wbcg);
 }

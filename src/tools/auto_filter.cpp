@@ -72,13 +72,13 @@ namespace
 {
 
 struct FilterDialog : WindowDialog {
-    Range table = {}; // the filter may end while the dialog is open
-    unsigned index = 0;
+    Ref<QdlFilterField> field; // columns may come in before it while the dialog is open, and the filter may end
 
     // How the column's values are written, which typed ones follow.
     StyleFormat *format() const
     {
-        return mstyle_get_format(sheet_style_get(sheet, table.start.col + int(index), table.start.row + 1));
+        const CellPos &header = sheet_object_get_anchor(field.get())->cell_bound.start;
+        return mstyle_get_format(sheet_style_get(sheet, header.col, header.row + 1));
     }
     const QdlDateConventions *dates() const { return workbook_date_conv(sheet->workbook); }
 
@@ -95,14 +95,11 @@ struct FilterDialog : WindowDialog {
 
 void FilterDialog::apply(OwnedFilterCondition condition)
 {
-    if (condition) {
-        const auto filter = std::ranges::find_if(
-            sheet->filters, [&](const QdlFilter *filter) { return range_equal(&filter->r, &table); });
-        if (filter != sheet->filters.end()) {
-            qdl_filter_set_condition(*filter, index, std::move(condition), true);
-            workbooks_recalc();
-            sheet_update(sheet);
-        }
+    if (QdlFilter *filter = condition && field->sheet ? field->filter : nullptr) {
+        const auto place = std::ranges::find(filter->fields, field.get(), &Ref<QdlFilterField>::get);
+        qdl_filter_set_condition(filter, unsigned(place - filter->fields.begin()), std::move(condition), true);
+        workbooks_recalc();
+        sheet_update(sheet);
     }
     close();
 }
@@ -186,8 +183,7 @@ void dialog_auto_filter(WorkbookControlGUI *wbcg, QdlFilter *filter, int index, 
     if (!dialog)
         return;
     dialog->ends_with(filter->sheet);
-    dialog->table = filter->r;
-    dialog->index = unsigned(index);
+    dialog->field = filter->fields[size_t(index)];
     (is_expr ? show_expression : show_count)(dialog, current);
     dialog->show();
 }

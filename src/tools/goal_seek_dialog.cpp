@@ -4,6 +4,7 @@
 #include "core/format/format_render.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/followed_range.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
@@ -25,9 +26,9 @@
 namespace
 {
 
-// A cell whose value the search changes, with what it held before.
+// A cell whose value the search changes, with what it held before. It may move while the dialog is open.
 struct ChangedCell {
-    CellPos pos;
+    std::unique_ptr<FollowedRange> cell;
     OwnedValue before; // null: nothing
 };
 
@@ -62,8 +63,9 @@ static void set_number(Sheet *sheet, const CellPos &pos, Value *value)
 
 void GoalSeekDialog::put_back()
 {
-    if (changed && IS_SHEET(sheet))
-        set_number(sheet, changed->pos, changed->before ? value_dup(changed->before.get()) : value_new_empty());
+    if (const auto cell = changed ? changed->cell->get() : std::nullopt)
+        set_number(cell->sheet, cell->range.start,
+                   changed->before ? value_dup(changed->before.get()) : value_new_empty());
 }
 
 std::optional<CellPos> GoalSeekDialog::read_cell(QdlExprEntry *entry, const char *complaint)
@@ -140,7 +142,8 @@ void GoalSeekDialog::seek()
 
     put_back();
     const Value *start = sheet_cell_get_value(sheet, changing->col, changing->row);
-    changed = {*changing, OwnedValue(start ? value_dup(start) : nullptr)};
+    changed = {std::make_unique<FollowedRange>(sheet, Range{*changing, *changing}),
+               OwnedValue(start ? value_dup(start) : nullptr)};
     const SeekFunction f = [&](double x, double *y) {
         set_number(sheet, *changing, dao_number_instead_of(changed->before.get(), x));
         const Value *value = sheet_cell_get_value(sheet, set->col, set->row);
@@ -171,10 +174,12 @@ void GoalSeekDialog::cancel()
 // What was found stays, as one step that can be undone.
 GoalSeekDialog::~GoalSeekDialog()
 {
-    if (!changed || !IS_SHEET(sheet))
+    const auto cell = changed ? changed->cell->get() : std::nullopt;
+    if (!cell || cell->sheet->workbook != sheet->workbook)
         return;
+    const CellPos &pos = cell->range.start;
     if (!keeps_change ||
-        refused(cmd_goal_seek(wbcg, sheet_cell_fetch(sheet, changed->pos.col, changed->pos.row),
+        refused(cmd_goal_seek(wbcg, sheet_cell_fetch(cell->sheet, pos.col, pos.row),
                               changed->before ? value_dup(changed->before.get()) : value_new_empty(), nullptr)))
         put_back();
 }

@@ -6,6 +6,7 @@
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "tools/dao.h"
+#include "tools/replaced_cells.h"
 #include "tools/scenario_summary.h"
 #include "tools/tool_dialog.h"
 #include "widgets/dialog.h"
@@ -78,7 +79,7 @@ void dialog_scenario_add(WorkbookControlGUI *wbcg)
 namespace
 {
 struct ScenariosDialog : ToolDialogState {
-    OwnedRegion replaced;                   // what the scenario that is shown now has replaced, or null
+    std::optional<ReplacedCells> replaced;  // by the scenario that is shown now
     std::vector<Sheet *> new_report_sheets; // not owned
     bool is_accepted = false;
 
@@ -95,7 +96,8 @@ struct ScenariosDialog : ToolDialogState {
         return gtk_tree_view_get_selection(GTK_TREE_VIEW(widget("scenarios_treeview")));
     }
     Scenario *selected() const;
-    void put_back() { scenario_show(nullptr, std::move(replaced)); }
+    OwnedRegion take_replaced() { return replaced ? std::exchange(replaced, {})->take() : nullptr; }
+    void put_back() { scenario_show(nullptr, take_replaced()); }
     void remove_reports();
 };
 } // namespace
@@ -125,7 +127,7 @@ void ScenariosDialog::show_scenario()
     const Scenario *scenario = selected();
     if (scenario && !cmd_check_range_locked(sheet, &scenario->range, wbcg, _("Scenario Show")) &&
         !sheet_range_splits_array(sheet, &scenario->range, nullptr, QDL_CMD_CONTEXT(wbcg), _("Scenario Show")))
-        replaced = scenario_show(scenario, std::move(replaced));
+        replaced.emplace(scenario_show(scenario, take_replaced()));
 }
 
 void ScenariosDialog::remove()
@@ -157,9 +159,9 @@ void ScenariosDialog::summarise()
 // What is shown stays, as one step that can be undone.
 void ScenariosDialog::run()
 {
-    if (replaced) {
+    if (OwnedRegion contents = take_replaced()) {
         std::vector<OwnedRegion> before;
-        before.push_back(std::move(replaced));
+        before.push_back(std::move(contents));
         if (refused(cmd_scenario_mngr(wbcg, sheet, before)))
             scenario_show(nullptr, std::move(before.front()));
     }

@@ -9,6 +9,7 @@
 #include "dialogs/window_dialog.h"
 #include "tools/busy.h"
 #include "tools/entry_range.h"
+#include "tools/replaced_cells.h"
 #include "tools/solver.h"
 #include "widgets/dialog.h"
 #include "widgets/fields.h"
@@ -23,7 +24,7 @@ enum ConstraintColumn { TEXT, NUMBER }; // the number is its place in `constrain
 struct SolverDialog : WindowDialog {
     QdlExprEntry *target = nullptr, *inputs = nullptr, *left = nullptr, *right = nullptr;
     std::vector<SolverConstraint> constraints; // all that were ever listed
-    std::vector<OwnedRegion> before;           // what each run that found a solution replaced, the newest first
+    std::vector<ReplacedCells> before;         // what each run that found a solution replaced, the newest first
     bool keeps_change = true;
 
     ~SolverDialog() override;
@@ -60,7 +61,7 @@ struct SolverDialog : WindowDialog {
     bool read_parameters();
     void read_options();
     void report(const SolverResults &results, const std::string &error);
-    void put_back();
+    void put_back(const std::vector<OwnedRegion> &contents);
 };
 
 // The rows of lp_algorithm and qp_algorithm.
@@ -292,7 +293,7 @@ void SolverDialog::solve()
         return;
     }
     if (results->status == SOLVER_OPTIMAL)
-        before.insert(before.begin(), std::move(replaced));
+        before.insert(before.begin(), ReplacedCells(std::move(replaced)));
     gtk_widget_set_sensitive(widget("close_button"), !before.empty());
     report(*results, error);
 }
@@ -356,9 +357,9 @@ void SolverDialog::report(const SolverResults &results, const std::string &error
 
 // ---- The end
 
-void SolverDialog::put_back()
+void SolverDialog::put_back(const std::vector<OwnedRegion> &contents)
 {
-    for (const OwnedRegion &region : before)
+    for (const OwnedRegion &region : contents)
         (void)cellregion_restore(region.get(), PASTE_CONTENT, QDL_CMD_CONTEXT(wbcg));
     workbook_recalc(sheet->workbook);
     sheet_update(sheet);
@@ -373,8 +374,9 @@ void SolverDialog::cancel()
 // What was found stays, as one step that can be undone.
 SolverDialog::~SolverDialog()
 {
-    if (!before.empty() && IS_SHEET(sheet) && (!keeps_change || refused(cmd_solver(wbcg, sheet, before))))
-        put_back();
+    if (const std::vector<OwnedRegion> replaced = replaced_cells_take(before);
+        !replaced.empty() && IS_SHEET(sheet) && (!keeps_change || refused(cmd_solver(wbcg, sheet, replaced))))
+        put_back(replaced);
 }
 
 static QdlExprEntry *add_entry(SolverDialog *dialog, const char *grid, int col, int row)

@@ -103,6 +103,39 @@ void qdl_expr_entry_cycle_reference(QdlExprEntry *gee)
         write_reference(gee);
 }
 
+// The edit line shows what is in the cell while nobody types: that follows by itself.
+static bool is_typed_into(const QdlExprEntry *gee)
+{
+    WorkbookControl *wbcg = gee->wbcg.get();
+    return !wbcg || wbcg->editing || expr_entry_window.wbcg_get_entry(wbcg) != reinterpret_cast<GtkEntry *>(gee->entry);
+}
+
+static void replace_reference(QdlExprEntry *gee, int start, int end, const std::string &reference)
+{
+    if (!is_typed_into(gee))
+        return;
+    const auto kept = Ref<QdlExprEntry>::share(gee);
+    stop_picking(gee);
+    gee->is_following = gee->ignore_changes = true;
+    const int cursor = gtk_editable_get_position(field_of(gee));
+    gee->entry_changed.block(); // nobody needs to see the text without a reference
+    gtk_editable_delete_text(field_of(gee), start, end);
+    gee->entry_changed.unblock();
+    int position = start;
+    gtk_editable_insert_text(field_of(gee), reference.c_str(), -1, &position);
+    gtk_editable_set_position(field_of(gee), cursor < end ? std::min(cursor, position) : cursor - end + position);
+    gee->is_following = gee->ignore_changes = false;
+    reference_span_clear(&gee->rangesel, gee->flags);
+}
+
+void qdl_expr_entry_read_references(QdlExprEntry *gee)
+{
+    g_return_if_fail(IS_QDL_EXPR_ENTRY(gee));
+    gee->references.read(
+        qdl_expr_entry_get_text(gee), gee->flags, sheet_of(gee),
+        [gee](int start, int end, const std::string &reference) { replace_reference(gee, start, end, reference); });
+}
+
 // ---- Picking ranges
 
 bool qdl_expr_entry_can_rangesel(QdlExprEntry *gee)
@@ -355,9 +388,12 @@ void qdl_expr_entry_set_scg(QdlExprEntry *gee, SheetControl *scg)
     g_return_if_fail(!scg || IS_SHEET_CONTROL(scg));
     if ((gee->flags & QDL_EE_SINGLE_RANGE) || scg != gee->scg.get())
         reference_span_clear(&gee->rangesel, gee->flags);
+    const Sheet *before = sheet_of(gee);
     gee->scg = scg;
     if (scg)
         gee->wbcg = scg->wbc;
+    if (sheet_of(gee) != before)
+        qdl_expr_entry_read_references(gee);
 }
 
 void qdl_expr_entry_grab_focus(QdlExprEntry *gee, bool select_all)
@@ -512,6 +548,8 @@ static void entry_activated(GtkEntry *, QdlExprEntry *gee)
 
 static void entry_changed(GtkEntry *, QdlExprEntry *gee)
 {
+    if (!gee->is_following && is_typed_into(gee))
+        qdl_expr_entry_read_references(gee);
     if (!gee->ignore_changes && !gee->is_cell_renderer && !qdl_expr_entry_can_rangesel(gee))
         stop_picking(gee);
     g_signal_emit(gee, changed_signal, 0);

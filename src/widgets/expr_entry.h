@@ -12,6 +12,8 @@
 //     "update" (gboolean)   when its owner should read it again: after Enter (true), and as the policy says after a range was
 //                           picked (false)
 //
+// When cells move while a text stands here, its references follow them (followed_references.h).
+//
 // An entry belongs to the grid `scg`, on whose sheet its references stand; the grid may end before it. Without a grid it is a
 // plain entry: nothing can be picked for it.
 
@@ -22,7 +24,7 @@
 #include "core/value/value.h"
 #include "core/workbook/sheet_control.h"
 #include "core/workbook/workbook_control.h"
-#include "widgets/reference_span.h"
+#include "widgets/followed_references.h"
 
 #include <gtk/gtk.h>
 
@@ -73,6 +75,7 @@ struct QdlExprEntryFields {
     Weak<SheetControl> scg;
     Weak<WorkbookControl> wbcg;
     ReferenceSpan rangesel;
+    FollowedReferences references;
     QdlExprEntryFlags flags = QdlExprEntryFlags(0);
     int freeze_count = 0;
     QdlUpdatePolicy update_policy = QDL_UPDATE_CONTINUOUS;
@@ -81,6 +84,7 @@ struct QdlExprEntryFields {
     bool is_cell_renderer = false;
     bool editing_canceled = false;
     bool ignore_changes = false; // while the entry writes its own text
+    bool is_following = false;   // the same for a reference whose cells have moved
 };
 struct QdlExprEntry : GtkBox, QdlExprEntryFields {};
 struct QdlExprEntryClass : GtkBoxClass {
@@ -114,6 +118,7 @@ void qdl_expr_entry_grab_focus(QdlExprEntry *gee, bool select_all);
 
 void qdl_expr_entry_load_from_text(QdlExprEntry *gee, const char *text);
 void qdl_expr_entry_load_from_dep(QdlExprEntry *gee, const Dependent *dep);
+void qdl_expr_entry_read_references(QdlExprEntry *gee); // by whoever begins to edit what the edit line shows already
 void qdl_expr_entry_load_from_expr(QdlExprEntry *gee, const QdlExpr *expr, const ParsePos *pp); // null: an empty text
 
 // ---- Reading it

@@ -44,27 +44,60 @@ static const char *skip_quoted(const char *p)
     return *p ? p + 1 : p;
 }
 
-// A reference that contains the cursor or ends there; null when there is none.
-static const char *reference_at(RangeRef *ref, const char *start, const char *cursor, const char **end, Sheet *sheet)
+// Calls `found(begin, end, reference)` for one reference after the other, until it answers false.
+template <class Function>
+static void each_reference(const char *start, Sheet *sheet, Function &&found)
 {
     ParsePos pp;
     parse_pos_init_sheet(&pp, sheet);
-    for (const char *p = start; *p && p <= cursor;) {
-        *end = rangeref_parse(ref, p, &pp);
-        if (*end != p) {
-            if (*end >= cursor)
-                return p;
-            p = *end;
+    for (const char *p = start; *p;) {
+        RangeRef ref;
+        if (const char *end = rangeref_parse(&ref, p, &pp); end != p) {
+            if (!found(p, end, ref))
+                return;
+            p = end;
         } else if (*p == '"' || *p == '\'') {
             p = skip_quoted(p);
         } else if (is_word(p)) { // the name of a function isn't searched
-            while (*p && p <= cursor && is_word(p))
+            while (*p && is_word(p))
                 p = g_utf8_next_char(p);
         } else {
             p = g_utf8_next_char(p);
         }
     }
-    return nullptr;
+}
+
+// A reference that contains the cursor or ends there; null when there is none.
+static const char *reference_at(RangeRef *ref, const char *start, const char *cursor, const char **end, Sheet *sheet)
+{
+    const char *begin = nullptr;
+    each_reference(start, sheet, [&](const char *from, const char *to, const RangeRef &found) {
+        if (from <= cursor && to >= cursor) {
+            begin = from;
+            *end = to;
+            *ref = found;
+        }
+        return to < cursor;
+    });
+    return begin;
+}
+
+// Where references may stand in a text; null: nowhere.
+static const char *searched_part(const char *text, QdlExprEntryFlags flags, const Sheet *sheet)
+{
+    const char *formula = qdl_expr_char_start_p(text);
+    return !IS_SHEET(sheet) || (!formula && (flags & QDL_EE_FORMULA_ONLY)) ? nullptr : formula ? formula : text;
+}
+
+std::vector<FoundReference> references_in(const char *text, QdlExprEntryFlags flags, Sheet *sheet)
+{
+    std::vector<FoundReference> all;
+    if (const char *start = searched_part(text, flags, sheet))
+        each_reference(start, sheet, [&](const char *from, const char *to, const RangeRef &ref) {
+            all.push_back({int(g_utf8_pointer_to_offset(text, from)), int(g_utf8_pointer_to_offset(text, to)), ref});
+            return true;
+        });
+    return all;
 }
 
 // Whole columns say nothing about rows, nor whole rows about columns: there the reference is as a new one would be.
@@ -84,12 +117,11 @@ void reference_span_find(ReferenceSpan *span, const char *text, int cursor_posit
     reference_span_flags_changed(span, flags);
     span->ref.a.sheet = span->ref.b.sheet = nullptr;
     span->is_valid = false;
-    const char *formula = qdl_expr_char_start_p(text);
-    if (!IS_SHEET(sheet) || (!formula && (flags & QDL_EE_FORMULA_ONLY)))
+    const char *start = searched_part(text, flags, sheet);
+    if (!start)
         return;
 
     // Nothing before the formula's beginning belongs to it.
-    const char *start = formula ? formula : text;
     const char *cursor = std::max<const char *>(g_utf8_offset_to_pointer(text, cursor_position), start);
     RangeRef found;
     const char *end;

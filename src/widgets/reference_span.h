@@ -9,6 +9,7 @@
 #include "core/value/range.h"
 
 #include <string>
+#include <vector>
 
 enum QdlExprEntryFlags {
     QDL_EE_SINGLE_RANGE = 0x01,   // the text is one range and nothing else
@@ -27,6 +28,13 @@ struct ReferenceSpan {
     RangeRef ref = {};                // kept as seen from A1; only `is_valid` gives it a meaning
     bool is_valid = false;            // a reference was found there, or picked
 };
+
+// One of those that a text holds.
+struct FoundReference {
+    int start, end;
+    RangeRef ref; // as seen from A1
+};
+std::vector<FoundReference> references_in(const char *text, QdlExprEntryFlags flags, Sheet *sheet);
 
 void reference_span_clear(ReferenceSpan *span, QdlExprEntryFlags flags);
 void reference_span_flags_changed(ReferenceSpan *span, QdlExprEntryFlags flags);

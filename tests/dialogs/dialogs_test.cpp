@@ -1,5 +1,7 @@
+#include "core/command/cmd_colrow.h"
 #include "core/command/command.h"
 #include "core/formula/name.h"
+#include "core/sheet/comment.h"
 #include "core/sheet/sheet.h"
 #include "core/style/sheet_style.h"
 #include "core/workbook/selection.h"
@@ -166,4 +168,17 @@ TEST_F(DialogTest, SheetManagerFollowsTheWorkbook)
     for (const Sheet *sheet : wb->sheets)
         order += sheet->name_unquoted.c_str() + std::string(" ");
     EXPECT_EQ(order, "Three One Sheet1 ");
+}
+
+TEST_F(DialogTest, ACommentGoesWhereItsCellHasGone)
+{
+    RealWindow window("1\n2");
+    const CellPos a2 = {0, 1}, a3 = {0, 2};
+    dialog_cell_comment(window.wbcg, window.book.sheet(), &a2);
+    const OpenDialog dialog(window, "cell-comment-dialog");
+    gtk_text_buffer_set_text(gtk_text_view_get_buffer(GTK_TEXT_VIEW(dialog["textview"])), "my note", -1);
+    (void)cmd_insert_rows(window.book.wbc, window.book.sheet(), 0, 1); // in another window
+    dialog.press("ok_button");
+    EXPECT_FALSE(cell_has_comment_pos(window.book.sheet(), &a2));
+    EXPECT_TRUE(cell_has_comment_pos(window.book.sheet(), &a3));
 }

@@ -1,3 +1,4 @@
+#include "core/command/cmd_colrow.h"
 #include "core/formula/parser.h"
 #include "core/sheet/sheet.h"
 #include "dialogs/call_tree.h"
@@ -55,9 +56,10 @@ TEST_F(DialogTest, AnotherFunctionTakesOverTheArguments)
     window.click("C1");
     dialog_formula_guru(window.wbcg, nullptr);
     const OpenDialog dialog(window, "formula-guru-dialog");
+    (void)cmd_insert_rows(window.book.wbc, window.book.sheet(), 0, 1);     // in another window
     dialog.press("select_func");                                           // for the top row
     dialog_formula_guru(window.wbcg, qdl_func_lookup("product", nullptr)); // as the list of functions does
-    EXPECT_EQ(window.edit_line(), "=\"sum(A1,B1) is \"&product(A1,B1)");
+    EXPECT_EQ(window.edit_line(), "=\"sum(A1,B1) is \"&product(A2,B2)");
     dialog.press("ok_button");
 }
 

@@ -2,6 +2,9 @@
 #include "support/real_window.h"
 
 #include "core/command/cmd_colrow.h"
+#include "core/command/cmd_paste.h"
+#include "core/command/cmd_sheet.h"
+#include "core/command/cmd_sort.h"
 #include "core/command/command.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
@@ -290,4 +293,134 @@ TEST(Editing, KeysOfTheGridStayWithTheTextWhileTyping)
     EXPECT_EQ(window.book.value("A1") + window.book.value("B1"), "12");
     window.key(GDK_KEY_Return, GDK_CONTROL_MASK);
     EXPECT_EQ(window.book.value("A1") + window.book.value("B1"), "abcabc");
+}
+
+// ---- Another window changes the workbook
+
+static Outcome cut_and_paste(const RealWindow &window, const Range &cells, const char *sheet, int cols, int rows)
+{
+    const TestBook &book = window.book;
+    const QdlExprRelocateInfo move = {{}, cells, book.sheet(), book.sheet(sheet), cols, rows, nullptr};
+    return cmd_paste_cut(book.wbc, &move, true, nullptr);
+}
+
+TEST(Editing, StoresWhereTheCellHasGone)
+{
+    const struct {
+        std::function<Outcome(const RealWindow &)> change;
+        const char *arrives, *next;
+    } cases[] = {
+        {[](auto &w) { return cmd_insert_rows(w.book.wbc, w.book.sheet(), 0, 2); }, "One!A4", "$A$5"},
+        {[](auto &w) { return cmd_delete_rows(w.book.wbc, w.book.sheet(), 0, 1); }, "One!A1", "$A$2"},
+        {[](auto &w) { return cmd_insert_cols(w.book.wbc, w.book.sheet(), 0, 1); }, "One!B2", "$B$3"},
+        {[](auto &w) { return cut_and_paste(w, {{0, 0}, {0, 1}}, "One", 3, 1); }, "One!D3", "$D$4"},
+        {[](auto &w) { return cut_and_paste(w, {{0, 0}, {0, 1}}, "Two", 1, 1); }, "Two!B3", "$B$4"},
+        {[](auto &w) {
+             return cmd_sort(w.book.wbc, {w.book.sheet(), {{0, 0}, {0, 3}}, {{0, true, false}}, true, false});
+         },
+         "One!A3", "$A$4"},
+        {[](auto &w) { return cmd_rename_sheet(w.book.wbc, w.book.sheet("Two"), "Two", "2"); }, "One!A2", "$A$3"},
+    };
+    for (const auto &[change, arrives, next] : cases) {
+        SCOPED_TRACE(arrives);
+        RealWindow window("[One]\n1\n2\n3\n4\n[Two]\n5");
+        const std::string before = snapshot(window.book.wb);
+        window.click("A2");
+        window.type("1");
+        EXPECT_EQ(change(window), Outcome::DONE);
+        window.settle();
+        window.type("2\n");
+        EXPECT_FALSE(wbcg_is_editing(window.wbcg));
+        EXPECT_EQ(window.book.value(arrives), "12");
+        EXPECT_EQ(window.selection(), next);
+        command_undo(window.book.wbc);
+        command_undo(window.book.wbc);
+        EXPECT_EQ(snapshot(window.book.wb), before);
+    }
+}
+
+TEST(Editing, KeepsTheTextOfACellThatIsGone)
+{
+    RealWindow window("1\n2\n3");
+    window.click("A2");
+    window.type("new");
+    (void)cmd_delete_rows(window.book.wbc, window.book.sheet(), 1, 1);
+    answer_next(GTK_RESPONSE_CLOSE);
+    window.type("\n");
+    EXPECT_EQ(window.book.value("A2") + window.edit_line(), "3new");
+    command_undo(window.book.wbc);
+    window.type("\n");
+    EXPECT_EQ(window.book.value("A2") + window.book.value("A3"), "new3");
+
+    // Nothing was typed: there is nothing to keep.
+    window.click("A3");
+    window.key(GDK_KEY_F2);
+    (void)cmd_delete_rows(window.book.wbc, window.book.sheet(), 2, 1);
+    window.key(GDK_KEY_Return);
+    EXPECT_FALSE(wbcg_is_editing(window.wbcg));
+    EXPECT_EQ(window.book.value("A3"), "");
+}
+
+TEST(Editing, ShowsTheTextForASheetThatIsGone)
+{
+    RealWindow window("[One]\n1\n[Two]\n2");
+    window.type("my text");
+    SheetReorganisation deletion;
+    deletion.deleted_sheets = {0};
+    (void)cmd_reorganize_sheets(window.book.wbc, std::move(deletion));
+    EXPECT_FALSE(wbcg_is_editing(window.wbcg));
+    ASSERT_TRUE(window.wbcg->edit_line.notice);
+    gtk_dialog_response(GTK_DIALOG(window.wbcg->edit_line.notice), GTK_RESPONSE_OK);
+    EXPECT_EQ(window.book.value("Two!A1"), "2");
+}
+
+// A command in another window, on another sheet, neither ends what is typed here nor comes between.
+TEST(Editing, GoesOnWhileAnotherSheetIsChangedAndUndone)
+{
+    RealWindow window("[One]\n1\n[Two]\n2");
+    window.book.type("Two!A1", "3");
+    wb_view_sheet_focus(window.wbcg->wb_view, window.book.sheet());
+    window.type("4");
+    command_undo(window.book.wbc);
+    EXPECT_TRUE(wbcg_is_editing(window.wbcg));
+    EXPECT_EQ(window.book.wb->undo_commands.size() + 10 * window.book.wb->redo_commands.size(), 10u);
+    window.type("5\n");
+    EXPECT_EQ(window.book.value("One!A1") + " " + window.book.value("Two!A1"), "45 2");
+}
+
+TEST(Editing, ReferencesInTheTextFollowTheirCells)
+{
+    RealWindow window("[One]\n1\n2\n3\n[Two]\n7");
+    window.click("C1");
+    window.type("=$A2*Two!A1+SUM(A1:A3)+\"A2\"");
+    (void)cmd_insert_rows(window.book.wbc, window.book.sheet(), 1, 1);
+    EXPECT_EQ(window.edit_line(), "=$A3*Two!A1+SUM(A1:A4)+\"A2\"");
+    (void)cmd_delete_rows(window.book.wbc, window.book.sheet(), 2, 1);
+    EXPECT_EQ(window.edit_line(), "=#REF!*Two!A1+SUM(A1:A3)+\"A2\"");
+    command_undo(window.book.wbc);
+    command_undo(window.book.wbc);
+    EXPECT_EQ(window.edit_line(), "=$A2*Two!A1+SUM(A1:A3)+\"A2\"");
+    window.key(GDK_KEY_BackSpace);
+    window.type("\"+0\n");
+    EXPECT_EQ(window.book.entered("C1"), "=$A2*Two!A1+sum(A1:A3)+\"A2\"+0");
+
+    // What stood there follows, too. Filled formulas read the same before and after a move.
+    window.book.type("D1", "=A1");
+    window.book.type("D2", "=A2");
+    window.click("D2");
+    for (const char *text : {"=A2", "=A3"}) {
+        (void)cmd_insert_rows(window.book.wbc, window.book.sheet(), 0, 1);
+        EXPECT_EQ(window.edit_line(), text);
+        window.key(GDK_KEY_F2);
+    }
+}
+
+TEST(Editing, AnArrayFormulaFillsTheSelectionWhereItHasGone)
+{
+    RealWindow window("1\n2");
+    window.drag("B1", "B2");
+    window.type("=A1:A2*2");
+    (void)cmd_insert_rows(window.book.wbc, window.book.sheet(), 0, 1);
+    window.key(GDK_KEY_Return, GDK_CONTROL_MASK | GDK_SHIFT_MASK);
+    EXPECT_EQ(window.book.value("B1") + "," + window.book.value("B2") + "," + window.book.value("B3"), ",2,4");
 }

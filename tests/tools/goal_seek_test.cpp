@@ -1,5 +1,6 @@
 #include "tools/goal_seek.h"
 
+#include "core/command/cmd_colrow.h"
 #include "core/command/cmd_sheet.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/sheet_list.h"
@@ -75,9 +76,10 @@ TEST_F(DialogTest, EscapeInTheDialogPutsBackWhatItChanged)
     dialog.type("to_value-entry", "9");
     dialog.press("ok_button");
     EXPECT_EQ(window.book.value("A1"), "3");
+    (void)cmd_insert_rows(window.book.wbc, window.book.sheet(), 0, 1); // in another window
     g_signal_emit_by_name(dialog.dialog, "close");
-    EXPECT_EQ(window.book.value("A1"), "1");
-    EXPECT_TRUE(window.book.wb->undo_commands.empty());
+    EXPECT_EQ(window.book.value("A1") + window.book.value("A2"), "1");
+    EXPECT_EQ(window.book.wb->undo_commands.size(), 1u);
 }
 
 TEST_F(DialogTest, DialogsEndWithTheirWindow)

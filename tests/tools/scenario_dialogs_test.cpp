@@ -1,3 +1,4 @@
+#include "core/command/cmd_colrow.h"
 #include "core/command/command.h"
 #include "core/sheet/cell.h"
 #include "core/sheet/scenario.h"
@@ -74,6 +75,19 @@ TEST_F(ScenarioDialogs, ShownValuesStayOnlyWhenAccepted)
         }
         EXPECT_EQ(cells(window), "=2+3  25");
     }
+}
+
+TEST_F(ScenarioDialogs, ReplacedValuesComeBackWhereTheirCellsAre)
+{
+    dialog_scenarios(window.wbcg);
+    const OpenDialog dialog(window, "Scenarios");
+    choose(dialog, 0);
+    dialog.press("show_button");
+    (void)cmd_insert_rows(window.book.wbc, window.book.sheet(), 0, 1); // in another window
+    dialog.press("cancel_button");
+    EXPECT_EQ(cells(window) + window.book.entered("A3"), " =2+3 ");
+    command_undo(window.book.wbc);
+    EXPECT_EQ(cells(window), "=2+3  25");
 }
 
 TEST_F(ScenarioDialogs, SummaryComparesThem)

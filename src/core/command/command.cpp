@@ -6,6 +6,7 @@
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
 #include "core/prefs/prefs.h"
+#include "core/sheet/followed_range.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
@@ -81,6 +82,7 @@ void update_after_action(Sheet *sheet, WorkbookControl *wbc)
     if (sheet)
         sheet_set_dirty(sheet, true);
     workbooks_recalc();
+    followed_ranges_tell();
     const Workbook *wb = wb_control_workbook(wbc);
     if (sheet) {
         g_return_if_fail(IS_SHEET(sheet));

@@ -4,6 +4,7 @@
 #include "core/formula/rewrite.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/comment.h"
+#include "core/sheet/followed_range.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
 
@@ -85,6 +86,7 @@ void sheet_rearrange(Sheet *sheet, const Range &range, const Place &place, std::
     move_comments(sheet, range, place);
     if (format_unit)
         move_formats(sheet, range, place, *format_unit);
+    followed_ranges_rearrange(sheet, range, place);
     sheet_region_queue_recalc(sheet, &range);
     sheet_flag_status_update_range(sheet, &range);
     sheet_range_calc_spans(sheet, &range, SPAN_UPDATE_SPANS | SPAN_UPDATE_RERENDER);

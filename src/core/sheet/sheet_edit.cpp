@@ -6,6 +6,7 @@
 #include "core/sheet/colrow_shift.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
+#include "core/sheet/followed_range.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/print_info.h"
 #include "core/sheet/range_guard.h"
@@ -21,7 +22,6 @@
 
 #include <glib/gi18n-lib.h>
 
-#include <optional>
 #include <ranges>
 
 // ---- Cells that change their place
@@ -175,6 +175,7 @@ Outcome sheet_shift(Sheet *sheet, const ColRowShift &shift, const ColRowStateLis
     move_cells(sheet, shift);
     sheet_style_shift(sheet, shift);
     move_what_lies_on(reloc, false);
+    followed_ranges_relocate(reloc, {});
     finish(sheet, shift, states);
     return Outcome::DONE;
 }
@@ -212,20 +213,25 @@ Outcome sheet_delete_rows(Sheet *sheet, int row, int count, const ColRowStateLis
 
 // ---- Ranges
 
+// What is on the sheet of the moved cells' destination, but for what moves away by itself.
+static std::vector<Range> overwritten_by(const QdlExprRelocateInfo &move, const Range &destination)
+{
+    if (move.origin_sheet != move.target_sheet || !range_overlap(&destination, &move.origin))
+        return {destination};
+    std::vector<Range> parts = range_split_ranges(move.origin, destination);
+    std::erase_if(parts, [&](const Range &part) { return range_overlap(&part, &move.origin); });
+    return parts;
+}
+
 // References to cells that are overwritten become invalid; those to the moved cells follow. In that order: what moves
 // onto such a cell must not lose its readers.
-static OwnedRelocationUndo relocate_moved(const QdlExprRelocateInfo &move, const std::optional<Range> &destination)
+static OwnedRelocationUndo relocate_moved(const QdlExprRelocateInfo &move, const std::vector<Range> &overwritten)
 {
     OwnedRelocationUndo undo;
-    if (destination) {
-        const bool overlaps = move.origin_sheet == move.target_sheet && range_overlap(&*destination, &move.origin);
-        for (const Range &part : overlaps ? range_split_ranges(move.origin, *destination) : std::vector{*destination}) {
-            if (overlaps && range_overlap(&part, &move.origin))
-                continue;
-            const QdlExprRelocateInfo overwritten = {
-                {}, part, move.target_sheet, move.target_sheet, SHEET_MAX_COLS, SHEET_MAX_ROWS};
-            undo = relocation_undo_join(std::move(undo), dependents_relocate(&overwritten));
-        }
+    for (const Range &part : overwritten) {
+        const QdlExprRelocateInfo lost = {
+            {}, part, move.target_sheet, move.target_sheet, SHEET_MAX_COLS, SHEET_MAX_ROWS};
+        undo = relocation_undo_join(std::move(undo), dependents_relocate(&lost));
     }
     return relocation_undo_join(std::move(undo), dependents_relocate(&move));
 }
@@ -239,9 +245,11 @@ void sheet_move_range(const QdlExprRelocateInfo *rinfo, OwnedRelocationUndo *rel
     Range destination = rinfo->origin;
     const bool leaves_sheet = range_translate(&destination, rinfo->col_offset, rinfo->row_offset);
 
+    const std::vector<Range> overwritten = leaves_sheet ? std::vector<Range>() : overwritten_by(*rinfo, destination);
+
     sheet_redraw_range(origin_sheet, &rinfo->origin);
     if (reloc_storage)
-        *reloc_storage = relocate_moved(*rinfo, leaves_sheet ? std::nullopt : std::optional(destination));
+        *reloc_storage = relocate_moved(*rinfo, overwritten);
     else
         sheet_region_queue_recalc(origin_sheet, &rinfo->origin);
 
@@ -262,6 +270,7 @@ void sheet_move_range(const QdlExprRelocateInfo *rinfo, OwnedRelocationUndo *rel
                 cell_assign_value(cell, value_shift_date(cell->value, mstyle_get_format(cell_get_mstyle(cell)), days));
         });
     move_what_lies_on(*rinfo, true);
+    followed_ranges_relocate(*rinfo, overwritten);
     if (origin_sheet == target_sheet) {
         solver_move_range(origin_sheet, &rinfo->origin, rinfo->col_offset, rinfo->row_offset);
         scenario_move_range(origin_sheet->scenarios, &rinfo->origin, rinfo->col_offset, rinfo->row_offset);

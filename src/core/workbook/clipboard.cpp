@@ -2,6 +2,7 @@
 
 #include "core/io/display.h"
 #include "core/sheet/cell_region.h"
+#include "core/sheet/followed_range.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/application.h"
 #include "core/workbook/sheet_view.h"
@@ -12,6 +13,7 @@
 static SheetView *source;           // weak; null when the clipboard is empty
 static OwnedRegion copied_contents; // null for a cut
 static std::optional<Range> cut_range;
+static std::unique_ptr<FollowedRange> cut_cells; // of that range; null when there is none
 
 static void tell_modified()
 {
@@ -21,6 +23,7 @@ static void tell_modified()
 void qdl_app_clipboard_clear(bool drop_selection)
 {
     copied_contents.reset();
+    cut_cells.reset();
     if (!source)
         return;
     sv_unant(source);
@@ -58,6 +61,22 @@ static bool claim(WorkbookControl *wbc)
     return false;
 }
 
+// A command has moved the cells. What was copied can be pasted even when they are gone.
+static void follow_cells()
+{
+    if (!source)
+        return;
+    const auto place = cut_cells->get();
+    const bool is_here = place && place->sheet == sv_sheet(source);
+    if (!is_here && qdl_app_clipboard_is_cut())
+        return qdl_app_clipboard_clear(true);
+    cut_range = is_here ? std::optional(place->range) : std::nullopt;
+    if (!is_here)
+        sv_unant(source);
+    else if (!source->ants.empty())
+        sv_ant(source, {place->range});
+}
+
 void qdl_app_clipboard_cut_copy(WorkbookControl *wbc, bool is_cut, SheetView *sv, const Range *area,
                                 bool animate_cursor)
 {
@@ -67,6 +86,7 @@ void qdl_app_clipboard_cut_copy(WorkbookControl *wbc, bool is_cut, SheetView *sv
         return;
     const Range range = *area; // it may be the recorded one
     cut_range = range;
+    cut_cells = std::make_unique<FollowedRange>(sv_sheet(sv), range, follow_cells);
     sv_weak_ref(sv, &source);
     if (!is_cut)
         copied_contents.reset(clipboard_copy_range(sv_sheet(sv), &range));

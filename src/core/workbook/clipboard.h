@@ -1,5 +1,5 @@
-// The application clipboard, one for all workbooks. A cut keeps only the place, a copy also the contents. Each change sends
-// the application's signal "clipboard_modified".
+// The application clipboard, one for all workbooks. A cut keeps only the place, a copy also the contents. The place goes where
+// its cells go. Each change sends the application's signal "clipboard_modified".
 
 #pragma once
 

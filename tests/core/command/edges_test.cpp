@@ -146,6 +146,24 @@ static std::string paste(TestBook &book, bool is_cut, const Range &from, const R
     return book.wbc->errors.empty() ? "" : book.wbc->errors.front();
 }
 
+// Also when an older step is undone, or cells beside them move.
+TEST(Pasting, ACutTakesItsCellsFromWhereTheyAre)
+{
+    TestBook book("1\n2\n3");
+    const Range a3 = {{0, 2}, {0, 2}}, a4 = {{0, 3}, {0, 3}}, c1 = {{2, 0}, {2, 0}};
+    (void)cmd_insert_rows(book.wbc, book.sheet(), 0, 1);
+    qdl_app_clipboard_cut_copy(book.wbc, true, wb_control_cur_sheet_view(book.wbc), &a4, true);
+    command_undo(book.wbc);
+    ASSERT_TRUE(qdl_app_clipboard_area_get());
+    EXPECT_EQ(*qdl_app_clipboard_area_get(), a3);
+    EXPECT_EQ(wb_control_cur_sheet_view(book.wbc)->ants, std::vector{a3});
+    (void)cmd_shift_cols(book.wbc, book.sheet(), 0, 0, 1, 1);
+    const PasteTarget pt = {book.sheet(), c1, PASTE_ALL};
+    cmd_paste(book.wbc, &pt);
+    EXPECT_EQ(book.value("C1") + book.value("A3") + book.value("A4"), "32");
+    EXPECT_TRUE(qdl_app_clipboard_is_empty());
+}
+
 TEST(Pasting, SaysWhyItCannot)
 {
     const Range ten = {{0, 0}, {9, 0}}, iq1 = {{250, 0}, {250, 0}}, e5 = {{4, 4}, {4, 4}}, e5_g7 = {{4, 4}, {6, 6}};
@@ -207,9 +225,9 @@ TEST(Clipboard, FollowsItsCells)
     command_undo(book.wbc);
     EXPECT_EQ(area(), "C1");
     command_redo(book.wbc);
-    copy(7); // which undo leaves alone
+    copy(7);
     command_undo(book.wbc);
-    EXPECT_EQ(area(), "H1");
+    EXPECT_EQ(area(), "K1");
 }
 
 TEST(Pasting, KnowsMergedCells)
