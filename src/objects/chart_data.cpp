@@ -405,7 +405,7 @@ static void read_cells(QdlOvDataVector *data, Extremes &extremes)
         else
             r.end = {std::min(r.end.col, r.start.col + data->len - 1), r.start.row};
         const QdlDateConventions *conv = workbook_date_conv(used.sheet->workbook);
-        sheet_each_cell(used.sheet, r, [&](Cell *cell) {
+        sheet_look_at_cells(used.sheet, r, [&](Cell *cell) {
             cell_bring_up_to_date(cell);
             const int i = data->as_col ? cell->pos.row - r.start.row : cell->pos.col - r.start.col;
             if (!is_missing(cell->value))
@@ -496,7 +496,7 @@ static void load_matrix(OvDataMatrix *mat)
             r.end = {std::min(r.end.col, r.start.col + size.columns - 1),
                      std::min(r.end.row, r.start.row + size.rows - 1)};
             const QdlDateConventions *conv = workbook_date_conv(used.sheet->workbook);
-            sheet_each_cell(used.sheet, r, [&](Cell *cell) {
+            sheet_look_at_cells(used.sheet, r, [&](Cell *cell) {
                 cell_bring_up_to_date(cell);
                 data->buffer[size_t(cell->pos.row - r.start.row) * size_t(size.columns) +
                              size_t(cell->pos.col - r.start.col)] = number_of(cell->value, conv, ov_nan, extremes);

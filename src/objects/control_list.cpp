@@ -41,8 +41,8 @@ static std::vector<std::string> texts_in(const Value *value, const EvalPos &pos)
     const bool runs_down = range_height(&range) > 1;
     if (runs_down)
         range.end.col = range.start.col;
-    sheet_each_cell(sheet, range, cell_bring_up_to_date); // all first: values are replaced
-    sheet_each_cell(sheet, range, [&](const Cell *cell) {
+    sheet_each_record(sheet, range, cell_bring_up_to_date); // all first: values are replaced
+    sheet_look_at_cells(sheet, range, [&](const Cell *cell) {
         if (cell_is_blank(cell))
             return;
         const size_t i = size_t(runs_down ? cell->pos.row - range.start.row : cell->pos.col - range.start.col);

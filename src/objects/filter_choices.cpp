@@ -100,7 +100,7 @@ FilterChoices filter_choices(const QdlFilter *filter, int index)
     std::vector<const Cell *> cells;
     if (first_row <= last_row) {
         const Range column = {{col, first_row}, {col, last_row}};
-        sheet_each_cell(filter->sheet, column, cell_bring_up_to_date); // all first: values are replaced
+        sheet_each_record(filter->sheet, column, cell_bring_up_to_date); // all first: values are replaced
         sheet_each_cell(filter->sheet, column, [&](const Cell *cell) {
             if (cell_is_blank(cell))
                 return;

@@ -265,8 +265,9 @@ void SpanFinder::find(Cell *cell, int *left, int *right)
 static std::vector<Overflow> find_overflows(const Sheet *sheet, const Range &range)
 {
     std::vector<Overflow> result;
-    Cell *before = nullptr; // the last one that isn't empty
-    bool has_room = false;  // on its left
+    Cell *before = nullptr;    // the last one that isn't empty; null when its text stays in its place
+    bool has_room = false;     // on its left
+    CellPos filled = {-1, -1}; // where it stands
     SpanFinder spans;
     const auto finish = [&](const Cell *after) {
         if (!before || (!sheet->display_formulas && cell_is_number(before)))
@@ -279,13 +280,13 @@ static std::vector<Overflow> find_overflows(const Sheet *sheet, const Range &ran
         if (text.left != text.right)
             result.push_back(text);
     };
-    sheet_each_cell(sheet, {{0, range.start.row}, {SHEET_MAX_COLS - 1, range.end.row}}, [&](Cell *cell) {
+    sheet_look_at_cells(sheet, {{0, range.start.row}, {SHEET_MAX_COLS - 1, range.end.row}}, [&](Cell *cell) {
         if (cell_is_empty(cell))
             return;
         finish(cell);
-        const int beside = before && before->pos.row == cell->pos.row ? before->pos.col + 1 : 0;
-        has_room = cell->pos.col > beside;
-        before = cell;
+        has_room = cell->pos.col > (filled.row == cell->pos.row ? filled.col + 1 : 0);
+        filled = cell->pos;
+        before = cell_that_may_overflow(cell);
     });
     finish(nullptr);
     return result;
@@ -338,7 +339,7 @@ std::vector<PrintPage> print_lay_out_sheet(Sheet *sheet, const Range *range, con
     std::vector<bool> is_used(across.size() * down.size());
     const auto page = [&](int col_group, int row_group) { return is_used[row_group * across.size() + col_group]; };
     const GroupOf col_group(sheet, true, across), row_group(sheet, false, down);
-    sheet_each_cell(sheet, used, [&](const Cell *cell) {
+    sheet_look_at_cells(sheet, used, [&](const Cell *cell) {
         if (const int c = col_group[cell->pos.col], r = row_group[cell->pos.row]; c >= 0 && r >= 0)
             page(c, r) = true;
     });

@@ -238,12 +238,13 @@ void CellPrinter::texts(StyleRow &lines, int row, double y, double height)
         return;
     if (info->needs_respan)
         row_calc_spans(info, sheet);
+    PassingCell passing;
     const Cell *drawn = nullptr; // over several columns
     double x = first_x;
     for (int col = range.start.col; col <= range.end.col; ++col) {
         if (widths[col] < 0)
             continue;
-        Cell *cell = sheet_cell_get(sheet, col, row);
+        Cell *cell = sheet_cell_look(sheet, col, row, passing);
         if (const CellSpanInfo *span = row_span_get(info, col)) {
             if (col > span->left)
                 lines.vertical[col] = nullptr;

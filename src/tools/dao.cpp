@@ -347,7 +347,7 @@ void dao_convert_to_values(AnalysisOutput *dao)
     if (dao->put_formulas)
         return;
     workbook_recalc(dao->sheet->workbook);
-    sheet_each_cell(dao->sheet, area_of(dao), [](Cell *cell) {
+    sheet_each_record(dao->sheet, area_of(dao), [](Cell *cell) {
         if (cell_has_expr(cell))
             cell_convert_expr_to_value(cell);
     });

@@ -14,7 +14,7 @@ DataSet data_set_read(const GlobalRange &r, MissingNumbers missing, bool has_lab
     const size_t width = range_width(&r.range), first = has_label;
     if (missing == KEEP_MISSING)
         set.values.assign(width * range_height(&r.range) - first, NAN);
-    sheet_each_cell(r.sheet, r.range, [&](Cell *cell) {
+    sheet_look_at_cells(r.sheet, r.range, [&](Cell *cell) {
         cell_bring_up_to_date(cell);
         const size_t place = width * (cell->pos.row - r.range.start.row) + cell->pos.col - r.range.start.col;
         if (place < first) {

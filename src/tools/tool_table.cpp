@@ -39,7 +39,7 @@ std::vector<GlobalRange> tool_filled_part(std::vector<GlobalRange> ranges)
         if (r.end.col < LAST_COL && r.end.row < LAST_ROW)
             range_union(&filled, &filled, &r);
         else
-            sheet_each_cell(sheet, r, [&](const Cell *cell) {
+            sheet_look_at_cells(sheet, r, [&](const Cell *cell) {
                 if (const Range place = {cell->pos, cell->pos}; !cell_is_empty(cell))
                     range_union(&filled, &filled, &place);
             });

@@ -157,15 +157,15 @@ Outcome CmdAreaSetText::redo(WorkbookControl *wbc)
         return Outcome::REFUSED;
     }
 
-    uint64_t cells = 0;
-    for (const Range &range : selection)
-        cells += uint64_t(range_width(&range)) * range_height(&range);
-    if (cells_exceed_memory(cells, QDL_CMD_CONTEXT(wbc)))
-        return Outcome::REFUSED;
-
     const char *formula = qdl_expr_char_start_p(text.c_str());
     OwnedExpr expr(formula ? qdl_expr_parse_str_simple(formula, &pp) : nullptr);
     if (as_array && !expr)
+        return Outcome::REFUSED;
+
+    uint64_t cells = 0;
+    for (const Range &range : selection)
+        cells += uint64_t(range_width(&range)) * range_height(&range);
+    if (expr && cells_exceed_memory(cells, QDL_CMD_CONTEXT(wbc))) // a constant is kept once
         return Outcome::REFUSED;
     const OwnedStyle style = expr && !as_array ? suggested_style(expr.get(), sheet, pp.eval) : nullptr;
 
@@ -176,7 +176,7 @@ Outcome CmdAreaSetText::redo(WorkbookControl *wbc)
                                    expr.release());
             sheet_region_queue_recalc(sheet, &range);
         } else {
-            if (sheet_find_cell(sheet, range, cell_is_array)) // its cells can only go together
+            if (sheet_find_record(sheet, range, cell_is_array)) // its cells can only go together
                 sheet_clear_region(sheet, range.start.col, range.start.row, range.end.col, range.end.row,
                                    CLEAR_VALUES | CLEAR_NO_ARRAY_CHECK | CLEAR_NO_RESPAN, QDL_CMD_CONTEXT(wbc));
             sheet_range_set_text(&pp, &range, text.c_str());

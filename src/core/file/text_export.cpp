@@ -178,9 +178,10 @@ static bool stf_export_sheet(const StfExportOptions &options, Converter &convert
     const Range area = sheet_get_extent(sheet, false);
     // Two whole numbers side by side would read as one number where numbers have a comma.
     const bool reads_as_decimal = separator == format_get_decimal() && area.end.col == area.start.col + 1;
+    PassingCell passing;
     for (int row = area.start.row; row <= area.end.row; ++row)
         for (int col = area.start.col; col <= area.end.col; ++col) {
-            Cell *cell = sheet_cell_get(sheet, col, row);
+            Cell *cell = sheet_cell_look(sheet, col, row, passing);
             const bool is_ambiguous = reads_as_decimal && col == area.start.col && cell && cell->value &&
                                       value_type_is_number(cell->value->type);
             if (cell && !options.write_func(convert(quoted(options, text_of(options, cell), is_ambiguous))))

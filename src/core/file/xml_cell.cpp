@@ -141,7 +141,7 @@ bool xml_cell_set_array_expr(XmlParseContext *ctxt, Cell *cell, const char *text
         int64_t(rows) * cols > ctxt->array_cells_left)
         return false;
     const Range block = {cell->pos, {col + cols - 1, row + rows - 1}};
-    if (sheet_find_cell(cell->base.sheet, block, cell_is_partial_array))
+    if (sheet_find_record(cell->base.sheet, block, cell_is_partial_array))
         return false;
     ParsePos pp;
     parse_pos_init_cell(&pp, cell);
@@ -333,6 +333,7 @@ void xml_read_cells(XmlParseContext *ctxt, const CellRecords &cells)
     ctxt->array_cells_left = int64_t(cells.size());
     cells.each([&](const CellElement &element) {
         read_cell(ctxt, element);
+        sheet_gather_filling(ctxt->current_sheet, element.col, element.row);
         xml_count_progress(ctxt, 1);
     });
 }

@@ -20,12 +20,12 @@
 
 static void write_cells(XmlParseContext *ctxt, const CellRegion *cr, XmlText &out, const std::string &indent)
 {
-    for (const CellCopy &copy : cr->content) {
+    cellregion_each_copy(cr, [&](const CellCopy &copy) {
         const ParsePos pp = {{cr->base.col + copy.col_offset, cr->base.row + copy.row_offset},
                              cr->origin_sheet,
                              cr->origin_sheet->workbook};
         xml_write_cell_and_position(ctxt, copy.cell.get(), &pp, out.text, indent);
-    }
+    });
 }
 
 std::optional<std::string> xml_cellregion_write(QdlCmdContext *, const CellRegion *cr)
@@ -55,7 +55,7 @@ std::optional<std::string> xml_cellregion_write(QdlCmdContext *, const CellRegio
         styles.push_back({range, OwnedStyle(mstyle_ref(style.get()))});
     xml_write_styles(ctxt.get(), root, std::move(styles));
     xml_write_merges(ctxt.get(), root, cr->merged);
-    if (!cr->content.empty()) {
+    if (cellregion_has_cells(cr)) {
         SharedFormulas shared;
         for (const CellCopy &copy : cr->content)
             shared.see(ctxt.get(), copy.cell.get());

@@ -15,9 +15,9 @@ inline bool rangeref_is_gone(const RangeRef &ref)
 // The value of a cell, brought up to date; null for a missing one. It is valid until the cell is evaluated again.
 inline const Value *cell_content(const Sheet *sheet, int col, int row)
 {
-    Cell *cell = sheet_cell_get(sheet, col, row);
+    Cell *cell = sheet_record_get(sheet, col, row);
     if (!cell)
-        return nullptr;
+        return sheet_filled_value(sheet, col, row);
     cell_bring_up_to_date(cell);
     return cell->value;
 }

@@ -69,7 +69,8 @@ Criterion parse_criteria(const Value *crit, const QdlDateConventions *date_conv)
 // The cell's value once it is computed; null when there is nothing in it.
 static const Value *contents(const Sheet *sheet, int col, int row)
 {
-    Cell *cell = sheet_cell_get(sheet, col, row);
+    PassingCell passing;
+    Cell *cell = sheet_cell_look(sheet, col, row, passing);
     if (!cell)
         return nullptr;
     cell_bring_up_to_date(cell);

@@ -33,6 +33,7 @@ enum DependentFlags : uint32_t {
     CELL_IN_SHEET = 0x10000000,     // it stands in its sheet's store
     CELL_MERGE_CORNER = 0x20000000, // the top left of a merged region
     CELL_EXPR_PENDING = 0x40000000, // an expression was stored and never evaluated
+    CELL_PASSING = 0x80000000,      // it stands for one of a filling, while a walk looks at that
 };
 FLAG_OPERATORS(DependentFlags)
 

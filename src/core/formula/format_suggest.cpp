@@ -53,7 +53,7 @@ static Suggestion suggest_constant(const Value *value, const EvalPos *epos)
         return UNKNOWN;
     case VALUE_CELLRANGE:
         if (epos->sheet)
-            workbook_foreach_cell_in_range(epos, value, CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY,
+            workbook_foreach_cell_in_range(epos, value, CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY | CELL_WALK_LOOK,
                                            [&](Sheet *, int, int, Cell *cell) -> Value * {
                                                result.format = telling_format(cell);
                                                return result.format ? value_terminate_err : nullptr;

@@ -224,7 +224,7 @@ bool range_trim(const Sheet *sheet, Range *r, bool cols)
 {
     int last = (cols ? r->start.col : r->start.row) - 1;
     const int before_start = last;
-    sheet_each_cell(sheet, *r, [&](const Cell *cell) {
+    sheet_look_at_cells(sheet, *r, [&](const Cell *cell) {
         if (!cell_is_empty(cell))
             last = std::max(last, cols ? cell->pos.col : cell->pos.row);
     });

@@ -84,7 +84,7 @@ void sheet_region_queue_recalc(const Sheet *sheet, const Range *range)
     if (!range) {
         sheet_each_dependent(sheet, [](Dependent *dep) { dep->flags |= DEPENDENT_NEEDS_RECALC; });
     } else {
-        sheet_each_cell(sheet, *range, [](Cell *cell) {
+        sheet_each_record(sheet, *range, [](Cell *cell) {
             if (dependent_is_linked(&cell->base))
                 cell->base.flags |= DEPENDENT_NEEDS_RECALC;
         });

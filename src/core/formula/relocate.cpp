@@ -205,7 +205,7 @@ static std::vector<Dependent *> take_concerned(const QdlExprRelocateInfo &info)
     Gathering gather;
     for (Dependent *dep : cut_off)
         gather(dep);
-    sheet_each_cell(info.origin_sheet, info.origin, [&](Cell *cell) {
+    sheet_each_record(info.origin_sheet, info.origin, [&](Cell *cell) {
         if (dependent_is_linked(&cell->base))
             gather(&cell->base);
     });

@@ -92,7 +92,7 @@ bool running_sum(const QdlExpr *expr, const EvalPos *pos, double *result)
     // All that is new must be up to date first: evaluating it may change other sums, and these rows too.
     Range added = range;
     added.start.row += int(fetch(sheet, range).rows.size());
-    const bool is_open = sheet_find_cell(sheet, added, [](Cell *cell) {
+    const bool is_open = sheet_find_record(sheet, added, [](Cell *cell) {
         if (!(cell->base.flags & DEPENDENT_BEING_CALCULATED))
             cell_bring_up_to_date(cell);
         return cell->base.flags & (DEPENDENT_BEING_CALCULATED | DEPENDENT_NEEDS_RECALC);
@@ -107,7 +107,7 @@ bool running_sum(const QdlExpr *expr, const EvalPos *pos, double *result)
         if (rows.size() < count)
             rows.resize(count, total);
     };
-    const bool has_error = sheet_find_cell(sheet, added, [&](const Cell *cell) {
+    const bool has_error = sheet_has_cell(sheet, added, [&](const Cell *cell) {
         fill_up_to(cell->pos.row - range.start.row);
         return !add(total, cell->value);
     });

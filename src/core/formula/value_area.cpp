@@ -56,9 +56,9 @@ const Value *value_area_get_x_y(const Value *v, int x, int y, const EvalPos *pos
     g_return_val_if_fail(row <= area.end.row, nullptr);
     g_return_val_if_fail(col <= area.end.col, nullptr);
     g_return_val_if_fail(IS_SHEET(sheet), nullptr);
-    Cell *cell = sheet_cell_get(sheet, col, row);
+    Cell *cell = sheet_record_get(sheet, col, row);
     if (!cell)
-        return nullptr;
+        return sheet_filled_value(sheet, col, row);
     cell_bring_up_to_date(cell);
     return cell->value;
 }
@@ -77,11 +77,13 @@ Value *value_area_foreach(const Value *v, const EvalPos *pos, CellWalkFlags flag
         Sheet *start_sheet, *end_sheet;
         Range area;
         rangeref_normalize(&v->v_range, pos, &start_sheet, &end_sheet, &area);
-        return workbook_foreach_cell_in_range(pos, v, flags, [&](Sheet *, int col, int row, Cell *cell) {
-            if (cell)
-                cell_bring_up_to_date(cell);
-            return callback(cell ? cell->value : nullptr, pos, col - area.start.col, row - area.start.row, user_data);
-        });
+        return workbook_foreach_cell_in_range(
+            pos, v, flags | CELL_WALK_LOOK, [&](Sheet *, int col, int row, Cell *cell) {
+                if (cell)
+                    cell_bring_up_to_date(cell);
+                return callback(cell ? cell->value : nullptr, pos, col - area.start.col, row - area.start.row,
+                                user_data);
+            });
     }
     if (v->type != VALUE_ARRAY)
         return callback(v, pos, 0, 0, user_data);

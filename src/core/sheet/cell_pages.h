@@ -21,6 +21,21 @@ struct CellPage {
 template <class Slot>
 using CellPages = std::vector<std::vector<std::unique_ptr<CellPage<Slot>>>>;
 
+// The page of a place, made when there is none. Whoever fills a slot counts it.
+template <class Slot>
+CellPage<Slot> &cell_page_fetch(CellPages<Slot> &pages, int col, int row)
+{
+    const size_t segment = colrow_segment(row);
+    if (pages.size() <= segment)
+        pages.resize(segment + 1);
+    auto &columns = pages[segment];
+    if (columns.size() <= size_t(col))
+        columns.resize(col + 1);
+    if (!columns[col])
+        columns[col] = std::make_unique<CellPage<Slot>>();
+    return *columns[col];
+}
+
 // Moves columns or rows where nothing stands in their way.
 template <class Slot>
 void cell_pages_move(CellPages<Slot> &pages, bool is_cols, int first, int last, int offset)

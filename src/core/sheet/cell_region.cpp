@@ -20,6 +20,7 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <deque>
 
 CellRegion *cellregion_new(Sheet *origin_sheet)
 {
@@ -43,6 +44,11 @@ void cellregion_unref(CellRegion *cr)
     for (SheetObject *so : cr->objects)
         g_object_unref(so);
     delete cr;
+}
+
+bool cellregion_has_cells(const CellRegion *cr)
+{
+    return !cr->content.empty() || !cr->filled.empty();
 }
 
 PasteTarget *paste_target_init(PasteTarget *pt, Sheet *sheet, const Range *range, PasteFlags flags)
@@ -71,12 +77,21 @@ static CellRegion *copy_cells(Sheet *sheet, const Range *range)
     cr->base = range->start;
     cr->cols = range_width(range);
     cr->rows = range_height(range);
-    sheet_each_cell(sheet, *range, [&](const Cell *cell) {
+    const auto add = [&](const Cell *cell) {
         Owned<Cell, cell_destroy> copy(cell_copy(cell));
         copy->pos = {cell->pos.col - cr->base.col, cell->pos.row - cr->base.row};
         cr->not_as_content |= cuts_array(cr, copy.get());
         cr->content.push_back({copy->pos.col, copy->pos.row, std::move(copy), {}});
-    });
+    };
+    sheet_each_record(sheet, *range, add);
+    for (auto &[filled, constant] : sheet_fillings(sheet, *range)) {
+        if (range_height(&filled) < COLROW_SEGMENT_SIZE) {
+            sheet_look_at_cells(sheet, filled, add);
+            continue;
+        }
+        cr->filled.push_back({filled, OwnedValue(value_dup(constant))});
+        range_translate(&cr->filled.back().range, -cr->base.col, -cr->base.row);
+    }
     cr->styles = sheet_style_get_list(sheet, range);
     cr->merged = sheet_merge_get_overlap(sheet, range);
     for (Range &merged : cr->merged)
@@ -139,6 +154,22 @@ struct Paste {
 };
 } // namespace
 
+// Constants arrive as they are, and each in its place.
+static bool keeps_constants(const Paste &paste)
+{
+    return !(paste.flags & (PASTE_LINK | PASTE_OPER_MASK | PASTE_TRANSPOSE)) && !paste.days;
+}
+
+// A single row of constants gives all cells of a column the same, however high the target is.
+static bool fills_columns(const Paste &paste)
+{
+    return keeps_constants(paste) && paste.region->rows == 1 && paste.region->merged.empty() &&
+           paste.region->filled.empty() && std::ranges::all_of(paste.region->content, [&](const CellCopy &copy) {
+               return copy.cell && (!cell_has_expr(copy.cell.get()) || !(paste.flags & PASTE_CONTENT)) &&
+                      copy.row_offset == 0 && copy.col_offset >= 0 && copy.col_offset < paste.cols;
+           });
+}
+
 static bool refuse(QdlCmdContext *cc, const std::string &reason)
 {
     qdl_cmd_context_refuse(cc, reason);
@@ -162,9 +193,14 @@ static bool is_refused(const Paste &paste)
                                   height, paste.rows));
     if (paste.target.end.col >= SHEET_MAX_COLS || paste.target.end.row >= SHEET_MAX_ROWS)
         return refuse(paste.cc, _("There isn't enough room: the result would reach beyond the sheet."));
+    if (!(paste.flags & PASTE_ANY_CONTENT) || paste.flags & PASTE_RESTORE || fills_columns(paste))
+        return false;
+    uint64_t cells = paste.region->content.size();
+    if (!keeps_constants(paste))
+        for (const auto &[filled, constant] : paste.region->filled)
+            cells += uint64_t(range_width(&filled)) * range_height(&filled);
     const uint64_t tiles = uint64_t(width / paste.cols) * (height / paste.rows);
-    return paste.flags & PASTE_ANY_CONTENT && !(paste.flags & PASTE_RESTORE) &&
-           cells_exceed_memory(tiles * paste.region->content.size(), paste.cc);
+    return cells_exceed_memory(tiles * cells, paste.cc);
 }
 
 static void clear_target(const Paste &paste, bool clear_merges)
@@ -337,10 +373,27 @@ static void paste_cells(const Paste &paste, const CellPos &corner)
         rwinfo.relocate.col_offset = corner.col - base.col;
         rwinfo.relocate.row_offset = corner.row - base.row;
     }
-    for (const CellCopy &copy : region->content) // which may have come from another program
+    const auto paste_copy = [&](const CellCopy &copy) { // which may have come from another program
         if (copy.col_offset >= 0 && copy.col_offset < region->cols && copy.row_offset >= 0 &&
             copy.row_offset < region->rows)
             paste_cell(paste, copy, corner, rwinfo);
+    };
+    if (!keeps_constants(paste))
+        return cellregion_each_copy(region, paste_copy);
+    std::ranges::for_each(region->content, paste_copy);
+    for (const auto &[filled, constant] : region->filled) {
+        Range place = filled;
+        range_translate(&place, corner.col, corner.row);
+        sheet_fill(paste.sheet, place, constant.get());
+    }
+}
+
+static void fill_columns(const Paste &paste)
+{
+    const auto &[start, end] = paste.target;
+    for (const CellCopy &copy : paste.region->content)
+        for (int col = start.col + copy.col_offset; col <= end.col; col += paste.cols)
+            sheet_fill(paste.sheet, {{col, start.row}, {col, end.row}}, copy.cell->value);
 }
 
 // The region's styles, none of which reaches beyond it: they may have come from another program.
@@ -372,7 +425,11 @@ static void paste_tiles(const Paste &paste)
         styles.clear();
     const bool merges = paste.flags & PASTE_ANY_CONTENT && !(paste.flags & PASTE_NO_MERGES) && !region->merged.empty();
     const bool links = paste.flags & PASTE_LINK;
-    const bool cells = !links && paste.flags & (PASTE_CONTENT | PASTE_AS_VALUE) && !region->content.empty();
+    bool cells = !links && paste.flags & (PASTE_CONTENT | PASTE_AS_VALUE) && cellregion_has_cells(region);
+    if (cells && fills_columns(paste)) {
+        fill_columns(paste);
+        cells = false;
+    }
     const bool objects = !links && paste.flags & (PASTE_COMMENTS | PASTE_OBJECTS) && !region->objects.empty();
     if (styles.empty() && !merges && !links && !cells && !objects)
         return;
@@ -417,7 +474,7 @@ Outcome clipboard_paste_region(const CellRegion *content, const PasteTarget *pt,
     Paste paste = {content, pt->sheet, flags, pt->range, content->cols, content->rows, cc};
 
     // Copied objects come without cells. They go where the target begins, whatever its size.
-    if (content->content.empty() && !content->objects.empty() && !(flags & PASTE_RESTORE)) {
+    if (!cellregion_has_cells(content) && !content->objects.empty() && !(flags & PASTE_RESTORE)) {
         if (flags & (PASTE_COMMENTS | PASTE_OBJECTS))
             paste_objects(paste, pt->range.start);
         return Outcome::DONE;
@@ -460,11 +517,10 @@ Outcome cellregion_restore(const CellRegion *saved, PasteFlags flags, QdlCmdCont
 
 // ---- As text
 
-static std::string text_of(const CellRegion *cr, const CellCopy &copy, PangoContext *context)
+static std::string text_of(const CellRegion *cr, const CellCopy &copy, const CellPos &pos, PangoContext *context)
 {
     if (!copy.cell)
         return copy.text;
-    const CellPos pos = {copy.col_offset, copy.row_offset};
     const QdlStyle *style = style_list_get_style(cr->styles, &pos);
     const OwnedStyle plain(style ? nullptr : mstyle_new_default());
     // Its sheet says from when dates count, and whether formulas are shown.
@@ -483,12 +539,23 @@ std::optional<std::string> cellregion_to_string(const CellRegion *cr, PangoConte
     g_return_val_if_fail(cr != nullptr, std::nullopt);
     g_return_val_if_fail(cr->rows >= 0, std::nullopt);
     g_return_val_if_fail(cr->cols >= 0, std::nullopt);
-    std::vector<const CellCopy *> copies;
+    struct Place {
+        int row, col;
+        const CellCopy *copy;
+    };
+    std::vector<Place> places;
     for (const CellCopy &copy : cr->content)
         if (copy.col_offset >= 0 && copy.col_offset < cr->cols && copy.row_offset >= 0 && copy.row_offset < cr->rows)
-            copies.push_back(&copy);
-    std::ranges::stable_sort(copies, {},
-                             [](const CellCopy *copy) { return std::pair(copy->row_offset, copy->col_offset); });
+            places.push_back({copy.row_offset, copy.col_offset, &copy});
+    std::deque<CellCopy> alike; // one for each constant
+    for (const auto &[range, constant] : cr->filled) {
+        CellCopy &copy = alike.emplace_back(0, 0, Owned<Cell, cell_destroy>(cell_new()), "");
+        copy.cell->value = value_dup(constant.get());
+        for (int row = range.start.row; row <= range.end.row; ++row)
+            for (int col = range.start.col; col <= range.end.col; ++col)
+                places.push_back({row, col, &copy});
+    }
+    std::ranges::stable_sort(places, {}, [](const Place &place) { return std::pair(place.row, place.col); });
 
     std::string text;
     int row = 0, col = 0;
@@ -500,9 +567,9 @@ std::optional<std::string> cellregion_to_string(const CellRegion *cr, PangoConte
         text.append(size_t(std::max(to_col - col, 0)), '\t');
         col = to_col;
     };
-    for (const CellCopy *copy : copies) {
-        go_to(copy->row_offset, copy->col_offset);
-        text += text_of(cr, *copy, context);
+    for (const auto &[place_row, place_col, copy] : places) {
+        go_to(place_row, place_col);
+        text += text_of(cr, *copy, {place_col, place_row}, context);
     }
     if (cr->rows > 0 && cr->cols > 0)
         go_to(cr->rows - 1, cr->cols - 1);

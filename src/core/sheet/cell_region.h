@@ -55,19 +55,31 @@ struct CellCopy {
     std::string text;
 };
 
+// Copied cells that all hold the same constant.
+struct FilledCopy {
+    Range range;
+    OwnedValue constant;
+};
+
 struct CellRegion {
     int ref_count = 1;
     Sheet *origin_sheet = nullptr;               // null for what came from outside
     std::optional<QdlDateConventions> date_conv; // of its values; none: of wherever it is pasted
     CellPos base = {0, 0};
     int cols = -1, rows = -1;
-    std::vector<CellCopy> content; // in no particular order
-    StyleList styles;              // these three: positions from `base`
+    std::vector<CellCopy> content;  // in no particular order
+    std::vector<FilledCopy> filled; // more of it: long columns of one constant
+    StyleList styles;               // these four: positions from `base`
     std::vector<Range> merged;
     std::vector<SheetObject *> objects;  // a reference each; on no sheet
     bool not_as_content = false;         // an array formula was cut: only values and links can be pasted
     ColRowSizes col_widths, row_heights; // only of what was saved for undo
 };
+
+bool cellregion_has_cells(const CellRegion *cr);
+// `function(copy)` for every cell, of which those that are alike pass by as one.
+template <class Function>
+void cellregion_each_copy(const CellRegion *cr, Function &&function);
 
 CellRegion *cellregion_new(Sheet *origin_sheet);
 CellRegion *cellregion_ref(CellRegion *cr);
@@ -92,3 +104,19 @@ Outcome cellregion_restore(const CellRegion *saved, PasteFlags flags, QdlCmdCont
 
 // As displayed: a tab between columns, a line feed between rows.
 std::optional<std::string> cellregion_to_string(const CellRegion *cr, PangoContext *context);
+
+template <class Function>
+void cellregion_each_copy(const CellRegion *cr, Function &&function)
+{
+    for (const CellCopy &copy : cr->content)
+        function(copy);
+    for (const auto &[range, constant] : cr->filled) {
+        CellCopy copy = {0, 0, Owned<Cell, cell_destroy>(cell_new()), {}};
+        copy.cell->value = value_dup(constant.get());
+        for (int row = range.start.row; row <= range.end.row; ++row)
+            for (int col = range.start.col; col <= range.end.col; ++col) {
+                copy.cell->pos = {copy.col_offset = col, copy.row_offset = row};
+                function(copy);
+            }
+    }
+}

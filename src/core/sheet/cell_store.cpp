@@ -22,18 +22,27 @@
 
 // ---- Finding, making and removing
 
-static const CellPage<Cell *> *page_at(const CellStore &store, int col, int row)
+Cell *sheet_record_get(const Sheet *sheet, int col, int row)
 {
-    const size_t segment = colrow_segment(row);
-    if (segment >= store.segments.size() || size_t(col) >= store.segments[segment].size())
-        return nullptr;
-    return store.segments[segment][col].get();
+    const auto *page = sheet->cells.page(colrow_segment(row), col);
+    return page ? page->cells[row % COLROW_SEGMENT_SIZE] : nullptr;
 }
 
 Cell *sheet_cell_get(const Sheet *sheet, int col, int row)
 {
-    const auto *page = page_at(sheet->cells, col, row);
-    return page ? page->cells[row % COLROW_SEGMENT_SIZE] : nullptr;
+    Cell *cell = sheet_record_get(sheet, col, row);
+    if (cell || !sheet_filled_value(sheet, col, row))
+        return cell;
+    sheet_give_records(sheet, {{col, row}, {col, row}});
+    return sheet_record_get(sheet, col, row);
+}
+
+Cell *sheet_cell_look(const Sheet *sheet, int col, int row, PassingCell &passing)
+{
+    if (Cell *cell = sheet_record_get(sheet, col, row))
+        return cell;
+    const Value *constant = sheet_filled_value(sheet, col, row);
+    return constant ? passing.show(sheet, col, row, constant) : nullptr;
 }
 
 Cell *sheet_cell_fetch(Sheet *sheet, int col, int row)
@@ -69,17 +78,10 @@ void sheet_cell_add_to_hash(Sheet *sheet, Cell *cell)
     if (cell->rendered_value)
         rendered_value_destroy(std::exchange(cell->rendered_value, nullptr));
 
-    CellStore &store = sheet->cells;
-    if (store.segments.size() <= size_t(colrow_segment(row)))
-        store.segments.resize(colrow_segment(row) + 1);
-    auto &columns = store.segments[colrow_segment(row)];
-    if (columns.size() <= size_t(col))
-        columns.resize(col + 1);
-    if (!columns[col])
-        columns[col] = std::make_unique<CellPage<Cell *>>();
-    columns[col]->cells[row % COLROW_SEGMENT_SIZE] = cell;
-    ++columns[col]->count;
-    ++store.count;
+    auto &page = cell_page_fetch(sheet->cells.segments, col, row);
+    page.cells[row % COLROW_SEGMENT_SIZE] = cell;
+    ++page.count;
+    ++sheet->cells.count;
     cell->base.flags |= CELL_IN_SHEET;
     if (sheet_merge_is_corner(sheet, &cell->pos))
         cell->base.flags |= CELL_MERGE_CORNER;
@@ -112,7 +114,7 @@ void sheet_cells_shift(Sheet *sheet, const ColRowShift &shift)
         ri->needs_respan = true;
         return false;
     });
-    sheet_each_cell(sheet, moved, [&](Cell *cell) {
+    sheet_each_record(sheet, moved, [&](Cell *cell) {
         if (cell_is_array(cell))
             cell_set_array_result(cell, nullptr);
         if (cell->rendered_value)
@@ -176,6 +178,27 @@ static std::bitset<SHEET_MAX_COLS> hidden_columns(const Sheet *sheet)
     return hidden;
 }
 
+// The existing cells of a range in which some are filled, only to look at.
+static Value *look_at_existing(Sheet *sheet, CellWalkFlags flags, const Range &range,
+                               const std::bitset<SHEET_MAX_COLS> &hidden, const CellWalkHandler &handler)
+{
+    Value *result = nullptr;
+    int row = -1;
+    bool is_passed_over = false;
+    sheet_has_cell(sheet, range, [&](Cell *cell) {
+        if (cell->pos.row != row) {
+            row = cell->pos.row;
+            is_passed_over = row_is_passed_over(sheet_row_get(sheet, row), flags);
+        }
+        if (is_passed_over || hidden[cell->pos.col] ||
+            (flags & CELL_WALK_SKIP_EMPTY && cell_is_empty(cell) && !dependent_needs_recalc(&cell->base)))
+            return false;
+        result = handler(sheet, cell->pos.col, row, cell);
+        return result != nullptr;
+    });
+    return result;
+}
+
 Value *sheet_foreach_cell_in_range(Sheet *sheet, CellWalkFlags flags, int start_col, int start_row, int end_col,
                                    int end_row, const CellWalkHandler &handler)
 {
@@ -186,19 +209,26 @@ Value *sheet_foreach_cell_in_range(Sheet *sheet, CellWalkFlags flags, int start_
     range_ensure_sanity(&range);
     const std::bitset<SHEET_MAX_COLS> hidden =
         flags & CELL_WALK_SKIP_HIDDEN ? hidden_columns(sheet) : std::bitset<SHEET_MAX_COLS>();
+    if (!(flags & CELL_WALK_LOOK))
+        sheet_give_records(sheet, range);
 
     if (!(flags & (CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY))) {
+        PassingCell passing;
         for (int row = range.start.row; row <= range.end.row; ++row) {
             const ColRowInfo *ri = sheet_row_get(sheet, row);
             if (row_is_passed_over(ri, flags))
                 continue;
-            for (int col = range.start.col; col <= range.end.col; ++col)
-                if (!ri || !hidden[col])
-                    if (Value *result = handler(sheet, col, row, sheet_cell_get(sheet, col, row)))
-                        return result;
+            for (int col = range.start.col; col <= range.end.col; ++col) {
+                if (ri && hidden[col])
+                    continue;
+                if (Value *result = handler(sheet, col, row, sheet_cell_look(sheet, col, row, passing)))
+                    return result;
+            }
         }
         return nullptr;
     }
+    if (flags & CELL_WALK_LOOK && sheet->cells.filled_pages)
+        return look_at_existing(sheet, flags, range, hidden, handler);
 
     // Every cell is looked up when its turn comes: the handler may have removed it, and its whole page with it. Whether it
     // is empty shows without a look at the value, which lies elsewhere in memory: there is but one empty value.
@@ -235,11 +265,11 @@ std::vector<EvalPos> sheet_cells(Sheet *sheet, int start_col, int start_row, int
     g_return_val_if_fail(IS_SHEET(sheet), std::vector<EvalPos>());
     const Range range = {{start_col, start_row}, {end_col, end_row}};
     std::vector<EvalPos> cells;
-    sheet_each_cell(sheet, range, [&](const Cell *cell) { cells.push_back({cell->pos, sheet, nullptr}); });
+    sheet_look_at_cells(sheet, range, [&](const Cell *cell) { cells.push_back({cell->pos, sheet, nullptr}); });
     if (comments && !sheet->sheet_objects.empty())
         for (SheetObject *comment : sheet_objects_get(sheet, &range, cell_comment_get_type())) {
             const CellPos pos = sheet_object_get_range(comment)->start;
-            if (!sheet_cell_get(sheet, pos.col, pos.row))
+            if (PassingCell passing; !sheet_cell_look(sheet, pos.col, pos.row, passing))
                 cells.push_back({pos, sheet, nullptr});
         }
     return cells;
@@ -248,19 +278,20 @@ std::vector<EvalPos> sheet_cells(Sheet *sheet, int start_col, int start_row, int
 bool sheet_is_region_empty(const Sheet *sheet, const Range *region)
 {
     g_return_val_if_fail(IS_SHEET(sheet), true);
-    return !sheet_find_cell(sheet, *region, [](const Cell *cell) { return !cell_is_empty(cell); });
+    return !sheet_has_cell(sheet, *region, [](const Cell *cell) { return !cell_is_empty(cell); });
 }
 
 bool sheet_is_cell_empty(const Sheet *sheet, int col, int row)
 {
-    return cell_is_empty(sheet_cell_get(sheet, col, row));
+    const Value *value = sheet_cell_get_value(sheet, col, row);
+    return !value || value->type == VALUE_EMPTY;
 }
 
 const Value *sheet_cell_get_value(const Sheet *sheet, int col, int row)
 {
     g_return_val_if_fail(IS_SHEET(sheet), nullptr);
-    const Cell *cell = sheet_cell_get(sheet, col, row);
-    return cell ? cell->value : nullptr;
+    const Cell *cell = sheet_record_get(sheet, col, row);
+    return cell ? cell->value : sheet_filled_value(sheet, col, row);
 }
 
 // A cell that stands alone in the last column or row doesn't give the area its beginning.
@@ -275,7 +306,16 @@ Range sheet_get_extent(const Sheet *sheet, bool spans_and_merges)
     const auto widen = [&](const Range &r) { range_union(&extent, &extent, &r); };
     g_return_val_if_fail(IS_SHEET(sheet), Range());
 
-    sheet_each_cell(sheet, {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}, [&](const Cell *cell) {
+    const Range everything = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
+    for (const auto &[filled, constant] : sheet_fillings(sheet, everything)) {
+        if (constant->type == VALUE_EMPTY)
+            continue;
+        widen(filled);
+        // Gives records to those whose texts flow over others.
+        if (spans_and_merges && (sheet->display_formulas || !value_is_numeric(constant)))
+            rows_calc_spans(const_cast<Sheet *>(sheet), filled.start.row, filled.end.row);
+    }
+    sheet_each_record(sheet, everything, [&](const Cell *cell) {
         if (cell_is_empty(cell))
             return;
         widen({cell->pos, cell->pos});
@@ -351,13 +391,13 @@ void sheet_range_set_text(const ParsePos *pos, const Range *range, const char *t
     range_init_full_sheet(&inside);
     if (expr)
         qdl_expr_get_boundingbox(expr.get(), &inside);
+    else
+        sheet_fill(sheet, *range, value.get());
 
-    for (int row = range->start.row; row <= range->end.row; ++row)
+    for (int row = range->start.row; expr && row <= range->end.row; ++row)
         for (int col = range->start.col; col <= range->end.col; ++col) {
             Cell *cell = sheet_cell_fetch(sheet, col, row);
-            if (!expr) {
-                cell_set_value(cell, value_dup(value.get()));
-            } else if (range_contains(&inside, col, row)) {
+            if (range_contains(&inside, col, row)) {
                 cell_set_expr(cell, expr.get());
             } else {
                 const OwnedExpr cut = expr_at_edge(expr.get(), sheet, cell->pos);

@@ -114,7 +114,7 @@ static bool has_cells(const Sheet *sheet, int index, bool is_cols)
 {
     const Range range =
         is_cols ? Range{{index, 0}, {index, SHEET_MAX_ROWS - 1}} : Range{{0, index}, {SHEET_MAX_COLS - 1, index}};
-    return sheet_find_cell(sheet, range, [](const Cell *) { return true; });
+    return sheet_has_cell(sheet, range, [](const Cell *) { return true; });
 }
 
 void sheet_colrow_remove(Sheet *sheet, int index, bool is_cols)
@@ -382,8 +382,7 @@ public:
             return measure(cell);
         std::string text = cell_get_shown_text(cell);
         if (digits_are_alike(cell, style))
-            std::ranges::replace_if(
-                text, [](char c) { return g_ascii_isdigit(c); }, '0');
+            std::ranges::replace_if(text, [](char c) { return g_ascii_isdigit(c); }, '0');
         text += char('A' + cell->value->type); // which decides how it is aligned, and so indented
         const auto [known, is_new] = widths.try_emplace({style, std::move(text)});
         return is_new ? known->second = measure(cell) : known->second;
@@ -453,8 +452,8 @@ int sheet_col_size_fit_pixels(Sheet *sheet, int col)
         return 0;
     int widest = 0;
     TextWidths widths;
-    sheet_foreach_cell_in_range(sheet, CELL_WALK_EXISTING | CELL_WALK_SKIP_HIDDEN, col, 0, col, SHEET_MAX_ROWS - 1,
-                                [&](Sheet *, int, int, Cell *cell) -> Value * {
+    sheet_foreach_cell_in_range(sheet, CELL_WALK_EXISTING | CELL_WALK_SKIP_HIDDEN | CELL_WALK_LOOK, col, 0, col,
+                                SHEET_MAX_ROWS - 1, [&](Sheet *, int, int, Cell *cell) -> Value * {
                                     if (cell->base.flags & CELL_MERGE_CORNER)
                                         return nullptr;
                                     widest = std::max(widest, widths.width_of(cell));
@@ -467,8 +466,9 @@ void sheet_cols_widen_for_numbers(Sheet *sheet, const Range *range)
 {
     TextWidths widths;
     std::map<int, int> wanted;
-    sheet_foreach_cell_in_range(sheet, CELL_WALK_EXISTING | CELL_WALK_SKIP_HIDDEN, range->start.col, range->start.row,
-                                range->end.col, range->end.row, [&](Sheet *, int col, int, Cell *cell) -> Value * {
+    sheet_foreach_cell_in_range(sheet, CELL_WALK_EXISTING | CELL_WALK_SKIP_HIDDEN | CELL_WALK_LOOK, range->start.col,
+                                range->start.row, range->end.col, range->end.row,
+                                [&](Sheet *, int col, int, Cell *cell) -> Value * {
                                     cell_bring_up_to_date(cell);
                                     if (!(cell->base.flags & CELL_MERGE_CORNER) && shows_whole_or_not(cell))
                                         wanted[col] = std::max(wanted[col], widths.width_of(cell));
@@ -512,8 +512,8 @@ int sheet_row_size_fit_pixels(Sheet *sheet, int row)
     if (!ri)
         return 0;
     int highest = 0;
-    sheet_foreach_cell_in_range(sheet, CELL_WALK_EXISTING | CELL_WALK_SKIP_HIDDEN, 0, row, SHEET_MAX_COLS - 1, row,
-                                [&](Sheet *, int, int, Cell *cell) -> Value * {
+    sheet_foreach_cell_in_range(sheet, CELL_WALK_EXISTING | CELL_WALK_SKIP_HIDDEN | CELL_WALK_LOOK, 0, row,
+                                SHEET_MAX_COLS - 1, row, [&](Sheet *, int, int, Cell *cell) -> Value * {
                                     const Range *merged = cell->base.flags & CELL_MERGE_CORNER
                                                               ? sheet_merge_is_corner(sheet, &cell->pos)
                                                               : nullptr;

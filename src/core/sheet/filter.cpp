@@ -138,9 +138,10 @@ static void hide_unless(const QdlFilter *filter, int col, Predicate &&passes)
 {
     Sheet *sheet = filter->sheet;
     int first_failed = -1;
+    PassingCell passing;
     for (int row = first_data_row(filter); row <= filter->r.end.row + 1; ++row) {
-        const bool fails =
-            row <= filter->r.end.row && (sheet_row_is_hidden(sheet, row) || !passes(sheet_cell_get(sheet, col, row)));
+        const bool fails = row <= filter->r.end.row &&
+                           (sheet_row_is_hidden(sheet, row) || !passes(sheet_cell_look(sheet, col, row, passing)));
         if (fails && first_failed < 0)
             first_failed = row;
         if (!fails && first_failed >= 0)
@@ -222,7 +223,7 @@ static void apply(const QdlFilter *filter, unsigned i)
     if (!has_data_rows(filter) || !cond || cond->op[0] == FILTER_OP_NONE)
         return;
     const int col = filter->r.start.col + int(i);
-    sheet_each_cell(filter->sheet, {{col, first_data_row(filter)}, {col, filter->r.end.row}}, cell_bring_up_to_date);
+    sheet_each_record(filter->sheet, {{col, first_data_row(filter)}, {col, filter->r.end.row}}, cell_bring_up_to_date);
     const QdlFilterOp op = cond->op[0];
     if (op >= FILTER_OP_EQUAL && op <= FILTER_OP_NOT_EQUAL)
         apply_comparison(filter, *cond, col);

@@ -14,7 +14,7 @@
 // The array formula that crosses the edge of a range at one of its outermost cells.
 static std::optional<Range> array_across_edge(const Sheet *sheet, const Range &r, const Range *ignore, int col, int row)
 {
-    const QdlExpr *part = cell_is_array(sheet_cell_get(sheet, col, row));
+    const QdlExpr *part = cell_is_array(sheet_record_get(sheet, col, row));
     if (!part)
         return std::nullopt;
     const CellPos corner = {col - part->array.x, row - part->array.y};
@@ -78,7 +78,7 @@ bool sheet_range_contains_region(const Sheet *sheet, const Range *r, QdlCmdConte
     const char *reason = nullptr;
     if (!sheet_merge_get_overlap(sheet, r).empty())
         reason = _("This can't be done with merged cells. Split them first.");
-    else if (sheet_find_cell(sheet, *r, cell_is_array))
+    else if (sheet_find_record(sheet, *r, cell_is_array))
         reason = _("This can't be done with array formulae.");
     if (reason && cc)
         qdl_cmd_context_refuse(cc, reason);

@@ -9,6 +9,7 @@
 #include "core/style/sheet_style.h"
 
 #include <algorithm>
+#include <bitset>
 
 using Place = std::function<CellPos(CellPos)>;
 
@@ -30,11 +31,29 @@ static void link_at_new_place(Sheet *sheet, const Range &range, Cell *cell, std:
         cut.push_back({cell->pos, OwnedExpr(qdl_expr_ref(old.get()))});
 }
 
+// Such a column looks the same afterwards. Whole sheets of one constant can be sorted by the few columns that hold others.
+static bool stays_as_it_is(const Sheet *sheet, const Range &column, const Place &place)
+{
+    if (!sheet->cells.filled_pages || !sheet_column_is_constant(sheet, column))
+        return false;
+    for (CellPos pos = column.start; pos.row <= column.end.row; ++pos.row)
+        if (place(pos).col != pos.col)
+            return false;
+    return true;
+}
+
 static void move_cells(Sheet *sheet, const Range &range, const Place &place, std::vector<CutFormula> &cut)
 {
+    std::bitset<SHEET_MAX_COLS> stays;
+    for (int col = range.start.col; col <= range.end.col; ++col) {
+        const Range column = {{col, range.start.row}, {col, range.end.row}};
+        stays[col] = stays_as_it_is(sheet, column, place);
+        if (!stays[col])
+            sheet_give_records(sheet, column);
+    }
     std::vector<Cell *> moving;
-    sheet_each_cell(sheet, range, [&](Cell *cell) {
-        if (!(place(cell->pos) == cell->pos))
+    sheet_each_record(sheet, range, [&](Cell *cell) {
+        if (!stays[cell->pos.col] && !(place(cell->pos) == cell->pos))
             moving.push_back(cell);
     });
     for (Cell *cell : moving)

@@ -64,7 +64,7 @@ bool scenario_add_new(const char *name, const Value *changing_cells, const char 
     s->changing_cells = current_values(sheet, s->range);
     sheet_redraw_all(sheet, true);
     *new_scenario = s;
-    return sheet_find_cell(sheet, s->range, cell_has_expr) != nullptr;
+    return sheet_find_record(sheet, s->range, cell_has_expr) != nullptr;
 }
 
 void scenario_add(Sheet *sheet, Scenario *scenario)

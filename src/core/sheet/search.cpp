@@ -181,7 +181,7 @@ static void add_range(std::vector<EvalPos> &cells, const Value *range_value, She
     const auto [from, to] = std::minmax(first->index_in_wb, last->index_in_wb);
     for (int i = from; i <= to; ++i) {
         Sheet *sheet = first->workbook->sheets[i];
-        sheet_each_cell(sheet, range, [&](const Cell *cell) {
+        sheet_look_at_cells(sheet, range, [&](const Cell *cell) {
             if (!cell_is_empty(cell))
                 cells.push_back({cell->pos, sheet, nullptr});
         });
@@ -243,7 +243,10 @@ std::vector<EvalPos> search_collect_cells(const SearchReplace &sr, Sheet *sheet)
 bool search_replace_cell(const SearchReplace &sr, const EvalPos &ep, bool repl, SearchReplaceCellResult &res)
 {
     res = {};
-    Cell *cell = res.cell = sheet_cell_get(ep.sheet, ep.eval.col, ep.eval.row);
+    const auto [col, row] = ep.eval;
+    PassingCell passing;
+    const Cell *cell = sheet_cell_look(ep.sheet, col, row, passing);
+    res.cell = sheet_record_get(ep.sheet, col, row);
     if (!cell)
         return false;
     const bool is_formula = cell_has_expr(cell);
@@ -257,12 +260,14 @@ bool search_replace_cell(const SearchReplace &sr, const EvalPos &ep, bool repl, 
     // The apostrophe says that a text follows; it is no part of it.
     const bool quoted = !is_formula && res.old_text[0] == '\'';
     const char *text = res.old_text.c_str() + quoted;
-    if (!repl)
-        return search_match_string(sr, text);
-    res.new_text = search_replace_string(sr, text);
+    if (repl)
+        res.new_text = search_replace_string(sr, text);
     if (res.new_text && quoted)
         res.new_text->insert(0, 1, '\'');
-    return res.new_text.has_value();
+    const bool found = repl ? res.new_text.has_value() : search_match_string(sr, text);
+    if (found)
+        res.cell = sheet_cell_get(ep.sheet, col, row);
+    return found;
 }
 
 bool search_replace_comment(const SearchReplace &sr, const EvalPos &ep, bool repl, SearchReplaceCommentResult &res)
@@ -282,7 +287,7 @@ bool search_replace_comment(const SearchReplace &sr, const EvalPos &ep, bool rep
 
 bool search_replace_value(const SearchReplace &sr, const EvalPos &ep)
 {
-    const Cell *cell = sr.search_expression_results ? sheet_cell_get(ep.sheet, ep.eval.col, ep.eval.row) : nullptr;
+    const Cell *cell = sr.search_expression_results ? sheet_record_get(ep.sheet, ep.eval.col, ep.eval.row) : nullptr;
     return cell && cell_has_expr(cell) && cell->value && search_match_string(sr, value_peek_string(cell->value));
 }
 

@@ -144,7 +144,7 @@ static void destroy_contents(Sheet *sheet)
     for (QdlFilter *filter : std::exchange(sheet->filters, {}))
         qdl_filter_free(filter);
     sheet->merged.reset();
-    sheet_each_cell(sheet, everything, [](Cell *cell) {
+    sheet_each_record(sheet, everything, [](Cell *cell) {
         cell->base.flags &= ~CELL_IN_SHEET;
         cell_destroy(cell);
     });
@@ -244,7 +244,7 @@ void sheet_set_zoom_factor(Sheet *sheet, double factor, bool force, bool update)
             return false;
         });
     }
-    sheet_each_cell(sheet, everything, forget_text);
+    sheet_each_record(sheet, everything, forget_text);
     each_control(sheet, sc_set_zoom_factor);
     if (!update)
         return;
@@ -271,7 +271,7 @@ void sheet_adjust_preferences(const Sheet *sheet, bool redraw, bool resize)
 void sheet_toggle_hide_zeros(Sheet *sheet)
 {
     g_return_if_fail(IS_SHEET(sheet));
-    sheet_each_cell(sheet, everything, [](Cell *cell) {
+    sheet_each_record(sheet, everything, [](Cell *cell) {
         if (cell->rendered_value && cell_is_zero(cell))
             cell_render_value(cell, true);
     });
@@ -281,7 +281,7 @@ void sheet_toggle_hide_zeros(Sheet *sheet)
 void sheet_toggle_show_formula(Sheet *sheet)
 {
     g_return_if_fail(IS_SHEET(sheet));
-    sheet_each_cell(sheet, everything, [](Cell *cell) {
+    sheet_each_record(sheet, everything, [](Cell *cell) {
         if (cell_has_expr(cell))
             forget_text(cell);
     });

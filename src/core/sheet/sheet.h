@@ -41,7 +41,21 @@ struct CellPosHash {
 
 struct CellStore {
     CellPages<Cell *> segments;
-    size_t count = 0;
+    // What the cells of a filled page hold, by segment and column; null for all other pages. Filled ones have no cells of their
+    // own: see filling.h.
+    std::vector<std::vector<const Value *>> fillings;
+    std::vector<OwnedValue> constants;
+    size_t filled_pages = 0;
+    size_t count = 0; // with those of fillings
+
+    const CellPage<Cell *> *page(size_t segment, size_t col) const // or null
+    {
+        return segment < segments.size() && col < segments[segment].size() ? segments[segment][col].get() : nullptr;
+    }
+    const Value *filling(size_t segment, size_t col) const // or null
+    {
+        return segment < fillings.size() && col < fillings[segment].size() ? fillings[segment][col] : nullptr;
+    }
 };
 
 enum SheetKind { SHEET_DATA, SHEET_OBJECT, SHEET_XLM };

@@ -38,6 +38,9 @@ static void clear_objects(Sheet *sheet, const Range &r)
 
 static void clear_values(Sheet *sheet, const Range &r, bool respan)
 {
+    for (const auto &[filled, constant] : sheet_take_fillings(sheet, r))
+        if (sheet->workbook->recursive_dirty_enabled && sheet->deps)
+            sheet_region_queue_recalc(sheet, &filled);
     sheet_foreach_cell_in_range(sheet, CELL_WALK_EXISTING, r.start.col, r.start.row, r.end.col, r.end.row,
                                 [](Sheet *owner, int, int, Cell *cell) -> Value * {
                                     sheet_cell_remove(owner, cell, false);
@@ -141,9 +144,10 @@ static void copy_cells(const Sheet *src, Sheet *dst)
 {
     const Range everything = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
     FormulasFor formulas(dst);
-    sheet_each_cell(src, everything, [&](const Cell *cell) { copy_cell(cell, dst, formulas); });
+    sheet_each_record(src, everything, [&](const Cell *cell) { copy_cell(cell, dst, formulas); });
+    sheet_put_fillings(dst, sheet_fillings(src, everything), 0, 0);
     // What the source hasn't computed yet, the copy must compute, too; and what only an evaluation finds out to be read.
-    sheet_each_cell(src, everything, [&](const Cell *cell) {
+    sheet_each_record(src, everything, [&](const Cell *cell) {
         if (cell->base.flags & (DEPENDENT_NEEDS_RECALC | DEPENDENT_HAS_DYNAMIC_DEPS))
             dependent_queue_recalc(&sheet_cell_get(dst, cell->pos.col, cell->pos.row)->base);
     });

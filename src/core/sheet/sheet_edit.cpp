@@ -26,11 +26,11 @@
 
 // ---- Cells that change their place
 
-// Takes the cells of a range out of the sheet, row by row. They go on needing recalculation.
+// Takes the cells of a range out of the sheet, row by row, but for those of fillings. They go on needing recalculation.
 static std::vector<Cell *> take_cells(Sheet *sheet, const Range &range)
 {
     std::vector<Cell *> cells;
-    sheet_each_cell(sheet, range, [&](Cell *cell) { cells.push_back(cell); });
+    sheet_each_record(sheet, range, [&](Cell *cell) { cells.push_back(cell); });
     for (Cell *cell : cells) {
         const DependentFlags marked = cell->base.flags & DEPENDENT_NEEDS_RECALC;
         sheet_cell_remove_from_hash(sheet, cell);
@@ -80,20 +80,28 @@ static void move_cells(Sheet *sheet, const ColRowShift &shift)
     ColRowCollection &infos = shift.is_cols ? sheet->cols : sheet->rows;
     if (const CellPos first = shift.concerned().start; infos.max_used < std::max(first.col, first.row))
         return;
+    std::vector<std::pair<std::vector<FilledRange>, int>> fillings; // and how far they go
+    shift.each_stretch([&](int first, int last, int offset) {
+        fillings.emplace_back(sheet_take_fillings(sheet, colrow_range(shift.is_cols, first, last)), offset);
+    });
     sheet_cells_shift(sheet, shift);
     shift.each_stretch([&](int first, int last, int offset) { move_records(infos, first, last, offset); });
     infos.max_used = std::min(shift.landing(infos.max_used + 1), colrow_count(shift.is_cols)) - 1;
-    sheet_each_cell(sheet, shift.concerned(), [](Cell *cell) {
+    sheet_each_record(sheet, shift.concerned(), [](Cell *cell) {
         if (cell_has_expr(cell) && !dependent_is_linked(&cell->base))
             dependent_link(&cell->base);
     });
+    for (const auto &[taken, offset] : fillings)
+        sheet_put_fillings(sheet, taken, shift.is_cols ? offset : 0, shift.is_cols ? 0 : offset);
     sheet_set_dirty(sheet, true);
 }
 
 // Who reads the cells is told by the relocation that follows.
 static void destroy_colrows(Sheet *sheet, bool is_cols, int first, int last)
 {
-    for (Cell *cell : take_cells(sheet, colrow_range(is_cols, first, last)))
+    const Range range = colrow_range(is_cols, first, last);
+    sheet_take_fillings(sheet, range);
+    for (Cell *cell : take_cells(sheet, range))
         cell_destroy(cell);
     for (int i = std::min(last, (is_cols ? sheet->cols : sheet->rows).max_used); i >= first; --i)
         sheet_colrow_remove(sheet, i, is_cols);
@@ -253,6 +261,7 @@ void sheet_move_range(const QdlExprRelocateInfo *rinfo, OwnedRelocationUndo *rel
     else
         sheet_region_queue_recalc(origin_sheet, &rinfo->origin);
 
+    const std::vector<FilledRange> fillings = sheet_take_fillings(origin_sheet, rinfo->origin);
     const std::vector<Cell *> cells = take_cells(origin_sheet, rinfo->origin);
     Range whole;
     range_init_full_sheet(&whole);
@@ -261,6 +270,7 @@ void sheet_move_range(const QdlExprRelocateInfo *rinfo, OwnedRelocationUndo *rel
         sheet_clear_region(target_sheet, on_sheet.start.col, on_sheet.start.row, on_sheet.end.col, on_sheet.end.row,
                            CLEAR_VALUES | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS, cc);
     put_cells(target_sheet, cells, rinfo->col_offset, rinfo->row_offset);
+    sheet_put_fillings(target_sheet, fillings, rinfo->col_offset, rinfo->row_offset);
 
     sheet_style_relocate(rinfo);
     if (const int days = datetime_serial_shift(workbook_date_conv(origin_sheet->workbook),

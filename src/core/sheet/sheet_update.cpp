@@ -49,8 +49,9 @@ static void widen(int &left, int &right, int from, int to)
 
 void sheet_recompute_spans_for_col(Sheet *sheet, int col)
 {
+    PassingCell passing;
     colrow_foreach(sheet->rows, 0, SHEET_MAX_ROWS - 1, [&](ColRowInfo *ri) {
-        if (row_span_get(ri, col) || sheet_cell_get(sheet, col, ri->pos))
+        if (row_span_get(ri, col) || sheet_cell_look(sheet, col, ri->pos, passing))
             ri->needs_respan = true;
         return false;
     });
@@ -69,7 +70,7 @@ void sheet_forget_texts(Sheet *sheet, int first_row, int last_row)
 {
     if (first_row > last_row)
         return;
-    sheet_each_cell(sheet, {{0, first_row}, {SHEET_MAX_COLS - 1, last_row}}, cell_drop_rendered_value);
+    sheet_each_record(sheet, {{0, first_row}, {SHEET_MAX_COLS - 1, last_row}}, cell_drop_rendered_value);
     sheet_queue_respan(sheet, first_row, last_row);
 }
 
@@ -77,7 +78,7 @@ void sheet_range_calc_spans(Sheet *sheet, const Range *range, SpanUpdateFlags fl
 {
     sheet_set_dirty(sheet, true);
     if (flags & SPAN_UPDATE_RERENDER)
-        sheet_each_cell(sheet, *range, cell_drop_rendered_value);
+        sheet_each_record(sheet, *range, cell_drop_rendered_value);
     sheet_queue_respan(sheet, range->start.row, range->end.row);
     sheet_redraw_range(sheet, range);
 }

@@ -73,6 +73,21 @@ void row_destroy_span(ColRowInfo *ri)
 
 // ---- How far a text reaches
 
+Cell *cell_that_may_overflow(Cell *cell)
+{
+    if (!(cell->base.flags & CELL_PASSING))
+        return cell;
+    const Sheet *sheet = cell->base.sheet;
+    const auto [col, row] = cell->pos;
+    if (cell_is_empty(cell) || (!sheet->display_formulas && cell_is_number(cell)))
+        return nullptr;
+    const auto is_blocked = [&](int beside) {
+        return beside < 0 || beside >= SHEET_MAX_COLS ||
+               (!sheet_col_is_hidden(sheet, beside) && !sheet_is_cell_empty(sheet, beside, row));
+    };
+    return is_blocked(col - 1) && is_blocked(col + 1) ? nullptr : sheet_cell_get(sheet, col, row);
+}
+
 namespace
 {
 
@@ -247,8 +262,11 @@ void row_calc_spans(ColRowInfo *ri, Sheet *sheet)
     g_return_if_fail(ri != nullptr);
     const auto before = std::move(ri->spans);
     int next = 0; // columns before it are covered
-    sheet_each_cell(sheet, {{0, ri->pos}, {sheet->cols.max_used, ri->pos}}, [&](Cell *cell) {
-        if (cell->pos.col < next)
+    sheet_look_at_cells(sheet, {{0, ri->pos}, {sheet->cols.max_used, ri->pos}}, [&](Cell *looked_at) {
+        if (looked_at->pos.col < next)
+            return;
+        Cell *cell = cell_that_may_overflow(looked_at);
+        if (!cell)
             return;
         if (!cell_is_rendered(cell))
             cell_render_value(cell, true);

@@ -17,6 +17,9 @@ struct CellSpanInfo {
     bool operator==(const CellSpanInfo &) const = default;
 };
 
+// A cell that a walk looks at, as one that may be kept with its span. Null for one of a filling that has no room beside it.
+Cell *cell_that_may_overflow(Cell *cell);
+
 const CellSpanInfo *row_span_get(const ColRowInfo *ri, int col); // or null
 void cell_register_span(Cell *cell, int left, int right);
 void cell_unregister_span(Cell *cell);

@@ -95,7 +95,8 @@ typedef enum CellWalkFlags {
     CELL_WALK_EXISTING = 1 << 0,
     CELL_WALK_SKIP_EMPTY = 1 << 1, // together with CELL_WALK_EXISTING
     CELL_WALK_SKIP_HIDDEN = 1 << 2,
-    CELL_WALK_SKIP_FILTERED = 1 << 3
+    CELL_WALK_SKIP_FILTERED = 1 << 3,
+    CELL_WALK_LOOK = 1 << 4 // the cells are only looked at: neither changed nor kept
 } CellWalkFlags;
 
 extern const Value *const value_zero;    // the integer 0; never released

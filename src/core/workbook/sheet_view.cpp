@@ -313,8 +313,8 @@ QdlFilter *sv_first_selection_in_filter(const SheetView *sv)
 bool sv_is_region_empty_or_selected(SheetView *sv, const Range *r)
 {
     g_return_val_if_fail(IS_SHEET_VIEW(sv), true);
-    return !sheet_foreach_cell_in_range(sv->sheet, CELL_WALK_EXISTING, r->start.col, r->start.row, r->end.col,
-                                        r->end.row, [&](Sheet *, int col, int row, Cell *) {
+    return !sheet_foreach_cell_in_range(sv->sheet, CELL_WALK_EXISTING | CELL_WALK_LOOK, r->start.col, r->start.row,
+                                        r->end.col, r->end.row, [&](Sheet *, int col, int row, Cell *) {
                                             return sv_is_pos_selected(sv, col, row) ? nullptr : value_terminate_err;
                                         });
 }

@@ -166,6 +166,19 @@ TEST(NativeFile, AWorkbookComesBackAsItWent)
     EXPECT_EQ(text_of(saved(again.wbv)), text_of(file));
 }
 
+TEST(NativeFile, KeepsLongColumnsOfOneConstantOnceWhenReadAndWritten)
+{
+    const TestBook book;
+    Sheet *sheet = book.sheet();
+    sheet_fill(sheet, {{0, 0}, {1, 299}}, OwnedValue(value_new_int(7)).get());
+    const std::string file = saved(book.wbv);
+    const Opened again(file);
+    EXPECT_EQ(sheet->cells.filled_pages, 4u);
+    EXPECT_EQ(again.wb->sheets[0]->cells.filled_pages, 4u);
+    EXPECT_EQ(snapshot(again.wb), snapshot(book.wb));
+    EXPECT_EQ(text_of(saved(again.wbv)), text_of(file));
+}
+
 TEST(NativeFile, DoesNotShowHowAWorkbookCameAbout)
 {
     const auto file = [](const std::vector<Range> &bold) {

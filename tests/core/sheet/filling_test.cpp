@@ -1,0 +1,164 @@
+#include "core/command/cmd_cell.h"
+#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_merge.h"
+#include "core/command/cmd_paste.h"
+#include "core/command/cmd_sheet.h"
+#include "core/command/cmd_sort.h"
+#include "core/command/command.h"
+#include "core/formula/recalc.h"
+#include "core/formula/reference_text.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
+#include "core/sheet/text_span.h"
+#include "core/workbook/selection.h"
+#include "core/workbook/workbook.h"
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+static Range area(const char *text)
+{
+    Range r;
+    const char *rest = cellpos_parse(text, &r.start, false);
+    r.end = r.start;
+    if (rest && *rest == ':')
+        cellpos_parse(rest + 1, &r.end, false);
+    return r;
+}
+
+static void copy(const TestBook &book, const char *from, const char *to, PasteFlags flags = PASTE_ALL)
+{
+    const Range source = area(from);
+    const OwnedRegion region(clipboard_copy_range(book.sheet(), &source));
+    const PasteTarget pt = {book.sheet(), area(to), flags};
+    EXPECT_FALSE(refused(cmd_paste_copy(book.wbc, &pt, region.get())));
+}
+
+static void select(const TestBook &book, const char *text)
+{
+    const auto [start, end] = area(text);
+    SheetView *sv = wb_control_cur_sheet_view(book.wbc);
+    sv_selection_reset(sv);
+    sv_selection_add_range(sv, start.col, start.row, start.col, start.row, end.col, end.row);
+}
+
+static std::string first_difference(const std::string &a, const std::string &b)
+{
+    std::istringstream lines_a(a), lines_b(b);
+    for (std::string line_a, line_b; lines_a || lines_b;) {
+        std::getline(lines_a, line_a);
+        std::getline(lines_b, line_b);
+        if (line_a != line_b)
+            return line_a + " / " + line_b;
+    }
+    return "";
+}
+
+// The same steps in two workbooks: in one the pasted columns stay fillings for as long as nobody asks for their cells, in the
+// other each cell has a record at once.
+TEST(Filling, IsLikeSingleCellsInAllThatPeopleDo)
+{
+    const struct {
+        const char *name;
+        std::function<void(const TestBook &)> run;
+    } steps[] = {
+        {"a row pasted down to the sheet's end", [](auto &book) { copy(book, "A1:C1", "A64400:C65536"); }},
+        {"formulas",
+         [](auto &book) {
+             const char *const formulas[] = {"=SUM(A:A)",
+                                             "=COUNTIF(B:B,\"a*\")",
+                                             "=A65400*2",
+                                             "=COUNT(A:C)",
+                                             "=SUBTOTAL(9,A65200:A65536)",
+                                             "=MATCH(7,A65000:A65536,0)",
+                                             "=COUNTA(A:IV)",
+                                             "=SUMPRODUCT(A65200:A65536,A65200:A65536)"};
+             for (int row = 1; const char *formula : formulas)
+                 const_cast<TestBook &>(book).type(("E" + std::to_string(row++)).c_str(), formula);
+         }},
+        {"typing into the middle", [](auto &book) { const_cast<TestBook &>(book).type("A65300", "9"); }},
+        {"one text for many cells",
+         [](auto &book) {
+             select(book, "B65200:C65500");
+             EXPECT_FALSE(refused(cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "all", false)));
+         }},
+        {"deleted rows", [](auto &book) { (void)cmd_delete_rows(book.wbc, book.sheet(), 65250, 3); }},
+        {"inserted rows", [](auto &book) { (void)cmd_insert_rows(book.wbc, book.sheet(), 65400, 2); }},
+        {"an inserted column", [](auto &book) { (void)cmd_insert_cols(book.wbc, book.sheet(), 1, 1); }},
+        {"a deleted column", [](auto &book) { (void)cmd_delete_cols(book.wbc, book.sheet(), 1, 1); }},
+        {"sorting",
+         [](auto &book) {
+             (void)cmd_sort(book.wbc, {book.sheet(), area("A65180:C65500"), {{0, true, false}}, true, false});
+         }},
+        {"filling again over it", [](auto &book) { copy(book, "B1", "A64400:B65536"); }},
+        {"a copied block", [](auto &book) { copy(book, "A65140:C65536", "G65100"); }},
+        {"a sum with what is there",
+         [](auto &book) { copy(book, "A1", "G65100:G65536", PASTE_CONTENT | PASTE_OPER_ADD); }},
+        {"a turned block", [](auto &book) { copy(book, "A65300:C65440", "K3", PASTE_CONTENT | PASTE_TRANSPOSE); }},
+        {"merged cells",
+         [](auto &book) { (void)cmd_merge_cells(book.wbc, book.sheet(), {area("A65350:B65352")}, false); }},
+        {"a moved block",
+         [](auto &book) {
+             const QdlExprRelocateInfo info = {{}, area("G65100:H65500"), book.sheet(), book.sheet(), 10, -7};
+             (void)cmd_paste_cut(book.wbc, &info, false, nullptr);
+         }},
+        {"cleared cells",
+         [](auto &book) {
+             select(book, "C65200:C65536");
+             (void)cmd_selection_clear(book.wbc, CLEAR_VALUES);
+         }},
+        {"rows that a filter hides",
+         [](auto &book) { (void)cmd_filter_rows(book.wbc, book.sheet(), 64800, 64820, {64800, 64805, 64811}); }},
+        {"rows deleted between them", [](auto &book) { (void)cmd_delete_rows(book.wbc, book.sheet(), 64800, 21); }},
+        {"a copied sheet", [](auto &book) { (void)cmd_clone_sheet(book.wbc, book.sheet()); }},
+    };
+
+    TestBook filled("7 | a long text that needs the room of several columns | "),
+        single("7 | a long text that needs the room of several columns | ");
+    const auto compare = [&](const std::string &when) {
+        for (const Sheet *sheet : single.wb->sheets)
+            sheet_give_records(sheet, {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}});
+        EXPECT_EQ(first_difference(snapshot(filled.wb), snapshot(single.wb)), "") << when;
+        for (size_t i = 0; i < filled.wb->sheets.size(); ++i) {
+            const Sheet *a = filled.wb->sheets[i], *b = single.wb->sheets[i];
+            EXPECT_EQ(a->cells.count, b->cells.count) << when;
+            const Range extent = sheet_get_extent(a, true), other = sheet_get_extent(b, true);
+            EXPECT_TRUE(range_equal(&extent, &other)) << when;
+        }
+    };
+    const auto both = [&](void (*change)(WorkbookControl *)) {
+        change(filled.wbc);
+        change(single.wbc);
+    };
+    for (const auto &[name, run] : steps) {
+        run(filled);
+        run(single);
+        compare(name);
+        EXPECT_GT(filled.sheet()->cells.filled_pages, 0u) << name;
+        both(command_undo);
+        compare(std::string(name) + ", undone");
+        both(command_redo);
+        compare(std::string(name) + ", redone");
+    }
+    const Range all = {{0, 65100}, {20, 65535}};
+    const auto as_text = [&](const TestBook &book) {
+        const OwnedRegion region(clipboard_copy_range(book.sheet(), &all));
+        return *cellregion_to_string(region.get(), book.sheet()->context.get());
+    };
+    EXPECT_EQ(first_difference(as_text(filled), as_text(single)), "");
+
+    for (const TestBook *book : {&filled, &single}) {
+        const Range table = area("A65140:C65536");
+        qdl_filter_set_condition(qdl_filter_new(book->sheet(), &table), 0,
+                                 qdl_filter_condition_new_single(FILTER_OP_GT, value_new_int(8)), true);
+        sheet_update(book->sheet());
+        workbook_recalc(book->wb);
+    }
+    compare("filtered");
+    for (size_t i = 0; i < std::size(steps); ++i)
+        both(command_undo);
+    compare("all undone");
+}
