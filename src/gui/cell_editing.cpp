@@ -78,14 +78,15 @@ static void mark_again(WorkbookControlGUI *wbcg)
 }
 
 // To find the next letter on the screen, Pango compares the places of all letters, and measures the text anew for each of them:
-// in a long text that takes minutes. There the text's own order decides.
+// in a long text that takes minutes. There the text's own order decides, and its direction as a whole: were it that of the next
+// letter, the cursor would go back and forth before a number in a text that runs left.
 static void cursor_moves(GtkEntry *entry, GtkMovementStep step, int count, gboolean extends_selection, void *)
 {
     if (step != GTK_MOVEMENT_VISUAL_POSITIONS || gtk_entry_get_text_length(entry) < 1000)
         return;
     g_signal_stop_emission_by_name(entry, "move-cursor");
-    const guint place = byte_offset(gtk_entry_get_text(entry), gtk_editable_get_position(GTK_EDITABLE(entry)));
-    const bool runs_left = pango_layout_get_direction(gtk_entry_get_layout(entry), int(place)) == PANGO_DIRECTION_RTL;
+    const bool runs_left =
+        pango_layout_get_line_readonly(gtk_entry_get_layout(entry), 0)->resolved_dir == PANGO_DIRECTION_RTL;
     g_signal_emit_by_name(entry, "move-cursor", GTK_MOVEMENT_LOGICAL_POSITIONS, runs_left ? -count : count,
                           extends_selection);
 }

@@ -157,8 +157,10 @@ static size_t cursor_index(const ItemEdit *ie)
 }
 
 // What can be seen of a text around its cursor, when a page has so many letters and lines: the page before the cursor, which
-// stands in the last line that is shown, and the one after it. Only whole pages are left out, so that the part seldom changes.
-static std::pair<size_t, size_t> part_in_sight(const std::string &text, size_t cursor, size_t letters, size_t lines)
+// stands in the last line that is shown, and the one after it. The part begins where it began `before` as long as it can: with
+// another beginning its lines would break elsewhere, below the eyes of who clicks into it.
+static std::pair<size_t, size_t> part_in_sight(const std::string &text, size_t cursor, size_t letters, size_t lines,
+                                               size_t before)
 {
     const auto begin_of = [](size_t place, size_t page) { return place / page > 1 ? (place / page - 1) * page : 0; };
     const auto end_of = [](size_t place, size_t page) { return (place / page + 2) * page; };
@@ -174,6 +176,9 @@ static std::pair<size_t, size_t> part_in_sight(const std::string &text, size_t c
         if (at == 0)
             break;
     }
+    if (before <= cursor && cursor - before < 3 * letters &&
+        size_t(std::count(text.begin() + ptrdiff_t(before), text.begin() + ptrdiff_t(cursor), '\n')) < 3 * lines)
+        start = before;
     const auto whole_letter = [&](size_t at) {
         while (at < text.size() && (text[at] & 0xc0) == 0x80)
             ++at;
@@ -195,7 +200,8 @@ static void set_text(ItemEdit *ie)
     const int columns =
         gtk_widget_get_allocated_width(GTK_WIDGET(ie->canvas)) * 5 / line_height + 1; // of narrow letters
     const int lines = gtk_widget_get_allocated_height(GTK_WIDGET(ie->canvas)) / line_height + 1;
-    const auto [start, end] = part_in_sight(text, cursor_index(ie), size_t(columns) * size_t(lines), size_t(lines));
+    const auto [start, end] =
+        part_in_sight(text, cursor_index(ie), size_t(columns) * size_t(lines), size_t(lines), ie->laid_out_from);
     const OwnedAttrs attributes = attributes_of(ie, text, typed);
     if (start > 0)
         pango_attr_list_update(attributes.get(), 0, int(start), 0);

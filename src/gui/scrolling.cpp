@@ -132,6 +132,7 @@ void scg_make_cell_visible(SheetControlGUI *scg, int col, int row, bool force_sc
         scg->awaited = {col, row};
         return;
     }
+    scg->awaited.reset();
     const CellPos frozen = scg->view->frozen_top_left, unfrozen = scg->view->unfrozen_top_left;
     QdlCanvas *main = scg->pane[0].gcanvas, *cols = scg->pane[1].gcanvas, *corner = scg->pane[2].gcanvas,
               *rows = scg->pane[3].gcanvas; // null where nothing is frozen

@@ -219,28 +219,54 @@ TEST(Editing, PastesNoEmptyRowsIntoAText)
     EXPECT_EQ(window.edit_line(), "x7\t8");
 }
 
-// Only a part of the text is laid out.
-TEST(Editing, LongTextsAreEditedWhereTheyAreSeen)
+static GtkEditable *edit_text(RealWindow &window, const std::string &text)
 {
-    std::string text;
-    for (int line = 10000; line < 20000; ++line)
-        text += std::to_string(line) + "\n";
-    const int length = int(text.size());
-    RealWindow window;
     sheet_cell_set_value(sheet_cell_fetch(window.book.sheet(), 0, 0), value_new_string(text.c_str()));
     sheet_flag_status_update_range(window.book.sheet(), nullptr);
     sheet_update(window.book.sheet());
     window.key(GDK_KEY_F2);
     window.settle();
-    window.key(GDK_KEY_Left);
-    GtkEditable *entry = GTK_EDITABLE(wbcg_get_entry(window.wbcg));
-    EXPECT_EQ(gtk_editable_get_position(entry), length - 1);
-    window.click("A5");
-    const int clicked = gtk_editable_get_position(entry);
-    EXPECT_GT(clicked, length - 1000);
-    EXPECT_LT(clicked, length - 6);
-    window.click("A5");
-    EXPECT_EQ(gtk_editable_get_position(entry), clicked) << "what is in sight stays where it is";
+    return GTK_EDITABLE(wbcg_get_entry(window.wbcg));
+}
+
+// Only a part of the text is laid out.
+TEST(Editing, LongTextsAreEditedWhereTheyAreSeen)
+{
+    for (const char *between : {"\n", " "}) {
+        std::string text;
+        for (int number = 10000; number < 20000; ++number)
+            text += std::to_string(number) + between;
+        const int length = int(text.size());
+        RealWindow window;
+        GtkEditable *entry = edit_text(window, text);
+        window.key(GDK_KEY_Left);
+        EXPECT_EQ(gtk_editable_get_position(entry), length - 1);
+        for (const int place : {length - 1, 20000, 24000}) {
+            gtk_editable_set_position(entry, place);
+            window.settle();
+            window.click("A2");
+            const int clicked = gtk_editable_get_position(entry);
+            EXPECT_NE(clicked, place);
+            EXPECT_NEAR(clicked, place, 10000);
+            window.click("A2");
+            EXPECT_EQ(gtk_editable_get_position(entry), clicked) << "what is in sight stays where it is";
+        }
+    }
+}
+
+TEST(Editing, ArrowsPassTheNumbersOfALongTextThatRunsLeft)
+{
+    std::string text;
+    for (int i = 0; i < 300; ++i)
+        text += "\u05d0\u05d1 12 ";
+    RealWindow window;
+    GtkEditable *entry = edit_text(window, text);
+    for (int i = 0; i < 9; ++i)
+        window.key(GDK_KEY_Right);
+    EXPECT_EQ(gtk_editable_get_position(entry), 300 * 6 - 9);
+    for (int i = 0; i < 9; ++i)
+        window.key(GDK_KEY_Left);
+    EXPECT_EQ(gtk_editable_get_position(entry), 300 * 6);
 }
 
 // Two windows on one view have one cursor.
