@@ -88,7 +88,9 @@ static void restore_panes(const Sheet *sheet, const FrozenPanesList &panes)
 {
     for (SheetView *sv : sheet->sheet_views) {
         const auto saved = std::ranges::find(panes, sv, &FrozenPanes::view);
-        if (saved != panes.end() && saved->unfrozen != sv->unfrozen_top_left && saved->unfrozen.col >= 0)
+        const bool is_other =
+            saved != panes.end() && *saved != FrozenPanes{sv, sv->frozen_top_left, sv->unfrozen_top_left};
+        if (is_other && saved->unfrozen.col >= 0)
             sv_freeze_panes(sv, &saved->frozen, &saved->unfrozen);
     }
 }

@@ -841,11 +841,14 @@ TEST(Undo, FreezesAsManyRowsAsBefore)
 {
     TestBook book("1\n2\n3");
     SheetView *sv = wb_control_cur_sheet_view(book.wbc);
-    const CellPos top = {0, 0}, b3 = {1, 2};
-    sv_freeze_panes(sv, &top, &b3);
-    cmd_delete_rows(book.wbc, book.sheet(), 0, 2);
-    command_undo(book.wbc);
-    EXPECT_EQ(sv->unfrozen_top_left, b3);
+    const CellPos top = {0, 1}; // row 1 was scrolled away
+    for (const CellPos &below : {CellPos{1, 2}, CellPos{1, 4}}) {
+        sv_freeze_panes(sv, &top, &below);
+        cmd_delete_rows(book.wbc, book.sheet(), 0, 2);
+        command_undo(book.wbc);
+        EXPECT_EQ(sv->frozen_top_left, top);
+        EXPECT_EQ(sv->unfrozen_top_left, below);
+    }
     cmd_delete_rows(book.wbc, book.sheet(), 0, 2);
     sv_freeze_panes(sv, nullptr, nullptr);
     command_undo(book.wbc);
