@@ -28,9 +28,31 @@ static bool alike(const QdlExpr *a, const QdlExpr *b)
     return a == b || (a && b && qdl_expr_equal(a, b));
 }
 
+// From where a rule must be seen to tell whether it changes alike in all cells of a range. Those that are deleted don't count.
+// When one run of columns or rows comes in or goes away, the ends tell for what lies between.
+static std::vector<CellPos> viewpoints(const Sheet *sheet, const Range &range, const QdlExprRelocateInfo &info)
+{
+    const ColRowShift *shift = info.shift;
+    if (!shift || sheet != info.origin_sheet || !range_contains(&info.origin, range.start.col, range.start.row))
+        return {range.start, range.end};
+    std::vector<CellPos> staying;
+    const auto [first, last] =
+        shift->is_cols ? std::pair(range.start.col, range.end.col) : std::pair(range.start.row, range.end.row);
+    for (int i = first; i <= last; ++i)
+        if (shift->offset(i) != ColRowShift::GONE)
+            staying.push_back(shift->is_cols ? CellPos{i, range.start.row} : CellPos{range.start.col, i});
+    if (shift->list().size() == 1 && staying.size() > 2)
+        staying = {staying.front(), staying.back()};
+    if (!staying.empty()) // and the other corner
+        staying.push_back(shift->is_cols ? CellPos{staying.back().col, range.end.row}
+                                         : CellPos{range.end.col, staying.back().row});
+    return staying;
+}
+
 // Null when it stays as it is. A relative reference that would have to change differently from cell to cell stays, too.
 static OwnedValidation follow(const Validation *rule, Sheet *sheet, const Range &range, const QdlExprRelocateInfo &info)
 {
+    const std::vector<CellPos> places = viewpoints(sheet, range, info);
     QdlExpr *followed[2] = {};
     bool changes = false;
     for (int i = 0; i < 2; ++i) {
@@ -42,8 +64,10 @@ static OwnedValidation follow(const Validation *rule, Sheet *sheet, const Range 
             request.relocate.pos = {pos, sheet, nullptr};
             return OwnedExpr(qdl_expr_rewrite(rule->expr[i].get(), &request));
         };
-        OwnedExpr first = seen_from(range.start);
-        const bool is_one = first && alike(first.get(), seen_from(range.end).get());
+        OwnedExpr first = places.empty() ? nullptr : seen_from(places.front());
+        const bool is_one = first && std::all_of(places.begin() + 1, places.end(), [&](const CellPos &pos) {
+                                return alike(first.get(), seen_from(pos).get());
+                            });
         followed[i] = is_one ? first.release() : qdl_expr_ref(rule->expr[i].get());
         changes |= is_one;
     }

@@ -82,7 +82,6 @@ TEST(Validation, ShowsItsOwnMessage)
     EXPECT_EQ(book.wbc->calls.back(), "validation_msg 1 \"Quadrel: Validation\" \"A digit, please\"");
 }
 
-// A link from somebody's file attaches nothing to a mail, and starts no program.
 TEST(Validation, FollowsTheCellsToWhichItRefers)
 {
     const struct {
@@ -115,6 +114,26 @@ TEST(Validation, FollowsTheCellsToWhichItRefers)
     }
 }
 
+// Rows that go away don't say how the rule of those between them changes.
+TEST(Validation, StaysWithRowsBetweenDeletedOnes)
+{
+    for (const auto &[rule, after] : {std::pair("B1", "B1"), {"$B$4", "$B$2"}}) {
+        TestBook book("1\n2\n3\n4\n5");
+        Sheet *sheet = book.sheet();
+        const Range a = {{0, 0}, {0, SHEET_MAX_ROWS - 1}};
+        sheet_style_apply_range(sheet, &a,
+                                with_rule(book, VALIDATION_TYPE_AS_NUMBER, VALIDATION_OP_LTE, rule, nullptr).release());
+        (void)cmd_filter_rows(book.wbc, sheet, 0, 4, {0, 2, 4});
+        (void)cmd_delete_rows(book.wbc, sheet, 0, SHEET_MAX_ROWS);
+        ParsePos pp;
+        parse_pos_init(&pp, book.wb, sheet, 0, 0);
+        const Validation *left = mstyle_get_validation(sheet_style_get(sheet, 0, 0));
+        EXPECT_EQ(qdl_expr_as_string(left->expr[0].get(), &pp, qdl_expr_conventions_default), after);
+        EXPECT_EQ(left, mstyle_get_validation(sheet_style_get(sheet, 0, 1)));
+    }
+}
+
+// A link from somebody's file attaches nothing to a mail, and starts no program.
 TEST(Hyperlinks, HandOnOnlyWhatIsHarmless)
 {
     const ScratchFolder folder; // with programs of a person's, which note what they are given
