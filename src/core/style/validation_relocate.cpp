@@ -108,8 +108,12 @@ static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, std::vect
     std::vector<std::pair<const Validation *, OwnedValidation>> successors; // cells with one rule go on to share one
     for (OldValidation &kept : present) {
         OwnedValidation followed = follow(kept.rule.get(), sheet, kept.range, info);
-        if (!followed)
+        if (!followed) {
+            // One that couldn't follow may well do so when the cells move back.
+            if (info.shift && sheet->workbook == info.target_sheet->workbook)
+                old.push_back(std::move(kept));
             continue;
+        }
         const auto known = std::ranges::find_if(successors, [&](const auto &successor) {
             return successor.first == kept.rule.get() &&
                    alike(successor.second->expr[0].get(), followed->expr[0].get()) &&

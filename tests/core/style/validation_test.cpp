@@ -133,6 +133,19 @@ TEST(Validation, StaysWithRowsBetweenDeletedOnes)
     }
 }
 
+TEST(Validation, UndoBringsBackARuleThatCouldNotFollow)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    const Range a = {{0, 0}, {0, SHEET_MAX_ROWS - 1}};
+    sheet_style_apply_range(sheet, &a,
+                            with_rule(book, VALIDATION_TYPE_AS_NUMBER, VALIDATION_OP_LTE, "B11", nullptr).release());
+    const std::string before = snapshot(book.wb);
+    (void)cmd_delete_rows(book.wbc, sheet, 10, 1); // A1 loses its B11, but A2 has another one
+    command_undo(book.wbc);
+    EXPECT_EQ(snapshot(book.wb), before);
+}
+
 // A link from somebody's file attaches nothing to a mail, and starts no program.
 TEST(Hyperlinks, HandOnOnlyWhatIsHarmless)
 {
