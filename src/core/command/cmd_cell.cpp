@@ -165,7 +165,7 @@ Outcome CmdAreaSetText::redo(WorkbookControl *wbc)
     uint64_t cells = 0;
     for (const Range &range : selection)
         cells += uint64_t(range_width(&range)) * range_height(&range);
-    if (expr && cells_exceed_memory(cells, QDL_CMD_CONTEXT(wbc))) // a constant is kept once
+    if (cells_exceed_memory(expr ? cells : 0, expr ? 0 : cells, QDL_CMD_CONTEXT(wbc)))
         return Outcome::REFUSED;
     const OwnedStyle style = expr && !as_array ? suggested_style(expr.get(), sheet, pp.eval) : nullptr;
 

@@ -4,8 +4,10 @@
 #include "core/formula/eval_pos.h"
 #include "core/formula/recalc.h"
 #include "core/formula/typed_text.h"
+#include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/comment.h"
+#include "core/sheet/range_guard.h"
 #include "core/sheet/sheet_object.h"
 #include "core/style/style.h"
 #include "core/workbook/workbook.h"
@@ -196,10 +198,26 @@ static bool would_change_locked(const SearchReplace &sr, const std::vector<EvalP
     });
 }
 
+// Filled cells get records of their own when they change.
+static bool changes_exceed_memory(const SearchReplace &sr, const std::vector<EvalPos> &positions, QdlCmdContext *cc)
+{
+    constexpr uint64_t SIZE = 4; // of a change with all that undo keeps of it, in cells
+    const auto is_filled = [](const EvalPos &pos) {
+        return sheet_filled_value(pos.sheet, pos.eval.col, pos.eval.row) != nullptr;
+    };
+    const auto will_change = [&](const EvalPos &pos) {
+        SearchReplaceCellResult found;
+        return is_filled(pos) && search_replace_cell(sr, pos, false, found);
+    };
+    return cells_exceed_memory(SIZE * std::ranges::count_if(positions, is_filled), 0, nullptr) &&
+           cells_exceed_memory(SIZE * std::ranges::count_if(positions, will_change), 0, cc);
+}
+
 Outcome cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchReplace &sr)
 {
     const std::vector<EvalPos> positions = search_collect_cells(sr, sheet);
-    if (would_fail(sr, positions) || would_change_locked(sr, positions, wbc))
+    if (changes_exceed_memory(sr, positions, QDL_CMD_CONTEXT(wbc)) || would_fail(sr, positions) ||
+        would_change_locked(sr, positions, wbc))
         return Outcome::REFUSED;
     const UndoableChange change(wb_control_workbook(wbc));
     auto cmd = std::make_unique<CmdSearchReplace>();

@@ -12,6 +12,7 @@
 #include <charconv>
 #include <cmath>
 #include <cstring>
+#include <unordered_map>
 
 // ---- Writing
 
@@ -324,6 +325,26 @@ static void read_cell(XmlParseContext *ctxt, const CellElement &element)
     }
     if (number)
         note_shared_formula(ctxt, cell, number, content);
+}
+
+size_t xml_count_unfilled(const CellRecords &cells)
+{
+    struct Page {
+        CellElement first;
+        int alike = 0; // to the first one
+    };
+    const auto is_same = [](const char *a, const char *b) { return a == b || (a && b && strcmp(a, b) == 0); };
+    std::unordered_map<int, Page> pages;
+    cells.each([&](const CellElement &cell) { // their texts stay where they are
+        const int number = colrow_segment(cell.row) * SHEET_MAX_COLS + cell.col;
+        Page &page = pages.try_emplace(number, Page{cell}).first->second;
+        page.alike += cell.value_type && cell.value_type != VALUE_ERROR && !cell.expr_id && !cell.rows &&
+                      !cell.element && cell.value_type == page.first.value_type &&
+                      is_same(cell.format, page.first.format) && is_same(cell.content, page.first.content);
+    });
+    const auto filled =
+        std::ranges::count_if(pages, [](const auto &numbered) { return numbered.second.alike == COLROW_SEGMENT_SIZE; });
+    return cells.size() - size_t(filled) * COLROW_SEGMENT_SIZE;
 }
 
 void xml_read_cells(XmlParseContext *ctxt, const CellRecords &cells)

@@ -28,6 +28,7 @@ void xml_write_cell_and_position(XmlParseContext *ctxt, const Cell *cell, const 
 OwnedValue xml_read_value(int type, const char *format, const char *content);
 
 void xml_read_cells(XmlParseContext *ctxt, const CellRecords &cells); // into the current sheet
+size_t xml_count_unfilled(const CellRecords &cells);                  // without those of which fillings will be made
 
 // Makes the array formula whose corner is the cell; false when the text is no formula.
 bool xml_cell_set_array_expr(XmlParseContext *ctxt, Cell *cell, const char *text, int rows, int cols);

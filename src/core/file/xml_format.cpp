@@ -3,6 +3,7 @@
 #include "core/base/memory.h"
 #include "core/base/text.h"
 #include "core/file/gzip.h"
+#include "core/file/xml_cell.h"
 #include "core/file/xml_workbook.h"
 #include "core/prefs/prefs.h"
 #include "core/workbook/workbook.h"
@@ -219,10 +220,13 @@ void quadrel_xml_read_workbook(QdlFileOpener *, const char *, IOContext *ioc, Wo
     for (const std::string &warning : document.warnings)
         qdl_io_warning(ioc, "%s", warning.c_str());
 
-    size_t cell_count = 0;
-    for (const auto &[element, cells] : document.cells)
-        cell_count += cells.size();
-    if (cell_count > FEW_CELLS && !memory_suffices(cell_count * CELL_BYTES)) {
+    const auto fit = [&](auto &&count_of) {
+        size_t count = 0;
+        for (const auto &[element, cells] : document.cells)
+            count += count_of(cells);
+        return count <= FEW_CELLS || memory_suffices(count * CELL_BYTES);
+    };
+    if (!fit(std::mem_fn(&CellRecords::size)) && !fit(xml_count_unfilled)) {
         qdl_cmd_context_error_import(QDL_CMD_CONTEXT(ioc), _("There is not enough memory to open the file."));
         return;
     }

@@ -193,14 +193,17 @@ static bool is_refused(const Paste &paste)
                                   height, paste.rows));
     if (paste.target.end.col >= SHEET_MAX_COLS || paste.target.end.row >= SHEET_MAX_ROWS)
         return refuse(paste.cc, _("There isn't enough room: the result would reach beyond the sheet."));
-    if (!(paste.flags & PASTE_ANY_CONTENT) || paste.flags & PASTE_RESTORE || fills_columns(paste))
+    if (!(paste.flags & PASTE_ANY_CONTENT) || paste.flags & PASTE_RESTORE)
         return false;
-    uint64_t cells = paste.region->content.size();
-    if (!keeps_constants(paste))
-        for (const auto &[filled, constant] : paste.region->filled)
-            cells += uint64_t(range_width(&filled)) * range_height(&filled);
+    uint64_t cells = paste.region->content.size(), filled = 0;
+    for (const auto &[range, constant] : paste.region->filled)
+        filled += uint64_t(range_width(&range)) * range_height(&range);
+    if (fills_columns(paste))
+        std::swap(cells, filled);
+    else if (!keeps_constants(paste))
+        cells += std::exchange(filled, 0);
     const uint64_t tiles = uint64_t(width / paste.cols) * (height / paste.rows);
-    return cells_exceed_memory(tiles * cells, paste.cc);
+    return cells_exceed_memory(tiles * cells, tiles * filled, paste.cc);
 }
 
 static void clear_target(const Paste &paste, bool clear_merges)
@@ -492,10 +495,10 @@ Outcome clipboard_paste_region(const CellRegion *content, const PasteTarget *pt,
     }
     if (flags & PASTE_TRANSPOSE)
         std::swap(paste.cols, paste.rows);
-    if (is_refused(paste))
-        return Outcome::REFUSED;
     if (content->date_conv && !(flags & PASTE_RESTORE))
         paste.days = datetime_serial_shift(&*content->date_conv, workbook_date_conv(pt->sheet->workbook));
+    if (is_refused(paste))
+        return Outcome::REFUSED;
     clear_target(paste, clear_merges);
     paste_tiles(paste);
     finish(pt);

@@ -95,16 +95,18 @@ void sheet_give_records(const Sheet *sheet, const Range &range)
 void sheet_fill(Sheet *sheet, const Range &range, const Value *constant)
 {
     CellStore &store = sheet->cells;
-    const Value *kept = kept_constant(store, constant);
+    const Value *kept = nullptr; // since the first page that it fills
     for (int col = range.start.col; col <= range.end.col; ++col)
         sheet_col_fetch(sheet, col);
     for (int row = range.start.row; row <= range.end.row; ++row)
         sheet_row_fetch(sheet, row)->needs_respan = true;
     each_page(range, [&](int segment, int col, const Range &part) {
-        if (store.filling(segment, col) == kept)
+        if (const Value *filled = store.filling(segment, col); filled && is_same(filled, constant))
             return;
         if (range_height(&part) == COLROW_SEGMENT_SIZE && !store.page(segment, col) &&
             sheet_merge_get_overlap(sheet, &part).empty()) {
+            if (!kept)
+                kept = kept_constant(store, constant);
             if (!set_filling(store, segment, col, kept))
                 store.count += COLROW_SEGMENT_SIZE;
             return;

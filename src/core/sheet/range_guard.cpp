@@ -85,10 +85,11 @@ bool sheet_range_contains_region(const Sheet *sheet, const Range *r, QdlCmdConte
     return reason;
 }
 
-bool cells_exceed_memory(uint64_t count, QdlCmdContext *cc)
+bool cells_exceed_memory(uint64_t count, uint64_t filled, QdlCmdContext *cc)
 {
     constexpr uint64_t FEW = 1 << 20, CELL_SIZE = 96; // with its value, and its place in the store
-    if (count <= FEW || memory_suffices(count * CELL_SIZE))
+    constexpr uint64_t FILLED_SIZE = 40;              // what stands for it while a file is read or cells are searched
+    if (count + filled <= FEW || memory_suffices(count * CELL_SIZE + filled * FILLED_SIZE))
         return false;
     if (cc)
         qdl_cmd_context_refuse(cc, _("There is not enough memory to fill so many cells. Select fewer of them."));

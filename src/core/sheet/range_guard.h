@@ -17,4 +17,6 @@ bool sheet_range_splits_region(const Sheet *sheet, const Range *r, const Range *
 // Holds any part of one, cut or whole.
 bool sheet_range_contains_region(const Sheet *sheet, const Range *r, QdlCmdContext *cc, const char *cmd_name);
 
-bool cells_exceed_memory(uint64_t count, QdlCmdContext *cc); // so many new ones
+// So many new ones, and so many that will be kept as fillings: those take no memory here, but some when they are searched or
+// read from a file.
+bool cells_exceed_memory(uint64_t count, uint64_t filled, QdlCmdContext *cc);

@@ -265,7 +265,7 @@ bool search_replace_cell(const SearchReplace &sr, const EvalPos &ep, bool repl, 
     if (res.new_text && quoted)
         res.new_text->insert(0, 1, '\'');
     const bool found = repl ? res.new_text.has_value() : search_match_string(sr, text);
-    if (found)
+    if (found && repl)
         res.cell = sheet_cell_get(ep.sheet, col, row);
     return found;
 }

@@ -71,7 +71,7 @@ std::vector<EvalPos> search_collect_cells(const SearchReplace &sr, Sheet *sheet)
 
 // What was looked at, and with `repl` what it becomes. The texts are there only when something was found.
 struct SearchReplaceCellResult {
-    Cell *cell = nullptr;
+    Cell *cell = nullptr; // which a replacement makes; null for one of a filling that was only looked at
     std::string old_text; // as entered
     std::optional<std::string> new_text;
 };

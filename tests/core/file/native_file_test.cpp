@@ -1,6 +1,7 @@
 #include "core/command/cmd_colrow.h"
 #include "core/command/cmd_workbook.h"
 #include "core/file/open_save.h"
+#include "core/file/xml_cell.h"
 #include "core/file/xml_format.h"
 #include "core/formula/name.h"
 #include "core/formula/parser.h"
@@ -177,6 +178,19 @@ TEST(NativeFile, KeepsLongColumnsOfOneConstantOnceWhenReadAndWritten)
     EXPECT_EQ(again.wb->sheets[0]->cells.filled_pages, 4u);
     EXPECT_EQ(snapshot(again.wb), snapshot(book.wb));
     EXPECT_EQ(text_of(saved(again.wbv)), text_of(file));
+}
+
+TEST(NativeFile, NeedsNoMemoryForTheCellsOfLongColumnsOfOneConstant)
+{
+    CellRecords cells;
+    for (int row = 0; row < 300; ++row)
+        for (int col = 0; col < 3; ++col) {
+            CellElement cell = {col, row, VALUE_FLOAT};
+            cell.content = col == 1 && row == 200 ? "8" : "7";
+            cell.expr_id = col == 2 && row == 5;
+            cells.add(cell);
+        }
+    EXPECT_EQ(xml_count_unfilled(cells), 900u - 4 * 128);
 }
 
 TEST(NativeFile, DoesNotShowHowAWorkbookCameAbout)

@@ -10,6 +10,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
+#include "core/sheet/search.h"
 #include "core/sheet/text_span.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
@@ -161,4 +162,16 @@ TEST(Filling, IsLikeSingleCellsInAllThatPeopleDo)
     for (size_t i = 0; i < std::size(steps); ++i)
         both(command_undo);
     compare("all undone");
+}
+
+TEST(Filling, StaysOneWhenItIsSearched)
+{
+    const TestBook book;
+    sheet_fill(book.sheet(), {{0, 0}, {0, 255}}, OwnedValue(value_new_int(7)).get());
+    SearchReplace sr;
+    sr.search_text = "7";
+    sr.search_other_values = true;
+    EXPECT_FALSE(search_replace_verify(sr, false));
+    EXPECT_EQ(search_filter_matching(sr, search_collect_cells(sr, book.sheet())).size(), 256u);
+    EXPECT_EQ(book.sheet()->cells.filled_pages, 2u);
 }

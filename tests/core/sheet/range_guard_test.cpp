@@ -52,9 +52,9 @@ TEST(RangeGuard, KeepsArrayFormulasWhole)
 TEST(RangeGuard, LeavesRoomInMemory)
 {
     const Ref<RecordingContext> context = recording_context_new();
-    EXPECT_FALSE(cells_exceed_memory(65536, QDL_CMD_CONTEXT(context.get())));
+    EXPECT_FALSE(cells_exceed_memory(65536, 0, QDL_CMD_CONTEXT(context.get())));
     EXPECT_EQ(context->errors.size(), 0u);
-    EXPECT_TRUE(cells_exceed_memory(uint64_t(1) << 45, QDL_CMD_CONTEXT(context.get())));
+    EXPECT_TRUE(cells_exceed_memory(uint64_t(1) << 45, 0, QDL_CMD_CONTEXT(context.get())));
     EXPECT_EQ(context->errors.size(), 1u);
 }
 
