@@ -28,6 +28,7 @@ struct Key {
 
 struct SortDialog : WindowDialog {
     QdlExprEntry *range = nullptr, *added = nullptr;
+    std::string range_text;         // as it was read last
     std::optional<SortTable> table; // none while the entry holds no range
     std::vector<Key> keys;          // the most important one first
     bool filling = false;
@@ -250,6 +251,8 @@ void SortDialog::table_changed()
 // What looks like a heading stays where it is, unless a person says otherwise.
 void SortDialog::range_changed()
 {
+    if (const std::string text = qdl_expr_entry_get_text(range); std::exchange(range_text, text) == text)
+        return; // the keys stay as a person has chosen them
     table_changed();
     if (table && range_has_header(table->sheet, &table->range, table->is_cols, false))
         set_active("cell_sort_header_check", true);
@@ -382,8 +385,8 @@ void dialog_cell_sort(WorkbookControlGUI *wbcg)
     dialog->range_changed();
     dialog->header_changed();
 
-    static constexpr auto updated = +[](void *, gboolean, SortDialog *dialog) { dialog->range_changed(); };
-    g_signal_connect(dialog->range, "update", G_CALLBACK(updated), dialog);
+    static constexpr auto changed = +[](void *, SortDialog *dialog) { dialog->range_changed(); };
+    g_signal_connect(dialog->range, "changed", G_CALLBACK(changed), dialog);
     dialog->on<&SortDialog::table_changed>(dialog->widget("cell_sort_row_rb"), "toggled");
     dialog->on<&SortDialog::header_changed>(dialog->widget("cell_sort_header_check"), "toggled");
     dialog->clicked<&SortDialog::move_up>("up_button");

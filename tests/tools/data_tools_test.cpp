@@ -34,15 +34,21 @@ TEST_F(DialogTest, SortTakesTheSelectionWithItsHeading)
 
 TEST_F(DialogTest, SortWaitsForItsRangeWhenOnlyTheCursorStandsSomewhere)
 {
-    RealWindow window("name | age\nBea | 30\nAda | 20");
-    dialog_cell_sort(window.wbcg);
-    const OpenDialog dialog(window, "cell-sort-dialog");
-    EXPECT_FALSE(gtk_widget_get_sensitive(dialog["ok_button"]));
-    window.drag("A1", "B3");
-    gtk_widget_grab_focus(dialog["sort_list"]);
-    window.key(GDK_KEY_Down); // no range is being picked: the sheet's cursor stays, and so does the dialog
-    dialog.press("ok_button");
-    EXPECT_EQ(window.book.value("A1") + window.book.value("A2") + window.book.value("A3"), "nameAdaBea");
+    for (const bool is_typed : {false, true}) {
+        RealWindow window("name | age\nBea | 30\nAda | 20");
+        dialog_cell_sort(window.wbcg);
+        const OpenDialog dialog(window, "cell-sort-dialog");
+        EXPECT_FALSE(gtk_widget_get_sensitive(dialog["ok_button"]));
+        if (is_typed) {
+            gtk_entry_set_text(GTK_ENTRY(gtk_window_get_focus(GTK_WINDOW(dialog.dialog))), "A1:B3");
+        } else {
+            window.drag("A1", "B3");
+            gtk_widget_grab_focus(dialog["sort_list"]);
+            window.key(GDK_KEY_Down); // no range is being picked: the sheet's cursor stays, and so does the dialog
+        }
+        dialog.press("ok_button");
+        EXPECT_EQ(window.book.value("A1") + window.book.value("A2") + window.book.value("A3"), "nameAdaBea");
+    }
 }
 
 TEST(SortKeys, ManyOfThemStandInSubmenus)

@@ -9,6 +9,7 @@
 #include "core/workbook/workbook.h"
 
 #include <algorithm>
+#include <map>
 
 // As it stands now; null when it has gone.
 static const QdlExpr *expression_of(const OutsideReference &reference)
@@ -119,7 +120,10 @@ static void put_back(OutsideReference &reference)
     }
 }
 
-static void put_back(const OutsideRule &kept)
+using SharedRules = std::map<std::pair<const Sheet *, const Validation *>, Owned<Validation, validation_unref>>;
+
+// Cells with one rule share one again.
+static void put_back(const OutsideRule &kept, SharedRules &shared)
 {
     if (!IS_SHEET(kept.sheet))
         return;
@@ -127,14 +131,18 @@ static void put_back(const OutsideRule &kept)
     const auto &[col, row] = kept.range.start;
     if (mstyle_get_validation(sheet_style_get(kept.sheet, col, row)) != old)
         return;
-    const ParsePos pp = {{0, 0}, kept.sheet, kept.sheet->workbook};
-    QdlExpr *expr[2] = {};
-    for (int i = 0; i < 2; ++i)
-        if (!kept.texts[i].empty())
-            expr[i] = qdl_expr_parse_str_simple(kept.texts[i].c_str(), &pp);
+    Owned<Validation, validation_unref> &rule = shared[{kept.sheet, old}];
+    if (!rule) {
+        const ParsePos pp = {{0, 0}, kept.sheet, kept.sheet->workbook};
+        QdlExpr *expr[2] = {};
+        for (int i = 0; i < 2; ++i)
+            if (!kept.texts[i].empty())
+                expr[i] = qdl_expr_parse_str_simple(kept.texts[i].c_str(), &pp);
+        rule.reset(validation_new(old->style, old->type, old->op, old->title.c_str(), old->msg.c_str(), expr[0],
+                                  expr[1], old->allow_blank, old->use_dropdown));
+    }
     QdlStyle *style = mstyle_new();
-    mstyle_set_validation(style, validation_new(old->style, old->type, old->op, old->title.c_str(), old->msg.c_str(),
-                                                expr[0], expr[1], old->allow_blank, old->use_dropdown));
+    mstyle_set_validation(style, validation_ref(rule.get()));
     sheet_style_apply_range(kept.sheet, &kept.range, style);
 }
 
@@ -142,6 +150,7 @@ void outside_references_restore(OutsideReferences references)
 {
     for (OutsideReference &reference : references.expressions)
         put_back(reference);
+    SharedRules shared;
     for (const OutsideRule &rule : references.rules)
-        put_back(rule);
+        put_back(rule, shared);
 }

@@ -1,5 +1,6 @@
-// The cells that the solver, the scenarios and the printed pages of a sheet name, for undo. They follow cells that move, but are lost or left with
-// other ones when theirs go away, which moving back can't tell from those that moved. So a command keeps them as well:
+// The cells that the solver, the scenarios and the printed pages of a sheet name, for undo. They follow cells that move, but are
+// lost or left with other ones when theirs go away, which moving back can't tell from those that moved. So a command keeps them
+// as well:
 //
 //     me->tools.before = tool_places(sheet);
 //     ... cells move ...

@@ -8,6 +8,8 @@
 #include "core/workbook/workbook.h"
 
 #include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
 
 using OwnedValidation = Owned<Validation, validation_unref>;
 
@@ -105,7 +107,8 @@ static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, std::vect
             if (!moves || !goes_away(part, info))
                 present.push_back({sheet, part, OwnedValidation(validation_ref(rule)), nullptr});
     });
-    std::vector<std::pair<const Validation *, OwnedValidation>> successors; // cells with one rule go on to share one
+    // Cells with one rule go on to share one.
+    std::unordered_map<const Validation *, std::vector<OwnedValidation>> successors;
     for (OldValidation &kept : present) {
         OwnedValidation followed = follow(kept.rule.get(), sheet, kept.range, info);
         if (!followed) {
@@ -114,15 +117,15 @@ static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, std::vect
                 old.push_back(std::move(kept));
             continue;
         }
-        const auto known = std::ranges::find_if(successors, [&](const auto &successor) {
-            return successor.first == kept.rule.get() &&
-                   alike(successor.second->expr[0].get(), followed->expr[0].get()) &&
-                   alike(successor.second->expr[1].get(), followed->expr[1].get());
+        std::vector<OwnedValidation> &shared = successors[kept.rule.get()];
+        const auto known = std::ranges::find_if(shared, [&](const OwnedValidation &successor) {
+            return alike(successor->expr[0].get(), followed->expr[0].get()) &&
+                   alike(successor->expr[1].get(), followed->expr[1].get());
         });
-        if (known != successors.end())
-            followed.reset(validation_ref(known->second.get()));
+        if (known != shared.end())
+            followed.reset(validation_ref(known->get()));
         else
-            successors.emplace_back(kept.rule.get(), OwnedValidation(validation_ref(followed.get())));
+            shared.emplace_back(validation_ref(followed.get()));
         set_rule(sheet, kept.range, followed.get());
         if (sheet->workbook != info.target_sheet->workbook) {
             sheet_set_dirty(sheet, true);
@@ -143,11 +146,19 @@ std::vector<OldValidation> validations_relocate(const QdlExprRelocateInfo &info)
 
 void validations_forget_changed(std::vector<OldValidation> &old)
 {
-    std::erase_if(old, [](const OldValidation &kept) {
+    // What later moves of the same command found, and changed again.
+    std::unordered_set<const Validation *> brought_back;
+    for (size_t i = old.size(); i-- > 0;) {
+        OldValidation &kept = old[i];
         const CellPos &pos = kept.range.start;
-        return kept.left_elsewhere && IS_SHEET(kept.sheet) &&
-               mstyle_get_validation(sheet_style_get(kept.sheet, pos.col, pos.row)) != kept.left_elsewhere.get();
-    });
+        const Validation *left = kept.left_elsewhere.get();
+        if (!left || !IS_SHEET(kept.sheet) || brought_back.contains(left) ||
+            mstyle_get_validation(sheet_style_get(kept.sheet, pos.col, pos.row)) == left)
+            brought_back.insert(kept.rule.get());
+        else
+            kept.rule.reset();
+    }
+    std::erase_if(old, [](const OldValidation &kept) { return !kept.rule; });
 }
 
 void validations_unrelocate(std::vector<OldValidation> old)

@@ -1,5 +1,6 @@
 #include "core/base/text.h"
 #include "core/command/cmd_colrow.h"
+#include "core/command/cmd_paste.h"
 #include "core/command/command.h"
 #include "core/formula/parser.h"
 #include "core/style/hyperlink.h"
@@ -144,6 +145,25 @@ TEST(Validation, UndoBringsBackARuleThatCouldNotFollow)
     (void)cmd_delete_rows(book.wbc, sheet, 10, 1); // A1 loses its B11, but A2 has another one
     command_undo(book.wbc);
     EXPECT_EQ(snapshot(book.wb), before);
+}
+
+// In a book of its own, which has other things to undo.
+TEST(Validation, ReadsAnotherBookAsBeforeWhenCellsThereMoveBackOntoEachOther)
+{
+    TestBook book("1 | 2"), reader;
+    workbook_set_uri(book.wb, "file:///tmp/limits.qdl");
+    const auto rule = [&] { return mstyle_get_validation(sheet_style_get(reader.sheet(), 0, 0)); };
+    const Range a1 = {{0, 0}, {0, 0}};
+    sheet_style_apply_range(reader.sheet(), &a1,
+                            with_rule(reader, VALIDATION_TYPE_AS_INT, VALIDATION_OP_BETWEEN,
+                                      "[file:///tmp/limits.qdl]Sheet1!$A$1", "[file:///tmp/limits.qdl]Sheet1!$B$1")
+                                .release());
+    const Validation *before = rule();
+    const QdlExprRelocateInfo b1_to_a1 = {{}, {{1, 0}, {1, 0}}, book.sheet(), book.sheet(), -1, 0};
+    EXPECT_EQ(cmd_paste_cut(book.wbc, &b1_to_a1, false, ""), Outcome::DONE);
+    EXPECT_NE(rule(), before);
+    command_undo(book.wbc);
+    EXPECT_EQ(rule(), before);
 }
 
 // A link from somebody's file attaches nothing to a mail, and starts no program.
