@@ -159,6 +159,15 @@ Outcome CmdPasteCut::undo(WorkbookControl *wbc)
 {
     const Range destination = destination_of(info);
     const bool has_origin = IS_SHEET(info.origin_sheet);
+    // The other workbook may have forgotten this command, and what was written there since.
+    if (other_sheet && has_origin && !sheet_is_region_empty(info.origin_sheet, &info.origin)) {
+        qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
+                               text_printf(_("Other cells stand by now in %s of %s, from where these came. Clear them "
+                                             "first."),
+                                           cmd_range_name(info.origin_sheet, &info.origin).c_str(),
+                                           workbook_get_basename(info.origin_sheet->workbook)));
+        return Outcome::REFUSED;
+    }
     const ToolPlaces tools_now = tool_places(info.target_sheet);
     relocation_undo_begin(references.get());
     if (has_origin) {

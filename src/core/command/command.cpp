@@ -191,7 +191,9 @@ static void step(WorkbookControl *wbc, bool is_undo)
     change_list(wb, cmd, is_undo);
     if (other_knows)
         change_list(other, cmd, is_undo);
-    else if (other && !is_undo)
+    else if (other && is_undo)
+        other->steps_from_saved.reset(); // this step isn't among those that it counts
+    else if (other)
         enter(other, cmd);
 }
 

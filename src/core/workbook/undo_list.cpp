@@ -38,17 +38,23 @@ void workbook_forget_commands(Workbook *wb, bool is_undo, size_t kept)
         const std::shared_ptr<QdlCommand> cmd = std::move(list.back());
         list.pop_back();
         Workbook *other = command_other_workbook(cmd.get(), wb);
-        if (!other || cmd->sheet->workbook != wb)
+        if (!other || (is_undo && cmd->sheet->workbook != wb))
             continue;
         CommandList &theirs = is_undo ? other->undo_commands : other->redo_commands;
         const auto place = std::ranges::find(theirs, cmd);
         if (place == theirs.end())
             continue;
-        if (std::shared_ptr<QdlCommand> rest = is_undo ? cmd->remainder() : nullptr)
-            *place = std::move(rest);
-        else
-            theirs.erase(place);
-        other->steps_from_saved.reset();
+        const int newer = int(place - theirs.begin());
+        if (!is_undo) {
+            workbook_forget_commands(other, false, newer); // what followed it would be redone on other cells
+        } else {
+            if (std::shared_ptr<QdlCommand> rest = cmd->remainder())
+                *place = std::move(rest);
+            else
+                theirs.erase(place);
+            if (other->steps_from_saved > newer)
+                other->steps_from_saved.reset();
+        }
         workbook_each_control(other, command_setup_combos);
     }
 }

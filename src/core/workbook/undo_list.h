@@ -3,7 +3,7 @@
 //
 // What changes two workbooks stands in the lists of both, and either one's window undoes it: first whatever came later in the
 // other, so that each workbook goes back by the way it came. When the workbook of its sheet forgets such a command, only what
-// remains of it stays with the other.
+// remains of it stays with the other. What one of them can no longer redo, the other can't either.
 
 #pragma once
 

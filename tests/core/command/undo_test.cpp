@@ -1024,6 +1024,36 @@ TEST(Undo, BringsCellsBackThatWentIntoAWorkbookThatIsClosed)
     }
 }
 
+// One of the two workbooks no longer knows the step, and holds other cells by now.
+TEST(Undo, LosesNothingInAWorkbookThatForgotAMove)
+{
+    TestBook prices("1 | 2"), orders;
+    cut(prices, "A1:B1");
+    paste(orders, "A1");
+    prices.type("A1", "new");
+    command_undo(prices.wbc);
+    command_undo(prices.wbc);
+    orders.type("C1", "3");
+    EXPECT_TRUE(prices.wb->redo_commands.empty()); // "new" went into a cell that was empty then
+
+    cut(prices, "A1:B1");
+    paste(orders, "A1");
+    prices.type("A1", "new");
+    workbook_forget_commands(prices.wb, true);
+    workbook_set_dirty(prices.wb, false);
+    command_undo(orders.wbc);
+    EXPECT_EQ(prices.value("A1"), "new");
+    EXPECT_EQ(orders.value("A1"), "1");
+    EXPECT_EQ(orders.wbc->errors.size(), 1u);
+    prices.type("A1", "");
+    workbook_set_dirty(prices.wb, false);
+    command_undo(orders.wbc);
+    EXPECT_EQ(prices.value("A1"), "1");
+    prices.type("C1", "4");
+    command_undo(prices.wbc);
+    EXPECT_TRUE(workbook_is_dirty(prices.wb)); // the cells that came back aren't saved
+}
+
 TEST(Undo, RedoesAFormulaWhoseSheetHasAnotherName)
 {
     TestBook prices("4"), reader("1 | 2");
