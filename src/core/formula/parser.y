@@ -306,8 +306,10 @@ static Sheet *find_sheet(ParserState *state, const char *uri, QdlExpr *name)
         sheet = workbook_sheet_by_name(wb, text + 1);
     if (!sheet && *text)
         sheet = uri ? linked_sheet_fetch(uri, text, state->pos->wb) : wb ? workbook_sheet_by_name(wb, text) : nullptr;
+    const char last = state->ptr - state->start > 1 ? state->ptr[-2] : 0;
+    const int quotes = last == '\'' || last == '"' ? 2 : 0;
     if (!sheet)
-        report(state, PERR_UNKNOWN_SHEET, state->ptr - 1, int(g_utf8_strlen(text, -1)),
+        report(state, PERR_UNKNOWN_SHEET, state->ptr - 1, int(g_utf8_strlen(text, -1)) + quotes,
                text_printf(_("Unknown sheet '%s'"), text));
     return sheet;
 }

@@ -195,6 +195,7 @@ TEST_F(Parser, TellsAPersonWhichPartIsWrong)
         {"1+", "Something is missing at the end of the formula.", 2, 2},
         {"\u00e4+1 sum 2", "All entries in the set must be references", 8, 8},
         {"SUM(1", "Could not find matching closing parenthesis", 3, 4},
+        {"1+'\u00c4 b'!A1", "Unknown sheet '\u00c4 b'", 2, 7},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.text);
