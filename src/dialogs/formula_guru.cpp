@@ -15,6 +15,7 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <ranges>
 
 namespace
 {
@@ -151,10 +152,12 @@ void FormulaGuru::follow_references()
     const auto follow = [this](std::string &text) {
         references.push_back(std::make_unique<FollowedReferences>());
         references.back()->read(text.c_str(), {}, wbcg->editing_sheet,
-                                [this, &text](int start, int end, const std::string &reference) {
-                                    const char *from = g_utf8_offset_to_pointer(text.c_str(), start);
-                                    const char *to = g_utf8_offset_to_pointer(from, end - start);
-                                    text.replace(size_t(from - text.c_str()), size_t(to - from), reference);
+                                [this, &text](const std::vector<FollowedReferences::Change> &changes) {
+                                    for (const auto &[start, end, reference] : std::views::reverse(changes)) {
+                                        const char *from = g_utf8_offset_to_pointer(text.c_str(), start);
+                                        const char *to = g_utf8_offset_to_pointer(from, end - start);
+                                        text.replace(size_t(from - text.c_str()), size_t(to - from), reference);
+                                    }
                                     rereading = Timer::idle(show_texts_anew, this);
                                 });
     };

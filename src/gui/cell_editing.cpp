@@ -423,10 +423,12 @@ static std::optional<GlobalRange> edited_cell(const WorkbookControlGUI *wbcg)
 static void follow_cell(WorkbookControlGUI *wbcg)
 {
     CellEditing &edit = wbcg->edit_line;
+    const auto cell = edited_cell(wbcg);
+    if (cell && cell->sheet == wbcg->editing_sheet && cell->range.start == edit.pos)
+        return;
     SheetControlGUI *scg;
     if (wbcg_sheet_to_page_index(wbcg, wbcg->editing_sheet, &scg) >= 0)
         scg_edit_stop(scg);
-    const auto cell = edited_cell(wbcg);
     const CellPos from = std::exchange(edit.pos, cell ? cell->range.start : CellPos{-1, -1});
     if (!cell)
         return;

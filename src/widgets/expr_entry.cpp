@@ -110,20 +110,38 @@ static bool is_typed_into(const QdlExprEntry *gee)
     return !wbcg || wbcg->editing || expr_entry_window.wbcg_get_entry(wbcg) != reinterpret_cast<GtkEntry *>(gee->entry);
 }
 
-static void replace_reference(QdlExprEntry *gee, int start, int end, const std::string &reference)
+static void replace_references(QdlExprEntry *gee, const std::vector<FollowedReferences::Change> &changes)
 {
     if (!is_typed_into(gee))
         return;
     const auto kept = Ref<QdlExprEntry>::share(gee);
     stop_picking(gee);
-    gee->is_following = gee->ignore_changes = true;
+    const int first = changes.front().start, last = changes.back().end;
     const int cursor = gtk_editable_get_position(field_of(gee));
-    gee->entry_changed.block(); // nobody needs to see the text without a reference
-    gtk_editable_delete_text(field_of(gee), start, end);
+    const OwnedText before(gtk_editable_get_chars(field_of(gee), first, last));
+    std::string text;
+    const char *copied = before.get();
+    int place = first, longer = 0, new_cursor = cursor;
+    for (const auto &[start, end, reference] : changes) {
+        const char *begin = g_utf8_offset_to_pointer(copied, start - place);
+        text.append(copied, begin).append(reference);
+        copied = g_utf8_offset_to_pointer(begin, end - start);
+        place = end;
+        const int new_end = start + longer + int(g_utf8_strlen(reference.c_str(), -1));
+        longer = new_end - end;
+        if (cursor >= end)
+            new_cursor = cursor + longer;
+        else if (cursor > start)
+            new_cursor = std::min(new_cursor, new_end);
+    }
+
+    gee->is_following = gee->ignore_changes = true;
+    gee->entry_changed.block(); // nobody needs to see the text without references
+    gtk_editable_delete_text(field_of(gee), first, last);
     gee->entry_changed.unblock();
-    int position = start;
-    gtk_editable_insert_text(field_of(gee), reference.c_str(), -1, &position);
-    gtk_editable_set_position(field_of(gee), cursor < end ? std::min(cursor, position) : cursor - end + position);
+    int position = first;
+    gtk_editable_insert_text(field_of(gee), text.c_str(), -1, &position);
+    gtk_editable_set_position(field_of(gee), new_cursor);
     gee->is_following = gee->ignore_changes = false;
     reference_span_clear(&gee->rangesel, gee->flags);
 }
@@ -133,7 +151,7 @@ void qdl_expr_entry_read_references(QdlExprEntry *gee)
     g_return_if_fail(IS_QDL_EXPR_ENTRY(gee));
     gee->references.read(
         qdl_expr_entry_get_text(gee), gee->flags, sheet_of(gee),
-        [gee](int start, int end, const std::string &reference) { replace_reference(gee, start, end, reference); });
+        [gee](const std::vector<FollowedReferences::Change> &changes) { replace_references(gee, changes); });
 }
 
 // ---- Picking ranges

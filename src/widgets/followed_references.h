@@ -11,8 +11,12 @@
 
 class FollowedReferences {
 public:
-    // Puts a reference into the text, in place of the characters from `start` to `end`.
-    using Replace = std::function<void(int start, int end, const std::string &reference)>;
+    // What shall stand in place of the characters from `start` to `end`, all counted before the first change.
+    struct Change {
+        int start, end;
+        std::string reference;
+    };
+    using Replace = std::function<void(const std::vector<Change> &changes)>; // in the order of the text
 
     // Reads the text anew, after every other change of it.
     void read(const char *text, QdlExprEntryFlags flags, Sheet *sheet, const Replace &replace);
@@ -21,8 +25,10 @@ private:
     struct Followed {
         FoundReference found;
         std::unique_ptr<FollowedRange> cells;
+        bool is_lost = false; // the text says #REF!
     };
     std::vector<Followed> references;
 
+    static std::string text_now(Followed &reference, Sheet *sheet);
     void follow(size_t index, Sheet *sheet, const Replace &replace);
 };

@@ -92,9 +92,16 @@ static const char *searched_part(const char *text, QdlExprEntryFlags flags, cons
 std::vector<FoundReference> references_in(const char *text, QdlExprEntryFlags flags, Sheet *sheet)
 {
     std::vector<FoundReference> all;
+    int characters = 0; // before `text`
+    const auto place_of = [&](const char *p) {
+        characters += int(g_utf8_pointer_to_offset(text, p));
+        text = p;
+        return characters;
+    };
     if (const char *start = searched_part(text, flags, sheet))
         each_reference(start, sheet, [&](const char *from, const char *to, const RangeRef &ref) {
-            all.push_back({int(g_utf8_pointer_to_offset(text, from)), int(g_utf8_pointer_to_offset(text, to)), ref});
+            const int begin = place_of(from), end = place_of(to);
+            all.push_back({begin, end, ref, std::string(from, to)});
             return true;
         });
     return all;

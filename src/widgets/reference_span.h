@@ -33,6 +33,7 @@ struct ReferenceSpan {
 struct FoundReference {
     int start, end;
     RangeRef ref; // as seen from A1
+    std::string text;
 };
 std::vector<FoundReference> references_in(const char *text, QdlExprEntryFlags flags, Sheet *sheet);
 

@@ -426,6 +426,9 @@ TEST(Editing, ReferencesInTheTextFollowTheirCells)
     command_undo(window.book.wbc);
     command_undo(window.book.wbc);
     EXPECT_EQ(window.edit_line(), "=$A2*Two!A1+SUM(A1:A3)+\"A2\"");
+    (void)cmd_rename_sheet(window.book.wbc, window.book.sheet("Two"), "Two", "Price list");
+    EXPECT_EQ(window.edit_line(), "=$A2*'Price list'!A1+SUM(A1:A3)+\"A2\"");
+    command_undo(window.book.wbc);
     window.key(GDK_KEY_BackSpace);
     window.type("\"+0\n");
     EXPECT_EQ(window.book.entered("C1"), "=$A2*Two!A1+sum(A1:A3)+\"A2\"+0");

@@ -101,6 +101,13 @@ void followed_ranges_rearrange(Sheet *sheet, const Range &range, const std::func
     }
 }
 
+void followed_ranges_rename(const Sheet *sheet)
+{
+    for (FollowedRange *followed : all)
+        if (const auto at = followed->get(); at && at->sheet == sheet)
+            followed->has_moved = true;
+}
+
 void followed_ranges_tell()
 {
     for (const std::vector<FollowedRange *> told = all; FollowedRange * followed : told)

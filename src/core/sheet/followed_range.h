@@ -14,7 +14,7 @@
 
 class FollowedRange {
 public:
-    // `moved` is called after each command that took the range elsewhere, or away. It may end this record.
+    // `moved` is called after each command that took the range elsewhere, or away, or renamed its sheet. It may end this record.
     FollowedRange(Sheet *sheet, const Range &range, std::function<void()> moved = {});
     ~FollowedRange();
     FollowedRange(const FollowedRange &) = delete;
@@ -39,6 +39,7 @@ private:
     friend void followed_ranges_relocate(const QdlExprRelocateInfo &move, const std::vector<Range> &lost);
     friend void followed_ranges_rearrange(Sheet *sheet, const Range &range,
                                           const std::function<CellPos(CellPos)> &place);
+    friend void followed_ranges_rename(const Sheet *sheet);
     friend void followed_ranges_tell();
 };
 
@@ -47,4 +48,5 @@ private:
 // `lost`: what was deleted or overwritten on the target sheet before the cells arrived.
 void followed_ranges_relocate(const QdlExprRelocateInfo &move, const std::vector<Range> &lost);
 void followed_ranges_rearrange(Sheet *sheet, const Range &range, const std::function<CellPos(CellPos)> &place);
-void followed_ranges_tell(); // after the command
+void followed_ranges_rename(const Sheet *sheet); // its cells have another name, which is told as a move is
+void followed_ranges_tell();                     // after the command

@@ -5,6 +5,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
+#include "core/sheet/followed_range.h"
 #include "core/sheet/print_info.h"
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/scenario.h"
@@ -78,6 +79,7 @@ void sheet_rename(Sheet *sheet, const char *new_name)
         by_name[sheet->name_case_insensitive] = sheet;
     for (SheetView *sv : sheet->sheet_views)
         sv->edit_content_changed = true;
+    followed_ranges_rename(sheet);
 }
 
 // ---- Beginning and end
