@@ -5,6 +5,7 @@
 #include "core/io/xml_node.h"
 #include "objects/drawing.h"
 #include "objects/object_view.h"
+#include "widgets/gdk_color.h"
 
 #include <glib/gi18n-lib.h>
 

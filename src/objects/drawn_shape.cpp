@@ -12,6 +12,7 @@
 #include "core/style/style_font.h"
 #include "objects/drawing.h"
 #include "objects/object_view.h"
+#include "widgets/gdk_color.h"
 
 #include "core/base/text.h"
 

@@ -10,25 +10,10 @@ void ov_color_set_source(OvColor color, cairo_t *cr)
                           ov_color_alpha(color) / 255.0);
 }
 
-// 8 bits to 16: ff becomes ffff.
-static guint16 wide(uint8_t channel)
-{
-    return channel * 257;
-}
-
-GdkColor ov_color_to_gdk(OvColor color)
-{
-    return {0, wide(ov_color_red(color)), wide(ov_color_green(color)), wide(ov_color_blue(color))};
-}
-
-OvColor ov_color_from_gdk(const GdkColor &color)
-{
-    return OvColor(color.red >> 8) << 24 | OvColor(color.green >> 8) << 16 | OvColor(color.blue >> 8) << 8 | 0xff;
-}
-
 PangoAttribute *ov_color_to_pango(OvColor color, bool foreground)
 {
     const auto create = foreground ? pango_attr_foreground_new : pango_attr_background_new;
+    const auto wide = [](uint8_t channel) { return guint16(channel * 257); }; // ff becomes ffff
     return create(wide(ov_color_red(color)), wide(ov_color_green(color)), wide(ov_color_blue(color)));
 }
 

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include <gdk/gdk.h>
+#include <pango/pangocairo.h>
 
 #include <cstdint>
 #include <string>
@@ -32,9 +32,7 @@ constexpr uint8_t ov_color_alpha(OvColor color)
 // What cairo fills, strokes and writes with from now on.
 void ov_color_set_source(OvColor color, cairo_t *cr);
 
-// The same colour for GDK, without its transparency, and as an attribute of a Pango layout, which the caller owns.
-GdkColor ov_color_to_gdk(OvColor color);
-OvColor ov_color_from_gdk(const GdkColor &color); // opaque
+// As an attribute of a Pango layout, which the caller owns.
 PangoAttribute *ov_color_to_pango(OvColor color, bool foreground);
 
 // How a file holds a colour: "FF:0:80:FF". A text that isn't one is transparent black.

@@ -4,7 +4,8 @@
 
 #include "core/base/own.h"
 
-#include <gdk/gdk.h>
+#include <cairo.h>
+#include <gdk-pixbuf/gdk-pixbuf.h>
 
 #include <functional>
 #include <optional>

@@ -1,6 +1,7 @@
 #include "widgets/color_combo.h"
 
 #include "core/format/style_color.h"
+#include "widgets/gdk_color.h"
 
 // ---- The shown colour
 

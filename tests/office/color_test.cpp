@@ -15,10 +15,6 @@ TEST(Color, IsWrittenAsTextAndReadBack)
 
 TEST(Color, KeepsFullChannelsFull)
 {
-    const GdkColor gdk = ov_color_to_gdk(0x80ff00ff);
-    EXPECT_EQ(gdk.red, 0x8080);
-    EXPECT_EQ(gdk.green, 0xffff);
-    EXPECT_EQ(gdk.blue, 0);
     for (bool foreground : {true, false}) {
         PangoAttribute *attribute = ov_color_to_pango(0x80ff00ff, foreground);
         EXPECT_EQ(attribute->klass->type, foreground ? PANGO_ATTR_FOREGROUND : PANGO_ATTR_BACKGROUND);
