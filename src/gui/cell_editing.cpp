@@ -512,7 +512,6 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
     }
     wbcg->editing = true;
     wbcg->editing_sheet = sv->sheet;
-    wbcg->editing_cell = cell;
     edit.cell = std::make_unique<FollowedRange>(sv->sheet, Range{pos, pos}, [=] { follow_cell(wbcg); });
     edit.changed = Connection(entry, "changed", G_CALLBACK(entry_changed), wbcg);
     edit.deleting = Connection(entry, "delete-from-cursor", G_CALLBACK(delete_pressed), wbcg);
@@ -772,7 +771,6 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
     wbcg->editing = false;
     wbcg->edit_line.marked = {};
     wbcg->editing_sheet = nullptr;
-    wbcg->editing_cell = nullptr;
     wbcg->edit_line.cell.reset();
     guru_close(wbcg);
     markup_end(wbcg->edit_line);

@@ -1,8 +1,8 @@
 // Typing into cells: the edit line, from the first key to the command that stores the text.
 //
 // Editing begins with wbcg_edit_start and ends with wbcg_edit_finish, which may refuse: the text stays then, and so does
-// whoever wanted to go on. Meanwhile the window's `editing`, `editing_sheet` and `editing_cell` say what is edited. The
-// in-cell editor (edit_item.h) shows the entry's text; the entry holds it.
+// whoever wanted to go on. Meanwhile the window's `editing` and `editing_sheet`, and the edit line's `pos`, say what is edited.
+// The in-cell editor (edit_item.h) shows the entry's text; the entry holds it.
 //
 // Another window may change the workbook meanwhile. The edit follows its cell; the text for one that is gone isn't stored
 // anywhere else, and stays on the edit line until the person gives it up.

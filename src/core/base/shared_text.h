@@ -32,36 +32,11 @@ G_END_DECLS
 #include "core/base/own.h"
 
 // The owner of one reference to a shared text.
-class SharedText {
+class SharedText : public Counted<QdlString, qdl_string_ref, qdl_string_unref> {
 public:
     SharedText() = default;
-    explicit SharedText(const char *text) : string(text ? qdl_string_get(text) : nullptr) {}
-    SharedText(const SharedText &other) : string(other.string ? qdl_string_ref(other.string) : nullptr) {}
-    SharedText(SharedText &&other) noexcept : string(std::exchange(other.string, nullptr)) {}
-    SharedText &operator=(SharedText other) noexcept
-    {
-        std::swap(string, other.string);
-        return *this;
-    }
-    ~SharedText()
-    {
-        if (string)
-            qdl_string_unref(string);
-    }
+    explicit SharedText(const char *text) : Counted(text ? qdl_string_get(text) : nullptr) {}
 
-    static SharedText share(QdlString *string)
-    {
-        SharedText text;
-        text.string = string ? qdl_string_ref(string) : nullptr;
-        return text;
-    }
-
-    QdlString *get() const { return string; }
-    const char *c_str() const { return string ? string->str : nullptr; }
-    explicit operator bool() const { return string; }
-    bool operator==(const SharedText &other) const { return string == other.string; }
-
-private:
-    QdlString *string = nullptr;
+    const char *c_str() const { return *this ? get()->str : nullptr; }
 };
 #endif

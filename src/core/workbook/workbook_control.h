@@ -35,7 +35,6 @@ struct WorkbookControlFields {
     WorkbookView *wb_view = nullptr;
     bool editing = false; // a cell is being edited
     Sheet *editing_sheet = nullptr;
-    Cell *editing_cell = nullptr;
     Connection clipboard_changed;
 };
 struct WorkbookControl : OvDocControl, WorkbookControlFields {};
