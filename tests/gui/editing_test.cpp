@@ -339,8 +339,14 @@ TEST(Editing, StoresWhereTheCellHasGone)
         {[](auto &w) { return cmd_insert_rows(w.book.wbc, w.book.sheet(), 0, 2); }, "One!A4", "$A$5"},
         {[](auto &w) { return cmd_delete_rows(w.book.wbc, w.book.sheet(), 0, 1); }, "One!A1", "$A$2"},
         {[](auto &w) { return cmd_insert_cols(w.book.wbc, w.book.sheet(), 0, 1); }, "One!B2", "$B$3"},
-        {[](auto &w) { return cut_and_paste(w, {{0, 0}, {0, 1}}, "One", 3, 1); }, "One!D3", "$D$4"},
-        {[](auto &w) { return cut_and_paste(w, {{0, 0}, {0, 1}}, "Two", 1, 1); }, "Two!B3", "$B$4"},
+        {[](auto &w) {
+             return cut_and_paste(w, {{0, 0}, {0, 1}}, "One", 3, 1);
+         },
+         "One!D3", "$D$4"},
+        {[](auto &w) {
+             return cut_and_paste(w, {{0, 0}, {0, 1}}, "Two", 1, 1);
+         },
+         "Two!B3", "$B$4"},
         {[](auto &w) {
              return cmd_sort(w.book.wbc, {w.book.sheet(), {{0, 0}, {0, 3}}, {{0, true, false}}, true, false});
          },

@@ -217,21 +217,21 @@ static Value *iterate_range(const EvalPos *ep, FunctionIterateCB callback, void 
 {
     if (rangeref_is_gone(range->v_range))
         return value_new_error_REF(ep);
-    return workbook_foreach_cell_in_range(
-        ep, range, flags | CELL_WALK_LOOK, [&](Sheet *sheet, int col, int row, Cell *cell) -> Value * {
-            EvalPos here = {{col, row}, sheet, cell ? &cell->base : nullptr};
-            if (!cell)
-                return callback(&here, nullptr, closure);
-            if (cell->base.flags & CELL_PASSING) [[unlikely]]
-                here.dep = nullptr; // errors keep where they arose
-            if (flags & CELL_WALK_SKIP_FILTERED && cell_has_expr(cell) &&
-                qdl_expr_containts_subtotal(cell->base.expression))
-                return nullptr;
-            cell_bring_up_to_date(cell);
-            if (strict && cell->value->type == VALUE_ERROR)
-                return value_new_error_str(&here, cell->value->v_err.mesg);
-            return callback(&here, cell->value, closure);
-        });
+    const auto hand_on = [&](Sheet *sheet, int col, int row, Cell *cell) -> Value * {
+        EvalPos here = {{col, row}, sheet, cell ? &cell->base : nullptr};
+        if (!cell)
+            return callback(&here, nullptr, closure);
+        if (cell->base.flags & CELL_PASSING) [[unlikely]]
+            here.dep = nullptr; // errors keep where they arose
+        if (flags & CELL_WALK_SKIP_FILTERED && cell_has_expr(cell) &&
+            qdl_expr_containts_subtotal(cell->base.expression))
+            return nullptr;
+        cell_bring_up_to_date(cell);
+        if (strict && cell->value->type == VALUE_ERROR)
+            return value_new_error_str(&here, cell->value->v_err.mesg);
+        return callback(&here, cell->value, closure);
+    };
+    return workbook_foreach_cell_in_range(ep, range, flags | CELL_WALK_LOOK, hand_on);
 }
 
 Value *function_iterate_do_value(const EvalPos *ep, FunctionIterateCB callback, void *closure, const Value *value,

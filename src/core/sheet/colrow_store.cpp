@@ -382,7 +382,8 @@ public:
             return measure(cell);
         std::string text = cell_get_shown_text(cell);
         if (digits_are_alike(cell, style))
-            std::ranges::replace_if(text, [](char c) { return g_ascii_isdigit(c); }, '0');
+            std::ranges::replace_if(
+                text, [](char c) { return g_ascii_isdigit(c); }, '0');
         text += char('A' + cell->value->type); // which decides how it is aligned, and so indented
         const auto [known, is_new] = widths.try_emplace({style, std::move(text)});
         return is_new ? known->second = measure(cell) : known->second;

@@ -112,7 +112,9 @@ TEST(Filling, IsLikeSingleCellsInAllThatPeopleDo)
              (void)cmd_selection_clear(book.wbc, CLEAR_VALUES);
          }},
         {"rows that a filter hides",
-         [](auto &book) { (void)cmd_filter_rows(book.wbc, book.sheet(), 64800, 64820, {64800, 64805, 64811}); }},
+         [](auto &book) {
+             (void)cmd_filter_rows(book.wbc, book.sheet(), 64800, 64820, {64800, 64805, 64811});
+         }},
         {"rows deleted between them", [](auto &book) { (void)cmd_delete_rows(book.wbc, book.sheet(), 64800, 21); }},
         {"a copied sheet", [](auto &book) { (void)cmd_clone_sheet(book.wbc, book.sheet()); }},
     };

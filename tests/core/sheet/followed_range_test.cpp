@@ -35,10 +35,25 @@ TEST(FollowedRange, GoesWithItsCellsAndComesBack)
         {"delete above", [](auto &b) { (void)cmd_delete_rows(b.wbc, b.sheet(), 0, 2); }, "One!B1", "One!B1:C2"},
         {"delete the end", [](auto &b) { (void)cmd_delete_rows(b.wbc, b.sheet(), 3, 1); }, "One!B3", "gone"},
         {"delete it", [](auto &b) { (void)cmd_delete_rows(b.wbc, b.sheet(), 2, 2); }, "gone", "gone"},
-        {"cut and paste", [&](auto &b) { move(b, {{1, 2}, {2, 3}}, "One", 3, -1); }, "One!E2", "One!E2:F3"},
-        {"to another sheet", [&](auto &b) { move(b, {{1, 2}, {2, 3}}, "Two", 0, 0); }, "Two!B3", "Two!B3:C4"},
-        {"overwrite", [&](auto &b) { move(b, {{5, 2}, {6, 3}}, "One", -4, 0); }, "gone", "gone"},
-        {"sort", [](auto &b) { (void)cmd_sort(b.wbc, {b.sheet(), {{0, 0}, {2, 3}}, {{0, true, false}}, true, false}); },
+        {"cut and paste",
+         [&](auto &b) {
+             move(b, {{1, 2}, {2, 3}}, "One", 3, -1);
+         },
+         "One!E2", "One!E2:F3"},
+        {"to another sheet",
+         [&](auto &b) {
+             move(b, {{1, 2}, {2, 3}}, "Two", 0, 0);
+         },
+         "Two!B3", "Two!B3:C4"},
+        {"overwrite",
+         [&](auto &b) {
+             move(b, {{5, 2}, {6, 3}}, "One", -4, 0);
+         },
+         "gone", "gone"},
+        {"sort",
+         [](auto &b) {
+             (void)cmd_sort(b.wbc, {b.sheet(), {{0, 0}, {2, 3}}, {{0, true, false}}, true, false});
+         },
          "One!B2", "One!B3:C4"},
     };
     for (const auto &c : cases) {
