@@ -1,5 +1,6 @@
 #include "support/real_window.h"
 
+#include "core/base/own.h"
 #include "core/formula/reference_text.h"
 #include "core/workbook/selection.h"
 #include "gui/grid_canvas.h"
@@ -28,9 +29,27 @@ void RealWindow::settle()
 {
     if (Hands::current)
         return Hands::current->settle();
-    for (int quiet = 0; quiet < 3; quiet = g_main_context_iteration(nullptr, false) ? 0 : quiet + 1)
-        if (quiet)
-            g_usleep(2000);
+    const auto run = [] {
+        for (int quiet = 0; quiet < 3; quiet = g_main_context_iteration(nullptr, false) ? 0 : quiet + 1)
+            if (quiet)
+                g_usleep(2000);
+    };
+    run();
+
+    // What changed its size is laid out with the window's next frame, and can't be drawn before.
+    const auto clock = Ref<GdkFrameClock>::share(wbcg->toplevel ? gtk_widget_get_frame_clock(wbcg->toplevel) : nullptr);
+    if (!clock)
+        return;
+    bool is_painted = false;
+    static constexpr auto painted = +[](GdkFrameClock *, bool *is_painted) { *is_painted = true; };
+    const gulong handler = g_signal_connect(clock.get(), "after-paint", G_CALLBACK(painted), &is_painted);
+    gdk_frame_clock_request_phase(clock.get(), GDK_FRAME_CLOCK_PHASE_AFTER_PAINT);
+    const gint64 latest = g_get_monotonic_time() + 200000; // nobody paints a hidden window
+    while (!is_painted && g_get_monotonic_time() < latest)
+        if (!g_main_context_iteration(nullptr, false))
+            g_usleep(1000);
+    g_signal_handler_disconnect(clock.get(), handler);
+    run();
 }
 
 void RealWindow::key(guint keyval, unsigned state)
