@@ -12,7 +12,6 @@
 #include "core/style/sheet_style.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
-#include "office/uri.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -174,11 +173,10 @@ static void step(WorkbookControl *wbc, bool is_undo)
         const auto place = std::ranges::find(theirs, cmd);
         other_knows = place != theirs.end();
         if (other_knows && place != theirs.begin()) {
-            const std::string name = ov_basename_from_uri(workbook_get_uri(other)).value_or("");
             qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
                                    text_printf(is_undo ? _("%s also changed %s. First undo there what was done since.")
                                                        : _("%s also changes %s. First redo there what came before."),
-                                               cmd->descriptor.c_str(), name.c_str()));
+                                               cmd->descriptor.c_str(), workbook_get_basename(other)));
             return;
         }
     }
