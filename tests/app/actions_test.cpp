@@ -263,7 +263,7 @@ TEST(InsertActions, TodayJoinsWhatIsBeingTyped)
     AppWindow window;
     window.type("on ");
     window.choose("InsertCurrentDate");
-    EXPECT_TRUE(window.edit_line().starts_with("on ") && window.edit_line().ends_with("6")) << window.edit_line();
+    EXPECT_THAT(window.edit_line(), testing::MatchesRegex("on [0-9]+/[0-9]+/[0-9]+"));
 }
 
 TEST(InsertActions, SumGoesOnWithItsRange)
