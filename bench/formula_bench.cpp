@@ -1,7 +1,7 @@
 // Reading, writing and computing formulas at the size of a full sheet: 65,000 rows of 7, each the double of the cell to its
 // left and a number.
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/formula/eval.h"
 #include "core/formula/parser.h"
 #include "core/start.h"

@@ -1,4 +1,4 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/file/xml_format.h"
 #include "core/formula/recalc.h"
 #include "core/start.h"

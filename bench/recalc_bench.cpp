@@ -1,6 +1,6 @@
 // Who reads whom, and bringing up to date, at the size of a full sheet.
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/sheet_edit.h"
 #include "core/start.h"

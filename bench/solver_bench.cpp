@@ -1,6 +1,6 @@
 // Building and solving a plan at the size of a small factory: 200 products, each limited by 200 machines.
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/sheet/cell_store.h"
 #include "core/start.h"
 #include "core/value/cell_name.h"

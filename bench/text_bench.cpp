@@ -1,4 +1,4 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/file/open_save.h"
 #include "core/file/text_export.h"
 #include "core/file/text_parse.h"

@@ -1,6 +1,6 @@
 #include "builder/dialogs.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 
 #include <cstring>
 

@@ -1,9 +1,9 @@
 #include "builder/main_window.h"
 
+#include "base/own.h"
+#include "base/text.h"
 #include "builder/desc_file.h"
 #include "builder/dialogs.h"
-#include "core/base/own.h"
-#include "core/base/text.h"
 
 #include <cstring>
 #include <unistd.h>

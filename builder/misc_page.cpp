@@ -1,7 +1,7 @@
 // The page of the view windows that the database program opens, and the options of one of them.
 
+#include "base/own.h"
 #include "builder/dialogs.h"
-#include "core/base/own.h"
 
 static const subtable *subtable_of(const misc_s *view)
 {

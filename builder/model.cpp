@@ -1,7 +1,7 @@
 #include "builder/model.h"
 
-#include "core/base/own.h"
-#include "core/base/text.h"
+#include "base/own.h"
+#include "base/text.h"
 
 std::unique_ptr<file_s> current_file;
 

@@ -11,7 +11,7 @@
 
 #pragma once
 
-#include "core/base/own.h"
+#include "base/own.h"
 
 #include <algorithm>
 #include <memory>

@@ -1,7 +1,7 @@
 #include "builder/translation_panel.h"
 
+#include "base/own.h"
 #include "builder/dialogs.h"
-#include "core/base/own.h"
 
 static const struct {
     const char *title, *column, *add_prompt, *edit_prompt;

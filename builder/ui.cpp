@@ -1,6 +1,6 @@
 #include "builder/ui.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 
 #include <libintl.h>
 

@@ -1,6 +1,6 @@
 #include "helpview/html_canvas.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "helpview/page.h"
 #include "helpview/style_text.h"
 

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "core/base/own.h"
+#include "base/own.h"
 
 #include <gtk/gtk.h>
 #include <litehtml/litehtml.h>

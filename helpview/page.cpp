@@ -1,7 +1,7 @@
 #include "helpview/page.h"
 
-#include "core/base/own.h"
-#include "core/base/text.h"
+#include "base/own.h"
+#include "base/text.h"
 
 #include <gio/gio.h>
 

@@ -1,7 +1,7 @@
 #include "helpview/page_attributes.h"
 
-#include "core/base/own.h"
-#include "core/base/text.h"
+#include "base/own.h"
+#include "base/text.h"
 #include "helpview/page.h"
 #include "helpview/style_text.h"
 

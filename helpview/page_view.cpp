@@ -1,6 +1,6 @@
 #include "helpview/page_view.h"
 
-#include "core/base/object.h"
+#include "base/object.h"
 #include "helpview/page_attributes.h"
 #include "helpview/style_sheet.h"
 

@@ -1,6 +1,6 @@
 #include "helpview/style_text.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 
 #include <glib.h>
 #include <litehtml/litehtml.h>

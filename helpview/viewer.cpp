@@ -1,6 +1,6 @@
 #include "helpview/viewer.h"
 
-#include "core/base/places.h"
+#include "base/places.h"
 #include "helpview/page.h"
 
 #include <cstring>

@@ -1,6 +1,6 @@
 #include "panel/button.h"
 
-#include "core/base/object.h"
+#include "base/object.h"
 #include "panel/tvl/application.h"
 
 static constexpr int picture_height = 24, picture_top = 4, label_top = 30;

@@ -1,6 +1,6 @@
 #include "panel/panel.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "panel/tvl/application.h"
 #include "panel/tvl/desktop_file.h"
 #include "panel/tvl/popups.h"

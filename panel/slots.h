@@ -8,7 +8,7 @@
 
 #pragma once
 
-#include "core/base/own.h"
+#include "base/own.h"
 
 #include <gdk-pixbuf/gdk-pixbuf.h>
 

@@ -1,6 +1,6 @@
 #include "panel/setup/chooser.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "panel/tvl/desktop_file.h"
 #include "panel/tvl/popups.h"
 

@@ -1,7 +1,7 @@
 #include "panel/tvl/application.h"
 
-#include "core/base/own.h"
-#include "core/base/places.h"
+#include "base/own.h"
+#include "base/places.h"
 
 #include <map>
 #include <string>

@@ -1,6 +1,6 @@
 #include "panel/tvl/desktop_file.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 
 #include <gtk/gtk.h>
 

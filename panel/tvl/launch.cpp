@@ -1,6 +1,6 @@
 #include "panel/tvl/launch.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "panel/tvl/popups.h"
 
 #include <gio/gio.h>

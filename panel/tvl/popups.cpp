@@ -1,6 +1,6 @@
 #include "panel/tvl/popups.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 
 static constexpr int infoprint_seconds = 3;
 

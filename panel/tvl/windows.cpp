@@ -1,7 +1,7 @@
 #include "panel/tvl/windows.h"
 
-#include "core/base/object.h"
-#include "core/base/own.h"
+#include "base/object.h"
+#include "base/own.h"
 
 #include <cairo-xlib.h>
 #include <gdk/gdkx.h>

@@ -1,7 +1,7 @@
 // Columns and bars: side by side, stacked, or as shares of their sum.
 
+#include "base/property.h"
 #include "charts/persist.h"
-#include "core/base/property.h"
 #include "plots.h"
 
 #include <glib/gi18n-lib.h>

@@ -1,6 +1,6 @@
 // Pies: a slice for each value, from the top on to the right.
 
-#include "core/base/property.h"
+#include "base/property.h"
 #include "plots.h"
 
 #include <glib/gi18n-lib.h>

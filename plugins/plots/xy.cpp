@@ -1,8 +1,8 @@
 // Points at their X and Y values, with lines, markers and error bars.
 
+#include "base/property.h"
 #include "charts/error_bar.h"
 #include "charts/persist.h"
-#include "core/base/property.h"
 #include "plots.h"
 
 #include <glib/gi18n-lib.h>

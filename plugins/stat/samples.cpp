@@ -1,6 +1,6 @@
 #include "handlers.h"
 
-#include "core/base/memory.h"
+#include "base/memory.h"
 
 #include <glib/gi18n-lib.h>
 

@@ -14,6 +14,7 @@
 #include "core/workbook/sheet_view.h"
 #include "dialogs/dialogs.h"
 #include "gui/file_dialogs.h"
+#include "tools/tools.h"
 
 #include <glib/gi18n-lib.h>
 

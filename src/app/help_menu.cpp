@@ -1,7 +1,7 @@
 #include "app/actions.h"
 
-#include "core/base/own.h"
-#include "core/base/text.h"
+#include "base/own.h"
+#include "base/text.h"
 #include "core/io/cmd_context.h"
 #include "dialogs/dialogs.h"
 #include "widgets/dialog.h"

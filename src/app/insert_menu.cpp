@@ -1,6 +1,6 @@
 #include "app/actions.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/cmd_colrow.h"
 #include "core/format/format_render.h"
 #include "core/formula/recalc.h"

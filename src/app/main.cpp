@@ -1,26 +1,27 @@
 // The spreadsheet program.
 
 #include "app/wbc_gtk.h"
+#include "base/places.h"
 #include "charts/charts.h"
 #include "charts/style_editor.h"
-#include "core/base/places.h"
 #include "core/file/open_save.h"
 #include "core/plugin/plugin.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/sheet_update.h"
 #include "core/start.h"
 #include "core/workbook/application.h"
-#include "core/workbook/session.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "gui/closing.h"
 #include "gui/file_dialogs.h"
-#include "gui/splash.h"
 #include "gui/screen_resolution.h"
+#include "gui/session.h"
+#include "gui/splash.h"
 #include "gui/workbook_control_gui.h"
 #include "objects/object_view.h"
 #include "office/uri.h"
 #include "print/header_footer.h"
+#include "tools/tools.h"
 #include "widgets/pictures.h"
 #include "widgets/stock_image.h"
 
@@ -209,6 +210,7 @@ int main(int argc, char **argv)
         screen_resolution_init();
         workbook_control_gui_init();
         dialogs_init();
+        tools_init();
         wbcg_window_type = wbc_gtk_get_type;
         qdl_session_init(argv[0]);
     }

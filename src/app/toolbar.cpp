@@ -1,7 +1,7 @@
 #include "app/toolbar.h"
 
 #include "app/format_menu.h"
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/cmd_format.h"
 #include "core/command/cmd_workbook.h"
 #include "core/sheet/merge.h"

@@ -4,7 +4,7 @@
 #pragma once
 
 #include "app/actions.h"
-#include "core/base/own.h"
+#include "base/own.h"
 #include "widgets/color_action.h"
 #include "widgets/pixmap_action.h"
 #include "widgets/stack_action.h"

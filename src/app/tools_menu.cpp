@@ -1,6 +1,7 @@
 #include "app/actions.h"
 
 #include "dialogs/dialogs.h"
+#include "tools/tools.h"
 
 #include <glib/gi18n-lib.h>
 

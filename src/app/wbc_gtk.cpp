@@ -1,8 +1,8 @@
 #include "app/wbc_gtk.h"
 
 #include "app/toolbar.h"
-#include "core/base/places.h"
-#include "core/base/text.h"
+#include "base/places.h"
+#include "base/text.h"
 #include "core/io/cmd_context.h"
 #include "core/plugin/extra_ui.h"
 #include "core/workbook/application.h"

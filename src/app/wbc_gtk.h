@@ -7,7 +7,7 @@
 #pragma once
 
 #include "app/actions.h"
-#include "core/base/own.h"
+#include "base/own.h"
 #include "core/plugin/extra_ui.h"
 #include "gui/workbook_control_gui.h"
 

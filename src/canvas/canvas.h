@@ -10,8 +10,8 @@
 
 #pragma once
 
+#include "base/own.h"
 #include "canvas/item.h"
-#include "core/base/own.h"
 
 constexpr double OV_CANVAS_EPSILON = 1e-10;
 

@@ -1,6 +1,6 @@
+#include "base/property.h"
 #include "canvas/canvas.h"
 #include "canvas/geometry.h"
-#include "core/base/property.h"
 
 static constexpr auto parent_class = object_parent_class<OvCanvasGroup, OvCanvasItemClass>;
 

@@ -1,10 +1,10 @@
 #include "canvas/item.h"
 
+#include "base/property.h"
 #include "canvas/access.h"
 #include "canvas/canvas.h"
 #include "canvas/events.h"
 #include "canvas/geometry.h"
-#include "core/base/property.h"
 
 static constexpr auto parent_class = object_parent_class<OvCanvasItem, GObjectClass>;
 static guint event_signal;

@@ -20,8 +20,8 @@
 
 #pragma once
 
-#include "core/base/flags.h"
-#include "core/base/object.h"
+#include "base/flags.h"
+#include "base/object.h"
 
 #include <gtk/gtk.h>
 

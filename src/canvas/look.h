@@ -2,9 +2,9 @@
 
 #pragma once
 
+#include "base/property.h"
 #include "canvas/item.h"
 #include "canvas/paint.h"
-#include "core/base/property.h"
 
 #include <cairo-gobject.h>
 

@@ -1,7 +1,7 @@
 #include "canvas/pixbuf.h"
 
+#include "base/property.h"
 #include "canvas/canvas.h"
-#include "core/base/property.h"
 
 static constexpr auto parent_class = object_parent_class<OvCanvasPixbuf, OvCanvasItemClass>;
 

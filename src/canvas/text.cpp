@@ -1,9 +1,9 @@
 #include "canvas/text.h"
 
+#include "base/seen_text.h"
+#include "base/text.h"
 #include "canvas/canvas.h"
 #include "canvas/look.h"
-#include "core/base/seen_text.h"
-#include "core/base/text.h"
 
 static constexpr auto parent_class = object_parent_class<OvCanvasText, OvCanvasItemClass>;
 

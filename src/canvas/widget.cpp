@@ -1,7 +1,7 @@
 #include "canvas/widget.h"
 
+#include "base/property.h"
 #include "canvas/canvas.h"
-#include "core/base/property.h"
 
 #include <algorithm>
 

@@ -6,9 +6,9 @@
 
 #pragma once
 
+#include "base/own.h"
 #include "canvas/geometry.h"
 #include "canvas/item.h"
-#include "core/base/own.h"
 
 struct OvCanvasWidgetFields {
     GtkWidget *widget = nullptr; // a child of the canvas, which owns it; may be null

@@ -1,12 +1,12 @@
 #include "charts/axis.h"
 
+#include "base/property.h"
 #include "charts/axis_scale.h"
 #include "charts/axis_view.h"
 #include "charts/grid.h"
 #include "charts/persist.h"
 #include "charts/plot.h"
 #include "charts/theme.h"
-#include "core/base/property.h"
 #include "office/maths.h"
 
 #include <glib/gi18n-lib.h>

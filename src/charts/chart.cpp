@@ -1,10 +1,10 @@
 #include "charts/chart.h"
 
+#include "base/property.h"
 #include "charts/axis.h"
 #include "charts/graph.h"
 #include "charts/grid.h"
 #include "charts/view.h"
-#include "core/base/property.h"
 
 #include <glib/gi18n-lib.h>
 

@@ -1,7 +1,7 @@
 #include "charts/control_canvas.h"
 
+#include "base/property.h"
 #include "canvas/canvas.h"
-#include "core/base/property.h"
 
 #include <cmath>
 

@@ -1,6 +1,6 @@
 #include "charts/data.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "office/maths.h"
 
 #include <glib/gi18n-lib.h>

@@ -5,9 +5,9 @@
 
 #pragma once
 
+#include "base/flags.h"
+#include "base/object.h"
 #include "charts/number_format.h"
-#include "core/base/flags.h"
-#include "core/base/object.h"
 
 #include <functional>
 #include <optional>

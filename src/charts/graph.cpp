@@ -1,11 +1,11 @@
 #include "charts/graph.h"
 
+#include "base/property.h"
 #include "charts/chart.h"
 #include "charts/label.h"
 #include "charts/persist.h"
 #include "charts/theme.h"
 #include "charts/view.h"
-#include "core/base/property.h"
 
 #include <glib/gi18n-lib.h>
 

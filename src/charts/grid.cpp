@@ -1,10 +1,10 @@
 #include "charts/grid.h"
 
+#include "base/property.h"
 #include "charts/axis.h"
 #include "charts/chart.h"
 #include "charts/renderer.h"
 #include "charts/theme.h"
-#include "core/base/property.h"
 
 #include <cmath>
 #include <numbers>

@@ -1,11 +1,11 @@
 #include "charts/label.h"
 
+#include "base/property.h"
 #include "charts/outlined_view.h"
 #include "charts/persist.h"
 #include "charts/renderer.h"
 #include "charts/style_editor.h"
 #include "charts/theme.h"
-#include "core/base/property.h"
 
 #include <glib/gi18n-lib.h>
 #include <gtk/gtk.h>

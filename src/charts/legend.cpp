@@ -1,12 +1,12 @@
 #include "charts/legend.h"
 
+#include "base/property.h"
 #include "charts/chart.h"
 #include "charts/outlined_view.h"
 #include "charts/persist.h"
 #include "charts/renderer.h"
 #include "charts/style_editor.h"
 #include "charts/theme.h"
-#include "core/base/property.h"
 
 #include <glib/gi18n-lib.h>
 #include <gtk/gtk.h>

@@ -1,11 +1,11 @@
 #include "charts/object.h"
 
+#include "base/text.h"
 #include "charts/chart.h"
 #include "charts/dataset.h"
 #include "charts/graph.h"
 #include "charts/persist.h"
 #include "charts/view.h"
-#include "core/base/text.h"
 
 #include <glib/gi18n-lib.h>
 

@@ -16,9 +16,9 @@
 
 #pragma once
 
-#include "core/base/flags.h"
-#include "core/base/object.h"
-#include "core/base/own.h"
+#include "base/flags.h"
+#include "base/object.h"
+#include "base/own.h"
 
 #include <libxml/tree.h>
 

@@ -1,12 +1,12 @@
 #include "charts/plot.h"
 
+#include "base/property.h"
 #include "charts/axis.h"
 #include "charts/chart.h"
 #include "charts/persist.h"
 #include "charts/plot_registry.h"
 #include "charts/series.h"
 #include "charts/theme.h"
-#include "core/base/property.h"
 #include "office/maths.h"
 
 #include <glib/gi18n-lib.h>

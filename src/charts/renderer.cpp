@@ -1,6 +1,6 @@
 #include "charts/renderer.h"
 
-#include "core/base/property.h"
+#include "base/property.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #include "charts/renderer_cairo.h"
 
-#include "core/base/seen_text.h"
+#include "base/seen_text.h"
 
 #include <cmath>
 

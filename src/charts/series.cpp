@@ -1,9 +1,9 @@
 #include "charts/series.h"
 
+#include "base/property.h"
 #include "charts/persist.h"
 #include "charts/series_editor.h"
 #include "charts/theme.h"
-#include "core/base/property.h"
 
 #include <glib/gi18n-lib.h>
 

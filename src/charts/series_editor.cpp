@@ -1,8 +1,8 @@
 #include "charts/series_editor.h"
 
+#include "base/text.h"
 #include "charts/series.h"
 #include "charts/style_editor.h"
-#include "core/base/text.h"
 #include "widgets/fields.h"
 
 #include <glib/gi18n-lib.h>

@@ -5,8 +5,8 @@
 
 #pragma once
 
-#include "core/base/flags.h"
-#include "core/base/object.h"
+#include "base/flags.h"
+#include "base/object.h"
 #include "office/font.h"
 #include "office/gradient.h"
 #include "office/line_dash.h"

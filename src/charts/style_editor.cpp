@@ -1,6 +1,6 @@
 #include "charts/style_editor.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "office/uri.h"
 #include "widgets/color_combo.h"
 #include "widgets/dialog_layout.h"

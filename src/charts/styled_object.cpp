@@ -1,9 +1,9 @@
 #include "charts/styled_object.h"
 
+#include "base/property.h"
 #include "charts/persist.h"
 #include "charts/style_editor.h"
 #include "charts/theme.h"
-#include "core/base/property.h"
 
 static guint style_changed_signal;
 

@@ -1,9 +1,9 @@
 #include "charts/view.h"
 
+#include "base/property.h"
 #include "charts/chart.h"
 #include "charts/outlined_view.h"
 #include "charts/renderer.h"
-#include "core/base/property.h"
 
 static OvgViewClass *class_of(const OvgView *view)
 {

@@ -1,7 +1,7 @@
 #include "core/start.h"
 
-#include "core/base/places.h"
-#include "core/command/object_menu.h"
+#include "base/places.h"
+#include "core/command/object_actions.h"
 #include "core/file/text_format.h"
 #include "core/file/xml_format.h"
 #include "core/format/format.h"
@@ -48,7 +48,7 @@ static const struct {
     {cell_init, cell_shutdown},
     {dependent_types_init, dependent_types_shutdown},
     {sheet_objects_init, nullptr},
-    {object_menu_init, nullptr},
+    {object_actions_init, nullptr},
     {rendered_value_init, rendered_value_shutdown},
     {nullptr, quadrel_color_shutdown},
     {nullptr, [] { style_border_none_set_color(nullptr); }},

@@ -1,6 +1,8 @@
 // The About box is a chart at work: what the free software that Quadrel stands on contributes, one after the other, and how
 // it adds up.
 
+#include "base/places.h"
+#include "base/text.h"
 #include "canvas/canvas.h"
 #include "charts/axis.h"
 #include "charts/chart.h"
@@ -9,8 +11,6 @@
 #include "charts/label.h"
 #include "charts/plot_registry.h"
 #include "charts/series.h"
-#include "core/base/places.h"
-#include "core/base/text.h"
 #include "core/numeric/random.h"
 #include "dialogs/dialogs.h"
 #include "widgets/dialog.h"

@@ -1,4 +1,4 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"

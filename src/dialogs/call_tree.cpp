@@ -1,9 +1,9 @@
 #include "dialogs/call_tree.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
+#include "core/format/format.h"
 #include "core/formula/expr.h"
 #include "core/formula/print.h"
-#include "core/format/format.h"
 
 #include <glib/gi18n-lib.h>
 

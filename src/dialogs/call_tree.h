@@ -5,7 +5,7 @@
 
 #pragma once
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "core/formula/function.h"
 
 #include <memory>

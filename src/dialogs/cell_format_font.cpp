@@ -1,6 +1,6 @@
 #include "dialogs/cell_format.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "widgets/text_combo.h"
 
 #include <glib/gi18n-lib.h>

@@ -2,7 +2,7 @@
 
 #include "dialogs/colrow_size.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/cmd_colrow.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/colrow_store.h"

@@ -5,7 +5,6 @@
 #include "objects/comment_view.h"
 #include "objects/control.h"
 #include "objects/drawing.h"
-#include "objects/filter_view.h"
 
 void dialogs_init()
 {
@@ -35,10 +34,4 @@ void dialogs_init()
         if (WorkbookControlGUI *wbcg = scg_get_wbcg(SHEET_CONTROL_GUI(sc)))
             dialog_control(wbcg, so);
     };
-    if (dialog_auto_filter)
-        filter_view_ask = [](SheetControl *sc, QdlFilter *filter, int index, bool is_expr,
-                             const QdlFilterCondition *current) {
-            if (WorkbookControlGUI *wbcg = scg_get_wbcg(SHEET_CONTROL_GUI(sc)))
-                dialog_auto_filter(wbcg, filter, index, is_expr, current);
-        };
 }

@@ -1,7 +1,7 @@
-// The dialogs that menus, toolbars and the window open, wherever they are built.
+// The dialogs that menus, toolbars and the window open.
 //
 // Each function opens its dialog over the window, or raises the one that is open already, and returns at once, unless it
-// gives an answer. The analysis tools' dialogs are defined in their own floor.
+// gives an answer. Those of the tools stand in tools/tools.h.
 
 #pragma once
 
@@ -10,8 +10,6 @@
 #include <functional>
 
 struct OvgStyle;
-struct QdlFilter;
-struct QdlFilterCondition;
 struct QdlFunc;
 struct SearchReplace;
 struct SheetObject;
@@ -37,7 +35,6 @@ void dialog_search_replace(WorkbookControlGUI *wbcg, void (*run)(WorkbookControl
 int dialog_search_replace_query(WorkbookControlGUI *wbcg, SearchReplace &request, const char *location,
                                 const char *old_text, const char *new_text);
 void dialog_goto_cell(WorkbookControlGUI *wbcg);
-void dialog_fill_series(WorkbookControlGUI *wbcg);
 
 // ---- View and insert
 
@@ -77,43 +74,10 @@ void dialog_plugin_manager(WorkbookControlGUI *wbcg);
 void dialog_autocorrect(WorkbookControlGUI *wbcg);
 void dialog_autosave(WorkbookControlGUI *wbcg);
 bool dialog_autosave_prompt(WorkbookControlGUI *wbcg); // whether to save now
-void dialog_goal_seek(WorkbookControlGUI *wbcg, Sheet *sheet);
-void dialog_solver(WorkbookControlGUI *wbcg, Sheet *sheet);
-void dialog_simulation(WorkbookControlGUI *wbcg, Sheet *sheet);
-void dialog_scenarios(WorkbookControlGUI *wbcg);
-void dialog_scenario_add(WorkbookControlGUI *wbcg);
 void dialog_merge(WorkbookControlGUI *wbcg); // fills cells with the rows of a table, a copy of the sheet for each
-void dialog_tabulate(WorkbookControlGUI *wbcg, Sheet *sheet);
-void dialog_random_tool(WorkbookControlGUI *wbcg, Sheet *sheet);
 
-void dialog_anova_single_factor_tool(WorkbookControlGUI *wbcg, Sheet *sheet);
-void dialog_anova_two_factor_tool(WorkbookControlGUI *wbcg, Sheet *sheet);
-void dialog_average_tool(WorkbookControlGUI *wbcg, Sheet *sheet);
-void dialog_correlation_tool(WorkbookControlGUI *wbcg, Sheet *sheet);
-void dialog_covariance_tool(WorkbookControlGUI *wbcg, Sheet *sheet);
-void dialog_descriptive_stat_tool(WorkbookControlGUI *wbcg, Sheet *sheet);
-void dialog_exp_smoothing_tool(WorkbookControlGUI *wbcg, Sheet *sheet);
-void dialog_fourier_tool(WorkbookControlGUI *wbcg, Sheet *sheet);
-void dialog_ftest_tool(WorkbookControlGUI *wbcg, Sheet *sheet);
-void dialog_histogram_tool(WorkbookControlGUI *wbcg, Sheet *sheet);
-void dialog_ranking_tool(WorkbookControlGUI *wbcg, Sheet *sheet);
-void dialog_regression_tool(WorkbookControlGUI *wbcg, Sheet *sheet);
-void dialog_sampling_tool(WorkbookControlGUI *wbcg, Sheet *sheet);
+// ---- Others
 
-enum TTestType { TTEST_PAIRED = 1, TTEST_UNPAIRED_EQUALVARIANCES, TTEST_UNPAIRED_UNEQUALVARIANCES, TTEST_ZTEST };
-void dialog_ttest_tool(WorkbookControlGUI *wbcg, Sheet *sheet, TTestType test);
-
-// ---- Data and help
-
-void dialog_cell_sort(WorkbookControlGUI *wbcg);
-void dialog_shuffle(WorkbookControlGUI *wbcg);
-void dialog_consolidate(WorkbookControlGUI *wbcg);
-void dialog_advanced_filter(WorkbookControlGUI *wbcg);
-void filter_show_all(Sheet *sheet); // the rows that filters of any kind have hidden
-// The condition of an auto-filter's column: a comparison (`is_expr`), or how many of the largest or smallest. Null where the
-// tools aren't linked.
-[[gnu::weak]] void dialog_auto_filter(WorkbookControlGUI *wbcg, QdlFilter *filter, int index, bool is_expr,
-                                      const QdlFilterCondition *current);
 // Asks whether to act on rows or on columns, and calls `action` with the answer. Null when it is open already; else the
 // dialog, which the caller shows.
 GtkWidget *dialog_col_row(WorkbookControlGUI *wbcg, const char *title,

@@ -1,6 +1,6 @@
 // Fills copies of a template: each row of the data makes a sheet like the merge zone, with its values in the fields.
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/cmd_fill_template.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/sheet.h"

@@ -1,4 +1,4 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/formula/expr.h"
 #include "core/formula/print.h"
 #include "core/sheet/cell_store.h"

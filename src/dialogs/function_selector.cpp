@@ -1,7 +1,7 @@
 #include "dialogs/function_selector.h"
 
-#include "core/prefs/prefs.h"
 #include "core/plugin/plugin.h"
+#include "core/prefs/prefs.h"
 #include "core/prefs/prefs_store.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"

@@ -1,6 +1,6 @@
 #include "dialogs/header_footer_choice.h"
 
-#include "core/base/seen_text.h"
+#include "base/seen_text.h"
 #include "widgets/dialog.h"
 #include "widgets/dialog_layout.h"
 

@@ -2,7 +2,7 @@
 
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_colrow.h"
-#include "core/command/paste.h"
+#include "core/command/cmd_move_cells.h"
 #include "core/workbook/select_range.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"

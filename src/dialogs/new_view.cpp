@@ -1,6 +1,6 @@
 #include "dialogs/new_view.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"

@@ -1,4 +1,4 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "dialogs/dialogs.h"
 #include "widgets/dialog.h"
 #include "widgets/dialog_layout.h"

@@ -1,4 +1,4 @@
-#include "core/command/paste.h"
+#include "core/command/cmd_paste.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
 

@@ -1,7 +1,7 @@
 // What plugins there are, and which of them are active. Everything here takes effect at once.
 
-#include "core/base/places.h"
-#include "core/base/text.h"
+#include "base/places.h"
+#include "base/text.h"
 #include "core/plugin/service.h"
 #include "core/prefs/prefs.h"
 #include "dialogs/dialogs.h"

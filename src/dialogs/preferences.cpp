@@ -1,4 +1,4 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/prefs/bounds.h"
 #include "core/prefs/prefs.h"
 #include "core/prefs/prefs_store.h"

@@ -1,6 +1,6 @@
 #include "dialogs/sheet_manager.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"

@@ -1,6 +1,6 @@
 #include "gui/cell_editing.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/cmd_cell.h"
 #include "core/format/recognise.h"
 #include "core/formula/typed_text.h"

@@ -1,11 +1,11 @@
 #include "gui/closing.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/workbook/application.h"
-#include "core/workbook/session.h"
 #include "core/workbook/workbook.h"
 #include "gui/chart_guru.h"
 #include "gui/file_dialogs.h"
+#include "gui/session.h"
 #include "gui/x_selection.h"
 #include "widgets/dialog.h"
 

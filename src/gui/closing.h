@@ -7,7 +7,7 @@
 
 #pragma once
 
-#include "core/base/outcome.h"
+#include "base/outcome.h"
 #include "gui/workbook_control_gui.h"
 
 // May this window go? Refused by the person, by a text that can't be stored, while something is at work for the window, and

@@ -1,10 +1,10 @@
 #include "gui/context_menu.h"
 
-#include "core/base/seen_text.h"
+#include "base/seen_text.h"
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_colrow.h"
 #include "core/command/cmd_format.h"
-#include "core/command/paste.h"
+#include "core/command/cmd_paste.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/style/style.h"

@@ -2,11 +2,11 @@
 
 #include "canvas/paint.h"
 #include "core/command/cmd_fill.h"
-#include "core/command/paste.h"
-#include "core/sheet/cell_region.h"
+#include "core/command/cmd_paste.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/data_block.h"
 #include "core/sheet/merge.h"
+#include "core/sheet/paste_region.h"
 #include "core/workbook/selection.h"
 #include "gui/context_menu.h"
 #include "gui/grid_canvas.h"

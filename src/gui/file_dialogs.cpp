@@ -1,6 +1,6 @@
 #include "gui/file_dialogs.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/file/open_save.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/sheet_update.h"

@@ -2,7 +2,7 @@
 
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_object.h"
-#include "core/command/paste.h"
+#include "core/command/cmd_paste.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/filter.h"

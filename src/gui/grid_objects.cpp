@@ -1,6 +1,6 @@
 #include "gui/grid_objects.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
 #include "core/workbook/sheet_view.h"

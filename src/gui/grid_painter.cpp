@@ -9,10 +9,10 @@
 #include "core/style/border_draw.h"
 #include "core/style/fill_pattern.h"
 #include "core/workbook/selection.h"
-#include "widgets/cell_painter.h"
 #include "gui/grid_canvas.h"
 #include "gui/scrolling.h"
 #include "gui/workbook_control_gui.h"
+#include "widgets/cell_painter.h"
 
 #include <algorithm>
 

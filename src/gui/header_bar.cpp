@@ -1,6 +1,6 @@
 #include "gui/header_bar.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/cmd_colrow.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/colrow_store.h"

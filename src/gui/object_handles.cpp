@@ -1,7 +1,7 @@
 #include "gui/object_handles.h"
 
+#include "base/text.h"
 #include "canvas/shape.h"
-#include "core/base/text.h"
 #include "gui/grid_canvas.h"
 #include "gui/grid_objects.h"
 #include "gui/object_drag.h"

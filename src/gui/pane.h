@@ -6,8 +6,8 @@
 
 #pragma once
 
+#include "base/own.h"
 #include "canvas/geometry.h"
-#include "core/base/own.h"
 #include "gui/cursor_item.h"
 #include "objects/object_view.h"
 

@@ -17,8 +17,8 @@
 
 #pragma once
 
-#include "core/sheet/sheet_object.h"
 #include "core/sheet/sheet.h"
+#include "core/sheet/sheet_object.h"
 #include "core/workbook/sheet_control.h"
 #include "gui/pane.h"
 

@@ -1,6 +1,6 @@
 #include "gui/sheet_tabs.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/cmd_sheet.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/sheet_list.h"

@@ -1,6 +1,6 @@
 #include "gui/x_selection.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_paste.h"
 #include "core/file/open_save.h"

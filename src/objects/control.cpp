@@ -1,8 +1,8 @@
 #include "objects/control.h"
 
+#include "base/property.h"
+#include "base/seen_text.h"
 #include "canvas/widget.h"
-#include "core/base/property.h"
-#include "core/base/seen_text.h"
 #include "core/io/xml_node.h"
 #include "objects/control_list.h"
 #include "objects/control_number.h"

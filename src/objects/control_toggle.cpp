@@ -1,6 +1,6 @@
 #include "objects/control_toggle.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/io/xml_node.h"
 #include "core/workbook/workbook.h"
 

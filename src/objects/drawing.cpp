@@ -1,6 +1,6 @@
 #include "objects/drawing.h"
 
-#include "core/base/property.h"
+#include "base/property.h"
 #include "core/io/xml_node.h"
 #include "objects/object_view.h"
 

@@ -1,7 +1,7 @@
 // Lines and arrows, which run from corner to corner of the object as its anchor's direction says.
 
+#include "base/property.h"
 #include "canvas/line.h"
-#include "core/base/property.h"
 #include "core/io/xml_node.h"
 #include "objects/drawing.h"
 #include "objects/object_view.h"

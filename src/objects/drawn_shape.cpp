@@ -1,11 +1,11 @@
 // Rectangles, ellipses and polygons. A rectangle may hold a text.
 
+#include "base/property.h"
+#include "base/seen_text.h"
 #include "canvas/canvas.h"
 #include "canvas/polygon.h"
 #include "canvas/shape.h"
 #include "canvas/text.h"
-#include "core/base/property.h"
-#include "core/base/seen_text.h"
 #include "core/io/xml_node.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/sheet.h"
@@ -14,7 +14,7 @@
 #include "objects/object_view.h"
 #include "widgets/gdk_color.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 
 #include <glib/gi18n-lib.h>
 

@@ -1,8 +1,8 @@
 #include "objects/filter_view.h"
 
+#include "base/text.h"
 #include "canvas/canvas.h"
 #include "canvas/widget.h"
-#include "core/base/text.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/sheet_update.h"
 #include "objects/filter_choices.h"

@@ -1,10 +1,10 @@
 #include "objects/image_object.h"
 
+#include "base/memory.h"
+#include "base/property.h"
+#include "base/text.h"
 #include "canvas/canvas.h"
 #include "canvas/pixbuf.h"
-#include "core/base/memory.h"
-#include "core/base/property.h"
-#include "core/base/text.h"
 #include "core/file/xml_context.h"
 #include "core/io/io_context.h"
 #include "core/io/xml_node.h"

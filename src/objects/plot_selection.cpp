@@ -1,9 +1,9 @@
 #include "objects/plot_selection.h"
 
 #include "charts/series.h"
-#include "core/workbook/plot_series.h"
 #include "core/workbook/sheet_view.h"
 #include "objects/chart_data.h"
+#include "objects/plot_series.h"
 
 static std::vector<PlotDimension> dimensions_of(const OvgPlotDesc &desc)
 {

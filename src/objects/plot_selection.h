@@ -6,5 +6,5 @@
 
 struct SheetView;
 
-// Gives a new plot its series, with data from the selected cells (core/workbook/plot_series.h).
+// Gives a new plot its series, with data from the selected cells (objects/plot_series.h).
 void sv_selection_to_plot(const SheetView *sv, OvgPlot *plot);

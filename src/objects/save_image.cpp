@@ -1,6 +1,6 @@
 #include "objects/save_image.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "core/io/cmd_context.h"
 #include "core/workbook/sheet_control.h"
 #include "office/uri.h"

@@ -1,6 +1,6 @@
 #include "office/color.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 
 #include <cstdio>
 

@@ -1,8 +1,8 @@
 #include "office/local_output.h"
 
-#include "core/base/file_successor.h"
-#include "core/base/object.h"
-#include "core/base/own.h"
+#include "base/file_successor.h"
+#include "base/object.h"
+#include "base/own.h"
 
 #include <gsf/gsf-output-impl.h>
 

@@ -4,7 +4,7 @@
 
 #pragma once
 
-#include "core/base/object.h"
+#include "base/object.h"
 #include "office/color.h"
 #include "office/swatch.h"
 

@@ -1,7 +1,7 @@
 #include "office/remote_output.h"
 
-#include "core/base/object.h"
-#include "core/base/own.h"
+#include "base/object.h"
+#include "base/own.h"
 
 #include <gsf/gsf-output-impl.h>
 

@@ -1,8 +1,8 @@
 #include "office/uri.h"
 
-#include "core/base/file_successor.h"
-#include "core/base/own.h"
-#include "core/base/text.h"
+#include "base/file_successor.h"
+#include "base/own.h"
+#include "base/text.h"
 #include "office/local_output.h"
 #include "office/remote_output.h"
 

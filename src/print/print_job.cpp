@@ -1,6 +1,6 @@
 #include "print/print_job.h"
 
-#include "core/base/seen_text.h"
+#include "base/seen_text.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"

@@ -1,6 +1,6 @@
 #include "print/print_preview.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 
 #include <glib/gi18n-lib.h>
 

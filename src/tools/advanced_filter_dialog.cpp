@@ -3,9 +3,9 @@
 #include "core/sheet/filter.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_update.h"
-#include "dialogs/dialogs.h"
 #include "tools/advanced_filter.h"
 #include "tools/tool_dialog.h"
+#include "tools/tools.h"
 
 #include <glib/gi18n-lib.h>
 

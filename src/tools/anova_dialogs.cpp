@@ -1,7 +1,7 @@
 #include "core/formula/range_text.h"
-#include "dialogs/dialogs.h"
 #include "tools/anova.h"
 #include "tools/tool_dialog.h"
+#include "tools/tools.h"
 
 #include <glib/gi18n-lib.h>
 

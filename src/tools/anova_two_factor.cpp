@@ -1,4 +1,4 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/io/cmd_context.h"
 #include "core/numeric/distribution.h"
 #include "core/numeric/range_stat.h"

@@ -7,9 +7,9 @@
 #include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
 #include "core/workbook/workbook.h"
-#include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
 #include "tools/filter_comparison.h"
+#include "tools/tools.h"
 #include "widgets/dialog.h"
 #include "widgets/fields.h"
 

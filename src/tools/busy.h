@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "gui/workbook_control_gui.h"
 
 class Busy {

@@ -1,7 +1,7 @@
 #include "tools/dao.h"
 
-#include "core/base/places.h"
-#include "core/base/text.h"
+#include "base/places.h"
+#include "base/text.h"
 #include "core/format/format.h"
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"

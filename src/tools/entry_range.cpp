@@ -1,6 +1,6 @@
 #include "tools/entry_range.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/sheet/sheet.h"
 #include "widgets/fields.h"
 

@@ -2,9 +2,9 @@
 #include "core/sheet/entered_text.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
-#include "dialogs/dialogs.h"
 #include "tools/fill_series.h"
 #include "tools/tool_dialog.h"
+#include "tools/tools.h"
 
 #include <glib/gi18n-lib.h>
 

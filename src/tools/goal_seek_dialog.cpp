@@ -1,4 +1,4 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/cmd_what_if.h"
 #include "core/format/format.h"
 #include "core/format/format_render.h"
@@ -12,11 +12,11 @@
 #include "core/value/cell_name.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
-#include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
 #include "tools/dao.h"
 #include "tools/entry_range.h"
 #include "tools/goal_seek.h"
+#include "tools/tools.h"
 #include "widgets/fields.h"
 
 #include <glib/gi18n-lib.h>

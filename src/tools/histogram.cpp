@@ -1,6 +1,6 @@
 #include "tools/histogram.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/format/format_render.h"
 #include "core/numeric/noise.h"
 

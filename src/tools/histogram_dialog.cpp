@@ -1,7 +1,7 @@
 #include "core/workbook/workbook.h"
-#include "dialogs/dialogs.h"
 #include "tools/histogram.h"
 #include "tools/tool_dialog.h"
+#include "tools/tools.h"
 
 #include <glib/gi18n-lib.h>
 

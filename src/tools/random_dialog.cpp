@@ -1,7 +1,7 @@
 #include "core/workbook/selection.h"
-#include "dialogs/dialogs.h"
 #include "tools/random_numbers.h"
 #include "tools/tool_dialog.h"
+#include "tools/tools.h"
 
 #include <glib/gi18n-lib.h>
 

@@ -1,6 +1,6 @@
-#include "dialogs/dialogs.h"
 #include "tools/regression_tool.h"
 #include "tools/tool_dialog.h"
+#include "tools/tools.h"
 
 #include <glib/gi18n-lib.h>
 

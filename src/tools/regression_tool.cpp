@@ -1,6 +1,6 @@
 #include "tools/regression_tool.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/io/cmd_context.h"
 #include "core/numeric/distribution.h"
 #include "core/numeric/range_stat.h"

@@ -1,14 +1,14 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/cmd_what_if.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/range_guard.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
-#include "dialogs/dialogs.h"
 #include "tools/dao.h"
 #include "tools/replaced_cells.h"
 #include "tools/scenario_summary.h"
 #include "tools/tool_dialog.h"
+#include "tools/tools.h"
 #include "widgets/dialog.h"
 
 #include <glib/gi18n-lib.h>

@@ -1,8 +1,8 @@
 #include "core/command/cmd_shuffle.h"
 #include "core/workbook/selection.h"
-#include "dialogs/dialogs.h"
 #include "tools/shuffle.h"
 #include "tools/tool_dialog.h"
+#include "tools/tools.h"
 
 #include <glib/gi18n-lib.h>
 

@@ -1,6 +1,6 @@
 #include "tools/simulation.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/formula/range_text.h"
 #include "core/formula/recalc.h"
 #include "core/numeric/distribution.h"

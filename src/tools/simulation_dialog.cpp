@@ -1,9 +1,9 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/sheet/sheet.h"
-#include "dialogs/dialogs.h"
 #include "tools/busy.h"
 #include "tools/simulation.h"
 #include "tools/tool_dialog.h"
+#include "tools/tools.h"
 
 #include <glib/gi18n-lib.h>
 

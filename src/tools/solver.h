@@ -6,7 +6,7 @@
 
 #pragma once
 
-#include "core/base/flags.h"
+#include "base/flags.h"
 #include "tools/solver_engine.h"
 
 #include <memory>

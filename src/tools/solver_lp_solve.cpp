@@ -1,6 +1,6 @@
 // The engine on lp_solve.
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "tools/solver_engine.h"
 
 #include <algorithm>

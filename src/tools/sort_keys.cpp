@@ -1,6 +1,6 @@
 #include "tools/sort_keys.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/rendered_value.h"
 #include "core/value/cell_name.h"

@@ -1,12 +1,12 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/cmd_what_if.h"
 #include "core/sheet/cell_store.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
-#include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
 #include "tools/busy.h"
 #include "tools/tabulate.h"
+#include "tools/tools.h"
 #include "widgets/fields.h"
 
 #include <glib/gi18n-lib.h>

@@ -1,6 +1,6 @@
 #include "tools/tool_table.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/format/format.h"
 #include "core/formula/function.h"
 #include "core/formula/parser.h"

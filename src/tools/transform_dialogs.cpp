@@ -1,5 +1,5 @@
-#include "dialogs/dialogs.h"
 #include "tools/tool_dialog.h"
+#include "tools/tools.h"
 #include "tools/transforms.h"
 
 #include <glib/gi18n-lib.h>

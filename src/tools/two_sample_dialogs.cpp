@@ -1,5 +1,5 @@
-#include "dialogs/dialogs.h"
 #include "tools/tool_dialog.h"
+#include "tools/tools.h"
 #include "tools/two_sample_tests.h"
 #include "widgets/dialog.h"
 

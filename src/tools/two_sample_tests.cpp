@@ -1,6 +1,6 @@
 #include "tools/two_sample_tests.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
 

@@ -1,6 +1,6 @@
 #include "widgets/cell_renderers.h"
 
-#include "core/base/property.h"
+#include "base/property.h"
 
 #include <algorithm>
 

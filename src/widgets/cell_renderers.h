@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "widgets/expr_entry.h"
 
 // ---- Text

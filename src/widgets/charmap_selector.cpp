@@ -1,6 +1,6 @@
 #include "widgets/charmap_selector.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "widgets/grouped_menu.h"
 
 #include <glib/gi18n-lib.h>

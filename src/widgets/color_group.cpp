@@ -1,6 +1,6 @@
 #include "widgets/color_group.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 
 #include <algorithm>
 #include <map>

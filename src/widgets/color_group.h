@@ -5,7 +5,7 @@
 
 #pragma once
 
-#include "core/base/object.h"
+#include "base/object.h"
 #include "office/color.h"
 
 #include <array>

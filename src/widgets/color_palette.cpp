@@ -1,6 +1,6 @@
 #include "widgets/color_palette.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "widgets/choice_button.h"
 #include "widgets/compact.h"
 

@@ -10,7 +10,7 @@
 
 #pragma once
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "widgets/color_group.h"
 
 #include <gtk/gtk.h>

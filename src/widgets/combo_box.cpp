@@ -1,6 +1,6 @@
 #include "widgets/combo_box.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "widgets/compact.h"
 #include "widgets/pop_up.h"
 

@@ -1,6 +1,6 @@
 #include "widgets/compact.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 
 #include <map>
 #include <string>

@@ -1,8 +1,8 @@
 #include "widgets/dialog.h"
 
-#include "core/base/own.h"
-#include "core/base/places.h"
-#include "core/base/text.h"
+#include "base/own.h"
+#include "base/places.h"
+#include "base/text.h"
 #include "widgets/dialog_layout.h"
 #include "widgets/pop_up.h"
 #include "widgets/stock_image.h"

@@ -1,7 +1,7 @@
 #include "widgets/dialog_layout.h"
 
-#include "core/base/places.h"
-#include "core/base/text.h"
+#include "base/places.h"
+#include "base/text.h"
 #include "widgets/dialog.h"
 #include "widgets/expr_entry.h"
 #include "widgets/fields.h"

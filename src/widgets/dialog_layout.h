@@ -35,7 +35,7 @@
 
 #pragma once
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "core/io/cmd_context.h"
 
 #include <gtk/gtk.h>

@@ -1,6 +1,6 @@
 #include "widgets/editable_label.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "widgets/compact.h"
 #include "widgets/entry_width.h"
 #include "widgets/images.h"

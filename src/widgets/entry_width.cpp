@@ -1,6 +1,6 @@
 #include "widgets/entry_width.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 
 int text_width(GtkWidget *widget, const char *text)
 {

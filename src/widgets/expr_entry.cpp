@@ -1,6 +1,6 @@
 #include "widgets/expr_entry.h"
 
-#include "core/base/property.h"
+#include "base/property.h"
 #include "core/formula/dependent.h"
 #include "core/formula/expr.h"
 #include "core/formula/range_text.h"

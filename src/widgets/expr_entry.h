@@ -19,7 +19,7 @@
 
 #pragma once
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "core/formula/parser.h"
 #include "core/value/value.h"
 #include "core/workbook/sheet_control.h"

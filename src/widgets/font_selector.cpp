@@ -1,6 +1,6 @@
 #include "widgets/font_selector.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/format/format_render.h"
 #include "core/style/style_font.h"
 #include "core/value/date.h"

@@ -8,7 +8,7 @@
 
 #pragma once
 
-#include "core/base/object.h"
+#include "base/object.h"
 #include "core/style/style.h"
 #include "core/value/value.h"
 

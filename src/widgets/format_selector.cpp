@@ -1,6 +1,6 @@
 #include "widgets/format_selector.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/format/format_render.h"
 #include "core/format/locale_scope.h"
 #include "core/value/date.h"

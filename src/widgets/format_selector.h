@@ -7,7 +7,7 @@
 
 #pragma once
 
-#include "core/base/object.h"
+#include "base/object.h"
 #include "core/format/format_list.h"
 #include "core/value/value.h"
 

@@ -1,6 +1,6 @@
 #include "widgets/images.h"
 
-#include "core/base/places.h"
+#include "base/places.h"
 #include "widgets/pictures.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "widgets/lazy_list.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 
 constexpr int STAMP = 42;
 

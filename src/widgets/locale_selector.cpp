@@ -1,6 +1,6 @@
 #include "widgets/locale_selector.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/format/locale_scope.h"
 #include "widgets/grouped_menu.h"
 

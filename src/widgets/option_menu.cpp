@@ -1,6 +1,6 @@
 #include "widgets/option_menu.h"
 
-#include "core/base/property.h"
+#include "base/property.h"
 #include "widgets/entry_width.h"
 #include "widgets/pop_up.h"
 

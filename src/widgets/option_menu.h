@@ -6,8 +6,8 @@
 
 #pragma once
 
-#include "core/base/object.h"
-#include "core/base/own.h"
+#include "base/object.h"
+#include "base/own.h"
 
 #include <gtk/gtk.h>
 

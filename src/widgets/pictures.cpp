@@ -1,6 +1,6 @@
 #include "widgets/pictures.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "core/style/border.h"
 #include "core/style/fill_pattern.h"
 

@@ -1,7 +1,7 @@
 #include "widgets/popup_menu.h"
 
-#include "core/base/own.h"
-#include "core/base/text.h"
+#include "base/own.h"
+#include "base/text.h"
 #include "office/uri.h"
 #include "widgets/stock_image.h"
 

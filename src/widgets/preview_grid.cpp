@@ -1,8 +1,8 @@
 #include "widgets/preview_grid.h"
 
+#include "base/property.h"
 #include "canvas/canvas.h"
 #include "canvas/geometry.h"
-#include "core/base/property.h"
 #include "core/sheet/cell.h"
 #include "core/sheet/cell_draw.h"
 #include "core/sheet/colrow.h"

@@ -5,7 +5,7 @@
 
 #pragma once
 
-#include "core/base/flags.h"
+#include "base/flags.h"
 #include "core/value/range.h"
 
 #include <string>

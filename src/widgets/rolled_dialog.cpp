@@ -1,6 +1,6 @@
 #include "widgets/rolled_dialog.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "widgets/pop_up.h"
 
 #include <vector>

@@ -1,6 +1,6 @@
 #include "widgets/stock_image.h"
 
-#include "core/base/places.h"
+#include "base/places.h"
 
 #include <string_view>
 

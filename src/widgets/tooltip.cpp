@@ -1,6 +1,6 @@
 #include "widgets/tooltip.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "widgets/pop_up.h"
 
 static void give_tip_style(GtkWidget *widget)

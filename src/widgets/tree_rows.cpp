@@ -1,6 +1,6 @@
 #include "widgets/tree_rows.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 
 #include <algorithm>
 

@@ -1,18 +1,20 @@
 #include "app/app_window.h"
 #include "app/toolbar.h"
+#include "core/command/cmd_object.h"
+#include "core/format/format_list.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
-#include "core/command/cmd_object.h"
-#include "core/format/format_list.h"
 #include "core/style/style.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
 #include "gui/grid_canvas.h"
 #include "gui/sheet_control_gui.h"
+
+#include <gmock/gmock.h>
 
 #include <cmath>
 

@@ -4,7 +4,7 @@
 
 #include "app/toolbar.h"
 #include "app/wbc_gtk.h"
-#include "core/base/places.h"
+#include "base/places.h"
 #include "core/command/name_box.h"
 #include "objects/object_view.h"
 #include "support/folders.h"

@@ -1,9 +1,9 @@
 // What only a real pointer finds out: the display tells of windows that appear below it, and of every place on its way.
 
 #include "app/app_window.h"
+#include "canvas/widget.h"
 #include "core/formula/name.h"
 #include "core/formula/range_text.h"
-#include "canvas/widget.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet_object.h"
 #include "core/value/cell_name.h"

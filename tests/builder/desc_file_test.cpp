@@ -1,6 +1,6 @@
 #include "builder/desc_file.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "support/fuzz.h"
 
 #include <gmock/gmock.h>

@@ -1,6 +1,6 @@
 #include "builder/model.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

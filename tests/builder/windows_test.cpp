@@ -1,10 +1,10 @@
 // The builder as a person meets it: the tests press buttons by their labels or tips, answer dialogs, and look at lists,
 // messages and the text that would be saved.
 
+#include "base/own.h"
 #include "builder/desc_file.h"
 #include "builder/dialogs.h"
 #include "builder/main_window.h"
-#include "core/base/own.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

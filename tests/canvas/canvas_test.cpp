@@ -1,5 +1,5 @@
+#include "base/property.h"
 #include "canvas/canvas.h"
-#include "core/base/property.h"
 #include "support/canvas_window.h"
 #include "support/private_display.h"
 

@@ -1,9 +1,9 @@
 #include "charts/axis.h"
 
+#include "base/places.h"
 #include "support/comma_locale.h"
 #include "support/folders.h"
 #include "support/stub_renderer.h"
-#include "core/base/places.h"
 
 #include <gtest/gtest.h>
 #include <gtk/gtk.h>

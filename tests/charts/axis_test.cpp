@@ -1,6 +1,6 @@
+#include "base/text.h"
 #include "charts/axis.h"
 #include "charts/series.h"
-#include "core/base/text.h"
 #include "support/stub_renderer.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #include "charts/data.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "support/test_book.h"
 
 #include <cmath>

@@ -1,8 +1,8 @@
 #include "charts/guru.h"
 
+#include "base/places.h"
 #include "charts/axis.h"
 #include "charts/persist.h"
-#include "core/base/places.h"
 #include "core/file/xml_document.h"
 #include "support/folders.h"
 #include "support/stub_renderer.h"

@@ -1,9 +1,9 @@
 #include "charts/persist.h"
 
+#include "base/text.h"
 #include "charts/axis.h"
 #include "charts/label.h"
 #include "charts/series.h"
-#include "core/base/text.h"
 #include "core/file/xml_document.h"
 #include "support/stub_renderer.h"
 #include "support/test_book.h"

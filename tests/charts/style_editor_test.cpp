@@ -1,6 +1,6 @@
 #include "charts/style_editor.h"
 
-#include "core/base/places.h"
+#include "base/places.h"
 #include "support/folders.h"
 #include "support/stub_renderer.h"
 #include "support/widget_by_id.h"

@@ -1,7 +1,7 @@
+#include "base/text.h"
 #include "charts/persist.h"
 #include "charts/series.h"
 #include "charts/theme.h"
-#include "core/base/text.h"
 #include "support/stub_renderer.h"
 #include "support/test_book.h"
 

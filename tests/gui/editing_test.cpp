@@ -2,18 +2,19 @@
 #include "support/real_window.h"
 
 #include "core/command/cmd_colrow.h"
+#include "core/command/cmd_move_cells.h"
 #include "core/command/cmd_paste.h"
 #include "core/command/cmd_sheet.h"
 #include "core/command/cmd_sort.h"
 #include "core/command/command.h"
-#include "core/workbook/selection.h"
-#include "core/workbook/workbook.h"
 #include "core/sheet/cell.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_update.h"
-#include "core/style/style.h"
 #include "core/style/sheet_style.h"
+#include "core/style/style.h"
+#include "core/workbook/selection.h"
+#include "core/workbook/workbook.h"
 #include "gui/scrolling.h"
 
 #include <gtest/gtest.h>

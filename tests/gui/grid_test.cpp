@@ -1,4 +1,4 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet_update.h"

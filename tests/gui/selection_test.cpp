@@ -1,5 +1,5 @@
+#include "core/command/cmd_paste.h"
 #include "core/command/command.h"
-#include "core/command/paste.h"
 #include "core/prefs/prefs.h"
 #include "core/workbook/clipboard.h"
 #include "core/workbook/selection.h"

@@ -1,6 +1,6 @@
 #include "office/uri.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "support/scratch_folder.h"
 
 #include <gmock/gmock.h>

@@ -1,7 +1,7 @@
 // How sheets are cut into pages. New columns are 48 points wide, new rows 12.75 high; an A4 page has room for 12 columns
 // and 47 rows when only the top and bottom margins of 120 points are taken off.
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/formula/range_text.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/colrow_store.h"

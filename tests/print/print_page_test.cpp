@@ -1,6 +1,6 @@
 // What stands on a printed page, and where. Pages are drawn into a script, in which texts and places can be read.
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/cmd_object.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/colrow_store.h"

@@ -1,6 +1,6 @@
 #include "support/canvas_window.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 
 CanvasWindow::CanvasWindow(int width, int height)
 {

@@ -9,7 +9,7 @@
 
 #pragma once
 
-#include "core/base/places.h"
+#include "base/places.h"
 #include "support/dialog_keys.h"
 #include "support/folders.h"
 #include "support/real_window.h"

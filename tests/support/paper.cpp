@@ -1,7 +1,7 @@
 #include "support/paper.h"
 
-#include "core/base/own.h"
-#include "core/base/text.h"
+#include "base/own.h"
+#include "base/text.h"
 
 #include <cairo-script.h>
 #include <gtest/gtest.h>

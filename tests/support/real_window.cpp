@@ -1,6 +1,6 @@
 #include "support/real_window.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "core/formula/reference_text.h"
 #include "core/workbook/selection.h"
 #include "gui/grid_canvas.h"

@@ -1,10 +1,10 @@
 #include "support/stub_renderer.h"
 
+#include "base/text.h"
 #include "charts/axis.h"
 #include "charts/chart.h"
 #include "charts/plot_registry.h"
 #include "charts/series.h"
-#include "core/base/text.h"
 #include "support/test_book.h"
 
 static void note(OvgRenderer *renderer, std::string line)

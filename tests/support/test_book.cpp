@@ -1,6 +1,6 @@
 #include "support/test_book.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/cmd_cell.h"
 #include "core/formula/name.h"
 #include "core/formula/recalc.h"

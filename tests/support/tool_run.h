@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/cmd_analysis.h"
 #include "core/sheet/cell_store.h"
 #include "support/test_book.h"

@@ -2,10 +2,10 @@
 #include "core/formula/range_text.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet.h"
-#include "dialogs/dialogs.h"
 #include "support/open_dialog.h"
 #include "tools/advanced_filter.h"
 #include "tools/tool_table.h"
+#include "tools/tools.h"
 
 namespace
 {

@@ -2,10 +2,10 @@
 #include "core/formula/range_text.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/sheet_list.h"
-#include "dialogs/dialogs.h"
 #include "support/open_dialog.h"
 #include "tools/consolidate.h"
 #include "tools/tool_table.h"
+#include "tools/tools.h"
 
 static std::vector<GlobalRange> ranges(const TestBook &book, const char *text)
 {

@@ -4,10 +4,10 @@
 #include "core/style/sheet_style.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
-#include "dialogs/dialogs.h"
 #include "support/open_dialog.h"
 #include "tools/filter_comparison.h"
 #include "tools/sort_keys.h"
+#include "tools/tools.h"
 
 static void select(const RealWindow &window, int col, int row, int to_col, int to_row)
 {

@@ -2,9 +2,9 @@
 
 #include "core/sheet/cell.h"
 #include "core/value/date.h"
-#include "dialogs/dialogs.h"
 #include "support/open_dialog.h"
 #include "support/tool_run.h"
+#include "tools/tools.h"
 
 #include <sstream>
 

@@ -5,8 +5,8 @@
 #include "core/sheet/sheet.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
-#include "dialogs/dialogs.h"
 #include "support/open_dialog.h"
+#include "tools/tools.h"
 
 #include <cmath>
 

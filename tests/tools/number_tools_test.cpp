@@ -2,13 +2,13 @@
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/style.h"
-#include "dialogs/dialogs.h"
 #include "support/open_dialog.h"
 #include "support/tool_run.h"
 #include "tools/histogram.h"
 #include "tools/random_numbers.h"
 #include "tools/sampling.h"
 #include "tools/shuffle.h"
+#include "tools/tools.h"
 #include "tools/transforms.h"
 
 #include <gmock/gmock.h>

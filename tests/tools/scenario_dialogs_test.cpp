@@ -3,9 +3,9 @@
 #include "core/sheet/cell.h"
 #include "core/sheet/scenario.h"
 #include "core/workbook/workbook.h"
-#include "dialogs/dialogs.h"
 #include "support/open_dialog.h"
 #include "tools/scenario_summary.h"
+#include "tools/tools.h"
 
 // Keeps what A1:A2 hold after typing into them.
 static void add_scenario(RealWindow &window, const char *a1, const char *a2, const char *name)

@@ -2,9 +2,9 @@
 #include "core/formula/function.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/sheet_list.h"
-#include "dialogs/dialogs.h"
 #include "support/open_dialog.h"
 #include "tools/simulation.h"
+#include "tools/tools.h"
 #include "widgets/fields.h"
 
 #include <gmock/gmock.h>

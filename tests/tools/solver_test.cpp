@@ -5,8 +5,8 @@
 #include "core/sheet/sheet.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/workbook.h"
-#include "dialogs/dialogs.h"
 #include "support/open_dialog.h"
+#include "tools/tools.h"
 
 #include <sstream>
 

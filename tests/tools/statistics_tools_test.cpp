@@ -1,6 +1,5 @@
 #include "core/sheet/cell.h"
 #include "core/workbook/sheet_list.h"
-#include "dialogs/dialogs.h"
 #include "support/open_dialog.h"
 #include "support/statistics.h"
 #include "support/tool_run.h"
@@ -8,6 +7,7 @@
 #include "tools/descriptive.h"
 #include "tools/regression_tool.h"
 #include "tools/sampling.h"
+#include "tools/tools.h"
 #include "tools/two_sample_tests.h"
 
 #include <cmath>

@@ -1,10 +1,10 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/command.h"
 #include "core/style/sheet_style.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
-#include "dialogs/dialogs.h"
 #include "support/open_dialog.h"
+#include "tools/tools.h"
 
 namespace
 {

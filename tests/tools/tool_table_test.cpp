@@ -2,11 +2,11 @@
 #include "core/sheet/rendered_value.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
-#include "dialogs/dialogs.h"
 #include "support/open_dialog.h"
 #include "support/statistics.h"
 #include "support/tool_run.h"
 #include "tools/correlation.h"
+#include "tools/tools.h"
 #include "tools/transforms.h"
 
 using ToolTable = StatisticsTest;

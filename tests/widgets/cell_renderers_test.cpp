@@ -1,6 +1,6 @@
 // Lists whose cells hold formulas, and the panel that says where results go.
 
-#include "core/base/places.h"
+#include "base/places.h"
 #include "support/folders.h"
 #include "support/test_book.h"
 #include "widgets/cell_renderers.h"

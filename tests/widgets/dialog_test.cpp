@@ -1,6 +1,6 @@
 // Dialogs and messages as a person, and the code that opens them, meet them.
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "support/scratch_folder.h"
 #include "widgets/dialog.h"
 #include "widgets/dialog_layout.h"

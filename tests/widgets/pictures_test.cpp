@@ -1,7 +1,7 @@
 #include "widgets/pictures.h"
 
-#include "core/base/own.h"
-#include "core/base/places.h"
+#include "base/own.h"
+#include "base/places.h"
 #include "support/folders.h"
 #include "support/test_book.h"
 #include "widgets/stock_image.h"

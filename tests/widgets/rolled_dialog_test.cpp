@@ -1,4 +1,4 @@
-#include "core/base/own.h"
+#include "base/own.h"
 #include "widgets/rolled_dialog.h"
 
 #include <gtest/gtest.h>

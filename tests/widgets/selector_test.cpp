@@ -1,6 +1,6 @@
 // The selectors of dialogs: what they offer, and that looking at a format or a font changes nothing.
 
-#include "core/base/places.h"
+#include "base/places.h"
 #include "support/comma_locale.h"
 #include "support/folders.h"
 #include "support/private_display.h"

@@ -4,7 +4,7 @@
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
-#include "core/sheet/cell_region.h"
+#include "core/sheet/paste_region.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/sheet_list.h"
 

@@ -1,9 +1,9 @@
 #include "core/command/cmd_fill_template.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/io/cmd_context.h"
-#include "core/sheet/cell_region.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/paste_region.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet_object.h"
 #include "core/workbook/sheet_list.h"

@@ -1,6 +1,6 @@
 #include "core/command/cmd_format.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_sizes.h"

@@ -1,10 +1,10 @@
 #include "core/command/cmd_merge.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/object_changes.h"
 #include "core/io/cmd_context.h"
-#include "core/sheet/cell_region.h"
 #include "core/sheet/merge.h"
+#include "core/sheet/paste_region.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_update.h"

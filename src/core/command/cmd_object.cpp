@@ -1,6 +1,6 @@
 #include "core/command/cmd_object.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/object_changes.h"
 #include "core/sheet/cell.h"
 #include "core/sheet/cell_region.h"

@@ -1,18 +1,14 @@
 #include "core/command/cmd_paste.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
+#include "core/command/cmd_move_cells.h"
 #include "core/command/object_changes.h"
-#include "core/command/tool_places.h"
-#include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
-#include "core/sheet/colrow_sizes.h"
-#include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
-#include "core/sheet/sheet_copy.h"
-#include "core/sheet/sheet_edit.h"
 #include "core/sheet/sheet_update.h"
+#include "core/workbook/clipboard.h"
 #include "core/workbook/select_range.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
@@ -25,203 +21,6 @@ static Outcome refuse_beyond_sheet(WorkbookControl *wbc, const std::string &desc
     qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
                            text_printf(_("%s would reach beyond the sheet."), descriptor.c_str()));
     return Outcome::REFUSED;
-}
-
-// ---- Moving cells
-
-namespace
-{
-// What remains of a move into another workbook that is closed by now.
-struct CmdTakeAway : QdlCommand {
-    OwnedRegion taken;
-    Range place;
-
-    Outcome redo(WorkbookControl *wbc) override;
-    Outcome undo(WorkbookControl *wbc) override;
-};
-
-struct CmdPasteCut : QdlCommand {
-    QdlExprRelocateInfo info;
-    bool move_selection;
-    std::optional<Range> emptied; // before the cells arrive in a part of it
-    std::vector<OwnedRegion> overwritten;
-    OwnedRelocationUndo references;      // to the cells, as they were
-    ColRowSizes col_widths, row_heights; // where the cells arrive
-    OwnedRegion orphan;                  // the moved cells, while the sheet from which they came is gone
-    OwnedRegion taken;                   // the same as they were, if that is in another workbook
-    ObjectChanges origin_objects, target_objects;
-    ToolChanges tools; // of the target sheet
-
-    Outcome redo(WorkbookControl *wbc) override;
-    Outcome undo(WorkbookControl *wbc) override;
-    std::shared_ptr<QdlCommand> remainder() override;
-};
-} // namespace
-
-Outcome CmdTakeAway::redo(WorkbookControl *wbc)
-{
-    sheet_clear_region(sheet, place.start.col, place.start.row, place.end.col, place.end.row,
-                       CLEAR_VALUES | CLEAR_FORMATS | CLEAR_MERGES | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS,
-                       QDL_CMD_CONTEXT(wbc));
-    return Outcome::DONE;
-}
-
-Outcome CmdTakeAway::undo(WorkbookControl *wbc)
-{
-    select_range(wbc, sheet, place);
-    return cellregion_restore(taken.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
-}
-
-std::shared_ptr<QdlCommand> CmdPasteCut::remainder()
-{
-    if (!taken)
-        return nullptr;
-    auto rest = std::make_shared<CmdTakeAway>();
-    rest->sheet = info.origin_sheet;
-    rest->descriptor = descriptor;
-    rest->changed_cells = {{info.origin_sheet, {info.origin}}};
-    rest->taken = std::move(taken);
-    rest->place = info.origin;
-    return rest;
-}
-
-static Range destination_of(const QdlExprRelocateInfo &info)
-{
-    Range destination = info.origin;
-    range_translate(&destination, info.col_offset, info.row_offset);
-    return destination;
-}
-
-// What the move overwrites. Cells of the origin go away by themselves.
-static std::vector<Range> overwritten_by(const QdlExprRelocateInfo &info, const Range &destination)
-{
-    if (info.origin_sheet != info.target_sheet || !range_overlap(&info.origin, &destination))
-        return {destination};
-    std::vector<Range> pieces = range_split_ranges(info.origin, destination);
-    std::erase_if(pieces, [&](const Range &piece) { return range_overlap(&piece, &info.origin); });
-    return pieces;
-}
-
-// The command belongs to the target sheet; what follows a change there has to be done for the other sheet, too.
-static void other_sheet_changed(const QdlExprRelocateInfo &info)
-{
-    if (info.origin_sheet == info.target_sheet)
-        return;
-    sheet_set_dirty(info.target_sheet, true);
-    sheet_update(info.target_sheet);
-    if (!IS_SHEET(info.origin_sheet))
-        return;
-    sheet_set_dirty(info.origin_sheet, true);
-    sheet_update(info.origin_sheet);
-}
-
-Outcome CmdPasteCut::redo(WorkbookControl *wbc)
-{
-    const Range destination = destination_of(info);
-    const bool has_origin = IS_SHEET(info.origin_sheet);
-    g_return_val_if_fail(range_is_sane(&destination), Outcome::REFUSED);
-    if (!has_origin && !orphan)
-        return Outcome::REFUSED;
-
-    col_widths = colrow_sizes_save(info.target_sheet, true, destination.start.col, destination.end.col);
-    row_heights = colrow_sizes_save(info.target_sheet, false, destination.start.row, destination.end.row);
-    for (const Range &piece : emptied ? std::vector{*emptied} : overwritten_by(info, destination))
-        overwritten.emplace_back(cellregion_save(info.target_sheet, &piece));
-    if (has_origin) {
-        if (other_sheet)
-            taken.reset(cellregion_save(info.origin_sheet, &info.origin));
-        target_objects.before = object_places(info.target_sheet);
-        tools.before = tool_places(info.target_sheet);
-        origin_objects.before = object_places(info.origin_sheet);
-        if (emptied)
-            sheet_clear_region(
-                info.target_sheet, emptied->start.col, emptied->start.row, emptied->end.col, emptied->end.row,
-                CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS | CLEAR_MERGES | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS,
-                QDL_CMD_CONTEXT(wbc));
-        sheet_move_range(&info, &references, QDL_CMD_CONTEXT(wbc));
-        origin_objects.after = object_places(info.origin_sheet);
-        target_objects.after = object_places(info.target_sheet);
-        tools.after = tool_places(info.target_sheet);
-    } else {
-        (void)cellregion_restore(orphan.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
-        orphan.reset();
-        object_places_change(info.target_sheet, target_objects.before, target_objects.after);
-    }
-    other_sheet_changed(info);
-
-    sheet_make_room(info.target_sheet, &destination);
-    if (move_selection)
-        select_range(wbc, info.target_sheet, destination);
-    return Outcome::DONE;
-}
-
-Outcome CmdPasteCut::undo(WorkbookControl *wbc)
-{
-    const Range destination = destination_of(info);
-    const bool has_origin = IS_SHEET(info.origin_sheet);
-    // The other workbook may have forgotten this command, and what was written there since.
-    if (other_sheet && has_origin && !sheet_is_region_empty(info.origin_sheet, &info.origin)) {
-        qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
-                               text_printf(_("Other cells stand by now in %s of %s, from where these came. Clear them "
-                                             "first."),
-                                           cmd_range_name(info.origin_sheet, &info.origin).c_str(),
-                                           workbook_get_basename(info.origin_sheet->workbook)));
-        return Outcome::REFUSED;
-    }
-    const ToolPlaces tools_now = tool_places(info.target_sheet);
-    relocation_undo_begin(references.get());
-    if (has_origin) {
-        const QdlExprRelocateInfo reverse = {
-            {}, destination, info.target_sheet, info.origin_sheet, -info.col_offset, -info.row_offset};
-        sheet_move_range(&reverse, nullptr, QDL_CMD_CONTEXT(wbc));
-    } else {
-        orphan.reset(cellregion_save(info.target_sheet, &destination));
-    }
-    for (const OwnedRegion &saved : std::exchange(overwritten, {}))
-        (void)cellregion_restore(saved.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
-    colrow_sizes_restore(info.target_sheet, col_widths);
-    colrow_sizes_restore(info.target_sheet, row_heights);
-    object_places_change(info.target_sheet, target_objects.after, target_objects.before);
-    tool_places_restore(info.target_sheet, tools, tools_now);
-    if (has_origin && info.origin_sheet != info.target_sheet)
-        object_places_change(info.origin_sheet, origin_objects.after, origin_objects.before);
-    dependents_unrelocate(std::move(references)); // also of the objects that are back
-    sheet_flag_status_update_range(info.target_sheet, nullptr);
-    if (move_selection && has_origin)
-        select_range(wbc, info.origin_sheet, info.origin);
-    other_sheet_changed(info);
-    return Outcome::DONE;
-}
-
-Outcome cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, bool move_selection,
-                      const char *descriptor, const Range *left_out)
-{
-    g_return_val_if_fail(info != nullptr, Outcome::REFUSED);
-    g_return_val_if_fail(IS_SHEET(info->origin_sheet) && IS_SHEET(info->target_sheet), Outcome::REFUSED);
-    const bool stays = info->origin_sheet == info->target_sheet && info->col_offset == 0 && info->row_offset == 0;
-    if (stays || !range_valid(&info->origin)) // a shift from the last column on moves none
-        return Outcome::REFUSED;
-    const std::string title =
-        descriptor ? descriptor
-                   : text_printf(_("Moving %s"), cmd_range_name(info->origin_sheet, &info->origin).c_str());
-    Range destination = info->origin;
-    if (range_translate(&destination, info->col_offset, info->row_offset))
-        return refuse_beyond_sheet(wbc, title);
-    auto cmd = std::make_unique<CmdPasteCut>();
-    cmd->sheet = info->target_sheet;
-    if (info->origin_sheet->workbook != info->target_sheet->workbook)
-        cmd->other_sheet = info->origin_sheet;
-    if (left_out) {
-        range_union(&destination, &destination, left_out);
-        cmd->emptied = destination;
-    }
-    cmd->changed_cells = {{info->target_sheet, {destination}}, {info->origin_sheet, {info->origin}}};
-    if (info->origin_sheet == info->target_sheet)
-        cmd->changed_cells.front().moving = info->origin;
-    cmd->info = *info;
-    cmd->move_selection = move_selection;
-    cmd->descriptor = title;
-    return command_push_undo(wbc, std::move(cmd));
 }
 
 // ---- Pasting a copy
@@ -395,4 +194,47 @@ Outcome cmd_text_to_columns(WorkbookControl *wbc, const Range *src, Sheet *src_s
     cmd->paste.parts = {*target};
     cmd->paste.content = std::move(owned);
     return command_push_undo(wbc, std::move(cmd));
+}
+
+// ---- As a person asks for it
+
+static void paste_cut(WorkbookControl *wbc, const PasteTarget *pt, const Range &cut)
+{
+    const int rows = range_height(&cut), cols = range_width(&cut);
+    const int target_rows = range_height(&pt->range), target_cols = range_width(&pt->range);
+    if (!range_is_singleton(&pt->range) && (target_rows != rows || target_cols != cols)) {
+        qdl_cmd_context_refuse(
+            QDL_CMD_CONTEXT(wbc),
+            text_printf(_("The selection has another shape (%dRx%dC) than what was cut (%dRx%dC).\n\n"
+                          "Try selecting a single cell or an area of the same shape and size."),
+                        target_rows, target_cols, rows, cols));
+        return;
+    }
+    const CellPos &to = pt->range.start;
+    const QdlExprRelocateInfo info = {
+        {}, cut, qdl_app_clipboard_sheet_get(), pt->sheet, to.col - cut.start.col, to.row - cut.start.row};
+    if (!refused(cmd_paste_cut(wbc, &info, true, nullptr)))
+        qdl_app_clipboard_clear(true);
+}
+
+void cmd_paste(WorkbookControl *wbc, const PasteTarget *pt)
+{
+    g_return_if_fail(pt != nullptr);
+    g_return_if_fail(IS_SHEET(pt->sheet));
+    const Range *area = qdl_app_clipboard_area_get();
+    CellRegion *content = qdl_app_clipboard_contents_get();
+    if (content)
+        (void)cmd_paste_copy(wbc, pt, content);
+    else if (area)
+        paste_cut(wbc, pt, Range(*area));
+    else
+        wb_control_paste_from_selection(wbc, pt);
+}
+
+void cmd_paste_to_selection(WorkbookControl *wbc, SheetView *sv, PasteFlags paste_flags)
+{
+    if (const Range *selected = selection_first_range(sv, QDL_CMD_CONTEXT(wbc), _("Paste"))) {
+        const PasteTarget pt = {sv_sheet(sv), *selected, paste_flags};
+        cmd_paste(wbc, &pt);
+    }
 }

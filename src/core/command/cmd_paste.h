@@ -1,18 +1,15 @@
-// Commands that copy or move blocks of cells.
+// Pasting what was copied or cut.
 //
-// A paste that was undone and redone puts the saved results back: it doesn't add, transpose or link a second time.
+// A paste that was undone and redone puts the same content in again, whatever the clipboard holds by then.
 
 #pragma once
 
 #include "core/command/command.h"
-#include "core/formula/rewrite.h"
-#include "core/sheet/cell_region.h"
+#include "core/sheet/paste_region.h"
 
-// Moves cells; nothing to move is refused without a word. Without a descriptor the command says what it moves.
-// `move_selection`: the moved block is selected afterwards. `left_out`: cells beside the place where the others arrive,
-// which are emptied with it.
-Outcome cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, bool move_selection,
-                      const char *descriptor, const Range *left_out = nullptr);
+// A pending cut moves its cells; a copy is pasted; without either the window asks the other programs.
+void cmd_paste(WorkbookControl *wbc, const PasteTarget *pt);
+void cmd_paste_to_selection(WorkbookControl *wbc, SheetView *sv, PasteFlags paste_flags);
 
 // A single cell as target stands for as much as the region needs. The region is shared.
 Outcome cmd_paste_copy(WorkbookControl *wbc, const PasteTarget *pt, CellRegion *content);

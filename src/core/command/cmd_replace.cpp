@@ -1,6 +1,6 @@
 #include "core/command/cmd_replace.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/recalc.h"
 #include "core/formula/typed_text.h"

@@ -1,6 +1,6 @@
 #include "core/command/cmd_sheet.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/outside_references.h"
 #include "core/file/xml_kept_sheet.h"
 #include "core/formula/recalc.h"

@@ -1,6 +1,6 @@
 #include "core/command/cmd_sort.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet.h"

@@ -1,9 +1,10 @@
 #include "core/command/cmd_what_if.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/paste_region.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 

@@ -1,6 +1,6 @@
 #include "core/command/cmd_workbook.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/formula/expr.h"
 #include "core/formula/name.h"
 #include "core/io/cmd_context.h"

@@ -13,7 +13,7 @@
 
 #pragma once
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "core/sheet/sheet_object.h"
 
 struct ObjectPlace {

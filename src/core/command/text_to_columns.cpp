@@ -1,6 +1,6 @@
 #include "core/command/text_to_columns.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/cmd_paste.h"
 #include "core/file/text_format.h"
 #include "core/format/format_render.h"

@@ -1,6 +1,6 @@
 #include "core/file/file_format.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/workbook/workbook.h"
 #include "office/local_output.h"
 #include "office/uri.h"

@@ -1,6 +1,6 @@
 #include "core/file/open_save.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/formula/recalc.h"
 #include "core/workbook/absent_sheet.h"
 #include "core/workbook/workbook.h"

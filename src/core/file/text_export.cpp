@@ -1,6 +1,6 @@
 #include "core/file/text_export.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "core/format/format_render.h"
 #include "core/format/recognise.h"
 #include "core/sheet/cell_store.h"

@@ -1,7 +1,7 @@
 #include "core/file/text_format.h"
 
-#include "core/base/memory.h"
-#include "core/base/text.h"
+#include "base/memory.h"
+#include "base/text.h"
 #include "core/file/file_format.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"

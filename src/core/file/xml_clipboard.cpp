@@ -1,4 +1,4 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/file/xml_cell.h"
 #include "core/file/xml_format.h"
 #include "core/file/xml_object.h"

@@ -1,6 +1,6 @@
 #include "core/file/xml_document.h"
 
-#include "core/base/memory.h"
+#include "base/memory.h"
 #include "core/io/xml_node.h"
 #include "core/value/value.h"
 

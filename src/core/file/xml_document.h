@@ -7,7 +7,7 @@
 
 #pragma once
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "core/value/position.h"
 
 #include <libxml/tree.h>

@@ -1,7 +1,7 @@
 #include "core/file/xml_format.h"
 
-#include "core/base/memory.h"
-#include "core/base/text.h"
+#include "base/memory.h"
+#include "base/text.h"
 #include "core/file/gzip.h"
 #include "core/file/xml_cell.h"
 #include "core/file/xml_workbook.h"

@@ -1,6 +1,6 @@
 #include "core/file/xml_object.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/formula/range_text.h"
 #include "core/io/xml_node.h"
 #include "core/sheet/comment.h"

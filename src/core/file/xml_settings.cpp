@@ -1,6 +1,6 @@
 #include "core/file/xml_settings.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/file/xml_cell.h"
 #include "core/formula/range_text.h"
 #include "core/io/xml_node.h"

@@ -1,6 +1,6 @@
 #include "core/file/xml_sheet.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/file/xml_cell.h"
 #include "core/file/xml_object.h"
 #include "core/file/xml_settings.h"

@@ -1,6 +1,6 @@
 #include "core/file/xml_style.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/format/format.h"
 #include "core/formula/parser.h"
 #include "core/io/xml_node.h"

@@ -1,7 +1,7 @@
 #include "core/file/xml_workbook.h"
 
-#include "core/base/places.h"
-#include "core/base/text.h"
+#include "base/places.h"
+#include "base/text.h"
 #include "core/file/xml_cell.h"
 #include "core/file/xml_sheet.h"
 #include "core/formula/name.h"

@@ -1,4 +1,4 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/format/format_parts.h"
 
 #include <glib.h>

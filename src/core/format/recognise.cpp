@@ -1,6 +1,6 @@
 #include "core/format/recognise.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/format/format_list.h"
 #include "core/format/format_parts.h"
 #include "core/format/format_render.h"

@@ -4,7 +4,7 @@
 
 #pragma once
 
-#include "core/base/own.h"
+#include "base/own.h"
 
 #include <cstdint>
 

@@ -1,4 +1,4 @@
-#include "core/base/places.h"
+#include "base/places.h"
 #include "core/formula/collect.h"
 #include "core/formula/function.h"
 #include "core/formula/running_sum.h"

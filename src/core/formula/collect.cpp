@@ -1,6 +1,6 @@
 #include "core/formula/collect.h"
 
-#include "core/base/memory.h"
+#include "base/memory.h"
 #include "core/formula/call.h"
 #include "core/formula/expr.h"
 #include "core/value/date.h"

@@ -7,7 +7,7 @@
 
 #pragma once
 
-#include "core/base/flags.h"
+#include "base/flags.h"
 #include "core/formula/expr.h"
 
 #include <cstdio>

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "core/base/flags.h"
+#include "base/flags.h"
 #include "core/value/value.h"
 
 struct QdlExpr;

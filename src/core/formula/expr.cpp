@@ -1,6 +1,6 @@
 #include "core/formula/expr.h"
 
-#include "core/base/record_pool.h"
+#include "base/record_pool.h"
 #include "core/formula/function.h"
 #include "core/formula/name.h"
 #include "core/formula/print.h"

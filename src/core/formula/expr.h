@@ -6,7 +6,7 @@
 
 #pragma once
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "core/formula/descriptor.h"
 
 #include <cstdint>

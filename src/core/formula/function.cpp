@@ -1,6 +1,6 @@
 #include "core/formula/function.h"
 
-#include "core/base/symbol_table.h"
+#include "base/symbol_table.h"
 #include "core/format/format.h"
 #include "core/formula/expr.h"
 #include "core/workbook/workbook.h"

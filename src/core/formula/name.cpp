@@ -1,6 +1,6 @@
 #include "core/formula/name.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/formula/dep_container.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "core/base/flags.h"
+#include "base/flags.h"
 #include "core/formula/print.h"
 
 struct QdlExpr;

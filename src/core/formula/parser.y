@@ -26,7 +26,7 @@ struct ArraySize {
 };
 }
 %code {
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/format/format.h"
 #include "core/format/recognise.h"
 #include "core/formula/expr.h"

@@ -1,6 +1,6 @@
 #include "core/formula/print.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/format/format.h"
 #include "core/formula/expr.h"
 #include "core/formula/function.h"

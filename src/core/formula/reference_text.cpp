@@ -1,6 +1,6 @@
 #include "core/formula/reference_text.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/absent_sheet.h"
 #include "core/workbook/sheet_list.h"

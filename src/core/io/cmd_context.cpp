@@ -1,6 +1,6 @@
 #include "core/io/cmd_context.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 
 #include <glib/gi18n-lib.h>
 

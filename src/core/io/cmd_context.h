@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "core/base/object.h"
+#include "base/object.h"
 #include "core/io/error_info.h"
 #include "core/value/range.h"
 

@@ -1,6 +1,6 @@
 #include "core/io/error_info.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 
 #include <cerrno>
 #include <cstdio>

@@ -1,6 +1,6 @@
 #include "core/io/xml_node.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/value/cell_name.h"
 #include "office/color.h"
 

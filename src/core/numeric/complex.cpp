@@ -1,6 +1,6 @@
 #include "core/numeric/complex.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 
 #include <algorithm>
 #include <cerrno>

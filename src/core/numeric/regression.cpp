@@ -1,6 +1,6 @@
 #include "core/numeric/regression.h"
 
-#include "core/base/memory.h"
+#include "base/memory.h"
 #include "core/numeric/matrix.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 // Switching plugins on and off, with what they depend on, and loading their code.
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/formula/function.h"
 #include "core/formula/recalc.h"
 #include "core/plugin/internal.h"

@@ -1,7 +1,7 @@
 // Services that open and save further file formats. While one is active, an opener or saver stands in the registry of
 // file formats for it; the plugin's code is loaded when a file is probed by its content, opened or saved.
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/plugin/internal.h"
 #include "core/plugin/service_kinds.h"
 #include "core/workbook/workbook.h"

@@ -1,7 +1,7 @@
 // Services that bring worksheet functions. While one is active, its functions stand in the registry as stubs; the
 // plugin's code is loaded when the first of them is needed. A function in a formula is a use of the plugin.
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/formula/function.h"
 #include "core/plugin/internal.h"
 #include "core/plugin/service_kinds.h"

@@ -1,7 +1,7 @@
 // Services that run code while their plugin is active, that provide loaders for other plugins, and that add actions to
 // every window.
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/plugin/internal.h"
 #include "core/plugin/service_kinds.h"
 

@@ -1,7 +1,7 @@
 #include "core/plugin/loader.h"
 
-#include "core/base/own.h"
-#include "core/base/text.h"
+#include "base/own.h"
+#include "base/text.h"
 #include "core/plugin/internal.h"
 #include "core/plugin/service_kinds.h"
 

@@ -1,8 +1,8 @@
 // The built-in loader: opens a shared object and finds the functions of its services by name, as module.h describes.
 
-#include "core/base/own.h"
-#include "core/base/places.h"
-#include "core/base/text.h"
+#include "base/own.h"
+#include "base/places.h"
+#include "base/text.h"
 #include "core/plugin/internal.h"
 #include "core/plugin/module.h"
 #include "core/plugin/service_kinds.h"

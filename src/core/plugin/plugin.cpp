@@ -1,7 +1,7 @@
 #include "core/plugin/plugin.h"
 
-#include "core/base/own.h"
-#include "core/base/text.h"
+#include "base/own.h"
+#include "base/text.h"
 #include "core/plugin/internal.h"
 
 #include <libxml/parser.h>

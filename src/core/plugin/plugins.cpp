@@ -1,6 +1,6 @@
 // All plugins that the program knows, and their start and end.
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/io/cmd_context.h"
 #include "core/plugin/internal.h"
 #include "core/prefs/prefs.h"

@@ -1,7 +1,7 @@
 // Finding plugins in their folders. A plugin whose description didn't change since the last run isn't read again.
 
-#include "core/base/places.h"
-#include "core/base/text.h"
+#include "base/places.h"
+#include "base/text.h"
 #include "core/plugin/internal.h"
 #include "core/prefs/prefs.h"
 

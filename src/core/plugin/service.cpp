@@ -1,6 +1,6 @@
 #include "core/plugin/service.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "core/plugin/internal.h"
 #include "core/plugin/service_kinds.h"
 

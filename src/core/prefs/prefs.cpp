@@ -1,6 +1,6 @@
 #include "core/prefs/prefs.h"
 
-#include "core/base/places.h"
+#include "base/places.h"
 #include "core/prefs/bounds.h"
 #include "core/prefs/prefs_store.h"
 #include "core/prefs/screen_dpi.h"

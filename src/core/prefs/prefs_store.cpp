@@ -1,7 +1,7 @@
 #include "core/prefs/prefs_store.h"
 
-#include "core/base/own.h"
-#include "core/base/text.h"
+#include "base/own.h"
+#include "base/text.h"
 #include "core/format/format.h"
 #include "core/format/recognise.h"
 

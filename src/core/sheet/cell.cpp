@@ -1,6 +1,6 @@
 #include "core/sheet/cell.h"
 
-#include "core/base/record_pool.h"
+#include "base/record_pool.h"
 #include "core/format/format.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/rewrite.h"

@@ -1,19 +1,12 @@
 // Cell regions: copies of a rectangle's cells, styles, merges and objects. The clipboard holds one, and so does every
 // command that must put contents back.
 //
-// What a region holds stands on no sheet; pasting makes new cells and objects from it. A region may be pasted many
-// times. Pasting keeps nothing for undo. A command saves what it will overwrite, and puts it back in its undo:
-//
-//     me->saved.reset(cellregion_save(sheet, &range));
-//     ... the change ...
-//     cellregion_restore(me->saved.get(), PASTE_CONTENT | PASTE_FORMATS, cc);
-//
-// Objects and comments must come back as the very same objects: see object_changes.h.
+// What a region holds stands on no sheet; pasting makes new cells and objects from it (paste_region.h). A region may be
+// pasted many times.
 
 #pragma once
 
-#include "core/base/flags.h"
-#include "core/base/outcome.h"
+#include "base/object.h"
 #include "core/sheet/cell.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/style/sheet_style.h"
@@ -25,28 +18,6 @@
 
 struct QdlCmdContext;
 struct SheetObject;
-
-enum PasteFlags {
-    PASTE_CONTENT = 0x1,
-    PASTE_AS_VALUE = 0x2, // formulas become their results
-    PASTE_FORMATS = 0x4,
-    PASTE_COMMENTS = 0x8,
-    PASTE_OBJECTS = 0x10, // comments too
-    PASTE_OPER_ADD = 0x20,
-    PASTE_OPER_SUBTRACT = 0x40,
-    PASTE_OPER_MULTIPLY = 0x80,
-    PASTE_OPER_DIVIDE = 0x100,
-    PASTE_OPER_MASK = 0x1e0,
-    PASTE_TRANSPOSE = 0x200,
-    PASTE_LINK = 0x400,
-    PASTE_SKIP_BLANKS = 0x800, // the target isn't cleared first
-    PASTE_NO_MERGES = 0x1000,
-    PASTE_UPDATE_ROW_HEIGHTS = 0x4000,
-    PASTE_RELOCATE_FROM_SOURCE = 0x8000, // formulas as if they were moved
-    PASTE_RESTORE = 0x10000,             // undo and redo: exactly what the region holds, also when it has no cells
-    PASTE_ALL = 0x1d
-};
-FLAG_OPERATORS(PasteFlags)
 
 // One copied cell: a detached cell, or a text that is read as typed input.
 struct CellCopy {
@@ -86,21 +57,11 @@ CellRegion *cellregion_ref(CellRegion *cr);
 void cellregion_unref(CellRegion *cr);
 using OwnedRegion = Owned<CellRegion, cellregion_unref>;
 
-struct PasteTarget {
-    Sheet *sheet;
-    Range range;
-    PasteFlags paste_flags;
-};
-PasteTarget *paste_target_init(PasteTarget *pt, Sheet *sheet, const Range *range, PasteFlags flags);
-
 CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range);
-// Fills the target with the region, as often as it fits.
-Outcome clipboard_paste_region(const CellRegion *content, const PasteTarget *pt, QdlCmdContext *cc);
-
-// A copy for undo, without objects but with the sizes of its columns and rows; and back to where it came from, as it
-// was. `flags` say which part of it.
+// A copy for undo, without objects but with the sizes of its columns and rows.
 CellRegion *cellregion_save(Sheet *sheet, const Range *range);
-Outcome cellregion_restore(const CellRegion *saved, PasteFlags flags, QdlCmdContext *cc);
+// A copy of an object, on no sheet, whose anchor has moved by so many cells; null for one that can't be copied.
+Ref<SheetObject> sheet_object_copy_moved(const SheetObject *so, int cols, int rows);
 
 // As displayed: a tab between columns, a line feed between rows.
 std::optional<std::string> cellregion_to_string(const CellRegion *cr, PangoContext *context);

@@ -1,7 +1,7 @@
 #include "core/sheet/comment.h"
 
-#include "core/base/property.h"
-#include "core/base/text.h"
+#include "base/property.h"
+#include "base/text.h"
 #include "core/io/xml_node.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet.h"

@@ -1,6 +1,6 @@
 #include "core/sheet/entered_text.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/format/format_list.h"
 #include "core/format/format_render.h"
 #include "core/format/recognise.h"

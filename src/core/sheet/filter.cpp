@@ -1,6 +1,6 @@
 #include "core/sheet/filter.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/format/recognise.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"

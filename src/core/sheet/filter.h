@@ -8,7 +8,7 @@
 
 #pragma once
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "core/sheet/sheet_object.h"
 #include "core/value/value.h"
 

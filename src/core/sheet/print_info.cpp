@@ -1,6 +1,6 @@
 #include "core/sheet/print_info.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/formula/range_text.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/colrow.h"

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "core/value/range.h"
 #include "office/print_unit.h"
 

@@ -1,6 +1,6 @@
 #include "core/sheet/range_guard.h"
 
-#include "core/base/memory.h"
+#include "base/memory.h"
 #include "core/formula/expr.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"

@@ -1,8 +1,8 @@
 #include "core/sheet/rendered_value.h"
 
-#include "core/base/record_pool.h"
-#include "core/base/seen_text.h"
-#include "core/base/text.h"
+#include "base/record_pool.h"
+#include "base/seen_text.h"
+#include "base/text.h"
 #include "core/format/format_list.h"
 #include "core/format/format_render.h"
 #include "core/format/recognise.h"

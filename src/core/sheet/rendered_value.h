@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "core/style/style.h"
 #include "core/value/date.h"
 

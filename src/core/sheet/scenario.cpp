@@ -1,8 +1,9 @@
 #include "core/sheet/scenario.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/paste_region.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_update.h"
 

@@ -1,6 +1,6 @@
 #include "core/sheet/search.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/cell_store.h"

@@ -8,8 +8,8 @@
 
 #pragma once
 
-#include "core/base/object.h"
-#include "core/base/own.h"
+#include "base/object.h"
+#include "base/own.h"
 #include "core/format/style_color.h"
 #include "core/sheet/cell_pages.h"
 #include "core/value/value.h"

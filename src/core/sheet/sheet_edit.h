@@ -4,7 +4,7 @@
 
 #pragma once
 
-#include "core/base/outcome.h"
+#include "base/outcome.h"
 #include "core/formula/relocate.h"
 #include "core/sheet/colrow.h"
 

@@ -10,9 +10,9 @@
 
 #pragma once
 
-#include "core/base/flags.h"
-#include "core/base/object.h"
-#include "core/base/outcome.h"
+#include "base/flags.h"
+#include "base/object.h"
+#include "base/outcome.h"
 #include "core/value/range.h"
 
 #include <cairo.h>

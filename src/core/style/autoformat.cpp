@@ -1,7 +1,7 @@
 #include "core/style/autoformat.h"
 
-#include "core/base/places.h"
-#include "core/base/text.h"
+#include "base/places.h"
+#include "base/text.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/sheet_update.h"
 

@@ -1,6 +1,6 @@
 #include "core/style/hyperlink.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/formula/name.h"
 #include "core/formula/range_text.h"
 #include "core/io/cmd_context.h"

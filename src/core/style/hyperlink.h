@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "core/base/object.h"
+#include "base/object.h"
 #include "core/value/position.h"
 
 #include <optional>

@@ -2,8 +2,8 @@
 
 #pragma once
 
-#include "core/base/object.h"
-#include "core/base/shared_text.h"
+#include "base/object.h"
+#include "base/shared_text.h"
 
 struct QdlInputMsgFields {
     SharedText title, msg;

@@ -1,6 +1,6 @@
 #include "core/style/sheet_style.h"
 
-#include "core/base/record_pool.h"
+#include "base/record_pool.h"
 #include "core/formula/rewrite.h"
 #include "core/sheet/colrow_shift.h"
 #include "core/sheet/sheet.h"

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "core/base/flags.h"
+#include "base/flags.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/style.h"
 

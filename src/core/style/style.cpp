@@ -1,8 +1,8 @@
 #include "core/style/style.h"
 
-#include "core/base/record_pool.h"
-#include "core/base/shared_text.h"
-#include "core/base/text.h"
+#include "base/record_pool.h"
+#include "base/shared_text.h"
+#include "base/text.h"
 #include "core/format/format.h"
 #include "core/formula/eval.h"
 #include "core/prefs/prefs.h"

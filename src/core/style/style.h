@@ -6,7 +6,7 @@
 
 #pragma once
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/border.h"
 

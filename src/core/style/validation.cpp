@@ -1,6 +1,6 @@
 #include "core/style/validation.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/format/recognise.h"
 #include "core/formula/eval.h"
 #include "core/formula/expr.h"

@@ -2,8 +2,8 @@
 
 #pragma once
 
-#include "core/base/own.h"
-#include "core/base/shared_text.h"
+#include "base/own.h"
+#include "base/shared_text.h"
 #include "core/value/position.h"
 
 struct QdlExpr;

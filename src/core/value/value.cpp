@@ -1,8 +1,8 @@
 #include "core/value/array.h"
 
-#include "core/base/memory.h"
-#include "core/base/record_pool.h"
-#include "core/base/text.h"
+#include "base/memory.h"
+#include "base/record_pool.h"
+#include "base/text.h"
 #include "core/format/format.h"
 
 #include <glib/gi18n-lib.h>

@@ -8,7 +8,7 @@
 
 #pragma once
 
-#include "core/base/shared_text.h"
+#include "base/shared_text.h"
 #include "core/value/position.h"
 #include "core/value/range.h"
 
@@ -170,7 +170,7 @@ void value_shutdown(void);
 G_END_DECLS
 
 #ifdef __cplusplus
-#include "core/base/flags.h"
+#include "base/flags.h"
 
 #include <string>
 

@@ -1,6 +1,6 @@
 #include "core/value/array.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 
 #include <cmath>
 #include <limits>

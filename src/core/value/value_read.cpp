@@ -1,6 +1,6 @@
 #include "core/value/array.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/format/format.h"
 #include "core/numeric/special.h"
 #include "core/value/cell_name.h"

@@ -10,7 +10,7 @@
 
 #pragma once
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "core/formula/name.h"
 #include "core/value/value.h"
 

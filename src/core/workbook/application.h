@@ -5,7 +5,7 @@
 
 #pragma once
 
-#include "core/base/object.h"
+#include "base/object.h"
 #include "core/value/range.h"
 
 #include <functional>

@@ -1,6 +1,6 @@
 #include "core/workbook/selection.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"

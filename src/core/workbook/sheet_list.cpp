@@ -1,6 +1,6 @@
 #include "core/workbook/sheet_list.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "core/base/outcome.h"
+#include "base/outcome.h"
 #include "core/value/position.h"
 
 #include <optional>

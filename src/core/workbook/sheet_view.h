@@ -2,8 +2,8 @@
 
 #pragma once
 
-#include "core/base/object.h"
-#include "core/base/own.h"
+#include "base/object.h"
+#include "base/own.h"
 #include "core/value/range.h"
 #include "core/workbook/workbook_view.h"
 

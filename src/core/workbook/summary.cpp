@@ -1,6 +1,6 @@
 #include "core/workbook/summary.h"
 
-#include "core/base/places.h"
+#include "base/places.h"
 
 #include <glib.h>
 

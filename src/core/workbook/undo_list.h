@@ -7,7 +7,7 @@
 
 #pragma once
 
-#include "core/base/outcome.h"
+#include "base/outcome.h"
 #include "core/value/range.h"
 
 #include <memory>

@@ -1,6 +1,6 @@
 #include "core/workbook/workbook.h"
 
-#include "core/base/places.h"
+#include "base/places.h"
 #include "core/formula/function.h"
 #include "core/formula/name.h"
 #include "core/formula/recalc.h"

@@ -5,7 +5,7 @@
 
 #pragma once
 
-#include "core/base/object.h"
+#include "base/object.h"
 #include "core/sheet/cell_store.h"
 #include "core/value/date.h"
 #include "core/workbook/workbook_view.h"

@@ -1,6 +1,6 @@
 #include "core/workbook/workbook_view.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/format/format.h"
 #include "core/formula/call.h"
 #include "core/formula/expr.h"

@@ -1,4 +1,4 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "dialogs/stf/import_wizard.h"
 #include "widgets/dialog.h"
 #include "widgets/format_selector.h"

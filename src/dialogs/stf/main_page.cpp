@@ -1,4 +1,4 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "dialogs/stf/import_wizard.h"
 #include "widgets/charmap_selector.h"
 #include "widgets/dialog.h"

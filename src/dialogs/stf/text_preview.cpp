@@ -1,6 +1,6 @@
 #include "dialogs/stf/text_preview.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "widgets/fields.h"
 
 #include <glib/gi18n-lib.h>

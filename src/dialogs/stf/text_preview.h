@@ -5,7 +5,7 @@
 
 #pragma once
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "core/file/text_parse.h"
 #include "widgets/lazy_list.h"
 

@@ -1,10 +1,10 @@
-#include "core/workbook/sheet_list.h"
 #include "core/command/cmd_colrow.h"
 #include "core/command/cmd_sheet.h"
 #include "core/command/command.h"
 #include "core/formula/reference_text.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/sheet.h"
+#include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 #include "support/test_book.h"
 

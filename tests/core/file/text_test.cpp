@@ -1,4 +1,4 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/text_to_columns.h"
 #include "core/file/open_save.h"
 #include "core/file/text_format.h"

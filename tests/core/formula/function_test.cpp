@@ -1,5 +1,5 @@
-#include "core/base/places.h"
-#include "core/base/text.h"
+#include "base/places.h"
+#include "base/text.h"
 #include "core/formula/call.h"
 #include "core/formula/collect.h"
 #include "core/formula/function.h"

@@ -1,6 +1,6 @@
 #include "core/numeric/regression.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 #include "support/digits.h"
 
 #include <gmock/gmock.h>

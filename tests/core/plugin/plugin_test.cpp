@@ -1,4 +1,4 @@
-#include "core/base/places.h"
+#include "base/places.h"
 #include "core/file/file_format.h"
 #include "core/formula/function.h"
 #include "core/formula/parser.h"

@@ -1,5 +1,5 @@
-#include "core/base/own.h"
-#include "core/base/places.h"
+#include "base/own.h"
+#include "base/places.h"
 #include "core/prefs/prefs.h"
 #include "core/prefs/prefs_store.h"
 #include "core/sheet/print_info.h"

@@ -1,6 +1,6 @@
 // Autofill: how each kind of series goes on.
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/formula/parser.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/autofill.h"

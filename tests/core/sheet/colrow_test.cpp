@@ -1,4 +1,4 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/cmd_cell.h"
 #include "core/command/command.h"
 #include "core/io/cmd_context.h"

@@ -1,6 +1,7 @@
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_colrow.h"
 #include "core/command/cmd_merge.h"
+#include "core/command/cmd_move_cells.h"
 #include "core/command/cmd_paste.h"
 #include "core/command/cmd_sheet.h"
 #include "core/command/cmd_sort.h"

@@ -1,4 +1,4 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/formula/name.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"

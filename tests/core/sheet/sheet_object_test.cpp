@@ -1,6 +1,6 @@
 // Objects on a sheet: where they stand, how they follow the cells, and the order in which they cover each other.
 
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/cmd_object.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/comment.h"

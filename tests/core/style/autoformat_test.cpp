@@ -1,4 +1,4 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/file/autoformat_file.h"
 #include "core/prefs/prefs.h"
 #include "core/style/autoformat.h"

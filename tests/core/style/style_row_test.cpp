@@ -1,4 +1,4 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/sheet/sheet.h"
 #include "core/style/border_draw.h"
 #include "support/test_book.h"

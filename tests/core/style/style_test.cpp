@@ -1,4 +1,4 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/sheet.h"
 #include "core/style/fill_pattern.h"

@@ -1,5 +1,6 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/command/cmd_colrow.h"
+#include "core/command/cmd_move_cells.h"
 #include "core/command/cmd_paste.h"
 #include "core/command/command.h"
 #include "core/formula/parser.h"

@@ -1,4 +1,4 @@
-#include "core/base/text.h"
+#include "base/text.h"
 #include "core/format/format.h"
 #include "core/formula/value_area.h"
 #include "core/value/value.h"

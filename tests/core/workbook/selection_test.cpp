@@ -1,6 +1,6 @@
 #include "core/formula/reference_text.h"
-#include "core/sheet/merge.h"
 #include "core/sheet/colrow.h"
+#include "core/sheet/merge.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/selection.h"
 #include "support/test_book.h"

@@ -1,4 +1,4 @@
-#include "core/base/symbol_table.h"
+#include "base/symbol_table.h"
 
 #include <glib.h>
 

@@ -29,7 +29,7 @@ void qdl_string_shutdown(void);
 G_END_DECLS
 
 #ifdef __cplusplus
-#include "core/base/own.h"
+#include "base/own.h"
 
 // The owner of one reference to a shared text.
 class SharedText : public Counted<QdlString, qdl_string_ref, qdl_string_unref> {

@@ -1,6 +1,6 @@
 #include "core/formula/reference_text.h"
-#include "core/workbook/plot_series.h"
 #include "core/workbook/selection.h"
+#include "objects/plot_series.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "core/base/record_pool.h"
+#include "base/record_pool.h"
 
 #include <glib.h>
 

@@ -4,7 +4,7 @@
 
 #pragma once
 
-#include "core/base/text.h"
+#include "base/text.h"
 
 #include <string>
 #include <string_view>

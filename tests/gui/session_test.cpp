@@ -1,4 +1,4 @@
-#include "core/workbook/session.h"
+#include "gui/session.h"
 #include "support/test_book.h"
 
 #include <X11/SM/SMlib.h>

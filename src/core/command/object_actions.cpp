@@ -1,4 +1,4 @@
-#include "core/command/object_menu.h"
+#include "core/command/object_actions.h"
 
 #include "core/command/cmd_object.h"
 #include "core/sheet/sheet_object.h"
@@ -18,7 +18,7 @@ static void to_clipboard(SheetObject *so, SheetControl *sc)
     qdl_app_clipboard_cut_copy_obj(sc_wbc(sc), is_cut, sc_view(sc), {so});
 }
 
-void object_menu_init()
+void object_actions_init()
 {
     sheet_object_common_actions = {
         {},

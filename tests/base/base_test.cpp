@@ -1,7 +1,7 @@
-#include "core/base/record_pool.h"
-#include "core/base/shared_text.h"
-#include "core/base/symbol_table.h"
-#include "core/base/text.h"
+#include "base/record_pool.h"
+#include "base/shared_text.h"
+#include "base/symbol_table.h"
+#include "base/text.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "core/base/seen_text.h"
+#include "base/seen_text.h"
 
 std::string_view text_that_can_be_seen(std::string_view text)
 {

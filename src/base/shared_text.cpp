@@ -1,6 +1,6 @@
-#include "core/base/shared_text.h"
+#include "base/shared_text.h"
 
-#include "core/base/record_pool.h"
+#include "base/record_pool.h"
 
 #include <cstdio>
 #include <string_view>

@@ -1,6 +1,6 @@
-#include "core/base/text.h"
+#include "base/text.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 
 #include <glib.h>
 

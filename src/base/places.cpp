@@ -1,6 +1,6 @@
-#include "core/base/places.h"
+#include "base/places.h"
 
-#include "core/base/text.h"
+#include "base/text.h"
 
 #include <glib.h>
 

@@ -1,6 +1,6 @@
-#include "core/base/file_successor.h"
+#include "base/file_successor.h"
 
-#include "core/base/own.h"
+#include "base/own.h"
 
 #include <glib/gi18n-lib.h>
 #include <glib/gstdio.h>

@@ -16,7 +16,7 @@
 #undef QUADREL_PLAIN_POOLS
 namespace
 {
-#include "core/base/record_pool.cpp"
+#include "base/record_pool.cpp"
 }
 
 TEST(ShippedRecordPool, ListsRecordsInOrderAfterBlocksCameAndWent)

@@ -1,6 +1,6 @@
-#include "core/base/object.h"
-#include "core/base/own.h"
-#include "core/base/property.h"
+#include "base/object.h"
+#include "base/own.h"
+#include "base/property.h"
 
 #include <gtest/gtest.h>
 

@@ -2,4 +2,4 @@
 
 #pragma once
 
-void object_menu_init(); // enters them into the menus
+void object_actions_init(); // enters them into the menus

@@ -1,4 +1,4 @@
-#include "core/base/memory.h"
+#include "base/memory.h"
 
 #include <cstdio>
 #include <cstring>

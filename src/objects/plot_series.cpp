@@ -1,4 +1,4 @@
-#include "core/workbook/plot_series.h"
+#include "objects/plot_series.h"
 
 #include "core/formula/range_text.h"
 #include "core/formula/recalc.h"

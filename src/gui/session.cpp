@@ -1,4 +1,4 @@
-#include "core/workbook/session.h"
+#include "gui/session.h"
 
 #include "core/workbook/application.h"
 

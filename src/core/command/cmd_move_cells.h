@@ -1,0 +1,17 @@
+// Moving cells: those that were cut, and those that make room where others come in or go.
+
+#pragma once
+
+#include "core/command/command.h"
+#include "core/formula/rewrite.h"
+
+// Moves cells; nothing to move is refused without a word. Without a descriptor the command says what it moves.
+// `move_selection`: the moved block is selected afterwards. `left_out`: cells beside the place where the others arrive,
+// which are emptied with it.
+Outcome cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, bool move_selection,
+                      const char *descriptor, const Range *left_out = nullptr);
+
+// Move the cells of some rows from a column on by `count` columns to the right, or to the left when it is negative; and
+// those of some columns down or up.
+Outcome cmd_shift_rows(WorkbookControl *wbc, Sheet *sheet, int col, int start_row, int end_row, int count);
+Outcome cmd_shift_cols(WorkbookControl *wbc, Sheet *sheet, int start_col, int end_col, int row, int count);

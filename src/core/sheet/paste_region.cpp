@@ -1,0 +1,409 @@
+#include "core/sheet/paste_region.h"
+
+#include "base/text.h"
+#include "core/format/format.h"
+#include "core/formula/eval.h"
+#include "core/formula/eval_pos.h"
+#include "core/formula/recalc.h"
+#include "core/formula/rewrite.h"
+#include "core/io/cmd_context.h"
+#include "core/io/refusal.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/comment.h"
+#include "core/sheet/merge.h"
+#include "core/sheet/range_guard.h"
+#include "core/sheet/rendered_value.h"
+#include "core/sheet/sheet_copy.h"
+#include "core/sheet/sheet_update.h"
+#include "core/workbook/workbook.h"
+
+#include <glib/gi18n-lib.h>
+
+#include <algorithm>
+#include <deque>
+
+PasteTarget *paste_target_init(PasteTarget *pt, Sheet *sheet, const Range *range, PasteFlags flags)
+{
+    *pt = {sheet, *range, flags};
+    return pt;
+}
+
+static constexpr PasteFlags PASTE_ANY_CONTENT = PASTE_CONTENT | PASTE_AS_VALUE | PASTE_LINK;
+
+namespace
+{
+// One paste as it runs. A tile is the block that the region covers once.
+struct Paste {
+    const CellRegion *region;
+    Sheet *sheet;
+    PasteFlags flags;
+    Range target;   // what is pasted over: whole tiles
+    int cols, rows; // of a tile
+    QdlCmdContext *cc;
+    int days = 0; // by which dates are shifted
+};
+} // namespace
+
+// Constants arrive as they are, and each in its place.
+static bool keeps_constants(const Paste &paste)
+{
+    return !(paste.flags & (PASTE_LINK | PASTE_OPER_MASK | PASTE_TRANSPOSE)) && !paste.days;
+}
+
+// A single row of constants gives all cells of a column the same, however high the target is.
+static bool fills_columns(const Paste &paste)
+{
+    return keeps_constants(paste) && paste.region->rows == 1 && paste.region->merged.empty() &&
+           paste.region->filled.empty() && std::ranges::all_of(paste.region->content, [&](const CellCopy &copy) {
+               return copy.cell && (!cell_has_expr(copy.cell.get()) || !(paste.flags & PASTE_CONTENT)) &&
+                      copy.row_offset == 0 && copy.col_offset >= 0 && copy.col_offset < paste.cols;
+           });
+}
+
+static Outcome refuse(QdlCmdContext *cc, const std::string &reason)
+{
+    qdl_cmd_context_refuse(cc, reason);
+    return Outcome::REFUSED;
+}
+
+static Outcome check(const Paste &paste)
+{
+    const int width = range_width(&paste.target), height = range_height(&paste.target);
+    if (paste.region->not_as_content && paste.flags & PASTE_CONTENT && !(paste.flags & PASTE_RESTORE))
+        return refuse(paste.cc, _("Content can only be pasted by value or by link."));
+    if (paste.cols < 1 || width % paste.cols)
+        return refuse(paste.cc,
+                      text_printf(_("The number of selected columns, %d, is no multiple of the %d that were copied.\n\n"
+                                    "Try selecting a single cell or an area of the same shape and size."),
+                                  width, paste.cols));
+    if (paste.rows < 1 || height % paste.rows)
+        return refuse(paste.cc,
+                      text_printf(_("The number of selected rows, %d, is no multiple of the %d that were copied.\n\n"
+                                    "Try selecting a single cell or an area of the same shape and size."),
+                                  height, paste.rows));
+    if (paste.target.end.col >= SHEET_MAX_COLS || paste.target.end.row >= SHEET_MAX_ROWS)
+        return refuse(paste.cc, _("There isn't enough room: the result would reach beyond the sheet."));
+    if (!(paste.flags & PASTE_ANY_CONTENT) || paste.flags & PASTE_RESTORE)
+        return Outcome::DONE;
+    uint64_t cells = paste.region->content.size(), filled = 0;
+    for (const auto &[range, constant] : paste.region->filled)
+        filled += uint64_t(range_width(&range)) * range_height(&range);
+    if (fills_columns(paste))
+        std::swap(cells, filled);
+    else if (!keeps_constants(paste))
+        cells += std::exchange(filled, 0);
+    const uint64_t tiles = uint64_t(width / paste.cols) * (height / paste.rows);
+    return done_if(!cells_exceed_memory(tiles * cells, tiles * filled, paste.cc));
+}
+
+static void clear_target(const Paste &paste, bool clear_merges)
+{
+    SheetClearFlags clear = {};
+    if (!(paste.flags & (PASTE_OPER_MASK | PASTE_SKIP_BLANKS))) {
+        if (paste.flags & PASTE_ANY_CONTENT)
+            clear |= CLEAR_VALUES | CLEAR_NO_RESPAN;
+        if (paste.flags & PASTE_COMMENTS)
+            clear |= CLEAR_COMMENTS;
+    }
+    if (paste.flags & PASTE_ANY_CONTENT && clear_merges)
+        clear |= CLEAR_MERGES;
+    const auto &[start, end] = paste.target;
+    if (clear)
+        sheet_clear_region(paste.sheet, start.col, start.row, end.col, end.row, clear, paste.cc);
+}
+
+static void paste_objects(const Paste &paste, const CellPos &corner)
+{
+    for (const SheetObject *so : paste.region->objects) {
+        const bool is_comment = G_OBJECT_TYPE(so) == cell_comment_get_type();
+        const Ref copy(is_comment || paste.flags & PASTE_OBJECTS ? sheet_object_copy_moved(so, corner.col, corner.row)
+                                                                 : Ref<SheetObject>());
+        if (!copy)
+            continue;
+        if (SheetObject *old = is_comment ? cell_has_comment_pos(paste.sheet, &copy->anchor.cell_bound.start) : nullptr)
+            (void)sheet_object_clear_sheet(old); // a cell has one comment
+        (void)sheet_object_set_sheet(copy.get(), paste.sheet);
+    }
+}
+
+static void paste_merges(const Paste &paste, const CellPos &corner)
+{
+    const Range tile = {{0, 0}, {paste.cols - 1, paste.rows - 1}};
+    for (Range merged : paste.region->merged) {
+        if (paste.flags & PASTE_TRANSPOSE) {
+            std::swap(merged.start.col, merged.start.row);
+            std::swap(merged.end.col, merged.end.row);
+        }
+        // Merging clears the covered cells. Only those of the tile are saved for undo.
+        if (!(paste.flags & PASTE_RESTORE) && !range_contained(&merged, &tile))
+            continue;
+        if (!range_translate(&merged, corner.col, corner.row))
+            (void)sheet_merge_add(paste.sheet, &merged, !(paste.flags & PASTE_RESTORE), paste.cc);
+    }
+}
+
+static void paste_links(const Paste &paste, const CellPos &corner)
+{
+    const CellRegion *region = paste.region;
+    if (!IS_SHEET(region->origin_sheet))
+        return;
+    const int cols = std::min(region->cols, paste.target.end.col - corner.col + 1),
+              rows = std::min(region->rows, paste.target.end.row - corner.row + 1);
+    CellRef ref;
+    cellref_init(&ref, region->origin_sheet == paste.sheet ? nullptr : region->origin_sheet, 0, 0, false);
+    for (int col = 0; col < cols; ++col)
+        for (int row = 0; row < rows; ++row) {
+            const CellPos pos = {corner.col + col, corner.row + row};
+            const Range *merged = sheet_merge_contains_pos(paste.sheet, &pos);
+            if (merged && !(merged->start == pos))
+                continue;
+            ref.col = region->base.col + col;
+            ref.row = region->base.row + row;
+            Cell *cell = sheet_cell_fetch(paste.sheet, pos.col, pos.row);
+            if (!cell_is_partial_array(cell))
+                cell_set_expr(cell, OwnedExpr(qdl_expr_new_cellref(&ref)).get());
+        }
+}
+
+// ---- Arithmetic between what is there and what is pasted
+
+static QdlExprOp paste_op_to_expr_op(PasteFlags flags)
+{
+    g_return_val_if_fail(flags & PASTE_OPER_MASK, QDL_EXPR_OP_ADD);
+    return flags & PASTE_OPER_ADD        ? QDL_EXPR_OP_ADD
+           : flags & PASTE_OPER_SUBTRACT ? QDL_EXPR_OP_SUB
+           : flags & PASTE_OPER_MULTIPLY ? QDL_EXPR_OP_MULT
+                                         : QDL_EXPR_OP_DIV;
+}
+
+static bool is_operable(const Cell *cell)
+{
+    return cell_is_empty(cell) || cell_is_number(cell) || cell_has_expr(cell);
+}
+
+static QdlExpr *value_as_expr(const Cell *cell)
+{
+    return qdl_expr_new_constant(cell_is_empty(cell) ? value_new_float(0) : value_dup(cell->value));
+}
+
+// A part of an array formula can't stand in another formula: its value does.
+static QdlExpr *cell_get_contents_as_expr(const Cell *cell)
+{
+    return cell_has_expr(cell) && !cell_is_array(cell) ? qdl_expr_ref(cell->base.expression) : value_as_expr(cell);
+}
+
+static void combine(const Paste &paste, Cell *cell, const Cell *copy, const QdlExprRewriteInfo &rwinfo)
+{
+    if (!is_operable(cell) || !is_operable(copy) || cell_is_partial_array(cell))
+        return;
+    if (cell_is_empty(cell) && cell_is_empty(copy))
+        return; // or blanks that once held something would become zeros
+    const QdlExprOp op = paste_op_to_expr_op(paste.flags);
+    if (paste.flags & PASTE_CONTENT && (cell_has_expr(cell) || cell_has_expr(copy))) {
+        const OwnedExpr expr(qdl_expr_new_binary(cell_get_contents_as_expr(cell), op, cell_get_contents_as_expr(copy)));
+        cell_set_expr(cell, expr.get());
+        cell_relocate(cell, &rwinfo);
+        return;
+    }
+    cell_bring_up_to_date(cell);
+    const OwnedExpr expr(qdl_expr_new_binary(value_as_expr(cell), op, value_as_expr(copy)));
+    EvalPos pos;
+    eval_pos_init(&pos, paste.sheet, &cell->pos);
+    cell_set_value(cell, qdl_expr_eval(expr.get(), &pos, QDL_EXPR_EVAL_SCALAR));
+}
+
+// ---- Cells
+
+static Value *value_of(const Paste &paste, const CellCopy &copy)
+{
+    if (!paste.days)
+        return value_dup(copy.cell->value);
+    const CellPos pos = {copy.col_offset, copy.row_offset};
+    const QdlStyle *style = style_list_get_style(paste.region->styles, &pos);
+    const bool has_format = style && mstyle_is_element_set(style, MSTYLE_FORMAT);
+    return value_shift_date(copy.cell->value, has_format ? mstyle_get_format(style) : style_format_general(),
+                            paste.days);
+}
+
+static void paste_cell(const Paste &paste, const CellCopy &copy, const CellPos &corner, QdlExprRewriteInfo &rwinfo)
+{
+    const bool transposed = paste.flags & PASTE_TRANSPOSE;
+    const CellPos pos = {corner.col + (transposed ? copy.row_offset : copy.col_offset),
+                         corner.row + (transposed ? copy.col_offset : copy.row_offset)};
+    if (!copy.cell && (copy.text.empty() || paste.flags & PASTE_OPER_MASK))
+        return;
+    Cell *cell = sheet_cell_fetch(paste.sheet, pos.col, pos.row);
+    if (cell_is_partial_array(cell))
+        return; // where blanks are skipped: an array formula changes as a whole or not at all
+    if (!copy.cell)
+        return cell_set_text(cell, copy.text.c_str());
+
+    const CellPos &base = paste.region->base;
+    rwinfo.relocate.pos.eval = paste.flags & PASTE_RELOCATE_FROM_SOURCE
+                                   ? CellPos{base.col + copy.col_offset, base.row + copy.row_offset}
+                                   : pos;
+    if (paste.flags & PASTE_OPER_MASK)
+        return combine(paste, cell, copy.cell.get(), rwinfo);
+    // The parts of an array formula fit together only as they stood: turned around, their values come.
+    const bool as_value = !(paste.flags & PASTE_CONTENT) || (transposed && cell_is_partial_array(copy.cell.get()));
+    if (as_value || !cell_has_expr(copy.cell.get()))
+        return cell_set_value(cell, value_of(paste, copy));
+    // What is put back refers to the same cells as before, so it is linked as it is.
+    const bool as_it_was = paste.flags & PASTE_RESTORE;
+    cell_set_expr_and_value(cell, copy.cell->base.expression, value_dup(copy.cell->value), as_it_was);
+    if (!as_it_was)
+        cell_relocate(cell, &rwinfo);
+}
+
+static void paste_cells(const Paste &paste, const CellPos &corner)
+{
+    const CellRegion *region = paste.region;
+    const CellPos &base = region->base;
+    QdlExprRewriteInfo rwinfo = {QDL_EXPR_REWRITE_RELOCATE, {}};
+    rwinfo.relocate = {{{}, paste.sheet, nullptr}, paste.target, paste.sheet, paste.sheet, 0, 0};
+    if (paste.flags & PASTE_RELOCATE_FROM_SOURCE) {
+        rwinfo.relocate.origin = {base, {base.col + region->cols - 1, base.row + region->rows - 1}};
+        rwinfo.relocate.col_offset = corner.col - base.col;
+        rwinfo.relocate.row_offset = corner.row - base.row;
+    }
+    const auto paste_copy = [&](const CellCopy &copy) { // which may have come from another program
+        if (copy.col_offset >= 0 && copy.col_offset < region->cols && copy.row_offset >= 0 &&
+            copy.row_offset < region->rows)
+            paste_cell(paste, copy, corner, rwinfo);
+    };
+    if (!keeps_constants(paste))
+        return cellregion_each_copy(region, paste_copy);
+    std::ranges::for_each(region->content, paste_copy);
+    for (const auto &[filled, constant] : region->filled) {
+        Range place = filled;
+        range_translate(&place, corner.col, corner.row);
+        sheet_fill(paste.sheet, place, constant.get());
+    }
+}
+
+static void fill_columns(const Paste &paste)
+{
+    const auto &[start, end] = paste.target;
+    for (const CellCopy &copy : paste.region->content)
+        for (int col = start.col + copy.col_offset; col <= end.col; col += paste.cols)
+            sheet_fill(paste.sheet, {{col, start.row}, {col, end.row}}, copy.cell->value);
+}
+
+// The region's styles, none of which reaches beyond it: they may have come from another program.
+static StyleList styles_within(const CellRegion *region)
+{
+    const Range whole = {{0, 0}, {region->cols - 1, region->rows - 1}};
+    StyleList styles;
+    for (const StyleRegion &style : region->styles)
+        if (Range part; range_valid(&style.range) && range_intersection(&part, &style.range, &whole))
+            styles.push_back({part, OwnedStyle(mstyle_ref(style.style.get()))});
+    return styles;
+}
+
+// A region of one style gives it to all tiles at once: it may be pasted over a whole column.
+static bool paste_uniform_style(const Paste &paste, const StyleList &styles)
+{
+    if (styles.size() != 1 || range_width(&styles[0].range) != paste.region->cols ||
+        range_height(&styles[0].range) != paste.region->rows)
+        return false;
+    sheet_style_set_range(paste.sheet, &paste.target, mstyle_ref(styles[0].style.get()));
+    return true;
+}
+
+static void paste_tiles(const Paste &paste)
+{
+    const CellRegion *region = paste.region;
+    StyleList styles = paste.flags & PASTE_FORMATS ? styles_within(region) : StyleList();
+    if (paste_uniform_style(paste, styles))
+        styles.clear();
+    const bool merges = paste.flags & PASTE_ANY_CONTENT && !(paste.flags & PASTE_NO_MERGES) && !region->merged.empty();
+    const bool links = paste.flags & PASTE_LINK;
+    bool cells = !links && paste.flags & (PASTE_CONTENT | PASTE_AS_VALUE) && cellregion_has_cells(region);
+    if (cells && fills_columns(paste)) {
+        fill_columns(paste);
+        cells = false;
+    }
+    const bool objects = !links && paste.flags & (PASTE_COMMENTS | PASTE_OBJECTS) && !region->objects.empty();
+    if (styles.empty() && !merges && !links && !cells && !objects)
+        return;
+    CellPos corner = paste.target.start;
+    for (; corner.col <= paste.target.end.col; corner.col += paste.cols)
+        for (corner.row = paste.target.start.row; corner.row <= paste.target.end.row; corner.row += paste.rows) {
+            if (!styles.empty())
+                sheet_style_set_list(paste.sheet, &corner, paste.flags & PASTE_TRANSPOSE, styles);
+            if (merges)
+                paste_merges(paste, corner);
+            if (links)
+                paste_links(paste, corner);
+            if (cells)
+                paste_cells(paste, corner);
+            if (objects)
+                paste_objects(paste, corner);
+        }
+}
+
+static void finish(const PasteTarget *pt)
+{
+    if (pt->paste_flags & PASTE_ANY_CONTENT) {
+        sheet_region_queue_recalc(pt->sheet, &pt->range);
+        sheet_flag_status_update_range(pt->sheet, &pt->range);
+    } else {
+        sheet_flag_format_update_range(pt->sheet, &pt->range);
+    }
+    sheet_range_calc_spans(pt->sheet, &pt->range,
+                           pt->paste_flags & PASTE_FORMATS ? SPAN_UPDATE_SPANS | SPAN_UPDATE_RERENDER
+                                                           : SPAN_UPDATE_SPANS);
+    if (pt->paste_flags & PASTE_UPDATE_ROW_HEIGHTS)
+        rows_height_update(pt->sheet, &pt->range, false);
+    sheet_redraw_all(pt->sheet, false);
+}
+
+Outcome clipboard_paste_region(const CellRegion *content, const PasteTarget *pt, QdlCmdContext *cc)
+{
+    g_return_val_if_fail(pt != nullptr, Outcome::REFUSED);
+    g_return_val_if_fail(content != nullptr, Outcome::REFUSED);
+    g_return_val_if_fail(IS_SHEET(pt->sheet), Outcome::REFUSED);
+    const PasteFlags flags = pt->paste_flags;
+    Paste paste = {content, pt->sheet, flags, pt->range, content->cols, content->rows, cc};
+
+    // Copied objects come without cells. They go where the target begins, whatever its size.
+    if (!cellregion_has_cells(content) && !content->objects.empty() && !(flags & PASTE_RESTORE)) {
+        if (flags & (PASTE_COMMENTS | PASTE_OBJECTS))
+            paste_objects(paste, pt->range.start);
+        return Outcome::DONE;
+    }
+
+    bool clear_merges = true;
+    if (content->cols == 1 && content->rows == 1) {
+        const Range *merged = sheet_merge_is_corner(pt->sheet, &pt->range.start);
+        if (merged && *merged == pt->range) {
+            paste.target.end = paste.target.start;
+            clear_merges = false;
+        }
+    } else if (flags & PASTE_LINK) {
+        clear_merges = false;
+    }
+    if (flags & PASTE_TRANSPOSE)
+        std::swap(paste.cols, paste.rows);
+    if (content->date_conv && !(flags & PASTE_RESTORE))
+        paste.days = datetime_serial_shift(&*content->date_conv, workbook_date_conv(pt->sheet->workbook));
+    if (refused(check(paste)))
+        return Outcome::REFUSED;
+    clear_target(paste, clear_merges);
+    paste_tiles(paste);
+    finish(pt);
+    return Outcome::DONE;
+}
+
+Outcome cellregion_restore(const CellRegion *saved, PasteFlags flags, QdlCmdContext *cc)
+{
+    g_return_val_if_fail(saved != nullptr, Outcome::REFUSED);
+    const CellPos &base = saved->base;
+    const PasteTarget pt = {
+        saved->origin_sheet, {base, {base.col + saved->cols - 1, base.row + saved->rows - 1}}, flags | PASTE_RESTORE};
+    if (refused(clipboard_paste_region(saved, &pt, cc)))
+        return Outcome::REFUSED;
+    colrow_sizes_restore(pt.sheet, saved->col_widths);
+    colrow_sizes_restore(pt.sheet, saved->row_heights);
+    return Outcome::DONE;
+}
