@@ -1,6 +1,7 @@
 #include "app/actions.h"
 
-#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_group.h"
+#include "core/command/cmd_hide.h"
 #include "core/command/cmd_sort.h"
 #include "core/command/text_to_columns.h"
 #include "core/file/text_format.h"

@@ -2,8 +2,9 @@
 
 #include "app/actions.h"
 
-#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_colrow_size.h"
 #include "core/command/cmd_format.h"
+#include "core/command/cmd_hide.h"
 #include "core/command/cmd_merge.h"
 #include "core/format/format_list.h"
 #include "core/style/style.h"

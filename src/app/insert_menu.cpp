@@ -1,7 +1,7 @@
 #include "app/actions.h"
 
 #include "base/text.h"
-#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_insert_delete.h"
 #include "core/format/format_render.h"
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"

@@ -1,4 +1,4 @@
-#include "core/command/cmd_object.h"
+#include "core/command/cmd_comment.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
 #include "core/sheet/cell.h"

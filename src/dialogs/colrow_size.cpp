@@ -3,7 +3,7 @@
 #include "dialogs/colrow_size.h"
 
 #include "base/text.h"
-#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_colrow_size.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet.h"

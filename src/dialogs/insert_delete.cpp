@@ -1,7 +1,7 @@
 // The twins that make room for the selected block of cells, or close its gap.
 
 #include "core/command/cmd_cell.h"
-#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_move_cells.h"
 #include "core/workbook/select_range.h"
 #include "dialogs/dialogs.h"

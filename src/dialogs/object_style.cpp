@@ -2,7 +2,7 @@
 // accepted, all of them go again.
 
 #include "charts/style_editor.h"
-#include "core/command/cmd_object.h"
+#include "core/command/cmd_object_format.h"
 #include "core/sheet/sheet_object.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"

@@ -1,7 +1,7 @@
 #include "gui/chart_guru.h"
 
 #include "charts/axis.h"
-#include "core/command/cmd_object.h"
+#include "core/command/cmd_chart.h"
 #include "core/formula/parser.h"
 #include "core/io/cmd_context.h"
 #include "gui/workbook_control_gui.h"

@@ -2,8 +2,9 @@
 
 #include "base/seen_text.h"
 #include "core/command/cmd_cell.h"
-#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_colrow_size.h"
 #include "core/command/cmd_format.h"
+#include "core/command/cmd_hide.h"
 #include "core/command/cmd_paste.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/sheet_copy.h"

@@ -1,7 +1,7 @@
 #include "gui/grid_keys.h"
 
 #include "core/command/cmd_cell.h"
-#include "core/command/cmd_object.h"
+#include "core/command/cmd_object_delete.h"
 #include "core/command/cmd_paste.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/cell_store.h"

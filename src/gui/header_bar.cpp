@@ -1,7 +1,7 @@
 #include "gui/header_bar.h"
 
 #include "base/text.h"
-#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_group.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/colrow_store.h"
 #include "core/value/cell_name.h"

@@ -1,6 +1,6 @@
 #include "gui/object_drag.h"
 
-#include "core/command/cmd_object.h"
+#include "core/command/cmd_object_move.h"
 #include "core/prefs/prefs.h"
 #include "gui/grid_canvas.h"
 #include "gui/grid_objects.h"

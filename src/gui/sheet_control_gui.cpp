@@ -1,6 +1,6 @@
 #include "gui/sheet_control_gui.h"
 
-#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_group.h"
 #include "core/style/style.h"
 #include "core/workbook/selection.h"
 #include "gui/context_menu.h"

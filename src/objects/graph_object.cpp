@@ -4,7 +4,7 @@
 #include "charts/persist.h"
 #include "charts/renderer_print.h"
 #include "charts/renderer_svg.h"
-#include "core/command/cmd_object.h"
+#include "core/command/cmd_chart.h"
 #include "core/file/xml_context.h"
 #include "core/io/xml_node.h"
 #include "objects/chart_data.h"

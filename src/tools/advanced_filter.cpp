@@ -1,6 +1,6 @@
 #include "tools/advanced_filter.h"
 
-#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_filter_rows.h"
 #include "core/formula/criteria.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/cell_store.h"

@@ -1,6 +1,6 @@
 #include "app/app_window.h"
 #include "app/toolbar.h"
-#include "core/command/cmd_object.h"
+#include "core/command/cmd_comment.h"
 #include "core/format/format_list.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"

@@ -1,7 +1,7 @@
 // Whatever people do with objects, in whatever order: the program lives, and undo leads back to where they began.
 
 #include "app/app_window.h"
-#include "core/command/cmd_object.h"
+#include "core/command/cmd_object_raise.h"
 #include "core/sheet/sheet_object.h"
 #include "core/workbook/workbook.h"
 

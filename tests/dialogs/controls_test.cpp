@@ -2,8 +2,8 @@
 
 #include "canvas/widget.h"
 #include "core/command/cmd_cell.h"
-#include "core/command/cmd_colrow.h"
-#include "core/command/cmd_object.h"
+#include "core/command/cmd_insert_delete.h"
+#include "core/command/cmd_object_delete.h"
 #include "core/file/xml_object.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/sheet_copy.h"

@@ -1,4 +1,4 @@
-#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_insert_delete.h"
 #include "core/formula/parser.h"
 #include "core/sheet/sheet.h"
 #include "dialogs/call_tree.h"

@@ -1,7 +1,7 @@
 #include "support/answer_next.h"
 #include "support/real_window.h"
 
-#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_move_cells.h"
 #include "core/command/cmd_paste.h"
 #include "core/command/cmd_sheet.h"

@@ -3,7 +3,7 @@
 #include "charts/axis.h"
 #include "charts/graph.h"
 #include "charts/series.h"
-#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_insert_delete.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
 #include "core/workbook/sheet_list.h"

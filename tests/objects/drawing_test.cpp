@@ -1,7 +1,7 @@
 // What is drawn on a sheet looks alike on the screen and on paper, and comes back from files.
 
 #include "canvas/canvas.h"
-#include "core/command/cmd_object.h"
+#include "core/command/cmd_object_format.h"
 #include "core/file/xml_object.h"
 #include "objects/drawing.h"
 #include "objects/image_object.h"

@@ -1,7 +1,7 @@
 // What stands on a printed page, and where. Pages are drawn into a script, in which texts and places can be read.
 
 #include "base/text.h"
-#include "core/command/cmd_object.h"
+#include "core/command/cmd_object_raise.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"

@@ -1,6 +1,6 @@
 #include "tools/goal_seek.h"
 
-#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_sheet.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/sheet_list.h"

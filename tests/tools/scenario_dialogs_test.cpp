@@ -1,4 +1,4 @@
-#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_insert_delete.h"
 #include "core/command/command.h"
 #include "core/sheet/cell.h"
 #include "core/sheet/scenario.h"

@@ -1,6 +1,8 @@
 #include "core/command/object_actions.h"
 
-#include "core/command/cmd_object.h"
+#include "core/command/cmd_object_delete.h"
+#include "core/command/cmd_object_raise.h"
+#include "core/command/object_clipboard.h"
 #include "core/sheet/sheet_object.h"
 #include "core/workbook/sheet_control.h"
 

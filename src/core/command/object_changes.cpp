@@ -76,3 +76,11 @@ void object_places_change(Sheet *sheet, const ObjectPlaces &from, const ObjectPl
             restack(sheet, so, after);
     }
 }
+
+std::vector<Ref<SheetObject>> objects_share(const std::vector<SheetObject *> &objects)
+{
+    std::vector<Ref<SheetObject>> shared;
+    for (SheetObject *so : objects)
+        shared.push_back(Ref<SheetObject>::share(so));
+    return shared;
+}

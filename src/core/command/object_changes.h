@@ -30,3 +30,6 @@ void object_places_change(Sheet *sheet, const ObjectPlaces &from, const ObjectPl
 struct ObjectChanges {
     ObjectPlaces before, after;
 };
+
+// Commands hold the objects that they speak of.
+std::vector<Ref<SheetObject>> objects_share(const std::vector<SheetObject *> &objects);

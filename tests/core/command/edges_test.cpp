@@ -1,9 +1,9 @@
 // What commands refuse, what they say, and what they do at the edges.
 
 #include "core/command/cmd_cell.h"
-#include "core/command/cmd_colrow.h"
 #include "core/command/cmd_fill.h"
 #include "core/command/cmd_format.h"
+#include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_merge.h"
 #include "core/command/cmd_move_cells.h"
 #include "core/command/cmd_paste.h"

@@ -2,14 +2,19 @@
 
 #include "core/command/cmd_analysis.h"
 #include "core/command/cmd_cell.h"
-#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_colrow_size.h"
+#include "core/command/cmd_comment.h"
 #include "core/command/cmd_fill.h"
 #include "core/command/cmd_fill_template.h"
 #include "core/command/cmd_format.h"
+#include "core/command/cmd_group.h"
+#include "core/command/cmd_hide.h"
+#include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_merge.h"
 #include "core/command/cmd_move_cells.h"
-#include "core/command/cmd_object.h"
-#include "core/command/cmd_paste.h"
+#include "core/command/cmd_object_delete.h"
+#include "core/command/cmd_object_move.h"
+#include "core/command/cmd_object_raise.h"
 #include "core/command/cmd_replace.h"
 #include "core/command/cmd_sheet.h"
 #include "core/command/cmd_shuffle.h"
@@ -19,69 +24,23 @@
 #include "core/formula/name.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
-#include "core/formula/reference_text.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/entered_text.h"
-#include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/print_info.h"
 #include "core/sheet/range_guard.h"
-#include "core/sheet/rendered_value.h"
-#include "core/sheet/solver_param.h"
-#include "core/workbook/clipboard.h"
-#include "core/workbook/selection.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/summary.h"
 #include "core/workbook/workbook.h"
-#include "support/test_book.h"
+#include "support/command_input.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <random>
 #include <sstream>
-
-// Places as a person writes them: "B2" or "B2:C5".
-static Range area(const char *text)
-{
-    Range r;
-    const char *rest = cellpos_parse(text, &r.start, false);
-    r.end = r.start;
-    if (rest && *rest == ':')
-        rest = cellpos_parse(rest + 1, &r.end, false);
-    EXPECT_TRUE(rest && !*rest) << text;
-    return r;
-}
-
-static void select(TestBook &book, std::initializer_list<const char *> areas)
-{
-    SheetView *sv = wb_control_cur_sheet_view(book.wbc);
-    sv_selection_reset(sv);
-    for (const char *text : areas) {
-        const auto &[start, end] = area(text);
-        sv_selection_add_range(sv, start.col, start.row, start.col, start.row, end.col, end.row);
-    }
-}
-
-static void copy(TestBook &book, const char *from)
-{
-    const Range r = area(from);
-    qdl_app_clipboard_cut_copy(book.wbc, false, wb_control_cur_sheet_view(book.wbc), &r, false);
-}
-
-static void paste(TestBook &book, const char *to, PasteFlags flags = PASTE_ALL)
-{
-    const PasteTarget pt = {book.sheet(), area(to), flags};
-    cmd_paste(book.wbc, &pt);
-}
-
-static void cut(TestBook &book, const char *from)
-{
-    const Range r = area(from);
-    qdl_app_clipboard_cut_copy(book.wbc, true, wb_control_cur_sheet_view(book.wbc), &r, false);
-}
 
 static void format(TestBook &book, bool has_style, bool has_borders)
 {
@@ -105,22 +64,6 @@ static void comment(TestBook &book, const char *place, const char *text)
 {
     const CellPos pos = area(place).start;
     cmd_set_comment(book.wbc, book.sheet(), &pos, text);
-}
-
-static SearchReplace request(const char *search, const char *replace)
-{
-    SearchReplace sr;
-    sr.search_text = search;
-    sr.replace_text = replace;
-    sr.search_strings = sr.search_other_values = sr.search_expressions = sr.search_comments = true;
-    EXPECT_EQ(search_replace_verify(sr, true), std::nullopt);
-    return sr;
-}
-
-static OwnedValue cells(const TestBook &book, const char *text)
-{
-    const Range r = area(text);
-    return OwnedValue(value_new_cellrange_r(book.sheet(), &r));
 }
 
 // A small analysis tool: three wide columns of texts, with a comment, over whatever was there.
@@ -180,13 +123,6 @@ static void exchange(Sheet *sheet, const char *one, const char *other)
     const std::string text = cell_get_entered_text(a);
     sheet_cell_set_text(a, cell_get_entered_text(b).c_str(), nullptr);
     sheet_cell_set_text(b, text.c_str(), nullptr);
-}
-
-static Scenario *scenario(const TestBook &book, const char *place)
-{
-    Scenario *made = nullptr;
-    scenario_add_new("Best", cells(book, place).get(), place, "", book.sheet(), &made);
-    return made;
 }
 
 // Each is one command, named as the user sees it.
@@ -661,483 +597,4 @@ TEST(AnalysisTool, KeepsOffLockedCells)
     EXPECT_FALSE(run_tool(book, DAO_RANGE, "B1")->done);
     EXPECT_EQ(snapshot(book.wb), before);
     EXPECT_THAT(book.wbc->errors, testing::Contains(testing::HasSubstr("Data!B1:D3 is locked.")));
-}
-
-TEST(Scenario, IsAddedAndTakenAway)
-{
-    TestBook book(contents);
-    cmd_scenario_add(book.wbc, scenario(book, "A1:A2"), book.sheet());
-    EXPECT_NE(scenario_by_name(book.sheet()->scenarios, "Best", nullptr), nullptr);
-    command_undo(book.wbc);
-    EXPECT_TRUE(book.sheet()->scenarios.empty());
-    command_redo(book.wbc);
-    EXPECT_EQ(book.sheet()->scenarios.size(), 1u);
-}
-
-TEST(Undo, GivesDeletedCellsBackToScenariosAndTheSolver)
-{
-    TestBook book("1 | 2\n3 | 4\n5 | 6\n7 | 8");
-    Scenario *best = scenario(book, "A1:A2");
-    scenario_add(book.sheet(), best);
-    SolverParameters *solver = book.sheet()->solver_parameters.get();
-    solver->target_cell = {1, 1};
-    solver->input_entry_str = "A1:A2";
-    solver->constraints.push_back({{0, 1}, {1, 2}, 1, 1, SOLVER_LE, "A2 <= B3"});
-    cmd_delete_rows(book.wbc, book.sheet(), 0, 2);
-    command_undo(book.wbc);
-    EXPECT_EQ(solver->input_entry_str, "A1:A2");
-    EXPECT_EQ(best->range, area("A1:A2"));
-    EXPECT_EQ(best->cell_sel_str, "A1:A2");
-    EXPECT_EQ(solver->target_cell, area("B2").start);
-    EXPECT_EQ(solver->constraints[0].lhs, area("A2").start);
-    EXPECT_EQ(solver->constraints[0].str, "A2 <= B3");
-
-    cut(book, "A1:A2");
-    paste(book, "B1"); // over the target
-    command_undo(book.wbc);
-    EXPECT_EQ(solver->target_cell, area("B2").start);
-    EXPECT_EQ(best->range, area("A1:A2"));
-}
-
-TEST(Undo, TheRowsOnEveryPageFollowTheirCells)
-{
-    const struct {
-        Outcome (*change)(WorkbookControl *wbc, Sheet *sheet, int first, int count);
-        int first, count;
-        PrintRepeat expected;
-    } cases[] = {
-        {cmd_insert_rows, 0, 1, {true, area("A3:IV4")}},
-        {cmd_insert_rows, 2, 2, {true, area("A2:IV5")}},
-        {cmd_insert_rows, 3, 1, {true, area("A2:IV3")}},
-        {cmd_delete_rows, 0, 2, {true, area("A1:IV1")}},
-        {cmd_delete_rows, 1, 2, {}},
-        {cmd_insert_cols, 0, 1, {true, area("A2:IV3")}},
-    };
-    for (const auto &c : cases) {
-        TestBook book("title\nname\nyears\nAda");
-        PrintRepeat &repeat = book.sheet()->print_info->repeat_top;
-        repeat = {true, area("A2:IV3")};
-        (void)c.change(book.wbc, book.sheet(), c.first, c.count);
-        EXPECT_EQ(repeat.use, c.expected.use);
-        EXPECT_TRUE(!repeat.use || repeat.range == c.expected.range);
-        command_undo(book.wbc);
-        EXPECT_EQ(repeat, (PrintRepeat{true, area("A2:IV3")}));
-    }
-}
-
-TEST(Sort, IsRepeatedAsItWas)
-{
-    TestBook book("3\n1\n2");
-    cmd_sort(book.wbc, {book.sheet(), area("A1:A3"), {{0, false, false}}, true, false});
-    command_undo(book.wbc);
-    sheet_cell_set_value(book.cell("A1"), value_new_int(0));
-    command_redo(book.wbc);
-    EXPECT_EQ(book.value("A1") + book.value("A2") + book.value("A3"), "120");
-}
-
-TEST(SearchReplace, TreatsUnreadableFormulasAsAsked)
-{
-    const std::pair<SearchErrorBehaviour, const char *> cases[] = {
-        {SRE_FAIL, "a=b"}, {SRE_SKIP, "a=b"}, {SRE_ERROR, "=ERROR(\"=*\")"}, {SRE_STRING, "\"=*\""}};
-    for (const auto &[behaviour, text] : cases) {
-        TestBook book("a=b | ab");
-        SearchReplace sr = request("a=b", "=*");
-        sr.error_behaviour = behaviour;
-        EXPECT_EQ(refused(cmd_search_replace(book.wbc, book.sheet(), sr)), behaviour == SRE_FAIL);
-        EXPECT_EQ(book.value("A1"), text);
-    }
-}
-
-TEST(SearchReplace, StoppingKeepsWhatWasDone)
-{
-    TestBook book("a | a | a | a");
-    SearchReplace sr = request("a", "b");
-    sr.query = true;
-    int asked = 0;
-    sr.query_func = [&](const SearchReplaceQuestion &) { return ++asked == 3 ? -1 : 0; };
-    cmd_search_replace(book.wbc, book.sheet(), sr);
-    EXPECT_EQ(book.value("A1") + book.value("B1") + book.value("C1") + book.value("D1"), "bbaa");
-    command_undo(book.wbc);
-    EXPECT_EQ(book.value("A1") + book.value("B1"), "aa");
-}
-
-TEST(Solver, UndoKeepsEveryDigitAndDatesWhatTheyAre)
-{
-    TestBook book("7 | 2004-01-05");
-    const double exact = 1.0 / 3;
-    sheet_cell_set_value(book.cell("A1"), value_new_float(exact));
-    const std::string before = snapshot(book.wb);
-    const Range inputs = area("A1:B1");
-    std::vector<OwnedRegion> saved;
-    saved.emplace_back(cellregion_save(book.sheet(), &inputs));
-    for (const char *place : {"A1", "B1"})
-        sheet_cell_set_value(book.cell(place), value_new_int(2));
-    cmd_solver(book.wbc, book.sheet(), saved);
-    command_undo(book.wbc);
-    EXPECT_EQ(value_get_as_float(book.cell("A1")->value), exact);
-    EXPECT_EQ(snapshot(book.wb), before);
-}
-
-TEST(Undo, GivesRowsTheirHeightBackWhereSeveralRangesShareThem)
-{
-    TestBook book("tall | low");
-    QdlStyle *style = mstyle_new();
-    mstyle_set_font_size(style, 40);
-    select(book, {"A1"});
-    cmd_selection_format(book.wbc, style, nullptr, nullptr);
-    const std::string before = snapshot(book.wb);
-    select(book, {"A1", "B1"});
-    cmd_selection_clear(book.wbc, CLEAR_FORMATS);
-    EXPECT_NE(snapshot(book.wb), before);
-    command_undo(book.wbc);
-    EXPECT_EQ(snapshot(book.wb), before);
-}
-
-TEST(Undo, PutsGroupsBackThatAFilterHides)
-{
-    TestBook book("name | n\na | 1\nb | 2\nc | 3");
-    Sheet *sheet = book.sheet();
-    const Range group = {{0, 1}, {SHEET_MAX_COLS - 1, 2}}, table = {{0, 0}, {1, 3}};
-    sheet_colrow_group_ungroup(sheet, &group, false, true);
-    qdl_filter_set_condition(qdl_filter_new(sheet, &table), 1,
-                             qdl_filter_condition_new_single(FILTER_OP_GT, value_new_int(2)), true);
-    sheet_row_fetch(sheet, 3)->is_collapsed = false; // opened before the filter came
-    const std::string before = snapshot(book.wb);
-    (void)cmd_delete_cols(book.wbc, sheet, 1, 1);
-    command_undo(book.wbc);
-    EXPECT_EQ(snapshot(book.wb), before);
-}
-
-TEST(Undo, BringsBackWhatWasFilledAcrossAFilter)
-{
-    TestBook book("n | 7\n1 | 7\n1\n2\n1");
-    Sheet *sheet = book.sheet();
-    select(book, {"B4:B5"}); // the first row gets hidden
-    (void)cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "=A4:A5", true);
-    const Range table = area("A1:A5");
-    qdl_filter_set_condition(qdl_filter_new(sheet, &table), 0,
-                             qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_int(1)), true);
-    const std::string before = snapshot(book.wb);
-    EXPECT_EQ(cmd_autofill(book.wbc, sheet, false, 1, 1, 1, 1, 1, 3, false), Outcome::REFUSED); // half of the array
-    copy(book, "B2");
-    paste(book, "B3:B4");
-    EXPECT_EQ(snapshot(book.wb), before);
-    EXPECT_EQ(cmd_autofill(book.wbc, sheet, false, 1, 1, 1, 1, 1, 2, false), Outcome::DONE);
-    command_undo(book.wbc);
-    EXPECT_EQ(snapshot(book.wb), before);
-}
-
-TEST(Merge, CentresWhatIsMergedAlready)
-{
-    TestBook book("title");
-    const std::vector<Range> title = {area("A1:C1")};
-    (void)cmd_merge_cells(book.wbc, book.sheet(), title, false);
-    EXPECT_EQ(cmd_merge_cells(book.wbc, book.sheet(), title, true), Outcome::DONE);
-    EXPECT_EQ(mstyle_get_align_h(cell_get_mstyle(book.cell("A1"))), HALIGN_CENTER);
-    EXPECT_EQ(cmd_merge_cells(book.wbc, book.sheet(), title, true), Outcome::REFUSED); // there is nothing to do
-}
-
-TEST(Undo, FreezesAsManyRowsAsBefore)
-{
-    TestBook book("1\n2\n3");
-    SheetView *sv = wb_control_cur_sheet_view(book.wbc);
-    const CellPos top = {0, 1}; // row 1 was scrolled away
-    for (const CellPos &below : {CellPos{1, 2}, CellPos{1, 4}}) {
-        sv_freeze_panes(sv, &top, &below);
-        cmd_delete_rows(book.wbc, book.sheet(), 0, 2);
-        command_undo(book.wbc);
-        EXPECT_EQ(sv->frozen_top_left, top);
-        EXPECT_EQ(sv->unfrozen_top_left, below);
-    }
-    cmd_delete_rows(book.wbc, book.sheet(), 0, 2);
-    sv_freeze_panes(sv, nullptr, nullptr);
-    command_undo(book.wbc);
-    EXPECT_FALSE(sv_is_frozen(sv)) << "what was done since stays";
-}
-
-TEST(SearchReplace, UndoKeepsEveryDigit)
-{
-    TestBook book("7");
-    const double exact = 1.0 / 3;
-    sheet_cell_set_value(book.cell("A1"), value_new_float(exact));
-    cmd_search_replace(book.wbc, book.sheet(), request("3", "4"));
-    EXPECT_NE(value_get_as_float(book.cell("A1")->value), exact);
-    command_undo(book.wbc);
-    EXPECT_EQ(value_get_as_float(book.cell("A1")->value), exact);
-}
-
-TEST(SearchReplace, LeavesArrayFormulasWhatTheyAre)
-{
-    TestBook book("1 | 10\n2 | 20");
-    select(book, {"C1"});
-    cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "=SUM(A1:A2*2)", true);
-    EXPECT_EQ(book.value("C1"), "6");
-    cmd_search_replace(book.wbc, book.sheet(), request("A1:A2", "B1:B2"));
-    EXPECT_EQ(book.value("C1"), "60");
-    command_undo(book.wbc);
-    EXPECT_EQ(book.value("C1"), "6");
-}
-
-TEST(ReorganizeSheets, ChangesSeveralThingsAtOnce)
-{
-    TestBook book("[A]\n=C!A1\n[B]\n[C]\n7\n[D]\n=SUM(A:C!A1)+A!A1");
-    const auto names = [&] {
-        std::string text;
-        for (const Sheet *sheet : book.wb->sheets)
-            text += sheet->name_unquoted;
-        return text;
-    };
-    SheetReorganisation change;
-    change.deleted_sheets = {0};
-    change.changed_names = {2, -1};
-    change.new_names = {"X", "N"};
-    cmd_reorganize_sheets(book.wbc, std::move(change));
-    EXPECT_EQ(book.wb->undo_commands.front()->descriptor, "Reorganizing Sheets");
-    for (int round = 0; round < 2; ++round) {
-        EXPECT_EQ(names(), "BXDN");
-        EXPECT_EQ(book.value("D!A1"), "#REF!");
-        command_undo(book.wbc);
-        EXPECT_EQ(names(), "ABCD");
-        EXPECT_EQ(book.value("D!A1"), "21");
-        command_redo(book.wbc);
-    }
-}
-
-TEST(ReorganizeSheets, NumbersNewSheets)
-{
-    TestBook book("[Sheet1]\n[Sheet2]\n[Sheet3]");
-    SheetReorganisation change;
-    change.changed_names = {-1};
-    change.new_names = {std::nullopt};
-    cmd_reorganize_sheets(book.wbc, std::move(change));
-    EXPECT_EQ(book.wb->sheets.back()->name_unquoted, "Sheet4");
-}
-
-TEST(MergeData, KeepsArrayFormulasWhole)
-{
-    for (const char *array : {"C1:C3", "A1:B1"}) { // across the edge of the zone, and over its field
-        TestBook book(" | \n | \n5\n6");
-        select(book, {array});
-        cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "=A3+1", true);
-        const std::string before = snapshot(book.wb);
-        std::vector<OwnedValue> fields, data;
-        fields.push_back(cells(book, "A1"));
-        data.push_back(cells(book, "A3:A4"));
-        EXPECT_TRUE(
-            refused(cmd_merge_data(book.wbc, book.sheet(), cells(book, "A1:C2"), std::move(fields), std::move(data))));
-        EXPECT_EQ(book.wbc->errors.size(), 1u) << array;
-        EXPECT_EQ(snapshot(book.wb), before);
-    }
-}
-
-// Formulas of other workbooks, what charts show, and what may be typed.
-TEST(ReorganizeSheets, GivesBackWhatReadTheSheetFromOutside)
-{
-    TestBook book("[A]\n5\n[B]"), reader;
-    static const DependentClass chart_data = {[](Dependent *) {}, nullptr, nullptr};
-    static const int type = dependent_type_register(&chart_data);
-    Dependent chart = {};
-    chart.flags = DependentFlags(type);
-    dependent_set_sheet(&chart, book.sheet("B"));
-    ParsePos pp;
-    parse_pos_init_sheet(&pp, book.sheet("B"));
-    dependent_set_expr(&chart, OwnedExpr(qdl_expr_parse_str_simple("A!A1:A2", &pp)).get());
-    dependent_link(&chart);
-    const Range b2 = {{1, 1}, {1, 1}};
-    QdlStyle *style = mstyle_new();
-    mstyle_set_validation(style,
-                          validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "t",
-                                         nullptr, qdl_expr_parse_str_simple("A!A1:A2", &pp), nullptr, true, true));
-    sheet_style_apply_range(book.sheet("B"), &b2, style);
-    const auto listed = [&] {
-        const Validation *rule = mstyle_get_validation(sheet_style_get(book.sheet("B"), 1, 1));
-        return qdl_expr_as_string(rule->expr[0].get(), &pp, qdl_expr_conventions_default);
-    };
-    const std::string from = "=[" + std::string(workbook_get_uri(book.wb)) + "]A!A1";
-    reader.type("A1", (from + "*2").c_str());
-    reader.type("A2", from.c_str());
-    const std::string formula = reader.entered("A1");
-    SheetReorganisation change;
-    change.deleted_sheets = {0};
-    cmd_reorganize_sheets(book.wbc, std::move(change));
-    EXPECT_EQ(reader.value("A1"), "#REF!");
-    EXPECT_EQ(qdl_expr_as_string(chart.expression, &pp, qdl_expr_conventions_default), "#REF!");
-    reader.type("A2", "7"); // what was written since stays
-    command_undo(book.wbc);
-    EXPECT_EQ(reader.entered("A1"), formula);
-    EXPECT_EQ(reader.value("A1"), "10");
-    EXPECT_EQ(reader.value("A2"), "7");
-    EXPECT_EQ(qdl_expr_as_string(chart.expression, &pp, qdl_expr_conventions_default), "A!A1:A2");
-    EXPECT_EQ(listed(), "A!A1:A2");
-    dependent_set_expr(&chart, nullptr);
-}
-
-TEST(Undo, TakesCellsBackFromAnotherWorkbookInOrder)
-{
-    TestBook prices("1 | 2\n3 | 4"), orders("a");
-    const std::string prices_before = snapshot(prices.wb), orders_before = snapshot(orders.wb);
-    cut(prices, "B1:B2");
-    paste(orders, "C1");
-    prices.type("B1", "in its place");
-    orders.type("C2", "5");
-    const std::string prices_after = snapshot(prices.wb), orders_after = snapshot(orders.wb);
-
-    for (int round = 0; round < 2; ++round) {
-        command_undo(orders.wbc);
-        command_undo(orders.wbc); // refused: the place is taken
-        EXPECT_EQ(prices.value("B1"), "in its place");
-        EXPECT_EQ(orders.wbc->errors.size(), size_t(round) + 1);
-        command_undo(prices.wbc);
-        command_undo(prices.wbc); // the same step, from the other side
-        EXPECT_EQ(snapshot(prices.wb), prices_before);
-        EXPECT_EQ(snapshot(orders.wb), orders_before);
-        EXPECT_TRUE(prices.wb->undo_commands.empty() && orders.wb->undo_commands.empty());
-
-        command_redo(prices.wbc);
-        command_redo(prices.wbc);
-        command_redo(orders.wbc);
-        EXPECT_EQ(snapshot(prices.wb), prices_after);
-        EXPECT_EQ(snapshot(orders.wb), orders_after);
-    }
-}
-
-TEST(Undo, BringsCellsBackThatWentIntoAWorkbookThatIsClosed)
-{
-    TestBook prices("1 | 2 | =B1");
-    const std::string before = snapshot(prices.wb);
-    {
-        TestBook orders;
-        prices.type("A1", "3");
-        cut(prices, "B1:C1");
-        paste(orders, "C1");
-    }
-    EXPECT_EQ(prices.value("B1"), "");
-    const std::string after = snapshot(prices.wb);
-    for (int round = 0; round < 2; ++round) {
-        command_undo(prices.wbc);
-        EXPECT_EQ(prices.entered("C1"), "=B1");
-        command_undo(prices.wbc);
-        EXPECT_EQ(snapshot(prices.wb), before);
-        command_redo(prices.wbc);
-        command_redo(prices.wbc);
-        EXPECT_EQ(snapshot(prices.wb), after);
-    }
-}
-
-// One of the two workbooks no longer knows the step, and holds other cells by now.
-TEST(Undo, LosesNothingInAWorkbookThatForgotAMove)
-{
-    TestBook prices("1 | 2"), orders;
-    cut(prices, "A1:B1");
-    paste(orders, "A1");
-    prices.type("A1", "new");
-    command_undo(prices.wbc);
-    command_undo(prices.wbc);
-    orders.type("C1", "3");
-    EXPECT_TRUE(prices.wb->redo_commands.empty()); // "new" went into a cell that was empty then
-
-    cut(prices, "A1:B1");
-    paste(orders, "A1");
-    prices.type("A1", "new");
-    workbook_forget_commands(prices.wb, true);
-    workbook_set_dirty(prices.wb, false);
-    command_undo(orders.wbc);
-    EXPECT_EQ(prices.value("A1"), "new");
-    EXPECT_EQ(orders.value("A1"), "1");
-    EXPECT_EQ(orders.wbc->errors.size(), 1u);
-    prices.type("A1", "");
-    workbook_set_dirty(prices.wb, false);
-    command_undo(orders.wbc);
-    EXPECT_EQ(prices.value("A1"), "1");
-    prices.type("C1", "4");
-    command_undo(prices.wbc);
-    EXPECT_TRUE(workbook_is_dirty(prices.wb)); // the cells that came back aren't saved
-}
-
-TEST(Undo, RedoesAFormulaWhoseSheetHasAnotherName)
-{
-    TestBook prices("4"), reader("1 | 2");
-    workbook_set_uri(prices.wb, "file:///a/prices.quadrel");
-    reader.type("A1", "=[file:///a/prices.quadrel]Sheet1!A1");
-    select(reader, {"B1:B2"});
-    cmd_area_set_text(reader.wbc, wb_control_cur_sheet_view(reader.wbc), "=[file:///a/prices.quadrel]Sheet1!$A$1",
-                      false);
-    command_undo(reader.wbc);
-    command_undo(reader.wbc);
-    cmd_rename_sheet(prices.wbc, prices.sheet(), "Sheet1", "List");
-    command_redo(reader.wbc);
-    command_redo(reader.wbc);
-    for (const char *place : {"A1", "B1", "B2"})
-        EXPECT_EQ(reader.value(place), "4") << reader.entered(place);
-}
-
-// Other workbooks have undo lists of their own, so anything may stand there by the time of the undo.
-TEST(InsertDelete, GivesBackOnlyWhatIsUnchangedInOtherWorkbooks)
-{
-    TestBook book("4\n5"), reader("kept");
-    const std::string formula =
-        "=[" + std::string(workbook_get_uri(book.wb)) + "]" + book.sheet()->name_unquoted + "!$A$2";
-    for (const char *place : {"A2", "B1", "C1"})
-        reader.type(place, formula.c_str());
-    const std::string before = reader.entered("B1");
-    cmd_delete_rows(book.wbc, book.sheet(), 1, 1);
-    EXPECT_EQ(reader.value("B1"), "#REF!");
-    reader.type("C1", "7");
-    command_undo(book.wbc);
-    EXPECT_EQ(reader.entered("B1"), before);
-    EXPECT_EQ(reader.value("B1"), "5");
-    EXPECT_EQ(reader.value("C1"), "7");
-
-    const ParsePos scope = {{0, 0}, nullptr, reader.wb};
-    for (const char *name : {"same", "other"})
-        cmd_define_name(reader.wbc, name, &scope, qdl_expr_parse_str_simple(formula.c_str() + 1, &scope));
-    reader.type("E1", "=same");
-    reader.type("F1", "=other");
-    cmd_delete_rows(book.wbc, book.sheet(), 1, 1);
-    cmd_define_name(reader.wbc, "other", &scope, qdl_expr_parse_str_simple("8", &scope));
-    cmd_insert_rows(reader.wbc, reader.sheet(), 0, 1);
-    command_undo(book.wbc);
-    EXPECT_EQ(reader.value("A2"), "kept");
-    EXPECT_EQ(reader.value("E2"), "5");
-    EXPECT_EQ(reader.value("F2"), "8");
-}
-
-TEST(ReorganizeSheets, GivesBackNamesThatAreUsedOnOtherSheets)
-{
-    TestBook book("[A]\n5\n[B]");
-    ParsePos pp;
-    parse_pos_init_sheet(&pp, book.sheet("A"));
-    cmd_define_name(book.wbc, "own", &pp, qdl_expr_parse_str_simple("5", &pp));
-    book.type("B!A1", "=A!own*2");
-    SheetReorganisation change;
-    change.deleted_sheets = {0};
-    cmd_reorganize_sheets(book.wbc, std::move(change));
-    EXPECT_EQ(book.value("B!A1"), "#REF!");
-    command_undo(book.wbc);
-    EXPECT_EQ(book.entered("B!A1"), "=A!own*2");
-    EXPECT_EQ(book.value("B!A1"), "10");
-}
-
-TEST(CloneSheet, KeepsTheHeadingsInSight)
-{
-    TestBook book("Name\nAnn");
-    const CellPos top = {0, 0}, below = {0, 1};
-    sv_freeze_panes(book.sheet()->sheet_views.front(), &top, &below);
-    cmd_clone_sheet(book.wbc, book.sheet());
-    EXPECT_EQ(book.wb->sheets.back()->sheet_views.front()->unfrozen_top_left, below);
-}
-
-TEST(ReorganizeSheets, BringsSumsOverSheetsUpToDate)
-{
-    TestBook book("[A]\n1\n[B]\n2\n[C]\n=SUM(A:B!A1)");
-    cmd_clone_sheet(book.wbc, book.sheet("A"));
-    EXPECT_EQ(book.value("C!A1"), "4");
-    SheetReorganisation change;
-    change.new_order = {0, 2, 3, 1}; // the copy goes to the end
-    cmd_reorganize_sheets(book.wbc, std::move(change));
-    EXPECT_EQ(book.value("C!A1"), "3");
-    command_undo(book.wbc);
-    EXPECT_EQ(book.value("C!A1"), "4");
-    command_undo(book.wbc);
-    EXPECT_EQ(book.value("C!A1"), "3");
 }

@@ -1,4 +1,4 @@
-#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_workbook.h"
 #include "core/file/open_save.h"
 #include "core/file/xml_cell.h"

@@ -1,5 +1,6 @@
 #include "core/command/cmd_cell.h"
-#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_filter_rows.h"
+#include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_merge.h"
 #include "core/command/cmd_move_cells.h"
 #include "core/command/cmd_paste.h"

@@ -1,8 +1,8 @@
 // Auto-filters: which rows each condition leaves, and what becomes of a filter when columns and rows come and go.
 
 #include "core/command/cmd_cell.h"
-#include "core/command/cmd_colrow.h"
 #include "core/command/cmd_fill.h"
+#include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_paste.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/colrow_store.h"

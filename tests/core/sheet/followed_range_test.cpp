@@ -1,6 +1,6 @@
 #include "core/sheet/followed_range.h"
 
-#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_move_cells.h"
 #include "core/command/cmd_paste.h"
 #include "core/command/cmd_sort.h"

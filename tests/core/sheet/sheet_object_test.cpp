@@ -1,7 +1,9 @@
 // Objects on a sheet: where they stand, how they follow the cells, and the order in which they cover each other.
 
 #include "base/text.h"
-#include "core/command/cmd_object.h"
+#include "core/command/cmd_comment.h"
+#include "core/command/cmd_object_raise.h"
+#include "core/command/object_clipboard.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/filter.h"

@@ -1,5 +1,6 @@
 #include "base/text.h"
-#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_filter_rows.h"
+#include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_move_cells.h"
 #include "core/command/cmd_paste.h"
 #include "core/command/command.h"

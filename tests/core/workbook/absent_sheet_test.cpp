@@ -1,7 +1,7 @@
 // References between workbooks: they outlast that one of them is closed, in whatever order files are opened.
 
 #include "core/command/cmd_cell.h"
-#include "core/command/cmd_colrow.h"
+#include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_paste.h"
 #include "core/command/cmd_sheet.h"
 #include "core/command/command.h"

@@ -1,0 +1,10 @@
+// The command that gives a chart object another chart.
+
+#pragma once
+
+#include "core/command/command.h"
+
+struct SheetObject;
+
+Outcome cmd_so_graph_config(WorkbookControl *wbc, SheetObject *so, GObject *new_graph, GObject *old_graph);
+extern void (*cmd_so_graph_set)(SheetObject *so, GObject *graph); // the objects' floor says how

@@ -1,0 +1,65 @@
+#include "core/command/cmd_hide.h"
+
+#include "core/command/colrow_changes.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/sheet.h"
+#include "core/workbook/selection.h"
+
+#include <glib/gi18n-lib.h>
+
+namespace
+{
+struct CmdColRowHide : QdlCommand {
+    bool is_cols;
+    ColRowVisList hide, show;
+    CollapseMarks marks;
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+    void repeat(WorkbookControl *wbc) const override;
+};
+} // namespace
+
+Outcome CmdColRowHide::redo(WorkbookControl *)
+{
+    marks = collapse_marks_save(sheet, is_cols);
+    colrow_set_visibility_list(sheet, is_cols, false, hide);
+    colrow_set_visibility_list(sheet, is_cols, true, show);
+    return Outcome::DONE;
+}
+
+Outcome CmdColRowHide::undo(WorkbookControl *)
+{
+    colrow_set_visibility_list(sheet, is_cols, true, hide);
+    colrow_set_visibility_list(sheet, is_cols, false, show);
+    collapse_marks_restore(sheet, is_cols, marks);
+    return Outcome::DONE;
+}
+
+void CmdColRowHide::repeat(WorkbookControl *wbc) const
+{
+    (void)cmd_selection_colrow_hide(wbc, is_cols, !show.empty());
+}
+
+Outcome cmd_colrow_hide(WorkbookControl *wbc, Sheet *sheet, bool is_cols, ColRowVisList hide, ColRowVisList show,
+                        const std::string &descriptor)
+{
+    auto cmd = std::make_unique<CmdColRowHide>();
+    cmd->sheet = sheet;
+    cmd->is_cols = is_cols;
+    cmd->hide = std::move(hide);
+    cmd->show = std::move(show);
+    cmd->size = 1 + int(cmd->hide.size() + cmd->show.size());
+    cmd->descriptor = descriptor;
+    return command_push_undo(wbc, std::move(cmd));
+}
+
+Outcome cmd_selection_colrow_hide(WorkbookControl *wbc, bool is_cols, bool visible)
+{
+    SheetView *sv = wb_control_cur_sheet_view(wbc);
+    const ColRowVisList list = colrow_get_visiblity_toggle(sv, is_cols, visible);
+    const char *descriptor =
+        is_cols ? (visible ? _("Unhide columns") : _("Hide columns")) : (visible ? _("Unhide rows") : _("Hide rows"));
+    return cmd_colrow_hide(wbc, sv_sheet(sv), is_cols, visible ? ColRowVisList() : list,
+                           visible ? list : ColRowVisList(), descriptor);
+}

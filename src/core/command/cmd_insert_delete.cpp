@@ -1,0 +1,285 @@
+#include "core/command/cmd_insert_delete.h"
+
+#include "base/text.h"
+#include "core/command/colrow_changes.h"
+#include "core/command/object_changes.h"
+#include "core/command/tool_places.h"
+#include "core/formula/recalc.h"
+#include "core/io/cmd_context.h"
+#include "core/sheet/colrow_shift.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
+#include "core/sheet/paste_region.h"
+#include "core/sheet/sheet.h"
+#include "core/sheet/sheet_edit.h"
+#include "core/value/cell_name.h"
+#include "core/workbook/clipboard.h"
+#include "core/workbook/selection.h"
+
+#include <glib/gi18n-lib.h>
+
+// What each view of a sheet keeps in sight. Where frozen columns or rows were deleted, inserting as many gives other ones.
+namespace
+{
+struct FrozenPanes {
+    const SheetView *view; // may be gone
+    CellPos frozen, unfrozen;
+    bool operator==(const FrozenPanes &) const = default;
+};
+} // namespace
+using FrozenPanesList = std::vector<FrozenPanes>;
+
+static FrozenPanesList save_panes(const Sheet *sheet)
+{
+    FrozenPanesList panes;
+    for (const SheetView *sv : sheet->sheet_views)
+        panes.push_back({sv, sv->frozen_top_left, sv->unfrozen_top_left});
+    return panes;
+}
+
+static void restore_panes(const Sheet *sheet, const FrozenPanesList &panes)
+{
+    for (SheetView *sv : sheet->sheet_views) {
+        const auto saved = std::ranges::find(panes, sv, &FrozenPanes::view);
+        const bool is_other =
+            saved != panes.end() && *saved != FrozenPanes{sv, sv->frozen_top_left, sv->unfrozen_top_left};
+        if (is_other && saved->unfrozen.col >= 0)
+            sv_freeze_panes(sv, &saved->frozen, &saved->unfrozen);
+    }
+}
+
+namespace
+{
+struct CmdInsDelColRow : QdlCommand {
+    explicit CmdInsDelColRow(ColRowShift shift) : shift(std::move(shift)) {}
+
+    const ColRowShift shift;
+    // The application clipboard as it was, when it held a part of this sheet: it follows the cells, unless something
+    // else has been copied since.
+    bool is_cut = false;
+    std::optional<Range> cutcopied, moved; // before and after; no `moved`: it had to be emptied
+    SheetView *cut_copy_view = nullptr;    // becomes null when the view ends
+    // What goes: the deleted columns or rows, or those that insertion pushes off the end of the sheet.
+    ColRowStateGroup saved_states;
+    CollapseMarks marks, row_marks; // a filter that goes with its column shows rows
+    FrozenPanesList panes, panes_after;
+    std::vector<OwnedRegion> contents;
+    std::vector<int> filtered; // the rows that a filter had; an auto-filter marks them by itself
+    ObjectChanges objects;
+    std::vector<QdlFilterLoss> filters;
+    ToolChanges tools;
+    OwnedRelocationUndo reloc_storage;
+
+    ~CmdInsDelColRow() { sv_weak_unref(&cut_copy_view); }
+
+    ColRowIndexList lost() const
+    {
+        const int end = colrow_count(shift.is_cols);
+        return shift.is_insert ? ColRowIndexList{{end - shift.total(), end - 1}} : shift.list();
+    }
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+    void repeat(WorkbookControl *wbc) const override;
+
+    ColRowStateList states_of_neighbour() const;
+    void note_clipboard();
+    bool clipboard_holds(const std::optional<Range> &range) const;
+    std::optional<Range> moved_area() const;
+    void change_clipboard(WorkbookControl *wbc, const std::optional<Range> &from, const std::optional<Range> &to);
+};
+} // namespace
+
+// New columns or rows take the size of the nearest visible one before them, and the outline level of the one beside.
+ColRowStateList CmdInsDelColRow::states_of_neighbour() const
+{
+    ColRowStateList states;
+    const bool is_cols = shift.is_cols;
+    const int index = shift.list().front().first;
+    if (index == 0)
+        return states;
+    const int visible = colrow_find_adjacent_visible(sheet, is_cols, index - 1, false);
+    const ColRowInfo *usual = sheet_colrow_get_default(sheet, is_cols);
+    const ColRowInfo *neighbour = visible < 0 ? usual : sheet_colrow_get_info(sheet, visible, is_cols);
+    const int level = int(sheet_colrow_get_info(sheet, index - 1, is_cols)->outline_level);
+    if (level != 0 || neighbour != usual)
+        colrow_make_state(states, shift.total(), neighbour->size_pts, neighbour->hard_size, level);
+    return states;
+}
+
+void CmdInsDelColRow::note_clipboard()
+{
+    const Range *area = qdl_app_clipboard_area_get();
+    if (qdl_app_clipboard_is_empty() || !area || qdl_app_clipboard_sheet_get() != sheet)
+        return;
+    cutcopied = *area;
+    is_cut = qdl_app_clipboard_is_cut();
+    sv_weak_ref(qdl_app_clipboard_sheet_view_get(), &cut_copy_view);
+}
+
+bool CmdInsDelColRow::clipboard_holds(const std::optional<Range> &range) const
+{
+    if (!range)
+        return qdl_app_clipboard_is_empty();
+    const Range *area = qdl_app_clipboard_area_get();
+    return area && *area == *range && qdl_app_clipboard_sheet_view_get() == cut_copy_view;
+}
+
+// Where the area of the clipboard is after its cells have moved; none when they are gone, even in part.
+std::optional<Range> CmdInsDelColRow::moved_area() const
+{
+    const auto &[start, end] = colrows_of(*cutcopied, shift.is_cols);
+    const int offset = shift.offset(start);
+    const bool is_lost = shift.is_insert ? end + offset >= colrow_count(shift.is_cols)
+                                         : shift.landing(end + 1) - shift.landing(start) != end + 1 - start;
+    if (is_lost)
+        return std::nullopt;
+    Range moved = *cutcopied;
+    range_translate(&moved, shift.is_cols ? offset : 0, shift.is_cols ? 0 : offset);
+    return moved;
+}
+
+void CmdInsDelColRow::change_clipboard(WorkbookControl *wbc, const std::optional<Range> &from,
+                                       const std::optional<Range> &to)
+{
+    if (!cutcopied || !cut_copy_view || !clipboard_holds(from))
+        return;
+    if (to)
+        qdl_app_clipboard_cut_copy(wbc, is_cut, cut_copy_view, &*to, true);
+    else
+        qdl_app_clipboard_clear(true);
+}
+
+Outcome CmdInsDelColRow::redo(WorkbookControl *wbc)
+{
+    saved_states.clear();
+    contents.clear();
+    filtered.clear();
+    for (const auto &[first, last] : lost()) {
+        const Range block = colrow_range(shift.is_cols, first, last);
+        saved_states.push_back(colrow_get_states(sheet, shift.is_cols, first, last));
+        contents.emplace_back(cellregion_save(sheet, &block));
+        if (!shift.is_cols)
+            colrow_foreach(sheet->rows, first, last, [&](const ColRowInfo *ri) {
+                if (ri->in_filter)
+                    filtered.push_back(ri->pos);
+                return false;
+            });
+    }
+    marks = collapse_marks_save(sheet, shift.is_cols);
+    row_marks = collapse_marks_save(sheet, false);
+    panes = save_panes(sheet);
+    objects.before = object_places(sheet);
+    filters = sheet_filters_save(sheet, shift);
+    tools.before = tool_places(sheet);
+    const ColRowStateList states = shift.is_insert ? states_of_neighbour() : ColRowStateList();
+    if (refused(sheet_shift(sheet, shift, states, &reloc_storage, QDL_CMD_CONTEXT(wbc))))
+        return Outcome::REFUSED;
+    panes_after = save_panes(sheet);
+    objects.after = object_places(sheet);
+    tools.after = tool_places(sheet);
+    if (cutcopied)
+        moved = moved_area();
+    change_clipboard(wbc, cutcopied, moved);
+    return Outcome::DONE;
+}
+
+Outcome CmdInsDelColRow::undo(WorkbookControl *wbc)
+{
+    OwnedRelocationUndo of_the_reverse; // what was kept says more
+    const ToolPlaces tools_now = tool_places(sheet);
+    const bool same_panes = save_panes(sheet) == panes_after;
+    relocation_undo_begin(reloc_storage.get());
+    if (refused(sheet_shift(sheet, shift.reverse(), {}, &of_the_reverse, QDL_CMD_CONTEXT(wbc))))
+        g_return_val_if_reached(Outcome::REFUSED); // it fitted before
+    const ColRowIndexList back = lost();
+    for (size_t i = 0; i < back.size(); ++i) {
+        colrow_states_restore(sheet, shift.is_cols, back[i].first, saved_states[i]);
+        (void)cellregion_restore(contents[i].get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
+    }
+    contents.clear();
+    for (const int row : filtered)
+        sheet_row_fetch(sheet, row)->in_filter = true;
+    of_the_reverse.reset();
+    object_places_change(sheet, objects.after, objects.before);
+    dependents_unrelocate(std::move(reloc_storage)); // also of the objects that are back
+    sheet_filters_restore(sheet, filters);
+    tool_places_restore(sheet, tools, tools_now);
+    collapse_marks_restore(sheet, shift.is_cols, marks);
+    collapse_marks_restore(sheet, false, row_marks);
+    if (same_panes)
+        restore_panes(sheet, panes);
+    change_clipboard(wbc, moved, cutcopied);
+    return Outcome::DONE;
+}
+
+static Outcome cmd_ins_del_colrow(WorkbookControl *wbc, Sheet *sheet, ColRowShift shift, const std::string &descriptor)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
+    auto cmd = std::make_unique<CmdInsDelColRow>(std::move(shift));
+    cmd->sheet = sheet;
+    cmd->descriptor = descriptor;
+    if (!cmd->shift.is_insert) {
+        const bool is_cols = cmd->shift.is_cols;
+        cmd->title = is_cols ? _("Delete Columns") : _("Delete Rows");
+        std::vector<Range> blocks;
+        for (const auto &[first, last] : cmd->lost())
+            blocks.push_back(colrow_range(is_cols, first, last));
+        cmd->size = int(blocks.size());
+        cmd->changed_cells = {{sheet, std::move(blocks)}};
+    }
+    cmd->note_clipboard();
+    return command_push_undo(wbc, std::move(cmd));
+}
+
+static ColRowIndexList one_run(int first, int count)
+{
+    return {{first, first + count - 1}};
+}
+
+Outcome cmd_insert_cols(WorkbookControl *wbc, Sheet *sheet, int start_col, int count)
+{
+    const char *text = count > 1 ? _("Inserting %d columns before %s") : _("Inserting %d column before %s");
+    return cmd_ins_del_colrow(wbc, sheet, {true, true, one_run(start_col, count)},
+                              text_printf(text, count, col_name(start_col)));
+}
+
+Outcome cmd_insert_rows(WorkbookControl *wbc, Sheet *sheet, int start_row, int count)
+{
+    const char *text = count > 1 ? _("Inserting %d rows before %s") : _("Inserting %d row before %s");
+    return cmd_ins_del_colrow(wbc, sheet, {false, true, one_run(start_row, count)},
+                              text_printf(text, count, row_name(start_row)));
+}
+
+Outcome cmd_delete_cols(WorkbookControl *wbc, Sheet *sheet, int start_col, int count)
+{
+    const char *text = count > 1 ? _("Deleting columns %s") : _("Deleting column %s");
+    return cmd_ins_del_colrow(wbc, sheet, {true, false, one_run(start_col, count)},
+                              text_printf(text, cols_name(start_col, start_col + count - 1)));
+}
+
+Outcome cmd_delete_rows(WorkbookControl *wbc, Sheet *sheet, int start_row, int count)
+{
+    g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
+    ColRowIndexList seen; // between the rows that a filter hides
+    for (const Range &rows : sheet_ranges_unfiltered(sheet, {colrow_range(false, start_row, start_row + count - 1)}))
+        seen.push_back({rows.start.row, rows.end.row});
+    if (seen.empty())
+        return Outcome::REFUSED;
+    const char *text = count > 1 ? _("Deleting rows %s") : _("Deleting row %s");
+    return cmd_ins_del_colrow(wbc, sheet, {false, false, seen},
+                              text_printf(text, rows_name(start_row, start_row + count - 1)));
+}
+
+void CmdInsDelColRow::repeat(WorkbookControl *wbc) const
+{
+    SheetView *sv = wb_control_cur_sheet_view(wbc);
+    const Range *range = selection_first_range(sv, QDL_CMD_CONTEXT(wbc), _("Ins/Del Column/Row"));
+    if (!range)
+        return;
+    const bool is_cols = shift.is_cols;
+    const auto again =
+        shift.is_insert ? (is_cols ? cmd_insert_cols : cmd_insert_rows) : (is_cols ? cmd_delete_cols : cmd_delete_rows);
+    (void)again(wbc, sv_sheet(sv), colrows_of(*range, is_cols).first,
+                is_cols ? range_width(range) : range_height(range));
+}

@@ -1,0 +1,10 @@
+// The command that deletes sheet objects.
+
+#pragma once
+
+#include "core/command/command.h"
+
+struct SheetObject;
+
+// `name` is what the undo list shows; null for the usual one.
+Outcome cmd_objects_delete(WorkbookControl *wbc, const std::vector<SheetObject *> &objects, const char *name);

@@ -1,0 +1,11 @@
+// Sheet objects on their way to the clipboard.
+
+#pragma once
+
+#include "core/command/command.h"
+
+struct SheetObject;
+
+// What can't be copied stays where it is, also when it was to be cut.
+void qdl_app_clipboard_cut_copy_obj(WorkbookControl *wbc, bool is_cut, SheetView *sv,
+                                    const std::vector<SheetObject *> &objects);

@@ -1,0 +1,102 @@
+// Commands that change the contents and looks of ranges.
+
+#include "core/command/cmd_cell.h"
+#include "core/command/cmd_fill.h"
+#include "core/command/cmd_fill_template.h"
+#include "core/command/cmd_format.h"
+#include "core/command/cmd_merge.h"
+#include "core/command/cmd_sheet.h"
+#include "core/command/cmd_sort.h"
+#include "core/sheet/filter.h"
+#include "core/workbook/workbook.h"
+#include "support/command_input.h"
+
+#include <gtest/gtest.h>
+
+TEST(Sort, IsRepeatedAsItWas)
+{
+    TestBook book("3\n1\n2");
+    cmd_sort(book.wbc, {book.sheet(), area("A1:A3"), {{0, false, false}}, true, false});
+    command_undo(book.wbc);
+    sheet_cell_set_value(book.cell("A1"), value_new_int(0));
+    command_redo(book.wbc);
+    EXPECT_EQ(book.value("A1") + book.value("A2") + book.value("A3"), "120");
+}
+
+TEST(Undo, GivesRowsTheirHeightBackWhereSeveralRangesShareThem)
+{
+    TestBook book("tall | low");
+    QdlStyle *style = mstyle_new();
+    mstyle_set_font_size(style, 40);
+    select(book, {"A1"});
+    cmd_selection_format(book.wbc, style, nullptr, nullptr);
+    const std::string before = snapshot(book.wb);
+    select(book, {"A1", "B1"});
+    cmd_selection_clear(book.wbc, CLEAR_FORMATS);
+    EXPECT_NE(snapshot(book.wb), before);
+    command_undo(book.wbc);
+    EXPECT_EQ(snapshot(book.wb), before);
+}
+
+TEST(Undo, BringsBackWhatWasFilledAcrossAFilter)
+{
+    TestBook book("n | 7\n1 | 7\n1\n2\n1");
+    Sheet *sheet = book.sheet();
+    select(book, {"B4:B5"}); // the first row gets hidden
+    (void)cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "=A4:A5", true);
+    const Range table = area("A1:A5");
+    qdl_filter_set_condition(qdl_filter_new(sheet, &table), 0,
+                             qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_int(1)), true);
+    const std::string before = snapshot(book.wb);
+    EXPECT_EQ(cmd_autofill(book.wbc, sheet, false, 1, 1, 1, 1, 1, 3, false), Outcome::REFUSED); // half of the array
+    copy(book, "B2");
+    paste(book, "B3:B4");
+    EXPECT_EQ(snapshot(book.wb), before);
+    EXPECT_EQ(cmd_autofill(book.wbc, sheet, false, 1, 1, 1, 1, 1, 2, false), Outcome::DONE);
+    command_undo(book.wbc);
+    EXPECT_EQ(snapshot(book.wb), before);
+}
+
+TEST(Merge, CentresWhatIsMergedAlready)
+{
+    TestBook book("title");
+    const std::vector<Range> title = {area("A1:C1")};
+    (void)cmd_merge_cells(book.wbc, book.sheet(), title, false);
+    EXPECT_EQ(cmd_merge_cells(book.wbc, book.sheet(), title, true), Outcome::DONE);
+    EXPECT_EQ(mstyle_get_align_h(cell_get_mstyle(book.cell("A1"))), HALIGN_CENTER);
+    EXPECT_EQ(cmd_merge_cells(book.wbc, book.sheet(), title, true), Outcome::REFUSED); // there is nothing to do
+}
+
+TEST(MergeData, KeepsArrayFormulasWhole)
+{
+    for (const char *array : {"C1:C3", "A1:B1"}) { // across the edge of the zone, and over its field
+        TestBook book(" | \n | \n5\n6");
+        select(book, {array});
+        cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "=A3+1", true);
+        const std::string before = snapshot(book.wb);
+        std::vector<OwnedValue> fields, data;
+        fields.push_back(cells(book, "A1"));
+        data.push_back(cells(book, "A3:A4"));
+        EXPECT_TRUE(
+            refused(cmd_merge_data(book.wbc, book.sheet(), cells(book, "A1:C2"), std::move(fields), std::move(data))));
+        EXPECT_EQ(book.wbc->errors.size(), 1u) << array;
+        EXPECT_EQ(snapshot(book.wb), before);
+    }
+}
+
+TEST(Undo, RedoesAFormulaWhoseSheetHasAnotherName)
+{
+    TestBook prices("4"), reader("1 | 2");
+    workbook_set_uri(prices.wb, "file:///a/prices.quadrel");
+    reader.type("A1", "=[file:///a/prices.quadrel]Sheet1!A1");
+    select(reader, {"B1:B2"});
+    cmd_area_set_text(reader.wbc, wb_control_cur_sheet_view(reader.wbc), "=[file:///a/prices.quadrel]Sheet1!$A$1",
+                      false);
+    command_undo(reader.wbc);
+    command_undo(reader.wbc);
+    cmd_rename_sheet(prices.wbc, prices.sheet(), "Sheet1", "List");
+    command_redo(reader.wbc);
+    command_redo(reader.wbc);
+    for (const char *place : {"A1", "B1", "B2"})
+        EXPECT_EQ(reader.value(place), "4") << reader.entered(place);
+}

@@ -1,0 +1,57 @@
+// Searching and replacing.
+
+#include "core/command/cmd_cell.h"
+#include "core/command/cmd_replace.h"
+#include "core/sheet/cell_store.h"
+#include "support/command_input.h"
+
+#include <gtest/gtest.h>
+
+TEST(SearchReplace, TreatsUnreadableFormulasAsAsked)
+{
+    const std::pair<SearchErrorBehaviour, const char *> cases[] = {
+        {SRE_FAIL, "a=b"}, {SRE_SKIP, "a=b"}, {SRE_ERROR, "=ERROR(\"=*\")"}, {SRE_STRING, "\"=*\""}};
+    for (const auto &[behaviour, text] : cases) {
+        TestBook book("a=b | ab");
+        SearchReplace sr = request("a=b", "=*");
+        sr.error_behaviour = behaviour;
+        EXPECT_EQ(refused(cmd_search_replace(book.wbc, book.sheet(), sr)), behaviour == SRE_FAIL);
+        EXPECT_EQ(book.value("A1"), text);
+    }
+}
+
+TEST(SearchReplace, StoppingKeepsWhatWasDone)
+{
+    TestBook book("a | a | a | a");
+    SearchReplace sr = request("a", "b");
+    sr.query = true;
+    int asked = 0;
+    sr.query_func = [&](const SearchReplaceQuestion &) { return ++asked == 3 ? -1 : 0; };
+    cmd_search_replace(book.wbc, book.sheet(), sr);
+    EXPECT_EQ(book.value("A1") + book.value("B1") + book.value("C1") + book.value("D1"), "bbaa");
+    command_undo(book.wbc);
+    EXPECT_EQ(book.value("A1") + book.value("B1"), "aa");
+}
+
+TEST(SearchReplace, UndoKeepsEveryDigit)
+{
+    TestBook book("7");
+    const double exact = 1.0 / 3;
+    sheet_cell_set_value(book.cell("A1"), value_new_float(exact));
+    cmd_search_replace(book.wbc, book.sheet(), request("3", "4"));
+    EXPECT_NE(value_get_as_float(book.cell("A1")->value), exact);
+    command_undo(book.wbc);
+    EXPECT_EQ(value_get_as_float(book.cell("A1")->value), exact);
+}
+
+TEST(SearchReplace, LeavesArrayFormulasWhatTheyAre)
+{
+    TestBook book("1 | 10\n2 | 20");
+    select(book, {"C1"});
+    cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "=SUM(A1:A2*2)", true);
+    EXPECT_EQ(book.value("C1"), "6");
+    cmd_search_replace(book.wbc, book.sheet(), request("A1:A2", "B1:B2"));
+    EXPECT_EQ(book.value("C1"), "60");
+    command_undo(book.wbc);
+    EXPECT_EQ(book.value("C1"), "6");
+}

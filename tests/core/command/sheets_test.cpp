@@ -1,0 +1,126 @@
+// Sheets that come, go, and get other names and places.
+
+#include "core/command/cmd_sheet.h"
+#include "core/command/cmd_workbook.h"
+#include "core/formula/parser.h"
+#include "core/workbook/workbook.h"
+#include "support/command_input.h"
+
+#include <gtest/gtest.h>
+
+TEST(ReorganizeSheets, ChangesSeveralThingsAtOnce)
+{
+    TestBook book("[A]\n=C!A1\n[B]\n[C]\n7\n[D]\n=SUM(A:C!A1)+A!A1");
+    const auto names = [&] {
+        std::string text;
+        for (const Sheet *sheet : book.wb->sheets)
+            text += sheet->name_unquoted;
+        return text;
+    };
+    SheetReorganisation change;
+    change.deleted_sheets = {0};
+    change.changed_names = {2, -1};
+    change.new_names = {"X", "N"};
+    cmd_reorganize_sheets(book.wbc, std::move(change));
+    EXPECT_EQ(book.wb->undo_commands.front()->descriptor, "Reorganizing Sheets");
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_EQ(names(), "BXDN");
+        EXPECT_EQ(book.value("D!A1"), "#REF!");
+        command_undo(book.wbc);
+        EXPECT_EQ(names(), "ABCD");
+        EXPECT_EQ(book.value("D!A1"), "21");
+        command_redo(book.wbc);
+    }
+}
+
+TEST(ReorganizeSheets, NumbersNewSheets)
+{
+    TestBook book("[Sheet1]\n[Sheet2]\n[Sheet3]");
+    SheetReorganisation change;
+    change.changed_names = {-1};
+    change.new_names = {std::nullopt};
+    cmd_reorganize_sheets(book.wbc, std::move(change));
+    EXPECT_EQ(book.wb->sheets.back()->name_unquoted, "Sheet4");
+}
+
+// Formulas of other workbooks, what charts show, and what may be typed.
+TEST(ReorganizeSheets, GivesBackWhatReadTheSheetFromOutside)
+{
+    TestBook book("[A]\n5\n[B]"), reader;
+    static const DependentClass chart_data = {[](Dependent *) {}, nullptr, nullptr};
+    static const int type = dependent_type_register(&chart_data);
+    Dependent chart = {};
+    chart.flags = DependentFlags(type);
+    dependent_set_sheet(&chart, book.sheet("B"));
+    ParsePos pp;
+    parse_pos_init_sheet(&pp, book.sheet("B"));
+    dependent_set_expr(&chart, OwnedExpr(qdl_expr_parse_str_simple("A!A1:A2", &pp)).get());
+    dependent_link(&chart);
+    const Range b2 = {{1, 1}, {1, 1}};
+    QdlStyle *style = mstyle_new();
+    mstyle_set_validation(style,
+                          validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "t",
+                                         nullptr, qdl_expr_parse_str_simple("A!A1:A2", &pp), nullptr, true, true));
+    sheet_style_apply_range(book.sheet("B"), &b2, style);
+    const auto listed = [&] {
+        const Validation *rule = mstyle_get_validation(sheet_style_get(book.sheet("B"), 1, 1));
+        return qdl_expr_as_string(rule->expr[0].get(), &pp, qdl_expr_conventions_default);
+    };
+    const std::string from = "=[" + std::string(workbook_get_uri(book.wb)) + "]A!A1";
+    reader.type("A1", (from + "*2").c_str());
+    reader.type("A2", from.c_str());
+    const std::string formula = reader.entered("A1");
+    SheetReorganisation change;
+    change.deleted_sheets = {0};
+    cmd_reorganize_sheets(book.wbc, std::move(change));
+    EXPECT_EQ(reader.value("A1"), "#REF!");
+    EXPECT_EQ(qdl_expr_as_string(chart.expression, &pp, qdl_expr_conventions_default), "#REF!");
+    reader.type("A2", "7"); // what was written since stays
+    command_undo(book.wbc);
+    EXPECT_EQ(reader.entered("A1"), formula);
+    EXPECT_EQ(reader.value("A1"), "10");
+    EXPECT_EQ(reader.value("A2"), "7");
+    EXPECT_EQ(qdl_expr_as_string(chart.expression, &pp, qdl_expr_conventions_default), "A!A1:A2");
+    EXPECT_EQ(listed(), "A!A1:A2");
+    dependent_set_expr(&chart, nullptr);
+}
+
+TEST(ReorganizeSheets, GivesBackNamesThatAreUsedOnOtherSheets)
+{
+    TestBook book("[A]\n5\n[B]");
+    ParsePos pp;
+    parse_pos_init_sheet(&pp, book.sheet("A"));
+    cmd_define_name(book.wbc, "own", &pp, qdl_expr_parse_str_simple("5", &pp));
+    book.type("B!A1", "=A!own*2");
+    SheetReorganisation change;
+    change.deleted_sheets = {0};
+    cmd_reorganize_sheets(book.wbc, std::move(change));
+    EXPECT_EQ(book.value("B!A1"), "#REF!");
+    command_undo(book.wbc);
+    EXPECT_EQ(book.entered("B!A1"), "=A!own*2");
+    EXPECT_EQ(book.value("B!A1"), "10");
+}
+
+TEST(ReorganizeSheets, BringsSumsOverSheetsUpToDate)
+{
+    TestBook book("[A]\n1\n[B]\n2\n[C]\n=SUM(A:B!A1)");
+    cmd_clone_sheet(book.wbc, book.sheet("A"));
+    EXPECT_EQ(book.value("C!A1"), "4");
+    SheetReorganisation change;
+    change.new_order = {0, 2, 3, 1}; // the copy goes to the end
+    cmd_reorganize_sheets(book.wbc, std::move(change));
+    EXPECT_EQ(book.value("C!A1"), "3");
+    command_undo(book.wbc);
+    EXPECT_EQ(book.value("C!A1"), "4");
+    command_undo(book.wbc);
+    EXPECT_EQ(book.value("C!A1"), "3");
+}
+
+TEST(CloneSheet, KeepsTheHeadingsInSight)
+{
+    TestBook book("Name\nAnn");
+    const CellPos top = {0, 0}, below = {0, 1};
+    sv_freeze_panes(book.sheet()->sheet_views.front(), &top, &below);
+    cmd_clone_sheet(book.wbc, book.sheet());
+    EXPECT_EQ(book.wb->sheets.back()->sheet_views.front()->unfrozen_top_left, below);
+}
