@@ -7,6 +7,7 @@
 #include "core/workbook/application.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
+#include "gui/file_ending.h"
 #include "objects/image_object.h"
 #include "office/uri.h"
 #include "widgets/charmap_selector.h"
@@ -156,6 +157,44 @@ static void sort_by_description(std::vector<Format *> &formats, Describe &&descr
                              [&](Format *a, Format *b) { return g_utf8_collate(describe(a), describe(b)) < 0; });
 }
 
+// ---- The name of a new file
+
+std::string proposed_file_name(const std::string &basename, const char *extension)
+{
+    const size_t dot = basename.rfind('.');
+    const std::string stem = dot == std::string::npos || dot == 0 ? basename : basename.substr(0, dot);
+    return extension && *extension ? stem + "." + extension : stem;
+}
+
+namespace
+{
+// Lives as long as its chooser.
+struct NameProposal {
+    GtkFileChooser *chooser;
+    FileEndings endings;
+    std::string proposed;
+
+    void propose(const std::string &name)
+    {
+        proposed = name;
+        gtk_file_chooser_set_current_name(chooser, name.c_str());
+    }
+    std::string uri() const
+    {
+        const std::string uri = OwnedText(gtk_file_chooser_get_uri(chooser)).get();
+        return current_name() == proposed ? uri : file_name_as_typed(endings, uri);
+    }
+    std::string current_name() const { return OwnedText(gtk_file_chooser_get_current_name(chooser)).get(); }
+};
+} // namespace
+
+static void type_chosen(GtkComboBox *types, NameProposal *name)
+{
+    const int type = gtk_combo_box_get_active(types);
+    if (const std::string now = name->current_name(); type >= 0 && !now.empty())
+        name->propose(file_name_of_type(name->endings, now, type));
+}
+
 // ---- Opening
 
 void gui_file_open(WorkbookControlGUI *wbcg, const char *opener_id)
@@ -285,12 +324,6 @@ bool gui_file_save(WorkbookControlGUI *wbcg, WorkbookView *wbv)
            wb_view_save(wbv, QDL_CMD_CONTEXT(wbcg));
 }
 
-std::string proposed_file_name(const std::string &basename)
-{
-    const size_t dot = basename.rfind('.');
-    return dot == std::string::npos || dot == 0 ? basename : basename.substr(0, dot);
-}
-
 static bool save_one_sheet_of_many(GtkWindow *parent)
 {
     return quadrel_dialog_question_yes_no(
@@ -322,10 +355,15 @@ bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv)
     GtkGrid *choices = add_choices(chooser);
     add_choice(choices, 0, _("File _type:"), GTK_WIDGET(types));
     show_choices(choices);
+    NameProposal name = {chooser.get(), {}, {}};
+    for (const QdlFileSaver *saver : savers)
+        name.endings.of_types.push_back(optional_text(qdl_file_saver_get_extension(saver)).value_or(""));
     if (const char *uri = workbook_get_uri(wb)) {
         open_folder_of(chooser, uri);
-        gtk_file_chooser_set_current_name(chooser.get(), proposed_file_name(workbook_get_basename(wb)).c_str());
+        const char *extension = chosen == savers.end() ? nullptr : qdl_file_saver_get_extension(*chosen);
+        name.propose(proposed_file_name(workbook_get_basename(wb), extension));
     }
+    g_signal_connect(types, "changed", G_CALLBACK(type_chosen), &name);
 
     GtkWindow *const dialog = GTK_WINDOW(chooser.get());
     bool saved = false;
@@ -334,7 +372,7 @@ bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv)
         if (index < 0)
             break;
         QdlFileSaver *saver = savers[size_t(index)];
-        const auto uri = with_extension(dialog, qdl_file_saver_get_extension(saver), uri_of(chooser));
+        const auto uri = with_extension(dialog, qdl_file_saver_get_extension(saver), name.uri());
         if (!uri)
             break;
         const bool is_own = workbook_get_uri(wb) && *uri == workbook_get_uri(wb);
@@ -346,8 +384,11 @@ bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv)
             break;
         gtk_widget_hide(GTK_WIDGET(dialog));
         saved = wb_view_save_as(wbv, saver, uri->c_str(), QDL_CMD_CONTEXT(wbcg));
-        if (saved)
+        if (saved) {
             wbcg->current_saver = saver;
+            // The chooser has noted the name as it was typed, without its ending.
+            gtk_recent_manager_add_item(gtk_recent_manager_get_default(), uri->c_str());
+        }
         break;
     }
     destroy(chooser);
@@ -444,15 +485,16 @@ std::optional<std::string> gui_image_file_select(GtkWindow *parent, const char *
     return uri;
 }
 
+static bool is_named(const std::string &uri, const ImageFormat &format)
+{
+    return file_ends_as(uri, format.extension) || file_ends_as(uri, format.name); // also "chart.jpeg"
+}
+
 // The ending of a name that a person typed chooses among the types on offer; another one leaves what is chosen.
 static int image_type_of(const std::string &uri, const std::vector<ImageFormat> &formats, int chosen)
 {
-    const auto ends_as = [&uri](const std::string &extension) {
-        std::string complete;
-        return qdl_vrfy_uri_ext(extension.c_str(), uri.c_str(), &complete) && complete == uri;
-    };
-    const auto found = std::ranges::find_if(
-        formats, [&](const ImageFormat &format) { return ends_as(format.extension) || ends_as(format.name); });
+    const auto found =
+        std::ranges::find_if(formats, [&uri](const ImageFormat &format) { return is_named(uri, format); });
     return found == formats.end() ? chosen : int(found - formats.begin());
 }
 
@@ -468,13 +510,22 @@ std::optional<std::string> gui_get_image_save_info(GtkWindow *parent, const std:
         add_choice(choices, 0, _("File _type:"), GTK_WIDGET(types));
         show_choices(choices);
     }
-    gtk_file_chooser_set_current_name(chooser.get(), _("Picture"));
+    NameProposal name = {chooser.get(), {}, {}};
+    for (const ImageFormat &image : formats) {
+        name.endings.of_types.push_back(image.extension);
+        name.endings.others.push_back(image.name);
+    }
+    name.propose(types ? file_name_of_type(name.endings, _("Picture"), gtk_combo_box_get_active(types)) : _("Picture"));
+    if (types)
+        g_signal_connect(types, "changed", G_CALLBACK(type_chosen), &name);
     GtkWindow *const dialog = GTK_WINDOW(chooser.get());
     std::optional<std::string> uri;
     while (quadrel_dialog_file_selection(parent, chooser.get())) {
-        const int chosen = types ? image_type_of(uri_of(chooser), formats, gtk_combo_box_get_active(types)) : -1;
-        uri = types ? with_extension(dialog, formats[size_t(chosen)].extension.c_str(), uri_of(chooser))
-                    : uri_of(chooser);
+        const std::string typed = name.uri();
+        const int chosen = types ? image_type_of(typed, formats, gtk_combo_box_get_active(types)) : -1;
+        uri = types && !is_named(typed, formats[size_t(chosen)])
+                  ? with_extension(dialog, formats[size_t(chosen)].extension.c_str(), typed)
+                  : typed;
         if (uri && !confirm_overwrite(dialog, *uri)) {
             uri.reset();
             continue;

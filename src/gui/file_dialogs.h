@@ -17,7 +17,8 @@ void gui_file_open(WorkbookControlGUI *wbcg, const char *opener_id); // null: an
 // False when it failed or the person gave up.
 bool gui_file_save(WorkbookControlGUI *wbcg, WorkbookView *wbv);
 bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv);
-std::string proposed_file_name(const std::string &basename); // without its extension, which the chosen format gives
+// With the ending of the chosen format, which may be null, in place of the one that the file has.
+std::string proposed_file_name(const std::string &basename, const char *extension);
 
 // Asks where to write a picture, and in which of the formats; `format` is the index of the one chosen, and may be null.
 std::optional<std::string> gui_get_image_save_info(GtkWindow *parent, const std::vector<ImageFormat> &formats,

@@ -6,6 +6,7 @@
 #include "core/workbook/workbook.h"
 #include "gui/closing.h"
 #include "gui/file_dialogs.h"
+#include "gui/file_ending.h"
 #include "gui/sheet_control_gui.h"
 #include "gui/sheet_tabs.h"
 #include "gui/splash.h"
@@ -164,10 +165,25 @@ TEST(Files, AreNotWrittenOverWhenOthersChangedThem)
     workbook_unref(wb_control_workbook(wbcg));
 }
 
-TEST(Files, AreProposedWithoutTheirExtension)
+TEST(Files, AreProposedWithTheEndingOfTheirType)
 {
-    EXPECT_EQ(proposed_file_name("report.v2.quadrel"), "report.v2");
-    EXPECT_EQ(proposed_file_name(".quadrel"), ".quadrel");
+    EXPECT_EQ(proposed_file_name("report.v2.quadrel", "csv"), "report.v2.csv");
+    EXPECT_EQ(proposed_file_name(".quadrel", nullptr), ".quadrel");
+
+    const FileEndings endings = {{"quadrel", "csv", "", "jpg"}, {"jpeg"}};
+    const struct {
+        const char *name;
+        int type;
+        const char *of_type, *as_typed;
+    } cases[] = {{"april.quadrel", 1, "april.csv", "april.quadrel"},
+                 {"v2.5", 0, "v2.5.quadrel", "v2.5"},
+                 {"april.csv.quadrel", 2, "april.csv", "april.csv"},
+                 {"chart.jpeg.jpg", 3, "chart.jpeg.jpg", "chart.jpeg"},
+                 {"v2.5.quadrel", 3, "v2.5.jpg", "v2.5.quadrel"}};
+    for (const auto &[name, type, of_type, as_typed] : cases) {
+        EXPECT_EQ(file_name_of_type(endings, name, type), of_type);
+        EXPECT_EQ(file_name_as_typed(endings, name), as_typed);
+    }
 }
 
 TEST(Splash, ShowsWhenOpeningTakesLong)

@@ -15,6 +15,16 @@ static constexpr unsigned SENT_FILE_LIFE = 10000; // milliseconds that a mail pr
 
 // ---- Opening
 
+// What there is to say is said of the file: people open several at once.
+static void name_file(IOContext *ioc, const std::string &name)
+{
+    if (!ioc->info)
+        return;
+    OwnedError named = error_info_new_str(name.c_str());
+    named->severity = ioc->info->severity;
+    quadrel_io_error_push(ioc, std::move(named));
+}
+
 WorkbookView *wb_view_new_from_uri(const char *uri, QdlFileOpener *fmt, IOContext *ioc, const char *enc)
 {
     g_return_val_if_fail(uri != nullptr, nullptr);
@@ -25,6 +35,7 @@ WorkbookView *wb_view_new_from_uri(const char *uri, QdlFileOpener *fmt, IOContex
         g_print("Reading %s\n", uri);
         const std::string stamp = ov_file_stamp(uri);
         WorkbookView *wbv = wb_view_new_from_input(input.get(), fmt, ioc, enc);
+        name_file(ioc, ov_uri_shown(uri));
         if (wbv)
             wbv->wb->file_stamp = stamp;
         return wbv;

@@ -101,8 +101,8 @@ TEST_F(OpenSave, RefusesWhatItCannotRead)
         EXPECT_EQ(open(name), nullptr) << name;
     EXPECT_EQ(qdl_app_workbook_list().size(), books);
     ASSERT_EQ(cc->errors.size(), 3u);
-    EXPECT_THAT(cc->errors[0], testing::HasSubstr("Unsupported file format."));
-    EXPECT_THAT(cc->errors[1], testing::HasSubstr("The file is damaged."));
+    EXPECT_THAT(cc->errors[0], testing::ContainsRegex("plain.test .Unsupported file format."));
+    EXPECT_THAT(cc->errors[1], testing::ContainsRegex("damaged.other .The file is damaged."));
     EXPECT_THAT(cc->errors[2], testing::HasSubstr("missing.test can't be opened: No such file or directory"));
 }
 

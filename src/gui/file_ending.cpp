@@ -1,0 +1,32 @@
+#include "gui/file_ending.h"
+
+#include "core/file/file_format.h"
+
+#include <algorithm>
+
+bool file_ends_as(const std::string &name, const std::string &ending)
+{
+    std::string complete;
+    return !ending.empty() && qdl_vrfy_uri_ext(ending.c_str(), name.c_str(), &complete) && complete == name;
+}
+
+// None when the name has no ending that is known here.
+static std::string without_ending(const FileEndings &endings, const std::string &name)
+{
+    const auto ends = [&name](const std::string &ending) { return file_ends_as(name, ending); };
+    return std::ranges::any_of(endings.of_types, ends) || std::ranges::any_of(endings.others, ends)
+               ? name.substr(0, name.rfind('.'))
+               : "";
+}
+
+std::string file_name_of_type(const FileEndings &endings, const std::string &name, int type)
+{
+    const std::string stem = without_ending(endings, name), &ending = endings.of_types.at(size_t(type));
+    return (stem.empty() ? name : stem) + (ending.empty() ? "" : "." + ending);
+}
+
+std::string file_name_as_typed(const FileEndings &endings, const std::string &name)
+{
+    const std::string stem = without_ending(endings, name);
+    return without_ending(endings, stem).empty() ? name : stem;
+}

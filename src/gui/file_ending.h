@@ -1,0 +1,19 @@
+// The ending of a name under which something is saved.
+//
+// A name is proposed with its ending, of which the chooser marks the first part: without one, the toolkit would complete it to the
+// name of a file in the folder, and what is typed would be joined to that. The ending follows the type that is chosen.
+
+#pragma once
+
+#include <string>
+#include <vector>
+
+struct FileEndings {
+    std::vector<std::string> of_types; // in the order of the choice; without the dot, empty where a type has none
+    std::vector<std::string> others;   // that files of these types may have as well, such as "jpeg" beside "jpg"
+};
+
+bool file_ends_as(const std::string &name, const std::string &ending);
+std::string file_name_of_type(const FileEndings &endings, const std::string &name, int type);
+// Who types an ending over the marked part gets a second one behind it, as in "april.csv.quadrel": the first one is meant.
+std::string file_name_as_typed(const FileEndings &endings, const std::string &name);
