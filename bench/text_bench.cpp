@@ -1,7 +1,7 @@
 #include "base/text.h"
 #include "core/file/open_save.h"
 #include "core/file/text_export.h"
-#include "core/file/text_parse.h"
+#include "core/file/text_cells.h"
 #include "core/start.h"
 #include "core/workbook/workbook.h"
 

@@ -95,21 +95,26 @@ static bool is_utf8(const char *text, size_t length)
 
 const char *qdl_guess_encoding(std::string_view raw, const char *guess, std::string *utf8)
 {
-    const bool has_utf16_mark = raw.starts_with("\xff\xfe") || raw.starts_with("\xfe\xff");
+    constexpr std::string_view mark = "\ufeff"; // that some programs begin a text with
+    const char *marked = raw.starts_with("\xff\xfe") ? "UTF-16LE" : raw.starts_with("\xfe\xff") ? "UTF-16BE" : nullptr;
     // Where ISO-8859-1 has no letters, texts that are said to be in it have those of Windows.
     const bool is_windows = std::ranges::any_of(raw, [](char c) { return guchar(c) >= 0x80 && guchar(c) < 0xa0; });
     const char *locale = nullptr;
     g_get_charset(&locale);
-    for (const char *encoding : {has_utf16_mark ? "UTF-16" : nullptr, guess, locale, "ASCII",
-                                 is_windows ? "WINDOWS-1252" : nullptr, "ISO-8859-1", "UTF-8"}) {
+    for (const char *encoding :
+         {marked, guess, locale, "ASCII", is_windows ? "WINDOWS-1252" : nullptr, "ISO-8859-1", "UTF-8"}) {
         if (!encoding)
             continue;
         gsize length;
         OwnedText text(g_convert(raw.data(), gssize(raw.size()), "UTF-8", encoding, nullptr, &length, nullptr));
         if (!text || !is_utf8(text.get(), length))
             continue;
-        if (utf8)
+        if (utf8) {
             utf8->assign(text.get(), length);
+            if (utf8->starts_with(mark))
+                utf8->erase(0, mark.size());
+            std::erase(*utf8, '\0'); // at the first of which the text would end
+        }
         return encoding;
     }
     return nullptr;

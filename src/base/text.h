@@ -33,7 +33,7 @@ struct AsciiCaseHash {
 };
 
 // The name of an encoding in which `raw` can be read, or null: UTF-16 by its mark, then `guess` (which may be null), the
-// locale's, ASCII, the western ones and UTF-8. `utf8`, where given, receives the text.
+// locale's, ASCII, the western ones and UTF-8. `utf8`, where given, receives the text, without such a mark and NUL bytes.
 const char *qdl_guess_encoding(std::string_view raw, const char *guess, std::string *utf8);
 
 // Wipes a text that was a secret. The caller still frees it.

@@ -147,14 +147,24 @@ bool x_claim_clipboard(WorkbookControlGUI *wbcg)
 
 // ---- Pasting
 
-CellRegion *text_to_cell_region(WorkbookControlGUI *wbcg, std::string_view data, const char *encoding,
-                                bool fixed_encoding)
+static CellRegion *tabbed_row_to_cell_region(const PasteTarget &pt, std::string_view row)
+{
+    StfParseOptions po;
+    po.parsetype = PARSE_TYPE_CSV;
+    po.separator_chars = "\t";
+    return stf_parse_region(&po, row, pt.sheet, pt.range.start);
+}
+
+CellRegion *text_to_cell_region(WorkbookControlGUI *wbcg, const PasteTarget &pt, std::string_view data,
+                                const char *encoding, bool fixed_encoding)
 {
     if (data.find('\n') == std::string_view::npos) {
         gsize length = 0;
         const OwnedText text(g_convert(data.data(), gssize(data.size()), "UTF-8", encoding ? encoding : "ASCII",
                                        nullptr, &length, nullptr));
         if (text && g_utf8_validate(text.get(), gssize(length), nullptr)) {
+            if (data.find('\t') != std::string_view::npos)
+                return tabbed_row_to_cell_region(pt, {text.get(), length});
             CellRegion *region = cellregion_new(nullptr);
             region->cols = region->rows = 1;
             region->content.push_back({0, 0, nullptr, std::string(text.get(), length)});
@@ -166,8 +176,7 @@ CellRegion *text_to_cell_region(WorkbookControlGUI *wbcg, std::string_view data,
         stf_import(QDL_CMD_CONTEXT(wbcg), encoding, fixed_encoding, _("clipboard"), data);
     if (!import)
         return nullptr;
-    CellRegion *region =
-        stf_parse_region(import->parseoptions.get(), import->text, workbook_date_conv(wb_control_workbook(wbcg)));
+    CellRegion *region = stf_parse_region(import->parseoptions.get(), import->text, pt.sheet, pt.range.start);
     if (region)
         stf_dialog_result_attach_formats_to_cr(*import, region);
     return region;
@@ -224,7 +233,7 @@ struct PasteRequest {
 
 using OwnedRequest = std::unique_ptr<PasteRequest>;
 
-static CellRegion *region_of(WorkbookControlGUI *wbcg, Sheet *sheet, GtkSelectionData *selection_data)
+static CellRegion *region_of(WorkbookControlGUI *wbcg, const PasteTarget &pt, GtkSelectionData *selection_data)
 {
     const int length = gtk_selection_data_get_length(selection_data);
     if (length < 0)
@@ -234,19 +243,19 @@ static CellRegion *region_of(WorkbookControlGUI *wbcg, Sheet *sheet, GtkSelectio
                                 size_t(length));
     const std::string_view name = target.get();
     if (name == NATIVE)
-        return xml_cellregion_read(QDL_CMD_CONTEXT(wbcg), sheet, data);
+        return xml_cellregion_read(QDL_CMD_CONTEXT(wbcg), pt.sheet, data);
     for (const auto &rich : rich_targets)
         if (name == rich.target)
             return document_to_cell_region(wbcg, data, rich.opener_id);
     if (name == "UTF8_STRING")
-        return text_to_cell_region(wbcg, data, "UTF-8", true);
+        return text_to_cell_region(wbcg, pt, data, "UTF-8", true);
     if (name == "STRING") {
         const char *charset;
         g_get_charset(&charset);
-        return text_to_cell_region(wbcg, data, charset, false);
+        return text_to_cell_region(wbcg, pt, data, charset, false);
     }
     const OwnedText text(reinterpret_cast<char *>(gtk_selection_data_get_text(selection_data)));
-    return text ? text_to_cell_region(wbcg, text.get(), "UTF-8", true) : nullptr;
+    return text ? text_to_cell_region(wbcg, pt, text.get(), "UTF-8", true) : nullptr;
 }
 
 static void request(GtkClipboard *clipboard, const char *target, OwnedRequest request);
@@ -257,7 +266,7 @@ static void contents_arrived(GtkClipboard *clipboard, GtkSelectionData *selectio
     const Ref wbcg(static_cast<WorkbookControlGUI *>(g_weak_ref_get(&paste->control)));
     if (!wbcg || !IS_SHEET(paste->pt.sheet))
         return;
-    const OwnedRegion region(region_of(wbcg.get(), paste->pt.sheet, selection_data));
+    const OwnedRegion region(region_of(wbcg.get(), paste->pt, selection_data));
     if (region && region->cols > 0 && region->rows > 0)
         (void)cmd_paste_copy(wbcg.get(), &paste->pt, region.get());
     else if (const char *fallback = std::exchange(paste->fallback, nullptr); !region && fallback)

@@ -14,7 +14,7 @@ bool x_claim_clipboard(WorkbookControlGUI *wbcg);
 // Asks the owner of the selection; the paste happens when it has answered.
 void x_request_clipboard(WorkbookControlGUI *wbcg, const PasteTarget *pt);
 
-// Text from another program as cells; null when it can't be read or the person gave up. `fixed_encoding`: it is
-// certain.
-CellRegion *text_to_cell_region(WorkbookControlGUI *wbcg, std::string_view data, const char *encoding,
-                                bool fixed_encoding);
+// Text from another program as cells for a target; null when it can't be read or the person gave up. `fixed_encoding`: it
+// is certain.
+CellRegion *text_to_cell_region(WorkbookControlGUI *wbcg, const PasteTarget &pt, std::string_view data,
+                                const char *encoding, bool fixed_encoding);

@@ -55,8 +55,8 @@ void stf_text_to_columns(WorkbookControl *wbc, QdlCmdContext *cc)
         ask(QDL_CMD_CONTEXT(wbc), nullptr, false, nullptr, _("Text to Columns"), data);
     if (!import)
         return;
-    OwnedRegion region(stf_parse_region(import->parseoptions.get(), import->text, workbook_date_conv(sheet->workbook)));
     Range target = {{source.start.col + 1, source.start.row}, {}};
+    OwnedRegion region(stf_parse_region(import->parseoptions.get(), import->text, sheet, target.start));
     bool fits = false;
     if (region) {
         stf_dialog_result_attach_formats_to_cr(*import, region.get());

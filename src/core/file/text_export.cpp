@@ -2,6 +2,7 @@
 
 #include "base/own.h"
 #include "core/format/format_render.h"
+#include "core/file/text_cells.h"
 #include "core/format/recognise.h"
 #include "core/sheet/cell_store.h"
 
@@ -17,71 +18,99 @@ std::string utf8(gunichar c)
     return std::string(text, size_t(g_unichar_to_utf8(c, text)));
 }
 
-// Turns pieces of text into the wanted character set.
+// Turns pieces of text into one character set. Letters that it lacks become similar ones or '?'; the text never changes
+// over to another set in between.
 class Converter {
 public:
     explicit Converter(const StfExportOptions &options)
     {
         if (!options.charset || *options.charset == "UTF-8")
             return;
-        target = *options.charset + (options.transliterate_mode == TRANSLITERATE_ON ? "//TRANSLIT" : "");
-        converter = g_iconv_open(target.c_str(), "UTF-8");
+        exact = g_iconv_open(options.charset->c_str(), "UTF-8");
+        is_known = exact != none;
+        if (!is_known)
+            return;
+        if (options.transliterate_mode == TRANSLITERATE_ON)
+            similar = g_iconv_open((*options.charset + "//TRANSLIT").c_str(), "UTF-8");
         // Some sets begin every text with a mark of their byte order. Only the first piece may have it.
-        int error;
-        const std::string one = convert("x", &error), two = convert("xx", &error);
+        const std::string one = convert("x"), two = convert("xx");
         mark = one.size() - (two.size() - one.size());
+        unknown = convert("?");
     }
     ~Converter()
     {
-        if (converter != none)
-            g_iconv_close(converter);
+        for (const GIConv converter : {exact, similar})
+            if (converter != none)
+                g_iconv_close(converter);
     }
     Converter(const Converter &) = delete;
 
     std::string operator()(const std::string &text)
     {
-        if (target.empty() || text.empty())
+        if (exact == none || text.empty())
             return text;
-        int error = 0;
-        std::string converted = convert(text, &error);
-        if (error) {
-            g_warning("stf-export in %s charset : %s", target.c_str(), g_strerror(error));
-            g_warning("the following cell will be exported as UTF-8 :\n%s", text.c_str());
-            return text;
-        }
+        std::string converted = convert(text);
         return std::exchange(is_first, false) ? converted : converted.substr(mark);
     }
+    bool knows_set() const { return is_known; }
+    bool knows_similar() const { return similar != none; }
+    int lost_letters() const { return lost; }
 
 private:
     // By hand, because GLib takes a character that was replaced by others for an error.
-    std::string convert(std::string text, int *error) const
+    std::string convert(std::string text)
     {
-        if (converter == none)
-            return *error = EINVAL, "";
         std::string converted;
-        char *rest = text.data(), piece[4096];
+        const auto add = [&](const std::string &piece) {
+            converted += piece.substr(converted.empty() ? 0 : std::min(mark, piece.size()));
+        };
+        char *rest = text.data();
         gsize left = text.size();
-        for (bool is_end = false; !is_end;) {
-            is_end = left == 0; // then the set's own last bytes come
-            char *out = piece;
-            gsize room = sizeof piece;
-            const bool failed = g_iconv(converter, is_end ? nullptr : &rest, &left, &out, &room) == gsize(-1);
-            const int reason = errno;
-            converted.append(piece, out);
-            if (failed && reason != E2BIG) {
-                g_iconv(converter, nullptr, nullptr, nullptr, nullptr); // it stopped in the middle
-                *error = reason;
-                return "";
-            }
+        for (;;) {
+            add(run(exact, &rest, &left));
+            if (left == 0)
+                return converted;
+            // It has stopped at a letter that the set lacks.
+            const size_t length = std::min(left, size_t(g_utf8_skip[guchar(*rest)]));
+            add(replacement(std::string(rest, length)));
+            rest += length;
+            left -= length;
         }
-        return converted;
+    }
+
+    std::string replacement(std::string letter)
+    {
+        char *rest = letter.data();
+        gsize left = letter.size();
+        std::string text = similar == none ? unknown : run(similar, &rest, &left);
+        if (left == 0 && text != unknown)
+            return text;
+        ++lost;
+        return unknown;
+    }
+
+    // As far as it comes, and with the set's own last bytes.
+    static std::string run(GIConv converter, char **rest, gsize *left)
+    {
+        std::string converted;
+        for (bool is_end = false;;) {
+            char piece[4096], *out = piece;
+            gsize room = sizeof piece;
+            const bool failed =
+                g_iconv(converter, is_end ? nullptr : rest, is_end ? nullptr : left, &out, &room) == gsize(-1);
+            const bool is_full = failed && errno == E2BIG;
+            converted.append(piece, out);
+            if (!is_full && std::exchange(is_end, true))
+                return converted;
+        }
     }
 
     const GIConv none = GIConv(-1);
-    GIConv converter = none;
-    std::string target;
+    GIConv exact = none, similar = none;
+    std::string unknown;
     size_t mark = 0;
-    bool is_first = true;
+    int lost = 0;
+    bool is_known = true, is_first = true;
 };
 
 } // namespace
@@ -131,14 +160,30 @@ static std::string date_text(const Cell *cell)
     return back && std::fabs(value_get_as_float(back.get()) - number) < SECOND ? text : "";
 }
 
-// With as many digits as it takes to read the same number again.
+// With as many digits as it takes to read the same number again. Ordinary sizes have no exponent, which a person would have
+// to work out.
 static std::string number_text(double number)
 {
-    char digits[32];
-    std::string text(digits, std::to_chars(digits, std::end(digits), number).ptr);
+    constexpr double SMALLEST = 1e-9, LARGEST = 9007199254740992; // beyond, digits would be made up
+    const double size = std::fabs(number);
+    const bool is_ordinary = size == 0 || (size >= SMALLEST && size <= LARGEST);
+    char digits[64];
+    std::string text(digits, (is_ordinary ? std::to_chars(digits, std::end(digits), number, std::chars_format::fixed)
+                                          : std::to_chars(digits, std::end(digits), number))
+                                 .ptr);
     if (const size_t point = text.find('.'); point != std::string::npos)
         text.replace(point, 1, format_get_decimal());
     return text;
+}
+
+// A whole number that is shown with the zeros before it, such as "01067"; else empty. Others read it as the same number.
+static std::string digits_text(const Cell *cell)
+{
+    StyleFormat *format = cell_get_format(cell);
+    const double number = value_get_as_float(cell->value);
+    return format && stf_is_digits_format(format) && number >= 0 && number == std::floor(number)
+               ? format_value(format, cell->value, nullptr, -1, nullptr)
+               : "";
 }
 
 static std::string text_of(const StfExportOptions &options, Cell *cell)
@@ -150,6 +195,8 @@ static std::string text_of(const StfExportOptions &options, Cell *cell)
     if (value_type_is_number(cell->value->type)) {
         if (std::string date = options.iso_dates ? date_text(cell) : ""; !date.empty())
             return date;
+        if (std::string digits = digits_text(cell); !digits.empty())
+            return digits;
         if (cell->value->type == VALUE_FLOAT)
             return number_text(cell->value->v_float);
     }
@@ -171,7 +218,7 @@ static const char *terminator_of(const StfExportOptions &options)
     }
 }
 
-static bool stf_export_sheet(const StfExportOptions &options, Converter &convert, Sheet *sheet)
+static bool stf_export_sheet(const StfExportOptions &options, Converter &convert, Sheet *sheet, int *lossy_cells)
 {
     g_return_val_if_fail(IS_SHEET(sheet), false);
     const std::string separator = utf8(options.cell_separator), terminator = terminator_of(options);
@@ -184,16 +231,19 @@ static bool stf_export_sheet(const StfExportOptions &options, Converter &convert
             Cell *cell = sheet_cell_look(sheet, col, row, passing);
             const bool is_ambiguous = reads_as_decimal && col == area.start.col && cell && cell->value &&
                                       value_type_is_number(cell->value->type);
+            const int lost = convert.lost_letters();
             if (cell && !options.write_func(convert(quoted(options, text_of(options, cell), is_ambiguous))))
                 return false;
+            *lossy_cells += convert.lost_letters() > lost;
             if (!options.write_func(convert(col < area.end.col ? separator : terminator)))
                 return false;
         }
     return true;
 }
 
-bool stf_export(const StfExportOptions &export_options)
+bool stf_export(const StfExportOptions &export_options, int *lossy_cells)
 {
+    int lossy = 0;
     g_return_val_if_fail(export_options.terminator_type != TERMINATOR_TYPE_UNKNOWN, false);
     g_return_val_if_fail(export_options.cell_separator != 0, false);
     g_return_val_if_fail(!export_options.sheet_list.empty(), false);
@@ -201,9 +251,13 @@ bool stf_export(const StfExportOptions &export_options)
     g_return_val_if_fail(export_options.quoting_char != 0, false);
     g_return_val_if_fail(export_options.write_func != nullptr, false);
     Converter convert(export_options);
+    if (!convert.knows_set())
+        return false;
     for (Sheet *sheet : export_options.sheet_list)
-        if (!stf_export_sheet(export_options, convert, sheet))
+        if (!stf_export_sheet(export_options, convert, sheet, &lossy))
             return false;
+    if (lossy_cells)
+        *lossy_cells = lossy;
     return true;
 }
 
@@ -212,5 +266,5 @@ bool stf_export_can_transliterate()
     StfExportOptions options;
     options.charset = "ASCII";
     options.transliterate_mode = TRANSLITERATE_ON;
-    return Converter(options)("G\u00fcnther") != "G\u00fcnther";
+    return Converter(options).knows_similar();
 }

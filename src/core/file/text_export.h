@@ -31,7 +31,8 @@ struct StfExportOptions {
     bool iso_dates = false;   // of the bare values: 2005-03-04 10:30:00 in place of 38415.4375
 };
 
-// Writes the used area of each sheet. True when all of it was written.
-bool stf_export(const StfExportOptions &export_options);
+// Writes the used area of each sheet. True when all of it was written; `lossy_cells`, which may be null, is then how many cells
+// have lost letters that the character set lacks.
+bool stf_export(const StfExportOptions &export_options, int *lossy_cells = nullptr);
 // Whether letters that a character set lacks can be replaced by similar ones.
 bool stf_export_can_transliterate();

@@ -32,7 +32,7 @@ std::optional<StfImport> stf_import(QdlCmdContext *window, const char *encoding,
     if (wizards.import)
         return wizards.import(window, encoding, fixed_encoding, nullptr, source, data);
     StfImport import;
-    if (!qdl_guess_encoding(data, encoding, &import.text))
+    if (!qdl_guess_encoding(data, encoding ? encoding : "UTF-8", &import.text))
         return std::nullopt;
     import.parseoptions.reset(stf_parse_options_guess(import.text));
     return import;
@@ -108,7 +108,7 @@ static void fill_sheet(IOContext *ioc, StfParseOptions *po, const std::string &t
     sheet_region_queue_recalc(sheet, nullptr);
     workbook_recalc(wb);
     const Range extent = sheet_get_extent(sheet, false);
-    sheet_cols_widen_for_numbers(sheet, &extent);
+    sheet_make_room(sheet, &extent);
     sheet_queue_respan(sheet, 0, SHEET_MAX_ROWS - 1);
     if (po->columns_dropped)
         qdl_io_warning(ioc, _("Some columns of data were dropped since they exceeded the available sheet size."));
@@ -140,14 +140,10 @@ static void stf_read_workbook_auto_csvtab(QdlFileOpener *, const char *enc, IOCo
     const std::optional<std::string> data = read_all(context, input);
     if (!data)
         return;
-    constexpr std::string_view utf8_mark = "\ufeff"; // it belongs to no cell
     std::string text;
     // The saver writes UTF-8 in any locale, and hardly another text is valid as such.
     if (!qdl_guess_encoding(*data, enc ? enc : "UTF-8", &text))
         return import_failed(context, _("That file is not in the given encoding."));
-    if (text.starts_with(utf8_mark))
-        text.erase(0, utf8_mark.size());
-    std::erase(text, '\0'); // at the first of which the text would end
     show_reading(context);
     const OwnedParseOptions po(stf_parse_options_guess(text));
     fill_sheet(context, po.get(), text, sheet_for(wb_view_workbook(wbv), input));
@@ -161,7 +157,7 @@ static void each_column_format(const StfImport &import, int rows,
     int col = 0;
     for (const auto &[is_imported, format] : import.parseoptions->columns)
         if (is_imported && col < SHEET_MAX_COLS && last_row >= 0) {
-            if (format)
+            if (format && !style_format_is_general(format.get()))
                 handler({{col, 0}, {col, last_row}}, format.get());
             ++col;
         }
@@ -171,9 +167,9 @@ void stf_dialog_result_attach_formats_to_cr(const StfImport &import, CellRegion 
 {
     g_return_if_fail(cr != nullptr);
     each_column_format(import, cr->rows, [&](const Range &column, StyleFormat *format) {
-        OwnedStyle style(mstyle_new_default());
+        OwnedStyle style(mstyle_new());
         mstyle_set_format(style.get(), format);
-        cr->styles.push_back({column, std::move(style)});
+        cr->partial_styles.push_back({column, std::move(style)});
     });
 }
 
@@ -217,8 +213,15 @@ static void stf_write_workbook(QdlFileSaver *, IOContext *context, const Workboo
     if (!options)
         return quadrel_io_error_unknown(context); // so that what was there stays
     options->write_func = write_to(output);
-    if (!stf_export(*options))
-        import_failed(context, _("Error while trying to export file as text"));
+    int lossy_cells = 0;
+    if (!stf_export(*options, &lossy_cells))
+        return import_failed(context, _("Error while trying to export file as text"));
+    if (lossy_cells)
+        qdl_io_warning(context,
+                       ngettext("%d cell has letters that %s doesn't have; they were lost. UTF-8 keeps all letters.",
+                                "%d cells have letters that %s doesn't have; they were lost. UTF-8 keeps all letters.",
+                                gulong(lossy_cells)),
+                       lossy_cells, options->charset->c_str());
 }
 
 static void stf_write_csv(QdlFileSaver *, IOContext *context, const WorkbookView *wbv, GsfOutput *output)

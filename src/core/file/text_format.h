@@ -6,7 +6,7 @@
 #pragma once
 
 #include "core/file/text_export.h"
-#include "core/file/text_parse.h"
+#include "core/file/text_cells.h"
 #include "core/io/cmd_context.h"
 #include "core/workbook/workbook_control.h"
 
@@ -32,5 +32,5 @@ const StfWizards &stf_get_wizards();
 std::optional<StfImport> stf_import(QdlCmdContext *window, const char *encoding, bool fixed_encoding,
                                     const char *source, std::string_view data);
 
-// Gives the region's columns the formats that the person chose for them.
+// Gives the region's columns the formats that the person chose for them. The others keep those of their cells.
 void stf_dialog_result_attach_formats_to_cr(const StfImport &import, CellRegion *cr);

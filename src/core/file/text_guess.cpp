@@ -104,7 +104,8 @@ StfParseOptions *stf_parse_options_guess(std::string_view data)
         skip_empty_lines();
     }
 
-    // The separator on which most records agree; of several, the first.
+    // The separator on which most records agree; of several, the first. Where words are listed, hardly two records have equally
+    // many of the last resorts.
     ptrdiff_t most = 0;
     for (size_t i = 0; i < counts.size() && !counts[i].empty() && (i < last_resorts || most == 0); ++i) {
         std::vector<int> &list = counts[i];
@@ -112,7 +113,8 @@ StfParseOptions *stf_parse_options_guess(std::string_view data)
         std::ranges::nth_element(list, middle);
         const int usual = *middle;
         const ptrdiff_t agreeing = usual > 0 ? std::ranges::count(list, usual) : 0;
-        if (agreeing > most) {
+        const bool suffices = i < last_resorts || agreeing * 10 >= std::ssize(list) * 9;
+        if (agreeing > most && suffices) {
             most = agreeing;
             po->separator_chars = candidates[i];
         }

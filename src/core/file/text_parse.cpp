@@ -1,8 +1,5 @@
 #include "core/file/text_parse.h"
 
-#include "core/format/recognise.h"
-#include "core/sheet/cell_store.h"
-
 #include <algorithm>
 #include <array>
 
@@ -418,84 +415,4 @@ size_t stf_parse_find_line(const StfParseOptions *po, std::string_view data, int
     for (; line > 0 && !rest.empty(); --line)
         take_line(po, line_ends, rest);
     return data.size() - rest.size();
-}
-
-// ---- Into cells
-
-static bool is_imported(const StfParseOptions *po, size_t column)
-{
-    return column >= po->columns.size() || po->columns[column].is_imported;
-}
-
-// As it is typed; but of what a file brings, only '=' begins a formula: "+1-617-555-0100" is a telephone.
-static void put_text(Cell *cell, const std::string &text)
-{
-    if (!strchr("+-@", text[0]))
-        return cell_set_text(cell, text.c_str());
-    Value *value = format_match(text.c_str(), mstyle_get_format(cell_get_mstyle(cell)), cell_date_conv(cell));
-    cell_set_value(cell, value ? value : value_new_string(text.c_str()));
-}
-
-bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet *sheet, int start_col, int start_row,
-                     const std::function<void()> &row_done)
-{
-    g_return_val_if_fail(parseoptions != nullptr, false);
-    g_return_val_if_fail(IS_SHEET(sheet), false);
-    const TypingLocale locale(parseoptions->locale ? parseoptions->locale->c_str() : nullptr);
-    int row = start_row;
-    return stf_parse_each_row(parseoptions, data, [&](const StfRow &cells) {
-        if (row >= SHEET_MAX_ROWS) {
-            parseoptions->rows_dropped = true;
-            return false;
-        }
-        int col = start_col;
-        for (size_t i = 0; i < cells.size(); ++i) {
-            if (!is_imported(parseoptions, i))
-                continue;
-            if (col >= SHEET_MAX_COLS) {
-                if (!parseoptions->columns_dropped)
-                    g_warning("There are more columns of data than there is room for in the sheet.  Extra columns will "
-                              "be ignored.");
-                parseoptions->columns_dropped = true;
-                break;
-            }
-            if (cells[i].size() > VALUE_LONGEST_TEXT) {
-                parseoptions->has_too_long_text = true;
-                return false;
-            }
-            if (!cells[i].empty())
-                put_text(sheet_cell_fetch(sheet, col, row), cells[i]);
-            ++col;
-        }
-        ++row;
-        if (row_done)
-            row_done();
-        return true;
-    });
-}
-
-CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view data, const QdlDateConventions *date_conv)
-{
-    g_return_val_if_fail(parseoptions != nullptr, nullptr);
-    const TypingLocale locale(parseoptions->locale ? parseoptions->locale->c_str() : nullptr);
-    OwnedRegion region(cellregion_new(nullptr));
-    region->cols = 1;
-    region->rows = 0;
-    const bool parsed = stf_parse_each_row(parseoptions, data, [&](const StfRow &cells) {
-        int col = 0;
-        for (size_t i = 0; i < cells.size(); ++i) {
-            if (!is_imported(parseoptions, i))
-                continue;
-            StyleFormat *format = i < parseoptions->columns.size() ? parseoptions->columns[i].format.get() : nullptr;
-            Value *value = format_match(cells[i].c_str(), format, date_conv);
-            Owned<Cell, cell_destroy> cell(cell_new());
-            cell->pos = {col, region->rows};
-            cell->value = value ? value : value_new_string(cells[i].c_str());
-            region->content.push_back({col++, region->rows, std::move(cell), {}});
-        }
-        region->cols = std::max(region->cols, col);
-        ++region->rows;
-        return true;
-    });
-    return parsed ? region.release() : nullptr;
 }

@@ -1,11 +1,11 @@
-// Delimited text: how it is divided into rows and cells, and what becomes of them.
+// Delimited text: how it is divided into rows and cells. What becomes of them is the matter of text_cells.h.
 //
 // Texts are UTF-8, and end at their first NUL byte if they have one. Positions count characters.
 
 #pragma once
 
 #include "core/format/format.h"
-#include "core/sheet/cell_region.h"
+#include "core/value/position.h"
 
 #include <functional>
 #include <optional>
@@ -86,9 +86,3 @@ void stf_parse_each_line(const StfParseOptions *po, std::string_view data, int m
                          const std::function<void(std::string_view line)> &handler);
 std::vector<StfRow> stf_parse_lines(const StfParseOptions *po, std::string_view data, int max_lines, bool with_numbers);
 size_t stf_parse_find_line(const StfParseOptions *po, std::string_view data, int line); // where it begins
-
-// Each cell is read as if it were typed. `row_done` may be null.
-bool stf_parse_sheet(StfParseOptions *po, std::string_view data, Sheet *sheet, int start_col, int start_row,
-                     const std::function<void()> &row_done = nullptr);
-// Null when the options can't work. Without date conventions dates are those of a new workbook.
-CellRegion *stf_parse_region(StfParseOptions *po, std::string_view data, const QdlDateConventions *date_conv = nullptr);

@@ -40,7 +40,8 @@ struct CellRegion {
     int cols = -1, rows = -1;
     std::vector<CellCopy> content;  // in no particular order
     std::vector<FilledCopy> filled; // more of it: long columns of one constant
-    StyleList styles;               // these four: positions from `base`
+    StyleList styles;               // these five: positions from `base`
+    StyleList partial_styles;       // merged over those of the target: what a text from elsewhere says of its cells
     std::vector<Range> merged;
     std::vector<SheetObject *> objects;  // a reference each; on no sheet
     bool not_as_content = false;         // an array formula was cut: only values and links can be pasted

@@ -463,6 +463,13 @@ int sheet_col_size_fit_pixels(Sheet *sheet, int col)
     return widest ? widest + int(ci->margin_a + ci->margin_b) + 1 : 0;
 }
 
+// "12345678901234567" is a text, since no number holds it. Cut off, it would read as another one.
+static bool is_text_of_digits(const Cell *cell)
+{
+    const char *text = cell->value && cell->value->type == VALUE_STRING ? cell->value->v_str->str : "";
+    return *text && !text[strspn(text, "0123456789")];
+}
+
 void sheet_cols_widen_for_numbers(Sheet *sheet, const Range *range)
 {
     TextWidths widths;
@@ -471,7 +478,8 @@ void sheet_cols_widen_for_numbers(Sheet *sheet, const Range *range)
                                 range->start.row, range->end.col, range->end.row,
                                 [&](Sheet *, int col, int, Cell *cell) -> Value * {
                                     cell_bring_up_to_date(cell);
-                                    if (!(cell->base.flags & CELL_MERGE_CORNER) && shows_whole_or_not(cell))
+                                    if (!(cell->base.flags & CELL_MERGE_CORNER) &&
+                                        (shows_whole_or_not(cell) || is_text_of_digits(cell)))
                                         wanted[col] = std::max(wanted[col], widths.width_of(cell));
                                     return nullptr;
                                 });

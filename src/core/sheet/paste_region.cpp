@@ -310,6 +310,17 @@ static bool paste_uniform_style(const Paste &paste, const StyleList &styles)
     return true;
 }
 
+static void paste_partial_styles(const Paste &paste, const CellPos &corner)
+{
+    for (const auto &[range, style] : paste.region->partial_styles) {
+        Range r = range;
+        range_translate(&r, corner.col, corner.row);
+        if (paste.flags & PASTE_TRANSPOSE)
+            range_transpose(&r, &corner);
+        sheet_style_apply_range(paste.sheet, &r, mstyle_ref(style.get()));
+    }
+}
+
 static void paste_tiles(const Paste &paste)
 {
     const CellRegion *region = paste.region;
@@ -324,13 +335,16 @@ static void paste_tiles(const Paste &paste)
         cells = false;
     }
     const bool objects = !links && paste.flags & (PASTE_COMMENTS | PASTE_OBJECTS) && !region->objects.empty();
-    if (styles.empty() && !merges && !links && !cells && !objects)
+    const bool partial_styles = paste.flags & PASTE_FORMATS && !region->partial_styles.empty();
+    if (styles.empty() && !partial_styles && !merges && !links && !cells && !objects)
         return;
     CellPos corner = paste.target.start;
     for (; corner.col <= paste.target.end.col; corner.col += paste.cols)
         for (corner.row = paste.target.start.row; corner.row <= paste.target.end.row; corner.row += paste.rows) {
             if (!styles.empty())
                 sheet_style_set_list(paste.sheet, &corner, paste.flags & PASTE_TRANSPOSE, styles);
+            if (partial_styles)
+                paste_partial_styles(paste, corner);
             if (merges)
                 paste_merges(paste, corner);
             if (links)

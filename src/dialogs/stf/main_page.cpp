@@ -36,19 +36,14 @@ struct LineBreak {
 static constexpr LineBreak line_breaks[] = {
     {"line_break_unix", "\n"}, {"line_break_windows", "\r\n"}, {"line_break_mac", "\r"}};
 
+// False when the text can't be read in it.
 bool MainPage::try_encoding(const char *encoding)
 {
-    gsize size;
-    const OwnedText text(encoding && *encoding ? g_convert(data.data.data(), gssize(data.data.size()), "UTF-8",
-                                                           encoding, nullptr, &size, nullptr)
-                                               : nullptr);
-    if (!text || !charmap_selector_set_encoding(encodings, encoding))
+    std::string text;
+    const char *found = qdl_guess_encoding(data.data, encoding, &text);
+    if (!found || strcmp(found, encoding) != 0 || !charmap_selector_set_encoding(encodings, encoding))
         return false;
-    constexpr std::string_view mark = "\ufeff"; // that some programs begin a text with
-    std::string_view converted(text.get(), size);
-    if (converted.starts_with(mark))
-        converted.remove_prefix(mark.size());
-    data.utf8_data = converted;
+    data.utf8_data = std::move(text);
     data.encoding = encoding;
     return true;
 }
@@ -162,12 +157,14 @@ MainPage::MainPage(StfDialogData &data)
     gtk_box_pack_start(GTK_BOX(data.widget("encoding_hbox")), selector, false, false, 0);
     gtk_label_set_mnemonic_widget(GTK_LABEL(data.widget("encoding_label")), selector);
     gtk_widget_set_sensitive(selector, !data.fixed_encoding);
-    const char *charset;
-    g_get_charset(&charset);
-    const std::string preset = data.encoding;
-    if (!try_encoding(preset.c_str()) && !try_encoding(charset) && !try_encoding("ASCII") &&
-        !try_encoding("ISO-8859-1") && !try_encoding("UTF-8"))
+    // As files are opened without a question.
+    const std::string preset = data.encoding.empty() ? "UTF-8" : data.encoding;
+    if (const char *found = qdl_guess_encoding(data.data, preset.c_str(), &data.utf8_data)) {
+        data.encoding = found;
+        charmap_selector_set_encoding(encodings, found);
+    } else {
         g_warning("This is not good -- failed to find a valid encoding of data!");
+    }
 
     data.parseoptions.reset(stf_parse_options_guess(data.utf8_data));
     data.set_active(data.parseoptions->parsetype == PARSE_TYPE_FIXED ? "main_fixed" : "main_separated", true);

@@ -3,7 +3,9 @@
 #include "core/file/open_save.h"
 #include "core/file/text_format.h"
 #include "core/format/recognise.h"
+#include "core/formula/recalc.h"
 #include "core/formula/reference_text.h"
+#include "core/sheet/colrow_store.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "office/uri.h"
@@ -85,7 +87,9 @@ TEST(TextParse, GuessesSeparators)
                                                            {"10:30\n11:45", ""},
                                                            {"#REF!\nHello!", ""},
                                                            {"\n\n\na;b\n\n\n1;2", ";"},
-                                                           {"Name, first name;Born\nLee, Ann;1980", ";"}};
+                                                           {"Name, first name;Born\nLee, Ann;1980", ";"},
+                                                           {"1 2 3\n4 5 6", " "},
+                                                           {"To do\nCall Ann\nPay rent\nBuy new shoes\nSleep", ""}};
     for (const auto &[data, separators] : cases)
         EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(data))->separator_chars, separators) << data;
 }
@@ -115,7 +119,7 @@ TEST(TextParse, ReadsWhatWasWrittenInAnotherLocale)
     const std::string data = "24.12.2004;3/4/2005;1.234,5";
     const OwnedParseOptions options(stf_parse_options_guess(data.c_str()));
     options->locale = "de_DE";
-    const OwnedRegion region(stf_parse_region(options.get(), data, nullptr));
+    const OwnedRegion region(stf_parse_region(options.get(), data, nullptr, {0, 0}));
     ASSERT_EQ(region->content.size(), 3u);
     const double expected[] = {38345, 38445, 1234.5};
     for (size_t i = 0; i < 3; ++i)
@@ -173,7 +177,7 @@ TEST(TextFormat, TimesAndDaysKeepWhatTheyAre)
                  {46380.4375, "h:mm", "\"2026-12-24 10:30:00\"\n"}, // only its hour is shown
                  {1.25, "[h]:mm", "30:00:00\n"},
                  {-5, "d/m/yy", "-5\n"}, // no day of any calendar
-                 {1e10, "d/m/yy", "1e+10\n"}};
+                 {1e10, "d/m/yy", "10000000000\n"}};
     for (const auto &[number, format, text] : cases) {
         const TestBook book("0");
         Value *value = value_new_float(number);
@@ -206,6 +210,43 @@ static std::string import_text(const std::string &data, const std::function<void
     look(wb_view_workbook(wbv));
     workbook_unref(wb_view_workbook(wbv));
     return ioc->info ? error_text(ioc->info.get()) : "";
+}
+
+// Opens a file, types a text into A9, and gives what is then saved.
+static std::string after_a_round(const std::string &text, const char *typed)
+{
+    std::string saved;
+    import_text(text, [&](const Workbook *wb) {
+        sheet_cell_set_text(sheet_cell_fetch(wb->sheets[0], 0, 8), typed, nullptr);
+        workbook_recalc(const_cast<Workbook *>(wb));
+        StfExportOptions options = {TERMINATOR_LF, ',', {wb->sheets[0]}, QUOTING_WHEN_NEEDED, '"', {}, {}, {}, {}, {}};
+        options.write_func = [&](std::string_view piece) { return saved += piece, true; };
+        EXPECT_TRUE(stf_export(options));
+    });
+    return saved;
+}
+
+TEST(TextFormat, AllDigitsOfAFileStay)
+{
+    const std::string shipments = "12345678901234567\n-12345678901234567\n00000012345678901\n4111111111111111\n"
+                                  "'s-Hertogenbosch\n+4917012345678\n007\n01067\n";
+    EXPECT_EQ(after_a_round(shipments, "=A8+A7"), shipments + "1074\n"); // these are numbers
+    const std::string codes = "01067\n10115\n\n\n\n\n\n\n01069\n";       // one that is typed there keeps its zero, too
+    EXPECT_EQ(after_a_round(codes, "01099"), "01067\n10115\n\n\n\n\n\n\n01099\n");
+}
+
+TEST(TextExport, NumbersOfOrdinarySizeAreWrittenInFull)
+{
+    const TestBook book("200,000 | $300,000 | =A1+B1 | 0.00001 | =1/3 | 1e300 | -1.5e-20");
+    EXPECT_EQ(save_and_open(book).first, "200000,300000,500000,0.00001,0.3333333333333333,1e+300,-1.5e-20\n");
+}
+
+TEST(TextFormat, RowsGrowForLineBreaks)
+{
+    import_text("Ann,\"1 High Street\nLeeds\nEngland\"\nBob,York\n", [](const Workbook *wb) {
+        const Sheet *sheet = wb->sheets[0];
+        EXPECT_GT(sheet_row_get_info(sheet, 0)->size_pixels, 2 * sheet_row_get_info(sheet, 1)->size_pixels);
+    });
 }
 
 TEST(TextFormat, OnlyAnEqualsSignBeginsAFormula)
@@ -356,6 +397,22 @@ TEST(TextExport, WritesOtherCharacterSets)
     ASSERT_TRUE(stf_export(options));
     EXPECT_EQ(text, "'strasse';'5 EUR'\r\n");
     EXPECT_TRUE(stf_export_can_transliterate());
+
+    const TestBook chinese("漢字 | cafés | ?\n漢 | ½€"); // of which no locale knows similar letters
+    options.sheet_list = {chinese.sheet()};
+    options.quoting_mode = QUOTING_WHEN_NEEDED;
+    const std::pair<StfTransliterateMode, const char *> modes[] = {{TRANSLITERATE_OFF, "??;caf\xe9s;?\r\n?;\xbd?;\r\n"},
+                                                                   {TRANSLITERATE_ON, "??;caf\xe9s;?\r\n?;\xbd"
+                                                                                      "EUR;\r\n"}};
+    for (const auto &[mode, expected] : modes) {
+        text.clear();
+        options.charset = "ISO-8859-1";
+        options.transliterate_mode = mode;
+        int lossy_cells;
+        ASSERT_TRUE(stf_export(options, &lossy_cells));
+        EXPECT_EQ(text, expected);
+        EXPECT_EQ(lossy_cells, mode == TRANSLITERATE_OFF ? 3 : 2);
+    }
 }
 
 TEST(TextFormat, TakesAnyInput)

@@ -1,0 +1,200 @@
+#include "core/file/text_cells.h"
+
+#include "core/format/recognise.h"
+#include "core/sheet/cell_store.h"
+#include "core/style/sheet_style.h"
+#include "core/workbook/workbook.h"
+
+#include <array>
+
+// ---- Digits
+
+static bool are_digits(std::string_view text)
+{
+    return !text.empty() && text.find_first_not_of("0123456789") == std::string_view::npos;
+}
+
+static constexpr char TELEPHONE[] = "+0";
+
+bool stf_is_digits_format(const StyleFormat *format)
+{
+    return format->format == TELEPHONE ||
+           (format->format.size() > 1 && format->format.find_first_not_of('0') == std::string::npos);
+}
+
+static constexpr size_t SURE_DIGITS = 15; // that every number keeps
+
+static bool exceeds_numbers(std::string_view text)
+{
+    constexpr double LARGEST = 9007199254740992; // up to here there is a number for every whole one
+    if (text.starts_with('-') || text.starts_with('+'))
+        text.remove_prefix(1);
+    return text.size() > SURE_DIGITS && are_digits(text) &&
+           (text[0] == '0' || g_ascii_strtod(std::string(text).c_str(), nullptr) > LARGEST);
+}
+
+// The format that a whole number needs to show all of its text; null when any will do.
+static OwnedFormat digits_format(std::string_view text)
+{
+    constexpr size_t SHORTEST_TELEPHONE = 8; // "+3" is a difference
+    if (text.starts_with('+') && text.size() > SHORTEST_TELEPHONE && are_digits(text.substr(1)))
+        return OwnedFormat(style_format_new_XL(TELEPHONE, false));
+    if (text.starts_with('0') && text.size() > 1 && are_digits(text))
+        return OwnedFormat(style_format_new_XL(std::string(text.size(), '0').c_str(), false));
+    return nullptr;
+}
+
+namespace
+{
+// Where the fields of a column show such digits, the cells get the format as well: who corrects "01067" types its zero again.
+class DigitColumns {
+public:
+    // Row by row; `format` is what the field's value brought, or null.
+    void add(int col, int row, std::string_view text, StyleFormat *format);
+    std::vector<std::pair<Range, OwnedFormat>> runs;
+
+private:
+    std::array<size_t, SHEET_MAX_COLS> open = {}; // behind the run of each column that may go on; 0: none
+};
+} // namespace
+
+void DigitColumns::add(int col, int row, std::string_view text, StyleFormat *format)
+{
+    size_t &last = open[size_t(col)];
+    if (format && stf_is_digits_format(format)) {
+        if (last && runs[last - 1].second.get() == format) {
+            runs[last - 1].first.end.row = row;
+            return;
+        }
+        runs.emplace_back(Range{{col, row}, {col, row}}, OwnedFormat(style_format_ref(format)));
+        last = runs.size();
+    } else if (last && !(are_digits(text) && text.size() == runs[last - 1].second->format.size())) {
+        last = 0; // after "01067", "10115" looks the same either way
+    }
+}
+
+static QdlStyle *style_with(StyleFormat *format)
+{
+    QdlStyle *style = mstyle_new();
+    mstyle_set_format(style, format);
+    return style;
+}
+
+// ---- Fields
+
+static Value *field_value(const std::string &text, StyleFormat *format, const QdlDateConventions *date_conv)
+{
+    if (exceeds_numbers(text))
+        return value_new_string(text.c_str());
+    Value *value = format_match(text.c_str(), format, date_conv);
+    if (!value)
+        return value_new_string(text.c_str());
+    if (text[0] == '\'') { // it marks digits as a text, but belongs to "'s-Hertogenbosch"
+        const OwnedValue marked(format_match(text.c_str() + 1, nullptr, date_conv));
+        if (!marked || marked->type == VALUE_STRING || marked->type == VALUE_EMPTY) {
+            value_release(value);
+            return value_new_string(text.c_str());
+        }
+    }
+    if (value_type_is_number(value->type) && (!format || style_format_is_general(format)))
+        if (const OwnedFormat digits = digits_format(text))
+            value_set_fmt(value, digits.get());
+    return value;
+}
+
+static bool is_imported(const StfParseOptions *po, size_t column)
+{
+    return column >= po->columns.size() || po->columns[column].is_imported;
+}
+
+bool stf_parse_sheet(StfParseOptions *parseoptions, std::string_view data, Sheet *sheet, int start_col, int start_row,
+                     const std::function<void()> &row_done)
+{
+    g_return_val_if_fail(parseoptions != nullptr, false);
+    g_return_val_if_fail(IS_SHEET(sheet), false);
+    const TypingLocale locale(parseoptions->locale ? parseoptions->locale->c_str() : nullptr);
+    DigitColumns digits;
+    const auto put = [&](int col, int row, const std::string &text) {
+        Cell *cell = sheet_cell_fetch(sheet, col, row);
+        if (text[0] == '=')
+            return cell_set_text(cell, text.c_str());
+        Value *value = field_value(text, mstyle_get_format(cell_get_mstyle(cell)), cell_date_conv(cell));
+        digits.add(col, row, text, value->fmt);
+        cell_set_value(cell, value);
+    };
+    int row = start_row;
+    const bool parsed = stf_parse_each_row(parseoptions, data, [&](const StfRow &cells) {
+        if (row >= SHEET_MAX_ROWS) {
+            parseoptions->rows_dropped = true;
+            return false;
+        }
+        int col = start_col;
+        for (size_t i = 0; i < cells.size(); ++i) {
+            if (!is_imported(parseoptions, i))
+                continue;
+            if (col >= SHEET_MAX_COLS) {
+                if (!parseoptions->columns_dropped)
+                    g_warning("There are more columns of data than there is room for in the sheet.  Extra columns will "
+                              "be ignored.");
+                parseoptions->columns_dropped = true;
+                break;
+            }
+            if (cells[i].size() > VALUE_LONGEST_TEXT) {
+                parseoptions->has_too_long_text = true;
+                return false;
+            }
+            if (!cells[i].empty())
+                put(col, row, cells[i]);
+            ++col;
+        }
+        ++row;
+        if (row_done)
+            row_done();
+        return true;
+    });
+    for (const auto &[range, format] : digits.runs)
+        sheet_style_apply_range(sheet, &range, style_with(format.get()));
+    return parsed;
+}
+
+CellRegion *stf_parse_region(StfParseOptions *parseoptions, std::string_view data, const Sheet *sheet,
+                             const CellPos &corner)
+{
+    g_return_val_if_fail(parseoptions != nullptr, nullptr);
+    const TypingLocale locale(parseoptions->locale ? parseoptions->locale->c_str() : nullptr);
+    const QdlDateConventions *date_conv = sheet ? workbook_date_conv(sheet->workbook) : nullptr;
+    // Of the column, where one was chosen, else of the cell.
+    const auto format_at = [&](size_t column, int col, int row) -> StyleFormat * {
+        StyleFormat *chosen =
+            column < parseoptions->columns.size() ? parseoptions->columns[column].format.get() : nullptr;
+        if (chosen && !style_format_is_general(chosen))
+            return chosen;
+        const CellPos pos = {corner.col + col, corner.row + row};
+        return sheet && pos.col < SHEET_MAX_COLS && pos.row < SHEET_MAX_ROWS
+                   ? mstyle_get_format(sheet_style_get(sheet, pos.col, pos.row))
+                   : nullptr;
+    };
+    DigitColumns digits;
+    OwnedRegion region(cellregion_new(nullptr));
+    region->cols = 1;
+    region->rows = 0;
+    const bool parsed = stf_parse_each_row(parseoptions, data, [&](const StfRow &cells) {
+        int col = 0;
+        for (size_t i = 0; i < cells.size(); ++i) {
+            if (!is_imported(parseoptions, i))
+                continue;
+            Owned<Cell, cell_destroy> cell(cell_new());
+            cell->pos = {col, region->rows};
+            cell->value = field_value(cells[i], format_at(i, col, region->rows), date_conv);
+            if (col < SHEET_MAX_COLS)
+                digits.add(col, region->rows, cells[i], cell->value->fmt);
+            region->content.push_back({col++, region->rows, std::move(cell), {}});
+        }
+        region->cols = std::max(region->cols, col);
+        ++region->rows;
+        return true;
+    });
+    for (const auto &[range, format] : digits.runs)
+        region->partial_styles.push_back({range, OwnedStyle(style_with(format.get()))});
+    return parsed ? region.release() : nullptr;
+}

@@ -1,0 +1,19 @@
+// What the fields of a delimited text become in cells.
+//
+// They are read as if they were typed, with two differences. Only '=' begins a formula. And nobody sees what is read, so
+// all digits stay: "12345678901234567" is a text, since no number holds it, and "01067" a number whose format shows the zero.
+
+#pragma once
+
+#include "core/file/text_parse.h"
+#include "core/sheet/cell_region.h"
+
+// `row_done` may be null.
+bool stf_parse_sheet(StfParseOptions *po, std::string_view data, Sheet *sheet, int start_col, int start_row,
+                     const std::function<void()> &row_done = nullptr);
+// For cells that begin at `corner` of a sheet, whose formats and date conventions count; a null sheet has the usual ones. Null
+// when the options can't work.
+CellRegion *stf_parse_region(StfParseOptions *po, std::string_view data, const Sheet *sheet, const CellPos &corner);
+
+// Whether a format is one of those that show whole numbers with all that a text had: "00000", or "+0" for telephones.
+bool stf_is_digits_format(const StyleFormat *format);
