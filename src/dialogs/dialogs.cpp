@@ -1,5 +1,6 @@
 #include "dialogs/dialogs.h"
 
+#include "core/workbook/sheet_view.h"
 #include "dialogs/stf/import_wizard.h"
 #include "gui/sheet_control_gui.h"
 #include "objects/comment_view.h"
@@ -15,11 +16,14 @@ void dialogs_init()
         .paste_special = dialog_paste_special,
         .insert_cells = dialog_insert_cells,
         .delete_cells = dialog_delete_cells,
-        .cell_format = dialog_cell_format,
-        .col_width = dialog_col_width,
-        .row_height = dialog_row_height,
-        .cell_comment = dialog_cell_comment,
-        .hyperlink = dialog_hyperlink,
+        .cell_format = [](WorkbookControlGUI *wbcg) { dialog_cell_format(wbcg, PAGE_SEEN_LAST); },
+        .col_width = [](WorkbookControlGUI *wbcg) { dialog_col_width(wbcg, false); },
+        .row_height = [](WorkbookControlGUI *wbcg) { dialog_row_height(wbcg, false); },
+        .cell_comment =
+            [](WorkbookControlGUI *wbcg) {
+                dialog_cell_comment(wbcg, wbcg_cur_sheet(wbcg), &wb_control_cur_sheet_view(wbcg)->edit_pos);
+            },
+        .hyperlink = [](WorkbookControlGUI *wbcg) { dialog_hyperlink(wbcg, wbcg_cur_scg(wbcg)); },
     };
     stf_set_wizards({stf_dialog, stf_export_dialog});
     comment_view_edit = [](SheetControl *sc, const CellPos *pos) {

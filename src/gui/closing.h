@@ -17,8 +17,8 @@ Outcome wbcg_close_control(WorkbookControlGUI *wbcg);
 // The same for all windows, which then end together. This one asks the questions.
 Outcome wbcg_quit(WorkbookControlGUI *wbcg);
 
+// And for the desktop's logout, which ends the program afterwards.
+Outcome wbcg_may_log_out();
+
 // Without a question.
 void wbcg_close_all();
-
-// Tells of a value that validation refuses, and asks what to do with it.
-ValidationStatus wbcg_validation_msg(WorkbookControl *wbc, ValidationStyle style, const char *title, const char *msg);

@@ -1,37 +1,21 @@
 #include "gui/cursor_item.h"
 
 #include "canvas/paint.h"
-#include "core/command/cmd_fill.h"
-#include "core/command/cmd_paste.h"
-#include "core/sheet/cell_store.h"
-#include "core/sheet/data_block.h"
-#include "core/sheet/merge.h"
-#include "core/sheet/paste_region.h"
-#include "core/workbook/selection.h"
 #include "gui/context_menu.h"
 #include "gui/grid_canvas.h"
 #include "gui/grid_item.h"
+#include "gui/range_drag.h"
 #include "gui/scrolling.h"
 #include "gui/status_area.h"
 #include "gui/workbook_control_gui.h"
-#include "widgets/dialog.h"
 #include "widgets/images.h"
-#include "widgets/popup_menu.h"
-#include "widgets/tooltip.h"
-
-#include <glib/gi18n-lib.h>
 
 #include <algorithm>
 
 namespace
 {
-
 enum HandlePlace { HANDLE_NONE, HANDLE_AT_BOTTOM, HANDLE_AT_TOP, HANDLE_AT_TOP_EDGE };
 
-} // namespace
-
-namespace
-{
 struct ItemCursorFields {
     SheetControlGUI *scg = nullptr;
     ItemCursorStyle style = ITEM_CURSOR_SELECTION;
@@ -47,11 +31,7 @@ struct ItemCursorFields {
     int phase = 0; // of the marching dashes
     Timer animation;
 
-    // Of a frame that follows a drag.
-    int grab_col = 0, grab_row = 0; // where the range was taken, from its first cell
-    Range fill_source = {};
-    int fill_col_step = 1, fill_row_step = 1;
-    GtkWidget *tip = nullptr;
+    std::unique_ptr<RangeDrag> drag; // which this frame follows, in the pane where it began
 };
 } // namespace
 
@@ -60,16 +40,6 @@ struct ItemCursor : OvCanvasItem, ItemCursorFields {};
 static QdlCanvas *gcanvas_of(const OvCanvasItem *item)
 {
     return reinterpret_cast<QdlCanvas *>(item->canvas);
-}
-
-static int width_of(const Range &r)
-{
-    return r.end.col - r.start.col + 1;
-}
-
-static int height_of(const Range &r)
-{
-    return r.end.row - r.start.row + 1;
 }
 
 // ---- Its place
@@ -255,226 +225,6 @@ static void march(ItemCursor *ic)
     ic->animation = Timer(150, step, ic);
 }
 
-// ---- Filling
-
-// Where the data beside the range ends: the neighbours are filled up to there. The same with columns and rows exchanged.
-static std::optional<int> fill_target(const Sheet *sheet, const Range &r, bool down)
-{
-    const int beyond = (down ? r.end.row : r.end.col) + 1;
-    const auto is_empty = [&](int across, int along) {
-        return down ? sheet_is_cell_empty(sheet, across, along) : sheet_is_cell_empty(sheet, along, across);
-    };
-    const auto jump = [&](int across) {
-        return down ? sheet_find_boundary_vertical(sheet, across, r.end.row, across, 1, true)
-                    : sheet_find_boundary_horizontal(sheet, r.end.col, across, across, 1, true);
-    };
-    const int first = down ? r.start.col : r.start.row, last = down ? r.end.col : r.end.row;
-    const int limit_across = down ? SHEET_MAX_COLS : SHEET_MAX_ROWS,
-              limit_along = down ? SHEET_MAX_ROWS : SHEET_MAX_COLS;
-    if (beyond >= limit_along)
-        return {};
-    int guide = first - 1;
-    if (guide < 0 || is_empty(guide, beyond))
-        guide = last + 1;
-    if (guide >= limit_across || is_empty(guide, beyond))
-        return {};
-    int target = jump(guide);
-    if (target < beyond)
-        return {};
-    for (int across = first; across <= last; ++across) {
-        int stop = jump(across);
-        if (!is_empty(across, stop) && is_empty(across, stop - 1))
-            --stop; // other data begins there
-        target = std::min(target, stop);
-    }
-    return target < beyond ? std::nullopt : std::optional(target);
-}
-
-static void fill_along_neighbours(ItemCursor *ic, const Range &r, bool down)
-{
-    const Sheet *sheet = ic->scg->sheet;
-    if (sheet_is_region_empty(sheet, &r))
-        return;
-    if (const auto target = fill_target(sheet, r, down))
-        (void)cmd_autofill(ic->scg->wbc, ic->scg->sheet, false, r.start.col, r.start.row, width_of(r), height_of(r),
-                           down ? r.end.col : *target, down ? *target : r.end.row, false);
-}
-
-static void follow(ItemCursor *ic, const Range &bound, int col, int row)
-{
-    scg_make_cell_visible(ic->scg, col, row, false, true);
-    if (scg_special_cursor_bound_set(ic->scg, &bound))
-        ov_canvas_update_now(ic->canvas);
-}
-
-// The frame grows towards the pointer, on the side where that is farther away, by whole copies of the source.
-static bool fill_to(QdlCanvas *, int col, int row, void *data)
-{
-    auto *ic = static_cast<ItemCursor *>(data);
-    const Range source = ic->fill_source;
-    Range bound = source;
-    const auto grow = [](int *start, int *end, int to, int step) {
-        if (to < *start)
-            *start -= step * ((*start - to) / step);
-        else if (to > *end)
-            *end += step * ((to - *end) / step);
-    };
-    const int h = std::max(col - source.end.col, source.start.col - col),
-              v = std::max(row - source.end.row, source.start.row - row);
-    if (v > h) {
-        grow(&bound.start.row, &bound.end.row, row, ic->fill_row_step);
-        col = std::clamp(col, source.start.col, source.end.col);
-    } else {
-        grow(&bound.start.col, &bound.end.col, col, ic->fill_col_step);
-        row = std::clamp(row, source.start.row, source.end.row);
-    }
-    follow(ic, bound, col, row);
-    return false;
-}
-
-static void tip_destroy(ItemCursor *ic)
-{
-    if (GtkWidget *tip = std::exchange(ic->tip, nullptr))
-        gtk_widget_destroy(gtk_widget_get_toplevel(tip));
-}
-
-static void drag_end(ItemCursor *ic, guint32 time)
-{
-    qdl_canvas_slide_stop(gcanvas_of(ic));
-    qdl_simple_canvas_ungrab(ic, time);
-    tip_destroy(ic);
-    wbcg_set_status_text(scg_get_wbcg(ic->scg), "");
-}
-
-static void fill_dropped(ItemCursor *ic, const GdkEventButton *event)
-{
-    SheetControlGUI *scg = ic->scg;
-    const Range bound = ic->bound, source = ic->fill_source;
-    drag_end(ic, event->time);
-    const bool inverse = bound.start.col < source.start.col || bound.start.row < source.start.row;
-    const bool count_on = event->state & GDK_CONTROL_MASK;
-    scg_special_cursor_stop(scg);
-    if (!range_equal(&bound, &source))
-        (void)cmd_autofill(scg->wbc, scg->sheet, count_on, bound.start.col, bound.start.row, width_of(source),
-                           height_of(source), bound.end.col, bound.end.row, inverse);
-}
-
-// ---- Moving and copying
-
-static bool move_to(QdlCanvas *, int col, int row, void *data)
-{
-    auto *ic = static_cast<ItemCursor *>(data);
-    const int w = width_of(ic->bound), h = height_of(ic->bound);
-    const int left = std::clamp(col - ic->grab_col, 0, SHEET_MAX_COLS - w);
-    const int top = std::clamp(row - ic->grab_row, 0, SHEET_MAX_ROWS - h);
-    const Range bound = {{left, top}, {left + w - 1, top + h - 1}};
-    if (!ic->tip)
-        ic->tip = quadrel_create_tooltip();
-    gtk_label_set_text(GTK_LABEL(ic->tip), range_name(&bound));
-    quadrel_position_tooltip(ic->tip, true);
-    gtk_widget_show_all(gtk_widget_get_toplevel(ic->tip));
-    follow(ic, bound, col, row);
-    return false;
-}
-
-namespace
-{
-
-enum DropAction {
-    DROP_CANCEL = 1,
-    DROP_MOVE,
-    DROP_COPY,
-    DROP_COPY_FORMATS,
-    DROP_COPY_VALUES,
-    DROP_SHIFT_DOWN_COPY,
-    DROP_SHIFT_RIGHT_COPY,
-    DROP_SHIFT_DOWN_MOVE,
-    DROP_SHIFT_RIGHT_MOVE
-};
-
-// The frame stays where the cells were dropped until it is decided what becomes of them.
-struct Drop {
-    Ref<SheetControlGUI> scg;
-    Range target;
-
-    ~Drop()
-    {
-        if (scg->pane[0].is_active && scg->pane[0].cursor.special)
-            scg_special_cursor_stop(scg.get());
-    }
-    bool may_overwrite() const;
-    void run(int action) const;
-};
-
-bool Drop::may_overwrite() const
-{
-    return sv_is_region_empty_or_selected(scg->view, &target) ||
-           quadrel_dialog_question_yes_no(wbcg_toplevel(scg_get_wbcg(scg.get())),
-                                          _("The cells dragged will overwrite the contents of the\n"
-                                            "existing cells in that range.  Do you want me to replace\n"
-                                            "the contents in this region?"),
-                                          true);
-}
-
-void Drop::run(int action) const
-{
-    if (action == DROP_CANCEL || !scg->wbc || !scg->view || !may_overwrite())
-        return;
-    if (action > DROP_COPY_VALUES) {
-        g_warning("Operation not yet implemented.");
-        return;
-    }
-    const bool moves = action == DROP_MOVE;
-    if (!(moves ? sv_selection_cut(scg->view, scg->wbc) : sv_selection_copy(scg->view, scg->wbc)))
-        return;
-    const PasteTarget pt = {scg->sheet, target,
-                            action == DROP_COPY_FORMATS  ? PASTE_FORMATS
-                            : action == DROP_COPY_VALUES ? PASTE_AS_VALUE
-                                                         : PASTE_ALL};
-    cmd_paste(scg->wbc, &pt);
-}
-
-} // namespace
-
-static void moved_dropped(ItemCursor *ic, const GdkEventButton *event)
-{
-    SheetControlGUI *scg = ic->scg;
-    drag_end(ic, event->time);
-    const auto drop = std::make_shared<Drop>(Ref<SheetControlGUI>::share(scg), ic->bound);
-    const Range *source = selection_first_range(scg->view, nullptr, nullptr);
-    if (source && !range_equal(source, &ic->fill_source)) // an undo has selected other cells meanwhile
-        return;
-    if (source && range_equal(source, &drop->target)) {
-        if (event->button == 3) // the hand wasn't steady
-            scg_context_menu(scg, reinterpret_cast<const GdkEvent *>(event), false, false);
-        return;
-    }
-    if (event->button != 3) {
-        drop->run(event->state & GDK_CONTROL_MASK ? DROP_COPY : DROP_MOVE);
-        return;
-    }
-    static const std::vector<PopupMenuElement> elements = {
-        {N_("_Move"), nullptr, 0, 0, DROP_MOVE},
-        {N_("_Copy"), "gtk-copy", 0, 0, DROP_COPY},
-        {N_("Copy _Formats"), nullptr, 0, 0, DROP_COPY_FORMATS},
-        {N_("Copy _Values"), nullptr, 0, 0, DROP_COPY_VALUES},
-        {"", nullptr, 0, 0, 0},
-        {N_("Shift _Down and Copy"), nullptr, 0, 1, DROP_SHIFT_DOWN_COPY},
-        {N_("Shift _Right and Copy"), nullptr, 0, 1, DROP_SHIFT_RIGHT_COPY},
-        {N_("Shift Dow_n and Move"), nullptr, 0, 1, DROP_SHIFT_DOWN_MOVE},
-        {N_("Shift Righ_t and Move"), nullptr, 0, 1, DROP_SHIFT_RIGHT_MOVE},
-        {"", nullptr, 0, 0, 0},
-        {N_("C_ancel"), nullptr, 0, 0, DROP_CANCEL},
-    };
-    quadrel_create_popup_menu(
-        elements,
-        [drop](const PopupMenuElement &element) {
-            drop->run(element.index);
-            return true;
-        },
-        0, 1, reinterpret_cast<const GdkEvent *>(event));
-}
-
 // ---- Events
 
 // How far around the frame and its handle the pointer catches them: less in a small cell, which is to be reached, too.
@@ -542,16 +292,9 @@ static void drag_begin(ItemCursor *ic, const GdkEventMotion *event)
 
     ItemCursor *special = gcanvas->pane->cursor.special;
     const Range bound = ic->bound;
+    const CellPos taken = {qdl_canvas_find_col(gcanvas, p.x, nullptr), qdl_canvas_find_row(gcanvas, p.y, nullptr)};
     special->held_button = button;
-    special->fill_source = bound;
-    if (!sheet_merge_get_overlap(scg->sheet, &bound).empty()) {
-        special->fill_col_step = width_of(bound);
-        special->fill_row_step = height_of(bound);
-    }
-    special->grab_col =
-        std::clamp(qdl_canvas_find_col(gcanvas, p.x, nullptr) - bound.start.col, 0, width_of(bound) - 1);
-    special->grab_row =
-        std::clamp(qdl_canvas_find_row(gcanvas, p.y, nullptr) - bound.start.row, 0, height_of(bound) - 1);
+    special->drag = fills ? fill_drag_new(gcanvas, bound) : move_drag_new(gcanvas, bound, taken);
     if (scg_special_cursor_bound_set(scg, &bound))
         ov_canvas_update_now(gcanvas);
     qdl_simple_canvas_grab(special, DRAG_EVENTS, nullptr, event->time);
@@ -574,7 +317,7 @@ static void double_clicked(ItemCursor *ic, const GdkEventButton &event)
     if (ic->goes_on_from_cells)
         wbcg_edit_start(scg_get_wbcg(ic->scg), false, false);
     else if (event.button != 3)
-        fill_along_neighbours(ic, ic->clicked.value_or(ic->bound), !(event.state & GDK_MOD1_MASK));
+        fill_along_neighbours(ic->scg, ic->clicked.value_or(ic->bound), !(event.state & GDK_MOD1_MASK));
 }
 
 static gboolean selection_event(ItemCursor *ic, GdkEvent *event)
@@ -627,19 +370,34 @@ static gboolean selection_event(ItemCursor *ic, GdkEvent *event)
     }
 }
 
+// What it is dropped for is still to come.
+static std::unique_ptr<RangeDrag> drag_end(ItemCursor *ic, guint32 time)
+{
+    qdl_canvas_slide_stop(gcanvas_of(ic));
+    qdl_simple_canvas_ungrab(ic, time);
+    wbcg_set_status_text(scg_get_wbcg(ic->scg), "");
+    return std::move(ic->drag);
+}
+
 static gboolean drag_event(ItemCursor *ic, GdkEvent *event)
 {
-    const bool fills = ic->style == ITEM_CURSOR_AUTOFILL;
+    static constexpr auto follow = +[](QdlCanvas *, int col, int row, void *data) {
+        auto *ic = static_cast<ItemCursor *>(data);
+        ic->drag->follow(col, row);
+        return false;
+    };
+    if (!ic->drag) // the cells were dropped, and a question is open
+        return false;
     switch (event->type) {
     case GDK_BUTTON_PRESS:
         return true;
     case GDK_MOTION_NOTIFY:
         qdl_canvas_handle_motion(gcanvas_of(ic), ic->canvas, &event->motion, QDL_SLIDE_HORIZONTAL | QDL_SLIDE_VERTICAL,
-                                 fills ? fill_to : move_to, ic);
+                                 follow, ic);
         return true;
     case GDK_BUTTON_RELEASE:
         if (int(event->button.button) == ic->held_button)
-            fills ? fill_dropped(ic, &event->button) : moved_dropped(ic, &event->button);
+            drag_end(ic, event->button.time)->drop(event->button);
         return true;
     case GDK_KEY_PRESS: // Escape, during the drag
         if (ic->canvas->grab_item != ic)
@@ -671,8 +429,7 @@ static gboolean event(OvCanvasItem *item, GdkEvent *event)
 GType item_cursor_get_type()
 {
     static const GType type = object_class_register<ItemCursor, ItemCursorFields, OvCanvasItemClass>(
-        "ItemCursor", ov_canvas_item_get_type(),
-        [](OvCanvasItemClass *klass) {
+        "ItemCursor", ov_canvas_item_get_type(), [](OvCanvasItemClass *klass) {
             klass->update = update;
             klass->draw = draw;
             klass->point = point;
@@ -681,8 +438,7 @@ GType item_cursor_get_type()
                 static_cast<ItemCursor *>(item)->animation.stop();
                 static_cast<OvCanvasItemClass *>(g_type_class_peek(ov_canvas_item_get_type()))->destroy(item);
             };
-        },
-        tip_destroy);
+        });
     return type;
 }
 

@@ -37,7 +37,7 @@ struct ItemGridFields {
     double motion_x = 0, motion_y = 0; // in the world
     Timer shape_timer, rest_timer;
     const QdlHLink *cur_link = nullptr;
-    GtkWidget *tip = nullptr;
+    OwnedTip tip;
 };
 struct ItemGrid : OvCanvasItem, ItemGridFields {};
 
@@ -93,11 +93,10 @@ static CellPos cell_at(const ItemGrid *ig, double world_x, double world_y)
 
 // ---- Links under the pointer
 
-static void tip_destroy(ItemGrid *ig)
+static void hide_tip(ItemGrid *ig)
 {
     ig->rest_timer.stop();
-    if (GtkWidget *tip = std::exchange(ig->tip, nullptr))
-        gtk_widget_destroy(gtk_widget_get_toplevel(tip));
+    ig->tip.reset();
 }
 
 static const QdlHLink *link_below(const ItemGrid *ig)
@@ -119,7 +118,7 @@ static gboolean choose_shape(void *data)
         scg_set_display_cursor(ig->scg);
     }
     if (old_link != ig->cur_link)
-        tip_destroy(ig);
+        hide_tip(ig);
     return G_SOURCE_REMOVE;
 }
 
@@ -131,10 +130,10 @@ static gboolean show_tip(void *data)
     if (!text || !*text || ig->tip)
         return G_SOURCE_REMOVE;
     g_return_val_if_fail(link == ig->cur_link, G_SOURCE_REMOVE);
-    ig->tip = quadrel_create_tooltip();
-    gtk_label_set_text(GTK_LABEL(ig->tip), text);
-    quadrel_position_tooltip(ig->tip, true);
-    gtk_widget_show_all(gtk_widget_get_toplevel(ig->tip));
+    ig->tip.reset(quadrel_create_tooltip());
+    gtk_label_set_text(GTK_LABEL(ig->tip.get()), text);
+    quadrel_position_tooltip(ig->tip.get(), true);
+    gtk_widget_show_all(gtk_widget_get_toplevel(ig->tip.get()));
     return G_SOURCE_REMOVE;
 }
 
@@ -328,7 +327,7 @@ static gboolean event(OvCanvasItem *item, GdkEvent *event)
         scg_set_display_cursor(ig->scg);
         return true;
     case GDK_LEAVE_NOTIFY:
-        tip_destroy(ig);
+        hide_tip(ig);
         ig->shape_timer.stop();
         return true;
     default:
@@ -341,8 +340,7 @@ static gboolean event(OvCanvasItem *item, GdkEvent *event)
 GType item_grid_get_type()
 {
     static const GType type = object_class_register<ItemGrid, ItemGridFields, OvCanvasItemClass>(
-        "ItemGrid", ov_canvas_item_get_type(),
-        [](OvCanvasItemClass *klass) {
+        "ItemGrid", ov_canvas_item_get_type(), [](OvCanvasItemClass *klass) {
             klass->update = update;
             klass->draw = draw;
             klass->point = point;
@@ -351,8 +349,7 @@ GType item_grid_get_type()
                 drag_end(static_cast<ItemGrid *>(item), GDK_CURRENT_TIME);
                 parent_class()->unmap(item);
             };
-        },
-        tip_destroy);
+        });
     return type;
 }
 

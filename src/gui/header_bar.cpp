@@ -1,6 +1,7 @@
 #include "gui/header_bar.h"
 
 #include "base/text.h"
+#include "core/command/cmd_colrow_size.h"
 #include "core/command/cmd_group.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/colrow_store.h"
@@ -36,7 +37,7 @@ struct ItemBarFields {
     int resize_index = -1; // its division was pressed
     int resize_size = 0, resize_origin = 0;
     bool guides_shown = false; // and is being dragged
-    GtkWidget *tip = nullptr;
+    OwnedTip tip;
 };
 } // namespace
 
@@ -398,16 +399,10 @@ static void tip_update(const ItemBar *ib)
 {
     const double points =
         ib->resize_size / sheet_of(ib)->last_zoom_factor_used * 72 / qdl_app_display_dpi_get(!ib->is_cols);
-    gtk_label_set_text(GTK_LABEL(ib->tip),
+    gtk_label_set_text(GTK_LABEL(ib->tip.get()),
                        text_printf(ib->is_cols ? _("Width: %.2f pts (%d pixels)") : _("Height: %.2f pts (%d pixels)"),
                                    points, ib->resize_size)
                            .c_str());
-}
-
-static void tip_destroy(ItemBar *ib)
-{
-    if (GtkWidget *tip = std::exchange(ib->tip, nullptr))
-        gtk_widget_destroy(gtk_widget_get_toplevel(tip));
 }
 
 static void resize_begin(ItemBar *ib, const Hit &hit)
@@ -416,10 +411,10 @@ static void resize_begin(ItemBar *ib, const Hit &hit)
     ib->resize_size = info_of(ib, hit.index)->size_pixels;
     ib->resize_origin = hit.end - ib->resize_size;
     if (!ib->tip) {
-        ib->tip = quadrel_create_tooltip();
+        ib->tip.reset(quadrel_create_tooltip());
         tip_update(ib);
-        quadrel_position_tooltip(ib->tip, ib->is_cols);
-        gtk_widget_show_all(gtk_widget_get_toplevel(ib->tip));
+        quadrel_position_tooltip(ib->tip.get(), ib->is_cols);
+        gtk_widget_show_all(gtk_widget_get_toplevel(ib->tip.get()));
     }
 }
 
@@ -439,6 +434,16 @@ static void resize_move(ItemBar *ib, int along, guint32 time)
     ov_canvas_request_redraw(ib->canvas, 0, 0, G_MAXINT, G_MAXINT);
 }
 
+// All others get the size, too, when it is one of several that are wholly selected.
+static void set_size(const ItemBar *ib, int index, int pixels)
+{
+    const SheetControlGUI *scg = scg_of(ib);
+    if (sv_is_full_colrow_selected(scg->view, ib->is_cols, index))
+        (void)workbook_cmd_resize_selected_colrow(scg->wbc, scg->sheet, ib->is_cols, pixels);
+    else
+        (void)cmd_resize_colrow(scg->wbc, scg->sheet, ib->is_cols, {{index, index}}, pixels);
+}
+
 // 0: nothing changes; -1: as its contents need.
 static void resize_end(ItemBar *ib, int new_size)
 {
@@ -447,9 +452,9 @@ static void resize_end(ItemBar *ib, int new_size)
         return;
     if (std::exchange(ib->guides_shown, false))
         scg_colrow_resize_stop(scg_of(ib));
-    tip_destroy(ib);
+    ib->tip.reset();
     if (new_size != 0)
-        scg_colrow_size_set(scg_of(ib), ib->is_cols, index, new_size);
+        set_size(ib, index, new_size);
     ov_canvas_request_redraw(ib->canvas, 0, 0, G_MAXINT, G_MAXINT);
 }
 
@@ -555,8 +560,7 @@ static gboolean event(OvCanvasItem *item, GdkEvent *event)
 GType item_bar_get_type()
 {
     static const GType type = object_class_register<ItemBar, ItemBarFields, OvCanvasItemClass>(
-        "ItemBar", ov_canvas_item_get_type(),
-        [](OvCanvasItemClass *klass) {
+        "ItemBar", ov_canvas_item_get_type(), [](OvCanvasItemClass *klass) {
             klass->update = update;
             klass->draw = draw;
             klass->event = event;
@@ -564,8 +568,7 @@ GType item_bar_get_type()
                 *actual_item = item;
                 return 0.0;
             };
-        },
-        tip_destroy);
+        });
     return type;
 }
 

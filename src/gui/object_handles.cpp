@@ -8,7 +8,6 @@
 #include "gui/object_menu.h"
 #include "gui/workbook_control_gui.h"
 #include "widgets/images.h"
-#include "widgets/tooltip.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -19,8 +18,7 @@
 
 void qdl_pane_size_tip_hide(QdlPane *pane)
 {
-    if (GtkWidget *tip = std::exchange(pane->size_tip, nullptr))
-        gtk_widget_destroy(gtk_widget_get_toplevel(tip));
+    pane->size_tip.reset();
 }
 
 void qdl_pane_size_tip_show(QdlPane *pane, SheetObject *so)
@@ -30,19 +28,19 @@ void qdl_pane_size_tip_show(QdlPane *pane, SheetObject *so)
     g_return_if_fail(selected != scg->selected_objects.end());
     const bool opens = !pane->size_tip;
     if (opens)
-        pane->size_tip = quadrel_create_tooltip();
+        pane->size_tip.reset(quadrel_create_tooltip());
     const ObjectCoords &c = selected->second.coords;
     SheetObjectAnchor anchor = so->anchor;
     scg_object_coords_to_anchor(scg, c, &anchor);
     double pts[4];
     sheet_object_anchor_to_pts(&anchor, scg->sheet, pts);
-    gtk_label_set_text(GTK_LABEL(pane->size_tip),
+    gtk_label_set_text(GTK_LABEL(pane->size_tip.get()),
                        text_printf(_("%.1f x %.1f pts\n%d x %d pixels"), std::abs(pts[3] - pts[1]),
                                    std::abs(pts[2] - pts[0]), int(std::abs(c[3] - c[1]) + 0.5),
                                    int(std::abs(c[2] - c[0]) + 0.5))
                            .c_str());
     if (opens) {
-        GtkWidget *window = gtk_widget_get_toplevel(pane->size_tip);
+        GtkWidget *window = gtk_widget_get_toplevel(pane->size_tip.get());
         position_below_pointer(window);
         gtk_widget_show_all(window);
     }

@@ -2,6 +2,7 @@
 
 #include "canvas/line.h"
 #include "core/workbook/sheet_view.h"
+#include "gui/comment_popup.h"
 #include "gui/context_menu.h"
 #include "gui/edit_item.h"
 #include "gui/grid_canvas.h"
@@ -95,8 +96,6 @@ void qdl_pane_release(QdlPane *pane)
     g_return_if_fail(pane->is_active);
     qdl_canvas_slide_stop(pane->gcanvas);
     pane->is_active = false;
-    if (pane->size_tip)
-        gtk_widget_destroy(gtk_widget_get_toplevel(pane->size_tip));
     gtk_widget_destroy(GTK_WIDGET(pane->gcanvas)); // and with it every item
     for (QdlSimpleCanvas *canvas : {pane->col_header.canvas, pane->row_header.canvas})
         if (canvas)

@@ -10,6 +10,7 @@
 #include "canvas/geometry.h"
 #include "gui/cursor_item.h"
 #include "objects/object_view.h"
+#include "widgets/tooltip.h"
 
 #include <array>
 #include <unordered_map>
@@ -70,9 +71,9 @@ struct QdlPane final : ObjectPane {
         double prev_x = 0, prev_y = 0;
         std::unordered_map<SheetObject *, ControlPoints> ctrl_pts;
     } drag;
-    bool cells_pressed = false;    // by the last press; otherwise the cursor's frame was
-    Ref<GdkCursor> mouse_cursor;   // the shape that the cells under the pointer ask for
-    GtkWidget *size_tip = nullptr; // the label that tells an object's size
+    bool cells_pressed = false;  // by the last press; otherwise the cursor's frame was
+    Ref<GdkCursor> mouse_cursor; // the shape that the cells under the pointer ask for
+    OwnedTip size_tip;           // tells an object's size
 
     void place(SheetObjectView *view) override;
     int distance(bool is_cols, int from, int to) const override;

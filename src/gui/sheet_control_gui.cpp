@@ -3,7 +3,7 @@
 #include "core/command/cmd_group.h"
 #include "core/style/style.h"
 #include "core/workbook/selection.h"
-#include "gui/context_menu.h"
+#include "gui/comment_popup.h"
 #include "gui/grid_canvas.h"
 #include "gui/grid_item.h"
 #include "gui/grid_objects.h"

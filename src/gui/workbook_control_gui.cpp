@@ -13,9 +13,11 @@
 #include "gui/keyboard.h"
 #include "gui/menu_state.h"
 #include "gui/scrolling.h"
+#include "gui/session.h"
 #include "gui/sheet_control_gui.h"
 #include "gui/sheet_tabs.h"
 #include "gui/status_area.h"
+#include "gui/validation_message.h"
 #include "gui/x_selection.h"
 #include "widgets/dialog.h"
 #include "widgets/images.h"
@@ -479,4 +481,11 @@ WorkbookControlGUI *workbook_control_gui_new(WorkbookView *optional_view, Workbo
     wb_control_init_state(wbcg);
     _qdl_app_flag_windows_changed();
     return wbcg;
+}
+
+void workbook_control_gui_init()
+{
+    x_display_init();
+    chart_guru_init();
+    qdl_session_set_windows({[] { return !refused(wbcg_may_log_out()); }, wbcg_close_all});
 }

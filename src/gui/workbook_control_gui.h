@@ -142,14 +142,15 @@ struct WindowDialogs {
     void (*sheet_order)(WorkbookControlGUI *wbcg);
     std::optional<std::string> (*get_password)(GtkWindow *parent, const char *file_name);
     bool (*autosave_prompt)(WorkbookControlGUI *wbcg); // whether to save now
+    // On what is selected in the current sheet.
     void (*paste_special)(WorkbookControlGUI *wbcg);
     void (*insert_cells)(WorkbookControlGUI *wbcg);
     void (*delete_cells)(WorkbookControlGUI *wbcg);
-    void (*cell_format)(WorkbookControlGUI *wbcg, int page); // -1: the one that was open last
-    void (*col_width)(WorkbookControlGUI *wbcg, bool use_default);
-    void (*row_height)(WorkbookControlGUI *wbcg, bool use_default);
-    void (*cell_comment)(WorkbookControlGUI *wbcg, Sheet *sheet, const CellPos *pos);
-    void (*hyperlink)(WorkbookControlGUI *wbcg, SheetControl *sc);
+    void (*cell_format)(WorkbookControlGUI *wbcg);
+    void (*col_width)(WorkbookControlGUI *wbcg);
+    void (*row_height)(WorkbookControlGUI *wbcg);
+    void (*cell_comment)(WorkbookControlGUI *wbcg);
+    void (*hyperlink)(WorkbookControlGUI *wbcg);
 };
 extern WindowDialogs window_dialogs;
 

@@ -1,6 +1,5 @@
 #include "widgets/tooltip.h"
 
-#include "base/own.h"
 #include "widgets/pop_up.h"
 
 static void give_tip_style(GtkWidget *widget)
@@ -30,6 +29,11 @@ GtkWidget *quadrel_create_tooltip()
         give_tip_style(widget);
     gtk_widget_show_all(frame);
     return tip;
+}
+
+void quadrel_destroy_tooltip(GtkWidget *tip)
+{
+    gtk_widget_destroy(gtk_widget_get_toplevel(tip));
 }
 
 namespace

@@ -1,6 +1,6 @@
 #include "core/sheet/comment.h"
 #include "core/workbook/sheet_view.h"
-#include "gui/context_menu.h"
+#include "gui/comment_popup.h"
 #include "gui/grid_canvas.h"
 #include "gui/scrolling.h"
 #include "gui/sheet_control_gui.h"

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/format/format_list.h"
 #include "core/format/format_parts.h"
+#include "core/format/format_reader.h"
 #include "core/format/recognise.h"
 
 #include <glib/gi18n-lib.h>
@@ -54,7 +55,7 @@ const char *format_color_translate(std::string_view name, bool to_localized)
 // ---- Sections
 
 // "<=5" and its like. What is no number compares with 0.
-static bool read_condition(std::string_view group, FormatSection &section)
+static void read_condition(std::string_view group, FormatSection &section)
 {
     static const struct {
         const char *sign;
@@ -71,140 +72,67 @@ static bool read_condition(std::string_view group, FormatSection &section)
         section.restriction_value = errno == ERANGE && std::isinf(value) ? 0 : value;
         section.suppress_minus |= (s.kind == RESTRICT_LT && section.restriction_value <= 0) ||
                                   (s.kind == RESTRICT_LTE && section.restriction_value < 0);
-        return true;
-    }
-    return false;
-}
-
-bool format_group_is_elapsed(std::string_view group)
-{
-    const char first = group.empty() ? 0 : g_ascii_tolower(group[0]);
-    if (first != 'h' && first != 'm' && first != 's')
-        return false;
-    for (const char c : group)
-        if (g_ascii_tolower(c) != first)
-            return false;
-    return true;
-}
-
-static const char *behind_run(const char *p)
-{
-    const char letter = g_ascii_tolower(*p);
-    while (g_ascii_tolower(*p) == letter)
-        ++p;
-    return p;
-}
-
-// The next code, as format_next_date_code gives it; `p` moves to where it stands.
-static char find_date_code(const char *&p)
-{
-    for (; *p && *p != ';'; ++p) {
-        if (*p == '"') {
-            p = strchr(p + 1, '"');
-            if (!p)
-                return 0;
-        } else if (*p == '\\' || *p == '_' || *p == '*') {
-            if (!*++p)
-                return 0;
-        } else if (*p == '[') {
-            const char *end = strchr(p, ']');
-            if (!end)
-                return 0;
-            if (format_group_is_elapsed(std::string_view(p + 1, size_t(end - p - 1))))
-                return g_ascii_tolower(*++p);
-            p = end;
-        } else if (strchr("ymdhsap", g_ascii_tolower(*p))) {
-            return g_ascii_tolower(*p);
-        }
-    }
-    return 0;
-}
-
-char format_next_date_code(const char *p)
-{
-    return find_date_code(p);
-}
-
-bool format_m_is_minutes(int run, char before, const char *behind)
-{
-    return run < 3 && (before == 'h' || format_next_date_code(behind) == 's');
-}
-
-// Says whether the section shows a day, a time or both.
-static void read_date_codes(FormatSection &section)
-{
-    if (section.format.find("General") != std::string::npos)
         return;
-    const char *p = section.format.c_str();
-    char before = 0;
-    while (const char code = find_date_code(p)) {
-        const bool elapsed = p > section.format.c_str() && p[-1] == '[';
-        const char *behind = behind_run(p);
-        if (elapsed || code == 'h' || code == 's' ||
-            (code == 'm' && format_m_is_minutes(int(behind - p), before, behind)))
-            section.has_time = true;
-        else if (code != 'a' && code != 'p')
-            section.has_date = true;
-        before = code;
-        p = behind;
     }
 }
 
-// Reads one section and returns the place of the semicolon or the end behind it. Quoted text and bracket groups say
-// nothing about dates, but a semicolon ends a section even between quotes.
-static const char *read_section(const char *p, FormatSection &section)
+// Reads one section up to its end. Colours and conditions before its text are no part of it.
+static void read_section(FormatReader &reader, FormatSection &section)
 {
     const char *begin = nullptr;
-    bool quoted = false;
-    while (*p && *p != ';') {
-        const char *at = p;
+    for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;) {
         bool consumed = false;
-        if (quoted || *p == '"') {
-            quoted ^= *p++ == '"';
-        } else if (*p == '[') {
-            const char *end = p + 1;
-            while (*end && *end != ']')
-                end += *end == '\\' && end[1] ? 2 : 1;
-            const std::string_view group(p + 1, size_t(end - p - 1));
-            if (read_condition(group, section)) {
-                consumed = true;
-            } else if (format_group_is_elapsed(group)) {
-                section.elapsed_time |= group.size() == 1;
-            } else if (StyleColor * color; !group.starts_with('$') && !section.color && (color = color_named(group))) {
+        switch (piece.kind) {
+        case FormatPieceKind::CONDITION:
+            read_condition(piece.inside, section);
+            consumed = true;
+            break;
+        case FormatPieceKind::COLOR:
+            if (StyleColor *color = section.color ? nullptr : color_named(piece.inside)) {
                 section.color.reset(style_color_ref(color));
                 consumed = true;
             }
-            p = *end ? end + 1 : end;
-        } else if (*p == '/' && (p[1] == '?' || g_ascii_isdigit(p[1]))) {
-            section.has_fraction = true;
-            p += 2;
-        } else if (*p == '\\') {
-            p += p[1] ? 2 : 1;
-        } else {
-            const char c = g_ascii_tolower(*p++);
-            section.want_am_pm |= (c == 'a' || c == 'p') && g_ascii_tolower(*p) == 'm';
-            section.want_am_pm |= c == 'a' && *p == '/' && g_ascii_tolower(p[1]) == 'p';
+            break;
+        case FormatPieceKind::SLASH:
+            section.has_fraction |= !piece.inside.empty();
+            break;
+        case FormatPieceKind::YEAR:
+        case FormatPieceKind::MONTH:
+        case FormatPieceKind::DAY:
+            section.has_date = true;
+            break;
+        case FormatPieceKind::SECOND:
+            if (section.second_decimals == 0)
+                section.second_decimals = piece.decimals;
+            [[fallthrough]];
+        case FormatPieceKind::HOUR:
+        case FormatPieceKind::MINUTE:
+            section.has_time = true;
+            section.elapsed_time |= piece.elapsed && piece.inside.size() == 1;
+            break;
+        case FormatPieceKind::HALF_OF_DAY:
+            section.want_am_pm |= piece.all.size() > 1;
+            break;
+        default:
+            break;
         }
         if (!begin && !consumed)
-            begin = at;
+            begin = piece.all.data();
     }
     if (begin)
-        section.format.assign(begin, p);
+        section.format.assign(begin, reader.place());
     else if (section.color || section.restriction_type != RESTRICT_NONE)
         section.format = "General";
-    read_date_codes(section);
-    section.suppress_minus |= section.has_date; // there are no days before the first one
-    return p;
+    section.suppress_minus |= section.has_date || section.want_am_pm; // there are no days before the first one
 }
 
 static std::vector<FormatSection> read_sections(const char *text)
 {
     std::vector<FormatSection> sections;
-    for (const char *p = text;; ++p) {
-        p = read_section(p, sections.emplace_back());
-        if (!*p)
-            break;
-    }
+    FormatReader reader(text);
+    do
+        read_section(reader, sections.emplace_back());
+    while (reader.next_section());
     const FormatRestriction usual[] = {sections.size() >= 3 ? RESTRICT_GT : RESTRICT_GTE, RESTRICT_LT, RESTRICT_EQ,
                                        RESTRICT_TEXT};
     for (size_t i = 0; i < sections.size(); ++i) {

@@ -59,6 +59,7 @@ struct FormatSection {
     std::string format;
     bool want_am_pm = false, has_fraction = false, suppress_minus = false, elapsed_time = false;
     bool has_date = false, has_time = false;
+    int second_decimals = 0; // "ss.00"
     FormatRestriction restriction_type = RESTRICT_NONE;
     double restriction_value = 0;
     bool has_condition = false; // it was written, not implied by the section's place

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/format/format_parts.h"
+#include "core/format/format_reader.h"
 #include "office/regex.h"
 
 #include <glib/gi18n-lib.h>
@@ -489,59 +490,30 @@ static StyleFormat *change_sections(const std::string &text, bool (*change)(std:
 {
     std::string result;
     bool changed = false;
-    for (size_t begin = 0; begin <= text.size();) {
-        size_t end = begin;
-        for (bool quoted = false; end < text.size() && (quoted || text[end] != ';'); ++end) {
-            if (text[end] == '"')
-                quoted = !quoted;
-            else if (text[end] == '\\' && !quoted && end + 1 < text.size())
-                ++end;
-        }
-        std::string section = text.substr(begin, end - begin);
+    FormatReader reader(text.c_str());
+    do {
+        const char *begin = reader.place();
+        while (reader.next().kind != FormatPieceKind::END)
+            ;
+        std::string section(begin, reader.place());
         changed |= change(section);
-        result += section;
-        if (end < text.size())
-            result += ';';
-        begin = end + 1;
-    }
+        result += section + ';';
+    } while (reader.next_section());
+    result.pop_back();
     return changed ? canonical(result) : nullptr;
 }
 
-// The places of the decimal point and of the last 0 outside quotes and exponents.
+// The places of the decimal point and of the last 0 before it.
 static void find_digits(const std::string &text, size_t &point, size_t &last_zero)
 {
     point = last_zero = std::string::npos;
-    bool digit_seen = false;
-    for (size_t i = 0; i < text.size() && point == std::string::npos; ++i) {
-        switch (text[i]) {
-        case '"':
-            i = std::min(text.find('"', i + 1), text.size());
-            break;
-        case '\\':
-        case '_':
-            ++i;
-            break;
-        case '[':
-            i = std::min(text.find(']', i + 1), text.size());
-            break;
-        case 'E':
-        case 'e':
-            while (i + 1 < text.size() && strchr("+-0", text[i + 1]))
-                ++i;
-            ++i;
-            break;
-        case '.':
-            if (digit_seen || (i + 1 < text.size() && strchr("0#?", text[i + 1])))
-                point = i;
-            break;
-        case '0':
-            last_zero = i;
-            [[fallthrough]];
-        case '#':
-        case '?':
-            digit_seen = true;
-            break;
-        }
+    FormatReader reader(text.c_str());
+    for (FormatPiece piece; point == std::string::npos && (piece = reader.next()).kind != FormatPieceKind::END;) {
+        const auto place = size_t(piece.all.data() - text.data());
+        if (piece.kind == FormatPieceKind::POINT || piece.decimals > 0)
+            point = place + piece.all.find('.');
+        else if (piece.kind == FormatPieceKind::DIGITS && piece.all.find('0') != std::string_view::npos)
+            last_zero = place + piece.all.rfind('0');
     }
 }
 
@@ -557,16 +529,13 @@ static bool add_decimal(std::string &section)
         section.insert(last_zero + 1, ".0");
         return true;
     }
-    size_t seconds = section.rfind('s');
-    if (seconds == std::string::npos)
-        return false;
-    const size_t behind = seconds + 1;
-    if (seconds > 0 && section[seconds - 1] == 's')
-        --seconds;
-    if (seconds < 2 || section[seconds - 1] != ':')
-        return false;
-    section.insert(behind, ".0");
-    return true;
+    FormatReader reader(section.c_str());
+    for (FormatPiece piece, before; (piece = reader.next()).kind != FormatPieceKind::END; before = piece)
+        if (piece.kind == FormatPieceKind::SECOND && before.all == ":") {
+            section.insert(size_t(reader.place() - section.c_str()), ".0");
+            return true;
+        }
+    return false;
 }
 
 static bool remove_decimal(std::string &section)
@@ -585,24 +554,21 @@ static bool remove_decimal(std::string &section)
 
 static bool toggle_grouping(std::string &section)
 {
-    if (const size_t grouped = section.find("#,##0"); grouped != std::string::npos) {
-        section.replace(grouped, 5, "0");
-        return true;
+    FormatReader reader(section.c_str());
+    for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;) {
+        const auto place = size_t(piece.all.data() - section.data());
+        if (piece.kind != FormatPieceKind::DIGITS)
+            continue;
+        if (section.compare(place, 5, "#,##0") == 0) {
+            section.replace(place, 5, "0");
+            return true;
+        }
+        if (const size_t zero = piece.all.find('0'); zero != std::string_view::npos) {
+            section.replace(place + zero, 1, "#,##0");
+            return true;
+        }
     }
-    size_t zero = std::string::npos;
-    bool quoted = false;
-    for (size_t i = 0; i < section.size() && zero == std::string::npos; ++i) {
-        if (section[i] == '"')
-            quoted = !quoted;
-        else if (section[i] == '[' && !quoted)
-            i = std::min(section.find(']', i), section.size());
-        else if (section[i] == '0' && !quoted)
-            zero = i;
-    }
-    if (zero == std::string::npos)
-        return false;
-    section.replace(zero, 1, "#,##0");
-    return true;
+    return false;
 }
 
 StyleFormat *format_toggle_thousands(const StyleFormat *fmt)

@@ -1,6 +1,7 @@
 #include "base/text.h"
 #include "core/format/format.h"
 #include "core/format/format_parts.h"
+#include "core/format/format_reader.h"
 #include "core/format/locale_scope.h"
 
 #include <glib/gi18n-lib.h>
@@ -180,54 +181,57 @@ LocaleScope::~LocaleScope()
 
 // ---- Format texts as a person sees and types them
 
-namespace
+// The text with other separators, and with colours in the other language. A character that would be taken for one of the
+// separators gets a backslash where people write it so; "." and "," have theirs in the canonical text.
+static std::string convert(const char *text, bool to_localized)
 {
-// Tells a number's own separators from commas and full stops that are only characters, as in "dd.mm.yyyy".
-class DigitTracker {
-public:
-    bool is_separator(const char *behind) const { return among_digits || is_digit(*behind); }
-    void pass(char c) { among_digits = is_digit(c); }
-
-private:
-    static bool is_digit(char c) { return c == '#' || c == '?' || g_ascii_isdigit(c); }
-    bool among_digits = false;
-};
-} // namespace
-
-// A currency, with the locale it is from, is a name: its characters stay as they are.
-static const char *copy_currency(const char *p, std::string &result)
-{
-    const char *end = strchr(p, ']');
-    end = end ? end + 1 : p + strlen(p);
-    result.append(p, end);
-    return end;
-}
-
-// The colour in brackets at `p`, which stands behind the '[', or the bracket alone. Returns the place behind it.
-static const char *convert_bracket(const char *p, bool to_localized, std::string &result)
-{
-    result += '[';
-    const char *end = strchr(p, ']');
-    const char *color = end ? format_color_translate(std::string_view(p, size_t(end - p)), to_localized) : nullptr;
-    if (!color || (to_localized && strchr("shm", *p)))
-        return p;
-    result.append(color).append("]");
-    return end + 1;
-}
-
-static const char *copy_quoted(const char *p, std::string &result)
-{
-    const char *end = strchr(p + 1, '"');
-    end = end ? end + 1 : p + strlen(p);
-    result.append(p, end);
-    return end;
-}
-
-static const char *copy_char(const char *p, std::string &result)
-{
-    const char *next = *p ? g_utf8_next_char(p) : p;
-    result.append(p, next);
-    return next;
+    const FormatSeparators canonical, local = {format_get_decimal(), format_get_thousand()};
+    const FormatSeparators &from = to_localized ? canonical : local, &to = to_localized ? local : canonical;
+    const auto is_local_alone = [&](std::string_view character) {
+        return character != "." && character != "," &&
+               (character.starts_with(local.decimal) || character.starts_with(local.thousand));
+    };
+    std::string result;
+    const auto with_decimal = [&](std::string_view part) {
+        const size_t point = part.find(from.decimal);
+        result += part.substr(0, point);
+        if (point != std::string_view::npos)
+            (result += to.decimal) += part.substr(point + from.decimal.size());
+    };
+    FormatReader reader(text, from);
+    for (;;) {
+        const FormatPiece piece = reader.next();
+        switch (piece.kind) {
+        case FormatPieceKind::END:
+            if (!reader.next_section())
+                return result;
+            result += ';';
+            break;
+        case FormatPieceKind::POINT:
+        case FormatPieceKind::CONDITION:
+        case FormatPieceKind::SECOND:
+            with_decimal(piece.all);
+            break;
+        case FormatPieceKind::COMMAS:
+            for (size_t i = 0; i < piece.all.size(); i += from.thousand.size())
+                result += to.thousand;
+            break;
+        case FormatPieceKind::COLOR:
+            if (const char *color = format_color_translate(piece.inside, to_localized))
+                result.append("[").append(color).append("]");
+            else
+                result += piece.all;
+            break;
+        case FormatPieceKind::TEXT:
+        case FormatPieceKind::UNKNOWN:
+            if (to_localized && is_local_alone(piece.all))
+                result += '\\';
+            result += !to_localized && piece.all[0] == '\\' && is_local_alone(piece.inside) ? piece.inside : piece.all;
+            break;
+        default:
+            result += piece.all;
+        }
+    }
 }
 
 std::string style_format_str_as_XL(const char *text, bool localized)
@@ -235,38 +239,7 @@ std::string style_format_str_as_XL(const char *text, bool localized)
     g_return_val_if_fail(text != nullptr, localized ? _("General") : "General");
     if (!localized)
         return text;
-    if (!strcmp(text, "General"))
-        return _("General");
-
-    const std::string &decimal = format_get_decimal(), &thousand = format_get_thousand();
-    std::string result;
-    DigitTracker digits;
-    for (const char *p = text; *p;) {
-        const char first = *p;
-        if (first == '.' || first == ',') {
-            if (digits.is_separator(++p))
-                result += first == '.' ? decimal : thousand;
-            else
-                result += first;
-            continue;
-        }
-        if (first == '"') {
-            p = copy_quoted(p, result);
-        } else if (g_str_has_prefix(p, "[$")) {
-            p = copy_currency(p, result);
-        } else if (first == '[') {
-            p = convert_bracket(p + 1, true, result);
-        } else if (first == '\\') {
-            result += first;
-            p = copy_char(p + 1, result);
-        } else {
-            if (g_str_has_prefix(p, decimal.c_str()) || g_str_has_prefix(p, thousand.c_str()))
-                result += '\\';
-            p = copy_char(p, result);
-        }
-        digits.pass(first);
-    }
-    return result;
+    return strcmp(text, "General") ? convert(text, true) : _("General");
 }
 
 std::string style_format_as_XL(const StyleFormat *fmt, bool localized)
@@ -278,43 +251,5 @@ std::string style_format_as_XL(const StyleFormat *fmt, bool localized)
 std::string style_format_delocalize(const char *descriptor_string)
 {
     g_return_val_if_fail(descriptor_string != nullptr, "");
-    if (!strcmp(descriptor_string, _("General")))
-        return "General";
-
-    const std::string &decimal = format_get_decimal(), &thousand = format_get_thousand();
-    std::string result;
-    DigitTracker digits;
-    for (const char *p = descriptor_string; *p;) {
-        const bool is_decimal = g_str_has_prefix(p, decimal.c_str());
-        if (is_decimal || g_str_has_prefix(p, thousand.c_str())) {
-            const char *behind = p + (is_decimal ? decimal : thousand).size();
-            if (digits.is_separator(behind))
-                result += is_decimal ? '.' : ',';
-            else
-                result.append(p, behind);
-            p = behind;
-            continue;
-        }
-        const char first = *p;
-        if (first == '"') {
-            p = copy_quoted(p, result);
-        } else if (g_str_has_prefix(p, "[$")) {
-            p = copy_currency(p, result);
-        } else if (first == '[') {
-            p = convert_bracket(p + 1, false, result);
-        } else if (*p == '\\') {
-            // The separators of other locales need no backslash there; "." and "," need theirs in the canonical text.
-            const char *next = p + 1;
-            const bool only_local =
-                *next != '.' && *next != ',' &&
-                (g_str_has_prefix(next, decimal.c_str()) || g_str_has_prefix(next, thousand.c_str()));
-            if (!only_local)
-                result += '\\';
-            p = copy_char(next, result);
-        } else {
-            p = copy_char(p, result);
-        }
-        digits.pass(first);
-    }
-    return result;
+    return strcmp(descriptor_string, _("General")) ? convert(descriptor_string, false) : "General";
 }

@@ -1,6 +1,7 @@
 #include "core/format/format_render.h"
 
 #include "core/format/format_parts.h"
+#include "core/format/format_reader.h"
 #include "core/numeric/special.h"
 #include "core/value/array.h"
 #include "core/value/date.h"
@@ -197,7 +198,8 @@ class SectionRenderer {
 public:
     SectionRenderer(std::string &target, double number, int width, const FormatSection &section,
                     const QdlDateConventions *date_conv)
-        : target(target), start(target.size()), number(number), width(width), section(section), date_conv(date_conv)
+        : target(target), start(target.size()), number(number), width(width), section(section), date_conv(date_conv),
+          reader(section.format.c_str())
     {
     }
 
@@ -207,20 +209,16 @@ private:
     void render_pending();
     void general();
     void literal(std::string_view text);
-    void comma();
-    bool point();
+    void commas(const FormatPiece &piece);
+    void point();
     void exponent(char letter);
-    void bracket();
-    void fraction();
-    bool date_or_time(char letter);
-    void day(int run);
-    void month_or_minute(int run);
-    void half_of_day(char letter);
-    void seconds_fraction();
-    void elapsed(char unit);
+    void fraction(const FormatPiece &piece);
+    void date_or_time(const FormatPiece &piece);
+    void day(size_t run);
+    void month(size_t run);
+    void elapsed(FormatPieceKind unit);
     const Clock &clock();
-    int run_of(char letter);
-    bool next_is(const char *letters) const { return *p && strchr(letters, *p); }
+    bool before_digits() const { return reader.peek().kind == FormatPieceKind::DIGITS; }
 
     std::string &target;
     const size_t start;
@@ -229,13 +227,11 @@ private:
     const int width;
     const FormatSection &section;
     const QdlDateConventions *date_conv;
-    const char *p = nullptr;
+    FormatReader reader;
     DigitPlan plan;
     bool can_render = false; // a digit placeholder was met
-    char last_code = 0;      // of a date or time, in lower case
-    bool elapsed_open = false, elapsed_done = false, clock_known = false, no_date = false;
+    bool elapsed_done = false, clock_known = false, no_date = false;
     Clock time = {1900, 1, 1, 0, 0, 0, 0, 0};
-    int second_decimals = 0;
     std::string fill;
     size_t fill_place = 0;
 };
@@ -264,26 +260,23 @@ void SectionRenderer::literal(std::string_view text)
 
 // Behind digits, commas ask for separators; at the end of the digits they also divide by a thousand each. Elsewhere they are
 // only commas.
-void SectionRenderer::comma()
+void SectionRenderer::commas(const FormatPiece &piece)
 {
     if (!can_render || plan.rendered)
-        return literal(",");
+        return literal(piece.all);
     plan.group_thousands = true;
-    int count = 1;
-    for (; *p == ','; ++p)
-        ++count;
-    if (!next_is("0#?"))
-        plan.divisor = std::pow(1000.0, count);
+    if (!before_digits())
+        plan.divisor = std::pow(1000.0, piece.all.size());
 }
 
-// Whether it is the decimal point, and not a full stop as in a date.
-bool SectionRenderer::point()
+void SectionRenderer::point()
 {
-    if (next_is("0#?"))
-        return can_render = plan.decimal_seen = true;
-    if (!can_render || plan.rendered)
-        return false;
-    return plan.decimal_seen = true;
+    if (before_digits())
+        can_render = plan.decimal_seen = true;
+    else if (can_render && !plan.rendered)
+        plan.decimal_seen = true;
+    else
+        literal(".");
 }
 
 void SectionRenderer::exponent(char letter)
@@ -292,47 +285,24 @@ void SectionRenderer::exponent(char letter)
     append(target, letter == 'E' ? "%.*E" : "%.*e", precision, number);
 }
 
-void SectionRenderer::bracket()
+void SectionRenderer::fraction(const FormatPiece &piece)
 {
-    const char *end = strchr(p, ']');
-    if (!end)
-        end = p + strlen(p);
-    const std::string_view group(p, size_t(end - p));
-    if (group.starts_with('$')) { // a currency and the locale it is from
-        if (const std::string_view symbol = group.substr(1, group.find('-') - 1); !symbol.empty())
-            literal(symbol);
-    } else if (format_group_is_elapsed(group)) {
-        elapsed_open = !elapsed_done;
-        return; // its letters are read as usual
-    }
-    p = *end ? end + 1 : end;
-}
-
-void SectionRenderer::fraction()
-{
-    int k = 0;
+    int k = int(std::min<size_t>(piece.inside.size(), 9));
     double denominator = 0, numerator = 0;
     double whole;
     const double part = std::modf(number, &whole);
-    if (*p == '?') {
-        for (; *p == '?'; ++p)
-            k = std::min(k + 1, 9);
+    if (piece.inside.starts_with('?')) {
         int num, denom;
         continued_fraction(part, int(std::pow(10, k)), &num, &denom);
         numerator = num;
         denominator = denom;
-    } else {
-        const char *digits = p;
-        while (g_ascii_isdigit(*p))
-            ++p;
-        k = int(p - digits);
-        denominator = k > 0 && k <= 9 ? atoi(std::string(digits, p).c_str()) : 0;
+    } else if (piece.inside.size() <= 9) {
+        denominator = atoi(std::string(piece.inside).c_str());
         numerator = std::trunc(part * denominator + 0.5);
-        if (denominator <= 0)
-            p = digits;
     }
     if (denominator <= 0)
         return literal("/");
+    reader.skip(piece.inside);
     if (!plan.rendered) {
         numerator += whole * denominator;
         plan.rendered = true;
@@ -347,20 +317,6 @@ void SectionRenderer::fraction()
 
 // ---- Dates and times
 
-// How many zeros follow the seconds as in "ss.00": the time is then shown to that fraction and the second isn't
-// rounded.
-static int decimals_of_seconds(const std::string &format)
-{
-    for (size_t i = format.find('.'); i != std::string::npos; i = format.find('.', i + 1)) {
-        const size_t end = format.find_first_not_of('0', i + 1);
-        const size_t count = std::min(end, format.size()) - i - 1;
-        const size_t before = format.find_last_not_of(']', i - 1);
-        if (i > 0 && count > 0 && before != std::string::npos && strchr("sS", format[before]))
-            return int(std::min<size_t>(count, 9));
-    }
-    return 0;
-}
-
 const Clock &SectionRenderer::clock()
 {
     if (clock_known)
@@ -371,8 +327,8 @@ const Clock &SectionRenderer::clock()
         return time;
     }
     int serial = datetime_serial_raw_to_serial(number), seconds = datetime_serial_raw_to_seconds(number);
-    if (second_decimals > 0) {
-        const auto unit = int64_t(std::pow(10, second_decimals));
+    if (section.second_decimals > 0) { // the second isn't rounded
+        const auto unit = int64_t(std::pow(10, section.second_decimals));
         double days;
         const auto ticks = int64_t(quadrel_fake_round(std::modf(number, &days) * 86400 * double(unit)));
         serial = int(days) + int(ticks / unit / 86400);
@@ -395,28 +351,20 @@ const Clock &SectionRenderer::clock()
     return time;
 }
 
-// Whether the codes ask for seconds; a letter in a text doesn't.
-static bool asks_for_seconds(const char *codes)
+static bool asks_for_seconds(FormatReader reader)
 {
-    for (const char *p = codes; *p; p = g_utf8_next_char(p)) {
-        if (*p == 's' || *p == 'S')
-            return true;
-        if (*p == '"')
-            p = strchr(p + 1, '"');
-        else if (strchr("\\_*", *p))
-            ++p;
-        if (!p || !*p)
-            return false;
-    }
-    return false;
+    FormatPieceKind kind;
+    do
+        kind = reader.next().kind;
+    while (kind != FormatPieceKind::END && kind != FormatPieceKind::SECOND);
+    return kind == FormatPieceKind::SECOND;
 }
 
 // Time that runs on past the day: "[h]:mm". What follows shows the rest.
-void SectionRenderer::elapsed(char unit)
+void SectionRenderer::elapsed(FormatPieceKind unit)
 {
-    elapsed_open = false;
     elapsed_done = clock_known = true;
-    const auto shown_unit = int64_t(std::pow(10, second_decimals)),
+    const auto shown_unit = int64_t(std::pow(10, section.second_decimals)),
                ticks_per_second = std::max<int64_t>(100, shown_unit);
     if (number >= 1e8) {
         no_date = true;
@@ -430,25 +378,16 @@ void SectionRenderer::elapsed(char unit)
     time.minute = int(seconds / 60 % 60);
     time.second = int(seconds % 60);
     time.fraction = ticks % ticks_per_second * shown_unit / ticks_per_second;
-    if (unit == 'h') {
+    if (unit == FormatPieceKind::HOUR) {
         append_int(target, seconds / 3600);
-    } else if (unit == 'm') {
-        append(target, "%.0f", asks_for_seconds(p) ? double(seconds / 60) : quadrel_fake_round(number * 24 * 60));
+    } else if (unit == FormatPieceKind::MINUTE) {
+        append(target, "%.0f", asks_for_seconds(reader) ? double(seconds / 60) : quadrel_fake_round(number * 24 * 60));
     } else {
-        append(target, "%.0f", second_decimals ? double(seconds) : quadrel_fake_round(number * 24 * 3600));
+        append(target, "%.0f", section.second_decimals ? double(seconds) : quadrel_fake_round(number * 24 * 3600));
     }
 }
 
-// Counts the letters at and before `p` that are alike in any case.
-int SectionRenderer::run_of(char letter)
-{
-    int run = 1;
-    for (; g_ascii_tolower(*p) == letter; ++p)
-        ++run;
-    return run;
-}
-
-void SectionRenderer::day(int run)
+void SectionRenderer::day(size_t run)
 {
     const Clock &t = clock();
     switch (run) {
@@ -467,13 +406,9 @@ void SectionRenderer::day(int run)
     }
 }
 
-void SectionRenderer::month_or_minute(int run)
+void SectionRenderer::month(size_t run)
 {
     const Clock &t = clock();
-    if (format_m_is_minutes(run, last_code, p)) {
-        append_int(target, t.minute, run);
-        return;
-    }
     const char *short_name = without_star(_(short_month_names[t.month - 1]));
     switch (run) {
     case 1:
@@ -494,82 +429,45 @@ void SectionRenderer::month_or_minute(int run)
     }
 }
 
-// "AM/PM", "am/pm", "A/P": each half is shown in its half of the day.
-void SectionRenderer::half_of_day(char letter)
+void SectionRenderer::date_or_time(const FormatPiece &piece)
 {
-    const bool first_half = clock().hour < 12, is_first = letter == 'A' || letter == 'a';
-    const bool shown = first_half == is_first;
-    if (shown)
-        target += letter;
-    if (next_is("Mm")) {
-        if (shown)
-            target += *p;
-        ++p;
-        if (is_first && *p == '/')
-            ++p;
-    } else if (is_first && *p && (shown || *p == '/')) {
-        p = g_utf8_next_char(p);
-    }
-}
-
-void SectionRenderer::seconds_fraction()
-{
-    if (second_decimals == 0 || *p != '.' || p[1] != '0')
-        return;
-    target += format_get_decimal();
-    append_int(target, time.fraction, second_decimals);
-    for (++p; *p == '0';)
-        ++p;
-}
-
-bool SectionRenderer::date_or_time(char letter)
-{
-    const char unit = g_ascii_tolower(letter);
-    switch (unit) {
-    case 'y':
-        if (!g_ascii_strncasecmp(p, "yyy", 3)) {
-            append_int(target, clock().year, 4);
-            p += 3;
-        } else if (next_is("yY")) {
-            append_int(target, clock().year % 100, 2);
-            ++p;
-        } else {
-            target += 'y';
-        }
-        return true;
-    case 'd': {
-        int run = 1;
-        for (; run < 4 && next_is("dD"); ++p)
-            ++run;
-        day(run);
-        return true;
-    }
-    case 'h':
-    case 'm':
-    case 's': {
-        const int run = run_of(unit);
-        if (*p == ']')
-            ++p;
-        if (elapsed_open) {
-            elapsed(unit);
-        } else if (unit == 'h') {
+    const size_t run = piece.inside.size();
+    if (piece.elapsed && !elapsed_done) {
+        elapsed(piece.kind);
+    } else {
+        switch (piece.kind) {
+        case FormatPieceKind::YEAR:
+            if (run == 1)
+                target += 'y';
+            else
+                append_int(target, run == 4 ? clock().year : clock().year % 100, int(run));
+            break;
+        case FormatPieceKind::MONTH:
+            month(run);
+            break;
+        case FormatPieceKind::DAY:
+            day(run);
+            break;
+        case FormatPieceKind::HOUR: {
             const int hour = clock().hour;
-            append_int(target, section.want_am_pm || run > 2 ? (hour + 11) % 12 + 1 : hour, std::min(run, 2));
-        } else if (unit == 'm') {
-            month_or_minute(run);
-        } else {
-            append_int(target, clock().second, run);
+            append_int(target, section.want_am_pm || run > 2 ? (hour + 11) % 12 + 1 : hour, std::min(int(run), 2));
+            break;
         }
-        if (unit == 's')
-            seconds_fraction();
-        return true;
+        case FormatPieceKind::MINUTE:
+            append_int(target, clock().minute, int(run));
+            break;
+        case FormatPieceKind::SECOND:
+            append_int(target, clock().second, int(run));
+            break;
+        default: // each half of the day is shown in its own
+            if ((clock().hour < 12) == (g_ascii_tolower(piece.inside[0]) == 'a'))
+                target += piece.inside;
+        }
     }
-    case 'a':
-    case 'p':
-        half_of_day(letter);
-        return true;
+    if (piece.decimals > 0) {
+        target += format_get_decimal();
+        append_int(target, time.fraction, section.second_decimals);
     }
-    return false;
 }
 
 void SectionRenderer::render(bool with_minus)
@@ -580,89 +478,70 @@ void SectionRenderer::render(bool with_minus)
         number = -number;
     }
     plan.has_fraction = section.has_fraction;
-    second_decimals = decimals_of_seconds(section.format);
 
-    for (p = section.format.c_str(); *p;) {
-        const char *at = p;
-        p = g_utf8_next_char(p);
-        switch (const char c = *at) {
-        case '0':
-            ++(plan.decimal_seen ? plan.right_req : plan.left_req);
-            [[fallthrough]];
-        case '?':
-            ++(plan.decimal_seen ? plan.right_spaces : plan.left_spaces);
-            plan.right_optional += plan.decimal_seen && c == '?';
+    for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;) {
+        switch (piece.kind) {
+        case FormatPieceKind::DIGITS:
+            for (const char c : piece.all) {
+                if (c == '0')
+                    ++(plan.decimal_seen ? plan.right_req : plan.left_req);
+                if (c != '#')
+                    ++(plan.decimal_seen ? plan.right_spaces : plan.left_spaces);
+                plan.right_optional += plan.decimal_seen && c != '0';
+            }
             can_render = true;
             break;
-        case '#':
-            plan.right_optional += plan.decimal_seen;
-            can_render = true;
+        case FormatPieceKind::POINT:
+            point();
             break;
-        case '@':
-            general();
+        case FormatPieceKind::COMMAS:
+            commas(piece);
             break;
-        case '.':
-            if (!point())
-                literal({at, size_t(p - at)});
-            break;
-        case ',':
-            comma();
-            break;
-        case '%':
+        case FormatPieceKind::PERCENT:
             if (!plan.rendered)
                 number *= 100;
             if (can_render)
                 render_pending();
             can_render = true;
-            target += c;
+            target += piece.all;
             break;
-        case 'E':
-        case 'e':
-            exponent(c);
+        case FormatPieceKind::EXPONENT:
+            exponent(piece.all[0]);
             return;
-        case '"': {
-            const size_t length = strcspn(p, "\"");
-            literal({p, length});
-            p += length + (p[length] != 0);
+        case FormatPieceKind::SLASH:
+            if (can_render && plan.left_spaces > plan.left_req)
+                fraction(piece);
+            else
+                literal(piece.all);
             break;
-        }
-        case '\\':
-            if (*p) {
-                literal({p, size_t(g_utf8_next_char(p) - p)});
-                p = g_utf8_next_char(p);
-            }
+        case FormatPieceKind::GENERAL:
+        case FormatPieceKind::VALUE:
+            general();
             break;
-        case '_':
-            if (*p)
-                p = g_utf8_next_char(p);
+        case FormatPieceKind::TEXT:
+            literal(piece.inside);
+            break;
+        case FormatPieceKind::CURRENCY:
+            if (!piece.inside.empty())
+                literal(piece.inside);
+            break;
+        case FormatPieceKind::BLANK:
             literal(" ");
             break;
-        case '*':
-            if (*p) {
+        case FormatPieceKind::FILL:
+            if (!piece.inside.empty()) {
                 render_pending();
-                fill.assign(p, size_t(g_utf8_next_char(p) - p));
+                fill = piece.inside;
                 fill_place = target.size();
-                p = g_utf8_next_char(p);
             }
             break;
-        case '[':
-            bracket();
-            break;
-        case '/':
-            if (can_render && plan.left_spaces > plan.left_req)
-                fraction();
-            else
-                literal({at, size_t(p - at)});
+        case FormatPieceKind::CONDITION:
+        case FormatPieceKind::COLOR:
+        case FormatPieceKind::UNKNOWN:
+        case FormatPieceKind::END:
             break;
         default:
-            if (g_str_has_prefix(at, "General")) {
-                p = at + strlen("General");
-                general();
-            } else if (strchr(" $+-():", c) || g_str_has_prefix(at, "£") || g_str_has_prefix(at, "¥") ||
-                       g_str_has_prefix(at, "€"))
-                literal({at, size_t(p - at)});
-            else if (date_or_time(c))
-                last_code = g_ascii_tolower(c);
+            date_or_time(piece);
         }
     }
     if (no_date) {

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/format/format_list.h"
 #include "core/format/format_parts.h"
+#include "core/format/format_reader.h"
 #include "core/format/format_render.h"
 #include "core/value/date.h"
 #include "office/regex.h"
@@ -78,33 +79,30 @@ namespace
 
 class PatternBuilder {
 public:
-    PatternBuilder(const char *format, FormatPattern &pattern)
-        : p(format), begin(format), text(pattern.text), pattern(pattern)
-    {
-    }
+    PatternBuilder(const char *format, FormatPattern &pattern) : reader(format), text(pattern.text), pattern(pattern) {}
     bool build();
 
 private:
-    bool letter(char c);
-    void digits();
-    void number(bool grouped, bool decimals);
-    bool bracket();
-    void slash();
-    void capture(const char *group, CaptureKind kind);
+    bool take(const FormatPiece &piece);
+    bool date_or_time(const FormatPiece &piece);
+    bool number(bool grouped, bool decimals);
+    bool digits(const FormatPiece &first);
+    void slash(const FormatPiece &piece);
+    void capture(const std::string &group, CaptureKind kind);
     template <size_t n>
     void names(const char *const (&list)[n], CaptureKind kind);
-    int run(char c, int most);
+    void quote(std::string_view part) { quadrel_regexp_quote(text, std::string(part).c_str()); }
 
-    const char *p, *const begin;
+    FormatReader reader;
     std::string &text;
     FormatPattern &pattern;
-    char last_code = 0; // of a date or time
-    bool number_seen = false;
+    FormatPiece before; // the piece that is taken
+    bool hour_seen = false;
 };
 
 constexpr const char *ONE_OR_TWO = "([0-9][0-9]?)", *SIGNED = "([-+]?[0-9]+)";
 
-void PatternBuilder::capture(const char *group, CaptureKind kind)
+void PatternBuilder::capture(const std::string &group, CaptureKind kind)
 {
     text += group;
     pattern.kinds.push_back(kind);
@@ -122,25 +120,12 @@ void PatternBuilder::names(const char *const (&list)[n], CaptureKind kind)
     pattern.kinds.push_back(kind);
 }
 
-// Takes up to `most` of a letter in either case, and tells how many.
-int PatternBuilder::run(char c, int most)
+// Numbers in two places can't be read as one.
+bool PatternBuilder::number(bool grouped, bool decimals)
 {
-    int count = 0;
-    for (; count < most && g_ascii_tolower(*p) == c; ++p)
-        ++count;
-    return count;
-}
-
-void PatternBuilder::digits()
-{
-    const size_t length = strspn(p, "0#.-Ee+?,");
-    const std::string_view run(p, length);
-    p += length;
-    number(run.find(',') != std::string_view::npos, run.find('.') != std::string_view::npos);
-}
-
-void PatternBuilder::number(bool grouped, bool decimals)
-{
+    const bool is_numerator = reader.peek().kind == FormatPieceKind::SLASH;
+    if (!is_numerator && std::ranges::count(pattern.kinds, CAPTURE_INTEGER))
+        return false;
     std::string whole = SIGNED;
     if (grouped) {
         whole = "([-+]?[0-9]+(?:(?:";
@@ -151,169 +136,150 @@ void PatternBuilder::number(bool grouped, bool decimals)
         whole.back() = ')';
         whole += "[0-9]{3})*)";
     }
-    capture(whole.c_str(), *p == '/' ? CAPTURE_NUMERATOR : CAPTURE_INTEGER);
+    capture(whole, is_numerator ? CAPTURE_NUMERATOR : CAPTURE_INTEGER);
     if (decimals) {
         std::string group = "?(";
         quadrel_regexp_quote(group, format_get_decimal().c_str());
-        capture((group + "[0-9]+(?:[Ee][-+]?[0-9]+)?)").c_str(), CAPTURE_DECIMALS);
+        capture(group + "[0-9]+(?:[Ee][-+]?[0-9]+)?)", CAPTURE_DECIMALS);
     }
-    number_seen = true;
+    return true;
 }
 
-void PatternBuilder::slash()
+bool PatternBuilder::digits(const FormatPiece &first)
+{
+    bool grouped = false, decimals = first.kind == FormatPieceKind::POINT;
+    for (;; reader.next()) {
+        const FormatPieceKind kind = reader.peek().kind;
+        grouped |= kind == FormatPieceKind::COMMAS;
+        decimals |= kind == FormatPieceKind::POINT;
+        if (kind != FormatPieceKind::DIGITS && kind != FormatPieceKind::POINT && kind != FormatPieceKind::COMMAS &&
+            kind != FormatPieceKind::EXPONENT)
+            return number(grouped, decimals);
+    }
+}
+
+void PatternBuilder::slash(const FormatPiece &piece)
 {
     text += '/';
-    if (!number_seen)
+    if (!std::ranges::count(pattern.kinds, CAPTURE_NUMERATOR))
         return;
     const std::string whole = std::string("^") + SIGNED;
     if (text.starts_with(whole + " ")) // the whole number may be missing
         text.replace(whole.size() - 1, 2, " +|)");
     capture("([0-9]+) *", CAPTURE_DENOMINATOR);
-    while (*p == '?' || g_ascii_isdigit(*p))
-        ++p;
+    reader.skip(piece.inside);
 }
 
-bool PatternBuilder::bracket()
+bool PatternBuilder::date_or_time(const FormatPiece &piece)
 {
-    if (*p == '$') { // a currency and the locale it is from
-        const size_t length = strcspn(++p, "]");
-        const std::string_view inside(p, length);
-        quadrel_regexp_quote(text, std::string(inside.substr(0, inside.find('-'))).c_str());
-        p += length + (p[length] != 0);
-        return true;
-    }
-    const char unit = g_ascii_tolower(*p);
-    if (p[0] && p[1] == ']' && strchr("hms", unit)) {
-        p += 2;
-        capture(SIGNED, unit == 'h'        ? CAPTURE_TOTAL_HOURS
-                        : unit == 's'      ? CAPTURE_TOTAL_SECONDS
-                        : last_code == 'h' ? CAPTURE_MINUTE
-                                           : CAPTURE_TOTAL_MINUTES);
-        last_code = unit;
-        return true;
-    }
-    return false; // colours and conditions can't be typed
-}
-
-// The letters of dates and times; `p` still stands on it.
-bool PatternBuilder::letter(char c)
-{
-    switch (c) {
-    case 'h':
-        run('h', 2);
-        capture(ONE_OR_TWO, CAPTURE_HOUR);
-        return true;
-    case 'm':
-        switch (const int count = run('m', INT_MAX)) {
-        case 1:
-        case 2:
-            capture(ONE_OR_TWO, format_m_is_minutes(count, last_code, p) ? CAPTURE_MINUTE : CAPTURE_MONTH);
-            return true;
-        case 3:
-            names(short_month_names, CAPTURE_MONTH_ABBREV);
-            return true;
-        case 4:
-            names(month_names, CAPTURE_MONTH_NAME);
-            return true;
-        default:
-            return false; // a first letter doesn't tell the month
-        }
-    case 's':
-        run('s', 2);
-        capture(ONE_OR_TWO, CAPTURE_SECOND);
-        return true;
-    case 'd':
-        switch (run('d', 4)) {
-        case 4:
-            names(weekday_names, CAPTURE_DAY_NAME);
-            return true;
-        case 3:
-            names(short_weekday_names, CAPTURE_DAY_NAME);
-            return true;
-        default:
-            capture(ONE_OR_TWO, CAPTURE_DAY);
-            return true;
-        }
-    case 'y':
-        switch (run('y', 4)) {
-        case 4:
+    const size_t run = piece.inside.size();
+    switch (piece.kind) {
+    case FormatPieceKind::YEAR:
+        if (run == 4)
             capture("([0-9][0-9][0-9][0-9])", CAPTURE_YEAR4);
-            return true;
-        case 3:
-            return true;
-        default:
+        else
             capture(ONE_OR_TWO, CAPTURE_YEAR2);
-            return true;
-        }
-    case 'a':
-        for (const char *marker = "am/pm"; *marker && g_ascii_tolower(*p) == *marker; ++marker)
-            ++p;
-        capture("([Aa]|[Pp])[Mm]?", CAPTURE_AMPM);
         return true;
-    case 'p':
-        ++p;
-        run('m', 1);
+    case FormatPieceKind::MONTH:
+        if (run < 3)
+            capture(ONE_OR_TWO, CAPTURE_MONTH);
+        else if (run == 3)
+            names(short_month_names, CAPTURE_MONTH_ABBREV);
+        else if (run == 4)
+            names(month_names, CAPTURE_MONTH_NAME);
+        return run <= 4; // a first letter doesn't tell the month
+    case FormatPieceKind::DAY:
+        if (run < 3)
+            capture(ONE_OR_TWO, CAPTURE_DAY);
+        else if (run == 3)
+            names(short_weekday_names, CAPTURE_DAY_NAME);
+        else
+            names(weekday_names, CAPTURE_DAY_NAME);
+        return true;
+    case FormatPieceKind::HOUR:
+        capture(piece.elapsed ? SIGNED : ONE_OR_TWO, piece.elapsed ? CAPTURE_TOTAL_HOURS : CAPTURE_HOUR);
+        hour_seen = true;
+        return true;
+    case FormatPieceKind::MINUTE:
+        capture(piece.elapsed ? SIGNED : ONE_OR_TWO,
+                piece.elapsed && !hour_seen ? CAPTURE_TOTAL_MINUTES : CAPTURE_MINUTE);
+        return true;
+    case FormatPieceKind::SECOND:
+        capture(piece.elapsed ? SIGNED : ONE_OR_TWO, piece.elapsed ? CAPTURE_TOTAL_SECONDS : CAPTURE_SECOND);
+        if (piece.decimals > 0) {
+            std::string group = "(";
+            quadrel_regexp_quote(group, format_get_decimal().c_str());
+            capture(group + "[0-9]+)", CAPTURE_DECIMALS);
+        }
+        return true;
+    default:
+        if (g_ascii_tolower(piece.inside[0]) == 'a')
+            capture("([Aa]|[Pp])[Mm]?", CAPTURE_AMPM);
         return true;
     }
-    return false;
+}
+
+bool PatternBuilder::take(const FormatPiece &piece)
+{
+    switch (piece.kind) {
+    case FormatPieceKind::DIGITS:
+    case FormatPieceKind::POINT:
+        return digits(piece);
+    case FormatPieceKind::GENERAL:
+        if (!number(false, true))
+            return false;
+        text += '?';
+        return true;
+    case FormatPieceKind::PERCENT:
+        text += '%';
+        pattern.percent = true;
+        return true;
+    case FormatPieceKind::SLASH:
+        slash(piece);
+        return true;
+    case FormatPieceKind::VALUE:
+        capture("(.*)", CAPTURE_TEXT);
+        return true;
+    case FormatPieceKind::TEXT: {
+        quote(piece.inside);
+        const auto is_symbol = [](const FormatPiece &neighbour) { return neighbour.all.starts_with('"'); };
+        if (piece.all == " " && (is_symbol(before) || is_symbol(reader.peek()))) // "12\u20ac" is as good as "12 \u20ac"
+            text += '?';
+        return piece.all[0] != '"' || (piece.all.size() > 1 && piece.all.back() == '"');
+    }
+    case FormatPieceKind::BLANK:
+        text += "[ ]?";
+        return true;
+    case FormatPieceKind::FILL:
+        if (!piece.inside.empty()) {
+            text += "(?:";
+            quote(piece.inside);
+            text += ")*";
+        }
+        return true;
+    case FormatPieceKind::CURRENCY:
+        quote(piece.inside);
+        return true;
+    case FormatPieceKind::CONDITION:
+    case FormatPieceKind::COLOR:
+        return false; // can't be typed
+    case FormatPieceKind::COMMAS:
+    case FormatPieceKind::EXPONENT:
+    case FormatPieceKind::UNKNOWN:
+    case FormatPieceKind::END:
+        quote(piece.all);
+        return true;
+    default:
+        return date_or_time(piece);
+    }
 }
 
 bool PatternBuilder::build()
 {
     text = "^";
-    while (*p && *p != ';') {
-        const char c = *p;
-        if (strchr("#+0?", c) || (c == '.' && p[1] && strchr("0#?", p[1]))) {
-            digits();
-        } else if (g_str_has_prefix(p, "General")) {
-            p += strlen("General");
-            number(false, true);
-            text += '?';
-        } else if (const char code = g_ascii_tolower(c); strchr("hmsdyap", code)) {
-            if (!letter(code))
-                return false;
-            last_code = code;
-        } else if (c == '"') {
-            const char *end = strchr(++p, '"');
-            if (!end)
-                return false;
-            quadrel_regexp_quote(text, std::string(p, end).c_str());
-            p = end + 1;
-        } else if (c == '\\') {
-            ++p;
-            p = quadrel_regexp_quote1(text, p);
-        } else if (c == '*') {
-            if (*++p) {
-                text += "(?:";
-                p = quadrel_regexp_quote1(text, p);
-                text += ")*";
-            }
-        } else if (c == '_') {
-            if (*++p) {
-                p = g_utf8_next_char(p);
-                text += "[ ]?";
-            }
-        } else if (c == '%') {
-            ++p;
-            text += '%';
-            pattern.percent = true;
-        } else if (c == '@') {
-            ++p;
-            capture("(.*)", CAPTURE_TEXT);
-        } else if (c == '[') {
-            ++p;
-            if (!bracket())
-                return false;
-        } else if (c == '/') {
-            ++p;
-            slash();
-        } else {
-            const bool beside_symbol = c == ' ' && (p[1] == '"' || (p > begin && p[-1] == '"'));
-            p = quadrel_regexp_quote1(text, p);
-            if (beside_symbol) // "12\u20ac" is as good as "12 \u20ac"
-                text += '?';
-        }
-    }
+    for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END; before = piece)
+        if (!take(piece))
+            return false;
     text += '$';
     return true;
 }

@@ -141,6 +141,23 @@ TEST(NumberFormat, SplitsSections)
     EXPECT_EQ(format_of("gENERAL")->family, FMT_GENERAL);
 }
 
+// A day is counted from another one in some workbooks, and moves when it is pasted there; a time doesn't.
+TEST(NumberFormat, KnowsDaysFromTimes)
+{
+    const struct {
+        const char *format;
+        bool is_date, is_time;
+    } cases[] = {
+        {"h:mm AM/PM", false, true}, {"[m]:ss", false, true},  {"h\" hours, m minutes\"", false, true},
+        {"mm/yy", true, false},      {"d/m h:mm", true, true}, {"0\" days\"", false, false},
+    };
+    for (const auto &c : cases) {
+        const OwnedFormat fmt = format_of(c.format);
+        EXPECT_EQ(style_format_is_date(fmt.get()), c.is_date) << c.format;
+        EXPECT_EQ(fmt->sections[0].has_time, c.is_time) << c.format;
+    }
+}
+
 TEST(NumberFormat, RichTextComesBack)
 {
     const char *text = "@[bold=1:0:3][family=Sans:0:9][color=ffx00x80:1:2][underline=double:4:5][strikethrough=1:5:6]";
@@ -264,6 +281,8 @@ TEST(TypedText, IsRecognised)
         {"2005-03-4", nullptr, "38415 as yyyy-mm-d"},
         {"2005-3-4", nullptr, "38415 as yyyy-mm-dd"},
         {"5 kg", "General\" kg\"", "5 as General\" kg\""},
+        {"90:00", "[mm]:ss", "0.0625 as [mm]:ss"},
+        {"555-1234", "000-0000", "nothing"}, // not the number 5551234, nor a sum of its parts
     };
     for (const auto &c : cases)
         EXPECT_EQ(typed(c.text, c.cell_format), c.result) << c.text;
