@@ -1,5 +1,6 @@
 // Starts the builder of description files: mokar [file]
 
+#include "base/toolkit_start.h"
 #include "builder/main_window.h"
 
 #include <libintl.h>
@@ -9,7 +10,10 @@ int main(int argc, char **argv)
     bindtextdomain("dabri", "/usr/share/locale");
     bind_textdomain_codeset("dabri", "UTF-8");
     textdomain("dabri");
-    gtk_init(&argc, &argv);
+    if (!start_toolkit(&argc, &argv)) {
+        g_printerr("mokar needs a display.\n");
+        return 1;
+    }
     for (auto *words : {&view_kinds, &field_types, &data_formats})
         for (vocabulary &word : *words)
             word.label = translated(word.label);

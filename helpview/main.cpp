@@ -1,10 +1,14 @@
 // helpview [page]: shows the palmtop's help.
 
+#include "base/toolkit_start.h"
 #include "helpview/viewer.h"
 
 int main(int argc, char **argv)
 {
-    gtk_init(&argc, &argv);
+    if (!start_toolkit(&argc, &argv)) {
+        g_printerr("helpview needs a display.\n");
+        return 1;
+    }
     const std::string page = first_page(argc, argv);
     g_printerr("url = %s\n", page.c_str());
 

@@ -2,6 +2,7 @@
 
 #include "base/own.h"
 #include "base/places.h"
+#include "base/toolkit_start.h"
 
 #include <map>
 #include <string>
@@ -11,7 +12,7 @@ static std::map<std::string, Ref<GdkPixbuf>> loaded;
 bool tvl_application_init(int *argc, char ***argv)
 {
     gdk_set_allowed_backends("x11");
-    return gtk_init_check(argc, argv);
+    return start_toolkit(argc, argv);
 }
 
 static GdkPixbuf *load(const char *file)

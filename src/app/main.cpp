@@ -2,6 +2,7 @@
 
 #include "app/wbc_gtk.h"
 #include "base/places.h"
+#include "base/toolkit_start.h"
 #include "charts/charts.h"
 #include "charts/style_editor.h"
 #include "core/file/open_save.h"
@@ -195,7 +196,7 @@ int main(int argc, char **argv)
     }
     const char *dump = options.dump_func_defs ? options.dump_func_defs : options.dump_func_state;
     gdk_set_allowed_backends("x11"); // tips, drags and the panel need places on the whole screen
-    if (!dump && !gtk_init_check(&argc, &argv)) {
+    if (!dump && !start_toolkit(&argc, &argv)) {
         fprintf(stderr, "%s\n",
                 _("quadrel needs a display. Without one, start it under a virtual one: xvfb-run ./run"));
         return 1;

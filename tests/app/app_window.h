@@ -5,6 +5,7 @@
 #include "app/toolbar.h"
 #include "app/wbc_gtk.h"
 #include "base/places.h"
+#include "base/toolkit_start.h"
 #include "core/command/name_box.h"
 #include "objects/object_view.h"
 #include "support/folders.h"
@@ -16,7 +17,7 @@
 struct ProgramStart {
     ProgramStart()
     {
-        EXPECT_TRUE(gtk_init_check(nullptr, nullptr));
+        EXPECT_TRUE(start_toolkit());
         if (wbcg_window_type)
             return;
         quadrel_data_dir = source_path("data");

@@ -3,6 +3,7 @@
 #include "app_window.h"
 #include "core/file/open_save.h"
 #include "core/io/cmd_context.h"
+#include "core/sheet/colrow_store.h"
 #include "core/style/style.h"
 #include "core/workbook/workbook.h"
 #include "support/hands.h"
@@ -77,4 +78,20 @@ TEST(Keyboard, SavingStoresWhatIsBeingTyped)
     window.choose("FileSave");
     EXPECT_EQ(window.book.value("A1"), "12");
     EXPECT_FALSE(workbook_is_dirty(window.book.wb));
+}
+
+TEST(Keyboard, ReturnsToTheSheetAsSoonAsADialogIsAnswered)
+{
+    static constexpr struct {
+        const char *dialog, *typed;
+    } cases[] = {{"ColumnSize", "80\n25\n"}, {"FormatCells", "\n12345\n"}};
+    Hands hands;
+    AppWindow window;
+    for (const auto &[dialog, typed] : cases) {
+        window.choose(dialog);
+        ASSERT_TRUE(hands.wait_for([&] { return !gtk_window_is_active(wbcg_toplevel(window.wbcg)); })) << dialog;
+        hands.type(typed);
+    }
+    EXPECT_EQ(window.book.value("A1") + "|" + window.book.value("A2"), "25|12345");
+    EXPECT_NEAR(sheet_col_get_distance_pts(window.book.sheet(), 0, 1), 80, 0.5); // whole pixels
 }
