@@ -127,30 +127,47 @@ const char *HtmlCanvas::get_default_font_name() const
     return "Sans";
 }
 
-GdkPixbuf *HtmlCanvas::picture(const char *url)
+Picture &HtmlCanvas::picture(const std::string &url)
 {
-    auto [entry, is_new] = pictures.try_emplace(url);
-    if (is_new)
-        entry->second = Ref(gdk_pixbuf_new_from_file(page_find(page_path(url), page).file.c_str(), nullptr));
-    return entry->second.get();
+    const auto found = pictures.find(url);
+    return found != pictures.end() ? found->second
+                                   : pictures.emplace(url, page_find(page_path(url), page).file).first->second;
+}
+
+// As large as `width` by `height`, with its corner at the origin. False when there is no such picture.
+static bool set_picture(cairo_t *cr, Picture &picture, int width, int height)
+{
+    double scale = 1;
+    cairo_surface_get_device_scale(cairo_get_target(cr), &scale, &scale);
+    GdkPixbuf *pixels = width > 0 && height > 0 ? picture.decoded(width * scale, height * scale) : nullptr;
+    if (!pixels)
+        return false;
+    cairo_scale(cr, double(width) / gdk_pixbuf_get_width(pixels), double(height) / gdk_pixbuf_get_height(pixels));
+    gdk_cairo_set_source_pixbuf(cr, pixels, 0, 0);
+    return true;
 }
 
 void HtmlCanvas::get_image_size(const char *url, const char *, litehtml::size &size)
 {
-    const GdkPixbuf *image = picture(url);
-    size.width = image ? gdk_pixbuf_get_width(image) : 0;
-    size.height = image ? gdk_pixbuf_get_height(image) : 0;
+    const Picture &image = picture(url);
+    size.width = image.width;
+    size.height = image.height;
 }
 
 void HtmlCanvas::draw_list_marker(uint_ptr target, const litehtml::list_marker &marker)
 {
     cairo_t *cr = cairo_of(target);
     const position &place = marker.pos;
-    GdkPixbuf *image = marker.image.empty() ? nullptr : picture(marker.image.c_str());
-    if (image) {
-        gdk_cairo_set_source_pixbuf(cr, image, place.x, place.y);
-        cairo_paint(cr);
-        return;
+    if (!marker.image.empty()) {
+        Picture &image = picture(marker.image);
+        cairo_save(cr);
+        cairo_translate(cr, place.x, place.y);
+        const bool is_there = set_picture(cr, image, image.width, image.height);
+        if (is_there)
+            cairo_paint(cr);
+        cairo_restore(cr);
+        if (is_there)
+            return;
     }
     set_colour(cr, marker.color);
     const double size = std::min(place.width, place.height);
@@ -203,9 +220,7 @@ void HtmlCanvas::draw_background(uint_ptr target, const litehtml::background_pai
     set_colour(cr, background.color);
     cairo_paint(cr);
 
-    GdkPixbuf *image = background.image.empty() ? nullptr : picture(background.image.c_str());
-    if (image && background.image_size.width > 0 && background.image_size.height > 0) {
-        const litehtml::size &size = background.image_size;
+    if (const litehtml::size &size = background.image_size; !background.image.empty()) {
         const bool across = background.repeat == litehtml::background_repeat_repeat ||
                             background.repeat == litehtml::background_repeat_repeat_x;
         const bool down = background.repeat == litehtml::background_repeat_repeat ||
@@ -214,11 +229,10 @@ void HtmlCanvas::draw_background(uint_ptr target, const litehtml::background_pai
                         across ? box.width : size.width, down ? box.height : size.height);
         cairo_clip(cr);
         cairo_translate(cr, background.position_x, background.position_y);
-        cairo_scale(cr, double(size.width) / gdk_pixbuf_get_width(image),
-                    double(size.height) / gdk_pixbuf_get_height(image));
-        gdk_cairo_set_source_pixbuf(cr, image, 0, 0);
-        cairo_pattern_set_extend(cairo_get_source(cr), across || down ? CAIRO_EXTEND_REPEAT : CAIRO_EXTEND_PAD);
-        cairo_paint(cr);
+        if (set_picture(cr, picture(background.image), size.width, size.height)) {
+            cairo_pattern_set_extend(cairo_get_source(cr), across || down ? CAIRO_EXTEND_REPEAT : CAIRO_EXTEND_PAD);
+            cairo_paint(cr);
+        }
     }
     cairo_restore(cr);
 }

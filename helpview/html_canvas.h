@@ -3,6 +3,7 @@
 #pragma once
 
 #include "base/own.h"
+#include "helpview/picture.h"
 
 #include <gtk/gtk.h>
 #include <litehtml/litehtml.h>
@@ -59,10 +60,10 @@ public:
     void end() { cr = nullptr; }
 
 private:
-    GdkPixbuf *picture(const char *url);
+    Picture &picture(const std::string &url);
 
     Ref<PangoContext> context;
     cairo_t *cr = nullptr;
-    std::map<std::string, Ref<GdkPixbuf>> pictures; // null for those that can't be read
+    std::map<std::string, Picture> pictures; // by their addresses
     std::set<std::string> sheets; // each is read once for a page: they may import each other in a circle
 };

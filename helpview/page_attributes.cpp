@@ -3,12 +3,14 @@
 #include "base/own.h"
 #include "base/text.h"
 #include "helpview/page.h"
+#include "helpview/picture.h"
 #include "helpview/style_text.h"
 
 #include <algorithm>
 #include <cstring>
 #include <map>
 #include <set>
+#include <vector>
 
 namespace
 {
@@ -95,12 +97,12 @@ static void add_rules(const Tag &tag, std::set<std::string> &rules)
     }
 }
 
-// Empty when the picture is there, or has no description.
+// Empty when the picture can be shown, or has no description.
 static std::string description_of_missing(const Tag &tag, const std::string &file)
 {
     const auto source = tag.attributes.find("src"), description = tag.attributes.find("alt");
     if (tag.name != "img" || source == tag.attributes.end() || description == tag.attributes.end() ||
-        g_file_test(page_find(page_path(std::string(source->second)), file).file.c_str(), G_FILE_TEST_IS_REGULAR))
+        Picture(page_find(page_path(std::string(source->second)), file).file).width > 0)
         return "";
     return std::string(description->second);
 }
@@ -116,6 +118,26 @@ static const char *list_style(const Tag &tag)
             if (type->second == name)
                 return style;
     return nullptr;
+}
+
+// The renderer makes a place for each column that a cell spans.
+static std::string readable_span(std::string_view columns)
+{
+    constexpr gint64 most = 1000;
+    return std::to_string(std::clamp<gint64>(g_ascii_strtoll(std::string(columns).c_str(), nullptr, 10), 1, most));
+}
+
+// Values that the renderer can't read as they are, with what takes their place, in the order in which they stand.
+static std::vector<std::pair<std::string_view, std::string>> made_readable(const Tag &tag)
+{
+    static constexpr std::pair<const char *, std::string (*)(std::string_view)> readers[] = {
+        {"colspan", readable_span}, {"style", readable_styles}};
+    std::vector<std::pair<std::string_view, std::string>> values;
+    for (const auto &[name, readable] : readers)
+        if (const auto found = tag.attributes.find(name); found != tag.attributes.end() && !found->second.empty())
+            values.emplace_back(found->second, readable(found->second));
+    std::ranges::sort(values, {}, [](const auto &value) { return value.first.data(); });
+    return values;
 }
 
 std::string page_with_attributes(const std::string &text, const std::string &file)
@@ -143,9 +165,9 @@ std::string page_with_attributes(const std::string &text, const std::string &fil
             replace(at, tag.end, description); // still with its entities
         if (const char *style = list_style(tag))
             replace(at + 3, at + 3, std::string(" numbers=") + style);
-        if (const auto style = tag.attributes.find("style"); style != tag.attributes.end())
-            if (const size_t start = size_t(style->second.data() - text.data()); start >= copied)
-                replace(start, start + style->second.size(), readable_styles(style->second));
+        for (const auto &[value, readable] : made_readable(tag))
+            if (const size_t start = size_t(value.data() - text.data()); start >= copied)
+                replace(start, start + value.size(), readable);
         if (tag.name == "style") {
             const size_t end = std::min(text.find("</", tag.end), text.size());
             replace(tag.end, end, readable_styles(std::string_view(text).substr(tag.end, end - tag.end)));

@@ -46,7 +46,46 @@ static void go_to_part(PageView *view)
             break;
         }
     }
-    view->part.clear();
+    view->part_top = gtk_adjustment_get_value(vertical(view)); // the page's end may be nearer
+}
+
+// ---- What is read stays in sight when the page gets narrower or wider, and its lines break elsewhere.
+
+namespace
+{
+struct ReadingPlace {
+    litehtml::element::ptr element; // null on an empty page
+    litehtml::position before;      // where it was
+    double top;                     // of what was seen
+};
+} // namespace
+
+// The first word, or picture, that is seen.
+static ReadingPlace reading_place(PageView *view)
+{
+    ReadingPlace place = {nullptr, {}, gtk_adjustment_get_value(vertical(view))};
+    litehtml::element::ptr within = view->page.document ? view->page.document->root() : nullptr;
+    while (within) {
+        place.element = std::exchange(within, nullptr);
+        for (size_t i = 0; i < place.element->get_children_count() && !within; i++)
+            if (const litehtml::element::ptr child = place.element->get_child(int(i));
+                child->get_position().height > 0 && child->get_placement().bottom() > place.top)
+                within = child;
+    }
+    if (place.element)
+        place.before = place.element->get_placement();
+    return place;
+}
+
+static void return_to(PageView *view, const ReadingPlace &place)
+{
+    if (!place.element || place.top <= 0)
+        return;
+    const litehtml::position now = place.element->get_placement();
+    double below = place.top - place.before.y;
+    if (below > 0 && place.before.height > 0)
+        below *= double(now.height) / place.before.height;
+    gtk_adjustment_set_value(vertical(view), now.y + below);
 }
 
 static void lay_out(PageView *view)
@@ -60,8 +99,6 @@ static void lay_out(PageView *view)
     if (document->media_changed() || width != canvas->view.width)
         document->render(width = canvas->view.width);
     gtk_layout_set_size(GTK_LAYOUT(view), document->width(), document->height());
-
-    go_to_part(view);
     gtk_widget_queue_draw(widget);
 }
 
@@ -69,11 +106,18 @@ static constexpr auto parent_class = object_parent_class<PageView, GtkWidgetClas
 
 static void size_allocate(GtkWidget *widget, GtkAllocation *allocation)
 {
+    PageView *view = page_view(widget);
     const bool resized = allocation->width != gtk_widget_get_allocated_width(widget) ||
                          allocation->height != gtk_widget_get_allocated_height(widget);
+    const ReadingPlace place = resized ? reading_place(view) : ReadingPlace();
     parent_class()->size_allocate(widget, allocation);
-    if (resized)
-        lay_out(page_view(widget));
+    if (!resized || !view->page.document)
+        return;
+    lay_out(view);
+    if (place.top == view->part_top && !view->coming.valid()) // nobody has scrolled, and the part is this page's
+        go_to_part(view);
+    else
+        return_to(view, place);
 }
 
 // The renderer looks at each word of the page whenever it draws. So blocks far from what is seen are left out meanwhile:
@@ -237,6 +281,7 @@ static void take(PageView *view, MadePage page)
     std::swap(view->page, page);
     to_the_top(view);
     lay_out(view);
+    go_to_part(view);
 }
 
 static gboolean take_what_is_ready(void *data)

@@ -20,7 +20,8 @@ struct PageViewFields {
     litehtml::context styles;
     MadePage page;                          // that is seen; none at first
     std::string text, file;                 // of the page that is seen or coming
-    std::string part;                       // where it will be opened
+    std::string part;                       // with which it begins, or ""
+    double part_top = 0;                    // where that was last put at the top
     std::future<MadePage> coming;           // the page that was asked for last, if it isn't there yet
     std::vector<std::future<MadePage>> old; // those that nobody waits for any more
     unsigned waiting = 0;                   // the timer that looks after them, or 0

@@ -417,7 +417,7 @@ static void update_preview(GtkFileChooser *chooser, GtkWidget *preview)
     GdkPixbufFormat *format = gdk_pixbuf_get_file_info(file.get(), &width, &height);
     GStatBuf facts;
     if (format && g_stat(file.get(), &facts) == 0 &&
-        image_may_be_decoded(format, size_t(facts.st_size), double(width) * height, double(size) * size))
+        picture_may_be_decoded(format, size_t(facts.st_size), double(width) * height, double(size) * size))
         // A photograph is read no larger than it is shown.
         picture = Ref(width > size || height > size ? gdk_pixbuf_new_from_file_at_size(file.get(), size, size, nullptr)
                                                     : gdk_pixbuf_new_from_file(file.get(), nullptr));

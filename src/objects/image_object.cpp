@@ -1,6 +1,6 @@
 #include "objects/image_object.h"
 
-#include "base/memory.h"
+#include "base/picture_limits.h"
 #include "base/property.h"
 #include "base/text.h"
 #include "canvas/canvas.h"
@@ -83,18 +83,6 @@ static Shrink shrink_for(const SheetObjectImage *image, double width, double hei
     return {shrink_for(image->whole_width, seen.width, width), shrink_for(image->whole_height, seen.height, height)};
 }
 
-static constexpr int most_millions = 100; // of pixels, where a format has to be decoded whole
-
-bool image_may_be_decoded(GdkPixbufFormat *format, size_t file_size, double pixels, double needed_pixels)
-{
-    const bool is_drawn = gdk_pixbuf_format_is_scalable(format);
-    const bool shrinks_while_read = is_drawn || !strcmp(OwnedText(gdk_pixbuf_format_get_name(format)).get(), "jpeg");
-    if (!is_drawn && pixels > 1e5 * double(file_size)) // nothing can be packed so tightly
-        return false;
-    return (shrinks_while_read || pixels <= 1e6 * most_millions) &&
-           memory_suffices(uint64_t(4 * (needed_pixels + (shrinks_while_read ? 0 : pixels))));
-}
-
 namespace
 {
 struct Decoding {
@@ -115,7 +103,7 @@ static void choose_size(GdkPixbufLoader *loader, int width, int height, Decoding
     width = std::max((width + decoding->shrink.x - 1) / decoding->shrink.x, 1);
     height = std::max((height + decoding->shrink.y - 1) / decoding->shrink.y, 1);
     decoding->is_refused =
-        !image_may_be_decoded(gdk_pixbuf_loader_get_format(loader), g_bytes_get_size(image->bytes.get()),
+        !picture_may_be_decoded(gdk_pixbuf_loader_get_format(loader), g_bytes_get_size(image->bytes.get()),
                               double(image->whole_width) * image->whole_height, double(width) * height);
     if (decoding->is_refused || decoding->only_measures)
         width = height = 0; // which ends it
@@ -194,9 +182,9 @@ std::optional<std::string> sheet_object_image_refusal(SheetObject *so, const cha
     if (!decoding.is_refused)
         return {};
     const double millions = double(image->whole_width) * image->whole_height / 1e6;
-    return millions > most_millions
+    return millions > most_millions_decoded
                ? text_printf(_("%s has %.0f million pixels, and no more than %d million can be shown."), subject,
-                             millions, most_millions)
+                             millions, most_millions_decoded)
                : text_printf(_("%s needs more memory than there is."), subject);
 }
 

@@ -23,10 +23,6 @@ SheetObject *sheet_object_image_new(const char *type, GBytes *bytes);
 // What is left out at each side, as fractions of the whole.
 void sheet_object_image_set_crop(SheetObject *so, double left, double top, double right, double bottom);
 
-// A few bytes can claim to be a picture that fills the memory: whether one of so many pixels may be decoded, when only some
-// are needed.
-bool image_may_be_decoded(GdkPixbufFormat *format, size_t file_size, double pixels, double needed_pixels);
-
 G_END_DECLS
 
 bool sheet_object_image_is_shown(SheetObject *so); // false: there is nothing in its bytes that can be

@@ -190,6 +190,32 @@ TEST_F(ViewerTest, FollowsLinksFromTheFolderOfThePage)
     }
 }
 
+// The palmtop's screen is narrower than the window would like to be: what stands before the part then takes more lines.
+TEST_F(ViewerTest, KeepsWhatIsReadInSightWhenThePageGetsNarrower)
+{
+    std::string words, rows;
+    for (int i = 0; i < 2000; ++i)
+        words += "word ";
+    for (int i = 0; i < 20; ++i)
+        rows += "<div style='height: 50px; background: " + std::string(i == 9 ? "yellow" : "white") + "'></div>";
+    write_page("a.html", "lime",
+               words + "<div id=part style='height: 50px; background: blue'></div>" + rows + words + words);
+    open((folder / "a.html") + "#part");
+    const auto resize = [&](int width) {
+        gtk_window_resize(GTK_WINDOW(viewer.window), width, 600);
+        settle();
+        ASSERT_EQ(gtk_widget_get_allocated_width(GTK_WIDGET(viewer.view)), width);
+    };
+    for (const int width : {400, 700}) {
+        resize(width);
+        EXPECT_EQ(colour(300, 5) + colour(300, 45) + colour(300, 55), "bluebluewhite") << width;
+    }
+    GtkAdjustment *place = gtk_scrollable_get_vadjustment(GTK_SCROLLABLE(viewer.view));
+    gtk_adjustment_set_value(place, gtk_adjustment_get_value(place) + 500 + 20);
+    resize(400);
+    EXPECT_EQ(colour(300, 25) + colour(300, 35), "yellowwhite");
+}
+
 TEST_F(ViewerTest, ShowsThePicturesOfThePage)
 {
     const Ref picture(gdk_pixbuf_new(GDK_COLORSPACE_RGB, false, 8, 20, 20));
@@ -199,6 +225,23 @@ TEST_F(ViewerTest, ShowsThePicturesOfThePage)
     open(folder / "a.html");
     EXPECT_EQ(colour(25, 20), "blue");
     EXPECT_EQ(colour(60, 20), "lime");
+}
+
+TEST_F(ViewerTest, DecodesPicturesNoLargerThanTheyAreShown)
+{
+    Ref photograph(gdk_pixbuf_new(GDK_COLORSPACE_RGB, false, 8, 3200, 1600));
+    gdk_pixbuf_fill(photograph.get(), 0x0000ffff);
+    gdk_pixbuf_save(photograph.get(), (folder / "large.jpg").c_str(), "jpeg", nullptr, "quality", "100", nullptr);
+    Picture picture(folder / "large.jpg");
+    EXPECT_EQ(picture.width, 3200);
+    const auto decoded_width = [&](int width) { return gdk_pixbuf_get_width(picture.decoded(width, width / 2)); };
+    EXPECT_EQ(decoded_width(300), 400);
+    EXPECT_EQ(decoded_width(1000), 1600);
+    EXPECT_EQ(decoded_width(9000), 3200);
+
+    // The head of a picture that would fill the memory.
+    folder.write("bomb.ppm", "P6 60000 60000 255\n" + std::string(100, '\0'));
+    EXPECT_EQ(Picture(folder / "bomb.ppm").width, 0);
 }
 
 // Pages older than style sheets.
@@ -236,6 +279,15 @@ TEST_F(ViewerTest, ShowsTablesWithoutAnEndInTime)
     open(folder / "a.html");
     EXPECT_EQ(colour(700, 300), "lime");
     EXPECT_LT(g_get_monotonic_time() - start, 20 * G_USEC_PER_SEC);
+}
+
+TEST_F(ViewerTest, LimitsTheColumnsThatACellSpans)
+{
+    write_page("a.html", "lime",
+               "<table style='width: 100px' cellspacing=0><tr><td style='background: red; color: var(--x); height: 50px' "
+               "colspan=2000000000 style></td></tr><tr><td colspan='&#50;000000000' style></td></tr></table>");
+    open(folder / "a.html");
+    EXPECT_EQ(colour(50, 40), "red");
 }
 
 TEST_F(ViewerTest, AnswersWhileALargePageIsMade)
