@@ -55,6 +55,8 @@ img[align="left"], table[align="left"] { float: left }
 img[align="right"], table[align="right"] { float: right }
 img[align="middle"] { vertical-align: middle }
 img[align="top"] { vertical-align: top }
+img { max-width: 100% }
+img[height] { max-width: none }
 br[clear="left"] { clear: left }
 br[clear="right"] { clear: right }
 br[clear="all"], br[clear="both"] { clear: both }

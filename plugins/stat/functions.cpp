@@ -118,7 +118,7 @@ constexpr Entry entries[] = {
          "CAUCHY gives the density at @x of the Cauchy distribution around 0 with the scale @a; with @cumulative "
          "TRUE, the probability of more than @x.\n"
          "* A negative @a gives #NUM!.\n"
-         "* A @cumulative that is neither TRUE nor FALSE gives #VALUE!.\n"
+         "* @cumulative is TRUE, FALSE or a number, of which only 0 is FALSE. Anything else gives #VALUE!.\n"
          EXAMPLE("CAUCHY(0,1,TRUE) equals 0.5.")
          SEE_ALSO("NORMDIST,LAPLACE")),
     checked("chidist", "ff", "x,dof", chidist,
@@ -203,7 +203,7 @@ constexpr Entry entries[] = {
          "EXPONDIST gives the density at @x of the exponential distribution with the rate @y; with @cumulative TRUE, "
          "the probability of at most @x.\n"
          "* A negative @x, and a @y that isn't above 0, give #NUM!.\n"
-         "* A @cumulative that is neither TRUE nor FALSE gives #VALUE!.\n"
+         "* @cumulative is TRUE, FALSE or a number, of which only 0 is FALSE. Anything else gives #VALUE!.\n"
          COMPATIBLE
          EXAMPLE("EXPONDIST(1,1,TRUE) equals 0.632120559.")
          SEE_ALSO("POISSON,WEIBULL")),
@@ -248,7 +248,7 @@ constexpr Entry entries[] = {
          FUNCTION("FREQUENCY", "data_array,bins_array")
          "FREQUENCY counts how many numbers of @data_array fall into each class. @bins_array holds the upper ends of "
          "the classes; one more class takes what is above all of them.\n"
-         "* The result is a column: enter the formula as an array.\n"
+         "* The result fills several cells: select them first, and end the formula with Ctrl+Shift+Enter.\n"
          "* Without bins the result is the count of the data.\n"
          COMPATIBLE
          EXAMPLE("With 1, 2, 3, 4, 5 in A1:A5, FREQUENCY(A1:A5,{2;4}) gives 2, 2 and 1.")
@@ -296,7 +296,7 @@ constexpr Entry entries[] = {
          "GROWTH fits an exponential curve to the known points and gives its values at @new_x's. Without them it "
          "gives those at @known_x's, which are 1, 2, 3 and so on if not given.\n"
          "* With @const FALSE the curve goes through 1 at 0. Without @new_x's, @const has no effect.\n"
-         "* The result is a column: enter the formula as an array.\n"
+         "* The result fills several cells: select them first, and end the formula with Ctrl+Shift+Enter.\n"
          EXAMPLE("With 2, 4, 8 in A1:A3, GROWTH(A1:A3,{1;2;3},4) equals 16.")
          SEE_ALSO("LOGEST,TREND")),
     list("harmean", "", collected<range_harmonic_mean, NUMBERS, ERROR_NUM>, FORMAT_OF_FIRST,
@@ -345,7 +345,7 @@ constexpr Entry entries[] = {
          "the regression and of the residuals.\n"
          "* With the known y in a column each column of @known_x's is an x, with them in a row each row. With "
          "them in a block all of @known_x's is one x.\n"
-         "* The result is an array: enter the formula as one.\n"
+         "* The result fills several cells: select them first, and end the formula with Ctrl+Shift+Enter.\n"
          EXAMPLE("With 3, 5, 7 in A1:A3 and 1, 2, 3 in B1:B3, LINEST(A1:A3,B1:B3) gives 2 and 1.")
          SEE_ALSO("LOGEST,TREND,SLOPE")),
     checked("logest", "A|Abb", "known_y's,known_x's,const,stat", logest,
@@ -354,6 +354,7 @@ constexpr Entry entries[] = {
          "With @const FALSE, b is 1.\n"
          "* A known y that isn't above 0 gives #NUM!.\n"
          "* The statistics are those of the straight fit of the logarithms.\n"
+         "* The result fills several cells: select them first, and end the formula with Ctrl+Shift+Enter.\n"
          EXAMPLE("With 2, 4, 8 in A1:A3 and 1, 2, 3 in B1:B3, LOGEST(A1:A3,B1:B3) gives 2 and 1.")
          SEE_ALSO("LINEST,GROWTH")),
     checked("logfit", "rr", "known_y's,known_x's", logfit, {}, UNIQUE,
@@ -362,6 +363,7 @@ constexpr Entry entries[] = {
          "squared residuals.\n"
          "* Counts that differ, and fewer than three points, give #VALUE!.\n"
          "* Points that lie on a straight line give #NUM!.\n"
+         "* The result fills several cells: select them first, and end the formula with Ctrl+Shift+Enter.\n"
          EXAMPLE("")
          SEE_ALSO("LOGREG,LINEST")),
     checked("loginv", "fff", "p,mean,stddev", loginv,
@@ -386,6 +388,7 @@ constexpr Entry entries[] = {
          "LOGREG fits y = b + m1*ln(x1) + m2*ln(x2) + ... to the known points and gives the coefficients as LINEST "
          "does.\n"
          "* A known x that isn't above 0 gives #NUM!.\n"
+         "* The result fills several cells: select them first, and end the formula with Ctrl+Shift+Enter.\n"
          EXAMPLE("")
          SEE_ALSO("LOGFIT,LINEST")),
     list("max", "number,number,", collected<largest, NUMBERS, ERROR_VALUE>, FORMAT_OF_FIRST,
@@ -446,7 +449,7 @@ constexpr Entry entries[] = {
          "NORMDIST gives the density at @x of the normal distribution with the given mean and standard deviation; "
          "with @cumulative TRUE, the probability of at most @x.\n"
          "* A @stddev that isn't above 0 gives #DIV/0!.\n"
-         "* A @cumulative that is neither TRUE nor FALSE gives #VALUE!.\n"
+         "* @cumulative is TRUE, FALSE or a number, of which only 0 is FALSE. Anything else gives #VALUE!.\n"
          COMPATIBLE
          EXAMPLE("NORMDIST(2,2,1,TRUE) equals 0.5.")
          SEE_ALSO("NORMINV,NORMSDIST")),
@@ -635,7 +638,7 @@ constexpr Entry entries[] = {
          "TREND fits a line to the known points and gives its values at @new_x's. Without them it gives those at "
          "@known_x's, which are 1, 2, 3 and so on if not given.\n"
          "* With @const FALSE the line goes through 0. Without @new_x's, @const has no effect.\n"
-         "* The result is a column: enter the formula as an array.\n"
+         "* The result fills several cells: select them first, and end the formula with Ctrl+Shift+Enter.\n"
          EXAMPLE("With 2, 4, 6 in A1:A3, TREND(A1:A3,{1;2;3},4) equals 8.")
          SEE_ALSO("LINEST,FORECAST,GROWTH")),
     list("trimmean", "ref,fraction", collected<trimmed_mean, NUMBERS, ERROR_VALUE>, FORMAT_OF_FIRST,
@@ -686,7 +689,7 @@ constexpr Entry entries[] = {
          "WEIBULL gives the density at @x of the Weibull distribution with the shape @alpha and the scale @beta; "
          "with @cumulative TRUE, the probability of at most @x.\n"
          "* A negative @x, and an @alpha or @beta that isn't above 0, give #NUM!.\n"
-         "* A @cumulative that is neither TRUE nor FALSE gives #VALUE!.\n"
+         "* @cumulative is TRUE, FALSE or a number, of which only 0 is FALSE. Anything else gives #VALUE!.\n"
          COMPATIBLE
          EXAMPLE("WEIBULL(1,1,1,TRUE) equals 0.632120559.")
          SEE_ALSO("EXPONDIST")),

@@ -219,7 +219,7 @@ ActionTable edit_actions()
             {"EditSelectDepends", nullptr, N_("Select _Depends"), "<control>bracketright",
              N_("Select all the cells that depend on the current edit cell"), select_related<sv_select_cur_depends>},
             {"EditSelectInputs", nullptr, N_("Select _Inputs"), "<control>bracketleft",
-             N_("Select all the cells are used by the current edit cell"), select_related<sv_select_cur_inputs>},
+             N_("Select all the cells that are used by the current edit cell"), select_related<sv_select_cur_inputs>},
 
             {"EditFillAutofill", nullptr, N_("Auto_fill"), nullptr, N_("Continue what the selection begins with"),
              autofill},
@@ -244,7 +244,7 @@ ActionTable edit_actions()
 
             {"EditFind", "edit-find", N_("_Find..."), "<control>F", N_("Search for something"), dialog_search},
             {"EditReplace", "edit-find-replace", N_("R_eplace..."), "<control>H",
-             N_("Search for some something and replace it with something else"),
+             N_("Search for something and replace it with something else"),
              with(dialog_search_replace, run_replace)},
             {"EditGoto", "go-jump", N_("_Goto cell..."), "<control>G", N_("Jump to a specified cell"),
              dialog_goto_cell},

@@ -250,7 +250,7 @@ ActionTable format_actions()
              N_("Show one decimal less"),
              [](WorkbookControlGUI *wbcg) { modify_format(wbcg, format_remove_decimal, _("Decrease precision")); }},
 
-            {"FormatAddBorders", nullptr, N_("AddBorders"), "<control>ampersand", N_("Add a border the the selection"),
+            {"FormatAddBorders", nullptr, N_("AddBorders"), "<control>ampersand", N_("Add a border to the selection"),
              [](WorkbookControlGUI *wbcg) { set_outer_borders(wbcg, STYLE_BORDER_THIN, _("Add Borders")); }},
             {"FormatClearBorders", nullptr, N_("ClearBorders"), "<control>underscore",
              N_("Clear the border around the selection"),

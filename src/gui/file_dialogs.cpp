@@ -1,5 +1,6 @@
 #include "gui/file_dialogs.h"
 
+#include "base/picture_limits.h"
 #include "base/text.h"
 #include "core/file/open_save.h"
 #include "core/prefs/prefs.h"
