@@ -38,8 +38,10 @@ static struct {
 // clang-format off
 static const GOptionEntry entries[] = {
     {"version", 'v', 0, G_OPTION_ARG_NONE, &options.version, N_("Display Quadrel's version"), nullptr},
-    {"lib-dir", 'L', 0, G_OPTION_ARG_FILENAME, &options.lib_dir, N_("Set the root library directory"), nullptr},
-    {"data-dir", 'D', 0, G_OPTION_ARG_FILENAME, &options.data_dir, N_("Adjust the root data directory"), nullptr},
+    {"lib-dir", 'L', 0, G_OPTION_ARG_FILENAME, &options.lib_dir, N_("Set the root library directory"),
+     N_("DIR")},
+    {"data-dir", 'D', 0, G_OPTION_ARG_FILENAME, &options.data_dir, N_("Adjust the root data directory"),
+     N_("DIR")},
     {"dump-func-defs", 0, 0, G_OPTION_ARG_FILENAME, &options.dump_func_defs, N_("Dumps the function definitions"),
      N_("FILE")},
     {"dump-func-state", 0, 0, G_OPTION_ARG_FILENAME, &options.dump_func_state, N_("Dumps which functions are built and tested"),
@@ -198,7 +200,7 @@ int main(int argc, char **argv)
     gdk_set_allowed_backends("x11"); // tips, drags and the panel need places on the whole screen
     if (!dump && !start_toolkit(&argc, &argv)) {
         fprintf(stderr, "%s\n",
-                _("quadrel needs a display. Without one, start it under a virtual one: xvfb-run ./run"));
+                _("quadrel needs a display. Without one, xvfb-run can give it a virtual one."));
         return 1;
     }
     if (without_gl)

@@ -5,22 +5,33 @@
 
 #include <gtk/gtk.h>
 
-// False when there is no display.
-//
 // GTK waits a quarter of a second before a button that a key pressed counts as clicked, and what is typed meanwhile goes into
-// the dialog that should be gone. Here it counts at once.
+// the dialog that should be gone. So it counts at once.
+inline void let_buttons_answer_at_once()
+{
+    static constexpr auto activated = +[](GtkButton *button) {
+        if (gtk_widget_get_realized(GTK_WIDGET(button)))
+            gtk_button_clicked(button);
+    };
+    g_type_class_ref(GTK_TYPE_BUTTON); // brings its signals, and stays
+    g_signal_override_class_handler("activate", GTK_TYPE_BUTTON, G_CALLBACK(activated));
+}
+
+// What stands on the page of a notebook stands on the window's own colour, as everything else does.
+inline void let_pages_look_like_windows()
+{
+    GtkCssProvider *css = gtk_css_provider_new();
+    gtk_css_provider_load_from_data(css, "notebook > stack:not(:only-child) { background: none; }", -1, nullptr);
+    gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(css),
+                                              GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
+    g_object_unref(css);
+}
+
+// False when there is no display.
 inline bool start_toolkit(int *argc = nullptr, char ***argv = nullptr)
 {
     if (!gtk_init_check(argc, argv))
         return false;
-    static const bool buttons_answer_at_once = [] {
-        static constexpr auto activated = +[](GtkButton *button) {
-            if (gtk_widget_get_realized(GTK_WIDGET(button)))
-                gtk_button_clicked(button);
-        };
-        g_type_class_ref(GTK_TYPE_BUTTON); // brings its signals, and stays
-        g_signal_override_class_handler("activate", GTK_TYPE_BUTTON, G_CALLBACK(activated));
-        return true;
-    }();
-    return buttons_answer_at_once;
+    static const bool is_prepared = (let_buttons_answer_at_once(), let_pages_look_like_windows(), true);
+    return is_prepared;
 }

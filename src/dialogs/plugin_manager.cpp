@@ -35,8 +35,8 @@ struct PluginManager : WindowDialog {
     void show_mark(const QdlPlugin *plugin);
     void mark_toggled();
     void toggle(GtkTreeIter *row);
-    void activate_all() { change_all(plugin_db_activate_plugin_list, _("Errors while activating plugins")); }
-    void deactivate_all() { change_all(plugin_db_deactivate_plugin_list, _("Errors while deactivating plugins")); }
+    void activate_all() { change_all(plugin_db_activate_plugin_list, _("Errors while activating plug-ins")); }
+    void deactivate_all() { change_all(plugin_db_deactivate_plugin_list, _("Errors while deactivating plug-ins")); }
     void new_ones_toggled() { qdl_gconf_set_activate_new_plugins(is_active("checkbutton_install_new")); }
     void rescan();
 
@@ -130,13 +130,13 @@ static void fill_details(GtkTreeStore *store, QdlPlugin *plugin)
     GtkTreeIter root, group;
     add_detail(store, &root, nullptr, qdl_plugin_get_name(plugin), qdl_plugin_get_id(plugin));
     if (const auto ids = qdl_plugin_get_dependencies_ids(plugin); !ids.empty()) {
-        add_detail(store, &group, &root, _("Plugin dependencies"), "");
+        add_detail(store, &group, &root, _("Plug-in dependencies"), "");
         for (const std::string &id : ids) {
             QdlPlugin *other = plugins_get_plugin_by_id(id.c_str());
-            add_detail(store, nullptr, &group, other ? qdl_plugin_get_name(other) : _("Unknown plugin"), id.c_str());
+            add_detail(store, nullptr, &group, other ? qdl_plugin_get_name(other) : _("Unknown plug-in"), id.c_str());
         }
     }
-    add_detail(store, &group, &root, _("Plugin services"), "");
+    add_detail(store, &group, &root, _("Plug-in services"), "");
     for (QdlPluginService *service : qdl_plugin_get_services(plugin))
         add_detail(store, nullptr, &group, plugin_service_get_description(service), plugin_service_get_id(service));
 }
@@ -175,18 +175,18 @@ void PluginManager::mark_toggled()
 // What to ask before other plugins are activated with this one; none when there is nothing to ask.
 static std::optional<std::string> activation_question(const QdlPlugin *plugin)
 {
-    std::string text = _("The following extra plugins must be activated in order to activate this one:\n\n");
+    std::string text = _("The following extra plug-ins must be activated in order to activate this one:\n\n");
     bool is_needed = false;
     for (const std::string &id : qdl_plugin_get_dependencies_ids(plugin)) {
         QdlPlugin *other = plugins_get_plugin_by_id(id.c_str());
         if (!other) {
-            text += text_printf(_("Unknown plugin with id=\"%s\"\n"), id.c_str());
+            text += text_printf(_("Unknown plug-in with id=\"%s\"\n"), id.c_str());
         } else if (!qdl_plugin_is_active(other)) {
             text += qdl_plugin_get_name(other) + std::string("\n");
             is_needed = true;
         }
     }
-    text += _("\nDo you want to activate this plugin together with its dependencies?");
+    text += _("\nDo you want to activate this plug-in together with its dependencies?");
     return is_needed ? std::optional(text) : std::nullopt;
 }
 
@@ -207,8 +207,8 @@ void PluginManager::toggle(GtkTreeIter *row)
     }
     if (!error)
         return;
-    const char *message = qdl_plugin_is_active(plugin) ? _("Error while deactivating plugin \"%s\".")
-                                                       : _("Error while activating plugin \"%s\".");
+    const char *message = qdl_plugin_is_active(plugin) ? _("Error while deactivating plug-in \"%s\".")
+                                                       : _("Error while activating plug-in \"%s\".");
     const OwnedError whole =
         error_info_new_str_with_details(text_printf(message, qdl_plugin_get_name(plugin)).c_str(), std::move(error));
     qdl_cmd_context_error_info(QDL_CMD_CONTEXT(wbcg), whole.get());
@@ -315,7 +315,7 @@ static void make_plugin_list(PluginManager *manager)
     gtk_tree_view_append_column(list, gtk_tree_view_column_new_with_attributes(_("Active"), mark, "active", ACTIVE,
                                                                                "activatable", CAN_TOGGLE, "sensitive",
                                                                                CAN_TOGGLE, nullptr));
-    tree_view_add_text_column(list, _("Plugin name"), NAME);
+    tree_view_add_text_column(list, _("Plug-in name"), NAME);
     gtk_tree_selection_set_mode(gtk_tree_view_get_selection(list), GTK_SELECTION_BROWSE);
 }
 

@@ -220,7 +220,7 @@ void SheetManager::selection_changed()
         load_color(text_color, row.text_color);
         filling = false;
     }
-    gtk_button_set_label(GTK_BUTTON(widget("delete_button")), row.is_deleted ? _("Un_delete") : _("_Delete"));
+    gtk_button_set_label(GTK_BUTTON(widget("delete_button")), row.is_deleted ? _("_Keep") : _("_Remove"));
     if (row.sheet && IS_SHEET(row.sheet) && row.sheet->visibility && row.sheet != wbcg_cur_sheet(wbcg))
         wb_view_sheet_focus(wbcg->wb_view, row.sheet);
 }
@@ -437,8 +437,8 @@ void dialog_sheet_order(WorkbookControlGUI *wbcg)
     for (Sheet *sheet : wb->sheets)
         manager->rows.push_back(sheet_row(sheet));
     manager->tab_color =
-        add_color<&SheetRow::tab_color>(manager, "color-select-symbolic", "back_color_group", _("Color of the tab"));
-    manager->text_color = add_color<&SheetRow::text_color>(manager, "format-text-bold-symbolic", "fore_color_group",
+        add_color<&SheetRow::tab_color>(manager, "quadrel-fill-color-symbolic", "back_color_group", _("Color of the tab"));
+    manager->text_color = add_color<&SheetRow::text_color>(manager, "quadrel-font-color-symbolic", "fore_color_group",
                                                            _("Color of its text"));
     build_list(manager);
     manager->show_rows(wbcg_cur_sheet(wbcg)->index_in_wb);

@@ -245,7 +245,6 @@ static void load_bar_style()
         .quadrel-bar separator { margin: 4px 1px; }
         .quadrel-tabs > header > tabs > tab { padding: 0; min-height: 22px; }
         .quadrel-status { color: @theme_fg_color; }
-        notebook > stack:not(:only-child) { background: none; }
         .quadrel-comment { background: #ffffd0; color: black; border: 1px solid #a8a060; }
         progressbar.quadrel-idle trough, progressbar.quadrel-idle progress {
             border-color: transparent; background: none; box-shadow: none; }

@@ -28,9 +28,9 @@ struct Key {
 
 struct SortDialog : WindowDialog {
     QdlExprEntry *range = nullptr, *added = nullptr;
-    std::string range_text;         // as it was read last
-    std::optional<SortTable> table; // none while the entry holds no range
-    std::vector<Key> keys;          // the most important one first
+    std::optional<std::string> range_text; // as it was read last
+    std::optional<SortTable> table;        // none while the entry holds no range
+    std::vector<Key> keys;                 // the most important one first
     bool filling = false;
 
     void range_changed();
@@ -102,6 +102,7 @@ void SortDialog::selection_changed()
 
 void SortDialog::update_ok()
 {
+    gtk_widget_set_sensitive(widget("add_button"), bool(table));
     gtk_widget_set_sensitive(widget("ok_button"), table && !keys.empty() && table->lines() > 1);
 }
 

@@ -137,8 +137,51 @@ static void let_pages_scroll(GtkWidget *widget, gpointer scrolling)
             let_scroll(GTK_BOX(page), *static_cast<Scrolling *>(scrolling));
 }
 
+static int title_width(GtkTreeView *list, GtkTreeViewColumn *column)
+{
+    int width;
+    gtk_widget_get_preferred_width(gtk_tree_view_column_get_button(column), nullptr, &width);
+    GtkTreeModel *rows = gtk_tree_view_get_model(list);
+    GtkTreeIter first;
+    if (*gtk_tree_view_column_get_title(column) || !rows || !gtk_tree_model_get_iter_first(rows, &first))
+        return width;
+    int icon; // or a check box, whose column needs no title
+    gtk_tree_view_column_cell_set_cell_data(column, rows, &first, false, false);
+    gtk_tree_view_column_cell_get_size(column, nullptr, nullptr, nullptr, &icon, nullptr);
+    return std::max(width, icon);
+}
+
+// Lists are wide enough for the titles of their columns, however large the letters are, where the screen is.
+static void fit_titles(GtkWidget *widget, gpointer dialog)
+{
+    GtkWidget *child = GTK_IS_SCROLLED_WINDOW(widget) ? gtk_bin_get_child(GTK_BIN(widget)) : nullptr;
+    if (!GTK_IS_TREE_VIEW(child)) {
+        if (GTK_IS_CONTAINER(widget))
+            gtk_container_foreach(GTK_CONTAINER(widget), fit_titles, dialog);
+        return;
+    }
+    auto *list = GTK_TREE_VIEW(child);
+    auto *scrolled = GTK_SCROLLED_WINDOW(widget);
+    if (!gtk_tree_view_get_headers_visible(list))
+        return;
+    int titles = 0;
+    const Owned<GList, g_list_free> columns(gtk_tree_view_get_columns(list));
+    for (const GList *link = columns.get(); link; link = link->next)
+        if (auto *column = GTK_TREE_VIEW_COLUMN(link->data); gtk_tree_view_column_get_visible(column))
+            titles += title_width(list, column);
+    const int before = gtk_scrolled_window_get_min_content_width(scrolled);
+    if (titles <= before)
+        return;
+    gtk_scrolled_window_set_min_content_width(scrolled, titles);
+    int least_width;
+    gtk_widget_get_preferred_width(GTK_WIDGET(dialog), &least_width, nullptr);
+    if (const int beyond = least_width - monitor_of(GTK_WIDGET(dialog)).width; beyond > 0)
+        gtk_scrolled_window_set_min_content_width(scrolled, std::max(titles - beyond, before));
+}
+
 void dialog_fit_screen(GtkWindow *dialog)
 {
+    fit_titles(GTK_WIDGET(dialog), dialog);
     GtkWidget *window = GTK_WIDGET(dialog);
     constexpr int frame_width = 8, frame_height = 32; // of the window manager's
     GdkRectangle room;

@@ -24,9 +24,14 @@ static std::vector<GtkWidget *> children_of(GtkWidget *container)
     return children;
 }
 
+// Themes have a size of their own for the class "heading", whatever the letters around it are. So dressing gives it another name.
+static constexpr const char *heading_class = "heading", *dressed_heading_class = "group-heading";
+
 static bool is_heading(GtkWidget *widget)
 {
-    return GTK_IS_LABEL(widget) && gtk_style_context_has_class(gtk_widget_get_style_context(widget), "heading");
+    GtkStyleContext *style = gtk_widget_get_style_context(widget);
+    return GTK_IS_LABEL(widget) && (gtk_style_context_has_class(style, heading_class) ||
+                                    gtk_style_context_has_class(style, dressed_heading_class));
 }
 
 static bool is_vertical_box(GtkWidget *widget)
@@ -51,6 +56,11 @@ static void dress_label(GtkLabel *label)
         gtk_label_set_xalign(label, 0);
     if (const char *text = gtk_label_get_label(label); !gtk_label_get_use_markup(label) && strchr(text, '_'))
         gtk_label_set_use_underline(label, true);
+    if (GtkStyleContext *style = gtk_widget_get_style_context(GTK_WIDGET(label));
+        gtk_style_context_has_class(style, heading_class)) {
+        gtk_style_context_remove_class(style, heading_class);
+        gtk_style_context_add_class(style, dressed_heading_class);
+    }
     if (is_heading(GTK_WIDGET(label)) && !gtk_label_get_attributes(label)) {
         const Owned<PangoAttrList, pango_attr_list_unref> attributes(pango_attr_list_new());
         pango_attr_list_insert(attributes.get(), pango_attr_weight_new(PANGO_WEIGHT_BOLD));

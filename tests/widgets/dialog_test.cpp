@@ -289,3 +289,34 @@ TEST_F(Dialogs, LongMessagesAreWide)
     EXPECT_GT(width, 200);
     gtk_widget_destroy(dialog);
 }
+
+TEST_F(Dialogs, FollowTheSizeOfTheLetters)
+{
+    GtkSettings *settings = gtk_settings_get_default();
+    g_object_set(settings, "gtk-font-name", "Sans 24", nullptr);
+    GtkWidget *dialog = gtk_dialog_new(), *area = gtk_dialog_get_content_area(GTK_DIALOG(dialog));
+    GtkWidget *heading = gtk_label_new("Range"), *text = gtk_label_new("Range");
+    gtk_style_context_add_class(gtk_widget_get_style_context(heading), "heading");
+    GtkWidget *list = gtk_tree_view_new(), *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
+    for (const char *title : {"Current Name", "New Name"})
+        gtk_tree_view_append_column(
+            GTK_TREE_VIEW(list),
+            gtk_tree_view_column_new_with_attributes(title, gtk_cell_renderer_text_new(), nullptr));
+    gtk_container_add(GTK_CONTAINER(scrolled), list);
+    for (GtkWidget *part : {heading, text, scrolled})
+        gtk_container_add(GTK_CONTAINER(area), part);
+    gtk_widget_show_all(area);
+    dialog_dress(dialog);
+    quadrel_non_modal_dialog(parent, GTK_WINDOW(dialog));
+    gtk_widget_show(dialog);
+    settle();
+    const auto height = [](GtkWidget *label) {
+        int height;
+        gtk_widget_get_preferred_height(label, nullptr, &height);
+        return height;
+    };
+    EXPECT_EQ(height(heading), height(text));
+    EXPECT_GE(gtk_widget_get_allocated_width(scrolled), 300); // both titles
+    gtk_widget_destroy(dialog);
+    gtk_settings_reset_property(settings, "gtk-font-name");
+}

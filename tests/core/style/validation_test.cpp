@@ -199,6 +199,18 @@ TEST(Hyperlinks, HandOnOnlyWhatIsHarmless)
     EXPECT_NE(given("file://" + folder.write("notes.txt", "Buy milk")), "nothing");
 }
 
+TEST(Hyperlinks, SayWhenThereIsNoMailProgram)
+{
+    const ScratchFolder nothing;
+    for (const char *places : {"XDG_DATA_HOME", "XDG_DATA_DIRS"})
+        setenv(places, nothing.path.c_str(), true);
+    TestBook book;
+    const Ref<QdlHLink> link(static_cast<QdlHLink *>(g_object_new(qdl_hlink_email_get_type(), nullptr)));
+    qdl_hlink_set_target(link.get(), "mailto:a@b.example");
+    EXPECT_FALSE(qdl_hlink_activate(link.get(), book.wbc));
+    EXPECT_EQ(book.wbc->errors.back(), "No mail program is set up.");
+}
+
 TEST(Hyperlinks, GoToPlacesInTheWorkbook)
 {
     TestBook other, book("[One]\n1\n[Two]\n2");
