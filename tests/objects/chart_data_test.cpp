@@ -3,11 +3,16 @@
 #include "charts/axis.h"
 #include "charts/graph.h"
 #include "charts/series.h"
+#include "core/command/cmd_fill_template.h"
 #include "core/command/cmd_insert_delete.h"
+#include "core/command/cmd_sheet.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
+#include "core/io/cmd_context.h"
+#include "core/sheet/print_info.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
+#include "objects/control_toggle.h"
 #include "objects/graph_object.h"
 #include "office/maths.h"
 #include "support/stub_renderer.h"
@@ -168,4 +173,64 @@ TEST(ChartData, ComesBackWithTheColumnsInWhichTheChartStood)
     EXPECT_FALSE(so->sheet);
     command_undo(book.wbc);
     EXPECT_EQ(ov_data_as_str(ovg_dataset_get_dim(OVG_DATASET(title), 0)), "Sheet1!$B$2");
+}
+
+// A chart's title reads each cell in turn, as a checkbox does.
+static void show_cells(Sheet *sheet, const std::vector<const char *> &cells)
+{
+    const Ref graph(ovg_graph_new());
+    ParsePos pos;
+    parse_pos_init_sheet(&pos, sheet);
+    for (const char *cell : cells) {
+        OvgObject *title = ovg_object_add_by_name(graph.get(), "Title", nullptr);
+        ovg_dataset_set_dim(OVG_DATASET(title), 0,
+                            qdl_ov_data_scalar_new_expr(sheet, qdl_expr_parse_str_simple(cell, &pos)));
+    }
+    (void)sheet_object_set_sheet(Ref(sheet_object_graph_new(graph.get())).get(), sheet);
+    const Ref box(static_cast<SheetObject *>(g_object_new(sheet_widget_checkbox_get_type(), nullptr)));
+    sheet_widget_checkbox_set_link(box.get(), OwnedExpr(qdl_expr_parse_str_simple(cells[0], &pos)).get());
+    (void)sheet_object_set_sheet(box.get(), sheet);
+}
+
+TEST(ChartData, WhatIsCopiedWithItsSheetReadsTheCopy)
+{
+    const struct {
+        const char *way;
+        void (*copy)(TestBook &book);
+        const char *total; // outside the template
+    } ways[] = {{"a duplicate", [](TestBook &book) { (void)cmd_clone_sheet(book.wbc, book.sheet("Marks")); }, "Copy!$F$9"},
+                {"a template",
+                 [](TestBook &book) {
+                     const auto cells = [&](int col, int row, int end_col, int end_row) {
+                         const Range range = {{col, row}, {end_col, end_row}};
+                         return OwnedValue(value_new_cellrange_r(book.sheet("Marks"), &range));
+                     };
+                     std::vector<OwnedValue> fields, data;
+                     fields.push_back(cells(0, 0, 0, 0));
+                     data.push_back(cells(4, 0, 4, 0));
+                     (void)cmd_merge_data(book.wbc, book.sheet("Marks"), cells(0, 0, 3, 8), std::move(fields),
+                                          std::move(data));
+                 },
+                 "Marks!$F$9"}};
+    for (const auto &[way, copy, total] : ways) {
+        SCOPED_TRACE(way);
+        TestBook book("[Marks]\n1 | =Marks!A1*2 | =Other!A1 |  | 8\n[Other]\n5");
+        Sheet *marks = book.sheet("Marks");
+        marks->print_info->orientation = PRINT_LANDSCAPE;
+        show_cells(marks, {"Marks!$A$1", "Other!$A$1", "Marks!$F$9"});
+        copy(book);
+        Sheet *made = book.wb->sheets[book.wb->sheets[1] == book.sheet("Other") ? 2 : 1];
+        workbook_sheet_rename(book.wb, {made->index_in_wb}, {"Copy"}, QDL_CMD_CONTEXT(book.wbc));
+        book.type("Copy!A1", "30");
+        EXPECT_EQ(book.value("Copy!B1"), "60");
+        EXPECT_EQ(book.value("Copy!C1"), "5");
+        EXPECT_EQ(book.value("Marks!B1"), "2");
+        EXPECT_EQ(made->print_info->orientation, PRINT_LANDSCAPE);
+        ASSERT_EQ(made->sheet_objects.size(), 2u);
+        std::vector<std::string> read;
+        for (OvData *data : ovg_graph_get_data(sheet_object_graph_get_ovg(made->sheet_objects[1])))
+            read.push_back(ov_data_as_str(data));
+        EXPECT_EQ(read, (std::vector<std::string>{total, "Other!$A$1", "Copy!$A$1"}));
+        EXPECT_EQ(control_attributes(made->sheet_objects[0]).back().second, "Copy!$A$1");
+    }
 }

@@ -4,6 +4,7 @@
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/paste_region.h"
+#include "core/sheet/print_info.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet_object.h"
 #include "core/workbook/sheet_list.h"
@@ -62,9 +63,10 @@ Outcome CmdFillTemplate::redo(WorkbookControl *wbc)
         sheet_list.push_back(copy);
         colrow_set_states(copy, true, zone.start.col, cols);
         colrow_set_states(copy, false, zone.start.row, rows);
-        sheet_object_clone_sheet(source, copy, &zone);
+        copy->print_info.reset(print_info_dup(source->print_info.get()));
         const PasteTarget pt = {copy, zone, PASTE_CONTENT | PASTE_FORMATS | PASTE_RESTORE};
         (void)clipboard_paste_region(contents.get(), &pt, QDL_CMD_CONTEXT(wbc));
+        sheet_object_clone_sheet(source, copy, &zone);
         for (size_t field = 0; field < merge_fields.size(); ++field)
             fill_field(merge_fields[field], merge_data[field], i, copy);
     }

@@ -319,6 +319,25 @@ void dependents_unrelocate(OwnedRelocationUndo undo)
     }
 }
 
+void dependents_follow_copy(Sheet *source, const Range &area, Sheet *copy)
+{
+    QdlExprRewriteInfo move = {QDL_EXPR_REWRITE_RELOCATE, {}}, look_up = {QDL_EXPR_REWRITE_NAME, {}};
+    move.relocate = {{}, area, source, copy, 0, 0, nullptr, nullptr};
+    parse_pos_init_sheet(&look_up.name.pos, copy);
+    for (Dependent *dep : sheet_dependents(copy)) {
+        eval_pos_init_dep(&move.relocate.pos, dep);
+        OwnedExpr expr(qdl_expr_rewrite(dep->expression, &move));
+        if (copy->names)
+            if (QdlExpr *found = qdl_expr_rewrite(expr ? expr.get() : dep->expression, &look_up))
+                expr.reset(found);
+        if (!expr)
+            continue;
+        dependent_set_expr(dep, expr.get());
+        dependent_link(dep);
+        dependent_queue_recalc(dep);
+    }
+}
+
 void dependents_link(const std::vector<Dependent *> &dependents, const QdlExprRewriteInfo *rwinfo)
 {
     for (Dependent *dep : dependents) {

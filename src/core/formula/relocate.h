@@ -23,6 +23,9 @@ void dependents_unrelocate(OwnedRelocationUndo undo);
 // One record for what happened in two steps: `later` is undone first.
 OwnedRelocationUndo relocation_undo_join(OwnedRelocationUndo earlier, OwnedRelocationUndo later);
 
+// For a copy of a sheet, or of an area of it: whatever stands on the copy and names what was copied reads the copy.
+void dependents_follow_copy(Sheet *source, const Range &area, Sheet *copy);
+
 // Links and queues again those that aren't linked, but for the owners that `rwinfo`, which may be null, takes away.
 void dependents_link(const std::vector<Dependent *> &dependents, const QdlExprRewriteInfo *rwinfo);
 

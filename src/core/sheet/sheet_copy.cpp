@@ -185,8 +185,7 @@ Sheet *sheet_dup(Sheet *src)
 
     sheet_names_copy(src, dst);
     copy_cells(src, dst);
-    if (!src->sheet_objects.empty())
-        sheet_object_clone_sheet(src, dst, nullptr);
+    sheet_object_clone_sheet(src, dst, nullptr);
     dst->solver_parameters.reset(solver_lp_copy(src->solver_parameters.get(), dst));
     if (!src->scenarios.empty())
         dst->scenarios = scenario_copy_all(src->scenarios, dst);

@@ -1,5 +1,6 @@
 #include "core/sheet/sheet_object.h"
 
+#include "core/formula/dep_container.h"
 #include "core/formula/relocate.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
@@ -246,6 +247,7 @@ void sheet_object_clone_sheet(const Sheet *src, Sheet *dst, const Range *range)
         if (!range || range_overlap(range, &so->anchor.cell_bound))
             if (const Ref copy(sheet_object_dup(so)); copy)
                 (void)sheet_object_set_sheet(copy.get(), dst);
+    dependents_follow_copy(const_cast<Sheet *>(src), range ? *range : whole_sheet, dst);
 }
 
 // ---- Following the cells

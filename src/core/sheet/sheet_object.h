@@ -113,7 +113,9 @@ Sheet *sheet_object_get_sheet(const SheetObject *so);
 // cell is, also when that is merged with others.
 std::vector<SheetObject *> sheet_objects_get(const Sheet *sheet, const Range *r, GType t);
 void sheet_objects_clear(const Sheet *sheet, const Range *r, GType t);
-void sheet_object_clone_sheet(const Sheet *src, Sheet *dst, const Range *range); // onto a sheet without objects
+// Onto a sheet without objects, as the last step of copying a sheet, or a range of it: from here on the copies, and formulas
+// that came before, read `dst` where they named what was copied.
+void sheet_object_clone_sheet(const Sheet *src, Sheet *dst, const Range *range);
 // Objects follow the cells in which they start; those that start where the cells arrive leave the sheet, and so do those
 // that start in deleted columns or rows. `update`: a block of cells moves. Otherwise columns or rows came or went, and the
 // sheet's next update places the objects.
