@@ -1,5 +1,6 @@
 #include "handlers.h"
 
+#include "base/memory.h"
 #include "core/formula/eval.h"
 #include "core/formula/expr.h"
 
@@ -20,6 +21,39 @@ bool numbers_of(const Value *value, FunctionEvalInfo *ei, CollectFlags flags, st
         return false;
     numbers.assign(collected.get(), collected.get() + n);
     return true;
+}
+
+bool coordinates_of(const Value *value, FunctionEvalInfo *ei, std::vector<double> &numbers, Value **error)
+{
+    const uint64_t count =
+        uint64_t(value_area_get_width(value, ei->pos)) * uint64_t(value_area_get_height(value, ei->pos));
+    if (count > 1'000'000 && !memory_suffices(3 * count * sizeof(double))) {
+        *error = value_new_error_NUM(ei->pos);
+        return false;
+    }
+    numbers.reserve(count);
+    const FunctionIterateCB take = [](const EvalPos *, const Value *value, void *closure) -> Value * {
+        const bool is_number = value_is_numeric(value) && value->type != VALUE_BOOLEAN;
+        static_cast<std::vector<double> *>(closure)->push_back(is_number ? value_get_as_float(value) : NAN);
+        return nullptr;
+    };
+    *error = function_iterate_do_value(ei->pos, take, &numbers, value, true, CELL_WALK_ALL);
+    return !*error;
+}
+
+void leave_out_incomplete(const std::vector<std::vector<double> *> &coordinates)
+{
+    const size_t count = coordinates[0]->size();
+    size_t kept = 0;
+    for (size_t i = 0; i < count; ++i) {
+        if (std::ranges::any_of(coordinates, [i](const auto *numbers) { return std::isnan((*numbers)[i]); }))
+            continue;
+        for (std::vector<double> *numbers : coordinates)
+            (*numbers)[kept] = (*numbers)[i];
+        ++kept;
+    }
+    for (std::vector<double> *numbers : coordinates)
+        numbers->resize(kept);
 }
 
 int largest(const double *xs, int n, double *res)

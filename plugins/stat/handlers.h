@@ -18,8 +18,8 @@ using NodesFunction = Value *(FunctionEvalInfo *ei, int argc, QdlExpr *const *ar
 constexpr CollectFlags NUMBERS = CollectFlags(COLLECT_IGNORE_STRINGS | COLLECT_IGNORE_BOOLS | COLLECT_IGNORE_BLANKS);
 constexpr CollectFlags ALL_VALUES =
     CollectFlags(COLLECT_ZERO_STRINGS | COLLECT_BOOLS_AS_NUMBERS | COLLECT_IGNORE_BLANKS);
-// For the points of a fit, where a blank keeps its place as a 0.
-constexpr CollectFlags PAIRED = CollectFlags(COLLECT_IGNORE_STRINGS | COLLECT_IGNORE_BOOLS);
+// For the places of fitted values, where a blank is a 0.
+constexpr CollectFlags PLACES = CollectFlags(COLLECT_IGNORE_STRINGS | COLLECT_IGNORE_BOOLS);
 
 // A worksheet function that reduces all its numbers to one.
 template <float_range_function_t function, CollectFlags flags, StandardError error>
@@ -38,6 +38,11 @@ Value *paired(FunctionEvalInfo *ei, const Value *const *args)
 // The numbers of an argument. False when there is an error among them, which `error` then is.
 bool numbers_of(const Value *value, FunctionEvalInfo *ei, CollectFlags flags, std::vector<double> &numbers,
                 Value **error);
+
+// The same for values that belong to points: what isn't a number keeps its place, as a NaN, until the points that lack a
+// value are left out. The lists are equally long.
+bool coordinates_of(const Value *value, FunctionEvalInfo *ei, std::vector<double> &numbers, Value **error);
+void leave_out_incomplete(const std::vector<std::vector<double> *> &coordinates);
 
 // descriptive.cpp
 int largest(const double *xs, int n, double *res); // 0 for an empty list

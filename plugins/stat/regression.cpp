@@ -82,7 +82,7 @@ static bool read_predictors(FunctionEvalInfo *ei, const Value *known_y, const Va
                                 : 1;
     for (int i = 0; i < count; ++i) {
         const OwnedValue part(by_cols || by_rows ? part_of(ei, known_x, i, by_cols) : nullptr);
-        if (!numbers_of(part ? part.get() : known_x, ei, PAIRED, predictors.emplace_back(), error))
+        if (!coordinates_of(part ? part.get() : known_x, ei, predictors.emplace_back(), error))
             return false;
         if (predictors.back().size() != n) {
             *error = value_new_error_NUM(ei->pos);
@@ -97,12 +97,16 @@ static Value *fit_many(FunctionEvalInfo *ei, const Value *const *args, Fit *fit)
     std::vector<double> ys;
     std::vector<std::vector<double>> predictors;
     Value *error;
-    if (!numbers_of(args[0], ei, PAIRED, ys, &error) ||
+    if (!coordinates_of(args[0], ei, ys, &error) ||
         !read_predictors(ei, args[0], args[1], ys.size(), predictors, &error))
         return error;
     bool affine = true, with_statistics = false;
     if (!read_choice(args[2], affine) || !read_choice(args[3], with_statistics))
         return value_new_error_VALUE(ei->pos);
+    std::vector<std::vector<double> *> coordinates = {&ys};
+    for (std::vector<double> &xs : predictors)
+        coordinates.push_back(&xs);
+    leave_out_incomplete(coordinates);
     if (ys.empty())
         return value_new_error_NUM(ei->pos);
 
@@ -158,18 +162,21 @@ static Value *fitted(FunctionEvalInfo *ei, const Value *const *args, Fit *fit,
     std::vector<double> ys, xs, new_xs;
     Value *error;
     bool affine = true;
-    if (!numbers_of(args[0], ei, PAIRED, ys, &error))
+    if (!coordinates_of(args[0], ei, ys, &error))
         return error;
     if (!args[1])
         xs = counted_up(ys.size());
-    else if (!numbers_of(args[1], ei, PAIRED, xs, &error))
+    else if (!coordinates_of(args[1], ei, xs, &error))
         return error;
-    if (!args[2])
+    if (!args[1])
         new_xs = xs;
-    else if (!numbers_of(args[2], ei, PAIRED, new_xs, &error))
+    if (const Value *places = args[2] ? args[2] : args[1]; places && !numbers_of(places, ei, PLACES, new_xs, &error))
         return error;
-    else if (!read_choice(args[3], affine))
+    if (args[2] && !read_choice(args[3], affine))
         return value_new_error_VALUE(ei->pos);
+    if (xs.size() != ys.size())
+        return value_new_error_NUM(ei->pos);
+    leave_out_incomplete({&xs, &ys});
 
     // Where the fit may have a constant, x is counted from where the points lie: on days since 1900 an exponential curve
     // has a constant too small for a number.
@@ -181,7 +188,7 @@ static Value *fitted(FunctionEvalInfo *ei, const Value *const *args, Fit *fit,
             x -= start;
 
     double res[2];
-    if (xs.size() != ys.size() || new_xs.empty() || !fit_line(fit, xs, ys, affine, res))
+    if (new_xs.empty() || !fit_line(fit, xs, ys, affine, res))
         return value_new_error_NUM(ei->pos);
     Value *result = value_new_array(1, int(new_xs.size()));
     for (size_t i = 0; i < new_xs.size(); ++i)
@@ -209,10 +216,13 @@ Value *forecast(FunctionEvalInfo *ei, const Value *const *args)
 {
     std::vector<double> ys, xs;
     Value *error;
-    if (!numbers_of(args[1], ei, PAIRED, ys, &error) || !numbers_of(args[2], ei, PAIRED, xs, &error))
+    if (!coordinates_of(args[1], ei, ys, &error) || !coordinates_of(args[2], ei, xs, &error))
         return error;
+    if (xs.size() != ys.size())
+        return value_new_error_NUM(ei->pos);
+    leave_out_incomplete({&xs, &ys});
     double res[2];
-    if (xs.size() != ys.size() || !fit_line(linear_regression, xs, ys, true, res))
+    if (!fit_line(linear_regression, xs, ys, true, res))
         return value_new_error_NUM(ei->pos);
     return value_new_float(on_line(res, value_get_as_float(args[0])));
 }
@@ -231,12 +241,12 @@ static int line_coefficient(const double *xs, const double *ys, int n, double *r
 
 Value *intercept(FunctionEvalInfo *ei, const Value *const *args)
 {
-    return float_range_function2(args[1], args[0], ei, line_coefficient<0>, PAIRED, ERROR_VALUE);
+    return float_range_function2(args[1], args[0], ei, line_coefficient<0>, NUMBERS, ERROR_VALUE);
 }
 
 Value *slope(FunctionEvalInfo *ei, const Value *const *args)
 {
-    return float_range_function2(args[1], args[0], ei, line_coefficient<1>, PAIRED, ERROR_VALUE);
+    return float_range_function2(args[1], args[0], ei, line_coefficient<1>, NUMBERS, ERROR_VALUE);
 }
 
 // ---- logfit
@@ -245,9 +255,12 @@ Value *logfit(FunctionEvalInfo *ei, const Value *const *args)
 {
     std::vector<double> ys, xs;
     Value *error;
-    if (!numbers_of(args[0], ei, NUMBERS, ys, &error) || !numbers_of(args[1], ei, NUMBERS, xs, &error))
+    if (!coordinates_of(args[0], ei, ys, &error) || !coordinates_of(args[1], ei, xs, &error))
         return error;
-    if (xs.size() != ys.size() || xs.size() <= 2)
+    if (xs.size() != ys.size())
+        return value_new_error_VALUE(ei->pos);
+    leave_out_incomplete({&xs, &ys});
+    if (xs.size() <= 2)
         return value_new_error_VALUE(ei->pos);
     double res[5];
     if (logarithmic_fit(xs.data(), ys.data(), int(xs.size()), res) != REGRESSION_OK)

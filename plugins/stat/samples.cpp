@@ -323,19 +323,20 @@ Value *steyx(FunctionEvalInfo *ei, const Value *const *args)
     if (args[0]->type != VALUE_CELLRANGE || args[1]->type != VALUE_CELLRANGE)
         return value_new_error(ei->pos, _("Array version not implemented!"));
     const FunctionIterateCB collect = [](const EvalPos *, const Value *value, void *closure) -> Value * {
-        if (value_is_numeric(value))
-            static_cast<std::vector<double> *>(closure)->push_back(value_get_as_float(value));
+        static_cast<std::vector<double> *>(closure)->push_back(value_is_numeric(value) ? value_get_as_float(value)
+                                                                                       : NAN);
         return nullptr;
     };
     std::vector<double> xs, ys;
-    OwnedValue error(function_iterate_do_value(ei->pos, collect, &xs, args[1], false, FILLED));
+    OwnedValue error(function_iterate_do_value(ei->pos, collect, &xs, args[1], false, CELL_WALK_ALL));
     if (!error)
-        error.reset(function_iterate_do_value(ei->pos, collect, &ys, args[0], false, FILLED));
+        error.reset(function_iterate_do_value(ei->pos, collect, &ys, args[0], false, CELL_WALK_ALL));
     if (error)
         return value_new_error_VALUE(ei->pos);
-    const size_t n = xs.size();
-    if (n != ys.size())
+    if (xs.size() != ys.size())
         return value_new_error_NA(ei->pos);
+    leave_out_incomplete({&xs, &ys});
+    const size_t n = xs.size();
 
     double mean_x = 0, mean_y = 0, sxx = 0, syy = 0, sxy = 0;
     range_average(xs.data(), int(n), &mean_x);

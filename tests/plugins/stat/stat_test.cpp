@@ -139,11 +139,11 @@ TEST_F(Statistics, SubtotalsFollowFilters)
 
 TEST_F(Statistics, ComputesResults)
 {
-    const TestBook book("3  | 10 | 1 | 13 | 1 | 2 | text\n"
-                        "5  | 20 | 2 | 10 | 2 | 1 | TRUE\n"
-                        "1  | 30 | 3 | 27 | 3 | 4 | 4\n"
-                        "4  |    | 4 | 24 | 4 | 3 |\n"
-                        "2  |    | 5 | 36 | 5 | 5 | =SUBTOTAL(9,A1:A5)\n"
+    const TestBook book("3  | 10 | 1 | 13 | 1 | 2 | text |  | 1 | 2 | 2\n"
+                        "5  | 20 | 2 | 10 | 2 | 1 | TRUE |  | 2 | 4 | 4\n"
+                        "1  | 30 | 3 | 27 | 3 | 4 | 4 |  | 3\n"
+                        "4  |    | 4 | 24 | 4 | 3 |  |  | 4 | 8 | 16\n"
+                        "2  |    | 5 | 36 | 5 | 5 | =SUBTOTAL(9,A1:A5) |  |  | 10\n"
                         "   |    | 6 |\n"
                         "   |    | 7 |\n"
                         "   |    | 8 |");
@@ -229,6 +229,16 @@ TEST_F(Statistics, ComputesResults)
         {"TREND({1;2;3;4},{40001;40002;40003;40004},40005)", "5"}, // days
         {"SLOPE({1;2;3;4},{40001;40002;40003;40004})", "1"},
         {"GROWTH({100;110;121},{45000;45001;45002},45003)", "133.1"},
+        // Row 3 has no y, row 5 no x.
+        {"SLOPE(J1:J5,I1:I5)", "2"},
+        {"INTERCEPT(J1:J5,I1:I5)", "0"},
+        {"LINEST(J1:J5,I1:I5)", "2 0"},
+        {"LOGEST(K1:K4,I1:I4)", "2 1"},
+        {"FORECAST(5,J1:J5,I1:I5)", "10"},
+        {"TREND(J1:J4,I1:I4)", "2, 4, 6, 8"},
+        {"TREND(J1:J4,,5)", "10"},
+        {"GROWTH(K1:K4,I1:I4,5)", "32"},
+        {"STEYX(J1:J5,I1:I5)", "0"},
         {"LINEST(A1:A5,,TRUE)", "-0.3 3.9"}, // an empty argument is one that was left out
         {"TREND(A1:A5,,6)", "2.1"},
     };
