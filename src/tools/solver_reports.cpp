@@ -113,13 +113,11 @@ static void solver_answer_report(WorkbookControl *wbc, Sheet *sheet, const Solve
 
 // ---- Sensitivity and limits
 
-// How far the right side may move. Ranges aren't computed: a binding row shows 0.
+// How far the right side may move. For a binding row that isn't computed.
 static void write_allowable_changes(Report &report, int at, const SolverRow &row)
 {
-    if (is_binding(row)) {
-        report.number(6, at, 0);
+    if (is_binding(row))
         return;
-    }
     switch (row.constraint.type) {
     case SOLVER_LE:
         report.text(6, at, _("Infinity"));

@@ -208,6 +208,7 @@ TEST(Solver, ReportsWhatItFound)
         {"Answer Report (1)!F20", "Not Binding"},
         {"Answer Report (1)!G20", "45"},
         {"Sensitivity Report (1)!E15", "7.5"},
+        {"Sensitivity Report (1)!G15", ""}, // how far that holds isn't computed
         {"Sensitivity Report (1)!G16", "Infinity"},
         {"Sensitivity Report (1)!H16", "45"},
         {"Limits Report (1)!F14", "0"},
