@@ -219,44 +219,74 @@ static gboolean object_event(OvCanvasItem *item, GdkEvent *event, QdlPane *pane)
     }
 }
 
-// A press on a control's own window, where the cells below have it.
+// An event of a control's own window, where the cells below have it.
 static GdkEvent as_on_canvas(const QdlPane *pane, const GdkEvent *event)
 {
     int left, top;
     gdk_window_get_origin(gtk_layout_get_bin_window(GTK_LAYOUT(pane->gcanvas)), &left, &top);
+    double x, y;
+    gdk_event_get_root_coords(event, &x, &y);
     GdkEvent on_canvas = *event;
-    ov_canvas_window_to_world(pane->gcanvas, event->button.x_root - left, event->button.y_root - top,
-                              &on_canvas.button.x, &on_canvas.button.y);
+    ov_canvas_window_to_world(pane->gcanvas, x - left, y - top, &x, &y);
+    if (event->type == GDK_SCROLL) {
+        on_canvas.scroll.x = x;
+        on_canvas.scroll.y = y;
+    } else {
+        on_canvas.button.x = x;
+        on_canvas.button.y = y;
+    }
     return on_canvas;
 }
 
-// A selected control covers the inner halves of its own points: what is pressed there is meant for them.
-static bool covered_point_pressed(QdlPane *pane, SheetObject *so, GdkEvent *event)
+// A control covers the inner halves of the points of what is selected: what is pressed there is meant for them.
+static bool covered_point_pressed(QdlPane *pane, GdkEvent *event)
 {
-    const auto selected = pane->drag.ctrl_pts.find(so);
-    if (selected == pane->drag.ctrl_pts.end())
-        return false;
     OvCanvasItem *item = ov_canvas_get_item_at(pane->gcanvas, event->button.x, event->button.y);
-    const auto points_end = selected->second.begin() + WHOLE_OBJECT;
-    return item && std::find(selected->second.begin(), points_end, item) != points_end &&
-           object_handle_event(item, event, pane);
+    return item && std::ranges::any_of(pane->drag.ctrl_pts, [&](const auto &selected) {
+               const auto points_end = selected.second.begin() + WHOLE_OBJECT;
+               return std::find(selected.second.begin(), points_end, item) != points_end &&
+                      object_handle_event(item, event, pane);
+           });
 }
 
+// The view that is seen there; null when only cells are.
+static OvCanvasItem *view_at(const QdlPane *pane, const GdkEvent *on_canvas)
+{
+    double x, y;
+    gdk_event_get_coords(on_canvas, &x, &y);
+    int cx, cy;
+    ov_canvas_w2c(pane->gcanvas, x, y, &cx, &cy);
+    OvCanvasItem *item = nullptr;
+    ov_canvas_item_invoke_point(pane->object_group, x, y, cx, cy, &item);
+    while (item && item->parent != pane->object_group)
+        item = item->parent;
+    return item;
+}
+
+// A control's own window lies above all that is drawn, and gets the events of what covers it.
 static gboolean control_event(GtkWidget *, GdkEvent *event, OvCanvasItem *item)
 {
-    if (event->type != GDK_BUTTON_PRESS)
+    const bool is_press = event->type == GDK_BUTTON_PRESS;
+    if (!is_press && event->type != GDK_2BUTTON_PRESS && event->type != GDK_SCROLL)
         return false;
-    SheetObjectView *view = reinterpret_cast<SheetObjectView *>(item);
-    auto *pane = static_cast<QdlPane *>(object_view_pane(view));
-    SheetObject *so = sheet_object_view_get_so(view);
+    auto *pane = static_cast<QdlPane *>(object_view_pane(reinterpret_cast<SheetObjectView *>(item)));
     GdkEvent on_canvas = as_on_canvas(pane, event);
-    if (pane_scg(pane)->new_object)
+    if (is_press && pane_scg(pane)->new_object) {
         qdl_pane_object_place(pane, &on_canvas.button);
-    else if (event->button.button == 3)
-        object_pressed(pane, so, &event->button);
-    else
-        return covered_point_pressed(pane, so, &on_canvas);
-    return true;
+        return true;
+    }
+    if (is_press && event->button.button != 3 && covered_point_pressed(pane, &on_canvas))
+        return true;
+    OvCanvasItem *seen = view_at(pane, &on_canvas);
+    if (!seen)
+        seen = item;
+    if (is_press && (seen != item || event->button.button == 3)) {
+        object_pressed(pane, sheet_object_view_get_so(reinterpret_cast<SheetObjectView *>(seen)), &on_canvas.button);
+        return true;
+    }
+    if (seen != item && event->type == GDK_SCROLL)
+        gtk_widget_event(gtk_widget_get_toplevel(GTK_WIDGET(pane->gcanvas)), event);
+    return seen != item;
 }
 
 // Parts of a control, such as the rows of a list, would keep the press for themselves.
