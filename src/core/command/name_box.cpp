@@ -10,12 +10,14 @@
 
 #include <glib/gi18n-lib.h>
 
-// The selection gets the typed name.
-static void define_name(WorkbookControl *wbc, const ParsePos *pp, const char *name)
+// The selection gets the typed name, which every sheet of the workbook knows.
+static void define_name(WorkbookControl *wbc, const char *name)
 {
+    Sheet *sheet = wb_control_cur_sheet(wbc);
     const Range *range = selection_first_range(wb_control_cur_sheet_view(wbc), QDL_CMD_CONTEXT(wbc), _("Define Name"));
+    const ParsePos everywhere = {{0, 0}, nullptr, sheet->workbook};
     if (range)
-        (void)cmd_define_name(wbc, name, pp, qdl_expr_new_constant(value_new_cellrange_r(pp->sheet, range)));
+        (void)cmd_define_name(wbc, name, &everywhere, qdl_expr_new_constant(value_new_cellrange_r(sheet, range)));
 }
 
 bool wb_control_parse_and_jump(WorkbookControl *wbc, const char *text)
@@ -29,7 +31,7 @@ bool wb_control_parse_and_jump(WorkbookControl *wbc, const char *text)
         parse_pos_init_sheet(&pp, current);
         const QdlNamedExpr *name = expr_name_lookup(&pp, text);
         if (!name || expr_name_is_placeholder(name)) {
-            define_name(wbc, &pp, text);
+            define_name(wbc, text);
             return false;
         }
         target.reset(qdl_expr_get_range(name->expr));
