@@ -30,4 +30,4 @@ struct AnalysisOutput {
 };
 
 void dao_load_from_value(AnalysisOutput *dao, const Value *output_range); // its area becomes that range of cells
-void dao_autofit_columns(const AnalysisOutput *dao);
+void dao_autofit_columns(const AnalysisOutput *dao); // none below the standard width; they grow with what comes later
