@@ -56,7 +56,7 @@ void dialog_roll_up(GtkWidget *field)
     gtk_window_get_size(window, &rolled->width, &rolled->height);
     gtk_window_get_position(window, &rolled->x, &rolled->y);
     for (GtkWidget *parent; (parent = gtk_widget_get_parent(field)); field = parent) {
-        if (GTK_IS_NOTEBOOK(parent)) {
+        if (GTK_IS_NOTEBOOK(parent) && gtk_notebook_get_show_tabs(GTK_NOTEBOOK(parent))) {
             gtk_notebook_set_show_tabs(GTK_NOTEBOOK(parent), false);
             rolled->notebooks.emplace_back(GTK_NOTEBOOK(parent));
         }
