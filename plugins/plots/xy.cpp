@@ -14,7 +14,7 @@
 #include <optional>
 
 enum { X_VALUES, Y_VALUES, Y_ERRORS_UP, Y_ERRORS_DOWN, X_ERRORS_UP, X_ERRORS_DOWN };
-static const OvgSeriesDimDesc dimensions[] = {{N_("X"), OVG_DIM_OPTIONAL, true, OVG_DIM_INDEX},
+static const OvgSeriesDimDesc dimensions[] = {{N_("X"), OVG_DIM_OPTIONAL, false, OVG_DIM_INDEX},
                                               {N_("Y"), OVG_DIM_REQUIRED, false, OVG_DIM_VALUE},
                                               {N_("Y plus errors"), OVG_DIM_HIDDEN, false, OVG_DIM_VALUE},
                                               {N_("Y minus errors"), OVG_DIM_HIDDEN, false, OVG_DIM_VALUE},
@@ -41,17 +41,30 @@ static XYSeries *series_of(OvgObject *obj)
     return static_cast<XYSeries *>(obj);
 }
 
-// Texts in place of X values are categories, as those of columns; null: there are none.
-static OvDataVector *categories(const OvgPlot *plot)
+static bool has_numbers(OvDataVector *xs)
 {
-    OvDataVector *xs = plot->series.empty() ? nullptr : series_vector(plot->series[0], X_VALUES);
-    if (!xs || ov_data_vector_get_len(xs) == 0)
-        return nullptr;
-    if (object_is_a(xs, ov_data_vector_str_get_type())) // it can't be asked for numbers
-        return xs;
+    if (object_is_a(xs, ov_data_vector_str_get_type())) // it can't be asked for them
+        return false;
     double min, max;
     ov_data_vector_get_minmax(xs, &min, &max);
-    return min > max ? xs : nullptr;
+    return !(min > max);
+}
+
+// Texts in place of X values are categories, as those of columns, unless a series has numbers; null: there are none.
+static OvDataVector *categories(const OvgPlot *plot)
+{
+    OvDataVector *found = nullptr, *last = nullptr;
+    for (const OvgSeries *series : plot->series) {
+        OvDataVector *xs = series_vector(series, X_VALUES);
+        if (!xs || xs == last || ov_data_vector_get_len(xs) == 0) // mostly all have the same
+            continue;
+        if (has_numbers(xs))
+            return nullptr;
+        last = xs;
+        if (!found)
+            found = xs;
+    }
+    return found;
 }
 
 // Lines over columns stand at the columns' categories, in their order.
@@ -69,18 +82,21 @@ static bool stands_at_categories(const OvgPlot *plot)
 
 namespace
 {
-// Without X values, the points are numbered.
+// Without X values, or with texts beside another series' numbers, the points are numbered.
 struct Points {
     explicit Points(const OvgSeries *series)
-        : has_categories(stands_at_categories(series->plot)), ys(series_numbers(series, Y_VALUES)),
-          xs(has_categories ? std::span<const double>() : series_numbers(series, X_VALUES))
+        : has_categories(stands_at_categories(series->plot)), ys(series_numbers(series, Y_VALUES))
     {
+        OvDataVector *own = has_categories ? nullptr : series_vector(series, X_VALUES);
+        if (own && has_numbers(own))
+            xs = series_numbers(series, X_VALUES);
     }
     size_t size() const { return xs.empty() ? ys.size() : std::min(xs.size(), ys.size()); }
     double x(size_t i) const { return xs.empty() ? double(i + !has_categories) : xs[i]; }
 
     const bool has_categories;
-    const std::span<const double> ys, xs;
+    const std::span<const double> ys;
+    std::span<const double> xs;
 };
 } // namespace
 
@@ -105,15 +121,16 @@ static OvData *axis_get_bounds(OvgPlot *plot, OvgAxisType type, OvgPlotBoundInfo
         const XYSeries *series = series_of(base);
         const int dim = type == OVG_AXIS_X ? X_VALUES : Y_VALUES;
         const Ref<OvgErrorBar> &errors = type == OVG_AXIS_X ? series->x_errors : series->y_errors;
-        const std::span<const double> values = series_numbers(series, dim);
+        const Points points(series);
+        const std::span<const double> values = type == OVG_AXIS_X ? points.xs : points.ys;
         double min = DBL_MAX, max = -DBL_MAX;
         if (ovg_error_bar_is_visible(errors.get()) && !values.empty())
             ovg_error_bar_get_minmax(errors.get(), &min, &max);
         else if (!values.empty())
             ov_data_vector_get_minmax(series_vector(series, dim), &min, &max);
-        else if (const size_t points = Points(series).size(); type == OVG_AXIS_X && points > 0) {
+        else if (type == OVG_AXIS_X && points.size() > 0) {
             min = 1;
-            max = double(points);
+            max = double(points.size());
         }
         if (min <= 0 && is_logarithmic(plot, type)) { // what isn't shown doesn't count
             double least = HUGE_VAL;

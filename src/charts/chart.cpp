@@ -213,6 +213,14 @@ static void plot_added(OvgObject *parent, OvgObject *child)
     g_return_if_fail(ok || !is_first);
 }
 
+// An axis that none uses is waiting for it.
+static void plot_begins(OvgObject *parent, OvgObject *child)
+{
+    for (OvgAxis *axis : chart_of(parent)->axes) // the newest first, so that the oldest is taken in the end
+        if (ovg_axis_contributors(axis).empty())
+            ovg_plot_set_axis(static_cast<OvgPlot *>(child), axis);
+}
+
 static const OvgObjectRole roles[] = {
     title_role(N_("Legend"), "OvgLegend", 0, OVG_POS_EAST),
     title_role(N_("Title"), "OvgLabel", 1, OVG_POS_NORTH),
@@ -249,6 +257,7 @@ static const OvgObjectRole roles[] = {
      .initial_position = OVG_POS_SPECIAL,
      .naming_rule = OVG_NAMING_BY_TYPE,
      .post_add = plot_added,
+     .begin = plot_begins,
      .pre_remove =
          [](OvgObject *parent, OvgObject *child) {
              auto *plot = static_cast<OvgPlot *>(child);

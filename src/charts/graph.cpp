@@ -127,28 +127,19 @@ unsigned ovg_graph_num_rows(const OvgGraph *graph)
 }
 
 // Closes the gaps in one direction; gives how many columns or rows there are then.
-static unsigned close_gaps(const std::vector<OvgChart *> &charts, unsigned OvgChartFields::*start,
+static unsigned close_gaps(std::vector<OvgChart *> charts, unsigned OvgChartFields::*start,
                            unsigned OvgChartFields::*length, bool *moved)
 {
-    unsigned count = 0;
-    for (const OvgChart *chart : charts)
-        count = std::max(count, chart->*start + chart->*length);
-    for (unsigned i = 0; i < count;) {
-        const auto covers = [&](const OvgChart *chart) {
-            return chart->*start <= i && i < chart->*start + chart->*length;
-        };
-        const auto found = std::find_if(charts.begin(), charts.end(), covers);
-        if (found != charts.end()) {
-            i = (*found)->*start + (*found)->*length;
-            continue;
-        }
-        for (OvgChart *chart : charts)
-            if (chart->*start > i)
-                --(chart->*start);
-        --count;
-        *moved = true;
+    std::ranges::sort(charts, {}, start);
+    unsigned end = 0, closed = 0; // of what is covered so far, and how much was missing
+    for (OvgChart *chart : charts) {
+        const unsigned first = chart->*start;
+        closed += first > end ? first - end : 0;
+        end = std::max(end, first + chart->*length);
+        chart->*start -= closed;
     }
-    return count;
+    *moved |= closed > 0;
+    return end - closed;
 }
 
 bool ovg_graph_validate_chart_layout(OvgGraph *graph)
@@ -197,7 +188,10 @@ static const OvgObjectRole roles[] = {
              auto *graph = static_cast<OvgGraph *>(parent);
              auto *chart = static_cast<OvgChart *>(child);
              graph->charts.insert(graph->charts.begin(), chart);
-             ovg_chart_set_position(chart, 0, graph->num_rows, 1, 1);
+             chart->y = graph->num_rows++; // below the others, where it leaves no gap
+             chart->cols = chart->rows = 1;
+             graph->num_cols = std::max(graph->num_cols, 1u);
+             ovg_object_emit_changed(graph, true);
          },
      .pre_remove =
          [](OvgObject *parent, OvgObject *child) {

@@ -105,7 +105,7 @@ static std::optional<std::string> generate_name(const OvgObject *obj, OvgObject 
     return name + std::to_string(++highest->second);
 }
 
-bool ovg_object_set_parent(OvgObject *child, OvgObject *parent, const OvgObjectRole *role, const char *name)
+static bool join(OvgObject *child, OvgObject *parent, const OvgObjectRole *role, const char *name, bool is_new)
 {
     g_return_val_if_fail(IS_OVG_OBJECT(child), false);
     g_return_val_if_fail(IS_OVG_OBJECT(parent), false);
@@ -133,17 +133,24 @@ bool ovg_object_set_parent(OvgObject *child, OvgObject *parent, const OvgObjectR
 
     if (role->post_add)
         role->post_add(parent, child);
+    if (is_new && role->begin)
+        role->begin(parent, child);
     class_of(child)->parent_changed(child, true);
     g_signal_emit(parent, child_added_signal, 0, child);
     return true;
 }
 
-static OvgObject *add(OvgObject *parent, const OvgObjectRole *role, OvgObject *child, bool ask)
+bool ovg_object_set_parent(OvgObject *child, OvgObject *parent, const OvgObjectRole *role, const char *name)
+{
+    return join(child, parent, role, name, false);
+}
+
+static OvgObject *add(OvgObject *parent, const OvgObjectRole *role, OvgObject *child, bool is_new)
 {
     Ref<OvgObject> owned(child);
     g_return_val_if_fail(role != nullptr, nullptr);
     g_return_val_if_fail(IS_OVG_OBJECT(parent), nullptr);
-    if (ask && role->may_add && !role->may_add(parent))
+    if (is_new && role->may_add && !role->may_add(parent))
         return nullptr;
     const GType is_a = g_type_from_name(role->child_type);
     g_return_val_if_fail(is_a != 0, nullptr);
@@ -152,7 +159,7 @@ static OvgObject *add(OvgObject *parent, const OvgObjectRole *role, OvgObject *c
         owned = Ref(role->allocate ? role->allocate(parent) : static_cast<OvgObject *>(g_object_new(is_a, nullptr)));
     g_return_val_if_fail(object_is_a(owned.get(), is_a), nullptr);
     owned->caller_typed = child != nullptr;
-    if (!ovg_object_set_parent(owned.get(), parent, role, nullptr))
+    if (!join(owned.get(), parent, role, nullptr, is_new))
         return nullptr;
     return static_cast<OvgObject *>(g_object_ref(owned.get()));
 }
@@ -418,7 +425,7 @@ OvgObject *ovg_object_dup(const OvgObject *src, OvgObject *new_parent)
     }
     for (const OvgObject *child : src->children)
         ovg_object_dup(child, copy);
-    ovg_object_keep_unread(copy, src->unread);
+    ovg_object_copy_unread(copy, src);
     if (IS_OVG_CHART(src) && !static_cast<const OvgChart *>(src)->grid)
         ovg_chart_drop_grid(static_cast<OvgChart *>(copy));
     return copy;
@@ -462,6 +469,7 @@ static void parent_changed(OvgObject *obj, bool was_set)
         class_of(child)->parent_changed(child, was_set);
     if (IS_OVG_DATASET(obj))
         ovg_dataset_parent_changed(OVG_DATASET(obj), was_set);
+    ovg_object_unread_parent_changed(obj, was_set);
 }
 
 static void fill_class(OvgObjectClass *klass)

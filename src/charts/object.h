@@ -27,6 +27,7 @@
 #include <string>
 #include <vector>
 
+struct OvData;
 struct OvgDataAllocator;
 struct OvgGraph;
 struct OvgObject;
@@ -66,15 +67,18 @@ struct OvgObjectRole {
     bool (*may_remove)(const OvgObject *child); // null: always
     OvgObject *(*allocate)(OvgObject *parent);  // null: a plain new one
     void (*post_add)(OvgObject *parent, OvgObject *child);
+    void (*begin)(OvgObject *parent, OvgObject *child); // after that, for one that comes from no file and no other tree
     void (*pre_remove)(OvgObject *parent, OvgObject *child);
     void (*post_remove)(OvgObject *parent, OvgObject *child);
     int user; // for the hooks
 };
 
-// An element of a file that this program can't read, for want of a module. It is written back where it stood.
+// An element of a file that this program can't read, for want of a module. It is written back where it stood. What it reads
+// from cells follows them meanwhile.
 struct OvgUnreadElement {
     size_t followers; // the number of children after it
     std::shared_ptr<xmlDoc> content;
+    std::vector<std::pair<xmlNode *, Ref<OvData>>> data; // of its elements that hold some; registered with the graph
 };
 
 struct OvgObjectFields {

@@ -2,6 +2,7 @@
 
 #include "charts/chart.h"
 #include "charts/dataset.h"
+#include "charts/graph.h"
 #include "charts/plot_registry.h"
 #include "charts/xml_out.h"
 #include "core/io/xml_node.h"
@@ -185,6 +186,16 @@ static void write_data(OvgXmlOut &out, const OvgDataset *set)
     out.end();
 }
 
+// The element with the places at which its data are now.
+static xmlNode *up_to_date(const OvgUnreadElement &unread)
+{
+    for (const auto &[node, data] : unread.data) {
+        xmlNodeSetContent(node, nullptr);
+        xmlNodeAddContent(node, reinterpret_cast<const xmlChar *>(ov_data_as_str(data.get()).c_str()));
+    }
+    return xmlDocGetRootElement(unread.content.get());
+}
+
 static void write_object(OvgXmlOut &out, const OvgObject *obj)
 {
     out.start("OvgObject");
@@ -207,7 +218,7 @@ static void write_object(OvgXmlOut &out, const OvgObject *obj)
     auto unread = obj->unread.begin();
     for (size_t followers = obj->children.size();; --followers) {
         for (; unread != obj->unread.end() && (unread->followers >= followers || followers == 0); ++unread)
-            copy_element(out, xmlDocGetRootElement(unread->content.get()));
+            copy_element(out, up_to_date(*unread));
         if (followers == 0)
             break;
         write_object(out, obj->children[obj->children.size() - followers]);
@@ -364,32 +375,87 @@ static bool is_element(const xmlNode *node, const char *name)
     return node->type == XML_ELEMENT_NODE && strcmp(reinterpret_cast<const char *>(node->name), name) == 0;
 }
 
+// What a "dimension" holds, or null.
+static Ref<OvData> read_dimension(const xmlNode *node)
+{
+    const std::optional<std::string> type = xml_node_get_cstr(node, "type");
+    Ref data(reinterpret_cast<OvData *>(ovg_instance_of(type ? type->c_str() : nullptr, ov_data_get_type())));
+    if (data && !ov_data_from_str(data.get(), xml_node_get_cstr(node, nullptr).value_or("").c_str()))
+        data = {};
+    return data;
+}
+
 static void read_data(OvgDataset *set, const xmlNode *node)
 {
     int first, last;
     ovg_dataset_dims(set, &first, &last);
     const xmlNode *data_node = e_xml_get_child_by_name(node, "data");
     for (const xmlNode *child = data_node ? data_node->children : nullptr; child; child = child->next) {
-        if (!is_element(child, "dimension"))
+        const std::optional<std::string> id =
+            is_element(child, "dimension") ? xml_node_get_cstr(child, "id") : std::nullopt;
+        const int dim = id ? int(strtoul(id->c_str(), nullptr, 0)) : 0;
+        if (!id || dim < first || dim > last)
             continue;
-        const std::optional<std::string> id = xml_node_get_cstr(child, "id"), type = xml_node_get_cstr(child, "type");
-        if (!id || !type)
-            continue;
-        const int dim = int(strtoul(id->c_str(), nullptr, 0));
-        Ref data(ovg_instance_of(type->c_str(), ov_data_get_type()));
-        const std::string text = xml_node_get_cstr(child, nullptr).value_or("");
-        if (dim < first || dim > last || !data ||
-            !ov_data_from_str(reinterpret_cast<OvData *>(data.get()), text.c_str()))
-            continue;
-        ovg_dataset_set_dim(set, dim, reinterpret_cast<OvData *>(g_object_ref(data.get())));
+        if (const Ref<OvData> data = read_dimension(child))
+            ovg_dataset_set_dim(set, dim, static_cast<OvData *>(g_object_ref(data.get())));
     }
 }
 
-static OvgUnreadElement keep(xmlNode *node, size_t place)
+// ---- What must wait for a module
+
+static std::vector<Weak<OvgObject>> incomplete; // objects with something unread
+
+static OvgUnreadElement keep(const xmlNode *node, size_t followers)
 {
     std::shared_ptr<xmlDoc> doc(xmlNewDoc(nullptr), xmlFreeDoc);
-    xmlDocSetRootElement(doc.get(), xmlDocCopyNode(node, doc.get(), 1));
-    return {place, std::move(doc)};
+    xmlDocSetRootElement(doc.get(), xmlDocCopyNode(const_cast<xmlNode *>(node), doc.get(), 1));
+    OvgUnreadElement unread = {followers, std::move(doc), {}};
+    const auto find_data = [&](const auto &self, xmlNode *element) -> void {
+        if (is_element(element, "dimension")) {
+            if (Ref<OvData> data = read_dimension(element))
+                unread.data.emplace_back(element, std::move(data));
+            return;
+        }
+        for (xmlNode *child = element->children; child; child = child->next)
+            self(self, child);
+    };
+    find_data(find_data, xmlDocGetRootElement(unread.content.get()));
+    return unread;
+}
+
+// Data that a graph knows is on the graph's sheet.
+void ovg_object_unread_parent_changed(OvgObject *obj, bool was_set)
+{
+    OvgGraph *graph = obj->unread.empty() ? nullptr : ovg_object_get_graph(obj);
+    if (!graph)
+        return;
+    for (OvgUnreadElement &unread : obj->unread)
+        for (auto &[node, data] : unread.data)
+            if (was_set)
+                data = Ref(ovg_graph_ref_data(graph, data.get()));
+            else
+                ovg_graph_unref_data(graph, static_cast<OvData *>(g_object_ref(data.get())));
+}
+
+static void keep_unread(OvgObject *obj, std::vector<OvgUnreadElement> unread)
+{
+    obj->unread = std::move(unread);
+    if (obj->unread.empty())
+        return;
+    incomplete.emplace_back(obj);
+    ovg_object_unread_parent_changed(obj, true);
+}
+
+void ovg_object_copy_unread(OvgObject *copy, const OvgObject *src)
+{
+    std::vector<OvgUnreadElement> copies;
+    for (const OvgUnreadElement &unread : src->unread) {
+        copies.push_back(keep(up_to_date(unread), unread.followers));
+        auto &data = copies.back().data;
+        for (size_t i = 0; i < std::min(data.size(), unread.data.size()); ++i)
+            data[i].second = Ref(ov_data_dup(unread.data[i].second.get()));
+    }
+    keep_unread(copy, std::move(copies));
 }
 
 static OvgObject *create(OvgObject *parent, const xmlNode *node)
@@ -444,21 +510,10 @@ OvgObject *ovg_object_new_from_xml(OvgObject *parent, xmlNode *node)
     }
     for (OvgUnreadElement &element : obj->unread)
         element.followers = obj->children.size() - element.followers;
-    ovg_object_keep_unread(obj, std::move(obj->unread));
+    keep_unread(obj, std::move(obj->unread));
     if (IS_OVG_CHART(obj) && !has_grid)
         ovg_chart_drop_grid(static_cast<OvgChart *>(obj));
     return obj;
-}
-
-// ---- Reading again
-
-static std::vector<Weak<OvgObject>> incomplete; // objects with something unread
-
-void ovg_object_keep_unread(OvgObject *obj, std::vector<OvgUnreadElement> unread)
-{
-    obj->unread = std::move(unread);
-    if (!obj->unread.empty())
-        incomplete.emplace_back(obj);
 }
 
 void ovg_read_again()
@@ -469,11 +524,13 @@ void ovg_read_again()
             continue;
         OvgChart *chart = IS_OVG_CHART(obj.get()) ? static_cast<OvgChart *>(obj.get()) : nullptr;
         const bool had_grid = chart && chart->grid;
+        std::ranges::for_each(obj->unread, up_to_date);
+        ovg_object_unread_parent_changed(obj.get(), false);
         std::vector<OvgUnreadElement> still_unread;
-        for (OvgUnreadElement &element : std::exchange(obj->unread, {}))
-            if (!ovg_object_new_from_xml(obj.get(), xmlDocGetRootElement(element.content.get())))
-                still_unread.push_back(std::move(element));
-        ovg_object_keep_unread(obj.get(), std::move(still_unread));
+        for (OvgUnreadElement &unread : std::exchange(obj->unread, {}))
+            if (!ovg_object_new_from_xml(obj.get(), xmlDocGetRootElement(unread.content.get())))
+                still_unread.push_back(std::move(unread));
+        keep_unread(obj.get(), std::move(still_unread));
         if (chart && !had_grid)
             ovg_chart_drop_grid(chart);
     }

@@ -54,7 +54,8 @@ OvgObject *ovg_object_new_from_xml(OvgObject *parent, xmlNode *node);
 void ovg_read_again(); // what could not be read for want of a module, in all charts that there are
 void ovg_object_set_arg(const char *name, const char *value, OvgObject *obj); // a property from its text
 
-void ovg_object_keep_unread(OvgObject *obj, std::vector<OvgUnreadElement> unread);
+void ovg_object_copy_unread(OvgObject *copy, const OvgObject *src); // what is kept of the source's file for later
+void ovg_object_unread_parent_changed(OvgObject *obj, bool was_set);
 void ov_xml_out_add_color(GsfXMLOut *output, const char *id, OvColor color);
 
 // A new object of the class that a file names, if that is `base` or derived from it; null otherwise.

@@ -206,6 +206,18 @@ OvgAxis *ovg_plot_get_axis(const OvgPlot *plot, OvgAxisType type)
     return plot->axis[type];
 }
 
+void ovg_plot_set_axis(OvgPlot *plot, OvgAxis *axis)
+{
+    g_return_if_fail(IS_OVG_PLOT(plot));
+    g_return_if_fail(IS_OVG_AXIS(axis));
+    OvgAxis *&own = plot->axis[ovg_axis_get_atype(axis)];
+    if (!own || own == axis)
+        return;
+    ovg_axis_del_contributor(own, plot);
+    own = axis;
+    ovg_axis_add_contributor(own, plot);
+}
+
 OvData *ovg_plot_get_axis_bounds(OvgPlot *plot, OvgAxisType type, OvgPlotBoundInfo *bounds)
 {
     g_return_val_if_fail(IS_OVG_PLOT(plot), nullptr);
@@ -213,6 +225,27 @@ OvData *ovg_plot_get_axis_bounds(OvgPlot *plot, OvgAxisType type, OvgPlotBoundIn
     OvFormat *fmt = bounds->fmt;
     *bounds = {DBL_MAX, -DBL_MAX, ov_nan, ov_nan, false, false, fmt};
     return class_of(plot)->axis_get_bounds ? class_of(plot)->axis_get_bounds(plot, type, bounds) : nullptr;
+}
+
+// Files and copies have it as its number among the chart's axes of the type.
+template <OvgAxisType type>
+static Property<OvgPlot> axis_number(const char *name)
+{
+    return {persistent(property_int(name, 0)),
+            [](OvgPlot *plot, const GValue *value) {
+                const auto number = size_t(g_value_get_int(value));
+                const OvgChart *chart = chart_of(plot);
+                if (const auto axes = chart ? ovg_chart_get_axis(chart, type) : std::vector<OvgAxis *>();
+                    number < axes.size())
+                    ovg_plot_set_axis(plot, axes[number]);
+            },
+            [](OvgPlot *plot, GValue *value) {
+                const OvgChart *chart = chart_of(plot);
+                if (!plot->axis[type] || !chart)
+                    return;
+                const std::vector<OvgAxis *> axes = ovg_chart_get_axis(chart, type);
+                g_value_set_int(value, int(std::ranges::find(axes, plot->axis[type]) - axes.begin()));
+            }};
 }
 
 // ---- Series
@@ -235,6 +268,16 @@ static void series_added(OvgObject *parent, OvgObject *child)
     ovg_plot_request_cardinality_update(plot);
 }
 
+static void series_begins(OvgObject *parent, OvgObject *child)
+{
+    const OvgPlot *plot = plot_of(parent);
+    for (unsigned dim = 0; dim < plot->desc.num_dim; ++dim)
+        if (plot->desc.dim[dim].val_type == OVG_DIM_INDEX && plot->series[0] != child)
+            ovg_dataset_set_dim_internal(OVG_DATASET(child), int(dim),
+                                         ovg_dataset_get_dim(OVG_DATASET_CONST(plot->series[0]), int(dim)),
+                                         ovg_object_get_graph(plot));
+}
+
 static const OvgObjectRole roles[] = {
     {.id = N_("Series"),
      .child_type = "OvgSeries",
@@ -255,6 +298,7 @@ static const OvgObjectRole roles[] = {
              return static_cast<OvgObject *>(g_object_new(type ? type : ovg_series_get_type(), nullptr));
          },
      .post_add = series_added,
+     .begin = series_begins,
      .pre_remove =
          [](OvgObject *parent, OvgObject *child) {
              std::erase(plot_of(parent)->series, static_cast<OvgSeries *>(child));
@@ -294,7 +338,9 @@ static void fill_class(OvgPlotClass *klass)
                  set_vary_style_by_element, [](OvgPlot *plot, GValue *value) {
                      g_value_set_boolean(value,
                                          plot->vary_style_by_element && ovg_plot_supports_vary_style_by_element(plot));
-                 }}});
+                 }},
+                axis_number<OVG_AXIS_X>("x-axis"), axis_number<OVG_AXIS_Y>("y-axis"), axis_number<OVG_AXIS_Z>("z-axis"),
+                axis_number<OVG_AXIS_CIRCULAR>("circular-axis"), axis_number<OVG_AXIS_RADIAL>("radial-axis")});
 }
 
 GType ovg_plot_get_type()

@@ -27,6 +27,7 @@ enum OvgDimPriority {
     OVG_DIM_ERRORS,
     OVG_DIM_HIDDEN /* not in the series' editor */
 };
+// Where the points stand is each series' own matter, but a new one begins where the first one's do.
 enum OvgDimKind { OVG_DIM_LABEL, OVG_DIM_INDEX, OVG_DIM_VALUE, OVG_DIM_MATRIX };
 
 struct OvgSeriesDimDesc {
@@ -109,6 +110,7 @@ bool ovg_plot_axis_set_is_valid(const OvgPlot *plot, OvgAxisSet set);
 bool ovg_plot_axis_set_assign(OvgPlot *plot, OvgAxisSet set);
 void ovg_plot_axis_clear(OvgPlot *plot, unsigned filter);          // bit n: its axis of the type n
 OvgAxis *ovg_plot_get_axis(const OvgPlot *plot, OvgAxisType type); // or null
+void ovg_plot_set_axis(OvgPlot *plot, OvgAxis *axis);              // in place of its axis of that type, if it has one
 OvData *ovg_plot_get_axis_bounds(OvgPlot *plot, OvgAxisType type, OvgPlotBoundInfo *bounds);
 
 G_END_DECLS

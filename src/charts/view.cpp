@@ -5,6 +5,8 @@
 #include "charts/outlined_view.h"
 #include "charts/renderer.h"
 
+#include <unordered_map>
+
 static OvgViewClass *class_of(const OvgView *view)
 {
     return object_class<OvgViewClass>(view);
@@ -21,19 +23,19 @@ OvgObject *ovg_view_get_model(const OvgView *view)
 // Views of what is no longer a child leave the list, and go when their reference does.
 static void follow_order(OvgView *view)
 {
-    std::vector<OvgView *> ordered;
+    std::unordered_map<const OvgObject *, OvgView *> views;
+    for (OvgView *child_view : view->children)
+        views.emplace(child_view->model, child_view);
+    view->children.clear();
     for (const OvgObject *child : view->model->children)
-        for (OvgView *child_view : view->children)
-            if (child_view->model == child) {
-                ordered.push_back(child_view);
-                break;
-            }
-    view->children = std::move(ordered);
+        if (const auto found = views.find(child); found != views.end())
+            view->children.push_back(found->second);
 }
 
 static void child_added(OvgObject *, OvgObject *child, OvgView *view)
 {
     ovg_object_new_view(child, view);
+    follow_order(view);
     ovg_view_queue_resize(view);
 }
 
@@ -87,7 +89,6 @@ static void set_parent(OvgView *view, const GValue *value)
     const bool was_complete = view->model && view->renderer;
     view->renderer = view->parent->renderer;
     view->parent->children.push_back(view);
-    follow_order(view->parent);
     attach_if_complete(view, was_complete);
 }
 

@@ -13,7 +13,9 @@ static std::vector<PlotDimension> dimensions_of(const OvgPlotDesc &desc)
         // What the series' editor doesn't offer isn't filled from here either.
         const auto priority =
             dim.priority == OVG_DIM_HIDDEN ? PLOT_DIMENSION_ERRORS : PlotDimensionPriority(dim.priority);
-        dimensions.push_back({priority, PlotDimensionKind(dim.val_type), dim.is_shared});
+        // A table has one column of places for all its series.
+        dimensions.push_back(
+            {priority, PlotDimensionKind(dim.val_type), dim.is_shared || dim.val_type == OVG_DIM_INDEX});
     }
     return dimensions;
 }
