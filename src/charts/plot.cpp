@@ -334,13 +334,16 @@ static void fill_class(OvgPlotClass *klass)
     klass->children_reordered = children_reordered;
     ovg_object_register_roles(klass, roles, std::size(roles));
     object_class_properties<OvgPlot>(
-        klass, {{persistent(property_boolean("vary_style_by_element"), OVG_PARAM_SAVE_ALWAYS),
-                 set_vary_style_by_element, [](OvgPlot *plot, GValue *value) {
-                     g_value_set_boolean(value,
-                                         plot->vary_style_by_element && ovg_plot_supports_vary_style_by_element(plot));
-                 }},
-                axis_number<OVG_AXIS_X>("x-axis"), axis_number<OVG_AXIS_Y>("y-axis"), axis_number<OVG_AXIS_Z>("z-axis"),
-                axis_number<OVG_AXIS_CIRCULAR>("circular-axis"), axis_number<OVG_AXIS_RADIAL>("radial-axis")});
+        klass,
+        {{persistent(property_boolean("vary_style_by_element"), OVG_PARAM_SAVE_ALWAYS), set_vary_style_by_element,
+          [](OvgPlot *plot, GValue *value) {
+              g_value_set_boolean(value, plot->vary_style_by_element && ovg_plot_supports_vary_style_by_element(plot));
+          }},
+         axis_number<OVG_AXIS_X>("x-axis"),
+         axis_number<OVG_AXIS_Y>("y-axis"),
+         axis_number<OVG_AXIS_Z>("z-axis"),
+         axis_number<OVG_AXIS_CIRCULAR>("circular-axis"),
+         axis_number<OVG_AXIS_RADIAL>("radial-axis")});
 }
 
 GType ovg_plot_get_type()

@@ -198,20 +198,20 @@ TEST(ChartData, WhatIsCopiedWithItsSheetReadsTheCopy)
         const char *way;
         void (*copy)(TestBook &book);
         const char *total; // outside the template
-    } ways[] = {{"a duplicate", [](TestBook &book) { (void)cmd_clone_sheet(book.wbc, book.sheet("Marks")); }, "Copy!$F$9"},
-                {"a template",
-                 [](TestBook &book) {
-                     const auto cells = [&](int col, int row, int end_col, int end_row) {
-                         const Range range = {{col, row}, {end_col, end_row}};
-                         return OwnedValue(value_new_cellrange_r(book.sheet("Marks"), &range));
-                     };
-                     std::vector<OwnedValue> fields, data;
-                     fields.push_back(cells(0, 0, 0, 0));
-                     data.push_back(cells(4, 0, 4, 0));
-                     (void)cmd_merge_data(book.wbc, book.sheet("Marks"), cells(0, 0, 3, 8), std::move(fields),
-                                          std::move(data));
-                 },
-                 "Marks!$F$9"}};
+    } ways[] = {
+        {"a duplicate", [](TestBook &book) { (void)cmd_clone_sheet(book.wbc, book.sheet("Marks")); }, "Copy!$F$9"},
+        {"a template",
+         [](TestBook &book) {
+             const auto cells = [&](int col, int row, int end_col, int end_row) {
+                 const Range range = {{col, row}, {end_col, end_row}};
+                 return OwnedValue(value_new_cellrange_r(book.sheet("Marks"), &range));
+             };
+             std::vector<OwnedValue> fields, data;
+             fields.push_back(cells(0, 0, 0, 0));
+             data.push_back(cells(4, 0, 4, 0));
+             (void)cmd_merge_data(book.wbc, book.sheet("Marks"), cells(0, 0, 3, 8), std::move(fields), std::move(data));
+         },
+         "Marks!$F$9"}};
     for (const auto &[way, copy, total] : ways) {
         SCOPED_TRACE(way);
         TestBook book("[Marks]\n1 | =Marks!A1*2 | =Other!A1 |  | 8\n[Other]\n5");
