@@ -244,8 +244,7 @@ ActionTable edit_actions()
 
             {"EditFind", "edit-find", N_("_Find..."), "<control>F", N_("Search for something"), dialog_search},
             {"EditReplace", "edit-find-replace", N_("R_eplace..."), "<control>H",
-             N_("Search for something and replace it with something else"),
-             with(dialog_search_replace, run_replace)},
+             N_("Search for something and replace it with something else"), with(dialog_search_replace, run_replace)},
             {"EditGoto", "go-jump", N_("_Goto cell..."), "<control>G", N_("Jump to a specified cell"),
              dialog_goto_cell},
             {"EditRecalc", nullptr, N_("Recalculate"), "<alt>9", N_("Recalculate the spreadsheet"),

@@ -199,8 +199,7 @@ int main(int argc, char **argv)
     const char *dump = options.dump_func_defs ? options.dump_func_defs : options.dump_func_state;
     gdk_set_allowed_backends("x11"); // tips, drags and the panel need places on the whole screen
     if (!dump && !start_toolkit(&argc, &argv)) {
-        fprintf(stderr, "%s\n",
-                _("quadrel needs a display. Without one, xvfb-run can give it a virtual one."));
+        fprintf(stderr, "%s\n", _("quadrel needs a display. Without one, xvfb-run can give it a virtual one."));
         return 1;
     }
     if (without_gl)

@@ -436,8 +436,8 @@ void dialog_sheet_order(WorkbookControlGUI *wbcg)
     manager->order = wb->sheets;
     for (Sheet *sheet : wb->sheets)
         manager->rows.push_back(sheet_row(sheet));
-    manager->tab_color =
-        add_color<&SheetRow::tab_color>(manager, "quadrel-fill-color-symbolic", "back_color_group", _("Color of the tab"));
+    manager->tab_color = add_color<&SheetRow::tab_color>(manager, "quadrel-fill-color-symbolic", "back_color_group",
+                                                         _("Color of the tab"));
     manager->text_color = add_color<&SheetRow::text_color>(manager, "quadrel-font-color-symbolic", "fore_color_group",
                                                            _("Color of its text"));
     build_list(manager);

@@ -104,7 +104,7 @@ static void choose_size(GdkPixbufLoader *loader, int width, int height, Decoding
     height = std::max((height + decoding->shrink.y - 1) / decoding->shrink.y, 1);
     decoding->is_refused =
         !picture_may_be_decoded(gdk_pixbuf_loader_get_format(loader), g_bytes_get_size(image->bytes.get()),
-                              double(image->whole_width) * image->whole_height, double(width) * height);
+                                double(image->whole_width) * image->whole_height, double(width) * height);
     if (decoding->is_refused || decoding->only_measures)
         width = height = 0; // which ends it
     gdk_pixbuf_loader_set_size(loader, width, height);

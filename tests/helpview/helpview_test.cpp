@@ -283,9 +283,10 @@ TEST_F(ViewerTest, ShowsTablesWithoutAnEndInTime)
 
 TEST_F(ViewerTest, LimitsTheColumnsThatACellSpans)
 {
-    write_page("a.html", "lime",
-               "<table style='width: 100px' cellspacing=0><tr><td style='background: red; color: var(--x); height: 50px' "
-               "colspan=2000000000 style></td></tr><tr><td colspan='&#50;000000000' style></td></tr></table>");
+    write_page(
+        "a.html", "lime",
+        "<table style='width: 100px' cellspacing=0><tr><td style='background: red; color: var(--x); height: 50px' "
+        "colspan=2000000000 style></td></tr><tr><td colspan='&#50;000000000' style></td></tr></table>");
     open(folder / "a.html");
     EXPECT_EQ(colour(50, 40), "red");
 }

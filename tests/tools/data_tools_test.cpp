@@ -38,7 +38,8 @@ TEST_F(DialogTest, SortWaitsForItsRangeWhenOnlyTheCursorStandsSomewhere)
         RealWindow window("name | age\nBea | 30\nAda | 20");
         dialog_cell_sort(window.wbcg);
         const OpenDialog dialog(window, "cell-sort-dialog");
-        for (const char *button : {"up_button", "down_button", "delete_button", "clear_button", "add_button", "ok_button"})
+        for (const char *button :
+             {"up_button", "down_button", "delete_button", "clear_button", "add_button", "ok_button"})
             EXPECT_FALSE(gtk_widget_get_sensitive(dialog[button])) << button;
         if (is_typed) {
             gtk_entry_set_text(GTK_ENTRY(gtk_window_get_focus(GTK_WINDOW(dialog.dialog))), "A1:B3");

@@ -299,9 +299,8 @@ TEST_F(Dialogs, FollowTheSizeOfTheLetters)
     gtk_style_context_add_class(gtk_widget_get_style_context(heading), "heading");
     GtkWidget *list = gtk_tree_view_new(), *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
     for (const char *title : {"Current Name", "New Name"})
-        gtk_tree_view_append_column(
-            GTK_TREE_VIEW(list),
-            gtk_tree_view_column_new_with_attributes(title, gtk_cell_renderer_text_new(), nullptr));
+        gtk_tree_view_append_column(GTK_TREE_VIEW(list), gtk_tree_view_column_new_with_attributes(
+                                                             title, gtk_cell_renderer_text_new(), nullptr));
     gtk_container_add(GTK_CONTAINER(scrolled), list);
     for (GtkWidget *part : {heading, text, scrolled})
         gtk_container_add(GTK_CONTAINER(area), part);

@@ -122,8 +122,8 @@ static bool open_url(QdlHLink *lnk, WorkbookControl *wbc)
     else if (g_app_info_launch_default_for_uri(target, nullptr, &error))
         return true;
     const Owned<GError, g_error_free> own_error(error);
-    const bool lacks_mail_program = g_error_matches(error, G_IO_ERROR, G_IO_ERROR_NOT_SUPPORTED) &&
-                                    g_ascii_strncasecmp(target, "mailto:", 7) == 0;
+    const bool lacks_mail_program =
+        g_error_matches(error, G_IO_ERROR, G_IO_ERROR_NOT_SUPPORTED) && g_ascii_strncasecmp(target, "mailto:", 7) == 0;
     qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
                            lacks_mail_program
                                ? _("No mail program is set up.")
