@@ -80,6 +80,24 @@ static int first_pixel(const ItemBar *ib)
 
 // ---- Sizes
 
+static int line_height(PangoContext *context, const PangoFontDescription *font)
+{
+    const Owned<PangoFontMetrics, pango_font_metrics_unref> metrics(
+        pango_context_get_metrics(context, font, pango_language_from_string("C")));
+    return PANGO_PIXELS(pango_font_metrics_get_ascent(metrics.get()) + pango_font_metrics_get_descent(metrics.get()));
+}
+
+// So that the number of a standard row has room in it, however large the window's letters are.
+static void limit_height(PangoContext *context, PangoFontDescription *font, const Sheet *sheet)
+{
+    constexpr double least = 12.75; // points: a person may make all rows lower than any letter
+    const double row = std::max(sheet_row_get_default_size_pts(sheet), least) * sheet->last_zoom_factor_used *
+                       qdl_app_display_dpi_get(false) / 72;
+    const double room = row - 1; // the line's
+    if (const int height = line_height(context, font); height > room)
+        pango_font_description_set_size(font, int(pango_font_description_get_size(font) * room / height));
+}
+
 int item_bar_calc_size(ItemBar *ib)
 {
     const Sheet *sheet = sheet_of(ib);
@@ -91,15 +109,12 @@ int item_bar_calc_size(ItemBar *ib)
     ib->normal_font.reset(pango_font_description_copy(wbcg_get_font_desc(scg_get_wbcg(scg_of(ib)))));
     pango_font_description_set_size(ib->normal_font.get(),
                                     int(pango_font_description_get_size(ib->normal_font.get()) * letters));
+    limit_height(context, ib->normal_font.get(), sheet);
     ib->bold_font.reset(pango_font_description_copy(ib->normal_font.get()));
     pango_font_description_set_weight(ib->bold_font.get(), PANGO_WEIGHT_BOLD);
 
     if (ib->is_cols) {
-        const Owned<PangoFontMetrics, pango_font_metrics_unref> metrics(
-            pango_context_get_metrics(context, ib->bold_font.get(), pango_language_from_string("C")));
-        ib->thickness =
-            PANGO_PIXELS(pango_font_metrics_get_ascent(metrics.get()) + pango_font_metrics_get_descent(metrics.get())) +
-            4;
+        ib->thickness = line_height(context, ib->bold_font.get()) + 4;
     } else {
         const std::string widest(strlen(row_name(SHEET_MAX_ROWS - 1)), '8');
         ib->thickness = 10 + qdl_measure_string(context, ib->bold_font.get(), widest.c_str());

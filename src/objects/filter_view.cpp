@@ -289,11 +289,16 @@ static void set_bounds(SheetObjectView *view, const double coords[4], bool visib
         gtk_widget_queue_draw(arrow);
 }
 
-// Themes make buttons larger than a cell.
-static void let_shrink(GtkWidget *button)
+// Themes make buttons larger than a cell, and dark ones make them black, as the arrow is. The sheet is white paper in each.
+static void dress_button(GtkWidget *button)
 {
     const Ref css(gtk_css_provider_new());
-    gtk_css_provider_load_from_data(css.get(), "button { min-width: 0; min-height: 0; padding: 2px; }", -1, nullptr);
+    gtk_css_provider_load_from_data(css.get(), R"(
+        button { min-width: 0; min-height: 0; padding: 2px; background: #f4f4f4; border-color: #b0b0b0; box-shadow: none; }
+        button:hover { background: #ffffff; }
+        button:active { background: #d8d8d8; }
+        )",
+                                    -1, nullptr);
     gtk_style_context_add_provider(gtk_widget_get_style_context(button), GTK_STYLE_PROVIDER(css.get()),
                                    GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
 }
@@ -304,7 +309,7 @@ static gboolean make_button(FilterCanvasView *view)
         return G_SOURCE_REMOVE;
     GtkWidget *button = gtk_button_new();
     view->arrow = gtk_drawing_area_new();
-    let_shrink(button);
+    dress_button(button);
     gtk_widget_set_can_focus(button, false);
     gtk_container_add(GTK_CONTAINER(button), view->arrow);
     g_signal_connect(view->arrow, "draw", G_CALLBACK(draw_arrow), view);

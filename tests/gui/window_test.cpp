@@ -1,7 +1,10 @@
 #include "core/sheet/comment.h"
+#include "core/sheet/colrow_store.h"
 #include "core/workbook/sheet_view.h"
 #include "gui/comment_popup.h"
 #include "gui/grid_canvas.h"
+#include "gui/header_bar.h"
+#include "gui/pane.h"
 #include "gui/scrolling.h"
 #include "gui/sheet_control_gui.h"
 #include "support/real_window.h"
@@ -149,6 +152,21 @@ TEST(Window, OpensAsLargeAsItWasSavedAndCanBeMadeSmaller)
     EXPECT_GE(width, 480);
     EXPECT_GT(height, 300);
     EXPECT_LT(least, height);
+}
+
+TEST(Window, RowNumbersHaveRoomHoweverLargeItsLettersAre)
+{
+    RealWindow window;
+    GtkSettings *settings = gtk_settings_get_default();
+    g_object_set(settings, "gtk-font-name", "Sans 24", nullptr);
+    window.settle();
+    const QdlPane *pane = scg_pane(wbcg_cur_scg(window.wbcg), 0)->pane;
+    const Ref number(gtk_widget_create_pango_layout(GTK_WIDGET(pane->gcanvas), "1"));
+    pango_layout_set_font_description(number.get(), item_bar_normal_font(pane->row_header.bar));
+    int height;
+    pango_layout_get_pixel_size(number.get(), nullptr, &height);
+    EXPECT_LE(height, sheet_row_get_default_size_pixels(window.book.sheet()));
+    gtk_settings_reset_property(settings, "gtk-font-name");
 }
 
 TEST(Comments, ShowInAWindowOfTheirSize)
