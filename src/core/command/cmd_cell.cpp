@@ -13,7 +13,6 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/colrow_store.h"
-#include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/range_guard.h"
@@ -105,7 +104,7 @@ Outcome cmd_set_text(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, con
         cmd->markup.reset(pango_attr_list_ref(markup));
     const Range range = {*pos, *pos};
     cmd->title = _("Set Text");
-    cmd->changed_cells = {{sheet, {range}, GUARD_LOCKED}};
+    cmd->changed_cells = {{sheet, {range}, GUARD_LOCKED, FILTERED_INCLUDED}}; // somebody went there by its name
     cmd->old_contents.reset(cellregion_save(sheet, &range));
     cmd->has_user_format = !style_format_is_general(mstyle_get_format(sheet_style_get(sheet, pos->col, pos->row)));
     cmd->descriptor = text_printf(_("Typing \"%s\" in %s"), quoted_beginning(cmd->text.c_str()).c_str(),
@@ -121,7 +120,6 @@ struct CmdAreaSetText : QdlCommand {
     ParsePos pp;
     std::string text;
     bool as_array;
-    std::vector<Range> selection;
     std::vector<OwnedRegion> old_content; // as it was in each range
     std::vector<OwnedRegion> formulas;    // that it made, once it was undone
 
@@ -134,7 +132,7 @@ struct CmdAreaSetText : QdlCommand {
 Outcome CmdAreaSetText::undo(WorkbookControl *wbc)
 {
     if (qdl_expr_char_start_p(text.c_str()))
-        for (const Range &range : selection)
+        for (const Range &range : seen())
             formulas.emplace_back(cellregion_save(sheet, &range));
     // The last first: ranges may share columns and rows, whose sizes were saved as they went.
     for (; !old_content.empty(); old_content.pop_back())
@@ -145,13 +143,13 @@ Outcome CmdAreaSetText::undo(WorkbookControl *wbc)
 Outcome CmdAreaSetText::redo(WorkbookControl *wbc)
 {
     if (!formulas.empty()) {
-        for (const Range &range : selection)
+        for (const Range &range : seen())
             old_content.emplace_back(cellregion_save(sheet, &range));
         for (const OwnedRegion &made : std::exchange(formulas, {}))
             (void)cellregion_restore(made.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
         return Outcome::DONE;
     }
-    if (as_array && !sheet_merge_get_overlap(sheet, &selection.front()).empty()) {
+    if (as_array && !sheet_merge_get_overlap(sheet, &seen().front()).empty()) {
         qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
                                _("An array formula can't stand in merged cells. Split them first."));
         return Outcome::REFUSED;
@@ -163,13 +161,13 @@ Outcome CmdAreaSetText::redo(WorkbookControl *wbc)
         return Outcome::REFUSED;
 
     uint64_t cells = 0;
-    for (const Range &range : selection)
+    for (const Range &range : seen())
         cells += uint64_t(range_width(&range)) * range_height(&range);
     if (cells_exceed_memory(expr ? cells : 0, expr ? 0 : cells, QDL_CMD_CONTEXT(wbc)))
         return Outcome::REFUSED;
     const OwnedStyle style = expr && !as_array ? suggested_style(expr.get(), sheet, pp.eval) : nullptr;
 
-    for (const Range &range : selection) {
+    for (const Range &range : seen()) {
         old_content.emplace_back(cellregion_save(sheet, &range));
         if (as_array) {
             cell_set_array_formula(sheet, range.start.col, range.start.row, range.end.col, range.end.row,
@@ -202,19 +200,17 @@ Outcome cmd_area_set_text(WorkbookControl *wbc, SheetView *sv, const char *new_t
     g_return_val_if_fail(new_text != nullptr, Outcome::REFUSED);
     auto cmd = std::make_unique<CmdAreaSetText>();
     cmd->text = new_text;
-    cmd->selection = selection_get_ranges(sv, false);
-    cmd->as_array = as_array && cmd->selection.size() == 1 && qdl_expr_char_start_p(new_text);
+    const std::vector<Range> selection = selection_get_ranges(sv, false);
+    cmd->as_array = as_array && selection.size() == 1 && qdl_expr_char_start_p(new_text);
     if (cmd->as_array) {
-        const CellPos &corner = cmd->selection.front().start;
+        const CellPos &corner = selection.front().start;
         parse_pos_init(&cmd->pp, nullptr, sv_sheet(sv), corner.col, corner.row);
     } else {
         parse_pos_init_editpos(&cmd->pp, sv);
     }
     cmd->sheet = cmd->pp.sheet;
-    if (!cmd->as_array)
-        cmd->selection = sheet_ranges_unfiltered(cmd->sheet, cmd->selection);
     cmd->title = _("Set Text");
-    cmd->changed_cells = {{cmd->sheet, cmd->selection}};
+    cmd->changed_cells = {{cmd->sheet, selection, GUARD_ALL, cmd->as_array ? FILTERED_REFUSED : FILTERED_LEFT_OUT}};
     cmd->descriptor = text_printf(_("Typing \"%s\""), quoted_beginning(new_text).c_str());
     return command_push_undo(wbc, std::move(cmd));
 }
@@ -225,7 +221,6 @@ namespace
 {
 struct CmdClear : QdlCommand {
     SheetClearFlags clear_flags;
-    std::vector<Range> selection, ranges; // all of it, and what of it no filter hides
     std::vector<OwnedRegion> old_content; // as it was in each range
     ObjectChanges objects;                // the comments
 
@@ -249,7 +244,7 @@ Outcome CmdClear::undo(WorkbookControl *wbc)
 
     if (SheetView *sv = sheet_get_view(sheet, wb_control_view(wbc))) {
         sv_selection_reset(sv);
-        for (const auto &[start, end] : selection)
+        for (const auto &[start, end] : changed_cells.front().ranges)
             sv_selection_add_range(sv, start.col, start.row, start.col, start.row, end.col, end.row);
     }
     return Outcome::DONE;
@@ -258,7 +253,7 @@ Outcome CmdClear::undo(WorkbookControl *wbc)
 Outcome CmdClear::redo(WorkbookControl *wbc)
 {
     objects.before = object_places(sheet);
-    for (const Range &range : ranges) {
+    for (const Range &range : seen()) {
         old_content.emplace_back(cellregion_save(sheet, &range));
         sheet_clear_region(sheet, range.start.col, range.start.row, range.end.col, range.end.row,
                            clear_flags | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS, QDL_CMD_CONTEXT(wbc));
@@ -291,11 +286,10 @@ Outcome cmd_selection_clear(WorkbookControl *wbc, SheetClearFlags clear_flags)
     auto cmd = std::make_unique<CmdClear>();
     cmd->sheet = sv_sheet(sv);
     cmd->clear_flags = clear_flags;
-    cmd->selection = selection_get_ranges(sv, false);
-    cmd->ranges = sheet_ranges_unfiltered(cmd->sheet, cmd->selection);
+    const std::vector<Range> selection = selection_get_ranges(sv, false);
     cmd->title = _("Clear");
-    cmd->changed_cells = {{cmd->sheet, cmd->ranges}};
+    cmd->changed_cells = {{cmd->sheet, selection}};
     cmd->descriptor = text_printf(_("Clearing %s in %s"), cleared_things(clear_flags).c_str(),
-                                  cmd_range_list_to_string_utility(cmd->sheet, cmd->selection).c_str());
+                                  cmd_range_list_to_string_utility(cmd->sheet, selection).c_str());
     return command_push_undo(wbc, std::move(cmd));
 }

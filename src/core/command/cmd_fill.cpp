@@ -37,11 +37,13 @@ static Outcome put_back(Filling &filling, Sheet *sheet, WorkbookControl *wbc)
     return Outcome::DONE;
 }
 
-static Outcome fill_anew(Filling &filling, Sheet *sheet, WorkbookControl *wbc, const std::function<Outcome()> &fill)
+// `seen`: the parts of the range that get something.
+static Outcome fill_anew(Filling &filling, Sheet *sheet, const std::vector<Range> &seen, WorkbookControl *wbc,
+                         const std::function<Outcome()> &fill)
 {
     filling.content.reset(cellregion_save(sheet, &filling.range));
     filling.objects.before = object_places(sheet);
-    for (const auto &[start, end] : sheet_ranges_unfiltered(sheet, {filling.range}))
+    for (const auto &[start, end] : seen)
         sheet_clear_region(sheet, start.col, start.row, end.col, end.row,
                            CLEAR_VALUES | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS | CLEAR_MERGES,
                            QDL_CMD_CONTEXT(wbc));
@@ -77,7 +79,7 @@ struct CmdAutofill : QdlCommand {
 Outcome CmdAutofill::redo(WorkbookControl *wbc)
 {
     const auto &[base, end] = whole;
-    const Outcome outcome = fill_anew(filling, sheet, wbc, [&] {
+    const Outcome outcome = fill_anew(filling, sheet, seen(), wbc, [&] {
         if (size == 1)
             size += 1 + int(filling.content->content.size() + filling.content->styles.size());
         if (inverse)
@@ -140,9 +142,7 @@ Outcome cmd_autofill(WorkbookControl *wbc, Sheet *sheet, bool default_increment,
     auto cmd = std::make_unique<CmdAutofill>();
     cmd->sheet = sheet;
     cmd->title = _("Autofill");
-    // All of it is put back by undo, also what a filter hides.
-    cmd->changed_cells = {{sheet, sheet_ranges_unfiltered(sheet, {filled}), GUARD_LOCKED},
-                          {sheet, {filled, base}, GUARD_WHOLE}};
+    cmd->changed_cells = {{sheet, {filled}}, {sheet, {base}, GUARD_WHOLE, FILTERED_INCLUDED}};
     cmd->filling.range = filled;
     cmd->whole = whole;
     cmd->w = w;
@@ -169,7 +169,7 @@ struct CmdCopyRel : QdlCommand {
 
 Outcome CmdCopyRel::redo(WorkbookControl *wbc)
 {
-    const Outcome outcome = fill_anew(filling, sheet, wbc, [&] {
+    const Outcome outcome = fill_anew(filling, sheet, seen(), wbc, [&] {
         Range source = filling.range;
         range_translate(&source, dx, dy);
         const OwnedRegion copy(cellregion_save(sheet, &source));
@@ -206,7 +206,8 @@ Outcome cmd_copyrel(WorkbookControl *wbc, int dx, int dy, const char *name)
         return Outcome::DONE;
     auto cmd = std::make_unique<CmdCopyRel>();
     cmd->sheet = sv_sheet(sv);
-    cmd->changed_cells = {{cmd->sheet, {target}}, {cmd->sheet, {source}, GUARD_WHOLE}};
+    cmd->changed_cells = {{cmd->sheet, {target}, GUARD_ALL, FILTERED_INCLUDED},
+                          {cmd->sheet, {source}, GUARD_WHOLE, FILTERED_INCLUDED}};
     cmd->filling.range = target;
     cmd->dx = dx;
     cmd->dy = dy;

@@ -5,6 +5,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/autoformat.h"
 #include "core/style/sheet_style.h"
@@ -62,7 +63,6 @@ static void restore_looks(Sheet *sheet, const std::vector<Range> &ranges, const 
 namespace
 {
 struct CmdFormat : QdlCommand {
-    std::vector<Range> selection;
     std::vector<OldLooks> old_looks;
     OwnedStyle new_style; // or null
     bool has_borders = false;
@@ -73,6 +73,7 @@ struct CmdFormat : QdlCommand {
     void repeat(WorkbookControl *wbc) const override;
 
     std::array<StyleBorder *, STYLE_BORDER_EDGE_MAX> borrowed_borders() const;
+    void apply_borders() const;
 };
 } // namespace
 
@@ -83,11 +84,34 @@ std::array<StyleBorder *, STYLE_BORDER_EDGE_MAX> CmdFormat::borrowed_borders() c
     return borrowed;
 }
 
+// What surrounds a selection surrounds what is seen of it.
+void CmdFormat::apply_borders() const
+{
+    const auto given = borrowed_borders();
+    for (const Range &range : changed_cells.front().ranges) {
+        const ColRowIndexList rows = rows_of_parts(seen(), range);
+        for (const auto &[first, last] : rows) {
+            auto edges = given;
+            if (first != rows.front().first)
+                edges[STYLE_BORDER_TOP] = given[STYLE_BORDER_HORIZ];
+            if (last != rows.back().last)
+                edges[STYLE_BORDER_BOTTOM] = given[STYLE_BORDER_HORIZ];
+            const Range part = {{range.start.col, first}, {range.end.col, last}};
+            sheet_style_apply_border(sheet, &part, edges.data());
+        }
+    }
+}
+
 Outcome CmdFormat::redo(WorkbookControl *)
 {
-    for (const Range &range : selection) {
-        if (has_borders)
-            sheet_style_apply_border(sheet, &range, borrowed_borders().data());
+    if (old_looks.empty()) {
+        old_looks = save_looks(sheet, seen(), has_borders);
+        for (const OldLooks &old : old_looks)
+            size += int(old.styles.size());
+    }
+    if (has_borders)
+        apply_borders();
+    for (const Range &range : seen()) {
         if (new_style) {
             sheet_apply_style(sheet, &range, mstyle_ref(new_style.get()));
             if (required_updates_for_style(new_style.get()) & SPAN_UPDATE_RERENDER)
@@ -101,7 +125,7 @@ Outcome CmdFormat::redo(WorkbookControl *)
 
 Outcome CmdFormat::undo(WorkbookControl *)
 {
-    restore_looks(sheet, selection, old_looks);
+    restore_looks(sheet, seen(), old_looks);
     return Outcome::DONE;
 }
 
@@ -125,15 +149,12 @@ Outcome cmd_selection_format(WorkbookControl *wbc, QdlStyle *style, StyleBorder 
 
     const SheetView *sv = wb_control_cur_sheet_view(wbc);
     cmd->sheet = sv_sheet(sv);
-    cmd->selection = selection_get_ranges(sv, false);
+    const std::vector<Range> selection = selection_get_ranges(sv, false);
     cmd->title = _("Changing Format");
-    cmd->changed_cells = {{cmd->sheet, cmd->selection, GUARD_LOCKED}};
-    cmd->old_looks = save_looks(cmd->sheet, cmd->selection, cmd->has_borders);
-    for (const OldLooks &old : cmd->old_looks)
-        cmd->size += int(old.styles.size());
+    cmd->changed_cells = {{cmd->sheet, selection, GUARD_LOCKED}};
     cmd->descriptor = opt_name ? opt_name
                                : text_printf(_("Changing format of %s"),
-                                             cmd_range_list_to_string_utility(cmd->sheet, cmd->selection).c_str());
+                                             cmd_range_list_to_string_utility(cmd->sheet, selection).c_str());
     return command_push_undo(wbc, std::move(cmd));
 }
 
@@ -142,7 +163,6 @@ Outcome cmd_selection_format(WorkbookControl *wbc, QdlStyle *style, StyleBorder 
 namespace
 {
 struct CmdAutoFormat : QdlCommand {
-    std::vector<Range> selection;
     std::vector<OldLooks> old_looks;
     OwnedTemplate ft;
 
@@ -154,8 +174,11 @@ struct CmdAutoFormat : QdlCommand {
 
 Outcome CmdAutoFormat::redo(WorkbookControl *)
 {
-    format_template_apply_to_sheet_regions(ft.get(), sheet, selection);
-    for (const Range &range : selection) {
+    if (old_looks.empty())
+        old_looks = save_looks(sheet, seen(), true);
+    for (const Range &range : changed_cells.front().ranges)
+        format_template_apply_to_rows(ft.get(), sheet, range.start.col, range.end.col, rows_of_parts(seen(), range));
+    for (const Range &range : seen()) {
         sheet_cols_widen_for_numbers(sheet, &range);
         sheet_flag_format_update_range(sheet, &range);
     }
@@ -164,7 +187,7 @@ Outcome CmdAutoFormat::redo(WorkbookControl *)
 
 Outcome CmdAutoFormat::undo(WorkbookControl *)
 {
-    restore_looks(sheet, selection, old_looks);
+    restore_looks(sheet, seen(), old_looks);
     return Outcome::DONE;
 }
 
@@ -182,11 +205,9 @@ Outcome cmd_selection_autoformat(WorkbookControl *wbc, FormatTemplate *ft)
         return Outcome::REFUSED;
     auto cmd = std::make_unique<CmdAutoFormat>();
     cmd->sheet = sv_sheet(sv);
-    cmd->selection = selection;
     cmd->title = _("Changing Format");
     cmd->changed_cells = {{cmd->sheet, selection, GUARD_LOCKED}};
     cmd->ft = std::move(owned);
-    cmd->old_looks = save_looks(cmd->sheet, selection, true);
     cmd->descriptor =
         text_printf(_("Autoformatting %s"), cmd_range_list_to_string_utility(cmd->sheet, selection).c_str());
     return command_push_undo(wbc, std::move(cmd));

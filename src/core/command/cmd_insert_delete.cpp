@@ -213,20 +213,22 @@ Outcome CmdInsDelColRow::undo(WorkbookControl *wbc)
     return Outcome::DONE;
 }
 
-static Outcome cmd_ins_del_colrow(WorkbookControl *wbc, Sheet *sheet, ColRowShift shift, const std::string &descriptor)
+// `deleted`: the columns or rows as they were asked for.
+static Outcome cmd_ins_del_colrow(WorkbookControl *wbc, Sheet *sheet, ColRowShift shift, const std::string &descriptor,
+                                  const ColRowIndex *deleted = nullptr)
 {
     g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
     auto cmd = std::make_unique<CmdInsDelColRow>(std::move(shift));
     cmd->sheet = sheet;
     cmd->descriptor = descriptor;
-    if (!cmd->shift.is_insert) {
+    if (deleted) {
         const bool is_cols = cmd->shift.is_cols;
         cmd->title = is_cols ? _("Delete Columns") : _("Delete Rows");
-        std::vector<Range> blocks;
-        for (const auto &[first, last] : cmd->lost())
-            blocks.push_back(colrow_range(is_cols, first, last));
-        cmd->size = int(blocks.size());
-        cmd->changed_cells = {{sheet, std::move(blocks)}};
+        cmd->size = int(cmd->lost().size());
+        cmd->changed_cells = {{sheet,
+                               {colrow_range(is_cols, deleted->first, deleted->last)},
+                               GUARD_ALL,
+                               is_cols ? FILTERED_INCLUDED : FILTERED_LEFT_OUT}};
     }
     cmd->note_clipboard();
     return command_push_undo(wbc, std::move(cmd));
@@ -254,21 +256,21 @@ Outcome cmd_insert_rows(WorkbookControl *wbc, Sheet *sheet, int start_row, int c
 Outcome cmd_delete_cols(WorkbookControl *wbc, Sheet *sheet, int start_col, int count)
 {
     const char *text = count > 1 ? _("Deleting columns %s") : _("Deleting column %s");
-    return cmd_ins_del_colrow(wbc, sheet, {true, false, one_run(start_col, count)},
-                              text_printf(text, cols_name(start_col, start_col + count - 1)));
+    const ColRowIndexList columns = one_run(start_col, count);
+    return cmd_ins_del_colrow(wbc, sheet, {true, false, columns},
+                              text_printf(text, cols_name(start_col, start_col + count - 1)), &columns.front());
 }
 
 Outcome cmd_delete_rows(WorkbookControl *wbc, Sheet *sheet, int start_row, int count)
 {
     g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
-    ColRowIndexList seen; // between the rows that a filter hides
-    for (const Range &rows : sheet_ranges_unfiltered(sheet, {colrow_range(false, start_row, start_row + count - 1)}))
-        seen.push_back({rows.start.row, rows.end.row});
+    const ColRowIndexList seen = sheet_rows_seen(sheet, start_row, start_row + count - 1);
     if (seen.empty())
         return Outcome::REFUSED;
     const char *text = count > 1 ? _("Deleting rows %s") : _("Deleting row %s");
     return cmd_ins_del_colrow(wbc, sheet, {false, false, seen},
-                              text_printf(text, rows_name(start_row, start_row + count - 1)));
+                              text_printf(text, rows_name(start_row, start_row + count - 1)),
+                              &one_run(start_row, count).front());
 }
 
 void CmdInsDelColRow::repeat(WorkbookControl *wbc) const

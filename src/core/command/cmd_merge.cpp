@@ -18,7 +18,6 @@
 namespace
 {
 struct CmdUnmergeCells : QdlCommand {
-    std::vector<Range> ranges;
     std::vector<Range> unmerged_regions;
 
     Outcome redo(WorkbookControl *wbc) override;
@@ -29,7 +28,7 @@ struct CmdUnmergeCells : QdlCommand {
 
 Outcome CmdUnmergeCells::redo(WorkbookControl *wbc)
 {
-    for (const Range &range : ranges)
+    for (const Range &range : seen())
         for (const Range &merged : sheet_merge_get_overlap(sheet, &range)) {
             unmerged_regions.push_back(merged);
             (void)sheet_merge_remove(sheet, &merged, QDL_CMD_CONTEXT(wbc));
@@ -63,8 +62,7 @@ Outcome cmd_unmerge_cells(WorkbookControl *wbc, Sheet *sheet, const std::vector<
         return Outcome::REFUSED;
     auto cmd = std::make_unique<CmdUnmergeCells>();
     cmd->sheet = sheet;
-    cmd->changed_cells = {{sheet, ranges, GUARD_LOCKED}};
-    cmd->ranges = std::move(ranges);
+    cmd->changed_cells = {{sheet, std::move(ranges), GUARD_LOCKED}};
     cmd->descriptor = text_printf(_("Unmerging %s"), cmd_range_list_to_string_utility(sheet, selection).c_str());
     return command_push_undo(wbc, std::move(cmd));
 }
@@ -74,7 +72,6 @@ Outcome cmd_unmerge_cells(WorkbookControl *wbc, Sheet *sheet, const std::vector<
 namespace
 {
 struct CmdMergeCells : QdlCommand {
-    std::vector<Range> ranges;
     std::vector<OwnedRegion> old_content; // as it was in each range that was merged
     ObjectChanges objects;                // covered cells lose their comments
     bool center;
@@ -89,7 +86,7 @@ Outcome CmdMergeCells::redo(WorkbookControl *wbc)
 {
     QdlCmdContext *cc = QDL_CMD_CONTEXT(wbc);
     objects.before = object_places(sheet);
-    for (const Range &range : ranges) {
+    for (const Range &range : seen()) {
         // Before the regions go that it would replace.
         if (sheet_range_splits_array(sheet, &range, nullptr, cc, _("Merge")))
             continue;
@@ -135,8 +132,7 @@ Outcome cmd_merge_cells(WorkbookControl *wbc, Sheet *sheet, const std::vector<Ra
         return Outcome::REFUSED;
     auto cmd = std::make_unique<CmdMergeCells>();
     cmd->sheet = sheet;
-    cmd->changed_cells = {{sheet, ranges, GUARD_LOCKED}};
-    cmd->ranges = std::move(ranges);
+    cmd->changed_cells = {{sheet, std::move(ranges), GUARD_LOCKED, FILTERED_REFUSED}};
     cmd->center = center;
     cmd->descriptor = text_printf(center ? _("Merge and Center %s") : _("Merging %s"),
                                   cmd_range_list_to_string_utility(sheet, selection).c_str());

@@ -74,7 +74,7 @@ std::shared_ptr<QdlCommand> CmdPasteCut::remainder()
     auto rest = std::make_shared<CmdTakeAway>();
     rest->sheet = info.origin_sheet;
     rest->descriptor = descriptor;
-    rest->changed_cells = {{info.origin_sheet, {info.origin}}};
+    rest->changed_cells = {{info.origin_sheet, {info.origin}, GUARD_ALL, FILTERED_INCLUDED}};
     rest->taken = std::move(taken);
     rest->place = info.origin;
     return rest;
@@ -210,7 +210,8 @@ Outcome cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, boo
         range_union(&destination, &destination, left_out);
         cmd->emptied = destination;
     }
-    cmd->changed_cells = {{info->target_sheet, {destination}}, {info->origin_sheet, {info->origin}}};
+    cmd->changed_cells = {{info->target_sheet, {destination}, GUARD_ALL, FILTERED_INCLUDED},
+                          {info->origin_sheet, {info->origin}, GUARD_ALL, FILTERED_INCLUDED}};
     if (info->origin_sheet == info->target_sheet)
         cmd->changed_cells.front().moving = info->origin;
     cmd->info = *info;

@@ -29,28 +29,76 @@ static Outcome refuse_beyond_sheet(WorkbookControl *wbc, const std::string &desc
 
 namespace
 {
+// A part of the content, and where it goes.
+struct PastePiece {
+    Range target;
+    OwnedRegion content;
+};
+
 struct RegionPaste {
     PasteTarget dst;
-    std::vector<Range> parts; // of the target that get the content, each all of it
     OwnedRegion content;
-    OwnedRegion overwritten; // until an undo has put it back
+    std::vector<PastePiece> pieces; // one, unless a filter hides rows of the target
+    OwnedRegion overwritten;        // until an undo has put it back
     ObjectChanges objects;
     bool has_run = false;
 
-    Outcome redo(WorkbookControl *wbc);
+    Outcome redo(WorkbookControl *wbc, const std::vector<Range> &seen);
     Outcome undo(WorkbookControl *wbc);
+    Outcome divide(const ColRowIndexList &rows, QdlCmdContext *cc);
 };
 } // namespace
 
-Outcome RegionPaste::redo(WorkbookControl *wbc)
+// What is pasted over rows of which a filter hides some goes on in the next one seen.
+Outcome RegionPaste::divide(const ColRowIndexList &rows, QdlCmdContext *cc)
+{
+    const auto add = [&](int first, int count, OwnedRegion part) {
+        pieces.push_back({{{dst.range.start.col, first}, {dst.range.end.col, first + count - 1}}, std::move(part)});
+    };
+    if (rows_count(rows) == range_height(&dst.range) || rows.empty()) {
+        add(dst.range.start.row, range_height(&dst.range), OwnedRegion(cellregion_ref(content.get())));
+        return Outcome::DONE;
+    }
+    const bool transposed = dst.paste_flags & PASTE_TRANSPOSE;
+    const int tile = transposed ? content->cols : content->rows, across = transposed ? content->rows : content->cols;
+    if (tile < 1 || rows_count(rows) % tile) {
+        qdl_cmd_context_refuse(cc, text_printf(_("%d rows are seen here, which is no multiple of the %d that were "
+                                                 "copied.\n\nTry selecting a single cell or an area of the same shape "
+                                                 "and size."),
+                                               rows_count(rows), tile));
+        return Outcome::REFUSED;
+    }
+    int done = 0; // rows of the current tile
+    for (auto [first, last] : rows)
+        while (first <= last) {
+            const int left = last - first + 1;
+            int count = std::min(left, tile - done);
+            if (done == 0 && left >= tile) { // whole tiles at once
+                count = left / tile * tile;
+                add(first, count, OwnedRegion(cellregion_ref(content.get())));
+            } else {
+                Range part = {{0, done}, {across - 1, done + count - 1}};
+                if (transposed)
+                    part = {{done, 0}, {done + count - 1, across - 1}};
+                add(first, count, OwnedRegion(cellregion_part(content.get(), part)));
+            }
+            done = (done + count) % tile;
+            first += count;
+        }
+    return Outcome::DONE;
+}
+
+Outcome RegionPaste::redo(WorkbookControl *wbc, const std::vector<Range> &seen)
 {
     Sheet *sheet = dst.sheet;
+    if (pieces.empty() && refused(divide(rows_of_parts(seen, dst.range), QDL_CMD_CONTEXT(wbc))))
+        return Outcome::REFUSED;
     OwnedRegion saved(cellregion_save(sheet, &dst.range));
     const ObjectPlaces before = object_places(sheet);
-    for (const Range &part : parts) {
-        const PasteTarget pt = {sheet, part, dst.paste_flags};
-        if (refused(clipboard_paste_region(content.get(), &pt, QDL_CMD_CONTEXT(wbc)))) {
-            if (&part != &parts.front())
+    for (const PastePiece &piece : pieces) {
+        const PasteTarget pt = {sheet, piece.target, dst.paste_flags};
+        if (refused(clipboard_paste_region(piece.content.get(), &pt, QDL_CMD_CONTEXT(wbc)))) {
+            if (&piece != &pieces.front())
                 (void)cellregion_restore(saved.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
             return Outcome::REFUSED;
         }
@@ -82,7 +130,7 @@ namespace
 struct CmdPasteCopy : QdlCommand {
     RegionPaste paste;
 
-    Outcome redo(WorkbookControl *wbc) override { return paste.redo(wbc); }
+    Outcome redo(WorkbookControl *wbc) override { return paste.redo(wbc, seen()); }
     Outcome undo(WorkbookControl *wbc) override { return paste.undo(wbc); }
     void repeat(WorkbookControl *wbc) const override;
 };
@@ -104,12 +152,11 @@ void CmdPasteCopy::repeat(WorkbookControl *wbc) const
     (void)cmd_paste_copy(wbc, &pt, result.get());
 }
 
-// One row that is pasted over several fills them, and what a filter hides isn't filled.
-static std::vector<Range> parts_to_paste(const PasteTarget &dst, const CellRegion &content)
+// The last of so many rows seen from a row on; beyond the sheet when there are fewer.
+static int last_row_seen(const Sheet *sheet, int first, int count)
 {
-    const int rows = dst.paste_flags & PASTE_TRANSPOSE ? content.cols : content.rows;
-    return rows == 1 && range_height(&dst.range) > 1 ? sheet_ranges_unfiltered(dst.sheet, {dst.range})
-                                                     : std::vector{dst.range};
+    const ColRowIndexList rows = sheet_rows_seen_from(sheet, first, count);
+    return rows_count(rows) < count ? SHEET_MAX_ROWS : rows.back().last;
 }
 
 // The target as the region needs it.
@@ -119,17 +166,17 @@ static Range fitting_target(const PasteTarget &pt, const CellRegion &content)
     const bool transposed = pt.paste_flags & PASTE_TRANSPOSE;
     const int cols = transposed ? content.rows : content.cols, rows = transposed ? content.cols : content.rows;
     if (range_is_singleton(&target)) {
-        target.end = {target.start.col + cols - 1, target.start.row + rows - 1};
+        target.end = {target.start.col + cols - 1, last_row_seen(pt.sheet, target.start.row, rows)};
     } else if (transposed) {
         if (content.cols == 1 && range_width(&target) == 1)
             target.end.col = target.start.col + cols - 1;
         else if (content.rows == 1 && range_height(&target) == 1)
-            target.end.row = target.start.row + rows - 1;
+            target.end.row = last_row_seen(pt.sheet, target.start.row, rows);
     } else if (cols > 1 || rows > 1) {
         const Range *merged = sheet_merge_is_corner(pt.sheet, &target.start);
         if (merged && *merged == target) {
             target.end.col = std::max(target.end.col, target.start.col + cols - 1);
-            target.end.row = std::max(target.end.row, target.start.row + rows - 1);
+            target.end.row = std::max(target.end.row, last_row_seen(pt.sheet, target.start.row, rows));
         }
     }
     return target;
@@ -150,9 +197,7 @@ Outcome cmd_paste_copy(WorkbookControl *wbc, const PasteTarget *pt, CellRegion *
     auto cmd = std::make_unique<CmdPasteCopy>();
     cmd->sheet = dst.sheet;
     cmd->paste.dst = dst;
-    cmd->paste.parts = parts_to_paste(dst, *content);
-    if (has_cells) // undo puts back the whole range, also what a filter hides
-        cmd->changed_cells = {{dst.sheet, cmd->paste.parts, GUARD_LOCKED}, {dst.sheet, {dst.range}, GUARD_WHOLE}};
+    cmd->changed_cells = {{dst.sheet, has_cells ? std::vector{dst.range} : std::vector<Range>()}};
     cmd->descriptor = descriptor;
     cmd->paste.content.reset(cellregion_ref(content));
     return command_push_undo(wbc, std::move(cmd));
@@ -165,7 +210,7 @@ namespace
 struct CmdTextToColumns : QdlCommand {
     RegionPaste paste;
 
-    Outcome redo(WorkbookControl *wbc) override { return finish(paste.redo(wbc)); }
+    Outcome redo(WorkbookControl *wbc) override { return finish(paste.redo(wbc, seen())); }
     Outcome undo(WorkbookControl *wbc) override { return finish(paste.undo(wbc)); }
 
     Outcome finish(Outcome outcome) const;
@@ -191,7 +236,6 @@ Outcome cmd_text_to_columns(WorkbookControl *wbc, const Range *src, Sheet *src_s
     cmd->descriptor = text_printf(_("Text (%s) to Columns (%s)"), cmd_range_name(src_sheet, src).c_str(),
                                   cmd_range_name(target_sheet, target).c_str());
     cmd->paste.dst = {target_sheet, *target, PASTE_CONTENT | PASTE_FORMATS};
-    cmd->paste.parts = {*target};
     cmd->paste.content = std::move(owned);
     return command_push_undo(wbc, std::move(cmd));
 }

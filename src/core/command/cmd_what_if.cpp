@@ -100,7 +100,7 @@ Outcome cmd_goal_seek(WorkbookControl *wbc, const Cell *cell, Value *old_value, 
     cmd->pos = cell->pos;
     cmd->old_value = before ? std::move(before) : OwnedValue(value_dup(cell->value));
     cmd->new_value = after ? std::move(after) : OwnedValue(value_dup(cell->value));
-    cmd->changed_cells = {{cmd->sheet, {{cmd->pos, cmd->pos}}, GUARD_LOCKED}};
+    cmd->changed_cells = {{cmd->sheet, {{cmd->pos, cmd->pos}}, GUARD_LOCKED, FILTERED_INCLUDED}};
     cmd->descriptor = text_printf(_("Goal Seek (%s)"), cmd_cell_pos_name_utility(cmd->sheet, &cmd->pos).c_str());
     return push_changed(wbc, std::move(cmd));
 }
@@ -178,7 +178,7 @@ static Outcome register_replaced(WorkbookControl *wbc, Sheet *sheet, const std::
     auto cmd = std::make_unique<CmdReplaced>();
     cmd->sheet = sheet;
     cmd->descriptor = descriptor;
-    ChangedCells changed = {sheet, {}, GUARD_LOCKED};
+    ChangedCells changed = {sheet, {}, GUARD_LOCKED, FILTERED_INCLUDED};
     for (const OwnedRegion &region : before) {
         const Range range = {region->base, {region->base.col + region->cols - 1, region->base.row + region->rows - 1}};
         changed.ranges.push_back(range);

@@ -6,6 +6,7 @@
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
 #include "core/prefs/prefs.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/followed_range.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet_update.h"
@@ -98,29 +99,61 @@ void update_after_action(Sheet *sheet, WorkbookControl *wbc)
     workbook_each_view(wb, [](WorkbookView *wbv) { wb_view_selection_desc(wbv, true, nullptr); });
 }
 
+static Outcome refuse_filtered(WorkbookControl *wbc, const char *text, const ChangedCells &cells)
+{
+    qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
+                           text_printf(text, cmd_range_list_to_string_utility(cells.sheet, cells.ranges).c_str()));
+    return Outcome::REFUSED;
+}
+
+// Takes out what a filter hides.
+static Outcome find_seen(QdlCommand *cmd, WorkbookControl *wbc)
+{
+    for (ChangedCells &cells : cmd->changed_cells) {
+        cells.seen = cells.filtered == FILTERED_INCLUDED ? cells.ranges : sheet_ranges_seen(cells.sheet, cells.ranges);
+        if (cells.filtered == FILTERED_REFUSED && cells.seen != cells.ranges)
+            return refuse_filtered(wbc, _("A filter hides rows of %s. Show them first."), cells);
+        if (cells.seen.empty() && !cells.ranges.empty())
+            return refuse_filtered(wbc, _("A filter hides all of %s. Show it first."), cells);
+    }
+    return Outcome::DONE;
+}
+
+static bool splits_region(const ChangedCells &cells, QdlCmdContext *cc, const char *title)
+{
+    const Range *moving = cells.moving ? &*cells.moving : nullptr;
+    return std::ranges::any_of(
+               cells.ranges,
+               [&](const Range &range) { return sheet_range_splits_region(cells.sheet, &range, moving, cc, title); }) ||
+           std::ranges::any_of(cells.seen, [&](const Range &range) { // an array formula may be partly hidden
+               return sheet_range_splits_array(cells.sheet, &range, moving, cc, title);
+           });
+}
+
 // Whether a command would change what it must not; the window has then been told.
 static bool is_refused(const QdlCommand *cmd, WorkbookControl *wbc)
 {
     const char *title = (cmd->title.empty() ? cmd->descriptor : cmd->title).c_str();
-    for (const CellGuard guard : {GUARD_WHOLE, GUARD_LOCKED})
-        for (const ChangedCells &cells : cmd->changed_cells) {
-            if (!(cells.guard & guard) || !IS_SHEET(cells.sheet)) // cells may have been cut from a sheet that is gone
-                continue;
-            const Range *moving = cells.moving ? &*cells.moving : nullptr;
-            for (const Range &range : cells.ranges)
-                if (guard == GUARD_WHOLE
-                        ? sheet_range_splits_region(cells.sheet, &range, moving, QDL_CMD_CONTEXT(wbc), title)
-                        : cmd_check_range_locked(cells.sheet, &range, wbc, title))
-                    return true;
-        }
-    return false;
+    // Cells may have been cut from a sheet that is gone.
+    const auto any = [&](CellGuard guard, auto &&is_against) {
+        return std::ranges::any_of(cmd->changed_cells, [&](const ChangedCells &cells) {
+            return cells.guard & guard && IS_SHEET(cells.sheet) && is_against(cells);
+        });
+    };
+    return any(GUARD_WHOLE,
+               [&](const ChangedCells &cells) { return splits_region(cells, QDL_CMD_CONTEXT(wbc), title); }) ||
+           any(GUARD_LOCKED, [&](const ChangedCells &cells) {
+               return std::ranges::any_of(cells.seen, [&](const Range &range) {
+                   return cmd_check_range_locked(cells.sheet, &range, wbc, title);
+               });
+           });
 }
 
 Outcome command_push_undo(WorkbookControl *wbc, std::shared_ptr<QdlCommand> cmd)
 {
     g_return_val_if_fail(wbc != nullptr, Outcome::REFUSED);
     g_return_val_if_fail(cmd != nullptr, Outcome::REFUSED);
-    if (is_refused(cmd.get(), wbc))
+    if (refused(find_seen(cmd.get(), wbc)) || is_refused(cmd.get(), wbc))
         return Outcome::REFUSED;
     Workbook *wb = wb_control_workbook(wbc);
     Workbook *other = command_other_workbook(cmd.get(), wb);

@@ -7,8 +7,9 @@
 // The lists belong to the workbook (workbook/undo_list.h), and this module alone fills them. It tells every window about
 // each change, so that their lists and labels match. Of the older commands only so many are kept as the preferences allow.
 //
-// A command says which cells it changes, and the engine asks before each run whether it may: no command checks by itself
-// whether it would change locked cells or cut an array formula or a merged region.
+// A command says which cells it changes (`changed_cells`). The engine takes out of them what a filter hides, and the command
+// changes what is left, `seen()`. Before each run the engine asks whether it may: no command checks by itself whether it would
+// change locked cells or cut an array formula or a merged region.
 //
 // What most commands need for undo stands in cell_region.h (contents, looks and merges of a range) and object_changes.h
 // (what floats over the sheet).

@@ -412,9 +412,9 @@ private:
         const CellPos corner = {pos.col - item.array_place.col, pos.row - item.array_place.row};
         Range block = {corner, {corner.col + item.array_cols - 1, corner.row + item.array_rows - 1}};
         range_intersection(&block, &block, &target);
-        for (const Range &shown : sheet_ranges_unfiltered(sheet, {block}))
-            if (range_contains(&shown, pos.col, pos.row))
-                block = shown;
+        for (const auto &[first, last] : sheet_rows_seen(sheet, block.start.row, block.end.row))
+            if (first <= pos.row && pos.row <= last)
+                block = {{block.start.col, first}, {block.end.col, last}};
         cell_set_array_formula(sheet, block.start.col, block.start.row, block.end.col, block.end.row,
                                qdl_expr_ref(item.expr.get()));
     }

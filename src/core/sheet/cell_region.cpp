@@ -10,6 +10,7 @@
 #include "core/io/refusal.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/comment.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/rendered_value.h"
@@ -53,53 +54,84 @@ bool cellregion_has_cells(const CellRegion *cr)
 
 // ---- Copying
 
-static bool cuts_array(const CellRegion *cr, const Cell *copy)
+// Whether an array formula reaches beyond the part of it that is copied.
+static bool cuts_array(const Cell *cell, const Range &copied)
 {
-    const QdlExpr *part = cell_is_array(copy);
+    const QdlExpr *part = cell_is_array(cell);
     if (!part)
         return false;
-    const int left = copy->pos.col - part->array.x, top = copy->pos.row - part->array.y;
-    return left < 0 || top < 0 || left + part->array.cols > cr->cols || top + part->array.rows > cr->rows;
+    const CellPos corner = {cell->pos.col - part->array.x, cell->pos.row - part->array.y};
+    const Range array = {corner, {corner.col + part->array.cols - 1, corner.row + part->array.rows - 1}};
+    return !range_contained(&array, &copied);
 }
 
-static CellRegion *copy_cells(Sheet *sheet, const Range *range)
+// Copies a range's rows, which stand below those that the region has.
+static void add_rows(CellRegion *cr, Sheet *sheet, const Range &range)
 {
-    g_return_val_if_fail(IS_SHEET(sheet), nullptr);
-    g_return_val_if_fail(range_is_sane(range), nullptr);
-    CellRegion *cr = cellregion_new(sheet);
-    cr->date_conv = *workbook_date_conv(sheet->workbook);
-    cr->base = range->start;
-    cr->cols = range_width(range);
-    cr->rows = range_height(range);
+    const int left = -cr->base.col, up = cr->rows - range.start.row;
     const auto add = [&](const Cell *cell) {
         Owned<Cell, cell_destroy> copy(cell_copy(cell));
-        copy->pos = {cell->pos.col - cr->base.col, cell->pos.row - cr->base.row};
-        cr->not_as_content |= cuts_array(cr, copy.get());
+        copy->pos = {cell->pos.col + left, cell->pos.row + up};
+        cr->not_as_content |= cuts_array(cell, range);
         cr->content.push_back({copy->pos.col, copy->pos.row, std::move(copy), {}});
     };
-    sheet_each_record(sheet, *range, add);
-    for (auto &[filled, constant] : sheet_fillings(sheet, *range)) {
+    sheet_each_record(sheet, range, add);
+    for (auto &[filled, constant] : sheet_fillings(sheet, range)) {
         if (range_height(&filled) < COLROW_SEGMENT_SIZE) {
             sheet_look_at_cells(sheet, filled, add);
             continue;
         }
         cr->filled.push_back({filled, OwnedValue(value_dup(constant))});
-        range_translate(&cr->filled.back().range, -cr->base.col, -cr->base.row);
+        range_translate(&cr->filled.back().range, left, up);
     }
-    cr->styles = sheet_style_get_list(sheet, range);
-    cr->merged = sheet_merge_get_overlap(sheet, range);
-    for (Range &merged : cr->merged)
+    for (StyleRegion &style : sheet_style_get_list(sheet, &range)) {
+        range_translate(&style.range, 0, cr->rows);
+        cr->styles.push_back(std::move(style));
+    }
+    cr->rows += range_height(&range);
+}
+
+// How many rows are seen from the first row of a range down to another one.
+static int rows_seen_above(const Sheet *sheet, const Range &range, int row)
+{
+    return row > range.start.row ? rows_count(sheet_rows_seen(sheet, range.start.row, row - 1)) : row - range.start.row;
+}
+
+// Copies these rows of a range.
+static CellRegion *copy_cells(Sheet *sheet, const Range *range, const ColRowIndexList &rows)
+{
+    CellRegion *cr = cellregion_new(sheet);
+    cr->date_conv = *workbook_date_conv(sheet->workbook);
+    cr->base = range->start;
+    cr->cols = range_width(range);
+    cr->rows = 0;
+    for (const auto &[first, last] : rows)
+        add_rows(cr, sheet, {{range->start.col, first}, {range->end.col, last}});
+    const bool is_closed_up = cr->rows < range_height(range);
+    if (is_closed_up)
+        cr->origin_rows = rows;
+    for (Range merged : sheet_merge_get_overlap(sheet, range)) {
         range_translate(&merged, -cr->base.col, -cr->base.row);
+        if (is_closed_up) {
+            const int first = range->start.row + merged.start.row, last = range->start.row + merged.end.row;
+            if (sheet_row_is_filtered(sheet, first))
+                continue;
+            merged.start.row = rows_seen_above(sheet, *range, first);
+            merged.end.row = rows_seen_above(sheet, *range, last + 1) - 1;
+        }
+        if (!range_is_singleton(&merged))
+            cr->merged.push_back(merged);
+    }
     return cr;
 }
 
 CellRegion *cellregion_save(Sheet *sheet, const Range *range)
 {
-    CellRegion *cr = copy_cells(sheet, range);
-    if (cr) {
-        cr->col_widths = colrow_sizes_save(sheet, true, range->start.col, range->end.col);
-        cr->row_heights = colrow_sizes_save(sheet, false, range->start.row, range->end.row);
-    }
+    g_return_val_if_fail(IS_SHEET(sheet), nullptr);
+    g_return_val_if_fail(range_is_sane(range), nullptr);
+    CellRegion *cr = copy_cells(sheet, range, {{range->start.row, range->end.row}});
+    cr->col_widths = colrow_sizes_save(sheet, true, range->start.col, range->end.col);
+    cr->row_heights = colrow_sizes_save(sheet, false, range->start.row, range->end.row);
     return cr;
 }
 
@@ -120,14 +152,66 @@ Ref<SheetObject> sheet_object_copy_moved(const SheetObject *so, int cols, int ro
 
 CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range)
 {
-    CellRegion *cr = copy_cells(sheet, range);
-    if (!cr || sheet->sheet_objects.empty())
+    g_return_val_if_fail(IS_SHEET(sheet), nullptr);
+    g_return_val_if_fail(range_is_sane(range), nullptr);
+    ColRowIndexList rows = sheet_rows_seen(sheet, range->start.row, range->end.row);
+    if (rows.empty()) // somebody went there by its name
+        rows = {{range->start.row, range->end.row}};
+    CellRegion *cr = copy_cells(sheet, range, rows);
+    if (sheet->sheet_objects.empty())
         return cr;
-    for (const SheetObject *so : sheet_objects_get(sheet, range, G_TYPE_NONE))
-        if (const Ref copy = sheet_object_copy_moved(so, -cr->base.col, -cr->base.row))
+    for (const SheetObject *so : sheet_objects_get(sheet, range, G_TYPE_NONE)) {
+        const int row = sheet_object_get_anchor(so)->cell_bound.start.row;
+        if (sheet_row_is_filtered(sheet, row))
+            continue;
+        if (const Ref copy = sheet_object_copy_moved(so, -cr->base.col, rows_seen_above(sheet, *range, row) - row))
             cr->objects.push_back(static_cast<SheetObject *>(g_object_ref(copy.get())));
+    }
     std::reverse(cr->objects.begin(), cr->objects.end()); // pasted in this order, the topmost is on top again
     return cr;
+}
+
+CellRegion *cellregion_part(const CellRegion *cr, const Range &part)
+{
+    CellRegion *piece = cellregion_new(cr->origin_sheet);
+    piece->date_conv = cr->date_conv;
+    piece->base = {cr->base.col + part.start.col, cr->base.row + part.start.row};
+    piece->cols = range_width(&part);
+    piece->rows = range_height(&part);
+    piece->not_as_content = cr->not_as_content;
+    if (!cr->origin_rows.empty())
+        piece->origin_rows = rows_slice(cr->origin_rows, part.start.row, piece->rows);
+    const int left = -part.start.col, up = -part.start.row;
+    for (const CellCopy &copy : cr->content)
+        if (range_contains(&part, copy.col_offset, copy.row_offset)) {
+            CellCopy &moved =
+                piece->content.emplace_back(copy.col_offset + left, copy.row_offset + up, nullptr, copy.text);
+            if (copy.cell) {
+                moved.cell.reset(cell_copy(copy.cell.get()));
+                moved.cell->pos = {moved.col_offset, moved.row_offset};
+            }
+        }
+    const auto add = [&](const Range &range, auto &&list, auto &&what) {
+        Range within;
+        if (!range_intersection(&within, &range, &part))
+            return;
+        range_translate(&within, left, up);
+        list.push_back({within, std::move(what)});
+    };
+    for (const auto &[range, constant] : cr->filled)
+        add(range, piece->filled, OwnedValue(value_dup(constant.get())));
+    for (const auto &[range, style] : cr->styles)
+        add(range, piece->styles, OwnedStyle(mstyle_ref(style.get())));
+    for (Range merged : cr->merged)
+        if (range_contained(&merged, &part) && !range_translate(&merged, left, up))
+            piece->merged.push_back(merged);
+    for (const SheetObject *so : cr->objects) {
+        const CellPos &corner = sheet_object_get_anchor(so)->cell_bound.start;
+        if (range_contains(&part, corner.col, corner.row))
+            if (const Ref moved = sheet_object_copy_moved(so, left, up))
+                piece->objects.push_back(static_cast<SheetObject *>(g_object_ref(moved.get())));
+    }
+    return piece;
 }
 
 // ---- As text

@@ -10,6 +10,7 @@
 #include "core/io/refusal.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/comment.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/rendered_value.h"
@@ -151,18 +152,20 @@ static void paste_links(const Paste &paste, const CellPos &corner)
               rows = std::min(region->rows, paste.target.end.row - corner.row + 1);
     CellRef ref;
     cellref_init(&ref, region->origin_sheet == paste.sheet ? nullptr : region->origin_sheet, 0, 0, false);
-    for (int col = 0; col < cols; ++col)
-        for (int row = 0; row < rows; ++row) {
+    for (int row = 0; row < rows; ++row) {
+        ref.row = region->origin_rows.empty() ? region->base.row + row
+                                              : rows_slice(region->origin_rows, row, 1).front().first;
+        for (int col = 0; col < cols; ++col) {
             const CellPos pos = {corner.col + col, corner.row + row};
             const Range *merged = sheet_merge_contains_pos(paste.sheet, &pos);
             if (merged && !(merged->start == pos))
                 continue;
             ref.col = region->base.col + col;
-            ref.row = region->base.row + row;
             Cell *cell = sheet_cell_fetch(paste.sheet, pos.col, pos.row);
             if (!cell_is_partial_array(cell))
                 cell_set_expr(cell, OwnedExpr(qdl_expr_new_cellref(&ref)).get());
         }
+    }
 }
 
 // ---- Arithmetic between what is there and what is pasted

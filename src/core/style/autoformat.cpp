@@ -3,6 +3,7 @@
 #include "base/places.h"
 #include "base/text.h"
 #include "core/io/cmd_context.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/sheet_update.h"
 
 #include <glib/gi18n-lib.h>
@@ -228,10 +229,21 @@ bool format_template_check_valid(const FormatTemplate *ft, const std::vector<Ran
     return true;
 }
 
-void format_template_apply_to_sheet_regions(const FormatTemplate *ft, Sheet *sheet, const std::vector<Range> &regions)
+void format_template_apply_to_rows(const FormatTemplate *ft, Sheet *sheet, int first_col, int last_col,
+                                   const ColRowIndexList &rows)
 {
     g_return_if_fail(ft != nullptr);
-    for (const Range &region : regions)
-        calculate(ft, region,
-                  [&](const Range &r, const QdlStyle *mstyle) { sheet_apply_style(sheet, &r, filtered(ft, mstyle)); });
+    const Range table = {{first_col, 0}, {last_col, rows_count(rows) - 1}};
+    calculate(ft, table, [&](const Range &r, const QdlStyle *mstyle) {
+        for (const auto &[first, last] : rows_slice(rows, r.start.row, range_height(&r))) {
+            const Range part = {{r.start.col, first}, {r.end.col, last}};
+            sheet_apply_style(sheet, &part, filtered(ft, mstyle));
+        }
+    });
+}
+
+void format_template_apply_to_sheet_regions(const FormatTemplate *ft, Sheet *sheet, const std::vector<Range> &regions)
+{
+    for (const auto &[start, end] : regions)
+        format_template_apply_to_rows(ft, sheet, start.col, end.col, {{start.row, end.row}});
 }

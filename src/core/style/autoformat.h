@@ -6,6 +6,7 @@
 
 #pragma once
 
+#include "core/sheet/colrow.h"
 #include "core/style/style.h"
 
 #include <string>
@@ -64,3 +65,6 @@ const QdlStyle *format_template_get_style(FormatTemplate *ft, int row, int col);
 // Whether every region is large enough; says how large it must be.
 bool format_template_check_valid(const FormatTemplate *ft, const std::vector<Range> &regions, QdlCmdContext *cc);
 void format_template_apply_to_sheet_regions(const FormatTemplate *ft, Sheet *sheet, const std::vector<Range> &regions);
+// To a table that has these rows alone.
+void format_template_apply_to_rows(const FormatTemplate *ft, Sheet *sheet, int first_col, int last_col,
+                                   const ColRowIndexList &rows);

@@ -25,12 +25,21 @@ enum CellGuard {
     GUARD_ALL = 3
 };
 
+// What becomes of the rows among them that a filter hides.
+enum FilteredRows {
+    FILTERED_LEFT_OUT, // they stay as they are
+    FILTERED_REFUSED,  // the command makes no sense while there are any
+    FILTERED_INCLUDED  // they go with what stands around them
+};
+
 // Cells that a command changes, and what it must not do to them.
 struct ChangedCells {
     Sheet *sheet;
-    std::vector<Range> ranges;
+    std::vector<Range> ranges; // as they were asked for
     CellGuard guard = GUARD_ALL;
+    FilteredRows filtered = FILTERED_LEFT_OUT;
     std::optional<Range> moving; // what lies in here may be cut: it goes away by itself
+    std::vector<Range> seen;     // those that it changes: filled by the engine, once, before the first run
 };
 
 // A command is a class with its fields as members: see command/cmd_merge.cpp.
@@ -43,6 +52,8 @@ struct QdlCommand {
     std::string title; // of the message that refuses them; empty: the descriptor
 
     virtual ~QdlCommand() = default;
+    // The ranges that it changes, without what a filter hid when it first ran. It keeps no others.
+    const std::vector<Range> &seen() const { return changed_cells.front().seen; }
     virtual Outcome redo(WorkbookControl *wbc) = 0; // its first run, too
     virtual Outcome undo(WorkbookControl *wbc) = 0;
     // The same again, on what is selected now, as a new command.

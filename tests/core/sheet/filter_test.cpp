@@ -2,15 +2,23 @@
 
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_fill.h"
+#include "core/command/cmd_format.h"
 #include "core/command/cmd_insert_delete.h"
+#include "core/command/cmd_merge.h"
 #include "core/command/cmd_paste.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
+#include "core/style/sheet_style.h"
+#include "core/style/style.h"
+#include "core/value/cell_name.h"
 #include "core/workbook/selection.h"
+#include "core/workbook/workbook.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
+
+#include <functional>
 
 // The rows that are shown, of the first ones, as people number them: "1 3 4".
 static std::string shown(const Sheet *sheet, int count)
@@ -257,4 +265,85 @@ TEST(Filter, KeepsWhatItHides)
     select(book, {{0, 1}, {0, 6}});
     (void)cmd_selection_clear(book.wbc, CLEAR_VALUES);
     EXPECT_EQ(column(book, 'A'), "a       7 7 ");
+}
+
+TEST(Filter, HidesWhatIsNotMeant)
+{
+    const char *table = "Item | Qty | one\npear | 1 | two\nfig | 2\npear | 3\nfig | 4\npear | 5\nend | 6";
+    const Range list = {{0, 1}, {1, 5}};
+    const auto text = [](const TestBook &book, const Range &r) {
+        std::string all;
+        for (int row = r.start.row; row <= r.end.row; ++row, all += "; ")
+            for (int col = r.start.col; col <= r.end.col; ++col)
+                all += (col > r.start.col ? " " : "") + book.value(cell_coord_name(col, row));
+        return all;
+    };
+    const auto paste = [](const TestBook &book, const Range &from, const Range &to, PasteFlags flags) {
+        const OwnedRegion copied(clipboard_copy_range(book.sheet(), &from));
+        const PasteTarget pt = {book.sheet(), to, flags};
+        (void)cmd_paste_copy(book.wbc, &pt, copied.get());
+    };
+    const auto bold = [](const TestBook &book) {
+        std::string rows;
+        for (int row = 0; row < 7; ++row)
+            if (mstyle_get_font_bold(sheet_style_get(book.sheet(), 0, row)))
+                rows += std::to_string(row + 1) + " ";
+        return rows;
+    };
+    struct Case {
+        const char *what;
+        std::function<void(const TestBook &book)> change;
+        std::function<std::string(const TestBook &book)> seen;
+        const char *expected;
+    };
+    const auto in = [&](const Range &r) { return [&text, r](const TestBook &book) { return text(book, r); }; };
+    const Case cases[] = {
+        {"copied rows are closed up",
+         [&](const TestBook &book) {
+             paste(book, list, {{4, 9}, {4, 9}}, PASTE_ALL);
+         },
+         in({{4, 9}, {5, 12}}), "pear 1; pear 3; pear 5;  ; "},
+        {"as links",
+         [&](const TestBook &book) {
+             paste(book, list, {{4, 9}, {4, 9}}, PASTE_LINK);
+         },
+         in({{4, 9}, {5, 12}}), "pear 1; pear 3; pear 5;  ; "},
+        {"a paste goes on in the next row seen",
+         [&](const TestBook &book) {
+             paste(book, {{2, 0}, {2, 1}}, {{0, 1}, {0, 1}}, PASTE_ALL);
+         },
+         in({{0, 0}, {0, 5}}), "Item; one; fig; two; fig; pear; "},
+        {"and turned around",
+         [&](const TestBook &book) {
+             paste(book, {{0, 0}, {2, 0}}, {{0, 1}, {0, 1}}, PASTE_ALL | PASTE_TRANSPOSE);
+         },
+         in({{0, 1}, {0, 5}}), "Item; fig; Qty; fig; one; "},
+        {"bold",
+         [](const TestBook &book) {
+             QdlStyle *style = mstyle_new();
+             mstyle_set_font_bold(style, true);
+             (void)cmd_selection_format(book.wbc, style, nullptr, nullptr);
+         },
+         bold, "2 4 6 "},
+        {"merging", [&](const TestBook &book) { (void)cmd_merge_cells(book.wbc, book.sheet(), {list}, false); },
+         [](const TestBook &book) { return book.wbc->errors.empty() ? "" : book.wbc->errors.back(); },
+         "A filter hides rows of Sheet1!A2:B6. Show them first."},
+    };
+    for (const Case &c : cases) {
+        TestBook book(table);
+        qdl_filter_set_condition(filter_over(book.sheet(), "A1:B6"), 0, text_is("pear"), true);
+        SheetView *sv = wb_view_cur_sheet_view(book.wbv);
+        sv_selection_reset(sv);
+        sv_selection_add_range(sv, 0, 1, 0, 1, 1, 5);
+        const std::string before = snapshot(book.wb);
+        c.change(book);
+        EXPECT_EQ(c.seen(book), c.expected) << c.what;
+        if (book.wb->undo_commands.empty())
+            continue;
+        const std::string after = snapshot(book.wb);
+        command_undo(book.wbc);
+        EXPECT_EQ(snapshot(book.wb), before) << c.what;
+        command_redo(book.wbc);
+        EXPECT_EQ(snapshot(book.wb), after) << c.what;
+    }
 }
