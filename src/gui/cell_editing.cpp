@@ -32,32 +32,30 @@
 
 #include <algorithm>
 
-using OwnedAttrs = Owned<PangoAttrList, pango_attr_list_unref>;
-
 // Groups of menu items that a dialog on the edit line switches off.
 static constexpr WbcMenuState GURU_ITEMS =
     WBC_MENU_PAGE_SETUP | WBC_MENU_REPLACE | WBC_MENU_DEFINE_NAMES | WBC_MENU_CONSOLIDATE;
 
 // ---- The entries
 
-static guint byte_offset(const char *text, int characters)
-{
-    return guint(g_utf8_offset_to_pointer(text, characters) - text);
-}
-
 static void connect_entries()
 {
     expr_entry_window = {
-        [](WorkbookControl *wbc) -> SheetControl * { return wbcg_cur_scg(WORKBOOK_CONTROL_GUI(wbc)); },
-        [](WorkbookControl *wbc) { return wbcg_get_entry(WORKBOOK_CONTROL_GUI(wbc)); },
-        [](WorkbookControl *wbc) { return wbcg_edit_get_guru(WORKBOOK_CONTROL_GUI(wbc)); },
-        [](WorkbookControl *wbc, EditResult result) { return wbcg_edit_finish(WORKBOOK_CONTROL_GUI(wbc), result); },
-        [](WorkbookControl *wbc, QdlExprEntry *entry) { wbcg_set_entry(WORKBOOK_CONTROL_GUI(wbc), entry); },
-        [](SheetControl *sc, int base_col, int base_row, int move_col, int move_row) {
-            scg_rangesel_bound(SHEET_CONTROL_GUI(sc), base_col, base_row, move_col, move_row);
-        },
-        [](SheetControl *sc, bool clear_text) { scg_rangesel_stop(SHEET_CONTROL_GUI(sc), clear_text); },
-        [](const SheetControl *sc) { return static_cast<const SheetControlGUI *>(sc)->rangesel.active; },
+        .wbcg_cur_scg = [](WorkbookControl *wbc) -> SheetControl * { return wbcg_cur_scg(WORKBOOK_CONTROL_GUI(wbc)); },
+        .wbcg_get_entry = [](WorkbookControl *wbc) { return wbcg_get_entry(WORKBOOK_CONTROL_GUI(wbc)); },
+        .wbcg_edit_get_guru = [](WorkbookControl *wbc) { return wbcg_edit_get_guru(WORKBOOK_CONTROL_GUI(wbc)); },
+        .wbcg_edit_finish = [](WorkbookControl *wbc,
+                               EditResult result) { return wbcg_edit_finish(WORKBOOK_CONTROL_GUI(wbc), result); },
+        .wbcg_set_entry = [](WorkbookControl *wbc,
+                             QdlExprEntry *entry) { wbcg_set_entry(WORKBOOK_CONTROL_GUI(wbc), entry); },
+        .scg_rangesel_bound =
+            [](SheetControl *sc, int base_col, int base_row, int move_col, int move_row) {
+                scg_rangesel_bound(SHEET_CONTROL_GUI(sc), base_col, base_row, move_col, move_row);
+            },
+        .scg_rangesel_stop = [](SheetControl *sc,
+                                bool clear_text) { scg_rangesel_stop(SHEET_CONTROL_GUI(sc), clear_text); },
+        .scg_rangesel_active =
+            [](const SheetControl *sc) { return static_cast<const SheetControlGUI *>(sc)->rangesel.active; },
     };
 }
 
@@ -156,143 +154,6 @@ static const char *text_of(const WorkbookControlGUI *wbcg)
     return gtk_entry_get_text(wbcg_get_entry(wbcg));
 }
 
-// ---- Formatted letters
-
-static guint byte_offset(const WorkbookControlGUI *wbcg, int characters)
-{
-    return byte_offset(text_of(wbcg), characters);
-}
-
-// Copies of the attributes that hold at a place, as they are for a text of one byte.
-static OwnedAttrs attributes_at(PangoAttrList *list, guint place)
-{
-    const Owned<PangoAttrIterator, pango_attr_iterator_destroy> run(pango_attr_list_get_iterator(list));
-    do {
-        int start, end;
-        pango_attr_iterator_range(run.get(), &start, &end);
-        if (guint(start) > place || place >= guint(end))
-            continue;
-        OwnedAttrs found(pango_attr_list_new());
-        GSList *attributes = pango_attr_iterator_get_attrs(run.get());
-        for (GSList *at = attributes; at; at = at->next) {
-            auto *attribute = static_cast<PangoAttribute *>(at->data);
-            attribute->start_index = 0;
-            attribute->end_index = 1;
-            pango_attr_list_insert(found.get(), attribute);
-        }
-        g_slist_free(attributes);
-        return found;
-    } while (pango_attr_iterator_next(run.get()));
-    return nullptr;
-}
-
-// What is typed next looks like the selection's first letter, or like the letter before the cursor.
-static OwnedAttrs format_at_cursor(const WorkbookControlGUI *wbcg)
-{
-    GtkEditable *entry = GTK_EDITABLE(wbcg_get_entry(wbcg));
-    int start, end;
-    if (!gtk_editable_get_selection_bounds(entry, &start, &end))
-        start = std::max(gtk_editable_get_position(entry) - 1, 0);
-    return attributes_at(wbcg->edit_line.full_content.get(), byte_offset(wbcg, start));
-}
-
-static void cursor_format_update(WorkbookControlGUI *wbcg)
-{
-    OwnedAttrs format = format_at_cursor(wbcg);
-    if (!format)
-        return;
-    wbcg->edit_line.cursor_format = std::move(format);
-    wbcg_edit_show_format(wbcg);
-}
-
-void wbcg_edit_show_format(WorkbookControlGUI *wbcg)
-{
-    if (!wbcg->edit_line.cursor_format)
-        return wb_control_style_feedback(wbcg, nullptr);
-    const Owned<QdlStyle, mstyle_unref> style(mstyle_new());
-    pango_attr_list_filter(
-        wbcg->edit_line.cursor_format.get(),
-        [](PangoAttribute *attribute, void *style) -> gboolean {
-            mstyle_set_from_pango_attribute(static_cast<QdlStyle *>(style), attribute);
-            return false;
-        },
-        style.get());
-    wb_control_style_feedback(wbcg, style.get());
-}
-
-static void text_inserted(GtkEditable *, const char *text, int length, const int *position, WorkbookControlGUI *wbcg)
-{
-    CellEditing &edit = wbcg->edit_line;
-    const guint bytes = length < 0 ? guint(strlen(text)) : guint(length), place = byte_offset(wbcg, *position);
-    const OwnedAttrs format(pango_attr_list_copy(edit.cursor_format.get()));
-    pango_attr_list_filter(
-        format.get(),
-        [](PangoAttribute *attribute, void *bytes) -> gboolean {
-            attribute->start_index = 0;
-            attribute->end_index = GPOINTER_TO_UINT(bytes);
-            return false;
-        },
-        GUINT_TO_POINTER(bytes));
-    for (PangoAttrList *list : {edit.full_content.get(), edit.user_markup.get()})
-        pango_attr_list_splice(list, format.get(), int(place), int(bytes));
-}
-
-static void text_deleted(GtkEditable *, int start_char, int end_char, WorkbookControlGUI *wbcg)
-{
-    struct Span {
-        guint start, end;
-    } span = {byte_offset(wbcg, start_char), end_char < 0 ? guint(strlen(text_of(wbcg))) : byte_offset(wbcg, end_char)};
-    static constexpr auto shrink = +[](PangoAttribute *attribute, void *data) -> gboolean {
-        const auto [start, end] = *static_cast<Span *>(data);
-        const guint length = end - start;
-        if (attribute->end_index <= start)
-            return false;
-        if (attribute->start_index >= start && attribute->end_index <= end)
-            return true; // none of its letters is left
-        const auto moved = [&](guint index) { return index >= end ? index - length : std::min(index, start); };
-        attribute->start_index = moved(attribute->start_index);
-        attribute->end_index = attribute->end_index == G_MAXUINT ? G_MAXUINT : moved(attribute->end_index);
-        return false;
-    };
-    for (PangoAttrList *list : {wbcg->edit_line.full_content.get(), wbcg->edit_line.user_markup.get()})
-        if (PangoAttrList *gone = pango_attr_list_filter(list, shrink, &span))
-            pango_attr_list_unref(gone);
-}
-
-static void markup_end(CellEditing &edit)
-{
-    for (Connection *connection : {&edit.inserted, &edit.deleted, &edit.cursor_moved, &edit.selection_moved})
-        connection->disconnect();
-    edit.full_content.reset();
-    edit.user_markup.reset();
-    edit.cursor_format.reset();
-}
-
-// Takes over the list.
-static void markup_begin(WorkbookControlGUI *wbcg, PangoAttrList *markup)
-{
-    CellEditing &edit = wbcg->edit_line;
-    g_return_if_fail(!edit.full_content);
-    const SheetView *sv = wb_control_cur_sheet_view(wbcg);
-    edit.user_markup.reset(markup);
-    edit.full_content.reset(mstyle_generate_attrs_full(sheet_style_get(sv->sheet, sv->edit_pos.col, sv->edit_pos.row)));
-    pango_attr_list_splice(edit.full_content.get(), markup, 0, 0);
-    edit.cursor_format = format_at_cursor(wbcg);
-
-    GtkEntry *entry = wbcg_get_entry(wbcg);
-    static constexpr auto moved =
-        +[](GObject *, GParamSpec *, WorkbookControlGUI *wbcg) { cursor_format_update(wbcg); };
-    edit.inserted = Connection(entry, "insert-text", G_CALLBACK(text_inserted), wbcg);
-    edit.deleted = Connection(entry, "delete-text", G_CALLBACK(text_deleted), wbcg);
-    edit.cursor_moved = Connection(entry, "notify::cursor-position", G_CALLBACK(moved), wbcg);
-    edit.selection_moved = Connection(entry, "notify::selection-bound", G_CALLBACK(moved), wbcg);
-}
-
-PangoAttrList *wbcg_edit_get_markup(const WorkbookControlGUI *wbcg, bool full)
-{
-    return full ? wbcg->edit_line.full_content.get() : wbcg->edit_line.user_markup.get();
-}
-
 void wbcg_edit_take_keys_back(WorkbookControlGUI *wbcg)
 {
     GtkEntry *entry = wbcg_get_entry(wbcg);
@@ -303,23 +164,46 @@ void wbcg_edit_take_keys_back(WorkbookControlGUI *wbcg)
     mark_again(wbcg);
 }
 
+// ---- What is edited
+
+std::optional<GlobalRange> wbcg_edited_cell(const WorkbookControlGUI *wbcg)
+{
+    const auto cell = wbcg->edit_line.cell ? wbcg->edit_line.cell->get() : std::nullopt;
+    return cell && cell->sheet->workbook == wb_control_workbook(wbcg) ? cell : std::nullopt;
+}
+
+// ---- Formatted letters
+
+static void letters_begin(WorkbookControlGUI *wbcg, FormattedLetters::Attributes own)
+{
+    const Owned<QdlStyle, mstyle_unref> usual(mstyle_new_default());
+    const auto cell = wbcg_edited_cell(wbcg);
+    const QdlStyle *style =
+        cell ? sheet_style_get(cell->sheet, cell->range.start.col, cell->range.start.row) : usual.get();
+    wbcg->edit_line.letters.begin(wbcg_get_entry(wbcg), FormattedLetters::Attributes(mstyle_generate_attrs_full(style)),
+                                  std::move(own), [=] { wbcg_edit_show_format(wbcg); });
+}
+
+PangoAttrList *wbcg_edit_get_markup(const WorkbookControlGUI *wbcg, bool full)
+{
+    const FormattedLetters &letters = wbcg->edit_line.letters;
+    return full ? letters.shown() : letters.own();
+}
+
 void wbcg_edit_add_markup(WorkbookControlGUI *wbcg, PangoAttribute *attribute)
 {
-    CellEditing &edit = wbcg->edit_line;
     mark_again(wbcg);
-    if (!edit.full_content)
-        markup_begin(wbcg, pango_attr_list_new());
-    int start, end;
-    if (gtk_editable_get_selection_bounds(GTK_EDITABLE(wbcg_get_entry(wbcg)), &start, &end)) {
-        attribute->start_index = byte_offset(wbcg, start);
-        attribute->end_index = byte_offset(wbcg, end);
-        for (PangoAttrList *list : {edit.full_content.get(), edit.user_markup.get()})
-            pango_attr_list_change(list, pango_attribute_copy(attribute));
-    }
-    attribute->start_index = 0;
-    attribute->end_index = 1;
-    pango_attr_list_change(edit.cursor_format.get(), attribute);
+    if (!wbcg->edit_line.letters)
+        letters_begin(wbcg, FormattedLetters::Attributes(pango_attr_list_new()));
+    wbcg->edit_line.letters.format(attribute);
     g_signal_emit_by_name(wbcg, "markup-changed");
+}
+
+void wbcg_edit_show_format(WorkbookControlGUI *wbcg)
+{
+    const FormattedLetters &letters = wbcg->edit_line.letters;
+    const Owned<QdlStyle, mstyle_unref> style(letters ? letters.next_style() : nullptr);
+    wb_control_style_feedback(wbcg, style.get());
 }
 
 // ---- Proposals
@@ -413,37 +297,31 @@ static void select_moved(SheetView *sv, const CellPos &from, const CellPos &to)
     }
 }
 
-// Where the edited cell is; nowhere for this window when it was moved into another workbook.
-static std::optional<GlobalRange> edited_cell(const WorkbookControlGUI *wbcg)
-{
-    const auto cell = wbcg->edit_line.cell->get();
-    return cell && cell->sheet->workbook == wb_control_workbook(wbcg) ? cell : std::nullopt;
-}
-
 static void follow_cell(WorkbookControlGUI *wbcg)
 {
     CellEditing &edit = wbcg->edit_line;
-    const auto cell = edited_cell(wbcg);
-    if (cell && cell->sheet == wbcg->editing_sheet && cell->range.start == edit.pos)
+    const auto cell = wbcg_edited_cell(wbcg);
+    if (cell && cell->sheet == wbcg->editing_sheet && edit.shown_at == cell->range.start)
         return;
     SheetControlGUI *scg;
     if (wbcg_sheet_to_page_index(wbcg, wbcg->editing_sheet, &scg) >= 0)
         scg_edit_stop(scg);
-    const CellPos from = std::exchange(edit.pos, cell ? cell->range.start : CellPos{-1, -1});
+    const auto from = std::exchange(edit.shown_at, cell ? std::optional(cell->range.start) : std::nullopt);
     if (!cell)
         return;
+    const CellPos to = cell->range.start;
     SheetView *sv = sheet_get_view(cell->sheet, wbcg->wb_view);
     if (std::exchange(wbcg->editing_sheet, cell->sheet) != cell->sheet) {
         wb_view_sheet_focus(wbcg->wb_view, cell->sheet);
         sv_selection_reset(sv);
-        sv_selection_add_pos(sv, edit.pos.col, edit.pos.row);
-    } else if (sv->edit_pos == from) {
-        select_moved(sv, from, edit.pos);
+        sv_selection_add_pos(sv, to.col, to.row);
+    } else if (from == sv->edit_pos) {
+        select_moved(sv, *from, to);
     }
     if (wbcg_sheet_to_page_index(wbcg, cell->sheet, &scg) >= 0)
         scg_edit_start(scg);
     if (edit.auto_complete)
-        propose_for(wbcg, cell->sheet, edit.pos);
+        propose_for(wbcg, cell->sheet, to);
 }
 
 // ---- Beginning
@@ -479,7 +357,9 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
     qdl_app_clipboard_unant();
 
     CellEditing &edit = wbcg->edit_line;
-    const CellPos pos = edit.pos = sv->edit_pos;
+    const CellPos pos = sv->edit_pos;
+    edit.shown_at = pos;
+    edit.cell = std::make_unique<FollowedRange>(sv->sheet, Range{pos, pos}, [=] { follow_cell(wbcg); });
     Cell *cell = sheet_cell_get(sv->sheet, pos.col, pos.row);
     GtkEntry *entry = wbcg_get_entry(wbcg);
     std::string text;
@@ -490,7 +370,7 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
         if (cell_is_array(cell)) // the edit line shows it in braces
             gtk_entry_set_text(entry, text.c_str());
         if (const StyleFormat *fmt = cell->value ? cell->value->fmt : nullptr; fmt && fmt->markup)
-            markup_begin(wbcg, pango_attr_list_copy(fmt->markup));
+            letters_begin(wbcg, FormattedLetters::Attributes(pango_attr_list_copy(fmt->markup)));
     }
     qdl_expr_entry_set_scg(edit.entry, scg);
     qdl_expr_entry_set_flags(edit.entry, QDL_EE_SHEET_OPTIONAL | QDL_EE_FORMULA_ONLY,
@@ -512,7 +392,6 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
     }
     wbcg->editing = true;
     wbcg->editing_sheet = sv->sheet;
-    edit.cell = std::make_unique<FollowedRange>(sv->sheet, Range{pos, pos}, [=] { follow_cell(wbcg); });
     edit.changed = Connection(entry, "changed", G_CALLBACK(entry_changed), wbcg);
     edit.deleting = Connection(entry, "delete-from-cursor", G_CALLBACK(delete_pressed), wbcg);
     wb_control_update_action_sensitivity(wbcg);
@@ -619,9 +498,9 @@ static void select_fault(WorkbookControlGUI *wbcg, const std::string &text, cons
 }
 
 // Whether the text may be stored. A formula that only lacks its last bracket gets it.
-static bool check_formula(WorkbookControlGUI *wbcg, const SheetView *sv, std::string &text, bool *showed_dialog)
+static bool check_formula(WorkbookControlGUI *wbcg, const SheetView *sv, const CellPos &pos, std::string &text,
+                          bool *showed_dialog)
 {
-    const CellPos pos = wbcg->edit_line.pos;
     const QdlStyle *style = sheet_style_get(sv->sheet, pos.col, pos.row);
     if (const OwnedValue value(
             format_match(text.c_str(), mstyle_get_format(style), workbook_date_conv(sv->sheet->workbook)));
@@ -657,11 +536,9 @@ static bool check_formula(WorkbookControlGUI *wbcg, const SheetView *sv, std::st
 
 // An empty cell that stays empty, or a number: its text may say less than the number does, and isn't read again when nothing was
 // typed. Other contents are, since they may mean something else by now.
-static bool is_as_it_was(const WorkbookControlGUI *wbcg, const SheetView *sv, const std::string &text)
+static bool is_as_it_was(const CellEditing &edit, const Cell *cell, const std::string &text)
 {
-    const CellEditing &edit = wbcg->edit_line;
-    const Cell *cell = sheet_cell_get(sv->sheet, edit.pos.col, edit.pos.row);
-    if (edit.user_markup || (cell && cell_has_expr(cell)))
+    if (edit.letters || (cell && cell_has_expr(cell)))
         return false;
     if (cell_is_empty(cell))
         return text.empty();
@@ -682,21 +559,23 @@ static void refuse_lost_cell(WorkbookControlGUI *wbcg, bool *showed_dialog)
 // False when the person goes on editing.
 static bool store(WorkbookControlGUI *wbcg, SheetView *sv, EditResult result, bool *showed_dialog)
 {
-    if (!edited_cell(wbcg)) {
-        if (!wbcg->edit_line.is_changed)
+    const CellEditing &edit = wbcg->edit_line;
+    const auto cell = wbcg_edited_cell(wbcg);
+    if (!cell) {
+        if (!edit.is_changed)
             return true;
         refuse_lost_cell(wbcg, showed_dialog);
         return false;
     }
-    std::string text = wbcg_edit_get_display_text(wbcg);
-    if (result == WBC_EDIT_ACCEPT && is_as_it_was(wbcg, sv, text))
-        return true;
-    if (!check_formula(wbcg, sv, text, showed_dialog))
-        return false;
-    const CellPos pos = wbcg->edit_line.pos;
     Sheet *sheet = sv->sheet;
+    const CellPos pos = cell->range.start;
+    std::string text = wbcg_edit_get_display_text(wbcg);
+    if (result == WBC_EDIT_ACCEPT && is_as_it_was(edit, sheet_cell_get(sheet, pos.col, pos.row), text))
+        return true;
+    if (!check_formula(wbcg, sv, pos, text, showed_dialog))
+        return false;
     const bool failed = result == WBC_EDIT_ACCEPT
-                            ? refused(cmd_set_text(wbcg, sheet, &pos, text.c_str(), wbcg->edit_line.user_markup.get()))
+                            ? refused(cmd_set_text(wbcg, sheet, &pos, text.c_str(), edit.letters.own()))
                             : refused(cmd_area_set_text(wbcg, sv, text.c_str(), result == WBC_EDIT_ACCEPT_ARRAY));
     if (failed)
         return true;
@@ -713,8 +592,8 @@ static bool store(WorkbookControlGUI *wbcg, SheetView *sv, EditResult result, bo
 
 static void discard(WorkbookControlGUI *wbcg, SheetView *sv)
 {
-    if (sv == wb_control_cur_sheet_view(wbcg) && edited_cell(wbcg)) {
-        Range cells = {wbcg->edit_line.pos, wbcg->edit_line.pos};
+    if (const auto cell = wbcg_edited_cell(wbcg); cell && sv == wb_control_cur_sheet_view(wbcg)) {
+        Range cells = cell->range;
         sheet_range_bounding_box(sv->sheet, &cells);
         sv_redraw_range(sv, &cells);
     }
@@ -773,7 +652,7 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
     wbcg->editing_sheet = nullptr;
     wbcg->edit_line.cell.reset();
     guru_close(wbcg);
-    markup_end(wbcg->edit_line);
+    wbcg->edit_line.letters.end();
     wb_view_edit_line_set(wbcg->wb_view, wbcg);
     gtk_editable_set_position(GTK_EDITABLE(wbcg_get_entry(wbcg)), 0);
     wb_control_update_action_sensitivity(wbcg);
@@ -789,10 +668,9 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
 
 void wbcg_edit_finish_in_place(WorkbookControlGUI *wbcg, EditResult result)
 {
-    const bool was_editing = wbcg_is_editing(wbcg);
-    const CellPos &pos = wbcg->edit_line.pos;
-    if (wbcg_edit_finish(wbcg, result) && was_editing && pos.row >= 0)
-        sv_make_cell_visible(wb_control_cur_sheet_view(wbcg), pos.col, pos.row, false);
+    const auto cell = wbcg_edited_cell(wbcg);
+    if (wbcg_edit_finish(wbcg, result) && cell)
+        sv_make_cell_visible(wb_control_cur_sheet_view(wbcg), cell->range.start.col, cell->range.start.row, false);
 }
 
 void wbcg_edit_lose_sheet(WorkbookControlGUI *wbcg)

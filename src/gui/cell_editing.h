@@ -1,7 +1,8 @@
 // Typing into cells: the edit line, from the first key to the command that stores the text.
 //
 // Editing begins with wbcg_edit_start and ends with wbcg_edit_finish, which may refuse: the text stays then, and so does
-// whoever wanted to go on. Meanwhile the window's `editing` and `editing_sheet`, and the edit line's `pos`, say what is edited.
+// whoever wanted to go on. Meanwhile the window's `editing_sheet` is the sheet with the text's page, and wbcg_edited_cell says
+// what is edited.
 // The in-cell editor (edit_item.h) shows the entry's text; the entry holds it.
 //
 // Another window may change the workbook meanwhile. The edit follows its cell; the text for one that is gone isn't stored
@@ -13,6 +14,7 @@
 #pragma once
 
 #include "core/sheet/followed_range.h"
+#include "gui/formatted_letters.h"
 #include "widgets/expr_entry.h"
 
 #include <string>
@@ -25,18 +27,13 @@ struct CellEditing {
     QdlExprEntry *redirect_entry = nullptr; // of the attached dialog, which takes the ranges; or null
     GtkWidget *guru = nullptr;              // the attached dialog, or null
     Connection changed, deleting;           // of the entry, while editing
-    // The edited cell; the cursor may leave it in another window on the same view. -1, -1 while it is gone.
-    CellPos pos = {};
-    std::unique_ptr<FollowedRange> cell; // the same while editing
-    GtkWidget *notice = nullptr;         // of a text that lost its sheet; or null
+    std::unique_ptr<FollowedRange> cell;    // ask wbcg_edited_cell
+    std::optional<CellPos> shown_at;        // where the grid was last told to show it
+    GtkWidget *notice = nullptr;            // of a text that lost its sheet; or null
     Connection guru_focus;
     bool is_changed = false; // the text, in this edit
 
-    // Formatted letters. The lists are null unless some were typed or stood in the cell.
-    Owned<PangoAttrList, pango_attr_list_unref> full_content;  // of the whole text, with the cell's own style
-    Owned<PangoAttrList, pango_attr_list_unref> user_markup;   // what is stored with the cell
-    Owned<PangoAttrList, pango_attr_list_unref> cursor_format; // of what is typed next
-    Connection inserted, deleted, cursor_moved, selection_moved;
+    FormattedLetters letters;
 
     // The keyboard (keyboard.h)
     bool has_keys = false; // the cell is typed into here, not on the grid
@@ -62,6 +59,10 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
 void wbcg_edit_finish_in_place(WorkbookControlGUI *wbcg, EditResult result);
 // Ends the edit when its sheet goes away. What was typed is shown in a notice, from which it can be copied.
 void wbcg_edit_lose_sheet(WorkbookControlGUI *wbcg);
+
+// The cell that is edited, wherever it is by now: the cursor may have left it, in another window on the same view. None while
+// it is gone, and when nothing is edited.
+std::optional<GlobalRange> wbcg_edited_cell(const WorkbookControlGUI *wbcg);
 
 GtkEntry *wbcg_get_entry(const WorkbookControlGUI *wbcg);             // of the edit line
 QdlExprEntry *wbcg_get_entry_logical(const WorkbookControlGUI *wbcg); // the one that takes picked ranges

@@ -17,37 +17,38 @@ namespace
 // Why windows go, and what is said then. Names of buttons that aren't offered are null.
 struct Occasion {
     const char *named_question, *question, *explanation;
-    const char *discard_all, *discard, *save_all, *stay;
+    const char *discard_all = nullptr, *discard, *save_all = nullptr, *stay;
     // Then the question is seen on every desktop, and a file that can't be saved keeps the windows.
-    bool is_logout;
+    bool is_logout = false;
 };
 
 enum { RESPONSE_SAVE_ALL = -1000, RESPONSE_DISCARD_ALL = -1001 };
 } // namespace
 
 static constexpr Occasion closing = {
-    N_("Save changes to workbook '%s' before closing?"),
-    N_("Save changes to workbook before closing?"),
-    N_("If you close without saving, changes will be discarded."),
-    nullptr,
-    N_("Discard"),
-    nullptr,
-    N_("Don't close"),
-    false,
+    .named_question = N_("Save changes to workbook '%s' before closing?"),
+    .question = N_("Save changes to workbook before closing?"),
+    .explanation = N_("If you close without saving, changes will be discarded."),
+    .discard = N_("Discard"),
+    .stay = N_("Don't close"),
 };
 static constexpr Occasion quitting = {
-    closing.named_question, closing.question, closing.explanation, N_("Discard all"),
-    closing.discard,        N_("Save all"),   N_("Don't quit"),    false,
+    .named_question = closing.named_question,
+    .question = closing.question,
+    .explanation = closing.explanation,
+    .discard_all = N_("Discard all"),
+    .discard = closing.discard,
+    .save_all = N_("Save all"),
+    .stay = N_("Don't quit"),
 };
 static constexpr Occasion logging_out = {
-    N_("Save changes to workbook '%s' before logging out?"),
-    N_("Save changes to workbook before logging out?"),
-    N_("If you do not save, changes may be discarded."),
-    N_("Do not save any"),
-    N_("Do not save"),
-    nullptr,
-    N_("Do not log out"),
-    true,
+    .named_question = N_("Save changes to workbook '%s' before logging out?"),
+    .question = N_("Save changes to workbook before logging out?"),
+    .explanation = N_("If you do not save, changes may be discarded."),
+    .discard_all = N_("Do not save any"),
+    .discard = N_("Do not save"),
+    .stay = N_("Do not log out"),
+    .is_logout = true,
 };
 
 static int ask(WorkbookControlGUI *wbcg, const Workbook *wb, const Occasion &occasion, bool others_follow)

@@ -4,5 +4,5 @@
 
 #include "gui/sheet_control_gui.h"
 
-void scg_context_menu(SheetControlGUI *scg, const GdkEvent *event, bool is_col,
-                      bool is_row); // a null event: from the keys
+// `is_col`, `is_row`: of a header. A null event: from the keys.
+void scg_context_menu(SheetControlGUI *scg, const GdkEvent *event, bool is_col, bool is_row);

@@ -416,11 +416,11 @@ static void start_blinking(ItemEdit *ie)
         ie->blink = Timer(guint(std::max(period, 100)), tick, ie);
 }
 
-ItemEdit *item_edit_new(OvCanvasGroup *group, SheetControlGUI *scg)
+ItemEdit *item_edit_new(OvCanvasGroup *group, SheetControlGUI *scg, const CellPos &pos)
 {
     auto *ie = static_cast<ItemEdit *>(ov_canvas_item_new(group, item_edit_get_type(), "visible", true, nullptr));
     ie->scg = scg;
-    ie->pos = scg_get_wbcg(scg)->edit_line.pos;
+    ie->pos = pos;
     ie->style.reset(mstyle_copy(sheet_style_get(scg->sheet, ie->pos.col, ie->pos.row)));
     PangoContext *context = scg->sheet->context.get();
     ie->layout = Ref(pango_layout_new(context));

@@ -4,12 +4,13 @@
 #pragma once
 
 #include "canvas/item.h"
+#include "core/value/range.h"
 
 struct ItemEdit;
 struct SheetControlGUI;
 
 GType item_edit_get_type();
-ItemEdit *item_edit_new(OvCanvasGroup *group, SheetControlGUI *scg);
+ItemEdit *item_edit_new(OvCanvasGroup *group, SheetControlGUI *scg, const CellPos &pos);
 
 // While a range is picked, it has a frame of its own.
 void item_edit_disable_highlight(ItemEdit *ie);

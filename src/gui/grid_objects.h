@@ -6,8 +6,8 @@
 #include "gui/sheet_control_gui.h"
 
 void scg_mode_edit(SheetControlGUI *scg); // back to cells
-void scg_mode_create_object(SheetControlGUI *scg,
-                            SheetObject *so); // takes over the reference; the next press places it
+// The next press places the object. Takes over the reference.
+void scg_mode_create_object(SheetControlGUI *scg, SheetObject *so);
 void scg_set_display_cursor(SheetControlGUI *scg);
 
 void scg_object_select(SheetControlGUI *scg, SheetObject *so);

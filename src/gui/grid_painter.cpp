@@ -64,9 +64,9 @@ GridPainter::GridPainter(cairo_t *cr, const QdlCanvas *gcanvas, const Area &area
         std::ranges::copy_if(sv->selections, std::back_inserter(selected),
                              [&](const Range &r) { return range_overlap(&r, &cells); });
     std::ranges::sort(merged, {}, [](const Range &region) { return region.start.row; });
-    if (const WorkbookControlGUI *wbcg = scg_get_wbcg(scg);
-        wbcg && wbcg_is_editing(wbcg) && wbcg->editing_sheet == sheet)
-        edited = sheet_cell_get(sheet, wbcg->edit_line.pos.col, wbcg->edit_line.pos.row);
+    if (const WorkbookControlGUI *wbcg = scg_get_wbcg(scg))
+        if (const auto cell = wbcg_edited_cell(wbcg); cell && cell->sheet == sheet)
+            edited = sheet_cell_get(sheet, cell->range.start.col, cell->range.start.row);
 }
 
 int GridPainter::size(bool is_cols, int index) const

@@ -200,10 +200,10 @@ void qdl_pane_edit_start(QdlPane *pane)
     g_return_if_fail(pane->editor == nullptr);
     const QdlCanvas *gcanvas = pane->gcanvas;
     const Range visible = {gcanvas->top_left, gcanvas->last_partial};
-    const CellPos &edited = scg_get_wbcg(pane_scg(pane))->edit_line.pos;
-    if (!range_contains(&visible, edited.col, edited.row))
+    const auto edited = wbcg_edited_cell(scg_get_wbcg(pane_scg(pane)));
+    if (!edited || !range_contains(&visible, edited->range.start.col, edited->range.start.row))
         return;
-    pane->editor = item_edit_new(ov_canvas_root(pane->gcanvas), pane_scg(pane));
+    pane->editor = item_edit_new(ov_canvas_root(pane->gcanvas), pane_scg(pane), edited->range.start);
     if (pane->cursor.rangesel)
         item_edit_disable_highlight(pane->editor);
 }

@@ -1,6 +1,8 @@
 #include "gui/session.h"
 
 #include "core/workbook/application.h"
+#include "core/workbook/workbook.h"
+#include "gui/closing.h"
 
 #include <glib-unix.h>
 
@@ -9,16 +11,10 @@
 #include <pwd.h>
 #include <unistd.h>
 
-static SessionWindows windows;
 static const char *program;
 static std::string directory; // where the program was started
 static SmcConn client;
 static unsigned client_watch;
-
-void qdl_session_set_windows(const SessionWindows &w)
-{
-    windows = w;
-}
 
 // ---- What the session manager keeps about the program
 
@@ -46,7 +42,7 @@ static void set_restart()
 
 static void interact(SmcConn connection, SmPointer)
 {
-    const bool log_out = !windows.may_close || windows.may_close();
+    const bool log_out = !refused(wbcg_may_log_out());
     set_restart();
     SmcInteractDone(connection, !log_out);
     SmcSaveYourselfDone(connection, true);
@@ -70,8 +66,7 @@ static void save_yourself(SmcConn connection, SmPointer, int, Bool shutdown, int
 static void die(SmcConn, SmPointer)
 {
     qdl_session_shutdown();
-    if (windows.close)
-        windows.close();
+    wbcg_close_all();
 }
 
 // ---- The connection, read by the main loop

@@ -192,8 +192,8 @@ void scg_delete_sheet_if_possible(SheetControlGUI *scg)
 
 void scg_rename_sheet(SheetControlGUI *scg)
 {
-    gtk_notebook_set_show_tabs(GTK_NOTEBOOK(scg_get_wbcg(scg)->notebook),
-                               true); // hidden ones come for as long as it takes
+    // Hidden ones come for as long as it takes.
+    gtk_notebook_set_show_tabs(GTK_NOTEBOOK(scg_get_wbcg(scg)->notebook), true);
     editable_label_start_editing(reinterpret_cast<EditableLabel *>(scg->label));
 }
 

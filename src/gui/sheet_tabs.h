@@ -21,8 +21,8 @@ void wbcg_insert_sheet(WorkbookControlGUI *wbcg); // before the current one
 void wbcg_append_sheet(WorkbookControlGUI *wbcg);
 void scg_delete_sheet_if_possible(SheetControlGUI *scg);
 void scg_rename_sheet(SheetControlGUI *scg); // a person types the name into its tab
-void wbcg_move_sheet_onto(WorkbookControlGUI *wbcg, const Sheet *sheet,
-                          const Sheet *target); // takes the target's place
+// The sheet takes the target's place.
+void wbcg_move_sheet_onto(WorkbookControlGUI *wbcg, const Sheet *sheet, const Sheet *target);
 
 // Tabs and files that are dropped on the window.
 void wbcg_accept_drops(WorkbookControlGUI *wbcg);

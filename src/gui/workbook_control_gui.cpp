@@ -13,7 +13,6 @@
 #include "gui/keyboard.h"
 #include "gui/menu_state.h"
 #include "gui/scrolling.h"
-#include "gui/session.h"
 #include "gui/sheet_control_gui.h"
 #include "gui/sheet_tabs.h"
 #include "gui/status_area.h"
@@ -486,5 +485,4 @@ void workbook_control_gui_init()
 {
     x_display_init();
     chart_guru_init();
-    qdl_session_set_windows({[] { return !refused(wbcg_may_log_out()); }, wbcg_close_all});
 }

@@ -78,8 +78,8 @@ struct WorkbookControlGUIClass : WorkbookControlClass {
     void (*set_action_label)(WorkbookControlGUI *wbcg, const char *action, const char *prefix, const char *suffix,
                              const char *new_tip);
     void (*set_toggle_action_state)(WorkbookControlGUI *wbcg, const char *action, bool state);
-    void (*toggled_by_user)(WorkbookControlGUI *wbcg,
-                            GtkToggleAction *action); // a part of the window was shown or hidden
+    // A part of the window was shown or hidden.
+    void (*toggled_by_user)(WorkbookControlGUI *wbcg, GtkToggleAction *action);
 };
 
 GType workbook_control_gui_get_type();
@@ -154,5 +154,5 @@ struct WindowDialogs {
 };
 extern WindowDialogs window_dialogs;
 
-// Gives the desktop's session, and what lies on sheets, the questions that only a window can ask.
+// At the program's start: what the floors below want of windows.
 void workbook_control_gui_init();

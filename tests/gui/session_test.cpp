@@ -1,4 +1,9 @@
 #include "gui/session.h"
+
+#include "core/workbook/application.h"
+#include "core/workbook/workbook.h"
+#include "gui/workbook_control_gui.h"
+#include "support/answer_next.h"
 #include "support/test_book.h"
 
 #include <X11/SM/SMlib.h>
@@ -104,26 +109,31 @@ private:
 };
 } // namespace
 
-static bool may_close, is_closed;
+static Workbook *open_window()
+{
+    Workbook *wb = workbook_new_with_sheets(1);
+    workbook_control_gui_new(nullptr, wb);
+    return wb;
+}
 
-TEST(Session, AsksTheWindowsBeforeALogoutAndEndsThemWithIt)
+TEST(Session, AsksBeforeALogoutAndEndsWithIt)
 {
     core_start();
-    qdl_session_set_windows({[] { return may_close; }, [] { is_closed = true; }});
-    TestBook saved, unsaved;
-    workbook_set_uri(saved.wb, "file:///c.quadrel");
-    saved.wb->file_format_level = FILE_FL_AUTO;
+    ASSERT_TRUE(gtk_init_check(nullptr, nullptr));
     for (const bool leaves : {true, false}) {
-        may_close = leaves;
-        is_closed = false;
+        Workbook *saved = open_window();
+        workbook_set_uri(saved, "file:///c.quadrel");
+        saved->file_format_level = FILE_FL_AUTO;
+        workbook_set_dirty(open_window(), true);
+        answer_next(leaves ? GTK_RESPONSE_NO : GTK_RESPONSE_CANCEL);
         SessionManager manager; // it ends its client in any case
         qdl_session_init("quadrel");
-        for (gint64 end = g_get_monotonic_time() + 10 * G_USEC_PER_SEC; !is_closed && g_get_monotonic_time() < end;)
+        for (gint64 end = g_get_monotonic_time() + 10 * G_USEC_PER_SEC;
+             !qdl_app_workbook_list().empty() && g_get_monotonic_time() < end;)
             if (!g_main_context_iteration(nullptr, false))
                 g_usleep(1000);
         EXPECT_EQ(manager.line(), leaves ? "log out" : "stay");
         EXPECT_EQ(manager.line(), "restart quadrel|file:///c.quadrel|");
-        EXPECT_TRUE(is_closed);
+        EXPECT_TRUE(qdl_app_workbook_list().empty());
     }
-    qdl_session_set_windows({});
 }
