@@ -74,6 +74,29 @@ TEST(ChartFile, KeepsWhatAPersonChose)
     EXPECT_EQ(written(Ref(ovg_graph_dup(c.graph.get())).get()), text);
 }
 
+TEST(ChartFile, KeepsThePlotsOnTheirAxes)
+{
+    StubChart c;
+    c.add_series(c.add_plot(), {1, 2});
+    OvgObject *second_axis = c.add("Y-Axis");
+    c.add_series(c.add_plot(), {1000, 2000}); // takes the axis that has none
+    c.add_series(c.add_plot(), {3, 4});
+    const auto numbers = [](const OvgGraph *graph) {
+        std::string found;
+        const OvgChart *chart = graph->charts[0];
+        const std::vector<OvgAxis *> axes = ovg_chart_get_axis(chart, OVG_AXIS_Y);
+        for (const OvgPlot *plot : chart->plots)
+            found += std::to_string(std::ranges::find(axes, plot->axis[OVG_AXIS_Y]) - axes.begin());
+        return found;
+    };
+    EXPECT_EQ(c.chart->plots[1]->axis[OVG_AXIS_Y], second_axis);
+    EXPECT_EQ(numbers(c.graph.get()), "010");
+    EXPECT_EQ(numbers(Ref(ovg_graph_dup(c.graph.get())).get()), "010");
+    const std::string text = written(c.graph.get());
+    EXPECT_EQ(numbers(read(text).get()), "010");
+    EXPECT_EQ(text.find("axis\">0<"), std::string::npos);
+}
+
 TEST(ChartFile, KeepsPlotsOfMissingModules)
 {
     const EditedChart c;

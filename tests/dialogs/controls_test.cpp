@@ -70,6 +70,22 @@ struct ControlsTest : DialogTest {
         g_signal_emit_by_name(widget(so), "change-value", GTK_SCROLL_JUMP, value, &handled);
         window.settle();
     }
+    // What the display server tells a control whose own window is pressed, there and nowhere else; whether it is kept from it.
+    static bool press(GtkWidget *control, int from_right, int from_bottom)
+    {
+        GtkAllocation place;
+        gtk_widget_get_allocation(control, &place);
+        int left, top;
+        gdk_window_get_origin(gtk_widget_get_parent_window(control), &left, &top);
+        const Owned<GdkEvent, gdk_event_free> event(gdk_event_new(GDK_BUTTON_PRESS));
+        event->button.window = GDK_WINDOW(g_object_ref(gtk_widget_get_parent_window(control)));
+        event->button.button = 1;
+        event->button.x_root = left + place.x + place.width - from_right;
+        event->button.y_root = top + place.y + place.height - from_bottom;
+        gboolean handled = false;
+        g_signal_emit_by_name(control, "event", event.get(), &handled);
+        return handled != 0;
+    }
     static double shown(const SheetObject *so) { return gtk_range_get_value(GTK_RANGE(widget(so))); }
     static bool is_on(const SheetObject *so) { return gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(widget(so))); }
     std::string value(const char *cell) const { return window.book.value(cell); }
@@ -300,18 +316,7 @@ TEST_F(ControlsTest, ItsPointsAndNewObjectsTakePressesOnAControl)
     GtkWidget *slider = widget(so);
     GtkAllocation place;
     gtk_widget_get_allocation(slider, &place);
-    int left, top;
-    gdk_window_get_origin(gtk_widget_get_parent_window(slider), &left, &top);
-    const auto pressed = [&](int from_right, int from_bottom) {
-        const Owned<GdkEvent, gdk_event_free> event(gdk_event_new(GDK_BUTTON_PRESS));
-        event->button.window = GDK_WINDOW(g_object_ref(gtk_widget_get_parent_window(slider)));
-        event->button.button = 1;
-        event->button.x_root = left + place.x + place.width - from_right;
-        event->button.y_root = top + place.y + place.height - from_bottom;
-        gboolean handled = false;
-        g_signal_emit_by_name(slider, "event", event.get(), &handled);
-        return handled != 0;
-    };
+    const auto pressed = [&](int from_right, int from_bottom) { return press(slider, from_right, from_bottom); };
     EXPECT_FALSE(pressed(place.width / 3, place.height / 3));
     EXPECT_TRUE(pressed(2, 2));
     EXPECT_EQ(scg->pane[0].drag.so, so);
@@ -320,6 +325,23 @@ TEST_F(ControlsTest, ItsPointsAndNewObjectsTakePressesOnAControl)
     scg_mode_create_object(scg, above);
     EXPECT_TRUE(pressed(place.width / 3, place.height / 3));
     EXPECT_EQ(scg->pane[0].drag.so, above);
+}
+
+TEST_F(ControlsTest, WhatIsSeenOnTopIsPressed)
+{
+    SheetObject *box = draw(sheet_widget_checkbox_get_type(), "B2", "D3");
+    SheetObject *cover = draw(qdl_so_filled_get_type(), "C1", "F5");
+    SheetControlGUI *scg = wbcg_cur_scg(window.wbcg);
+    window.settle();
+    GtkWidget *button = widget(box);
+    const int covered = 10, free = gtk_widget_get_allocated_width(button) - 10; // from the right
+    EXPECT_FALSE(press(button, free, 10));
+    EXPECT_TRUE(press(button, covered, 10));
+    EXPECT_TRUE(scg->selected_objects.contains(cover));
+    scg_object_unselect(scg, nullptr);
+    sheet_object_adjust_stacking(box, 1);
+    window.settle();
+    EXPECT_FALSE(press(button, covered, 10));
 }
 
 TEST_F(SheetsTest, LinksOutliveWhatHappensToTheirSheets)

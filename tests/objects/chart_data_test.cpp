@@ -2,6 +2,7 @@
 
 #include "charts/axis.h"
 #include "charts/graph.h"
+#include "charts/persist.h"
 #include "charts/series.h"
 #include "core/command/cmd_fill_template.h"
 #include "core/command/cmd_insert_delete.h"
@@ -9,6 +10,7 @@
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
+#include "core/io/xml_node.h"
 #include "core/sheet/print_info.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
@@ -18,7 +20,7 @@
 #include "support/stub_renderer.h"
 #include "support/test_book.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <cfloat>
 #include <cmath>
@@ -173,6 +175,32 @@ TEST(ChartData, ComesBackWithTheColumnsInWhichTheChartStood)
     EXPECT_FALSE(so->sheet);
     command_undo(book.wbc);
     EXPECT_EQ(ov_data_as_str(ovg_dataset_get_dim(OVG_DATASET(title), 0)), "Sheet1!$B$2");
+}
+
+// As when the plot types are switched off.
+TEST(ChartData, FollowsItsCellsWhileItsPlotWaitsForAModule)
+{
+    TestBook book("1\n2\n3");
+    const char *const file =
+        "<OvgObject type=\"OvgGraph\"><OvgObject role=\"Chart\"><OvgObject role=\"Plot\" type=\"LostPlot\">"
+        "<OvgObject role=\"Series\"><data><dimension id=\"1\" type=\"QdlOvDataVector\">Sheet1!$A$1:$A$3</dimension>"
+        "</data></OvgObject></OvgObject></OvgObject></OvgObject>";
+    const Owned<xmlDoc, xmlFreeDoc> doc(xmlReadMemory(file, int(strlen(file)), nullptr, nullptr, 0));
+    const Ref graph(static_cast<OvgGraph *>(ovg_object_new_from_xml(nullptr, xmlDocGetRootElement(doc.get()))));
+    const Ref so(sheet_object_graph_new(graph.get()));
+    (void)sheet_object_set_sheet(so.get(), book.sheet());
+    cmd_insert_rows(book.wbc, book.sheet(), 0, 1);
+    const Ref copy(sheet_object_dup(so.get()));
+    cmd_insert_rows(book.wbc, book.sheet(), 0, 1);
+    (void)sheet_object_set_sheet(copy.get(), book.sheet());
+    const auto kept = [&](const SheetObject *so) {
+        xmlNode *element = ovg_object_write_xml(sheet_object_graph_get_ovg(so), doc.get());
+        const std::string text = xml_node_get_cstr(element, nullptr).value_or("");
+        xmlFreeNode(element);
+        return text;
+    };
+    EXPECT_THAT(kept(so.get()), testing::HasSubstr("Sheet1!$A$3:$A$5"));
+    EXPECT_THAT(kept(copy.get()), testing::HasSubstr("Sheet1!$A$2:$A$4")); // it stood nowhere meanwhile
 }
 
 // A chart's title reads each cell in turn, as a checkbox does.

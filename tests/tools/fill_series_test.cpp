@@ -1,6 +1,7 @@
 #include "tools/fill_series.h"
 
 #include "core/sheet/cell.h"
+#include "core/sheet/colrow_store.h"
 #include "core/value/date.h"
 #include "support/open_dialog.h"
 #include "support/tool_run.h"
@@ -95,6 +96,18 @@ TEST(FillSeries, AddsUpNoRounding)
         for (int row = 0; row <= 100; ++row)
             EXPECT_EQ(value_get_as_float(sheet_cell_get_value(book.sheet(), 0, row)), row / 10.);
     }
+}
+
+TEST(FillSeries, LeavesItsColumnRoomForWhatComesLater)
+{
+    TestBook book;
+    auto specs = std::make_shared<FillSeriesSpecs>();
+    specs->stop = 5;
+    ASSERT_FALSE(run_tool(book, fill_series_engine, specs, range_output(book.sheet(), {{0, 0}, {0, 4}})));
+    const int standard = sheet_col_get_default_size_pixels(book.sheet());
+    EXPECT_EQ(sheet_col_get_info(book.sheet(), 0)->size_pixels, standard);
+    book.type("A6", "$123,456,789.00");
+    EXPECT_GT(sheet_col_get_info(book.sheet(), 0)->size_pixels, standard);
 }
 
 TEST_F(DialogTest, FillSeriesGoesOnFromTheSelection)

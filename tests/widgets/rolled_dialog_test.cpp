@@ -10,7 +10,10 @@ TEST(RolledDialog, ShowsOneFieldWithItsLabel)
     GtkWidget *label = gtk_label_new("Input"), *field = gtk_entry_new(), *below = gtk_entry_new(),
               *hidden = gtk_entry_new();
     GtkWidget *other_page = gtk_label_new("Output");
-    gtk_container_add(GTK_CONTAINER(window), pages);
+    GtkWidget *around = gtk_notebook_new(); // which just holds one page or another
+    gtk_notebook_set_show_tabs(GTK_NOTEBOOK(around), false);
+    gtk_notebook_append_page(GTK_NOTEBOOK(around), pages, nullptr);
+    gtk_container_add(GTK_CONTAINER(window), around);
     gtk_notebook_append_page(GTK_NOTEBOOK(pages), grid, nullptr);
     gtk_notebook_append_page(GTK_NOTEBOOK(pages), other_page, nullptr);
     gtk_grid_attach(GTK_GRID(grid), label, 0, 0, 1, 1);
@@ -35,5 +38,6 @@ TEST(RolledDialog, ShowsOneFieldWithItsLabel)
     EXPECT_EQ(seen(), "label field ");
     EXPECT_TRUE(dialog_unroll(field));
     EXPECT_EQ(seen(), "label field below page tabs");
+    EXPECT_FALSE(gtk_notebook_get_show_tabs(GTK_NOTEBOOK(around)));
     gtk_widget_destroy(window);
 }

@@ -2,6 +2,7 @@
 
 #include "core/command/cmd_sheet.h"
 #include "core/command/cmd_workbook.h"
+#include "core/command/name_box.h"
 #include "core/formula/parser.h"
 #include "core/workbook/workbook.h"
 #include "support/command_input.h"
@@ -123,4 +124,13 @@ TEST(CloneSheet, KeepsTheHeadingsInSight)
     sv_freeze_panes(book.sheet()->sheet_views.front(), &top, &below);
     cmd_clone_sheet(book.wbc, book.sheet());
     EXPECT_EQ(book.wb->sheets.back()->sheet_views.front()->unfrozen_top_left, below);
+}
+
+TEST(NameBox, NamesTheSelectionForAllSheets)
+{
+    TestBook book("[One]\n5\n[Two]\n=R*2");
+    EXPECT_FALSE(wb_control_parse_and_jump(book.wbc, "R")); // nowhere to go yet
+    EXPECT_EQ(book.value("Two!A1"), "10");
+    command_undo(book.wbc);
+    EXPECT_EQ(book.value("Two!A1"), "#NAME?");
 }

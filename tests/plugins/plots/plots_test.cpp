@@ -219,6 +219,26 @@ TEST(XYPlot, LeavesGapsWhereValuesAreMissing)
     EXPECT_EQ(count(c.draw(400, 300), "\nmarker"), 2u);
 }
 
+TEST(XYPlot, EachSeriesHasItsOwnPlaces)
+{
+    PlotChart c;
+    OvgPlot *plot = c.add_type("XY", "Lines and Markers", {{1, 2, 3}});
+    static const double early[] = {1, 2, 3}, late[] = {11, 12, 13};
+    static const char *const names[] = {"a", "b", "c"};
+    ovg_series_set_dim(plot->series[0], 0, ov_data_vector_val_new(early, 3));
+    OvgSeries *second = c.add_series(plot, {4, 5, 6}), *third = c.add_series(plot, {7, 8, 9});
+    const auto places = [](const OvgSeries *series) { return ovg_dataset_get_dim(OVG_DATASET_CONST(series), 0); };
+    EXPECT_EQ(places(second), places(plot->series[0])); // where it begins
+    ovg_series_set_dim(second, 0, ov_data_vector_val_new(late, 3));
+    ovg_series_set_dim(third, 0, ov_data_vector_str_new(names, 3)); // no numbers: it counts from 1
+    EXPECT_NE(places(second), places(plot->series[0]));
+    EXPECT_EQ(count(c.draw(400, 300), "\nmarker"), 9u);
+    EXPECT_EQ(ends(c.axis(OVG_AXIS_X)), "0 to 14");
+    ovg_series_set_dim(third, 0, nullptr);
+    const Ref copy(ovg_graph_dup(c.graph.get()));
+    EXPECT_FALSE(places(copy->charts[0]->plots[0]->series[2]));
+}
+
 TEST(XYPlot, HasTextsForCategories)
 {
     static const char *const months[] = {"Jan", "Feb", "Mar"};
