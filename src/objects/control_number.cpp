@@ -199,6 +199,13 @@ GType sheet_widget_slider_get_type()
             gtk_scale_set_digits(GTK_SCALE(slider),
                                  0); // what is moved by hand is a whole number, as in the linked cell
             g_signal_connect(slider, "format-value", G_CALLBACK(number_text), nullptr);
+            // When the bounds change, GTK moves the track alone, and the number would lie on it.
+            static constexpr auto measure_again = +[](GtkScale *slider) {
+                gtk_scale_set_draw_value(slider, false);
+                gtk_scale_set_draw_value(slider, true);
+            };
+            g_signal_connect_object(number_of(so)->adjustment.get(), "changed", G_CALLBACK(measure_again), slider,
+                                    G_CONNECT_SWAPPED);
             return without_focus(slider);
         };
         klass->show = [](SheetObject *so, GtkWidget *slider) {

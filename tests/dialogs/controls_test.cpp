@@ -131,6 +131,16 @@ TEST_F(ControlsTest, ASliderAndItsCellFollowEachOther)
     EXPECT_EQ(value("A2"), "5");
     EXPECT_EQ(shown(slider), 5);
 
+    control_numbers_set(slider, {1, 30, 1, 10});
+    window.settle();
+    int left, width;
+    gtk_scale_get_layout_offsets(GTK_SCALE(widget(slider)), &left, nullptr);
+    pango_layout_get_pixel_size(gtk_scale_get_layout(GTK_SCALE(widget(slider))), &width, nullptr);
+    GdkRectangle track, place;
+    gtk_range_get_range_rect(GTK_RANGE(widget(slider)), &track);
+    gtk_widget_get_allocation(widget(slider), &place);
+    EXPECT_LT(left + width, place.x + track.x) << "the number stands beside the track";
+
     SheetObject *square = draw(sheet_widget_scrollbar_get_type(), "G1", "H2");
     EXPECT_EQ(gtk_orientable_get_orientation(GTK_ORIENTABLE(widget(square))), GTK_ORIENTATION_VERTICAL);
 }
