@@ -100,14 +100,24 @@ static bool is_date_or_share(const Cell *cell)
     return is_date(cell) || (cell_is_number(cell) && cell_get_format(cell)->family == FMT_PERCENTAGE);
 }
 
+static bool is_time_of_day(const Cell *cell)
+{
+    return cell_is_number(cell) && value_get_as_float(cell->value) < 1 &&
+           style_format_is_date_or_time(cell_get_format(cell));
+}
+
+static bool is_plain(const Cell *cell)
+{
+    const StyleFormat *format = cell_get_format(cell);
+    return style_format_is_general(format) || format->family == FMT_NUMBER;
+}
+
 static bool may_be_year(const Cell *cell)
 {
     if (!cell_is_number(cell))
         return false;
     const double number = value_get_as_float(cell->value);
-    const StyleFormat *format = cell_get_format(cell);
-    return 1800 <= number && number <= 2200 && number == std::floor(number) &&
-           (style_format_is_general(format) || format->family == FMT_NUMBER);
+    return 1800 <= number && number <= 2200 && number == std::floor(number) && is_plain(cell);
 }
 
 // `fewest`: one number alone may be a year, or a sum.
@@ -117,6 +127,12 @@ static bool name_times(const std::vector<const Cell *> &cells, size_t fewest)
         return false;
     if (std::ranges::all_of(cells, is_date))
         return true;
+    // Hours go on; how long something took goes up and down.
+    const auto is_not_later = [](const Cell *a, const Cell *b) {
+        return value_get_as_float(a->value) >= value_get_as_float(b->value);
+    };
+    if (cells.size() > 1 && std::ranges::all_of(cells, is_time_of_day))
+        return std::ranges::adjacent_find(cells, is_not_later) == cells.end();
     if (cells.size() < fewest || !std::ranges::all_of(cells, may_be_year))
         return false;
     // Years follow each other, up or down; other numbers of that size jump.
@@ -178,6 +194,8 @@ bool ranges_have_header(const Sheet *sheet, const std::vector<Range> &parts, boo
     }
     if (!above_numbers)
         return false;
+    if (std::ranges::all_of(times, may_be_year) && std::ranges::none_of(below_times, is_plain))
+        return true; // a year above shares, money or dates
     if (!beside_texts)
         return std::ranges::all_of(times, is_date_or_share) && std::ranges::none_of(below_times, is_date_or_share);
     const size_t fewest = corner_is_empty ? 1 : 2;

@@ -20,11 +20,12 @@ bool own_range_parse(Sheet *sheet, const char *text, Range *range);
 std::vector<OwnedValue> global_range_list_parse(Sheet *sheet, const char *text); // empty when one of them is none
 
 // Whether the first row (`top`) or column looks like a header: charts, sorting and tools all ask here. Years and dates are one
-// where they stand above other numbers, beside the heading of texts; without texts, dates and percentages are.
+// where they stand above other numbers, beside the heading of texts; without texts, dates and percentages are. So is a single
+// year above shares, money or dates.
 bool range_has_header(const Sheet *sheet, const Range *r, bool top, bool ignore_styles);
 // The same for parts of one table, which begin in the same row, or column.
 bool ranges_have_header(const Sheet *sheet, const std::vector<Range> &parts, bool top, bool ignore_styles);
-// Whether a row or column holds dates, or years one after the other. Nobody compares their heights: they name what stands
+// Whether a row or column holds dates, or years or times of day one after the other. Nobody compares their heights: they name what stands
 // beside them.
 bool range_names_times(const Sheet *sheet, const Range &line);
 bool global_range_contained(const Sheet *sheet, const Value *a, const Value *b); // a lies in b

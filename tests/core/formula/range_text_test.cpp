@@ -100,6 +100,11 @@ TEST(Headings, MayBeYearsAndDates)
         {"Call | 2024-05-05\nWrite", "A1:B2", false, true},
         {"2024-01-01 | 2024-02-01 | 10%\n12 | 14 | 3", "A1:C2", true, false},
         {"2024-01-01 | 12\n2024-02-01 | 14", "A1:B2", false, true},
+        {"Party | 2021\nRed | 25.7%\nBlack | 24.1%", "A1:B3", true, true},
+        {"Rent | 2021\nMay | $500", "A1:B2", true, true},
+        {"2021\n2024-02-01", "A1:A2", true, false},
+        {"Ann | 08:00 | 09:00\nBob | 3 | 4", "A1:C2", true, true},
+        {"Ann | 0:50 | 0:40\nBob | 3 | 4", "A1:C2", false, true},
     };
     for (const auto &c : cases) {
         TestBook book(c.cells);
