@@ -335,6 +335,15 @@ static bool save_one_sheet_of_many(GtkWindow *parent)
         true);
 }
 
+// The chooser has noted the name as it was typed, without its ending.
+static void note_as_recent(const std::string &saved, const std::string &typed)
+{
+    GtkRecentManager *recent = gtk_recent_manager_get_default();
+    if (const auto file = ov_filename_from_uri(typed.c_str()); file && !g_file_test(file->c_str(), G_FILE_TEST_EXISTS))
+        gtk_recent_manager_remove_item(recent, typed.c_str(), nullptr);
+    gtk_recent_manager_add_item(recent, saved.c_str());
+}
+
 bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv)
 {
     g_return_val_if_fail(wbcg != nullptr, false);
@@ -387,8 +396,7 @@ bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv)
         saved = wb_view_save_as(wbv, saver, uri->c_str(), QDL_CMD_CONTEXT(wbcg));
         if (saved) {
             wbcg->current_saver = saver;
-            // The chooser has noted the name as it was typed, without its ending.
-            gtk_recent_manager_add_item(gtk_recent_manager_get_default(), uri->c_str());
+            note_as_recent(*uri, uri_of(chooser));
         }
         break;
     }

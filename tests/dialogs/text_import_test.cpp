@@ -53,6 +53,18 @@ TEST_F(DialogTest, TextsFromElsewhereAreReadAsAPersonSays)
     EXPECT_EQ(rows, expected);
 }
 
+TEST_F(DialogTest, TextsAreReadInTheEncodingThatTheyHave)
+{
+    RealWindow window;
+    const std::string windows = "\x9cuf;12 \x80\n", marked("\xff\xfeN\0o\0\n\0", 8);
+    for (const auto &[raw, text] : {std::pair{windows, "œuf;12 €\n"}, {marked, "No\n"}}) {
+        const Steps steps{{press("forward_button"), press("forward_button"), press("finish_button")}};
+        const auto import = stf_dialog(QDL_CMD_CONTEXT(window.wbcg), "UTF-8", false, nullptr, "list", raw);
+        ASSERT_TRUE(import);
+        EXPECT_EQ(import->text, text);
+    }
+}
+
 TEST_F(DialogTest, ColumnsAreThoseThatThereAreInTheEnd)
 {
     RealWindow window;

@@ -1,6 +1,9 @@
 #include "core/command/cmd_paste.h"
 #include "core/command/command.h"
+#include "core/format/format.h"
 #include "core/prefs/prefs.h"
+#include "core/sheet/sheet_update.h"
+#include "core/style/sheet_style.h"
 #include "core/workbook/clipboard.h"
 #include "core/workbook/selection.h"
 #include "gui/x_selection.h"
@@ -124,4 +127,26 @@ TEST(XSelection, PastesTextFromOthers)
     cmd_paste_to_selection(window.wbcg, window.view(), PASTE_ALL);
     window.wait_for("C1");
     EXPECT_EQ(window.book.cell("C1")->value->type, VALUE_INTEGER);
+}
+
+TEST(XSelection, PastedTextsTakeTheFormatsOfTheirCells)
+{
+    for (const char *text : {"007\t1.5", "007\t1.5\n8\t2\n"}) { // a row without a line break, and a table
+        Window window("");
+        const auto format = [&](int col, const char *code) {
+            QdlStyle *style = mstyle_new();
+            mstyle_set_format(style, OwnedFormat(style_format_new_XL(code, false)).get());
+            mstyle_set_font_bold(style, true);
+            const Range cells = {{col, 0}, {col, 1}};
+            sheet_apply_style(window.book.sheet(), &cells, style);
+        };
+        format(0, "@");
+        format(1, "$0.00");
+        gtk_clipboard_set_text(Window::clipboard(), text, -1);
+        cmd_paste_to_selection(window.wbcg, window.view(), PASTE_ALL);
+        window.wait_for("B1");
+        EXPECT_EQ(window.book.value("A1"), "007");
+        EXPECT_EQ(cell_get_rendered_text(window.book.cell("B1")), "$1.50");
+        EXPECT_TRUE(mstyle_get_font_bold(sheet_style_get(window.book.sheet(), 1, 0)));
+    }
 }

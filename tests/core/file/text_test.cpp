@@ -415,6 +415,22 @@ TEST(TextExport, WritesOtherCharacterSets)
     }
 }
 
+TEST(TextExport, SaysHowManyCellsHaveLostLetters)
+{
+    const TestBook book("漢字 | 漢 | a");
+    const ScratchFolder folder;
+    const Ref cc = recording_context_new();
+    stf_set_wizards({nullptr, [](QdlCmdContext *, Workbook *wb) -> std::optional<StfExportOptions> {
+                         return StfExportOptions{TERMINATOR_LF, ';', {wb->sheets[0]}, QUOTING_NEVER,
+                                                 '"',           {},  "ISO-8859-1"};
+                     }});
+    EXPECT_TRUE(wb_view_save_as(book.wbv, qdl_file_saver_for_id("Quadrel_stf:stf_assistant"),
+                                ov_filename_to_uri((folder / "a.txt").c_str())->c_str(), QDL_CMD_CONTEXT(cc.get())));
+    stf_set_wizards({});
+    EXPECT_EQ(folder.read("a.txt"), "??;?;a\n");
+    EXPECT_THAT(cc->errors, ElementsAre(testing::HasSubstr("2 cells have letters that ISO-8859-1 doesn't have")));
+}
+
 TEST(TextFormat, TakesAnyInput)
 {
     const std::vector<std::string> seeds = {
