@@ -216,6 +216,27 @@ void dialog_fit_screen(GtkWindow *dialog)
     gtk_window_set_default_size(dialog, is_wide ? room.width : -1, is_high ? room.height : -1);
 }
 
+// What is typed while a dialog does what it was asked for still reaches it. It belongs to the window behind, as all that follows.
+static void hand_on_keys(GtkWidget *dialog)
+{
+    GtkWindow *parent = gtk_window_get_transient_for(GTK_WINDOW(dialog));
+    GdkWindow *left = gtk_widget_get_window(dialog);
+    if (!left || !parent || !gtk_widget_get_mapped(GTK_WIDGET(parent)))
+        return;
+    GdkDisplay *display = gtk_widget_get_display(dialog);
+    gdk_display_sync(display); // it is hidden now, and gets no more
+    std::vector<Owned<GdkEvent, gdk_event_free>> waiting;
+    while (GdkEvent *event = gdk_display_get_event(display))
+        waiting.emplace_back(event);
+    for (const auto &event : waiting) {
+        if ((event->type == GDK_KEY_PRESS || event->type == GDK_KEY_RELEASE) && event->key.window == left) {
+            event->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(GTK_WIDGET(parent))));
+            g_object_unref(left);
+        }
+        gdk_display_put_event(display, event.get());
+    }
+}
+
 void quadrel_set_transient(GtkWindow *toplevel, GtkWindow *window)
 {
     g_return_if_fail(GTK_IS_WINDOW(toplevel));
@@ -224,6 +245,7 @@ void quadrel_set_transient(GtkWindow *toplevel, GtkWindow *window)
         dialog_fit_screen(window);
     gtk_window_set_transient_for(window, toplevel);
     gtk_window_set_position(window, GTK_WIN_POS_CENTER_ON_PARENT);
+    g_signal_connect(window, "unmap", G_CALLBACK(hand_on_keys), nullptr);
     if (!gtk_widget_get_mapped(GTK_WIDGET(toplevel)))
         g_signal_connect_object(toplevel, "map", G_CALLBACK(toplevel_mapped), window,
                                 GConnectFlags(G_CONNECT_AFTER | G_CONNECT_SWAPPED));

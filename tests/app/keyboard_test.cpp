@@ -90,7 +90,7 @@ TEST(Keyboard, ReturnsToTheSheetAsSoonAsADialogIsAnswered)
     for (const auto &[dialog, typed] : cases) {
         window.choose(dialog);
         ASSERT_TRUE(hands.wait_for([&] { return !gtk_window_is_active(wbcg_toplevel(window.wbcg)); })) << dialog;
-        hands.type(typed);
+        hands.type_ahead(typed);
     }
     EXPECT_EQ(window.book.value("A1") + "|" + window.book.value("A2"), "25|12345");
     EXPECT_NEAR(sheet_col_get_distance_pts(window.book.sheet(), 0, 1), 80, 0.5); // whole pixels

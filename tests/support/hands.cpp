@@ -202,7 +202,7 @@ void Hands::hold(unsigned modifiers)
     held = modifiers;
 }
 
-void Hands::key(guint keyval, unsigned modifiers)
+void Hands::strike(guint keyval, unsigned modifiers)
 {
     const KeyCode code = XKeysymToKeycode(display, keyval);
     EXPECT_NE(code, 0) << "no key gives " << gdk_keyval_name(keyval);
@@ -212,12 +212,30 @@ void Hands::key(guint keyval, unsigned modifiers)
     XTestFakeKeyEvent(display, code, True, 0);
     XTestFakeKeyEvent(display, code, False, 0);
     hold(before);
+}
+
+void Hands::key(guint keyval, unsigned modifiers)
+{
+    strike(keyval, modifiers);
     settle();
     let_watch();
+}
+
+static guint key_of(const char *c)
+{
+    return *c == '\n' ? GDK_KEY_Return : *c == '\t' ? GDK_KEY_Tab : gdk_unicode_to_keyval(g_utf8_get_char(c));
 }
 
 void Hands::type(const char *text)
 {
     for (const char *c = text; *c; c = g_utf8_next_char(c))
-        key(*c == '\n' ? GDK_KEY_Return : *c == '\t' ? GDK_KEY_Tab : gdk_unicode_to_keyval(g_utf8_get_char(c)));
+        key(key_of(c));
+}
+
+void Hands::type_ahead(const char *text)
+{
+    for (const char *c = text; *c; c = g_utf8_next_char(c))
+        strike(key_of(c));
+    settle();
+    let_watch();
 }
