@@ -2,6 +2,7 @@
 
 #include "core/command/analysis_output.h"
 #include "core/numeric/random.h"
+#include "core/sheet/filter.h"
 
 #include <numeric>
 #include <ranges>
@@ -23,7 +24,11 @@ static SortPermutation swapped(int count, const std::vector<std::pair<int, int>>
 
 DataShuffling data_shuffling(Sheet *sheet, const Range &range, ShuffleType type)
 {
-    const int cols = range_width(&range), rows = range_height(&range);
+    std::vector<int> seen;
+    for (const auto &[first, last] : sheet_rows_seen(sheet, range.start.row, range.end.row))
+        for (int row = first; row <= last; ++row)
+            seen.push_back(row);
+    const int cols = range_width(&range), rows = int(seen.size());
     const int count = type == SHUFFLE_COLS ? cols : type == SHUFFLE_ROWS ? rows : cols * rows;
     std::vector<std::pair<int, int>> swaps;
     for (int i = 0; type != SHUFFLE_AREA && i < count; ++i)
@@ -33,13 +38,16 @@ DataShuffling data_shuffling(Sheet *sheet, const Range &range, ShuffleType type)
         for (int row = 0; row < rows; ++row)
             swaps.push_back({row * cols + col, draw_below(rows) * cols + target});
     }
-    return {sheet, range, type, sort_permute_invert(swapped(count, swaps)), {}};
+    return {sheet, range, type, std::move(seen), sort_permute_invert(swapped(count, swaps)), {}};
 }
 
 static CellPos place(const DataShuffling &shuffling, CellPos pos)
 {
+    const auto seen = std::ranges::lower_bound(shuffling.rows, pos.row);
+    if (seen == shuffling.rows.end() || *seen != pos.row)
+        return pos;
     const CellPos &start = shuffling.range.start;
-    int col = pos.col - start.col, row = pos.row - start.row;
+    int col = pos.col - start.col, row = int(seen - shuffling.rows.begin());
     if (shuffling.type == SHUFFLE_COLS) {
         col = shuffling.to[col];
     } else if (shuffling.type == SHUFFLE_ROWS) {
@@ -49,7 +57,7 @@ static CellPos place(const DataShuffling &shuffling, CellPos pos)
         col = to % cols;
         row = to / cols;
     }
-    return {start.col + col, start.row + row};
+    return {start.col + col, shuffling.rows[row]};
 }
 
 static void fit_columns(const DataShuffling &shuffling)
@@ -65,8 +73,10 @@ void data_shuffling_redo(DataShuffling *shuffling)
 {
     const auto &[start, end] = shuffling->range;
     Sheet *sheet = shuffling->sheet;
+    const int height = range_height(&shuffling->range);
+    const bool is_whole = int(shuffling->rows.size()) == height;
     const CellPos unit = {shuffling->type == SHUFFLE_ROWS ? range_width(&shuffling->range) : 1,
-                          shuffling->type == SHUFFLE_COLS ? range_height(&shuffling->range) : 1};
+                          shuffling->type == SHUFFLE_COLS && is_whole ? height : 1};
     sheet_rearrange(
         sheet, shuffling->range, [&](CellPos pos) { return place(*shuffling, pos); }, shuffling->cut, &unit);
     shuffling->to = sort_permute_invert(shuffling->to);

@@ -2,6 +2,7 @@
 
 #include "core/command/colrow_changes.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/selection.h"
 
@@ -25,6 +26,8 @@ Outcome CmdColRowHide::redo(WorkbookControl *)
     marks = collapse_marks_save(sheet, is_cols);
     colrow_set_visibility_list(sheet, is_cols, false, hide);
     colrow_set_visibility_list(sheet, is_cols, true, show);
+    if (!is_cols && !show.empty())
+        sheet_filters_hide_again(sheet, show);
     return Outcome::DONE;
 }
 

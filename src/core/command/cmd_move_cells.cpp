@@ -6,6 +6,7 @@
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_edit.h"
@@ -37,7 +38,7 @@ struct CmdTakeAway : QdlCommand {
 
 struct CmdPasteCut : QdlCommand {
     QdlExprRelocateInfo info;
-    bool move_selection;
+    bool move_selection = false;
     std::optional<Range> emptied; // before the cells arrive in a part of it
     std::vector<OwnedRegion> overwritten;
     OwnedRelocationUndo references;      // to the cells, as they were
@@ -188,6 +189,124 @@ Outcome CmdPasteCut::undo(WorkbookControl *wbc)
     return Outcome::DONE;
 }
 
+// ---- Moving what is seen
+
+namespace
+{
+// Moves one after the other that a person knows as one.
+struct CmdMoves : QdlCommand {
+    std::vector<std::shared_ptr<QdlCommand>> moves;
+
+    Outcome redo(WorkbookControl *wbc) override;
+    Outcome undo(WorkbookControl *wbc) override;
+    std::shared_ptr<QdlCommand> remainder() override;
+};
+} // namespace
+
+Outcome CmdMoves::redo(WorkbookControl *wbc)
+{
+    for (size_t i = 0; i < moves.size(); ++i)
+        if (refused(moves[i]->redo(wbc))) {
+            while (i > 0)
+                (void)moves[--i]->undo(wbc);
+            return Outcome::REFUSED;
+        }
+    return Outcome::DONE;
+}
+
+Outcome CmdMoves::undo(WorkbookControl *wbc)
+{
+    for (size_t i = moves.size(); i-- > 0;)
+        if (refused(moves[i]->undo(wbc))) {
+            while (++i < moves.size())
+                (void)moves[i]->redo(wbc);
+            return Outcome::REFUSED;
+        }
+    return Outcome::DONE;
+}
+
+std::shared_ptr<QdlCommand> CmdMoves::remainder()
+{
+    auto rest = std::make_shared<CmdMoves>();
+    for (const auto &move : moves)
+        if (auto remainder = move->remainder()) {
+            rest->sheet = remainder->sheet;
+            rest->changed_cells.insert(rest->changed_cells.end(), remainder->changed_cells.begin(),
+                                       remainder->changed_cells.end());
+            rest->moves.push_back(std::move(remainder));
+        }
+    rest->descriptor = descriptor;
+    return rest->moves.empty() ? nullptr : rest;
+}
+
+// A move for each run of rows that goes on as one where a filter hides rows on the way, in an order in which none arrives upon
+// another. Empty: there isn't enough room.
+static std::vector<QdlExprRelocateInfo> runs_to_move(const QdlExprRelocateInfo &info)
+{
+    const int top = info.origin.start.row;
+    ColRowIndexList from = sheet_rows_seen(info.origin_sheet, top, info.origin.end.row);
+    if (from.empty()) // somebody went there by its name
+        from = {{top, info.origin.end.row}};
+    const ColRowIndexList to = sheet_rows_seen_from(info.target_sheet, top + info.row_offset, rows_count(from));
+    if (rows_count(to) < rows_count(from))
+        return {};
+    std::vector<QdlExprRelocateInfo> runs;
+    for (int done = 0; done < rows_count(from);) {
+        const auto [first, last] = rows_slice(from, done, SHEET_MAX_ROWS).front();
+        const auto [place, end] = rows_slice(to, done, SHEET_MAX_ROWS).front();
+        const int count = std::min(last - first, end - place) + 1;
+        runs.push_back(info);
+        runs.back().origin = {{info.origin.start.col, first}, {info.origin.end.col, first + count - 1}};
+        runs.back().row_offset = place - first;
+        done += count;
+    }
+    if (runs.front().row_offset > 0)
+        std::ranges::reverse(runs);
+    return runs;
+}
+
+// `left_out`: cells beside the place where the others arrive, which are emptied with it.
+static std::unique_ptr<CmdPasteCut> new_move(const QdlExprRelocateInfo &info, const Range *left_out,
+                                             const std::string &descriptor)
+{
+    auto cmd = std::make_unique<CmdPasteCut>();
+    cmd->sheet = info.target_sheet;
+    if (info.origin_sheet->workbook != info.target_sheet->workbook)
+        cmd->other_sheet = info.origin_sheet;
+    Range destination = destination_of(info);
+    if (left_out) {
+        range_union(&destination, &destination, left_out);
+        cmd->emptied = destination;
+    }
+    cmd->changed_cells = {{info.target_sheet, {destination}, GUARD_ALL, FILTERED_INCLUDED},
+                          {info.origin_sheet, {info.origin}, GUARD_ALL, FILTERED_INCLUDED}};
+    if (info.origin_sheet == info.target_sheet)
+        cmd->changed_cells.front().moving = info.origin;
+    cmd->info = info;
+    cmd->descriptor = descriptor;
+    return cmd;
+}
+
+static Outcome move_runs(WorkbookControl *wbc, const std::vector<QdlExprRelocateInfo> &runs, const Range &whole,
+                         const Range *left_out, const std::string &descriptor)
+{
+    auto all = std::make_unique<CmdMoves>();
+    for (const QdlExprRelocateInfo &run : runs) {
+        Range beside;
+        if (left_out)
+            beside = {{left_out->start.col, run.origin.start.row}, {left_out->end.col, run.origin.end.row}};
+        auto move = new_move(run, left_out ? &beside : nullptr, descriptor);
+        if (run.origin_sheet == run.target_sheet)
+            move->changed_cells.front().moving = whole;
+        all->sheet = move->sheet;
+        all->other_sheet = move->other_sheet;
+        all->changed_cells.insert(all->changed_cells.end(), move->changed_cells.begin(), move->changed_cells.end());
+        all->moves.push_back(std::move(move));
+    }
+    all->descriptor = descriptor;
+    return command_push_undo(wbc, std::move(all));
+}
+
 Outcome cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, bool move_selection,
                       const char *descriptor, const Range *left_out)
 {
@@ -199,24 +318,14 @@ Outcome cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, boo
     const std::string title =
         descriptor ? descriptor
                    : text_printf(_("Moving %s"), cmd_range_name(info->origin_sheet, &info->origin).c_str());
-    Range destination = info->origin;
-    if (range_translate(&destination, info->col_offset, info->row_offset))
+    const Range destination = destination_of(*info);
+    const std::vector<QdlExprRelocateInfo> runs = runs_to_move(*info);
+    if (Range place = destination; range_translate(&place, 0, 0) || runs.empty())
         return refuse_beyond_sheet(wbc, title);
-    auto cmd = std::make_unique<CmdPasteCut>();
-    cmd->sheet = info->target_sheet;
-    if (info->origin_sheet->workbook != info->target_sheet->workbook)
-        cmd->other_sheet = info->origin_sheet;
-    if (left_out) {
-        range_union(&destination, &destination, left_out);
-        cmd->emptied = destination;
-    }
-    cmd->changed_cells = {{info->target_sheet, {destination}, GUARD_ALL, FILTERED_INCLUDED},
-                          {info->origin_sheet, {info->origin}, GUARD_ALL, FILTERED_INCLUDED}};
-    if (info->origin_sheet == info->target_sheet)
-        cmd->changed_cells.front().moving = info->origin;
-    cmd->info = *info;
+    if (runs.size() > 1 || !(runs.front().origin == info->origin))
+        return move_runs(wbc, runs, info->origin, left_out, title);
+    auto cmd = new_move(*info, left_out, title);
     cmd->move_selection = move_selection;
-    cmd->descriptor = title;
     return command_push_undo(wbc, std::move(cmd));
 }
 
@@ -234,7 +343,15 @@ static Outcome shift(WorkbookControl *wbc, Sheet *sheet, const Range &origin, in
     const Range &before = forward ? origin : destination, &behind = forward ? destination : origin;
     const Range between = cols ? Range{{before.end.col + 1, origin.start.row}, {behind.start.col - 1, origin.end.row}}
                                : Range{{origin.start.col, before.end.row + 1}, {origin.end.col, behind.start.row - 1}};
-    return cmd_paste_cut(wbc, &info, false, descriptor.c_str(), range_valid(&between) ? &between : nullptr);
+    const Range *left_out = range_valid(&between) ? &between : nullptr;
+    if (cols)
+        return cmd_paste_cut(wbc, &info, false, descriptor.c_str(), left_out);
+    if (!range_valid(&origin))
+        return Outcome::REFUSED;
+    auto cmd = new_move(info, left_out, descriptor);
+    for (ChangedCells &cells : cmd->changed_cells) // hidden cells would come to stand beside others
+        cells.filtered = FILTERED_REFUSED;
+    return command_push_undo(wbc, std::move(cmd));
 }
 
 Outcome cmd_shift_rows(WorkbookControl *wbc, Sheet *sheet, int col, int start_row, int end_row, int count)

@@ -7,6 +7,7 @@
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/comment.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet_object.h"
 #include "core/style/style.h"
@@ -215,7 +216,8 @@ static bool changes_exceed_memory(const SearchReplace &sr, const std::vector<Eva
 
 Outcome cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchReplace &sr)
 {
-    const std::vector<EvalPos> positions = search_collect_cells(sr, sheet);
+    std::vector<EvalPos> positions = search_collect_cells(sr, sheet);
+    std::erase_if(positions, [](const EvalPos &pos) { return sheet_row_is_filtered(pos.sheet, pos.eval.row); });
     if (changes_exceed_memory(sr, positions, QDL_CMD_CONTEXT(wbc)) || would_fail(sr, positions) ||
         would_change_locked(sr, positions, wbc))
         return Outcome::REFUSED;

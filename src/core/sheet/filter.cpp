@@ -370,6 +370,24 @@ void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterConditio
         sheet_filtered_rows_changed(filter->sheet, first_data_row(filter), filter->r.end.row);
 }
 
+void sheet_filters_hide_again(Sheet *sheet, const ColRowVisList &shown)
+{
+    for (const QdlFilter *filter : sheet->filters) {
+        if (!filter->is_active)
+            continue;
+        // Whether the other rows still pass is asked when somebody filters again.
+        ColRowIndexList others = sheet_rows_seen(sheet, first_data_row(filter), filter->r.end.row);
+        for (unsigned i = 0; i < filter->fields.size(); ++i)
+            apply(filter, i);
+        for (const auto &[first, last] : others)
+            for (int row = first; row <= last; ++row)
+                if (sheet_row_is_filtered(sheet, row) && std::ranges::none_of(shown, [row](const ColRowIndex &rows) {
+                        return rows.first <= row && row <= rows.last;
+                    }))
+                    colrow_set_visibility(sheet, false, true, row, row);
+    }
+}
+
 bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r)
 {
     g_return_val_if_fail(filter != nullptr, false);

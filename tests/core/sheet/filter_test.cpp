@@ -4,8 +4,11 @@
 #include "core/command/cmd_fill.h"
 #include "core/command/cmd_format.h"
 #include "core/command/cmd_insert_delete.h"
+#include "core/command/cmd_hide.h"
 #include "core/command/cmd_merge.h"
+#include "core/command/cmd_move_cells.h"
 #include "core/command/cmd_paste.h"
+#include "core/command/cmd_replace.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
@@ -325,6 +328,38 @@ TEST(Filter, HidesWhatIsNotMeant)
              (void)cmd_selection_format(book.wbc, style, nullptr, nullptr);
          },
          bold, "2 4 6 "},
+        {"moved rows are closed up, and go on in the next row seen",
+         [&](const TestBook &book) {
+             const QdlExprRelocateInfo info = {{}, list, book.sheet(), book.sheet(), 4, 2};
+             (void)cmd_paste_cut(book.wbc, &info, true, nullptr);
+         },
+         in({{0, 1}, {5, 7}}),
+         "  two   ; fig 2    ;     pear 1; fig 4    ;     pear 3; end 6   pear 5;      ; "},
+        {"moved down upon themselves",
+         [&](const TestBook &book) {
+             const QdlExprRelocateInfo info = {{}, {{0, 1}, {0, 5}}, book.sheet(), book.sheet(), 0, 2};
+             (void)cmd_paste_cut(book.wbc, &info, true, nullptr);
+         },
+         in({{0, 1}, {0, 7}}), "; fig; pear; fig; pear; pear; ; "},
+        {"cells that come in from the side",
+         [&](const TestBook &book) { (void)cmd_shift_rows(book.wbc, book.sheet(), 1, 1, 5, 1); },
+         in({{1, 0}, {2, 5}}), "Qty one;  1; 2 ;  3; 4 ;  5; "},
+        {"from above", [&](const TestBook &book) { (void)cmd_shift_cols(book.wbc, book.sheet(), 1, 1, 1, 1); },
+         [](const TestBook &book) { return book.wbc->errors.empty() ? "" : book.wbc->errors.back(); },
+         "A filter hides rows of Sheet1!B3:B6.... Show them first."},
+        {"replacing",
+         [](const TestBook &book) {
+             SearchReplace sr;
+             sr.curr_sheet = book.sheet();
+             sr.search_text = "[a-z]+";
+             sr.replace_text = "x";
+             sr.is_regexp = true;
+             sr.search_strings = true;
+             sr.scope = SRS_SHEET;
+             (void)search_replace_verify(sr, true);
+             (void)cmd_search_replace(book.wbc, book.sheet(), sr);
+         },
+         in({{0, 1}, {0, 5}}), "x; fig; x; fig; x; "},
         {"merging", [&](const TestBook &book) { (void)cmd_merge_cells(book.wbc, book.sheet(), {list}, false); },
          [](const TestBook &book) { return book.wbc->errors.empty() ? "" : book.wbc->errors.back(); },
          "A filter hides rows of Sheet1!A2:B6. Show them first."},
@@ -346,4 +381,18 @@ TEST(Filter, HidesWhatIsNotMeant)
         command_redo(book.wbc);
         EXPECT_EQ(snapshot(book.wb), after) << c.what;
     }
+}
+
+TEST(Filter, GoesOnHidingInAGroupThatIsOpened)
+{
+    TestBook book("a\n1\n2\n1\n2\n1");
+    qdl_filter_set_condition(filter_over(book.sheet(), "A1:A6"), 0, text_is("1"), true);
+    const Range rows = {{0, 1}, {0, 3}};
+    sheet_colrow_group_ungroup(book.sheet(), &rows, false, true);
+    colrow_set_visibility(book.sheet(), false, false, 1, 3);
+    const std::string closed = snapshot(book.wb);
+    (void)cmd_colrow_hide(book.wbc, book.sheet(), false, {}, {{1, 3}}, "");
+    EXPECT_EQ(shown(book.sheet(), 6), "1 2 4 6");
+    command_undo(book.wbc);
+    EXPECT_EQ(snapshot(book.wb), closed);
 }
