@@ -1,6 +1,8 @@
 #include "charts/axis.h"
 #include "charts/series.h"
+#include "charts/persist.h"
 #include "support/stub_renderer.h"
+#include "support/test_book.h"
 
 #include <gmock/gmock.h>
 
@@ -110,5 +112,30 @@ TEST(ChartLayout, NamesAreLeftOutEvenlyOrEndInDots)
         for (std::string line; std::getline(lines, line);)
             written += line.substr(line.find('"') + 1, line.rfind('"') - line.find('"') - 1) + " ";
         EXPECT_EQ(written, shown);
+    }
+}
+
+// Eight times as many take about eight times as long, from the file to the drawing.
+TEST(Layout, OfThousandsOfPartsTakesTimeByTheirNumber)
+{
+    core_start();
+    stub_plot_get_type();
+    for (const auto &[before, part, after] :
+         {std::tuple("", "<OvgObject role=\"Chart\"/>", ""),
+          {"<OvgObject role=\"Chart\">", "<OvgObject role=\"Y-Axis\"/>",
+           "<OvgObject role=\"Plot\" type=\"StubPlot\"><OvgObject role=\"Series\"/></OvgObject></OvgObject>"}}) {
+        const auto processor_time = [&](int count) {
+            std::string text = std::string("<OvgObject type=\"OvgGraph\">") + before;
+            for (int i = 0; i < count; ++i)
+                text += part;
+            text += std::string(after) + "</OvgObject>";
+            const clock_t start = clock();
+            const Owned<xmlDoc, xmlFreeDoc> doc(xmlReadMemory(text.data(), int(text.size()), nullptr, nullptr, 0));
+            const Ref graph(static_cast<OvgGraph *>(ovg_object_new_from_xml(nullptr, xmlDocGetRootElement(doc.get()))));
+            stub_draw(stub_renderer(graph.get()).get(), 4000, 3000);
+            return clock() - start;
+        };
+        const clock_t few = std::max<clock_t>(processor_time(500), CLOCKS_PER_SEC / 100);
+        EXPECT_LT(processor_time(4000), 60 * few) << part;
     }
 }
