@@ -181,6 +181,12 @@ static constexpr OvgObjectRole axis_role(const char *id, unsigned priority)
                 g_object_set(child, "type", int(type), nullptr);
                 axes.insert(axes.begin(), static_cast<OvgAxis *>(child));
             },
+        .begin =
+            [](OvgObject *parent, OvgObject *child) { // on the other side, where it has room
+                const std::vector<OvgAxis *> axes = ovg_chart_get_axis(chart_of(parent), type);
+                if (axes.size() == 2 && axes[0]->pos == OVG_AXIS_AT_LOW)
+                    static_cast<OvgAxis *>(child)->pos = OVG_AXIS_AT_HIGH;
+            },
         .pre_remove =
             [](OvgObject *parent, OvgObject *child) {
                 auto *axis = static_cast<OvgAxis *>(child);

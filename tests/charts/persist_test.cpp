@@ -90,6 +90,7 @@ TEST(ChartFile, KeepsThePlotsOnTheirAxes)
         return found;
     };
     EXPECT_EQ(c.chart->plots[1]->axis[OVG_AXIS_Y], second_axis);
+    EXPECT_EQ(ovg_axis_get_pos(static_cast<OvgAxis *>(second_axis)), OVG_AXIS_AT_HIGH);
     EXPECT_EQ(numbers(c.graph.get()), "010");
     EXPECT_EQ(numbers(Ref(ovg_graph_dup(c.graph.get())).get()), "010");
     const std::string text = written(c.graph.get());
