@@ -177,7 +177,12 @@ TEST(ChartData, ComesBackWithTheColumnsInWhichTheChartStood)
     EXPECT_EQ(ov_data_as_str(ovg_dataset_get_dim(OVG_DATASET(title), 0)), "Sheet1!$B$2");
 }
 
-// As when the plot types are switched off.
+namespace
+{
+struct LostPlot : OvgPlot {};
+} // namespace
+
+// As when the plot types are switched off, and later on again.
 TEST(ChartData, FollowsItsCellsWhileItsPlotWaitsForAModule)
 {
     TestBook book("1\n2\n3");
@@ -201,6 +206,13 @@ TEST(ChartData, FollowsItsCellsWhileItsPlotWaitsForAModule)
     };
     EXPECT_THAT(kept(so.get()), testing::HasSubstr("Sheet1!$A$3:$A$5"));
     EXPECT_THAT(kept(copy.get()), testing::HasSubstr("Sheet1!$A$2:$A$4")); // it stood nowhere meanwhile
+
+    object_class_derive<LostPlot, OvgPlotClass>("LostPlot", stub_plot_get_type(), nullptr);
+    ovg_read_again();
+    ASSERT_EQ(graph->charts[0]->plots.size(), 1u);
+    OvData *values = ovg_dataset_get_dim(OVG_DATASET(graph->charts[0]->plots[0]->series[0]), 1);
+    EXPECT_EQ(ov_data_vector_get_values(static_cast<OvDataVector *>(values))[2], 3);
+    EXPECT_EQ(ovg_graph_get_data(graph.get()).size(), 1u);
 }
 
 // A chart's title reads each cell in turn, as a checkbox does.
