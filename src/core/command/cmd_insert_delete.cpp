@@ -68,7 +68,7 @@ struct CmdInsDelColRow : QdlCommand {
     ObjectChanges objects;
     std::vector<QdlFilterLoss> filters;
     ToolChanges tools;
-    OwnedRelocationUndo reloc_storage;
+    OwnedRelocationUndo reloc_storage, lost_by_undo;
 
     ~CmdInsDelColRow() { sv_weak_unref(&cut_copy_view); }
 
@@ -175,6 +175,7 @@ Outcome CmdInsDelColRow::redo(WorkbookControl *wbc)
     const ColRowStateList states = shift.is_insert ? states_of_neighbour() : ColRowStateList();
     if (refused(sheet_shift(sheet, shift, states, &reloc_storage, QDL_CMD_CONTEXT(wbc))))
         return Outcome::REFUSED;
+    dependents_unrelocate(std::move(lost_by_undo));
     panes_after = save_panes(sheet);
     objects.after = object_places(sheet);
     tools.after = tool_places(sheet);
@@ -186,12 +187,11 @@ Outcome CmdInsDelColRow::redo(WorkbookControl *wbc)
 
 Outcome CmdInsDelColRow::undo(WorkbookControl *wbc)
 {
-    OwnedRelocationUndo of_the_reverse; // what was kept says more
     const ToolPlaces tools_now = tool_places(sheet);
     const bool same_panes = save_panes(sheet) == panes_after;
-    relocation_undo_begin(reloc_storage.get());
-    if (refused(sheet_shift(sheet, shift.reverse(), {}, &of_the_reverse, QDL_CMD_CONTEXT(wbc))))
+    if (refused(sheet_shift(sheet, shift.reverse(), {}, &lost_by_undo, QDL_CMD_CONTEXT(wbc))))
         g_return_val_if_reached(Outcome::REFUSED); // it fitted before
+    relocation_undo_keep_losses(lost_by_undo); // of the workbook's own references, what the first run kept says more
     const ColRowIndexList back = lost();
     for (size_t i = 0; i < back.size(); ++i) {
         colrow_states_restore(sheet, shift.is_cols, back[i].first, saved_states[i]);
@@ -200,7 +200,6 @@ Outcome CmdInsDelColRow::undo(WorkbookControl *wbc)
     contents.clear();
     for (const int row : filtered)
         sheet_row_fetch(sheet, row)->in_filter = true;
-    of_the_reverse.reset();
     object_places_change(sheet, objects.after, objects.before);
     dependents_unrelocate(std::move(reloc_storage)); // also of the objects that are back
     sheet_filters_restore(sheet, filters);

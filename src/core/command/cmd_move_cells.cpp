@@ -165,7 +165,6 @@ Outcome CmdPasteCut::undo(WorkbookControl *wbc)
         return Outcome::REFUSED;
     }
     const ToolPlaces tools_now = tool_places(info.target_sheet);
-    relocation_undo_begin(references.get());
     if (has_origin) {
         const QdlExprRelocateInfo reverse = {
             {}, destination, info.target_sheet, info.origin_sheet, -info.col_offset, -info.row_offset};

@@ -20,7 +20,9 @@ void dependent_types_init()
                                            [](const Dependent *dep, FILE *out) { fprintf(out, "DynamicDep%p", dep); }};
     static const DependentClass name = {[](Dependent *) {}, nullptr,
                                         [](const Dependent *dep, FILE *out) { fprintf(out, "Name%p", dep); }};
-    dep_classes = new std::vector<const DependentClass *>{nullptr, nullptr, &dynamic, &name};
+    static const DependentClass copy = {[](Dependent *) {}, nullptr,
+                                        [](const Dependent *dep, FILE *out) { fprintf(out, "Copy%p", dep); }};
+    dep_classes = new std::vector<const DependentClass *>{nullptr, nullptr, &dynamic, &name, &copy, &copy};
 }
 
 void dependent_types_shutdown()
@@ -47,7 +49,7 @@ const DependentClass *dependent_class(const Dependent *dep)
 
 CellPos dependent_pos(const Dependent *dep)
 {
-    return dependent_is_cell(dep) ? reinterpret_cast<const Cell *>(dep)->pos : CellPos{0, 0};
+    return dependent_is_cell(dep) || dependent_is_copy(dep) ? reinterpret_cast<const Cell *>(dep)->pos : CellPos{0, 0};
 }
 
 // ---- Entering what an expression reads
@@ -97,9 +99,19 @@ static DependentFlags each_sheet_of(const Dependent *dep, const CellRef &a, cons
     return flags | DEPENDENT_HAS_3D;
 }
 
+// Whether a dependent is entered in a sheet that it reads.
+static bool is_followed(const Dependent *dep, const Sheet *sheet)
+{
+    return !dependent_is_copy(dep) ||
+           (dependent_type(dep) == DEPENDENT_COPIED_CELL ? sheet != dep->sheet
+                                                         : sheet->workbook != dep->sheet->workbook);
+}
+
 static DependentFlags link_range(Dependent *dep, const CellRef &a, const CellRef &b)
 {
     return each_sheet_of(dep, a, b, [&](Sheet *sheet, const Range &range) {
+        if (!is_followed(dep, sheet))
+            return;
         if (QdlDepContainer *deps = sheet_dep_container(sheet))
             deps->readers.add(range, dep);
     });
@@ -111,6 +123,31 @@ static DependentFlags unlink_range(Dependent *dep, const CellRef &a, const CellR
         if (sheet->deps)
             sheet->deps->readers.remove(range, dep);
     });
+}
+
+// Who holds a constant that has lost something, by the number of the change.
+static std::unordered_map<uint64_t, std::unordered_set<Dependent *>> losers;
+
+static DependentFlags link_constant(Dependent *dep, const QdlExpr *node, bool linking)
+{
+    if (node->lost && linking) {
+        losers[node->change].insert(dep);
+    } else if (const auto found = node->lost ? losers.find(node->change) : losers.end(); found != losers.end()) {
+        found->second.erase(dep);
+        if (found->second.empty())
+            losers.erase(found);
+    }
+    DependentFlags flags = node->lost ? DEPENDENT_GOES_INTERBOOK : DependentFlags();
+    if (node->constant->type == VALUE_CELLRANGE)
+        flags |= (linking ? link_range : unlink_range)(dep, node->constant->v_range.a, node->constant->v_range.b);
+    return flags;
+}
+
+std::vector<Dependent *> dependents_that_lost(uint64_t change)
+{
+    const auto found = losers.find(change);
+    return found == losers.end() ? std::vector<Dependent *>()
+                                 : std::vector<Dependent *>(found->second.begin(), found->second.end());
 }
 
 static DependentFlags call_linker(Dependent *dep, const QdlExpr *call, bool linking)
@@ -146,10 +183,11 @@ static DependentFlags link_expr(Dependent *dep, const QdlExpr *tree, bool linkin
             flags |= range(dep, node->ref, node->ref);
             break;
         case QDL_EXPR_OP_CONSTANT:
-            if (node->constant->type == VALUE_CELLRANGE)
-                flags |= range(dep, node->constant->v_range.a, node->constant->v_range.b);
+            flags |= link_constant(dep, node, linking);
             break;
         case QDL_EXPR_OP_NAME: {
+            if (dependent_is_copy(dep)) // the name follows by itself
+                break;
             QdlNamedExpr *nexpr = node->name.named_expr;
             flags |= DEPENDENT_USES_NAME;
             if (!names.insert(nexpr).second)
@@ -173,7 +211,8 @@ static DependentFlags link_expr(Dependent *dep, const QdlExpr *tree, bool linkin
             }
             break;
         case QDL_EXPR_OP_FUNCALL:
-            flags |= call_linker(dep, node, linking);
+            if (!dependent_is_copy(dep))
+                flags |= call_linker(dep, node, linking);
             [[fallthrough]];
         default:
             for (const QdlExpr *child : qdl_expr_children(node))
@@ -190,6 +229,10 @@ void dependent_link(Dependent *dep)
     g_return_if_fail(dep != nullptr);
     g_return_if_fail(dep->expression != nullptr);
     g_return_if_fail(!(dep->flags & DEPENDENT_IS_LINKED));
+    if (dependent_is_copy(dep)) { // no sheet owns it
+        dep->flags |= link_expr(dep, dep->expression, true) | DEPENDENT_IS_LINKED;
+        return;
+    }
     g_return_if_fail(IS_SHEET(dep->sheet));
     g_return_if_fail(dep->sheet->deps != nullptr);
 
@@ -214,6 +257,11 @@ void dependent_unlink(Dependent *dep)
     g_return_if_fail(dep != nullptr);
     g_return_if_fail(dependent_is_linked(dep));
     g_return_if_fail(dep->expression != nullptr);
+    if (dependent_is_copy(dep)) {
+        link_expr(dep, dep->expression, false);
+        dep->flags &= ~DEPENDENT_LINK_FLAGS;
+        return;
+    }
     g_return_if_fail(IS_SHEET(dep->sheet));
 
     link_expr(dep, dep->expression, false);
@@ -267,7 +315,7 @@ void dependent_set_expr(Dependent *dep, QdlExpr *new_expr)
     if (dep->expression)
         qdl_expr_unref(dep->expression);
     dep->expression = new_expr;
-    if (new_expr)
+    if (new_expr && !dependent_is_copy(dep))
         queue_changed(dep);
 }
 

@@ -4,6 +4,8 @@
 // Each sheet has a container that knows which dependents the sheet owns, and who reads which of its cells and ranges. A
 // linked dependent is entered in the containers of every sheet that its expression reads. Its expression never changes
 // while it is linked: unlink, change, link again.
+//
+// Copies of cells that wait to be put back or pasted refer to cells, too, and follow those that other undo lists move.
 
 #pragma once
 
@@ -37,7 +39,15 @@ enum DependentFlags : uint32_t {
 };
 FLAG_OPERATORS(DependentFlags)
 
-enum DependentType { DEPENDENT_CELL = 1, DEPENDENT_DYNAMIC_DEP = 2, DEPENDENT_NAME = 3 };
+enum DependentType {
+    DEPENDENT_CELL = 1,
+    DEPENDENT_DYNAMIC_DEP = 2,
+    DEPENDENT_NAME = 3,
+    // The copy of a cell, with the place of that. It is never evaluated, and linked where cells move while it waits: what
+    // was saved for an undo in other workbooks, what was copied by a person on all other sheets.
+    DEPENDENT_SAVED_CELL = 4,
+    DEPENDENT_COPIED_CELL = 5
+};
 
 // The head of every dependent's record.
 struct Dependent {
@@ -61,6 +71,10 @@ inline bool dependent_is_cell(const Dependent *dep)
 {
     return dependent_type(dep) == DEPENDENT_CELL;
 }
+inline bool dependent_is_copy(const Dependent *dep)
+{
+    return dependent_type(dep) == DEPENDENT_SAVED_CELL || dependent_type(dep) == DEPENDENT_COPIED_CELL;
+}
 inline bool dependent_is_linked(const Dependent *dep)
 {
     return dep->flags & DEPENDENT_IS_LINKED;
@@ -69,7 +83,7 @@ inline bool dependent_needs_recalc(const Dependent *dep)
 {
     return dep->flags & DEPENDENT_NEEDS_RECALC;
 }
-// The cell from which its references are seen: a cell's own place, A1 for the others.
+// The cell from which its references are seen: a cell's own place, A1 for what is neither a cell nor a copy.
 CellPos dependent_pos(const Dependent *dep);
 
 void dependent_types_init();

@@ -47,8 +47,15 @@ static QdlExpr **as_array(std::span<QdlExpr *const> nodes)
 
 QdlExpr *qdl_expr_new_constant(Value *value)
 {
+    return qdl_expr_new_remainder(value, nullptr, 0);
+}
+
+QdlExpr *qdl_expr_new_remainder(Value *value, QdlExpr *lost, uint64_t change)
+{
     QdlExpr *expr = expr_alloc(QDL_EXPR_OP_CONSTANT);
     expr->constant = value;
+    expr->lost = lost;
+    expr->change = change;
     return expr;
 }
 
@@ -123,6 +130,8 @@ static void release_contents(const QdlExpr *node)
         break;
     case QDL_EXPR_OP_CONSTANT:
         value_release(node->constant);
+        if (node->lost)
+            qdl_expr_unref(node->lost);
         break;
     case QDL_EXPR_OP_NAME:
         expr_name_unref(node->name.named_expr);
@@ -178,7 +187,9 @@ static bool same_contents(const QdlExpr *a, const QdlExpr *b)
         return a->name.named_expr == b->name.named_expr && a->name.sheet_scope == b->name.sheet_scope &&
                !a->name.workbook_scope == !b->name.workbook_scope;
     case QDL_EXPR_OP_CONSTANT:
-        return value_equal(a->constant, b->constant);
+        return value_equal(a->constant, b->constant) &&
+               (a->lost == b->lost ||
+                (a->lost && b->lost && a->change == b->change && qdl_expr_equal(a->lost, b->lost)));
     case QDL_EXPR_OP_CELLREF:
         return cellref_equal(&a->ref, &b->ref);
     case QDL_EXPR_OP_ARRAY:

@@ -61,7 +61,13 @@ struct QdlExpr {
             Sheet *sheet_scope;       // as written in front of the name, or null
             Workbook *workbook_scope; // null, or the name's own, which may have closed: the name knows it
         } name;
-        Value *constant; // also ranges and arrays
+        struct {
+            Value *constant; // also ranges and arrays
+            // Null, or the reference that stood here before a change of another workbook took cells from it, or their sheet
+            // went. Whoever undoes the change of this number gives it back, wherever the formula is by then.
+            QdlExpr *lost;
+            uint64_t change;
+        };
         CellRef ref;
         // What one cell of an array formula holds. Only the top-left cell's has the formula.
         struct {
@@ -93,6 +99,7 @@ struct QdlExprOperator {
 const QdlExprOperator &expr_operator(QdlExprOp op);
 
 QdlExpr *qdl_expr_new_constant(Value *value);
+QdlExpr *qdl_expr_new_remainder(Value *value, QdlExpr *lost, uint64_t change); // of a reference that lost cells
 QdlExpr *qdl_expr_new_funcall(QdlFunc *func, std::span<QdlExpr *const> args);
 QdlExpr *qdl_expr_new_unary(QdlExprOp op, QdlExpr *operand);
 QdlExpr *qdl_expr_new_binary(QdlExpr *left, QdlExprOp op, QdlExpr *right);

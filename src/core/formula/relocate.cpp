@@ -6,6 +6,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_shift.h"
 #include "core/style/validation_relocate.h"
+#include "core/workbook/application.h"
 #include "core/workbook/workbook.h"
 
 namespace
@@ -21,17 +22,17 @@ struct OldExpression {
 
 struct OldName {
     Owned<QdlNamedExpr, expr_name_unref> name;
-    OwnedExpr expr, left; // before and after
+    OwnedExpr expr;
 };
 
 } // namespace
 
 struct RelocationUndo {
     std::vector<OldExpression> expressions; // in the order in which they were changed
-    std::vector<OldExpression> elsewhere;   // the same of other workbooks, until relocation_undo_begin
-    std::unordered_map<const Dependent *, OwnedExpr> left_elsewhere; // what has become of these
     std::vector<OldName> names;
     std::vector<OldValidation> rules;
+    std::vector<uint64_t> changes; // in which the formulas of others lost something
+    const Workbook *home;          // to whose undo list it belongs
 };
 
 void relocation_undo_free(RelocationUndo *undo)
@@ -44,12 +45,19 @@ OwnedRelocationUndo relocation_undo_join(OwnedRelocationUndo earlier, OwnedReloc
     if (!earlier || !later)
         return earlier ? std::move(earlier) : std::move(later);
     std::move(later->expressions.begin(), later->expressions.end(), std::back_inserter(earlier->expressions));
-    std::move(later->elsewhere.begin(), later->elsewhere.end(), std::back_inserter(earlier->elsewhere));
-    for (auto &[dep, expr] : later->left_elsewhere)
-        earlier->left_elsewhere[dep] = std::move(expr);
     std::move(later->names.begin(), later->names.end(), std::back_inserter(earlier->names));
     std::move(later->rules.begin(), later->rules.end(), std::back_inserter(earlier->rules));
+    earlier->changes.insert(earlier->changes.end(), later->changes.begin(), later->changes.end());
     return earlier;
+}
+
+void relocation_undo_keep_losses(OwnedRelocationUndo &undo)
+{
+    if (!undo || undo->changes.empty())
+        return undo.reset();
+    undo->expressions = std::vector<OldExpression>(); // there may be very many
+    undo->names.clear();
+    undo->rules.clear();
 }
 
 namespace
@@ -79,30 +87,6 @@ private:
     std::unordered_set<const Sheet *> known;       // whose dependents are among them
 };
 } // namespace
-
-void relocation_undo_begin(RelocationUndo *undo)
-{
-    if (!undo)
-        return;
-    Present present;
-    for (OldExpression &old : undo->elsewhere) {
-        const Dependent *dep = present.find(old); // null: nobody is there now, but a cell may come back
-        const auto left = undo->left_elsewhere.find(dep);
-        const bool is_unchanged = left != undo->left_elsewhere.end() && dep->expression &&
-                                  qdl_expr_equal(dep->expression, left->second.get());
-        if (!dep || is_unchanged)
-            undo->expressions.push_back(std::move(old));
-    }
-    undo->elsewhere.clear();
-    validations_forget_changed(undo->rules);
-
-    std::unordered_map<const QdlNamedExpr *, bool> is_unchanged; // told by the latest record of each
-    for (size_t i = undo->names.size(); i-- > 0;) {
-        const OldName &old = undo->names[i];
-        is_unchanged.try_emplace(old.name.get(), old.name->expr && qdl_expr_equal(old.name->expr, old.left.get()));
-    }
-    std::erase_if(undo->names, [&](const OldName &old) { return !is_unchanged[old.name.get()]; });
-}
 
 // ---- Following a move
 
@@ -148,8 +132,8 @@ private:
 };
 } // namespace
 
-// In a shift all are kept, for the reason that `relocate` gives.
-static void relocate_names(const QdlExprRelocateInfo &info, RelocationUndo &undo)
+// In a shift all of the workbook's own are kept, for the reason that `relocate` gives.
+static void relocate_names(const QdlExprRelocateInfo &info, LossKeeping *losses, RelocationUndo &undo)
 {
     // A sheet's own names needn't say on which sheet their cells are.
     std::unordered_set<QdlNamedExpr *> names = info.origin_sheet->deps->names;
@@ -157,16 +141,16 @@ static void relocate_names(const QdlExprRelocateInfo &info, RelocationUndo &undo
         for (const auto &[text, nexpr] : own->names)
             names.insert(nexpr);
     for (QdlNamedExpr *nexpr : names) {
-        QdlExprRewriteInfo request = {QDL_EXPR_REWRITE_RELOCATE_NAME, {}};
+        const bool is_own = nexpr->pos.wb == undo.home;
+        QdlExprRewriteInfo request = {QDL_EXPR_REWRITE_RELOCATE_NAME, {}, is_own ? nullptr : losses};
         request.relocate = info;
         request.relocate.pos = {nexpr->pos.eval, nexpr->pos.sheet, nullptr};
         QdlExpr *followed = qdl_expr_rewrite(nexpr->expr, &request);
         OwnedExpr old(qdl_expr_ref(nexpr->expr));
         if (followed)
             expr_name_set_expr(nexpr, followed);
-        if (followed || info.shift)
-            undo.names.push_back({Owned<QdlNamedExpr, expr_name_unref>(expr_name_ref(nexpr)), std::move(old),
-                                  OwnedExpr(qdl_expr_ref(nexpr->expr))});
+        if (is_own && (followed || info.shift))
+            undo.names.push_back({Owned<QdlNamedExpr, expr_name_unref>(expr_name_ref(nexpr)), std::move(old)});
     }
 }
 
@@ -221,11 +205,25 @@ static std::vector<Dependent *> take_concerned(const QdlExprRelocateInfo &info)
     return dependents;
 }
 
-// In a shift the index of readers follows as a whole, and only those are linked again who can't go along.
-static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info)
+// Whether cells that a saved formula reads in another workbook come into its own. That undoes the move before it puts the
+// formula back, and so the cells are then where they were.
+static bool comes_home(const QdlExprRelocateInfo &move, const Dependent *dep)
+{
+    const Workbook *home = move.target_sheet->workbook;
+    return dependent_type(dep) == DEPENDENT_SAVED_CELL && dep->sheet->workbook == home &&
+           move.origin_sheet->workbook != home;
+}
+
+static uint64_t latest_change;
+
+// In a shift the index of readers follows as a whole, and only those are linked again who can't go along. `back`: the
+// reverse, or null when nobody will ask for it.
+static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info, const QdlExprRelocateInfo *back)
 {
     const std::vector<Dependent *> dependents = take_concerned(info);
     OwnedRelocationUndo undo(new RelocationUndo);
+    undo->home = (info.is_return ? info.origin_sheet : info.target_sheet)->workbook;
+    LossKeeping kept_losses = {++latest_change, back, false}, *losses = back ? &kept_losses : nullptr;
     QdlExprRewriteInfo request = {QDL_EXPR_REWRITE_RELOCATE, {}};
     request.relocate = info;
     OwnedExpr latest;
@@ -235,6 +233,8 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info)
     undo->expressions.reserve(dependents.size());
     std::vector<Dependent *> unlinked; // but for cells that move: whoever moves them links them where they arrive
     for (Dependent *dep : dependents) {
+        if (comes_home(info, dep))
+            continue;
         eval_pos_init_dep(&request.relocate.pos, dep);
         const CellPos pos = request.relocate.pos.eval;
         const bool moves =
@@ -242,22 +242,20 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info)
         const CellPos offset = relocation_offset(info, pos);
         if (moves && !range_contains(&whole_sheet, pos.col + offset.col, pos.row + offset.row))
             continue; // it is about to go
-        if (std::find(sheets.begin(), sheets.end(), dep->sheet) == sheets.end())
+        const bool is_elsewhere = dependent_is_copy(dep) || (!moves && dep->sheet->workbook != undo->home);
+        request.losses = is_elsewhere ? losses : nullptr;
+        if (!dependent_is_copy(dep) && std::find(sheets.begin(), sheets.end(), dep->sheet) == sheets.end())
             sheets.push_back(dep->sheet);
         const OwnedExpr followed =
             successors.share(dep->expression, OwnedExpr(qdl_expr_rewrite(dep->expression, &request)));
         // A range up to the sheet's edge stays as it is when something comes in before its end. It changes when that goes
         // again, so it is kept, too, like all that couldn't go along.
-        if (followed || !dependent_is_linked(dep)) {
-            const bool is_elsewhere = !moves && dep->sheet->workbook != info.target_sheet->workbook;
-            (is_elsewhere ? undo->elsewhere : undo->expressions)
-                .push_back({dependent_is_cell(dep) ? nullptr : dep, dep->sheet, pos,
-                            OwnedExpr(qdl_expr_ref(dep->expression))});
-            if (is_elsewhere)
-                undo->left_elsewhere[dep].reset(qdl_expr_ref(followed ? followed.get() : dep->expression));
-            if (is_elsewhere && followed && IS_SHEET(info.origin_sheet)) // a sheet that is found again keeps its name
-                sheet_set_dirty(dep->sheet, true);
-        }
+        if (!is_elsewhere && (followed || !dependent_is_linked(dep)))
+            undo->expressions.push_back(
+                {dependent_is_cell(dep) ? nullptr : dep, dep->sheet, pos, OwnedExpr(qdl_expr_ref(dep->expression))});
+        // A sheet that is found again keeps its name.
+        if (is_elsewhere && !dependent_is_copy(dep) && followed && IS_SHEET(info.origin_sheet))
+            sheet_set_dirty(dep->sheet, true);
         if (followed && info.shift && dependent_is_linked(dep))
             qdl_expr_unref(std::exchange(dep->expression, qdl_expr_ref(followed.get())));
         else if (followed)
@@ -270,12 +268,14 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info)
         info.origin_sheet->deps->readers.shift(*info.shift);
     for (Dependent *dep : unlinked)
         dependent_link(dep);
-    relocate_names(info, *undo);
-    undo->rules = validations_relocate(info);
+    relocate_names(info, losses, *undo);
+    undo->rules = validations_relocate(info, losses, undo->home);
     for (const Sheet *sheet : sheets)
         sheet_flag_status_update_range(sheet, nullptr);
+    if (kept_losses.lost_any)
+        undo->changes.push_back(kept_losses.change);
     const bool is_empty =
-        undo->expressions.empty() && undo->elsewhere.empty() && undo->names.empty() && undo->rules.empty();
+        undo->expressions.empty() && undo->names.empty() && undo->rules.empty() && undo->changes.empty();
     return is_empty ? nullptr : std::move(undo);
 }
 
@@ -284,12 +284,60 @@ OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *info)
     g_return_val_if_fail(info != nullptr, nullptr);
     if (info->col_offset == 0 && info->row_offset == 0 && info->origin_sheet == info->target_sheet)
         return nullptr;
-    return info->origin_sheet->deps ? relocate(*info) : nullptr;
+    if (!info->origin_sheet->deps)
+        return nullptr;
+    if (!IS_SHEET(info->origin_sheet) || !IS_SHEET(info->target_sheet)) // a workbook that wasn't open
+        return relocate(*info, nullptr);
+    const auto &[start, end] = info->origin;
+    const int cols = info->col_offset, rows = info->row_offset;
+    const QdlExprRelocateInfo back = {{},
+                                      {{start.col + cols, start.row + rows}, {end.col + cols, end.row + rows}},
+                                      info->target_sheet,
+                                      info->origin_sheet,
+                                      -cols,
+                                      -rows,
+                                      nullptr,
+                                      nullptr,
+                                      true};
+    return relocate(*info, &back);
 }
 
 OwnedRelocationUndo dependents_shift(Sheet *sheet, const ColRowShift &shift)
 {
-    return sheet->deps ? relocate(relocation_by_shift(sheet, shift)) : nullptr;
+    if (!sheet->deps)
+        return nullptr;
+    const ColRowShift reverse = shift.reverse();
+    const QdlExprRelocateInfo back = relocation_by_shift(sheet, reverse);
+    return relocate(relocation_by_shift(sheet, shift), &back);
+}
+
+static void give_back(uint64_t change)
+{
+    QdlExprRewriteInfo request = {QDL_EXPR_REWRITE_GIVE_BACK, {}};
+    request.change = change;
+    for (Dependent *dep : dependents_that_lost(change)) {
+        const OwnedExpr whole(qdl_expr_rewrite(dep->expression, &request));
+        if (!whole)
+            continue;
+        dependent_set_expr(dep, whole.get());
+        dependent_link(dep);
+        if (dependent_is_copy(dep))
+            continue;
+        dependent_queue_recalc(dep);
+        sheet_set_dirty(dep->sheet, true);
+    }
+    for (const Workbook *wb : qdl_app_workbook_list()) {
+        const auto give_names = [&](const QdlNamedExprCollection *names) {
+            if (names)
+                for (const auto &[text, nexpr] : names->names)
+                    if (QdlExpr *whole = qdl_expr_rewrite(nexpr->expr, &request))
+                        expr_name_set_expr(nexpr, whole);
+        };
+        give_names(wb->names);
+        for (const Sheet *sheet : wb->sheets)
+            give_names(sheet->names);
+    }
+    validations_give_back(request);
 }
 
 void dependents_unrelocate(OwnedRelocationUndo undo)
@@ -298,9 +346,10 @@ void dependents_unrelocate(OwnedRelocationUndo undo)
         return;
     validations_unrelocate(std::move(undo->rules));
     while (!undo->names.empty()) {
-        OldName &old = undo->names.back();
+        const OldName &old = undo->names.back();
         if (old.name->active)
-            expr_name_set_expr(old.name.get(), old.expr.release());
+            expr_name_set_expr(old.name.get(),
+                               qdl_expr_as_it_was(old.expr.get(), old.name->expr, old.name->pos.sheet, undo->home));
         undo->names.pop_back();
     }
     Present present;
@@ -309,14 +358,21 @@ void dependents_unrelocate(OwnedRelocationUndo undo)
         Dependent *dep = present.find(old);
         if (!dep)
             continue;
+        constexpr DependentFlags outside = DEPENDENT_GOES_INTERBOOK | DEPENDENT_USES_NAME;
+        const bool may_read_others = dep->expression && (!dependent_is_linked(dep) || dep->flags & outside);
+        const OwnedExpr expr(may_read_others
+                                 ? qdl_expr_as_it_was(old.expr.get(), dep->expression, old.sheet, undo->home)
+                                 : qdl_expr_ref(old.expr.get()));
         // Moving the cells back has brought most references back, too; linking them again takes long.
-        if (!dependent_is_linked(dep) || !qdl_expr_equal(dep->expression, old.expr.get())) {
+        if (!dependent_is_linked(dep) || !qdl_expr_equal(dep->expression, expr.get())) {
             // Not by the cell's own setter, which refuses a part of an array formula.
-            dependent_set_expr(dep, old.expr.get());
+            dependent_set_expr(dep, expr.get());
             dependent_link(dep);
         }
         dependent_queue_recalc(dep);
     }
+    for (; !undo->changes.empty(); undo->changes.pop_back())
+        give_back(undo->changes.back());
 }
 
 void dependents_follow_copy(Sheet *source, const Range &area, Sheet *copy)
@@ -341,7 +397,7 @@ void dependents_follow_copy(Sheet *source, const Range &area, Sheet *copy)
 void dependents_link(const std::vector<Dependent *> &dependents, const QdlExprRewriteInfo *rwinfo)
 {
     for (Dependent *dep : dependents) {
-        if (dependent_is_linked(dep) || !IS_SHEET(dep->sheet) || !dep->sheet->deps)
+        if (dependent_is_linked(dep) || (!dependent_is_copy(dep) && (!IS_SHEET(dep->sheet) || !dep->sheet->deps)))
             continue;
         if (rwinfo && rwinfo->kind == QDL_EXPR_REWRITE_SHEET && dep->sheet == rwinfo->sheet)
             continue;

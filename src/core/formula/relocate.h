@@ -6,7 +6,13 @@
 
 #include <memory>
 
-// The expressions that a relocation changed, as they were. Dropping the record forgets them.
+// The expressions that a relocation changed, as they were: those of the workbook in whose undo list it stands. Dropping the
+// record forgets them.
+//
+// Other workbooks have undo lists of their own, and have changed by the time of the undo. Their formulas, and what their lists
+// and the clipboard keep of formulas, follow the cells back as they followed them there. Where that wouldn't restore a
+// reference, because cells of it went away, it keeps itself what it was (QdlExpr::lost), and the record knows the number
+// under which it gets that back.
 struct RelocationUndo;
 void relocation_undo_free(RelocationUndo *undo);
 using OwnedRelocationUndo = Owned<RelocationUndo, relocation_undo_free>;
@@ -16,10 +22,10 @@ OwnedRelocationUndo dependents_relocate(const QdlExprRelocateInfo *info);
 // The same for columns or rows that come in or go away; what goes away holds no cells any more. Formulas that are linked
 // afterwards stay linked while their cells move; whoever moves them links the others.
 OwnedRelocationUndo dependents_shift(Sheet *sheet, const ColRowShift &shift);
-// An undo calls the first before the cells move back, and the second afterwards. Other workbooks have undo lists of their
-// own: their formulas and names come back only where they are as the relocation left them. The record may be null.
-void relocation_undo_begin(RelocationUndo *undo);
+// For an undo, after the cells have moved back. The record may be null.
 void dependents_unrelocate(OwnedRelocationUndo undo);
+// What is left of the record of moving them back, for the redo: what the others lost by that.
+void relocation_undo_keep_losses(OwnedRelocationUndo &undo);
 // One record for what happened in two steps: `later` is undone first.
 OwnedRelocationUndo relocation_undo_join(OwnedRelocationUndo earlier, OwnedRelocationUndo later);
 

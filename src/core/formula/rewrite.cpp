@@ -136,6 +136,7 @@ struct Move {
     bool stretches(const CellRef &unchanged) const;
     QdlExpr *follow_range(const RangeRef &range) const;
     QdlExpr *follow_name(const QdlExpr *node) const;
+    QdlExpr *see_lost(QdlExpr *lost) const;
 };
 
 } // namespace
@@ -202,7 +203,8 @@ MovedRef Move::follow(const CellRef &ref, const Corner &corner, bool cells_move)
     moved.row = ref.row_relative && !in_name ? row - pos.row - expression_offset.row : row;
     Sheet *cell_sheet = cell_moves ? info.target_sheet : sheet;
     const Sheet *expression_sheet = expression_moves ? info.target_sheet : info.pos.sheet;
-    moved.sheet = ref.sheet || cell_sheet != expression_sheet ? cell_sheet : nullptr;
+    const bool is_written = ref.sheet && !info.is_return;
+    moved.sheet = is_written || cell_sheet != expression_sheet ? cell_sheet : nullptr;
     if (cellref_equal(&moved, &ref))
         return {UNCHANGED, ref};
     return {cell_moves ? CELL_MOVED : EXPRESSION_MOVED, moved};
@@ -270,6 +272,27 @@ QdlExpr *Move::follow_name(const QdlExpr *node) const
     return qdl_expr_new_name(nexpr, nexpr->pos.sheet, nexpr->pos.sheet ? nullptr : nexpr->pos.wb);
 }
 
+// What a constant has lost, as it is seen from where the expression then stands. It means the same cells: whoever gives it
+// back does so when these are where they were.
+QdlExpr *Move::see_lost(QdlExpr *lost) const
+{
+    if (lost->oper == QDL_EXPR_OP_CELLREF) {
+        const CellRef seen = follow(lost->ref, {}, false).ref;
+        return qdl_expr_new_cellref(&seen);
+    }
+    if (lost->oper != QDL_EXPR_OP_CONSTANT)
+        return qdl_expr_ref(lost);
+    OwnedValue value(value_dup(lost->constant));
+    if (value->type == VALUE_CELLRANGE) {
+        auto &[a, b] = value->v_range;
+        const RangeRef full = {a, {b.sheet ? b.sheet : a.sheet, b.col, b.row, b.col_relative, b.row_relative}};
+        a = follow(full.a, corner(full.a, full.b), false).ref;
+        const CellRef end = follow(full.b, corner(full.b, full.a), false).ref;
+        b = {b.sheet ? end.sheet : nullptr, end.col, end.row, end.col_relative, end.row_relative};
+    }
+    return qdl_expr_new_remainder(value.release(), lost->lost ? see_lost(lost->lost) : nullptr, lost->change);
+}
+
 // ---- Trees
 
 static QdlExpr *reference(const CellRef &ref, OwnedExpr *latest)
@@ -281,9 +304,12 @@ static QdlExpr *reference(const CellRef &ref, OwnedExpr *latest)
     return qdl_expr_ref(latest->get());
 }
 
-// What takes the place of a node that has none below it; null: it stays.
-static QdlExpr *rewrite_leaf(const QdlExpr *node, const QdlExprRewriteInfo &info)
+static QdlExpr *follow_leaf(const QdlExpr *node, const QdlExprRewriteInfo &info)
 {
+    if (info.kind == QDL_EXPR_REWRITE_GIVE_BACK)
+        return node->oper == QDL_EXPR_OP_CONSTANT && node->lost && node->change == info.change
+                   ? qdl_expr_ref(node->lost)
+                   : nullptr;
     if (info.kind == QDL_EXPR_REWRITE_NAME)
         return node->oper == QDL_EXPR_OP_NAME ? look_up_again(node, info) : nullptr;
     if (info.kind == QDL_EXPR_REWRITE_OTHER_NAME)
@@ -315,6 +341,46 @@ static QdlExpr *rewrite_leaf(const QdlExpr *node, const QdlExprRewriteInfo &info
     }
 }
 
+// Whether the reverse of a move makes of a constant what stood there before.
+static bool leads_back(const QdlExpr *now, const QdlExpr *before, const QdlExprRewriteInfo &info)
+{
+    if (!info.losses->back)
+        return now == before;
+    QdlExprRewriteInfo reverse = info;
+    reverse.relocate = *info.losses->back;
+    reverse.relocate.pos = info.relocate.pos;
+    const OwnedExpr followed(follow_leaf(now, reverse));
+    const QdlExpr *found = followed ? followed.get() : now;
+    return found->oper == before->oper && value_equal(found->constant, before->constant);
+}
+
+// What takes the place of a node that has none below it; null: it stays. A constant goes on to keep what it has lost.
+static QdlExpr *rewrite_leaf(const QdlExpr *node, const QdlExprRewriteInfo &info)
+{
+    OwnedExpr followed(follow_leaf(node, info));
+    if (info.kind == QDL_EXPR_REWRITE_GIVE_BACK)
+        return followed.release();
+    if (node->oper == QDL_EXPR_OP_CONSTANT && node->lost) {
+        const bool is_move = info.kind == QDL_EXPR_REWRITE_RELOCATE;
+        const bool stands_elsewhere = is_move && Move{info.relocate, false}.expression_moves;
+        if (followed || stands_elsewhere)
+            followed.reset(qdl_expr_new_remainder(value_dup((followed ? followed.get() : node)->constant),
+                                                  stands_elsewhere ? Move{info.relocate, false}.see_lost(node->lost)
+                                                                   : qdl_expr_ref(node->lost),
+                                                  node->change));
+    }
+    if (!info.losses)
+        return followed.release();
+    const QdlExpr *now = followed ? followed.get() : node;
+    const bool may_lose = now->oper == QDL_EXPR_OP_CONSTANT && (followed || now->constant->type == VALUE_CELLRANGE);
+    if (may_lose && !leads_back(now, node, info)) {
+        followed.reset(qdl_expr_new_remainder(value_dup(now->constant), qdl_expr_ref(const_cast<QdlExpr *>(node)),
+                                              info.losses->change));
+        info.losses->lost_any = true;
+    }
+    return followed.release();
+}
+
 // A node like this one over what has become of the nodes below it; null where they all stay.
 static QdlExpr *rebuild(const QdlExpr *node, QdlExpr *const *changed)
 {
@@ -338,9 +404,10 @@ static QdlExpr *rebuild(const QdlExpr *node, QdlExpr *const *changed)
     }
 }
 
-QdlExpr *qdl_expr_rewrite(const QdlExpr *expr, const QdlExprRewriteInfo *rwinfo)
+// Calls `leaf(node)` for each node that has none below it, in the order in which they are written.
+template <class Function>
+static QdlExpr *rewrite(const QdlExpr *expr, Function &&leaf)
 {
-    g_return_val_if_fail(expr != nullptr, nullptr);
     struct Open {
         const QdlExpr *node;
         size_t visited; // of the nodes below it
@@ -359,10 +426,53 @@ QdlExpr *qdl_expr_rewrite(const QdlExpr *expr, const QdlExprRewriteInfo *rwinfo)
             continue;
         }
         open.pop_back();
-        QdlExpr *result =
-            below.empty() ? rewrite_leaf(node, *rwinfo) : rebuild(node, results.data() + results.size() - below.size());
+        QdlExpr *result = below.empty() ? leaf(node) : rebuild(node, results.data() + results.size() - below.size());
         results.resize(results.size() - below.size());
         results.push_back(result);
     }
     return results.back();
+}
+
+QdlExpr *qdl_expr_rewrite(const QdlExpr *expr, const QdlExprRewriteInfo *rwinfo)
+{
+    g_return_val_if_fail(expr != nullptr, nullptr);
+    return rewrite(expr, [&](const QdlExpr *node) { return rewrite_leaf(node, *rwinfo); });
+}
+
+// ---- What an undo puts back
+
+static bool reads_elsewhere(const QdlExpr *leaf, const Sheet *sheet, const Workbook *home)
+{
+    const auto is_elsewhere = [&](const CellRef &ref) {
+        const Sheet *read = ref.sheet ? ref.sheet : sheet; // null in a name of the whole workbook
+        return read && read->workbook != home;
+    };
+    switch (leaf->oper) {
+    case QDL_EXPR_OP_CELLREF:
+        return is_elsewhere(leaf->ref);
+    case QDL_EXPR_OP_CONSTANT:
+        return leaf->lost || (leaf->constant->type == VALUE_CELLRANGE && is_elsewhere(leaf->constant->v_range.a));
+    case QDL_EXPR_OP_NAME:
+        return leaf->name.named_expr->pos.wb != home;
+    default:
+        return false;
+    }
+}
+
+QdlExpr *qdl_expr_as_it_was(QdlExpr *old, const QdlExpr *now, const Sheet *sheet, const Workbook *home)
+{
+    std::vector<const QdlExpr *> leaves;
+    rewrite(now, [&](const QdlExpr *node) -> QdlExpr * {
+        leaves.push_back(node);
+        return nullptr;
+    });
+    size_t count = 0;
+    OwnedExpr was(rewrite(old, [&](const QdlExpr *node) -> QdlExpr * {
+        const QdlExpr *present = count < leaves.size() ? leaves[count] : nullptr;
+        ++count;
+        return present && present != node && reads_elsewhere(node, sheet, home)
+                   ? qdl_expr_ref(const_cast<QdlExpr *>(present))
+                   : nullptr;
+    }));
+    return was && count == leaves.size() ? was.release() : qdl_expr_ref(old);
 }

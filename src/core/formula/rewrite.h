@@ -16,6 +16,14 @@ struct QdlExprRelocateInfo {
     OwnedExpr *latest; // null, or the last reference that was made: the next one, when it is alike, shares it
     // Not null: whole columns or rows come in or go away. Of the offsets only the sign counts, and the one that isn't 0.
     const ColRowShift *shift;
+    // An undo takes cells back. Where a formula and what it reads are on one sheet again, no sheet is written.
+    bool is_return;
+};
+// For formulas that another workbook's undo doesn't put back as they were: they keep what the way back wouldn't give them.
+struct LossKeeping {
+    uint64_t change;                 // the number under which it is given back
+    const QdlExprRelocateInfo *back; // the reverse of a move; null where a sheet goes
+    bool lost_any;                   // becomes true
 };
 QdlExprRelocateInfo relocation_by_shift(Sheet *sheet, const ColRowShift &shift);
 CellPos relocation_offset(const QdlExprRelocateInfo &info, const CellPos &pos); // how far a cell of `origin` moves
@@ -29,7 +37,8 @@ enum QdlExprRewriteKind {
     QDL_EXPR_REWRITE_RELOCATE_NAME,
     QDL_EXPR_REWRITE_NAME,       // the names of one text are looked up again, or without a text all
     QDL_EXPR_REWRITE_OTHER_NAME, // one name takes another one's place
-    QDL_EXPR_REWRITE_HOME        // references without a sheet get one
+    QDL_EXPR_REWRITE_HOME,       // references without a sheet get one
+    QDL_EXPR_REWRITE_GIVE_BACK   // what was lost in one change comes back
 };
 
 struct QdlExprRewriteInfo {
@@ -47,8 +56,13 @@ struct QdlExprRewriteInfo {
             QdlNamedExpr *to;
         } other_name;
         Sheet *home;
+        uint64_t change;
     };
+    LossKeeping *losses; // or null; for moves, and sheets that go
 };
 
 // A new tree, or null when nothing changes.
 QdlExpr *qdl_expr_rewrite(const QdlExpr *expr, const QdlExprRewriteInfo *rwinfo);
+// For an undo in `home`: the expression as it was, but what it reads of other workbooks as it reads it now. They have gone on
+// since. Both stand on `sheet`. A new reference.
+QdlExpr *qdl_expr_as_it_was(QdlExpr *old, const QdlExpr *now, const Sheet *sheet, const Workbook *home);

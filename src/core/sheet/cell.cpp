@@ -52,6 +52,13 @@ Cell *cell_copy(const Cell *cell)
     return copy;
 }
 
+void cell_copy_follow(Cell *copy, Sheet *sheet, DependentType kind)
+{
+    copy->base.flags = (copy->base.flags & ~DEPENDENT_TYPE_MASK) | DependentFlags(kind);
+    copy->base.sheet = sheet;
+    dependent_link(&copy->base);
+}
+
 static void drop_expression(Cell *cell)
 {
     if (dependent_is_linked(&cell->base))
@@ -77,6 +84,11 @@ static void cell_cleanout(Cell *cell)
 void cell_destroy(Cell *cell)
 {
     g_return_if_fail(cell != nullptr);
+    if (dependent_is_copy(&cell->base)) { // its sheet may be gone
+        if (dependent_is_linked(&cell->base))
+            dependent_unlink(&cell->base);
+        cell->base.sheet = nullptr;
+    }
     cell_cleanout(cell);
     qdl_mem_chunk_free(pool, cell);
 }

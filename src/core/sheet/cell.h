@@ -26,6 +26,8 @@ struct Cell {
 
 Cell *cell_new(); // empty, in no sheet
 Cell *cell_copy(const Cell *cell);
+// Makes a copy follow what it refers to, as the kind says: DEPENDENT_SAVED_CELL or DEPENDENT_COPIED_CELL.
+void cell_copy_follow(Cell *copy, Sheet *sheet, DependentType kind);
 void cell_destroy(Cell *cell);
 // Rewrites the formula for a move, and links it.
 void cell_relocate(Cell *cell, const struct QdlExprRewriteInfo *rwinfo);

@@ -66,14 +66,15 @@ static bool cuts_array(const Cell *cell, const Range &copied)
 }
 
 // Copies a range's rows, which stand below those that the region has.
-static void add_rows(CellRegion *cr, Sheet *sheet, const Range &range)
+static void add_rows(CellRegion *cr, Sheet *sheet, const Range &range, DependentType kind)
 {
     const int left = -cr->base.col, up = cr->rows - range.start.row;
     const auto add = [&](const Cell *cell) {
         Owned<Cell, cell_destroy> copy(cell_copy(cell));
-        copy->pos = {cell->pos.col + left, cell->pos.row + up};
         cr->not_as_content |= cuts_array(cell, range);
-        cr->content.push_back({copy->pos.col, copy->pos.row, std::move(copy), {}});
+        if (cell->base.flags & (DEPENDENT_GOES_INTERBOOK | DEPENDENT_GOES_INTERSHEET))
+            cell_copy_follow(copy.get(), sheet, kind);
+        cr->content.push_back({cell->pos.col + left, cell->pos.row + up, std::move(copy), {}});
     };
     sheet_each_record(sheet, range, add);
     for (auto &[filled, constant] : sheet_fillings(sheet, range)) {
@@ -98,7 +99,7 @@ static int rows_seen_above(const Sheet *sheet, const Range &range, int row)
 }
 
 // Copies these rows of a range.
-static CellRegion *copy_cells(Sheet *sheet, const Range *range, const ColRowIndexList &rows)
+static CellRegion *copy_cells(Sheet *sheet, const Range *range, const ColRowIndexList &rows, DependentType kind)
 {
     CellRegion *cr = cellregion_new(sheet);
     cr->date_conv = *workbook_date_conv(sheet->workbook);
@@ -106,7 +107,7 @@ static CellRegion *copy_cells(Sheet *sheet, const Range *range, const ColRowInde
     cr->cols = range_width(range);
     cr->rows = 0;
     for (const auto &[first, last] : rows)
-        add_rows(cr, sheet, {{range->start.col, first}, {range->end.col, last}});
+        add_rows(cr, sheet, {{range->start.col, first}, {range->end.col, last}}, kind);
     const bool is_closed_up = cr->rows < range_height(range);
     if (is_closed_up)
         cr->origin_rows = rows;
@@ -129,7 +130,7 @@ CellRegion *cellregion_save(Sheet *sheet, const Range *range)
 {
     g_return_val_if_fail(IS_SHEET(sheet), nullptr);
     g_return_val_if_fail(range_is_sane(range), nullptr);
-    CellRegion *cr = copy_cells(sheet, range, {{range->start.row, range->end.row}});
+    CellRegion *cr = copy_cells(sheet, range, {{range->start.row, range->end.row}}, DEPENDENT_SAVED_CELL);
     cr->col_widths = colrow_sizes_save(sheet, true, range->start.col, range->end.col);
     cr->row_heights = colrow_sizes_save(sheet, false, range->start.row, range->end.row);
     return cr;
@@ -157,7 +158,7 @@ CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range)
     ColRowIndexList rows = sheet_rows_seen(sheet, range->start.row, range->end.row);
     if (rows.empty()) // somebody went there by its name
         rows = {{range->start.row, range->end.row}};
-    CellRegion *cr = copy_cells(sheet, range, rows);
+    CellRegion *cr = copy_cells(sheet, range, rows, DEPENDENT_COPIED_CELL);
     if (sheet->sheet_objects.empty())
         return cr;
     for (const SheetObject *so : sheet_objects_get(sheet, range, G_TYPE_NONE)) {
@@ -188,7 +189,8 @@ CellRegion *cellregion_part(const CellRegion *cr, const Range &part)
                 piece->content.emplace_back(copy.col_offset + left, copy.row_offset + up, nullptr, copy.text);
             if (copy.cell) {
                 moved.cell.reset(cell_copy(copy.cell.get()));
-                moved.cell->pos = {moved.col_offset, moved.row_offset};
+                if (dependent_is_copy(&copy.cell->base))
+                    cell_copy_follow(moved.cell.get(), copy.cell->base.sheet, dependent_type(&copy.cell->base));
             }
         }
     const auto add = [&](const Range &range, auto &&list, auto &&what) {
@@ -224,12 +226,12 @@ static std::string text_of(const CellRegion *cr, const CellCopy &copy, const Cel
     const OwnedStyle plain(style ? nullptr : mstyle_new_default());
     // Its sheet says from when dates count, and whether formulas are shown.
     Cell *cell = copy.cell.get();
-    cell->base.sheet = IS_SHEET(cr->origin_sheet) ? cr->origin_sheet : nullptr;
-    cell->pos = {cr->base.col + pos.col, cr->base.row + pos.row};
+    Sheet *sheet = std::exchange(cell->base.sheet, IS_SHEET(cr->origin_sheet) ? cr->origin_sheet : nullptr);
+    const CellPos place = std::exchange(cell->pos, {cr->base.col + pos.col, cr->base.row + pos.row});
     const Owned<RenderedValue, rendered_value_destroy> rendered(
         rendered_value_new(cell, style ? style : plain.get(), false, context));
-    cell->base.sheet = nullptr;
-    cell->pos = pos;
+    cell->base.sheet = sheet;
+    cell->pos = place;
     return rendered ? rendered_value_get_text(rendered.get()) : "";
 }
 

@@ -2,7 +2,7 @@
 // command that must put contents back.
 //
 // What a region holds stands on no sheet; pasting makes new cells and objects from it (paste_region.h). A region may be
-// pasted many times.
+// pasted many times. Its formulas follow the cells to which they refer, where these may move while the region waits.
 
 #pragma once
 

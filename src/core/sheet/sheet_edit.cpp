@@ -256,10 +256,14 @@ void sheet_move_range(const QdlExprRelocateInfo *rinfo, OwnedRelocationUndo *rel
     const std::vector<Range> overwritten = leaves_sheet ? std::vector<Range>() : overwritten_by(*rinfo, destination);
 
     sheet_redraw_range(origin_sheet, &rinfo->origin);
-    if (reloc_storage)
+    if (reloc_storage) {
         *reloc_storage = relocate_moved(*rinfo, overwritten);
-    else
+    } else {
+        QdlExprRelocateInfo back = *rinfo;
+        back.is_return = true;
+        dependents_relocate(&back);
         sheet_region_queue_recalc(origin_sheet, &rinfo->origin);
+    }
 
     const std::vector<FilledRange> fillings = sheet_take_fillings(origin_sheet, rinfo->origin);
     const std::vector<Cell *> cells = take_cells(origin_sheet, rinfo->origin);

@@ -51,8 +51,15 @@ static std::vector<CellPos> viewpoints(const Sheet *sheet, const Range &range, c
     return staying;
 }
 
+static OwnedValidation with_expressions(const Validation *rule, QdlExpr *first, QdlExpr *second)
+{
+    return OwnedValidation(validation_new(rule->style, rule->type, rule->op, rule->title.c_str(), rule->msg.c_str(),
+                                          first, second, rule->allow_blank, rule->use_dropdown));
+}
+
 // Null when it stays as it is. A relative reference that would have to change differently from cell to cell stays, too.
-static OwnedValidation follow(const Validation *rule, Sheet *sheet, const Range &range, const QdlExprRelocateInfo &info)
+static OwnedValidation follow(const Validation *rule, Sheet *sheet, const Range &range, const QdlExprRelocateInfo &info,
+                              LossKeeping *losses)
 {
     const std::vector<CellPos> places = viewpoints(sheet, range, info);
     QdlExpr *followed[2] = {};
@@ -61,7 +68,7 @@ static OwnedValidation follow(const Validation *rule, Sheet *sheet, const Range 
         if (!rule->expr[i])
             continue;
         const auto seen_from = [&](const CellPos &pos) {
-            QdlExprRewriteInfo request = {QDL_EXPR_REWRITE_RELOCATE, {}};
+            QdlExprRewriteInfo request = {QDL_EXPR_REWRITE_RELOCATE, {}, losses};
             request.relocate = info;
             request.relocate.pos = {pos, sheet, nullptr};
             return OwnedExpr(qdl_expr_rewrite(rule->expr[i].get(), &request));
@@ -73,8 +80,7 @@ static OwnedValidation follow(const Validation *rule, Sheet *sheet, const Range 
         followed[i] = is_one ? first.release() : qdl_expr_ref(rule->expr[i].get());
         changes |= is_one;
     }
-    OwnedValidation successor(validation_new(rule->style, rule->type, rule->op, rule->title.c_str(), rule->msg.c_str(),
-                                             followed[0], followed[1], rule->allow_blank, rule->use_dropdown));
+    OwnedValidation successor = with_expressions(rule, followed[0], followed[1]);
     return changes ? std::move(successor) : nullptr;
 }
 
@@ -91,11 +97,17 @@ static bool goes_away(const Range &part, const QdlExprRelocateInfo &info)
     return before == after || before >= colrow_count(is_cols);
 }
 
-static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, std::vector<OldValidation> &old)
+static bool has_formulas(const Sheet *sheet)
 {
     bool any = false;
     sheet_style_foreach(sheet, [&](const QdlStyle *style) { any |= has_formula(mstyle_get_validation(style)); });
-    if (!any)
+    return any;
+}
+
+static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, LossKeeping *losses, bool is_own,
+                        std::vector<OldValidation> &old)
+{
+    if ((is_own && info.is_return) || !has_formulas(sheet))
         return;
     std::vector<OldValidation> present;
     sheet_style_each_piece(sheet, nullptr, [&](const QdlStyle *style, const Range &piece) {
@@ -105,15 +117,15 @@ static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, std::vect
         const bool moves = sheet == info.origin_sheet && range_overlap(&info.origin, &piece);
         for (const Range &part : moves ? range_split_ranges(info.origin, piece) : std::vector{piece})
             if (!moves || !goes_away(part, info))
-                present.push_back({sheet, part, OwnedValidation(validation_ref(rule)), nullptr});
+                present.push_back({sheet, part, OwnedValidation(validation_ref(rule))});
     });
     // Cells with one rule go on to share one.
     std::unordered_map<const Validation *, std::vector<OwnedValidation>> successors;
     for (OldValidation &kept : present) {
-        OwnedValidation followed = follow(kept.rule.get(), sheet, kept.range, info);
+        OwnedValidation followed = follow(kept.rule.get(), sheet, kept.range, info, is_own ? nullptr : losses);
         if (!followed) {
             // One that couldn't follow may well do so when the cells move back.
-            if (info.shift && sheet->workbook == info.target_sheet->workbook)
+            if (info.shift && is_own)
                 old.push_back(std::move(kept));
             continue;
         }
@@ -127,38 +139,56 @@ static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, std::vect
         else
             shared.emplace_back(validation_ref(followed.get()));
         set_rule(sheet, kept.range, followed.get());
-        if (sheet->workbook != info.target_sheet->workbook) {
+        if (is_own)
+            old.push_back(std::move(kept));
+        else
             sheet_set_dirty(sheet, true);
-            kept.left_elsewhere = std::move(followed);
-        }
-        old.push_back(std::move(kept));
     }
 }
 
-std::vector<OldValidation> validations_relocate(const QdlExprRelocateInfo &info)
+std::vector<OldValidation> validations_relocate(const QdlExprRelocateInfo &info, LossKeeping *losses,
+                                                const Workbook *home)
 {
     std::vector<OldValidation> old;
     for (Workbook *wb : qdl_app_workbook_list())
         for (Sheet *sheet : wb->sheets)
-            relocate_on(sheet, info, old);
+            relocate_on(sheet, info, losses, wb == home, old);
     return old;
 }
 
-void validations_forget_changed(std::vector<OldValidation> &old)
+static void give_back_on(Sheet *sheet, const QdlExprRewriteInfo &request)
 {
-    // What later moves of the same command found, and changed again.
-    std::unordered_set<const Validation *> brought_back;
-    for (size_t i = old.size(); i-- > 0;) {
-        OldValidation &kept = old[i];
-        const CellPos &pos = kept.range.start;
-        const Validation *left = kept.left_elsewhere.get();
-        if (!left || !IS_SHEET(kept.sheet) || brought_back.contains(left) ||
-            mstyle_get_validation(sheet_style_get(kept.sheet, pos.col, pos.row)) == left)
-            brought_back.insert(kept.rule.get());
-        else
-            kept.rule.reset();
-    }
-    std::erase_if(old, [](const OldValidation &kept) { return !kept.rule; });
+    std::vector<std::pair<Range, OwnedValidation>> whole;
+    std::unordered_map<const Validation *, OwnedValidation> successors; // null for those that have lost nothing
+    sheet_style_each_piece(sheet, nullptr, [&](const QdlStyle *style, const Range &piece) {
+        const Validation *rule = mstyle_get_validation(style);
+        if (!has_formula(rule))
+            return;
+        const auto [known, is_new] = successors.try_emplace(rule);
+        if (is_new) {
+            QdlExpr *given[2] = {};
+            for (int i = 0; i < 2; ++i)
+                given[i] = rule->expr[i] ? qdl_expr_rewrite(rule->expr[i].get(), &request) : nullptr;
+            if (!given[0] && !given[1])
+                return;
+            for (int i = 0; i < 2; ++i)
+                if (!given[i] && rule->expr[i])
+                    given[i] = qdl_expr_ref(rule->expr[i].get());
+            known->second = with_expressions(rule, given[0], given[1]);
+        }
+        if (known->second)
+            whole.emplace_back(piece, OwnedValidation(validation_ref(known->second.get())));
+    });
+    for (const auto &[range, rule] : whole)
+        set_rule(sheet, range, rule.get());
+}
+
+void validations_give_back(const QdlExprRewriteInfo &request)
+{
+    for (const Workbook *wb : qdl_app_workbook_list())
+        for (Sheet *sheet : wb->sheets)
+            if (has_formulas(sheet))
+                give_back_on(sheet, request);
 }
 
 void validations_unrelocate(std::vector<OldValidation> old)

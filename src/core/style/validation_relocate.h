@@ -12,12 +12,12 @@ struct OldValidation {
     Sheet *sheet;
     Range range;
     Owned<Validation, validation_unref> rule;
-    Owned<Validation, validation_unref> left_elsewhere; // in another workbook: what has become of it
 };
 
-// To be called before the cells and their styles move. Answers what has changed.
-std::vector<OldValidation> validations_relocate(const QdlExprRelocateInfo &info);
-// Before an undo. Other workbooks have undo lists of their own: what a person has changed there since is left at that.
-void validations_forget_changed(std::vector<OldValidation> &old);
+// To be called before the cells and their styles move. Answers what has changed in the workbook `home`, in whose undo list the
+// move stands. The others keep what they lose: see relocate.h.
+std::vector<OldValidation> validations_relocate(const QdlExprRelocateInfo &info, LossKeeping *losses,
+                                                const Workbook *home);
+void validations_give_back(const QdlExprRewriteInfo &request);
 // When all is back in its place.
 void validations_unrelocate(std::vector<OldValidation> old);

@@ -154,16 +154,23 @@ TEST(Validation, ReadsAnotherBookAsBeforeWhenCellsThereMoveBackOntoEachOther)
 {
     TestBook book("1 | 2"), reader;
     workbook_set_uri(book.wb, "file:///tmp/limits.qdl");
-    const auto rule = [&] { return mstyle_get_validation(sheet_style_get(reader.sheet(), 0, 0)); };
+    const auto rule = [&] {
+        const Validation *present = mstyle_get_validation(sheet_style_get(reader.sheet(), 0, 0));
+        const ParsePos pp = {{0, 0}, reader.sheet(), reader.wb};
+        std::string text;
+        for (const auto &expr : present->expr)
+            text += qdl_expr_as_string(expr.get(), &pp, qdl_expr_conventions_default) + " ";
+        return text;
+    };
     const Range a1 = {{0, 0}, {0, 0}};
     sheet_style_apply_range(reader.sheet(), &a1,
                             with_rule(reader, VALIDATION_TYPE_AS_INT, VALIDATION_OP_BETWEEN,
                                       "[file:///tmp/limits.qdl]Sheet1!$A$1", "[file:///tmp/limits.qdl]Sheet1!$B$1")
                                 .release());
-    const Validation *before = rule();
+    const std::string before = rule();
     const QdlExprRelocateInfo b1_to_a1 = {{}, {{1, 0}, {1, 0}}, book.sheet(), book.sheet(), -1, 0};
     EXPECT_EQ(cmd_paste_cut(book.wbc, &b1_to_a1, false, ""), Outcome::DONE);
-    EXPECT_NE(rule(), before);
+    EXPECT_EQ(rule(), "#REF! [file:///tmp/limits.qdl]Sheet1!$A$1 ");
     command_undo(book.wbc);
     EXPECT_EQ(rule(), before);
 }

@@ -1,0 +1,247 @@
+// Two workbooks that read each other, each with an undo list of its own.
+
+#include "core/command/cmd_cell.h"
+#include "core/command/cmd_insert_delete.h"
+#include "core/command/cmd_move_cells.h"
+#include "core/command/command.h"
+#include "core/sheet/cell_store.h"
+#include "core/value/cell_name.h"
+#include "core/workbook/workbook.h"
+#include "support/test_book.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <optional>
+#include <random>
+
+static std::string place_name(const CellPos &pos)
+{
+    return cellpos_as_string(&pos);
+}
+
+namespace
+{
+// What a person does in one of the two workbooks.
+struct Step {
+    enum Kind { INSERT_ROWS, DELETE_ROWS, INSERT_COLS, DELETE_COLS, CUT, TYPE, TYPE_LINK, TYPE_SUM } kind;
+    int book;
+    Range range;
+    CellPos to; // where cells are moved
+    int to_book;
+    int reads;         // the workbook to whose cells a formula is typed
+    int first, second; // the numbers that they hold, wherever they are
+    int own;           // the same in the workbook of the formula
+    int id;
+
+    bool concerns(int which) const { return book == which || to_book == which; }
+    bool operator==(const Step &other) const { return id == other.id; }
+};
+
+// The two workbooks, or one with two sheets.
+class Books {
+public:
+    explicit Books(bool is_one) : is_one(is_one)
+    {
+        if (is_one)
+            books.push_back(std::make_unique<TestBook>("[P]\n[O]"));
+        else
+            for (int i = 0; i < 2; ++i)
+                books.push_back(std::make_unique<TestBook>());
+        for (int book = 0; book < 2; ++book)
+            for (int i = 0; i < 12; ++i)
+                type(book, {i % 3, i / 3}, std::to_string(number(book, i)));
+        for (const auto &book : books)
+            workbook_forget_commands(book->wb, true);
+    }
+    static int number(int book, int i) { return 100 * (book + 1) + i; }
+
+    Sheet *sheet(int book) const { return is_one ? books[0]->wb->sheets[size_t(book)] : books[size_t(book)]->sheet(); }
+    RecordingControl *control(int book) const { return books[is_one ? 0 : size_t(book)]->wbc; }
+    void type(int book, const CellPos &pos, const std::string &text) const
+    {
+        (void)cmd_set_text(control(book), sheet(book), &pos, text.c_str(), nullptr);
+    }
+    std::optional<CellPos> find(int book, int wanted) const
+    {
+        for (int col = 0; col < SIZE; ++col)
+            for (int row = 0; row < SIZE; ++row)
+                if (const Cell *cell = sheet_cell_get(sheet(book), col, row);
+                    cell && !cell_has_expr(cell) && cell->value->type == VALUE_INTEGER && cell->value->v_int == wanted)
+                    return CellPos{col, row};
+        return {};
+    }
+    // False when it can't be done.
+    bool run(const Step &step) const
+    {
+        RecordingControl *wbc = control(step.book);
+        Sheet *own = sheet(step.book);
+        const auto &[start, end] = step.range;
+        const auto first = find(step.reads, step.first), second = find(step.reads, step.second),
+                   beside = find(step.book, step.own);
+        std::string prefix;
+        if (step.reads != step.book)
+            prefix += is_one ? (step.reads ? "O!" : "P!")
+                             : "[" + std::string(workbook_get_uri(sheet(step.reads)->workbook)) + "]Sheet1!";
+        switch (step.kind) {
+        case Step::INSERT_ROWS:
+            return !refused(cmd_insert_rows(wbc, own, start.row, end.row - start.row + 1));
+        case Step::DELETE_ROWS:
+            return !refused(cmd_delete_rows(wbc, own, start.row, end.row - start.row + 1));
+        case Step::INSERT_COLS:
+            return !refused(cmd_insert_cols(wbc, own, start.col, end.col - start.col + 1));
+        case Step::DELETE_COLS:
+            return !refused(cmd_delete_cols(wbc, own, start.col, end.col - start.col + 1));
+        case Step::CUT: {
+            const QdlExprRelocateInfo move = {
+                {}, step.range, own, sheet(step.to_book), step.to.col - start.col, step.to.row - start.row};
+            return !refused(cmd_paste_cut(wbc, &move, false, nullptr));
+        }
+        case Step::TYPE:
+            type(step.book, start, "text");
+            return true;
+        case Step::TYPE_LINK: // to a cell that isn't there now, when this is a redo
+            if (!beside)
+                return false;
+            type(step.book, start, "=" + (first ? prefix + place_name(*first) : "#REF!") + "+" + place_name(*beside));
+            return true;
+        case Step::TYPE_SUM: {
+            if (!first || !second)
+                return false;
+            Range read = {*first, *second};
+            type(step.book, start, "=SUM(" + prefix + std::string(range_name(range_normalize(&read))) + ")");
+            return true;
+        }
+        }
+        return false;
+    }
+    // Every cell with its formula, as one workbook would write it.
+    std::string contents() const
+    {
+        std::string text;
+        for (int book = 0; book < 2; ++book)
+            for (int row = 0; row < SIZE; ++row)
+                for (int col = 0; col < SIZE; ++col) {
+                    const CellPos pos = {col, row};
+                    const std::string place = std::string(is_one ? (book ? "O!" : "P!") : "") + place_name(pos);
+                    const TestBook &holder = *books[is_one ? 0 : size_t(book)];
+                    std::string entered = holder.entered(place.c_str());
+                    const auto rename = [&](const std::string &from, const char *to) {
+                        for (size_t at; (at = entered.find(from)) != std::string::npos;)
+                            entered.replace(at, from.size(), to);
+                    };
+                    for (int other = 0; other < 2 && !is_one; ++other)
+                        rename("[" + std::string(workbook_get_uri(books[size_t(other)]->wb)) + "]Sheet1!",
+                               other ? "O!" : "P!");
+                    rename("Sheet1!", book ? "O!" : "P!");
+                    if (!entered.empty())
+                        text += std::string(book ? "O!" : "P!") + place_name(pos) + " " + entered + " -> " +
+                                holder.value(place.c_str()) + "\n";
+                }
+        return text;
+    }
+
+    static constexpr int SIZE = 14;
+
+private:
+    bool is_one;
+    std::vector<std::unique_ptr<TestBook>> books;
+};
+} // namespace
+
+// A range between cells that were moved is another one than that between the same cells before.
+static bool is_other_sum(const std::vector<Step> &history, const Step &step)
+{
+    return step.kind == Step::TYPE_SUM && std::ranges::any_of(history, [&](const Step &earlier) {
+               return earlier.kind == Step::CUT && earlier.concerns(step.reads);
+           });
+}
+
+// Whatever is done, undone and redone on either side, in any order: both workbooks hold what one with two sheets holds in which
+// only those steps were done that weren't undone.
+TEST(Links, MeanTheSameCellsThroughAnyHistory)
+{
+    for (unsigned seed = 0; seed < 60; ++seed) {
+        std::mt19937 random(seed);
+        const auto below = [&](int n) { return int(random() % unsigned(n)); };
+        const Books two(false);
+        std::vector<Step> history, undone[2]; // what is in effect, and what can be redone
+        const auto forget_redo = [&](int book) {
+            for (const Step &step : std::exchange(undone[book], {}))
+                if (const auto shared = std::ranges::find(undone[1 - book], step); shared != undone[1 - book].end())
+                    undone[1 - book].erase(undone[1 - book].begin(), shared + 1);
+        };
+        std::string told;
+        for (int i = 0; i < 30; ++i) {
+            const int book = below(2), choice = i < 8 ? 5 : below(10);
+            if (choice < 3) {
+                const auto latest_of = [&](int which) {
+                    return std::find_if(history.rbegin(), history.rend(),
+                                        [&](const Step &step) { return step.concerns(which); });
+                };
+                const auto latest = latest_of(book);
+                if (latest == history.rend() || latest_of(latest->book) != latest ||
+                    latest_of(latest->to_book) != latest)
+                    continue;
+                command_undo(two.control(book));
+                for (int which = 0; which < 2; ++which)
+                    if (latest->concerns(which))
+                        undone[which].push_back(*latest);
+                told += "undo " + std::to_string(latest->id) + "\n";
+                history.erase(std::next(latest).base());
+            } else if (choice < 5) {
+                if (undone[book].empty())
+                    continue;
+                const Step step = undone[book].back();
+                if (is_other_sum(history, step))
+                    break;
+                if (!(undone[step.book].back() == step && undone[step.to_book].back() == step))
+                    continue;
+                command_redo(two.control(book));
+                for (std::vector<Step> &steps : undone)
+                    if (!steps.empty() && steps.back() == step)
+                        steps.pop_back();
+                history.push_back(step);
+                told += "redo " + std::to_string(step.id) + "\n";
+            } else {
+                const CellPos start = {below(5), below(6)};
+                Step step = {Step::Kind(i < 8 ? 6 + below(2) : below(8)),
+                             book,
+                             {start, {start.col + below(2), start.row + below(2)}},
+                             {below(5), below(6)},
+                             book,
+                             below(5) ? 1 - book : book};
+                step.id = i;
+                if (step.kind == Step::CUT && below(3) == 0)
+                    step.to_book = 1 - book;
+                if (step.kind >= Step::TYPE) { // over no number
+                    const Cell *cell = sheet_cell_get(two.sheet(book), start.col, start.row);
+                    if (cell && cell->value && cell->value->type == VALUE_INTEGER && !cell_has_expr(cell))
+                        continue;
+                }
+                step.first = Books::number(step.reads, below(12));
+                step.second = Books::number(step.reads, below(12));
+                step.own = Books::number(book, below(12));
+                if (step.kind >= Step::TYPE_LINK && !(two.find(step.reads, step.first) &&
+                                                      two.find(step.reads, step.second) && two.find(book, step.own)))
+                    continue;
+                if (is_other_sum(history, step))
+                    continue;
+                if (!two.run(step))
+                    continue;
+                history.push_back(step);
+                forget_redo(step.book);
+                forget_redo(step.to_book);
+                told += std::to_string(i) + ": in " + std::to_string(book) + " kind " + std::to_string(step.kind) +
+                        " " + std::string(range_name(&step.range)) + " to " + std::to_string(step.to_book) +
+                        place_name(step.to) + " reads " + std::to_string(step.first) + "," +
+                        std::to_string(step.second) + " and " + std::to_string(step.own) + "\n";
+                continue;
+            }
+            const Books one(true);
+            if (!std::ranges::all_of(history, [&](const Step &step) { return one.run(step); }))
+                break; // cells had gone when a formula was redone that reads them
+            ASSERT_EQ(two.contents(), one.contents()) << "seed " << seed << "\n" << told;
+        }
+    }
+}
