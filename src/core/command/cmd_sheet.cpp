@@ -1,11 +1,13 @@
 #include "core/command/cmd_sheet.h"
 
 #include "base/text.h"
-#include "core/command/outside_references.h"
 #include "core/file/xml_kept_sheet.h"
+#include "core/formula/dependent.h"
+#include "core/formula/name.h"
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
+#include "core/sheet/cell_store.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/sheet_view.h"
@@ -21,7 +23,11 @@ namespace
 {
 struct DeletedSheet {
     int index;
-    std::string name, contents;
+    Sheet *sheet; // what is left of it
+    std::string contents;
+    std::vector<Owned<Cell, cell_destroy>> links; // its cells that read other workbooks, which go on meanwhile
+    std::vector<Owned<QdlNamedExpr, expr_name_unref>> names{}; // that it had for itself
+    uint64_t change = 0;                                       // under which references to it are given back
 };
 
 struct CmdReorganizeSheets : QdlCommand {
@@ -34,7 +40,6 @@ struct CmdReorganizeSheets : QdlCommand {
     int kept_sheets; // how many there are after the deletion
     int new_sheets;
     std::vector<DeletedSheet> deleted_sheets_data; // the first first
-    OutsideReferences references;
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
@@ -44,6 +49,36 @@ struct CmdReorganizeSheets : QdlCommand {
 };
 } // namespace
 
+static std::vector<Owned<Cell, cell_destroy>> links_of(Sheet *sheet)
+{
+    std::vector<Owned<Cell, cell_destroy>> links;
+    for (const Dependent *dep : sheet_dependents(sheet))
+        if (dependent_is_cell(dep) && dep->flags & DEPENDENT_GOES_INTERBOOK) {
+            Cell *link = links.emplace_back(cell_copy(reinterpret_cast<const Cell *>(dep))).get();
+            cell_copy_follow(link, sheet, DEPENDENT_SAVED_CELL);
+        }
+    return links;
+}
+
+static void bring_links_back(const DeletedSheet &data)
+{
+    for (const auto &link : data.links)
+        if (Cell *cell = sheet_cell_get(data.sheet, link->pos.col, link->pos.row)) {
+            dependent_set_expr(&cell->base, link->base.expression);
+            dependent_link(&cell->base);
+            dependent_queue_recalc(&cell->base);
+        }
+}
+
+// Whoever used a name of the sheet uses it again.
+static void bring_names_back(const DeletedSheet &data)
+{
+    const ParsePos scope = {{0, 0}, data.sheet, data.sheet->workbook};
+    for (const auto &name : data.names)
+        if (QdlNamedExpr *back = expr_name_defined(&scope, name->name.c_str()))
+            expr_name_replace(name.get(), back);
+}
+
 void CmdReorganizeSheets::delete_sheets()
 {
     if (deleted.empty())
@@ -51,19 +86,22 @@ void CmdReorganizeSheets::delete_sheets()
     std::vector<Sheet *> going;
     for (const int index : deleted)
         going.push_back(wb->sheets[size_t(index)]);
-    references = outside_references_to(going);
     deleted_sheets_data.clear();
-    for (Sheet *sheet : going)
-        deleted_sheets_data.push_back({sheet->index_in_wb, sheet->name_unquoted, xml_sheet_keep(sheet)});
-    std::ranges::reverse(deleted_sheets_data);
+    for (Sheet *sheet : going) {
+        DeletedSheet &data =
+            deleted_sheets_data.emplace_back(sheet->index_in_wb, sheet, xml_sheet_keep(sheet), links_of(sheet));
+        if (sheet->names)
+            for (const auto &[text, nexpr] : sheet->names->names)
+                data.names.emplace_back(expr_name_ref(nexpr));
+    }
 
     workbook_forget_commands(wb, true); // they may refer to the sheets
     workbook_each_control(wb, command_setup_combos);
-    for (Sheet *sheet : going) {
-        sheet_deps_destroy(sheet);
-        workbook_sheet_detach(wb, sheet, false);
+    for (DeletedSheet &data : deleted_sheets_data) {
+        data.change = sheet_deps_destroy(data.sheet);
+        workbook_sheet_detach(wb, data.sheet, false);
     }
-    outside_references_broke(references);
+    std::ranges::reverse(deleted_sheets_data);
     workbook_recalc_all(wb);
 }
 
@@ -71,7 +109,7 @@ void CmdReorganizeSheets::restore_sheets()
 {
     std::vector<Sheet *> back;
     for (const DeletedSheet &data : deleted_sheets_data) {
-        Sheet *sheet = sheet_new(wb, data.name.c_str());
+        Sheet *sheet = sheet_new_again(data.sheet, wb);
         const bool is_only = wb->sheets.empty(); // all had been replaced
         workbook_sheet_attach(wb, sheet, is_only ? nullptr : wb->sheets[size_t(std::max(data.index - 1, 0))]);
         if (data.index == 0 && !is_only)
@@ -80,7 +118,12 @@ void CmdReorganizeSheets::restore_sheets()
     }
     for (size_t i = 0; i < back.size(); ++i) // they may refer to each other
         xml_sheet_bring_back(deleted_sheets_data[i].contents, back[i]);
-    outside_references_restore(std::exchange(references, {}));
+    for (const DeletedSheet &data : deleted_sheets_data) {
+        bring_links_back(data);
+        losses_give_back(data.change); // the latest first
+    }
+    for (const DeletedSheet &data : deleted_sheets_data)
+        bring_names_back(data);
     deleted_sheets_data.clear();
     if (!back.empty())
         workbook_recalc_all(wb);

@@ -107,22 +107,36 @@ static bool is_followed(const Dependent *dep, const Sheet *sheet)
                                                          : sheet->workbook != dep->sheet->workbook);
 }
 
+// Of another workbook whose sheets a formula spans: it must be told when their order changes. Null for the formula's own, which
+// dependent_link enters.
+static Workbook *spanned_elsewhere(const Dependent *dep, const CellRef &a, DependentFlags flags)
+{
+    const bool spans = flags & DEPENDENT_HAS_3D && flags & DEPENDENT_GOES_INTERBOOK && !dependent_is_copy(dep);
+    return spans && a.sheet && a.sheet->workbook && !a.sheet->workbook->being_reordered ? a.sheet->workbook : nullptr;
+}
+
 static DependentFlags link_range(Dependent *dep, const CellRef &a, const CellRef &b)
 {
-    return each_sheet_of(dep, a, b, [&](Sheet *sheet, const Range &range) {
+    const DependentFlags flags = each_sheet_of(dep, a, b, [&](Sheet *sheet, const Range &range) {
         if (!is_followed(dep, sheet))
             return;
         if (QdlDepContainer *deps = sheet_dep_container(sheet))
             deps->readers.add(range, dep);
     });
+    if (Workbook *wb = spanned_elsewhere(dep, a, flags))
+        wb->order_dependents.insert(dep);
+    return flags;
 }
 
 static DependentFlags unlink_range(Dependent *dep, const CellRef &a, const CellRef &b)
 {
-    return each_sheet_of(dep, a, b, [&](Sheet *sheet, const Range &range) {
+    const DependentFlags flags = each_sheet_of(dep, a, b, [&](Sheet *sheet, const Range &range) {
         if (sheet->deps)
             sheet->deps->readers.remove(range, dep);
     });
+    if (Workbook *wb = spanned_elsewhere(dep, a, flags))
+        wb->order_dependents.erase(dep);
+    return flags;
 }
 
 // Who holds a constant that has lost something, by the number of the change.

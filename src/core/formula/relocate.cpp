@@ -311,7 +311,7 @@ OwnedRelocationUndo dependents_shift(Sheet *sheet, const ColRowShift &shift)
     return relocate(relocation_by_shift(sheet, shift), &back);
 }
 
-static void give_back(uint64_t change)
+void losses_give_back(uint64_t change)
 {
     QdlExprRewriteInfo request = {QDL_EXPR_REWRITE_GIVE_BACK, {}};
     request.change = change;
@@ -372,7 +372,7 @@ void dependents_unrelocate(OwnedRelocationUndo undo)
         dependent_queue_recalc(dep);
     }
     for (; !undo->changes.empty(); undo->changes.pop_back())
-        give_back(undo->changes.back());
+        losses_give_back(undo->changes.back());
 }
 
 void dependents_follow_copy(Sheet *source, const Range &area, Sheet *copy)
@@ -461,12 +461,14 @@ static void destroy_deps(Sheet *sheet, const QdlExprRewriteInfo &info)
     std::erase_if(sheet->workbook->order_dependents, [&](const Dependent *dep) { return dep->sheet == sheet; });
 }
 
-void sheet_deps_destroy(Sheet *sheet)
+uint64_t sheet_deps_destroy(Sheet *sheet)
 {
-    g_return_if_fail(IS_SHEET(sheet));
-    QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_SHEET, {}};
+    g_return_val_if_fail(IS_SHEET(sheet), 0);
+    LossKeeping losses = {++latest_change, nullptr, false};
+    QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_SHEET, {}, &losses};
     info.sheet = sheet;
     destroy_deps(sheet, info);
+    return losses.change;
 }
 
 void workbook_deps_destroy(Workbook *wb)

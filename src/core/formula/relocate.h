@@ -35,5 +35,8 @@ void dependents_follow_copy(Sheet *source, const Range &area, Sheet *copy);
 // Links and queues again those that aren't linked, but for the owners that `rwinfo`, which may be null, takes away.
 void dependents_link(const std::vector<Dependent *> &dependents, const QdlExprRewriteInfo *rwinfo);
 
-void sheet_deps_destroy(Sheet *sheet);
+// References to the sheet become #REF!, and keep what they were. The number under which they get that back when the sheet
+// does: see sheet_new_again.
+uint64_t sheet_deps_destroy(Sheet *sheet);
+void losses_give_back(uint64_t change);
 void workbook_deps_destroy(Workbook *wb);

@@ -3,9 +3,12 @@
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_move_cells.h"
+#include "core/command/cmd_paste.h"
+#include "core/command/cmd_sheet.h"
 #include "core/command/command.h"
 #include "core/sheet/cell_store.h"
 #include "core/value/cell_name.h"
+#include "core/workbook/clipboard.h"
 #include "core/workbook/workbook.h"
 #include "support/test_book.h"
 
@@ -244,4 +247,55 @@ TEST(Links, MeanTheSameCellsThroughAnyHistory)
             ASSERT_EQ(two.contents(), one.contents()) << "seed " << seed << "\n" << told;
         }
     }
+}
+
+static std::string link_to(const TestBook &book, const char *rest)
+{
+    return "[" + std::string(workbook_get_uri(book.wb)) + "]" + rest;
+}
+
+TEST(Links, ComeBackWithTheirSheet)
+{
+    TestBook prices("[List]\n5\n[Notes]"), orders("7");
+    orders.type("B1", ("=" + link_to(prices, "List!A1")).c_str());
+    prices.type("List!B1", ("=" + link_to(orders, "Sheet1!A1")).c_str());
+    SheetReorganisation change;
+    change.deleted_sheets = {0};
+    (void)cmd_reorganize_sheets(prices.wbc, std::move(change));
+    EXPECT_EQ(orders.value("B1"), "#REF!");
+    (void)cmd_insert_rows(orders.wbc, orders.sheet(), 0, 1);
+    command_undo(prices.wbc);
+    EXPECT_EQ(orders.value("B2"), "5");
+    EXPECT_EQ(prices.value("List!B1"), "7");
+}
+
+TEST(Links, SumTheSheetsThatLieBetweenByNow)
+{
+    TestBook months("[Jan]\n1\n[Feb]\n2\n[Mar]\n3"), year;
+    year.type("A1", ("=SUM(" + link_to(months, "Jan:Mar!A1") + ")").c_str());
+    (void)cmd_clone_sheet(months.wbc, months.sheet("Feb"));
+    EXPECT_EQ(year.value("A1"), "8");
+    command_undo(months.wbc);
+    EXPECT_EQ(year.value("A1"), "6");
+    for (const int sheet : {1, 2}) { // between the others, and at the end
+        SheetReorganisation change;
+        change.deleted_sheets = {sheet};
+        (void)cmd_reorganize_sheets(months.wbc, std::move(change));
+        EXPECT_EQ(year.value("A1"), sheet == 1 ? "4" : "3");
+        command_undo(months.wbc);
+        EXPECT_EQ(year.value("A1"), "6");
+    }
+}
+
+TEST(Links, FollowTheirCellsInTheClipboard)
+{
+    TestBook prices("3\n5"), orders;
+    orders.type("A1", ("=" + link_to(prices, "Sheet1!A2")).c_str());
+    const Range a1 = {{0, 0}, {0, 0}};
+    qdl_app_clipboard_cut_copy(orders.wbc, false, wb_control_cur_sheet_view(orders.wbc), &a1, false);
+    (void)cmd_insert_rows(prices.wbc, prices.sheet(), 0, 1);
+    const PasteTarget pt = {orders.sheet(), a1, PASTE_ALL};
+    orders.type("A1", "");
+    cmd_paste(orders.wbc, &pt);
+    EXPECT_EQ(orders.value("A1"), "5");
 }
