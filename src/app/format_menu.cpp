@@ -132,11 +132,16 @@ static void set_underline(WorkbookControlGUI *wbcg, bool on)
 
 // ---- Number formats
 
-static void set_format(WorkbookControlGUI *wbcg, FormatFamily family, size_t which, const char *command_name)
+static void set_format(WorkbookControlGUI *wbcg, StyleFormat *format, const char *command_name)
 {
     QdlStyle *style = mstyle_new();
-    mstyle_set_format_text(style, cell_formats(family)[which].c_str());
+    mstyle_set_format(style, format);
     (void)cmd_selection_format(wbcg, style, nullptr, command_name);
+}
+
+static void set_format(WorkbookControlGUI *wbcg, FormatFamily family, size_t which, const char *command_name)
+{
+    set_format(wbcg, OwnedFormat(style_format_new_XL(cell_formats(family)[which].c_str(), false)).get(), command_name);
 }
 
 static void modify_format(WorkbookControlGUI *wbcg, StyleFormat *(*modify)(const StyleFormat *),
@@ -235,9 +240,9 @@ ActionTable format_actions()
              N_("Format the selection as scientific"),
              [](WorkbookControlGUI *wbcg) { set_format(wbcg, FMT_SCIENTIFIC, 0, _("Format as Scientific")); }},
             {"FormatAsDate", nullptr, N_("Date"), "<control>numbersign", N_("Format the selection as date"),
-             [](WorkbookControlGUI *wbcg) { set_format(wbcg, FMT_DATE, 0, _("Format as Date")); }},
+             [](WorkbookControlGUI *wbcg) { set_format(wbcg, style_format_default_date(), _("Format as Date")); }},
             {"FormatAsTime", nullptr, N_("Time"), "<control>at", N_("Format the selection as time"),
-             [](WorkbookControlGUI *wbcg) { set_format(wbcg, FMT_TIME, 0, _("Format as Time")); }},
+             [](WorkbookControlGUI *wbcg) { set_format(wbcg, style_format_default_time(), _("Format as Time")); }},
             {"FormatWithThousands", "quadrel-format-thousand-separator", N_("Thousands Separator"), nullptr,
              N_("Show or hide thousands separators"),
              [](WorkbookControlGUI *wbcg) {

@@ -69,6 +69,8 @@ void validation_rebuild(CellFormatState *state)
         ParsePos pp;
         parse_pos_init_sheet(&pp, state->sheet);
         const auto parse = [&](QdlExprEntry *entry) {
+            if (QdlExpr *limit = validation_limit_typed(type, qdl_expr_entry_get_text(entry), &pp))
+                return OwnedExpr(limit);
             ParseError error;
             OwnedExpr expr(qdl_expr_entry_parse(entry, &pp, &error, false, QDL_EXPR_PARSE_DEFAULT));
             if (!expr) {
@@ -185,8 +187,14 @@ static void show_validation(CellFormatState *state, const Validation *v)
     state->set_active("validation_in_dropdown", v->use_dropdown);
     ParsePos pp;
     parse_pos_init_editpos(&pp, state->sv);
-    for (size_t i = 0; i < 2; ++i)
-        qdl_expr_entry_load_from_expr(state->validation.expressions[i], v->expr[i].get(), &pp);
+    for (size_t i = 0; i < 2; ++i) {
+        const QdlExpr *expr = v->expr[i].get();
+        if (expr && qdl_expr_get_constant(expr))
+            qdl_expr_entry_load_from_text(state->validation.expressions[i],
+                                          validation_limit_as_text(v->type, expr, &pp).c_str());
+        else
+            qdl_expr_entry_load_from_expr(state->validation.expressions[i], expr, &pp);
+    }
 }
 
 void fmt_dialog_init_validation_page(CellFormatState *state)

@@ -2,6 +2,7 @@
 
 #include "gui/sheet_control_gui.h"
 #include "gui/workbook_control_gui.h"
+#include "widgets/dialog.h"
 #include "widgets/editable_label.h"
 
 #include <gdk/gdkkeysyms.h>
@@ -76,5 +77,6 @@ void keyboard_connect(WorkbookControlGUI *wbcg)
 {
     g_signal_connect(wbcg->toplevel, "set-focus", G_CALLBACK(focus_moves), wbcg);
     g_signal_connect_after(wbcg->toplevel, "set-focus", G_CALLBACK(focus_moved), wbcg);
+    keypad_writes_decimals(wbcg_toplevel(wbcg));
     g_signal_connect(wbcg->toplevel, "key-press-event", G_CALLBACK(key_pressed), wbcg);
 }

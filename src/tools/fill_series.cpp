@@ -106,7 +106,7 @@ static StyleFormat *format_of(const FillSeriesSpecs &specs)
 {
     StyleFormat *format = specs.format.get();
     const bool is_date = specs.type == SERIES_DATE;
-    if (format && !style_format_is_general(format) && (format->family == FMT_DATE) == is_date)
+    if (format && !style_format_is_general(format) && style_format_is_date(format) == is_date)
         return format;
     return is_date ? style_format_default_date() : nullptr;
 }

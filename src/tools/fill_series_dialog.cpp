@@ -74,7 +74,7 @@ void FillSeriesDialog::take_selection(const Range &selected)
     const Cell *start = show("start_entry", first), *stop = show("stop_entry", last);
     if (start) {
         format = format.share(cell_get_format(start));
-        set_active("type_date", format->family == FMT_DATE);
+        set_active("type_date", style_format_is_date(format.get()));
     }
     if (const int steps = last.col - first.col + last.row - first.row; start && stop && steps > 0)
         float_to_entry(GTK_ENTRY(widget("step_entry")),

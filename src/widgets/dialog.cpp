@@ -3,6 +3,7 @@
 #include "base/own.h"
 #include "base/places.h"
 #include "base/text.h"
+#include "core/format/format.h"
 #include "widgets/dialog_layout.h"
 #include "widgets/pop_up.h"
 #include "widgets/stock_image.h"
@@ -33,6 +34,16 @@ static void on_escape(GtkWindow *window, void (*action)(GtkWindow *))
         return true;
     };
     g_signal_connect_after(window, "key-press-event", G_CALLBACK(+key), reinterpret_cast<gpointer>(action));
+}
+
+void keypad_writes_decimals(GtkWindow *window)
+{
+    const auto key = [](GtkWindow *, GdkEventKey *event) -> gboolean {
+        if (event->keyval == GDK_KEY_KP_Decimal)
+            event->keyval = gdk_unicode_to_keyval(g_utf8_get_char(format_get_decimal().c_str()));
+        return false;
+    };
+    g_signal_connect(window, "key-press-event", G_CALLBACK(+key), nullptr);
 }
 
 static bool is_named(GtkWidget *widget, const char *id)
@@ -243,6 +254,7 @@ void quadrel_set_transient(GtkWindow *toplevel, GtkWindow *window)
     g_return_if_fail(GTK_IS_WINDOW(window));
     if (!gtk_widget_get_visible(GTK_WIDGET(window)))
         dialog_fit_screen(window);
+    keypad_writes_decimals(window);
     gtk_window_set_transient_for(window, toplevel);
     gtk_window_set_position(window, GTK_WIN_POS_CENTER_ON_PARENT);
     g_signal_connect(window, "unmap", G_CALLBACK(hand_on_keys), nullptr);

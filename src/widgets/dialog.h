@@ -31,6 +31,10 @@ bool quadrel_dialog_file_selection(GtkWindow *parent, GtkFileChooser *chooser); 
 void quadrel_set_transient(GtkWindow *toplevel, GtkWindow *window); // centred over it, also when it isn't shown yet
 void quadrel_non_modal_dialog(GtkWindow *toplevel, GtkWindow *dialog);
 
+// In the window, the keypad's decimal key writes what numbers have there, a comma in many countries, whatever the keyboard says.
+// What is put over another window has it already.
+void keypad_writes_decimals(GtkWindow *window);
+
 // One dialog for each key and parent. Raising answers with the dialog, or null when there is none.
 void quadrel_keyed_dialog(GtkWindow *parent, GtkWindow *dialog, const char *key);
 GtkWindow *quadrel_dialog_raise_if_exists(GtkWindow *parent, const char *key);

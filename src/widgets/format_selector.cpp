@@ -298,6 +298,16 @@ static int home_currency()
     return std::max(amount->family_info.currency_symbol_index, 1);
 }
 
+// With which format a category begins: days and times as the country itself writes them.
+static int first_choice(const NumberFormatSelector *nfs, int type)
+{
+    const SelectorLocale locale(nfs);
+    const HomeFormats &home = cell_formats_home();
+    const std::vector<std::string> &list = cell_formats(FormatFamily(type));
+    const auto own = std::ranges::find(list, type == FMT_DATE ? home.date : type == FMT_TIME ? home.time : "");
+    return own == list.end() ? 0 : int(own - list.begin());
+}
+
 static void category_chosen(GtkTreeSelection *selection, NumberFormatSelector *nfs)
 {
     const int type = tree_selection_get_row(selection);
@@ -311,7 +321,7 @@ static void category_chosen(GtkTreeSelection *selection, NumberFormatSelector *n
         choose_by_controls(nfs);
     } else if (GtkTreeView *formats = list(nfs, "format_list");
                type != CUSTOM && tree_selection_get_row(gtk_tree_view_get_selection(formats)) < 0) {
-        tree_view_select_row(formats, 0);
+        tree_view_select_row(formats, first_choice(nfs, type));
     }
 }
 

@@ -1,4 +1,5 @@
 #include "support/answer_next.h"
+#include "support/comma_locale.h"
 #include "support/real_window.h"
 
 #include "core/command/cmd_insert_delete.h"
@@ -179,6 +180,18 @@ TEST(Editing, LookingIntoAnEmptyCellChangesNothing)
     window.key(GDK_KEY_Return);
     EXPECT_TRUE(window.book.wb->undo_commands.empty());
     EXPECT_FALSE(window.book.wb->redo_commands.empty());
+}
+
+// A keypad whose key sends a point, where numbers have a comma: in the grid, in the edit line and in dialogs.
+TEST(Editing, TheKeypadWritesDecimals)
+{
+    RealWindow window;
+    const CommaLocale locale;
+    for (const guint key : {GDK_KEY_KP_3, GDK_KEY_KP_Decimal, GDK_KEY_KP_5})
+        window.key(key);
+    EXPECT_EQ(window.edit_line(), "3,5");
+    window.key(GDK_KEY_Return);
+    EXPECT_EQ(window.book.cell("A1")->value->v_float, 3.5);
 }
 
 TEST(Editing, StoresNoHalfComposedLetter)

@@ -8,6 +8,7 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cmath>
 #include <cstring>
@@ -242,17 +243,26 @@ enum { GENERAL, DATE, TIME, DATE_TIME, PERCENTAGE, MONEY, DEFAULT_COUNT };
 
 static OwnedFormat defaults[DEFAULT_COUNT];
 
-static StyleFormat *shared(int which)
+// The lists follow the locale. Who borrowed a format before may still use it.
+static std::vector<OwnedFormat> former_defaults;
+
+static StyleFormat *shared(int which, const std::string &home = {})
 {
     static const struct {
         FormatFamily family;
         size_t element;
     } places[] = {{FMT_GENERAL, 0}, {FMT_DATE, 0},       {FMT_TIME, 0},
                   {FMT_TIME, 4},    {FMT_PERCENTAGE, 1}, {FMT_CURRENCY, 2}};
-    if (!defaults[which])
-        defaults[which].reset(
-            style_format_new_XL(cell_formats(places[which].family)[places[which].element].c_str(), false));
-    return defaults[which].get();
+    OwnedFormat &format = defaults[which];
+    if (format && which == GENERAL)
+        return format.get();
+    const std::string &text = home.empty() ? cell_formats(places[which].family)[places[which].element] : home;
+    if (!format || format->format != text) {
+        if (format && !std::ranges::count(former_defaults, format))
+            former_defaults.push_back(std::move(format));
+        format.reset(style_format_new_XL(text.c_str(), false));
+    }
+    return format.get();
 }
 
 StyleFormat *style_format_general()
@@ -261,15 +271,16 @@ StyleFormat *style_format_general()
 }
 StyleFormat *style_format_default_date()
 {
-    return shared(DATE);
+    return shared(DATE, cell_formats_home().date);
 }
 StyleFormat *style_format_default_time()
 {
-    return shared(TIME);
+    return shared(TIME, cell_formats_home().time);
 }
 StyleFormat *style_format_default_date_time()
 {
-    return shared(DATE_TIME);
+    const HomeFormats &home = cell_formats_home();
+    return shared(DATE_TIME, home.date.empty() || home.time.empty() ? "" : home.date + " " + home.time);
 }
 StyleFormat *style_format_default_percentage()
 {
@@ -286,6 +297,7 @@ void number_format_shutdown()
 {
     for (auto &format : defaults)
         format.reset();
+    former_defaults.clear();
     for (const auto &[text, fmt] : formats)
         g_printerr("Leaking qdl-format at %p [%s].\n", static_cast<void *>(fmt), fmt->format.c_str());
     formats.clear();

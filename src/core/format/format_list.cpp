@@ -71,37 +71,80 @@ static std::vector<std::string> date_formats(bool month_first)
     return list;
 }
 
-// How the locale itself writes a date, such as "dd.mm.yyyy"; empty when it writes more than numbers.
+// How the locale itself writes a date, such as "dd.mm.yyyy"; empty when it writes more than numbers. The year has four digits
+// also where the locale is from a time in which two were enough.
 static std::string home_date_format()
 {
+    static constexpr struct {
+        char letter;
+        const char *code;
+    } codes[] = {{'d', "dd"}, {'e', "d"}, {'m', "mm"}, {'y', "yyyy"}, {'Y', "yyyy"}, {'F', "yyyy-mm-dd"}};
     std::string format;
     for (const char *p = nl_langinfo(D_FMT); *p; ++p) {
-        if (*p != '%') {
+        if (*p == '%') {
+            p += strspn(p + 1, "-_0EO") + 1; // how it is filled up
+            const auto *code = std::ranges::find(codes, *p, [](const auto &c) { return c.letter; });
+            if (code == std::end(codes))
+                return "";
+            format += code->code;
+        } else if (strchr(" .:/-", *p)) {
             format += *p;
-            continue;
-        }
-        p += strspn(p + 1, "-_0EO") + 1; // how it is filled up
-        switch (*p) {
-        case 'd':
-            format += "dd";
-            break;
-        case 'e':
-            format += "d";
-            break;
-        case 'm':
-            format += "mm";
-            break;
-        case 'y':
-            format += "yy";
-            break;
-        case 'Y':
-            format += "yyyy";
-            break;
-        default:
-            return "";
+        } else { // such as the characters for year, month and day
+            if (format.ends_with('"'))
+                format.pop_back();
+            else
+                format += '"';
+            (format += *p) += '"';
         }
     }
     return format;
+}
+
+// Without its year and what parts it from the rest: "dd.mm." and "dd/mm".
+static std::string without_year(std::string date)
+{
+    const size_t year = date.find("yyyy");
+    if (year == 0)
+        return date.substr(std::min(date.find_first_of("md"), date.size()));
+    date.erase(year);
+    while (!date.empty() && !strchr(".\"md", date.back()))
+        date.pop_back();
+    return date;
+}
+
+// Where a date begins with the month, the built-in formats are the country's own.
+static HomeFormats home;
+
+static void find_home_formats()
+{
+    home = {};
+    const std::string date = home_date_format();
+    if (date.empty() || date.starts_with('m'))
+        return;
+    home.date = date;
+    if (strpbrk(nl_langinfo(T_FMT), "HTRk"))
+        home.time = "hh:mm"; // also where people write "12.30", which may be an amount
+}
+
+static std::vector<std::string> home_date_formats()
+{
+    if (home.date.empty())
+        return {};
+    std::vector<std::string> list = {home.date, without_year(home.date)};
+    if (const size_t year = home.date.find("yyyy"); year != std::string::npos)
+        list.push_back(std::string(home.date).erase(year, 2));
+    if (home.date.find('.') != std::string::npos)
+        list.push_back("d. mmmm yyyy");
+    list.push_back("d mmmm yyyy");
+    list.push_back(home.date + " " + (home.time.empty() ? "h:mm AM/PM" : home.time));
+    return list;
+}
+
+static void add_new(std::vector<std::string> &list, const std::vector<std::string> &texts)
+{
+    for (const std::string &text : texts)
+        if (!text.empty() && !std::ranges::count(list, text))
+            list.push_back(text);
 }
 
 static void fill_lists()
@@ -137,11 +180,13 @@ static void fill_lists()
 
     const bool month_first = format_month_before_day();
     lists[FMT_DATE] = date_formats(month_first);
-    if (const std::string home = home_date_format(); !home.empty() && !std::ranges::count(lists[FMT_DATE], home))
-        lists[FMT_DATE].push_back(home);
+    find_home_formats();
+    add_new(lists[FMT_DATE], home_date_formats());
     lists[FMT_TIME] = {"h:mm AM/PM", "h:mm:ss AM/PM", "h:mm",  "h:mm:ss", month_first ? "m/d/yy h:mm" : "d/m/yy h:mm",
                        "[h]:mm",     "[h]:mm:ss",     "mm:ss", "mm:ss.0", "[mm]:ss",
                        "[ss]"};
+    if (!home.time.empty())
+        add_new(lists[FMT_TIME], {home.time, home.time + ":ss"});
 }
 
 void cell_formats_follow_locale()
@@ -157,6 +202,12 @@ const std::vector<std::string> &cell_formats(FormatFamily family)
     if (lists[FMT_GENERAL].empty())
         fill_lists();
     return lists[family];
+}
+
+const HomeFormats &cell_formats_home()
+{
+    (void)cell_formats(FMT_GENERAL);
+    return home;
 }
 
 // ---- The patterns by which a format is known again

@@ -13,6 +13,13 @@ extern const CurrencySymbol currency_symbols[]; // ends with a null symbol
 
 // The built-in format texts of a family.
 const std::vector<std::string> &cell_formats(FormatFamily family);
+// How the country itself writes days and times, such as "dd.mm.yyyy" and "hh:mm". They stand in the lists too. Empty where the
+// first entries of the lists are that form already, as in America, or where it isn't known.
+struct HomeFormats {
+    std::string date, time;
+};
+const HomeFormats &cell_formats_home();
+
 void cell_formats_follow_locale(); // makes the lists anew; those who hold one have lost it
 
 FormatFamily cell_format_classify(const StyleFormat *fmt, FormatCharacteristics *info);

@@ -1,4 +1,5 @@
 #include "base/text.h"
+#include "core/format/calendar_names.h"
 #include "core/format/format.h"
 #include "core/format/format_parts.h"
 #include "core/format/format_reader.h"
@@ -121,8 +122,50 @@ void qdl_set_untranslated_bools()
     boolean_texts[1] = "TRUE";
 }
 
+// The short names carry a star, which tells translators what they are and isn't shown.
+static const struct {
+    const char *english[12];
+    nl_item first;
+} calendar[] = {
+    {{N_("Sunday"), N_("Monday"), N_("Tuesday"), N_("Wednesday"), N_("Thursday"), N_("Friday"), N_("Saturday")}, DAY_1},
+    {{N_("*Sun"), N_("*Mon"), N_("*Tue"), N_("*Wed"), N_("*Thu"), N_("*Fri"), N_("*Sat")}, ABDAY_1},
+    {{N_("January"), N_("February"), N_("March"), N_("April"), N_("May"), N_("June"), N_("July"), N_("August"),
+      N_("September"), N_("October"), N_("November"), N_("December")},
+     MON_1},
+    {{N_("*Jan"), N_("*Feb"), N_("*Mar"), N_("*Apr"), N_("*May"), N_("*Jun"), N_("*Jul"), N_("*Aug"), N_("*Sep"),
+      N_("*Oct"), N_("*Nov"), N_("*Dec")},
+     ABMON_1}};
+
+static std::string names[std::size(calendar)][12];
+
+static const char *without_star(const char *name)
+{
+    return *name == '*' ? name + 1 : name;
+}
+
+const char *calendar_name_in_english(CalendarNames kind, int which)
+{
+    return without_star(calendar[kind].english[which]);
+}
+
+const std::string &calendar_name(CalendarNames kind, int which)
+{
+    std::string &name = names[kind][which];
+    if (name.empty()) {
+        const char *english = calendar[kind].english[which], *translated = _(english);
+        name = translated != english
+                   ? without_star(translated)
+                   : converted(nl_langinfo(calendar[kind].first + which), "calendar", without_star(english));
+        name.erase(0, name.find_first_not_of(' ')); // some are filled up to a width
+    }
+    return name;
+}
+
 static void forget()
 {
+    for (auto &list : names)
+        for (std::string &name : list)
+            name.clear();
     boolean_texts[0] = boolean_texts[1] = nullptr;
     month_first.reset();
     info.loaded = false;

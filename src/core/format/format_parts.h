@@ -7,14 +7,6 @@
 #include <string>
 #include <string_view>
 
-// To be translated. The short names carry a star, which tells translators what they are and isn't shown.
-extern const char *const weekday_names[7], *const short_weekday_names[7]; // from Sunday on
-extern const char *const month_names[12], *const short_month_names[12];
-inline const char *without_star(const char *name)
-{
-    return *name == '*' ? name + 1 : name;
-}
-
 // The name of a section's colour in the other notation, or null when it names none. Any letter case.
 const char *format_color_translate(std::string_view name, bool to_localized);
 

@@ -1,5 +1,6 @@
 #include "core/format/format_render.h"
 
+#include "core/format/calendar_names.h"
 #include "core/format/format_parts.h"
 #include "core/format/format_reader.h"
 #include "core/numeric/special.h"
@@ -20,16 +21,6 @@
 static constexpr double PRECISION_LIMIT = 1e16; // whole numbers above it have no certain last digit
 static constexpr int MOST_DIGITS = 16;
 static constexpr int LAST_DATE = 2958465; // the end of the year 9999
-
-const char *const weekday_names[7] = {N_("Sunday"),   N_("Monday"), N_("Tuesday"), N_("Wednesday"),
-                                      N_("Thursday"), N_("Friday"), N_("Saturday")};
-const char *const short_weekday_names[7] = {N_("*Sun"), N_("*Mon"), N_("*Tue"), N_("*Wed"),
-                                            N_("*Thu"), N_("*Fri"), N_("*Sat")};
-const char *const month_names[12] = {N_("January"),   N_("February"), N_("March"),    N_("April"),
-                                     N_("May"),       N_("June"),     N_("July"),     N_("August"),
-                                     N_("September"), N_("October"),  N_("November"), N_("December")};
-const char *const short_month_names[12] = {N_("*Jan"), N_("*Feb"), N_("*Mar"), N_("*Apr"), N_("*May"), N_("*Jun"),
-                                           N_("*Jul"), N_("*Aug"), N_("*Sep"), N_("*Oct"), N_("*Nov"), N_("*Dec")};
 
 template <class... Args>
 static void append(std::string &target, const char *format, Args... args)
@@ -398,10 +389,10 @@ void SectionRenderer::day(size_t run)
         append_int(target, t.day, 2);
         break;
     case 3:
-        target += without_star(_(short_weekday_names[t.weekday]));
+        target += calendar_name(SHORT_WEEKDAY_NAMES, t.weekday);
         break;
     default:
-        target += _(weekday_names[t.weekday]);
+        target += calendar_name(WEEKDAY_NAMES, t.weekday);
         break;
     }
 }
@@ -409,7 +400,7 @@ void SectionRenderer::day(size_t run)
 void SectionRenderer::month(size_t run)
 {
     const Clock &t = clock();
-    const char *short_name = without_star(_(short_month_names[t.month - 1]));
+    const std::string &short_name = calendar_name(SHORT_MONTH_NAMES, t.month - 1);
     switch (run) {
     case 1:
         append_int(target, t.month);
@@ -421,10 +412,10 @@ void SectionRenderer::month(size_t run)
         target += short_name;
         break;
     case 5:
-        target.append(short_name, size_t(g_utf8_next_char(short_name) - short_name));
+        target.append(short_name, 0, size_t(g_utf8_next_char(short_name.c_str()) - short_name.c_str()));
         break;
     default:
-        target += _(month_names[t.month - 1]);
+        target += calendar_name(MONTH_NAMES, t.month - 1);
         break;
     }
 }

@@ -1,6 +1,7 @@
 #include "core/format/recognise.h"
 
 #include "base/text.h"
+#include "core/format/calendar_names.h"
 #include "core/format/format_list.h"
 #include "core/format/format_parts.h"
 #include "core/format/format_reader.h"
@@ -72,6 +73,9 @@ static const std::vector<std::string> &thousand_separators()
     return only = {own};
 }
 
+// Texts from other programs have no-break spaces where people type an ordinary one.
+static constexpr const char *SPACE = "[ \u00a0\u2009\u202f]";
+
 // ---- From the codes of a format to the pattern that reads it
 
 namespace
@@ -89,9 +93,8 @@ private:
     bool digits(const FormatPiece &first);
     void slash(const FormatPiece &piece);
     void capture(const std::string &group, CaptureKind kind);
-    template <size_t n>
-    void names(const char *const (&list)[n], CaptureKind kind);
-    void quote(std::string_view part) { quadrel_regexp_quote(text, std::string(part).c_str()); }
+    void names(CalendarNames list, CaptureKind kind);
+    void quote(const std::string &part);
 
     FormatReader reader;
     std::string &text;
@@ -108,16 +111,32 @@ void PatternBuilder::capture(const std::string &group, CaptureKind kind)
     pattern.kinds.push_back(kind);
 }
 
-template <size_t n>
-void PatternBuilder::names(const char *const (&list)[n], CaptureKind kind)
+// In English as well: files have them.
+void PatternBuilder::names(CalendarNames list, CaptureKind kind)
 {
     text += '(';
-    for (const char *name : list) {
-        quadrel_regexp_quote(text, without_star(_(name)));
+    for (int i = 0; i < calendar_names_count(list); ++i) {
+        const std::string &own = calendar_name(list, i);
+        const char *english = calendar_name_in_english(list, i);
+        quadrel_regexp_quote(text, own.c_str());
         text += '|';
+        if (own != english)
+            (text += english) += '|';
     }
     text.back() = ')';
     pattern.kinds.push_back(kind);
+}
+
+void PatternBuilder::quote(const std::string &part)
+{
+    for (const char *p = part.c_str(); *p;) {
+        if (*p == ' ') {
+            text += SPACE;
+            ++p;
+        } else {
+            p = quadrel_regexp_quote1(text, p);
+        }
+    }
 }
 
 // Numbers in two places can't be read as one.
@@ -164,8 +183,8 @@ void PatternBuilder::slash(const FormatPiece &piece)
     if (!std::ranges::count(pattern.kinds, CAPTURE_NUMERATOR))
         return;
     const std::string whole = std::string("^") + SIGNED;
-    if (text.starts_with(whole + " ")) // the whole number may be missing
-        text.replace(whole.size() - 1, 2, " +|)");
+    if (text.starts_with(whole + SPACE)) // the whole number may be missing
+        text.replace(whole.size() - 1, 1 + strlen(SPACE), std::string(SPACE) + "+|)");
     capture("([0-9]+) *", CAPTURE_DENOMINATOR);
     reader.skip(piece.inside);
 }
@@ -177,6 +196,8 @@ bool PatternBuilder::date_or_time(const FormatPiece &piece)
     case FormatPieceKind::YEAR:
         if (run == 4)
             capture("([0-9][0-9][0-9][0-9])", CAPTURE_YEAR4);
+        else if (before.all == ".") // "1.2.3" is the number of a chapter
+            capture("([0-9][0-9])", CAPTURE_YEAR2);
         else
             capture(ONE_OR_TWO, CAPTURE_YEAR2);
         return true;
@@ -184,17 +205,17 @@ bool PatternBuilder::date_or_time(const FormatPiece &piece)
         if (run < 3)
             capture(ONE_OR_TWO, CAPTURE_MONTH);
         else if (run == 3)
-            names(short_month_names, CAPTURE_MONTH_ABBREV);
+            names(SHORT_MONTH_NAMES, CAPTURE_MONTH_ABBREV);
         else if (run == 4)
-            names(month_names, CAPTURE_MONTH_NAME);
+            names(MONTH_NAMES, CAPTURE_MONTH_NAME);
         return run <= 4; // a first letter doesn't tell the month
     case FormatPieceKind::DAY:
         if (run < 3)
             capture(ONE_OR_TWO, CAPTURE_DAY);
         else if (run == 3)
-            names(short_weekday_names, CAPTURE_DAY_NAME);
+            names(SHORT_WEEKDAY_NAMES, CAPTURE_DAY_NAME);
         else
-            names(weekday_names, CAPTURE_DAY_NAME);
+            names(WEEKDAY_NAMES, CAPTURE_DAY_NAME);
         return true;
     case FormatPieceKind::HOUR:
         capture(piece.elapsed ? SIGNED : ONE_OR_TWO, piece.elapsed ? CAPTURE_TOTAL_HOURS : CAPTURE_HOUR);
@@ -231,6 +252,8 @@ bool PatternBuilder::take(const FormatPiece &piece)
         text += '?';
         return true;
     case FormatPieceKind::PERCENT:
+        if (before.all != " ") // many countries write "50 %"
+            (text += SPACE) += '?';
         text += '%';
         pattern.percent = true;
         return true;
@@ -241,8 +264,11 @@ bool PatternBuilder::take(const FormatPiece &piece)
         capture("(.*)", CAPTURE_TEXT);
         return true;
     case FormatPieceKind::TEXT: {
-        quote(piece.inside);
-        const auto is_symbol = [](const FormatPiece &neighbour) { return neighbour.all.starts_with('"'); };
+        quote(std::string(piece.inside));
+        const auto is_symbol = [](const FormatPiece &neighbour) {
+            return neighbour.all.starts_with('"') || neighbour.kind == FormatPieceKind::CURRENCY ||
+                   neighbour.kind == FormatPieceKind::PERCENT;
+        };
         if (piece.all == " " && (is_symbol(before) || is_symbol(reader.peek()))) // "12\u20ac" is as good as "12 \u20ac"
             text += '?';
         return piece.all[0] != '"' || (piece.all.size() > 1 && piece.all.back() == '"');
@@ -253,12 +279,12 @@ bool PatternBuilder::take(const FormatPiece &piece)
     case FormatPieceKind::FILL:
         if (!piece.inside.empty()) {
             text += "(?:";
-            quote(piece.inside);
+            quote(std::string(piece.inside));
             text += ")*";
         }
         return true;
     case FormatPieceKind::CURRENCY:
-        quote(piece.inside);
+        quote(std::string(piece.inside));
         return true;
     case FormatPieceKind::CONDITION:
     case FormatPieceKind::COLOR:
@@ -267,7 +293,7 @@ bool PatternBuilder::take(const FormatPiece &piece)
     case FormatPieceKind::EXPONENT:
     case FormatPieceKind::UNKNOWN:
     case FormatPieceKind::END:
-        quote(piece.all);
+        quote(std::string(piece.all));
         return true;
     default:
         return date_or_time(piece);
@@ -338,11 +364,13 @@ private:
     bool date(int &serial) const;
 };
 
-int month_named(const std::string &text, const char *const (&names)[12])
+int month_named(const std::string &text, CalendarNames list)
 {
+    const auto folded = [](const char *name) { return std::string(OwnedText(g_utf8_casefold(name, -1)).get()); };
+    const std::string wanted = folded(text.c_str());
     for (int i = 0; i < 12; ++i)
-        for (const char *name : {names[i], static_cast<const char *>(_(names[i]))})
-            if (qdl_ascii_strcase_equal(text, without_star(name)))
+        for (const char *name : {calendar_name_in_english(list, i), calendar_name(list, i).c_str()})
+            if (folded(name) == wanted)
                 return i + 1;
     return 0;
 }
@@ -425,10 +453,10 @@ bool Reader::take(CaptureKind kind, const std::string &text)
         numerator = g_ascii_strtod(text.c_str(), nullptr);
         return true;
     case CAPTURE_MONTH_NAME:
-        month = month_named(text, month_names);
+        month = month_named(text, MONTH_NAMES);
         return *month > 0;
     case CAPTURE_MONTH_ABBREV:
-        month = month_named(text, short_month_names);
+        month = month_named(text, SHORT_MONTH_NAMES);
         return *month > 0;
     case CAPTURE_TOTAL_HOURS:
     case CAPTURE_TOTAL_MINUTES:
@@ -580,9 +608,12 @@ struct Matcher {
 
 static std::vector<Matcher> matchers;
 
-// What other programs write, besides what people are offered.
+// What is written besides what people are offered: by other programs, in America, and by other countries.
 static constexpr const char *foreign_formats[] = {"yyyy-mm-dd hh:mm", "yyyy-mm-dd hh:mm:ss", "[h]:mm:ss.000",
-                                                  "yyyy-mm-dd hh:mm:ss.000"};
+                                                  "yyyy-mm-dd hh:mm:ss.000"},
+                            *american_formats[] = {"mmmm d, yyyy", "m/d/yyyy h:mm AM/PM", "m/d/yy h:mm AM/PM",
+                                                   "m/d/yyyy h:mm:ss AM/PM", "m/d/yyyy h:mm:ss"},
+                            *other_formats[] = {"d-mmm-yyyy", "d-mmm-yy", "d mmm yyyy"};
 
 // All of them in one pattern: most texts fit none, and for the others it tells which is the first that fits.
 static struct {
@@ -605,8 +636,9 @@ void format_match_init()
             const auto [place, is_new] = known.try_emplace(pattern->text, matchers.size());
             if (is_new) {
                 matchers.push_back({std::move(fmt), {}});
-            } else if (style_format_is_date(fmt.get())) {
-                Matcher &matcher = matchers[place->second];
+            } else if (Matcher &matcher = matchers[place->second];
+                       style_format_is_date_or_time(fmt.get()) &&
+                       pattern->kinds == pattern_of(matcher.format.get())->kinds) {
                 // After 2026-03-30 comes 2026-04-06: where the year comes first, all have two digits.
                 if (text == "yyyy-mm-dd" || text == "yyyy/mm/dd")
                     std::swap(fmt, matcher.format);
@@ -614,8 +646,14 @@ void format_match_init()
             }
         }
     }
-    for (const char *text : foreign_formats)
-        matchers.push_back({OwnedFormat(style_format_new_XL(text, false)), {}});
+    const auto add = [](const char *text) { matchers.push_back({OwnedFormat(style_format_new_XL(text, false)), {}}); };
+    std::ranges::for_each(foreign_formats, add);
+    if (const HomeFormats &home = cell_formats_home(); home.date.empty()) {
+        std::ranges::for_each(american_formats, add);
+    } else {
+        std::ranges::for_each(other_formats, add);
+        add((home.date + " " + (home.time.empty() ? "h:mm" : home.time) + ":ss").c_str());
+    }
 }
 
 void format_match_finish()
@@ -796,6 +834,37 @@ static Value *bracketed_money(const std::string &text, StyleFormat *cur_fmt, con
     return value;
 }
 
+// "\u20ac 12" and "1.234,56 EUR" where people write "12 \u20ac": the country's own money, however it is written, shown as usual.
+static Value *home_money(const char *text, const QdlDateConventions *date_conv)
+{
+    static constexpr std::string_view spaces[] = {" ", "\u00a0", "\u2009", "\u202f"};
+    std::string_view amount = text;
+    const auto takes = [&](std::string_view part, bool at_begin) {
+        if (part.empty() || amount.size() <= part.size() ||
+            !qdl_ascii_strcase_equal(amount.substr(at_begin ? 0 : amount.size() - part.size(), part.size()), part))
+            return false;
+        amount = at_begin ? amount.substr(part.size()) : amount.substr(0, amount.size() - part.size());
+        return true;
+    };
+    const std::string &symbol = format_get_currency(nullptr, nullptr), code = format_currency_code();
+    for (const bool at_begin : {true, false}) {
+        if (!takes(symbol, at_begin) && !takes(code, at_begin))
+            continue;
+        while (std::ranges::any_of(spaces, [&](std::string_view space) { return takes(space, at_begin); }))
+            ;
+        const std::string number(amount);
+        OwnedValue value(format_match(number.c_str(), nullptr, date_conv));
+        if (!value || (value->type != VALUE_INTEGER && value->type != VALUE_FLOAT) ||
+            (value->fmt && value->fmt->family != FMT_NUMBER))
+            return nullptr;
+        const bool has_decimals = number.find(format_get_decimal()) != std::string::npos;
+        const OwnedFormat shown(style_format_new_XL(cell_formats(FMT_CURRENCY)[has_decimals ? 3 : 0].c_str(), false));
+        value_set_fmt(value.get(), shown.get());
+        return value.release();
+    }
+    return nullptr;
+}
+
 static Value *read_as_number(const char *text, StyleFormat *cur_fmt, const QdlDateConventions *date_conv)
 {
     for (const std::string &fraction : cell_formats(FMT_FRACTION)) {
@@ -830,6 +899,8 @@ Value *format_match(const char *text, StyleFormat *cur_fmt, const QdlDateConvent
     for (size_t i = first_matcher(text); i < matchers.size(); ++i)
         if (Value *value = read_by(matchers[i], text, date_conv))
             return value;
+    if (Value *value = home_money(text, date_conv))
+        return value;
     return *text == '-'   ? negative_money(text + 1, cur_fmt, date_conv, false)
            : *text == '(' ? bracketed_money(text, cur_fmt, date_conv)
                           : nullptr;

@@ -1,6 +1,9 @@
 #include "core/sheet/autofill.h"
 
+#include "base/text.h"
+#include "core/format/calendar_names.h"
 #include "core/format/format.h"
+#include "core/format/format_reader.h"
 #include "core/formula/rewrite.h"
 #include "core/numeric/noise.h"
 #include "core/sheet/cell_store.h"
@@ -20,28 +23,23 @@
 
 // ---- Names that follow each other
 
-// As they stand in the message catalogue. An asterisk parts a short name from a long one that is spelled alike; people
-// never see it.
-using NameList = std::vector<const char *>;
-
-static const NameList long_months = {N_("January"),   N_("February"), N_("March"),    N_("April"),
-                                     N_("May"),       N_("June"),     N_("July"),     N_("August"),
-                                     N_("September"), N_("October"),  N_("November"), N_("December")};
-static const NameList short_months = {N_("*Jan"), N_("*Feb"), N_("*Mar"), N_("*Apr"), N_("*May"), N_("*Jun"),
-                                      N_("*Jul"), N_("*Aug"), N_("*Sep"), N_("*Oct"), N_("*Nov"), N_("*Dec")};
-static const NameList long_days = {N_("Sunday"),   N_("Monday"), N_("Tuesday"), N_("Wednesday"),
-                                   N_("Thursday"), N_("Friday"), N_("Saturday")};
-static const NameList short_days = {N_("*Sun"), N_("*Mon"), N_("*Tue"), N_("*Wed"), N_("*Thu"), N_("*Fri"), N_("*Sat")};
-
-static const char *without_mark(const char *name)
+namespace
 {
-    return name + (*name == '*');
-}
+struct NameList {
+    CalendarNames names;
+    bool is_english; // which people also write in other countries
 
-static const char *name_in_list(const NameList &list, int i)
-{
-    return without_mark(_(list[i]));
-}
+    int size() const { return calendar_names_count(names); }
+    std::string operator[](int i) const
+    {
+        return is_english ? calendar_name_in_english(names, i) : calendar_name(names, i);
+    }
+};
+} // namespace
+
+static constexpr NameList name_lists[] = {
+    {MONTH_NAMES, false}, {SHORT_MONTH_NAMES, false}, {WEEKDAY_NAMES, false}, {SHORT_WEEKDAY_NAMES, false},
+    {MONTH_NAMES, true},  {SHORT_MONTH_NAMES, true},  {WEEKDAY_NAMES, true},  {SHORT_WEEKDAY_NAMES, true}};
 
 namespace
 {
@@ -102,11 +100,11 @@ static void find_number(Item &item, const char *text)
 static void classify_text(Item &item, const char *text)
 {
     item.kind = Kind::Text;
-    for (const NameList *list : {&long_months, &short_months, &long_days, &short_days})
-        for (int i = 0; i < int(list->size()); ++i)
-            if (!g_ascii_strcasecmp(name_in_list(*list, i), text)) {
+    for (const NameList &list : name_lists)
+        for (int i = 0; i < list.size(); ++i)
+            if (qdl_ascii_strcase_equal(list[i], text)) {
                 item.kind = Kind::ListEntry;
-                item.list = list;
+                item.list = &list;
                 item.number = i;
                 return;
             }
@@ -116,11 +114,16 @@ static void classify_text(Item &item, const char *text)
 static Kind kind_of_number(const Cell *cell)
 {
     const StyleFormat *format = cell_get_format(cell);
-    if (!format || format->family != FMT_DATE)
+    if (!format || !style_format_is_date(format))
         return Kind::Number;
-    return format->family_info.date_has_days     ? Kind::DayDate
-           : format->family_info.date_has_months ? Kind::MonthDate
-                                                 : Kind::YearDate;
+    Kind kind = Kind::YearDate;
+    FormatReader reader(format->sections.front().format.c_str());
+    for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;)
+        if (piece.kind == FormatPieceKind::DAY)
+            return Kind::DayDate;
+        else if (piece.kind == FormatPieceKind::MONTH)
+            kind = Kind::MonthDate;
+    return kind;
 }
 
 static void read_expression(Item &item, const Cell *cell)
@@ -173,14 +176,14 @@ static bool joins(const Group &group, Item &item)
     if (item.kind != Kind::ListEntry)
         return true;
     const NameList *list = group.items.back().list;
-    const char *name = without_mark((*item.list)[item.number]);
-    const auto same =
-        std::ranges::find_if(*list, [&](const char *entry) { return !strcmp(without_mark(entry), name); });
-    if (same == list->end())
-        return false;
-    item.list = list;
-    item.number = same - list->begin();
-    return true;
+    const std::string name = (*item.list)[int(item.number)];
+    for (int i = 0; i < list->size(); ++i)
+        if ((*list)[i] == name) {
+            item.list = list;
+            item.number = i;
+            return true;
+        }
+    return false;
 }
 
 // ---- Steps
@@ -266,8 +269,7 @@ static Value *continued(const Group &group, const Item &item, int k, const QdlDa
         return value_new_string((last.before + std::to_string(last.number + int64_t(steps)) + last.after).c_str());
     case Kind::ListEntry: {
         const auto length = int64_t(last.list->size());
-        return value_new_string(
-            name_in_list(*last.list, int(((last.number + int64_t(steps)) % length + length) % length)));
+        return value_new_string((*last.list)[int(((last.number + int64_t(steps)) % length + length) % length)].c_str());
     }
     case Kind::Number:
         return number_value(sum_without_noise(value_get_as_float(last.value.get()), steps), group.is_real);

@@ -10,6 +10,7 @@
 #include "core/numeric/special.h"
 #include "core/sheet/cell.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/entered_text.h"
 #include "core/sheet/sheet.h"
 #include "core/style/style.h"
 #include "core/value/cell_name.h"
@@ -54,27 +55,75 @@ void validation_unref(Validation *v)
         delete v;
 }
 
+// ---- Limits
+
+static bool is_day_or_time(ValidationType type)
+{
+    return type == VALIDATION_TYPE_AS_DATE || type == VALIDATION_TYPE_AS_TIME;
+}
+
+QdlExpr *validation_limit_typed(ValidationType type, const char *text, const ParsePos *pp)
+{
+    if (!validation_has_operator(type))
+        return nullptr;
+    OwnedValue value(format_match_number(text, nullptr, workbook_date_conv(pp->wb)));
+    if (!value || value->type == VALUE_BOOLEAN)
+        return nullptr;
+    if (value->fmt && style_format_is_date_or_time(value->fmt) != is_day_or_time(type)) // "1/2" is a half
+        return nullptr;
+    value_set_fmt(value.get(), nullptr);
+    return qdl_expr_new_constant(value.release());
+}
+
+std::string validation_limit_as_text(ValidationType type, const QdlExpr *limit, const ParsePos *pp)
+{
+    const Value *number = is_day_or_time(type) ? qdl_expr_get_constant(limit) : nullptr;
+    if (!number || (number->type != VALUE_INTEGER && number->type != VALUE_FLOAT))
+        return qdl_expr_as_string(limit, pp, qdl_expr_conventions_default);
+    StyleFormat *format = type == VALIDATION_TYPE_AS_DATE ? style_format_default_date() : style_format_default_time();
+    const OwnedValue shown(value_dup(number));
+    value_set_fmt(shown.get(), format);
+    return number_get_entered_text(shown.get(), format, workbook_date_conv(pp->wb));
+}
+
 // ---- Checking a cell. Each step gives the message for the person, or none when the content is fine.
 
 using Fault = std::optional<std::string>;
 
-static Fault test(const QdlExpr *condition, Cell *cell)
+static bool holds(const QdlExpr *condition, Cell *cell)
 {
     EvalPos ep;
     eval_pos_init_cell(&ep, cell);
-    const OwnedValue result(qdl_expr_eval(condition, &ep, QDL_EXPR_EVAL_SCALAR));
-    if (value_get_as_bool(result.get(), nullptr))
+    return value_get_as_bool(OwnedValue(qdl_expr_eval(condition, &ep, QDL_EXPR_EVAL_SCALAR)).get(), nullptr);
+}
+
+static Fault is_not_true(const std::string &condition)
+{
+    return text_printf(_("%s is not true."), condition.c_str());
+}
+
+static Fault test(const QdlExpr *condition, Cell *cell)
+{
+    if (holds(condition, cell))
         return {};
     ParsePos pp;
     parse_pos_init_cell(&pp, cell);
-    return text_printf(_("%s is not true."), qdl_expr_as_string(condition, &pp, qdl_expr_conventions_default).c_str());
+    return is_not_true(qdl_expr_as_string(condition, &pp, qdl_expr_conventions_default));
 }
 
-static Fault test_bound(const Value *value, QdlExprOp op, const Owned<QdlExpr, qdl_expr_unref> &bound, Cell *cell)
+static Fault test_bound(ValidationType type, const Value *value, QdlExprOp op,
+                        const Owned<QdlExpr, qdl_expr_unref> &bound, Cell *cell)
 {
-    const OwnedExpr condition(
-        qdl_expr_new_binary(qdl_expr_new_constant(value_dup(value)), op, qdl_expr_ref(bound.get())));
-    return test(condition.get(), cell);
+    const OwnedExpr number(qdl_expr_new_constant(value_dup(value))),
+        condition(qdl_expr_new_binary(qdl_expr_ref(number.get()), op, qdl_expr_ref(bound.get())));
+    if (!is_day_or_time(type))
+        return test(condition.get(), cell);
+    if (holds(condition.get(), cell))
+        return {};
+    ParsePos pp;
+    parse_pos_init_cell(&pp, cell);
+    return is_not_true(validation_limit_as_text(type, number.get(), &pp) + expr_operator(op).text +
+                       validation_limit_as_text(type, bound.get(), &pp));
 }
 
 static Fault compare(const Validation &v, const Value *value, Cell *cell)
@@ -90,11 +139,11 @@ static Fault compare(const Validation &v, const Value *value, Cell *cell)
     }
     if (!v.expr[0])
         return {};
-    const Fault first = test_bound(value, tests[v.op], v.expr[0], cell);
+    const Fault first = test_bound(v.type, value, tests[v.op], v.expr[0], cell);
     if (v.op == VALIDATION_OP_BETWEEN ? first.has_value() : v.op != VALIDATION_OP_NOT_BETWEEN || !first)
         return first;
     g_return_val_if_fail(v.expr[1] != nullptr, Fault());
-    return test_bound(value, v.op == VALIDATION_OP_BETWEEN ? QDL_EXPR_OP_LTE : QDL_EXPR_OP_GT, v.expr[1], cell);
+    return test_bound(v.type, value, v.op == VALIDATION_OP_BETWEEN ? QDL_EXPR_OP_LTE : QDL_EXPR_OP_GT, v.expr[1], cell);
 }
 
 static Fault check_number(const Validation &v, Cell *cell)

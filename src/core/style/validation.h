@@ -6,6 +6,9 @@
 #include "base/shared_text.h"
 #include "core/value/position.h"
 
+#include <string>
+
+struct ParsePos;
 struct QdlExpr;
 struct QdlStyle;
 struct WorkbookControl;
@@ -63,6 +66,11 @@ Validation *validation_new(ValidationStyle style, ValidationType type, Validatio
                            const char *msg, QdlExpr *expr0, QdlExpr *expr1, bool allow_blank, bool use_dropdown);
 Validation *validation_ref(Validation *v);
 void validation_unref(Validation *v);
+
+// A limit as a person types it: "01.01.2026", "08:00", "1.000,5". Null when the text is none, but an expression.
+QdlExpr *validation_limit_typed(ValidationType type, const char *text, const ParsePos *pp);
+// And as it is shown to one: also what a file has as a number is a day or a time there.
+std::string validation_limit_as_text(ValidationType type, const QdlExpr *limit, const ParsePos *pp);
 
 // Checks the cell at `pos`, and asks the person when it breaks the rule.
 ValidationStatus validation_eval(WorkbookControl *wbc, const QdlStyle *style, Sheet *sheet, const CellPos *pos,

@@ -306,29 +306,10 @@ TEST(TypedText, GivesTheExactNumber)
     }
 }
 
-namespace
-{
-// The built-in formats are those of the locale in which the program starts.
-struct GermanStart {
-    GermanStart() { restart(); }
-    ~GermanStart()
-    {
-        locale.reset();
-        restart();
-    }
-    static void restart()
-    {
-        format_match_finish();
-        format_match_init();
-    }
-    std::optional<CommaLocale> locale{LC_ALL};
-};
-} // namespace
-
 TEST(TypedText, IsReadAndShownAsInGermany)
 {
     const OwnedFormat from_a_file = format_of("0.000"); // known before the locale was
-    const GermanStart german;
+    const SessionIn german("de_DE");
     EXPECT_EQ(cell_formats(FMT_CURRENCY)[2], "#,##0 \"€\"_);[Red](#,##0 \"€\")");
     const struct {
         const char *text, *cell_format, *result, *shown;
@@ -365,6 +346,87 @@ TEST(TypedText, IsReadAndShownAsInGermany)
         EXPECT_EQ(style_format_delocalize(style_format_str_as_XL(text, true).c_str()), text);
     EXPECT_EQ(format_get_arg_sep(), ';');
     EXPECT_EQ(format_get_col_sep(), '\\');
+}
+
+// What people type there, what they then see, and that it means the same when it is typed again.
+TEST(TypedText, IsReadAndShownAsInEachCountry)
+{
+    core_start();
+    const struct {
+        const char *country;
+        struct {
+            const char *text;
+            double value; // 0: it is only a text
+            const char *shown;
+        } typed[16];
+    } countries[] = {
+        {"de_DE",
+         {{"3,5 %", 0.035, "3,50%"},
+          {"50\u00a0%", 0.5, "50%"},
+          {"24.12.2026 12:30", 46380 + 12.5 / 24, "24.12.2026 12:30"},
+          {"24. Dezember 2026", 46380, "24. Dezember 2026"},
+          {"3. M\u00c4RZ 2027", 46449, "3. M\u00e4rz 2027"},
+          {"1.2.27", 46419, "01.02.27"},
+          {"1.2.3", 0, nullptr}, // a chapter
+          {"31.4.27", 0, nullptr},
+          {"\u20ac 12", 12, "12 \u20ac"},
+          {"1.234,56 EUR", 1234.56, "1.234,56 \u20ac"},
+          {"-\u20ac3", -3, "-3 \u20ac"},
+          {"12 $", 0, nullptr},
+          {"08:05", 485 / 1440., "08:05"},
+          {"8:05", 485 / 1440., "8:05"}}},
+        {"fr_FR",
+         {{"24/12/2026 12:30", 46380 + 12.5 / 24, "24/12/2026 12:30"},
+          {"01/02/27", 46419, "01/02/27"},
+          {"24 d\u00e9cembre 2026", 46380, "24 d\u00e9cembre 2026"},
+          {"24 December 2026", 46380, "24 d\u00e9cembre 2026"},
+          {"1\u202f234,56\u00a0\u20ac", 1234.56, "1\u202f234,56 \u20ac"},
+          {"3,5\u202f%", 0.035, "3,50%"}}},
+        {"en_US",
+         {{"12/24/2026 8:30 PM", 46380 + 20.5 / 24, "12/24/2026 8:30 PM"},
+          {"December 24, 2026", 46380, "December 24, 2026"},
+          {"USD 1,234.50", 1234.5, "$1,234.50"},
+          {"50 %", 0.5, "50%"},
+          {"24.12.26", 0, nullptr}}},
+        {"ja_JP", {{"2026\u5e7412\u670824\u65e5", 46380, "2026\u5e7412\u670824\u65e5"}}},
+    };
+    for (const auto &country : countries) {
+        const SessionIn session(country.country);
+        for (const auto &c : country.typed) {
+            if (!c.text)
+                break;
+            const OwnedValue value(format_match(c.text, nullptr, nullptr));
+            ASSERT_EQ(bool(value), c.value != 0) << c.text;
+            if (!value)
+                continue;
+            EXPECT_DOUBLE_EQ(value_get_as_float(value.get()), c.value) << c.text;
+            const std::string shown = format_value(nullptr, value.get(), nullptr, -1, nullptr);
+            EXPECT_EQ(shown, c.shown) << c.text;
+            const OwnedValue again(format_match(shown.c_str(), nullptr, nullptr));
+            EXPECT_TRUE(again && value_get_as_float(again.get()) == value_get_as_float(value.get())) << shown;
+        }
+    }
+}
+
+// What the keys for today and now insert, and what new dates look like.
+TEST(NumberFormat, DefaultsFollowTheCountry)
+{
+    core_start();
+    const struct {
+        const char *country, *date, *time, *both;
+    } cases[] = {{"de_DE", "24.12.2026", "08:05", "24.12.2026 08:05"},
+                 {"fr_FR", "24/12/2026", "08:05", "24/12/2026 08:05"},
+                 {"en_US", "12/24/26", "8:05 AM", "12/24/26 8:05"}};
+    for (const auto &c : cases) {
+        const SessionIn session(c.country);
+        const OwnedValue now(value_new_float(46380 + 485 / 1440.));
+        const auto shown = [&](const StyleFormat *format) {
+            return format_value(format, now.get(), nullptr, -1, nullptr);
+        };
+        EXPECT_EQ(shown(style_format_default_date()), c.date);
+        EXPECT_EQ(shown(style_format_default_time()), c.time);
+        EXPECT_EQ(shown(style_format_default_date_time()), c.both);
+    }
 }
 
 // A day and a month mean the nearest such day: at most six months back, five ahead.

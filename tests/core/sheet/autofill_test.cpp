@@ -7,6 +7,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
+#include "support/comma_locale.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -51,6 +52,19 @@ TEST(Autofill, ContinuesSeries)
         const int count = h == 4 ? 8 : 4;
         sheet_autofill(book.sheet(), c.singleton, 0, 0, 1, h, 0, h + count - 1);
         EXPECT_EQ(column(book, h, count), c.result) << c.source;
+    }
+}
+
+TEST(Autofill, KnowsTheMonthsOfTheCountry)
+{
+    core_start();
+    const SessionIn germany("de_DE");
+    for (const auto &[source, result] : {std::pair{"Dezember", "Januar Februar M\u00e4rz April"},
+                                         {"December", "January February March April"},
+                                         {"24.12.2026", "46381 46382 46383 46384"}}) {
+        const TestBook book(source);
+        sheet_autofill(book.sheet(), true, 0, 0, 1, 1, 0, 4);
+        EXPECT_EQ(column(book, 1, 4), result);
     }
 }
 

@@ -10,6 +10,7 @@
 #include "core/style/validation.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
+#include "support/comma_locale.h"
 #include "support/scratch_folder.h"
 #include "support/test_book.h"
 
@@ -73,6 +74,52 @@ TEST(Validation, SaysWhatIsWrongWithA1)
                       text_printf("validation_msg 1 \"Quadrel: Validation\" \"%s\"", c.message));
         }
     }
+}
+
+TEST(Validation, LimitsAreTypedAsTheCountryWritesThem)
+{
+    const TestBook book;
+    const SessionIn germany("de_DE");
+    ParsePos pp;
+    parse_pos_init(&pp, book.wb, book.sheet(), 0, 0);
+    const struct {
+        ValidationType type;
+        const char *typed;
+        double limit; // 0: an expression
+        const char *shown;
+    } cases[] = {
+        {VALIDATION_TYPE_AS_DATE, "01.01.2026", 46023, "01.01.2026"},
+        {VALIDATION_TYPE_AS_DATE, "1/1/2026", 46023, "01.01.2026"},
+        {VALIDATION_TYPE_AS_DATE, "46023", 46023, "01.01.2026"},
+        {VALIDATION_TYPE_AS_DATE, "24.12.2026 12:30", 46380 + 12.5 / 24, "24.12.2026 12:30"},
+        {VALIDATION_TYPE_AS_TIME, "08:00", 8 / 24., "08:00"},
+        {VALIDATION_TYPE_AS_TIME, "08:00:30", 28830 / 86400., "8:00:30"},
+        {VALIDATION_TYPE_AS_NUMBER, "1.234,5", 1234.5, "1234,5"},
+        {VALIDATION_TYPE_AS_NUMBER, "1/2", 0, nullptr}, // a half
+        {VALIDATION_TYPE_AS_DATE, "=A1/2", 0, nullptr},
+        {VALIDATION_TYPE_IN_LIST, "12", 0, nullptr},
+    };
+    for (const auto &c : cases) {
+        const OwnedExpr limit(validation_limit_typed(c.type, c.typed, &pp));
+        ASSERT_EQ(bool(limit), c.limit != 0) << c.typed;
+        if (!limit)
+            continue;
+        EXPECT_DOUBLE_EQ(value_get_as_float(qdl_expr_get_constant(limit.get())), c.limit);
+        const std::string shown = validation_limit_as_text(c.type, limit.get(), &pp);
+        EXPECT_EQ(shown, c.shown) << c.typed;
+        const OwnedExpr again(validation_limit_typed(c.type, shown.c_str(), &pp));
+        EXPECT_DOUBLE_EQ(value_get_as_float(qdl_expr_get_constant(again.get())), c.limit) << shown;
+    }
+
+    const OwnedStyle style(mstyle_new());
+    mstyle_set_validation(style.get(),
+                          validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_AS_DATE, VALIDATION_OP_LTE, nullptr,
+                                         nullptr, validation_limit_typed(VALIDATION_TYPE_AS_DATE, "31.12.2026", &pp),
+                                         nullptr, false, false));
+    sheet_cell_set_text(sheet_cell_fetch(book.sheet(), 0, 0), "1.1.2027", nullptr);
+    const CellPos a1 = {0, 0};
+    validation_eval(book.wbc, style.get(), book.sheet(), &a1, nullptr);
+    EXPECT_THAT(book.wbc->calls.back(), testing::HasSubstr("01.01.2027<=31.12.2026 is not true."));
 }
 
 TEST(Validation, ShowsItsOwnMessage)

@@ -1,0 +1,14 @@
+// How months and weekdays are called in cells: as the program is translated, or else as the locale calls them.
+
+#pragma once
+
+#include <string>
+
+enum CalendarNames { WEEKDAY_NAMES, SHORT_WEEKDAY_NAMES, MONTH_NAMES, SHORT_MONTH_NAMES };
+
+inline int calendar_names_count(CalendarNames kind)
+{
+    return kind == WEEKDAY_NAMES || kind == SHORT_WEEKDAY_NAMES ? 7 : 12;
+}
+const std::string &calendar_name(CalendarNames kind, int which); // weekdays from Sunday on; until the locale changes
+const char *calendar_name_in_english(CalendarNames kind, int which);
