@@ -1,6 +1,7 @@
 #include "base/text.h"
 #include "core/file/xml_format.h"
 #include "core/formula/recalc.h"
+#include "core/sheet/cell_region.h"
 #include "core/start.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/workbook.h"
@@ -13,15 +14,21 @@
 
 static constexpr int rows = 65000;
 
-// A file of 16 numbers a row, or of 7 formulas.
+enum Contents { NUMBERS, FORMULAS, ONE_CONSTANT };
+
+// A file of 16 numbers a row, of 7 formulas, or with a whole sheet of sevens.
 struct File {
-    explicit File(bool formulas)
+    explicit File(int64_t contents)
     {
         static const bool started = (qdl_common_init(false), true);
         benchmark::DoNotOptimize(started);
         wbv = workbook_view_new(workbook_new_with_sheets(1));
         Sheet *sheet = wb_view_workbook(wbv)->sheets.front();
-        for (int row = 0; row < rows; ++row)
+        ioc = quadrel_io_context_new(QDL_CMD_CONTEXT(cmd_context_stderr_new()));
+        if (contents == ONE_CONSTANT)
+            sheet_fill(sheet, {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}, OwnedValue(value_new_int(7)).get());
+        const bool formulas = contents == FORMULAS;
+        for (int row = 0; contents != ONE_CONSTANT && row < rows; ++row)
             for (int col = 0; col < (formulas ? 8 : 16); ++col) {
                 Cell *cell = sheet_cell_fetch(sheet, col, row);
                 if (formulas && col)
@@ -29,7 +36,6 @@ struct File {
                 else
                     cell_set_value(cell, value_new_float(row * 7919 % 65537 + col * 0.37));
             }
-        ioc = quadrel_io_context_new(QDL_CMD_CONTEXT(cmd_context_stderr_new()));
     }
     ~File() { workbook_unref(wb_view_workbook(wbv)); }
 
@@ -54,7 +60,7 @@ static void Save(benchmark::State &state)
         g_object_unref(output);
     }
 }
-BENCHMARK(Save)->ArgName("formulas")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(Save)->ArgName("contents")->DenseRange(NUMBERS, ONE_CONSTANT)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 static Workbook *open(const std::string &data, IOContext *ioc)
 {
@@ -90,7 +96,7 @@ static void Open(benchmark::State &state)
     getrusage(RUSAGE_SELF, &usage);
     state.counters["peak_MB"] = double(usage.ru_maxrss) / 1024;
 }
-BENCHMARK(Open)->ArgName("formulas")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(Open)->ArgName("contents")->DenseRange(NUMBERS, ONE_CONSTANT)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 // Files with very many of one kind, opened and closed again.
 static const struct {
@@ -129,3 +135,19 @@ static void OpenManyAlike(benchmark::State &state)
         workbook_unref(open(data, ioc));
 }
 BENCHMARK(OpenManyAlike)->DenseRange(0, int(std::size(alike)) - 1)->Unit(benchmark::kMillisecond)->Iterations(1);
+
+// What other programs get of a copy.
+static void CopyAsText(benchmark::State &state)
+{
+    const File file(state.range(0));
+    const Range all = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
+    const OwnedRegion copy(clipboard_copy_range(wb_view_workbook(file.wbv)->sheets.front(), &all));
+    for (auto _ : state)
+        benchmark::DoNotOptimize(cellregion_to_string(copy.get()));
+}
+BENCHMARK(CopyAsText)
+    ->ArgName("contents")
+    ->Arg(NUMBERS)
+    ->Arg(ONE_CONSTANT)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();

@@ -103,7 +103,7 @@ static void x_clipboard_get_cb(GtkClipboard *clipboard, GtkSelectionData *select
         set_data(selection_data, as_html(wbcg, region));
     } else {
         const bool has_cells = region->cols >= 0; // not just objects
-        std::string text = has_cells ? *cellregion_to_string(region, gtk_widget_get_pango_context(wbcg->toplevel)) : "";
+        std::string text = has_cells ? *cellregion_to_string(region) : "";
         if (gtk_clipboard_get_selection(clipboard) !=
             preferred_selection()) // pasted into texts: without empty rows after it
             text.erase(text.find_last_not_of("\t\n") + 1);

@@ -22,6 +22,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <map>
 
 CellRegion *cellregion_new(Sheet *origin_sheet)
 {
@@ -204,6 +205,8 @@ CellRegion *cellregion_part(const CellRegion *cr, const Range &part)
         add(range, piece->filled, OwnedValue(value_dup(constant.get())));
     for (const auto &[range, style] : cr->styles)
         add(range, piece->styles, OwnedStyle(mstyle_ref(style.get())));
+    for (const auto &[range, style] : cr->partial_styles)
+        add(range, piece->partial_styles, OwnedStyle(mstyle_ref(style.get())));
     for (Range merged : cr->merged)
         if (range_contained(&merged, &part) && !range_translate(&merged, left, up))
             piece->merged.push_back(merged);
@@ -218,7 +221,7 @@ CellRegion *cellregion_part(const CellRegion *cr, const Range &part)
 
 // ---- As text
 
-static std::string text_of(const CellRegion *cr, const CellCopy &copy, const CellPos &pos, PangoContext *context)
+static std::string text_of(const CellRegion *cr, const CellCopy &copy, const CellPos &pos)
 {
     if (!copy.cell)
         return copy.text;
@@ -228,51 +231,86 @@ static std::string text_of(const CellRegion *cr, const CellCopy &copy, const Cel
     Cell *cell = copy.cell.get();
     Sheet *sheet = std::exchange(cell->base.sheet, IS_SHEET(cr->origin_sheet) ? cr->origin_sheet : nullptr);
     const CellPos place = std::exchange(cell->pos, {cr->base.col + pos.col, cr->base.row + pos.row});
-    const Owned<RenderedValue, rendered_value_destroy> rendered(
-        rendered_value_new(cell, style ? style : plain.get(), false, context));
+    const std::string text = cell_get_shown_text(cell, style ? style : plain.get());
     cell->base.sheet = sheet;
     cell->pos = place;
-    return rendered ? rendered_value_get_text(rendered.get()) : "";
+    return text;
 }
 
-std::optional<std::string> cellregion_to_string(const CellRegion *cr, PangoContext *context)
+namespace
+{
+// A constant in many cells is written out once for each style that they have.
+class FilledText {
+public:
+    explicit FilledText(const FilledCopy &filled)
+        : range(filled.range), copy{0, 0, Owned<Cell, cell_destroy>(cell_new()), {}}
+    {
+        copy.cell->value = value_dup(filled.constant.get());
+    }
+    const std::string &at(const CellRegion *cr, const CellPos &pos)
+    {
+        if (!range_contains(&styled, pos.col, pos.row)) {
+            const auto region = std::ranges::find_if(
+                cr->styles, [&](const StyleRegion &style) { return range_contains(&style.range, pos.col, pos.row); });
+            styled = region == cr->styles.end() ? Range{pos, pos} : region->range;
+            text = text_of(cr, copy, pos);
+        }
+        return text;
+    }
+    Range range;
+
+private:
+    CellCopy copy;
+    Range styled = {{-1, -1}, {-1, -1}}; // where the text is this one
+    std::string text;
+};
+} // namespace
+
+std::optional<std::string> cellregion_to_string(const CellRegion *cr)
 {
     g_return_val_if_fail(cr != nullptr, std::nullopt);
     g_return_val_if_fail(cr->rows >= 0, std::nullopt);
     g_return_val_if_fail(cr->cols >= 0, std::nullopt);
-    struct Place {
-        int row, col;
-        const CellCopy *copy;
-    };
-    std::vector<Place> places;
+    std::vector<const CellCopy *> copies;
     for (const CellCopy &copy : cr->content)
         if (copy.col_offset >= 0 && copy.col_offset < cr->cols && copy.row_offset >= 0 && copy.row_offset < cr->rows)
-            places.push_back({copy.row_offset, copy.col_offset, &copy});
-    std::deque<CellCopy> alike; // one for each constant
-    for (const auto &[range, constant] : cr->filled) {
-        CellCopy &copy = alike.emplace_back(0, 0, Owned<Cell, cell_destroy>(cell_new()), "");
-        copy.cell->value = value_dup(constant.get());
-        for (int row = range.start.row; row <= range.end.row; ++row)
-            for (int col = range.start.col; col <= range.end.col; ++col)
-                places.push_back({row, col, &copy});
-    }
-    std::ranges::stable_sort(places, {}, [](const Place &place) { return std::pair(place.row, place.col); });
+            copies.push_back(&copy);
+    std::ranges::stable_sort(copies, {},
+                             [](const CellCopy *copy) { return std::pair(copy->row_offset, copy->col_offset); });
+    std::deque<FilledText> filled(cr->filled.begin(), cr->filled.end());
+    std::ranges::stable_sort(filled, {}, [](const FilledText &text) { return text.range.start.row; });
 
     std::string text;
-    int row = 0, col = 0;
-    const auto go_to = [&](int to_row, int to_col) {
-        for (; row < to_row; ++row, col = 0) {
-            text.append(size_t(std::max(cr->cols - 1 - col, 0)), '\t');
-            text += '\n';
+    auto copy = copies.begin();
+    auto next = filled.begin();
+    std::map<int, FilledText *> columns; // that are filled in this row
+    for (int row = 0; row < cr->rows; ++row) {
+        for (; next != filled.end() && next->range.start.row <= row; ++next)
+            for (int col = next->range.start.col; col <= next->range.end.col; ++col)
+                columns[col] = &*next;
+        std::erase_if(columns, [row](const auto &column) { return column.second->range.end.row < row; });
+        int col = 0;
+        const auto go_to = [&](int to_col) {
+            text.append(size_t(std::max(to_col - col, 0)), '\t');
+            col = to_col;
+        };
+        for (auto column = columns.begin();;) {
+            const bool is_copy = copy != copies.end() && (*copy)->row_offset == row;
+            if (is_copy && (column == columns.end() || (*copy)->col_offset <= column->first)) {
+                go_to((*copy)->col_offset);
+                text += text_of(cr, **copy, {col, row});
+                ++copy;
+            } else if (column != columns.end()) {
+                go_to(column->first);
+                text += column->second->at(cr, {col, row});
+                ++column;
+            } else {
+                break;
+            }
         }
-        text.append(size_t(std::max(to_col - col, 0)), '\t');
-        col = to_col;
-    };
-    for (const auto &[place_row, place_col, copy] : places) {
-        go_to(place_row, place_col);
-        text += text_of(cr, *copy, {place_col, place_row}, context);
+        go_to(cr->cols - 1);
+        if (row < cr->rows - 1)
+            text += '\n';
     }
-    if (cr->rows > 0 && cr->cols > 0)
-        go_to(cr->rows - 1, cr->cols - 1);
     return text;
 }

@@ -69,7 +69,7 @@ CellRegion *cellregion_save(Sheet *sheet, const Range *range);
 Ref<SheetObject> sheet_object_copy_moved(const SheetObject *so, int cols, int rows);
 
 // As displayed: a tab between columns, a line feed between rows.
-std::optional<std::string> cellregion_to_string(const CellRegion *cr, PangoContext *context);
+std::optional<std::string> cellregion_to_string(const CellRegion *cr);
 
 template <class Function>
 void cellregion_each_copy(const CellRegion *cr, Function &&function)

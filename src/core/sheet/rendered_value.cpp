@@ -76,10 +76,15 @@ static std::string text_of_cell(const Cell *cell, const QdlStyle *style, bool &v
     return text_of_value(cell, style, variable_width, color);
 }
 
-std::string cell_get_shown_text(const Cell *cell)
+std::string cell_get_shown_text(const Cell *cell, const QdlStyle *style)
 {
     bool variable_width;
-    return text_of_cell(cell, cell_get_mstyle(cell), variable_width, nullptr);
+    return text_of_cell(cell, style, variable_width, nullptr);
+}
+
+std::string cell_get_shown_text(const Cell *cell)
+{
+    return cell_get_shown_text(cell, cell_get_mstyle(cell));
 }
 
 // ---- Labels

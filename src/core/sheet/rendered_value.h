@@ -41,7 +41,9 @@ constexpr int pango_to_pixels(int units)
     return (units + (units < 0 ? -PANGO_SCALE : PANGO_SCALE) / 2) / PANGO_SCALE;
 }
 
-std::string cell_get_shown_text(const Cell *cell); // in a column that is wide enough
+// In a column that is wide enough; the second one as if the cell had another style.
+std::string cell_get_shown_text(const Cell *cell);
+std::string cell_get_shown_text(const Cell *cell, const QdlStyle *style);
 // What the cell calls something: a column of a table, a series, a chart. Its text as people see it, also where the column is
 // too narrow for it or the sheet shows formulas; "" for null.
 std::string cell_get_label(Cell *cell);

@@ -152,8 +152,7 @@ TEST(CellRegions, AsText)
     const Range a1 = area(0, 0, 1, 1), all = area(0, 0, 3, 2);
     sheet_apply_style(book.sheet(), &a1, percent);
     const OwnedRegion region(clipboard_copy_range(book.sheet(), &all));
-    const Ref context(qdl_pango_context_get());
-    EXPECT_EQ(cellregion_to_string(region.get(), context.get()), "50.0%\t\t1\n\tx\t");
+    EXPECT_EQ(cellregion_to_string(region.get()), "50.0%\t\t1\n\tx\t");
     book.sheet()->display_formulas = true;
-    EXPECT_EQ(cellregion_to_string(region.get(), context.get()), "50.0%\t\t=A1*2\n\tx\t");
+    EXPECT_EQ(cellregion_to_string(region.get()), "50.0%\t\t=A1*2\n\tx\t");
 }

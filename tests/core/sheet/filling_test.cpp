@@ -151,7 +151,7 @@ TEST(Filling, IsLikeSingleCellsInAllThatPeopleDo)
     const Range all = {{0, 65100}, {20, 65535}};
     const auto as_text = [&](const TestBook &book) {
         const OwnedRegion region(clipboard_copy_range(book.sheet(), &all));
-        return *cellregion_to_string(region.get(), book.sheet()->context.get());
+        return *cellregion_to_string(region.get());
     };
     EXPECT_EQ(first_difference(as_text(filled), as_text(single)), "");
 
