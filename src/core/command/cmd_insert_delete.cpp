@@ -228,6 +228,10 @@ static Outcome cmd_ins_del_colrow(WorkbookControl *wbc, Sheet *sheet, ColRowShif
                                {colrow_range(is_cols, deleted->first, deleted->last)},
                                GUARD_ALL,
                                is_cols ? FILTERED_INCLUDED : FILTERED_LEFT_OUT}};
+    } else { // what stands there moves on
+        const auto [first, last] = cmd->shift.list().front();
+        cmd->changed_cells = {
+            {sheet, {colrow_range(cmd->shift.is_cols, first, last)}, GUARD_LOCKED, FILTERED_INCLUDED}};
     }
     cmd->note_clipboard();
     return command_push_undo(wbc, std::move(cmd));

@@ -55,6 +55,7 @@ TEST(LockedCells, AreNamedWithTheRange)
                                         "Sheet1!A1:B2 is locked. Unprotect the workbook to enable editing."}));
     EXPECT_EQ(snapshot(book.wb), before);
     EXPECT_TRUE(book.wb->undo_commands.empty());
+    EXPECT_FALSE(refused(cmd_insert_rows(book.wbc, book.sheet(), 2, 1))) << "above cells that aren't locked";
 }
 
 TEST(LockedCells, StayAsTheyAreWhateverWouldChangeThem)
@@ -80,6 +81,8 @@ TEST(LockedCells, StayAsTheyAreWhateverWouldChangeThem)
         {"Merging Sheet1!B2:C3", [&] { return cmd_merge_cells(book.wbc, sheet, {b2_c3}, false); }},
         {"Set Text", [&] { return cmd_set_text(book.wbc, sheet, &b2_c3.start, "7", nullptr); }},
         {"Search and Replace", [&] { return cmd_search_replace(book.wbc, sheet, replace); }},
+        {"Inserting 1 row before 2", [&] { return cmd_insert_rows(book.wbc, sheet, 1, 1); }},
+        {"Inserting 1 column before B", [&] { return cmd_insert_cols(book.wbc, sheet, 1, 1); }},
     };
     for (const auto &[title, change] : changes) {
         book.wbc->errors.clear();
