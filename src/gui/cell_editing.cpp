@@ -257,11 +257,24 @@ static void entry_changed(GtkEditable *, WorkbookControlGUI *wbcg)
     const size_t length = strlen(text);
     edit.marked = {};
     edit.is_changed = true;
+    edit.is_complete.reset();
     edit.max_entry_len = std::max(edit.max_entry_len, length);
     if (length < edit.max_entry_len || !begins_with_letter(text))
         edit.auto_completing = false;
     if (wbcg->wb_view->do_auto_completion && edit.auto_completing)
         complete_start(edit.auto_complete.get(), text);
+}
+
+// Whether the text stands in the column as it is: then it isn't the beginning of a longer one.
+static bool is_complete(const WorkbookControlGUI *wbcg, const std::string &text)
+{
+    const auto cell = wbcg_edited_cell(wbcg);
+    if (!cell)
+        return false;
+    const int col = cell->range.start.col;
+    return sheet_has_cell(cell->sheet, {{col, 0}, {col, SHEET_MAX_ROWS - 1}}, [&](const Cell *other) {
+        return other->value && other->value->type == VALUE_STRING && value_peek_string(other->value) == text;
+    });
 }
 
 std::string wbcg_edit_get_display_text(WorkbookControlGUI *wbcg)
@@ -272,7 +285,11 @@ std::string wbcg_edit_get_display_text(WorkbookControlGUI *wbcg)
     if (event && event->type != GDK_KEY_PRESS &&
         gtk_editable_get_position(GTK_EDITABLE(wbcg_get_entry(wbcg))) != g_utf8_strlen(text.c_str(), -1))
         edit.auto_completing = false;
-    return edit.auto_completing && edit.completion_text.starts_with(text) ? edit.completion_text : text;
+    if (!edit.auto_completing || !edit.completion_text.starts_with(text))
+        return text;
+    if (!edit.is_complete)
+        edit.is_complete = is_complete(wbcg, text);
+    return *edit.is_complete ? text : edit.completion_text;
 }
 
 static void propose_for(WorkbookControlGUI *wbcg, Sheet *sheet, const CellPos &pos)

@@ -45,6 +45,7 @@ struct CellEditing {
     Ref<Complete> auto_complete; // null when no text is proposed
     bool auto_completing = false;
     std::string completion_text; // the last proposal; empty for none
+    std::optional<bool> is_complete; // the text stands in the column as it is; none: nobody has looked yet
     size_t max_entry_len = 0;    // in bytes, in this edit
 };
 

@@ -343,8 +343,8 @@ SheetKey::Answer SheetKey::dispatch()
     case GDK_KEY_Tab:
         return finish_and_step(true);
     case GDK_KEY_Return:
-        if (wbcg_is_editing(wbcg) && (state == GDK_CONTROL_MASK || state == (GDK_CONTROL_MASK | GDK_SHIFT_MASK) ||
-                                      event->state == GDK_MOD1_MASK))
+        if (wbcg_is_editing(wbcg) &&
+            (state == GDK_CONTROL_MASK || state == (GDK_CONTROL_MASK | GDK_SHIFT_MASK) || state == GDK_MOD1_MASK))
             return forward() ? DONE : UNHANDLED;
         return finish_and_step(false);
     case GDK_KEY_Escape:
@@ -463,7 +463,9 @@ static bool can_type(QdlCanvas *gcanvas)
 {
     WorkbookControlGUI *wbcg = window_of(gcanvas);
     scg_run_queued_movement(gcanvas->scg);
-    return wbcg && (wbcg_is_editing(wbcg) || wbcg_edit_get_guru(wbcg) || wbcg_edit_start(wbcg, true, true));
+    if (wbcg && wbcg_edit_get_guru(wbcg))
+        return wbcg_edit_entry_redirect_p(wbcg);
+    return wbcg && (wbcg_is_editing(wbcg) || wbcg_edit_start(wbcg, true, true));
 }
 
 static void remove_composition(QdlCanvas *gcanvas)

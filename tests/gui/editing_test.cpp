@@ -81,6 +81,27 @@ TEST(Editing, ProposesTextsOfTheColumnUntilSomethingIsDeleted)
     EXPECT_EQ(window.book.value("A3"), "App");
 }
 
+TEST(Editing, CompletesNoTextThatStandsThereAsTyped)
+{
+    RealWindow window("Sales\nSales tax\n\n\n");
+    window.click("A3");
+    window.type("Sale");
+    EXPECT_EQ(wbcg_edit_get_display_text(window.wbcg), "Sales tax");
+    window.type("s\nSales ");
+    window.settle();
+    window.type("\n");
+    EXPECT_EQ(window.book.value("A3") + "|" + window.book.value("A4"), "Sales|Sales tax");
+}
+
+TEST(Editing, LocksAreNoPartOfAKey)
+{
+    RealWindow window;
+    window.type("one");
+    window.key(GDK_KEY_Return, GDK_MOD1_MASK | GDK_MOD2_MASK | GDK_LOCK_MASK);
+    window.type("two\n");
+    EXPECT_EQ(window.book.value("A1"), "one\ntwo");
+}
+
 TEST(Editing, DeletedLettersDontComeBack)
 {
     const struct {
