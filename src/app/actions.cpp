@@ -2,6 +2,7 @@
 
 #include "core/io/cmd_context.h"
 #include "core/workbook/selection.h"
+#include "gui/keyboard.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -67,7 +68,7 @@ static void add_action(WorkbookControlGUI *wbcg, GtkActionGroup *group, const Ac
     const Ref<GtkAction> action = make_action(GTK_TYPE_ACTION, row);
     g_signal_connect_data(
         action.get(), "activate", G_CALLBACK(+[](GtkAction *, Call *call) {
-            if (!call->accepts_edit || !wbcg_is_editing(call->wbcg) || wbcg_edit_finish(call->wbcg, WBC_EDIT_ACCEPT))
+            if (!call->accepts_edit || wbcg_finish_typing(call->wbcg))
                 call->run(call->wbcg);
         }),
         new Call{wbcg, row.run, row.group == ACTIONS_FILE},

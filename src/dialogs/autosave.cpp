@@ -2,6 +2,7 @@
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
+#include "gui/file_dialogs.h"
 #include "gui/status_area.h"
 #include "widgets/dialog.h"
 #include "widgets/fields.h"
@@ -56,6 +57,7 @@ void dialog_autosave(WorkbookControlGUI *wbcg)
     int_to_entry(dialog->minutes(), wbcg->autosave.minutes);
     dialog->set_active("autosave_on_off", wbcg->autosave.enabled);
     dialog->set_active("prompt_on_off", wbcg->autosave.prompt);
+    dialog->set_shown("not_yet", !gui_file_has_place(wb_control_workbook(wbcg)));
     dialog->changed();
     dialog->on<&AutosaveDialog::switched>(dialog->widget("autosave_on_off"), "toggled");
     dialog->on<&AutosaveDialog::changed>(dialog->widget("minutes"), "changed");

@@ -7,6 +7,7 @@
 #include "core/sheet/sheet.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
+#include "widgets/dialog.h"
 #include "widgets/fields.h"
 
 #include <glib/gi18n-lib.h>
@@ -54,6 +55,7 @@ void dialog_cell_comment(WorkbookControlGUI *wbcg, Sheet *sheet, const CellPos *
         gtk_text_buffer_get_start_iter(buffer, &start);
         gtk_text_buffer_place_cursor(buffer, &start);
     }
+    dialog_guard_text(dialog->window(), GTK_TEXT_VIEW(text));
     dialog->clicked<&CommentDialog::accept>("ok_button");
     dialog->show();
     gtk_widget_grab_focus(text);

@@ -37,7 +37,8 @@ void GoToDialog::text_changed()
 void GoToDialog::go()
 {
     const std::string place = gtk_entry_get_text(GTK_ENTRY(entry));
-    wb_control_parse_and_jump(wbcg, place.c_str());
+    if (wb_control_parse_and_jump(wbcg, place.c_str()))
+        gtk_widget_grab_focus(entry); // with its text selected: the next place is typed over it
 }
 
 // A name may have been removed in another window.

@@ -111,11 +111,7 @@ void SearchDialog::cursor_changed()
     const auto [sheet, pos, locus] = matches[size_t(at)];
     if (wbcg_cur_sheet(wbcg) != sheet)
         wb_view_sheet_focus(wbcg->wb_view, sheet);
-    SheetView *sv = wb_control_cur_sheet_view(wbcg);
-    sv_selection_reset(sv);
-    sv_selection_add_pos(sv, pos.col, pos.row);
-    sv_make_cell_visible(sv, pos.col, pos.row, false);
-    sv_update(sv);
+    sv_go_to(wb_control_cur_sheet_view(wbcg), {pos, pos});
 }
 
 void SearchDialog::move(int rows)

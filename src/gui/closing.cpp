@@ -4,6 +4,7 @@
 #include "core/workbook/application.h"
 #include "core/workbook/workbook.h"
 #include "gui/file_dialogs.h"
+#include "gui/keyboard.h"
 #include "widgets/dialog.h"
 
 #include <glib/gi18n-lib.h>
@@ -82,11 +83,44 @@ static int ask(WorkbookControlGUI *wbcg, const Workbook *wb, const Occasion &occ
     return answer;
 }
 
-// Whether the workbook's changes may go or are saved. `for_all` is the answer that was given for all workbooks, or 0.
-static bool may_end(Workbook *wb, WorkbookControlGUI *wbcg, const Occasion &occasion, bool others_follow, int &for_all)
+namespace
 {
-    while (workbook_is_dirty(wb)) {
-        const int answer = for_all ? for_all : ask(wbcg, wb, occasion, others_follow);
+// What goes with the windows of one workbook.
+struct Ending {
+    Workbook *wb;
+    std::vector<WorkbookControlGUI *> windows;
+    bool is_shown_elsewhere; // then the workbook stays
+
+    // The dialog of one of them that holds a text which isn't stored yet; or null.
+    GtkWindow *unfinished_dialog() const
+    {
+        for (const WorkbookControlGUI *wbcg : windows)
+            if (auto *dialog = reinterpret_cast<GtkWindow *>(wbcg_edit_get_guru(wbcg));
+                dialog && dialog_has_new_text(dialog))
+                return dialog;
+        return nullptr;
+    }
+    bool loses_something() const { return (!is_shown_elsewhere && workbook_is_dirty(wb)) || unfinished_dialog(); }
+};
+} // namespace
+
+// Does what the dialogs are for. False when one of them stays, having said why.
+static bool finish_dialogs(const Ending &ending)
+{
+    while (GtkWindow *dialog = ending.unfinished_dialog()) {
+        gtk_window_activate_default(dialog);
+        if (ending.unfinished_dialog() == dialog)
+            return false;
+    }
+    return true;
+}
+
+// Whether what would be lost may go or is saved. `for_all` is the answer that was given for all workbooks, or 0.
+static bool may_end(const Ending &ending, WorkbookControlGUI *wbcg, const Occasion &occasion, bool others_follow,
+                    int &for_all)
+{
+    while (ending.loses_something()) {
+        const int answer = for_all ? for_all : ask(wbcg, ending.wb, occasion, others_follow);
         switch (answer) {
         case RESPONSE_DISCARD_ALL:
             for_all = answer;
@@ -95,7 +129,11 @@ static bool may_end(Workbook *wb, WorkbookControlGUI *wbcg, const Occasion &occa
             return true;
         case RESPONSE_SAVE_ALL:
         case GTK_RESPONSE_YES:
-            if (gui_file_save(wbcg, wb->wb_views.front())) {
+            if (!finish_dialogs(ending))
+                return false;
+            if (ending.is_shown_elsewhere)
+                return true;
+            if (gui_file_save(wbcg, ending.wb->wb_views.front())) {
                 for_all = answer == RESPONSE_SAVE_ALL ? answer : 0;
                 return true;
             }
@@ -115,7 +153,7 @@ static bool all_may_go(const std::vector<WorkbookControlGUI *> &windows, const O
                        WorkbookControlGUI *asker)
 {
     for (WorkbookControlGUI *wbcg : windows) {
-        if (!wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT))
+        if (!wbcg_finish_typing(wbcg))
             return false;
         if (G_OBJECT(wbcg)->ref_count > 1) { // something is at work for it: there people see what they wait for
             gtk_window_present(wbcg_toplevel(wbcg));
@@ -123,19 +161,24 @@ static bool all_may_go(const std::vector<WorkbookControlGUI *> &windows, const O
         }
     }
 
-    std::vector<WorkbookControlGUI *> last; // a window of each workbook that nobody shows afterwards
+    std::vector<Ending> endings;
     for (WorkbookControlGUI *wbcg : windows) {
-        bool stays = false, is_known = false;
-        workbook_each_control(wb_control_workbook(wbcg), [&](const WorkbookControl *other) {
+        Workbook *wb = wb_control_workbook(wbcg);
+        if (const auto known = std::ranges::find(endings, wb, &Ending::wb); known != endings.end()) {
+            known->windows.push_back(wbcg);
+            continue;
+        }
+        bool stays = false;
+        workbook_each_control(wb, [&](const WorkbookControl *other) {
             stays |= IS_WORKBOOK_CONTROL_GUI(other) && std::ranges::find(windows, other) == windows.end();
-            is_known |= std::ranges::find(last, other) != last.end();
         });
-        if (!stays && !is_known)
-            last.push_back(wbcg);
+        endings.push_back({wb, {wbcg}, stays});
     }
+    std::erase_if(endings,
+                  [](const Ending &ending) { return ending.is_shown_elsewhere && !ending.unfinished_dialog(); });
     int for_all = 0;
-    return std::ranges::all_of(last, [&](WorkbookControlGUI *wbcg) {
-        return may_end(wb_control_workbook(wbcg), asker ? asker : wbcg, occasion, wbcg != last.back(), for_all);
+    return std::ranges::all_of(endings, [&](const Ending &ending) {
+        return may_end(ending, asker ? asker : ending.windows.front(), occasion, &ending != &endings.back(), for_all);
     });
 }
 

@@ -9,6 +9,7 @@
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 #include "gui/file_ending.h"
+#include "gui/keyboard.h"
 #include "objects/image_object.h"
 #include "office/uri.h"
 #include "widgets/charmap_selector.h"
@@ -27,8 +28,10 @@
 void gui_wb_view_show(WorkbookControlGUI *wbcg, WorkbookView *wbv)
 {
     Workbook *old = wb_control_workbook(wbcg);
-    // What is being typed counts as done.
-    if (wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT) && workbook_is_pristine(old)) {
+    // What is being typed counts as done, and a text in a dialog isn't lost.
+    auto *dialog = reinterpret_cast<GtkWindow *>(wbcg_edit_get_guru(wbcg));
+    if (wbcg_finish_typing(wbcg) && workbook_is_pristine(old) && (!dialog || !dialog_has_new_text(dialog)) &&
+        wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT)) {
         g_object_ref(wbcg); // the new view's
         workbook_unref(old);
         wbcg->current_saver = nullptr;
@@ -315,11 +318,16 @@ static void keep_size(const WorkbookControlGUI *wbcg, WorkbookView *wbv)
                                gtk_widget_get_allocated_height(wbcg->notebook));
 }
 
+bool gui_file_has_place(const Workbook *wb)
+{
+    return wb->file_format_level >= FILE_FL_AUTO;
+}
+
 bool gui_file_save(WorkbookControlGUI *wbcg, WorkbookView *wbv)
 {
     keep_size(wbcg, wbv);
     const Workbook *wb = wb_view_workbook(wbv);
-    if (wb->file_format_level < FILE_FL_AUTO)
+    if (!gui_file_has_place(wb))
         return gui_file_save_as(wbcg, wbv);
     return (!workbook_file_has_changed(wb) || confirm_lost_changes(wbcg_toplevel(wbcg))) &&
            wb_view_save(wbv, QDL_CMD_CONTEXT(wbcg));

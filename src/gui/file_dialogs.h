@@ -14,6 +14,7 @@ bool gui_file_read(WorkbookControlGUI *wbcg, const char *uri, QdlFileOpener *ope
 void gui_wb_view_show(WorkbookControlGUI *wbcg, WorkbookView *wbv);
 void gui_file_open(WorkbookControlGUI *wbcg, const char *opener_id); // null: any
 
+bool gui_file_has_place(const Workbook *wb); // otherwise saving asks for a name
 // False when it failed or the person gave up.
 bool gui_file_save(WorkbookControlGUI *wbcg, WorkbookView *wbv);
 bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv);

@@ -69,22 +69,38 @@ void scg_object_coords_to_anchor(const SheetControlGUI *scg, const ObjectCoords 
 
 // ---- Selecting
 
+static void unselect(SheetControlGUI *scg, SheetObject *so)
+{
+    decltype(scg->selected_objects) gone;
+    if (so)
+        gone.insert(scg->selected_objects.extract(so));
+    else
+        gone.swap(scg->selected_objects);
+    for (const auto &[object, selected] : gone)
+        scg_each_pane(scg, [&](QdlPane *pane) { qdl_pane_object_unselect(pane, object); });
+}
+
 static void mode_clear(SheetControlGUI *scg)
 {
     scg->new_object = {};
-    scg_object_unselect(scg, nullptr);
+    unselect(scg, nullptr);
     if (scg->wbc)
         wb_control_update_action_sensitivity(scg->wbc);
 }
 
-void scg_mode_edit(SheetControlGUI *scg)
+void scg_leave_objects(SheetControlGUI *scg)
 {
-    g_return_if_fail(IS_SHEET_CONTROL_GUI(scg));
     mode_clear(scg);
     if (scg->sheet && scg->view && scg->outer_table) {
         scg_set_display_cursor(scg);
         scg_show_cursors(scg, true);
     }
+}
+
+void scg_mode_edit(SheetControlGUI *scg)
+{
+    g_return_if_fail(IS_SHEET_CONTROL_GUI(scg));
+    scg_leave_objects(scg);
     WorkbookControlGUI *wbcg = scg_get_wbcg(scg);
     if (wbcg && wbcg_edit_get_guru(wbcg) && scg == wbcg_cur_scg(wbcg))
         wbcg_edit_finish(wbcg, WBC_EDIT_REJECT);
@@ -140,13 +156,7 @@ void scg_object_unselect(SheetControlGUI *scg, SheetObject *so)
     if (scg->selected_objects.empty())
         return;
     g_return_if_fail(!so || scg->selected_objects.contains(so));
-    decltype(scg->selected_objects) gone;
-    if (so)
-        gone.insert(scg->selected_objects.extract(so));
-    else
-        gone.swap(scg->selected_objects);
-    for (const auto &[object, selected] : gone)
-        scg_each_pane(scg, [&](QdlPane *pane) { qdl_pane_object_unselect(pane, object); });
+    unselect(scg, so);
     if (scg->selected_objects.empty())
         scg_mode_edit(scg);
 }

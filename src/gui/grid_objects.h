@@ -5,7 +5,8 @@
 
 #include "gui/sheet_control_gui.h"
 
-void scg_mode_edit(SheetControlGUI *scg); // back to cells
+void scg_mode_edit(SheetControlGUI *scg);     // back to cells; a dialog on the edit line ends
+void scg_leave_objects(SheetControlGUI *scg); // the same, but the dialog stays
 // The next press places the object. Takes over the reference.
 void scg_mode_create_object(SheetControlGUI *scg, SheetObject *so);
 void scg_set_display_cursor(SheetControlGUI *scg);

@@ -358,7 +358,7 @@ struct Hit {
 static Hit hit_test(const ItemBar *ib, int along)
 {
     const WorkbookControlGUI *wbcg = scg_get_wbcg(scg_of(ib));
-    const bool can_resize = wbcg && !wbcg_edit_get_guru(wbcg) && !wbcg_is_editing(wbcg);
+    const bool can_resize = wbcg && !wbcg_edit_get_guru(wbcg) && !wbcg_rangesel_possible(wbcg);
     int before = first_visible(ib) - 1, total = first_pixel(ib);
     while (before >= 0 && !info_of(ib, before)->visible)
         --before;

@@ -1,9 +1,12 @@
 #include "gui/keyboard.h"
 
+#include "core/formula/typed_text.h"
+#include "gui/range_selection.h"
 #include "gui/sheet_control_gui.h"
 #include "gui/workbook_control_gui.h"
 #include "widgets/dialog.h"
 #include "widgets/editable_label.h"
+#include "widgets/waiting_events.h"
 
 #include <gdk/gdkkeysyms.h>
 
@@ -19,17 +22,46 @@ static bool is_in_bars(const WorkbookControlGUI *wbcg, GtkWidget *widget)
            !gtk_widget_is_ancestor(widget, wbcg->notebook);
 }
 
+// Whose name is being typed; or null.
+static EditableLabel *renamed_tab(const WorkbookControlGUI *wbcg)
+{
+    GtkWidget *focus = gtk_window_get_focus(wbcg_toplevel(wbcg));
+    return reinterpret_cast<EditableLabel *>(focus ? gtk_widget_get_ancestor(focus, editable_label_get_type())
+                                                   : nullptr);
+}
+
 void wbcg_return_keys(WorkbookControlGUI *wbcg)
 {
-    if (!wbcg->toplevel)
+    if (!wbcg->toplevel || renamed_tab(wbcg))
         return;
     GtkWidget *focus = gtk_window_get_focus(wbcg_toplevel(wbcg));
-    if (focus && gtk_widget_get_ancestor(focus, editable_label_get_type()))
-        return; // a sheet's name is being typed
     if (!wbcg_is_editing(wbcg) || ((!focus || is_in_bars(wbcg, focus)) && !wbcg->edit_line.has_keys))
         wbcg_focus_cur_scg(wbcg);
     else if (wbcg->edit_line.has_keys)
         wbcg_edit_take_keys_back(wbcg);
+}
+
+bool wbcg_finish_typing(WorkbookControlGUI *wbcg)
+{
+    if (EditableLabel *tab = renamed_tab(wbcg); tab && !editable_label_finish_editing(tab))
+        return false;
+    return !wbcg_is_editing(wbcg) || wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT);
+}
+
+void wbcg_set_at_work(WorkbookControlGUI *wbcg, bool at_work)
+{
+    // The window itself goes on receiving keys.
+    if (GtkWidget *contents = gtk_bin_get_child(GTK_BIN(wbcg->toplevel)))
+        gtk_widget_set_sensitive(contents, !at_work);
+    if (at_work) {
+        if (!wbcg->waiting_keys)
+            wbcg->waiting_keys.emplace();
+        return;
+    }
+    if (!gtk_window_get_focus(wbcg_toplevel(wbcg))) // what was insensitive has lost it
+        wbcg_return_keys(wbcg);
+    if (const auto keys = std::exchange(wbcg->waiting_keys, std::nullopt))
+        put_events_first(gtk_widget_get_display(wbcg->toplevel), *keys);
 }
 
 static void show_what_is_so(WorkbookControlGUI *wbcg)
@@ -61,9 +93,50 @@ static void focus_moved(GtkWindow *window, GtkWidget *to, WorkbookControlGUI *wb
         wbcg_focus_cur_scg(wbcg);
 }
 
+static bool gives_letter(guint key)
+{
+    const bool is_dead = (key >= GDK_KEY_dead_grave && key <= GDK_KEY_dead_greek) || key == GDK_KEY_Multi_key;
+    return is_dead || g_unichar_isprint(gdk_keyval_to_unicode(key));
+}
+
+// While a dialog is on the edit line, no cell is typed into. What has a use for the letter keeps it: a field in the bars, and an
+// entry of the dialog that takes ranges, which is typed into from the grid.
+static bool is_for_dialog(const WorkbookControlGUI *wbcg, GtkWidget *focus, const GdkEventKey *event)
+{
+    const GtkWidget *dialog = wbcg_edit_get_guru(wbcg);
+    return dialog && gtk_widget_get_mapped(const_cast<GtkWidget *>(dialog)) && !wbcg_edit_entry_redirect_p(wbcg) &&
+           !is_in_bars(wbcg, focus) && !renamed_tab(wbcg) && !(event->state & (GDK_CONTROL_MASK | GDK_MOD1_MASK)) &&
+           gives_letter(event->keyval);
+}
+
+static void turn_keys(WorkbookControlGUI *wbcg)
+{
+    if (!wbcg->edit_line.has_keys) {
+        if (wbcg->rangesel)
+            scg_rangesel_stop(wbcg->rangesel, false);
+        wbcg_edit_take_keys_back(wbcg);
+    } else if (qdl_expr_char_start_p(gtk_entry_get_text(wbcg_get_entry(wbcg)))) {
+        wbcg_focus_cur_scg(wbcg);
+    }
+}
+
 static gboolean key_pressed(GtkWindow *window, GdkEventKey *event, WorkbookControlGUI *wbcg)
 {
+    if (wbcg->waiting_keys) {
+        wbcg->waiting_keys->emplace_back(gdk_event_copy(reinterpret_cast<GdkEvent *>(event)));
+        return true;
+    }
     GtkWidget *focus = gtk_window_get_focus(window);
+    if (is_for_dialog(wbcg, focus, event)) {
+        dialog_take_key(GTK_WINDOW(wbcg_edit_get_guru(wbcg)), event);
+        return true;
+    }
+    constexpr unsigned modifiers = GDK_SHIFT_MASK | GDK_CONTROL_MASK | GDK_MOD1_MASK;
+    if (event->keyval == GDK_KEY_F2 && !(event->state & modifiers) && wbcg_is_editing(wbcg) &&
+        !wbcg_edit_get_guru(wbcg) && !is_in_bars(wbcg, focus)) {
+        turn_keys(wbcg);
+        return true;
+    }
     if (event->keyval == GDK_KEY_Escape && is_in_bars(wbcg, focus)) {
         if (!GTK_IS_ENTRY(focus) || !gtk_entry_im_context_filter_keypress(GTK_ENTRY(focus), event))
             wbcg_return_keys(wbcg);

@@ -7,10 +7,19 @@
 // What stands in such a control when the keys leave it doesn't count: it shows again what is so. What is being typed into a cell
 // stays, with its marked letters, so that the toolbar can format them.
 
+//
+// F2 takes them from the grid into the text that is being typed, and in a formula back, where the arrows point at cells. Letters
+// that are typed beside a dialog on the edit line are for that dialog. While the window is at work, they wait until it is done.
+
 #pragma once
 
 struct WorkbookControlGUI;
 
 void wbcg_return_keys(WorkbookControlGUI *wbcg);
+
+// Before something is done with the whole workbook: what is being typed into a cell or a tab counts. False when it was refused.
+bool wbcg_finish_typing(WorkbookControlGUI *wbcg);
+
+void wbcg_set_at_work(WorkbookControlGUI *wbcg, bool at_work); // it takes no clicks meanwhile
 
 void keyboard_connect(WorkbookControlGUI *wbcg); // to its window, which was just given to it

@@ -385,6 +385,7 @@ static void sheet_control_gui_fill(SheetControlGUIClass *klass)
         scg_each_pane(scg, [&](QdlPane *pane) { qdl_pane_cursor_bound_set(pane, r); });
     }>;
     klass->set_panes = if_made<set_panes>;
+    klass->mode_edit = if_made<scg_leave_objects>;
     klass->object_create_view = if_made<[](SheetControlGUI *scg, SheetObject *so) {
         scg_each_pane(scg, [&](QdlPane *pane) { sheet_object_new_view(so, pane); });
     }>;

@@ -109,17 +109,22 @@ void wbcg_toggle_end_mode(WorkbookControlGUI *wbcg)
 
 // ---- Autosave
 
+void wbcg_autosave(WorkbookControlGUI *wbcg)
+{
+    const auto &autosave = wbcg->autosave;
+    const Workbook *wb = wb_control_workbook(wbcg);
+    if (autosave.enabled && workbook_is_dirty(wb) && gui_file_has_place(wb) &&
+        (!autosave.prompt || (window_dialogs.autosave_prompt && window_dialogs.autosave_prompt(wbcg))) && wbcg->wb_view)
+        gui_file_save(wbcg, wbcg->wb_view);
+}
+
 static gboolean autosave_tick(void *data)
 {
     const auto wbcg =
         Ref<WorkbookControlGUI>::share(static_cast<WorkbookControlGUI *>(data)); // questions take their time
     if (!wbcg->wb_view)
         return G_SOURCE_REMOVE;
-    const auto &autosave = wbcg->autosave;
-    if (autosave.enabled && workbook_is_dirty(wb_control_workbook(wbcg.get())) &&
-        (!autosave.prompt || (window_dialogs.autosave_prompt && window_dialogs.autosave_prompt(wbcg.get()))) &&
-        wbcg->wb_view)
-        gui_file_save(wbcg.get(), wbcg->wb_view);
+    wbcg_autosave(wbcg.get());
     return G_SOURCE_CONTINUE;
 }
 

@@ -15,3 +15,4 @@ void wbcg_toggle_end_mode(WorkbookControlGUI *wbcg);
 
 void wbcg_autosave_set(WorkbookControlGUI *wbcg, int minutes, bool prompt);
 void wbcg_autosave_cancel(WorkbookControlGUI *wbcg);
+void wbcg_autosave(WorkbookControlGUI *wbcg); // now; a workbook that has no file yet is left alone

@@ -307,9 +307,7 @@ static void context_fill(QdlCmdContextIface *iface)
         WorkbookControlGUI *wbcg = WORKBOOK_CONTROL_GUI(cc);
         if (!wbcg->toplevel)
             return;
-        gtk_widget_set_sensitive(wbcg->toplevel, sensitive);
-        if (sensitive && !gtk_window_get_focus(wbcg_toplevel(wbcg))) // an insensitive window has taken it from all
-            wbcg_return_keys(wbcg);
+        wbcg_set_at_work(wbcg, !sensitive);
     };
     iface->progress_set = [](QdlCmdContext *cc, float fraction) {
         wbcg_set_progress(WORKBOOK_CONTROL_GUI(cc), fraction);

@@ -23,6 +23,7 @@
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
+#include <vector>
 
 struct QdlFileSaver;
 struct SheetControl;
@@ -61,6 +62,7 @@ struct WorkbookControlGUIFields {
     struct {
         double x, y;
     } wheel = {0, 0}; // parts of steps that it has turned
+    std::optional<std::vector<Owned<GdkEvent, gdk_event_free>>> waiting_keys; // while it is at work: see keyboard.h
 };
 struct WorkbookControlGUI : WorkbookControl, WorkbookControlGUIFields {};
 

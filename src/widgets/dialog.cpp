@@ -7,6 +7,7 @@
 #include "widgets/dialog_layout.h"
 #include "widgets/pop_up.h"
 #include "widgets/stock_image.h"
+#include "widgets/waiting_events.h"
 
 #include <gdk/gdkkeysyms.h>
 #include <glib/gi18n-lib.h>
@@ -227,6 +228,11 @@ void dialog_fit_screen(GtkWindow *dialog)
     gtk_window_set_default_size(dialog, is_wide ? room.width : -1, is_high ? room.height : -1);
 }
 
+static bool is_key(const GdkEvent *event)
+{
+    return event->type == GDK_KEY_PRESS || event->type == GDK_KEY_RELEASE;
+}
+
 // What is typed while a dialog does what it was asked for still reaches it. It belongs to the window behind, as all that follows.
 static void hand_on_keys(GtkWidget *dialog)
 {
@@ -236,17 +242,67 @@ static void hand_on_keys(GtkWidget *dialog)
         return;
     GdkDisplay *display = gtk_widget_get_display(dialog);
     gdk_display_sync(display); // it is hidden now, and gets no more
-    std::vector<Owned<GdkEvent, gdk_event_free>> waiting;
-    while (GdkEvent *event = gdk_display_get_event(display))
-        waiting.emplace_back(event);
-    for (const auto &event : waiting) {
-        if ((event->type == GDK_KEY_PRESS || event->type == GDK_KEY_RELEASE) && event->key.window == left) {
-            event->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(GTK_WIDGET(parent))));
-            g_object_unref(left);
-        }
-        gdk_display_put_event(display, event.get());
-    }
+    const std::vector<OwnedEvent> waiting = take_waiting_events(display);
+    for (const OwnedEvent &event : waiting)
+        if (is_key(event.get()) && event->key.window == left)
+            event_set_window(event.get(), gtk_widget_get_window(GTK_WIDGET(parent)));
+    put_events_first(display, waiting);
 }
+
+// ---- Keys that come before the dialog has the keyboard
+
+static gboolean typed_behind(GtkWidget *, GdkEvent *event, GtkWindow *dialog);
+
+static void hand_key(GtkWindow *dialog, const GdkEvent *event)
+{
+    const OwnedEvent key(gdk_event_copy(event));
+    event_set_window(key.get(), gtk_widget_get_window(GTK_WIDGET(dialog)));
+    gtk_widget_event(GTK_WIDGET(dialog), key.get());
+}
+
+static void stop_taking_keys(GtkWindow *dialog, GtkWindow *parent)
+{
+    g_signal_handlers_disconnect_by_func(parent, reinterpret_cast<gpointer>(typed_behind), dialog);
+}
+
+static gboolean typed_behind(GtkWidget *parent, GdkEvent *event, GtkWindow *dialog)
+{
+    if (!is_key(event))
+        return false;
+    constexpr guint32 latest = 5000; // ms: a window manager that hasn't given it the keyboard by then won't do so
+    const guint32 begun = GPOINTER_TO_UINT(g_object_get_data(G_OBJECT(dialog), "takes-keys-since"));
+    if (!gtk_widget_get_mapped(GTK_WIDGET(dialog)) || gtk_window_is_active(dialog) ||
+        (begun && event->key.time > begun + latest)) {
+        stop_taking_keys(dialog, GTK_WINDOW(parent));
+        return false;
+    }
+    hand_key(dialog, event);
+    return true;
+}
+
+// From now on until it has the keyboard.
+static void take_keys(GtkWindow *dialog)
+{
+    GtkWindow *parent = gtk_window_get_transient_for(dialog);
+    const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+    bool has_keyboard = false; // one of this program's
+    for (const GList *link = windows.get(); link; link = link->next)
+        has_keyboard |= bool(gtk_window_is_active(GTK_WINDOW(link->data)));
+    if (!parent || !has_keyboard || gtk_window_is_active(dialog) || !gtk_window_get_accept_focus(dialog))
+        return;
+    stop_taking_keys(dialog, parent);
+    g_object_set_data(G_OBJECT(dialog), "takes-keys-since", GUINT_TO_POINTER(gtk_get_current_event_time()));
+    g_signal_connect_object(parent, "event", G_CALLBACK(typed_behind), dialog, GConnectFlags(0));
+}
+
+void dialog_take_key(GtkWindow *dialog, const GdkEventKey *event)
+{
+    gtk_window_present(dialog);
+    take_keys(dialog);
+    hand_key(dialog, reinterpret_cast<const GdkEvent *>(event));
+}
+
+// ---- Over the parent
 
 void quadrel_set_transient(GtkWindow *toplevel, GtkWindow *window)
 {
@@ -257,6 +313,7 @@ void quadrel_set_transient(GtkWindow *toplevel, GtkWindow *window)
     keypad_writes_decimals(window);
     gtk_window_set_transient_for(window, toplevel);
     gtk_window_set_position(window, GTK_WIN_POS_CENTER_ON_PARENT);
+    g_signal_connect_after(window, "map", G_CALLBACK(take_keys), nullptr);
     g_signal_connect(window, "unmap", G_CALLBACK(hand_on_keys), nullptr);
     if (!gtk_widget_get_mapped(GTK_WIDGET(toplevel)))
         g_signal_connect_object(toplevel, "map", G_CALLBACK(toplevel_mapped), window,
@@ -268,6 +325,21 @@ void quadrel_non_modal_dialog(GtkWindow *toplevel, GtkWindow *dialog)
     quadrel_set_transient(toplevel, dialog);
     gtk_window_set_destroy_with_parent(dialog, true);
     on_escape(dialog, cancel_window);
+}
+
+// ---- Texts to lose
+
+void dialog_guard_text(GtkWindow *dialog, GtkTextView *text)
+{
+    GtkTextBuffer *buffer = gtk_text_view_get_buffer(text);
+    gtk_text_buffer_set_modified(buffer, false);
+    g_object_set_data_full(G_OBJECT(dialog), "guarded-text", g_object_ref(buffer), g_object_unref);
+}
+
+bool dialog_has_new_text(GtkWindow *dialog)
+{
+    auto *buffer = static_cast<GtkTextBuffer *>(g_object_get_data(G_OBJECT(dialog), "guarded-text"));
+    return buffer && gtk_text_buffer_get_modified(buffer);
 }
 
 // ---- Running
@@ -364,8 +436,10 @@ GtkWindow *quadrel_dialog_raise_if_exists(GtkWindow *parent, const char *key)
     const auto *entry = static_cast<Weak<GtkWindow> *>(g_object_get_data(G_OBJECT(parent), data_key(key).c_str()));
     if (!entry || !*entry)
         return nullptr;
-    if (gtk_widget_get_visible(GTK_WIDGET(entry->get()))) // it may be waiting for another one
+    if (gtk_widget_get_visible(GTK_WIDGET(entry->get()))) { // it may be waiting for another one
         gtk_window_present(entry->get());
+        take_keys(entry->get());
+    }
     return entry->get();
 }
 

@@ -39,6 +39,15 @@ void keypad_writes_decimals(GtkWindow *window);
 void quadrel_keyed_dialog(GtkWindow *parent, GtkWindow *dialog, const char *key);
 GtkWindow *quadrel_dialog_raise_if_exists(GtkWindow *parent, const char *key);
 
+// Whoever opens a dialog goes on typing at once. What reaches the window behind before the dialog has the keyboard is handed to
+// it, and what is typed while it closes goes to the window behind. This is for a key that was pressed behind an open one, and
+// brings it to the front.
+void dialog_take_key(GtkWindow *dialog, const GdkEventKey *event);
+
+// Text that is something to lose, until the dialog closes: closing the window behind asks first.
+void dialog_guard_text(GtkWindow *dialog, GtkTextView *text);
+bool dialog_has_new_text(GtkWindow *dialog);
+
 // Whether the screen is wider than high. Dialogs with much in them stand differently on either kind.
 bool screen_is_wide(GtkWidget *widget);
 // As a palmtop's: a part of it is no room to work in, and what is made for desktops doesn't fit.

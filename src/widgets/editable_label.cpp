@@ -4,24 +4,20 @@
 #include "widgets/compact.h"
 #include "widgets/entry_width.h"
 #include "widgets/images.h"
+#include "widgets/waiting_events.h"
 
 static constexpr auto parent_class = object_parent_class<EditableLabel, GtkWidgetClass>;
 
-static bool is_editing(const EditableLabel *el)
-{
-    return el->entry && gtk_widget_get_visible(el->entry.get());
-}
-
 static void set_pointer(EditableLabel *el)
 {
-    qdl_widget_set_cursor_type(GTK_WIDGET(el), is_editing(el) ? GDK_XTERM : GDK_HAND2);
+    qdl_widget_set_cursor_type(GTK_WIDGET(el), el->is_editing ? GDK_XTERM : GDK_HAND2);
 }
 
 // ---- Editing
 
 static void stop_editing(EditableLabel *el)
 {
-    if (!is_editing(el))
+    if (!std::exchange(el->is_editing, false))
         return;
     gtk_grab_remove(el->entry.get());
     gtk_widget_hide(el->entry.get());
@@ -37,17 +33,23 @@ static bool is_refused(EditableLabel *el, const char *text)
 }
 
 // The label shows the old text while the new one is looked at: who refuses it may say so in a dialog.
-static void finish_editing(EditableLabel *el)
+bool editable_label_finish_editing(EditableLabel *el)
 {
-    if (!is_editing(el))
-        return;
+    g_return_val_if_fail(IS_EDITABLE_LABEL(el), true);
+    if (!el->is_editing)
+        return true;
     const auto kept = Ref<EditableLabel>::share(el); // whoever is told may destroy the label
     const std::string before = editable_label_get_text(el), text = gtk_entry_get_text(GTK_ENTRY(el->entry.get()));
     stop_editing(el);
-    if (text == before)
+    if (text == before) {
         is_refused(el, nullptr);
-    else if (!is_refused(el, text.c_str()) && el->label && before == editable_label_get_text(el))
+        return true;
+    }
+    if (is_refused(el, text.c_str()))
+        return false;
+    if (el->label && before == editable_label_get_text(el))
         editable_label_set_text(el, text.c_str());
+    return true;
 }
 
 static gboolean key_pressed(GtkWidget *, const GdkEventKey *event, EditableLabel *el)
@@ -60,6 +62,21 @@ static gboolean key_pressed(GtkWidget *, const GdkEventKey *event, EditableLabel
     return true;
 }
 
+// The button went up while a message was open, which has taken that event.
+static void release_too(const GdkEventButton *press)
+{
+    const OwnedEvent release(gdk_event_copy(reinterpret_cast<const GdkEvent *>(press)));
+    GdkDevice *pointer = gdk_event_get_device(release.get());
+    double x, y;
+    GdkModifierType state;
+    gdk_window_get_device_position_double(press->window, pointer, &x, &y, &state);
+    if (state & (GDK_BUTTON1_MASK << (press->button - 1)))
+        return;
+    release->type = GDK_BUTTON_RELEASE;
+    release->button.state |= GDK_BUTTON1_MASK << (press->button - 1);
+    gtk_main_do_event(release.get());
+}
+
 // A press elsewhere ends the editing, and then does what it would have done.
 static gboolean pressed(GtkWidget *entry, GdkEvent *event, EditableLabel *el)
 {
@@ -69,9 +86,17 @@ static gboolean pressed(GtkWidget *entry, GdkEvent *event, EditableLabel *el)
     gdk_window_get_user_data(event->any.window, &owner);
     if (owner == entry)
         return false;
-    finish_editing(el);
-    gdk_event_put(event);
+    const bool was_told = !editable_label_finish_editing(el);
+    gtk_main_do_event(event);
+    if (was_told && event->type == GDK_BUTTON_PRESS)
+        release_too(&event->button);
     return true;
+}
+
+static gboolean left(GtkWidget *, GdkEvent *, EditableLabel *el)
+{
+    editable_label_finish_editing(el);
+    return false;
 }
 
 static void text_changed(GtkWidget *entry, void *)
@@ -88,7 +113,8 @@ static void make_entry(EditableLabel *el)
     gtk_widget_set_no_show_all(entry, true);
     widget_add_css(entry, "entry { padding: 0 1px; min-height: 0; }"); // the tab stays as high as it is
     g_signal_connect(entry, "changed", G_CALLBACK(text_changed), nullptr);
-    g_signal_connect_swapped(entry, "activate", G_CALLBACK(finish_editing), el);
+    g_signal_connect_swapped(entry, "activate", G_CALLBACK(editable_label_finish_editing), el);
+    g_signal_connect(entry, "focus-out-event", G_CALLBACK(left), el);
     g_signal_connect(entry, "key-press-event", G_CALLBACK(key_pressed), el);
     g_signal_connect(entry, "button-press-event", G_CALLBACK(pressed), el);
     g_signal_connect(entry, "touch-event", G_CALLBACK(pressed), el);
@@ -97,13 +123,14 @@ static void make_entry(EditableLabel *el)
 void editable_label_start_editing(EditableLabel *el)
 {
     g_return_if_fail(IS_EDITABLE_LABEL(el));
-    if (is_editing(el) || !gtk_widget_is_visible(GTK_WIDGET(el))) // nobody could see who takes the keys
+    if (el->is_editing || !gtk_widget_is_visible(GTK_WIDGET(el))) // nobody could see who takes the keys
         return;
     if (!el->entry)
         make_entry(el);
     gtk_entry_set_text(GTK_ENTRY(el->entry.get()), editable_label_get_text(el));
     gtk_widget_hide(el->label.get());
     gtk_widget_show(el->entry.get());
+    el->is_editing = true;
     set_pointer(el);
     gtk_widget_grab_focus(el->entry.get()); // selects it all
     gtk_grab_add(el->entry.get());          // presses elsewhere come here, too

@@ -1,6 +1,6 @@
 // A label whose text can be edited in place after a double click: the names of sheets on their tabs.
 //
-// Enter and a click elsewhere end the editing, which that click doesn't notice; Escape gives it up.
+// Enter, a click elsewhere, which doesn't notice it, and whoever else gets the keyboard end the editing; Escape gives it up.
 //
 // Signal: "edit_finished" (const char *text) -> gboolean. The text is null when it is what it was before. A handler
 // that answers true has refused it: the label goes on showing the old one.
@@ -17,7 +17,8 @@
 struct EditableLabelFields {
     std::string text;
     Weak<GtkWidget> label, entry; // one of the two is shown; the entry comes with the first editing
-    Ref<GtkCssProvider> colors;   // of the label, once it has any
+    bool is_editing = false;
+    Ref<GtkCssProvider> colors; // of the label, once it has any
 };
 struct EditableLabel : GtkEventBox, EditableLabelFields {};
 struct EditableLabelClass : GtkEventBoxClass {};
@@ -35,3 +36,4 @@ void editable_label_set_text(EditableLabel *el, const char *text);
 const char *editable_label_get_text(const EditableLabel *el); // not what is being typed
 
 void editable_label_start_editing(EditableLabel *el);
+bool editable_label_finish_editing(EditableLabel *el); // false when the text was refused

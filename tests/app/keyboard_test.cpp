@@ -3,11 +3,18 @@
 #include "app_window.h"
 #include "core/file/open_save.h"
 #include "core/io/cmd_context.h"
+#include "core/sheet/comment.h"
 #include "core/sheet/colrow_store.h"
 #include "core/style/style.h"
 #include "core/workbook/workbook.h"
+#include "gui/closing.h"
+#include "gui/pane.h"
+#include "gui/sheet_control_gui.h"
+#include "gui/status_area.h"
+#include "support/answer_next.h"
 #include "support/hands.h"
 #include "support/scratch_folder.h"
+#include "widgets/fields.h"
 
 static GtkWidget *entry_of(OvActionComboText *action)
 {
@@ -85,13 +92,224 @@ TEST(Keyboard, ReturnsToTheSheetAsSoonAsADialogIsAnswered)
     static constexpr struct {
         const char *dialog, *typed;
     } cases[] = {{"ColumnSize", "80\n25\n"}, {"FormatCells", "\n12345\n"}};
+    for (const bool is_opening : {false, true}) { // then what is typed first reaches the sheet
+        Hands hands;
+        AppWindow window;
+        for (const auto &[dialog, typed] : cases) {
+            gtk_action_activate(window.action(dialog));
+            if (!is_opening) {
+                ASSERT_TRUE(hands.wait_for([&] { return !gtk_window_is_active(wbcg_toplevel(window.wbcg)); }));
+            }
+            hands.type_ahead(typed);
+            ASSERT_TRUE(hands.wait_for([&] { return gtk_window_is_active(wbcg_toplevel(window.wbcg)); })) << dialog;
+        }
+        EXPECT_EQ(window.book.value("A1") + "|" + window.book.value("A2"), "25|12345") << is_opening;
+        EXPECT_NEAR(sheet_col_get_distance_pts(window.book.sheet(), 0, 1), 80, 0.5) << is_opening; // whole pixels
+    }
+}
+
+TEST(Keyboard, IsForTheDialogThatTakesNoRanges)
+{
+    Hands hands;
+    AppWindow window("1");
+    for (const char *opens : {"EditNames", "EditGoto", "InsertComment", "InsertHyperlink"}) {
+        window.choose(opens);
+        ASSERT_TRUE(hands.wait_for([&] { return !gtk_window_is_active(wbcg_toplevel(window.wbcg)); })) << opens;
+        auto *dialog = GTK_WINDOW(wbcg_edit_get_guru(window.wbcg));
+        window.click("A2"); // beside it
+        ASSERT_TRUE(gtk_window_is_active(wbcg_toplevel(window.wbcg))) << opens;
+        hands.type("abc");
+        GtkWidget *field = gtk_window_get_focus(dialog);
+        const std::string text = GTK_IS_TEXT_VIEW(field) ? quadrel_textview_get_text(GTK_TEXT_VIEW(field))
+                                 : GTK_IS_ENTRY(field)   ? gtk_entry_get_text(GTK_ENTRY(field))
+                                                         : "";
+        EXPECT_EQ(text, "abc") << opens;
+        gtk_widget_destroy(GTK_WIDGET(dialog));
+        hands.settle();
+        EXPECT_EQ(window.edit_line() + window.selection(), "1$A$1") << opens;
+    }
+}
+
+TEST(Keyboard, NamesATabBeforeAnythingElseIsDone)
+{
+    Hands hands;
+    const ScratchFolder folder;
+    AppWindow window("[One]\n1\n[Two]\n2");
+    const std::string uri = "file://" + folder / "a.quadrel";
+    ASSERT_TRUE(
+        wb_view_save_as(window.wbcg->wb_view, qdl_file_saver_get_default(), uri.c_str(), QDL_CMD_CONTEXT(window.wbcg)));
+    const auto rename = [&](const char *name) {
+        hands.point(wbcg_cur_scg(window.wbcg)->label);
+        hands.double_click();
+        hands.type(name);
+    };
+    const auto name = [&] { return std::string(wbcg_cur_sheet(window.wbcg)->name_unquoted.c_str()); };
+    rename("Budget");
+    hands.key(GDK_KEY_s, GDK_CONTROL_MASK);
+    EXPECT_EQ(name(), "Budget");
+    EXPECT_FALSE(workbook_is_dirty(window.book.wb));
+
+    rename("Costs");
+    hands.key(GDK_KEY_f, GDK_CONTROL_MASK);
+    hands.type("pears");
+    EXPECT_EQ(name(), "Costs");
+    gtk_widget_destroy(wbcg_edit_get_guru(window.wbcg));
+    ASSERT_TRUE(hands.wait_for([&] { return gtk_window_is_active(wbcg_toplevel(window.wbcg)); }));
+
+    rename("Two"); // there is one
+    g_timeout_add(
+        100,
+        [](void *) -> gboolean {
+            Hands::current->release(); // the message has it
+            answer_next(GTK_RESPONSE_OK);
+            return G_SOURCE_REMOVE;
+        },
+        nullptr);
+    window.press("D8");
+    hands.type("more\n");
+    EXPECT_EQ(name() + window.book.value("D8"), "Costsmore");
+}
+
+TEST(Keyboard, LeavesADrawingWithAJump)
+{
     Hands hands;
     AppWindow window;
-    for (const auto &[dialog, typed] : cases) {
-        window.choose(dialog);
-        ASSERT_TRUE(hands.wait_for([&] { return !gtk_window_is_active(wbcg_toplevel(window.wbcg)); })) << dialog;
-        hands.type_ahead(typed);
-    }
-    EXPECT_EQ(window.book.value("A1") + "|" + window.book.value("A2"), "25|12345");
-    EXPECT_NEAR(sheet_col_get_distance_pts(window.book.sheet(), 0, 1), 80, 0.5); // whole pixels
+    window.choose("CreateRectangle");
+    window.drag("B2", "C4");
+    ASSERT_FALSE(wbcg_cur_scg(window.wbcg)->selected_objects.empty());
+    hands.click(window.wbcg->selection_descriptor);
+    hands.type("B9\ntyped\n");
+    EXPECT_EQ(window.book.value("B9"), "typed");
+    EXPECT_EQ(window.book.sheet()->sheet_objects.size(), 1u);
+}
+
+TEST(Keyboard, GoesOnTypingWhileAColumnIsSized)
+{
+    Hands hands;
+    AppWindow window;
+    window.type("a long");
+    GtkWidget *header = GTK_WIDGET(wbcg_cur_scg(window.wbcg)->pane[0].col_header.canvas);
+    const double before = sheet_col_get_distance_pts(window.book.sheet(), 0, 1);
+    hands.point(header, sheet_colrow_get_distance_pixels(window.book.sheet(), true, 0, 1) - 1, 8);
+    hands.press();
+    hands.nudge(40, 0);
+    hands.release();
+    hands.type(" text\n");
+    EXPECT_EQ(window.book.value("A1"), "a long text");
+    EXPECT_GT(sheet_col_get_distance_pts(window.book.sheet(), 0, 1), before + 20);
+}
+
+TEST(Keyboard, TypesTheNextPlaceOverTheLastOne)
+{
+    Hands hands;
+    AppWindow window;
+    window.choose("EditGoto");
+    ASSERT_TRUE(hands.wait_for([&] { return !gtk_window_is_active(wbcg_toplevel(window.wbcg)); }));
+    hands.type("B5\nD7\n");
+    EXPECT_EQ(window.selection(), "$D$7");
+    gtk_widget_destroy(wbcg_edit_get_guru(window.wbcg));
+}
+
+TEST(Keyboard, WaitsWhileTheWindowIsAtWork)
+{
+    Hands hands;
+    AppWindow window;
+    QdlCmdContext *context = QDL_CMD_CONTEXT(window.wbcg);
+    qdl_cmd_context_set_sensitive(context, false);
+    hands.type("12\n34");
+    window.click("C3");
+    EXPECT_EQ(window.book.value("A1"), "");
+    qdl_cmd_context_set_sensitive(context, true);
+    hands.type("5\n");
+    EXPECT_EQ(window.book.value("A1") + "|" + window.book.value("A2"), "12|345");
+}
+
+TEST(Keyboard, GoesIntoTheTextWithF2AndBackToPointing)
+{
+    Hands hands;
+    AppWindow window("\n\n\n | | | 3");
+    window.click("E4");
+    hands.type("abcdf");
+    hands.key(GDK_KEY_F2);
+    hands.key(GDK_KEY_Left);
+    hands.type("e\n");
+    EXPECT_EQ(window.book.value("D4") + window.book.value("E4"), "3abcdef");
+
+    window.click("E5");
+    hands.type("=1+");
+    hands.key(GDK_KEY_F2);
+    hands.key(GDK_KEY_Left);
+    hands.key(GDK_KEY_End);
+    hands.key(GDK_KEY_F2);
+    hands.key(GDK_KEY_Up);
+    hands.key(GDK_KEY_Left);
+    hands.type("\n");
+    EXPECT_EQ(window.book.value("E5"), "4");
+}
+
+// Something that needs an answer has opened by itself.
+static bool has_question()
+{
+    const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+    for (const GList *link = windows.get(); link; link = link->next)
+        if (gtk_window_get_modal(GTK_WINDOW(link->data)) && gtk_widget_get_mapped(GTK_WIDGET(link->data)))
+            return true;
+    return false;
+}
+
+TEST(Keyboard, IsntTakenBySavingAutomatically)
+{
+    const ScratchFolder folder;
+    AppWindow window("1");
+    workbook_set_dirty(window.book.wb, true);
+    wbcg_autosave_set(window.wbcg, 1, false);
+    bool asked = false;
+    const guint watch = g_timeout_add(
+        50,
+        [](void *asked) -> gboolean {
+            if (has_question()) {
+                *static_cast<bool *>(asked) = true;
+                answer_next(GTK_RESPONSE_CANCEL);
+            }
+            return G_SOURCE_CONTINUE;
+        },
+        &asked);
+    wbcg_autosave(window.wbcg);
+    g_source_remove(watch);
+    EXPECT_FALSE(asked);
+    EXPECT_TRUE(workbook_is_dirty(window.book.wb));
+
+    const std::string uri = "file://" + folder / "a.quadrel";
+    ASSERT_TRUE(
+        wb_view_save_as(window.wbcg->wb_view, qdl_file_saver_get_default(), uri.c_str(), QDL_CMD_CONTEXT(window.wbcg)));
+    workbook_set_dirty(window.book.wb, true);
+    wbcg_autosave(window.wbcg);
+    EXPECT_FALSE(workbook_is_dirty(window.book.wb));
+}
+
+TEST(Keyboard, LosesNoCommentWhenTheWindowCloses)
+{
+    const ScratchFolder folder;
+    AppWindow window("1");
+    const std::string uri = "file://" + folder / "a.quadrel";
+    ASSERT_TRUE(
+        wb_view_save_as(window.wbcg->wb_view, qdl_file_saver_get_default(), uri.c_str(), QDL_CMD_CONTEXT(window.wbcg)));
+    window.choose("InsertComment");
+    GtkWidget *dialog = wbcg_edit_get_guru(window.wbcg);
+    GtkTextView *text = GTK_TEXT_VIEW(gtk_window_get_focus(GTK_WINDOW(dialog)));
+    EXPECT_FALSE(refused(wbcg_close_control(window.wbcg))) << "nothing was typed";
+    gtk_text_buffer_insert_at_cursor(gtk_text_view_get_buffer(text), "why", -1);
+
+    answer_next(GTK_RESPONSE_CANCEL);
+    EXPECT_TRUE(refused(wbcg_close_control(window.wbcg)));
+    ASSERT_EQ(wbcg_edit_get_guru(window.wbcg), dialog);
+    EXPECT_EQ(quadrel_textview_get_text(text), "why");
+
+    answer_next(GTK_RESPONSE_YES);
+    EXPECT_FALSE(refused(wbcg_close_control(window.wbcg)));
+    constexpr CellPos a1 = {0, 0};
+    const auto *comment = static_cast<QdlComment *>(cell_has_comment_pos(window.book.sheet(), &a1));
+    ASSERT_TRUE(comment);
+    EXPECT_STREQ(cell_comment_text_get(comment), "why");
+    EXPECT_FALSE(workbook_is_dirty(window.book.wb));
 }

@@ -45,11 +45,7 @@ bool wb_control_parse_and_jump(WorkbookControl *wbc, const char *text)
         return false;
     }
     const CellRef &a = target->v_range.a, &b = target->v_range.b;
-    sv_selection_reset(sv); // nothing stays selected where nobody looks
-    sv_selection_add_range(sv, a.col, a.row, a.col, a.row, b.col, b.row);
-    sv_make_cell_visible(sv, b.col, b.row, false);
-    sv_make_cell_visible(sv, a.col, a.row, false);
-    sv_update(sv);
+    sv_go_to(sv, {{a.col, a.row}, {b.col, b.row}}); // nothing stays selected where nobody looks
     if (sheet != current)
         wb_view_sheet_focus(wb_control_view(wbc), sheet);
     return true;

@@ -6,6 +6,7 @@
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet_update.h"
 #include "core/value/cell_name.h"
+#include "core/workbook/sheet_control.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_control.h"
 
@@ -154,6 +155,17 @@ void sv_selection_reset(SheetView *sv)
         sv_redraw_headers(sv, true, true, &range);
     }
     sv_menu_enable_insert(sv, true, true);
+}
+
+void sv_go_to(SheetView *sv, const Range &range)
+{
+    const auto &[start, end] = range;
+    sv_each_control(sv, sc_mode_edit);
+    sv_selection_reset(sv);
+    sv_selection_add_range(sv, start.col, start.row, start.col, start.row, end.col, end.row);
+    sv_make_cell_visible(sv, end.col, end.row, false);
+    sv_make_cell_visible(sv, start.col, start.row, false);
+    sv_update(sv);
 }
 
 // ---- Questions

@@ -16,6 +16,7 @@ void sv_selection_add_pos(SheetView *sv, int col, int row);
 void sv_selection_extend_to(SheetView *sv, int col, int row); // a negative one: whole rows, or whole columns
 void sv_selection_reset(SheetView *sv);                       // empty: the caller adds a range at once
 void sv_selection_free(SheetView *sv);
+void sv_go_to(SheetView *sv, const Range &range); // selects it alone and shows it; a selected drawing is let go
 void sv_selection_walk_step(SheetView *sv, bool forward, bool horizontal); // Tab goes horizontally, Enter vertically
 
 const CellPos *sv_is_singleton_selected(const SheetView *sv); // or null
