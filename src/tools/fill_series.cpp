@@ -32,7 +32,7 @@ static std::vector<double> number_series(const FillSeriesSpecs &specs, int lengt
         if (grows) {
             const double factor = specs.step ? std::pow(step, i) : std::exp(part), term = specs.start * factor;
             const double noise = rounding_noise * std::max(1.0, std::abs(std::log(factor)));
-            terms.push_back(without_noise(term, noise * std::abs(term)));
+            terms.push_back(without_rounding(term, noise * std::abs(term)));
         } else {
             terms.push_back(sum_without_noise(specs.start, specs.step ? i * step : part));
         }

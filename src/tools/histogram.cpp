@@ -46,7 +46,7 @@ static bool make_bins(HistogramToolSpecs &specs)
     specs.bins.push_back({.limit = lower, .label = bound_label(_("<%s"), lower), .strict = true, .text_label = true});
     const double noise = rounding_noise * std::max(std::abs(upper), std::abs(lower));
     for (int i = specs.n - 1; i >= 0; --i)
-        specs.bins.push_back({.limit = without_noise(upper - i * ((upper - lower) / specs.n), noise)});
+        specs.bins.push_back({.limit = without_rounding(upper - i * ((upper - lower) / specs.n), noise)});
     specs.bins.push_back({.limit = INFINITY, .label = bound_label(_(">%s"), upper), .text_label = true});
     return true;
 }

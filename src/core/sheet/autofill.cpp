@@ -194,12 +194,15 @@ static bool date_of(GDate *date, const Item &item, const QdlDateConventions *con
     return g_date_valid(date);
 }
 
-// Days of the month that differ make it a series of numbers, else months that differ a series of months.
+// Days of the month that differ make it a series of numbers, and so do two times of one day; else months that differ a series
+// of months.
 static void find_date_step(Group &group, const QdlDateConventions *conv)
 {
     GDate previous, last;
     const bool valid = date_of(&previous, group.items.end()[-2], conv) && date_of(&last, group.items.back(), conv);
-    if (group.kind == Kind::DayDate) {
+    if (valid && g_date_compare(&previous, &last) == 0) {
+        group.kind = Kind::Number;
+    } else if (group.kind == Kind::DayDate) {
         if (!valid || g_date_get_day(&previous) != g_date_get_day(&last))
             group.kind = Kind::Number;
         else

@@ -31,4 +31,8 @@ TEST(Noise, IsNotInSums)
     EXPECT_EQ(sum_without_noise(0.1, 0.2), 0.3);
     EXPECT_EQ(sum_without_noise(0.3, -0.1), 0.2);
     EXPECT_EQ(sum_without_noise(2 / 3., 0), 2 / 3.);
+    EXPECT_EQ(sum_without_noise(10 / 24., -9 / 24.), 1 / 24.) << "an hour";
+    EXPECT_EQ(sum_without_noise(45306 + 10 / 24., 13 / 24.), 45306 + 23 / 24.);
+    EXPECT_EQ(sum_without_noise(36 / 24., 1 / 24.), 37 / 24.);
+    EXPECT_EQ(sum_without_noise(2 / 7., 1 / 7.), 2 / 7. + 1 / 7.) << "a seventh has no better form";
 }

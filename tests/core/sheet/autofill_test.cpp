@@ -76,6 +76,26 @@ TEST(Autofill, AddsUpNoRounding)
         EXPECT_EQ(value_get_as_float(sheet_cell_get_value(book.sheet(), 0, row)), (row + 2) / 10.);
 }
 
+// No decimal number is an hour. What is filled equals what a person types.
+TEST(Autofill, ContinuesTimesAsTheyAreTyped)
+{
+    for (const auto &[first, second] : {std::pair("9:00", "10:00"), std::pair("8:10", "8:30"),
+                                        std::pair("10:00", "9:59"), std::pair("1/15/2024 10:00", "1/15/2024 10:30")}) {
+        TestBook book;
+        book.type("A1", first);
+        book.type("A2", second);
+        sheet_autofill(book.sheet(), false, 0, 0, 1, 2, 0, 14);
+        for (int row = 2; row < 15; ++row) {
+            const std::string filled = book.entered(("A" + std::to_string(row + 1)).c_str());
+            book.type("B1", filled.c_str());
+            EXPECT_EQ(value_get_as_float(sheet_cell_get_value(book.sheet(), 0, row)),
+                      value_get_as_float(book.cell("B1")->value))
+                << first << ", row " << row + 1 << ": " << filled;
+        }
+        EXPECT_NE(book.entered("A3"), book.entered("A2"));
+    }
+}
+
 TEST(Autofill, ContinuesDates)
 {
     const struct {
