@@ -130,11 +130,17 @@ void SearchDialog::search()
         return;
     quadrel_lazy_list_set_rows(list.get(), 0);
     matches.clear();
-    for (const SearchFilterResult &found :
-         search_filter_matching(request, search_collect_cells(request, request.curr_sheet)))
-        matches.push_back({found.ep.sheet, found.ep.eval, found.locus});
+    constexpr size_t MOST = 100'000;
+    std::vector<SearchFilterResult> found =
+        search_filter_matching(request, search_collect_candidates(request, request.curr_sheet, MOST + 1));
+    const bool is_cut = found.size() > MOST;
+    if (is_cut)
+        found.resize(MOST);
+    for (const SearchFilterResult &match : found)
+        matches.push_back({match.ep.sheet, match.ep.eval, match.locus});
     quadrel_lazy_list_set_rows(list.get(), int(matches.size()));
     set_shown("nothing_found", matches.empty());
+    set_shown("more_found", is_cut);
 
     auto *notebook = GTK_NOTEBOOK(widget("notebook"));
     gtk_notebook_set_current_page(notebook, gtk_notebook_page_num(notebook, widget("matches_tab")));
@@ -182,6 +188,7 @@ void dialog_search(WorkbookControlGUI *wbcg)
     gtk_widget_set_sensitive(dialog->widget("prev_button"), false);
     gtk_widget_set_sensitive(dialog->widget("next_button"), false);
     dialog->set_shown("nothing_found", false);
+    dialog->set_shown("more_found", false);
     wbcg_edit_attach_guru_with_unfocused_rs(wbcg, dialog->dialog, dialog->range);
     dialog->show();
     gtk_widget_grab_focus(dialog->search_text);

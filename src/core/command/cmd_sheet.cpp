@@ -24,7 +24,7 @@ namespace
 struct DeletedSheet {
     int index;
     Sheet *sheet; // what is left of it
-    std::string contents;
+    KeptSheet contents;
     std::vector<Owned<Cell, cell_destroy>> links; // its cells that read other workbooks, which go on meanwhile
     std::vector<Owned<QdlNamedExpr, expr_name_unref>> names{}; // that it had for itself
     uint64_t change = 0;                                       // under which references to it are given back

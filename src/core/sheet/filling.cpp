@@ -169,6 +169,21 @@ std::vector<FilledRange> sheet_fillings(const Sheet *sheet, const Range &range)
     return found;
 }
 
+std::vector<AlikeRange> sheet_alike_parts(const Sheet *sheet, const Range &range)
+{
+    std::vector<AlikeRange> parts;
+    each_page(range, [&](int segment, int col, const Range &part) {
+        const bool are_alike = range_height(&part) == COLROW_SEGMENT_SIZE && !sheet->cells.page(segment, col);
+        const Value *constant = are_alike ? sheet->cells.filling(segment, col) : nullptr;
+        AlikeRange *last = parts.empty() ? nullptr : &parts.back();
+        if (last && last->are_alike == are_alike && last->constant == constant && last->range.start.col == col)
+            last->range.end.row = part.end.row;
+        else
+            parts.push_back({part, are_alike, constant});
+    });
+    return parts;
+}
+
 std::vector<FilledRange> sheet_take_fillings(Sheet *sheet, const Range &range)
 {
     CellStore &store = sheet->cells;

@@ -27,6 +27,13 @@ inline const Value *sheet_filled_value(const Sheet *sheet, int col, int row)
 
 // What of a range is filled, column by column.
 std::vector<FilledRange> sheet_fillings(const Sheet *sheet, const Range &range);
+// All of a range in parts of one column. Where cells are alike, all of them hold `constant`, or none is there and it is null.
+struct AlikeRange {
+    Range range;
+    bool are_alike;
+    const Value *constant;
+};
+std::vector<AlikeRange> sheet_alike_parts(const Sheet *sheet, const Range &range);
 // Takes it off the sheet. The rest of pages that the range cuts stays. Readers of the cells aren't told.
 std::vector<FilledRange> sheet_take_fillings(Sheet *sheet, const Range &range);
 // Puts it where that many columns and rows away there is nothing. What falls off the sheet is gone.

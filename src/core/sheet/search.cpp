@@ -7,6 +7,8 @@
 #include "core/sheet/comment.h"
 #include "core/sheet/entered_text.h"
 #include "core/sheet/rendered_value.h"
+#include "core/sheet/sheet_object.h"
+#include "core/style/sheet_style.h"
 #include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>
@@ -171,21 +173,66 @@ std::optional<std::string> search_replace_string(const SearchReplace &sr, const 
 
 // ---- Where to look
 
-static void add_range(std::vector<EvalPos> &cells, const Value *range_value, Sheet *curr_sheet)
+// `function(sheet, range)` for all of which the request speaks. Ranges may overlap.
+static void each_part(const SearchReplace &sr, const Sheet *sheet, auto &&function)
 {
-    EvalPos here;
-    eval_pos_init_sheet(&here, curr_sheet);
-    Sheet *first, *last;
-    Range range;
-    rangeref_normalize(&range_value->v_range, &here, &first, &last, &range);
-    const auto [from, to] = std::minmax(first->index_in_wb, last->index_in_wb);
-    for (int i = from; i <= to; ++i) {
-        Sheet *sheet = first->workbook->sheets[i];
-        sheet_look_at_cells(sheet, range, [&](const Cell *cell) {
-            if (!cell_is_empty(cell))
-                cells.push_back({cell->pos, sheet, nullptr});
-        });
+    const Range whole = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
+    const std::vector<Sheet *> &sheets = sheet->workbook->sheets;
+    if (sr.scope == SRS_SHEET)
+        return function(const_cast<Sheet *>(sheet), whole);
+    if (sr.scope == SRS_WORKBOOK) {
+        for (Sheet *each : sheets)
+            function(each, whole);
+        return;
     }
+    EvalPos here;
+    eval_pos_init_sheet(&here, sr.curr_sheet);
+    for (const OwnedValue &value : global_range_list_parse(sr.curr_sheet, sr.range_text.c_str())) {
+        Sheet *first, *last;
+        Range range;
+        rangeref_normalize(&value->v_range, &here, &first, &last, &range);
+        const auto [from, to] = std::minmax(first->index_in_wb, last->index_in_wb);
+        for (int i = from; i <= to; ++i)
+            function(first->workbook->sheets[size_t(i)], range);
+    }
+}
+
+// `function(cells)` for parts of fillings in which all cells match.
+static void each_filled_match(const SearchReplace &sr, Sheet *sheet, const Range &range, auto &&function)
+{
+    for (const auto &[filled, constant] : sheet_fillings(sheet, range))
+        sheet_style_each_piece(sheet, &filled, [&](const QdlStyle *, const Range &piece) { // whose format they share
+            Range alike;
+            range_intersection(&alike, &piece, &filled);
+            if (SearchReplaceCellResult result; search_replace_cell(sr, {alike.start, sheet, nullptr}, false, result))
+                function(alike);
+        });
+}
+
+// The first so many of them.
+static void add_filled_matches(std::vector<EvalPos> &cells, const SearchReplace &sr, Sheet *sheet, const Range &range,
+                               size_t most)
+{
+    std::vector<CellPos> first;
+    const auto cut = [&] {
+        const auto place = [&](const CellPos &pos) {
+            return sr.by_row ? std::pair(pos.row, pos.col) : std::pair(pos.col, pos.row);
+        };
+        if (first.size() <= most)
+            return;
+        std::ranges::nth_element(first, first.begin() + ptrdiff_t(most), {}, place);
+        first.resize(most);
+    };
+    each_filled_match(sr, sheet, range, [&](const Range &alike) {
+        const size_t count = std::min(size_t(range_height(&alike)), most);
+        for (int i = 0; i < int(count); ++i)
+            first.push_back({alike.start.col, alike.start.row + i});
+        if (first.size() / 4 > most)
+            cut();
+    });
+    cut();
+    for (const CellPos &pos : first)
+        cells.push_back({pos, sheet, nullptr});
 }
 
 // Sheets by name, and each position once: ranges may overlap, and name sheets of several workbooks.
@@ -218,24 +265,50 @@ static void put_in_order(std::vector<EvalPos> &cells, bool by_row)
     }
 }
 
-std::vector<EvalPos> search_collect_cells(const SearchReplace &sr, Sheet *sheet)
+// `most_filled`: of fillings only so many, and only those that match.
+static std::vector<EvalPos> collect(const SearchReplace &sr, const Sheet *sheet, std::optional<size_t> most_filled)
 {
     std::vector<EvalPos> cells;
-    switch (sr.scope) {
-    case SRS_WORKBOOK:
-        cells = workbook_cells(sheet->workbook, true);
-        break;
-    case SRS_SHEET:
-        cells = sheet_cells(sheet, 0, 0, SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1, true);
-        break;
-    case SRS_RANGE:
-        for (const OwnedValue &range : global_range_list_parse(sr.curr_sheet, sr.range_text.c_str()))
-            add_range(cells, range.get(), sr.curr_sheet);
-        break;
-    }
-
+    each_part(sr, sheet, [&](Sheet *part, const Range &range) {
+        const auto add = [&](const Cell *cell) {
+            if (sr.scope != SRS_RANGE || !cell_is_empty(cell))
+                cells.push_back({cell->pos, part, nullptr});
+        };
+        if (most_filled) {
+            sheet_each_record(part, range, add);
+            add_filled_matches(cells, sr, part, range, *most_filled);
+        } else {
+            sheet_look_at_cells(part, range, add);
+        }
+        if (part->sheet_objects.empty())
+            return;
+        for (const SheetObject *comment : sheet_objects_get(part, &range, cell_comment_get_type())) {
+            const CellPos &pos = comment->anchor.cell_bound.start;
+            if (sr.scope != SRS_RANGE || !sheet_is_cell_empty(part, pos.col, pos.row))
+                cells.push_back({pos, part, nullptr});
+        }
+    });
     put_in_order(cells, sr.by_row);
     return cells;
+}
+
+std::vector<EvalPos> search_collect_cells(const SearchReplace &sr, Sheet *sheet)
+{
+    return collect(sr, sheet, std::nullopt);
+}
+
+std::vector<EvalPos> search_collect_candidates(const SearchReplace &sr, const Sheet *sheet, size_t most_filled)
+{
+    return collect(sr, sheet, most_filled);
+}
+
+uint64_t search_count_filled_matches(const SearchReplace &sr, const Sheet *sheet)
+{
+    uint64_t count = 0;
+    each_part(sr, sheet, [&](Sheet *part, const Range &range) {
+        each_filled_match(sr, part, range, [&](const Range &alike) { count += uint64_t(range_height(&alike)); });
+    });
+    return count;
 }
 
 // ---- One cell

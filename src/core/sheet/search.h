@@ -68,6 +68,10 @@ std::optional<std::string> search_replace_string(const SearchReplace &sr, const 
 
 // Each position once, in the order in which to visit them: sheets by name, then as `by_row` says.
 std::vector<EvalPos> search_collect_cells(const SearchReplace &sr, Sheet *sheet);
+// The same without cells that can't match. One constant may fill a whole sheet: of such cells, only the first so many in each
+// range are there.
+std::vector<EvalPos> search_collect_candidates(const SearchReplace &sr, const Sheet *sheet, size_t most_filled);
+uint64_t search_count_filled_matches(const SearchReplace &sr, const Sheet *sheet); // all of them
 
 // What was looked at, and with `repl` what it becomes. The texts are there only when something was found.
 struct SearchReplaceCellResult {

@@ -179,3 +179,45 @@ TEST(Filling, StaysOneWhenItIsSearched)
     EXPECT_EQ(search_filter_matching(sr, search_collect_cells(sr, book.sheet())).size(), 256u);
     EXPECT_EQ(book.sheet()->cells.filled_pages, 2u);
 }
+
+static std::string matches(const SearchReplace &sr, const Sheet *sheet, size_t most)
+{
+    std::string places;
+    for (const SearchFilterResult &match : search_filter_matching(sr, search_collect_candidates(sr, sheet, most)))
+        places += cellpos_as_string(&match.ep.eval) + std::string(" ");
+    return places;
+}
+
+TEST(Filling, IsSearchedAndComputedWithAsOne)
+{
+    TestBook book;
+    Sheet *sheet = book.sheet();
+    sheet_fill(sheet, {{0, 0}, {4, 65535}}, OwnedValue(value_new_int(7)).get());
+    const size_t pages = sheet->cells.filled_pages;
+
+    SearchReplace sr;
+    sr.search_text = "7";
+    sr.search_other_values = true;
+    ASSERT_FALSE(search_replace_verify(sr, false));
+    EXPECT_EQ(matches(sr, sheet, 3), "A1 A2 A3 ");
+    EXPECT_EQ(search_count_filled_matches(sr, sheet), pages * 128);
+    sr.by_row = true;
+    sr.scope = SRS_RANGE;
+    sr.curr_sheet = sheet;
+    sr.range_text = "C2:E65536";
+    EXPECT_EQ(matches(sr, sheet, 4), "C2 D2 E2 C3 ");
+    sr.search_text = "8";
+    ASSERT_FALSE(search_replace_verify(sr, false));
+    EXPECT_EQ(matches(sr, sheet, 4), "");
+
+    sheet_cell_set_text(sheet_cell_fetch(sheet, 1, 0), "text", nullptr); // its page has cells of its own from now on
+    copy(book, "A1:E65536", "A1:E65536", PASTE_CONTENT | PASTE_OPER_ADD);
+    EXPECT_EQ(book.value("A1") + " " + book.value("B1") + " " + book.value("B2") + " " + book.value("E65536"),
+              "14 text 14 14");
+    copy(book, "A1", "A1:F65536", PASTE_CONTENT | PASTE_OPER_SUBTRACT);
+    EXPECT_EQ(book.value("A1") + " " + book.value("E65536") + " " + book.value("F9"), "0 0 -14");
+    command_undo(book.wbc);
+    command_undo(book.wbc);
+    EXPECT_EQ(book.value("B1") + book.value("B2") + book.value("E65536") + book.value("F9"), "text77");
+    EXPECT_GE(sheet->cells.filled_pages, pages - 3);
+}
