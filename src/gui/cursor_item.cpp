@@ -195,12 +195,27 @@ static void draw_frame(const ItemCursor *ic, cairo_t *cr, const GdkRectangle &r)
     cairo_stroke(cr);
 }
 
+// The dashes take their next step when this one has been seen: nothing wakes up for a frame that nobody sees.
+static void march(ItemCursor *ic)
+{
+    static constexpr auto step = +[](void *data) -> gboolean {
+        auto *ic = static_cast<ItemCursor *>(data);
+        ic->phase = !ic->phase;
+        redraw_outline(ic);
+        return false;
+    };
+    if (!ic->animation)
+        ic->animation = Timer(150, step, ic);
+}
+
 static void draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *region)
 {
     auto *ic = static_cast<ItemCursor *>(item);
     const Range seen = {gcanvas_of(ic)->top_left, gcanvas_of(ic)->last_partial};
     if (!range_overlap(&seen, &ic->bound)) // it is beside the pane, or hidden beyond its edge
         return;
+    if (ic->style == ITEM_CURSOR_ANTED)
+        march(ic);
     cairo_rectangle_int_t area;
     cairo_region_get_extents(region, &area);
     // Frames can be millions of pixels long; what lies outside the area isn't drawn, but its dashes stay where they are.
@@ -212,17 +227,6 @@ static void draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *region)
     const GdkRectangle r = {x0, y0, std::max(x1 - x0, 0), std::max(y1 - y0, 0)};
     cairo_set_antialias(cr, CAIRO_ANTIALIAS_NONE);
     ic->style == ITEM_CURSOR_SELECTION ? draw_selection(ic, cr, r) : draw_frame(ic, cr, r);
-}
-
-static void march(ItemCursor *ic)
-{
-    static constexpr auto step = +[](void *data) -> gboolean {
-        auto *ic = static_cast<ItemCursor *>(data);
-        ic->phase = !ic->phase;
-        redraw_outline(ic);
-        return true;
-    };
-    ic->animation = Timer(150, step, ic);
 }
 
 // ---- Events
@@ -452,7 +456,5 @@ ItemCursor *item_cursor_new(OvCanvasGroup *group, SheetControlGUI *scg, ItemCurs
     GdkRGBA parsed;
     if (color && gdk_rgba_parse(&parsed, color))
         ic->color = parsed;
-    if (style == ITEM_CURSOR_ANTED)
-        march(ic);
     return ic;
 }

@@ -1,5 +1,6 @@
 #include "helpview/page.h"
 #include "helpview/viewer.h"
+#include "support/processor_time.h"
 #include "support/scratch_folder.h"
 
 #include <gtest/gtest.h>
@@ -271,14 +272,14 @@ TEST_F(ViewerTest, LeavesOutStylesThatCantBeRead)
 
 TEST_F(ViewerTest, ShowsTablesWithoutAnEndInTime)
 {
-    std::string text;
-    for (int i = 0; i < 30; ++i)
-        text += "<table><tr><td>" + std::to_string(i);
-    write_page("a.html", "lime", text);
-    const gint64 start = g_get_monotonic_time();
-    open(folder / "a.html");
-    EXPECT_EQ(colour(700, 300), "lime");
-    EXPECT_LT(g_get_monotonic_time() - start, 20 * G_USEC_PER_SEC);
+    EXPECT_TRUE(time_grows_with_size(15, [&](int tables) {
+        std::string text;
+        for (int i = 0; i < tables; ++i)
+            text += "<table><tr><td>" + std::to_string(i);
+        write_page("a.html", "lime", text);
+        open(folder / "a.html");
+        EXPECT_EQ(colour(700, 300), "lime");
+    }));
 }
 
 TEST_F(ViewerTest, LimitsTheColumnsThatACellSpans)

@@ -6,6 +6,7 @@
 #include "core/sheet/rendered_value.h"
 #include "core/value/date.h"
 #include "support/comma_locale.h"
+#include "support/processor_time.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -451,9 +452,9 @@ TEST(TypedText, MonthsWithoutAYearAreNear)
 // A megabyte between the symbol and the digit of what could be an amount.
 TEST(TypedText, LongTextsAreReadAtOnce)
 {
-    const gint64 start = g_get_monotonic_time();
-    EXPECT_EQ(typed(("$" + std::string(1000000, ' ') + "5").c_str(), "\"$\"#,##0.00"), "nothing");
-    EXPECT_LT(g_get_monotonic_time() - start, 1000000);
+    EXPECT_TRUE(time_grows_with_size(500'000, [](int length) {
+        EXPECT_EQ(typed(("$" + std::string(size_t(length), ' ') + "5").c_str(), "\"$\"#,##0.00"), "nothing");
+    }));
 }
 
 // Rich text whose attributes can't be written has the text format's name, not its place.

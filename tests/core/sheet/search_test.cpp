@@ -4,6 +4,7 @@
 #include "core/sheet/comment.h"
 #include "core/sheet/search.h"
 #include "core/workbook/workbook.h"
+#include "support/processor_time.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -56,9 +57,9 @@ TEST(Search, ReplacesAHundredThousandTimesAtOnce)
 {
     SearchReplace sr = looking_for("a", "bc");
     ASSERT_FALSE(search_replace_verify(sr, true));
-    const gint64 start = g_get_monotonic_time();
-    EXPECT_EQ(search_replace_string(sr, std::string(100'000, 'a').c_str())->size(), 200'000u);
-    EXPECT_LT(g_get_monotonic_time() - start, G_USEC_PER_SEC);
+    EXPECT_TRUE(time_grows_with_size(50'000, [&](int length) {
+        EXPECT_EQ(search_replace_string(sr, std::string(size_t(length), 'a').c_str())->size(), 2 * size_t(length));
+    }));
 }
 
 TEST(Search, SaysWhatIsWrongWithARequest)
