@@ -18,8 +18,8 @@ OwnedRegion ReplacedCells::take()
         range_height(&place->range) != saved->rows)
         return nullptr;
     const CellPos &now = place->range.start;
-    saved->col_widths.first += now.col - saved->base.col;
-    saved->row_heights.first += now.row - saved->base.row;
+    saved->sizes.cols.first += now.col - saved->base.col;
+    saved->sizes.rows.first += now.row - saved->base.row;
     saved->base = now;
     return std::move(saved);
 }

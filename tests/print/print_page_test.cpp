@@ -4,6 +4,7 @@
 #include "core/command/cmd_object_raise.h"
 #include "core/formula/range_text.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/fitting.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_object.h"

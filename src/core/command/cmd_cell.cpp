@@ -13,6 +13,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/fitting.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/range_guard.h"

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/fitting.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/selection.h"
 
@@ -14,7 +15,8 @@ struct CmdResizeColRow : QdlCommand {
     bool is_cols;
     ColRowIndexList selection;
     ColRowStateGroup saved_sizes;
-    int new_size; // pixels; 0 is the default size, less than 0 the size that fits
+    ColRowSizes old_heights; // wrapped texts follow the widths of columns
+    int new_size;            // pixels; 0 is the default size, less than 0 the size that fits
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
@@ -23,7 +25,11 @@ struct CmdResizeColRow : QdlCommand {
 
 Outcome CmdResizeColRow::redo(WorkbookControl *)
 {
+    if (is_cols)
+        old_heights = colrow_sizes_save(sheet, false, 0, SHEET_MAX_ROWS - 1);
     saved_sizes = colrow_set_sizes(sheet, is_cols, selection, new_size);
+    if (is_cols)
+        sheet_rows_follow_widths(sheet, selection.front().first, selection.back().last);
     if (size == 1)
         size += int(saved_sizes.size() + selection.size());
     return Outcome::DONE;
@@ -32,6 +38,7 @@ Outcome CmdResizeColRow::redo(WorkbookControl *)
 Outcome CmdResizeColRow::undo(WorkbookControl *)
 {
     colrow_restore_state_group(sheet, is_cols, selection, std::exchange(saved_sizes, {}));
+    colrow_sizes_restore(sheet, old_heights);
     return Outcome::DONE;
 }
 
@@ -78,7 +85,7 @@ namespace
 struct CmdColRowStdSize : QdlCommand {
     bool is_cols;
     double new_default, old_default = 0; // points; the old one is 0 while the new one isn't in use
-    ColRowSizes old_sizes;               // what has been used since keeps the new default for itself
+    ColRowSizes old_sizes, old_heights;  // what has been used since keeps the new default for itself
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
@@ -97,7 +104,11 @@ Outcome CmdColRowStdSize::redo(WorkbookControl *)
     g_return_val_if_fail(old_default == 0, Outcome::REFUSED);
     old_sizes = colrow_sizes_save(sheet, is_cols, 0, colrow_count(is_cols) - 1);
     old_default = (is_cols ? sheet_col_get_default_size_pts : sheet_row_get_default_size_pts)(sheet);
+    if (is_cols)
+        old_heights = colrow_sizes_save(sheet, false, 0, SHEET_MAX_ROWS - 1);
     set_default_size(new_default);
+    if (is_cols)
+        sheet_rows_follow_widths(sheet, 0, SHEET_MAX_COLS - 1);
     return Outcome::DONE;
 }
 
@@ -106,6 +117,7 @@ Outcome CmdColRowStdSize::undo(WorkbookControl *)
     g_return_val_if_fail(old_default != 0, Outcome::REFUSED);
     set_default_size(std::exchange(old_default, 0));
     colrow_sizes_restore(sheet, old_sizes);
+    colrow_sizes_restore(sheet, old_heights);
     return Outcome::DONE;
 }
 

@@ -9,6 +9,7 @@
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
+#include "core/sheet/fitting.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_update.h"

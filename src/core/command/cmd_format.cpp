@@ -6,6 +6,7 @@
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
+#include "core/sheet/fitting.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/autoformat.h"
 #include "core/style/sheet_style.h"
@@ -23,7 +24,7 @@ namespace
 struct OldLooks {
     CellPos pos; // the corner from which the styles are counted
     StyleList styles;
-    ColRowSizes col_widths, row_heights;
+    RangeSizes sizes;
 };
 } // namespace
 
@@ -39,9 +40,7 @@ static std::vector<OldLooks> save_looks(const Sheet *sheet, const std::vector<Ra
     std::vector<OldLooks> old;
     for (const Range &range : ranges) {
         const Range block = has_borders ? with_neighbours(range) : range;
-        old.push_back({block.start, sheet_style_get_list(sheet, &block),
-                       colrow_sizes_save(sheet, true, range.start.col, range.end.col),
-                       colrow_sizes_save(sheet, false, range.start.row, range.end.row)});
+        old.push_back({block.start, sheet_style_get_list(sheet, &block), range_sizes_save(sheet, range)});
     }
     return old;
 }
@@ -51,8 +50,7 @@ static void restore_looks(Sheet *sheet, const std::vector<Range> &ranges, const 
     for (size_t i = 0; i < ranges.size(); ++i) {
         const Range &range = ranges[i];
         sheet_range_calc_spans(sheet, &range, sheet_style_set_list(sheet, &old[i].pos, false, old[i].styles));
-        colrow_sizes_restore(sheet, old[i].col_widths);
-        colrow_sizes_restore(sheet, old[i].row_heights);
+        range_sizes_restore(sheet, old[i].sizes);
         sheet_flag_format_update_range(sheet, &range);
     }
     sheet_redraw_all(sheet, false);

@@ -3,6 +3,8 @@
 #include "base/text.h"
 #include "core/command/object_changes.h"
 #include "core/io/cmd_context.h"
+#include "core/sheet/colrow_sizes.h"
+#include "core/sheet/fitting.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/range_guard.h"
@@ -19,6 +21,7 @@ namespace
 {
 struct CmdUnmergeCells : QdlCommand {
     std::vector<Range> unmerged_regions;
+    std::vector<RangeSizes> old_sizes; // for each of the ranges: texts and numbers are left with less room
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
@@ -28,12 +31,18 @@ struct CmdUnmergeCells : QdlCommand {
 
 Outcome CmdUnmergeCells::redo(WorkbookControl *wbc)
 {
-    for (const Range &range : seen())
+    const std::vector<Range> ranges = seen();
+    old_sizes.clear();
+    for (const Range &range : ranges)
+        old_sizes.push_back(range_sizes_save(sheet, range));
+    for (const Range &range : ranges) {
         for (const Range &merged : sheet_merge_get_overlap(sheet, &range)) {
             unmerged_regions.push_back(merged);
             (void)sheet_merge_remove(sheet, &merged, QDL_CMD_CONTEXT(wbc));
             sheet_range_calc_spans(sheet, &merged, SPAN_UPDATE_RERENDER);
         }
+        sheet_make_room(sheet, &range);
+    }
     return Outcome::DONE;
 }
 
@@ -44,6 +53,8 @@ Outcome CmdUnmergeCells::undo(WorkbookControl *wbc)
         (void)sheet_merge_add(sheet, &merged, false, QDL_CMD_CONTEXT(wbc));
         sheet_range_calc_spans(sheet, &merged, SPAN_UPDATE_RERENDER);
     }
+    for (const RangeSizes &sizes : old_sizes)
+        range_sizes_restore(sheet, sizes);
     return Outcome::DONE;
 }
 
@@ -99,6 +110,7 @@ Outcome CmdMergeCells::redo(WorkbookControl *wbc)
             mstyle_set_align_h(style, HALIGN_CENTER);
             sheet_apply_style(sheet, &range, style);
         }
+        sheet_fit_moved(sheet, range);
     }
     objects.after = object_places(sheet);
     return done_if(!old_content.empty());

@@ -7,6 +7,7 @@
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
 #include "core/sheet/filter.h"
+#include "core/sheet/fitting.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_edit.h"
@@ -42,7 +43,7 @@ struct CmdPasteCut : QdlCommand {
     std::optional<Range> emptied; // before the cells arrive in a part of it
     std::vector<OwnedRegion> overwritten;
     OwnedRelocationUndo references;      // to the cells, as they were
-    ColRowSizes col_widths, row_heights; // where the cells arrive
+    RangeSizes sizes;                    // where the cells arrive
     OwnedRegion orphan;                  // the moved cells, while the sheet from which they came is gone
     OwnedRegion taken;                   // the same as they were, if that is in another workbook
     ObjectChanges origin_objects, target_objects;
@@ -119,8 +120,7 @@ Outcome CmdPasteCut::redo(WorkbookControl *wbc)
     if (!has_origin && !orphan)
         return Outcome::REFUSED;
 
-    col_widths = colrow_sizes_save(info.target_sheet, true, destination.start.col, destination.end.col);
-    row_heights = colrow_sizes_save(info.target_sheet, false, destination.start.row, destination.end.row);
+    sizes = range_sizes_save(info.target_sheet, destination);
     for (const Range &piece : emptied ? std::vector{*emptied} : overwritten_by(info, destination))
         overwritten.emplace_back(cellregion_save(info.target_sheet, &piece));
     if (has_origin) {
@@ -174,8 +174,7 @@ Outcome CmdPasteCut::undo(WorkbookControl *wbc)
     }
     for (const OwnedRegion &saved : std::exchange(overwritten, {}))
         (void)cellregion_restore(saved.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
-    colrow_sizes_restore(info.target_sheet, col_widths);
-    colrow_sizes_restore(info.target_sheet, row_heights);
+    range_sizes_restore(info.target_sheet, sizes);
     object_places_change(info.target_sheet, target_objects.after, target_objects.before);
     tool_places_restore(info.target_sheet, tools, tools_now);
     if (has_origin && info.origin_sheet != info.target_sheet)

@@ -6,6 +6,7 @@
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
 #include "core/sheet/filter.h"
+#include "core/sheet/fitting.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/clipboard.h"

@@ -6,8 +6,10 @@
 #include "core/formula/typed_text.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_sizes.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/filter.h"
+#include "core/sheet/fitting.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet_object.h"
 #include "core/style/style.h"
@@ -27,15 +29,34 @@ struct ReplacedText {
 
 struct CmdSearchReplace : QdlCommand {
     std::vector<ReplacedText> cells; // in the order in which they were changed
+    std::vector<std::pair<Sheet *, RangeSizes>> old_sizes;
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
 
+    void make_room();
     void update_sheets(WorkbookControl *wbc) const;
     bool replace_in_cell(const SearchReplace &sr, const EvalPos &pos);
     bool replace_in_comment(const SearchReplace &sr, const EvalPos &pos);
 };
 } // namespace
+
+void CmdSearchReplace::make_room()
+{
+    std::vector<std::pair<Sheet *, std::vector<Range>>> changed;
+    for (const auto &[pos, is_comment, old_text, new_text, old_value, is_array] : cells) {
+        if (is_comment)
+            continue;
+        if (changed.empty() || changed.back().first != pos.sheet)
+            changed.push_back({pos.sheet, {}});
+        changed.back().second.push_back({pos.eval, pos.eval});
+    }
+    old_sizes.clear();
+    for (const auto &[sheet, ranges] : changed) {
+        old_sizes.push_back({sheet, range_sizes_save(sheet, {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}})});
+        sheet_make_room(sheet, ranges);
+    }
+}
 
 void CmdSearchReplace::update_sheets(WorkbookControl *wbc) const
 {
@@ -70,6 +91,7 @@ Outcome CmdSearchReplace::redo(WorkbookControl *wbc)
 {
     for (const ReplacedText &change : cells)
         put_text(change, change.new_text);
+    make_room();
     update_sheets(wbc);
     return Outcome::DONE;
 }
@@ -84,6 +106,8 @@ Outcome CmdSearchReplace::undo(WorkbookControl *wbc)
         else
             put_text(change, change.old_text);
     }
+    for (const auto &[sheet, sizes] : old_sizes)
+        range_sizes_restore(sheet, sizes);
     update_sheets(wbc);
     return Outcome::DONE;
 }
@@ -199,33 +223,22 @@ static bool would_change_locked(const SearchReplace &sr, const std::vector<EvalP
     });
 }
 
-// Filled cells get records of their own when they change.
-static bool changes_exceed_memory(const SearchReplace &sr, const std::vector<EvalPos> &positions, QdlCmdContext *cc)
-{
-    constexpr uint64_t SIZE = 4; // of a change with all that undo keeps of it, in cells
-    const auto is_filled = [](const EvalPos &pos) {
-        return sheet_filled_value(pos.sheet, pos.eval.col, pos.eval.row) != nullptr;
-    };
-    const auto will_change = [&](const EvalPos &pos) {
-        SearchReplaceCellResult found;
-        return is_filled(pos) && search_replace_cell(sr, pos, false, found);
-    };
-    return cells_exceed_memory(SIZE * std::ranges::count_if(positions, is_filled), 0, nullptr) &&
-           cells_exceed_memory(SIZE * std::ranges::count_if(positions, will_change), 0, cc);
-}
-
 Outcome cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchReplace &sr)
 {
-    std::vector<EvalPos> positions = search_collect_cells(sr, sheet);
+    // Filled cells get records of their own when they change.
+    constexpr uint64_t SIZE = 4; // of a change with all that undo keeps of it, in cells
+    if (cells_exceed_memory(SIZE * search_count_filled_matches(sr, sheet), 0, QDL_CMD_CONTEXT(wbc)))
+        return Outcome::REFUSED;
+    std::vector<EvalPos> positions = search_collect_candidates(sr, sheet, SHEET_MAX_COLS * SHEET_MAX_ROWS);
     std::erase_if(positions, [](const EvalPos &pos) { return sheet_row_is_filtered(pos.sheet, pos.eval.row); });
-    if (changes_exceed_memory(sr, positions, QDL_CMD_CONTEXT(wbc)) || would_fail(sr, positions) ||
-        would_change_locked(sr, positions, wbc))
+    if (would_fail(sr, positions) || would_change_locked(sr, positions, wbc))
         return Outcome::REFUSED;
     const UndoableChange change(wb_control_workbook(wbc));
     auto cmd = std::make_unique<CmdSearchReplace>();
     for (const EvalPos &pos : positions)
         if (!cmd->replace_in_cell(sr, pos) || !cmd->replace_in_comment(sr, pos))
             break;
+    cmd->make_room();
     cmd->update_sheets(wbc);
     cmd->size = 1 + int(cmd->cells.size());
     cmd->descriptor = _("Search and Replace");

@@ -1,6 +1,8 @@
 #include "core/command/cmd_shuffle.h"
 
 #include "core/io/cmd_context.h"
+#include "core/sheet/colrow_sizes.h"
+#include "core/sheet/fitting.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet.h"
 
@@ -9,16 +11,27 @@
 namespace
 {
 struct CmdDataShuffle : QdlCommand {
-    std::function<void(WorkbookControl *)> shuffle;
+    std::function<void(WorkbookControl *)> shuffle; // a second time puts all back
+    Range range;
+    RangeSizes old_sizes;
 
     Outcome redo(WorkbookControl *wbc) override;
-    Outcome undo(WorkbookControl *wbc) override { return redo(wbc); }
+    Outcome undo(WorkbookControl *wbc) override;
 };
 } // namespace
 
 Outcome CmdDataShuffle::redo(WorkbookControl *wbc)
 {
+    old_sizes = range_sizes_save(sheet, range);
     shuffle(wbc);
+    sheet_fit_moved(sheet, range);
+    return Outcome::DONE;
+}
+
+Outcome CmdDataShuffle::undo(WorkbookControl *wbc)
+{
+    shuffle(wbc);
+    range_sizes_restore(sheet, old_sizes);
     return Outcome::DONE;
 }
 
@@ -33,6 +46,7 @@ Outcome cmd_data_shuffle(WorkbookControl *wbc, std::function<void(WorkbookContro
     cmd->sheet = sheet;
     cmd->changed_cells = {{sheet, {range}, GUARD_LOCKED}};
     cmd->shuffle = std::move(shuffle);
+    cmd->range = range;
     cmd->descriptor = descriptor;
     return command_push_undo(wbc, std::move(cmd));
 }

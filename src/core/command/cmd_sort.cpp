@@ -2,6 +2,8 @@
 
 #include "base/text.h"
 #include "core/io/cmd_context.h"
+#include "core/sheet/colrow_sizes.h"
+#include "core/sheet/fitting.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet.h"
 
@@ -12,20 +14,30 @@ namespace
 struct CmdSort : QdlCommand {
     SortData data;
     SortPermutation perm, inv; // what the first run did, and its inverse
+    RangeSizes old_sizes;
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
+
+    void sort();
 };
 } // namespace
 
-Outcome CmdSort::redo(WorkbookControl *)
+void CmdSort::sort()
 {
     if (!perm.empty()) {
         sort_position(&data, perm);
-        return Outcome::DONE;
+        return;
     }
     perm = sort_contents(&data);
     size += 2 * sort_data_length(&data);
+}
+
+Outcome CmdSort::redo(WorkbookControl *)
+{
+    old_sizes = range_sizes_save(sheet, data.range);
+    sort();
+    sheet_fit_moved(sheet, data.range);
     return Outcome::DONE;
 }
 
@@ -34,6 +46,7 @@ Outcome CmdSort::undo(WorkbookControl *)
     if (inv.empty())
         inv = sort_permute_invert(perm);
     sort_position(&data, inv);
+    range_sizes_restore(sheet, old_sizes);
     return Outcome::DONE;
 }
 

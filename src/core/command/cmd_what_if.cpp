@@ -4,6 +4,8 @@
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_sizes.h"
+#include "core/sheet/fitting.h"
 #include "core/sheet/paste_region.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
@@ -65,29 +67,35 @@ namespace
 struct CmdGoalSeek : QdlCommand {
     CellPos pos;
     OwnedValue old_value, new_value;
+    RangeSizes old_sizes;
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
 
-    Outcome put_value(const OwnedValue &value) const;
+    void put_value(const OwnedValue &value) const;
 };
 } // namespace
 
-Outcome CmdGoalSeek::put_value(const OwnedValue &value) const
+void CmdGoalSeek::put_value(const OwnedValue &value) const
 {
     sheet_cell_set_value(sheet_cell_fetch(sheet, pos.col, pos.row), value_dup(value.get()));
     workbook_recalc(sheet->workbook);
-    return Outcome::DONE;
 }
 
 Outcome CmdGoalSeek::redo(WorkbookControl *)
 {
-    return put_value(new_value);
+    const Range here = {pos, pos};
+    old_sizes = range_sizes_save(sheet, here);
+    put_value(new_value);
+    sheet_make_room(sheet, &here);
+    return Outcome::DONE;
 }
 
 Outcome CmdGoalSeek::undo(WorkbookControl *)
 {
-    return put_value(old_value);
+    put_value(old_value);
+    range_sizes_restore(sheet, old_sizes);
+    return Outcome::DONE;
 }
 
 Outcome cmd_goal_seek(WorkbookControl *wbc, const Cell *cell, Value *old_value, Value *new_value)
@@ -183,6 +191,7 @@ static Outcome register_replaced(WorkbookControl *wbc, Sheet *sheet, const std::
         const Range range = {region->base, {region->base.col + region->cols - 1, region->base.row + region->rows - 1}};
         changed.ranges.push_back(range);
         cmd->before.emplace_back(cellregion_ref(region.get()));
+        sheet_make_room(sheet, &range);
         cmd->after.emplace_back(cellregion_save(sheet, &range));
         cmd->size += int(region->content.size());
     }

@@ -6,6 +6,7 @@
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/fitting.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"

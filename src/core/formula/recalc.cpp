@@ -235,6 +235,17 @@ bool dependent_eval(Dependent *dep)
     return true;
 }
 
+void sheet_ranges_recalc(const Sheet *sheet, const std::vector<Range> &ranges, bool only_new)
+{
+    running_sums_begin();
+    for (const Range &range : ranges)
+        sheet_each_record(sheet, range, [&](Cell *cell) {
+            if (!only_new || cell->base.flags & CELL_EXPR_PENDING)
+                cell_bring_up_to_date(cell);
+        });
+    running_sums_end();
+}
+
 bool workbook_recalc(Workbook *wb)
 {
     g_return_val_if_fail(IS_WORKBOOK(wb), false);

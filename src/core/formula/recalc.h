@@ -25,6 +25,10 @@ bool workbook_recalc(Workbook *wb);     // all that is marked; whether there was
 void workbook_recalc_all(Workbook *wb); // everything
 void workbooks_recalc();                // all open ones that do so by themselves: they may read each other
 
+// The marked formulas of some ranges, for who needs their results before all are worked out. `only_new`: those that never had
+// one. Where recalculation waits for the person, others keep theirs.
+void sheet_ranges_recalc(const Sheet *sheet, const std::vector<Range> &ranges, bool only_new);
+
 // Evaluates a marked cell, so that its value can be read.
 void cell_evaluate_marked(Cell *cell);
 inline void cell_bring_up_to_date(Cell *cell)

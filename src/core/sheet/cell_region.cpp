@@ -132,8 +132,7 @@ CellRegion *cellregion_save(Sheet *sheet, const Range *range)
     g_return_val_if_fail(IS_SHEET(sheet), nullptr);
     g_return_val_if_fail(range_is_sane(range), nullptr);
     CellRegion *cr = copy_cells(sheet, range, {{range->start.row, range->end.row}}, DEPENDENT_SAVED_CELL);
-    cr->col_widths = colrow_sizes_save(sheet, true, range->start.col, range->end.col);
-    cr->row_heights = colrow_sizes_save(sheet, false, range->start.row, range->end.row);
+    cr->sizes = range_sizes_save(sheet, *range);
     return cr;
 }
 

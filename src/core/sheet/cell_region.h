@@ -46,7 +46,7 @@ struct CellRegion {
     std::vector<Range> merged;
     std::vector<SheetObject *> objects;  // a reference each; on no sheet
     bool not_as_content = false;         // an array formula was cut: only values and links can be pasted
-    ColRowSizes col_widths, row_heights; // only of what was saved for undo
+    RangeSizes sizes;                    // only of what was saved for undo
 };
 
 bool cellregion_has_cells(const CellRegion *cr);

@@ -326,7 +326,7 @@ Range sheet_get_extent(const Sheet *sheet, bool spans_and_merges)
             return;
         }
         ColRowInfo *ri = cell_row_info(cell);
-        if (ri->needs_respan)
+        if (ri->needs_respan && ri->visible)
             row_calc_spans(ri, cell->base.sheet);
         if (const CellSpanInfo *span = ri->spans ? row_span_get(ri, cell->pos.col) : nullptr)
             widen({{span->left, cell->pos.row}, {span->right, cell->pos.row}});

@@ -3,6 +3,7 @@
 #include "core/prefs/prefs.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/fitting.h"
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_update.h"
 #include "core/value/cell_name.h"
@@ -217,18 +218,6 @@ void colrow_restore_state_group(Sheet *sheet, bool is_cols, const ColRowIndexLis
             return;
         colrow_set_states(sheet, is_cols, part.first, *states++);
     }
-}
-
-void rows_height_update(Sheet *sheet, const Range *range, bool shrink)
-{
-    colrow_foreach(sheet->rows, range->start.row, range->end.row, [&](const ColRowInfo *ri) {
-        if (ri->hard_size)
-            return false;
-        const int height = sheet_row_size_fit_pixels(sheet, ri->pos);
-        if (height > 0 && (shrink || height > sheet_row_get_default_size_pixels(sheet)))
-            sheet_row_set_size_pixels(sheet, ri->pos, height, false);
-        return false;
-    });
 }
 
 // ---- Lists of indices

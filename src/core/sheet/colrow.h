@@ -108,7 +108,6 @@ void colrow_make_state(ColRowStateList &list, int length, float size_pts, bool h
 // Pixels; 0 is the default size, less than 0 the size that fits. The result puts the old sizes back.
 ColRowStateGroup colrow_set_sizes(Sheet *sheet, bool is_cols, const ColRowIndexList &selection, int new_size);
 void colrow_restore_state_group(Sheet *sheet, bool is_cols, const ColRowIndexList &selection, ColRowStateGroup group);
-void rows_height_update(Sheet *sheet, const Range *range, bool shrink);
 
 void colrow_get_index_list(int first, int last, ColRowIndexList &list); // adds the pair
 std::string colrow_index_list_to_string(const ColRowIndexList &list, bool is_cols, bool *is_single);

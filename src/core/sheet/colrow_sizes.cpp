@@ -43,8 +43,14 @@ void colrow_sizes_restore(Sheet *sheet, const ColRowSizes &saved)
         colrow_set_states(sheet, saved.is_cols, saved.first, combined(saved.states, now));
 }
 
-void sheet_make_room(Sheet *sheet, const Range *range)
+RangeSizes range_sizes_save(const Sheet *sheet, const Range &range)
 {
-    sheet_cols_widen_for_numbers(sheet, range); // first: lines break at the width
-    rows_height_update(sheet, range, false);
+    return {colrow_sizes_save(sheet, true, range.start.col, range.end.col),
+            colrow_sizes_save(sheet, false, range.start.row, range.end.row)};
+}
+
+void range_sizes_restore(Sheet *sheet, const RangeSizes &saved)
+{
+    colrow_sizes_restore(sheet, saved.cols);
+    colrow_sizes_restore(sheet, saved.rows);
 }

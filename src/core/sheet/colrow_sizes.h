@@ -14,5 +14,10 @@ struct ColRowSizes {
 ColRowSizes colrow_sizes_save(const Sheet *sheet, bool is_cols, int first, int last);
 void colrow_sizes_restore(Sheet *sheet, const ColRowSizes &saved);
 
-// What follows new contents: columns are widened for their numbers and rows grow, unless a person has sized them.
-void sheet_make_room(Sheet *sheet, const Range *range);
+// Those of a range's columns and rows.
+struct RangeSizes {
+    ColRowSizes cols, rows;
+};
+
+RangeSizes range_sizes_save(const Sheet *sheet, const Range &range);
+void range_sizes_restore(Sheet *sheet, const RangeSizes &saved);

@@ -1,4 +1,4 @@
-// A sheet's columns and rows: finding and making records, sizes and distances, fitting and grouping.
+// A sheet's columns and rows: finding and making records, sizes and distances, and grouping.
 
 #pragma once
 
@@ -40,11 +40,6 @@ void sheet_row_set_default_size_pixels(Sheet *sheet, int height_pixels);
 double sheet_col_get_distance_pts(const Sheet *sheet, int from, int to);
 double sheet_row_get_distance_pts(const Sheet *sheet, int from, int to);
 int sheet_colrow_get_distance_pixels(const Sheet *sheet, bool is_cols, int from, int to); // at the sheet's zoom
-// The pixels that fit the contents; 0 when nothing asks for a size.
-int sheet_col_size_fit_pixels(Sheet *sheet, int col);
-int sheet_row_size_fit_pixels(Sheet *sheet, int row);
-// Widens columns in which numbers and dates would show as "####", unless a person has sized them.
-void sheet_cols_widen_for_numbers(Sheet *sheet, const Range *range);
 
 bool sheet_colrow_can_group(const Sheet *sheet, const Range *range, bool is_cols);
 bool sheet_colrow_group_ungroup(Sheet *sheet, const Range *range, bool is_cols, bool group); // false when refused

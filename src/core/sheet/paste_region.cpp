@@ -11,6 +11,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/filter.h"
+#include "core/sheet/fitting.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/rendered_value.h"
@@ -45,10 +46,10 @@ struct Paste {
 };
 } // namespace
 
-// Constants arrive as they are, and each in its place.
+// Constants arrive as they are, each in its place or computed with what is there. What is alike is then pasted as one.
 static bool keeps_constants(const Paste &paste)
 {
-    return !(paste.flags & (PASTE_LINK | PASTE_OPER_MASK | PASTE_TRANSPOSE)) && !paste.days;
+    return !(paste.flags & (PASTE_LINK | PASTE_TRANSPOSE)) && !paste.days;
 }
 
 // A single row of constants gives all cells of a column the same, however high the target is.
@@ -195,12 +196,25 @@ static QdlExpr *cell_get_contents_as_expr(const Cell *cell)
     return cell_has_expr(cell) && !cell_is_array(cell) ? qdl_expr_ref(cell->base.expression) : value_as_expr(cell);
 }
 
+static bool can_combine(const Cell *cell, const Cell *copy)
+{
+    return is_operable(cell) && is_operable(copy) && !cell_is_partial_array(cell) &&
+           !(cell_is_empty(cell) && cell_is_empty(copy)); // or blanks that once held something would become zeros
+}
+
+static Value *combined_value(const Paste &paste, const Cell *cell, const Cell *copy, const CellPos &place)
+{
+    const OwnedExpr expr(
+        qdl_expr_new_binary(value_as_expr(cell), paste_op_to_expr_op(paste.flags), value_as_expr(copy)));
+    EvalPos pos;
+    eval_pos_init(&pos, paste.sheet, &place);
+    return qdl_expr_eval(expr.get(), &pos, QDL_EXPR_EVAL_SCALAR);
+}
+
 static void combine(const Paste &paste, Cell *cell, const Cell *copy, const QdlExprRewriteInfo &rwinfo)
 {
-    if (!is_operable(cell) || !is_operable(copy) || cell_is_partial_array(cell))
+    if (!can_combine(cell, copy))
         return;
-    if (cell_is_empty(cell) && cell_is_empty(copy))
-        return; // or blanks that once held something would become zeros
     const QdlExprOp op = paste_op_to_expr_op(paste.flags);
     if (paste.flags & PASTE_CONTENT && (cell_has_expr(cell) || cell_has_expr(copy))) {
         const OwnedExpr expr(qdl_expr_new_binary(cell_get_contents_as_expr(cell), op, cell_get_contents_as_expr(copy)));
@@ -209,10 +223,34 @@ static void combine(const Paste &paste, Cell *cell, const Cell *copy, const QdlE
         return;
     }
     cell_bring_up_to_date(cell);
-    const OwnedExpr expr(qdl_expr_new_binary(value_as_expr(cell), op, value_as_expr(copy)));
-    EvalPos pos;
-    eval_pos_init(&pos, paste.sheet, &cell->pos);
-    cell_set_value(cell, qdl_expr_eval(expr.get(), &pos, QDL_EXPR_EVAL_SCALAR));
+    cell_set_value(cell, combined_value(paste, cell, copy, cell->pos));
+}
+
+// The same constant with all cells of a range. Those that are alike are computed once.
+static void combine_all(const Paste &paste, const Range &range, const Cell *copy, QdlExprRewriteInfo &rwinfo)
+{
+    for (const auto &[part, are_alike, constant] : sheet_alike_parts(paste.sheet, range)) {
+        if (are_alike) {
+            PassingCell passing;
+            const Cell *cell = constant ? passing.show(paste.sheet, part.start.col, part.start.row, constant) : nullptr;
+            if (can_combine(cell, copy))
+                sheet_fill(paste.sheet, part, OwnedValue(combined_value(paste, cell, copy, part.start)).get());
+            continue;
+        }
+        for (CellPos pos = part.start; pos.row <= part.end.row; ++pos.row) {
+            rwinfo.relocate.pos.eval = pos;
+            combine(paste, sheet_cell_fetch(paste.sheet, pos.col, pos.row), copy, rwinfo);
+        }
+    }
+}
+
+// One constant for all cells of a range.
+static void paste_constant(const Paste &paste, const Range &range, const Value *constant, QdlExprRewriteInfo &rwinfo)
+{
+    if (!(paste.flags & PASTE_OPER_MASK))
+        return sheet_fill(paste.sheet, range, constant);
+    PassingCell copy;
+    combine_all(paste, range, copy.show(paste.sheet, range.start.col, range.start.row, constant), rwinfo);
 }
 
 // ---- Cells
@@ -258,7 +296,8 @@ static void paste_cell(const Paste &paste, const CellCopy &copy, const CellPos &
         cell_relocate(cell, &rwinfo);
 }
 
-static void paste_cells(const Paste &paste, const CellPos &corner)
+// For formulas that arrive in the tile at `corner`.
+static QdlExprRewriteInfo relocation(const Paste &paste, const CellPos &corner)
 {
     const CellRegion *region = paste.region;
     const CellPos &base = region->base;
@@ -269,6 +308,13 @@ static void paste_cells(const Paste &paste, const CellPos &corner)
         rwinfo.relocate.col_offset = corner.col - base.col;
         rwinfo.relocate.row_offset = corner.row - base.row;
     }
+    return rwinfo;
+}
+
+static void paste_cells(const Paste &paste, const CellPos &corner)
+{
+    const CellRegion *region = paste.region;
+    QdlExprRewriteInfo rwinfo = relocation(paste, corner);
     const auto paste_copy = [&](const CellCopy &copy) { // which may have come from another program
         if (copy.col_offset >= 0 && copy.col_offset < region->cols && copy.row_offset >= 0 &&
             copy.row_offset < region->rows)
@@ -280,16 +326,17 @@ static void paste_cells(const Paste &paste, const CellPos &corner)
     for (const auto &[filled, constant] : region->filled) {
         Range place = filled;
         range_translate(&place, corner.col, corner.row);
-        sheet_fill(paste.sheet, place, constant.get());
+        paste_constant(paste, place, constant.get(), rwinfo);
     }
 }
 
 static void fill_columns(const Paste &paste)
 {
     const auto &[start, end] = paste.target;
+    QdlExprRewriteInfo rwinfo = relocation(paste, start);
     for (const CellCopy &copy : paste.region->content)
         for (int col = start.col + copy.col_offset; col <= end.col; col += paste.cols)
-            sheet_fill(paste.sheet, {{col, start.row}, {col, end.row}}, copy.cell->value);
+            paste_constant(paste, {{col, start.row}, {col, end.row}}, copy.cell->value, rwinfo);
 }
 
 // The region's styles, none of which reaches beyond it: they may have come from another program.
@@ -420,7 +467,6 @@ Outcome cellregion_restore(const CellRegion *saved, PasteFlags flags, QdlCmdCont
         saved->origin_sheet, {base, {base.col + saved->cols - 1, base.row + saved->rows - 1}}, flags | PASTE_RESTORE};
     if (refused(clipboard_paste_region(saved, &pt, cc)))
         return Outcome::REFUSED;
-    colrow_sizes_restore(pt.sheet, saved->col_widths);
-    colrow_sizes_restore(pt.sheet, saved->row_heights);
+    range_sizes_restore(pt.sheet, saved->sizes);
     return Outcome::DONE;
 }

@@ -98,6 +98,12 @@ Sheet *sheet_new(Workbook *wb, const char *name)
     return sheet_new_with_type(wb, name, SHEET_DATA);
 }
 
+// In points: as many digits as the standard width holds of 10 points.
+static double usual_col_width()
+{
+    return 48 * std::max(1.0, qdl_app_prefs->defaultfont_size / 10.);
+}
+
 // In points: enough for the default font, with the grid line below it.
 static double usual_row_height(const Sheet *sheet)
 {
@@ -123,7 +129,7 @@ static Sheet *begin(Sheet *sheet, Workbook *wb, const std::string &name, SheetKi
     set_name(sheet, name.c_str());
     sheet->print_info.reset(print_info_new());
     sheet->solver_parameters.reset(solver_param_new());
-    sheet_col_set_default_size_pts(sheet, 48);
+    sheet_col_set_default_size_pts(sheet, usual_col_width());
     if (!sheet->deps)
         sheet->deps = qdl_dep_container_new();
     sheet_style_init(sheet);

@@ -2,6 +2,7 @@
 
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/fitting.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_object.h"

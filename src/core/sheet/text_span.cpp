@@ -291,7 +291,7 @@ void row_calc_spans(ColRowInfo *ri, Sheet *sheet)
 void rows_calc_spans(Sheet *sheet, int first_row, int last_row)
 {
     colrow_foreach(sheet->rows, first_row, last_row, [&](ColRowInfo *ri) {
-        if (ri->needs_respan)
+        if (ri->needs_respan && ri->visible)
             row_calc_spans(ri, sheet);
         return false;
     });

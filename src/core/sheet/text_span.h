@@ -27,4 +27,4 @@ void row_destroy_span(ColRowInfo *ri);
 
 void cell_calc_span(const Cell *cell, int *col1, int *col2); // the columns that the text needs and can have
 void row_calc_spans(ColRowInfo *ri, Sheet *sheet);
-void rows_calc_spans(Sheet *sheet, int first_row, int last_row); // those that are marked
+void rows_calc_spans(Sheet *sheet, int first_row, int last_row); // those that are marked and seen

@@ -1,14 +1,9 @@
 #include "base/text.h"
-#include "core/command/cmd_cell.h"
-#include "core/command/command.h"
 #include "core/io/cmd_context.h"
-#include "core/prefs/prefs.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
-#include "core/sheet/merge.h"
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_edit.h"
-#include "core/style/sheet_style.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -154,42 +149,6 @@ TEST(ColRow, SizesOfAWholeSheetComeBack)
     EXPECT_EQ(snapshot(book.wb), before);
 }
 
-TEST(ColRow, FitsWhatIsShownButNoMergedCell)
-{
-    TestBook book("a text that needs more than one column\nshort\n\n | merged");
-    Sheet *sheet = book.sheet();
-    const Range merged = {{1, 3}, {2, 4}};
-    sheet_merge_add(sheet, &merged, false, nullptr);
-    const int wide = sheet_col_size_fit_pixels(sheet, 0);
-    cell_render_value(book.cell("A1"), true);
-    EXPECT_EQ(wide, cell_rendered_width(book.cell("A1")) + 5);
-    EXPECT_GT(wide, sheet_col_get_default_size_pixels(sheet));
-    EXPECT_EQ(sheet_col_size_fit_pixels(sheet, 1), 0);
-    EXPECT_EQ(sheet_col_size_fit_pixels(sheet, 9), 0);
-    colrow_set_visibility(sheet, false, false, 0, 0);
-    EXPECT_LT(sheet_col_size_fit_pixels(sheet, 0), wide);
-
-    cell_render_value(book.cell("A2"), true);
-    EXPECT_GT(sheet_row_size_fit_pixels(sheet, 1), cell_rendered_height(book.cell("A2"))) << "the grid line's pixel";
-    EXPECT_EQ(sheet_row_size_fit_pixels(sheet, 3), 0);
-    sheet_row_set_size_pixels(sheet, 1, 50, false);
-    const Range all = {{0, 0}, {255, 65535}};
-    rows_height_update(sheet, &all, true);
-    EXPECT_EQ(sheet_row_get(sheet, 1)->size_pixels, sheet_row_size_fit_pixels(sheet, 1));
-}
-
-TEST(ColRow, GrowsWithTheLinesOfAWrappedText)
-{
-    TestBook book("words that need several lines");
-    Sheet *sheet = book.sheet();
-    const int one_line = sheet_row_size_fit_pixels(sheet, 0);
-    const Range a1 = {{0, 0}, {0, 0}};
-    QdlStyle *wrapped = mstyle_new();
-    mstyle_set_wrap_text(wrapped, true);
-    sheet_apply_style(sheet, &a1, wrapped);
-    EXPECT_GE(sheet_row_get(sheet, 0)->size_pixels, 3 * one_line);
-}
-
 // Also those that have a record of their own, because cells stand in them.
 TEST(ColRow, FollowTheDefaultUnlessAPersonSizedThem)
 {
@@ -200,88 +159,6 @@ TEST(ColRow, FollowTheDefaultUnlessAPersonSizedThem)
         sheet_col_set_default_size_pts(sheet, size);
         for (const int col : {0, 1, 2, 9})
             EXPECT_EQ(sheet_col_get_info(sheet, col)->size_pts, col == 1 ? 30 : size) << col;
-    }
-}
-
-// A typed date that is answered with #### makes people stop. What a person has sized stays as it is.
-TEST(ColRow, ATypedDateGetsItsRoom)
-{
-    TestBook book;
-    Sheet *sheet = book.sheet();
-    const auto width = [&](int col) { return sheet_col_get_info(sheet, col)->size_pixels; };
-    const int before = width(0);
-    sheet_col_set_size_pixels(sheet, 1, 40, true);
-    for (const char *place : {"A1", "B1"})
-        book.type(place, "12/24/2026");
-    book.type("C1", "12345678901234567890"); // a plain number is written shorter
-    EXPECT_GT(width(0), before);
-    EXPECT_EQ(width(1), 40);
-    EXPECT_EQ(width(2), before);
-    for (const double zoom : {0.5, 0.75, 1.5, 2.0, 1.0}) {
-        sheet_set_zoom_factor(sheet, zoom, true, true);
-        cell_render_value(book.cell("A1"), false);
-        EXPECT_LT(cell_rendered_width(book.cell("A1")) + 4, width(0)) << zoom;
-    }
-    for (int i = 0; i < 3; ++i)
-        command_undo(book.wbc);
-    EXPECT_EQ(width(0), before);
-
-    cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "12/24/2026", false); // into the whole selection
-    EXPECT_GT(width(0), before);
-    command_undo(book.wbc);
-    EXPECT_EQ(width(0), before);
-}
-
-TEST(ColRow, AFittedColumnShowsItsNumbersWhole)
-{
-    TestBook book("-99.5 | -0.1 | 1234567890123 | 3.14159265358979");
-    Sheet *sheet = book.sheet();
-    (void)colrow_set_sizes(sheet, true, {{0, 3}}, -1);
-    for (const double zoom : {1.0, 0.75, 1.5}) {
-        sheet_set_zoom_factor(sheet, zoom, true, true);
-        for (const char *place : {"A1", "B1", "C1", "D1"}) {
-            EXPECT_EQ(cell_get_rendered_text(book.cell(place)), book.value(place)) << zoom;
-            EXPECT_LE(cell_rendered_width(book.cell(place)), cell_text_room(book.cell(place))) << zoom;
-        }
-    }
-    const ColRowIndexList last = {{3, 3}};
-    const ColRowStateGroup fitted = colrow_set_sizes(sheet, true, last, 40);
-    EXPECT_NE(cell_get_rendered_text(book.cell("D1")), book.value("D1"));
-    colrow_restore_state_group(sheet, true, last, fitted);
-    EXPECT_EQ(cell_get_rendered_text(book.cell("D1")), book.value("D1"));
-}
-
-TEST(ColRow, ARowGrowsWithWhatIsTyped)
-{
-    TestBook book;
-    Sheet *sheet = book.sheet();
-    const auto height = [&](int row) { return sheet_row_get_info(sheet, row)->size_pixels; };
-    const int usual = height(0);
-    const Range title = {{0, 1}, {5, 1}};
-    (void)sheet_merge_add(sheet, &title, false, nullptr);
-    QdlStyle *large = mstyle_new();
-    mstyle_set_font_size(large, 20);
-    sheet_style_apply_range(sheet, &title, large);
-    sheet_row_set_size_pixels(sheet, 2, usual, true);
-    for (const char *place : {"A1", "A2", "A3"})
-        book.type(place, "two\nlines");
-    EXPECT_GE(height(0), 2 * usual - 4);
-    EXPECT_GE(height(1), 4 * usual - 8);
-    EXPECT_EQ(height(2), usual); // a person has sized it
-    for (int i = 0; i < 3; ++i)
-        command_undo(book.wbc);
-    EXPECT_EQ(height(0), usual);
-    EXPECT_EQ(height(1), usual);
-}
-
-TEST(ColRow, NewRowsHoldTheDefaultFont)
-{
-    core_start();
-    for (const double size : {20., 10.}) { // the last one is the usual one again
-        qdl_gconf_set_default_font_size(size);
-        TestBook book("Ag");
-        EXPECT_GE(sheet_row_get_default_size_pixels(book.sheet()), sheet_row_size_fit_pixels(book.sheet(), 0));
-        EXPECT_EQ(sheet_row_get_default_size_pts(book.sheet()) == 12.75, size == 10);
     }
 }
 

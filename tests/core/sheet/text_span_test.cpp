@@ -15,6 +15,19 @@ static std::string columns(int left, int right)
     return {char('A' + left), '-', char('A' + right)};
 }
 
+TEST(TextSpan, IsntFoundForHiddenRows)
+{
+    const TestBook book("a text that is wider than its column\na text that is wider than its column");
+    Sheet *sheet = book.sheet();
+    colrow_set_visibility(sheet, false, false, 0, 0);
+    rows_calc_spans(sheet, 0, 1);
+    EXPECT_EQ(book.cell("A1")->rendered_value, nullptr);
+    EXPECT_NE(row_span_get(sheet_row_get(sheet, 1), 1), nullptr);
+    colrow_set_visibility(sheet, false, true, 0, 0);
+    rows_calc_spans(sheet, 0, 1);
+    EXPECT_NE(row_span_get(sheet_row_get(sheet, 0), 1), nullptr);
+}
+
 TEST(TextSpan, FlowsOverEmptyNeighboursOnly)
 {
     const struct {
