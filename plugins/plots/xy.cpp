@@ -82,10 +82,11 @@ static bool stands_at_categories(const OvgPlot *plot)
 
 namespace
 {
-// Without X values, or with texts beside another series' numbers, the points are numbered.
+// Without X values, or with texts beside another series' numbers, the points are numbered. Whether they stand at categories is
+// asked once for the whole plot.
 struct Points {
-    explicit Points(const OvgSeries *series)
-        : has_categories(stands_at_categories(series->plot)), ys(series_numbers(series, Y_VALUES))
+    Points(const OvgSeries *series, bool has_categories)
+        : has_categories(has_categories), ys(series_numbers(series, Y_VALUES))
     {
         OvDataVector *own = has_categories ? nullptr : series_vector(series, X_VALUES);
         if (own && has_numbers(own))
@@ -110,10 +111,11 @@ static void widen(OvgPlotBoundInfo *bounds, double min, double max)
 
 static OvData *axis_get_bounds(OvgPlot *plot, OvgAxisType type, OvgPlotBoundInfo *bounds)
 {
-    if (type == OVG_AXIS_X && stands_at_categories(plot)) {
+    const bool has_categories = stands_at_categories(plot);
+    if (type == OVG_AXIS_X && has_categories) {
         bounds->is_discrete = true;
         for (const OvgSeries *series : plot->series)
-            if (const size_t points = Points(series).size())
+            if (const size_t points = Points(series, true).size())
                 widen(bounds, -0.5, double(points) - 0.5);
         return categories(plot);
     }
@@ -121,7 +123,7 @@ static OvData *axis_get_bounds(OvgPlot *plot, OvgAxisType type, OvgPlotBoundInfo
         const XYSeries *series = series_of(base);
         const int dim = type == OVG_AXIS_X ? X_VALUES : Y_VALUES;
         const Ref<OvgErrorBar> &errors = type == OVG_AXIS_X ? series->x_errors : series->y_errors;
-        const Points points(series);
+        const Points points(series, has_categories);
         const std::span<const double> values = type == OVG_AXIS_X ? points.xs : points.ys;
         double min = DBL_MAX, max = -DBL_MAX;
         if (ovg_error_bar_is_visible(errors.get()) && !values.empty())
@@ -160,12 +162,12 @@ static void render_errors(OvgRenderer *renderer, const OvgErrorBar *bar, const O
     }
 }
 
-static void render_series(OvgView *view, const XYSeries *series, const OvgAxisMap *x_map, const OvgAxisMap *y_map)
+static void render_series(OvgView *view, const XYSeries *series, const Points &points, const OvgAxisMap *x_map,
+                          const OvgAxisMap *y_map)
 {
     OvgRenderer *renderer = view->renderer;
     const OvgViewAllocation &area = view->allocation;
     ovg_renderer_clip_push(renderer, &area);
-    const Points points(series);
     render_errors(renderer, series->x_errors.get(), x_map, y_map, points, true);
     render_errors(renderer, series->y_errors.get(), x_map, y_map, points, false);
 
@@ -221,8 +223,9 @@ static void render(OvgView *view, const OvgViewAllocation *)
     const OwnedAxisMap y_map(ovg_axis_map_new(y_axis, area.y + area.h, -area.h));
     if (!ovg_axis_map_is_valid(x_map.get()) || !ovg_axis_map_is_valid(y_map.get()))
         return;
+    const bool has_categories = stands_at_categories(plot);
     for (OvgSeries *series : plot->series)
-        render_series(view, series_of(series), x_map.get(), y_map.get());
+        render_series(view, series_of(series), Points(series, has_categories), x_map.get(), y_map.get());
 }
 
 // ---- Series
@@ -279,7 +282,11 @@ static GType series_get_type()
             klass->element_type = styled_point_get_type();
             klass->parent_changed = new_series_look;
             klass->populate_editor = populate_editor;
-            klass->update = [](OvgObject *obj) { series_updated(series_of(obj), Points(series_of(obj)).size()); };
+            klass->update = [](OvgObject *obj) {
+                const size_t placed = Points(series_of(obj), false).size(), all = Points(series_of(obj), true).size();
+                series_updated(series_of(obj),
+                               placed < all && stands_at_categories(series_of(obj)->plot) ? all : placed);
+            };
             object_class_properties<XYSeries>(
                 klass, {error_bar<&XYSeriesFields::x_errors, X_VALUES, X_ERRORS_UP>("x-errors"),
                         error_bar<&XYSeriesFields::y_errors, Y_VALUES, Y_ERRORS_UP>("y-errors")});
