@@ -12,6 +12,8 @@
 #include "core/io/cmd_context.h"
 #include "core/io/xml_node.h"
 #include "core/sheet/print_info.h"
+#include "core/style/sheet_style.h"
+#include "core/style/validation.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 #include "objects/control_toggle.h"
@@ -258,6 +260,12 @@ TEST(ChartData, WhatIsCopiedWithItsSheetReadsTheCopy)
         Sheet *marks = book.sheet("Marks");
         marks->print_info->orientation = PRINT_LANDSCAPE;
         show_cells(marks, {"Marks!$A$1", "Other!$A$1", "Marks!$F$9"});
+        const Range list = {{0, 0}, {0, 3}}, field = {{1, 1}, {1, 1}};
+        QdlStyle *style = mstyle_new();
+        mstyle_set_validation(style, validation_new(VALIDATION_STYLE_STOP, VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE,
+                                                    "", "", qdl_expr_new_constant(value_new_cellrange_r(marks, &list)),
+                                                    nullptr, true, true));
+        sheet_style_apply_range(marks, &field, style);
         copy(book);
         Sheet *made = book.wb->sheets[book.wb->sheets[1] == book.sheet("Other") ? 2 : 1];
         workbook_sheet_rename(book.wb, {made->index_in_wb}, {"Copy"}, QDL_CMD_CONTEXT(book.wbc));
@@ -265,6 +273,8 @@ TEST(ChartData, WhatIsCopiedWithItsSheetReadsTheCopy)
         EXPECT_EQ(book.value("Copy!B1"), "60");
         EXPECT_EQ(book.value("Copy!C1"), "5");
         EXPECT_EQ(book.value("Marks!B1"), "2");
+        const Validation *rule = mstyle_get_validation(sheet_style_get(made, 1, 1));
+        EXPECT_EQ(rule->expr[0]->constant->v_range.a.sheet, made);
         EXPECT_EQ(made->print_info->orientation, PRINT_LANDSCAPE);
         ASSERT_EQ(made->sheet_objects.size(), 2u);
         std::vector<std::string> read;

@@ -379,6 +379,7 @@ void dependents_follow_copy(Sheet *source, const Range &area, Sheet *copy)
 {
     QdlExprRewriteInfo move = {QDL_EXPR_REWRITE_RELOCATE, {}}, look_up = {QDL_EXPR_REWRITE_NAME, {}};
     move.relocate = {{}, area, source, copy, 0, 0, nullptr, nullptr};
+    validations_follow_copy(move.relocate);
     parse_pos_init_sheet(&look_up.name.pos, copy);
     for (Dependent *dep : sheet_dependents(copy)) {
         eval_pos_init_dep(&move.relocate.pos, dep);

@@ -146,6 +146,12 @@ static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, LossKeepi
     }
 }
 
+void validations_follow_copy(const QdlExprRelocateInfo &info)
+{
+    std::vector<OldValidation> old; // nothing to go back to
+    relocate_on(info.target_sheet, info, nullptr, true, old);
+}
+
 std::vector<OldValidation> validations_relocate(const QdlExprRelocateInfo &info, LossKeeping *losses,
                                                 const Workbook *home)
 {

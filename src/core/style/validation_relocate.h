@@ -19,5 +19,7 @@ struct OldValidation {
 std::vector<OldValidation> validations_relocate(const QdlExprRelocateInfo &info, LossKeeping *losses,
                                                 const Workbook *home);
 void validations_give_back(const QdlExprRewriteInfo &request);
+// What stands on a copy of the origin, and names that, reads the copy, which is the target.
+void validations_follow_copy(const QdlExprRelocateInfo &info);
 // When all is back in its place.
 void validations_unrelocate(std::vector<OldValidation> old);
