@@ -277,7 +277,7 @@ static OvCanvasItem *view_at(const QdlPane *pane, const GdkEvent *on_canvas)
 static gboolean control_event(GtkWidget *, GdkEvent *event, OvCanvasItem *item)
 {
     const bool is_press = event->type == GDK_BUTTON_PRESS;
-    if (!is_press && event->type != GDK_2BUTTON_PRESS && event->type != GDK_SCROLL)
+    if (!is_press && event->type != GDK_2BUTTON_PRESS && event->type != GDK_TOUCH_BEGIN && event->type != GDK_SCROLL)
         return false;
     auto *pane = static_cast<QdlPane *>(object_view_pane(reinterpret_cast<SheetObjectView *>(item)));
     GdkEvent on_canvas = as_on_canvas(pane, event);
