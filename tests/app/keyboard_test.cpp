@@ -30,6 +30,11 @@ TEST(Keyboard, JumpingStoresWhatWasTyped)
     gtk_widget_grab_focus(window.wbcg->selection_descriptor);
     window.type("B5\n34\n");
     EXPECT_EQ(window.book.value("A1") + "|" + window.book.value("B5"), "12|34");
+
+    gtk_action_activate(window.action("CreateButton")); // which then needn't be placed any more
+    gtk_widget_grab_focus(window.wbcg->selection_descriptor);
+    window.type("C6\n56\n");
+    EXPECT_EQ(window.book.value("C6"), "56");
 }
 
 TEST(Keyboard, ReturnsToTheSheetWhenAFieldIsGivenUp)
