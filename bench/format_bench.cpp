@@ -2,14 +2,14 @@
 
 #include "core/format/format_render.h"
 #include "core/format/recognise.h"
-#include "core/start.h"
+#include "started_core.h"
 
 #include <benchmark/benchmark.h>
 
 static OwnedFormat format_of(const char *text)
 {
-    static const bool started = (qdl_common_init(false), true);
-    return OwnedFormat(started ? style_format_new_XL(text, false) : nullptr);
+    start_core();
+    return OwnedFormat(style_format_new_XL(text, false));
 }
 
 static void show(benchmark::State &state, const char *format, double number)

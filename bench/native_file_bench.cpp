@@ -2,9 +2,9 @@
 #include "core/file/xml_format.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_region.h"
-#include "core/start.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/workbook.h"
+#include "started_core.h"
 
 #include <benchmark/benchmark.h>
 #include <gsf/gsf-input-memory.h>
@@ -20,8 +20,7 @@ enum Contents { NUMBERS, FORMULAS, ONE_CONSTANT };
 struct File {
     explicit File(int64_t contents)
     {
-        static const bool started = (qdl_common_init(false), true);
-        benchmark::DoNotOptimize(started);
+        start_core();
         wbv = workbook_view_new(workbook_new_with_sheets(1));
         Sheet *sheet = wb_view_workbook(wbv)->sheets.front();
         ioc = quadrel_io_context_new(QDL_CMD_CONTEXT(cmd_context_stderr_new()));
@@ -120,8 +119,7 @@ static const struct {
 
 static void OpenManyAlike(benchmark::State &state)
 {
-    static const bool started = (qdl_common_init(false), true);
-    benchmark::DoNotOptimize(started);
+    start_core();
     const auto &kind = alike[state.range(0)];
     state.SetLabel(kind.name);
     std::string data =

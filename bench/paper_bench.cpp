@@ -1,8 +1,8 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/print_info.h"
-#include "core/start.h"
 #include "core/workbook/workbook.h"
 #include "print/print_job.h"
+#include "started_core.h"
 
 #include <benchmark/benchmark.h>
 
@@ -12,8 +12,7 @@
 // A sheet with a million cells: numbers, or texts that a person has just read from a file.
 static Workbook *big_workbook(bool with_texts)
 {
-    static const bool started = (qdl_common_init(false), true);
-    benchmark::DoNotOptimize(started);
+    start_core();
     Workbook *wb = workbook_new_with_sheets(1);
     Sheet *sheet = wb->sheets.front();
     for (int row = 0; row < 62500; ++row)

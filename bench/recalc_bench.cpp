@@ -3,25 +3,19 @@
 #include "base/text.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/sheet_edit.h"
-#include "core/start.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/workbook.h"
+#include "started_core.h"
 
 #include <benchmark/benchmark.h>
 
 constexpr int ROWS = 65000;
 
-static void core_start()
-{
-    static const bool started = (qdl_common_init(false), true);
-    benchmark::DoNotOptimize(started);
-}
-
 // A workbook of one sheet; `text(col, row)` fills the columns up to `cols`, none where it is empty.
 template <class Function>
 static Workbook *filled(int cols, Function &&text)
 {
-    core_start();
+    start_core();
     Workbook *wb = workbook_new_with_sheets(1);
     for (int row = 0; row < ROWS; ++row)
         for (int col = 0; col < cols; ++col)

@@ -1,6 +1,6 @@
 #include "core/sheet/sort.h"
-#include "core/start.h"
 #include "core/workbook/workbook.h"
+#include "started_core.h"
 
 #include <benchmark/benchmark.h>
 
@@ -8,8 +8,7 @@
 
 static Workbook *new_workbook()
 {
-    static const bool started = (qdl_common_init(false), true);
-    benchmark::DoNotOptimize(started);
+    start_core();
     return workbook_new_with_sheets(1);
 }
 

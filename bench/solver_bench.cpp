@@ -2,9 +2,9 @@
 
 #include "base/text.h"
 #include "core/sheet/cell_store.h"
-#include "core/start.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/workbook.h"
+#include "started_core.h"
 #include "tools/solver.h"
 
 #include <benchmark/benchmark.h>
@@ -19,8 +19,7 @@ static void type(Sheet *sheet, int col, int row, const std::string &text)
 // Row 1 holds the amounts; each further row what they need of a machine, the sum of it, and what there is.
 static void Solve200By200(benchmark::State &state)
 {
-    static const bool started = (qdl_common_init(false), true);
-    benchmark::DoNotOptimize(started);
+    start_core();
     Workbook *wb = workbook_new_with_sheets(1);
     Sheet *sheet = wb->sheets.front();
     const std::string last = col_name(SIZE - 1), sums = col_name(SIZE), rooms = col_name(SIZE + 1);

@@ -1,18 +1,18 @@
 // What styling costs on a full sheet: whole sheets and columns, rows in two colours, and reading it all back.
 
 #include "core/formula/dep_container.h"
-#include "core/start.h"
 #include "core/style/style_row.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
+#include "started_core.h"
 
 #include <benchmark/benchmark.h>
 
 static Sheet *new_sheet()
 {
-    static const bool started = (qdl_common_init(false), true);
+    start_core();
     static Workbook *wb = workbook_new();
-    return started ? workbook_sheet_add(wb, nullptr, false) : nullptr;
+    return workbook_sheet_add(wb, nullptr, false);
 }
 
 static QdlStyle *fill(int pattern)

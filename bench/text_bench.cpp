@@ -1,9 +1,9 @@
 #include "base/text.h"
 #include "core/file/open_save.h"
-#include "core/file/text_export.h"
 #include "core/file/text_cells.h"
-#include "core/start.h"
+#include "core/file/text_export.h"
 #include "core/workbook/workbook.h"
+#include "started_core.h"
 
 #include <benchmark/benchmark.h>
 #include <gsf/gsf-input-memory.h>
@@ -26,8 +26,7 @@ static std::string csv_file(bool mixed)
 
 static void Import(benchmark::State &state)
 {
-    static const bool started = (qdl_common_init(false), true);
-    benchmark::DoNotOptimize(started);
+    start_core();
     const std::string data = csv_file(state.range(0));
     IOContext *ioc = quadrel_io_context_new(QDL_CMD_CONTEXT(cmd_context_stderr_new()));
     for (auto _ : state) {
@@ -61,8 +60,7 @@ BENCHMARK(Discover)->ArgName("mixed")->Arg(0)->Arg(1)->Unit(benchmark::kMillisec
 // 65,000 rows of 16 numbers, in UTF-8 or another character set.
 static void Export(benchmark::State &state)
 {
-    static const bool started = (qdl_common_init(false), true);
-    benchmark::DoNotOptimize(started);
+    start_core();
     Workbook *wb = workbook_new_with_sheets(1);
     const std::string data = csv_file(false);
     const OwnedParseOptions po(stf_parse_options_guess(data));

@@ -82,7 +82,7 @@ std::string name_folded(std::string_view name)
     const auto length = gssize(name.size());
     const bool ascii = std::all_of(name.begin(), name.end(), [](char c) { return (c & 0x80) == 0; });
     if (!ascii && g_utf8_validate(name.data(), length, nullptr))
-        folded = OwnedText(g_utf8_casefold(name.data(), length)).get();
+        folded = text_casefold(name);
     return folded;
 }
 

@@ -150,14 +150,6 @@ Value *counta(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv)
 
 // ---- Subtotals: other subtotals in the same cells don't count
 
-static int product_or_zero(const double *xs, int n, double *res)
-{
-    if (n > 0)
-        return range_product(xs, n, res);
-    *res = 0;
-    return 0;
-}
-
 Value *subtotal(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv)
 {
     constexpr CollectFlags flags = CollectFlags(NUMBERS | COLLECT_IGNORE_SUBTOTALS);
@@ -171,7 +163,7 @@ Value *subtotal(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv)
         },
         collected<largest, flags, ERROR_VALUE>,
         collected<smallest, flags, ERROR_VALUE>,
-        collected<product_or_zero, flags, ERROR_VALUE>,
+        collected<range_product_or_zero, flags, ERROR_VALUE>,
         collected<range_stddev_est, flags, ERROR_DIV0>,
         collected<range_stddev_pop, flags, ERROR_DIV0>,
         collected<range_sum, flags, ERROR_VALUE>,

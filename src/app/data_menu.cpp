@@ -12,6 +12,7 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/sheet_update.h"
+#include "core/sheet/sort.h"
 #include "core/workbook/sheet_view.h"
 #include "dialogs/dialogs.h"
 #include "gui/file_dialogs.h"

@@ -4,6 +4,7 @@
 #include "base/text.h"
 #include "core/command/cmd_format.h"
 #include "core/command/cmd_workbook.h"
+#include "core/command/command.h"
 #include "core/sheet/merge.h"
 #include "core/style/border.h"
 #include "core/style/sheet_style.h"

@@ -58,9 +58,14 @@ std::string qdl_utf8_strcapital(std::string_view text)
     return capital;
 }
 
+std::string text_casefold(std::string_view text)
+{
+    return OwnedText(g_utf8_casefold(text.data(), gssize(text.size()))).get();
+}
+
 int qdl_utf8_collate_casefold(const char *a, const char *b)
 {
-    return g_utf8_collate(OwnedText(g_utf8_casefold(a, -1)).get(), OwnedText(g_utf8_casefold(b, -1)).get());
+    return g_utf8_collate(text_casefold(a).c_str(), text_casefold(b).c_str());
 }
 
 int qdl_str_compare(const char *a, const char *b)

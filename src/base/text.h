@@ -20,6 +20,9 @@ std::string qdl_utf8_strcapital(std::string_view text);
 // Whether a text says the same as another in any letter case, and in which order a person expects the two.
 int qdl_utf8_collate_casefold(const char *a, const char *b);
 
+// What two texts that differ in letter case alone have in common.
+std::string text_casefold(std::string_view text);
+
 // Byte by byte; a missing text comes after all others.
 int qdl_str_compare(const char *a, const char *b);
 

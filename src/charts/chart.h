@@ -31,8 +31,8 @@ inline bool IS_OVG_CHART(const void *object)
     return object_is_a(object, ovg_chart_get_type());
 }
 
-bool ovg_chart_get_position(const OvgChart *chart, unsigned *x, unsigned *y, unsigned *cols,
-                            unsigned *rows); // false: none
+// False: it has none.
+bool ovg_chart_get_position(const OvgChart *chart, unsigned *x, unsigned *y, unsigned *cols, unsigned *rows);
 void ovg_chart_set_position(OvgChart *chart, unsigned x, unsigned y, unsigned cols, unsigned rows);
 
 void ovg_chart_get_cardinality(OvgChart *chart, unsigned *full, unsigned *visible); // each may be null
@@ -42,8 +42,8 @@ void ovg_chart_foreach_elem(OvgChart *chart, bool only_visible, const OvgElemFun
 const std::vector<OvgPlot *> &ovg_chart_get_plots(const OvgChart *chart);
 OvgAxisSet ovg_chart_axis_set(const OvgChart *chart);
 bool ovg_chart_axis_set_is_valid(const OvgChart *chart, OvgAxisSet axis_set); // for all plots
-bool ovg_chart_axis_set_assign(OvgChart *chart,
-                               OvgAxisSet axis_set); // adds and removes axes; false when a plot refuses
+// Adds and removes axes; false when a plot refuses.
+bool ovg_chart_axis_set_assign(OvgChart *chart, OvgAxisSet axis_set);
 std::vector<OvgAxis *> ovg_chart_get_axis(const OvgChart *chart, OvgAxisType type);
 OvgGrid *ovg_chart_get_grid(const OvgChart *chart); // or null
 void ovg_chart_drop_grid(OvgChart *chart);          // for a chart that was restored without one

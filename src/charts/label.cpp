@@ -93,8 +93,8 @@ static GtkWidget *editor(OvgObject *obj, OvgDataAllocator *dalloc, QdlCmdContext
     gtk_container_set_border_width(GTK_CONTAINER(row), 12);
     gtk_widget_show_all(row);
     ovg_styled_object_editor(label_of(obj), cc, notebook);
-    gtk_notebook_prepend_page(GTK_NOTEBOOK(notebook), row,
-                              gtk_label_new(_("Data"))); // a new title needs its text first
+    // First: a new title needs its text.
+    gtk_notebook_prepend_page(GTK_NOTEBOOK(notebook), row, gtk_label_new(_("Data")));
     ovg_style_handle_notebook(notebook, &last_page);
     return notebook;
 }

@@ -147,10 +147,10 @@ OvgObject *ovg_object_get_parent(const OvgObject *obj);
 OvgObject *ovg_object_get_parent_typed(const OvgObject *obj, GType type); // itself or the nearest above it, or null
 OvgGraph *ovg_object_get_graph(const OvgObject *obj);                     // or null
 OvgTheme *ovg_object_get_theme(const OvgObject *obj);                     // of its graph, or null
-std::vector<OvgObject *> ovg_object_get_children(const OvgObject *obj,
-                                                 const OvgObjectRole *role = nullptr); // null: all
-OvgObject *ovg_object_get_child_by_role(const OvgObject *obj,
-                                        const OvgObjectRole *role); // null unless there is just one
+// Without a role: all.
+std::vector<OvgObject *> ovg_object_get_children(const OvgObject *obj, const OvgObjectRole *role = nullptr);
+// Null unless there is just one.
+OvgObject *ovg_object_get_child_by_role(const OvgObject *obj, const OvgObjectRole *role);
 
 const char *ovg_object_get_name(const OvgObject *obj); // null when it has none
 void ovg_object_set_name(OvgObject *obj, const char *name);

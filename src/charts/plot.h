@@ -77,8 +77,8 @@ struct OvgPlotClass : OvgObjectClass {
     // Fills in the range; of categories it gives the labels, which stay the plot's, or null.
     OvData *(*axis_get_bounds)(OvgPlot *plot, OvgAxisType type, OvgPlotBoundInfo *bounds);
     bool (*supports_vary_style_by_element)(const OvgPlot *plot); // null: it does
-    bool (*foreach_elem)(OvgPlot *plot, bool only_visible,
-                         const OvgElemFunc &func); // null: its series, or their points
+    // Null: its series, or their points.
+    bool (*foreach_elem)(OvgPlot *plot, bool only_visible, const OvgElemFunc &func);
 };
 
 struct OvgPlotView : OvgView {};

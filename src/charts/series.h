@@ -24,8 +24,8 @@ struct OvgSeries : OvgStyledObject, OvgSeriesFields {};
 struct OvgSeriesClass : OvgStyledObjectClass {
     GType element_type;                                // of its points; 0: they can't differ
     void (*dim_changed)(OvgSeries *series, int dim_i); // may be null
-    void (*populate_editor)(OvgSeries *series, GtkWidget *notebook, OvgDataAllocator *dalloc,
-                            QdlCmdContext *cc); // may be null
+    // May be null.
+    void (*populate_editor)(OvgSeries *series, GtkWidget *notebook, OvgDataAllocator *dalloc, QdlCmdContext *cc);
 };
 
 struct OvgSeriesElementFields {

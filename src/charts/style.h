@@ -86,8 +86,8 @@ void ovg_style_set_font(OvgStyle *style, PangoFontDescription *desc);  // takes 
 void ovg_style_set_fill_brightness(OvgStyle *style, float brightness); // of a gradient
 void ovg_style_set_fill_image_filename(OvgStyle *style, const char *filename);
 
-bool ovg_style_is_different_size(const OvgStyle *a,
-                                 const OvgStyle *b); // an object may need another size; either may be null
+// Whether an object may need another size. Either may be null.
+bool ovg_style_is_different_size(const OvgStyle *a, const OvgStyle *b);
 bool ovg_style_is_marker_visible(const OvgStyle *style);
 bool ovg_style_is_outline_visible(const OvgStyle *style);
 bool ovg_style_is_line_visible(const OvgStyle *style);

@@ -23,7 +23,7 @@ struct StyleEditorState {
     GtkWidget *pattern_selector = nullptr, *gradient_selector = nullptr, *marker_selector = nullptr;
     OvComboColor *pattern_fore = nullptr, *pattern_back = nullptr, *gradient_start = nullptr, *gradient_end = nullptr;
     Timer preview_timer;
-    bool filling = true; // the widgets are being set up: nothing is a change
+    bool updating = true; // the widgets are being set up: nothing is a change
 
     GtkWidget *widget(const char *id) const { return layout_widget(gui.get(), id); }
 };
@@ -37,7 +37,7 @@ static int last_gradient_dir = OV_GRADIENT_N_TO_S;
 
 static void push(const StyleEditorState *state)
 {
-    if (!state->filling && state->object)
+    if (!state->updating && state->object)
         g_object_set(state->object.get(), "style", state->style.get(), nullptr);
 }
 
@@ -71,7 +71,7 @@ static OvComboColor *add_color(StyleEditorState *state, const char *table, int c
     g_signal_connect(combo, "color_changed",
                      G_CALLBACK(+[](GObject *combo, OvColor color, gboolean, gboolean by_user, gboolean is_default,
                                     StyleEditorState *state) {
-                         if (state->filling)
+                         if (state->updating)
                              return;
                          reinterpret_cast<ColorSetter>(g_object_get_data(combo, "set"))(state, color, by_user,
                                                                                         is_default);
@@ -309,12 +309,12 @@ static void show_shared_colors(StyleEditorState *state)
     if (state->style->fill.type == OVG_FILL_STYLE_GRADIENT && state->style->fill.brightness >= 0)
         ovg_style_set_fill_brightness(state->style.get(), state->style->fill.brightness);
     const OvPattern &colors = state->style->fill.pattern;
-    state->filling = true;
+    state->updating = true;
     for (OvComboColor *combo : {state->pattern_fore, state->gradient_end})
         ov_combo_color_set_color(combo, colors.fore);
     for (OvComboColor *combo : {state->pattern_back, state->gradient_start})
         ov_combo_color_set_color(combo, colors.back);
-    state->filling = false;
+    state->updating = false;
     make_pattern_selector(state);
     make_gradient_selector(state);
 }
@@ -466,7 +466,7 @@ GtkWidget *ovg_style_editor(OvgStyle *style, OvgStyle *default_style, QdlCmdCont
         gtk_notebook_prepend_page(GTK_NOTEBOOK(optional_notebook), root, gtk_label_new(_("Style")));
     }
     g_signal_connect(root, "destroy", G_CALLBACK(+[](GtkWidget *, StyleEditorState *state) { delete state; }), state);
-    state->filling = false;
+    state->updating = false;
     return optional_notebook ? optional_notebook : root;
 }
 

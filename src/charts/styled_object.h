@@ -38,8 +38,8 @@ inline bool IS_OVG_OUTLINED_OBJECT(const void *object)
 }
 
 OvgStyle *ovg_styled_object_get_style(const OvgStyledObject *obj); // borrowed
-bool ovg_styled_object_set_style(OvgStyledObject *obj,
-                                 const OvgStyle *style); // copies it; whether the object may need another size
+// Copies the style; answers whether the object may need another size.
+bool ovg_styled_object_set_style(OvgStyledObject *obj, const OvgStyle *style);
 void ovg_styled_object_apply_theme(OvgStyledObject *obj, OvgStyle *style);
 OvgStyle *ovg_styled_object_get_auto_style(const OvgStyledObject *obj); // new: how it looks when all is automatic
 void ovg_styled_object_style_changed(OvgStyledObject *obj);

@@ -17,8 +17,8 @@ struct SheetObject;
 // ---- File
 
 void dialog_printer_setup(WorkbookControlGUI *wbcg, Sheet *sheet);
-void dialog_summary_update(WorkbookControlGUI *wbcg,
-                           bool open); // the document's properties; else only brings them up to date
+// The document's properties. Without `open` it only brings them up to date.
+void dialog_summary_update(WorkbookControlGUI *wbcg, bool open);
 enum PreferencesPage { PREFERENCES_COPYING, PREFERENCES_FONTS }; // those with which it may begin
 void dialog_preferences(WorkbookControlGUI *wbcg, int page);
 std::optional<std::string> dialog_get_password(GtkWindow *parent, const char *file_name); // none: given up

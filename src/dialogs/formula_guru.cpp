@@ -27,7 +27,7 @@ struct FormulaGuru : WindowDialog {
     std::string prefix = "=", suffix; // of the formula, around the call
     std::vector<int> active;          // the argument for which a function is being chosen; empty: the whole call
     GtkTreeView *view = nullptr;
-    bool filling = false;
+    bool updating = false;     // the dialog itself changes its fields
     int width = 0, height = 0; // of the whole window, while it is compact
     Timer going_on;            // to the next argument, once the list has put away the editor of this one
     std::vector<std::unique_ptr<FollowedReferences>> references; // in what was typed, and around the call
@@ -111,7 +111,7 @@ void FormulaGuru::show_calls(const CallNode *edited)
     const int start = int(g_utf8_strlen(prefix.c_str(), -1)) + call.start;
     gtk_editable_select_region(GTK_EDITABLE(entry), start, start + call.length);
 
-    filling = true;
+    updating = true;
     const std::vector<int> path = path_of(edited ? edited : root.get());
     auto *store = GTK_TREE_STORE(gtk_tree_view_get_model(view));
     gtk_tree_store_clear(store);
@@ -119,7 +119,7 @@ void FormulaGuru::show_calls(const CallNode *edited)
     gtk_tree_view_expand_all(view);
     const Path cursor(gtk_tree_path_new_from_indicesv(const_cast<int *>(path.data()), path.size()));
     gtk_tree_view_set_cursor(view, cursor.get(), nullptr, false);
-    filling = false;
+    updating = false;
     selection_changed();
     follow_references();
 }
@@ -176,7 +176,7 @@ void FormulaGuru::edit_argument(const CallNode *node)
 
 void FormulaGuru::selection_changed()
 {
-    if (filling)
+    if (updating)
         return;
     const CallNode *node = selected();
     gtk_widget_set_sensitive(widget("select_func"), node != nullptr);

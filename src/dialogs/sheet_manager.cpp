@@ -52,38 +52,34 @@ std::optional<std::string> sheet_rows_changes(const std::vector<SheetRow> &rows,
                                               SheetReorganisation &change)
 {
     bool any_visible = false;
+    size_t deleted = 0;
     for (const SheetRow &row : rows) {
-        const int index = row.sheet ? row.sheet->index_in_wb : -1;
+        const int place = row.sheet ? row.sheet->index_in_wb : -1;
         if (row.is_deleted) {
-            change.deleted_sheets.push_back(index);
+            change.sheets.push_back({.place = place, .is_deleted = true});
+            ++deleted;
             continue;
         }
         any_visible |= row.is_visible;
-        change.new_order.push_back(index);
+        change.new_order.push_back(place);
         const SheetRow before = row.sheet ? sheet_row(row.sheet) : SheetRow();
-        if (!row.sheet || (!row.new_name.empty() && row.new_name != row.name)) {
-            change.changed_names.push_back(index);
-            change.new_names.push_back(row.new_name.empty() ? std::nullopt : std::optional(row.new_name));
-        }
-        if (!row.sheet || row.tab_color != before.tab_color || row.text_color != before.text_color) {
-            change.color_changed.push_back(index);
-            change.new_colors_back.push_back(color_new(row.tab_color));
-            change.new_colors_fore.push_back(color_new(row.text_color));
-        }
-        if (!row.sheet || row.is_locked != before.is_locked) {
-            change.protection_changed.push_back(index);
-            change.new_locks.push_back(row.is_locked);
-        }
-        if (!row.sheet || row.is_visible != before.is_visible) {
-            change.visibility_changed.push_back(index);
-            change.new_visibility.push_back(row.is_visible);
-        }
+        SheetChange one = {.place = place};
+        if (!row.new_name.empty() && row.new_name != row.name)
+            one.name = row.new_name;
+        if (!row.sheet || row.tab_color != before.tab_color || row.text_color != before.text_color)
+            one.colors = {color_new(row.tab_color), color_new(row.text_color)};
+        if (!row.sheet || row.is_locked != before.is_locked)
+            one.is_protected = row.is_locked;
+        if (!row.sheet || row.is_visible != before.is_visible)
+            one.is_visible = row.is_visible;
+        if (!row.sheet || one.name || one.colors || one.is_protected || one.is_visible)
+            change.sheets.push_back(std::move(one));
     }
     if (change.new_order.empty())
         return _("You may not delete all sheets in a workbook!");
     if (!any_visible)
         return _("At least one sheet must remain visible!");
-    if (change.deleted_sheets.size() >= sheets_in_workbook)
+    if (deleted >= sheets_in_workbook)
         return _("To replace all existing sheets, please delete the current workbook and create a new one!");
     std::vector<int> as_it_is(change.new_order.size());
     std::iota(as_it_is.begin(), as_it_is.end(), 0);
@@ -94,8 +90,7 @@ std::optional<std::string> sheet_rows_changes(const std::vector<SheetRow> &rows,
 
 bool sheet_reorganisation_is_empty(const SheetReorganisation &change)
 {
-    return change.new_order.empty() && change.changed_names.empty() && change.deleted_sheets.empty() &&
-           change.color_changed.empty() && change.protection_changed.empty() && change.visibility_changed.empty();
+    return change.new_order.empty() && change.sheets.empty();
 }
 
 // ---- The dialog
@@ -109,7 +104,7 @@ struct SheetManager : WindowDialog {
     std::vector<Sheet *> order; // of the workbook, as it was last seen
     OvComboColor *tab_color = nullptr, *text_color = nullptr;
     bool colors_loaded = false;
-    bool filling = false;
+    bool updating = false; // the dialog itself changes its fields
     Connection order_changed, sheet_added, sheet_deleted;
 
     void selection_changed();
@@ -184,13 +179,13 @@ void SheetManager::show_row(int index)
 
 void SheetManager::show_rows(int selected)
 {
-    filling = true;
+    updating = true;
     gtk_list_store_clear(store());
     for (size_t i = 0; i < rows.size(); ++i) {
         gtk_list_store_insert_with_values(store(), nullptr, -1, -1);
         show_row(int(i));
     }
-    filling = false;
+    updating = false;
     if (selected >= 0 && selected < int(rows.size()))
         tree_view_select_row(view(), selected);
     selection_changed();
@@ -203,7 +198,7 @@ static void load_color(OvComboColor *combo, std::optional<uint32_t> color)
 
 void SheetManager::selection_changed()
 {
-    if (filling)
+    if (updating)
         return;
     const int at = selected(), last = int(rows.size()) - 1;
     gtk_widget_set_sensitive(widget("up_button"), at > 0);
@@ -215,10 +210,10 @@ void SheetManager::selection_changed()
         return;
     const SheetRow &row = rows[size_t(at)];
     if (!std::exchange(colors_loaded, true)) {
-        filling = true;
+        updating = true;
         load_color(tab_color, row.tab_color);
         load_color(text_color, row.text_color);
-        filling = false;
+        updating = false;
     }
     gtk_button_set_label(GTK_BUTTON(widget("delete_button")), row.is_deleted ? _("_Keep") : _("_Remove"));
     if (row.sheet && IS_SHEET(row.sheet) && row.sheet->visibility && row.sheet != wbcg_cur_sheet(wbcg))
@@ -258,7 +253,7 @@ void SheetManager::remove()
 // The rows were put in another order in the list itself: each knows its old place.
 void SheetManager::rows_were_dragged()
 {
-    if (filling)
+    if (updating)
         return;
     std::vector<SheetRow> moved;
     GtkTreeIter iter;
@@ -271,10 +266,10 @@ void SheetManager::rows_were_dragged()
     if (moved.size() != rows.size()) // the moved row stands in both places for a moment
         return;
     rows = std::move(moved);
-    filling = true;
+    updating = true;
     for (size_t i = 0; i < rows.size(); ++i)
         show_row(int(i));
-    filling = false;
+    updating = false;
     selection_changed();
 }
 
@@ -417,7 +412,7 @@ static OvComboColor *add_color(SheetManager *manager, const char *icon_name, con
     static constexpr auto chosen =
         +[](void *, guint value, gboolean, gboolean, gboolean is_default, SheetManager *manager) {
             const int at = manager->selected();
-            if (manager->filling || at < 0)
+            if (manager->updating || at < 0)
                 return;
             manager->rows[size_t(at)].*color = is_default ? std::nullopt : std::optional(value);
             manager->show_row(at);

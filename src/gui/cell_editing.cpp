@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/command/cmd_cell.h"
+#include "core/command/command.h"
 #include "core/format/recognise.h"
 #include "core/formula/typed_text.h"
 #include "core/io/cmd_context.h"

@@ -152,10 +152,8 @@ static void reorganize(WorkbookControlGUI *wbcg, std::vector<int> new_order, boo
 {
     SheetReorganisation change;
     change.new_order = std::move(new_order);
-    if (with_new_sheet) {
-        change.changed_names = {-1};
-        change.new_names = {std::nullopt};
-    }
+    if (with_new_sheet)
+        change.sheets.push_back({.place = -1});
     (void)cmd_reorganize_sheets(wbcg, std::move(change));
 }
 
@@ -186,7 +184,7 @@ void scg_delete_sheet_if_possible(SheetControlGUI *scg)
     if (wbcg->editing_sheet == scg->sheet)
         wbcg_edit_finish(wbcg, WBC_EDIT_REJECT);
     SheetReorganisation change;
-    change.deleted_sheets = {scg->sheet->index_in_wb};
+    change.sheets.push_back({.place = scg->sheet->index_in_wb, .is_deleted = true});
     (void)cmd_reorganize_sheets(wbcg, std::move(change));
 }
 

@@ -36,8 +36,8 @@ struct ControlLink {
 void control_link_init(ControlLink *link, SheetObject *so, const ControlLinkKind *kind);
 void control_link_set_sheet(ControlLink *link, Sheet *sheet); // null: the control leaves its sheet
 void control_link_set_expr(ControlLink *link, QdlExpr *expr); // null: none; the control follows it at once
-void control_link_copy(ControlLink *link,
-                       const ControlLink *from); // of a range that the control writes into, its first cell
+// Of a range that the control writes into, its first cell.
+void control_link_copy(ControlLink *link, const ControlLink *from);
 std::optional<std::string> control_link_as_text(const ControlLink *link);
 
 // The first cell that the link names. `resolve_sheet`: a reference without a sheet gets that of the control.

@@ -196,8 +196,8 @@ GType sheet_widget_slider_get_type()
     static const GType type = register_kind("SheetWidgetSlider", [](SheetObjectWidgetClass *klass) {
         klass->create_widget = [](SheetObject *so, SheetControl *) {
             GtkWidget *slider = gtk_scale_new(orientation(so), number_of(so)->adjustment.get());
-            gtk_scale_set_digits(GTK_SCALE(slider),
-                                 0); // what is moved by hand is a whole number, as in the linked cell
+            // What is moved by hand is a whole number, as in the linked cell.
+            gtk_scale_set_digits(GTK_SCALE(slider), 0);
             g_signal_connect(slider, "format-value", G_CALLBACK(number_text), nullptr);
             // When the bounds change, GTK moves the track alone, and the number would lie on it.
             static constexpr auto measure_again = +[](GtkScale *slider) {

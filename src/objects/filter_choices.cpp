@@ -1,5 +1,6 @@
 #include "objects/filter_choices.h"
 
+#include "base/text.h"
 #include "core/format/format_render.h"
 #include "core/format/recognise.h"
 #include "core/formula/recalc.h"
@@ -50,11 +51,6 @@ static int row_of_condition(const FilterChoices &choices, const QdlFilterConditi
     return index_of(choices, FILTER_CHOICE_CUSTOM);
 }
 
-static std::string folded(const std::string &text)
-{
-    return OwnedText(g_utf8_casefold(text.c_str(), -1)).get();
-}
-
 // Each value once, as its first cell reads. The condition is made from the value, so that it holds for all its cells: a text
 // that reads as a number stands for both, and the text of an error for the error.
 static std::vector<FilterChoice> value_choices(const std::vector<const Cell *> &cells,
@@ -65,7 +61,7 @@ static std::vector<FilterChoice> value_choices(const std::vector<const Cell *> &
     for (const Cell *cell : cells) {
         const Value *v = cell->value;
         const std::string plain = OwnedText(value_get_as_string(v)).get();
-        if (const auto same = places.find(folded(plain)); same != places.end()) {
+        if (const auto same = places.find(text_casefold(plain)); same != places.end()) {
             OwnedValue &held = choices[same->second].value;
             if (qdl_filter_value_equals(v, held.get(), date_conv))
                 continue;
@@ -76,10 +72,10 @@ static std::vector<FilterChoice> value_choices(const std::vector<const Cell *> &
         }
         std::string label =
             v->type == VALUE_STRING ? plain : format_value(cell_get_format(cell), v, nullptr, -1, date_conv);
-        if (label.empty() || places.contains(folded(label))) // hidden by its format, or rounded like another one
+        if (label.empty() || places.contains(text_casefold(label))) // hidden by its format, or rounded like another one
             label = plain;
-        places.emplace(folded(label), choices.size());
-        places.emplace(folded(plain), choices.size());
+        places.emplace(text_casefold(label), choices.size());
+        places.emplace(text_casefold(plain), choices.size());
         choices.push_back({label, FILTER_CHOICE_VALUE,
                            OwnedValue(v->type == VALUE_ERROR ? value_new_string(plain.c_str()) : value_dup(v))});
     }

@@ -1,5 +1,6 @@
 #include "print/header_footer.h"
 
+#include "base/text.h"
 #include "core/format/format.h"
 #include "core/format/format_render.h"
 #include "core/prefs/prefs.h"
@@ -51,11 +52,6 @@ static const struct {
      }},
 };
 
-static std::string folded(const char *text)
-{
-    return OwnedText(g_utf8_casefold(text, -1)).get();
-}
-
 // `code` is what stands between the brackets.
 static std::string render_code(const std::string &code, const HFRenderInfo *hfi)
 {
@@ -65,9 +61,9 @@ static std::string render_code(const std::string &code, const HFRenderInfo *hfi)
     std::string text;
     for (size_t i = 0; i < std::size(hf_codes); ++i) {
         if (translated[i].empty())
-            translated[i] = folded(_(hf_codes[i].name));
+            translated[i] = text_casefold(_(hf_codes[i].name));
         if (!g_ascii_strcasecmp(name.c_str(), hf_codes[i].name) ||
-            !g_utf8_collate(translated[i].c_str(), folded(name.c_str()).c_str()))
+            !g_utf8_collate(translated[i].c_str(), text_casefold(name).c_str()))
             text += hf_codes[i].render(hfi, colon == std::string::npos ? nullptr : code.c_str() + colon + 1);
     }
     return text;

@@ -2,6 +2,7 @@
 
 #include "base/places.h"
 #include "base/text.h"
+#include "core/command/command.h"
 #include "core/format/format.h"
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
@@ -14,6 +15,7 @@
 #include "core/value/cell_name.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
+#include "core/workbook/workbook_control.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -89,8 +91,8 @@ void dao_prepare_output(AnalysisOutput *dao, const char *name)
         workbook_sheet_attach(wb, dao->sheet, nullptr);
     } else if (dao->kind == DAO_NEW_WORKBOOK) {
         Workbook *wb = workbook_new();
-        workbook_set_1904(wb,
-                          workbook_date_conv(wb_control_workbook(dao->wbc))->use_1904); // dates are copied as numbers
+        // Dates are copied as numbers.
+        workbook_set_1904(wb, workbook_date_conv(wb_control_workbook(dao->wbc))->use_1904);
         use_whole_sheet(dao, sheet_new(wb, name));
         workbook_sheet_attach(wb, dao->sheet, nullptr);
         dao->wbc = wb_control_wrapper_new(dao->wbc, nullptr, wb, nullptr);

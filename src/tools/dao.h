@@ -12,6 +12,8 @@
 
 #include <optional>
 
+struct QdlExpr;
+
 // ---- The steps of a run
 
 // How many columns and rows the tool needs; -1 leaves a number alone. A single cell grows to that, a larger range is cut.
@@ -20,8 +22,8 @@ void dao_adjust(AnalysisOutput *dao, int cols, int rows);
 // a part of that.
 Outcome tool_adjust(AnalysisOutput *dao, int cols, int rows, const std::vector<GlobalRange> &input);
 extern const char tool_overlap_err[]; // says so; to be translated
-void dao_command_descriptor(const AnalysisOutput *dao, const char *format,
-                            std::string *result); // one %s: where it goes
+// `format` has one %s, for where it goes.
+void dao_command_descriptor(const AnalysisOutput *dao, const char *format, std::string *result);
 // Makes the new sheet or workbook, and settles the area. `name`: what a new sheet is called.
 void dao_prepare_output(AnalysisOutput *dao, const char *name);
 // Clears the area. Refused when that would cut an array formula or a merged region.

@@ -3,6 +3,7 @@
 #include "core/numeric/noise.h"
 #include "core/value/date.h"
 #include "core/workbook/workbook.h"
+#include "core/workbook/workbook_control.h"
 
 #include <glib/gi18n-lib.h>
 

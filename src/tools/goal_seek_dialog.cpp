@@ -1,5 +1,6 @@
 #include "base/text.h"
 #include "core/command/cmd_what_if.h"
+#include "core/command/command.h"
 #include "core/format/format.h"
 #include "core/format/format_render.h"
 #include "core/formula/recalc.h"

@@ -1,5 +1,6 @@
 #include "base/text.h"
 #include "core/command/cmd_what_if.h"
+#include "core/command/command.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/range_guard.h"
 #include "core/workbook/sheet_list.h"

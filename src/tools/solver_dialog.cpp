@@ -1,5 +1,6 @@
 #include "base/text.h"
 #include "core/command/cmd_what_if.h"
+#include "core/command/command.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/paste_region.h"

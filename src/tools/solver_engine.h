@@ -40,8 +40,8 @@ struct SolverAlgorithm {
     double (*get_solution)(void *program, int variable);
     double (*get_dual)(void *program, int row);
     int (*get_iterations)(void *program); // -1 when the engine doesn't count
-    bool (*set_option)(void *program, SolverOption option, const bool *flag, const double *number,
-                       const int *count); // false: can't
+    // False: it can't.
+    bool (*set_option)(void *program, SolverOption option, const bool *flag, const double *number, const int *count);
     void (*print)(void *program);         // the model, to the standard output
 };
 

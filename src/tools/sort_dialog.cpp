@@ -31,7 +31,7 @@ struct SortDialog : WindowDialog {
     std::optional<std::string> range_text; // as it was read last
     std::optional<SortTable> table;        // none while the entry holds no range
     std::vector<Key> keys;                 // the most important one first
-    bool filling = false;
+    bool updating = false;                 // the dialog itself changes its fields
 
     void range_changed();
     void table_changed();
@@ -74,7 +74,7 @@ static Ref<GdkPixbuf> arrow(GtkWidget *widget, bool descending)
 
 void SortDialog::show_keys(int selected)
 {
-    filling = true;
+    updating = true;
     auto *store = GTK_LIST_STORE(gtk_tree_view_get_model(view()));
     gtk_list_store_clear(store);
     for (size_t i = 0; i < keys.size(); ++i)
@@ -82,7 +82,7 @@ void SortDialog::show_keys(int selected)
                                           NAME, sort_key_name(*table, keys[i].index, false).c_str(), DESCENDING,
                                           keys[i].descending, ARROW, arrow(dialog, keys[i].descending).get(), CASE,
                                           keys[i].case_sensitive, PLACE, int(i), -1);
-    filling = false;
+    updating = false;
     if (selected >= 0 && selected < int(keys.size()))
         tree_view_select_row(view(), selected);
     selection_changed();
@@ -91,7 +91,7 @@ void SortDialog::show_keys(int selected)
 
 void SortDialog::selection_changed()
 {
-    if (filling)
+    if (updating)
         return;
     const int at = selected();
     gtk_widget_set_sensitive(widget("up_button"), at > 0);
@@ -132,7 +132,7 @@ void SortDialog::clear()
 
 void SortDialog::rows_were_dragged()
 {
-    if (filling)
+    if (updating)
         return;
     std::vector<Key> moved;
     GtkTreeIter iter;
@@ -397,7 +397,7 @@ void dialog_cell_sort(WorkbookControlGUI *wbcg)
     dialog->clicked<&SortDialog::add_typed>("add_button");
     dialog->clicked<&SortDialog::accept>("ok_button");
     dialog->show();
-    gtk_editable_select_region(GTK_EDITABLE(qdl_expr_entry_get_entry(dialog->range)), 0,
-                               0); // it had the focus for a moment
+    // It had the focus for a moment.
+    gtk_editable_select_region(GTK_EDITABLE(qdl_expr_entry_get_entry(dialog->range)), 0, 0);
     qdl_expr_entry_grab_focus(has_range ? dialog->added : dialog->range, false);
 }

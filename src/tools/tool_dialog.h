@@ -7,7 +7,7 @@
 //             auto specs = std::make_shared<AnalysisToolSpecs>();
 //             read_input(*specs);
 //             ... and the tool's own fields ...
-//             if (run_engine(specs, analysis_tool_correlation_engine)) // it failed; otherwise the dialog is gone
+//             if (refused(run_engine(specs, analysis_tool_correlation_engine))) // otherwise the dialog is gone
 //                 error_in_entry(input_entry, ...);
 //         }
 //     };

@@ -325,8 +325,7 @@ QdlExpr *qdl_expr_entry_parse(QdlExprEntry *gee, const ParsePos *pp, ParseError 
     if (!(gee->flags & QDL_EE_SHEET_OPTIONAL))
         flags |= QDL_EXPR_PARSE_NEED_SHEET;
     const int skipped = text[0] == '=';
-    Owned<QdlExpr, qdl_expr_unref> expr(
-        qdl_expr_parse_str(text.c_str() + skipped, pp, flags, qdl_expr_conventions_default, perr));
+    OwnedExpr expr(qdl_expr_parse_str(text.c_str() + skipped, pp, flags, qdl_expr_conventions_default, perr));
     if (!expr) {
         if (perr && perr->end_char > 0) {
             perr->begin_char += skipped;

@@ -129,12 +129,12 @@ void qdl_expr_entry_load_from_expr(QdlExprEntry *gee, const QdlExpr *expr, const
 QdlExpr *qdl_expr_entry_parse(QdlExprEntry *gee, const ParsePos *pp, ParseError *perr, bool start_sel,
                               QdlExprParseFlags flags);
 Value *qdl_expr_entry_parse_as_value(QdlExprEntry *gee, Sheet *sheet); // a new range, or null
-std::vector<OwnedValue> qdl_expr_entry_parse_as_list(QdlExprEntry *gee,
-                                                     Sheet *sheet); // of ranges; empty for a wrong text
+// Of ranges; empty for a wrong text.
+std::vector<OwnedValue> qdl_expr_entry_parse_as_list(QdlExprEntry *gee, Sheet *sheet);
 bool qdl_expr_entry_is_cell_ref(QdlExprEntry *gee, Sheet *sheet, bool allow_multiple_cell);
 bool qdl_expr_entry_is_blank(const QdlExprEntry *gee);
-std::optional<std::string> qdl_expr_entry_global_range_name(QdlExprEntry *gee,
-                                                            Sheet *sheet); // none when it is no range
+// None when it is no range.
+std::optional<std::string> qdl_expr_entry_global_range_name(QdlExprEntry *gee, Sheet *sheet);
 
 // ---- Picking ranges
 

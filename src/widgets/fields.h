@@ -58,8 +58,8 @@ void combo_fill(GtkComboBox *combo, const std::vector<ComboRow> &rows);
 std::string quadrel_textview_get_text(GtkTextView *view);
 void quadrel_textview_set_text(GtkTextView *view, const char *text);
 
-void qdl_setup_label_atk(GtkWidget *label,
-                         GtkWidget *target); // for people who can't see which label belongs to a control
+// For people who can't see which label belongs to a control.
+void qdl_setup_label_atk(GtkWidget *label, GtkWidget *target);
 
-int qdl_measure_string(PangoContext *context, const PangoFontDescription *font,
-                       const char *text); // its width in pixels
+// Its width in pixels.
+int qdl_measure_string(PangoContext *context, const PangoFontDescription *font, const char *text);

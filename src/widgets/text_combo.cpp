@@ -90,8 +90,8 @@ static void row_chosen(GtkTreeSelection *selection, OvComboText *combo)
     GtkTreeIter iter;
     const std::string text = gtk_tree_selection_get_selected(selection, &model, &iter) ? text_at(model, &iter) : "";
     const std::string before = gtk_entry_get_text(GTK_ENTRY(combo->entry));
-    gtk_entry_set_text(GTK_ENTRY(combo->entry),
-                       text.c_str()); // first, since whoever is asked may put another one there
+    // First, since whoever is asked may put another one there.
+    gtk_entry_set_text(GTK_ENTRY(combo->entry), text.c_str());
     const bool takes = !ask(combo, "selection_changed", &OvComboTextClass::selection_changed, selection) ||
                        ask(combo, "entry_changed", &OvComboTextClass::entry_changed, text.c_str());
     if (!takes && combo->toplevel && text == gtk_entry_get_text(GTK_ENTRY(combo->entry)))

@@ -34,8 +34,8 @@ GtkWidget *ov_combo_text_new(bool (*cmp_func)(const char *row, const char *text)
 GtkWidget *ov_combo_text_glade_new();
 GtkWidget *ov_combo_text_get_entry(OvComboText *combo);
 void ov_combo_text_add_item(OvComboText *combo, const char *label);
-void ov_combo_text_set_items(OvComboText *combo,
-                             GtkListStore *items); // whose first column has the texts; it may be shared
+// Its first column has the texts; it may be shared.
+void ov_combo_text_set_items(OvComboText *combo, GtkListStore *items);
 // Shows the first row that matches, from `start` on and then from the top; without one, the text as it is, and answers false.
 bool ov_combo_text_set_text(OvComboText *combo, const char *text, OvComboTextStart start);
 void ov_combo_text_finish(OvComboText *combo); // what was typed since is offered, as at Enter

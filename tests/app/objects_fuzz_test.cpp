@@ -2,6 +2,7 @@
 
 #include "app/app_window.h"
 #include "core/command/cmd_object_raise.h"
+#include "core/command/command.h"
 #include "core/sheet/sheet_object.h"
 #include "core/workbook/workbook.h"
 

@@ -1,6 +1,6 @@
 #include "charts/axis.h"
-#include "charts/series.h"
 #include "charts/persist.h"
+#include "charts/series.h"
 #include "support/stub_renderer.h"
 #include "support/test_book.h"
 

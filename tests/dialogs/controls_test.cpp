@@ -4,6 +4,7 @@
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_object_delete.h"
+#include "core/command/command.h"
 #include "core/file/xml_object.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/sheet_copy.h"

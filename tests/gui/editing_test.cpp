@@ -1,3 +1,4 @@
+#include "core/sheet/sort.h"
 #include "support/answer_next.h"
 #include "support/comma_locale.h"
 #include "support/real_window.h"
@@ -433,7 +434,7 @@ TEST(Editing, ShowsTheTextForASheetThatIsGone)
     RealWindow window("[One]\n1\n[Two]\n2");
     window.type("my text");
     SheetReorganisation deletion;
-    deletion.deleted_sheets = {0};
+    deletion.sheets.push_back({.place = 0, .is_deleted = true});
     (void)cmd_reorganize_sheets(window.book.wbc, std::move(deletion));
     EXPECT_FALSE(wbcg_is_editing(window.wbcg));
     ASSERT_TRUE(window.wbcg->edit_line.notice);

@@ -1,5 +1,5 @@
-#include "core/sheet/comment.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/comment.h"
 #include "core/workbook/sheet_view.h"
 #include "gui/comment_popup.h"
 #include "gui/grid_canvas.h"

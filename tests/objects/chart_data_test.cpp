@@ -7,6 +7,7 @@
 #include "core/command/cmd_fill_template.h"
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_sheet.h"
+#include "core/command/command.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
@@ -268,7 +269,8 @@ TEST(ChartData, WhatIsCopiedWithItsSheetReadsTheCopy)
         sheet_style_apply_range(marks, &field, style);
         copy(book);
         Sheet *made = book.wb->sheets[book.wb->sheets[1] == book.sheet("Other") ? 2 : 1];
-        workbook_sheet_rename(book.wb, {made->index_in_wb}, {"Copy"}, QDL_CMD_CONTEXT(book.wbc));
+        const SheetChange change = {.place = made->index_in_wb, .name = "Copy"};
+        workbook_sheet_rename(book.wb, {&change, 1});
         book.type("Copy!A1", "30");
         EXPECT_EQ(book.value("Copy!B1"), "60");
         EXPECT_EQ(book.value("Copy!C1"), "5");

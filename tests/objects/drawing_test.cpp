@@ -2,6 +2,7 @@
 
 #include "canvas/canvas.h"
 #include "core/command/cmd_object_format.h"
+#include "core/command/command.h"
 #include "core/file/xml_object.h"
 #include "objects/drawing.h"
 #include "objects/image_object.h"

@@ -3,6 +3,7 @@
 #include "canvas/canvas.h"
 #include "canvas/shape.h"
 #include "core/command/cmd_object_raise.h"
+#include "core/command/command.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/colrow.h"
 #include "core/sheet/comment.h"

@@ -2,29 +2,22 @@
 // and 47 rows when only the top and bottom margins of 120 points are taken off.
 
 #include "base/text.h"
-#include "core/formula/range_text.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/text_span.h"
 #include "core/style/style.h"
 #include "print/page_layout.h"
+#include "support/area.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
 
 static constexpr double a4_width = 595.276, a4_height = 841.89 - 240;
 
-static Range range_of(const char *text)
-{
-    Range r = {};
-    EXPECT_TRUE(parse_range(text, &r)) << text;
-    return r;
-}
-
 static void fill(Sheet *sheet, const char *place)
 {
-    const Range r = range_of(place);
+    const Range r = area(place);
     for (int row = r.start.row; row <= r.end.row; ++row)
         for (int col = r.start.col; col <= r.end.col; ++col)
             sheet_cell_set_value(sheet_cell_fetch(sheet, col, row), value_new_int(1));
@@ -34,7 +27,7 @@ static void fill(Sheet *sheet, const char *place)
 static std::string pages(Sheet *sheet, const PrintInformation &pi, const char *range = nullptr, double width = a4_width,
                          double height = a4_height)
 {
-    const Range part = range ? range_of(range) : Range{};
+    const Range part = range ? area(range) : Range{};
     std::string text;
     for (const PrintPage &page : print_lay_out_sheet(sheet, range ? &part : nullptr, pi, width, height))
         text += text_printf("%s%s%s%s", text.empty() ? "" : " ", page.repeat_cols ? ">" : "",
@@ -86,7 +79,7 @@ TEST(PageLayout, FitsIntoThePagesThatAreAskedFor)
         fill(sheet, cellpos_as_string(std::array<CellPos, 1>{{{0, row}}}.data()));
         ASSERT_EQ(count(), 1u) << row;
     }
-    pi.repeat_top = {true, range_of("A1:IV2")};
+    pi.repeat_top = {true, area("A1:IV2")};
     for (pi.scaling.dim.rows = 2; pi.scaling.dim.rows < 8; ++pi.scaling.dim.rows)
         ASSERT_LE(count(), size_t(pi.scaling.dim.rows));
     pi.scaling.dim = {0, 0}; // any number
@@ -108,13 +101,13 @@ TEST(PageLayout, RepeatsRowsAndColumns)
     Sheet *sheet = book.sheet();
     fill(sheet, "A1:J100");
     PrintInformation pi;
-    pi.repeat_left = {true, range_of("A1:A65536")};
+    pi.repeat_left = {true, area("A1:A65536")};
     pi.scaling.percentage = {200, 100};
     EXPECT_EQ(pages(sheet, pi, "A1:J10", a4_width - 144), "A1:D10 >E1:G10 >H1:J10");
 
     pi.scaling.percentage = {100, 100};
-    pi.repeat_left = {true, range_of("A1:B65536")};
-    pi.repeat_top = {true, range_of("A1:IV2")};
+    pi.repeat_left = {true, area("A1:B65536")};
+    pi.repeat_top = {true, area("A1:IV2")};
     EXPECT_EQ(pages(sheet, pi), "A1:J47 ^A48:J92 ^A93:J100");
     EXPECT_EQ(pages(sheet, pi, "D10:H40"), ">^D10:H40");
     EXPECT_EQ(pages(sheet, pi, "B2:J100"), ">^C3:J47 >^C48:J92 >^C93:J100"); // what repeats isn't there twice
@@ -128,12 +121,12 @@ TEST(PageLayout, LosesNothingToWhatRepeats)
     fill(sheet, "A1:T1");
     fill(sheet, "A4");
     PrintInformation pi;
-    pi.repeat_left = {true, range_of("A1:M65536")}; // wider than the page
+    pi.repeat_left = {true, area("A1:M65536")}; // wider than the page
     EXPECT_EQ(pages(sheet, pi), "A1:L4 M1:T4");
 
     TestBook few;
     sheet = few.sheet();
-    pi.repeat_left = {true, range_of("A1:B65536")};
+    pi.repeat_left = {true, area("A1:B65536")};
     fill(sheet, "B60");
     fill(sheet, "D1:E1");
     EXPECT_EQ(pages(sheet, pi, "B1:E65536"), ">C1:E47 >C48:E94"); // A and B stand on both
@@ -149,12 +142,12 @@ TEST(PageLayout, FitsWhatIsFilledAndRepeatsNothingBesideItself)
     fill(sheet, "A1:T10");
     PrintInformation pi;
     pi.scaling = {PRINT_SCALE_FIT_PAGES, {100, 100}, {1, 0}};
-    pi.repeat_left = {true, range_of("A1:A65536")};
+    pi.repeat_left = {true, area("A1:A65536")};
     const double scale = print_lay_out_sheet(sheet, nullptr, pi, a4_width, a4_height).front().scale_x;
     EXPECT_NEAR(scale, a4_width / (20 * 48 + 1), 1e-9);
 
     pi.scaling.dim = {1, 1};
-    const Range columns = range_of("A1:C65536");
+    const Range columns = area("A1:C65536");
     EXPECT_EQ(print_lay_out_sheet(sheet, &columns, pi, a4_width, a4_height).front().scale_x, 1);
 
     fill(sheet, "A1:A3000");
@@ -174,7 +167,7 @@ TEST(PageLayout, PrintsWhatShowsOnAPageWithoutCells)
     TestBook styled("1");
     QdlStyle *red = mstyle_new();
     mstyle_set_pattern(red, 1);
-    const Range b3 = range_of("B3");
+    const Range b3 = area("B3");
     sheet_apply_style(styled.sheet(), &b3, red);
     EXPECT_EQ(pages(styled.sheet(), pi, nullptr, 50), "A1");
     pi.print_even_if_only_styles = true;

@@ -2,7 +2,6 @@
 
 #include "base/text.h"
 #include "core/command/cmd_object_raise.h"
-#include "core/formula/range_text.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/fitting.h"
 #include "core/sheet/merge.h"
@@ -12,17 +11,11 @@
 #include "core/workbook/workbook.h"
 #include "print/print_cells.h"
 #include "print/print_job.h"
+#include "support/area.h"
 #include "support/paper.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
-
-static Range range_of(const char *text)
-{
-    Range r = {};
-    EXPECT_TRUE(parse_range(text, &r)) << text;
-    return r;
-}
 
 namespace
 {
@@ -66,9 +59,9 @@ TEST(PrintPage, PlacesHeadersAndFooters)
 TEST(PrintPage, RepeatsRowsAndColumnsOnce)
 {
     PrintedBook book("corner | | | top\n\n\n\nleft | | | own");
-    book.job.pi.repeat_top = {true, range_of("A1:IV2")};
-    book.job.pi.repeat_left = {true, range_of("A1:B65536")};
-    const Range own = range_of("D5:D9");
+    book.job.pi.repeat_top = {true, area("A1:IV2")};
+    book.job.pi.repeat_left = {true, area("A1:B65536")};
+    const Range own = area("D5:D9");
     print_job_add(&book.job, book.sheet(), &own);
     // Two columns of 48 points and two rows of 12.75 stand before the page's own.
     EXPECT_EQ(texts(book.page()), "corner@4,131 top@100,131 left@4,157 own@100,157");
@@ -90,7 +83,7 @@ static std::string verticals(const std::string &page, double y)
 TEST(PrintPage, TextsFlowOverAndMergedCellsAreOne)
 {
     PrintedBook book("a text over more than two columns\nx | y\nall |\n | | end");
-    const Range region = range_of("A3:B4");
+    const Range region = area("A3:B4");
     sheet_merge_add(book.sheet(), &region, true, nullptr);
     const std::string page = book.page();
     EXPECT_TRUE(texts(page).starts_with("all@4,169 a text over more than two columns@4,131 x@4,")) << texts(page);
@@ -199,7 +192,7 @@ TEST(PrintPage, ObjectsCoverEachOtherAsOnTheScreen)
         const Ref ink(static_cast<Ink *>(g_object_new(ink_get_type(), nullptr)));
         ink->red = red;
         SheetObjectAnchor anchor;
-        const Range place = range_of("B2:D4");
+        const Range place = area("B2:D4");
         sheet_object_anchor_init(&anchor, &place, nullptr, nullptr, SO_DIR_UNTRACKED);
         sheet_object_set_anchor(ink.get(), &anchor);
         sheet_object_set_sheet(ink.get(), book.sheet());

@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "core/command/cmd_analysis.h"
+#include "core/command/command.h"
 #include "core/sheet/cell_store.h"
 #include "support/test_book.h"
 

@@ -2,6 +2,7 @@
 
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_sheet.h"
+#include "core/command/command.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
@@ -123,7 +124,7 @@ TEST_F(DialogTest, GoalSeekEndsWithItsSheet)
         dialog.press("ok_button");
         if (with_command) {
             SheetReorganisation change;
-            change.deleted_sheets = {0};
+            change.sheets.push_back({.place = 0, .is_deleted = true});
             cmd_reorganize_sheets(window.wbcg, std::move(change));
             EXPECT_EQ(workbook_sheet_count(window.book.wb), 1);
             command_undo(window.wbcg);

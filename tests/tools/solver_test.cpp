@@ -1,21 +1,14 @@
 #include "tools/solver.h"
 
 #include "core/command/command.h"
-#include "core/formula/range_text.h"
 #include "core/sheet/sheet.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/workbook.h"
+#include "support/area.h"
 #include "support/open_dialog.h"
 #include "tools/tools.h"
 
 #include <sstream>
-
-static Range area(const char *text)
-{
-    Range range;
-    EXPECT_TRUE(parse_range(text, &range)) << text;
-    return range;
-}
 
 // "D1:D3 <= E1:E3", "A1 int"
 static SolverConstraint constraint(const std::string &text)

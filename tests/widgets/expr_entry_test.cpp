@@ -4,6 +4,7 @@
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/sheet_view.h"
+#include "support/area.h"
 #include "support/test_book.h"
 #include "widgets/expr_entry.h"
 
@@ -73,8 +74,7 @@ protected:
     // As the grid does when a range is dragged.
     bool pick(const char *place, const char *sheet = nullptr)
     {
-        Range range;
-        EXPECT_TRUE(parse_range(place, &range));
+        const Range range = area(place);
         if (!qdl_expr_entry_can_rangesel(gee))
             return false;
         qdl_expr_expr_find_range(gee);
@@ -252,8 +252,7 @@ TEST_F(ExprEntry, ParsingShowsWhatWasUnderstood)
     const auto parse = [&](const char *text) {
         error = {};
         qdl_expr_entry_load_from_text(gee, text);
-        const Owned<QdlExpr, qdl_expr_unref> expr(
-            qdl_expr_entry_parse(gee, &pp, &error, false, QDL_EXPR_PARSE_DEFAULT));
+        const OwnedExpr expr(qdl_expr_entry_parse(gee, &pp, &error, false, QDL_EXPR_PARSE_DEFAULT));
         return std::string(expr ? "" : "no ") + qdl_expr_entry_get_text(gee);
     };
     flags(QDL_EE_SINGLE_RANGE | QDL_EE_ABS_COL | QDL_EE_ABS_ROW);

@@ -1,5 +1,6 @@
 #include "core/command/cmd_analysis.h"
 
+#include "core/command/command.h"
 #include "core/command/object_changes.h"
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"

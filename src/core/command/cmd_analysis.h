@@ -6,10 +6,11 @@
 
 #pragma once
 
+#include "base/outcome.h"
 #include "core/command/analysis_output.h"
-#include "core/command/command.h"
 
 #include <memory>
+#include <string>
 
 enum AnalysisEngineStep {
     ENGINE_STEP_SIZE_OUTPUT,    // checks the input, and fits the output's size to it

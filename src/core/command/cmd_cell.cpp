@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/command/autocorrect.h"
+#include "core/command/command.h"
 #include "core/command/object_changes.h"
 #include "core/formula/format_suggest.h"
 #include "core/formula/parser.h"

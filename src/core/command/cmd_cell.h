@@ -2,10 +2,13 @@
 
 #pragma once
 
-#include "core/command/command.h"
+#include "base/outcome.h"
 #include "core/sheet/sheet_copy.h"
 
 #include <pango/pango.h>
+
+struct SheetView;
+struct WorkbookControl;
 
 // As typed; `markup`, which may be null, is its rich text.
 Outcome cmd_set_text(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, const char *new_text,

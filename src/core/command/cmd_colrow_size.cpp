@@ -1,6 +1,7 @@
 #include "core/command/cmd_colrow_size.h"
 
 #include "base/text.h"
+#include "core/command/command.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/fitting.h"

@@ -2,8 +2,10 @@
 
 #pragma once
 
-#include "core/command/command.h"
+#include "base/outcome.h"
 #include "core/sheet/colrow.h"
+
+struct WorkbookControl;
 
 // In pixels; 0 is the default size, less than 0 the size that fits.
 Outcome cmd_resize_colrow(WorkbookControl *wbc, Sheet *sheet, bool is_cols, const ColRowIndexList &selection,

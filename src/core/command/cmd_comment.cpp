@@ -1,6 +1,7 @@
 #include "core/command/cmd_comment.h"
 
 #include "base/text.h"
+#include "core/command/command.h"
 #include "core/command/object_changes.h"
 #include "core/sheet/cell.h"
 #include "core/sheet/comment.h"

@@ -2,7 +2,10 @@
 
 #pragma once
 
-#include "core/command/command.h"
+#include "base/outcome.h"
+#include "core/value/position.h"
+
+struct WorkbookControl;
 
 // An empty text removes the comment.
 Outcome cmd_set_comment(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, const char *new_text);

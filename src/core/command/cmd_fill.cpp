@@ -1,6 +1,7 @@
 #include "core/command/cmd_fill.h"
 
 #include "base/text.h"
+#include "core/command/command.h"
 #include "core/command/object_changes.h"
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
@@ -22,42 +23,42 @@
 namespace
 {
 // What both commands do: one range is emptied and filled anew.
-struct Filling {
+struct Refill {
     Range range;
     OwnedRegion content; // as it was
     ObjectChanges objects;
 };
 } // namespace
 
-static Outcome put_back(Filling &filling, Sheet *sheet, WorkbookControl *wbc)
+static Outcome put_back(Refill &refill, Sheet *sheet, WorkbookControl *wbc)
 {
-    if (refused(cellregion_restore(filling.content.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc))))
+    if (refused(cellregion_restore(refill.content.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc))))
         return Outcome::REFUSED;
-    filling.content.reset();
-    object_places_change(sheet, filling.objects.after, filling.objects.before);
+    refill.content.reset();
+    object_places_change(sheet, refill.objects.after, refill.objects.before);
     return Outcome::DONE;
 }
 
 // `seen`: the parts of the range that get something.
-static Outcome fill_anew(Filling &filling, Sheet *sheet, const std::vector<Range> &seen, WorkbookControl *wbc,
+static Outcome fill_anew(Refill &refill, Sheet *sheet, const std::vector<Range> &seen, WorkbookControl *wbc,
                          const std::function<Outcome()> &fill)
 {
-    filling.content.reset(cellregion_save(sheet, &filling.range));
-    filling.objects.before = object_places(sheet);
+    refill.content.reset(cellregion_save(sheet, &refill.range));
+    refill.objects.before = object_places(sheet);
     for (const auto &[start, end] : seen)
         sheet_clear_region(sheet, start.col, start.row, end.col, end.row,
                            CLEAR_VALUES | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS | CLEAR_MERGES,
                            QDL_CMD_CONTEXT(wbc));
     const Outcome outcome = fill();
-    filling.objects.after = object_places(sheet);
+    refill.objects.after = object_places(sheet);
     if (refused(outcome)) {
-        (void)put_back(filling, sheet, wbc);
+        (void)put_back(refill, sheet, wbc);
         return outcome;
     }
-    sheet_region_queue_recalc(sheet, &filling.range);
-    sheet_make_room(sheet, &filling.range);
-    sheet_range_calc_spans(sheet, &filling.range, SPAN_UPDATE_SPANS | SPAN_UPDATE_RENDER);
-    sheet_flag_status_update_range(sheet, &filling.range);
+    sheet_region_queue_recalc(sheet, &refill.range);
+    sheet_make_room(sheet, &refill.range);
+    sheet_range_calc_spans(sheet, &refill.range, SPAN_UPDATE_SPANS | SPAN_UPDATE_RENDER);
+    sheet_flag_status_update_range(sheet, &refill.range);
     return Outcome::DONE;
 }
 
@@ -66,7 +67,7 @@ static Outcome fill_anew(Filling &filling, Sheet *sheet, const std::vector<Range
 namespace
 {
 struct CmdAutofill : QdlCommand {
-    Filling filling;
+    Refill refill;
     Range whole; // the base block and what is filled
     int w, h;    // of the base block
     bool default_increment, inverse;
@@ -80,9 +81,9 @@ struct CmdAutofill : QdlCommand {
 Outcome CmdAutofill::redo(WorkbookControl *wbc)
 {
     const auto &[base, end] = whole;
-    const Outcome outcome = fill_anew(filling, sheet, seen(), wbc, [&] {
+    const Outcome outcome = fill_anew(refill, sheet, seen(), wbc, [&] {
         if (size == 1)
-            size += 1 + int(filling.content->content.size() + filling.content->styles.size());
+            size += 1 + int(refill.content->content.size() + refill.content->styles.size());
         if (inverse)
             sheet_autofill(sheet, default_increment, end.col, end.row, w, h, base.col, base.row);
         else
@@ -96,7 +97,7 @@ Outcome CmdAutofill::redo(WorkbookControl *wbc)
 
 Outcome CmdAutofill::undo(WorkbookControl *wbc)
 {
-    if (refused(put_back(filling, sheet, wbc)))
+    if (refused(put_back(refill, sheet, wbc)))
         return Outcome::REFUSED;
     const auto &[first, last] = whole;
     const CellPos start = inverse ? CellPos{last.col - w + 1, last.row - h + 1} : first;
@@ -144,7 +145,7 @@ Outcome cmd_autofill(WorkbookControl *wbc, Sheet *sheet, bool default_increment,
     cmd->sheet = sheet;
     cmd->title = _("Autofill");
     cmd->changed_cells = {{sheet, {filled}}, {sheet, {base}, GUARD_WHOLE, FILTERED_INCLUDED}};
-    cmd->filling.range = filled;
+    cmd->refill.range = filled;
     cmd->whole = whole;
     cmd->w = w;
     cmd->h = h;
@@ -159,7 +160,7 @@ Outcome cmd_autofill(WorkbookControl *wbc, Sheet *sheet, bool default_increment,
 namespace
 {
 struct CmdCopyRel : QdlCommand {
-    Filling filling;
+    Refill refill;
     int dx, dy; // to the source
 
     Outcome redo(WorkbookControl *wbc) override;
@@ -170,23 +171,23 @@ struct CmdCopyRel : QdlCommand {
 
 Outcome CmdCopyRel::redo(WorkbookControl *wbc)
 {
-    const Outcome outcome = fill_anew(filling, sheet, seen(), wbc, [&] {
-        Range source = filling.range;
+    const Outcome outcome = fill_anew(refill, sheet, seen(), wbc, [&] {
+        Range source = refill.range;
         range_translate(&source, dx, dy);
         const OwnedRegion copy(cellregion_save(sheet, &source));
-        const PasteTarget pt = {sheet, filling.range, PASTE_CONTENT | PASTE_FORMATS};
+        const PasteTarget pt = {sheet, refill.range, PASTE_CONTENT | PASTE_FORMATS};
         return clipboard_paste_region(copy.get(), &pt, QDL_CMD_CONTEXT(wbc));
     });
     if (outcome == Outcome::DONE)
-        select_range(wbc, sheet, filling.range);
+        select_range(wbc, sheet, refill.range);
     return outcome;
 }
 
 Outcome CmdCopyRel::undo(WorkbookControl *wbc)
 {
-    if (refused(put_back(filling, sheet, wbc)))
+    if (refused(put_back(refill, sheet, wbc)))
         return Outcome::REFUSED;
-    select_range(wbc, sheet, filling.range);
+    select_range(wbc, sheet, refill.range);
     return Outcome::DONE;
 }
 
@@ -209,7 +210,7 @@ Outcome cmd_copyrel(WorkbookControl *wbc, int dx, int dy, const char *name)
     cmd->sheet = sv_sheet(sv);
     cmd->changed_cells = {{cmd->sheet, {target}, GUARD_ALL, FILTERED_INCLUDED},
                           {cmd->sheet, {source}, GUARD_WHOLE, FILTERED_INCLUDED}};
-    cmd->filling.range = target;
+    cmd->refill.range = target;
     cmd->dx = dx;
     cmd->dy = dy;
     cmd->descriptor = name;

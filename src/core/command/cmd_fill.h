@@ -2,7 +2,10 @@
 
 #pragma once
 
-#include "core/command/command.h"
+#include "base/outcome.h"
+#include "core/value/position.h"
+
+struct WorkbookControl;
 
 // Continues the base block of `w` columns by `h` rows over the rest of the block that ends at the end corner. `inverse`:
 // the base block lies at the end corner, and the fill runs up or left. `default_increment`: a single number counts on.

@@ -1,6 +1,7 @@
 #include "core/command/cmd_fill_template.h"
 
 #include "base/text.h"
+#include "core/command/command.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/fitting.h"

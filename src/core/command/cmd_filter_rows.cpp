@@ -1,6 +1,7 @@
 #include "core/command/cmd_filter_rows.h"
 
 #include "core/command/colrow_changes.h"
+#include "core/command/command.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/sheet.h"

@@ -2,7 +2,12 @@
 
 #pragma once
 
-#include "core/command/command.h"
+#include "base/outcome.h"
+#include "core/value/position.h"
+
+#include <vector>
+
+struct WorkbookControl;
 
 // Of the rows from `first` to `last` only these stay visible. They are given in ascending order.
 Outcome cmd_filter_rows(WorkbookControl *wbc, Sheet *sheet, int first, int last, const std::vector<int> &shown);

@@ -2,11 +2,12 @@
 
 #pragma once
 
-#include "core/command/command.h"
-#include "core/style/border.h"
+#include "base/outcome.h"
 
 struct FormatTemplate;
 struct QdlStyle;
+struct StyleBorder;
+struct WorkbookControl;
 
 // Merges the partial style over the selected cells and draws the borders, eight by StyleBorderLocation; both may be null,
 // and so may each border. Takes over the style and the references to the borders, not the array. Without a name the

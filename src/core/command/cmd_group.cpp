@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/command/cmd_hide.h"
 #include "core/command/colrow_changes.h"
+#include "core/command/command.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet.h"

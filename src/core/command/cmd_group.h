@@ -2,7 +2,9 @@
 
 #pragma once
 
-#include "core/command/command.h"
+#include "base/outcome.h"
+
+struct WorkbookControl;
 
 Outcome cmd_selection_group(WorkbookControl *wbc, bool is_cols, bool group);
 // What a click on the button of a group at `index` does.

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/command/colrow_changes.h"
+#include "core/command/command.h"
 #include "core/command/object_changes.h"
 #include "core/command/tool_places.h"
 #include "core/formula/recalc.h"

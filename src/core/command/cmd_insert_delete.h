@@ -2,7 +2,10 @@
 
 #pragma once
 
-#include "core/command/command.h"
+#include "base/outcome.h"
+#include "core/value/position.h"
+
+struct WorkbookControl;
 
 Outcome cmd_insert_cols(WorkbookControl *wbc, Sheet *sheet, int start_col, int count);
 Outcome cmd_insert_rows(WorkbookControl *wbc, Sheet *sheet, int start_row, int count);

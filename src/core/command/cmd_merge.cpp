@@ -1,6 +1,7 @@
 #include "core/command/cmd_merge.h"
 
 #include "base/text.h"
+#include "core/command/command.h"
 #include "core/command/object_changes.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/colrow_sizes.h"

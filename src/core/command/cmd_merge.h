@@ -2,7 +2,10 @@
 
 #pragma once
 
-#include "core/command/command.h"
+#include "base/outcome.h"
+#include "core/value/range.h"
+
+struct WorkbookControl;
 
 Outcome cmd_merge_cells(WorkbookControl *wbc, Sheet *sheet, const std::vector<Range> &selection, bool center);
 Outcome cmd_unmerge_cells(WorkbookControl *wbc, Sheet *sheet, const std::vector<Range> &selection);

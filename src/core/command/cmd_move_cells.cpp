@@ -1,6 +1,7 @@
 #include "core/command/cmd_move_cells.h"
 
 #include "base/text.h"
+#include "core/command/command.h"
 #include "core/command/object_changes.h"
 #include "core/command/tool_places.h"
 #include "core/formula/relocate.h"

@@ -2,8 +2,11 @@
 
 #pragma once
 
-#include "core/command/command.h"
-#include "core/formula/rewrite.h"
+#include "base/outcome.h"
+#include "core/value/range.h"
+
+struct QdlExprRelocateInfo;
+struct WorkbookControl;
 
 // Moves cells; nothing to move is refused without a word. Without a descriptor the command says what it moves.
 // `move_selection`: the moved block is selected afterwards. `left_out`: cells beside the place where the others arrive,

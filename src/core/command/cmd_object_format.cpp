@@ -1,5 +1,6 @@
 #include "core/command/cmd_object_format.h"
 
+#include "core/command/command.h"
 #include "core/sheet/sheet_object.h"
 
 #include <glib/gi18n-lib.h>

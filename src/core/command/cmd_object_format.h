@@ -2,9 +2,12 @@
 
 #pragma once
 
-#include "core/command/command.h"
+#include "base/outcome.h"
+
+#include <glib-object.h>
 
 struct SheetObject;
+struct WorkbookControl;
 
 // The object already has its new style, an object of the charts, and its new text; these are the ones that it had. What can't
 // hold a text has none.

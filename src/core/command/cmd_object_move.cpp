@@ -1,5 +1,6 @@
 #include "core/command/cmd_object_move.h"
 
+#include "core/command/command.h"
 #include "core/command/object_changes.h"
 
 #include <glib/gi18n-lib.h>

@@ -2,10 +2,13 @@
 
 #pragma once
 
-#include "core/command/command.h"
+#include "base/outcome.h"
+
+#include <vector>
 
 struct SheetObject;
 struct SheetObjectAnchor;
+struct WorkbookControl;
 
 // The anchors are the objects' other places: new ones for a drag, the old ones when the objects have already moved. With
 // `objects_created` the objects are new and already on the sheet; undo takes them away.

@@ -1,5 +1,6 @@
 #include "core/command/cmd_object_raise.h"
 
+#include "core/command/command.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/sheet.h"

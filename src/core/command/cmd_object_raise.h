@@ -2,9 +2,10 @@
 
 #pragma once
 
-#include "core/command/command.h"
+#include "base/outcome.h"
 
 struct SheetObject;
+struct WorkbookControl;
 
 enum CmdObjectRaiseSelector {
     CMD_OBJECT_PULL_TO_FRONT,

@@ -2,7 +2,9 @@
 
 #include "base/text.h"
 #include "core/command/cmd_move_cells.h"
+#include "core/command/command.h"
 #include "core/command/object_changes.h"
+#include "core/formula/rewrite.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
 #include "core/sheet/filter.h"

@@ -4,8 +4,11 @@
 
 #pragma once
 
-#include "core/command/command.h"
+#include "base/outcome.h"
 #include "core/sheet/paste_region.h"
+
+struct SheetView;
+struct WorkbookControl;
 
 // A pending cut moves its cells; a copy is pasted; without either the window asks the other programs.
 void cmd_paste(WorkbookControl *wbc, const PasteTarget *pt);

@@ -1,6 +1,7 @@
 #include "core/command/cmd_replace.h"
 
 #include "base/text.h"
+#include "core/command/command.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/recalc.h"
 #include "core/formula/typed_text.h"
@@ -11,6 +12,7 @@
 #include "core/sheet/filter.h"
 #include "core/sheet/fitting.h"
 #include "core/sheet/range_guard.h"
+#include "core/sheet/search.h"
 #include "core/sheet/sheet_object.h"
 #include "core/style/style.h"
 #include "core/workbook/workbook.h"

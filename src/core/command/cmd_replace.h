@@ -2,8 +2,11 @@
 
 #pragma once
 
-#include "core/command/command.h"
-#include "core/sheet/search.h"
+#include "base/outcome.h"
+#include "core/value/position.h"
+
+struct SearchReplace;
+struct WorkbookControl;
 
 // The request must have been verified.
 Outcome cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchReplace &sr);

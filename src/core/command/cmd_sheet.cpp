@@ -1,6 +1,7 @@
 #include "core/command/cmd_sheet.h"
 
 #include "base/text.h"
+#include "core/command/command.h"
 #include "core/file/xml_kept_sheet.h"
 #include "core/formula/dependent.h"
 #include "core/formula/name.h"
@@ -32,13 +33,11 @@ struct DeletedSheet {
 
 struct CmdReorganizeSheets : QdlCommand {
     Workbook *wb;
-    SheetReorganisation change; // by places after the deletion
-    std::vector<int> deleted;   // old places, the last first
-    std::vector<std::optional<std::string>> old_names;
-    std::vector<OwnedColor> old_colors_back, old_colors_fore;
-    std::vector<bool> old_locks, old_visibility;
-    int kept_sheets; // how many there are after the deletion
-    int new_sheets;
+    // By places after the deletion, where the sheets that come in stand behind all others.
+    std::vector<SheetChange> changes, back;
+    std::vector<int> new_order;
+    std::vector<int> deleted;                      // old places, the last first
+    int kept_sheets;                               // how many there are after the deletion
     std::vector<DeletedSheet> deleted_sheets_data; // the first first
 
     Outcome redo(WorkbookControl *wbc) override;
@@ -129,14 +128,6 @@ void CmdReorganizeSheets::restore_sheets()
         workbook_recalc_all(wb);
 }
 
-static std::vector<StyleColor *> borrowed(const std::vector<OwnedColor> &colors)
-{
-    std::vector<StyleColor *> list;
-    for (const OwnedColor &color : colors)
-        list.push_back(color.get());
-    return list;
-}
-
 static Outcome reorder(Workbook *wb, const std::vector<int> &order)
 {
     if (order.empty())
@@ -144,137 +135,118 @@ static Outcome reorder(Workbook *wb, const std::vector<int> &order)
     return workbook_sheet_reorder_by_idx(wb, order);
 }
 
-Outcome CmdReorganizeSheets::redo(WorkbookControl *wbc)
+Outcome CmdReorganizeSheets::redo(WorkbookControl *)
 {
     workbook_set_dirty(wb, true);
     delete_sheets();
-    if (refused(workbook_sheet_rename(wb, change.changed_names, change.new_names, QDL_CMD_CONTEXT(wbc))))
-        return Outcome::REFUSED;
-    for (size_t i = 0; i < change.changed_names.size(); ++i)
-        if (change.changed_names[i] == -1) {
+    workbook_sheet_rename(wb, changes);
+    for (const SheetChange &change : changes)
+        if (change.place >= kept_sheets) {
             const std::string name =
-                change.new_names[i] ? *change.new_names[i] : workbook_sheet_get_free_name(wb, _("Sheet"), true, false);
+                change.name ? *change.name : workbook_sheet_get_free_name(wb, _("Sheet"), true, false);
             workbook_sheet_attach(wb, sheet_new(wb, name.c_str()), nullptr);
         }
-    if ((!change.color_changed.empty() &&
-         refused(workbook_sheet_recolor(wb, change.color_changed, borrowed(change.new_colors_fore),
-                                        borrowed(change.new_colors_back)))) ||
-        (!change.protection_changed.empty() &&
-         refused(workbook_sheet_change_protection(wb, change.protection_changed, change.new_locks))) ||
-        (!change.visibility_changed.empty() &&
-         refused(workbook_sheet_change_visibility(wb, change.visibility_changed, change.new_visibility))))
-        return Outcome::REFUSED;
-    return reorder(wb, change.new_order);
+    workbook_sheet_recolor(wb, changes);
+    workbook_sheet_change_protection(wb, changes);
+    workbook_sheet_change_visibility(wb, changes);
+    return reorder(wb, new_order);
 }
 
-Outcome CmdReorganizeSheets::undo(WorkbookControl *wbc)
+Outcome CmdReorganizeSheets::undo(WorkbookControl *)
 {
     workbook_set_dirty(wb, true);
-    std::vector<int> old_order(change.new_order.size());
+    std::vector<int> old_order(new_order.size());
     for (size_t i = 0; i < old_order.size(); ++i)
-        old_order[size_t(change.new_order[i])] = int(i);
+        old_order[size_t(new_order[i])] = int(i);
     if (refused(reorder(wb, old_order)))
         return Outcome::REFUSED;
-    if ((!change.protection_changed.empty() &&
-         refused(workbook_sheet_change_protection(wb, change.protection_changed, old_locks))) ||
-        (!change.visibility_changed.empty() &&
-         refused(workbook_sheet_change_visibility(wb, change.visibility_changed, old_visibility))) ||
-        (!change.color_changed.empty() &&
-         refused(
-             workbook_sheet_recolor(wb, change.color_changed, borrowed(old_colors_fore), borrowed(old_colors_back)))))
-        return Outcome::REFUSED;
-    for (int i = 0; i < new_sheets; ++i)
-        if (Sheet *sheet = workbook_sheet_by_index(wb, kept_sheets))
+    workbook_sheet_change_protection(wb, back);
+    workbook_sheet_change_visibility(wb, back);
+    workbook_sheet_recolor(wb, back);
+    for (const SheetChange &change : changes)
+        if (Sheet *sheet = change.place >= kept_sheets ? workbook_sheet_by_index(wb, kept_sheets) : nullptr)
             command_undo_sheet_delete(sheet);
-    if (refused(workbook_sheet_rename(wb, change.changed_names, old_names, QDL_CMD_CONTEXT(wbc))))
-        return Outcome::REFUSED;
+    workbook_sheet_rename(wb, back);
     restore_sheets();
     return Outcome::DONE;
 }
 
-static std::string describe(const SheetReorganisation &change, int new_sheets)
+static std::string describe(const SheetReorganisation &reorganisation)
 {
-    int mask = 0;
-    const int names = int(change.changed_names.size());
-    mask |= change.new_order.empty() ? 0 : 0x1;
-    mask |= names == 0 ? 0 : new_sheets == 0 ? 0x2 : new_sheets == names ? 0x4 : 0x6;
-    mask |= change.color_changed.empty() ? 0 : 0x8;
-    mask |= change.protection_changed.empty() ? 0 : 0x10;
-    mask |= change.deleted_sheets.empty() ? 0 : change.deleted_sheets.size() == 1 ? 0x60 : 0x20;
-    mask |= change.visibility_changed.empty() ? 0 : 0x80;
-    switch (mask) {
-    case 0:
-        return "Nothing to do?";
-    case 0x1:
-        return _("Reordering Sheets");
-    case 0x2:
-        return _("Renaming Sheets");
-    case 0x4:
-        return text_printf(_("Appending %i Sheets"), new_sheets);
-    case 0x8:
-        return _("Changing Tab Colors");
-    case 0x10:
-        return _("Changing Sheet Protection");
-    case 0x20:
-        return _("Delete sheets");
-    case 0x60:
-        return _("Delete a sheet");
-    case 0x80:
-        return _("Changing Sheet Visibility");
-    default:
-        return _("Reorganizing Sheets");
-    }
+    const auto count = [&](auto says) { return int(std::ranges::count_if(reorganisation.sheets, says)); };
+    const int added = count([](const SheetChange &change) { return change.place == -1; });
+    const int deleted = count([](const SheetChange &change) { return change.is_deleted; });
+    const struct {
+        bool is_done;
+        std::string text;
+    } parts[] = {
+        {!reorganisation.new_order.empty(), _("Reordering Sheets")},
+        {count([](const SheetChange &change) { return change.place >= 0 && change.name; }) > 0, _("Renaming Sheets")},
+        {added > 0, text_printf(_("Appending %i Sheets"), added)},
+        {count([](const SheetChange &change) { return change.colors.has_value(); }) > 0, _("Changing Tab Colors")},
+        {count([](const SheetChange &change) { return change.is_protected.has_value(); }) > 0,
+         _("Changing Sheet Protection")},
+        {deleted > 0, deleted == 1 ? _("Delete a sheet") : _("Delete sheets")},
+        {count([](const SheetChange &change) { return change.is_visible.has_value(); }) > 0,
+         _("Changing Sheet Visibility")},
+    };
+    std::string text;
+    for (const auto &part : parts)
+        if (part.is_done)
+            text = text.empty() ? part.text : _("Reorganizing Sheets");
+    return text.empty() ? "Nothing to do?" : text;
 }
 
-// From places before the deletion to those after it. New sheets, -1, come at the end, in their order.
-static void renumber(std::vector<int> &places, const std::vector<int> &deleted, int kept_sheets, bool with_new)
+// What takes a change back.
+static SheetChange reverse(const Workbook *wb, const SheetChange &change)
 {
-    int next_new = kept_sheets;
-    for (int &place : places)
-        if (place == -1)
-            place = with_new ? next_new++ : -1;
-        else
-            place -= int(std::ranges::count_if(deleted, [&](int gone) { return gone < place; }));
+    SheetChange back = {change.place};
+    const Sheet *sheet = workbook_sheet_by_index(wb, change.place);
+    if (!sheet) // it goes again
+        return back;
+    if (change.name)
+        back.name = sheet->name_unquoted;
+    if (change.colors)
+        back.colors = {OwnedColor(style_color_ref(sheet->tab_color.get())),
+                       OwnedColor(style_color_ref(sheet->tab_text_color.get()))};
+    if (change.is_protected)
+        back.is_protected = sheet->is_protected;
+    if (change.is_visible)
+        back.is_visible = sheet->visibility;
+    return back;
 }
 
-Outcome cmd_reorganize_sheets(WorkbookControl *wbc, SheetReorganisation change)
+Outcome cmd_reorganize_sheets(WorkbookControl *wbc, SheetReorganisation reorganisation)
 {
     Workbook *wb = wb_control_workbook(wbc);
-    if (!workbook_sheet_rename_check(wb, change.changed_names, change.new_names, change.deleted_sheets,
-                                     QDL_CMD_CONTEXT(wbc)))
+    if (!workbook_sheet_rename_check(wb, reorganisation.sheets, QDL_CMD_CONTEXT(wbc)))
         return Outcome::REFUSED;
     auto cmd = std::make_unique<CmdReorganizeSheets>();
     cmd->wb = wb;
-    for (const int place : change.changed_names) {
-        const Sheet *sheet = workbook_sheet_by_index(wb, place);
-        cmd->old_names.push_back(sheet ? std::optional(sheet->name_unquoted) : std::nullopt);
-    }
-    for (const int place : change.color_changed) {
-        const Sheet *sheet = workbook_sheet_by_index(wb, place);
-        cmd->old_colors_back.emplace_back(sheet ? style_color_ref(sheet->tab_color.get()) : nullptr);
-        cmd->old_colors_fore.emplace_back(sheet ? style_color_ref(sheet->tab_text_color.get()) : nullptr);
-    }
-    for (const int place : change.protection_changed) {
-        const Sheet *sheet = workbook_sheet_by_index(wb, place);
-        cmd->old_locks.push_back(sheet && sheet->is_protected);
-    }
-    for (const int place : change.visibility_changed) {
-        const Sheet *sheet = workbook_sheet_by_index(wb, place);
-        cmd->old_visibility.push_back(!sheet || sheet->visibility);
-    }
-    cmd->new_sheets = int(std::ranges::count(change.changed_names, -1));
-    cmd->descriptor = describe(change, cmd->new_sheets);
-    cmd->size =
-        int(change.color_changed.size() + change.changed_names.size() + 1000 * change.deleted_sheets.size()) + 1;
-
-    cmd->deleted = change.deleted_sheets;
+    cmd->descriptor = describe(reorganisation);
+    for (SheetChange &change : reorganisation.sheets)
+        if (change.is_deleted) {
+            cmd->deleted.push_back(change.place);
+        } else {
+            cmd->back.push_back(reverse(wb, change));
+            cmd->changes.push_back(std::move(change));
+        }
+    cmd->size = int(cmd->changes.size() + 1000 * cmd->deleted.size()) + 1;
     std::ranges::sort(cmd->deleted, std::greater());
     cmd->kept_sheets = int(wb->sheets.size() - cmd->deleted.size());
-    renumber(change.changed_names, cmd->deleted, cmd->kept_sheets, false);
-    for (std::vector<int> *places :
-         {&change.new_order, &change.color_changed, &change.protection_changed, &change.visibility_changed})
-        renumber(*places, cmd->deleted, cmd->kept_sheets, true);
-    cmd->change = std::move(change);
+
+    const auto after_deletion = [&](int place) {
+        return place - int(std::ranges::count_if(cmd->deleted, [&](int gone) { return gone < place; }));
+    };
+    int next_new = cmd->kept_sheets;
+    for (size_t i = 0; i < cmd->changes.size(); ++i) {
+        int &place = cmd->changes[i].place;
+        place = place == -1 ? next_new++ : after_deletion(place);
+        cmd->back[i].place = place;
+    }
+    next_new = cmd->kept_sheets;
+    for (const int place : reorganisation.new_order)
+        cmd->new_order.push_back(place == -1 ? next_new++ : after_deletion(place));
     return command_push_undo(wbc, std::move(cmd));
 }
 
@@ -285,10 +257,9 @@ Outcome cmd_rename_sheet(WorkbookControl *wbc, Sheet *sheet, const char *old_nam
     if (!sheet)
         sheet = workbook_sheet_by_name(wb_control_workbook(wbc), old_name);
     g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
-    SheetReorganisation change;
-    change.changed_names = {sheet->index_in_wb};
-    change.new_names = {new_name};
-    return cmd_reorganize_sheets(wbc, std::move(change));
+    SheetReorganisation renaming;
+    renaming.sheets.push_back({.place = sheet->index_in_wb, .name = new_name});
+    return cmd_reorganize_sheets(wbc, std::move(renaming));
 }
 
 // ---- Duplicating

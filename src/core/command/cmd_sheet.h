@@ -2,26 +2,16 @@
 
 #pragma once
 
-#include "core/command/command.h"
-#include "core/format/style_color.h"
+#include "core/workbook/sheet_list.h"
 
-#include <optional>
+struct WorkbookControl;
 
-// What is to happen to the sheets of a workbook, all at once. Sheets are named by their places before the change; -1 is a
-// sheet that comes in. Lists that belong together have the same length.
+// What is to happen to the sheets of a workbook, all at once.
 struct SheetReorganisation {
-    std::vector<int> new_order; // empty: as it is
-    std::vector<int> changed_names;
-    std::vector<std::optional<std::string>> new_names; // none: a free name
-    std::vector<int> deleted_sheets;
-    std::vector<int> color_changed;
-    std::vector<OwnedColor> new_colors_back, new_colors_fore;
-    std::vector<int> protection_changed;
-    std::vector<bool> new_locks;
-    std::vector<int> visibility_changed;
-    std::vector<bool> new_visibility;
+    std::vector<SheetChange> sheets;
+    std::vector<int> new_order; // places before the change, and -1 for each sheet that comes in; empty: as it is
 };
-Outcome cmd_reorganize_sheets(WorkbookControl *wbc, SheetReorganisation change);
+Outcome cmd_reorganize_sheets(WorkbookControl *wbc, SheetReorganisation reorganisation);
 
 // Without a sheet: the one that is called `old_name`.
 Outcome cmd_rename_sheet(WorkbookControl *wbc, Sheet *sheet, const char *old_name, const char *new_name);

@@ -1,5 +1,6 @@
 #include "core/command/cmd_shuffle.h"
 
+#include "core/command/command.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/fitting.h"

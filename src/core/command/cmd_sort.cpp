@@ -1,11 +1,13 @@
 #include "core/command/cmd_sort.h"
 
 #include "base/text.h"
+#include "core/command/command.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/fitting.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet.h"
+#include "core/sheet/sort.h"
 
 #include <glib/gi18n-lib.h>
 

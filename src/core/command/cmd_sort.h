@@ -2,7 +2,9 @@
 
 #pragma once
 
-#include "core/command/command.h"
-#include "core/sheet/sort.h"
+#include "base/outcome.h"
+
+struct SortData;
+struct WorkbookControl;
 
 Outcome cmd_sort(WorkbookControl *wbc, SortData data);

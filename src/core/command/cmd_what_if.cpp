@@ -1,6 +1,7 @@
 #include "core/command/cmd_what_if.h"
 
 #include "base/text.h"
+#include "core/command/command.h"
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"

@@ -2,11 +2,13 @@
 
 #pragma once
 
-#include "core/command/command.h"
+#include "base/outcome.h"
 #include "core/sheet/cell_region.h"
 #include "core/sheet/scenario.h"
 
 #include <functional>
+
+struct WorkbookControl;
 
 // `tabulate` adds sheets with the results of a formula and answers where they are; none when it failed.
 Outcome cmd_tabulate(WorkbookControl *wbc, std::function<std::vector<int>(WorkbookControl *)> tabulate);

@@ -1,6 +1,7 @@
 #include "core/command/cmd_workbook.h"
 
 #include "base/text.h"
+#include "core/command/command.h"
 #include "core/formula/expr.h"
 #include "core/formula/name.h"
 #include "core/io/cmd_context.h"

@@ -2,12 +2,16 @@
 
 #pragma once
 
-#include "core/command/command.h"
+#include "base/outcome.h"
+#include "core/value/position.h"
+
+#include <vector>
 
 struct PrintInformation;
 struct QdlExpr;
 struct QdlNamedExpr;
 struct SummaryItem;
+struct WorkbookControl;
 
 Outcome cmd_define_name(WorkbookControl *wbc, const char *name, const ParsePos *pp, QdlExpr *expr); // takes it over
 // The name's formulas give #NAME? from then on.

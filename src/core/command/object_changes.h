@@ -4,11 +4,11 @@
 // bring back the very same objects: older commands hold references to them. So a command looks at the sheet before and
 // after its change, and exchanges the difference:
 //
-//     const ObjectPlaces before = object_places(sheet);
+//     objects.before = object_places(sheet);
 //     ... the change ...
-//     me->objects = {before, object_places(sheet)};
+//     objects.after = object_places(sheet);
 //
-// and in its undo, after it has put the cells back, object_places_change(sheet, me->objects.after, me->objects.before).
+// and in its undo, after it has put the cells back, object_places_change(sheet, objects.after, objects.before).
 // The buttons of auto-filters belong to their filters and are left out.
 
 #pragma once

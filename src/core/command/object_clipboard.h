@@ -2,9 +2,11 @@
 
 #pragma once
 
-#include "core/command/command.h"
+#include <vector>
 
 struct SheetObject;
+struct SheetView;
+struct WorkbookControl;
 
 // What can't be copied stays where it is, also when it was to be cut.
 void qdl_app_clipboard_cut_copy_obj(WorkbookControl *wbc, bool is_cut, SheetView *sv,

@@ -47,8 +47,9 @@ void stf_text_to_columns(WorkbookControl *wbc, QdlCmdContext *cc)
     for (int row = source.start.row; row <= source.end.row; ++row) {
         const Cell *cell = sheet_cell_get(sheet, source.start.col, row);
         std::string text = cell ? text_of(cell) : "";
+        // One line, one row.
         std::ranges::replace_if(
-            text, [](char c) { return c == '\n' || c == '\r'; }, ' '); // one line, one row
+            text, [](char c) { return c == '\n' || c == '\r'; }, ' ');
         data += text + "\n";
     }
     const std::optional<StfImport> import =

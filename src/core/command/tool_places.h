@@ -2,15 +2,15 @@
 // lost or left with other ones when theirs go away, which moving back can't tell from those that moved. So a command keeps them
 // as well:
 //
-//     me->tools.before = tool_places(sheet);
+//     tools.before = tool_places(sheet);
 //     ... cells move ...
-//     me->tools.after = tool_places(sheet);
+//     tools.after = tool_places(sheet);
 //
 // and its undo puts back what nobody has changed since:
 //
 //     const ToolPlaces found = tool_places(sheet);
 //     ... cells move back ...
-//     tool_places_restore(sheet, me->tools, found);
+//     tool_places_restore(sheet, tools, found);
 
 #pragma once
 

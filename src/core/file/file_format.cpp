@@ -17,8 +17,8 @@ struct FormatRegistry {
     std::vector<QdlFileOpener *> openers; // by priority, the highest first; among equals the oldest first
     std::vector<int> opener_priorities;   // place by place
     std::vector<QdlFileSaver *> savers;   // the newest first
-    std::vector<std::pair<int, QdlFileSaver *>>
-        default_savers; // by priority likewise, but among equals the newest first
+    // By priority likewise, but among equals the newest first.
+    std::vector<std::pair<int, QdlFileSaver *>> default_savers;
     std::unordered_map<std::string, QdlFileOpener *> opener_of_id;
     std::unordered_map<std::string, QdlFileSaver *> saver_of_id;
 };

@@ -1,8 +1,8 @@
 #include "core/file/text_export.h"
 
 #include "base/own.h"
-#include "core/format/format_render.h"
 #include "core/file/text_cells.h"
+#include "core/format/format_render.h"
 #include "core/format/recognise.h"
 #include "core/sheet/cell_store.h"
 
@@ -144,8 +144,8 @@ static std::string date_text(const Cell *cell)
     static const auto make = [](const char *text) { return OwnedFormat(style_format_new_XL(text, false)); };
     static const OwnedFormat day = make("yyyy-mm-dd"), time = make("[h]:mm:ss"), exact_time = make("[h]:mm:ss.000"),
                              both = make("yyyy-mm-dd hh:mm:ss"), exact_both = make("yyyy-mm-dd hh:mm:ss.000");
-    constexpr double LONGEST_TIME = 366,
-                     SECOND = 1.0 / 86400; // a moment of which only the hour is shown has a date, too
+    // A moment of which only the hour is shown has a date, too.
+    constexpr double LONGEST_TIME = 366, SECOND = 1.0 / 86400;
     const double number = value_get_as_float(cell->value);
     const bool is_time =
         !style_format_is_date(format) && (number < LONGEST_TIME || format->format.find('[') != std::string::npos);

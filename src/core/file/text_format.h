@@ -5,8 +5,8 @@
 
 #pragma once
 
-#include "core/file/text_export.h"
 #include "core/file/text_cells.h"
+#include "core/file/text_export.h"
 #include "core/io/cmd_context.h"
 #include "core/workbook/workbook_control.h"
 

@@ -10,8 +10,8 @@ struct QdlNamedExprCollection;
 int xml_workbook_version(xmlNode *root);
 
 xmlNode *xml_workbook_write(XmlParseContext *ctxt); // of the context's view; the root
-void xml_workbook_read(XmlParseContext *ctxt,
-                       const xmlNode *root); // into the context's workbook, which has no sheet yet
+// Into the context's workbook, which has no sheet yet.
+void xml_workbook_read(XmlParseContext *ctxt, const xmlNode *root);
 
 // Names of a sheet, or of the workbook where that is null.
 void xml_write_names(const XmlParseContext *ctxt, xmlNode *parent, const QdlNamedExprCollection *names); // may be null

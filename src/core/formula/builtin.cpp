@@ -14,17 +14,9 @@ static Value *quadrel_sum(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv)
     return float_range_function(argc, argv, ei, range_sum, plain_numbers, ERROR_VALUE);
 }
 
-static int product_or_zero(const double *xs, int n, double *result)
-{
-    if (n > 0)
-        return range_product(xs, n, result);
-    *result = 0;
-    return 0;
-}
-
 static Value *quadrel_product(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv)
 {
-    return float_range_function(argc, argv, ei, product_or_zero, plain_numbers, ERROR_VALUE);
+    return float_range_function(argc, argv, ei, range_product_or_zero, plain_numbers, ERROR_VALUE);
 }
 
 static Value *quadrel_version(FunctionEvalInfo *, const Value *const *)

@@ -110,8 +110,8 @@ static double *collected(const EvalPos *ep, CollectFlags flags, int *n, Value **
 {
     Numbers all = {flags, ep->sheet ? workbook_date_conv(ep->sheet->workbook) : nullptr,
                    missing ? g_array_new(false, false, sizeof(int)) : nullptr};
-    const CollectFlags visited =
-        missing ? flags & ~COLLECT_IGNORE_BLANKS : flags; // a blank that isn't visited has no position
+    // A blank that isn't visited has no position.
+    const CollectFlags visited = missing ? flags & ~COLLECT_IGNORE_BLANKS : flags;
     *error = walk(&all, walk_flags(visited));
     if (*error) {
         g_free(all.numbers);

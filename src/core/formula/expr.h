@@ -6,8 +6,8 @@
 
 #pragma once
 
-#include "base/own.h"
 #include "core/formula/descriptor.h"
+#include "core/formula/owned_expr.h"
 
 #include <cstdint>
 #include <span>
@@ -109,11 +109,8 @@ QdlExpr *qdl_expr_new_array(int x, int y, int cols, int rows, QdlExpr *expr); //
 QdlExpr *qdl_expr_new_set(std::span<QdlExpr *const> members);
 
 QdlExpr *qdl_expr_ref(QdlExpr *expr);
-void qdl_expr_unref(QdlExpr *expr);
 bool qdl_expr_is_shared(const QdlExpr *expr);
 bool qdl_expr_equal(const QdlExpr *a, const QdlExpr *b);
-
-using OwnedExpr = Owned<QdlExpr, qdl_expr_unref>;
 
 // The nodes below one node, in the order in which they are written. Names and constants have none.
 inline std::span<QdlExpr *const> qdl_expr_children(const QdlExpr *expr)

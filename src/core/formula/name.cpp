@@ -169,8 +169,8 @@ private:
     Workbook *wb;
     QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_NAME, {}};
     bool names_too = false;
-    std::map<std::pair<const QdlExpr *, const Sheet *>, std::pair<OwnedExpr, OwnedExpr>>
-        successors; // with the old ones
+    // With the old ones.
+    std::map<std::pair<const QdlExpr *, const Sheet *>, std::pair<OwnedExpr, OwnedExpr>> successors;
 };
 } // namespace
 

@@ -400,9 +400,7 @@ void dependents_link(const std::vector<Dependent *> &dependents, const QdlExprRe
     for (Dependent *dep : dependents) {
         if (dependent_is_linked(dep) || (!dependent_is_copy(dep) && (!IS_SHEET(dep->sheet) || !dep->sheet->deps)))
             continue;
-        if (rwinfo && rwinfo->kind == QDL_EXPR_REWRITE_SHEET && dep->sheet == rwinfo->sheet)
-            continue;
-        if (rwinfo && rwinfo->kind == QDL_EXPR_REWRITE_WORKBOOK && dep->sheet->workbook == rwinfo->workbook)
+        if (rwinfo && rewrite_loses(*rwinfo, dep->sheet))
             continue;
         dependent_link(dep);
         dependent_queue_recalc(dep);
@@ -410,11 +408,6 @@ void dependents_link(const std::vector<Dependent *> &dependents, const QdlExprRe
 }
 
 // ---- The end of a sheet
-
-static bool goes_away(const Sheet *sheet, const QdlExprRewriteInfo &info)
-{
-    return info.kind == QDL_EXPR_REWRITE_SHEET ? sheet == info.sheet : sheet->workbook == info.workbook;
-}
 
 static void destroy_deps(Sheet *sheet, const QdlExprRewriteInfo &info)
 {
@@ -429,7 +422,7 @@ static void destroy_deps(Sheet *sheet, const QdlExprRewriteInfo &info)
 
     Gathering gather;
     deps->readers.each(whole_sheet, 0, [&](Dependent *reader) {
-        if (!goes_away(reader->sheet, info))
+        if (!rewrite_loses(info, reader->sheet))
             gather(reader);
     });
     const std::vector<Dependent *> readers = gather.take();

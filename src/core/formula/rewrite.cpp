@@ -13,16 +13,15 @@ static QdlExpr *invalid()
 
 // ---- References that lose a sheet or a workbook
 
-static bool goes_away(const Sheet *sheet, const QdlExprRewriteInfo &info)
+bool rewrite_loses(const QdlExprRewriteInfo &info, const Sheet *sheet)
 {
-    if (!sheet)
-        return false;
-    return info.kind == QDL_EXPR_REWRITE_SHEET ? sheet == info.sheet : sheet->workbook == info.workbook;
+    return sheet && ((info.kind == QDL_EXPR_REWRITE_SHEET && sheet == info.sheet) ||
+                     (info.kind == QDL_EXPR_REWRITE_WORKBOOK && sheet->workbook == info.workbook));
 }
 
 static QdlExpr *invalidate_range(const RangeRef &range, const QdlExprRewriteInfo &info)
 {
-    const bool first = goes_away(range.a.sheet, info), second = goes_away(range.b.sheet, info);
+    const bool first = rewrite_loses(info, range.a.sheet), second = rewrite_loses(info, range.b.sheet);
     if (!first && !second)
         return nullptr;
     if (info.kind == QDL_EXPR_REWRITE_WORKBOOK || !range.a.sheet || !range.b.sheet || first == second)
@@ -45,7 +44,7 @@ static QdlExpr *invalidate_name(const QdlExpr *node, const QdlExprRewriteInfo &i
     if (!nexpr->active ||
         (info.kind == QDL_EXPR_REWRITE_SHEET ? nexpr->pos.sheet == info.sheet : nexpr->pos.wb == info.workbook))
         return invalid();
-    if (goes_away(node->name.sheet_scope, info)) // written in front of a name that lives on
+    if (rewrite_loses(info, node->name.sheet_scope)) // written in front of a name that lives on
         return qdl_expr_new_name(node->name.named_expr, nullptr, node->name.workbook_scope);
     return nullptr;
 }
@@ -323,7 +322,7 @@ static QdlExpr *follow_leaf(const QdlExpr *node, const QdlExprRewriteInfo &info)
     switch (node->oper) {
     case QDL_EXPR_OP_CELLREF: {
         if (!moves)
-            return goes_away(node->ref.sheet, info) ? invalid() : nullptr;
+            return rewrite_loses(info, node->ref.sheet) ? invalid() : nullptr;
         const MovedRef moved = Move{info.relocate, in_name}.follow(node->ref);
         if (moved.outcome == INVALID)
             return invalid();

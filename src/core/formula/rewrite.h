@@ -61,6 +61,9 @@ struct QdlExprRewriteInfo {
     LossKeeping *losses; // or null; for moves, and sheets that go
 };
 
+// Whether the sheet, which may be null, is what goes away.
+bool rewrite_loses(const QdlExprRewriteInfo &info, const Sheet *sheet);
+
 // A new tree, or null when nothing changes.
 QdlExpr *qdl_expr_rewrite(const QdlExpr *expr, const QdlExprRewriteInfo *rwinfo);
 // For an undo in `home`: the expression as it was, but what it reads of other workbooks as it reads it now. They have gone on

@@ -82,6 +82,14 @@ int range_product(const double *xs, int n, double *res)
     return 0;
 }
 
+int range_product_or_zero(const double *xs, int n, double *res)
+{
+    if (n > 0)
+        return range_product(xs, n, res);
+    *res = 0;
+    return 0;
+}
+
 int range_multinomial(const double *xs, int n, double *res)
 {
     Wide result = 1;

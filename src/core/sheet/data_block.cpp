@@ -47,8 +47,8 @@ static int find_boundary(const Line &line, int start, int count, bool jump)
     if (first < 0) // all is hidden
         return start;
     const bool forward = count > 0;
-    bool from_empty =
-        jump && line.is_empty(start); // then the next filled cell is wanted, else the last one of the block
+    // Whether the next filled cell is wanted; else the last one of the block.
+    bool from_empty = jump && line.is_empty(start);
     int i = line.leave_merged(start, forward), visited = i;
     for (bool first_step = true;; first_step = false) {
         i += count;

@@ -1,5 +1,6 @@
 #include "core/sheet/sheet.h"
 
+#include "base/text.h"
 #include "core/formula/relocate.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/cell_store.h"
@@ -56,7 +57,7 @@ static void set_name(Sheet *sheet, const char *name)
     std::string copy = name; // `name` may be the sheet's own
     sheet->name_quoted = sheet_name_quote(copy.c_str());
     sheet->name_unquoted_collate_key = OwnedText(g_utf8_collate_key(copy.c_str(), -1)).get();
-    sheet->name_case_insensitive = OwnedText(g_utf8_casefold(copy.c_str(), -1)).get();
+    sheet->name_case_insensitive = text_casefold(copy);
     sheet->name_unquoted = std::move(copy);
 }
 

@@ -21,19 +21,41 @@
 #include <cstdio>
 #include <variant>
 
-const char *const mstyle_names[MSTYLE_ELEMENT_MAX] = {
-    "--UnSet--",       "--Conflict--",   "Color.Back",
-    "Color.Pattern",   "Border.Top",     "Border.Bottom",
-    "Border.Left",     "Border.Right",   "Border.RevDiagonal",
-    "Border.Diagonal", "Pattern",        "--MaxBlank--",
-    "Color.Fore",      "Font.Name",      "Font.Bold",
-    "Font.Italic",     "Font.Underline", "Font.Strikethrough",
-    "Font.Size",       "Format",         "Align.v",
-    "Align.h",         "Indent",         "Rotation",
-    "WrapText",        "ShrinkToFit",    "Content.Locked",
-    "Content.Hidden",  "Validation",     "Hyper Link",
-    "Input Msg",
-};
+const std::array<const char *, MSTYLE_ELEMENT_MAX> mstyle_names = [] {
+    std::array<const char *, MSTYLE_ELEMENT_MAX> names = {};
+    names[MSTYLE_ELEMENT_UNSET] = "--UnSet--";
+    names[MSTYLE_ELEMENT_CONFLICT] = "--Conflict--";
+    names[MSTYLE_COLOR_BACK] = "Color.Back";
+    names[MSTYLE_COLOR_PATTERN] = "Color.Pattern";
+    names[MSTYLE_BORDER_TOP] = "Border.Top";
+    names[MSTYLE_BORDER_BOTTOM] = "Border.Bottom";
+    names[MSTYLE_BORDER_LEFT] = "Border.Left";
+    names[MSTYLE_BORDER_RIGHT] = "Border.Right";
+    names[MSTYLE_BORDER_REV_DIAGONAL] = "Border.RevDiagonal";
+    names[MSTYLE_BORDER_DIAGONAL] = "Border.Diagonal";
+    names[MSTYLE_PATTERN] = "Pattern";
+    names[MSTYLE_ELEMENT_MAX_BLANK] = "--MaxBlank--";
+    names[MSTYLE_COLOR_FORE] = "Color.Fore";
+    names[MSTYLE_FONT_NAME] = "Font.Name";
+    names[MSTYLE_FONT_BOLD] = "Font.Bold";
+    names[MSTYLE_FONT_ITALIC] = "Font.Italic";
+    names[MSTYLE_FONT_UNDERLINE] = "Font.Underline";
+    names[MSTYLE_FONT_STRIKETHROUGH] = "Font.Strikethrough";
+    names[MSTYLE_FONT_SIZE] = "Font.Size";
+    names[MSTYLE_FORMAT] = "Format";
+    names[MSTYLE_ALIGN_V] = "Align.v";
+    names[MSTYLE_ALIGN_H] = "Align.h";
+    names[MSTYLE_INDENT] = "Indent";
+    names[MSTYLE_ROTATION] = "Rotation";
+    names[MSTYLE_WRAP_TEXT] = "WrapText";
+    names[MSTYLE_SHRINK_TO_FIT] = "ShrinkToFit";
+    names[MSTYLE_CONTENT_LOCKED] = "Content.Locked";
+    names[MSTYLE_CONTENT_HIDDEN] = "Content.Hidden";
+    names[MSTYLE_VALIDATION] = "Validation";
+    names[MSTYLE_HLINK] = "Hyper Link";
+    names[MSTYLE_INPUT_MSG] = "Input Msg";
+    return names;
+}();
 
 namespace
 {

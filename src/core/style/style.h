@@ -12,6 +12,7 @@
 
 #include <pango/pango.h>
 
+#include <array>
 #include <string>
 
 struct QdlHLink;
@@ -57,7 +58,7 @@ enum MStyleElementType {
     MSTYLE_INPUT_MSG,
     MSTYLE_ELEMENT_MAX
 };
-extern const char *const mstyle_names[MSTYLE_ELEMENT_MAX];
+extern const std::array<const char *, MSTYLE_ELEMENT_MAX> mstyle_names;
 
 enum StyleHAlignFlags {
     HALIGN_GENERAL = 0x01, // as suits the value

@@ -30,15 +30,8 @@ Validation *validation_new(ValidationStyle style, ValidationType type, Validatio
         g_warning("VALIDATION_TYPE_CUSTOM needs to go with VALIDATION_OP_NONE.  Fixing.");
         op = VALIDATION_OP_NONE;
     }
-    return new Validation{1,
-                          SharedText(title),
-                          SharedText(msg),
-                          {Owned<QdlExpr, qdl_expr_unref>(expr0), Owned<QdlExpr, qdl_expr_unref>(expr1)},
-                          style,
-                          type,
-                          op,
-                          allow_blank,
-                          use_dropdown};
+    return new Validation{1,  SharedText(title), SharedText(msg), {OwnedExpr(expr0), OwnedExpr(expr1)}, style, type,
+                          op, allow_blank,       use_dropdown};
 }
 
 Validation *validation_ref(Validation *v)
@@ -112,7 +105,7 @@ static Fault test(const QdlExpr *condition, Cell *cell)
 }
 
 static Fault test_bound(ValidationType type, const Value *value, QdlExprOp op,
-                        const Owned<QdlExpr, qdl_expr_unref> &bound, Cell *cell)
+                        const OwnedExpr &bound, Cell *cell)
 {
     const OwnedExpr number(qdl_expr_new_constant(value_dup(value))),
         condition(qdl_expr_new_binary(qdl_expr_ref(number.get()), op, qdl_expr_ref(bound.get())));

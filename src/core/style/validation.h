@@ -2,17 +2,15 @@
 
 #pragma once
 
-#include "base/own.h"
 #include "base/shared_text.h"
+#include "core/formula/owned_expr.h"
 #include "core/value/position.h"
 
 #include <string>
 
 struct ParsePos;
-struct QdlExpr;
 struct QdlStyle;
 struct WorkbookControl;
-void qdl_expr_unref(QdlExpr *expr);
 
 // How strict the message is.
 enum ValidationStyle {
@@ -54,7 +52,7 @@ enum ValidationOp {
 struct Validation {
     int ref_count = 1;
     SharedText title, msg; // of the message on invalid input; may be null
-    Owned<QdlExpr, qdl_expr_unref> expr[2];
+    OwnedExpr expr[2];
     ValidationStyle style;
     ValidationType type;
     ValidationOp op;

@@ -85,7 +85,7 @@ static OwnedValidation follow(const Validation *rule, Sheet *sheet, const Range 
 }
 
 // Whether none of it is on the sheet afterwards.
-static bool goes_away(const Range &part, const QdlExprRelocateInfo &info)
+static bool leaves_sheet(const Range &part, const QdlExprRelocateInfo &info)
 {
     if (!range_contains(&info.origin, part.start.col, part.start.row))
         return false;
@@ -116,7 +116,7 @@ static void relocate_on(Sheet *sheet, const QdlExprRelocateInfo &info, LossKeepi
             return;
         const bool moves = sheet == info.origin_sheet && range_overlap(&info.origin, &piece);
         for (const Range &part : moves ? range_split_ranges(info.origin, piece) : std::vector{piece})
-            if (!moves || !goes_away(part, info))
+            if (!moves || !leaves_sheet(part, info))
                 present.push_back({sheet, part, OwnedValidation(validation_ref(rule))});
     });
     // Cells with one rule go on to share one.

@@ -37,8 +37,8 @@ struct QdlExprConventions {
     QdlExprFunctionBuilder unknown_function; // for names that aren't registered; otherwise they are an error
 
     // Writing
-    void (*output_name)(std::string &out, const QdlExpr *expr, const ParsePos *pp,
-                        const QdlExprConventions *convs); // a name node
+    // Of a name node.
+    void (*output_name)(std::string &out, const QdlExpr *expr, const ParsePos *pp, const QdlExprConventions *convs);
     void (*output_cellref)(std::string &out, const QdlExprConventions *convs, const CellRef *ref, const ParsePos *pp,
                            bool no_sheetname);
     void (*output_rangeref)(std::string &out, const QdlExprConventions *convs, const RangeRef *ref, const ParsePos *pp);

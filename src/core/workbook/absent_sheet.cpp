@@ -1,5 +1,6 @@
 #include "core/workbook/absent_sheet.h"
 
+#include "base/text.h"
 #include "core/formula/dep_container.h"
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
@@ -17,7 +18,7 @@ static std::unordered_map<std::string, Sheet *> by_place_name; // the latest of 
 
 static std::string key_of(const char *uri, const char *name)
 {
-    return std::string(uri) + "\n" + OwnedText(g_utf8_casefold(name, -1)).get();
+    return std::string(uri) + "\n" + text_casefold(name);
 }
 
 const char *absent_sheet_uri(const Sheet *sheet)
@@ -75,15 +76,12 @@ std::string linked_workbook_uri(const std::string &name, const Workbook *reader)
 {
     if (workbook_is_being_read(reader) || name.find("://") != name.npos || qdl_app_workbook_get_by_name(name.c_str()))
         return name;
-    const auto folded = [](std::string_view text) -> std::string {
-        return OwnedText(g_utf8_casefold(text.data(), ssize_t(text.size()))).get();
-    };
-    const std::string wanted = folded(name);
+    const std::string wanted = text_casefold(name);
     for (const bool with_ending : {true, false}) {
         std::vector<std::string> found;
         for (const Workbook *wb : qdl_app_workbook_list()) {
             const std::string shown = wb->uri ? wb->basename.value_or("") : "";
-            if (!shown.empty() && folded(with_ending ? shown : shown.substr(0, shown.rfind('.'))) == wanted)
+            if (!shown.empty() && text_casefold(with_ending ? shown : shown.substr(0, shown.rfind('.'))) == wanted)
                 found.push_back(*wb->uri);
         }
         if (found.size() > 1)

@@ -17,11 +17,6 @@
 #include <algorithm>
 #include <charconv>
 
-static std::string folded(const char *name)
-{
-    return OwnedText(g_utf8_casefold(name, -1)).get();
-}
-
 // ---- Finding
 
 int workbook_sheet_count(const Workbook *wb)
@@ -41,7 +36,7 @@ Sheet *workbook_sheet_by_name(const Workbook *wb, const char *name)
 {
     g_return_val_if_fail(IS_WORKBOOK(wb), nullptr);
     g_return_val_if_fail(name != nullptr, nullptr);
-    const auto found = wb->sheet_hash.find(folded(name));
+    const auto found = wb->sheet_hash.find(text_casefold(name));
     return found == wb->sheet_hash.end() ? nullptr : found->second;
 }
 
@@ -308,59 +303,55 @@ Outcome workbook_sheet_reorder_by_idx(Workbook *wb, const std::vector<int> &new_
     return workbook_sheet_reorder(wb, sheets);
 }
 
-static bool contains(const std::vector<int> &indices, int i)
+static Sheet *sheet_there(const Workbook *wb, int place)
 {
-    return std::find(indices.begin(), indices.end(), i) != indices.end();
+    return place >= 0 && place < int(wb->sheets.size()) ? wb->sheets[size_t(place)] : nullptr;
 }
 
-bool workbook_sheet_rename_check(Workbook *wb, const std::vector<int> &sheet_indices,
-                                 const std::vector<std::optional<std::string>> &new_names,
-                                 const std::vector<int> &deleted_indices, QdlCmdContext *cc)
+// What is wrong with the name of one change beside the others; null: nothing.
+static const char *fault_in_name(const Workbook *wb, std::span<const SheetChange> changes, const SheetChange &change)
+{
+    const char *name = change.name->c_str();
+    if (!g_utf8_validate(name, -1, nullptr))
+        return _("The sheet's name isn't valid UTF-8.");
+    if (!*name)
+        return _("A sheet's name needs at least one letter.");
+    const Sheet *holder = workbook_sheet_by_name(wb, name);
+    if (holder && std::ranges::none_of(changes, [&](const SheetChange &other) {
+            return other.place == holder->index_in_wb && (other.name || other.is_deleted);
+        }))
+        return _("There is already a sheet named '%s'.");
+    const bool is_twice = std::ranges::any_of(changes, [&](const SheetChange &other) {
+        return &other != &change && other.name && g_utf8_validate(other.name->c_str(), -1, nullptr) &&
+               text_casefold(*other.name) == text_casefold(name);
+    });
+    return is_twice ? _("Two sheets can't both be named '%s'.") : nullptr;
+}
+
+bool workbook_sheet_rename_check(const Workbook *wb, std::span<const SheetChange> changes, QdlCmdContext *cc)
 {
     g_return_val_if_fail(IS_WORKBOOK(wb), false);
-    for (int i : sheet_indices)
-        if (i < -1 || i >= int(wb->sheets.size())) {
-            g_warning("Invalid sheet index %i", i);
+    for (const SheetChange &change : changes)
+        if (change.place < -1 || change.place >= int(wb->sheets.size())) {
+            g_warning("Invalid sheet index %i", change.place);
             return false;
         }
-    const size_t count = std::min(sheet_indices.size(), new_names.size());
-    for (size_t i = 0; i < count; ++i) {
-        const char *fault = nullptr, *name = new_names[i] ? new_names[i]->c_str() : nullptr;
-        if (!name) {
-            if (sheet_indices[i] == -1)
-                continue;
-            fault = _("A sheet needs a name.");
-        } else if (!g_utf8_validate(name, -1, nullptr)) {
-            fault = _("The sheet's name isn't valid UTF-8.");
-        } else if (!*name) {
-            fault = _("A sheet's name needs at least one letter.");
-        } else if (const Sheet *old = workbook_sheet_by_name(wb, name);
-                   old && !contains(sheet_indices, old->index_in_wb) && !contains(deleted_indices, old->index_in_wb)) {
-            fault = _("There is already a sheet named '%s'.");
-        } else if (std::any_of(new_names.begin() + i + 1, new_names.end(), [&](const auto &other) {
-                       return other && g_utf8_validate(other->c_str(), -1, nullptr) &&
-                              folded(other->c_str()) == folded(name);
-                   })) {
-            fault = _("Two sheets can't both be named '%s'.");
-        }
-        if (fault) {
-            qdl_cmd_context_refuse(cc, text_printf(fault, name));
+    for (const SheetChange &change : changes)
+        if (const char *fault = change.name ? fault_in_name(wb, changes, change) : nullptr) {
+            qdl_cmd_context_refuse(cc, text_printf(fault, change.name->c_str()));
             return false;
         }
-    }
     return true;
 }
 
-Outcome workbook_sheet_rename(Workbook *wb, const std::vector<int> &sheet_indices,
-                              const std::vector<std::optional<std::string>> &new_names, QdlCmdContext *)
+void workbook_sheet_rename(Workbook *wb, std::span<const SheetChange> changes)
 {
-    g_return_val_if_fail(IS_WORKBOOK(wb), Outcome::REFUSED);
-    const size_t count = std::min(sheet_indices.size(), new_names.size());
+    g_return_if_fail(IS_WORKBOOK(wb));
     std::vector<Sheet *> renamed;
-    for (size_t i = 0; i < count; ++i)
-        if (sheet_indices[i] != -1 && new_names[i]) {
-            renamed.push_back(wb->sheets[sheet_indices[i]]);
-            sheet_rename(renamed.back(), new_names[i]->c_str());
+    for (const SheetChange &change : changes)
+        if (Sheet *sheet = change.name ? sheet_there(wb, change.place) : nullptr) {
+            renamed.push_back(sheet);
+            sheet_rename(sheet, change.name->c_str());
         }
     // Sheets may have exchanged their names, and then each renaming took the other's entry away.
     wb->sheet_hash.clear();
@@ -374,39 +365,26 @@ Outcome workbook_sheet_rename(Workbook *wb, const std::vector<int> &sheet_indice
         sheet_set_dirty(sheet, true);
         workbook_each_control(wb, [&](WorkbookControl *wbc) { wb_control_sheet_rename(wbc, sheet); });
     }
-    return Outcome::DONE;
 }
 
-Outcome workbook_sheet_recolor(Workbook *wb, const std::vector<int> &sheet_indices,
-                               const std::vector<StyleColor *> &fore, const std::vector<StyleColor *> &back)
+void workbook_sheet_recolor(const Workbook *wb, std::span<const SheetChange> changes)
 {
-    g_return_val_if_fail(IS_WORKBOOK(wb), Outcome::REFUSED);
-    g_return_val_if_fail(sheet_indices.size() == fore.size(), Outcome::REFUSED);
-    g_return_val_if_fail(sheet_indices.size() == back.size(), Outcome::REFUSED);
-    for (size_t i = 0; i < sheet_indices.size(); ++i)
-        if (Sheet *sheet = workbook_sheet_by_index(wb, sheet_indices[i]))
-            sheet_set_tab_color(sheet, style_color_ref(back[i]), style_color_ref(fore[i]));
-    return Outcome::DONE;
+    for (const SheetChange &change : changes)
+        if (Sheet *sheet = change.colors ? sheet_there(wb, change.place) : nullptr)
+            sheet_set_tab_color(sheet, style_color_ref(change.colors->back.get()),
+                                style_color_ref(change.colors->text.get()));
 }
 
-Outcome workbook_sheet_change_visibility(Workbook *wb, const std::vector<int> &sheet_indices,
-                                         const std::vector<bool> &visibility)
+void workbook_sheet_change_visibility(const Workbook *wb, std::span<const SheetChange> changes)
 {
-    g_return_val_if_fail(IS_WORKBOOK(wb), Outcome::REFUSED);
-    g_return_val_if_fail(sheet_indices.size() == visibility.size(), Outcome::REFUSED);
-    for (size_t i = 0; i < sheet_indices.size(); ++i)
-        if (Sheet *sheet = workbook_sheet_by_index(wb, sheet_indices[i]))
-            sheet_set_visibility(sheet, visibility[i]);
-    return Outcome::DONE;
+    for (const SheetChange &change : changes)
+        if (Sheet *sheet = change.is_visible ? sheet_there(wb, change.place) : nullptr)
+            sheet_set_visibility(sheet, *change.is_visible);
 }
 
-Outcome workbook_sheet_change_protection(Workbook *wb, const std::vector<int> &sheet_indices,
-                                         const std::vector<bool> &locks)
+void workbook_sheet_change_protection(const Workbook *wb, std::span<const SheetChange> changes)
 {
-    g_return_val_if_fail(IS_WORKBOOK(wb), Outcome::REFUSED);
-    g_return_val_if_fail(sheet_indices.size() == locks.size(), Outcome::REFUSED);
-    for (size_t i = 0; i < sheet_indices.size(); ++i)
-        if (Sheet *sheet = workbook_sheet_by_index(wb, sheet_indices[i]))
-            sheet->is_protected = locks[i];
-    return Outcome::DONE;
+    for (const SheetChange &change : changes)
+        if (Sheet *sheet = change.is_protected ? sheet_there(wb, change.place) : nullptr)
+            sheet->is_protected = *change.is_protected;
 }

@@ -3,14 +3,15 @@
 #pragma once
 
 #include "base/outcome.h"
+#include "core/format/style_color.h"
 #include "core/value/position.h"
 
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
 struct QdlCmdContext;
-struct StyleColor;
 
 int workbook_sheet_count(const Workbook *wb);
 Sheet *workbook_sheet_by_index(const Workbook *wb, int i);           // or null
@@ -25,18 +26,27 @@ bool workbook_sheet_move(Sheet *sheet, int direction);
 bool workbook_sheet_hide_controls(Workbook *wb, Sheet *sheet);
 void workbook_sheet_unhide_controls(Workbook *wb, Sheet *sheet);
 
-// Changes of several sheets at once; lists that belong together have the same length. An index of -1 stands for a sheet
-// that isn't there yet and is passed over. The check answers whether the names are good.
+// Several sheets at once.
 Outcome workbook_sheet_reorder(Workbook *wb, const std::vector<Sheet *> &new_order);
 Outcome workbook_sheet_reorder_by_idx(Workbook *wb, const std::vector<int> &new_order);
-bool workbook_sheet_rename_check(Workbook *wb, const std::vector<int> &sheet_indices,
-                                 const std::vector<std::optional<std::string>> &new_names,
-                                 const std::vector<int> &deleted_indices, QdlCmdContext *cc);
-Outcome workbook_sheet_rename(Workbook *wb, const std::vector<int> &sheet_indices,
-                              const std::vector<std::optional<std::string>> &new_names, QdlCmdContext *cc);
-Outcome workbook_sheet_recolor(Workbook *wb, const std::vector<int> &sheet_indices,
-                               const std::vector<StyleColor *> &fore, const std::vector<StyleColor *> &back);
-Outcome workbook_sheet_change_visibility(Workbook *wb, const std::vector<int> &sheet_indices,
-                                         const std::vector<bool> &visibility);
-Outcome workbook_sheet_change_protection(Workbook *wb, const std::vector<int> &sheet_indices,
-                                         const std::vector<bool> &locks);
+
+struct SheetTabColors {
+    OwnedColor back, text; // null: the usual ones
+};
+
+// What is to happen to one sheet. What isn't said stays as it is.
+struct SheetChange {
+    int place; // -1: a sheet that comes in
+    bool is_deleted = false;
+    std::optional<std::string> name = {}; // a sheet that comes in gets a free one, when there is none
+    std::optional<SheetTabColors> colors = {};
+    std::optional<bool> is_protected = {}, is_visible = {};
+};
+
+// Whether the names are good once all of it has happened. If not, the person has been told why.
+bool workbook_sheet_rename_check(const Workbook *wb, std::span<const SheetChange> changes, QdlCmdContext *cc);
+// Each does its part of the changes, and passes over places where no sheet stands yet.
+void workbook_sheet_rename(Workbook *wb, std::span<const SheetChange> changes);
+void workbook_sheet_recolor(const Workbook *wb, std::span<const SheetChange> changes);
+void workbook_sheet_change_visibility(const Workbook *wb, std::span<const SheetChange> changes);
+void workbook_sheet_change_protection(const Workbook *wb, std::span<const SheetChange> changes);

@@ -4,16 +4,15 @@
 
 #include "base/object.h"
 #include "base/own.h"
+#include "core/formula/owned_expr.h"
 #include "core/value/position.h"
 
 #include <optional>
 #include <string>
 #include <vector>
 
-struct QdlExpr;
 struct QdlStyle;
 struct WorkbookControl;
-void qdl_expr_unref(QdlExpr *expr);
 void mstyle_unref(QdlStyle *style);
 
 struct WorkbookViewFields {
@@ -28,7 +27,7 @@ struct WorkbookViewFields {
     bool is_protected = false;
     int preferred_width = 0, preferred_height = 0;
     // What the status bar computes of the selection: a call without arguments, its label, and the result with it.
-    Owned<QdlExpr, qdl_expr_unref> auto_expr;
+    OwnedExpr auto_expr;
     std::string auto_expr_desc;
     std::optional<std::string> auto_expr_value_as_string;
     Owned<QdlStyle, mstyle_unref> current_format; // of the edit cell

@@ -6,6 +6,7 @@
 #include "core/sheet/sheet.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
+#include "support/area.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -100,24 +101,13 @@ TEST(Commands, NameWhatTheyChangeInFewCharacters)
 {
     TestBook book;
     const Sheet *sheet = book.sheet();
-    const auto named = [&](const char *list) {
-        std::vector<Range> ranges;
-        for (const char *at = list; at && *at;) {
-            Range r;
-            at = cellpos_parse(at, &r.start, false);
-            r.end = r.start;
-            if (at && *at == ':')
-                at = cellpos_parse(at + 1, &r.end, false);
-            ranges.push_back(r);
-            if (at && *at)
-                ++at;
-        }
+    const auto named = [&](const std::vector<Range> &ranges) {
         return cmd_range_list_to_string_utility(sheet, ranges);
     };
-    EXPECT_EQ(named("A1:B2 C3:D4"), "Sheet1!A1:B2...");
-    EXPECT_EQ(named("A1:IV100"), "Sheet1!A1:IV100");
+    EXPECT_EQ(named({area("A1:B2"), area("C3:D4")}), "Sheet1!A1:B2...");
+    EXPECT_EQ(named({area("A1:IV100")}), "Sheet1!A1:IV100");
     sheet_rename(book.sheet(), "Größenübersicht"); // never cut inside a character
-    EXPECT_TRUE(g_utf8_validate(named("A1").c_str(), -1, nullptr));
+    EXPECT_TRUE(g_utf8_validate(named({area("A1")}).c_str(), -1, nullptr));
 
     bool was_cut;
     EXPECT_EQ(cmd_descriptor_text_cut("über alles\nund mehr", 15, &was_cut), "über alles");

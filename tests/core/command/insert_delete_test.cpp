@@ -2,6 +2,7 @@
 
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_workbook.h"
+#include "core/command/command.h"
 #include "core/formula/name.h"
 #include "core/formula/parser.h"
 #include "core/sheet/colrow_store.h"

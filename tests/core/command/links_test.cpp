@@ -6,6 +6,7 @@
 #include "core/command/cmd_paste.h"
 #include "core/command/cmd_sheet.h"
 #include "core/command/command.h"
+#include "core/formula/rewrite.h"
 #include "core/sheet/cell_store.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/clipboard.h"
@@ -260,7 +261,7 @@ TEST(Links, ComeBackWithTheirSheet)
     orders.type("B1", ("=" + link_to(prices, "List!A1")).c_str());
     prices.type("List!B1", ("=" + link_to(orders, "Sheet1!A1")).c_str());
     SheetReorganisation change;
-    change.deleted_sheets = {0};
+    change.sheets.push_back({.place = 0, .is_deleted = true});
     (void)cmd_reorganize_sheets(prices.wbc, std::move(change));
     EXPECT_EQ(orders.value("B1"), "#REF!");
     (void)cmd_insert_rows(orders.wbc, orders.sheet(), 0, 1);
@@ -279,7 +280,7 @@ TEST(Links, SumTheSheetsThatLieBetweenByNow)
     EXPECT_EQ(year.value("A1"), "6");
     for (const int sheet : {1, 2}) { // between the others, and at the end
         SheetReorganisation change;
-        change.deleted_sheets = {sheet};
+        change.sheets.push_back({.place = sheet, .is_deleted = true});
         (void)cmd_reorganize_sheets(months.wbc, std::move(change));
         EXPECT_EQ(year.value("A1"), sheet == 1 ? "4" : "3");
         command_undo(months.wbc);

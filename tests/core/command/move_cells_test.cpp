@@ -1,5 +1,7 @@
 // Cells that move into another workbook, and back.
 
+#include "core/command/command.h"
+#include "core/workbook/undo_list.h"
 #include "core/workbook/workbook.h"
 #include "support/command_input.h"
 

@@ -7,7 +7,9 @@
 #include "core/command/cmd_merge.h"
 #include "core/command/cmd_sheet.h"
 #include "core/command/cmd_sort.h"
+#include "core/command/command.h"
 #include "core/sheet/filter.h"
+#include "core/sheet/sort.h"
 #include "core/workbook/workbook.h"
 #include "support/command_input.h"
 

@@ -2,6 +2,7 @@
 
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_replace.h"
+#include "core/command/command.h"
 #include "core/sheet/cell_store.h"
 #include "support/command_input.h"
 

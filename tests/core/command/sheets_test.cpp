@@ -2,6 +2,7 @@
 
 #include "core/command/cmd_sheet.h"
 #include "core/command/cmd_workbook.h"
+#include "core/command/command.h"
 #include "core/command/name_box.h"
 #include "core/formula/parser.h"
 #include "core/workbook/workbook.h"
@@ -19,9 +20,9 @@ TEST(ReorganizeSheets, ChangesSeveralThingsAtOnce)
         return text;
     };
     SheetReorganisation change;
-    change.deleted_sheets = {0};
-    change.changed_names = {2, -1};
-    change.new_names = {"X", "N"};
+    change.sheets.push_back({.place = 0, .is_deleted = true});
+    change.sheets.push_back({.place = 2, .name = "X"});
+    change.sheets.push_back({.place = -1, .name = "N"});
     cmd_reorganize_sheets(book.wbc, std::move(change));
     EXPECT_EQ(book.wb->undo_commands.front()->descriptor, "Reorganizing Sheets");
     for (int round = 0; round < 2; ++round) {
@@ -38,8 +39,7 @@ TEST(ReorganizeSheets, NumbersNewSheets)
 {
     TestBook book("[Sheet1]\n[Sheet2]\n[Sheet3]");
     SheetReorganisation change;
-    change.changed_names = {-1};
-    change.new_names = {std::nullopt};
+    change.sheets.push_back({.place = -1});
     cmd_reorganize_sheets(book.wbc, std::move(change));
     EXPECT_EQ(book.wb->sheets.back()->name_unquoted, "Sheet4");
 }
@@ -72,7 +72,7 @@ TEST(ReorganizeSheets, GivesBackWhatReadTheSheetFromOutside)
     reader.type("A2", from.c_str());
     const std::string formula = reader.entered("A1");
     SheetReorganisation change;
-    change.deleted_sheets = {0};
+    change.sheets.push_back({.place = 0, .is_deleted = true});
     cmd_reorganize_sheets(book.wbc, std::move(change));
     EXPECT_EQ(reader.value("A1"), "#REF!");
     EXPECT_EQ(qdl_expr_as_string(chart.expression, &pp, qdl_expr_conventions_default), "#REF!");
@@ -94,7 +94,7 @@ TEST(ReorganizeSheets, GivesBackNamesThatAreUsedOnOtherSheets)
     cmd_define_name(book.wbc, "own", &pp, qdl_expr_parse_str_simple("5", &pp));
     book.type("B!A1", "=A!own*2");
     SheetReorganisation change;
-    change.deleted_sheets = {0};
+    change.sheets.push_back({.place = 0, .is_deleted = true});
     cmd_reorganize_sheets(book.wbc, std::move(change));
     EXPECT_EQ(book.value("B!A1"), "#REF!");
     command_undo(book.wbc);

@@ -21,6 +21,7 @@
 #include "core/command/cmd_sort.h"
 #include "core/command/cmd_what_if.h"
 #include "core/command/cmd_workbook.h"
+#include "core/command/command.h"
 #include "core/formula/name.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
@@ -31,6 +32,8 @@
 #include "core/sheet/merge.h"
 #include "core/sheet/print_info.h"
 #include "core/sheet/range_guard.h"
+#include "core/sheet/sort.h"
+#include "core/value/cell_name.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/summary.h"
 #include "core/workbook/workbook.h"
@@ -307,7 +310,7 @@ static const struct {
     {"Delete a sheet",
      [](TestBook &book) {
          SheetReorganisation change;
-         change.deleted_sheets = {0};
+         change.sheets.push_back({.place = 0, .is_deleted = true});
          cmd_reorganize_sheets(book.wbc, std::move(change));
      }},
     {"Zoom Data, Other to 150%", [](TestBook &book) { cmd_zoom(book.wbc, book.wb->sheets, 1.5); }},

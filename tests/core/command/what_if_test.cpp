@@ -1,6 +1,7 @@
 // Scenarios and the solver, whose results can be taken back.
 
 #include "core/command/cmd_what_if.h"
+#include "core/command/command.h"
 #include "core/workbook/workbook.h"
 #include "support/command_input.h"
 

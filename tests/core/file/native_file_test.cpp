@@ -1,4 +1,5 @@
 #include "core/command/cmd_insert_delete.h"
+#include "core/command/cmd_sheet.h"
 #include "core/command/cmd_workbook.h"
 #include "core/file/open_save.h"
 #include "core/file/xml_cell.h"
@@ -641,7 +642,7 @@ TEST(NativeFile, BrokenFormulasStayFormulas)
                                          {"H1", "=later+1"}})
         book.type(place, formula);
     cmd_delete_rows(book.wbc, book.sheet("One"), 2, 1);
-    workbook_sheet_rename(book.wb, {1}, {"My data"}, nullptr);
+    cmd_rename_sheet(book.wbc, book.sheet("Two"), nullptr, "My data");
     ASSERT_EQ(book.entered("F1") + book.entered("F2") + book.entered("G1") + book.entered("G2"),
               "=sum((A1,#REF!))=sum(A1:A3 #REF!)=sum(#REF!)=sum('My data'!A1:B1 'My data'!B1:C1)");
     const Opened again(saved(book.wbv));

@@ -1,4 +1,5 @@
 #include "core/command/cmd_workbook.h"
+#include "core/command/command.h"
 #include "core/formula/name.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"

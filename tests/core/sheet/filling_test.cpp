@@ -9,28 +9,21 @@
 #include "core/command/command.h"
 #include "core/formula/recalc.h"
 #include "core/formula/reference_text.h"
+#include "core/formula/rewrite.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/search.h"
+#include "core/sheet/sort.h"
 #include "core/sheet/text_span.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
+#include "support/area.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
 
 #include <sstream>
-
-static Range area(const char *text)
-{
-    Range r;
-    const char *rest = cellpos_parse(text, &r.start, false);
-    r.end = r.start;
-    if (rest && *rest == ':')
-        cellpos_parse(rest + 1, &r.end, false);
-    return r;
-}
 
 static void copy(const TestBook &book, const char *from, const char *to, PasteFlags flags = PASTE_ALL)
 {

@@ -3,20 +3,24 @@
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_fill.h"
 #include "core/command/cmd_format.h"
-#include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_hide.h"
+#include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_merge.h"
 #include "core/command/cmd_move_cells.h"
 #include "core/command/cmd_paste.h"
 #include "core/command/cmd_replace.h"
+#include "core/command/command.h"
 #include "core/formula/range_text.h"
+#include "core/formula/rewrite.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
+#include "core/sheet/search.h"
 #include "core/style/sheet_style.h"
 #include "core/style/style.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
+#include "support/area.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -35,8 +39,7 @@ static std::string shown(const Sheet *sheet, int count)
 
 static QdlFilter *filter_over(Sheet *sheet, const char *place)
 {
-    Range r = {};
-    EXPECT_TRUE(parse_range(place, &r));
+    const Range r = area(place);
     return qdl_filter_new(sheet, &r);
 }
 
@@ -195,8 +198,7 @@ TEST(Filter, GuessesTheTableAroundACell)
         const char *selected, *table;
     } cases[] = {{"B1", "B1:C3"}, {"A1:D1", "B1:C3"}, {"C1", "B1:C3"}, {"E1", "E1"}, {"G1", "G1:G3"}, {"H9", "H9"}};
     for (const auto &c : cases) {
-        Range r = {};
-        parse_range(c.selected, &r);
+        Range r = area(c.selected);
         sheet_filter_guess_region(book.sheet(), &r);
         EXPECT_STREQ(range_name(&r), c.table) << c.selected;
     }

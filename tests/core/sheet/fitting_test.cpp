@@ -13,6 +13,7 @@
 #include "core/sheet/fitting.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/rendered_value.h"
+#include "core/sheet/sort.h"
 #include "core/style/sheet_style.h"
 #include "support/command_input.h"
 #include "support/processor_time.h"

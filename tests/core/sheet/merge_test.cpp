@@ -1,4 +1,5 @@
 #include "core/command/cmd_merge.h"
+#include "core/command/command.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
 #include "core/formula/reference_text.h"
@@ -8,21 +9,10 @@
 #include "core/sheet/merge.h"
 #include "core/style/sheet_style.h"
 #include "core/workbook/sheet_view.h"
+#include "support/area.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
-
-static Range range(const char *name)
-{
-    const ParsePos nowhere = {};
-    RangeRef ref = {};
-    rangeref_parse(&ref, name, &nowhere);
-    EvalPos a1 = {};
-    Sheet *first, *last;
-    Range r;
-    rangeref_normalize(&ref, &a1, &first, &last, &r);
-    return r;
-}
 
 static std::string text(const std::vector<Range> &ranges)
 {
@@ -34,7 +24,7 @@ static std::string text(const std::vector<Range> &ranges)
 
 static bool merge(const TestBook &book, const char *name)
 {
-    const Range r = range(name);
+    const Range r = area(name);
     return !refused(sheet_merge_add(book.sheet(), &r, false, QDL_CMD_CONTEXT(book.wbc)));
 }
 
@@ -50,7 +40,7 @@ TEST(Merge, KnowsWhichRegionCoversACell)
     EXPECT_STREQ(range_name(sheet_merge_contains_pos(sheet, &b256)), "A100:B300");
     EXPECT_EQ(sheet_merge_contains_pos(sheet, &d2), nullptr);
     EXPECT_EQ(text(sheet_merge_get_all(sheet)), "A100:B300 E2:F2 H2:H9 A1:C3");
-    const Range wide = range("B3:IV400");
+    const Range wide = area("B3:IV400");
     EXPECT_EQ(text(sheet_merge_get_overlap(sheet, &wide)), "A1:C3 H2:H9 A100:B300");
 
     const Range *left, *right;
@@ -66,7 +56,7 @@ TEST(Merge, RefusesToOverlapAndToRemoveWhatIsNoRegion)
     EXPECT_FALSE(merge(book, "B2:C3"));
     EXPECT_EQ(book.wbc->errors.back(), "There is already a merged region that intersects\nSheet1!B2:C3");
 
-    const Range other = range("A1:B3");
+    const Range other = area("A1:B3");
     g_test_expect_message(nullptr, G_LOG_LEVEL_CRITICAL, "*range_equal*");
     EXPECT_TRUE(refused(sheet_merge_remove(book.sheet(), &other, nullptr)));
     g_test_assert_expected_messages();
@@ -91,7 +81,7 @@ TEST(Merge, GrowsARangeUntilItCutsNone)
         TestBook book;
         for (const char *name : c.merges)
             merge(book, name);
-        Range r = range(c.from);
+        Range r = area(c.from);
         sheet_merge_find_container(book.sheet(), &r);
         EXPECT_STREQ(range_name(&r), c.to);
     }
@@ -114,7 +104,7 @@ TEST(Merge, KeepsOnlyTheCornersContents)
     QdlStyle *style = mstyle_new_default();
     mstyle_set_font_bold(style, true);
     sheet_style_set_pos(sheet, 0, 0, style);
-    const Range r = range("A1:B2");
+    const Range r = area("A1:B2");
     sheet_merge_add(sheet, &r, true, nullptr);
     EXPECT_EQ(book.value("A1") + book.value("C1"), "1x");
     EXPECT_EQ(sheet->cells.count, 2u);
@@ -138,7 +128,7 @@ TEST(Merge, MovesWithItsCorner)
         TestBook book("7");
         merge(book, "A1:B2");
         merge(book, "D4:E5");
-        const QdlExprRelocateInfo move = {{}, range(c.block), book.sheet(), book.sheet(), c.cols, c.rows};
+        const QdlExprRelocateInfo move = {{}, area(c.block), book.sheet(), book.sheet(), c.cols, c.rows};
         sheet_merge_relocate(&move);
         EXPECT_EQ(text(sheet_merge_get_all(book.sheet())), c.merges) << c.block;
     }
@@ -150,7 +140,7 @@ TEST(Merge, LeavesAnArrayFormulaWithTheOneCell)
     ParsePos pp;
     parse_pos_init_sheet(&pp, book.sheet());
     cell_set_array_formula(book.sheet(), 3, 0, 4, 1, qdl_expr_parse_str_simple("$A$1:$B$2*2", &pp));
-    cmd_merge_cells(book.wbc, book.sheet(), {range("D1:E3")}, false);
+    cmd_merge_cells(book.wbc, book.sheet(), {area("D1:E3")}, false);
     EXPECT_EQ(book.value("D1"), "2");
     book.type("D1", "7");
     EXPECT_EQ(book.value("D1"), "7") << testing::PrintToString(book.wbc->errors);

@@ -5,25 +5,18 @@
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_edit.h"
+#include "support/area.h"
 #include "support/recording_context.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
-
-static Range range(const char *text)
-{
-    Range r = {};
-    const char *colon = cellpos_parse(text, &r.start, false);
-    EXPECT_TRUE(colon && cellpos_parse(colon + 1, &r.end, true)) << text;
-    return r;
-}
 
 TEST(RangeGuard, KeepsArrayFormulasWhole)
 {
     TestBook book("1");
     sheet_cell_set_text(sheet_cell_fetch(book.sheet(), 7, 11), "beyond", nullptr);
     cell_set_array_formula(book.sheet(), 1, 1, 2, 2, qdl_expr_new_constant(value_new_int(1)));
-    const Range anywhere = range("A1:Z100");
+    const Range anywhere = area("A1:Z100");
     struct {
         const char *tested;
         bool splits, within_ignored;
@@ -33,7 +26,7 @@ TEST(RangeGuard, KeepsArrayFormulasWhole)
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.tested);
-        const Range r = range(c.tested);
+        const Range r = area(c.tested);
         const Ref<RecordingContext> context = recording_context_new();
         QdlCmdContext *cc = QDL_CMD_CONTEXT(context.get());
         EXPECT_EQ(sheet_range_splits_array(book.sheet(), &r, nullptr, cc, "Test"), c.splits);
@@ -44,7 +37,7 @@ TEST(RangeGuard, KeepsArrayFormulasWhole)
     sheet_clear_region(book.sheet(), 1, 1, 1, 9, CLEAR_VALUES, nullptr);
     EXPECT_TRUE(cell_is_array(book.cell("B2")));
 
-    const Range inside = range("B3:B3"), outside = range("A5:D9");
+    const Range inside = area("B3:B3"), outside = area("A5:D9");
     EXPECT_TRUE(sheet_range_contains_region(book.sheet(), &inside, nullptr, "Sort"));
     EXPECT_FALSE(sheet_range_contains_region(book.sheet(), &outside, nullptr, "Sort"));
 }

@@ -3,8 +3,8 @@
 #include "base/text.h"
 #include "core/command/cmd_comment.h"
 #include "core/command/cmd_object_raise.h"
+#include "core/command/command.h"
 #include "core/command/object_clipboard.h"
-#include "core/formula/range_text.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
@@ -12,6 +12,7 @@
 #include "core/sheet/sheet_edit.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/sheet_list.h"
+#include "support/area.h"
 #include "support/test_book.h"
 
 #include <gsf/gsf-libxml.h>
@@ -51,18 +52,11 @@ static GType fixed_box_get_type()
     return type;
 }
 
-static Range range_of(const char *text)
-{
-    Range r = {};
-    EXPECT_TRUE(parse_range(text, &r)) << text;
-    return r;
-}
-
 static SheetObject *add(Sheet *sheet, const char *name, const char *place, GType type = box_get_type())
 {
     const Ref box(static_cast<Box *>(g_object_new(type, nullptr)));
     box->name = name;
-    const Range r = range_of(place);
+    const Range r = area(place);
     SheetObjectAnchor anchor;
     sheet_object_anchor_init(&anchor, &r, nullptr, nullptr, SO_DIR_UNTRACKED);
     sheet_object_set_anchor(box.get(), &anchor);
@@ -114,7 +108,7 @@ TEST(SheetObject, FollowsColumnsAndRows)
 
 static void move_cells(Sheet *from, const char *block, Sheet *to, int cols, int rows)
 {
-    const QdlExprRelocateInfo move = {{}, range_of(block), from, to, cols, rows};
+    const QdlExprRelocateInfo move = {{}, area(block), from, to, cols, rows};
     sheet_objects_relocate(&move, true);
 }
 
@@ -146,7 +140,7 @@ TEST(SheetObject, StandsWhereItsAnchorSays)
 {
     TestBook book;
     Sheet *sheet = book.sheet();
-    const Range r = range_of("B2:C3");
+    const Range r = area("B2:C3");
     const float half[] = {0.5, 0.5, 0.5, 0.5}, quarter[] = {0.25, 0, 0.25, 0};
     const int types[] = {SO_ANCHOR_FROM_START, SO_ANCHOR_FROM_START, SO_ANCHOR_FROM_END, SO_ANCHOR_FROM_START};
     SheetObjectAnchor anchor;
@@ -193,7 +187,7 @@ TEST(SheetObject, IsRaisedAboveOthersNotAboveTheButtonsOfFilters)
     Sheet *sheet = book.sheet();
     add(sheet, "green", "A1");
     SheetObject *blue = add(sheet, "blue", "A1");
-    const Range table = range_of("A1:B2");
+    const Range table = area("A1:B2");
     QdlFilter *filter = qdl_filter_new(sheet, &table);
     add(sheet, "red", "A1");
 
@@ -241,7 +235,7 @@ TEST(CellComment, IsFoundWhateverItsCellIsMergedWith)
     TestBook book("1 | 2\n3 | 4");
     Sheet *sheet = book.sheet();
     const CellPos b2 = {1, 1};
-    const Range region = range_of("B2:D4");
+    const Range region = area("B2:D4");
     cmd_set_comment(book.wbc, sheet, &b2, "first");
     sheet_merge_add(sheet, &region, true, nullptr);
     EXPECT_EQ(objects(sheet), "note:B2:D2"); // at the right edge of the region
@@ -279,7 +273,7 @@ TEST(CellComment, ManyAreSetFoundAndRemovedInTime)
     for (CellPos pos = {0, 0}; pos.row < 20000; ++pos.row)
         if (!cell_has_comment_pos(sheet, &pos))
             cell_set_comment(sheet, &pos, "me", "text");
-    const Range first = range_of("A1:A10000");
+    const Range first = area("A1:A10000");
     sheet_objects_clear(sheet, &first, cell_comment_get_type());
     EXPECT_EQ(sheet->sheet_objects.size(), 10000u);
     const CellPos kept = {0, 10000}, gone = {0, 9999};

@@ -5,6 +5,7 @@
 #include "core/command/cmd_paste.h"
 #include "core/command/command.h"
 #include "core/formula/parser.h"
+#include "core/formula/rewrite.h"
 #include "core/style/hyperlink.h"
 #include "core/style/sheet_style.h"
 #include "core/style/validation.h"

@@ -176,14 +176,14 @@ TEST_F(Links, FollowAWorkbookToItsNewPlaceAndSheetsToTheirNewNames)
     EXPECT_EQ(reader.entered("A1"), formula("Sheet1!A1"));
     EXPECT_TRUE(workbook_is_dirty(reader.wb)) << "its file names a workbook that never was";
     save(reader, orders);
-    workbook_sheet_rename(book.wb, {0}, {"New"}, nullptr);
+    cmd_rename_sheet(book.wbc, book.sheet(), nullptr, "New");
     EXPECT_EQ(reader.entered("A1"), formula("New!A1"));
     EXPECT_TRUE(workbook_is_dirty(reader.wb));
 
     // The file on the disk still refers to the old name, which a sheet may get again.
     const auto old = open(orders);
     EXPECT_EQ(old->value("A1") + old->entered("A1"), "#REF!" + formula("Sheet1!A1"));
-    workbook_sheet_rename(book.wb, {0}, {"Sheet1"}, nullptr);
+    cmd_rename_sheet(book.wbc, book.sheet(), nullptr, "Sheet1");
     EXPECT_EQ(old->value("A1"), "5");
 
     // Another workbook takes the place of one that isn't open.

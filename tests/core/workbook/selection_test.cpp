@@ -3,19 +3,10 @@
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/selection.h"
+#include "support/area.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
-
-static Range range_at(const char *text)
-{
-    Range range;
-    const char *end = cellpos_parse(text, &range.start, false);
-    range.end = range.start;
-    if (*end == ':')
-        cellpos_parse(end + 1, &range.end, true);
-    return range;
-}
 
 // The newest range comes last.
 static void select(const TestBook &book, const std::vector<const char *> &ranges)
@@ -23,7 +14,7 @@ static void select(const TestBook &book, const std::vector<const char *> &ranges
     SheetView *sv = wb_view_cur_sheet_view(book.wbv);
     sv_selection_reset(sv);
     for (const char *text : ranges) {
-        const Range r = range_at(text);
+        const Range r = area(text);
         sv_selection_add_range(sv, r.start.col, r.start.row, r.start.col, r.start.row, r.end.col, r.end.row);
     }
 }
@@ -73,7 +64,7 @@ TEST(Selection, EnterAndTabWalkThroughTheRanges)
     for (const auto &c : cases) {
         TestBook book;
         if (c.merged) {
-            const Range merged = range_at(c.merged);
+            const Range merged = area(c.merged);
             sheet_merge_add(book.sheet(), &merged, false, nullptr);
         }
         select(book, c.ranges);
@@ -94,7 +85,7 @@ TEST(Selection, EnterAndTabWalkThroughTheRanges)
 TEST(Selection, KeepsTheCursorWhenCellsAreUnmerged)
 {
     TestBook book;
-    const Range merged = range_at("A1:C2");
+    const Range merged = area("A1:C2");
     sheet_merge_add(book.sheet(), &merged, false, nullptr);
     select(book, {"B2"});
     SheetView *sv = wb_view_cur_sheet_view(book.wbv);

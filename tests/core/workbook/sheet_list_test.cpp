@@ -36,12 +36,13 @@ TEST(SheetList, FindsFreeNames)
 TEST(SheetList, ExchangesNamesInOneStep)
 {
     TestBook book("[alpha]\n1\n[beta]\n2");
-    const std::vector<std::optional<std::string>> names = {"beta", "alpha"};
-    EXPECT_TRUE(workbook_sheet_rename_check(book.wb, {0, 1}, names, {}, QDL_CMD_CONTEXT(book.wbc)));
-    workbook_sheet_rename(book.wb, {0, 1}, names, nullptr);
+    const SheetChange exchange[] = {{.place = 0, .name = "beta"}, {.place = 1, .name = "alpha"}},
+                      same[] = {{.place = 0, .name = "New"}, {.place = 1, .name = "nEW"}};
+    EXPECT_TRUE(workbook_sheet_rename_check(book.wb, exchange, QDL_CMD_CONTEXT(book.wbc)));
+    workbook_sheet_rename(book.wb, exchange);
     EXPECT_EQ(order(book), "beta alpha");
     EXPECT_EQ(book.value("ALPHA!A1"), "2");
-    EXPECT_FALSE(workbook_sheet_rename_check(book.wb, {0, 1}, {{"New"}, {"nEW"}}, {}, QDL_CMD_CONTEXT(book.wbc)));
+    EXPECT_FALSE(workbook_sheet_rename_check(book.wb, same, QDL_CMD_CONTEXT(book.wbc)));
     EXPECT_EQ(book.wbc->errors.back(), "Two sheets can't both be named 'New'.");
 }
 
