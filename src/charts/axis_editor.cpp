@@ -79,13 +79,13 @@ static GtkWidget *bounds_page(OvgAxis *axis, OvgDataAllocator *dalloc)
         OvgAxisElem elem;
         const char *caption;
     } of_numbers[] = {{AXIS_ELEM_MIN, N_("M_in")},
-                      {AXIS_ELEM_MAX, N_("M_ax")},
+                      {AXIS_ELEM_MAX, N_("Ma_x")},
                       {AXIS_ELEM_MAJOR_TICK, N_("Ma_jor Ticks")},
                       {AXIS_ELEM_MINOR_TICK, N_("Mi_nor Ticks")},
-                      {AXIS_ELEM_CROSS_POINT, N_("_Cross")}},
+                      {AXIS_ELEM_CROSS_POINT, N_("C_ross")}},
       of_categories[] = {{AXIS_ELEM_MAJOR_TICK, N_("Categories between _ticks")},
                          {AXIS_ELEM_MINOR_TICK, N_("Categories between _labels")},
-                         {AXIS_ELEM_CROSS_POINT, N_("_Cross at category #")}};
+                         {AXIS_ELEM_CROSS_POINT, N_("C_ross at category #")}};
     GtkWidget *grid = gtk_grid_new();
     gtk_grid_set_row_spacing(GTK_GRID(grid), 6);
     gtk_grid_set_column_spacing(GTK_GRID(grid), 12);

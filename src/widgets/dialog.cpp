@@ -10,6 +10,7 @@
 #include "widgets/waiting_events.h"
 
 #include <gdk/gdkkeysyms.h>
+#include <gdk/gdkx.h>
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
@@ -233,20 +234,42 @@ static bool is_key(const GdkEvent *event)
     return event->type == GDK_KEY_PRESS || event->type == GDK_KEY_RELEASE;
 }
 
-// What is typed while a dialog does what it was asked for still reaches it. It belongs to the window behind, as all that follows.
-static void hand_on_keys(GtkWidget *dialog)
+// ---- Keys that are typed while a dialog goes
+
+static void focus(GtkWindow *window)
 {
-    GtkWindow *parent = gtk_window_get_transient_for(GTK_WINDOW(dialog));
-    GdkWindow *left = gtk_widget_get_window(dialog);
-    if (!left || !parent || !gtk_widget_get_mapped(GTK_WIDGET(parent)))
-        return;
-    GdkDisplay *display = gtk_widget_get_display(dialog);
+    GdkWindow *to = gtk_widget_get_window(GTK_WIDGET(window));
+    GdkDisplay *display = gdk_window_get_display(to);
+    gdk_x11_display_error_trap_push(display); // it may be minimised
+    XSetInputFocus(GDK_DISPLAY_XDISPLAY(display), GDK_WINDOW_XID(to), RevertToParent,
+                   gdk_x11_display_get_user_time(display));
+    gdk_x11_display_error_trap_pop_ignored(display);
+}
+
+// What was typed while `left` did what it was asked for has reached it still.
+static void hand_on_keys(GdkWindow *left, GtkWindow *window)
+{
+    GdkDisplay *display = gdk_window_get_display(left);
     gdk_display_sync(display); // it is hidden now, and gets no more
     const std::vector<OwnedEvent> waiting = take_waiting_events(display);
     for (const OwnedEvent &event : waiting)
         if (is_key(event.get()) && event->key.window == left)
-            event_set_window(event.get(), gtk_widget_get_window(GTK_WIDGET(parent)));
+            event_set_window(event.get(), gtk_widget_get_window(GTK_WIDGET(window)));
     put_events_first(display, waiting);
+}
+
+// They all belong to the window behind it. That has the keyboard before the dialog is gone: until the window manager has
+// chosen a window, keys would reach none.
+static void leave(GtkWidget *dialog)
+{
+    GtkWindow *parent = gtk_window_get_transient_for(GTK_WINDOW(dialog));
+    const bool goes_back =
+        parent && gtk_widget_get_mapped(GTK_WIDGET(parent)) && gtk_window_has_toplevel_focus(GTK_WINDOW(dialog));
+    if (goes_back)
+        focus(parent);
+    g_signal_chain_from_overridden_handler(dialog);
+    if (goes_back)
+        hand_on_keys(gtk_widget_get_window(dialog), parent);
 }
 
 // ---- Keys that come before the dialog has the keyboard
@@ -313,8 +336,9 @@ void quadrel_set_transient(GtkWindow *toplevel, GtkWindow *window)
     keypad_writes_decimals(window);
     gtk_window_set_transient_for(window, toplevel);
     gtk_window_set_position(window, GTK_WIN_POS_CENTER_ON_PARENT);
+    static const bool keeps_keys = (g_signal_override_class_handler("unmap", GTK_TYPE_WINDOW, G_CALLBACK(leave)), true);
+    (void)keeps_keys;
     g_signal_connect_after(window, "map", G_CALLBACK(take_keys), nullptr);
-    g_signal_connect(window, "unmap", G_CALLBACK(hand_on_keys), nullptr);
     if (!gtk_widget_get_mapped(GTK_WIDGET(toplevel)))
         g_signal_connect_object(toplevel, "map", G_CALLBACK(toplevel_mapped), window,
                                 GConnectFlags(G_CONNECT_AFTER | G_CONNECT_SWAPPED));

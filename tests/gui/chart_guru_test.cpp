@@ -86,6 +86,17 @@ TEST_F(ChartGuru, TakesItsDataFromTheSelection)
     EXPECT_FALSE(wbcg_edit_get_guru(window.wbcg));
 }
 
+TEST_F(ChartGuru, GivesEachPartOfAChartKeysThatItsButtonsDoNotHave)
+{
+    OpenDialog("GraphGuru").press("button_navigate");
+    auto *tree = GTK_TREE_VIEW(gtk_bin_get_child(GTK_BIN(OpenDialog("GraphGuru")["attr_window"])));
+    const GtkTreeModelForeachFunc look_at = [](GtkTreeModel *, GtkTreePath *part, GtkTreeIter *, void *tree) -> gboolean {
+        gtk_tree_selection_select_path(gtk_tree_view_get_selection(static_cast<GtkTreeView *>(tree)), part);
+        return !OpenDialog("GraphGuru").dialog; // it looks at the keys
+    };
+    gtk_tree_model_foreach(gtk_tree_view_get_model(tree), look_at, tree);
+}
+
 TEST_F(ChartGuru, SaysWhatTheColoursOfSeveralSeriesMean)
 {
     OpenDialog("GraphGuru").press("button_ok");

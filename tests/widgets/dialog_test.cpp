@@ -6,6 +6,7 @@
 #include "widgets/dialog_layout.h"
 #include "widgets/popup_menu.h"
 
+#include <gdk/gdkx.h>
 #include <gtest/gtest.h>
 
 static void settle()
@@ -318,4 +319,23 @@ TEST_F(Dialogs, FollowTheSizeOfTheLetters)
     EXPECT_GE(gtk_widget_get_allocated_width(scrolled), 300); // both titles
     gtk_widget_destroy(dialog);
     gtk_settings_reset_property(settings, "gtk-font-name");
+}
+
+// Nothing else does it here, as there is no window manager; and where there is one, keys are lost until it has.
+TEST_F(Dialogs, GiveTheKeyboardToTheWindowBehindThem)
+{
+    GtkWidget *dialog = gtk_dialog_new();
+    quadrel_non_modal_dialog(parent, GTK_WINDOW(dialog));
+    gtk_widget_show(dialog);
+    settle();
+    Display *display = GDK_DISPLAY_XDISPLAY(gtk_widget_get_display(dialog));
+    XSetInputFocus(display, GDK_WINDOW_XID(gtk_widget_get_window(dialog)), RevertToParent, CurrentTime);
+    XSync(display, false);
+    settle();
+    ASSERT_TRUE(gtk_window_has_toplevel_focus(GTK_WINDOW(dialog)));
+    gtk_widget_destroy(dialog);
+    Window focus;
+    int revert;
+    XGetInputFocus(display, &focus, &revert);
+    EXPECT_EQ(focus, GDK_WINDOW_XID(gtk_widget_get_window(GTK_WIDGET(parent))));
 }
