@@ -3,6 +3,7 @@
 #include "core/formula/dep_container.h"
 #include "core/formula/name.h"
 #include "core/formula/recalc.h"
+#include "core/formula/unsaved_moves.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_shift.h"
 #include "core/style/validation_relocate.h"
@@ -272,6 +273,8 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info, const QdlEx
     undo->rules = validations_relocate(info, losses, undo->home);
     for (const Sheet *sheet : sheets)
         sheet_flag_status_update_range(sheet, nullptr);
+    if (back)
+        unsaved_move_note(*back, kept_losses.change);
     if (kept_losses.lost_any)
         undo->changes.push_back(kept_losses.change);
     const bool is_empty =
@@ -462,6 +465,7 @@ uint64_t sheet_deps_destroy(Sheet *sheet)
     QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_SHEET, {}, &losses};
     info.sheet = sheet;
     destroy_deps(sheet, info);
+    unsaved_deletion_note(sheet, losses.change);
     return losses.change;
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/formula/relocate.h"
+#include "core/formula/unsaved_moves.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
@@ -75,6 +76,7 @@ void sheet_rename(Sheet *sheet, const char *new_name)
     const auto old = by_name.find(sheet->name_case_insensitive);
     if (old != by_name.end() && old->second == sheet)
         by_name.erase(old);
+    unsaved_name_note(sheet, sheet->name_unquoted.c_str());
     set_name(sheet, new_name);
     if (sheet->index_in_wb >= 0)
         by_name[sheet->name_case_insensitive] = sheet;
@@ -92,6 +94,11 @@ Sheet *absent_sheet_new(const char *name)
         set_name(sheet, name);
     qdl_app_keep_dead_sheet(sheet);
     return sheet;
+}
+
+void absent_sheet_rename(Sheet *sheet, const char *name)
+{
+    set_name(sheet, name);
 }
 
 Sheet *sheet_new(Workbook *wb, const char *name)

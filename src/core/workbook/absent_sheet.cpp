@@ -4,10 +4,12 @@
 #include "core/formula/dep_container.h"
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
+#include "core/formula/unsaved_moves.h"
 #include "core/style/sheet_style.h"
 #include "core/style/validation.h"
 #include "core/workbook/application.h"
 #include "core/workbook/sheet_list.h"
+#include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
 
 #include <algorithm>
@@ -175,12 +177,23 @@ static std::vector<Dependent *> outside_readers(const Workbook *wb)
 
 ClosingWorkbook::ClosingWorkbook(Workbook *wb) : wb(wb)
 {
+    const ThrownMoves thrown(wb);
     if (!wb->uri || qdl_app_workbook_list().size() < 2) // nobody is left who could refer to it
         return;
+    thrown.take_back_names_and_rules();
     sheets = wb->sheets;
+    for (Sheet *deleted : thrown.deleted_sheets())
+        sheets.push_back(deleted);
+    saved_names = thrown.saved_names();
     readers = outside_readers(wb);
-    for (Dependent *dep : readers)
+    std::unordered_set<const Dependent *> met(readers.begin(), readers.end());
+    for (Dependent *dep : thrown.losers())
+        if (dep->sheet->workbook != wb && met.insert(dep).second)
+            readers.push_back(dep);
+    for (Dependent *dep : readers) {
         dependent_unlink(dep);
+        thrown.take_back(dep);
+    }
     const auto keep = [&](QdlNamedExpr *nexpr) { own_names.emplace_back(expr_name_ref(nexpr)); };
     each_name(wb->names, keep);
     for (Sheet *sheet : sheets) {
@@ -197,6 +210,8 @@ ClosingWorkbook::ClosingWorkbook(Workbook *wb) : wb(wb)
 
 ClosingWorkbook::~ClosingWorkbook()
 {
+    for (const auto &[sheet, name] : saved_names)
+        absent_sheet_rename(sheet, name.c_str());
     for (Sheet *sheet : sheets)
         enter(sheet, wb->uri->c_str());
     for (const auto &[sheet, nexpr] : outside_names)
@@ -285,6 +300,13 @@ void workbook_links_renamed(Workbook *wb)
             for (const QdlNamedExpr *nexpr : sheet->deps->names)
                 if (nexpr->pos.wb != wb && nexpr->active && nexpr->pos.wb)
                     sheet_set_dirty(nexpr->pos.sheet ? nexpr->pos.sheet : nexpr->pos.wb->sheets.front(), true);
+    for (const Workbook *other : qdl_app_workbook_list()) // any of them may show a formula that now reads otherwise
+        for (const Sheet *sheet : other->sheets)
+            for (SheetView *sv : sheet->sheet_views) {
+                sv->edit_content_changed = true;
+                if (sv->wbv->current_sheet_view == sv)
+                    sv_update(sv);
+            }
     const auto refers_to_it = [&](const auto &expr) {
         return expr && std::ranges::any_of(qdl_expr_referenced_sheets(expr.get()),
                                            [&](const Sheet *sheet) { return sheet->workbook == wb; });

@@ -30,7 +30,8 @@ QdlNamedExpr *linked_name_fetch(const char *uri, const char *name, const Workboo
 bool workbook_is_being_read(const Workbook *wb);
 QdlNamedExpr *absent_sheet_name_fetch(Sheet *absent, const char *name); // one that waits for its sheet
 
-// While a workbook closes: whoever refers to it from outside lets go of it, and afterwards of what it leaves behind.
+// While a workbook closes: whoever refers to it from outside lets go of it, and afterwards of what it leaves behind. What has
+// changed there since it was saved never happened for them.
 class ClosingWorkbook {
 public:
     explicit ClosingWorkbook(Workbook *wb);
@@ -40,6 +41,7 @@ public:
 private:
     Workbook *wb;
     std::vector<Sheet *> sheets;
+    std::vector<std::pair<Sheet *, std::string>> saved_names;
     std::vector<Dependent *> readers;
     std::vector<std::pair<Sheet *, QdlNamedExpr *>> outside_names; // which refer to the sheet
     std::vector<Owned<QdlNamedExpr, expr_name_unref>> own_names;
@@ -48,6 +50,7 @@ private:
 // For the sheets of a workbook that is being read: the record that waits for one of this name, or null.
 Sheet *absent_sheet_take(Workbook *wb, const char *name);
 Sheet *absent_sheet_new(const char *name); // a new record, which isn't entered anywhere
+void absent_sheet_rename(Sheet *sheet, const char *name);
 
 // After a workbook was read or saved, or a sheet of it got another name: what refers to it finds it.
 void workbook_links_follow(Workbook *wb);

@@ -5,6 +5,7 @@
 #include "core/formula/name.h"
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
+#include "core/formula/unsaved_moves.h"
 #include "core/workbook/absent_sheet.h"
 #include "core/workbook/application.h"
 #include "core/workbook/clipboard.h"
@@ -220,8 +221,10 @@ void workbook_set_dirty(Workbook *wb, bool is_dirty)
     g_return_if_fail(wb != nullptr);
     if (is_dirty)
         workbook_has_changed(wb);
-    else
+    else {
         wb->steps_from_saved = 0;
+        unsaved_moves_forget(wb);
+    }
     const bool was_dirty = workbook_is_dirty(wb);
     wb->modified = is_dirty;
     if (wb->summary_info)

@@ -299,3 +299,43 @@ TEST_F(Links, FindTheNamesOfAWorkbookThatTakesThePlace)
     const auto again = open(prices);
     EXPECT_EQ(results(), "140 90 80 70");
 }
+
+// What is thrown away never happened for readers either.
+TEST_F(Links, ReadTheSavedCellsWhenChangesAreThrownAway)
+{
+    {
+        TestBook book("[List]\n3\n5\n7\n[Gone]\n9\n[Old]\n11");
+        save(book, prices);
+    }
+    TestBook reader;
+    {
+        const auto book = open(prices);
+        const char *const cells[] = {"List!A2", "List!A3", "Gone!A1", "Old!A1"};
+        for (int i = 0; i < 4; ++i)
+            reader.type(("A" + std::to_string(i + 1)).c_str(), formula(cells[i]).c_str());
+        save(reader, orders);
+        cmd_insert_rows(book->wbc, book->sheet(), 0, 1);
+        cmd_delete_rows(book->wbc, book->sheet(), 3, 1);
+        SheetReorganisation change;
+        change.deleted_sheets = {1};
+        (void)cmd_reorganize_sheets(book->wbc, std::move(change));
+        (void)cmd_rename_sheet(book->wbc, book->sheet("Old"), "Old", "New");
+        EXPECT_EQ(reader.value("A1") + reader.value("A2") + reader.value("A3") + reader.value("A4"), "5#REF!#REF!11");
+        EXPECT_EQ(reader.entered("A1"), formula("List!A3"));
+    }
+    EXPECT_EQ(reader.entered("A1"), formula("List!A2"));
+    const auto again = open(prices);
+    EXPECT_EQ(reader.value("A1") + " " + reader.value("A2") + " " + reader.value("A3") + " " + reader.value("A4"),
+              "5 7 9 11");
+}
+
+TEST_F(Links, AreShownWithPresentNames)
+{
+    TestBook reader, book("5");
+    reader.type("A1", ("=[" + std::string(workbook_get_uri(book.wb)) + "]Sheet1!A1").c_str());
+    reader.wbc->calls.clear();
+    save(book, prices);
+    EXPECT_TRUE(reader.wbc->was_told("edit_line_set \"" + formula("Sheet1!A1") + "\""));
+    (void)cmd_rename_sheet(book.wbc, book.sheet(), "Sheet1", "List");
+    EXPECT_TRUE(reader.wbc->was_told("edit_line_set \"" + formula("List!A1") + "\""));
+}

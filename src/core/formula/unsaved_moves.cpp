@@ -1,0 +1,126 @@
+#include "core/formula/unsaved_moves.h"
+
+#include "core/formula/dep_container.h"
+#include "core/formula/name.h"
+#include "core/sheet/colrow_shift.h"
+#include "core/style/validation_relocate.h"
+#include "core/workbook/application.h"
+#include "core/workbook/workbook.h"
+
+#include <algorithm>
+
+static std::unordered_map<const Workbook *, std::vector<PastMove>> unsaved;
+
+void unsaved_move_note(const QdlExprRelocateInfo &back, uint64_t change)
+{
+    if (back.origin_sheet->workbook != back.target_sheet->workbook) // the other workbook keeps the cells
+        return;
+    auto shift = back.shift ? std::make_shared<const ColRowShift>(*back.shift) : nullptr;
+    auto &past = unsaved[back.origin_sheet->workbook].emplace_back(back, std::move(shift), change, nullptr, "");
+    past.back.shift = past.shift.get();
+}
+
+void unsaved_deletion_note(Sheet *sheet, uint64_t change)
+{
+    unsaved[sheet->workbook].push_back({{}, nullptr, change, sheet, {}});
+}
+
+void unsaved_name_note(Sheet *sheet, const char *old_name)
+{
+    unsaved[sheet->workbook].push_back({{}, nullptr, 0, sheet, old_name});
+}
+
+void unsaved_moves_forget(const Workbook *wb)
+{
+    unsaved.erase(wb);
+}
+
+ThrownMoves::ThrownMoves(const Workbook *wb) : wb(wb)
+{
+    if (const auto found = unsaved.extract(wb))
+        moves = std::move(found.mapped());
+    std::ranges::reverse(moves);
+}
+
+std::vector<Dependent *> ThrownMoves::losers() const
+{
+    std::vector<Dependent *> losers;
+    for (const PastMove &past : moves)
+        for (Dependent *dep : dependents_that_lost(past.change))
+            losers.push_back(dep);
+    return losers;
+}
+
+OwnedExpr ThrownMoves::before(const QdlExpr *expr, QdlExprRewriteKind kind, const EvalPos &pos) const
+{
+    OwnedExpr earlier;
+    for (const PastMove &past : moves) {
+        QdlExprRewriteInfo back = {kind, {}}, whole = {QDL_EXPR_REWRITE_GIVE_BACK, {}};
+        back.relocate = past.back;
+        back.relocate.pos = pos;
+        whole.change = past.change;
+        for (const QdlExprRewriteInfo *info : {&back, &whole})
+            if (info == &whole || past.back.origin_sheet)
+                if (OwnedExpr rewritten(qdl_expr_rewrite(earlier ? earlier.get() : expr, info)); rewritten)
+                    earlier = std::move(rewritten);
+    }
+    return earlier;
+}
+
+void ThrownMoves::take_back(Dependent *dep) const
+{
+    EvalPos pos;
+    eval_pos_init_dep(&pos, dep);
+    const OwnedExpr earlier = before(dep->expression, QDL_EXPR_REWRITE_RELOCATE, pos);
+    if (!earlier)
+        return;
+    dependent_set_expr(dep, earlier.get());
+    if (!dependent_is_copy(dep))
+        sheet_set_dirty(dep->sheet, true);
+}
+
+void ThrownMoves::take_back_names_and_rules() const
+{
+    if (moves.empty())
+        return;
+    const auto take_names = [&](const QdlNamedExprCollection *names) {
+        if (names)
+            for (const auto &[text, nexpr] : names->names)
+                if (OwnedExpr earlier = before(nexpr->expr, QDL_EXPR_REWRITE_RELOCATE_NAME,
+                                               {nexpr->pos.eval, nexpr->pos.sheet, nullptr}))
+                    expr_name_set_expr(nexpr, earlier.release());
+    };
+    for (const Workbook *other : qdl_app_workbook_list()) {
+        if (other == wb)
+            continue;
+        take_names(other->names);
+        for (const Sheet *sheet : other->sheets)
+            take_names(sheet->names);
+    }
+    for (const PastMove &past : moves) {
+        if (past.back.origin_sheet)
+            validations_relocate(past.back, nullptr, wb);
+        QdlExprRewriteInfo whole = {QDL_EXPR_REWRITE_GIVE_BACK, {}};
+        whole.change = past.change;
+        validations_give_back(whole);
+    }
+}
+
+std::vector<Sheet *> ThrownMoves::deleted_sheets() const
+{
+    std::vector<Sheet *> deleted;
+    for (const PastMove &past : moves)
+        if (past.sheet && past.name.empty() && !IS_SHEET(past.sheet) &&
+            std::ranges::find(deleted, past.sheet) == deleted.end())
+            deleted.push_back(past.sheet);
+    return deleted;
+}
+
+std::vector<std::pair<Sheet *, std::string>> ThrownMoves::saved_names() const
+{
+    std::vector<std::pair<Sheet *, std::string>> names; // the earliest last
+    for (const PastMove &past : moves)
+        if (!past.name.empty())
+            names.emplace_back(past.sheet, past.name);
+    return names;
+}
