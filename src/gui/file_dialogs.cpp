@@ -44,8 +44,27 @@ void gui_wb_view_show(WorkbookControlGUI *wbcg, WorkbookView *wbv)
     sheet_update(wb_view_cur_sheet(wbv));
 }
 
+// The window that has the file comes forward. One that was written by somebody else since, or is to be read in a certain way, is
+// read again.
+static bool show_open_file(const char *uri, const QdlFileOpener *opener)
+{
+    const Workbook *open = qdl_app_workbook_get_by_name(uri);
+    if (!open || opener || open->file_stamp.empty() || workbook_file_has_changed(open))
+        return false;
+    GtkWindow *window = nullptr;
+    workbook_each_control(open, [&](WorkbookControl *control) {
+        if (IS_WORKBOOK_CONTROL_GUI(control))
+            window = wbcg_toplevel(WORKBOOK_CONTROL_GUI(control));
+    });
+    if (window)
+        gtk_window_present(window);
+    return window;
+}
+
 bool gui_file_read(WorkbookControlGUI *wbcg, const char *uri, QdlFileOpener *opener, const char *encoding)
 {
+    if (show_open_file(uri, opener))
+        return true;
     QdlCmdContext *context = QDL_CMD_CONTEXT(wbcg);
     qdl_cmd_context_set_sensitive(context, false);
     Ref ioc(quadrel_io_context_new(context));

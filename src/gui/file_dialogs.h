@@ -8,8 +8,8 @@
 
 struct QdlFileOpener;
 
-// Reads a file and shows it, in this window when nothing was done in it yet. A null opener: whichever knows the file. A
-// null encoding: guessed.
+// Reads a file and shows it, in this window when nothing was done in it yet. One that is open already is shown where it is. A null
+// opener: whichever knows the file. A null encoding: guessed.
 bool gui_file_read(WorkbookControlGUI *wbcg, const char *uri, QdlFileOpener *opener, const char *encoding);
 void gui_wb_view_show(WorkbookControlGUI *wbcg, WorkbookView *wbv);
 void gui_file_open(WorkbookControlGUI *wbcg, const char *opener_id); // null: any

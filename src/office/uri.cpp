@@ -11,7 +11,10 @@
 #include <gsf/gsf-input-stdio.h>
 #include <gsf/gsf-output-impl.h>
 
+#include <cstdlib>
 #include <cstring>
+#include <memory>
+#include <sys/stat.h>
 
 static std::optional<std::string> text_or_none(char *text)
 {
@@ -31,6 +34,24 @@ std::optional<std::string> ov_filename_from_uri(const char *uri)
     return name.get();
 }
 
+// Without "..", so that a file has one address. The part before it may be a link, and then the folder's real path says where it
+// leads.
+static std::string without_parents(const std::string &path)
+{
+    const size_t slash = path.rfind('/');
+    if (path.find("/../") == std::string::npos)
+        return path;
+    const std::string folder = path.substr(0, slash), name = path.substr(slash);
+    const OwnedText plain(g_canonicalize_filename(folder.c_str(), "/"));
+    struct stat meant, found;
+    if (stat(folder.c_str(), &meant) != 0)
+        return path;
+    const bool is_same = stat(plain.get(), &found) == 0 && meant.st_dev == found.st_dev && meant.st_ino == found.st_ino;
+    const std::unique_ptr<char, decltype(&free)> real(is_same ? nullptr : realpath(folder.c_str(), nullptr), free);
+    const std::string direct = is_same ? plain.get() : real ? real.get() : folder;
+    return direct == "/" ? name : direct + name;
+}
+
 std::optional<std::string> ov_filename_to_uri(const char *filename)
 {
     g_return_val_if_fail(filename != nullptr, std::nullopt);
@@ -39,7 +60,7 @@ std::optional<std::string> ov_filename_to_uri(const char *filename)
         absolute = OwnedText(g_build_filename(OwnedText(g_get_current_dir()).get(), filename, nullptr)).get();
     g_return_val_if_fail(g_path_is_absolute(absolute.c_str()), std::nullopt);
 
-    // Repeated slashes and "." parts say nothing. ".." stays, because the part before it may be a link.
+    // Repeated slashes and "." parts say nothing.
     std::string simple;
     for (const char *p = absolute.c_str(); *p; ++p) {
         if (p[0] == '/' && p[1] == '/' && p != absolute.c_str())
@@ -50,7 +71,7 @@ std::optional<std::string> ov_filename_to_uri(const char *filename)
         }
         simple += *p;
     }
-    return text_or_none(g_filename_to_uri(simple.c_str(), nullptr, nullptr));
+    return text_or_none(g_filename_to_uri(without_parents(simple).c_str(), nullptr, nullptr));
 }
 
 std::optional<std::string> ov_shell_arg_to_uri(const char *arg)

@@ -157,12 +157,15 @@ TEST(Files, AreNotWrittenOverWhenOthersChangedThem)
     EXPECT_TRUE(gui_file_save(wbcg, wbv));
     EXPECT_NE(folder.read("R&D.quadrel"), "theirs");
 
-    // An untouched window shows what is opened from it.
+    // What is open already isn't opened again; an untouched window shows what is opened from it.
     WorkbookControlGUI *other = open_window();
+    EXPECT_TRUE(gui_file_read(other, uri.c_str(), nullptr, nullptr));
+    EXPECT_STRNE(workbook_get_uri(wb_control_workbook(other)), uri.c_str());
+    EXPECT_EQ(qdl_app_workbook_list().size(), 2u);
+    workbook_unref(wb_control_workbook(wbcg));
     EXPECT_TRUE(gui_file_read(other, uri.c_str(), nullptr, nullptr));
     EXPECT_STREQ(workbook_get_uri(wb_control_workbook(other)), uri.c_str());
     workbook_unref(wb_control_workbook(other));
-    workbook_unref(wb_control_workbook(wbcg));
 }
 
 TEST(Files, AreProposedWithTheEndingOfTheirType)

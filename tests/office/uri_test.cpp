@@ -41,6 +41,17 @@ TEST(Uri, ComesFromWhatIsTypedOnACommandLine)
     std::filesystem::current_path(here);
 }
 
+TEST(Uri, IsOneForEachFile)
+{
+    const ScratchFolder folder;
+    std::filesystem::create_directories(folder.path / "shop/old");
+    std::filesystem::create_directory(folder.path / "orders");
+    std::filesystem::create_directory_symlink(folder.path / "shop/old", folder.path / "orders/link");
+    const auto address = ov_filename_to_uri((folder / "shop/x.quadrel").c_str());
+    EXPECT_EQ(ov_filename_to_uri((folder / "orders/../shop/x.quadrel").c_str()), address);
+    EXPECT_EQ(ov_filename_to_uri((folder / "orders/link/../x.quadrel").c_str()), address);
+}
+
 TEST(Uri, IsShownAsNameAndFolder)
 {
     struct {

@@ -140,6 +140,7 @@ Outcome CmdPasteCut::redo(WorkbookControl *wbc)
         target_objects.after = object_places(info.target_sheet);
         tools.after = tool_places(info.target_sheet);
     } else {
+        references = dependents_relocate(&info);
         (void)cellregion_restore(orphan.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
         orphan.reset();
         object_places_change(info.target_sheet, target_objects.before, target_objects.after);
@@ -166,12 +167,14 @@ Outcome CmdPasteCut::undo(WorkbookControl *wbc)
         return Outcome::REFUSED;
     }
     const ToolPlaces tools_now = tool_places(info.target_sheet);
+    QdlExprRelocateInfo reverse = {
+        {}, destination, info.target_sheet, info.origin_sheet, -info.col_offset, -info.row_offset};
     if (has_origin) {
-        const QdlExprRelocateInfo reverse = {
-            {}, destination, info.target_sheet, info.origin_sheet, -info.col_offset, -info.row_offset};
         sheet_move_range(&reverse, nullptr, QDL_CMD_CONTEXT(wbc));
-    } else {
+    } else { // whoever reads the cells waits for them with their sheet
         orphan.reset(cellregion_save(info.target_sheet, &destination));
+        reverse.is_return = true;
+        dependents_relocate(&reverse);
     }
     for (const OwnedRegion &saved : std::exchange(overwritten, {}))
         (void)cellregion_restore(saved.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));

@@ -129,7 +129,7 @@ public:
     }
 
 private:
-    std::unordered_map<const QdlExpr *, OwnedExpr> latest; // the old ones are held by the undo record
+    std::unordered_map<const QdlExpr *, OwnedExpr> latest; // by the old one, whose memory may serve another by now
 };
 } // namespace
 
@@ -150,6 +150,8 @@ static void relocate_names(const QdlExprRelocateInfo &info, LossKeeping *losses,
         OwnedExpr old(qdl_expr_ref(nexpr->expr));
         if (followed)
             expr_name_set_expr(nexpr, followed);
+        if (followed && !is_own && nexpr->pos.wb && IS_SHEET(info.origin_sheet))
+            sheet_set_dirty(nexpr->pos.sheet ? nexpr->pos.sheet : nexpr->pos.wb->sheets.front(), true);
         if (is_own && (followed || info.shift))
             undo.names.push_back({Owned<QdlNamedExpr, expr_name_unref>(expr_name_ref(nexpr)), std::move(old)});
     }
@@ -462,10 +464,11 @@ uint64_t sheet_deps_destroy(Sheet *sheet)
 {
     g_return_val_if_fail(IS_SHEET(sheet), 0);
     LossKeeping losses = {++latest_change, nullptr, false};
+    if (sheet->deps) // else it is done already
+        unsaved_deletion_note(sheet, losses.change);
     QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_SHEET, {}, &losses};
     info.sheet = sheet;
     destroy_deps(sheet, info);
-    unsaved_deletion_note(sheet, losses.change);
     return losses.change;
 }
 

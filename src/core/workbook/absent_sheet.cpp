@@ -11,6 +11,7 @@
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
+#include "office/uri.h"
 
 #include <algorithm>
 #include <cstring>
@@ -96,9 +97,22 @@ std::string linked_workbook_uri(const std::string &name, const Workbook *reader)
     return name;
 }
 
+// Whether a file that refers to this place may have moved away from there together with the other one: nothing is left there.
+static bool has_moved_beside(const char *uri, const Workbook *open, const Workbook *reader)
+{
+    const std::string_view now = *open->uri, before = uri;
+    return folder_of(now) == folder_of(*reader->uri) &&
+           now.substr(folder_of(now).size()) == before.substr(folder_of(before).size()) && ov_filename_from_uri(uri) &&
+           ov_file_stamp(uri).empty();
+}
+
 static Workbook *open_workbook(const char *uri, const Workbook *reader)
 {
     Workbook *wb = qdl_app_workbook_get_by_name(uri);
+    if (!wb && workbook_is_being_read(reader) && reader->uri)
+        for (Workbook *other : qdl_app_workbook_list())
+            if (other != reader && other->uri && !other->file_stamp.empty() && has_moved_beside(uri, other, reader))
+                wb = other;
     // The place of a new workbook is no more than a proposal: no file can mean that one.
     const bool is_new = wb && wb->file_stamp.empty() && !workbook_is_being_read(wb);
     return is_new && workbook_is_being_read(reader) ? nullptr : wb;
@@ -230,6 +244,10 @@ ClosingWorkbook::~ClosingWorkbook()
     dependents_link(readers, nullptr);
     for (const auto &[nexpr, waiting] : waiting_already)
         expr_name_replace(nexpr, waiting);
+    const auto copy = std::ranges::find_if(qdl_app_workbook_list(),
+                                           [&](const Workbook *other) { return other != wb && other->uri == wb->uri; });
+    if (!sheets.empty() && copy != qdl_app_workbook_list().end()) // of the same file
+        workbook_links_follow(*copy);
 }
 
 // ---- Coming back
@@ -266,11 +284,35 @@ static void find_names(const Sheet *absent, Sheet *sheet, Workbook *wb)
             expr_name_wait(nexpr, sheet, wb);
 }
 
+// Whoever waits for a file that has moved here together with another one that is open.
+static void find_moved(Workbook *wb)
+{
+    const auto is_meant = [&](const std::string &uri) {
+        return uri != *wb->uri && std::ranges::any_of(qdl_app_workbook_list(), [&](const Workbook *other) {
+                   return other != wb && other->uri && has_moved_beside(uri.c_str(), wb, other);
+               });
+    };
+    std::vector<Sheet *> waiting; // which are entered while others are found
+    for (const auto &[absent, uri] : uris)
+        if (is_meant(uri))
+            waiting.push_back(const_cast<Sheet *>(absent));
+    for (Sheet *absent : waiting) {
+        const bool is_workbook = absent->name_unquoted.empty();
+        Sheet *sheet = is_workbook ? nullptr : workbook_sheet_by_name(wb, absent->name_unquoted.c_str());
+        if (sheet)
+            move_readers(absent, sheet);
+        if (sheet || is_workbook)
+            find_names(absent, sheet, wb);
+    }
+}
+
 void workbook_links_follow(Workbook *wb)
 {
     g_return_if_fail(IS_WORKBOOK(wb));
     if (!wb->uri)
         return;
+    if (!ov_file_stamp(wb->uri->c_str()).empty()) // it has a file
+        find_moved(wb);
     if (const Sheet *home = find(wb->uri->c_str(), ""))
         find_names(home, nullptr, wb);
     for (Sheet *sheet : wb->sheets)

@@ -300,3 +300,21 @@ TEST(Links, FollowTheirCellsInTheClipboard)
     cmd_paste(orders.wbc, &pt);
     EXPECT_EQ(orders.value("A1"), "5");
 }
+
+TEST(Links, WaitForCellsThatGoBackIntoAClosedWorkbook)
+{
+    TestBook orders, reader;
+    {
+        TestBook prices("5");
+        reader.type("A1", ("=" + link_to(prices, "Sheet1!A1")).c_str());
+        const QdlExprRelocateInfo move = {{}, {{0, 0}, {0, 0}}, prices.sheet(), orders.sheet(), 1, 1};
+        (void)cmd_paste_cut(orders.wbc, &move, false, nullptr);
+    }
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_EQ(reader.value("A1"), "5");
+        command_undo(orders.wbc);
+        EXPECT_EQ(reader.value("A1"), "#REF!");
+        command_redo(orders.wbc);
+    }
+    EXPECT_EQ(reader.entered("A1"), "=" + link_to(orders, "Sheet1!B2"));
+}

@@ -339,3 +339,41 @@ TEST_F(Links, AreShownWithPresentNames)
     (void)cmd_rename_sheet(book.wbc, book.sheet(), "Sheet1", "List");
     EXPECT_TRUE(reader.wbc->was_told("edit_line_set \"" + formula("List!A1") + "\""));
 }
+
+TEST_F(Links, AreFoundWhereBothFilesHaveMoved)
+{
+    {
+        TestBook book("5"), reader;
+        save(book, prices);
+        reader.type("A1", formula("Sheet1!A1").c_str());
+        save(reader, orders);
+    }
+    const std::string old = formula("Sheet1!A1");
+    std::filesystem::create_directory(folder.path / "new");
+    for (const char *name : {prices, orders})
+        std::filesystem::rename(folder.path / name, folder.path / "new" / name);
+    const std::string names[] = {std::string("new/") + prices, std::string("new/") + orders};
+    for (const int first : {0, 1}) {
+        const auto one = open(names[first].c_str()), other = open(names[1 - first].c_str());
+        EXPECT_EQ((first ? one : other)->value("A1"), "5") << first;
+    }
+    // A file that is still at the old place is meant.
+    std::filesystem::copy_file(folder.path / names[0], folder.path / prices);
+    const auto book = open(names[0].c_str()), reader = open(names[1].c_str());
+    EXPECT_EQ(reader->value("A1") + reader->entered("A1"), "#REF!" + old);
+}
+
+TEST_F(Links, ReadAnotherCopyOfTheFileWhenTheirsCloses)
+{
+    {
+        TestBook book("5");
+        save(book, prices);
+    }
+    TestBook reader;
+    auto first = open(prices);
+    reader.type("A1", formula("Sheet1!A1").c_str());
+    const auto second = open(prices);
+    second->type("A1", "6");
+    first.reset();
+    EXPECT_EQ(reader.value("A1"), "6");
+}
