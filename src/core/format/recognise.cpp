@@ -848,10 +848,14 @@ static Value *home_money(const char *text, const QdlDateConventions *date_conv)
     };
     const std::string &symbol = format_get_currency(nullptr, nullptr), code = format_currency_code();
     for (const bool at_begin : {true, false}) {
-        if (!takes(symbol, at_begin) && !takes(code, at_begin))
+        const bool is_letters = g_ascii_isalpha(symbol[0]) && takes(symbol, at_begin);
+        if (!is_letters && !takes(symbol, at_begin) && !takes(code, at_begin))
             continue;
+        const size_t length = amount.size();
         while (std::ranges::any_of(spaces, [&](std::string_view space) { return takes(space, at_begin); }))
             ;
+        if (is_letters && amount.size() == length) // "2R" is no two rand
+            return nullptr;
         const std::string number(amount);
         OwnedValue value(format_match(number.c_str(), nullptr, date_conv));
         if (!value || (value->type != VALUE_INTEGER && value->type != VALUE_FLOAT) ||

@@ -389,6 +389,8 @@ TEST(TypedText, IsReadAndShownAsInEachCountry)
           {"USD 1,234.50", 1234.5, "$1,234.50"},
           {"50 %", 0.5, "50%"},
           {"24.12.26", 0, nullptr}}},
+        {"sv_SE",
+         {{"kr 12", 12, "12 kr"}, {"kr12", 0, nullptr}, {"2026-12-24 08:05", 46380 + 485 / 1440., "2026-12-24 08:05"}}},
         {"ja_JP", {{"2026\u5e7412\u670824\u65e5", 46380, "2026\u5e7412\u670824\u65e5"}}},
     };
     for (const auto &country : countries) {
