@@ -1,6 +1,7 @@
 #include "tools/fill_series.h"
 
 #include "core/numeric/noise.h"
+#include "core/sheet/filter.h"
 #include "core/value/date.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_control.h"
@@ -94,12 +95,39 @@ static std::vector<double> date_series(const FillSeriesSpecs &specs, int length,
 
 static void size_output(AnalysisOutput *dao, FillSeriesSpecs &specs)
 {
-    const int length = specs.is_cols ? dao->cols : dao->rows;
+    const bool passes_over = dao->kind == DAO_RANGE && !specs.is_cols;
+    const int first = dao->start_row;
+    const int length = specs.is_cols  ? dao->cols
+                       : passes_over ? rows_count(sheet_rows_seen(dao->sheet, first, first + dao->rows - 1))
+                                     : dao->rows;
     const bool is_calendar = specs.type == SERIES_DATE && specs.date_unit != SERIES_DAY;
     specs.terms = is_calendar ? date_series(specs, length, workbook_date_conv(wb_control_workbook(dao->wbc)))
                               : number_series(specs, length);
     const int count = int(specs.terms.size());
-    dao_adjust(dao, specs.is_cols ? count : 1, specs.is_cols ? 1 : count);
+    if (passes_over)
+        specs.rows = sheet_rows_seen_from(dao->sheet, first, count);
+    dao_adjust(dao, specs.is_cols ? count : 1,
+               specs.is_cols         ? 1
+               : specs.rows.empty() ? count
+                                    : specs.rows.back().last - first + 1);
+}
+
+// `act(part, term)` for each part of the output that has no hidden rows, and the first of its terms.
+template <class Act>
+static Outcome each_part(const AnalysisOutput *dao, const FillSeriesSpecs &specs, Act &&act)
+{
+    if (specs.rows.empty())
+        return act(*dao, 0);
+    int term = 0;
+    for (const auto &[first, last] : specs.rows) {
+        AnalysisOutput part = *dao;
+        part.start_row = first;
+        part.rows = std::min(last, dao->start_row + dao->rows - 1) - first + 1;
+        if (part.rows > 0 && refused(act(part, term)))
+            return Outcome::REFUSED;
+        term += last - first + 1;
+    }
+    return Outcome::DONE;
 }
 
 // How the terms are shown, or null.
@@ -112,27 +140,31 @@ static StyleFormat *format_of(const FillSeriesSpecs &specs)
     return is_date ? style_format_default_date() : nullptr;
 }
 
-static void write_terms(AnalysisOutput *dao, const FillSeriesSpecs &specs)
+static Outcome write_terms(AnalysisOutput *part, const FillSeriesSpecs &specs, int first)
 {
     StyleFormat *format = format_of(specs);
-    for (int i = 0; i < int(specs.terms.size()); ++i) {
-        Value *term = value_new_float(specs.terms[i]);
+    const int count = std::min(int(specs.terms.size()) - first, specs.is_cols ? part->cols : part->rows);
+    for (int i = 0; i < count; ++i) {
+        Value *term = value_new_float(specs.terms[first + i]);
         value_set_fmt(term, format); // so that it is also edited like that
-        dao_set_cell_value(dao, specs.is_cols ? i : 0, specs.is_cols ? 0 : i, term);
+        dao_set_cell_value(part, specs.is_cols ? i : 0, specs.is_cols ? 0 : i, term);
     }
     if (format)
-        dao_set_format(dao, 0, 0, dao->cols - 1, dao->rows - 1, format);
+        dao_set_format(part, 0, 0, part->cols - 1, part->rows - 1, format);
+    return Outcome::DONE;
 }
 
 Outcome fill_series_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std::string *descriptor)
 {
     auto &specs = *static_cast<FillSeriesSpecs *>(data);
-    if (const auto result = dao_common_step(dao, step, descriptor, N_("Fill Series (%s)"), _("Fill Series")))
+    const char *name = _("Fill Series");
+    if (step == ENGINE_STEP_FORMAT_OUTPUT)
+        return each_part(dao, specs, [&](AnalysisOutput part, int) { return dao_format_output(&part, name); });
+    if (const auto result = dao_common_step(dao, step, descriptor, N_("Fill Series (%s)"), name))
         return *result;
     if (step == ENGINE_STEP_SIZE_OUTPUT) {
         size_output(dao, specs);
         return Outcome::DONE;
     }
-    write_terms(dao, specs);
-    return Outcome::DONE;
+    return each_part(dao, specs, [&](AnalysisOutput part, int first) { return write_terms(&part, specs, first); });
 }

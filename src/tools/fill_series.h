@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/format/format.h"
+#include "core/sheet/colrow.h"
 #include "tools/dao.h"
 
 enum SeriesType { SERIES_LINEAR, SERIES_GROWTH, SERIES_DATE };
@@ -16,7 +17,8 @@ struct FillSeriesSpecs {
     // start to the stop; weekdays, months and years then go one by one.
     double start = 0;
     std::optional<double> step, stop;
-    std::vector<double> terms; // set by the engine
+    std::vector<double> terms; // these two are set by the engine
+    ColRowIndexList rows;      // that a column's terms get: a filter may hide others between them
     // How the start is shown, and so the others, where it goes with the type of the series; may be null.
     Counted<StyleFormat, style_format_ref, style_format_unref> format = {};
 };

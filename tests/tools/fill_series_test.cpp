@@ -1,7 +1,9 @@
 #include "tools/fill_series.h"
 
+#include "core/command/command.h"
 #include "core/sheet/cell.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
 #include "core/value/date.h"
 #include "support/open_dialog.h"
 #include "support/tool_run.h"
@@ -149,4 +151,21 @@ TEST_F(DialogTest, FillSeriesTakesOverDatesAndLooksButNoTexts)
     const OpenDialog dialog(window, "fill-series-dialog");
     EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(dialog["start_entry"])), "");
     EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(dialog["stop_entry"])), "");
+}
+
+TEST(FillSeries, PassesOverWhatAFilterHides)
+{
+    for (const int rows : {5, 1}) { // selected
+        TestBook book("a\n1\n2\n1\n2\n1");
+        const Range table = {{0, 0}, {0, 5}};
+        qdl_filter_set_condition(qdl_filter_new(book.sheet(), &table), 0,
+                                 qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_int(1)), true);
+        const std::string before = snapshot(book.wb);
+        auto specs = std::make_shared<FillSeriesSpecs>(FillSeriesSpecs{.start = 100, .step = 1, .stop = 102});
+        ASSERT_FALSE(run_tool(book, fill_series_engine, specs, range_output(book.sheet(), {{0, 1}, {0, rows}})));
+        EXPECT_EQ(book.value("A2") + book.value("A3") + book.value("A4") + book.value("A5") + book.value("A6"),
+                  "10021012102");
+        command_undo(book.wbc);
+        EXPECT_EQ(snapshot(book.wb), before);
+    }
 }

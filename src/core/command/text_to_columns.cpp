@@ -7,6 +7,7 @@
 #include "core/formula/print.h"
 #include "core/io/refusal.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/filter.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 
@@ -44,14 +45,15 @@ void stf_text_to_columns(WorkbookControl *wbc, QdlCmdContext *cc)
     if (!ask)
         return;
     std::string data;
-    for (int row = source.start.row; row <= source.end.row; ++row) {
-        const Cell *cell = sheet_cell_get(sheet, source.start.col, row);
-        std::string text = cell ? text_of(cell) : "";
-        // One line, one row.
-        std::ranges::replace_if(
-            text, [](char c) { return c == '\n' || c == '\r'; }, ' ');
-        data += text + "\n";
-    }
+    for (const auto &[first, last] : sheet_rows_seen(sheet, source.start.row, source.end.row))
+        for (int row = first; row <= last; ++row) {
+            const Cell *cell = sheet_cell_get(sheet, source.start.col, row);
+            std::string text = cell ? text_of(cell) : "";
+            // One line, one row.
+            std::ranges::replace_if(
+                text, [](char c) { return c == '\n' || c == '\r'; }, ' ');
+            data += text + "\n";
+        }
     const std::optional<StfImport> import =
         ask(QDL_CMD_CONTEXT(wbc), nullptr, false, nullptr, _("Text to Columns"), data);
     if (!import)
@@ -61,8 +63,10 @@ void stf_text_to_columns(WorkbookControl *wbc, QdlCmdContext *cc)
     bool fits = false;
     if (region) {
         stf_dialog_result_attach_formats_to_cr(*import, region.get());
-        target.end = {target.start.col + region->cols - 1, target.start.row + region->rows - 1};
-        fits = target.end.col < SHEET_MAX_COLS && target.end.row < SHEET_MAX_ROWS;
+        const ColRowIndexList rows = sheet_rows_seen_from(sheet, target.start.row, region->rows);
+        fits = rows_count(rows) == region->rows && target.start.col + region->cols <= SHEET_MAX_COLS;
+        if (fits)
+            target.end = {target.start.col + region->cols - 1, rows.back().last};
     }
     if (!fits || refused(cmd_text_to_columns(wbc, &source, sheet, &target, sheet, region.release())))
         qdl_cmd_context_error_import(cc, _("Error while trying to parse data into sheet"));
