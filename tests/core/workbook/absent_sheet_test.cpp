@@ -317,7 +317,7 @@ TEST_F(Links, ReadTheSavedCellsWhenChangesAreThrownAway)
         cmd_insert_rows(book->wbc, book->sheet(), 0, 1);
         cmd_delete_rows(book->wbc, book->sheet(), 3, 1);
         SheetReorganisation change;
-        change.deleted_sheets = {1};
+        change.sheets.push_back({.place = 1, .is_deleted = true});
         (void)cmd_reorganize_sheets(book->wbc, std::move(change));
         (void)cmd_rename_sheet(book->wbc, book->sheet("Old"), "Old", "New");
         EXPECT_EQ(reader.value("A1") + reader.value("A2") + reader.value("A3") + reader.value("A4"), "5#REF!#REF!11");
