@@ -7,6 +7,7 @@
 #include "core/io/cmd_context.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/sheet.h"
+#include "core/workbook/kept_sheets.h"
 #include "core/workbook/sheet_list.h"
 
 namespace
@@ -20,6 +21,7 @@ struct CmdAnalysis_Tool : QdlCommand {
     ColRowStateList col_info, row_info;
     ObjectChanges objects;
     bool has_run = false;
+    KeptSheets made; // the output's own sheet
 
     Outcome run(AnalysisEngineStep step, std::string *text = nullptr) const
     {
@@ -113,19 +115,27 @@ Outcome CmdAnalysis_Tool::redo(WorkbookControl *wbc)
 {
     AnalysisOutput &output = *dao;
     output.wbc = wbc; // the window of the last run may be closed
+    if (made.bring_back()) {
+        output_changed(output.sheet, wbc);
+        return Outcome::DONE;
+    }
     output.done = !refused(run(ENGINE_STEP_PREPARE_OUTPUT)) && !refused(write_output(wbc));
     if (!output.done && output.kind == DAO_NEW_SHEET && output.sheet) {
         Sheet *unfinished = std::exchange(output.sheet, nullptr);
         sheet_deps_destroy(unfinished);
         workbook_sheet_detach(unfinished->workbook, unfinished, false);
+    } else if (output.done && output.kind == DAO_NEW_SHEET) {
+        made.add(output.sheet);
     }
     return done_if(output.done && output.kind != DAO_NEW_WORKBOOK);
 }
 
 Outcome CmdAnalysis_Tool::undo(WorkbookControl *wbc)
 {
-    if (dao->kind == DAO_NEW_SHEET)
-        return done_if(command_undo_sheet_delete(std::exchange(dao->sheet, nullptr)));
+    if (dao->kind == DAO_NEW_SHEET) {
+        made.take_away();
+        return Outcome::DONE;
+    }
     restore_area(wbc);
     output_changed(dao->sheet, wbc);
     return Outcome::DONE;

@@ -9,6 +9,7 @@
 #include "core/sheet/print_info.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet_object.h"
+#include "core/workbook/kept_sheets.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 
@@ -19,8 +20,8 @@ namespace
 struct CmdFillTemplate : QdlCommand {
     OwnedValue merge_zone;
     std::vector<OwnedValue> merge_fields, merge_data;
-    std::vector<Sheet *> sheet_list; // that the command has made
-    int n;                           // rows of data
+    KeptSheets made;
+    int n; // rows of data
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
@@ -55,6 +56,8 @@ void CmdFillTemplate::fill_field(const OwnedValue &field, const OwnedValue &data
 Outcome CmdFillTemplate::redo(WorkbookControl *wbc)
 {
     g_return_val_if_fail(merge_fields.size() == merge_data.size(), Outcome::REFUSED);
+    if (made.bring_back())
+        return Outcome::DONE;
     Sheet *source = sheet_of(merge_zone);
     const Range zone = range_of(merge_zone);
     const OwnedRegion contents(cellregion_save(source, &zone));
@@ -62,7 +65,7 @@ Outcome CmdFillTemplate::redo(WorkbookControl *wbc)
     const ColRowStateList rows = colrow_get_states(source, false, zone.start.row, zone.end.row);
     for (int i = 0; i < n; ++i) {
         Sheet *copy = workbook_sheet_add(wb_control_workbook(wbc), nullptr, false);
-        sheet_list.push_back(copy);
+        made.add(copy);
         colrow_set_states(copy, true, zone.start.col, cols);
         colrow_set_states(copy, false, zone.start.row, rows);
         copy->print_info.reset(print_info_dup(source->print_info.get()));
@@ -78,8 +81,7 @@ Outcome CmdFillTemplate::redo(WorkbookControl *wbc)
 
 Outcome CmdFillTemplate::undo(WorkbookControl *)
 {
-    for (Sheet *sheet : std::exchange(sheet_list, {}))
-        command_undo_sheet_delete(sheet);
+    made.take_away();
     return Outcome::DONE;
 }
 

@@ -15,39 +15,10 @@
 #include "core/sheet/sheet_edit.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/clipboard.h"
+#include "core/workbook/frozen_panes.h"
 #include "core/workbook/selection.h"
 
 #include <glib/gi18n-lib.h>
-
-// What each view of a sheet keeps in sight. Where frozen columns or rows were deleted, inserting as many gives other ones.
-namespace
-{
-struct FrozenPanes {
-    const SheetView *view; // may be gone
-    CellPos frozen, unfrozen;
-    bool operator==(const FrozenPanes &) const = default;
-};
-} // namespace
-using FrozenPanesList = std::vector<FrozenPanes>;
-
-static FrozenPanesList save_panes(const Sheet *sheet)
-{
-    FrozenPanesList panes;
-    for (const SheetView *sv : sheet->sheet_views)
-        panes.push_back({sv, sv->frozen_top_left, sv->unfrozen_top_left});
-    return panes;
-}
-
-static void restore_panes(const Sheet *sheet, const FrozenPanesList &panes)
-{
-    for (SheetView *sv : sheet->sheet_views) {
-        const auto saved = std::ranges::find(panes, sv, &FrozenPanes::view);
-        const bool is_other =
-            saved != panes.end() && *saved != FrozenPanes{sv, sv->frozen_top_left, sv->unfrozen_top_left};
-        if (is_other && saved->unfrozen.col >= 0)
-            sv_freeze_panes(sv, &saved->frozen, &saved->unfrozen);
-    }
-}
 
 namespace
 {
@@ -62,8 +33,8 @@ struct CmdInsDelColRow : QdlCommand {
     SheetView *cut_copy_view = nullptr;    // becomes null when the view ends
     // What goes: the deleted columns or rows, or those that insertion pushes off the end of the sheet.
     ColRowStateGroup saved_states;
-    CollapseMarks marks, row_marks; // a filter that goes with its column shows rows
-    FrozenPanesList panes, panes_after;
+    CollapseMarks marks, row_marks;     // a filter that goes with its column shows rows
+    FrozenPanesList panes, panes_after; // where frozen ones were deleted, inserting as many gives others
     std::vector<OwnedRegion> contents;
     std::vector<int> filtered; // the rows that a filter had; an auto-filter marks them by itself
     ObjectChanges objects;
@@ -169,7 +140,7 @@ Outcome CmdInsDelColRow::redo(WorkbookControl *wbc)
     }
     marks = collapse_marks_save(sheet, shift.is_cols);
     row_marks = collapse_marks_save(sheet, false);
-    panes = save_panes(sheet);
+    panes = frozen_panes_save(sheet);
     objects.before = object_places(sheet);
     filters = sheet_filters_save(sheet, shift);
     tools.before = tool_places(sheet);
@@ -177,7 +148,7 @@ Outcome CmdInsDelColRow::redo(WorkbookControl *wbc)
     if (refused(sheet_shift(sheet, shift, states, &reloc_storage, QDL_CMD_CONTEXT(wbc))))
         return Outcome::REFUSED;
     dependents_unrelocate(std::move(lost_by_undo));
-    panes_after = save_panes(sheet);
+    panes_after = frozen_panes_save(sheet);
     objects.after = object_places(sheet);
     tools.after = tool_places(sheet);
     if (cutcopied)
@@ -189,7 +160,7 @@ Outcome CmdInsDelColRow::redo(WorkbookControl *wbc)
 Outcome CmdInsDelColRow::undo(WorkbookControl *wbc)
 {
     const ToolPlaces tools_now = tool_places(sheet);
-    const bool same_panes = save_panes(sheet) == panes_after;
+    const bool same_panes = frozen_panes_save(sheet) == panes_after;
     if (refused(sheet_shift(sheet, shift.reverse(), {}, &lost_by_undo, QDL_CMD_CONTEXT(wbc))))
         g_return_val_if_reached(Outcome::REFUSED); // it fitted before
     relocation_undo_keep_losses(lost_by_undo); // of the workbook's own references, what the first run kept says more
@@ -208,7 +179,7 @@ Outcome CmdInsDelColRow::undo(WorkbookControl *wbc)
     collapse_marks_restore(sheet, shift.is_cols, marks);
     collapse_marks_restore(sheet, false, row_marks);
     if (same_panes)
-        restore_panes(sheet, panes);
+        frozen_panes_restore(sheet, panes);
     change_clipboard(wbc, moved, cutcopied);
     return Outcome::DONE;
 }

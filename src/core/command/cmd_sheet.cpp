@@ -2,14 +2,11 @@
 
 #include "base/text.h"
 #include "core/command/command.h"
-#include "core/file/xml_kept_sheet.h"
-#include "core/formula/dependent.h"
-#include "core/formula/name.h"
 #include "core/formula/recalc.h"
-#include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
-#include "core/sheet/cell_store.h"
 #include "core/sheet/sheet_copy.h"
+#include "core/workbook/frozen_panes.h"
+#include "core/workbook/kept_sheets.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
@@ -22,110 +19,32 @@
 
 namespace
 {
-struct DeletedSheet {
-    int index;
-    Sheet *sheet; // what is left of it
-    KeptSheet contents;
-    std::vector<Owned<Cell, cell_destroy>> links; // its cells that read other workbooks, which go on meanwhile
-    std::vector<Owned<QdlNamedExpr, expr_name_unref>> names{}; // that it had for itself
-    uint64_t change = 0;                                       // under which references to it are given back
-};
-
 struct CmdReorganizeSheets : QdlCommand {
     Workbook *wb;
     // By places after the deletion, where the sheets that come in stand behind all others.
     std::vector<SheetChange> changes, back;
     std::vector<int> new_order;
-    std::vector<int> deleted;                      // old places, the last first
-    int kept_sheets;                               // how many there are after the deletion
-    std::vector<DeletedSheet> deleted_sheets_data; // the first first
+    std::vector<int> deleted; // old places
+    KeptSheets made, gone;
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
 
     void delete_sheets();
-    void restore_sheets();
 };
 } // namespace
-
-static std::vector<Owned<Cell, cell_destroy>> links_of(Sheet *sheet)
-{
-    std::vector<Owned<Cell, cell_destroy>> links;
-    for (const Dependent *dep : sheet_dependents(sheet))
-        if (dependent_is_cell(dep) && dep->flags & DEPENDENT_GOES_INTERBOOK) {
-            Cell *link = links.emplace_back(cell_copy(reinterpret_cast<const Cell *>(dep))).get();
-            cell_copy_follow(link, sheet, DEPENDENT_SAVED_CELL);
-        }
-    return links;
-}
-
-static void bring_links_back(const DeletedSheet &data)
-{
-    for (const auto &link : data.links)
-        if (Cell *cell = sheet_cell_get(data.sheet, link->pos.col, link->pos.row)) {
-            dependent_set_expr(&cell->base, link->base.expression);
-            dependent_link(&cell->base);
-            dependent_queue_recalc(&cell->base);
-        }
-}
-
-// Whoever used a name of the sheet uses it again.
-static void bring_names_back(const DeletedSheet &data)
-{
-    const ParsePos scope = {{0, 0}, data.sheet, data.sheet->workbook};
-    for (const auto &name : data.names)
-        if (QdlNamedExpr *back = expr_name_defined(&scope, name->name.c_str()))
-            expr_name_replace(name.get(), back);
-}
 
 void CmdReorganizeSheets::delete_sheets()
 {
     if (deleted.empty())
         return;
-    std::vector<Sheet *> going;
-    for (const int index : deleted)
-        going.push_back(wb->sheets[size_t(index)]);
-    deleted_sheets_data.clear();
-    for (Sheet *sheet : going) {
-        DeletedSheet &data =
-            deleted_sheets_data.emplace_back(sheet->index_in_wb, sheet, xml_sheet_keep(sheet), links_of(sheet));
-        if (sheet->names)
-            for (const auto &[text, nexpr] : sheet->names->names)
-                data.names.emplace_back(expr_name_ref(nexpr));
-    }
-
-    workbook_forget_commands(wb, true); // they may refer to the sheets
+    if (gone.get().empty())
+        for (const int index : deleted)
+            gone.add(wb->sheets[size_t(index)]);
+    workbook_forget_commands(wb, true);
     workbook_each_control(wb, command_setup_combos);
-    for (DeletedSheet &data : deleted_sheets_data) {
-        data.change = sheet_deps_destroy(data.sheet);
-        workbook_sheet_detach(wb, data.sheet, false);
-    }
-    std::ranges::reverse(deleted_sheets_data);
+    gone.take_away();
     workbook_recalc_all(wb);
-}
-
-void CmdReorganizeSheets::restore_sheets()
-{
-    std::vector<Sheet *> back;
-    for (const DeletedSheet &data : deleted_sheets_data) {
-        Sheet *sheet = sheet_new_again(data.sheet, wb);
-        const bool is_only = wb->sheets.empty(); // all had been replaced
-        workbook_sheet_attach(wb, sheet, is_only ? nullptr : wb->sheets[size_t(std::max(data.index - 1, 0))]);
-        if (data.index == 0 && !is_only)
-            workbook_sheet_move(sheet, -1);
-        back.push_back(sheet);
-    }
-    for (size_t i = 0; i < back.size(); ++i) // they may refer to each other
-        xml_sheet_bring_back(deleted_sheets_data[i].contents, back[i]);
-    for (const DeletedSheet &data : deleted_sheets_data) {
-        bring_links_back(data);
-        losses_give_back(data.change); // the latest first
-    }
-    for (const DeletedSheet &data : deleted_sheets_data)
-        bring_names_back(data);
-    deleted_sheets_data.clear();
-    if (!back.empty())
-        workbook_recalc_all(wb);
 }
 
 static Outcome reorder(Workbook *wb, const std::vector<int> &order)
@@ -140,11 +59,14 @@ Outcome CmdReorganizeSheets::redo(WorkbookControl *)
     workbook_set_dirty(wb, true);
     delete_sheets();
     workbook_sheet_rename(wb, changes);
+    const bool is_first_run = !made.bring_back();
+    const int present = int(wb->sheets.size());
     for (const SheetChange &change : changes)
-        if (change.place >= kept_sheets) {
+        if (is_first_run && change.place >= present) {
             const std::string name =
                 change.name ? *change.name : workbook_sheet_get_free_name(wb, _("Sheet"), true, false);
-            workbook_sheet_attach(wb, sheet_new(wb, name.c_str()), nullptr);
+            made.add(sheet_new(wb, name.c_str()));
+            workbook_sheet_attach(wb, made.get().back(), nullptr);
         }
     workbook_sheet_recolor(wb, changes);
     workbook_sheet_change_protection(wb, changes);
@@ -163,11 +85,10 @@ Outcome CmdReorganizeSheets::undo(WorkbookControl *)
     workbook_sheet_change_protection(wb, back);
     workbook_sheet_change_visibility(wb, back);
     workbook_sheet_recolor(wb, back);
-    for (const SheetChange &change : changes)
-        if (Sheet *sheet = change.place >= kept_sheets ? workbook_sheet_by_index(wb, kept_sheets) : nullptr)
-            command_undo_sheet_delete(sheet);
+    made.take_away();
     workbook_sheet_rename(wb, back);
-    restore_sheets();
+    if (gone.bring_back())
+        workbook_recalc_all(wb);
     return Outcome::DONE;
 }
 
@@ -232,19 +153,18 @@ Outcome cmd_reorganize_sheets(WorkbookControl *wbc, SheetReorganisation reorgani
             cmd->changes.push_back(std::move(change));
         }
     cmd->size = int(cmd->changes.size() + 1000 * cmd->deleted.size()) + 1;
-    std::ranges::sort(cmd->deleted, std::greater());
-    cmd->kept_sheets = int(wb->sheets.size() - cmd->deleted.size());
+    const int kept_sheets = int(wb->sheets.size() - cmd->deleted.size());
 
     const auto after_deletion = [&](int place) {
         return place - int(std::ranges::count_if(cmd->deleted, [&](int gone) { return gone < place; }));
     };
-    int next_new = cmd->kept_sheets;
+    int next_new = kept_sheets;
     for (size_t i = 0; i < cmd->changes.size(); ++i) {
         int &place = cmd->changes[i].place;
         place = place == -1 ? next_new++ : after_deletion(place);
         cmd->back[i].place = place;
     }
-    next_new = cmd->kept_sheets;
+    next_new = kept_sheets;
     for (const int place : reorganisation.new_order)
         cmd->new_order.push_back(place == -1 ? next_new++ : after_deletion(place));
     return command_push_undo(wbc, std::move(cmd));
@@ -267,7 +187,7 @@ Outcome cmd_rename_sheet(WorkbookControl *wbc, Sheet *sheet, const char *old_nam
 namespace
 {
 struct CmdCloneSheet : QdlCommand {
-    Sheet *new_sheet = nullptr; // that the last run made
+    KeptSheets made;
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
@@ -277,18 +197,19 @@ struct CmdCloneSheet : QdlCommand {
 
 Outcome CmdCloneSheet::redo(WorkbookControl *)
 {
-    new_sheet = sheet_dup(sheet);
-    workbook_sheet_attach(sheet->workbook, new_sheet, sheet);
-    for (const SheetView *sv : sheet->sheet_views)
-        if (sv_is_frozen(sv))
-            sv_freeze_panes(sheet_get_view(new_sheet, sv->wbv), &sv->frozen_top_left, &sv->unfrozen_top_left);
+    if (!made.bring_back()) {
+        made.add(sheet_dup(sheet));
+        workbook_sheet_attach(sheet->workbook, made.get().back(), sheet);
+        frozen_panes_restore(made.get().back(), frozen_panes_save(sheet));
+    }
     workbook_set_dirty(sheet->workbook, true);
     return Outcome::DONE;
 }
 
 Outcome CmdCloneSheet::undo(WorkbookControl *)
 {
-    return done_if(command_undo_sheet_delete(std::exchange(new_sheet, nullptr)));
+    made.take_away();
+    return Outcome::DONE;
 }
 
 void CmdCloneSheet::repeat(WorkbookControl *wbc) const

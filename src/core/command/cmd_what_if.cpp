@@ -8,6 +8,7 @@
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/fitting.h"
 #include "core/sheet/paste_region.h"
+#include "core/workbook/kept_sheets.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 
@@ -19,7 +20,7 @@ namespace
 {
 struct CmdTabulate : QdlCommand {
     std::function<std::vector<int>(WorkbookControl *)> tabulate;
-    std::vector<int> sheet_idx; // of the sheets that the last run made
+    KeptSheets made;
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
@@ -28,21 +29,19 @@ struct CmdTabulate : QdlCommand {
 
 Outcome CmdTabulate::redo(WorkbookControl *wbc)
 {
-    sheet_idx = tabulate(wbc);
-    if (sheet_idx.empty())
+    if (!made.bring_back())
+        for (const int index : tabulate(wbc))
+            made.add(workbook_sheet_by_index(wb_control_workbook(wbc), index));
+    if (made.get().empty())
         return Outcome::REFUSED;
-    Sheet *first = workbook_sheet_by_index(wb_control_workbook(wbc), sheet_idx.back());
-    update_after_action(first, wbc); // which shows it
+    update_after_action(made.get().back(), wbc); // which shows it
     return Outcome::DONE;
 }
 
 Outcome CmdTabulate::undo(WorkbookControl *wbc)
 {
-    std::vector<int> indices = std::exchange(sheet_idx, {});
-    std::ranges::sort(indices, std::greater()); // the others keep their places
-    return done_if(std::ranges::all_of(indices, [&](int index) {
-        return command_undo_sheet_delete(workbook_sheet_by_index(wb_control_workbook(wbc), index));
-    }));
+    made.take_away();
+    return Outcome::DONE;
 }
 
 Outcome cmd_tabulate(WorkbookControl *wbc, std::function<std::vector<int>(WorkbookControl *)> tabulate)

@@ -39,7 +39,10 @@ static size_t kept_commands(const CommandList &list)
 
 static void forget_redo(Workbook *wb)
 {
-    workbook_forget_commands(wb, false);
+    if (!wb->redo_commands.empty()) {
+        workbook_forget_commands(wb, false);
+        workbooks_recalc(); // sheets may have gone with them, which others read
+    }
     if (wb->steps_from_saved < 0)
         wb->steps_from_saved.reset();
 }

@@ -34,7 +34,7 @@ void command_redo(WorkbookControl *wbc);
 void command_repeat(WorkbookControl *wbc);
 void command_take_back(WorkbookControl *wbc); // undoes the newest command for good: it can't be redone
 
-// Removes a sheet that a command has made, for its undo. The redo list is emptied: it may refer to the sheet.
+// Deletes a sheet that a dialog made before it was given up. The redo list is emptied: it may refer to the sheet.
 bool command_undo_sheet_delete(Sheet *sheet);
 // What follows every run: all open workbooks are brought up to date, and the windows turn to the sheet. Without a sheet the
 // command has marked by itself what it changed.

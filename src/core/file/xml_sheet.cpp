@@ -204,6 +204,11 @@ static void write_layout(const XmlParseContext *ctxt, xmlNode *parent, const She
 {
     if (!sv)
         return;
+    if (!sv_is_frozen(sv)) { // a further window begins without the panes of the first one
+        const std::vector<SheetView *> &views = sv->sheet->sheet_views;
+        if (const auto frozen = std::ranges::find_if(views, sv_is_frozen); frozen != views.end())
+            sv = *frozen;
+    }
     xmlNode *node = xml_element_new(ctxt, parent, "SheetLayout");
     xml_node_set_cellpos(node, "TopLeft", &sv->initial_top_left);
     if (!sv_is_frozen(sv))

@@ -95,6 +95,11 @@ static void change(QdlNamedExpr *nexpr, QdlExpr *expr, bool active)
     dependents_link(users, nullptr);
 }
 
+void expr_name_set_active(QdlNamedExpr *nexpr, bool is_active)
+{
+    change(nexpr, nexpr->expr ? qdl_expr_ref(nexpr->expr) : nullptr, is_active);
+}
+
 void expr_name_set_expr(QdlNamedExpr *nexpr, QdlExpr *expr)
 {
     OwnedExpr given(expr);

@@ -63,6 +63,8 @@ void expr_name_unref(QdlNamedExpr *nexpr);
 void expr_name_remove(QdlNamedExpr *nexpr);
 
 void expr_name_set_expr(QdlNamedExpr *nexpr, QdlExpr *expr); // takes over `expr`, which may be null
+// While its sheet is away, whoever uses the name gets #REF!.
+void expr_name_set_active(QdlNamedExpr *nexpr, bool is_active);
 // Null sheet: the workbook. The result is the reason why it failed, if it did.
 std::optional<std::string> expr_name_set_scope(QdlNamedExpr *nexpr, Sheet *sheet);
 void expr_name_downgrade_to_placeholder(QdlNamedExpr *nexpr);

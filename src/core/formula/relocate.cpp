@@ -414,26 +414,19 @@ void dependents_link(const std::vector<Dependent *> &dependents, const QdlExprRe
 
 // ---- The end of a sheet
 
-static void destroy_deps(Sheet *sheet, const QdlExprRewriteInfo &info)
+// Whoever reads the sheet of this container from outside no longer does.
+static void readers_leave(QdlDepContainer &deps, const QdlExprRewriteInfo &info)
 {
-    g_return_if_fail(IS_SHEET(sheet));
-    qdl_named_expr_collection_free(std::exchange(sheet->names, nullptr));
-    if (!sheet->deps)
-        return;
-    while (!sheet->deps->dynamic_deps.empty())
-        dependent_drop_dynamic_deps(sheet->deps->dynamic_deps.begin()->first);
-    // From here on nobody can register with the sheet, and whoever leaves it finds nothing to do.
-    const std::unique_ptr<QdlDepContainer> deps(std::exchange(sheet->deps, nullptr));
-
     Gathering gather;
-    deps->readers.each(whole_sheet, 0, [&](Dependent *reader) {
+    deps.readers.each(whole_sheet, 0, [&](Dependent *reader) {
         if (!rewrite_loses(info, reader->sheet))
             gather(reader);
     });
     const std::vector<Dependent *> readers = gather.take();
 
-    for (QdlNamedExpr *nexpr : deps->names)
-        if (QdlExpr *rest = qdl_expr_rewrite(nexpr->expr, &info))
+    for (QdlNamedExpr *nexpr : std::vector(deps.names.begin(), deps.names.end()))
+        if (QdlExpr *rest =
+                nexpr->pos.sheet && rewrite_loses(info, nexpr->pos.sheet) ? nullptr : qdl_expr_rewrite(nexpr->expr, &info))
             expr_name_set_expr(nexpr, rest);
     std::vector<Dependent *> rewritten;
     for (Dependent *dep : readers) {
@@ -446,6 +439,29 @@ static void destroy_deps(Sheet *sheet, const QdlExprRewriteInfo &info)
         rewritten.push_back(dep);
     }
     dependents_link(rewritten, &info);
+}
+
+uint64_t sheet_readers_leave(Sheet *sheet)
+{
+    LossKeeping losses = {++latest_change, nullptr, false};
+    QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_SHEET, {}, &losses};
+    info.sheet = sheet;
+    unsaved_deletion_note(sheet, losses.change);
+    readers_leave(*sheet->deps, info);
+    return losses.change;
+}
+
+static void destroy_deps(Sheet *sheet, const QdlExprRewriteInfo &info)
+{
+    g_return_if_fail(IS_SHEET(sheet));
+    qdl_named_expr_collection_free(std::exchange(sheet->names, nullptr));
+    if (!sheet->deps)
+        return;
+    while (!sheet->deps->dynamic_deps.empty())
+        dependent_drop_dynamic_deps(sheet->deps->dynamic_deps.begin()->first);
+    // From here on nobody can register with the sheet, and whoever leaves it finds nothing to do.
+    const std::unique_ptr<QdlDepContainer> deps(std::exchange(sheet->deps, nullptr));
+    readers_leave(*deps, info);
 
     // The sheet's own dependents leave the other sheets and the names that they read.
     const DependentFlags outside =
@@ -460,16 +476,14 @@ static void destroy_deps(Sheet *sheet, const QdlExprRewriteInfo &info)
     std::erase_if(sheet->workbook->order_dependents, [&](const Dependent *dep) { return dep->sheet == sheet; });
 }
 
-uint64_t sheet_deps_destroy(Sheet *sheet)
+void sheet_deps_destroy(Sheet *sheet)
 {
-    g_return_val_if_fail(IS_SHEET(sheet), 0);
-    LossKeeping losses = {++latest_change, nullptr, false};
+    g_return_if_fail(IS_SHEET(sheet));
     if (sheet->deps) // else it is done already
-        unsaved_deletion_note(sheet, losses.change);
-    QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_SHEET, {}, &losses};
+        sheet_readers_leave(sheet);
+    QdlExprRewriteInfo info = {QDL_EXPR_REWRITE_SHEET, {}};
     info.sheet = sheet;
     destroy_deps(sheet, info);
-    return losses.change;
 }
 
 void workbook_deps_destroy(Workbook *wb)

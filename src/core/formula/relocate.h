@@ -35,8 +35,9 @@ void dependents_follow_copy(Sheet *source, const Range &area, Sheet *copy);
 // Links and queues again those that aren't linked, but for the owners that `rwinfo`, which may be null, takes away.
 void dependents_link(const std::vector<Dependent *> &dependents, const QdlExprRewriteInfo *rwinfo);
 
-// References to the sheet become #REF!, and keep what they were. The number under which they get that back when the sheet
-// does: see sheet_new_again.
-uint64_t sheet_deps_destroy(Sheet *sheet);
+// References to a sheet that leaves its workbook become #REF!, and keep what they were. The number under which they get that
+// back when the sheet does.
+uint64_t sheet_readers_leave(Sheet *sheet);
 void losses_give_back(uint64_t change);
+void sheet_deps_destroy(Sheet *sheet);
 void workbook_deps_destroy(Workbook *wb);

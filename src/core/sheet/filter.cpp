@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <ranges>
 #include <utility>
 
 // ---- Conditions
@@ -604,6 +605,21 @@ static OwnedFilterCondition copy_of(const QdlFilterCondition *cond)
         cond->op[0], value_dup(cond->value[0].get()), cond->is_and, cond->op[1], value_dup(cond->value[1].get()));
     copy->count = cond->count;
     return copy;
+}
+
+void sheet_filters_copy(const Sheet *source, Sheet *copy)
+{
+    for (const QdlFilter *filter : std::views::reverse(source->filters)) { // each new one goes to the front
+        QdlFilter *same = qdl_filter_new(copy, &filter->r);
+        for (unsigned i = 0; i < filter->fields.size(); ++i)
+            qdl_filter_set_condition(same, i, copy_of(filter->fields[i]->cond.get()), false);
+    }
+    colrow_foreach(source->rows, 0, source->rows.max_used, [&](const ColRowInfo *row) { // also of an advanced filter
+        if (row->in_filter)
+            sheet_row_fetch(copy, row->pos)->in_filter = true;
+        return false;
+    });
+    copy->has_filtered_rows = source->has_filtered_rows;
 }
 
 static std::vector<std::pair<int, int>> hidden_rows(const QdlFilter *filter)

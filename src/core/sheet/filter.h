@@ -110,6 +110,7 @@ ColRowIndexList rows_slice(const ColRowIndexList &rows, int passed, int count);
 // The parts of the ranges that are seen, in their order. Of a merged cell whose corner is seen the hidden rows follow.
 std::vector<Range> sheet_ranges_seen(const Sheet *sheet, const std::vector<Range> &ranges);
 
+void sheet_filters_copy(const Sheet *source, Sheet *copy); // onto one that has the same cells and rows
 // Makes the range the table in which it begins.
 void sheet_filter_guess_region(const Sheet *sheet, Range *region);
 // After the sheet's cells and objects have moved.

@@ -17,7 +17,6 @@
 #include "core/style/style_font.h"
 #include "core/workbook/absent_sheet.h"
 #include "core/workbook/application.h"
-#include "core/workbook/clipboard.h"
 #include "core/workbook/sheet_control.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/sheet_view.h"
@@ -183,14 +182,6 @@ static void destroy_contents(Sheet *sheet)
 void sheet_destroy(Sheet *sheet)
 {
     g_return_if_fail(IS_SHEET(sheet));
-    // Before the views go: they would take the clipboard's memory of its sheet with them.
-    if (qdl_app_clipboard_sheet_get() == sheet)
-        qdl_app_clipboard_clear(true);
-    while (!sheet->sheet_views.empty()) {
-        SheetView *sv = sheet->sheet_views.back();
-        sheet_detach_view(sv);
-        g_object_unref(sv);
-    }
     sheet->print_info.reset();
     sheet_objects_clear(sheet, nullptr, G_TYPE_NONE);
     if (!sheet->sheet_objects.empty())

@@ -187,6 +187,7 @@ Sheet *sheet_dup(Sheet *src)
     sheet_names_copy(src, dst);
     copy_cells(src, dst);
     sheet_object_clone_sheet(src, dst, nullptr);
+    sheet_filters_copy(src, dst);
     dst->solver_parameters.reset(solver_lp_copy(src->solver_parameters.get(), dst));
     if (!src->scenarios.empty())
         dst->scenarios = scenario_copy_all(src->scenarios, dst);

@@ -6,6 +6,7 @@
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
 #include "core/workbook/absent_sheet.h"
+#include "core/workbook/clipboard.h"
 #include "core/workbook/sheet_control.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/undo_list.h"
@@ -127,7 +128,7 @@ static void tell_place(Workbook *wb, Sheet *sheet)
     workbook_each_control(wb, [&](WorkbookControl *wbc) { wb_control_sheet_move(wbc, sheet, sheet->index_in_wb); });
 }
 
-void workbook_sheet_attach(Workbook *wb, Sheet *new_sheet, const Sheet *insert_after)
+static void attach_at(Workbook *wb, Sheet *new_sheet, size_t place)
 {
     g_return_if_fail(IS_WORKBOOK(wb));
     g_return_if_fail(IS_SHEET(new_sheet));
@@ -135,14 +136,23 @@ void workbook_sheet_attach(Workbook *wb, Sheet *new_sheet, const Sheet *insert_a
     const bool makes_dirty = new_sheet->modified && !workbook_is_dirty(wb); // a copy comes changed
     {
         OrderChange change(wb);
-        wb->sheets.insert(insert_after ? wb->sheets.begin() + insert_after->index_in_wb + 1 : wb->sheets.end(),
-                          new_sheet);
+        wb->sheets.insert(wb->sheets.begin() + place, new_sheet);
         renumber(wb);
         wb->sheet_hash[new_sheet->name_case_insensitive] = new_sheet;
     }
     workbook_each_view(wb, [&](WorkbookView *wbv) { wb_view_sheet_add(wbv, new_sheet); });
     if (makes_dirty)
         workbook_each_control(wb, wb_control_update_title);
+}
+
+void workbook_sheet_attach(Workbook *wb, Sheet *new_sheet, const Sheet *insert_after)
+{
+    attach_at(wb, new_sheet, insert_after ? size_t(insert_after->index_in_wb) + 1 : wb->sheets.size());
+}
+
+void workbook_sheet_attach_at(Workbook *wb, Sheet *new_sheet, int place)
+{
+    attach_at(wb, new_sheet, std::min(size_t(place), wb->sheets.size()));
 }
 
 // Views that show the sheet turn to another one.
@@ -164,24 +174,42 @@ static void invalidate_references(Workbook *wb, const Sheet *sheet)
             dependent_set_expr(dep, changed.get());
 }
 
+static void end_views(Sheet *sheet)
+{
+    // First: they would take the clipboard's memory of its sheet with them.
+    if (qdl_app_clipboard_sheet_get() == sheet)
+        qdl_app_clipboard_clear(true);
+    while (!sheet->sheet_views.empty()) {
+        SheetView *sv = sheet->sheet_views.back();
+        sheet_detach_view(sv);
+        g_object_unref(sv);
+    }
+}
+
+bool workbook_sheet_leave(Sheet *sheet, const std::function<void()> &leave)
+{
+    Workbook *wb = sheet->workbook;
+    const bool has_neighbour = workbook_sheet_hide_controls(wb, sheet);
+    if (!wb->during_destruction)
+        focus_other(wb, sheet, nullptr); // only the last sheet is still shown
+    end_views(sheet);
+    OrderChange change(wb);
+    invalidate_references(wb, sheet);
+    wb->sheets.erase(wb->sheets.begin() + sheet->index_in_wb);
+    renumber(wb);
+    sheet->index_in_wb = -1;
+    wb->sheet_hash.erase(sheet->name_case_insensitive);
+    leave();
+    return has_neighbour;
+}
+
 void workbook_sheet_detach(Workbook *wb, Sheet *sheet, bool recalc)
 {
     g_return_if_fail(IS_WORKBOOK(wb));
     g_return_if_fail(IS_SHEET(sheet));
     g_return_if_fail(sheet->workbook == wb);
     g_return_if_fail(workbook_sheet_by_name(wb, sheet->name_unquoted.c_str()) == sheet);
-    const bool has_neighbour = workbook_sheet_hide_controls(wb, sheet);
-    if (!wb->during_destruction)
-        focus_other(wb, sheet, nullptr); // only the last sheet is still shown
-    {
-        OrderChange change(wb);
-        invalidate_references(wb, sheet);
-        wb->sheets.erase(wb->sheets.begin() + sheet->index_in_wb);
-        renumber(wb);
-        sheet->index_in_wb = -1;
-        wb->sheet_hash.erase(sheet->name_case_insensitive);
-        sheet_destroy(sheet);
-    }
+    const bool has_neighbour = workbook_sheet_leave(sheet, [sheet] { sheet_destroy(sheet); });
     if (recalc && has_neighbour)
         workbook_recalc_all(wb);
 }

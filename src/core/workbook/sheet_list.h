@@ -6,6 +6,7 @@
 #include "core/format/style_color.h"
 #include "core/value/position.h"
 
+#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -19,7 +20,11 @@ Sheet *workbook_sheet_by_name(const Workbook *wb, const char *name); // in any l
 std::string workbook_sheet_get_free_name(const Workbook *wb, const char *base, bool always_suffix, bool handle_counter);
 
 void workbook_sheet_attach(Workbook *wb, Sheet *new_sheet, const Sheet *insert_after); // null: at the end
-void workbook_sheet_detach(Workbook *wb, Sheet *sheet, bool recalc);                   // and destroys it
+void workbook_sheet_attach_at(Workbook *wb, Sheet *new_sheet, int place); // or at the end, if that comes first
+void workbook_sheet_detach(Workbook *wb, Sheet *sheet, bool recalc);      // and destroys it
+// Takes it out of the list and all windows; `leave` says what becomes of it, while nobody reads several sheets at once.
+// Answers whether another one is shown.
+bool workbook_sheet_leave(Sheet *sheet, const std::function<void()> &leave);
 Sheet *workbook_sheet_add(Workbook *wb, const Sheet *insert_after, bool make_dirty);
 void workbook_sheet_delete(Sheet *sheet);
 bool workbook_sheet_move(Sheet *sheet, int direction);

@@ -1,6 +1,6 @@
 #include "core/workbook/undo_list.h"
 
-#include "core/sheet/sheet.h"
+#include "core/workbook/kept_sheets.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_control.h"
 
@@ -17,15 +17,21 @@ UndoableChange::~UndoableChange()
     g_object_unref(wb);
 }
 
+// A redo may bring it back.
+static bool has_workbook(const Sheet *sheet)
+{
+    return IS_SHEET(sheet) || sheet_is_away(sheet);
+}
+
 Sheet *command_sheet_in(const QdlCommand *cmd, const Workbook *wb)
 {
-    const bool is_other = IS_SHEET(cmd->other_sheet) && cmd->other_sheet->workbook == wb;
+    const bool is_other = has_workbook(cmd->other_sheet) && cmd->other_sheet->workbook == wb;
     return is_other ? cmd->other_sheet : cmd->sheet;
 }
 
 Workbook *command_other_workbook(const QdlCommand *cmd, const Workbook *wb)
 {
-    if (!IS_SHEET(cmd->other_sheet) || !IS_SHEET(cmd->sheet))
+    if (!has_workbook(cmd->other_sheet) || !has_workbook(cmd->sheet))
         return nullptr;
     Workbook *other = cmd->other_sheet->workbook;
     return other == wb ? cmd->sheet->workbook : other;

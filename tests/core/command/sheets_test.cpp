@@ -1,10 +1,13 @@
 // Sheets that come, go, and get other names and places.
 
+#include "core/command/cmd_filter_rows.h"
 #include "core/command/cmd_sheet.h"
 #include "core/command/cmd_workbook.h"
 #include "core/command/command.h"
 #include "core/command/name_box.h"
 #include "core/formula/parser.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
 #include "core/workbook/workbook.h"
 #include "support/command_input.h"
 
@@ -115,6 +118,74 @@ TEST(ReorganizeSheets, BringsSumsOverSheetsUpToDate)
     EXPECT_EQ(book.value("C!A1"), "4");
     command_undo(book.wbc);
     EXPECT_EQ(book.value("C!A1"), "3");
+}
+
+// What another workbook reads of it, what was moved there, and what spans it.
+TEST(CloneSheet, ComesBackAsTheSameSheet)
+{
+    TestBook book("[A]\n5 | =A1*2\n[B]"), other("7");
+    cmd_clone_sheet(book.wbc, book.sheet("A"));
+    const Sheet *made = book.wb->sheets[1];
+    const std::string formula = "=[" + std::string(workbook_get_uri(book.wb)) + "]'A(2)'!B1";
+    other.type("B1", formula.c_str());
+    book.type("B!A1", "=SUM(A:'A(2)'!A1)");
+    cut(other, "A1");
+    const PasteTarget pt = {book.wb->sheets[1], area("A2"), PASTE_ALL};
+    cmd_paste(book.wbc, &pt);
+    const auto expect_all = [&] {
+        EXPECT_EQ(book.wb->sheets[1], made);
+        EXPECT_EQ(other.value("B1"), "10");
+        EXPECT_EQ(book.value("B!A1"), "10");
+        EXPECT_EQ(other.value("A1"), "");
+    };
+    expect_all();
+    for (int round = 0; round < 2; ++round) {
+        for (int i = 0; i < 3; ++i)
+            command_undo(book.wbc);
+        EXPECT_EQ(book.wb->sheets.size(), 2u);
+        EXPECT_EQ(other.value("B1"), "#REF!");
+        EXPECT_EQ(other.value("A1"), "7");
+        command_redo(other.wbc); // first the other workbook must have its sheet again
+        EXPECT_EQ(other.value("A1"), "7");
+        for (int i = 0; i < 3; ++i)
+            command_redo(book.wbc);
+        expect_all();
+    }
+    for (int i = 0; i < 3; ++i)
+        command_undo(book.wbc);
+    book.type("A!C1", "1"); // nobody can redo it any more
+    EXPECT_EQ(other.value("B1"), "#REF!");
+    EXPECT_EQ(other.entered("B1"), "=#REF!");
+}
+
+TEST(CloneSheet, TakesFiltersAlong)
+{
+    TestBook book("Item\npear\nfig\npear\n\nx\ny");
+    const Range table = area("A1:A4");
+    qdl_filter_set_condition(qdl_filter_new(book.sheet(), &table), 0,
+                             qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_string("pear")), true);
+    cmd_filter_rows(book.wbc, book.sheet(), 5, 6, {6});
+    cmd_clone_sheet(book.wbc, book.sheet());
+    Sheet *copy = book.wb->sheets[1];
+    EXPECT_EQ(rows_count(sheet_rows_seen(copy, 0, 6)), 5);
+    EXPECT_TRUE(copy->has_filtered_rows);
+    qdl_filter_set_condition(copy->filters.front(), 0, nullptr, true);
+    EXPECT_FALSE(sheet_row_is_hidden(copy, 2));
+    EXPECT_TRUE(sheet_row_is_hidden(book.sheet(), 2));
+}
+
+TEST(ReorganizeSheets, FreezesThePanesOfEachWindowAgain)
+{
+    TestBook book("[A]\n[B]");
+    WorkbookView *second = workbook_view_new(book.wb);
+    const CellPos top = {0, 0}, below = {0, 1};
+    sv_freeze_panes(sheet_get_view(book.sheet("A"), second), &top, &below);
+    SheetReorganisation change;
+    change.sheets.push_back({.place = 0, .is_deleted = true});
+    cmd_reorganize_sheets(book.wbc, std::move(change));
+    command_undo(book.wbc);
+    EXPECT_EQ(sheet_get_view(book.sheet("A"), second)->unfrozen_top_left, below);
+    EXPECT_FALSE(sv_is_frozen(sheet_get_view(book.sheet("A"), book.wbv)));
 }
 
 TEST(CloneSheet, KeepsTheHeadingsInSight)

@@ -435,17 +435,19 @@ TEST(Undo, LeadsBackThroughAnyHistory)
 
     TestBook book(contents);
     fill(book);
-    Sheet *sheet = book.sheet();
     std::vector<std::string> states = {contents_of(book)};
     for (int step = 0; step < 400; ++step) {
+        const std::vector<Sheet *> &sheets = book.wb->sheets;
+        Sheet *sheet = sheets[size_t(below(2) ? below(int(sheets.size())) : 0)];
+        wb_view_sheet_focus(book.wbv, sheet);
         const Range range = any_area(3);
         const std::string name = range_name(&range);
         select(book, {name.c_str()});
         const std::string corner = cellpos_as_string(&wb_control_cur_sheet_view(book.wbc)->edit_pos);
-        switch (below(22)) {
+        switch (below(23)) {
         case 0:
         case 1:
-            book.type(corner.c_str(), texts[below(std::size(texts))]);
+            book.type((sheet->name_unquoted + "!" + corner).c_str(), texts[below(std::size(texts))]);
             break;
         case 2:
             cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), texts[below(std::size(texts))], below(2));
@@ -534,6 +536,16 @@ TEST(Undo, LeadsBackThroughAnyHistory)
             const char *meaning = below(2) ? "Data!$A$1:$C$3" : "Data!$B$2";
             below(2) ? refused(cmd_define_name(book.wbc, "total", &pp, qdl_expr_parse_str_simple(meaning, &pp)))
                      : refused(cmd_colrow_std_size(book.wbc, sheet, below(2), 20 + below(30)));
+            break;
+        }
+        case 22: { // later steps change what it has made
+            if (sheets.size() == 5)
+                break;
+            SheetReorganisation change;
+            change.sheets.emplace_back(); // one that comes in
+            below(2)   ? refused(cmd_clone_sheet(book.wbc, sheet))
+            : below(2) ? refused(cmd_reorganize_sheets(book.wbc, std::move(change)))
+                       : run_tool(book, DAO_NEW_SHEET, nullptr)->done;
             break;
         }
         case 10: { // over twice the range, in any direction

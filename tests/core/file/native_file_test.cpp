@@ -168,6 +168,15 @@ TEST(NativeFile, AWorkbookComesBackAsItWent)
     EXPECT_EQ(text_of(saved(again.wbv)), text_of(file));
 }
 
+TEST(NativeFile, HasTheFrozenPanesOfTheFirstWindowWhereTheOtherHasNone)
+{
+    const TestBook book("1");
+    const CellPos top = {0, 0}, below = {0, 1};
+    sv_freeze_panes(sheet_get_view(book.sheet(), book.wbv), &top, &below);
+    const Opened again(saved(workbook_view_new(book.wb)));
+    EXPECT_EQ(sheet_get_view(again.wb->sheets[0], again.wbv)->unfrozen_top_left, below);
+}
+
 TEST(NativeFile, KeepsLongColumnsOfOneConstantOnceWhenReadAndWritten)
 {
     const TestBook book;

@@ -1,0 +1,29 @@
+#include "core/workbook/frozen_panes.h"
+
+#include "core/sheet/sheet.h"
+#include "core/workbook/sheet_view.h"
+
+#include <algorithm>
+
+static FrozenPanes panes_of(const SheetView *sv)
+{
+    return {sv->wbv, sv->frozen_top_left, sv->unfrozen_top_left};
+}
+
+FrozenPanesList frozen_panes_save(const Sheet *sheet)
+{
+    FrozenPanesList panes;
+    std::ranges::transform(sheet->sheet_views, std::back_inserter(panes), panes_of);
+    return panes;
+}
+
+void frozen_panes_restore(const Sheet *sheet, const FrozenPanesList &panes)
+{
+    for (SheetView *sv : sheet->sheet_views) {
+        const auto saved = std::ranges::find(panes, sv->wbv, &FrozenPanes::wbv);
+        if (saved == panes.end() || *saved == panes_of(sv))
+            continue;
+        const bool was_frozen = saved->unfrozen.col >= 0;
+        sv_freeze_panes(sv, was_frozen ? &saved->frozen : nullptr, was_frozen ? &saved->unfrozen : nullptr);
+    }
+}

@@ -1,0 +1,128 @@
+#include "core/workbook/kept_sheets.h"
+
+#include "core/formula/name.h"
+#include "core/formula/recalc.h"
+#include "core/formula/relocate.h"
+#include "core/sheet/cell_store.h"
+#include "core/sheet/filter.h"
+#include "core/workbook/frozen_panes.h"
+#include "core/workbook/sheet_list.h"
+#include "core/workbook/workbook.h"
+
+#include <algorithm>
+
+// ---- One that is away
+
+class KeptSheets::Away {
+public:
+    explicit Away(Sheet *sheet);
+    ~Away();
+    void bring_back();
+
+private:
+    void unlink();
+    void link();
+    void set_names_active(bool are_active) const;
+
+    Sheet *sheet;    // null when it is back
+    int place;       // in the workbook
+    uint64_t change; // under which references to it are given back
+    FrozenPanesList panes;
+    std::vector<Ref<SheetObject>> objects;        // but for the buttons of filters, which belong to these
+    std::vector<SheetObject *> stacking;          // with them
+    std::vector<Dependent *> formulas;            // of its cells
+    std::vector<Owned<Cell, cell_destroy>> links; // copies of those that read other workbooks, which go on meanwhile
+};
+
+KeptSheets::Away::Away(Sheet *sheet)
+    : sheet(sheet), place(sheet->index_in_wb), panes(frozen_panes_save(sheet)), stacking(sheet->sheet_objects)
+{
+    change = sheet_readers_leave(sheet);
+    workbook_sheet_leave(sheet, [this] { unlink(); });
+    workbook_set_dirty(sheet->workbook, true);
+}
+
+void KeptSheets::Away::unlink()
+{
+    std::erase_if(sheet->workbook->order_dependents, [&](Dependent *dep) { // these are unlinked already
+        if (dep->sheet == sheet && dependent_is_cell(dep))
+            formulas.push_back(dep);
+        return dep->sheet == sheet;
+    });
+    for (SheetObject *so : stacking)
+        if (!object_is_a(so, qdl_filter_field_get_type())) {
+            objects.push_back(Ref<SheetObject>::share(so));
+            (void)sheet_object_clear_sheet(so);
+        }
+    for (Dependent *dep : sheet_dependents(sheet)) {
+        if (dep->flags & DEPENDENT_GOES_INTERBOOK)
+            cell_copy_follow(links.emplace_back(cell_copy(reinterpret_cast<Cell *>(dep))).get(), sheet,
+                             DEPENDENT_SAVED_CELL);
+        dependent_unlink(dep);
+        formulas.push_back(dep);
+    }
+    set_names_active(false);
+    sheet->signature = SHEET_AWAY;
+}
+
+void KeptSheets::Away::set_names_active(bool are_active) const
+{
+    if (sheet->names)
+        for (const auto &[text, nexpr] : sheet->names->names)
+            expr_name_set_active(nexpr, are_active);
+}
+
+void KeptSheets::Away::link()
+{
+    sheet->signature = SHEET_SIGNATURE;
+    set_names_active(true);
+    for (const auto &link : links)
+        dependent_set_expr(&sheet_cell_get(sheet, link->pos.col, link->pos.row)->base, link->base.expression);
+    std::ranges::for_each(formulas, dependent_link);
+    for (const Ref<SheetObject> &so : objects)
+        (void)sheet_object_set_sheet(so.get(), sheet);
+    sheet->sheet_objects = stacking;
+}
+
+void KeptSheets::Away::bring_back()
+{
+    Workbook *wb = sheet->workbook;
+    link();
+    if (workbook_sheet_by_name(wb, sheet->name_unquoted.c_str()))
+        sheet_rename(sheet, workbook_sheet_get_free_name(wb, sheet->name_unquoted.c_str(), false, true).c_str());
+    workbook_sheet_attach_at(wb, sheet, place);
+    frozen_panes_restore(sheet, panes);
+    losses_give_back(change);
+    sheet_region_queue_recalc(sheet, nullptr);
+    workbook_set_dirty(wb, true);
+    sheet = nullptr;
+}
+
+KeptSheets::Away::~Away()
+{
+    if (!sheet)
+        return;
+    sheet->signature = SHEET_SIGNATURE;
+    sheet_destroy(sheet);
+}
+
+// ---- All of them
+
+KeptSheets::KeptSheets() = default;
+KeptSheets::~KeptSheets() = default;
+
+void KeptSheets::take_away()
+{
+    std::vector<Sheet *> going = sheets;
+    std::erase_if(going, [](const Sheet *sheet) { return !IS_SHEET(sheet); });
+    std::ranges::sort(going, std::greater(), [](const Sheet *sheet) { return sheet->index_in_wb; });
+    for (Sheet *sheet : going)
+        away.push_back(std::make_unique<Away>(sheet));
+}
+
+bool KeptSheets::bring_back()
+{
+    for (; !away.empty(); away.pop_back())
+        away.back()->bring_back();
+    return !sheets.empty();
+}
