@@ -49,6 +49,7 @@ static void shift(WorkbookControlGUI *wbcg, Sheet *sheet, const Range &block, bo
     if (across ? end.col == SHEET_MAX_COLS - 1 : end.row == SHEET_MAX_ROWS - 1) {
         wb_view_sheet_focus(wbcg->wb_view, sheet);
         select_range(wbcg, sheet, block);
+        sv_update(wb_control_cur_sheet_view(wbcg)); // clearing may be refused
         (void)cmd_selection_clear(wbcg, CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS);
     } else if (across) {
         (void)cmd_shift_rows(wbcg, sheet, deletes ? end.col + 1 : start.col, start.row, end.row, by);

@@ -44,6 +44,7 @@ static bool go_to_place(QdlHLink *lnk, WorkbookControl *wbc)
     select_range(wbc, sheet, place.range);
     if (sheet != current)
         wb_view_sheet_focus(wb_control_view(wbc), sheet);
+    sv_update(wb_control_cur_sheet_view(wbc)); // what is edited next is the cell there
     return true;
 }
 
