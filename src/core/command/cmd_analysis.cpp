@@ -1,7 +1,7 @@
 #include "core/command/cmd_analysis.h"
 
 #include "core/command/command.h"
-#include "core/command/object_changes.h"
+#include "core/command/kept_weight.h"
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
@@ -29,6 +29,7 @@ struct CmdAnalysis_Tool : QdlCommand {
     }
     ~CmdAnalysis_Tool() { (void)run(ENGINE_STEP_CLEAN_UP); }
 
+    size_t kept() const override { return kept_weight(old_content, col_info, row_info, objects); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
 

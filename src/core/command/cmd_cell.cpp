@@ -3,7 +3,7 @@
 #include "base/text.h"
 #include "core/command/autocorrect.h"
 #include "core/command/command.h"
-#include "core/command/object_changes.h"
+#include "core/command/kept_weight.h"
 #include "core/formula/format_suggest.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
@@ -125,6 +125,7 @@ struct CmdAreaSetText : QdlCommand {
     std::vector<OwnedRegion> old_content; // as it was in each range
     std::vector<OwnedRegion> formulas;    // that it made, once it was undone
 
+    size_t kept() const override { return kept_weight(old_content, formulas); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
     void repeat(WorkbookControl *wbc) const override;
@@ -226,6 +227,7 @@ struct CmdClear : QdlCommand {
     std::vector<OwnedRegion> old_content; // as it was in each range
     ObjectChanges objects;                // the comments
 
+    size_t kept() const override { return kept_weight(old_content, objects); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
     void repeat(WorkbookControl *wbc) const override;

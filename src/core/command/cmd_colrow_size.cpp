@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/command/command.h"
+#include "core/command/kept_weight.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/fitting.h"
@@ -19,6 +20,7 @@ struct CmdResizeColRow : QdlCommand {
     ColRowSizes old_heights; // wrapped texts follow the widths of columns
     int new_size;            // pixels; 0 is the default size, less than 0 the size that fits
 
+    size_t kept() const override { return kept_weight(selection, saved_sizes, old_heights); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
 };
@@ -31,8 +33,6 @@ Outcome CmdResizeColRow::redo(WorkbookControl *)
     saved_sizes = colrow_set_sizes(sheet, is_cols, selection, new_size);
     if (is_cols)
         sheet_rows_follow_widths(sheet, selection.front().first, selection.back().last);
-    if (size == 1)
-        size += int(saved_sizes.size() + selection.size());
     return Outcome::DONE;
 }
 

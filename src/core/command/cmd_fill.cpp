@@ -2,7 +2,7 @@
 
 #include "base/text.h"
 #include "core/command/command.h"
-#include "core/command/object_changes.h"
+#include "core/command/kept_weight.h"
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/autofill.h"
@@ -72,6 +72,7 @@ struct CmdAutofill : QdlCommand {
     int w, h;    // of the base block
     bool default_increment, inverse;
 
+    size_t kept() const override { return kept_weight(refill.content, refill.objects); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
     void repeat(WorkbookControl *wbc) const override;
@@ -82,8 +83,6 @@ Outcome CmdAutofill::redo(WorkbookControl *wbc)
 {
     const auto &[base, end] = whole;
     const Outcome outcome = fill_anew(refill, sheet, seen(), wbc, [&] {
-        if (size == 1)
-            size += 1 + int(refill.content->content.size() + refill.content->styles.size());
         if (inverse)
             sheet_autofill(sheet, default_increment, end.col, end.row, w, h, base.col, base.row);
         else

@@ -2,6 +2,7 @@
 
 #include "core/command/colrow_changes.h"
 #include "core/command/command.h"
+#include "core/command/kept_weight.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/sheet.h"
@@ -19,6 +20,7 @@ struct CmdFilterRows : QdlCommand {
     std::vector<int> new_in_filter; // the others belong to an auto-filter, too
     bool had_filtered_rows;
 
+    size_t kept() const override { return kept_weight(shown, before, marks, new_in_filter); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
 
@@ -73,7 +75,6 @@ Outcome cmd_filter_rows(WorkbookControl *wbc, Sheet *sheet, int first, int last,
             cmd->shown.back().last = row;
         else
             cmd->shown.push_back({row, row});
-    cmd->size = 1 + int(cmd->shown.size());
     cmd->descriptor = _("Filter rows");
     return command_push_undo(wbc, std::move(cmd));
 }

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/command/command.h"
+#include "core/command/kept_weight.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_sizes.h"
@@ -26,6 +27,8 @@ struct OldLooks {
     CellPos pos; // the corner from which the styles are counted
     StyleList styles;
     RangeSizes sizes;
+
+    friend size_t weight_of(const OldLooks &old) { return kept_weight(old.styles, old.sizes); }
 };
 } // namespace
 
@@ -67,6 +70,7 @@ struct CmdFormat : QdlCommand {
     bool has_borders = false;
     std::array<OwnedBorder, STYLE_BORDER_EDGE_MAX> borders;
 
+    size_t kept() const override { return kept_weight(old_looks); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
     void repeat(WorkbookControl *wbc) const override;
@@ -105,8 +109,6 @@ Outcome CmdFormat::redo(WorkbookControl *)
 {
     if (old_looks.empty()) {
         old_looks = save_looks(sheet, seen(), has_borders);
-        for (const OldLooks &old : old_looks)
-            size += int(old.styles.size());
     }
     if (has_borders)
         apply_borders();
@@ -165,6 +167,7 @@ struct CmdAutoFormat : QdlCommand {
     std::vector<OldLooks> old_looks;
     OwnedTemplate ft;
 
+    size_t kept() const override { return kept_weight(old_looks); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
     void repeat(WorkbookControl *wbc) const override;

@@ -4,6 +4,7 @@
 #include "core/command/cmd_hide.h"
 #include "core/command/colrow_changes.h"
 #include "core/command/command.h"
+#include "core/command/kept_weight.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet.h"
@@ -19,6 +20,7 @@ struct CmdGroup : QdlCommand {
     bool is_cols, group;
     ColRowStateList old_states; // a new group may have grown together with its neighbour
 
+    size_t kept() const override { return kept_weight(old_states); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
     void repeat(WorkbookControl *wbc) const override;

@@ -2,6 +2,7 @@
 
 #include "core/command/colrow_changes.h"
 #include "core/command/command.h"
+#include "core/command/kept_weight.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/sheet.h"
@@ -16,6 +17,7 @@ struct CmdColRowHide : QdlCommand {
     ColRowVisList hide, show;
     CollapseMarks marks;
 
+    size_t kept() const override { return kept_weight(hide, show, marks); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
     void repeat(WorkbookControl *wbc) const override;
@@ -53,7 +55,6 @@ Outcome cmd_colrow_hide(WorkbookControl *wbc, Sheet *sheet, bool is_cols, ColRow
     cmd->is_cols = is_cols;
     cmd->hide = std::move(hide);
     cmd->show = std::move(show);
-    cmd->size = 1 + int(cmd->hide.size() + cmd->show.size());
     cmd->descriptor = descriptor;
     return command_push_undo(wbc, std::move(cmd));
 }

@@ -3,7 +3,7 @@
 #include "base/text.h"
 #include "core/command/colrow_changes.h"
 #include "core/command/command.h"
-#include "core/command/object_changes.h"
+#include "core/command/kept_weight.h"
 #include "core/command/tool_places.h"
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
@@ -50,6 +50,7 @@ struct CmdInsDelColRow : QdlCommand {
         return shift.is_insert ? ColRowIndexList{{end - shift.total(), end - 1}} : shift.list();
     }
 
+    size_t kept() const override { return kept_weight(contents, saved_states, filtered, objects, reloc_storage); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
     void repeat(WorkbookControl *wbc) const override;
@@ -195,7 +196,6 @@ static Outcome cmd_ins_del_colrow(WorkbookControl *wbc, Sheet *sheet, ColRowShif
     if (deleted) {
         const bool is_cols = cmd->shift.is_cols;
         cmd->title = is_cols ? _("Delete Columns") : _("Delete Rows");
-        cmd->size = int(cmd->lost().size());
         cmd->changed_cells = {{sheet,
                                {colrow_range(is_cols, deleted->first, deleted->last)},
                                GUARD_ALL,

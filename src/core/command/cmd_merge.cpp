@@ -2,7 +2,7 @@
 
 #include "base/text.h"
 #include "core/command/command.h"
-#include "core/command/object_changes.h"
+#include "core/command/kept_weight.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/fitting.h"
@@ -24,6 +24,7 @@ struct CmdUnmergeCells : QdlCommand {
     std::vector<Range> unmerged_regions;
     std::vector<RangeSizes> old_sizes; // for each of the ranges: texts and numbers are left with less room
 
+    size_t kept() const override { return kept_weight(unmerged_regions); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
     void repeat(WorkbookControl *wbc) const override;
@@ -88,6 +89,7 @@ struct CmdMergeCells : QdlCommand {
     ObjectChanges objects;                // covered cells lose their comments
     bool center;
 
+    size_t kept() const override { return kept_weight(old_content, objects); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
     void repeat(WorkbookControl *wbc) const override;

@@ -2,7 +2,7 @@
 
 #include "base/text.h"
 #include "core/command/command.h"
-#include "core/command/object_changes.h"
+#include "core/command/kept_weight.h"
 #include "core/command/tool_places.h"
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
@@ -34,6 +34,7 @@ struct CmdTakeAway : QdlCommand {
     OwnedRegion taken;
     Range place;
 
+    size_t kept() const override { return kept_weight(taken); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
 };
@@ -50,6 +51,10 @@ struct CmdPasteCut : QdlCommand {
     ObjectChanges origin_objects, target_objects;
     ToolChanges tools; // of the target sheet
 
+    size_t kept() const override
+    {
+        return kept_weight(overwritten, references, orphan, taken, origin_objects, target_objects);
+    }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
     std::shared_ptr<QdlCommand> remainder() override;
@@ -199,6 +204,7 @@ namespace
 struct CmdMoves : QdlCommand {
     std::vector<std::shared_ptr<QdlCommand>> moves;
 
+    size_t kept() const override { return kept_weight(moves); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
     std::shared_ptr<QdlCommand> remainder() override;

@@ -1,7 +1,7 @@
 #include "core/command/cmd_object_delete.h"
 
 #include "core/command/command.h"
-#include "core/command/object_changes.h"
+#include "core/command/kept_weight.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -11,6 +11,7 @@ struct CmdObjectsDelete : QdlCommand {
     std::vector<Ref<SheetObject>> objects;
     ObjectChanges changes;
 
+    size_t kept() const override { return kept_weight(changes); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
 };

@@ -3,7 +3,7 @@
 #include "base/text.h"
 #include "core/command/cmd_move_cells.h"
 #include "core/command/command.h"
-#include "core/command/object_changes.h"
+#include "core/command/kept_weight.h"
 #include "core/formula/rewrite.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
@@ -36,6 +36,8 @@ namespace
 struct PastePiece {
     Range target;
     OwnedRegion content;
+
+    friend size_t weight_of(const PastePiece &piece) { return weight_of(piece.content); }
 };
 
 struct RegionPaste {
@@ -46,6 +48,7 @@ struct RegionPaste {
     ObjectChanges objects;
     bool has_run = false;
 
+    size_t kept() const { return kept_weight(content, pieces, overwritten, objects); }
     Outcome redo(WorkbookControl *wbc, const std::vector<Range> &seen);
     Outcome undo(WorkbookControl *wbc);
     Outcome divide(const ColRowIndexList &rows, QdlCmdContext *cc);
@@ -133,6 +136,7 @@ namespace
 struct CmdPasteCopy : QdlCommand {
     RegionPaste paste;
 
+    size_t kept() const override { return paste.kept(); }
     Outcome redo(WorkbookControl *wbc) override { return paste.redo(wbc, seen()); }
     Outcome undo(WorkbookControl *wbc) override { return paste.undo(wbc); }
     void repeat(WorkbookControl *wbc) const override;
@@ -213,6 +217,7 @@ namespace
 struct CmdTextToColumns : QdlCommand {
     RegionPaste paste;
 
+    size_t kept() const override { return paste.kept(); }
     Outcome redo(WorkbookControl *wbc) override { return finish(paste.redo(wbc, seen())); }
     Outcome undo(WorkbookControl *wbc) override { return finish(paste.undo(wbc)); }
 

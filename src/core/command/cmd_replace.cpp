@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/command/command.h"
+#include "core/command/kept_weight.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/recalc.h"
 #include "core/formula/typed_text.h"
@@ -33,6 +34,7 @@ struct CmdSearchReplace : QdlCommand {
     std::vector<ReplacedText> cells; // in the order in which they were changed
     std::vector<std::pair<Sheet *, RangeSizes>> old_sizes;
 
+    size_t kept() const override { return kept_weight(cells); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
 
@@ -242,7 +244,6 @@ Outcome cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchRepla
             break;
     cmd->make_room();
     cmd->update_sheets(wbc);
-    cmd->size = 1 + int(cmd->cells.size());
     cmd->descriptor = _("Search and Replace");
     command_register_undo(wbc, std::move(cmd));
     return Outcome::DONE;

@@ -27,6 +27,7 @@ struct CmdReorganizeSheets : QdlCommand {
     std::vector<int> deleted; // old places
     KeptSheets made, gone;
 
+    size_t kept() const override { return gone.weight(); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
 

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/command/command.h"
+#include "core/command/kept_weight.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/fitting.h"
@@ -18,6 +19,7 @@ struct CmdSort : QdlCommand {
     SortPermutation perm, inv; // what the first run did, and its inverse
     RangeSizes old_sizes;
 
+    size_t kept() const override { return kept_weight(perm, inv, data.cut, old_sizes); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
 
@@ -32,7 +34,6 @@ void CmdSort::sort()
         return;
     }
     perm = sort_contents(&data);
-    size += 2 * sort_data_length(&data);
 }
 
 Outcome CmdSort::redo(WorkbookControl *)

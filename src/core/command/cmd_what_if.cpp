@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/command/command.h"
+#include "core/command/kept_weight.h"
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
@@ -156,6 +157,7 @@ namespace
 struct CmdReplaced : QdlCommand {
     std::vector<OwnedRegion> before, after; // of the same ranges, the newest change first
 
+    size_t kept() const override { return kept_weight(before, after); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
 };
@@ -193,7 +195,6 @@ static Outcome register_replaced(WorkbookControl *wbc, Sheet *sheet, const std::
         cmd->before.emplace_back(cellregion_ref(region.get()));
         sheet_make_room(sheet, &range);
         cmd->after.emplace_back(cellregion_save(sheet, &range));
-        cmd->size += int(region->content.size());
     }
     cmd->changed_cells = {std::move(changed)};
     return push_changed(wbc, std::move(cmd));

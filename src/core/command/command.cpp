@@ -22,10 +22,10 @@
 // there is at least S / 10 left.
 static size_t kept_commands(const CommandList &list)
 {
-    int budget = qdl_app_prefs->undo_size;
+    int64_t budget = qdl_app_prefs->undo_size;
     size_t i = 0;
     for (; i < list.size(); ++i) {
-        int size = list[i]->size;
+        int64_t size = list[i]->size + int64_t(list[i]->kept());
         if (size < 1) {
             g_warning("Faulty undo_size_func, please report.");
             size = 1;

@@ -41,6 +41,11 @@ void relocation_undo_free(RelocationUndo *undo)
     delete undo;
 }
 
+size_t relocation_undo_weight(const RelocationUndo *undo)
+{
+    return undo ? undo->expressions.size() + undo->names.size() + undo->rules.size() : 0;
+}
+
 OwnedRelocationUndo relocation_undo_join(OwnedRelocationUndo earlier, OwnedRelocationUndo later)
 {
     if (!earlier || !later)

@@ -15,6 +15,7 @@
 // under which it gets that back.
 struct RelocationUndo;
 void relocation_undo_free(RelocationUndo *undo);
+size_t relocation_undo_weight(const RelocationUndo *undo); // how many expressions it holds; it may be null
 using OwnedRelocationUndo = Owned<RelocationUndo, relocation_undo_free>;
 
 // Rewrites everyone who reads the moved cells, and the cells that move. Null when nothing changed.

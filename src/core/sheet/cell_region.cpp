@@ -53,6 +53,12 @@ bool cellregion_has_cells(const CellRegion *cr)
     return !cr->content.empty() || !cr->filled.empty();
 }
 
+size_t cellregion_weight(const CellRegion *cr)
+{
+    return cr->content.size() + cr->filled.size() + cr->styles.size() + cr->partial_styles.size() + cr->merged.size() +
+           cr->objects.size() + cr->sizes.cols.states.size() + cr->sizes.rows.states.size();
+}
+
 // ---- Copying
 
 // Whether an array formula reaches beyond the part of it that is copied.

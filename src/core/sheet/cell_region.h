@@ -50,6 +50,7 @@ struct CellRegion {
 };
 
 bool cellregion_has_cells(const CellRegion *cr);
+size_t cellregion_weight(const CellRegion *cr); // how many records it holds, of any kind
 // `function(copy)` for every cell, of which those that are alike pass by as one.
 template <class Function>
 void cellregion_each_copy(const CellRegion *cr, Function &&function);

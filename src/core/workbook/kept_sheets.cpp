@@ -5,6 +5,7 @@
 #include "core/formula/relocate.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/filter.h"
+#include "core/style/sheet_style.h"
 #include "core/workbook/frozen_panes.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
@@ -19,6 +20,8 @@ public:
     ~Away();
     void bring_back();
 
+    size_t weight() const { return size; }
+
 private:
     void unlink();
     void link();
@@ -27,6 +30,7 @@ private:
     Sheet *sheet;    // null when it is back
     int place;       // in the workbook
     uint64_t change; // under which references to it are given back
+    size_t size;
     FrozenPanesList panes;
     std::vector<Ref<SheetObject>> objects;        // but for the buttons of filters, which belong to these
     std::vector<SheetObject *> stacking;          // with them
@@ -37,6 +41,8 @@ private:
 KeptSheets::Away::Away(Sheet *sheet)
     : sheet(sheet), place(sheet->index_in_wb), panes(frozen_panes_save(sheet)), stacking(sheet->sheet_objects)
 {
+    const size_t filled = sheet->cells.filled_pages * COLROW_SEGMENT_SIZE; // which hold no cells
+    size = sheet->cells.count - filled + sheet_style_get_list(sheet, nullptr).size();
     change = sheet_readers_leave(sheet);
     workbook_sheet_leave(sheet, [this] { unlink(); });
     workbook_set_dirty(sheet->workbook, true);
@@ -125,4 +131,12 @@ bool KeptSheets::bring_back()
     for (; !away.empty(); away.pop_back())
         away.back()->bring_back();
     return !sheets.empty();
+}
+
+size_t KeptSheets::weight() const
+{
+    size_t weight = 0;
+    for (const auto &sheet : away)
+        weight += sheet->weight();
+    return weight;
 }

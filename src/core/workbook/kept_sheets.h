@@ -30,7 +30,8 @@ public:
     void add(Sheet *sheet) { sheets.push_back(sheet); }
     const std::vector<Sheet *> &get() const { return sheets; }
     void take_away();
-    bool bring_back(); // false: there are none
+    bool bring_back();     // false: there are none
+    size_t weight() const; // of those that are away: their cells, and the pieces of their styles
 
 private:
     class Away;

@@ -46,12 +46,13 @@ struct ChangedCells {
 struct QdlCommand {
     Sheet *sheet = nullptr;       // that it changes; null for what concerns the workbook
     Sheet *other_sheet = nullptr; // one of another workbook that it changes, too
-    int size = 1;                 // what it weighs in the undo budget
+    int size = 1;                 // what it weighs in the undo budget, beside what it keeps
     std::string descriptor;       // in the undo and redo lists
     std::vector<ChangedCells> changed_cells;
     std::string title; // of the message that refuses them; empty: the descriptor
 
     virtual ~QdlCommand() = default;
+    virtual size_t kept() const { return 0; } // cells, and what else there may be many of: command/kept_weight.h
     // The ranges that it changes, without what a filter hid when it first ran. It keeps no others.
     const std::vector<Range> &seen() const { return changed_cells.front().seen; }
     virtual Outcome redo(WorkbookControl *wbc) = 0; // its first run, too

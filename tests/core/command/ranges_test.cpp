@@ -4,7 +4,9 @@
 #include "core/command/cmd_fill.h"
 #include "core/command/cmd_fill_template.h"
 #include "core/command/cmd_format.h"
+#include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_merge.h"
+#include "core/command/cmd_move_cells.h"
 #include "core/command/cmd_sheet.h"
 #include "core/command/cmd_sort.h"
 #include "core/command/command.h"
@@ -57,6 +59,57 @@ TEST(Undo, BringsBackWhatWasFilledAcrossAFilter)
     EXPECT_EQ(cmd_autofill(book.wbc, sheet, false, 1, 1, 1, 1, 1, 2, false), Outcome::DONE);
     command_undo(book.wbc);
     EXPECT_EQ(snapshot(book.wb), before);
+}
+
+TEST(Undo, WeighsWhatItKeeps)
+{
+    static constexpr struct {
+        const char *what;
+        void (*run)(TestBook &book);
+    } commands[] = {
+        {"pasting",
+         [](TestBook &book) {
+             copy(book, "F1:F2");
+             paste(book, "A1:C100");
+         }},
+        {"clearing", [](TestBook &book) { (void)cmd_selection_clear(book.wbc, CLEAR_VALUES); }},
+        {"typing",
+         [](TestBook &book) { (void)cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "7", false); }},
+        {"merging", [](TestBook &book) { (void)cmd_merge_cells(book.wbc, book.sheet(), {area("A1:C100")}, false); }},
+        {"deleting rows", [](TestBook &book) { (void)cmd_delete_rows(book.wbc, book.sheet(), 0, 100); }},
+        {"deleting columns", [](TestBook &book) { (void)cmd_delete_cols(book.wbc, book.sheet(), 0, 3); }},
+        {"moving cells over them", [](TestBook &book) { (void)cmd_shift_rows(book.wbc, book.sheet(), 3, 0, 99, -3); }},
+        {"filling",
+         [](TestBook &book) { (void)cmd_autofill(book.wbc, book.sheet(), false, 0, 0, 3, 1, 2, 100, true); }},
+        {"deleting the sheet",
+         [](TestBook &book) {
+             SheetReorganisation change;
+             change.deleted_sheets = {0};
+             (void)cmd_reorganize_sheets(book.wbc, std::move(change));
+         }},
+    };
+    std::string text = "[A]\n";
+    for (int row = 0; row < 100; ++row)
+        text += "1 | x | =1\n";
+    for (const auto &command : commands) {
+        SCOPED_TRACE(command.what);
+        TestBook book((text + "[B]").c_str());
+        select(book, {"A1:C100"});
+        command.run(book);
+        ASSERT_FALSE(book.wb->undo_commands.empty());
+        EXPECT_GE(book.wb->undo_commands.front()->kept(), 297u);
+        EXPECT_LT(book.wb->undo_commands.front()->kept(), 700u);
+    }
+
+    TestBook book(text.c_str()); // what many pastes share is there once
+    copy(book, "A1:C100");
+    for (int i = 0; i < 10; ++i)
+        paste(book, "E1");
+    size_t weight = 0;
+    for (const auto &cmd : book.wb->undo_commands)
+        weight += cmd->kept();
+    EXPECT_GT(weight, 9 * 300u);
+    EXPECT_LT(weight, 11 * 300u);
 }
 
 TEST(Merge, CentresWhatIsMergedAlready)
