@@ -137,6 +137,16 @@ static gboolean edit_line_entered(GtkWidget *, GdkEvent *, WorkbookControlGUI *w
     return false;
 }
 
+// A text that is dropped there is typed into the cell.
+static void text_dropped(GtkWidget *entry, GdkDragContext *context, int, int, GtkSelectionData *, guint, guint time,
+                         WorkbookControlGUI *wbcg)
+{
+    if (wbcg_is_editing(wbcg) || wbcg_edit_start(wbcg, false, true))
+        return;
+    g_signal_stop_emission_by_name(entry, "drag-data-received");
+    gtk_drag_finish(context, false, false, time);
+}
+
 GtkWidget *edit_area_new(WorkbookControlGUI *wbcg)
 {
     GtkWidget *area = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0);
@@ -155,6 +165,7 @@ GtkWidget *edit_area_new(WorkbookControlGUI *wbcg)
     GtkWidget *line = GTK_WIDGET(static_cast<GtkBox *>(wbcg->edit_line.entry));
     atk_object_set_name(gtk_widget_get_accessible(GTK_WIDGET(wbcg_get_entry(wbcg))), _("Contents of the cell"));
     g_signal_connect(wbcg_get_entry(wbcg), "focus-in-event", G_CALLBACK(edit_line_entered), wbcg);
+    g_signal_connect(wbcg_get_entry(wbcg), "drag-data-received", G_CALLBACK(text_dropped), wbcg);
     gtk_box_pack_end(GTK_BOX(area), line, true, true, 0);
     gtk_widget_set_hexpand(area, true);
     gtk_widget_show_all(area);

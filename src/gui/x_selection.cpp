@@ -6,8 +6,10 @@
 #include "core/file/open_save.h"
 #include "core/file/text_format.h"
 #include "core/file/xml_format.h"
+#include "core/io/cmd_context.h"
 #include "core/io/display.h"
 #include "core/prefs/prefs.h"
+#include "core/workbook/application.h"
 #include "core/workbook/clipboard.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
@@ -16,7 +18,8 @@
 
 #include <algorithm>
 
-static constexpr char NATIVE[] = "application/x-quadrel", HTML[] = "text/html";
+// Who has pasted what was cut asks for the last one: then it may go.
+static constexpr char NATIVE[] = "application/x-quadrel", HTML[] = "text/html", TAKEN[] = "DELETE";
 
 static GtkClipboard *clipboard_of(WorkbookControlGUI *wbcg, GdkAtom selection)
 {
@@ -43,13 +46,14 @@ static QdlFileSaver *html_saver() // or null
 }
 
 // As a web page, where a plugin knows how. The cells are put into a workbook of their own for it.
-static std::string as_html(WorkbookControlGUI *wbcg, const CellRegion *region)
+static std::string as_html(const CellRegion *region)
 {
     QdlFileSaver *saver = html_saver();
     if (!saver)
         return "";
     const Ref output(gsf_output_memory_new());
-    const Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(wbcg)));
+    const Ref log(reinterpret_cast<GObject *>(cmd_context_stderr_new())); // who copied may have closed the window
+    const Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(log.get())));
     Workbook *wb = workbook_new_with_sheets(1);
     WorkbookView *wbv = workbook_view_new(wb);
     const PasteTarget pt = {wb->sheets.front(), {{0, 0}, {region->cols - 1, region->rows - 1}}, PASTE_ALL};
@@ -65,42 +69,44 @@ static std::string as_html(WorkbookControlGUI *wbcg, const CellRegion *region)
     return html;
 }
 
-// Another program has taken the cells that were cut here. They go by a command, so that they can come back.
-static void complete_cut(WorkbookControlGUI *wbcg)
+// The cells that were cut here now stand in another program. They go by a command, so that they can come back.
+static void complete_cut()
 {
     SheetView *sv = qdl_app_clipboard_sheet_view_get();
     const auto [start, end] = *qdl_app_clipboard_area_get();
-    wb_view_sheet_focus(wbcg->wb_view, sv_sheet(sv));
-    SheetView *shown = wb_control_cur_sheet_view(wbcg);
-    sv_selection_reset(shown);
-    sv_selection_add_range(shown, start.col, start.row, start.col, start.row, end.col, end.row);
-    (void)cmd_selection_clear(wbcg, CLEAR_VALUES | CLEAR_COMMENTS);
+    if (sv_wbv(sv)->controls.empty())
+        return;
+    WorkbookControl *wbc = sv_wbv(sv)->controls.front();
+    wb_view_sheet_focus(sv_wbv(sv), sv_sheet(sv));
+    sv_selection_reset(sv);
+    sv_selection_add_range(sv, start.col, start.row, start.col, start.row, end.col, end.row);
+    (void)cmd_selection_clear(wbc, CLEAR_VALUES | CLEAR_COMMENTS);
     qdl_app_clipboard_clear(true);
 }
 
-static void x_clipboard_get_cb(GtkClipboard *clipboard, GtkSelectionData *selection_data, guint, gpointer owner)
+static void x_clipboard_get_cb(GtkClipboard *clipboard, GtkSelectionData *selection_data, guint, gpointer)
 {
-    auto *wbcg = static_cast<WorkbookControlGUI *>(owner);
-    Sheet *sheet = qdl_app_clipboard_sheet_get();
-    if (!sheet)
+    const GdkAtom target = gtk_selection_data_get_target(selection_data);
+    if (target == gdk_atom_intern_static_string(TAKEN)) {
+        if (qdl_app_clipboard_is_cut())
+            complete_cut();
+        gtk_selection_data_set(selection_data, gdk_atom_intern_static_string("NULL"), 32, nullptr, 0);
         return;
+    }
     const CellRegion *region = qdl_app_clipboard_contents_get();
     OwnedRegion of_cut; // a cut keeps no contents
-    if (!region) {
-        of_cut.reset(clipboard_copy_range(sheet, qdl_app_clipboard_area_get()));
+    if (!region && qdl_app_clipboard_is_cut()) {
+        of_cut.reset(clipboard_copy_range(qdl_app_clipboard_sheet_get(), qdl_app_clipboard_area_get()));
         region = of_cut.get();
     }
-    g_return_if_fail(region != nullptr);
+    if (!region)
+        return;
 
-    const GdkAtom target = gtk_selection_data_get_target(selection_data);
     if (target == gdk_atom_intern_static_string(NATIVE)) {
-        if (const auto xml = xml_cellregion_write(QDL_CMD_CONTEXT(wbcg), region)) {
+        if (const auto xml = xml_cellregion_write(nullptr, region))
             set_data(selection_data, *xml);
-            if (of_cut)
-                complete_cut(wbcg);
-        }
     } else if (target == gdk_atom_intern_static_string(HTML)) {
-        set_data(selection_data, as_html(wbcg, region));
+        set_data(selection_data, as_html(region));
     } else {
         const bool has_cells = region->cols >= 0; // not just objects
         std::string text = has_cells ? *cellregion_to_string(region) : "";
@@ -138,10 +144,14 @@ bool x_claim_clipboard(WorkbookControlGUI *wbcg)
         targets.push_back({const_cast<char *>(HTML), 0, 0});
     for (const char *text : {"UTF8_STRING", "COMPOUND_TEXT", "STRING"})
         targets.push_back({const_cast<char *>(text), 0, 0});
+    const int kept_at_quitting = int(targets.size());
+    targets.push_back({const_cast<char *>(TAKEN), 0, 0});
     for (const GdkAtom selection : {GDK_SELECTION_CLIPBOARD, GDK_SELECTION_PRIMARY})
+        // Not the window's: a copy stays when that is closed.
         if (!gtk_clipboard_set_with_owner(clipboard_of(wbcg, selection), targets.data(), guint(targets.size()),
-                                          x_clipboard_get_cb, x_clipboard_clear_cb, G_OBJECT(wbcg)))
+                                          x_clipboard_get_cb, x_clipboard_clear_cb, G_OBJECT(qdl_app_get_app())))
             return false;
+    gtk_clipboard_set_can_store(clipboard_of(wbcg, GDK_SELECTION_CLIPBOARD), targets.data(), kept_at_quitting);
     return true;
 }
 
@@ -224,6 +234,7 @@ struct PasteRequest {
     GWeakRef control;
     PasteTarget pt;
     const char *fallback = nullptr; // a text target
+    bool tells_owner = false;       // that the cells have arrived
 
     PasteRequest(WorkbookControlGUI *wbcg, const PasteTarget &target) : pt(target) { g_weak_ref_init(&control, wbcg); }
     ~PasteRequest() { g_weak_ref_clear(&control); }
@@ -267,10 +278,15 @@ static void contents_arrived(GtkClipboard *clipboard, GtkSelectionData *selectio
     if (!wbcg || !IS_SHEET(paste->pt.sheet))
         return;
     const OwnedRegion region(region_of(wbcg.get(), paste->pt, selection_data));
-    if (region && region->cols > 0 && region->rows > 0)
-        (void)cmd_paste_copy(wbcg.get(), &paste->pt, region.get());
-    else if (const char *fallback = std::exchange(paste->fallback, nullptr); !region && fallback)
+    if (region && region->cols > 0 && region->rows > 0) {
+        if (!refused(cmd_paste_copy(wbcg.get(), &paste->pt, region.get())) && paste->tells_owner)
+            gtk_clipboard_request_contents(
+                clipboard, gdk_atom_intern_static_string(TAKEN), [](GtkClipboard *, GtkSelectionData *, gpointer) {},
+                nullptr);
+    } else if (const char *fallback = std::exchange(paste->fallback, nullptr); !region && fallback) {
+        paste->tells_owner = false;
         request(clipboard, fallback, std::move(paste));
+    }
 }
 
 static void request(GtkClipboard *clipboard, const char *target, OwnedRequest request)
@@ -289,6 +305,7 @@ static void targets_arrived(GtkClipboard *clipboard, GdkAtom *atoms, int count, 
     const char *text_target = text == std::end(text_targets) ? nullptr : *text;
     if (rich != std::end(rich_targets)) {
         paste->fallback = text_target;
+        paste->tells_owner = rich->target == NATIVE && is_offered(TAKEN);
         request(clipboard, rich->target, std::move(paste));
     } else if (text_target) {
         request(clipboard, text_target, std::move(paste));

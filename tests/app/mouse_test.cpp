@@ -53,6 +53,33 @@ TEST(Mouse, AControlIsAsLargeAsItWasDrawn)
     }
 }
 
+TEST(Mouse, ATextDroppedOnTheEditLineIsTypedIntoTheCell)
+{
+    Hands hands;
+    AppWindow window("old");
+    GtkWidget *editor = gtk_window_new(GTK_WINDOW_TOPLEVEL), *text = gtk_entry_new();
+    gtk_entry_set_text(GTK_ENTRY(text), "dropped");
+    gtk_container_add(GTK_CONTAINER(editor), text);
+    gtk_widget_show_all(editor);
+    window.click("B2");
+    hands.settle();
+    gtk_window_move(GTK_WINDOW(editor), 300, 300);
+    gtk_window_present(GTK_WINDOW(editor));
+    hands.settle();
+    gtk_editable_select_region(GTK_EDITABLE(text), 0, -1);
+    hands.point(text, 20, 10);
+    hands.press();
+    for (int i = 0; i < 6; ++i)
+        hands.nudge(4, 0);
+    hands.point(GTK_WIDGET(wbcg_get_entry(window.wbcg)));
+    hands.release();
+    EXPECT_TRUE(hands.wait_for([&] { return wbcg_is_editing(window.wbcg); }));
+    EXPECT_EQ(window.edit_line(), "dropped");
+    wbcg_edit_finish(window.wbcg, WBC_EDIT_ACCEPT);
+    EXPECT_EQ(window.book.value("B2"), "dropped");
+    gtk_widget_destroy(editor);
+}
+
 TEST(Mouse, ADoubleClickMeansWhatItBeganOn)
 {
     Hands hands;

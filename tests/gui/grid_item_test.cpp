@@ -88,7 +88,7 @@ TEST(GridItem, AQuickPullAtTheHandleFillsOn)
 
 TEST(GridItem, LinksOpenWhenTheButtonIsReleasedOnThem)
 {
-    RealWindow window("here");
+    RealWindow window("here\n\n\n\n\n\n | | | there");
     format(window, {{0, 0}, {0, 0}}, [](QdlStyle *style) {
         auto *link = static_cast<QdlHLink *>(g_object_new(qdl_hlink_cur_wb_get_type(), nullptr));
         qdl_hlink_set_target(link, "D7");
@@ -102,6 +102,9 @@ TEST(GridItem, LinksOpenWhenTheButtonIsReleasedOnThem)
     EXPECT_EQ(window.selection(), "$A$1");
     window.release("A1");
     EXPECT_EQ(window.selection(), "$D$7");
+    window.key(GDK_KEY_F2);
+    window.type("!\n");
+    EXPECT_EQ(window.book.value("D7"), "there!");
 }
 
 TEST(GridItem, TabSelectsNoButtonOfAFilter)

@@ -24,6 +24,8 @@ struct Window {
     }
     ~Window()
     {
+        if (is_kept)
+            return;
         gtk_clipboard_clear(clipboard());
         qdl_app_clipboard_clear(true);
     }
@@ -43,16 +45,22 @@ struct Window {
 
     TestBook book;
     WorkbookControlGUI *wbcg;
+    bool is_kept = false; // what was copied there
 };
 } // namespace
 
 TEST(XSelection, OffersCellsAsText)
 {
     Window window("1 | =A1+1\nb");
+    window.book.type("B2", "two\nlines\tand a tab");
     window.select(0, 0, 1, 1);
     ASSERT_TRUE(sv_selection_copy(window.view(), window.wbcg));
     const OwnedText text(gtk_clipboard_wait_for_text(Window::clipboard()));
-    EXPECT_STREQ(text.get(), "1\t2\nb\t");
+    EXPECT_STREQ(text.get(), "1\t2\nb\ttwo lines and a tab"); // a row stays one
+    window.select(1, 1, 1, 1);
+    ASSERT_TRUE(sv_selection_copy(window.view(), window.wbcg));
+    const OwnedText cell(gtk_clipboard_wait_for_text(Window::clipboard()));
+    EXPECT_STREQ(cell.get(), "two\nlines\tand a tab");
 }
 
 static std::string served(const char *target)
@@ -64,7 +72,7 @@ static std::string served(const char *target)
     return {reinterpret_cast<const char *>(bytes), size_t(std::max(length, 0))};
 }
 
-// Clipboard managers read texts at any time; the cells themselves are taken by somebody who pastes them.
+// Clipboard managers read all that they know at any time. Who has pasted the cells says so.
 TEST(XSelection, CutEndsWhenTheCellsAreTaken)
 {
     Window window("1 | =A1+1");
@@ -74,10 +82,30 @@ TEST(XSelection, CutEndsWhenTheCellsAreTaken)
     EXPECT_EQ(served("text/html"), "");
     EXPECT_EQ(window.book.value("A1"), "1");
     EXPECT_NE(served("application/x-quadrel").find("A1+1"), std::string::npos);
+    EXPECT_EQ(window.book.value("A1"), "1");
+    EXPECT_TRUE(qdl_app_clipboard_is_cut());
+    served("DELETE");
     EXPECT_EQ(window.book.value("A1"), "");
     EXPECT_TRUE(qdl_app_clipboard_is_empty());
     command_undo(window.wbcg);
     EXPECT_EQ(window.book.value("B1"), "2");
+}
+
+TEST(XSelection, ACopyOutlivesItsWorkbookAndACutDoesNot)
+{
+    for (const bool is_cut : {false, true}) {
+        Window window("");
+        {
+            Window other("1 | =A1+1");
+            other.select(0, 0, 1, 0);
+            ASSERT_TRUE((is_cut ? sv_selection_cut : sv_selection_copy)(other.view(), other.wbcg));
+            other.is_kept = true;
+        }
+        EXPECT_EQ(qdl_app_clipboard_is_empty(), is_cut);
+        EXPECT_EQ(served("UTF8_STRING"), is_cut ? "" : "1\t2");
+        cmd_paste_to_selection(window.wbcg, window.view(), PASTE_ALL);
+        EXPECT_EQ(window.book.value("B1"), is_cut ? "" : "2");
+    }
 }
 
 TEST(XSelection, PastesTextWhereTheRichFormIsUnknown)

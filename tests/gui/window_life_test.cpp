@@ -113,7 +113,8 @@ TEST(Closing, AsksWhenTheLastWindowOfAWorkbookGoes)
         answer_next(GTK_RESPONSE_NO);
         EXPECT_TRUE(close_window(second));
         EXPECT_TRUE(qdl_app_workbook_list().empty());
-        EXPECT_TRUE(qdl_app_clipboard_is_empty());
+        EXPECT_FALSE(qdl_app_clipboard_is_empty()); // what was copied can still be pasted elsewhere
+        qdl_app_clipboard_clear(true);
     }
 }
 

@@ -303,6 +303,27 @@ static QdlExpr *reference(const CellRef &ref, OwnedExpr *latest)
     return qdl_expr_ref(latest->get());
 }
 
+// One that is relative in one direction is so in the other then, and names the column of its row's number, or the row of its
+// column's. An absolute one means that cell.
+static CellRef turned(const CellRef &ref)
+{
+    if (!ref.col_relative && !ref.row_relative)
+        return ref;
+    return {ref.sheet, ref.row, ref.col, ref.row_relative, ref.col_relative};
+}
+
+static QdlExpr *turn(const QdlExpr *node)
+{
+    if (node->oper == QDL_EXPR_OP_CELLREF) {
+        const CellRef ref = turned(node->ref);
+        return qdl_expr_new_cellref(&ref);
+    }
+    if (node->oper != QDL_EXPR_OP_CONSTANT || node->constant->type != VALUE_CELLRANGE)
+        return nullptr;
+    const CellRef a = turned(node->constant->v_range.a), b = turned(node->constant->v_range.b);
+    return qdl_expr_new_constant(value_new_cellrange_unsafe(&a, &b));
+}
+
 static QdlExpr *follow_leaf(const QdlExpr *node, const QdlExprRewriteInfo &info)
 {
     if (info.kind == QDL_EXPR_REWRITE_GIVE_BACK)
@@ -315,6 +336,8 @@ static QdlExpr *follow_leaf(const QdlExpr *node, const QdlExprRewriteInfo &info)
         return node->oper == QDL_EXPR_OP_NAME && node->name.named_expr == info.other_name.from
                    ? qdl_expr_new_name(info.other_name.to, nullptr, nullptr)
                    : nullptr;
+    if (info.kind == QDL_EXPR_REWRITE_TURN)
+        return turn(node);
     if (info.kind == QDL_EXPR_REWRITE_HOME)
         return bring_home(node, info.home);
     const bool in_name = info.kind == QDL_EXPR_REWRITE_RELOCATE_NAME;

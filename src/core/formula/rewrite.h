@@ -38,7 +38,8 @@ enum QdlExprRewriteKind {
     QDL_EXPR_REWRITE_NAME,       // the names of one text are looked up again, or without a text all
     QDL_EXPR_REWRITE_OTHER_NAME, // one name takes another one's place
     QDL_EXPR_REWRITE_HOME,       // references without a sheet get one
-    QDL_EXPR_REWRITE_GIVE_BACK   // what was lost in one change comes back
+    QDL_EXPR_REWRITE_GIVE_BACK,  // what was lost in one change comes back
+    QDL_EXPR_REWRITE_TURN        // relative references follow cells whose rows became columns
 };
 
 struct QdlExprRewriteInfo {

@@ -242,6 +242,14 @@ static std::string text_of(const CellRegion *cr, const CellCopy &copy, const Cel
     return text;
 }
 
+// Other programs begin a new cell at a tab, and a new row at the end of a line.
+static std::string in_one_line(std::string text)
+{
+    for (size_t i = 0; (i = text.find_first_of("\t\r\n", i)) != std::string::npos; ++i)
+        text.replace(i, text.compare(i, 2, "\r\n") == 0 ? 2 : 1, " ");
+    return text;
+}
+
 namespace
 {
 // A constant in many cells is written out once for each style that they have.
@@ -258,7 +266,7 @@ public:
             const auto region = std::ranges::find_if(
                 cr->styles, [&](const StyleRegion &style) { return range_contains(&style.range, pos.col, pos.row); });
             styled = region == cr->styles.end() ? Range{pos, pos} : region->range;
-            text = text_of(cr, copy, pos);
+            text = in_one_line(text_of(cr, copy, pos));
         }
         return text;
     }
@@ -285,6 +293,7 @@ std::optional<std::string> cellregion_to_string(const CellRegion *cr)
     std::deque<FilledText> filled(cr->filled.begin(), cr->filled.end());
     std::ranges::stable_sort(filled, {}, [](const FilledText &text) { return text.range.start.row; });
 
+    const bool is_one_cell = cr->cols == 1 && cr->rows == 1;
     std::string text;
     auto copy = copies.begin();
     auto next = filled.begin();
@@ -303,7 +312,8 @@ std::optional<std::string> cellregion_to_string(const CellRegion *cr)
             const bool is_copy = copy != copies.end() && (*copy)->row_offset == row;
             if (is_copy && (column == columns.end() || (*copy)->col_offset <= column->first)) {
                 go_to((*copy)->col_offset);
-                text += text_of(cr, **copy, {col, row});
+                std::string shown = text_of(cr, **copy, {col, row});
+                text += is_one_cell ? shown : in_one_line(std::move(shown));
                 ++copy;
             } else if (column != columns.end()) {
                 go_to(column->first);

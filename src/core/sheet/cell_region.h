@@ -69,7 +69,7 @@ CellRegion *cellregion_save(Sheet *sheet, const Range *range);
 // A copy of an object, on no sheet, whose anchor has moved by so many cells; null for one that can't be copied.
 Ref<SheetObject> sheet_object_copy_moved(const SheetObject *so, int cols, int rows);
 
-// As displayed: a tab between columns, a line feed between rows.
+// As displayed: a tab between columns, a line feed between rows. Of several cells, one that has these itself gets spaces.
 std::optional<std::string> cellregion_to_string(const CellRegion *cr);
 
 template <class Function>

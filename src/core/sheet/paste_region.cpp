@@ -118,8 +118,11 @@ static void paste_objects(const Paste &paste, const CellPos &corner)
 {
     for (const SheetObject *so : paste.region->objects) {
         const bool is_comment = G_OBJECT_TYPE(so) == cell_comment_get_type();
-        const Ref copy(is_comment || paste.flags & PASTE_OBJECTS ? sheet_object_copy_moved(so, corner.col, corner.row)
-                                                                 : Ref<SheetObject>());
+        if (!is_comment && !(paste.flags & PASTE_OBJECTS))
+            continue;
+        const CellPos &start = sheet_object_get_anchor(so)->cell_bound.start;
+        const int turn = paste.flags & PASTE_TRANSPOSE ? start.row - start.col : 0;
+        const Ref copy(sheet_object_copy_moved(so, corner.col + turn, corner.row - turn));
         if (!copy)
             continue;
         if (SheetObject *old = is_comment ? cell_has_comment_pos(paste.sheet, &copy->anchor.cell_bound.start) : nullptr)
@@ -291,7 +294,10 @@ static void paste_cell(const Paste &paste, const CellCopy &copy, const CellPos &
         return cell_set_value(cell, value_of(paste, copy));
     // What is put back refers to the same cells as before, so it is linked as it is.
     const bool as_it_was = paste.flags & PASTE_RESTORE;
-    cell_set_expr_and_value(cell, copy.cell->base.expression, value_dup(copy.cell->value), as_it_was);
+    static constexpr QdlExprRewriteInfo turn = {QDL_EXPR_REWRITE_TURN, {}};
+    const OwnedExpr turned(transposed ? qdl_expr_rewrite(copy.cell->base.expression, &turn) : nullptr);
+    cell_set_expr_and_value(cell, turned ? turned.get() : copy.cell->base.expression, value_dup(copy.cell->value),
+                            as_it_was);
     if (!as_it_was)
         cell_relocate(cell, &rwinfo);
 }

@@ -10,7 +10,7 @@
 
 #include <algorithm>
 
-static SheetView *source;           // weak; null when the clipboard is empty
+static SheetView *source;           // weak; null when the clipboard is empty, or its sheet has gone
 static OwnedRegion copied_contents; // null for a cut
 static std::optional<Range> cut_range;
 static std::unique_ptr<FollowedRange> cut_cells; // of that range; null when there is none
@@ -20,15 +20,23 @@ static void tell_modified()
     g_signal_emit_by_name(qdl_app_get_app(), "clipboard_modified");
 }
 
+// What was copied doesn't need it any more.
+static void forget_source()
+{
+    cut_cells.reset();
+    cut_range.reset();
+    if (source)
+        sv_unant(source);
+    sv_weak_unref(&source);
+}
+
 void qdl_app_clipboard_clear(bool drop_selection)
 {
-    copied_contents.reset();
-    cut_cells.reset();
-    if (!source)
+    if (qdl_app_clipboard_is_empty())
         return;
-    sv_unant(source);
+    copied_contents.reset();
+    forget_source();
     tell_modified();
-    sv_weak_unref(&source);
     if (drop_selection && core_display.give_up_selections)
         core_display.give_up_selections();
 }
@@ -39,6 +47,16 @@ void qdl_app_clipboard_unant()
         sv_unant(source);
 }
 
+void qdl_app_clipboard_leave_sheet(const Sheet *sheet)
+{
+    if (qdl_app_clipboard_sheet_get() != sheet)
+        return;
+    if (copied_contents)
+        forget_source();
+    else
+        qdl_app_clipboard_clear(true);
+}
+
 void qdl_app_clipboard_leave_view(SheetView *sv)
 {
     if (source != sv)
@@ -46,7 +64,7 @@ void qdl_app_clipboard_leave_view(SheetView *sv)
     const std::vector<SheetView *> &views = sv_sheet(sv)->sheet_views;
     const auto other = std::ranges::find_if(views, [sv](const SheetView *view) { return view != sv; });
     if (other == views.end())
-        return qdl_app_clipboard_clear(true);
+        return qdl_app_clipboard_leave_sheet(sv_sheet(sv));
     sv_weak_unref(&source);
     sv_weak_ref(*other, &source);
 }
@@ -110,7 +128,7 @@ bool qdl_app_clipboard_take(WorkbookControl *wbc, SheetView *sv, CellRegion *con
 
 bool qdl_app_clipboard_is_empty()
 {
-    return !source;
+    return !source && !copied_contents;
 }
 
 bool qdl_app_clipboard_is_cut()

@@ -1,5 +1,6 @@
 // The application clipboard, one for all workbooks. A cut keeps only the place, a copy also the contents. The place goes where
-// its cells go. Each change sends the application's signal "clipboard_modified".
+// its cells go. When their sheet or workbook goes, a cut ends and a copy stays. Each change sends the application's signal
+// "clipboard_modified".
 
 #pragma once
 
@@ -11,7 +12,8 @@ struct WorkbookControl;
 
 void qdl_app_clipboard_clear(bool drop_selection);
 void qdl_app_clipboard_unant();
-// Before a view ends. What was copied there stays while another one shows the sheet.
+// Before a sheet loses its views, or one of them.
+void qdl_app_clipboard_leave_sheet(const Sheet *sheet);
 void qdl_app_clipboard_leave_view(SheetView *sv);
 void qdl_app_clipboard_cut_copy(WorkbookControl *wbc, bool is_cut, SheetView *sv, const Range *area,
                                 bool animate_cursor);
@@ -19,7 +21,7 @@ void qdl_app_clipboard_cut_copy(WorkbookControl *wbc, bool is_cut, SheetView *sv
 bool qdl_app_clipboard_take(WorkbookControl *wbc, SheetView *sv, CellRegion *contents);
 bool qdl_app_clipboard_is_empty();
 bool qdl_app_clipboard_is_cut();
-Sheet *qdl_app_clipboard_sheet_get();
+Sheet *qdl_app_clipboard_sheet_get(); // these two: or null
 SheetView *qdl_app_clipboard_sheet_view_get();
 CellRegion *qdl_app_clipboard_contents_get(); // or null
 const Range *qdl_app_clipboard_area_get();    // or null

@@ -176,9 +176,7 @@ static void invalidate_references(Workbook *wb, const Sheet *sheet)
 
 static void end_views(Sheet *sheet)
 {
-    // First: they would take the clipboard's memory of its sheet with them.
-    if (qdl_app_clipboard_sheet_get() == sheet)
-        qdl_app_clipboard_clear(true);
+    qdl_app_clipboard_leave_sheet(sheet);
     while (!sheet->sheet_views.empty()) {
         SheetView *sv = sheet->sheet_views.back();
         sheet_detach_view(sv);

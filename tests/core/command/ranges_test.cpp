@@ -84,7 +84,7 @@ TEST(Undo, WeighsWhatItKeeps)
         {"deleting the sheet",
          [](TestBook &book) {
              SheetReorganisation change;
-             change.deleted_sheets = {0};
+             change.sheets.push_back({.place = 0, .is_deleted = true});
              (void)cmd_reorganize_sheets(book.wbc, std::move(change));
          }},
     };

@@ -542,7 +542,7 @@ TEST(Undo, LeadsBackThroughAnyHistory)
             if (sheets.size() == 5)
                 break;
             SheetReorganisation change;
-            change.sheets.emplace_back(); // one that comes in
+            change.sheets.push_back({-1}); // one that comes in
             below(2)   ? refused(cmd_clone_sheet(book.wbc, sheet))
             : below(2) ? refused(cmd_reorganize_sheets(book.wbc, std::move(change)))
                        : run_tool(book, DAO_NEW_SHEET, nullptr)->done;

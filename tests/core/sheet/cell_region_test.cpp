@@ -2,6 +2,7 @@
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/comment.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/sheet_edit.h"
 #include "core/style/style_font.h"
@@ -49,6 +50,23 @@ TEST(CellRegions, FillTheTargetInWholeTiles)
     TestBook book("1 | 2\n3 | 4\n5 | 6");
     paste(book, area(0, 0, 2, 3), area(5, 5, 3, 2), PASTE_CONTENT | PASTE_TRANSPOSE);
     EXPECT_EQ(book.value("H7"), "6");
+}
+
+// What stood to the left of a cell then stands above it.
+TEST(CellRegions, TurnWhatTheirCellsReferTo)
+{
+    TestBook book("2 | 3 | =A1*B1 | =SUM(A1:C1) | =$A$1 | =$A1+A$1");
+    const CellPos b1 = {1, 0};
+    cell_set_comment(book.sheet(), &b1, nullptr, "three");
+    paste(book, area(0, 0, 6, 1), area(0, 2, 1, 6), PASTE_ALL | PASTE_TRANSPOSE);
+    EXPECT_EQ(book.value("A5"), "6");
+    EXPECT_EQ(book.entered("A6"), "=sum(A3:A5)");
+    EXPECT_EQ(book.entered("A7"), "=$A$1");
+    EXPECT_EQ(book.entered("A8"), "=A$1+$A3");
+    const CellPos a4 = {0, 3};
+    EXPECT_NE(cell_has_comment_pos(book.sheet(), &a4), nullptr);
+    paste(book, area(3, 0, 1, 1), area(1, 2, 1, 1), PASTE_ALL | PASTE_TRANSPOSE); // there is too little above it
+    EXPECT_EQ(book.entered("B3"), "=sum(#REF!)");
 }
 
 TEST(CellRegions, KeepDatesInWorkbooksThatCountThemFromAnotherYear)
