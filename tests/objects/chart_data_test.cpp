@@ -189,6 +189,7 @@ struct LostPlot : OvgPlot {};
 TEST(ChartData, FollowsItsCellsWhileItsPlotWaitsForAModule)
 {
     TestBook book("1\n2\n3");
+    sheet_object_graph_init();
     const char *const file =
         "<OvgObject type=\"OvgGraph\"><OvgObject role=\"Chart\"><OvgObject role=\"Plot\" type=\"LostPlot\">"
         "<OvgObject role=\"Series\"><data><dimension id=\"1\" type=\"QdlOvDataVector\">Sheet1!$A$1:$A$3</dimension>"
