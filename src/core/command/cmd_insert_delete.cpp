@@ -28,7 +28,7 @@ struct CmdInsDelColRow : QdlCommand {
     const ColRowShift shift;
     // The application clipboard as it was, when it held a part of this sheet: it follows the cells, unless something
     // else has been copied since.
-    bool is_cut = false;
+    bool is_cut = false, is_marked = false; // with a moving border
     std::optional<Range> cutcopied, moved; // before and after; no `moved`: it had to be emptied
     SheetView *cut_copy_view = nullptr;    // becomes null when the view ends
     // What goes: the deleted columns or rows, or those that insertion pushes off the end of the sheet.
@@ -87,6 +87,7 @@ void CmdInsDelColRow::note_clipboard()
         return;
     cutcopied = *area;
     is_cut = qdl_app_clipboard_is_cut();
+    is_marked = !qdl_app_clipboard_sheet_view_get()->ants.empty();
     sv_weak_ref(qdl_app_clipboard_sheet_view_get(), &cut_copy_view);
 }
 
@@ -118,7 +119,7 @@ void CmdInsDelColRow::change_clipboard(WorkbookControl *wbc, const std::optional
     if (!cutcopied || !cut_copy_view || !clipboard_holds(from))
         return;
     if (to)
-        qdl_app_clipboard_cut_copy(wbc, is_cut, cut_copy_view, &*to, true);
+        qdl_app_clipboard_cut_copy(wbc, is_cut, cut_copy_view, &*to, is_marked);
     else
         qdl_app_clipboard_clear(true);
 }

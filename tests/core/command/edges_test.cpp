@@ -170,6 +170,18 @@ TEST(Pasting, ACutTakesItsCellsFromWhereTheyAre)
     EXPECT_TRUE(qdl_app_clipboard_is_empty());
 }
 
+TEST(Pasting, LeavesAwayTheBorderThatEscapeHasTakenFromWhatWasCopied)
+{
+    TestBook book("1\n2");
+    const Range a2 = {{0, 1}, {0, 1}};
+    SheetView *view = wb_control_cur_sheet_view(book.wbc);
+    qdl_app_clipboard_cut_copy(book.wbc, false, view, &a2, true);
+    qdl_app_clipboard_unant();
+    (void)cmd_insert_rows(book.wbc, book.sheet(), 0, 1);
+    command_undo(book.wbc);
+    EXPECT_TRUE(view->ants.empty());
+}
+
 TEST(Pasting, SaysWhyItCannot)
 {
     const Range ten = {{0, 0}, {9, 0}}, iq1 = {{250, 0}, {250, 0}}, e5 = {{4, 4}, {4, 4}}, e5_g7 = {{4, 4}, {6, 6}};
