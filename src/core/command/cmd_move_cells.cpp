@@ -203,6 +203,9 @@ namespace
 // Moves one after the other that a person knows as one.
 struct CmdMoves : QdlCommand {
     std::vector<std::shared_ptr<QdlCommand>> moves;
+    bool move_selection = false;
+    Sheet *origin_sheet = nullptr;
+    Range origin, destination; // of all of them
 
     size_t kept() const override { return kept_weight(moves); }
     Outcome redo(WorkbookControl *wbc) override;
@@ -219,6 +222,8 @@ Outcome CmdMoves::redo(WorkbookControl *wbc)
                 (void)moves[--i]->undo(wbc);
             return Outcome::REFUSED;
         }
+    if (move_selection)
+        select_range(wbc, sheet, destination);
     return Outcome::DONE;
 }
 
@@ -230,6 +235,8 @@ Outcome CmdMoves::undo(WorkbookControl *wbc)
                 (void)moves[i]->redo(wbc);
             return Outcome::REFUSED;
         }
+    if (move_selection && IS_SHEET(origin_sheet))
+        select_range(wbc, origin_sheet, origin);
     return Outcome::DONE;
 }
 
@@ -259,15 +266,19 @@ static std::vector<QdlExprRelocateInfo> runs_to_move(const QdlExprRelocateInfo &
     if (rows_count(to) < rows_count(from))
         return {};
     std::vector<QdlExprRelocateInfo> runs;
-    for (int done = 0; done < rows_count(from);) {
-        const auto [first, last] = rows_slice(from, done, SHEET_MAX_ROWS).front();
-        const auto [place, end] = rows_slice(to, done, SHEET_MAX_ROWS).front();
-        const int count = std::min(last - first, end - place) + 1;
-        runs.push_back(info);
-        runs.back().origin = {{info.origin.start.col, first}, {info.origin.end.col, first + count - 1}};
-        runs.back().row_offset = place - first;
-        done += count;
-    }
+    auto there = to.begin();
+    int place = there->first;
+    for (auto [first, last] : from)
+        while (first <= last) {
+            const int count = std::min(last - first, there->last - place) + 1;
+            runs.push_back(info);
+            runs.back().origin = {{info.origin.start.col, first}, {info.origin.end.col, first + count - 1}};
+            runs.back().row_offset = place - first;
+            first += count;
+            place += count;
+            if (place > there->last && ++there != to.end())
+                place = there->first;
+        }
     if (runs.front().row_offset > 0)
         std::ranges::reverse(runs);
     return runs;
@@ -296,9 +307,13 @@ static std::unique_ptr<CmdPasteCut> new_move(const QdlExprRelocateInfo &info, co
 }
 
 static Outcome move_runs(WorkbookControl *wbc, const std::vector<QdlExprRelocateInfo> &runs, const Range &whole,
-                         const Range *left_out, const std::string &descriptor)
+                         bool move_selection, const Range *left_out, const std::string &descriptor)
 {
     auto all = std::make_unique<CmdMoves>();
+    all->move_selection = move_selection;
+    all->origin_sheet = runs.front().origin_sheet;
+    all->origin = whole;
+    all->destination = destination_of(runs.front());
     for (const QdlExprRelocateInfo &run : runs) {
         Range beside;
         if (left_out)
@@ -306,6 +321,8 @@ static Outcome move_runs(WorkbookControl *wbc, const std::vector<QdlExprRelocate
         auto move = new_move(run, left_out ? &beside : nullptr, descriptor);
         if (run.origin_sheet == run.target_sheet)
             move->changed_cells.front().moving = whole;
+        const Range arrived = destination_of(run);
+        range_union(&all->destination, &all->destination, &arrived);
         all->sheet = move->sheet;
         all->other_sheet = move->other_sheet;
         all->changed_cells.insert(all->changed_cells.end(), move->changed_cells.begin(), move->changed_cells.end());
@@ -331,7 +348,7 @@ Outcome cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, boo
     if (Range place = destination; range_translate(&place, 0, 0) || runs.empty())
         return refuse_beyond_sheet(wbc, title);
     if (runs.size() > 1 || !(runs.front().origin == info->origin))
-        return move_runs(wbc, runs, info->origin, left_out, title);
+        return move_runs(wbc, runs, info->origin, move_selection, left_out, title);
     auto cmd = new_move(*info, left_out, title);
     cmd->move_selection = move_selection;
     return command_push_undo(wbc, std::move(cmd));

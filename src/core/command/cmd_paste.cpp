@@ -66,7 +66,7 @@ Outcome RegionPaste::divide(const ColRowIndexList &rows, QdlCmdContext *cc)
         return Outcome::DONE;
     }
     const bool transposed = dst.paste_flags & PASTE_TRANSPOSE;
-    const int tile = transposed ? content->cols : content->rows, across = transposed ? content->rows : content->cols;
+    const int tile = transposed ? content->cols : content->rows;
     if (tile < 1 || rows_count(rows) % tile) {
         qdl_cmd_context_refuse(cc, text_printf(_("%d rows are seen here, which is no multiple of the %d that were "
                                                  "copied.\n\nTry selecting a single cell or an area of the same shape "
@@ -74,22 +74,29 @@ Outcome RegionPaste::divide(const ColRowIndexList &rows, QdlCmdContext *cc)
                                                rows_count(rows), tile));
         return Outcome::REFUSED;
     }
-    int done = 0; // rows of the current tile
+    ColRowIndexList places; // of the current tile
+    int done = 0;           // rows of it
     for (auto [first, last] : rows)
         while (first <= last) {
             const int left = last - first + 1;
-            int count = std::min(left, tile - done);
-            if (done == 0 && left >= tile) { // whole tiles at once
-                count = left / tile * tile;
+            const bool is_whole = done == 0 && left >= tile; // whole tiles at once
+            const int count = is_whole ? left / tile * tile : std::min(left, tile - done);
+            if (is_whole) {
                 add(first, count, OwnedRegion(cellregion_ref(content.get())));
             } else {
-                Range part = {{0, done}, {across - 1, done + count - 1}};
-                if (transposed)
-                    part = {{done, 0}, {done + count - 1, across - 1}};
-                add(first, count, OwnedRegion(cellregion_part(content.get(), part)));
+                places.push_back({first, first + count - 1});
+                done = (done + count) % tile;
             }
-            done = (done + count) % tile;
             first += count;
+            if (is_whole || done > 0)
+                continue;
+            std::vector<int> lengths;
+            for (const ColRowIndex &place : places)
+                lengths.push_back(place.last - place.first + 1);
+            std::vector<OwnedRegion> parts = cellregion_divide(content.get(), transposed, lengths);
+            for (size_t i = 0; i < parts.size(); ++i)
+                add(places[i].first, lengths[i], std::move(parts[i]));
+            places.clear();
         }
     return Outcome::DONE;
 }

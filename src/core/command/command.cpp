@@ -102,10 +102,9 @@ void update_after_action(Sheet *sheet, WorkbookControl *wbc)
     workbook_each_view(wb, [](WorkbookView *wbv) { wb_view_selection_desc(wbv, true, nullptr); });
 }
 
-static Outcome refuse_filtered(WorkbookControl *wbc, const char *text, const ChangedCells &cells)
+static Outcome refuse_filtered(WorkbookControl *wbc, const std::string &text)
 {
-    qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
-                           text_printf(text, cmd_range_list_to_string_utility(cells.sheet, cells.ranges).c_str()));
+    qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc), text);
     return Outcome::REFUSED;
 }
 
@@ -115,9 +114,10 @@ static Outcome find_seen(QdlCommand *cmd, WorkbookControl *wbc)
     for (ChangedCells &cells : cmd->changed_cells) {
         cells.seen = cells.filtered == FILTERED_INCLUDED ? cells.ranges : sheet_ranges_seen(cells.sheet, cells.ranges);
         if (cells.filtered == FILTERED_REFUSED && cells.seen != cells.ranges)
-            return refuse_filtered(wbc, _("A filter hides rows of %s. Show them first."), cells);
+            return refuse_filtered(wbc, _("A filter hides rows here. Show them first."));
         if (cells.seen.empty() && !cells.ranges.empty())
-            return refuse_filtered(wbc, _("A filter hides all of %s. Show it first."), cells);
+            return refuse_filtered(wbc, text_printf(_("A filter hides all of %s. Show it first."),
+                                                    cmd_range_name(cells.sheet, &cells.ranges.front()).c_str()));
     }
     return Outcome::DONE;
 }

@@ -23,6 +23,7 @@
 #include <algorithm>
 #include <deque>
 #include <map>
+#include <tuple>
 
 CellRegion *cellregion_new(Sheet *origin_sheet)
 {
@@ -105,6 +106,24 @@ static int rows_seen_above(const Sheet *sheet, const Range &range, int row)
     return row > range.start.row ? rows_count(sheet_rows_seen(sheet, range.start.row, row - 1)) : row - range.start.row;
 }
 
+// Rows that come from here and there mostly look alike.
+static void join_alike(StyleList &styles)
+{
+    std::map<std::tuple<int, int, const QdlStyle *>, size_t> above; // by their columns
+    StyleList joined;
+    for (StyleRegion &style : styles) {
+        const auto &[start, end] = style.range;
+        const auto [place, is_new] = above.try_emplace({start.col, end.col, style.style.get()}, joined.size());
+        if (!is_new && joined[place->second].range.end.row == start.row - 1) {
+            joined[place->second].range.end.row = end.row;
+            continue;
+        }
+        place->second = joined.size();
+        joined.push_back(std::move(style));
+    }
+    styles = std::move(joined);
+}
+
 // Copies these rows of a range.
 static CellRegion *copy_cells(Sheet *sheet, const Range *range, const ColRowIndexList &rows, DependentType kind)
 {
@@ -116,8 +135,12 @@ static CellRegion *copy_cells(Sheet *sheet, const Range *range, const ColRowInde
     for (const auto &[first, last] : rows)
         add_rows(cr, sheet, {{range->start.col, first}, {range->end.col, last}}, kind);
     const bool is_closed_up = cr->rows < range_height(range);
-    if (is_closed_up)
-        cr->origin_rows = rows;
+    if (is_closed_up) {
+        for (const auto &[first, last] : rows)
+            for (int row = first; row <= last; ++row)
+                cr->origin_rows.push_back(row);
+        join_alike(cr->styles);
+    }
     for (Range merged : sheet_merge_get_overlap(sheet, range)) {
         range_translate(&merged, -cr->base.col, -cr->base.row);
         if (is_closed_up) {
@@ -178,50 +201,76 @@ CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range)
     return cr;
 }
 
-CellRegion *cellregion_part(const CellRegion *cr, const Range &part)
+std::vector<OwnedRegion> cellregion_divide(const CellRegion *cr, bool by_cols, const std::vector<int> &lengths)
 {
-    CellRegion *piece = cellregion_new(cr->origin_sheet);
-    piece->date_conv = cr->date_conv;
-    piece->base = {cr->base.col + part.start.col, cr->base.row + part.start.row};
-    piece->cols = range_width(&part);
-    piece->rows = range_height(&part);
-    piece->not_as_content = cr->not_as_content;
-    if (!cr->origin_rows.empty())
-        piece->origin_rows = rows_slice(cr->origin_rows, part.start.row, piece->rows);
-    const int left = -part.start.col, up = -part.start.row;
+    const auto along = [by_cols](CellPos pos) { return by_cols ? pos.col : pos.row; };
+    struct Part {
+        CellRegion *region;
+        int left, up; // to its corner
+    };
+    std::vector<OwnedRegion> regions;
+    std::vector<Part> parts; // for each row or column
+    for (const int length : lengths) {
+        const int start = int(parts.size());
+        CellRegion *part = regions.emplace_back(cellregion_new(cr->origin_sheet)).get();
+        const CellPos corner = by_cols ? CellPos{start, 0} : CellPos{0, start};
+        part->date_conv = cr->date_conv;
+        part->base = {cr->base.col + corner.col, cr->base.row + corner.row};
+        part->cols = by_cols ? length : cr->cols;
+        part->rows = by_cols ? cr->rows : length;
+        part->not_as_content = cr->not_as_content;
+        if (!cr->origin_rows.empty())
+            part->origin_rows.assign(cr->origin_rows.begin() + corner.row,
+                                     cr->origin_rows.begin() + corner.row + part->rows);
+        parts.insert(parts.end(), size_t(length), {part, -corner.col, -corner.row});
+    }
+    const auto part_at = [&](const CellPos &pos) {
+        const int place = along(pos);
+        return place >= 0 && place < int(parts.size()) ? &parts[size_t(place)] : nullptr;
+    };
+
     for (const CellCopy &copy : cr->content)
-        if (range_contains(&part, copy.col_offset, copy.row_offset)) {
-            CellCopy &moved =
-                piece->content.emplace_back(copy.col_offset + left, copy.row_offset + up, nullptr, copy.text);
-            if (copy.cell) {
-                moved.cell.reset(cell_copy(copy.cell.get()));
-                if (dependent_is_copy(&copy.cell->base))
-                    cell_copy_follow(moved.cell.get(), copy.cell->base.sheet, dependent_type(&copy.cell->base));
-            }
+        if (const Part *part = part_at({copy.col_offset, copy.row_offset})) {
+            CellCopy &moved = part->region->content.emplace_back(copy.col_offset + part->left,
+                                                                 copy.row_offset + part->up, nullptr, copy.text);
+            if (!copy.cell)
+                continue;
+            moved.cell.reset(cell_copy(copy.cell.get()));
+            if (dependent_is_copy(&copy.cell->base))
+                cell_copy_follow(moved.cell.get(), copy.cell->base.sheet, dependent_type(&copy.cell->base));
         }
-    const auto add = [&](const Range &range, auto &&list, auto &&what) {
-        Range within;
-        if (!range_intersection(&within, &range, &part))
-            return;
-        range_translate(&within, left, up);
-        list.push_back({within, std::move(what)});
+    const auto each_piece = [&](const Range &range, auto &&add) {
+        const int last = std::min(along(range.end), int(parts.size()) - 1);
+        for (int place = std::max(along(range.start), 0); place <= last;) {
+            const auto &[region, left, up] = parts[size_t(place)];
+            const int end = std::min(last, by_cols ? region->cols - left - 1 : region->rows - up - 1);
+            Range piece = range;
+            (by_cols ? piece.start.col : piece.start.row) = place;
+            (by_cols ? piece.end.col : piece.end.row) = end;
+            range_translate(&piece, left, up);
+            add(region, piece);
+            place = end + 1;
+        }
     };
     for (const auto &[range, constant] : cr->filled)
-        add(range, piece->filled, OwnedValue(value_dup(constant.get())));
-    for (const auto &[range, style] : cr->styles)
-        add(range, piece->styles, OwnedStyle(mstyle_ref(style.get())));
-    for (const auto &[range, style] : cr->partial_styles)
-        add(range, piece->partial_styles, OwnedStyle(mstyle_ref(style.get())));
-    for (Range merged : cr->merged)
-        if (range_contained(&merged, &part) && !range_translate(&merged, left, up))
-            piece->merged.push_back(merged);
-    for (const SheetObject *so : cr->objects) {
-        const CellPos &corner = sheet_object_get_anchor(so)->cell_bound.start;
-        if (range_contains(&part, corner.col, corner.row))
-            if (const Ref moved = sheet_object_copy_moved(so, left, up))
-                piece->objects.push_back(static_cast<SheetObject *>(g_object_ref(moved.get())));
+        each_piece(range, [&](CellRegion *part, const Range &piece) {
+            part->filled.push_back({piece, OwnedValue(value_dup(constant.get()))});
+        });
+    for (const auto list : {&CellRegion::styles, &CellRegion::partial_styles})
+        for (const auto &[range, style] : cr->*list)
+            each_piece(range, [&](CellRegion *part, const Range &piece) {
+                (part->*list).push_back({piece, OwnedStyle(mstyle_ref(style.get()))});
+            });
+    for (Range merged : cr->merged) {
+        const Part *part = part_at(merged.start), *end = part_at(merged.end);
+        if (part && end && part->region == end->region && !range_translate(&merged, part->left, part->up))
+            part->region->merged.push_back(merged);
     }
-    return piece;
+    for (const SheetObject *so : cr->objects)
+        if (const Part *part = part_at(sheet_object_get_anchor(so)->cell_bound.start))
+            if (const Ref moved = sheet_object_copy_moved(so, part->left, part->up))
+                part->region->objects.push_back(static_cast<SheetObject *>(g_object_ref(moved.get())));
+    return regions;
 }
 
 // ---- As text

@@ -37,7 +37,7 @@ struct CellRegion {
     Sheet *origin_sheet = nullptr;               // null for what came from outside
     std::optional<QdlDateConventions> date_conv; // of its values; none: of wherever it is pasted
     CellPos base = {0, 0};
-    ColRowIndexList origin_rows; // from which its rows came, if a filter hid others between them
+    std::vector<int> origin_rows; // from which each of its rows came, if a filter hid others between them
     int cols = -1, rows = -1;
     std::vector<CellCopy> content;  // in no particular order
     std::vector<FilledCopy> filled; // more of it: long columns of one constant
@@ -62,8 +62,9 @@ using OwnedRegion = Owned<CellRegion, cellregion_unref>;
 
 // What is seen of a range: rows that a filter hides are left out, and the others stand closed up.
 CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range);
-// The part at these positions, for where a region must be pasted in pieces.
-CellRegion *cellregion_part(const CellRegion *cr, const Range &part);
+// Parts of so many rows, or columns, one after the other, for where a region must be pasted in pieces.
+std::vector<Owned<CellRegion, cellregion_unref>> cellregion_divide(const CellRegion *cr, bool by_cols,
+                                                                   const std::vector<int> &lengths);
 // A copy for undo, without objects but with the sizes of its columns and rows.
 CellRegion *cellregion_save(Sheet *sheet, const Range *range);
 // A copy of an object, on no sheet, whose anchor has moved by so many cells; null for one that can't be copied.

@@ -3,6 +3,7 @@
 #include "core/prefs/prefs.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/fitting.h"
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_update.h"
@@ -342,6 +343,9 @@ void colrow_set_visibility(Sheet *sheet, bool is_cols, bool visible, int first, 
             reposition = std::min(reposition, i);
         }
     }
+    // Rows that a filter hides don't part a group from its button.
+    for (; changed && !is_cols && i >= 0 && i < SHEET_MAX_ROWS && sheet_row_is_filtered(sheet, i); i += step)
+        ;
     if (changed && i >= 0 && i < colrow_count(is_cols) &&
         int(sheet_colrow_get_info(sheet, i, is_cols)->outline_level) < previous_level)
         sheet_colrow_fetch(sheet, i, is_cols)->is_collapsed = !visible;

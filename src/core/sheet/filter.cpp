@@ -134,6 +134,26 @@ static bool has_data_rows(const QdlFilter *filter)
     return first_data_row(filter) <= filter->r.end.row;
 }
 
+// What a filter hides closes no group of which something is left to see.
+static void hide_rows(Sheet *sheet, int first, int last)
+{
+    const int step = sheet->outline_symbols_below ? 1 : -1;
+    int summary = step > 0 ? last + 1 : first - 1; // has the group's button
+    while (summary >= 0 && summary < SHEET_MAX_ROWS && sheet_row_is_filtered(sheet, summary))
+        summary += step;
+    const auto info = [&](int row) { return row < 0 || row >= SHEET_MAX_ROWS ? nullptr : sheet_row_get(sheet, row); };
+    const bool was_closed = info(summary) && info(summary)->is_collapsed;
+    colrow_set_visibility(sheet, false, false, first, last);
+    ColRowInfo *button = info(summary);
+    if (was_closed || !button || !button->is_collapsed)
+        return;
+    for (int row = summary - step; info(row) && info(row)->outline_level > button->outline_level; row -= step)
+        if (info(row)->visible) {
+            button->is_collapsed = false;
+            return;
+        }
+}
+
 // Hides the shown data rows whose cell, which may be null, fails.
 template <class Predicate>
 static void hide_unless(const QdlFilter *filter, int col, Predicate &&passes)
@@ -147,7 +167,7 @@ static void hide_unless(const QdlFilter *filter, int col, Predicate &&passes)
         if (fails && first_failed < 0)
             first_failed = row;
         if (!fails && first_failed >= 0)
-            colrow_set_visibility(sheet, false, false, std::exchange(first_failed, -1), row - 1);
+            hide_rows(sheet, std::exchange(first_failed, -1), row - 1);
     }
 }
 

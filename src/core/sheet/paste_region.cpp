@@ -157,8 +157,7 @@ static void paste_links(const Paste &paste, const CellPos &corner)
     CellRef ref;
     cellref_init(&ref, region->origin_sheet == paste.sheet ? nullptr : region->origin_sheet, 0, 0, false);
     for (int row = 0; row < rows; ++row) {
-        ref.row = region->origin_rows.empty() ? region->base.row + row
-                                              : rows_slice(region->origin_rows, row, 1).front().first;
+        ref.row = region->origin_rows.empty() ? region->base.row + row : region->origin_rows[size_t(row)];
         for (int col = 0; col < cols; ++col) {
             const CellPos pos = {corner.col + col, corner.row + row};
             const Range *merged = sheet_merge_contains_pos(paste.sheet, &pos);
@@ -351,7 +350,8 @@ static StyleList styles_within(const CellRegion *region)
     const Range whole = {{0, 0}, {region->cols - 1, region->rows - 1}};
     StyleList styles;
     for (const StyleRegion &style : region->styles)
-        if (Range part; range_valid(&style.range) && range_intersection(&part, &style.range, &whole))
+        if (Range part; range_valid(&style.range) && range_overlap(&style.range, &whole) &&
+                        range_intersection(&part, &style.range, &whole))
             styles.push_back({part, OwnedStyle(mstyle_ref(style.style.get()))});
     return styles;
 }

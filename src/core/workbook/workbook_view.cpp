@@ -9,6 +9,7 @@
 #include "core/prefs/prefs.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/entered_text.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/rendered_value.h"
 #include "core/style/sheet_style.h"
@@ -197,13 +198,16 @@ void wb_view_auto_expr_recalc(WorkbookView *wbv)
     g_return_if_fail(wbv->auto_expr != nullptr);
     if (!wbv->current_sheet_view)
         return;
-    std::vector<QdlExpr *> args;
+    std::vector<Range> selected;
     selection_apply(
-        wbv->current_sheet_view,
-        [&](SheetView *, const Range *range) {
-            args.insert(args.begin(), qdl_expr_new_constant(value_new_cellrange_r(wbv->current_sheet, range)));
-        },
+        wbv->current_sheet_view, [&](SheetView *, const Range *range) { selected.insert(selected.begin(), *range); },
         false);
+    // The figure stands beside the rows seen, and speaks of them.
+    if (const std::vector<Range> seen = sheet_ranges_seen(wbv->current_sheet, selected); !seen.empty())
+        selected = seen;
+    std::vector<QdlExpr *> args;
+    for (const Range &range : selected)
+        args.push_back(qdl_expr_new_constant(value_new_cellrange_r(wbv->current_sheet, &range)));
     EvalPos pos;
     eval_pos_init_sheet(&pos, wbv->current_sheet);
     FunctionEvalInfo ei = {&pos, wbv->auto_expr.get()};

@@ -3,6 +3,7 @@
 #include "core/command/cmd_cell.h"
 #include "core/command/cmd_fill.h"
 #include "core/command/cmd_format.h"
+#include "core/command/cmd_group.h"
 #include "core/command/cmd_hide.h"
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_merge.h"
@@ -313,6 +314,11 @@ TEST(Filter, HidesWhatIsNotMeant)
              paste(book, list, {{4, 9}, {4, 9}}, PASTE_LINK);
          },
          in({{4, 9}, {5, 12}}), "pear 1; pear 3; pear 5;  ; "},
+        {"and go on in the next row seen",
+         [&](const TestBook &book) {
+             paste(book, list, {{4, 1}, {4, 1}}, PASTE_ALL);
+         },
+         in({{4, 1}, {5, 5}}), "pear 1;  ; pear 3;  ; pear 5; "},
         {"a paste goes on in the next row seen",
          [&](const TestBook &book) {
              paste(book, {{2, 0}, {2, 1}}, {{0, 1}, {0, 1}}, PASTE_ALL);
@@ -335,8 +341,7 @@ TEST(Filter, HidesWhatIsNotMeant)
              const QdlExprRelocateInfo info = {{}, list, book.sheet(), book.sheet(), 4, 2};
              (void)cmd_paste_cut(book.wbc, &info, true, nullptr);
          },
-         in({{0, 1}, {5, 7}}),
-         "  two   ; fig 2    ;     pear 1; fig 4    ;     pear 3; end 6   pear 5;      ; "},
+         in({{0, 1}, {5, 7}}), "  two   ; fig 2    ;     pear 1; fig 4    ;     pear 3; end 6   pear 5;      ; "},
         {"moved down upon themselves",
          [&](const TestBook &book) {
              const QdlExprRelocateInfo info = {{}, {{0, 1}, {0, 5}}, book.sheet(), book.sheet(), 0, 2};
@@ -344,11 +349,11 @@ TEST(Filter, HidesWhatIsNotMeant)
          },
          in({{0, 1}, {0, 7}}), "; fig; pear; fig; pear; pear; ; "},
         {"cells that come in from the side",
-         [&](const TestBook &book) { (void)cmd_shift_rows(book.wbc, book.sheet(), 1, 1, 5, 1); },
-         in({{1, 0}, {2, 5}}), "Qty one;  1; 2 ;  3; 4 ;  5; "},
+         [&](const TestBook &book) { (void)cmd_shift_rows(book.wbc, book.sheet(), 1, 1, 5, 1); }, in({{1, 0}, {2, 5}}),
+         "Qty one;  1; 2 ;  3; 4 ;  5; "},
         {"from above", [&](const TestBook &book) { (void)cmd_shift_cols(book.wbc, book.sheet(), 1, 1, 1, 1); },
          [](const TestBook &book) { return book.wbc->errors.empty() ? "" : book.wbc->errors.back(); },
-         "A filter hides rows of Sheet1!B3:B6.... Show them first."},
+         "A filter hides rows here. Show them first."},
         {"replacing",
          [](const TestBook &book) {
              SearchReplace sr;
@@ -364,7 +369,7 @@ TEST(Filter, HidesWhatIsNotMeant)
          in({{0, 1}, {0, 5}}), "x; fig; x; fig; x; "},
         {"merging", [&](const TestBook &book) { (void)cmd_merge_cells(book.wbc, book.sheet(), {list}, false); },
          [](const TestBook &book) { return book.wbc->errors.empty() ? "" : book.wbc->errors.back(); },
-         "A filter hides rows of Sheet1!A2:B6. Show them first."},
+         "A filter hides rows here. Show them first."},
     };
     for (const Case &c : cases) {
         TestBook book(table);
@@ -397,4 +402,30 @@ TEST(Filter, GoesOnHidingInAGroupThatIsOpened)
     EXPECT_EQ(shown(book.sheet(), 6), "1 2 4 6");
     command_undo(book.wbc);
     EXPECT_EQ(snapshot(book.wb), closed);
+}
+
+TEST(Filter, LeavesTheButtonOfAGroupInUse)
+{
+    TestBook book("a\n1\n2\n1\n2\n1");
+    const Range rows = {{0, 1}, {0, 4}};
+    sheet_colrow_group_ungroup(book.sheet(), &rows, false, true);
+    qdl_filter_set_condition(filter_over(book.sheet(), "A1:A6"), 0, text_is("1"), true);
+    const std::string open = snapshot(book.wb);
+    const auto click = [&] { (void)cmd_selection_outline_change(book.wbc, false, 5, 0); };
+    click();
+    EXPECT_EQ(shown(book.sheet(), 6), "1 6");
+    click();
+    EXPECT_EQ(shown(book.sheet(), 6), "1 2 4 6");
+    EXPECT_EQ(snapshot(book.wb), open);
+}
+
+TEST(Filter, KeepsWhatItHidesOutOfTheSelectionsSum)
+{
+    TestBook book("a\n1\n2\n1\n2\n1");
+    qdl_filter_set_condition(filter_over(book.sheet(), "A1:A6"), 0, text_is("1"), true);
+    SheetView *sv = wb_view_cur_sheet_view(book.wbv);
+    sv_selection_reset(sv);
+    sv_selection_add_range(sv, 0, 0, 0, 0, 0, 5);
+    wb_view_auto_expr_recalc(book.wbv);
+    EXPECT_EQ(book.wbv->auto_expr_value_as_string, "Sum=3");
 }
