@@ -474,6 +474,7 @@ WorkbookControlGUI *workbook_control_gui_new(WorkbookView *optional_view, Workbo
     wb_control_set_view(wbcg, optional_view, optional_wb);
     wbcg_show_state(wbcg);
     wbcg->first_showing = Timer::idle(show_first, wbcg);
+    window_take_keys(wbcg_toplevel(wbcg));
     wb_control_init_state(wbcg);
     _qdl_app_flag_windows_changed();
     return wbcg;

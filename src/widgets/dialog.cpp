@@ -267,55 +267,95 @@ static void leave(GtkWidget *dialog)
         parent && gtk_widget_get_mapped(GTK_WIDGET(parent)) && gtk_window_has_toplevel_focus(GTK_WINDOW(dialog));
     if (goes_back)
         focus(parent);
+    g_object_set_data(G_OBJECT(dialog), "keys-ahead", nullptr);
     g_signal_chain_from_overridden_handler(dialog);
     if (goes_back)
         hand_on_keys(gtk_widget_get_window(dialog), parent);
 }
 
-// ---- Keys that come before the dialog has the keyboard
+// ---- Keys that come before a window has the keyboard
 
-static gboolean typed_behind(GtkWidget *, GdkEvent *event, GtkWindow *dialog);
+namespace
+{
+// What is typed behind a window that opens. Belongs to it.
+struct KeysAhead {
+    GtkWindow *window;
+    gint64 since;                 // on the clock of this program
+    std::vector<OwnedEvent> kept; // until it is on the screen
+    Connection typed;
+};
+} // namespace
 
-static void hand_key(GtkWindow *dialog, const GdkEvent *event)
+static void hand_key(GtkWindow *window, const GdkEvent *event)
 {
     const OwnedEvent key(gdk_event_copy(event));
-    event_set_window(key.get(), gtk_widget_get_window(GTK_WIDGET(dialog)));
-    gtk_widget_event(GTK_WIDGET(dialog), key.get());
+    event_set_window(key.get(), gtk_widget_get_window(GTK_WIDGET(window)));
+    gtk_widget_event(GTK_WIDGET(window), key.get());
 }
 
-static void stop_taking_keys(GtkWindow *dialog, GtkWindow *parent)
+static gboolean typed_behind(GtkWidget *, GdkEvent *event, KeysAhead *ahead)
 {
-    g_signal_handlers_disconnect_by_func(parent, reinterpret_cast<gpointer>(typed_behind), dialog);
-}
-
-static gboolean typed_behind(GtkWidget *parent, GdkEvent *event, GtkWindow *dialog)
-{
+    constexpr gint64 latest =
+        5 * G_USEC_PER_SEC; // a window manager that hasn't given it the keyboard by then won't do so
     if (!is_key(event))
         return false;
-    constexpr guint32 latest = 5000; // ms: a window manager that hasn't given it the keyboard by then won't do so
-    const guint32 begun = GPOINTER_TO_UINT(g_object_get_data(G_OBJECT(dialog), "takes-keys-since"));
-    if (!gtk_widget_get_mapped(GTK_WIDGET(dialog)) || gtk_window_is_active(dialog) ||
-        (begun && event->key.time > begun + latest)) {
-        stop_taking_keys(dialog, GTK_WINDOW(parent));
+    if (gtk_window_is_active(ahead->window) || g_get_monotonic_time() > ahead->since + latest) {
+        ahead->typed.disconnect();
         return false;
     }
-    hand_key(dialog, event);
+    if (gtk_widget_get_mapped(GTK_WIDGET(ahead->window)))
+        hand_key(ahead->window, event);
+    else
+        ahead->kept.emplace_back(gdk_event_copy(event));
     return true;
+}
+
+static void take_keys_from(GtkWindow *window, GtkWindow *behind)
+{
+    auto *ahead = new KeysAhead{window, g_get_monotonic_time(), {}, {}};
+    ahead->typed = Connection(behind, "event", G_CALLBACK(typed_behind), ahead);
+    g_object_set_data_full(G_OBJECT(window), "keys-ahead", ahead,
+                           [](gpointer ahead) { delete static_cast<KeysAhead *>(ahead); });
+}
+
+static GtkWindow *active_window()
+{
+    const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+    for (const GList *link = windows.get(); link; link = link->next)
+        if (gtk_window_is_active(GTK_WINDOW(link->data)))
+            return GTK_WINDOW(link->data);
+    return nullptr;
 }
 
 // From now on until it has the keyboard.
 static void take_keys(GtkWindow *dialog)
 {
     GtkWindow *parent = gtk_window_get_transient_for(dialog);
-    const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
-    bool has_keyboard = false; // one of this program's
-    for (const GList *link = windows.get(); link; link = link->next)
-        has_keyboard |= bool(gtk_window_is_active(GTK_WINDOW(link->data)));
-    if (!parent || !has_keyboard || gtk_window_is_active(dialog) || !gtk_window_get_accept_focus(dialog))
+    if (parent && active_window() && !gtk_window_is_active(dialog) && gtk_window_get_accept_focus(dialog))
+        take_keys_from(dialog, parent);
+}
+
+static void take_kept_keys(GtkWindow *window)
+{
+    auto *ahead = static_cast<KeysAhead *>(g_object_get_data(G_OBJECT(window), "keys-ahead"));
+    if (!ahead)
         return;
-    stop_taking_keys(dialog, parent);
-    g_object_set_data(G_OBJECT(dialog), "takes-keys-since", GUINT_TO_POINTER(gtk_get_current_event_time()));
-    g_signal_connect_object(parent, "event", G_CALLBACK(typed_behind), dialog, GConnectFlags(0));
+    ahead->since = g_get_monotonic_time();
+    const Ref alive = Ref<GtkWindow>::share(window);
+    for (const OwnedEvent &event : std::exchange(ahead->kept, {}))
+        if (gtk_widget_get_mapped(GTK_WIDGET(window))) // one of them may close it
+            hand_key(window, event.get());
+}
+
+void window_take_keys(GtkWindow *window)
+{
+    GtkWindow *behind = active_window();
+    while (behind && gtk_window_get_transient_for(behind)) // a dialog that goes hands its keys on
+        behind = gtk_window_get_transient_for(behind);
+    if (!behind || behind == window)
+        return;
+    take_keys_from(window, behind);
+    g_signal_connect_after(window, "map", G_CALLBACK(take_kept_keys), nullptr);
 }
 
 void dialog_take_key(GtkWindow *dialog, const GdkEventKey *event)

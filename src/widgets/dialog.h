@@ -43,6 +43,7 @@ GtkWindow *quadrel_dialog_raise_if_exists(GtkWindow *parent, const char *key);
 // it, and what is typed while it closes goes to the window behind. This is for a key that was pressed behind an open one, and
 // brings it to the front.
 void dialog_take_key(GtkWindow *dialog, const GdkEventKey *event);
+void window_take_keys(GtkWindow *window); // the same for a main window that will open in a moment
 
 // Text that is something to lose, until the dialog closes: closing the window behind asks first.
 void dialog_guard_text(GtkWindow *dialog, GtkTextView *text);

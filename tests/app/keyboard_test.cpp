@@ -3,9 +3,12 @@
 #include "app_window.h"
 #include "core/file/open_save.h"
 #include "core/io/cmd_context.h"
+#include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
+#include "core/sheet/entered_text.h"
 #include "core/style/style.h"
+#include "core/workbook/application.h"
 #include "core/workbook/workbook.h"
 #include "gui/closing.h"
 #include "gui/pane.h"
@@ -111,6 +114,29 @@ TEST(Keyboard, ReturnsToTheSheetAsSoonAsADialogIsAnswered)
         EXPECT_EQ(window.book.value("A1") + "|" + window.book.value("A2"), "25|12345") << is_opening;
         EXPECT_NEAR(sheet_col_get_distance_pts(window.book.sheet(), 0, 1), 80, 0.5) << is_opening; // whole pixels
     }
+}
+
+TEST(Keyboard, IsForTheWindowThatOpens)
+{
+    Hands hands;
+    AppWindow window;
+    gtk_action_activate(window.action("FileNew"));
+    hands.type_ahead("pears\n");
+    ASSERT_EQ(qdl_app_workbook_list().size(), 2u);
+    Workbook *opened = nullptr;
+    for (Workbook *wb : qdl_app_workbook_list())
+        if (wb != window.book.wb)
+            opened = wb;
+    const auto text = [&] {
+        const Cell *cell = sheet_cell_get(opened->sheets.front(), 0, 0);
+        return cell ? cell_get_entered_text(cell) : std::string();
+    };
+    EXPECT_TRUE(hands.wait_for([&] { return text() == "pears"; })) << text();
+    EXPECT_FALSE(wbcg_is_editing(window.wbcg));
+    WorkbookControl *other = nullptr;
+    workbook_each_control(opened, [&](WorkbookControl *wbc) { other = wbc; });
+    gtk_widget_destroy(WORKBOOK_CONTROL_GUI(other)->toplevel);
+    hands.settle();
 }
 
 TEST(Keyboard, IsForTheDialogThatTakesNoRanges)
