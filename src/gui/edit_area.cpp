@@ -8,7 +8,6 @@
 #include "core/value/cell_name.h"
 #include "core/workbook/summary.h"
 #include "core/workbook/workbook.h"
-#include "gui/grid_objects.h"
 #include "gui/keyboard.h"
 #include "widgets/entry_width.h"
 #include "widgets/expr_entry.h"
@@ -22,11 +21,7 @@ static void go_to_place(GtkEntry *entry, WorkbookControlGUI *wbcg)
     const std::string place = gtk_entry_get_text(entry); // the box shows where the cursor is once the keys have left it
     if (wbcg_is_editing(wbcg) && !wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT))
         return;
-    // Whoever goes to a cell is done with the objects, also with one that waits for its place.
-    SheetControlGUI *scg = wbcg_cur_scg(wbcg);
-    if (wb_control_parse_and_jump(wbcg, place.c_str()) && scg == wbcg_cur_scg(wbcg) && !wbcg_edit_get_guru(wbcg) &&
-        (scg->new_object || !scg->selected_objects.empty()))
-        scg_mode_edit(scg);
+    wb_control_parse_and_jump(wbcg, place.c_str());
     wbcg_return_keys(wbcg);
     wb_view_selection_desc(wbcg->wb_view, true, wbcg);
 }
