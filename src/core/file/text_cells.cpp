@@ -26,11 +26,11 @@ static constexpr size_t SURE_DIGITS = 15; // that every number keeps
 
 static bool exceeds_numbers(std::string_view text)
 {
-    constexpr double LARGEST = 9007199254740992; // up to here there is a number for every whole one
+    constexpr double LARGEST = 9007199254740992; // below it there is a number for every whole one
     if (text.starts_with('-') || text.starts_with('+'))
         text.remove_prefix(1);
     return text.size() > SURE_DIGITS && are_digits(text) &&
-           (text[0] == '0' || g_ascii_strtod(std::string(text).c_str(), nullptr) > LARGEST);
+           (text[0] == '0' || g_ascii_strtod(std::string(text).c_str(), nullptr) >= LARGEST);
 }
 
 // The format that a whole number needs to show all of its text; null when any will do.
@@ -41,6 +41,8 @@ static OwnedFormat digits_format(std::string_view text)
         return OwnedFormat(style_format_new_XL(TELEPHONE, false));
     if (text.starts_with('0') && text.size() > 1 && are_digits(text))
         return OwnedFormat(style_format_new_XL(std::string(text.size(), '0').c_str(), false));
+    if (text.size() > SURE_DIGITS && are_digits(text)) // without a format it is rounded to these
+        return OwnedFormat(style_format_new_XL("0", false));
     return nullptr;
 }
 

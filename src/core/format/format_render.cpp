@@ -125,7 +125,7 @@ static int append_whole(std::string &target, double whole, const DigitPlan &plan
     for (; whole > PRECISION_LIMIT; whole /= 10)
         put('0');
     if (whole >= 1)
-        for (auto rest = int64_t(whole); rest > 0; rest /= 10)
+        for (auto rest = int64_t(std::round(whole)); rest > 0; rest /= 10)
             put(char('0' + rest % 10));
 
     if (plan.left_req > digits) {
@@ -146,10 +146,12 @@ static void render_number(std::string &target, double number, const DigitPlan &p
         return table;
     }();
     const size_t decimals = size_t(plan.right_optional + plan.right_req);
-    if (!plan.has_fraction)
-        number += decimals < halves.size() ? halves[decimals] : 0;
-    // The largest number has no next one, and its percentage doesn't fit.
-    number = std::min(quadrel_add_epsilon(number), DBL_MAX);
+    if (number != std::floor(number)) { // of a long whole number it would change the last digit
+        if (!plan.has_fraction)
+            number += decimals < halves.size() ? halves[decimals] : 0;
+        number = quadrel_add_epsilon(number);
+    }
+    number = std::min(number, DBL_MAX); // the percentage of the largest one doesn't fit
 
     double whole;
     double rest = std::modf(number, &whole);

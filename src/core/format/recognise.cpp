@@ -610,9 +610,9 @@ static std::vector<Matcher> matchers;
 
 // What is written besides what people are offered: by other programs, in America, and by other countries.
 static constexpr const char *foreign_formats[] = {"yyyy-mm-dd hh:mm", "yyyy-mm-dd hh:mm:ss", "[h]:mm:ss.000",
-                                                  "yyyy-mm-dd hh:mm:ss.000"},
-                            *american_formats[] = {"mmmm d, yyyy", "m/d/yyyy h:mm AM/PM", "m/d/yy h:mm AM/PM",
-                                                   "m/d/yyyy h:mm:ss AM/PM", "m/d/yyyy h:mm:ss"},
+                                                  "yyyy-mm-dd hh:mm:ss.000", "#,##0%", "#,##0.00%"},
+                            *american_formats[] = {"mmmm d, yyyy", "mmm d, yyyy", "d mmm yyyy", "m/d/yyyy h:mm AM/PM",
+                                                   "m/d/yy h:mm AM/PM", "m/d/yyyy h:mm:ss AM/PM", "m/d/yyyy h:mm:ss"},
                             *other_formats[] = {"d-mmm-yyyy", "d-mmm-yy", "d mmm yyyy"};
 
 // All of them in one pattern: most texts fit none, and for the others it tells which is the first that fits.
@@ -646,13 +646,19 @@ void format_match_init()
             }
         }
     }
-    const auto add = [](const char *text) { matchers.push_back({OwnedFormat(style_format_new_XL(text, false)), {}}); };
+    const auto add = [](const std::string &text) {
+        matchers.push_back({OwnedFormat(style_format_new_XL(text.c_str(), false)), {}});
+    };
     std::ranges::for_each(foreign_formats, add);
     if (const HomeFormats &home = cell_formats_home(); home.date.empty()) {
         std::ranges::for_each(american_formats, add);
     } else {
         std::ranges::for_each(other_formats, add);
-        add((home.date + " " + (home.time.empty() ? "h:mm" : home.time) + ":ss").c_str());
+        const std::string time = home.time.empty() ? "h:mm" : home.time;
+        add(home.date + " " + time + ":ss");
+        if (const size_t year = home.date.find("yyyy"); year != std::string::npos)
+            for (const char *seconds : {"", ":ss"})
+                add(std::string(home.date).erase(year, 2) + " " + time + seconds);
     }
 }
 

@@ -39,9 +39,20 @@ std::string number_get_entered_text(const Value *value, StyleFormat *shown, cons
         return ::reads_back(value, text, shown, date_conv, to_15_digits);
     };
     const StyleFormat *own = value->fmt;
+    // "0.125%" is shown as "0.13%", and stays a percentage.
+    const auto with_all_decimals = [&]() -> std::string {
+        constexpr int MOST = 15;
+        OwnedFormat longer(own && !style_format_is_date_or_time(own) ? format_add_decimal(own) : nullptr);
+        for (int i = 0; longer && i < MOST; ++i, longer.reset(format_add_decimal(longer.get())))
+            if (const std::string text = written(longer.get()); reads_back(text, false))
+                return text;
+        return "";
+    };
     const std::string as_typed = written(own), plain = plain_number(value_get_as_float(value));
     if (reads_back(as_typed, own && !style_format_is_general(own)))
         return as_typed;
+    if (const std::string text = with_all_decimals(); !text.empty())
+        return text;
     if (reads_back(plain, false))
         if (!own || !style_format_is_date_or_time(own))
             return plain;

@@ -81,6 +81,8 @@ public:
     int least_width_of(const Cell *cell, int room)
     {
         const QdlStyle *style = cell_get_mstyle(cell);
+        if (const int digits = digits_of_code(cell))
+            return unzoomed_width(cell, style, std::string(size_t(digits) + 1, '0')); // the format wants some air
         const int longest = unzoomed_width(cell, style, "-00000");
         return longest <= room
                    ? longest
@@ -88,6 +90,16 @@ public:
     }
 
 private:
+    // People look at every digit of a long whole number that was typed or read, such as the "4006381333931" of an article. 0 for
+    // others: what a formula gives is a size.
+    static int digits_of_code(const Cell *cell)
+    {
+        constexpr double SHORTEST = 1e6, LONGEST = 1e15;
+        const double size = std::fabs(value_get_as_float(cell->value));
+        return !cell_has_expr(cell) && size >= SHORTEST && size < LONGEST && size == std::floor(size)
+                   ? int(std::to_string(int64_t(size)).size()) + (value_get_as_float(cell->value) < 0)
+                   : 0;
+    }
     int unzoomed_width(const Cell *cell, const QdlStyle *style, const std::string &text)
     {
         const auto [known, is_new] = unzoomed.try_emplace({style, text});

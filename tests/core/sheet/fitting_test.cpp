@@ -85,6 +85,8 @@ TEST(Fitting, ATypedDateGetsItsRoom)
     for (const char *place : {"A1", "B1"})
         book.type(place, "12/24/2026");
     book.type("C1", "12345678901234567890"); // a plain number is written shorter
+    book.type("D1", "4006381333931");        // but not the code of an article
+    EXPECT_EQ(cell_get_rendered_text(book.cell("D1")), "4006381333931");
     EXPECT_GT(width(0), before);
     EXPECT_EQ(width(1), 40);
     EXPECT_EQ(width(2), before);
@@ -93,7 +95,7 @@ TEST(Fitting, ATypedDateGetsItsRoom)
         cell_render_value(book.cell("A1"), false);
         EXPECT_LT(cell_rendered_width(book.cell("A1")) + 4, width(0)) << zoom;
     }
-    for (int i = 0; i < 3; ++i)
+    for (int i = 0; i < 4; ++i)
         command_undo(book.wbc);
     EXPECT_EQ(width(0), before);
 
