@@ -5,11 +5,15 @@
 #include "core/command/kept_weight.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/fitting.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/selection.h"
 
 #include <glib/gi18n-lib.h>
+
+#include <algorithm>
+#include <iterator>
 
 namespace
 {
@@ -78,7 +82,10 @@ Outcome workbook_cmd_resize_selected_colrow(WorkbookControl *wbc, Sheet *sheet, 
                               selected);
         return true;
     });
-    return cmd_resize_colrow(wbc, sheet, is_cols, selected, new_size_pixels);
+    ColRowIndexList seen; // what a filter hides isn't meant
+    for (const auto &[first, last] : selected)
+        std::ranges::copy(is_cols ? ColRowIndexList() : sheet_rows_seen(sheet, first, last), std::back_inserter(seen));
+    return cmd_resize_colrow(wbc, sheet, is_cols, seen.empty() ? selected : seen, new_size_pixels);
 }
 
 namespace

@@ -240,9 +240,9 @@ Outcome cmd_delete_cols(WorkbookControl *wbc, Sheet *sheet, int start_col, int c
 Outcome cmd_delete_rows(WorkbookControl *wbc, Sheet *sheet, int start_row, int count)
 {
     g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
-    const ColRowIndexList seen = sheet_rows_seen(sheet, start_row, start_row + count - 1);
-    if (seen.empty())
-        return Outcome::REFUSED;
+    ColRowIndexList seen = sheet_rows_seen(sheet, start_row, start_row + count - 1);
+    if (seen.empty()) // which is refused
+        seen = one_run(start_row, count);
     const char *text = count > 1 ? _("Deleting rows %s") : _("Deleting row %s");
     return cmd_ins_del_colrow(wbc, sheet, {false, false, seen},
                               text_printf(text, rows_name(start_row, start_row + count - 1)),

@@ -102,22 +102,20 @@ void update_after_action(Sheet *sheet, WorkbookControl *wbc)
     workbook_each_view(wb, [](WorkbookView *wbv) { wb_view_selection_desc(wbv, true, nullptr); });
 }
 
-static Outcome refuse_filtered(WorkbookControl *wbc, const std::string &text)
-{
-    qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc), text);
-    return Outcome::REFUSED;
-}
-
 // Takes out what a filter hides.
 static Outcome find_seen(QdlCommand *cmd, WorkbookControl *wbc)
 {
     for (ChangedCells &cells : cmd->changed_cells) {
         cells.seen = cells.filtered == FILTERED_INCLUDED ? cells.ranges : sheet_ranges_seen(cells.sheet, cells.ranges);
+        const char *refusal = nullptr;
         if (cells.filtered == FILTERED_REFUSED && cells.seen != cells.ranges)
-            return refuse_filtered(wbc, _("A filter hides rows here. Show them first."));
-        if (cells.seen.empty() && !cells.ranges.empty())
-            return refuse_filtered(wbc, text_printf(_("A filter hides all of %s. Show it first."),
-                                                    cmd_range_name(cells.sheet, &cells.ranges.front()).c_str()));
+            refusal = _("A filter hides rows here. Show them first.");
+        else if (cells.seen.empty() && !cells.ranges.empty())
+            refusal = _("A filter hides these cells. Show them first.");
+        if (refusal) {
+            qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc), refusal);
+            return Outcome::REFUSED;
+        }
     }
     return Outcome::DONE;
 }

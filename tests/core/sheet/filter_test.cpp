@@ -1,6 +1,7 @@
 // Auto-filters: which rows each condition leaves, and what becomes of a filter when columns and rows come and go.
 
 #include "core/command/cmd_cell.h"
+#include "core/command/cmd_colrow_size.h"
 #include "core/command/cmd_fill.h"
 #include "core/command/cmd_format.h"
 #include "core/command/cmd_group.h"
@@ -367,6 +368,19 @@ TEST(Filter, HidesWhatIsNotMeant)
              (void)cmd_search_replace(book.wbc, book.sheet(), sr);
          },
          in({{0, 1}, {0, 5}}), "x; fig; x; fig; x; "},
+        {"heights",
+         [](const TestBook &book) { (void)workbook_cmd_resize_selected_colrow(book.wbc, book.sheet(), false, 40); },
+         [](const TestBook &book) {
+             std::string rows;
+             for (int row = 0; row < 7; ++row)
+                 if (sheet_row_get_info(book.sheet(), row)->size_pixels == 40)
+                     rows += std::to_string(row + 1) + " ";
+             return rows;
+         },
+         "2 4 6 "},
+        {"deleting what nobody sees", [](const TestBook &book) { (void)cmd_delete_rows(book.wbc, book.sheet(), 2, 1); },
+         [](const TestBook &book) { return book.wbc->errors.empty() ? "" : book.wbc->errors.back(); },
+         "A filter hides these cells. Show them first."},
         {"merging", [&](const TestBook &book) { (void)cmd_merge_cells(book.wbc, book.sheet(), {list}, false); },
          [](const TestBook &book) { return book.wbc->errors.empty() ? "" : book.wbc->errors.back(); },
          "A filter hides rows here. Show them first."},
