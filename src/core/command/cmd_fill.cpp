@@ -71,6 +71,7 @@ struct CmdAutofill : QdlCommand {
     Range whole; // the base block and what is filled
     int w, h;    // of the base block
     bool default_increment, inverse;
+    ColRowIndexList rows; // that a filter didn't hide when it first ran
 
     size_t kept() const override { return kept_weight(refill.content, refill.objects); }
     Outcome redo(WorkbookControl *wbc) override;
@@ -84,9 +85,9 @@ Outcome CmdAutofill::redo(WorkbookControl *wbc)
     const auto &[base, end] = whole;
     const Outcome outcome = fill_anew(refill, sheet, seen(), wbc, [&] {
         if (inverse)
-            sheet_autofill(sheet, default_increment, end.col, end.row, w, h, base.col, base.row);
+            sheet_autofill(sheet, default_increment, end.col, end.row, w, h, base.col, base.row, &rows);
         else
-            sheet_autofill(sheet, default_increment, base.col, base.row, w, h, end.col, end.row);
+            sheet_autofill(sheet, default_increment, base.col, base.row, w, h, end.col, end.row, &rows);
         return Outcome::DONE;
     });
     if (outcome == Outcome::DONE)
@@ -150,6 +151,7 @@ Outcome cmd_autofill(WorkbookControl *wbc, Sheet *sheet, bool default_increment,
     cmd->h = h;
     cmd->default_increment = default_increment;
     cmd->inverse = inverse;
+    cmd->rows = sheet_rows_seen(sheet, whole.start.row, whole.end.row);
     cmd->descriptor = text_printf(_("Autofilling %s"), range_name(&filled));
     return command_push_undo(wbc, std::move(cmd));
 }

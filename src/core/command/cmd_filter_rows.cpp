@@ -10,6 +10,8 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
+
 namespace
 {
 struct CmdFilterRows : QdlCommand {
@@ -58,6 +60,10 @@ Outcome CmdFilterRows::undo(WorkbookControl *)
         sheet_row_fetch(sheet, row)->in_filter = false;
     colrow_set_visibility(sheet, false, true, first, last);
     colrow_states_restore(sheet, false, first, before);
+    // An auto-filter that hid some of them may be gone.
+    for (int row = first; row <= last; ++row)
+        if (!sheet_row_fetch(sheet, row)->in_filter && !std::ranges::binary_search(new_in_filter, row))
+            colrow_set_visibility(sheet, false, true, row, row);
     collapse_marks_restore(sheet, false, marks);
     sheet->has_filtered_rows = had_filtered_rows;
     filtered_rows_changed();

@@ -290,9 +290,10 @@ namespace
 // One column or row of the block being filled.
 class Line {
 public:
-    Line(Sheet *sheet, bool singleton, int col_step, int row_step, const Range &target)
-        : sheet(sheet), conv(workbook_date_conv(sheet->workbook)), singleton(singleton), col_step(col_step),
-          row_step(row_step), target(target)
+    Line(Sheet *sheet, const std::vector<bool> &is_meant, bool singleton, int col_step, int row_step,
+         const Range &target)
+        : sheet(sheet), is_meant(is_meant), conv(workbook_date_conv(sheet->workbook)), singleton(singleton),
+          col_step(col_step), row_step(row_step), target(target)
     {
     }
 
@@ -301,7 +302,7 @@ public:
     {
         const CellPos source_end = {pos.col + col_step * source_length, pos.row + row_step * source_length};
         for (int walked = 0; walked < source_length;) {
-            if (row_step && sheet_row_is_filtered(sheet, pos.row)) {
+            if (row_step && !is_meant[size_t(pos.row)]) {
                 pos.row += row_step;
                 ++walked;
                 continue;
@@ -353,7 +354,7 @@ private:
     bool holds_filtered_row(const Range &place) const
     {
         for (int row = place.start.row; row <= place.end.row; ++row)
-            if (sheet_row_is_filtered(sheet, row))
+            if (!is_meant[size_t(row)])
                 return true;
         return false;
     }
@@ -417,14 +418,19 @@ private:
         const CellPos corner = {pos.col - item.array_place.col, pos.row - item.array_place.row};
         Range block = {corner, {corner.col + item.array_cols - 1, corner.row + item.array_rows - 1}};
         range_intersection(&block, &block, &target);
-        for (const auto &[first, last] : sheet_rows_seen(sheet, block.start.row, block.end.row))
-            if (first <= pos.row && pos.row <= last)
-                block = {{block.start.col, first}, {block.end.col, last}};
+        const auto end_of_run = [&](int step, int end) {
+            int row = pos.row;
+            while (row != end && is_meant[size_t(row + step)])
+                row += step;
+            return row;
+        };
+        block = {{block.start.col, end_of_run(-1, block.start.row)}, {block.end.col, end_of_run(1, block.end.row)}};
         cell_set_array_formula(sheet, block.start.col, block.start.row, block.end.col, block.end.row,
                                qdl_expr_ref(item.expr.get()));
     }
 
     Sheet *sheet;
+    const std::vector<bool> &is_meant; // for each row
     const QdlDateConventions *conv;
     bool singleton;
     int col_step, row_step;
@@ -434,9 +440,13 @@ private:
 
 } // namespace
 
-void sheet_autofill(Sheet *sheet, bool singleton, int base_col, int base_row, int w, int h, int end_col, int end_row)
+void sheet_autofill(Sheet *sheet, bool singleton, int base_col, int base_row, int w, int h, int end_col, int end_row,
+                    const ColRowIndexList *rows)
 {
     g_return_if_fail(IS_SHEET(sheet));
+    std::vector<bool> is_meant(SHEET_MAX_ROWS);
+    for (const auto &[first, last] : rows ? *rows : sheet_rows_seen(sheet, 0, SHEET_MAX_ROWS - 1))
+        std::fill(is_meant.begin() + first, is_meant.begin() + last + 1, true);
     const int direction = base_col > end_col || base_row > end_row ? -1 : 1; // up or to the left
     const bool by_column = base_col + direction * (w - 1) == end_col;
     const int length = by_column ? h : w, lines = by_column ? w : h;
@@ -451,7 +461,8 @@ void sheet_autofill(Sheet *sheet, bool singleton, int base_col, int base_row, in
     for (int i = 0; i < lines; ++i) {
         const CellPos start =
             by_column ? CellPos{base_col + direction * i, base_row} : CellPos{base_col, base_row + direction * i};
-        if (by_column || !sheet_row_is_filtered(sheet, start.row))
-            Line(sheet, singleton, by_column ? 0 : direction, by_column ? direction : 0, target).fill(start, length);
+        if (by_column || is_meant[size_t(start.row)])
+            Line(sheet, is_meant, singleton, by_column ? 0 : direction, by_column ? direction : 0, target)
+                .fill(start, length);
     }
 }

@@ -443,3 +443,47 @@ TEST(Filter, KeepsWhatItHidesOutOfTheSelectionsSum)
     wb_view_auto_expr_recalc(book.wbv);
     EXPECT_EQ(book.wbv->auto_expr_value_as_string, "Sum=3");
 }
+
+TEST(Filter, IsRememberedByWhatIsDoneAgain)
+{
+    const std::pair<const char *, void (*)(const TestBook &book)> cases[] = {
+        {"fill",
+         [](const TestBook &book) { (void)cmd_autofill(book.wbc, book.sheet(), true, 1, 1, 1, 1, 1, 5, false); }},
+        {"paste",
+         [](const TestBook &book) {
+             const Range from = area("B2:B6");
+             const OwnedRegion copied(clipboard_copy_range(book.sheet(), &from));
+             const PasteTarget pt = {book.sheet(), area("A2"), PASTE_ALL};
+             (void)cmd_paste_copy(book.wbc, &pt, copied.get());
+         }},
+        {"move",
+         [](const TestBook &book) {
+             const QdlExprRelocateInfo info = {{}, area("A2:B6"), book.sheet(), book.sheet(), 0, 2};
+             (void)cmd_paste_cut(book.wbc, &info, true, nullptr);
+         }},
+        {"delete", [](const TestBook &book) { (void)cmd_delete_rows(book.wbc, book.sheet(), 1, 5); }},
+    };
+    for (const auto &[what, change] : cases) {
+        TestBook book("Item | Qty\npear | 1\nfig | 2\npear | 3\nfig | 4\npear | 5\nend | 6");
+        const auto cells = [&] {
+            std::string all;
+            for (int row = 0; row < 9; ++row)
+                for (int col = 0; col < 2; ++col)
+                    all += book.value(cell_coord_name(col, row)) + " ";
+            return all;
+        };
+        qdl_filter_set_condition(filter_over(book.sheet(), "A1:B6"), 0, text_is("pear"), true);
+        const std::string before = cells();
+        change(book);
+        const std::string after = cells();
+        EXPECT_NE(after, before) << what;
+        command_undo(book.wbc);
+        QdlFilter *filter = book.sheet()->filters.front(); // another one, where rows had gone
+        qdl_filter_remove(filter);
+        qdl_filter_free(filter);
+        command_redo(book.wbc);
+        EXPECT_EQ(cells(), after) << what;
+        command_undo(book.wbc);
+        EXPECT_EQ(cells(), before) << what;
+    }
+}
