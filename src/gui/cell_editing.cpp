@@ -4,6 +4,7 @@
 #include "core/command/cmd_cell.h"
 #include "core/command/command.h"
 #include "core/format/recognise.h"
+#include "core/formula/owned_expr.h"
 #include "core/formula/typed_text.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
@@ -408,7 +409,6 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
         gtk_widget_grab_focus(GTK_WIDGET(entry));
         gtk_editable_set_position(GTK_EDITABLE(entry), -1);
     }
-    wbcg->editing = true;
     wbcg->editing_sheet = sv->sheet;
     edit.changed = Connection(entry, "changed", G_CALLBACK(entry_changed), wbcg);
     edit.deleting = Connection(entry, "delete-from-cursor", G_CALLBACK(delete_pressed), wbcg);
@@ -527,7 +527,6 @@ static bool check_formula(WorkbookControlGUI *wbcg, const SheetView *sv, const C
     const char *expression = qdl_expr_char_start_p(text.c_str());
     if (!expression || !*expression || !strcmp(expression, "-"))
         return true;
-    using OwnedExpr = Owned<QdlExpr, qdl_expr_unref>;
     ParseError error;
     if (const OwnedExpr expr(parse(expression, sv, pos, &error)); expr)
         return true;
@@ -665,7 +664,6 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
         discard(wbcg, sv);
     }
 
-    wbcg->editing = false;
     wbcg->edit_line.marked = {};
     wbcg->editing_sheet = nullptr;
     wbcg->edit_line.cell.reset();

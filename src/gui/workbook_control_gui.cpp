@@ -278,7 +278,7 @@ static void workbook_control_gui_fill(WorkbookControlGUIClass *klass)
     klass->prefs_update = prefs_update;
     klass->zoom_feedback = zoom_feedback;
     klass->edit_line_set = [](WorkbookControl *wbc, const char *text) {
-        if (!wbc->editing) // what is being typed stays, whatever happens in other windows
+        if (!wbc->editing_sheet) // what is being typed stays, whatever happens in other windows
             gtk_entry_set_text(wbcg_get_entry(WORKBOOK_CONTROL_GUI(wbc)), text ? text : "");
     };
     klass->selection_descr_set = [](WorkbookControl *wbc, const char *text) {

@@ -113,7 +113,7 @@ SheetControlGUI *wbcg_cur_scg(const WorkbookControlGUI *wbcg); // the grid of th
 Sheet *wbcg_focus_cur_scg(WorkbookControlGUI *wbcg); // gives the keys to the grid that is shown; its sheet, or null
 inline bool wbcg_is_editing(const WorkbookControlGUI *wbcg)
 {
-    return wbcg->editing;
+    return wbcg->editing_sheet;
 }
 
 // Whether pointing at cells picks a range for the text that is being typed.

@@ -126,7 +126,7 @@ static GtkCellEditable *start_editing(GtkCellRenderer *cell, GdkEvent *, GtkWidg
     QdlExprEntry *entry = QDL_EXPR_ENTRY(widget);
     renderer->entry = entry;
     // What goes into a formula needs no sheet where the formula stands. Elsewhere nobody knows what it would mean.
-    if (renderer->wbcg->editing && entry->scg && entry->scg->sheet == renderer->wbcg->editing_sheet)
+    if (entry->scg && entry->scg->sheet == renderer->wbcg->editing_sheet)
         qdl_expr_entry_set_flags(entry, QDL_EE_SHEET_OPTIONAL, QDL_EE_SHEET_OPTIONAL);
     GtkEntry *field = qdl_expr_entry_get_entry(entry);
     gtk_entry_set_has_frame(field, false);

@@ -107,7 +107,7 @@ void qdl_expr_entry_cycle_reference(QdlExprEntry *gee)
 static bool is_typed_into(const QdlExprEntry *gee)
 {
     WorkbookControl *wbcg = gee->wbcg.get();
-    return !wbcg || wbcg->editing || expr_entry_window.wbcg_get_entry(wbcg) != reinterpret_cast<GtkEntry *>(gee->entry);
+    return !wbcg || wbcg->editing_sheet || expr_entry_window.wbcg_get_entry(wbcg) != reinterpret_cast<GtkEntry *>(gee->entry);
 }
 
 static void replace_references(QdlExprEntry *gee, const std::vector<FollowedReferences::Change> &changes)
@@ -471,7 +471,7 @@ static void insert_line_feed(QdlExprEntry *gee)
 static bool ends_editing(const QdlExprEntry *gee)
 {
     WorkbookControl *wbcg = gee->wbcg.get();
-    return wbcg && (wbcg->editing || expr_entry_window.wbcg_edit_get_guru(wbcg) ||
+    return wbcg && (wbcg->editing_sheet || expr_entry_window.wbcg_edit_get_guru(wbcg) ||
                     expr_entry_window.wbcg_get_entry(wbcg) == reinterpret_cast<GtkEntry *>(gee->entry));
 }
 
@@ -537,14 +537,14 @@ static gboolean key_pressed(GtkWidget *, GdkEventKey *event, QdlExprEntry *gee)
             insert_line_feed(gee);
             return true;
         }
-        if (!gee->wbcg || !gee->wbcg->editing)
+        if (!gee->wbcg || !gee->wbcg->editing_sheet)
             return false;
         finish_editing(gee, modifiers);
         return true;
     case GDK_KEY_Tab:
     case GDK_KEY_KP_Tab:
     case GDK_KEY_ISO_Left_Tab:
-        if (!gee->wbcg || !gee->wbcg->editing ||
+        if (!gee->wbcg || !gee->wbcg->editing_sheet ||
             expr_entry_window.wbcg_get_entry(gee->wbcg.get()) != reinterpret_cast<GtkEntry *>(gee->entry))
             return false; // on to the next field of a dialog
         finish_editing(gee, modifiers & GDK_SHIFT_MASK, true);

@@ -129,10 +129,9 @@ TEST_F(FormulaCells, NameTheSheetUnlessTheFormulaStandsThere)
         return std::string(qdl_expr_entry_get_text(entry));
     };
     EXPECT_EQ(picked(), "Sheet1!C3");
-    book.wbc->editing = true;
     book.wbc->editing_sheet = grid->sheet;
     EXPECT_EQ(picked(), "C3");
-    book.wbc->editing = false;
+    book.wbc->editing_sheet = nullptr;
 }
 
 TEST_F(WithGrid, PicturesStandInTheirCells)

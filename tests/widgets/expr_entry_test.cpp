@@ -196,7 +196,6 @@ TEST_F(ExprEntry, EnterStoresAndMovesOn)
 {
     const auto enter = [&](unsigned state) {
         window_events.clear();
-        book.wbc->editing = true;
         book.wbc->editing_sheet = book.sheet();
         EXPECT_TRUE(press(GDK_KEY_Return, state));
         const SheetView *sv = sheet_get_view(book.sheet(), book.wbv);
@@ -209,7 +208,7 @@ TEST_F(ExprEntry, EnterStoresAndMovesOn)
     EXPECT_EQ(enter(GDK_CONTROL_MASK | GDK_SHIFT_MASK), "finish 3 0");
     EXPECT_EQ(enter(GDK_MOD1_MASK | GDK_MOD2_MASK).find("finish"), std::string::npos);
     EXPECT_EQ(shown(), "5\n");
-    book.wbc->editing = false;
+    book.wbc->editing_sheet = nullptr;
 }
 
 TEST_F(ExprEntry, UpdatesAreGathered)

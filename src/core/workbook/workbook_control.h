@@ -33,8 +33,7 @@ FLAG_OPERATORS(WbcMenuState)
 
 struct WorkbookControlFields {
     WorkbookView *wb_view = nullptr;
-    bool editing = false; // a cell is being edited
-    Sheet *editing_sheet = nullptr;
+    Sheet *editing_sheet = nullptr; // in which a cell is being edited; null: none is
     Connection clipboard_changed;
 };
 struct WorkbookControl : OvDocControl, WorkbookControlFields {};
