@@ -70,6 +70,8 @@ static Outcome refuse(QdlCmdContext *cc, const std::string &reason)
 
 static Outcome check(const Paste &paste)
 {
+    if (paste.flags & PASTE_LINK && !IS_SHEET(paste.region->origin_sheet))
+        return refuse(paste.cc, _("What was copied stands in no open workbook, so nothing can refer to it."));
     const int width = range_width(&paste.target), height = range_height(&paste.target);
     if (paste.region->not_as_content && paste.flags & PASTE_CONTENT && !(paste.flags & PASTE_RESTORE))
         return refuse(paste.cc, _("Content can only be pasted by value or by link."));

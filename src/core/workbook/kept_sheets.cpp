@@ -7,10 +7,45 @@
 #include "core/sheet/filter.h"
 #include "core/style/sheet_style.h"
 #include "core/workbook/frozen_panes.h"
+#include "core/workbook/selection.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 
 #include <algorithm>
+#include <ranges>
+
+// ---- Where people were on it
+
+namespace
+{
+struct Place {
+    const WorkbookView *wbv; // may be gone
+    std::vector<Range> selections;
+    CellPos cursor, top_left;
+};
+} // namespace
+
+static std::vector<Place> places_on(const Sheet *sheet)
+{
+    std::vector<Place> places;
+    for (const SheetView *sv : sheet->sheet_views)
+        places.push_back({sv->wbv, sv->selections, sv->edit_pos_real, sv->initial_top_left});
+    return places;
+}
+
+static void return_to(const Sheet *sheet, const std::vector<Place> &places)
+{
+    for (SheetView *sv : sheet->sheet_views) {
+        const auto place = std::ranges::find(places, sv->wbv, &Place::wbv);
+        if (place == places.end())
+            continue;
+        sv_selection_reset(sv);
+        for (const auto &[start, end] : std::views::reverse(place->selections))
+            sv_selection_add_range(sv, start.col, start.row, start.col, start.row, end.col, end.row);
+        sv_set_edit_pos(sv, &place->cursor);
+        sv_set_initial_top_left(sv, place->top_left.col, place->top_left.row);
+    }
+}
 
 // ---- One that is away
 
@@ -32,6 +67,7 @@ private:
     uint64_t change; // under which references to it are given back
     size_t size;
     FrozenPanesList panes;
+    std::vector<Place> places;
     std::vector<Ref<SheetObject>> objects;        // but for the buttons of filters, which belong to these
     std::vector<SheetObject *> stacking;          // with them
     std::vector<Dependent *> formulas;            // of its cells
@@ -39,7 +75,8 @@ private:
 };
 
 KeptSheets::Away::Away(Sheet *sheet)
-    : sheet(sheet), place(sheet->index_in_wb), panes(frozen_panes_save(sheet)), stacking(sheet->sheet_objects)
+    : sheet(sheet), place(sheet->index_in_wb), panes(frozen_panes_save(sheet)), places(places_on(sheet)),
+      stacking(sheet->sheet_objects)
 {
     const size_t filled = sheet->cells.filled_pages * COLROW_SEGMENT_SIZE; // which hold no cells
     size = sheet->cells.count - filled + sheet_style_get_list(sheet, nullptr).size();
@@ -97,6 +134,7 @@ void KeptSheets::Away::bring_back()
     if (workbook_sheet_by_name(wb, sheet->name_unquoted.c_str()))
         sheet_rename(sheet, workbook_sheet_get_free_name(wb, sheet->name_unquoted.c_str(), false, true).c_str());
     workbook_sheet_attach_at(wb, sheet, place);
+    return_to(sheet, places);
     frozen_panes_restore(sheet, panes);
     losses_give_back(change);
     sheet_region_queue_recalc(sheet, nullptr);

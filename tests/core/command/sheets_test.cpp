@@ -180,12 +180,14 @@ TEST(ReorganizeSheets, FreezesThePanesOfEachWindowAgain)
     WorkbookView *second = workbook_view_new(book.wb);
     const CellPos top = {0, 0}, below = {0, 1};
     sv_freeze_panes(sheet_get_view(book.sheet("A"), second), &top, &below);
+    select(book, {"C3:D4"});
     SheetReorganisation change;
     change.sheets.push_back({.place = 0, .is_deleted = true});
     cmd_reorganize_sheets(book.wbc, std::move(change));
     command_undo(book.wbc);
     EXPECT_EQ(sheet_get_view(book.sheet("A"), second)->unfrozen_top_left, below);
     EXPECT_FALSE(sv_is_frozen(sheet_get_view(book.sheet("A"), book.wbv)));
+    EXPECT_EQ(sheet_get_view(book.sheet("A"), book.wbv)->selections, std::vector{area("C3:D4")});
 }
 
 TEST(CloneSheet, KeepsTheHeadingsInSight)

@@ -52,6 +52,20 @@ TEST(CellRegions, FillTheTargetInWholeTiles)
     EXPECT_EQ(book.value("H7"), "6");
 }
 
+TEST(CellRegions, RefuseLinksToAWorkbookThatIsClosed)
+{
+    TestBook book("1");
+    const Range a1 = area(0, 0, 1, 1);
+    OwnedRegion copy;
+    {
+        const TestBook other("2");
+        copy.reset(clipboard_copy_range(other.sheet(), &a1));
+    }
+    const PasteTarget pt = {book.sheet(), a1, PASTE_LINK};
+    EXPECT_TRUE(refused(clipboard_paste_region(copy.get(), &pt, QDL_CMD_CONTEXT(book.wbc))));
+    EXPECT_EQ(book.value("A1"), "1");
+}
+
 // What stood to the left of a cell then stands above it.
 TEST(CellRegions, TurnWhatTheirCellsReferTo)
 {
