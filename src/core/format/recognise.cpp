@@ -609,10 +609,12 @@ struct Matcher {
 static std::vector<Matcher> matchers;
 
 // What is written besides what people are offered: by other programs, in America, and by other countries.
-static constexpr const char *foreign_formats[] = {"yyyy-mm-dd hh:mm", "yyyy-mm-dd hh:mm:ss", "[h]:mm:ss.000",
-                                                  "yyyy-mm-dd hh:mm:ss.000", "#,##0%", "#,##0.00%"},
-                            *american_formats[] = {"mmmm d, yyyy", "mmm d, yyyy", "d mmm yyyy", "m/d/yyyy h:mm AM/PM",
-                                                   "m/d/yy h:mm AM/PM", "m/d/yyyy h:mm:ss AM/PM", "m/d/yyyy h:mm:ss"},
+static constexpr const char *foreign_formats[] = {"yyyy-mm-dd hh:mm", "yyyy-mm-dd hh:mm:ss",
+                                                  "[h]:mm:ss.000",    "yyyy-mm-dd hh:mm:ss.000",
+                                                  "#,##0%",           "#,##0.00%"},
+                            *american_formats[] = {"mmmm d, yyyy",        "mmm d, yyyy",       "d mmm yyyy",
+                                                   "m/d/yyyy h:mm AM/PM", "m/d/yy h:mm AM/PM", "m/d/yyyy h:mm:ss AM/PM",
+                                                   "m/d/yyyy h:mm:ss"},
                             *other_formats[] = {"d-mmm-yyyy", "d-mmm-yy", "d mmm yyyy"};
 
 // All of them in one pattern: most texts fit none, and for the others it tells which is the first that fits.
