@@ -217,7 +217,10 @@ void qdl_pane_edit_stop(QdlPane *pane)
 void scg_edit_start(SheetControlGUI *scg)
 {
     g_return_if_fail(IS_SHEET_CONTROL_GUI(scg));
-    scg_each_pane(scg, qdl_pane_edit_start);
+    scg_each_pane(scg, [](QdlPane *pane) {
+        if (!pane->editor) // it begins by itself where scrolling brings the cell into view
+            qdl_pane_edit_start(pane);
+    });
 }
 
 void scg_edit_stop(SheetControlGUI *scg)
