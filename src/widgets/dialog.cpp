@@ -282,7 +282,7 @@ struct KeysAhead {
     GtkWindow *window;
     gint64 since;                 // on the clock of this program
     std::vector<OwnedEvent> kept; // until it is on the screen
-    Connection typed;
+    Connection typed, activated;
 };
 } // namespace
 
@@ -299,7 +299,7 @@ static gboolean typed_behind(GtkWidget *, GdkEvent *event, KeysAhead *ahead)
         5 * G_USEC_PER_SEC; // a window manager that hasn't given it the keyboard by then won't do so
     if (!is_key(event))
         return false;
-    if (gtk_window_is_active(ahead->window) || g_get_monotonic_time() > ahead->since + latest) {
+    if (g_get_monotonic_time() > ahead->since + latest) {
         ahead->typed.disconnect();
         return false;
     }
@@ -312,8 +312,10 @@ static gboolean typed_behind(GtkWidget *, GdkEvent *event, KeysAhead *ahead)
 
 static void take_keys_from(GtkWindow *window, GtkWindow *behind)
 {
-    auto *ahead = new KeysAhead{window, g_get_monotonic_time(), {}, {}};
+    static constexpr auto activated = +[](GtkWindow *, GParamSpec *, KeysAhead *ahead) { ahead->typed.disconnect(); };
+    auto *ahead = new KeysAhead{window, g_get_monotonic_time(), {}, {}, {}};
     ahead->typed = Connection(behind, "event", G_CALLBACK(typed_behind), ahead);
+    ahead->activated = Connection(window, "notify::is-active", G_CALLBACK(activated), ahead);
     g_object_set_data_full(G_OBJECT(window), "keys-ahead", ahead,
                            [](gpointer ahead) { delete static_cast<KeysAhead *>(ahead); });
 }

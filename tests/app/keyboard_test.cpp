@@ -133,6 +133,10 @@ TEST(Keyboard, IsForTheWindowThatOpens)
     };
     EXPECT_TRUE(hands.wait_for([&] { return text() == "pears"; })) << text();
     EXPECT_FALSE(wbcg_is_editing(window.wbcg));
+    gtk_window_present(wbcg_toplevel(window.wbcg)); // and who goes back types there
+    ASSERT_TRUE(hands.wait_for([&] { return gtk_window_is_active(wbcg_toplevel(window.wbcg)); }));
+    hands.type("plums\n");
+    EXPECT_EQ(window.book.value("A1"), "plums");
     WorkbookControl *other = nullptr;
     workbook_each_control(opened, [&](WorkbookControl *wbc) { other = wbc; });
     gtk_widget_destroy(WORKBOOK_CONTROL_GUI(other)->toplevel);
