@@ -328,6 +328,23 @@ private:
 };
 } // namespace
 
+// Columns and rows of the text. Who selects down to the sheet's end, or all of it, means what is there.
+static CellPos text_size(const CellRegion *cr)
+{
+    CellPos used = {1, 1};
+    const auto include = [&used](int col, int row) {
+        used = {std::max(used.col, col + 1), std::max(used.row, row + 1)};
+    };
+    for (const CellCopy &copy : cr->content)
+        include(copy.col_offset, copy.row_offset);
+    for (const FilledCopy &filled : cr->filled)
+        include(filled.range.end.col, filled.range.end.row);
+    const int last_row = cr->origin_rows.empty() ? cr->base.row + cr->rows - 1 : cr->origin_rows.back();
+    const bool reaches_right = cr->base.col + cr->cols == SHEET_MAX_COLS, reaches_down = last_row == SHEET_MAX_ROWS - 1;
+    return {reaches_right ? std::min(used.col, cr->cols) : cr->cols,
+            reaches_down ? std::min(used.row, cr->rows) : cr->rows};
+}
+
 std::optional<std::string> cellregion_to_string(const CellRegion *cr)
 {
     g_return_val_if_fail(cr != nullptr, std::nullopt);
@@ -342,12 +359,13 @@ std::optional<std::string> cellregion_to_string(const CellRegion *cr)
     std::deque<FilledText> filled(cr->filled.begin(), cr->filled.end());
     std::ranges::stable_sort(filled, {}, [](const FilledText &text) { return text.range.start.row; });
 
+    const auto [cols, rows] = text_size(cr);
     const bool is_one_cell = cr->cols == 1 && cr->rows == 1;
     std::string text;
     auto copy = copies.begin();
     auto next = filled.begin();
     std::map<int, FilledText *> columns; // that are filled in this row
-    for (int row = 0; row < cr->rows; ++row) {
+    for (int row = 0; row < rows; ++row) {
         for (; next != filled.end() && next->range.start.row <= row; ++next)
             for (int col = next->range.start.col; col <= next->range.end.col; ++col)
                 columns[col] = &*next;
@@ -372,8 +390,8 @@ std::optional<std::string> cellregion_to_string(const CellRegion *cr)
                 break;
             }
         }
-        go_to(cr->cols - 1);
-        if (row < cr->rows - 1)
+        go_to(cols - 1);
+        if (row < rows - 1)
             text += '\n';
     }
     return text;

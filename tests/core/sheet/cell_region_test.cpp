@@ -187,4 +187,7 @@ TEST(CellRegions, AsText)
     EXPECT_EQ(cellregion_to_string(region.get()), "50.0%\t\t1\n\tx\t");
     book.sheet()->display_formulas = true;
     EXPECT_EQ(cellregion_to_string(region.get()), "50.0%\t\t=A1*2\n\tx\t");
+    const Range whole = {{1, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}; // with nothing in most of it
+    const OwnedRegion columns(clipboard_copy_range(book.sheet(), &whole));
+    EXPECT_EQ(cellregion_to_string(columns.get()), "\t=A1*2\nx\t");
 }
