@@ -273,7 +273,7 @@ bool PageSetupDialog::read_repeat(QdlExprEntry *entry, PrintRepeat *repeat, bool
     *repeat = {};
     if (qdl_expr_entry_is_blank(entry))
         return true;
-    const OwnedValue range(qdl_expr_entry_parse_as_value(entry, sheet));
+    const OwnedValue range(qdl_expr_entry_parse_as_colrows(entry, sheet, is_cols));
     if (!range) {
         field_complain(GTK_WIDGET(entry), complaint);
         return false;

@@ -1,10 +1,12 @@
 #include "print/print_preview.h"
 
+#include "base/own.h"
 #include "base/text.h"
 
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 static constexpr int desk = 12; // pixels around the paper
@@ -31,6 +33,29 @@ static double shown_zoom(const Preview *p)
                : std::max(std::min((width - 2 * desk) / p->job->width, (height - 2 * desk) / p->job->height), 0.05);
 }
 
+// Windows place letters on whole pixels, which crowds small ones. So a page that is shown smaller than it is gets drawn finer.
+static void draw_page(cairo_t *cr, const Preview *p, double zoom, int width, int height)
+{
+    constexpr int FINER = 3;
+    if (zoom >= 1) {
+        cairo_scale(cr, zoom, zoom);
+        print_one_page(p->job, cr, size_t(p->page));
+        return;
+    }
+    double scale, vertical;
+    cairo_surface_get_device_scale(cairo_get_target(cr), &scale, &vertical);
+    scale *= FINER;
+    const Owned<cairo_surface_t, cairo_surface_destroy> fine(
+        cairo_image_surface_create(CAIRO_FORMAT_ARGB32, int(width * scale), int(height * scale)));
+    const Owned<cairo_t, cairo_destroy> page(cairo_create(fine.get()));
+    cairo_scale(page.get(), zoom * scale, zoom * scale);
+    print_one_page(p->job, page.get(), size_t(p->page));
+    cairo_scale(cr, 1 / scale, 1 / scale);
+    cairo_set_source_surface(cr, fine.get(), 0, 0);
+    cairo_pattern_set_filter(cairo_get_source(cr), CAIRO_FILTER_GOOD);
+    cairo_paint(cr);
+}
+
 static void draw(GtkWidget *paper, cairo_t *cr, Preview *p)
 {
     cairo_set_source_rgba(cr, 0, 0, 0, 0.12); // the desk is a little darker than the window
@@ -45,8 +70,7 @@ static void draw(GtkWidget *paper, cairo_t *cr, Preview *p)
     cairo_rectangle(cr, 0, 0, width, height);
     cairo_fill_preserve(cr);
     cairo_clip(cr);
-    cairo_scale(cr, zoom, zoom);
-    print_one_page(p->job, cr, size_t(p->page));
+    draw_page(cr, p, zoom, int(std::ceil(width)), int(std::ceil(height)));
 }
 
 static void go_to(Preview *p, int page)

@@ -213,7 +213,7 @@ void SortDialog::add_typed()
 {
     if (!table)
         return;
-    const OwnedValue value(qdl_expr_entry_parse_as_value(added, table->sheet));
+    const OwnedValue value(qdl_expr_entry_parse_as_colrows(added, table->sheet, table->is_cols));
     Range typed, common;
     if (!value || !range_init_value(&typed, value.get()) || !range_overlap(range_normalize(&typed), &table->range) ||
         !range_intersection(&common, &typed, &table->range)) {

@@ -5,7 +5,9 @@
 #include "core/formula/expr.h"
 #include "core/formula/range_text.h"
 #include "core/formula/typed_text.h"
+#include "core/sheet/colrow.h"
 #include "core/sheet/sheet.h"
+#include "core/value/cell_name.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/sheet_view.h"
 #include "widgets/rolled_dialog.h"
@@ -348,6 +350,20 @@ Value *qdl_expr_entry_parse_as_value(QdlExprEntry *gee, Sheet *sheet)
 {
     g_return_val_if_fail(IS_QDL_EXPR_ENTRY(gee), nullptr);
     return global_range_parse(sheet, qdl_expr_entry_get_text(gee));
+}
+
+Value *qdl_expr_entry_parse_as_colrows(QdlExprEntry *gee, Sheet *sheet, bool is_cols)
+{
+    if (Value *range = qdl_expr_entry_parse_as_value(gee, sheet))
+        return range;
+    const OwnedText text(g_strstrip(g_strdup(qdl_expr_entry_get_text(gee))));
+    int index;
+    bool relative;
+    const char *end = (is_cols ? col_parse : row_parse)(text.get(), &index, &relative);
+    if (!end || *end)
+        return nullptr;
+    const Range line = colrow_range(is_cols, index, index);
+    return value_new_cellrange_r(sheet, &line);
 }
 
 std::vector<OwnedValue> qdl_expr_entry_parse_as_list(QdlExprEntry *gee, Sheet *sheet)

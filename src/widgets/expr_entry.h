@@ -129,6 +129,8 @@ void qdl_expr_entry_load_from_expr(QdlExprEntry *gee, const QdlExpr *expr, const
 QdlExpr *qdl_expr_entry_parse(QdlExprEntry *gee, const ParsePos *pp, ParseError *perr, bool start_sel,
                               QdlExprParseFlags flags);
 Value *qdl_expr_entry_parse_as_value(QdlExprEntry *gee, Sheet *sheet); // a new range, or null
+// The same where whole columns or rows are meant: "B" is one, too, or "2".
+Value *qdl_expr_entry_parse_as_colrows(QdlExprEntry *gee, Sheet *sheet, bool is_cols);
 // Of ranges; empty for a wrong text.
 std::vector<OwnedValue> qdl_expr_entry_parse_as_list(QdlExprEntry *gee, Sheet *sheet);
 bool qdl_expr_entry_is_cell_ref(QdlExprEntry *gee, Sheet *sheet, bool allow_multiple_cell);

@@ -96,10 +96,12 @@ TEST_F(PageSetup, ChangesTheChosenSheetsWithOneCommand)
         const OpenDialog dialog = open();
         EXPECT_EQ(gtk_combo_box_get_active(GTK_COMBO_BOX(dialog["paper-orientation"])), 1);
         dialog.choose("apply-to-all");
+        qdl_expr_entry_load_from_text(QDL_EXPR_ENTRY(gtk_grid_get_child_at(GTK_GRID(dialog["repeat-table"]), 1, 1)),
+                                      "2");
         dialog.press("ok");
     }
     EXPECT_EQ(two->print_info->orientation, PRINT_LANDSCAPE);
-    EXPECT_TRUE(two->print_info->repeat_top.use);
+    EXPECT_TRUE(two->print_info->repeat_top.use && two->print_info->repeat_top.range.start.row == 1);
     command_undo(window.wbcg);
     command_undo(window.wbcg);
     EXPECT_EQ(one->print_info->orientation, PRINT_PORTRAIT);
