@@ -469,6 +469,7 @@ void SectionRenderer::render(bool with_minus)
         if (with_minus && !section.suppress_minus)
             target += '-';
         number = -number;
+        no_date = (section.has_date || section.want_am_pm) && number * 86400 >= 0.5; // less is a rounding error
     }
     plan.has_fraction = section.has_fraction;
 

@@ -102,6 +102,9 @@ TEST(NumberFormat, ShowsDatesAndTimes)
         {105 / 86400., "[mm]:ss", "1:45"},
         {10 / 1440. + 30.5 / 86400, "mm:ss.0", "10:30.5"},
         {1e10, "d/m/yy", "#VALUE!"},
+        {-1400.24, "m/d/yyyy", "#VALUE!"}, // a debt is no day, least of all that of as much money owned
+        {-0.25, "h:mm AM/PM", "#VALUE!"},
+        {-1e-12, "m/d/yyyy h:mm", "12/31/1899 0:00"},
         {40000.5, "[h]:mm d", "960012:00 1"},
         {105 / 86400., "[m]\" mins\"", "2 mins"},
         {38415.4375, "h AM/PM, m/d/yyyy", "10 AM, 3/4/2005"},
