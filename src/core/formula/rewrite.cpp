@@ -303,25 +303,32 @@ static QdlExpr *reference(const CellRef &ref, OwnedExpr *latest)
     return qdl_expr_ref(latest->get());
 }
 
-// One that is relative in one direction is so in the other then, and names the column of its row's number, or the row of its
-// column's. An absolute one means that cell.
-static CellRef turned(const CellRef &ref)
+// What stood some columns to the left stands as many rows above now, whichever of the two directions was absolute. An absolute
+// reference means that very cell.
+static CellRef turned(const CellRef &ref, const CellPos &from, const CellPos &to)
 {
-    if (!ref.col_relative && !ref.row_relative)
-        return ref;
-    return {ref.sheet, ref.row, ref.col, ref.row_relative, ref.col_relative};
+    if (ref.col_relative == ref.row_relative)
+        return ref.col_relative ? CellRef{ref.sheet, ref.row, ref.col, true, true} : ref;
+    return ref.col_relative ? CellRef{ref.sheet, to.col + ref.row - from.row, ref.col, false, true}
+                            : CellRef{ref.sheet, ref.row, to.row + ref.col - from.col, true, false};
 }
 
-static QdlExpr *turn(const QdlExpr *node)
+static bool names_a_cell(const CellRef &ref) // relative ones are seen to when the expression arrives
+{
+    return (ref.col_relative || (ref.col >= 0 && ref.col < SHEET_MAX_COLS)) &&
+           (ref.row_relative || (ref.row >= 0 && ref.row < SHEET_MAX_ROWS));
+}
+
+static QdlExpr *turn(const QdlExpr *node, const CellPos &from, const CellPos &to)
 {
     if (node->oper == QDL_EXPR_OP_CELLREF) {
-        const CellRef ref = turned(node->ref);
-        return qdl_expr_new_cellref(&ref);
+        const CellRef ref = turned(node->ref, from, to);
+        return names_a_cell(ref) ? qdl_expr_new_cellref(&ref) : invalid();
     }
     if (node->oper != QDL_EXPR_OP_CONSTANT || node->constant->type != VALUE_CELLRANGE)
         return nullptr;
-    const CellRef a = turned(node->constant->v_range.a), b = turned(node->constant->v_range.b);
-    return qdl_expr_new_constant(value_new_cellrange_unsafe(&a, &b));
+    const CellRef a = turned(node->constant->v_range.a, from, to), b = turned(node->constant->v_range.b, from, to);
+    return names_a_cell(a) && names_a_cell(b) ? qdl_expr_new_constant(value_new_cellrange_unsafe(&a, &b)) : invalid();
 }
 
 static QdlExpr *follow_leaf(const QdlExpr *node, const QdlExprRewriteInfo &info)
@@ -337,7 +344,7 @@ static QdlExpr *follow_leaf(const QdlExpr *node, const QdlExprRewriteInfo &info)
                    ? qdl_expr_new_name(info.other_name.to, nullptr, nullptr)
                    : nullptr;
     if (info.kind == QDL_EXPR_REWRITE_TURN)
-        return turn(node);
+        return turn(node, info.turn.from, info.turn.to);
     if (info.kind == QDL_EXPR_REWRITE_HOME)
         return bring_home(node, info.home);
     const bool in_name = info.kind == QDL_EXPR_REWRITE_RELOCATE_NAME;

@@ -39,7 +39,7 @@ enum QdlExprRewriteKind {
     QDL_EXPR_REWRITE_OTHER_NAME, // one name takes another one's place
     QDL_EXPR_REWRITE_HOME,       // references without a sheet get one
     QDL_EXPR_REWRITE_GIVE_BACK,  // what was lost in one change comes back
-    QDL_EXPR_REWRITE_TURN        // relative references follow cells whose rows became columns
+    QDL_EXPR_REWRITE_TURN        // rows became columns: but for absolute ones, references follow the cells that they name
 };
 
 struct QdlExprRewriteInfo {
@@ -58,6 +58,9 @@ struct QdlExprRewriteInfo {
         } other_name;
         Sheet *home;
         uint64_t change;
+        struct {
+            CellPos from, to; // where the expression stood, and where it stands now
+        } turn;
     };
     LossKeeping *losses; // or null; for moves, and sheets that go
 };

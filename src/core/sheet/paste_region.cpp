@@ -270,6 +270,19 @@ static Value *value_of(const Paste &paste, const CellCopy &copy)
                             paste.days);
 }
 
+// A formula whose rows became columns refers to the cells that turned with it.
+static Owned<Cell, cell_destroy> turned_copy(const Cell *copy, const CellPos &from, const CellPos &to)
+{
+    QdlExprRewriteInfo turn = {QDL_EXPR_REWRITE_TURN, {}};
+    turn.turn = {from, to};
+    QdlExpr *expr = qdl_expr_rewrite(copy->base.expression, &turn);
+    if (!expr)
+        return nullptr;
+    Owned<Cell, cell_destroy> turned(cell_copy(copy));
+    qdl_expr_unref(std::exchange(turned->base.expression, expr));
+    return turned;
+}
+
 static void paste_cell(const Paste &paste, const CellCopy &copy, const CellPos &corner, QdlExprRewriteInfo &rwinfo)
 {
     const bool transposed = paste.flags & PASTE_TRANSPOSE;
@@ -283,22 +296,20 @@ static void paste_cell(const Paste &paste, const CellCopy &copy, const CellPos &
     if (!copy.cell)
         return cell_set_text(cell, copy.text.c_str());
 
-    const CellPos &base = paste.region->base;
-    rwinfo.relocate.pos.eval = paste.flags & PASTE_RELOCATE_FROM_SOURCE
-                                   ? CellPos{base.col + copy.col_offset, base.row + copy.row_offset}
-                                   : pos;
+    const CellPos &base = paste.region->base, from = {base.col + copy.col_offset, base.row + copy.row_offset};
+    rwinfo.relocate.pos.eval = paste.flags & PASTE_RELOCATE_FROM_SOURCE ? from : pos;
+    const bool turns = transposed && cell_has_expr(copy.cell.get()) && !cell_is_partial_array(copy.cell.get());
+    const auto turned = turns ? turned_copy(copy.cell.get(), from, pos) : nullptr;
+    const Cell *arriving = turned ? turned.get() : copy.cell.get();
     if (paste.flags & PASTE_OPER_MASK)
-        return combine(paste, cell, copy.cell.get(), rwinfo);
+        return combine(paste, cell, arriving, rwinfo);
     // The parts of an array formula fit together only as they stood: turned around, their values come.
-    const bool as_value = !(paste.flags & PASTE_CONTENT) || (transposed && cell_is_partial_array(copy.cell.get()));
-    if (as_value || !cell_has_expr(copy.cell.get()))
+    const bool as_value = !(paste.flags & PASTE_CONTENT) || (transposed && cell_is_partial_array(arriving));
+    if (as_value || !cell_has_expr(arriving))
         return cell_set_value(cell, value_of(paste, copy));
     // What is put back refers to the same cells as before, so it is linked as it is.
     const bool as_it_was = paste.flags & PASTE_RESTORE;
-    static constexpr QdlExprRewriteInfo turn = {QDL_EXPR_REWRITE_TURN, {}};
-    const OwnedExpr turned(transposed ? qdl_expr_rewrite(copy.cell->base.expression, &turn) : nullptr);
-    cell_set_expr_and_value(cell, turned ? turned.get() : copy.cell->base.expression, value_dup(copy.cell->value),
-                            as_it_was);
+    cell_set_expr_and_value(cell, arriving->base.expression, value_dup(arriving->value), as_it_was);
     if (!as_it_was)
         cell_relocate(cell, &rwinfo);
 }

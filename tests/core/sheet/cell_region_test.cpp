@@ -76,11 +76,16 @@ TEST(CellRegions, TurnWhatTheirCellsReferTo)
     EXPECT_EQ(book.value("A5"), "6");
     EXPECT_EQ(book.entered("A6"), "=sum(A3:A5)");
     EXPECT_EQ(book.entered("A7"), "=$A$1");
-    EXPECT_EQ(book.entered("A8"), "=A$1+$A3");
+    EXPECT_EQ(book.entered("A8"), "=A$3+$A3");
     const CellPos a4 = {0, 3};
     EXPECT_NE(cell_has_comment_pos(book.sheet(), &a4), nullptr);
     paste(book, area(3, 0, 1, 1), area(1, 2, 1, 1), PASTE_ALL | PASTE_TRANSPOSE); // there is too little above it
     EXPECT_EQ(book.entered("B3"), "=sum(#REF!)");
+    paste(book, area(5, 0, 1, 1), area(1, 2, 1, 1), PASTE_ALL | PASTE_TRANSPOSE);
+    EXPECT_EQ(book.entered("B3"), "=#REF!+#REF!");
+    book.type("C5", "1");
+    paste(book, area(0, 0, 3, 1), area(2, 2, 1, 3), PASTE_ALL | PASTE_TRANSPOSE | PASTE_OPER_ADD);
+    EXPECT_EQ(book.entered("C5"), "=1+C3*C4");
 }
 
 TEST(CellRegions, KeepDatesInWorkbooksThatCountThemFromAnotherYear)
