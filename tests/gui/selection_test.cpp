@@ -96,15 +96,17 @@ TEST(XSelection, ACopyOutlivesItsWorkbookAndACutDoesNot)
     for (const bool is_cut : {false, true}) {
         Window window("");
         {
-            Window other("1 | =A1+1");
+            Window other("[Data]\n1 | =Rates!A1+A1\n[Rates]\n1");
             other.select(0, 0, 1, 0);
             ASSERT_TRUE((is_cut ? sv_selection_cut : sv_selection_copy)(other.view(), other.wbcg));
             other.is_kept = true;
         }
         EXPECT_EQ(qdl_app_clipboard_is_empty(), is_cut);
         EXPECT_EQ(served("UTF8_STRING"), is_cut ? "" : "1\t2");
+        // Also for another of our programs, where its own sheets are meant.
+        EXPECT_EQ(served("application/x-quadrel").find(">=Rates!A1+A1<") == std::string::npos, is_cut);
         cmd_paste_to_selection(window.wbcg, window.view(), PASTE_ALL);
-        EXPECT_EQ(window.book.value("B1"), is_cut ? "" : "2");
+        EXPECT_EQ(window.book.value("A1"), is_cut ? "" : "1");
     }
 }
 

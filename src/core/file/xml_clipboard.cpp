@@ -22,8 +22,8 @@ static void write_cells(XmlParseContext *ctxt, const CellRegion *cr, XmlText &ou
 {
     cellregion_each_copy(cr, [&](const CellCopy &copy) {
         const ParsePos pp = {{cr->base.col + copy.col_offset, cr->base.row + copy.row_offset},
-                             cr->origin_sheet,
-                             cr->origin_sheet->workbook};
+                             ctxt->style_sheet,
+                             ctxt->workbook};
         xml_write_cell_and_position(ctxt, copy.cell.get(), &pp, out.text, indent);
     });
 }
@@ -31,14 +31,13 @@ static void write_cells(XmlParseContext *ctxt, const CellRegion *cr, XmlText &ou
 std::optional<std::string> xml_cellregion_write(QdlCmdContext *, const CellRegion *cr)
 {
     g_return_val_if_fail(cr != nullptr, std::nullopt);
-    g_return_val_if_fail(IS_SHEET(cr->origin_sheet), std::nullopt);
     g_return_val_if_fail(std::ranges::all_of(cr->content, [](const CellCopy &copy) { return copy.cell != nullptr; }),
                          std::nullopt);
     const FileLocale locale;
     const Owned<xmlDoc, xmlFreeDoc> document(xmlNewDoc(reinterpret_cast<const xmlChar *>("1.0")));
     const OwnedXmlContext ctxt(xml_parse_ctx_new(document.get(), nullptr, nullptr));
     ctxt->style_sheet = cr->origin_sheet;
-    ctxt->workbook = cr->origin_sheet->workbook;
+    ctxt->workbook = IS_SHEET(cr->origin_sheet) ? cr->origin_sheet->workbook : nullptr; // a copy outlives it
     xmlNode *root = xml_element_new(ctxt.get(), nullptr, "ClipboardRange");
     xmlDocSetRootElement(document.get(), root);
     xml_node_set_int(root, "Cols", cr->cols);

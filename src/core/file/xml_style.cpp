@@ -4,6 +4,7 @@
 #include "core/format/format.h"
 #include "core/formula/parser.h"
 #include "core/io/xml_node.h"
+#include "core/sheet/sheet.h"
 #include "core/style/hyperlink.h"
 #include "core/style/validation.h"
 
@@ -92,7 +93,7 @@ static MStyleElementType border_element(int location)
 static ParsePos position_of_styles(const XmlParseContext *ctxt)
 {
     ParsePos pp = {{0, 0}, ctxt->style_sheet, ctxt->workbook};
-    return ctxt->style_sheet ? *parse_pos_init_sheet(&pp, ctxt->style_sheet) : pp;
+    return IS_SHEET(ctxt->style_sheet) ? *parse_pos_init_sheet(&pp, ctxt->style_sheet) : pp;
 }
 
 static constexpr const char *expression_names[] = {"Expression0", "Expression1"};
