@@ -6,7 +6,6 @@
 //
 // What stands in such a control when the keys leave it doesn't count: it shows again what is so. What is being typed into a cell
 // stays, with its marked letters, so that the toolbar can format them.
-
 //
 // F2 takes them from the grid into the text that is being typed, and in a formula back, where the arrows point at cells. Letters
 // that are typed beside a dialog on the edit line are for that dialog. While the window is at work, they wait until it is done.
