@@ -1,7 +1,6 @@
 #include "objects/chart_data.h"
 
 #include "core/format/recognise.h"
-#include "core/formula/dependent.h"
 #include "core/formula/eval.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/format_suggest.h"
@@ -26,6 +25,7 @@ struct CellData {
     OwnedValue val;                     // the result; null until somebody asks
     std::optional<std::string> pending; // the expression's text, while there is no sheet
     CountedFormat suggested;            // lent to whoever asked for it
+    Owned<Cell, cell_destroy> away;     // after it has left its sheet: follows what it reads in other workbooks
 };
 template <class Data>
 struct CellDataOf : CellData {
@@ -546,13 +546,13 @@ void qdl_ov_data_set_sheet(OvData *data, Sheet *sheet)
         return;
     Dependent &dep = cells->dep;
     if (!sheet) {
-        if (dependent_is_linked(&dep)) {
-            dependent_unlink(&dep);
-            dep.sheet = nullptr;
-        }
+        if (dependent_is_linked(&dep))
+            cells->away.reset(dependent_leave_sheet(&dep));
         return;
     }
     g_return_if_fail(!dependent_is_linked(&dep));
+    if (const auto followed = std::move(cells->away))
+        dependent_set_expr(&dep, followed->base.expression);
     if (!dep.expression && cells->pending) {
         dep.sheet = sheet;
         if (from_str(data, std::string(*cells->pending).c_str())) {

@@ -4,7 +4,6 @@
 #include "core/formula/eval_pos.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
-#include "core/sheet/cell.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
@@ -53,10 +52,12 @@ ControlLink::~ControlLink()
 void control_link_set_sheet(ControlLink *link, Sheet *sheet)
 {
     if (dependent_is_linked(&link->dep))
-        dependent_unlink(&link->dep);
+        link->away.reset(dependent_leave_sheet(&link->dep));
     link->dep.sheet = nullptr;
     if (!sheet)
         return;
+    if (const auto followed = std::move(link->away))
+        dependent_set_expr(&link->dep, followed->base.expression);
     if (!link->dep.expression && !link->text.empty()) {
         ParsePos pos;
         link->dep.expression = qdl_expr_parse_str_simple(link->text.c_str(), parse_pos_init_sheet(&pos, sheet));

@@ -6,7 +6,7 @@
 #pragma once
 
 #include "base/own.h"
-#include "core/formula/dependent.h"
+#include "core/sheet/cell.h"
 #include "core/sheet/sheet_object.h"
 #include "core/value/value.h"
 
@@ -26,7 +26,8 @@ struct ControlLink {
     Dependent dep = {}; // first: its address is the link's
     const ControlLinkKind *kind = nullptr;
     SheetObject *so = nullptr;
-    std::string text; // while there is no sheet
+    std::string text;               // while there is no sheet
+    Owned<Cell, cell_destroy> away; // after it has left its sheet: follows what the link reads in other workbooks
 
     ControlLink() = default;
     ControlLink(const ControlLink &) = delete;

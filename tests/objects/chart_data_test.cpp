@@ -6,6 +6,7 @@
 #include "charts/series.h"
 #include "core/command/cmd_fill_template.h"
 #include "core/command/cmd_insert_delete.h"
+#include "core/command/cmd_object_delete.h"
 #include "core/command/cmd_sheet.h"
 #include "core/command/command.h"
 #include "core/formula/parser.h"
@@ -286,4 +287,22 @@ TEST(ChartData, WhatIsCopiedWithItsSheetReadsTheCopy)
         EXPECT_EQ(read, (std::vector<std::string>{total, "Other!$A$1", "Copy!$A$1"}));
         EXPECT_EQ(control_attributes(made->sheet_objects[0]).back().second, "Copy!$A$1");
     }
+}
+
+// Each workbook has an undo list of its own.
+TEST(ChartData, WhatIsDeletedFollowsOtherWorkbooksUntilItComesBack)
+{
+    TestBook prices("3\n5"), orders;
+    show_cells(orders.sheet(), {("[" + std::string(workbook_get_uri(prices.wb)) + "]Sheet1!$A$2").c_str()});
+    const std::vector<SheetObject *> objects = orders.sheet()->sheet_objects;
+    ASSERT_EQ(objects.size(), 2u);
+    (void)cmd_objects_delete(orders.wbc, objects, nullptr);
+    EXPECT_TRUE(orders.sheet()->sheet_objects.empty());
+    (void)cmd_insert_rows(prices.wbc, prices.sheet(), 0, 1);
+    (void)cmd_delete_rows(prices.wbc, prices.sheet(), 2, 1);
+    command_undo(orders.wbc);
+    command_undo(prices.wbc); // gives back what both have lost
+    auto *title = static_cast<OvDataScalar *>(ovg_graph_get_data(sheet_object_graph_get_ovg(objects[1])).at(0));
+    EXPECT_EQ(ov_data_scalar_get_value(title), 5);
+    EXPECT_THAT(control_attributes(objects[0]).back().second, testing::EndsWith("Sheet1!$A$3"));
 }

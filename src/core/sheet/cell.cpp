@@ -59,6 +59,19 @@ void cell_copy_follow(Cell *copy, Sheet *sheet, DependentType kind)
     dependent_link(&copy->base);
 }
 
+Cell *dependent_leave_sheet(Dependent *dep)
+{
+    const bool reads_others = dep->flags & DEPENDENT_GOES_INTERBOOK;
+    dependent_unlink(dep);
+    Sheet *sheet = std::exchange(dep->sheet, nullptr);
+    if (!reads_others)
+        return nullptr;
+    Cell *copy = cell_new();
+    copy->base.expression = qdl_expr_ref(dep->expression);
+    cell_copy_follow(copy, sheet, DEPENDENT_SAVED_CELL);
+    return copy;
+}
+
 static void drop_expression(Cell *cell)
 {
     if (dependent_is_linked(&cell->base))

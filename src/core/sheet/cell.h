@@ -28,6 +28,9 @@ Cell *cell_new(); // empty, in no sheet
 Cell *cell_copy(const Cell *cell);
 // Makes a copy follow what it refers to, as the kind says: DEPENDENT_SAVED_CELL or DEPENDENT_COPIED_CELL.
 void cell_copy_follow(Cell *copy, Sheet *sheet, DependentType kind);
+// For a dependent that leaves its sheet and may come back: unlinks it, and answers a copy whose formula goes on to follow the
+// cells of other workbooks. Null when it reads none.
+Cell *dependent_leave_sheet(Dependent *dep);
 void cell_destroy(Cell *cell);
 // Rewrites the formula for a move, and links it.
 void cell_relocate(Cell *cell, const struct QdlExprRewriteInfo *rwinfo);
