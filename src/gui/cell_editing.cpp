@@ -386,7 +386,8 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
         gtk_entry_set_text(entry, "");
     } else if (cell) {
         text = cell_get_entered_text(cell);
-        if (cell_is_array(cell)) // the edit line shows it in braces
+        // The edit line shows an array formula in braces, and others as they were when it was last told.
+        if (text != gtk_entry_get_text(entry))
             gtk_entry_set_text(entry, text.c_str());
         if (const StyleFormat *fmt = cell->value ? cell->value->fmt : nullptr; fmt && fmt->markup)
             letters_begin(wbcg, FormattedLetters::Attributes(pango_attr_list_copy(fmt->markup)));

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/formula/recalc.h"
 #include "core/formula/relocate.h"
+#include "core/formula/unsaved_moves.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
 #include "core/prefs/prefs.h"
@@ -150,6 +151,22 @@ static bool is_refused(const QdlCommand *cmd, WorkbookControl *wbc)
            });
 }
 
+// The command itself or its undo.
+static Outcome run(QdlCommand *cmd, WorkbookControl *wbc, bool is_undo)
+{
+    const Workbook *wb = wb_control_workbook(wbc);
+    if (command_other_workbook(cmd, wb))
+        wb = cmd->sheet->workbook;
+    const UnsavedMark before = unsaved_moves_mark(wb);
+    if (refused(is_undo ? cmd->undo(wbc) : cmd->redo(wbc)))
+        return Outcome::REFUSED;
+    if (cmd->before && unsaved_moves_return(wb, *cmd->before))
+        cmd->before.reset();
+    else
+        cmd->before = before;
+    return Outcome::DONE;
+}
+
 Outcome command_push_undo(WorkbookControl *wbc, std::shared_ptr<QdlCommand> cmd)
 {
     g_return_val_if_fail(wbc != nullptr, Outcome::REFUSED);
@@ -159,7 +176,7 @@ Outcome command_push_undo(WorkbookControl *wbc, std::shared_ptr<QdlCommand> cmd)
     Workbook *wb = wb_control_workbook(wbc);
     Workbook *other = command_other_workbook(cmd.get(), wb);
     const UndoableChange change(wb), other_change(other ? other : wb);
-    const Outcome outcome = cmd->redo(wbc);
+    const Outcome outcome = run(cmd.get(), wbc, false);
     update_after_action(cmd->sheet, wbc);
     if (outcome == Outcome::DONE)
         command_register_undo(wbc, std::move(cmd));
@@ -217,7 +234,7 @@ static void step(WorkbookControl *wbc, bool is_undo)
     if (!is_undo && is_refused(cmd.get(), wbc))
         return;
     const UndoableChange change(wb), other_change(other ? other : wb);
-    if (refused(is_undo ? cmd->undo(wbc) : cmd->redo(wbc)))
+    if (refused(run(cmd.get(), wbc, is_undo)))
         return;
     update_after_action(command_sheet_in(cmd.get(), wb), wbc);
     change_list(wb, cmd, is_undo);

@@ -262,8 +262,10 @@ bool workbook_recalc(Workbook *wb)
     for (const Sheet *sheet : wb->sheets)
         sheet_redraw_all(sheet, false);
     for (const WorkbookView *wbv : wb->wb_views)
-        if (wbv->current_sheet_view)
-            sv_queue_auto_expr(wbv->current_sheet_view);
+        if (SheetView *sv = wbv->current_sheet_view) {
+            sv_queue_auto_expr(sv);
+            sv->edit_content_changed = true; // a formula may have changed together with what it reads elsewhere
+        }
     return true;
 }
 

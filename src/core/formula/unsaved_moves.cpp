@@ -9,36 +9,60 @@
 
 #include <algorithm>
 
-static std::unordered_map<const Workbook *, std::vector<PastMove>> unsaved;
+namespace
+{
+struct UnsavedMoves {
+    std::vector<PastMove> moves;
+    uint64_t saved = 0;
+};
+} // namespace
+
+static std::unordered_map<const Workbook *, UnsavedMoves> unsaved;
 
 void unsaved_move_note(const QdlExprRelocateInfo &back, uint64_t change)
 {
     if (back.origin_sheet->workbook != back.target_sheet->workbook) // the other workbook keeps the cells
         return;
     auto shift = back.shift ? std::make_shared<const ColRowShift>(*back.shift) : nullptr;
-    auto &past = unsaved[back.origin_sheet->workbook].emplace_back(back, std::move(shift), change, nullptr, "");
+    auto &past = unsaved[back.origin_sheet->workbook].moves.emplace_back(back, std::move(shift), change, nullptr, "");
     past.back.shift = past.shift.get();
 }
 
 void unsaved_deletion_note(Sheet *sheet, uint64_t change)
 {
-    unsaved[sheet->workbook].push_back({{}, nullptr, change, sheet, {}});
+    unsaved[sheet->workbook].moves.push_back({{}, nullptr, change, sheet, {}});
 }
 
 void unsaved_name_note(Sheet *sheet, const char *old_name)
 {
-    unsaved[sheet->workbook].push_back({{}, nullptr, 0, sheet, old_name});
+    unsaved[sheet->workbook].moves.push_back({{}, nullptr, 0, sheet, old_name});
 }
 
 void unsaved_moves_forget(const Workbook *wb)
 {
-    unsaved.erase(wb);
+    static uint64_t latest;
+    unsaved[wb] = {{}, ++latest};
+}
+
+UnsavedMark unsaved_moves_mark(const Workbook *wb)
+{
+    const UnsavedMoves &now = unsaved[wb];
+    return {now.saved, now.moves.size()};
+}
+
+bool unsaved_moves_return(const Workbook *wb, const UnsavedMark &mark)
+{
+    UnsavedMoves &now = unsaved[wb];
+    if (now.saved != mark.saved || now.moves.size() < mark.noted)
+        return false;
+    now.moves.erase(now.moves.begin() + long(mark.noted), now.moves.end());
+    return true;
 }
 
 ThrownMoves::ThrownMoves(const Workbook *wb) : wb(wb)
 {
     if (const auto found = unsaved.extract(wb))
-        moves = std::move(found.mapped());
+        moves = std::move(found.mapped().moves);
     std::ranges::reverse(moves);
 }
 

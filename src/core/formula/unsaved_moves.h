@@ -4,6 +4,7 @@
 #pragma once
 
 #include "core/formula/rewrite.h"
+#include "core/workbook/undo_list.h"
 
 #include <memory>
 #include <string>
@@ -14,6 +15,10 @@ void unsaved_move_note(const QdlExprRelocateInfo &back, uint64_t change);
 void unsaved_deletion_note(Sheet *sheet, uint64_t change);
 void unsaved_name_note(Sheet *sheet, const char *old_name);
 void unsaved_moves_forget(const Workbook *wb); // it is saved, or as it was saved
+
+// A command and its undo cancel out: what both moved is forgotten, for cells that went away and came back are those in the file.
+UnsavedMark unsaved_moves_mark(const Workbook *wb);
+bool unsaved_moves_return(const Workbook *wb, const UnsavedMark &mark); // false: it was saved since
 
 struct PastMove {
     QdlExprRelocateInfo back; // without a sheet: nothing has moved

@@ -42,6 +42,12 @@ struct ChangedCells {
     std::vector<Range> seen;     // those that it changes: filled by the engine, once, before the first run
 };
 
+// How much had moved since the workbook was saved: formula/unsaved_moves.h.
+struct UnsavedMark {
+    uint64_t saved; // the number of that saving
+    size_t noted;
+};
+
 // A command is a class with its fields as members: see command/cmd_merge.cpp.
 struct QdlCommand {
     Sheet *sheet = nullptr;       // that it changes; null for what concerns the workbook
@@ -50,6 +56,7 @@ struct QdlCommand {
     std::string descriptor;       // in the undo and redo lists
     std::vector<ChangedCells> changed_cells;
     std::string title; // of the message that refuses them; empty: the descriptor
+    std::optional<UnsavedMark> before; // when it was last run or undone, unless the other has cancelled that out
 
     virtual ~QdlCommand() = default;
     virtual size_t kept() const { return 0; } // cells, and what else there may be many of: command/kept_weight.h

@@ -6,6 +6,7 @@
 #include "core/command/cmd_paste.h"
 #include "core/command/cmd_sheet.h"
 #include "core/command/command.h"
+#include "core/formula/name.h"
 #include "core/formula/rewrite.h"
 #include "core/sheet/cell_store.h"
 #include "core/value/cell_name.h"
@@ -28,7 +29,7 @@ namespace
 {
 // What a person does in one of the two workbooks.
 struct Step {
-    enum Kind { INSERT_ROWS, DELETE_ROWS, INSERT_COLS, DELETE_COLS, CUT, TYPE, TYPE_LINK, TYPE_SUM } kind;
+    enum Kind { INSERT_ROWS, DELETE_ROWS, INSERT_COLS, DELETE_COLS, CUT, TYPE, TYPE_NAME, TYPE_LINK, TYPE_SUM } kind;
     int book;
     Range range;
     CellPos to; // where cells are moved
@@ -55,9 +56,15 @@ public:
         for (int book = 0; book < 2; ++book)
             for (int i = 0; i < 12; ++i)
                 type(book, {i % 3, i / 3}, std::to_string(number(book, i)));
+        for (int book = 0; book < 2; ++book) { // each has a name for a cell of the other one
+            const CellRef far = {sheet(1 - book), 1, 2, false, false};
+            const ParsePos scope = {{0, 0}, nullptr, sheet(book)->workbook};
+            expr_name_add(&scope, name(book), qdl_expr_new_cellref(&far), nullptr, true);
+        }
         for (const auto &book : books)
             workbook_forget_commands(book->wb, true);
     }
+    static const char *name(int book) { return book ? "near" : "far"; }
     static int number(int book, int i) { return 100 * (book + 1) + i; }
 
     Sheet *sheet(int book) const { return is_one ? books[0]->wb->sheets[size_t(book)] : books[size_t(book)]->sheet(); }
@@ -101,6 +108,9 @@ public:
                 {}, step.range, own, sheet(step.to_book), step.to.col - start.col, step.to.row - start.row};
             return !refused(cmd_paste_cut(wbc, &move, false, nullptr));
         }
+        case Step::TYPE_NAME:
+            type(step.book, start, "=" + std::string(name(step.book)) + "*2");
+            return true;
         case Step::TYPE:
             type(step.book, start, "text");
             return true;
@@ -138,6 +148,12 @@ public:
                         rename("[" + std::string(workbook_get_uri(books[size_t(other)]->wb)) + "]Sheet1!",
                                other ? "O!" : "P!");
                     rename("Sheet1!", book ? "O!" : "P!");
+                    // A name that was used in cells which moved away says where it is from.
+                    for (const char *scope : {"O!", "P!"})
+                        for (int other = 0; other < 2; ++other)
+                            rename(std::string(scope) + name(other), name(other));
+                    for (const auto &other : books)
+                        rename("[" + std::string(workbook_get_uri(other->wb)) + "]", "");
                     if (!entered.empty())
                         text += std::string(book ? "O!" : "P!") + place_name(pos) + " " + entered + " -> " +
                                 holder.value(place.c_str()) + "\n";
@@ -209,7 +225,7 @@ TEST(Links, MeanTheSameCellsThroughAnyHistory)
                 told += "redo " + std::to_string(step.id) + "\n";
             } else {
                 const CellPos start = {below(5), below(6)};
-                Step step = {Step::Kind(i < 8 ? 6 + below(2) : below(8)),
+                Step step = {Step::Kind(i < 8 ? Step::TYPE_LINK + below(2) : below(Step::TYPE_SUM + 1)),
                              book,
                              {start, {start.col + below(2), start.row + below(2)}},
                              {below(5), below(6)},

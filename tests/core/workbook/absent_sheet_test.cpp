@@ -310,23 +310,28 @@ TEST_F(Links, ReadTheSavedCellsWhenChangesAreThrownAway)
     TestBook reader;
     {
         const auto book = open(prices);
-        const char *const cells[] = {"List!A2", "List!A3", "Gone!A1", "Old!A1"};
-        for (int i = 0; i < 4; ++i)
+        const char *const cells[] = {"List!A2", "List!A3", "Gone!A1", "Old!A1", "List!A1"};
+        for (int i = 0; i < 5; ++i)
             reader.type(("A" + std::to_string(i + 1)).c_str(), formula(cells[i]).c_str());
         save(reader, orders);
         cmd_insert_rows(book->wbc, book->sheet(), 0, 1);
         cmd_delete_rows(book->wbc, book->sheet(), 3, 1);
+        cmd_delete_rows(book->wbc, book->sheet(), 1, 1);
+        command_undo(book->wbc);
         SheetReorganisation change;
         change.sheets.push_back({.place = 1, .is_deleted = true});
         (void)cmd_reorganize_sheets(book->wbc, std::move(change));
         (void)cmd_rename_sheet(book->wbc, book->sheet("Old"), "Old", "New");
         EXPECT_EQ(reader.value("A1") + reader.value("A2") + reader.value("A3") + reader.value("A4"), "5#REF!#REF!11");
         EXPECT_EQ(reader.entered("A1"), formula("List!A3"));
+        reader.wbc->calls.clear();
     }
     EXPECT_EQ(reader.entered("A1"), formula("List!A2"));
+    EXPECT_TRUE(reader.wbc->was_told("edit_line_set \"" + formula("List!A2") + "\""));
     const auto again = open(prices);
     EXPECT_EQ(reader.value("A1") + " " + reader.value("A2") + " " + reader.value("A3") + " " + reader.value("A4"),
               "5 7 9 11");
+    EXPECT_EQ(reader.value("A5"), "3"); // its deletion had been undone
 }
 
 TEST_F(Links, AreShownWithPresentNames)
