@@ -119,6 +119,8 @@ static bool open_files(IOContextGtk *ioc)
             g_warning("Ignoring invalid URI.");
             continue;
         }
+        if (gui_show_open_file(uri->c_str()))
+            continue;
         qdl_io_context_processing_file(ioc, uri->c_str());
         WorkbookView *view = wb_view_new_from_uri(uri->c_str(), nullptr, ioc, nullptr);
         if (initial_workbook_open_complete) { // Quit was chosen meanwhile

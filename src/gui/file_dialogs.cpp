@@ -44,12 +44,10 @@ void gui_wb_view_show(WorkbookControlGUI *wbcg, WorkbookView *wbv)
     sheet_update(wb_view_cur_sheet(wbv));
 }
 
-// The window that has the file comes forward. One that was written by somebody else since, or is to be read in a certain way, is
-// read again.
-static bool show_open_file(const char *uri, const QdlFileOpener *opener)
+bool gui_show_open_file(const char *uri)
 {
     const Workbook *open = qdl_app_workbook_get_by_name(uri);
-    if (!open || opener || open->file_stamp.empty() || workbook_file_has_changed(open))
+    if (!open || open->file_stamp.empty() || workbook_file_has_changed(open))
         return false;
     GtkWindow *window = nullptr;
     workbook_each_control(open, [&](WorkbookControl *control) {
@@ -63,7 +61,7 @@ static bool show_open_file(const char *uri, const QdlFileOpener *opener)
 
 bool gui_file_read(WorkbookControlGUI *wbcg, const char *uri, QdlFileOpener *opener, const char *encoding)
 {
-    if (show_open_file(uri, opener))
+    if (!opener && gui_show_open_file(uri)) // else it is to be read in a certain way
         return true;
     QdlCmdContext *context = QDL_CMD_CONTEXT(wbcg);
     qdl_cmd_context_set_sensitive(context, false);

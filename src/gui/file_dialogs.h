@@ -8,6 +8,8 @@
 
 struct QdlFileOpener;
 
+// The window that has the file comes forward. False when there is none, or somebody else has written the file since.
+bool gui_show_open_file(const char *uri);
 // Reads a file and shows it, in this window when nothing was done in it yet. One that is open already is shown where it is. A null
 // opener: whichever knows the file. A null encoding: guessed.
 bool gui_file_read(WorkbookControlGUI *wbcg, const char *uri, QdlFileOpener *opener, const char *encoding);
