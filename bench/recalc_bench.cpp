@@ -142,8 +142,8 @@ static void InsertARowAndUndo(benchmark::State &state)
     Sheet *sheet = wb->sheets.front();
     for (auto _ : state) {
         OwnedRelocationUndo undo, reverse;
-        sheet_insert_rows(sheet, 0, 1, {}, &undo, nullptr);
-        sheet_delete_rows(sheet, 0, 1, {}, &reverse, nullptr);
+        (void)sheet_insert_rows(sheet, 0, 1, {}, &undo, nullptr);
+        (void)sheet_delete_rows(sheet, 0, 1, {}, &reverse, nullptr);
         dependents_unrelocate(std::move(undo));
     }
     workbook_unref(wb);
