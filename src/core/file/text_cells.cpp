@@ -84,9 +84,17 @@ static QdlStyle *style_with(StyleFormat *format)
 
 // ---- Fields
 
+// "16:9" and "2:1" are no times, which have two digits behind the colon.
+static bool is_ratio(const std::string &text)
+{
+    const size_t colon = text.find(':');
+    return colon != std::string::npos && text.size() == colon + 2 && are_digits(text.substr(0, colon)) &&
+           are_digits(text.substr(colon + 1));
+}
+
 static Value *field_value(const std::string &text, StyleFormat *format, const QdlDateConventions *date_conv)
 {
-    if (exceeds_numbers(text))
+    if (exceeds_numbers(text) || is_ratio(text))
         return value_new_string(text.c_str());
     Value *value = format_match(text.c_str(), format, date_conv);
     if (!value)

@@ -1,7 +1,8 @@
 // What the fields of a delimited text become in cells.
 //
 // They are read as if they were typed, with two differences. Only '=' begins a formula. And nobody sees what is read, so
-// all digits stay: "12345678901234567" is a text, since no number holds it, and "01067" a number whose format shows the zero.
+// all digits stay: "12345678901234567" is a text, since no number holds it, and "01067" a number whose format shows the zero. "2:1"
+// is a text as well, since a time has "2:01".
 
 #pragma once
 
