@@ -271,5 +271,7 @@ void dialog_autoformat(WorkbookControlGUI *wbcg)
     if (dialog->groups.empty()) {
         dialog->select(-1);
         quadrel_notice(dialog->window(), GTK_MESSAGE_WARNING, _("An error occurred while reading the category list"));
+    } else {
+        gtk_widget_grab_focus(dialog->previews.front().canvas); // Enter applies what is marked
     }
 }

@@ -44,6 +44,7 @@ TEST_F(DialogTest, AutoformatShowsSixTemplatesAndAppliesTheChosenOne)
     const OpenDialog dialog(window, "autoformat-dialog");
     prefs->autoformat_sys_dir = sys_dir;
     EXPECT_EQ(label(dialog, "format_info_name"), "A");
+    EXPECT_EQ(gtk_window_get_focus(GTK_WINDOW(dialog.dialog)), canvas(dialog, 1));
     EXPECT_TRUE(gtk_widget_get_visible(dialog["format_scroll"]));
     gtk_range_set_value(GTK_RANGE(dialog["format_scroll"]), 1);
     EXPECT_STREQ(OwnedText(gtk_widget_get_tooltip_text(canvas(dialog, 1))).get(), "C");
