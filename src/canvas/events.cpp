@@ -267,7 +267,15 @@ static gboolean crossing_event_handler(GtkWidget *widget, GdkEventCrossing *even
     if (!of_bin_window(canvas, any))
         return FALSE;
     canvas->pointer_state = event->state;
-    return ov_canvas_pick_current_item(canvas, any);
+    const gboolean answered = ov_canvas_pick_current_item(canvas, any);
+    // The toolkit tells of a stride over the window's edge by this event alone: whoever drags hears where the pointer is now.
+    if (canvas->grab_item && event->mode == GDK_CROSSING_NORMAL && event->state & any_button) {
+        Owned<GdkEvent, gdk_event_free> motion(gdk_event_new(GDK_MOTION_NOTIFY));
+        put_pointer(motion->motion, any);
+        gdk_event_set_device(motion.get(), gdk_event_get_device(any));
+        ov_canvas_deliver_event(canvas, motion.get());
+    }
+    return answered;
 }
 
 static gboolean focus_event(GtkWidget *widget, GdkEventFocus *event)

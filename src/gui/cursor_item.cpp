@@ -282,6 +282,15 @@ static GdkPoint pixel_at(const OvCanvasItem *item, double x, double y)
 static constexpr GdkEventMask DRAG_EVENTS =
     GdkEventMask(GDK_POINTER_MOTION_MASK | GDK_BUTTON_RELEASE_MASK | GDK_BUTTON_PRESS_MASK);
 
+static void follow_pointer(ItemCursor *ic, const GdkEventMotion *event)
+{
+    static constexpr auto follow = +[](QdlCanvas *, int col, int row, void *data) {
+        static_cast<ItemCursor *>(data)->drag->follow(col, row);
+        return false;
+    };
+    qdl_canvas_handle_motion(gcanvas_of(ic), ic->canvas, event, QDL_SLIDE_HORIZONTAL | QDL_SLIDE_VERTICAL, follow, ic);
+}
+
 // The drag begins: a frame of its own follows the pointer from here on. What was pressed decides what the drag does: the
 // first motion of a quick hand can be reported far from there.
 static void drag_begin(ItemCursor *ic, const GdkEventMotion *event)
@@ -303,6 +312,7 @@ static void drag_begin(ItemCursor *ic, const GdkEventMotion *event)
         ov_canvas_update_now(gcanvas);
     qdl_simple_canvas_grab(special, DRAG_EVENTS, nullptr, event->time);
     qdl_canvas_slide_init(gcanvas);
+    follow_pointer(special, event);
 }
 
 // The button went up where it went down. The frame lies half on its neighbours, and a click means what is below it.
@@ -385,19 +395,13 @@ static std::unique_ptr<RangeDrag> drag_end(ItemCursor *ic, guint32 time)
 
 static gboolean drag_event(ItemCursor *ic, GdkEvent *event)
 {
-    static constexpr auto follow = +[](QdlCanvas *, int col, int row, void *data) {
-        auto *ic = static_cast<ItemCursor *>(data);
-        ic->drag->follow(col, row);
-        return false;
-    };
     if (!ic->drag) // the cells were dropped, and a question is open
         return false;
     switch (event->type) {
     case GDK_BUTTON_PRESS:
         return true;
     case GDK_MOTION_NOTIFY:
-        qdl_canvas_handle_motion(gcanvas_of(ic), ic->canvas, &event->motion, QDL_SLIDE_HORIZONTAL | QDL_SLIDE_VERTICAL,
-                                 follow, ic);
+        follow_pointer(ic, &event->motion);
         return true;
     case GDK_BUTTON_RELEASE:
         if (int(event->button.button) == ic->held_button)

@@ -8,6 +8,7 @@
 #include "core/sheet/sheet_object.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/workbook.h"
+#include "gui/cursor_item.h"
 #include "gui/grid_canvas.h"
 #include "gui/scrolling.h"
 #include "gui/sheet_tabs.h"
@@ -248,6 +249,40 @@ TEST(Mouse, TheKeysReturnToTheDialogForWhichARangeWasPicked)
     const ParsePos anywhere = {{0, 0}, nullptr, window.book.wb};
     for (const char *name : {"total", "rate"})
         EXPECT_TRUE(expr_name_lookup(&anywhere, name)) << name;
+}
+
+TEST(Mouse, ADragHearsOfAStrideOverTheWindowsEdge)
+{
+    Hands hands;
+    AppWindow window;
+    auto *grid = wbcg_cur_scg(window.wbcg)->pane[0].gcanvas;
+    const int beyond = gtk_widget_get_allocated_height(GTK_WIDGET(grid));
+    window.point("B2");
+    hands.press();
+    hands.nudge(0, beyond);
+    EXPECT_TRUE(hands.wait_for([&] { return grid->top_left.row > 2; })); // it scrolls while the pointer rests out there
+    hands.nudge(0, -beyond);
+    const int row = grid->top_left.row;
+    const std::string reached = "$B$2:$B$" + std::to_string(row + 2);
+    EXPECT_EQ(window.selection(), reached);
+    const gint64 later = g_get_monotonic_time() + 700000; // more than twice the time between two steps
+    hands.wait_for([&] { return g_get_monotonic_time() > later; });
+    EXPECT_EQ(grid->top_left.row, row);
+    EXPECT_EQ(window.selection(), reached);
+    hands.release();
+}
+
+TEST(Mouse, TheFrameOfADragFollowsFromTheFirstStride)
+{
+    Hands hands;
+    AppWindow window("7");
+    window.point("A1", 1, 1); // the handle that fills
+    hands.press();
+    hands.nudge(0, 40);
+    const Range bound = {{0, 0}, {0, 3}};
+    EXPECT_FALSE(item_cursor_bound_set(wbcg_cur_scg(window.wbcg)->pane[0].cursor.special, &bound)); // it is there
+    hands.release();
+    EXPECT_EQ(window.book.value("A4"), "7");
 }
 
 TEST(Mouse, EscapeGivesUpADrag)
