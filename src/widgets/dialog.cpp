@@ -283,6 +283,13 @@ struct KeysAhead {
     gint64 since;                 // on the clock of this program
     std::vector<OwnedEvent> kept; // until it is on the screen
     Connection typed, activated;
+
+    ~KeysAhead()
+    {
+        typed.disconnect();
+        if (!kept.empty()) // it never came: they go where they were typed
+            put_events_first(gdk_window_get_display(kept.front()->any.window), kept);
+    }
 };
 } // namespace
 
@@ -343,10 +350,10 @@ static void take_kept_keys(GtkWindow *window)
     if (!ahead)
         return;
     ahead->since = g_get_monotonic_time();
-    const Ref alive = Ref<GtkWindow>::share(window);
-    for (const OwnedEvent &event : std::exchange(ahead->kept, {}))
-        if (gtk_widget_get_mapped(GTK_WIDGET(window))) // one of them may close it
-            hand_key(window, event.get());
+    const std::vector<OwnedEvent> kept = std::exchange(ahead->kept, {});
+    for (const OwnedEvent &event : kept)
+        event_set_window(event.get(), gtk_widget_get_window(GTK_WIDGET(window)));
+    put_events_first(gtk_widget_get_display(GTK_WIDGET(window)), kept);
 }
 
 void window_take_keys(GtkWindow *window)

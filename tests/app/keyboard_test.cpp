@@ -17,6 +17,7 @@
 #include "support/answer_next.h"
 #include "support/hands.h"
 #include "support/scratch_folder.h"
+#include "widgets/dialog.h"
 #include "widgets/fields.h"
 
 static GtkWidget *entry_of(OvActionComboText *action)
@@ -143,6 +144,19 @@ TEST(Keyboard, IsForTheWindowThatOpens)
     hands.settle();
 }
 
+TEST(Keyboard, StaysWhereTheNextWindowNeverComes)
+{
+    Hands hands;
+    AppWindow window;
+    GtkWidget *other = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    window_take_keys(GTK_WINDOW(other));
+    hands.type("pe");
+    EXPECT_FALSE(wbcg_is_editing(window.wbcg));
+    gtk_widget_destroy(other);
+    hands.type("ars\n");
+    EXPECT_EQ(window.book.value("A1"), "pears");
+}
+
 TEST(Keyboard, IsForTheDialogThatTakesNoRanges)
 {
     Hands hands;
@@ -163,6 +177,16 @@ TEST(Keyboard, IsForTheDialogThatTakesNoRanges)
         hands.settle();
         EXPECT_EQ(window.edit_line() + window.selection(), "1$A$1") << opens;
     }
+}
+
+// Something that needs an answer has opened.
+static bool has_question()
+{
+    const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
+    for (const GList *link = windows.get(); link; link = link->next)
+        if (gtk_window_get_modal(GTK_WINDOW(link->data)) && gtk_widget_get_mapped(GTK_WIDGET(link->data)))
+            return true;
+    return false;
 }
 
 TEST(Keyboard, NamesATabBeforeAnythingElseIsDone)
@@ -193,8 +217,10 @@ TEST(Keyboard, NamesATabBeforeAnythingElseIsDone)
 
     rename("Two"); // there is one
     g_timeout_add(
-        100,
+        20,
         [](void *) -> gboolean {
+            if (!has_question())
+                return G_SOURCE_CONTINUE;
             Hands::current->release(); // the message has it
             answer_next(GTK_RESPONSE_OK);
             return G_SOURCE_REMOVE;
@@ -280,16 +306,6 @@ TEST(Keyboard, GoesIntoTheTextWithF2AndBackToPointing)
     hands.key(GDK_KEY_Left);
     hands.type("\n");
     EXPECT_EQ(window.book.value("E5"), "4");
-}
-
-// Something that needs an answer has opened by itself.
-static bool has_question()
-{
-    const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
-    for (const GList *link = windows.get(); link; link = link->next)
-        if (gtk_window_get_modal(GTK_WINDOW(link->data)) && gtk_widget_get_mapped(GTK_WIDGET(link->data)))
-            return true;
-    return false;
 }
 
 TEST(Keyboard, IsntTakenBySavingAutomatically)
