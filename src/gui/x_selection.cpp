@@ -73,14 +73,10 @@ static std::string as_html(const CellRegion *region)
 static void complete_cut()
 {
     SheetView *sv = qdl_app_clipboard_sheet_view_get();
-    const auto [start, end] = *qdl_app_clipboard_area_get();
     if (sv_wbv(sv)->controls.empty())
         return;
-    WorkbookControl *wbc = sv_wbv(sv)->controls.front();
-    wb_view_sheet_focus(sv_wbv(sv), sv_sheet(sv));
-    sv_selection_reset(sv);
-    sv_selection_add_range(sv, start.col, start.row, start.col, start.row, end.col, end.row);
-    (void)cmd_selection_clear(wbc, CLEAR_VALUES | CLEAR_COMMENTS);
+    (void)cmd_clear(sv_wbv(sv)->controls.front(), sv_sheet(sv), {*qdl_app_clipboard_area_get()},
+                    CLEAR_VALUES | CLEAR_COMMENTS);
     qdl_app_clipboard_clear(true);
 }
 

@@ -84,7 +84,9 @@ TEST(XSelection, CutEndsWhenTheCellsAreTaken)
     EXPECT_NE(served("application/x-quadrel").find("A1+1"), std::string::npos);
     EXPECT_EQ(window.book.value("A1"), "1");
     EXPECT_TRUE(qdl_app_clipboard_is_cut());
+    window.select(3, 3, 3, 3);
     served("DELETE");
+    EXPECT_EQ(window.view()->edit_pos.col, 3); // where somebody may go on typing
     EXPECT_EQ(window.book.value("A1"), "");
     EXPECT_TRUE(qdl_app_clipboard_is_empty());
     command_undo(window.wbcg);

@@ -283,17 +283,21 @@ static std::string cleared_things(SheetClearFlags flags)
     return things;
 }
 
+Outcome cmd_clear(WorkbookControl *wbc, Sheet *sheet, const std::vector<Range> &ranges, SheetClearFlags clear_flags)
+{
+    auto cmd = std::make_unique<CmdClear>();
+    cmd->sheet = sheet;
+    cmd->clear_flags = clear_flags;
+    cmd->title = _("Clear");
+    cmd->changed_cells = {{sheet, ranges}};
+    cmd->descriptor = text_printf(_("Clearing %s in %s"), cleared_things(clear_flags).c_str(),
+                                  cmd_range_list_to_string_utility(sheet, ranges).c_str());
+    return command_push_undo(wbc, std::move(cmd));
+}
+
 Outcome cmd_selection_clear(WorkbookControl *wbc, SheetClearFlags clear_flags)
 {
     const SheetView *sv = wb_control_cur_sheet_view(wbc);
     g_return_val_if_fail(sv != nullptr, Outcome::REFUSED);
-    auto cmd = std::make_unique<CmdClear>();
-    cmd->sheet = sv_sheet(sv);
-    cmd->clear_flags = clear_flags;
-    const std::vector<Range> selection = selection_get_ranges(sv, false);
-    cmd->title = _("Clear");
-    cmd->changed_cells = {{cmd->sheet, selection}};
-    cmd->descriptor = text_printf(_("Clearing %s in %s"), cleared_things(clear_flags).c_str(),
-                                  cmd_range_list_to_string_utility(cmd->sheet, selection).c_str());
-    return command_push_undo(wbc, std::move(cmd));
+    return cmd_clear(wbc, sv_sheet(sv), selection_get_ranges(sv, false), clear_flags);
 }

@@ -14,4 +14,5 @@ struct WorkbookControl;
 Outcome cmd_set_text(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, const char *new_text,
                      PangoAttrList *markup);
 Outcome cmd_area_set_text(WorkbookControl *wbc, SheetView *sv, const char *new_text, bool as_array);
+Outcome cmd_clear(WorkbookControl *wbc, Sheet *sheet, const std::vector<Range> &ranges, SheetClearFlags clear_flags);
 Outcome cmd_selection_clear(WorkbookControl *wbc, SheetClearFlags clear_flags);
