@@ -450,7 +450,7 @@ static void set_icon(QdlExprEntry *gee, const GValue *value)
     if (wanted && !gee->icon) {
         gee->icon = gtk_button_new_from_icon_name("quadrel-pick-range-symbolic", GTK_ICON_SIZE_BUTTON);
         gtk_widget_set_size_request(gee->icon, 30, -1); // for a finger
-        gtk_widget_set_focus_on_click(gee->icon, false);
+        gtk_widget_set_can_focus(gee->icon, false); // it is for the pointer: Tab goes on to the next field
         gtk_widget_set_tooltip_text(gee->icon, _("Make room for picking cells on the sheet"));
         g_signal_connect(gee->icon, "clicked", G_CALLBACK(icon_clicked), gee);
         gtk_box_pack_end(GTK_BOX(gee), gee->icon, false, false, 0);

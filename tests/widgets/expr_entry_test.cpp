@@ -271,6 +271,20 @@ TEST_F(ExprEntry, ParsingShowsWhatWasUnderstood)
     EXPECT_TRUE(qdl_expr_entry_is_blank(gee));
 }
 
+TEST_F(ExprEntry, TabGoesOnToTheNextField)
+{
+    GtkWidget *fields = gtk_window_new(GTK_WINDOW_TOPLEVEL), *box = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
+    GtkWidget *cell = qdl_expr_entry_new(nullptr, true), *next = gtk_entry_new();
+    gtk_container_add(GTK_CONTAINER(fields), box);
+    gtk_container_add(GTK_CONTAINER(box), cell);
+    gtk_container_add(GTK_CONTAINER(box), next);
+    gtk_widget_show_all(fields);
+    qdl_expr_entry_grab_focus(QDL_EXPR_ENTRY(cell), true);
+    gtk_widget_child_focus(fields, GTK_DIR_TAB_FORWARD);
+    EXPECT_EQ(gtk_window_get_focus(GTK_WINDOW(fields)), next); // past the button that rolls the dialog up
+    gtk_widget_destroy(fields);
+}
+
 TEST_F(ExprEntry, OutlivesItsGrid)
 {
     type("=A1");
