@@ -135,15 +135,28 @@ void scenario_manager_ok(Sheet *sheet)
     sheet_redraw_all(sheet, true);
 }
 
+// What came from a file has no format of its own: it looks like what stood there.
+static OwnedValue formatted_value(const Sheet *sheet, int col, int row, const Value *value)
+{
+    OwnedValue copy(value_dup(value));
+    if (const Value *current = sheet_cell_get_value(sheet, col, row);
+        current && current->fmt && !copy->fmt && value_type_is_number(copy->type))
+        value_set_fmt(copy.get(), current->fmt);
+    return copy;
+}
+
 static void write_values(const Scenario *s)
 {
     const auto &[start, end] = s->range;
-    sheet_clear_region(s->sheet, start.col, start.row, end.col, end.row, CLEAR_VALUES | CLEAR_NO_RESPAN, nullptr);
+    std::vector<std::pair<CellPos, OwnedValue>> contents;
     auto value = s->changing_cells.begin();
     for (int row = start.row; row <= end.row; ++row)
         for (int col = start.col; col <= end.col && value != s->changing_cells.end(); ++col, ++value)
             if ((*value)->type != VALUE_EMPTY)
-                sheet_cell_set_value(sheet_cell_fetch(s->sheet, col, row), value_dup(value->get()));
+                contents.emplace_back(CellPos{col, row}, formatted_value(s->sheet, col, row, value->get()));
+    sheet_clear_region(s->sheet, start.col, start.row, end.col, end.row, CLEAR_VALUES | CLEAR_NO_RESPAN, nullptr);
+    for (auto &[pos, content] : contents)
+        sheet_cell_set_value(sheet_cell_fetch(s->sheet, pos.col, pos.row), content.release());
 }
 
 OwnedRegion scenario_show(const Scenario *show, OwnedRegion restore)

@@ -27,6 +27,18 @@ TEST(Scenario, KeepsValuesUnderANameOfItsOwn)
     EXPECT_EQ(add(sheet, "Opt [1]", "A1")->name, "Opt  [1]");
 }
 
+TEST(Scenario, FromAFileLooksLikeTheCellsThatItChanges)
+{
+    TestBook book("5% | 12");
+    const Scenario *s = add(book.sheet(), "cheap", "A1:B1");
+    for (const OwnedValue &value : s->changing_cells)
+        value_set_fmt(value.get(), nullptr); // files keep none
+    book.type("A1", "7%");
+    scenario_show(s, nullptr);
+    EXPECT_EQ(book.entered("A1"), "5%");
+    EXPECT_EQ(book.entered("B1"), "12");
+}
+
 TEST(Scenario, FollowsItsCells)
 {
     const TestBook book;
