@@ -419,7 +419,7 @@ TEST(Undo, LeadsBackThroughAnyHistory)
         const CellPos start = {below(6), below(9)};
         return Range{start, {start.col + below(most), start.row + below(most)}};
     };
-    const char *const texts[] = {"=A1+B2", "=SUM(A1:C4)", "text", "17", "=Other!A1", "=total", ""};
+    const char *const texts[] = {"=A1+B2", "=$A1+B$2", "=SUM(A1:C4)", "text", "17", "=Other!A1", "=total", ""};
     const SheetClearFlags clearings[] = {CLEAR_VALUES, CLEAR_FORMATS, CLEAR_COMMENTS,
                                          CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS};
     const PasteFlags pastings[] = {PASTE_ALL,
@@ -428,6 +428,7 @@ TEST(Undo, LeadsBackThroughAnyHistory)
                                    PASTE_AS_VALUE,
                                    PASTE_COMMENTS,
                                    PASTE_CONTENT | PASTE_OPER_ADD,
+                                   PASTE_CONTENT | PASTE_OPER_ADD | PASTE_TRANSPOSE,
                                    PASTE_LINK,
                                    PASTE_FORMATS,
                                    PASTE_ALL | PASTE_SKIP_BLANKS,
