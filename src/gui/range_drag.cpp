@@ -3,7 +3,7 @@
 #include "core/command/cmd_fill.h"
 #include "core/command/cmd_paste.h"
 #include "core/sheet/cell_store.h"
-#include "core/sheet/data_block.h"
+#include "core/sheet/find_boundary.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/paste_region.h"
 #include "core/workbook/selection.h"

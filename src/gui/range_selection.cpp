@@ -1,6 +1,6 @@
 #include "gui/range_selection.h"
 
-#include "core/sheet/data_block.h"
+#include "core/sheet/find_boundary.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/selection.h"

@@ -3,7 +3,7 @@
 #include "core/prefs/prefs.h"
 #include "core/sheet/colrow.h"
 #include "core/sheet/colrow_store.h"
-#include "core/sheet/data_block.h"
+#include "core/sheet/find_boundary.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/application.h"
 #include "core/workbook/selection.h"

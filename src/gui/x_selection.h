@@ -1,4 +1,7 @@
 // The selections of the display: what is copied here can be pasted into other programs, and the other way round.
+//
+// That somebody reads the clipboard is no paste: clipboard managers do it at any time. Cells that were cut stay until whoever
+// pasted them asks for the target "DELETE", as another program of ours does.
 
 #pragma once
 

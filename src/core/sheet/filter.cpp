@@ -6,7 +6,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_shift.h"
 #include "core/sheet/colrow_store.h"
-#include "core/sheet/data_block.h"
+#include "core/sheet/find_boundary.h"
 #include "core/sheet/merge.h"
 #include "core/workbook/workbook.h"
 #include "office/regex.h"

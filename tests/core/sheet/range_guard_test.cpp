@@ -1,7 +1,7 @@
 #include "core/formula/reference_text.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
-#include "core/sheet/data_block.h"
+#include "core/sheet/find_boundary.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_edit.h"

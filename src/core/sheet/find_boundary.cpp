@@ -1,4 +1,4 @@
-#include "core/sheet/data_block.h"
+#include "core/sheet/find_boundary.h"
 
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
