@@ -281,11 +281,25 @@ TEST(ChartData, WhatIsCopiedWithItsSheetReadsTheCopy)
         EXPECT_EQ(rule->expr[0]->constant->v_range.a.sheet, made);
         EXPECT_EQ(made->print_info->orientation, PRINT_LANDSCAPE);
         ASSERT_EQ(made->sheet_objects.size(), 2u);
-        std::vector<std::string> read;
-        for (OvData *data : ovg_graph_get_data(sheet_object_graph_get_ovg(made->sheet_objects[1])))
-            read.push_back(ov_data_as_str(data));
-        EXPECT_EQ(read, (std::vector<std::string>{total, "Other!$A$1", "Copy!$A$1"}));
-        EXPECT_EQ(control_attributes(made->sheet_objects[0]).back().second, "Copy!$A$1");
+        const auto read = [&] {
+            std::vector<std::string> texts;
+            for (OvData *data : ovg_graph_get_data(sheet_object_graph_get_ovg(made->sheet_objects[1])))
+                texts.push_back(ov_data_as_str(data));
+            texts.push_back(control_attributes(made->sheet_objects[0]).back().second);
+            return texts;
+        };
+        EXPECT_EQ(read(), (std::vector<std::string>{total, "Other!$A$1", "Copy!$A$1", "Copy!$A$1"}));
+
+        (void)cmd_insert_cols(book.wbc, made, 0, 1);
+        const std::vector<std::string> moved = read();
+        EXPECT_EQ(moved.back(), "Copy!$B$1");
+        while (!book.wb->undo_commands.empty())
+            command_undo(book.wbc);
+        EXPECT_EQ(book.wb->sheets.size(), 2u);
+        while (!book.wb->redo_commands.empty())
+            command_redo(book.wbc);
+        EXPECT_EQ(read(), moved);
+        EXPECT_EQ(book.value("Copy!C1"), "60");
     }
 }
 
