@@ -73,11 +73,10 @@ static std::string as_html(const CellRegion *region)
 static void complete_cut()
 {
     SheetView *sv = qdl_app_clipboard_sheet_view_get();
-    if (sv_wbv(sv)->controls.empty())
-        return;
-    (void)cmd_clear(sv_wbv(sv)->controls.front(), sv_sheet(sv), {*qdl_app_clipboard_area_get()},
-                    CLEAR_VALUES | CLEAR_COMMENTS);
-    qdl_app_clipboard_clear(true);
+    const Range cells = *qdl_app_clipboard_area_get();
+    qdl_app_clipboard_clear(true); // first: a refusal waits until somebody has read why
+    if (!sv_wbv(sv)->controls.empty())
+        (void)cmd_clear(sv_wbv(sv)->controls.front(), sv_sheet(sv), {cells}, CLEAR_VALUES | CLEAR_COMMENTS);
 }
 
 static void x_clipboard_get_cb(GtkClipboard *clipboard, GtkSelectionData *selection_data, guint, gpointer)
