@@ -20,52 +20,7 @@
 
 #include <glib/gi18n-lib.h>
 
-#include <algorithm>
-#include <optional>
-
-// ---- The table in which somebody has clicked
-
-// All that hangs together with a cell: empty rows and columns are around it.
-static Range block_around(const Sheet *sheet, const CellPos &clicked)
-{
-    Range block = {clicked, clicked};
-    const auto holds_something = [sheet](int first_col, int first_row, int last_col, int last_row) {
-        for (int row = std::max(first_row, 0); row <= std::min(last_row, SHEET_MAX_ROWS - 1); ++row)
-            for (int col = std::max(first_col, 0); col <= std::min(last_col, SHEET_MAX_COLS - 1); ++col)
-                if (!sheet_is_cell_empty(sheet, col, row))
-                    return true;
-        return false;
-    };
-    auto &[start, end] = block;
-    for (bool grows = true; grows;) {
-        grows = false;
-        for (; start.row > 0 && holds_something(start.col - 1, start.row - 1, end.col + 1, start.row - 1); grows = true)
-            --start.row;
-        for (; end.row < SHEET_MAX_ROWS - 1 && holds_something(start.col - 1, end.row + 1, end.col + 1, end.row + 1);
-             grows = true)
-            ++end.row;
-        for (; start.col > 0 && holds_something(start.col - 1, start.row, start.col - 1, end.row); grows = true)
-            --start.col;
-        for (; end.col < SHEET_MAX_COLS - 1 && holds_something(end.col + 1, start.row, end.col + 1, end.row);
-             grows = true)
-            ++end.col;
-    }
-    return block;
-}
-
-// From its heading on, above which may be other lines. Without a heading that is known, from row `otherwise` on.
-static Range table_around(const Sheet *sheet, const CellPos &clicked, std::optional<int> otherwise)
-{
-    const Range block = block_around(sheet, clicked);
-    Range table = block;
-    for (; table.start.row <= clicked.row; ++table.start.row)
-        if (range_has_header(sheet, &table, true, false))
-            return table;
-    table.start.row = otherwise.value_or(block.start.row);
-    return table;
-}
-
-// ---- Sorting by the selected columns, from left to right, or a whole table by the column in which somebody has clicked
+// ---- Sorting by the selected columns, from left to right
 
 static void sort_rows(WorkbookControlGUI *wbcg, bool descending)
 {
@@ -75,13 +30,8 @@ static void sort_rows(WorkbookControlGUI *wbcg, bool descending)
     SortData data = {wbcg_cur_sheet(wbcg), *selected, {}, true, qdl_app_prefs->sort_default_retain_formats};
     if (!range_clip_to_finite(&data.range, data.sheet))
         return;
-    if (const CellPos clicked = selected->start; range_is_singleton(selected)) {
-        data.range = table_around(data.sheet, clicked, {});
-        data.clauses = {{clicked.col - data.range.start.col, descending, qdl_app_prefs->sort_default_by_case}};
-    } else {
-        for (int i = 0; i < range_width(&data.range); ++i)
-            data.clauses.push_back({i, descending, qdl_app_prefs->sort_default_by_case});
-    }
+    for (int i = 0; i < range_width(&data.range); ++i)
+        data.clauses.push_back({i, descending, qdl_app_prefs->sort_default_by_case});
     if (range_has_header(data.sheet, &data.range, true, false))
         ++data.range.start.row;
     (void)cmd_sort(wbcg, std::move(data));
@@ -102,9 +52,7 @@ static void add_filter(WorkbookControlGUI *wbcg)
         return;
     Sheet *sheet = wbcg_cur_sheet(wbcg);
     Range region = *selected;
-    if (range_is_singleton(selected))
-        region = table_around(sheet, selected->start, selected->start.row);
-    else if (region.start.row == region.end.row)
+    if (region.start.row == region.end.row)
         sheet_filter_guess_region(sheet, &region);
     if (region.start.row == region.end.row)
         qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbcg), _("A filter needs more than one row."));
@@ -200,10 +148,10 @@ ActionTable data_actions()
              with(gui_file_open, "Quadrel_stf:stf_assistant")},
 
             {"SortAscending", "view-sort-ascending", N_("Sort Ascending"), nullptr,
-             N_("Sort the table by this column, smallest first; of several selected cells, only these"),
+             N_("Sort the selected cells, and no others, by their first column, smallest first"),
              [](WorkbookControlGUI *wbcg) { sort_rows(wbcg, false); }},
             {"SortDescending", "view-sort-descending", N_("Sort Descending"), nullptr,
-             N_("Sort the table by this column, largest first; of several selected cells, only these"),
+             N_("Sort the selected cells, and no others, by their first column, largest first"),
              [](WorkbookControlGUI *wbcg) { sort_rows(wbcg, true); }},
         },
         {}};

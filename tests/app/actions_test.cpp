@@ -252,29 +252,6 @@ TEST(DataActions, FilterTheTableAroundTheCursor)
     EXPECT_TRUE(window.book.sheet()->filters.empty());
 }
 
-// A bank's file has lines above the table, and not every field is filled.
-TEST(DataActions, KnowTheTableInWhichSomebodyHasClicked)
-{
-    AppWindow window(
-        "Bank of York\nOwner | Ann\n\nDay | Payee | Amount | Note\n1/3/2027 | Rent | 3\n1/1/2027 | | 1 | a\n"
-        "1/2/2027 | Bread | 2\n\n | 9");
-    const auto column = [&](const char *col) {
-        std::string values;
-        for (int row = 1; row <= 9; ++row)
-            values += window.book.value((col + std::to_string(row)).c_str()) + ",";
-        return values;
-    };
-    window.select("C6");
-    window.choose("SortAscending");
-    EXPECT_EQ(column("C"), ",,,Amount,1,2,3,,,");
-    EXPECT_EQ(column("D"), ",,,Note,a,,,,,");
-    EXPECT_EQ(column("B"), ",Ann,,Payee,,Bread,Rent,,9,");
-    window.choose("DataAutoFilter");
-    ASSERT_EQ(window.book.sheet()->filters.size(), 1u);
-    const Range &table = window.book.sheet()->filters[0]->r;
-    EXPECT_TRUE(table.start == (CellPos{0, 3}) && table.end == (CellPos{3, 6}));
-}
-
 TEST(InsertActions, TodayIsTypedIntoTheCell)
 {
     AppWindow window;
