@@ -93,9 +93,12 @@ static gboolean pressed(GtkWidget *entry, GdkEvent *event, EditableLabel *el)
     return true;
 }
 
-static gboolean left(GtkWidget *, GdkEvent *, EditableLabel *el)
+static gboolean left(GtkWidget *entry, GdkEvent *, EditableLabel *el)
 {
-    editable_label_finish_editing(el);
+    GtkWidget *has_keys = gtk_grab_get_current();
+    const bool is_own_menu = GTK_IS_MENU(has_keys) && gtk_menu_get_attach_widget(GTK_MENU(has_keys)) == entry;
+    if (!is_own_menu) // which copies and pastes
+        editable_label_finish_editing(el);
     return false;
 }
 
@@ -111,6 +114,7 @@ static void make_entry(EditableLabel *el)
     el->entry = entry;
     gtk_box_pack_start(GTK_BOX(gtk_bin_get_child(GTK_BIN(el))), entry, true, true, 0);
     gtk_widget_set_no_show_all(entry, true);
+    gtk_entry_set_input_hints(GTK_ENTRY(entry), GTK_INPUT_HINT_NO_EMOJI); // their list would take the keyboard
     widget_add_css(entry, "entry { padding: 0 1px; min-height: 0; }"); // the tab stays as high as it is
     g_signal_connect(entry, "changed", G_CALLBACK(text_changed), nullptr);
     g_signal_connect_swapped(entry, "activate", G_CALLBACK(editable_label_finish_editing), el);

@@ -231,6 +231,20 @@ TEST(Keyboard, NamesATabBeforeAnythingElseIsDone)
     EXPECT_EQ(name() + window.book.value("D8"), "Costsmore");
 }
 
+TEST(Keyboard, GoesOnWithANameAfterItsMenu)
+{
+    Hands hands;
+    AppWindow window("[One]\n1");
+    hands.point(wbcg_cur_scg(window.wbcg)->label);
+    hands.double_click();
+    hands.type("Bud");
+    hands.click(3);
+    hands.key(GDK_KEY_Escape);
+    hands.key(GDK_KEY_End);
+    hands.type("get\n");
+    EXPECT_STREQ(wbcg_cur_sheet(window.wbcg)->name_unquoted.c_str(), "Budget");
+}
+
 TEST(Keyboard, LeavesADrawingWithAJump)
 {
     Hands hands;
