@@ -1,5 +1,6 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/entered_text.h"
+#include "core/sheet/filter.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "tools/fill_series.h"
@@ -60,8 +61,19 @@ void FillSeriesDialog::take_selection(const Range &selected)
 {
     const bool is_row = range_width(&selected) >= range_height(&selected);
     set_active(is_row ? "series_in_rows" : "series_in_cols", true);
-    const CellPos &first = selected.start;
-    const CellPos last = is_row ? CellPos{selected.end.col, first.row} : CellPos{first.col, selected.end.row};
+    CellPos first = selected.start, last = first;
+    int steps;
+    if (is_row) {
+        last.col = selected.end.col;
+        steps = last.col - first.col;
+    } else {
+        const ColRowIndexList rows = sheet_rows_seen(sheet, first.row, selected.end.row);
+        if (rows.empty())
+            return;
+        first.row = rows.front().first;
+        last.row = rows.back().last;
+        steps = rows_count(rows) - 1;
+    }
     const auto show = [&](const char *id, const CellPos &pos) {
         const Cell *cell = sheet_cell_get(sheet, pos.col, pos.row);
         if (!cell || !cell_is_number(cell))
@@ -76,7 +88,7 @@ void FillSeriesDialog::take_selection(const Range &selected)
         format = format.share(cell_get_format(start));
         set_active("type_date", style_format_is_date(format.get()));
     }
-    if (const int steps = last.col - first.col + last.row - first.row; start && stop && steps > 0)
+    if (start && stop && steps > 0)
         float_to_entry(GTK_ENTRY(widget("step_entry")),
                        (value_get_as_float(stop->value) - value_get_as_float(start->value)) / steps);
 }

@@ -169,3 +169,16 @@ TEST(FillSeries, PassesOverWhatAFilterHides)
         EXPECT_EQ(snapshot(book.wb), before);
     }
 }
+
+TEST_F(DialogTest, FillSeriesGoesOnFromTheRowsSeen)
+{
+    RealWindow window("1\n7\n3\n5\n9");
+    window.drag("A5", "A1");
+    const Range table = {{0, 0}, {0, 4}};
+    qdl_filter_set_condition(qdl_filter_new(window.book.sheet(), &table), 0,
+                             qdl_filter_condition_new_single(FILTER_OP_LT, value_new_int(6)), true);
+    dialog_fill_series(window.wbcg);
+    const OpenDialog dialog(window, "fill-series-dialog");
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(dialog["stop_entry"])), "5");
+    EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(dialog["step_entry"])), "2");
+}
