@@ -106,6 +106,24 @@ struct Scrolling {
 };
 } // namespace
 
+// The field with the keyboard has been brought into view as a whole, and its label out of it: where its beginning is
+// enough, people see all lines from their start.
+static gboolean scroll_to_start(void *data)
+{
+    auto *scrolled = static_cast<GtkWidget *>(data);
+    if (!gtk_widget_get_mapped(scrolled)) // any more
+        return false;
+    GtkAdjustment *sideways = gtk_scrolled_window_get_hadjustment(GTK_SCROLLED_WINDOW(scrolled));
+    GtkWidget *focus = gtk_window_get_focus(GTK_WINDOW(gtk_widget_get_toplevel(scrolled)));
+    constexpr int some_letters = 48;
+    int x = 0;
+    if (!focus || !gtk_widget_is_ancestor(focus, scrolled) ||
+        (gtk_widget_translate_coordinates(focus, scrolled, 0, 0, &x, nullptr) &&
+         gtk_adjustment_get_value(sideways) + x + some_letters <= gtk_adjustment_get_page_size(sideways)))
+        gtk_adjustment_set_value(sideways, 0);
+    return false;
+}
+
 // All but the buttons, and the words that say what keeps the first of them from being pressed.
 static void let_scroll(GtkBox *area, const Scrolling &scrolling)
 {
@@ -132,6 +150,12 @@ static void let_scroll(GtkBox *area, const Scrolling &scrolling)
     gtk_scrolled_window_set_propagate_natural_height(GTK_SCROLLED_WINDOW(scrolled), true);
     gtk_scrolled_window_set_propagate_natural_width(GTK_SCROLLED_WINDOW(scrolled), true);
     gtk_container_add(GTK_CONTAINER(scrolled), contents);
+    if (scrolling.sideways != GTK_POLICY_NEVER) {
+        const auto mapped = [](GtkWidget *scrolled) { // the keyboard's field is often chosen right after this
+            g_idle_add_full(G_PRIORITY_HIGH_IDLE, scroll_to_start, g_object_ref(scrolled), g_object_unref);
+        };
+        g_signal_connect_after(scrolled, "map", G_CALLBACK(+mapped), nullptr);
+    }
     gtk_widget_show(contents);
     gtk_widget_show(scrolled);
     gtk_box_pack_start(area, scrolled, true, true, 0);
@@ -192,8 +216,29 @@ static void fit_titles(GtkWidget *widget, gpointer dialog)
         gtk_scrolled_window_set_min_content_width(scrolled, std::max(titles - beyond, before));
 }
 
+// On a small screen many buttons are as wide as their own texts, and stand below each other if that isn't enough.
+static void fit_buttons(GtkDialog *dialog)
+{
+    GtkWidget *buttons = gtk_dialog_get_action_area(dialog);
+    const auto are_too_wide = [&] {
+        constexpr int border = 12;
+        int width;
+        gtk_widget_get_preferred_width(buttons, &width, nullptr);
+        return width + 2 * border > monitor_of(GTK_WIDGET(dialog)).width;
+    };
+    if (!are_too_wide())
+        return;
+    const Owned<GList, g_list_free> children(gtk_container_get_children(GTK_CONTAINER(buttons)));
+    for (const GList *link = children.get(); link; link = link->next)
+        gtk_button_box_set_child_non_homogeneous(GTK_BUTTON_BOX(buttons), GTK_WIDGET(link->data), true);
+    if (are_too_wide())
+        gtk_orientable_set_orientation(GTK_ORIENTABLE(buttons), GTK_ORIENTATION_VERTICAL);
+}
+
 void dialog_fit_screen(GtkWindow *dialog)
 {
+    if (GTK_IS_DIALOG(dialog))
+        fit_buttons(GTK_DIALOG(dialog));
     fit_titles(GTK_WIDGET(dialog), dialog);
     GtkWidget *window = GTK_WIDGET(dialog);
     constexpr int frame_width = 8, frame_height = 32; // of the window manager's
@@ -416,17 +461,6 @@ bool dialog_has_new_text(GtkWindow *dialog)
 }
 
 // ---- Running
-
-// On a small screen many buttons stand below each other.
-static void fit_buttons(GtkDialog *dialog)
-{
-    GtkWidget *buttons = gtk_dialog_get_action_area(dialog);
-    constexpr int border = 12;
-    int width;
-    gtk_widget_get_preferred_width(buttons, &width, nullptr);
-    if (width + 2 * border > monitor_of(GTK_WIDGET(dialog)).width)
-        gtk_orientable_set_orientation(GTK_ORIENTABLE(buttons), GTK_ORIENTATION_VERTICAL);
-}
 
 int quadrel_dialog_run(GtkWindow *parent, GtkDialog *dialog)
 {

@@ -4,6 +4,7 @@
 #include "support/scratch_folder.h"
 #include "widgets/dialog.h"
 #include "widgets/dialog_layout.h"
+#include "widgets/pop_up.h"
 #include "widgets/popup_menu.h"
 
 #include <gdk/gdkx.h>
@@ -319,6 +320,51 @@ TEST_F(Dialogs, FollowTheSizeOfTheLetters)
     EXPECT_GE(gtk_widget_get_allocated_width(scrolled), 300); // both titles
     gtk_widget_destroy(dialog);
     gtk_settings_reset_property(settings, "gtk-font-name");
+}
+
+TEST_F(Dialogs, MakeRoomForAllTheirButtons)
+{
+    const int screen = monitor_of(GTK_WIDGET(parent)).width;
+    for (const auto &[widest, orientation] :
+         {std::pair{screen * 2 / 5, GTK_ORIENTATION_HORIZONTAL}, {screen * 4 / 5, GTK_ORIENTATION_VERTICAL}}) {
+        GtkWidget *dialog = gtk_dialog_new();
+        for (const char *label : {"Help", "Apply", "Cancel"})
+            gtk_widget_set_size_request(gtk_dialog_add_button(GTK_DIALOG(dialog), label, 1), screen / 10, -1);
+        gtk_widget_set_size_request(gtk_dialog_add_button(GTK_DIALOG(dialog), "OK", 1), widest, -1);
+        quadrel_non_modal_dialog(parent, GTK_WINDOW(dialog));
+        gtk_widget_show(dialog);
+        int width;
+        gtk_window_get_size(GTK_WINDOW(dialog), &width, nullptr);
+        EXPECT_LE(width, screen);
+        GtkWidget *buttons = gtk_dialog_get_action_area(GTK_DIALOG(dialog));
+        EXPECT_EQ(gtk_orientable_get_orientation(GTK_ORIENTABLE(buttons)), orientation);
+        gtk_widget_destroy(dialog);
+    }
+}
+
+TEST_F(Dialogs, ThatAreWiderThanTheScreenBeginAtTheirStart)
+{
+    for (const int before : {200, 5000}) { // the field with the keyboard
+        GtkWidget *dialog = gtk_dialog_new(), *line = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0);
+        GtkWidget *label = gtk_label_new("Column or row:"), *field = gtk_entry_new();
+        gtk_widget_set_size_request(label, before, -1);
+        gtk_widget_set_size_request(field, 3000, -1);
+        gtk_container_add(GTK_CONTAINER(line), label);
+        gtk_container_add(GTK_CONTAINER(line), field);
+        gtk_container_add(GTK_CONTAINER(gtk_dialog_get_content_area(GTK_DIALOG(dialog))), line);
+        gtk_widget_show_all(line);
+        quadrel_non_modal_dialog(parent, GTK_WINDOW(dialog));
+        gtk_widget_show(dialog);
+        gtk_widget_grab_focus(field);
+        settle();
+        int x, width;
+        gtk_widget_translate_coordinates(field, dialog, 0, 0, &x, nullptr);
+        gtk_window_get_size(GTK_WINDOW(dialog), &width, nullptr);
+        EXPECT_LT(x, width) << before;
+        gtk_widget_translate_coordinates(label, dialog, 0, 0, &x, nullptr);
+        EXPECT_EQ(x >= 0, before == 200) << x;
+        gtk_widget_destroy(dialog);
+    }
 }
 
 // Nothing else does it here, as there is no window manager; and where there is one, keys are lost until it has.
