@@ -97,7 +97,7 @@ static void size_output(AnalysisOutput *dao, FillSeriesSpecs &specs)
 {
     const bool passes_over = dao->kind == DAO_RANGE && !specs.is_cols;
     const int first = dao->start_row;
-    const int length = specs.is_cols  ? dao->cols
+    const int length = specs.is_cols ? dao->cols
                        : passes_over ? rows_count(sheet_rows_seen(dao->sheet, first, first + dao->rows - 1))
                                      : dao->rows;
     const bool is_calendar = specs.type == SERIES_DATE && specs.date_unit != SERIES_DAY;
@@ -107,7 +107,7 @@ static void size_output(AnalysisOutput *dao, FillSeriesSpecs &specs)
     if (passes_over)
         specs.rows = sheet_rows_seen_from(dao->sheet, first, count);
     dao_adjust(dao, specs.is_cols ? count : 1,
-               specs.is_cols         ? 1
+               specs.is_cols        ? 1
                : specs.rows.empty() ? count
                                     : specs.rows.back().last - first + 1);
 }

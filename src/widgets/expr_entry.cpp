@@ -109,7 +109,8 @@ void qdl_expr_entry_cycle_reference(QdlExprEntry *gee)
 static bool is_typed_into(const QdlExprEntry *gee)
 {
     WorkbookControl *wbcg = gee->wbcg.get();
-    return !wbcg || wbcg->editing_sheet || expr_entry_window.wbcg_get_entry(wbcg) != reinterpret_cast<GtkEntry *>(gee->entry);
+    return !wbcg || wbcg->editing_sheet ||
+           expr_entry_window.wbcg_get_entry(wbcg) != reinterpret_cast<GtkEntry *>(gee->entry);
 }
 
 static void replace_references(QdlExprEntry *gee, const std::vector<FollowedReferences::Change> &changes)
@@ -450,7 +451,7 @@ static void set_icon(QdlExprEntry *gee, const GValue *value)
     if (wanted && !gee->icon) {
         gee->icon = gtk_button_new_from_icon_name("quadrel-pick-range-symbolic", GTK_ICON_SIZE_BUTTON);
         gtk_widget_set_size_request(gee->icon, 30, -1); // for a finger
-        gtk_widget_set_can_focus(gee->icon, false); // it is for the pointer: Tab goes on to the next field
+        gtk_widget_set_can_focus(gee->icon, false);     // it is for the pointer: Tab goes on to the next field
         gtk_widget_set_tooltip_text(gee->icon, _("Make room for picking cells on the sheet"));
         g_signal_connect(gee->icon, "clicked", G_CALLBACK(icon_clicked), gee);
         gtk_box_pack_end(GTK_BOX(gee), gee->icon, false, false, 0);

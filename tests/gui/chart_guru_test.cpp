@@ -90,7 +90,8 @@ TEST_F(ChartGuru, GivesEachPartOfAChartKeysThatItsButtonsDoNotHave)
 {
     OpenDialog("GraphGuru").press("button_navigate");
     auto *tree = GTK_TREE_VIEW(gtk_bin_get_child(GTK_BIN(OpenDialog("GraphGuru")["attr_window"])));
-    const GtkTreeModelForeachFunc look_at = [](GtkTreeModel *, GtkTreePath *part, GtkTreeIter *, void *tree) -> gboolean {
+    const GtkTreeModelForeachFunc look_at = [](GtkTreeModel *, GtkTreePath *part, GtkTreeIter *,
+                                               void *tree) -> gboolean {
         gtk_tree_selection_select_path(gtk_tree_view_get_selection(static_cast<GtkTreeView *>(tree)), part);
         return !OpenDialog("GraphGuru").dialog; // it looks at the keys
     };

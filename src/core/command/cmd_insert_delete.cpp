@@ -29,8 +29,8 @@ struct CmdInsDelColRow : QdlCommand {
     // The application clipboard as it was, when it held a part of this sheet: it follows the cells, unless something
     // else has been copied since.
     bool is_cut = false, is_marked = false; // with a moving border
-    std::optional<Range> cutcopied, moved; // before and after; no `moved`: it had to be emptied
-    SheetView *cut_copy_view = nullptr;    // becomes null when the view ends
+    std::optional<Range> cutcopied, moved;  // before and after; no `moved`: it had to be emptied
+    SheetView *cut_copy_view = nullptr;     // becomes null when the view ends
     // What goes: the deleted columns or rows, or those that insertion pushes off the end of the sheet.
     ColRowStateGroup saved_states;
     CollapseMarks marks, row_marks;     // a filter that goes with its column shows rows

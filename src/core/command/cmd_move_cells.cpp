@@ -44,10 +44,10 @@ struct CmdPasteCut : QdlCommand {
     bool move_selection = false;
     std::optional<Range> emptied; // before the cells arrive in a part of it
     std::vector<OwnedRegion> overwritten;
-    OwnedRelocationUndo references;      // to the cells, as they were
-    RangeSizes sizes;                    // where the cells arrive
-    OwnedRegion orphan;                  // the moved cells, while the sheet from which they came is gone
-    OwnedRegion taken;                   // the same as they were, if that is in another workbook
+    OwnedRelocationUndo references; // to the cells, as they were
+    RangeSizes sizes;               // where the cells arrive
+    OwnedRegion orphan;             // the moved cells, while the sheet from which they came is gone
+    OwnedRegion taken;              // the same as they were, if that is in another workbook
     ObjectChanges origin_objects, target_objects;
     ToolChanges tools; // of the target sheet
 

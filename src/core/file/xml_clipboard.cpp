@@ -21,9 +21,8 @@
 static void write_cells(XmlParseContext *ctxt, const CellRegion *cr, XmlText &out, const std::string &indent)
 {
     cellregion_each_copy(cr, [&](const CellCopy &copy) {
-        const ParsePos pp = {{cr->base.col + copy.col_offset, cr->base.row + copy.row_offset},
-                             ctxt->style_sheet,
-                             ctxt->workbook};
+        const ParsePos pp = {
+            {cr->base.col + copy.col_offset, cr->base.row + copy.row_offset}, ctxt->style_sheet, ctxt->workbook};
         xml_write_cell_and_position(ctxt, copy.cell.get(), &pp, out.text, indent);
     });
 }

@@ -430,8 +430,9 @@ static void readers_leave(QdlDepContainer &deps, const QdlExprRewriteInfo &info)
     const std::vector<Dependent *> readers = gather.take();
 
     for (QdlNamedExpr *nexpr : std::vector(deps.names.begin(), deps.names.end()))
-        if (QdlExpr *rest =
-                nexpr->pos.sheet && rewrite_loses(info, nexpr->pos.sheet) ? nullptr : qdl_expr_rewrite(nexpr->expr, &info))
+        if (QdlExpr *rest = nexpr->pos.sheet && rewrite_loses(info, nexpr->pos.sheet)
+                                ? nullptr
+                                : qdl_expr_rewrite(nexpr->expr, &info))
             expr_name_set_expr(nexpr, rest);
     std::vector<Dependent *> rewritten;
     for (Dependent *dep : readers) {

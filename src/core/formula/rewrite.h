@@ -39,7 +39,7 @@ enum QdlExprRewriteKind {
     QDL_EXPR_REWRITE_OTHER_NAME, // one name takes another one's place
     QDL_EXPR_REWRITE_HOME,       // references without a sheet get one
     QDL_EXPR_REWRITE_GIVE_BACK,  // what was lost in one change comes back
-    QDL_EXPR_REWRITE_TURN        // rows became columns: but for absolute ones, references follow the cells that they name
+    QDL_EXPR_REWRITE_TURN // rows became columns: but for absolute ones, references follow the cells that they name
 };
 
 struct QdlExprRewriteInfo {

@@ -119,9 +119,11 @@ static double usual_row_height(const Sheet *sheet)
     return std::max(12.75, (font->height + 1) * 72 / qdl_app_display_dpi_get(false));
 }
 
-// Of a sheet that is gone or was absent, or null.
-static Sheet *begin(Sheet *sheet, Workbook *wb, const std::string &name, SheetKind type)
+Sheet *sheet_new_with_type(Workbook *wb, const char *name, SheetKind type)
 {
+    g_return_val_if_fail(wb != nullptr, nullptr);
+    g_return_val_if_fail(name != nullptr, nullptr);
+    Sheet *sheet = absent_sheet_take(wb, name);
     if (sheet) { // whoever refers to it from elsewhere stays
         QdlDepContainer *deps = sheet->deps;
         QdlNamedExprCollection *names = sheet->names;
@@ -133,7 +135,7 @@ static Sheet *begin(Sheet *sheet, Workbook *wb, const std::string &name, SheetKi
     }
     sheet->signature = SHEET_SIGNATURE;
     sheet->workbook = wb;
-    set_name(sheet, name.c_str());
+    set_name(sheet, name);
     sheet->print_info.reset(print_info_new());
     sheet->solver_parameters.reset(solver_param_new());
     sheet_col_set_default_size_pts(sheet, usual_col_width());
@@ -148,19 +150,6 @@ static Sheet *begin(Sheet *sheet, Workbook *wb, const std::string &name, SheetKi
     sheet->display_formulas = type == SHEET_XLM;
     sheet->hide_grid = sheet->hide_col_header = sheet->hide_row_header = type == SHEET_OBJECT;
     return sheet;
-}
-
-Sheet *sheet_new_with_type(Workbook *wb, const char *name, SheetKind type)
-{
-    g_return_val_if_fail(wb != nullptr, nullptr);
-    g_return_val_if_fail(name != nullptr, nullptr);
-    return begin(absent_sheet_take(wb, name), wb, name, type);
-}
-
-Sheet *sheet_new_again(Sheet *deleted, Workbook *wb)
-{
-    g_return_val_if_fail(deleted != nullptr && !IS_SHEET(deleted), nullptr);
-    return begin(deleted, wb, std::string(deleted->name_unquoted), deleted->sheet_type);
 }
 
 // Nobody reads the cells any more, so they end without telling anyone.

@@ -126,7 +126,6 @@ inline bool IS_SHEET(const Sheet *sheet)
 
 // Not yet in the workbook's list: workbook_sheet_attach puts it there.
 Sheet *sheet_new(Workbook *wb, const char *name);
-Sheet *sheet_new_again(Sheet *deleted, Workbook *wb); // for an undo: the same record, so whoever still refers to it finds it
 Sheet *sheet_new_with_type(Workbook *wb, const char *name, SheetKind type);
 void sheet_destroy(Sheet *sheet);
 

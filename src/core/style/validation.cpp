@@ -104,8 +104,7 @@ static Fault test(const QdlExpr *condition, Cell *cell)
     return is_not_true(qdl_expr_as_string(condition, &pp, qdl_expr_conventions_default));
 }
 
-static Fault test_bound(ValidationType type, const Value *value, QdlExprOp op,
-                        const OwnedExpr &bound, Cell *cell)
+static Fault test_bound(ValidationType type, const Value *value, QdlExprOp op, const OwnedExpr &bound, Cell *cell)
 {
     const OwnedExpr number(qdl_expr_new_constant(value_dup(value))),
         condition(qdl_expr_new_binary(qdl_expr_ref(number.get()), op, qdl_expr_ref(bound.get())));

@@ -232,7 +232,7 @@ TEST(TextFormat, AllDigitsOfAFileStay)
                                   "'s-Hertogenbosch\n+4917012345678\n007\n01067\n";
     EXPECT_EQ(after_a_round(shipments, "=A8+A7"), shipments + "1074\n"); // these are numbers
     EXPECT_EQ(after_a_round("16:9\n2:1\n", "x"), "16:9\n2:1\n\n\n\n\n\n\nx\n");
-    const std::string codes = "01067\n10115\n\n\n\n\n\n\n01069\n";       // one that is typed there keeps its zero, too
+    const std::string codes = "01067\n10115\n\n\n\n\n\n\n01069\n"; // one that is typed there keeps its zero, too
     EXPECT_EQ(after_a_round(codes, "01099"), "01067\n10115\n\n\n\n\n\n\n01099\n");
 }
 
