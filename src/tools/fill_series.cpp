@@ -1,7 +1,7 @@
 #include "tools/fill_series.h"
 
 #include "core/numeric/noise.h"
-#include "core/sheet/filter.h"
+#include "core/sheet/rows_seen.h"
 #include "core/value/date.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_control.h"

@@ -1,6 +1,6 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/entered_text.h"
-#include "core/sheet/filter.h"
+#include "core/sheet/rows_seen.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "tools/fill_series.h"

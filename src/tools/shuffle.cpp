@@ -2,7 +2,7 @@
 
 #include "core/command/analysis_output.h"
 #include "core/numeric/random.h"
-#include "core/sheet/filter.h"
+#include "core/sheet/rows_seen.h"
 
 #include <numeric>
 #include <ranges>

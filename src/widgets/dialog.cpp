@@ -347,8 +347,8 @@ static void hand_key(GtkWindow *window, const GdkEvent *event)
 
 static gboolean typed_behind(GtkWidget *, GdkEvent *event, KeysAhead *ahead)
 {
-    constexpr gint64 latest =
-        5 * G_USEC_PER_SEC; // a window manager that hasn't given it the keyboard by then won't do so
+    // A window manager that hasn't given it the keyboard by then won't do so.
+    constexpr gint64 latest = 5 * G_USEC_PER_SEC;
     if (!is_key(event))
         return false;
     if (g_get_monotonic_time() > ahead->since + latest) {

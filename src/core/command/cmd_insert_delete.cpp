@@ -11,6 +11,7 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/paste_region.h"
+#include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_edit.h"
 #include "core/value/cell_name.h"

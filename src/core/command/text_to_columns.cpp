@@ -7,7 +7,7 @@
 #include "core/formula/print.h"
 #include "core/io/refusal.h"
 #include "core/sheet/cell_store.h"
-#include "core/sheet/filter.h"
+#include "core/sheet/rows_seen.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 

@@ -7,7 +7,7 @@
 #include "core/sheet/colrow_shift.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/find_boundary.h"
-#include "core/sheet/merge.h"
+#include "core/sheet/rows_seen.h"
 #include "core/workbook/workbook.h"
 #include "office/regex.h"
 
@@ -413,101 +413,6 @@ bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r)
 {
     g_return_val_if_fail(filter != nullptr, false);
     return range_overlap(&filter->r, r);
-}
-
-// ---- What isn't hidden
-
-bool sheet_row_is_filtered(const Sheet *sheet, int row)
-{
-    const ColRowInfo *ri = sheet_row_get(sheet, row);
-    return ri && ri->in_filter && !ri->visible;
-}
-
-// `each(first, last)` for every run of rows seen from `first` on, until it answers false.
-template <class Each>
-static void each_run_seen(const Sheet *sheet, int first, int last, Each &&each)
-{
-    bool goes_on = true;
-    colrow_foreach(sheet->rows, first, last, [&](const ColRowInfo *ri) {
-        if (ri->in_filter && !ri->visible) {
-            goes_on = first == ri->pos || each(first, ri->pos - 1);
-            first = ri->pos + 1;
-        }
-        return !goes_on;
-    });
-    if (goes_on && first <= last)
-        each(first, last);
-}
-
-ColRowIndexList sheet_rows_seen(const Sheet *sheet, int first, int last)
-{
-    ColRowIndexList seen;
-    each_run_seen(sheet, first, last, [&](int start, int end) {
-        seen.push_back({start, end});
-        return true;
-    });
-    return seen;
-}
-
-ColRowIndexList sheet_rows_seen_from(const Sheet *sheet, int first, int count)
-{
-    ColRowIndexList seen;
-    each_run_seen(sheet, first, SHEET_MAX_ROWS - 1, [&](int start, int end) {
-        seen.push_back({start, std::min(end, start + count - 1)});
-        count -= seen.back().last - start + 1;
-        return count > 0;
-    });
-    return seen;
-}
-
-ColRowIndexList rows_of_parts(const std::vector<Range> &parts, const Range &range)
-{
-    ColRowIndexList rows;
-    for (const auto &[start, end] : parts)
-        if (start.col == range.start.col && end.col == range.end.col && start.row >= range.start.row &&
-            end.row <= range.end.row && (rows.empty() || start.row > rows.back().last))
-            rows.push_back({start.row, end.row});
-    return rows;
-}
-
-int rows_count(const ColRowIndexList &rows)
-{
-    int count = 0;
-    for (const auto &[first, last] : rows)
-        count += last - first + 1;
-    return count;
-}
-
-ColRowIndexList rows_slice(const ColRowIndexList &rows, int passed, int count)
-{
-    ColRowIndexList slice;
-    for (const auto &[first, last] : rows) {
-        const int start = first + passed;
-        passed = std::max(0, start - last - 1);
-        if (start > last || count <= 0)
-            continue;
-        slice.push_back({start, std::min(last, start + count - 1)});
-        count -= slice.back().last - start + 1;
-    }
-    return slice;
-}
-
-std::vector<Range> sheet_ranges_seen(const Sheet *sheet, const std::vector<Range> &ranges)
-{
-    std::vector<Range> seen;
-    for (const auto &range : ranges) {
-        const ColRowIndexList rows = sheet_rows_seen(sheet, range.start.row, range.end.row);
-        for (const auto &[first, last] : rows)
-            seen.push_back({{range.start.col, first}, {range.end.col, last}});
-        if (rows_count(rows) == range_height(&range))
-            continue;
-        for (const Range &merged : sheet_merge_get_overlap(sheet, &range))
-            if (!sheet_row_is_filtered(sheet, merged.start.row))
-                for (int row = merged.start.row; row <= merged.end.row; ++row)
-                    if (sheet_row_is_filtered(sheet, row))
-                        seen.push_back({{merged.start.col, row}, {merged.end.col, row}});
-    }
-    return seen;
 }
 
 // ---- The table around a cell

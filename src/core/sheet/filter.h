@@ -96,20 +96,6 @@ std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, const ColRowSh
 // After the reverse. A filter that a person has made or removed meanwhile is left at that.
 void sheet_filters_restore(Sheet *sheet, const std::vector<QdlFilterLoss> &losses);
 
-// What a filter hides isn't meant: who selects a list means the rows seen. Rows that a person hid are meant, as long as no
-// filter has a condition for them. Commands leave this to the engine (command/command.h); the others ask here.
-bool sheet_row_is_filtered(const Sheet *sheet, int row);
-// The rows seen among these; and so many from a row on, fewer where the sheet ends.
-ColRowIndexList sheet_rows_seen(const Sheet *sheet, int first, int last);
-ColRowIndexList sheet_rows_seen_from(const Sheet *sheet, int first, int count);
-// Those of a range, whose parts were found by the function below.
-ColRowIndexList rows_of_parts(const std::vector<Range> &parts, const Range &range);
-int rows_count(const ColRowIndexList &rows);
-// Those that are left when so many are passed over, and no more than `count`.
-ColRowIndexList rows_slice(const ColRowIndexList &rows, int passed, int count);
-// The parts of the ranges that are seen, in their order. Of a merged cell whose corner is seen the hidden rows follow.
-std::vector<Range> sheet_ranges_seen(const Sheet *sheet, const std::vector<Range> &ranges);
-
 void sheet_filters_copy(const Sheet *source, Sheet *copy); // onto one that has the same cells and rows
 // Makes the range the table in which it begins.
 void sheet_filter_guess_region(const Sheet *sheet, Range *region);

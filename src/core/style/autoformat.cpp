@@ -3,7 +3,7 @@
 #include "base/places.h"
 #include "base/text.h"
 #include "core/io/cmd_context.h"
-#include "core/sheet/filter.h"
+#include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet_update.h"
 
 #include <glib/gi18n-lib.h>

@@ -8,6 +8,7 @@
 #include "core/formula/parser.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
+#include "core/sheet/rows_seen.h"
 #include "core/workbook/workbook.h"
 #include "support/command_input.h"
 
