@@ -39,6 +39,10 @@ TEST(Keyboard, JumpingStoresWhatWasTyped)
     gtk_widget_grab_focus(window.wbcg->selection_descriptor);
     window.type("C6\n56\n");
     EXPECT_EQ(window.book.value("C6"), "56");
+    gtk_action_activate(window.action("CreateButton"));
+    gtk_widget_grab_focus(window.wbcg->selection_descriptor);
+    window.type("total\n78\n"); // a name for the cell
+    EXPECT_EQ(window.book.value("C7"), "78");
 }
 
 TEST(Keyboard, ReturnsToTheSheetWhenAFieldIsGivenUp)

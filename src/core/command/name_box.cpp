@@ -6,6 +6,8 @@
 #include "core/formula/range_text.h"
 #include "core/io/cmd_context.h"
 #include "core/workbook/selection.h"
+#include "core/workbook/sheet_control.h"
+#include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook_control.h"
 
 #include <glib/gi18n-lib.h>
@@ -24,6 +26,8 @@ bool wb_control_parse_and_jump(WorkbookControl *wbc, const char *text)
 {
     if (!text || !*text)
         return false;
+    // Whoever speaks of cells is done with the drawings, also with one that waits for its place.
+    sv_each_control(wb_control_cur_sheet_view(wbc), sc_mode_edit);
     Sheet *current = wb_control_cur_sheet(wbc);
     OwnedValue target(global_range_parse(current, text));
     if (!target) {
