@@ -19,14 +19,6 @@
 
 #include <glib/gi18n-lib.h>
 
-static Outcome refuse_beyond_sheet(WorkbookControl *wbc, const std::string &descriptor)
-{
-    // "Pasting into IQ1" and its like
-    qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
-                           text_printf(_("%s would reach beyond the sheet."), descriptor.c_str()));
-    return Outcome::REFUSED;
-}
-
 namespace
 {
 // What remains of a move into another workbook that is closed by now.
@@ -343,10 +335,11 @@ Outcome cmd_paste_cut(WorkbookControl *wbc, const QdlExprRelocateInfo *info, boo
     const std::string title =
         descriptor ? descriptor
                    : text_printf(_("Moving %s"), cmd_range_name(info->origin_sheet, &info->origin).c_str());
-    const Range destination = destination_of(*info);
+    if (Range destination = info->origin; range_translate(&destination, info->col_offset, info->row_offset))
+        return command_refuse_beyond_sheet(wbc, title);
     const std::vector<QdlExprRelocateInfo> runs = runs_to_move(*info);
-    if (Range place = destination; range_translate(&place, 0, 0) || runs.empty())
-        return refuse_beyond_sheet(wbc, title);
+    if (runs.empty())
+        return command_refuse_beyond_sheet(wbc, title);
     if (runs.size() > 1 || !(runs.front().origin == info->origin))
         return move_runs(wbc, runs, info->origin, move_selection, left_out, title);
     auto cmd = new_move(*info, left_out, title);

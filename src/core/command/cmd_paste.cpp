@@ -18,14 +18,6 @@
 
 #include <glib/gi18n-lib.h>
 
-static Outcome refuse_beyond_sheet(WorkbookControl *wbc, const std::string &descriptor)
-{
-    // "Pasting into IQ1" and its like
-    qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
-                           text_printf(_("%s would reach beyond the sheet."), descriptor.c_str()));
-    return Outcome::REFUSED;
-}
-
 // ---- Pasting a copy
 //
 // What is pasted is kept, and a redo pastes it again. So nobody copies the result, which may fill the whole sheet.
@@ -207,7 +199,7 @@ Outcome cmd_paste_copy(WorkbookControl *wbc, const PasteTarget *pt, CellRegion *
     if (has_cells)
         dst.range = fitting_target(dst, *content);
     if (range_translate(&dst.range, 0, 0))
-        return refuse_beyond_sheet(wbc, descriptor);
+        return command_refuse_beyond_sheet(wbc, descriptor);
     auto cmd = std::make_unique<CmdPasteCopy>();
     cmd->sheet = dst.sheet;
     cmd->paste.dst = dst;

@@ -360,3 +360,13 @@ bool cmd_check_range_locked(const Sheet *sheet, const Range *range, WorkbookCont
     qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc), text_printf(text, cmd_range_name(sheet, range).c_str()));
     return true;
 }
+
+// ---- The sheet's edge
+
+Outcome command_refuse_beyond_sheet(WorkbookControl *wbc, const std::string &descriptor)
+{
+    // "Pasting into IQ1" and its like
+    qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
+                           text_printf(_("%s would reach beyond the sheet."), descriptor.c_str()));
+    return Outcome::REFUSED;
+}

@@ -49,5 +49,8 @@ std::string cmd_list_text_cut(const std::string &text);
 // The first line, and of that so many characters.
 std::string cmd_descriptor_text_cut(const char *text, int max_width, bool *was_cut);
 
+// For cells that would arrive where no sheet is.
+Outcome command_refuse_beyond_sheet(WorkbookControl *wbc, const std::string &descriptor);
+
 // True, after saying so, when a locked cell of a protected sheet would change. For what knows its cells only as it runs.
 bool cmd_check_range_locked(const Sheet *sheet, const Range *range, WorkbookControl *wbc, const char *cmd_name);
