@@ -270,24 +270,43 @@ void gui_file_open(WorkbookControlGUI *wbcg, const char *opener_id)
     gui_file_read(wbcg, uri.c_str(), opener, charmap.c_str());
 }
 
-// ---- Questions before a file is written over
+// ---- Questions before a file is written
 
 // The last answer is what the question is about.
-static bool ask_to_replace(GtkWindow *parent, const char *primary, const char *secondary, const char *keep,
-                           const char *replace, bool default_replace)
+static bool ask_to_write(GtkWindow *parent, const char *primary, const char *secondary, const char *leave,
+                         const char *write, bool default_write)
 {
     GtkDialog *dialog = GTK_DIALOG(
         quadrel_message_dialog_new(parent, GTK_DIALOG_DESTROY_WITH_PARENT, GTK_MESSAGE_WARNING, primary, secondary));
-    gtk_dialog_add_buttons(dialog, keep, GTK_RESPONSE_CANCEL, replace, GTK_RESPONSE_OK, nullptr);
-    gtk_dialog_set_default_response(dialog, default_replace ? GTK_RESPONSE_OK : GTK_RESPONSE_CANCEL);
+    gtk_dialog_add_buttons(dialog, leave, GTK_RESPONSE_CANCEL, write, GTK_RESPONSE_OK, nullptr);
+    gtk_dialog_set_default_response(dialog, default_write ? GTK_RESPONSE_OK : GTK_RESPONSE_CANCEL);
     return quadrel_dialog_run(parent, dialog) == GTK_RESPONSE_OK;
 }
 
 static bool confirm_lost_changes(GtkWindow *parent)
 {
-    return ask_to_replace(parent, _("The file has changed since it was opened."),
-                          _("If you save, what was changed there is lost."), _("_Don't save"), _("Save _anyway"),
-                          false);
+    return ask_to_write(parent, _("The file has changed since it was opened."),
+                        _("If you save, what was changed there is lost."), _("_Don't save"), _("Save _anyway"), false);
+}
+
+// Filling a whole sheet takes a moment, but its file has every cell. Who means it is asked once for a workbook.
+static bool confirm_size(GtkWindow *parent, const Workbook *wb)
+{
+    constexpr size_t million = 1'000'000, much = 4 * million;
+    static constexpr char confirmed[] = "size-confirmed";
+    size_t cells = 0;
+    for (const Sheet *sheet : wb->sheets)
+        cells += sheet->cells.count;
+    if (cells < much || g_object_get_data(G_OBJECT(wb), confirmed))
+        return true;
+    const std::string primary = text_printf(_("The workbook has %d million cells."), int(cells / million));
+    if (!ask_to_write(parent, primary.c_str(),
+                      _("Saving so many takes long, and so does opening the file. If whole columns were filled, clear "
+                        "what you don't need of them first."),
+                      _("_Don't save"), _("Save _anyway"), true))
+        return false;
+    g_object_set_data(G_OBJECT(wb), confirmed, GINT_TO_POINTER(true));
+    return true;
 }
 
 static bool confirm_overwrite(GtkWindow *parent, const std::string &uri)
@@ -307,7 +326,7 @@ static bool confirm_overwrite(GtkWindow *parent, const std::string &uri)
         return true;
     const std::string name = ov_basename_from_uri(uri.c_str()).value_or(uri);
     const std::string folder = ov_dirname_from_uri(uri.c_str(), true).value_or("");
-    return ask_to_replace(
+    return ask_to_write(
         parent, text_printf(_("A file called %s already exists in %s."), name.c_str(), folder.c_str()).c_str(),
         _("Do you want to save over it?"), _("_Cancel"), _("_OK"), qdl_app_prefs->file_save_def_overwrite);
 }
@@ -346,7 +365,8 @@ bool gui_file_save(WorkbookControlGUI *wbcg, WorkbookView *wbv)
     const Workbook *wb = wb_view_workbook(wbv);
     if (!gui_file_has_place(wb))
         return gui_file_save_as(wbcg, wbv);
-    return (!workbook_file_has_changed(wb) || confirm_lost_changes(wbcg_toplevel(wbcg))) &&
+    GtkWindow *const window = wbcg_toplevel(wbcg);
+    return (!workbook_file_has_changed(wb) || confirm_lost_changes(window)) && confirm_size(window, wb) &&
            wb_view_save(wbv, QDL_CMD_CONTEXT(wbcg));
 }
 
@@ -373,6 +393,8 @@ bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv)
 {
     g_return_val_if_fail(wbcg != nullptr, false);
     const Workbook *wb = wb_view_workbook(wbv);
+    if (!confirm_size(wbcg_toplevel(wbcg), wb))
+        return false;
     std::vector<QdlFileSaver *> savers = get_file_savers();
     std::erase_if(savers,
                   [](const QdlFileSaver *saver) { return qdl_file_saver_get_save_scope(saver) == FILE_SAVE_RANGE; });

@@ -1,6 +1,7 @@
 // A window's sheets, its files, and what is asked before something would be lost.
 
 #include "core/file/open_save.h"
+#include "core/sheet/filling.h"
 #include "core/workbook/application.h"
 #include "core/workbook/clipboard.h"
 #include "core/workbook/workbook.h"
@@ -157,6 +158,14 @@ TEST(Files, AreNotWrittenOverWhenOthersChangedThem)
     answer_next(GTK_RESPONSE_OK);
     EXPECT_TRUE(gui_file_save(wbcg, wbv));
     EXPECT_NE(folder.read("R&D.quadrel"), "theirs");
+
+    // A sheet that was filled by one key would take long.
+    const OwnedValue seven(value_new_int(7));
+    sheet_fill(wb_view_cur_sheet(wbv), {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}, seven.get());
+    const std::string saved = folder.read("R&D.quadrel");
+    answer_next(GTK_RESPONSE_CANCEL);
+    EXPECT_FALSE(gui_file_save(wbcg, wbv));
+    EXPECT_EQ(folder.read("R&D.quadrel"), saved);
 
     // What is open already isn't opened again; an untouched window shows what is opened from it.
     WorkbookControlGUI *other = open_window();
