@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <array>
 
-static constexpr int MOST_ROWS = SHEET_MAX_ROWS - 1;
-
 // ---- Options
 
 StfParseOptions *stf_parse_options_new()
@@ -353,7 +351,9 @@ bool stf_parse_each_row(StfParseOptions *parseoptions, std::string_view data,
     const size_t most_cells = parseoptions->columns.size() + 4 * SHEET_MAX_COLS;
     StfRow row;
     for (int count = 1; !data.empty(); ++count) {
-        if (count > MOST_ROWS) {
+        if (count > SHEET_MAX_ROWS) {
+            if (data.find_first_not_of("\r\n") == data.npos) // nothing but empty lines
+                break;
             g_warning("Too many rows in data to parse: %d", count);
             parseoptions->rows_dropped = true;
             break;

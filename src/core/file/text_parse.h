@@ -77,7 +77,7 @@ enum StfTokenKind {
 size_t stf_parse_next_token(std::string_view text, const StfParseOptions *po, StfTokenKind *kind);
 
 using StfRow = std::vector<std::string>;
-// Row after row, until `handler` answers false. At most 65535 rows. False when the options can't work.
+// Row after row, until `handler` answers false. At most as many rows as a sheet has. False when the options can't work.
 bool stf_parse_each_row(StfParseOptions *po, std::string_view data, const std::function<bool(StfRow &row)> &handler);
 std::vector<StfRow> stf_parse_general(StfParseOptions *po, std::string_view data, int max_rows);
 

@@ -283,8 +283,8 @@ TEST(TextFormat, WhatASheetCannotHoldIsDroppedWithANotice)
     } cases[] = {
         {"", 0, 0, ""},
         {wide + "\n" + wide, 256, 2, "Some columns of data were dropped since they exceeded the available sheet size."},
-        {high.substr(0, size_t(2 * 65535)), 1, 65535, ""},
-        {high, 1, 65535, "Some rows of data were dropped since they exceeded the available sheet size."},
+        {high.substr(0, size_t(2 * 65536)) + "\n\n", 1, 65536, ""},
+        {high, 1, 65536, "Some rows of data were dropped since they exceeded the available sheet size."},
     };
     for (const auto &[data, cols, rows, notice] : cases)
         EXPECT_EQ(import_text(data,
