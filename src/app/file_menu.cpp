@@ -2,7 +2,6 @@
 
 #include "core/file/open_save.h"
 #include "core/prefs/prefs.h"
-#include "core/workbook/application.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "gui/closing.h"

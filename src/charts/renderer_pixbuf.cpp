@@ -1,7 +1,6 @@
 #include "charts/renderer_pixbuf.h"
 
 #include "core/prefs/prefs.h"
-#include "core/workbook/application.h"
 
 #include <cmath>
 

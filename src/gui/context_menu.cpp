@@ -6,7 +6,6 @@
 #include "core/command/cmd_paste.h"
 #include "core/style/style.h"
 #include "core/style/style_row.h"
-#include "core/workbook/application.h"
 #include "core/workbook/clipboard.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"

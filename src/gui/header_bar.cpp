@@ -6,7 +6,6 @@
 #include "core/prefs/prefs.h"
 #include "core/sheet/colrow_store.h"
 #include "core/value/cell_name.h"
-#include "core/workbook/application.h"
 #include "core/workbook/selection.h"
 #include "gui/context_menu.h"
 #include "gui/grid_canvas.h"

@@ -1,7 +1,6 @@
 #include "gui/menu_state.h"
 
 #include "core/sheet/filter.h"
-#include "core/workbook/application.h"
 #include "core/workbook/clipboard.h"
 #include "core/workbook/sheet_view.h"
 #include "gui/sheet_control_gui.h"

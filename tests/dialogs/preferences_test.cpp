@@ -1,5 +1,4 @@
 #include "core/prefs/prefs.h"
-#include "core/prefs/prefs_store.h"
 #include "core/prefs/screen_dpi.h"
 #include "core/workbook/application.h"
 #include "dialogs/dialogs.h"

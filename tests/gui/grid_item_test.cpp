@@ -5,7 +5,7 @@
 #include "core/sheet/merge.h"
 #include "core/style/hyperlink.h"
 #include "core/style/sheet_style.h"
-#include "core/workbook/selection.h"
+#include "core/workbook/sheet_view.h"
 #include "gui/grid_canvas.h"
 #include "gui/grid_objects.h"
 #include "gui/scrolling.h"

@@ -20,7 +20,6 @@
 #include "core/workbook/workbook.h"
 #include "objects/control_toggle.h"
 #include "objects/graph_object.h"
-#include "office/maths.h"
 #include "support/stub_renderer.h"
 #include "support/test_book.h"
 

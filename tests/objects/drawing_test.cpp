@@ -8,7 +8,6 @@
 #include "objects/image_object.h"
 #include "objects/object_view.h"
 #include "objects/save_image.h"
-#include "office/uri.h"
 #include "support/canvas_window.h"
 #include "support/object_pane.h"
 #include "support/paper.h"

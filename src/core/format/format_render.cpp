@@ -1,7 +1,6 @@
 #include "core/format/format_render.h"
 
 #include "core/format/calendar_names.h"
-#include "core/format/format_parts.h"
 #include "core/format/format_reader.h"
 #include "core/numeric/special.h"
 #include "core/value/array.h"
@@ -590,6 +589,22 @@ static const FormatSection *section_for_others(const StyleFormat *fmt)
     return fmt->sections.empty() ? nullptr : &fmt->sections.front();
 }
 
+namespace
+{
+struct SectionChoice {
+    const FormatSection *section; // null: the value has its plain form
+    bool with_minus;              // otherwise the section itself says how negative numbers look
+};
+} // namespace
+
+static SectionChoice section_for(const StyleFormat *fmt, const Value *value)
+{
+    for (const FormatSection &candidate : fmt->sections)
+        if (section_applies(candidate, value))
+            return {&candidate, fmt->sections.size() == 1};
+    return {value_type_is_number(value->type) ? section_for_others(fmt) : nullptr, true};
+}
+
 static void render_in_section(std::string &str, const FormatSection *section, bool with_minus, double number,
                               double col_width, const QdlDateConventions *date_conv)
 {
@@ -611,19 +626,7 @@ void format_value_gstring(std::string &str, const StyleFormat *fmt, const Value 
         value = first && first->type != VALUE_EMPTY ? first : value_zero;
     }
 
-    const FormatSection *section = nullptr;
-    bool with_minus = true;
-    if (fmt) {
-        for (const FormatSection &candidate : fmt->sections) {
-            if (section_applies(candidate, value)) {
-                section = &candidate;
-                with_minus = fmt->sections.size() == 1; // otherwise the section itself says how negative numbers look
-                break;
-            }
-        }
-        if (!section && value_type_is_number(value->type))
-            section = section_for_others(fmt);
-    }
+    auto [section, with_minus] = fmt ? section_for(fmt, value) : SectionChoice{nullptr, true};
     if (section) {
         if (section->format.empty())
             return;

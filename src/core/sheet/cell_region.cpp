@@ -7,7 +7,6 @@
 #include "core/formula/recalc.h"
 #include "core/formula/rewrite.h"
 #include "core/io/cmd_context.h"
-#include "core/io/refusal.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/merge.h"

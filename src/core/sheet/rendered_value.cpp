@@ -6,7 +6,6 @@
 #include "core/format/format_list.h"
 #include "core/format/format_render.h"
 #include "core/format/recognise.h"
-#include "core/formula/print.h"
 #include "core/formula/recalc.h"
 #include "core/sheet/cell.h"
 #include "core/sheet/colrow_store.h"

@@ -5,7 +5,6 @@
 #include "core/sheet/colrow_shift.h"
 #include "core/sheet/sheet.h"
 #include "core/style/hyperlink.h"
-#include "core/style/input_msg.h"
 #include "core/style/validation.h"
 
 #include <algorithm>

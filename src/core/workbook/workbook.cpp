@@ -1,6 +1,5 @@
 #include "core/workbook/workbook.h"
 
-#include "base/places.h"
 #include "core/formula/function.h"
 #include "core/formula/name.h"
 #include "core/formula/recalc.h"

@@ -7,7 +7,6 @@
 #include "core/command/command.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sort.h"
-#include "core/value/cell_name.h"
 #include "core/workbook/sheet_list.h"
 #include "support/test_book.h"
 
