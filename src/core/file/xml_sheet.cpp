@@ -34,6 +34,13 @@ static constexpr struct {
 
 // ---- Columns and rows: a run of equal records is one element
 
+// What an advanced filter hides isn't meant by commands, also after the file was opened again. Auto-filters mark their rows
+// themselves.
+static bool is_in_advanced_filter(const Sheet *sheet, const ColRowInfo *cri)
+{
+    return sheet->has_filtered_rows && cri->in_filter;
+}
+
 static void write_run(const XmlParseContext *ctxt, xmlNode *parent, bool is_cols, const ColRowInfo *first, int count)
 {
     xmlNode *node = xml_element_new(ctxt, parent, is_cols ? "ColInfo" : "RowInfo");
@@ -49,6 +56,8 @@ static void write_run(const XmlParseContext *ctxt, xmlNode *parent, bool is_cols
         xml_node_set_int(node, "Collapsed", 1);
     if (first->outline_level > 0)
         xml_node_set_int(node, "OutlineLevel", first->outline_level);
+    if (is_in_advanced_filter(ctxt->current_sheet, first))
+        xml_node_set_int(node, "InFilter", 1);
     if (count > 1)
         xml_node_set_int(node, "Count", count);
 }
@@ -61,7 +70,8 @@ static void write_colrows(const XmlParseContext *ctxt, xmlNode *parent, bool is_
     const ColRowInfo *first = nullptr;
     int count = 0;
     colrow_foreach(infos, 0, infos.max_used, [&](const ColRowInfo *cri) {
-        if (first && cri->pos == first->pos + count && colrow_equal(first, cri)) {
+        if (first && cri->pos == first->pos + count && colrow_equal(first, cri) &&
+            is_in_advanced_filter(ctxt->current_sheet, first) == is_in_advanced_filter(ctxt->current_sheet, cri)) {
             ++count;
             return false;
         }
@@ -115,10 +125,16 @@ static void read_run(Sheet *sheet, const xmlNode *node, bool is_cols, double *ro
         cri->is_collapsed = true;
     if (xml_node_get_int(node, "OutlineLevel", &number) && number > 0)
         cri->outline_level = number & 15;
+    const bool in_filter = !is_cols && xml_node_get_int(node, "InFilter", &number) && number;
+    sheet->has_filtered_rows |= in_filter;
     const bool is_hard = xml_node_get_int(node, "HardSize", &number) && number & 1;
     (is_cols ? sheet_col_set_size_pts : sheet_row_set_size_pts)(sheet, first, size, is_hard);
-    for (int i = first + 1; i - first < count; ++i)
-        colrow_copy(sheet_colrow_fetch(sheet, i, is_cols), cri);
+    cri->in_filter = in_filter;
+    for (int i = first + 1; i - first < count; ++i) {
+        ColRowInfo *next = sheet_colrow_fetch(sheet, i, is_cols);
+        colrow_copy(next, cri);
+        next->in_filter = in_filter;
+    }
 }
 
 static void read_colrows(Sheet *sheet, const xmlNode *sheet_element, bool is_cols)

@@ -1,3 +1,4 @@
+#include "core/command/cmd_filter_rows.h"
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_sheet.h"
 #include "core/command/cmd_workbook.h"
@@ -16,6 +17,7 @@
 #include "core/sheet/paste_region.h"
 #include "core/sheet/print_info.h"
 #include "core/sheet/rendered_value.h"
+#include "core/sheet/rows_seen.h"
 #include "core/sheet/scenario.h"
 #include "core/sheet/solver_param.h"
 #include "core/style/hyperlink.h"
@@ -532,6 +534,23 @@ TEST(NativeFile, SettingsAndObjectsOfASheetComeBack)
     EXPECT_EQ(read->print_info->header, pi->header);
     EXPECT_EQ(qdl_filter_get_condition(read->filters.front(), 0)->op[0], FILTER_OP_BOTTOM_N_PERCENT);
     EXPECT_NE(cell_has_comment_pos(read, &first), nullptr);
+}
+
+TEST(NativeFile, RowsOfAnAdvancedFilterComeBackAsThose)
+{
+    TestBook book("name\na\nb\nc\nd");
+    colrow_set_visibility(book.sheet(), false, false, 7, 7); // by hand
+    (void)cmd_filter_rows(book.wbc, book.sheet(), 1, 4, {1, 3});
+    const std::string text = text_of(saved(book.wbv));
+    const Opened again(text);
+    const Sheet *read = again.wb->sheets.front();
+    EXPECT_TRUE(read->has_filtered_rows); // "Show All" shows them
+    std::string filtered;
+    for (int row = 0; row < 9; ++row)
+        filtered += sheet_row_is_filtered(read, row) ? 'x' : '.';
+    EXPECT_EQ(filtered, "..x.x....");
+    EXPECT_TRUE(sheet_row_is_hidden(read, 7));
+    EXPECT_EQ(text_of(saved(again.wbv)), text);
 }
 
 TEST(NativeFile, CellsTravelThroughTheClipboard)
