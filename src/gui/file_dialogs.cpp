@@ -93,6 +93,17 @@ static void destroy(const Ref<GtkFileChooser> &chooser)
     gtk_widget_destroy(GTK_WIDGET(chooser.get()));
 }
 
+// Until the window is seen as it was before the chooser lay on it: what comes now may take long. Keys wait, and while somebody
+// keeps the window, nobody closes it.
+static void wait_for_window(WorkbookControlGUI *wbcg)
+{
+    const auto kept = Ref<WorkbookControlGUI>::share(wbcg);
+    wbcg_set_at_work(wbcg, true);
+    while (g_main_context_iteration(nullptr, false))
+        ;
+    wbcg_set_at_work(wbcg, false);
+}
+
 static std::string uri_of(const Ref<GtkFileChooser> &chooser)
 {
     return OwnedText(gtk_file_chooser_get_uri(chooser.get())).get();
@@ -265,8 +276,7 @@ void gui_file_open(WorkbookControlGUI *wbcg, const char *opener_id)
     destroy(chooser);
     if (uri.empty())
         return;
-    while (g_main_context_iteration(nullptr, false)) // until the chooser is gone from the screen
-        ;
+    wait_for_window(wbcg);
     gui_file_read(wbcg, uri.c_str(), opener, charmap.c_str());
 }
 
@@ -299,7 +309,8 @@ static bool confirm_size(GtkWindow *parent, const Workbook *wb)
         cells += sheet->cells.count;
     if (cells < much || g_object_get_data(G_OBJECT(wb), confirmed))
         return true;
-    const std::string primary = text_printf(_("The workbook has %d million cells."), int(cells / million));
+    const std::string primary =
+        text_printf(_("%s has %d million cells."), workbook_get_basename(wb), int(cells / million));
     if (!ask_to_write(parent, primary.c_str(),
                       _("Saving so many takes long, and so does opening the file. If whole columns were filled, clear "
                         "what you don't need of them first."),
@@ -359,15 +370,15 @@ bool gui_file_has_place(const Workbook *wb)
     return wb->file_format_level >= FILE_FL_AUTO;
 }
 
-bool gui_file_save(WorkbookControlGUI *wbcg, WorkbookView *wbv)
+bool gui_file_save(WorkbookControlGUI *wbcg, WorkbookView *wbv, bool is_automatic)
 {
     keep_size(wbcg, wbv);
     const Workbook *wb = wb_view_workbook(wbv);
     if (!gui_file_has_place(wb))
         return gui_file_save_as(wbcg, wbv);
     GtkWindow *const window = wbcg_toplevel(wbcg);
-    return (!workbook_file_has_changed(wb) || confirm_lost_changes(window)) && confirm_size(window, wb) &&
-           wb_view_save(wbv, QDL_CMD_CONTEXT(wbcg));
+    return (!workbook_file_has_changed(wb) || confirm_lost_changes(window)) &&
+           (is_automatic || confirm_size(window, wb)) && wb_view_save(wbv, QDL_CMD_CONTEXT(wbcg));
 }
 
 static bool save_one_sheet_of_many(GtkWindow *parent)
@@ -440,6 +451,7 @@ bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv)
             workbook_sheet_count(wb) > 1 && !save_one_sheet_of_many(dialog))
             break;
         gtk_widget_hide(GTK_WIDGET(dialog));
+        wait_for_window(wbcg);
         saved = wb_view_save_as(wbv, saver, uri->c_str(), QDL_CMD_CONTEXT(wbcg));
         if (saved) {
             wbcg->current_saver = saver;
