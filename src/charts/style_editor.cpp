@@ -81,14 +81,14 @@ static OvComboColor *add_color(StyleEditorState *state, const char *table, int c
     return colors;
 }
 
-// The automatic entry of a selector has the negative of the kind that it stands for.
-static GtkWidget *add_selector(StyleEditorState *state, GtkWidget *selector, const char *table, int row, int width,
+// In the first row of a table. The automatic entry of a selector has the negative of the kind that it stands for.
+static GtkWidget *add_selector(StyleEditorState *state, GtkWidget *selector, const char *table, int width,
                                const char *label, int kind, bool is_automatic, KindSetter set)
 {
     auto *kinds = reinterpret_cast<OvComboPixmaps *>(selector);
     if (!is_automatic || !ov_combo_pixmaps_select_id(kinds, -kind))
         ov_combo_pixmaps_select_id(kinds, kind);
-    attach(state, table, selector, 1, row, width);
+    attach(state, table, selector, 1, 0, width);
     set_label(state, label, selector);
     g_object_set_data(G_OBJECT(selector), "set", reinterpret_cast<void *>(set));
     g_signal_connect(selector, "changed", G_CALLBACK(+[](GObject *selector, int id, StyleEditorState *state) {
@@ -113,7 +113,7 @@ static void fill_line(StyleEditorState *state, const std::string &name)
 {
     const OvgStyleLine &current = state->style.get()->*line, &automatic = state->default_style.get()->*line;
     const std::string table = name + "_table", spin = name + "_size_spin";
-    add_selector(state, ov_line_dash_selector(automatic.dash), table.c_str(), 0, 2, (name + "_dash_label").c_str(),
+    add_selector(state, ov_line_dash_selector(automatic.dash), table.c_str(), 2, (name + "_dash_label").c_str(),
                  current.dash, current.auto_dash, [](StyleEditorState *state, int kind, bool is_automatic) {
                      (state->style.get()->*line).dash = OvLineDashType(kind);
                      (state->style.get()->*line).auto_dash = is_automatic;
@@ -139,7 +139,7 @@ static void make_pattern_selector(StyleEditorState *state)
         gtk_widget_destroy(state->pattern_selector);
     state->pattern_selector = add_selector(
         state, ov_pattern_selector(fill.pattern.fore, fill.pattern.back, state->default_style->fill.pattern.pattern),
-        "fill_pattern_table", 0, 1, "fill_pattern_type_label",
+        "fill_pattern_table", 1, "fill_pattern_type_label",
         fill.type == OVG_FILL_STYLE_PATTERN ? fill.pattern.pattern : OV_PATTERN_SOLID, false,
         [](StyleEditorState *state, int kind, bool) { state->style->fill.pattern.pattern = OvPatternType(kind); });
 }
@@ -174,7 +174,7 @@ static void make_gradient_selector(StyleEditorState *state)
     if (state->gradient_selector)
         gtk_widget_destroy(state->gradient_selector);
     state->gradient_selector = add_selector(state, ov_gradient_selector(fill.pattern.back, fill.pattern.fore),
-                                            "fill_gradient_table", 0, 1, "fill_gradient_direction_label",
+                                            "fill_gradient_table", 1, "fill_gradient_direction_label",
                                             fill.gradient_dir, false, [](StyleEditorState *state, int kind, bool) {
                                                 state->style->fill.gradient_dir = OvGradientDirection(kind);
                                                 last_gradient_dir = kind;
@@ -350,7 +350,7 @@ static void make_marker_selector(StyleEditorState *state)
         add_selector(state,
                      ov_marker_selector(ov_marker_get_outline_color(look), ov_marker_get_fill_color(look),
                                         ov_marker_get_shape(state->default_style->marker.marker_object.get())),
-                     "marker_table", 0, 1, "marker_shape_label", ov_marker_get_shape(look), marker.auto_shape,
+                     "marker_table", 1, "marker_shape_label", ov_marker_get_shape(look), marker.auto_shape,
                      [](StyleEditorState *state, int kind, bool is_automatic) {
                          ov_marker_set_shape(state->style->marker.marker_object.get(), OvMarkerShape(kind));
                          state->style->marker.auto_shape = is_automatic;

@@ -15,6 +15,7 @@
 #include "widgets/fields.h"
 #include "widgets/format_selector.h"
 #include "widgets/pictures.h"
+#include "widgets/screen_fit.h"
 
 #include <glib/gi18n-lib.h>
 

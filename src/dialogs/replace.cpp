@@ -2,6 +2,7 @@
 #include "dialogs/search_fields.h"
 #include "widgets/dialog.h"
 #include "widgets/fields.h"
+#include "widgets/screen_fit.h"
 
 #include <glib/gi18n-lib.h>
 

@@ -6,18 +6,18 @@
 
 #include <glib/gi18n-lib.h>
 
-static GtkWidget *attach_entry(GtkWidget *grid, GtkWidget *entry, int row)
+static GtkWidget *attach_entry(GtkWidget *grid, GtkWidget *entry)
 {
     gtk_widget_set_hexpand(entry, true);
-    gtk_grid_attach(GTK_GRID(grid), entry, 1, row, 1, 1);
+    gtk_grid_attach(GTK_GRID(grid), entry, 1, 0, 1, 1);
     return entry;
 }
 
 void SearchFields::make_entries()
 {
-    search_text = attach_entry(widget("search_table"), gtk_entry_new(), 0);
+    search_text = attach_entry(widget("search_table"), gtk_entry_new());
     quadrel_editable_enters(window(), search_text);
-    GtkWidget *entry = attach_entry(widget("scope_table"), qdl_expr_entry_new(wbcg, true), 0);
+    GtkWidget *entry = attach_entry(widget("scope_table"), qdl_expr_entry_new(wbcg, true));
     range = QDL_EXPR_ENTRY(entry);
     quadrel_editable_enters(window(), entry);
     qdl_expr_entry_set_flags(range, QdlExprEntryFlags(0), QDL_EE_MASK);

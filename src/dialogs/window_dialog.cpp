@@ -3,6 +3,7 @@
 #include "core/workbook/workbook.h"
 #include "gui/sheet_tabs.h"
 #include "widgets/dialog.h"
+#include "widgets/screen_fit.h"
 
 #include <algorithm>
 

@@ -16,6 +16,7 @@
 #include "widgets/dialog.h"
 #include "widgets/dialog_layout.h"
 #include "widgets/pictures.h"
+#include "widgets/screen_fit.h"
 
 #include <glib/gi18n-lib.h>
 #include <glib/gstdio.h>

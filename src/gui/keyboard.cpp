@@ -6,6 +6,7 @@
 #include "gui/workbook_control_gui.h"
 #include "widgets/dialog.h"
 #include "widgets/editable_label.h"
+#include "widgets/keys_ahead.h"
 #include "widgets/waiting_events.h"
 
 #include <gdk/gdkkeysyms.h>

@@ -20,6 +20,8 @@
 #include "gui/x_selection.h"
 #include "widgets/dialog.h"
 #include "widgets/images.h"
+#include "widgets/keys_ahead.h"
+#include "widgets/screen_fit.h"
 
 #include <glib/gi18n-lib.h>
 

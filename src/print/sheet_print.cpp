@@ -8,6 +8,7 @@
 #include "print/print_preview.h"
 #include "widgets/dialog.h"
 #include "widgets/pop_up.h"
+#include "widgets/screen_fit.h"
 
 #include <glib/gi18n-lib.h>
 

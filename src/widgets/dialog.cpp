@@ -5,12 +5,12 @@
 #include "base/text.h"
 #include "core/format/format.h"
 #include "widgets/dialog_layout.h"
+#include "widgets/keys_ahead.h"
 #include "widgets/pop_up.h"
+#include "widgets/screen_fit.h"
 #include "widgets/stock_image.h"
-#include "widgets/waiting_events.h"
 
 #include <gdk/gdkkeysyms.h>
-#include <gdk/gdkx.h>
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
@@ -48,11 +48,6 @@ void keypad_writes_decimals(GtkWindow *window)
     g_signal_connect(window, "key-press-event", G_CALLBACK(+key), nullptr);
 }
 
-static bool is_named(GtkWidget *widget, const char *id)
-{
-    return g_strcmp0(gtk_buildable_get_name(GTK_BUILDABLE(widget)), id) == 0;
-}
-
 // As Cancel does, which may have something to undo.
 static void cancel_window(GtkWindow *window)
 {
@@ -60,7 +55,8 @@ static void cancel_window(GtkWindow *window)
         const Owned<GList, g_list_free> buttons(
             gtk_container_get_children(GTK_CONTAINER(gtk_dialog_get_action_area(GTK_DIALOG(window)))));
         for (GList *link = buttons.get(); link; link = link->next)
-            if (GtkWidget *button = GTK_WIDGET(link->data); GTK_IS_BUTTON(button) && is_named(button, "cancel_button"))
+            if (GtkWidget *button = GTK_WIDGET(link->data);
+                GTK_IS_BUTTON(button) && !g_strcmp0(gtk_buildable_get_name(GTK_BUILDABLE(button)), "cancel_button"))
                 return gtk_button_clicked(GTK_BUTTON(button));
     }
     gtk_widget_destroy(GTK_WIDGET(window));
@@ -74,351 +70,6 @@ static void toplevel_mapped(GtkWindow *window, GtkWidget *toplevel)
     g_signal_handlers_disconnect_by_data(toplevel, window);
 }
 
-bool screen_is_wide(GtkWidget *widget)
-{
-    const GdkRectangle screen = monitor_of(widget);
-    return screen.width > screen.height;
-}
-
-bool screen_is_small(GtkWidget *widget)
-{
-    const GdkRectangle screen = monitor_of(widget);
-    return std::min(screen.width, screen.height) <= 600;
-}
-
-// Where there is little room, words that aren't there take none.
-static void hide_while_empty(GtkWidget *widget, gpointer)
-{
-    if (!is_named(widget, "warnings") || g_object_get_data(G_OBJECT(widget), "hides")) // since it was shown
-        return;
-    g_object_set_data(G_OBJECT(widget), "hides", widget);
-    static constexpr auto follow =
-        +[](GtkWidget *label) { gtk_widget_set_visible(label, *gtk_label_get_text(GTK_LABEL(label)) != '\0'); };
-    follow(widget);
-    g_signal_connect(widget, "notify::label", G_CALLBACK(follow), nullptr);
-}
-
-namespace
-{
-struct Scrolling {
-    GtkPolicyType sideways;
-    bool shows_bar; // so that people see that there is more; not when all has room until a message comes
-};
-} // namespace
-
-// The field with the keyboard has been brought into view as a whole, and its label out of it: where its beginning is
-// enough, people see all lines from their start.
-static gboolean scroll_to_start(void *data)
-{
-    auto *scrolled = static_cast<GtkWidget *>(data);
-    if (!gtk_widget_get_mapped(scrolled)) // any more
-        return false;
-    GtkAdjustment *sideways = gtk_scrolled_window_get_hadjustment(GTK_SCROLLED_WINDOW(scrolled));
-    GtkWidget *focus = gtk_window_get_focus(GTK_WINDOW(gtk_widget_get_toplevel(scrolled)));
-    constexpr int some_letters = 48;
-    int x = 0;
-    if (!focus || !gtk_widget_is_ancestor(focus, scrolled) ||
-        (gtk_widget_translate_coordinates(focus, scrolled, 0, 0, &x, nullptr) &&
-         gtk_adjustment_get_value(sideways) + x + some_letters <= gtk_adjustment_get_page_size(sideways)))
-        gtk_adjustment_set_value(sideways, 0);
-    return false;
-}
-
-// All but the buttons, and the words that say what keeps the first of them from being pressed.
-static void let_scroll(GtkBox *area, const Scrolling &scrolling)
-{
-    if (g_object_get_data(G_OBJECT(area), "scrolls")) // since it was shown
-        return;
-    g_object_set_data(G_OBJECT(area), "scrolls", area);
-    GtkWidget *contents = gtk_box_new(gtk_orientable_get_orientation(GTK_ORIENTABLE(area)), gtk_box_get_spacing(area));
-    const Owned<GList, g_list_free> children(gtk_container_get_children(GTK_CONTAINER(area)));
-    for (GList *link = children.get(); link; link = link->next) {
-        const auto child = Ref<GtkWidget>::share(GTK_WIDGET(link->data));
-        gboolean expand, fill;
-        guint padding;
-        GtkPackType pack;
-        gtk_box_query_child_packing(area, child.get(), &expand, &fill, &padding, &pack);
-        if (pack == GTK_PACK_END || is_named(child.get(), "warnings"))
-            continue;
-        gtk_container_remove(GTK_CONTAINER(area), child.get());
-        gtk_box_pack_start(GTK_BOX(contents), child.get(), expand, fill, padding);
-    }
-    gtk_widget_set_margin_end(contents, scrolling.shows_bar ? 6 : 0);
-    GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
-    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), scrolling.sideways, GTK_POLICY_AUTOMATIC);
-    gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(scrolled), !scrolling.shows_bar);
-    gtk_scrolled_window_set_propagate_natural_height(GTK_SCROLLED_WINDOW(scrolled), true);
-    gtk_scrolled_window_set_propagate_natural_width(GTK_SCROLLED_WINDOW(scrolled), true);
-    gtk_container_add(GTK_CONTAINER(scrolled), contents);
-    if (scrolling.sideways != GTK_POLICY_NEVER) {
-        const auto mapped = [](GtkWidget *scrolled) { // the keyboard's field is often chosen right after this
-            g_idle_add_full(G_PRIORITY_HIGH_IDLE, scroll_to_start, g_object_ref(scrolled), g_object_unref);
-        };
-        g_signal_connect_after(scrolled, "map", G_CALLBACK(+mapped), nullptr);
-    }
-    gtk_widget_show(contents);
-    gtk_widget_show(scrolled);
-    gtk_box_pack_start(area, scrolled, true, true, 0);
-    gtk_box_reorder_child(area, scrolled, 0);
-}
-
-// The tabs stay in sight.
-static void let_pages_scroll(GtkWidget *widget, gpointer scrolling)
-{
-    if (GTK_IS_BOX(widget))
-        gtk_container_foreach(GTK_CONTAINER(widget), let_pages_scroll, scrolling);
-    if (!GTK_IS_NOTEBOOK(widget) || !gtk_notebook_get_show_tabs(GTK_NOTEBOOK(widget)))
-        return;
-    for (int i = 0; i < gtk_notebook_get_n_pages(GTK_NOTEBOOK(widget)); ++i)
-        if (GtkWidget *page = gtk_notebook_get_nth_page(GTK_NOTEBOOK(widget), i); GTK_IS_BOX(page))
-            let_scroll(GTK_BOX(page), *static_cast<Scrolling *>(scrolling));
-}
-
-static int title_width(GtkTreeView *list, GtkTreeViewColumn *column)
-{
-    int width;
-    gtk_widget_get_preferred_width(gtk_tree_view_column_get_button(column), nullptr, &width);
-    GtkTreeModel *rows = gtk_tree_view_get_model(list);
-    GtkTreeIter first;
-    if (*gtk_tree_view_column_get_title(column) || !rows || !gtk_tree_model_get_iter_first(rows, &first))
-        return width;
-    int icon; // or a check box, whose column needs no title
-    gtk_tree_view_column_cell_set_cell_data(column, rows, &first, false, false);
-    gtk_tree_view_column_cell_get_size(column, nullptr, nullptr, nullptr, &icon, nullptr);
-    return std::max(width, icon);
-}
-
-// Lists are wide enough for the titles of their columns, however large the letters are, where the screen is.
-static void fit_titles(GtkWidget *widget, gpointer dialog)
-{
-    GtkWidget *child = GTK_IS_SCROLLED_WINDOW(widget) ? gtk_bin_get_child(GTK_BIN(widget)) : nullptr;
-    if (!GTK_IS_TREE_VIEW(child)) {
-        if (GTK_IS_CONTAINER(widget))
-            gtk_container_foreach(GTK_CONTAINER(widget), fit_titles, dialog);
-        return;
-    }
-    auto *list = GTK_TREE_VIEW(child);
-    auto *scrolled = GTK_SCROLLED_WINDOW(widget);
-    if (!gtk_tree_view_get_headers_visible(list))
-        return;
-    int titles = 0;
-    const Owned<GList, g_list_free> columns(gtk_tree_view_get_columns(list));
-    for (const GList *link = columns.get(); link; link = link->next)
-        if (auto *column = GTK_TREE_VIEW_COLUMN(link->data); gtk_tree_view_column_get_visible(column))
-            titles += title_width(list, column);
-    const int before = gtk_scrolled_window_get_min_content_width(scrolled);
-    if (titles <= before)
-        return;
-    gtk_scrolled_window_set_min_content_width(scrolled, titles);
-    int least_width;
-    gtk_widget_get_preferred_width(GTK_WIDGET(dialog), &least_width, nullptr);
-    if (const int beyond = least_width - monitor_of(GTK_WIDGET(dialog)).width; beyond > 0)
-        gtk_scrolled_window_set_min_content_width(scrolled, std::max(titles - beyond, before));
-}
-
-// On a small screen many buttons are as wide as their own texts, and stand below each other if that isn't enough.
-static void fit_buttons(GtkDialog *dialog)
-{
-    GtkWidget *buttons = gtk_dialog_get_action_area(dialog);
-    const auto are_too_wide = [&] {
-        constexpr int border = 12;
-        int width;
-        gtk_widget_get_preferred_width(buttons, &width, nullptr);
-        return width + 2 * border > monitor_of(GTK_WIDGET(dialog)).width;
-    };
-    if (!are_too_wide())
-        return;
-    const Owned<GList, g_list_free> children(gtk_container_get_children(GTK_CONTAINER(buttons)));
-    for (const GList *link = children.get(); link; link = link->next)
-        gtk_button_box_set_child_non_homogeneous(GTK_BUTTON_BOX(buttons), GTK_WIDGET(link->data), true);
-    if (are_too_wide())
-        gtk_orientable_set_orientation(GTK_ORIENTABLE(buttons), GTK_ORIENTATION_VERTICAL);
-}
-
-void dialog_fit_screen(GtkWindow *dialog)
-{
-    if (GTK_IS_DIALOG(dialog))
-        fit_buttons(GTK_DIALOG(dialog));
-    fit_titles(GTK_WIDGET(dialog), dialog);
-    GtkWidget *window = GTK_WIDGET(dialog);
-    constexpr int frame_width = 8, frame_height = 32; // of the window manager's
-    GdkRectangle room;
-    gdk_monitor_get_workarea(gdk_display_get_monitor(gtk_widget_get_display(window), 0), &room);
-    const int screen_width = room.width;
-    room.width -= frame_width;
-    room.height -= frame_height;
-    int least_width, width, least_height;
-    const auto has_room = [&](int message_height) {
-        gtk_widget_get_preferred_width(window, &least_width, &width);
-        // Where texts wrap, it is the higher the narrower.
-        gtk_widget_get_preferred_height_for_width(window, std::min(width, room.width), &least_height, nullptr);
-        return least_width <= screen_width && least_height + message_height <= room.height;
-    };
-    // The list of files scrolls by itself, and chooser_mapped sees to the rest.
-    if (constexpr int message_height = 64;
-        GTK_IS_DIALOG(dialog) && !GTK_IS_FILE_CHOOSER(dialog) && !has_room(message_height)) {
-        Scrolling scrolling = {least_width > screen_width ? GTK_POLICY_AUTOMATIC : GTK_POLICY_NEVER, !has_room(0)};
-        GtkWidget *area = gtk_dialog_get_content_area(GTK_DIALOG(dialog)), *focus = gtk_window_get_focus(dialog);
-        gtk_container_foreach(GTK_CONTAINER(area), hide_while_empty, nullptr);
-        gtk_container_foreach(GTK_CONTAINER(area), let_pages_scroll, &scrolling);
-        if (!has_room(message_height))
-            let_scroll(GTK_BOX(area), scrolling);
-        gtk_window_set_focus(dialog, focus); // what moved has lost it
-    }
-    GtkRequisition wanted;
-    gtk_widget_get_preferred_size(window, nullptr, &wanted);
-    const bool is_high = wanted.height > room.height, is_wide = wanted.width > room.width;
-    if (!is_high && !is_wide)
-        return;
-    gtk_window_set_resizable(dialog, true); // others have all the room that they would like
-    gtk_window_set_default_size(dialog, is_wide ? room.width : -1, is_high ? room.height : -1);
-}
-
-static bool is_key(const GdkEvent *event)
-{
-    return event->type == GDK_KEY_PRESS || event->type == GDK_KEY_RELEASE;
-}
-
-// ---- Keys that are typed while a dialog goes
-
-static void focus(GtkWindow *window)
-{
-    GdkWindow *to = gtk_widget_get_window(GTK_WIDGET(window));
-    GdkDisplay *display = gdk_window_get_display(to);
-    gdk_x11_display_error_trap_push(display); // it may be minimised
-    XSetInputFocus(GDK_DISPLAY_XDISPLAY(display), GDK_WINDOW_XID(to), RevertToParent,
-                   gdk_x11_display_get_user_time(display));
-    gdk_x11_display_error_trap_pop_ignored(display);
-}
-
-// What was typed while `left` did what it was asked for has reached it still.
-static void hand_on_keys(GdkWindow *left, GtkWindow *window)
-{
-    GdkDisplay *display = gdk_window_get_display(left);
-    gdk_display_sync(display); // it is hidden now, and gets no more
-    const std::vector<OwnedEvent> waiting = take_waiting_events(display);
-    for (const OwnedEvent &event : waiting)
-        if (is_key(event.get()) && event->key.window == left)
-            event_set_window(event.get(), gtk_widget_get_window(GTK_WIDGET(window)));
-    put_events_first(display, waiting);
-}
-
-// They all belong to the window behind it. That has the keyboard before the dialog is gone: until the window manager has
-// chosen a window, keys would reach none.
-static void leave(GtkWidget *dialog)
-{
-    GtkWindow *parent = gtk_window_get_transient_for(GTK_WINDOW(dialog));
-    const bool goes_back =
-        parent && gtk_widget_get_mapped(GTK_WIDGET(parent)) && gtk_window_has_toplevel_focus(GTK_WINDOW(dialog));
-    if (goes_back)
-        focus(parent);
-    g_object_set_data(G_OBJECT(dialog), "keys-ahead", nullptr);
-    g_signal_chain_from_overridden_handler(dialog);
-    if (goes_back)
-        hand_on_keys(gtk_widget_get_window(dialog), parent);
-}
-
-// ---- Keys that come before a window has the keyboard
-
-namespace
-{
-// What is typed behind a window that opens. Belongs to it.
-struct KeysAhead {
-    GtkWindow *window;
-    gint64 since;                 // on the clock of this program
-    std::vector<OwnedEvent> kept; // until it is on the screen
-    Connection typed, activated;
-
-    ~KeysAhead()
-    {
-        typed.disconnect();
-        if (!kept.empty()) // it never came: they go where they were typed
-            put_events_first(gdk_window_get_display(kept.front()->any.window), kept);
-    }
-};
-} // namespace
-
-static void hand_key(GtkWindow *window, const GdkEvent *event)
-{
-    const OwnedEvent key(gdk_event_copy(event));
-    event_set_window(key.get(), gtk_widget_get_window(GTK_WIDGET(window)));
-    gtk_widget_event(GTK_WIDGET(window), key.get());
-}
-
-static gboolean typed_behind(GtkWidget *, GdkEvent *event, KeysAhead *ahead)
-{
-    // A window manager that hasn't given it the keyboard by then won't do so.
-    constexpr gint64 latest = 5 * G_USEC_PER_SEC;
-    if (!is_key(event))
-        return false;
-    if (g_get_monotonic_time() > ahead->since + latest) {
-        ahead->typed.disconnect();
-        return false;
-    }
-    if (gtk_widget_get_mapped(GTK_WIDGET(ahead->window)))
-        hand_key(ahead->window, event);
-    else
-        ahead->kept.emplace_back(gdk_event_copy(event));
-    return true;
-}
-
-static void take_keys_from(GtkWindow *window, GtkWindow *behind)
-{
-    static constexpr auto activated = +[](GtkWindow *, GParamSpec *, KeysAhead *ahead) { ahead->typed.disconnect(); };
-    auto *ahead = new KeysAhead{window, g_get_monotonic_time(), {}, {}, {}};
-    ahead->typed = Connection(behind, "event", G_CALLBACK(typed_behind), ahead);
-    ahead->activated = Connection(window, "notify::is-active", G_CALLBACK(activated), ahead);
-    g_object_set_data_full(G_OBJECT(window), "keys-ahead", ahead,
-                           [](gpointer ahead) { delete static_cast<KeysAhead *>(ahead); });
-}
-
-static GtkWindow *active_window()
-{
-    const Owned<GList, g_list_free> windows(gtk_window_list_toplevels());
-    for (const GList *link = windows.get(); link; link = link->next)
-        if (gtk_window_is_active(GTK_WINDOW(link->data)))
-            return GTK_WINDOW(link->data);
-    return nullptr;
-}
-
-// From now on until it has the keyboard.
-static void take_keys(GtkWindow *dialog)
-{
-    GtkWindow *parent = gtk_window_get_transient_for(dialog);
-    if (parent && active_window() && !gtk_window_is_active(dialog) && gtk_window_get_accept_focus(dialog))
-        take_keys_from(dialog, parent);
-}
-
-static void take_kept_keys(GtkWindow *window)
-{
-    auto *ahead = static_cast<KeysAhead *>(g_object_get_data(G_OBJECT(window), "keys-ahead"));
-    if (!ahead)
-        return;
-    ahead->since = g_get_monotonic_time();
-    const std::vector<OwnedEvent> kept = std::exchange(ahead->kept, {});
-    for (const OwnedEvent &event : kept)
-        event_set_window(event.get(), gtk_widget_get_window(GTK_WIDGET(window)));
-    put_events_first(gtk_widget_get_display(GTK_WIDGET(window)), kept);
-}
-
-void window_take_keys(GtkWindow *window)
-{
-    GtkWindow *behind = active_window();
-    while (behind && gtk_window_get_transient_for(behind)) // a dialog that goes hands its keys on
-        behind = gtk_window_get_transient_for(behind);
-    if (!behind || behind == window)
-        return;
-    take_keys_from(window, behind);
-    g_signal_connect_after(window, "map", G_CALLBACK(take_kept_keys), nullptr);
-}
-
-void dialog_take_key(GtkWindow *dialog, const GdkEventKey *event)
-{
-    gtk_window_present(dialog);
-    take_keys(dialog);
-    hand_key(dialog, reinterpret_cast<const GdkEvent *>(event));
-}
-
 // ---- Over the parent
 
 void quadrel_set_transient(GtkWindow *toplevel, GtkWindow *window)
@@ -430,9 +81,7 @@ void quadrel_set_transient(GtkWindow *toplevel, GtkWindow *window)
     keypad_writes_decimals(window);
     gtk_window_set_transient_for(window, toplevel);
     gtk_window_set_position(window, GTK_WIN_POS_CENTER_ON_PARENT);
-    static const bool keeps_keys = (g_signal_override_class_handler("unmap", GTK_TYPE_WINDOW, G_CALLBACK(leave)), true);
-    (void)keeps_keys;
-    g_signal_connect_after(window, "map", G_CALLBACK(take_keys), nullptr);
+    dialog_follow_keys(window);
     if (!gtk_widget_get_mapped(GTK_WIDGET(toplevel)))
         g_signal_connect_object(toplevel, "map", G_CALLBACK(toplevel_mapped), window,
                                 GConnectFlags(G_CONNECT_AFTER | G_CONNECT_SWAPPED));
@@ -465,7 +114,7 @@ bool dialog_has_new_text(GtkWindow *dialog)
 int quadrel_dialog_run(GtkWindow *parent, GtkDialog *dialog)
 {
     g_return_val_if_fail(GTK_IS_DIALOG(dialog), -1);
-    fit_buttons(dialog);
+    dialog_fit_buttons(dialog);
     if (parent) {
         g_return_val_if_fail(GTK_IS_WINDOW(parent), -1);
         quadrel_set_transient(parent, GTK_WINDOW(dialog));
@@ -482,36 +131,12 @@ int quadrel_dialog_run(GtkWindow *parent, GtkDialog *dialog)
     return response;
 }
 
-static void hide_places(GtkWidget *widget, gpointer)
-{
-    if (GTK_IS_PLACES_SIDEBAR(widget))
-        gtk_widget_hide(widget);
-    else if (GTK_IS_CONTAINER(widget))
-        gtk_container_forall(GTK_CONTAINER(widget), hide_places, nullptr);
-}
-
-// GTK's chooser is larger than the palmtop's screen. Upright it has to do without the list of places.
-static void chooser_mapped(GtkWidget *chooser)
-{
-    const GdkRectangle monitor = monitor_of(chooser);
-    if (monitor.width < 600) // how much it needs shows only once it has read its folder
-        hide_places(chooser, nullptr);
-    int width, height;
-    gtk_window_get_size(GTK_WINDOW(chooser), &width, &height);
-    constexpr int title = 30;
-    if (width > monitor.width || height > monitor.height - title) {
-        gtk_window_resize(GTK_WINDOW(chooser), std::min(width, monitor.width),
-                          std::min(height, monitor.height - title));
-        gtk_window_move(GTK_WINDOW(chooser), monitor.x, monitor.y);
-    }
-}
-
 bool quadrel_dialog_file_selection(GtkWindow *parent, GtkFileChooser *chooser)
 {
     g_return_val_if_fail(GTK_IS_FILE_CHOOSER(chooser) && GTK_IS_DIALOG(chooser), false);
     if (parent)
         quadrel_set_transient(parent, GTK_WINDOW(chooser));
-    g_signal_connect_after(chooser, "map", G_CALLBACK(chooser_mapped), nullptr);
+    g_signal_connect_after(chooser, "map", G_CALLBACK(chooser_fit_screen), nullptr);
     if (gtk_dialog_run(GTK_DIALOG(chooser)) != GTK_RESPONSE_OK)
         return false;
     const OwnedText uri(gtk_file_chooser_get_uri(chooser));
@@ -545,7 +170,7 @@ GtkWindow *quadrel_dialog_raise_if_exists(GtkWindow *parent, const char *key)
         return nullptr;
     if (gtk_widget_get_visible(GTK_WIDGET(entry->get()))) { // it may be waiting for another one
         gtk_window_present(entry->get());
-        take_keys(entry->get());
+        dialog_take_keys(entry->get());
     }
     return entry->get();
 }

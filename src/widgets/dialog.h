@@ -8,8 +8,9 @@
 //                                          gtk_widget_show (dialog);
 //     beside another dialog:               quadrel_non_modal_dialog (parent, dialog)
 //
-// Each of them puts the dialog over its parent, closes it with the parent, and lets Escape cancel or close it. So whatever a
-// dialog owns is given back when it is destroyed, however that came about. `parent` is a main window's toplevel or a dialog.
+// Each of them puts the dialog over its parent, makes it fit the screen (screen_fit.h), gives it what is typed from then on
+// (keys_ahead.h), closes it with the parent, and lets Escape cancel or close it. So whatever a dialog owns is given back when it is
+// destroyed, however that came about. `parent` is a main window's toplevel or a dialog.
 //
 // Texts of messages are shown as they are, whatever they contain.
 
@@ -39,25 +40,9 @@ void keypad_writes_decimals(GtkWindow *window);
 void quadrel_keyed_dialog(GtkWindow *parent, GtkWindow *dialog, const char *key);
 GtkWindow *quadrel_dialog_raise_if_exists(GtkWindow *parent, const char *key);
 
-// Whoever opens a dialog goes on typing at once. What reaches the window behind before the dialog has the keyboard is handed to
-// it, and what is typed while it closes goes to the window behind. This is for a key that was pressed behind an open one, and
-// brings it to the front.
-void dialog_take_key(GtkWindow *dialog, const GdkEventKey *event);
-void window_take_keys(GtkWindow *window); // the same for a main window that will open in a moment
-
 // Text that is something to lose, until the dialog closes: closing the window behind asks first.
 void dialog_guard_text(GtkWindow *dialog, GtkTextView *text);
 bool dialog_has_new_text(GtkWindow *dialog);
-
-// Whether the screen is wider than high. Dialogs with much in them stand differently on either kind.
-bool screen_is_wide(GtkWidget *widget);
-// As a palmtop's: a part of it is no room to work in, and what is made for desktops doesn't fit.
-bool screen_is_small(GtkWidget *widget);
-
-// A dialog that would like to be larger than the screen begins as large as that allows, with its buttons in sight: what has no
-// room above them scrolls. Those that are complete when they are put over their parent need no call. One that has grown while
-// it is shown stays on the screen, too.
-void dialog_fit_screen(GtkWindow *dialog);
 
 // ---- Messages. `parent` may be null. What is wrong with one field is said beside it: field_complain, in fields.h.
 

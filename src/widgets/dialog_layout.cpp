@@ -5,6 +5,7 @@
 #include "widgets/dialog.h"
 #include "widgets/expr_entry.h"
 #include "widgets/fields.h"
+#include "widgets/screen_fit.h"
 #include "widgets/text_combo.h"
 
 #include <glib/gi18n-lib.h>

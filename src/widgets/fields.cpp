@@ -4,6 +4,7 @@
 #include "core/format/recognise.h"
 #include "widgets/dialog.h"
 #include "widgets/expr_entry.h"
+#include "widgets/screen_fit.h"
 #include "widgets/stock_image.h"
 #include "widgets/text_combo.h"
 

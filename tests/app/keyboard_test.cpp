@@ -19,6 +19,7 @@
 #include "support/scratch_folder.h"
 #include "widgets/dialog.h"
 #include "widgets/fields.h"
+#include "widgets/keys_ahead.h"
 
 static GtkWidget *entry_of(OvActionComboText *action)
 {

@@ -6,6 +6,7 @@
 #include "widgets/dialog_layout.h"
 #include "widgets/pop_up.h"
 #include "widgets/popup_menu.h"
+#include "widgets/screen_fit.h"
 
 #include <gdk/gdkx.h>
 #include <gtest/gtest.h>

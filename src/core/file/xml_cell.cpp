@@ -355,6 +355,6 @@ void xml_read_cells(XmlParseContext *ctxt, const CellRecords &cells)
     cells.each([&](const CellElement &element) {
         read_cell(ctxt, element);
         sheet_gather_filling(ctxt->current_sheet, element.col, element.row);
-        xml_count_progress(ctxt, 1);
+        xml_count_progress(ctxt);
     });
 }

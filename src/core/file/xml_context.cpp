@@ -70,10 +70,9 @@ void FileLocale::leave()
     qdl_setlocale(LC_NUMERIC, numeric.c_str());
 }
 
-void xml_count_progress(XmlParseContext *ctxt, int count)
+void xml_count_progress(XmlParseContext *ctxt)
 {
-    ctxt->uncounted += count;
-    if (!ctxt->io || !ctxt->locale || ctxt->uncounted < 10000)
+    if (++ctxt->uncounted < 10000 || !ctxt->io || !ctxt->locale)
         return;
     ctxt->locale->leave();
     count_io_progress_update(ctxt->io, std::exchange(ctxt->uncounted, 0));

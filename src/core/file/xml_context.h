@@ -70,5 +70,5 @@ void xml_each_child(const xmlNode *parent, Function &&function)
 }
 bool xml_is_element(const xmlNode *node, const char *name);
 
-// So much more of a document was read. Windows that repaint meanwhile do so in the user's locale.
-void xml_count_progress(XmlParseContext *ctxt, int count);
+// One more element of a document was read. Windows that repaint meanwhile do so in the user's locale.
+void xml_count_progress(XmlParseContext *ctxt);

@@ -399,7 +399,7 @@ void xml_read_styles(XmlParseContext *ctxt, const xmlNode *sheet_element)
     const auto set = ctxt->file_version >= 5 ? sheet_style_set_range : sheet_style_apply_range;
     xml_each_style_region(ctxt, sheet_element, [&](const Range &range, QdlStyle *style) {
         set(ctxt->current_sheet, &range, mstyle_ref(style));
-        xml_count_progress(ctxt, 1);
+        xml_count_progress(ctxt);
     });
 }
 

@@ -1,0 +1,233 @@
+#include "widgets/screen_fit.h"
+
+#include "base/own.h"
+#include "widgets/pop_up.h"
+
+#include <algorithm>
+
+bool screen_is_wide(GtkWidget *widget)
+{
+    const GdkRectangle screen = monitor_of(widget);
+    return screen.width > screen.height;
+}
+
+bool screen_is_small(GtkWidget *widget)
+{
+    const GdkRectangle screen = monitor_of(widget);
+    return std::min(screen.width, screen.height) <= 600;
+}
+
+static bool is_named(GtkWidget *widget, const char *id)
+{
+    return g_strcmp0(gtk_buildable_get_name(GTK_BUILDABLE(widget)), id) == 0;
+}
+
+// Where there is little room, words that aren't there take none.
+static void hide_while_empty(GtkWidget *widget, gpointer)
+{
+    if (!is_named(widget, "warnings") || g_object_get_data(G_OBJECT(widget), "hides")) // since it was shown
+        return;
+    g_object_set_data(G_OBJECT(widget), "hides", widget);
+    static constexpr auto follow =
+        +[](GtkWidget *label) { gtk_widget_set_visible(label, *gtk_label_get_text(GTK_LABEL(label)) != '\0'); };
+    follow(widget);
+    g_signal_connect(widget, "notify::label", G_CALLBACK(follow), nullptr);
+}
+
+namespace
+{
+struct Scrolling {
+    GtkPolicyType sideways;
+    bool shows_bar; // so that people see that there is more; not when all has room until a message comes
+};
+} // namespace
+
+// The field with the keyboard has been brought into view as a whole, and its label out of it: where its beginning is
+// enough, people see all lines from their start.
+static gboolean scroll_to_start(void *data)
+{
+    auto *scrolled = static_cast<GtkWidget *>(data);
+    if (!gtk_widget_get_mapped(scrolled)) // any more
+        return false;
+    GtkAdjustment *sideways = gtk_scrolled_window_get_hadjustment(GTK_SCROLLED_WINDOW(scrolled));
+    GtkWidget *focus = gtk_window_get_focus(GTK_WINDOW(gtk_widget_get_toplevel(scrolled)));
+    constexpr int some_letters = 48;
+    int x = 0;
+    if (!focus || !gtk_widget_is_ancestor(focus, scrolled) ||
+        (gtk_widget_translate_coordinates(focus, scrolled, 0, 0, &x, nullptr) &&
+         gtk_adjustment_get_value(sideways) + x + some_letters <= gtk_adjustment_get_page_size(sideways)))
+        gtk_adjustment_set_value(sideways, 0);
+    return false;
+}
+
+// All but the buttons, and the words that say what keeps the first of them from being pressed.
+static void let_scroll(GtkBox *area, const Scrolling &scrolling)
+{
+    if (g_object_get_data(G_OBJECT(area), "scrolls")) // since it was shown
+        return;
+    g_object_set_data(G_OBJECT(area), "scrolls", area);
+    GtkWidget *contents = gtk_box_new(gtk_orientable_get_orientation(GTK_ORIENTABLE(area)), gtk_box_get_spacing(area));
+    const Owned<GList, g_list_free> children(gtk_container_get_children(GTK_CONTAINER(area)));
+    for (GList *link = children.get(); link; link = link->next) {
+        const auto child = Ref<GtkWidget>::share(GTK_WIDGET(link->data));
+        gboolean expand, fill;
+        guint padding;
+        GtkPackType pack;
+        gtk_box_query_child_packing(area, child.get(), &expand, &fill, &padding, &pack);
+        if (pack == GTK_PACK_END || is_named(child.get(), "warnings"))
+            continue;
+        gtk_container_remove(GTK_CONTAINER(area), child.get());
+        gtk_box_pack_start(GTK_BOX(contents), child.get(), expand, fill, padding);
+    }
+    gtk_widget_set_margin_end(contents, scrolling.shows_bar ? 6 : 0);
+    GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
+    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), scrolling.sideways, GTK_POLICY_AUTOMATIC);
+    gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(scrolled), !scrolling.shows_bar);
+    gtk_scrolled_window_set_propagate_natural_height(GTK_SCROLLED_WINDOW(scrolled), true);
+    gtk_scrolled_window_set_propagate_natural_width(GTK_SCROLLED_WINDOW(scrolled), true);
+    gtk_container_add(GTK_CONTAINER(scrolled), contents);
+    if (scrolling.sideways != GTK_POLICY_NEVER) {
+        const auto mapped = [](GtkWidget *scrolled) { // the keyboard's field is often chosen right after this
+            g_idle_add_full(G_PRIORITY_HIGH_IDLE, scroll_to_start, g_object_ref(scrolled), g_object_unref);
+        };
+        g_signal_connect_after(scrolled, "map", G_CALLBACK(+mapped), nullptr);
+    }
+    gtk_widget_show(contents);
+    gtk_widget_show(scrolled);
+    gtk_box_pack_start(area, scrolled, true, true, 0);
+    gtk_box_reorder_child(area, scrolled, 0);
+}
+
+// The tabs stay in sight.
+static void let_pages_scroll(GtkWidget *widget, gpointer scrolling)
+{
+    if (GTK_IS_BOX(widget))
+        gtk_container_foreach(GTK_CONTAINER(widget), let_pages_scroll, scrolling);
+    if (!GTK_IS_NOTEBOOK(widget) || !gtk_notebook_get_show_tabs(GTK_NOTEBOOK(widget)))
+        return;
+    for (int i = 0; i < gtk_notebook_get_n_pages(GTK_NOTEBOOK(widget)); ++i)
+        if (GtkWidget *page = gtk_notebook_get_nth_page(GTK_NOTEBOOK(widget), i); GTK_IS_BOX(page))
+            let_scroll(GTK_BOX(page), *static_cast<Scrolling *>(scrolling));
+}
+
+static int title_width(GtkTreeView *list, GtkTreeViewColumn *column)
+{
+    int width;
+    gtk_widget_get_preferred_width(gtk_tree_view_column_get_button(column), nullptr, &width);
+    GtkTreeModel *rows = gtk_tree_view_get_model(list);
+    GtkTreeIter first;
+    if (*gtk_tree_view_column_get_title(column) || !rows || !gtk_tree_model_get_iter_first(rows, &first))
+        return width;
+    int icon; // or a check box, whose column needs no title
+    gtk_tree_view_column_cell_set_cell_data(column, rows, &first, false, false);
+    gtk_tree_view_column_cell_get_size(column, nullptr, nullptr, nullptr, &icon, nullptr);
+    return std::max(width, icon);
+}
+
+// Lists are wide enough for the titles of their columns, however large the letters are, where the screen is.
+static void fit_titles(GtkWidget *widget, gpointer dialog)
+{
+    GtkWidget *child = GTK_IS_SCROLLED_WINDOW(widget) ? gtk_bin_get_child(GTK_BIN(widget)) : nullptr;
+    if (!GTK_IS_TREE_VIEW(child)) {
+        if (GTK_IS_CONTAINER(widget))
+            gtk_container_foreach(GTK_CONTAINER(widget), fit_titles, dialog);
+        return;
+    }
+    auto *list = GTK_TREE_VIEW(child);
+    auto *scrolled = GTK_SCROLLED_WINDOW(widget);
+    if (!gtk_tree_view_get_headers_visible(list))
+        return;
+    int titles = 0;
+    const Owned<GList, g_list_free> columns(gtk_tree_view_get_columns(list));
+    for (const GList *link = columns.get(); link; link = link->next)
+        if (auto *column = GTK_TREE_VIEW_COLUMN(link->data); gtk_tree_view_column_get_visible(column))
+            titles += title_width(list, column);
+    const int before = gtk_scrolled_window_get_min_content_width(scrolled);
+    if (titles <= before)
+        return;
+    gtk_scrolled_window_set_min_content_width(scrolled, titles);
+    int least_width;
+    gtk_widget_get_preferred_width(GTK_WIDGET(dialog), &least_width, nullptr);
+    if (const int beyond = least_width - monitor_of(GTK_WIDGET(dialog)).width; beyond > 0)
+        gtk_scrolled_window_set_min_content_width(scrolled, std::max(titles - beyond, before));
+}
+
+void dialog_fit_buttons(GtkDialog *dialog)
+{
+    GtkWidget *buttons = gtk_dialog_get_action_area(dialog);
+    const auto are_too_wide = [&] {
+        constexpr int border = 12;
+        int width;
+        gtk_widget_get_preferred_width(buttons, &width, nullptr);
+        return width + 2 * border > monitor_of(GTK_WIDGET(dialog)).width;
+    };
+    if (!are_too_wide())
+        return;
+    const Owned<GList, g_list_free> children(gtk_container_get_children(GTK_CONTAINER(buttons)));
+    for (const GList *link = children.get(); link; link = link->next)
+        gtk_button_box_set_child_non_homogeneous(GTK_BUTTON_BOX(buttons), GTK_WIDGET(link->data), true);
+    if (are_too_wide())
+        gtk_orientable_set_orientation(GTK_ORIENTABLE(buttons), GTK_ORIENTATION_VERTICAL);
+}
+
+void dialog_fit_screen(GtkWindow *dialog)
+{
+    if (GTK_IS_DIALOG(dialog))
+        dialog_fit_buttons(GTK_DIALOG(dialog));
+    fit_titles(GTK_WIDGET(dialog), dialog);
+    GtkWidget *window = GTK_WIDGET(dialog);
+    constexpr int frame_width = 8, frame_height = 32; // of the window manager's
+    GdkRectangle room;
+    gdk_monitor_get_workarea(gdk_display_get_monitor(gtk_widget_get_display(window), 0), &room);
+    const int screen_width = room.width;
+    room.width -= frame_width;
+    room.height -= frame_height;
+    int least_width, width, least_height;
+    const auto has_room = [&](int message_height) {
+        gtk_widget_get_preferred_width(window, &least_width, &width);
+        // Where texts wrap, it is the higher the narrower.
+        gtk_widget_get_preferred_height_for_width(window, std::min(width, room.width), &least_height, nullptr);
+        return least_width <= screen_width && least_height + message_height <= room.height;
+    };
+    // The list of files scrolls by itself, and chooser_fit_screen sees to the rest.
+    if (constexpr int message_height = 64;
+        GTK_IS_DIALOG(dialog) && !GTK_IS_FILE_CHOOSER(dialog) && !has_room(message_height)) {
+        Scrolling scrolling = {least_width > screen_width ? GTK_POLICY_AUTOMATIC : GTK_POLICY_NEVER, !has_room(0)};
+        GtkWidget *area = gtk_dialog_get_content_area(GTK_DIALOG(dialog)), *focus = gtk_window_get_focus(dialog);
+        gtk_container_foreach(GTK_CONTAINER(area), hide_while_empty, nullptr);
+        gtk_container_foreach(GTK_CONTAINER(area), let_pages_scroll, &scrolling);
+        if (!has_room(message_height))
+            let_scroll(GTK_BOX(area), scrolling);
+        gtk_window_set_focus(dialog, focus); // what moved has lost it
+    }
+    GtkRequisition wanted;
+    gtk_widget_get_preferred_size(window, nullptr, &wanted);
+    const bool is_high = wanted.height > room.height, is_wide = wanted.width > room.width;
+    if (!is_high && !is_wide)
+        return;
+    gtk_window_set_resizable(dialog, true); // others have all the room that they would like
+    gtk_window_set_default_size(dialog, is_wide ? room.width : -1, is_high ? room.height : -1);
+}
+
+static void hide_places(GtkWidget *widget, gpointer)
+{
+    if (GTK_IS_PLACES_SIDEBAR(widget))
+        gtk_widget_hide(widget);
+    else if (GTK_IS_CONTAINER(widget))
+        gtk_container_forall(GTK_CONTAINER(widget), hide_places, nullptr);
+}
+
+void chooser_fit_screen(GtkWidget *chooser)
+{
+    const GdkRectangle monitor = monitor_of(chooser);
+    if (monitor.width < 600) // how much it needs shows only once it has read its folder
+        hide_places(chooser, nullptr);
+    int width, height;
+    gtk_window_get_size(GTK_WINDOW(chooser), &width, &height);
+    constexpr int title = 30;
+    if (width > monitor.width || height > monitor.height - title) {
+        gtk_window_resize(GTK_WINDOW(chooser), std::min(width, monitor.width),
+                          std::min(height, monitor.height - title));
+        gtk_window_move(GTK_WINDOW(chooser), monitor.x, monitor.y);
+    }
+}

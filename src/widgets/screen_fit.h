@@ -1,0 +1,20 @@
+// Windows on a screen that may be a palmtop's.
+
+#pragma once
+
+#include <gtk/gtk.h>
+
+// Whether the screen is wider than high. Dialogs with much in them stand differently on either kind.
+bool screen_is_wide(GtkWidget *widget);
+// As a palmtop's: a part of it is no room to work in, and what is made for desktops doesn't fit.
+bool screen_is_small(GtkWidget *widget);
+
+// A dialog that would like to be larger than the screen begins as large as that allows, with its buttons in sight: what has no
+// room above them scrolls. Those that are complete when they are put over their parent need no call. One that has grown while
+// it is shown stays on the screen, too.
+void dialog_fit_screen(GtkWindow *dialog);
+// Its buttons alone: many are as wide as their own texts there, and stand below each other if that isn't enough.
+void dialog_fit_buttons(GtkDialog *dialog);
+
+// GTK's chooser is larger than the palmtop's screen. Upright it has to do without the list of places. Once it is mapped.
+void chooser_fit_screen(GtkWidget *chooser);
