@@ -72,6 +72,8 @@ void filter_show_all(Sheet *sheet)
     for (QdlFilter *filter : sheet->filters)
         for (unsigned i = unsigned(filter->fields.size()); i-- > 0;)
             qdl_filter_set_condition(filter, i, nullptr, false);
+    if (!rows.empty())
+        sheet_set_dirty(sheet, true);
     for (const int row : rows) {
         colrow_set_visibility(sheet, false, true, row, row);
         sheet_filtered_rows_changed(sheet, row, row);

@@ -2,6 +2,7 @@
 #include "core/formula/range_text.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet.h"
+#include "core/workbook/workbook.h"
 #include "support/open_dialog.h"
 #include "tools/advanced_filter.h"
 #include "tools/tool_table.h"
@@ -69,7 +70,9 @@ TEST_F(AdvancedFilter, HidesTheOthersUntilAllAreShown)
     EXPECT_EQ(visible_rows(), "1-3--67");
     EXPECT_TRUE(book.sheet()->has_filtered_rows);
     expect_undone_and_redone(before);
+    workbook_set_dirty(book.wb, false);
     filter_show_all(book.sheet());
+    EXPECT_TRUE(workbook_is_dirty(book.wb)); // files know which rows are hidden
     EXPECT_EQ(visible_rows(), "1234567");
     EXPECT_FALSE(book.sheet()->has_filtered_rows);
 }
