@@ -141,6 +141,13 @@ static std::vector<FormatSection> read_sections(const char *text)
         if (!sections[i].has_condition && i < std::size(usual))
             sections[i].restriction_type = usual[i];
     }
+    // The second section says itself how negative numbers look, unless the first one's condition leaves others to it as well.
+    if (sections.size() > 1 && !sections[1].has_condition) {
+        const FormatSection &first = sections[0];
+        sections[1].suppress_minus |=
+            (first.restriction_type == RESTRICT_GT || first.restriction_type == RESTRICT_GTE) &&
+            first.restriction_value == 0;
+    }
     return sections;
 }
 

@@ -228,7 +228,8 @@ LocaleScope::~LocaleScope()
 // separators gets a backslash where people write it so; "." and "," have theirs in the canonical text.
 static std::string convert(const char *text, bool to_localized)
 {
-    const FormatSeparators canonical, local = {format_get_decimal(), format_get_thousand()};
+    const std::string_view thousand = format_get_thousand(); // a plain space would also part numbers from "kg"
+    const FormatSeparators canonical, local = {format_get_decimal(), thousand == " " ? "\u00a0" : thousand};
     const FormatSeparators &from = to_localized ? canonical : local, &to = to_localized ? local : canonical;
     const auto is_local_alone = [&](std::string_view character) {
         return character != "." && character != "," &&
@@ -241,9 +242,19 @@ static std::string convert(const char *text, bool to_localized)
         if (point != std::string_view::npos)
             (result += to.decimal) += part.substr(point + from.decimal.size());
     };
+    // Keyboards don't have the spaces that some countries write between thousands: "# ##0,00" means the same there.
+    const bool has_spaces = !to_localized && g_unichar_isspace(g_utf8_get_char(local.thousand.data()));
+    const auto is_thousand = [&](const FormatPiece &before, const FormatPiece &piece, FormatReader ahead) {
+        return has_spaces && piece.all == " " && before.kind == FormatPieceKind::DIGITS &&
+               ahead.next().kind == FormatPieceKind::DIGITS && ahead.next().kind != FormatPieceKind::SLASH;
+    };
     FormatReader reader(text, from);
-    for (;;) {
-        const FormatPiece piece = reader.next();
+    for (FormatPiece before, piece;; before = piece) {
+        piece = reader.next();
+        if (is_thousand(before, piece, reader)) {
+            result += to.thousand;
+            continue;
+        }
         switch (piece.kind) {
         case FormatPieceKind::END:
             if (!reader.next_section())

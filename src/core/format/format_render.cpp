@@ -104,21 +104,28 @@ struct DigitPlan {
     int left_spaces = 0, left_req = 0;
     double divisor = 1; // 1000 for each comma behind the digits
     bool rendered = false, decimal_seen = false, group_thousands = false, has_fraction = false;
+    int left_places = 0; // before the decimal point, of any kind
+    struct Text {
+        int place; // how many of them stand before it
+        std::string_view text;
+    };
+    std::vector<Text> left_texts; // between them, as in "000-00-0000"
 };
 } // namespace
 
-// The digits of a whole number, from the last to the first, with the separators between them.
+// The digits of a whole number, from the last to the first, with the separators and texts between them.
 static int append_whole(std::string &target, double whole, const DigitPlan &plan)
 {
-    char reversed[1024]; // 309 digits, with separators of up to four bytes
-    int length = 0, digits = 0;
-    const std::string &separator = format_get_thousand();
+    std::string reversed;
+    int digits = 0;
+    const auto put_text = [&](std::string_view text) { reversed.append(text.rbegin(), text.rend()); };
     const auto put = [&](char digit) {
         if (plan.group_thousands && digits > 0 && digits % 3 == 0)
-            for (size_t i = separator.size(); i-- > 0 && length < int(sizeof reversed) - 1;)
-                reversed[length++] = separator[i];
-        if (length < int(sizeof reversed))
-            reversed[length++] = digit;
+            put_text(format_get_thousand());
+        for (size_t i = plan.left_texts.size(); i-- > 0;)
+            if (plan.left_places - plan.left_texts[i].place == digits)
+                put_text(plan.left_texts[i].text);
+        reversed += digit;
         ++digits;
     };
     for (; whole > PRECISION_LIMIT; whole /= 10)
@@ -126,14 +133,17 @@ static int append_whole(std::string &target, double whole, const DigitPlan &plan
     if (whole >= 1)
         for (auto rest = int64_t(std::round(whole)); rest > 0; rest /= 10)
             put(char('0' + rest % 10));
+    const int significant = digits;
 
-    if (plan.left_req > digits) {
+    if (!plan.left_texts.empty()) {
+        while (digits < plan.left_req)
+            put('0');
+    } else if (plan.left_req > digits) {
         target.append(size_t(std::max(0, plan.left_spaces - plan.left_req)), ' ');
         target.append(size_t(plan.left_req - digits), '0');
     }
-    while (length > 0)
-        target += reversed[--length];
-    return digits;
+    target.append(reversed.rbegin(), reversed.rend());
+    return significant;
 }
 
 static void render_number(std::string &target, double number, const DigitPlan &plan)
@@ -195,21 +205,26 @@ public:
     {
     }
 
-    void render(bool with_minus);
+    void render();
+    // Of a number other than 0 not one digit but zeros could be shown: what is left of a difference by rounding, mostly.
+    bool shows_zeros_alone() const { return zeros && !others; }
 
 private:
     void render_pending();
+    void look_at_digits(size_t from);
     void general();
     void literal(std::string_view text);
     void commas(const FormatPiece &piece);
     void point();
     void exponent(char letter);
+    void round_to_whole();
     void fraction(const FormatPiece &piece);
     void date_or_time(const FormatPiece &piece);
     void day(size_t run);
     void month(size_t run);
     void elapsed(FormatPieceKind unit);
     const Clock &clock();
+    bool digits_follow() const;
     bool before_digits() const { return reader.peek().kind == FormatPieceKind::DIGITS; }
 
     std::string &target;
@@ -223,6 +238,7 @@ private:
     DigitPlan plan;
     bool can_render = false; // a digit placeholder was met
     bool elapsed_done = false, clock_known = false, no_date = false;
+    bool zeros = false, others = false; // among the digits that the number has given
     Clock time = {1900, 1, 1, 0, 0, 0, 0, 0};
     std::string fill;
     size_t fill_place = 0;
@@ -233,8 +249,16 @@ void SectionRenderer::render_pending()
     if (!can_render || plan.rendered)
         return;
     plan.rendered = true;
+    const size_t begin = target.size();
     render_number(target, number / plan.divisor, plan);
+    look_at_digits(begin);
     whole_end = target.size();
+}
+
+void SectionRenderer::look_at_digits(size_t from)
+{
+    zeros = true;
+    others |= target.find_first_of("123456789", from) != std::string::npos;
 }
 
 // The number itself, among other texts: "General" and "@".
@@ -242,12 +266,29 @@ void SectionRenderer::general()
 {
     render_pending();
     format_general_float(target, number, -1);
+    others = true;
 }
 
+// Between the places of a whole number's digits it waits for them.
 void SectionRenderer::literal(std::string_view text)
 {
+    if (can_render && !plan.rendered && !plan.decimal_seen && !plan.has_fraction && digits_follow()) {
+        plan.left_texts.push_back({plan.left_places, text});
+        return;
+    }
     render_pending();
     target += text;
+}
+
+// Behind nothing but texts.
+bool SectionRenderer::digits_follow() const
+{
+    FormatReader ahead = reader;
+    FormatPieceKind kind;
+    do
+        kind = ahead.next().kind;
+    while (kind == FormatPieceKind::TEXT || kind == FormatPieceKind::BLANK);
+    return kind == FormatPieceKind::DIGITS;
 }
 
 // Behind digits, commas ask for separators; at the end of the digits they also divide by a thousand each. Elsewhere they are
@@ -274,24 +315,42 @@ void SectionRenderer::point()
 void SectionRenderer::exponent(char letter)
 {
     const int precision = plan.right_optional + plan.right_req;
+    if (precision < MOST_DIGITS - 2)
+        number = quadrel_add_epsilon(number); // 1.005 is rounded as people do it, like everywhere
     append(target, letter == 'E' ? "%.*E" : "%.*e", precision, number);
+    others = true;
+}
+
+// The part of a number behind its whole one, as the denominator's place in the format wants it. No denominator: 0.
+static std::pair<double, double> fraction_of(double part, std::string_view place)
+{
+    if (place.starts_with('?')) {
+        int numerator, denominator;
+        continued_fraction(part, int(std::pow(10, std::min<size_t>(place.size(), 9))), &numerator, &denominator);
+        return {numerator, denominator};
+    }
+    const double denominator = place.size() <= 9 ? atoi(std::string(place).c_str()) : 0;
+    return {std::trunc(part * denominator + 0.5), denominator};
+}
+
+// 1.999 is "2", not "1 1/1".
+void SectionRenderer::round_to_whole()
+{
+    FormatReader ahead = reader;
+    FormatPiece piece;
+    do
+        piece = ahead.next();
+    while (piece.kind != FormatPieceKind::END && piece.kind != FormatPieceKind::SLASH);
+    double whole;
+    const auto [numerator, denominator] = fraction_of(std::modf(number, &whole), piece.inside);
+    if (denominator > 0 && numerator == denominator)
+        number = whole + 1;
 }
 
 void SectionRenderer::fraction(const FormatPiece &piece)
 {
-    int k = int(std::min<size_t>(piece.inside.size(), 9));
-    double denominator = 0, numerator = 0;
     double whole;
-    const double part = std::modf(number, &whole);
-    if (piece.inside.starts_with('?')) {
-        int num, denom;
-        continued_fraction(part, int(std::pow(10, k)), &num, &denom);
-        numerator = num;
-        denominator = denom;
-    } else if (piece.inside.size() <= 9) {
-        denominator = atoi(std::string(piece.inside).c_str());
-        numerator = std::trunc(part * denominator + 0.5);
-    }
+    auto [numerator, denominator] = fraction_of(std::modf(number, &whole), piece.inside);
     if (denominator <= 0)
         return literal("/");
     reader.skip(piece.inside);
@@ -299,12 +358,15 @@ void SectionRenderer::fraction(const FormatPiece &piece)
         numerator += whole * denominator;
         plan.rendered = true;
     }
+    const int k = int(std::min<size_t>(piece.inside.size(), 9));
     if (numerator > 0)
         append(target, "%*.0f/%-*.0f", plan.left_spaces, numerator, k, denominator);
     else
         target.append(size_t(plan.left_spaces + k + 1), ' ');
     if (numerator == 0 && whole == 0 && whole_end && (*whole_end == start || !g_ascii_isdigit(target[*whole_end - 1])))
         target.insert(*whole_end, "0");
+    zeros = true;
+    others |= numerator > 0;
 }
 
 // ---- Dates and times
@@ -423,7 +485,7 @@ void SectionRenderer::month(size_t run)
 
 void SectionRenderer::date_or_time(const FormatPiece &piece)
 {
-    const size_t run = piece.inside.size();
+    const size_t run = piece.inside.size(), begin = target.size();
     if (piece.elapsed && !elapsed_done) {
         elapsed(piece.kind);
     } else {
@@ -460,17 +522,20 @@ void SectionRenderer::date_or_time(const FormatPiece &piece)
         target += format_get_decimal();
         append_int(target, time.fraction, section.second_decimals);
     }
+    look_at_digits(begin);
 }
 
-void SectionRenderer::render(bool with_minus)
+void SectionRenderer::render()
 {
     if (number < 0) {
-        if (with_minus && !section.suppress_minus)
+        if (!section.suppress_minus)
             target += '-';
         number = -number;
         no_date = (section.has_date || section.want_am_pm) && number * 86400 >= 0.5; // less is a rounding error
     }
     plan.has_fraction = section.has_fraction;
+    if (section.has_fraction)
+        round_to_whole();
 
     for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;) {
         switch (piece.kind) {
@@ -481,6 +546,7 @@ void SectionRenderer::render(bool with_minus)
                 if (c != '#')
                     ++(plan.decimal_seen ? plan.right_spaces : plan.left_spaces);
                 plan.right_optional += plan.decimal_seen && c != '0';
+                plan.left_places += !plan.decimal_seen;
             }
             can_render = true;
             break;
@@ -589,26 +655,13 @@ static const FormatSection *section_for_others(const StyleFormat *fmt)
     return fmt->sections.empty() ? nullptr : &fmt->sections.front();
 }
 
-namespace
-{
-struct SectionChoice {
-    const FormatSection *section; // null: the value has its plain form
-    bool with_minus;              // otherwise the section itself says how negative numbers look
-};
-} // namespace
-
-static SectionChoice section_for(const StyleFormat *fmt, const Value *value)
+// Null: the value has its plain form.
+static const FormatSection *section_for(const StyleFormat *fmt, const Value *value)
 {
     for (const FormatSection &candidate : fmt->sections)
         if (section_applies(candidate, value))
-            return {&candidate, fmt->sections.size() == 1};
-    return {value_type_is_number(value->type) ? section_for_others(fmt) : nullptr, true};
-}
-
-static void render_in_section(std::string &str, const FormatSection *section, bool with_minus, double number,
-                              double col_width, const QdlDateConventions *date_conv)
-{
-    SectionRenderer(str, number, int(col_width), *section, date_conv).render(with_minus);
+            return &candidate;
+    return value_type_is_number(value->type) ? section_for_others(fmt) : nullptr;
 }
 
 void format_value_gstring(std::string &str, const StyleFormat *fmt, const Value *value, StyleColor **color,
@@ -626,7 +679,7 @@ void format_value_gstring(std::string &str, const StyleFormat *fmt, const Value 
         value = first && first->type != VALUE_EMPTY ? first : value_zero;
     }
 
-    auto [section, with_minus] = fmt ? section_for(fmt, value) : SectionChoice{nullptr, true};
+    const FormatSection *section = fmt ? section_for(fmt, value) : nullptr;
     if (section) {
         if (section->format.empty())
             return;
@@ -636,6 +689,19 @@ void format_value_gstring(std::string &str, const StyleFormat *fmt, const Value 
             section = nullptr;
     }
 
+    const auto show_in_section = [&](double x) {
+        const size_t begin = str.size();
+        SectionRenderer renderer(str, x, int(col_width), *section, date_conv);
+        renderer.render();
+        if (x >= 0 || !renderer.shows_zeros_alone())
+            return;
+        str.resize(begin); // "0.00", not "-0.00" nor "(0.00)" in red
+        if (color)
+            style_color_unref(*color);
+        number.type = VALUE_FLOAT;
+        number.v_float = -x;
+        format_value_gstring(str, fmt, &number, color, col_width, date_conv);
+    };
     switch (value->type) {
     case VALUE_EMPTY:
         return;
@@ -644,7 +710,7 @@ void format_value_gstring(std::string &str, const StyleFormat *fmt, const Value 
         return;
     case VALUE_INTEGER:
         if (section)
-            render_in_section(str, section, with_minus, value->v_int, col_width, date_conv);
+            show_in_section(value->v_int);
         else
             format_general_int(str, value->v_int, int(col_width));
         return;
@@ -652,7 +718,7 @@ void format_value_gstring(std::string &str, const StyleFormat *fmt, const Value 
         if (!std::isfinite(value->v_float))
             str += value_error_name(ERROR_VALUE, true);
         else if (section)
-            render_in_section(str, section, with_minus, value->v_float, col_width, date_conv);
+            show_in_section(value->v_float);
         else
             format_general_float(str, value->v_float, col_width);
         return;

@@ -69,7 +69,22 @@ TEST(NumberFormat, ShowsNumbers)
         {5, "0.00[Red]", "5.00"},
         {7, "[=1]\"Yes\";[=0]\"No\";0", "7"},
         {3, "[=1]0\" day\";0\" days\"", "3 days"},
-        {-50, "[>=100]0;0", "50"},
+        {-50, "[>=100]0;0", "-50"}, // a debt isn't shown as money owned
+        {-50, "[<100]0;0.0,\"k\"", "-50"},
+        {-50, "[=1]0\" day\";0\" days\"", "-50 days"},
+        {-50, "[>0]0;(0)", "(50)"},
+        {-2.8e-17, "0.00", "0.00"}, // 0.3 - 0.2 - 0.1
+        {-0.004, "0.00_);[Red](0.00);-", "0.00 "},
+        {-0.004, "0.0%", "-0.4%"},
+        {-0.4, "\"owned\";\"owed\"", "owed"},
+        {-1e-12, "[h]:mm", "0:00"},
+        {1.999, "# ?/4", "2    "},
+        {0.96, "?/?", "1/1"},
+        {5551234567, "(000) 000-0000", "(555) 123-4567"},
+        {78051120, "000-00-0000", "078-05-1120"},
+        {-1234567.5, "# ### ##0.00", "-1 234 567.50"},
+        {12, "# ### ##0", "12"},
+        {1.005, "0.00E+00", "1.01E+00"},
         {1234.5, "#,##0.00 [$€-407]", "1,234.50 €"},
         {1234.5, "#,##0.00[$€-407]", "1,234.50€"},
         {5, "\"Dear \"@", "Dear 5"},
@@ -352,6 +367,19 @@ TEST(TypedText, IsReadAndShownAsInGermany)
         EXPECT_EQ(style_format_delocalize(style_format_str_as_XL(text, true).c_str()), text);
     EXPECT_EQ(format_get_arg_sep(), ';');
     EXPECT_EQ(format_get_col_sep(), '\\');
+}
+
+// The spaces between thousands aren't on the keyboard, and one before a unit parts no thousands.
+TEST(NumberFormat, IsTypedWithSpacesBetweenThousands)
+{
+    core_start();
+    for (const char *country : {"fr_FR", "es_MX"}) {
+        const SessionIn session(country);
+        const std::string point = format_get_decimal();
+        EXPECT_EQ(style_format_delocalize(("# ##0" + point + "00 €").c_str()), "#,##0.00 €") << country;
+        for (const char *text : {"# ?/?", "0 €", "0.0,\" k\"", "dd mmm yyyy"})
+            EXPECT_EQ(style_format_delocalize(style_format_str_as_XL(text, true).c_str()), text) << country;
+    }
 }
 
 // What people type there, what they then see, and that it means the same when it is typed again.
