@@ -22,6 +22,7 @@
 #include "core/workbook/absent_sheet.h"
 #include "core/workbook/application.h"
 #include "core/workbook/clipboard.h"
+#include "core/workbook/recent_files.h"
 #include "office/office.h"
 
 #include <glib/gi18n-lib.h>
@@ -42,6 +43,7 @@ static const struct {
     {qdl_string_init, qdl_string_shutdown},
     {mstyle_init, mstyle_shutdown},
     {[] { qdl_conf_init(defer_preferences); }, qdl_conf_shutdown},
+    {recent_files_init, nullptr},
     {value_init, value_shutdown},
     {parse_util_init, parse_util_shutdown},
     {expr_init, expr_shutdown},

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/formula/recalc.h"
 #include "core/workbook/absent_sheet.h"
+#include "core/workbook/recent_files.h"
 #include "core/workbook/workbook.h"
 #include "office/uri.h"
 
@@ -36,8 +37,10 @@ WorkbookView *wb_view_new_from_uri(const char *uri, QdlFileOpener *fmt, IOContex
         const std::string stamp = ov_file_stamp(uri);
         WorkbookView *wbv = wb_view_new_from_input(input.get(), fmt, ioc, enc);
         name_file(ioc, ov_uri_shown(uri));
-        if (wbv)
+        if (wbv) {
             wbv->wb->file_stamp = stamp;
+            qdl_app_history_add_workbook(wbv->wb); // who was cut off by a crash finds it there
+        }
         return wbv;
     }
     const std::string shown = ov_uri_shown(uri), named = shown + ": ";
@@ -169,6 +172,7 @@ bool wb_view_save_as(WorkbookView *wbv, QdlFileSaver *fs, const char *uri, QdlCm
         if (is_moved)
             workbook_links_renamed(wb);
         workbook_links_follow(wb);
+        qdl_app_history_add_workbook(wb);
     }
     return finish(ioc.get());
 }

@@ -70,8 +70,7 @@ static void workbook_end(Workbook *wb)
         qdl_func_free(func);
     qdl_app_workbook_list_remove(wb);
     workbooks_recalc(); // some may have read it
-    if (wb->uri && wb->file_format_level > FILE_FL_MANUAL)
-        qdl_app_history_add(wb->uri->c_str());
+    qdl_app_history_add_workbook(wb);
 }
 
 GType workbook_get_type()

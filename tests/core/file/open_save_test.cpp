@@ -2,6 +2,7 @@
 #include "core/sheet/entered_text.h"
 #include "core/sheet/rendered_value.h"
 #include "core/workbook/application.h"
+#include "core/workbook/recent_files.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 #include "office/uri.h"
@@ -15,6 +16,7 @@
 #include <csignal>
 #include <sys/resource.h>
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
@@ -84,6 +86,7 @@ TEST_F(OpenSave, SavedWorkbookComesBackClean)
     ASSERT_TRUE(wb_view_save_as(book.wbv, saver.get(), uri(name).c_str(), QDL_CMD_CONTEXT(cc.get())));
     EXPECT_FALSE(workbook_is_dirty(book.wb));
     EXPECT_EQ(workbook_get_uri(book.wb), uri(name));
+    EXPECT_THAT(qdl_app_history_get_list(true), Contains(uri(name))); // at once: the power may go
     WorkbookView *wbv = open(name);
     ASSERT_TRUE(wbv);
     Workbook *wb = wb_view_workbook(wbv);

@@ -1,4 +1,6 @@
+#include "core/prefs/prefs_store.h"
 #include "core/workbook/application.h"
+#include "core/workbook/recent_files.h"
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/summary.h"
 #include "core/workbook/workbook.h"
@@ -55,4 +57,20 @@ TEST(SheetView, FreezesAndThawsItsPanes)
     freeze({1, 0}, {4, 0});
     sv_panes_insdel_colrow(sv, true, false, 1, 3);
     EXPECT_EQ(sv->unfrozen_top_left.col, 2);
+}
+
+TEST(RecentFiles, KeepThoseOfOtherRunningPrograms)
+{
+    core_start();
+    qdl_app_history_add("file:///ours");
+    int told = 0;
+    const Connection connection(qdl_app_get_app(), "notify::file-history-list",
+                                G_CALLBACK(+[](GObject *, GParamSpec *, int *count) { ++*count; }), &told);
+    ov_conf_set_str_list("/apps/quadrel/core/file/history/files", {"file:///theirs", "file:///ours"});
+    while (!told) // the menus follow
+        g_main_context_iteration(nullptr, true);
+    EXPECT_EQ(qdl_app_history_get_list(false).front(), "file:///theirs");
+    qdl_app_history_add("file:///new");
+    EXPECT_EQ(qdl_app_history_get_list(false),
+              (std::vector<std::string>{"file:///new", "file:///theirs", "file:///ours"}));
 }
