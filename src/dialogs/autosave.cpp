@@ -4,6 +4,7 @@
 #include "dialogs/window_dialog.h"
 #include "gui/file_dialogs.h"
 #include "gui/status_area.h"
+#include "office/uri.h"
 #include "widgets/dialog.h"
 #include "widgets/fields.h"
 
@@ -69,6 +70,8 @@ bool dialog_autosave_prompt(WorkbookControlGUI *wbcg)
 {
     return quadrel_dialog_question_yes_no(
         wbcg_toplevel(wbcg),
-        text_printf(_("Do you want to save the workbook %s ?"), workbook_get_uri(wb_control_workbook(wbcg))).c_str(),
+        text_printf(_("Do you want to save the workbook %s ?"),
+                    ov_uri_shown(workbook_get_uri(wb_control_workbook(wbcg))).c_str())
+            .c_str(),
         true);
 }

@@ -327,7 +327,7 @@ static bool confirm_overwrite(GtkWindow *parent, const std::string &uri)
     if (!file)
         return true;
     const auto refuse = [&](const char *reason) {
-        quadrel_notice(parent, GTK_MESSAGE_ERROR, text_printf(reason, uri.c_str()).c_str());
+        quadrel_notice(parent, GTK_MESSAGE_ERROR, text_printf(reason, ov_uri_shown(uri.c_str()).c_str()).c_str());
         return false;
     };
     if (file->ends_with('/') || g_file_test(file->c_str(), G_FILE_TEST_IS_DIR))

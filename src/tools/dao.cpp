@@ -16,6 +16,7 @@
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_control.h"
+#include "office/uri.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -376,8 +377,8 @@ void dao_append_date(std::string &buf)
 void dao_write_header(AnalysisOutput *dao, const char *tool_name, const char *title, const Sheet *sheet)
 {
     dao_set_cell_printf(dao, 0, 0, "%s %s %s %s", _("Quadrel "), tool_name, QUADREL_VERSION, title);
-    dao_set_cell_printf(dao, 0, 1, "%s [%s]%s", _("Worksheet:"), workbook_get_uri(sheet->workbook),
-                        sheet->name_unquoted.c_str());
+    dao_set_cell_printf(dao, 0, 1, "%s [%s]%s", _("Worksheet:"),
+                        ov_uri_shown(workbook_get_uri(sheet->workbook)).c_str(), sheet->name_unquoted.c_str());
     std::string created = _("Report Created: ");
     dao_append_date(created);
     dao_set_cell(dao, 0, 2, created.c_str());
