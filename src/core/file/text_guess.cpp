@@ -192,6 +192,29 @@ static int find_gap(const std::vector<Spaces> &lines, int begin, int end)
     return middle;
 }
 
+// Where two or more spaces lie below each other in all lines, of which some are shorter, there are two columns; none of
+// their edges need be straight. Gives what the edges don't part yet.
+static std::vector<int> unparted_gutters(const std::vector<Spaces> &lines, const std::vector<int> &edges)
+{
+    constexpr int NARROWEST = 2;
+    size_t longest = 0;
+    for (const Spaces &line : lines)
+        longest = std::max(longest, line.size());
+    const auto is_blank = [&](size_t at) {
+        return std::ranges::all_of(lines, [at](const Spaces &line) { return at >= line.size() || line[at]; });
+    };
+    std::vector<int> middles;
+    for (int at = 0, start = 0; at < int(longest); ++at) {
+        if (is_blank(size_t(at)))
+            continue;
+        const bool is_parted = std::ranges::any_of(edges, [&](int edge) { return edge >= start && edge <= at; });
+        if (start > 0 && at - start >= NARROWEST && !is_parted)
+            middles.push_back((start + at) / 2);
+        start = at + 1;
+    }
+    return middles;
+}
+
 void stf_parse_options_fixed_autodiscover(StfParseOptions *parseoptions, std::string_view data)
 {
     g_return_if_fail(parseoptions != nullptr);
@@ -213,6 +236,9 @@ void stf_parse_options_fixed_autodiscover(StfParseOptions *parseoptions, std::st
         });
         is_blank ? void(edges.erase(edges.begin() + ptrdiff_t(i))) : void(++i);
     }
+    const std::vector<int> gutters = unparted_gutters(lines, edges);
+    edges.insert(edges.end(), gutters.begin(), gutters.end());
+    std::ranges::sort(edges);
     edges.push_back(-1);
     parseoptions->splitpositions = edges;
 }

@@ -70,6 +70,8 @@ TEST(TextParse, DividesFixedColumns)
     EXPECT_EQ(parsed(&po, "abcdefghij\näöüxyz"), "abc|defg|hij\näöü|xyz\n");
     stf_parse_options_fixed_autodiscover(&po, "aa bbb     1 zz\ncc dd     22 yy\nee f     333 xx");
     EXPECT_THAT(po.splitpositions, ElementsAre(3, 6, 13, -1));
+    stf_parse_options_fixed_autodiscover(&po, "temp      21.5   9\npress   1013.2  10  ok\n\nhum       45.2  11  ok");
+    EXPECT_EQ(parsed(&po, "press   1013.2  10  ok"), "press|1013.2|10|ok\n");
 }
 
 TEST(TextParse, GuessesSeparators)
