@@ -389,7 +389,7 @@ static void create_menus(WBCgtk *wbc)
 
 static void constructed(GObject *object)
 {
-    G_OBJECT_CLASS(g_type_class_peek(workbook_control_gui_get_type()))->constructed(object);
+    object_parent_class<WBCgtk, GObjectClass>()->constructed(object);
     WBCgtk *wbc = WBC_GTK(object);
     create_window(wbc);
     const char *const names[ACTION_GROUPS] = {"Actions", "ObjectActions", "FontActions", "FileActions",

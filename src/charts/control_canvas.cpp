@@ -10,10 +10,7 @@ static OvgControlCanvas *of(OvCanvasItem *item)
     return static_cast<OvgControlCanvas *>(item);
 }
 
-static OvCanvasItemClass *parent_class()
-{
-    return static_cast<OvCanvasItemClass *>(g_type_class_peek(ov_canvas_group_get_type()));
-}
+static constexpr auto parent_class = object_parent_class<OvgControlCanvas, OvCanvasItemClass>;
 
 // A chart over whole columns is millions of pixels high. It is drawn no larger than this, and stretched.
 static const int most_pixels = 8000;

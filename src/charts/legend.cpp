@@ -45,7 +45,7 @@ static void parent_changed(OvgObject *obj, bool was_set)
             Connection(chart, "notify::cardinality-valid", G_CALLBACK(cardinality_changed), legend);
         legend->name_notice = Connection(chart, "child-name-changed", G_CALLBACK(name_changed), legend);
     }
-    static_cast<OvgObjectClass *>(g_type_class_peek(ovg_outlined_object_get_type()))->parent_changed(obj, was_set);
+    object_parent_class<OvgLegend, OvgObjectClass>()->parent_changed(obj, was_set);
 }
 
 static void update(OvgObject *obj)

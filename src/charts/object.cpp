@@ -460,7 +460,7 @@ static void dispose(GObject *object)
         child->parent = nullptr;
         g_object_unref(child);
     }
-    static_cast<GObjectClass *>(g_type_class_peek(G_TYPE_OBJECT))->dispose(object);
+    object_parent_class<OvgObject, GObjectClass>()->dispose(object);
 }
 
 static void parent_changed(OvgObject *obj, bool was_set)

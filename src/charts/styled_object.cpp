@@ -61,7 +61,7 @@ static void parent_changed(OvgObject *object, bool was_set)
         ovg_theme_fillin_style(ovg_object_get_theme(obj), obj->style.get(), obj, 0, true);
         ovg_styled_object_apply_theme(obj, obj->style.get());
     }
-    static_cast<OvgObjectClass *>(g_type_class_peek(ovg_object_get_type()))->parent_changed(object, was_set);
+    object_parent_class<OvgStyledObject, OvgObjectClass>()->parent_changed(object, was_set);
 }
 
 static void fill_styled_object(OvgStyledObjectClass *klass)

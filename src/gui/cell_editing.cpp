@@ -22,7 +22,7 @@
 #include "core/workbook/workbook.h"
 #include "gui/completion.h"
 #include "gui/edit_item.h"
-#include "gui/grid_keys.h"
+#include "gui/input_method.h"
 #include "gui/range_selection.h"
 #include "gui/scrolling.h"
 #include "gui/sheet_tabs.h"

@@ -71,7 +71,7 @@ static void update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpd
     item->x2 = ic->place.x + ic->place.width + extra + 3;
     item->y2 = ic->place.y + ic->place.height + extra + 3;
     redraw_outline(ic);
-    static_cast<OvCanvasItemClass *>(g_type_class_peek(ov_canvas_item_get_type()))->update(item, i2w_dx, i2w_dy, flags);
+    object_parent_class<ItemCursor, OvCanvasItemClass>()->update(item, i2w_dx, i2w_dy, flags);
 }
 
 bool item_cursor_bound_set(ItemCursor *ic, const Range *bound)
@@ -444,7 +444,7 @@ GType item_cursor_get_type()
             klass->event = event;
             klass->destroy = [](OvCanvasItem *item) {
                 static_cast<ItemCursor *>(item)->animation.stop();
-                static_cast<OvCanvasItemClass *>(g_type_class_peek(ov_canvas_item_get_type()))->destroy(item);
+                object_parent_class<ItemCursor, OvCanvasItemClass>()->destroy(item);
             };
         });
     return type;

@@ -9,8 +9,8 @@
 #include "core/style/style_font.h"
 #include "core/workbook/sheet_view.h"
 #include "gui/grid_canvas.h"
-#include "gui/grid_keys.h"
 #include "gui/grid_objects.h"
+#include "gui/input_method.h"
 #include "gui/scrolling.h"
 #include "gui/workbook_control_gui.h"
 #include "widgets/images.h"
@@ -272,7 +272,7 @@ static void layout(ItemEdit *ie)
 
 static void update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags)
 {
-    static_cast<OvCanvasItemClass *>(g_type_class_peek(ov_canvas_item_get_type()))->update(item, i2w_dx, i2w_dy, flags);
+    object_parent_class<ItemEdit, OvCanvasItemClass>()->update(item, i2w_dx, i2w_dy, flags);
     if (auto *ie = static_cast<ItemEdit *>(item); ie->style)
         layout(ie);
 }

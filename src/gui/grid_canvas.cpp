@@ -54,7 +54,7 @@ static gboolean key_event(GtkWidget *widget, GdkEventKey *event)
 {
     SheetControlGUI *scg = reinterpret_cast<QdlSimpleCanvas *>(widget)->scg;
     if (scg->grab_depth == 0)
-        return (GTK_WIDGET_CLASS(g_type_class_peek(ov_canvas_get_type()))->*handler)(widget, event);
+        return (object_parent_class<QdlSimpleCanvas, GtkWidgetClass>()->*handler)(widget, event);
     if (event->type == GDK_KEY_PRESS && event->keyval == GDK_KEY_Escape)
         give_up_drag(scg, event);
     return true;
@@ -107,7 +107,7 @@ static void find_visible_region(QdlCanvas *gcanvas);
 
 static void size_allocate(GtkWidget *widget, GtkAllocation *allocation)
 {
-    GTK_WIDGET_CLASS(g_type_class_peek(qdl_simple_canvas_get_type()))->size_allocate(widget, allocation);
+    object_parent_class<QdlCanvas, GtkWidgetClass>()->size_allocate(widget, allocation);
     auto *gcanvas = reinterpret_cast<QdlCanvas *>(widget);
     if (!gcanvas->pane->is_active)
         return;

@@ -46,10 +46,7 @@ static QdlCanvas *gcanvas_of(const ItemGrid *ig)
     return reinterpret_cast<QdlCanvas *>(ig->canvas);
 }
 
-static OvCanvasItemClass *parent_class()
-{
-    return static_cast<OvCanvasItemClass *>(g_type_class_peek(ov_canvas_item_get_type()));
-}
+static constexpr auto parent_class = object_parent_class<ItemGrid, OvCanvasItemClass>;
 
 static void update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags)
 {

@@ -147,7 +147,7 @@ static void update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpd
     item->x1 = item->y1 = 0;
     item->x2 = ib->is_cols ? length : depth;
     item->y2 = ib->is_cols ? depth : length;
-    static_cast<OvCanvasItemClass *>(g_type_class_peek(ov_canvas_item_get_type()))->update(item, i2w_dx, i2w_dy, flags);
+    object_parent_class<ItemBar, OvCanvasItemClass>()->update(item, i2w_dx, i2w_dy, flags);
 }
 
 // ---- Drawing

@@ -183,7 +183,7 @@ static gboolean wheel_turned(GtkWidget *window, const GdkEventScroll *event, Wor
 
 static void constructed(GObject *object)
 {
-    G_OBJECT_CLASS(g_type_class_peek(workbook_control_get_type()))->constructed(object);
+    object_parent_class<WorkbookControlGUI, GObjectClass>()->constructed(object);
     WORKBOOK_CONTROL_GUI(object)->table = gtk_grid_new();
 }
 

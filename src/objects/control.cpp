@@ -150,7 +150,7 @@ static Outcome read_xml_dom(SheetObject *so, const char *, const XmlParseContext
 
 static void constructed(GObject *object)
 {
-    G_OBJECT_CLASS(g_type_class_peek(sheet_object_get_type()))->constructed(object);
+    object_parent_class<SheetObjectWidget, GObjectClass>()->constructed(object);
     auto *control = reinterpret_cast<SheetObjectWidget *>(object);
     control->flags |= SO_FLAG_FORM_CONTROL;
     if (const char *label = class_of(control)->new_label)

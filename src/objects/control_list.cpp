@@ -92,7 +92,7 @@ static void row_selected(GtkTreeSelection *selection, SheetObject *so)
 
 static void constructed(GObject *object)
 {
-    G_OBJECT_CLASS(g_type_class_peek(sheet_object_widget_get_type()))->constructed(object);
+    object_parent_class<SheetWidgetListBase, GObjectClass>()->constructed(object);
     set_texts(reinterpret_cast<SheetWidgetListBase *>(object), {});
 }
 

@@ -105,7 +105,7 @@ static void read(SheetObject *so, const xmlNode *element)
 
 static void constructed(GObject *object)
 {
-    G_OBJECT_CLASS(g_type_class_peek(sheet_object_widget_get_type()))->constructed(object);
+    object_parent_class<SheetWidgetAdjustment, GObjectClass>()->constructed(object);
     auto *control = reinterpret_cast<SheetWidgetAdjustment *>(object);
     control->adjustment = Ref<GtkAdjustment>::sink(gtk_adjustment_new(0, 0, 0, 0, 0, 0));
     control->moved = Connection(control->adjustment.get(), "value-changed", G_CALLBACK(moved), control);

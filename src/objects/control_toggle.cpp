@@ -56,7 +56,7 @@ void sheet_widget_checkbox_set_link(SheetObject *so, QdlExpr *link)
 
 static void constructed(GObject *object)
 {
-    G_OBJECT_CLASS(g_type_class_peek(sheet_object_widget_get_type()))->constructed(object);
+    object_parent_class<SheetWidgetCheckbox, GObjectClass>()->constructed(object);
     static int count;
     reinterpret_cast<SheetObjectWidget *>(object)->label = text_printf(_("CheckBox %d"), ++count);
 }

@@ -165,7 +165,7 @@ static Outcome read_xml_dom(SheetObject *so, const char *, const XmlParseContext
 
 static void constructed(GObject *object)
 {
-    G_OBJECT_CLASS(g_type_class_peek(sheet_object_get_type()))->constructed(object);
+    object_parent_class<SheetObjectGraph, GObjectClass>()->constructed(object);
     static_cast<SheetObject *>(object)->anchor.direction = SO_DIR_DOWN_RIGHT;
 }
 

@@ -75,7 +75,7 @@ static void preview_clicked(GtkWidget *, OvComboColor *combo)
 
 static void constructed(GObject *object)
 {
-    G_OBJECT_CLASS(g_type_class_peek(ov_combo_box_get_type()))->constructed(object);
+    object_parent_class<OvComboColor, GObjectClass>()->constructed(object);
     auto *combo = reinterpret_cast<OvComboColor *>(object);
     combo->preview_button = gtk_toggle_button_new();
     combo->preview_image = gtk_image_new();

@@ -167,7 +167,7 @@ static void fill_list(FontSelector *fs, const char *id, const std::vector<std::s
 
 static void constructed(GObject *object)
 {
-    G_OBJECT_CLASS(g_type_class_peek(GTK_TYPE_BOX))->constructed(object);
+    object_parent_class<FontSelector, GObjectClass>()->constructed(object);
     auto *fs = reinterpret_cast<FontSelector *>(object);
     fs->mstyle.reset(mstyle_new_default());
     mstyle_set_font_size(fs->mstyle.get(), 10);

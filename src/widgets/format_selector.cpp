@@ -421,7 +421,7 @@ static void fill_symbols(OvComboText *combo)
 
 static void constructed(GObject *object)
 {
-    G_OBJECT_CLASS(g_type_class_peek(GTK_TYPE_BOX))->constructed(object);
+    object_parent_class<NumberFormatSelector, GObjectClass>()->constructed(object);
     auto *nfs = reinterpret_cast<NumberFormatSelector *>(object);
     nfs->spec.reset(style_format_ref(style_format_general()));
     nfs->format = nfs->spec->family_info;

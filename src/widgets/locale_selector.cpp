@@ -240,7 +240,7 @@ static gboolean mnemonic_activate(GtkWidget *widget, gboolean)
 
 static void constructed(GObject *object)
 {
-    G_OBJECT_CLASS(g_type_class_peek(GTK_TYPE_BOX))->constructed(object);
+    object_parent_class<LocaleSelector, GObjectClass>()->constructed(object);
     auto *ls = reinterpret_cast<LocaleSelector *>(object);
     GtkWidget *option_menu = quadrel_option_menu_new();
     ls->locales = reinterpret_cast<QuadrelOptionMenu *>(option_menu);

@@ -179,7 +179,7 @@ static gboolean mnemonic_activate(GtkWidget *widget, gboolean)
 
 static void constructed(GObject *object)
 {
-    G_OBJECT_CLASS(g_type_class_peek(GTK_TYPE_BUTTON))->constructed(object);
+    object_parent_class<QuadrelOptionMenu, GObjectClass>()->constructed(object);
     auto *option_menu = reinterpret_cast<QuadrelOptionMenu *>(object);
     GtkWidget *box = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 6), *label = gtk_label_new(nullptr);
     gtk_label_set_xalign(GTK_LABEL(label), 0);

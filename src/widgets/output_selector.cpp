@@ -98,7 +98,7 @@ static void choice_changed(GtkWidget *, QdlDao *gdao)
 
 static void constructed(GObject *object)
 {
-    G_OBJECT_CLASS(g_type_class_peek(GTK_TYPE_BOX))->constructed(object);
+    object_parent_class<QdlDao, GObjectClass>()->constructed(object);
     QdlDao *gdao = QDL_DAO(object);
     gdao->gui = qdl_glade_xml_new(nullptr, "dao.ui", nullptr, nullptr);
     if (!gdao->gui)

@@ -34,7 +34,7 @@ static void choose(GtkWidget *button, OvComboPixmaps *combo)
 
 static void constructed(GObject *object)
 {
-    G_OBJECT_CLASS(g_type_class_peek(ov_combo_box_get_type()))->constructed(object);
+    object_parent_class<OvComboPixmaps, GObjectClass>()->constructed(object);
     auto *combo = reinterpret_cast<OvComboPixmaps *>(object);
     combo->grid = gtk_grid_new();
     combo->preview_button = gtk_toggle_button_new();

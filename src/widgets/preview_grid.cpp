@@ -109,10 +109,7 @@ static void draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *region)
 
 // ---- The item
 
-static OvCanvasItemClass *parent_class()
-{
-    return static_cast<OvCanvasItemClass *>(g_type_class_peek(ov_canvas_group_get_type()));
-}
+static constexpr auto parent_class = object_parent_class<PreviewGrid, OvCanvasItemClass>;
 
 static void update(OvCanvasItem *item, double i2w_dx, double i2w_dy, OvCanvasUpdateFlags flags)
 {

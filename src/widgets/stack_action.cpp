@@ -26,7 +26,7 @@ static GtkWidget *create_tool_item(GtkAction *base)
 static void constructed(GObject *object)
 {
     auto *action = reinterpret_cast<OvActionComboStack *>(object);
-    G_OBJECT_CLASS(g_type_class_peek(GTK_TYPE_ACTION))->constructed(object);
+    object_parent_class<OvActionComboStack, GObjectClass>()->constructed(object);
     action->model = Ref(gtk_list_store_new(2, G_TYPE_STRING, G_TYPE_POINTER));
     gtk_action_set_sensitive(action, false);
 }

@@ -82,7 +82,7 @@ GType ov_action_combo_text_get_type()
     static const GType type = object_class_register<OvActionComboText, OvActionComboTextFields, OvActionComboTextClass>(
         "OvActionComboText", GTK_TYPE_ACTION, [](OvActionComboTextClass *klass) {
             G_OBJECT_CLASS(klass)->constructed = [](GObject *object) {
-                G_OBJECT_CLASS(g_type_class_peek(GTK_TYPE_ACTION))->constructed(object);
+                object_parent_class<OvActionComboText, GObjectClass>()->constructed(object);
                 reinterpret_cast<OvActionComboText *>(object)->items = Ref(gtk_list_store_new(1, G_TYPE_STRING));
             };
             klass->create_tool_item = create_tool_item;

@@ -203,7 +203,7 @@ static void fit_list(OvComboBox *base, const GdkRectangle *monitor)
 
 static void constructed(GObject *object)
 {
-    G_OBJECT_CLASS(g_type_class_peek(ov_combo_box_get_type()))->constructed(object);
+    object_parent_class<OvComboText, GObjectClass>()->constructed(object);
     auto *combo = reinterpret_cast<OvComboText *>(object);
     combo->cmp_func = is_equal;
     combo->entry = gtk_entry_new();
@@ -234,7 +234,7 @@ static void destroy(GtkWidget *widget)
     if (combo->list)
         g_signal_handlers_disconnect_by_func(selection_of(combo), reinterpret_cast<gpointer>(row_chosen), combo);
     combo->list = nullptr;
-    GTK_WIDGET_CLASS(g_type_class_peek(ov_combo_box_get_type()))->destroy(widget);
+    object_parent_class<OvComboText, GtkWidgetClass>()->destroy(widget);
 }
 
 GType ov_combo_text_get_type()

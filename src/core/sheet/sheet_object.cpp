@@ -31,7 +31,7 @@ static void dispose(GObject *object)
         g_object_ref(so); // the one that the sheet gives back was already taken
         (void)sheet_object_clear_sheet(so);
     }
-    G_OBJECT_CLASS(g_type_class_peek(G_TYPE_OBJECT))->dispose(object);
+    object_parent_class<SheetObject, GObjectClass>()->dispose(object);
 }
 
 static void fill_class(SheetObjectClass *klass)
