@@ -207,7 +207,7 @@ public:
 
     void render();
     // Of a number other than 0 not one digit but zeros could be shown: what is left of a difference by rounding, mostly.
-    bool shows_zeros_alone() const { return zeros && !others; }
+    bool shows_zeros_alone() const { return zeros && !others && !no_date; }
 
 private:
     void render_pending();
