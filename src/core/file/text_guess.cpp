@@ -197,15 +197,18 @@ static int find_gap(const std::vector<Spaces> &lines, int begin, int end)
 static std::vector<int> unparted_gutters(const std::vector<Spaces> &lines, const std::vector<int> &edges)
 {
     constexpr int NARROWEST = 2;
-    size_t longest = 0;
-    for (const Spaces &line : lines)
+    size_t longest = 0, shared = 0; // what stands farther right is the end of a single line, mostly a title
+    for (const Spaces &line : lines) {
+        shared = std::max(shared, std::min(longest, line.size()));
         longest = std::max(longest, line.size());
-    const auto is_blank = [&](size_t at) {
-        return std::ranges::all_of(lines, [at](const Spaces &line) { return at >= line.size() || line[at]; });
-    };
+    }
+    Spaces blank(shared, true);
+    for (const Spaces &line : lines)
+        for (size_t i = 0; i < std::min(shared, line.size()); ++i)
+            blank[i] = blank[i] && line[i];
     std::vector<int> middles;
-    for (int at = 0, start = 0; at < int(longest); ++at) {
-        if (is_blank(size_t(at)))
+    for (int at = 0, start = 0; at < int(shared); ++at) {
+        if (blank[size_t(at)])
             continue;
         const bool is_parted = std::ranges::any_of(edges, [&](int edge) { return edge >= start && edge <= at; });
         if (start > 0 && at - start >= NARROWEST && !is_parted)

@@ -72,6 +72,8 @@ TEST(TextParse, DividesFixedColumns)
     EXPECT_THAT(po.splitpositions, ElementsAre(3, 6, 13, -1));
     stf_parse_options_fixed_autodiscover(&po, "temp      21.5   9\npress   1013.2  10  ok\n\nhum       45.2  11  ok");
     EXPECT_EQ(parsed(&po, "press   1013.2  10  ok"), "press|1013.2|10|ok\n");
+    stf_parse_options_fixed_autodiscover(&po, "Taken in May.  By the river.\ntemp    21\npress  998");
+    EXPECT_THAT(po.splitpositions, ElementsAre(-1)); // a title's sentences are no columns
 }
 
 TEST(TextParse, GuessesSeparators)
