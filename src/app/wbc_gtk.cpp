@@ -11,6 +11,7 @@
 #include "gui/file_dialogs.h"
 #include "gui/keyboard.h"
 #include "office/uri.h"
+#include "widgets/compact.h"
 #include "widgets/popup_menu.h"
 
 #include <glib/gi18n-lib.h>
@@ -285,6 +286,33 @@ static void action_done(WBCgtk *wbc)
     wbcg_edit_show_format(wbc); // also when the cell didn't follow the button
 }
 
+// Where large letters make the menus' names wider than the screen (which may be turned), the names stand closer and are only as
+// large as there is room for them: else the whole window would be wider.
+static void fit_menu_bar(GtkWidget *bar)
+{
+    GdkRectangle monitor;
+    gdk_monitor_get_geometry(gdk_display_get_monitor(gtk_widget_get_display(bar), 0), &monitor);
+    int room = std::min(monitor.width, monitor.height), width, names_width = 0;
+    gtk_widget_get_preferred_width(bar, nullptr, &width);
+    if (width <= room)
+        return;
+    const Owned<GList, g_list_free> items(gtk_container_get_children(GTK_CONTAINER(bar)));
+    std::vector<GtkWidget *> names;
+    for (const GList *node = items.get(); node; node = node->next) {
+        GtkWidget *name = gtk_bin_get_child(GTK_BIN(node->data));
+        if (!name)
+            continue;
+        widget_add_css(GTK_WIDGET(node->data), "menuitem { padding-left: 3px; padding-right: 3px; }");
+        names.push_back(name);
+        gtk_widget_get_preferred_width(name, nullptr, &width);
+        names_width += width;
+        room -= 2 * 3 + 1; // a letter's width is rounded
+    }
+    if (names_width > room)
+        for (GtkWidget *name : names)
+            widget_add_css(name, text_printf("label { font-size: %d%%; }", room * 100 / names_width).c_str());
+}
+
 // Warns of a key that chooses two items of one menu.
 static void check_mnemonics(GtkWidget *menu, const std::string &path)
 {
@@ -382,8 +410,10 @@ static void create_menus(WBCgtk *wbc)
     gtk_ui_manager_ensure_update(ui);
     gtk_container_add(GTK_CONTAINER(wbc->toplevel), wbc->main_box);
     const Owned<GList, g_list_free> bars(gtk_container_get_children(GTK_CONTAINER(wbc->menu_box)));
-    for (const GList *node = bars.get(); node; node = node->next)
+    for (const GList *node = bars.get(); node; node = node->next) {
         check_mnemonics(static_cast<GtkWidget *>(node->data), "");
+        fit_menu_bar(static_cast<GtkWidget *>(node->data));
+    }
     check_keys(ui);
 }
 

@@ -60,6 +60,25 @@ TEST(Menus, HaveAKeyOfItsOwnForEveryItem)
     expect_keys(gtk_ui_manager_get_widget(window.wbc()->ui.get(), "/menubar"), "menu bar");
 }
 
+TEST(Menus, FitTheScreenWithLargeLetters)
+{
+    const AppWindow settings_ready;
+    GtkSettings *settings = gtk_settings_get_default();
+    char *before;
+    g_object_get(settings, "gtk-font-name", &before, nullptr);
+    g_object_set(settings, "gtk-font-name", "Sans 50", nullptr);
+    {
+        const AppWindow window;
+        int least;
+        gtk_widget_get_preferred_width(gtk_ui_manager_get_widget(window.wbc()->ui.get(), "/menubar"), &least, nullptr);
+        GdkRectangle screen;
+        gdk_monitor_get_geometry(gdk_display_get_monitor(gdk_display_get_default(), 0), &screen);
+        EXPECT_LE(least, std::min(screen.width, screen.height));
+    }
+    g_object_set(settings, "gtk-font-name", before, nullptr);
+    g_free(before);
+}
+
 static std::vector<std::string> items(const AppWindow &window, const char *menu)
 {
     std::vector<std::string> labels;
