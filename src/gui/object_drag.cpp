@@ -65,7 +65,8 @@ void scg_objects_nudge(SheetControlGUI *scg, ObjectHandle handle, int dx, int dy
 static void drag_grab(QdlPane *pane, guint32 time)
 {
     OvCanvasItem *item = pane->drag.ctrl_pts[pane->drag.so][size_t(pane->drag.handle)];
-    qdl_simple_canvas_grab(item, GdkEventMask(GDK_POINTER_MOTION_MASK | GDK_BUTTON_RELEASE_MASK), nullptr, time);
+    constexpr int events = GDK_POINTER_MOTION_MASK | GDK_BUTTON_RELEASE_MASK | GDK_BUTTON_PRESS_MASK; // a double one
+    qdl_simple_canvas_grab(item, GdkEventMask(events), nullptr, time);
 }
 
 void qdl_pane_object_start_resize(QdlPane *pane, const GdkEventButton *event, SheetObject *so, ObjectHandle handle,
@@ -176,20 +177,38 @@ void object_drag_give_up(QdlPane *pane, guint32 time)
     }
 }
 
+void object_configure(SheetControlGUI *scg, SheetObject *so)
+{
+    if (const auto open_dialog = object_class<SheetObjectClass>(so)->user_config)
+        open_dialog(so, scg);
+}
+
+// As a new label.
+static bool waits_for_text(SheetObject *so)
+{
+    char *text = nullptr;
+    if (g_object_class_find_property(G_OBJECT_GET_CLASS(so), "text"))
+        g_object_get(so, "text", &text, nullptr);
+    const OwnedText owner(text);
+    return text && !*text;
+}
+
 void object_drag_end(QdlPane *pane, guint32 time)
 {
     SheetControlGUI *scg = pane_scg(pane);
     const ObjectHandle handle = pane->drag.handle;
     SheetObject *so = pane->drag.so;
     let_go(pane, time);
+    const bool is_new = pane->drag.is_creation && handle == HANDLE_BOTTOM_RIGHT;
     if (pane->drag.moved) {
         scg_objects_drag_commit(scg, handle, pane->drag.is_creation);
-    } else if (pane->drag.is_creation &&
-               handle == HANDLE_BOTTOM_RIGHT) { // a click alone: as large as such objects usually are
+    } else if (is_new) { // a click alone: as large as such objects usually are
         double width, height;
         sheet_object_default_size(so, &width, &height);
         const double pixels = qdl_app_dpi_to_pixels();
         scg_objects_drag(scg, width * pixels, height * pixels, handle, false);
         scg_objects_drag_commit(scg, handle, true);
     }
+    if (is_new && scg->selected_objects.contains(so) && waits_for_text(so))
+        object_configure(scg, so);
 }

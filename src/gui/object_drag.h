@@ -15,3 +15,5 @@ void qdl_pane_object_start_resize(QdlPane *pane, const GdkEventButton *event, Sh
 void object_drag_motion(QdlPane *pane, const GdkEventMotion *event);
 void object_drag_end(QdlPane *pane, guint32 time);
 void object_drag_give_up(QdlPane *pane, guint32 time); // all are where they were; what was being made is gone
+
+void object_configure(SheetControlGUI *scg, SheetObject *so); // opens its dialog, if it has one

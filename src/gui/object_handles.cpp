@@ -200,6 +200,12 @@ gboolean object_handle_event(OvCanvasItem *item, GdkEvent *event, QdlPane *pane)
         else
             return false;
         return true;
+    case GDK_2BUTTON_PRESS:
+        if (is_point || pane->drag.button != 1)
+            return false;
+        object_drag_give_up(pane, event->button.time); // which the second press has begun
+        object_configure(pane_scg(pane), so);
+        return true;
     case GDK_MOTION_NOTIFY:
         if (pane->drag.button != 0)
             object_drag_motion(pane, &event->motion);

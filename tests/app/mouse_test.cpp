@@ -12,6 +12,7 @@
 #include "gui/grid_canvas.h"
 #include "gui/scrolling.h"
 #include "gui/sheet_tabs.h"
+#include "objects/drawing.h"
 #include "support/canvas_window.h"
 #include "support/hands.h"
 #include "widgets/stack_combo.h"
@@ -323,4 +324,34 @@ TEST(Mouse, EscapeGivesUpADrag)
     EXPECT_EQ(places(sheet), "B2:C3");
     window.click("A2"); // the sheet answers
     EXPECT_EQ(window.selection(), "$A$2");
+}
+
+TEST(Mouse, ADoubleClickOpensADrawingsDialogAndANewLabelAsksForItsText)
+{
+    Hands hands;
+    AppWindow window;
+    static std::vector<const SheetObject *> asked;
+    asked.clear();
+    const auto before = std::exchange(so_drawing_edit_style, [](SheetObject *so, SheetControl *, OvgStyle *,
+                                                                OvgStyle *default_style, const char *) {
+        const Ref owner(default_style);
+        asked.push_back(so);
+    });
+    window.choose("CreateRectangle");
+    window.drag("B2", "C4");
+    window.key(GDK_KEY_Escape);
+    EXPECT_EQ(asked.size(), 0u);
+    for (int clicks = 1; clicks <= 2; ++clicks) { // selected or not
+        window.point("C3", 0.2, 0.5);
+        hands.double_click();
+        EXPECT_EQ(asked.size(), size_t(clicks));
+    }
+    window.choose("CreateLabel");
+    window.drag("B8", "C9");
+    const std::vector<SheetObject *> &objects = window.book.sheet()->sheet_objects;
+    ASSERT_EQ(objects.size(), 2u);
+    EXPECT_EQ(asked.size(), 3u);
+    EXPECT_NE(asked.back(), asked.front());
+    EXPECT_EQ(places(window.book.sheet()), "B8:C9 B2:C4");
+    so_drawing_edit_style = before;
 }
