@@ -26,8 +26,8 @@
 #include "widgets/dialog_layout.h"
 
 struct WindowDialogKind {
-    const char
-        *key; // under which an open one is found and raised; null: several may be open, of which one takes ranges
+    // Under which an open one is found and raised; null: several may be open, of which one takes ranges.
+    const char *key;
     const char *layout; // its file, and the window in it
     const char *window;
     const char *help; // a section of the handbook; may be null

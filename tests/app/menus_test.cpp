@@ -12,7 +12,7 @@ static size_t count(GtkActionGroup *group)
 
 TEST(Menus, HaveAPlaceOrAKeyForEveryAction)
 {
-    const AppWindow window;
+    const AppWindow window; // who adds an action counts it here
     EXPECT_EQ(count(window.wbc()->groups[ACTIONS_PERMANENT].get()), 38u);
     guint others = 0;
     for (const ActionGroup group : {ACTIONS_ORDINARY, ACTIONS_OBJECT, ACTIONS_FONT, ACTIONS_FILE})

@@ -30,7 +30,7 @@ static FormatPieceKind unit_of(char letter)
 
 static bool is_unit(FormatPieceKind kind)
 {
-    return kind >= YEAR && kind <= HALF_OF_DAY;
+    return kind >= YEAR;
 }
 
 static const char *behind_run(const char *p, int most)

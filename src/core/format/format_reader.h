@@ -22,14 +22,15 @@ enum class FormatPieceKind : uint8_t {
     CURRENCY,  // "[$€-407]"; `inside`: "€"
     CONDITION, // "[<=5]"
     COLOR,     // any other group in brackets
-    YEAR,      // four, two or one letter of a date or time, and so on
-    MONTH,     // an m that doesn't mean minutes
-    DAY,       //
-    HOUR,      //
-    MINUTE,    //
-    SECOND,    // with the zeros of its decimals, "ss.00"
-    HALF_OF_DAY, // "AM/" and "PM", "a/" and "p"; `inside`: without the slash
-    UNKNOWN      // a character that shows nothing
+    UNKNOWN,   // a character that shows nothing
+    // From here on, the parts of a date or time: `inside` has their letters
+    YEAR,
+    MONTH, // an m that doesn't mean minutes
+    DAY,
+    HOUR,
+    MINUTE,
+    SECOND,     // with the zeros of its decimals, "ss.00"
+    HALF_OF_DAY // "AM/" and "PM", "a/" and "p"; `inside`: without the slash
 };
 
 struct FormatPiece {

@@ -513,9 +513,12 @@ void SectionRenderer::date_or_time(const FormatPiece &piece)
         case FormatPieceKind::SECOND:
             append_int(target, clock().second, int(run));
             break;
-        default: // each half of the day is shown in its own
+        case FormatPieceKind::HALF_OF_DAY: // each is shown in its own half
             if ((clock().hour < 12) == (g_ascii_tolower(piece.inside[0]) == 'a'))
                 target += piece.inside;
+            break;
+        default:
+            g_return_if_reached();
         }
     }
     if (piece.decimals > 0) {
@@ -599,8 +602,15 @@ void SectionRenderer::render()
         case FormatPieceKind::UNKNOWN:
         case FormatPieceKind::END:
             break;
-        default:
+        case FormatPieceKind::YEAR:
+        case FormatPieceKind::MONTH:
+        case FormatPieceKind::DAY:
+        case FormatPieceKind::HOUR:
+        case FormatPieceKind::MINUTE:
+        case FormatPieceKind::SECOND:
+        case FormatPieceKind::HALF_OF_DAY:
             date_or_time(piece);
+            break;
         }
     }
     if (no_date) {

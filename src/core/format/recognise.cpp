@@ -233,10 +233,12 @@ bool PatternBuilder::date_or_time(const FormatPiece &piece)
             capture(group + "[0-9]+)", CAPTURE_DECIMALS);
         }
         return true;
-    default:
+    case FormatPieceKind::HALF_OF_DAY:
         if (g_ascii_tolower(piece.inside[0]) == 'a')
             capture("([Aa]|[Pp])[Mm]?", CAPTURE_AMPM);
         return true;
+    default:
+        g_return_val_if_reached(false);
     }
 }
 
@@ -295,9 +297,16 @@ bool PatternBuilder::take(const FormatPiece &piece)
     case FormatPieceKind::END:
         quote(std::string(piece.all));
         return true;
-    default:
+    case FormatPieceKind::YEAR:
+    case FormatPieceKind::MONTH:
+    case FormatPieceKind::DAY:
+    case FormatPieceKind::HOUR:
+    case FormatPieceKind::MINUTE:
+    case FormatPieceKind::SECOND:
+    case FormatPieceKind::HALF_OF_DAY:
         return date_or_time(piece);
     }
+    return false;
 }
 
 bool PatternBuilder::build()
