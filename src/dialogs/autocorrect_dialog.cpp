@@ -81,6 +81,8 @@ void ExceptionEditor::remove()
 
 void AutocorrectDialog::apply()
 {
+    initial_caps.add(); // a word that was typed is meant, too
+    first_letter.add();
     if (initial_caps.changed)
         autocorrect_set_exceptions(AUTOCORRECT_INITIAL_CAPS_EXCEPTIONS, initial_caps.words);
     if (first_letter.changed)

@@ -48,6 +48,17 @@ TEST_F(DialogTest, SummaryChangesWithOneCommand)
     gtk_widget_destroy(dialog.dialog);
 }
 
+TEST_F(DialogTest, AWordThatWasTypedIsLeftAloneByAutocorrect)
+{
+    RealWindow window("1");
+    dialog_autocorrect(window.wbcg);
+    const OpenDialog dialog(window, "AutoCorrect");
+    dialog.type("init_caps_entry", "PCs");
+    dialog.press("ok_button");
+    window.book.type("A1", "PCs and TVs");
+    EXPECT_EQ(window.book.value("A1"), "PCs and Tvs");
+}
+
 TEST_F(DialogTest, ZoomShowsThePresetAndChangesTheChosenSheets)
 {
     const struct {

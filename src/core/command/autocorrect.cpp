@@ -4,7 +4,9 @@
 
 #include <glib.h>
 
+#include <algorithm>
 #include <iterator>
+#include <string_view>
 
 static constexpr char FOLDER[] = "/apps/quadrel/autocorrect";
 
@@ -89,17 +91,33 @@ void autocorrect_store_config()
 
 // ---- Correcting
 
+static bool is_exception(int list, std::string_view word)
+{
+    return std::ranges::find(exceptions[list].words, word) != exceptions[list].words.end();
+}
+
+// The letters that stand together at a place.
+static std::string_view word_at(const std::string &text, size_t start)
+{
+    const char *end = text.c_str() + start;
+    while (g_unichar_isalpha(g_utf8_get_char(end)))
+        end = g_utf8_next_char(end);
+    return std::string_view(text).substr(start, size_t(end - text.c_str()) - start);
+}
+
 // The second of two capitals at the start of a word was held too long, when a small letter follows.
 static std::string correct_initial_caps(const std::string &text)
 {
     enum { BEFORE_WORD, IN_WORD, ONE_CAPITAL, TWO_CAPITALS } state = BEFORE_WORD;
     std::string result;
     size_t last = 0; // where the last character begins in the result
+    size_t word = 0; // and where the word begins in the text
     for (const char *p = text.c_str(); *p; p = g_utf8_next_char(p)) {
         const gunichar c = g_utf8_get_char(p);
         switch (state) {
         case BEFORE_WORD:
             state = g_unichar_isupper(c) ? ONE_CAPITAL : g_unichar_isalpha(c) ? IN_WORD : BEFORE_WORD;
+            word = size_t(p - text.c_str());
             break;
         case IN_WORD:
             state = g_unichar_isspace(c) ? BEFORE_WORD : IN_WORD;
@@ -108,7 +126,7 @@ static std::string correct_initial_caps(const std::string &text)
             state = g_unichar_isupper(c) ? TWO_CAPITALS : IN_WORD;
             break;
         case TWO_CAPITALS:
-            if (g_unichar_islower(c)) {
+            if (g_unichar_islower(c) && !is_exception(AUTOCORRECT_INITIAL_CAPS_EXCEPTIONS, word_at(text, word))) {
                 char small[6];
                 const int length = g_unichar_to_utf8(g_unichar_tolower(g_utf8_get_char(result.c_str() + last)), small);
                 result.replace(last, std::string::npos, small, size_t(length));
@@ -122,9 +140,39 @@ static std::string correct_initial_caps(const std::string &text)
     return result;
 }
 
+// A word with its point. Short ones are taken for abbreviations, and numbers for dates.
+static bool ends_sentence(std::string_view word)
+{
+    constexpr glong SHORTEST = 4;
+    word.remove_suffix(1);
+    const std::string letters(word);
+    return g_utf8_strlen(letters.c_str(), -1) >= SHORTEST && word_at(letters, 0).size() == letters.size() &&
+           !is_exception(AUTOCORRECT_FIRST_LETTER_EXCEPTIONS, letters);
+}
+
+static void correct_first_letters(std::string &text)
+{
+    static constexpr char marks[] = ".!?", blanks[] = " \n";
+    for (size_t mark = text.find_first_of(marks); mark != text.npos; mark = text.find_first_of(marks, mark + 1)) {
+        const size_t next = text.find_first_not_of(blanks, mark + 1);
+        if (next == text.npos || next == mark + 1)
+            continue;
+        const size_t start = text.find_last_of(blanks, mark) + 1; // 0 where there is none
+        const std::string_view word = std::string_view(text).substr(start, mark + 1 - start);
+        if (is_exception(AUTOCORRECT_FIRST_LETTER_EXCEPTIONS, word) || (text[mark] == '.' && !ends_sentence(word)))
+            continue;
+        const gunichar letter = g_utf8_get_char(&text[next]);
+        char capital[6];
+        const int length = g_unichar_to_utf8(g_unichar_toupper(letter), capital);
+        text.replace(next, size_t(g_utf8_skip[guchar(text[next])]), capital, size_t(length));
+    }
+}
+
 std::string autocorrect_tool(const char *text)
 {
     load_once();
+    if (*text == '=') // names, sheets, files and texts are meant as they stand there
+        return text;
     std::string result = text;
     if (features[AUTOCORRECT_INITIAL_CAPS].enabled)
         result = correct_initial_caps(result);
@@ -132,5 +180,7 @@ std::string autocorrect_tool(const char *text)
         for (const char *day : {"monday", "tuesday", "wednesday", "thursday", "friday", "saturday", "sunday"})
             if (const size_t found = result.find(day); found != std::string::npos)
                 result[found] = g_ascii_toupper(result[found]);
+    if (features[AUTOCORRECT_FIRST_LETTER].enabled)
+        correct_first_letters(result);
     return result;
 }

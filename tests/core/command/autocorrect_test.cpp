@@ -15,9 +15,17 @@ TEST(Autocorrect, CorrectsWhatIsTyped)
         {"TUesday and tuesday", "Tuesday and Tuesday"},
         {"MOnday monday monday", "Monday Monday monday"},
         {"sundays", "Sundays"},
+        {"PCs, TVs and BOoks", "PCs, Tvs and Books"},
+        {"It rains. über uns", "It rains. Über uns"},
+        {"Really? yes! ok. no", "Really? Yes! Ok. no"},
+        {"from 24. dec. to approx. five", "from 24. dec. to approx. five"},
+        {"=[monday.quadrel]Sheet1!A1&\"TVs\"", "=[monday.quadrel]Sheet1!A1&\"TVs\""},
         {"", ""},
     };
     TestBook book;
+    (void)autocorrect_get_feature(AUTOCORRECT_REPLACE); // reads the preferences
+    autocorrect_set_exceptions(AUTOCORRECT_INITIAL_CAPS_EXCEPTIONS, {"PCs"});
+    autocorrect_set_exceptions(AUTOCORRECT_FIRST_LETTER_EXCEPTIONS, {"approx"});
     for (const auto &c : cases)
         EXPECT_EQ(autocorrect_tool(c.typed), c.text);
     book.type("A1", "on monday");
