@@ -5,6 +5,8 @@
 
 #include <gtk/gtk.h>
 
+#include <algorithm>
+
 // GTK waits a quarter of a second before a button that a key pressed counts as clicked, and what is typed meanwhile goes into
 // the dialog that should be gone. So it counts at once.
 inline void let_buttons_answer_at_once()
@@ -27,11 +29,44 @@ inline void let_pages_look_like_windows()
     g_object_unref(css);
 }
 
+inline void hide_places(GtkWidget *widget, gpointer)
+{
+    if (GTK_IS_PLACES_SIDEBAR(widget))
+        gtk_widget_hide(widget);
+    else if (GTK_IS_CONTAINER(widget))
+        gtk_container_forall(GTK_CONTAINER(widget), hide_places, nullptr);
+}
+
+// GTK's chooser of files is larger than the palmtop's screen. Upright it has to do without the list of places.
+inline void let_choosers_fit_the_screen()
+{
+    static constexpr auto mapped = +[](GtkWidget *chooser) {
+        g_signal_chain_from_overridden_handler(chooser);
+        GdkRectangle screen;
+        gdk_monitor_get_geometry(
+            gdk_display_get_monitor_at_window(gtk_widget_get_display(chooser), gtk_widget_get_window(chooser)),
+            &screen);
+        if (screen.width < 600) // how much it needs shows only once it has read its folder
+            hide_places(chooser, nullptr);
+        int width, height;
+        gtk_window_get_size(GTK_WINDOW(chooser), &width, &height);
+        constexpr int title = 30;
+        if (width > screen.width || height > screen.height - title) {
+            gtk_window_resize(GTK_WINDOW(chooser), std::min(width, screen.width),
+                              std::min(height, screen.height - title));
+            gtk_window_move(GTK_WINDOW(chooser), screen.x, screen.y);
+        }
+    };
+    g_type_class_ref(GTK_TYPE_FILE_CHOOSER_DIALOG);
+    g_signal_override_class_handler("map", GTK_TYPE_FILE_CHOOSER_DIALOG, G_CALLBACK(mapped));
+}
+
 // False when there is no display.
 inline bool start_toolkit(int *argc = nullptr, char ***argv = nullptr)
 {
     if (!gtk_init_check(argc, argv))
         return false;
-    static const bool is_prepared = (let_buttons_answer_at_once(), let_pages_look_like_windows(), true);
+    static const bool is_prepared =
+        (let_buttons_answer_at_once(), let_pages_look_like_windows(), let_choosers_fit_the_screen(), true);
     return is_prepared;
 }

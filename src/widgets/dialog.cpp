@@ -136,7 +136,6 @@ bool quadrel_dialog_file_selection(GtkWindow *parent, GtkFileChooser *chooser)
     g_return_val_if_fail(GTK_IS_FILE_CHOOSER(chooser) && GTK_IS_DIALOG(chooser), false);
     if (parent)
         quadrel_set_transient(parent, GTK_WINDOW(chooser));
-    g_signal_connect_after(chooser, "map", G_CALLBACK(chooser_fit_screen), nullptr);
     if (gtk_dialog_run(GTK_DIALOG(chooser)) != GTK_RESPONSE_OK)
         return false;
     const OwnedText uri(gtk_file_chooser_get_uri(chooser));

@@ -189,7 +189,7 @@ void dialog_fit_screen(GtkWindow *dialog)
         gtk_widget_get_preferred_height_for_width(window, std::min(width, room.width), &least_height, nullptr);
         return least_width <= screen_width && least_height + message_height <= room.height;
     };
-    // The list of files scrolls by itself, and chooser_fit_screen sees to the rest.
+    // The list of files scrolls by itself, and start_toolkit has seen to the rest.
     if (constexpr int message_height = 64;
         GTK_IS_DIALOG(dialog) && !GTK_IS_FILE_CHOOSER(dialog) && !has_room(message_height)) {
         Scrolling scrolling = {least_width > screen_width ? GTK_POLICY_AUTOMATIC : GTK_POLICY_NEVER, !has_room(0)};
@@ -207,27 +207,4 @@ void dialog_fit_screen(GtkWindow *dialog)
         return;
     gtk_window_set_resizable(dialog, true); // others have all the room that they would like
     gtk_window_set_default_size(dialog, is_wide ? room.width : -1, is_high ? room.height : -1);
-}
-
-static void hide_places(GtkWidget *widget, gpointer)
-{
-    if (GTK_IS_PLACES_SIDEBAR(widget))
-        gtk_widget_hide(widget);
-    else if (GTK_IS_CONTAINER(widget))
-        gtk_container_forall(GTK_CONTAINER(widget), hide_places, nullptr);
-}
-
-void chooser_fit_screen(GtkWidget *chooser)
-{
-    const GdkRectangle monitor = monitor_of(chooser);
-    if (monitor.width < 600) // how much it needs shows only once it has read its folder
-        hide_places(chooser, nullptr);
-    int width, height;
-    gtk_window_get_size(GTK_WINDOW(chooser), &width, &height);
-    constexpr int title = 30;
-    if (width > monitor.width || height > monitor.height - title) {
-        gtk_window_resize(GTK_WINDOW(chooser), std::min(width, monitor.width),
-                          std::min(height, monitor.height - title));
-        gtk_window_move(GTK_WINDOW(chooser), monitor.x, monitor.y);
-    }
 }

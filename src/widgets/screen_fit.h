@@ -15,6 +15,3 @@ bool screen_is_small(GtkWidget *widget);
 void dialog_fit_screen(GtkWindow *dialog);
 // Its buttons alone: many are as wide as their own texts there, and stand below each other if that isn't enough.
 void dialog_fit_buttons(GtkDialog *dialog);
-
-// GTK's chooser is larger than the palmtop's screen. Upright it has to do without the list of places. Once it is mapped.
-void chooser_fit_screen(GtkWidget *chooser);
