@@ -4,6 +4,7 @@
 #include "base/own.h"
 #include "base/text.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <span>
 #include <unistd.h>
@@ -23,6 +24,29 @@ struct Line {
 struct Pair {
     std::string first;
     std::optional<std::string> second; // none when the line lacks the separator
+};
+
+// Keeps the lines that nobody here understands with their record, and with them what stands deeper below.
+class OtherLines {
+public:
+    void keep(const Line &line, std::string &record)
+    {
+        kept = &record;
+        depth = line.depth;
+        record += line.whole;
+    }
+    bool go_on(const Line &line)
+    {
+        if (kept && line.depth > depth)
+            *kept += line.whole;
+        else
+            kept = nullptr;
+        return kept;
+    }
+
+private:
+    std::string *kept = nullptr;
+    int depth = 0;
 };
 
 struct Reports {
@@ -66,7 +90,6 @@ static bool begins(std::string_view text, std::string_view word)
     return is(text.substr(0, word.size()), word);
 }
 
-// Some editors end lines with a carriage return and a newline.
 static std::string_view without_end(std::string_view whole)
 {
     for (const char end : {'\n', '\r'})
@@ -81,12 +104,17 @@ static bool is_line(const Line &line, std::string_view words)
     return is(without_end(line.whole), words);
 }
 
+// In the order in which they are written.
+enum Section { TABLES, SUBTABLES, ACTIONS, PLUGINS_OPTIONS, LOCATIONS, MISC };
+static const char *const openings[] = {"Begin tables",          "Begin subtables", "Begin actions",
+                                       "Begin plugins_options", "Begin locations", "Begin misc"};
+
 // Each opening line with the lines up to the next "End". No other line closes a section.
-static std::vector<std::span<const Line>> sections(const std::vector<Line> &lines, std::string_view opening)
+static std::vector<std::span<const Line>> sections(const std::vector<Line> &lines, Section section)
 {
     std::vector<std::span<const Line>> found;
     for (size_t at = 0; at < lines.size(); ++at) {
-        if (!is_line(lines[at], opening))
+        if (!is_line(lines[at], openings[section]))
             continue;
         const size_t begin = at;
         while (++at < lines.size() && !is_line(lines[at], "End"))
@@ -121,33 +149,43 @@ static void read_field(const Line &line, table &table, Reports &reports)
     added->name = parts.first;
     if (begins(type, "Record ") || begins(type, "Records"))
         reports.add(line, "Record(s) field type not supported", added->name);
+    added->other_type = type;
     for (size_t code = 0; code < field_types.size(); ++code)
-        if (is(type, field_types[code].key))
+        if (is(type, field_types[code].key)) {
             added->type = field_type(code);
+            added->other_type.clear();
+        }
     table.fields.push_back(std::move(added));
 }
 
-static void read_field_option(const Line &line, field &field, Reports &reports)
+static void read_field_option(const Line &line, field &field, OtherLines &others, Reports &reports)
 {
     const Pair option = split(line, '=');
     if (read_translation(option, field.i18n, field.descriptions))
         return;
-    if (is(option.first, "format"))
+    if (is(option.first, "format")) {
         set_option(field.properties, "FORMAT", option.second);
-    else if (is(option.first, "default"))
+    } else if (is(option.first, "default")) {
         set_option(field.properties, "DEFAULT", option.second);
-    else if (is(option.first, "type"))
+    } else if (is(option.first, "type")) {
         set_option(field.properties, "TYPE", option.second);
-    else
+    } else {
         reports.add(line, "Unkown field option", option.first);
+        others.keep(line, field.other_lines);
+    }
 }
 
 static void read_tables(const std::vector<Line> &lines, file_s &file, Reports &reports)
 {
-    for (const auto section : sections(lines, "Begin tables")) {
+    for (const auto section : sections(lines, TABLES)) {
         table *last_table = nullptr;
         field *last_field = nullptr;
+        OtherLines others;
         for (const Line &line : section) {
+            if (line.depth > 3)
+                reports.add(line, "Unkown indentation depth", line.text);
+            if (line.text.empty() || others.go_on(line))
+                continue;
             if (line.depth == 1) {
                 Pair parts = split(line, ':');
                 last_table = file.tables.emplace_back(std::make_unique<table>()).get();
@@ -157,9 +195,9 @@ static void read_tables(const std::vector<Line> &lines, file_s &file, Reports &r
                 read_field(line, *last_table, reports);
                 last_field = last_table->fields.back().get();
             } else if (line.depth == 3 && last_field) {
-                read_field_option(line, *last_field, reports);
-            } else if (line.depth > 3) {
-                reports.add(line, "Unkown indentation depth", line.text);
+                read_field_option(line, *last_field, others, reports);
+            } else if (line.depth > 3 && last_field) {
+                others.keep(line, last_field->other_lines);
             }
         }
     }
@@ -181,11 +219,16 @@ static void read_view_kinds(std::string_view list, std::vector<std::string> &kin
 static void read_subtables(const std::vector<Line> &lines, file_s &file, Reports &reports)
 {
     const std::string_view viewable = "viewable as";
-    for (const auto section : sections(lines, "Begin subtables")) {
+    for (const auto section : sections(lines, SUBTABLES)) {
         subtable *last = nullptr;
         subfield *last_subfield = nullptr;
         bool default_kind = false, in_fields = false;
+        OtherLines others;
         for (const Line &line : section) {
+            if (line.depth > 4)
+                reports.add(line, "Unkown indentation depth", line.text);
+            if (line.text.empty() || others.go_on(line))
+                continue;
             if (line.depth == 1) {
                 const Pair parts = split(line, ':');
                 last = file.subtables.emplace_back(std::make_unique<subtable>()).get();
@@ -208,6 +251,7 @@ static void read_subtables(const std::vector<Line> &lines, file_s &file, Reports
                     last_subfield = nullptr;
                 } else {
                     reports.add(line, "Unkown subfield option", line.text);
+                    others.keep(line, last->other_lines);
                 }
             } else if (line.depth == 3 && in_fields) {
                 const Pair parts = split(line, ':');
@@ -216,34 +260,36 @@ static void read_subtables(const std::vector<Line> &lines, file_s &file, Reports
                 last_subfield->name = parts.first;
                 last_subfield->alias = parts.second.value_or("");
             } else if (line.depth == 4 && in_fields && last_subfield) {
-                read_translation(split(line, '='), last_subfield->i18n, last_subfield->descriptions);
-            } else if (line.depth > 4) {
-                reports.add(line, "Unkown indentation depth", line.text);
+                if (!read_translation(split(line, '='), last_subfield->i18n, last_subfield->descriptions))
+                    others.keep(line, last_subfield->other_lines);
+            } else if (line.depth > 4 && last) {
+                others.keep(line, last->other_lines);
             }
         }
     }
 }
 
-static std::string read_lines(const std::vector<Line> &lines, const char *opening)
+static std::string read_lines(const std::vector<Line> &lines, Section section)
 {
     std::string text;
-    for (const auto section : sections(lines, opening)) {
-        const bool with_returns = section.front().whole.ends_with("\r\n"); // else they belong to the text
-        for (const Line &line : section)
-            if (line.depth > 0 && with_returns)
-                text.append(without_end(line.whole)).append("\n");
-            else if (line.depth > 0)
+    for (const auto part : sections(lines, section))
+        for (const Line &line : part)
+            if (line.depth > 0)
                 text += line.whole;
-    }
     return text;
 }
 
 static void read_locations(const std::vector<Line> &lines, file_s &file, Reports &reports)
 {
-    for (const auto section : sections(lines, "Begin locations")) {
+    for (const auto section : sections(lines, LOCATIONS)) {
         tlocation *block = nullptr;
         location *last = nullptr;
+        OtherLines others;
         for (const Line &line : section) {
+            if (line.depth > 3)
+                reports.add(line, "Unkown indentation depth for locations", line.text);
+            if (others.go_on(line))
+                continue;
             if (line.depth == 1) {
                 block = file.tlocs.emplace_back(std::make_unique<tlocation>()).get();
                 block->table = line.text;
@@ -258,10 +304,12 @@ static void read_locations(const std::vector<Line> &lines, file_s &file, Reports
                     set_option(last->properties, "REREAD", option.second);
                 else if (is(option.first, "read-only"))
                     set_option(last->properties, "READONLY", option.second);
-                else
+                else {
                     reports.add(line, "Unkown option for locations", option.first);
-            } else if (line.depth > 3) {
-                reports.add(line, "Unkown indentation depth for locations", line.text);
+                    others.keep(line, last->other_lines);
+                }
+            } else if (line.depth > 3 && last) {
+                others.keep(line, last->other_lines);
             }
         }
     }
@@ -276,8 +324,11 @@ static void read_misc(const std::vector<Line> &lines, file_s &file)
     enum { NO_GROUP, MAIN, OTHER } group = NO_GROUP;
     misc_s *last = nullptr;
     bool in_section = false, in_bindings = false;
+    OtherLines others;
     for (const Line &line : lines) {
-        if (is_line(line, "Begin misc")) {
+        if (line.text.empty() || others.go_on(line))
+            continue;
+        if (is_line(line, openings[MISC])) {
             in_section = true;
         } else if (in_section && is_line(line, "End")) {
             in_section = in_bindings = false;
@@ -300,6 +351,8 @@ static void read_misc(const std::vector<Line> &lines, file_s &file)
                 last->visible = !is(option.second.value_or(""), "no");
             else if (is(option.first, "bind to"))
                 in_bindings = true;
+            else
+                others.keep(line, last->other_lines);
         } else if (line.depth == 4 && in_section && in_bindings) {
             const Pair parts = split(line, ':');
             last->bind_to.push_back({parts.second.value_or(""), parts.first});
@@ -307,19 +360,57 @@ static void read_misc(const std::vector<Line> &lines, file_s &file)
     }
 }
 
+// What stands outside the sections, and lines within one that have no depth.
+static void read_remarks(const std::vector<Line> &lines, file_s &file)
+{
+    std::string before; // the next section
+    std::string *within = nullptr;
+    for (const Line &line : lines) {
+        const auto opening = std::ranges::find_if(openings, [&](const char *words) { return is_line(line, words); });
+        if (opening != std::end(openings)) {
+            within = &file.remarks[opening - openings];
+            *within += std::exchange(before, {});
+        } else if (within && is_line(line, "End")) {
+            within = nullptr;
+        } else if (!within) {
+            before += line.whole;
+        } else if (line.depth == 0 && !line.text.empty()) {
+            *within += line.whole;
+        }
+    }
+    file.remarks[MISC] += before;
+    for (std::string &remarks : file.remarks)
+        if (trimmed(remarks).empty())
+            remarks.clear();
+}
+
+// Some editors end every line with a carriage return and a newline. Returns elsewhere belong to the texts.
+static std::string without_returns(const std::string &text)
+{
+    std::string result;
+    for (size_t i = 0; i < text.size(); ++i)
+        if (text.compare(i, 2, "\r\n") != 0)
+            result += text[i];
+    return text.size() - result.size() == size_t(std::ranges::count(text, '\n')) ? result : text;
+}
+
 void read_desc_text(std::string text, file_s &file, std::string &reports)
 {
     std::erase(text, '\0'); // would end a text early wherever it is shown
     if (const std::string_view mark = "\xEF\xBB\xBF"; text.starts_with(mark)) // some editors begin UTF-8 with it
         text.erase(0, mark.size());
+    if (!text.ends_with('\n'))
+        text += '\n';
+    text = without_returns(text);
     const std::vector<Line> lines = lines_of(text);
     Reports all{reports};
     read_tables(lines, file, all);
     read_subtables(lines, file, all); // may add to every field of a table
-    file.actions = read_lines(lines, "Begin actions");
-    file.plugins_options = read_lines(lines, "Begin plugins_options");
+    file.actions = read_lines(lines, ACTIONS);
+    file.plugins_options = read_lines(lines, PLUGINS_OPTIONS);
     read_locations(lines, file, all);
     read_misc(lines, file);
+    read_remarks(lines, file);
     file.changed = false;
 }
 
@@ -378,16 +469,18 @@ static std::string own_line(std::string_view name)
 
 static void write_table(std::string &text, const table &table)
 {
-    if (table.alias && !table.alias->empty())
-        text.append("\t").append(table.name).append(":").append(*table.alias).append("\n");
+    if (table.name.empty() || (table.alias && !table.alias->empty()))
+        text.append("\t").append(table.name).append(":").append(table.alias.value_or("")).append("\n");
     else
         text.append("\t").append(own_line(table.name));
     for (const auto &field : table.fields) {
-        text.append("\t\t").append(field->name).append(":").append(field_types[field->type].key).append("\n");
+        const std::string &type = field->other_type.empty() ? field_types[field->type].key : field->other_type;
+        text.append("\t\t").append(field->name).append(":").append(type).append("\n");
         write_translations(text, "\t\t\t", field->i18n, field->descriptions);
         write_property(text, "default", prop_get(field->properties, "DEFAULT"));
         write_property(text, "format", prop_get(field->properties, "FORMAT"));
         write_property(text, "type", prop_get(field->properties, "TYPE"));
+        text += field->other_lines;
     }
 }
 
@@ -400,6 +493,7 @@ static void write_subtable(std::string &text, const subtable &subtable)
         text.append(std::exchange(before, ",")).append(kind);
     if (!subtable.viewable_as.empty())
         text.append(".\n");
+    text += subtable.other_lines;
     if (subtable.has_every_field)
         text.append("\t\twith every fields.\n");
     if (!subtable.subfields.empty())
@@ -407,15 +501,13 @@ static void write_subtable(std::string &text, const subtable &subtable)
     for (const auto &subfield : subtable.subfields) {
         text.append("\t\t\t").append(subfield->name).append(":").append(subfield->alias).append("\n");
         write_translations(text, "\t\t\t\t", subfield->i18n, subfield->descriptions);
+        text += subfield->other_lines;
     }
 }
 
 // A text typed by hand may have lines without a TAB, which would be read as the file's own structure.
-static void write_lines(std::string &text, const char *opening, std::string_view lines)
+static void write_lines(std::string &text, std::string_view lines)
 {
-    if (lines.empty())
-        return;
-    text += opening;
     while (!lines.empty()) {
         const size_t length = std::min(lines.find('\n'), lines.size());
         if (lines[0] == '\t')
@@ -424,7 +516,6 @@ static void write_lines(std::string &text, const char *opening, std::string_view
             text.append("\t").append(own_line(lines.substr(0, length)));
         lines.remove_prefix(std::min(length + 1, lines.size()));
     }
-    text += "End\n";
 }
 
 static void write_location(std::string &text, const location &location)
@@ -436,12 +527,13 @@ static void write_location(std::string &text, const location &location)
     write_property(text, "format", format && !is(format, data_formats.front().key) ? format : nullptr);
     write_property(text, "reread", reread && g_ascii_strtod(reread, nullptr) > 0 ? reread : nullptr);
     write_property(text, "read-only", read_only && is(read_only, "YES") ? read_only : nullptr);
+    text += location.other_lines;
 }
 
 static void write_view(std::string &text, const misc_s &view)
 {
     text.append("\t\t").append(view.view_as).append(":").append(view.subtable).append("\n");
-    text.append("\t\t\tvisible = ").append(view.visible ? "yes" : "no").append("\n");
+    text.append("\t\t\tvisible = ").append(view.visible ? "yes" : "no").append("\n").append(view.other_lines);
     if (!view.bind_to.empty())
         text.append("\t\t\tbind to\n");
     for (const TextPair &bound : view.bind_to)
@@ -457,7 +549,7 @@ static std::vector<const misc_s *> untold_views(const std::string &text, const f
     for (const auto &view : file.misc) {
         const auto same = std::ranges::find_if(told.misc, [&](const auto &other) {
             return other->subtable == view->subtable && other->view_as == view->view_as && other->main == view->main &&
-                   view->visible && view->bind_to.empty();
+                   view->visible && view->bind_to.empty() && view->other_lines.empty();
         });
         if (same == told.misc.end())
             untold.push_back(view.get());
@@ -467,12 +559,8 @@ static std::vector<const misc_s *> untold_views(const std::string &text, const f
     return untold;
 }
 
-static void write_misc(std::string &text, const file_s &file)
+static void write_misc(std::string &text, const std::vector<const misc_s *> &views)
 {
-    const std::vector<const misc_s *> views = untold_views(text, file);
-    if (views.empty())
-        return;
-    text += "\nBegin misc\n";
     for (const misc_s *view : views)
         if (view->main) {
             text.append("\t").append(main_group).append("\n");
@@ -485,30 +573,53 @@ static void write_misc(std::string &text, const file_s &file)
                 text.append("\t").append(other_group).append("\n");
             write_view(text, *view);
         }
-    text += "End\n";
 }
 
-std::string write_desc(const file_s &file)
+static std::string section_contents(const file_s &file, Section section, const std::string &text_before)
 {
-    std::string text = "Begin tables\n";
-    for (const auto &table : file.tables)
-        write_table(text, *table);
-    text += "End\n\nBegin subtables\n";
-    for (const auto &subtable : file.subtables)
-        write_subtable(text, *subtable);
-    text += "End\n";
-    write_lines(text, "\nBegin actions\n", file.actions);
-    write_lines(text, "\nBegin plugins_options\n", file.plugins_options);
-    if (!file.tlocs.empty()) {
-        text += "\nBegin locations\n";
+    std::string text;
+    switch (section) {
+    case TABLES:
+        for (const auto &table : file.tables)
+            write_table(text, *table);
+        break;
+    case SUBTABLES:
+        for (const auto &subtable : file.subtables)
+            write_subtable(text, *subtable);
+        break;
+    case ACTIONS:
+        write_lines(text, file.actions);
+        break;
+    case PLUGINS_OPTIONS:
+        write_lines(text, file.plugins_options);
+        break;
+    case LOCATIONS:
         for (const auto &block : file.tlocs) {
             text.append("\t").append(own_line(block->table));
             for (const auto &location : block->locations)
                 write_location(text, *location);
         }
-        text += "End\n";
+        break;
+    case MISC:
+        write_misc(text, untold_views(text_before, file));
+        break;
     }
-    write_misc(text, file);
+    return text;
+}
+
+std::string write_desc(const file_s &file)
+{
+    std::string text;
+    for (const Section section : {TABLES, SUBTABLES, ACTIONS, PLUGINS_OPTIONS, LOCATIONS, MISC}) {
+        const std::string &remarks = file.remarks[section];
+        text += remarks;
+        const std::string contents = section_contents(file, section, text);
+        if (contents.empty() && section > SUBTABLES)
+            continue;
+        if (remarks.empty() && section > TABLES)
+            text += '\n';
+        text.append(openings[section]).append("\n").append(contents).append("End\n");
+    }
     return text;
 }
 

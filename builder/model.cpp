@@ -104,6 +104,12 @@ void list_every_field(const file_s &file, subtable &subtable)
 
 void rename_table_refs(file_s &file, const std::string &old_name, const std::string &new_name)
 {
+    for (auto &table : file.tables)
+        for (auto &field : table->fields)
+            if (const size_t blank = field->other_type.find(' '); // "Record Persons"
+                blank != std::string::npos &&
+                same_name(trimmed(std::string_view(field->other_type).substr(blank)), old_name))
+                field->other_type.replace(blank + 1, std::string::npos, new_name);
     for (auto &subtable : file.subtables)
         if (same_name(subtable->table, old_name))
             subtable->table = new_name;

@@ -8,12 +8,16 @@
 //
 // Texts are kept byte by byte as typed or read: old files may not be UTF-8. Names are the same when they differ only in
 // letter case, also where one refers to another.
+//
+// The database program knows more than the builder. What a file holds beside the rest stays with its record, in
+// `other_lines`: whole lines as they were read.
 
 #pragma once
 
 #include "base/own.h"
 
 #include <algorithm>
+#include <array>
 #include <memory>
 #include <optional>
 #include <string>
@@ -67,6 +71,8 @@ struct field {
     property_list properties; // FORMAT, DEFAULT, and for multimedia fields TYPE
     std::vector<TextPair> i18n, descriptions;
     field_type type = FIELD_STRING;
+    std::string other_type; // one that the builder doesn't know, such as "Record Persons"; it counts, not `type`
+    std::string other_lines;
     RecordWindow dialog, window;
 };
 
@@ -81,6 +87,7 @@ struct subfield {
     std::string alias; // the name under which the subtable shows the field
     std::string name;
     std::vector<TextPair> i18n, descriptions;
+    std::string other_lines;
     RecordWindow window;
 };
 
@@ -93,12 +100,14 @@ struct subtable {
     bool has_every_field = false;         // of its table; `subfields` is empty then
     Records<subfield> subfields;
     std::vector<TextPair> i18n, descriptions;
+    std::string other_lines;
     RecordWindow dialog, props_window, window;
 };
 
 struct location {
     std::string path;
     property_list properties; // FORMAT, REREAD in minutes, and READONLY: "YES" or "FALSE"
+    std::string other_lines;
     RecordWindow window;
 };
 
@@ -114,6 +123,7 @@ struct misc_s {
     std::vector<TextPair> bind_to;
     bool visible = true; // at start-up
     bool main = false;
+    std::string other_lines;
     RecordWindow window;
 };
 
@@ -124,6 +134,7 @@ struct file_s {
     Records<misc_s> misc;
     Records<tlocation> tlocs;
     std::string actions, plugins_options;     // lines that the database program reads and the builder only carries
+    std::array<std::string, 6> remarks;       // comments, and sections that nobody here knows, before each known one
     std::optional<std::string> typed_actions; // meant to replace the actions, and not committed yet
     bool changed = false;                     // since it was made, read or saved
     RecordWindow preview;

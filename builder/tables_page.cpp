@@ -53,18 +53,21 @@ static void edit_field(field *edited)
     GtkWidget *multimedia = multimedia_button_new(edited);
     GtkWidget *type = choice_new();
     on(type, "changed", [=] {
-        const std::string label = choice_text(type);
         edited->type = FIELD_STRING;
+        edited->other_type = choice_text(type);
         for (size_t code = 0; code < field_types.size(); ++code)
-            if (label == field_types[code].label)
+            if (edited->other_type == field_types[code].label) {
                 edited->type = field_type(code);
+                edited->other_type.clear();
+                break;
+            }
         gtk_widget_set_sensitive(multimedia, edited->type == FIELD_MULTIMEDIA);
         mark_changed();
     });
     std::vector<std::string> labels;
     for (const vocabulary &word : field_types)
         labels.push_back(word.label);
-    choice_fill(type, labels, labels[edited->type]);
+    choice_fill(type, labels, edited->other_type.empty() ? labels[edited->type] : edited->other_type);
 
     // clang-format off
     GtkWidget *misc = column(3, {

@@ -137,14 +137,14 @@ TEST(DescFile, ReadsSectionsWrittenByHand)
          "\tA:cds\n\t\tviewable as list.\n\t\twith only the following fields\n\t\t\tn:n\n\t\t\tt:t\n\t\t\tn:again\nEnd\n",
          ""},
         {"options that nobody knows", "Begin subtables\n\tA:CDs\n\t\tsorted by n\n\t\t\t\t\tdeep\nEnd\n",
-         "\tA:CDs\n\t\tviewable as list.\nEnd\n",
+         "\tA:CDs\n\t\tviewable as list.\n\t\tsorted by n\n\t\t\t\t\tdeep\nEnd\n",
          "Line 08, Unkown subfield option: sorted by n,\nLine 09, Unkown indentation depth: deep,\n"},
         {"options of locations",
          "Begin locations\n\t\t\tformat=early\n\tBooks\n\t\t/a/b\n\t\t\tformat=DABRI\n\tothers\n\t\t\tread-only=yes\n"
          "\t\t/c\n\t\t\treread=5 min\n\t\t/d\n\t\t\treread=0\n\t\t/e\n\t\t\treread=x\n\t\t\tread-only=no\n"
          "\t\t\tspeed=1\n\t\t\t\tdeep\nEnd\n",
          "Begin locations\n\tBooks\n\t\t/a/b\n\t\t\tread-only=yes\n\tothers\n\t\t/c\n\t\t\treread=5 min\n\t\t/d\n"
-         "\t\t/e\nEnd\n",
+         "\t\t/e\n\t\t\tspeed=1\n\t\t\t\tdeep\nEnd\n",
          "Line 20, Unkown option for locations: speed,\nLine 21, Unkown indentation depth for locations: deep,\n"},
         {"view windows", "Begin misc\n\t\tform:early\n\tmain WINDOW\n\t\tlist:A\n\t\t\tvisible\n\t\t\t\tform:early\n"
          "\t\tlist:B\n\t\t\tbind to\n\t\t\tVisible=No\n\t\t\t\tform:A\nEnd\n\t\tform:late\n",
@@ -164,6 +164,25 @@ TEST(DescFile, ReadsSectionsWrittenByHand)
         EXPECT_EQ(reports, c.reported);
     }
     EXPECT_TRUE(parsed("Begin tables \n\tA\nEnd\n")->tables.empty());
+}
+
+TEST(DescFile, KeepsWhatOnlyTheDatabaseProgramKnows)
+{
+    const char text[] = "# The library of the school\n\nBegin tables\n\tBooks\n\t\tAuthor:Record Persons\n"
+                        "\t\tPrice:Money\n\t\t\tdefault=5\n\t\t\tcurrency=EUR\n\t\tPages:Integer\nEnd\n"
+                        "\nBegin sort orders\n\tBooks by Author\n\nEnd\n\nBegin subtables\n\tA:Books\n"
+                        "\t\tviewable as list.\n\t\tsorted by\n\t\t\tAuthor\n\t\twith only the following fields\n"
+                        "\t\t\tAuthor:By\n\t\t\t\twidth=20\nEnd\n\n# the server of the school\nBegin locations\n"
+                        "\tBooks\n\t\t/srv/books\n\t\t\tencoding=latin1\nEnd\n\nBegin misc\n\tMain window\n\t\tlist:A\n"
+                        "\t\t\tvisible = yes\n\t\t\tposition = 10,20\nEnd\n";
+    const auto file = parsed(text);
+    EXPECT_EQ(write_desc(*file), text);
+    rename_table_refs(*file, "persons", "People");
+    EXPECT_THAT(write_desc(*file), HasSubstr("Author:Record People\n"));
+
+    // Remarks stand before the section that they were written for, and lines of blanks are no records.
+    EXPECT_EQ(write_desc(*parsed("Begin subtables\n# all of them\nEnd\nBegin tables\n\tA\n\t \n\t\t\nEnd\n# the end")),
+              "Begin tables\n\tA\nEnd\n# all of them\nBegin subtables\nEnd\n# the end\n");
 }
 
 TEST(DescFile, ReadsLinesThatEndWithACarriageReturn)
@@ -253,14 +272,13 @@ TEST_F(SavedDescription, ReportsWhatWasNotWritten)
 
 TEST(DescFile, TakesAnyInputAndLosesNothingOfWhatItRead)
 {
-    const char by_hand[] = "Begin Tables\n\t Main window \n\t\tn : Record x\n\t\t\tFORMAT\nEnd\nBegin SubTables\n\tA\n"
-                           "\t\tviewable as list\n\t\twith every fields.\n\t\twith only the following fields\n\t\t\tn\n"
-                           "\t\t\t\tdescription\nEnd\nBegin misc\n\tOther windows\n\t\tlist\n\t\t\tbind to\n"
-                           "\t\t\t\tform\nEnd\r\n";
+    const char by_hand[] =
+        "# mine\nBegin Tables\n\t Main window \n\t\tn : Record x\n\t\t\tFORMAT\nEnd\nBegin SubTables\n\tA\n"
+        "\t\tviewable as list\n\t\twith every fields.\n\t\twith only the following fields\n\t\t\tn\n"
+        "\t\t\t\tdescription\nEnd\nBegin misc\n\tOther windows\n\t\tlist\n\t\t\tbind to\n"
+        "\t\t\t\tform\n\t\t\twidth=9\nEnd\r\nBegin colours\n\tMain window\n\t\tx\nEnd\n";
     fuzz({whole_file, by_hand}, [](const std::string &input) {
         const std::string written = write_desc(*parsed(input));
-        const auto again = parsed(written);
-        EXPECT_EQ(reports, "");
-        EXPECT_EQ(write_desc(*again), written);
+        EXPECT_EQ(write_desc(*parsed(written)), written);
     });
 }
