@@ -2,7 +2,7 @@
 
 void history_append(History &history, const std::string &page)
 {
-    history.pages.push_back(page);
+    history.pages.push_back({page});
     history.current = history.pages.size() - 1;
 }
 
@@ -13,14 +13,14 @@ void history_follow(History &history, const std::string &page)
     history_append(history, page);
 }
 
-const std::string *history_back(History &history)
+const Visit *history_back(History &history)
 {
     if (!history.current || *history.current == 0)
         return nullptr;
     return &history.pages[--*history.current];
 }
 
-const std::string *history_forward(History &history)
+const Visit *history_forward(History &history)
 {
     if (!history.current || *history.current + 1 == history.pages.size())
         return nullptr;

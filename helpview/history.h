@@ -9,8 +9,13 @@
 #include <string>
 #include <vector>
 
+struct Visit {
+    std::string page;
+    std::optional<double> place = {}; // where it was left, as a part of the page's height
+};
+
 struct History {
-    std::vector<std::string> pages;
+    std::vector<Visit> pages;
     std::optional<size_t> current;
 };
 
@@ -21,5 +26,5 @@ void history_follow(History &history, const std::string &page);
 void history_append(History &history, const std::string &page);
 
 // The page before or behind the current one, which it becomes. Null when there is none.
-const std::string *history_back(History &history);
-const std::string *history_forward(History &history);
+const Visit *history_back(History &history);
+const Visit *history_forward(History &history);

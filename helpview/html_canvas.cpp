@@ -35,6 +35,16 @@ static void set_colour(cairo_t *cr, litehtml::web_color colour)
     cairo_set_source_rgba(cr, colour.red / 255., colour.green / 255., colour.blue / 255., colour.alpha / 255.);
 }
 
+// Pages have somewhat larger letters than windows, for whoever wants them small or large.
+static int usual_letters(PangoContext *windows)
+{
+    const PangoFontDescription *font = pango_context_get_font_description(windows);
+    double pixels = pango_font_description_get_size(font) / double(PANGO_SCALE);
+    if (!pango_font_description_get_size_is_absolute(font))
+        pixels *= pango_cairo_context_get_resolution(windows) / 72;
+    return std::max(int(std::lround(pixels * 1.125)), 1);
+}
+
 HtmlCanvas::HtmlCanvas(GtkWidget *widget, const std::string &page) : page(page)
 {
     PangoContext *shown = gtk_widget_get_pango_context(widget);
@@ -44,6 +54,7 @@ HtmlCanvas::HtmlCanvas(GtkWidget *widget, const std::string &page) : page(page)
     pango_cairo_context_set_font_options(context.get(), pango_cairo_context_get_font_options(shown));
     pango_context_set_language(context.get(), pango_context_get_language(shown));
     pango_context_set_base_dir(context.get(), pango_context_get_base_dir(shown));
+    letters = usual_letters(shown);
 }
 
 uint_ptr HtmlCanvas::create_font(const char *face, int size, int weight, litehtml::font_style style,
@@ -115,11 +126,6 @@ void HtmlCanvas::draw_text(uint_ptr cr, const char *text, uint_ptr font, litehtm
 int HtmlCanvas::pt_to_px(int points) const
 {
     return std::lround(points * 96 / 72.);
-}
-
-int HtmlCanvas::get_default_font_size() const
-{
-    return 15;
 }
 
 const char *HtmlCanvas::get_default_font_name() const

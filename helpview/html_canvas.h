@@ -29,7 +29,7 @@ public:
     void draw_text(litehtml::uint_ptr cr, const char *text, litehtml::uint_ptr font, litehtml::web_color color,
                    const litehtml::position &place) override;
     int pt_to_px(int points) const override;
-    int get_default_font_size() const override;
+    int get_default_font_size() const override { return letters; }
     const char *get_default_font_name() const override;
     void draw_list_marker(litehtml::uint_ptr cr, const litehtml::list_marker &marker) override;
     void load_image(const char *, const char *, bool) override {}
@@ -63,6 +63,7 @@ private:
     Picture &picture(const std::string &url);
 
     Ref<PangoContext> context;
+    int letters; // the height of the page's usual ones, in pixels
     cairo_t *cr = nullptr;
     std::map<std::string, Picture> pictures; // by their addresses
     std::set<std::string> sheets; // each is read once for a page: they may import each other in a circle

@@ -4,6 +4,8 @@
 #include "helpview/page_attributes.h"
 #include "helpview/style_sheet.h"
 
+#include <cmath>
+
 static guint link_clicked_signal;
 
 static PageView *page_view(GtkWidget *widget)
@@ -35,8 +37,13 @@ static std::optional<int> part_top(const litehtml::element::ptr &element, const 
     return std::nullopt;
 }
 
-static void go_to_part(PageView *view)
+static void go_to_beginning(PageView *view)
 {
+    if (view->place) {
+        gtk_adjustment_set_value(vertical(view), std::round(*view->place * view->page.document->height()));
+        view->part_top = gtk_adjustment_get_value(vertical(view));
+        return;
+    }
     const OwnedText unescaped(g_uri_unescape_string(view->part.c_str(), nullptr));
     for (const char *name : {view->part.c_str(), static_cast<const char *>(unescaped.get())}) {
         bool reached = false;
@@ -115,7 +122,7 @@ static void size_allocate(GtkWidget *widget, GtkAllocation *allocation)
         return;
     lay_out(view);
     if (place.top == view->part_top && !view->coming.valid()) // nobody has scrolled, and the part is this page's
-        go_to_part(view);
+        go_to_beginning(view);
     else
         return_to(view, place);
 }
@@ -281,7 +288,7 @@ static void take(PageView *view, MadePage page)
     std::swap(view->page, page);
     to_the_top(view);
     lay_out(view);
-    go_to_part(view);
+    go_to_beginning(view);
 }
 
 static gboolean take_what_is_ready(void *data)
@@ -301,14 +308,23 @@ static gboolean take_what_is_ready(void *data)
     return G_SOURCE_REMOVE;
 }
 
-void page_view_show(PageView *view, const std::string &text, const std::string &file, const std::string &part)
+std::optional<double> page_view_place(PageView *view)
+{
+    if (!view->page.document || view->coming.valid())
+        return view->place;
+    return gtk_adjustment_get_value(vertical(view)) / std::max(view->page.document->height(), 1);
+}
+
+void page_view_show(PageView *view, const std::string &text, const std::string &file, const std::string &part,
+                    std::optional<double> place)
 {
     constexpr size_t large = 100'000; // what takes longer than people notice
     view->part = part;
+    view->place = place;
     if (file == view->file && text == view->text) {
         if (view->page.document && !view->coming.valid()) {
             to_the_top(view);
-            go_to_part(view);
+            go_to_beginning(view);
         }
         return;
     }

@@ -3,7 +3,7 @@
 const char *const default_style_sheet = R"(
 html, address, article, aside, blockquote, body, center, dd, details, dir, div, dl, dt, fieldset, figure, figcaption,
 footer, form, h1, h2, h3, h4, h5, h6, header, hr, main, menu, nav, ol, p, pre, section, ul { display: block }
-head, title, meta, link, base, style, script, noscript, template { display: none }
+head, title, meta, link, base, style, script, template { display: none }
 li { display: list-item }
 table { display: table }
 tr { display: table-row }

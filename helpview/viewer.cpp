@@ -18,8 +18,9 @@ std::string first_page(int argc, char **argv)
     return page;
 }
 
-static void load(Viewer &viewer, const std::string &path)
+static void load(Viewer &viewer, const Visit &visit)
 {
+    const std::string &path = visit.page;
     PagePlace place = page_find(path, viewer.shown);
     std::optional<std::string> text = page_read(place.file);
     if (!text) {
@@ -28,36 +29,46 @@ static void load(Viewer &viewer, const std::string &path)
         text = page_read(place.file);
     }
     viewer.shown = place.file;
-    page_view_show(viewer.view, text.value_or("<h1>Help is not installed</h1>"), place.file, place.part);
+    page_view_show(viewer.view, text.value_or("<h1>Help is not installed</h1>"), place.file, place.part, visit.place);
     gtk_widget_grab_focus(GTK_WIDGET(viewer.view)); // so that the keys scroll the page
+}
+
+// Before another page comes.
+static void remember_place(Viewer &viewer)
+{
+    viewer.history.pages[viewer.history.current.value_or(0)].place = page_view_place(viewer.view);
 }
 
 static void link_clicked(PageView *, const char *url, Viewer *viewer)
 {
+    remember_place(*viewer);
     const std::string path = page_path(url);
     // The way to the page may lead through the folder of this one, so the history keeps where it ended.
     const PagePlace place = page_find(path, viewer->shown);
     const std::string page = place.part.empty() ? place.file : place.file + "#" + place.part;
     history_follow(viewer->history, page);
-    load(*viewer, page);
+    load(*viewer, {page});
 }
 
 static void back(Viewer &viewer)
 {
-    if (const std::string *page = history_back(viewer.history))
-        load(viewer, *page);
+    remember_place(viewer);
+    if (const Visit *visit = history_back(viewer.history))
+        load(viewer, *visit);
     else
         g_message("no more pages back!");
 }
 
 static void forward(Viewer &viewer)
 {
-    if (const std::string *page = history_forward(viewer.history))
-        load(viewer, *page);
+    remember_place(viewer);
+    if (const Visit *visit = history_forward(viewer.history))
+        load(viewer, *visit);
 }
 
 static void home(Viewer &viewer)
 {
+    remember_place(viewer);
     history_append(viewer.history, qdl_help_file(index_page));
     load(viewer, viewer.history.pages.back());
 }
@@ -106,6 +117,7 @@ void viewer_open(Viewer &viewer, const std::string &page)
     g_signal_connect(view, "link-clicked", G_CALLBACK(link_clicked), &viewer);
     GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
     gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_AUTOMATIC, GTK_POLICY_AUTOMATIC);
+    gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(scrolled), false); // a finger must hit the bar
     gtk_container_add(GTK_CONTAINER(scrolled), view);
 
     GtkWidget *rows = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
@@ -113,7 +125,7 @@ void viewer_open(Viewer &viewer, const std::string &page)
     gtk_box_pack_start(GTK_BOX(rows), scrolled, true, true, 0);
     gtk_container_add(GTK_CONTAINER(viewer.window), rows);
 
-    viewer.history.pages = {page};
+    viewer.history.pages = {{page}};
     gtk_widget_show_all(viewer.window); // a large page comes later
-    load(viewer, page);
+    load(viewer, {page});
 }

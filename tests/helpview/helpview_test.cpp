@@ -23,7 +23,7 @@ TEST(History, GoesWhereAReaderExpects)
         {"A home forward", "S A [home]"},
     };
     for (const auto &c : cases) {
-        History history{{"S"}, {}};
+        History history{{{"S"}}, {}};
         std::istringstream steps(c.steps);
         for (std::string step; steps >> step;) {
             if (step == "back")
@@ -35,7 +35,8 @@ TEST(History, GoesWhereAReaderExpects)
         }
         std::string shown;
         for (size_t i = 0; i < history.pages.size(); i++)
-            shown += (i ? " " : "") + (i == history.current ? "[" + history.pages[i] + "]" : history.pages[i]);
+            shown +=
+                (i ? " " : "") + (i == history.current ? "[" + history.pages[i].page + "]" : history.pages[i].page);
         EXPECT_EQ(shown, c.then) << c.steps;
     }
 }
@@ -175,7 +176,7 @@ TEST_F(ViewerTest, FollowsLinksFromTheFolderOfThePage)
     EXPECT_EQ(colour(), "lime");
     click(50, 50);
     EXPECT_EQ(colour(), "yellow") << "the page begins with the part that the link names";
-    EXPECT_EQ(viewer.history.pages.back(), (folder / "deep/b.html") + "#down");
+    EXPECT_EQ(viewer.history.pages.back().page, (folder / "deep/b.html") + "#down");
 
     // Names of parts may hold anything.
     const std::string far_down = "<div style='height: 2000px; background: white'></div>";
@@ -186,7 +187,7 @@ TEST_F(ViewerTest, FollowsLinksFromTheFolderOfThePage)
     settle();
     for (const char *part : {"#with%20blank", "#sec:last"}) {
         click(50, 50 + int(gtk_adjustment_get_value(gtk_scrollable_get_vadjustment(GTK_SCROLLABLE(viewer.view)))));
-        EXPECT_EQ(viewer.history.pages.back(), (folder / "deep/parts.html") + part);
+        EXPECT_EQ(viewer.history.pages.back().page, (folder / "deep/parts.html") + part);
         EXPECT_GT(gtk_adjustment_get_value(gtk_scrollable_get_vadjustment(GTK_SCROLLABLE(viewer.view))), 1900);
     }
 }
@@ -205,7 +206,7 @@ TEST_F(ViewerTest, KeepsWhatIsReadInSightWhenThePageGetsNarrower)
     const auto resize = [&](int width) {
         gtk_window_resize(GTK_WINDOW(viewer.window), width, 600);
         settle();
-        ASSERT_EQ(gtk_widget_get_allocated_width(GTK_WIDGET(viewer.view)), width);
+        ASSERT_EQ(gtk_widget_get_allocated_width(gtk_widget_get_parent(GTK_WIDGET(viewer.view))), width);
     };
     for (const int width : {400, 700}) {
         resize(width);
@@ -215,6 +216,37 @@ TEST_F(ViewerTest, KeepsWhatIsReadInSightWhenThePageGetsNarrower)
     gtk_adjustment_set_value(place, gtk_adjustment_get_value(place) + 500 + 20);
     resize(400);
     EXPECT_EQ(colour(300, 25) + colour(300, 35), "yellowwhite");
+}
+
+TEST_F(ViewerTest, GoesBackToWhereAPageWasLeft)
+{
+    const std::string text = "<div style='height: 3000px'></div><a name=part></a><div style='height: 3000px'></div>";
+    const std::string first = write_page("a.html", "lime", text);
+    write_page("b.html", "yellow", text);
+    open(first);
+    GtkAdjustment *place = gtk_scrollable_get_vadjustment(GTK_SCROLLABLE(viewer.view));
+    const auto press = [&](int button) {
+        const Owned<GList, g_list_free> rows(
+            gtk_container_get_children(GTK_CONTAINER(gtk_bin_get_child(GTK_BIN(viewer.window)))));
+        g_signal_emit_by_name(gtk_toolbar_get_nth_item(GTK_TOOLBAR(rows->data), button), "clicked");
+        settle();
+        return colour() + " " + std::to_string(int(gtk_adjustment_get_value(place)));
+    };
+    gtk_adjustment_set_value(place, 1234);
+    g_signal_emit_by_name(viewer.view, "link-clicked", "b.html#part");
+    settle();
+    EXPECT_EQ(gtk_adjustment_get_value(place), 3000);
+    gtk_adjustment_set_value(place, 0);
+    EXPECT_EQ(press(0), "lime 1234");
+    EXPECT_EQ(press(1), "yellow 0");
+}
+
+TEST_F(ViewerTest, HasLettersAsLargeAsThePersonWantsThem)
+{
+    g_object_set(gtk_settings_get_default(), "gtk-font-name", "Sans 30", nullptr);
+    open(write_page("a.html", "lime", "<div style='height: 2em; background: yellow'></div>"));
+    EXPECT_EQ(colour(300, 80) + colour(300, 100), "yellowlime");
+    gtk_settings_reset_property(gtk_settings_get_default(), "gtk-font-name");
 }
 
 TEST_F(ViewerTest, ShowsThePicturesOfThePage)
