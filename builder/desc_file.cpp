@@ -5,9 +5,7 @@
 #include "base/text.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <span>
-#include <unistd.h>
 
 // Reading
 
@@ -627,16 +625,5 @@ std::string write_desc(const file_s &file)
 
 bool save_desc(const char *path, const file_s &file)
 {
-    const std::unique_ptr<FileSuccessor> successor = FileSuccessor::begin(path, nullptr);
-    if (!successor)
-        return false;
-    const std::string text = write_desc(file);
-    for (std::string_view rest = text; !rest.empty();) {
-        const ssize_t written = write(successor->file(), rest.data(), rest.size());
-        if (written > 0)
-            rest.remove_prefix(size_t(written));
-        else if (written == 0 || errno != EINTR)
-            return false;
-    }
-    return successor->take_place(nullptr);
+    return file_replace(path, write_desc(file), nullptr);
 }

@@ -36,15 +36,24 @@ static GType panel_button_get_type()
 GtkWidget *make_button(const char *label, GdkPixbuf *icon, bool yellow)
 {
     auto *button = static_cast<PanelButton *>(g_object_new(panel_button_get_type(), nullptr));
-    button->label = label;
     button->yellow = yellow;
-    const int width = picture_height * gdk_pixbuf_get_width(icon) / gdk_pixbuf_get_height(icon);
-    button->picture = Ref(gdk_pixbuf_scale_simple(icon, std::max(width, 1), picture_height, GDK_INTERP_BILINEAR));
-
     auto *widget = reinterpret_cast<GtkWidget *>(button);
+    panel_button_show(widget, label, icon);
     gtk_widget_set_size_request(widget, button_width, button_height);
     gtk_widget_add_events(widget, GDK_BUTTON_PRESS_MASK | GDK_BUTTON_RELEASE_MASK);
     return widget;
+}
+
+void panel_button_show(GtkWidget *widget, const std::string &label, GdkPixbuf *icon)
+{
+    auto *button = reinterpret_cast<PanelButton *>(widget);
+    if (button->icon.get() != icon) {
+        button->icon = Ref<GdkPixbuf>::share(icon);
+        const int width = picture_height * gdk_pixbuf_get_width(icon) / gdk_pixbuf_get_height(icon);
+        button->picture = Ref(gdk_pixbuf_scale_simple(icon, std::max(width, 1), picture_height, GDK_INTERP_BILINEAR));
+    }
+    button->label = label;
+    gtk_widget_queue_draw(widget);
 }
 
 void panel_button_set_pressed(GtkWidget *button, bool pressed)

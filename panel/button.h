@@ -12,7 +12,8 @@ constexpr int button_width = 64, button_height = 48;
 
 struct PanelButtonFields {
     std::string label;
-    Ref<GdkPixbuf> picture; // at the size at which it is drawn
+    Ref<GdkPixbuf> icon;
+    Ref<GdkPixbuf> picture; // the icon at the size at which it is drawn
     bool yellow = false;
     bool pressed = false;
 };
@@ -20,5 +21,6 @@ struct PanelButton : GtkDrawingArea, PanelButtonFields {};
 struct PanelButtonClass : GtkDrawingAreaClass {};
 
 GtkWidget *make_button(const char *label, GdkPixbuf *icon, bool yellow);
+void panel_button_show(GtkWidget *button, const std::string &label, GdkPixbuf *icon);
 void panel_button_set_pressed(GtkWidget *button, bool pressed);
 void panel_button_destroy(GtkWidget *button);

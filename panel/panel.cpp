@@ -184,8 +184,7 @@ static int place_x(int place)
 
 static void make_group_button(Panel &panel, ButtonGroup &group)
 {
-    const char *label = group.launcher ? group.label.c_str() : group.windows[0]->name.c_str();
-    GtkWidget *button = make_button(label, (group.launcher ? group.icon : group.windows[0]->icon).get(), false);
+    GtkWidget *button = make_button("", tvl_find_icon("other"), false);
     g_object_set_data(G_OBJECT(button), "group", &group);
     g_signal_connect(button, "button-press-event", G_CALLBACK(group_pressed), &panel);
     g_signal_connect(button, "button-release-event", G_CALLBACK(group_released), &panel);
@@ -195,7 +194,7 @@ static void make_group_button(Panel &panel, ButtonGroup &group)
     group.button.reset(button);
 }
 
-// Puts a button at each slot's place. After every change of the slots.
+// Puts a button at each slot's place, which shows the first window of its group. After every change of the slots.
 static void arrange(Panel &panel)
 {
     for (ButtonGroup *group : panel.slots.class_slot) {
@@ -203,6 +202,10 @@ static void arrange(Panel &panel)
             continue;
         if (!group->button)
             make_group_button(panel, *group);
+        if (group->launcher)
+            panel_button_show(group->button.get(), group->label, group->icon.get());
+        else
+            panel_button_show(group->button.get(), group->windows[0]->name, group->windows[0]->icon.get());
         gtk_fixed_move(GTK_FIXED(panel.box), group->button.get(), place_x(first_slot_place + group->slot), 0);
     }
     gtk_widget_set_visible(panel.other, panel.slots.other);
@@ -308,6 +311,14 @@ static void window_removed(TvlWindowList *, gulong window, Panel *panel)
     arrange(*panel);
 }
 
+static void window_renamed(TvlWindowList *, gulong xid, Panel *panel)
+{
+    for (const auto &window : panel->slots.windows)
+        if (window->xid == xid)
+            window->name = short_name(window->xid, window->leader);
+    arrange(*panel);
+}
+
 bool panel_load_icons()
 {
     return tvl_load_icons({{"desktop", "padrow/show-desktop"},
@@ -406,6 +417,7 @@ void panel_open(Panel &panel, PanelPlace place, const char *geometry)
     panel.windows = Ref(tvl_window_list_new());
     g_signal_connect(panel.windows.get(), "window-added", G_CALLBACK(window_added), &panel);
     g_signal_connect(panel.windows.get(), "window-removed", G_CALLBACK(window_removed), &panel);
+    g_signal_connect(panel.windows.get(), "window-renamed", G_CALLBACK(window_renamed), &panel);
 
     GtkWidget *desk = make_fixed_button(panel, _("Desk"), "desktop", true, desk_released);
     GtkWidget *docs = make_fixed_button(panel, _("Docs"), "docs", true, docs_released);

@@ -1,5 +1,6 @@
 #include "panel/tvl/desktop_file.h"
 
+#include "base/file_successor.h"
 #include "base/own.h"
 
 #include <gtk/gtk.h>
@@ -104,10 +105,9 @@ bool tvl_launcher_list_write(const std::vector<std::string> &names, std::string 
     for (const std::string &name : names)
         text += name + "\n";
     GError *failure = nullptr;
-    if (g_file_set_contents(own_launcher_list().c_str(), text.data(), text.size(), &failure))
+    if (file_replace(own_launcher_list().c_str(), text, &failure))
         return true;
-    const std::string_view message = failure->message; // names the file that was to take the list's place
-    error = own_launcher_list() + std::string(message.substr(std::min(message.rfind(": "), message.size())));
+    error = own_launcher_list() + ": " + failure->message;
     g_error_free(failure);
     return false;
 }

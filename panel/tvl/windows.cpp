@@ -233,22 +233,37 @@ void tvl_send_root_message(const char *type, gulong window, long first_word, lon
     XSendEvent(display(), tvl_root_window(), False, event_mask, &event);
 }
 
-static guint added_signal, removed_signal;
+static guint added_signal, removed_signal, renamed_signal;
+
+static void follow_names(gulong window)
+{
+    const IgnoredErrors ignored;
+    XWindowAttributes attributes; // the window may be this program's own
+    if (XGetWindowAttributes(display(), window, &attributes))
+        XSelectInput(display(), window, attributes.your_event_mask | PropertyChangeMask);
+}
 
 static GdkFilterReturn follow_clients(GdkXEvent *xevent, GdkEvent *, void *data)
 {
     const auto *event = static_cast<const XEvent *>(xevent);
-    if (event->type != PropertyNotify || event->xproperty.atom != tvl_atom("_NET_CLIENT_LIST"))
+    if (event->type != PropertyNotify)
         return GDK_FILTER_CONTINUE;
     const Ref list = Ref<TvlWindowList>::share(static_cast<TvlWindowList *>(data));
+    const Atom names[] = {XA_WM_NAME, XA_WM_ICON_NAME, tvl_atom("_NET_WM_NAME"), tvl_atom("_NET_WM_ICON_NAME")};
+    if (std::ranges::count(names, event->xproperty.atom))
+        g_signal_emit(list.get(), renamed_signal, 0, event->xproperty.window);
+    if (event->xproperty.atom != tvl_atom("_NET_CLIENT_LIST"))
+        return GDK_FILTER_CONTINUE;
     const std::vector<gulong> now = tvl_get_client_windows();
     const std::vector<gulong> before = std::exchange(list->clients, now);
     for (gulong window : before)
         if (!std::ranges::count(now, window))
             g_signal_emit(list.get(), removed_signal, 0, window);
     for (gulong window : now)
-        if (!std::ranges::count(before, window))
+        if (!std::ranges::count(before, window)) {
+            follow_names(window);
             g_signal_emit(list.get(), added_signal, 0, window);
+        }
     return GDK_FILTER_CONTINUE;
 }
 
@@ -263,8 +278,9 @@ GType tvl_window_list_get_type()
             };
             added_signal = make("window-added");
             removed_signal = make("window-removed");
+            renamed_signal = make("window-renamed");
         },
-        [](TvlWindowList *list) { gdk_window_remove_filter(gdk_get_default_root_window(), follow_clients, list); });
+        [](TvlWindowList *list) { gdk_window_remove_filter(nullptr, follow_clients, list); });
     return type;
 }
 
@@ -274,8 +290,9 @@ TvlWindowList *tvl_window_list_new()
     GdkWindow *root = gdk_get_default_root_window();
     gdk_window_set_events(root,
                           GdkEventMask(gdk_window_get_events(root) | GDK_PROPERTY_CHANGE_MASK | GDK_STRUCTURE_MASK));
-    gdk_window_add_filter(root, follow_clients, list);
+    gdk_window_add_filter(nullptr, follow_clients, list); // others' windows are none of the toolkit's
     list->clients = tvl_get_client_windows();
+    std::ranges::for_each(list->clients, follow_names);
     return list;
 }
 

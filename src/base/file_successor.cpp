@@ -184,3 +184,20 @@ bool FileSuccessor::take_place(GError **err)
         set_error(err, errno);
     return is_done;
 }
+
+bool file_replace(const char *path, std::string_view text, GError **err)
+{
+    const std::unique_ptr<FileSuccessor> successor = FileSuccessor::begin(path, err);
+    if (!successor)
+        return false;
+    while (!text.empty()) {
+        const ssize_t written = write(successor->file(), text.data(), text.size());
+        if (written > 0) {
+            text.remove_prefix(size_t(written));
+        } else if (written == 0 || errno != EINTR) {
+            set_error(err, errno);
+            return false;
+        }
+    }
+    return successor->take_place(err);
+}

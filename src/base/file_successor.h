@@ -10,10 +10,15 @@
 
 #include <memory>
 #include <string>
+#include <string_view>
 
 // False for folders, pipes and devices, of which the last two might keep their reader waiting for ever. True where there is
 // nothing; false, too, where that can't be told.
 bool file_is_regular(const char *path, GError **err);
+
+// Puts a text in the place of what a file holds, or into a new file. False, and nothing has changed, when not all of it would
+// reach the disk.
+bool file_replace(const char *path, std::string_view text, GError **err);
 
 class FileSuccessor {
 public:

@@ -92,6 +92,8 @@ TEST_F(ChooserTest, WritesTheChosenProgramsAndTellsThePanel)
 {
     TestDesktop &d = test_desktop();
     std::filesystem::create_directory(d.files / "home/.tvl");
+    d.files.write("home/kept elsewhere", "a\n");
+    std::filesystem::create_symlink(d.files / "home/kept elsewhere", d.files / "home/.tvl/button-box.apps");
     press("available", "a", "add");
     EXPECT_EQ(message.text, "This application is already selected");
     for (const char *name : {"c", "d", "e", "f"})
@@ -102,7 +104,7 @@ TEST_F(ChooserTest, WritesTheChosenProgramsAndTellsThePanel)
     press("available", "g", "add");
 
     gtk_dialog_response(GTK_DIALOG(dialog), GTK_RESPONSE_OK);
-    EXPECT_EQ(d.files.read("home/.tvl/button-box.apps"), "b\nc\nd\ne\nf\ng\n");
+    EXPECT_EQ(d.files.read("home/kept elsewhere"), "b\nc\nd\ne\nf\ng\n");
     EXPECT_EQ(d.files.read("signals"), "-HUP padrow\n");
     EXPECT_FALSE(dialog);
 }

@@ -78,6 +78,20 @@ TEST_F(PanelTest, ShowsOnlyWindowsOfPrograms)
     expect_labels("late");
 }
 
+TEST_F(PanelTest, AButtonSaysWhatItsFirstWindowShowsNow)
+{
+    TestDesktop &d = test_desktop();
+    const Window letter = d.make_window("Edit", "untitled"), invoice = d.make_window("Edit", "invoice");
+    d.announce({letter, invoice});
+    open();
+    expect_labels("untitled");
+    XStoreName(d.others, letter, "letter");
+    XFlush(d.others);
+    expect_labels("letter");
+    d.announce({invoice});
+    expect_labels("invoice");
+}
+
 TEST_F(PanelTest, AClickRaisesTheWindowBehindTheActiveOne)
 {
     TestDesktop &d = test_desktop();
