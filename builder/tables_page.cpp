@@ -37,7 +37,7 @@ static GtkWidget *property_entry_new(field *edited, const char *name)
 {
     const char *value = prop_get(edited->properties, name);
     GtkWidget *entry = entry_new(value ? value : "");
-    gtk_entry_set_width_chars(GTK_ENTRY(entry), 12); // the whole editor fits on a screen of 640 pixels
+    gtk_entry_set_width_chars(GTK_ENTRY(entry), 9); // the whole editor fits on the palmtop's screen
     on(entry, "changed", [=] {
         prop_set(edited->properties, name, gtk_entry_get_text(GTK_ENTRY(entry)));
         mark_changed();
@@ -69,25 +69,28 @@ static void edit_field(field *edited)
         labels.push_back(word.label);
     choice_fill(type, labels, edited->other_type.empty() ? labels[edited->type] : edited->other_type);
 
+    GtkWidget *multimedia_label = label_new("Multimedia file type");
+    gtk_label_set_line_wrap(GTK_LABEL(multimedia_label), true);
     // clang-format off
     GtkWidget *misc = column(3, {
         label_new("Type"), type,
         label_new("Format"), property_entry_new(edited, "FORMAT"),
         label_new("Default value"), property_entry_new(edited, "DEFAULT"),
-        label_new("Multimedia file type"), multimedia,
+        multimedia_label, multimedia,
         close_button_new(window),
     });
     // clang-format on
-    const std::vector<GtkWidget *> translations = {
-        translation_panel_new(TRANSLATED_NAMES, edited->i18n),
-        translation_panel_new(DESCRIPTIONS, edited->descriptions),
-    };
-    // clang-format off
-    gtk_container_add(GTK_CONTAINER(window), row(5, {
-        screen_is_upright() ? column(5, translations) : row(5, translations),
-        grouped("Misc", misc),
-    }));
-    // clang-format on
+    GtkWidget *translations = row(5, {translation_panel_new(TRANSLATED_NAMES, edited->i18n),
+                                      translation_panel_new(DESCRIPTIONS, edited->descriptions)});
+    GtkWidget *all = row(5, {translations, grouped("Misc", misc)});
+    gtk_widget_show_all(all);
+    int width;
+    gtk_widget_get_preferred_width(all, &width, nullptr);
+    if (width > screen_width()) {
+        gtk_orientable_set_orientation(GTK_ORIENTABLE(translations), GTK_ORIENTATION_VERTICAL);
+        gtk_window_set_default_size(GTK_WINDOW(window), 1, -1); // as narrow as it gets
+    }
+    gtk_container_add(GTK_CONTAINER(window), all);
     gtk_widget_show_all(window);
 }
 

@@ -104,21 +104,11 @@ GtkWidget *window_new(const char *title)
     return window;
 }
 
-static GdkRectangle screen_area()
+int screen_width()
 {
     GdkRectangle screen;
     gdk_monitor_get_geometry(gdk_display_get_monitor(gdk_display_get_default(), 0), &screen);
-    return screen;
-}
-
-int screen_width()
-{
-    return screen_area().width;
-}
-
-bool screen_is_upright()
-{
-    return screen_area().height > screen_area().width;
+    return screen.width;
 }
 
 GtkWidget *editor_new(RecordWindow &window, const char *what, const std::string &name)
@@ -184,7 +174,7 @@ GtkWidget *grouped(const char *title, GtkWidget *inside)
 GtkWidget *scrolled(GtkWidget *inside, int width, int height)
 {
     GtkWidget *scroller = gtk_scrolled_window_new(nullptr, nullptr);
-    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scroller), GTK_POLICY_NEVER, GTK_POLICY_AUTOMATIC);
+    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scroller), GTK_POLICY_AUTOMATIC, GTK_POLICY_AUTOMATIC);
     gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(scroller), false); // a finger must hit the bar
     gtk_scrolled_window_set_shadow_type(GTK_SCROLLED_WINDOW(scroller), GTK_SHADOW_IN);
     gtk_widget_set_size_request(scroller, width, height);
@@ -283,7 +273,8 @@ std::string text_typed(GtkWidget *view)
 
 GtkWidget *list_with_options(const char *title, GtkWidget *list, const std::vector<GtkWidget *> &buttons)
 {
-    return row(18, {grouped(title, scrolled(list, 200, 100)), grouped("Options", column(5, buttons))});
+    const int width = screen_width() < 600 ? 130 : 200; // it takes what room there is; large letters leave little
+    return row(18, {grouped(title, scrolled(list, width, 100)), grouped("Options", column(5, buttons))});
 }
 
 GtkWidget *list_new(const std::vector<const char *> &titles)

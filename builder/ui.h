@@ -37,7 +37,6 @@ std::string shown_text(std::string_view text); // as UTF-8; old files may hold L
 extern GtkWidget *main_window;
 GtkWidget *window_new(const char *title);
 int screen_width();
-bool screen_is_upright(); // then less fits side by side
 
 // The one editor window of a record. Null when it was open already; then it is raised.
 GtkWidget *editor_new(RecordWindow &window, const char *what, const std::string &name);

@@ -164,6 +164,7 @@ static GtkTreeView *make_list(GtkWidget *row, const char *title, const char *nam
     const OwnedText markup(g_markup_printf_escaped("<b>%s</b>", title));
     gtk_label_set_markup(GTK_LABEL(label), markup.get());
     gtk_label_set_xalign(GTK_LABEL(label), 0);
+    gtk_label_set_line_wrap(GTK_LABEL(label), true); // large letters need two lines
 
     const Ref store(gtk_list_store_new(3, G_TYPE_STRING, G_TYPE_STRING, GDK_TYPE_PIXBUF));
     GtkWidget *list = gtk_tree_view_new_with_model(GTK_TREE_MODEL(store.get()));
