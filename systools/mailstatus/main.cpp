@@ -31,6 +31,7 @@ struct MailCounts {
     dup2(answer, STDOUT_FILENO);
     dup2(null, STDERR_FILENO);
     dup2(null, STDIN_FILENO);
+    alarm(seconds_between_polls); // ends a client that hangs
     execlp("balsa", "balsa", "-s", nullptr);
     perror("exec");
     _exit(1);

@@ -226,6 +226,8 @@ TEST_F(Mailstatus, PublishesWhatTheMailClientAnswers)
         {"test \"$*\" = -s && echo Unread: 5 Unsent: 6 && head -c 300000 /dev/zero", "INTEGER 5 6"},
         {"echo Unread: 7 Unsent: 8; sleep 30 &", "INTEGER 7 8"},
         {"exec >&-; sleep 0.1", "INTEGER -1 -1"},
+        {"exec perl -e 'print \"Unread: \", alarm(0), \" Unsent: 0\"'",
+         "INTEGER 180 0"}, // the time after which it ends
     };
     const std::string count_polls = "echo >>" + (folder / "polls") + "\n";
     for (const auto &c : cases) {
