@@ -102,8 +102,11 @@ static bool is_line(const Line &line, std::string_view words)
     return is(without_end(line.whole), words);
 }
 
+namespace
+{
 // In the order in which they are written.
 enum Section { TABLES, SUBTABLES, ACTIONS, PLUGINS_OPTIONS, LOCATIONS, MISC };
+} // namespace
 static const char *const openings[] = {"Begin tables",          "Begin subtables", "Begin actions",
                                        "Begin plugins_options", "Begin locations", "Begin misc"};
 
