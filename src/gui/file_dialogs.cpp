@@ -437,11 +437,12 @@ bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv)
     GtkWindow *const dialog = GTK_WINDOW(chooser.get());
     bool saved = false;
     while (quadrel_dialog_file_selection(wbcg_toplevel(wbcg), chooser.get())) {
-        const int index = gtk_combo_box_get_active(types);
+        const std::string typed = name.uri();
+        const int index = file_type_of_name(name.endings, typed, gtk_combo_box_get_active(types));
         if (index < 0)
             break;
         QdlFileSaver *saver = savers[size_t(index)];
-        const auto uri = with_extension(dialog, qdl_file_saver_get_extension(saver), name.uri());
+        const auto uri = with_extension(dialog, qdl_file_saver_get_extension(saver), typed);
         if (!uri)
             break;
         const bool is_own = workbook_get_uri(wb) && *uri == workbook_get_uri(wb);
@@ -559,14 +560,6 @@ static bool is_named(const std::string &uri, const ImageFormat &format)
     return file_ends_as(uri, format.extension) || file_ends_as(uri, format.name); // also "chart.jpeg"
 }
 
-// The ending of a name that a person typed chooses among the types on offer; another one leaves what is chosen.
-static int image_type_of(const std::string &uri, const std::vector<ImageFormat> &formats, int chosen)
-{
-    const auto found =
-        std::ranges::find_if(formats, [&uri](const ImageFormat &format) { return is_named(uri, format); });
-    return found == formats.end() ? chosen : int(found - formats.begin());
-}
-
 std::optional<std::string> gui_get_image_save_info(GtkWindow *parent, const std::vector<ImageFormat> &formats,
                                                    int *format)
 {
@@ -591,7 +584,7 @@ std::optional<std::string> gui_get_image_save_info(GtkWindow *parent, const std:
     std::optional<std::string> uri;
     while (quadrel_dialog_file_selection(parent, chooser.get())) {
         const std::string typed = name.uri();
-        const int chosen = types ? image_type_of(typed, formats, gtk_combo_box_get_active(types)) : -1;
+        const int chosen = types ? file_type_of_name(name.endings, typed, gtk_combo_box_get_active(types)) : -1;
         uri = types && !is_named(typed, formats[size_t(chosen)])
                   ? with_extension(dialog, formats[size_t(chosen)].extension.c_str(), typed)
                   : typed;

@@ -10,6 +10,20 @@ bool file_ends_as(const std::string &name, const std::string &ending)
     return !ending.empty() && qdl_vrfy_uri_ext(ending.c_str(), name.c_str(), &complete) && complete == name;
 }
 
+int file_type_of_name(const FileEndings &endings, const std::string &name, int chosen)
+{
+    const auto is_named = [&](size_t type) {
+        return file_ends_as(name, endings.of_types[type]) ||
+               (type < endings.others.size() && file_ends_as(name, endings.others[type]));
+    };
+    if (chosen >= 0 && is_named(size_t(chosen)))
+        return chosen;
+    for (size_t type = 0; type < endings.of_types.size(); ++type)
+        if (is_named(type))
+            return int(type);
+    return chosen;
+}
+
 // None when the name has no ending that is known here.
 static std::string without_ending(const FileEndings &endings, const std::string &name)
 {

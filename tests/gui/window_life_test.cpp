@@ -197,6 +197,10 @@ TEST(Files, AreProposedWithTheEndingOfTheirType)
         EXPECT_EQ(file_name_of_type(endings, name, type), of_type);
         EXPECT_EQ(file_name_as_typed(endings, name), as_typed);
     }
+    const FileEndings images = {{"png", "jpg"}, {"png", "jpeg"}};
+    EXPECT_EQ(file_type_of_name(endings, "april.CSV", 0), 1); // who types it wants that type
+    EXPECT_EQ(file_type_of_name(endings, "v2.5", 0), 0);
+    EXPECT_EQ(file_type_of_name(images, "chart.jpeg", 0), 1);
 }
 
 TEST(Splash, ShowsWhenOpeningTakesLong)

@@ -27,8 +27,9 @@ struct StfExportOptions {
     StfExportWriteFunc write_func;
     std::optional<std::string> charset; // none: UTF-8
     StfTransliterateMode transliterate_mode = TRANSLITERATE_MODE_UNKNOWN;
-    bool format_mode = false; // as displayed; otherwise the bare values, whose numbers read back the same
-    bool iso_dates = false;   // of the bare values: 2005-03-04 10:30:00 in place of 38415.4375
+    // As displayed; otherwise the bare values, whose numbers read back the same. Of these, dates are 2005-03-04 10:30:00, since no
+    // other program knows what 38415.4375 is.
+    bool format_mode = false;
 };
 
 // Writes the used area of each sheet. True when all of it was written; `lossy_cells`, which may be null, is then how many cells

@@ -232,7 +232,6 @@ static void stf_write_csv(QdlFileSaver *, IOContext *context, const WorkbookView
     options.cell_separator = ',';
     options.quoting_mode = QUOTING_WHEN_NEEDED;
     options.quoting_char = '"';
-    options.iso_dates = true;
     options.sheet_list = {wb_view_cur_sheet(wbv)};
     options.write_func = write_to(output);
     if (!stf_export(options))
