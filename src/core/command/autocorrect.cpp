@@ -1,5 +1,6 @@
 #include "core/command/autocorrect.h"
 
+#include "core/formula/typed_text.h"
 #include "core/prefs/prefs_store.h"
 
 #include <glib.h>
@@ -171,7 +172,8 @@ static void correct_first_letters(std::string &text)
 std::string autocorrect_tool(const char *text)
 {
     load_once();
-    if (*text == '=') // names, sheets, files and texts are meant as they stand there
+    // Names, sheets, files and texts are meant as they stand in a formula. "- milk" is none.
+    if (*text == '=' || (qdl_expr_char_start_p(text) && text[1] != ' '))
         return text;
     std::string result = text;
     if (features[AUTOCORRECT_INITIAL_CAPS].enabled)

@@ -20,6 +20,8 @@ TEST(Autocorrect, CorrectsWhatIsTyped)
         {"Really? yes! ok. no", "Really? Yes! Ok. no"},
         {"from 24. dec. to approx. five", "from 24. dec. to approx. five"},
         {"=[monday.quadrel]Sheet1!A1&\"TVs\"", "=[monday.quadrel]Sheet1!A1&\"TVs\""},
+        {"+[monday.quadrel]Sheet1!A1", "+[monday.quadrel]Sheet1!A1"}, // the cell was pointed at
+        {"- THe milk", "- The milk"},
         {"", ""},
     };
     TestBook book;
