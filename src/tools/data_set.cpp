@@ -6,14 +6,18 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 DataSet data_set_read(const GlobalRange &r, MissingNumbers missing, bool has_label, std::string name)
 {
     DataSet set;
     set.label = std::move(name);
     const size_t width = range_width(&r.range), first = has_label;
-    if (missing == KEEP_MISSING)
+    if (missing == KEEP_MISSING) {
         set.values.assign(width * range_height(&r.range) - first, NAN);
+        set.places.resize(set.values.size());
+        std::iota(set.places.begin(), set.places.end(), 0);
+    }
     sheet_look_at_cells(r.sheet, r.range, [&](Cell *cell) {
         cell_bring_up_to_date(cell);
         const size_t place = width * (cell->pos.row - r.range.start.row) + cell->pos.col - r.range.start.col;
@@ -26,6 +30,7 @@ DataSet data_set_read(const GlobalRange &r, MissingNumbers missing, bool has_lab
             set.values[place - first] = value_get_as_float(cell->value);
         } else {
             set.values.push_back(value_get_as_float(cell->value));
+            set.places.push_back(int(place - first));
         }
     });
     for (size_t i = 0; missing == KEEP_MISSING && i < set.values.size(); ++i)

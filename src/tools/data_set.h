@@ -6,6 +6,7 @@
 
 struct DataSet {
     std::vector<double> values;
+    std::vector<int> places; // of the values among the range's cells, from 0 on behind the label
     std::string label;
     std::vector<int> missing; // positions in `values` where a cell holds no number: there stands a 0
 };

@@ -14,8 +14,22 @@ namespace
 struct Transform {
     const char *name, *description;
     int columns, headings; // of each variable; rows of headings
+    bool keeps_places;     // what belongs to a number stands as far down as the number does
 };
 } // namespace
+
+// Where a cell between the numbers holds none, there is no result either.
+static void write_gaps(AnalysisOutput *dao, const DataSet &set, int columns)
+{
+    for (int place = 0, next = 0; next < int(set.places.size()); ++place) {
+        if (place == set.places[next]) {
+            ++next;
+            continue;
+        }
+        for (int col = 0; col < columns; ++col)
+            dao_set_cell_na(dao, col, place + 1);
+    }
+}
 
 // `write` puts one variable into its columns.
 template <class Specs>
@@ -30,7 +44,8 @@ static Outcome run(AnalysisOutput *dao, void *data, AnalysisEngineStep step, std
         specs.data = data_set_list_read(specs.variables, specs.group_by, SKIP_MISSING, specs.labels);
         size_t longest = 0;
         for (const DataSet &set : specs.data)
-            longest = std::max(longest, set.values.size());
+            longest = std::max(longest, tool.keeps_places && !set.places.empty() ? size_t(set.places.back()) + 1
+                                                                                 : set.values.size());
         return tool_adjust(dao, tool.columns * int(specs.data.size()), tool.headings + int(longest), specs.variables);
     }
     for (const DataSet &set : specs.data) {
@@ -55,8 +70,9 @@ static void write_moving_average(AnalysisOutput *dao, const DataSet &set, const 
 
     Wide sum, squares; // of the last `interval` numbers, and of as many errors
     std::vector<double> errors(set.values.size());
+    write_gaps(dao, set, specs.std_errors ? 2 : 1);
     for (size_t i = 0; i < set.values.size(); ++i) {
-        const int row = int(i) + 1;
+        const int row = set.places[i] + 1;
         sum += set.values[i];
         if (i >= interval)
             sum -= set.values[i - interval];
@@ -78,7 +94,7 @@ Outcome analysis_tool_moving_average_engine(AnalysisOutput *dao, void *specs, An
                                             std::string *descriptor)
 {
     const int columns = static_cast<MovingAverageToolSpecs *>(specs)->std_errors ? 2 : 1;
-    return run(dao, specs, step, descriptor, {N_("Moving Average"), N_("Moving Average (%s)"), columns, 1},
+    return run(dao, specs, step, descriptor, {N_("Moving Average"), N_("Moving Average (%s)"), columns, 1, true},
                write_moving_average);
 }
 
@@ -90,8 +106,9 @@ static void write_smoothed(AnalysisOutput *dao, const DataSet &set, const ExpSmo
     dao_set_italic(dao, 0, 0, 0, 0);
     double forecast = 0;
     std::vector<double> errors; // squared; the first has no forecast
+    write_gaps(dao, set, specs.std_errors ? 2 : 1);
     for (size_t i = 0; i < set.values.size(); ++i) {
-        const int row = int(i) + 1;
+        const int row = set.places[i] + 1;
         if (i == 1)
             forecast = set.values[0];
         else if (i > 1)
@@ -110,7 +127,7 @@ Outcome analysis_tool_exponential_smoothing_engine(AnalysisOutput *dao, void *sp
 {
     const int columns = static_cast<ExpSmoothingToolSpecs *>(specs)->std_errors ? 2 : 1;
     return run(dao, specs, step, descriptor,
-               {N_("Exponential Smoothing"), N_("Exponential Smoothing (%s)"), columns, 1}, write_smoothed);
+               {N_("Exponential Smoothing"), N_("Exponential Smoothing (%s)"), columns, 1, true}, write_smoothed);
 }
 
 // ---- Ranks
@@ -128,7 +145,7 @@ static void write_ranks(AnalysisOutput *dao, const DataSet &set, const RankingTo
         for (end = first + 1; end < count && values[points[end]] == values[points[first]];)
             ++end;
         for (int i = first; i < end; ++i) {
-            dao_set_cell_int(dao, 0, i + 1, points[i] + 1);
+            dao_set_cell_int(dao, 0, i + 1, set.places[points[i]] + 1);
             dao_set_cell_float(dao, 1, i + 1, values[points[i]]);
             dao_set_cell_float(dao, 2, i + 1, first + 1 + (specs.av_ties ? (end - first - 1) / 2.0 : 0));
             dao_set_cell_float(dao, 3, i + 1, 1 - first / (count - 1.0));
@@ -139,7 +156,7 @@ static void write_ranks(AnalysisOutput *dao, const DataSet &set, const RankingTo
 
 Outcome analysis_tool_ranking_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
 {
-    return run(dao, specs, step, descriptor, {N_("Ranks"), N_("Ranks (%s)"), 4, 1}, write_ranks);
+    return run(dao, specs, step, descriptor, {N_("Ranks"), N_("Ranks (%s)"), 4, 1, false}, write_ranks);
 }
 
 // ---- Fourier analysis
@@ -187,5 +204,6 @@ static void write_fourier(AnalysisOutput *dao, const DataSet &set, const Fourier
 
 Outcome analysis_tool_fourier_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep step, std::string *descriptor)
 {
-    return run(dao, specs, step, descriptor, {N_("Fourier Series"), N_("Fourier Series (%s)"), 2, 2}, write_fourier);
+    return run(dao, specs, step, descriptor, {N_("Fourier Series"), N_("Fourier Series (%s)"), 2, 2, false},
+               write_fourier);
 }

@@ -42,6 +42,10 @@ TEST(Transforms, SmoothNumbers)
     averages.interval = 2000000000;
     EXPECT_EQ(run_over("3", {{0, 0}, {0, 0}}, {{3, 0}, {3, 1}}, analysis_tool_moving_average_engine, averages),
               "Column 1\n#N/A\n");
+    // Results stand beside their numbers, also behind a missing one.
+    averages.interval = 2;
+    EXPECT_EQ(run_over("3\n5\n\n4\nx", column, six_rows, analysis_tool_moving_average_engine, averages),
+              "Column 1 | Standard Error\n#N/A | #N/A\n4 | #N/A\n#N/A | #N/A\n4.5 | 0.790569415042\n | \n");
     // A row, with its name and a text in between.
     averages.interval = 1;
     averages.std_errors = false;
@@ -56,6 +60,9 @@ TEST(Transforms, SmoothNumbers)
     smoothing.std_errors = true;
     EXPECT_EQ(run_over(five_numbers, column, six_rows, analysis_tool_exponential_smoothing_engine, smoothing),
               "Column 1 | \n#N/A | #N/A\n3 | #N/A\n4.4 | #N/A\n4.12 | #N/A\n6.836 | 2.53077063362\n");
+    smoothing.std_errors = false;
+    EXPECT_EQ(run_over("3\n\n5\n4", column, {{3, 0}, {3, 4}}, analysis_tool_exponential_smoothing_engine, smoothing),
+              "Column 1\n#N/A\n#N/A\n3\n4.4\n");
 }
 
 TEST(Transforms, RankNumbers)
@@ -63,7 +70,7 @@ TEST(Transforms, RankNumbers)
     RankingToolSpecs specs;
     const Range result = {{3, 0}, {6, 4}};
     EXPECT_EQ(run_over("7\n9\nx\n9\n2", column, result, analysis_tool_ranking_engine, specs),
-              "Point | Column 1 | Rank | Percentile\n2 | 9 | 1 | 1\n3 | 9 | 1 | 1\n1 | 7 | 3 | 0.333333333333\n4 | 2 | "
+              "Point | Column 1 | Rank | Percentile\n2 | 9 | 1 | 1\n4 | 9 | 1 | 1\n1 | 7 | 3 | 0.333333333333\n5 | 2 | "
               "4 | 0\n");
     specs.av_ties = true;
     EXPECT_EQ(run_over("9\n9", column, {{3, 1}, {6, 2}}, analysis_tool_ranking_engine, specs),

@@ -1,4 +1,5 @@
 #include "core/sheet/cell.h"
+#include "core/sheet/colrow_store.h"
 #include "core/workbook/sheet_list.h"
 #include "support/open_dialog.h"
 #include "support/statistics.h"
@@ -69,6 +70,10 @@ TEST_F(StatisticsTools, DescribeVariables)
                     {"B26", 3}},
                    sheet);
     const auto text = [&](const char *place) { return book.value((std::string(sheet) + "!" + place).c_str()); };
+    const Sheet *results = book.sheet(sheet);
+    EXPECT_EQ(sheet_col_get_info(results, 1)->size_pixels, sheet_col_get_default_size_pixels(results))
+        << "nobody reads all digits of 0.991631652042901";
+    EXPECT_GT(sheet_col_get_info(results, 0)->size_pixels, sheet_col_get_default_size_pixels(results));
     EXPECT_EQ(text("C1"), "b");
     EXPECT_EQ(text("A14"), "Count");
     EXPECT_EQ(text("A18"), "95% CI for the Mean from");

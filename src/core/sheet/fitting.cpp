@@ -176,20 +176,42 @@ static int with_margins(const ColRowInfo *ci, int width)
     return width + int(ci->margin_a + ci->margin_b) + 1;
 }
 
-int sheet_col_size_fit_pixels(Sheet *sheet, int col)
+static bool is_plain_fraction(const Cell *cell)
+{
+    const double number = cell_is_number(cell) ? value_get_as_float(cell->value) : 0;
+    return number != std::floor(number) && style_format_is_general(cell_get_format(cell));
+}
+
+static int col_size_fit_pixels(Sheet *sheet, int col, bool with_all_digits)
 {
     const ColRowInfo *ci = sheet_col_get(sheet, col);
     if (!ci)
         return 0;
+    const double zoom = sheet->last_zoom_factor_used;
+    const int usual_room = int(sheet_col_get_default_size_pixels(sheet) / zoom) - with_margins(ci, 0);
     const Range column = {{col, 0}, {col, SHEET_MAX_ROWS - 1}};
     sheet_ranges_recalc(sheet, {column}, true);
     int widest = 0;
     TextWidths widths;
     each_look(sheet, column, false, [&](Cell *cell, int) {
-        if (!(cell->base.flags & CELL_MERGE_CORNER))
-            widest = std::max(widest, widths.width_of(cell));
+        if (cell->base.flags & CELL_MERGE_CORNER)
+            return;
+        const int width = with_all_digits || !is_plain_fraction(cell)
+                              ? widths.width_of(cell)
+                              : int(std::ceil(std::max(usual_room, widths.least_width_of(cell, usual_room)) * zoom));
+        widest = std::max(widest, width);
     });
     return widest ? with_margins(ci, widest) : 0;
+}
+
+int sheet_col_size_fit_pixels(Sheet *sheet, int col)
+{
+    return col_size_fit_pixels(sheet, col, true);
+}
+
+int sheet_col_size_for_results_pixels(Sheet *sheet, int col)
+{
+    return col_size_fit_pixels(sheet, col, false);
 }
 
 // "12345678901234567" is a text, since no number holds it. Cut off, it would read as another one.

@@ -25,3 +25,6 @@ void sheet_rows_follow_widths(Sheet *sheet, int first_col, int last_col);
 // The pixels that fit the contents; 0 when nothing asks for a size.
 int sheet_col_size_fit_pixels(Sheet *sheet, int col);
 int sheet_row_size_fit_pixels(Sheet *sheet, int row);
+// For tables of computed figures: fractions without a format of their own show the digits that fit the usual width, and not all
+// fifteen.
+int sheet_col_size_for_results_pixels(Sheet *sheet, int col);
