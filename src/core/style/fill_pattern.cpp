@@ -33,9 +33,9 @@ static const struct {
     {6, {0xfe, 0xef, 0xfb, 0xdf, 0xfd, 0xf7}},
 };
 
-static void set_color(cairo_t *cr, const RGB16 &color, double shade = 1)
+static void set_color(cairo_t *cr, const RGB16 &color)
 {
-    cairo_set_source_rgb(cr, shade * color.red / 65535, shade * color.green / 65535, shade * color.blue / 65535);
+    cairo_set_source_rgb(cr, color.red / 65535.0, color.green / 65535.0, color.blue / 65535.0);
 }
 
 static uint32_t pixel(const RGB16 &color)
@@ -94,14 +94,20 @@ bool quadrel_background_set_gc(const QdlStyle *style, cairo_t *cr, bool is_selec
     return true;
 }
 
+// Dots that fine are a shade on paper.
 bool quadrel_background_set_pc(const QdlStyle *style, cairo_t *cr)
 {
-    static constexpr double shades[] = {0, 1, 0.3, 0.45, 0.6, 0.75, 0.9};
+    static constexpr double shades[] = {0, 1, 0.3, 0.45, 0.6, 0.75, 0.9}; // how much of it is background
     const int pattern = mstyle_get_pattern(style);
-    if (pattern == 0 || size_t(pattern) >= std::size(shades))
+    if (pattern <= 1 || size_t(pattern) >= std::size(shades))
         return quadrel_background_set_gc(style, cr, false);
     const StyleColor *back = mstyle_get_color(style, MSTYLE_COLOR_BACK);
-    g_return_val_if_fail(back != nullptr, false);
-    set_color(cr, back->color, shades[pattern]);
+    const StyleColor *fore = mstyle_get_color(style, MSTYLE_COLOR_PATTERN);
+    g_return_val_if_fail(back != nullptr && fore != nullptr, false);
+    const auto mixed = [shade = shades[pattern]](double back, double fore) {
+        return (shade * back + (1 - shade) * fore) / 65535;
+    };
+    cairo_set_source_rgb(cr, mixed(back->color.red, fore->color.red), mixed(back->color.green, fore->color.green),
+                         mixed(back->color.blue, fore->color.blue));
     return true;
 }

@@ -111,7 +111,7 @@ TEST(Backgrounds, ShowThePatternColorOnTheBackground)
     EXPECT_EQ(painted(1, false, false), "ffffff ffffff");
     EXPECT_EQ(painted(1, true, false), "f3f3fd f3f3fd");
     EXPECT_EQ(painted(15, false, false), "ff0000 ffffff"); // from the top left to the bottom right
-    EXPECT_EQ(painted(3, false, true), "737373 737373");   // a shade on paper
+    EXPECT_EQ(painted(3, false, true), "ff7373 ff7373");   // a shade on paper
     EXPECT_EQ(painted(15, false, true), "ff0000 ffffff");
     EXPECT_EQ(painted(24, false, true), "ff0000 ff0000");
 }
