@@ -212,12 +212,16 @@ static void name_output(GtkPrintSettings *settings, const Workbook *wb)
     gtk_print_settings_set(settings, GTK_PRINT_SETTINGS_OUTPUT_BASENAME, name.c_str());
 }
 
+static std::string last_printer; // for sheets that were never printed
+
 Ref<GtkPrintOperation> print_operation_new(PrintRequest *request)
 {
     Ref operation(gtk_print_operation_new());
     GtkPrintOperation *op = operation.get();
     const PrinterSetup setup = printer_config_to_gtk(print_info_make_config(&request->pi).get());
     name_output(setup.settings.get(), request->sheet->workbook);
+    if (!gtk_print_settings_get_printer(setup.settings.get()) && !last_printer.empty())
+        gtk_print_settings_set_printer(setup.settings.get(), last_printer.c_str());
     if (request->pi.scaling.type == PRINT_SCALE_PERCENTAGE)
         gtk_print_settings_set_scale(setup.settings.get(), request->pi.scaling.percentage.x);
     gtk_print_operation_set_print_settings(op, setup.settings.get());
@@ -250,7 +254,10 @@ static void take_choices(PrintRequest *request, GtkPrintOperation *operation)
 {
     const auto margins = request->pi.margins;
     const PrinterConfig config = print_info_make_config(&request->pi);
-    printer_config_from_gtk(config.get(), gtk_print_operation_get_print_settings(operation),
+    GtkPrintSettings *settings = gtk_print_operation_get_print_settings(operation);
+    if (const char *printer = gtk_print_settings_get_printer(settings))
+        last_printer = printer;
+    printer_config_from_gtk(config.get(), settings,
                             gtk_print_operation_get_default_page_setup(operation));
     print_info_load_config(&request->pi, config.get());
     request->pi.margins = margins;
