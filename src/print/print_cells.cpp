@@ -34,6 +34,7 @@ private:
     void text(Cell *cell, const Box &cells, double centre);
     void background(const QdlStyle *style, const Box &box);
     void merged_region(const Range &region);
+    void enter_row(StyleRow &lines, int row) const;
     void texts(StyleRow &lines, int row, double y, double height);
 
     cairo_t *cr;
@@ -260,6 +261,17 @@ void CellPrinter::texts(StyleRow &lines, int row, double y, double height)
     }
 }
 
+void CellPrinter::enter_row(StyleRow &lines, int row) const
+{
+    sheet_style_get_row(sheet, row, &lines);
+    if (options.col_before < 0)
+        return;
+    const auto is_drawn = [](const StyleBorder *line) { return line && line != style_border_none(); };
+    const StyleBorder *line = mstyle_get_border(sheet_style_get(sheet, options.col_before, row), MSTYLE_BORDER_RIGHT);
+    if (const StyleBorder *&left = lines.next.vertical[range.start.col]; is_drawn(line) && !is_drawn(left))
+        left = line;
+}
+
 void CellPrinter::print()
 {
     const auto next_visible = [&](int row) {
@@ -275,14 +287,18 @@ void CellPrinter::print()
         merged_region(region);
 
     StyleRow lines(range.start.col, range.end.col, options.hide_grid);
-    sheet_style_get_row(sheet, row, &lines);
+    if (options.row_before >= 0) {
+        enter_row(lines, options.row_before);
+        style_row_step(&lines);
+    }
+    enter_row(lines, row);
     int before = row - 1;
     double y = first_y;
     while (row <= range.end.row) {
         const int after = next_visible(row + 1);
         style_row_step(&lines);
         if (after <= range.end.row)
-            sheet_style_get_row(sheet, after, &lines);
+            enter_row(lines, after);
         covered = {range.start.col, range.end.col, false};
         for (const Range &region : merged)
             if (region.start.row <= row && row <= region.end.row) {

@@ -12,6 +12,8 @@
 struct PrintCellsOptions {
     bool hide_grid = true;
     bool black_and_white = false; // texts and lines are black, and there are no backgrounds
+    // What lies before the range on this page, though it isn't beside it on the sheet: they share lines. -1: nothing.
+    int col_before = -1, row_before = -1;
 };
 
 // The range's top left corner comes to x and y; nothing is drawn outside of the range.

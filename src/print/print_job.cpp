@@ -48,7 +48,7 @@ public:
 private:
     void band(const PrintHF &hf, bool is_header);
     void body();
-    void block(const Range &range, double x, double y);
+    void block(const Range &range, double x, double y, int col_before, int row_before);
     void objects(const Range &range, double x, double y);
     void outline(double x, double y, double width, double height, const std::vector<double> &dashes = {});
 
@@ -151,9 +151,10 @@ void PagePrinter::objects(const Range &range, double x, double y)
     }
 }
 
-void PagePrinter::block(const Range &range, double x, double y)
+void PagePrinter::block(const Range &range, double x, double y, int col_before, int row_before)
 {
-    print_cell_range(cr, sheet, range, x, y, {!pi.print_grid_lines, pi.print_black_and_white});
+    print_cell_range(cr, sheet, range, x, y,
+                     {!pi.print_grid_lines, pi.print_black_and_white, col_before, row_before});
     const double width = width_of(sheet, range), height = height_of(sheet, range);
     cairo_save(cr);
     outline(x, y, width, height);
@@ -192,13 +193,14 @@ void PagePrinter::body()
     cairo_clip(cr);
     cairo_translate(cr, x, y);
     cairo_scale(cr, page.scale_x, page.scale_y);
+    const int last_col = page.repeat_cols ? cols.end.col : -1, last_row = page.repeat_rows ? rows.end.row : -1;
     if (page.repeat_rows && page.repeat_cols)
-        block({{cols.start.col, rows.start.row}, {cols.end.col, rows.end.row}}, 0, 0);
+        block({{cols.start.col, rows.start.row}, {cols.end.col, rows.end.row}}, 0, 0, -1, -1);
     if (page.repeat_rows)
-        block({{own.start.col, rows.start.row}, {own.end.col, rows.end.row}}, repeat_width, 0);
+        block({{own.start.col, rows.start.row}, {own.end.col, rows.end.row}}, repeat_width, 0, last_col, -1);
     if (page.repeat_cols)
-        block({{cols.start.col, own.start.row}, {cols.end.col, own.end.row}}, 0, repeat_height);
-    block(own, repeat_width, repeat_height);
+        block({{cols.start.col, own.start.row}, {cols.end.col, own.end.row}}, 0, repeat_height, -1, last_row);
+    block(own, repeat_width, repeat_height, last_col, last_row);
     cairo_restore(cr);
 }
 

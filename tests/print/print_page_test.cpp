@@ -7,6 +7,7 @@
 #include "core/sheet/merge.h"
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_object.h"
+#include "core/style/sheet_style.h"
 #include "core/style/style.h"
 #include "core/workbook/workbook.h"
 #include "print/print_cells.h"
@@ -67,6 +68,53 @@ TEST(PrintPage, RepeatsRowsAndColumnsOnce)
     EXPECT_EQ(texts(book.page()), "corner@4,131 top@100,131 left@4,157 own@100,157");
     book.job.pages[0].scale_x = book.job.pages[0].scale_y = 0.5;
     EXPECT_TRUE(texts(book.page()).starts_with("corner@5,252 top@101,252 ")); // under a scale of one half
+}
+
+// Whether red is seen anywhere in a part of the page.
+static bool has_red(const SheetPrintJob &job, int left, int top, int width, int height)
+{
+    constexpr int scale = 4; // so that some pixels are of one colour
+    width *= scale;
+    height *= scale;
+    const Owned<cairo_surface_t, cairo_surface_destroy> surface(
+        cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height));
+    const Owned<cairo_t, cairo_destroy> cr(cairo_create(surface.get()));
+    cairo_set_source_rgb(cr.get(), 1, 1, 1);
+    cairo_paint(cr.get());
+    cairo_scale(cr.get(), scale, scale);
+    cairo_translate(cr.get(), -left, -top);
+    print_one_page(&job, cr.get(), 0);
+    cairo_surface_flush(surface.get());
+    for (int y = 0; y < height; ++y) {
+        const uint8_t *row =
+            cairo_image_surface_get_data(surface.get()) + y * cairo_image_surface_get_stride(surface.get());
+        for (int x = 0; x < width; ++x) {
+            const uint32_t pixel = reinterpret_cast<const uint32_t *>(row)[x];
+            if ((pixel >> 16 & 255) > (pixel & 255) + 200)
+                return true;
+        }
+    }
+    return false;
+}
+
+TEST(PrintPage, WhatRepeatsKeepsItsLinesBesideTheGrid)
+{
+    PrintedBook book("corner | | | top\n\n\n\nleft | | | own");
+    for (const auto &[element, orientation, range] :
+         {std::tuple(MSTYLE_BORDER_BOTTOM, STYLE_BORDER_HORIZONTAL, "A2:F2"),
+          std::tuple(MSTYLE_BORDER_RIGHT, STYLE_BORDER_VERTICAL, "B1:B9")}) {
+        QdlStyle *line = mstyle_new();
+        mstyle_set_border(line, element,
+                          style_border_fetch(STYLE_BORDER_THIN, style_color_new_i8(255, 0, 0), orientation));
+        const Range cells = area(range);
+        sheet_style_apply_range(book.sheet(), &cells, line);
+    }
+    book.job.pi.repeat_top = {true, area("A1:IV2")};
+    book.job.pi.repeat_left = {true, area("A1:B65536")};
+    const Range own = area("D5:D9");
+    print_job_add(&book.job, book.sheet(), &own);
+    EXPECT_TRUE(has_red(book.job, 110, 140, 20, 12)) << "below the rows";
+    EXPECT_TRUE(has_red(book.job, 90, 155, 14, 20)) << "beside the columns";
 }
 
 // The columns, counted from 0, at whose left edge the grid has a line in a row that begins at y.
