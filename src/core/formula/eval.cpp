@@ -9,6 +9,7 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
 #include <climits>
 #include <cmath>
 #include <map>
@@ -224,17 +225,28 @@ static bool is_arithmetic(QdlExprOp op)
 
 static Result evaluate(const QdlExpr *expr, const EvalPos *pos, QdlExprEvalFlags flags);
 
-// At least one of the two is an area.
+// At least one of the two is an area. One column or row goes with each of the other's; otherwise, what has no counterpart is
+// #N/A: a sum over lists of two lengths must not look right.
 [[gnu::noinline]] static Result combine_areas(QdlExprOp op, Result &left, Result &right, const EvalPos *pos)
 {
     const Area a(left.get(), pos), b(right.get(), pos);
-    const Area &size = a.is_scalar() ? b : a;
-    const bool right_fits = right.is(VALUE_ARRAY) && b.width == size.width && b.height == size.height;
+    Area size = a;
+    size.width = std::max(a.width, b.width);
+    size.height = std::max(a.height, b.height);
+    const OwnedValue missing(value_new_error_NA(pos));
+    const auto element = [&](const Area &area, int x, int y) {
+        x = area.width == 1 ? 0 : x;
+        y = area.height == 1 ? 0 : y;
+        return area.is_scalar() || (x < area.width && y < area.height) ? area.element(x, y) : missing.get();
+    };
+    const auto gives_memory = [&](const Result &operand, const Area &area) {
+        return operand.is(VALUE_ARRAY) && area.width == size.width && area.height == size.height;
+    };
     return array_of(size,
-                    left.is(VALUE_ARRAY) ? &left
-                    : right_fits         ? &right
-                                         : nullptr,
-                    pos, [&](int x, int y) { return combine(op, a.element(x, y), b.element(x, y), pos); });
+                    gives_memory(left, a)    ? &left
+                    : gives_memory(right, b) ? &right
+                                             : nullptr,
+                    pos, [&](int x, int y) { return combine(op, element(a, x, y), element(b, x, y), pos); });
 }
 
 static Result eval_binary(const QdlExpr *expr, Result left, const EvalPos *pos, QdlExprEvalFlags flags)
