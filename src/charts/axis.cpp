@@ -178,8 +178,8 @@ static void choose_bounds(OvgAxis *axis)
         return is_user_set ? entry : from_data;
     };
     double *automatic = axis->auto_values;
-    axis_scale_of(axis)->choose_bounds(wanted(AXIS_ELEM_MIN, axis->data_min), wanted(AXIS_ELEM_MAX, axis->data_max),
-                                       automatic);
+    axis_scale_of(axis)->choose_bounds(axis, wanted(AXIS_ELEM_MIN, axis->data_min),
+                                       wanted(AXIS_ELEM_MAX, axis->data_max), automatic);
     if (std::isfinite(axis->logical_min) && automatic[AXIS_ELEM_MIN] < axis->logical_min)
         automatic[AXIS_ELEM_MIN] = axis->logical_min;
     if (std::isfinite(axis->logical_max) && automatic[AXIS_ELEM_MAX] > axis->logical_max)
@@ -274,6 +274,7 @@ static void set_format(OvgAxis *axis, const char *text)
     const bool changed = !ov_format_eq(fmt.get(), axis->user_format.get());
     if (changed) {
         axis->user_format = fmt;
+        choose_bounds(axis); // times have steps of their own
         axis->ticks = axis_make_ticks(axis);
     }
     ovg_object_emit_changed(axis, changed);

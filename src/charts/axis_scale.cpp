@@ -2,12 +2,14 @@
 
 #include "charts/series.h"
 #include "core/format/format_list.h"
+#include "core/format/format_reader.h"
 #include "core/format/recognise.h"
 #include "core/sheet/entered_text.h"
 #include "office/maths.h"
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
 #include <cmath>
 
 // Beyond it nobody could tell them apart.
@@ -58,12 +60,31 @@ static bool tells_apart(const OvFormat *fmt, const std::vector<double> &values, 
     return true;
 }
 
-// The format of the cells may have too few decimals for the steps between them.
+// The same format, whose hours run on past the day: "h:mm" as "[h]:mm". Null when it has none that end with the day.
+static CountedFormat with_all_hours(const OvFormat *fmt)
+{
+    std::string text;
+    bool done = false;
+    FormatReader reader(fmt->sections.front().format.c_str());
+    for (FormatPiece piece = reader.next(); piece.kind != FormatPieceKind::END; piece = reader.next()) {
+        if (piece.elapsed || piece.kind == FormatPieceKind::DAY || piece.kind == FormatPieceKind::HALF_OF_DAY)
+            return {};
+        const bool is_hour = piece.kind == FormatPieceKind::HOUR;
+        text += is_hour ? "[" + std::string(piece.all) + "]" : std::string(piece.all);
+        done |= is_hour;
+    }
+    return CountedFormat(done ? ov_format_new_from_XL(text.c_str(), false) : nullptr);
+}
+
+// The format of the cells may have too few decimals for the steps between them, and that of the first one too few hours.
 static CountedFormat format_for(const OvgAxis *axis, const std::vector<double> &values)
 {
-    const CountedFormat given = CountedFormat::share(const_cast<OvFormat *>(ovg_axis_get_format(axis)));
+    CountedFormat given = CountedFormat::share(const_cast<OvFormat *>(ovg_axis_get_format(axis)));
     if (!is_chosen(given.get()) || is_chosen(axis->user_format.get()) || values.size() < 2)
         return given;
+    if (given->family == FMT_TIME && values[0] < 1 && values.back() >= 1)
+        if (const CountedFormat all_hours = with_all_hours(given.get()))
+            given = all_hours;
     const bool is_money = given->family == FMT_CURRENCY || given->family == FMT_ACCOUNTING;
     const QdlDateConventions *conv = ovg_axis_get_date_conv(axis);
     for (const bool exactly : {true, false}) { // numbers in thousands say something else when they are read
@@ -120,7 +141,7 @@ std::optional<double> axis_entry_read(const OvgAxis *axis, OvgAxisElem elem, con
 
 // ---- Categories
 
-static void discrete_bounds(double min, double max, double auto_values[])
+static void discrete_bounds(const OvgAxis *, double min, double max, double auto_values[])
 {
     const double span = max - min;
     auto_values[AXIS_ELEM_MIN] = min;
@@ -163,7 +184,33 @@ const OvgAxisScale axis_scale_discrete = {"Discrete",    [](double value) { retu
 
 // ---- Numbers
 
-static void linear_bounds(double min, double max, double auto_values[])
+// The shortest time that a format shows, in seconds; 0 when it shows none, or parts of a second.
+static int shortest_time(const OvFormat *fmt)
+{
+    if (!fmt || !style_format_is_date_or_time(fmt))
+        return 0;
+    int shortest = 24 * 60 * 60;
+    FormatReader reader(fmt->sections.front().format.c_str());
+    for (FormatPiece piece = reader.next(); piece.kind != FormatPieceKind::END; piece = reader.next())
+        if (piece.kind == FormatPieceKind::HOUR)
+            shortest = std::min(shortest, 60 * 60);
+        else if (piece.kind == FormatPieceKind::MINUTE)
+            shortest = std::min(shortest, 60);
+        else if (piece.kind == FormatPieceKind::SECOND)
+            shortest = piece.decimals == 0;
+    return shortest;
+}
+
+// Hours, minutes and seconds go by steps of their own, as a tenth of a day is 2:24. `step` is in days.
+static double round_time(double step, int shortest)
+{
+    static constexpr int steps[] = {1,   2,   5,    10,   15,   30,    60,    120,   300,
+                                    600, 900, 1800, 3600, 7200, 10800, 21600, 43200, 86400};
+    constexpr double day = 24 * 60 * 60;
+    return *std::ranges::find_if(steps, [&](int time) { return time >= shortest && time >= 0.8 * step * day; }) / day;
+}
+
+static void linear_bounds(const OvgAxis *axis, double min, double max, double auto_values[])
 {
     double range = std::fabs(max - min);
     if (ov_sub_epsilon(range) <= 0) {
@@ -185,6 +232,8 @@ static void linear_bounds(double min, double max, double auto_values[])
         step /= 2;
     else if (steps > 8)
         step *= 2;
+    if (const int shortest = shortest_time(ovg_axis_get_format(axis)); shortest > 0 && step < 1)
+        step = round_time(step, shortest);
 
     // A bound that the data just touches goes a step further.
     const auto beyond = [step](double value, double towards) {
@@ -228,7 +277,7 @@ static std::vector<OvgAxisTick> linear_ticks(const OvgAxis *axis, double min, do
 
 // ---- Logarithms
 
-static void log_bounds(double min, double max, double auto_values[])
+static void log_bounds(const OvgAxis *, double min, double max, double auto_values[])
 {
     if (max <= 0)
         max = 1;

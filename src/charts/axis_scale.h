@@ -11,7 +11,7 @@ struct OvgAxisScale {
     double (*straighten)(double value);
     double empty_min, empty_max;
     // Sets the automatic values for data in that range.
-    void (*choose_bounds)(double min, double max, double auto_values[AXIS_ELEM_MAX_ENTRY]);
+    void (*choose_bounds)(const OvgAxis *axis, double min, double max, double auto_values[AXIS_ELEM_MAX_ENTRY]);
     std::vector<OvgAxisTick> (*make_ticks)(const OvgAxis *axis, double min, double max);
 };
 

@@ -61,6 +61,29 @@ TEST(LinearAxis, LabelsBothOfItsEnds)
     EXPECT_EQ(labels(c.axis(OVG_AXIS_Y)), "99.8 100 100.2 100.4 100.6 100.8 101 101.2");
 }
 
+TEST(LinearAxis, GoesByWholeDaysHoursAndMinutes)
+{
+    const struct {
+        std::vector<double> values; // days
+        const char *format, *labels;
+    } cases[] = {
+        {{38322, 38324}, "d.m.yyyy", "30.11.2004 1.12.2004 2.12.2004 3.12.2004 4.12.2004"},
+        {{38322.3, 38322.7}, "d hh:mm", "1 06:00 1 08:00 1 10:00 1 12:00 1 14:00 1 16:00 1 18:00"},
+        {{0.1, 0.8}, "h:mm", "0:00 2:00 4:00 6:00 8:00 10:00 12:00 14:00 16:00 18:00 20:00"},
+        {{0.1, 2.4}, "[h]:mm", "0:00 12:00 24:00 36:00 48:00 60:00"},
+        {{481 / 1440., 488 / 1440.}, "h:mm", "8:00 8:02 8:04 8:06 8:08 8:10"},
+        {{28801 / 86400., 28808 / 86400.}, "h:mm", "8:00 8:01"},
+        {{28801 / 86400., 28808 / 86400.}, "h:mm:ss", "8:00:00 8:00:02 8:00:04 8:00:06 8:00:08 8:00:10"},
+    };
+    for (const auto &[values, format, expected] : cases) {
+        StubChart c;
+        c.add_series(c.add_plot(), values);
+        ovg_graph_force_update(c.graph.get());
+        g_object_set(c.axis(OVG_AXIS_Y), "assigned-format-string-XL", format, nullptr);
+        EXPECT_EQ(labels(c.axis(OVG_AXIS_Y)), expected);
+    }
+}
+
 TEST(LinearAxis, LabelsWhatAPersonFixes)
 {
     StubChart c;

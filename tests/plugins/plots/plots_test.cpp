@@ -385,16 +385,22 @@ TEST(Plots, ComeBackFromFilesWithTheirOwnSettings)
     EXPECT_EQ(written(copy.get(), again.get()), text);
 }
 
-TEST(Plots, WriteNumbersAsTheirCellsDo)
+// Columns for the cells A1 to A3.
+static void add_column(PlotChart &c, const TestBook &book)
 {
-    TestBook book("1%\n2%\n1%");
-    PlotChart c;
     ParsePos pos;
     OvData *cells = qdl_ov_data_vector_new_expr(
         book.sheet(), qdl_expr_parse_str_simple("A1:A3", parse_pos_init_sheet(&pos, book.sheet())));
     qdl_ov_data_set_sheet(cells, book.sheet());
     ovg_series_set_dim(ovg_plot_new_series(c.add_type("Column", "Columns", {})), 1, cells);
     ovg_graph_force_update(c.graph.get());
+}
+
+TEST(Plots, WriteNumbersAsTheirCellsDo)
+{
+    TestBook book("1%\n2%\n1%");
+    PlotChart c;
+    add_column(c, book);
     EXPECT_EQ(ends(c.axis(OVG_AXIS_Y)), "0.0% to 2.5%"); // whole percents couldn't be told apart
 
     const CellPos first = {0, 0};
@@ -404,4 +410,12 @@ TEST(Plots, WriteNumbersAsTheirCellsDo)
     (void)cmd_selection_format(book.wbc, style, nullptr, nullptr);
     ovg_graph_force_update(c.graph.get());
     EXPECT_EQ(ends(c.axis(OVG_AXIS_Y)), "0.000 to 0.025");
+}
+
+TEST(Plots, CountHoursPastTheDay)
+{
+    TestBook book("7:30\n41:00\n20:15"); // the first cell has a format whose hours end with the day
+    PlotChart c;
+    add_column(c, book);
+    EXPECT_EQ(ends(c.axis(OVG_AXIS_Y)), "0:00 to 48:00");
 }
