@@ -162,3 +162,11 @@ GtkWidget *ovg_data_allocator_editor(OvgDataAllocator *dalloc, OvgDataset *set, 
     g_return_val_if_fail(IS_OVG_DATA_ALLOCATOR(dalloc), nullptr);
     return operations(dalloc)->editor ? operations(dalloc)->editor(dalloc, set, dim_i, kind) : nullptr;
 }
+
+bool ovg_data_allocator_finish(OvgDataAllocator *dalloc, GtkWidget *page)
+{
+    if (!dalloc)
+        return true;
+    g_return_val_if_fail(IS_OVG_DATA_ALLOCATOR(dalloc), true);
+    return !operations(dalloc)->finish || operations(dalloc)->finish(dalloc, page);
+}

@@ -61,6 +61,7 @@ struct OvgDataAllocator; // any object that implements the interface
 struct OvgDataAllocatorIface : GTypeInterface {
     void (*allocate)(OvgDataAllocator *dalloc, OvgPlot *plot); // fills it with series from the selection
     GtkWidget *(*editor)(OvgDataAllocator *dalloc, OvgDataset *set, int dim_i, OvgDataKind kind);
+    bool (*finish)(OvgDataAllocator *dalloc, GtkWidget *page); // may be null
 };
 
 G_BEGIN_DECLS
@@ -76,5 +77,7 @@ inline OvgDataAllocator *OVG_DATA_ALLOCATOR(void *object)
 }
 void ovg_data_allocator_allocate(OvgDataAllocator *dalloc, OvgPlot *plot);
 GtkWidget *ovg_data_allocator_editor(OvgDataAllocator *dalloc, OvgDataset *set, int dim_i, OvgDataKind kind); // or null
+// What is typed in the editors on a page counts now. False when one of them can't be read: it says why.
+bool ovg_data_allocator_finish(OvgDataAllocator *dalloc, GtkWidget *page);
 
 G_END_DECLS

@@ -87,7 +87,8 @@ static void cancel(GtkWidget *, GuruState *state)
 
 static void accept(GtkWidget *, GuruState *state)
 {
-    guru_tree_apply(state);
+    if (!guru_tree_apply(state))
+        return;
     const auto done = std::move(state->done);
     const Ref<OvgGraph> graph = state->graph;
     gtk_widget_destroy(state->dialog); // and the state with it

@@ -1,6 +1,8 @@
 #include "charts/guru_tree.h"
 
+#include "charts/axis.h"
 #include "charts/label.h"
+#include "charts/series.h"
 #include "widgets/dialog_layout.h"
 
 #include <glib/gi18n-lib.h>
@@ -38,10 +40,14 @@ void guru_tree_show(GuruState *state)
     select(state->tree.get(), std::exchange(state->tree->newest, nullptr));
 }
 
-void guru_tree_apply(GuruState *state)
+bool guru_tree_apply(GuruState *state)
 {
-    if (state->tree)
-        drop_editor(state->tree.get());
+    if (!state->tree)
+        return true;
+    if (!ovg_data_allocator_finish(state->dalloc, state->tree->editor_place))
+        return false;
+    drop_editor(state->tree.get());
+    return true;
 }
 
 // ---- Following the graph
@@ -328,6 +334,19 @@ static gboolean enter_pressed(GtkWidget *view, GdkEventKey *event)
            gtk_window_activate_default(GTK_WINDOW(gtk_widget_get_toplevel(view)));
 }
 
+// The dialog has room for the largest pages at once: growing later, it would move below the pointer.
+static void show_largest(GuruTree *tree)
+{
+    const std::vector<OvgChart *> &charts = tree->state->graph->charts;
+    if (charts.empty())
+        return;
+    const OvgChart *chart = charts[0];
+    if (!chart->axes.empty())
+        select(tree, chart->axes[0]);
+    else if (!chart->plots.empty() && !chart->plots[0]->series.empty())
+        select(tree, chart->plots[0]->series[0]);
+}
+
 void guru_tree_fill(GuruState *state)
 {
     state->tree = std::make_unique<GuruTree>();
@@ -384,5 +403,6 @@ void guru_tree_fill(GuruState *state)
     gtk_tree_view_expand_all(tree->view);
     gtk_container_add(GTK_CONTAINER(widget("attr_window")), view);
     gtk_widget_show(view);
+    show_largest(tree);
     select(tree, state->graph.get());
 }

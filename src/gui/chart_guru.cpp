@@ -8,6 +8,7 @@
 #include "objects/chart_data.h"
 #include "objects/graph_object.h"
 #include "objects/plot_selection.h"
+#include "widgets/fields.h"
 
 // ---- The fields in which data is picked
 
@@ -18,7 +19,8 @@ struct DimensionEditor {
     Weak<GObject> dataset; // the chart may lose it while its page is open
     int dim_i;
     OvgDataKind kind;
-    std::string read; // the text that the dimension holds, or that was refused
+    std::string read;     // the text that the dimension holds, or that was refused
+    bool refused = false; // then it holds what it held before
 };
 } // namespace
 
@@ -62,8 +64,9 @@ static std::string written(const OvgDataset *set, int dim_i, const OvData *data)
     return "=" + text;
 }
 
-// False when the text can't be read; the person was told, if `tell`.
-static bool read_expression(const DimensionEditor &editor, Sheet *sheet, OwnedExpr &expr, bool tell)
+// False, with the reason, when the text can't be read.
+static bool read_expression(const DimensionEditor &editor, Sheet *sheet, OwnedExpr &expr, std::string &problem,
+                            bool select_fault)
 {
     if (qdl_expr_entry_is_blank(editor.entry))
         return true;
@@ -73,38 +76,49 @@ static bool read_expression(const DimensionEditor &editor, Sheet *sheet, OwnedEx
         return true;
     }
     ParsePos pos;
-    ParseError problem;
-    expr.reset(qdl_expr_entry_parse(editor.entry, parse_pos_init_sheet(&pos, sheet), &problem, tell,
+    ParseError error;
+    expr.reset(qdl_expr_entry_parse(editor.entry, parse_pos_init_sheet(&pos, sheet), &error, select_fault,
                                     QDL_EXPR_PARSE_NAMES_AS_STRINGS));
     if (expr)
         return true;
-    g_return_val_if_fail(!problem.message.empty(), false);
-    if (tell)
-        wb_control_validation_msg(editor.entry->scg->wbc, VALIDATION_STYLE_PARSE_ERROR, nullptr,
-                                  problem.told().text.c_str());
+    g_return_val_if_fail(!error.message.empty(), false);
+    problem = error.told().text;
     return false;
 }
 
-static void take_text(DimensionEditor *editor, bool tell)
+// Gives why the text can't be read; an empty text when the dimension has it now.
+static std::string take_text(DimensionEditor *editor, bool will_tell)
 {
     if (!gtk_widget_is_sensitive(GTK_WIDGET(editor->entry)) || !editor->dataset || !editor->entry->scg)
-        return;
+        return {};
     Sheet *sheet = editor->entry->scg->sheet;
     OwnedExpr expr;
-    if (tell)
-        editor->read = qdl_expr_entry_get_text(editor->entry); // before a message lets anything else happen
-    if (!read_expression(*editor, sheet, expr, tell))
-        return;
+    std::string problem;
+    if (!read_expression(*editor, sheet, expr, problem, will_tell)) {
+        if (will_tell) {
+            editor->read = qdl_expr_entry_get_text(editor->entry);
+            editor->refused = true;
+        }
+        return problem;
+    }
     editor->read = qdl_expr_entry_get_text(editor->entry);
+    editor->refused = false;
     static constexpr decltype(&qdl_ov_data_scalar_new_expr) makers[] = {
         qdl_ov_data_scalar_new_expr, qdl_ov_data_vector_new_expr, qdl_ov_data_matrix_new_expr};
     ovg_dataset_set_dim(OVG_DATASET(editor->dataset.get()), editor->dim_i,
                         expr ? makers[editor->kind](sheet, expr.release()) : nullptr);
+    return {};
+}
+
+static bool has_new_text(const DimensionEditor *editor)
+{
+    return editor->read != qdl_expr_entry_get_text(editor->entry);
 }
 
 static void update_dimension(DimensionEditor *editor)
 {
-    take_text(editor, true);
+    if (const std::string problem = take_text(editor, true); !problem.empty())
+        wb_control_validation_msg(editor->entry->scg->wbc, VALIDATION_STYLE_PARSE_ERROR, nullptr, problem.c_str());
 }
 
 // The chart shows what was typed as soon as another field or button is used. Who goes to the grid is still picking, and
@@ -112,8 +126,8 @@ static void update_dimension(DimensionEditor *editor)
 static gboolean field_left(DimensionEditor *editor)
 {
     if (gtk_window_has_toplevel_focus(GTK_WINDOW(gtk_widget_get_toplevel(GTK_WIDGET(editor->entry)))) &&
-        editor->read != qdl_expr_entry_get_text(editor->entry))
-        take_text(editor, false);
+        has_new_text(editor))
+        (void)take_text(editor, false);
     return false;
 }
 
@@ -121,16 +135,36 @@ static gboolean field_left(DimensionEditor *editor)
 // cancelled.
 static void page_left(DimensionEditor *editor)
 {
-    if (gtk_widget_get_visible(gtk_widget_get_toplevel(GTK_WIDGET(editor->entry))) &&
-        editor->read != qdl_expr_entry_get_text(editor->entry))
+    if (gtk_widget_get_visible(gtk_widget_get_toplevel(GTK_WIDGET(editor->entry))) && has_new_text(editor))
         update_dimension(editor);
+}
+
+// A chart isn't accepted while a field says something else than it has.
+static bool finish_page(OvgDataAllocator *dalloc, GtkWidget *part)
+{
+    if (IS_QDL_EXPR_ENTRY(part)) {
+        auto *editor = static_cast<DimensionEditor *>(g_object_get_data(G_OBJECT(part), "editor"));
+        if (!editor || !(editor->refused || has_new_text(editor)))
+            return true;
+        const std::string problem = take_text(editor, true);
+        if (!problem.empty())
+            field_complain(part, problem.c_str());
+        return problem.empty();
+    }
+    if (!GTK_IS_CONTAINER(part))
+        return true;
+    const Owned<GList, g_list_free> children(gtk_container_get_children(GTK_CONTAINER(part)));
+    for (GList *child = children.get(); child; child = child->next)
+        if (!finish_page(dalloc, GTK_WIDGET(child->data)))
+            return false;
+    return true;
 }
 
 static GtkWidget *editor_new(OvgDataAllocator *dalloc, OvgDataset *set, int dim_i, OvgDataKind kind)
 {
     GtkWidget *widget = qdl_expr_entry_new(WORKBOOK_CONTROL_GUI(dalloc), true);
     QdlExprEntry *entry = QDL_EXPR_ENTRY(widget);
-    auto *editor = new DimensionEditor{entry, Weak<GObject>(reinterpret_cast<GObject *>(set)), dim_i, kind, {}};
+    auto *editor = new DimensionEditor{entry, Weak<GObject>(reinterpret_cast<GObject *>(set)), dim_i, kind};
     g_object_set_data_full(G_OBJECT(widget), "editor", editor,
                            [](void *data) { delete static_cast<DimensionEditor *>(data); });
     qdl_expr_entry_set_update_policy(entry, QDL_UPDATE_DISCONTINUOUS);
@@ -153,6 +187,7 @@ void chart_data_allocator_fill(OvgDataAllocatorIface *iface)
         sv_selection_to_plot(wb_control_cur_sheet_view(WORKBOOK_CONTROL_GUI(dalloc)), plot);
     };
     iface->editor = editor_new;
+    iface->finish = finish_page;
 }
 
 // ---- The guru

@@ -138,3 +138,16 @@ TEST_F(ChartGuru, KeepsTheDataWhenTheTextIsNoReference)
     OpenDialog("GraphGuru").press("button_ok");
     EXPECT_EQ(series(), "North Sheet1!$A$2:$A$4 Sheet1!$B$3 Sheet1!$C$2:$C$4");
 }
+
+TEST_F(ChartGuru, StaysOpenWhileAFieldCannotBeRead)
+{
+    OpenDialog("GraphGuru").press("button_navigate");
+    choose_series();
+    type("Values:", "B2:(", false);
+    OpenDialog("GraphGuru").press("button_ok");
+    ASSERT_FALSE(result);
+    EXPECT_STREQ(qdl_expr_entry_get_text(field("Values:")), "B2:(");
+    type("Values:", "B3", false);
+    OpenDialog("GraphGuru").press("button_ok");
+    EXPECT_EQ(series(), "North Sheet1!$A$2:$A$4 Sheet1!$B$3 Sheet1!$C$2:$C$4");
+}
