@@ -1,5 +1,6 @@
 #include "handlers.h"
 
+#include <climits>
 #include <cmath>
 #include <optional>
 
@@ -11,9 +12,10 @@ static double real(const Value *v, double otherwise = 0)
     return v ? value_get_as_float(v) : otherwise;
 }
 
-static int whole(const Value *v, int otherwise = 0)
+// Towards zero. No int: a larger count would become another one.
+static double whole(const Value *v, double otherwise = 0)
 {
-    return v ? value_get_as_int(v) : otherwise;
+    return v ? std::trunc(value_get_as_float(v)) : otherwise;
 }
 
 // Whether the cumulative probability is wanted; none when the value doesn't say.
@@ -31,7 +33,7 @@ static bool is_probability(double p)
 
 Value *bernoulli(FunctionEvalInfo *ei, const Value *const *args)
 {
-    const int k = whole(args[0]);
+    const double k = whole(args[0]);
     const double p = real(args[1]);
     if (!is_probability(p) || (k != 0 && k != 1))
         return value_new_error_NUM(ei->pos);
@@ -58,7 +60,7 @@ Value *betainv(FunctionEvalInfo *ei, const Value *const *args)
 
 Value *binomdist(FunctionEvalInfo *ei, const Value *const *args)
 {
-    const int n = whole(args[0]), trials = whole(args[1]);
+    const double n = whole(args[0]), trials = whole(args[1]);
     const double p = real(args[2]);
     const std::optional cum = cumulative(args[3]);
     if (n < 0 || trials < 0 || !is_probability(p) || n > trials || !cum)
@@ -80,21 +82,21 @@ Value *cauchy(FunctionEvalInfo *ei, const Value *const *args)
 
 Value *chidist(FunctionEvalInfo *ei, const Value *const *args)
 {
-    const int dof = whole(args[1]);
+    const double dof = whole(args[1]);
     return dof <= 0 ? value_new_error_NUM(ei->pos) : value_new_float(pchisq(real(args[0]), dof, false, false));
 }
 
 Value *chiinv(FunctionEvalInfo *ei, const Value *const *args)
 {
     const double p = real(args[0]);
-    const int dof = whole(args[1]);
+    const double dof = whole(args[1]);
     return !is_probability(p) || dof <= 0 ? value_new_error_NUM(ei->pos)
                                           : value_new_float(qchisq(p, dof, false, false));
 }
 
 Value *confidence(FunctionEvalInfo *ei, const Value *const *args)
 {
-    const int size = whole(args[2]);
+    const double size = whole(args[2]);
     if (size == 0)
         return value_new_error_DIV0(ei->pos);
     if (size < 0)
@@ -104,7 +106,7 @@ Value *confidence(FunctionEvalInfo *ei, const Value *const *args)
 
 Value *critbinom(FunctionEvalInfo *ei, const Value *const *args)
 {
-    const int trials = whole(args[0]);
+    const double trials = whole(args[0]);
     const double p = real(args[1]), alpha = real(args[2]);
     if (trials < 0 || !is_probability(p) || !is_probability(alpha))
         return value_new_error_NUM(ei->pos);
@@ -125,7 +127,7 @@ Value *expondist(FunctionEvalInfo *ei, const Value *const *args)
 Value *fdist(FunctionEvalInfo *ei, const Value *const *args)
 {
     const double x = real(args[0]);
-    const int dof1 = whole(args[1]), dof2 = whole(args[2]);
+    const double dof1 = whole(args[1]), dof2 = whole(args[2]);
     if (x < 0 || dof1 <= 0 || dof2 <= 0)
         return value_new_error_NUM(ei->pos);
     return value_new_float(pf(x, dof1, dof2, false, false));
@@ -134,7 +136,7 @@ Value *fdist(FunctionEvalInfo *ei, const Value *const *args)
 Value *finv(FunctionEvalInfo *ei, const Value *const *args)
 {
     const double p = real(args[0]);
-    const int dof1 = whole(args[1]), dof2 = whole(args[2]);
+    const double dof1 = whole(args[1]), dof2 = whole(args[2]);
     if (!is_probability(p) || dof1 <= 0 || dof2 <= 0)
         return value_new_error_NUM(ei->pos);
     return value_new_float(qf(p, dof1, dof2, false, false));
@@ -179,11 +181,10 @@ Value *gammaln(FunctionEvalInfo *ei, const Value *const *args)
 
 Value *hypgeomdist(FunctionEvalInfo *ei, const Value *const *args)
 {
-    const int x = whole(args[0]), n = whole(args[1]), M = whole(args[2]), N = whole(args[3]);
+    const double x = whole(args[0]), n = whole(args[1]), M = whole(args[2]), N = whole(args[3]);
     if (x < 0 || n < 0 || M < 0 || N < 0 || n > N || x > M)
         return value_new_error_NUM(ei->pos);
-    const double others = double(N) - M;
-    return value_new_float(whole(args[4]) ? phyper(x, M, others, n, true, false) : dhyper(x, M, others, n, false));
+    return value_new_float(whole(args[4]) ? phyper(x, M, N - M, n, true, false) : dhyper(x, M, N - M, n, false));
 }
 
 Value *loginv(FunctionEvalInfo *ei, const Value *const *args)
@@ -206,9 +207,9 @@ Value *lognormdist(FunctionEvalInfo *ei, const Value *const *args)
 
 Value *negbinomdist(FunctionEvalInfo *ei, const Value *const *args)
 {
-    const int f = whole(args[0]), t = whole(args[1]);
+    const double f = whole(args[0]), t = whole(args[1]);
     const double p = real(args[2]);
-    if (double(f) + t - 1 <= 0 || !is_probability(p))
+    if (f + t - 1 <= 0 || !is_probability(p))
         return value_new_error_NUM(ei->pos);
     return value_new_float(dnbinom(f, t, p, false));
 }
@@ -245,13 +246,13 @@ Value *normsinv(FunctionEvalInfo *ei, const Value *const *args)
 
 Value *permut(FunctionEvalInfo *ei, const Value *const *args)
 {
-    const int n = whole(args[0]), k = whole(args[1]);
-    return k < 0 || k > n ? value_new_error_NUM(ei->pos) : value_new_float(::permut(n, k));
+    const double n = whole(args[0]), k = whole(args[1]);
+    return k < 0 || k > n || n > INT_MAX ? value_new_error_NUM(ei->pos) : value_new_float(::permut(int(n), int(k)));
 }
 
 Value *poisson(FunctionEvalInfo *ei, const Value *const *args)
 {
-    const int x = whole(args[0]);
+    const double x = whole(args[0]);
     const double mean = real(args[1]);
     const std::optional cum = cumulative(args[2]);
     if (x < 0 || mean <= 0 || !cum)
@@ -270,7 +271,7 @@ Value *standardize(FunctionEvalInfo *ei, const Value *const *args)
 Value *tdist(FunctionEvalInfo *ei, const Value *const *args)
 {
     const double x = real(args[0]);
-    const int dof = whole(args[1]), tails = whole(args[2]);
+    const double dof = whole(args[1]), tails = whole(args[2]);
     if (dof <= 0 || (tails != 1 && tails != 2))
         return value_new_error_NUM(ei->pos);
     return value_new_float(tails * pt(tails == 1 ? x : std::fabs(x), dof, false, false));
@@ -279,7 +280,7 @@ Value *tdist(FunctionEvalInfo *ei, const Value *const *args)
 Value *tinv(FunctionEvalInfo *ei, const Value *const *args)
 {
     const double p = real(args[0]);
-    const int dof = whole(args[1]);
+    const double dof = whole(args[1]);
     return !is_probability(p) || dof <= 0 ? value_new_error_NUM(ei->pos)
                                           : value_new_float(qt(p / 2, dof, false, false));
 }
@@ -303,7 +304,7 @@ Value *exppowdist(FunctionEvalInfo *ei, const Value *const *args)
 
 Value *geomdist(FunctionEvalInfo *ei, const Value *const *args)
 {
-    const int k = whole(args[0]), cum = whole(args[2]);
+    const double k = whole(args[0]), cum = whole(args[2]);
     const double p = real(args[1]);
     if (k < 0 || !is_probability(p) || (cum != 0 && cum != 1))
         return value_new_error_NUM(ei->pos);

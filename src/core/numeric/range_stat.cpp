@@ -224,11 +224,11 @@ int range_stddev_est(const double *xs, int n, double *res)
     return range_var_est(xs, n, res) ? 1 : give(std::sqrt(*res), res);
 }
 
-// The sum of ((x - mean) / s)^power, with s² the sum of squares divided by `degrees`. False when s is 0.
+// The sum of ((x - mean) / s)^power, with s² the sum of squares divided by `degrees`. False when s is 0 or too large.
 static bool standardized_sum(const double *xs, int n, int degrees, int power, Wide *res)
 {
     const Wide deviation = wide_sqrt(codeviation(xs, xs, n) / degrees);
-    if (deviation.high == 0)
+    if (deviation.high == 0 || std::isinf(deviation.high))
         return false;
     const Wide middle = wide_mean(xs, n), factor = 1 / deviation;
     *res = balanced_sum(n, [&](int i) {

@@ -187,6 +187,8 @@ TEST_F(Statistics, ComputesResults)
         {"NORMINV(0.5,0,0)", "#NUM!"},
         {"LOGNORMDIST(1,0,0)", "#DIV/0!"},
         {"BINOMDIST(3,2,0.5,TRUE)", "#NUM!"},
+        {"BINOMDIST(1900000000,4000000000,0.5,TRUE)", "0"}, // counts beyond what an int holds
+        {"PERMUT(3000000000,1)", "#NUM!"},
         {"FISHERINV(400)", "1"},
         {"CAUCHY(1,1,TRUE)", "0.25"},
         {"BETAINV(0.5,2,2,1,3)", "2"},
