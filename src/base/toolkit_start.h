@@ -42,19 +42,17 @@ inline void let_choosers_fit_the_screen()
 {
     static constexpr auto mapped = +[](GtkWidget *chooser) {
         g_signal_chain_from_overridden_handler(chooser);
-        GdkRectangle screen;
-        gdk_monitor_get_geometry(
-            gdk_display_get_monitor_at_window(gtk_widget_get_display(chooser), gtk_widget_get_window(chooser)),
-            &screen);
-        if (screen.width < 600) // how much it needs shows only once it has read its folder
+        GdkRectangle room; // beside the desktop's panels
+        gdk_monitor_get_workarea(
+            gdk_display_get_monitor_at_window(gtk_widget_get_display(chooser), gtk_widget_get_window(chooser)), &room);
+        if (room.width < 600) // how much it needs shows only once it has read its folder
             hide_places(chooser, nullptr);
         int width, height;
         gtk_window_get_size(GTK_WINDOW(chooser), &width, &height);
         constexpr int title = 30;
-        if (width > screen.width || height > screen.height - title) {
-            gtk_window_resize(GTK_WINDOW(chooser), std::min(width, screen.width),
-                              std::min(height, screen.height - title));
-            gtk_window_move(GTK_WINDOW(chooser), screen.x, screen.y);
+        if (width > room.width || height > room.height - title) {
+            gtk_window_resize(GTK_WINDOW(chooser), std::min(width, room.width), std::min(height, room.height - title));
+            gtk_window_move(GTK_WINDOW(chooser), room.x, room.y);
         }
     };
     g_type_class_ref(GTK_TYPE_FILE_CHOOSER_DIALOG);
