@@ -118,6 +118,12 @@ GtkWidget *editor_new(RecordWindow &window, const char *what, const std::string 
         return nullptr;
     }
     GtkWidget *editor = window_new("");
+    const auto key_pressed = +[](GtkWindow *editor, GdkEventKey *event) -> gboolean {
+        if (event->keyval == GDK_KEY_Escape)
+            gtk_window_close(editor);
+        return event->keyval == GDK_KEY_Escape;
+    };
+    g_signal_connect_after(editor, "key-press-event", G_CALLBACK(key_pressed), nullptr); // unless a field wants it
     window.set(editor);
     editor_rename(window, what, name);
     return editor;
