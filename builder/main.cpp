@@ -18,6 +18,7 @@ int main(int argc, char **argv)
         for (vocabulary &word : *words)
             word.label = translated(word.label);
 
+    gtk_window_set_default_icon_name("mokar");
     gtk_widget_show_all(main_window_new());
     if (argc > 1)
         open_file(argv[1]);

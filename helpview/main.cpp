@@ -12,6 +12,7 @@ int main(int argc, char **argv)
     const std::string page = first_page(argc, argv);
     g_printerr("url = %s\n", page.c_str());
 
+    gtk_window_set_default_icon_name("helpview");
     Viewer viewer;
     viewer_open(viewer, page);
     g_signal_connect(viewer.window, "destroy", G_CALLBACK(gtk_main_quit), nullptr);

@@ -1,9 +1,11 @@
 #include "panel/tvl/launch.h"
 
 #include "base/own.h"
+#include "base/text.h"
 #include "panel/tvl/popups.h"
 
 #include <gio/gio.h>
+#include <glib/gi18n.h>
 #include <gtk/gtk.h>
 
 #include <algorithm>
@@ -210,14 +212,13 @@ void tvl_launch_program(const Command &program)
             variables.push_back(*variable);
     variables.push_back(nullptr);
 
-    GError *error = nullptr;
     if (g_spawn_async(nullptr, arguments.data(), variables.data(), G_SPAWN_SEARCH_PATH, write_process_id,
-                      own_mark.data() + mark.size(), nullptr, &error)) {
+                      own_mark.data() + mark.size(), nullptr, nullptr)) {
         pending_starts.push_back({program, g_get_monotonic_time()});
         return;
     }
     if (id)
         g_app_launch_context_launch_failed(G_APP_LAUNCH_CONTEXT(context.get()), id.get());
-    tvl_popup_infoprint(error->message);
-    g_error_free(error);
+    tvl_popup_infoprint(
+        text_printf(_("Cannot start %s, please check that it is installed."), program[0].c_str()).c_str());
 }
