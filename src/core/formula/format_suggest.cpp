@@ -14,9 +14,14 @@ namespace
 struct Suggestion {
     QdlFuncFlags kind = {};
     StyleFormat *format = nullptr; // not owned
+    bool adds_up_times = false;    // which may come to more than a day
 
     bool is_informative() const { return format || (kind && kind != QDL_FUNC_AUTO_UNITLESS); }
     bool is_date() const { return format ? style_format_is_date(format) : kind == QDL_FUNC_AUTO_DATE; }
+    bool is_time() const
+    {
+        return format ? style_format_is_date_or_time(format) && !is_date() : kind == QDL_FUNC_AUTO_TIME;
+    }
 };
 } // namespace
 
@@ -79,6 +84,7 @@ static Suggestion suggest_call(const QdlExpr *expr, const EvalPos *epos, int dep
         if (result.is_informative() && !is_general_cell)
             break;
     }
+    result.adds_up_times = result.is_time() && expr->call.func->name == "sum";
     return result;
 }
 
@@ -96,6 +102,16 @@ static Suggestion suggest_leaf(const QdlExpr *expr, const EvalPos *epos, int dep
     default:
         return expr->oper <= QDL_EXPR_OP_NOT_EQUAL ? UNITLESS : UNKNOWN;
     }
+}
+
+// "(B1-A1)*24" asks for hours: 8.75, which is no time of day.
+static bool counts_units_of_a_day(const QdlExpr *product)
+{
+    const auto is_count = [](const QdlExpr *factor) {
+        const double count = factor->oper == QDL_EXPR_OP_CONSTANT ? value_get_as_float(factor->constant) : 0;
+        return count == 24 || count == 24 * 60 || count == 24 * 60 * 60;
+    };
+    return is_count(product->binary.left) || is_count(product->binary.right);
 }
 
 static Suggestion suggest(const QdlExpr *expr, const EvalPos *epos, int depth)
@@ -119,13 +135,15 @@ static Suggestion suggest(const QdlExpr *expr, const EvalPos *epos, int depth)
     for (size_t i = spine.size(); i-- > 0;) {
         const QdlExpr *node = spine[i];
         const bool dates = node->oper == QDL_EXPR_OP_SUB && result.is_date();
-        if (node->oper == QDL_EXPR_OP_DIV || (result.is_informative() && !dates))
-            continue;
-        const Suggestion right = suggest(node->binary.right, epos, depth + 1);
-        if (!dates)
-            result = right;
-        else if (right.is_date())
-            result = UNITLESS; // a number of days
+        if (node->oper != QDL_EXPR_OP_DIV && (!result.is_informative() || dates)) {
+            const Suggestion right = suggest(node->binary.right, epos, depth + 1);
+            if (!dates)
+                result = right;
+            else if (right.is_date())
+                result = UNITLESS; // a number of days
+        }
+        if (node->oper == QDL_EXPR_OP_MULT && result.is_time() && counts_units_of_a_day(node))
+            result = UNITLESS;
     }
     return result;
 }
@@ -135,6 +153,10 @@ StyleFormat *auto_style_format_suggest(const QdlExpr *expr, const EvalPos *epos)
     g_return_val_if_fail(expr != nullptr, nullptr);
     g_return_val_if_fail(epos != nullptr, nullptr);
     const Suggestion result = suggest(expr, epos, 0);
+    if (result.adds_up_times) {
+        const bool has_seconds = result.format && result.format->format.find_first_of("sS") != std::string::npos;
+        return style_format_new_XL(has_seconds ? "[h]:mm:ss" : "[h]:mm", false);
+    }
     if (result.format)
         return style_format_ref(result.format);
     switch (result.kind) {

@@ -12,12 +12,12 @@ static Value *no_value(FunctionEvalInfo *, const Value *const *)
     return value_new_int(0);
 }
 
-// A1 is money, B1 and C1 are dates, D1 is general, E1 is empty.
+// A1 is money, B1 and C1 are dates, D1 is general, E1 is empty, F1 is a time.
 TEST(FormatSuggestion, FollowsTheFormula)
 {
-    TestBook book("1 | 2 | 3 | 4");
-    const char *const formats[] = {"\"$\"0.00", "m/d/yyyy", "yyyy-mm-dd", "General"};
-    for (int col = 0; col < 4; ++col) {
+    TestBook book("1 | 2 | 3 | 4 | | 5");
+    const char *const formats[] = {"\"$\"0.00", "m/d/yyyy", "yyyy-mm-dd", "General", "General", "h:mm"};
+    for (int col = 0; col < 6; ++col) {
         QdlStyle *style = mstyle_new();
         mstyle_set_format_text(style, formats[col]);
         const Range r = {{col, 0}, {col, 0}};
@@ -55,6 +55,12 @@ TEST(FormatSuggestion, FollowsTheFormula)
         {"sum(E1:E9,B1)", "m/d/yyyy"},
         {"sum(A1:D1)", "\"$\"0.00"},
         {"second_like(A1,B1,C1)", "m/d/yyyy"},
+        {"F1-F1", "h:mm"},
+        {"sum(F1:F9)", "[h]:mm"}, // 25 hours aren't 1
+        {"sum(F1:F9)/2", "[h]:mm"},
+        {"sum(F1:F9)*24", nullptr}, // hours
+        {"24*(F1-0.5)*A1", "\"$\"0.00"},
+        {"F1*2", "h:mm"},
     };
     for (const auto &c : cases) {
         Cell *cell = sheet_cell_fetch(book.sheet(), 0, 5);
