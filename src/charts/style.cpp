@@ -1,5 +1,6 @@
 #include "charts/style.h"
 
+#include "base/picture_limits.h"
 #include "charts/xml_out.h"
 #include "core/io/xml_node.h"
 
@@ -102,6 +103,29 @@ void ovg_style_set_fill_brightness(OvgStyle *style, float brightness)
     style->fill.pattern.fore = shade(style->fill.pattern.back, std::clamp(brightness, 0.0f, 100.0f));
 }
 
+// Null for what is no picture, or one that is too large.
+static Ref<GdkPixbuf> decode_image(GBytes *contents)
+{
+    if (g_bytes_get_size(contents) == 0) // the library takes that for a fault of the program
+        return {};
+    const Ref loader(gdk_pixbuf_loader_new());
+    const auto check_size = [](GdkPixbufLoader *loader, int width, int height, GBytes *contents) {
+        const double pixels = double(width) * height;
+        if (!picture_may_be_decoded(gdk_pixbuf_loader_get_format(loader), g_bytes_get_size(contents), pixels, pixels))
+            gdk_pixbuf_loader_set_size(loader, 0, 0); // which ends it
+    };
+    g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(+check_size), contents);
+    const bool is_read = gdk_pixbuf_loader_write_bytes(loader.get(), contents, nullptr);
+    const bool is_whole = gdk_pixbuf_loader_close(loader.get(), nullptr);
+    return Ref<GdkPixbuf>::share(is_read && is_whole ? gdk_pixbuf_loader_get_pixbuf(loader.get()) : nullptr);
+}
+
+static void set_image(OvgStyleFill &fill, GBytes *contents)
+{
+    fill.image_contents = Counted<GBytes, g_bytes_ref, g_bytes_unref>(contents);
+    fill.image = decode_image(contents);
+}
+
 void ovg_style_set_fill_image_filename(OvgStyle *style, const char *filename)
 {
     g_return_if_fail(IS_OVG_STYLE(style));
@@ -110,7 +134,10 @@ void ovg_style_set_fill_image_filename(OvgStyle *style, const char *filename)
         style->fill.type = OVG_FILL_STYLE_IMAGE;
         style->fill.image_fit = OVG_IMAGE_CENTRED;
     }
-    style->fill.image = Ref(gdk_pixbuf_new_from_file(filename, nullptr));
+    char *contents = nullptr;
+    gsize size = 0;
+    (void)g_file_get_contents(filename, &contents, &size, nullptr);
+    set_image(style->fill, g_bytes_new_take(contents, size));
     style->fill.image_file = filename;
 }
 
@@ -150,6 +177,7 @@ bool ovg_style_is_line_visible(const OvgStyle *style)
 // ---- Files
 
 static const char *const fill_names[] = {"none", "pattern", "gradient", "image"};
+static const char *const fit_names[] = {"stretched", "tiled", "centered"};
 
 static void write_color(OvgXmlOut &out, const char *name, OvColor color)
 {
@@ -192,6 +220,13 @@ static void write_fill(OvgXmlOut &out, const OvgStyleFill &fill)
             out.attribute("brightness", number_as_text(fill.brightness).c_str());
         else
             write_color(out, "end-color", fill.pattern.fore);
+        out.end();
+    } else if (fill.type == OVG_FILL_STYLE_IMAGE && fill.image_contents) {
+        gsize size;
+        const auto *bytes = static_cast<const guchar *>(g_bytes_get_data(fill.image_contents.get(), &size));
+        out.start("image");
+        out.attribute("fit", fit_names[fill.image_fit]);
+        out.content(OwnedText(g_base64_encode(bytes, size)).get());
         out.end();
     }
     out.end();
@@ -278,6 +313,20 @@ static void read_gradient(const xmlNode *node, OvgStyle *style)
     }
 }
 
+static void read_image(const xmlNode *node, OvgStyleFill &fill)
+{
+    with(node, "fit", [&](const char *text) {
+        if (const auto *found = std::find(fit_names, std::end(fit_names), std::string_view(text));
+            found != std::end(fit_names))
+            fill.image_fit = OvgImageFit(found - fit_names);
+    });
+    with(node, nullptr, [&](const char *text) {
+        gsize size;
+        guchar *bytes = g_base64_decode(text, &size);
+        set_image(fill, g_bytes_new_take(bytes, size));
+    });
+}
+
 static void read_fill(const xmlNode *node, OvgStyle *style)
 {
     OvgStyleFill &fill = style->fill;
@@ -296,6 +345,8 @@ static void read_fill(const xmlNode *node, OvgStyle *style)
             read_color(child, "back", &fill.pattern.back);
         } else if (fill.type == OVG_FILL_STYLE_GRADIENT && strcmp(name, "gradient") == 0)
             read_gradient(child, style);
+        else if (fill.type == OVG_FILL_STYLE_IMAGE && strcmp(name, "image") == 0)
+            read_image(child, fill);
     }
 }
 

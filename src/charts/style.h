@@ -43,8 +43,10 @@ struct OvgStyleFill {
     OvGradientDirection gradient_dir = OV_GRADIENT_N_TO_S;
     float brightness = -1; // 0 to 100: the gradient's end colour follows from its start; negative: it is stored
     OvgImageFit image_fit = OVG_IMAGE_STRETCHED;
-    Ref<GdkPixbuf> image; // these two: of an image fill, or none
+    // Of an image fill, or none: the picture, the file where it was chosen, and what that held, which workbooks keep.
+    Ref<GdkPixbuf> image;
     std::optional<std::string> image_file;
+    Counted<GBytes, g_bytes_ref, g_bytes_unref> image_contents;
 };
 struct OvgStyleMarker {
     Ref<OvMarker> marker_object{ov_marker_new()}; // never null; no two styles share one

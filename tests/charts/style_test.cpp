@@ -2,6 +2,7 @@
 #include "charts/persist.h"
 #include "charts/series.h"
 #include "charts/theme.h"
+#include "support/scratch_folder.h"
 #include "support/stub_renderer.h"
 #include "support/test_book.h"
 
@@ -69,6 +70,25 @@ TEST(ChartStyle, ComesBackFromAFile)
     EXPECT_EQ(ov_font_as_str(copy->font.font.get()), "Serif Bold 14");
     ovg_style_set_font(style.get(), pango_font_description_from_string("Sans 65536"));
     EXPECT_EQ(ov_font_as_str(reread(style.get())->font.font.get()), "Sans 1000");
+}
+
+TEST(ChartStyle, KeepsThePictureOfItsFillInTheFile)
+{
+    core_start();
+    const ScratchFolder folder;
+    const std::string file = folder / "dots.png";
+    const Ref picture(gdk_pixbuf_new(GDK_COLORSPACE_RGB, false, 8, 3, 2));
+    gdk_pixbuf_fill(picture.get(), 0x336699ff);
+    ASSERT_TRUE(gdk_pixbuf_save(picture.get(), file.c_str(), "png", nullptr, nullptr));
+    const Ref style(ovg_style_new());
+    ovg_style_set_fill_image_filename(style.get(), file.c_str());
+    style->fill.image_fit = OVG_IMAGE_TILED;
+    remove(file.c_str());
+    const Ref copy = reread(reread(style.get()).get());
+    EXPECT_EQ(copy->fill.image_fit, OVG_IMAGE_TILED);
+    ASSERT_TRUE(copy->fill.image);
+    EXPECT_EQ(gdk_pixbuf_get_width(copy->fill.image.get()), 3);
+    EXPECT_EQ(gdk_pixbuf_read_pixels(copy->fill.image.get())[1], 0x66);
 }
 
 TEST(ChartTheme, GivesSeriesOneColourAfterTheOther)
