@@ -114,8 +114,8 @@ static constexpr auto parent_class = object_parent_class<PageView, GtkWidgetClas
 static void size_allocate(GtkWidget *widget, GtkAllocation *allocation)
 {
     PageView *view = page_view(widget);
-    const bool resized = allocation->width != gtk_widget_get_allocated_width(widget) ||
-                         allocation->height != gtk_widget_get_allocated_height(widget);
+    const bool breaks_anew = allocation->width != gtk_widget_get_allocated_width(widget);
+    const bool resized = breaks_anew || allocation->height != gtk_widget_get_allocated_height(widget);
     const ReadingPlace place = resized ? reading_place(view) : ReadingPlace();
     parent_class()->size_allocate(widget, allocation);
     if (!resized || !view->page.document)
@@ -123,7 +123,7 @@ static void size_allocate(GtkWidget *widget, GtkAllocation *allocation)
     lay_out(view);
     if (place.top == view->part_top && !view->coming.valid()) // nobody has scrolled, and the part is this page's
         go_to_beginning(view);
-    else
+    else if (breaks_anew) // a new height comes and goes with the lower scroll bar whenever the page scrolls
         return_to(view, place);
 }
 

@@ -116,7 +116,7 @@ void viewer_open(Viewer &viewer, const std::string &page)
     viewer.view = reinterpret_cast<PageView *>(view);
     g_signal_connect(view, "link-clicked", G_CALLBACK(link_clicked), &viewer);
     GtkWidget *scrolled = gtk_scrolled_window_new(nullptr, nullptr);
-    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_AUTOMATIC, GTK_POLICY_AUTOMATIC);
+    gtk_scrolled_window_set_policy(GTK_SCROLLED_WINDOW(scrolled), GTK_POLICY_AUTOMATIC, GTK_POLICY_ALWAYS);
     gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(scrolled), false); // a finger must hit the bar
     gtk_container_add(GTK_CONTAINER(scrolled), view);
 

@@ -241,6 +241,24 @@ TEST_F(ViewerTest, GoesBackToWhereAPageWasLeft)
     EXPECT_EQ(press(1), "yellow 0");
 }
 
+TEST_F(ViewerTest, AKeyLeadsAWholePageOn)
+{
+    open(write_page("long.html", "lime", "<div style='height: 5000px'></div>"));
+    write_page("wide.html", "lime", "<div style='height: 5000px; width: 5000px'></div>"); // with a scroll bar below
+    GtkAdjustment *place = gtk_scrollable_get_vadjustment(GTK_SCROLLABLE(viewer.view));
+    for (const char *page : {"long.html", "wide.html"}) {
+        g_signal_emit_by_name(viewer.view, "link-clicked", page);
+        settle();
+        gboolean done;
+        g_signal_emit_by_name(gtk_widget_get_parent(GTK_WIDGET(viewer.view)), "scroll-child", GTK_SCROLL_PAGE_DOWN,
+                              false, &done);
+        const double there = gtk_adjustment_get_page_increment(place);
+        for (int i = 0; i < 100 && gtk_adjustment_get_value(place) < there; ++i) // it glides there
+            settle();
+        EXPECT_EQ(gtk_adjustment_get_value(place), there) << page;
+    }
+}
+
 TEST_F(ViewerTest, HasLettersAsLargeAsThePersonWantsThem)
 {
     g_object_set(gtk_settings_get_default(), "gtk-font-name", "Sans 30", nullptr);
