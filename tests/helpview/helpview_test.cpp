@@ -243,6 +243,7 @@ TEST_F(ViewerTest, GoesBackToWhereAPageWasLeft)
 
 TEST_F(ViewerTest, AKeyLeadsAWholePageOn)
 {
+    g_object_set(gtk_settings_get_default(), "gtk-enable-animations", true, nullptr); // it glides there
     open(write_page("long.html", "lime", "<div style='height: 5000px'></div>"));
     write_page("wide.html", "lime", "<div style='height: 5000px; width: 5000px'></div>"); // with a scroll bar below
     GtkAdjustment *place = gtk_scrollable_get_vadjustment(GTK_SCROLLABLE(viewer.view));
@@ -253,10 +254,11 @@ TEST_F(ViewerTest, AKeyLeadsAWholePageOn)
         g_signal_emit_by_name(gtk_widget_get_parent(GTK_WIDGET(viewer.view)), "scroll-child", GTK_SCROLL_PAGE_DOWN,
                               false, &done);
         const double there = gtk_adjustment_get_page_increment(place);
-        for (int i = 0; i < 100 && gtk_adjustment_get_value(place) < there; ++i) // it glides there
+        for (int i = 0; i < 100 && gtk_adjustment_get_value(place) < there; ++i)
             settle();
         EXPECT_EQ(gtk_adjustment_get_value(place), there) << page;
     }
+    g_object_set(gtk_settings_get_default(), "gtk-enable-animations", false, nullptr);
 }
 
 TEST_F(ViewerTest, HasLettersAsLargeAsThePersonWantsThem)
