@@ -851,6 +851,62 @@ static Value *bracketed_money(const std::string &text, StyleFormat *cur_fmt, con
     return value;
 }
 
+static std::string_view without_spaces_around(std::string_view text)
+{
+    for (const std::string_view space : {" ", "\u00a0", "\u2009", "\u202f"}) {
+        while (text.starts_with(space))
+            text.remove_prefix(space.size());
+        while (text.ends_with(space))
+            text.remove_suffix(space.size());
+    }
+    return text;
+}
+
+// "5 kg" and "1,234.5kg" in a cell that shows "5.00 kg": with the texts around its number, however that is written. Null also
+// where the cell shows another number than it holds, such as thousands.
+static Value *number_with_unit(std::string_view text, StyleFormat *format, const QdlDateConventions *date_conv)
+{
+    std::string before, behind;
+    bool number_seen = false;
+    FormatReader reader(format->format.c_str());
+    for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;) {
+        switch (piece.kind) {
+        case FormatPieceKind::COMMAS:
+            if (reader.peek().kind != FormatPieceKind::DIGITS)
+                return nullptr;
+            [[fallthrough]];
+        case FormatPieceKind::DIGITS:
+        case FormatPieceKind::POINT:
+        case FormatPieceKind::GENERAL:
+            if (!behind.empty())
+                return nullptr;
+            number_seen = true;
+            break;
+        case FormatPieceKind::TEXT:
+        case FormatPieceKind::CURRENCY:
+            (number_seen ? behind : before) += piece.inside;
+            break;
+        case FormatPieceKind::BLANK:
+        case FormatPieceKind::FILL:
+        case FormatPieceKind::COLOR:
+            break;
+        default:
+            return nullptr;
+        }
+    }
+    const std::string_view first = without_spaces_around(before), last = without_spaces_around(behind);
+    text = without_spaces_around(text);
+    if (!number_seen || (first.empty() && last.empty()) || text.size() <= first.size() + last.size() ||
+        !text.starts_with(first) || !text.ends_with(last))
+        return nullptr;
+    text = text.substr(first.size(), text.size() - first.size() - last.size());
+    OwnedValue value(format_match(std::string(without_spaces_around(text)).c_str(), nullptr, date_conv));
+    if (!value || !value_type_is_number(value->type) || (value->fmt && value->fmt->family != FMT_NUMBER))
+        return nullptr;
+    value_set_fmt(value.get(), format);
+    return value.release();
+}
+
 // "\u20ac 12" and "1.234,56 EUR" where people write "12 \u20ac": the country's own money, however it is written, shown as usual.
 static Value *home_money(const char *text, const QdlDateConventions *date_conv)
 {
@@ -914,6 +970,9 @@ Value *format_match(const char *text, StyleFormat *cur_fmt, const QdlDateConvent
         return value;
     if (!is_short)
         return nullptr;
+    if (cur_fmt)
+        if (Value *value = number_with_unit(text, cur_fmt, date_conv))
+            return value;
     if (cur_fmt && strchr(text, '/') && is_for_numbers(cur_fmt))
         if (Value *value = read_as_number(text, cur_fmt, date_conv))
             return value;

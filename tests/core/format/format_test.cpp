@@ -304,6 +304,12 @@ TEST(TypedText, IsRecognised)
         {"2005-3-4", nullptr, "38415 as yyyy-mm-dd"},
         {"5 kg", "General\" kg\"", "5 as General\" kg\""},
         {"90:00", "[mm]:ss", "0.0625 as [mm]:ss"},
+        {"5 kg", "0.00\" kg\"", "5 as 0.00\" kg\""}, // as a text it would be missing in the sum
+        {"1,234.5kg", "0\" kg\"", "1234.5 as 0\" kg\""},
+        {"5.5 m2", "0\" m2\"", "5.5 as 0\" m2\""},
+        {"CHF -5", "[$CHF] #,##0.00", "-5 as [$CHF] #,##0.00"},
+        {"5M", "0.0,,\"M\"", "nothing"},
+        {"5 kgs", "0.00\" kg\"", "nothing"},
         {"555-1234", "000-0000", "nothing"}, // not the number 5551234, nor a sum of its parts
     };
     for (const auto &c : cases)
