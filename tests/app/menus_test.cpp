@@ -1,6 +1,7 @@
 #include "app/app_window.h"
 #include "core/workbook/application.h"
 #include "core/workbook/workbook.h"
+#include "support/main_loop.h"
 
 #include <map>
 
@@ -91,14 +92,6 @@ static std::vector<std::string> items(const AppWindow &window, const char *menu)
     return labels;
 }
 
-static void wait(int milliseconds)
-{
-    const gint64 end = g_get_monotonic_time() + milliseconds * 1000;
-    while (g_get_monotonic_time() < end)
-        if (!g_main_context_iteration(nullptr, false))
-            g_usleep(1000);
-}
-
 TEST(Menus, ListTheWindowsOfThisWorkbookFirst)
 {
     AppWindow window;
@@ -109,17 +102,17 @@ TEST(Menus, ListTheWindowsOfThisWorkbookFirst)
         others.push_back(workbook_new_with_sheets(1));
         workbook_control_gui_new(nullptr, others.back());
     }
-    wait(200); // the list follows a little later
+    run_for(0.2); // the list follows a little later
     const std::vector<std::string> listed = items(window, "/menubar/Windows");
     ASSERT_EQ(listed.size(), 9u);
     EXPECT_EQ(listed[0] + "|" + listed[1] + "|" + listed[8].substr(0, 3), "_1 a__b:1|_2 a__b:2|_9 ");
     for (Workbook *wb : others)
         workbook_unref(wb);
     WorkbookControlGUI *third = workbook_control_gui_new(nullptr, window.book.wb);
-    wait(200);
+    run_for(0.2);
     EXPECT_EQ(items(window, "/menubar/Windows").size(), 3u);
     gtk_widget_destroy(third->toplevel);
-    wait(200);
+    run_for(0.2);
     EXPECT_EQ(items(window, "/menubar/Windows").size(), 2u);
 }
 

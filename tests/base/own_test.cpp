@@ -1,6 +1,7 @@
 #include "base/object.h"
 #include "base/own.h"
 #include "base/property.h"
+#include "support/main_loop.h"
 
 #include <gtest/gtest.h>
 
@@ -76,8 +77,7 @@ TEST(Owners, TimersAreCalledUntilTheirRecordEnds)
     }
     Timer timer = Timer::idle(once, &calls);
     EXPECT_TRUE(timer);
-    while (g_main_context_iteration(nullptr, false))
-        ;
+    run_pending();
     EXPECT_EQ(calls, 1);
     EXPECT_FALSE(timer);
 }

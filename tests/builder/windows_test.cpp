@@ -5,6 +5,7 @@
 #include "builder/desc_file.h"
 #include "builder/dialogs.h"
 #include "builder/main_window.h"
+#include "support/main_loop.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -129,16 +130,6 @@ static std::vector<std::string> rows(GtkWidget *list)
         texts.push_back(OwnedText(text).get());
     }
     return texts;
-}
-
-static void wait_until(const std::function<bool()> &condition)
-{
-    for (int i = 0; i < 500 && !condition(); ++i) {
-        while (gtk_events_pending())
-            gtk_main_iteration();
-        g_usleep(10'000);
-    }
-    EXPECT_TRUE(condition());
 }
 
 namespace
@@ -500,12 +491,12 @@ TEST_F(Builder, SavesUnderANewName)
         GtkFileChooser *chooser = GTK_FILE_CHOOSER(selection);
         gtk_file_chooser_set_current_folder(chooser, path.parent_path().c_str());
         gtk_file_chooser_set_current_name(chooser, path.filename().c_str());
-        wait_until([&] {
+        EXPECT_TRUE(run_until([&] {
             const OwnedText chosen(gtk_file_chooser_get_filename(chooser));
             return chosen && chosen.get() == path;
-        });
+        }));
         gtk_dialog_response(GTK_DIALOG(selection), GTK_RESPONSE_OK); // which looks at the folder first
-        wait_until([&] { return window("Save") != selection; });
+        EXPECT_TRUE(run_until([&] { return window("Save") != selection; }));
     };
     open(library);
     press_menu("Save as");
@@ -600,8 +591,7 @@ TEST_F(Builder, RunsTheDatabaseProgram)
     setenv("PATH", (folder.string() + ":" + search_path).c_str(), true);
     press_menu("Save & Run dabri");
     setenv("PATH", search_path.c_str(), true);
-    for (int i = 0; i < 100 && !std::filesystem::exists(output); ++i)
-        g_usleep(50'000);
+    run_until([&] { return std::filesystem::exists(output); });
     std::string arguments;
     std::getline(std::ifstream(output), arguments);
     EXPECT_EQ(arguments, "--as|books|");

@@ -1,6 +1,7 @@
 #include "base/property.h"
 #include "canvas/canvas.h"
 #include "support/canvas_window.h"
+#include "support/main_loop.h"
 #include "support/private_display.h"
 
 #include <gtest/gtest.h>
@@ -378,11 +379,7 @@ TEST(Canvas, PaintsWhatAnUpdateChangesInTheSameFrame)
     g_signal_connect(seen.canvas, "draw", G_CALLBACK(+note), &painted);
     ov_canvas_item_move(item, 50, 0);
     ov_canvas_request_redraw(seen.canvas, 0, 90, 10, 100); // the frame that this asks for comes before the idle pass
-    for (int i = 0; i < 20; ++i) {
-        while (gtk_events_pending())
-            gtk_main_iteration();
-        g_usleep(5000);
-    }
+    run_for(0.1);
     EXPECT_EQ(painted, "61x100 ");
 }
 

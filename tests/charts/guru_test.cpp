@@ -5,6 +5,7 @@
 #include "charts/persist.h"
 #include "core/file/xml_document.h"
 #include "support/folders.h"
+#include "support/main_loop.h"
 #include "support/stub_renderer.h"
 #include "support/test_book.h"
 #include "support/widget_by_id.h"
@@ -89,8 +90,7 @@ TEST(ChartGuru, MakesAChartOfTheChosenType)
     EXPECT_STREQ(gtk_window_get_title(GTK_WINDOW(guru.dialog)), "Step 1 of 2: Select Chart Type");
 
     // Another type takes the place of the first.
-    while (g_main_context_iteration(nullptr, false)) // until the pictures have their places
-        ;
+    run_pending(); // until the pictures have their places
     const Owned<GdkEvent, gdk_event_free> right(gdk_event_new(GDK_KEY_PRESS));
     right->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(guru.dialog)));
     right->key.keyval = GDK_KEY_Right;

@@ -9,6 +9,7 @@
 #include "gui/scrolling.h"
 #include "gui/sheet_tabs.h"
 #include "gui/workbook_control_gui.h"
+#include "support/main_loop.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -29,8 +30,7 @@ struct Grid {
     }
     void settle()
     {
-        for (int quiet = 0; quiet < 3; quiet = g_main_context_iteration(nullptr, false) ? 0 : quiet + 1)
-            g_usleep(1000);
+        run_until_quiet();
         resize(main, 200, 100);
         scg_scrollbar_config(scg);
     }
@@ -178,8 +178,7 @@ TEST(Grid, IsMadeForASheetThatIsLookedAt)
     EXPECT_EQ(scg_pane(scg, 0), nullptr);
 
     wb_view_sheet_focus(grid.wbcg->wb_view, sheet);
-    for (int quiet = 0; quiet < 3; quiet = g_main_context_iteration(nullptr, false) ? 0 : quiet + 1)
-        g_usleep(1000);
+    run_until_quiet();
     const QdlCanvas *main = scg_pane(scg, 0);
     ASSERT_NE(main, nullptr);
     const Range seen = {main->top_left, main->last_whole};

@@ -7,6 +7,7 @@
 #include "core/workbook/clipboard.h"
 #include "core/workbook/selection.h"
 #include "gui/x_selection.h"
+#include "support/main_loop.h"
 #include "support/private_display.h"
 #include "support/test_book.h"
 
@@ -38,9 +39,7 @@ struct Window {
     SheetView *view() { return wb_control_cur_sheet_view(wbcg); }
     void wait_for(const char *place)
     {
-        for (int i = 0; i < 2000 && book.value(place).empty(); ++i)
-            if (!g_main_context_iteration(nullptr, false))
-                g_usleep(1000);
+        run_until([&] { return !book.value(place).empty(); });
     }
 
     TestBook book;

@@ -4,6 +4,7 @@
 #include "core/workbook/workbook.h"
 #include "gui/workbook_control_gui.h"
 #include "support/answer_next.h"
+#include "support/main_loop.h"
 #include "support/test_book.h"
 
 #include <X11/SM/SMlib.h>
@@ -128,10 +129,7 @@ TEST(Session, AsksBeforeALogoutAndEndsWithIt)
         answer_next(leaves ? GTK_RESPONSE_NO : GTK_RESPONSE_CANCEL);
         SessionManager manager; // it ends its client in any case
         qdl_session_init("quadrel");
-        for (gint64 end = g_get_monotonic_time() + 10 * G_USEC_PER_SEC;
-             !qdl_app_workbook_list().empty() && g_get_monotonic_time() < end;)
-            if (!g_main_context_iteration(nullptr, false))
-                g_usleep(1000);
+        run_until([] { return qdl_app_workbook_list().empty(); });
         EXPECT_EQ(manager.line(), leaves ? "log out" : "stay");
         EXPECT_EQ(manager.line(), "restart quadrel|file:///c.quadrel|");
         EXPECT_TRUE(qdl_app_workbook_list().empty());

@@ -13,6 +13,7 @@
 #include "gui/splash.h"
 #include "office/uri.h"
 #include "support/answer_next.h"
+#include "support/main_loop.h"
 #include "support/real_window.h"
 #include "support/scratch_folder.h"
 #include "widgets/editable_label.h"
@@ -69,8 +70,7 @@ static WorkbookControlGUI *open_window()
     core_start();
     EXPECT_TRUE(gtk_init_check(nullptr, nullptr));
     WorkbookControlGUI *wbcg = workbook_control_gui_new(nullptr, workbook_new_with_sheets(1));
-    while (g_main_context_iteration(nullptr, false))
-        ;
+    run_pending();
     return wbcg;
 }
 
@@ -79,8 +79,7 @@ static bool close_window(WorkbookControlGUI *wbcg)
 {
     const Weak<GtkWidget> window(wbcg->toplevel);
     gtk_window_close(wbcg_toplevel(wbcg));
-    while (g_main_context_iteration(nullptr, false))
-        ;
+    run_pending();
     return !window;
 }
 

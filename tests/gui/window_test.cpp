@@ -7,6 +7,7 @@
 #include "gui/pane.h"
 #include "gui/scrolling.h"
 #include "gui/sheet_control_gui.h"
+#include "support/main_loop.h"
 #include "support/real_window.h"
 
 #include <gtest/gtest.h>
@@ -144,8 +145,7 @@ TEST(Window, OpensAsLargeAsItWasSavedAndCanBeMadeSmaller)
     WorkbookView *view = workbook_view_new(book.wb);
     wb_view_preferred_size(view, 480, 300);
     GtkWidget *window = workbook_control_gui_new(view, nullptr)->toplevel;
-    while (!gtk_widget_get_mapped(window))
-        g_main_context_iteration(nullptr, true);
+    ASSERT_TRUE(run_until([&] { return gtk_widget_get_mapped(window); }));
     int width, height, least;
     gtk_window_get_size(GTK_WINDOW(window), &width, &height);
     gtk_widget_get_preferred_height(window, &least, nullptr);

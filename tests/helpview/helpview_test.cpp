@@ -1,5 +1,6 @@
 #include "helpview/page.h"
 #include "helpview/viewer.h"
+#include "support/main_loop.h"
 #include "support/processor_time.h"
 #include "support/scratch_folder.h"
 
@@ -108,10 +109,7 @@ protected:
 
     static void settle()
     {
-        for (int i = 0; i < 20 || gtk_events_pending(); i++) {
-            g_main_context_iteration(nullptr, false);
-            g_usleep(1000);
-        }
+        run_until_quiet();
     }
 
     // The colour that the reader sees at a place of the page.

@@ -8,6 +8,7 @@
 #include "objects/filter_view.h"
 #include "objects/object_view.h"
 #include "support/canvas_window.h"
+#include "support/main_loop.h"
 #include "support/object_pane.h"
 #include "support/private_display.h"
 #include "support/test_book.h"
@@ -134,12 +135,7 @@ TEST_F(FilterList, AppliesWhatIsChosen)
     for (const auto &field : filter->fields)
         sheet_object_new_view(field.get(), &pane);
     const auto *item = reinterpret_cast<OvCanvasWidget *>(filter->fields[1]->views.front());
-    for (int i = 0; i < 500 && !item->widget; ++i) { // it comes without anything else being painted
-        while (gtk_events_pending())
-            gtk_main_iteration();
-        g_usleep(2000);
-    }
-    ASSERT_TRUE(item->widget);
+    ASSERT_TRUE(run_until([&] { return item->widget; })); // it comes without anything else being painted
     seen.settle();
     const auto choose = [&](int row) {
         g_signal_emit_by_name(item->widget, "pressed");

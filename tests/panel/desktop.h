@@ -5,6 +5,7 @@
 
 #include "panel/tvl/desktop_file.h"
 #include "support/folders.h"
+#include "support/main_loop.h"
 #include "support/private_display.h"
 #include "support/scratch_folder.h"
 
@@ -64,24 +65,14 @@ struct TestDesktop {
     // Lets the program under test run for a while.
     static void wait(int milliseconds)
     {
-        bool over = false;
-        g_timeout_add(
-            milliseconds,
-            [](void *over) -> gboolean {
-                *static_cast<bool *>(over) = true;
-                return G_SOURCE_REMOVE;
-            },
-            &over);
-        while (!over)
-            g_main_context_iteration(nullptr, true);
+        run_for(milliseconds / 1000.0);
     }
 
     // Lets it run until something holds; not for ever.
     template <class Condition>
     static void wait_for(Condition holds)
     {
-        for (int i = 0; i < 500 && !holds(); i++)
-            wait(20);
+        run_until(holds);
     }
 
     void pointer(const std::string &steps) const { [[maybe_unused]] int status = system(("xdotool " + steps).c_str()); }

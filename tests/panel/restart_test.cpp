@@ -1,11 +1,9 @@
 #include "support/folders.h"
+#include "support/main_loop.h"
 #include "support/private_display.h"
 #include "support/scratch_folder.h"
 
 #include <gtest/gtest.h>
-
-#include <chrono>
-#include <thread>
 
 // Each start of the program complains of the one launcher that isn't installed.
 TEST(Padrow, ReadsTheLauncherListAgainOnAHangup)
@@ -23,12 +21,7 @@ TEST(Padrow, ReadsTheLauncherListAgainOnAHangup)
         _exit(99);
     }
     const auto wait_for = [&](const char *launcher) {
-        for (int i = 0; i < 500; i++) {
-            if (home.read("errors").find(launcher) != std::string::npos)
-                return true;
-            std::this_thread::sleep_for(std::chrono::milliseconds(20));
-        }
-        return false;
+        return run_until([&] { return home.read("errors").find(launcher) != std::string::npos; });
     };
     EXPECT_TRUE(wait_for("/first.desktop"));
     home.write(".tvl/button-box.apps", "second\n");

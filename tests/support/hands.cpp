@@ -1,5 +1,6 @@
 #include "support/hands.h"
 
+#include "support/main_loop.h"
 #include "support/private_display.h"
 
 #include <X11/XKBlib.h>
@@ -15,14 +16,6 @@ Hands *Hands::current = nullptr;
 static const char *watched()
 {
     return getenv("QUADREL_WATCH");
-}
-
-static void run_for(double seconds)
-{
-    const gint64 end = g_get_monotonic_time() + gint64(seconds * 1e6);
-    while (g_get_monotonic_time() < end)
-        if (!g_main_context_iteration(nullptr, false))
-            g_usleep(1000);
 }
 
 void let_watch()
@@ -78,18 +71,12 @@ Hands::~Hands()
 void Hands::settle()
 {
     XSync(display, False);
-    const gint64 latest = g_get_monotonic_time() + 2000000; // something may move for ever
-    for (int quiet = 0; quiet < 12 && g_get_monotonic_time() < latest;
-         quiet = g_main_context_iteration(nullptr, false) ? 0 : quiet + 1)
-        if (quiet)
-            g_usleep(2000);
+    run_until_quiet();
 }
 
 bool Hands::wait_for(const std::function<bool()> &holds)
 {
-    for (int i = 0; i < 500 && !holds(); ++i)
-        run_for(0.01);
-    return holds();
+    return run_until(holds, 5);
 }
 
 // ---- The pointer

@@ -6,6 +6,7 @@
 #include "gui/grid_canvas.h"
 #include "gui/scrolling.h"
 #include "support/hands.h"
+#include "support/main_loop.h"
 
 #include <gtest/gtest.h>
 
@@ -29,12 +30,7 @@ void RealWindow::settle()
 {
     if (Hands::current)
         return Hands::current->settle();
-    const auto run = [] {
-        for (int quiet = 0; quiet < 3; quiet = g_main_context_iteration(nullptr, false) ? 0 : quiet + 1)
-            if (quiet)
-                g_usleep(2000);
-    };
-    run();
+    run_until_quiet(0.003);
 
     // What changed its size is laid out with the window's next frame, and can't be drawn before.
     const auto clock = Ref<GdkFrameClock>::share(wbcg->toplevel ? gtk_widget_get_frame_clock(wbcg->toplevel) : nullptr);
@@ -44,12 +40,9 @@ void RealWindow::settle()
     static constexpr auto painted = +[](GdkFrameClock *, bool *is_painted) { *is_painted = true; };
     const gulong handler = g_signal_connect(clock.get(), "after-paint", G_CALLBACK(painted), &is_painted);
     gdk_frame_clock_request_phase(clock.get(), GDK_FRAME_CLOCK_PHASE_AFTER_PAINT);
-    const gint64 latest = g_get_monotonic_time() + 200000; // nobody paints a hidden window
-    while (!is_painted && g_get_monotonic_time() < latest)
-        if (!g_main_context_iteration(nullptr, false))
-            g_usleep(1000);
+    run_until([&] { return is_painted; }, 0.2); // nobody paints a hidden window
     g_signal_handler_disconnect(clock.get(), handler);
-    run();
+    run_until_quiet(0.003);
 }
 
 void RealWindow::key(guint keyval, unsigned state)

@@ -2,6 +2,7 @@
 
 #include "base/places.h"
 #include "support/folders.h"
+#include "support/main_loop.h"
 #include "support/test_book.h"
 #include "widgets/cell_renderers.h"
 #include "widgets/output_selector.h"
@@ -40,8 +41,7 @@ protected:
     {
         gtk_container_add(GTK_CONTAINER(window), widget);
         gtk_widget_show_all(window);
-        while (g_main_context_iteration(nullptr, false))
-            ;
+        run_pending();
     }
 
     TestBook book;

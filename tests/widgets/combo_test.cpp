@@ -1,5 +1,6 @@
 // Combos as a person uses them: with the mouse and the keys, and where their windows stand.
 
+#include "support/main_loop.h"
 #include "support/private_display.h"
 #include "widgets/pixmap_combo.h"
 #include "widgets/selectors.h"
@@ -7,15 +8,6 @@
 #include "widgets/tree_rows.h"
 
 #include <gtest/gtest.h>
-
-static void settle()
-{
-    for (int i = 0; i < 5; ++i) {
-        while (g_main_context_iteration(nullptr, false))
-            ;
-        g_usleep(2000);
-    }
-}
 
 namespace
 {
@@ -30,7 +22,7 @@ protected:
     ~Combo() override
     {
         gtk_widget_destroy(window);
-        settle();
+        run_until_quiet();
     }
 
     template <class T>
@@ -39,7 +31,7 @@ protected:
         gtk_container_add(GTK_CONTAINER(window), widget);
         gtk_window_move(GTK_WINDOW(window), x, y);
         gtk_widget_show_all(window);
-        settle();
+        run_until_quiet();
         return reinterpret_cast<T *>(widget);
     }
 
@@ -65,7 +57,7 @@ protected:
                               : type == GDK_BUTTON_PRESS ? "button-press-event"
                                                          : "button-release-event",
                               &event, &handled);
-        settle();
+        run_until_quiet();
         return handled;
     }
     static bool is_open(const OvComboBox *combo) { return gtk_widget_get_visible(combo->toplevel.get()); }
@@ -105,7 +97,7 @@ TEST_F(Combo, StaysOnTheScreen)
     auto *combo = show<OvComboBox>(ov_pattern_selector(OV_COLOR_BLACK, OV_COLOR_WHITE, OV_PATTERN_SOLID), width - 60,
                                    height - 30);
     ov_combo_box_popup_display(combo);
-    settle();
+    run_until_quiet();
     int x, y;
     gdk_window_get_origin(gtk_widget_get_window(combo->toplevel.get()), &x, &y);
     EXPECT_EQ(x + gtk_widget_get_allocated_width(combo->toplevel.get()), width);
@@ -125,7 +117,7 @@ TEST_F(Combo, ContentsCanBeTornOff)
     EXPECT_EQ(gtk_widget_get_toplevel(combo->popup), torn_off);
 
     ov_combo_box_popup_display(combo); // the other window shows a picture of them meanwhile
-    settle();
+    run_until_quiet();
     EXPECT_TRUE(is_open(combo) && gtk_widget_get_visible(torn_off));
     EXPECT_EQ(gtk_widget_get_toplevel(combo->popup), combo->toplevel.get());
     ov_combo_box_popup_hide(combo);
@@ -163,7 +155,7 @@ TEST_F(Combo, PicturesComeUpAgainAfterAClick)
 {
     auto *combo = show<OvComboPixmaps>(ov_gradient_selector(OV_COLOR_BLACK, OV_COLOR_WHITE));
     ov_combo_box_popup_display(combo);
-    settle();
+    run_until_quiet();
     GtkWidget *picture = gtk_grid_get_child_at(GTK_GRID(combo->grid), 1, 2);
     for (const GdkEventType type : {GDK_BUTTON_PRESS, GDK_BUTTON_RELEASE}) {
         const Owned<GdkEvent, gdk_event_free> event(gdk_event_new(type));
@@ -240,7 +232,7 @@ TEST_F(Combo, TextsAreOfferedBeforeTheyCount)
     GtkTreeSelection *selection = gtk_tree_view_get_selection(GTK_TREE_VIEW(combo->list));
     const auto choose = [&](int row) {
         ov_combo_box_popup_display(combo);
-        settle();
+        run_until_quiet();
         EXPECT_TRUE(is_open(combo)) << "opening chooses nothing";
         const Owned<GtkTreePath, gtk_tree_path_free> path(gtk_tree_path_new_from_indices(row, -1));
         gtk_tree_selection_select_path(selection, path.get());
@@ -248,7 +240,7 @@ TEST_F(Combo, TextsAreOfferedBeforeTheyCount)
     };
     ov_combo_text_set_text(combo, "600%", OV_COMBO_TEXT_FROM_TOP);
     ov_combo_box_popup_display(combo);
-    settle();
+    run_until_quiet();
     GtkTreePath *first = nullptr;
     ASSERT_TRUE(gtk_tree_view_get_visible_range(GTK_TREE_VIEW(combo->list), &first, nullptr));
     EXPECT_NEAR(gtk_tree_path_get_indices(first)[0], 50, 10) << "the chosen row is in view";
@@ -279,7 +271,7 @@ TEST_F(Combo, KeysWalkTheListOfTextsAndEnterChooses)
     ov_combo_text_set_text(combo, "30%", OV_COMBO_TEXT_FROM_TOP);
     const auto press = [&](std::initializer_list<guint> keys) {
         ov_combo_box_popup_display(combo);
-        settle();
+        run_until_quiet();
         for (const guint key : keys)
             send(combo->list, GDK_KEY_PRESS, key);
         const bool chose = !is_open(combo);

@@ -1,6 +1,7 @@
 // Dialogs and messages as a person, and the code that opens them, meet them.
 
 #include "base/own.h"
+#include "support/main_loop.h"
 #include "support/scratch_folder.h"
 #include "widgets/dialog.h"
 #include "widgets/dialog_layout.h"
@@ -10,15 +11,6 @@
 
 #include <gdk/gdkx.h>
 #include <gtest/gtest.h>
-
-static void settle()
-{
-    for (int i = 0; i < 3; ++i) {
-        while (g_main_context_iteration(nullptr, false))
-            ;
-        g_usleep(1000);
-    }
-}
 
 class Dialogs : public testing::Test {
 protected:
@@ -32,7 +24,7 @@ protected:
     {
         if (parent)
             close_parent();
-        settle();
+        run_until_quiet();
     }
     void close_parent() { gtk_widget_destroy(GTK_WIDGET(std::exchange(parent, nullptr))); }
 
@@ -167,10 +159,10 @@ TEST_F(Dialogs, LayoutsComeWithButtonsAndKeys)
     sorted = 0;
     g_signal_connect(ok, "clicked", G_CALLBACK(+[] { ++sorted; }), nullptr);
     gtk_widget_show_all(widget("sort"));
-    settle();
+    run_until_quiet();
     g_signal_emit_by_name(widget("by"), "activate"); // Enter
     for (int i = 0; i < 1000 && !sorted; ++i)        // GTK shows the button pressed for a moment
-        settle();
+        run_until_quiet();
     EXPECT_EQ(sorted, 1);
     gtk_widget_destroy(widget("sort"));
 }
@@ -206,7 +198,7 @@ TEST_F(Dialogs, AMenuLivesUntilItsChoiceIsDone)
     EXPECT_FALSE(gtk_widget_get_sensitive(GTK_WIDGET(g_list_nth_data(items.get(), 2))));
     gtk_menu_shell_activate_item(GTK_MENU_SHELL(menu), GTK_WIDGET(items->data), true);
     EXPECT_EQ(chosen, "Cu_t");
-    settle();
+    run_until_quiet();
     EXPECT_FALSE(alive);
 }
 
@@ -271,7 +263,7 @@ TEST_F(Dialogs, EndlessMessagesLeaveTheButtonsOnTheScreen)
     quadrel_dialog_add_button(GTK_DIALOG(dialog), "Answer", nullptr, GTK_RESPONSE_OK);
     quadrel_set_transient(parent, GTK_WINDOW(dialog));
     gtk_widget_show(dialog);
-    settle();
+    run_until_quiet();
     GdkRectangle screen;
     gdk_monitor_get_geometry(gdk_display_get_monitor(gdk_display_get_default(), 0), &screen);
     int height;
@@ -311,7 +303,7 @@ TEST_F(Dialogs, FollowTheSizeOfTheLetters)
     dialog_dress(dialog);
     quadrel_non_modal_dialog(parent, GTK_WINDOW(dialog));
     gtk_widget_show(dialog);
-    settle();
+    run_until_quiet();
     const auto height = [](GtkWidget *label) {
         int height;
         gtk_widget_get_preferred_height(label, nullptr, &height);
@@ -357,7 +349,7 @@ TEST_F(Dialogs, ThatAreWiderThanTheScreenBeginAtTheirStart)
         quadrel_non_modal_dialog(parent, GTK_WINDOW(dialog));
         gtk_widget_show(dialog);
         gtk_widget_grab_focus(field);
-        settle();
+        run_until_quiet();
         int x, width;
         gtk_widget_translate_coordinates(field, dialog, 0, 0, &x, nullptr);
         gtk_window_get_size(GTK_WINDOW(dialog), &width, nullptr);
@@ -374,11 +366,11 @@ TEST_F(Dialogs, GiveTheKeyboardToTheWindowBehindThem)
     GtkWidget *dialog = gtk_dialog_new();
     quadrel_non_modal_dialog(parent, GTK_WINDOW(dialog));
     gtk_widget_show(dialog);
-    settle();
+    run_until_quiet();
     Display *display = GDK_DISPLAY_XDISPLAY(gtk_widget_get_display(dialog));
     XSetInputFocus(display, GDK_WINDOW_XID(gtk_widget_get_window(dialog)), RevertToParent, CurrentTime);
     XSync(display, false);
-    settle();
+    run_until_quiet();
     ASSERT_TRUE(gtk_window_has_toplevel_focus(GTK_WINDOW(dialog)));
     gtk_widget_destroy(dialog);
     Window focus;

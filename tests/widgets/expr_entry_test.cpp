@@ -5,6 +5,7 @@
 #include "core/sheet/sheet.h"
 #include "core/workbook/sheet_view.h"
 #include "support/area.h"
+#include "support/main_loop.h"
 #include "support/test_book.h"
 #include "widgets/expr_entry.h"
 
@@ -218,16 +219,11 @@ TEST_F(ExprEntry, UpdatesAreGathered)
     g_signal_connect(gee, "update",
                      G_CALLBACK(+[](QdlExprEntry *, gboolean by_user) { updates += by_user ? "user " : "program "; }),
                      nullptr);
-    const auto run = [](int milliseconds) {
-        const gint64 end = g_get_monotonic_time() + milliseconds * 1000;
-        while (g_get_monotonic_time() < end)
-            g_main_context_iteration(nullptr, false);
-    };
     qdl_expr_entry_signal_update(gee, true);
-    run(50);
+    run_for(0.05);
     qdl_expr_entry_signal_update(gee, false);
     EXPECT_EQ(updates, "");
-    run(400);
+    run_for(0.4);
     EXPECT_EQ(updates, "program ");
 
     type("=A1");

@@ -1,19 +1,11 @@
 // Labels that are edited in place, and menus that show what was chosen.
 
+#include "support/main_loop.h"
 #include "support/private_display.h"
 #include "widgets/editable_label.h"
 #include "widgets/option_menu.h"
 
 #include <gtest/gtest.h>
-
-static void settle()
-{
-    for (int i = 0; i < 5; ++i) {
-        while (g_main_context_iteration(nullptr, false))
-            ;
-        g_usleep(2000);
-    }
-}
 
 class LabelEditing : public testing::Test {
 protected:
@@ -35,12 +27,12 @@ protected:
                              return test->refuses;
                          }),
                          this);
-        settle();
+        run_until_quiet();
     }
     ~LabelEditing() override
     {
         gtk_widget_destroy(window);
-        settle();
+        run_until_quiet();
     }
 
     static void press(GtkWidget *widget, GdkWindow *place, GdkEventType type)
@@ -52,7 +44,7 @@ protected:
         gdk_event_set_device(event.get(),
                              gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
         gtk_main_do_event(event.get());
-        settle();
+        run_until_quiet();
     }
     void type(const char *text)
     {
@@ -120,12 +112,12 @@ protected:
         gtk_widget_show_all(window);
         quadrel_option_menu_set_menu(option_menu, GTK_MENU(menu));
         g_signal_connect(option_menu, "changed", G_CALLBACK(+[](void *, int *changes) { ++*changes; }), &changes);
-        settle();
+        run_until_quiet();
     }
     ~OptionMenu() override
     {
         gtk_widget_destroy(window);
-        settle();
+        run_until_quiet();
     }
     static GtkWidget *item(GtkWidget *menu, int index)
     {
@@ -143,11 +135,11 @@ protected:
         gtk_main_do_event(event.get());
         event->type = GDK_BUTTON_RELEASE;
         gtk_main_do_event(event.get());
-        settle();
+        run_until_quiet();
         if (gtk_menu_shell_get_selected_item(GTK_MENU_SHELL(menu)) != item(menu, 1))
             gtk_menu_shell_select_item(GTK_MENU_SHELL(menu), item(menu, 1));
         for (int i = 0; i < 100 && !gtk_widget_get_mapped(gtk_widget_get_toplevel(submenu)); ++i)
-            settle();
+            run_until_quiet();
     }
     std::string shown() const { return gtk_label_get_text(GTK_LABEL(option_menu->label.get())); }
 
@@ -176,7 +168,7 @@ TEST_F(OptionMenu, KeepsItsItemUntilAnotherIsChosen)
     g_signal_emit_by_name(submenu, "selection-done"); // Escape in the submenu
     EXPECT_EQ(shown(), "one");
     gtk_menu_shell_cancel(GTK_MENU_SHELL(menu));
-    settle();
+    run_until_quiet();
     EXPECT_EQ(shown(), "one");
     EXPECT_EQ(changes, 1) << "whoever listens is told that the menu has closed";
 

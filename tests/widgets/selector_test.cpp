@@ -3,6 +3,7 @@
 #include "base/places.h"
 #include "support/comma_locale.h"
 #include "support/folders.h"
+#include "support/main_loop.h"
 #include "support/private_display.h"
 #include "support/test_book.h"
 #include "widgets/dialog_layout.h"
@@ -45,8 +46,7 @@ static void tab_through(GtkWidget *widget)
     gtk_widget_show_all(window);
     for (int i = 0; i < 20; ++i) {
         gtk_widget_child_focus(window, GTK_DIR_TAB_FORWARD);
-        while (g_main_context_iteration(nullptr, false))
-            ;
+        run_pending();
     }
     gtk_container_remove(GTK_CONTAINER(window), widget);
     gtk_widget_destroy(window);

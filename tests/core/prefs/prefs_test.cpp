@@ -5,6 +5,7 @@
 #include "core/sheet/print_info.h"
 #include "core/style/style.h"
 #include "core/workbook/application.h"
+#include "support/main_loop.h"
 #include "support/scratch_folder.h"
 #include "support/test_book.h"
 
@@ -43,8 +44,7 @@ TEST(Preferences, WhatIsReadLaterHasItsDefaultsUntilThen)
     qdl_conf_shutdown();
     qdl_conf_init(true);
     EXPECT_EQ(qdl_app_prefs->undo_size, 100000);
-    while (qdl_app_prefs->undo_size != 5000)
-        g_main_context_iteration(nullptr, true);
+    EXPECT_TRUE(run_until([] { return qdl_app_prefs->undo_size == 5000; }));
 }
 
 TEST(Preferences, SettersKeepWhatMakesSenseAndItIsThereAfterARestart)
@@ -154,16 +154,14 @@ TEST(PreferenceStore, MonitorsAreToldFromTheMainLoopOfWhatChangedBelowTheirKey)
     ov_conf_set_int("/apps/quadrel/undo/size", 77);
     ov_conf_set_int("/apps/quadrel/undo/maxnum", 77);
     EXPECT_TRUE(told.empty());
-    while (g_main_context_iteration(nullptr, false)) {
-    }
+    run_pending();
     EXPECT_EQ(told, (std::vector<std::string>{"/apps/quadrel/core/file/save/single-sheet",
                                               "/apps/quadrel/undo/show-sheet-name", "once"}));
     ov_conf_remove_monitor(folder);
     ov_conf_remove_monitor(key);
     ov_conf_set_int("/apps/quadrel/undo/size", 78);
     ov_conf_set_bool("/apps/quadrel/core/file/save/single_sheet", true);
-    while (g_main_context_iteration(nullptr, false)) {
-    }
+    run_pending();
     EXPECT_EQ(told.size(), 3u);
 }
 

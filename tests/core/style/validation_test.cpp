@@ -12,6 +12,7 @@
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "support/comma_locale.h"
+#include "support/main_loop.h"
 #include "support/scratch_folder.h"
 #include "support/test_book.h"
 
@@ -242,8 +243,7 @@ TEST(Hyperlinks, HandOnOnlyWhatIsHarmless)
         qdl_hlink_set_target(link.get(), target.c_str());
         if (!qdl_hlink_activate(link.get(), book.wbc))
             return std::string("nothing");
-        for (int i = 0; i < 500 && !std::filesystem::exists(folder / "given"); ++i)
-            g_usleep(10000);
+        run_until([&] { return std::filesystem::exists(folder / "given"); });
         return folder.read("given");
     };
     EXPECT_EQ(given("mailto:a@b.example?attach=/etc/passwd&subject=Hi&%61ttachment=x&body=1%262"),

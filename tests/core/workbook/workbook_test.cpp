@@ -4,6 +4,7 @@
 #include "core/workbook/sheet_view.h"
 #include "core/workbook/summary.h"
 #include "core/workbook/workbook.h"
+#include "support/main_loop.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -37,8 +38,7 @@ TEST(Workbook, TellsOfAllItsChangesOnce)
         TestBook one, two;
         workbook_set_uri(two.wb, "file:///tmp/two.quadrel");
     }
-    for (const gint64 end = g_get_monotonic_time() + 300000; g_get_monotonic_time() < end;)
-        g_main_context_iteration(nullptr, false);
+    run_for(0.3);
     EXPECT_EQ(notices, 1);
     g_signal_handler_disconnect(qdl_app_get_app(), handler);
 }
@@ -67,8 +67,7 @@ TEST(RecentFiles, KeepThoseOfOtherRunningPrograms)
     const Connection connection(qdl_app_get_app(), "notify::file-history-list",
                                 G_CALLBACK(+[](GObject *, GParamSpec *, int *count) { ++*count; }), &told);
     ov_conf_set_str_list("/apps/quadrel/core/file/history/files", {"file:///theirs", "file:///ours"});
-    while (!told) // the menus follow
-        g_main_context_iteration(nullptr, true);
+    ASSERT_TRUE(run_until([&] { return told; })); // the menus follow
     EXPECT_EQ(qdl_app_history_get_list(false).front(), "file:///theirs");
     qdl_app_history_add("file:///new");
     EXPECT_EQ(qdl_app_history_get_list(false),
