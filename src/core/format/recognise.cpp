@@ -537,7 +537,7 @@ bool Reader::date(int &serial) const
     g_date_clear(&date, 1);
     g_date_set_dmy(&date, GDateDay(d), GDateMonth(m), GDateYear(y));
     serial = datetime_g_to_serial(&date, date_conv);
-    return true;
+    return serial >= 0; // days before the workbook's first one can't be shown
 }
 
 Value *Reader::result() const

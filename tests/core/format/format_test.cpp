@@ -316,6 +316,14 @@ TEST(TypedText, IsRecognised)
         EXPECT_EQ(typed(c.text, c.cell_format), c.result) << c.text;
 }
 
+TEST(TypedText, StaysATextBeforeTheFirstDay)
+{
+    core_start();
+    const QdlDateConventions from_1904 = {.use_1904 = true};
+    EXPECT_FALSE(OwnedValue(format_match("5/14/1903", nullptr, &from_1904)));
+    EXPECT_EQ(value_get_as_int(OwnedValue(format_match("1/2/1904", nullptr, &from_1904)).get()), 1);
+}
+
 // The value is the number nearest to the digits, as if they stood in a formula.
 TEST(TypedText, GivesTheExactNumber)
 {
