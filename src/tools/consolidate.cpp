@@ -1,5 +1,7 @@
 #include "tools/consolidate.h"
 
+#include "base/text.h"
+#include "core/format/calendar_names.h"
 #include "core/formula/expr.h"
 #include "core/formula/function.h"
 #include "core/formula/range_text.h"
@@ -29,7 +31,7 @@ struct LabelOrder {
         return value_cmp(&left, &right) < 0;
     }
 };
-using Labels = std::map<OwnedValue, std::vector<Line>, LabelOrder>;
+using Labels = std::vector<std::pair<OwnedValue, std::vector<Line>>>; // in order
 
 struct Size {
     int cols, rows;
@@ -70,18 +72,38 @@ static OwnedValue label_at(const Sheet *sheet, int col, int row)
     return OwnedValue(cell_is_blank(cell) ? nullptr : value_dup(cell->value));
 }
 
+// From 1 on; 0 for what names no month.
+static int month_of(const Value *label)
+{
+    const char *text = label->type == VALUE_STRING ? label->v_str->str : "";
+    for (const CalendarNames names : {SHORT_MONTH_NAMES, MONTH_NAMES})
+        for (int i = 0; i < calendar_names_count(names); ++i)
+            if (qdl_ascii_strcase_equal(text, calendar_name(names, i)) ||
+                qdl_ascii_strcase_equal(text, calendar_name_in_english(names, i)))
+                return i + 1;
+    return 0;
+}
+
 // The rows (`of_rows`) or columns of all sources by their labels. `skip`: this many at the start have none.
 static Labels find_labels(const std::vector<GlobalRange> &sources, bool of_rows, int skip)
 {
-    Labels labels;
+    std::map<OwnedValue, std::vector<Line>, LabelOrder> found;
     for (const GlobalRange &source : sources) {
         const Range &r = source.range;
         const int first = of_rows ? r.start.row : r.start.col, last = of_rows ? r.end.row : r.end.col;
         for (int i = first + skip; i <= last; ++i)
             if (OwnedValue label =
                     of_rows ? label_at(source.sheet, r.start.col, i) : label_at(source.sheet, i, r.start.row))
-                labels[std::move(label)].push_back({&source, i});
+                found[std::move(label)].push_back({&source, i});
     }
+    Labels labels;
+    while (!found.empty()) {
+        auto node = found.extract(found.begin());
+        labels.emplace_back(std::move(node.key()), std::move(node.mapped()));
+    }
+    const auto month = [](const Labels::value_type &entry) { return month_of(entry.first.get()); };
+    if (std::ranges::all_of(labels, month)) // a year doesn't begin with April
+        std::ranges::stable_sort(labels, {}, month);
     return labels;
 }
 
