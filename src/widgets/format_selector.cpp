@@ -271,6 +271,19 @@ static OwnedFormat format_there(const NumberFormatSelector *nfs, const char *cod
     return OwnedFormat(style_format_new_XL(code, false));
 }
 
+static int home_currency()
+{
+    const OwnedFormat amount(style_format_new_XL(cell_formats(FMT_CURRENCY)[0].c_str(), false));
+    return std::max(amount->family_info.currency_symbol_index, 1);
+}
+
+static void take_characteristics(NumberFormatSelector *nfs)
+{
+    nfs->format = nfs->spec->family_info;
+    if (nfs->spec->family != FMT_CURRENCY && nfs->spec->family != FMT_ACCOUNTING) // for when it becomes an amount
+        nfs->format.currency_symbol_index = home_currency();
+}
+
 static void choose_by_controls(NumberFormatSelector *nfs)
 {
     FormatCharacteristics info = nfs->spec->family_info;
@@ -292,12 +305,6 @@ static void format_row_chosen(GtkTreeSelection *selection, NumberFormatSelector 
     choose(nfs, format_there(nfs, OwnedText(code).get()));
 }
 
-static int home_currency()
-{
-    const OwnedFormat amount(style_format_new_XL(cell_formats(FMT_CURRENCY)[0].c_str(), false));
-    return std::max(amount->family_info.currency_symbol_index, 1);
-}
-
 // With which format a category begins: days and times as the country itself writes them.
 static int first_choice(const NumberFormatSelector *nfs, int type)
 {
@@ -313,8 +320,7 @@ static void category_chosen(GtkTreeSelection *selection, NumberFormatSelector *n
     const int type = tree_selection_get_row(selection);
     if (nfs->updating || type < 0 || type == nfs->current_type)
         return;
-    const bool has_symbol = nfs->format.currency_symbol_index > 0 && !style_format_is_general(nfs->spec.get());
-    if ((type == FMT_CURRENCY || type == FMT_ACCOUNTING) && !has_symbol)
+    if ((type == FMT_CURRENCY || type == FMT_ACCOUNTING) && nfs->format.currency_symbol_index == 0)
         nfs->format.currency_symbol_index = home_currency();
     show_category(nfs, type);
     if (!(categories[type].controls & LIST)) {
@@ -424,7 +430,7 @@ static void constructed(GObject *object)
     object_parent_class<NumberFormatSelector, GObjectClass>()->constructed(object);
     auto *nfs = reinterpret_cast<NumberFormatSelector *>(object);
     nfs->spec.reset(style_format_ref(style_format_general()));
-    nfs->format = nfs->spec->family_info;
+    take_characteristics(nfs);
     nfs->gui = qdl_glade_xml_new(nullptr, "format-selector.ui", nullptr, nullptr);
     if (!nfs->gui)
         return;
@@ -483,7 +489,7 @@ void number_format_selector_set_style_format(NumberFormatSelector *nfs, StyleFor
     g_return_if_fail(IS_NUMBER_FORMAT_SELECTOR(nfs) && nfs->gui);
     g_return_if_fail(style_format != nullptr);
     nfs->spec.reset(style_format_ref(style_format));
-    nfs->format = style_format->family_info;
+    take_characteristics(nfs);
     nfs->format.num_decimals = std::min(nfs->format.num_decimals, MOST_DECIMALS); // a fraction may have more digits
     show_category(nfs, category_of(style_format));
     show_code(nfs);

@@ -128,6 +128,19 @@ TEST_F(FormatSelector, BuildsFormatsFromItsControls)
     EXPECT_EQ(last, "# ?/16");
 }
 
+TEST_F(FormatSelector, AnAmountBeginsWithTheCountrysCurrency)
+{
+    const SessionIn session("de_DE");
+    for (const char *before : {"General", "0.00", "0%"}) {
+        show(before);
+        choose("format_menu", FMT_CURRENCY);
+        EXPECT_NE(last.find("€"), last.npos) << before << ": " << last;
+    }
+    show("$#,##0.00");
+    choose("format_menu", FMT_ACCOUNTING);
+    EXPECT_NE(last.find("$"), last.npos) << last;
+}
+
 TEST_F(FormatSelector, LeavesFractionsOfManyDigits)
 {
     show(("# " + std::string(40, '?') + "/" + std::string(40, '?')).c_str());
