@@ -90,7 +90,7 @@ static CellPos cell_at(const ItemGrid *ig, double world_x, double world_y)
 
 // ---- Links under the pointer
 
-static void hide_tip(ItemGrid *ig)
+void item_grid_hide_tip(ItemGrid *ig)
 {
     ig->rest_timer.stop();
     ig->tip.reset();
@@ -115,7 +115,7 @@ static gboolean choose_shape(void *data)
         scg_set_display_cursor(ig->scg);
     }
     if (old_link != ig->cur_link)
-        hide_tip(ig);
+        item_grid_hide_tip(ig);
     return G_SOURCE_REMOVE;
 }
 
@@ -324,7 +324,7 @@ static gboolean event(OvCanvasItem *item, GdkEvent *event)
         scg_set_display_cursor(ig->scg);
         return true;
     case GDK_LEAVE_NOTIFY:
-        hide_tip(ig);
+        item_grid_hide_tip(ig);
         ig->shape_timer.stop();
         return true;
     default:

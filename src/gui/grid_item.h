@@ -17,3 +17,4 @@ void item_grid_texts_changed(ItemGrid *ig);                 // before the next p
 
 // A click that the cursor's frame caught, but that meant the cell under the pointer.
 void item_grid_click(ItemGrid *ig, const GdkEventButton *event);
+void item_grid_hide_tip(ItemGrid *ig); // of a link

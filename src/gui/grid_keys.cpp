@@ -10,6 +10,8 @@
 #include "core/workbook/application.h"
 #include "core/workbook/clipboard.h"
 #include "core/workbook/selection.h"
+#include "gui/comment_popup.h"
+#include "gui/grid_item.h"
 #include "gui/grid_objects.h"
 #include "gui/input_method.h"
 #include "gui/object_drag.h"
@@ -461,7 +463,12 @@ void grid_keys_fill(QdlCanvasClass *klass)
     };
     widget_class->focus_out_event = [](GtkWidget *widget, GdkEventFocus *event) {
         gtk_im_context_focus_out(canvas_of(widget)->input_method.get());
-        qdl_pane_size_tip_hide(canvas_of(widget)->pane); // it would lie on the dialog that has the keys now
+        QdlPane *pane = canvas_of(widget)->pane; // whose tips would lie on the dialog that has the keys now
+        qdl_pane_size_tip_hide(pane);
+        if (pane->grid_item) // the window isn't being closed
+            item_grid_hide_tip(pane->grid_item);
+        if (QdlComment *shown = pane_scg(pane)->comment.current)
+            scg_comment_unselect(pane_scg(pane), shown);
         return parent_class()->focus_out_event(widget, event);
     };
 }

@@ -169,7 +169,7 @@ TEST(Window, RowNumbersHaveRoomHoweverLargeItsLettersAre)
     gtk_settings_reset_property(settings, "gtk-font-name");
 }
 
-TEST(Comments, ShowInAWindowOfTheirSize)
+TEST(Comments, ShowInAWindowOfTheirSizeUntilADialogOpens)
 {
     RealWindow window;
     const CellPos pos = {1, 1};
@@ -181,5 +181,8 @@ TEST(Comments, ShowInAWindowOfTheirSize)
     int width, height;
     gtk_window_get_size(GTK_WINDOW(scg->comment.popup), &width, &height);
     EXPECT_LT(height, width);
-    scg_comment_unselect(scg, cc);
+    GdkEvent left = {};
+    left.focus_change = {GDK_FOCUS_CHANGE, nullptr, false, false};
+    gtk_widget_send_focus_change(GTK_WIDGET(scg_pane(scg, 0)), &left);
+    EXPECT_FALSE(scg->comment.popup);
 }
