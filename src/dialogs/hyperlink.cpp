@@ -17,6 +17,7 @@
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <cstring>
 
 // ---- Mail
 
@@ -48,6 +49,14 @@ std::optional<MailLink> mail_link_parse(std::string_view link)
 }
 
 // ---- The dialog
+
+// People leave out what all addresses of the web begin with.
+static std::string web_address(const std::string &text)
+{
+    const OwnedText scheme(g_uri_parse_scheme(text.c_str()));
+    const bool is_whole = scheme && !strchr(scheme.get(), '.'); // "example.org:8080" begins with a name
+    return text.empty() || is_whole ? text : "http://" + text;
+}
 
 namespace
 {
@@ -126,8 +135,10 @@ std::optional<std::string> HyperlinkDialog::read_target()
     }
     case EMAIL:
         return mail_link_new(text("email-address"), text("email-subject"));
+    case WEB:
+        return web_address(text("url"));
     default:
-        return text(kind() == WEB ? "url" : "external-link");
+        return text("external-link");
     }
 }
 

@@ -1,9 +1,11 @@
 #include "core/command/command.h"
 #include "core/sheet/sheet.h"
+#include "core/style/hyperlink.h"
 #include "core/workbook/summary.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/new_view.h"
+#include "gui/sheet_control_gui.h"
 #include "support/open_dialog.h"
 
 TEST_F(DialogTest, WorkbookAttributesAreAppliedAndWrongNumbersAreNot)
@@ -103,4 +105,24 @@ TEST_F(DialogTest, AnotherWindowOpensOnTheSameWorkbook)
     dialog.press("ok_button");
     EXPECT_EQ(window.book.wb->wb_views.size(), before + 1);
     window.settle();
+}
+
+TEST_F(DialogTest, AWebAddressIsCompletedAndLinksGoWhenTheyLeadNowhere)
+{
+    RealWindow window("1");
+    const CellPos here = {0, 0};
+    const auto follow_up = [&](const char *typed) -> std::string {
+        dialog_hyperlink(window.wbcg, wbcg_cur_scg(window.wbcg));
+        const OpenDialog dialog(window, "hyperlink-dialog");
+        dialog.type("url", typed);
+        dialog.press("ok_button");
+        const QdlHLink *link = sheet_hlink_find(window.book.sheet(), &here);
+        return link ? qdl_hlink_get_target(link) : "none";
+    };
+    for (const auto &[typed, target] : {std::pair("www.example.org", "http://www.example.org"),
+                                        {"example.org:8080/a", "http://example.org:8080/a"},
+                                        {"https://example.org", "https://example.org"},
+                                        {"", "none"}})
+        EXPECT_EQ(follow_up(typed), target);
+    EXPECT_EQ(window.book.wb->undo_commands.size(), 4u);
 }

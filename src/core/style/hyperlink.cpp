@@ -8,6 +8,7 @@
 #include "core/sheet/sheet.h"
 #include "core/style/sheet_style.h"
 #include "core/workbook/select_range.h"
+#include "core/workbook/workbook.h"
 #include "core/workbook/workbook_control.h"
 #include "core/workbook/workbook_view.h"
 
@@ -106,12 +107,10 @@ static bool is_program(const char *target)
     return std::ranges::any_of(programs, [&](const char *program) { return g_content_type_is_a(type.get(), program); });
 }
 
-static bool open_url(QdlHLink *lnk, WorkbookControl *wbc)
+static bool open_address(const std::string &address, WorkbookControl *wbc)
 {
-    if (!lnk->target)
-        return false;
-    const std::string address = harmless(*lnk->target);
-    const char *target = address.c_str();
+    const std::string harmless_address = harmless(address);
+    const char *target = harmless_address.c_str();
     GError *error = nullptr;
     // The target may come from anybody's file: only a whole address goes out, and never through a shell.
     if (!OwnedText(g_uri_parse_scheme(target)))
@@ -129,6 +128,30 @@ static bool open_url(QdlHLink *lnk, WorkbookControl *wbc)
                            lacks_mail_program
                                ? _("No mail program is set up.")
                                : text_printf(_("'%s' can't be opened: %s"), target, error->message).c_str());
+    return false;
+}
+
+static bool open_url(QdlHLink *lnk, WorkbookControl *wbc)
+{
+    return lnk->target && open_address(*lnk->target, wbc);
+}
+
+// The name of a file counts from the workbook's folder.
+static bool open_file(QdlHLink *lnk, WorkbookControl *wbc)
+{
+    if (!lnk->target)
+        return false;
+    const char *target = lnk->target->c_str();
+    if (OwnedText(g_uri_parse_scheme(target)))
+        return open_address(target, wbc);
+    const Ref workbook(g_file_new_for_uri(workbook_get_uri(wb_control_workbook(wbc))));
+    const Ref folder(g_file_get_parent(workbook.get()));
+    const Ref file(folder ? g_file_resolve_relative_path(folder.get(), target) : g_file_new_for_path(target));
+    if (g_file_query_exists(file.get(), nullptr))
+        return open_address(OwnedText(g_file_get_uri(file.get())).get(), wbc);
+    qdl_cmd_context_refuse(
+        QDL_CMD_CONTEXT(wbc),
+        text_printf(_("There is no file '%s'."), OwnedText(g_file_get_parse_name(file.get())).get()).c_str());
     return false;
 }
 
@@ -177,8 +200,7 @@ GType qdl_hlink_email_get_type()
 
 GType qdl_hlink_external_get_type()
 {
-    static const GType type =
-        register_kind("QdlHLinkExternal", qdl_hlink_get_type(), [](QdlHLink *, WorkbookControl *) { return false; });
+    static const GType type = register_kind("QdlHLinkExternal", qdl_hlink_get_type(), open_file);
     return type;
 }
 

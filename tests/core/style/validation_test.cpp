@@ -237,7 +237,7 @@ TEST(Hyperlinks, HandOnOnlyWhatIsHarmless)
     setenv("XDG_DATA_HOME", folder.path.c_str(), true);
 
     TestBook book;
-    const Ref<QdlHLink> link(static_cast<QdlHLink *>(g_object_new(qdl_hlink_url_get_type(), nullptr)));
+    Ref<QdlHLink> link(static_cast<QdlHLink *>(g_object_new(qdl_hlink_url_get_type(), nullptr)));
     const auto given = [&](const std::string &target) {
         std::filesystem::remove(folder / "given");
         qdl_hlink_set_target(link.get(), target.c_str());
@@ -251,7 +251,16 @@ TEST(Hyperlinks, HandOnOnlyWhatIsHarmless)
     EXPECT_EQ(given("file://" + opener), "nothing");
     EXPECT_THAT(book.wbc->errors.back(), testing::HasSubstr("opener"));
     EXPECT_EQ(given("file://" + folder.write("game.jar", "PK")), "nothing");
-    EXPECT_NE(given("file://" + folder.write("notes.txt", "Buy milk")), "nothing");
+    const std::string notes = folder.write("notes.txt", "Buy milk");
+    EXPECT_EQ(given("file://" + notes), notes + "\n");
+
+    // A link to a file names it as seen from the workbook.
+    link = Ref(static_cast<QdlHLink *>(g_object_new(qdl_hlink_external_get_type(), nullptr)));
+    workbook_set_uri(book.wb, ("file://" + folder / "book.qdl").c_str());
+    EXPECT_EQ(given("notes.txt"), notes + "\n");
+    EXPECT_EQ(given("game.jar"), "nothing");
+    EXPECT_EQ(given("lost.txt"), "nothing");
+    EXPECT_EQ(book.wbc->errors.back(), "There is no file '" + folder / "lost.txt" + "'.");
 }
 
 TEST(Hyperlinks, SayWhenThereIsNoMailProgram)
