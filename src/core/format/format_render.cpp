@@ -164,7 +164,9 @@ static void render_number(std::string &target, double number, const DigitPlan &p
 
     double whole;
     double rest = std::modf(number, &whole);
+    const size_t begin = target.size();
     int digits = append_whole(target, whole, plan);
+    const size_t whole_end = target.size();
     if (plan.decimal_seen)
         target += format_get_decimal();
     const auto next_digit = [&] {
@@ -181,6 +183,9 @@ static void render_number(std::string &target, double number, const DigitPlan &p
         target += next_digit();
     while (target.size() > required_end && target.back() == '0')
         target.pop_back();
+    const bool may_lack_decimals = plan.right_optional > 0 && plan.right_spaces == 0; // "0.##" but not "0." or "0.??"
+    if (may_lack_decimals && target.size() == required_end && whole_end > begin)
+        return target.resize(whole_end); // "59", not "59."
     const int spaces = plan.right_spaces - plan.right_req - int(target.size() - required_end);
     target.append(size_t(std::max(0, spaces)), ' ');
 }
