@@ -60,20 +60,36 @@ static bool tells_apart(const OvFormat *fmt, const std::vector<double> &values, 
     return true;
 }
 
-// The same format, whose hours run on past the day: "h:mm" as "[h]:mm". Null when it has none that end with the day.
+// The shortest time that a format shows, in seconds; 0 when it shows none, or parts of a second.
+static int shortest_time(const OvFormat *fmt)
+{
+    if (!fmt || !style_format_is_date_or_time(fmt))
+        return 0;
+    int shortest = 24 * 60 * 60;
+    FormatReader reader(fmt->sections.front().format.c_str());
+    for (FormatPiece piece = reader.next(); piece.kind != FormatPieceKind::END; piece = reader.next())
+        if (piece.kind == FormatPieceKind::HOUR)
+            shortest = std::min(shortest, 60 * 60);
+        else if (piece.kind == FormatPieceKind::MINUTE)
+            shortest = std::min(shortest, 60);
+        else if (piece.kind == FormatPieceKind::SECOND)
+            shortest = piece.decimals == 0;
+    return shortest;
+}
+
+// The same format, whose hours run on past the day: "h:mm" as "[h]:mm". Null when it says which day it is, or which half of it.
 static CountedFormat with_all_hours(const OvFormat *fmt)
 {
     std::string text;
-    bool done = false;
     FormatReader reader(fmt->sections.front().format.c_str());
     for (FormatPiece piece = reader.next(); piece.kind != FormatPieceKind::END; piece = reader.next()) {
-        if (piece.elapsed || piece.kind == FormatPieceKind::DAY || piece.kind == FormatPieceKind::HALF_OF_DAY)
+        using enum FormatPieceKind;
+        if (piece.kind == DAY || piece.kind == MONTH || piece.kind == YEAR || piece.kind == HALF_OF_DAY)
             return {};
-        const bool is_hour = piece.kind == FormatPieceKind::HOUR;
-        text += is_hour ? "[" + std::string(piece.all) + "]" : std::string(piece.all);
-        done |= is_hour;
+        const std::string all(piece.all);
+        text += piece.kind == HOUR && !piece.elapsed ? "[" + all + "]" : all;
     }
-    return CountedFormat(done ? ov_format_new_from_XL(text.c_str(), false) : nullptr);
+    return CountedFormat(ov_format_new_from_XL(text.c_str(), false));
 }
 
 // The format of the cells may have too few decimals for the steps between them, and that of the first one too few hours.
@@ -113,11 +129,17 @@ static void label_ticks(const OvgAxis *axis, std::vector<OvgAxisTick> &ticks)
 
 // ---- What people write for a bound
 
-static OvFormat *format_of_entry(const OvgAxis *axis, OvgAxisElem elem)
+static CountedFormat format_of_entry(const OvgAxis *axis, OvgAxisElem elem)
 {
     const bool is_step = elem == AXIS_ELEM_MAJOR_TICK || elem == AXIS_ELEM_MINOR_TICK;
-    const OvFormat *fmt = axis->discrete ? nullptr : ovg_axis_get_format(axis);
-    return fmt && !(is_step && style_format_is_date_or_time(fmt)) ? const_cast<OvFormat *>(fmt) : ov_format_general();
+    const bool is_count = axis->discrete || (is_step && axis->scale == &axis_scales[1]); // of categories, or decades
+    const OvFormat *fmt = is_count ? nullptr : ovg_axis_get_format(axis);
+    if (fmt && is_step && style_format_is_date_or_time(fmt)) { // no day, but a number of them, or hours
+        const int shortest = shortest_time(fmt);
+        return CountedFormat(
+            ov_format_new_from_XL(shortest < 60 ? "[h]:mm:ss" : shortest <= 3600 ? "[h]:mm" : "General", false));
+    }
+    return CountedFormat::share(fmt ? const_cast<OvFormat *>(fmt) : ov_format_general());
 }
 
 std::string axis_entry_text(const OvgAxis *axis, OvgAxisElem elem, double value)
@@ -128,14 +150,14 @@ std::string axis_entry_text(const OvgAxis *axis, OvgAxisElem elem, double value)
     char digits[G_ASCII_DTOSTR_BUF_SIZE];
     g_ascii_formatd(digits, sizeof digits, "%.15g", value);
     const OwnedValue rounded(value_new_float(g_ascii_strtod(digits, nullptr)));
-    OvFormat *fmt = format_of_entry(axis, elem);
-    value_set_fmt(rounded.get(), fmt);
-    return number_get_entered_text(rounded.get(), fmt, ovg_axis_get_date_conv(axis));
+    const CountedFormat fmt = format_of_entry(axis, elem);
+    value_set_fmt(rounded.get(), fmt.get());
+    return number_get_entered_text(rounded.get(), fmt.get(), ovg_axis_get_date_conv(axis));
 }
 
 std::optional<double> axis_entry_read(const OvgAxis *axis, OvgAxisElem elem, const char *text)
 {
-    const OwnedValue read(format_match_number(text, format_of_entry(axis, elem), ovg_axis_get_date_conv(axis)));
+    const OwnedValue read(format_match_number(text, format_of_entry(axis, elem).get(), ovg_axis_get_date_conv(axis)));
     return read ? std::optional(value_get_as_float(read.get())) : std::nullopt;
 }
 
@@ -183,23 +205,6 @@ const OvgAxisScale axis_scale_discrete = {"Discrete",    [](double value) { retu
                                           discrete_ticks};
 
 // ---- Numbers
-
-// The shortest time that a format shows, in seconds; 0 when it shows none, or parts of a second.
-static int shortest_time(const OvFormat *fmt)
-{
-    if (!fmt || !style_format_is_date_or_time(fmt))
-        return 0;
-    int shortest = 24 * 60 * 60;
-    FormatReader reader(fmt->sections.front().format.c_str());
-    for (FormatPiece piece = reader.next(); piece.kind != FormatPieceKind::END; piece = reader.next())
-        if (piece.kind == FormatPieceKind::HOUR)
-            shortest = std::min(shortest, 60 * 60);
-        else if (piece.kind == FormatPieceKind::MINUTE)
-            shortest = std::min(shortest, 60);
-        else if (piece.kind == FormatPieceKind::SECOND)
-            shortest = piece.decimals == 0;
-    return shortest;
-}
 
 // Hours, minutes and seconds go by steps of their own, as a tenth of a day is 2:24. `step` is in days.
 static double round_time(double step, int shortest)

@@ -65,22 +65,26 @@ TEST(LinearAxis, GoesByWholeDaysHoursAndMinutes)
 {
     const struct {
         std::vector<double> values; // days
-        const char *format, *labels;
+        const char *format, *labels, *step;
     } cases[] = {
-        {{38322, 38324}, "d.m.yyyy", "30.11.2004 1.12.2004 2.12.2004 3.12.2004 4.12.2004"},
-        {{38322.3, 38322.7}, "d hh:mm", "1 06:00 1 08:00 1 10:00 1 12:00 1 14:00 1 16:00 1 18:00"},
-        {{0.1, 0.8}, "h:mm", "0:00 2:00 4:00 6:00 8:00 10:00 12:00 14:00 16:00 18:00 20:00"},
-        {{0.1, 2.4}, "[h]:mm", "0:00 12:00 24:00 36:00 48:00 60:00"},
-        {{481 / 1440., 488 / 1440.}, "h:mm", "8:00 8:02 8:04 8:06 8:08 8:10"},
-        {{28801 / 86400., 28808 / 86400.}, "h:mm", "8:00 8:01"},
-        {{28801 / 86400., 28808 / 86400.}, "h:mm:ss", "8:00:00 8:00:02 8:00:04 8:00:06 8:00:08 8:00:10"},
+        {{38322, 38324}, "d.m.yyyy", "30.11.2004 1.12.2004 2.12.2004 3.12.2004 4.12.2004", "1"},
+        {{38322.3, 38322.7}, "d hh:mm", "1 06:00 1 08:00 1 10:00 1 12:00 1 14:00 1 16:00 1 18:00", "2:00"},
+        {{0.1, 0.8}, "h:mm", "0:00 2:00 4:00 6:00 8:00 10:00 12:00 14:00 16:00 18:00 20:00", "2:00"},
+        {{0.1, 2.4}, "[h]:mm", "0:00 12:00 24:00 36:00 48:00 60:00", "12:00"},
+        {{481 / 1440., 488 / 1440.}, "h:mm", "8:00 8:02 8:04 8:06 8:08 8:10", "0:02"},
+        {{28801 / 86400., 28808 / 86400.}, "h:mm", "8:00 8:01", "0:01"},
+        {{28801 / 86400., 28808 / 86400.}, "h:mm:ss", "8:00:00 8:00:02 8:00:04 8:00:06 8:00:08 8:00:10", "0:00:02"},
     };
-    for (const auto &[values, format, expected] : cases) {
+    for (const auto &[values, format, expected, step] : cases) {
         StubChart c;
         c.add_series(c.add_plot(), values);
         ovg_graph_force_update(c.graph.get());
-        g_object_set(c.axis(OVG_AXIS_Y), "assigned-format-string-XL", format, nullptr);
-        EXPECT_EQ(labels(c.axis(OVG_AXIS_Y)), expected);
+        OvgAxis *y = c.axis(OVG_AXIS_Y);
+        g_object_set(y, "assigned-format-string-XL", format, nullptr);
+        EXPECT_EQ(labels(y), expected);
+        const double length = ovg_axis_get_entry(y, AXIS_ELEM_MAJOR_TICK, nullptr);
+        EXPECT_EQ(axis_entry_text(y, AXIS_ELEM_MAJOR_TICK, length), step);
+        EXPECT_NEAR(axis_entry_read(y, AXIS_ELEM_MAJOR_TICK, step).value_or(0), length, 1e-12);
     }
 }
 
@@ -130,6 +134,8 @@ TEST(LogAxis, GoesByPowersOfTen)
         ovg_graph_force_update(c.graph.get());
         EXPECT_EQ(labels(c.axis(OVG_AXIS_Y)), expected);
         EXPECT_EQ(ticks(c.axis(OVG_AXIS_Y)), n);
+        g_object_set(c.axis(OVG_AXIS_Y), "assigned-format-string-XL", "0%", nullptr);
+        EXPECT_EQ(axis_entry_text(c.axis(OVG_AXIS_Y), AXIS_ELEM_MAJOR_TICK, 2), "2"); // decades
     }
 }
 
