@@ -1,6 +1,7 @@
 #include "charts/axis_scale.h"
 
 #include "charts/series.h"
+#include "charts/time_steps.h"
 #include "core/format/format_list.h"
 #include "core/format/format_reader.h"
 #include "core/format/recognise.h"
@@ -58,23 +59,6 @@ static bool tells_apart(const OvFormat *fmt, const std::vector<double> &values, 
             return false;
     }
     return true;
-}
-
-// The shortest time that a format shows, in seconds; 0 when it shows none, or parts of a second.
-static int shortest_time(const OvFormat *fmt)
-{
-    if (!fmt || !style_format_is_date_or_time(fmt))
-        return 0;
-    int shortest = 24 * 60 * 60;
-    FormatReader reader(fmt->sections.front().format.c_str());
-    for (FormatPiece piece = reader.next(); piece.kind != FormatPieceKind::END; piece = reader.next())
-        if (piece.kind == FormatPieceKind::HOUR)
-            shortest = std::min(shortest, 60 * 60);
-        else if (piece.kind == FormatPieceKind::MINUTE)
-            shortest = std::min(shortest, 60);
-        else if (piece.kind == FormatPieceKind::SECOND)
-            shortest = piece.decimals == 0;
-    return shortest;
 }
 
 // The same format, whose hours run on past the day: "h:mm" as "[h]:mm". Null when it says which day it is, or which half of it.
@@ -206,20 +190,60 @@ const OvgAxisScale axis_scale_discrete = {"Discrete",    [](double value) { retu
 
 // ---- Numbers
 
-// Hours, minutes and seconds go by steps of their own, as a tenth of a day is 2:24. `step` is in days.
-static double round_time(double step, int shortest)
+// Over many days the ticks lie on the first days of months, unless a person has fixed how far apart they are: so many months for
+// a step of about that length, or 0.
+static int months_apart(const OvgAxis *axis, double step)
 {
-    static constexpr int steps[] = {1,   2,   5,    10,   15,   30,    60,    120,   300,
-                                    600, 900, 1800, 3600, 7200, 10800, 21600, 43200, 86400};
-    constexpr double day = 24 * 60 * 60;
-    return *std::ranges::find_if(steps, [&](int time) { return time >= shortest && time >= 0.8 * step * day; }) / day;
+    bool has_major, has_minor;
+    (void)ovg_axis_get_entry(axis, AXIS_ELEM_MAJOR_TICK, &has_major);
+    (void)ovg_axis_get_entry(axis, AXIS_ELEM_MINOR_TICK, &has_minor);
+    const OvFormat *fmt = ovg_axis_get_format(axis);
+    return !has_major && !has_minor && fmt && style_format_is_date(fmt) ? round_months(step) : 0;
+}
+
+static int months_between_minor_ticks(int months)
+{
+    return months > 12 ? 12 : 1;
+}
+
+static bool month_bounds(const OvgAxis *axis, double step, double min, double max, double auto_values[])
+{
+    const int months = months_apart(axis, step);
+    const std::vector<int> starts =
+        months ? month_starts(min, max, months, ovg_axis_get_date_conv(axis)) : std::vector<int>();
+    if (starts.empty())
+        return false;
+    constexpr double month = 365.25 / 12;
+    auto_values[AXIS_ELEM_MIN] = starts.front();
+    auto_values[AXIS_ELEM_MAX] = starts.back();
+    auto_values[AXIS_ELEM_MAJOR_TICK] = std::rint(months * month);
+    auto_values[AXIS_ELEM_MINOR_TICK] = std::rint(months_between_minor_ticks(months) * month);
+    return true;
+}
+
+static std::vector<OvgAxisTick> month_ticks(const OvgAxis *axis, int months, double min, double max)
+{
+    const QdlDateConventions *conv = ovg_axis_get_date_conv(axis);
+    const std::vector<int> major = month_starts(min, max, months, conv);
+    std::vector<OvgAxisTick> ticks;
+    for (const int day : month_starts(min, max, months_between_minor_ticks(months), conv))
+        if (min <= day && day <= max)
+            ticks.push_back({double(day),
+                             std::ranges::binary_search(major, day) ? OVG_AXIS_TICK_MAJOR : OVG_AXIS_TICK_MINOR,
+                             std::nullopt});
+    label_ticks(axis, ticks);
+    return ticks;
 }
 
 static void linear_bounds(const OvgAxis *axis, double min, double max, double auto_values[])
 {
+    const int shortest = shortest_time(ovg_axis_get_format(axis));
     double range = std::fabs(max - min);
     if (ov_sub_epsilon(range) <= 0) {
-        if (max > 0)
+        if (shortest == 24 * 60 * 60) { // a single day stands between two others
+            --min;
+            ++max;
+        } else if (max > 0)
             min = 0;
         else if (min < 0)
             max = 0;
@@ -237,8 +261,10 @@ static void linear_bounds(const OvgAxis *axis, double min, double max, double au
         step /= 2;
     else if (steps > 8)
         step *= 2;
-    if (const int shortest = shortest_time(ovg_axis_get_format(axis)); shortest > 0 && step < 1)
+    if (shortest > 0 && step < 1)
         step = round_time(step, shortest);
+    if (month_bounds(axis, step, min, max, auto_values))
+        return;
 
     // A bound that the data just touches goes a step further.
     const auto beyond = [step](double value, double towards) {
@@ -260,6 +286,9 @@ static void linear_bounds(const OvgAxis *axis, double min, double max, double au
 static std::vector<OvgAxisTick> linear_ticks(const OvgAxis *axis, double min, double max)
 {
     const double major = ovg_axis_get_entry(axis, AXIS_ELEM_MAJOR_TICK, nullptr);
+    if (const int months = months_apart(axis, major))
+        if (const std::vector<OvgAxisTick> ticks = month_ticks(axis, months, min, max); !ticks.empty())
+            return ticks;
     double minor = std::min(ovg_axis_get_entry(axis, AXIS_ELEM_MINOR_TICK, nullptr), major);
     // The last tick lies on the upper bound, whatever the divisions have lost.
     const auto count_of = [&] { return std::floor((max - min) / minor + 1 + 1e-9); };
