@@ -116,16 +116,21 @@ struct DigitPlan {
 // The digits of a whole number, from the last to the first, with the separators and texts between them.
 static int append_whole(std::string &target, double whole, const DigitPlan &plan)
 {
-    std::string reversed;
-    int digits = 0;
-    const auto put_text = [&](std::string_view text) { reversed.append(text.rbegin(), text.rend()); };
+    char reversed[1024]; // 309 digits, with separators of up to four bytes
+    int length = 0, digits = 0;
+    const std::string &separator = format_get_thousand();
+    const auto put_text = [&](std::string_view text) {
+        for (size_t i = text.size(); i-- > 0 && length < int(sizeof reversed) - 1;)
+            reversed[length++] = text[i];
+    };
     const auto put = [&](char digit) {
         if (plan.group_thousands && digits > 0 && digits % 3 == 0)
-            put_text(format_get_thousand());
+            put_text(separator);
         for (size_t i = plan.left_texts.size(); i-- > 0;)
             if (plan.left_places - plan.left_texts[i].place == digits)
                 put_text(plan.left_texts[i].text);
-        reversed += digit;
+        if (length < int(sizeof reversed))
+            reversed[length++] = digit;
         ++digits;
     };
     for (; whole > PRECISION_LIMIT; whole /= 10)
@@ -142,7 +147,8 @@ static int append_whole(std::string &target, double whole, const DigitPlan &plan
         target.append(size_t(std::max(0, plan.left_spaces - plan.left_req)), ' ');
         target.append(size_t(plan.left_req - digits), '0');
     }
-    target.append(reversed.rbegin(), reversed.rend());
+    while (length > 0)
+        target += reversed[--length];
     return significant;
 }
 
