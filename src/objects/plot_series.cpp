@@ -132,10 +132,19 @@ void SeriesBuilder::add_range(const Range &r, bool by_columns, bool has_header, 
     Range data = r;
     if (has_header)
         ++(by_columns ? data.start.row : data.start.col);
+    const auto part = [by_columns](const Range &whole, int i) {
+        return by_columns ? Range{{i, whole.start.row}, {i, whole.end.row}}
+                          : Range{{whole.start.col, i}, {whole.end.col, i}};
+    };
+    const auto is_empty = [&](Range cells) { return range_trim(sheet, &cells, !by_columns); };
+    const bool has_cells = !is_empty(r);
     const int end = by_columns ? data.end.col : data.end.row;
     for (int i = by_columns ? data.start.col : data.start.row; i <= end && has_room();) {
-        Range piece =
-            by_columns ? Range{{i, data.start.row}, {i, data.end.row}} : Range{{data.start.col, i}, {data.end.col, i}};
+        if (has_cells && is_empty(part(r, i))) { // it only keeps others apart
+            ++i;
+            continue;
+        }
+        Range piece = part(data, i);
         std::optional<CellPos> header;
         if (has_header)
             header = by_columns ? CellPos{i, r.start.row} : CellPos{r.start.col, i};

@@ -82,7 +82,13 @@ TEST(PlotSeries, GivesEachPieceToTheDimensionThatTakesIt)
          {values},
          999,
          "- A1:B1; - A1:B1; - A2:B2"},
+        {"Town | | Sales | Costs\nBonn | | 4\nKiel | | 6\nJena | | 5\nUlm | | 3",
+         {{{0, 0}, {3, 4}}},
+         line,
+         9,
+         "C1 A2:A5 C2:C5 -; D1 - D2:D5 -"},
         {"", {{{0, 0}, {0, 0}}}, line, 9, "- - A1 -"},
+        {"", {{{0, 0}, {1, 2}}}, line, 9, "- - A1:A3 -; - - B1:B3 -"},
     };
     for (const auto &c : cases) {
         TestBook book(c.cells);
