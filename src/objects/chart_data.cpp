@@ -9,6 +9,7 @@
 #include "core/formula/value_area.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/rendered_value.h"
+#include "core/sheet/rows_seen.h"
 #include "core/value/array.h"
 #include "core/workbook/workbook.h"
 #include "office/maths.h"
@@ -44,6 +45,8 @@ struct QdlOvDataVector;
 struct QdlOvDataVectorFields : CellDataOf<QdlOvDataVector> {
     std::vector<double> buffer;
     bool as_col = false; // it runs down a column
+    // Where a filter hides rows of a column: those seen, counted from its first one.
+    std::optional<std::vector<int>> seen;
 };
 struct QdlOvDataVector : OvDataVector, QdlOvDataVectorFields {
     static constexpr const char *kind = "Vector";
@@ -375,22 +378,55 @@ OvData *qdl_ov_data_scalar_new_expr(Sheet *sheet, QdlExpr *expr)
 
 // ---- Vectors
 
+// What a filter hides isn't meant.
+static std::optional<std::vector<int>> rows_seen(const UsedCells &used)
+{
+    const int start = used.range.start.row;
+    const ColRowIndexList runs = sheet_rows_seen(used.sheet, start, used.range.end.row);
+    if (rows_count(runs) == used.height())
+        return {};
+    std::vector<int> seen;
+    for (const auto &[first, last] : runs)
+        for (int row = first; row <= last; ++row)
+            seen.push_back(row - start);
+    return seen;
+}
+
 static void load_len(OvDataVector *vec)
 {
     auto *data = static_cast<QdlOvDataVector *>(vec);
     const Value *area = area_of(*data);
     int width = area ? 1 : 0, height = width;
+    data->seen.reset();
     if (area && area->type == VALUE_CELLRANGE) {
         const UsedCells used = used_cells(*data);
         width = used.width();
         height = used.height();
+        if (width < height)
+            data->seen = rows_seen(used);
     } else if (area && area->type == VALUE_ARRAY) {
         width = area->v_array.x;
         height = area->v_array.y;
     }
     data->as_col = width < height || (area && area->type != VALUE_CELLRANGE && area->type != VALUE_ARRAY);
-    vec->len = std::max(width, height);
+    vec->len = data->seen ? int(data->seen->size()) : std::max(width, height);
     vec->flags |= OV_DATA_VECTOR_LEN_CACHED;
+}
+
+// Where a cell that lies so far down the column, or along the row, stands in the vector; -1 for a hidden one.
+static int index_of(const QdlOvDataVector *data, int distance)
+{
+    if (!data->seen)
+        return distance;
+    const auto found = std::ranges::lower_bound(*data->seen, distance);
+    return found != data->seen->end() && *found == distance ? int(found - data->seen->begin()) : -1;
+}
+
+// The opposite, for an element of the vector. Its length, which tells the direction, was asked for.
+static CellPos place_in_area(const QdlOvDataVector *data, unsigned i)
+{
+    const int distance = data->seen && i < data->seen->size() ? (*data->seen)[i] : int(i);
+    return data->as_col ? CellPos{0, distance} : CellPos{distance, 0};
 }
 
 // What stands behind the last value doesn't count.
@@ -401,13 +437,15 @@ static void read_cells(QdlOvDataVector *data, Extremes &extremes)
     if (used.sheet) {
         Range &r = used.range;
         if (data->as_col)
-            r.end = {r.start.col, std::min(r.end.row, r.start.row + data->len - 1)};
+            r.end = {r.start.col, data->seen ? r.end.row : std::min(r.end.row, r.start.row + data->len - 1)};
         else
             r.end = {std::min(r.end.col, r.start.col + data->len - 1), r.start.row};
         const QdlDateConventions *conv = workbook_date_conv(used.sheet->workbook);
         sheet_look_at_cells(used.sheet, r, [&](Cell *cell) {
+            const int i = index_of(data, data->as_col ? cell->pos.row - r.start.row : cell->pos.col - r.start.col);
+            if (i < 0)
+                return;
             cell_bring_up_to_date(cell);
-            const int i = data->as_col ? cell->pos.row - r.start.row : cell->pos.col - r.start.col;
             if (!is_missing(cell->value))
                 last = std::max(last, i);
             data->buffer[size_t(i)] = number_of(cell->value, conv, HUGE_VAL, extremes);
@@ -445,13 +483,15 @@ GType qdl_ov_data_vector_get_type()
             klass->load_values = load_vector;
             klass->get_value = [](OvDataVector *vec, unsigned i) {
                 auto *data = static_cast<QdlOvDataVector *>(vec);
-                ov_data_vector_get_len(vec); // tells the direction
-                return element_number(*data, data->as_col ? 0 : int(i), data->as_col ? int(i) : 0);
+                ov_data_vector_get_len(vec);
+                const CellPos place = place_in_area(data, i);
+                return element_number(*data, place.col, place.row);
             };
             klass->get_str = [](OvDataVector *vec, unsigned i) {
                 auto *data = static_cast<QdlOvDataVector *>(vec);
                 ov_data_vector_get_len(vec);
-                return element_text(*data, data->as_col ? 0 : int(i), data->as_col ? int(i) : 0);
+                const CellPos place = place_in_area(data, i);
+                return element_text(*data, place.col, place.row);
             };
         },
         end<QdlOvDataVector>);

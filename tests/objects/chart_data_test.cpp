@@ -1,5 +1,6 @@
 #include "objects/chart_data.h"
 
+#include "base/text.h"
 #include "charts/axis.h"
 #include "charts/graph.h"
 #include "charts/persist.h"
@@ -13,6 +14,7 @@
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
 #include "core/io/xml_node.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/print_info.h"
 #include "core/style/sheet_style.h"
 #include "core/style/validation.h"
@@ -56,6 +58,33 @@ TEST(ChartData, VectorsEndWithTheirLastValue)
     EXPECT_EQ(ov_data_vector_get_str(column.get(), 1), "x");
     EXPECT_EQ(ov_data_vector_get_len(vector_over(book, "A1:B1").get()), 2);
     EXPECT_EQ(ov_data_vector_get_len(vector_over(book, "5").get()), 1);
+}
+
+TEST(ChartData, LeavesOutWhatAFilterHides)
+{
+    TestBook book("Town | Sales\nBonn | 5\nKiel | 70\nJena | 3\nUlm | 40");
+    const auto names = vector_over(book, "A2:A5"), sales = vector_over(book, "B2:B5");
+    const auto seen = [&] {
+        workbook_recalc(book.wb);
+        std::string text;
+        EXPECT_EQ(ov_data_vector_get_len(names.get()), ov_data_vector_get_len(sales.get()));
+        for (int i = 0; i < ov_data_vector_get_len(sales.get()); ++i)
+            text += ov_data_vector_get_str(names.get(), unsigned(i)) + " " +
+                    text_printf("%g/%g ", ov_data_vector_get_value(sales.get(), unsigned(i)),
+                                ov_data_vector_get_values(sales.get())[i]);
+        return text;
+    };
+    EXPECT_EQ(seen(), "Bonn 5/5 Kiel 70/70 Jena 3/3 Ulm 40/40 ");
+    const Range table = {{0, 0}, {1, 4}};
+    QdlFilter *filter = qdl_filter_new(book.sheet(), &table);
+    qdl_filter_set_condition(filter, 1, qdl_filter_condition_new_single(FILTER_OP_GT, value_new_int(30)), true);
+    EXPECT_EQ(seen(), "Kiel 70/70 Ulm 40/40 ");
+    qdl_filter_set_condition(filter, 1, qdl_filter_condition_new_single(FILTER_OP_GT, value_new_int(300)), true);
+    EXPECT_EQ(seen(), "");
+    qdl_filter_set_condition(filter, 1, nullptr, true);
+    EXPECT_EQ(seen(), "Bonn 5/5 Kiel 70/70 Jena 3/3 Ulm 40/40 ");
+    for (const auto &data : {names, sales})
+        qdl_ov_data_set_sheet(data.get(), nullptr);
 }
 
 TEST(ChartData, FollowsItsCellsAndOutlivesItsSheet)
