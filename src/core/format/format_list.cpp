@@ -80,7 +80,7 @@ static std::string home_date_format()
         const char *code;
     } codes[] = {{'d', "dd"}, {'e', "d"}, {'m', "mm"}, {'y', "yyyy"}, {'Y', "yyyy"}, {'F', "yyyy-mm-dd"}};
     std::string format;
-    for (const char *p = nl_langinfo(D_FMT); *p; ++p) {
+    for (const char *p = format_home_date(); *p; ++p) {
         if (*p == '%') {
             p += strspn(p + 1, "-_0EO") + 1; // how it is filled up
             const auto *code = std::ranges::find(codes, *p, [](const auto &c) { return c.letter; });

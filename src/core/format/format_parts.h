@@ -13,6 +13,9 @@ const char *format_color_translate(std::string_view name, bool to_localized);
 // The three letters that name the locale's currency in all the world, or an empty text.
 std::string format_currency_code();
 
+// How the country writes a date, as strftime has it.
+const char *format_home_date();
+
 // Rich text as the bracket groups behind the "@" of a format text, and back. What can't be read is left out.
 void qdl_format_parse_markup(PangoAttrList *list, const char *str);
 std::string format_markup_text(PangoAttrList *markup);

@@ -624,7 +624,7 @@ static constexpr const char *foreign_formats[] = {"yyyy-mm-dd hh:mm", "yyyy-mm-d
                             *american_formats[] = {"mmmm d, yyyy",        "mmm d, yyyy",       "d mmm yyyy",
                                                    "m/d/yyyy h:mm AM/PM", "m/d/yy h:mm AM/PM", "m/d/yyyy h:mm:ss AM/PM",
                                                    "m/d/yyyy h:mm:ss"},
-                            *other_formats[] = {"d-mmm-yyyy", "d-mmm-yy", "d mmm yyyy"};
+                            *other_formats[] = {"d-mmm-yyyy", "d-mmm-yy", "d mmm yyyy", "dd.mm.yyyy"};
 
 // All of them in one pattern: most texts fit none, and for the others it tells which is the first that fits.
 static struct {
