@@ -82,7 +82,8 @@ static void unselect(SheetControlGUI *scg, SheetObject *so)
 
 static void mode_clear(SheetControlGUI *scg)
 {
-    scg->new_object = {};
+    if (std::exchange(scg->new_object, {}) && scg->wbc)
+        cmd_context_progress_message_set(QDL_CMD_CONTEXT(scg->wbc), " ");
     unselect(scg, nullptr);
     if (scg->wbc)
         wb_control_update_action_sensitivity(scg->wbc);
@@ -112,6 +113,7 @@ void scg_mode_create_object(SheetControlGUI *scg, SheetObject *so)
     Ref<SheetObject> object(so);
     mode_clear(scg);
     scg->new_object = std::move(object);
+    cmd_context_progress_message_set(QDL_CMD_CONTEXT(scg->wbc), _("Click or drag where it shall stand"));
     scg_show_cursors(scg, false);
     scg_take_focus(scg);
     scg_set_display_cursor(scg);

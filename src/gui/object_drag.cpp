@@ -10,6 +10,7 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
 #include <cmath>
 
 void scg_objects_drag(SheetControlGUI *scg, double dx, double dy, ObjectHandle handle, bool symmetric)
@@ -205,8 +206,13 @@ void object_drag_end(QdlPane *pane, guint32 time)
     } else if (is_new) { // a click alone: as large as such objects usually are
         double width, height;
         sheet_object_default_size(so, &width, &height);
-        const double pixels = qdl_app_dpi_to_pixels();
-        scg_objects_drag(scg, width * pixels, height * pixels, handle, false);
+        width *= qdl_app_dpi_to_pixels();
+        height *= qdl_app_dpi_to_pixels();
+        // A photo may be larger than the window: its points shall be in reach.
+        GtkWidget *grid = GTK_WIDGET(pane->gcanvas);
+        const double scale = std::min({1.0, gtk_widget_get_allocated_width(grid) / (width * pane->gcanvas->pixels_per_unit),
+                                       gtk_widget_get_allocated_height(grid) / (height * pane->gcanvas->pixels_per_unit)});
+        scg_objects_drag(scg, width * scale, height * scale, handle, false);
         scg_objects_drag_commit(scg, handle, true);
     }
     if (is_new && scg->selected_objects.contains(so) && waits_for_text(so))

@@ -7,6 +7,9 @@
 #include "core/io/io_context.h"
 #include "core/sheet/sheet_object.h"
 #include "core/workbook/workbook.h"
+#include "gui/grid_canvas.h"
+#include "gui/grid_objects.h"
+#include "objects/image_object.h"
 #include "support/scratch_folder.h"
 
 // Where an object lies and to where it leads: "B3:D8 up left".
@@ -45,4 +48,21 @@ TEST(Drawing, AnArrowKeepsItsDirection)
     ASSERT_TRUE(opened);
     EXPECT_EQ(course(wb_view_cur_sheet(opened)), "B3:D8 up left");
     workbook_unref(wb_view_workbook(opened));
+}
+
+TEST(Drawing, APhotoIsNoLargerThanTheWindow)
+{
+    AppWindow window;
+    SheetControlGUI *scg = wbcg_cur_scg(window.wbcg);
+    const Ref photo(gdk_pixbuf_new(GDK_COLORSPACE_RGB, false, 8, 3000, 2000));
+    char *bytes;
+    gsize size;
+    ASSERT_TRUE(gdk_pixbuf_save_to_buffer(photo.get(), &bytes, &size, "png", nullptr, nullptr));
+    const Owned<GBytes, g_bytes_unref> file(g_bytes_new_take(bytes, size));
+    scg_mode_create_object(scg, sheet_object_image_new("png", file.get()));
+    window.click("B2");
+    ASSERT_EQ(scg->selected_objects.size(), 1u);
+    const ObjectCoords c = scg->selected_objects.begin()->second.coords;
+    EXPECT_LE(c[2] - c[0], gtk_widget_get_allocated_width(GTK_WIDGET(scg_pane(scg, 0))) + 1);
+    EXPECT_NEAR((c[2] - c[0]) / (c[3] - c[1]), 1.5, 0.02);
 }
