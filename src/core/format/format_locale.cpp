@@ -97,12 +97,15 @@ char format_get_col_sep()
     return format_get_decimal()[0] == ',' ? '\\' : ',';
 }
 
+bool format_is_german()
+{
+    return !strcmp(nl_langinfo(DAY_1), "Sonntag");
+}
+
 const char *format_home_date()
 {
     const char *date = nl_langinfo(D_FMT);
-    // The C library has the standard's date for Austria and some others where people write 24.12.2026.
-    const bool is_german = !strcmp(nl_langinfo(DAY_1), "Sonntag");
-    return is_german && date && !strcmp(date, "%Y-%m-%d") ? "%d.%m.%Y" : date;
+    return date && !strcmp(date, "%Y-%m-%d") && format_is_german() ? "%d.%m.%Y" : date;
 }
 
 bool format_month_before_day()

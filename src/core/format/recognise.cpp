@@ -64,9 +64,12 @@ void format_pattern_free(FormatPattern *pattern)
 // Between groups of digits. Keyboards have neither the narrow spaces nor the apostrophe that some locales write there.
 static const std::vector<std::string> &thousand_separators()
 {
-    static const std::vector<std::string> alike[] = {{" ", "\u00a0", "\u2009", "\u202f"}, {"'", "\u2019"}};
+    static const std::vector<std::string> alike[] = {{" ", "\u00a0", "\u2009", "\u202f"}, {"'", "\u2019"}},
+                                          austrian = {" ", "\u00a0", "\u2009", "\u202f", "."};
     static std::vector<std::string> only;
     const std::string &own = format_get_thousand();
+    if (format_get_decimal() == "," && own != "." && format_is_german())
+        return austrian;
     for (const std::vector<std::string> &group : alike)
         if (std::ranges::count(group, own))
             return group;
