@@ -108,7 +108,8 @@ static Suggestion suggest_leaf(const QdlExpr *expr, const EvalPos *epos, int dep
 static bool counts_units_of_a_day(const QdlExpr *product)
 {
     const auto is_count = [](const QdlExpr *factor) {
-        const double count = factor->oper == QDL_EXPR_OP_CONSTANT ? value_get_as_float(factor->constant) : 0;
+        const bool is_number = factor->oper == QDL_EXPR_OP_CONSTANT && value_type_is_number(factor->constant->type);
+        const double count = is_number ? value_get_as_float(factor->constant) : 0;
         return count == 24 || count == 24 * 60 || count == 24 * 60 * 60;
     };
     return is_count(product->binary.left) || is_count(product->binary.right);

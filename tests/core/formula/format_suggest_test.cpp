@@ -61,6 +61,7 @@ TEST(FormatSuggestion, FollowsTheFormula)
         {"sum(F1:F9)*24", nullptr}, // hours
         {"24*(F1-0.5)*A1", "\"$\"0.00"},
         {"F1*2", "h:mm"},
+        {"F1*F1:F9", "h:mm"},
     };
     for (const auto &c : cases) {
         Cell *cell = sheet_cell_fetch(book.sheet(), 0, 5);
