@@ -266,6 +266,7 @@ static std::vector<QdlExprRelocateInfo> runs_to_move(const QdlExprRelocateInfo &
             runs.push_back(info);
             runs.back().origin = {{info.origin.start.col, first}, {info.origin.end.col, first + count - 1}};
             runs.back().row_offset = place - first;
+            runs.back().leaves_rows = rows_count(from) < range_height(&info.origin);
             first += count;
             place += count;
             if (place > there->last && ++there != to.end())

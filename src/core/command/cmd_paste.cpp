@@ -205,7 +205,7 @@ Outcome cmd_paste_copy(WorkbookControl *wbc, const PasteTarget *pt, CellRegion *
     cmd->paste.dst = dst;
     cmd->changed_cells = {{dst.sheet, has_cells ? std::vector{dst.range} : std::vector<Range>()}};
     cmd->descriptor = descriptor;
-    cmd->paste.content.reset(cellregion_ref(content));
+    cmd->paste.content = cellregion_for_redo(content, dst.sheet);
     return command_push_undo(wbc, std::move(cmd));
 }
 

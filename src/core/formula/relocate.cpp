@@ -257,8 +257,10 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info, const QdlEx
         const OwnedExpr followed =
             successors.share(dep->expression, OwnedExpr(qdl_expr_rewrite(dep->expression, &request)));
         // A range up to the sheet's edge stays as it is when something comes in before its end. It changes when that goes
-        // again, so it is kept, too, like all that couldn't go along.
-        if (!is_elsewhere && (followed || !dependent_is_linked(dep)))
+        // again, so it is kept, too, like all that couldn't go along. A formula that comes back from another sheet may have lost
+        // the name of its own, which somebody wrote.
+        const bool leaves_sheet = moves && info.origin_sheet != info.target_sheet;
+        if (!is_elsewhere && (followed || leaves_sheet || !dependent_is_linked(dep)))
             undo->expressions.push_back(
                 {dependent_is_cell(dep) ? nullptr : dep, dep->sheet, pos, OwnedExpr(qdl_expr_ref(dep->expression))});
         // A sheet that is found again keeps its name.

@@ -202,7 +202,7 @@ MovedRef Move::follow(const CellRef &ref, const Corner &corner, bool cells_move)
     moved.row = ref.row_relative && !in_name ? row - pos.row - expression_offset.row : row;
     Sheet *cell_sheet = cell_moves ? info.target_sheet : sheet;
     const Sheet *expression_sheet = expression_moves ? info.target_sheet : info.pos.sheet;
-    const bool is_written = ref.sheet && !info.is_return;
+    const bool is_written = ref.sheet && (!info.is_return || info.origin_sheet == info.target_sheet);
     moved.sheet = is_written || cell_sheet != expression_sheet ? cell_sheet : nullptr;
     if (cellref_equal(&moved, &ref))
         return {UNCHANGED, ref};
@@ -212,7 +212,7 @@ MovedRef Move::follow(const CellRef &ref, const Corner &corner, bool cells_move)
 // A range of which only one corner moves grows or shrinks with it, when the other one lies in the way of the move.
 bool Move::stretches(const CellRef &unchanged) const
 {
-    if (info.origin_sheet != info.target_sheet || (info.col_offset && info.row_offset))
+    if (info.origin_sheet != info.target_sheet || (info.col_offset && info.row_offset) || info.leaves_rows)
         return false;
     const bool along_row = info.col_offset;
     const bool relative = along_row ? unchanged.row_relative : unchanged.col_relative;

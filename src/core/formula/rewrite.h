@@ -18,6 +18,8 @@ struct QdlExprRelocateInfo {
     const ColRowShift *shift;
     // An undo takes cells back. Where a formula and what it reads are on one sheet again, no sheet is written.
     bool is_return;
+    // A filter hides rows among them, which stay. A range of which only an end would move stays with these.
+    bool leaves_rows;
 };
 // For formulas that another workbook's undo doesn't put back as they were: they keep what the way back wouldn't give them.
 struct LossKeeping {

@@ -235,6 +235,12 @@ std::vector<OwnedRegion> cellregion_divide(const CellRegion *cr, bool by_cols, c
             if (!copy.cell)
                 continue;
             moved.cell.reset(cell_copy(copy.cell.get()));
+            const QdlExpr *array = cell_is_array(copy.cell.get());
+            if (array && !by_cols) { // of one that turns the values come
+                const int top = copy.row_offset - array->array.y;
+                const Part *first = part_at({0, top}), *last = part_at({0, top + array->array.rows - 1});
+                part->region->not_as_content |= !first || !last || first->region != last->region;
+            }
             if (dependent_is_copy(&copy.cell->base))
                 cell_copy_follow(moved.cell.get(), copy.cell->base.sheet, dependent_type(&copy.cell->base));
         }
@@ -270,6 +276,20 @@ std::vector<OwnedRegion> cellregion_divide(const CellRegion *cr, bool by_cols, c
             if (const Ref moved = sheet_object_copy_moved(so, part->left, part->up))
                 part->region->objects.push_back(static_cast<SheetObject *>(g_object_ref(moved.get())));
     return regions;
+}
+
+OwnedRegion cellregion_for_redo(CellRegion *cr, Sheet *sheet)
+{
+    const auto follows = [](const CellCopy &copy) { return copy.cell && dependent_is_copy(&copy.cell->base); };
+    if (std::ranges::none_of(cr->content, follows))
+        return OwnedRegion(cellregion_ref(cr));
+    OwnedRegion kept = std::move(cellregion_divide(cr, false, {cr->rows}).front());
+    for (CellCopy &copy : kept->content)
+        if (follows(copy)) {
+            dependent_unlink(&copy.cell->base);
+            cell_copy_follow(copy.cell.get(), sheet, DEPENDENT_SAVED_CELL);
+        }
+    return kept;
 }
 
 // ---- As text

@@ -1,6 +1,7 @@
-// Cells that move into another workbook, and back.
+// Cells that move, also into another workbook, and back.
 
 #include "core/command/command.h"
+#include "core/sheet/filter.h"
 #include "core/workbook/undo_list.h"
 #include "core/workbook/workbook.h"
 #include "support/command_input.h"
@@ -87,4 +88,31 @@ TEST(Undo, LosesNothingInAWorkbookThatForgotAMove)
     prices.type("C1", "4");
     command_undo(prices.wbc);
     EXPECT_TRUE(workbook_is_dirty(prices.wb)); // the cells that came back aren't saved
+}
+
+// Whoever writes the name of a formula's own sheet finds it there after an undo.
+TEST(Undo, LeavesTheSheetsNameInFormulasThatComeBack)
+{
+    for (const char *target : {"Data!C4", "Other!C4"}) {
+        TestBook book("[Data]\n1 | =Data!$A$1 | =SUM(Data!A:A)\n[Other]");
+        const std::string before = snapshot(book.wb);
+        cut(book, "B1:C1");
+        const PasteTarget pt = {book.sheet(std::string(target, strchr(target, '!')).c_str()), area("C4"), PASTE_ALL};
+        cmd_paste(book.wbc, &pt);
+        EXPECT_EQ(book.entered(target), "=Data!$A$1");
+        command_undo(book.wbc);
+        EXPECT_EQ(snapshot(book.wb), before);
+    }
+}
+
+TEST(Moving, LeavesASumWithTheRowsThatAFilterHides)
+{
+    TestBook book("kind | n | =SUM(B2:B5) | =B4\na | 1\nb | 20\na | 3\nb | 40");
+    const Range table = area("A1:B5");
+    qdl_filter_set_condition(qdl_filter_new(book.sheet(), &table), 0,
+                             qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_string("a")), true);
+    cut(book, "B2:B5");
+    paste(book, "B10");
+    EXPECT_EQ(book.value("C1"), "60");
+    EXPECT_EQ(book.entered("D1"), "=B11");
 }

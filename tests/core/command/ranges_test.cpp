@@ -42,12 +42,31 @@ TEST(Undo, GivesRowsTheirHeightBackWhereSeveralRangesShareThem)
     EXPECT_EQ(snapshot(book.wb), before);
 }
 
+// Undoing a move that came before it has led the copied formula elsewhere.
+TEST(Undo, PastesTheSameFormulaAgain)
+{
+    TestBook book("[Data]\n1 | =A1\n[Other]");
+    cut(book, "A1");
+    const PasteTarget pt = {book.sheet("Other"), area("A5"), PASTE_ALL};
+    cmd_paste(book.wbc, &pt);
+    copy(book, "B1");
+    paste(book, "C2");
+    EXPECT_EQ(book.entered("C2"), "=Other!B6");
+    for (const auto step : {command_undo, command_redo}) {
+        step(book.wbc);
+        step(book.wbc);
+    }
+    EXPECT_EQ(book.entered("C2"), "=Other!B6");
+}
+
 TEST(Undo, BringsBackWhatWasFilledAcrossAFilter)
 {
     TestBook book("n | 7\n1 | 7\n1\n2\n1");
     Sheet *sheet = book.sheet();
     select(book, {"B4:B5"}); // the first row gets hidden
     (void)cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "=A4:A5", true);
+    select(book, {"C1:C2"});
+    (void)cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "=A1:A2", true);
     const Range table = area("A1:A5");
     qdl_filter_set_condition(qdl_filter_new(sheet, &table), 0,
                              qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_int(1)), true);
@@ -55,6 +74,9 @@ TEST(Undo, BringsBackWhatWasFilledAcrossAFilter)
     EXPECT_EQ(cmd_autofill(book.wbc, sheet, false, 1, 1, 1, 1, 1, 3, false), Outcome::REFUSED); // half of the array
     copy(book, "B2");
     paste(book, "B3:B4");
+    EXPECT_EQ(snapshot(book.wb), before);
+    copy(book, "C1:C2"); // an array, whose rows would be parted
+    paste(book, "C3");
     EXPECT_EQ(snapshot(book.wb), before);
     EXPECT_EQ(cmd_autofill(book.wbc, sheet, false, 1, 1, 1, 1, 1, 2, false), Outcome::DONE);
     command_undo(book.wbc);
