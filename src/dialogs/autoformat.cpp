@@ -183,6 +183,7 @@ void AutoformatDialog::accept()
 {
     FormatTemplate *chosen = selected < 0 ? nullptr : format_template_clone(templates[selected].get());
     WorkbookControlGUI *window = wbcg;
+    return_to_sheet();
     close();
     if (chosen)
         (void)cmd_selection_autoformat(window, chosen);
@@ -259,6 +260,7 @@ void dialog_autoformat(WorkbookControlGUI *wbcg)
         window_dialog_new<AutoformatDialog>(wbcg, {"autoformat-dialog", "autoformat.ui", "dialog", "sect-data-entry"});
     if (!dialog)
         return;
+    dialog->ends_with(wbcg_cur_sheet(wbcg));
     dialog->make_previews();
     for (const auto &[item, part] : parts)
         dialog->on<&AutoformatDialog::parts_changed>(dialog->widget(item), "toggled");

@@ -177,6 +177,7 @@ static bool apply(CellFormatState *state)
 {
     if (!check_validation(state))
         return false;
+    state->return_to_sheet();
     if (!state->protection.is_protected) // which frees the cells for the new format
         fmt_dialog_apply_protection(state);
     if (refused(cmd_selection_format(state->wbcg, mstyle_ref(state->result.get()), fmt_dialog_borders(state).data(),

@@ -163,6 +163,7 @@ void HyperlinkDialog::accept()
     }
     WorkbookControlGUI *window = wbcg;
     const bool nothing_to_do = target->empty() && is_new;
+    return_to_sheet();
     close();
     if (nothing_to_do)
         mstyle_unref(style);

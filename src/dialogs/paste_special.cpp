@@ -55,6 +55,7 @@ void PasteSpecialDialog::accept()
         if (is_active(button) && (type.allows_operation || !(flag & PASTE_OPER_MASK)))
             flags |= flag;
     WorkbookControlGUI *window = wbcg;
+    return_to_sheet();
     close();
     cmd_paste_to_selection(window, wb_control_cur_sheet_view(window), flags);
 }
@@ -62,6 +63,7 @@ void PasteSpecialDialog::accept()
 void PasteSpecialDialog::link()
 {
     WorkbookControlGUI *window = wbcg;
+    return_to_sheet();
     close();
     cmd_paste_to_selection(window, wb_control_cur_sheet_view(window), PASTE_LINK);
 }
@@ -72,6 +74,7 @@ void dialog_paste_special(WorkbookControlGUI *wbcg)
         wbcg, {"qdl-paste-special", "paste-special.ui", "paste_special", nullptr});
     if (!dialog)
         return;
+    dialog->ends_with(wbcg_cur_sheet(wbcg));
     for (const auto &type : types)
         dialog->on<&PasteSpecialDialog::choices_changed>(dialog->widget(type.button), "toggled");
     for (const auto &other : others)

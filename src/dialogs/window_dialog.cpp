@@ -85,3 +85,8 @@ void WindowDialog::ends_with(Sheet *its_sheet)
     sheet_watch[0] = Connection(wb, "sheet_deleted", G_CALLBACK(deleted), this);
     sheet_watch[1] = Connection(wb, "sheet_order_changed", G_CALLBACK(deleted), this);
 }
+
+void WindowDialog::return_to_sheet() const
+{
+    wb_view_sheet_focus(wbcg->wb_view, sheet);
+}

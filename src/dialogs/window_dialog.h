@@ -43,6 +43,8 @@ struct WindowDialog {
     void show();
     void close();                 // ends this record
     void ends_with(Sheet *sheet); // of the window's workbook: the dialog closes when the sheet leaves it
+    // The window may have turned to another sheet meanwhile, but what is selected on this one is meant.
+    void return_to_sheet() const;
     GtkWindow *window() const { return GTK_WINDOW(dialog); }
 
     // What the layout has by that name; a missing one is a fault of the program.

@@ -10,6 +10,7 @@
 #include "dialogs/dialogs.h"
 #include "dialogs/sheet_manager.h"
 #include "gui/cell_editing.h"
+#include "gui/sheet_control_gui.h"
 #include "support/open_dialog.h"
 #include "widgets/text_combo.h"
 
@@ -31,6 +32,48 @@ TEST_F(DialogTest, PasteSpecialPastesWhatWasChosen)
     dialog.press("ok_button");
     EXPECT_EQ(window.book.value("B1") + " " + window.book.value("B2"), "6 8");
     EXPECT_FALSE(wbcg_edit_get_guru(window.wbcg));
+}
+
+TEST_F(DialogTest, WhatIsSelectedIsMeantThoughAnotherSheetWasLookedAt)
+{
+    RealWindow window("[One]\n1\n[Two]\n7");
+    const auto look_at = [&](const char *name) {
+        wb_view_sheet_focus(window.wbcg->wb_view, window.book.sheet(name));
+        window.settle();
+    };
+    const auto changed = [&] { // and makes it as it was
+        window.settle();
+        EXPECT_EQ(wbcg_cur_sheet(window.wbcg), window.book.sheet("One"));
+        std::string where;
+        for (const Sheet *sheet : window.book.wb->sheets)
+            if (const QdlStyle *style = sheet_style_get(sheet, 0, 0);
+                mstyle_get_font_uline(style) || mstyle_get_font_size(style) != 10 || mstyle_get_pattern(style))
+                where += sheet->name_unquoted;
+        command_undo(window.wbcg);
+        return where;
+    };
+    look_at("One");
+    dialog_cell_format(window.wbcg, 2);
+    const OpenDialog format("CellFormat");
+    format.type("font-size-entry", "14");
+    look_at("Two");
+    format.press("okbutton");
+    EXPECT_EQ(changed(), "One");
+
+    dialog_hyperlink(window.wbcg, wbcg_cur_scg(window.wbcg));
+    const OpenDialog link(window, "hyperlink-dialog");
+    link.type("url", "http://example.org");
+    look_at("Two");
+    link.press("ok_button");
+    EXPECT_EQ(changed(), "One");
+
+    sv_selection_copy(window.view(), window.wbcg);
+    dialog_paste_special(window.wbcg);
+    const OpenDialog paste(window, "qdl-paste-special");
+    paste.choose("oper_add");
+    look_at("Two");
+    paste.press("ok_button");
+    EXPECT_EQ(window.book.value("One!A1") + " " + window.book.value("Two!A1"), "2 7");
 }
 
 TEST_F(DialogTest, NamesCanBeDefinedMovedAndRemovedAndComeBack)
