@@ -25,7 +25,7 @@ struct File {
         Sheet *sheet = wb_view_workbook(wbv)->sheets.front();
         ioc = quadrel_io_context_new(QDL_CMD_CONTEXT(cmd_context_stderr_new()));
         if (contents == ONE_CONSTANT)
-            sheet_fill(sheet, {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}, OwnedValue(value_new_int(7)).get());
+            sheet_fill(sheet, whole_sheet, OwnedValue(value_new_int(7)).get());
         const bool formulas = contents == FORMULAS;
         for (int row = 0; contents != ONE_CONSTANT && row < rows; ++row)
             for (int col = 0; col < (formulas ? 8 : 16); ++col) {
@@ -138,8 +138,7 @@ BENCHMARK(OpenManyAlike)->DenseRange(0, int(std::size(alike)) - 1)->Unit(benchma
 static void CopyAsText(benchmark::State &state)
 {
     const File file(state.range(0));
-    const Range all = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
-    const OwnedRegion copy(clipboard_copy_range(wb_view_workbook(file.wbv)->sheets.front(), &all));
+    const OwnedRegion copy(clipboard_copy_range(wb_view_workbook(file.wbv)->sheets.front(), &whole_sheet));
     for (auto _ : state)
         benchmark::DoNotOptimize(cellregion_to_string(copy.get()));
 }

@@ -281,8 +281,8 @@ bool PageSetupDialog::read_repeat(QdlExprEntry *entry, PrintRepeat *repeat, bool
     Range cells;
     range_init_value(&cells, range.get());
     range_normalize(&cells);
-    repeat->range = is_cols ? Range{{cells.start.col, 0}, {cells.end.col, SHEET_MAX_ROWS - 1}}
-                            : Range{{0, cells.start.row}, {SHEET_MAX_COLS - 1, cells.end.row}};
+    repeat->range = is_cols ? colrow_range(true, cells.start.col, cells.end.col)
+                            : colrow_range(false, cells.start.row, cells.end.row);
     repeat->use = true;
     return true;
 }

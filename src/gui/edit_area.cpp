@@ -82,10 +82,9 @@ static void begin_formula(WorkbookControlGUI *wbcg)
 // Equal parts of formulas become one, to see how much that would save.
 static void share_expressions(const Workbook *wb)
 {
-    constexpr Range everywhere = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
     const Owned<ExprTreeSharer, expr_tree_sharer_destroy> sharer(expr_tree_sharer_new());
     for (const Sheet *sheet : wb->sheets)
-        sheet_each_record(sheet, everywhere, [&](Cell *cell) {
+        sheet_each_record(sheet, whole_sheet, [&](Cell *cell) {
             if (cell_has_expr(cell))
                 cell->base.expression = expr_tree_sharer_share(sharer.get(), cell->base.expression);
         });

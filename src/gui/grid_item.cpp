@@ -28,7 +28,7 @@ enum DragMode {
 
 struct ItemGridFields {
     SheetControlGUI *scg = nullptr; // not owned
-    Range bound = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
+    Range bound = whole_sheet;
     DragMode drag_mode = NO_DRAG;
     guint32 click_time = 0;          // of the last press that began to select
     GdkRectangle pressed_place = {}; // of the pressed cell on the screen, until a drag leaves it

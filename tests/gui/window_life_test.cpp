@@ -160,7 +160,7 @@ TEST(Files, AreNotWrittenOverWhenOthersChangedThem)
 
     // A sheet that was filled by one key would take long.
     const OwnedValue seven(value_new_int(7));
-    sheet_fill(wb_view_cur_sheet(wbv), {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}, seven.get());
+    sheet_fill(wb_view_cur_sheet(wbv), whole_sheet, seven.get());
     const std::string saved = folder.read("R&D.quadrel");
     answer_next(GTK_RESPONSE_CANCEL);
     EXPECT_FALSE(gui_file_save(wbcg, wbv));

@@ -243,7 +243,7 @@ std::string snapshot(const Workbook *wb)
     for (const Sheet *sheet : wb->sheets) {
         const std::string name = sheet->name_unquoted;
         add_settings(facts, sheet);
-        sheet_look_at_cells(sheet, {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}, [&](const Cell *cell) {
+        sheet_look_at_cells(sheet, whole_sheet, [&](const Cell *cell) {
             if (!cell_has_expr(cell) && cell->value->type == VALUE_EMPTY)
                 return;
             facts += name + "!" + cell_name(cell) + " " + cell_get_entered_text(cell) + " -> " +

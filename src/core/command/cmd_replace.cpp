@@ -57,7 +57,7 @@ void CmdSearchReplace::make_room()
     }
     old_sizes.clear();
     for (const auto &[sheet, ranges] : changed) {
-        old_sizes.push_back({sheet, range_sizes_save(sheet, {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}})});
+        old_sizes.push_back({sheet, range_sizes_save(sheet, whole_sheet)});
         sheet_make_room(sheet, ranges);
     }
 }

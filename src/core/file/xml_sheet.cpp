@@ -315,7 +315,7 @@ void xml_write_sheet(XmlParseContext *ctxt, xmlNode *parent, Sheet *sheet)
     write_selections(ctxt, node, sv);
     write_objects(ctxt, node);
     ctxt->contents[xml_element_new(ctxt, node, "Cells")] = [=](XmlText &out, const std::string &indent) {
-        sheet_look_at_cells(sheet, {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}, [&](const Cell *cell) {
+        sheet_look_at_cells(sheet, whole_sheet, [&](const Cell *cell) {
             if (!cell_has_expr(cell) && cell_is_empty(cell))
                 return;
             const ParsePos pp = {cell->pos, sheet, sheet->workbook};

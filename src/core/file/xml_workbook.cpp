@@ -194,8 +194,7 @@ xmlNode *xml_workbook_write(XmlParseContext *ctxt)
 
     SharedFormulas shared;
     for (Sheet *sheet : wb->sheets)
-        sheet_each_record(sheet, {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}},
-                          [&](const Cell *cell) { shared.see(ctxt, cell); });
+        sheet_each_record(sheet, whole_sheet, [&](const Cell *cell) { shared.see(ctxt, cell); });
     xmlNode *sheets = xml_element_new(ctxt, root, "Sheets");
     for (Sheet *sheet : wb->sheets)
         xml_write_sheet(ctxt, sheets, sheet);

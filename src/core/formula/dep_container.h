@@ -55,5 +55,3 @@ std::vector<Dependent *> dependents_that_lost(uint64_t change);
 
 // Forgets what the dependent read beside its expression.
 void dependent_drop_dynamic_deps(Dependent *dep);
-
-constexpr Range whole_sheet = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};

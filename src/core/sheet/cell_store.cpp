@@ -306,8 +306,7 @@ Range sheet_get_extent(const Sheet *sheet, bool spans_and_merges)
     const auto widen = [&](const Range &r) { range_union(&extent, &extent, &r); };
     g_return_val_if_fail(IS_SHEET(sheet), Range());
 
-    const Range everything = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
-    for (const auto &[filled, constant] : sheet_fillings(sheet, everything)) {
+    for (const auto &[filled, constant] : sheet_fillings(sheet, whole_sheet)) {
         if (constant->type == VALUE_EMPTY)
             continue;
         widen(filled);
@@ -315,7 +314,7 @@ Range sheet_get_extent(const Sheet *sheet, bool spans_and_merges)
         if (spans_and_merges && (sheet->display_formulas || !value_is_numeric(constant)))
             rows_calc_spans(const_cast<Sheet *>(sheet), filled.start.row, filled.end.row);
     }
-    sheet_each_record(sheet, everything, [&](const Cell *cell) {
+    sheet_each_record(sheet, whole_sheet, [&](const Cell *cell) {
         if (cell_is_empty(cell))
             return;
         widen({cell->pos, cell->pos});
@@ -387,8 +386,7 @@ void sheet_range_set_text(const ParsePos *pos, const Range *range, const char *t
     const TypedInput input = parse_text_value_or_expr(pos, text, nullptr, workbook_date_conv(pos->wb));
     const OwnedValue value(input.value);
     const OwnedExpr expr(input.expr);
-    Range inside;
-    range_init_full_sheet(&inside);
+    Range inside = whole_sheet;
     if (expr)
         qdl_expr_get_boundingbox(expr.get(), &inside);
     else

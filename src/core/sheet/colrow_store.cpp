@@ -101,9 +101,7 @@ ColRowInfo *sheet_colrow_fetch(Sheet *sheet, int index, bool is_cols)
 
 static bool has_cells(const Sheet *sheet, int index, bool is_cols)
 {
-    const Range range =
-        is_cols ? Range{{index, 0}, {index, SHEET_MAX_ROWS - 1}} : Range{{0, index}, {SHEET_MAX_COLS - 1, index}};
-    return sheet_has_cell(sheet, range, [](const Cell *) { return true; });
+    return sheet_has_cell(sheet, colrow_range(is_cols, index, index), [](const Cell *) { return true; });
 }
 
 void sheet_colrow_remove(Sheet *sheet, int index, bool is_cols)

@@ -205,12 +205,10 @@ std::vector<FilledRange> sheet_take_fillings(Sheet *sheet, const Range &range)
 
 void sheet_put_fillings(Sheet *sheet, const std::vector<FilledRange> &fillings, int col_offset, int row_offset)
 {
-    Range everything;
-    range_init_full_sheet(&everything);
     for (const auto &[from, constant] : fillings) {
         const Range to = {{from.start.col + col_offset, from.start.row + row_offset},
                           {from.end.col + col_offset, from.end.row + row_offset}};
-        if (Range part; range_intersection(&part, &to, &everything))
+        if (Range part; range_intersection(&part, &to, &whole_sheet))
             sheet_fill(sheet, part, constant);
     }
 }

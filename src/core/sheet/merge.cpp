@@ -80,8 +80,7 @@ std::vector<Range> sheet_merge_get_overlap(const Sheet *sheet, const Range *rang
 
 std::vector<Range> sheet_merge_get_all(const Sheet *sheet)
 {
-    Range everything;
-    std::vector<Range> all = sheet_merge_get_overlap(sheet, range_init_full_sheet(&everything));
+    std::vector<Range> all = sheet_merge_get_overlap(sheet, &whole_sheet);
     std::reverse(all.begin(), all.end());
     return all;
 }

@@ -176,13 +176,12 @@ std::optional<std::string> search_replace_string(const SearchReplace &sr, const 
 // `function(sheet, range)` for all of which the request speaks. Ranges may overlap.
 static void each_part(const SearchReplace &sr, const Sheet *sheet, auto &&function)
 {
-    const Range whole = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
     const std::vector<Sheet *> &sheets = sheet->workbook->sheets;
     if (sr.scope == SRS_SHEET)
-        return function(const_cast<Sheet *>(sheet), whole);
+        return function(const_cast<Sheet *>(sheet), whole_sheet);
     if (sr.scope == SRS_WORKBOOK) {
         for (Sheet *each : sheets)
-            function(each, whole);
+            function(each, whole_sheet);
         return;
     }
     EvalPos here;

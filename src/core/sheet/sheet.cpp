@@ -27,8 +27,6 @@
 #include <cmath>
 #include <ranges>
 
-static constexpr Range everything = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
-
 static GType sheet_get_type()
 {
     static const GType type = object_class_register<Sheet, SheetFields, SheetClass>("Sheet", G_TYPE_OBJECT, nullptr);
@@ -159,7 +157,7 @@ static void destroy_contents(Sheet *sheet)
     for (QdlFilter *filter : std::exchange(sheet->filters, {}))
         qdl_filter_free(filter);
     sheet->merged.reset();
-    sheet_each_record(sheet, everything, [](Cell *cell) {
+    sheet_each_record(sheet, whole_sheet, [](Cell *cell) {
         cell->base.flags &= ~CELL_IN_SHEET;
         cell_destroy(cell);
     });
@@ -251,7 +249,7 @@ void sheet_set_zoom_factor(Sheet *sheet, double factor, bool force, bool update)
             return false;
         });
     }
-    sheet_each_record(sheet, everything, forget_text);
+    sheet_each_record(sheet, whole_sheet, forget_text);
     each_control(sheet, sc_set_zoom_factor);
     if (!update)
         return;
@@ -278,7 +276,7 @@ void sheet_adjust_preferences(const Sheet *sheet, bool redraw, bool resize)
 void sheet_toggle_hide_zeros(Sheet *sheet)
 {
     g_return_if_fail(IS_SHEET(sheet));
-    sheet_each_record(sheet, everything, [](Cell *cell) {
+    sheet_each_record(sheet, whole_sheet, [](Cell *cell) {
         if (cell->rendered_value && cell_is_zero(cell))
             cell_render_value(cell, true);
     });
@@ -288,7 +286,7 @@ void sheet_toggle_hide_zeros(Sheet *sheet)
 void sheet_toggle_show_formula(Sheet *sheet)
 {
     g_return_if_fail(IS_SHEET(sheet));
-    sheet_each_record(sheet, everything, [](Cell *cell) {
+    sheet_each_record(sheet, whole_sheet, [](Cell *cell) {
         if (cell_has_expr(cell))
             forget_text(cell);
     });

@@ -143,12 +143,11 @@ static void copy_cell(const Cell *cell, Sheet *dst, FormulasFor &formulas)
 
 static void copy_cells(const Sheet *src, Sheet *dst)
 {
-    const Range everything = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
     FormulasFor formulas(dst);
-    sheet_each_record(src, everything, [&](const Cell *cell) { copy_cell(cell, dst, formulas); });
-    sheet_put_fillings(dst, sheet_fillings(src, everything), 0, 0);
+    sheet_each_record(src, whole_sheet, [&](const Cell *cell) { copy_cell(cell, dst, formulas); });
+    sheet_put_fillings(dst, sheet_fillings(src, whole_sheet), 0, 0);
     // What the source hasn't computed yet, the copy must compute, too; and what only an evaluation finds out to be read.
-    sheet_each_record(src, everything, [&](const Cell *cell) {
+    sheet_each_record(src, whole_sheet, [&](const Cell *cell) {
         if (cell->base.flags & (DEPENDENT_NEEDS_RECALC | DEPENDENT_HAS_DYNAMIC_DEPS))
             dependent_queue_recalc(&sheet_cell_get(dst, cell->pos.col, cell->pos.row)->base);
     });

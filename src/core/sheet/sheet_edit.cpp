@@ -267,9 +267,7 @@ void sheet_move_range(const QdlExprRelocateInfo *rinfo, OwnedRelocationUndo *rel
 
     const std::vector<FilledRange> fillings = sheet_take_fillings(origin_sheet, rinfo->origin);
     const std::vector<Cell *> cells = take_cells(origin_sheet, rinfo->origin);
-    Range whole;
-    range_init_full_sheet(&whole);
-    if (Range on_sheet; range_intersection(&on_sheet, &destination, &whole))
+    if (Range on_sheet; range_intersection(&on_sheet, &destination, &whole_sheet))
         // Whoever asked for the move has made sure that it cuts no array formula.
         sheet_clear_region(target_sheet, on_sheet.start.col, on_sheet.start.row, on_sheet.end.col, on_sheet.end.row,
                            CLEAR_VALUES | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS, cc);

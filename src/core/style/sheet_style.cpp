@@ -80,7 +80,7 @@ struct SheetStyleData {
 static Range on_sheet(const Range *range)
 {
     if (!range)
-        return {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
+        return whole_sheet;
     return {{std::max(range->start.col, 0), std::max(range->start.row, 0)},
             {std::min(range->end.col, SHEET_MAX_COLS - 1), std::min(range->end.row, SHEET_MAX_ROWS - 1)}};
 }

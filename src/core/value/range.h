@@ -79,6 +79,8 @@ G_END_DECLS
 #ifdef __cplusplus
 #include <vector>
 
+constexpr Range whole_sheet = {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}};
+
 inline bool operator==(const CellPos &a, const CellPos &b)
 {
     return cellpos_equal(&a, &b);

@@ -470,8 +470,8 @@ void sv_selection_walk_step(SheetView *sv, bool forward, bool horizontal)
     leave_region(sv->sheet, pos, forward, horizontal);
 
     if (sv->selections.size() == 1 && (range_is_singleton(&current) || (merged && *merged == current))) {
-        const Range line = horizontal ? Range{{0, current.start.row}, {SHEET_MAX_COLS - 1, current.start.row}}
-                                      : Range{{current.start.col, 0}, {current.start.col, SHEET_MAX_ROWS - 1}};
+        const int index = horizontal ? current.start.row : current.start.col;
+        const Range line = colrow_range(!horizontal, index, index);
         if (next_cell(sv->sheet, pos, line, forward, horizontal, false)) {
             sv_selection_set(sv, &pos, pos.col, pos.row, pos.col, pos.row);
             sv_make_cell_visible(sv, pos.col, pos.row, false);

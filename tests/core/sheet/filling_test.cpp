@@ -118,7 +118,7 @@ TEST(Filling, IsLikeSingleCellsInAllThatPeopleDo)
         single("7 | a long text that needs the room of several columns | ");
     const auto compare = [&](const std::string &when) {
         for (const Sheet *sheet : single.wb->sheets)
-            sheet_give_records(sheet, {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}});
+            sheet_give_records(sheet, whole_sheet);
         EXPECT_EQ(first_difference(snapshot(filled.wb), snapshot(single.wb)), "") << when;
         for (size_t i = 0; i < filled.wb->sheets.size(); ++i) {
             const Sheet *a = filled.wb->sheets[i], *b = single.wb->sheets[i];

@@ -21,7 +21,7 @@
 static std::string contents(const TestBook &book)
 {
     std::string text;
-    sheet_each_cell(book.sheet(), {{0, 0}, {SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1}}, [&](const Cell *cell) {
+    sheet_each_cell(book.sheet(), whole_sheet, [&](const Cell *cell) {
         text += (text.empty() ? "" : " ") + std::string(cell_name(cell)) + "=" + cell_get_entered_text(cell);
     });
     return text;
