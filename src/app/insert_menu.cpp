@@ -136,7 +136,7 @@ static void insert_image(WorkbookControlGUI *wbcg)
 static void insert_chart(WorkbookControlGUI *wbcg)
 {
     sheet_object_graph_guru(wbcg, nullptr, [wbcg](OvgGraph *graph) {
-        scg_mode_create_object(wbcg_cur_scg(wbcg), sheet_object_graph_new(graph));
+        scg_mode_create_object(wbcg_cur_scg(wbcg), sheet_object_graph_new(graph, wbcg_cur_sheet(wbcg)));
     });
 }
 

@@ -143,3 +143,8 @@ GtkWidget *ovg_guru(OvgGraph *graph, OvgDataAllocator *dalloc, QdlCmdContext *cc
     gtk_widget_show(dialog);
     return dialog;
 }
+
+OvgGraph *ovg_guru_get_graph(GtkWidget *guru)
+{
+    return static_cast<GuruState *>(g_object_get_data(G_OBJECT(guru), "state"))->graph.get();
+}

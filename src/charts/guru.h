@@ -16,3 +16,4 @@
 // of which it takes its own reference. The answer is the dialog, which is shown, or null.
 GtkWidget *ovg_guru(OvgGraph *graph, OvgDataAllocator *dalloc, QdlCmdContext *cc, GtkWindow *toplevel,
                     std::function<void(OvgGraph *graph)> done);
+OvgGraph *ovg_guru_get_graph(GtkWidget *guru); // the one that it makes or changes, until the dialog is destroyed

@@ -605,6 +605,22 @@ void qdl_ov_data_set_sheet(OvData *data, Sheet *sheet)
     forget_result(data);
 }
 
+AttachedGraph::AttachedGraph(OvgGraph *graph, Sheet *sheet) : graph(Ref<OvgGraph>::share(graph))
+{
+    for (OvData *data : ovg_graph_get_data(graph))
+        qdl_ov_data_set_sheet(data, sheet);
+    static constexpr auto added = +[](OvgGraph *, OvData *data, Sheet *sheet) { qdl_ov_data_set_sheet(data, sheet); };
+    static constexpr auto removed = +[](OvgGraph *, OvData *data, Sheet *) { qdl_ov_data_set_sheet(data, nullptr); };
+    add_data = Connection(graph, "add-data", G_CALLBACK(added), sheet);
+    remove_data = Connection(graph, "remove-data", G_CALLBACK(removed), sheet);
+}
+
+AttachedGraph::~AttachedGraph()
+{
+    for (OvData *data : ovg_graph_get_data(graph.get()))
+        qdl_ov_data_set_sheet(data, nullptr);
+}
+
 Sheet *qdl_ov_data_get_sheet(const OvData *data)
 {
     const CellData *cells = cell_data(data);

@@ -5,7 +5,7 @@
 
 #pragma once
 
-#include "charts/data.h"
+#include "charts/graph.h"
 #include "core/formula/expr.h"
 
 // These take over the expression. The data doesn't follow its cells until it is attached.
@@ -18,6 +18,18 @@ OvData *qdl_ov_data_matrix_new_expr(Sheet *sheet, QdlExpr *expr);
 void qdl_ov_data_set_sheet(OvData *data, Sheet *sheet);
 Sheet *qdl_ov_data_get_sheet(const OvData *data);        // or null
 const QdlExpr *qdl_ov_data_get_expr(const OvData *data); // or null
+
+// Keeps all data of a chart attached to a sheet, also what the chart gets later, until this record ends.
+class AttachedGraph {
+public:
+    AttachedGraph(OvgGraph *graph, Sheet *sheet);
+    ~AttachedGraph();
+    AttachedGraph(const AttachedGraph &) = delete;
+
+private:
+    const Ref<OvgGraph> graph;
+    Connection add_data, remove_data;
+};
 
 G_BEGIN_DECLS
 // Files name these classes.

@@ -7,7 +7,6 @@
 #include "core/command/cmd_chart.h"
 #include "core/file/xml_context.h"
 #include "core/io/xml_node.h"
-#include "objects/chart_data.h"
 #include "objects/object_view.h"
 #include "objects/save_image.h"
 
@@ -24,11 +23,12 @@ static SheetObjectGraph *graph_of(const SheetObject *so)
 
 // ---- Its data
 
-static void attach_data(const SheetObjectGraph *sog, Sheet *sheet)
+static void attach_data(SheetObjectGraph *sog, Sheet *sheet)
 {
-    if (sog->graph)
-        for (OvData *data : ovg_graph_get_data(sog->graph.get()))
-            qdl_ov_data_set_sheet(data, sheet);
+    if (sheet && sog->graph)
+        sog->data.emplace(sog->graph.get(), sheet);
+    else
+        sog->data.reset();
 }
 
 void sheet_object_graph_set_ovg(SheetObject *so, OvgGraph *graph)
@@ -38,31 +38,20 @@ void sheet_object_graph_set_ovg(SheetObject *so, OvgGraph *graph)
     if (graph && graph == sog->graph.get())
         return;
     const Ref given = graph ? Ref<OvgGraph>::share(graph) : Ref(ovg_graph_new());
-    sog->add_data = {};
-    sog->remove_data = {};
-    if (so->sheet)
-        attach_data(sog, nullptr);
+    attach_data(sog, nullptr);
     sog->graph = given;
-    if (so->sheet)
-        attach_data(sog, so->sheet);
-    static constexpr auto added = +[](OvgGraph *, OvData *data, SheetObject *so) {
-        if (so->sheet)
-            qdl_ov_data_set_sheet(data, so->sheet);
-    };
-    static constexpr auto removed =
-        +[](OvgGraph *, OvData *data, SheetObject *) { qdl_ov_data_set_sheet(data, nullptr); };
-    sog->add_data = Connection(given.get(), "add-data", G_CALLBACK(added), so);
-    sog->remove_data = Connection(given.get(), "remove-data", G_CALLBACK(removed), so);
+    attach_data(sog, so->sheet);
     if (sog->renderer)
         g_object_set(sog->renderer.get(), "model", given.get(), nullptr);
     else
         sog->renderer = Ref(ovg_renderer_pixbuf_new(given.get()));
 }
 
-SheetObject *sheet_object_graph_new(OvgGraph *graph)
+SheetObject *sheet_object_graph_new(OvgGraph *graph, Sheet *sheet)
 {
     auto *so = static_cast<SheetObject *>(g_object_new(sheet_object_graph_get_type(), nullptr));
     sheet_object_graph_set_ovg(so, graph);
+    attach_data(graph_of(so), sheet);
     return so;
 }
 

@@ -5,11 +5,12 @@
 #include "charts/graph.h"
 #include "charts/renderer_pixbuf.h"
 #include "core/sheet/sheet_object.h"
+#include "objects/chart_data.h"
 
 struct SheetObjectGraphFields {
     Ref<OvgGraph> graph;             // null only when a file had none
     Ref<OvgRendererPixbuf> renderer; // of all its views
-    Connection add_data, remove_data;
+    std::optional<AttachedGraph> data; // while it lies on a sheet, or waits for its place there
 };
 struct SheetObjectGraph : SheetObject, SheetObjectGraphFields {};
 struct SheetObjectGraphClass : SheetObjectClass {};
@@ -20,7 +21,8 @@ inline bool IS_SHEET_OBJECT_GRAPH(const void *object)
     return object_is_a(object, sheet_object_graph_get_type());
 }
 
-SheetObject *sheet_object_graph_new(OvgGraph *graph); // the caller owns it; null: an empty chart
+// The caller owns it. No graph: an empty chart. `sheet`: whose cells it follows while it waits for its place there; or null.
+SheetObject *sheet_object_graph_new(OvgGraph *graph, Sheet *sheet = nullptr);
 OvgGraph *sheet_object_graph_get_ovg(const SheetObject *so);
 void sheet_object_graph_set_ovg(SheetObject *so, OvgGraph *graph); // null: an empty one
 

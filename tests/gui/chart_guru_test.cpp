@@ -4,6 +4,7 @@
 
 #include "charts/chart.h"
 #include "charts/series.h"
+#include "core/command/cmd_insert_delete.h"
 #include "objects/graph_object.h"
 #include "support/answer_next.h"
 #include "support/open_dialog.h"
@@ -60,6 +61,7 @@ struct ChartGuru : DialogTest {
     // The name and the data of the finished chart's series.
     std::string series() const
     {
+        const AttachedGraph data(result.get(), window.book.sheet());
         const OvgSeries *series = result->charts[0]->plots[0]->series[0];
         std::string text = ovg_object_get_name(series);
         for (int dim = 0; dim < 3; ++dim) {
@@ -150,4 +152,22 @@ TEST_F(ChartGuru, StaysOpenWhileAFieldCannotBeRead)
     type("Values:", "B3", false);
     OpenDialog("GraphGuru").press("button_ok");
     EXPECT_EQ(series(), "North Sheet1!$A$2:$A$4 Sheet1!$B$3 Sheet1!$C$2:$C$4");
+}
+
+TEST_F(ChartGuru, FollowsCellsThatMoveMeanwhile)
+{
+    Sheet *sheet = window.book.sheet();
+    const auto insert_row = [&] { (void)cmd_insert_rows(window.wbcg, sheet, 0, 1); };
+    insert_row(); // in another window
+    OpenDialog("GraphGuru").press("button_ok");
+    EXPECT_EQ(series(), "North Sheet1!$A$3:$A$5 Sheet1!$B$3:$B$5 Sheet1!$C$3:$C$5");
+    {
+        const Ref chart(sheet_object_graph_new(result.get(), sheet)); // which waits for its place
+        insert_row();
+    }
+    EXPECT_EQ(series(), "North Sheet1!$A$4:$A$6 Sheet1!$B$4:$B$6 Sheet1!$C$4:$C$6");
+    open(result.get());
+    insert_row();
+    OpenDialog("GraphGuru").press("button_ok");
+    EXPECT_EQ(series(), "North Sheet1!$A$5:$A$7 Sheet1!$B$5:$B$7 Sheet1!$C$5:$C$7");
 }
