@@ -1,9 +1,10 @@
 #include "core/workbook/workbook_view.h"
 
 #include "base/text.h"
-#include "core/format/format.h"
+#include "core/format/format_render.h"
 #include "core/formula/call.h"
 #include "core/formula/expr.h"
+#include "core/formula/format_suggest.h"
 #include "core/formula/function.h"
 #include "core/formula/name.h"
 #include "core/prefs/prefs.h"
@@ -192,6 +193,18 @@ void wb_view_auto_expr(WorkbookView *wbv, const char *descr, const char *func_na
         wb_view_auto_expr_recalc(wbv);
 }
 
+// As the cells themselves would show it: hours as 25:45, the last day as a day. A sum of days is none.
+static std::string shown_like_its_cells(const Value *result, const QdlExpr *call, const EvalPos &pos)
+{
+    const OwnedFormat format(auto_style_format_suggest(call, &pos));
+    if (!format || style_format_is_general(format.get()) || !value_type_is_number(result->type) ||
+        (style_format_is_date(format.get()) && call->call.func->name == "sum"))
+        return value_peek_string(result);
+    const std::string text = format_value(format.get(), result, nullptr, -1, workbook_date_conv(pos.sheet->workbook));
+    const size_t begin = text.find_first_not_of(' '), end = text.find_last_not_of(' ');
+    return begin == std::string::npos ? value_peek_string(result) : text.substr(begin, end + 1 - begin);
+}
+
 void wb_view_auto_expr_recalc(WorkbookView *wbv)
 {
     g_return_if_fail(IS_WORKBOOK_VIEW(wbv));
@@ -211,11 +224,10 @@ void wb_view_auto_expr_recalc(WorkbookView *wbv)
     EvalPos pos;
     eval_pos_init_sheet(&pos, wbv->current_sheet);
     FunctionEvalInfo ei = {&pos, wbv->auto_expr.get()};
+    const OwnedExpr call(qdl_expr_new_funcall(wbv->auto_expr->call.func, args));
     OwnedValue result(function_call_with_list(&ei, int(args.size()), args.data(), QDL_EXPR_EVAL_SCALAR));
-    for (QdlExpr *arg : args)
-        qdl_expr_unref(arg);
     wbv->auto_expr_value_as_string =
-        result ? wbv->auto_expr_desc + "=" + value_peek_string(result.get()) : std::string(_("Internal ERROR"));
+        result ? wbv->auto_expr_desc + "=" + shown_like_its_cells(result.get(), call.get(), pos) : _("Internal ERROR");
     wb_view_each_control(wbv, wb_control_auto_expr_value);
 }
 

@@ -94,3 +94,19 @@ TEST(Selection, KeepsTheCursorWhenCellsAreUnmerged)
     sheet_update(book.sheet());
     EXPECT_TRUE(sv_is_pos_selected(sv, sv->edit_pos.col, sv->edit_pos.row)) << cellpos_as_string(&sv->edit_pos);
 }
+
+TEST(Selection, IsSummedUpAsItsCellsAreShown)
+{
+    const char *const cases[][3] = {{"17:15", "8:30", "Sum=25:45"},
+                                    {"$2.50", "$1.25", "Sum=$3.75"},
+                                    {"1.5", "2", "Sum=3.5"},
+                                    {"12/24/2026", "1/2/2027", "Sum=92769"}}; // no day
+    for (const auto &[first, second, text] : cases) {
+        TestBook book;
+        book.type("A1", first);
+        book.type("A2", second);
+        select(book, {"A1:A2"});
+        wb_view_auto_expr_recalc(book.wbv);
+        EXPECT_EQ(book.wbv->auto_expr_value_as_string, text);
+    }
+}
