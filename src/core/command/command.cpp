@@ -167,6 +167,27 @@ static Outcome run(QdlCommand *cmd, WorkbookControl *wbc, bool is_undo)
     return Outcome::DONE;
 }
 
+namespace
+{
+// Whether a workbook is as it was saved, for commands that come to nothing: they may have changed cells and put them back.
+class SavedState {
+public:
+    explicit SavedState(Workbook *wb) : wb(wb), is_saved(!workbook_is_dirty(wb)), steps(wb->steps_from_saved) {}
+    void restore() const
+    {
+        if (!is_saved || !workbook_is_dirty(wb))
+            return;
+        workbook_set_dirty(wb, false);
+        wb->steps_from_saved = steps;
+    }
+
+private:
+    Workbook *wb;
+    bool is_saved;
+    std::optional<int> steps;
+};
+} // namespace
+
 Outcome command_push_undo(WorkbookControl *wbc, std::shared_ptr<QdlCommand> cmd)
 {
     g_return_val_if_fail(wbc != nullptr, Outcome::REFUSED);
@@ -176,10 +197,15 @@ Outcome command_push_undo(WorkbookControl *wbc, std::shared_ptr<QdlCommand> cmd)
     Workbook *wb = wb_control_workbook(wbc);
     Workbook *other = command_other_workbook(cmd.get(), wb);
     const UndoableChange change(wb), other_change(other ? other : wb);
+    const SavedState state(wb), other_state(other ? other : wb);
     const Outcome outcome = run(cmd.get(), wbc, false);
     update_after_action(cmd->sheet, wbc);
-    if (outcome == Outcome::DONE)
+    if (outcome == Outcome::DONE) {
         command_register_undo(wbc, std::move(cmd));
+    } else {
+        state.restore();
+        other_state.restore();
+    }
     return outcome;
 }
 

@@ -6,8 +6,7 @@
 #include "core/sheet/sheet.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
-#include "support/area.h"
-#include "support/test_book.h"
+#include "support/command_input.h"
 
 #include <gtest/gtest.h>
 
@@ -142,7 +141,7 @@ TEST(Commands, MarkTheTitleOfASavedWorkbook)
     }
 }
 
-// "+" types something, "<" and ">" undo and redo, "s" saves, "c" changes what no undo brings back.
+// "+" types something, "<" and ">" undo and redo, "s" saves, "c" changes what no undo brings back, and "x" is refused.
 TEST(Commands, LeadBackToWhatWasSaved)
 {
     for (const auto &[steps, is_dirty] : {std::pair("", false),
@@ -156,7 +155,10 @@ TEST(Commands, LeadBackToWhatWasSaved)
                                           {"+s<++", true},
                                           {"+c<", true},
                                           {"c+<", true},
-                                          {"+cs+<", false}}) {
+                                          {"+cs+<", false},
+                                          {"x", false},
+                                          {"+sx<>", false},
+                                          {"+x", true}}) {
         SCOPED_TRACE(steps);
         TestBook book("1");
         workbook_set_dirty(book.wb, false);
@@ -173,6 +175,10 @@ TEST(Commands, LeadBackToWhatWasSaved)
                 break;
             case 's':
                 workbook_set_dirty(book.wb, false);
+                break;
+            case 'x':
+                copy(book, "A1:B1");
+                paste(book, "A2:C2");
                 break;
             default:
                 workbook_iteration_max_number(book.wb, book.wb->iteration.max_number + 1);
