@@ -188,6 +188,9 @@ bool wb_view_save(WorkbookView *wbv, QdlCmdContext *context)
     if (!quadrel_io_error_occurred(ioc.get())) {
         wb->file_stamp = ov_file_stamp(workbook_get_uri(wb));
         workbook_set_dirty(wb, false);
+    } else if (ioc->info) { // the disk may be full, or locked
+        error_info_add_details(ioc->info.get(),
+                               error_info_new_str(_("To save it in another place, choose File, Save As.")));
     }
     return finish(ioc.get());
 }

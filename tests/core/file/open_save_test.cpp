@@ -126,7 +126,8 @@ TEST_F(OpenSave, FailedSaveLeavesTheOldFile)
     setrlimit(RLIMIT_FSIZE, &before);
 
     EXPECT_TRUE(workbook_is_dirty(book.wb));
-    EXPECT_EQ(cc->errors.size(), 2u);
+    ASSERT_EQ(cc->errors.size(), 2u);
+    EXPECT_THAT(cc->errors[1], testing::HasSubstr("choose File, Save As"));
     EXPECT_EQ(folder.read("b.test"), "TESTfirst");
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder / ""), {}), 1);
 }
