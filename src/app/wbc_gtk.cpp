@@ -113,7 +113,7 @@ static void reload_window_menu(WBCgtk *wbc)
         });
         for (size_t i = 0; i < controls.size() && windows.size() < most; ++i) {
             std::string label =
-                "_" + std::to_string(windows.size() + 1) + " " + without_mnemonics(workbook_get_basename(wb));
+                "_" + std::to_string(windows.size() + 1) + " " + file_name_in_menu(workbook_get_basename(wb));
             if (controls.size() > 1)
                 label += ":" + std::to_string(i + 1);
             windows.emplace_back(label, controls[i]);

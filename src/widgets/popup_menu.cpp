@@ -92,11 +92,22 @@ std::string without_mnemonics(std::string_view text)
     return label;
 }
 
+std::string file_name_in_menu(const std::string &name)
+{
+    constexpr glong LONGEST = 40, END = 15; // of which the end tells such names apart
+    const glong length = g_utf8_strlen(name.c_str(), -1);
+    if (length <= LONGEST)
+        return without_mnemonics(name);
+    const char *first = g_utf8_offset_to_pointer(name.c_str(), LONGEST - END - 1),
+               *last = g_utf8_offset_to_pointer(name.c_str(), length - END);
+    return without_mnemonics(std::string(name.c_str(), first) + "…" + last);
+}
+
 std::string history_item_label(const char *uri, int number)
 {
     std::string name = ov_basename_from_uri(uri).value_or(_("(invalid file name)"));
     constexpr std::string_view extension = ".quadrel";
     if (name.size() > extension.size() && name.ends_with(extension))
         name.resize(name.size() - extension.size());
-    return text_printf(number < 10 ? "_%d " : number == 10 ? "1_0 " : "%d ", number) + without_mnemonics(name);
+    return text_printf(number < 10 ? "_%d " : number == 10 ? "1_0 " : "%d ", number) + file_name_in_menu(name);
 }

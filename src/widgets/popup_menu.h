@@ -29,6 +29,7 @@ void quadrel_create_popup_menu(const std::vector<PopupMenuElement> &elements,
 
 // For a label that has a mnemonic: there an underscore is no letter of its own.
 std::string without_mnemonics(std::string_view text);
+std::string file_name_in_menu(const std::string &name); // shortened in its middle, so that the menu fits the screen
 
 // The label, with its mnemonic, under which a menu offers a recent file; `number` counts from 1.
 std::string history_item_label(const char *uri, int number);

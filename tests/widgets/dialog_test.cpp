@@ -207,6 +207,8 @@ TEST(RecentFiles, HaveLabelsWithKeys)
     EXPECT_EQ(history_item_label("file:///tmp/my_book.quadrel", 3), "_3 my__book");
     EXPECT_EQ(history_item_label("file:///tmp/my_book.quadrel", 10), "1_0 my__book");
     EXPECT_EQ(history_item_label("file:///tmp/.quadrel", 12), "12 .quadrel");
+    const char *longest = "file:///%C3%9Cbersicht%20of%20all_payments%20and%20debts%20until%20December%202026.quadrel";
+    EXPECT_EQ(history_item_label(longest, 1), "_1 Übersicht of all__payment…l December 2026");
 }
 
 TEST_F(Dialogs, KeepTheirButtonsAndTabsOnALowScreen)
