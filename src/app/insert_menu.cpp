@@ -136,7 +136,9 @@ static void insert_image(WorkbookControlGUI *wbcg)
 static void insert_chart(WorkbookControlGUI *wbcg)
 {
     sheet_object_graph_guru(wbcg, nullptr, [wbcg](OvgGraph *graph) {
-        scg_mode_create_object(wbcg_cur_scg(wbcg), sheet_object_graph_new(graph, wbcg_cur_sheet(wbcg)));
+        SheetObject *chart = sheet_object_graph_new(graph);
+        sheet_object_follow_cells(chart, wbcg_cur_sheet(wbcg));
+        scg_mode_create_object(wbcg_cur_scg(wbcg), chart);
     });
 }
 

@@ -47,11 +47,10 @@ void sheet_object_graph_set_ovg(SheetObject *so, OvgGraph *graph)
         sog->renderer = Ref(ovg_renderer_pixbuf_new(given.get()));
 }
 
-SheetObject *sheet_object_graph_new(OvgGraph *graph, Sheet *sheet)
+SheetObject *sheet_object_graph_new(OvgGraph *graph)
 {
     auto *so = static_cast<SheetObject *>(g_object_new(sheet_object_graph_get_type(), nullptr));
     sheet_object_graph_set_ovg(so, graph);
-    attach_data(graph_of(so), sheet);
     return so;
 }
 

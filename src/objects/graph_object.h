@@ -21,8 +21,7 @@ inline bool IS_SHEET_OBJECT_GRAPH(const void *object)
     return object_is_a(object, sheet_object_graph_get_type());
 }
 
-// The caller owns it. No graph: an empty chart. `sheet`: whose cells it follows while it waits for its place there; or null.
-SheetObject *sheet_object_graph_new(OvgGraph *graph, Sheet *sheet = nullptr);
+SheetObject *sheet_object_graph_new(OvgGraph *graph); // the caller owns it; null: an empty chart
 OvgGraph *sheet_object_graph_get_ovg(const SheetObject *so);
 void sheet_object_graph_set_ovg(SheetObject *so, OvgGraph *graph); // null: an empty one
 

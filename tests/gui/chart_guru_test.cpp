@@ -162,7 +162,8 @@ TEST_F(ChartGuru, FollowsCellsThatMoveMeanwhile)
     OpenDialog("GraphGuru").press("button_ok");
     EXPECT_EQ(series(), "North Sheet1!$A$3:$A$5 Sheet1!$B$3:$B$5 Sheet1!$C$3:$C$5");
     {
-        const Ref chart(sheet_object_graph_new(result.get(), sheet)); // which waits for its place
+        const Ref chart(sheet_object_graph_new(result.get()));
+        sheet_object_follow_cells(chart.get(), sheet); // while it waits for its place
         insert_row();
     }
     EXPECT_EQ(series(), "North Sheet1!$A$4:$A$6 Sheet1!$B$4:$B$6 Sheet1!$C$4:$C$6");

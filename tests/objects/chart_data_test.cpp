@@ -10,14 +10,17 @@
 #include "core/command/cmd_object_delete.h"
 #include "core/command/cmd_sheet.h"
 #include "core/command/command.h"
+#include "core/command/object_clipboard.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
 #include "core/io/cmd_context.h"
 #include "core/io/xml_node.h"
+#include "core/sheet/cell_region.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/print_info.h"
 #include "core/style/sheet_style.h"
 #include "core/style/validation.h"
+#include "core/workbook/clipboard.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
 #include "objects/control_toggle.h"
@@ -347,4 +350,31 @@ TEST(ChartData, WhatIsDeletedFollowsOtherWorkbooksUntilItComesBack)
     auto *title = static_cast<OvDataScalar *>(ovg_graph_get_data(sheet_object_graph_get_ovg(objects[1])).at(0));
     EXPECT_EQ(ov_data_scalar_get_value(title), 5);
     EXPECT_THAT(control_attributes(objects[0]).back().second, testing::EndsWith("Sheet1!$A$3"));
+}
+
+TEST(ChartData, WhatIsOnTheClipboardFollowsItsCells)
+{
+    for (const bool with_cells : {false, true}) {
+        TestBook book("3\n5");
+        Sheet *sheet = book.sheet();
+        show_cells(sheet, {"Sheet1!$A$2"});
+        SheetView *sv = wb_view_cur_sheet_view(book.wbv);
+        const Range all = {{0, 0}, {9, 99}};
+        if (with_cells)
+            qdl_app_clipboard_cut_copy(book.wbc, false, sv, &all, false);
+        else
+            qdl_app_clipboard_cut_copy_obj(book.wbc, false, sv, sheet->sheet_objects);
+        (void)cmd_insert_rows(book.wbc, sheet, 0, 1);
+        ASSERT_TRUE(qdl_app_clipboard_contents_get());
+        std::string texts;
+        for (SheetObject *so : qdl_app_clipboard_contents_get()->objects) {
+            const Ref pasted(sheet_object_dup(so));
+            (void)sheet_object_set_sheet(pasted.get(), sheet);
+            texts += IS_SHEET_OBJECT_GRAPH(so)
+                         ? ov_data_as_str(ovg_graph_get_data(sheet_object_graph_get_ovg(pasted.get())).at(0)) + " "
+                         : control_attributes(pasted.get()).back().second + " ";
+        }
+        EXPECT_EQ(texts, "Sheet1!$A$3 Sheet1!$A$3 ");
+        qdl_app_clipboard_clear(true);
+    }
 }

@@ -20,6 +20,7 @@ void qdl_app_clipboard_cut_copy_obj(WorkbookControl *wbc, bool is_cut, SheetView
             SheetObjectAnchor anchor = *sheet_object_get_anchor(copy);
             range_translate(&anchor.cell_bound, -anchor.cell_bound.start.col, -anchor.cell_bound.start.row);
             sheet_object_set_anchor(copy, &anchor);
+            sheet_object_follow_cells(copy, sv_sheet(sv));
             contents->objects.insert(contents->objects.begin(), copy);
             copied.push_back(so);
         }

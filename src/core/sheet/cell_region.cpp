@@ -193,8 +193,10 @@ CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range)
         const int row = sheet_object_get_anchor(so)->cell_bound.start.row;
         if (sheet_row_is_filtered(sheet, row))
             continue;
-        if (const Ref copy = sheet_object_copy_moved(so, -cr->base.col, rows_seen_above(sheet, *range, row) - row))
+        if (const Ref copy = sheet_object_copy_moved(so, -cr->base.col, rows_seen_above(sheet, *range, row) - row)) {
+            sheet_object_follow_cells(copy.get(), sheet);
             cr->objects.push_back(static_cast<SheetObject *>(g_object_ref(copy.get())));
+        }
     }
     std::reverse(cr->objects.begin(), cr->objects.end()); // pasted in this order, the topmost is on top again
     return cr;

@@ -138,6 +138,14 @@ Outcome sheet_object_set_sheet(SheetObject *so, Sheet *sheet)
     return Outcome::DONE;
 }
 
+void sheet_object_follow_cells(SheetObject *so, Sheet *sheet)
+{
+    g_return_if_fail(IS_SHEET_OBJECT(so));
+    g_return_if_fail(!so->sheet && IS_SHEET(sheet));
+    if (const auto set_sheet = object_class<SheetObjectClass>(so)->set_sheet)
+        (void)set_sheet(so, sheet);
+}
+
 static void view_is_gone(void *object, GObject *view)
 {
     std::erase(static_cast<SheetObject *>(object)->views, reinterpret_cast<SheetObjectView *>(view));

@@ -73,7 +73,7 @@ struct SheetObject : GObject, SheetObjectFields {};
 struct SheetObjectClass : GObjectClass {
     void (*bounds_changed)(SheetObject *so); // of the signals
     void (*unrealized)(SheetObject *so);
-    // The class's part of joining and leaving a sheet.
+    // The class's part of joining and leaving a sheet. An object that waits joins twice, without leaving before.
     Outcome (*set_sheet)(SheetObject *so, Sheet *sheet);
     Outcome (*clear_sheet)(SheetObject *so);
     SheetObjectView *(*new_view)(SheetObject *so, void *container);
@@ -107,6 +107,9 @@ GType sheet_object_view_get_type();
 // Joining takes a reference.
 Outcome sheet_object_set_sheet(SheetObject *so, Sheet *sheet);
 Outcome sheet_object_clear_sheet(SheetObject *so);
+// For one that is on no sheet yet, but waits for its place or on the clipboard: what it reads goes where its cells go meanwhile.
+// References without a sheet mean this one.
+void sheet_object_follow_cells(SheetObject *so, Sheet *sheet);
 Sheet *sheet_object_get_sheet(const SheetObject *so);
 
 // Those of exactly that type (G_TYPE_NONE: all) that lie wholly in the range (null: everywhere). A comment lies where its
