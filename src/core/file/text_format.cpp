@@ -133,6 +133,18 @@ static bool probe_csvtab(QdlFileOpener *, GsfInput *input, ProbeLevel level)
            (start && text.find('\0') == std::string_view::npos);
 }
 
+// Some programs name the separator in a first line, "sep=;", which is no part of the table. Takes it from the text; or answers 0.
+static char take_named_separator(std::string *text)
+{
+    constexpr std::string_view beginning = "sep=";
+    const size_t end = text->find_first_of("\r\n");
+    if (!text->starts_with(beginning) || end != beginning.size() + 1)
+        return 0;
+    const char separator = (*text)[beginning.size()];
+    text->erase(0, end + (text->compare(end, 2, "\r\n") == 0 ? 2 : 1));
+    return separator;
+}
+
 static void stf_read_workbook_auto_csvtab(QdlFileOpener *, const char *enc, IOContext *context, WorkbookView *wbv,
                                           GsfInput *input)
 {
@@ -146,7 +158,10 @@ static void stf_read_workbook_auto_csvtab(QdlFileOpener *, const char *enc, IOCo
     if (!qdl_guess_encoding(*data, enc ? enc : "UTF-8", &text))
         return import_failed(context, _("That file is not in the given encoding."));
     show_reading(context);
+    const char separator = take_named_separator(&text);
     const OwnedParseOptions po(stf_parse_options_guess(text));
+    if (separator)
+        po->separator_chars = separator;
     fill_sheet(context, po.get(), text, sheet_for(wb_view_workbook(wbv), input));
 }
 

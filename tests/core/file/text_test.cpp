@@ -266,6 +266,14 @@ TEST(TextFormat, OnlyAnEqualsSignBeginsAFormula)
     });
 }
 
+TEST(TextFormat, TheFirstLineMayNameTheSeparator)
+{
+    import_text("sep=|\r\na,b|c\r\n", [](const Workbook *wb) {
+        EXPECT_STREQ(value_peek_string(sheet_cell_get_value(wb->sheets.front(), 0, 0)), "a,b");
+        EXPECT_STREQ(value_peek_string(sheet_cell_get_value(wb->sheets.front(), 1, 0)), "c");
+    });
+}
+
 TEST(TextFormat, FormulasAreComputedWhenAFileIsOpened)
 {
     import_text("=SUM(B:B)*2\n,1\n,20", [](const Workbook *wb) {
