@@ -80,7 +80,9 @@ void xml_write_print_info(const XmlParseContext *ctxt, xmlNode *sheet_element, c
                           (pi->*repeat).use ? range_name(&(pi->*repeat).range) : "");
     xml_element_new(ctxt, node, "order", pi->print_order == PRINT_RIGHT_THEN_DOWN ? "r_then_d" : "d_then_r");
     const bool upright = pi->orientation == PRINT_PORTRAIT || pi->orientation == PRINT_PORTRAIT_REVERSED;
-    xml_element_new(ctxt, node, "orientation", upright ? "portrait" : "landscape");
+    xmlNode *orientation = xml_element_new(ctxt, node, "orientation", upright ? "portrait" : "landscape");
+    if (pi->orientation == PRINT_PORTRAIT_REVERSED || pi->orientation == PRINT_LANDSCAPE_REVERSED)
+        xml_node_set_int(orientation, "reversed", 1); // older versions know only the two
     for (const auto &[name, texts] : print_texts) {
         xmlNode *element = xml_element_new(ctxt, node, name);
         for (const auto &[part, text] : print_text_parts)
@@ -168,8 +170,13 @@ void xml_read_print_info(const XmlParseContext *ctxt, const xmlNode *sheet_eleme
         }
     if (const auto order = xml_child_text(node, "order"))
         pi->print_order = *order == "d_then_r" ? PRINT_DOWN_THEN_RIGHT : PRINT_RIGHT_THEN_DOWN;
-    if (const auto orientation = xml_child_text(node, "orientation"))
-        pi->orientation = *orientation == "portrait" ? PRINT_PORTRAIT : PRINT_LANDSCAPE;
+    if (const xmlNode *element = e_xml_get_child_by_name(node, "orientation")) {
+        const bool upright = xml_node_get_cstr(element, nullptr) == "portrait";
+        int reversed = 0;
+        xml_node_get_int(element, "reversed", &reversed);
+        pi->orientation = upright ? reversed ? PRINT_PORTRAIT_REVERSED : PRINT_PORTRAIT
+                                  : reversed ? PRINT_LANDSCAPE_REVERSED : PRINT_LANDSCAPE;
+    }
     for (const auto &[name, texts] : print_texts)
         if (const xmlNode *element = e_xml_get_child_by_name(node, name))
             for (const auto &[part, text] : print_text_parts)
@@ -331,6 +338,8 @@ static constexpr SolverNumber solver_options[] = {
     solver_number<&SolverParameters::limits_report>("LimitsR"),
     solver_number<&SolverParameters::performance_report>("PerformR"),
     solver_number<&SolverParameters::program_report>("ProgramR"),
+    solver_number<&SolverParameters::algorithm>("Algorithm"),
+    solver_number<&SolverParameters::add_scenario>("AddScenario"),
 };
 
 static constexpr struct {
@@ -366,6 +375,7 @@ void xml_write_solver(const XmlParseContext *ctxt, xmlNode *sheet_element)
     xml_node_set_cstr(node, "Inputs", params->input_entry_str.c_str());
     for (const SolverNumber &option : solver_options)
         xml_node_set_int(node, option.name, option.get(*params));
+    xml_node_set_cstr(node, "ScenarioName", params->scenario_name.c_str());
     for (const SolverConstraint &constraint : params->constraints) {
         node = xml_element_new(ctxt, node, "Constr");
         for (const auto &number : constraint_numbers)
@@ -412,6 +422,8 @@ void xml_read_solver(const XmlParseContext *ctxt, const xmlNode *sheet_element)
     for (const SolverNumber &option : solver_options)
         if (int n; xml_node_get_int(node, option.name, &n))
             option.set(*params, n);
+    if (auto name = xml_node_get_cstr(node, "ScenarioName"))
+        params->scenario_name = std::move(*name);
 }
 
 // ---- Scenarios

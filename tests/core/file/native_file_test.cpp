@@ -502,6 +502,7 @@ TEST(NativeFile, SettingsAndObjectsOfASheetComeBack)
     SolverParameters *solver = sheet->solver_parameters.get();
     solver->target_cell = {1, 1};
     solver->input_entry_str = "B2:B3";
+    solver->scenario_name = "R&D";
     for (int i = 0; i < 1200; ++i) {
         solver->constraints.push_back({{1, i}, {2, i}, 1, 1, SolverConstraintType(i % 5), {}});
         auto *scenario = new Scenario{sheet, std::to_string(i), "", "Renamed!A1:B1", {{0, 0}, {1, 0}}};
@@ -521,7 +522,7 @@ TEST(NativeFile, SettingsAndObjectsOfASheetComeBack)
         "        </qdm:FutureObject>";
     text.insert(text.find("</qdm:Objects>") - 6, "        " + unknown + "\n");
     EXPECT_THAT(text, HasSubstr("Op0=\"gt\" Value0=\"40\" ValueType0=\"5\""));
-    EXPECT_THAT(text, HasSubstr("<qdm:orientation>portrait<"));
+    EXPECT_THAT(text, HasSubstr("<qdm:orientation reversed=\"1\">portrait<"));
 
     const Opened again(text);
     EXPECT_EQ(again.message, "");
@@ -529,9 +530,11 @@ TEST(NativeFile, SettingsAndObjectsOfASheetComeBack)
     const Sheet *read = again.wb->sheets.front();
     EXPECT_EQ(read->solver_parameters->constraints.size(), 1200u);
     EXPECT_EQ(read->solver_parameters->constraints[4].type, SOLVER_BOOL);
+    EXPECT_EQ(read->solver_parameters->scenario_name, "R&D");
     ASSERT_EQ(read->scenarios.size(), 1200u);
     EXPECT_STREQ(value_peek_string(read->scenarios[299]->changing_cells[0].get()), "a:b");
     EXPECT_EQ(read->print_info->header, pi->header);
+    EXPECT_EQ(read->print_info->orientation, PRINT_PORTRAIT_REVERSED);
     EXPECT_EQ(qdl_filter_get_condition(read->filters.front(), 0)->op[0], FILTER_OP_BOTTOM_N_PERCENT);
     EXPECT_NE(cell_has_comment_pos(read, &first), nullptr);
 }
