@@ -195,15 +195,10 @@ void SolverDialog::model_changed()
 {
     auto *combo = GTK_COMBO_BOX_TEXT(widget("algorithm_combo"));
     gtk_combo_box_text_remove_all(combo);
-    int count = 0, chosen = 0;
     for (const auto &engine : engines)
-        if (engine.model == model()) {
+        if (engine.model == model())
             gtk_combo_box_text_append_text(combo, _(engine.name));
-            if (engine.algorithm == sheet->solver_parameters->algorithm)
-                chosen = count;
-            ++count;
-        }
-    gtk_combo_box_set_active(GTK_COMBO_BOX(combo), chosen);
+    gtk_combo_box_set_active(GTK_COMBO_BOX(combo), 0);
     gtk_widget_set_sensitive(widget("solve_button"), model() == SOLVER_LP);
     show_message(GTK_MESSAGE_INFO, model() == SOLVER_QP
                                        ? _("Looking for a subject for your thesis? Maybe you would like to write "

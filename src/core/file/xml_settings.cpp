@@ -338,7 +338,6 @@ static constexpr SolverNumber solver_options[] = {
     solver_number<&SolverParameters::limits_report>("LimitsR"),
     solver_number<&SolverParameters::performance_report>("PerformR"),
     solver_number<&SolverParameters::program_report>("ProgramR"),
-    solver_number<&SolverParameters::algorithm>("Algorithm"),
     solver_number<&SolverParameters::add_scenario>("AddScenario"),
 };
 
