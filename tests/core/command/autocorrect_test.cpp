@@ -18,7 +18,7 @@ TEST(Autocorrect, CorrectsWhatIsTyped)
         {"PCs, TVs and BOoks", "PCs, Tvs and Books"},
         {"It rains. über uns", "It rains. Über uns"},
         {"Really? yes! ok. no", "Really? Yes! Ok. no"},
-        {"from 24. dec. to approx. five", "from 24. dec. to approx. five"},
+        {"from 24. dec. to hrly. rates incl. tax", "from 24. dec. to hrly. rates incl. tax"},
         {"=[monday.quadrel]Sheet1!A1&\"TVs\"", "=[monday.quadrel]Sheet1!A1&\"TVs\""},
         {"+[monday.quadrel]Sheet1!A1", "+[monday.quadrel]Sheet1!A1"}, // the cell was pointed at
         {"- THe milk", "- The milk"},
@@ -27,7 +27,7 @@ TEST(Autocorrect, CorrectsWhatIsTyped)
     TestBook book;
     (void)autocorrect_get_feature(AUTOCORRECT_REPLACE); // reads the preferences
     autocorrect_set_exceptions(AUTOCORRECT_INITIAL_CAPS_EXCEPTIONS, {"PCs"});
-    autocorrect_set_exceptions(AUTOCORRECT_FIRST_LETTER_EXCEPTIONS, {"approx"});
+    autocorrect_set_exceptions(AUTOCORRECT_FIRST_LETTER_EXCEPTIONS, {"hrly"});
     for (const auto &c : cases)
         EXPECT_EQ(autocorrect_tool(c.typed), c.text);
     book.type("A1", "on monday");
