@@ -1,5 +1,6 @@
 #include "core/command/autocorrect.h"
 
+#include "base/text.h"
 #include "core/formula/typed_text.h"
 #include "core/prefs/prefs_store.h"
 
