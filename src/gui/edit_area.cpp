@@ -32,12 +32,13 @@ static gboolean place_left(GtkEditable *entry)
     return false;
 }
 
-// The first click chooses the whole text, so that typing replaces it.
+// The first click chooses the whole text, so that typing replaces it, and so does a double click, also beside the text.
 static gboolean place_pressed(GtkWidget *entry, const GdkEventButton *event)
 {
-    if (event->button != 1 || gtk_widget_has_focus(entry))
+    if (event->button != 1 || (gtk_widget_has_focus(entry) && event->type == GDK_BUTTON_PRESS))
         return false;
     gtk_widget_grab_focus(entry);
+    gtk_editable_select_region(GTK_EDITABLE(entry), 0, -1);
     return true;
 }
 

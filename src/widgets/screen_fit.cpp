@@ -198,7 +198,11 @@ void dialog_fit_screen(GtkWindow *dialog)
         gtk_container_foreach(GTK_CONTAINER(area), let_pages_scroll, &scrolling);
         if (!has_room(message_height))
             let_scroll(GTK_BOX(area), scrolling);
-        gtk_window_set_focus(dialog, focus); // what moved has lost it
+        // What moved has lost it. To set the window's focus alone wouldn't tell Tab where to go on from.
+        if (GTK_IS_ENTRY(focus))
+            gtk_entry_grab_focus_without_selecting(GTK_ENTRY(focus));
+        else if (focus)
+            gtk_widget_grab_focus(focus);
     }
     GtkRequisition wanted;
     gtk_widget_get_preferred_size(window, nullptr, &wanted);

@@ -104,6 +104,11 @@ TEST(Mouse, OneClickSelectsOneCell)
     Hands hands;
     AppWindow window;
     window.click("D3");
+    hands.point(window.wbcg->selection_descriptor, -8, 10); // beside the text
+    hands.double_click();
+    hands.type("B7\n");
+    EXPECT_EQ(window.selection(), "$B$7");
+    window.click("D3");
     hands.click(window.wbcg->selection_descriptor);
     window.point("D4", 0.5, 0.2); // the frame of D3 reaches there
     hands.click();

@@ -241,6 +241,25 @@ TEST_F(Dialogs, KeepTheirButtonsAndTabsOnALowScreen)
     gtk_widget_destroy(dialog);
 }
 
+TEST_F(Dialogs, TabGoesOnFromTheFirstFieldAlsoOnALowScreen)
+{
+    GtkWidget *dialog = gtk_dialog_new(), *area = gtk_dialog_get_content_area(GTK_DIALOG(dialog));
+    GtkWidget *fields[3];
+    for (GtkWidget *&field : fields) {
+        field = gtk_entry_new();
+        gtk_container_add(GTK_CONTAINER(area), field);
+    }
+    gtk_widget_set_size_request(fields[2], 100, 20000);
+    gtk_widget_show_all(area);
+    gtk_widget_grab_focus(fields[1]);
+    dialog_fit_screen(GTK_WINDOW(dialog));
+    gtk_widget_show(dialog);
+    run_until_quiet();
+    gtk_widget_child_focus(dialog, GTK_DIR_TAB_FORWARD);
+    EXPECT_EQ(gtk_window_get_focus(GTK_WINDOW(dialog)), fields[2]);
+    gtk_widget_destroy(dialog);
+}
+
 // Which may have something to put back.
 TEST_F(Dialogs, EscapeDoesWhatCancelDoes)
 {
