@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
 
 // Beyond it nobody could tell them apart.
 static const double most_ticks = 1000;
@@ -44,16 +45,15 @@ const OvFormat *ovg_axis_get_format(const OvgAxis *axis)
     return is_chosen(axis->user_format.get()) ? axis->user_format.get() : axis->plot_format.get();
 }
 
-// Whether each label says its own value, and not one beside it. What can't be read back only has to differ from the last.
+// Whether each label says its own value, and not one beside it. What can't be read back only has to differ from all others.
 static bool tells_apart(const OvFormat *fmt, const std::vector<double> &values, const QdlDateConventions *conv,
                         bool exactly)
 {
-    std::string last;
+    std::unordered_set<std::string> texts;
     for (const double value : values) {
         const std::string text = ov_format_value(fmt, value, conv);
-        if (text == last)
+        if (!texts.insert(text).second)
             return false;
-        last = text;
         const OwnedValue read(exactly ? format_match_number(text.c_str(), const_cast<OvFormat *>(fmt), conv) : nullptr);
         if (read && std::fabs(value_get_as_float(read.get()) - value) > 1e-9 * std::fabs(values.back() - values[0]))
             return false;
@@ -94,7 +94,11 @@ static CountedFormat format_for(const OvgAxis *axis, const std::vector<double> &
                 !(is_money && more == 1)) // there are no tenths of money
                 return fmt;
     }
-    return given;
+    if (!style_format_is_date_or_time(given.get()))
+        return given;
+    // The cells show less than the axis needs: only the months of several years, or the hours of several days.
+    return CountedFormat::share(values[1] - values[0] < 1 ? style_format_default_date_time()
+                                                          : ov_format_default_date());
 }
 
 static void label_ticks(const OvgAxis *axis, std::vector<OvgAxisTick> &ticks)

@@ -385,37 +385,47 @@ TEST(Plots, ComeBackFromFilesWithTheirOwnSettings)
     EXPECT_EQ(written(copy.get(), again.get()), text);
 }
 
-// Columns for the cells A1 to A3.
-static void add_column(PlotChart &c, const TestBook &book)
+// For the cells A1 to A3.
+static void add_plot(PlotChart &c, const TestBook &book, const char *family, const char *type)
 {
     ParsePos pos;
     OvData *cells = qdl_ov_data_vector_new_expr(
         book.sheet(), qdl_expr_parse_str_simple("A1:A3", parse_pos_init_sheet(&pos, book.sheet())));
     qdl_ov_data_set_sheet(cells, book.sheet());
-    ovg_series_set_dim(ovg_plot_new_series(c.add_type("Column", "Columns", {})), 1, cells);
+    ovg_series_set_dim(ovg_plot_new_series(c.add_type(family, type, {})), 1, cells);
     ovg_graph_force_update(c.graph.get());
+}
+
+static void format_column(const TestBook &book, const char *format)
+{
+    const CellPos first = {0, 0};
+    sv_selection_set(wb_view_cur_sheet_view(book.wbv), &first, 0, 0, 0, 2);
+    QdlStyle *style = mstyle_new();
+    mstyle_set_format_text(style, format);
+    (void)cmd_selection_format(book.wbc, style, nullptr, nullptr);
 }
 
 TEST(Plots, WriteNumbersAsTheirCellsDo)
 {
     TestBook book("1%\n2%\n1%");
     PlotChart c;
-    add_column(c, book);
+    add_plot(c, book, "Column", "Columns");
     EXPECT_EQ(ends(c.axis(OVG_AXIS_Y)), "0.0% to 2.5%"); // whole percents couldn't be told apart
-
-    const CellPos first = {0, 0};
-    sv_selection_set(wb_view_cur_sheet_view(book.wbv), &first, 0, 0, 0, 2);
-    QdlStyle *style = mstyle_new();
-    mstyle_set_format_text(style, "0.000");
-    (void)cmd_selection_format(book.wbc, style, nullptr, nullptr);
+    format_column(book, "0.000");
     ovg_graph_force_update(c.graph.get());
     EXPECT_EQ(ends(c.axis(OVG_AXIS_Y)), "0.000 to 0.025");
 }
 
-TEST(Plots, CountHoursPastTheDay)
+TEST(Plots, SayWhichDayOrHourItIsWhereTheCellsDoNot)
 {
-    TestBook book("7:30\n41:00\n20:15"); // the first cell has a format whose hours end with the day
+    TestBook hours("7:30\n41:00\n20:15"); // the first cell has a format whose hours end with the day
     PlotChart c;
-    add_column(c, book);
+    add_plot(c, hours, "Column", "Columns");
     EXPECT_EQ(ends(c.axis(OVG_AXIS_Y)), "0:00 to 48:00");
+
+    TestBook days("2001-01-01\n2003-05-01\n2005-02-01");
+    format_column(days, "mmm");
+    PlotChart d;
+    add_plot(d, days, "XY", "Lines");
+    EXPECT_EQ(ends(d.axis(OVG_AXIS_Y)), "1/1/01 to 7/1/05");
 }
