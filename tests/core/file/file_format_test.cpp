@@ -12,6 +12,8 @@ using testing::ElementsAre;
 
 TEST(FileFormats, OpenersAreAskedByPriorityThenAge)
 {
+    if (!get_file_openers().empty())
+        GTEST_SKIP() << "those of the program are there already";
     std::vector<Ref<QdlFileOpener>> openers;
     for (int priority : {50, 0, 50, 100}) {
         openers.emplace_back(qdl_file_opener_new("same", "", nullptr, nullptr));
@@ -30,6 +32,8 @@ TEST(FileFormats, OpenersAreAskedByPriorityThenAge)
 
 TEST(FileFormats, SaverIsFoundByWhatIsKnownOfIt)
 {
+    if (!get_file_savers().empty())
+        GTEST_SKIP() << "those of the program are there already";
     const auto saver = [](const char *id, const char *extension) {
         return Ref(qdl_file_saver_new(id, extension, "", FILE_FL_AUTO, nullptr));
     };

@@ -235,6 +235,8 @@ TEST(Hyperlinks, HandOnOnlyWhatIsHarmless)
     folder.write("applications/mimeapps.list", "[Default Applications]\nx-scheme-handler/mailto=opener.desktop\n"
                                                "application/x-shellscript=opener.desktop\ntext/plain=opener.desktop\n");
     setenv("XDG_DATA_HOME", folder.path.c_str(), true);
+    if (folder.path != g_get_user_data_dir())
+        GTEST_SKIP() << "the person's programs have been looked for already";
 
     TestBook book;
     Ref<QdlHLink> link(static_cast<QdlHLink *>(g_object_new(qdl_hlink_url_get_type(), nullptr)));
