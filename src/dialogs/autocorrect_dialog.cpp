@@ -1,6 +1,7 @@
 #include "core/command/autocorrect.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
+#include "widgets/tree_rows.h"
 
 #include <algorithm>
 
@@ -46,12 +47,7 @@ void ExceptionEditor::open(int list, const WindowDialog &dialog, const char *ent
     entry = GTK_ENTRY(dialog.widget(entry_id));
     view = GTK_TREE_VIEW(dialog.widget(view_id));
     words = autocorrect_get_exceptions(list);
-    const Ref store(gtk_list_store_new(1, G_TYPE_STRING));
-    for (const std::string &word : words)
-        gtk_list_store_insert_with_values(store.get(), nullptr, -1, 0, word.c_str(), -1);
-    gtk_tree_view_set_model(view, GTK_TREE_MODEL(store.get()));
-    gtk_tree_view_append_column(
-        view, gtk_tree_view_column_new_with_attributes("", gtk_cell_renderer_text_new(), "text", 0, nullptr));
+    tree_view_set_texts(view, words);
     gtk_tree_selection_set_mode(gtk_tree_view_get_selection(view), GTK_SELECTION_BROWSE);
     gtk_entry_set_activates_default(entry, false);
 }

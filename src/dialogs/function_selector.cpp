@@ -88,14 +88,6 @@ static std::string selected_text(GtkTreeView *view)
     return OwnedText(text).get();
 }
 
-static void fill(GtkTreeView *view, const std::vector<std::string> &rows)
-{
-    const Ref store(gtk_list_store_new(1, G_TYPE_STRING));
-    for (const std::string &row : rows)
-        gtk_list_store_insert_with_values(store.get(), nullptr, -1, 0, row.c_str(), -1);
-    gtk_tree_view_set_model(view, GTK_TREE_MODEL(store.get()));
-}
-
 void FunctionSelector::list_groups()
 {
     recent.clear();
@@ -107,7 +99,7 @@ void FunctionSelector::list_groups()
         names.push_back(_(group->display_name.c_str()));
     const auto chosen = std::ranges::find(names, selected_text(categories));
     const int row = chosen == names.end() ? ALL : int(chosen - names.begin());
-    fill(categories, names);
+    tree_view_set_texts(categories, names);
     tree_view_select_row(categories, row);
     category_changed();
 }
@@ -136,7 +128,7 @@ void FunctionSelector::category_changed()
     std::vector<std::string> names;
     for (const QdlFunc *func : listed)
         names.push_back(func->name);
-    fill(functions, names);
+    tree_view_set_texts(functions, names);
     function_changed();
 }
 
@@ -192,8 +184,6 @@ static GtkTreeView *add_list(FunctionSelector *selector, const char *place, cons
     GtkWidget *view = gtk_tree_view_new();
     atk_object_set_name(gtk_widget_get_accessible(view), name);
     gtk_tree_view_set_headers_visible(GTK_TREE_VIEW(view), false);
-    gtk_tree_view_append_column(GTK_TREE_VIEW(view), gtk_tree_view_column_new_with_attributes(
-                                                         _("Name"), gtk_cell_renderer_text_new(), "text", 0, nullptr));
     gtk_container_add(GTK_CONTAINER(selector->widget(place)), view);
     return GTK_TREE_VIEW(view);
 }

@@ -84,10 +84,9 @@ static void add_scope(GtkTreeStore *store, const char *title, Sheet *sheet, cons
         if (!nexpr->hidden)
             sorted[name] = nexpr;
     for (const auto &[name, nexpr] : sorted)
-        gtk_tree_store_insert_with_values(
-            store, nullptr, &scope, -1, NAME,
-            (sheet ? std::string(sheet->name_unquoted.c_str()) + "!" + name : name).c_str(), SHEET, sheet, NAMED_EXPR,
-            nexpr, -1);
+        gtk_tree_store_insert_with_values(store, nullptr, &scope, -1, NAME,
+                                          (sheet ? sheet->name_unquoted + "!" + name : name).c_str(), SHEET, sheet,
+                                          NAMED_EXPR, nexpr, -1);
 }
 
 void dialog_goto_cell(WorkbookControlGUI *wbcg)

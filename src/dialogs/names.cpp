@@ -44,7 +44,7 @@ struct NamesDialog : WindowDialog {
 static std::string shown_name(const QdlNamedExpr *nexpr)
 {
     const std::string name = nexpr->name.c_str();
-    return nexpr->pos.sheet ? nexpr->pos.sheet->name_unquoted.c_str() + ("!" + name) : name;
+    return nexpr->pos.sheet ? nexpr->pos.sheet->name_unquoted + "!" + name : name;
 }
 
 // What can be done with the name as it is typed.
@@ -206,10 +206,7 @@ void dialog_define_names(WorkbookControlGUI *wbcg)
     parse_pos_init_editpos(&dialog->pp, wb_control_cur_sheet_view(wbcg));
 
     auto *view = GTK_TREE_VIEW(dialog->widget("name_list"));
-    const Ref store(gtk_list_store_new(1, G_TYPE_STRING));
-    gtk_tree_view_set_model(view, GTK_TREE_MODEL(store.get()));
-    gtk_tree_view_append_column(
-        view, gtk_tree_view_column_new_with_attributes(_("Name"), gtk_cell_renderer_text_new(), "text", 0, nullptr));
+    tree_view_set_texts(view, {}, _("Name"));
     GtkWidget *entry = qdl_expr_entry_new(wbcg, true);
     dialog->expression = QDL_EXPR_ENTRY(entry);
     qdl_expr_entry_set_absolute(dialog->expression);

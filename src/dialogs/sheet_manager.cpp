@@ -28,7 +28,7 @@ SheetRow sheet_row(Sheet *sheet)
             sheet->is_protected,
             sheet->visibility,
             false,
-            sheet->name_unquoted.c_str(),
+            sheet->name_unquoted,
             "",
             color_of(sheet->tab_color.get()),
             color_of(sheet->tab_text_color.get())};

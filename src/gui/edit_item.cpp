@@ -299,8 +299,7 @@ static void draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *)
     cairo_rectangle(cr, ie->x1, ie->y1, ie->x2 - ie->x1 + 1, ie->y2 - ie->y1 + 1);
     cairo_clip(cr);
     const GdkPoint origin = text_origin(ie);
-    const RGB16 &color = mstyle_get_color(ie->style.get(), MSTYLE_COLOR_FORE)->color;
-    cairo_set_source_rgb(cr, color.red / 65535.0, color.green / 65535.0, color.blue / 65535.0);
+    rgb16_set_source(mstyle_get_color(ie->style.get(), MSTYLE_COLOR_FORE)->color, cr);
     cairo_move_to(cr, origin.x, origin.y);
     pango_cairo_show_layout(cr, ie->layout.get());
     if (!ie->cursor_shown)

@@ -129,18 +129,13 @@ void GridPainter::begin_row(int row, int before, int after, int y)
 
 // ---- Between what is frozen and what scrolls
 
-static void set_divider_colour(cairo_t *cr)
-{
-    cairo_set_source_rgb(cr, gs_dark_gray.red / 65535.0, gs_dark_gray.green / 65535.0, gs_dark_gray.blue / 65535.0);
-}
-
 // The part of the line that lies in the last frozen row, where letters reach down to: they are painted after it. `y`: where
 // the row ends.
 void GridPainter::row_divider(int row, int x, int y, int width) const
 {
     if (gcanvas->pane->index < 2 || distance(false, row, bound.end.row + 1) != distance(false, row, row + 1))
         return;
-    set_divider_colour(cr);
+    rgb16_set_source(gs_dark_gray, cr);
     cairo_rectangle(cr, x, y - 1, width, 1);
     cairo_fill(cr);
 }
@@ -150,7 +145,7 @@ void GridPainter::paint_dividers() const
 {
     static constexpr int width = 3;
     const int pane = gcanvas->pane->index;
-    set_divider_colour(cr);
+    rgb16_set_source(gs_dark_gray, cr);
     if (pane >= 2 && cells.end.row >= bound.end.row)
         for (const int x : crossings)
             cairo_rectangle(cr, x, end_y - 1, 1, 1);

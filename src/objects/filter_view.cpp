@@ -7,6 +7,7 @@
 #include "core/sheet/sheet_update.h"
 #include "objects/filter_choices.h"
 #include "objects/object_view.h"
+#include "widgets/compact.h"
 #include "widgets/pop_up.h"
 #include "widgets/tree_rows.h"
 
@@ -292,15 +293,11 @@ static void set_bounds(SheetObjectView *view, const double coords[4], bool visib
 // Themes make buttons larger than a cell, and dark ones make them black, as the arrow is. The sheet is white paper in each.
 static void dress_button(GtkWidget *button)
 {
-    const Ref css(gtk_css_provider_new());
-    gtk_css_provider_load_from_data(css.get(), R"(
+    widget_add_css(button, R"(
         button { min-width: 0; min-height: 0; padding: 2px; background: #f4f4f4; border-color: #b0b0b0; box-shadow: none; }
         button:hover { background: #ffffff; }
         button:active { background: #d8d8d8; }
-        )",
-                                    -1, nullptr);
-    gtk_style_context_add_provider(gtk_widget_get_style_context(button), GTK_STYLE_PROVIDER(css.get()),
-                                   GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
+        )");
 }
 
 static gboolean make_button(FilterCanvasView *view)

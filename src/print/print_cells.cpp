@@ -197,7 +197,7 @@ void CellPrinter::text(Cell *cell, const Box &cells, double centre)
     cairo_clip(cr);
     cairo_rectangle(cr, own.x, own.y, own.width, own.height); // what goes on beyond stands on another page, or beside
     cairo_clip(cr);
-    cairo_set_source_rgb(cr, color.red / 65535.0, color.green / 65535.0, color.blue / 65535.0);
+    rgb16_set_source(color, cr);
     // The text's place is counted from the cell's corner, the box begins after the margins.
     const double left = double(x) / PANGO_SCALE - col->margin_a - 1, top = double(y) / PANGO_SCALE - row->margin_a - 1;
     cairo_translate(cr, box.x, box.y + top);

@@ -11,6 +11,7 @@
 #include "tools/tool_dialog.h"
 #include "tools/tools.h"
 #include "widgets/dialog.h"
+#include "widgets/tree_rows.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -194,13 +195,10 @@ ScenariosDialog::~ScenariosDialog()
 
 static void list_scenarios(ScenariosDialog *dialog)
 {
-    const Ref store(gtk_list_store_new(1, G_TYPE_STRING));
+    std::vector<std::string> names;
     for (const Scenario *s : dialog->sheet->scenarios)
-        gtk_list_store_insert_with_values(store.get(), nullptr, -1, 0, s->name.c_str(), -1);
-    auto *view = GTK_TREE_VIEW(dialog->widget("scenarios_treeview"));
-    gtk_tree_view_set_model(view, GTK_TREE_MODEL(store.get()));
-    gtk_tree_view_append_column(
-        view, gtk_tree_view_column_new_with_attributes(_("Name"), gtk_cell_renderer_text_new(), "text", 0, nullptr));
+        names.push_back(s->name);
+    tree_view_set_texts(GTK_TREE_VIEW(dialog->widget("scenarios_treeview")), names, _("Name"));
 }
 
 void dialog_scenarios(WorkbookControlGUI *wbcg)

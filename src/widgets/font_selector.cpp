@@ -42,8 +42,7 @@ static gboolean draw_preview(GtkWidget *area, cairo_t *cr, FontSelector *fs)
 
     cairo_set_source_rgb(cr, 1, 1, 1);
     cairo_paint(cr);
-    const RGB16 &color = mstyle_get_color(style, MSTYLE_COLOR_FORE)->color;
-    cairo_set_source_rgb(cr, color.red / 65535.0, color.green / 65535.0, color.blue / 65535.0);
+    rgb16_set_source(mstyle_get_color(style, MSTYLE_COLOR_FORE)->color, cr);
     cairo_move_to(cr, std::max((gtk_widget_get_allocated_width(area) - width) / 2, 0),
                   (gtk_widget_get_allocated_height(area) - height) / 2);
     pango_cairo_show_layout(cr, layout.get());
@@ -153,13 +152,8 @@ static void size_typed(GtkEntry *entry, FontSelector *fs)
 
 static void fill_list(FontSelector *fs, const char *id, const std::vector<std::string> &texts, GCallback chosen)
 {
-    const Ref rows(gtk_list_store_new(1, G_TYPE_STRING));
-    for (const std::string &text : texts)
-        gtk_list_store_insert_with_values(rows.get(), nullptr, -1, 0, text.c_str(), -1);
     GtkTreeView *view = list(fs, id);
-    gtk_tree_view_set_model(view, GTK_TREE_MODEL(rows.get()));
-    gtk_tree_view_append_column(
-        view, gtk_tree_view_column_new_with_attributes(nullptr, gtk_cell_renderer_text_new(), "text", 0, nullptr));
+    tree_view_set_texts(view, texts);
     tree_view_select_row(view, -1);
     tree_view_enters(view);
     g_signal_connect_object(gtk_tree_view_get_selection(view), "changed", chosen, fs, GConnectFlags(0));

@@ -1,17 +1,7 @@
 #include "widgets/tooltip.h"
 
+#include "widgets/compact.h"
 #include "widgets/pop_up.h"
-
-static void give_tip_style(GtkWidget *widget)
-{
-    static GtkCssProvider *style = [] {
-        GtkCssProvider *made = gtk_css_provider_new();
-        gtk_css_provider_load_from_data(made, "* { background: #ffffe0; color: black; }", -1, nullptr);
-        return made;
-    }();
-    gtk_style_context_add_provider(gtk_widget_get_style_context(widget), GTK_STYLE_PROVIDER(style),
-                                   GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
-}
 
 GtkWidget *quadrel_create_tooltip()
 {
@@ -26,7 +16,7 @@ GtkWidget *quadrel_create_tooltip()
     gtk_widget_set_margin_start(tip, 6);
     gtk_widget_set_margin_end(tip, 6);
     for (GtkWidget *widget : {window, frame, tip})
-        give_tip_style(widget);
+        widget_add_css(widget, "* { background: #ffffe0; color: black; }");
     gtk_widget_show_all(frame);
     return tip;
 }

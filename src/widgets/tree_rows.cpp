@@ -64,6 +64,17 @@ static bool can_edit(GtkTreeViewColumn *column, GtkTreePath *path)
     return editable;
 }
 
+void tree_view_set_texts(GtkTreeView *list, const std::vector<std::string> &texts, const char *title)
+{
+    const Ref rows(gtk_list_store_new(1, G_TYPE_STRING));
+    for (const std::string &text : texts)
+        gtk_list_store_insert_with_values(rows.get(), nullptr, -1, 0, text.c_str(), -1);
+    gtk_tree_view_set_model(list, GTK_TREE_MODEL(rows.get()));
+    if (gtk_tree_view_get_n_columns(list) == 0)
+        gtk_tree_view_append_column(
+            list, gtk_tree_view_column_new_with_attributes(title, gtk_cell_renderer_text_new(), "text", 0, nullptr));
+}
+
 static gboolean list_key(GtkWidget *list, const GdkEventKey *event)
 {
     return (event->keyval == GDK_KEY_Return || event->keyval == GDK_KEY_KP_Enter) &&

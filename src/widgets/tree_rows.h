@@ -4,6 +4,9 @@
 
 #include <gtk/gtk.h>
 
+#include <string>
+#include <vector>
+
 int tree_view_row_height(GtkTreeView *list); // with a text in its first column, also before the list has been shown
 
 // Moves to the row before; false, and nothing moves, at the first one.
@@ -15,6 +18,9 @@ int tree_selection_get_row(GtkTreeSelection *selection); // -1 when none is sele
 
 // Enter in the list, which GTK keeps for the list itself, does what the dialog is for.
 void tree_view_enters(GtkTreeView *list);
+
+// The list shows these texts and no others, in one column, which it is given when it has none. Their model is a list store.
+void tree_view_set_texts(GtkTreeView *list, const std::vector<std::string> &texts, const char *title = nullptr);
 
 // Appends a column that shows texts of the model, and sorts by them when its header is clicked.
 GtkTreeViewColumn *tree_view_add_text_column(GtkTreeView *list, const char *title, int column);

@@ -131,8 +131,8 @@ void xml_write_cell_and_position(XmlParseContext *ctxt, const Cell *cell, const 
 static void note_unread(XmlParseContext *ctxt, const Cell *cell)
 {
     if (ctxt->unread_formulas++ == 0)
-        ctxt->first_unread = std::string(cell->base.sheet->name_quoted.c_str()) + "!" + cell_name(cell) + ": " +
-                             value_peek_string(cell->value);
+        ctxt->first_unread =
+            cell->base.sheet->name_quoted + "!" + cell_name(cell) + ": " + value_peek_string(cell->value);
 }
 
 bool xml_cell_set_array_expr(XmlParseContext *ctxt, Cell *cell, const char *text, int rows, int cols)

@@ -1,11 +1,16 @@
 #include "core/format/style_color.h"
 
-#include <pango/pango.h>
+#include <pango/pangocairo.h>
 
 #include <cstdio>
 #include <unordered_map>
 
 static std::unordered_map<uint64_t, StyleColor *> colors; // the ordinary ones
+
+void rgb16_set_source(const RGB16 &color, cairo_t *cr)
+{
+    cairo_set_source_rgb(cr, color.red / 65535.0, color.green / 65535.0, color.blue / 65535.0);
+}
 
 static uint64_t key(const RGB16 &c)
 {

@@ -9,11 +9,13 @@
 #include <cstdint>
 
 typedef struct _PangoColor PangoColor;
+typedef struct _cairo cairo_t;
 
 struct RGB16 {
     uint16_t red, green, blue;
     bool operator==(const RGB16 &) const = default;
 };
+void rgb16_set_source(const RGB16 &color, cairo_t *cr); // draws in this colour from now on
 
 struct StyleColor {
     RGB16 color;

@@ -172,7 +172,8 @@ void ReaderBand::sort()
     }
     readers = std::move(moved);
     free_places.clear();
-    rows.assign(1, std::move(sorted));
+    rows.clear();
+    rows.push_back(std::move(sorted));
     for (size_t i = 0; i < readers.size(); i += GROUP)
         sum_up(i);
 }

@@ -141,7 +141,7 @@ void cell_draw(const Cell *cell, cairo_t *cr, int x, int y, int width, int heigh
     cairo_save(cr);
     cairo_rectangle(cr, x + margin_left(cell), y + margin_top(cell), width, height);
     cairo_clip(cr);
-    cairo_set_source_rgb(cr, color.red / 65535.0, color.green / 65535.0, color.blue / 65535.0);
+    rgb16_set_source(color, cr);
     cairo_move_to(cr, x + pango_to_pixels(text_x), y + pango_to_pixels(text_y));
     pango_cairo_show_layout(cr, rv->layout.get());
     cairo_restore(cr);

@@ -49,8 +49,7 @@ private:
         if (border != taken) {
             cairo_stroke(cr);
             taken = border;
-            const RGB16 &color = ink ? *ink : border->color->color;
-            cairo_set_source_rgb(cr, color.red / 65535.0, color.green / 65535.0, color.blue / 65535.0);
+            rgb16_set_source(ink ? *ink : border->color->color, cr);
             style_border_set_gc_dash(cr, border->line_type);
             cairo_set_antialias(cr, antialias == CAIRO_ANTIALIAS_DEFAULT ? usual : antialias);
         }

@@ -33,11 +33,6 @@ static const struct {
     {6, {0xfe, 0xef, 0xfb, 0xdf, 0xfd, 0xf7}},
 };
 
-static void set_color(cairo_t *cr, const RGB16 &color)
-{
-    cairo_set_source_rgb(cr, color.red / 65535.0, color.green / 65535.0, color.blue / 65535.0);
-}
-
 static uint32_t pixel(const RGB16 &color)
 {
     return (color.red >> 8) << 16 | (color.green >> 8) << 8 | color.blue >> 8;
@@ -78,14 +73,14 @@ bool quadrel_background_set_gc(const QdlStyle *style, cairo_t *cr, bool is_selec
     const int pattern = mstyle_get_pattern(style);
     if (pattern == 0) {
         if (is_selected)
-            set_color(cr, gs_lavender);
+            rgb16_set_source(gs_lavender, cr);
         return false;
     }
     const StyleColor *back = mstyle_get_color(style, MSTYLE_COLOR_BACK);
     g_return_val_if_fail(back != nullptr, false);
     const RGB16 &back_color = is_selected ? back->selected_color : back->color;
     if (pattern == 1) {
-        set_color(cr, back_color);
+        rgb16_set_source(back_color, cr);
         return true;
     }
     const StyleColor *fore = mstyle_get_color(style, MSTYLE_COLOR_PATTERN);
