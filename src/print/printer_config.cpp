@@ -4,10 +4,9 @@
 #include "core/prefs/prefs.h"
 #include "print/header_footer.h"
 
-#define OWN_GROUP "Settings"
+#define OWN_GROUP PRINTER_CONFIG_GROUP
 #define PAPER "Settings.Output.Media.PhysicalSize"
 #define COPIES "Settings.Output.Job.NumCopies"
-#define ORIENTATION "Settings.Document.Page.LogicalOrientation"
 #define UNIT "Settings.Document.PreferedUnit"
 #define MARGIN "Settings.Document.Page.Margins."
 
@@ -24,16 +23,14 @@ static constexpr struct {
     {MARGIN "Right", &Margins::right, gtk_page_setup_get_right_margin, gtk_page_setup_set_right_margin},
 };
 
-static constexpr struct {
-    PrintOrientation orientation;
-    const char *name;
-    GtkPageOrientation of_gtk;
-} orientations[] = {
-    {PRINT_LANDSCAPE, "R90", GTK_PAGE_ORIENTATION_LANDSCAPE},
-    {PRINT_PORTRAIT, "R0", GTK_PAGE_ORIENTATION_PORTRAIT},
-    {PRINT_LANDSCAPE_REVERSED, "R270", GTK_PAGE_ORIENTATION_REVERSE_LANDSCAPE},
-    {PRINT_PORTRAIT_REVERSED, "R180", GTK_PAGE_ORIENTATION_REVERSE_PORTRAIT},
-};
+static constexpr GtkPageOrientation orientations_of_gtk[] = {
+    GTK_PAGE_ORIENTATION_LANDSCAPE, GTK_PAGE_ORIENTATION_PORTRAIT, GTK_PAGE_ORIENTATION_REVERSE_LANDSCAPE,
+    GTK_PAGE_ORIENTATION_REVERSE_PORTRAIT};
+
+static void set_orientation(GKeyFile *config, PrintOrientation orientation)
+{
+    g_key_file_set_string(config, OWN_GROUP, PRINTER_CONFIG_ORIENTATION, printer_config_orientations[orientation]);
+}
 
 static std::optional<std::string> text_of(GKeyFile *config, const char *key)
 {
@@ -115,10 +112,8 @@ PrinterSetup printer_config_to_gtk(GKeyFile *config)
             if (const Owned<GtkPaperSize, gtk_paper_size_free> paper(paper_new(of_gtk)); paper)
                 gtk_page_setup_set_paper_size(page, paper.get());
     }
-    const auto orientation = text_of(config, ORIENTATION); // which side a margin belongs to depends on it
-    for (const auto &known : orientations)
-        if (orientation == known.name)
-            gtk_page_setup_set_orientation(page, known.of_gtk);
+    if (const auto orientation = printer_config_orientation(config)) // which side a margin belongs to depends on it
+        gtk_page_setup_set_orientation(page, orientations_of_gtk[*orientation]);
     for (const auto &margin : margins)
         if (const auto points = number_of(config, margin.key))
             margin.set(page, *points, GTK_UNIT_POINTS);
@@ -135,9 +130,8 @@ void printer_config_from_gtk(GKeyFile *config, GtkPrintSettings *settings, GtkPa
     const char *paper = gtk_paper_size_get_name(gtk_page_setup_get_paper_size(page));
     if (const auto old = text_of(config, PAPER); !old || strcmp(paper_to_gtk(old->c_str()), paper) != 0)
         g_key_file_set_string(config, OWN_GROUP, PAPER, paper_from_gtk(paper));
-    for (const auto &known : orientations)
-        if (gtk_page_setup_get_orientation(page) == known.of_gtk)
-            g_key_file_set_string(config, OWN_GROUP, ORIENTATION, known.name);
+    const auto *orientation = std::ranges::find(orientations_of_gtk, gtk_page_setup_get_orientation(page));
+    set_orientation(config, PrintOrientation(orientation - orientations_of_gtk));
     for (const auto &margin : margins)
         g_key_file_set_double(config, OWN_GROUP, margin.key, margin.get(page, GTK_UNIT_POINTS));
     g_key_file_set_integer(config, OWN_GROUP, COPIES, gtk_print_settings_get_n_copies(settings));
@@ -168,9 +162,7 @@ PrinterConfig print_info_make_config(const PrintInformation *pi)
     for (const auto &margin : margins)
         g_key_file_set_double(config.get(), OWN_GROUP, margin.key, pi->margins.*margin.margin);
     g_key_file_set_integer(config.get(), OWN_GROUP, COPIES, pi->n_copies);
-    for (const auto &known : orientations)
-        if (pi->orientation == known.orientation)
-            g_key_file_set_string(config.get(), OWN_GROUP, ORIENTATION, known.name);
+    set_orientation(config.get(), pi->orientation);
     return config;
 }
 
@@ -194,10 +186,7 @@ void print_info_load_config(PrintInformation *pi, GKeyFile *config)
         pi->margins.*margin.margin = number_of(config, margin.key).value_or(pi->margins.*margin.margin);
     pi->n_copies = int(number_of(config, COPIES).value_or(1));
     pi->paper = text_of(config, PAPER);
-    const auto orientation = text_of(config, ORIENTATION);
-    for (const auto &known : orientations)
-        if (orientation == known.name)
-            pi->orientation = known.orientation;
+    pi->orientation = printer_config_orientation(config).value_or(pi->orientation);
 }
 
 void print_info_take_usual_margins(PrintInformation *pi)

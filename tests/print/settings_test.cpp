@@ -131,6 +131,8 @@ TEST(PrintSettings, BecomeThoseOfNewSheets)
     pi.print_order = PRINT_RIGHT_THEN_DOWN;
     pi.center_vertically = pi.print_titles = true;
     pi.header = {"left", "", "right"};
+    pi.orientation = PRINT_LANDSCAPE;
+    print_info_load_config(&pi, print_info_make_config(&pi).get()); // as the dialog does
     print_info_save(&pi);
     const Owned<PrintInformation, print_info_free> made(print_info_new());
     EXPECT_EQ(made->scaling.type, PRINT_SCALE_FIT_PAGES);
@@ -140,7 +142,9 @@ TEST(PrintSettings, BecomeThoseOfNewSheets)
     EXPECT_EQ(made->print_order, PRINT_RIGHT_THEN_DOWN);
     EXPECT_TRUE(made->center_vertically && made->print_titles && !made->center_horizontally);
     EXPECT_EQ(made->header, pi.header);
+    EXPECT_EQ(made->orientation, PRINT_LANDSCAPE);
     print_info_save(&usual);
+    qdl_gconf_set_printer_config("");
 }
 
 TEST(PrintSettings, GetMarginsWhenThereAreNone)

@@ -39,6 +39,24 @@ const std::array<PrintChoice, 8> print_choices = {{
     {"titles", &Info::print_titles, &Prefs::printsetup_print_titles, qdl_gconf_set_print_titles},
 }};
 
+std::optional<PrintOrientation> printer_config_orientation(GKeyFile *config)
+{
+    const OwnedText name(g_key_file_get_string(config, PRINTER_CONFIG_GROUP, PRINTER_CONFIG_ORIENTATION, nullptr));
+    for (int i = PRINT_LANDSCAPE; i <= PRINT_PORTRAIT_REVERSED; ++i)
+        if (g_strcmp0(name.get(), printer_config_orientations[i]) == 0)
+            return PrintOrientation(i);
+    return std::nullopt;
+}
+
+static PrintOrientation preferred_orientation(const std::string &printer_config)
+{
+    const Owned<GKeyFile, g_key_file_unref> config(g_key_file_new());
+    const bool is_known = !printer_config.empty() && g_key_file_load_from_data(config.get(), printer_config.c_str(),
+                                                                               printer_config.size(), G_KEY_FILE_NONE,
+                                                                               nullptr);
+    return is_known ? printer_config_orientation(config.get()).value_or(PRINT_PORTRAIT) : PRINT_PORTRAIT;
+}
+
 PrintInformation *print_info_new()
 {
     const QdlAppPrefs &prefs = *qdl_app_prefs;
@@ -56,6 +74,7 @@ PrintInformation *print_info_new()
     pi->print_order = prefs.printsetup_right_then_down ? PRINT_RIGHT_THEN_DOWN : PRINT_DOWN_THEN_RIGHT;
     pi->header = header_or_footer(prefs.printsetup_header, _("&[TAB]"));
     pi->footer = header_or_footer(prefs.printsetup_footer, _("Page &[PAGE]"));
+    pi->orientation = preferred_orientation(prefs.printsetup_printer_config);
     return pi;
 }
 

@@ -69,6 +69,11 @@ struct PrintChoice {
 extern const std::array<PrintChoice, 8> print_choices;
 
 PrintInformation *print_info_new(); // as the preferences have it
+// What a printer's configuration says, or none. Its group, its key, and there the name of each orientation.
+std::optional<PrintOrientation> printer_config_orientation(GKeyFile *config);
+constexpr char PRINTER_CONFIG_GROUP[] = "Settings",
+               PRINTER_CONFIG_ORIENTATION[] = "Settings.Document.Page.LogicalOrientation";
+constexpr const char *printer_config_orientations[] = {"R90", "R0", "R270", "R180"};
 PrintInformation *print_info_dup(const PrintInformation *pi);
 void print_info_free(PrintInformation *pi);
 // Columns or rows came in at `first`, or with a count below 0 went away there: what repeats follows.
