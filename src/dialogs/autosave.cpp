@@ -68,10 +68,7 @@ void dialog_autosave(WorkbookControlGUI *wbcg)
 
 bool dialog_autosave_prompt(WorkbookControlGUI *wbcg)
 {
+    const std::string file = ov_uri_shown(workbook_get_uri(wb_control_workbook(wbcg)));
     return quadrel_dialog_question_yes_no(
-        wbcg_toplevel(wbcg),
-        text_printf(_("Do you want to save the workbook %s ?"),
-                    ov_uri_shown(workbook_get_uri(wb_control_workbook(wbcg))).c_str())
-            .c_str(),
-        true);
+        wbcg_toplevel(wbcg), text_printf(_("Do you want to save the workbook %s ?"), file.c_str()).c_str(), true);
 }

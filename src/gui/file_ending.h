@@ -10,7 +10,7 @@
 
 struct FileEndings {
     std::vector<std::string> of_types; // in the order of the choice; without the dot, empty where a type has none
-    std::vector<std::string> others;   // that files of these types may have as well, such as "jpeg" beside "jpg"; or none
+    std::vector<std::string> others; // that files of these types may have as well, such as "jpeg" beside "jpg"; or none
 };
 
 bool file_ends_as(const std::string &name, const std::string &ending);

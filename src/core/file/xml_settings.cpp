@@ -174,8 +174,10 @@ void xml_read_print_info(const XmlParseContext *ctxt, const xmlNode *sheet_eleme
         const bool upright = xml_node_get_cstr(element, nullptr) == "portrait";
         int reversed = 0;
         xml_node_get_int(element, "reversed", &reversed);
-        pi->orientation = upright ? reversed ? PRINT_PORTRAIT_REVERSED : PRINT_PORTRAIT
-                                  : reversed ? PRINT_LANDSCAPE_REVERSED : PRINT_LANDSCAPE;
+        if (reversed)
+            pi->orientation = upright ? PRINT_PORTRAIT_REVERSED : PRINT_LANDSCAPE_REVERSED;
+        else
+            pi->orientation = upright ? PRINT_PORTRAIT : PRINT_LANDSCAPE;
     }
     for (const auto &[name, texts] : print_texts)
         if (const xmlNode *element = e_xml_get_child_by_name(node, name))

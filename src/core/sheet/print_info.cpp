@@ -51,9 +51,9 @@ std::optional<PrintOrientation> printer_config_orientation(GKeyFile *config)
 static PrintOrientation preferred_orientation(const std::string &printer_config)
 {
     const Owned<GKeyFile, g_key_file_unref> config(g_key_file_new());
-    const bool is_known = !printer_config.empty() && g_key_file_load_from_data(config.get(), printer_config.c_str(),
-                                                                               printer_config.size(), G_KEY_FILE_NONE,
-                                                                               nullptr);
+    const bool is_known =
+        !printer_config.empty() && g_key_file_load_from_data(config.get(), printer_config.c_str(),
+                                                             printer_config.size(), G_KEY_FILE_NONE, nullptr);
     return is_known ? printer_config_orientation(config.get()).value_or(PRINT_PORTRAIT) : PRINT_PORTRAIT;
 }
 
