@@ -168,6 +168,7 @@ TEST_F(ChartGuru, FollowsCellsThatMoveMeanwhile)
     }
     EXPECT_EQ(series(), "North Sheet1!$A$4:$A$6 Sheet1!$B$4:$B$6 Sheet1!$C$4:$C$6");
     open(result.get());
+    choose_series(); // whose fields follow, too
     insert_row();
     OpenDialog("GraphGuru").press("button_ok");
     EXPECT_EQ(series(), "North Sheet1!$A$5:$A$7 Sheet1!$B$5:$B$7 Sheet1!$C$5:$C$7");
