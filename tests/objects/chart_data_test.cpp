@@ -6,6 +6,7 @@
 #include "charts/persist.h"
 #include "charts/series.h"
 #include "core/command/cmd_fill_template.h"
+#include "core/command/cmd_hide.h"
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_object_delete.h"
 #include "core/command/cmd_sheet.h"
@@ -81,6 +82,10 @@ TEST(ChartData, LeavesOutWhatAFilterHides)
     const Range table = {{0, 0}, {1, 4}};
     QdlFilter *filter = qdl_filter_new(book.sheet(), &table);
     qdl_filter_set_condition(filter, 1, qdl_filter_condition_new_single(FILTER_OP_GT, value_new_int(30)), true);
+    EXPECT_EQ(seen(), "Kiel 70/70 Ulm 40/40 ");
+    (void)cmd_colrow_hide(book.wbc, book.sheet(), false, {{2, 2}}, {}, ""); // within the list
+    EXPECT_EQ(seen(), "Ulm 40/40 ");
+    command_undo(book.wbc);
     EXPECT_EQ(seen(), "Kiel 70/70 Ulm 40/40 ");
     qdl_filter_set_condition(filter, 1, qdl_filter_condition_new_single(FILTER_OP_GT, value_new_int(300)), true);
     EXPECT_EQ(seen(), "");

@@ -21,8 +21,21 @@ struct CmdColRowHide : QdlCommand {
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
     void repeat(WorkbookControl *wbc) const override;
+
+    void tell_filtered_rows() const;
 };
 } // namespace
+
+// Within a filter's list, rows that are hidden by hand are filtered, too: sums and charts of the rows seen follow.
+void CmdColRowHide::tell_filtered_rows() const
+{
+    for (const ColRowVisList *list : {&hide, &show})
+        for (const auto &[first, last] : *list) {
+            const auto is_in_filter = [](const ColRowInfo *row) { return bool(row->in_filter); };
+            if (!is_cols && colrow_foreach(sheet->rows, first, last, is_in_filter))
+                sheet_filtered_rows_changed(sheet, first, last);
+        }
+}
 
 Outcome CmdColRowHide::redo(WorkbookControl *)
 {
@@ -31,6 +44,7 @@ Outcome CmdColRowHide::redo(WorkbookControl *)
     colrow_set_visibility_list(sheet, is_cols, true, show);
     if (!is_cols && !show.empty())
         sheet_filters_hide_again(sheet, show);
+    tell_filtered_rows();
     return Outcome::DONE;
 }
 
@@ -39,6 +53,7 @@ Outcome CmdColRowHide::undo(WorkbookControl *)
     colrow_set_visibility_list(sheet, is_cols, true, hide);
     colrow_set_visibility_list(sheet, is_cols, false, show);
     collapse_marks_restore(sheet, is_cols, marks);
+    tell_filtered_rows();
     return Outcome::DONE;
 }
 
