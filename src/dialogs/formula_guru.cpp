@@ -29,7 +29,8 @@ struct FormulaGuru : WindowDialog {
     GtkTreeView *view = nullptr;
     bool updating = false;     // the dialog itself changes its fields
     int width = 0, height = 0; // of the whole window, while it is compact
-    Timer going_on;            // to the next argument, once the list has put away the editor of this one
+    Timer going_on;            // to another argument, once the list has put away the editor of this one
+    int step = 0;              // that many rows further
     std::vector<std::unique_ptr<FollowedReferences>> references; // in what was typed, and around the call
     Timer rereading;                                             // of the rows, once all of them have followed
 
@@ -238,27 +239,40 @@ static gboolean go_on(void *data)
     if (!edited)
         return false;
     std::vector<int> next = path_of(edited);
-    ++next.back();
+    next.back() += guru->step;
     if (const CallNode *node = guru->node_at(next); node && !node->func)
         guru->edit_argument(node);
     return false;
 }
 
-static bool is_enter_pressed()
+// Enter leads from argument to argument, until one is left empty. Tab passes over empty ones, too.
+static int pressed_step(bool is_empty)
 {
-    guint key;
-    const Owned<GdkEvent, gdk_event_free> event(gtk_get_current_event());
-    return event && gdk_event_get_keyval(event.get(), &key) && (key == GDK_KEY_Return || key == GDK_KEY_KP_Enter);
+    guint key = 0;
+    if (const Owned<GdkEvent, gdk_event_free> event(gtk_get_current_event()); event)
+        gdk_event_get_keyval(event.get(), &key);
+    switch (key) {
+    case GDK_KEY_Return:
+    case GDK_KEY_KP_Enter:
+        return is_empty ? 0 : 1;
+    case GDK_KEY_Tab:
+    case GDK_KEY_KP_Tab:
+        return 1;
+    case GDK_KEY_ISO_Left_Tab:
+        return -1;
+    default:
+        return 0;
+    }
 }
 
-// Enter leads from argument to argument, until one is left empty.
 static void argument_edited(GtkCellRenderer *, const char *path, const char *text, FormulaGuru *guru)
 {
     if (CallNode *node = guru->node_at(indices(Path(gtk_tree_path_new_from_string(path)).get())); node && !node->func) {
         call_node_set_text(node, text);
         guru->show_calls(node);
-        if (*text && is_enter_pressed())
-            guru->going_on = Timer::idle(go_on, guru);
+        guru->step = pressed_step(!*text);
+        if (guru->step != 0) // before the next key, which may have been typed already
+            guru->going_on = Timer::idle(go_on, guru, G_PRIORITY_HIGH);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "app_window.h"
 #include "core/file/open_save.h"
+#include "core/formula/function.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
@@ -10,6 +11,7 @@
 #include "core/style/style.h"
 #include "core/workbook/application.h"
 #include "core/workbook/workbook.h"
+#include "dialogs/dialogs.h"
 #include "gui/closing.h"
 #include "gui/pane.h"
 #include "gui/sheet_control_gui.h"
@@ -288,6 +290,29 @@ TEST(Keyboard, TypesTheNextPlaceOverTheLastOne)
     hands.type("B5\nD7\n");
     EXPECT_EQ(window.selection(), "$D$7");
     gtk_widget_destroy(wbcg_edit_get_guru(window.wbcg));
+}
+
+// As quickly as somebody types who doesn't look.
+TEST(Keyboard, LeadsThroughTheArgumentsOfAFunction)
+{
+    Hands hands;
+    AppWindow window("5\n6");
+    for (const auto &[keys, formula] : {std::pair("A1\t7\t3\n\n\n", "=sum(A1,7,3)"), {"A1\n7\n\n\n", "=sum(A1,7)"}}) {
+        window.click("B2");
+        dialog_formula_guru(window.wbcg, qdl_func_lookup("sum", nullptr));
+        ASSERT_TRUE(hands.wait_for([&] { return !gtk_window_is_active(wbcg_toplevel(window.wbcg)); }));
+        hands.type_ahead(keys);
+        EXPECT_TRUE(hands.wait_for([&] { return window.book.entered("B2") == formula; })) << window.book.entered("B2");
+        window.book.type("B2", "");
+    }
+    window.click("B2");
+    dialog_formula_guru(window.wbcg, qdl_func_lookup("sum", nullptr));
+    ASSERT_TRUE(hands.wait_for([&] { return !gtk_window_is_active(wbcg_toplevel(window.wbcg)); }));
+    gtk_window_move(GTK_WINDOW(wbcg_edit_get_guru(window.wbcg)), 300, 0);
+    hands.settle();
+    window.click("A1"); // which isn't typed over after Tab
+    hands.type("\t9\n\n\n");
+    EXPECT_EQ(window.book.entered("B2"), "=sum(A1,9)");
 }
 
 TEST(Keyboard, WaitsWhileTheWindowIsAtWork)
