@@ -266,6 +266,7 @@ void sheet_filtered_rows_changed(Sheet *sheet, int first_row, int last_row)
         return;
     const Range rows = {{0, first_row}, {SHEET_MAX_COLS - 1, last_row}};
     sheet_region_queue_recalc(sheet, &rows);
+    sheet_flag_status_update_range(sheet, &rows); // the sum of what is selected
 }
 
 static void apply_all_anew(const QdlFilter *filter)

@@ -436,12 +436,17 @@ TEST(Filter, LeavesTheButtonOfAGroupInUse)
 TEST(Filter, KeepsWhatItHidesOutOfTheSelectionsSum)
 {
     TestBook book("a\n1\n2\n1\n2\n1");
-    qdl_filter_set_condition(filter_over(book.sheet(), "A1:A6"), 0, text_is("1"), true);
+    QdlFilter *filter = filter_over(book.sheet(), "A1:A6");
     SheetView *sv = wb_view_cur_sheet_view(book.wbv);
     sv_selection_reset(sv);
     sv_selection_add_range(sv, 0, 0, 0, 0, 0, 5);
-    wb_view_auto_expr_recalc(book.wbv);
-    EXPECT_EQ(book.wbv->auto_expr_value_as_string, "Sum=3");
+    for (const char *number : {"1", "2"}) {
+        qdl_filter_set_condition(filter, 0, text_is(number), true);
+        sheet_update(book.sheet());
+        while (sv->auto_expr_timer)
+            g_main_context_iteration(nullptr, true);
+        EXPECT_EQ(book.wbv->auto_expr_value_as_string, *number == '1' ? "Sum=3" : "Sum=4");
+    }
 }
 
 TEST(Filter, IsRememberedByWhatIsDoneAgain)
