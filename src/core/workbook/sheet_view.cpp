@@ -338,6 +338,10 @@ void sv_freeze_panes(SheetView *sv, const CellPos *frozen, const CellPos *unfroz
         g_return_if_fail(unfrozen == nullptr);
     }
     if (frozen && unfrozen->col < SHEET_MAX_COLS - 1 && unfrozen->row < SHEET_MAX_ROWS - 1) {
+        if (sv_is_frozen(sv)) { // columns or rows have come or gone: the same cells stay in sight beside them
+            sv->initial_top_left.col += unfrozen->col - sv->unfrozen_top_left.col;
+            sv->initial_top_left.row += unfrozen->row - sv->unfrozen_top_left.row;
+        }
         sv->frozen_top_left = *frozen;
         sv->unfrozen_top_left = *unfrozen;
         // An empty strip means that nothing is frozen in that direction.

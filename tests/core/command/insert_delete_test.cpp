@@ -91,6 +91,7 @@ TEST(Undo, FreezesAsManyRowsAsBefore)
         command_undo(book.wbc);
         EXPECT_EQ(sv->frozen_top_left, top);
         EXPECT_EQ(sv->unfrozen_top_left, below);
+        EXPECT_EQ(sv->initial_top_left, below) << "no row is scrolled away";
     }
     cmd_delete_rows(book.wbc, book.sheet(), 0, 2);
     sv_freeze_panes(sv, nullptr, nullptr);
