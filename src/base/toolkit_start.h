@@ -11,9 +11,18 @@
 // the dialog that should be gone. So it counts at once.
 inline void let_buttons_answer_at_once()
 {
-    static constexpr auto activated = +[](GtkButton *button) {
+    static constexpr auto click = +[](gpointer button) -> gboolean {
         if (gtk_widget_get_realized(GTK_WIDGET(button)))
-            gtk_button_clicked(button);
+            gtk_button_clicked(GTK_BUTTON(button));
+        return G_SOURCE_REMOVE;
+    };
+    static constexpr auto activated = +[](GtkButton *button) {
+        // A chooser of files looks at them once more after it has pressed its button, and must still be there. What it was
+        // pressed for comes right after that, before the next key.
+        if (GTK_IS_FILE_CHOOSER(gtk_widget_get_toplevel(GTK_WIDGET(button))))
+            g_idle_add_full(G_PRIORITY_HIGH, click, g_object_ref(button), g_object_unref);
+        else
+            click(button);
     };
     g_type_class_ref(GTK_TYPE_BUTTON); // brings its signals, and stays
     g_signal_override_class_handler("activate", GTK_TYPE_BUTTON, G_CALLBACK(activated));

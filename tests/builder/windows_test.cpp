@@ -2,6 +2,7 @@
 // messages and the text that would be saved.
 
 #include "base/own.h"
+#include "base/toolkit_start.h"
 #include "builder/desc_file.h"
 #include "builder/dialogs.h"
 #include "builder/main_window.h"
@@ -519,6 +520,25 @@ TEST_F(Builder, SavesUnderANewName)
     std::string reports;
     EXPECT_EQ(read_desc((folder / "new.books").c_str(), file, reports), DESC_READ);
     EXPECT_EQ(file.tables.size(), 1u);
+}
+
+// The chooser looks at its files once more after it has pressed its button.
+TEST_F(Builder, OpensTheFileWhoseNameIsTyped)
+{
+    ASSERT_TRUE(start_toolkit());
+    std::ofstream(path) << library;
+    press_menu("Open");
+    GtkWidget *selection = window("Open");
+    wait_until([&] { return gtk_widget_get_mapped(selection); });
+    g_signal_emit_by_name(part(selection, GTK_TYPE_FILE_CHOOSER_WIDGET), "location-popup", "/"); // as the key does
+    GtkWidget *name = gtk_window_get_focus(GTK_WINDOW(selection));
+    ASSERT_TRUE(GTK_IS_ENTRY(name));
+    gtk_entry_set_text(GTK_ENTRY(name), path.c_str());
+    const gint64 typed = g_get_monotonic_time();
+    wait_until([&] { return g_get_monotonic_time() > typed + 200'000; }); // the chooser looks at it after a while
+    gtk_widget_activate(name);
+    wait_until([&] { return current_file->name == path; });
+    EXPECT_FALSE(window("Open"));
 }
 
 TEST_F(Builder, ShowsWhatItCouldNotReadAndWhatItWouldWrite)
