@@ -140,6 +140,15 @@ static void criteria_changed(CellFormatState *state)
     error_action_changed(state); // a rule without criteria has no message, and both bring the result up to date
 }
 
+// Whoever begins a rule wants it to hold: without an action everything would still be accepted.
+static void type_changed(CellFormatState *state)
+{
+    const ValidationType before = std::exchange(state->validation.type, type_of(state));
+    if (before == VALIDATION_TYPE_ANY && chosen(state, "validation_error_action") == VALIDATION_STYLE_NONE)
+        gtk_combo_box_set_active(GTK_COMBO_BOX(state->widget("validation_error_action")), VALIDATION_STYLE_STOP);
+    criteria_changed(state);
+}
+
 // ---- The page
 
 static void fill_actions(GtkComboBox *combo)
@@ -209,10 +218,11 @@ void fmt_dialog_init_validation_page(CellFormatState *state)
     if (shown)
         show_validation(state, shown);
 
+    state->validation.type = type_of(state);
     const auto connect = [&](void *object, const char *signal, void (*handler)(CellFormatState *)) {
         g_signal_connect_swapped(object, signal, G_CALLBACK(handler), state);
     };
-    connect(state->widget("validation_constraint_type"), "changed", criteria_changed);
+    connect(state->widget("validation_constraint_type"), "changed", type_changed);
     connect(state->widget("validation_operator"), "changed", criteria_changed);
     connect(state->widget("validation_error_action"), "changed", error_action_changed);
     connect(state->widget("validation_ignore_blank"), "toggled", validation_rebuild);

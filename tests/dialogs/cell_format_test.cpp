@@ -166,6 +166,7 @@ TEST_F(DialogTest, AListOfAllowedValuesIsTyped)
     parse_pos_init_sheet(&pp, window.book.sheet());
     EXPECT_EQ(qdl_expr_as_string(v->expr[0].get(), &pp, qdl_expr_conventions_default), "$A$1:$A$3");
     EXPECT_EQ(v->op, VALIDATION_OP_NONE);
+    EXPECT_EQ(v->style, VALIDATION_STYLE_STOP); // else the rule would do nothing
 
     // A range without its end is no rule. Whoever wants to mend it is led there, and nothing is applied.
     choose("validation_constraint_type", VALIDATION_TYPE_AS_INT);
