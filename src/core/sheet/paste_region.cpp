@@ -9,6 +9,7 @@
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/fitting.h"
@@ -118,7 +119,9 @@ static void clear_target(const Paste &paste, bool clear_merges)
 
 static void paste_objects(const Paste &paste, const CellPos &corner)
 {
-    for (const SheetObject *so : paste.region->objects) {
+    const auto &edges = paste.region->object_edges;
+    for (size_t i = 0; i < paste.region->objects.size(); ++i) {
+        const SheetObject *so = paste.region->objects[i];
         const bool is_comment = G_OBJECT_TYPE(so) == cell_comment_get_type();
         if (!is_comment && !(paste.flags & PASTE_OBJECTS))
             continue;
@@ -127,6 +130,14 @@ static void paste_objects(const Paste &paste, const CellPos &corner)
         const Ref copy(sheet_object_copy_moved(so, corner.col + turn, corner.row - turn));
         if (!copy)
             continue;
+        if (i < edges.size()) {
+            SheetObjectAnchor anchor = copy->anchor;
+            const double left = sheet_col_get_distance_pts(paste.sheet, 0, corner.col),
+                         top = sheet_row_get_distance_pts(paste.sheet, 0, corner.row);
+            const double there[] = {left + edges[i][0], top + edges[i][1], left + edges[i][2], top + edges[i][3]};
+            sheet_object_anchor_from_pts(&anchor, paste.sheet, there);
+            sheet_object_set_anchor(copy.get(), &anchor);
+        }
         if (SheetObject *old = is_comment ? cell_has_comment_pos(paste.sheet, &copy->anchor.cell_bound.start) : nullptr)
             (void)sheet_object_clear_sheet(old); // a cell has one comment
         (void)sheet_object_set_sheet(copy.get(), paste.sheet);

@@ -376,6 +376,27 @@ void sheet_object_anchor_to_pts(const SheetObjectAnchor *anchor, const Sheet *sh
     }
 }
 
+void sheet_object_anchor_from_pts(SheetObjectAnchor *anchor, const Sheet *sheet, const double coords[4])
+{
+    g_return_if_fail(anchor != nullptr);
+    g_return_if_fail(IS_SHEET(sheet));
+    int cells[4];
+    for (int i = 0; i < 4; ++i) {
+        const bool is_col = i % 2 == 0;
+        const auto distance = is_col ? sheet_col_get_distance_pts : sheet_row_get_distance_pts;
+        int first = 0, behind = is_col ? SHEET_MAX_COLS : SHEET_MAX_ROWS; // the cell lies between them
+        while (behind - first > 1) {
+            const int middle = (first + behind) / 2;
+            (distance(sheet, 0, middle) <= coords[i] ? first : behind) = middle;
+        }
+        cells[i] = first;
+        const double size = distance(sheet, first, first + 1);
+        const double offset = size > 0 ? std::clamp((coords[i] - distance(sheet, 0, first)) / size, 0.0, 1.0) : 0;
+        anchor->offset[i] = float(anchor->type[i] == SO_ANCHOR_FROM_END ? 1 - offset : offset);
+    }
+    anchor->cell_bound = {{cells[0], cells[1]}, {cells[2], cells[3]}};
+}
+
 void sheet_object_position_pts_get(const SheetObject *so, double coords[4])
 {
     g_return_if_fail(IS_SHEET_OBJECT(so));

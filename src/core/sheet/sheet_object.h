@@ -133,6 +133,8 @@ void sheet_object_set_anchor(SheetObject *so, const SheetObjectAnchor *anchor);
 // Left, top, right and bottom edge.
 void sheet_object_anchor_to_pts(const SheetObjectAnchor *anchor, const Sheet *sheet, double coords[4]);
 void sheet_object_position_pts_get(const SheetObject *so, double coords[4]);
+// Moves and sizes an anchor, so that its edges lie there.
+void sheet_object_anchor_from_pts(SheetObjectAnchor *anchor, const Sheet *sheet, const double coords[4]);
 // The direction from the first point to the second, where the anchor tracks it.
 void sheet_object_direction_set(SheetObject *so, const double coords[4]);
 void sheet_object_default_size(const SheetObject *so, double *width, double *height);

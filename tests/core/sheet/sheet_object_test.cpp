@@ -5,12 +5,15 @@
 #include "core/command/cmd_object_raise.h"
 #include "core/command/command.h"
 #include "core/command/object_clipboard.h"
+#include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
+#include "core/sheet/paste_region.h"
 #include "core/sheet/sheet_copy.h"
 #include "core/sheet/sheet_edit.h"
 #include "core/sheet/sheet_update.h"
+#include "core/workbook/clipboard.h"
 #include "core/workbook/sheet_list.h"
 #include "support/area.h"
 #include "support/test_book.h"
@@ -228,6 +231,24 @@ TEST(SheetObject, KeepsItsOrderWhenRaisedCopiedAndCut)
     SheetView *sv = sheet_get_view(sheet, book.wbv);
     qdl_app_clipboard_cut_copy_obj(book.wbc, true, sv, {button, blue});
     EXPECT_EQ(objects(sheet), "button:C1 red:A1:B2 note:B1"); // and isn't lost in a cut
+}
+
+TEST(SheetObject, CopiesStayBesideEachOtherAndKeepTheirSize)
+{
+    TestBook book("[One]\n1\n[Two]\n2");
+    Sheet *from = book.sheet("One"), *to = book.sheet("Two");
+    const std::vector<SheetObject *> both = {add(from, "left", "B2:D6"), add(from, "right", "E3:F7")};
+    for (int row = 0; row < 3; ++row)
+        sheet_row_set_size_pts(to, row, 2 * 12.75, true);
+    sheet_col_set_size_pts(to, 1, 4 * 48, true);
+    qdl_app_clipboard_cut_copy_obj(book.wbc, false, sheet_get_view(from, book.wbv), both);
+    const PasteTarget target = {to, area("B1"), PASTE_ALL};
+    ASSERT_FALSE(refused(clipboard_paste_region(qdl_app_clipboard_contents_get(), &target, nullptr)));
+    EXPECT_EQ(objects(to), "left:B1:B3 right:B1:C3");
+    double coords[4];
+    sheet_object_position_pts_get(to->sheet_objects.front(), coords);
+    EXPECT_NEAR(coords[2] - coords[0], 2 * 48, 0.1);
+    EXPECT_NEAR(coords[3] - coords[1], 4 * 12.75, 0.1);
 }
 
 TEST(CellComment, IsFoundWhateverItsCellIsMergedWith)
