@@ -1,5 +1,5 @@
 // The sheets of a window as pages of a notebook, with their tabs below: added, removed, renamed, coloured and moved as the
-// workbook's sheets are, and the other way round by dragging tabs and by their menu.
+// workbook's sheets are, and the other way round by their menu and by dragging them (tab_drag.h).
 
 #pragma once
 
@@ -23,6 +23,3 @@ void scg_delete_sheet_if_possible(SheetControlGUI *scg);
 void scg_rename_sheet(SheetControlGUI *scg); // a person types the name into its tab
 // The sheet takes the target's place.
 void wbcg_move_sheet_onto(WorkbookControlGUI *wbcg, const Sheet *sheet, const Sheet *target);
-
-// Tabs and files that are dropped on the window.
-void wbcg_accept_drops(WorkbookControlGUI *wbcg);

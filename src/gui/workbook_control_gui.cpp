@@ -16,6 +16,7 @@
 #include "gui/sheet_control_gui.h"
 #include "gui/sheet_tabs.h"
 #include "gui/status_area.h"
+#include "gui/tab_drag.h"
 #include "gui/validation_message.h"
 #include "gui/x_selection.h"
 #include "widgets/dialog.h"
