@@ -529,15 +529,14 @@ TEST_F(Builder, OpensTheFileWhoseNameIsTyped)
     std::ofstream(path) << library;
     press_menu("Open");
     GtkWidget *selection = window("Open");
-    wait_until([&] { return gtk_widget_get_mapped(selection); });
+    EXPECT_TRUE(run_until([&] { return gtk_widget_get_mapped(selection); }));
     g_signal_emit_by_name(part(selection, GTK_TYPE_FILE_CHOOSER_WIDGET), "location-popup", "/"); // as the key does
     GtkWidget *name = gtk_window_get_focus(GTK_WINDOW(selection));
     ASSERT_TRUE(GTK_IS_ENTRY(name));
     gtk_entry_set_text(GTK_ENTRY(name), path.c_str());
-    const gint64 typed = g_get_monotonic_time();
-    wait_until([&] { return g_get_monotonic_time() > typed + 200'000; }); // the chooser looks at it after a while
+    run_for(0.2); // the chooser looks at it after a while
     gtk_widget_activate(name);
-    wait_until([&] { return current_file->name == path; });
+    EXPECT_TRUE(run_until([&] { return current_file->name == path; }));
     EXPECT_FALSE(window("Open"));
 }
 
