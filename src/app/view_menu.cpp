@@ -19,6 +19,7 @@ static void freeze_panes(WorkbookControlGUI *wbcg)
     SheetControlGUI *scg = wbcg_cur_scg(wbcg);
     SheetView *sv = wb_control_cur_sheet_view(wbcg);
     scg_mode_edit(scg);
+    workbook_set_dirty(wb_control_workbook(wbcg), true); // its file has the panes
     if (sv_is_frozen(sv))
         return sv_freeze_panes(sv, nullptr, nullptr);
 

@@ -178,7 +178,9 @@ TEST(ViewActions, FreezeWhereTheCursorIs)
         QdlCanvas *cells = scg_pane(wbcg_cur_scg(window.wbcg), 0);
         cells->top_left = {2, 4};
         cells->last_whole = {7, 19};
+        workbook_set_dirty(window.book.wb, false);
         window.choose("ViewFreezeThawPanes");
+        EXPECT_TRUE(workbook_is_dirty(window.book.wb)); // its file has them
         EXPECT_TRUE(cellpos_equal(&window.view()->frozen_top_left, &frozen)) << cursor;
         EXPECT_TRUE(cellpos_equal(&window.view()->unfrozen_top_left, &unfrozen)) << cursor;
         window.choose("ViewFreezeThawPanes");

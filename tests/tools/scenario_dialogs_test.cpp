@@ -90,6 +90,17 @@ TEST_F(ScenarioDialogs, ReplacedValuesComeBackWhereTheirCellsAre)
     EXPECT_EQ(cells(window), "=2+3  25");
 }
 
+TEST_F(ScenarioDialogs, WhoDeletesOneIsAskedToSave)
+{
+    workbook_set_dirty(window.book.wb, false);
+    dialog_scenarios(window.wbcg);
+    const OpenDialog dialog(window, "Scenarios");
+    choose(dialog, 0);
+    dialog.press("delete_button");
+    dialog.press("ok_button");
+    EXPECT_TRUE(workbook_is_dirty(window.book.wb));
+}
+
 TEST_F(ScenarioDialogs, SummaryComparesThem)
 {
     const std::string before = snapshot(window.book.wb);

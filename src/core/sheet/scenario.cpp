@@ -126,12 +126,14 @@ void scenario_recover_all(const ScenarioList &scenarios)
 
 void scenario_manager_ok(Sheet *sheet)
 {
-    std::erase_if(sheet->scenarios, [](Scenario *s) {
+    const auto deleted = std::erase_if(sheet->scenarios, [](Scenario *s) {
         const bool is_deleted = s->marked_deleted;
         if (is_deleted)
             scenario_free(s);
         return is_deleted;
     });
+    if (deleted)
+        sheet_set_dirty(sheet, true);
     sheet_redraw_all(sheet, true);
 }
 
