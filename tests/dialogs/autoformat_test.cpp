@@ -38,8 +38,7 @@ TEST_F(DialogTest, AutoformatShowsSixTemplatesAndAppliesTheChosenOne)
     RealWindow window("a | b\n1 | 2");
     auto *prefs = const_cast<QdlAppPrefs *>(qdl_app_prefs);
     const std::string sys_dir = std::exchange(prefs->autoformat_sys_dir, folder.path);
-    sv_selection_reset(window.view());
-    sv_selection_add_range(window.view(), 0, 0, 0, 0, 1, 1);
+    sv_go_to(window.view(), {{0, 0}, {1, 1}});
     dialog_autoformat(window.wbcg);
     const OpenDialog dialog(window, "autoformat-dialog");
     prefs->autoformat_sys_dir = sys_dir;

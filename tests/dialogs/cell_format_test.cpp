@@ -44,9 +44,7 @@ namespace
 {
 void select(const RealWindow &window, const Range &range)
 {
-    sv_selection_reset(window.view());
-    sv_selection_add_range(window.view(), range.start.col, range.start.row, range.start.col, range.start.row,
-                           range.end.col, range.end.row);
+    sv_go_to(window.view(), range);
 }
 
 const QdlStyle *style_at(const RealWindow &window, int col, int row)

@@ -10,8 +10,7 @@
 
 static void select(const RealWindow &window, int start_col, int start_row, int end_col, int end_row)
 {
-    sv_selection_reset(window.view());
-    sv_selection_add_range(window.view(), start_col, start_row, start_col, start_row, end_col, end_row);
+    sv_go_to(window.view(), {{start_col, start_row}, {end_col, end_row}});
 }
 
 TEST_F(DialogTest, CellsMoveAsideAndBackTheWayThatWasChosen)

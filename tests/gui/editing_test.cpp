@@ -348,8 +348,7 @@ TEST(Editing, ShowsTheCellThatAnotherWindowMovedAway)
 TEST(Editing, KeysOfTheGridStayWithTheTextWhileTyping)
 {
     RealWindow window("1 | 2");
-    sv_selection_reset(window.view());
-    sv_selection_add_range(window.view(), 0, 0, 0, 0, 1, 0);
+    sv_go_to(window.view(), {{0, 0}, {1, 0}});
     window.type("abc");
     window.key(GDK_KEY_Delete);
     EXPECT_EQ(window.book.value("A1") + window.book.value("B1"), "12");

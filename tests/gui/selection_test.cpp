@@ -33,8 +33,7 @@ struct Window {
     static GtkClipboard *clipboard() { return gtk_clipboard_get(GDK_SELECTION_CLIPBOARD); }
     void select(int col, int row, int to_col, int to_row)
     {
-        sv_selection_reset(view());
-        sv_selection_add_range(view(), col, row, col, row, to_col, to_row);
+        sv_go_to(view(), {{col, row}, {to_col, to_row}});
     }
     SheetView *view() { return wb_control_cur_sheet_view(wbcg); }
     void wait_for(const char *place)

@@ -71,8 +71,7 @@ TEST_F(SheetPrint, PrintsTheSelectionOrSaysWhyNot)
     Sheet *one = book.sheet("One");
     SheetView *sv = sheet_get_view(one, book.wbv);
     PrintRequest request(book.wbc, one, PRINT_SHEET_SELECTION);
-    sv_selection_reset(sv);
-    sv_selection_add_range(sv, 0, 0, 0, 0, 3, 3);
+    sv_go_to(sv, {{0, 0}, {3, 3}});
     EXPECT_EQ(print(request), "One ");
     EXPECT_EQ(request.job.pages.front().range.end.row, 3);
 

@@ -11,8 +11,7 @@
 
 static void select(const RealWindow &window, int col, int row, int to_col, int to_row)
 {
-    sv_selection_reset(window.view());
-    sv_selection_add_range(window.view(), col, row, col, row, to_col, to_row);
+    sv_go_to(window.view(), {{col, row}, {to_col, to_row}});
 }
 
 TEST_F(DialogTest, SortTakesTheSelectionWithItsHeading)

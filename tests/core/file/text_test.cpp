@@ -351,8 +351,7 @@ TEST(TextFormat, AColumnIsDividedIntoSeveral)
     SheetView *sv = wb_view_cur_sheet_view(book.wbv);
     stf_set_wizards({choose_semicolons, nullptr});
     const auto divide = [&](int last_col) {
-        sv_selection_reset(sv);
-        sv_selection_add_range(sv, 1, 0, 1, 0, last_col, 3);
+        sv_go_to(sv, {{1, 0}, {last_col, 3}});
         stf_text_to_columns(book.wbc, QDL_CMD_CONTEXT(cc.get()));
     };
     divide(2);
@@ -362,8 +361,7 @@ TEST(TextFormat, AColumnIsDividedIntoSeveral)
     EXPECT_EQ(cc->errors.size(), 1u);
     // At the sheet's edge there is no room for the results.
     const std::string divided = snapshot(book.wb);
-    sv_selection_reset(sv);
-    sv_selection_add_range(sv, SHEET_MAX_COLS - 1, 0, SHEET_MAX_COLS - 1, 0, SHEET_MAX_COLS - 1, 3);
+    sv_go_to(sv, {{SHEET_MAX_COLS - 1, 0}, {SHEET_MAX_COLS - 1, 3}});
     stf_text_to_columns(book.wbc, QDL_CMD_CONTEXT(cc.get()));
     EXPECT_EQ(cc->errors.size(), 2u);
     EXPECT_EQ(snapshot(book.wb), divided);

@@ -35,10 +35,7 @@ static void copy(const TestBook &book, const char *from, const char *to, PasteFl
 
 static void select(const TestBook &book, const char *text)
 {
-    const auto [start, end] = area(text);
-    SheetView *sv = wb_control_cur_sheet_view(book.wbc);
-    sv_selection_reset(sv);
-    sv_selection_add_range(sv, start.col, start.row, start.col, start.row, end.col, end.row);
+    sv_go_to(wb_control_cur_sheet_view(book.wbc), area(text));
 }
 
 static std::string first_difference(const std::string &a, const std::string &b)

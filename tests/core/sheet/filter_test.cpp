@@ -218,8 +218,7 @@ TEST(Filter, KeepsWhatItHides)
     };
     const auto select = [](const TestBook &book, const Range &r) {
         SheetView *sv = wb_view_cur_sheet_view(book.wbv);
-        sv_selection_reset(sv);
-        sv_selection_add_range(sv, r.start.col, r.start.row, r.start.col, r.start.row, r.end.col, r.end.row);
+        sv_go_to(sv, r);
         return sv;
     };
     const struct {
@@ -389,8 +388,7 @@ TEST(Filter, HidesWhatIsNotMeant)
         TestBook book(table);
         qdl_filter_set_condition(filter_over(book.sheet(), "A1:B6"), 0, text_is("pear"), true);
         SheetView *sv = wb_view_cur_sheet_view(book.wbv);
-        sv_selection_reset(sv);
-        sv_selection_add_range(sv, 0, 1, 0, 1, 1, 5);
+        sv_go_to(sv, {{0, 1}, {1, 5}});
         const std::string before = snapshot(book.wb);
         c.change(book);
         EXPECT_EQ(c.seen(book), c.expected) << c.what;
@@ -438,8 +436,7 @@ TEST(Filter, KeepsWhatItHidesOutOfTheSelectionsSum)
     TestBook book("a\n1\n2\n1\n2\n1");
     QdlFilter *filter = filter_over(book.sheet(), "A1:A6");
     SheetView *sv = wb_view_cur_sheet_view(book.wbv);
-    sv_selection_reset(sv);
-    sv_selection_add_range(sv, 0, 0, 0, 0, 0, 5);
+    sv_go_to(sv, {{0, 0}, {0, 5}});
     for (const char *number : {"1", "2"}) {
         qdl_filter_set_condition(filter, 0, text_is(number), true);
         sheet_update(book.sheet());
