@@ -1,10 +1,13 @@
 #include "core/command/name_box.h"
 
+#include "base/text.h"
 #include "core/command/cmd_workbook.h"
 #include "core/formula/expr.h"
 #include "core/formula/name.h"
 #include "core/formula/range_text.h"
 #include "core/io/cmd_context.h"
+#include "core/io/refusal.h"
+#include "core/value/cell_name.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/sheet_control.h"
 #include "core/workbook/sheet_view.h"
@@ -12,9 +15,29 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
+
+// Who writes "A70000" or "Sheet9!A1" wants to go there, not to name something. "UK10" can be defined in the dialog.
+static std::optional<std::string> missing_place(const std::string &text)
+{
+    const size_t letters = text.find_first_of("0123456789"), digits = text.find_first_not_of("0123456789", letters);
+    const bool is_cell = (letters == 1 || letters == 2) && digits == text.npos &&
+                         std::all_of(text.begin(), text.begin() + int(letters), [](char c) { return g_ascii_isalpha(c); });
+    if (is_cell)
+        return text_printf(_("There is no cell %s: the last one is %s."), text.c_str(),
+                           cell_coord_name(SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1));
+    if (text.find('!') != text.npos)
+        return text_printf(_("There is no place '%s' in this workbook."), text.c_str());
+    return {};
+}
+
 // The selection gets the typed name, which every sheet of the workbook knows.
 static void define_name(WorkbookControl *wbc, const char *name)
 {
+    if (const auto complaint = missing_place(name)) {
+        qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc), *complaint);
+        return;
+    }
     Sheet *sheet = wb_control_cur_sheet(wbc);
     const Range *range = selection_first_range(wb_control_cur_sheet_view(wbc), QDL_CMD_CONTEXT(wbc), _("Define Name"));
     const ParsePos everywhere = {{0, 0}, nullptr, sheet->workbook};

@@ -5,6 +5,7 @@
 #include "core/command/cmd_workbook.h"
 #include "core/command/command.h"
 #include "core/command/name_box.h"
+#include "core/formula/name.h"
 #include "core/formula/parser.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
@@ -207,4 +208,8 @@ TEST(NameBox, NamesTheSelectionForAllSheets)
     EXPECT_EQ(book.value("Two!A1"), "10");
     command_undo(book.wbc);
     EXPECT_EQ(book.value("Two!A1"), "#NAME?");
+    for (const char *no_place : {"A70000", "zz5", "Three!A1"}) {
+        EXPECT_FALSE(wb_control_parse_and_jump(book.wbc, no_place));
+        EXPECT_TRUE(sheet_names_get_available(book.sheet()).empty()) << no_place;
+    }
 }
