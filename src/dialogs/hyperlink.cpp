@@ -1,8 +1,10 @@
 #include "core/style/hyperlink.h"
 
+#include "core/command/cmd_cell.h"
 #include "core/command/cmd_format.h"
 #include "core/formula/expr.h"
 #include "core/formula/name.h"
+#include "core/sheet/cell_store.h"
 #include "core/sheet/sheet.h"
 #include "core/style/style.h"
 #include "core/style/style_row.h"
@@ -85,6 +87,7 @@ struct HyperlinkDialog : WindowDialog {
     int kind() const { return std::max(gtk_combo_box_get_active(GTK_COMBO_BOX(widget("link-type-menu"))), 0); }
     void show_target(const char *target);
     std::optional<std::string> read_target(); // none when it is wrong
+    std::string shown_target(const std::string &target) const;
     bool is_range(const char *text) const;
 };
 
@@ -142,6 +145,20 @@ std::optional<std::string> HyperlinkDialog::read_target()
     }
 }
 
+std::string HyperlinkDialog::shown_target(const std::string &target) const
+{
+    return kind() == EMAIL ? text("email-address") : target;
+}
+
+// An empty cell would give people nothing to click.
+static Outcome fill_cell(WorkbookControlGUI *wbcg, const std::string &text)
+{
+    const SheetView *sv = wb_control_cur_sheet_view(wbcg);
+    if (!sheet_is_cell_empty(sv->sheet, sv->edit_pos.col, sv->edit_pos.row))
+        return Outcome::DONE;
+    return cmd_set_text(wbcg, sv->sheet, &sv->edit_pos, ("'" + text).c_str(), nullptr);
+}
+
 // Cells share their links: an edited one is always a new one, so that undo finds the old.
 void HyperlinkDialog::accept()
 {
@@ -163,9 +180,10 @@ void HyperlinkDialog::accept()
     }
     WorkbookControlGUI *window = wbcg;
     const bool nothing_to_do = target->empty() && is_new;
+    const std::string shown = is_new ? shown_target(*target) : "";
     return_to_sheet();
     close();
-    if (nothing_to_do)
+    if (nothing_to_do || (!shown.empty() && refused(fill_cell(window, shown))))
         mstyle_unref(style);
     else
         (void)cmd_selection_format(window, style, nullptr, name);

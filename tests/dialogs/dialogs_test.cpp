@@ -150,7 +150,9 @@ TEST_F(DialogTest, SearchListsPlacesAndGoesThere)
     gtk_entry_set_text(GTK_ENTRY(text), "apple");
     dialog.choose("scope_workbook");
     dialog.press("search_button");
-    EXPECT_EQ(gtk_tree_model_iter_n_children(gtk_tree_view_get_model(GTK_TREE_VIEW(dialog["matches"])), nullptr), 2);
+    EXPECT_EQ(gtk_tree_model_iter_n_children(gtk_tree_view_get_model(GTK_TREE_VIEW(dialog["matches"])), nullptr), 3);
+    dialog.press("next_button"); // what a formula gives counts as what is typed
+    EXPECT_EQ(window.selection(), "$B$1");
     dialog.press("next_button");
     EXPECT_STREQ(wbcg_cur_sheet(window.wbcg)->name_unquoted.c_str(), "Two");
     EXPECT_EQ(window.selection(), "$B$1");

@@ -125,4 +125,8 @@ TEST_F(DialogTest, AWebAddressIsCompletedAndLinksGoWhenTheyLeadNowhere)
                                         {"", "none"}})
         EXPECT_EQ(follow_up(typed), target);
     EXPECT_EQ(window.book.wb->undo_commands.size(), 4u);
+    EXPECT_EQ(window.book.value("A1"), "1");
+    window.click("B1"); // which would show nothing to click
+    follow_up("example.org");
+    EXPECT_EQ(window.book.value("B1"), "http://example.org");
 }
