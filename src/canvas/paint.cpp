@@ -142,8 +142,12 @@ void paint_stroke(cairo_t *cr, const Brush &brush, int width, GdkCapStyle cap, G
         cairo_set_source_rgb(cr, 0, 0, 0);
         cairo_stroke_preserve(cr);
     }
-    const double dash = 4;
-    cairo_set_dash(cr, &dash, style == GDK_LINE_SOLID ? 0 : 1, 0);
+    std::vector<double> dashes = brush.dashes;
+    for (double &length : dashes)
+        length *= width;
+    if (style != GDK_LINE_SOLID)
+        dashes = {4};
+    cairo_set_dash(cr, dashes.data(), int(dashes.size()), 0);
     paint_set_source(cr, brush);
     cairo_stroke(cr);
 }

@@ -12,6 +12,8 @@
 #include <gdk/gdk.h>
 
 #include <algorithm>
+#include <functional>
+#include <vector>
 
 enum GdkCapStyle { GDK_CAP_NOT_LAST, GDK_CAP_BUTT, GDK_CAP_ROUND, GDK_CAP_PROJECTING };
 enum GdkJoinStyle { GDK_JOIN_MITER, GDK_JOIN_ROUND, GDK_JOIN_BEVEL };
@@ -31,6 +33,9 @@ struct Brush {
     bool set = false;     // otherwise it isn't painted
     guint32 rgba = 0;     // 0xRRGGBBAA; only rectangles look at the alpha
     OwnedSurface stipple; // paints only where this is set; may be null
+    // Of rectangles and ellipses alone: fills the current path, which touches the sides of that box, in place of the colour.
+    std::function<void(cairo_t *cr, double x1, double y1, double x2, double y2)> fill_path;
+    std::vector<double> dashes; // of a line: the lengths of dashes and gaps in turn, in its widths; empty: it has none
 };
 
 // Black, and false, when there is no such colour.

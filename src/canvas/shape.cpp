@@ -144,7 +144,10 @@ static void rect_draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *)
 {
     auto *rect = static_cast<OvCanvasRect *>(item);
     const Box<int> box = pixels_of(rect);
-    if (rect->fill.set) {
+    if (rect->fill.set && rect->fill.fill_path) {
+        cairo_rectangle(cr, box.x1, box.y1, box.x2 + 1 - box.x1, box.y2 + 1 - box.y1);
+        rect->fill.fill_path(cr, box.x1, box.y1, box.x2 + 1, box.y2 + 1);
+    } else if (rect->fill.set) {
         const guint32 rgba = rect->fill.rgba;
         if ((rgba & 0xFF) == 0xFF)
             paint_set_source(cr, rect->fill);
@@ -155,6 +158,11 @@ static void rect_draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *)
     }
     if (rect->outline.set) {
         const int thickness = rect->width.pixels(rect->canvas->pixels_per_unit);
+        if (!rect->outline.dashes.empty()) {
+            const double shift = paint_line_shift(thickness);
+            cairo_rectangle(cr, box.x1 + shift, box.y1 + shift, box.x2 - box.x1, box.y2 - box.y1);
+            return paint_stroke(cr, rect->outline, thickness, GDK_CAP_BUTT, GDK_JOIN_MITER);
+        }
         const Box<int> outer = outer_edge(box, thickness);
         paint_set_source(cr, rect->outline);
         paint_frame(cr, outer.x1, outer.y1, outer.x2, outer.y2, thickness);
@@ -201,13 +209,20 @@ static void ellipse_draw(OvCanvasItem *item, cairo_t *cr, const cairo_region_t *
     auto *ellipse = static_cast<OvCanvasEllipse *>(item);
     const int width = ellipse->width.pixels(ellipse->canvas->pixels_per_unit);
     const Box<int> box = pixels_of(ellipse);
-    paint_ellipse_path(cr, box.x1, box.y1, box.x2, box.y2, ellipse->outline.set ? paint_line_shift(width) : 0);
-    if (ellipse->fill.set) {
+    const auto trace = [&] {
+        paint_ellipse_path(cr, box.x1, box.y1, box.x2, box.y2, ellipse->outline.set ? paint_line_shift(width) : 0);
+    };
+    trace();
+    if (ellipse->fill.set && ellipse->fill.fill_path) {
+        ellipse->fill.fill_path(cr, box.x1, box.y1, box.x2, box.y2);
+        trace();
+    } else if (ellipse->fill.set) {
         paint_set_source(cr, ellipse->fill);
         cairo_fill_preserve(cr);
     }
     if (ellipse->outline.set)
-        paint_stroke(cr, ellipse->outline, width, GDK_CAP_PROJECTING, GDK_JOIN_MITER);
+        paint_stroke(cr, ellipse->outline, width, ellipse->outline.dashes.empty() ? GDK_CAP_PROJECTING : GDK_CAP_BUTT,
+                     GDK_JOIN_MITER);
 }
 
 static double ellipse_point(OvCanvasItem *item, double x, double y, int, int, OvCanvasItem **actual_item)

@@ -74,12 +74,11 @@ static void draw_path(OvgRenderer *renderer, const OvgPath &path, const OvgViewA
 }
 
 // Stretched, as tiles from the top left corner, or in the middle. A pixel of the image is a unit of the zoom.
-static void paint_image(const OvgRenderer *renderer, const OvgStyleFill &fill, const OvgPathBox &box)
+static void paint_image(cairo_t *cr, const OvgStyleFill &fill, const OvgPathBox &box, double zoom)
 {
     const double w = box.x1 - box.x0, h = box.y1 - box.y0;
     if (!fill.image || !(w > 0 && h > 0)) // a scale of 0 would end all drawing
         return;
-    cairo_t *cr = of(renderer)->cr;
     const double image_w = gdk_pixbuf_get_width(fill.image.get()), image_h = gdk_pixbuf_get_height(fill.image.get());
     cairo_save(cr);
     cairo_clip(cr);
@@ -87,10 +86,10 @@ static void paint_image(const OvgRenderer *renderer, const OvgStyleFill &fill, c
     if (fill.image_fit == OVG_IMAGE_STRETCHED)
         cairo_scale(cr, w / image_w, h / image_h);
     else
-        cairo_scale(cr, renderer->zoom, renderer->zoom);
+        cairo_scale(cr, zoom, zoom);
     if (fill.image_fit == OVG_IMAGE_CENTRED)
-        cairo_translate(cr, std::max((w / renderer->zoom - image_w) / 2, 0.0),
-                        std::max((h / renderer->zoom - image_h) / 2, 0.0));
+        cairo_translate(cr, std::max((w / zoom - image_w) / 2, 0.0),
+                        std::max((h / zoom - image_h) / 2, 0.0));
     gdk_cairo_set_source_pixbuf(cr, fill.image.get(), 0, 0);
     if (fill.image_fit == OVG_IMAGE_TILED)
         cairo_pattern_set_extend(cairo_get_source(cr), CAIRO_EXTEND_REPEAT);
@@ -100,9 +99,8 @@ static void paint_image(const OvgRenderer *renderer, const OvgStyleFill &fill, c
     cairo_restore(cr);
 }
 
-static void fill_path(const OvgRenderer *renderer, const OvgStyleFill &fill, const OvgPathBox &box)
+void ovg_style_fill_path(cairo_t *cr, const OvgStyleFill &fill, const OvgPathBox &box, double zoom)
 {
-    cairo_t *cr = of(renderer)->cr;
     switch (fill.type) {
     case OVG_FILL_STYLE_NONE:
         return;
@@ -114,7 +112,7 @@ static void fill_path(const OvgRenderer *renderer, const OvgStyleFill &fill, con
                                cr);
         break;
     case OVG_FILL_STYLE_IMAGE:
-        paint_image(renderer, fill, box);
+        paint_image(cr, fill, box, zoom);
         return;
     }
     cairo_fill(cr);
@@ -130,7 +128,7 @@ static void draw_polygon(OvgRenderer *renderer, const OvgPath &whole, bool narro
     limit(cr, bounds);
     trace(cr, path);
     cairo_close_path(cr);
-    fill_path(renderer, style->fill, path_box(path));
+    ovg_style_fill_path(cr, style->fill, path_box(path), renderer->zoom);
     if (!narrow && ovg_style_is_outline_visible(style)) {
         trace(cr, path);
         cairo_close_path(cr);

@@ -19,3 +19,6 @@ struct OvgRendererCairoClass : OvgRendererClass {
 };
 
 GType ovg_renderer_cairo_get_type(); // abstract
+
+// Fills the current path, which lies in that box. A pixel of an image is `zoom` units wide.
+void ovg_style_fill_path(cairo_t *cr, const OvgStyleFill &fill, const OvgPathBox &box, double zoom);

@@ -53,7 +53,9 @@ void so_drawing_set_width(OvCanvasItem *item, const OvgStyleLine &line)
 
 void so_drawing_stroke(cairo_t *cr, const OvgStyleLine &line)
 {
-    cairo_set_line_width(cr, line.width > 0 ? std::max(double(line.width), 0.25) : 0.5);
+    const double width = line.width > 0 ? std::max(double(line.width), 0.25) : 0.5;
+    cairo_set_line_width(cr, width);
+    ov_line_dash_set(line.dash, width, cr);
     ov_color_set_source(line.color, cr);
     cairo_stroke(cr);
 }

@@ -42,6 +42,7 @@ static void dress(const SheetObject *so, OvCanvasItem *item)
     const OvgStyle *style = line_of(so)->style.get();
     const GdkColor color = ov_color_to_gdk(style->line.color);
     const ArrowShape &arrow = line_of(so)->end_arrow;
+    static_cast<OvCanvasLine *>(item)->fill.dashes = line_dashes[style->line.dash].lengths;
     ov_canvas_item_set(item, "fill_color_gdk", ovg_style_is_line_visible(style) ? &color : nullptr, "arrow_shape_a",
                        arrow.a, "arrow_shape_b", arrow.b, "arrow_shape_c", arrow.c, nullptr);
     so_drawing_set_width(item, style->line);

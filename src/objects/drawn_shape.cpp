@@ -6,6 +6,7 @@
 #include "canvas/polygon.h"
 #include "canvas/shape.h"
 #include "canvas/text.h"
+#include "charts/renderer_cairo.h"
 #include "core/io/xml_node.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/sheet.h"
@@ -55,10 +56,20 @@ static QdlSOFilled *filled_of(const SheetObject *so)
 
 // ---- On the screen
 
-static void dress_shape(const OvgStyle *style, OvCanvasItem *shape)
+static void dress_shape(OvgStyle *style, OvCanvasItem *shape)
 {
     OvColor area = style->fill.pattern.back;
-    ov_pattern_is_solid(&style->fill.pattern, &area);
+    const bool is_solid = ov_pattern_is_solid(&style->fill.pattern, &area);
+    if (object_is_a(shape, ov_canvas_re_get_type())) {
+        auto *re = static_cast<OvCanvasRE *>(shape);
+        re->outline.dashes = line_dashes[style->outline.dash].lengths;
+        re->fill.fill_path = nullptr;
+        if (style->fill.type != OVG_FILL_STYLE_PATTERN || !is_solid)
+            re->fill.fill_path = [re, kept = Ref<OvgStyle>::share(style)](cairo_t *cr, double x1, double y1, double x2,
+                                                                         double y2) {
+                ovg_style_fill_path(cr, kept->fill, {x1, y1, x2, y2}, re->canvas->pixels_per_unit);
+            };
+    }
     const GdkColor fill = ov_color_to_gdk(area), outline = ov_color_to_gdk(style->outline.color);
     ov_canvas_item_set(shape, "fill_color_gdk", style->fill.type == OVG_FILL_STYLE_NONE ? nullptr : &fill,
                        "outline_color_gdk", ovg_style_is_outline_visible(style) ? &outline : nullptr, nullptr);
@@ -184,21 +195,22 @@ static void print_filled(const SheetObject *so, cairo_t *cr, double width, doubl
 {
     const QdlSOFilled *filled = filled_of(so);
     const OvgStyle *style = filled->style.get();
+    const auto trace = [&] {
+        cairo_new_path(cr);
+        if (!filled->is_oval) {
+            cairo_rectangle(cr, 0, 0, width, height);
+        } else if (width > 0 && height > 0) {
+            cairo_save(cr);
+            cairo_scale(cr, width / 2, height / 2);
+            cairo_arc(cr, 1, 1, 1, 0, 2 * G_PI);
+            cairo_close_path(cr);
+            cairo_restore(cr);
+        }
+    };
     cairo_save(cr);
-    cairo_new_path(cr);
-    if (!filled->is_oval) {
-        cairo_rectangle(cr, 0, 0, width, height);
-    } else if (width > 0 && height > 0) {
-        cairo_save(cr);
-        cairo_scale(cr, width / 2, height / 2);
-        cairo_arc(cr, 1, 1, 1, 0, 2 * G_PI);
-        cairo_close_path(cr);
-        cairo_restore(cr);
-    }
-    if (OvColor area; style->fill.type == OVG_FILL_STYLE_PATTERN && ov_pattern_is_solid(&style->fill.pattern, &area)) {
-        ov_color_set_source(area, cr);
-        cairo_fill_preserve(cr);
-    }
+    trace();
+    ovg_style_fill_path(cr, style->fill, {0, 0, width, height}, 1 / qdl_app_dpi_to_pixels());
+    trace();
     if (ovg_style_is_outline_visible(style))
         so_drawing_stroke(cr, style->outline);
     cairo_new_path(cr);

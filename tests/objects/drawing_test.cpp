@@ -122,6 +122,21 @@ TEST(Drawing, WearsItsStyleOnTheScreen)
     command_undo(book.wbc);
     EXPECT_EQ(colour(60, 40), 0xFFFFFFu);
 
+    red->fill.type = OVG_FILL_STYLE_GRADIENT; // from red to black, within dashes
+    red->fill.pattern.back = 0xff0000ff;
+    red->fill.pattern.fore = 0x000000ff;
+    red->outline.color = 0x0000ffff;
+    red->outline.dash = OV_LINE_DOT;
+    g_object_set(box.get(), "style", red.get(), nullptr);
+    EXPECT_GT(colour(60, 15), colour(60, 60) + 0x400000u);
+    int blue = 0;
+    for (int x = 10; x < 110; ++x)
+        blue += (colour(x, 0) & 0xff) == 0xff;
+    EXPECT_TRUE(20 < blue && blue < 80) << blue;
+    EXPECT_THAT(script_of([&](cairo_t *cr) { sheet_object_print(box.get(), cr, 100, 50); }),
+                testing::AllOf(HasSubstr("linear"), HasSubstr("set-dash")));
+    g_object_set(box.get(), "style", before.get(), nullptr);
+
     const Ref line = place(book.sheet(), make(qdl_so_line_get_type()), {{0, 0}, {1, 4}});
     sheet_object_new_view(line.get(), &pane);
     EXPECT_LT(colour(64, 42), 0x808080u);
