@@ -182,6 +182,30 @@ static bool open_first_windows(const char *program)
     return !qdl_app_workbook_list().empty(); // people may have closed what was opened
 }
 
+// What the floors below are handed before they start. `has_windows`: nobody asked for a list alone.
+static void connect_floors(bool has_windows, const char *program)
+{
+    if (options.geometry)
+        x_geometry = options.geometry;
+    quadrel_no_splash = options.no_splash;
+    if (has_windows) {
+        stock_icons_init();
+        screen_resolution_init();
+        workbook_control_gui_init();
+        dialogs_init();
+        tools_init();
+        wbcg_window_type = wbc_gtk_get_type;
+        qdl_session_init(program);
+    }
+    qdl_core_stage_set(CORE_STAGE_PRINTING, print_init, print_shutdown);
+    charts_enter();
+    style_image_chooser = gui_image_file_select;
+    image_save_ask = [](SheetControl *sc, const std::vector<ImageFormat> &formats, int *format) {
+        return gui_get_image_save_info(wbcg_toplevel(WORKBOOK_CONTROL_GUI(sc_wbc(sc))), formats, format);
+    };
+    qdl_core_stage_set(CORE_STAGE_SHEET_OBJECTS, object_views_init, nullptr);
+}
+
 int main(int argc, char **argv)
 {
     qdl_pre_parse_init(argv[0]);
@@ -206,25 +230,7 @@ int main(int argc, char **argv)
     }
     if (without_gl)
         g_unsetenv("GDK_GL"); // other programs that are started from here may need it
-    if (options.geometry)
-        x_geometry = options.geometry;
-    quadrel_no_splash = options.no_splash;
-    if (!dump) {
-        stock_icons_init();
-        screen_resolution_init();
-        workbook_control_gui_init();
-        dialogs_init();
-        tools_init();
-        wbcg_window_type = wbc_gtk_get_type;
-        qdl_session_init(argv[0]);
-    }
-    qdl_core_stage_set(CORE_STAGE_PRINTING, print_init, print_shutdown);
-    charts_enter();
-    style_image_chooser = gui_image_file_select;
-    image_save_ask = [](SheetControl *sc, const std::vector<ImageFormat> &formats, int *format) {
-        return gui_get_image_save_info(wbcg_toplevel(WORKBOOK_CONTROL_GUI(sc_wbc(sc))), formats, format);
-    };
-    qdl_core_stage_set(CORE_STAGE_SHEET_OBJECTS, object_views_init, nullptr);
+    connect_floors(!dump, argv[0]);
     qdl_common_init(true);
     if (dump)
         return qdl_dump_func_defs(dump, options.dump_func_defs ? 1 : 0);

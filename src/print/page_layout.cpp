@@ -310,25 +310,61 @@ static Range used_range(const Sheet *sheet, const std::vector<Overflow> &overflo
     return used;
 }
 
+// The cells that are printed. `range` null: those that are used.
+static Range printed_range(const Sheet *sheet, const Range *range, const PrintInformation &pi,
+                           const std::vector<Overflow> &overflows)
+{
+    const bool fits_pages = pi.scaling.type == PRINT_SCALE_FIT_PAGES;
+    if (range && !fits_pages)
+        return *range;
+    const Range used = used_range(sheet, overflows, pi.print_even_if_only_styles);
+    if (!range)
+        return used;
+    // Of whole columns, only the filled part is fitted.
+    return {range->start,
+            {std::max(range->start.col, std::min(range->end.col, used.end.col)),
+             std::max(range->start.row, std::min(range->end.row, used.end.row))}};
+}
+
+// Which pages show a cell, a text from beside them or an object, one row of pages after the other.
+static std::vector<bool> filled_pages(const Sheet *sheet, const Range &used, const std::vector<Overflow> &overflows,
+                                      const std::vector<Group> &across, const std::vector<Group> &down)
+{
+    std::vector<bool> filled(across.size() * down.size());
+    const auto fill = [&](int col_group, int row_group) {
+        filled[size_t(row_group) * across.size() + size_t(col_group)] = true;
+    };
+    const GroupOf col_group(sheet, true, across), row_group(sheet, false, down);
+    sheet_look_at_cells(sheet, used, [&](const Cell *cell) {
+        if (const int c = col_group[cell->pos.col], r = row_group[cell->pos.row]; c >= 0 && r >= 0)
+            fill(c, r);
+    });
+    for (const auto &[row, left, right] : overflows)
+        if (const int r = row_group[row]; r >= 0)
+            col_group.each(left, right, [&, r](int c) { fill(c, r); });
+    for (const SheetObject *so : sheet->sheet_objects) {
+        const Range &place = *sheet_object_get_range(so);
+        row_group.each(place.start.row, place.end.row, [&](int r) {
+            col_group.each(place.start.col, place.end.col, [&](int c) { fill(c, r); });
+        });
+    }
+    return filled;
+}
+
 std::vector<PrintPage> print_lay_out_sheet(Sheet *sheet, const Range *range, const PrintInformation &pi,
                                            double room_width, double room_height)
 {
     g_return_val_if_fail(IS_SHEET(sheet), std::vector<PrintPage>());
     const std::vector<Overflow> overflows =
         find_overflows(sheet, range ? *range : Range{{0, 0}, {0, SHEET_MAX_ROWS - 1}});
-    const bool fits_pages = pi.scaling.type == PRINT_SCALE_FIT_PAGES;
-    Range used = range && !fits_pages ? *range : used_range(sheet, overflows, pi.print_even_if_only_styles);
-    if (range && fits_pages) { // of whole columns, only the filled part is fitted
-        const CellPos end = {std::min(range->end.col, used.end.col), std::min(range->end.row, used.end.row)};
-        used = {range->start, {std::max(range->start.col, end.col), std::max(range->start.row, end.row)}};
-    }
+    const Range used = printed_range(sheet, range, pi, overflows);
 
     const Axis cols(sheet, true, pi, room_width), rows(sheet, false, pi, room_height);
     const auto scale_of = [](double percentage) { // a file may say anything
         return percentage >= 1 ? std::min(percentage, 1000.0) / 100 : 1;
     };
     double scale_x = scale_of(pi.scaling.percentage.x), scale_y = scale_of(pi.scaling.percentage.y);
-    if (fits_pages)
+    if (pi.scaling.type == PRINT_SCALE_FIT_PAGES)
         scale_x = scale_y = std::min(cols.fit_scale(used.start.col, used.end.col, pi.scaling.dim.cols),
                                      rows.fit_scale(used.start.row, used.end.row, pi.scaling.dim.rows));
     const std::vector<Group> across = cols.cut(used.start.col, used.end.col, scale_x),
@@ -336,28 +372,13 @@ std::vector<PrintPage> print_lay_out_sheet(Sheet *sheet, const Range *range, con
     if (across.empty() || down.empty())
         return {};
 
-    std::vector<bool> is_used(across.size() * down.size());
-    const auto page = [&](int col_group, int row_group) { return is_used[row_group * across.size() + col_group]; };
-    const GroupOf col_group(sheet, true, across), row_group(sheet, false, down);
-    sheet_look_at_cells(sheet, used, [&](const Cell *cell) {
-        if (const int c = col_group[cell->pos.col], r = row_group[cell->pos.row]; c >= 0 && r >= 0)
-            page(c, r) = true;
-    });
-    for (const auto &[row, left, right] : overflows)
-        if (const int r = row_group[row]; r >= 0)
-            col_group.each(left, right, [&, r](int c) { page(c, r) = true; });
-    for (const SheetObject *so : sheet->sheet_objects) {
-        const Range &place = *sheet_object_get_range(so);
-        row_group.each(place.start.row, place.end.row, [&](int r) {
-            col_group.each(place.start.col, place.end.col, [&](int c) { page(c, r) = true; });
-        });
-    }
-
+    const std::vector<bool> filled = filled_pages(sheet, used, overflows, across, down);
     std::vector<PrintPage> pages;
     const auto add = [&](size_t c, size_t r) {
         const Range own = {{across[c].first, down[r].first}, {across[c].last, down[r].last}};
         const Range shown = {{across[c].shown_from, down[r].shown_from}, own.end};
-        if (page(int(c), int(r)) || (pi.print_even_if_only_styles && sheet_style_has_visible_content(sheet, &shown)))
+        if (filled[r * across.size() + c] ||
+            (pi.print_even_if_only_styles && sheet_style_has_visible_content(sheet, &shown)))
             pages.push_back({sheet, own, down[r].repeats, across[c].repeats, scale_x, scale_y});
     };
     if (pi.print_order == PRINT_RIGHT_THEN_DOWN) {

@@ -202,15 +202,41 @@ CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range)
     return cr;
 }
 
-std::vector<OwnedRegion> cellregion_divide(const CellRegion *cr, bool by_cols, const std::vector<int> &lengths)
+// ---- In parts
+
+namespace
 {
-    const auto along = [by_cols](CellPos pos) { return by_cols ? pos.col : pos.row; };
+class Division {
+public:
+    Division(const CellRegion *cr, bool by_cols, const std::vector<int> &lengths);
+
+    void cells();
+    void areas();
+    void objects();
+    std::vector<OwnedRegion> regions;
+
+private:
     struct Part {
         CellRegion *region;
         int left, up; // to its corner
     };
-    std::vector<OwnedRegion> regions;
+    int along(const CellPos &pos) const { return by_cols ? pos.col : pos.row; }
+    const Part *part_at(const CellPos &pos) const
+    {
+        const int place = along(pos);
+        return place >= 0 && place < int(parts.size()) ? &parts[size_t(place)] : nullptr;
+    }
+    bool cuts(const Cell *cell, int row) const;
+    template <class Add>
+    void each_piece(const Range &range, Add &&add) const;
+
+    const CellRegion *cr;
+    bool by_cols;
     std::vector<Part> parts; // for each row or column
+};
+
+Division::Division(const CellRegion *cr, bool by_cols, const std::vector<int> &lengths) : cr(cr), by_cols(by_cols)
+{
     for (const int length : lengths) {
         const int start = int(parts.size());
         CellRegion *part = regions.emplace_back(cellregion_new(cr->origin_sheet)).get();
@@ -225,40 +251,56 @@ std::vector<OwnedRegion> cellregion_divide(const CellRegion *cr, bool by_cols, c
                                      cr->origin_rows.begin() + corner.row + part->rows);
         parts.insert(parts.end(), size_t(length), {part, -corner.col, -corner.row});
     }
-    const auto part_at = [&](const CellPos &pos) {
-        const int place = along(pos);
-        return place >= 0 && place < int(parts.size()) ? &parts[size_t(place)] : nullptr;
-    };
+}
 
-    for (const CellCopy &copy : cr->content)
-        if (const Part *part = part_at({copy.col_offset, copy.row_offset})) {
-            CellCopy &moved = part->region->content.emplace_back(copy.col_offset + part->left,
-                                                                 copy.row_offset + part->up, nullptr, copy.text);
-            if (!copy.cell)
-                continue;
-            moved.cell.reset(cell_copy(copy.cell.get()));
-            const QdlExpr *array = cell_is_array(copy.cell.get());
-            if (array && !by_cols) { // of one that turns the values come
-                const int top = copy.row_offset - array->array.y;
-                const Part *first = part_at({0, top}), *last = part_at({0, top + array->array.rows - 1});
-                part->region->not_as_content |= !first || !last || first->region != last->region;
-            }
-            if (dependent_is_copy(&copy.cell->base))
-                cell_copy_follow(moved.cell.get(), copy.cell->base.sheet, dependent_type(&copy.cell->base));
-        }
-    const auto each_piece = [&](const Range &range, auto &&add) {
-        const int last = std::min(along(range.end), int(parts.size()) - 1);
-        for (int place = std::max(along(range.start), 0); place <= last;) {
-            const auto &[region, left, up] = parts[size_t(place)];
-            const int end = std::min(last, by_cols ? region->cols - left - 1 : region->rows - up - 1);
-            Range piece = range;
-            (by_cols ? piece.start.col : piece.start.row) = place;
-            (by_cols ? piece.end.col : piece.end.row) = end;
-            range_translate(&piece, left, up);
-            add(region, piece);
-            place = end + 1;
-        }
-    };
+// Whether the cell's array formula is in several parts. Of one that turns the values come.
+bool Division::cuts(const Cell *cell, int row) const
+{
+    const QdlExpr *array = by_cols ? nullptr : cell_is_array(cell);
+    if (!array)
+        return false;
+    const int top = row - array->array.y;
+    const Part *first = part_at({0, top}), *last = part_at({0, top + array->array.rows - 1});
+    return !first || !last || first->region != last->region;
+}
+
+void Division::cells()
+{
+    for (const CellCopy &copy : cr->content) {
+        const Part *part = part_at({copy.col_offset, copy.row_offset});
+        if (!part)
+            continue;
+        CellCopy &moved = part->region->content.emplace_back(copy.col_offset + part->left, copy.row_offset + part->up,
+                                                             nullptr, copy.text);
+        const Cell *cell = copy.cell.get();
+        if (!cell)
+            continue;
+        moved.cell.reset(cell_copy(cell));
+        part->region->not_as_content |= cuts(cell, copy.row_offset);
+        if (dependent_is_copy(&cell->base))
+            cell_copy_follow(moved.cell.get(), cell->base.sheet, dependent_type(&cell->base));
+    }
+}
+
+// `add(region, piece)` for what each part has of a range.
+template <class Add>
+void Division::each_piece(const Range &range, Add &&add) const
+{
+    const int last = std::min(along(range.end), int(parts.size()) - 1);
+    for (int place = std::max(along(range.start), 0); place <= last;) {
+        const auto &[region, left, up] = parts[size_t(place)];
+        const int end = std::min(last, by_cols ? region->cols - left - 1 : region->rows - up - 1);
+        Range piece = range;
+        (by_cols ? piece.start.col : piece.start.row) = place;
+        (by_cols ? piece.end.col : piece.end.row) = end;
+        range_translate(&piece, left, up);
+        add(region, piece);
+        place = end + 1;
+    }
+}
+
+void Division::areas()
+{
     for (const auto &[range, constant] : cr->filled)
         each_piece(range, [&](CellRegion *part, const Range &piece) {
             part->filled.push_back({piece, OwnedValue(value_dup(constant.get()))});
@@ -273,11 +315,24 @@ std::vector<OwnedRegion> cellregion_divide(const CellRegion *cr, bool by_cols, c
         if (part && end && part->region == end->region && !range_translate(&merged, part->left, part->up))
             part->region->merged.push_back(merged);
     }
+}
+
+void Division::objects()
+{
     for (const SheetObject *so : cr->objects)
         if (const Part *part = part_at(sheet_object_get_anchor(so)->cell_bound.start))
             if (const Ref moved = sheet_object_copy_moved(so, part->left, part->up))
                 part->region->objects.push_back(static_cast<SheetObject *>(g_object_ref(moved.get())));
-    return regions;
+}
+} // namespace
+
+std::vector<OwnedRegion> cellregion_divide(const CellRegion *cr, bool by_cols, const std::vector<int> &lengths)
+{
+    Division division(cr, by_cols, lengths);
+    division.cells();
+    division.areas();
+    division.objects();
+    return std::move(division.regions);
 }
 
 OwnedRegion cellregion_for_redo(CellRegion *cr, Sheet *sheet)
