@@ -1,3 +1,4 @@
+#include "core/command/command.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
 #include "core/workbook/sheet_view.h"
@@ -107,6 +108,19 @@ TEST(Window, GoesHomeWithWhatScrollsBesideFrozenCells)
     window.key(GDK_KEY_Home, GDK_CONTROL_MASK);
     EXPECT_EQ(window.selection(), "$A$1");
     EXPECT_EQ(std::pair(cells->top_left.col, cells->top_left.row), std::pair(1, 3));
+}
+
+TEST(Window, ShowsWhatAnUndoChanges)
+{
+    RealWindow window("1\n2");
+    window.key(GDK_KEY_Delete);
+    const QdlCanvas *cells = scg_pane(wbcg_cur_scg(window.wbcg), 0);
+    for (const auto step : {command_undo, command_redo}) {
+        scg_set_top_row(wbcg_cur_scg(window.wbcg), 1000);
+        EXPECT_EQ(cells->top_left.row, 1000);
+        step(window.wbcg);
+        EXPECT_EQ(cells->top_left.row, 0);
+    }
 }
 
 TEST(Window, FindsTheLastUsedCellFromWhereverAMovementBegins)

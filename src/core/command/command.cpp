@@ -13,6 +13,7 @@
 #include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
 #include "core/workbook/sheet_list.h"
+#include "core/workbook/sheet_view.h"
 #include "core/workbook/workbook.h"
 
 #include <glib/gi18n-lib.h>
@@ -234,6 +235,23 @@ static void change_list(Workbook *wb, const std::shared_ptr<QdlCommand> &cmd, bo
     });
 }
 
+// Somebody may have scrolled away from the cells. Of those that changed, the cursor's own one comes into view, or the next to it.
+static void show_change(const QdlCommand *cmd, const WorkbookControl *wbc)
+{
+    for (const ChangedCells &cells : cmd->changed_cells) {
+        SheetView *sv = IS_SHEET(cells.sheet) ? sheet_get_view(cells.sheet, wb_control_view(wbc)) : nullptr;
+        if (!sv || cells.seen.empty())
+            continue;
+        const CellPos &cursor = sv->edit_pos;
+        const auto here = std::ranges::find_if(
+            cells.seen, [&](const Range &range) { return range_contains(&range, cursor.col, cursor.row); });
+        const auto &[start, end] = here == cells.seen.end() ? cells.seen.front() : *here;
+        sv_make_cell_visible(sv, std::clamp(cursor.col, start.col, end.col), std::clamp(cursor.row, start.row, end.row),
+                             false);
+        return;
+    }
+}
+
 // Runs the newest command of one list, which then heads the other. A command that fails stays where it is.
 static void step(WorkbookControl *wbc, bool is_undo)
 {
@@ -263,6 +281,7 @@ static void step(WorkbookControl *wbc, bool is_undo)
     if (refused(run(cmd.get(), wbc, is_undo)))
         return;
     update_after_action(command_sheet_in(cmd.get(), wb), wbc);
+    show_change(cmd.get(), wbc);
     change_list(wb, cmd, is_undo);
     if (other_knows)
         change_list(other, cmd, is_undo);
