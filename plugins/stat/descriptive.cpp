@@ -152,7 +152,7 @@ Value *counta(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv)
 
 Value *subtotal(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv)
 {
-    constexpr CollectFlags flags = CollectFlags(NUMBERS | COLLECT_IGNORE_SUBTOTALS);
+    constexpr CollectFlags flags = NUMBERS | COLLECT_IGNORE_SUBTOTALS;
     static const NodesFunction *const functions[] = {
         collected<range_average, flags, ERROR_DIV0>,
         [](FunctionEvalInfo *info, int c, QdlExpr *const *v) {

@@ -15,11 +15,10 @@ using ArgsFunction = Value *(FunctionEvalInfo *ei, const Value *const *args);
 using NodesFunction = Value *(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv);
 
 // What counts among the arguments: numbers alone, or also texts as 0 and booleans as 0 and 1.
-constexpr CollectFlags NUMBERS = CollectFlags(COLLECT_IGNORE_STRINGS | COLLECT_IGNORE_BOOLS | COLLECT_IGNORE_BLANKS);
-constexpr CollectFlags ALL_VALUES =
-    CollectFlags(COLLECT_ZERO_STRINGS | COLLECT_BOOLS_AS_NUMBERS | COLLECT_IGNORE_BLANKS);
+constexpr CollectFlags NUMBERS = COLLECT_IGNORE_STRINGS | COLLECT_IGNORE_BOOLS | COLLECT_IGNORE_BLANKS;
+constexpr CollectFlags ALL_VALUES = COLLECT_ZERO_STRINGS | COLLECT_BOOLS_AS_NUMBERS | COLLECT_IGNORE_BLANKS;
 // For the places of fitted values, where a blank is a 0.
-constexpr CollectFlags PLACES = CollectFlags(COLLECT_IGNORE_STRINGS | COLLECT_IGNORE_BOOLS);
+constexpr CollectFlags PLACES = COLLECT_IGNORE_STRINGS | COLLECT_IGNORE_BOOLS;
 
 // A worksheet function that reduces all its numbers to one.
 template <float_range_function_t function, CollectFlags flags, StandardError error>

@@ -12,7 +12,7 @@
 namespace statistics
 {
 
-constexpr CellWalkFlags FILLED = CellWalkFlags(CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY);
+constexpr CellWalkFlags FILLED = CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY;
 
 // ---- Mean and variance of one sample, in one pass
 
@@ -59,7 +59,7 @@ Value *chitest(FunctionEvalInfo *ei, const Value *const *args)
     if (width != value_area_get_width(args[1], ei->pos) || height != value_area_get_height(args[1], ei->pos))
         return value_new_error_NUM(ei->pos);
 
-    constexpr CollectFlags numbers_alone = CollectFlags(COLLECT_BOOLS_AS_NUMBERS | COLLECT_IGNORE_BLANKS);
+    constexpr CollectFlags numbers_alone = COLLECT_BOOLS_AS_NUMBERS | COLLECT_IGNORE_BLANKS;
     std::vector<double> actual, expected;
     Value *error;
     if (!numbers_of(args[0], ei, numbers_alone, actual, &error) ||

@@ -114,11 +114,11 @@ Outcome dao_format_output(AnalysisOutput *dao, const char *cmd_name)
         return Outcome::REFUSED;
     SheetClearFlags flags = CLEAR_NO_ARRAY_CHECK | CLEAR_MERGES;
     if (dao->clear)
-        flags = flags | CLEAR_VALUES | CLEAR_RECALC_DEPS;
+        flags |= CLEAR_VALUES | CLEAR_RECALC_DEPS;
     if (!dao->retain_format)
-        flags = flags | CLEAR_FORMATS;
+        flags |= CLEAR_FORMATS;
     if (!dao->retain_comments)
-        flags = flags | CLEAR_COMMENTS;
+        flags |= CLEAR_COMMENTS;
     sheet_clear_region(dao->sheet, area.start.col, area.start.row, area.end.col, area.end.row, flags,
                        QDL_CMD_CONTEXT(dao->wbc));
     return Outcome::DONE;

@@ -222,6 +222,78 @@ static bool comes_home(const QdlExprRelocateInfo &move, const Dependent *dep)
            move.origin_sheet->workbook != home;
 }
 
+namespace
+{
+// Lets the expressions of dependents follow a move.
+class Followers {
+public:
+    Followers(const QdlExprRelocateInfo &info, LossKeeping *losses, RelocationUndo &undo)
+        : info(info), losses(losses), undo(undo), request{QDL_EXPR_REWRITE_RELOCATE, {}}
+    {
+        request.relocate = info;
+        request.relocate.latest = &latest;
+    }
+    Followers(const Followers &) = delete;
+    void follow(Dependent *dep);
+
+    std::vector<Sheet *> sheets;       // of all who follow
+    std::vector<Dependent *> unlinked; // but for cells that move: whoever moves them links them where they arrive
+
+private:
+    void change(Dependent *dep, QdlExpr *followed) const;
+
+    const QdlExprRelocateInfo &info;
+    LossKeeping *losses;
+    RelocationUndo &undo;
+    QdlExprRewriteInfo request;
+    OwnedExpr latest;
+    Successors successors;
+};
+} // namespace
+
+void Followers::follow(Dependent *dep)
+{
+    if (comes_home(info, dep))
+        return;
+    eval_pos_init_dep(&request.relocate.pos, dep);
+    const CellPos pos = request.relocate.pos.eval;
+    const bool is_copy = dependent_is_copy(dep);
+    const bool moves =
+        dependent_is_cell(dep) && dep->sheet == info.origin_sheet && range_contains(&info.origin, pos.col, pos.row);
+    const CellPos offset = relocation_offset(info, pos);
+    if (moves && !range_contains(&whole_sheet, pos.col + offset.col, pos.row + offset.row))
+        return; // it is about to go
+    const bool is_elsewhere = is_copy || (!moves && dep->sheet->workbook != undo.home);
+    request.losses = is_elsewhere ? losses : nullptr;
+    if (!is_copy && std::find(sheets.begin(), sheets.end(), dep->sheet) == sheets.end())
+        sheets.push_back(dep->sheet);
+    const OwnedExpr followed =
+        successors.share(dep->expression, OwnedExpr(qdl_expr_rewrite(dep->expression, &request)));
+    // A range up to the sheet's edge stays as it is when something comes in before its end. It changes when that goes
+    // again, so it is kept, too, like all that couldn't go along. A formula that comes back from another sheet may have lost
+    // the name of its own, which somebody wrote.
+    const bool leaves_sheet = moves && info.origin_sheet != info.target_sheet;
+    if (!is_elsewhere && (followed || leaves_sheet || !dependent_is_linked(dep)))
+        undo.expressions.push_back(
+            {dependent_is_cell(dep) ? nullptr : dep, dep->sheet, pos, OwnedExpr(qdl_expr_ref(dep->expression))});
+    // A sheet that is found again keeps its name.
+    if (is_elsewhere && !is_copy && followed && IS_SHEET(info.origin_sheet))
+        sheet_set_dirty(dep->sheet, true);
+    if (followed)
+        change(dep, followed.get());
+    dependent_queue_recalc(dep);
+    if (!dependent_is_linked(dep) && !moves)
+        unlinked.push_back(dep);
+}
+
+void Followers::change(Dependent *dep, QdlExpr *followed) const
+{
+    if (info.shift && dependent_is_linked(dep))
+        qdl_expr_unref(std::exchange(dep->expression, qdl_expr_ref(followed)));
+    else
+        dependent_set_expr(dep, followed);
+}
+
 static uint64_t latest_change;
 
 // In a shift the index of readers follows as a whole, and only those are linked again who can't go along. `back`: the
@@ -231,56 +303,18 @@ static OwnedRelocationUndo relocate(const QdlExprRelocateInfo &info, const QdlEx
     const std::vector<Dependent *> dependents = take_concerned(info);
     OwnedRelocationUndo undo(new RelocationUndo);
     undo->home = (info.is_return ? info.origin_sheet : info.target_sheet)->workbook;
-    LossKeeping kept_losses = {++latest_change, back, false}, *losses = back ? &kept_losses : nullptr;
-    QdlExprRewriteInfo request = {QDL_EXPR_REWRITE_RELOCATE, {}};
-    request.relocate = info;
-    OwnedExpr latest;
-    request.relocate.latest = &latest;
-    Successors successors;
-    std::vector<Sheet *> sheets;
     undo->expressions.reserve(dependents.size());
-    std::vector<Dependent *> unlinked; // but for cells that move: whoever moves them links them where they arrive
-    for (Dependent *dep : dependents) {
-        if (comes_home(info, dep))
-            continue;
-        eval_pos_init_dep(&request.relocate.pos, dep);
-        const CellPos pos = request.relocate.pos.eval;
-        const bool moves =
-            dependent_is_cell(dep) && dep->sheet == info.origin_sheet && range_contains(&info.origin, pos.col, pos.row);
-        const CellPos offset = relocation_offset(info, pos);
-        if (moves && !range_contains(&whole_sheet, pos.col + offset.col, pos.row + offset.row))
-            continue; // it is about to go
-        const bool is_elsewhere = dependent_is_copy(dep) || (!moves && dep->sheet->workbook != undo->home);
-        request.losses = is_elsewhere ? losses : nullptr;
-        if (!dependent_is_copy(dep) && std::find(sheets.begin(), sheets.end(), dep->sheet) == sheets.end())
-            sheets.push_back(dep->sheet);
-        const OwnedExpr followed =
-            successors.share(dep->expression, OwnedExpr(qdl_expr_rewrite(dep->expression, &request)));
-        // A range up to the sheet's edge stays as it is when something comes in before its end. It changes when that goes
-        // again, so it is kept, too, like all that couldn't go along. A formula that comes back from another sheet may have lost
-        // the name of its own, which somebody wrote.
-        const bool leaves_sheet = moves && info.origin_sheet != info.target_sheet;
-        if (!is_elsewhere && (followed || leaves_sheet || !dependent_is_linked(dep)))
-            undo->expressions.push_back(
-                {dependent_is_cell(dep) ? nullptr : dep, dep->sheet, pos, OwnedExpr(qdl_expr_ref(dep->expression))});
-        // A sheet that is found again keeps its name.
-        if (is_elsewhere && !dependent_is_copy(dep) && followed && IS_SHEET(info.origin_sheet))
-            sheet_set_dirty(dep->sheet, true);
-        if (followed && info.shift && dependent_is_linked(dep))
-            qdl_expr_unref(std::exchange(dep->expression, qdl_expr_ref(followed.get())));
-        else if (followed)
-            dependent_set_expr(dep, followed.get());
-        dependent_queue_recalc(dep);
-        if (!dependent_is_linked(dep) && !moves)
-            unlinked.push_back(dep);
-    }
+    LossKeeping kept_losses = {++latest_change, back, false}, *losses = back ? &kept_losses : nullptr;
+    Followers followers(info, losses, *undo);
+    for (Dependent *dep : dependents)
+        followers.follow(dep);
     if (info.shift)
         info.origin_sheet->deps->readers.shift(*info.shift);
-    for (Dependent *dep : unlinked)
+    for (Dependent *dep : followers.unlinked)
         dependent_link(dep);
     relocate_names(info, losses, *undo);
     undo->rules = validations_relocate(info, losses, undo->home);
-    for (const Sheet *sheet : sheets)
+    for (const Sheet *sheet : followers.sheets)
         sheet_flag_status_update_range(sheet, nullptr);
     if (back)
         unsaved_move_note(*back, kept_losses.change);
