@@ -48,15 +48,32 @@ static bool is_selected_whole(const QdlExprEntry *gee)
            end == gtk_entry_get_text_length(GTK_ENTRY(gee->entry));
 }
 
+// The marked part of a formula, where a reference may stand in place of it.
+static bool get_marked_part(const QdlExprEntry *gee, int *start, int *end)
+{
+    const char *text = qdl_expr_entry_get_text(gee), *formula = qdl_expr_char_start_p(text);
+    return formula && gtk_editable_get_selection_bounds(field_of(gee), start, end) && *start >= formula - text &&
+           reference_may_follow(text, *start);
+}
+
+static void find_reference(QdlExprEntry *gee)
+{
+    reference_span_find(&gee->rangesel, qdl_expr_entry_get_text(gee), gtk_editable_get_position(field_of(gee)),
+                        gee->flags, sheet_of(gee));
+}
+
 void qdl_expr_expr_find_range(QdlExprEntry *gee)
 {
     g_return_if_fail(IS_QDL_EXPR_ENTRY(gee));
     const char *text = qdl_expr_entry_get_text(gee);
-    reference_span_find(&gee->rangesel, text, gtk_editable_get_position(field_of(gee)), gee->flags, sheet_of(gee));
+    find_reference(gee);
     if (is_selected_whole(gee)) {
         const char *formula = qdl_expr_char_start_p(text);
         gee->rangesel.text_start = formula ? int(formula - text) : 0;
         gee->rangesel.text_end = gtk_entry_get_text_length(GTK_ENTRY(gee->entry));
+    } else if (int start, end; get_marked_part(gee, &start, &end)) { // what is picked replaces it, as what is typed does
+        gee->rangesel.text_start = start;
+        gee->rangesel.text_end = end;
     }
 }
 
@@ -86,8 +103,11 @@ static void write_reference(QdlExprEntry *gee)
         gee->entry_changed.block(); // nobody needs to see the text without a reference
         gtk_editable_delete_text(field_of(gee), span.text_start, span.text_end);
         gee->entry_changed.unblock();
-        span.text_end = span.text_start;
-        gtk_editable_insert_text(field_of(gee), reference.c_str(), -1, &span.text_end);
+        const ReferenceSpan written = span; // whoever hears of the new text looks around the cursor, which isn't there yet
+        int end = span.text_start;
+        gtk_editable_insert_text(field_of(gee), reference.c_str(), -1, &end);
+        span = written;
+        span.text_end = end;
         gee->ignore_changes = false;
     }
     gee->ignore_changes = true;
@@ -98,8 +118,9 @@ static void write_reference(QdlExprEntry *gee)
 void qdl_expr_entry_cycle_reference(QdlExprEntry *gee)
 {
     g_return_if_fail(IS_QDL_EXPR_ENTRY(gee));
-    if (gee->rangesel.text_start >= gee->rangesel.text_end)
-        qdl_expr_expr_find_range(gee);
+    if (gee->rangesel.text_start >= gee->rangesel.text_end ||
+        gtk_editable_get_selection_bounds(field_of(gee), nullptr, nullptr))
+        find_reference(gee);
     if (gee->rangesel.is_valid && gee->rangesel.text_start < gee->rangesel.text_end && sheet_of(gee) &&
         reference_span_cycle(&gee->rangesel, gee->flags))
         write_reference(gee);
@@ -169,7 +190,8 @@ bool qdl_expr_entry_can_rangesel(QdlExprEntry *gee)
     if ((!guru && !qdl_expr_char_start_p(text)) || !sheet_of(gee))
         return false;
     qdl_expr_expr_find_range(gee);
-    return gee->rangesel.is_valid || is_selected_whole(gee) ||
+    int start, end;
+    return gee->rangesel.is_valid || is_selected_whole(gee) || get_marked_part(gee, &start, &end) ||
            reference_may_follow(text, gtk_editable_get_position(field_of(gee)));
 }
 
@@ -623,8 +645,28 @@ static void pass_label_on(GtkWidget *widget)
             gtk_widget_add_mnemonic_label(field, static_cast<GtkWidget *>(label->data));
 }
 
-static gboolean button_pressed(GtkWidget *, GdkEvent *, QdlExprEntry *gee)
+// To GTK, signs beside a number belong to it: a double click on the first part of "=A1+A2" would mark "A1+".
+static void mark_word(QdlExprEntry *gee)
 {
+    const char *text = qdl_expr_entry_get_text(gee);
+    int start, end;
+    if (!qdl_expr_char_start_p(text) || !gtk_editable_get_selection_bounds(field_of(gee), &start, &end))
+        return;
+    while (start < end && !g_unichar_isalnum(g_utf8_get_char(g_utf8_offset_to_pointer(text, start))))
+        ++start;
+    if (start == end)
+        return;
+    ReferenceSpan word;
+    reference_span_find(&word, text, start + 1, gee->flags, sheet_of(gee)); // behind what stands before it
+    if (!word.is_valid)
+        reference_span_find(&word, text, start, gee->flags, sheet_of(gee));
+    gtk_editable_select_region(field_of(gee), word.text_start, word.text_end);
+}
+
+static gboolean button_pressed(GtkWidget *, GdkEvent *event, QdlExprEntry *gee)
+{
+    if (gdk_event_get_event_type(event) == GDK_2BUTTON_PRESS)
+        mark_word(gee);
     if (gee->scg) {
         stop_picking(gee);
         qdl_expr_expr_find_range(gee);

@@ -99,6 +99,24 @@ TEST(Mouse, ADoubleClickMeansWhatItBeganOn)
     EXPECT_EQ(window.book.value("B5"), "7");
 }
 
+TEST(Mouse, ADoubleClickMarksAReferenceAlone)
+{
+    Hands hands;
+    AppWindow window("1");
+    GtkEntry *line = wbcg_get_entry(window.wbcg);
+    for (const auto &[formula, changed] : {std::pair("=A1+A2", "=C7+A2"), {"=3+A2", "=C7+A2"}}) { // the signs stay
+        window.click("B1");
+        hands.type(formula);
+        GdkRectangle letters;
+        gtk_entry_get_text_area(line, &letters);
+        hands.point(GTK_WIDGET(line), letters.x + 14, letters.height / 2 + letters.y);
+        hands.double_click();
+        hands.type("C7");
+        EXPECT_EQ(window.edit_line(), changed);
+        window.key(GDK_KEY_Escape);
+    }
+}
+
 TEST(Mouse, OneClickSelectsOneCell)
 {
     Hands hands;

@@ -67,6 +67,30 @@ TEST(Editing, F4ChangesTheReferenceAndNothingElse)
     EXPECT_EQ(window.edit_line(), "=$A$1");
     window.key(GDK_KEY_Return);
     EXPECT_EQ(window.book.wb->undo_commands.size(), 1u);
+
+    window.type("=sum(A1:A2)+12+A3");
+    window.key(GDK_KEY_F2);
+    gtk_editable_set_position(GTK_EDITABLE(wbcg_get_entry(window.wbcg)), 6); // and it stays there
+    window.key(GDK_KEY_F4);
+    window.key(GDK_KEY_F4);
+    EXPECT_EQ(window.edit_line(), "=sum(A$1:A$2)+12+A3");
+}
+
+TEST(Editing, WhatIsPickedReplacesWhatIsMarked)
+{
+    const struct {
+        int start, end;
+        const char *text;
+    } cases[] = {{4, 6, "=A1+C5+A3"}, {1, 6, "=C5+A3"}, {4, 9, "=A1+C5"}};
+    for (const auto &[start, end, text] : cases) {
+        RealWindow window("1");
+        window.click("B1");
+        window.type("=A1+A2+A3");
+        gtk_editable_select_region(GTK_EDITABLE(wbcg_get_entry(window.wbcg)), start, end);
+        window.click("C5");
+        EXPECT_EQ(window.edit_line(), text);
+        window.key(GDK_KEY_Escape);
+    }
 }
 
 TEST(Editing, ProposesTextsOfTheColumnUntilSomethingIsDeleted)
