@@ -68,6 +68,8 @@ int main(int argc, char **argv)
     panel_open(panel, docked ? PANEL_DOCKED : tray ? PANEL_TRAY : PANEL_WINDOW, geometry);
     if (docked) // the panel went away: a new start waits for the next one
         g_signal_connect(panel.window, "delete-event", G_CALLBACK(restart), nullptr);
+    // A screen that was turned has another lower edge, and room for more buttons or fewer.
+    g_signal_connect(gdk_screen_get_default(), "size-changed", G_CALLBACK(restart), nullptr);
 
     signal(SIGCHLD, SIG_IGN);
     g_unix_signal_add(SIGHUP, restart, nullptr);
