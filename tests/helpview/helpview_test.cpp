@@ -1,5 +1,7 @@
 #include "helpview/page.h"
 #include "helpview/viewer.h"
+#include "support/folders.h"
+#include "support/fuzz.h"
 #include "support/main_loop.h"
 #include "support/processor_time.h"
 #include "support/scratch_folder.h"
@@ -361,6 +363,27 @@ TEST_F(ViewerTest, AnswersWhileALargePageIsMade)
     while (viewer.view->waiting)
         settle();
     EXPECT_EQ(colour(), "yellow");
+}
+
+TEST_F(ViewerTest, ShowsAnyPage)
+{
+    std::vector<std::string> pages = {
+        "<body bgcolor=lime><table border=1><caption>c<tr><th rowspan=2>a<td "
+        "colspan=3>b<table><tr><td>c</table></table>"
+        "<div style='float: left; width: 50%; position: absolute; margin: -5px auto; border: 1px dashed red'>x</div>"
+        "<ol type=A start=-3><li value=9>1<ul><li>2</ol><pre>\t a\n</pre><img src=a.png width=10% align=left "
+        "alt='&amp;'>"
+        "<style>p:nth-child(2n+1)::before, a > b { content: attr(id) 'x'; display: inline-block; line-height: 0 "
+        "}</style>"
+        "<p id=a>&#x1F642;&nbsp;<a href='#a'>b<br clear=all><hr size=3 width=1></p><!-- c "
+        "--><select><option>d</select>"};
+    for (const char *page : {"mokar.html", "panel.html"})
+        pages.push_back(*page_read(source_path(std::string("data/help/") + page)));
+    open(write_page("a.html", "lime"));
+    fuzz(pages, [&](const std::string &page) {
+        page_view_show(viewer.view, page_read(folder.write("fuzz.html", page)).value(), folder / "fuzz.html", "a", {});
+        colour();
+    });
 }
 
 TEST_F(ViewerTest, ReadsAStyleSheetThatImportsItselfOnce)
