@@ -57,6 +57,7 @@ struct Item {
     int array_cols = 0, array_rows = 0; // 0: no array formula
     const NameList *list = nullptr;
     int64_t number = 0;        // in a text, or the place in the list
+    int digits = 1;            // that the number has at least: "08" is followed by "09"
     std::string before, after; // the text around the number
 };
 
@@ -94,6 +95,7 @@ static void find_number(Item &item, const char *text)
         return;
     item.kind = Kind::NumberInText;
     item.number = negative ? -int64_t(number) : number;
+    item.digits = *digits == '0' ? int(end - digits) : 1;
     item.after = end;
 }
 
@@ -267,9 +269,15 @@ static Value *continued(const Group &group, const Item &item, int k, const QdlDa
 {
     const Item &last = group.items.back();
     const double steps = k * group.step;
+    if (steps == 0 && (group.kind == Kind::NumberInText || group.kind == Kind::ListEntry))
+        return value_dup(last.value.get()); // as it was written
     switch (group.kind) {
-    case Kind::NumberInText:
-        return value_new_string((last.before + std::to_string(last.number + int64_t(steps)) + last.after).c_str());
+    case Kind::NumberInText: {
+        const int64_t number = last.number + int64_t(steps);
+        return value_new_string(text_printf("%s%s%0*" G_GINT64_MODIFIER "d%s", last.before.c_str(),
+                                            number < 0 ? "-" : "", last.digits, std::abs(number), last.after.c_str())
+                                    .c_str());
+    }
     case Kind::ListEntry: {
         const auto length = int64_t(last.list->size());
         return value_new_string((*last.list)[int(((last.number + int64_t(steps)) % length + length) % length)].c_str());
