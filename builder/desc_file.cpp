@@ -626,7 +626,7 @@ std::string write_desc(const file_s &file)
 
 // Saving
 
-bool save_desc(const char *path, const file_s &file)
+bool save_desc(const char *path, const file_s &file, GError **err)
 {
-    return file_replace(path, write_desc(file), nullptr);
+    return file_replace(path, write_desc(file), err);
 }

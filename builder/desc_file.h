@@ -27,4 +27,4 @@ void read_desc_text(std::string text, file_s &file, std::string &reports);
 std::string write_desc(const file_s &file);
 
 // False when not every byte reached the file. A file that was there is replaced only by a whole one.
-bool save_desc(const char *path, const file_s &file);
+bool save_desc(const char *path, const file_s &file, GError **err = nullptr);

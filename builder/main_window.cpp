@@ -143,8 +143,13 @@ static void name_preview()
 
 static void save_to(const std::string &path, const Then &then)
 {
-    if (!save_desc(path.c_str(), *current_file)) {
-        message_box("Cannot save the file, please check for \nwrite permissions", "Error");
+    GError *err = nullptr;
+    if (!save_desc(path.c_str(), *current_file, &err)) {
+        const OwnedGError error(err);
+        message_box(g_error_matches(err, G_FILE_ERROR, G_FILE_ERROR_NOSPC)
+                        ? "Cannot save the file, the disk is full.\nMake room on it, and save again."
+                        : "Cannot save the file, please check for \nwrite permissions",
+                    "Error");
         return;
     }
     current_file->name = path;
@@ -201,7 +206,8 @@ static void save_and_run()
         message_box("Save the description file before running dabri.", "Warning");
         return;
     }
-    save(run_program);
+    save({});
+    run_program(); // also when the file can't be written: it may lie on a card that is locked
 }
 
 // Showing

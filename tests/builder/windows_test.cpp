@@ -614,6 +614,14 @@ TEST_F(Builder, RunsTheDatabaseProgram)
     std::string arguments;
     std::getline(std::ifstream(output), arguments);
     EXPECT_EQ(arguments, "--as|books|");
+
+    current_file->name = folder / "none" / "my.cards"; // where nothing can be written
+    std::filesystem::remove(output);
+    setenv("PATH", (folder.string() + ":" + search_path).c_str(), true);
+    press_menu("Save & Run dabri");
+    setenv("PATH", search_path.c_str(), true);
+    EXPECT_THAT(message(), HasSubstr("Cannot save the file"));
+    EXPECT_TRUE(run_until([&] { return std::filesystem::exists(output); }));
 }
 
 TEST_F(Builder, ExitsWithEditorsOpen)
