@@ -51,19 +51,29 @@ static std::string menu_label(const WindowRecord &window)
     return name.value_or("?");
 }
 
+static GtkWidget *add_item(GtkWidget *menu, const std::string &label, GdkPixbuf *icon)
+{
+    const Ref small(gdk_pixbuf_scale_simple(icon, 16, 16, GDK_INTERP_BILINEAR));
+    GtkWidget *item = gtk_image_menu_item_new_with_label(label.c_str());
+    gtk_image_menu_item_set_image(GTK_IMAGE_MENU_ITEM(item), gtk_image_new_from_pixbuf(small.get()));
+    gtk_image_menu_item_set_always_show_image(GTK_IMAGE_MENU_ITEM(item), true);
+    gtk_menu_shell_append(GTK_MENU_SHELL(menu), item);
+    return item;
+}
+
+// Windows to raise, and below them launchers that have none and no place of their own.
 static void popup_window_list(Panel &panel, GtkWidget *button, const GdkEvent *event,
-                              const std::vector<WindowRecord *> &windows)
+                              const std::vector<WindowRecord *> &windows,
+                              const std::vector<ButtonGroup *> &launchers = {})
 {
     GtkWidget *menu = gtk_menu_new();
-    for (const WindowRecord *window : windows) {
-        const Ref icon(gdk_pixbuf_scale_simple(window->icon.get(), 16, 16, GDK_INTERP_BILINEAR));
-        GtkWidget *item = gtk_image_menu_item_new_with_label(menu_label(*window).c_str());
-        gtk_image_menu_item_set_image(GTK_IMAGE_MENU_ITEM(item), gtk_image_new_from_pixbuf(icon.get()));
-        gtk_image_menu_item_set_always_show_image(GTK_IMAGE_MENU_ITEM(item), true);
-        g_signal_connect(item, "activate", G_CALLBACK(+[](GtkWidget *, void *id) { activate_window(gulong(id)); }),
+    for (const WindowRecord *window : windows)
+        g_signal_connect(add_item(menu, menu_label(*window), window->icon.get()), "activate",
+                         G_CALLBACK(+[](GtkWidget *, void *id) { activate_window(gulong(id)); }),
                          reinterpret_cast<void *>(window->xid));
-        gtk_menu_shell_append(GTK_MENU_SHELL(menu), item);
-    }
+    for (ButtonGroup *launcher : launchers)
+        g_signal_connect(add_item(menu, launcher->label, launcher->icon.get()), "activate",
+                         G_CALLBACK(+[](GtkWidget *, ButtonGroup *launcher) { start_group(*launcher); }), launcher);
     gtk_widget_show_all(menu);
     panel.menu.reset(menu);
     tvl_popup_menu_position(GTK_MENU(menu), button, event);
@@ -151,9 +161,13 @@ static void docs_released(Panel &, GtkWidget *, const GdkEvent *)
 static void other_released(Panel &panel, GtkWidget *button, const GdkEvent *event)
 {
     std::vector<WindowRecord *> windows;
-    for (const ButtonGroup *group : panel.slots.overflow)
+    std::vector<ButtonGroup *> launchers;
+    for (ButtonGroup *group : panel.slots.overflow) {
         windows.insert(windows.end(), group->windows.begin(), group->windows.end());
-    popup_window_list(panel, button, event, windows);
+        if (group->windows.empty())
+            launchers.push_back(group);
+    }
+    popup_window_list(panel, button, event, windows, launchers);
 }
 
 using Released = void (*)(Panel &, GtkWidget *button, const GdkEvent *event);
@@ -222,7 +236,7 @@ static void add_launcher(Panel &panel, const std::string &name)
     }
     if (!file->name || !file->icon || !file->exec)
         return;
-    if (panel.slots.class_slot[panel.slots.last()]) {
+    if (panel.slots.groups.size() >= Slots::most) {
         g_printerr("no free slots available\n");
         return;
     }

@@ -29,11 +29,13 @@ static void overflow(Slots &slots, ButtonGroup *group)
 
 ButtonGroup *slots_add_launcher(Slots &slots, ButtonGroup launcher)
 {
-    auto group = std::make_unique<ButtonGroup>(std::move(launcher));
-    group->launcher = true;
-    if (!give_empty_slot(slots, group.get()))
+    if (slots.groups.size() >= Slots::most)
         return nullptr;
-    return slots.groups.emplace_back(std::move(group)).get();
+    ButtonGroup *group = slots.groups.emplace_back(std::make_unique<ButtonGroup>(std::move(launcher))).get();
+    group->launcher = true;
+    if (!give_empty_slot(slots, group)) // on an upright screen
+        overflow(slots, group);
+    return group;
 }
 
 static ButtonGroup *group_for(Slots &slots, const WindowRecord &window)

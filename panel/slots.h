@@ -57,7 +57,7 @@ struct Slots {
     int last() const { return count - 1; }
 };
 
-// Gives a launcher the first empty slot. Null when there is none; the launcher is dropped then.
+// Null when there are as many launchers as there may be slots; one more is dropped.
 ButtonGroup *slots_add_launcher(Slots &slots, ButtonGroup launcher);
 
 // Puts a new window into its group: that of its class, else of its program, else of its leader, else one of its own.

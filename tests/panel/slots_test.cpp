@@ -5,7 +5,7 @@
 #include <sstream>
 
 // Takes steps written as words and tells who holds which slot. "L5" makes five launchers of the classes l1 to l5, "+A"
-// opens a window of class A, "-A" closes the oldest one of that class.
+// opens a window of class A, "-A" closes the oldest one of that class. "N5" is a screen with room for five slots.
 static std::string after(const char *steps)
 {
     Slots slots;
@@ -13,7 +13,9 @@ static std::string after(const char *steps)
     std::istringstream words(steps);
     for (std::string word; words >> word;) {
         const std::string name = word.substr(1);
-        if (word[0] == 'L') {
+        if (word[0] == 'N') {
+            slots.count = std::stoi(name);
+        } else if (word[0] == 'L') {
             for (int i = 1; i <= std::stoi(name); i++) {
                 ButtonGroup launcher;
                 launcher.wm_class = "l" + std::to_string(i);
@@ -62,6 +64,8 @@ TEST(Slots, FollowWindowsAsTheyComeAndGo)
         {"L7 +X +l7 -X", "l1 l2 l3 l4 l5 l6 l7 "},
         {"L7 +X +l7 -l7", "l1 l2 l3 l4 l5 l6 _ Other: X l7"},
         {"-A", "_ _ _ _ _ _ _ "},
+        {"N5 L6", "l1 l2 l3 l4 _ _ _ Other: l6 l5"},
+        {"N5 L6 +X -X", "l1 l2 l3 l4 _ _ _ Other: l6 l5"},
     };
     for (const auto &c : cases)
         EXPECT_EQ(after(c.steps), c.slots) << c.steps;
