@@ -532,6 +532,26 @@ static bool input_method_takes(const QdlExprEntry *gee, GdkEventKey *event)
            gtk_entry_im_context_filter_keypress(GTK_ENTRY(gee->entry), event);
 }
 
+// Up and Down lead from line to line in a text that has several.
+static void change_line(GtkEditable *entry, bool up, bool extends_selection)
+{
+    const std::string text = gtk_entry_get_text(GTK_ENTRY(entry));
+    const int cursor = gtk_editable_get_position(entry);
+    const auto place = size_t(g_utf8_offset_to_pointer(text.c_str(), cursor) - text.c_str());
+    const auto start_of_line = [&](size_t in_line) { return in_line ? text.rfind('\n', in_line - 1) + 1 : 0; };
+    const size_t start = start_of_line(place), end = text.find('\n', place);
+    if (up ? start == 0 : end == std::string::npos)
+        return;
+    const size_t other = up ? start_of_line(start - 1) : end + 1;
+    const auto characters = [&](size_t from, size_t to) { return g_utf8_strlen(&text[from], gssize(to - from)); };
+    const long column =
+        std::min(characters(start, place), characters(other, std::min(text.find('\n', other), text.size())));
+    const int there = int(characters(0, other) + column);
+    int first = cursor, last = cursor;
+    gtk_editable_get_selection_bounds(entry, &first, &last);
+    gtk_editable_select_region(entry, extends_selection ? first + last - cursor : there, there);
+}
+
 static gboolean key_pressed(GtkWidget *, GdkEventKey *event, QdlExprEntry *gee)
 {
     if (input_method_takes(gee, event))
@@ -543,7 +563,12 @@ static gboolean key_pressed(GtkWidget *, GdkEventKey *event, QdlExprEntry *gee)
     case GDK_KEY_Down:
     case GDK_KEY_KP_Up:
     case GDK_KEY_KP_Down:
-        return !gee->is_cell_renderer; // they would move the focus
+        if (gee->is_cell_renderer)
+            return false;
+        if (!(modifiers & ~GDK_SHIFT_MASK))
+            change_line(GTK_EDITABLE(gee->entry), event->keyval == GDK_KEY_Up || event->keyval == GDK_KEY_KP_Up,
+                        modifiers);
+        return true; // they would move the focus
     case GDK_KEY_F4:
         qdl_expr_entry_cycle_reference(gee);
         return true;

@@ -76,6 +76,29 @@ TEST(Editing, F4ChangesTheReferenceAndNothingElse)
     EXPECT_EQ(window.edit_line(), "=sum(A$1:A$2)+12+A3");
 }
 
+TEST(Editing, GoesFromLineToLine)
+{
+    RealWindow window;
+    window.book.type("A1", "one\nthrée\nsix\n");
+    window.key(GDK_KEY_F2);
+    for (const auto &[key, place] : {std::pair(GDK_KEY_Up, 10),
+                                     {GDK_KEY_End, 14},
+                                     {GDK_KEY_Left, 13},
+                                     {GDK_KEY_Up, 7},
+                                     {GDK_KEY_Right, 8},
+                                     {GDK_KEY_Right, 9},
+                                     {GDK_KEY_Down, 13},
+                                     {GDK_KEY_Up, 7},
+                                     {GDK_KEY_Up, 3},
+                                     {GDK_KEY_Up, 3}}) {
+        window.key(guint(key));
+        EXPECT_EQ(gtk_editable_get_position(GTK_EDITABLE(wbcg_get_entry(window.wbcg))), place);
+    }
+    window.key(GDK_KEY_Down, GDK_SHIFT_MASK);
+    window.type("x\n");
+    EXPECT_EQ(window.book.value("A1"), "onexée\nsix\n");
+}
+
 TEST(Editing, WhatIsPickedReplacesWhatIsMarked)
 {
     const struct {
