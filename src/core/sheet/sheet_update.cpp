@@ -5,6 +5,7 @@
 #include "core/sheet/fitting.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/rendered_value.h"
+#include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet_object.h"
 #include "core/sheet/text_span.h"
 #include "core/style/sheet_style.h"
@@ -162,6 +163,22 @@ static void reselect(SheetView *sv)
     sv_selection_set(sv, &edit, sv->base_corner.col, sv->base_corner.row, sv->move_corner.col, sv->move_corner.row);
 }
 
+// A filter has hidden the cursor's cell. Nobody means to type into what they don't see.
+static void leave_filtered_row(SheetView *sv)
+{
+    const auto [col, row] = sv->edit_pos;
+    if (sv->selections.empty() || !sheet_row_is_filtered(sv->sheet, row))
+        return;
+    const ColRowIndexList below = sheet_rows_seen_from(sv->sheet, row, 1);
+    if (below.empty())
+        return;
+    const CellPos next = {col, below.front().first};
+    if (sv_is_pos_selected(sv, next.col, next.row))
+        sv_set_edit_pos(sv, &next);
+    else
+        sv_selection_set(sv, &next, next.col, next.row, next.col, next.row);
+}
+
 static void reposition_objects(Sheet *sheet)
 {
     const CellPos from = std::exchange(sheet->priv.reposition_objects, {SHEET_MAX_COLS, SHEET_MAX_ROWS});
@@ -197,10 +214,12 @@ void sheet_update_only_grid(Sheet *sheet)
     }
     if (std::exchange(pending.resize_scrollbar, false))
         sheet_scrollbar_config(sheet);
-    if (std::exchange(pending.filters_changed, false))
+    if (std::exchange(pending.filters_changed, false)) {
+        each_view(sheet, leave_filtered_row);
         each_control(sheet, [](SheetControl *sc) {
             wb_control_menu_state_update(sc_wbc(sc), WBC_MENU_AUTO_FILTER | WBC_MENU_CONSOLIDATE);
         });
+    }
 }
 
 void sheet_update(Sheet *sheet)

@@ -16,6 +16,7 @@
 #include "core/formula/rewrite.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
+#include "core/sheet/rows_seen.h"
 #include "core/sheet/search.h"
 #include "core/style/sheet_style.h"
 #include "core/style/style.h"
@@ -443,6 +444,21 @@ TEST(Filter, KeepsWhatItHidesOutOfTheSelectionsSum)
         while (sv->auto_expr_timer)
             g_main_context_iteration(nullptr, true);
         EXPECT_EQ(book.wbv->auto_expr_value_as_string, *number == '1' ? "Sum=3" : "Sum=4");
+    }
+}
+
+TEST(Filter, TakesTheCursorFromWhatItHides)
+{
+    for (const auto &[selected, left] : {std::pair("A3", "$A$4"), {"A3:A5", "$A$3:$A$5"}, {"A5:B5", "$A$6"}}) {
+        TestBook book("a\n1\n2\n1\n2\n1");
+        SheetView *sv = wb_view_cur_sheet_view(book.wbv);
+        sv_go_to(sv, area(selected));
+        qdl_filter_set_condition(filter_over(book.sheet(), "A1:A6"), 0, text_is("1"), true);
+        sheet_update(book.sheet());
+        EXPECT_EQ(selection_to_string(sv, false), left);
+        EXPECT_FALSE(sheet_row_is_filtered(book.sheet(), sv->edit_pos.row));
+        (void)cmd_delete_rows(book.wbc, book.sheet(), 3, 3); // rows 4 and 6
+        EXPECT_FALSE(sheet_row_is_filtered(book.sheet(), sv->edit_pos.row));
     }
 }
 
