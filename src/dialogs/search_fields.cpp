@@ -1,5 +1,6 @@
 #include "dialogs/search_fields.h"
 
+#include "core/sheet/merge.h"
 #include "core/workbook/selection.h"
 #include "widgets/dialog.h"
 #include "widgets/fields.h"
@@ -13,16 +14,25 @@ static GtkWidget *attach_entry(GtkWidget *grid, GtkWidget *entry)
     return entry;
 }
 
+static bool is_one_cell_selected(const SheetView *sv)
+{
+    const Range &first = sv->selections.front(), *merged = sheet_merge_is_corner(sv->sheet, &first.start);
+    return sv->selections.size() == 1 && (range_is_singleton(&first) || (merged && range_equal(merged, &first)));
+}
+
 void SearchFields::make_entries()
 {
+    const SheetView *sv = wb_control_cur_sheet_view(wbcg);
     search_text = attach_entry(widget("search_table"), gtk_entry_new());
     quadrel_editable_enters(window(), search_text);
     GtkWidget *entry = attach_entry(widget("scope_table"), qdl_expr_entry_new(wbcg, true));
     range = QDL_EXPR_ENTRY(entry);
     quadrel_editable_enters(window(), entry);
     qdl_expr_entry_set_flags(range, QdlExprEntryFlags(0), QDL_EE_MASK);
-    qdl_expr_entry_load_from_text(range, selection_to_string(wb_control_cur_sheet_view(wbcg), true).c_str());
+    qdl_expr_entry_load_from_text(range, selection_to_string(sv, true).c_str());
     qdl_link_button_and_entry(GTK_TOGGLE_BUTTON(widget("scope_range")), GTK_WIDGET(qdl_expr_entry_get_entry(range)));
+    if (!is_one_cell_selected(sv)) // whoever selects a column means that column
+        set_active("scope_range", true);
 }
 
 bool SearchFields::read(SearchReplace &request, bool replace)

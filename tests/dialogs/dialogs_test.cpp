@@ -1,7 +1,9 @@
 #include "core/command/cmd_insert_delete.h"
+#include "core/command/cmd_merge.h"
 #include "core/command/command.h"
 #include "core/formula/name.h"
 #include "core/sheet/comment.h"
+#include "core/sheet/search.h"
 #include "core/sheet/sheet.h"
 #include "core/style/sheet_style.h"
 #include "core/workbook/selection.h"
@@ -157,6 +159,22 @@ TEST_F(DialogTest, SearchListsPlacesAndGoesThere)
     EXPECT_STREQ(wbcg_cur_sheet(window.wbcg)->name_unquoted.c_str(), "Two");
     EXPECT_EQ(window.selection(), "$B$1");
     gtk_widget_destroy(dialog.dialog);
+}
+
+TEST_F(DialogTest, ReplacesWhereCellsAreSelected)
+{
+    static SearchReplace asked;
+    RealWindow window("x | x\nx | x\nx | x");
+    (void)cmd_merge_cells(window.book.wbc, window.book.sheet(), {{{0, 2}, {1, 2}}}, false);
+    for (const auto &[from, to, scope] :
+         {std::tuple("A1", "A1", SRS_SHEET), {"A2", "B2", SRS_RANGE}, {"A3", "A3", SRS_SHEET}}) {
+        window.drag(from, to);
+        dialog_search_replace(window.wbcg, [](WorkbookControlGUI *, SearchReplace &request) { asked = request; });
+        const OpenDialog dialog(window, "search-replace-dialog");
+        gtk_entry_set_text(GTK_ENTRY(gtk_window_get_focus(GTK_WINDOW(dialog.dialog))), "x");
+        dialog.press("ok_button");
+        EXPECT_EQ(asked.scope, scope) << to;
+    }
 }
 
 TEST_F(DialogTest, SheetManagerAsksForWhatItsRowsSay)
