@@ -13,6 +13,7 @@
 #include "core/workbook/workbook.h"
 #include "gui/grid_canvas.h"
 #include "gui/sheet_control_gui.h"
+#include "support/answer_next.h"
 
 #include <gmock/gmock.h>
 
@@ -101,6 +102,22 @@ TEST(FormatActions, ChosenAgainTakeTheAlignmentAway)
     window.choose("AlignTop");
     window.choose("AlignTop");
     EXPECT_EQ(mstyle_get_align_v(window.style()), VALIGN_BOTTOM);
+}
+
+TEST(FormatActions, MergingAsksBeforeContentsAreLost)
+{
+    AppWindow window("one | two\n\n | three");
+    for (const auto &[range, answer, after] : {std::tuple("A1:B1", GTK_RESPONSE_NO, "two"), {"A1:B1", GTK_RESPONSE_YES, ""}}) {
+        window.select(range);
+        answer_next(answer);
+        window.choose("MergeAndCenter");
+        EXPECT_EQ(window.book.value("B1"), after);
+        EXPECT_EQ(window.is_on("MergeAndCenter"), answer == GTK_RESPONSE_YES);
+    }
+    window.select("B3:C4"); // nothing is lost
+    window.choose("FormatMergeCells");
+    EXPECT_EQ(window.book.value("B3"), "three");
+    EXPECT_EQ(window.book.wb->undo_commands.size(), 2u);
 }
 
 TEST(FormatActions, MergeAndCenterIsOnWhereItWasDone)
