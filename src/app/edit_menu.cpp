@@ -123,6 +123,8 @@ static void rename_sheet(WorkbookControlGUI *wbcg)
 
 static void show_cell(WorkbookControlGUI *wbcg, Sheet *sheet, const CellPos &pos)
 {
+    if (!sheet->visibility) // the question says where it is
+        return;
     wb_view_sheet_focus(wb_control_view(wbcg), sheet);
     select_range(wbcg, sheet, {pos, pos});
     sv_update(wb_control_cur_sheet_view(wbcg)); // before the question is asked

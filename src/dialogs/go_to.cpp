@@ -67,7 +67,7 @@ void GoToDialog::select_row()
         const std::string place = expr_name_as_string(nexpr, &pp, qdl_expr_conventions_default);
         if (wb_control_parse_and_jump(wbcg, place.c_str()))
             gtk_entry_set_text(GTK_ENTRY(entry), place.c_str());
-    } else if (sheet) {
+    } else if (sheet && sheet->visibility) {
         wb_view_sheet_focus(wbcg->wb_view, sheet);
     }
 }

@@ -109,6 +109,8 @@ void SearchDialog::cursor_changed()
     if (at < 0 || at > last || !IS_SHEET(matches[size_t(at)].sheet))
         return;
     const auto [sheet, pos, locus] = matches[size_t(at)];
+    if (!sheet->visibility) // the list alone shows what is there
+        return;
     if (wbcg_cur_sheet(wbcg) != sheet)
         wb_view_sheet_focus(wbcg->wb_view, sheet);
     sv_go_to(wb_control_cur_sheet_view(wbcg), {pos, pos});

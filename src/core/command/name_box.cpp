@@ -8,6 +8,7 @@
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
 #include "core/value/cell_name.h"
+#include "core/workbook/hidden_sheet.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/sheet_control.h"
 #include "core/workbook/sheet_view.h"
@@ -71,6 +72,8 @@ bool wb_control_parse_and_jump(WorkbookControl *wbc, const char *text)
         qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), _("Address"), text);
         return false;
     }
+    if (!sheet_can_be_shown(wbc, sheet))
+        return false;
     const CellRef &a = target->v_range.a, &b = target->v_range.b;
     sv_go_to(sv, {{a.col, a.row}, {b.col, b.row}}); // nothing stays selected where nobody looks
     if (sheet != current)

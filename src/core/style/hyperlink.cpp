@@ -7,6 +7,7 @@
 #include "core/io/refusal.h"
 #include "core/sheet/sheet.h"
 #include "core/style/sheet_style.h"
+#include "core/workbook/hidden_sheet.h"
 #include "core/workbook/select_range.h"
 #include "core/workbook/workbook.h"
 #include "core/workbook/workbook_control.h"
@@ -42,6 +43,8 @@ static bool go_to_place(QdlHLink *lnk, WorkbookControl *wbc)
         qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), _("Link target"), target);
         return false;
     }
+    if (!sheet_can_be_shown(wbc, sheet))
+        return false;
     select_range(wbc, sheet, place.range);
     if (sheet != current)
         wb_view_sheet_focus(wb_control_view(wbc), sheet);

@@ -10,6 +10,7 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/rows_seen.h"
+#include "core/style/hyperlink.h"
 #include "core/workbook/workbook.h"
 #include "support/command_input.h"
 
@@ -199,6 +200,19 @@ TEST(CloneSheet, KeepsTheHeadingsInSight)
     sv_freeze_panes(book.sheet()->sheet_views.front(), &top, &below);
     cmd_clone_sheet(book.wbc, book.sheet());
     EXPECT_EQ(book.wb->sheets.back()->sheet_views.front()->unfrozen_top_left, below);
+}
+
+TEST(NameBox, LeadsToNoHiddenSheet)
+{
+    TestBook book("[One]\n5\n[Two]\n7");
+    sheet_set_visibility(book.wb->sheets[1], false);
+    const Ref<QdlHLink> link(static_cast<QdlHLink *>(g_object_new(qdl_hlink_cur_wb_get_type(), nullptr)));
+    qdl_hlink_set_target(link.get(), "Two!A1");
+    EXPECT_FALSE(wb_control_parse_and_jump(book.wbc, "Two!A1"));
+    EXPECT_FALSE(qdl_hlink_activate(link.get(), book.wbc));
+    EXPECT_EQ(wb_control_cur_sheet(book.wbc), book.wb->sheets[0]);
+    sheet_set_visibility(book.wb->sheets[1], true);
+    EXPECT_TRUE(wb_control_parse_and_jump(book.wbc, "Two!A1"));
 }
 
 TEST(NameBox, NamesTheSelectionForAllSheets)

@@ -1,0 +1,19 @@
+#include "core/workbook/hidden_sheet.h"
+
+#include "base/text.h"
+#include "core/io/cmd_context.h"
+#include "core/io/refusal.h"
+#include "core/sheet/sheet.h"
+#include "core/workbook/workbook_control.h"
+
+#include <glib/gi18n-lib.h>
+
+bool sheet_can_be_shown(WorkbookControl *wbc, const Sheet *sheet)
+{
+    if (sheet->visibility)
+        return true;
+    qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
+                           text_printf(_("The sheet '%s' is hidden. Edit, Sheet, Manage Sheets shows it again."),
+                                       sheet->name_unquoted.c_str()));
+    return false;
+}
