@@ -1,5 +1,6 @@
 #include "core/formula/eval_pos.h"
 #include "core/formula/expr.h"
+#include "core/formula/name.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/cell_format.h"
 #include "widgets/fields.h"
@@ -73,9 +74,15 @@ void validation_rebuild(CellFormatState *state)
                 return OwnedExpr(limit);
             ParseError error;
             OwnedExpr expr(qdl_expr_entry_parse(entry, &pp, &error, false, QDL_EXPR_PARSE_DEFAULT));
+            // "Berlin" reads as a name that nobody has defined.
+            const QdlNamedExpr *name = expr_name_lookup(&pp, qdl_expr_entry_get_text(entry));
+            if (type == VALIDATION_TYPE_IN_LIST && name && expr_name_is_placeholder(name))
+                expr = nullptr;
             if (!expr) {
                 page.wrong = entry;
-                page.reason = error.message.empty() ? _("Type a value, a range or a formula.") : error.told().text;
+                page.reason = type == VALIDATION_TYPE_IN_LIST ? _("Type the cells that hold the values, such as A1:A3.")
+                              : error.message.empty()         ? _("Type a value, a range or a formula.")
+                                                              : error.told().text;
             }
             return expr;
         };

@@ -166,6 +166,13 @@ TEST_F(DialogTest, AListOfAllowedValuesIsTyped)
     EXPECT_EQ(v->op, VALIDATION_OP_NONE);
     EXPECT_EQ(v->style, VALIDATION_STYLE_STOP); // else the rule would do nothing
 
+    for (const char *no_cells : {"Berlin", "Berlin,Hamburg"}) {
+        expression(0, no_cells);
+        answer(GTK_RESPONSE_NO);
+        dialog.press("applybutton");
+        EXPECT_EQ(mstyle_get_validation(style_at(window, 2, 4)), v) << no_cells;
+    }
+
     // A range without its end is no rule. Whoever wants to mend it is led there, and nothing is applied.
     choose("validation_constraint_type", VALIDATION_TYPE_AS_INT);
     expression(0, "1");

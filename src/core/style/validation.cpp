@@ -196,7 +196,7 @@ static Fault check(const Validation &v, const CellPos &pos, Cell *cell)
     case VALIDATION_TYPE_AS_TIME:
         return check_number(v, cell);
     case VALIDATION_TYPE_TEXT_LENGTH: {
-        const OwnedValue length(value_new_int(int(strlen(value_peek_string(cell->value)))));
+        const OwnedValue length(value_new_int(int(g_utf8_strlen(value_peek_string(cell->value), -1))));
         return compare(v, length.get(), cell);
     }
     case VALIDATION_TYPE_CUSTOM:

@@ -51,7 +51,7 @@ TEST(Validation, SaysWhatIsWrongWithA1)
         {VALIDATION_TYPE_AS_INT, VALIDATION_OP_NOT_BETWEEN, "1", "10", "11", nullptr},
         {VALIDATION_TYPE_AS_NUMBER, VALIDATION_OP_LT, "B1", nullptr, "3", "3<B1 is not true."},
         {VALIDATION_TYPE_AS_NUMBER, VALIDATION_OP_LT, "B1", nullptr, "=B1-1", nullptr},
-        {VALIDATION_TYPE_TEXT_LENGTH, VALIDATION_OP_EQUAL, "4", nullptr, "äö", nullptr}, // bytes
+        {VALIDATION_TYPE_TEXT_LENGTH, VALIDATION_OP_EQUAL, "4", nullptr, "Köln", nullptr},
         {VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, nullptr, nullptr, "anything", nullptr},
         {VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "$B$1:$C$9", nullptr, "3", nullptr},
         {VALIDATION_TYPE_IN_LIST, VALIDATION_OP_NONE, "{\"red\",\"green\"}", nullptr, "Green", nullptr},
