@@ -49,7 +49,7 @@ int xml_workbook_version(xmlNode *root)
 
 void xml_write_names(const XmlParseContext *ctxt, xmlNode *parent, const QdlNamedExprCollection *names)
 {
-    if (!names)
+    if (!names || names->names.empty()) // the last one may have been deleted
         return;
     std::vector<const QdlNamedExpr *> sorted;
     for (const auto &[name, nexpr] : names->names)
