@@ -696,7 +696,8 @@ void wbcg_edit_lose_sheet(WorkbookControlGUI *wbcg)
     if (wbcg_is_editing(wbcg) && edit.is_changed)
         quadrel_notice_nonmodal(
             wbcg_toplevel(wbcg), &edit.notice, GTK_MESSAGE_WARNING,
-            text_printf(_("The sheet into which you were typing was deleted. This was the text:\n\n%s"), text_of(wbcg))
+            text_printf(_("The sheet into which you were typing is no longer shown. This was the text:\n\n%s"),
+                        text_of(wbcg))
                 .c_str());
     wbcg_edit_finish(wbcg, WBC_EDIT_REJECT);
 }

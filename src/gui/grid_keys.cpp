@@ -229,7 +229,9 @@ SheetKey::Answer SheetKey::arrow(int count, bool horizontal)
 
 SheetKey::Answer SheetKey::finish_and_step(bool horizontal)
 {
-    if (to_guru()) {
+    if (wbcg_edit_get_guru(wbcg)) {
+        if (!horizontal || wbcg_edit_entry_redirect_p(wbcg)) // in the edit line, Tab would store what the dialog began
+            forward();
         if (GtkWidget *guru = wbcg_edit_get_guru(wbcg)) { // what is typed next is for the dialog, too
             if (!dialog_unroll(guru))
                 gtk_window_present(GTK_WINDOW(gtk_widget_get_toplevel(guru)));

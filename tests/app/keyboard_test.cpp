@@ -311,7 +311,11 @@ TEST(Keyboard, LeadsThroughTheArgumentsOfAFunction)
     gtk_window_move(GTK_WINDOW(wbcg_edit_get_guru(window.wbcg)), 300, 0);
     hands.settle();
     window.click("A1"); // which isn't typed over after Tab
-    hands.type("\t9\n\n\n");
+    hands.type("\t9\n\n");
+    window.click("A1"); // while no argument is being typed
+    hands.type("\t");
+    EXPECT_TRUE(wbcg_edit_get_guru(window.wbcg));
+    hands.type("\n");
     EXPECT_EQ(window.book.entered("B2"), "=sum(A1,9)");
 }
 
