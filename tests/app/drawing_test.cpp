@@ -9,6 +9,7 @@
 #include "core/workbook/workbook.h"
 #include "gui/grid_canvas.h"
 #include "gui/grid_objects.h"
+#include "objects/drawing.h"
 #include "objects/image_object.h"
 #include "support/scratch_folder.h"
 
@@ -48,6 +49,27 @@ TEST(Drawing, AnArrowKeepsItsDirection)
     ASSERT_TRUE(opened);
     EXPECT_EQ(course(wb_view_cur_sheet(opened)), "B3:D8 up left");
     workbook_unref(wb_view_workbook(opened));
+}
+
+TEST(Drawing, TheKeysDoItAlone)
+{
+    AppWindow window;
+    static int dialogs;
+    dialogs = 0;
+    const auto before = std::exchange(
+        so_drawing_edit_style, [](SheetObject *, SheetControl *, OvgStyle *, OvgStyle *default_style, const char *) {
+            const Ref owner(default_style);
+            ++dialogs;
+        });
+    window.select("C4");
+    window.choose("CreateRectangle");
+    window.key(GDK_KEY_Return);
+    EXPECT_TRUE(course(window.book.sheet()).starts_with("C4:")) << course(window.book.sheet());
+    window.key(GDK_KEY_Return);
+    EXPECT_EQ(dialogs, 1);
+    window.choose("Undo");
+    EXPECT_EQ(course(window.book.sheet()), "0 objects");
+    so_drawing_edit_style = before;
 }
 
 TEST(Drawing, APhotoIsNoLargerThanTheWindow)
