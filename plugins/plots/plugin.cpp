@@ -71,8 +71,9 @@ static void name_point(const OvgSeriesElement *element, GParamSpec *, GtkLabel *
     std::string name;
     for (int dim = 0; dim < 2 && IS_OVG_SERIES(element->parent); ++dim) {
         OvDataVector *vec = series_vector(static_cast<const OvgSeries *>(element->parent), dim);
-        if (vec && element->index < ov_data_vector_get_len(vec))
-            name += (name.empty() ? "" : ": ") + ov_data_vector_get_str(vec, unsigned(element->index));
+        const int point = vec ? ov_data_vector_find_place(vec, element->index) : -1;
+        if (0 <= point && point < ov_data_vector_get_len(vec))
+            name += (name.empty() ? "" : ": ") + ov_data_vector_get_str(vec, unsigned(point));
     }
     gtk_label_set_text(label, name.c_str());
 }
@@ -107,7 +108,7 @@ StyledPoints::~StyledPoints()
 
 const OvgStyle *StyledPoints::use(unsigned point)
 {
-    const bool differs = all_differ || ovg_series_get_element(series, int(point));
+    const bool differs = all_differ || ovg_series_get_override(series, point);
     if (!differs && current == series->style.get())
         return current;
     const Ref style = differs ? Ref(ovg_series_point_style(series, point)) : series->style;

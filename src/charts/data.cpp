@@ -165,6 +165,21 @@ std::string ov_data_vector_get_str(OvDataVector *vec, unsigned i)
     return class_of<OvDataVectorClass>(vec)->get_str(vec, i).value_or("");
 }
 
+int ov_data_vector_get_place(OvDataVector *vec, int i)
+{
+    ov_data_vector_get_len(vec);
+    return vec->places && size_t(i) < vec->places->size() ? (*vec->places)[size_t(i)] : i;
+}
+
+int ov_data_vector_find_place(OvDataVector *vec, int place)
+{
+    ov_data_vector_get_len(vec);
+    if (!vec->places)
+        return place;
+    const auto found = std::ranges::lower_bound(*vec->places, place);
+    return found != vec->places->end() && *found == place ? int(found - vec->places->begin()) : -1;
+}
+
 void ov_data_vector_get_minmax(OvDataVector *vec, double *min, double *max)
 {
     g_return_if_fail(IS_OV_DATA_VECTOR(vec));

@@ -46,10 +46,11 @@ struct OvDataVectorFields {
     int len = 0;
     const double *values = nullptr; // owned by the derived class
     double minimum = 0, maximum = 0;
+    std::optional<std::vector<int>> places; // of its elements at their source, ascending, where others are left out
 };
 struct OvDataVector : OvData, OvDataVectorFields {};
 struct OvDataVectorClass : OvDataClass {
-    void (*load_len)(OvDataVector *vec);    // sets `len` and its flag
+    void (*load_len)(OvDataVector *vec);    // sets `len`, `places` and the flag
     void (*load_values)(OvDataVector *vec); // sets the others and their flag
     double (*get_value)(OvDataVector *vec, unsigned i);
     std::optional<std::string> (*get_str)(OvDataVector *vec, unsigned i);
@@ -109,6 +110,8 @@ int ov_data_vector_get_len(OvDataVector *vec);
 const double *ov_data_vector_get_values(OvDataVector *vec);     // valid until "changed"; null when there are no numbers
 double ov_data_vector_get_value(OvDataVector *vec, unsigned i); // NaN beyond its end
 std::string ov_data_vector_get_str(OvDataVector *vec, unsigned i);
+int ov_data_vector_get_place(OvDataVector *vec, int i);      // at its source, of which a part may be left out
+int ov_data_vector_find_place(OvDataVector *vec, int place); // which element stands there; -1 when it is left out
 void ov_data_vector_get_minmax(OvDataVector *vec, double *min, double *max); // each may be null
 
 OvDataMatrixSize ov_data_matrix_get_size(OvDataMatrix *mat);

@@ -50,6 +50,25 @@ OvgSeriesElement *ovg_series_get_element(const OvgSeries *series, int index)
     return found != series->overrides.end() && (*found)->index == index ? *found : nullptr;
 }
 
+// A point keeps its look when others are left out: it is known by the place of its number.
+static OvDataVector *numbers_of(const OvgSeries *series)
+{
+    for (unsigned dim = 0; series->plot && dim < series->plot->desc.num_dim; ++dim)
+        if (OvData *data = series->values[dim + 1].data.get();
+            series->plot->desc.dim[dim].priority == OVG_DIM_REQUIRED && IS_OV_DATA_VECTOR(data))
+            return static_cast<OvDataVector *>(data);
+    return nullptr;
+}
+
+OvgSeriesElement *ovg_series_get_override(const OvgSeries *series, unsigned point)
+{
+    g_return_val_if_fail(IS_OVG_SERIES(series), nullptr);
+    if (series->overrides.empty())
+        return nullptr;
+    OvDataVector *numbers = numbers_of(series);
+    return ovg_series_get_element(series, numbers ? ov_data_vector_get_place(numbers, int(point)) : int(point));
+}
+
 // ---- Data
 
 OvDataScalar *ovg_series_get_name(const OvgSeries *series)
@@ -164,7 +183,7 @@ static void colour_point(OvgStyle *style, const OvgSeries *series, unsigned poin
 OvgStyle *ovg_series_point_style(const OvgSeries *series, unsigned point)
 {
     g_return_val_if_fail(IS_OVG_SERIES(series), nullptr);
-    const OvgSeriesElement *element = ovg_series_get_element(series, int(point));
+    const OvgSeriesElement *element = ovg_series_get_override(series, point);
     OvgStyle *style = ovg_style_dup(element ? element->style.get() : series->style.get());
     colour_point(style, series, point);
     return style;
@@ -175,11 +194,12 @@ OvgStyle *ovg_series_point_style(const OvgSeries *series, unsigned point)
 int ovg_series_get_valid_element_index(const OvgSeries *series, int old_index, int desired_index)
 {
     g_return_val_if_fail(IS_OVG_SERIES(series), -1);
-    const auto exists = [series](int index) { return 0 <= index && unsigned(index) < series->num_elements; };
-    if (!exists(desired_index))
-        return old_index;
+    OvDataVector *numbers = numbers_of(series);
+    const int last = int(series->num_elements) - 1, end = numbers ? ov_data_vector_get_place(numbers, last) : last;
+    const auto exists = [end](int index) { return 0 <= index && index <= end; };
+    const auto is_left_out = [&](int index) { return numbers && ov_data_vector_find_place(numbers, index) < 0; };
     const int step = desired_index > old_index ? 1 : -1;
-    while (ovg_series_get_element(series, desired_index))
+    while (exists(desired_index) && (is_left_out(desired_index) || ovg_series_get_element(series, desired_index)))
         desired_index += step;
     return exists(desired_index) ? desired_index : old_index;
 }

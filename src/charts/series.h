@@ -29,7 +29,7 @@ struct OvgSeriesClass : OvgStyledObjectClass {
 };
 
 struct OvgSeriesElementFields {
-    int index = 0; // of the point; property, persistent
+    int index = 0; // of the point, counted with those that are left out; property, persistent
 };
 struct OvgSeriesElement : OvgStyledObject, OvgSeriesElementFields {};
 struct OvgSeriesElementClass : OvgStyledObjectClass {
@@ -55,6 +55,8 @@ bool ovg_series_has_legend(const OvgSeries *series);
 unsigned ovg_series_num_elements(const OvgSeries *series);
 const std::vector<OvgSeriesElement *> &ovg_series_get_overrides(const OvgSeries *series);
 OvgSeriesElement *ovg_series_get_element(const OvgSeries *series, int index); // or null
+// The same for one of the points that are drawn.
+OvgSeriesElement *ovg_series_get_override(const OvgSeries *series, unsigned point);
 
 OvDataScalar *ovg_series_get_name(const OvgSeries *series);      // borrowed, or null
 void ovg_series_set_name(OvgSeries *series, OvDataScalar *name); // these take over the reference

@@ -19,6 +19,8 @@
 
 // ---- What the three kinds have in common
 
+static void tell_changed(OvData *data);
+
 namespace
 {
 struct CellData {
@@ -27,6 +29,7 @@ struct CellData {
     std::optional<std::string> pending; // the expression's text, while there is no sheet
     CountedFormat suggested;            // lent to whoever asked for it
     Owned<Cell, cell_destroy> away;     // after it has left its sheet: follows what it reads in other workbooks
+    const OvgGraph *graph = nullptr;    // whose data it is, while that is attached
 };
 template <class Data>
 struct CellDataOf : CellData {
@@ -45,8 +48,7 @@ struct QdlOvDataVector;
 struct QdlOvDataVectorFields : CellDataOf<QdlOvDataVector> {
     std::vector<double> buffer;
     bool as_col = false; // it runs down a column
-    // Where a filter hides rows of a column: those seen, counted from its first one.
-    std::optional<std::vector<int>> seen;
+    bool is_filtered = false; // the graph's other data say whether the hidden rows are left out
 };
 struct QdlOvDataVector : OvDataVector, QdlOvDataVectorFields {
     static constexpr const char *kind = "Vector";
@@ -66,7 +68,7 @@ const DependentClass dependent_operations = {
     [](Dependent *dep) {
         auto *data = static_cast<Data *>(static_cast<CellDataOf<Data> *>(reinterpret_cast<CellData *>(dep)));
         data->val.reset();
-        ov_data_emit_changed(data);
+        tell_changed(data);
     },
     nullptr,
     [](const Dependent *dep, FILE *out) { fprintf(out, "Graph%s%p", Data::kind, static_cast<const void *>(dep)); }};
@@ -223,12 +225,29 @@ static std::optional<std::string> element_text(CellData &cells, int col, int row
 
 // ---- The operations that are alike
 
+// Whether hidden rows are left out may be another matter now.
+static void read_filtered_again(const OvgGraph *graph)
+{
+    if (!graph)
+        return;
+    for (OvData *data : ovg_graph_get_data(graph))
+        if (object_is_a(data, qdl_ov_data_vector_get_type()) &&
+            std::exchange(static_cast<QdlOvDataVector *>(data)->is_filtered, false))
+            ov_data_emit_changed(data);
+}
+
+static void tell_changed(OvData *data)
+{
+    ov_data_emit_changed(data);
+    read_filtered_again(cell_data(data)->graph);
+}
+
 // What was read so far means something else now.
 static void forget_result(OvData *data)
 {
     if (cell_data(data)->val) {
         cell_data(data)->val.reset();
-        ov_data_emit_changed(data);
+        tell_changed(data);
     }
 }
 
@@ -378,7 +397,24 @@ OvData *qdl_ov_data_scalar_new_expr(Sheet *sheet, QdlExpr *expr)
 
 // ---- Vectors
 
-// What a filter hides isn't meant.
+// What a filter hides isn't meant. It can only be left out where it is left out of all that the graph shows, or names would
+// stand beside the numbers of others.
+static bool all_in_rows_of(const UsedCells &used, const OvgGraph *graph)
+{
+    return !graph || std::ranges::all_of(ovg_graph_get_data(graph), [&](OvData *other) {
+        if (IS_OV_DATA_SCALAR(other))
+            return true;
+        if (!object_is_a(other, qdl_ov_data_vector_get_type()))
+            return false;
+        const Value *area = area_of(*cell_data(other));
+        if (!area || area->type != VALUE_CELLRANGE)
+            return !area || value_is_numeric(area); // one error for all points
+        const UsedCells cells = used_cells(*cell_data(other));
+        return !cells.sheet || (cells.sheet == used.sheet && cells.range.start.row == used.range.start.row &&
+                                cells.width() < cells.height());
+    });
+}
+
 static std::optional<std::vector<int>> rows_seen(const UsedCells &used)
 {
     const int start = used.range.start.row;
@@ -397,35 +433,29 @@ static void load_len(OvDataVector *vec)
     auto *data = static_cast<QdlOvDataVector *>(vec);
     const Value *area = area_of(*data);
     int width = area ? 1 : 0, height = width;
-    data->seen.reset();
+    data->places.reset();
     if (area && area->type == VALUE_CELLRANGE) {
         const UsedCells used = used_cells(*data);
         width = used.width();
         height = used.height();
         if (width < height)
-            data->seen = rows_seen(used);
+            data->places = rows_seen(used);
+        data->is_filtered = data->places.has_value();
+        if (data->is_filtered && !all_in_rows_of(used, data->graph))
+            data->places.reset();
     } else if (area && area->type == VALUE_ARRAY) {
         width = area->v_array.x;
         height = area->v_array.y;
     }
     data->as_col = width < height || (area && area->type != VALUE_CELLRANGE && area->type != VALUE_ARRAY);
-    vec->len = data->seen ? int(data->seen->size()) : std::max(width, height);
+    vec->len = data->places ? int(data->places->size()) : std::max(width, height);
     vec->flags |= OV_DATA_VECTOR_LEN_CACHED;
 }
 
-// Where a cell that lies so far down the column, or along the row, stands in the vector; -1 for a hidden one.
-static int index_of(const QdlOvDataVector *data, int distance)
+// Its length, which tells the direction, was asked for.
+static CellPos place_in_area(QdlOvDataVector *data, unsigned i)
 {
-    if (!data->seen)
-        return distance;
-    const auto found = std::ranges::lower_bound(*data->seen, distance);
-    return found != data->seen->end() && *found == distance ? int(found - data->seen->begin()) : -1;
-}
-
-// The opposite, for an element of the vector. Its length, which tells the direction, was asked for.
-static CellPos place_in_area(const QdlOvDataVector *data, unsigned i)
-{
-    const int distance = data->seen && i < data->seen->size() ? (*data->seen)[i] : int(i);
+    const int distance = ov_data_vector_get_place(data, int(i));
     return data->as_col ? CellPos{0, distance} : CellPos{distance, 0};
 }
 
@@ -437,12 +467,13 @@ static void read_cells(QdlOvDataVector *data, Extremes &extremes)
     if (used.sheet) {
         Range &r = used.range;
         if (data->as_col)
-            r.end = {r.start.col, data->seen ? r.end.row : std::min(r.end.row, r.start.row + data->len - 1)};
+            r.end = {r.start.col, data->places ? r.end.row : std::min(r.end.row, r.start.row + data->len - 1)};
         else
             r.end = {std::min(r.end.col, r.start.col + data->len - 1), r.start.row};
         const QdlDateConventions *conv = workbook_date_conv(used.sheet->workbook);
         sheet_look_at_cells(used.sheet, r, [&](Cell *cell) {
-            const int i = index_of(data, data->as_col ? cell->pos.row - r.start.row : cell->pos.col - r.start.col);
+            const CellPos &pos = cell->pos;
+            const int i = ov_data_vector_find_place(data, data->as_col ? pos.row - r.start.row : pos.col - r.start.col);
             if (i < 0)
                 return;
             cell_bring_up_to_date(cell);
@@ -605,12 +636,25 @@ void qdl_ov_data_set_sheet(OvData *data, Sheet *sheet)
     forget_result(data);
 }
 
+static void attach(OvData *data, const OvgGraph *graph, Sheet *sheet)
+{
+    if (CellData *cells = cell_data(data))
+        cells->graph = graph;
+    qdl_ov_data_set_sheet(data, sheet);
+}
+
 AttachedGraph::AttachedGraph(OvgGraph *graph, Sheet *sheet) : graph(Ref<OvgGraph>::share(graph))
 {
     for (OvData *data : ovg_graph_get_data(graph))
-        qdl_ov_data_set_sheet(data, sheet);
-    static constexpr auto added = +[](OvgGraph *, OvData *data, Sheet *sheet) { qdl_ov_data_set_sheet(data, sheet); };
-    static constexpr auto removed = +[](OvgGraph *, OvData *data, Sheet *) { qdl_ov_data_set_sheet(data, nullptr); };
+        attach(data, graph, sheet);
+    static constexpr auto added = +[](OvgGraph *graph, OvData *data, Sheet *sheet) {
+        attach(data, graph, sheet);
+        read_filtered_again(graph);
+    };
+    static constexpr auto removed = +[](OvgGraph *graph, OvData *data, Sheet *) {
+        attach(data, nullptr, nullptr);
+        read_filtered_again(graph);
+    };
     add_data = Connection(graph, "add-data", G_CALLBACK(added), sheet);
     remove_data = Connection(graph, "remove-data", G_CALLBACK(removed), sheet);
 }
@@ -618,7 +662,7 @@ AttachedGraph::AttachedGraph(OvgGraph *graph, Sheet *sheet) : graph(Ref<OvgGraph
 AttachedGraph::~AttachedGraph()
 {
     for (OvData *data : ovg_graph_get_data(graph.get()))
-        qdl_ov_data_set_sheet(data, nullptr);
+        attach(data, nullptr, nullptr);
 }
 
 Sheet *qdl_ov_data_get_sheet(const OvData *data)

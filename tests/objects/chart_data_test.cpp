@@ -10,6 +10,7 @@
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_object_delete.h"
 #include "core/command/cmd_sheet.h"
+#include "core/command/cmd_workbook.h"
 #include "core/command/command.h"
 #include "core/command/object_clipboard.h"
 #include "core/formula/parser.h"
@@ -93,6 +94,71 @@ TEST(ChartData, LeavesOutWhatAFilterHides)
     EXPECT_EQ(seen(), "Bonn 5/5 Kiel 70/70 Jena 3/3 Ulm 40/40 ");
     for (const auto &data : {names, sales})
         qdl_ov_data_set_sheet(data.get(), nullptr);
+}
+
+TEST(ChartData, DrawsHiddenRowsWhereNamesWouldMeetTheNumbersOfOthers)
+{
+    TestBook book("[Sales]\nTown | Sales | Goal\nBonn | 5 | 6\nKiel | 70 | 71\nJena | 3 | 4\nUlm | 40 | 41\n"
+                  "[Towns]\nBonn | Kiel | Jena | Ulm\nBonn\nKiel\nJena\nUlm");
+    StubChart c;
+    OvgSeries *series = c.add_series(c.add_plot(), {});
+    const AttachedGraph attached(c.graph.get(), book.sheet());
+    const auto show = [&](int dim, const char *text) {
+        ParsePos pos;
+        QdlExpr *expr = qdl_expr_parse_str_simple(text, parse_pos_init_sheet(&pos, book.sheet()));
+        ovg_series_set_dim(series, dim, expr ? qdl_ov_data_vector_new_expr(book.sheet(), expr) : nullptr);
+    };
+    const auto vector = [&](int dim) {
+        return static_cast<OvDataVector *>(ovg_dataset_get_dim(OVG_DATASET(series), dim));
+    };
+    const auto drawn = [&] {
+        workbook_recalc(book.wb);
+        ovg_graph_force_update(c.graph.get());
+        std::string text;
+        for (int i = 0; i < ov_data_vector_get_len(vector(1)); ++i)
+            text += (vector(0) ? ov_data_vector_get_str(vector(0), unsigned(i)) : "") +
+                    text_printf(" %g, ", ov_data_vector_get_values(vector(1))[i]);
+        return text;
+    };
+    const char *const all = "Bonn 5, Kiel 70, Jena 3, Ulm 40, ", *const seen = "Kiel 70, Ulm 40, ";
+
+    show(0, "A2:A5");
+    show(1, "B2:B5");
+    ASSERT_EQ(drawn(), all);
+    auto *look_of_ulm = static_cast<OvgSeriesElement *>(ovg_object_add_by_name(series, "Point", nullptr));
+    g_object_set(look_of_ulm, "index", 3, nullptr);
+    const Range table = {{0, 0}, {2, 4}};
+    QdlFilter *filter = qdl_filter_new(book.sheet(), &table);
+    qdl_filter_set_condition(filter, 1, qdl_filter_condition_new_single(FILTER_OP_GT, value_new_int(30)), true);
+    EXPECT_EQ(drawn(), seen);
+    EXPECT_EQ(ovg_series_get_override(series, 1), look_of_ulm);
+    EXPECT_EQ(ovg_series_get_valid_element_index(series, -1, 0), 1) << "Kiel";
+    EXPECT_EQ(ovg_series_get_valid_element_index(series, 1, 2), 1) << "Jena is hidden, Ulm has a look";
+
+    for (const char *names : {"Towns!A2:A5", "Towns!A1:D1", "{\"Bonn\";\"Kiel\";\"Jena\";\"Ulm\"}"}) {
+        show(0, names);
+        EXPECT_EQ(drawn(), all) << names;
+        EXPECT_EQ(ovg_series_get_override(series, 3), look_of_ulm);
+        show(0, "A2:A5");
+        EXPECT_EQ(drawn(), seen);
+    }
+    for (const auto &[errors, expected] : {std::pair("C2:C5", seen), {"5", seen}, {"Towns!A2:A5", all}}) {
+        show(2, errors);
+        EXPECT_EQ(drawn(), expected) << errors;
+    }
+    show(2, "");
+    EXPECT_EQ(drawn(), seen);
+
+    ParsePos pos;
+    const auto name_towns = [&](const char *text) {
+        parse_pos_init_sheet(&pos, book.sheet());
+        (void)cmd_define_name(book.wbc, "towns_shown", &pos, qdl_expr_parse_str_simple(text, &pos));
+    };
+    name_towns("$A$2:$A$5");
+    show(0, "towns_shown");
+    EXPECT_EQ(drawn(), seen);
+    name_towns("Towns!$A$2:$A$5");
+    EXPECT_EQ(drawn(), all);
 }
 
 TEST(ChartData, FollowsItsCellsAndOutlivesItsSheet)
