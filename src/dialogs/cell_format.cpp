@@ -175,7 +175,7 @@ static bool check_validation(CellFormatState *state)
 // False when nothing was applied: all that was chosen is still there then.
 static bool apply(CellFormatState *state)
 {
-    if (!check_validation(state))
+    if (!font_selector_check(state->font) || !check_validation(state))
         return false;
     state->return_to_sheet();
     if (!state->protection.is_protected) // which frees the cells for the new format

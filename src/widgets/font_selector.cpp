@@ -5,6 +5,7 @@
 #include "core/style/style_font.h"
 #include "core/value/date.h"
 #include "widgets/dialog_layout.h"
+#include "widgets/fields.h"
 #include "widgets/tree_rows.h"
 
 #include <glib/gi18n-lib.h>
@@ -148,6 +149,14 @@ static void size_typed(GtkEntry *entry, FontSelector *fs)
         change(fs, [&](QdlStyle *style) { mstyle_set_font_size(style, points); });
 }
 
+static void size_edited(GtkEntry *entry, FontSelector *fs)
+{
+    if (fs->updating)
+        return;
+    size_typed(entry, fs);
+    fs->size_is_typed = true;
+}
+
 // ---- The widget
 
 static void fill_list(FontSelector *fs, const char *id, const std::vector<std::string> &texts, GCallback chosen)
@@ -179,7 +188,7 @@ static void constructed(GObject *object)
     fill_list(fs, "font-name-list", quadrel_font_families(), G_CALLBACK(name_chosen));
     fill_list(fs, "font-style-list", style_names, G_CALLBACK(style_chosen));
     fill_list(fs, "font-size-list", sizes, G_CALLBACK(size_chosen));
-    g_signal_connect_object(widget(fs, "font-size-entry"), "changed", G_CALLBACK(size_typed), fs, GConnectFlags(0));
+    g_signal_connect_object(widget(fs, "font-size-entry"), "changed", G_CALLBACK(size_edited), fs, GConnectFlags(0));
     font_selector_set_value(fs, nullptr);
 }
 
@@ -278,4 +287,15 @@ void font_selector_set_value(FontSelector *fs, const Value *value)
     g_return_if_fail(IS_FONT_SELECTOR(fs) && fs->gui);
     fs->value.reset(value ? value_dup(value) : value_new_string("AaBbCcDdEe12345"));
     show_preview(fs);
+}
+
+bool font_selector_check(FontSelector *fs)
+{
+    GtkWidget *entry = widget(fs, "font-size-entry");
+    const char *text = gtk_entry_get_text(GTK_ENTRY(entry));
+    const double points = g_strtod(text, nullptr);
+    if (!fs->size_is_typed || !*text || (points >= LEAST_POINTS && points < BEYOND_POINTS))
+        return true;
+    field_complain(entry, _("Type a size from 1 to 127."));
+    return false;
 }

@@ -19,6 +19,7 @@ struct FontSelectorFields {
     OwnedStyle mstyle;
     OwnedValue value;
     bool updating = false; // the lists follow the entry
+    bool size_is_typed = false;
 };
 struct FontSelector : GtkBox, FontSelectorFields {};
 struct FontSelectorClass : GtkBoxClass {};
@@ -41,3 +42,5 @@ void font_selector_set_from_pango(FontSelector *fs, const PangoFontDescription *
 void font_selector_get_pango(const FontSelector *fs, PangoFontDescription *desc); // fills it in
 
 void font_selector_set_value(FontSelector *fs, const Value *value); // for the preview; null: letters and digits
+
+bool font_selector_check(FontSelector *fs); // false, after saying so beside it, when the size that was typed is none

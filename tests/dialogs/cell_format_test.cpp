@@ -86,6 +86,9 @@ TEST_F(DialogTest, FormattingChangesOnlyWhatWasChosen)
     const OpenDialog dialog("CellFormat");
     window.settle();
     EXPECT_FALSE(dialog.is_sensitive("applybutton"));
+    dialog.type("font-size-entry", "0");
+    dialog.press("okbutton"); // it stays, and says why
+    EXPECT_TRUE(window.book.wb->undo_commands.empty());
     dialog.type("font-size-entry", "14");
     EXPECT_TRUE(dialog.is_sensitive("applybutton"));
     dialog.press("okbutton");
