@@ -52,8 +52,10 @@ static bool is_selected_whole(const QdlExprEntry *gee)
 static bool get_marked_part(const QdlExprEntry *gee, int *start, int *end)
 {
     const char *text = qdl_expr_entry_get_text(gee), *formula = qdl_expr_char_start_p(text);
-    return formula && gtk_editable_get_selection_bounds(field_of(gee), start, end) && *start >= formula - text &&
-           reference_may_follow(text, *start);
+    if (!formula || !gtk_editable_get_selection_bounds(field_of(gee), start, end) || *start < formula - text)
+        return false;
+    const gunichar next = g_utf8_get_char(g_utf8_offset_to_pointer(text, *end));
+    return reference_may_follow(text, *start) && !g_unichar_isalnum(next) && next != '$';
 }
 
 static void find_reference(QdlExprEntry *gee)

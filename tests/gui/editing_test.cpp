@@ -104,7 +104,7 @@ TEST(Editing, WhatIsPickedReplacesWhatIsMarked)
     const struct {
         int start, end;
         const char *text;
-    } cases[] = {{4, 6, "=A1+C5+A3"}, {1, 6, "=C5+A3"}, {4, 9, "=A1+C5"}};
+    } cases[] = {{4, 6, "=A1+C5+A3"}, {1, 6, "=C5+A3"}, {4, 9, "=A1+C5"}, {4, 7, "=A1+A2+C5"}};
     for (const auto &[start, end, text] : cases) {
         RealWindow window("1");
         window.click("B1");
