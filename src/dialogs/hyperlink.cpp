@@ -80,8 +80,11 @@ const struct {
 struct HyperlinkDialog : WindowDialog {
     QdlExprEntry *internal = nullptr;
     bool is_new = true;
+    Timer going_on; // to the target
 
     void kind_changed();
+    void list_moved(); // down or up
+    void focus_target();
     void accept();
 
     int kind() const { return std::max(gtk_combo_box_get_active(GTK_COMBO_BOX(widget("link-type-menu"))), 0); }
@@ -100,6 +103,24 @@ void HyperlinkDialog::kind_changed()
         set_shown(entry.box, &entry == &kinds[kind()]);
     }
     gtk_label_set_text(GTK_LABEL(widget("link-type-descriptor")), _(kinds[kind()].description));
+}
+
+void HyperlinkDialog::focus_target()
+{
+    const char *field = kinds[kind()].field;
+    gtk_widget_grab_focus(field ? widget(field) : GTK_WIDGET(internal));
+}
+
+// What comes next is the target, typed or picked on a sheet. The list closes before the choice counts.
+void HyperlinkDialog::list_moved()
+{
+    const auto go_on = [](void *dialog) -> gboolean {
+        return static_cast<HyperlinkDialog *>(dialog)->focus_target(), false;
+    };
+    gboolean is_open;
+    g_object_get(widget("link-type-menu"), "popup-shown", &is_open, nullptr);
+    if (!is_open)
+        going_on = Timer::idle(go_on, this, G_PRIORITY_HIGH);
 }
 
 void HyperlinkDialog::show_target(const char *target)
@@ -224,8 +245,9 @@ void dialog_hyperlink(WorkbookControlGUI *wbcg, SheetControl *sc)
     if (const char *tip = link ? qdl_hlink_get_tip(link) : nullptr)
         gtk_entry_set_text(GTK_ENTRY(dialog->widget("tip-entry")), tip);
     dialog->on<&HyperlinkDialog::kind_changed>(combo, "changed");
+    dialog->on<&HyperlinkDialog::list_moved>(combo, "notify::popup-shown");
     dialog->clicked<&HyperlinkDialog::accept>("ok_button");
     dialog->kind_changed();
     dialog->show();
-    gtk_widget_grab_focus(kinds[kind].field ? dialog->widget(kinds[kind].field) : entry);
+    dialog->focus_target();
 }

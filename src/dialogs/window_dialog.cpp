@@ -1,6 +1,7 @@
 #include "dialogs/window_dialog.h"
 
 #include "core/workbook/workbook.h"
+#include "gui/range_selection.h"
 #include "gui/sheet_tabs.h"
 #include "widgets/dialog.h"
 #include "widgets/screen_fit.h"
@@ -88,5 +89,8 @@ void WindowDialog::ends_with(Sheet *its_sheet)
 
 void WindowDialog::return_to_sheet() const
 {
+    if (wbcg->rangesel) // what was picked stays in its field
+        scg_rangesel_stop(wbcg->rangesel, false);
     wb_view_sheet_focus(wbcg->wb_view, sheet);
+    wb_control_sheet_focus(wbcg, sheet); // while cells are picked, the page turns alone
 }

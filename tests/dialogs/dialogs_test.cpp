@@ -68,6 +68,16 @@ TEST_F(DialogTest, WhatIsSelectedIsMeantThoughAnotherSheetWasLookedAt)
     link.press("ok_button");
     EXPECT_EQ(changed(), "One");
 
+    dialog_hyperlink(window.wbcg, wbcg_cur_scg(window.wbcg));
+    const OpenDialog picked(window, "hyperlink-dialog");
+    gtk_combo_box_set_active(GTK_COMBO_BOX(picked["link-type-menu"]), 0);
+    gtk_widget_grab_focus(gtk_grid_get_child_at(GTK_GRID(picked["internal-link-box"]), 1, 0));
+    gtk_notebook_set_current_page(GTK_NOTEBOOK(window.wbcg->notebook), 1);
+    window.settle();
+    gtk_entry_set_text(GTK_ENTRY(gtk_window_get_focus(GTK_WINDOW(picked.dialog))), "Two!A4");
+    picked.press("ok_button");
+    EXPECT_EQ(changed(), "One");
+
     sv_selection_copy(window.view(), window.wbcg);
     dialog_paste_special(window.wbcg);
     const OpenDialog paste(window, "qdl-paste-special");
