@@ -19,7 +19,7 @@
 
 // ---- What the three kinds have in common
 
-static void tell_changed(OvData *data);
+static void read_filtered_again(const OvgGraph *graph);
 
 namespace
 {
@@ -68,7 +68,8 @@ const DependentClass dependent_operations = {
     [](Dependent *dep) {
         auto *data = static_cast<Data *>(static_cast<CellDataOf<Data> *>(reinterpret_cast<CellData *>(dep)));
         data->val.reset();
-        tell_changed(data);
+        ov_data_emit_changed(data);
+        read_filtered_again(data->graph);
     },
     nullptr,
     [](const Dependent *dep, FILE *out) { fprintf(out, "Graph%s%p", Data::kind, static_cast<const void *>(dep)); }};
@@ -225,29 +226,12 @@ static std::optional<std::string> element_text(CellData &cells, int col, int row
 
 // ---- The operations that are alike
 
-// Whether hidden rows are left out may be another matter now.
-static void read_filtered_again(const OvgGraph *graph)
-{
-    if (!graph)
-        return;
-    for (OvData *data : ovg_graph_get_data(graph))
-        if (object_is_a(data, qdl_ov_data_vector_get_type()) &&
-            std::exchange(static_cast<QdlOvDataVector *>(data)->is_filtered, false))
-            ov_data_emit_changed(data);
-}
-
-static void tell_changed(OvData *data)
-{
-    ov_data_emit_changed(data);
-    read_filtered_again(cell_data(data)->graph);
-}
-
 // What was read so far means something else now.
 static void forget_result(OvData *data)
 {
     if (cell_data(data)->val) {
         cell_data(data)->val.reset();
-        tell_changed(data);
+        ov_data_emit_changed(data);
     }
 }
 
@@ -413,6 +397,17 @@ static bool all_in_rows_of(const UsedCells &used, const OvgGraph *graph)
         return !cells.sheet || (cells.sheet == used.sheet && cells.range.start.row == used.range.start.row &&
                                 cells.width() < cells.height());
     });
+}
+
+// Whether hidden rows are left out may be another matter now.
+static void read_filtered_again(const OvgGraph *graph)
+{
+    if (!graph)
+        return;
+    for (OvData *data : ovg_graph_get_data(graph))
+        if (object_is_a(data, qdl_ov_data_vector_get_type()) &&
+            std::exchange(static_cast<QdlOvDataVector *>(data)->is_filtered, false))
+            ov_data_emit_changed(data);
 }
 
 static std::optional<std::vector<int>> rows_seen(const UsedCells &used)
