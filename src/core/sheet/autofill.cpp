@@ -58,6 +58,7 @@ struct Item {
     const NameList *list = nullptr;
     int64_t number = 0;        // in a text, or the place in the list
     int digits = 1;            // that the number has at least: "08" is followed by "09"
+    double unit = 1;           // by which a single one steps
     std::string before, after; // the text around the number
 };
 
@@ -128,6 +129,11 @@ static Kind kind_of_number(const Cell *cell)
     return kind;
 }
 
+static bool shows_time_alone(const StyleFormat *format)
+{
+    return format && style_format_is_date_or_time(format) && !style_format_is_date(format);
+}
+
 static void read_expression(Item &item, const Cell *cell)
 {
     item.kind = Kind::Expression;
@@ -158,6 +164,8 @@ static void read_cell(Item &item, const Cell *cell)
     case VALUE_INTEGER:
     case VALUE_FLOAT:
         item.kind = kind_of_number(cell);
+        if (shows_time_alone(cell_get_format(cell)))
+            item.unit = 1. / 24; // whole days wouldn't be seen
         break;
     case VALUE_BOOLEAN:
         item.kind = Kind::Boolean;
@@ -222,7 +230,7 @@ static void find_step(Group &group, bool singleton, const QdlDateConventions *co
 {
     const Item &last = group.items.back();
     const Item *previous = group.items.size() > 1 ? &group.items.end()[-2] : nullptr;
-    group.step = singleton ? 1 : 0;
+    group.step = singleton ? last.unit : 0;
     if (group.kind == Kind::NumberInText || group.kind == Kind::ListEntry) {
         if (previous)
             group.step = double(last.number - previous->number);
@@ -236,7 +244,8 @@ static void find_step(Group &group, bool singleton, const QdlDateConventions *co
     }
     if (group.kind != Kind::Number)
         return;
-    group.is_real = last.value->type == VALUE_FLOAT || (previous && previous->value->type == VALUE_FLOAT);
+    group.is_real =
+        last.value->type == VALUE_FLOAT || last.unit < 1 || (previous && previous->value->type == VALUE_FLOAT);
     if (!previous)
         return;
     group.step = sum_without_noise(value_get_as_float(last.value.get()), -value_get_as_float(previous->value.get()));

@@ -59,6 +59,15 @@ TEST(Autofill, ContinuesSeries)
     }
 }
 
+TEST(Autofill, GoesOnByHours)
+{
+    for (const auto &[typed, next] : {std::pair("23:30", "0:30"), {"0:00", "1:00"}}) {
+        const TestBook book(typed);
+        sheet_autofill(book.sheet(), true, 0, 0, 1, 1, 0, 1);
+        EXPECT_EQ(cell_get_rendered_text(book.cell("A2")), next);
+    }
+}
+
 TEST(Autofill, KnowsTheMonthsOfTheCountry)
 {
     core_start();
