@@ -346,6 +346,8 @@ static bool confirm_overwrite(GtkWindow *parent, const std::string &uri)
 // Adds the format's extension to a name without one. None when the name has another one and the person gives up.
 static std::optional<std::string> with_extension(GtkWindow *parent, const char *extension, const std::string &uri)
 {
+    if (extension && *extension && !file_has_ending(uri))
+        return uri + "." + extension;
     std::string complete;
     if (qdl_vrfy_uri_ext(extension, uri.c_str(), &complete) ||
         quadrel_dialog_question_yes_no(parent,

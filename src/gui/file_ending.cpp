@@ -10,6 +10,14 @@ bool file_ends_as(const std::string &name, const std::string &ending)
     return !ending.empty() && qdl_vrfy_uri_ext(ending.c_str(), name.c_str(), &complete) && complete == name;
 }
 
+bool file_has_ending(const std::string &name)
+{
+    const size_t dot = name.find_last_of("./");
+    if (dot == name.npos || name[dot] == '/' || dot + 1 == name.size() || !g_ascii_isalpha(name[dot + 1]))
+        return false;
+    return std::all_of(name.begin() + ptrdiff_t(dot) + 1, name.end(), [](char c) { return g_ascii_isalnum(c); });
+}
+
 int file_type_of_name(const FileEndings &endings, const std::string &name, int chosen)
 {
     const auto is_named = [&](size_t type) {

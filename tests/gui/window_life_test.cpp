@@ -196,6 +196,9 @@ TEST(Files, AreProposedWithTheEndingOfTheirType)
         EXPECT_EQ(file_name_of_type(endings, name, type), of_type);
         EXPECT_EQ(file_name_as_typed(endings, name), as_typed);
     }
+    for (const char *name : {"file:///a.b/April", "Report%2024.12", "Dr.%20Lee", "to%20do."})
+        EXPECT_FALSE(file_has_ending(name)) << name;
+    EXPECT_TRUE(file_has_ending("file:///a/Report%2024.12.xls"));
     const FileEndings images = {{"png", "jpg"}, {"png", "jpeg"}};
     EXPECT_EQ(file_type_of_name(endings, "april.CSV", 0), 1); // who types it wants that type
     EXPECT_EQ(file_type_of_name(endings, "v2.5", 0), 0);
