@@ -368,7 +368,7 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
         return false;
     starting = true;
     if (const Range cell = {sv->edit_pos, sv->edit_pos};
-        cmd_check_range_locked(sv->sheet, &cell, wbcg, _("Set Text")) || (!blanked && is_too_long_to_edit(wbcg, sv))) {
+        cmd_check_range_locked(sv->sheet, &cell, wbcg) || (!blanked && is_too_long_to_edit(wbcg, sv))) {
         starting = false;
         return false;
     }

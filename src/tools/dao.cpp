@@ -104,13 +104,12 @@ void dao_prepare_output(AnalysisOutput *dao, const char *name)
     dao->offset_col = dao->offset_row = 0;
 }
 
-Outcome dao_format_output(AnalysisOutput *dao, const char *cmd_name)
+Outcome dao_format_output(AnalysisOutput *dao)
 {
     if (is_new(dao))
         return Outcome::DONE;
     const Range area = area_of(dao);
-    if (dao->kind == DAO_RANGE &&
-        sheet_range_splits_region(dao->sheet, &area, nullptr, QDL_CMD_CONTEXT(dao->wbc), cmd_name))
+    if (dao->kind == DAO_RANGE && sheet_range_splits_region(dao->sheet, &area, nullptr, QDL_CMD_CONTEXT(dao->wbc)))
         return Outcome::REFUSED;
     SheetClearFlags flags = CLEAR_NO_ARRAY_CHECK | CLEAR_MERGES;
     if (dao->clear)
@@ -135,7 +134,7 @@ std::optional<Outcome> dao_common_step(AnalysisOutput *dao, AnalysisEngineStep s
         dao_prepare_output(dao, name);
         return Outcome::DONE;
     case ENGINE_STEP_FORMAT_OUTPUT:
-        return dao_format_output(dao, name);
+        return dao_format_output(dao);
     case ENGINE_STEP_FINAL_CHECK:
     case ENGINE_STEP_CLEAN_UP:
         return Outcome::DONE;

@@ -27,7 +27,7 @@ void dao_command_descriptor(const AnalysisOutput *dao, const char *format, std::
 // Makes the new sheet or workbook, and settles the area. `name`: what a new sheet is called.
 void dao_prepare_output(AnalysisOutput *dao, const char *name);
 // Clears the area. Refused when that would cut an array formula or a merged region.
-Outcome dao_format_output(AnalysisOutput *dao, const char *cmd_name);
+Outcome dao_format_output(AnalysisOutput *dao);
 
 // The steps that are alike for most tools; the others (and ENGINE_STEP_COMPUTE) answer none.
 std::optional<Outcome> dao_common_step(AnalysisOutput *dao, AnalysisEngineStep step, std::string *descriptor,

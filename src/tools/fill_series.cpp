@@ -159,7 +159,7 @@ Outcome fill_series_engine(AnalysisOutput *dao, void *data, AnalysisEngineStep s
     auto &specs = *static_cast<FillSeriesSpecs *>(data);
     const char *name = _("Fill Series");
     if (step == ENGINE_STEP_FORMAT_OUTPUT)
-        return each_part(dao, specs, [&](AnalysisOutput part, int) { return dao_format_output(&part, name); });
+        return each_part(dao, specs, [&](AnalysisOutput part, int) { return dao_format_output(&part); });
     if (const auto result = dao_common_step(dao, step, descriptor, N_("Fill Series (%s)"), name))
         return *result;
     if (step == ENGINE_STEP_SIZE_OUTPUT) {

@@ -129,7 +129,7 @@ void GoalSeekDialog::seek()
                        _("The cell named in 'By changing cell' must not contain a formula."));
         return;
     }
-    if (const Range cell = {*changing, *changing}; cmd_check_range_locked(sheet, &cell, wbcg, _("Goal Seek")))
+    if (const Range cell = {*changing, *changing}; cmd_check_range_locked(sheet, &cell, wbcg))
         return;
     double target;
     if (entry_to_float_with_format(GTK_ENTRY(widget("to_value-entry")), &target, true, format_at(sheet, *set),

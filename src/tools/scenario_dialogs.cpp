@@ -127,8 +127,8 @@ void ScenariosDialog::selection_changed()
 void ScenariosDialog::show_scenario()
 {
     const Scenario *scenario = selected();
-    if (scenario && !cmd_check_range_locked(sheet, &scenario->range, wbcg, _("Scenario Show")) &&
-        !sheet_range_splits_array(sheet, &scenario->range, nullptr, QDL_CMD_CONTEXT(wbcg), _("Scenario Show")))
+    if (scenario && !cmd_check_range_locked(sheet, &scenario->range, wbcg) &&
+        !sheet_range_splits_array(sheet, &scenario->range, nullptr, QDL_CMD_CONTEXT(wbcg)))
         replaced.emplace(scenario_show(scenario, take_replaced()));
 }
 

@@ -379,7 +379,7 @@ std::unique_ptr<SolverResults> solver(WorkbookControl *wbc, Sheet *sheet, std::s
     const SolverAlgorithm *engine = engine_of(params);
     const std::optional<Range> inputs = solver_input_range(sheet);
     if (!engine || !inputs || params.target_cell.col < 0 ||
-        sheet_range_splits_array(sheet, &*inputs, nullptr, QDL_CMD_CONTEXT(wbc), _("Solver")))
+        sheet_range_splits_array(sheet, &*inputs, nullptr, QDL_CMD_CONTEXT(wbc)))
         return nullptr;
 
     auto results = std::make_unique<SolverResults>();

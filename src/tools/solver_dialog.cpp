@@ -272,7 +272,7 @@ bool SolverDialog::read_parameters()
     params.constraints = std::move(listed);
     if (params.constraints.empty())
         return refuse(_("No constraints defined for the problem."));
-    return !cmd_check_range_locked(sheet, &cells->range, wbcg, _("Solver"));
+    return !cmd_check_range_locked(sheet, &cells->range, wbcg);
 }
 
 void SolverDialog::solve()

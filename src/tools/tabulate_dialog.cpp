@@ -136,7 +136,7 @@ void TabulateDialog::accept()
     specs.result = *cell;
     for (const TabulatedInput &input : specs.inputs)
         if (const Range range = {input.cell.eval, input.cell.eval};
-            cmd_check_range_locked(input.cell.sheet, &range, wbcg, _("Tabulating Dependencies")))
+            cmd_check_range_locked(input.cell.sheet, &range, wbcg))
             return;
     const bool failed = refused(cmd_tabulate(wbcg, [specs](WorkbookControl *wbc) {
         Busy busy(WORKBOOK_CONTROL_GUI(wbc));

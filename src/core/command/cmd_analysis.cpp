@@ -89,7 +89,7 @@ Outcome CmdAnalysis_Tool::write_output(WorkbookControl *wbc)
                         {output.start_col + output.cols - 1, output.start_row + output.rows - 1}};
     if (refused(run(ENGINE_STEP_DESCRIBE, &descriptor))) // now it can name the place
         return Outcome::REFUSED;
-    if (output.kind != DAO_NEW_WORKBOOK && cmd_check_range_locked(output.sheet, &area, wbc, descriptor.c_str()))
+    if (output.kind != DAO_NEW_WORKBOOK && cmd_check_range_locked(output.sheet, &area, wbc))
         return Outcome::REFUSED;
     if (refused(run(ENGINE_STEP_FINAL_CHECK)))
         return Outcome::REFUSED;

@@ -95,7 +95,7 @@ Outcome cmd_set_text(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, con
     g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
     g_return_val_if_fail(new_text != nullptr, Outcome::REFUSED);
     if (cell_is_partial_array(sheet_cell_get(sheet, pos->col, pos->row))) {
-        qdl_cmd_context_error_splits_array(QDL_CMD_CONTEXT(wbc), _("Set Text"), nullptr);
+        qdl_cmd_context_error_splits_array(QDL_CMD_CONTEXT(wbc), nullptr);
         return Outcome::REFUSED;
     }
     auto cmd = std::make_unique<CmdSetText>();
@@ -105,7 +105,6 @@ Outcome cmd_set_text(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, con
     if (markup)
         cmd->markup.reset(pango_attr_list_ref(markup));
     const Range range = {*pos, *pos};
-    cmd->title = _("Set Text");
     cmd->changed_cells = {{sheet, {range}, GUARD_LOCKED, FILTERED_INCLUDED}}; // somebody went there by its name
     cmd->old_contents.reset(cellregion_save(sheet, &range));
     cmd->has_user_format = !style_format_is_general(mstyle_get_format(sheet_style_get(sheet, pos->col, pos->row)));
@@ -212,7 +211,6 @@ Outcome cmd_area_set_text(WorkbookControl *wbc, SheetView *sv, const char *new_t
         parse_pos_init_editpos(&cmd->pp, sv);
     }
     cmd->sheet = cmd->pp.sheet;
-    cmd->title = _("Set Text");
     cmd->changed_cells = {{cmd->sheet, selection, GUARD_ALL, cmd->as_array ? FILTERED_REFUSED : FILTERED_LEFT_OUT}};
     cmd->descriptor = text_printf(_("Typing \"%s\""), quoted_beginning(new_text).c_str());
     return command_push_undo(wbc, std::move(cmd));
@@ -288,7 +286,6 @@ Outcome cmd_clear(WorkbookControl *wbc, Sheet *sheet, const std::vector<Range> &
     auto cmd = std::make_unique<CmdClear>();
     cmd->sheet = sheet;
     cmd->clear_flags = clear_flags;
-    cmd->title = _("Clear");
     cmd->changed_cells = {{sheet, ranges}};
     cmd->descriptor = text_printf(_("Clearing %s in %s"), cleared_things(clear_flags).c_str(),
                                   cmd_range_list_to_string_utility(sheet, ranges).c_str());

@@ -143,7 +143,6 @@ Outcome cmd_autofill(WorkbookControl *wbc, Sheet *sheet, bool default_increment,
         return Outcome::REFUSED;
     auto cmd = std::make_unique<CmdAutofill>();
     cmd->sheet = sheet;
-    cmd->title = _("Autofill");
     cmd->changed_cells = {{sheet, {filled}}, {sheet, {base}, GUARD_WHOLE, FILTERED_INCLUDED}};
     cmd->refill.range = filled;
     cmd->whole = whole;

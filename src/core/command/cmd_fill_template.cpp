@@ -103,8 +103,7 @@ Outcome cmd_merge_data(WorkbookControl *wbc, Sheet *sheet, OwnedValue merge_zone
     cmd->merge_data = std::move(merge_data);
     // Pieces of an array formula can neither be copied nor filled.
     const auto splits_array = [&](const Range &range) {
-        return sheet_range_splits_array(cmd->sheet_of(cmd->merge_zone), &range, nullptr, QDL_CMD_CONTEXT(wbc),
-                                        cmd->descriptor.c_str());
+        return sheet_range_splits_array(cmd->sheet_of(cmd->merge_zone), &range, nullptr, QDL_CMD_CONTEXT(wbc));
     };
     const auto splits_its_array = [&](const OwnedValue &field) {
         const CellPos pos = range_of(field).start;

@@ -151,7 +151,6 @@ Outcome cmd_selection_format(WorkbookControl *wbc, QdlStyle *style, StyleBorder 
     const SheetView *sv = wb_control_cur_sheet_view(wbc);
     cmd->sheet = sv_sheet(sv);
     const std::vector<Range> selection = selection_get_ranges(sv, false);
-    cmd->title = _("Changing Format");
     cmd->changed_cells = {{cmd->sheet, selection, GUARD_LOCKED}};
     cmd->descriptor = opt_name ? opt_name
                                : text_printf(_("Changing format of %s"),
@@ -207,7 +206,6 @@ Outcome cmd_selection_autoformat(WorkbookControl *wbc, FormatTemplate *ft)
         return Outcome::REFUSED;
     auto cmd = std::make_unique<CmdAutoFormat>();
     cmd->sheet = sv_sheet(sv);
-    cmd->title = _("Changing Format");
     cmd->changed_cells = {{cmd->sheet, selection, GUARD_LOCKED}};
     cmd->ft = std::move(owned);
     cmd->descriptor =

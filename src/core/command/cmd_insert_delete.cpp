@@ -197,7 +197,6 @@ static Outcome cmd_ins_del_colrow(WorkbookControl *wbc, Sheet *sheet, ColRowShif
     cmd->descriptor = descriptor;
     if (deleted) {
         const bool is_cols = cmd->shift.is_cols;
-        cmd->title = is_cols ? _("Delete Columns") : _("Delete Rows");
         cmd->changed_cells = {{sheet,
                                {colrow_range(is_cols, deleted->first, deleted->last)},
                                GUARD_ALL,

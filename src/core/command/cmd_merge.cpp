@@ -31,7 +31,7 @@ struct CmdUnmergeCells : QdlCommand {
 };
 } // namespace
 
-Outcome CmdUnmergeCells::redo(WorkbookControl *wbc)
+Outcome CmdUnmergeCells::redo(WorkbookControl *)
 {
     const std::vector<Range> ranges = seen();
     old_sizes.clear();
@@ -40,7 +40,7 @@ Outcome CmdUnmergeCells::redo(WorkbookControl *wbc)
     for (const Range &range : ranges) {
         for (const Range &merged : sheet_merge_get_overlap(sheet, &range)) {
             unmerged_regions.push_back(merged);
-            (void)sheet_merge_remove(sheet, &merged, QDL_CMD_CONTEXT(wbc));
+            (void)sheet_merge_remove(sheet, &merged);
             sheet_range_calc_spans(sheet, &merged, SPAN_UPDATE_RERENDER);
         }
         sheet_make_room(sheet, &range);
@@ -102,11 +102,11 @@ Outcome CmdMergeCells::redo(WorkbookControl *wbc)
     objects.before = object_places(sheet);
     for (const Range &range : seen()) {
         // Before the regions go that it would replace.
-        if (sheet_range_splits_array(sheet, &range, nullptr, cc, _("Merge")))
+        if (sheet_range_splits_array(sheet, &range, nullptr, cc))
             continue;
         old_content.emplace_back(cellregion_save(sheet, &range));
         for (const Range &merged : sheet_merge_get_overlap(sheet, &range))
-            (void)sheet_merge_remove(sheet, &merged, cc);
+            (void)sheet_merge_remove(sheet, &merged);
         (void)sheet_merge_add(sheet, &range, true, cc);
         if (center) {
             QdlStyle *style = mstyle_new();

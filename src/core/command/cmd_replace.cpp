@@ -223,7 +223,7 @@ static bool would_change_locked(const SearchReplace &sr, const std::vector<EvalP
         const Range range = {pos.eval, pos.eval};
         return ((search_replace_cell(sr, pos, true, cell) && cell.new_text) ||
                 (search_replace_comment(sr, pos, true, comment) && comment.new_text)) &&
-               cmd_check_range_locked(pos.sheet, &range, wbc, _("Search and Replace"));
+               cmd_check_range_locked(pos.sheet, &range, wbc);
     });
 }
 

@@ -41,7 +41,7 @@ Outcome cmd_data_shuffle(WorkbookControl *wbc, std::function<void(WorkbookContro
 {
     g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
     const char *descriptor = _("Shuffle Data");
-    if (sheet_range_contains_region(sheet, &range, QDL_CMD_CONTEXT(wbc), descriptor))
+    if (sheet_range_contains_region(sheet, &range, QDL_CMD_CONTEXT(wbc)))
         return Outcome::REFUSED;
     auto cmd = std::make_unique<CmdDataShuffle>();
     cmd->sheet = sheet;

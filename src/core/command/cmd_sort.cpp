@@ -57,11 +57,10 @@ Outcome cmd_sort(WorkbookControl *wbc, SortData data)
 {
     g_return_val_if_fail(IS_SHEET(data.sheet), Outcome::REFUSED);
     const std::string descriptor = text_printf(_("Sorting %s"), range_name(&data.range));
-    if (sheet_range_contains_region(data.sheet, &data.range, QDL_CMD_CONTEXT(wbc), descriptor.c_str()))
+    if (sheet_range_contains_region(data.sheet, &data.range, QDL_CMD_CONTEXT(wbc)))
         return Outcome::REFUSED;
     auto cmd = std::make_unique<CmdSort>();
     cmd->sheet = data.sheet;
-    cmd->title = _("Sorting");
     cmd->changed_cells = {{data.sheet, {data.range}, GUARD_LOCKED}};
     cmd->data = std::move(data);
     cmd->descriptor = descriptor;

@@ -122,33 +122,30 @@ static Outcome find_seen(QdlCommand *cmd, WorkbookControl *wbc)
     return Outcome::DONE;
 }
 
-static bool splits_region(const ChangedCells &cells, QdlCmdContext *cc, const char *title)
+static bool splits_region(const ChangedCells &cells, QdlCmdContext *cc)
 {
     const Range *moving = cells.moving ? &*cells.moving : nullptr;
     return std::ranges::any_of(
                cells.ranges,
-               [&](const Range &range) { return sheet_range_splits_region(cells.sheet, &range, moving, cc, title); }) ||
+               [&](const Range &range) { return sheet_range_splits_region(cells.sheet, &range, moving, cc); }) ||
            std::ranges::any_of(cells.seen, [&](const Range &range) { // an array formula may be partly hidden
-               return sheet_range_splits_array(cells.sheet, &range, moving, cc, title);
+               return sheet_range_splits_array(cells.sheet, &range, moving, cc);
            });
 }
 
 // Whether a command would change what it must not; the window has then been told.
 static bool is_refused(const QdlCommand *cmd, WorkbookControl *wbc)
 {
-    const char *title = (cmd->title.empty() ? cmd->descriptor : cmd->title).c_str();
     // Cells may have been cut from a sheet that is gone.
     const auto any = [&](CellGuard guard, auto &&is_against) {
         return std::ranges::any_of(cmd->changed_cells, [&](const ChangedCells &cells) {
             return cells.guard & guard && IS_SHEET(cells.sheet) && is_against(cells);
         });
     };
-    return any(GUARD_WHOLE,
-               [&](const ChangedCells &cells) { return splits_region(cells, QDL_CMD_CONTEXT(wbc), title); }) ||
+    return any(GUARD_WHOLE, [&](const ChangedCells &cells) { return splits_region(cells, QDL_CMD_CONTEXT(wbc)); }) ||
            any(GUARD_LOCKED, [&](const ChangedCells &cells) {
-               return std::ranges::any_of(cells.seen, [&](const Range &range) {
-                   return cmd_check_range_locked(cells.sheet, &range, wbc, title);
-               });
+               return std::ranges::any_of(
+                   cells.seen, [&](const Range &range) { return cmd_check_range_locked(cells.sheet, &range, wbc); });
            });
 }
 
@@ -395,7 +392,7 @@ static bool has_locked_cell(const Sheet *sheet, const Range &range)
                                [](const StyleRegion &region) { return mstyle_get_content_locked(region.style.get()); });
 }
 
-bool cmd_check_range_locked(const Sheet *sheet, const Range *range, WorkbookControl *wbc, const char *)
+bool cmd_check_range_locked(const Sheet *sheet, const Range *range, WorkbookControl *wbc)
 {
     const bool view_is_protected = wb_control_view(wbc)->is_protected;
     if ((!view_is_protected && !sheet->is_protected) || !has_locked_cell(sheet, *range))

@@ -53,4 +53,4 @@ std::string cmd_descriptor_text_cut(const char *text, int max_width, bool *was_c
 Outcome command_refuse_beyond_sheet(WorkbookControl *wbc, const std::string &descriptor);
 
 // True, after saying so, when a locked cell of a protected sheet would change. For what knows its cells only as it runs.
-bool cmd_check_range_locked(const Sheet *sheet, const Range *range, WorkbookControl *wbc, const char *cmd_name);
+bool cmd_check_range_locked(const Sheet *sheet, const Range *range, WorkbookControl *wbc);

@@ -105,7 +105,7 @@ void qdl_cmd_context_error_invalid(QdlCmdContext *cc, const char *msg, const cha
     report(cc, qdl_error_invalid(), 0, text_printf("Invalid %s : '%s'", msg, val).c_str());
 }
 
-void qdl_cmd_context_error_splits_array(QdlCmdContext *cc, const char *cmd, const Range *array)
+void qdl_cmd_context_error_splits_array(QdlCmdContext *cc, const Range *array)
 {
     if (array)
         report(cc, qdl_error_array(), 1, text_printf(_("Would split array %s"), range_name(array)).c_str());

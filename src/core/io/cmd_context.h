@@ -49,7 +49,7 @@ void qdl_cmd_context_error_export(QdlCmdContext *cc, const char *msg);
 void qdl_cmd_context_error_import(QdlCmdContext *cc, const char *msg);
 void qdl_cmd_context_error_system(QdlCmdContext *cc, const char *msg);
 void qdl_cmd_context_error_invalid(QdlCmdContext *cc, const char *msg, const char *val);
-void qdl_cmd_context_error_splits_array(QdlCmdContext *cc, const char *cmd, const Range *array); // null: some array
+void qdl_cmd_context_error_splits_array(QdlCmdContext *cc, const Range *array); // null: some array
 
 // Writes to standard error and remembers that there was an error.
 struct CmdContextStderr;

@@ -154,7 +154,7 @@ Outcome sheet_merge_add(Sheet *sheet, const Range *r, bool clear, QdlCmdContext 
 {
     g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
     g_return_val_if_fail(range_is_sane(r), Outcome::REFUSED);
-    if (sheet_range_splits_array(sheet, r, nullptr, cc, _("Merge")))
+    if (sheet_range_splits_array(sheet, r, nullptr, cc))
         return Outcome::REFUSED;
     if (!sheet_merge_get_overlap(sheet, r).empty()) {
         if (cc) {
@@ -196,7 +196,7 @@ Outcome sheet_merge_add(Sheet *sheet, const Range *r, bool clear, QdlCmdContext 
     return Outcome::DONE;
 }
 
-Outcome sheet_merge_remove(Sheet *sheet, const Range *r, QdlCmdContext *)
+Outcome sheet_merge_remove(Sheet *sheet, const Range *r)
 {
     g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
     g_return_val_if_fail(r != nullptr, Outcome::REFUSED);
@@ -226,7 +226,7 @@ void sheet_merge_relocate(const QdlExprRelocateInfo *ri)
     std::vector<Range> moved; // among them those that reach into columns or rows that move, and stay
     for (Range r : std::views::reverse(sheet_merge_get_all(ri->origin_sheet)))
         if (ri->shift ? range_overlap(&ri->origin, &r) : corner_in(ri->origin, r)) {
-            (void)sheet_merge_remove(ri->origin_sheet, &r, nullptr);
+            (void)sheet_merge_remove(ri->origin_sheet, &r);
             const CellPos offset = relocation_offset(*ri, r.start);
             if (!range_translate(&r, offset.col, offset.row))
                 moved.push_back(r);
@@ -236,7 +236,7 @@ void sheet_merge_relocate(const QdlExprRelocateInfo *ri)
         range_translate(&dest, ri->col_offset, ri->row_offset);
         for (const Range &r : sheet_merge_get_all(ri->target_sheet))
             if (corner_in(dest, r))
-                (void)sheet_merge_remove(ri->target_sheet, &r, nullptr);
+                (void)sheet_merge_remove(ri->target_sheet, &r);
     }
     for (const Range &r : moved) // with what it covers, which moves back too
         (void)sheet_merge_add(ri->target_sheet, &r, false, nullptr);

@@ -11,7 +11,7 @@ struct QdlExprRelocateInfo;
 
 // `clear`: the covered cells lose their contents.
 Outcome sheet_merge_add(Sheet *sheet, const Range *r, bool clear, QdlCmdContext *cc);
-Outcome sheet_merge_remove(Sheet *sheet, const Range *r, QdlCmdContext *cc);
+Outcome sheet_merge_remove(Sheet *sheet, const Range *r);
 
 // The regions stay with the sheet and are valid until the next change.
 const Range *sheet_merge_contains_pos(const Sheet *sheet, const CellPos *pos); // or null

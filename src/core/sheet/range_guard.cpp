@@ -46,22 +46,20 @@ static std::optional<Range> split_array(const Sheet *sheet, const Range &r, cons
     return std::nullopt;
 }
 
-bool sheet_range_splits_array(const Sheet *sheet, const Range *r, const Range *ignore, QdlCmdContext *cc,
-                              const char *cmd_name)
+bool sheet_range_splits_array(const Sheet *sheet, const Range *r, const Range *ignore, QdlCmdContext *cc)
 {
     g_return_val_if_fail(r->start.col <= r->end.col, false);
     g_return_val_if_fail(r->start.row <= r->end.row, false);
     const std::optional<Range> array = split_array(sheet, *r, ignore);
     if (array && cc)
-        qdl_cmd_context_error_splits_array(cc, cmd_name, &*array);
+        qdl_cmd_context_error_splits_array(cc, &*array);
     return array.has_value();
 }
 
-bool sheet_range_splits_region(const Sheet *sheet, const Range *r, const Range *ignore, QdlCmdContext *cc,
-                               const char *cmd_name)
+bool sheet_range_splits_region(const Sheet *sheet, const Range *r, const Range *ignore, QdlCmdContext *cc)
 {
     g_return_val_if_fail(IS_SHEET(sheet), false);
-    if (sheet_range_splits_array(sheet, r, ignore, cc, cmd_name))
+    if (sheet_range_splits_array(sheet, r, ignore, cc))
         return true;
     for (const Range &merged : sheet_merge_get_overlap(sheet, r)) {
         if (range_contained(&merged, r) || (ignore && range_contained(&merged, ignore)))
@@ -73,7 +71,7 @@ bool sheet_range_splits_region(const Sheet *sheet, const Range *r, const Range *
     return false;
 }
 
-bool sheet_range_contains_region(const Sheet *sheet, const Range *r, QdlCmdContext *cc, const char *)
+bool sheet_range_contains_region(const Sheet *sheet, const Range *r, QdlCmdContext *cc)
 {
     const char *reason = nullptr;
     if (!sheet_merge_get_overlap(sheet, r).empty())

@@ -10,12 +10,10 @@
 
 struct QdlCmdContext;
 
-bool sheet_range_splits_array(const Sheet *sheet, const Range *r, const Range *ignore, QdlCmdContext *cc,
-                              const char *cmd_name);
-bool sheet_range_splits_region(const Sheet *sheet, const Range *r, const Range *ignore, QdlCmdContext *cc,
-                               const char *cmd_name);
+bool sheet_range_splits_array(const Sheet *sheet, const Range *r, const Range *ignore, QdlCmdContext *cc);
+bool sheet_range_splits_region(const Sheet *sheet, const Range *r, const Range *ignore, QdlCmdContext *cc);
 // Holds any part of one, cut or whole.
-bool sheet_range_contains_region(const Sheet *sheet, const Range *r, QdlCmdContext *cc, const char *cmd_name);
+bool sheet_range_contains_region(const Sheet *sheet, const Range *r, QdlCmdContext *cc);
 
 // So many new ones, and so many that will be kept as fillings: those take no memory here, but some when they are searched or
 // read from a file.

@@ -61,7 +61,7 @@ void sheet_clear_region(Sheet *sheet, int start_col, int start_row, int end_col,
     g_return_if_fail(start_row <= end_row);
     const Range r = {{start_col, start_row}, {end_col, end_row}};
     if (clear_flags & CLEAR_VALUES && !(clear_flags & CLEAR_NO_ARRAY_CHECK) &&
-        sheet_range_splits_array(sheet, &r, nullptr, cc, _("Clear")))
+        sheet_range_splits_array(sheet, &r, nullptr, cc))
         return;
 
     if (clear_flags & (CLEAR_VALUES | CLEAR_FORMATS))
@@ -78,7 +78,7 @@ void sheet_clear_region(Sheet *sheet, int start_col, int start_row, int end_col,
         clear_values(sheet, r, !(clear_flags & CLEAR_NO_RESPAN));
     if (clear_flags & CLEAR_MERGES)
         for (const Range &merged : sheet_merge_get_overlap(sheet, &r))
-            (void)sheet_merge_remove(sheet, &merged, cc);
+            (void)sheet_merge_remove(sheet, &merged);
     if (clear_flags & CLEAR_RECALC_DEPS)
         sheet_region_queue_recalc(sheet, &r);
     sheet_redraw_all(sheet, false);

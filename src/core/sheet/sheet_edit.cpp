@@ -122,7 +122,6 @@ static void move_what_lies_on(const QdlExprRelocateInfo &move, bool is_block)
 static bool splits_array(const Sheet *sheet, const ColRowShift &shift, QdlCmdContext *cc)
 {
     const bool is_cols = shift.is_cols;
-    const char *const titles[][2] = {{_("Delete Rows"), _("Delete Columns")}, {_("Insert Rows"), _("Insert Columns")}};
     const int end = colrow_count(is_cols) - 1;
     int before = 0; // of those that come in
     return std::ranges::any_of(shift.list(), [&](const ColRowIndex &run) {
@@ -132,7 +131,7 @@ static bool splits_array(const Sheet *sheet, const ColRowShift &shift, QdlCmdCon
             whole = colrow_range(is_cols, start, start <= stays ? stays : end);
             before += run.last - run.first + 1;
         }
-        return sheet_range_splits_array(sheet, &whole, nullptr, cc, titles[shift.is_insert][is_cols]);
+        return sheet_range_splits_array(sheet, &whole, nullptr, cc);
     });
 }
 

@@ -172,7 +172,7 @@ bool sv_selection_copy(SheetView *sv, WorkbookControl *wbc)
 bool sv_selection_cut(SheetView *sv, WorkbookControl *wbc)
 {
     const Range *selected = selection_first_range(sv, QDL_CMD_CONTEXT(wbc), _("Cut"));
-    if (!selected || sheet_range_splits_region(sv_sheet(sv), selected, nullptr, QDL_CMD_CONTEXT(wbc), _("Cut")))
+    if (!selected || sheet_range_splits_region(sv_sheet(sv), selected, nullptr, QDL_CMD_CONTEXT(wbc)))
         return false;
     qdl_app_clipboard_cut_copy(wbc, true, sv, selected, true);
     return true;

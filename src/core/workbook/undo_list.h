@@ -55,7 +55,6 @@ struct QdlCommand {
     int size = 1;                 // what it weighs in the undo budget, beside what it keeps
     std::string descriptor;       // in the undo and redo lists
     std::vector<ChangedCells> changed_cells;
-    std::string title; // of the message that refuses them; empty: the descriptor
     std::optional<UnsavedMark> before; // when it was last run or undone, unless the other has cancelled that out
 
     virtual ~QdlCommand() = default;

@@ -86,7 +86,7 @@ static Outcome list_engine(AnalysisOutput *dao, void *specs, AnalysisEngineStep 
         return Outcome::DONE;
     case ENGINE_STEP_FORMAT_OUTPUT: {
         const Range r = {{dao->start_col, dao->start_row}, {dao->start_col + 2, dao->start_row + 2}};
-        if (sheet_range_splits_region(dao->sheet, &r, nullptr, QDL_CMD_CONTEXT(dao->wbc), "Listing"))
+        if (sheet_range_splits_region(dao->sheet, &r, nullptr, QDL_CMD_CONTEXT(dao->wbc)))
             return Outcome::REFUSED;
         sheet_clear_region(dao->sheet, r.start.col, r.start.row, r.end.col, r.end.row,
                            CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS | CLEAR_MERGES | CLEAR_RECALC_DEPS, nullptr);

@@ -45,11 +45,11 @@ TEST(CmdContext, SaysWhatKindOfErrorItIs)
     QdlCmdContext *cc = QDL_CMD_CONTEXT(context.get());
     qdl_cmd_context_error_invalid(cc, "Sheet name", "");
     EXPECT_EQ(context->last_domain, qdl_error_invalid());
-    qdl_cmd_context_error_splits_array(cc, "Cut", nullptr);
+    qdl_cmd_context_error_splits_array(cc, nullptr);
     EXPECT_EQ(context->last_domain, qdl_error_array());
     EXPECT_EQ(context->last_code, 0);
     const Range array = {{0, 0}, {1, 2}};
-    qdl_cmd_context_error_splits_array(cc, "Cut", &array);
+    qdl_cmd_context_error_splits_array(cc, &array);
     EXPECT_EQ(context->last_code, 1);
     qdl_cmd_context_error_import(cc, "100%s");
     EXPECT_EQ(context->last_domain, qdl_error_import());

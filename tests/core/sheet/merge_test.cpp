@@ -58,12 +58,12 @@ TEST(Merge, RefusesToOverlapAndToRemoveWhatIsNoRegion)
 
     const Range other = area("A1:B3");
     g_test_expect_message(nullptr, G_LOG_LEVEL_CRITICAL, "*range_equal*");
-    EXPECT_TRUE(refused(sheet_merge_remove(book.sheet(), &other, nullptr)));
+    EXPECT_TRUE(refused(sheet_merge_remove(book.sheet(), &other)));
     g_test_assert_expected_messages();
     EXPECT_EQ(text(sheet_merge_get_all(book.sheet())), "A1:B2");
 
     const CellPos corner = {0, 0};
-    EXPECT_FALSE(refused(sheet_merge_remove(book.sheet(), sheet_merge_is_corner(book.sheet(), &corner), nullptr)));
+    EXPECT_FALSE(refused(sheet_merge_remove(book.sheet(), sheet_merge_is_corner(book.sheet(), &corner))));
     EXPECT_EQ(text(sheet_merge_get_all(book.sheet())), "");
 }
 

@@ -29,17 +29,17 @@ TEST(RangeGuard, KeepsArrayFormulasWhole)
         const Range r = area(c.tested);
         const Ref<RecordingContext> context = recording_context_new();
         QdlCmdContext *cc = QDL_CMD_CONTEXT(context.get());
-        EXPECT_EQ(sheet_range_splits_array(book.sheet(), &r, nullptr, cc, "Test"), c.splits);
+        EXPECT_EQ(sheet_range_splits_array(book.sheet(), &r, nullptr, cc), c.splits);
         const std::vector<std::string> told = {"Would split array B2:C3"};
         EXPECT_EQ(context->errors, c.splits ? told : std::vector<std::string>());
-        EXPECT_FALSE(sheet_range_splits_array(book.sheet(), &r, &anywhere, nullptr, "Test"));
+        EXPECT_FALSE(sheet_range_splits_array(book.sheet(), &r, &anywhere, nullptr));
     }
     sheet_clear_region(book.sheet(), 1, 1, 1, 9, CLEAR_VALUES, nullptr);
     EXPECT_TRUE(cell_is_array(book.cell("B2")));
 
     const Range inside = area("B3:B3"), outside = area("A5:D9");
-    EXPECT_TRUE(sheet_range_contains_region(book.sheet(), &inside, nullptr, "Sort"));
-    EXPECT_FALSE(sheet_range_contains_region(book.sheet(), &outside, nullptr, "Sort"));
+    EXPECT_TRUE(sheet_range_contains_region(book.sheet(), &inside, nullptr));
+    EXPECT_FALSE(sheet_range_contains_region(book.sheet(), &outside, nullptr));
 }
 
 TEST(RangeGuard, LeavesRoomInMemory)

@@ -261,7 +261,7 @@ TEST(CellComment, IsFoundWhateverItsCellIsMergedWith)
     sheet_merge_add(sheet, &region, true, nullptr);
     EXPECT_EQ(objects(sheet), "note:B2:D2"); // at the right edge of the region
     cmd_set_comment(book.wbc, sheet, &b2, "second");
-    sheet_merge_remove(sheet, &region, nullptr);
+    sheet_merge_remove(sheet, &region);
     EXPECT_EQ(objects(sheet), "note:B2");
     const SheetObject *comment = cell_has_comment_pos(sheet, &b2);
     ASSERT_TRUE(comment);

@@ -149,7 +149,7 @@ TEST(TextSpan, IsPaintedWhereverItReachesNowOrDidBefore)
                 sheet_range_calc_spans(sheet, &pair, SPAN_UPDATE_RERENDER);
             }
             for (const Range &region : merged) {
-                (void)sheet_merge_remove(sheet, &region, nullptr);
+                (void)sheet_merge_remove(sheet, &region);
                 sheet_range_calc_spans(sheet, &region, SPAN_UPDATE_RERENDER);
             }
             break;

@@ -90,7 +90,7 @@ TEST(Selection, KeepsTheCursorWhenCellsAreUnmerged)
     select(book, {"B2"});
     SheetView *sv = wb_view_cur_sheet_view(book.wbv);
     EXPECT_EQ(sv->selections.front(), merged);
-    sheet_merge_remove(book.sheet(), &merged, nullptr);
+    sheet_merge_remove(book.sheet(), &merged);
     sheet_update(book.sheet());
     EXPECT_TRUE(sv_is_pos_selected(sv, sv->edit_pos.col, sv->edit_pos.row)) << cellpos_as_string(&sv->edit_pos);
 }
