@@ -54,6 +54,10 @@ void stf_text_to_columns(WorkbookControl *wbc, QdlCmdContext *cc)
                 text, [](char c) { return c == '\n' || c == '\r'; }, ' ');
             data += text + "\n";
         }
+    // A column is selected as a whole: beside the rows below its texts may stand something else.
+    data.erase(data.find_last_not_of('\n') + 1);
+    if (data.empty())
+        return qdl_cmd_context_error_import(cc, _("There is no data to convert"));
     const std::optional<StfImport> import =
         ask(QDL_CMD_CONTEXT(wbc), nullptr, false, nullptr, _("Text to Columns"), data);
     if (!import)

@@ -344,14 +344,14 @@ static std::optional<StfImport> choose_semicolons(QdlCmdContext *, const char *,
 
 TEST(TextFormat, AColumnIsDividedIntoSeveral)
 {
-    TestBook book(" | 1;x;2 | old\n | | old\n | ;;=B1");
+    TestBook book(" | 1;x;2 | old\n | | old\n | ;;=B1\n\n | | stays");
     cell_set_value(sheet_cell_fetch(book.sheet(), 1, 3), value_new_string("two\nlines;;3"));
     const std::string before = snapshot(book.wb);
     const Ref cc = recording_context_new();
     SheetView *sv = wb_view_cur_sheet_view(book.wbv);
     stf_set_wizards({choose_semicolons, nullptr});
     const auto divide = [&](int last_col) {
-        sv_go_to(sv, {{1, 0}, {last_col, 3}});
+        sv_go_to(sv, {{1, 0}, {last_col, SHEET_MAX_ROWS - 1}});
         stf_text_to_columns(book.wbc, QDL_CMD_CONTEXT(cc.get()));
     };
     divide(2);
@@ -371,6 +371,7 @@ TEST(TextFormat, AColumnIsDividedIntoSeveral)
         for (int col = 0; col < 2; ++col)
             EXPECT_EQ(book.value((col_name(col + 2) + std::to_string(row + 1)).c_str()), expected[row][col]) << row;
     EXPECT_EQ(cell_get_rendered_text(book.cell("D1")), "2.00");
+    EXPECT_EQ(book.value("C5"), "stays");
 }
 
 TEST(TextFormat, CancelledExportKeepsTheFile)
