@@ -139,22 +139,29 @@ static void show_size_row(FontSelector *fs, double points)
              find_row(list(fs, "font-size-list"), [&](const char *text) { return atoi(text) == points; }));
 }
 
+static bool is_usable(double points)
+{
+    return points >= LEAST_POINTS && points < BEYOND_POINTS;
+}
+
+static void use_size(FontSelector *fs, double points)
+{
+    show_size_row(fs, points);
+    if (is_usable(points))
+        change(fs, [&](QdlStyle *style) { mstyle_set_font_size(style, points); });
+}
+
 static void size_typed(GtkEntry *entry, FontSelector *fs)
 {
     if (fs->updating)
         return;
+    if (fs->size_before_typing == 0)
+        fs->size_before_typing = mstyle_get_font_size(fs->mstyle.get());
     const double points = g_strtod(gtk_entry_get_text(entry), nullptr);
-    show_size_row(fs, points);
-    if (points >= LEAST_POINTS && points < BEYOND_POINTS)
-        change(fs, [&](QdlStyle *style) { mstyle_set_font_size(style, points); });
-}
-
-static void size_edited(GtkEntry *entry, FontSelector *fs)
-{
-    if (fs->updating)
-        return;
-    size_typed(entry, fs);
-    fs->size_is_typed = true;
+    use_size(fs, points);
+    // 200 was 20 a moment ago, which nobody wants.
+    if (!is_usable(points) && mstyle_get_font_size(fs->mstyle.get()) != fs->size_before_typing)
+        change(fs, [&](QdlStyle *style) { mstyle_set_font_size(style, fs->size_before_typing); });
 }
 
 // ---- The widget
@@ -188,7 +195,7 @@ static void constructed(GObject *object)
     fill_list(fs, "font-name-list", quadrel_font_families(), G_CALLBACK(name_chosen));
     fill_list(fs, "font-style-list", style_names, G_CALLBACK(style_chosen));
     fill_list(fs, "font-size-list", sizes, G_CALLBACK(size_chosen));
-    g_signal_connect_object(widget(fs, "font-size-entry"), "changed", G_CALLBACK(size_edited), fs, GConnectFlags(0));
+    g_signal_connect_object(widget(fs, "font-size-entry"), "changed", G_CALLBACK(size_typed), fs, GConnectFlags(0));
     font_selector_set_value(fs, nullptr);
 }
 
@@ -240,9 +247,9 @@ void font_selector_set_style(FontSelector *fs, bool is_bold, bool is_italic)
 void font_selector_set_points(FontSelector *fs, double point_size)
 {
     g_return_if_fail(IS_FONT_SELECTOR(fs) && fs->gui);
-    auto *entry = GTK_ENTRY(widget(fs, "font-size-entry"));
     show_text(fs, "font-size-entry", size_text(point_size).c_str());
-    size_typed(entry, fs);
+    fs->size_before_typing = 0;
+    use_size(fs, point_size);
 }
 
 void font_selector_set_underline(FontSelector *fs, StyleUnderlineType underline)
@@ -294,7 +301,7 @@ bool font_selector_check(FontSelector *fs)
     GtkWidget *entry = widget(fs, "font-size-entry");
     const char *text = gtk_entry_get_text(GTK_ENTRY(entry));
     const double points = g_strtod(text, nullptr);
-    if (!fs->size_is_typed || !*text || (points >= LEAST_POINTS && points < BEYOND_POINTS))
+    if (fs->size_before_typing == 0 || !*text || is_usable(points))
         return true;
     field_complain(entry, _("Type a size from 1 to 127."));
     return false;

@@ -19,7 +19,7 @@ struct FontSelectorFields {
     OwnedStyle mstyle;
     OwnedValue value;
     bool updating = false; // the lists follow the entry
-    bool size_is_typed = false;
+    double size_before_typing = 0; // 0: nobody has typed one
 };
 struct FontSelector : GtkBox, FontSelectorFields {};
 struct FontSelectorClass : GtkBoxClass {};

@@ -195,4 +195,8 @@ TEST_F(Selector, OfFontsTellsEachChange)
     EXPECT_EQ(pango_font_description_get_weight(font.get()), PANGO_WEIGHT_BOLD);
     EXPECT_EQ(pango_font_description_get_style(font.get()), PANGO_STYLE_ITALIC);
     EXPECT_EQ(pango_font_description_get_size(font.get()), 10.5 * PANGO_SCALE);
+    for (const char *text : {"2", "20", "200"}) // as it is typed
+        gtk_entry_set_text(size, text);
+    font_selector_get_pango(fs, font.get());
+    EXPECT_EQ(pango_font_description_get_size(font.get()), 10.5 * PANGO_SCALE);
 }
