@@ -168,9 +168,8 @@ static std::string number_text(double number)
     const double size = std::fabs(number);
     const bool is_ordinary = size == 0 || (size >= SMALLEST && size <= LARGEST);
     char digits[64];
-    std::string text(digits, (is_ordinary ? std::to_chars(digits, std::end(digits), number, std::chars_format::fixed)
-                                          : std::to_chars(digits, std::end(digits), number))
-                                 .ptr);
+    const std::chars_format form = is_ordinary ? std::chars_format::fixed : std::chars_format::scientific;
+    std::string text(digits, std::to_chars(digits, std::end(digits), number, form).ptr);
     if (const size_t point = text.find('.'); point != std::string::npos)
         text.replace(point, 1, format_get_decimal());
     return text;

@@ -242,8 +242,9 @@ TEST(TextFormat, AllDigitsOfAFileStay)
 
 TEST(TextExport, NumbersOfOrdinarySizeAreWrittenInFull)
 {
-    const TestBook book("200,000 | $300,000 | =A1+B1 | 0.00001 | =1/3 | 1e300 | -1.5e-20");
-    EXPECT_EQ(save_and_open(book).first, "200000,300000,500000,0.00001,0.3333333333333333,1e+300,-1.5e-20\n");
+    const TestBook book("200,000 | $300,000 | =A1+B1 | 0.00001 | =1/3 | 1e300 | -1.5e-20 | =2^60");
+    EXPECT_EQ(save_and_open(book).first,
+              "200000,300000,500000,0.00001,0.3333333333333333,1e+300,-1.5e-20,1.152921504606847e+18\n");
 }
 
 TEST(TextFormat, RowsGrowForLineBreaks)
