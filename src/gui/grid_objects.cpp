@@ -113,7 +113,7 @@ void scg_mode_create_object(SheetControlGUI *scg, SheetObject *so)
     Ref<SheetObject> object(so);
     mode_clear(scg);
     scg->new_object = std::move(object);
-    cmd_context_progress_message_set(QDL_CMD_CONTEXT(scg->wbc), _("Click or drag where it shall stand, or press Enter"));
+    cmd_context_progress_message_set(QDL_CMD_CONTEXT(scg->wbc), _("Place it: click, drag or press Enter"));
     scg_show_cursors(scg, false);
     scg_take_focus(scg);
     scg_set_display_cursor(scg);
