@@ -10,10 +10,6 @@
 #include <cfloat>
 #include <cmath>
 
-enum { LABELS, VALUES };
-static const OvgSeriesDimDesc dimensions[] = {{N_("Labels"), OVG_DIM_OPTIONAL, true, OVG_DIM_LABEL},
-                                              {N_("Values"), OVG_DIM_REQUIRED, false, OVG_DIM_VALUE}};
-
 namespace
 {
 enum BarStacking { SIDE_BY_SIDE, STACKED, AS_PERCENTAGE };
@@ -25,7 +21,6 @@ struct BarColPlotFields {
     CountedFormat percents{ov_format_new_from_XL("0%", false)}; // for the axis of shares
 };
 struct BarColPlot : OvgPlot, BarColPlotFields {};
-struct BarColSeries : OvgSeries {};
 struct BarColView : OvgPlotView {};
 
 // From where to where each value of a series reaches along the value axis.
@@ -193,19 +188,6 @@ static void render(OvgView *view, const OvgViewAllocation *)
 
 // ---- The classes
 
-static GType series_get_type()
-{
-    static const GType type = object_class_derive<BarColSeries, OvgSeriesClass>(
-        "OvgBarColSeries", ovg_series_get_type(), [](OvgSeriesClass *klass) {
-            klass->element_type = styled_point_get_type();
-            klass->update = [](OvgObject *obj) {
-                auto *series = static_cast<OvgSeries *>(obj);
-                series_updated(series, series_numbers(series, VALUES).size());
-            };
-        });
-    return type;
-}
-
 static GType view_get_type()
 {
     static const GType type = object_class_derive<BarColView, OvgPlotViewClass>(
@@ -237,8 +219,9 @@ static void fill_class(OvgPlotClass *klass)
 {
     klass->view_type = view_get_type();
     klass->type_name = [](const OvgObject *obj) { return plot_of(obj)->horizontal ? N_("PlotBar") : N_("PlotColumn"); };
-    klass->desc = {1, G_MAXINT, OVG_STYLE_OUTLINE | OVG_STYLE_FILL, unsigned(std::size(dimensions)), dimensions};
-    klass->series_type = series_get_type();
+    klass->desc = {1, G_MAXINT, OVG_STYLE_OUTLINE | OVG_STYLE_FILL, unsigned(std::size(labels_and_values)),
+                   labels_and_values};
+    klass->series_type = labelled_series_register("OvgBarColSeries");
     klass->axis_set_pref = [](const OvgPlot *) { return OVG_AXIS_SET_XY; };
     klass->axis_set_is_valid = [](const OvgPlot *, OvgAxisSet set) { return set == OVG_AXIS_SET_XY; };
     klass->axis_set_assign = [](OvgPlot *, OvgAxisSet set) { return set == OVG_AXIS_SET_XY; };

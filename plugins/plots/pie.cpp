@@ -8,14 +8,9 @@
 #include <cmath>
 #include <numbers>
 
-enum { LABELS, VALUES };
-static const OvgSeriesDimDesc dimensions[] = {{N_("Labels"), OVG_DIM_OPTIONAL, true, OVG_DIM_LABEL},
-                                              {N_("Values"), OVG_DIM_REQUIRED, false, OVG_DIM_VALUE}};
-
 namespace
 {
 struct PiePlot : OvgPlot {};
-struct PieSeries : OvgSeries {};
 struct PieView : OvgPlotView {};
 } // namespace
 
@@ -68,19 +63,6 @@ static void render(OvgView *view, const OvgViewAllocation *)
     }
 }
 
-static GType series_get_type()
-{
-    static const GType type = object_class_derive<PieSeries, OvgSeriesClass>(
-        "OvgPieSeries", ovg_series_get_type(), [](OvgSeriesClass *klass) {
-            klass->element_type = styled_point_get_type();
-            klass->update = [](OvgObject *obj) {
-                auto *series = static_cast<OvgSeries *>(obj);
-                series_updated(series, series_numbers(series, VALUES).size());
-            };
-        });
-    return type;
-}
-
 static GType view_get_type()
 {
     static const GType type = object_class_derive<PieView, OvgPlotViewClass>(
@@ -99,8 +81,9 @@ GType pie_plot_get_type()
             };
             klass->view_type = view_get_type();
             klass->type_name = [](const OvgObject *) { return N_("PlotPie"); };
-            klass->desc = {1, 1, OVG_STYLE_OUTLINE | OVG_STYLE_FILL, unsigned(std::size(dimensions)), dimensions};
-            klass->series_type = series_get_type();
+            klass->desc = {1, 1, OVG_STYLE_OUTLINE | OVG_STYLE_FILL, unsigned(std::size(labels_and_values)),
+                           labels_and_values};
+            klass->series_type = labelled_series_register("OvgPieSeries");
         });
     return type;
 }

@@ -22,6 +22,11 @@ void series_updated(OvgSeries *series, size_t points);
 // The number format that the data prefers, for an axis that has none yet.
 void bounds_take_format(OvgPlotBoundInfo *bounds, const OvgSeries *series, int dim);
 
+// Series that have a label for each value. Each kind of plot registers a class of its own, once: files name it.
+enum { LABELS, VALUES };
+extern const OvgSeriesDimDesc labels_and_values[2];
+GType labelled_series_register(const char *name);
+
 // A point with a look of its own. Its editor says which one it is, and lets people choose another.
 GType styled_point_get_type();
 

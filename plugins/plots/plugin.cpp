@@ -2,12 +2,14 @@
 #include "core/plugin/module.h"
 #include "plots.h"
 
+#include <glib/gi18n-lib.h>
 #include <gtk/gtk.h>
 
 #include <cmath>
 
 namespace
 {
+struct LabelledSeries : OvgSeries {};
 struct StyledPoint : OvgSeriesElement {};
 } // namespace
 
@@ -61,6 +63,20 @@ void bounds_take_format(OvgPlotBoundInfo *bounds, const OvgSeries *series, int d
 {
     if (const OvDataVector *vec = series_vector(series, dim); vec && !bounds->fmt)
         bounds->fmt = ov_data_preferred_fmt(vec);
+}
+
+const OvgSeriesDimDesc labels_and_values[] = {{N_("Labels"), OVG_DIM_OPTIONAL, true, OVG_DIM_LABEL},
+                                              {N_("Values"), OVG_DIM_REQUIRED, false, OVG_DIM_VALUE}};
+
+GType labelled_series_register(const char *name)
+{
+    return object_class_derive<LabelledSeries, OvgSeriesClass>(name, ovg_series_get_type(), [](OvgSeriesClass *klass) {
+        klass->element_type = styled_point_get_type();
+        klass->update = [](OvgObject *obj) {
+            auto *series = static_cast<OvgSeries *>(obj);
+            series_updated(series, series_numbers(series, VALUES).size());
+        };
+    });
 }
 
 // ---- Points that differ

@@ -61,6 +61,10 @@ void format_pattern_free(FormatPattern *pattern)
     delete pattern;
 }
 
+// Texts from other programs have no-break and narrow ones where people type an ordinary one.
+static constexpr std::string_view SPACES[] = {" ", "\u00a0", "\u2009", "\u202f"};
+static constexpr const char *SPACE = "[ \u00a0\u2009\u202f]"; // the same in a pattern
+
 // Between groups of digits. Keyboards have neither the narrow spaces nor the apostrophe that some locales write there.
 static const std::vector<std::string> &thousand_separators()
 {
@@ -75,9 +79,6 @@ static const std::vector<std::string> &thousand_separators()
             return group;
     return only = {own};
 }
-
-// Texts from other programs have no-break spaces where people type an ordinary one.
-static constexpr const char *SPACE = "[ \u00a0\u2009\u202f]";
 
 // ---- From the codes of a format to the pattern that reads it
 
@@ -856,7 +857,7 @@ static Value *bracketed_money(const std::string &text, StyleFormat *cur_fmt, con
 
 static std::string_view without_spaces_around(std::string_view text)
 {
-    for (const std::string_view space : {" ", "\u00a0", "\u2009", "\u202f"}) {
+    for (const std::string_view space : SPACES) {
         while (text.starts_with(space))
             text.remove_prefix(space.size());
         while (text.ends_with(space))
@@ -913,7 +914,6 @@ static Value *number_with_unit(std::string_view text, StyleFormat *format, const
 // "\u20ac 12" and "1.234,56 EUR" where people write "12 \u20ac": the country's own money, however it is written, shown as usual.
 static Value *home_money(const char *text, const QdlDateConventions *date_conv)
 {
-    static constexpr std::string_view spaces[] = {" ", "\u00a0", "\u2009", "\u202f"};
     std::string_view amount = text;
     const auto takes = [&](std::string_view part, bool at_begin) {
         if (part.empty() || amount.size() <= part.size() ||
@@ -928,7 +928,7 @@ static Value *home_money(const char *text, const QdlDateConventions *date_conv)
         if (!is_letters && !takes(symbol, at_begin) && !takes(code, at_begin))
             continue;
         const size_t length = amount.size();
-        while (std::ranges::any_of(spaces, [&](std::string_view space) { return takes(space, at_begin); }))
+        while (std::ranges::any_of(SPACES, [&](std::string_view space) { return takes(space, at_begin); }))
             ;
         if (is_letters && amount.size() == length) // "2R" is no two rand
             return nullptr;
