@@ -8,6 +8,7 @@
 #include "objects/filter_choices.h"
 #include "objects/object_view.h"
 #include "widgets/compact.h"
+#include "widgets/expr_entry.h"
 #include "widgets/pop_up.h"
 #include "widgets/tree_rows.h"
 
@@ -213,6 +214,11 @@ static void place_below(GtkWidget *window, GtkWidget *button)
 static void open_list(GtkWidget *button, SheetObjectView *view)
 {
     QdlFilterField *field = field_of(view);
+    const SheetControl *control = object_view_pane(view)->control;
+    WorkbookControl *wbc = control ? control->wbc : nullptr;
+    // What is being typed counts among the choices, and its row may be hidden next.
+    if (wbc && wbc->editing_sheet && !expr_entry_window.wbcg_edit_finish(wbc, WBC_EDIT_ACCEPT))
+        return;
     if (!field->filter)
         return;
     const int index = sheet_object_get_range(field)->start.col - field->filter->r.start.col;

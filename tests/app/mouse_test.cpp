@@ -117,6 +117,19 @@ TEST(Mouse, ADoubleClickMarksAReferenceAlone)
     }
 }
 
+TEST(Mouse, TheButtonOfAFilterStoresWhatIsBeingTyped)
+{
+    Hands hands;
+    AppWindow window("Fruit\npear\nfig");
+    window.choose("DataAutoFilter");
+    window.click("A2");
+    hands.type("plum");
+    window.point("A1", 0.9, 0.6);
+    hands.click();
+    EXPECT_EQ(window.book.value("A2"), "plum"); // whose row may be hidden next
+    hands.key(GDK_KEY_Escape);
+}
+
 TEST(Mouse, OneClickSelectsOneCell)
 {
     Hands hands;
