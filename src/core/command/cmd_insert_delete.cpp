@@ -256,6 +256,8 @@ void CmdInsDelColRow::repeat(WorkbookControl *wbc) const
     if (!range)
         return;
     const bool is_cols = shift.is_cols;
+    if (shift.is_insert && range_is_full(range, is_cols)) // as in the menu: nothing would be left on the sheet
+        return;
     const auto again =
         shift.is_insert ? (is_cols ? cmd_insert_cols : cmd_insert_rows) : (is_cols ? cmd_delete_cols : cmd_delete_rows);
     (void)again(wbc, sv_sheet(sv), colrows_of(*range, is_cols).first,

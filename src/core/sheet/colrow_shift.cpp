@@ -46,7 +46,7 @@ int ColRowShift::offset(int index) const
 int ColRowShift::landing(int index) const
 {
     const int moved = offset(index);
-    if (moved != GONE)
+    if (is_insert || moved != GONE)
         return index + moved;
     const Run *run = run_before(index);
     return run->at - run->before;

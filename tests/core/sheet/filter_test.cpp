@@ -149,6 +149,7 @@ TEST(Filter, FollowsColumnsAndRows)
         {"A1:C6", true, false, 1, 1, "A1:B6 --", "1 2 3 4 5 6"}, // nothing stays hidden by a condition that is gone
         {"A1:C6", true, false, 0, 3, "none", "1 2 3 4 5 6"},
         {"A1:C6", false, true, 0, 1, "A2:C7 -x-", "1 2 3"},
+        {"A1:C6", false, true, 0, SHEET_MAX_ROWS, "none", "1 2 3 4 5 6"},
         {"A1:C6", false, false, 0, 1, "none", "1 2 3 4 5 6"}, // the header: the rows are shown where they are now
         {"A1:C6", false, false, 1, 1, "A1:C5 -x-", "1 5 6"},
         {"A1:C6", false, false, 4, 5, "A1:C5 -x-", "1 2 6"}, // the hidden one stays
