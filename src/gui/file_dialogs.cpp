@@ -403,26 +403,35 @@ static void note_as_recent(const std::string &saved, const std::string &typed)
     gtk_recent_manager_add_item(recent, saved.c_str());
 }
 
+static std::vector<QdlFileSaver *> workbook_savers()
+{
+    std::vector<QdlFileSaver *> savers = get_file_savers();
+    std::erase_if(savers,
+                  [](const QdlFileSaver *saver) { return qdl_file_saver_get_save_scope(saver) == FILE_SAVE_RANGE; });
+    sort_by_description(savers, qdl_file_saver_get_description);
+    return savers;
+}
+
+// The place of the one that was used last, or of the program's own: the last one may belong to a module that is gone.
+static int proposed_type(const std::vector<QdlFileSaver *> &savers, const QdlFileSaver *last)
+{
+    const QdlFileSaver *const wanted[] = {last, qdl_file_saver_get_default()};
+    const auto found = std::ranges::find_first_of(wanted, savers);
+    return found == std::end(wanted) ? -1 : int(std::ranges::find(savers, *found) - savers.begin());
+}
+
 bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv)
 {
     g_return_val_if_fail(wbcg != nullptr, false);
     const Workbook *wb = wb_view_workbook(wbv);
     if (!confirm_size(wbcg_toplevel(wbcg), wb))
         return false;
-    std::vector<QdlFileSaver *> savers = get_file_savers();
-    std::erase_if(savers,
-                  [](const QdlFileSaver *saver) { return qdl_file_saver_get_save_scope(saver) == FILE_SAVE_RANGE; });
-    sort_by_description(savers, qdl_file_saver_get_description);
-
+    const std::vector<QdlFileSaver *> savers = workbook_savers();
     const auto chooser = chooser_new(GTK_FILE_CHOOSER_ACTION_SAVE, _("Select a file"));
     add_spreadsheet_filters(chooser, savers);
     GtkComboBox *types = format_combo_new(savers, qdl_file_saver_get_description);
-    // The remembered one may belong to a module that is gone.
-    const QdlFileSaver *remembered = wbcg->current_saver ? wbcg->current_saver : workbook_get_file_saver(wb);
-    auto chosen = std::ranges::find(savers, remembered);
-    if (chosen == savers.end())
-        chosen = std::ranges::find(savers, qdl_file_saver_get_default());
-    gtk_combo_box_set_active(types, chosen == savers.end() ? -1 : int(chosen - savers.begin()));
+    const int proposed = proposed_type(savers, wbcg->current_saver ? wbcg->current_saver : workbook_get_file_saver(wb));
+    gtk_combo_box_set_active(types, proposed);
     GtkGrid *choices = add_choices(chooser);
     add_choice(choices, 0, _("File _type:"), GTK_WIDGET(types));
     show_choices(choices);
@@ -431,7 +440,7 @@ bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv)
         name.endings.of_types.push_back(optional_text(qdl_file_saver_get_extension(saver)).value_or(""));
     if (const char *uri = workbook_get_uri(wb)) {
         open_folder_of(chooser, uri);
-        const char *extension = chosen == savers.end() ? nullptr : qdl_file_saver_get_extension(*chosen);
+        const char *extension = proposed < 0 ? nullptr : qdl_file_saver_get_extension(savers[size_t(proposed)]);
         name.propose(proposed_file_name(workbook_get_basename(wb), extension));
     }
     g_signal_connect(types, "changed", G_CALLBACK(type_chosen), &name);

@@ -177,6 +177,59 @@ TEST(Files, AreNotWrittenOverWhenOthersChangedThem)
     workbook_unref(wb_control_workbook(other));
 }
 
+namespace
+{
+struct NewName {
+    std::filesystem::path path;
+    std::string proposed; // before it was typed
+};
+} // namespace
+
+static gboolean type_into_chooser(void *data)
+{
+    auto *name = static_cast<NewName *>(data);
+    GtkDialog *dialog = modal_dialog();
+    if (!GTK_IS_FILE_CHOOSER(dialog))
+        return G_SOURCE_CONTINUE;
+    GtkFileChooser *chooser = GTK_FILE_CHOOSER(dialog);
+    name->proposed = OwnedText(gtk_file_chooser_get_current_name(chooser)).get();
+    gtk_file_chooser_set_current_folder(chooser, name->path.parent_path().c_str());
+    gtk_file_chooser_set_current_name(chooser, name->path.filename().c_str());
+    EXPECT_TRUE(run_until([&] {
+        const OwnedText chosen(gtk_file_chooser_get_filename(chooser));
+        return chosen && chosen.get() == name->path;
+    }));
+    gtk_dialog_response(dialog, GTK_RESPONSE_OK);
+    return G_SOURCE_REMOVE;
+}
+
+TEST(Files, AreSavedAsTheTypeThatWasTypedOrUsedLast)
+{
+    const ScratchFolder folder;
+    WorkbookControlGUI *wbcg = open_window();
+    const Ref notes(qdl_file_saver_new("notes", "notes", "Notes", FILE_FL_WRITE_ONLY,
+                                       [](QdlFileSaver *, IOContext *, const WorkbookView *, GsfOutput *output) {
+                                           gsf_output_puts(output, "noted");
+                                       }));
+    qdl_file_saver_register(notes.get());
+    const struct {
+        const char *typed, *saved, *proposed;
+        bool is_noted;
+    } cases[] = {{"April", "April.quadrel", ".quadrel", false},
+                 {"April.notes", "April.notes", "April.quadrel", true},
+                 {"May", "May.notes", "April.notes", true}};
+    for (const auto &[typed, saved, proposed, is_noted] : cases) {
+        NewName name = {folder / typed, {}};
+        g_timeout_add(20, type_into_chooser, &name);
+        EXPECT_TRUE(gui_file_save_as(wbcg, wbcg->wb_view)) << typed;
+        EXPECT_EQ(folder.read(saved) == "noted", is_noted) << saved;
+        EXPECT_TRUE(std::filesystem::exists(folder / saved)) << saved;
+        EXPECT_TRUE(name.proposed.ends_with(proposed)) << name.proposed;
+    }
+    qdl_file_saver_unregister(notes.get());
+    workbook_unref(wb_control_workbook(wbcg));
+}
+
 TEST(Files, AreProposedWithTheEndingOfTheirType)
 {
     EXPECT_EQ(proposed_file_name("report.v2.quadrel", "csv"), "report.v2.csv");
