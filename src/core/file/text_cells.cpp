@@ -1,5 +1,6 @@
 #include "core/file/text_cells.h"
 
+#include "core/format/format_render.h"
 #include "core/format/recognise.h"
 #include "core/sheet/cell_store.h"
 #include "core/style/sheet_style.h"
@@ -92,10 +93,37 @@ static bool is_ratio(const std::string &text)
            are_digits(text.substr(colon + 1));
 }
 
+// "2004-12-24T18:30:00Z", as instruments write the time. The cell goes on showing all of it. Null for any other text.
+static Value *timestamp_value(const std::string &text, const QdlDateConventions *date_conv)
+{
+    constexpr size_t T = 10, SHORTEST = 16;
+    if (text.size() < SHORTEST || text[T] != 'T' || !are_digits(std::string_view(text).substr(0, 4)))
+        return nullptr;
+    const bool is_utc = text.ends_with('Z');
+    std::string plain = text.substr(0, text.size() - is_utc), format = "yyyy-mm-dd\"T\"hh:mm";
+    plain[T] = ' ';
+    if (plain.size() > SHORTEST)
+        format += plain.size() > SHORTEST + 3 ? ":ss." + std::string(plain.size() - SHORTEST - 4, '0') : ":ss";
+    OwnedValue value(format_match_number(plain.c_str(), nullptr, date_conv));
+    const OwnedFormat shown(style_format_new_XL((format + (is_utc ? "\"Z\"" : "")).c_str(), false));
+    if (!value || format_value(shown.get(), value.get(), nullptr, -1, date_conv) != text)
+        return nullptr;
+    value_set_fmt(value.get(), shown.get());
+    return value.release();
+}
+
+bool stf_is_timestamp_format(const StyleFormat *format)
+{
+    return format->format.starts_with("yyyy-mm-dd\"T\"");
+}
+
 static Value *field_value(const std::string &text, StyleFormat *format, const QdlDateConventions *date_conv)
 {
     if (exceeds_numbers(text) || is_ratio(text))
         return value_new_string(text.c_str());
+    if (!format || style_format_is_general(format))
+        if (Value *time = timestamp_value(text, date_conv))
+            return time;
     Value *value = format_match(text.c_str(), format, date_conv);
     if (!value)
         return value_new_string(text.c_str());

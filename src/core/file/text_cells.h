@@ -1,8 +1,8 @@
 // What the fields of a delimited text become in cells.
 //
-// They are read as if they were typed, with two differences. Only '=' begins a formula. And nobody sees what is read, so
-// all digits stay: "12345678901234567" is a text, since no number holds it, and "01067" a number whose format shows the zero. "2:1"
-// is a text as well, since a time has "2:01".
+// They are read as if they were typed, with three differences. Only '=' begins a formula. "2004-12-24T18:30:00Z" is a time,
+// and shown so. And nobody sees what is read, so all digits stay: "12345678901234567" is a text, since no number holds it, and
+// "01067" a number whose format shows the zero. "2:1" is a text as well, since a time has "2:01".
 
 #pragma once
 
@@ -18,3 +18,4 @@ CellRegion *stf_parse_region(StfParseOptions *po, std::string_view data, const S
 
 // Whether a format is one of those that show whole numbers with all that a text had: "00000", or "+0" for telephones.
 bool stf_is_digits_format(const StyleFormat *format);
+bool stf_is_timestamp_format(const StyleFormat *format); // shows "2004-12-24T18:30:00Z"

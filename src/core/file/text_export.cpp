@@ -141,6 +141,8 @@ static std::string date_text(const Cell *cell)
     StyleFormat *format = cell_get_format(cell);
     if (!format || !style_format_is_date_or_time(format))
         return "";
+    if (stf_is_timestamp_format(format))
+        return format_value(format, cell->value, nullptr, -1, cell_date_conv(cell));
     static const auto make = [](const char *text) { return OwnedFormat(style_format_new_XL(text, false)); };
     static const OwnedFormat day = make("yyyy-mm-dd"), time = make("[h]:mm:ss"), exact_time = make("[h]:mm:ss.000"),
                              both = make("yyyy-mm-dd hh:mm:ss"), exact_both = make("yyyy-mm-dd hh:mm:ss.000");

@@ -267,6 +267,13 @@ TEST(TextFormat, OnlyAnEqualsSignBeginsAFormula)
     });
 }
 
+TEST(TextFormat, TimesOfInstrumentsAreTimesAndLookTheSame)
+{
+    const std::string log = "2004-12-24T18:30:00Z\n2004-12-24T18:30\n2004-12-24T06:00:00.250\n2004-13-24T06:00:00\n"
+                            "2004-12-24T06:00:00+01:00\n\n\n\n";
+    EXPECT_EQ(after_a_round(log, "=A1=A2"), log + "TRUE\n");
+}
+
 TEST(TextFormat, TheFirstLineMayNameTheSeparator)
 {
     import_text("sep=|\r\na,b|c\r\n", [](const Workbook *wb) {
