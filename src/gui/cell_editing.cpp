@@ -690,6 +690,12 @@ void wbcg_edit_finish_in_place(WorkbookControlGUI *wbcg, EditResult result)
         sv_make_cell_visible(wb_control_cur_sheet_view(wbcg), cell->range.start.col, cell->range.start.row, false);
 }
 
+bool wbcg_edit_store_before_hiding(WorkbookControlGUI *wbcg)
+{
+    return !wbcg_is_editing(wbcg) || wbcg_edit_get_guru(wbcg) || wbcg_rangesel_possible(wbcg) ||
+           wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT);
+}
+
 void wbcg_edit_lose_sheet(WorkbookControlGUI *wbcg)
 {
     CellEditing &edit = wbcg->edit_line;

@@ -506,7 +506,7 @@ static gboolean press(ItemBar *ib, const GdkEventButton *event)
         return false;
     if (across < ib->indent) {
         const int group = item_bar_group_size(ib, collection(ib).max_outline_level);
-        if (group > 0)
+        if (group > 0 && wbcg_edit_store_before_hiding(wbcg))
             (void)cmd_selection_outline_change(wbcg, ib->is_cols, hit.index, across / group);
     } else if (event->button == 3) {
         if (!has_guru) {

@@ -141,7 +141,8 @@ static void outline_chosen(GtkWidget *button, SheetControlGUI *scg)
     const auto &buttons = is_cols ? scg->col_outline.buttons : scg->row_outline.buttons;
     const auto chosen = std::ranges::find(buttons, button);
     g_return_if_fail(chosen != buttons.end());
-    (void)cmd_global_outline_change(scg->wbc, is_cols, int(chosen - buttons.begin()) + 1);
+    if (wbcg_edit_store_before_hiding(scg_get_wbcg(scg)))
+        (void)cmd_global_outline_change(scg->wbc, is_cols, int(chosen - buttons.begin()) + 1);
 }
 
 static void corner_button_looks(GtkWidget *button)

@@ -3,6 +3,7 @@
 #include "support/comma_locale.h"
 #include "support/real_window.h"
 
+#include "core/command/cmd_group.h"
 #include "core/command/cmd_insert_delete.h"
 #include "core/command/cmd_move_cells.h"
 #include "core/command/cmd_paste.h"
@@ -11,6 +12,7 @@
 #include "core/command/command.h"
 #include "core/sheet/cell.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
@@ -18,6 +20,7 @@
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "gui/scrolling.h"
+#include "gui/sheet_control_gui.h"
 
 #include <gtest/gtest.h>
 
@@ -114,6 +117,20 @@ TEST(Editing, WhatIsPickedReplacesWhatIsMarked)
         EXPECT_EQ(window.edit_line(), text);
         window.key(GDK_KEY_Escape);
     }
+}
+
+TEST(Editing, StoresTheTextOfARowThatIsFoldedAway)
+{
+    RealWindow window("1\n2\n3\n4");
+    const CellPos second = {0, 1};
+    sv_selection_set(window.view(), &second, 0, 1, SHEET_MAX_COLS - 1, 2);
+    (void)cmd_selection_group(window.wbcg, false, true);
+    window.settle();
+    window.type("abc");
+    gtk_button_clicked(GTK_BUTTON(wbcg_cur_scg(window.wbcg)->row_outline.buttons[0]));
+    EXPECT_FALSE(wbcg_is_editing(window.wbcg));
+    EXPECT_EQ(window.book.value("A2"), "abc");
+    EXPECT_TRUE(sheet_row_is_hidden(window.book.sheet(), 1));
 }
 
 TEST(Editing, ProposesTextsOfTheColumnUntilSomethingIsDeleted)
