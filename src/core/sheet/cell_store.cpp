@@ -178,6 +178,25 @@ static std::bitset<SHEET_MAX_COLS> hidden_columns(const Sheet *sheet)
     return hidden;
 }
 
+// Every position of a range, also those without a cell.
+static Value *visit_positions(Sheet *sheet, CellWalkFlags flags, const Range &range,
+                              const std::bitset<SHEET_MAX_COLS> &hidden, const CellWalkHandler &handler)
+{
+    PassingCell passing;
+    for (int row = range.start.row; row <= range.end.row; ++row) {
+        const ColRowInfo *ri = sheet_row_get(sheet, row);
+        if (row_is_passed_over(ri, flags))
+            continue;
+        for (int col = range.start.col; col <= range.end.col; ++col) {
+            if (ri && hidden[col]) // a row without a record is visited whole
+                continue;
+            if (Value *result = handler(sheet, col, row, sheet_cell_look(sheet, col, row, passing)))
+                return result;
+        }
+    }
+    return nullptr;
+}
+
 // The existing cells of a range in which some are filled, only to look at.
 static Value *look_at_existing(Sheet *sheet, CellWalkFlags flags, const Range &range,
                                const std::bitset<SHEET_MAX_COLS> &hidden, const CellWalkHandler &handler)
@@ -212,21 +231,8 @@ Value *sheet_foreach_cell_in_range(Sheet *sheet, CellWalkFlags flags, int start_
     if (!(flags & CELL_WALK_LOOK))
         sheet_give_records(sheet, range);
 
-    if (!(flags & (CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY))) {
-        PassingCell passing;
-        for (int row = range.start.row; row <= range.end.row; ++row) {
-            const ColRowInfo *ri = sheet_row_get(sheet, row);
-            if (row_is_passed_over(ri, flags))
-                continue;
-            for (int col = range.start.col; col <= range.end.col; ++col) {
-                if (ri && hidden[col])
-                    continue;
-                if (Value *result = handler(sheet, col, row, sheet_cell_look(sheet, col, row, passing)))
-                    return result;
-            }
-        }
-        return nullptr;
-    }
+    if (!(flags & (CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY)))
+        return visit_positions(sheet, flags, range, hidden, handler);
     if (flags & CELL_WALK_LOOK && sheet->cells.filled_pages)
         return look_at_existing(sheet, flags, range, hidden, handler);
 
