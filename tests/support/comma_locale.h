@@ -4,33 +4,19 @@
 #pragma once
 
 #include "core/format/recognise.h"
-#include "support/scratch_folder.h"
-
-#include <gtest/gtest.h>
 
 #include <clocale>
 #include <optional>
+#include <string>
 
 class CommaLocale {
 public:
-    explicit CommaLocale(int category = LC_NUMERIC, const std::string &country = "de_DE") : category(category)
-    {
-        const std::string name = country + ".UTF-8",
-                          compile = "localedef -i " + country + " -f UTF-8 " + (folder / name.c_str());
-        EXPECT_EQ(system(compile.c_str()), 0);
-        setenv("LOCPATH", folder.path.c_str(), true);
-        EXPECT_NE(qdl_setlocale(category, name.c_str()), nullptr);
-    }
-    ~CommaLocale()
-    {
-        unsetenv("LOCPATH");
-        qdl_setlocale(category, "C");
-    }
+    explicit CommaLocale(int category = LC_NUMERIC, const std::string &country = "de_DE");
+    ~CommaLocale();
     CommaLocale(const CommaLocale &) = delete;
 
 private:
     const int category;
-    ScratchFolder folder;
 };
 
 // All that depends on the country, as if the program had been started there: also the built-in formats. The core runs already.

@@ -9,6 +9,7 @@
 #include "office/uri.h"
 #include "support/comma_locale.h"
 #include "support/recording_context.h"
+#include "support/scratch_folder.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>

@@ -29,6 +29,7 @@
 #include "support/comma_locale.h"
 #include "support/fuzz.h"
 #include "support/recording_context.h"
+#include "support/scratch_folder.h"
 #include "support/test_book.h"
 
 #include <gmock/gmock.h>
