@@ -384,6 +384,14 @@ bool gui_file_save(WorkbookControlGUI *wbcg, WorkbookView *wbv, bool is_automati
            (is_automatic || confirm_size(window, wb)) && wb_view_save(wbv, QDL_CMD_CONTEXT(wbcg));
 }
 
+// Whether a file of the shown sheet alone would lack something. New workbooks have empty ones beside it.
+static bool others_have_contents(WorkbookView *wbv)
+{
+    return std::ranges::any_of(wb_view_workbook(wbv)->sheets, [shown = wb_view_cur_sheet(wbv)](const Sheet *sheet) {
+        return sheet != shown && (sheet->cells.count > 0 || !sheet->sheet_objects.empty());
+    });
+}
+
 static bool save_one_sheet_of_many(GtkWindow *parent)
 {
     return quadrel_dialog_question_yes_no(
@@ -461,7 +469,7 @@ bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv)
             continue;
         keep_size(wbcg, wbv);
         if (qdl_file_saver_get_save_scope(saver) == FILE_SAVE_SHEET && qdl_app_prefs->file_save_single_sheet &&
-            workbook_sheet_count(wb) > 1 && !save_one_sheet_of_many(dialog))
+            others_have_contents(wbv) && !save_one_sheet_of_many(dialog))
             break;
         gtk_widget_hide(GTK_WIDGET(dialog));
         wait_for_window(wbcg);
