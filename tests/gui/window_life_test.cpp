@@ -22,6 +22,9 @@
 
 #include <algorithm>
 #include <ranges>
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/lsan_interface.h>
+#endif
 
 static std::string tabs(const WorkbookControlGUI *wbcg)
 {
@@ -205,6 +208,9 @@ static gboolean type_into_chooser(void *data)
 
 TEST(Files, AreSavedAsTheTypeThatWasTypedOrUsedLast)
 {
+#ifdef __SANITIZE_ADDRESS__
+    const __lsan::ScopedDisabler disabler; // newer versions of GTK forget a name of every folder that a chooser shows
+#endif
     const ScratchFolder folder;
     WorkbookControlGUI *wbcg = open_window();
     const Ref notes(qdl_file_saver_new("notes", "notes", "Notes", FILE_FL_WRITE_ONLY,
