@@ -259,6 +259,7 @@ static void entry_changed(GtkEditable *, WorkbookControlGUI *wbcg)
     const size_t length = strlen(text);
     edit.marked = {};
     edit.is_changed = true;
+    edit.points = false;
     edit.is_complete.reset();
     edit.max_entry_len = std::max(edit.max_entry_len, length);
     if (length < edit.max_entry_len || !begins_with_letter(text))
@@ -400,7 +401,7 @@ bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor)
     sheet_redraw_region(sv->sheet, pos.col, pos.row, pos.col, pos.row);
 
     const bool has_letters = begins_with_letter(text.c_str());
-    edit.is_changed = false;
+    edit.is_changed = edit.points = false;
     edit.max_entry_len = has_letters ? text.size() : 0;
     if (wbcg->wb_view->do_auto_completion && (text.empty() || has_letters)) {
         propose_for(wbcg, sv->sheet, pos);

@@ -37,6 +37,7 @@ struct CellEditing {
 
     // The keyboard (keyboard.h)
     bool has_keys = false; // the cell is typed into here, not on the grid
+    bool points = false;   // F2 gave the arrows back to the grid, for another cell than the one at the cursor
     struct {
         int start = 0, end = 0;
     } marked;             // letters that were marked when the keys went elsewhere

@@ -20,6 +20,7 @@
 #include "gui/scrolling.h"
 #include "gui/status_area.h"
 #include "gui/workbook_control_gui.h"
+#include "widgets/reference_span.h"
 #include "widgets/rolled_dialog.h"
 
 #include <gdk/gdkkeysyms.h>
@@ -170,13 +171,26 @@ static bool object_key(SheetControlGUI *scg, guint key, unsigned state)
 namespace
 {
 
+// Whether arrows point at cells. Behind a reference that was typed to its end they store the formula and move on, as they do
+// behind a number; a mouse click still picks another cell in its place.
+bool arrows_point(const WorkbookControlGUI *wbcg, const SheetControlGUI *scg)
+{
+    if (!wbcg_rangesel_possible(wbcg))
+        return false;
+    if (wbcg->rangesel || wbcg_edit_get_guru(wbcg) || wbcg->edit_line.points || scg->sheet != wbcg->editing_sheet)
+        return true;
+    GtkEntry *entry = wbcg_get_entry(wbcg);
+    return gtk_editable_get_selection_bounds(GTK_EDITABLE(entry), nullptr, nullptr) ||
+           reference_may_follow(gtk_entry_get_text(entry), gtk_editable_get_position(GTK_EDITABLE(entry)));
+}
+
 class SheetKey {
 public:
     SheetKey(QdlCanvas *gcanvas, GdkEventKey *event)
         : gcanvas(gcanvas), scg(gcanvas->scg), wbcg(window_of(gcanvas)), event(event), key(plain_key(event->keyval)),
           state(event->state & ~unsigned(GDK_LOCK_MASK | GDK_MOD2_MASK | GDK_MOD5_MASK)),
           control(event->state & GDK_CONTROL_MASK), shift(event->state & GDK_SHIFT_MASK),
-          alt(event->state & GDK_MOD1_MASK), picks(wbcg_rangesel_possible(wbcg))
+          alt(event->state & GDK_MOD1_MASK), picks(arrows_point(wbcg, scg))
     {
         if (wbcg_is_editing(wbcg) && !picks) // the edited cell may be on another page than the one that is shown
             scg = wbcg_cur_scg(wbcg);

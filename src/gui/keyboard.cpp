@@ -118,6 +118,7 @@ static void turn_keys(WorkbookControlGUI *wbcg)
         wbcg_edit_take_keys_back(wbcg);
     } else if (qdl_expr_char_start_p(gtk_entry_get_text(wbcg_get_entry(wbcg)))) {
         wbcg_focus_cur_scg(wbcg);
+        wbcg->edit_line.points = true;
     }
 }
 

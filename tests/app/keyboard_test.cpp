@@ -356,6 +356,25 @@ TEST(Keyboard, GoesIntoTheTextWithF2AndBackToPointing)
     EXPECT_EQ(window.book.value("E5"), "4");
 }
 
+TEST(Keyboard, StoresAWholeFormulaWithAnArrow)
+{
+    Hands hands;
+    AppWindow window("1 | 2\n3 | 4");
+    const auto press = [&](std::initializer_list<guint> keys) {
+        for (const guint key : keys)
+            hands.key(key);
+    };
+    window.click("C1");
+    hands.type("=A1+B1");
+    press({GDK_KEY_Down}); // as it does after a number
+    hands.type("=A2+");
+    press({GDK_KEY_Left, GDK_KEY_F4, GDK_KEY_Up, GDK_KEY_Return}); // which points
+    hands.type("=A1+B1");
+    press({GDK_KEY_F2, GDK_KEY_F2, GDK_KEY_Up, GDK_KEY_Return}); // and so it does when it is asked to
+    EXPECT_EQ(window.book.entered("C1") + window.book.entered("C2") + window.book.entered("C3"),
+              "=A1+B1=A2+$B$1=A1+C2");
+}
+
 TEST(Keyboard, IsntTakenBySavingAutomatically)
 {
     const ScratchFolder folder;
