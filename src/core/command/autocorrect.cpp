@@ -152,7 +152,7 @@ static constexpr const char *abbreviations[] = {
 // A word with its point. Short ones are taken for abbreviations, too, and numbers for dates.
 static bool ends_sentence(std::string_view word)
 {
-    constexpr glong SHORTEST = 4;
+    constexpr glong SHORTEST = 5;
     word.remove_suffix(1);
     const std::string letters(word);
     return g_utf8_strlen(letters.c_str(), -1) >= SHORTEST && word_at(letters, 0).size() == letters.size() &&

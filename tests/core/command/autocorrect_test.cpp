@@ -18,6 +18,7 @@ TEST(Autocorrect, CorrectsWhatIsTyped)
         {"PCs, TVs and BOoks", "PCs, Tvs and Books"},
         {"It rains. über uns", "It rains. Über uns"},
         {"Really? yes! ok. no", "Really? Yes! Ok. no"},
+        {"evtl. morgen, incl. tax", "evtl. morgen, incl. tax"},
         {"from 24. dec. to hrly. rates incl. tax", "from 24. dec. to hrly. rates incl. tax"},
         {"=[monday.quadrel]Sheet1!A1&\"TVs\"", "=[monday.quadrel]Sheet1!A1&\"TVs\""},
         {"+[monday.quadrel]Sheet1!A1", "+[monday.quadrel]Sheet1!A1"}, // the cell was pointed at
