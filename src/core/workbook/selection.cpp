@@ -1,6 +1,7 @@
 #include "core/workbook/selection.h"
 
 #include "base/text.h"
+#include "core/format/format.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
@@ -380,7 +381,7 @@ std::string selection_to_string(const SheetView *sv, bool include_sheet_name)
     };
     for (const Range &range : sv->selections) {
         if (!text.empty())
-            text += ',';
+            text += format_get_arg_sep(); // as it is read back
         if (include_sheet_name)
             text += sv->sheet->name_quoted + "!";
         append(range.start);

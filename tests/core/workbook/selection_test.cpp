@@ -1,9 +1,11 @@
+#include "core/formula/range_text.h"
 #include "core/formula/reference_text.h"
 #include "core/sheet/colrow.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/selection.h"
 #include "support/area.h"
+#include "support/comma_locale.h"
 #include "support/test_book.h"
 
 #include <gtest/gtest.h>
@@ -42,6 +44,19 @@ TEST(Selection, WithoutIntersectionsNoCellLiesInTwoRanges)
                     held += range_contains(&piece, col, row);
                 EXPECT_EQ(held, sv_is_pos_selected(sv, col, row) ? 1 : 0) << cell_coord_name(col, row);
             }
+    }
+}
+
+TEST(Selection, IsReadBackInEachCountry)
+{
+    TestBook book("1");
+    SheetView *sv = book.sheet()->sheet_views.front();
+    sv_selection_add_pos(sv, 2, 2);
+    for (const bool comma : {false, true}) {
+        std::optional<CommaLocale> locale;
+        if (comma)
+            locale.emplace();
+        EXPECT_EQ(global_range_list_parse(book.sheet(), selection_to_string(sv, true).c_str()).size(), 2u);
     }
 }
 
