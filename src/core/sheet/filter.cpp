@@ -354,7 +354,7 @@ static void leave_sheet(QdlFilter *filter, int first_row, int last_row)
     sheet->priv.filters_changed = true;
     sheet_set_dirty(sheet, true);
     std::erase(sheet->filters, filter);
-    if (first_row > last_row)
+    if (first_row > last_row || !filter->is_active) // without a condition it has hidden none
         return;
     mark_rows(sheet, first_row, last_row, false);
     colrow_set_visibility(sheet, false, true, first_row, last_row);

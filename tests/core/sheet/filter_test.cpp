@@ -448,6 +448,16 @@ TEST(Filter, KeepsWhatItHidesOutOfTheSelectionsSum)
     }
 }
 
+TEST(Filter, ShowsNoRowsThatAPersonHasHidden)
+{
+    TestBook book("a\n1\n2");
+    colrow_set_visibility(book.sheet(), false, false, 1, 1);
+    QdlFilter *filter = filter_over(book.sheet(), "A1:A3");
+    qdl_filter_remove(filter);
+    qdl_filter_free(filter);
+    EXPECT_EQ(shown(book.sheet(), 3), "1 3");
+}
+
 TEST(Filter, TakesTheCursorFromWhatItHides)
 {
     for (const auto &[selected, left] : {std::pair("A3", "$A$4"), {"A3:A5", "$A$3:$A$5"}, {"A5:B5", "$A$6"}}) {
