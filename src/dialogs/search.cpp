@@ -69,7 +69,7 @@ static std::string content_of(const Match &match, const Cell *cell)
     }
     if (!cell)
         return "";
-    return match.locus == SRL_VALUE ? value_peek_string(cell->value) : cell_get_entered_text(cell);
+    return match.locus == SRL_VALUE ? cell_get_shown_text(cell) : cell_get_entered_text(cell);
 }
 
 void SearchDialog::show_cell(int index, int column, GValue *value) const

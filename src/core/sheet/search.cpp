@@ -360,7 +360,9 @@ bool search_replace_comment(const SearchReplace &sr, const EvalPos &ep, bool rep
 bool search_replace_value(const SearchReplace &sr, const EvalPos &ep)
 {
     const Cell *cell = sr.search_expression_results ? sheet_record_get(ep.sheet, ep.eval.col, ep.eval.row) : nullptr;
-    return cell && cell_has_expr(cell) && cell->value && search_match_string(sr, value_peek_string(cell->value));
+    return cell && cell_has_expr(cell) && cell->value &&
+           (search_match_string(sr, value_peek_string(cell->value)) || // with every digit
+            search_match_string(sr, cell_get_shown_text(cell).c_str()));
 }
 
 std::vector<SearchFilterResult> search_filter_matching(const SearchReplace &sr, const std::vector<EvalPos> &cells)

@@ -123,6 +123,18 @@ TEST(Search, TellsSheetsOfOneNameApart)
     EXPECT_EQ(search_collect_cells(sr, book.sheet()).size(), 2u);
 }
 
+TEST(Search, FindsResultsAsTheyAreSeen)
+{
+    TestBook book("12/24/2026 | | =1/3");
+    book.type("B1", "=A1+1");
+    for (const char *text : {"12/25/2026", "0.3333", "46381"}) {
+        SearchReplace sr = looking_for(text);
+        sr.search_expression_results = true;
+        ASSERT_FALSE(search_replace_verify(sr, false));
+        EXPECT_EQ(search_filter_matching(sr, search_collect_cells(sr, book.sheet())).size(), 1u) << text;
+    }
+}
+
 TEST(Search, LooksAtWhatWasAskedFor)
 {
     const TestBook book("'123 | 123 | =100+23 | x");
