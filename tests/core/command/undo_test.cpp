@@ -29,6 +29,7 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/entered_text.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/print_info.h"
 #include "core/sheet/range_guard.h"
@@ -406,12 +407,14 @@ static std::string contents_of(const TestBook &book)
     std::istringstream facts(snapshot(book.wb));
     std::string text;
     for (std::string fact; std::getline(facts, fact);)
-        text += (fact.find(" =") == std::string::npos ? fact : fact.substr(0, fact.rfind(" -> "))) + "\n";
+        if (fact.find(" QdlFilterField ") == std::string::npos) // the buttons come back with their filter, in any order
+            text += (fact.find(" =") == std::string::npos ? fact : fact.substr(0, fact.rfind(" -> "))) + "\n";
     return text;
 }
 
-// Whatever a person does one after the other: undone to the beginning, redone to the end, and undone again.
-TEST(Undo, LeadsBackThroughAnyHistory)
+// Whatever a person does one after the other: undone to the beginning, redone to the end, and undone again. What is refused
+// changes nothing.
+static void lead_back_through_any_history(bool has_filter)
 {
     std::mt19937 random(3);
     const auto below = [&](int n) { return int(random() % unsigned(n)); };
@@ -436,6 +439,11 @@ TEST(Undo, LeadsBackThroughAnyHistory)
 
     TestBook book(contents);
     fill(book);
+    if (has_filter) {
+        const Range table = area("A1:C7");
+        qdl_filter_set_condition(qdl_filter_new(book.sheet(), &table), 0,
+                                 qdl_filter_condition_new_single(FILTER_OP_NOT_EQUAL, value_new_int(5)), true);
+    }
     std::vector<std::string> states = {contents_of(book)};
     for (int step = 0; step < 400; ++step) {
         const std::vector<Sheet *> &sheets = book.wb->sheets;
@@ -522,6 +530,8 @@ TEST(Undo, LeadsBackThroughAnyHistory)
             if (sheet->sheet_objects.empty())
                 break;
             SheetObject *so = sheet->sheet_objects[size_t(below(int(sheet->sheet_objects.size())))];
+            if (!IS_CELL_COMMENT(so)) // a filter's button, which nobody can select
+                break;
             SheetObjectAnchor anchor;
             anchor.cell_bound = {range.start, range.start};
             if (below(2))
@@ -559,6 +569,8 @@ TEST(Undo, LeadsBackThroughAnyHistory)
         }
         if (book.wb->undo_commands.size() == states.size())
             states.push_back(contents_of(book));
+        else
+            ASSERT_EQ(contents_of(book), states.back()) << testing::PrintToString(book.wbc->errors);
         ASSERT_EQ(book.wb->undo_commands.size() + 1, states.size());
         if (states.size() == 100)
             break; // no more are kept
@@ -579,6 +591,12 @@ TEST(Undo, LeadsBackThroughAnyHistory)
         for (size_t to = 1; to < states.size(); ++to)
             ASSERT_TRUE(go(to));
     }
+}
+
+TEST(Undo, LeadsBackThroughAnyHistory)
+{
+    for (const bool has_filter : {false, true})
+        lead_back_through_any_history(has_filter);
 }
 
 TEST(AnalysisTool, LeavesNothingBehindWhenItFails)
