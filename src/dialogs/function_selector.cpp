@@ -5,11 +5,13 @@
 #include "core/prefs/prefs_store.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/window_dialog.h"
+#include "widgets/fields.h"
 #include "widgets/tree_rows.h"
 
 #include <glib/gi18n-lib.h>
 
 #include <algorithm>
+#include <cstring>
 
 // ---- What it shows
 
@@ -65,6 +67,7 @@ struct FunctionSelector : WindowDialog {
     void follow_plugins();
     void category_changed();
     void function_changed();
+    void name_typed();
     void accept();
 };
 
@@ -157,6 +160,33 @@ void FunctionSelector::function_changed()
     show_help(buffer, function_help(tokenized_help_find(help, "SYNTAX"), tokenized_help_find(help, "DESCRIPTION")));
 }
 
+// Chooses the first function that begins so, of all of them if there is none among those listed.
+void FunctionSelector::name_typed()
+{
+    const char *typed = text("name");
+    const auto begins_so = [&](const QdlFunc *func) {
+        return !g_ascii_strncasecmp(func->name.c_str(), typed, strlen(typed));
+    };
+    if (std::ranges::none_of(listed, begins_so))
+        tree_view_select_row(categories, ALL);
+    if (const auto found = std::ranges::find_if(listed, begins_so); found != listed.end())
+        tree_view_select_row(functions, int(found - listed.begin()));
+    else
+        gtk_tree_selection_unselect_all(gtk_tree_view_get_selection(functions));
+}
+
+// The arrows go through the functions while a name can be typed.
+static gboolean key_pressed(GtkWidget *, const GdkEventKey *event, FunctionSelector *selector)
+{
+    const int step = event->keyval == GDK_KEY_Down || event->keyval == GDK_KEY_KP_Down ? 1
+                     : event->keyval == GDK_KEY_Up || event->keyval == GDK_KEY_KP_Up   ? -1
+                                                                                        : 0;
+    const int row = selected_row(selector->functions) + step;
+    if (step != 0 && row >= 0 && row < int(selector->listed.size()))
+        tree_view_select_row(selector->functions, row);
+    return step != 0;
+}
+
 void FunctionSelector::accept()
 {
     const int row = selected_row(functions);
@@ -205,6 +235,9 @@ void dialog_function_select(WorkbookControlGUI *wbcg)
     selector->on<&FunctionSelector::function_changed>(gtk_tree_view_get_selection(selector->functions), "changed");
     selector->on<&FunctionSelector::accept>(selector->functions, "row-activated");
     selector->clicked<&FunctionSelector::accept>("ok_button");
+    quadrel_editable_enters(selector->window(), selector->widget("name"));
+    selector->on<&FunctionSelector::name_typed>(selector->widget("name"), "changed");
+    g_signal_connect(selector->widget("name"), "key-press-event", G_CALLBACK(key_pressed), selector);
     selector->list_groups();
     static constexpr auto changed = +[](GSignalInvocationHint *, guint, const GValue *, gpointer data) -> gboolean {
         static_cast<FunctionSelector *>(data)->follow_plugins();
@@ -214,5 +247,5 @@ void dialog_function_select(WorkbookControlGUI *wbcg)
     selector->plugin_hook = g_signal_add_emission_hook(g_signal_lookup("state_changed", qdl_plugin_get_type()), 0,
                                                        changed, selector, nullptr);
     selector->show();
-    gtk_widget_grab_focus(GTK_WIDGET(selector->functions)); // there a typed name is found
+    gtk_widget_grab_focus(selector->widget("name"));
 }

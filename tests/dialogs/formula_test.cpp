@@ -63,6 +63,20 @@ TEST_F(DialogTest, AnotherFunctionTakesOverTheArguments)
     dialog.press("ok_button");
 }
 
+TEST_F(DialogTest, AFunctionIsFoundByTheBeginningOfItsName)
+{
+    RealWindow window("2 | 3");
+    window.click("C1");
+    dialog_formula_guru(window.wbcg, nullptr);
+    const OpenDialog selector(window, "function-selector-dialog");
+    selector.type("name", "no such");
+    EXPECT_FALSE(gtk_widget_is_sensitive(selector["ok_button"]));
+    selector.type("name", "Prod");
+    selector.press("ok_button");
+    EXPECT_EQ(window.edit_line(), "=product()");
+    wbcg_edit_finish(window.wbcg, WBC_EDIT_REJECT);
+}
+
 TEST_F(DialogTest, AFunctionIsChosenForAnEmptyCell)
 {
     RealWindow window("2 | 3");
