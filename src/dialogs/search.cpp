@@ -152,6 +152,17 @@ void SearchDialog::search()
     cursor_changed();
 }
 
+// What is typed beside the matches is the next thing to look for.
+static gboolean typed(GtkWidget *, GdkEventKey *event, SearchDialog *dialog)
+{
+    if (!g_unichar_isgraph(gdk_keyval_to_unicode(event->keyval)) ||
+        event->state & (GDK_CONTROL_MASK | GDK_MOD1_MASK))
+        return false;
+    gtk_notebook_set_current_page(GTK_NOTEBOOK(dialog->widget("notebook")), 0);
+    gtk_widget_grab_focus(dialog->search_text); // which marks what was looked for last
+    return gtk_widget_event(dialog->search_text, reinterpret_cast<GdkEvent *>(event));
+}
+
 // Of fixed height and width: a million matches aren't measured.
 static void add_column(GtkTreeView *view, const char *title, int column, int width)
 {
@@ -182,6 +193,8 @@ void dialog_search(WorkbookControlGUI *wbcg)
     gtk_tree_view_set_fixed_height_mode(view, true);
     gtk_tree_view_set_model(view, GTK_TREE_MODEL(dialog->list.get()));
 
+    gtk_tree_view_set_enable_search(view, false);
+    g_signal_connect(view, "key-press-event", G_CALLBACK(typed), dialog);
     dialog->on<&SearchDialog::cursor_changed>(view, "cursor-changed");
     dialog->on<&SearchDialog::go_on>(view, "row-activated");
     dialog->clicked<&SearchDialog::go_back>("prev_button");

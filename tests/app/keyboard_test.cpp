@@ -356,6 +356,17 @@ TEST(Keyboard, GoesIntoTheTextWithF2AndBackToPointing)
     EXPECT_EQ(window.book.value("E5"), "4");
 }
 
+TEST(Keyboard, SearchesForWhatIsTypedBesideTheMatches)
+{
+    Hands hands;
+    AppWindow window("pear\nplum\nfig");
+    window.choose("EditFind");
+    ASSERT_TRUE(hands.wait_for([&] { return !gtk_window_is_active(wbcg_toplevel(window.wbcg)); }));
+    hands.type("plmu\nplum\n");
+    EXPECT_EQ(window.selection(), "$A$2");
+    hands.key(GDK_KEY_Escape);
+}
+
 TEST(Keyboard, StoresAWholeFormulaWithAnArrow)
 {
     Hands hands;
