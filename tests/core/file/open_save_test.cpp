@@ -145,3 +145,18 @@ TEST_F(OpenSave, ExportChangesNothingOfTheWorkbook)
     EXPECT_THAT(cc->errors, IsEmpty());
     EXPECT_THAT(cc->sensitive, ElementsAre(false, true));
 }
+
+TEST_F(OpenSave, KnowsWhoChangedItsFile)
+{
+    const Ref exporter(qdl_file_saver_new("export", "txt", "", FILE_FL_WRITE_ONLY, write_test_file));
+    folder.write("d.test", "TESTfirst");
+    WorkbookView *wbv = open("d.test");
+    ASSERT_TRUE(wbv);
+    Workbook *wb = wb_view_workbook(wbv);
+    sheet_cell_set_text(sheet_cell_get(workbook_sheet_by_index(wb, 0), 0, 0), "a longer text", nullptr);
+    EXPECT_TRUE(wb_view_save_as(wbv, exporter.get(), uri("d.test").c_str(), QDL_CMD_CONTEXT(cc.get())));
+    EXPECT_FALSE(workbook_file_has_changed(wb));
+    folder.write("d.test", "TESTsomebody else's");
+    EXPECT_TRUE(workbook_file_has_changed(wb));
+    workbook_unref(wb);
+}
