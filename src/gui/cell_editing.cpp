@@ -4,6 +4,8 @@
 #include "core/command/cmd_cell.h"
 #include "core/command/command.h"
 #include "core/format/recognise.h"
+#include "core/formula/eval_pos.h"
+#include "core/formula/expr.h"
 #include "core/formula/owned_expr.h"
 #include "core/formula/typed_text.h"
 #include "core/io/cmd_context.h"
@@ -575,6 +577,33 @@ static void refuse_lost_cell(WorkbookControlGUI *wbcg, bool *showed_dialog)
     gtk_window_set_focus(wbcg_toplevel(wbcg), GTK_WIDGET(wbcg_get_entry(wbcg)));
 }
 
+static bool reads_itself(const Cell *cell, Sheet *sheet)
+{
+    if (!cell || !cell_has_expr(cell))
+        return false;
+    EvalPos pos;
+    eval_pos_init(&pos, sheet, &cell->pos);
+    bool found = false;
+    for (Value *value : qdl_expr_get_ranges(cell->base.expression)) {
+        const OwnedValue owned(value);
+        Sheet *first, *last;
+        Range range;
+        rangeref_normalize(value_get_rangeref(value), &pos, &first, &last, &range);
+        found |= first == sheet && last == sheet && range_contains(&range, cell->pos.col, cell->pos.row);
+    }
+    return found;
+}
+
+// Some want it so, and others wonder why a sum that goes one row too far is wrong.
+static void tell_of_circle(WorkbookControlGUI *wbcg, Sheet *sheet, const CellPos &pos)
+{
+    const std::string cell = cell_coord_name(pos.col, pos.row);
+    wbcg_set_status_text(wbcg,
+                         reads_itself(sheet_cell_get(sheet, pos.col, pos.row), sheet)
+                             ? text_printf(_("The formula in %s reads %s itself"), cell.c_str(), cell.c_str()).c_str()
+                             : "");
+}
+
 // False when the person goes on editing.
 static bool store(WorkbookControlGUI *wbcg, SheetView *sv, EditResult result, bool *showed_dialog)
 {
@@ -598,6 +627,7 @@ static bool store(WorkbookControlGUI *wbcg, SheetView *sv, EditResult result, bo
                             : refused(cmd_area_set_text(wbcg, sv, text.c_str(), result == WBC_EDIT_ACCEPT_ARRAY));
     if (failed)
         return true;
+    tell_of_circle(wbcg, sheet, pos);
     const ValidationStatus status =
         validation_eval(wbcg, sheet_style_get(sheet, pos.col, pos.row), sheet, &pos, showed_dialog);
     if (status == VALIDATION_STATUS_VALID)

@@ -133,6 +133,22 @@ TEST(Editing, StoresTheTextOfARowThatIsFoldedAway)
     EXPECT_TRUE(sheet_row_is_hidden(window.book.sheet(), 1));
 }
 
+TEST(Editing, TellsThatAFormulaReadsItsOwnCell)
+{
+    RealWindow window("1\n2\n");
+    window.click("A3");
+    const auto status = [&] {
+        auto *bar = GTK_STATUSBAR(window.wbcg->status_text);
+        const Owned<GList, g_list_free> parts(
+            gtk_container_get_children(GTK_CONTAINER(gtk_statusbar_get_message_area(bar))));
+        return std::string(gtk_label_get_text(GTK_LABEL(parts->data)));
+    };
+    window.type("=sum(A1:A3)\n");
+    EXPECT_EQ(status(), "The formula in A3 reads A3 itself");
+    window.type("=sum(A1:A3)\n");
+    EXPECT_EQ(status(), "");
+}
+
 TEST(Editing, ProposesTextsOfTheColumnUntilSomethingIsDeleted)
 {
     RealWindow window("Apple\nBanana\n\n");
