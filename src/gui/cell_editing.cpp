@@ -594,14 +594,13 @@ static bool reads_itself(const Cell *cell, Sheet *sheet)
     return found;
 }
 
-// Some want it so, and others wonder why a sum that goes one row too far is wrong.
+// Some want it so, and others wonder why a sum that goes one row too far is wrong. The next change takes the text away.
 static void tell_of_circle(WorkbookControlGUI *wbcg, Sheet *sheet, const CellPos &pos)
 {
     const std::string cell = cell_coord_name(pos.col, pos.row);
-    wbcg_set_status_text(wbcg,
-                         reads_itself(sheet_cell_get(sheet, pos.col, pos.row), sheet)
-                             ? text_printf(_("The formula in %s reads %s itself"), cell.c_str(), cell.c_str()).c_str()
-                             : "");
+    if (reads_itself(sheet_cell_get(sheet, pos.col, pos.row), sheet))
+        wbcg_set_status_text(
+            wbcg, text_printf(_("The formula in %s reads %s itself"), cell.c_str(), cell.c_str()).c_str());
 }
 
 // False when the person goes on editing.

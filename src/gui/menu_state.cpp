@@ -4,6 +4,7 @@
 #include "core/workbook/clipboard.h"
 #include "core/workbook/sheet_view.h"
 #include "gui/sheet_control_gui.h"
+#include "gui/status_area.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -98,7 +99,10 @@ void menu_state_fill(WorkbookControlGUIClass *klass)
     klass->menu_state_update = menu_state_update;
     klass->menu_state_sheet_prefs = menu_state_sheet_prefs;
     klass->undo_redo_labels = [](WorkbookControl *wbc, const char *undo, const char *redo) {
-        wbcg_set_action_label(WORKBOOK_CONTROL_GUI(wbc), "Undo", _("_Undo"), undo, nullptr);
-        wbcg_set_action_label(WORKBOOK_CONTROL_GUI(wbc), "Redo", _("_Redo"), redo, nullptr);
+        WorkbookControlGUI *wbcg = WORKBOOK_CONTROL_GUI(wbc);
+        wbcg_set_action_label(wbcg, "Undo", _("_Undo"), undo, nullptr);
+        wbcg_set_action_label(wbcg, "Redo", _("_Redo"), redo, nullptr);
+        if (!wbcg->end_mode)
+            wbcg_set_status_text(wbcg, ""); // it spoke of the change before
     };
 }

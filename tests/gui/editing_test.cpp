@@ -145,6 +145,9 @@ TEST(Editing, TellsThatAFormulaReadsItsOwnCell)
     };
     window.type("=sum(A1:A3)\n");
     EXPECT_EQ(status(), "The formula in A3 reads A3 itself");
+    command_undo(window.wbcg);
+    EXPECT_EQ(status(), "");
+    window.click("A4");
     window.type("=sum(A1:A3)\n");
     EXPECT_EQ(status(), "");
 }
