@@ -95,6 +95,9 @@ static std::vector<std::string> items(const AppWindow &window, const char *menu)
 TEST(Menus, ListTheWindowsOfThisWorkbookFirst)
 {
     AppWindow window;
+    const auto come_to_be = [&](size_t count) { // the list follows a little later
+        return run_until([&] { return items(window, "/menubar/Windows").size() == count; });
+    };
     workbook_set_uri(window.book.wb, "file:///tmp/a_b");
     workbook_control_gui_new(wb_control_view(window.wbcg), nullptr); // a second window
     std::vector<Workbook *> others;
@@ -102,18 +105,15 @@ TEST(Menus, ListTheWindowsOfThisWorkbookFirst)
         others.push_back(workbook_new_with_sheets(1));
         workbook_control_gui_new(nullptr, others.back());
     }
-    run_for(0.2); // the list follows a little later
+    ASSERT_TRUE(come_to_be(9));
     const std::vector<std::string> listed = items(window, "/menubar/Windows");
-    ASSERT_EQ(listed.size(), 9u);
     EXPECT_EQ(listed[0] + "|" + listed[1] + "|" + listed[8].substr(0, 3), "_1 a__b:1|_2 a__b:2|_9 ");
     for (Workbook *wb : others)
         workbook_unref(wb);
     WorkbookControlGUI *third = workbook_control_gui_new(nullptr, window.book.wb);
-    run_for(0.2);
-    EXPECT_EQ(items(window, "/menubar/Windows").size(), 3u);
+    EXPECT_TRUE(come_to_be(3));
     gtk_widget_destroy(third->toplevel);
-    run_for(0.2);
-    EXPECT_EQ(items(window, "/menubar/Windows").size(), 2u);
+    EXPECT_TRUE(come_to_be(2));
 }
 
 static void set_full_screen(AppWindow &window, bool on)
