@@ -84,6 +84,8 @@ struct TestDesktop {
         XSync(others, True);
     }
 
+    void leave_alone() const { XSelectInput(others, root(), NoEventMask); } // windows show at once again
+
     // What the program asks of the window manager next.
     std::string next_messages() const
     {

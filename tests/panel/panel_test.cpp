@@ -8,7 +8,11 @@ namespace
 {
 class PanelTest : public testing::Test {
 protected:
-    void TearDown() override { test_desktop().announce({}); }
+    void TearDown() override
+    {
+        test_desktop().announce({});
+        test_desktop().leave_alone();
+    }
 
     void open()
     {
