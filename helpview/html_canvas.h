@@ -66,5 +66,5 @@ private:
     int letters; // the height of the page's usual ones, in pixels
     cairo_t *cr = nullptr;
     std::map<std::string, Picture> pictures; // by their addresses
-    std::set<std::string> sheets; // each is read once for a page: they may import each other in a circle
+    std::set<std::string> sheets;            // each is read once for a page: they may import each other in a circle
 };

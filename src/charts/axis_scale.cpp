@@ -124,8 +124,10 @@ static CountedFormat format_of_entry(const OvgAxis *axis, OvgAxisElem elem)
     const OvFormat *fmt = is_count ? nullptr : ovg_axis_get_format(axis);
     if (fmt && is_step && style_format_is_date_or_time(fmt)) { // no day, but a number of them, or hours
         const int shortest = shortest_time(fmt);
-        return CountedFormat(
-            ov_format_new_from_XL(shortest < 60 ? "[h]:mm:ss" : shortest <= 3600 ? "[h]:mm" : "General", false));
+        return CountedFormat(ov_format_new_from_XL(shortest < 60      ? "[h]:mm:ss"
+                                                   : shortest <= 3600 ? "[h]:mm"
+                                                                      : "General",
+                                                   false));
     }
     return CountedFormat::share(fmt ? const_cast<OvFormat *>(fmt) : ov_format_general());
 }

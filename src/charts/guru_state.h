@@ -43,6 +43,6 @@ GtkWidget *guru_types_new(GuruState *state); // its page, or null
 // ---- The second step
 
 void guru_tree_fill(GuruState *state);
-void guru_tree_show(GuruState *state);  // goes to what was added meanwhile
+void guru_tree_show(GuruState *state); // goes to what was added meanwhile
 // What is typed but not yet in the graph. False when it can't be read: the person was told.
 bool guru_tree_apply(GuruState *state);

@@ -88,8 +88,7 @@ static void paint_image(cairo_t *cr, const OvgStyleFill &fill, const OvgPathBox 
     else
         cairo_scale(cr, zoom, zoom);
     if (fill.image_fit == OVG_IMAGE_CENTRED)
-        cairo_translate(cr, std::max((w / zoom - image_w) / 2, 0.0),
-                        std::max((h / zoom - image_h) / 2, 0.0));
+        cairo_translate(cr, std::max((w / zoom - image_w) / 2, 0.0), std::max((h / zoom - image_h) / 2, 0.0));
     gdk_cairo_set_source_pixbuf(cr, fill.image.get(), 0, 0);
     if (fill.image_fit == OVG_IMAGE_TILED)
         cairo_pattern_set_extend(cairo_get_source(cr), CAIRO_EXTEND_REPEAT);

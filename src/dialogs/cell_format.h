@@ -70,10 +70,10 @@ struct ProtectionPage {
 
 struct ValidationPage {
     std::array<QdlExprEntry *, 2> expressions = {};
-    QdlExprEntry *wrong = nullptr;  // the one that is no expression: there is no rule then
-    std::string reason;             // why not
+    QdlExprEntry *wrong = nullptr;             // the one that is no expression: there is no rule then
+    std::string reason;                        // why not
     ValidationType type = VALIDATION_TYPE_ANY; // that was chosen last
-    bool has_unsaved_edits = false; // an expression was edited since `result` was brought up to date
+    bool has_unsaved_edits = false;            // an expression was edited since `result` was brought up to date
 };
 
 struct CellFormatState : WindowDialog {

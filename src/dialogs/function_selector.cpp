@@ -180,7 +180,7 @@ static gboolean key_pressed(GtkWidget *, const GdkEventKey *event, FunctionSelec
 {
     const int step = event->keyval == GDK_KEY_Down || event->keyval == GDK_KEY_KP_Down ? 1
                      : event->keyval == GDK_KEY_Up || event->keyval == GDK_KEY_KP_Up   ? -1
-                                                                                        : 0;
+                                                                                       : 0;
     const int row = selected_row(selector->functions) + step;
     if (step != 0 && row >= 0 && row < int(selector->listed.size()))
         tree_view_select_row(selector->functions, row);

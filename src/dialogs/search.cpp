@@ -155,8 +155,7 @@ void SearchDialog::search()
 // What is typed beside the matches is the next thing to look for.
 static gboolean typed(GtkWidget *, GdkEventKey *event, SearchDialog *dialog)
 {
-    if (!g_unichar_isgraph(gdk_keyval_to_unicode(event->keyval)) ||
-        event->state & (GDK_CONTROL_MASK | GDK_MOD1_MASK))
+    if (!g_unichar_isgraph(gdk_keyval_to_unicode(event->keyval)) || event->state & (GDK_CONTROL_MASK | GDK_MOD1_MASK))
         return false;
     gtk_notebook_set_current_page(GTK_NOTEBOOK(dialog->widget("notebook")), 0);
     gtk_widget_grab_focus(dialog->search_text); // which marks what was looked for last

@@ -599,8 +599,8 @@ static void tell_of_circle(WorkbookControlGUI *wbcg, Sheet *sheet, const CellPos
 {
     const std::string cell = cell_coord_name(pos.col, pos.row);
     if (reads_itself(sheet_cell_get(sheet, pos.col, pos.row), sheet))
-        wbcg_set_status_text(
-            wbcg, text_printf(_("The formula in %s reads %s itself"), cell.c_str(), cell.c_str()).c_str());
+        wbcg_set_status_text(wbcg,
+                             text_printf(_("The formula in %s reads %s itself"), cell.c_str(), cell.c_str()).c_str());
 }
 
 // False when the person goes on editing.

@@ -45,9 +45,9 @@ struct CellEditing {
 
     Ref<Complete> auto_complete; // null when no text is proposed
     bool auto_completing = false;
-    std::string completion_text; // the last proposal; empty for none
+    std::string completion_text;     // the last proposal; empty for none
     std::optional<bool> is_complete; // the text stands in the column as it is; none: nobody has looked yet
-    size_t max_entry_len = 0;    // in bytes, in this edit
+    size_t max_entry_len = 0;        // in bytes, in this edit
 };
 
 void wbcg_edit_ctor(WorkbookControlGUI *wbcg); // makes the edit line

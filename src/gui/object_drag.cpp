@@ -210,8 +210,9 @@ void object_drag_end(QdlPane *pane, guint32 time)
         height *= qdl_app_dpi_to_pixels();
         // A photo may be larger than the window: its points shall be in reach.
         GtkWidget *grid = GTK_WIDGET(pane->gcanvas);
-        const double scale = std::min({1.0, gtk_widget_get_allocated_width(grid) / (width * pane->gcanvas->pixels_per_unit),
-                                       gtk_widget_get_allocated_height(grid) / (height * pane->gcanvas->pixels_per_unit)});
+        const double scale =
+            std::min({1.0, gtk_widget_get_allocated_width(grid) / (width * pane->gcanvas->pixels_per_unit),
+                      gtk_widget_get_allocated_height(grid) / (height * pane->gcanvas->pixels_per_unit)});
         scg_objects_drag(scg, width * scale, height * scale, handle, false);
         scg_objects_drag_commit(scg, handle, true);
     }

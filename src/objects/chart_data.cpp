@@ -47,7 +47,7 @@ struct QdlOvDataScalar : OvDataScalar, QdlOvDataScalarFields {
 struct QdlOvDataVector;
 struct QdlOvDataVectorFields : CellDataOf<QdlOvDataVector> {
     std::vector<double> buffer;
-    bool as_col = false; // it runs down a column
+    bool as_col = false;      // it runs down a column
     bool is_filtered = false; // the graph's other data say whether the hidden rows are left out
 };
 struct QdlOvDataVector : OvDataVector, QdlOvDataVectorFields {

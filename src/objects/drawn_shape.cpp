@@ -66,7 +66,7 @@ static void dress_shape(OvgStyle *style, OvCanvasItem *shape)
         re->fill.fill_path = nullptr;
         if (style->fill.type != OVG_FILL_STYLE_PATTERN || !is_solid)
             re->fill.fill_path = [re, kept = Ref<OvgStyle>::share(style)](cairo_t *cr, double x1, double y1, double x2,
-                                                                         double y2) {
+                                                                          double y2) {
                 ovg_style_fill_path(cr, kept->fill, {x1, y1, x2, y2}, re->canvas->pixels_per_unit);
             };
     }

@@ -8,8 +8,8 @@
 #include "objects/chart_data.h"
 
 struct SheetObjectGraphFields {
-    Ref<OvgGraph> graph;             // null only when a file had none
-    Ref<OvgRendererPixbuf> renderer; // of all its views
+    Ref<OvgGraph> graph;               // null only when a file had none
+    Ref<OvgRendererPixbuf> renderer;   // of all its views
     std::optional<AttachedGraph> data; // while it lies on a sheet, or waits for its place there
 };
 struct SheetObjectGraph : SheetObject, SheetObjectGraphFields {};

@@ -344,9 +344,8 @@ static std::vector<bool> filled_pages(const Sheet *sheet, const Range &used, con
             col_group.each(left, right, [&, r](int c) { fill(c, r); });
     for (const SheetObject *so : sheet->sheet_objects) {
         const Range &place = *sheet_object_get_range(so);
-        row_group.each(place.start.row, place.end.row, [&](int r) {
-            col_group.each(place.start.col, place.end.col, [&](int c) { fill(c, r); });
-        });
+        row_group.each(place.start.row, place.end.row,
+                       [&](int r) { col_group.each(place.start.col, place.end.col, [&](int c) { fill(c, r); }); });
     }
     return filled;
 }

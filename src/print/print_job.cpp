@@ -153,8 +153,7 @@ void PagePrinter::objects(const Range &range, double x, double y)
 
 void PagePrinter::block(const Range &range, double x, double y, int col_before, int row_before)
 {
-    print_cell_range(cr, sheet, range, x, y,
-                     {!pi.print_grid_lines, pi.print_black_and_white, col_before, row_before});
+    print_cell_range(cr, sheet, range, x, y, {!pi.print_grid_lines, pi.print_black_and_white, col_before, row_before});
     const double width = width_of(sheet, range), height = height_of(sheet, range);
     cairo_save(cr);
     outline(x, y, width, height);

@@ -257,8 +257,7 @@ static void take_choices(PrintRequest *request, GtkPrintOperation *operation)
     GtkPrintSettings *settings = gtk_print_operation_get_print_settings(operation);
     if (const char *printer = gtk_print_settings_get_printer(settings))
         last_printer = printer;
-    printer_config_from_gtk(config.get(), settings,
-                            gtk_print_operation_get_default_page_setup(operation));
+    printer_config_from_gtk(config.get(), settings, gtk_print_operation_get_default_page_setup(operation));
     print_info_load_config(&request->pi, config.get());
     request->pi.margins = margins;
     keep_with_sheet(request);

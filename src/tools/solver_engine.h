@@ -42,7 +42,7 @@ struct SolverAlgorithm {
     int (*get_iterations)(void *program); // -1 when the engine doesn't count
     // False: it can't.
     bool (*set_option)(void *program, SolverOption option, const bool *flag, const double *number, const int *count);
-    void (*print)(void *program);         // the model, to the standard output
+    void (*print)(void *program); // the model, to the standard output
 };
 
 double solver_clock(); // seconds

@@ -115,7 +115,7 @@ static void make_entry(EditableLabel *el)
     gtk_box_pack_start(GTK_BOX(gtk_bin_get_child(GTK_BIN(el))), entry, true, true, 0);
     gtk_widget_set_no_show_all(entry, true);
     gtk_entry_set_input_hints(GTK_ENTRY(entry), GTK_INPUT_HINT_NO_EMOJI); // their list would take the keyboard
-    widget_add_css(entry, "entry { padding: 0 1px; min-height: 0; }"); // the tab stays as high as it is
+    widget_add_css(entry, "entry { padding: 0 1px; min-height: 0; }");    // the tab stays as high as it is
     g_signal_connect(entry, "changed", G_CALLBACK(text_changed), nullptr);
     g_signal_connect_swapped(entry, "activate", G_CALLBACK(editable_label_finish_editing), el);
     g_signal_connect(entry, "focus-out-event", G_CALLBACK(left), el);

@@ -73,7 +73,8 @@ void qdl_expr_expr_find_range(QdlExprEntry *gee)
         const char *formula = qdl_expr_char_start_p(text);
         gee->rangesel.text_start = formula ? int(formula - text) : 0;
         gee->rangesel.text_end = gtk_entry_get_text_length(GTK_ENTRY(gee->entry));
-    } else if (int start, end; get_marked_part(gee, &start, &end)) { // what is picked replaces it, as what is typed does
+    } else if (int start, end;
+               get_marked_part(gee, &start, &end)) { // what is picked replaces it, as what is typed does
         gee->rangesel.text_start = start;
         gee->rangesel.text_end = end;
     }
@@ -105,7 +106,8 @@ static void write_reference(QdlExprEntry *gee)
         gee->entry_changed.block(); // nobody needs to see the text without a reference
         gtk_editable_delete_text(field_of(gee), span.text_start, span.text_end);
         gee->entry_changed.unblock();
-        const ReferenceSpan written = span; // whoever hears of the new text looks around the cursor, which isn't there yet
+        const ReferenceSpan written =
+            span; // whoever hears of the new text looks around the cursor, which isn't there yet
         int end = span.text_start;
         gtk_editable_insert_text(field_of(gee), reference.c_str(), -1, &end);
         span = written;

@@ -18,7 +18,7 @@ struct FontSelectorFields {
     Ref<GtkBuilder> gui;
     OwnedStyle mstyle;
     OwnedValue value;
-    bool updating = false; // the lists follow the entry
+    bool updating = false;         // the lists follow the entry
     double size_before_typing = 0; // 0: nobody has typed one
 };
 struct FontSelector : GtkBox, FontSelectorFields {};

@@ -107,7 +107,8 @@ TEST(FormatActions, ChosenAgainTakeTheAlignmentAway)
 TEST(FormatActions, MergingAsksBeforeContentsAreLost)
 {
     AppWindow window("one | two\n\n | three");
-    for (const auto &[range, answer, after] : {std::tuple("A1:B1", GTK_RESPONSE_NO, "two"), {"A1:B1", GTK_RESPONSE_YES, ""}}) {
+    for (const auto &[range, answer, after] :
+         {std::tuple("A1:B1", GTK_RESPONSE_NO, "two"), {"A1:B1", GTK_RESPONSE_YES, ""}}) {
         window.select(range);
         answer_next(answer);
         window.choose("MergeAndCenter");

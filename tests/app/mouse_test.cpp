@@ -368,11 +368,11 @@ TEST(Mouse, ADoubleClickOpensADrawingsDialogAndANewLabelAsksForItsText)
     AppWindow window;
     static std::vector<const SheetObject *> asked;
     asked.clear();
-    const auto before = std::exchange(so_drawing_edit_style, [](SheetObject *so, SheetControl *, OvgStyle *,
-                                                                OvgStyle *default_style, const char *) {
-        const Ref owner(default_style);
-        asked.push_back(so);
-    });
+    const auto before = std::exchange(
+        so_drawing_edit_style, [](SheetObject *so, SheetControl *, OvgStyle *, OvgStyle *default_style, const char *) {
+            const Ref owner(default_style);
+            asked.push_back(so);
+        });
     window.choose("CreateRectangle");
     window.drag("B2", "C4");
     window.key(GDK_KEY_Escape);

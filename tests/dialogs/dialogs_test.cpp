@@ -19,9 +19,7 @@
 TEST_F(DialogTest, PasteSpecialPastesWhatWasChosen)
 {
     RealWindow window("1 | 5\n2 | 6");
-    const auto select = [&](int col, int rows) {
-        sv_go_to(window.view(), {{col, 0}, {col, rows - 1}});
-    };
+    const auto select = [&](int col, int rows) { sv_go_to(window.view(), {{col, 0}, {col, rows - 1}}); };
     select(0, 2);
     sv_selection_copy(window.view(), window.wbcg);
     select(1, 2);

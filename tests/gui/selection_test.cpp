@@ -31,10 +31,7 @@ struct Window {
         qdl_app_clipboard_clear(true);
     }
     static GtkClipboard *clipboard() { return gtk_clipboard_get(GDK_SELECTION_CLIPBOARD); }
-    void select(int col, int row, int to_col, int to_row)
-    {
-        sv_go_to(view(), {{col, row}, {to_col, to_row}});
-    }
+    void select(int col, int row, int to_col, int to_row) { sv_go_to(view(), {{col, row}, {to_col, to_row}}); }
     SheetView *view() { return wb_control_cur_sheet_view(wbcg); }
     void wait_for(const char *place)
     {

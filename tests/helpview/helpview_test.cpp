@@ -109,10 +109,7 @@ protected:
         settle();
     }
 
-    static void settle()
-    {
-        run_until_quiet();
-    }
+    static void settle() { run_until_quiet(); }
 
     // The colour that the reader sees at a place of the page.
     std::string colour(int x = 300, int y = 300)

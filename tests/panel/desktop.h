@@ -63,10 +63,7 @@ struct TestDesktop {
     }
 
     // Lets the program under test run for a while.
-    static void wait(int milliseconds)
-    {
-        run_for(milliseconds / 1000.0);
-    }
+    static void wait(int milliseconds) { run_for(milliseconds / 1000.0); }
 
     // Lets it run until something holds; not for ever.
     template <class Condition>

@@ -40,7 +40,7 @@ public:
 
     void hold(unsigned modifiers); // Shift, Control and Alt, until the next call
     void key(guint keyval, unsigned modifiers = 0);
-    void type(const char *text); // "\n" is Enter, "\t" Tab
+    void type(const char *text);       // "\n" is Enter, "\t" Tab
     void type_ahead(const char *text); // the same, before the program has looked at the first letter
 
     void settle(); // until the program has done all that follows from this

@@ -144,9 +144,9 @@ static std::string correct_initial_caps(const std::string &text)
 
 // Tables are full of them, and seldom have sentences.
 static constexpr const char *abbreviations[] = {
-    "acct",  "approx", "asst", "bldg", "corp", "dept",    "excl", "govt", "incl", "intl", "mgmt", "misc",
-    "prof",  "resp",   "temp", "univ", "bspw", "einschl", "evtl", "exkl", "inkl", "insb", "bzgl", "zzgl",
-    "abzgl", "jährl",  "tägl",
+    "acct", "approx", "asst", "bldg", "corp", "dept", "excl",  "govt",  "incl",
+    "intl", "mgmt",   "misc", "prof", "resp", "temp", "univ",  "bspw",  "einschl",
+    "evtl", "exkl",   "inkl", "insb", "bzgl", "zzgl", "abzgl", "jährl", "tägl",
 };
 
 // A word with its point. Short ones are taken for abbreviations, too, and numbers for dates.
@@ -156,7 +156,8 @@ static bool ends_sentence(std::string_view word)
     word.remove_suffix(1);
     const std::string letters(word);
     return g_utf8_strlen(letters.c_str(), -1) >= SHORTEST && word_at(letters, 0).size() == letters.size() &&
-           std::ranges::none_of(abbreviations, [&](const char *known) { return qdl_ascii_strcase_equal(letters, known); }) &&
+           std::ranges::none_of(abbreviations,
+                                [&](const char *known) { return qdl_ascii_strcase_equal(letters, known); }) &&
            !is_exception(AUTOCORRECT_FIRST_LETTER_EXCEPTIONS, letters);
 }
 

@@ -22,8 +22,9 @@
 static std::optional<std::string> missing_place(const std::string &text)
 {
     const size_t letters = text.find_first_of("0123456789"), digits = text.find_first_not_of("0123456789", letters);
-    const bool is_cell = (letters == 1 || letters == 2) && digits == text.npos &&
-                         std::all_of(text.begin(), text.begin() + int(letters), [](char c) { return g_ascii_isalpha(c); });
+    const bool is_cell =
+        (letters == 1 || letters == 2) && digits == text.npos &&
+        std::all_of(text.begin(), text.begin() + int(letters), [](char c) { return g_ascii_isalpha(c); });
     if (is_cell)
         return text_printf(_("There is no cell %s: the last one is %s."), text.c_str(),
                            cell_coord_name(SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1));

@@ -168,8 +168,7 @@ bool wb_view_save_as(WorkbookView *wbv, QdlFileSaver *fs, const char *uri, QdlCm
     const bool is_written = !quadrel_io_error_occurred(ioc.get());
     if (is_written && !is_moved) // a text file, too, which doesn't become the workbook's own
         wb->file_stamp = ov_file_stamp(uri);
-    if (is_written && workbook_set_saveinfo(wb, qdl_file_saver_get_format_level(fs), fs) &&
-        workbook_set_uri(wb, uri)) {
+    if (is_written && workbook_set_saveinfo(wb, qdl_file_saver_get_format_level(fs), fs) && workbook_set_uri(wb, uri)) {
         wb->file_stamp = ov_file_stamp(uri);
         workbook_set_dirty(wb, false);
         if (is_moved)

@@ -17,8 +17,8 @@ G_BEGIN_DECLS
 int range_count(const double *xs, int n, double *res);
 int range_sum(const double *xs, int n, double *res);
 int range_sumsq(const double *xs, int n, double *res);
-int range_hypot(const double *xs, int n, double *res);   // the root of the sum of squares
-int range_product(const double *xs, int n, double *res); // steps beyond the range of a double do no harm
+int range_hypot(const double *xs, int n, double *res);           // the root of the sum of squares
+int range_product(const double *xs, int n, double *res);         // steps beyond the range of a double do no harm
 int range_product_or_zero(const double *xs, int n, double *res); // 0 for an empty list, as worksheets have it
 // (k1 + k2 + ...)! / (k1! k2! ...) of the whole parts; none when a number is negative.
 int range_multinomial(const double *xs, int n, double *res);
