@@ -61,7 +61,8 @@ std::string number_get_entered_text(const Value *value, StyleFormat *shown, cons
             return text;
     if (style_format_is_date_or_time(own ? own : shown)) {
         const std::string &home = cell_formats_home().date, &date = home.empty() ? cell_formats(FMT_DATE)[1] : home;
-        for (const std::string &text : {std::string("h:mm:ss"), date, date + " h:mm", date + " h:mm:ss"}) {
+        for (const std::string &text : {std::string("h:mm:ss"), date, date + " h:mm", date + " h:mm:ss",
+                                        std::string("h:mm:ss.000"), std::string("yyyy-mm-dd hh:mm:ss.000")}) {
             const OwnedFormat format(style_format_new_XL(text.c_str(), false));
             if (const std::string day = written(format.get()); reads_back(day, true))
                 return day;

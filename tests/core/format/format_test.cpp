@@ -571,6 +571,8 @@ TEST(EnteredText, KeepsTheValueUnderAnyFormat)
         {1.4999999999999996, "\"$\"#,##0.00", "General", "$1.50"},
         {0.1, nullptr, "@", "0.1"},
         {38445, "d/m/yyyy", "General", "4/3/2005"}, // typed where the day comes first
+        {38345.25 + .25 / 86400, "yyyy-mm-dd\"T\"hh:mm:ss.00\"Z\"", "General", "2004-12-24 06:00:00.250"},
+        {.25 + .25 / 86400, "h:mm", "General", "6:00:00.250"},
     };
     for (const auto &c : cases) {
         TestBook book;
