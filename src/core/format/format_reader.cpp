@@ -50,7 +50,7 @@ FormatPiece FormatReader::taken(FormatPieceKind kind, size_t before, size_t behi
 
 bool FormatReader::is_separator(std::string_view separator) const
 {
-    if (strncmp(p, separator.data(), separator.size()) != 0)
+    if (*p != separator[0] || strncmp(p, separator.data(), separator.size()) != 0)
         return false;
     const char behind = p[separator.size()];
     return among_digits || (behind && strchr("0#?", behind));
@@ -110,7 +110,8 @@ FormatPiece FormatReader::read()
     case '0':
     case '#':
     case '?':
-        p += strspn(p, "0#?");
+        while (*p == '0' || *p == '#' || *p == '?')
+            ++p;
         return taken(DIGITS);
     case '%':
         ++p;

@@ -226,6 +226,7 @@ private:
     void general();
     void literal(std::string_view text);
     void commas(const FormatPiece &piece);
+    void digits(std::string_view places);
     void point();
     void exponent(char letter);
     void round_to_whole();
@@ -539,6 +540,26 @@ void SectionRenderer::date_or_time(const FormatPiece &piece)
     look_at_digits(begin);
 }
 
+void SectionRenderer::digits(std::string_view places)
+{
+    int required = 0, spaces = 0;
+    for (const char c : places) {
+        required += c == '0';
+        spaces += c != '#';
+    }
+    const int count = int(places.size());
+    if (plan.decimal_seen) {
+        plan.right_req += required;
+        plan.right_spaces += spaces;
+        plan.right_optional += count - required;
+    } else {
+        plan.left_req += required;
+        plan.left_spaces += spaces;
+        plan.left_places += count;
+    }
+    can_render = true;
+}
+
 void SectionRenderer::render()
 {
     if (number < 0) {
@@ -554,15 +575,7 @@ void SectionRenderer::render()
     for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;) {
         switch (piece.kind) {
         case FormatPieceKind::DIGITS:
-            for (const char c : piece.all) {
-                if (c == '0')
-                    ++(plan.decimal_seen ? plan.right_req : plan.left_req);
-                if (c != '#')
-                    ++(plan.decimal_seen ? plan.right_spaces : plan.left_spaces);
-                plan.right_optional += plan.decimal_seen && c != '0';
-                plan.left_places += !plan.decimal_seen;
-            }
-            can_render = true;
+            digits(piece.all);
             break;
         case FormatPieceKind::POINT:
             point();

@@ -725,8 +725,6 @@ static void combine_matchers()
 // The place of the first matcher whose pattern fits, or behind the last.
 static size_t first_matcher(const char *text)
 {
-    if (!strpbrk(text, "0123456789")) // each of them reads some digit
-        return matchers.size();
     if (!any.regexp.pattern || any.generation != format_locale_generation())
         combine_matchers();
     if (ov_regexec(&any.regexp, text, any.groups.size(), any.groups.data()) != OV_REG_NOERROR)
@@ -971,7 +969,7 @@ Value *format_match(const char *text, StyleFormat *cur_fmt, const QdlDateConvent
             return value;
     if (Value *value = format_match_simple(text))
         return value;
-    if (!is_short)
+    if (!is_short || !strpbrk(text, "0123456789")) // what follows reads some digit
         return nullptr;
     if (cur_fmt)
         if (Value *value = number_with_unit(text, cur_fmt, date_conv))
