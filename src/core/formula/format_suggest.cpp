@@ -48,6 +48,12 @@ static Suggestion suggest_cell(const QdlExpr *expr, const EvalPos *epos)
     return cell ? Suggestion{{}, telling_format(cell)} : UNKNOWN;
 }
 
+// The text above a column of amounts says nothing about their sum.
+static bool is_heading(const Cell *cell)
+{
+    return cell->value && cell->value->type == VALUE_STRING && style_format_is_general(cell_get_format(cell));
+}
+
 static Suggestion suggest_constant(const Value *value, const EvalPos *epos)
 {
     Suggestion result;
@@ -60,7 +66,7 @@ static Suggestion suggest_constant(const Value *value, const EvalPos *epos)
         if (epos->sheet)
             workbook_foreach_cell_in_range(epos, value, CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY | CELL_WALK_LOOK,
                                            [&](Sheet *, int, int, Cell *cell) -> Value * {
-                                               result.format = telling_format(cell);
+                                               result.format = is_heading(cell) ? nullptr : telling_format(cell);
                                                return result.format ? value_terminate_err : nullptr;
                                            });
         return result;
