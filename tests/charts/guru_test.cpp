@@ -145,6 +145,18 @@ TEST(ChartGuru, AddsAndMovesWhatIsChosen)
     EXPECT_EQ(guru.names(), "Graph Chart1 Grid1 X-Axis1 Y-Axis1 Stub1 Stub2 Series1 [Series2]");
 }
 
+TEST(ChartGuru, ShowsTheTopOfWhatIsChosen)
+{
+    StubChart c;
+    c.add_plot();
+    OpenGuru guru(c.graph.get());
+    guru.choose("0:0:1");
+    GtkAdjustment *scrolled = gtk_scrollable_get_vadjustment(GTK_SCROLLABLE(guru.widget("prop_alignment")));
+    gtk_adjustment_configure(scrolled, 40, 0, 500, 1, 10, 100); // as on a small screen
+    guru.choose("0:0:2");
+    EXPECT_EQ(gtk_adjustment_get_value(scrolled), 0);
+}
+
 TEST(ChartGuru, OffersAgainWhatWasDeleted)
 {
     StubChart c;
