@@ -295,10 +295,12 @@ CellPos SheetKey::movement_start() const
 
 void SheetKey::to_last_used()
 {
-    const Range used = sheet_get_extent(scg->sheet, false);
-    const CellPos pos = movement_start();
-    movement()(scg, used.end.col - pos.col, false, true);
-    movement()(scg, used.end.row - pos.row, false, false);
+    const CellPos used = sheet_get_extent(scg->sheet, false).end, pos = movement_start();
+    const auto seen = [&](bool is_col, int last) {
+        return std::max(colrow_find_adjacent_visible(scg->sheet, is_col, last, false), 0);
+    };
+    movement()(scg, seen(true, used.col) - pos.col, false, true);
+    movement()(scg, seen(false, used.row) - pos.row, false, false);
 }
 
 SheetKey::Answer SheetKey::home()

@@ -90,11 +90,8 @@ void scg_rangesel_extend_to(SheetControlGUI *scg, int col, int row)
 void scg_rangesel_move(SheetControlGUI *scg, int count, bool jump, bool horizontal)
 {
     g_return_if_fail(IS_SHEET_CONTROL_GUI(scg));
-    auto [col, row] = scg->rangesel.active ? scg->rangesel.fixed_corner : scg->view->edit_pos_real;
-    if (horizontal)
-        col = sheet_find_boundary_horizontal(scg->sheet, col, row, row, count, jump);
-    else
-        row = sheet_find_boundary_vertical(scg->sheet, col, row, col, count, jump);
+    const CellPos from = scg->rangesel.active ? scg->rangesel.fixed_corner : scg->view->edit_pos_real;
+    const auto [col, row] = sheet_find_next_seen(scg->sheet, from, count, jump, horizontal);
     scg_rangesel_bound(scg, col, row, col, row);
     scg_make_cell_visible(scg, col, row, false, false);
     qdl_expr_entry_signal_update(entry_of(scg), false);

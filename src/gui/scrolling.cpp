@@ -251,19 +251,13 @@ void scg_scrollbars_connect(SheetControlGUI *scg)
 
 // ---- The cursor
 
-static int boundary(const Sheet *sheet, CellPos from, CellPos base, int count, bool jump, bool horizontal)
-{
-    return horizontal ? sheet_find_boundary_horizontal(sheet, from.col, from.row, base.row, count, jump)
-                      : sheet_find_boundary_vertical(sheet, from.col, from.row, base.col, count, jump);
-}
-
 void scg_cursor_move(SheetControlGUI *scg, int count, bool jump, bool horizontal)
 {
     SheetView *sv = scg->view;
     CellPos pos = sv->edit_pos_real;
     if (!wbcg_edit_finish(scg_get_wbcg(scg), WBC_EDIT_ACCEPT))
         return;
-    (horizontal ? pos.col : pos.row) = boundary(scg->sheet, pos, pos, count, jump, horizontal);
+    pos = sheet_find_next_seen(scg->sheet, pos, count, jump, horizontal);
     sv_selection_reset(sv);
     sv_cursor_set(sv, &pos, pos.col, pos.row, pos.col, pos.row, nullptr);
     sv_make_cell_visible(sv, pos.col, pos.row, false);
@@ -276,8 +270,12 @@ void scg_cursor_extend(SheetControlGUI *scg, int count, bool jump, bool horizont
     CellPos moved = sv->move_corner, shown = scg->pane[0].gcanvas->top_left;
     if (!wbcg_edit_finish(scg_get_wbcg(scg), WBC_EDIT_ACCEPT))
         return;
-    (horizontal ? moved.col : moved.row) = boundary(scg->sheet, moved, sv->base_corner, count, jump, horizontal);
-    (horizontal ? shown.col : shown.row) = horizontal ? moved.col : moved.row; // the other direction stays as it is
+    if (horizontal)
+        shown.col = moved.col =
+            sheet_find_boundary_horizontal(scg->sheet, moved.col, moved.row, sv->base_corner.row, count, jump);
+    else
+        shown.row = moved.row =
+            sheet_find_boundary_vertical(scg->sheet, moved.col, moved.row, sv->base_corner.col, count, jump);
     sv_selection_extend_to(sv, moved.col, moved.row);
     sv_make_cell_visible(sv, shown.col, shown.row, false);
 }

@@ -133,6 +133,10 @@ TEST(Window, FindsTheLastUsedCellFromWhereverAMovementBegins)
     window.key(GDK_KEY_Right);
     window.key(GDK_KEY_End, GDK_CONTROL_MASK);
     EXPECT_EQ(window.edit_line(), "=C3");
+    window.key(GDK_KEY_Escape);
+    colrow_set_visibility(window.book.sheet(), false, false, 1, 2);
+    window.key(GDK_KEY_End, GDK_CONTROL_MASK);
+    EXPECT_EQ(window.selection(), "$C$1");
 }
 
 TEST(Window, MovesOnWhereTheCellWasEdited)

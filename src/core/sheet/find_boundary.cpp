@@ -4,6 +4,9 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
 
+#include <algorithm>
+#include <utility>
+
 namespace
 {
 
@@ -57,9 +60,10 @@ static int find_boundary(const Line &line, int start, int count, bool jump)
         if (i > last)
             return last;
         if (!jump) {
-            if (line.is_hidden(i))
-                continue;
-            return i;
+            if (!line.is_hidden(i))
+                return i;
+            count = forward ? 1 : -1; // a page may end among hidden rows: on to the next one seen
+            continue;
         }
         if (i > line.max_used()) {
             if (forward)
@@ -90,4 +94,26 @@ int sheet_find_boundary_vertical(const Sheet *sheet, int move_col, int start_row
                                  bool jump_to_boundaries)
 {
     return find_boundary({sheet, false, move_col, base_col}, start_row, count, jump_to_boundaries);
+}
+
+CellPos sheet_find_next_seen(const Sheet *sheet, CellPos from, int count, bool jump_to_boundaries, bool horizontal)
+{
+    const int across = horizontal ? from.row : from.col;
+    const Line line = {sheet, horizontal, across, across};
+    int &place = horizontal ? from.col : from.row;
+    const int start = place;
+    for (;;) {
+        const int before = std::exchange(place, find_boundary(line, place, count, jump_to_boundaries));
+        if (!line.is_hidden(place))
+            return from;
+        const int seen = colrow_find_adjacent_visible(sheet, horizontal, place, count < 0);
+        if (count > 0 ? start < seen && seen < place : place < seen && seen < start) {
+            place = seen;
+            return from;
+        }
+        if (place == before) { // nothing is seen that way
+            place = start;
+            return from;
+        }
+    }
 }

@@ -10,3 +10,5 @@ int sheet_find_boundary_horizontal(const Sheet *sheet, int start_col, int move_r
                                    bool jump_to_boundaries);
 int sheet_find_boundary_vertical(const Sheet *sheet, int move_col, int start_row, int base_col, int count,
                                  bool jump_to_boundaries);
+// Where a cursor goes, which is always seen: not to the end of a block that is hidden, but to the last cell seen of it, or on.
+CellPos sheet_find_next_seen(const Sheet *sheet, CellPos from, int count, bool jump_to_boundaries, bool horizontal);

@@ -5,6 +5,7 @@
 #include "core/io/cmd_context.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
+#include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet_update.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/sheet_control.h"
@@ -163,7 +164,10 @@ void sv_go_to(SheetView *sv, const Range &range)
     const auto &[start, end] = range;
     sv_each_control(sv, sc_mode_edit);
     sv_selection_reset(sv);
-    sv_selection_add_range(sv, start.col, start.row, start.col, start.row, end.col, end.row);
+    // Of a range that begins with rows that a filter hides, the first cell seen takes what is typed.
+    const ColRowIndexList seen = sheet_rows_seen(sv->sheet, start.row, end.row);
+    sv_selection_add_range(sv, start.col, seen.empty() ? start.row : seen.front().first, start.col, start.row, end.col,
+                           end.row);
     sv_make_cell_visible(sv, end.col, end.row, false);
     sv_make_cell_visible(sv, start.col, start.row, false);
     sv_update(sv);

@@ -468,6 +468,9 @@ TEST(Filter, TakesTheCursorFromWhatItHides)
         sheet_update(book.sheet());
         EXPECT_EQ(selection_to_string(sv, false), left);
         EXPECT_FALSE(sheet_row_is_filtered(book.sheet(), sv->edit_pos.row));
+        sv_go_to(sv, area("A3:A5"));
+        EXPECT_EQ(sv->edit_pos, (CellPos{0, 3}));
+        EXPECT_EQ(selection_to_string(sv, false), "$A$3:$A$5");
         (void)cmd_delete_rows(book.wbc, book.sheet(), 3, 3); // rows 4 and 6
         EXPECT_FALSE(sheet_row_is_filtered(book.sheet(), sv->edit_pos.row));
     }

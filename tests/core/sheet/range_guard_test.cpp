@@ -72,6 +72,29 @@ TEST(DataBlock, JumpsFromEdgeToEdge)
     EXPECT_EQ(sheet_find_boundary_horizontal(empty.sheet(), 3, 0, 0, -1, true), 0);
 }
 
+TEST(DataBlock, LeadsTheCursorToWhatIsSeen)
+{
+    TestBook book("1\n2\n3\n4\n5\n6\n\n\n9\n10");
+    Sheet *sheet = book.sheet();
+    colrow_set_visibility(sheet, false, false, 1, 2);
+    colrow_set_visibility(sheet, false, false, 5, 5);
+    colrow_set_visibility(sheet, false, false, 8, 8);
+    const struct {
+        int from, count;
+        bool jump;
+        int to;
+    } cases[] = {
+        {0, 1, true, 4}, // row 6 is the block's last one, but hidden
+        {4, 1, true, 9},   {9, -1, true, 4}, {4, -1, true, 0},
+        {0, 1, false, 3},  {0, 5, false, 6}, // a page that ends in row 6
+        {7, -5, false, 0},
+    };
+    for (const auto &[from, count, jump, to] : cases)
+        EXPECT_EQ(sheet_find_next_seen(sheet, {0, from}, count, jump, false).row, to) << from << " " << count;
+    colrow_set_visibility(sheet, false, false, 6, SHEET_MAX_ROWS - 1);
+    EXPECT_EQ(sheet_find_next_seen(sheet, {0, 4}, 1, true, false).row, 4);
+}
+
 TEST(DataBlock, StepsOverWhatIsHiddenOrMerged)
 {
     TestBook book("1");
