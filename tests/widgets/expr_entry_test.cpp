@@ -126,6 +126,7 @@ TEST_F(ExprEntry, PickedRangesReplaceWhatStandsAtTheCursor)
         {"=Sheet2!A1|", "=B2"},
         {"=SUM(C:C|)", "=SUM(B2|)"},
         {"=foo|", "refused"},
+        {"=A1*19%|", "refused"},
         {"=\"A1|\"", "refused"},
         {"A1|", "refused"},
         {"|", "refused"},
