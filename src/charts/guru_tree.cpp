@@ -280,7 +280,8 @@ static void object_chosen(GtkTreeSelection *selection, GuruTree *tree)
     GtkWidget *editor = editor_of(tree);
     gtk_widget_show(editor);
     gtk_container_add(GTK_CONTAINER(tree->editor_place), editor);
-    gtk_adjustment_set_value(gtk_scrollable_get_vadjustment(GTK_SCROLLABLE(tree->editor_place)), 0); // its tabs are there
+    // Its tabs are at the top.
+    gtk_adjustment_set_value(gtk_scrollable_get_vadjustment(GTK_SCROLLABLE(tree->editor_place)), 0);
     make_room(tree);
 }
 

@@ -344,8 +344,7 @@ TEST(Keyboard, GoesIntoTheTextWithF2AndBackToPointing)
     hands.type("e\n");
     EXPECT_EQ(window.book.value("D4") + window.book.value("E4"), "3abcdef");
 
-    window.click("E5");
-    hands.type("=1+");
+    hands.type("=1+"); // a click here, soon after the first, would be a double one
     hands.key(GDK_KEY_F2);
     hands.key(GDK_KEY_Left);
     hands.key(GDK_KEY_End);
@@ -382,8 +381,11 @@ TEST(Keyboard, StoresAWholeFormulaWithAnArrow)
     press({GDK_KEY_Left, GDK_KEY_F4, GDK_KEY_Up, GDK_KEY_Return}); // which points
     hands.type("=A1+B1");
     press({GDK_KEY_F2, GDK_KEY_F2, GDK_KEY_Up, GDK_KEY_Return}); // and so it does when it is asked to
-    EXPECT_EQ(window.book.entered("C1") + window.book.entered("C2") + window.book.entered("C3"),
-              "=A1+B1=A2+$B$1=A1+C2");
+    hands.type("=A1*19%");
+    press({GDK_KEY_Down});
+    EXPECT_EQ(window.book.entered("C1") + window.book.entered("C2") + window.book.entered("C3") +
+                  window.book.entered("C4"),
+              "=A1+B1=A2+$B$1=A1+C2=A1*19%");
 }
 
 TEST(Keyboard, IsntTakenBySavingAutomatically)
