@@ -1,6 +1,7 @@
 #include "core/command/command.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
+#include "core/workbook/selection.h"
 #include "core/workbook/sheet_view.h"
 #include "gui/comment_popup.h"
 #include "gui/grid_canvas.h"
@@ -107,6 +108,8 @@ TEST(Window, GoesHomeWithWhatScrollsBesideFrozenCells)
     EXPECT_GT(cells->top_left.row, 3);
     window.key(GDK_KEY_Home, GDK_CONTROL_MASK);
     EXPECT_EQ(window.selection(), "$A$1");
+    EXPECT_EQ(std::pair(cells->top_left.col, cells->top_left.row), std::pair(1, 3));
+    sv_go_to(window.view(), {{0, 0}, {100, 1000}});
     EXPECT_EQ(std::pair(cells->top_left.col, cells->top_left.row), std::pair(1, 3));
 }
 

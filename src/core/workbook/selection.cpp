@@ -169,7 +169,10 @@ void sv_go_to(SheetView *sv, const Range &range)
     sv_selection_add_range(sv, start.col, seen.empty() ? start.row : seen.front().first, start.col, start.row, end.col,
                            end.row);
     sv_make_cell_visible(sv, end.col, end.row, false);
-    sv_make_cell_visible(sv, start.col, start.row, false);
+    // Its beginning is seen; of one that begins among frozen cells, which are always in view, that of the others.
+    const CellPos &scrolls = sv->unfrozen_top_left;
+    sv_make_cell_visible(sv, std::max(start.col, std::min(scrolls.col, end.col)),
+                         std::max(start.row, std::min(scrolls.row, end.row)), false);
     sv_update(sv);
 }
 
