@@ -171,8 +171,8 @@ static bool object_key(SheetControlGUI *scg, guint key, unsigned state)
 namespace
 {
 
-// Whether arrows point at cells. Behind a reference that was typed to its end, or a percentage, they store the formula and move
-// on, as they do behind a number; a mouse click still picks a cell there.
+// Whether arrows point at cells. Behind a reference that was typed to its end they store the formula and move on, as they do
+// behind a number; a mouse click still picks another cell in its place.
 bool arrows_point(const WorkbookControlGUI *wbcg, const SheetControlGUI *scg)
 {
     if (!wbcg_rangesel_possible(wbcg))
@@ -180,12 +180,8 @@ bool arrows_point(const WorkbookControlGUI *wbcg, const SheetControlGUI *scg)
     if (wbcg->rangesel || wbcg_edit_get_guru(wbcg) || wbcg->edit_line.points || scg->sheet != wbcg->editing_sheet)
         return true;
     GtkEntry *entry = wbcg_get_entry(wbcg);
-    if (gtk_editable_get_selection_bounds(GTK_EDITABLE(entry), nullptr, nullptr))
-        return true;
-    const char *text = gtk_entry_get_text(entry);
-    const int position = gtk_editable_get_position(GTK_EDITABLE(entry));
-    const char *cursor = g_utf8_offset_to_pointer(text, position);
-    return reference_may_follow(text, position) && (cursor == text || cursor[-1] != '%');
+    return gtk_editable_get_selection_bounds(GTK_EDITABLE(entry), nullptr, nullptr) ||
+           reference_may_follow(gtk_entry_get_text(entry), gtk_editable_get_position(GTK_EDITABLE(entry)));
 }
 
 class SheetKey {
