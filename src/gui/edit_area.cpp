@@ -11,6 +11,7 @@
 #include "gui/keyboard.h"
 #include "widgets/entry_width.h"
 #include "widgets/expr_entry.h"
+#include "widgets/fields.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -26,22 +27,6 @@ static void go_to_place(GtkEntry *entry, WorkbookControlGUI *wbcg)
     wb_view_selection_desc(wbcg->wb_view, true, wbcg);
 }
 
-static gboolean place_left(GtkEditable *entry)
-{
-    gtk_editable_select_region(entry, 0, 0);
-    return false;
-}
-
-// The first click chooses the whole text, so that typing replaces it, and so does a double click, also beside the text.
-static gboolean place_pressed(GtkWidget *entry, const GdkEventButton *event)
-{
-    if (event->button != 1 || (gtk_widget_has_focus(entry) && event->type == GDK_BUTTON_PRESS))
-        return false;
-    gtk_widget_grab_focus(entry);
-    gtk_editable_select_region(GTK_EDITABLE(entry), 0, -1);
-    return true;
-}
-
 static GtkWidget *place_entry_new(WorkbookControlGUI *wbcg)
 {
     GtkWidget *entry = gtk_entry_new();
@@ -50,8 +35,7 @@ static GtkWidget *place_entry_new(WorkbookControlGUI *wbcg)
     const char *last_cell = cell_coord_name(SHEET_MAX_COLS - 1, SHEET_MAX_ROWS - 1);
     entry_set_text_width(entry, text_width(entry, last_cell) * 3 / 2);
     g_signal_connect(entry, "activate", G_CALLBACK(go_to_place), wbcg);
-    g_signal_connect(entry, "focus-out-event", G_CALLBACK(place_left), nullptr);
-    g_signal_connect(entry, "button-press-event", G_CALLBACK(place_pressed), nullptr);
+    entry_is_replaced(entry);
     return entry;
 }
 

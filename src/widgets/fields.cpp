@@ -102,6 +102,24 @@ void focus_on_entry(GtkEntry *entry)
     gtk_editable_select_region(GTK_EDITABLE(entry), -1, 0); // the cursor stands at the beginning
 }
 
+void entry_is_replaced(GtkWidget *entry)
+{
+    // So does a double click, also beside the text.
+    static constexpr auto pressed = +[](GtkWidget *entry, const GdkEventButton *event) -> gboolean {
+        if (event->button != 1 || (gtk_widget_has_focus(entry) && event->type == GDK_BUTTON_PRESS))
+            return false;
+        gtk_widget_grab_focus(entry);
+        gtk_editable_select_region(GTK_EDITABLE(entry), 0, -1);
+        return true;
+    };
+    static constexpr auto left = +[](GtkEditable *entry) -> gboolean {
+        gtk_editable_select_region(entry, 0, 0);
+        return false;
+    };
+    g_signal_connect(entry, "button-press-event", G_CALLBACK(pressed), nullptr);
+    g_signal_connect(entry, "focus-out-event", G_CALLBACK(left), nullptr);
+}
+
 void qdl_widget_disable_focus(GtkWidget *widget)
 {
     if (GTK_IS_CONTAINER(widget))

@@ -29,6 +29,7 @@ void int_to_entry(GtkEntry *entry, int number);
 // themselves.
 void quadrel_editable_enters(GtkWindow *window, GtkWidget *editable);
 void focus_on_entry(GtkEntry *entry);             // with its whole text selected; null: nothing
+void entry_is_replaced(GtkWidget *entry);         // a first click chooses the whole text, as toolbars have it
 void qdl_widget_disable_focus(GtkWidget *widget); // and of all that it contains
 
 // Choosing the button leads to its entry, and typing into the entry chooses the button.

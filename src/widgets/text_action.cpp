@@ -1,6 +1,7 @@
 #include "widgets/text_action.h"
 
 #include "widgets/entry_width.h"
+#include "widgets/fields.h"
 
 // Whoever handles the action may correct the text.
 static gboolean text_chosen(GtkWidget *, const char *text, OvActionComboText *action)
@@ -50,6 +51,7 @@ static GtkWidget *create_tool_item(GtkAction *base)
     const int width = action->largest_elem.empty() ? widest_item(combo->entry, action->items.get())
                                                    : text_width(combo->entry, action->largest_elem.c_str());
     entry_set_text_width(combo->entry, width);
+    entry_is_replaced(combo->entry);
 
     g_signal_connect_object(widget, "entry_changed", G_CALLBACK(text_chosen), action, GConnectFlags(0));
     GtkWidget *item = combo_action_tool_item(action, widget, nullptr);

@@ -130,6 +130,16 @@ TEST(Mouse, TheButtonOfAFilterStoresWhatIsBeingTyped)
     hands.key(GDK_KEY_Escape);
 }
 
+TEST(Mouse, AClickChoosesTheWholeTextOfAToolbarsField)
+{
+    Hands hands;
+    AppWindow window;
+    combo_action_foreach<OvComboText>(window.wbc()->combos->zoom.get(),
+                                      [&](OvComboText *combo) { hands.click(combo->entry); });
+    hands.type("75\n");
+    EXPECT_EQ(window.book.sheet()->last_zoom_factor_used, 0.75);
+}
+
 TEST(Mouse, OneClickSelectsOneCell)
 {
     Hands hands;
