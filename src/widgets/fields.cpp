@@ -104,9 +104,14 @@ void focus_on_entry(GtkEntry *entry)
 
 void entry_is_replaced(GtkWidget *entry)
 {
-    // So does a double click, also beside the text.
+    // So does a double click, on the text or beside it. GTK must not see its second press: on chosen text that begins a drag.
     static constexpr auto pressed = +[](GtkWidget *entry, const GdkEventButton *event) -> gboolean {
-        if (event->button != 1 || (gtk_widget_has_focus(entry) && event->type == GDK_BUTTON_PRESS))
+        static const char last_press[] = "last-press";
+        const guint32 before = GPOINTER_TO_UINT(g_object_get_data(G_OBJECT(entry), last_press));
+        g_object_set_data(G_OBJECT(entry), last_press, GUINT_TO_POINTER(event->time));
+        guint double_click_time;
+        g_object_get(gtk_widget_get_settings(entry), "gtk-double-click-time", &double_click_time, nullptr);
+        if (event->button != 1 || (gtk_widget_has_focus(entry) && event->time - before > double_click_time))
             return false;
         gtk_widget_grab_focus(entry);
         gtk_editable_select_region(GTK_EDITABLE(entry), 0, -1);

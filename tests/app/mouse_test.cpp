@@ -134,10 +134,16 @@ TEST(Mouse, AClickChoosesTheWholeTextOfAToolbarsField)
 {
     Hands hands;
     AppWindow window;
+    GtkWidget *entry = nullptr;
     combo_action_foreach<OvComboText>(window.wbc()->combos->zoom.get(),
-                                      [&](OvComboText *combo) { hands.click(combo->entry); });
+                                      [&](OvComboText *combo) { entry = combo->entry; });
+    hands.click(entry);
     hands.type("75\n");
     EXPECT_EQ(window.book.sheet()->last_zoom_factor_used, 0.75);
+    hands.point(entry, 12, 10);
+    hands.double_click();
+    hands.type("50\n");
+    EXPECT_EQ(window.book.sheet()->last_zoom_factor_used, 0.5);
 }
 
 TEST(Mouse, OneClickSelectsOneCell)
