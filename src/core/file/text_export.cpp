@@ -143,19 +143,17 @@ static std::string date_text(const Cell *cell)
         return "";
     if (stf_is_timestamp_format(format))
         return format_value(format, cell->value, nullptr, -1, cell_date_conv(cell));
-    static const auto make = [](const char *text) { return OwnedFormat(style_format_new_XL(text, false)); };
-    static const OwnedFormat day = make("yyyy-mm-dd"), time = make("[h]:mm:ss"), exact_time = make("[h]:mm:ss.000"),
-                             both = make("yyyy-mm-dd hh:mm:ss"), exact_both = make("yyyy-mm-dd hh:mm:ss.000");
     // A moment of which only the hour is shown has a date, too.
     constexpr double LONGEST_TIME = 366, SECOND = 1.0 / 86400;
     const double number = value_get_as_float(cell->value);
     const bool is_time =
         !style_format_is_date(format) && (number < LONGEST_TIME || format->format.find('[') != std::string::npos);
     const bool is_exact = format->format.find("s.0") != std::string::npos;
-    const OwnedFormat &shown = is_time                        ? (is_exact ? exact_time : time)
-                               : number == std::floor(number) ? day
-                               : is_exact                     ? exact_both
-                                                              : both;
+    const char *form = is_time                        ? (is_exact ? "[h]:mm:ss.000" : "[h]:mm:ss")
+                       : number == std::floor(number) ? "yyyy-mm-dd"
+                       : is_exact                     ? "yyyy-mm-dd hh:mm:ss.000"
+                                                      : "yyyy-mm-dd hh:mm:ss";
+    const OwnedFormat shown(style_format_new_XL(form, false));
     const QdlDateConventions *date_conv = cell_date_conv(cell);
     const std::string text = format_value(shown.get(), cell->value, nullptr, -1, date_conv);
     const OwnedValue back(format_match_number(text.c_str(), nullptr, date_conv));
