@@ -17,12 +17,18 @@ inline void let_buttons_answer_at_once()
         return G_SOURCE_REMOVE;
     };
     static constexpr auto activated = +[](GtkButton *button) {
+        GtkWidget *window = gtk_widget_get_toplevel(GTK_WIDGET(button));
+        if (!GTK_IS_FILE_CHOOSER(window)) {
+            click(button);
+            return;
+        }
+        // To save, it presses the button once more when it has looked at the folder, but takes any other one that has the keys,
+        // such as a list of file types, instead.
+        if (GTK_IS_BUTTON(gtk_window_get_focus(GTK_WINDOW(window))))
+            gtk_widget_grab_focus(GTK_WIDGET(button));
         // A chooser of files looks at them once more after it has pressed its button, and must still be there. What it was
         // pressed for comes right after that, before the next key.
-        if (GTK_IS_FILE_CHOOSER(gtk_widget_get_toplevel(GTK_WIDGET(button))))
-            g_idle_add_full(G_PRIORITY_HIGH, click, g_object_ref(button), g_object_unref);
-        else
-            click(button);
+        g_idle_add_full(G_PRIORITY_HIGH, click, g_object_ref(button), g_object_unref);
     };
     g_type_class_ref(GTK_TYPE_BUTTON); // brings its signals, and stays
     g_signal_override_class_handler("activate", GTK_TYPE_BUTTON, G_CALLBACK(activated));

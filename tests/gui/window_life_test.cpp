@@ -1,5 +1,6 @@
 // A window's sheets, its files, and what is asked before something would be lost.
 
+#include "base/toolkit_start.h"
 #include "core/file/open_save.h"
 #include "core/sheet/filling.h"
 #include "core/workbook/application.h"
@@ -202,7 +203,16 @@ static gboolean type_into_chooser(void *data)
         const OwnedText chosen(gtk_file_chooser_get_filename(chooser));
         return chosen && chosen.get() == name->path;
     }));
-    gtk_dialog_response(dialog, GTK_RESPONSE_OK);
+    // As Alt+S does, after a look at the types.
+    gtk_widget_child_focus(gtk_file_chooser_get_extra_widget(chooser), GTK_DIR_TAB_FORWARD);
+    bool is_answered = false;
+    const Connection answer(dialog, "response",
+                            G_CALLBACK(+[](GtkDialog *, int, bool *is_answered) { *is_answered = true; }),
+                            &is_answered);
+    gtk_widget_mnemonic_activate(gtk_dialog_get_widget_for_response(dialog, GTK_RESPONSE_OK), false);
+    EXPECT_TRUE(run_until([&] { return is_answered; }));
+    if (!is_answered)
+        gtk_dialog_response(dialog, GTK_RESPONSE_CANCEL);
     return G_SOURCE_REMOVE;
 }
 
@@ -211,6 +221,7 @@ TEST(Files, AreSavedAsTheTypeThatWasTypedOrUsedLast)
 #ifdef __SANITIZE_ADDRESS__
     const __lsan::ScopedDisabler disabler; // newer versions of GTK forget a name of every folder that a chooser shows
 #endif
+    ASSERT_TRUE(start_toolkit());
     const ScratchFolder folder;
     WorkbookControlGUI *wbcg = open_window();
     const Ref notes(qdl_file_saver_new("notes", "notes", "Notes", FILE_FL_WRITE_ONLY,
