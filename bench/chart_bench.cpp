@@ -1,4 +1,5 @@
-// What a chart over a full column costs: a line through 65,536 values, drawn anew after a recalculation of any of them.
+// What a chart over a full column costs: a line through 65,536 values, drawn anew after a recalculation of any of them. With
+// X values in no order it crosses the whole chart from each point to the next.
 
 #include "charts/chart.h"
 #include "charts/charts.h"
@@ -36,7 +37,13 @@ static void draw_a_full_column(benchmark::State &state)
     g_object_set(plot, "default-style-has-markers", FALSE, nullptr);
     ovg_object_add_by_name(chart, "Plot", plot);
     OvData *data = ov_data_vector_val_new(values.data(), unsigned(values.size()));
-    ovg_series_set_dim(ovg_plot_new_series(plot), 1, data);
+    OvgSeries *series = ovg_plot_new_series(plot);
+    std::vector<double> places(values.size());
+    for (size_t i = 0; i < places.size(); ++i)
+        places[i] = double(i * 7919 % 65537);
+    if (state.range(0))
+        ovg_series_set_dim(series, 0, ov_data_vector_val_new(places.data(), unsigned(places.size())));
+    ovg_series_set_dim(series, 1, data);
 
     const Ref renderer(ovg_renderer_pixbuf_new(graph.get()));
     for (auto _ : state) {
@@ -48,4 +55,4 @@ static void draw_a_full_column(benchmark::State &state)
     }
 }
 
-BENCHMARK(draw_a_full_column)->Unit(benchmark::kMillisecond);
+BENCHMARK(draw_a_full_column)->ArgName("tangled")->Arg(false)->Arg(true)->Unit(benchmark::kMillisecond);

@@ -3,6 +3,7 @@
 #include "base/seen_text.h"
 
 #include <cmath>
+#include <span>
 
 static OvgRendererCairo *of(const OvgRenderer *renderer)
 {
@@ -21,10 +22,10 @@ static const OvgStyle *style_of(const OvgRenderer *renderer)
 
 // ---- Lines and areas
 
-static void trace(cairo_t *cr, const OvgPath &path)
+static void trace(cairo_t *cr, std::span<const OvgPathPoint> points)
 {
     cairo_new_path(cr);
-    for (const OvgPathPoint &point : path.points)
+    for (const OvgPathPoint &point : points) // the first one always begins a line
         point.is_start ? cairo_move_to(cr, point.x, point.y) : cairo_line_to(cr, point.x, point.y);
 }
 
@@ -66,10 +67,16 @@ static void draw_path(OvgRenderer *renderer, const OvgPath &path, const OvgViewA
     cairo_device_to_user_distance(cr, &pixel, &unused);
     limit(cr, bounds);
     const OvgPath thinned = path_near(path_thinned(path, pixel));
-    if (thinned.points.size() < path.points.size()) // so dense that its edges can't be told apart
+    const std::span points(thinned.points);
+    const bool is_tangle = points.size() > 5000;
+    if (is_tangle || points.size() < path.points.size()) // so dense that its edges can't be told apart
         cairo_set_antialias(cr, CAIRO_ANTIALIAS_FAST);
-    trace(cr, thinned);
-    stroke(renderer, style->line, renderer->line_dash);
+    // In parts: cairo looks for each place where a line crosses itself, which would take seconds.
+    const size_t at_once = is_tangle ? 500 : points.size();
+    for (size_t first = 0; first + 1 < points.size(); first += at_once) {
+        trace(cr, points.subspan(first, std::min(at_once + 1, points.size() - first)));
+        stroke(renderer, style->line, renderer->line_dash);
+    }
     cairo_restore(cr);
 }
 
@@ -125,11 +132,11 @@ static void draw_polygon(OvgRenderer *renderer, const OvgPath &whole, bool narro
     const OvgStyle *style = style_of(renderer);
     cairo_t *cr = of(renderer)->cr;
     limit(cr, bounds);
-    trace(cr, path);
+    trace(cr, path.points);
     cairo_close_path(cr);
     ovg_style_fill_path(cr, style->fill, path_box(path), renderer->zoom);
     if (!narrow && ovg_style_is_outline_visible(style)) {
-        trace(cr, path);
+        trace(cr, path.points);
         cairo_close_path(cr);
         stroke(renderer, style->outline, renderer->outline_dash);
     }
