@@ -106,8 +106,8 @@ static void write_reference(QdlExprEntry *gee)
         gee->entry_changed.block(); // nobody needs to see the text without a reference
         gtk_editable_delete_text(field_of(gee), span.text_start, span.text_end);
         gee->entry_changed.unblock();
-        const ReferenceSpan written =
-            span; // whoever hears of the new text looks around the cursor, which isn't there yet
+        // Whoever hears of the new text looks around the cursor, which isn't there yet.
+        const ReferenceSpan written = span;
         int end = span.text_start;
         gtk_editable_insert_text(field_of(gee), reference.c_str(), -1, &end);
         span = written;
