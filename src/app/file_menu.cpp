@@ -25,7 +25,7 @@ static void print(WorkbookControlGUI *wbcg, bool preview)
 static void quit(WorkbookControlGUI *wbcg)
 {
     if (!refused(wbcg_quit(wbcg)))
-        initial_workbook_open_complete = true; // whoever is still opening files opens no more
+        quit_while_opening = !initial_workbook_open_complete;
 }
 
 ActionTable file_actions()

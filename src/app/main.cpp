@@ -81,7 +81,7 @@ static bool parse_options(int *argc, char ***argv)
 // Lets windows paint and people interrupt while files are being opened.
 static void pump_pending_events()
 {
-    while (gtk_events_pending() && !initial_workbook_open_complete)
+    while (gtk_events_pending() && !quit_while_opening)
         gtk_main_iteration_do(false);
 }
 
@@ -96,7 +96,7 @@ static void wait_for_first_picture(WorkbookControlGUI *wbcg)
     const Connection drawn(wbcg_toplevel(wbcg), "draw", G_CALLBACK(over), &is_over,
                            GConnectFlags(G_CONNECT_SWAPPED | G_CONNECT_AFTER));
     const Timer too_late(1000, reinterpret_cast<GSourceFunc>(over), &is_over);
-    while (!is_over && !initial_workbook_open_complete)
+    while (!is_over && !quit_while_opening)
         gtk_main_iteration();
 }
 
@@ -112,8 +112,7 @@ static bool open_files(IOContextGtk *ioc)
 {
     bool opened = false;
     qdl_io_context_set_num_files(ioc, options.files ? int(g_strv_length(options.files)) : 0);
-    for (char **file = options.files; file && *file && !initial_workbook_open_complete && !icg_get_interrupted(ioc);
-         ++file) {
+    for (char **file = options.files; file && *file && !quit_while_opening && !icg_get_interrupted(ioc); ++file) {
         const auto uri = ov_shell_arg_to_uri(*file);
         if (!uri) {
             g_warning("Ignoring invalid URI.");
@@ -123,7 +122,7 @@ static bool open_files(IOContextGtk *ioc)
             continue;
         qdl_io_context_processing_file(ioc, uri->c_str());
         WorkbookView *view = wb_view_new_from_uri(uri->c_str(), nullptr, ioc, nullptr);
-        if (initial_workbook_open_complete) { // Quit was chosen meanwhile
+        if (quit_while_opening) {
             if (view)
                 workbook_unref(wb_view_workbook(view));
             break;
@@ -173,7 +172,7 @@ static bool open_first_windows(const char *program)
     pump_pending_events();
     plugins_init(QDL_CMD_CONTEXT(ioc.get()));
     const bool opened = open_files(ioc.get());
-    if (options.quit || initial_workbook_open_complete) // Quit was chosen meanwhile
+    if (options.quit || quit_while_opening)
         return false;
     initial_workbook_open_complete = true;
     if (!opened)

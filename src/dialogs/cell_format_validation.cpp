@@ -82,7 +82,7 @@ void validation_rebuild(CellFormatState *state)
                 page.wrong = entry;
                 page.reason = type == VALIDATION_TYPE_IN_LIST ? _("Type the cells that hold the values, such as A1:A3.")
                               : error.message.empty()         ? _("Type a value, a range or a formula.")
-                                                              : error.told().text;
+                                                              : error.shown_fault().text;
             }
             return expr;
         };

@@ -143,7 +143,7 @@ bool NamesDialog::store()
     if (!expr) {
         if (error.code == PERR_NONE)
             return true;
-        field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(expression)), error.told().text.c_str());
+        field_complain(GTK_WIDGET(qdl_expr_entry_get_entry(expression)), error.shown_fault().text.c_str());
         return false;
     }
     if (const Value *constant = qdl_expr_get_constant(expr.get());

@@ -541,10 +541,10 @@ static bool check_formula(WorkbookControlGUI *wbcg, const SheetView *sv, const C
             return true;
         }
         // Something else may be wrong, too, in what stands there.
-        if (still.code != PERR_MISSING_PAREN_CLOSE && still.told().end_char <= g_utf8_strlen(expression, -1))
+        if (still.code != PERR_MISSING_PAREN_CLOSE && still.shown_fault().end_char <= g_utf8_strlen(expression, -1))
             error = std::move(still);
     }
-    const ParseFault fault = error.told();
+    const ParseFault fault = error.shown_fault();
     select_fault(wbcg, text, expression, fault);
     if (showed_dialog)
         *showed_dialog = true;

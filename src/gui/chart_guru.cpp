@@ -82,7 +82,7 @@ static bool read_expression(const DimensionEditor &editor, Sheet *sheet, OwnedEx
     if (expr)
         return true;
     g_return_val_if_fail(!error.message.empty(), false);
-    problem = error.told().text;
+    problem = error.shown_fault().text;
     return false;
 }
 

@@ -110,7 +110,7 @@ static void create_window(IOContextGtk *icg)
 // The bar of the present work, with its window when that is worth it; else null.
 static GtkProgressBar *work_bar(IOContextGtk *icg)
 {
-    if (initial_workbook_open_complete) { // Quit was chosen, and the file that is being read is for nobody
+    if (quit_while_opening) { // the file that is being read is for nobody
         if (icg->window)
             gtk_widget_hide(icg->window.get());
         return nullptr;

@@ -51,7 +51,7 @@ void dao_adjust(AnalysisOutput *dao, int cols, int rows)
     };
     fit(dao->cols, cols, SHEET_MAX_COLS - dao->start_col);
     fit(dao->rows, rows, SHEET_MAX_ROWS - dao->start_row);
-    dao->size_told = true;
+    dao->has_known_size = true;
 }
 
 Outcome tool_adjust(AnalysisOutput *dao, int cols, int rows, const std::vector<GlobalRange> &input)
@@ -97,7 +97,7 @@ void dao_prepare_output(AnalysisOutput *dao, const char *name)
         use_whole_sheet(dao, sheet_new(wb, name));
         workbook_sheet_attach(wb, dao->sheet, nullptr);
         dao->wbc = wb_control_wrapper_new(dao->wbc, nullptr, wb, nullptr);
-    } else if (is_single_cell(dao) && !dao->size_told) {
+    } else if (is_single_cell(dao) && !dao->has_known_size) {
         dao->rows = SHEET_MAX_ROWS - dao->start_row;
         dao->cols = SHEET_MAX_COLS - dao->start_col;
     }

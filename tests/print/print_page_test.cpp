@@ -3,7 +3,7 @@
 #include "base/text.h"
 #include "core/command/cmd_object_raise.h"
 #include "core/sheet/colrow_store.h"
-#include "core/sheet/fitting.h"
+#include "core/sheet/autofit.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/sheet_object.h"

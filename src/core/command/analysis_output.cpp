@@ -1,7 +1,7 @@
 #include "core/command/analysis_output.h"
 
 #include "core/sheet/colrow_store.h"
-#include "core/sheet/fitting.h"
+#include "core/sheet/autofit.h"
 #include "core/sheet/sheet_update.h"
 #include "core/value/value.h"
 

@@ -25,7 +25,7 @@ struct AnalysisOutput {
     bool put_formulas = false;      // else their values stay
     WorkbookControl *wbc = nullptr; // the window in which the tool runs; a new workbook brings its own
     bool done = false;              // the results are written
-    bool size_told = false;         // the tool has said how much room it needs
+    bool has_known_size = false;    // the tool has said how much room it needs
     bool covers_input = false;      // the results would take the place of what they are computed from
 };
 

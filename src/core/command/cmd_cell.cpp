@@ -14,7 +14,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/colrow_store.h"
-#include "core/sheet/fitting.h"
+#include "core/sheet/autofit.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/range_guard.h"
@@ -79,7 +79,7 @@ Outcome CmdSetText::redo(WorkbookControl *wbc)
     if (cell_has_expr(cell) && !has_user_format)
         if (OwnedStyle style = suggested_style(cell->base.expression, sheet, pos))
             sheet_apply_style(sheet, &here, style.release());
-    sheet_make_room(sheet, &here);
+    sheet_autofit(sheet, &here);
     return Outcome::DONE;
 }
 
@@ -183,7 +183,7 @@ Outcome CmdAreaSetText::redo(WorkbookControl *wbc)
             if (style)
                 sheet_apply_style(sheet, &range, mstyle_ref(style.get()));
         }
-        sheet_make_room(sheet, &range);
+        sheet_autofit(sheet, &range);
         sheet_flag_status_update_range(sheet, &range);
         sheet_queue_respan(sheet, range.start.row, range.end.row);
     }

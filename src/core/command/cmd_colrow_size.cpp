@@ -5,7 +5,7 @@
 #include "core/command/kept_weight.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/colrow_store.h"
-#include "core/sheet/fitting.h"
+#include "core/sheet/autofit.h"
 #include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/selection.h"

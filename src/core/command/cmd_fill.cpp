@@ -9,7 +9,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/colrow_store.h"
-#include "core/sheet/fitting.h"
+#include "core/sheet/autofit.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet_copy.h"
@@ -56,7 +56,7 @@ static Outcome fill_anew(Refill &refill, Sheet *sheet, const std::vector<Range> 
         return outcome;
     }
     sheet_region_queue_recalc(sheet, &refill.range);
-    sheet_make_room(sheet, &refill.range);
+    sheet_autofit(sheet, &refill.range);
     sheet_range_calc_spans(sheet, &refill.range, SPAN_UPDATE_SPANS | SPAN_UPDATE_RENDER);
     sheet_flag_status_update_range(sheet, &refill.range);
     return Outcome::DONE;

@@ -4,7 +4,7 @@
 #include "core/command/command.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
-#include "core/sheet/fitting.h"
+#include "core/sheet/autofit.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/print_info.h"
 #include "core/sheet/range_guard.h"
@@ -74,7 +74,7 @@ Outcome CmdFillTemplate::redo(WorkbookControl *wbc)
         sheet_object_clone_sheet(source, copy, &zone);
         for (size_t field = 0; field < merge_fields.size(); ++field)
             fill_field(merge_fields[field], merge_data[field], i, copy);
-        sheet_make_room(copy, &zone);
+        sheet_autofit(copy, &zone);
     }
     return Outcome::DONE;
 }

@@ -7,7 +7,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/colrow_store.h"
-#include "core/sheet/fitting.h"
+#include "core/sheet/autofit.h"
 #include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/autoformat.h"

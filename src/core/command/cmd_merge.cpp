@@ -5,7 +5,7 @@
 #include "core/command/kept_weight.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/colrow_sizes.h"
-#include "core/sheet/fitting.h"
+#include "core/sheet/autofit.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/range_guard.h"
@@ -43,7 +43,7 @@ Outcome CmdUnmergeCells::redo(WorkbookControl *)
             (void)sheet_merge_remove(sheet, &merged);
             sheet_range_calc_spans(sheet, &merged, SPAN_UPDATE_RERENDER);
         }
-        sheet_make_room(sheet, &range);
+        sheet_autofit(sheet, &range);
     }
     return Outcome::DONE;
 }

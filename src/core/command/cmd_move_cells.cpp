@@ -7,7 +7,7 @@
 #include "core/formula/relocate.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
-#include "core/sheet/fitting.h"
+#include "core/sheet/autofit.h"
 #include "core/sheet/paste_region.h"
 #include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet_copy.h"
@@ -144,7 +144,7 @@ Outcome CmdPasteCut::redo(WorkbookControl *wbc)
     }
     other_sheet_changed(info);
 
-    sheet_make_room(info.target_sheet, &destination);
+    sheet_autofit(info.target_sheet, &destination);
     if (move_selection)
         select_range(wbc, info.target_sheet, destination);
     return Outcome::DONE;

@@ -7,7 +7,7 @@
 #include "core/formula/rewrite.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
-#include "core/sheet/fitting.h"
+#include "core/sheet/autofit.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet_update.h"
@@ -108,7 +108,7 @@ Outcome RegionPaste::redo(WorkbookControl *wbc, const std::vector<Range> &seen)
             return Outcome::REFUSED;
         }
     }
-    sheet_make_room(sheet, &dst.range);
+    sheet_autofit(sheet, &dst.range);
     // Later commands refer to the objects that the first run has made.
     if (has_run)
         object_places_change(sheet, object_places(sheet), objects.after);

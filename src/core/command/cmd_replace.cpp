@@ -10,7 +10,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/comment.h"
-#include "core/sheet/fitting.h"
+#include "core/sheet/autofit.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/rows_seen.h"
 #include "core/sheet/search.h"
@@ -38,14 +38,14 @@ struct CmdSearchReplace : QdlCommand {
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
 
-    void make_room();
+    void autofit();
     void update_sheets(WorkbookControl *wbc) const;
     bool replace_in_cell(const SearchReplace &sr, const EvalPos &pos);
     bool replace_in_comment(const SearchReplace &sr, const EvalPos &pos);
 };
 } // namespace
 
-void CmdSearchReplace::make_room()
+void CmdSearchReplace::autofit()
 {
     std::vector<std::pair<Sheet *, std::vector<Range>>> changed;
     for (const auto &[pos, is_comment, old_text, new_text, old_value, is_array] : cells) {
@@ -58,7 +58,7 @@ void CmdSearchReplace::make_room()
     old_sizes.clear();
     for (const auto &[sheet, ranges] : changed) {
         old_sizes.push_back({sheet, range_sizes_save(sheet, whole_sheet)});
-        sheet_make_room(sheet, ranges);
+        sheet_autofit(sheet, ranges);
     }
 }
 
@@ -95,7 +95,7 @@ Outcome CmdSearchReplace::redo(WorkbookControl *wbc)
 {
     for (const ReplacedText &change : cells)
         put_text(change, change.new_text);
-    make_room();
+    autofit();
     update_sheets(wbc);
     return Outcome::DONE;
 }
@@ -242,7 +242,7 @@ Outcome cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchRepla
     for (const EvalPos &pos : positions)
         if (!cmd->replace_in_cell(sr, pos) || !cmd->replace_in_comment(sr, pos))
             break;
-    cmd->make_room();
+    cmd->autofit();
     cmd->update_sheets(wbc);
     cmd->descriptor = _("Search and Replace");
     command_register_undo(wbc, std::move(cmd));

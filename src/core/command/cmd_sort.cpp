@@ -5,7 +5,7 @@
 #include "core/command/kept_weight.h"
 #include "core/io/cmd_context.h"
 #include "core/sheet/colrow_sizes.h"
-#include "core/sheet/fitting.h"
+#include "core/sheet/autofit.h"
 #include "core/sheet/range_guard.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sort.h"

@@ -7,7 +7,7 @@
 #include "core/io/cmd_context.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_sizes.h"
-#include "core/sheet/fitting.h"
+#include "core/sheet/autofit.h"
 #include "core/sheet/paste_region.h"
 #include "core/workbook/kept_sheets.h"
 #include "core/workbook/sheet_list.h"
@@ -88,7 +88,7 @@ Outcome CmdGoalSeek::redo(WorkbookControl *)
     const Range here = {pos, pos};
     old_sizes = range_sizes_save(sheet, here);
     put_value(new_value);
-    sheet_make_room(sheet, &here);
+    sheet_autofit(sheet, &here);
     return Outcome::DONE;
 }
 
@@ -193,7 +193,7 @@ static Outcome register_replaced(WorkbookControl *wbc, Sheet *sheet, const std::
         const Range range = {region->base, {region->base.col + region->cols - 1, region->base.row + region->rows - 1}};
         changed.ranges.push_back(range);
         cmd->before.emplace_back(cellregion_ref(region.get()));
-        sheet_make_room(sheet, &range);
+        sheet_autofit(sheet, &range);
         cmd->after.emplace_back(cellregion_save(sheet, &range));
     }
     cmd->changed_cells = {std::move(changed)};

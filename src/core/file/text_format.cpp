@@ -6,7 +6,7 @@
 #include "core/formula/recalc.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
-#include "core/sheet/fitting.h"
+#include "core/sheet/autofit.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/sheet_list.h"
 #include "core/workbook/workbook.h"
@@ -109,7 +109,7 @@ static void fill_sheet(IOContext *ioc, StfParseOptions *po, const std::string &t
     sheet_region_queue_recalc(sheet, nullptr);
     workbook_recalc(wb);
     const Range extent = sheet_get_extent(sheet, false);
-    sheet_make_room(sheet, &extent);
+    sheet_autofit(sheet, &extent);
     sheet_queue_respan(sheet, 0, SHEET_MAX_ROWS - 1);
     if (po->columns_dropped)
         qdl_io_warning(ioc, _("Some columns of data were dropped since they exceeded the available sheet size."));

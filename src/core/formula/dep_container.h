@@ -26,7 +26,7 @@ struct QdlDepContainer {
 };
 
 // Who is to be told when a reader's input changes.
-inline Dependent *dependent_told(Dependent *reader)
+inline Dependent *dependent_to_notify(Dependent *reader)
 {
     return dependent_type(reader) == DEPENDENT_DYNAMIC_DEP ? reinterpret_cast<DynamicDep *>(reader)->owner : reader;
 }

@@ -418,7 +418,7 @@ std::vector<Dependent *> cell_collect_deps(const Cell *cell)
     g_return_val_if_fail(cell != nullptr, std::vector<Dependent *>());
     std::vector<Dependent *> all;
     if (QdlDepContainer *deps = cell->base.sheet->deps)
-        deps->readers.each({cell->pos, cell->pos}, 0, [&](Dependent *dep) { all.push_back(dependent_told(dep)); });
+        deps->readers.each({cell->pos, cell->pos}, 0, [&](Dependent *dep) { all.push_back(dependent_to_notify(dep)); });
     return all;
 }
 

@@ -489,7 +489,7 @@ void expr_names_read(const std::vector<NameText> &names, const QdlExprConvention
         name.expr.reset(
             qdl_expr_parse_str(name.given->text.c_str(), &name.given->pos, QDL_EXPR_PARSE_DEFAULT, convs, &problem));
         if (!name.expr)
-            tell(name.given->name + ": " + problem.told().text);
+            tell(name.given->name + ": " + problem.shown_fault().text);
     }
     drop_loops(read, tell);
     for (ReadName &name : read) {

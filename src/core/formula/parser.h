@@ -47,8 +47,8 @@ struct ParseError {
     int begin_char = 0, end_char = 0; // characters of the text at fault; the end doesn't belong to them
     ParseFault fault = {};            // where the message says only that something is wrong; else without a text
 
-    // What a person is told.
-    ParseFault told() const { return fault.text.empty() ? ParseFault{message, begin_char, end_char} : fault; }
+    // What a person is to read.
+    ParseFault shown_fault() const { return fault.text.empty() ? ParseFault{message, begin_char, end_char} : fault; }
 };
 
 // The tree, owned by the caller; null with `error` filled, which may be null. The text has no leading "=". A word that

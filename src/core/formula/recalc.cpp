@@ -33,7 +33,7 @@ static std::vector<Dependent *> open; // marked cells whose readers aren't marke
 
 static void mark(Dependent *dep)
 {
-    dep = dependent_told(dep);
+    dep = dependent_to_notify(dep);
     if (dependent_needs_recalc(dep))
         return;
     dep->flags |= DEPENDENT_NEEDS_RECALC;

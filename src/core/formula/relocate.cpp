@@ -103,7 +103,7 @@ class Gathering {
 public:
     void operator()(Dependent *reader)
     {
-        Dependent *dep = dependent_told(reader);
+        Dependent *dep = dependent_to_notify(reader);
         if (dep->flags & DEPENDENT_FLAGGED)
             return;
         dep->flags |= DEPENDENT_FLAGGED;

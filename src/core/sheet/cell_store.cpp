@@ -437,7 +437,7 @@ static void tell_readers_of_looks(const Sheet *sheet, const Range &range)
         return;
     std::vector<Dependent *> told;
     sheet->deps->readers.each(range, 0, [&](Dependent *reader) {
-        Dependent *dep = dependent_told(reader);
+        Dependent *dep = dependent_to_notify(reader);
         if (!dependent_is_cell(dep) && dependent_type(dep) != DEPENDENT_NAME)
             told.push_back(dep);
     });

@@ -3,7 +3,7 @@
 #include "core/prefs/prefs.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
-#include "core/sheet/fitting.h"
+#include "core/sheet/autofit.h"
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet_update.h"

@@ -7,7 +7,7 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/filter.h"
-#include "core/sheet/fitting.h"
+#include "core/sheet/autofit.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/print_info.h"
 #include "core/sheet/range_guard.h"

@@ -2,7 +2,7 @@
 
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
-#include "core/sheet/fitting.h"
+#include "core/sheet/autofit.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/rendered_value.h"
 #include "core/sheet/rows_seen.h"

@@ -172,7 +172,7 @@ static std::vector<Dependent *> outside_readers(const Workbook *wb)
     std::vector<Dependent *> readers;
     std::unordered_set<const Dependent *> met;
     const auto note = [&](Dependent *reader) {
-        Dependent *dep = dependent_told(reader);
+        Dependent *dep = dependent_to_notify(reader);
         if (dep->sheet->workbook != wb && met.insert(dep).second)
             readers.push_back(dep);
     };

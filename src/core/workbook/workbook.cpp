@@ -22,6 +22,7 @@
 #include <cmath>
 
 bool initial_workbook_open_complete = false;
+bool quit_while_opening = false;
 int quadrel_debugging, dependency_debugging, expression_sharing_debugging, print_debugging;
 
 // ---- Life

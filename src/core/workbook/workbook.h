@@ -91,6 +91,8 @@ void workbook_each_control(const Workbook *wb, Function &&function)
 
 // Set once the files of the command line are open: from then on the program ends with its last workbook.
 extern bool initial_workbook_open_complete;
+// Quit was chosen before that: nothing more is opened.
+extern bool quit_while_opening;
 
 // Levels of debugging output, from the command line; 0 for none.
 extern int quadrel_debugging, dependency_debugging, expression_sharing_debugging, print_debugging;

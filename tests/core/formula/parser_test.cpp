@@ -187,7 +187,7 @@ TEST_F(Parser, SaysWhatIsWrongAndWhere)
 TEST_F(Parser, TellsAPersonWhichPartIsWrong)
 {
     struct {
-        const char *text, *told;
+        const char *text, *shown;
         int begin, end;
     } const cases[] = {
         {"1+Summ(A1)*2", "There is no function \"Summ\".", 2, 6},
@@ -200,10 +200,10 @@ TEST_F(Parser, TellsAPersonWhichPartIsWrong)
     for (const auto &c : cases) {
         SCOPED_TRACE(c.text);
         EXPECT_FALSE(parse(c.text));
-        const ParseFault told = error.told();
-        EXPECT_EQ(told.text, c.told);
-        EXPECT_EQ(told.begin_char, c.begin);
-        EXPECT_EQ(told.end_char, c.end);
+        const ParseFault shown = error.shown_fault();
+        EXPECT_EQ(shown.text, c.shown);
+        EXPECT_EQ(shown.begin_char, c.begin);
+        EXPECT_EQ(shown.end_char, c.end);
     }
 }
 

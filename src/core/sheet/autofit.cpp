@@ -1,4 +1,4 @@
-#include "core/sheet/fitting.h"
+#include "core/sheet/autofit.h"
 
 #include "core/format/format.h"
 #include "core/format/format_render.h"
@@ -395,12 +395,12 @@ void sheet_rows_follow_widths(Sheet *sheet, int first_col, int last_col)
 
 // ---- Both
 
-void sheet_make_room(Sheet *sheet, const Range *range)
+void sheet_autofit(Sheet *sheet, const Range *range)
 {
-    sheet_make_room(sheet, std::vector{*range});
+    sheet_autofit(sheet, std::vector{*range});
 }
 
-void sheet_make_room(Sheet *sheet, const std::vector<Range> &ranges)
+void sheet_autofit(Sheet *sheet, const std::vector<Range> &ranges)
 {
     widen_for_numbers(sheet, ranges); // first: lines break at the width
     std::vector<bool> has_changed(SHEET_MAX_ROWS);

@@ -10,8 +10,8 @@
 #include <vector>
 
 // What follows new contents: columns are widened for their numbers and rows grow.
-void sheet_make_room(Sheet *sheet, const Range *range);
-void sheet_make_room(Sheet *sheet, const std::vector<Range> &ranges);
+void sheet_autofit(Sheet *sheet, const Range *range);
+void sheet_autofit(Sheet *sheet, const std::vector<Range> &ranges);
 // Columns in which numbers and dates would show as "####" get as wide as they need.
 void sheet_cols_widen_for_numbers(Sheet *sheet, const Range *range);
 // Rows are made as high as they need; without `shrink` only those that need more than the usual height.
