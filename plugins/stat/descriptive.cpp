@@ -1,6 +1,5 @@
 #include "handlers.h"
 
-#include "base/memory.h"
 #include "core/formula/eval.h"
 #include "core/formula/expr.h"
 
@@ -14,31 +13,17 @@ namespace statistics
 bool numbers_of(const Value *value, FunctionEvalInfo *ei, CollectFlags flags, std::vector<double> &numbers,
                 Value **error)
 {
-    int n = 0;
-    *error = nullptr;
-    const Owned<double, g_free> collected(collect_floats_value(value, ei->pos, flags, &n, error));
-    if (*error)
+    const OwnedNumbers list(number_list_of_value(value, ei->pos, flags, error));
+    if (!list)
         return false;
-    numbers.assign(collected.get(), collected.get() + n);
+    const double *first = number_list_peek(list.get());
+    numbers.assign(first, first + number_list_count(list.get()));
     return true;
 }
 
 bool coordinates_of(const Value *value, FunctionEvalInfo *ei, std::vector<double> &numbers, Value **error)
 {
-    const uint64_t count =
-        uint64_t(value_area_get_width(value, ei->pos)) * uint64_t(value_area_get_height(value, ei->pos));
-    if (count > 1'000'000 && !memory_suffices(3 * count * sizeof(double))) {
-        *error = value_new_error_NUM(ei->pos);
-        return false;
-    }
-    numbers.reserve(count);
-    const FunctionIterateCB take = [](const EvalPos *, const Value *value, void *closure) -> Value * {
-        const bool is_number = value_is_numeric(value) && value->type != VALUE_BOOLEAN;
-        static_cast<std::vector<double> *>(closure)->push_back(is_number ? value_get_as_float(value) : NAN);
-        return nullptr;
-    };
-    *error = function_iterate_do_value(ei->pos, take, &numbers, value, true, CELL_WALK_ALL);
-    return !*error;
+    return numbers_of(value, ei, POINTS, numbers, error);
 }
 
 void leave_out_incomplete(const std::vector<std::vector<double> *> &coordinates)
@@ -56,41 +41,6 @@ void leave_out_incomplete(const std::vector<std::vector<double> *> &coordinates)
         numbers->resize(kept);
 }
 
-int largest(const double *xs, int n, double *res)
-{
-    if (n > 0)
-        return range_max(xs, n, res);
-    *res = 0;
-    return 0;
-}
-
-int smallest(const double *xs, int n, double *res)
-{
-    if (n > 0)
-        return range_min(xs, n, res);
-    *res = 0;
-    return 0;
-}
-
-// The place k that stands behind the data, from 1; 0 when there is no such place.
-static int place_of(const double *xs, int n)
-{
-    const double k = n < 2 ? 0 : std::trunc(xs[n - 1]);
-    return k >= 1 && k <= n - 1 ? int(k) : 0;
-}
-
-int kth_largest(const double *xs, int n, double *res)
-{
-    const int k = place_of(xs, n);
-    return k ? range_min_k(xs, n - 1, res, n - 1 - k) : 1;
-}
-
-int kth_smallest(const double *xs, int n, double *res)
-{
-    const int k = place_of(xs, n);
-    return k ? range_min_k(xs, n - 1, res, k - 1) : 1;
-}
-
 int trimmed_mean(const double *xs, int n, double *res)
 {
     const double fraction = n < 2 ? -1 : xs[n - 1];
@@ -104,48 +54,76 @@ int trimmed_mean(const double *xs, int n, double *res)
     return range_average(sorted.data() + cut, data - 2 * cut, res);
 }
 
-int z_test(const double *xs, int n, double *res)
+// ---- Functions whose last number says what is wanted of the others
+
+template <class Work>
+static Value *with_last(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv, StandardError failure, Work &&work)
 {
-    double mean, stddev;
-    if (n < 3 || range_average(xs, n - 1, &mean) || range_stddev_est(xs, n - 1, &stddev) || stddev == 0)
-        return 1;
-    *res = pnorm(xs[n - 1], mean, stddev / std::sqrt(n - 1), true, false);
-    return 0;
+    Value *error;
+    const OwnedNumbers list(number_list_of_arguments(argc, argv, ei->pos, NUMBERS, &error));
+    if (!list)
+        return error;
+    double result;
+    if (number_list_count(list.get()) < 2)
+        return value_new_error_std(ei->pos, failure);
+    const double last = number_list_take_last(list.get());
+    return work(list.get(), last, number_list_count(list.get()), &result) ? value_new_float(result)
+                                                                          : value_new_error_std(ei->pos, failure);
+}
+
+// The k-th from an end, counted from 1.
+template <bool from_largest>
+static bool kth(NumberList *list, double k, int n, double *result)
+{
+    if (!(k >= 1 && std::trunc(k) <= n))
+        return false;
+    *result = number_list_at(list, from_largest ? n - int(k) : int(k) - 1);
+    return true;
+}
+
+Value *large(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv)
+{
+    return with_last(ei, argc, argv, ERROR_NUM, kth<true>);
+}
+
+Value *small(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv)
+{
+    return with_last(ei, argc, argv, ERROR_NUM, kth<false>);
+}
+
+Value *ztest(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv)
+{
+    return with_last(ei, argc, argv, ERROR_DIV0, [](NumberList *list, double x, int n, double *result) {
+        double mean[MOST_RESULTS], stddev[MOST_RESULTS];
+        if (n < 2 || number_list_reduce(list, range_average, mean) ||
+            number_list_reduce(list, range_stddev_est, stddev) || stddev[0] == 0)
+            return false;
+        *result = pnorm(x, mean[0], stddev[0] / std::sqrt(n), true, false);
+        return true;
+    });
 }
 
 // ---- Counting
 
-static Value *count_number(const EvalPos *, const Value *value, void *closure)
-{
-    if (value && value_type_is_number(value->type))
-        ++static_cast<Value *>(closure)->v_int;
-    return nullptr;
-}
+constexpr CollectFlags COUNTED = NUMBERS | PAST_ERRORS;
+constexpr CollectFlags COUNTED_ALL = ALL_VALUES | COLLECT_ZERO_ERRORS | COLLECT_PASS_ERRORS;
 
-static Value *count_any(const EvalPos *, const Value *value, void *closure)
+template <CollectFlags flags>
+static Value *counted(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv)
 {
-    if (value && value->type != VALUE_EMPTY)
-        ++static_cast<Value *>(closure)->v_int;
-    return nullptr;
-}
-
-static Value *counted(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv, FunctionIterateCB counter,
-                      CellWalkFlags more = {})
-{
-    Value *result = value_new_int(0);
-    function_iterate_argument_values(ei->pos, counter, result, argc, argv, false,
-                                     CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY | more);
-    return result;
+    Value *error;
+    const OwnedNumbers list(number_list_of_arguments(argc, argv, ei->pos, flags, &error));
+    return value_new_int(number_list_count(list.get()));
 }
 
 Value *count(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv)
 {
-    return counted(ei, argc, argv, count_number);
+    return counted<COUNTED>(ei, argc, argv);
 }
 
 Value *counta(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv)
 {
-    return counted(ei, argc, argv, count_any);
+    return counted<COUNTED_ALL>(ei, argc, argv);
 }
 
 // ---- Subtotals: other subtotals in the same cells don't count
@@ -154,20 +132,11 @@ Value *subtotal(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv)
 {
     constexpr CollectFlags flags = NUMBERS | COLLECT_IGNORE_SUBTOTALS;
     static const NodesFunction *const functions[] = {
-        collected<range_average, flags, ERROR_DIV0>,
-        [](FunctionEvalInfo *info, int c, QdlExpr *const *v) {
-            return counted(info, c, v, count_number, CELL_WALK_SKIP_FILTERED);
-        },
-        [](FunctionEvalInfo *info, int c, QdlExpr *const *v) {
-            return counted(info, c, v, count_any, CELL_WALK_SKIP_FILTERED);
-        },
-        collected<largest, flags, ERROR_VALUE>,
-        collected<smallest, flags, ERROR_VALUE>,
-        collected<range_product_or_zero, flags, ERROR_VALUE>,
-        collected<range_stddev_est, flags, ERROR_DIV0>,
-        collected<range_stddev_pop, flags, ERROR_DIV0>,
-        collected<range_sum, flags, ERROR_VALUE>,
-        collected<range_var_est, flags, ERROR_DIV0>,
+        collected<range_average, flags, ERROR_DIV0>,      counted<COUNTED | COLLECT_IGNORE_SUBTOTALS>,
+        counted<COUNTED_ALL | COLLECT_IGNORE_SUBTOTALS>,  collected<range_max_or_zero, flags, ERROR_VALUE>,
+        collected<range_min_or_zero, flags, ERROR_VALUE>, collected<range_product_or_zero, flags, ERROR_VALUE>,
+        collected<range_stddev_est, flags, ERROR_DIV0>,   collected<range_stddev_pop, flags, ERROR_DIV0>,
+        collected<range_sum, flags, ERROR_VALUE>,         collected<range_var_est, flags, ERROR_DIV0>,
         collected<range_var_pop, flags, ERROR_DIV0>,
     };
     if (argc == 0)

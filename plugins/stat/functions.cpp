@@ -330,7 +330,7 @@ constexpr Entry entries[] = {
          COMPATIBLE
          EXAMPLE("KURT(1,2,3,4) equals -1.2.")
          SEE_ALSO("KURTP,SKEW")),
-    list("large", "number,number,", collected<kth_largest, NUMBERS, ERROR_NUM>, FORMAT_OF_FIRST,
+    list("large", "number,number,", large, FORMAT_OF_FIRST,
          FUNCTION("LARGE", "n1,n2,...,k")
          "LARGE gives the @k-th largest of the numbers. @k is the last number of all.\n"
          "* A @k for which there is no number gives #NUM!.\n"
@@ -391,7 +391,7 @@ constexpr Entry entries[] = {
          "* The result fills several cells: select them first, and end the formula with Ctrl+Shift+Enter.\n"
          EXAMPLE("")
          SEE_ALSO("LOGFIT,LINEST")),
-    list("max", "number,number,", collected<largest, NUMBERS, ERROR_VALUE>, FORMAT_OF_FIRST,
+    list("max", "number,number,", collected<range_max_or_zero, NUMBERS, ERROR_VALUE>, FORMAT_OF_FIRST,
          FUNCTION("MAX", "n1,n2,...")
          "MAX gives the largest of the numbers.\n"
          "* Texts, booleans and blank cells in references are left out.\n"
@@ -413,7 +413,7 @@ constexpr Entry entries[] = {
          COMPATIBLE
          EXAMPLE("MEDIAN(1,2,9) equals 2.")
          SEE_ALSO("AVERAGE,MODE,SSMEDIAN")),
-    list("min", "number,number,", collected<smallest, NUMBERS, ERROR_VALUE>, FORMAT_OF_FIRST,
+    list("min", "number,number,", collected<range_min_or_zero, NUMBERS, ERROR_VALUE>, FORMAT_OF_FIRST,
          FUNCTION("MIN", "n1,n2,...")
          "MIN gives the smallest of the numbers.\n"
          "* Texts, booleans and blank cells in references are left out.\n"
@@ -543,7 +543,7 @@ constexpr Entry entries[] = {
          COMPATIBLE
          EXAMPLE("With 3, 5, 7 in A1:A3 and 1, 2, 3 in B1:B3, SLOPE(A1:A3,B1:B3) equals 2.")
          SEE_ALSO("INTERCEPT,LINEST")),
-    list("small", "number,number,", collected<kth_smallest, NUMBERS, ERROR_NUM>, FORMAT_OF_FIRST,
+    list("small", "number,number,", small, FORMAT_OF_FIRST,
          FUNCTION("SMALL", "n1,n2,...,k")
          "SMALL gives the @k-th smallest of the numbers. @k is the last number of all.\n"
          "* A @k for which there is no number gives #NUM!.\n"
@@ -693,7 +693,7 @@ constexpr Entry entries[] = {
          COMPATIBLE
          EXAMPLE("WEIBULL(1,1,1,TRUE) equals 0.632120559.")
          SEE_ALSO("EXPONDIST")),
-    list("ztest", "ref,x", collected<z_test, NUMBERS, ERROR_DIV0>,
+    list("ztest", "ref,x", ztest,
          FUNCTION("ZTEST", "ref,x")
          "ZTEST gives the probability that the mean of a sample is as far below @x as the average of @ref is, or "
          "less. @x is the last number of all.\n"

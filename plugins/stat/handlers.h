@@ -17,8 +17,14 @@ using NodesFunction = Value *(FunctionEvalInfo *ei, int argc, QdlExpr *const *ar
 // What counts among the arguments: numbers alone, or also texts as 0 and booleans as 0 and 1.
 constexpr CollectFlags NUMBERS = COLLECT_IGNORE_STRINGS | COLLECT_IGNORE_BOOLS | COLLECT_IGNORE_BLANKS;
 constexpr CollectFlags ALL_VALUES = COLLECT_ZERO_STRINGS | COLLECT_BOOLS_AS_NUMBERS | COLLECT_IGNORE_BLANKS;
+// The same for coordinates of points, which belong together.
+constexpr CollectFlags POINTS = NUMBERS | COLLECT_KEEP_PLACES;
 // For the places of fitted values, where a blank is a 0.
 constexpr CollectFlags PLACES = COLLECT_IGNORE_STRINGS | COLLECT_IGNORE_BOOLS;
+
+// Numbers and booleans, whatever else stands there.
+constexpr CollectFlags NUMERIC = COLLECT_IGNORE_STRINGS | COLLECT_BOOLS_AS_NUMBERS | COLLECT_IGNORE_BLANKS;
+constexpr CollectFlags PAST_ERRORS = COLLECT_IGNORE_ERRORS | COLLECT_PASS_ERRORS;
 
 // A worksheet function that reduces all its numbers to one.
 template <float_range_function_t function, CollectFlags flags, StandardError error>
@@ -34,7 +40,9 @@ Value *paired(FunctionEvalInfo *ei, const Value *const *args)
     return float_range_function2(args[0], args[1], ei, function, NUMBERS, ERROR_VALUE);
 }
 
-// The numbers of an argument. False when there is an error among them, which `error` then is.
+using OwnedNumbers = Owned<NumberList, number_list_free>;
+
+// A copy of the numbers of an argument. False when there is an error among them, which `error` then is.
 bool numbers_of(const Value *value, FunctionEvalInfo *ei, CollectFlags flags, std::vector<double> &numbers,
                 Value **error);
 
@@ -44,13 +52,8 @@ bool coordinates_of(const Value *value, FunctionEvalInfo *ei, std::vector<double
 void leave_out_incomplete(const std::vector<std::vector<double> *> &coordinates);
 
 // descriptive.cpp
-int largest(const double *xs, int n, double *res); // 0 for an empty list
-int smallest(const double *xs, int n, double *res);
-int kth_largest(const double *xs, int n, double *res); // the last number is k
-int kth_smallest(const double *xs, int n, double *res);
 int trimmed_mean(const double *xs, int n, double *res); // the last number is the fraction
-int z_test(const double *xs, int n, double *res);       // the last number is tested
-NodesFunction count, counta, cronbach, subtotal;
+NodesFunction count, counta, cronbach, large, small, subtotal, ztest;
 
 // distributions.cpp
 ArgsFunction bernoulli, betadist, betainv, binomdist, cauchy, chidist, chiinv, confidence, critbinom, expondist, fdist,

@@ -155,44 +155,60 @@ Value *logreg(FunctionEvalInfo *ei, const Value *const *args)
 
 // ---- trend, growth, forecast
 
-// The fitted values at new points. Without new points the constant is always fitted.
-static Value *fitted(FunctionEvalInfo *ei, const Value *const *args, Fit *fit,
-                     double (*curve)(const double *res, double x))
+// A curve through points, of which both coordinates are known. Where it may have a constant, x is counted from where the
+// points lie: on days since 1900 an exponential curve has a constant too small for a number. Gives that start behind the
+// coefficients.
+template <Fit *fit, bool affine>
+static int curve_through(const double *xs, const double *ys, int n, double *results)
 {
-    std::vector<double> ys, xs, new_xs;
+    double start = 0;
+    if (affine && range_average(xs, n, &start) == 0)
+        start = std::floor(start);
+    std::vector<double> places(xs, xs + n);
+    for (double &x : places)
+        x -= start;
+    results[2] = start;
+    return !fit_line(fit, places, {ys, ys + n}, affine, results);
+}
+
+// The same for points that are counted up.
+template <Fit *fit, bool affine>
+static int curve_along(const double *ys, int n, double *results)
+{
+    std::vector<double> places = counted_up(size_t(n)), heights(ys, ys + n);
+    leave_out_incomplete({&places, &heights});
+    return curve_through<fit, affine>(places.data(), heights.data(), int(places.size()), results);
+}
+
+// The fitted values at new points. Without new points the constant is always fitted.
+template <Fit *fit>
+static Value *fitted(FunctionEvalInfo *ei, const Value *const *args, double (*curve)(const double *res, double x))
+{
     Value *error;
+    const OwnedNumbers ys(number_list_of_value(args[0], ei->pos, POINTS, &error));
+    if (!ys)
+        return error;
+    const OwnedNumbers xs(args[1] ? number_list_of_value(args[1], ei->pos, POINTS, &error) : nullptr);
+    if (args[1] && !xs)
+        return error;
+    std::vector<double> new_xs;
+    if (const Value *places = args[2] ? args[2] : args[1]; !places)
+        new_xs = counted_up(size_t(number_list_count(ys.get())));
+    else if (!numbers_of(places, ei, PLACES, new_xs, &error))
+        return error;
     bool affine = true;
-    if (!coordinates_of(args[0], ei, ys, &error))
-        return error;
-    if (!args[1])
-        xs = counted_up(ys.size());
-    else if (!coordinates_of(args[1], ei, xs, &error))
-        return error;
-    if (!args[1])
-        new_xs = xs;
-    if (const Value *places = args[2] ? args[2] : args[1]; places && !numbers_of(places, ei, PLACES, new_xs, &error))
-        return error;
     if (args[2] && !read_choice(args[3], affine))
         return value_new_error_VALUE(ei->pos);
-    if (xs.size() != ys.size())
-        return value_new_error_NUM(ei->pos);
-    leave_out_incomplete({&xs, &ys});
 
-    // Where the fit may have a constant, x is counted from where the points lie: on days since 1900 an exponential curve
-    // has a constant too small for a number.
-    double start = 0;
-    if (affine && range_average(xs.data(), int(xs.size()), &start) == 0)
-        start = std::floor(start);
-    for (std::vector<double> *points : {&xs, &new_xs})
-        for (double &x : *points)
-            x -= start;
-
-    double res[2];
-    if (new_xs.empty() || !fit_line(fit, xs, ys, affine, res))
+    double res[MOST_RESULTS];
+    const int status =
+        xs ? number_lists_reduce(xs.get(), ys.get(), affine ? curve_through<fit, true> : curve_through<fit, false>, res)
+           : number_list_reduce(ys.get(), affine ? curve_along<fit, true> : curve_along<fit, false>, res);
+    if (status || new_xs.empty())
         return value_new_error_NUM(ei->pos);
     Value *result = value_new_array(1, int(new_xs.size()));
     for (size_t i = 0; i < new_xs.size(); ++i)
-        value_array_set(result, 0, int(i), value_new_float(curve(res, new_xs[i])));
+        value_array_set(result, 0, int(i), value_new_float(curve(res, new_xs[i] - res[2])));
     return result;
 }
 
@@ -203,26 +219,30 @@ static double on_line(const double *res, double x)
 
 Value *trend(FunctionEvalInfo *ei, const Value *const *args)
 {
-    return fitted(ei, args, linear_regression, on_line);
+    return fitted<linear_regression>(ei, args, on_line);
 }
 
 Value *growth(FunctionEvalInfo *ei, const Value *const *args)
 {
-    return fitted(ei, args, exponential_regression,
-                  [](const double *res, double x) { return res[0] * std::pow(res[1], x); });
+    return fitted<exponential_regression>(ei, args,
+                                          [](const double *res, double x) { return res[0] * std::pow(res[1], x); });
+}
+
+// The constant and the slope.
+static int line_through(const double *xs, const double *ys, int n, double *results)
+{
+    return n == 0 || !has_fit(linear_regression(&xs, 1, ys, n, true, results, nullptr));
 }
 
 Value *forecast(FunctionEvalInfo *ei, const Value *const *args)
 {
-    std::vector<double> ys, xs;
     Value *error;
-    if (!coordinates_of(args[1], ei, ys, &error) || !coordinates_of(args[2], ei, xs, &error))
+    const OwnedNumbers ys(number_list_of_value(args[1], ei->pos, POINTS, &error));
+    const OwnedNumbers xs(ys ? number_list_of_value(args[2], ei->pos, POINTS, &error) : nullptr);
+    if (!xs)
         return error;
-    if (xs.size() != ys.size())
-        return value_new_error_NUM(ei->pos);
-    leave_out_incomplete({&xs, &ys});
-    double res[2];
-    if (!fit_line(linear_regression, xs, ys, true, res))
+    double res[MOST_RESULTS];
+    if (number_lists_reduce(xs.get(), ys.get(), line_through, res))
         return value_new_error_NUM(ei->pos);
     return value_new_float(on_line(res, value_get_as_float(args[0])));
 }
@@ -233,7 +253,7 @@ template <int coefficient>
 static int line_coefficient(const double *xs, const double *ys, int n, double *result)
 {
     double res[2];
-    if (n == 0 || !has_fit(linear_regression(&xs, 1, ys, n, true, res, nullptr)))
+    if (line_through(xs, ys, n, res))
         return 1;
     *result = res[coefficient];
     return 0;

@@ -32,22 +32,16 @@ struct Sample {
     double variance() const { return M2 / (count - 1); }
 };
 
-static Value *take_value(const EvalPos *ep, const Value *value, void *closure)
-{
-    auto *sample = static_cast<Sample *>(closure);
-    if (!value_is_numeric(value))
-        return nullptr;
-    if (sample->count == INT_MAX)
-        return value_new_error_NUM(ep);
-    sample->take(value_get_as_float(value));
-    return nullptr;
-}
-
 // An error, or null when the sample is filled.
 static Value *fill_sample(FunctionEvalInfo *ei, const Value *value, Sample &sample)
 {
-    if (Value *error = function_iterate_do_value(ei->pos, take_value, &sample, value, true, FILLED))
+    Value *error;
+    const OwnedNumbers list(number_list_of_value(value, ei->pos, NUMERIC, &error));
+    if (!list)
         return error;
+    const double *xs = number_list_peek(list.get());
+    for (int i = 0; i < number_list_count(list.get()); ++i)
+        sample.take(xs[i]);
     return sample.count <= 1 ? value_new_error_VALUE(ei->pos) : nullptr;
 }
 
@@ -193,34 +187,22 @@ Value *prob(FunctionEvalInfo *ei, const Value *const *args)
 
 Value *rank(FunctionEvalInfo *ei, const Value *const *args)
 {
-    struct Search {
-        double x;
-        bool ascending;
-        int rank;
-    } search = {value_get_as_float(args[0]), args[2] && value_get_as_int(args[2]) != 0, 1};
-    const OwnedValue error(function_iterate_do_value(
-        ei->pos,
-        [](const EvalPos *, const Value *value, void *closure) -> Value * {
-            auto *s = static_cast<Search *>(closure);
-            if (value_is_numeric(value)) {
-                const double y = value_get_as_float(value);
-                s->rank += s->ascending ? y < s->x : y > s->x;
-            }
-            return nullptr;
-        },
-        &search, args[1], false, FILLED));
-    return error ? value_new_error_VALUE(ei->pos) : value_new_int(search.rank);
+    const double x = value_get_as_float(args[0]);
+    const bool ascending = args[2] && value_get_as_int(args[2]) != 0;
+    Value *error;
+    const OwnedNumbers list(number_list_of_value(args[1], ei->pos, NUMERIC | PAST_ERRORS, &error));
+    return value_new_int(1 + (ascending ? number_list_count_below(list.get(), x)
+                                        : number_list_count(list.get()) - number_list_count_up_to(list.get(), x)));
 }
 
 static Value *fractile(FunctionEvalInfo *ei, const Value *array, double f)
 {
-    std::vector<double> xs;
     Value *error;
-    if (!numbers_of(array, ei, NUMBERS, xs, &error))
+    const OwnedNumbers list(number_list_of_value(array, ei->pos, NUMBERS, &error));
+    if (!list)
         return error;
     double result;
-    return range_fractile_inter(xs.data(), int(xs.size()), &result, f) ? value_new_error_NUM(ei->pos)
-                                                                       : value_new_float(result);
+    return number_list_fractile(list.get(), f, &result) ? value_new_error_NUM(ei->pos) : value_new_float(result);
 }
 
 Value *percentile(FunctionEvalInfo *ei, const Value *const *args)
@@ -235,121 +217,107 @@ Value *quartile(FunctionEvalInfo *ei, const Value *const *args)
 
 Value *percentrank(FunctionEvalInfo *ei, const Value *const *args)
 {
-    struct Neighbours {
-        double x;
-        int n_below, n_above, n_equal;
-        double below, above;
-    } n = {value_get_as_float(args[1]), 0, 0, 0, -HUGE_VAL, HUGE_VAL};
+    const double x = value_get_as_float(args[1]);
     const int significance = args[2] ? value_get_as_int(args[2]) : 3;
-    if (significance < 1)
+    constexpr CollectFlags numbers_alone = COLLECT_BOOLS_AS_NUMBERS | COLLECT_IGNORE_BLANKS;
+    Value *error = nullptr;
+    const OwnedNumbers list(significance < 1 ? nullptr : number_list_of_value(args[0], ei->pos, numbers_alone, &error));
+    if (!list) {
+        const OwnedValue unwanted(error);
         return value_new_error_NUM(ei->pos);
-    const OwnedValue error(function_iterate_do_value(
-        ei->pos,
-        [](const EvalPos *ep, const Value *value, void *closure) -> Value * {
-            if (!value_is_numeric(value))
-                return value_new_error_NUM(ep);
-            auto *found = static_cast<Neighbours *>(closure);
-            const double y = value_get_as_float(value);
-            if (y < found->x) {
-                ++found->n_below;
-                found->below = std::max(found->below, y);
-            } else if (y > found->x) {
-                ++found->n_above;
-                found->above = std::min(found->above, y);
-            } else {
-                ++found->n_equal;
-            }
-            return nullptr;
-        },
-        &n, args[0], false, FILLED));
-    if (error || n.n_below + n.n_equal == 0 || n.n_above + n.n_equal == 0)
+    }
+    const int n = number_list_count(list.get()), n_below = number_list_count_below(list.get(), x);
+    const int n_equal = number_list_count_up_to(list.get(), x) - n_below, n_above = n - n_below - n_equal;
+    if (n_below + n_equal == 0 || n_above + n_equal == 0)
         return value_new_error_NUM(ei->pos);
 
     double place;
-    if (n.n_equal == 1)
-        place = double(n.n_below) / (n.n_below + n.n_above);
-    else if (n.n_equal == 0)
-        place = (n.n_below - 1 + (n.x - n.below) / (n.above - n.below)) / (n.n_below + n.n_above - 1);
-    else
-        place = (n.n_below + n.n_equal / 2.0) / (n.n_below + n.n_equal + n.n_above);
+    if (n_equal == 1) {
+        place = double(n_below) / (n_below + n_above);
+    } else if (n_equal == 0) {
+        const double below = number_list_at(list.get(), n_below - 1), above = number_list_at(list.get(), n_below);
+        place = (n_below - 1 + (x - below) / (above - below)) / (n_below + n_above - 1);
+    } else {
+        place = (n_below + n_equal / 2.0) / n;
+    }
     const double unit = gpow10(significance);
     return value_new_float(quadrel_fake_trunc(place * unit) / unit);
 }
 
 Value *frequency(FunctionEvalInfo *ei, const Value *const *args)
 {
-    std::vector<double> data, bins;
+    std::vector<double> bins;
     Value *error;
-    if (!numbers_of(args[0], ei, NUMBERS, data, &error) || !numbers_of(args[1], ei, NUMBERS, bins, &error))
+    const OwnedNumbers data(number_list_of_value(args[0], ei->pos, NUMBERS, &error));
+    if (!data || !numbers_of(args[1], ei, NUMBERS, bins, &error))
         return error;
+    const int n = number_list_count(data.get());
     if (bins.empty())
-        return value_new_int(int(data.size()));
+        return value_new_int(n);
     std::sort(bins.begin(), bins.end());
-    std::vector<int> counts(bins.size() + 1);
-    for (const double x : data)
-        ++counts[size_t(std::lower_bound(bins.begin(), bins.end(), x) - bins.begin())];
-    Value *result = value_new_array(1, int(counts.size()));
-    for (size_t i = 0; i < counts.size(); ++i)
-        value_array_set(result, 0, int(i), value_new_float(counts[i]));
+    Value *result = value_new_array(1, int(bins.size()) + 1);
+    int counted = 0;
+    for (size_t i = 0; i <= bins.size(); ++i) {
+        const int up_to = i < bins.size() ? number_list_count_up_to(data.get(), bins[i]) : n;
+        value_array_set(result, 0, int(i), value_new_float(up_to - std::exchange(counted, up_to)));
+    }
     return result;
 }
 
 // The median of data that were rounded to classes of a width: it lies within the middle class.
 Value *ssmedian(FunctionEvalInfo *ei, const Value *const *args)
 {
-    std::vector<double> xs;
     Value *error;
-    if (!numbers_of(args[0], ei, NUMBERS, xs, &error))
+    const OwnedNumbers list(number_list_of_value(args[0], ei->pos, NUMBERS, &error));
+    if (!list)
         return error;
     const double interval = args[1] ? value_get_as_float(args[1]) : 1;
-    if (interval <= 0 || xs.empty())
+    const int n = number_list_count(list.get());
+    if (interval <= 0 || n == 0)
         return value_new_error_NUM(ei->pos);
-    const size_t n = xs.size();
-    std::sort(xs.begin(), xs.end());
-    const double middle = xs[n / 2], other = n % 2 ? middle : xs[n / 2 - 1];
+    const double middle = number_list_at(list.get(), n / 2);
+    const double other = n % 2 ? middle : number_list_at(list.get(), n / 2 - 1);
     if (middle != other)
         return value_new_float((middle + other) / 2);
     if (n <= 2)
         return value_new_float(middle);
     const double lower = middle - interval / 2, upper = middle + interval / 2;
-    const auto first = std::lower_bound(xs.begin(), xs.end(), lower), last = std::upper_bound(first, xs.end(), upper);
-    return value_new_float(lower + interval * (double(n) / 2 - double(first - xs.begin())) / double(last - first));
+    const int first = number_list_count_below(list.get(), lower), last = number_list_count_up_to(list.get(), upper);
+    return value_new_float(lower + interval * (double(n) / 2 - first) / (last - first));
 }
 
 // ---- The error of a fitted line
 
-Value *steyx(FunctionEvalInfo *ei, const Value *const *args)
+static int line_error(const double *xs, const double *ys, int n, double *result)
 {
-    if (args[0]->type != VALUE_CELLRANGE || args[1]->type != VALUE_CELLRANGE)
-        return value_new_error(ei->pos, _("Array version not implemented!"));
-    const FunctionIterateCB collect = [](const EvalPos *, const Value *value, void *closure) -> Value * {
-        static_cast<std::vector<double> *>(closure)->push_back(value_is_numeric(value) ? value_get_as_float(value)
-                                                                                       : NAN);
-        return nullptr;
-    };
-    std::vector<double> xs, ys;
-    OwnedValue error(function_iterate_do_value(ei->pos, collect, &xs, args[1], false, CELL_WALK_ALL));
-    if (!error)
-        error.reset(function_iterate_do_value(ei->pos, collect, &ys, args[0], false, CELL_WALK_ALL));
-    if (error)
-        return value_new_error_VALUE(ei->pos);
-    if (xs.size() != ys.size())
-        return value_new_error_NA(ei->pos);
-    leave_out_incomplete({&xs, &ys});
-    const size_t n = xs.size();
-
     double mean_x = 0, mean_y = 0, sxx = 0, syy = 0, sxy = 0;
-    range_average(xs.data(), int(n), &mean_x);
-    range_average(ys.data(), int(n), &mean_y);
-    for (size_t i = 0; i < n; ++i) {
+    range_average(xs, n, &mean_x);
+    range_average(ys, n, &mean_y);
+    for (int i = 0; i < n; ++i) {
         const double dx = xs[i] - mean_x, dy = ys[i] - mean_y;
         sxx += dx * dx;
         syy += dy * dy;
         sxy += dx * dy;
     }
     if (sxx == 0)
-        return value_new_error_NUM(ei->pos);
-    return value_new_float(std::sqrt(std::max(0.0, syy - sxy * sxy / sxx) / (double(n) - 2)));
+        return 1;
+    *result = std::sqrt(std::max(0.0, syy - sxy * sxy / sxx) / (double(n) - 2));
+    return 0;
+}
+
+Value *steyx(FunctionEvalInfo *ei, const Value *const *args)
+{
+    if (args[0]->type != VALUE_CELLRANGE || args[1]->type != VALUE_CELLRANGE)
+        return value_new_error(ei->pos, _("Array version not implemented!"));
+    constexpr CollectFlags flags = NUMERIC | PAST_ERRORS | COLLECT_KEEP_PLACES;
+    Value *error;
+    const OwnedNumbers xs(number_list_of_value(args[1], ei->pos, flags, &error));
+    const OwnedNumbers ys(number_list_of_value(args[0], ei->pos, flags, &error));
+    if (number_list_count(xs.get()) != number_list_count(ys.get()))
+        return value_new_error_NA(ei->pos);
+    double results[MOST_RESULTS];
+    return number_lists_reduce(xs.get(), ys.get(), line_error, results) ? value_new_error_NUM(ei->pos)
+                                                                        : value_new_float(results[0]);
 }
 
 } // namespace statistics

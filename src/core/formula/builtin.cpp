@@ -1,16 +1,12 @@
 #include "base/places.h"
 #include "core/formula/collect.h"
 #include "core/formula/function.h"
-#include "core/formula/running_sum.h"
 #include "core/numeric/range_stat.h"
 
 static constexpr CollectFlags plain_numbers = COLLECT_IGNORE_STRINGS | COLLECT_IGNORE_BOOLS | COLLECT_IGNORE_BLANKS;
 
 static Value *quadrel_sum(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv)
 {
-    double total;
-    if (argc == 1 && running_sum(argv[0], ei->pos, &total))
-        return value_new_float(total);
     return float_range_function(argc, argv, ei, range_sum, plain_numbers, ERROR_VALUE);
 }
 

@@ -258,24 +258,31 @@ Value *function_iterate_do_value(const EvalPos *ep, FunctionIterateCB callback, 
     }
 }
 
-Value *function_iterate_argument_values(const EvalPos *ep, FunctionIterateCB callback, void *closure, int argc,
-                                        QdlExpr *const *argv, bool strict, CellWalkFlags flags)
+Value *function_each_argument(const EvalPos *ep, int argc, QdlExpr *const *argv, CellWalkFlags flags,
+                              const std::function<Value *(const Value *value)> &take)
 {
     for (const QdlExpr *expr : std::span(argv, size_t(argc))) {
         if (expr->oper == QDL_EXPR_OP_SET) {
-            if (Value *result = function_iterate_argument_values(ep, callback, closure, expr->set.count,
-                                                                 expr->set.members, strict, flags))
+            if (Value *result = function_each_argument(ep, expr->set.count, expr->set.members, flags, take))
                 return result;
             continue;
         }
         if (flags & CELL_WALK_SKIP_FILTERED && qdl_expr_containts_subtotal(expr))
             continue;
-        OwnedValue value(flags & CELL_WALK_SKIP_FILTERED // which asks for the cells themselves
-                             ? area_argument(expr, ep, QDL_EXPR_EVAL_ALLOW_EMPTY)
-                             : qdl_expr_eval(expr, ep, QDL_EXPR_EVAL_ALLOW_AREA | QDL_EXPR_EVAL_ALLOW_EMPTY));
+        const OwnedValue value(flags & CELL_WALK_SKIP_FILTERED // which asks for the cells themselves
+                                   ? area_argument(expr, ep, QDL_EXPR_EVAL_ALLOW_EMPTY)
+                                   : qdl_expr_eval(expr, ep, QDL_EXPR_EVAL_ALLOW_AREA | QDL_EXPR_EVAL_ALLOW_EMPTY));
         if (value)
-            if (Value *result = function_iterate_do_value(ep, callback, closure, value.get(), strict, flags))
+            if (Value *result = take(value.get()))
                 return result;
     }
     return nullptr;
+}
+
+Value *function_iterate_argument_values(const EvalPos *ep, FunctionIterateCB callback, void *closure, int argc,
+                                        QdlExpr *const *argv, bool strict, CellWalkFlags flags)
+{
+    return function_each_argument(ep, argc, argv, flags, [&](const Value *value) {
+        return function_iterate_do_value(ep, callback, closure, value, strict, flags);
+    });
 }

@@ -28,6 +28,12 @@ G_END_DECLS
 #ifdef __cplusplus
 #include "core/formula/eval.h"
 
+#include <functional>
+
+// Gives the value of each argument that the walks above would go over. A result ends it.
+Value *function_each_argument(const EvalPos *ep, int argc, QdlExpr *const *argv, CellWalkFlags flags,
+                              const std::function<Value *(const Value *value)> &take);
+
 // Evaluates the call of `ei`: checks, converts and spreads the arguments as the function asks.
 Value *function_call_with_list(FunctionEvalInfo *ei, int argc, QdlExpr *const *argv, QdlExprEvalFlags flags);
 #endif

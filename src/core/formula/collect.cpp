@@ -1,159 +1,398 @@
 #include "core/formula/collect.h"
 
-#include "base/memory.h"
+#include "core/formula/area.h"
 #include "core/formula/call.h"
 #include "core/formula/expr.h"
-#include "core/value/date.h"
+#include "core/formula/kept_numbers.h"
+#include "core/numeric/range_stat.h"
 #include "core/workbook/workbook.h"
 
 #include <algorithm>
-#include <climits>
-#include <functional>
+#include <bit>
+#include <cmath>
+#include <optional>
 
-namespace
-{
-// What becomes of a value that is none of what is collected, by the flags for its kind.
-enum Treatment { REFUSED, SKIPPED, COUNTED };
-} // namespace
+// ---- Lists of numbers
 
-static Treatment treatment(CollectFlags flags, CollectFlags ignore, CollectFlags count)
-{
-    return flags & ignore ? SKIPPED : flags & count ? COUNTED : REFUSED;
-}
+struct NumberList {
+    struct Part {                          // in the order of the arguments
+        std::shared_ptr<KeptNumbers> kept; // null: among its own
+        int from, to;
+    };
 
-static CellWalkFlags walk_flags(CollectFlags flags)
-{
-    CellWalkFlags walk = CELL_WALK_ALL;
-    if (flags & COLLECT_IGNORE_BLANKS)
-        walk |= CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY;
-    if (flags & COLLECT_IGNORE_SUBTOTALS)
-        walk |= CELL_WALK_SKIP_FILTERED;
-    return walk;
-}
+    NumberList(const EvalPos *ep, CollectFlags flags) : own(ep, flags) {}
+    Value *add(const EvalPos *ep, const Value *value);
+    void add_own();
 
-// ---- Numbers
-
-namespace
-{
-struct Numbers {
-    CollectFlags flags;
-    const QdlDateConventions *date_conv;
-    GArray *missing; // positions of skipped values, which then have a 0 among the numbers; or null
-    int count = 0, room = 20;
-    double *numbers = static_cast<double *>(g_malloc_n(room, sizeof(double))); // for g_free
-
-    // False when the machine lacks the memory for more. What is made of the numbers takes some, too.
-    bool add(double number)
-    {
-        constexpr int FEW = 1 << 20;
-        if (count == room) {
-            if (room > INT_MAX / 2 || (room > FEW && !memory_suffices(3 * sizeof(double) * uint64_t(room))))
-                return false;
-            numbers = g_renew(double, numbers, room *= 2);
-        }
-        numbers[count++] = number;
-        return true;
-    }
-    bool skip()
-    {
-        if (!missing)
-            return true;
-        g_array_append_val(missing, count);
-        return add(0);
-    }
+    std::vector<Part> parts; // empty when all are its own
+    NumberCollector own;
+    int own_in_parts = 0;
+    std::vector<double> joined; // the numbers of several parts, once they were asked for
+    std::optional<OrderedNumbers> in_order;
+    int times_asked = 0;
 };
-} // namespace
 
-static Value *collect_number(const EvalPos *ep, const Value *value, void *closure)
+static const double *numbers_in(const NumberList &list, const NumberList::Part &part)
 {
-    auto *all = static_cast<Numbers *>(closure);
-    const CollectFlags flags = all->flags;
-    Treatment what = COUNTED;
-    double number = 0;
-    switch (value ? value->type : VALUE_EMPTY) {
-    case VALUE_EMPTY:
-        what = flags & COLLECT_IGNORE_BLANKS ? SKIPPED : COUNTED;
-        break;
-    case VALUE_BOOLEAN:
-        what = treatment(flags, COLLECT_IGNORE_BOOLS, COLLECT_BOOLS_AS_NUMBERS);
-        number = value_get_as_float(value);
-        break;
-    case VALUE_INTEGER:
-    case VALUE_FLOAT:
-        number = value_get_as_float(value);
-        break;
-    case VALUE_STRING:
-        if (flags & COLLECT_STRINGS_AS_DATES) {
-            number = datetime_value_to_serial(value, all->date_conv);
-            what = number == 0 ? REFUSED : COUNTED;
-        } else {
-            what = treatment(flags, COLLECT_IGNORE_STRINGS, COLLECT_ZERO_STRINGS);
-        }
-        break;
-    case VALUE_ERROR:
-    case VALUE_CELLRANGE:
-    case VALUE_ARRAY:
-        what = treatment(flags, COLLECT_IGNORE_ERRORS, COLLECT_ZERO_ERRORS);
-        break;
-    default:
-        g_warning("Trouble in callback_function_collect. (%d)", value->type);
-        what = SKIPPED;
-    }
-    if (what == REFUSED)
-        return value_new_error_VALUE(ep);
-    return (what == SKIPPED ? all->skip() : all->add(number)) ? nullptr : value_new_error_NUM(ep);
+    return (part.kept ? part.kept->data() : list.own.numbers.data()) + part.from;
 }
 
-// `walk(numbers, flags)` visits the values, and gives the error that it ended with, or null.
-template <class Walk>
-static double *collected(const EvalPos *ep, CollectFlags flags, int *n, Value **error, GArray **missing, Walk &&walk)
+// What was collected since the last part.
+void NumberList::add_own()
 {
-    Numbers all = {flags, ep->sheet ? workbook_date_conv(ep->sheet->workbook) : nullptr,
-                   missing ? g_array_new(false, false, sizeof(int)) : nullptr};
-    // A blank that isn't visited has no position.
-    const CollectFlags visited = missing ? flags & ~COLLECT_IGNORE_BLANKS : flags;
-    *error = walk(&all, walk_flags(visited));
-    if (*error) {
-        g_free(all.numbers);
-        if (missing)
-            g_array_unref(all.missing);
-        g_assert((*error)->type == VALUE_ERROR);
-        return nullptr;
+    if (const int count = int(own.numbers.size()); own_in_parts < count)
+        parts.push_back({nullptr, std::exchange(own_in_parts, count), count});
+}
+
+Value *NumberList::add(const EvalPos *ep, const Value *value)
+{
+    constexpr int LONG = 64; // rows; below that, reading takes no time
+    if (value->type == VALUE_CELLRANGE && !rangeref_is_gone(value->v_range)) {
+        Sheet *sheet, *last_sheet;
+        Range range;
+        rangeref_normalize(&value->v_range, ep, &sheet, &last_sheet, &range);
+        if (sheet == last_sheet && IS_SHEET(sheet) && range_height(&range) >= LONG)
+            if (KeptRange kept = kept_range(ep, sheet, range, own.flags); kept.numbers) {
+                if (kept.error)
+                    return value_dup(kept.error);
+                add_own();
+                if (kept.from < kept.to)
+                    parts.push_back({std::move(kept.numbers), kept.from, kept.to});
+                return nullptr;
+            }
     }
-    *n = all.count;
-    if (missing)
-        *missing = all.missing;
-    return all.numbers;
+    return own.read(ep, value);
+}
+
+// `read(list)` adds to the list, and gives the error that ended it, or null.
+template <class Read>
+static bool fill(NumberList &list, Value **error, Read &&read)
+{
+    *error = read();
+    if (*error && list.own.flags & COLLECT_PASS_ERRORS) {
+        value_release(*error);
+        *error = nullptr;
+    }
+    if (!list.parts.empty())
+        list.add_own();
+    return !*error;
+}
+
+static bool fill(NumberList &list, int argc, QdlExpr *const *argv, const EvalPos *ep, Value **error)
+{
+    return fill(list, error, [&] {
+        return function_each_argument(ep, argc, argv, collect_walk_flags(list.own.flags),
+                                      [&](const Value *value) { return list.add(ep, value); });
+    });
+}
+
+static bool fill(NumberList &list, const Value *value, const EvalPos *ep, Value **error)
+{
+    return fill(list, error, [&] { return value->type == VALUE_EMPTY ? nullptr : list.add(ep, value); });
+}
+
+NumberList *number_list_of_arguments(int argc, QdlExpr *const *argv, const EvalPos *ep, CollectFlags flags,
+                                     Value **error)
+{
+    auto list = std::make_unique<NumberList>(ep, flags);
+    return fill(*list, argc, argv, ep, error) ? list.release() : nullptr;
+}
+
+NumberList *number_list_of_value(const Value *value, const EvalPos *ep, CollectFlags flags, Value **error)
+{
+    auto list = std::make_unique<NumberList>(ep, flags);
+    return fill(*list, value, ep, error) ? list.release() : nullptr;
+}
+
+void number_list_free(NumberList *list)
+{
+    delete list;
+}
+
+int number_list_count(const NumberList *list)
+{
+    if (list->parts.empty())
+        return int(list->own.numbers.size());
+    int count = 0;
+    for (const NumberList::Part &part : list->parts)
+        count += part.to - part.from;
+    return count;
+}
+
+const double *number_list_peek(NumberList *list)
+{
+    if (list->parts.empty())
+        return list->own.numbers.data();
+    if (list->parts.size() == 1)
+        return numbers_in(*list, list->parts[0]);
+    if (list->joined.empty())
+        for (const NumberList::Part &part : list->parts) {
+            const double *first = numbers_in(*list, part);
+            list->joined.insert(list->joined.end(), first, first + (part.to - part.from));
+        }
+    return list->joined.data();
+}
+
+double number_list_take_last(NumberList *list)
+{
+    list->joined.clear();
+    list->in_order.reset();
+    NumberCollector &own = list->own;
+    if (list->parts.empty()) {
+        const double last = own.numbers.back();
+        own.numbers.pop_back();
+        return last;
+    }
+    NumberList::Part &part = list->parts.back();
+    const double last = numbers_in(*list, part)[part.to - part.from - 1];
+    if (!part.kept)
+        own.numbers.pop_back();
+    if (--part.to == part.from)
+        list->parts.pop_back();
+    return last;
+}
+
+// ---- What is found out about them
+
+// Adds what tells the list from every other one. False when none of it is kept, or when it has too many numbers of its own.
+static bool describe(const NumberList &list, KeptQuestion &question)
+{
+    constexpr int FEW = 8;
+    if (list.parts.empty() || list.own.numbers.size() > FEW)
+        return false;
+    for (const NumberList::Part &part : list.parts) {
+        question.push_back(part.kept ? part.kept->id() : 0);
+        question.push_back(uint64_t(part.from) << 32 | unsigned(part.to));
+    }
+    for (const double x : list.own.numbers)
+        question.push_back(std::bit_cast<uint64_t>(x));
+    return true;
+}
+
+static bool is_asked_often(NumberList &list)
+{
+    bool is_often = false;
+    for (const NumberList::Part &part : list.parts)
+        is_often |= part.kept && part.kept->is_asked_often();
+    return is_often;
+}
+
+// Ways that begin with what is known of the kept numbers. False: it has to be computed in the ordinary way. The list isn't
+// empty.
+using QuickWay = bool(NumberList &list, double *result);
+
+static bool add_up(NumberList &list, Wide *total)
+{
+    for (const NumberList::Part &part : list.parts) {
+        const double *xs = numbers_in(list, part);
+        Wide sum;
+        if (!part.kept)
+            sum = wide_sum(part.to - part.from, [xs](int i) { return xs[i]; });
+        else if (!part.kept->sum(part.from, part.to, &sum))
+            return false;
+        *total += sum;
+    }
+    return std::isfinite(total->high);
+}
+
+static bool quick_sum(NumberList &list, double *result)
+{
+    Wide total;
+    if (!add_up(list, &total))
+        return false;
+    *result = double(total);
+    return true;
+}
+
+static bool quick_average(NumberList &list, double *result)
+{
+    Wide total;
+    if (!add_up(list, &total))
+        return false;
+    *result = double(total / number_list_count(&list));
+    return true;
+}
+
+// The number at a place from the smallest, or from the largest.
+template <bool is_largest>
+static bool quick_extreme(NumberList &list, double *result)
+{
+    *result = is_largest ? -HUGE_VAL : HUGE_VAL;
+    for (const NumberList::Part &part : list.parts) {
+        const double *xs = numbers_in(list, part);
+        const int n = part.to - part.from;
+        double x;
+        if (part.kept)
+            x = part.kept->ordered(part.from, part.to).at(is_largest ? n - 1 : 0);
+        else
+            (is_largest ? range_max : range_min)(xs, n, &x);
+        *result = is_largest ? std::max(*result, x) : std::min(*result, x);
+    }
+    return true;
+}
+
+static bool quick_median(NumberList &list, double *result)
+{
+    return number_list_fractile(&list, 0.5, result) == 0;
+}
+
+static QuickWay *quick_way(float_range_function_t func)
+{
+    static const struct {
+        float_range_function_t func;
+        QuickWay *way;
+    } ways[] = {
+        {range_sum, quick_sum},
+        {range_average, quick_average},
+        {range_max, quick_extreme<true>},
+        {range_max_or_zero, quick_extreme<true>},
+        {range_min, quick_extreme<false>},
+        {range_min_or_zero, quick_extreme<false>},
+        {range_median_inter, quick_median},
+    };
+    for (const auto &row : ways)
+        if (row.func == func)
+            return row.way;
+    return nullptr;
+}
+
+static int take_answer(const KeptAnswer &answer, double *results)
+{
+    std::ranges::copy(answer.results, results);
+    return answer.status;
+}
+
+int number_list_reduce(NumberList *list, float_range_function_t func, double *results)
+{
+    const int n = number_list_count(list);
+    KeptQuestion question = {std::bit_cast<uintptr_t>(func)};
+    if (!describe(*list, question))
+        return func(number_list_peek(list), n, results);
+    if (const KeptAnswer *known = kept_answer(question))
+        return take_answer(*known, results);
+    if (n > 0 && is_asked_often(*list))
+        if (QuickWay *way = quick_way(func); way && way(*list, results))
+            return 0;
+    KeptAnswer answer = {};
+    answer.status = func(number_list_peek(list), n, answer.results);
+    kept_answer_add(std::move(question), answer);
+    return take_answer(answer, results);
+}
+
+int number_lists_reduce(NumberList *xs, NumberList *ys, float_range_function2_t func, double *results)
+{
+    const int n = number_list_count(xs);
+    if (n == 0 || n != number_list_count(ys))
+        return 1;
+    KeptQuestion question = {std::bit_cast<uintptr_t>(func)};
+    const bool is_kept = describe(*xs, question) && describe(*ys, question);
+    if (const KeptAnswer *known = is_kept ? kept_answer(question) : nullptr)
+        return take_answer(*known, results);
+
+    const double *numbers[] = {number_list_peek(xs), number_list_peek(ys)};
+    std::vector<double> complete[2];
+    for (std::vector<double> &sample : complete)
+        sample.reserve(size_t(n));
+    for (int i = 0; i < n; ++i)
+        if (!std::isnan(numbers[0][i]) && !std::isnan(numbers[1][i]))
+            for (int k : {0, 1})
+                complete[k].push_back(numbers[k][i]);
+    KeptAnswer answer = {};
+    answer.status = func(complete[0].data(), complete[1].data(), int(complete[0].size()), answer.results);
+    if (is_kept)
+        kept_answer_add(std::move(question), answer);
+    return take_answer(answer, results);
+}
+
+// ---- The numbers in order of size
+
+// Null when that isn't worth the while yet.
+static const OrderedNumbers *in_order(NumberList *list)
+{
+    if (list->parts.size() == 1 && list->parts[0].kept) {
+        const auto &[kept, from, to] = list->parts[0];
+        return kept->is_asked_often() ? &kept->ordered(from, to) : nullptr;
+    }
+    if (++list->times_asked <= 3)
+        return nullptr;
+    if (!list->in_order)
+        list->in_order.emplace(std::span(number_list_peek(list), size_t(number_list_count(list))));
+    return &*list->in_order;
+}
+
+template <class Predicate>
+static int counted(NumberList *list, Predicate &&predicate)
+{
+    const double *first = number_list_peek(list);
+    return int(std::count_if(first, first + number_list_count(list), predicate));
+}
+
+int number_list_count_below(NumberList *list, double x)
+{
+    const OrderedNumbers *ordered = in_order(list);
+    return ordered ? ordered->count_below(x) : counted(list, [x](double y) { return y < x; });
+}
+
+int number_list_count_up_to(NumberList *list, double x)
+{
+    const OrderedNumbers *ordered = in_order(list);
+    return ordered ? ordered->count_up_to(x) : counted(list, [x](double y) { return y <= x; });
+}
+
+double number_list_at(NumberList *list, int place)
+{
+    if (const OrderedNumbers *ordered = in_order(list))
+        return ordered->at(place);
+    double result = NAN;
+    range_min_k(number_list_peek(list), number_list_count(list), &result, place);
+    return result;
+}
+
+int number_list_fractile(NumberList *list, double f, double *result)
+{
+    const int n = number_list_count(list);
+    const OrderedNumbers *ordered = n > 0 && f >= 0 && f <= 1 ? in_order(list) : nullptr;
+    if (!ordered)
+        return range_fractile_inter(number_list_peek(list), n, result, f);
+    const double place = (n - 1) * f;
+    const int below = int(place);
+    const double neighbours[] = {ordered->at(below), ordered->at(std::min(below + 1, n - 1))};
+    return range_fractile_inter(neighbours, 2, result, place - below);
+}
+
+// ---- Collecting
+
+// For g_free. What was left out has a 0 in its place, and its position stands in `missing`.
+static double *copied(NumberList &list, int *n, GArray **missing)
+{
+    *n = number_list_count(&list);
+    double *numbers = g_new(double, *n + 1); // which isn't null for an empty list
+    std::copy_n(number_list_peek(&list), *n, numbers);
+    if (missing) {
+        *missing = g_array_new(false, false, sizeof(int));
+        for (int i = 0; i < *n; ++i)
+            if (std::isnan(numbers[i])) {
+                numbers[i] = 0;
+                g_array_append_val(*missing, i);
+            }
+    }
+    return numbers;
 }
 
 double *collect_floats(int argc, QdlExpr *const *argv, const EvalPos *ep, CollectFlags flags, int *n, Value **error,
                        GArray **missing)
 {
-    return collected(ep, flags, n, error, missing, [&](Numbers *all, CellWalkFlags walk) {
-        return function_iterate_argument_values(ep, collect_number, all, argc, argv, true, walk);
-    });
-}
-
-// For callers that have a value in place of an argument.
-static double *collect_from_value(const Value *value, const EvalPos *ep, CollectFlags flags, int *n, Value **error,
-                                  GArray **missing)
-{
-    return collected(ep, flags, n, error, missing, [&](Numbers *all, CellWalkFlags walk) -> Value * {
-        if (value->type == VALUE_EMPTY) // no argument
-            return nullptr;
-        return function_iterate_do_value(ep, collect_number, all, value, true, walk);
-    });
+    NumberList list(ep, missing ? flags | COLLECT_KEEP_PLACES : flags);
+    return fill(list, argc, argv, ep, error) ? copied(list, n, missing) : nullptr;
 }
 
 double *collect_floats_value(const Value *value, const EvalPos *ep, CollectFlags flags, int *n, Value **error)
 {
-    return collect_from_value(value, ep, flags, n, error, nullptr);
+    NumberList list(ep, flags);
+    return fill(list, value, ep, error) ? copied(list, n, nullptr) : nullptr;
 }
 
 // ---- Functions of numbers
-
-using OwnedNumbers = Owned<double, g_free>;
-using OwnedPositions = Owned<GArray, g_array_unref>;
 
 // A collection that didn't come to its end: the marker that a callback stopped it is no result.
 static Value *collection_error(Value *error)
@@ -161,52 +400,32 @@ static Value *collection_error(Value *error)
     return error == value_terminate_err ? nullptr : error;
 }
 
+static Value *result_of(int status, const double *results, const EvalPos *ep, StandardError error)
+{
+    return status ? value_new_error_std(ep, error) : value_new_float(results[0]);
+}
+
 Value *float_range_function(int argc, QdlExpr *const *argv, FunctionEvalInfo *ei, float_range_function_t func,
                             CollectFlags flags, StandardError func_error)
 {
-    int n;
+    NumberList list(ei->pos, flags);
     Value *error;
-    const OwnedNumbers numbers(collect_floats(argc, argv, ei->pos, flags, &n, &error, nullptr));
-    if (!numbers)
+    if (!fill(list, argc, argv, ei->pos, &error))
         return collection_error(error);
-    double result;
-    return func(numbers.get(), n, &result) ? value_new_error_std(ei->pos, func_error) : value_new_float(result);
+    double results[MOST_RESULTS];
+    return result_of(number_list_reduce(&list, func, results), results, ei->pos, func_error);
 }
 
 Value *float_range_function2(const Value *value0, const Value *value1, FunctionEvalInfo *ei,
                              float_range_function2_t func, CollectFlags flags, StandardError func_error)
 {
-    const Value *const values[] = {value0, value1};
-    OwnedNumbers numbers[2];
-    int counts[2];
-    std::vector<int> skipped; // in either of them
-    for (int i : {0, 1}) {
-        Value *error;
-        GArray *missing = nullptr;
-        numbers[i].reset(collect_from_value(values[i], ei->pos, flags, &counts[i], &error, &missing));
-        if (!numbers[i])
-            return collection_error(error);
-        const OwnedPositions positions(missing);
-        const int *first = reinterpret_cast<const int *>(missing->data);
-        skipped.insert(skipped.end(), first, first + missing->len);
-    }
-    if (counts[0] != counts[1] || counts[0] == 0)
-        return value_new_error_std(ei->pos, func_error);
-
-    std::ranges::sort(skipped);
-    int n = 0;
-    for (int i = 0; i < counts[0]; ++i) {
-        if (std::ranges::binary_search(skipped, i))
-            continue;
-        for (const OwnedNumbers &sample : numbers)
-            sample.get()[n] = sample.get()[i];
-        ++n;
-    }
-    double result;
-    return func(numbers[0].get(), numbers[1].get(), n, &result) ? value_new_error_std(ei->pos, func_error)
-                                                                : value_new_float(result);
+    NumberList xs(ei->pos, flags | COLLECT_KEEP_PLACES), ys(ei->pos, flags | COLLECT_KEEP_PLACES);
+    Value *error;
+    if (!fill(xs, value0, ei->pos, &error) || !fill(ys, value1, ei->pos, &error))
+        return collection_error(error);
+    double results[MOST_RESULTS];
+    return result_of(number_lists_reduce(&xs, &ys, func, results), results, ei->pos, func_error);
 }
-
 // ---- Functions of texts
 
 namespace
@@ -220,14 +439,14 @@ struct Texts {
 static Value *collect_text(const EvalPos *ep, const Value *value, void *closure)
 {
     auto *all = static_cast<Texts *>(closure);
-    Treatment what = COUNTED;
+    Treatment what = Treatment::COUNTED;
     if (!value)
-        what = all->flags & COLLECT_IGNORE_BLANKS ? SKIPPED : COUNTED;
+        what = all->flags & COLLECT_IGNORE_BLANKS ? Treatment::SKIPPED : Treatment::COUNTED;
     else if (value->type == VALUE_ERROR)
         what = treatment(all->flags, COLLECT_IGNORE_ERRORS, COLLECT_ZERO_ERRORS);
-    if (what == REFUSED)
+    if (what == Treatment::REFUSED)
         return value_new_error_VALUE(ep);
-    if (what == COUNTED)
+    if (what == Treatment::COUNTED)
         all->texts.emplace_back(value && value->type != VALUE_ERROR ? value_get_as_string(value) : g_strdup(""));
     return nullptr;
 }
@@ -237,7 +456,7 @@ Value *string_range_function(int argc, QdlExpr *const *argv, FunctionEvalInfo *e
 {
     Texts all = {flags, {}};
     if (Value *error = function_iterate_argument_values(ei->pos, collect_text, &all, argc, argv, true,
-                                                        walk_flags(flags & COLLECT_IGNORE_BLANKS)))
+                                                        collect_walk_flags(flags & COLLECT_IGNORE_BLANKS)))
         return collection_error(error);
     if (all.texts.empty())
         return nullptr;

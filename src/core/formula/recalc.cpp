@@ -3,7 +3,7 @@
 #include "core/formula/dep_container.h"
 #include "core/formula/eval.h"
 #include "core/formula/eval_pos.h"
-#include "core/formula/running_sum.h"
+#include "core/formula/kept_numbers.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/sheet_update.h"
@@ -45,7 +45,7 @@ static void mark_readers(const Sheet *sheet, const Range &range)
 {
     if (!sheet->deps)
         return;
-    running_sums.clear();
+    kept_numbers_forget();
     marking_used = true;
     sheet->deps->readers.each(range, marking, mark);
 }
@@ -164,9 +164,8 @@ static bool evaluate(Cell *cell)
             --passes;
         }
         cell_assign_value(cell, result.release());
-        running_sums_cell_changed(cell->base.sheet, cell->pos);
+        kept_numbers_forget();
     }
-    running_sums_cell_changed(cell->base.sheet, cell->pos);
     cell_drop_rendered_value(cell);
     if (cell->base.sheet->deps)
         cell->base.sheet->deps->has_new_results = true;
@@ -237,23 +236,23 @@ bool dependent_eval(Dependent *dep)
 
 void sheet_ranges_recalc(const Sheet *sheet, const std::vector<Range> &ranges, bool only_new)
 {
-    running_sums_begin();
+    kept_numbers_begin();
     for (const Range &range : ranges)
         sheet_each_record(sheet, range, [&](Cell *cell) {
             if (!only_new || cell->base.flags & CELL_EXPR_PENDING)
                 cell_bring_up_to_date(cell);
         });
-    running_sums_end();
+    kept_numbers_end();
 }
 
 bool workbook_recalc(Workbook *wb)
 {
     g_return_val_if_fail(IS_WORKBOOK(wb), false);
     bool evaluated = false;
-    running_sums_begin();
+    kept_numbers_begin();
     for (const Sheet *sheet : wb->sheets)
         sheet_each_dependent(sheet, [&](Dependent *dep) { evaluated |= dependent_eval(dep); });
-    running_sums_end();
+    kept_numbers_end();
     for (const Sheet *sheet : wb->sheets) // typing looks at results before all are worked out
         if (sheet->deps)
             evaluated |= std::exchange(sheet->deps->has_new_results, false);

@@ -153,6 +153,21 @@ int range_max(const double *xs, int n, double *res)
     return n > 0 ? give(*std::max_element(xs, xs + n), res) : 1;
 }
 
+static int or_zero(int status, double *res)
+{
+    return status ? give(0, res) : 0;
+}
+
+int range_min_or_zero(const double *xs, int n, double *res)
+{
+    return or_zero(range_min(xs, n, res), res);
+}
+
+int range_max_or_zero(const double *xs, int n, double *res)
+{
+    return or_zero(range_max(xs, n, res), res);
+}
+
 static bool is_smaller(double a, double b)
 {
     return std::fabs(a) < std::fabs(b);

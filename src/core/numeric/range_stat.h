@@ -30,6 +30,8 @@ int range_geometric_mean(const double *xs, int n, double *res);
 
 int range_min(const double *xs, int n, double *res);
 int range_max(const double *xs, int n, double *res);
+int range_min_or_zero(const double *xs, int n, double *res); // 0 for an empty list, as worksheets have it
+int range_max_or_zero(const double *xs, int n, double *res);
 int range_minabs(const double *xs, int n, double *res);
 int range_maxabs(const double *xs, int n, double *res);
 
