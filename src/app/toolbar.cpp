@@ -15,6 +15,7 @@
 
 #include <glib/gi18n-lib.h>
 
+#include <algorithm>
 #include <cmath>
 
 // Makes an action of one of the combo classes' types.
@@ -139,73 +140,63 @@ static void choose_zoom(GtkAction *action, WorkbookControlGUI *wbcg)
 
 // ---- Borders and alignments
 
-// The first digit says which edges, the second how: 1 thin, 2 double, 3 thick.
 namespace
 {
-enum BorderPreset {
-    BORDER_LEFT = 11,
-    BORDER_CLEAR = 12,
-    BORDER_RIGHT = 13,
-    BORDER_ALL = 21,
-    BORDER_OUTSIDE = 22,
-    BORDER_THICK_OUTSIDE = 23,
-    BORDER_BOTTOM = 31,
-    BORDER_DOUBLE_BOTTOM = 32,
-    BORDER_THICK_BOTTOM = 33,
-    BORDER_TOP_BOTTOM = 41,
-    BORDER_TOP_DOUBLE_BOTTOM = 42,
-    BORDER_TOP_THICK_BOTTOM = 43
+// What the selection gets around it and inside; what has no line stays as it is.
+struct BorderPreset {
+    const char *label, *icon;
+    struct {
+        StyleBorderType top, bottom, left, right, inside;
+    } lines;
 };
 } // namespace
 
+static constexpr StyleBorderType STAYS = STYLE_BORDER_NONE, THIN = STYLE_BORDER_THIN, DOUBLE = STYLE_BORDER_DOUBLE,
+                                 THICK = STYLE_BORDER_THICK;
+static constexpr BorderPreset border_presets[] = {
+    {N_("Left"), "quadrel-border-left-symbolic", {STAYS, STAYS, THIN, STAYS, STAYS}},
+    {N_("Clear Borders"), "quadrel-border-none-symbolic", {}}, // without any line, all go
+    {N_("Right"), "quadrel-border-right-symbolic", {STAYS, STAYS, STAYS, THIN, STAYS}},
+    {N_("All Borders"), "quadrel-border-all-symbolic", {THIN, THIN, THIN, THIN, THIN}},
+    {N_("Outside Borders"), "quadrel-border-outside-symbolic", {THIN, THIN, THIN, THIN, STAYS}},
+    {N_("Thick Outside Borders"), "quadrel-border-thick-outside-symbolic", {THICK, THICK, THICK, THICK, STAYS}},
+    {N_("Bottom"), "quadrel-border-bottom-symbolic", {STAYS, THIN, STAYS, STAYS, STAYS}},
+    {N_("Double Bottom"), "quadrel-border-double-bottom-symbolic", {STAYS, DOUBLE, STAYS, STAYS, STAYS}},
+    {N_("Thick Bottom"), "quadrel-border-thick-bottom-symbolic", {STAYS, THICK, STAYS, STAYS, STAYS}},
+    {N_("Top and Bottom"), "quadrel-border-top-bottom-symbolic", {THIN, THIN, STAYS, STAYS, STAYS}},
+    {N_("Top and Double Bottom"), "quadrel-border-top-double-bottom-symbolic", {THIN, DOUBLE, STAYS, STAYS, STAYS}},
+    {N_("Top and Thick Bottom"), "quadrel-border-top-thick-bottom-symbolic", {THIN, THICK, STAYS, STAYS, STAYS}},
+};
+
 static void choose_borders(GtkAction *action, WorkbookControlGUI *wbcg)
 {
+    const int chosen = ov_action_combo_pixmaps_get_selected(static_cast<OvActionComboPixmaps *>(action));
+    g_return_if_fail(chosen >= 0 && chosen < int(std::size(border_presets)));
+    const auto &[top, bottom, left, right, inside] = border_presets[chosen].lines;
+    StyleBorderType lines[STYLE_BORDER_EDGE_MAX] = {}; // diagonals are only ever taken away
+    lines[STYLE_BORDER_TOP] = top;
+    lines[STYLE_BORDER_BOTTOM] = bottom;
+    lines[STYLE_BORDER_LEFT] = left;
+    lines[STYLE_BORDER_RIGHT] = right;
+    lines[STYLE_BORDER_HORIZ] = lines[STYLE_BORDER_VERT] = inside;
+    const bool clears = std::ranges::all_of(lines, [](StyleBorderType line) { return line == STAYS; });
     StyleBorder *borders[STYLE_BORDER_EDGE_MAX] = {};
-    const Sheet *sheet = wbcg_cur_sheet(wbcg);
-    const auto set = [&](std::initializer_list<StyleBorderLocation> places, StyleBorderType type) {
-        for (const StyleBorderLocation place : places)
-            borders[place] = style_border_fetch(type, sheet_style_get_auto_pattern_color(sheet),
-                                                style_border_get_orientation(place));
-    };
-    const auto outside = {STYLE_BORDER_TOP, STYLE_BORDER_BOTTOM, STYLE_BORDER_LEFT, STYLE_BORDER_RIGHT};
-    const int preset = ov_action_combo_pixmaps_get_selected(static_cast<OvActionComboPixmaps *>(action));
-    switch (preset) {
-    case BORDER_LEFT:
-        set({STYLE_BORDER_LEFT}, STYLE_BORDER_THIN);
-        break;
-    case BORDER_RIGHT:
-        set({STYLE_BORDER_RIGHT}, STYLE_BORDER_THIN);
-        break;
-    case BORDER_CLEAR:
-        for (StyleBorder *&border : borders)
-            border = style_border_ref(style_border_none());
-        break;
-    case BORDER_ALL:
-        set({STYLE_BORDER_HORIZ, STYLE_BORDER_VERT}, STYLE_BORDER_THIN);
-        [[fallthrough]];
-    case BORDER_OUTSIDE:
-        set(outside, STYLE_BORDER_THIN);
-        break;
-    case BORDER_THICK_OUTSIDE:
-        set(outside, STYLE_BORDER_THICK);
-        break;
-    case BORDER_TOP_BOTTOM:
-    case BORDER_TOP_DOUBLE_BOTTOM:
-    case BORDER_TOP_THICK_BOTTOM:
-        set({STYLE_BORDER_TOP}, STYLE_BORDER_THIN);
-        [[fallthrough]];
-    case BORDER_BOTTOM:
-    case BORDER_DOUBLE_BOTTOM:
-    case BORDER_THICK_BOTTOM:
-        set({STYLE_BORDER_BOTTOM}, preset % 10 == 1   ? STYLE_BORDER_THIN
-                                   : preset % 10 == 2 ? STYLE_BORDER_DOUBLE
-                                                      : STYLE_BORDER_THICK);
-        break;
-    default:
-        g_warning("Unknown border preset selected (%d)", preset);
-        return;
-    }
+    for (int place = 0; place < STYLE_BORDER_EDGE_MAX; ++place)
+        if (clears)
+            borders[place] = style_border_ref(style_border_none());
+        else if (lines[place] != STAYS)
+            borders[place] =
+                style_border_fetch(lines[place], sheet_style_get_auto_pattern_color(wbcg_cur_sheet(wbcg)),
+                                   style_border_get_orientation(StyleBorderLocation(place)));
     (void)cmd_selection_format(wbcg, nullptr, borders, _("Set Borders"));
+}
+
+static std::vector<OvActionComboPixmapsElement> border_elements()
+{
+    std::vector<OvActionComboPixmapsElement> elements;
+    for (const BorderPreset &preset : border_presets)
+        elements.push_back({preset.label, preset.icon, int(elements.size())});
+    return elements;
 }
 
 static void choose_halign(GtkAction *action, WorkbookControlGUI *wbcg)
@@ -220,20 +211,6 @@ static void choose_valign(GtkAction *action, WorkbookControlGUI *wbcg)
         wbcg, StyleVAlignFlags(ov_action_combo_pixmaps_get_selected(static_cast<OvActionComboPixmaps *>(action))));
 }
 
-static const std::vector<OvActionComboPixmapsElement> border_elements = {
-    {N_("Left"), "quadrel-border-left-symbolic", BORDER_LEFT},
-    {N_("Clear Borders"), "quadrel-border-none-symbolic", BORDER_CLEAR},
-    {N_("Right"), "quadrel-border-right-symbolic", BORDER_RIGHT},
-    {N_("All Borders"), "quadrel-border-all-symbolic", BORDER_ALL},
-    {N_("Outside Borders"), "quadrel-border-outside-symbolic", BORDER_OUTSIDE},
-    {N_("Thick Outside Borders"), "quadrel-border-thick-outside-symbolic", BORDER_THICK_OUTSIDE},
-    {N_("Bottom"), "quadrel-border-bottom-symbolic", BORDER_BOTTOM},
-    {N_("Double Bottom"), "quadrel-border-double-bottom-symbolic", BORDER_DOUBLE_BOTTOM},
-    {N_("Thick Bottom"), "quadrel-border-thick-bottom-symbolic", BORDER_THICK_BOTTOM},
-    {N_("Top and Bottom"), "quadrel-border-top-bottom-symbolic", BORDER_TOP_BOTTOM},
-    {N_("Top and Double Bottom"), "quadrel-border-top-double-bottom-symbolic", BORDER_TOP_DOUBLE_BOTTOM},
-    {N_("Top and Thick Bottom"), "quadrel-border-top-thick-bottom-symbolic", BORDER_TOP_THICK_BOTTOM},
-};
 static const std::vector<OvActionComboPixmapsElement> halign_elements = {
     {N_("Align left"), "format-justify-left-symbolic", HALIGN_LEFT},
     {N_("Center horizontally"), "format-justify-center-symbolic", HALIGN_CENTER},
@@ -319,7 +296,7 @@ std::unique_ptr<ToolbarActions> toolbar_actions_new(WorkbookControlGUI *wbcg,
     ov_action_combo_text_set_width(made->zoom.get(), "10000%");
     add(made->zoom.get(), ACTIONS_ORDINARY, choose_zoom);
 
-    made->borders = Ref(ov_action_combo_pixmaps_new("BorderSelector", border_elements, 3));
+    made->borders = Ref(ov_action_combo_pixmaps_new("BorderSelector", border_elements(), 3));
     label(made->borders.get(), _("Borders"));
     add(made->borders.get(), ACTIONS_ORDINARY, choose_borders);
     made->halign = Ref(ov_action_combo_pixmaps_new("HAlignmentSelector", halign_elements, 3));

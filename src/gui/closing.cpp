@@ -1,7 +1,6 @@
 #include "gui/closing.h"
 
 #include "base/text.h"
-#include "core/sheet/cell_store.h"
 #include "core/workbook/application.h"
 #include "core/workbook/workbook.h"
 #include "gui/file_dialogs.h"
@@ -116,19 +115,6 @@ static bool finish_dialogs(const Ending &ending)
     return true;
 }
 
-// A text file has the values of one sheet: who saves one in closing would lose the rest without a word.
-static bool may_lose_rest(WorkbookControlGUI *wbcg, const Workbook *wb)
-{
-    const auto has_formulas = [](const Sheet *sheet) { return sheet_has_cell(sheet, whole_sheet, cell_has_expr); };
-    const auto has_cells = [](const Sheet *sheet) { return sheet->cells.count > 0; };
-    const bool has_rest = workbook_is_dirty(wb) && (std::ranges::any_of(wb->sheets, has_formulas) ||
-                                                    std::ranges::count_if(wb->sheets, has_cells) > 1);
-    return !has_rest ||
-           quadrel_dialog_question_yes_no(
-               wbcg_toplevel(wbcg),
-               _("The saved file has only the values of one sheet, and no formulas. Close all the same?"), false);
-}
-
 // Whether what would be lost may go or is saved. `for_all` is the answer that was given for all workbooks, or 0.
 static bool may_end(const Ending &ending, WorkbookControlGUI *wbcg, const Occasion &occasion, bool others_follow,
                     int &for_all)
@@ -147,7 +133,7 @@ static bool may_end(const Ending &ending, WorkbookControlGUI *wbcg, const Occasi
                 return false;
             if (ending.is_shown_elsewhere)
                 return true;
-            if (gui_file_save(wbcg, ending.wb->wb_views.front()) && may_lose_rest(wbcg, ending.wb)) {
+            if (gui_file_save(wbcg, ending.wb->wb_views.front(), SAVE_BEFORE_CLOSING)) {
                 for_all = answer == RESPONSE_SAVE_ALL ? answer : 0;
                 return true;
             }

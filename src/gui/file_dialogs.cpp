@@ -2,6 +2,7 @@
 
 #include "base/picture_limits.h"
 #include "base/text.h"
+#include "core/file/lost_contents.h"
 #include "core/file/open_save.h"
 #include "core/prefs/prefs.h"
 #include "core/sheet/sheet_update.h"
@@ -300,6 +301,13 @@ static bool confirm_lost_changes(GtkWindow *parent)
                         _("If you save, what was changed there is lost."), _("_Don't save"), _("Save _anyway"), false);
 }
 
+static bool confirm_loss(GtkWindow *parent, LostContents lost)
+{
+    const std::string missing = text_printf(_("Lost will be: %s."), lost_contents_named(lost).c_str());
+    return ask_to_write(parent, _("A file of this type can't hold all of the workbook."), missing.c_str(),
+                        _("_Don't save"), _("Save _anyway"), false);
+}
+
 // Filling a whole sheet takes a moment, but its file has every cell. Who means it is asked once for a workbook.
 static bool confirm_size(GtkWindow *parent, const Workbook *wb)
 {
@@ -373,26 +381,7 @@ bool gui_file_has_place(const Workbook *wb)
     return wb->file_format_level >= FILE_FL_AUTO;
 }
 
-bool gui_file_save(WorkbookControlGUI *wbcg, WorkbookView *wbv, bool is_automatic)
-{
-    keep_size(wbcg, wbv);
-    const Workbook *wb = wb_view_workbook(wbv);
-    if (!gui_file_has_place(wb))
-        return gui_file_save_as(wbcg, wbv);
-    GtkWindow *const window = wbcg_toplevel(wbcg);
-    return (!workbook_file_has_changed(wb) || confirm_lost_changes(window)) &&
-           (is_automatic || confirm_size(window, wb)) && wb_view_save(wbv, QDL_CMD_CONTEXT(wbcg));
-}
-
-// Whether a file of the shown sheet alone would lack something. New workbooks have empty ones beside it.
-static bool others_have_contents(WorkbookView *wbv)
-{
-    return std::ranges::any_of(wb_view_workbook(wbv)->sheets, [shown = wb_view_cur_sheet(wbv)](const Sheet *sheet) {
-        return sheet != shown && (sheet->cells.count > 0 || !sheet->sheet_objects.empty());
-    });
-}
-
-static bool save_one_sheet_of_many(GtkWindow *parent)
+static bool confirm_one_sheet(GtkWindow *parent)
 {
     return quadrel_dialog_question_yes_no(
         parent,
@@ -428,9 +417,8 @@ static int proposed_type(const std::vector<QdlFileSaver *> &savers, const QdlFil
     return found == std::end(wanted) ? -1 : int(std::ranges::find(savers, *found) - savers.begin());
 }
 
-bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv)
+static bool save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv, const QdlFileSaver *last, SaveOccasion occasion)
 {
-    g_return_val_if_fail(wbcg != nullptr, false);
     const Workbook *wb = wb_view_workbook(wbv);
     if (!confirm_size(wbcg_toplevel(wbcg), wb))
         return false;
@@ -438,7 +426,7 @@ bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv)
     const auto chooser = chooser_new(GTK_FILE_CHOOSER_ACTION_SAVE, _("Select a file"));
     add_spreadsheet_filters(chooser, savers);
     GtkComboBox *types = format_combo_new(savers, qdl_file_saver_get_description);
-    const int proposed = proposed_type(savers, wbcg->current_saver ? wbcg->current_saver : workbook_get_file_saver(wb));
+    const int proposed = proposed_type(savers, last);
     gtk_combo_box_set_active(types, proposed);
     GtkGrid *choices = add_choices(chooser);
     add_choice(choices, 0, _("File _type:"), GTK_WIDGET(types));
@@ -468,9 +456,15 @@ bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv)
         if (is_own && workbook_file_has_changed(wb) ? !confirm_lost_changes(dialog) : !confirm_overwrite(dialog, *uri))
             continue;
         keep_size(wbcg, wbv);
-        if (qdl_file_saver_get_save_scope(saver) == FILE_SAVE_SHEET && qdl_app_prefs->file_save_single_sheet &&
-            others_have_contents(wbv) && !save_one_sheet_of_many(dialog))
-            break;
+        const LostContents lost = contents_lost_in_file(wbv, saver);
+        const bool asks_for_sheet = lost & LOST_SHEETS && qdl_file_saver_get_save_scope(saver) == FILE_SAVE_SHEET &&
+                                    qdl_app_prefs->file_save_single_sheet;
+        if (asks_for_sheet && (occasion != SAVE_BEFORE_CLOSING || lost == LOST_SHEETS)) {
+            if (!confirm_one_sheet(dialog))
+                break;
+        } else if (occasion == SAVE_BEFORE_CLOSING && lost && !confirm_loss(dialog, lost)) {
+            continue;
+        }
         gtk_widget_hide(GTK_WIDGET(dialog));
         wait_for_window(wbcg);
         saved = wb_view_save_as(wbv, saver, uri->c_str(), QDL_CMD_CONTEXT(wbcg));
@@ -482,6 +476,32 @@ bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv)
     }
     destroy(chooser);
     return saved;
+}
+
+// The type that was used last.
+static QdlFileSaver *last_saver(const WorkbookControlGUI *wbcg, const WorkbookView *wbv)
+{
+    return wbcg->current_saver ? wbcg->current_saver : workbook_get_file_saver(wb_view_workbook(wbv));
+}
+
+bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv)
+{
+    g_return_val_if_fail(wbcg != nullptr, false);
+    return save_as(wbcg, wbv, last_saver(wbcg, wbv), SAVE_CHOSEN);
+}
+
+bool gui_file_save(WorkbookControlGUI *wbcg, WorkbookView *wbv, SaveOccasion occasion)
+{
+    keep_size(wbcg, wbv);
+    const Workbook *wb = wb_view_workbook(wbv);
+    if (!gui_file_has_place(wb)) {
+        const QdlFileSaver *last = last_saver(wbcg, wbv);
+        const bool has_all = last && !contents_lost_in_file(wbv, last); // otherwise it was an export
+        return save_as(wbcg, wbv, has_all ? last : nullptr, occasion);
+    }
+    GtkWindow *const window = wbcg_toplevel(wbcg);
+    return (!workbook_file_has_changed(wb) || confirm_lost_changes(window)) &&
+           (occasion == SAVE_AUTOMATIC || confirm_size(window, wb)) && wb_view_save(wbv, QDL_CMD_CONTEXT(wbcg));
 }
 
 // ---- Pictures

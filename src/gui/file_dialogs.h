@@ -17,9 +17,13 @@ void gui_wb_view_show(WorkbookControlGUI *wbcg, WorkbookView *wbv);
 void gui_file_open(WorkbookControlGUI *wbcg, const char *opener_id); // null: any
 
 bool gui_file_has_place(const Workbook *wb); // otherwise saving asks for a name
-// False when it failed or the person gave up. Saving that nobody asked for now doesn't ask whether it may take long: the question
-// would come while somebody types.
-bool gui_file_save(WorkbookControlGUI *wbcg, WorkbookView *wbv, bool is_automatic = false);
+enum SaveOccasion {
+    SAVE_CHOSEN,
+    SAVE_AUTOMATIC,     // doesn't ask whether it may take long: the question would come while somebody types
+    SAVE_BEFORE_CLOSING // asks before it writes a file that lacks something: nothing else will be left
+};
+// False when it failed or the person gave up.
+bool gui_file_save(WorkbookControlGUI *wbcg, WorkbookView *wbv, SaveOccasion occasion = SAVE_CHOSEN);
 bool gui_file_save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv);
 // With the ending of the chosen format, which may be null, in place of the one that the file has.
 std::string proposed_file_name(const std::string &basename, const char *extension);

@@ -115,7 +115,7 @@ void wbcg_autosave(WorkbookControlGUI *wbcg)
     const Workbook *wb = wb_control_workbook(wbcg);
     if (autosave.enabled && workbook_is_dirty(wb) && gui_file_has_place(wb) &&
         (!autosave.prompt || (window_dialogs.autosave_prompt && window_dialogs.autosave_prompt(wbcg))) && wbcg->wb_view)
-        gui_file_save(wbcg, wbcg->wb_view, true);
+        gui_file_save(wbcg, wbcg->wb_view, SAVE_AUTOMATIC);
 }
 
 static gboolean autosave_tick(void *data)

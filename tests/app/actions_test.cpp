@@ -65,11 +65,11 @@ TEST(Toolbar, DrawsBordersByPreset)
         const char *corner, *inside;
     } cases[] = {
         // Of the corner B2 and of C3 within B2:D4: top, bottom, left, right. A line between two cells belongs to the later one.
-        {11, "0010", "0000"},
-        {21, "1010", "1010"},
-        {22, "1010", "0000"},
-        {23, "5050", "0000"},
-        {42, "1000", "0000"}};
+        {0, "0010", "0000"},
+        {3, "1010", "1010"},
+        {4, "1010", "0000"},
+        {5, "5050", "0000"},
+        {10, "1000", "0000"}};
     for (const auto &[preset, corner, inside] : cases) {
         AppWindow window;
         window.select("B2:D4");

@@ -243,6 +243,13 @@ TEST(Files, AreSavedAsTheTypeThatWasTypedOrUsedLast)
         EXPECT_TRUE(std::filesystem::exists(folder / saved)) << saved;
         EXPECT_TRUE(name.proposed.ends_with(proposed)) << name.proposed;
     }
+    // The notes lack what comes now: that is saved in a file that has everything.
+    sheet_cell_set_text(sheet_cell_fetch(wbcg_cur_sheet(wbcg), 0, 0), "=1", nullptr);
+    workbook_set_saveinfo(wb_control_workbook(wbcg), FILE_FL_NEW, nullptr);
+    NewName name = {folder / "June", {}};
+    g_timeout_add(20, type_into_chooser, &name);
+    EXPECT_TRUE(gui_file_save(wbcg, wbcg->wb_view));
+    EXPECT_TRUE(std::filesystem::exists(folder / "June.quadrel"));
     qdl_file_saver_unregister(notes.get());
     workbook_unref(wb_control_workbook(wbcg));
 }

@@ -164,6 +164,12 @@ void qdl_file_saver_set_save_scope(QdlFileSaver *fs, SaveScope scope)
     fs->save_scope = scope;
 }
 
+void qdl_file_saver_set_keeps_values(QdlFileSaver *fs, bool keeps_values)
+{
+    g_return_if_fail(IS_QDL_FILE_SAVER(fs));
+    fs->keeps_values = keeps_values;
+}
+
 void qdl_file_saver_set_overwrite_files(QdlFileSaver *fs, bool overwrite)
 {
     g_return_if_fail(IS_QDL_FILE_SAVER(fs));

@@ -43,6 +43,7 @@ struct QdlFileSaverFields {
     std::optional<std::string> id, mime_type, extension; // without the dot
     std::string description;
     bool overwrite_files = true;
+    bool keeps_values = false; // what the program reads back, though the file doesn't become the workbook's own
     SaverFormatLevel format_level = SaverFormatLevel(2); // FILE_FL_NEW
     SaveScope save_scope = FILE_SAVE_WORKBOOK;
     QdlFileSaveFunc save_func = nullptr;
@@ -82,6 +83,7 @@ QdlFileSaver *qdl_file_saver_new(const char *id, const char *extension, const ch
 void qdl_file_saver_setup(QdlFileSaver *fs, const char *id, const char *extension, const char *description,
                           SaverFormatLevel level, QdlFileSaveFunc save_func);
 void qdl_file_saver_set_save_scope(QdlFileSaver *fs, SaveScope scope);
+void qdl_file_saver_set_keeps_values(QdlFileSaver *fs, bool keeps_values);
 void qdl_file_saver_set_overwrite_files(QdlFileSaver *fs, bool overwrite);
 const char *qdl_file_saver_get_id(const QdlFileSaver *fs);
 const char *qdl_file_saver_get_mime_type(const QdlFileSaver *fs);

@@ -1,6 +1,7 @@
 #include "core/file/open_save.h"
 
 #include "base/text.h"
+#include "core/file/lost_contents.h"
 #include "core/formula/recalc.h"
 #include "core/workbook/absent_sheet.h"
 #include "core/workbook/recent_files.h"
@@ -175,6 +176,8 @@ bool wb_view_save_as(WorkbookView *wbv, QdlFileSaver *fs, const char *uri, QdlCm
             workbook_links_renamed(wb);
         workbook_links_follow(wb);
         qdl_app_history_add_workbook(wb);
+    } else if (is_written && !(is_moved && wb->file_format_level > FILE_FL_NEW) && !contents_lost_in_file(wbv, fs)) {
+        workbook_set_dirty(wb, false); // that file has everything, and there is no better one that would lack it
     }
     return finish(ioc.get());
 }

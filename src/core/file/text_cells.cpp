@@ -93,6 +93,15 @@ static bool is_ratio(const std::string &text)
            are_digits(text.substr(colon + 1));
 }
 
+// "10:11:12.123456": times are shown and saved in thousandths.
+static bool exceeds_times(const std::string &text)
+{
+    constexpr size_t SECONDS = 3, THOUSANDTHS = 3;
+    const size_t point = text.rfind('.');
+    return point != std::string::npos && point >= SECONDS && text[point - SECONDS] == ':' &&
+           text.size() - point - 1 > THOUSANDTHS && are_digits(std::string_view(text).substr(point + 1));
+}
+
 // "2004-12-24T18:30:00Z", as instruments write the time. The cell goes on showing all of it. Null for any other text.
 static Value *timestamp_value(const std::string &text, const QdlDateConventions *date_conv)
 {
@@ -119,7 +128,7 @@ bool stf_is_timestamp_format(const StyleFormat *format)
 
 static Value *field_value(const std::string &text, StyleFormat *format, const QdlDateConventions *date_conv)
 {
-    if (exceeds_numbers(text) || is_ratio(text))
+    if (exceeds_numbers(text) || exceeds_times(text) || is_ratio(text))
         return value_new_string(text.c_str());
     if (!format || style_format_is_general(format))
         if (Value *time = timestamp_value(text, date_conv))

@@ -149,10 +149,11 @@ static std::string date_text(const Cell *cell)
     const bool is_time =
         !style_format_is_date(format) && (number < LONGEST_TIME || format->format.find('[') != std::string::npos);
     const bool is_exact = format->format.find("s.0") != std::string::npos;
-    const char *form = is_time                        ? (is_exact ? "[h]:mm:ss.000" : "[h]:mm:ss")
-                       : number == std::floor(number) ? "yyyy-mm-dd"
-                       : is_exact                     ? "yyyy-mm-dd hh:mm:ss.000"
-                                                      : "yyyy-mm-dd hh:mm:ss";
+    const bool is_day = number == std::floor(number) && !format->sections.front().has_time; // else it is midnight
+    const char *form = is_time    ? (is_exact ? "[h]:mm:ss.000" : "[h]:mm:ss")
+                       : is_day   ? "yyyy-mm-dd"
+                       : is_exact ? "yyyy-mm-dd hh:mm:ss.000"
+                                  : "yyyy-mm-dd hh:mm:ss";
     const OwnedFormat shown(style_format_new_XL(form, false));
     const QdlDateConventions *date_conv = cell_date_conv(cell);
     const std::string text = format_value(shown.get(), cell->value, nullptr, -1, date_conv);

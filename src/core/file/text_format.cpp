@@ -96,7 +96,7 @@ static Sheet *sheet_for(Workbook *wb, GsfInput *input)
     return sheet;
 }
 
-static void fill_sheet(IOContext *ioc, StfParseOptions *po, const std::string &text, Sheet *sheet)
+static void fill_sheet(IOContext *ioc, StfParseOptions *po, std::string_view text, Sheet *sheet)
 {
     Workbook *wb = sheet->workbook;
     show_reading(ioc);
@@ -133,18 +133,6 @@ static bool probe_csvtab(QdlFileOpener *, GsfInput *input, ProbeLevel level)
            (start && text.find('\0') == std::string_view::npos);
 }
 
-// Some programs name the separator in a first line, "sep=;", which is no part of the table. Takes it from the text; or answers 0.
-static char take_named_separator(std::string *text)
-{
-    constexpr std::string_view beginning = "sep=";
-    const size_t end = text->find_first_of("\r\n");
-    if (!text->starts_with(beginning) || end != beginning.size() + 1)
-        return 0;
-    const char separator = (*text)[beginning.size()];
-    text->erase(0, end + (text->compare(end, 2, "\r\n") == 0 ? 2 : 1));
-    return separator;
-}
-
 static void stf_read_workbook_auto_csvtab(QdlFileOpener *, const char *enc, IOContext *context, WorkbookView *wbv,
                                           GsfInput *input)
 {
@@ -158,11 +146,9 @@ static void stf_read_workbook_auto_csvtab(QdlFileOpener *, const char *enc, IOCo
     if (!qdl_guess_encoding(*data, enc ? enc : "UTF-8", &text))
         return import_failed(context, _("That file is not in the given encoding."));
     show_reading(context);
-    const char separator = take_named_separator(&text);
     const OwnedParseOptions po(stf_parse_options_guess(text));
-    if (separator)
-        po->separator_chars = separator;
-    fill_sheet(context, po.get(), text, sheet_for(wb_view_workbook(wbv), input));
+    fill_sheet(context, po.get(), std::string_view(text).substr(stf_separator_line(text)),
+               sheet_for(wb_view_workbook(wbv), input));
 }
 
 // The rows of each imported column, and the format that was chosen for it.
@@ -263,9 +249,11 @@ void stf_init()
     qdl_file_opener_register(any.get(), 0);
     const Ref any_saver(qdl_file_saver_new("Quadrel_stf:stf_assistant", "txt", _("Text export (configurable)"),
                                            FILE_FL_WRITE_ONLY, stf_write_workbook));
+    qdl_file_saver_set_keeps_values(any_saver.get(), true);
     qdl_file_saver_register(any_saver.get());
     const Ref csv_saver(qdl_file_saver_new("Quadrel_stf:stf_csv", "csv", _("Comma separated values (CSV)"),
                                            FILE_FL_WRITE_ONLY, stf_write_csv));
     qdl_file_saver_set_save_scope(csv_saver.get(), FILE_SAVE_SHEET);
+    qdl_file_saver_set_keeps_values(csv_saver.get(), true);
     qdl_file_saver_register(csv_saver.get());
 }

@@ -6,6 +6,41 @@
 
 // ---- Separators
 
+namespace
+{
+struct Separator {
+    char letter;
+    bool parts_numbers;  // it stands in none, so that a comma between two of them may be a decimal one
+    bool is_last_resort; // texts are full of it
+};
+} // namespace
+
+static constexpr Separator separators[] = {{'\t', true, false}, {',', false, false}, {':', false, false},
+                                           {';', true, false},  {'|', true, false},  {'!', false, true},
+                                           {' ', false, true}};
+
+static const Separator *separator_of(char letter) // or null
+{
+    const auto found = std::ranges::find(separators, letter, &Separator::letter);
+    return found == std::end(separators) ? nullptr : found;
+}
+
+static bool parts_numbers(char letter)
+{
+    const Separator *separator = separator_of(letter);
+    return separator && separator->parts_numbers;
+}
+
+// Some programs name the separator in a first line, "sep=;", which is no part of the table.
+size_t stf_separator_line(std::string_view text)
+{
+    constexpr std::string_view beginning = "sep=";
+    const size_t end = text.find_first_of("\r\n");
+    if (!text.starts_with(beginning) || end != beginning.size() + 1)
+        return 0;
+    return end + (text.substr(end).starts_with("\r\n") ? 2 : 1);
+}
+
 // A number with a decimal comma, such as "-1.234,50 €": groups of three digits before it, digits alone behind it.
 static bool is_decimal(std::string_view field)
 {
@@ -13,7 +48,8 @@ static bool is_decimal(std::string_view field)
     const size_t first = field.find_first_of("0123456789"), last = field.find_last_of("0123456789");
     const size_t comma = field.find(',');
     if (comma == std::string_view::npos || last == std::string_view::npos || first > comma || last < comma ||
-        first > LONGEST_UNIT || field.size() - last - 1 > LONGEST_UNIT || field.find(',', comma + 1) != field.npos)
+        first > LONGEST_UNIT || field.size() - last - 1 > LONGEST_UNIT || field.find(',', comma + 1) != field.npos ||
+        field.find("  ") != field.npos)
         return false;
     if ((first > 0 && g_ascii_isalpha(field[first - 1])) ||
         (last + 1 < field.size() && g_ascii_isalpha(field[last + 1]))) // "B2,7" is two things
@@ -27,29 +63,54 @@ static bool is_decimal(std::string_view field)
     return are_digits(whole) && are_digits(field.substr(comma + 1, last - comma));
 }
 
-// How often each character separates in one record, which is taken from the text. It ends at the end of a line, but not
-// within quotes; nothing separates there.
-static std::array<int, 256> count_separators(std::string_view &text, bool has_decimal_comma)
+namespace
 {
-    std::array<int, 256> counts = {};
+// How often each character separates in a record. Where columns are lined up by blanks, a run of them is one separator; where
+// their texts have blanks, too, only a wider one is.
+struct SeparatorCounts {
+    std::array<int, 256> letters = {};
+    int blank_runs = 0, wide_blanks = 0;
+};
+} // namespace
+
+// Where a quoted text ends that begins here, at its last quote; or npos.
+static size_t quoted_end(std::string_view text, size_t start)
+{
+    size_t end = text.find('"', start + 1);
+    while (end != std::string_view::npos && text.substr(end + 1).starts_with('"')) // two stand for one
+        end = text.find('"', end + 2);
+    return end;
+}
+
+// Of one record, which is taken from the text. It ends at the end of a line, but not within quotes; nothing separates there.
+static SeparatorCounts count_separators(std::string_view &text, bool has_decimal_comma)
+{
+    SeparatorCounts found;
+    std::array<int, 256> &counts = found.letters;
     int decimal_commas = 0, spaced_commas = 0;
-    std::string field; // between separators other than commas; a quoted text is a letter of it
+    std::string field; // between separators that part numbers; a quoted text is a letter of it
     const auto end_field = [&] {
+        field.erase(field.find_last_not_of(' ') + 1);
         if (is_decimal(field)) {
             ++decimal_commas;
-            counts[' '] -= int(std::ranges::count(field, ' ')); // before its unit
+            const int before_unit = int(std::ranges::count(field, ' '));
+            counts[' '] -= before_unit;
+            found.blank_runs -= before_unit;
         }
         field.clear();
     };
     const auto is_digit_at = [&](size_t at) { return at < text.size() && g_ascii_isdigit(text[at]); };
-    bool begins = true; // where a quote opens a text
+    const auto ends_at = [&](size_t at) {
+        return at >= text.size() || strchr("\r\n", text[at]) || separator_of(text[at]);
+    };
+    bool begins = true; // a field, where a quote opens a text
     size_t i = 0;
     for (; i < text.size() && text[i] != '\n' && text[i] != '\r'; ++i) {
         const char c = text[i];
-        size_t end = begins && c == '"' ? text.find('"', i + 1) : std::string_view::npos;
-        while (end != std::string_view::npos && text.substr(end + 1).starts_with('"')) // two stand for one
-            end = text.find('"', end + 2);
-        if (end != std::string_view::npos) {
+        // Behind a blank it may also be said of a word.
+        const bool may_open = c == '"' && (begins || text[i - 1] == ' ');
+        if (const size_t end = may_open ? quoted_end(text, i) : text.npos;
+            end != text.npos && (begins || ends_at(end + 1))) {
             field += 'x';
             i = end;
             begins = false;
@@ -59,11 +120,15 @@ static std::array<int, 256> count_separators(std::string_view &text, bool has_de
         const bool ends_sentence = c == '!' && (i + 1 == text.size() || strchr(" \r\n", text[i + 1])); // or "#REF!"
         if (!is_in_time && !ends_sentence)
             ++counts[guchar(c)];
+        if (c == ' ' && !field.empty() && !ends_at(i + 1)) { // the last one of a run between two columns
+            ++found.blank_runs;
+            found.wide_blanks += text[i - 1] == ' ';
+        }
         spaced_commas += text.substr(i).starts_with(", ");
-        begins = strchr("\t,;:|!", c) || (begins && c == ' ');
-        if (strchr("\t;|", c))
+        begins = separator_of(c) && (begins || c != ' ');
+        if (parts_numbers(c))
             end_field();
-        else
+        else if (c != ' ' || !field.empty())
             field += c;
     }
     end_field();
@@ -72,15 +137,15 @@ static std::array<int, 256> count_separators(std::string_view &text, bool has_de
     if (counts[';'] || counts['|']) // "Lee, Ann;1980"
         counts[','] -= spaced_commas;
     text.remove_prefix(std::min(i + (text.substr(i).starts_with("\r\n") ? 2 : 1), text.size()));
-    return counts;
+    return found;
 }
 
 // Whether the first record names several columns, as in "Year,Visitors": then no comma below it is a decimal one.
 static bool has_heading_with_commas(std::string_view text)
 {
     const std::string_view line = text.substr(0, text.find_first_of("\r\n"));
-    return line.find_first_of("\t;|") == line.npos && line.find(", ") == line.npos &&
-           count_separators(text, true)[','] > 0;
+    return std::ranges::none_of(line, parts_numbers) && line.find(", ") == line.npos &&
+           count_separators(text, true).letters[','] > 0;
 }
 
 StfParseOptions *stf_parse_options_guess(std::string_view data)
@@ -88,36 +153,60 @@ StfParseOptions *stf_parse_options_guess(std::string_view data)
     g_return_val_if_fail(data.data() != nullptr, nullptr);
     OwnedParseOptions po(stf_parse_options_new());
     po->parsetype = PARSE_TYPE_CSV;
+    if (const size_t line = stf_separator_line(data)) {
+        po->separator_chars = data[data.find_first_of("\r\n") - 1];
+        return po.release();
+    }
 
-    // How often each candidate stands in each record. Texts are full of the last two.
-    const char candidates[] = {'\t', format_get_arg_sep(), format_get_col_sep(), ',', ':', ';', '|', '!', ' '};
-    constexpr size_t last_resorts = 7;
-    std::array<std::vector<int>, std::size(candidates)> counts;
+    struct Candidate {
+        std::string separator; // of several blanks: a text, not characters
+        bool is_run, is_last_resort;
+        std::vector<int> counts = {}; // in each record
+    };
+    std::vector<Candidate> candidates;
+    for (const char letter : {'\t', format_get_arg_sep(), format_get_col_sep()})
+        candidates.push_back({{letter}, false, false});
+    for (const Separator &separator : separators) {
+        if (separator.letter == ' ') {
+            candidates.push_back({" ", true, true});
+            candidates.push_back({"  ", true, true});
+        }
+        candidates.push_back({{separator.letter}, false, separator.is_last_resort});
+    }
     data = data.substr(0, data.find('\0'));
     const auto skip_empty_lines = [&] { data.remove_prefix(std::min(data.find_first_not_of("\r\n"), data.size())); };
     skip_empty_lines();
     const bool has_decimal_comma = format_get_arg_sep() != ',' && !has_heading_with_commas(data);
     for (int record = 1; !data.empty() && record < SHEET_MAX_ROWS; ++record) {
-        const std::array<int, 256> found = count_separators(data, has_decimal_comma);
-        for (size_t i = 0; i < counts.size(); ++i)
-            counts[i].push_back(found[guchar(candidates[i])]);
+        const SeparatorCounts found = count_separators(data, has_decimal_comma);
+        for (Candidate &candidate : candidates)
+            candidate.counts.push_back(!candidate.is_run                ? found.letters[guchar(candidate.separator[0])]
+                                       : candidate.separator.size() > 1 ? found.wide_blanks
+                                                                        : found.blank_runs);
         skip_empty_lines();
     }
 
     // The separator on which most records agree; of several, the first. Where words are listed, hardly two records have equally
     // many of the last resorts.
     ptrdiff_t most = 0;
-    for (size_t i = 0; i < counts.size() && !counts[i].empty() && (i < last_resorts || most == 0); ++i) {
-        std::vector<int> &list = counts[i];
+    const Candidate *best = nullptr;
+    for (Candidate &candidate : candidates) {
+        std::vector<int> &list = candidate.counts;
+        if (list.empty() || (candidate.is_last_resort && best && !best->is_last_resort))
+            break;
         const auto middle = list.begin() + ptrdiff_t(std::min((list.size() + 1) / 2, list.size() - 1));
         std::ranges::nth_element(list, middle);
         const int usual = *middle;
         const ptrdiff_t agreeing = usual > 0 ? std::ranges::count(list, usual) : 0;
-        const bool suffices = i < last_resorts || agreeing * 10 >= std::ssize(list) * 9;
+        const bool suffices = !candidate.is_last_resort || agreeing * 10 >= std::ssize(list) * 9;
         if (agreeing > most && suffices) {
             most = agreeing;
-            po->separator_chars = candidates[i];
+            best = &candidate;
         }
+    }
+    if (best) {
+        (best->separator.size() > 1 ? po->separator_strings.emplace_back() : po->separator_chars) = best->separator;
+        po->duplicates = best->is_run;
     }
     return po.release();
 }

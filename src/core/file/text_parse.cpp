@@ -360,6 +360,10 @@ bool stf_parse_each_row(StfParseOptions *parseoptions, std::string_view data,
         }
         row.clear();
         if (parseoptions->parsetype == PARSE_TYPE_CSV) {
+            // Blanks that line up the columns may stand before the first one, too.
+            while (parseoptions->duplicates && parseoptions->trim_spaces & STF_TRIM_LEADING && data.starts_with(' ') &&
+                   separator_length(parseoptions, data))
+                data.remove_prefix(separator_length(parseoptions, data));
             size_t terminator = 0;
             while (!data.empty() && !(terminator = terminator_length(parseoptions, data)))
                 if (std::string cell = take_csv_cell(grammar, data); row.size() < most_cells)

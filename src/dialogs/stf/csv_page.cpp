@@ -78,9 +78,11 @@ void CsvPage::prepare()
         data.set_active(button, others.find(character) != std::string::npos);
         std::erase(others, character);
     }
+    for (const std::string &text : data.parseoptions->separator_strings)
+        others = text;
     if (!others.empty())
         gtk_entry_set_text(custom, others.c_str());
-    data.set_active("csv_custom", !others.empty() || !data.parseoptions->separator_strings.empty());
+    data.set_active("csv_custom", !others.empty());
     data.set_active("csv_duplicates", data.parseoptions->duplicates);
     custom_toggled();
     updating = false;

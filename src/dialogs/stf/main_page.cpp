@@ -133,7 +133,8 @@ void MainPage::encoding_changed()
     }
     if (!data.separators_chosen) {
         const OwnedParseOptions guess(stf_parse_options_guess(data.utf8_data));
-        stf_parse_options_csv_set_separators(data.parseoptions.get(), guess->separator_chars.c_str(), {});
+        stf_parse_options_csv_set_separators(data.parseoptions.get(), guess->separator_chars.c_str(),
+                                             guess->separator_strings);
         stf_parse_options_csv_set_duplicates(data.parseoptions.get(), guess->duplicates);
     }
     read_lines();
@@ -179,7 +180,7 @@ MainPage::MainPage(StfDialogData &data)
     read_lines();
     gtk_label_set_text(GTK_LABEL(data.widget("main_frame")),
                        text_printf(_("Data (from %s)"), data.source.c_str()).c_str());
-    set_range(1, data.rowcount);
+    set_range(stf_separator_line(data.utf8_data) ? 2 : 1, data.rowcount);
 
     data.on<&MainPage::range_changed>(this, first, "value-changed");
     data.on<&MainPage::range_changed>(this, last, "value-changed");

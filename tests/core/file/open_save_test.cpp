@@ -1,6 +1,8 @@
 #include "core/file/open_save.h"
+#include "core/sheet/comment.h"
 #include "core/sheet/entered_text.h"
 #include "core/sheet/rendered_value.h"
+#include "core/style/sheet_style.h"
 #include "core/workbook/application.h"
 #include "core/workbook/recent_files.h"
 #include "core/workbook/sheet_list.h"
@@ -144,6 +146,37 @@ TEST_F(OpenSave, ExportChangesNothingOfTheWorkbook)
     EXPECT_EQ(book.wb->file_format_level, FILE_FL_NEW);
     EXPECT_THAT(cc->errors, IsEmpty());
     EXPECT_THAT(cc->sensitive, ElementsAre(false, true));
+}
+
+TEST(TextFile, LeavesNothingToSaveWhenItHasEverything)
+{
+    const struct {
+        const char *cells;
+        bool bold, comment, has_all;
+    } cases[] = {{"1 | 2026-12-24\n01067", false, false, true},
+                 {"1\n=A1+1", false, false, false},
+                 {"1", true, false, false},
+                 {"1", false, true, false},
+                 {"[First]\n1\n[Second]", false, false, true},
+                 {"[First]\n1\n[Second]\n2", false, false, false}};
+    const Range first = {{0, 0}, {0, 0}};
+    const ScratchFolder folder;
+    const std::string uri = *ov_filename_to_uri((folder / "a.csv").c_str());
+    const Ref<RecordingContext> cc = recording_context_new();
+    for (const auto &[cells, bold, comment, has_all] : cases) {
+        TestBook book(cells);
+        if (bold) {
+            QdlStyle *style = mstyle_new();
+            mstyle_set_font_bold(style, true);
+            sheet_style_apply_range(book.sheet(), &first, style);
+        }
+        if (comment)
+            cell_set_comment(book.sheet(), &first.start, nullptr, "why");
+        workbook_set_dirty(book.wb, true);
+        QdlFileSaver *csv = qdl_file_saver_for_id("Quadrel_stf:stf_csv");
+        ASSERT_TRUE(wb_view_save_as(book.wbv, csv, uri.c_str(), QDL_CMD_CONTEXT(cc.get())));
+        EXPECT_EQ(workbook_is_dirty(book.wb), !has_all) << cells;
+    }
 }
 
 TEST_F(OpenSave, KnowsWhoChangedItsFile)

@@ -98,6 +98,19 @@ TEST(TextParse, GuessesSeparators)
         EXPECT_EQ(OwnedParseOptions(stf_parse_options_guess(data))->separator_chars, separators) << data;
 }
 
+TEST(TextParse, DividesWhatBlanksLineUp)
+{
+    using Rows = std::vector<StfRow>;
+    const std::pair<const char *, Rows> cases[] = {
+        {"     5    20.83   50.6\n123456     1.00 -150.6\n", {{"5", "20.83", "50.6"}, {"123456", "1.00", "-150.6"}}},
+        {"Apple  12\nMelon   5", {{"Apple", "12"}, {"Melon", "5"}}},
+        {"Apple     12\nNew York   5\nSalt 3 kg  7", {{"Apple", "12"}, {"New York", "5"}, {"Salt 3 kg", "7"}}},
+        {"a  \"b c\"\n\"d e f\" g h", {{"a", "", "b c"}, {"d e f", "g", "h"}}}, // as it is exported
+        {"\"To do\" \"by Ann\"\n\"Pay the rent\" Ben", {{"To do", "by Ann"}, {"Pay the rent", "Ben"}}}};
+    for (const auto &[text, rows] : cases)
+        EXPECT_EQ(stf_parse_general(OwnedParseOptions(stf_parse_options_guess(text)).get(), text, 9), rows) << text;
+}
+
 // Where numbers have a comma, it still parts the values of the files that the program saves.
 TEST(TextParse, TellsDecimalCommasFromSeparators)
 {
@@ -179,6 +192,7 @@ TEST(TextFormat, TimesAndDaysKeepWhatTheyAre)
         const char *format, *text;
     } cases[] = {{95.3 / 86400, "mm:ss.0", "0:01:35.300\n"},
                  {46380.4375, "h:mm", "\"2026-12-24 10:30:00\"\n"}, // only its hour is shown
+                 {46380, "yyyy-mm-dd h:mm", "\"2026-12-24 00:00:00\"\n"},
                  {1.25, "[h]:mm", "30:00:00\n"},
                  {-5, "d/m/yy", "-5\n"}, // no day of any calendar
                  {1e10, "d/m/yy", "10000000000\n"}};
@@ -270,7 +284,7 @@ TEST(TextFormat, OnlyAnEqualsSignBeginsAFormula)
 TEST(TextFormat, TimesOfInstrumentsAreTimesAndLookTheSame)
 {
     const std::string log = "2004-12-24T18:30:00Z\n2004-12-24T18:30\n2004-12-24T06:00:00.250\n2004-13-24T06:00:00\n"
-                            "2004-12-24T06:00:00+01:00\n\n\n\n";
+                            "2004-12-24T06:00:00+01:00\n10:11:12.123456\n\n\n";
     EXPECT_EQ(after_a_round(log, "=A1=A2"), log + "TRUE\n");
 }
 
