@@ -21,3 +21,7 @@ const char *format_home_date();
 // Rich text as the bracket groups behind the "@" of a format text, and back. What can't be read is left out.
 void qdl_format_parse_markup(PangoAttrList *list, const char *str);
 std::string format_markup_text(PangoAttrList *markup);
+
+// Texts from other programs have no-break and narrow ones where people type an ordinary one.
+inline constexpr std::string_view SPACES[] = {" ", "\u00a0", "\u2009", "\u202f"};
+std::string_view without_spaces_around(std::string_view text);

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/format/format_list.h"
+#include "core/format/format_parts.h"
 #include "core/format/format_render.h"
 #include "core/format/recognise.h"
 #include "core/formula/print.h"
@@ -34,7 +35,9 @@ static std::string plain_number(double number)
 
 std::string number_get_entered_text(const Value *value, StyleFormat *shown, const QdlDateConventions *date_conv)
 {
-    const auto written = [&](const StyleFormat *format) { return format_value(format, value, nullptr, -1, date_conv); };
+    const auto written = [&](const StyleFormat *format) {
+        return std::string(without_spaces_around(format_value(format, value, nullptr, -1, date_conv)));
+    };
     const auto reads_back = [&](const std::string &text, bool to_15_digits) {
         return ::reads_back(value, text, shown, date_conv, to_15_digits);
     };

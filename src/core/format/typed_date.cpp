@@ -1,0 +1,175 @@
+#include "core/format/typed_date.h"
+
+#include "core/format/captured_date.h"
+#include "core/format/format_list.h"
+#include "core/format/format_render.h"
+
+#include <algorithm>
+#include <array>
+#include <map>
+
+static bool compile(OvRegexp *regexp, const char *what, const std::string &text)
+{
+    const OvRegError error = ov_regcomp(regexp, text.c_str(), OV_REG_ICASE);
+    if (error == OV_REG_NOERROR)
+        return true;
+    g_warning("expression [%s] produced [%s]", what, text.c_str());
+    g_printerr("%s\n", ov_regerror(error, regexp).c_str());
+    return false;
+}
+
+static Value *read_by(StyleFormat *fmt, const char *text, const QdlDateConventions *date_conv)
+{
+    FormatPattern *pattern = format_pattern(fmt);
+    if (!pattern)
+        return nullptr;
+    if (!pattern->regexp.pattern && !compile(&pattern->regexp, fmt->format.c_str(), pattern->text)) {
+        pattern->text.clear();
+        return nullptr;
+    }
+    std::array<OvRegmatch, 40> groups;
+    if (ov_regexec(&pattern->regexp, text, groups.size(), groups.data()) != OV_REG_NOERROR)
+        return nullptr;
+    CapturedDate date;
+    for (size_t i = 0; i < pattern->kinds.size() && i + 1 < groups.size(); ++i)
+        if (const OvRegmatch &group = groups[i + 1];
+            !date.take(pattern->kinds[i], std::string(text + group.start, text + group.end)))
+            return nullptr;
+    Value *value = date.result(date_conv);
+    if (value)
+        value_set_fmt(value, fmt);
+    return value;
+}
+
+Value *read_date_in_format(StyleFormat *format, const char *text, const QdlDateConventions *date_conv)
+{
+    if (Value *value = read_by(format, text, date_conv))
+        return value;
+    const FormatPattern *pattern = format_pattern(format);
+    Value *value =
+        pattern && pattern->with_short_year ? read_by(pattern->with_short_year.get(), text, date_conv) : nullptr;
+    if (value)
+        value_set_fmt(value, format);
+    return value;
+}
+
+// ---- The built-in formats, tried in order
+
+namespace
+{
+struct Matcher {
+    OwnedFormat format;
+    std::vector<OwnedFormat> alike; // dates that read the same texts, but show other ones: "yyyy-mm-d" and "yyyy-mm-dd"
+};
+} // namespace
+
+static std::vector<Matcher> matchers;
+
+// What is written besides what people are offered: by other programs, in America, and by other countries.
+static constexpr const char *foreign_formats[] = {"yyyy-mm-dd hh:mm", "yyyy-mm-dd hh:mm:ss", "[h]:mm:ss.000",
+                                                  "yyyy-mm-dd hh:mm:ss.000"},
+                            *american_formats[] = {"mmmm d, yyyy",        "mmm d, yyyy",       "d mmm yyyy",
+                                                   "m/d/yyyy h:mm AM/PM", "m/d/yy h:mm AM/PM", "m/d/yyyy h:mm:ss AM/PM",
+                                                   "m/d/yyyy h:mm:ss"},
+                            *other_formats[] = {"d-mmm-yyyy", "d-mmm-yy", "d mmm yyyy", "dd.mm.yyyy"};
+
+// All of them in one pattern: most texts fit none, and for the others it tells which is the first that fits.
+static struct {
+    OvRegexp regexp;
+    unsigned generation;
+    std::vector<size_t> ends; // the empty group at the end of each one's pattern; 0 where there is no pattern
+    std::vector<OvRegmatch> groups;
+} any;
+
+void typed_dates_init()
+{
+    std::map<std::string, size_t> known;
+    for (const FormatFamily family : {FMT_DATE, FMT_TIME}) {
+        for (const std::string &text : cell_formats(family)) {
+            OwnedFormat fmt(style_format_new_XL(text.c_str(), false));
+            const FormatPattern *pattern = format_pattern(fmt.get());
+            if (!pattern)
+                continue;
+            const auto [place, is_new] = known.try_emplace(pattern->text, matchers.size());
+            if (is_new) {
+                matchers.push_back({std::move(fmt), {}});
+            } else if (Matcher &matcher = matchers[place->second];
+                       pattern->kinds == format_pattern(matcher.format.get())->kinds) {
+                // After 2026-03-30 comes 2026-04-06: where the year comes first, all have two digits.
+                if (text == "yyyy-mm-dd" || text == "yyyy/mm/dd")
+                    std::swap(fmt, matcher.format);
+                matcher.alike.push_back(std::move(fmt));
+            }
+        }
+    }
+    const auto add = [](const std::string &text) {
+        matchers.push_back({OwnedFormat(style_format_new_XL(text.c_str(), false)), {}});
+    };
+    std::ranges::for_each(foreign_formats, add);
+    if (const HomeFormats &home = cell_formats_home(); home.date.empty()) {
+        std::ranges::for_each(american_formats, add);
+    } else {
+        std::ranges::for_each(other_formats, add);
+        const std::string time = home.time.empty() ? "h:mm" : home.time;
+        add(home.date + " " + time + ":ss");
+        if (const size_t year = home.date.find("yyyy"); year != std::string::npos)
+            for (const char *seconds : {"", ":ss"})
+                add(std::string(home.date).erase(year, 2) + " " + time + seconds);
+    }
+}
+
+void typed_dates_finish()
+{
+    matchers.clear();
+    ov_regfree(&any.regexp);
+}
+
+static void combine_matchers()
+{
+    std::string all;
+    size_t groups = 0;
+    any.ends.clear();
+    for (const Matcher &matcher : matchers) {
+        const FormatPattern *pattern = format_pattern(matcher.format.get());
+        any.ends.push_back(pattern ? groups += pattern->kinds.size() + 1 : 0);
+        if (pattern)
+            all += (all.empty() ? "" : "|") + pattern->text + "()";
+    }
+    any.groups.resize(groups + 1);
+    any.generation = format_locale_generation();
+    compile(&any.regexp, "built-in formats", all);
+}
+
+// The place of the first matcher whose pattern fits, or behind the last.
+static size_t first_matcher(const char *text)
+{
+    if (!any.regexp.pattern || any.generation != format_locale_generation())
+        combine_matchers();
+    if (ov_regexec(&any.regexp, text, any.groups.size(), any.groups.data()) != OV_REG_NOERROR)
+        return matchers.size();
+    return size_t(std::find_if(any.ends.begin(), any.ends.end(),
+                               [](size_t end) { return end > 0 && any.groups[end].start >= 0; }) -
+                  any.ends.begin());
+}
+
+static Value *read_by(const Matcher &matcher, const char *text, const QdlDateConventions *date_conv)
+{
+    Value *value = read_by(matcher.format.get(), text, date_conv);
+    if (!value || matcher.alike.empty())
+        return value;
+    const auto shows_text = [&](const OwnedFormat &format) {
+        return format_value(format.get(), value, nullptr, -1, date_conv) == text;
+    };
+    if (!shows_text(matcher.format))
+        if (const auto exact = std::ranges::find_if(matcher.alike, shows_text); exact != matcher.alike.end())
+            value_set_fmt(value, exact->get());
+    return value;
+}
+
+Value *read_date(const char *text, const QdlDateConventions *date_conv)
+{
+    for (size_t i = first_matcher(text); i < matchers.size(); ++i)
+        if (Value *value = read_by(matchers[i], text, date_conv))
+            return value;
+    return nullptr;
+}

@@ -1,0 +1,16 @@
+// Days and times as people write them: by the format of their cell, or else by the built-in ones.
+
+#pragma once
+
+#include "core/format/format.h"
+#include "core/value/value.h"
+
+// The value with the format in which it was written; null when the text is neither day nor time.
+Value *read_date(const char *text, const QdlDateConventions *date_conv);
+
+// In the order that the cell has, also with a short year. Null also where the format shows no days or times.
+Value *read_date_in_format(StyleFormat *format, const char *text, const QdlDateConventions *date_conv);
+
+// The built-in formats are the locale's.
+void typed_dates_init();
+void typed_dates_finish();

@@ -1,0 +1,322 @@
+#include "core/format/typed_number.h"
+
+#include "base/text.h"
+#include "core/format/format_list.h"
+#include "core/format/format_parts.h"
+#include "core/format/format_reader.h"
+#include "core/format/format_render.h"
+
+#include <algorithm>
+#include <climits>
+#include <cmath>
+
+std::string_view without_spaces_around(std::string_view text)
+{
+    const auto take = [&](std::string_view space) {
+        const bool is_first = text.starts_with(space), is_last = !is_first && text.ends_with(space);
+        text.remove_prefix(is_first ? space.size() : 0);
+        text.remove_suffix(is_last ? space.size() : 0);
+        return is_first || is_last;
+    };
+    while (std::ranges::any_of(SPACES, take))
+        ;
+    return text;
+}
+
+// Between groups of digits. Keyboards have neither the narrow spaces nor the apostrophe that some locales write there.
+static std::string_view thousand_separator_at(std::string_view text)
+{
+    static constexpr std::string_view APOSTROPHES[] = {"'", "\u2019"};
+    if (text.empty())
+        return "";
+    const std::string_view own = format_get_thousand(), first = text.substr(0, size_t(g_utf8_skip[guchar(text[0])]));
+    const auto are_alike = [&](auto &these) {
+        return std::ranges::count(these, own) && std::ranges::count(these, first);
+    };
+    const bool is_austrian = first == "." && format_get_decimal() == "," && format_is_german();
+    return first == own || are_alike(SPACES) || are_alike(APOSTROPHES) || is_austrian ? first : "";
+}
+
+namespace
+{
+
+// How the digits of a number are written, or shown by a format.
+struct Look {
+    bool has_point = false, has_groups = false, is_percent = false, is_fraction = false;
+    bool operator==(const Look &) const = default;
+};
+
+// What a cell's format shows around its value.
+struct Surroundings {
+    std::string before, behind; // without blanks around them
+    bool has_number = false, has_text = false;
+    Look look;
+
+    bool has_unit() const { return !before.empty() || !behind.empty(); }
+};
+
+class NumberReader {
+public:
+    NumberReader(std::string_view text, const Surroundings &cell) : rest(text), cell(cell) {}
+
+    std::optional<double> read();
+    bool take_unit();
+
+    std::string_view rest; // what hasn't been read yet
+    Look look;
+    bool has_unit = false, is_money = false, is_in_brackets = false, has_whole = false;
+
+private:
+    bool take(std::string_view part, bool at_begin);
+    bool take_mark();
+    bool take_home_money(bool at_begin);
+    std::string_view take_digits();
+    std::optional<double> decimal();
+    std::optional<double> fraction();
+
+    const Surroundings &cell;
+    char sign = 0;
+};
+
+} // namespace
+
+// Nothing is known of dates. Where the cell shows another number than it holds, such as thousands, its unit isn't typed.
+static Surroundings surroundings_of(const StyleFormat *format)
+{
+    if (!format || style_format_is_general(format) || style_format_is_date_or_time(format))
+        return {};
+    Surroundings around;
+    FormatReader reader(format->format.c_str());
+    for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;) {
+        switch (piece.kind) {
+        case FormatPieceKind::COMMAS:
+            around.look.has_groups = true;
+            if (reader.peek().kind != FormatPieceKind::DIGITS)
+                return {.has_number = true};
+            break;
+        case FormatPieceKind::DIGITS:
+        case FormatPieceKind::POINT:
+        case FormatPieceKind::GENERAL:
+            if (!without_spaces_around(around.behind).empty()) // two numbers
+                return {};
+            around.has_number = true;
+            around.look.has_point |= piece.kind == FormatPieceKind::POINT;
+            break;
+        case FormatPieceKind::VALUE:
+            around.has_text = true;
+            break;
+        case FormatPieceKind::TEXT:
+        case FormatPieceKind::CURRENCY:
+            (around.has_number || around.has_text ? around.behind : around.before) += piece.inside;
+            break;
+        case FormatPieceKind::PERCENT:
+            around.look.is_percent = true;
+            break;
+        case FormatPieceKind::SLASH:
+            reader.skip(piece.inside);
+            around.look.is_fraction = true;
+            break;
+        default:
+            break;
+        }
+    }
+    around.before = without_spaces_around(around.before);
+    around.behind = without_spaces_around(around.behind);
+    return around;
+}
+
+// ---- What stands around the digits
+
+bool NumberReader::take(std::string_view part, bool at_begin)
+{
+    if (part.empty() || rest.size() <= part.size())
+        return false;
+    const size_t length = part.size(), behind = rest.size() - length;
+    const std::string_view there = rest.substr(at_begin ? 0 : behind, length);
+    if (there != part &&
+        (!g_utf8_validate(there.data(), gssize(length), nullptr) || text_casefold(there) != text_casefold(part)))
+        return false;
+    rest = rest.substr(at_begin ? length : 0, behind);
+    return true;
+}
+
+// "\u20ac 12" and "1.234,56 EUR" where people write "12 \u20ac". Letters on the unusual side need a blank: "2R" is no two rand.
+bool NumberReader::take_home_money(bool at_begin)
+{
+    bool precedes;
+    const std::string &symbol = format_get_currency(&precedes, nullptr);
+    const std::string_view before = rest;
+    if (take(symbol, at_begin)) {
+        if (!g_ascii_isalpha(symbol[0]) || at_begin == precedes || without_spaces_around(rest) != rest)
+            return true;
+        rest = before;
+    }
+    return take(format_currency_code(), at_begin);
+}
+
+// "5 kg" in a cell that shows "5.00 kg".
+bool NumberReader::take_unit()
+{
+    const std::string_view before = rest;
+    if (cell.has_unit() && (cell.before.empty() || take(cell.before, true)) &&
+        (cell.behind.empty() || take(cell.behind, false)))
+        return true;
+    rest = before;
+    return false;
+}
+
+// One thing that belongs to a number, at either end; each may stand there once.
+bool NumberReader::take_mark()
+{
+    const std::string_view inside = without_spaces_around(rest);
+    if (inside.size() < rest.size()) {
+        rest = inside;
+        return true;
+    }
+    if (!has_unit && !is_money && take_unit())
+        return has_unit = true;
+    if (rest.empty() || (g_ascii_isdigit(rest.front()) && g_ascii_isdigit(rest.back())))
+        return false;
+    if (const char first = rest.front();
+        !sign && (first == '-' || first == '+' || (first == '(' && rest.back() == ')'))) {
+        is_in_brackets = first == '(';
+        sign = first == '+' ? '+' : '-';
+        rest = rest.substr(1, rest.size() - (is_in_brackets ? 2 : 1));
+        return true;
+    }
+    if (!look.is_percent && take("%", false))
+        return look.is_percent = true;
+    return !has_unit && !is_money && (is_money = take_home_money(true) || take_home_money(false));
+}
+
+// ---- The digits
+
+std::string_view NumberReader::take_digits()
+{
+    const std::string_view digits = rest.substr(0, rest.find_first_not_of("0123456789"));
+    rest.remove_prefix(digits.size());
+    return digits;
+}
+
+std::optional<double> NumberReader::decimal()
+{
+    std::string text(take_digits());
+    // "0,125" and "1234,567" have decimals, in another country's writing.
+    const bool may_have_groups = !text.empty() && text.size() <= 3 && text[0] != '0';
+    for (std::string_view separator; may_have_groups && !(separator = thousand_separator_at(rest)).empty();
+         look.has_groups = true) {
+        rest.remove_prefix(separator.size());
+        const std::string_view group = take_digits();
+        if (group.size() != 3)
+            return {};
+        text += group;
+    }
+    if (const std::string &point = format_get_decimal(); rest.starts_with(point)) {
+        rest.remove_prefix(point.size());
+        (text += '.') += take_digits();
+        look.has_point = true;
+    }
+    if (text.empty() || text == ".")
+        return {};
+    int exponent = 0;
+    if (rest.starts_with('e') || rest.starts_with('E')) {
+        rest.remove_prefix(1);
+        const bool is_small = rest.starts_with('-');
+        rest.remove_prefix(is_small || rest.starts_with('+'));
+        const std::string_view digits = take_digits();
+        if (digits.empty())
+            return {};
+        exponent = int(std::min(strtol(std::string(digits).c_str(), nullptr, 10), 9999L)) * (is_small ? -1 : 1);
+    }
+    // Read as one text, per cent and all: 35 times 0.01 isn't the number nearest to 0.35.
+    if (exponent -= look.is_percent ? 2 : 0; exponent != 0)
+        (text += 'e') += std::to_string(exponent);
+    return g_ascii_strtod(text.c_str(), nullptr);
+}
+
+// "1 1/2", and "1/2" where the cell shows numbers.
+std::optional<double> NumberReader::fraction()
+{
+    const auto number = [&] { return g_ascii_strtod(std::string(take_digits()).c_str(), nullptr); };
+    if (!g_ascii_isdigit(rest[0]))
+        return {};
+    double whole = 0, numerator = number();
+    if (const std::string_view behind = without_spaces_around(rest); behind.size() < rest.size()) {
+        rest = behind;
+        has_whole = true;
+        whole = std::exchange(numerator, number());
+    }
+    if (!rest.starts_with('/'))
+        return {};
+    rest.remove_prefix(1);
+    const double denominator = number();
+    if (denominator == 0)
+        return {};
+    look.is_fraction = true;
+    return (whole + numerator / denominator) / (look.is_percent ? 100 : 1);
+}
+
+std::optional<double> NumberReader::read()
+{
+    while (take_mark())
+        ;
+    const std::optional<double> number = rest.find('/') == std::string_view::npos ? decimal() : fraction();
+    if (!number || !rest.empty() || !std::isfinite(*number))
+        return {};
+    return sign == '-' ? -*number : *number;
+}
+
+// ---- What a number was written as
+
+// The format that shows it so; null for a plain number.
+static OwnedFormat format_as_written(const NumberReader &number, const Surroundings &cell, StyleFormat *cell_format)
+{
+    const bool is_bare = !number.has_unit && !number.is_money && !number.is_in_brackets;
+    if (number.has_unit || (cell.has_number && number.look.is_fraction) ||
+        (cell.has_number && !cell.has_unit() && is_bare && number.look == cell.look))
+        return OwnedFormat(style_format_ref(cell_format));
+    const auto [has_point, has_groups, is_percent, is_fraction] = number.look;
+    if (is_bare && !has_groups && !is_percent && !is_fraction)
+        return nullptr;
+    std::string format = is_fraction       ? "# ?/?"
+                         : number.is_money ? cell_formats(FMT_CURRENCY)[has_point ? 3 : 0]
+                         : is_percent      ? text_printf("%s0%s%%", has_groups ? "#,##" : "", has_point ? ".00" : "")
+                                           : text_printf("#,##0%s", has_point ? ".00" : "");
+    if (number.is_in_brackets && !is_percent)
+        format = format + "_);(" + format + ")";
+    return OwnedFormat(style_format_new_XL(format.c_str(), false));
+}
+
+Value *read_number(std::string_view text, StyleFormat *cell_format)
+{
+    const Surroundings cell = surroundings_of(cell_format);
+    NumberReader reader(text, cell);
+    const std::optional<double> number = reader.read();
+    // "120/80" and "13/14" are no numbers, and "(7)" may number a paragraph, but not in a cell that is formatted for numbers.
+    const bool is_doubtful = (reader.look.is_fraction && !reader.has_whole) ||
+                             (reader.is_in_brackets && !reader.is_money && reader.look == Look());
+    if (!number || (is_doubtful && !cell.has_number))
+        return nullptr;
+    const OwnedFormat format = format_as_written(reader, cell, cell_format);
+    const bool is_integer = std::fabs(*number) <= INT_MAX && *number == std::floor(*number) && !reader.look.has_point;
+    Value *value = is_integer ? value_new_int(int(*number)) : value_new_float(*number);
+    value_set_fmt(value, format.get());
+    return value;
+}
+
+Value *read_plain_number(std::string_view text)
+{
+    OwnedValue value(read_number(text, nullptr));
+    return value && !value->fmt ? value.release() : nullptr;
+}
+
+Value *read_text_in_format(std::string_view text, StyleFormat *cell_format)
+{
+    const Surroundings cell = surroundings_of(cell_format);
+    NumberReader reader(text, cell);
+    if (!cell.has_text || !reader.take_unit())
+        return nullptr;
+    Value *value = value_new_string(std::string(without_spaces_around(reader.rest)).c_str());
+    value_set_fmt(value, cell_format);
+    return value;
+}
