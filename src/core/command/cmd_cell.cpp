@@ -52,7 +52,6 @@ struct CmdSetText : QdlCommand {
     CellPos pos;
     std::string text;
     Owned<PangoAttrList, pango_attr_list_unref> markup; // or null
-    bool has_user_format; // the cell had a number format: a formula doesn't suggest another
     OwnedRegion old_contents;
     OwnedRegion result; // once it was undone: a sheet of another workbook may have another name when this is redone
 
@@ -74,6 +73,8 @@ Outcome CmdSetText::redo(WorkbookControl *wbc)
     if (result)
         return cellregion_restore(result.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
     const Range here = {pos, pos};
+    sheet_forget_suggested_formats(sheet, here);
+    const bool has_user_format = !style_format_is_general(mstyle_get_format(sheet_style_get(sheet, pos.col, pos.row)));
     Cell *cell = sheet_cell_fetch(sheet, pos.col, pos.row);
     sheet_cell_set_text(cell, text.c_str(), markup.get());
     if (cell_has_expr(cell) && !has_user_format)
@@ -107,7 +108,6 @@ Outcome cmd_set_text(WorkbookControl *wbc, Sheet *sheet, const CellPos *pos, con
     const Range range = {*pos, *pos};
     cmd->changed_cells = {{sheet, {range}, GUARD_LOCKED, FILTERED_INCLUDED}}; // somebody went there by its name
     cmd->old_contents.reset(cellregion_save(sheet, &range));
-    cmd->has_user_format = !style_format_is_general(mstyle_get_format(sheet_style_get(sheet, pos->col, pos->row)));
     cmd->descriptor = text_printf(_("Typing \"%s\" in %s"), quoted_beginning(cmd->text.c_str()).c_str(),
                                   cmd_cell_pos_name_utility(sheet, pos).c_str());
     return command_push_undo(wbc, std::move(cmd));
@@ -171,6 +171,7 @@ Outcome CmdAreaSetText::redo(WorkbookControl *wbc)
 
     for (const Range &range : seen()) {
         old_content.emplace_back(cellregion_save(sheet, &range));
+        sheet_forget_suggested_formats(sheet, range);
         if (as_array) {
             cell_set_array_formula(sheet, range.start.col, range.start.row, range.end.col, range.end.row,
                                    expr.release());
@@ -236,7 +237,7 @@ Outcome CmdClear::undo(WorkbookControl *wbc)
 {
     PasteFlags flags = {};
     if (clear_flags & CLEAR_VALUES)
-        flags |= PASTE_CONTENT;
+        flags |= PASTE_CONTENT | PASTE_FORMATS; // that formulas had suggested
     if (clear_flags & CLEAR_FORMATS)
         flags |= PASTE_FORMATS;
     for (; !old_content.empty(); old_content.pop_back()) // the last first, as above
@@ -257,6 +258,8 @@ Outcome CmdClear::redo(WorkbookControl *wbc)
     objects.before = object_places(sheet);
     for (const Range &range : seen()) {
         old_content.emplace_back(cellregion_save(sheet, &range));
+        if (clear_flags & CLEAR_VALUES)
+            sheet_forget_suggested_formats(sheet, range);
         sheet_clear_region(sheet, range.start.col, range.start.row, range.end.col, range.end.row,
                            clear_flags | CLEAR_NO_ARRAY_CHECK | CLEAR_RECALC_DEPS, QDL_CMD_CONTEXT(wbc));
     }

@@ -1,157 +1,149 @@
 #include "core/formula/format_suggest.h"
 
+#include "core/format/quantity.h"
+#include "core/formula/eval_pos.h"
 #include "core/formula/expr.h"
 #include "core/formula/function.h"
-#include "core/sheet/cell.h"
-#include "core/sheet/sheet.h"
+#include "core/sheet/cell_store.h"
+#include "core/style/sheet_style.h"
+#include "core/style/style.h"
 #include "core/workbook/workbook.h"
 
+#include <algorithm>
 #include <vector>
 
-namespace
+static constexpr int DEEPEST = 500;          // nested deeper than that, a formula suggests nothing
+static constexpr int MOST_CELLS_READ = 1000; // of a range: they tell what the others are
+
+static Quantity suggest(const QdlExpr *expr, const EvalPos *epos, int depth);
+
+// A constant of a formula.
+static Quantity written_number(const Value *value)
 {
-// What a node suggests: a kind, or the format that a cell below it has.
-struct Suggestion {
-    QdlFuncFlags kind = {};
-    StyleFormat *format = nullptr; // not owned
-    bool adds_up_times = false;    // which may come to more than a day
-
-    bool is_informative() const { return format || (kind && kind != QDL_FUNC_AUTO_UNITLESS); }
-    bool is_date() const { return format ? style_format_is_date(format) : kind == QDL_FUNC_AUTO_DATE; }
-    bool is_time() const
-    {
-        return format ? style_format_is_date_or_time(format) && !is_date() : kind == QDL_FUNC_AUTO_TIME;
-    }
-};
-} // namespace
-
-static constexpr Suggestion UNKNOWN = {}, UNITLESS = {QDL_FUNC_AUTO_UNITLESS, nullptr};
-static constexpr int DEEPEST = 500; // nested deeper than that, a formula suggests nothing
-
-static Suggestion suggest(const QdlExpr *expr, const EvalPos *epos, int depth);
-
-// The format of a cell as far as it says something about a result: how its text is kept and adorned doesn't.
-static StyleFormat *telling_format(const Cell *cell)
-{
-    StyleFormat *format = cell_get_format(cell);
-    return format && format->family != FMT_TEXT && format->family != FMT_MARKUP ? format : nullptr;
-}
-
-static Suggestion suggest_cell(const QdlExpr *expr, const EvalPos *epos)
-{
-    const Sheet *sheet = expr->ref.sheet ? expr->ref.sheet : epos->sheet;
-    if (!sheet)
-        return UNKNOWN;
-    CellPos pos;
-    cellref_get_abs_pos(&expr->ref, &epos->eval, &pos);
-    const Cell *cell = sheet_cell_get(sheet, pos.col, pos.row);
-    return cell ? Suggestion{{}, telling_format(cell)} : UNKNOWN;
-}
-
-// The text above a column of amounts says nothing about their sum.
-static bool is_heading(const Cell *cell)
-{
-    return cell->value && cell->value->type == VALUE_STRING && style_format_is_general(cell_get_format(cell));
-}
-
-static Suggestion suggest_constant(const Value *value, const EvalPos *epos)
-{
-    Suggestion result;
-    switch (value->type) {
-    case VALUE_ERROR:
-    case VALUE_STRING:
-    case VALUE_ARRAY:
-        return UNKNOWN;
-    case VALUE_CELLRANGE:
-        if (epos->sheet)
-            workbook_foreach_cell_in_range(epos, value, CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY | CELL_WALK_LOOK,
-                                           [&](Sheet *, int, int, Cell *cell) -> Value * {
-                                               result.format = is_heading(cell) ? nullptr : telling_format(cell);
-                                               return result.format ? value_terminate_err : nullptr;
-                                           });
-        return result;
-    default:
-        return UNITLESS;
-    }
-}
-
-// The first argument that tells something decides. A cell in the general format leaves it to the next one.
-static Suggestion suggest_call(const QdlExpr *expr, const EvalPos *epos, int depth)
-{
-    const QdlFuncFlags kind = expr->call.func->flags & QDL_FUNC_AUTO_MASK;
-    if (kind != QDL_FUNC_AUTO_FIRST && kind != QDL_FUNC_AUTO_SECOND)
-        return {kind, nullptr};
-    Suggestion result;
-    for (int i = kind == QDL_FUNC_AUTO_SECOND; i < expr->call.argc; ++i) {
-        const QdlExpr *arg = expr->call.args[i];
-        result = suggest(arg, epos, depth + 1);
-        const bool is_general_cell =
-            arg->oper == QDL_EXPR_OP_CELLREF && result.format && style_format_is_general(result.format);
-        if (result.is_informative() && !is_general_cell)
-            break;
-    }
-    result.adds_up_times = result.is_time() && expr->call.func->name == "sum";
+    if (!value || !value_type_is_number(value->type))
+        return {};
+    Quantity result = quantity_of(value->fmt, value);
+    result.written = value_get_as_float(value);
     return result;
 }
 
-static Suggestion suggest_leaf(const QdlExpr *expr, const EvalPos *epos, int depth)
+static Quantity suggest_cell(const QdlExpr *expr, const EvalPos *epos)
 {
+    const Sheet *sheet = expr->ref.sheet ? expr->ref.sheet : epos->sheet;
+    if (!sheet)
+        return {};
+    CellPos pos;
+    cellref_get_abs_pos(&expr->ref, &epos->eval, &pos);
+    const Cell *cell = sheet_cell_get(sheet, pos.col, pos.row);
+    return cell ? quantity_of(cell_get_format(cell), cell->value) : Quantity();
+}
+
+static Quantity suggest_range(const Value *range, const EvalPos *epos)
+{
+    Quantity result;
+    if (!epos->sheet)
+        return result;
+    const StyleFormat *before = nullptr;
+    int cells = 0;
+    workbook_foreach_cell_in_range(epos, range, CELL_WALK_EXISTING | CELL_WALK_SKIP_EMPTY | CELL_WALK_LOOK,
+                                   [&](Sheet *, int, int, Cell *cell) -> Value * {
+                                       StyleFormat *format = cell_get_format(cell);
+                                       if (format != before || style_format_is_general(format))
+                                           result = quantity_result(QuantityOperation::ALIKE, result,
+                                                                    quantity_of(format, cell->value));
+                                       before = format;
+                                       return ++cells < MOST_CELLS_READ ? nullptr : value_terminate_err;
+                                   });
+    return result;
+}
+
+// What comes out counts how much there is, or how far apart, rather than to be one of the arguments.
+static bool measures(const QdlFunc *func)
+{
+    static constexpr const char *names[] = {"sum", "avedev", "stdev", "stdeva", "stdevp", "stdevpa"};
+    return std::ranges::count(names, func->name) > 0;
+}
+
+static Quantity suggest_call(const QdlExpr *expr, const EvalPos *epos, int depth)
+{
+    Quantity result;
+    const QdlFunc *func = expr->call.func;
+    const int kind = func->flags & QDL_FUNC_AUTO_MASK;
+    switch (kind) {
+    case QDL_FUNC_AUTO_MONETARY:
+        result.kind = QuantityKind::AMOUNT;
+        break;
+    case QDL_FUNC_AUTO_DATE:
+        result.kind = QuantityKind::DAY;
+        break;
+    case QDL_FUNC_AUTO_TIME:
+        result.kind = QuantityKind::TIME;
+        break;
+    case QDL_FUNC_AUTO_PERCENT:
+        result.kind = QuantityKind::PERCENTAGE;
+        break;
+    case QDL_FUNC_AUTO_FIRST:
+    case QDL_FUNC_AUTO_SECOND: {
+        const auto operation = measures(func) ? QuantityOperation::TOTAL : QuantityOperation::ALIKE;
+        const int first = kind == QDL_FUNC_AUTO_SECOND;
+        for (int i = first; i < expr->call.argc; ++i)
+            if (i == first ||
+                expr->call.args[i]->oper != QDL_EXPR_OP_PERCENTAGE) // "TRIMMEAN(A1:A9,10%)" is no percentage
+                result = quantity_result(operation, result, suggest(expr->call.args[i], epos, depth + 1));
+        break;
+    }
+    }
+    return result;
+}
+
+static Quantity suggest_leaf(const QdlExpr *expr, const EvalPos *epos, int depth)
+{
+    Quantity result;
     switch (expr->oper) {
     case QDL_EXPR_OP_FUNCALL:
         return suggest_call(expr, epos, depth);
     case QDL_EXPR_OP_CONSTANT:
-        return suggest_constant(expr->constant, epos);
+        return expr->constant->type == VALUE_CELLRANGE ? suggest_range(expr->constant, epos)
+                                                       : written_number(expr->constant);
     case QDL_EXPR_OP_CELLREF:
         return suggest_cell(expr, epos);
     case QDL_EXPR_OP_PERCENTAGE:
-        return {QDL_FUNC_AUTO_PERCENT, nullptr};
+        result.kind = QuantityKind::PERCENTAGE;
+        return result;
     default:
-        return expr->oper <= QDL_EXPR_OP_NOT_EQUAL ? UNITLESS : UNKNOWN;
+        return result;
     }
 }
 
-// "(B1-A1)*24" asks for hours: 8.75, which is no time of day.
-static bool counts_units_of_a_day(const QdlExpr *product)
+static QuantityOperation operation_of(QdlExprOp oper)
 {
-    const auto is_count = [](const QdlExpr *factor) {
-        const bool is_number = factor->oper == QDL_EXPR_OP_CONSTANT && value_type_is_number(factor->constant->type);
-        const double count = is_number ? value_get_as_float(factor->constant) : 0;
-        return count == 24 || count == 24 * 60 || count == 24 * 60 * 60;
-    };
-    return is_count(product->binary.left) || is_count(product->binary.right);
+    return oper == QDL_EXPR_OP_ADD    ? QuantityOperation::ADD
+           : oper == QDL_EXPR_OP_SUB  ? QuantityOperation::SUBTRACT
+           : oper == QDL_EXPR_OP_MULT ? QuantityOperation::MULTIPLY
+                                      : QuantityOperation::DIVIDE;
 }
 
-static Suggestion suggest(const QdlExpr *expr, const EvalPos *epos, int depth)
+static Quantity suggest(const QdlExpr *expr, const EvalPos *epos, int depth)
 {
     if (depth > DEEPEST)
-        return UNKNOWN;
+        return {};
     // Long formulas are deep on their left side: go down there first, then up again.
     std::vector<const QdlExpr *> spine;
     for (;;) {
         const QdlExprOp op = expr->oper;
-        if (op >= QDL_EXPR_OP_ADD && op <= QDL_EXPR_OP_DIV) {
-            spine.push_back(expr);
-            expr = expr->binary.left;
-        } else if (op == QDL_EXPR_OP_UNARY_NEG || op == QDL_EXPR_OP_UNARY_PLUS) {
-            expr = expr->operand;
-        } else {
+        const bool is_sign = op == QDL_EXPR_OP_UNARY_NEG || op == QDL_EXPR_OP_UNARY_PLUS;
+        if (!is_sign && (op < QDL_EXPR_OP_ADD || op > QDL_EXPR_OP_DIV))
             break;
-        }
+        if (op != QDL_EXPR_OP_UNARY_PLUS)
+            spine.push_back(expr);
+        expr = is_sign ? expr->operand : expr->binary.left;
     }
-    Suggestion result = suggest_leaf(expr, epos, depth);
-    for (size_t i = spine.size(); i-- > 0;) {
-        const QdlExpr *node = spine[i];
-        const bool dates = node->oper == QDL_EXPR_OP_SUB && result.is_date();
-        if (node->oper != QDL_EXPR_OP_DIV && (!result.is_informative() || dates)) {
-            const Suggestion right = suggest(node->binary.right, epos, depth + 1);
-            if (!dates)
-                result = right;
-            else if (right.is_date())
-                result = UNITLESS; // a number of days
-        }
-        if (node->oper == QDL_EXPR_OP_MULT && result.is_time() && counts_units_of_a_day(node))
-            result = UNITLESS;
-    }
+    Quantity result = suggest_leaf(expr, epos, depth);
+    for (; !spine.empty(); spine.pop_back())
+        result = spine.back()->oper == QDL_EXPR_OP_UNARY_NEG
+                     ? quantity_result(QuantityOperation::SUBTRACT, {}, result)
+                     : quantity_result(operation_of(spine.back()->oper), result,
+                                       suggest(spine.back()->binary.right, epos, depth + 1));
     return result;
 }
 
@@ -159,23 +151,39 @@ StyleFormat *auto_style_format_suggest(const QdlExpr *expr, const EvalPos *epos)
 {
     g_return_val_if_fail(expr != nullptr, nullptr);
     g_return_val_if_fail(epos != nullptr, nullptr);
-    const Suggestion result = suggest(expr, epos, 0);
-    if (result.adds_up_times) {
-        const bool has_seconds = result.format && result.format->format.find_first_of("sS") != std::string::npos;
-        return style_format_new_XL(has_seconds ? "[h]:mm:ss" : "[h]:mm", false);
-    }
-    if (result.format)
-        return style_format_ref(result.format);
-    switch (result.kind) {
-    case QDL_FUNC_AUTO_MONETARY:
-        return style_format_ref(style_format_default_money());
-    case QDL_FUNC_AUTO_DATE:
-        return style_format_ref(style_format_default_date());
-    case QDL_FUNC_AUTO_TIME:
-        return style_format_ref(style_format_default_time());
-    case QDL_FUNC_AUTO_PERCENT:
-        return style_format_ref(style_format_default_percentage());
-    default:
-        return nullptr;
+    const Quantity result = suggest(expr, epos, 0);
+    // A range alone, as charts have it, looks as its cells do: nothing comes out of it.
+    const bool is_range = expr->oper == QDL_EXPR_OP_CONSTANT && expr->constant->type == VALUE_CELLRANGE;
+    return is_range && result.format ? style_format_ref(result.format) : quantity_format(result);
+}
+
+StyleFormat *format_suggest_for_values(QdlExprOp oper, const Value *value, const Value *second)
+{
+    const Quantity there = value ? quantity_of(value->fmt, value) : Quantity();
+    return quantity_format(quantity_result(operation_of(oper), there, written_number(second)));
+}
+
+static bool has_suggested_format(const Cell *cell)
+{
+    EvalPos pos;
+    eval_pos_init(&pos, cell->base.sheet, &cell->pos);
+    const OwnedFormat suggested(auto_style_format_suggest(cell->base.expression, &pos));
+    return suggested.get() == mstyle_get_format(cell_get_mstyle(cell));
+}
+
+void sheet_forget_suggested_formats(Sheet *sheet, const Range &range)
+{
+    std::vector<const Cell *> cells;
+    sheet_each_record(sheet, range, [&](const Cell *cell) {
+        if (cell_has_expr(cell) && !style_format_is_general(mstyle_get_format(cell_get_mstyle(cell))))
+            cells.push_back(cell);
+    });
+    std::erase_if(cells,
+                  [](const Cell *cell) { return !has_suggested_format(cell); }); // all first: they read each other
+    const OwnedStyle general(mstyle_new());
+    mstyle_set_format(general.get(), style_format_general());
+    for (const Cell *cell : cells) {
+        const Range here = {cell->pos, cell->pos};
+        sheet_style_apply_range(sheet, &here, mstyle_ref(general.get()));
     }
 }

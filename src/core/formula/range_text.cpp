@@ -1,6 +1,6 @@
 #include "core/formula/range_text.h"
 
-#include "core/format/format.h"
+#include "core/format/quantity.h"
 #include "core/formula/expr.h"
 #include "core/formula/parser.h"
 #include "core/formula/recalc.h"
@@ -97,7 +97,8 @@ static bool is_date(const Cell *cell)
 
 static bool is_date_or_share(const Cell *cell)
 {
-    return is_date(cell) || (cell_is_number(cell) && cell_get_format(cell)->family == FMT_PERCENTAGE);
+    return is_date(cell) ||
+           (cell_is_number(cell) && quantity_of(cell_get_format(cell), nullptr).kind == QuantityKind::PERCENTAGE);
 }
 
 static bool is_time_of_day(const Cell *cell)
@@ -108,8 +109,7 @@ static bool is_time_of_day(const Cell *cell)
 
 static bool is_plain(const Cell *cell)
 {
-    const StyleFormat *format = cell_get_format(cell);
-    return style_format_is_general(format) || format->family == FMT_NUMBER;
+    return quantity_of(cell_get_format(cell), nullptr).kind == QuantityKind::NUMBER;
 }
 
 static bool may_be_year(const Cell *cell)

@@ -1,7 +1,7 @@
 #include "core/sheet/cell.h"
 
 #include "base/record_pool.h"
-#include "core/format/format.h"
+#include "core/format/quantity.h"
 #include "core/formula/eval_pos.h"
 #include "core/formula/rewrite.h"
 #include "core/formula/typed_text.h"
@@ -137,12 +137,13 @@ void cell_set_text(Cell *cell, const char *text)
     ParsePos pos;
     if (!parse_pos_init_cell(&pos, cell))
         return;
-    const TypedInput input =
-        parse_text_value_or_expr(&pos, text, mstyle_get_format(cell_get_mstyle(cell)), workbook_date_conv(pos.wb));
+    StyleFormat *format = mstyle_get_format(cell_get_mstyle(cell));
+    const TypedInput input = parse_text_value_or_expr(&pos, text, format, workbook_date_conv(pos.wb));
     if (input.expr)
-        cell_set_expr(cell, OwnedExpr(input.expr).get());
-    else
-        cell_set_value(cell, input.value);
+        return cell_set_expr(cell, OwnedExpr(input.expr).get());
+    if (!cell_has_expr(cell) && style_format_is_general(format))
+        value_stay_money(input.value, cell->value);
+    cell_set_value(cell, input.value);
 }
 
 // Takes over the reference and the value.

@@ -1,6 +1,6 @@
 #include "core/sheet/cell_store.h"
 
-#include "core/format/format.h"
+#include "core/format/quantity.h"
 #include "core/formula/dep_container.h"
 #include "core/formula/recalc.h"
 #include "core/formula/rewrite.h"
@@ -383,6 +383,27 @@ static OwnedExpr expr_at_edge(const QdlExpr *expr, Sheet *sheet, const CellPos &
     return OwnedExpr(qdl_expr_rewrite(expr, &info));
 }
 
+static void fill_with_typed(Sheet *sheet, const Range &range, const Value *typed)
+{
+    std::vector<std::pair<Range, OwnedValue>> money;
+    sheet_look_at_cells(sheet, range, [&](const Cell *cell) {
+        if (cell_has_expr(cell) || !style_format_is_general(mstyle_get_format(cell_get_mstyle(cell))))
+            return;
+        OwnedValue own(value_dup(typed));
+        value_stay_money(own.get(), cell->value);
+        if (own->fmt == typed->fmt)
+            return;
+        const CellPos below = {cell->pos.col, cell->pos.row - 1};
+        if (!money.empty() && money.back().first.end == below && money.back().second->fmt == own->fmt)
+            money.back().first.end = cell->pos;
+        else
+            money.emplace_back(Range{cell->pos, cell->pos}, std::move(own));
+    });
+    sheet_fill(sheet, range, typed);
+    for (const auto &[part, own] : money)
+        sheet_fill(sheet, part, own.get());
+}
+
 void sheet_range_set_text(const ParsePos *pos, const Range *range, const char *text)
 {
     g_return_if_fail(pos != nullptr);
@@ -396,7 +417,7 @@ void sheet_range_set_text(const ParsePos *pos, const Range *range, const char *t
     if (expr)
         qdl_expr_get_boundingbox(expr.get(), &inside);
     else
-        sheet_fill(sheet, *range, value.get());
+        fill_with_typed(sheet, *range, value.get());
 
     for (int row = range->start.row; expr && row <= range->end.row; ++row)
         for (int col = range->start.col; col <= range->end.col; ++col) {

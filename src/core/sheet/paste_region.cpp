@@ -4,6 +4,7 @@
 #include "core/format/format.h"
 #include "core/formula/eval.h"
 #include "core/formula/eval_pos.h"
+#include "core/formula/format_suggest.h"
 #include "core/formula/recalc.h"
 #include "core/formula/rewrite.h"
 #include "core/io/cmd_context.h"
@@ -223,7 +224,12 @@ static Value *combined_value(const Paste &paste, const Cell *cell, const Cell *c
         qdl_expr_new_binary(value_as_expr(cell), paste_op_to_expr_op(paste.flags), value_as_expr(copy)));
     EvalPos pos;
     eval_pos_init(&pos, paste.sheet, &place);
-    return qdl_expr_eval(expr.get(), &pos, QDL_EXPR_EVAL_SCALAR);
+    Value *result = qdl_expr_eval(expr.get(), &pos, QDL_EXPR_EVAL_SCALAR);
+    if (value_type_is_number(result->type))
+        value_set_fmt(result, OwnedFormat(format_suggest_for_values(expr->oper, cell ? cell->value : nullptr,
+                                                                    copy ? copy->value : nullptr))
+                                  .get());
+    return result;
 }
 
 static void combine(const Paste &paste, Cell *cell, const Cell *copy, const QdlExprRewriteInfo &rwinfo)

@@ -247,6 +247,8 @@ void sv_flag_format_update_range(SheetView *sv, const Range *range)
 {
     g_return_if_fail(IS_SHEET_VIEW(sv));
     g_return_if_fail(range != nullptr);
+    if (sv_is_range_selected(sv, range)) // the status bar's figure looks like the cells
+        sv->selection_changed = true;
     if (range_contains(range, sv->edit_pos.col, sv->edit_pos.row))
         sv->edit_format_changed = true;
 }

@@ -193,12 +193,11 @@ void wb_view_auto_expr(WorkbookView *wbv, const char *descr, const char *func_na
         wb_view_auto_expr_recalc(wbv);
 }
 
-// As the cells themselves would show it: hours as 25:45, the last day as a day. A sum of days is none.
+// As a cell would show it.
 static std::string shown_like_its_cells(const Value *result, const QdlExpr *call, const EvalPos &pos)
 {
     const OwnedFormat format(auto_style_format_suggest(call, &pos));
-    if (!format || style_format_is_general(format.get()) || !value_type_is_number(result->type) ||
-        (style_format_is_date(format.get()) && call->call.func->name == "sum"))
+    if (!format || !value_type_is_number(result->type))
         return value_peek_string(result);
     const std::string text = format_value(format.get(), result, nullptr, -1, workbook_date_conv(pos.sheet->workbook));
     const size_t begin = text.find_first_not_of(' '), end = text.find_last_not_of(' ');

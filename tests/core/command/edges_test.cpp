@@ -129,6 +129,75 @@ TEST(Typing, AFormulaBringsItsFormatWhereThereIsNone)
     EXPECT_EQ(format(1, 0), "General");
 }
 
+TEST(Typing, TakesAwayTheFormatThatTheOldFormulaHadSuggested)
+{
+    TestBook book;
+    for (const auto &[place, text] : {std::pair("A1", "9:00"), {"A2", "17:45"}, {"A3", "12/24/2026"}, {"A4", "$5"}})
+        book.type(place, text);
+    const auto shown = [&] { return cell_get_rendered_text(book.cell("B1")); };
+    const struct {
+        const char *formula, *next, *shown;
+    } cases[] = {{"=A2-A1", "=(A2-A1)*24", "8.75"},
+                 {"=A3+7", "=A3-A3", "0"},
+                 {"=A4", "=A3", "12/24/2026"},
+                 {"=A3+7", "5", "5"},
+                 {"=A2-A1", "0.5", "0.5"}};
+    for (const auto &c : cases)
+        for (const bool deletes : {false, true}) {
+            book.type("B1", c.formula);
+            const std::string before = shown();
+            if (deletes) {
+                cmd_clear(book.wbc, book.sheet(), {{{1, 0}, {1, 0}}}, CLEAR_VALUES);
+                command_undo(book.wbc);
+                EXPECT_EQ(shown(), before);
+                command_redo(book.wbc);
+            }
+            book.type("B1", c.next);
+            EXPECT_EQ(shown(), c.shown) << c.formula;
+        }
+
+    book.type("B1", "=A2-A1"); // what a person has chosen stays
+    select(book, {{1, 0}, {1, 0}}, {1, 0});
+    QdlStyle *style = mstyle_new();
+    mstyle_set_format_text(style, "0.000");
+    (void)cmd_selection_format(book.wbc, style, nullptr, nullptr);
+    book.type("B1", "5");
+    EXPECT_EQ(shown(), "5.000");
+}
+
+TEST(Typing, APlainNumberOverAnAmountIsOne)
+{
+    TestBook book;
+    const auto shown = [&](const char *place) { return cell_get_rendered_text(book.cell(place)); };
+    for (const char *place : {"A1", "A2", "B1"})
+        book.type(place, "$20");
+    book.type("A1", "13");
+    book.type("B1", "13.5");
+    EXPECT_EQ(shown("A1") + " " + shown("B1"), "$13 $13.50");
+    select(book, a1_b2, {0, 0});
+    cmd_area_set_text(book.wbc, wb_control_cur_sheet_view(book.wbc), "4.25", false);
+    EXPECT_EQ(shown("A1") + " " + shown("A2") + " " + shown("B2"), "$4.25 $4.25 4.25");
+}
+
+TEST(Pasting, MultipliesAmountsToAmounts)
+{
+    TestBook book;
+    for (const auto &[place, text] :
+         {std::pair("A1", "$12.50"), {"A2", "$20"}, {"A3", "$7"}, {"B1", "1.1"}, {"B2", "10%"}})
+        book.type(place, text);
+    const PasteTarget amounts = {book.sheet(), {{0, 0}, {0, 2}}, PASTE_CONTENT | PASTE_OPER_MULTIPLY};
+    for (const auto &[factor, result] :
+         {std::pair(CellPos{1, 0}, "$13.75 $22.00 $7.70"), {{1, 1}, "$1.38 $2.20 $0.77"}}) {
+        const Range from = {factor, factor};
+        const OwnedRegion copied(clipboard_copy_range(book.sheet(), &from));
+        cmd_paste_copy(book.wbc, &amounts, copied.get());
+        std::string shown;
+        for (const char *place : {"A1", "A2", "A3"})
+            shown += (shown.empty() ? "" : " ") + cell_get_rendered_text(book.cell(place));
+        EXPECT_EQ(shown, result);
+    }
+}
+
 TEST(Typing, IsRefusedInAPartOfAnArrayFormula)
 {
     TestBook book("1\n2");

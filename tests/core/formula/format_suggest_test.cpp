@@ -40,7 +40,7 @@ TEST(FormatSuggestion, FollowsTheFormula)
         const char *formula, *format; // null: none
     } cases[] = {
         {"A1+B1", "\"$\"0.00"},
-        {"D1+A1", "General"},
+        {"D1+A1", "\"$\"0.00"},
         {"2*A1", "\"$\"0.00"},
         {"2/A1", nullptr},
         {"-A1/B1", "\"$\"0.00"},
@@ -53,16 +53,16 @@ TEST(FormatSuggestion, FollowsTheFormula)
         {"\"a\"", nullptr},
         {"day_like()", "m/d/yy"},
         {"sum(D1,A1)", "\"$\"0.00"},
-        {"sum(E1:E9,B1)", "m/d/yyyy"},
+        {"sum(E1:E9,A1)", "\"$\"0.00"},
         {"sum(A1:D1)", "\"$\"0.00"},
         {"sum(G1:H1)", "\"$\"0.00"},
         {"second_like(A1,B1,C1)", "m/d/yyyy"},
-        {"F1-F1", "h:mm"},
+        {"F1-F1", "[h]:mm"},
         {"sum(F1:F9)", "[h]:mm"}, // 25 hours aren't 1
         {"sum(F1:F9)/2", "[h]:mm"},
         {"sum(F1:F9)*24", nullptr}, // hours
         {"24*(F1-0.5)*A1", "\"$\"0.00"},
-        {"F1*2", "h:mm"},
+        {"F1*2", "[h]:mm"},
         {"F1*F1:F9", "h:mm"},
     };
     for (const auto &c : cases) {
@@ -77,4 +77,82 @@ TEST(FormatSuggestion, FollowsTheFormula)
     sheet_cell_set_text(sheet_cell_fetch(book.sheet(), 0, 5), "", nullptr);
     for (QdlFunc *function : added)
         qdl_func_free(function);
+}
+
+// What is typed, and how the results of formulas over it read.
+TEST(FormatSuggestion, ShowsWhatAResultIs)
+{
+    TestBook book;
+    const std::pair<const char *, const char *> typed[] = {{"A1", "$100"},
+                                                           {"A2", "$12.50"},
+                                                           {"A3", "20%"},
+                                                           {"A4", "12.5%"},
+                                                           {"A5", "1,250"},
+                                                           {"A6", "3.5"},
+                                                           {"A7", "8:15"},
+                                                           {"A8", "17:45"},
+                                                           {"A9", "1:02:03"},
+                                                           {"A10", "7:30 PM"},
+                                                           {"A11", "150"},
+                                                           {"A12", "1/5/2027"},
+                                                           {"A13", "12/24/2026"},
+                                                           {"A14", "12/24/2026 10:30"},
+                                                           {"A15", "12/25/2026 18:15"},
+                                                           {"A16", "0.125"},
+                                                           {"A17", "1/2"},
+                                                           {"A18", "26:30"}};
+    for (const auto &[place, text] : typed)
+        book.type(place, text);
+    const struct {
+        const char *formula, *shown;
+    } cases[] = {
+        {"A1-A2", "$87.50"},
+        {"A1/7", "$14.29"},
+        {"A3*A1", "$20.00"},
+        {"(1-A3)*A1", "$80.00"},
+        {"A11*A2", "$1,875.00"},
+        {"A2/A1", "0.125"},
+        {"A3+A4", "32.5%"},
+        {"A3*2", "40%"},
+        {"A3*A11", "30"},
+        {"150*20%", "30"},
+        {"A3/A4", "1.6"},
+        {"A5+A6", "1,253.5"},
+        {"A5*2", "2,500"},
+        {"A5+A16", "1,250.125"},
+        {"A6/A5", "0.0028"},
+        {"A8-A7", "9:30"},
+        {"A7-A8", "-9:30"},
+        {"A7*3", "24:45"},
+        {"(A8-A7)*24", "9.5"},
+        {"(A8-A7)*24*A2", "$118.75"},
+        {"A7+A9", "9:17:03"},
+        {"A10-A7", "11:15"},
+        {"A8/A8", "1"},
+        {"sum(A7:A9)", "27:02:03"},
+        {"A12-A13", "12"},
+        {"A13+7", "12/31/2026"},
+        {"7+A13", "12/31/2026"},
+        {"A13+A7", "12/24/2026 8:15"},
+        {"A13+A18", "12/25/2026 2:30 AM"},
+        {"A15-A14", "31:45"},
+        {"A14-A13", "0.4375"},
+        {"(A12+A13)/2", "12/30/2026"},
+        {"sum(A12:A13)", "92772"},
+    };
+    for (const auto &c : cases) {
+        book.type("B1", (std::string("=") + c.formula).c_str());
+        EXPECT_EQ(cell_get_rendered_text(book.cell("B1")), c.shown) << c.formula;
+    }
+}
+
+// The balance of an account: one line makes the next, and each keeps its cents.
+TEST(FormatSuggestion, KeepsDecimalsDownAColumn)
+{
+    TestBook book;
+    for (const auto &[place, text] :
+         {std::pair("A1", "$100"), {"A2", "$12.50"}, {"B1", "=A1"}, {"B2", "=B1-A2"}, {"B3", "=B2-A2/3"}})
+        book.type(place, text);
+    EXPECT_EQ(cell_get_rendered_text(book.cell("B2")), "$87.50");
+    EXPECT_EQ(cell_get_rendered_text(book.cell("B3")), "$83.33");
 }

@@ -1,0 +1,312 @@
+#include "core/format/quantity.h"
+
+#include "core/format/format_list.h"
+#include "core/format/format_reader.h"
+#include "core/value/value.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <clocale>
+#include <cmath>
+
+using enum QuantityKind;
+using enum QuantityOperation;
+
+// ---- What people know
+
+namespace
+{
+using Kinds = unsigned; // a set of them
+
+constexpr Kinds only(QuantityKind kind)
+{
+    return 1u << unsigned(kind);
+}
+
+constexpr Kinds ANY = ~0u, NUMBERS = only(NUMBER), PERCENTAGES = only(PERCENTAGE), AMOUNTS = only(AMOUNT),
+                MOMENTS = only(MOMENT), DAYS = only(DAY) | MOMENTS, TIMES = only(TIME) | only(DURATION);
+
+struct Rule {
+    QuantityOperation operation; // sums and products in either order
+    Kinds left, right;
+    QuantityKind result;
+};
+
+// The first that fits holds. Where none does, a plain number leaves it to the other operand, and else the left one decides.
+constexpr Rule rules[] = {
+    {TOTAL, NUMBERS | TIMES, TIMES, DURATION},
+    {TOTAL, NUMBERS, DAYS, NUMBER}, // a sum of days is none
+    {ADD, TIMES, TIMES, DURATION},
+    {ADD, DAYS, TIMES, MOMENT},
+    {SUBTRACT, TIMES, TIMES, DURATION},
+    {SUBTRACT, MOMENTS, MOMENTS, DURATION},
+    {SUBTRACT, NUMBERS | DAYS, DAYS, NUMBER},
+    {SUBTRACT, DAYS, TIMES, MOMENT},
+    {MULTIPLY, AMOUNTS, ANY, AMOUNT},
+    {MULTIPLY, PERCENTAGES, NUMBERS, NUMBER}, // 20% of 150 people are 30
+    {MULTIPLY, TIMES, NUMBERS | PERCENTAGES, DURATION},
+    {DIVIDE, TIMES, NUMBERS | PERCENTAGES, DURATION},
+    {DIVIDE, TIMES, TIMES, NUMBER}, // a ratio has no unit
+    {DIVIDE, DAYS, DAYS, NUMBER},
+    {DIVIDE, AMOUNTS, AMOUNTS, NUMBER},
+    {DIVIDE, PERCENTAGES, PERCENTAGES, NUMBER},
+    {DIVIDE, NUMBERS, ANY, NUMBER},
+};
+
+// Factors that a formula names, and what becomes of the other one.
+constexpr struct {
+    Kinds kinds;
+    double least, most;
+    QuantityKind result;
+} factors[] = {
+    {TIMES, 24, 24, NUMBER}, // "(B1-A1)*24" asks for hours: 8.75, which is no time of day
+    {TIMES, 24 * 60, 24 * 60, NUMBER},
+    {TIMES, 24 * 60 * 60, 24 * 60 * 60, NUMBER},
+    {PERCENTAGES, DBL_MIN, 12, PERCENTAGE}, // a rate is doubled, or paid each month; "80*15%" is a part of 80
+};
+} // namespace
+
+static const Rule *rule_for(QuantityOperation operation, QuantityKind left, QuantityKind right)
+{
+    const auto *rule = std::ranges::find_if(
+        rules, [&](const Rule &r) { return r.operation == operation && r.left & only(left) && r.right & only(right); });
+    return rule == std::end(rules) ? nullptr : rule;
+}
+
+static QuantityKind result_kind(QuantityOperation operation, const Quantity &left, const Quantity &right)
+{
+    const bool either_order = operation == ADD || operation == MULTIPLY;
+    if (operation == MULTIPLY)
+        for (const auto &[one, other] : {std::pair(&left, &right), std::pair(&right, &left)})
+            for (const auto &factor : factors)
+                if (factor.kinds & only(one->kind) && other->kind == NUMBER && other->written >= factor.least &&
+                    other->written <= factor.most)
+                    return factor.result;
+    const Rule *rule = rule_for(operation, left.kind, right.kind);
+    if (!rule && either_order)
+        rule = rule_for(operation, right.kind, left.kind);
+    return rule ? rule->result : left.kind == NUMBER ? right.kind : left.kind;
+}
+
+// ---- From operands to their result
+
+static bool counts_seconds(QuantityKind kind)
+{
+    return kind == TIME || kind == DURATION || kind == MOMENT;
+}
+
+static void take_over(Quantity &result, const Quantity &operand)
+{
+    const bool is_alike = operand.kind == result.kind;
+    if (!is_alike && !(counts_seconds(operand.kind) && counts_seconds(result.kind)))
+        return;
+    const bool has_more_seconds = counts_seconds(result.kind) && operand.most > result.most;
+    if (is_alike && operand.format && (!result.format || has_more_seconds)) {
+        result.format = operand.format;
+        result.time = operand.time;
+    }
+    result.least = std::min(result.least, operand.least);
+    result.most = std::max(result.most, operand.most);
+}
+
+Quantity quantity_result(QuantityOperation operation, const Quantity &left, const Quantity &right)
+{
+    Quantity result;
+    result.kind = result_kind(operation, left, right);
+    if (operation == DIVIDE && left.kind == NUMBER && right.kind == NUMBER && !right.written)
+        return result; // a share of a thousandth needs all its decimals
+    take_over(result, left);
+    if (operation != DIVIDE)
+        take_over(result, right);
+    if (result.kind == MOMENT && !result.format)
+        for (const Quantity *operand : {&left, &right})
+            (operand->kind == DAY ? result.format : result.time) = operand->format;
+    return result;
+}
+
+// ---- From formats to quantities
+
+// The decimals that a plain number has, if somebody may have typed them: a third has none.
+static int typed_decimals(const Value *value)
+{
+    constexpr int MOST = 6;
+    if (!value || value->type != VALUE_FLOAT)
+        return 0;
+    double number = std::fabs(value->v_float);
+    for (int decimals = 0; decimals <= MOST; ++decimals, number *= 10)
+        if (std::fabs(number - std::round(number)) <= 1e-9 * std::max(1., number))
+            return decimals;
+    return 0;
+}
+
+namespace
+{
+struct Decimals {
+    int needed, all; // "0.00#": two and three
+};
+} // namespace
+
+static Decimals decimals_of(const std::string &format)
+{
+    Decimals decimals = {0, 0};
+    bool point_seen = false;
+    FormatReader reader(format.c_str());
+    for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;)
+        if (piece.kind == FormatPieceKind::DIGITS && point_seen) {
+            decimals.needed += int(std::ranges::count(piece.all, '0'));
+            decimals.all += int(piece.all.size());
+        } else {
+            point_seen = piece.kind == FormatPieceKind::POINT;
+        }
+    return decimals;
+}
+
+// The same decimals in each section, of which the first ones are always shown and the others only where there are any.
+static OwnedFormat with_needed_decimals(const std::string &format, int needed)
+{
+    std::string text = format;
+    FormatReader reader(format.c_str());
+    do {
+        bool point_seen = false;
+        for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;) {
+            const auto place = size_t(piece.all.data() - format.data());
+            if (piece.kind == FormatPieceKind::DIGITS && point_seen)
+                for (size_t i = 0; i < piece.all.size(); ++i)
+                    text[place + i] = int(i) < needed ? '0' : '#';
+            point_seen = piece.kind == FormatPieceKind::POINT;
+        }
+    } while (reader.next_section());
+    return OwnedFormat(style_format_new_XL(text.c_str(), false));
+}
+
+static void read_time(Quantity &quantity)
+{
+    const FormatSection &section = quantity.format->sections.front();
+    quantity.kind = !section.has_date ? TIME : section.has_time ? MOMENT : DAY;
+    FormatReader reader(quantity.format->format.c_str());
+    for (FormatPiece piece; (piece = reader.next()).kind != FormatPieceKind::END;) {
+        if (piece.elapsed)
+            quantity.kind = DURATION;
+        if (piece.kind == FormatPieceKind::SECOND)
+            quantity.most = std::max(quantity.most, piece.decimals);
+    }
+}
+
+Quantity quantity_of(StyleFormat *format, const Value *value)
+{
+    Quantity quantity;
+    if (!format || format->sections.empty() || format->family == FMT_TEXT) {
+        quantity.most = typed_decimals(value);
+        return quantity;
+    }
+    quantity.format = format;
+    if (style_format_is_date_or_time(format)) {
+        read_time(quantity);
+        return quantity;
+    }
+    // The family of "0.##%" is that of "0.00%".
+    const OwnedFormat usual = with_needed_decimals(format->format, INT_MAX);
+    const bool is_home_money = std::ranges::count(cell_formats(FMT_CURRENCY), usual->format) > 0;
+    const bool has_symbol = usual->family_info.currency_symbol_index != 0;
+    const bool has_number =
+        usual->family == FMT_NUMBER || usual->family == FMT_CURRENCY || usual->family == FMT_ACCOUNTING;
+    quantity.kind = usual->family == FMT_PERCENTAGE               ? PERCENTAGE
+                    : is_home_money || (has_number && has_symbol) ? AMOUNT
+                    : has_number                                  ? NUMBER
+                                                                  : OTHER;
+    const Decimals decimals = decimals_of(format->format);
+    quantity.least = decimals.needed;
+    quantity.most = decimals.all;
+    return quantity;
+}
+
+// ---- From quantities to formats
+
+// Some currencies have no cents.
+static int cents_of(const StyleFormat *format)
+{
+    static constexpr const char *whole[] = {"[$JPY]", "\u00a5", "[$KRW]", "[$ISK]", "[$VND]",
+                                            "[$CLP]", "[$PYG]", "[$XAF]", "[$XOF]", "[$XPF]"};
+    const bool is_home = std::ranges::count(cell_formats(FMT_CURRENCY), format->format) > 0;
+    if (const int digits = localeconv()->frac_digits; is_home && digits >= 0 && digits <= 3)
+        return digits;
+    return std::ranges::any_of(whole,
+                               [&](const char *symbol) { return format->format.find(symbol) != std::string::npos; })
+               ? 0
+               : 2;
+}
+
+static StyleFormat *with_decimals(StyleFormat *seen, int least, int most)
+{
+    OwnedFormat format(style_format_ref(seen));
+    for (int decimals = decimals_of(seen->format).all; decimals < most; ++decimals)
+        if (StyleFormat *longer = format_add_decimal(format.get()))
+            format.reset(longer);
+    return with_needed_decimals(format->format, least).release();
+}
+
+static StyleFormat *duration_format(const Quantity &quantity)
+{
+    if (quantity.format && quantity_of(quantity.format, nullptr).most >= quantity.most)
+        return style_format_ref(quantity.format);
+    std::string text = "[h]:mm";
+    if (quantity.most >= 0)
+        text += ":ss";
+    if (quantity.most > 0)
+        text += "." + std::string(size_t(quantity.most), '0');
+    return style_format_new_XL(text.c_str(), false);
+}
+
+static StyleFormat *moment_format(const Quantity &quantity)
+{
+    if (!quantity.format || quantity.format->sections.size() > 1)
+        return style_format_ref(style_format_default_date_time());
+    if (quantity_of(quantity.format, nullptr).kind == MOMENT)
+        return style_format_ref(quantity.format);
+    const bool is_clock = quantity.time && quantity_of(quantity.time, nullptr).kind == TIME;
+    const StyleFormat *time = is_clock ? quantity.time : style_format_default_time();
+    return style_format_new_XL((quantity.format->format + " " + time->format).c_str(), false);
+}
+
+StyleFormat *quantity_format(const Quantity &quantity)
+{
+    constexpr int USUAL = 2; // what is whole today may have a fraction tomorrow
+    const auto seen_or = [&](StyleFormat *usual) {
+        return style_format_ref(quantity.format ? quantity.format : usual);
+    };
+    switch (quantity.kind) {
+    case NUMBER:
+    case PERCENTAGE:
+        if (quantity.format)
+            return with_decimals(quantity.format, quantity.least, std::max(quantity.most, USUAL));
+        return quantity.kind == PERCENTAGE ? style_format_ref(style_format_default_percentage()) : nullptr;
+    case AMOUNT: {
+        if (!quantity.format)
+            return style_format_ref(style_format_default_money());
+        const int decimals = std::max(quantity.most, cents_of(quantity.format));
+        return with_decimals(quantity.format, decimals, decimals);
+    }
+    case DAY:
+        return seen_or(style_format_default_date());
+    case MOMENT:
+        return moment_format(quantity);
+    case TIME:
+        return seen_or(style_format_default_time());
+    case DURATION:
+        return duration_format(quantity);
+    case OTHER:
+        return style_format_ref(quantity.format);
+    }
+    g_return_val_if_reached(nullptr);
+}
+
+void value_stay_money(Value *typed, const Value *before)
+{
+    if (!before || !before->fmt || typed->fmt || (typed->type != VALUE_INTEGER && typed->type != VALUE_FLOAT))
+        return;
+    const Quantity money = quantity_of(before->fmt, before);
+    if (money.kind != AMOUNT)
+        return;
+    const bool has_cents = typed->type == VALUE_FLOAT;
+    value_set_fmt(typed, has_cents ? OwnedFormat(quantity_format(money)).get() : before->fmt);
+}

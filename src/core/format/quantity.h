@@ -1,0 +1,47 @@
+// What people know about quantities: a price times a count is a price, a day less a day is a number of days, and times add up
+// beyond midnight. Whoever shows a result that nobody has formatted asks here: formulas, charts, the status bar, pasted sums.
+
+#pragma once
+
+#include "core/format/format.h"
+
+#include <climits>
+
+enum class QuantityKind : uint8_t {
+    NUMBER, // also whatever nothing is known about
+    PERCENTAGE,
+    AMOUNT, // of money
+    DAY,
+    MOMENT, // a day with its time
+    TIME,
+    DURATION,
+    OTHER // a format that says more than these, such as fractions and "0 kg"
+};
+
+struct Quantity {
+    QuantityKind kind = QuantityKind::NUMBER;
+    StyleFormat *format = nullptr; // in which it was seen, borrowed; null: in none
+    StyleFormat *time = nullptr;   // likewise, of a moment that was made from a day and a time
+    // Decimals that every operand shows, and that one of them shows; of times, those of their seconds, and -1 without seconds.
+    int least = INT_MAX, most = -1;
+    double written = 0; // a number that stands in the formula itself; 0: none does
+};
+
+enum class QuantityOperation : uint8_t {
+    ALIKE, // the largest, the average: what all of them are
+    TOTAL, // the sum of many, the mean distance between them
+    ADD,
+    SUBTRACT,
+    MULTIPLY,
+    DIVIDE
+};
+
+// What a cell with this format and value holds. The value may be null.
+Quantity quantity_of(StyleFormat *format, const Value *value);
+// For ALIKE and TOTAL, `left` is what came out so far.
+Quantity quantity_result(QuantityOperation operation, const Quantity &left, const Quantity &right);
+// A new reference, or null for the general format.
+StyleFormat *quantity_format(const Quantity &quantity);
+
+// "13" typed over "$12.50" is $13.00. `before`, what was there, may be null.
+void value_stay_money(Value *typed, const Value *before);
