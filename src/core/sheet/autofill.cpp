@@ -1,50 +1,25 @@
 #include "core/sheet/autofill.h"
 
-#include "base/text.h"
-#include "core/format/calendar_names.h"
-#include "core/format/format.h"
 #include "core/format/format_reader.h"
+#include "core/format/quantity.h"
 #include "core/formula/rewrite.h"
 #include "core/numeric/noise.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/merge.h"
 #include "core/sheet/rows_seen.h"
+#include "core/sheet/text_series.h"
 #include "core/style/sheet_style.h"
 #include "core/value/date.h"
 #include "core/workbook/workbook.h"
 
-#include <glib/gi18n-lib.h>
-
 #include <algorithm>
-#include <charconv>
 #include <climits>
 #include <cmath>
-#include <cstring>
-
-// ---- Names that follow each other
-
-namespace
-{
-struct NameList {
-    CalendarNames names;
-    bool is_english; // which people also write in other countries
-
-    int size() const { return calendar_names_count(names); }
-    std::string operator[](int i) const
-    {
-        return is_english ? calendar_name_in_english(names, i) : calendar_name(names, i);
-    }
-};
-} // namespace
-
-static constexpr NameList name_lists[] = {
-    {MONTH_NAMES, false}, {SHORT_MONTH_NAMES, false}, {WEEKDAY_NAMES, false}, {SHORT_WEEKDAY_NAMES, false},
-    {MONTH_NAMES, true},  {SHORT_MONTH_NAMES, true},  {WEEKDAY_NAMES, true},  {SHORT_WEEKDAY_NAMES, true}};
 
 namespace
 {
 
-enum class Kind { Empty, Text, NumberInText, ListEntry, Number, DayDate, MonthDate, YearDate, Expression, Boolean };
+enum class Kind { Empty, Text, Number, DayDate, MonthDate, YearDate, Expression, Boolean };
 
 // One source cell, or merged region.
 struct Item {
@@ -55,11 +30,8 @@ struct Item {
     OwnedExpr expr;         // of an array formula: that of the whole
     CellPos array_place = {0, 0};
     int array_cols = 0, array_rows = 0; // 0: no array formula
-    const NameList *list = nullptr;
-    int64_t number = 0;        // in a text, or the place in the list
-    int digits = 1;            // that the number has at least: "08" is followed by "09"
-    double unit = 1;           // by which a single one steps
-    std::string before, after; // the text around the number
+    TextParts parts;                    // of a text
+    double unit = 1;                    // by which a single one steps
 };
 
 // Consecutive items of one kind, in the order of the walk. The last two set the step, and the last is what the series continues from.
@@ -68,51 +40,13 @@ struct Group {
     std::vector<Item> items;
     double step = 0; // whole for everything but plain numbers
     bool is_real = false;
+    std::optional<TextSeries> texts; // if they count on
+    OwnedFormat format = {};         // for all of them; null: each has its own
 };
 
 } // namespace
 
 // ---- Reading the source
-
-// A number at the start, after an optional sign, or at the very end.
-static void find_number(Item &item, const char *text)
-{
-    const char *digits = text + (*text == '-' || *text == '+'), *end = text + strlen(text);
-    bool negative = *text == '-';
-    if (g_ascii_isdigit(*digits)) {
-        end = digits;
-        while (g_ascii_isdigit(*end))
-            ++end;
-        item.before.clear(); // the sign belongs to the number
-    } else {
-        digits = end;
-        while (digits > text && g_ascii_isdigit(digits[-1]))
-            --digits;
-        item.before.assign(text, digits);
-        negative = false;
-    }
-    unsigned number = 0;
-    if (digits == end || std::from_chars(digits, end, number).ec != std::errc())
-        return;
-    item.kind = Kind::NumberInText;
-    item.number = negative ? -int64_t(number) : number;
-    item.digits = *digits == '0' ? int(end - digits) : 1;
-    item.after = end;
-}
-
-static void classify_text(Item &item, const char *text)
-{
-    item.kind = Kind::Text;
-    for (const NameList &list : name_lists)
-        for (int i = 0; i < list.size(); ++i)
-            if (qdl_ascii_strcase_equal(list[i], text)) {
-                item.kind = Kind::ListEntry;
-                item.list = &list;
-                item.number = i;
-                return;
-            }
-    find_number(item, text);
-}
 
 static Kind kind_of_number(const Cell *cell)
 {
@@ -171,29 +105,18 @@ static void read_cell(Item &item, const Cell *cell)
         item.kind = Kind::Boolean;
         break;
     case VALUE_STRING:
-        classify_text(item, cell->value->v_str->str);
+        item.kind = Kind::Text;
+        item.parts = text_parts(cell->value->v_str->str);
         break;
     default:
         break;
     }
 }
 
-// A name that stands in two lists, such as May, goes with the names before it.
-static bool joins(const Group &group, Item &item)
+static bool joins(const Group &group, const Item &item)
 {
-    if (group.kind != item.kind)
-        return false;
-    if (item.kind != Kind::ListEntry)
-        return true;
-    const NameList *list = group.items.back().list;
-    const std::string name = (*item.list)[int(item.number)];
-    for (int i = 0; i < list->size(); ++i)
-        if ((*list)[i] == name) {
-            item.list = list;
-            item.number = i;
-            return true;
-        }
-    return false;
+    return group.kind == item.kind &&
+           (item.kind != Kind::Text || TextSeries::through(group.items.back().parts, item.parts));
 }
 
 // ---- Steps
@@ -231,9 +154,11 @@ static void find_step(Group &group, bool singleton, const QdlDateConventions *co
     const Item &last = group.items.back();
     const Item *previous = group.items.size() > 1 ? &group.items.end()[-2] : nullptr;
     group.step = singleton ? last.unit : 0;
-    if (group.kind == Kind::NumberInText || group.kind == Kind::ListEntry) {
+    if (group.kind == Kind::Text) {
         if (previous)
-            group.step = double(last.number - previous->number);
+            group.texts = TextSeries::through(previous->parts, last.parts);
+        else if (singleton)
+            group.texts = TextSeries::from(last.parts);
         return;
     }
     if (group.kind == Kind::DayDate || group.kind == Kind::MonthDate || group.kind == Kind::YearDate) {
@@ -249,6 +174,21 @@ static void find_step(Group &group, bool singleton, const QdlDateConventions *co
     if (!previous)
         return;
     group.step = sum_without_noise(value_get_as_float(last.value.get()), -value_get_as_float(previous->value.get()));
+}
+
+// "$5" and "$7.25" go on with cents.
+static void find_format(Group &group)
+{
+    Quantity all;
+    bool are_alike = true;
+    for (const Item &item : group.items) {
+        if (!item.value || !value_type_is_number(item.value->type))
+            return;
+        all = quantity_result(QuantityOperation::ALIKE, all, quantity_of(item.value->fmt, item.value.get()));
+        are_alike &= item.value->fmt == group.items.front().value->fmt;
+    }
+    if (!are_alike)
+        group.format.reset(quantity_format(all));
 }
 
 // ---- Continuing
@@ -278,19 +218,10 @@ static Value *continued(const Group &group, const Item &item, int k, const QdlDa
 {
     const Item &last = group.items.back();
     const double steps = k * group.step;
-    if (steps == 0 && (group.kind == Kind::NumberInText || group.kind == Kind::ListEntry))
-        return value_dup(last.value.get()); // as it was written
     switch (group.kind) {
-    case Kind::NumberInText: {
-        const int64_t number = last.number + int64_t(steps);
-        return value_new_string(text_printf("%s%s%0*" G_GINT64_MODIFIER "d%s", last.before.c_str(),
-                                            number < 0 ? "-" : "", last.digits, std::abs(number), last.after.c_str())
-                                    .c_str());
-    }
-    case Kind::ListEntry: {
-        const auto length = int64_t(last.list->size());
-        return value_new_string((*last.list)[int(((last.number + int64_t(steps)) % length + length) % length)].c_str());
-    }
+    case Kind::Text:
+        return group.texts && !group.texts->stands_still() ? value_new_string(group.texts->text(k).c_str())
+                                                           : value_dup(item.value.get());
     case Kind::Number:
         return number_value(sum_without_noise(value_get_as_float(last.value.get()), steps), group.is_real);
     case Kind::MonthDate:
@@ -332,8 +263,10 @@ public:
             }
             groups.back().items.push_back(std::move(item));
         }
-        for (Group &group : groups)
+        for (Group &group : groups) {
             find_step(group, singleton, conv);
+            find_format(group);
+        }
 
         pos = source_end;
         for (int round = 0; !groups.empty(); ++round)
@@ -409,8 +342,8 @@ private:
     void fill_value(const CellPos &pos, const Group &group, const Item &item, int k)
     {
         Value *value = continued(group, item, k, conv);
-        if (item.value->fmt && !value->fmt)
-            value_set_fmt(value, item.value->fmt);
+        if (group.format || !value->fmt)
+            value_set_fmt(value, group.format ? group.format.get() : item.value->fmt);
         cell_set_value(sheet_cell_fetch(sheet, pos.col, pos.row), value);
     }
 

@@ -47,6 +47,18 @@ TEST(Autofill, ContinuesSeries)
         {"MAY", false, "MAY MAY MAY MAY"},
         {"Apr\nMay", false, "Jun Jul Aug Sep"},
         {"Friday\nSaturday", false, "Sunday Monday Tuesday Wednesday"},
+        {"May\nJun", false, "Jul Aug Sep Oct"},
+        {"'Nov 2026\n'Dec 2026", false, "Jan 2027 Feb 2027 Mar 2027 Apr 2027"},
+        {"Q3 2026\nQ4 2026", false, "Q1 2027 Q2 2027 Q3 2027 Q4 2027"},
+        {"Q4 2026", true, "Q1 2027 Q2 2027 Q3 2027 Q4 2027"},
+        {"'3. Quartal 2026\n'4. Quartal 2026", false,
+         "1. Quartal 2027 2. Quartal 2027 3. Quartal 2027 4. Quartal 2027"},
+        {"'2026-W52\n'2026-W53", false, "2027-W01 2027-W02 2027-W03 2027-W04"},
+        {"'2026-001\n'2026-002", false, "2026-003 2026-004 2026-005 2026-006"},
+        {"'2026-001", true, "2026-002 2026-003 2026-004 2026-005"},
+        {"'2025/26\n'2026/27", false, "2027/28 2028/29 2029/30 2030/31"},
+        {"'Room 12b\n'Room 14b", false, "Room 16b Room 18b Room 20b Room 22b"},
+        {"'1.25 kg\n'1.5 kg", false, "1.5 kg 1.5 kg 1.5 kg 1.5 kg"},
         {"1\n2\na\n3", false, "3 4 a 3 5 6 a 3"},
         {"TRUE", true, "TRUE TRUE TRUE TRUE"},
     };
@@ -78,6 +90,23 @@ TEST(Autofill, KnowsTheMonthsOfTheCountry)
         const TestBook book(source);
         sheet_autofill(book.sheet(), true, 0, 0, 1, 1, 0, 4);
         EXPECT_EQ(column(book, 1, 4), result);
+    }
+}
+
+TEST(Autofill, ShowsAllDecimalsOfASeries)
+{
+    for (const auto &[first, second, shown] : {std::tuple("$5", "$7.25", "$9.50 $11.75 $14.00"),
+                                               {"5%", "6.25%", "7.5% 8.75% 10%"},
+                                               {"$5", "$10", "$15 $20 $25"},
+                                               {"8:15", "8:15:30", "8:16:00 8:16:30 8:17:00"}}) {
+        TestBook book;
+        book.type("A1", first);
+        book.type("A2", second);
+        sheet_autofill(book.sheet(), false, 0, 0, 1, 2, 0, 4);
+        std::string filled;
+        for (const char *place : {"A3", "A4", "A5"})
+            filled += (filled.empty() ? "" : " ") + cell_get_rendered_text(book.cell(place));
+        EXPECT_EQ(filled, shown);
     }
 }
 

@@ -1,0 +1,302 @@
+#include "core/sheet/text_series.h"
+
+#include "base/text.h"
+#include "core/format/calendar_names.h"
+
+#include <glib.h>
+
+#include <algorithm>
+#include <charconv>
+#include <cstring>
+
+// ---- Names that follow each other
+
+namespace
+{
+struct NameList {
+    CalendarNames names;
+    bool is_english; // which people also write in other countries
+
+    int size() const { return calendar_names_count(names); }
+    std::string operator[](int i) const
+    {
+        return is_english ? calendar_name_in_english(names, i) : calendar_name(names, i);
+    }
+    bool is_of_months() const { return names == MONTH_NAMES || names == SHORT_MONTH_NAMES; }
+};
+} // namespace
+
+static constexpr std::array<NameList, 8> name_lists = {{{MONTH_NAMES, false},
+                                                        {SHORT_MONTH_NAMES, false},
+                                                        {WEEKDAY_NAMES, false},
+                                                        {SHORT_WEEKDAY_NAMES, false},
+                                                        {MONTH_NAMES, true},
+                                                        {SHORT_MONTH_NAMES, true},
+                                                        {WEEKDAY_NAMES, true},
+                                                        {SHORT_WEEKDAY_NAMES, true}}};
+
+bool TextPart::is_name() const
+{
+    return std::ranges::any_of(places, [](int place) { return place >= 0; });
+}
+
+// ---- Reading a text
+
+static bool letter_follows(const char *text)
+{
+    return g_unichar_isalpha(g_utf8_get_char(text));
+}
+
+// The longest name with which a text begins.
+static TextPart name_at(const char *text)
+{
+    TextPart part;
+    for (size_t list = 0; list < name_lists.size(); ++list)
+        for (int i = 0; i < name_lists[list].size(); ++i) {
+            const std::string name = name_lists[list][i];
+            if (name.size() < part.text.size() || strlen(text) < name.size() || letter_follows(text + name.size()) ||
+                !qdl_ascii_strcase_equal(std::string_view(text, name.size()), name))
+                continue;
+            if (name.size() > part.text.size()) {
+                part = {};
+                part.text.assign(text, name.size());
+            }
+            part.places[list] = i;
+        }
+    return part;
+}
+
+static TextPart number_at(const char *text, bool with_sign)
+{
+    constexpr int MOST_DIGITS = 18;
+    TextPart part;
+    const char *digits = text + (with_sign && (*text == '-' || *text == '+')), *end = digits;
+    while (g_ascii_isdigit(*end))
+        ++end;
+    if (end == digits)
+        return part;
+    part.text.assign(text, end);
+    part.is_number = end - digits <= MOST_DIGITS;
+    part.digits = *digits == '0' ? int(end - digits) : 1;
+    std::from_chars(digits, end, part.number);
+    if (*text == '-')
+        part.number = -part.number;
+    return part;
+}
+
+TextParts text_parts(const std::string &text)
+{
+    TextParts parts;
+    bool after_letter = false;
+    for (const char *p = text.c_str(); *p;) {
+        TextPart part = number_at(p, parts.empty());
+        if (part.text.empty() && !after_letter)
+            part = name_at(p);
+        if (part.text.empty()) {
+            after_letter = letter_follows(p);
+            if (parts.empty() || parts.back().is_number || parts.back().is_name())
+                parts.emplace_back();
+            const char *next = g_utf8_next_char(p);
+            parts.back().text.append(p, next);
+            p = next;
+        } else {
+            after_letter = false;
+            p += part.text.size();
+            parts.push_back(std::move(part));
+        }
+    }
+    return parts;
+}
+
+// ---- Months, quarters and weeks of a year
+
+static bool is_year(const TextPart &part)
+{
+    return part.is_number && part.text.size() == 4 && part.number >= 1900 && part.number < 2200;
+}
+
+static int month_of(const TextPart &part)
+{
+    for (size_t list = 0; list < name_lists.size(); ++list)
+        if (part.places[list] >= 0 && name_lists[list].is_of_months())
+            return part.places[list];
+    return -1;
+}
+
+// The word directly before a number or behind it, as in "KW 12" and "1. Quartal".
+static int periods_per_year(const TextParts &parts, size_t number)
+{
+    static constexpr struct {
+        const char *word;
+        int per_year;
+    } words[] = {{"H", 2}, {"Q", 4},  {"T", 4},  {"Quarter", 4}, {"Quartal", 4}, {"Trimestre", 4},
+                 {"W", 0}, {"KW", 0}, {"CW", 0}, {"Week", 0},    {"Woche", 0}};
+    const auto letters = [](char c) { return g_ascii_isalpha(c); };
+    std::string before = number > 0 ? parts[number - 1].text : "",
+                behind = number + 1 < parts.size() ? parts[number + 1].text : "";
+    while (!before.empty() && before.back() == ' ')
+        before.pop_back();
+    before.erase(before.begin(), std::find_if_not(before.rbegin(), before.rend(), letters).base());
+    behind.erase(0, std::min(behind.find_first_not_of(". "), behind.size()));
+    behind.erase(std::find_if_not(behind.begin(), behind.end(), letters), behind.end());
+    for (const auto &[word, per_year] : words)
+        if (qdl_ascii_strcase_equal(before, word) || qdl_ascii_strcase_equal(behind, word))
+            return per_year;
+    return -1;
+}
+
+std::optional<TextSeries::Period> TextSeries::find_period(const TextParts &parts)
+{
+    const auto year = size_t(std::ranges::find_if(parts, is_year) - parts.begin());
+    if (year == parts.size())
+        return std::nullopt;
+    for (size_t i = 0; i < parts.size(); ++i) {
+        if (month_of(parts[i]) >= 0)
+            return Period{i, year, 12};
+        const int per_year = parts[i].is_number && i != year ? periods_per_year(parts, i) : -1;
+        if (per_year >= 0 && parts[i].number >= 1 && parts[i].number <= (per_year ? per_year : 53))
+            return Period{i, year, per_year};
+    }
+    return std::nullopt;
+}
+
+// Weeks are counted from a Monday long ago.
+static int64_t week_count(int year, int64_t week)
+{
+    GDate fourth; // of January, which is always in the first week
+    g_date_set_dmy(&fourth, 4, G_DATE_JANUARY, GDateYear(year));
+    return (int64_t(g_date_get_julian(&fourth)) - g_date_get_weekday(&fourth)) / 7 + week - 1;
+}
+
+int64_t TextSeries::count(const TextParts &parts, const Period &period)
+{
+    const TextPart &part = parts[period.place];
+    const int64_t place = part.is_number ? part.number - 1 : month_of(part), year = parts[period.year].number;
+    return period.per_year ? year * period.per_year + place : week_count(int(year), place + 1);
+}
+
+void TextSeries::set_period(TextParts &parts, int64_t count) const
+{
+    TextPart &part = parts[period->place], &year = parts[period->year];
+    if (period->per_year) {
+        year.number = count / period->per_year;
+        part.number = count % period->per_year + part.is_number;
+        return;
+    }
+    GDate thursday; // belongs to the same year as its week
+    g_date_set_julian(&thursday, guint32(count * 7 + 4));
+    year.number = g_date_get_year(&thursday);
+    part.number = (g_date_get_day_of_year(&thursday) - 1) / 7 + 1;
+    if (period->year < period->place) // "2026-W53" is followed by "2027-W01"
+        part.digits = 2;
+}
+
+// ---- What follows
+
+// The number that counts on where only one does.
+static std::optional<size_t> counting_part(const TextParts &parts)
+{
+    if (parts.empty())
+        return std::nullopt;
+    const bool ends_so = parts.back().is_number;
+    if (parts.front().is_number && !(ends_so && is_year(parts.front()))) // "2026-001" is the first of a year
+        return 0;
+    return ends_so ? std::optional(parts.size() - 1) : std::nullopt;
+}
+
+// The first list in which both names stand, or -1.
+static int common_list(const TextPart &a, const TextPart &b, bool of_months)
+{
+    for (size_t list = 0; list < name_lists.size(); ++list)
+        if (a.places[list] >= 0 && b.places[list] >= 0 && (!of_months || name_lists[list].is_of_months()))
+            return int(list);
+    return -1;
+}
+
+TextSeries::TextSeries(const TextParts &previous, const TextParts &last)
+    : last(last), steps(last.size()), lists(last.size(), -1), period(find_period(last))
+{
+    for (size_t i = 0; i < last.size(); ++i) {
+        TextPart &part = this->last[i];
+        lists[i] = common_list(previous[i], part, period && i == period->place);
+        if (lists[i] >= 0)
+            part.number = part.places[size_t(lists[i])];
+    }
+}
+
+std::optional<TextSeries> TextSeries::through(const TextParts &previous, const TextParts &last)
+{
+    const auto fits = [](const TextPart &a, const TextPart &b) {
+        return (a.is_number && b.is_number) || a.text == b.text || common_list(a, b, false) >= 0;
+    };
+    if (std::ranges::equal(previous, last, fits)) {
+        TextSeries series(previous, last);
+        const std::optional<Period> before = find_period(previous);
+        if (!series.period || !before || before->place != series.period->place ||
+            before->per_year != series.period->per_year)
+            series.period.reset();
+        else
+            series.period_step = count(last, *series.period) - count(previous, *before);
+        for (size_t i = 0; i < last.size(); ++i)
+            if (series.period && (i == series.period->place || i == series.period->year))
+                continue;
+            else if (last[i].is_number)
+                series.steps[i] = last[i].number - previous[i].number;
+            else if (const int list = series.lists[i]; list >= 0)
+                series.steps[i] = last[i].places[size_t(list)] - previous[i].places[size_t(list)];
+        return series;
+    }
+    const std::optional<size_t> one = counting_part(previous), other = counting_part(last);
+    if (!one || !other)
+        return std::nullopt;
+    TextSeries series(last, last);
+    series.period.reset();
+    series.steps[*other] = last[*other].number - previous[*one].number;
+    return series;
+}
+
+TextSeries TextSeries::from(const TextParts &only)
+{
+    TextSeries series(only, only);
+    const bool is_season = only.size() == 3 && is_year(only[0]) && only[1].text == "/" && only[2].text.size() == 2 &&
+                           only[2].number == (only[0].number + 1) % 100; // "2025/26"
+    if (series.period)
+        series.period_step = 1;
+    else if (is_season || (only.size() == 1 && only[0].is_name()))
+        series.steps.front() = series.steps.back() = 1;
+    else if (const std::optional<size_t> part = counting_part(only))
+        series.steps[*part] = 1;
+    return series;
+}
+
+bool TextSeries::stands_still() const
+{
+    return period_step == 0 && std::ranges::all_of(steps, [](int64_t step) { return step == 0; });
+}
+
+std::string TextSeries::text(int64_t so_many) const
+{
+    TextParts parts = last;
+    std::string written;
+    for (const TextPart &part : last)
+        written += part.text;
+    if (period_step)
+        set_period(parts, count(last, *period) + so_many * period_step);
+    std::string text;
+    for (size_t i = 0; i < parts.size(); ++i) {
+        const TextPart &part = parts[i];
+        const bool moves = steps[i] || (period_step && (i == period->place || i == period->year));
+        const int64_t number = part.number + so_many * steps[i];
+        if (part.is_number && number < 0 && i > 0 && i + 1 < parts.size())
+            return written; // "1.5 kg" isn't followed by "1.-15 kg"
+        if (!moves) {
+            text += part.text;
+        } else if (part.is_number) {
+            text += text_printf("%s%0*" G_GINT64_MODIFIER "d", number < 0 ? "-" : "", part.digits, std::abs(number));
+        } else {
+            const NameList &names = name_lists[size_t(lists[i])];
+            text += names[int((number % names.size() + names.size()) % names.size())];
+        }
+    }
+    return text;
+}

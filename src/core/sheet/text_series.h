@@ -1,0 +1,53 @@
+// How texts go on that hold numbers, or names of months and days: "Q3 2026" is followed by "Q4 2026", and that by "Q1 2027".
+//
+// A text is its parts. Between two texts the parts that differ count on; a text alone counts on where it begins or ends.
+
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+struct TextPart {
+    std::string text;          // as it is written
+    bool is_number = false;    // digits, with the sign at the beginning of the whole text
+    int64_t number = 0;        // that they are
+    int digits = 0;            // that it has at least: "08" is followed by "09"
+    std::array<int, 8> places; // of a name in the lists of names; -1 where it doesn't stand
+
+    TextPart() { places.fill(-1); }
+    bool is_name() const;
+};
+using TextParts = std::vector<TextPart>;
+
+TextParts text_parts(const std::string &text);
+
+class TextSeries {
+public:
+    // None where one text doesn't follow from the other.
+    static std::optional<TextSeries> through(const TextParts &previous, const TextParts &last);
+    static TextSeries from(const TextParts &only);
+
+    bool stands_still() const;             // all texts are alike
+    std::string text(int64_t steps) const; // so many behind the last
+
+private:
+    TextSeries(const TextParts &previous, const TextParts &last);
+
+    // A month, a quarter or a week, with the year into which it runs on.
+    struct Period {
+        size_t place, year; // among the parts
+        int per_year;       // 0: weeks, of which some years have one more
+    };
+    static std::optional<Period> find_period(const TextParts &parts);
+    static int64_t count(const TextParts &parts, const Period &period);
+    void set_period(TextParts &parts, int64_t count) const;
+
+    TextParts last;
+    std::vector<int64_t> steps; // for each part
+    std::vector<int> lists;     // for each name, the list that goes on
+    std::optional<Period> period;
+    int64_t period_step = 0;
+};
