@@ -114,6 +114,8 @@ static void clear_target(const Paste &paste, bool clear_merges)
     if (paste.flags & PASTE_ANY_CONTENT && clear_merges)
         clear |= CLEAR_MERGES;
     const auto &[start, end] = paste.target;
+    if (clear & CLEAR_VALUES && paste.flags & PASTE_FORMATS && paste.region->styles.empty()) // text from elsewhere
+        sheet_forget_suggested_formats(paste.sheet, paste.target);
     if (clear)
         sheet_clear_region(paste.sheet, start.col, start.row, end.col, end.row, clear, paste.cc);
 }

@@ -156,6 +156,14 @@ TEST(Typing, TakesAwayTheFormatThatTheOldFormulaHadSuggested)
             EXPECT_EQ(shown(), c.shown) << c.formula;
         }
 
+    book.type("B1", "=A3+7"); // text from another program
+    const OwnedRegion text(cellregion_new(nullptr));
+    text->cols = text->rows = 1;
+    text->content.push_back({0, 0, nullptr, "5"});
+    const PasteTarget target = {book.sheet(), {{1, 0}, {1, 0}}, PASTE_ALL};
+    cmd_paste_copy(book.wbc, &target, text.get());
+    EXPECT_EQ(shown(), "5");
+
     book.type("B1", "=A2-A1"); // what a person has chosen stays
     select(book, {{1, 0}, {1, 0}}, {1, 0});
     QdlStyle *style = mstyle_new();
