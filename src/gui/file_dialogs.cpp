@@ -49,7 +49,7 @@ void gui_wb_view_show(WorkbookControlGUI *wbcg, WorkbookView *wbv)
 bool gui_show_open_file(const char *uri)
 {
     const Workbook *open = qdl_app_workbook_get_by_name(uri);
-    if (!open || open->file_stamp.empty() || workbook_file_has_changed(open))
+    if (!open || open->file_stamp.empty() || workbook_file_state(open) == WORKBOOK_FILE_CHANGED)
         return false;
     GtkWindow *window = nullptr;
     workbook_each_control(open, [&](WorkbookControl *control) {
@@ -295,10 +295,24 @@ static bool ask_to_write(GtkWindow *parent, const char *primary, const char *sec
     return quadrel_dialog_run(parent, dialog) == GTK_RESPONSE_OK;
 }
 
-static bool confirm_lost_changes(GtkWindow *parent)
+// Over its own file, which others may have changed. It may also be on a card that somebody has taken out: what is written to the
+// folder that stays is hidden when the card is back.
+static bool confirm_own_file(GtkWindow *parent, const Workbook *wb)
 {
-    return ask_to_write(parent, _("The file has changed since it was opened."),
-                        _("If you save, what was changed there is lost."), _("_Don't save"), _("Save _anyway"), false);
+    switch (workbook_file_state(wb)) {
+    case WORKBOOK_FILE_SAME:
+        break;
+    case WORKBOOK_FILE_CHANGED:
+        return ask_to_write(parent, _("The file has changed since it was opened."),
+                            _("If you save, what was changed there is lost."), _("_Don't save"), _("Save _anyway"),
+                            false);
+    case WORKBOOK_FILE_GONE:
+        return ask_to_write(parent,
+                            text_printf(_("%s is no longer there."), ov_uri_shown(workbook_get_uri(wb)).c_str()).c_str(),
+                            _("If it is on a card, put that back before you save."), _("_Don't save"),
+                            _("Save _anyway"), false);
+    }
+    return true;
 }
 
 static bool confirm_loss(GtkWindow *parent, LostContents lost)
@@ -453,7 +467,8 @@ static bool save_as(WorkbookControlGUI *wbcg, WorkbookView *wbv, const QdlFileSa
         if (!uri)
             break;
         const bool is_own = workbook_get_uri(wb) && *uri == workbook_get_uri(wb);
-        if (is_own && workbook_file_has_changed(wb) ? !confirm_lost_changes(dialog) : !confirm_overwrite(dialog, *uri))
+        if (is_own && workbook_file_state(wb) != WORKBOOK_FILE_SAME ? !confirm_own_file(dialog, wb)
+                                                                    : !confirm_overwrite(dialog, *uri))
             continue;
         keep_size(wbcg, wbv);
         const LostContents lost = contents_lost_in_file(wbv, saver);
@@ -500,8 +515,8 @@ bool gui_file_save(WorkbookControlGUI *wbcg, WorkbookView *wbv, SaveOccasion occ
         return save_as(wbcg, wbv, has_all ? last : nullptr, occasion);
     }
     GtkWindow *const window = wbcg_toplevel(wbcg);
-    return (!workbook_file_has_changed(wb) || confirm_lost_changes(window)) &&
-           (occasion == SAVE_AUTOMATIC || confirm_size(window, wb)) && wb_view_save(wbv, QDL_CMD_CONTEXT(wbcg));
+    return confirm_own_file(window, wb) && (occasion == SAVE_AUTOMATIC || confirm_size(window, wb)) &&
+           wb_view_save(wbv, QDL_CMD_CONTEXT(wbcg));
 }
 
 // ---- Pictures
@@ -530,6 +545,8 @@ static void update_preview(GtkFileChooser *chooser, GtkWidget *preview)
         // A photograph is read no larger than it is shown.
         picture = Ref(width > size || height > size ? gdk_pixbuf_new_from_file_at_size(file.get(), size, size, nullptr)
                                                     : gdk_pixbuf_new_from_file(file.get(), nullptr));
+    if (picture) // of a camera that was held upright
+        picture = Ref(gdk_pixbuf_apply_embedded_orientation(picture.get()));
     const Owned<GList, g_list_free> parts(gtk_container_get_children(GTK_CONTAINER(preview)));
     gtk_image_set_from_pixbuf(GTK_IMAGE(parts->data), picture ? picture.get() : qdl_app_get_pixbuf("unknown_image"));
     gtk_label_set_text(GTK_LABEL(parts->next->data), picture ? text_printf(_("%d x %d"), width, height).c_str() : "");

@@ -126,8 +126,11 @@ static void save_to_uri(WorkbookView *wbv, QdlFileSaver *fs, const char *uri, IO
     // Only the close tells whether everything is on the disk.
     const bool closed = gsf_output_is_closed(output.get()) || gsf_output_close(output.get());
     const GError *failure = gsf_output_error(output.get());
-    if (quadrel_io_error_occurred(ioc) || (closed && !failure))
+    // A saver that couldn't write says that much. The output knows why.
+    const bool is_explained = failure && *failure->message && !(ioc->info && ioc->info->msg == failure->message);
+    if ((quadrel_io_error_occurred(ioc) && !is_explained) || (closed && !failure))
         return;
+    quadrel_io_error_clear(ioc);
     const std::string shown = ov_uri_shown(uri);
     const std::string message = failure && *failure->message
                                     ? text_printf(_("%s wasn't saved: %s"), shown.c_str(), failure->message)

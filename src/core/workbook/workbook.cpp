@@ -179,13 +179,13 @@ QdlFileSaver *workbook_get_file_saver(const Workbook *wb)
     return wb->file_saver;
 }
 
-bool workbook_file_has_changed(const Workbook *wb)
+WorkbookFileState workbook_file_state(const Workbook *wb)
 {
-    g_return_val_if_fail(IS_WORKBOOK(wb), false);
+    g_return_val_if_fail(IS_WORKBOOK(wb), WORKBOOK_FILE_SAME);
     if (!wb->uri || wb->file_stamp.empty())
-        return false;
+        return WORKBOOK_FILE_SAME;
     const std::string stamp = ov_file_stamp(wb->uri->c_str());
-    return !stamp.empty() && stamp != wb->file_stamp;
+    return stamp.empty() ? WORKBOOK_FILE_GONE : stamp == wb->file_stamp ? WORKBOOK_FILE_SAME : WORKBOOK_FILE_CHANGED;
 }
 
 bool workbook_is_placeholder(const Workbook *wb)

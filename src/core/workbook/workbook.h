@@ -109,7 +109,9 @@ const char *workbook_get_uri(const Workbook *wb);
 const char *workbook_get_basename(const Workbook *wb);
 bool workbook_set_saveinfo(Workbook *wb, SaverFormatLevel level, QdlFileSaver *saver);
 QdlFileSaver *workbook_get_file_saver(const Workbook *wb); // or null
-bool workbook_file_has_changed(const Workbook *wb);        // by others, since it was last read or written here
+// Whether others did something to its file since it was last read or written here. One without a file is as it was.
+enum WorkbookFileState { WORKBOOK_FILE_SAME, WORKBOOK_FILE_CHANGED, WORKBOOK_FILE_GONE };
+WorkbookFileState workbook_file_state(const Workbook *wb);
 bool workbook_is_placeholder(const Workbook *wb);
 void workbook_set_placeholder(Workbook *wb, bool is_placeholder);
 

@@ -37,7 +37,8 @@ static void write_test_file(QdlFileSaver *, IOContext *ioc, const WorkbookView *
 {
     const Cell *cell = sheet_cell_get(workbook_sheet_by_index(wb_view_workbook(wbv), 0), 0, 0);
     const std::string text = "TEST" + cell_get_entered_text(cell);
-    gsf_output_write(output, text.size(), reinterpret_cast<const guint8 *>(text.data()));
+    if (!gsf_output_write(output, text.size(), reinterpret_cast<const guint8 *>(text.data())))
+        quadrel_io_error_string(ioc, "It can't be written.");
     if (text.ends_with("half"))
         quadrel_io_error_string(ioc, "Only half of it was written.");
 }
@@ -129,6 +130,7 @@ TEST_F(OpenSave, FailedSaveLeavesTheOldFile)
 
     EXPECT_TRUE(workbook_is_dirty(book.wb));
     ASSERT_EQ(cc->errors.size(), 2u);
+    EXPECT_THAT(cc->errors[1], testing::HasSubstr("b.test wasn't saved: File too large"));
     EXPECT_THAT(cc->errors[1], testing::HasSubstr("choose File, Save As"));
     EXPECT_EQ(folder.read("b.test"), "TESTfirst");
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder / ""), {}), 1);
@@ -188,8 +190,10 @@ TEST_F(OpenSave, KnowsWhoChangedItsFile)
     Workbook *wb = wb_view_workbook(wbv);
     sheet_cell_set_text(sheet_cell_get(workbook_sheet_by_index(wb, 0), 0, 0), "a longer text", nullptr);
     EXPECT_TRUE(wb_view_save_as(wbv, exporter.get(), uri("d.test").c_str(), QDL_CMD_CONTEXT(cc.get())));
-    EXPECT_FALSE(workbook_file_has_changed(wb));
+    EXPECT_EQ(workbook_file_state(wb), WORKBOOK_FILE_SAME);
     folder.write("d.test", "TESTsomebody else's");
-    EXPECT_TRUE(workbook_file_has_changed(wb));
+    EXPECT_EQ(workbook_file_state(wb), WORKBOOK_FILE_CHANGED);
+    std::filesystem::remove(folder / "d.test");
+    EXPECT_EQ(workbook_file_state(wb), WORKBOOK_FILE_GONE);
     workbook_unref(wb);
 }
