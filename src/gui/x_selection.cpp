@@ -8,6 +8,7 @@
 #include "core/file/xml_format.h"
 #include "core/io/cmd_context.h"
 #include "core/io/display.h"
+#include "core/io/refusal.h"
 #include "core/prefs/prefs.h"
 #include "core/workbook/application.h"
 #include "core/workbook/clipboard.h"
@@ -163,6 +164,8 @@ static CellRegion *tabbed_row_to_cell_region(const PasteTarget &pt, std::string_
 CellRegion *text_to_cell_region(WorkbookControlGUI *wbcg, const PasteTarget &pt, std::string_view data,
                                 const char *encoding, bool fixed_encoding)
 {
+    if (data.empty())
+        return nullptr;
     if (data.find('\n') == std::string_view::npos) {
         gsize length = 0;
         const OwnedText text(g_convert(data.data(), gssize(data.size()), "UTF-8", encoding ? encoding : "ASCII",
@@ -170,6 +173,10 @@ CellRegion *text_to_cell_region(WorkbookControlGUI *wbcg, const PasteTarget &pt,
         if (text && g_utf8_validate(text.get(), gssize(length), nullptr)) {
             if (data.find('\t') != std::string_view::npos)
                 return tabbed_row_to_cell_region(pt, {text.get(), length});
+            if (length > VALUE_LONGEST_TEXT) {
+                qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbcg), _("The text is too long for a cell."));
+                return nullptr;
+            }
             CellRegion *region = cellregion_new(nullptr);
             region->cols = region->rows = 1;
             region->content.push_back({0, 0, nullptr, std::string(text.get(), length)});
@@ -182,6 +189,10 @@ CellRegion *text_to_cell_region(WorkbookControlGUI *wbcg, const PasteTarget &pt,
     if (!import)
         return nullptr;
     CellRegion *region = stf_parse_region(import->parseoptions.get(), import->text, pt.sheet, pt.range.start);
+    const Ref ioc(quadrel_io_context_new(QDL_CMD_CONTEXT(wbcg)));
+    stf_warn_of_dropped(ioc.get(), import->parseoptions.get());
+    if (quadrel_io_warning_occurred(ioc.get()))
+        quadrel_io_error_display(ioc.get());
     if (region)
         stf_dialog_result_attach_formats_to_cr(*import, region);
     return region;
@@ -273,7 +284,7 @@ static void contents_arrived(GtkClipboard *clipboard, GtkSelectionData *selectio
     if (!wbcg || !IS_SHEET(paste->pt.sheet))
         return;
     const OwnedRegion region(region_of(wbcg.get(), paste->pt, selection_data));
-    if (region && region->cols > 0 && region->rows > 0) {
+    if (region && ((region->cols > 0 && region->rows > 0) || !region->objects.empty())) {
         if (!refused(cmd_paste_copy(wbcg.get(), &paste->pt, region.get())) && paste->tells_owner)
             gtk_clipboard_request_contents(
                 clipboard, gdk_atom_intern_static_string(TAKEN), [](GtkClipboard *, GtkSelectionData *, gpointer) {},

@@ -154,6 +154,13 @@ TEST(XSelection, PastesTextFromOthers)
     cmd_paste_to_selection(window.wbcg, window.view(), PASTE_ALL);
     window.wait_for("C1");
     EXPECT_EQ(window.book.cell("C1")->value->type, VALUE_INTEGER);
+    gtk_clipboard_set_text(Window::clipboard(), "", 0); // of which nothing comes
+    cmd_paste_to_selection(window.wbcg, window.view(), PASTE_ALL);
+    window.select(3, 0, 3, 0);
+    gtk_clipboard_set_text(Window::clipboard(), "8", -1);
+    cmd_paste_to_selection(window.wbcg, window.view(), PASTE_ALL);
+    window.wait_for("D1");
+    EXPECT_EQ(window.book.value("C1"), "7");
 }
 
 TEST(XSelection, PastedTextsTakeTheFormatsOfTheirCells)

@@ -96,6 +96,14 @@ static Sheet *sheet_for(Workbook *wb, GsfInput *input)
     return sheet;
 }
 
+void stf_warn_of_dropped(IOContext *ioc, const StfParseOptions *po)
+{
+    if (po->columns_dropped)
+        qdl_io_warning(ioc, _("Some columns of data were dropped since they exceeded the available sheet size."));
+    if (po->rows_dropped)
+        qdl_io_warning(ioc, _("Some rows of data were dropped since they exceeded the available sheet size."));
+}
+
 static void fill_sheet(IOContext *ioc, StfParseOptions *po, std::string_view text, Sheet *sheet)
 {
     Workbook *wb = sheet->workbook;
@@ -111,10 +119,7 @@ static void fill_sheet(IOContext *ioc, StfParseOptions *po, std::string_view tex
     const Range extent = sheet_get_extent(sheet, false);
     sheet_autofit(sheet, &extent);
     sheet_queue_respan(sheet, 0, SHEET_MAX_ROWS - 1);
-    if (po->columns_dropped)
-        qdl_io_warning(ioc, _("Some columns of data were dropped since they exceeded the available sheet size."));
-    if (po->rows_dropped)
-        qdl_io_warning(ioc, _("Some rows of data were dropped since they exceeded the available sheet size."));
+    stf_warn_of_dropped(ioc, po);
 }
 
 static bool probe_csvtab(QdlFileOpener *, GsfInput *input, ProbeLevel level)

@@ -10,6 +10,8 @@
 #include "core/io/cmd_context.h"
 #include "core/workbook/workbook_control.h"
 
+struct IOContext;
+
 void stf_init(); // registers the openers and savers
 
 // What a person made of a text.
@@ -31,6 +33,9 @@ const StfWizards &stf_get_wizards();
 // Asks how a text from elsewhere is to be read; without a wizard, guesses.
 std::optional<StfImport> stf_import(QdlCmdContext *window, const char *encoding, bool fixed_encoding,
                                     const char *source, std::string_view data);
+
+// After parsing: says what a sheet has no room for.
+void stf_warn_of_dropped(IOContext *ioc, const StfParseOptions *po);
 
 // Gives the region's columns the formats that the person chose for them. The others keep those of their cells.
 void stf_dialog_result_attach_formats_to_cr(const StfImport &import, CellRegion *cr);

@@ -583,6 +583,17 @@ TEST(NativeFile, CellsTravelThroughTheClipboard)
     EXPECT_EQ(other.entered("F2"), book.entered("F2"));
     EXPECT_EQ(sheet_merge_get_all(other.sheet()).size(), 1u);
 
+    // What floats over the cells is copied without any.
+    const OwnedRegion object(cellregion_new(sheet));
+    cell_set_comment(sheet, &all.start, nullptr, "why");
+    object->objects.push_back(sheet_object_dup(sheet->sheet_objects.front()));
+    const auto alone = xml_cellregion_write(nullptr, object.get());
+    const OwnedRegion read(xml_cellregion_read(QDL_CMD_CONTEXT(cc.get()), other.sheet(), alone.value_or("")));
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read->objects.size(), 1u);
+    EXPECT_FALSE(refused(clipboard_paste_region(read.get(), &pt, QDL_CMD_CONTEXT(cc.get()))));
+    EXPECT_EQ(other.value("A1"), book.value("A1"));
+
     for (const char *bad :
          {"", "<a", "<Workbook/>", "<ClipboardRange Cols='999999' Rows='1' BaseCol='0' BaseRow='0'/>"})
         EXPECT_EQ(xml_cellregion_read(QDL_CMD_CONTEXT(cc.get()), other.sheet(), bad), nullptr) << bad;
