@@ -4,6 +4,7 @@
 #include "base/text.h"
 #include "core/format/format.h"
 #include "core/format/recognise.h"
+#include "core/prefs/prefs_file.h"
 
 #define G_SETTINGS_ENABLE_BACKEND
 #include <gio/gio.h>
@@ -74,8 +75,7 @@ static Ref<GSettingsBackend> open_backend()
         return {};
     if (const Ref bus(g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr)); bus)
         return {};
-    const std::string file = std::string(g_get_user_config_dir()) + "/quadrel/preferences";
-    return Ref(g_keyfile_settings_backend_new(file.c_str(), "/", nullptr));
+    return Ref(prefs_file_new(std::string(g_get_user_config_dir()) + "/quadrel/preferences"));
 }
 
 // The settings library ends the program when a schema or a key is missing: both are looked up first.
