@@ -141,8 +141,9 @@ void SearchDialog::search()
     for (const SearchFilterResult &match : found)
         matches.push_back({match.ep.sheet, match.ep.eval, match.locus});
     quadrel_lazy_list_set_rows(list.get(), int(matches.size()));
-    set_shown("nothing_found", matches.empty());
+    set_shown("nothing_found", matches.empty() && !request.comp_search.gave_up);
     set_shown("more_found", is_cut);
+    set_shown("given_up", request.comp_search.gave_up);
 
     auto *notebook = GTK_NOTEBOOK(widget("notebook"));
     gtk_notebook_set_current_page(notebook, gtk_notebook_page_num(notebook, widget("matches_tab")));
@@ -203,6 +204,7 @@ void dialog_search(WorkbookControlGUI *wbcg)
     gtk_widget_set_sensitive(dialog->widget("next_button"), false);
     dialog->set_shown("nothing_found", false);
     dialog->set_shown("more_found", false);
+    dialog->set_shown("given_up", false);
     wbcg_edit_attach_guru_with_unfocused_rs(wbcg, dialog->dialog, dialog->range);
     dialog->show();
     gtk_widget_grab_focus(dialog->search_text);

@@ -116,13 +116,26 @@ OvRegError ov_regcomp(OvRegexp *preg, const char *pattern, OvRegFlags flags)
     return OV_REG_NOERROR;
 }
 
+// What stands between two stars is found where it first comes: nothing is won by trying later places, which takes long for
+// several stars.
 OvRegError quadrel_regcomp_XL(OvRegexp *preg, const char *pattern, OvRegFlags flags)
 {
     g_return_val_if_fail(pattern != nullptr, OV_REG_INVARG);
     std::string expression;
+    size_t star = std::string::npos; // where the last one stands, as ".*"
     while (*pattern)
         switch (*pattern) {
         case '*':
+            if (star != std::string::npos && star + 2 == expression.size()) { // two are no more than one
+                ++pattern;
+                break;
+            }
+            if (star != std::string::npos) {
+                expression.insert(star + 2, "?");
+                expression.insert(star, "(?>");
+                expression += ')';
+            }
+            star = expression.size();
             expression += ".*";
             ++pattern;
             break;
@@ -139,18 +152,30 @@ OvRegError quadrel_regcomp_XL(OvRegexp *preg, const char *pattern, OvRegFlags fl
     return ov_regcomp(preg, expression.c_str(), flags);
 }
 
+// For texts that come after one that was given up: there may be thousands of its kind.
+static pcre2_match_context *hurried()
+{
+    static pcre2_match_context *const context = [] {
+        pcre2_match_context *made = pcre2_match_context_create(nullptr);
+        pcre2_set_match_limit(made, 50'000);
+        return made;
+    }();
+    return context;
+}
+
 static OvRegError find(OvRegexp *preg, std::string_view text, size_t start, uint32_t options, size_t count,
                        OvRegmatch *match)
 {
     const OvRegexp::Engine &engine = *preg->pattern;
     const auto run = [&](uint32_t more) {
         return pcre2_match(engine.code.get(), reinterpret_cast<PCRE2_SPTR>(text.data()), text.size(), start,
-                           options | more, engine.match.get(), nullptr);
+                           options | more, engine.match.get(), preg->gave_up ? hurried() : nullptr);
     };
     int groups = run(0);
     // Compiled patterns have a small stack; the interpreter takes what it needs.
     if (groups == PCRE2_ERROR_JIT_STACKLIMIT)
         groups = run(PCRE2_NO_JIT);
+    preg->gave_up |= groups == PCRE2_ERROR_MATCHLIMIT;
     if (groups < 0)
         return match_error(groups);
 

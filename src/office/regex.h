@@ -19,6 +19,7 @@ struct OvRegexp {
     struct Engine;
     std::shared_ptr<Engine> pattern; // null until a compilation succeeds
     unsigned re_nsub = 0;            // the number of groups in the pattern
+    bool gave_up = false;            // a text would have taken too long: none is looked through for long since
     int err_offset = -1;             // where the last compilation failed; -1 when it didn't, and after a match
 };
 
@@ -66,7 +67,7 @@ OvRegError ov_regcomp(OvRegexp *preg, const char *pattern, OvRegFlags flags = {}
 OvRegError quadrel_regcomp_XL(OvRegexp *preg, const char *pattern, OvRegFlags flags = {});
 
 // Looks for the first match in a text. OV_REG_NOERROR: `match[0]` is the whole match and `match[n]` the n-th group, as
-// far as there are `count` slots. OV_REG_NOMATCH: there is none.
+// far as there are `count` slots. OV_REG_NOMATCH: there is none. OV_REG_ESPACE: finding out takes too much, and it was given up.
 OvRegError ov_regexec(OvRegexp *preg, const char *text, size_t count, OvRegmatch *match, OvRegFlags flags = {});
 
 // Looks on in a text where ov_regexec has found something, so that it needn't be checked again for each of many matches. The

@@ -81,6 +81,11 @@ TEST(Regex, SurvivesTextsThatAreHardToMatch)
 
     ASSERT_EQ(ov_regcomp(&regexp, "(a+)+$"), OV_REG_NOERROR);
     EXPECT_EQ(ov_regexec(&regexp, (std::string(60, 'a') + "b").c_str(), 1, &match), OV_REG_ESPACE);
+    EXPECT_TRUE(regexp.gave_up);
+
+    ASSERT_EQ(quadrel_regcomp_XL(&regexp, "*a*a*a*a**a*b", OV_REG_WHOLE), OV_REG_NOERROR);
+    EXPECT_EQ(ov_regexec(&regexp, std::string(2000, 'a').c_str(), 0, nullptr), OV_REG_NOMATCH);
+    EXPECT_EQ(ov_regexec(&regexp, "aaaaab", 0, nullptr), OV_REG_NOERROR);
 }
 
 TEST(Regex, WildcardsMeanWhatPeopleType)

@@ -7,6 +7,7 @@
 #include "core/formula/recalc.h"
 #include "core/formula/typed_text.h"
 #include "core/io/cmd_context.h"
+#include "core/io/refusal.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/comment.h"
@@ -246,5 +247,8 @@ Outcome cmd_search_replace(WorkbookControl *wbc, Sheet *sheet, const SearchRepla
     cmd->update_sheets(wbc);
     cmd->descriptor = _("Search and Replace");
     command_register_undo(wbc, std::move(cmd));
+    if (sr.comp_search.gave_up)
+        qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
+                               _("Some texts stay as they are: this pattern takes too long for them."));
     return Outcome::DONE;
 }

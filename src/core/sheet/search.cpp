@@ -80,7 +80,7 @@ static bool find(const SearchReplace &sr, std::string_view text, size_t from, st
 {
     const OvRegError result = from == 0 ? ov_regexec(&sr.comp_search, text.data(), groups.size(), groups.data())
                                         : ov_regexec_next(&sr.comp_search, text, from, groups.size(), groups.data());
-    if (result != OV_REG_NOERROR && result != OV_REG_NOMATCH)
+    if (result != OV_REG_NOERROR && result != OV_REG_NOMATCH && !sr.comp_search.gave_up)
         g_warning("Unexpected error code from regexec: %d.", result);
     return result == OV_REG_NOERROR;
 }

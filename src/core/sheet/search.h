@@ -56,7 +56,7 @@ struct SearchReplace {
     std::function<int(const SearchReplaceQuestion &question)> query_func;
 
     // Made by search_replace_verify.
-    mutable OvRegexp comp_search;
+    mutable OvRegexp comp_search; // says afterwards whether it gave up on some texts
     bool plain_replace = false; // the new text has no groups and no backslashes
 };
 
