@@ -21,6 +21,9 @@ struct Tag {
 };
 
 constexpr int MOST_TABLES = 8; // within each other
+// Of these elements, which may stand in each other at any depth, those that are deeper only have their contents.
+constexpr int MOST_NESTED = 200;
+constexpr const char *nesting[] = {"div", "span", "font", "center", "blockquote", "ul", "ol", "dl", "b", "i", "u"};
 
 const struct {
     const char *element, *attribute;
@@ -149,13 +152,22 @@ std::string page_with_attributes(const std::string &text, const std::string &fil
         result.append(text, copied, from - copied).append(by);
         copied = to;
     };
-    int tables = 0;
+    int tables = 0, nested = 0;
+    const auto nests = [](const std::string &name) { return std::ranges::find(nesting, name) != std::end(nesting); };
     for (size_t at = text.find('<'); at != std::string::npos; at = text.find('<', at + 1)) {
+        if (text[at + 1] == '/' && nested > 0)
+            if (const Tag closing = read_tag(text, at + 1); nests(closing.name) && nested-- > MOST_NESTED)
+                replace(at, closing.end, "");
         if (tables > 0 && g_ascii_strncasecmp(text.c_str() + at, "</table", 7) == 0)
             --tables;
         if (!g_ascii_isalpha(text[at + 1]))
             continue;
         Tag tag = read_tag(text, at);
+        if (nests(tag.name) && ++nested > MOST_NESTED) {
+            replace(at, tag.end, "");
+            at = tag.end - 1;
+            continue;
+        }
         add_rules(tag, rules);
         if (tag.name == "table" && ++tables > MOST_TABLES) {
             replace(at, at, "</table>");

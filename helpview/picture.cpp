@@ -21,9 +21,10 @@ Picture::Picture(const std::string &file) : file(file)
 GdkPixbuf *Picture::decoded(double needed_width, double needed_height)
 {
     constexpr int longest = 32767; // no surface is larger
+    constexpr double most = 1e7;   // pixels: a drawing may be of any size, and a window shows a part of it
     // A power of two, so that it isn't decoded again for each pixel that a window grows by.
     int possible = 1;
-    while (std::max(width, height) / possible > longest ||
+    while (std::max(width, height) / possible > longest || double(width) / possible * height / possible > most ||
            (possible < 1 << 16 && width >= 2 * possible * needed_width && height >= 2 * possible * needed_height))
         possible *= 2;
     if (width > 0 && (shrink == 0 || possible < shrink)) {

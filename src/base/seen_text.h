@@ -1,8 +1,8 @@
-// A text from a file may have any number of lines, and laying them out takes the square of their number. Whoever hands a
-// text to Pango hands on only what can be seen of it.
+// A text from a file may be of any length. Laying it out takes the square of the number of its lines, hundreds of bytes for each of
+// its letters, and more pixels than numbers can count. Whoever hands a text to Pango hands on only what can be seen of it.
 
 #pragma once
 
 #include <string_view>
 
-std::string_view text_that_can_be_seen(std::string_view text); // the first thousand lines
+std::string_view text_that_can_be_seen(std::string_view text); // its beginning: more than fills a page of small letters

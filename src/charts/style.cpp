@@ -103,27 +103,37 @@ void ovg_style_set_fill_brightness(OvgStyle *style, float brightness)
     style->fill.pattern.fore = shade(style->fill.pattern.back, std::clamp(brightness, 0.0f, 100.0f));
 }
 
-// Null for what is no picture, or one that is too large.
-static Ref<GdkPixbuf> decode_image(GBytes *contents)
+// There may be many of them, and hardly one is seen larger than this.
+static constexpr double MOST_IMAGE_PIXELS = 1.5e6;
+
+static void choose_size(GdkPixbufLoader *loader, int width, int height, OvgStyleFill *fill)
 {
-    if (g_bytes_get_size(contents) == 0) // the library takes that for a fault of the program
-        return {};
-    const Ref loader(gdk_pixbuf_loader_new());
-    const auto check_size = [](GdkPixbufLoader *loader, int width, int height, GBytes *contents) {
-        const double pixels = double(width) * height;
-        if (!picture_may_be_decoded(gdk_pixbuf_loader_get_format(loader), g_bytes_get_size(contents), pixels, pixels))
-            gdk_pixbuf_loader_set_size(loader, 0, 0); // which ends it
-    };
-    g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(+check_size), contents);
-    const bool is_read = gdk_pixbuf_loader_write_bytes(loader.get(), contents, nullptr);
-    const bool is_whole = gdk_pixbuf_loader_close(loader.get(), nullptr);
-    return Ref<GdkPixbuf>::share(is_read && is_whole ? gdk_pixbuf_loader_get_pixbuf(loader.get()) : nullptr);
+    const double pixels = double(width) * height;
+    const int shrink = std::max(int(std::ceil(std::sqrt(pixels / MOST_IMAGE_PIXELS))), 1);
+    const bool fits = picture_may_be_decoded(gdk_pixbuf_loader_get_format(loader),
+                                             g_bytes_get_size(fill->image_contents.get()), pixels,
+                                             pixels / shrink / shrink);
+    fill->image_shrink = shrink;
+    if (!fits || shrink > 1)
+        gdk_pixbuf_loader_set_size(loader, fits ? std::max(width / shrink, 1) : 0, // which ends it
+                                   fits ? std::max(height / shrink, 1) : 0);
 }
 
+// Without a picture when that is none, or too large.
 static void set_image(OvgStyleFill &fill, GBytes *contents)
 {
     fill.image_contents = Counted<GBytes, g_bytes_ref, g_bytes_unref>(contents);
-    fill.image = decode_image(contents);
+    fill.image = {};
+    fill.image_shrink = 1;
+    if (g_bytes_get_size(contents) == 0) // the library takes that for a fault of the program
+        return;
+    const Ref loader(gdk_pixbuf_loader_new());
+    g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(choose_size), &fill);
+    const bool is_read = gdk_pixbuf_loader_write_bytes(loader.get(), contents, nullptr);
+    const bool is_whole = gdk_pixbuf_loader_close(loader.get(), nullptr);
+    GdkPixbuf *picture = is_read && is_whole ? gdk_pixbuf_loader_get_pixbuf(loader.get()) : nullptr;
+    if (picture)
+        fill.image = Ref(gdk_pixbuf_apply_embedded_orientation(picture)); // of a camera that was held upright
 }
 
 void ovg_style_set_fill_image_filename(OvgStyle *style, const char *filename)

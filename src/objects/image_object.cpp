@@ -19,6 +19,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <cstring>
 
 namespace
@@ -34,7 +35,8 @@ struct SheetObjectImageFields {
     struct {
         double left = 0, top = 0, right = 0, bottom = 0; // from 0 to 1
     } crop;
-    int whole_width = 0, whole_height = 0; // in pixels; known once it was decoded
+    int whole_width = 0, whole_height = 0; // in pixels, as it is seen; known once it was decoded
+    bool is_turned = false;                // the camera was held upright: its width is stored as the height
     Shrink shrink;                         // how much smaller `picture` was decoded
     std::optional<Ref<GdkPixbuf>> picture; // no larger than it was needed so far; null when that failed
 };
@@ -97,6 +99,8 @@ struct Decoding {
 static void choose_size(GdkPixbufLoader *loader, int width, int height, Decoding *decoding)
 {
     SheetObjectImage *image = decoding->image;
+    if (image->is_turned)
+        std::swap(width, height);
     image->whole_width = width;
     image->whole_height = height;
     decoding->shrink = shrink_for(image, decoding->width, decoding->height);
@@ -107,6 +111,8 @@ static void choose_size(GdkPixbufLoader *loader, int width, int height, Decoding
                                 double(image->whole_width) * image->whole_height, double(width) * height);
     if (decoding->is_refused || decoding->only_measures)
         width = height = 0; // which ends it
+    if (image->is_turned)
+        std::swap(width, height);
     gdk_pixbuf_loader_set_size(loader, width, height);
 }
 
@@ -134,7 +140,14 @@ static Ref<GdkPixbuf> decode(Decoding *decoding)
     }
     if (image->type.empty())
         image->type = OwnedText(gdk_pixbuf_format_get_name(gdk_pixbuf_loader_get_format(loader.get()))).get();
-    return Ref<GdkPixbuf>::share(picture);
+    // Only the decoded picture tells how the camera was held.
+    const char *orientation = gdk_pixbuf_get_option(picture, "orientation");
+    if (const bool is_turned = orientation && atoi(orientation) >= 5; is_turned != image->is_turned) {
+        image->is_turned = is_turned;
+        std::swap(image->whole_width, image->whole_height);
+        std::swap(decoding->shrink.x, decoding->shrink.y);
+    }
+    return Ref(gdk_pixbuf_apply_embedded_orientation(picture));
 }
 
 static Ref<GdkPixbuf> cropped(const Ref<GdkPixbuf> &picture, const SheetObjectImage *image)

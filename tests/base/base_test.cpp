@@ -1,6 +1,7 @@
 #include "base/record_pool.h"
 #include "base/shared_text.h"
 #include "base/symbol_table.h"
+#include "base/seen_text.h"
 #include "base/text.h"
 
 #include <gmock/gmock.h>
@@ -55,6 +56,18 @@ TEST(SymbolTable, AnOlderSymbolOfTheSameNameLeavesTheNewerOneAlone)
     symbol_table_destroy(table);
     symbol_unref(older); // holders may outlive the table
     symbol_unref(last);
+}
+
+TEST(Text, OnlyWhatCanBeSeenOfALongOne)
+{
+    const auto seen = [](const std::string &text) { return text_that_can_be_seen(text).size(); };
+    EXPECT_EQ(seen(std::string(5000, 'x')), 5000u);
+    EXPECT_EQ(seen(std::string(5000, '\n')), 999u);
+    std::string letters = "x";
+    while (letters.size() < 5'000'000)
+        letters += "ö";
+    EXPECT_LT(seen(letters), 50'000u);
+    EXPECT_EQ(seen(letters) % 2, 1u); // none is cut in two
 }
 
 TEST(Text, QuotesAndBack)

@@ -319,16 +319,17 @@ TEST_F(ViewerTest, LeavesOutStylesThatCantBeRead)
     EXPECT_EQ(colour(300, 100), "yellow");
 }
 
-TEST_F(ViewerTest, ShowsTablesWithoutAnEndInTime)
+TEST_F(ViewerTest, ShowsInTimeWhatHasNoEnd)
 {
-    EXPECT_TRUE(time_grows_with_size(15, [&](int tables) {
-        std::string text;
-        for (int i = 0; i < tables; ++i)
-            text += "<table><tr><td>" + std::to_string(i);
-        write_page("a.html", "lime", text);
-        open(folder / "a.html");
-        EXPECT_EQ(colour(700, 300), "lime");
-    }));
+    for (const std::string tags : {"<table><tr><td>", "<div>"})
+        EXPECT_TRUE(time_grows_with_size(15, [&](int count) {
+            std::string text;
+            for (int i = 0; i < count; ++i)
+                text += tags + std::to_string(i);
+            write_page("a.html", "lime", text);
+            open(folder / "a.html");
+            EXPECT_EQ(colour(700, 300), "lime");
+        })) << tags;
 }
 
 TEST_F(ViewerTest, LimitsTheColumnsThatACellSpans)

@@ -248,6 +248,16 @@ TEST(Image, IsCroppedAndComesBackFromFiles)
     EXPECT_EQ(size_of(read("<SheetObjectImage/>")), "72x72");
 }
 
+TEST(Image, StandsUprightAsTheCameraWasHeld)
+{
+    core_start();
+    std::string photograph = picture_file(400, 200, "jpeg");
+    constexpr char turned[] = "\xff\xe1\0\x22"
+                              "Exif\0\0II*\0\x08\0\0\0\1\0\x12\1\3\0\1\0\0\0\6\0\0\0\0\0\0";
+    photograph.insert(2, turned, sizeof turned);
+    EXPECT_EQ(size_of(image("jpeg", photograph)), "200x400");
+}
+
 TEST(Image, TakesNoMoreMemoryThanItNeeds)
 {
     core_start();

@@ -1,5 +1,6 @@
 #include "dialogs/stf/text_preview.h"
 
+#include "base/seen_text.h"
 #include "base/text.h"
 #include "widgets/fields.h"
 
@@ -24,7 +25,7 @@ TextPreview::TextPreview(GtkContainer *container)
         const StfRow &cells = lines[size_t(row)];
         if (column >= int(cells.size()))
             return;
-        std::string text = cells[size_t(column)];
+        std::string text(text_that_can_be_seen(cells[size_t(column)]));
         std::ranges::replace(text, '\t', ' ');
         g_value_set_string(value, text.c_str());
     };
