@@ -47,6 +47,21 @@ private:
     int depth = 0;
 };
 
+// Comments stay with the record that comes next, or behind the last one.
+class Remarks {
+public:
+    bool take(const Line &line, bool is_remark)
+    {
+        if (is_remark)
+            waiting += line.whole;
+        return is_remark;
+    }
+    std::string give() { return std::exchange(waiting, {}); }
+
+private:
+    std::string waiting;
+};
+
 struct Reports {
     std::string &text;
 
@@ -110,7 +125,7 @@ enum Section { TABLES, SUBTABLES, ACTIONS, PLUGINS_OPTIONS, LOCATIONS, MISC };
 static const char *const openings[] = {"Begin tables",          "Begin subtables", "Begin actions",
                                        "Begin plugins_options", "Begin locations", "Begin misc"};
 
-// Each opening line with the lines up to the next "End". No other line closes a section.
+// The lines between each opening line and the next "End". No other line closes a section.
 static std::vector<std::span<const Line>> sections(const std::vector<Line> &lines, Section section)
 {
     std::vector<std::span<const Line>> found;
@@ -120,9 +135,18 @@ static std::vector<std::span<const Line>> sections(const std::vector<Line> &line
         const size_t begin = at;
         while (++at < lines.size() && !is_line(lines[at], "End"))
             ;
-        found.emplace_back(lines.begin() + begin, lines.begin() + at);
+        found.emplace_back(lines.begin() + begin + 1, lines.begin() + at);
     }
     return found;
+}
+
+// Lines without a depth say nothing within a section. Where a record could stand there are comments, too, but a name can begin
+// with the same letter.
+static bool is_remark(const Line &line, int record_depth)
+{
+    return line.depth == 0 ? !line.text.empty()
+                           : (line.depth == 1 || line.depth == record_depth) && line.text.starts_with('#') &&
+                                 line.text.find(':') == line.text.npos;
 }
 
 // Translated names and descriptions, which fields, subtables and subfields have alike.
@@ -176,13 +200,24 @@ static void read_field_option(const Line &line, field &field, OtherLines &others
     }
 }
 
+// A field has a type, which such a comment lacks: "# its title: as on the cover".
+static bool is_remark_on_field(const Line &line)
+{
+    const std::string type = split(line, ':').second.value_or("");
+    return line.depth == 2 && line.text.starts_with('#') && !begins(type, "Record") &&
+           std::ranges::none_of(field_types, [&](const vocabulary &known) { return is(type, known.key); });
+}
+
 static void read_tables(const std::vector<Line> &lines, file_s &file, Reports &reports)
 {
     for (const auto section : sections(lines, TABLES)) {
         table *last_table = nullptr;
         field *last_field = nullptr;
         OtherLines others;
+        Remarks remarks;
         for (const Line &line : section) {
+            if (remarks.take(line, is_remark(line, 2) || is_remark_on_field(line)))
+                continue;
             if (line.depth > 3)
                 reports.add(line, "Unkown indentation depth", line.text);
             if (line.text.empty() || others.go_on(line))
@@ -192,15 +227,18 @@ static void read_tables(const std::vector<Line> &lines, file_s &file, Reports &r
                 last_table = file.tables.emplace_back(std::make_unique<table>()).get();
                 last_table->name = std::move(parts.first);
                 last_table->alias = std::move(parts.second);
+                last_table->remarks = remarks.give();
             } else if (line.depth == 2 && last_table) {
                 read_field(line, *last_table, reports);
                 last_field = last_table->fields.back().get();
+                last_field->remarks = remarks.give();
             } else if (line.depth == 3 && last_field) {
                 read_field_option(line, *last_field, others, reports);
             } else if (line.depth > 3 && last_field) {
                 others.keep(line, last_field->other_lines);
             }
         }
+        (last_field ? last_field->other_lines : file.remarks[TABLES]) += remarks.give();
     }
 }
 
@@ -225,7 +263,10 @@ static void read_subtables(const std::vector<Line> &lines, file_s &file, Reports
         subfield *last_subfield = nullptr;
         bool default_kind = false, in_fields = false;
         OtherLines others;
+        Remarks remarks;
         for (const Line &line : section) {
+            if (remarks.take(line, is_remark(line, 3)))
+                continue;
             if (line.depth > 4)
                 reports.add(line, "Unkown indentation depth", line.text);
             if (line.text.empty() || others.go_on(line))
@@ -235,6 +276,7 @@ static void read_subtables(const std::vector<Line> &lines, file_s &file, Reports
                 last = file.subtables.emplace_back(std::make_unique<subtable>()).get();
                 last->name = parts.first;
                 last->table = parts.second.value_or("");
+                last->remarks = remarks.give();
                 default_kind = true;
             } else if (line.depth == 2) {
                 in_fields = false;
@@ -260,6 +302,7 @@ static void read_subtables(const std::vector<Line> &lines, file_s &file, Reports
                 last_subfield = last->subfields.emplace_back(std::make_unique<subfield>()).get();
                 last_subfield->name = parts.first;
                 last_subfield->alias = parts.second.value_or("");
+                last_subfield->remarks = remarks.give();
             } else if (line.depth == 4 && in_fields && last_subfield) {
                 if (!read_translation(split(line, '='), last_subfield->i18n, last_subfield->descriptions))
                     others.keep(line, last_subfield->other_lines);
@@ -267,6 +310,9 @@ static void read_subtables(const std::vector<Line> &lines, file_s &file, Reports
                 others.keep(line, last->other_lines);
             }
         }
+        (last_subfield ? last_subfield->other_lines
+         : last        ? last->other_lines
+                       : file.remarks[SUBTABLES]) += remarks.give();
     }
 }
 
@@ -286,7 +332,10 @@ static void read_locations(const std::vector<Line> &lines, file_s &file, Reports
         tlocation *block = nullptr;
         location *last = nullptr;
         OtherLines others;
+        Remarks remarks;
         for (const Line &line : section) {
+            if (remarks.take(line, is_remark(line, 2)))
+                continue;
             if (line.depth > 3)
                 reports.add(line, "Unkown indentation depth for locations", line.text);
             if (others.go_on(line))
@@ -294,9 +343,11 @@ static void read_locations(const std::vector<Line> &lines, file_s &file, Reports
             if (line.depth == 1) {
                 block = file.tlocs.emplace_back(std::make_unique<tlocation>()).get();
                 block->table = line.text;
+                block->remarks = remarks.give();
             } else if (line.depth == 2 && block) {
                 last = block->locations.emplace_back(std::make_unique<location>()).get();
                 last->path = line.text;
+                last->remarks = remarks.give();
             } else if (line.depth == 3 && last) {
                 const Pair option = split(line, '=');
                 if (is(option.first, "format"))
@@ -313,6 +364,7 @@ static void read_locations(const std::vector<Line> &lines, file_s &file, Reports
                 others.keep(line, last->other_lines);
             }
         }
+        (last ? last->other_lines : file.remarks[LOCATIONS]) += remarks.give();
     }
 }
 
@@ -361,21 +413,24 @@ static void read_misc(const std::vector<Line> &lines, file_s &file)
     }
 }
 
-// What stands outside the sections, and lines within one that have no depth.
+// What stands outside the sections, and lines without a depth in those that have no records to keep them.
 static void read_remarks(const std::vector<Line> &lines, file_s &file)
 {
     std::string before; // the next section
     std::string *within = nullptr;
+    bool has_records = false;
     for (const Line &line : lines) {
         const auto opening = std::ranges::find_if(openings, [&](const char *words) { return is_line(line, words); });
         if (opening != std::end(openings)) {
-            within = &file.remarks[opening - openings];
-            *within += std::exchange(before, {});
+            const auto section = Section(opening - openings);
+            has_records = section == TABLES || section == SUBTABLES || section == LOCATIONS;
+            within = &file.remarks[section];
+            within->insert(0, std::exchange(before, {}));
         } else if (within && is_line(line, "End")) {
             within = nullptr;
         } else if (!within) {
             before += line.whole;
-        } else if (line.depth == 0 && !line.text.empty()) {
+        } else if (line.depth == 0 && !line.text.empty() && !has_records) {
             *within += line.whole;
         }
     }
@@ -470,13 +525,14 @@ static std::string own_line(std::string_view name)
 
 static void write_table(std::string &text, const table &table)
 {
+    text += table.remarks;
     if (table.name.empty() || (table.alias && !table.alias->empty()))
         text.append("\t").append(table.name).append(":").append(table.alias.value_or("")).append("\n");
     else
         text.append("\t").append(own_line(table.name));
     for (const auto &field : table.fields) {
         const std::string &type = field->other_type.empty() ? field_types[field->type].key : field->other_type;
-        text.append("\t\t").append(field->name).append(":").append(type).append("\n");
+        text.append(field->remarks).append("\t\t").append(field->name).append(":").append(type).append("\n");
         write_translations(text, "\t\t\t", field->i18n, field->descriptions);
         write_property(text, "default", prop_get(field->properties, "DEFAULT"));
         write_property(text, "format", prop_get(field->properties, "FORMAT"));
@@ -485,9 +541,37 @@ static void write_table(std::string &text, const table &table)
     }
 }
 
-static void write_subtable(std::string &text, const subtable &subtable)
+static void write_subfield(std::string &text, const subfield &subfield)
 {
-    text.append("\t").append(subtable.name).append(":").append(subtable.table).append("\n");
+    text.append(subfield.remarks).append("\t\t\t").append(subfield.name).append(":").append(subfield.alias).append("\n");
+    write_translations(text, "\t\t\t\t", subfield.i18n, subfield.descriptions);
+    text += subfield.other_lines;
+}
+
+static void write_subfields(std::string &text, const subtable &subtable, const table *table)
+{
+    const bool are_as_in_table =
+        std::ranges::all_of(subtable.subfields, [](const auto &subfield) { return is_as_in_table(*subfield); });
+    if (subtable.has_every_field && (are_as_in_table || !table)) {
+        text.append("\t\twith every fields.\n");
+        return;
+    }
+    if (!subtable.subfields.empty())
+        text.append("\t\twith only the following fields\n");
+    if (!subtable.has_every_field)
+        for (const auto &subfield : subtable.subfields)
+            write_subfield(text, *subfield);
+    else
+        for (const auto &field : table->fields)
+            if (const subfield *changed = find_name(subtable.subfields, field->name))
+                write_subfield(text, *changed);
+            else
+                text.append("\t\t\t").append(field->name).append(":").append(field->name).append("\n");
+}
+
+static void write_subtable(std::string &text, const subtable &subtable, const file_s &file)
+{
+    text.append(subtable.remarks).append("\t").append(subtable.name).append(":").append(subtable.table).append("\n");
     write_translations(text, "\t\t", subtable.i18n, subtable.descriptions);
     const char *before = "\t\tviewable as ";
     for (const std::string &kind : subtable.viewable_as)
@@ -495,15 +579,7 @@ static void write_subtable(std::string &text, const subtable &subtable)
     if (!subtable.viewable_as.empty())
         text.append(".\n");
     text += subtable.other_lines;
-    if (subtable.has_every_field)
-        text.append("\t\twith every fields.\n");
-    if (!subtable.subfields.empty())
-        text.append("\t\twith only the following fields\n");
-    for (const auto &subfield : subtable.subfields) {
-        text.append("\t\t\t").append(subfield->name).append(":").append(subfield->alias).append("\n");
-        write_translations(text, "\t\t\t\t", subfield->i18n, subfield->descriptions);
-        text += subfield->other_lines;
-    }
+    write_subfields(text, subtable, find_name(file.tables, subtable.table));
 }
 
 // A text typed by hand may have lines without a TAB, which would be read as the file's own structure.
@@ -524,7 +600,7 @@ static void write_location(std::string &text, const location &location)
     const char *format = prop_get(location.properties, "FORMAT");
     const char *reread = prop_get(location.properties, "REREAD");
     const char *read_only = prop_get(location.properties, "READONLY");
-    text.append("\t\t").append(trimmed(location.path)).append("\n"); // a pasted TAB would change the depth
+    text.append(location.remarks).append("\t\t").append(trimmed(location.path)).append("\n"); // a pasted TAB would change the depth
     write_property(text, "format", format && !is(format, data_formats.front().key) ? format : nullptr);
     write_property(text, "reread", reread && g_ascii_strtod(reread, nullptr) > 0 ? reread : nullptr);
     write_property(text, "read-only", read_only && is(read_only, "YES") ? read_only : nullptr);
@@ -586,7 +662,7 @@ static std::string section_contents(const file_s &file, Section section, const s
         break;
     case SUBTABLES:
         for (const auto &subtable : file.subtables)
-            write_subtable(text, *subtable);
+            write_subtable(text, *subtable, file);
         break;
     case ACTIONS:
         write_lines(text, file.actions);
@@ -596,7 +672,7 @@ static std::string section_contents(const file_s &file, Section section, const s
         break;
     case LOCATIONS:
         for (const auto &block : file.tlocs) {
-            text.append("\t").append(own_line(block->table));
+            text.append(block->remarks).append("\t").append(own_line(block->table));
             for (const auto &location : block->locations)
                 write_location(text, *location);
         }

@@ -1,5 +1,6 @@
 #include "builder/main_window.h"
 
+#include "base/file_successor.h"
 #include "base/own.h"
 #include "base/text.h"
 #include "builder/desc_file.h"
@@ -44,16 +45,23 @@ static std::string base_name(const std::string &path)
     return path.substr(path.rfind('/') + 1);
 }
 
+static std::string stamp_of(const std::string &path)
+{
+    return file_stamp(Ref<GFile>(g_file_new_for_path(path.c_str())).get());
+}
+
 // Opening
 
 void open_file(const char *path)
 {
     const std::string name = path; // it may belong to the description that goes away
     put_new_file();
+    const std::string stamp = stamp_of(name);
     std::string reports;
     switch (read_desc(name.c_str(), *current_file, reports)) {
     case DESC_READ:
         current_file->name = name;
+        current_file->stamp = stamp;
         if (!reports.empty())
             report_box("There where errors reading the desc file", reports);
         break;
@@ -153,6 +161,7 @@ static void save_to(const std::string &path, const Then &then)
         return;
     }
     current_file->name = path;
+    current_file->stamp = stamp_of(path);
     name_preview();
     current_file->changed = false;
     if (then)
@@ -174,10 +183,17 @@ static void save_as(const Then &then)
 
 static void save(const Then &then)
 {
-    if (current_file->name)
-        save_to(std::string(*current_file->name), then);
-    else
+    if (!current_file->name) {
         save_as(then);
+        return;
+    }
+    const std::string path = *current_file->name, now = stamp_of(path);
+    if (now.empty() || now == current_file->stamp)
+        save_to(path, then);
+    else
+        question_box(
+            "The file has changed since it was opened.\nSave over what was changed there ?", "Warning !",
+            [=] { save_to(path, then); }, [=] { save_as(then); }, [] {});
 }
 
 static void run_program()

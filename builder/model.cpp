@@ -91,15 +91,30 @@ bool same_name(std::string_view a, std::string_view b)
     return a == b || name_folded(a) == name_folded(b);
 }
 
+subfield &look_at_field(subtable &subtable, const std::string &name)
+{
+    if (subfield *known = find_name(subtable.subfields, name))
+        return *known;
+    subfield &added = *subtable.subfields.emplace_back(std::make_unique<subfield>());
+    added.name = added.alias = name;
+    return added;
+}
+
+bool is_as_in_table(const subfield &subfield)
+{
+    return subfield.alias == subfield.name && subfield.i18n.empty() && subfield.descriptions.empty() &&
+           subfield.other_lines.empty();
+}
+
 void list_every_field(const file_s &file, subtable &subtable)
 {
     if (!std::exchange(subtable.has_every_field, false))
         return;
+    Records<subfield> list;
     if (const table *shown = find_name(file.tables, subtable.table))
-        for (const auto &field : shown->fields) {
-            subfield &added = *subtable.subfields.emplace_back(std::make_unique<subfield>());
-            added.name = added.alias = field->name;
-        }
+        for (const auto &field : shown->fields)
+            list.push_back(take_record(subtable.subfields, &look_at_field(subtable, field->name)));
+    std::swap(subtable.subfields, list); // what is left there has no field any more
 }
 
 void rename_table_refs(file_s &file, const std::string &old_name, const std::string &new_name)
@@ -134,8 +149,11 @@ void rename_field_refs(file_s &file, const std::string &table, const std::string
     for (auto &subtable : file.subtables)
         if (same_name(subtable->table, table))
             for (auto &subfield : subtable->subfields)
-                if (same_name(subfield->name, old_name))
+                if (same_name(subfield->name, old_name)) {
+                    if (subtable->has_every_field && subfield->alias == subfield->name)
+                        subfield->alias = new_name;
                     subfield->name = new_name;
+                }
 }
 
 void rebind_view(file_s &file, const std::string &subtable, const std::string &view_kind)

@@ -71,6 +71,7 @@ struct field {
     property_list properties; // FORMAT, DEFAULT, and for multimedia fields TYPE
     std::vector<TextPair> i18n, descriptions;
     field_type type = FIELD_STRING;
+    std::string remarks;    // the lines before it
     std::string other_type; // one that the builder doesn't know, such as "Record Persons"; it counts, not `type`
     std::string other_lines;
     RecordWindow dialog, window;
@@ -78,6 +79,7 @@ struct field {
 
 struct table {
     std::string name;
+    std::string remarks; // the lines before it
     std::optional<std::string> alias;
     Records<field> fields;
     RecordWindow dialog, window;
@@ -87,7 +89,7 @@ struct subfield {
     std::string alias; // the name under which the subtable shows the field
     std::string name;
     std::vector<TextPair> i18n, descriptions;
-    std::string other_lines;
+    std::string remarks, other_lines;
     RecordWindow window;
 };
 
@@ -97,22 +99,23 @@ struct subtable {
     std::string name;
     std::string table;
     std::vector<std::string> viewable_as; // keys of view kinds; a new subtable has the first one
-    bool has_every_field = false;         // of its table; `subfields` is empty then
+    bool has_every_field = false;         // of its table; `subfields` are only those that somebody has looked at then
     Records<subfield> subfields;
     std::vector<TextPair> i18n, descriptions;
-    std::string other_lines;
+    std::string remarks, other_lines;
     RecordWindow dialog, props_window, window;
 };
 
 struct location {
     std::string path;
     property_list properties; // FORMAT, REREAD in minutes, and READONLY: "YES" or "FALSE"
-    std::string other_lines;
+    std::string remarks, other_lines;
     RecordWindow window;
 };
 
 struct tlocation {
     std::string table; // or "others": every table without a block of its own
+    std::string remarks;
     Records<location> locations;
     RecordWindow window;
 };
@@ -129,12 +132,13 @@ struct misc_s {
 
 struct file_s {
     std::optional<std::string> name; // the path; none until it was read or saved
+    std::string stamp;               // of its file when it was read or saved: see base/file_successor.h
     Records<table> tables;
     Records<subtable> subtables;
     Records<misc_s> misc;
     Records<tlocation> tlocs;
     std::string actions, plugins_options;     // lines that the database program reads and the builder only carries
-    std::array<std::string, 6> remarks;       // comments, and sections that nobody here knows, before each known one
+    std::array<std::string, 6> remarks;       // what stands before each known section, and within one at no record
     std::optional<std::string> typed_actions; // meant to replace the actions, and not committed yet
     bool changed = false;                     // since it was made, read or saved
     RecordWindow preview;
@@ -194,6 +198,9 @@ std::unique_ptr<T> take_record(Records<T> &records, const T *record)
 
 // From now on the subtable has a list of its own, which can be changed.
 void list_every_field(const file_s &file, subtable &subtable);
+// One of its fields, to be looked at. Only when it is changed does the subtable have more to say than "every field".
+subfield &look_at_field(subtable &subtable, const std::string &name);
+bool is_as_in_table(const subfield &subfield);
 
 // After a record got a new name, or a view window another kind.
 void rename_table_refs(file_s &file, const std::string &old_name, const std::string &new_name);

@@ -107,8 +107,9 @@ static void refresh_editor(const SubtableEditor &editor)
     if (editor.edited->has_every_field)
         for (const auto &field : table->fields)
             rows.push_back({{field->name}, false});
-    for (const auto &subfield : editor.edited->subfields)
-        rows.push_back({{subfield->name}, !existing.contains(name_folded(subfield->name))});
+    else
+        for (const auto &subfield : editor.edited->subfields)
+            rows.push_back({{subfield->name}, !existing.contains(name_folded(subfield->name))});
     list_fill(editor.shown, rows, selected_or_last(editor.shown));
 }
 
@@ -209,10 +210,14 @@ static void edit_subtable(subtable *edited)
         editor_changed(editor);
     });
     const auto edit_selected = [=] {
-        list_every_field(*current_file, *edited);
-        if (subfield *selected = selected_record(editor.shown, edited->subfields)) {
-            mark_changed();
-            edit_subfield(selected);
+        const table *table = shown_table(edited);
+        if (!table)
+            return;
+        if (!edited->has_every_field) {
+            if (subfield *selected = selected_record(editor.shown, edited->subfields))
+                edit_subfield(selected);
+        } else if (const field *selected = selected_record(editor.shown, table->fields)) {
+            edit_subfield(&look_at_field(*edited, selected->name));
         }
     };
     on(editor.shown, "row-activated", edit_selected);

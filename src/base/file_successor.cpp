@@ -33,6 +33,15 @@ bool file_is_regular(const char *path, GError **err)
     return false;
 }
 
+std::string file_stamp(GFile *file)
+{
+    const Ref<GFileInfo> info(
+        g_file_query_info(file, G_FILE_ATTRIBUTE_ETAG_VALUE "," G_FILE_ATTRIBUTE_STANDARD_SIZE, G_FILE_QUERY_INFO_NONE,
+                          nullptr, nullptr));
+    const char *tag = info ? g_file_info_get_etag(info.get()) : nullptr;
+    return tag ? std::string(tag) + "/" + std::to_string(g_file_info_get_size(info.get())) : "";
+}
+
 // Where a path leads when its last part is a symbolic link, also to a file that doesn't exist yet.
 static std::string followed(std::string path)
 {

@@ -20,6 +20,9 @@ bool file_is_regular(const char *path, GError **err);
 // reach the disk.
 bool file_replace(const char *path, std::string_view text, GError **err);
 
+// Another text after each change of a file, whoever made it; empty when there is none.
+std::string file_stamp(GFile *file);
+
 class FileSuccessor {
 public:
     // Null when the place can't be written to, or isn't a regular file's. It may be a symbolic link, which stays.

@@ -172,12 +172,7 @@ GsfOutput *ov_file_create(const char *uri, GError **err)
 std::string ov_file_stamp(const char *uri)
 {
     g_return_val_if_fail(uri != nullptr, "");
-    const Ref<GFile> file(g_file_new_for_uri(uri));
-    const Ref<GFileInfo> info(g_file_query_info(file.get(),
-                                                G_FILE_ATTRIBUTE_ETAG_VALUE "," G_FILE_ATTRIBUTE_STANDARD_SIZE,
-                                                G_FILE_QUERY_INFO_NONE, nullptr, nullptr));
-    const char *tag = info ? g_file_info_get_etag(info.get()) : nullptr;
-    return tag ? std::string(tag) + "/" + std::to_string(g_file_info_get_size(info.get())) : "";
+    return file_stamp(Ref<GFile>(g_file_new_for_uri(uri)).get());
 }
 
 std::vector<std::string> ov_file_split_uris(const char *data)

@@ -185,6 +185,33 @@ TEST(DescFile, KeepsWhatOnlyTheDatabaseProgramKnows)
               "Begin tables\n\tA\nEnd\n# all of them\nBegin subtables\nEnd\n# the end\n");
 }
 
+TEST(DescFile, CommentsStayWhereTheyAre)
+{
+    const std::string text =
+        "Begin tables\n# lent to others\n\tBooks\n\t\t# as on the cover: in short\n\t\tTitle:String\n\t\t#pages:Integer\n"
+        "\t# old ones\n\tMaps\n\t\tScale:Integer\n# that is all\nEnd\n\nBegin subtables\n\t# for the hall\n\tA:Maps\n"
+        "\t\tviewable as list.\n\t\twith only the following fields\n\t\t\t# to one\n\t\t\tScale:1\nEnd\n";
+    const auto file = parsed(text);
+    EXPECT_EQ(write_desc(*file), text);
+    EXPECT_EQ(file->tables.size(), 2u);
+    EXPECT_EQ(file->tables[0]->fields.size(), 2u);
+    take_record(file->tables, file->tables[0].get());
+    EXPECT_THAT(write_desc(*file), testing::StartsWith("Begin tables\n\t# old ones\n\tMaps\n"));
+}
+
+TEST(DescFile, LookingAtOneOfEveryFieldChangesNothing)
+{
+    const auto file = parsed("Begin tables\n\tBooks\n\t\tTitle:String\n\t\tYear:Date\nEnd\nBegin subtables\n\tA:books\n"
+                             "\t\twith every fields.\nEnd\n");
+    const std::string before = write_desc(*file);
+    subfield &year = look_at_field(*file->subtables[0], "Year");
+    EXPECT_EQ(write_desc(*file), before);
+    year.alias = "of";
+    EXPECT_THAT(write_desc(*file), testing::EndsWith("following fields\n\t\t\tTitle:Title\n\t\t\tYear:of\nEnd\n"));
+    list_every_field(*file, *file->subtables[0]);
+    EXPECT_EQ(file->subtables[0]->subfields[1].get(), &year);
+}
+
 TEST(DescFile, ReadsLinesThatEndWithACarriageReturn)
 {
     const auto file = parsed(whole_file);

@@ -226,8 +226,14 @@ TEST_F(Builder, LookingAtEverythingChangesNothing)
     std::string every = library; // field, also those to come
     every.replace(every.find(fields), fields.size(), "with every fields.\n");
     open(every.c_str());
-    look(SUBTABLES, "Edit Subtable", {"Subtable: All"});
+    list_select(list(SUBTABLES), 0);
+    press(main_window, "Edit Subtable");
+    list_select(part(window("Subtable: All"), GTK_TYPE_TREE_VIEW), 1);
+    press(window("Subtable: All"), "Edit field");
+    press(window("Subfield: Year"), "Close");
+    press(window("Subtable: All"), "Close");
     EXPECT_EQ(saved(), every);
+    EXPECT_FALSE(current_file->changed);
 }
 
 TEST_F(Builder, FitsASmallScreenWhateverTheNames)
@@ -594,6 +600,22 @@ TEST_F(Builder, KeepsChangesThatCannotBeSaved)
     std::filesystem::create_directory(folder);
     press_menu("Save");
     EXPECT_THAT(rows(list(TABLES)), ElementsAre("CDs")) << "the new description was given up";
+}
+
+TEST_F(Builder, AsksBeforeAnothersChangesAreLost)
+{
+    open(library);
+    press(main_window, "Delete Table");
+    std::ofstream(path, std::ios::app) << "Begin other\nEnd\n";
+    press_menu("Save");
+    EXPECT_EQ(message(), "The file has changed since it was opened.\nSave over what was changed there ?");
+    press(window("Warning !"), "Cancel");
+    EXPECT_TRUE(current_file->changed);
+    press_menu("Save");
+    press(window("Warning !"), "Yes");
+    EXPECT_FALSE(current_file->changed);
+    press_menu("Save");
+    EXPECT_EQ(window("Warning !"), nullptr);
 }
 
 TEST_F(Builder, RunsTheDatabaseProgram)
