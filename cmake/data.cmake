@@ -8,6 +8,9 @@ install(FILES data/icons/quadrel.svg data/icons/mokar.svg data/icons/helpview.sv
     DESTINATION share/icons/hicolor/scalable/apps)
 install(FILES data/desktop/quadrel-mime.xml DESTINATION share/mime/packages RENAME quadrel.xml)
 
+# For modules: see src/core/plugin/module.h.
+install(DIRECTORY src/ DESTINATION include/quadrel/${QUADREL_VERSION} COMPONENT development FILES_MATCHING PATTERN "*.h")
+
 # The schemas of the preferences come from the program's own table of keys. ./run and ./test find them in the build folder.
 set(schemas ${CMAKE_BINARY_DIR}/schemas)
 file(MAKE_DIRECTORY ${schemas})
@@ -22,6 +25,12 @@ add_custom_target(schemas ALL DEPENDS ${schemas}/gschemas.compiled)
 install(FILES ${schemas}/quadrel.gschema.xml DESTINATION share/glib-2.0/schemas)
 install(CODE [[
 if(NOT DEFINED ENV{DESTDIR}) # a package's installer does this itself
-    execute_process(COMMAND glib-compile-schemas ${CMAKE_INSTALL_PREFIX}/share/glib-2.0/schemas)
+    set(share ${CMAKE_INSTALL_PREFIX}/share)
+    execute_process(COMMAND glib-compile-schemas ${share}/glib-2.0/schemas)
+    execute_process(COMMAND update-mime-database ${share}/mime)
+    execute_process(COMMAND update-desktop-database -q ${share}/applications)
+    if(EXISTS ${share}/icons/hicolor/icon-theme.cache) # which hides what is newer
+        execute_process(COMMAND gtk-update-icon-cache -q -f -t ${share}/icons/hicolor)
+    endif()
 endif()
 ]])

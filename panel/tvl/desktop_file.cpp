@@ -94,7 +94,7 @@ std::vector<std::string> tvl_launcher_list_read()
     std::vector<std::string> names;
     const Owned<char *, g_strfreev> lines(g_strsplit(text, "\n", -1));
     for (char **line = lines.get(); *line; line++)
-        if (**line)
+        if (*g_strstrip(*line)) // somebody may have edited them
             names.emplace_back(*line);
     return names;
 }

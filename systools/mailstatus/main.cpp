@@ -31,7 +31,8 @@ struct MailCounts {
     dup2(answer, STDOUT_FILENO);
     dup2(null, STDERR_FILENO);
     dup2(null, STDIN_FILENO);
-    alarm(seconds_between_polls); // ends a client that hangs
+    setpgid(0, 0);
+    alarm(seconds_between_polls); // ends a client that hangs, also when this program is gone
     execlp("balsa", "balsa", "-s", nullptr);
     perror("exec");
     _exit(1);
@@ -71,6 +72,8 @@ static int wait_for_client(pid_t client, int pipe, char *text, size_t size)
             output.fd = -1; // closed by the client, which may still run: only its end can wake us now
     }
     drain(pipe, text, size, length);
+    if (WIFSIGNALED(status)) // a script leaves the real client behind, which hangs on
+        kill(-client, SIGTERM);
     text[length] = '\0';
     return status;
 }

@@ -214,6 +214,23 @@ private:
 };
 } // namespace
 
+TEST_F(Mailstatus, EndsAllOfAClientThatHangs)
+{
+    folder.write_script("balsa", "sleep 300 &\necho $! >" + (folder / "real") + "\nkill -ALRM $$"); // as its time is over
+    start();
+    EXPECT_EQ(next_counts(), "INTEGER -1 -1");
+    const pid_t real = atoi(folder.read("real").c_str());
+    ASSERT_GT(real, 0);
+    const auto is_there = [&] { // nobody may have reaped it
+        std::string state;
+        std::ifstream("/proc/" + std::to_string(real) + "/stat") >> state >> state >> state;
+        return !state.empty() && state != "Z";
+    };
+    for (int i = 0; i < 400 && is_there(); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    EXPECT_FALSE(is_there());
+}
+
 TEST_F(Mailstatus, PublishesWhatTheMailClientAnswers)
 {
     struct {
