@@ -113,8 +113,12 @@ bool cell_calc_layout(const Cell *cell, RenderedValue *rv, int y_direction, int 
         !rv->numeric_overflow)
         replace_by_marks(rv);
 
+    // An error is centred as long as its cell has room for it.
+    const bool is_long_error = cell->value->type == VALUE_ERROR && rv->effective_halign == HALIGN_CENTER &&
+                               (h_center != -1 || rv->layout_natural_width > width - indent);
     *color = rv->color;
-    *x = (margin_left(cell) + rv->indent_left) * PANGO_SCALE + horizontal_offset(rv, indent, width, h_center);
+    *x = (margin_left(cell) + rv->indent_left) * PANGO_SCALE +
+         (is_long_error ? 0 : horizontal_offset(rv, indent, width, h_center));
     *y = y_direction * (margin_top(cell) * PANGO_SCALE + vertical_offset(rv, height));
     return true;
 }

@@ -228,7 +228,10 @@ void cell_calc_span(const Cell *cell, int *col1, int *col2)
         grow(left, rest);
         break;
     case HALIGN_CENTER:
-        grow_centred(left, right, rest);
+        if (cell->value->type == VALUE_ERROR) // its sentence is read from its beginning: see cell_calc_layout
+            grow(right, rest);
+        else
+            grow_centred(left, right, rest);
         break;
     case HALIGN_CENTER_ACROSS_SELECTION:
         grow_across_selection(left, cell->pos.row);
