@@ -2,6 +2,7 @@
 
 #include "canvas/shape.h"
 #include "widgets/dialog_layout.h"
+#include "widgets/pictures.h"
 
 #include <cairo-gobject.h>
 #include <glib/gi18n-lib.h>
@@ -203,7 +204,7 @@ static void add_family(GuruTypeSelector *types, const OvgPlotFamily *family)
         GdkPixbuf *image = guru_sample_image(type->sample_image_file, scale);
         if (!image) {
             g_warning("There is no picture '%s' of the plot type '%s'.", type->sample_image_file.c_str(), name.c_str());
-            continue;
+            image = qdl_app_get_pixbuf("unknown_image");
         }
         OvCanvasItem *item = ov_canvas_item_new(
             group, ov_canvas_pixbuf_get_type(), "pixbuf", image, "x", double((type->col - 1) * cell_w + border), "y",

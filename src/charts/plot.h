@@ -2,7 +2,8 @@
 // shows.
 //
 // The kinds of plots come from modules. Each derives a class from OvgPlot, fills the operations, and names as its
-// `view_type` a class derived from OvgPlotView, which draws it (charts/view.h, charts/renderer.h).
+// `view_type` a class derived from OvgPlotView, which draws it (charts/view.h, charts/renderer.h). The module registers it in
+// `plugin_init`, and its description offers it as plot_registry.h says.
 
 #pragma once
 

@@ -1,5 +1,6 @@
 #include "charts/plot_registry.h"
 
+#include "base/places.h"
 #include "charts/persist.h"
 #include "charts/theme.h"
 #include "core/io/xml_node.h"
@@ -59,7 +60,14 @@ static void each_child(const xmlNode *parent, const char *name, Func func)
             func(child);
 }
 
-static void read_type(const xmlNode *node, OvgPlotFamily **family)
+// A module may bring pictures of its own, which lie beside its description.
+static std::string picture_for(const xmlNode *node, const std::string &folder)
+{
+    const std::string name = xml_node_get_cstr(node, "sample_image_file").value_or(""), own = folder + "/" + name;
+    return !name.empty() && g_file_test(own.c_str(), G_FILE_TEST_IS_REGULAR) ? own : name;
+}
+
+static void read_type(const xmlNode *node, OvgPlotFamily **family, const std::string &folder)
 {
     const auto text = [node](const char *name) { return xml_node_get_cstr(node, name).value_or(""); };
     if (const std::optional<std::string> name = xml_node_get_cstr(node, "family"))
@@ -68,7 +76,7 @@ static void read_type(const xmlNode *node, OvgPlotFamily **family)
     if (!*family || !xml_node_get_int(node, "col", &col) || !xml_node_get_int(node, "row", &row))
         return;
     OvgPlotType *type =
-        ovg_plot_type_register(*family, col, row, text("_name").c_str(), text("sample_image_file").c_str(),
+        ovg_plot_type_register(*family, col, row, text("_name").c_str(), picture_for(node, folder).c_str(),
                                text("_description").c_str(), text("engine").c_str());
     each_child(node, "property", [type](const xmlNode *property) {
         if (const std::optional<std::string> name = xml_node_get_cstr(property, "name"))
@@ -83,19 +91,24 @@ static void read_file(const std::string &path)
     const Owned<xmlDoc, xmlFreeDoc> doc(xmlReadFile(path.c_str(), nullptr, XML_PARSE_NONET | XML_PARSE_NOBLANKS));
     const xmlNode *root = doc ? xmlDocGetRootElement(doc.get()) : nullptr;
     g_return_if_fail(root != nullptr);
+    const std::string folder = OwnedText(g_path_get_dirname(path.c_str())).get();
     OvgPlotFamily *family = nullptr; // of the types that name none
     each_child(root, "Family", [&](const xmlNode *node) {
         const std::optional<std::string> name = xml_node_get_cstr(node, "_name");
-        const std::optional<std::string> image = xml_node_get_cstr(node, "sample_image_file");
-        family = ovg_plot_family_register(name ? name->c_str() : nullptr, image ? image->c_str() : nullptr);
+        const bool has_image = xml_node_get_cstr(node, "sample_image_file").has_value();
+        family = ovg_plot_family_register(name ? name->c_str() : nullptr,
+                                          has_image ? picture_for(node, folder).c_str() : nullptr);
     });
-    each_child(root, "Type", [&](const xmlNode *node) { read_type(node, &family); });
+    each_child(root, "Type", [&](const xmlNode *node) { read_type(node, &family, folder); });
 }
 
 static void read_pending_files()
 {
-    for (const std::string &path : std::exchange(pending_files, {}))
-        read_file(path);
+    const std::set<std::string> files = std::exchange(pending_files, {});
+    for (const bool is_own : {true, false}) // what comes with the program stands first
+        for (const std::string &path : files)
+            if (path.starts_with(qdl_sys_plugin_dir()) == is_own)
+                read_file(path);
 }
 
 const OvgPlotFamilies &ovg_plot_families()

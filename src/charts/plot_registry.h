@@ -2,7 +2,7 @@
 //
 // A module's description names them by three kinds of services: "plot_engine", whose id is the name of a class that the
 // module registers when it is loaded; "plot_type", with files that describe families and types; "chart_theme". Files and
-// modules are read when they are first needed.
+// modules are read when they are first needed. plugins/plots has all three; pictures lie beside the files that name them.
 
 #pragma once
 

@@ -8,7 +8,7 @@
 
 std::string quadrel_icondir(const char *name)
 {
-    return qdl_sys_data_dir("icons") + "/" + name;
+    return *name == '/' ? name : qdl_sys_data_dir("icons") + "/" + name;
 }
 
 GtkWidget *quadrel_load_image(const char *name)

@@ -8,7 +8,7 @@
 
 #include <string>
 
-std::string quadrel_icondir(const char *name); // the path of a file in the program's folder of icons
+std::string quadrel_icondir(const char *name); // in the program's folder of icons, or anywhere
 
 // Null when the file can't be read.
 GtkWidget *quadrel_load_image(const char *name);                     // shown

@@ -4,6 +4,9 @@
 // The letters of `arg_spec`, one for each argument; those after a "|" are optional:
 //     f number   s text   b boolean   r range of cells   A area   E scalar or error   S scalar   ? any
 //
+// Where a formula hands over an area for a scalar, an array formula above all, the handler is called for each of its cells in turn.
+// Only `r`, `A` and `?` get the area itself.
+//
 // Included by modules: plain C.
 
 #pragma once

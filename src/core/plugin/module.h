@@ -17,6 +17,13 @@
 //     plugin_loader    ID_get_loader_type      ModuleLoaderType
 //     general          plugin_init_general, plugin_cleanup_general             ModuleGeneral
 //
+// Such a module is built from the installed headers, with no library of the program's:
+//
+//     gcc -shared -fPIC -I/usr/include/quadrel/VERSION $(pkg-config --cflags glib-2.0 gmodule-2.0) mine.c -o mine.so
+//
+// and goes with its description into a folder of its own below ~/.quadrel/VERSION/plugins. Modules with kinds of plots are
+// written in C++: see charts/plot.h and charts/plot_registry.h.
+//
 // Included by modules: plain C. With it come the headers of values, functions and numbers, whose functions the program
 // exports.
 

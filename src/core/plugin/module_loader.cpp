@@ -18,6 +18,7 @@ struct ModuleLoaderFields {
     std::string module_file_name; // in the plugin's folder
     GModule *handle = nullptr;    // while the base is loaded
     void (*plugin_cleanup)() = nullptr;
+    guint types_before = 0; // the state of the type system when it was opened
 };
 struct QdlPluginLoaderModule : QdlPluginLoader, ModuleLoaderFields {};
 } // namespace
@@ -67,6 +68,7 @@ static void load_base(QdlPluginLoader *loader, OwnedError *ret_error)
     if (!g_module_supported())
         return leave(ret_error, error_info_new_str(_("Dynamic module loading is not supported in this system.")));
     const std::string file = loader->plugin->dir_name + "/" + module->module_file_name;
+    module->types_before = g_type_get_type_registration_serial();
     GModule *handle = g_module_open(file.c_str(), GModuleFlags(0));
     if (!handle)
         return leave(ret_error, error_info_new_str_with_details(
@@ -89,6 +91,9 @@ static void unload_base(QdlPluginLoader *loader, OwnedError *ret_error)
     auto *module = static_cast<QdlPluginLoaderModule *>(loader);
     if (const auto plugin_cleanup = std::exchange(module->plugin_cleanup, nullptr))
         plugin_cleanup();
+    // Object types can't be taken back, and their classes call the code that registered them.
+    if (g_type_get_type_registration_serial() != module->types_before)
+        g_module_make_resident(module->handle);
     if (!g_module_close(std::exchange(module->handle, nullptr)))
         leave(ret_error,
               error_info_new_str_with_details(

@@ -13,6 +13,7 @@
 
 #include <glib.h>
 
+#include <stdbool.h>
 #include <time.h>
 
 G_BEGIN_DECLS
