@@ -88,7 +88,7 @@ struct SheetChoice {
 // GTK's dialog is made for desktops: its list asks for more than the palmtop's screen has, and groups stand side by side.
 static void fit_palmtop(GtkWidget *widget, gpointer screen_width)
 {
-    if (GTK_IS_SCROLLED_WINDOW(widget)) {
+    if (GTK_IS_SCROLLED_WINDOW(widget) && GTK_IS_TREE_VIEW(gtk_bin_get_child(GTK_BIN(widget)))) {
         gtk_widget_set_size_request(widget, -1, 100);
         return;
     }
@@ -145,8 +145,12 @@ static GtkWidget *choice_new(GtkPrintOperation *, SheetChoice *choice)
                              return;
                          gtk_window_set_title(GTK_WINDOW(dialog), _("Print Sheets"));
                          leave_scale_to_sheet(dialog);
-                         if (screen_is_small(dialog))
-                             fit_palmtop(dialog, GINT_TO_POINTER(monitor_of(dialog).width));
+                         if (screen_is_small(dialog)) {
+                             void *width = GINT_TO_POINTER(monitor_of(dialog).width);
+                             fit_palmtop(dialog, width);
+                             // A printer that is chosen brings along what can be said about it.
+                             g_signal_connect(dialog, "check-resize", G_CALLBACK(fit_palmtop), width);
+                         }
                          dialog_fit_screen(GTK_WINDOW(dialog));
                      }),
                      nullptr);
@@ -154,9 +158,10 @@ static GtkWidget *choice_new(GtkPrintOperation *, SheetChoice *choice)
     return grid;
 }
 
-static void choice_apply(GtkPrintOperation *, GtkWidget *, SheetChoice *choice)
+static void choice_apply(GtkPrintOperation *operation, GtkWidget *, SheetChoice *choice)
 {
     PrintRequest *request = choice->request;
+    request->progress = std::make_unique<PrintProgress>(request->parent, operation);
     for (const PrintRange range : {PRINT_ACTIVE_SHEET, PRINT_ALL_SHEETS, PRINT_SHEET_RANGE, PRINT_SHEET_SELECTION})
         if (gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(choice->ranges[range])))
             request->range = range;
@@ -168,14 +173,18 @@ static void choice_apply(GtkPrintOperation *, GtkWidget *, SheetChoice *choice)
 
 static void begin_print(GtkPrintOperation *operation, GtkPrintContext *context, PrintRequest *request)
 {
-    if (lay_out(request, gtk_print_context_get_page_setup(context)))
-        gtk_print_operation_set_n_pages(operation, int(request->job.pages.size()));
-    else
-        gtk_print_operation_cancel(operation);
+    const bool has_progress = std::exchange(request->progress, nullptr) != nullptr; // it would cover what is wrong
+    if (!lay_out(request, gtk_print_context_get_page_setup(context)))
+        return gtk_print_operation_cancel(operation);
+    gtk_print_operation_set_n_pages(operation, int(request->job.pages.size()));
+    if (has_progress)
+        request->progress = std::make_unique<PrintProgress>(request->parent, operation);
 }
 
 static void draw_page(GtkPrintOperation *, GtkPrintContext *context, int page, PrintRequest *request)
 {
+    if (request->progress)
+        request->progress->show_page(page + 1, int(request->job.pages.size()));
     print_one_page(&request->job, gtk_print_context_get_cairo_context(context), size_t(page));
 }
 
@@ -188,6 +197,7 @@ static gboolean preview(GtkPrintOperation *, GtkPrintOperationPreview *preview, 
     const Owned<cairo_t, cairo_destroy> cr(cairo_create(nowhere.get())); // GTK insists on one
     gtk_print_context_set_cairo_context(context, cr.get(), 72, 72);
     request->was_previewed = true;
+    request->progress.reset();
     g_object_set_data(G_OBJECT(preview), "parent", parent);
     g_signal_connect(
         preview, "ready", G_CALLBACK(+[](GtkPrintOperationPreview *ready, GtkPrintContext *, PrintRequest *shown) {
@@ -271,6 +281,7 @@ static void print_with_dialog(GtkWindow *parent, PrintRequest *request)
         GError *error = nullptr;
         const GtkPrintOperationResult result =
             gtk_print_operation_run(operation.get(), GTK_PRINT_OPERATION_ACTION_PRINT_DIALOG, parent, &error);
+        request->progress.reset();
         if (const OwnedGError owned(error); result == GTK_PRINT_OPERATION_RESULT_ERROR)
             qdl_cmd_context_error_info(
                 QDL_CMD_CONTEXT(request->wbc),
@@ -284,6 +295,7 @@ void sheet_print(GtkWindow *parent, WorkbookControl *wbc, Sheet *sheet, bool pre
 {
     g_return_if_fail(IS_SHEET(sheet));
     PrintRequest request(wbc, sheet, range);
+    request.parent = parent;
     if (preview) {
         const PrinterSetup setup = printer_config_to_gtk(print_info_make_config(&request.pi).get());
         const bool wants_print = lay_out(&request, setup.page.get()) && print_preview_run(parent, &request.job);

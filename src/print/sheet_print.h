@@ -4,6 +4,7 @@
 
 #include "core/workbook/workbook_control.h"
 #include "print/print_job.h"
+#include "print/print_progress.h"
 #include "print/printer_config.h"
 
 // What is to be printed, and how. The settings begin as a copy of the sheet's; what a person chooses in the dialog goes into
@@ -18,6 +19,8 @@ struct PrintRequest {
     PrintInformation pi;
     SheetPrintJob job = {}; // of the last run
     bool was_previewed = false;
+    GtkWindow *parent = nullptr;
+    std::unique_ptr<PrintProgress> progress = {}; // from the end of the dialog until all pages are drawn
 };
 
 // Shows the dialog, or with `preview` the pages at once. Returns when all is done. The parent may be null.
