@@ -5,6 +5,7 @@
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/merge.h"
+#include "core/sheet/sheet_update.h"
 #include "core/sheet/text_span.h"
 #include "core/style/border_draw.h"
 #include "core/style/fill_pattern.h"
@@ -34,6 +35,7 @@ private:
     void text(Cell *cell, const Box &cells, double centre);
     void background(const QdlStyle *style, const Box &box);
     void merged_region(const Range &region);
+    void close_edge(const StyleBorder *&line, int col_beyond, int row_beyond, MStyleElementType side) const;
     void enter_row(StyleRow &lines, int row) const;
     void texts(StyleRow &lines, int row, double y, double height);
 
@@ -41,7 +43,8 @@ private:
     Sheet *sheet;
     const Range &range;
     const double first_x, first_y;
-    const Box own; // all of the range
+    const Box own;      // all of the range
+    const Range beyond; // the visible columns and rows next to the range, or -1
     const PrintCellsOptions &options;
     const RGB16 *const ink; // for all lines; null: each has its own
     const Ref<PangoContext> context;
@@ -52,10 +55,23 @@ private:
 
 } // namespace
 
+static Range visible_around(const Sheet *sheet, const Range &range)
+{
+    const auto next = [sheet](bool is_cols, int from, int step) {
+        const int count = is_cols ? SHEET_MAX_COLS : SHEET_MAX_ROWS;
+        for (int i = from + step; i >= 0 && i < count; i += step)
+            if (!(is_cols ? sheet_col_is_hidden(sheet, i) : sheet_row_is_hidden(sheet, i)))
+                return i;
+        return -1;
+    };
+    return {{next(true, range.start.col, -1), next(false, range.start.row, -1)},
+            {next(true, range.end.col, 1), next(false, range.end.row, 1)}};
+}
+
 CellPrinter::CellPrinter(cairo_t *cr, Sheet *sheet, const Range &range, double x, double y,
                          const PrintCellsOptions &options)
-    : cr(cr), sheet(sheet), range(range), first_x(x), first_y(y), own(place(range)), options(options),
-      ink(options.black_and_white ? &gs_black : nullptr),
+    : cr(cr), sheet(sheet), range(range), first_x(x), first_y(y), own(place(range)),
+      beyond(visible_around(sheet, range)), options(options), ink(options.black_and_white ? &gs_black : nullptr),
       context(print_pango_context(cr, sheet->last_zoom_factor_used)), widths(range.start.col, range.end.col, 0),
       covered(range.start.col, range.end.col, false), merged(sheet_merge_get_overlap(sheet, &range))
 {
@@ -237,8 +253,14 @@ void CellPrinter::texts(StyleRow &lines, int row, double y, double height)
     ColRowInfo *info = sheet_row_get(sheet, row);
     if (!info)
         return;
-    if (info->needs_respan)
+    std::vector<Cell *> laid_out; // for paper alone: pages after pages would fill the memory with texts
+    if (info->needs_respan) {
+        sheet_each_record(sheet, {{0, row}, {SHEET_MAX_COLS - 1, row}}, [&](Cell *cell) {
+            if (!cell_is_rendered(cell))
+                laid_out.push_back(cell);
+        });
         row_calc_spans(info, sheet);
+    }
     PassingCell passing;
     const Cell *drawn = nullptr; // over several columns
     double x = first_x;
@@ -259,17 +281,29 @@ void CellPrinter::texts(StyleRow &lines, int row, double y, double height)
             text(cell, {x, y, widths[col], height}, -1);
         x += widths[col];
     }
+    if (laid_out.empty())
+        return;
+    std::ranges::for_each(laid_out, cell_drop_rendered_value);
+    sheet_queue_respan(sheet, row, row);
+}
+
+// A line at the edge of the range may belong to the cell beyond, which stands on another page. `beyond` is -1 where there is none.
+void CellPrinter::close_edge(const StyleBorder *&line, int col_beyond, int row_beyond, MStyleElementType side) const
+{
+    const auto is_drawn = [](const StyleBorder *border) { return border && border != style_border_none(); };
+    if (col_beyond < 0 || row_beyond < 0 || is_drawn(line))
+        return;
+    if (const StyleBorder *other = mstyle_get_border(sheet_style_get(sheet, col_beyond, row_beyond), side);
+        is_drawn(other))
+        line = other;
 }
 
 void CellPrinter::enter_row(StyleRow &lines, int row) const
 {
     sheet_style_get_row(sheet, row, &lines);
-    if (options.col_before < 0)
-        return;
-    const auto is_drawn = [](const StyleBorder *line) { return line && line != style_border_none(); };
-    const StyleBorder *line = mstyle_get_border(sheet_style_get(sheet, options.col_before, row), MSTYLE_BORDER_RIGHT);
-    if (const StyleBorder *&left = lines.next.vertical[range.start.col]; is_drawn(line) && !is_drawn(left))
-        left = line;
+    for (const int before : {options.col_before, beyond.start.col})
+        close_edge(lines.next.vertical[range.start.col], before, row, MSTYLE_BORDER_RIGHT);
+    close_edge(lines.next.vertical[range.end.col + 1], beyond.end.col, row, MSTYLE_BORDER_LEFT);
 }
 
 void CellPrinter::print()
@@ -291,6 +325,8 @@ void CellPrinter::print()
         enter_row(lines, options.row_before);
         style_row_step(&lines);
     }
+    for (int col = range.start.col; col <= range.end.col; ++col)
+        close_edge(lines.bottom[col], col, beyond.start.row, MSTYLE_BORDER_BOTTOM);
     enter_row(lines, row);
     int before = row - 1;
     double y = first_y;
@@ -299,6 +335,9 @@ void CellPrinter::print()
         style_row_step(&lines);
         if (after <= range.end.row)
             enter_row(lines, after);
+        else
+            for (int col = range.start.col; col <= range.end.col; ++col)
+                close_edge(lines.bottom[col], col, beyond.end.row, MSTYLE_BORDER_TOP);
         covered = {range.start.col, range.end.col, false};
         for (const Range &region : merged)
             if (region.start.row <= row && row <= region.end.row) {

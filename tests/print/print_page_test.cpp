@@ -117,6 +117,55 @@ TEST(PrintPage, WhatRepeatsKeepsItsLinesBesideTheGrid)
     EXPECT_TRUE(has_red(book.job, 90, 155, 14, 20)) << "beside the columns";
 }
 
+// The line at a page's edge may belong to a cell on another page, or beside what is printed.
+TEST(PrintPage, ATableIsClosedOnEachPage)
+{
+    const struct {
+        MStyleElementType element;
+        StyleBorderOrientation orientation;
+        const char *cells;
+    } edges[] = {{MSTYLE_BORDER_TOP, STYLE_BORDER_HORIZONTAL, "B5:C5"},
+                 {MSTYLE_BORDER_BOTTOM, STYLE_BORDER_HORIZONTAL, "B2:C2"},
+                 {MSTYLE_BORDER_LEFT, STYLE_BORDER_VERTICAL, "D3:D4"},
+                 {MSTYLE_BORDER_RIGHT, STYLE_BORDER_VERTICAL, "A3:A4"}};
+    for (const auto &edge : edges) {
+        PrintedBook book("\n\n | 1");
+        QdlStyle *line = mstyle_new();
+        mstyle_set_border(line, edge.element,
+                          style_border_fetch(STYLE_BORDER_THIN, style_color_new_i8(255, 0, 0), edge.orientation));
+        const Range cells = area(edge.cells);
+        sheet_style_apply_range(book.sheet(), &cells, line);
+        const Range own = area("B3:C4");
+        print_job_add(&book.job, book.sheet(), &own);
+        EXPECT_TRUE(has_red(book.job, 0, 110, 120, 50)) << edge.cells;
+    }
+}
+
+TEST(PrintPage, LongHeadersStandBesideEachOther)
+{
+    PrintedBook book("1");
+    PrintInformation &pi = book.job.pi;
+    pi.margins.header = 36;
+    pi.margins.top.points = 72;
+    const std::string text(60, 'm');
+    const auto pieces = [&](const PrintHF &header) { // a text that is cut, and the dots behind it, are two
+        pi.header = header;
+        const std::string page = texts(book.page());
+        return std::ranges::count(page, '@') - 1;
+    };
+    EXPECT_EQ(pieces({text, text, text}), 6);
+    EXPECT_EQ(pieces({text, "", text}), 4);
+    EXPECT_EQ(pieces({"short", text, ""}), 2);
+}
+
+TEST(PrintPage, TextsThatNoWindowShowsAreForgotten)
+{
+    PrintedBook book("a long text that flows over | | \nanother one");
+    const auto is_rendered = [&] { return cell_is_rendered(book.cell("A1")) || cell_is_rendered(book.cell("A2")); };
+    EXPECT_NE(texts(book.page()).find("flows"), std::string::npos);
+    EXPECT_FALSE(is_rendered());
+}
+
 // The columns, counted from 0, at whose left edge the grid has a line in a row that begins at y.
 static std::string verticals(const std::string &page, double y)
 {
@@ -173,6 +222,7 @@ TEST(PrintPage, NumbersThatDoNotFitBecomeMarksAndOthersStay)
     for (const char *number : {"5", "-12", "211.5", "1234567.25"}) {
         PrintedCell fitted(number, 30, [](QdlStyle *) {});
         sheet_col_set_size_pixels(fitted.sheet(), 0, sheet_col_size_fit_pixels(fitted.sheet(), 0), true);
+        cell_render_value(fitted.cell("A1"), true); // as a window has it
         EXPECT_TRUE(texts(fitted.page()).starts_with(number + std::string("@"))) << texts(fitted.page());
         EXPECT_EQ(fitted.cell("A1")->rendered_value->numeric_overflow, false);
     }
