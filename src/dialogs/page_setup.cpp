@@ -19,7 +19,8 @@ namespace
 {
 
 struct PageSetupDialog : WindowDialog {
-    PrintInformation pi; // what is being changed; the sheet gets it with OK
+    PrintInformation pi;     // what is being changed; the sheet gets it with OK
+    PrintInformation before; // the same, as it would be if nobody changed anything
     PageMargins page;
     PrintUnitKind unit = PRINT_UNIT_CM;
     bool showing = false; // the fields follow the record: nobody changed them
@@ -326,7 +327,8 @@ bool PageSetupDialog::apply()
     if (is_active("is_default_check"))
         print_info_save(&pi);
     qdl_gconf_set_all_sheets(all);
-    (void)cmd_print_setup(wbcg, target, &pi);
+    (void)(all ? cmd_print_setup_changes(wbcg, &before, &pi) : cmd_print_setup(wbcg, target, &pi));
+    before = pi;
     return true;
 }
 
@@ -370,6 +372,8 @@ void dialog_printer_setup(WorkbookControlGUI *wbcg, Sheet *sheet)
     dialog->pi = *sheet->print_info;
     print_info_take_usual_margins(&dialog->pi);
     dialog->fill();
+    (void)dialog->read();
+    dialog->before = dialog->pi;
     dialog->clicked<&PageSetupDialog::accept>("ok");
     dialog->clicked<&PageSetupDialog::print>("print");
     dialog->clicked<&PageSetupDialog::preview>("preview");

@@ -100,7 +100,7 @@ TEST_F(PageSetup, ChangesTheChosenSheetsWithOneCommand)
                                       "2");
         dialog.press("ok");
     }
-    EXPECT_EQ(two->print_info->orientation, PRINT_LANDSCAPE);
+    EXPECT_EQ(two->print_info->orientation, PRINT_PORTRAIT); // nobody changed it this time
     EXPECT_TRUE(two->print_info->repeat_top.use && two->print_info->repeat_top.range.start.row == 1);
     command_undo(window.wbcg);
     command_undo(window.wbcg);

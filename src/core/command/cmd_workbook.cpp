@@ -255,6 +255,7 @@ namespace
 {
 struct CmdPrintSetup : QdlCommand {
     OwnedPrintInfo new_pi;
+    OwnedPrintInfo before;              // null, or what has changed to `new_pi`: only that is set
     std::vector<OwnedPrintInfo> old_pi; // of each sheet; filled by the first run
 
     Outcome redo(WorkbookControl *wbc) override;
@@ -274,7 +275,9 @@ Outcome CmdPrintSetup::redo(WorkbookControl *wbc)
     const bool is_first = old_pi.empty();
     for (Sheet *sheet : sheets_of(wbc)) {
         sheet_set_dirty(sheet, true);
-        OwnedPrintInfo old(print_info_dup(new_pi.get()));
+        OwnedPrintInfo old(print_info_dup(before ? sheet->print_info.get() : new_pi.get()));
+        if (before)
+            print_info_take_changes(old.get(), *before, *new_pi);
         sheet->print_info.swap(old);
         if (is_first)
             old_pi.push_back(std::move(old));
@@ -293,13 +296,25 @@ Outcome CmdPrintSetup::undo(WorkbookControl *wbc)
     return Outcome::DONE;
 }
 
-Outcome cmd_print_setup(WorkbookControl *wbc, Sheet *sheet, const PrintInformation *pi)
+static Outcome set_up_print(WorkbookControl *wbc, Sheet *sheet, const PrintInformation *before,
+                            const PrintInformation *pi)
 {
     auto cmd = std::make_unique<CmdPrintSetup>();
     cmd->sheet = sheet;
     cmd->size = 10;
     cmd->new_pi.reset(print_info_dup(pi));
+    cmd->before.reset(before ? print_info_dup(before) : nullptr);
     cmd->descriptor =
         sheet ? text_printf(_("Page Setup For %s"), sheet->name_unquoted.c_str()) : _("Page Setup For All Sheets");
     return command_push_undo(wbc, std::move(cmd));
+}
+
+Outcome cmd_print_setup(WorkbookControl *wbc, Sheet *sheet, const PrintInformation *pi)
+{
+    return set_up_print(wbc, sheet, nullptr, pi);
+}
+
+Outcome cmd_print_setup_changes(WorkbookControl *wbc, const PrintInformation *before, const PrintInformation *after)
+{
+    return set_up_print(wbc, nullptr, before, after);
 }

@@ -20,3 +20,5 @@ Outcome cmd_rescope_name(WorkbookControl *wbc, const QdlNamedExpr *nexpr, Sheet 
 Outcome cmd_zoom(WorkbookControl *wbc, const std::vector<Sheet *> &sheets, double factor);
 Outcome cmd_change_summary(WorkbookControl *wbc, std::vector<SummaryItem *> changes);    // takes them over
 Outcome cmd_print_setup(WorkbookControl *wbc, Sheet *sheet, const PrintInformation *pi); // null: all sheets
+// All sheets get what a person changed from one record to the other, and keep the rest.
+Outcome cmd_print_setup_changes(WorkbookControl *wbc, const PrintInformation *before, const PrintInformation *after);

@@ -89,6 +89,67 @@ void print_info_free(PrintInformation *pi)
     delete pi;
 }
 
+// The configurations are lists of keys, of which each stands for itself.
+static void take_changed_keys(std::optional<std::string> &config, const std::optional<std::string> &before,
+                              const std::optional<std::string> &after)
+{
+    const auto keys_of = [](const std::optional<std::string> &text) {
+        Owned<GKeyFile, g_key_file_unref> keys(g_key_file_new());
+        if (text)
+            g_key_file_load_from_data(keys.get(), text->data(), text->size(), G_KEY_FILE_NONE, nullptr);
+        return keys;
+    };
+    const auto own = keys_of(config), old_keys = keys_of(before), new_keys = keys_of(after);
+    bool has_changed = false;
+    const Owned<char *, g_strfreev> groups(g_key_file_get_groups(new_keys.get(), nullptr));
+    for (char **group = groups.get(); *group; ++group) {
+        const Owned<char *, g_strfreev> keys(g_key_file_get_keys(new_keys.get(), *group, nullptr, nullptr));
+        for (char **key = keys.get(); *key; ++key) {
+            const OwnedText now(g_key_file_get_value(new_keys.get(), *group, *key, nullptr));
+            if (!g_strcmp0(now.get(), OwnedText(g_key_file_get_value(old_keys.get(), *group, *key, nullptr)).get()))
+                continue;
+            g_key_file_set_value(own.get(), *group, *key, now.get());
+            has_changed = true;
+        }
+    }
+    if (has_changed)
+        config = OwnedText(g_key_file_to_data(own.get(), nullptr, nullptr)).get();
+}
+
+void print_info_take_changes(PrintInformation *pi, const PrintInformation &before, const PrintInformation &after)
+{
+    const auto take = [&](auto &&part_of) {
+        if (!(part_of(before) == part_of(after)))
+            part_of(*pi) = part_of(after);
+    };
+#define TAKE(part) take([](auto &info) -> auto & { return info.part; })
+    TAKE(scaling.type);
+    TAKE(scaling.percentage.x);
+    TAKE(scaling.percentage.y);
+    TAKE(scaling.dim.cols);
+    TAKE(scaling.dim.rows);
+    TAKE(margins.top.points);
+    TAKE(margins.top.desired_display);
+    TAKE(margins.bottom.points);
+    TAKE(margins.bottom.desired_display);
+    TAKE(margins.left);
+    TAKE(margins.right);
+    TAKE(margins.header);
+    TAKE(margins.footer);
+    TAKE(repeat_top);
+    TAKE(repeat_left);
+    TAKE(print_order);
+    TAKE(header);
+    TAKE(footer);
+    TAKE(orientation);
+    TAKE(n_copies);
+    TAKE(paper);
+#undef TAKE
+    for (const PrintChoice &choice : print_choices)
+        take([&](auto &info) -> auto & { return info.*choice.choice; });
+    take_changed_keys(pi->printer_config, before.printer_config, after.printer_config);
+}
+
 void print_info_shift(PrintInformation *pi, bool is_cols, int first, int count)
 {
     auto &[use, range] = is_cols ? pi->repeat_left : pi->repeat_top;

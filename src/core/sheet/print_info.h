@@ -76,6 +76,8 @@ constexpr char PRINTER_CONFIG_GROUP[] = "Settings",
 constexpr const char *printer_config_orientations[] = {"R90", "R0", "R270", "R180"};
 PrintInformation *print_info_dup(const PrintInformation *pi);
 void print_info_free(PrintInformation *pi);
+// What a person changed from one record to the other. All else stays as it is.
+void print_info_take_changes(PrintInformation *pi, const PrintInformation &before, const PrintInformation &after);
 // Columns or rows came in at `first`, or with a count below 0 went away there: what repeats follows.
 void print_info_shift(PrintInformation *pi, bool is_cols, int first, int count);
 
