@@ -176,7 +176,10 @@ static GtkWidget *list_new(const FilterChoices &choices)
     int width, gap;
     gtk_cell_renderer_get_preferred_width(text, list, &width, nullptr);
     gtk_widget_style_get(list, "horizontal-separator", &gap, nullptr);
-    gtk_tree_view_column_set_min_width(column, width + gap);
+    gtk_tree_view_column_set_sizing(column, GTK_TREE_VIEW_COLUMN_FIXED);
+    gtk_tree_view_column_set_fixed_width(column, width + gap);
+    gtk_tree_view_column_set_expand(column, true);
+    gtk_tree_view_set_fixed_height_mode(GTK_TREE_VIEW(list), true); // there may be tens of thousands
     return list;
 }
 
