@@ -6,6 +6,7 @@
 #include <gtk/gtk.h>
 
 #include <algorithm>
+#include <string_view>
 
 // GTK waits a quarter of a second before a button that a key pressed counts as clicked, and what is typed meanwhile goes into
 // the dialog that should be gone. So it counts at once.
@@ -32,6 +33,46 @@ inline void let_buttons_answer_at_once()
     };
     g_type_class_ref(GTK_TYPE_BUTTON); // brings its signals, and stays
     g_signal_override_class_handler("activate", GTK_TYPE_BUTTON, G_CALLBACK(activated));
+}
+
+// Whether a press makes a double click of the one before. To be asked about each press on the widget.
+inline bool is_second_press(GtkWidget *widget, const GdkEventButton *event)
+{
+    static const char last_press[] = "last-press";
+    const guint32 before = GPOINTER_TO_UINT(g_object_get_data(G_OBJECT(widget), last_press));
+    g_object_set_data(G_OBJECT(widget), last_press, GUINT_TO_POINTER(event->time));
+    guint double_click_time;
+    g_object_get(gtk_widget_get_settings(widget), "gtk-double-click-time", &double_click_time, nullptr);
+    return event->button == 1 && event->time - before <= double_click_time;
+}
+
+// A double click chooses a number, not the digits before its point: GTK would choose a word.
+inline void let_double_clicks_choose_numbers()
+{
+    // A field's other windows are the arrows beside the number.
+    static constexpr auto is_on_text = +[](GtkEntry *entry, GdkWindow *window) {
+        GdkRectangle text;
+        GtkAllocation place;
+        int x, y;
+        gtk_entry_get_text_area(entry, &text);
+        gtk_widget_get_allocation(GTK_WIDGET(entry), &place);
+        gdk_window_get_position(window, &x, &y);
+        return x == place.x + text.x && gdk_window_get_width(window) == text.width;
+    };
+    static constexpr auto pressed = +[](GtkWidget *entry, GdkEventButton *event) -> gboolean {
+        const std::string_view text = gtk_entry_get_text(GTK_ENTRY(entry));
+        if (is_second_press(entry, event) && text.find_first_of("0123456789") != text.npos &&
+            text.find_first_not_of("0123456789.,+-%") == text.npos && is_on_text(GTK_ENTRY(entry), event->window)) {
+            gtk_widget_grab_focus(entry);
+            gtk_editable_select_region(GTK_EDITABLE(entry), 0, -1);
+            return true;
+        }
+        gboolean is_done = false;
+        g_signal_chain_from_overridden_handler(entry, event, &is_done);
+        return is_done;
+    };
+    g_type_class_ref(GTK_TYPE_ENTRY);
+    g_signal_override_class_handler("button-press-event", GTK_TYPE_ENTRY, G_CALLBACK(pressed));
 }
 
 // What stands on the page of a notebook stands on the window's own colour, as everything else does.
@@ -79,7 +120,7 @@ inline bool start_toolkit(int *argc = nullptr, char ***argv = nullptr)
 {
     if (!gtk_init_check(argc, argv))
         return false;
-    static const bool is_prepared =
-        (let_buttons_answer_at_once(), let_pages_look_like_windows(), let_choosers_fit_the_screen(), true);
+    static const bool is_prepared = (let_buttons_answer_at_once(), let_double_clicks_choose_numbers(),
+                                     let_pages_look_like_windows(), let_choosers_fit_the_screen(), true);
     return is_prepared;
 }

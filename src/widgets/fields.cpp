@@ -1,5 +1,6 @@
 #include "widgets/fields.h"
 
+#include "base/toolkit_start.h"
 #include "core/format/format_render.h"
 #include "core/format/recognise.h"
 #include "widgets/dialog.h"
@@ -106,12 +107,7 @@ void entry_is_replaced(GtkWidget *entry)
 {
     // So does a double click, on the text or beside it. GTK must not see its second press: on chosen text that begins a drag.
     static constexpr auto pressed = +[](GtkWidget *entry, const GdkEventButton *event) -> gboolean {
-        static const char last_press[] = "last-press";
-        const guint32 before = GPOINTER_TO_UINT(g_object_get_data(G_OBJECT(entry), last_press));
-        g_object_set_data(G_OBJECT(entry), last_press, GUINT_TO_POINTER(event->time));
-        guint double_click_time;
-        g_object_get(gtk_widget_get_settings(entry), "gtk-double-click-time", &double_click_time, nullptr);
-        if (event->button != 1 || (gtk_widget_has_focus(entry) && event->time - before > double_click_time))
+        if (event->button != 1 || !(is_second_press(entry, event) || !gtk_widget_has_focus(entry)))
             return false;
         gtk_widget_grab_focus(entry);
         gtk_editable_select_region(GTK_EDITABLE(entry), 0, -1);

@@ -8,6 +8,7 @@
 #include "core/sheet/sheet_object.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/workbook.h"
+#include "dialogs/dialogs.h"
 #include "gui/cursor_item.h"
 #include "gui/grid_canvas.h"
 #include "gui/scrolling.h"
@@ -15,6 +16,7 @@
 #include "objects/drawing.h"
 #include "support/canvas_window.h"
 #include "support/hands.h"
+#include "support/open_dialog.h"
 #include "widgets/stack_combo.h"
 
 static std::string places(const Sheet *sheet)
@@ -144,6 +146,27 @@ TEST(Mouse, AClickChoosesTheWholeTextOfAToolbarsField)
     hands.double_click();
     hands.type("50\n");
     EXPECT_EQ(window.book.sheet()->last_zoom_factor_used, 0.5);
+}
+
+TEST(Mouse, ADoubleClickChoosesAWholeNumber)
+{
+    Hands hands;
+    AppWindow window;
+    dialog_printer_setup(window.wbcg, window.book.sheet());
+    const OpenDialog dialog(window, "printer-setup-dialog");
+    GtkWidget *margin = dialog["margin-left"], *pages = gtk_widget_get_ancestor(margin, GTK_TYPE_NOTEBOOK);
+    while (!gtk_widget_get_mapped(margin)) {
+        gtk_notebook_next_page(GTK_NOTEBOOK(pages));
+        hands.settle();
+    }
+    gtk_spin_button_set_value(GTK_SPIN_BUTTON(margin), 0.64);
+    hands.point(margin, 10, 10); // its first digit
+    hands.double_click();
+    hands.type("1.5\t");
+    EXPECT_NEAR(gtk_spin_button_get_value(GTK_SPIN_BUTTON(margin)), 1.5, 0.001);
+    hands.point(margin, -10, 10); // a button beside it goes on step by step
+    hands.double_click();
+    EXPECT_GT(gtk_spin_button_get_value(GTK_SPIN_BUTTON(margin)), 1.9);
 }
 
 TEST(Mouse, OneClickSelectsOneCell)
