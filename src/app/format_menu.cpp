@@ -7,6 +7,7 @@
 #include "core/command/cmd_hide.h"
 #include "core/command/cmd_merge.h"
 #include "core/format/format_list.h"
+#include "core/format/quantity.h"
 #include "core/sheet/cell_store.h"
 #include "core/style/style.h"
 #include "core/value/cell_name.h"
@@ -171,7 +172,11 @@ static void set_format(WorkbookControlGUI *wbcg, FormatFamily family, size_t whi
 static void modify_format(WorkbookControlGUI *wbcg, StyleFormat *(*modify)(const StyleFormat *),
                           const char *command_name)
 {
-    const OwnedFormat format(modify(mstyle_get_format(current_style(wbcg))));
+    const StyleFormat *now = mstyle_get_format(current_style(wbcg));
+    OwnedFormat all_decimals(format_with_all_decimals(now));
+    // "0.##%" may show 17.5%, and one decimal more is 17.50%.
+    const bool has_room = modify == format_add_decimal && all_decimals.get() != now;
+    const OwnedFormat format(has_room ? all_decimals.release() : modify(all_decimals.get()));
     if (!format)
         return;
     QdlStyle *style = mstyle_new();

@@ -104,6 +104,20 @@ TEST(FormatActions, ChosenAgainTakeTheAlignmentAway)
     EXPECT_EQ(mstyle_get_align_v(window.style()), VALIGN_BOTTOM);
 }
 
+TEST(FormatActions, CountTheDecimalsThatAreSeen)
+{
+    AppWindow window;
+    window.type("5%\n12.5%\n=A1+A2\n");
+    window.select("A3");
+    const auto shown = [&] { return cell_get_rendered_text(window.book.cell("A3")); };
+    EXPECT_EQ(shown(), "17.5%");
+    window.choose("FormatIncreasePrecision");
+    EXPECT_EQ(shown(), "17.50%");
+    window.choose("FormatDecreasePrecision");
+    window.choose("FormatDecreasePrecision");
+    EXPECT_EQ(shown(), "18%");
+}
+
 TEST(FormatActions, MergingAsksBeforeContentsAreLost)
 {
     AppWindow window("one | two\n\n | three");

@@ -172,11 +172,17 @@ static OwnedFormat with_needed_decimals(const std::string &format, int needed)
             const auto place = size_t(piece.all.data() - format.data());
             if (piece.kind == FormatPieceKind::DIGITS && point_seen)
                 for (size_t i = 0; i < piece.all.size(); ++i)
-                    text[place + i] = int(i) < needed ? '0' : '#';
+                    if (char &digit = text[place + i]; digit != '?')
+                        digit = int(i) < needed ? '0' : '#';
             point_seen = piece.kind == FormatPieceKind::POINT;
         }
     } while (reader.next_section());
     return OwnedFormat(style_format_new_XL(text.c_str(), false));
+}
+
+StyleFormat *format_with_all_decimals(const StyleFormat *format)
+{
+    return with_needed_decimals(format->format, INT_MAX).release();
 }
 
 static void read_time(Quantity &quantity)
@@ -205,7 +211,7 @@ Quantity quantity_of(StyleFormat *format, const Value *value)
         return quantity;
     }
     // The family of "0.##%" is that of "0.00%".
-    const OwnedFormat usual = with_needed_decimals(format->format, INT_MAX);
+    const OwnedFormat usual(format_with_all_decimals(format));
     const bool is_home_money = std::ranges::count(cell_formats(FMT_CURRENCY), usual->format) > 0;
     const bool has_symbol = usual->family_info.currency_symbol_index != 0;
     const bool has_number =

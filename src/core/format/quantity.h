@@ -43,5 +43,8 @@ Quantity quantity_result(QuantityOperation operation, const Quantity &left, cons
 // A new reference, or null for the general format.
 StyleFormat *quantity_format(const Quantity &quantity);
 
+// "0.00%" for "0.##%", which shows only the decimals that there are. A new reference, also where nothing changes.
+StyleFormat *format_with_all_decimals(const StyleFormat *format);
+
 // "13" typed over "$12.50" is $13.00. `before`, what was there, may be null.
 void value_stay_money(Value *typed, const Value *before);

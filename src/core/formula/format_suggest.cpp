@@ -12,8 +12,8 @@
 #include <algorithm>
 #include <vector>
 
-static constexpr int DEEPEST = 500;          // nested deeper than that, a formula suggests nothing
-static constexpr int MOST_CELLS_READ = 1000; // of a range: they tell what the others are
+static constexpr int DEEPEST = 500;         // nested deeper than that, a formula suggests nothing
+static constexpr int MOST_CELLS_READ = 100; // of a range: they tell what the others are
 
 static Quantity suggest(const QdlExpr *expr, const EvalPos *epos, int depth);
 
@@ -182,8 +182,10 @@ void sheet_forget_suggested_formats(Sheet *sheet, const Range &range)
                   [](const Cell *cell) { return !has_suggested_format(cell); }); // all first: they read each other
     const OwnedStyle general(mstyle_new());
     mstyle_set_format(general.get(), style_format_general());
-    for (const Cell *cell : cells) {
-        const Range here = {cell->pos, cell->pos};
-        sheet_style_apply_range(sheet, &here, mstyle_ref(general.get()));
+    for (size_t i = 0; i < cells.size();) {
+        Range run = {cells[i]->pos, cells[i]->pos}; // those that stand below each other get it at once
+        while (++i < cells.size() && cells[i]->pos == CellPos{run.end.col, run.end.row + 1})
+            run.end = cells[i]->pos;
+        sheet_style_apply_range(sheet, &run, mstyle_ref(general.get()));
     }
 }
