@@ -25,6 +25,7 @@
 #include "gui/completion.h"
 #include "gui/edit_item.h"
 #include "gui/input_method.h"
+#include "gui/keyboard.h"
 #include "gui/range_selection.h"
 #include "gui/scrolling.h"
 #include "gui/sheet_tabs.h"
@@ -110,7 +111,11 @@ void wbcg_edit_ctor(WorkbookControlGUI *wbcg)
             wbcg->edit_line.marked = {};
         return false;
     };
+    static constexpr auto key_pressed = +[](GtkWidget *, GdkEventKey *event, WorkbookControlGUI *wbcg) -> gboolean {
+        return wbcg_take_end_key(wbcg, event);
+    };
     GtkEntry *entry = wbcg_get_entry(wbcg);
+    g_signal_connect_object(entry, "key-press-event", G_CALLBACK(key_pressed), wbcg, GConnectFlags(0));
     g_signal_connect_object(entry, "preedit-changed", G_CALLBACK(composed), wbcg, GConnectFlags(0));
     g_signal_connect_object(entry, "focus-out-event", G_CALLBACK(left), wbcg, GConnectFlags(0));
     g_signal_connect_object(entry, "focus-in-event", G_CALLBACK(entered), wbcg, GConnectFlags(0));
@@ -713,11 +718,14 @@ bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_
     return true;
 }
 
-void wbcg_edit_finish_in_place(WorkbookControlGUI *wbcg, EditResult result)
+bool wbcg_edit_finish_in_place(WorkbookControlGUI *wbcg, EditResult result)
 {
     const auto cell = wbcg_edited_cell(wbcg);
-    if (wbcg_edit_finish(wbcg, result) && cell)
+    if (!wbcg_edit_finish(wbcg, result))
+        return false;
+    if (cell)
         sv_make_cell_visible(wb_control_cur_sheet_view(wbcg), cell->range.start.col, cell->range.start.row, false);
+    return true;
 }
 
 bool wbcg_edit_store_before_hiding(WorkbookControlGUI *wbcg)

@@ -57,8 +57,8 @@ void wbcg_edit_ctor(WorkbookControlGUI *wbcg); // makes the edit line
 bool wbcg_edit_start(WorkbookControlGUI *wbcg, bool blanked, bool cursor);
 // False when the text was refused and editing goes on. `showed_dialog` may be null.
 bool wbcg_edit_finish(WorkbookControlGUI *wbcg, EditResult result, bool *showed_dialog = nullptr);
-// For ends that move no cursor: the edited cell is in view afterwards, however far away ranges were picked.
-void wbcg_edit_finish_in_place(WorkbookControlGUI *wbcg, EditResult result);
+// The same, and the edited cell is in view afterwards, however far away ranges were picked.
+bool wbcg_edit_finish_in_place(WorkbookControlGUI *wbcg, EditResult result);
 // For what may hide the edited cell: stores the text, unless it is a formula for which a cell is pointed at. False: refused.
 bool wbcg_edit_store_before_hiding(WorkbookControlGUI *wbcg);
 // Ends the edit when its sheet goes away. What was typed is shown in a notice, from which it can be copied.

@@ -14,6 +14,7 @@
 #include "gui/grid_item.h"
 #include "gui/grid_objects.h"
 #include "gui/input_method.h"
+#include "gui/keyboard.h"
 #include "gui/object_drag.h"
 #include "gui/object_handles.h"
 #include "gui/range_selection.h"
@@ -21,7 +22,6 @@
 #include "gui/status_area.h"
 #include "gui/workbook_control_gui.h"
 #include "widgets/reference_span.h"
-#include "widgets/rolled_dialog.h"
 
 #include <gdk/gdkkeysyms.h>
 
@@ -42,40 +42,6 @@ static WorkbookControlGUI *window_of(const QdlCanvas *gcanvas)
 static GtkEntry *entry_of(const QdlCanvas *gcanvas)
 {
     return qdl_expr_entry_get_entry(wbcg_get_entry_logical(window_of(gcanvas)));
-}
-
-// The keys of the number pad mean what they are named after.
-static guint plain_key(guint key)
-{
-    switch (key) {
-    case GDK_KEY_ISO_Left_Tab:
-    case GDK_KEY_KP_Tab:
-        return GDK_KEY_Tab;
-    case GDK_KEY_KP_Enter:
-        return GDK_KEY_Return;
-    case GDK_KEY_KP_Left:
-        return GDK_KEY_Left;
-    case GDK_KEY_KP_Right:
-        return GDK_KEY_Right;
-    case GDK_KEY_KP_Up:
-        return GDK_KEY_Up;
-    case GDK_KEY_KP_Down:
-        return GDK_KEY_Down;
-    case GDK_KEY_KP_Page_Up:
-        return GDK_KEY_Page_Up;
-    case GDK_KEY_KP_Page_Down:
-        return GDK_KEY_Page_Down;
-    case GDK_KEY_KP_Home:
-        return GDK_KEY_Home;
-    case GDK_KEY_KP_End:
-        return GDK_KEY_End;
-    case GDK_KEY_KP_Insert:
-        return GDK_KEY_Insert;
-    case GDK_KEY_KP_Delete:
-        return GDK_KEY_Delete;
-    default:
-        return key;
-    }
 }
 
 static bool is_modifier(guint key)
@@ -206,7 +172,6 @@ private:
     Answer dispatch();
     Answer arrow(int count, bool horizontal);
     Answer page(int direction, bool horizontal);
-    Answer finish_and_step(bool horizontal);
     Answer home();
     Answer end_key();
     Answer insert();
@@ -259,29 +224,6 @@ SheetKey::Answer SheetKey::arrow(int count, bool horizontal)
     if (qdl_app_use_transition_keys() && control)
         return page(count, horizontal);
     movement()(scg, count, control || wbcg->end_mode, horizontal);
-    return HANDLED;
-}
-
-SheetKey::Answer SheetKey::finish_and_step(bool horizontal)
-{
-    if (wbcg_edit_get_guru(wbcg)) {
-        if (!horizontal || wbcg_edit_entry_redirect_p(wbcg)) // in the edit line, Tab would store what the dialog began
-            forward();
-        if (GtkWidget *guru = wbcg_edit_get_guru(wbcg)) { // what is typed next is for the dialog, too
-            if (!dialog_unroll(guru))
-                gtk_window_present(GTK_WINDOW(gtk_widget_get_toplevel(guru)));
-            if (horizontal)
-                gtk_widget_child_focus(guru, shift ? GTK_DIR_TAB_BACKWARD : GTK_DIR_TAB_FORWARD);
-        }
-        return HANDLED;
-    }
-    // A range may have been picked here for a cell of another sheet.
-    Sheet *sheet = wbcg_is_editing(wbcg) ? wbcg->editing_sheet : scg->sheet;
-    if (!wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT) || !scg->wbc || !IS_SHEET(sheet))
-        return HANDLED;
-    sv_selection_walk_step(sheet_get_view(sheet, wbcg->wb_view), !shift, horizontal);
-    if (sheet != scg->sheet)
-        sheet_update(sheet);
     return HANDLED;
 }
 
@@ -379,17 +321,11 @@ SheetKey::Answer SheetKey::dispatch()
 {
     switch (key) {
     case GDK_KEY_Tab:
-        return finish_and_step(true);
     case GDK_KEY_Return:
-        if (wbcg_is_editing(wbcg) &&
-            (state == GDK_CONTROL_MASK || state == (GDK_CONTROL_MASK | GDK_SHIFT_MASK) || state == GDK_MOD1_MASK))
-            return forward() ? DONE : UNHANDLED;
-        return finish_and_step(false);
     case GDK_KEY_Escape:
-        if (GtkWidget *guru = wbcg_edit_get_guru(wbcg); guru && dialog_unroll(guru))
-            return HANDLED;
-        wbcg_edit_finish_in_place(wbcg, WBC_EDIT_REJECT);
-        qdl_app_clipboard_unant();
+        if (state == GDK_MOD1_MASK && wbcg_is_editing(wbcg)) // a new line
+            return forward() ? DONE : UNHANDLED;
+        wbcg_take_end_key(wbcg, event);
         return HANDLED;
     case GDK_KEY_BackSpace:
         if (wbcg_is_editing(wbcg) || !control)

@@ -1,12 +1,16 @@
 #include "gui/keyboard.h"
 
 #include "core/formula/typed_text.h"
+#include "core/sheet/sheet_update.h"
+#include "core/workbook/clipboard.h"
+#include "core/workbook/selection.h"
 #include "gui/range_selection.h"
 #include "gui/sheet_control_gui.h"
 #include "gui/workbook_control_gui.h"
 #include "widgets/dialog.h"
 #include "widgets/editable_label.h"
 #include "widgets/keys_ahead.h"
+#include "widgets/rolled_dialog.h"
 #include "widgets/waiting_events.h"
 
 #include <gdk/gdkkeysyms.h>
@@ -48,6 +52,95 @@ bool wbcg_finish_typing(WorkbookControlGUI *wbcg)
         return false;
     return !wbcg_is_editing(wbcg) || wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT);
 }
+
+// ---- The keys that end a text
+
+guint plain_key(guint key)
+{
+    switch (key) {
+    case GDK_KEY_ISO_Left_Tab:
+    case GDK_KEY_KP_Tab:
+        return GDK_KEY_Tab;
+    case GDK_KEY_KP_Enter:
+        return GDK_KEY_Return;
+    case GDK_KEY_KP_Left:
+        return GDK_KEY_Left;
+    case GDK_KEY_KP_Right:
+        return GDK_KEY_Right;
+    case GDK_KEY_KP_Up:
+        return GDK_KEY_Up;
+    case GDK_KEY_KP_Down:
+        return GDK_KEY_Down;
+    case GDK_KEY_KP_Page_Up:
+        return GDK_KEY_Page_Up;
+    case GDK_KEY_KP_Page_Down:
+        return GDK_KEY_Page_Down;
+    case GDK_KEY_KP_Home:
+        return GDK_KEY_Home;
+    case GDK_KEY_KP_End:
+        return GDK_KEY_End;
+    case GDK_KEY_KP_Insert:
+        return GDK_KEY_Insert;
+    case GDK_KEY_KP_Delete:
+        return GDK_KEY_Delete;
+    default:
+        return key;
+    }
+}
+
+// True where a dialog took it. What is typed next is for the dialog, too.
+static bool enter_in_dialog(WorkbookControlGUI *wbcg, GdkEventKey *event, bool is_tab)
+{
+    if (!wbcg_edit_get_guru(wbcg))
+        return false;
+    if (wbcg_edit_entry_redirect_p(wbcg))
+        gtk_widget_event(GTK_WIDGET(qdl_expr_entry_get_entry(wbcg_get_entry_logical(wbcg))),
+                         reinterpret_cast<GdkEvent *>(event));
+    else if (!is_tab && wbcg_is_editing(wbcg)) // the function that it puts together
+        return false;
+    if (GtkWidget *dialog = wbcg_edit_get_guru(wbcg)) {
+        if (!dialog_unroll(dialog))
+            gtk_window_present(GTK_WINDOW(gtk_widget_get_toplevel(dialog)));
+        if (is_tab)
+            gtk_widget_child_focus(dialog, event->state & GDK_SHIFT_MASK ? GTK_DIR_TAB_BACKWARD : GTK_DIR_TAB_FORWARD);
+    }
+    return true;
+}
+
+static void enter(WorkbookControlGUI *wbcg, bool is_tab, unsigned modifiers)
+{
+    const auto alive = Ref<WorkbookControlGUI>::share(wbcg);
+    const bool fills = wbcg_is_editing(wbcg) && !is_tab && modifiers & GDK_CONTROL_MASK;
+    const EditResult result = !fills                       ? WBC_EDIT_ACCEPT
+                              : modifiers & GDK_SHIFT_MASK ? WBC_EDIT_ACCEPT_ARRAY
+                                                           : WBC_EDIT_ACCEPT_RANGE;
+    // A range may have been picked on another sheet than that of the cell.
+    Sheet *sheet = wbcg_is_editing(wbcg) ? wbcg->editing_sheet : wbcg_cur_sheet(wbcg);
+    if (!wbcg_edit_finish_in_place(wbcg, result) || fills || !wbcg->wb_view || !IS_SHEET(sheet))
+        return;
+    sv_selection_walk_step(sheet_get_view(sheet, wbcg->wb_view), !(modifiers & GDK_SHIFT_MASK), is_tab);
+    sheet_update(sheet);
+}
+
+bool wbcg_take_end_key(WorkbookControlGUI *wbcg, GdkEventKey *event)
+{
+    const guint key = plain_key(event->keyval);
+    const bool is_tab = key == GDK_KEY_Tab;
+    if (key == GDK_KEY_Escape) {
+        if (GtkWidget *dialog = wbcg_edit_get_guru(wbcg); dialog && dialog_unroll(dialog))
+            return true;
+        wbcg_edit_finish_in_place(wbcg, WBC_EDIT_REJECT);
+        qdl_app_clipboard_unant();
+        return true;
+    }
+    if (key != GDK_KEY_Return && !is_tab)
+        return false;
+    if (!enter_in_dialog(wbcg, event, is_tab))
+        enter(wbcg, is_tab, event->state);
+    return true;
+}
+
+// ---- A window at work
 
 void wbcg_set_at_work(WorkbookControlGUI *wbcg, bool at_work)
 {

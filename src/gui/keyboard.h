@@ -12,12 +12,19 @@
 
 #pragma once
 
+#include <gdk/gdk.h>
+
 struct WorkbookControlGUI;
 
 void wbcg_return_keys(WorkbookControlGUI *wbcg);
 
 // Before something is done with the whole workbook: what is being typed into a cell or a tab counts. False when it was refused.
 bool wbcg_finish_typing(WorkbookControlGUI *wbcg);
+
+// Enter, Tab and Escape on the grid and in the edit line: they store or give up what is typed, and the cursor steps on. Beside a
+// dialog on the edit line they are for its field. False for other keys, and where there is nothing to end.
+bool wbcg_take_end_key(WorkbookControlGUI *wbcg, GdkEventKey *event);
+guint plain_key(guint key); // those of the number pad mean what they are named after
 
 void wbcg_set_at_work(WorkbookControlGUI *wbcg, bool at_work); // it takes no clicks meanwhile
 

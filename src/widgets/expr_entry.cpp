@@ -8,8 +8,6 @@
 #include "core/sheet/colrow.h"
 #include "core/sheet/sheet.h"
 #include "core/value/cell_name.h"
-#include "core/workbook/selection.h"
-#include "core/workbook/sheet_view.h"
 #include "widgets/rolled_dialog.h"
 
 #include <gdk/gdkkeysyms.h>
@@ -95,28 +93,29 @@ static void place_reference(QdlExprEntry *gee)
     }
 }
 
-static void write_reference(QdlExprEntry *gee)
+// The owner and whoever watches the entry hear of the new text alone, never of one without the part; the entry itself of none.
+static void replace_part(QdlExprEntry *gee, int start, int end, const std::string &text, int cursor)
 {
     g_return_if_fail(!gee->ignore_changes);
-    place_reference(gee);
-    ReferenceSpan &span = gee->rangesel;
-    const std::string reference = reference_span_text(&span, gee->flags, sheet_of(gee));
-    if (reference != OwnedText(gtk_editable_get_chars(field_of(gee), span.text_start, span.text_end)).get()) {
-        gee->ignore_changes = true;
-        gee->entry_changed.block(); // nobody needs to see the text without a reference
-        gtk_editable_delete_text(field_of(gee), span.text_start, span.text_end);
-        gee->entry_changed.unblock();
-        // Whoever hears of the new text looks around the cursor, which isn't there yet.
-        const ReferenceSpan written = span;
-        int end = span.text_start;
-        gtk_editable_insert_text(field_of(gee), reference.c_str(), -1, &end);
-        span = written;
-        span.text_end = end;
-        gee->ignore_changes = false;
-    }
     gee->ignore_changes = true;
-    gtk_editable_set_position(field_of(gee), span.text_end);
+    if (text != OwnedText(gtk_editable_get_chars(field_of(gee), start, end)).get()) {
+        gee->entry_changed.block();
+        gtk_editable_delete_text(field_of(gee), start, end);
+        gee->entry_changed.unblock();
+        gtk_editable_insert_text(field_of(gee), text.c_str(), -1, &start);
+    }
+    gtk_editable_set_position(field_of(gee), cursor);
     gee->ignore_changes = false;
+}
+
+static void write_reference(QdlExprEntry *gee)
+{
+    place_reference(gee);
+    const std::string reference = reference_span_text(&gee->rangesel, gee->flags, sheet_of(gee));
+    ReferenceSpan written = gee->rangesel; // whoever hears of the new text may look around the cursor
+    written.text_end = written.text_start + int(g_utf8_strlen(reference.c_str(), -1));
+    replace_part(gee, gee->rangesel.text_start, gee->rangesel.text_end, reference, written.text_end);
+    gee->rangesel = written;
 }
 
 void qdl_expr_entry_cycle_reference(QdlExprEntry *gee)
@@ -163,14 +162,9 @@ static void replace_references(QdlExprEntry *gee, const std::vector<FollowedRefe
             new_cursor = std::min(new_cursor, new_end);
     }
 
-    gee->is_following = gee->ignore_changes = true;
-    gee->entry_changed.block(); // nobody needs to see the text without references
-    gtk_editable_delete_text(field_of(gee), first, last);
-    gee->entry_changed.unblock();
-    int position = first;
-    gtk_editable_insert_text(field_of(gee), text.c_str(), -1, &position);
-    gtk_editable_set_position(field_of(gee), new_cursor);
-    gee->is_following = gee->ignore_changes = false;
+    gee->is_following = true;
+    replace_part(gee, first, last, text, new_cursor);
+    gee->is_following = false;
     reference_span_clear(&gee->rangesel, gee->flags);
 }
 
@@ -489,33 +483,11 @@ static void set_icon(QdlExprEntry *gee, const GValue *value)
 
 // ---- Keys
 
-// Enter and its companions while a cell is edited. Tab goes on to the right.
-static void finish_editing(QdlExprEntry *gee, unsigned modifiers, bool is_tab = false)
-{
-    const EditResult result = !(modifiers & GDK_CONTROL_MASK) ? WBC_EDIT_ACCEPT
-                              : modifiers & GDK_SHIFT_MASK    ? WBC_EDIT_ACCEPT_ARRAY
-                                                              : WBC_EDIT_ACCEPT_RANGE;
-    // The window forgets the sheet once the text is stored.
-    SheetView *sv = sheet_get_view(gee->wbcg->editing_sheet, wb_control_view(gee->wbcg.get()));
-    if (!expr_entry_window.wbcg_edit_finish(gee->wbcg.get(), result) || result != WBC_EDIT_ACCEPT || !sv)
-        return;
-    sv_selection_walk_step(sv, !(modifiers & GDK_SHIFT_MASK), is_tab);
-    sv_update(sv);
-}
-
 static void insert_line_feed(QdlExprEntry *gee)
 {
     int position = gtk_editable_get_position(field_of(gee));
     gtk_editable_insert_text(field_of(gee), "\n", 1, &position);
     gtk_editable_set_position(field_of(gee), position);
-}
-
-// Whether Escape is for the window. In a dialog that isn't attached to the edit line, it closes the dialog.
-static bool ends_editing(const QdlExprEntry *gee)
-{
-    WorkbookControl *wbcg = gee->wbcg.get();
-    return wbcg && (wbcg->editing_sheet || expr_entry_window.wbcg_edit_get_guru(wbcg) ||
-                    expr_entry_window.wbcg_get_entry(wbcg) == reinterpret_cast<GtkEntry *>(gee->entry));
 }
 
 // A list takes the focus back from an editor that has it. This one has given it to its text field.
@@ -560,7 +532,6 @@ static gboolean key_pressed(GtkWidget *, GdkEventKey *event, QdlExprEntry *gee)
 {
     if (input_method_takes(gee, event))
         return true;
-    const auto kept = Ref<QdlExprEntry>::share(gee); // the end of editing may take a dialog along
     const unsigned modifiers = event->state & (GDK_SHIFT_MASK | GDK_CONTROL_MASK | GDK_MOD1_MASK);
     switch (event->keyval) {
     case GDK_KEY_Up:
@@ -591,31 +562,14 @@ static gboolean key_pressed(GtkWidget *, GdkEventKey *event, QdlExprEntry *gee)
             leave_cell(gee);
             return true;
         }
-        if (!ends_editing(gee))
-            return false;
-        expr_entry_window.wbcg_edit_finish(gee->wbcg.get(), WBC_EDIT_REJECT);
-        return true;
+        return false;
     case GDK_KEY_Return:
     case GDK_KEY_KP_Enter:
         if (dialog_unroll(GTK_WIDGET(gee)) && !gee->is_cell_renderer)
             return true;
-        if (gee->is_cell_renderer)
+        if (gee->is_cell_renderer || modifiers != GDK_MOD1_MASK)
             return false;
-        if (modifiers == GDK_MOD1_MASK) {
-            insert_line_feed(gee);
-            return true;
-        }
-        if (!gee->wbcg || !gee->wbcg->editing_sheet)
-            return false;
-        finish_editing(gee, modifiers);
-        return true;
-    case GDK_KEY_Tab:
-    case GDK_KEY_KP_Tab:
-    case GDK_KEY_ISO_Left_Tab:
-        if (!gee->wbcg || !gee->wbcg->editing_sheet ||
-            expr_entry_window.wbcg_get_entry(gee->wbcg.get()) != reinterpret_cast<GtkEntry *>(gee->entry))
-            return false; // on to the next field of a dialog
-        finish_editing(gee, modifiers & GDK_SHIFT_MASK, true);
+        insert_line_feed(gee);
         return true;
     }
     return false;

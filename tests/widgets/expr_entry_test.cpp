@@ -31,11 +31,6 @@ protected:
         window_events.clear();
         expr_entry_window.wbcg_edit_get_guru = [](WorkbookControl *) { return guru; };
         expr_entry_window.scg_rangesel_stop = [](SheetControl *, bool) { window_events += "stop "; };
-        expr_entry_window.wbcg_edit_finish = [](WorkbookControl *wbc, EditResult result) {
-            window_events += "finish " + std::to_string(result) + " ";
-            wbc->editing_sheet = nullptr;
-            return true;
-        };
         grid = Ref(static_cast<SheetControl *>(g_object_new(grid_type(), nullptr)));
         grid->sheet = book.sheet();
         grid->wbc = book.wbc;
@@ -194,23 +189,14 @@ TEST_F(ExprEntry, F4ChangesTheReferenceAtTheCursor)
     EXPECT_EQ(shown(), "=$A$1");
 }
 
-TEST_F(ExprEntry, EnterStoresAndMovesOn)
+TEST_F(ExprEntry, BeginsALineWithAltAndLeavesOtherEntersToTheWindow)
 {
-    const auto enter = [&](unsigned state) {
-        window_events.clear();
-        book.wbc->editing_sheet = book.sheet();
-        EXPECT_TRUE(press(GDK_KEY_Return, state));
-        const SheetView *sv = sheet_get_view(book.sheet(), book.wbv);
-        return window_events + std::to_string(sv->edit_pos.row);
-    };
     type("5");
-    EXPECT_EQ(enter(0), "finish 1 1");
-    EXPECT_EQ(enter(GDK_SHIFT_MASK), "finish 1 0");
-    EXPECT_EQ(enter(GDK_CONTROL_MASK | GDK_LOCK_MASK), "finish 2 0");
-    EXPECT_EQ(enter(GDK_CONTROL_MASK | GDK_SHIFT_MASK), "finish 3 0");
-    EXPECT_EQ(enter(GDK_MOD1_MASK | GDK_MOD2_MASK).find("finish"), std::string::npos);
+    EXPECT_FALSE(press(GDK_KEY_Return));
+    EXPECT_FALSE(press(GDK_KEY_Return, GDK_CONTROL_MASK | GDK_SHIFT_MASK));
+    EXPECT_EQ(shown(), "5");
+    EXPECT_TRUE(press(GDK_KEY_Return, GDK_MOD1_MASK | GDK_MOD2_MASK));
     EXPECT_EQ(shown(), "5\n");
-    book.wbc->editing_sheet = nullptr;
 }
 
 TEST_F(ExprEntry, UpdatesAreGathered)
