@@ -223,8 +223,10 @@ static gboolean key_pressed(GtkWindow *window, GdkEventKey *event, WorkbookContr
     }
     GtkWidget *focus = gtk_window_get_focus(window);
     if (is_for_dialog(wbcg, focus, event)) {
-        dialog_take_key(GTK_WINDOW(wbcg_edit_get_guru(wbcg)), event);
-        return true;
+        auto *dialog = GTK_WINDOW(wbcg_edit_get_guru(wbcg));
+        gtk_window_present(dialog);
+        window_take_keys(dialog);
+        return gtk_widget_event(GTK_WIDGET(dialog), reinterpret_cast<GdkEvent *>(event)), true;
     }
     constexpr unsigned modifiers = GDK_SHIFT_MASK | GDK_CONTROL_MASK | GDK_MOD1_MASK;
     if (event->keyval == GDK_KEY_F2 && !(event->state & modifiers) && wbcg_is_editing(wbcg) &&

@@ -441,6 +441,7 @@ static gboolean show_first(void *data)
         !geometry.empty() && gtk_window_parse_geometry(window, geometry.c_str()))
         gtk_window_unmaximize(window);
     gtk_widget_show(wbcg->toplevel);
+    window_take_keys(window);
     if (SheetControlGUI *scg = wbcg_cur_scg(wbcg))
         scg_adjust_preferences(scg);
     return G_SOURCE_REMOVE;
@@ -476,8 +477,7 @@ WorkbookControlGUI *workbook_control_gui_new(WorkbookView *optional_view, Workbo
 
     wb_control_set_view(wbcg, optional_view, optional_wb);
     wbcg_show_state(wbcg);
-    wbcg->first_showing = Timer::idle(show_first, wbcg);
-    window_take_keys(wbcg_toplevel(wbcg));
+    wbcg->first_showing = Timer::idle(show_first, wbcg, G_PRIORITY_HIGH); // before the next key
     wb_control_init_state(wbcg);
     _qdl_app_flag_windows_changed();
     return wbcg;

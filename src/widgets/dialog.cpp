@@ -169,7 +169,7 @@ GtkWindow *quadrel_dialog_raise_if_exists(GtkWindow *parent, const char *key)
         return nullptr;
     if (gtk_widget_get_visible(GTK_WIDGET(entry->get()))) { // it may be waiting for another one
         gtk_window_present(entry->get());
-        dialog_take_keys(entry->get());
+        window_take_keys(entry->get());
     }
     return entry->get();
 }

@@ -1,15 +1,40 @@
-// What is typed while a window opens or closes. Whoever opens a dialog goes on typing at once: what reaches the window behind
-// before the dialog has the keyboard is handed to it, and what is typed while it closes goes to the window behind.
+// What is typed while a window opens or closes. Whoever opens a dialog, or answers it, goes on typing at once, while the display
+// server still sends the keys to the window before. All keys of the program pass by here; those that come for the window before
+// go to the next one.
+//
+// What opens by itself, such as a timer's question, must not take what is typed: it waits until nobody types.
 
 #pragma once
 
+#include "base/own.h"
+
 #include <gtk/gtk.h>
 
-// Both, for a dialog that was put over its parent: quadrel_set_transient does this.
-void dialog_follow_keys(GtkWindow *dialog);
-// For one that is open already and comes to the front.
-void dialog_take_keys(GtkWindow *dialog);
-// The same with a key that was pressed behind it; brings it to the front.
-void dialog_take_key(GtkWindow *dialog, const GdkEventKey *event);
+#include <vector>
 
-void window_take_keys(GtkWindow *window); // for a main window that will open in a moment
+// The window was just put on the screen or brought to the front: what is typed from now on is for it.
+void window_take_keys(GtkWindow *window);
+
+// For a dialog over its parent: it takes them when it opens, and the parent when it closes. quadrel_set_transient does this.
+void dialog_follow_keys(GtkWindow *dialog);
+
+bool somebody_types(); // or has paused for a moment only
+
+// While this is there, what is typed and clicked in a window waits for what was asked for before, such as a paste whose text is on
+// its way. After two seconds it goes on, unless that is being done by then.
+class HeldInput {
+public:
+    explicit HeldInput(GtkWindow *window);
+    ~HeldInput() { end(); }
+    HeldInput(const HeldInput &) = delete;
+
+    void begin_work() { limit.stop(); }
+    bool has_ended() const { return !window; }
+    void end(); // what has waited comes before what is typed next
+    bool takes(GtkWindow *at, const GdkEvent *event);
+
+private:
+    Weak<GtkWindow> window;
+    std::vector<Owned<GdkEvent, gdk_event_free>> events;
+    Timer limit;
+};
