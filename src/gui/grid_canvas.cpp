@@ -155,7 +155,7 @@ QdlCanvas *qdl_canvas_new(SheetControlGUI *scg, QdlPane *pane)
 static int shown_size(const Sheet *sheet, bool is_cols, int index)
 {
     const ColRowInfo *info = sheet_colrow_get_info(sheet, index, is_cols);
-    return info->visible ? info->size_pixels : 0;
+    return info->is_seen() ? info->size_pixels : 0;
 }
 
 // The pixel between two columns belongs to the left one.

@@ -72,7 +72,7 @@ GridPainter::GridPainter(cairo_t *cr, const QdlCanvas *gcanvas, const Area &area
 int GridPainter::size(bool is_cols, int index) const
 {
     const ColRowInfo *info = sheet_colrow_get_info(sheet, index, is_cols);
-    return info->visible ? info->size_pixels : 0;
+    return info->is_seen() ? info->size_pixels : 0;
 }
 
 // ---- The selection and merged regions

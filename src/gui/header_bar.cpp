@@ -175,7 +175,7 @@ public:
 private:
     struct Neighbour {
         int level = 0;
-        bool visible = true;
+        bool hidden = false;
     };
 
     GdkRGBA color(const char *name, GdkRGBA otherwise) const
@@ -298,7 +298,7 @@ void BarPainter::outline(int index, const Place &place, const ColRowInfo *info, 
     const Neighbour beyond = at_end ? before : next;
     if (beyond.level > level) {
         const int size = std::min({group, int(place.length), 15});
-        button(at_end ? start : end - size, level * group + 2 + std::max(6 - size, 0), size, !beyond.visible);
+        button(at_end ? start : end - size, level * group + 2 + std::max(6 - size, 0), size, beyond.hidden);
     } else if (level > 0) {
         point(middle, across);
         point(middle, across + tick);
@@ -313,20 +313,20 @@ void BarPainter::paint(int end)
     Neighbour before;
     int index = first_visible(ib);
     if (index > 0)
-        before = {int(info_of(ib, index - 1)->outline_level), bool(info_of(ib, index - 1)->visible)};
+        before = {int(info_of(ib, index - 1)->outline_level), bool(info_of(ib, index - 1)->hidden)};
     for (int along = first_pixel(ib); index <= last_index(ib) && along <= end; ++index) {
         const ColRowInfo *info = info_of(ib, index);
-        if (info->visible) {
+        if (info->is_seen()) {
             const int size = index == ib->resize_index ? ib->resize_size : info->size_pixels;
             const Place place = {double(along), double(ib->indent), double(size), double(ib->thickness)};
             cell(selection(index), ib->is_cols ? col_name(index) : row_name(index), place, info->in_filter);
             Neighbour next;
             if (index < last_index(ib))
-                next = {int(info_of(ib, index + 1)->outline_level), bool(info_of(ib, index + 1)->visible)};
+                next = {int(info_of(ib, index + 1)->outline_level), bool(info_of(ib, index + 1)->hidden)};
             outline(index, place, info, before, next);
             along += size;
         }
-        before = {int(info->outline_level), bool(info->visible)};
+        before = {int(info->outline_level), bool(info->hidden)};
     }
 }
 
@@ -359,11 +359,11 @@ static Hit hit_test(const ItemBar *ib, int along)
     const WorkbookControlGUI *wbcg = scg_get_wbcg(scg_of(ib));
     const bool can_resize = wbcg && !wbcg_edit_get_guru(wbcg) && !wbcg_rangesel_possible(wbcg);
     int before = first_visible(ib) - 1, total = first_pixel(ib);
-    while (before >= 0 && !info_of(ib, before)->visible)
+    while (before >= 0 && !info_of(ib, before)->is_seen())
         --before;
     for (int index = before + 1; index <= last_index(ib); ++index) {
         const ColRowInfo *info = info_of(ib, index);
-        if (!info->visible)
+        if (!info->is_seen())
             continue;
         const int start = total, size = info->size_pixels;
         total += size;

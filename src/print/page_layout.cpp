@@ -38,7 +38,7 @@ private:
     double size(int index) const // 0 for a hidden one
     {
         const ColRowInfo *info = sheet_colrow_get_info(sheet, index, is_cols);
-        return info->visible ? info->size_pts : 0;
+        return info->is_seen() ? info->size_pts : 0;
     }
     int count_that_fit(int first, int last, double available) const; // 0 when the first one is too large
     bool may_repeat(int first, int last) const;
@@ -137,7 +137,7 @@ public:
     {
         for (size_t i = 0; i < groups.size(); ++i)
             for (int index = groups[i].shown_from; index <= groups[i].last; ++index)
-                if (sheet_colrow_get_info(sheet, index, is_cols)->visible)
+                if (sheet_colrow_get_info(sheet, index, is_cols)->is_seen())
                     numbers[index - first] = int(i);
     }
     // -1 for one that is hidden or on no page

@@ -77,7 +77,7 @@ CellPrinter::CellPrinter(cairo_t *cr, Sheet *sheet, const Range &range, double x
 {
     for (int col = range.start.col; col <= range.end.col; ++col) {
         const ColRowInfo *info = sheet_col_get_info(sheet, col);
-        widths[col] = info->visible ? info->size_pts : -1;
+        widths[col] = info->is_seen() ? info->size_pts : -1;
     }
 }
 

@@ -62,22 +62,15 @@ void dialog_advanced_filter(WorkbookControlGUI *wbcg)
 
 void filter_show_all(Sheet *sheet)
 {
-    std::vector<int> rows;
-    colrow_foreach(sheet->rows, 0, SHEET_MAX_ROWS - 1, [&](ColRowInfo *row) {
-        if (row->in_filter && !row->visible)
-            rows.push_back(row->pos);
-        row->in_filter = false;
-        return false;
-    });
+    const bool hides =
+        colrow_foreach(sheet->rows, 0, SHEET_MAX_ROWS - 1, [](const ColRowInfo *row) { return row->filtered; });
     for (QdlFilter *filter : sheet->filters)
         for (unsigned i = unsigned(filter->fields.size()); i-- > 0;)
             qdl_filter_set_condition(filter, i, nullptr, false);
-    if (!rows.empty())
+    if (hides)
         sheet_set_dirty(sheet, true);
-    for (const int row : rows) {
-        colrow_set_visibility(sheet, false, true, row, row);
-        sheet_filtered_rows_changed(sheet, row, row);
-    }
+    rows_set_filtered(sheet, 0, SHEET_MAX_ROWS - 1, false, false);
+    sheet_filtered_rows_changed(sheet, 0, SHEET_MAX_ROWS - 1);
     workbooks_recalc();
     sheet->has_filtered_rows = false;
     sheet->priv.filters_changed = true;

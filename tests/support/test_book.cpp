@@ -139,9 +139,10 @@ static void add_sizes(std::string &facts, const Sheet *sheet, bool is_cols)
                          infos.default_info.size_pts);
     colrow_foreach(infos, 0, infos.max_used, [&](const ColRowInfo *cri) {
         if (!colrow_equal(cri, &infos.default_info))
-            facts += text_printf("%s!%s %g pt%s%s level %u%s\n", sheet->name_unquoted.c_str(),
+            facts += text_printf("%s!%s %g pt%s%s%s%s level %u%s\n", sheet->name_unquoted.c_str(),
                                  is_cols ? col_name(cri->pos) : row_name(cri->pos), cri->size_pts,
-                                 cri->hard_size ? " fixed" : "", cri->visible ? "" : " hidden",
+                                 cri->hard_size ? " fixed" : "", cri->hidden ? " hidden" : "",
+                                 cri->in_filter ? " in filter" : "", cri->filtered ? " filtered" : "",
                                  unsigned(cri->outline_level), cri->is_collapsed ? " collapsed" : "");
         return false;
     });

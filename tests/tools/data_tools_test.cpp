@@ -97,8 +97,8 @@ TEST_F(DialogTest, AFilterWritesDatesAsItsColumnDoes)
     const OpenDialog dialog(window, "autofilter");
     EXPECT_STREQ(gtk_entry_get_text(GTK_ENTRY(dialog["value0"])), "2026-12-25");
     dialog.press("ok_button");
-    EXPECT_FALSE(sheet_row_get_info(sheet, 1)->visible);
-    EXPECT_TRUE(sheet_row_get_info(sheet, 2)->visible);
+    EXPECT_FALSE(sheet_row_get_info(sheet, 1)->is_seen());
+    EXPECT_TRUE(sheet_row_get_info(sheet, 2)->is_seen());
 }
 
 TEST_F(DialogTest, AFilterHidesWhatTheConditionRefuses)
@@ -112,6 +112,6 @@ TEST_F(DialogTest, AFilterHidesWhatTheConditionRefuses)
     gtk_combo_box_set_active(GTK_COMBO_BOX(dialog["op0"]), 3);
     dialog.type("value0", "4");
     dialog.press("ok_button");
-    EXPECT_FALSE(sheet_row_get_info(sheet, 1)->visible);
-    EXPECT_TRUE(sheet_row_get_info(sheet, 2)->visible);
+    EXPECT_FALSE(sheet_row_get_info(sheet, 1)->is_seen());
+    EXPECT_TRUE(sheet_row_get_info(sheet, 2)->is_seen());
 }

@@ -18,11 +18,9 @@ struct CmdFilterRows : QdlCommand {
     int first, last;
     ColRowIndexList shown;
     ColRowStateList before;
-    CollapseMarks marks;
-    std::vector<int> new_in_filter; // the others belong to an auto-filter, too
     bool had_filtered_rows;
 
-    size_t kept() const override { return kept_weight(shown, before, marks, new_in_filter); }
+    size_t kept() const override { return kept_weight(shown, before); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
 
@@ -39,16 +37,9 @@ void CmdFilterRows::filtered_rows_changed() const
 Outcome CmdFilterRows::redo(WorkbookControl *)
 {
     before = colrow_get_states(sheet, false, first, last);
-    marks = collapse_marks_save(sheet, false);
-    new_in_filter.clear();
-    for (int row = first; row <= last; ++row)
-        if (ColRowInfo *info = sheet_row_fetch(sheet, row); !info->in_filter) {
-            info->in_filter = true;
-            new_in_filter.push_back(row);
-        }
-    colrow_set_visibility(sheet, false, false, first, last);
+    rows_set_filtered(sheet, first, last, true, true);
     for (const ColRowIndex &rows : shown)
-        colrow_set_visibility(sheet, false, true, rows.first, rows.last);
+        rows_set_filtered(sheet, rows.first, rows.last, true, false);
     had_filtered_rows = std::exchange(sheet->has_filtered_rows, true);
     filtered_rows_changed();
     return Outcome::DONE;
@@ -56,16 +47,8 @@ Outcome CmdFilterRows::redo(WorkbookControl *)
 
 Outcome CmdFilterRows::undo(WorkbookControl *)
 {
-    for (const int row : new_in_filter)
-        sheet_row_fetch(sheet, row)->in_filter = false;
-    colrow_set_visibility(sheet, false, true, first, last);
-    colrow_states_restore(sheet, false, first, before);
-    // An auto-filter that hid some of them may be gone.
-    for (int row = first; row <= last; ++row)
-        if (!sheet_row_fetch(sheet, row)->in_filter && !std::ranges::binary_search(new_in_filter, row))
-            colrow_set_visibility(sheet, false, true, row, row);
-    collapse_marks_restore(sheet, false, marks);
     sheet->has_filtered_rows = had_filtered_rows;
+    rows_restore_filtered(sheet, first, before);
     filtered_rows_changed();
     return Outcome::DONE;
 }

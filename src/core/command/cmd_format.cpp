@@ -91,8 +91,10 @@ std::array<StyleBorder *, STYLE_BORDER_EDGE_MAX> CmdFormat::borrowed_borders() c
 void CmdFormat::apply_borders() const
 {
     const auto given = borrowed_borders();
-    for (const Range &range : changed_cells.front().ranges) {
-        const ColRowIndexList rows = rows_of_parts(seen(), range);
+    const ChangedCells &cells = changed_cells.front();
+    for (size_t i = 0; i < cells.ranges.size(); ++i) {
+        const Range &range = cells.ranges[i];
+        const ColRowIndexList &rows = cells.rows[i];
         for (const auto &[first, last] : rows) {
             auto edges = given;
             if (first != rows.front().first)
@@ -177,8 +179,10 @@ Outcome CmdAutoFormat::redo(WorkbookControl *)
 {
     if (old_looks.empty())
         old_looks = save_looks(sheet, seen(), true);
-    for (const Range &range : changed_cells.front().ranges)
-        format_template_apply_to_rows(ft.get(), sheet, range.start.col, range.end.col, rows_of_parts(seen(), range));
+    const ChangedCells &cells = changed_cells.front();
+    for (size_t i = 0; i < cells.ranges.size(); ++i)
+        format_template_apply_to_rows(ft.get(), sheet, cells.ranges[i].start.col, cells.ranges[i].end.col,
+                                      cells.rows[i]);
     for (const Range &range : seen()) {
         sheet_cols_widen_for_numbers(sheet, &range);
         sheet_flag_format_update_range(sheet, &range);

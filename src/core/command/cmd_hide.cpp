@@ -42,8 +42,6 @@ Outcome CmdColRowHide::redo(WorkbookControl *)
     marks = collapse_marks_save(sheet, is_cols);
     colrow_set_visibility_list(sheet, is_cols, false, hide);
     colrow_set_visibility_list(sheet, is_cols, true, show);
-    if (!is_cols && !show.empty())
-        sheet_filters_hide_again(sheet, show);
     tell_filtered_rows();
     return Outcome::DONE;
 }

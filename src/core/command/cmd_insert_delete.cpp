@@ -34,10 +34,9 @@ struct CmdInsDelColRow : QdlCommand {
     SheetView *cut_copy_view = nullptr;     // becomes null when the view ends
     // What goes: the deleted columns or rows, or those that insertion pushes off the end of the sheet.
     ColRowStateGroup saved_states;
-    CollapseMarks marks, row_marks;     // a filter that goes with its column shows rows
+    CollapseMarks marks;
     FrozenPanesList panes, panes_after; // where frozen ones were deleted, inserting as many gives others
     std::vector<OwnedRegion> contents;
-    std::vector<int> filtered; // the rows that a filter had; an auto-filter marks them by itself
     ObjectChanges objects;
     std::vector<QdlFilterLoss> filters;
     ToolChanges tools;
@@ -51,7 +50,7 @@ struct CmdInsDelColRow : QdlCommand {
         return shift.is_insert ? ColRowIndexList{{end - shift.total(), end - 1}} : shift.list();
     }
 
-    size_t kept() const override { return kept_weight(contents, saved_states, filtered, objects, reloc_storage); }
+    size_t kept() const override { return kept_weight(contents, saved_states, objects, reloc_storage); }
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
     void repeat(WorkbookControl *wbc) const override;
@@ -129,20 +128,12 @@ Outcome CmdInsDelColRow::redo(WorkbookControl *wbc)
 {
     saved_states.clear();
     contents.clear();
-    filtered.clear();
     for (const auto &[first, last] : lost()) {
         const Range block = colrow_range(shift.is_cols, first, last);
         saved_states.push_back(colrow_get_states(sheet, shift.is_cols, first, last));
         contents.emplace_back(cellregion_save(sheet, &block));
-        if (!shift.is_cols)
-            colrow_foreach(sheet->rows, first, last, [&](const ColRowInfo *ri) {
-                if (ri->in_filter)
-                    filtered.push_back(ri->pos);
-                return false;
-            });
     }
     marks = collapse_marks_save(sheet, shift.is_cols);
-    row_marks = collapse_marks_save(sheet, false);
     panes = frozen_panes_save(sheet);
     objects.before = object_places(sheet);
     filters = sheet_filters_save(sheet, shift);
@@ -173,14 +164,11 @@ Outcome CmdInsDelColRow::undo(WorkbookControl *wbc)
         (void)cellregion_restore(contents[i].get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
     }
     contents.clear();
-    for (const int row : filtered)
-        sheet_row_fetch(sheet, row)->in_filter = true;
     object_places_change(sheet, objects.after, objects.before);
     dependents_unrelocate(std::move(reloc_storage)); // also of the objects that are back
     sheet_filters_restore(sheet, filters);
     tool_places_restore(sheet, tools, tools_now);
     collapse_marks_restore(sheet, shift.is_cols, marks);
-    collapse_marks_restore(sheet, false, row_marks);
     if (same_panes)
         frozen_panes_restore(sheet, panes);
     change_clipboard(wbc, moved, cutcopied);

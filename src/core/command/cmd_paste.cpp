@@ -24,90 +24,28 @@
 
 namespace
 {
-// A part of the content, and where it goes.
-struct PastePiece {
-    Range target;
-    OwnedRegion content;
-
-    friend size_t weight_of(const PastePiece &piece) { return weight_of(piece.content); }
-};
-
 struct RegionPaste {
     PasteTarget dst;
     OwnedRegion content;
-    std::vector<PastePiece> pieces; // one, unless a filter hides rows of the target
-    OwnedRegion overwritten;        // until an undo has put it back
+    OwnedRegion overwritten; // until an undo has put it back
     ObjectChanges objects;
     bool has_run = false;
 
-    size_t kept() const { return kept_weight(content, pieces, overwritten, objects); }
-    Outcome redo(WorkbookControl *wbc, const std::vector<Range> &seen);
+    size_t kept() const { return kept_weight(content, overwritten, objects); }
+    Outcome redo(WorkbookControl *wbc, const ChangedCells &cells);
     Outcome undo(WorkbookControl *wbc);
-    Outcome divide(const ColRowIndexList &rows, QdlCmdContext *cc);
 };
 } // namespace
 
-// What is pasted over rows of which a filter hides some goes on in the next one seen.
-Outcome RegionPaste::divide(const ColRowIndexList &rows, QdlCmdContext *cc)
-{
-    const auto add = [&](int first, int count, OwnedRegion part) {
-        pieces.push_back({{{dst.range.start.col, first}, {dst.range.end.col, first + count - 1}}, std::move(part)});
-    };
-    if (rows_count(rows) == range_height(&dst.range) || rows.empty()) {
-        add(dst.range.start.row, range_height(&dst.range), OwnedRegion(cellregion_ref(content.get())));
-        return Outcome::DONE;
-    }
-    const bool transposed = dst.paste_flags & PASTE_TRANSPOSE;
-    const int tile = transposed ? content->cols : content->rows;
-    if (tile < 1 || rows_count(rows) % tile) {
-        qdl_cmd_context_refuse(cc, text_printf(_("%d rows are seen here, which is no multiple of the %d that were "
-                                                 "copied.\n\nTry selecting a single cell or an area of the same shape "
-                                                 "and size."),
-                                               rows_count(rows), tile));
-        return Outcome::REFUSED;
-    }
-    ColRowIndexList places; // of the current tile
-    int done = 0;           // rows of it
-    for (auto [first, last] : rows)
-        while (first <= last) {
-            const int left = last - first + 1;
-            const bool is_whole = done == 0 && left >= tile; // whole tiles at once
-            const int count = is_whole ? left / tile * tile : std::min(left, tile - done);
-            if (is_whole) {
-                add(first, count, OwnedRegion(cellregion_ref(content.get())));
-            } else {
-                places.push_back({first, first + count - 1});
-                done = (done + count) % tile;
-            }
-            first += count;
-            if (is_whole || done > 0)
-                continue;
-            std::vector<int> lengths;
-            for (const ColRowIndex &place : places)
-                lengths.push_back(place.last - place.first + 1);
-            std::vector<OwnedRegion> parts = cellregion_divide(content.get(), transposed, lengths);
-            for (size_t i = 0; i < parts.size(); ++i)
-                add(places[i].first, lengths[i], std::move(parts[i]));
-            places.clear();
-        }
-    return Outcome::DONE;
-}
-
-Outcome RegionPaste::redo(WorkbookControl *wbc, const std::vector<Range> &seen)
+Outcome RegionPaste::redo(WorkbookControl *wbc, const ChangedCells &cells)
 {
     Sheet *sheet = dst.sheet;
-    if (pieces.empty() && refused(divide(rows_of_parts(seen, dst.range), QDL_CMD_CONTEXT(wbc))))
-        return Outcome::REFUSED;
+    if (!cells.rows.empty())
+        dst.rows = cells.rows.front(); // what is pasted goes on in the next one seen
     OwnedRegion saved(cellregion_save(sheet, &dst.range));
     const ObjectPlaces before = object_places(sheet);
-    for (const PastePiece &piece : pieces) {
-        const PasteTarget pt = {sheet, piece.target, dst.paste_flags};
-        if (refused(clipboard_paste_region(piece.content.get(), &pt, QDL_CMD_CONTEXT(wbc)))) {
-            if (&piece != &pieces.front())
-                (void)cellregion_restore(saved.get(), PASTE_CONTENT | PASTE_FORMATS, QDL_CMD_CONTEXT(wbc));
-            return Outcome::REFUSED;
-        }
-    }
+    if (refused(clipboard_paste_region(content.get(), &dst, QDL_CMD_CONTEXT(wbc))))
+        return Outcome::REFUSED;
     sheet_autofit(sheet, &dst.range);
     // Later commands refer to the objects that the first run has made.
     if (has_run)
@@ -136,7 +74,7 @@ struct CmdPasteCopy : QdlCommand {
     RegionPaste paste;
 
     size_t kept() const override { return paste.kept(); }
-    Outcome redo(WorkbookControl *wbc) override { return paste.redo(wbc, seen()); }
+    Outcome redo(WorkbookControl *wbc) override { return paste.redo(wbc, changed_cells.front()); }
     Outcome undo(WorkbookControl *wbc) override { return paste.undo(wbc); }
     void repeat(WorkbookControl *wbc) const override;
 };
@@ -217,7 +155,7 @@ struct CmdTextToColumns : QdlCommand {
     RegionPaste paste;
 
     size_t kept() const override { return paste.kept(); }
-    Outcome redo(WorkbookControl *wbc) override { return finish(paste.redo(wbc, seen())); }
+    Outcome redo(WorkbookControl *wbc) override { return finish(paste.redo(wbc, changed_cells.front())); }
     Outcome undo(WorkbookControl *wbc) override { return finish(paste.undo(wbc)); }
 
     Outcome finish(Outcome outcome) const;

@@ -7,11 +7,13 @@ void colrow_states_restore(Sheet *sheet, bool is_cols, int first, const ColRowSt
 {
     int index = first;
     for (const ColRowStateRun &run : states) {
-        if (!run.visible)
+        if (run.hidden)
             colrow_set_visibility(sheet, is_cols, false, index, index + run.length - 1);
         index += run.length;
     }
     colrow_set_states(sheet, is_cols, first, states);
+    if (!is_cols)
+        rows_restore_filtered(sheet, first, states);
 }
 
 CollapseMarks collapse_marks_save(const Sheet *sheet, bool is_cols)

@@ -108,6 +108,10 @@ void update_after_action(Sheet *sheet, WorkbookControl *wbc)
 static Outcome find_seen(QdlCommand *cmd, WorkbookControl *wbc)
 {
     for (ChangedCells &cells : cmd->changed_cells) {
+        for (const auto &[start, end] : cells.ranges)
+            cells.rows.push_back(cells.filtered == FILTERED_INCLUDED
+                                     ? ColRowIndexList{{start.row, end.row}}
+                                     : sheet_rows_seen(cells.sheet, start.row, end.row));
         cells.seen = cells.filtered == FILTERED_INCLUDED ? cells.ranges : sheet_ranges_seen(cells.sheet, cells.ranges);
         const char *refusal = nullptr;
         if (cells.filtered == FILTERED_REFUSED && cells.seen != cells.ranges)

@@ -34,8 +34,8 @@ static constexpr struct {
 
 // ---- Columns and rows: a run of equal records is one element
 
-// What an advanced filter hides isn't meant by commands, also after the file was opened again. Auto-filters mark their rows
-// themselves.
+// "Hidden" is 1 for a row that the filter of its list hides, 2 for one that a person hides there, and 3 for both. Elsewhere it is
+// 1, and files that are older have no other number. Auto-filters know their rows; those of an advanced one are marked.
 static bool is_in_advanced_filter(const Sheet *sheet, const ColRowInfo *cri)
 {
     return sheet->has_filtered_rows && cri->in_filter;
@@ -50,8 +50,8 @@ static void write_run(const XmlParseContext *ctxt, xmlNode *parent, bool is_cols
     xml_node_set_int(node, "MarginB", first->margin_b);
     if (first->hard_size)
         xml_node_set_int(node, "HardSize", 1);
-    if (!first->visible)
-        xml_node_set_int(node, "Hidden", 1);
+    if (!first->is_seen())
+        xml_node_set_int(node, "Hidden", first->in_filter ? first->filtered + 2 * first->hidden : 1);
     if (first->is_collapsed)
         xml_node_set_int(node, "Collapsed", 1);
     if (first->outline_level > 0)
@@ -70,8 +70,7 @@ static void write_colrows(const XmlParseContext *ctxt, xmlNode *parent, bool is_
     const ColRowInfo *first = nullptr;
     int count = 0;
     colrow_foreach(infos, 0, infos.max_used, [&](const ColRowInfo *cri) {
-        if (first && cri->pos == first->pos + count && colrow_equal(first, cri) &&
-            is_in_advanced_filter(ctxt->current_sheet, first) == is_in_advanced_filter(ctxt->current_sheet, cri)) {
+        if (first && cri->pos == first->pos + count && colrow_equal(first, cri)) {
             ++count;
             return false;
         }
@@ -119,22 +118,20 @@ static void read_run(Sheet *sheet, const xmlNode *node, bool is_cols, double *ro
         cri->margin_a = number & 7;
     if (xml_node_get_int(node, "MarginB", &number))
         cri->margin_b = number & 7;
-    if (xml_node_get_int(node, "Hidden", &number) && number)
-        cri->visible = false;
+    if (xml_node_get_int(node, "Hidden", &number) && number) {
+        cri->hidden = is_cols || number & 2;
+        cri->filtered = !is_cols && number & 1;
+    }
     if (xml_node_get_int(node, "Collapsed", &number) && number)
         cri->is_collapsed = true;
     if (xml_node_get_int(node, "OutlineLevel", &number) && number > 0)
         cri->outline_level = number & 15;
-    const bool in_filter = !is_cols && xml_node_get_int(node, "InFilter", &number) && number;
-    sheet->has_filtered_rows |= in_filter;
+    cri->in_filter = !is_cols && xml_node_get_int(node, "InFilter", &number) && number;
+    sheet->has_filtered_rows |= cri->in_filter;
     const bool is_hard = xml_node_get_int(node, "HardSize", &number) && number & 1;
     (is_cols ? sheet_col_set_size_pts : sheet_row_set_size_pts)(sheet, first, size, is_hard);
-    cri->in_filter = in_filter;
-    for (int i = first + 1; i - first < count; ++i) {
-        ColRowInfo *next = sheet_colrow_fetch(sheet, i, is_cols);
-        colrow_copy(next, cri);
-        next->in_filter = in_filter;
-    }
+    for (int i = first + 1; i - first < count; ++i)
+        colrow_copy(sheet_colrow_fetch(sheet, i, is_cols), cri);
 }
 
 static void read_colrows(Sheet *sheet, const xmlNode *sheet_element, bool is_cols)
@@ -155,6 +152,16 @@ static void read_colrows(Sheet *sheet, const xmlNode *sheet_element, bool is_col
     });
     if (deepest)
         sheet_colrow_gutter(sheet, is_cols, deepest);
+}
+
+// Where no filter is, a person has hidden the rows.
+static void find_hidden_by_hand(Sheet *sheet)
+{
+    colrow_foreach(sheet->rows, 0, sheet->rows.max_used, [](ColRowInfo *ri) {
+        ri->hidden |= ri->filtered && !ri->in_filter;
+        ri->filtered &= ri->in_filter;
+        return false;
+    });
 }
 
 // ---- Merged regions
@@ -357,6 +364,7 @@ void xml_sheet_read(XmlParseContext *ctxt, const xmlNode *element, Sheet *sheet)
         if (sheet_merge_get_overlap(sheet, &range).empty() && !range_is_singleton(&range))
             (void)sheet_merge_add(sheet, &range, false, QDL_CMD_CONTEXT(ctxt->io));
     xml_read_filters(ctxt, element);
+    find_hidden_by_hand(sheet);
     if (sv)
         read_selections(element, sv);
     read_objects(ctxt, element);

@@ -202,150 +202,33 @@ CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range)
     return cr;
 }
 
-// ---- In parts
-
-namespace
-{
-class Division {
-public:
-    Division(const CellRegion *cr, bool by_cols, const std::vector<int> &lengths);
-
-    void cells();
-    void areas();
-    void objects();
-    std::vector<OwnedRegion> regions;
-
-private:
-    struct Part {
-        CellRegion *region;
-        int left, up; // to its corner
-    };
-    int along(const CellPos &pos) const { return by_cols ? pos.col : pos.row; }
-    const Part *part_at(const CellPos &pos) const
-    {
-        const int place = along(pos);
-        return place >= 0 && place < int(parts.size()) ? &parts[size_t(place)] : nullptr;
-    }
-    bool cuts(const Cell *cell, int row) const;
-    template <class Add>
-    void each_piece(const Range &range, Add &&add) const;
-
-    const CellRegion *cr;
-    bool by_cols;
-    std::vector<Part> parts; // for each row or column
-};
-
-Division::Division(const CellRegion *cr, bool by_cols, const std::vector<int> &lengths) : cr(cr), by_cols(by_cols)
-{
-    for (const int length : lengths) {
-        const int start = int(parts.size());
-        CellRegion *part = regions.emplace_back(cellregion_new(cr->origin_sheet)).get();
-        const CellPos corner = by_cols ? CellPos{start, 0} : CellPos{0, start};
-        part->date_conv = cr->date_conv;
-        part->base = {cr->base.col + corner.col, cr->base.row + corner.row};
-        part->cols = by_cols ? length : cr->cols;
-        part->rows = by_cols ? cr->rows : length;
-        part->not_as_content = cr->not_as_content;
-        if (!cr->origin_rows.empty())
-            part->origin_rows.assign(cr->origin_rows.begin() + corner.row,
-                                     cr->origin_rows.begin() + corner.row + part->rows);
-        parts.insert(parts.end(), size_t(length), {part, -corner.col, -corner.row});
-    }
-}
-
-// Whether the cell's array formula is in several parts. Of one that turns the values come.
-bool Division::cuts(const Cell *cell, int row) const
-{
-    const QdlExpr *array = by_cols ? nullptr : cell_is_array(cell);
-    if (!array)
-        return false;
-    const int top = row - array->array.y;
-    const Part *first = part_at({0, top}), *last = part_at({0, top + array->array.rows - 1});
-    return !first || !last || first->region != last->region;
-}
-
-void Division::cells()
-{
-    for (const CellCopy &copy : cr->content) {
-        const Part *part = part_at({copy.col_offset, copy.row_offset});
-        if (!part)
-            continue;
-        CellCopy &moved = part->region->content.emplace_back(copy.col_offset + part->left, copy.row_offset + part->up,
-                                                             nullptr, copy.text);
-        const Cell *cell = copy.cell.get();
-        if (!cell)
-            continue;
-        moved.cell.reset(cell_copy(cell));
-        part->region->not_as_content |= cuts(cell, copy.row_offset);
-        if (dependent_is_copy(&cell->base))
-            cell_copy_follow(moved.cell.get(), cell->base.sheet, dependent_type(&cell->base));
-    }
-}
-
-// `add(region, piece)` for what each part has of a range.
-template <class Add>
-void Division::each_piece(const Range &range, Add &&add) const
-{
-    const int last = std::min(along(range.end), int(parts.size()) - 1);
-    for (int place = std::max(along(range.start), 0); place <= last;) {
-        const auto &[region, left, up] = parts[size_t(place)];
-        const int end = std::min(last, by_cols ? region->cols - left - 1 : region->rows - up - 1);
-        Range piece = range;
-        (by_cols ? piece.start.col : piece.start.row) = place;
-        (by_cols ? piece.end.col : piece.end.row) = end;
-        range_translate(&piece, left, up);
-        add(region, piece);
-        place = end + 1;
-    }
-}
-
-void Division::areas()
-{
-    for (const auto &[range, constant] : cr->filled)
-        each_piece(range, [&](CellRegion *part, const Range &piece) {
-            part->filled.push_back({piece, OwnedValue(value_dup(constant.get()))});
-        });
-    for (const auto list : {&CellRegion::styles, &CellRegion::partial_styles})
-        for (const auto &[range, style] : cr->*list)
-            each_piece(range, [&](CellRegion *part, const Range &piece) {
-                (part->*list).push_back({piece, OwnedStyle(mstyle_ref(style.get()))});
-            });
-    for (Range merged : cr->merged) {
-        const Part *part = part_at(merged.start), *end = part_at(merged.end);
-        if (part && end && part->region == end->region && !range_translate(&merged, part->left, part->up))
-            part->region->merged.push_back(merged);
-    }
-}
-
-void Division::objects()
-{
-    for (const SheetObject *so : cr->objects)
-        if (const Part *part = part_at(sheet_object_get_anchor(so)->cell_bound.start))
-            if (const Ref moved = sheet_object_copy_moved(so, part->left, part->up))
-                part->region->objects.push_back(static_cast<SheetObject *>(g_object_ref(moved.get())));
-}
-} // namespace
-
-std::vector<OwnedRegion> cellregion_divide(const CellRegion *cr, bool by_cols, const std::vector<int> &lengths)
-{
-    Division division(cr, by_cols, lengths);
-    division.cells();
-    division.areas();
-    division.objects();
-    return std::move(division.regions);
-}
-
 OwnedRegion cellregion_for_redo(CellRegion *cr, Sheet *sheet)
 {
     const auto follows = [](const CellCopy &copy) { return copy.cell && dependent_is_copy(&copy.cell->base); };
     if (std::ranges::none_of(cr->content, follows))
         return OwnedRegion(cellregion_ref(cr));
-    OwnedRegion kept = std::move(cellregion_divide(cr, false, {cr->rows}).front());
-    for (CellCopy &copy : kept->content)
-        if (follows(copy)) {
-            dependent_unlink(&copy.cell->base);
-            cell_copy_follow(copy.cell.get(), sheet, DEPENDENT_SAVED_CELL);
-        }
+    OwnedRegion kept(cellregion_new(cr->origin_sheet));
+    kept->date_conv = cr->date_conv;
+    kept->base = cr->base;
+    kept->origin_rows = cr->origin_rows;
+    kept->cols = cr->cols;
+    kept->rows = cr->rows;
+    kept->merged = cr->merged;
+    kept->object_edges = cr->object_edges;
+    kept->not_as_content = cr->not_as_content;
+    for (const CellCopy &copy : cr->content) {
+        CellCopy &same = kept->content.emplace_back(copy.col_offset, copy.row_offset, nullptr, copy.text);
+        same.cell.reset(copy.cell ? cell_copy(copy.cell.get()) : nullptr);
+        if (follows(copy))
+            cell_copy_follow(same.cell.get(), sheet, DEPENDENT_SAVED_CELL);
+    }
+    for (const auto &[range, constant] : cr->filled)
+        kept->filled.push_back({range, OwnedValue(value_dup(constant.get()))});
+    for (const auto list : {&CellRegion::styles, &CellRegion::partial_styles})
+        for (const auto &[range, style] : cr->*list)
+            ((*kept).*list).push_back({range, OwnedStyle(mstyle_ref(style.get()))});
+    for (SheetObject *so : cr->objects)
+        kept->objects.push_back(static_cast<SheetObject *>(g_object_ref(so)));
     return kept;
 }
 

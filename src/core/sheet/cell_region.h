@@ -65,9 +65,6 @@ using OwnedRegion = Owned<CellRegion, cellregion_unref>;
 
 // What is seen of a range: rows that a filter hides are left out, and the others stand closed up.
 CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range);
-// Parts of so many rows, or columns, one after the other, for where a region must be pasted in pieces.
-std::vector<Owned<CellRegion, cellregion_unref>> cellregion_divide(const CellRegion *cr, bool by_cols,
-                                                                   const std::vector<int> &lengths);
 // The same content, for a command on this sheet that pastes it again in its redo. Its formulas then find the cells of the workbook
 // where they are now, and follow only those of others.
 Owned<CellRegion, cellregion_unref> cellregion_for_redo(CellRegion *cr, Sheet *sheet);

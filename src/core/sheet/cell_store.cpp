@@ -165,14 +165,15 @@ static int occupied_columns(const CellStore &store, int segment, int start_col, 
 
 static bool row_is_passed_over(const ColRowInfo *ri, CellWalkFlags flags)
 {
-    return ri && !ri->visible && (flags & CELL_WALK_SKIP_HIDDEN || (flags & CELL_WALK_SKIP_FILTERED && ri->in_filter));
+    return ri && !ri->is_seen() &&
+           (flags & CELL_WALK_SKIP_HIDDEN || (flags & CELL_WALK_SKIP_FILTERED && ri->in_filter));
 }
 
 static std::bitset<SHEET_MAX_COLS> hidden_columns(const Sheet *sheet)
 {
     std::bitset<SHEET_MAX_COLS> hidden;
     colrow_foreach(sheet->cols, 0, SHEET_MAX_COLS - 1, [&](const ColRowInfo *ci) {
-        hidden[ci->pos] = !ci->visible;
+        hidden[ci->pos] = !ci->is_seen();
         return false;
     });
     return hidden;
@@ -331,7 +332,7 @@ Range sheet_get_extent(const Sheet *sheet, bool spans_and_merges)
             return;
         }
         ColRowInfo *ri = cell_row_info(cell);
-        if (ri->needs_respan && ri->visible)
+        if (ri->needs_respan && ri->is_seen())
             row_calc_spans(ri, cell->base.sheet);
         if (const CellSpanInfo *span = ri->spans ? row_span_get(ri, cell->pos.col) : nullptr)
             widen({{span->left, cell->pos.row}, {span->right, cell->pos.row}});

@@ -55,7 +55,7 @@ bool colrow_equal(const ColRowInfo *a, const ColRowInfo *b)
 {
     return a && b && a->size_pts == b->size_pts && a->margin_a == b->margin_a && a->margin_b == b->margin_b &&
            a->outline_level == b->outline_level && a->is_collapsed == b->is_collapsed && a->hard_size == b->hard_size &&
-           a->visible == b->visible;
+           a->hidden == b->hidden && a->in_filter == b->in_filter && a->filtered == b->filtered;
 }
 
 void colrow_copy(ColRowInfo *dst, const ColRowInfo *src)
@@ -67,7 +67,9 @@ void colrow_copy(ColRowInfo *dst, const ColRowInfo *src)
     dst->outline_level = src->outline_level;
     dst->is_collapsed = src->is_collapsed;
     dst->hard_size = src->hard_size;
-    dst->visible = src->visible;
+    dst->hidden = src->hidden;
+    dst->in_filter = src->in_filter;
+    dst->filtered = src->filtered;
 }
 
 void colrow_set_outline(ColRowInfo *cri, int outline_level, bool is_collapsed)
@@ -81,7 +83,8 @@ void colrow_set_outline(ColRowInfo *cri, int outline_level, bool is_collapsed)
 
 void colrow_make_state(ColRowStateList &list, int length, float size_pts, bool hard_size, int outline_level)
 {
-    list.insert(list.begin(), {length, size_pts, false, unsigned(outline_level), false, hard_size, true});
+    list.insert(list.begin(),
+                {length, size_pts, false, unsigned(outline_level), false, hard_size, false, false, false});
 }
 
 Range colrow_range(bool is_cols, int first, int last)
@@ -113,7 +116,9 @@ ColRowStateList colrow_get_states(const Sheet *sheet, bool is_cols, int first, i
                                       cri->outline_level,
                                       bool(cri->is_collapsed),
                                       bool(cri->hard_size),
-                                      bool(cri->visible)};
+                                      bool(cri->hidden),
+                                      bool(cri->in_filter),
+                                      bool(cri->filtered)};
         if (runs.empty() || !(runs.back() == state))
             runs.emplace_back(state).length = 0;
         ++runs.back().length;
@@ -129,7 +134,7 @@ void colrow_set_states(Sheet *sheet, bool is_cols, int first, const ColRowStateL
     for (const ColRowStateRun &state : states) {
         deepest = std::max(deepest, int(state.outline_level));
         for (const int end = index + state.length; index < end; ++index) {
-            if (state.is_default) {
+            if (state.is_default && !sheet_colrow_get_info(sheet, index, is_cols)->in_filter) {
                 sheet_colrow_remove(sheet, index, is_cols);
                 continue;
             }
@@ -177,7 +182,7 @@ static ColRowStateList set_sizes_of_all(Sheet *sheet, bool is_cols, int size_pix
     else
         sheet_row_set_default_size_pixels(sheet, size_pixels);
     colrow_foreach(is_cols ? sheet->cols : sheet->rows, 0, colrow_count(is_cols) - 1, [&](const ColRowInfo *cri) {
-        if (cri->visible)
+        if (cri->is_seen())
             set_size_pixels(sheet, cri->pos, is_cols, size_pixels, true);
         return false;
     });
@@ -273,7 +278,7 @@ static void vis_list_add(ColRowVisList &list, const ColRowIndex &part)
 // What must change so that first to last become visible or hidden, without opening the collapsed groups among them.
 static void add_toggle(const Sheet *sheet, bool is_cols, bool visible, int first, int last, ColRowVisList &list)
 {
-    const auto is_visible = [](const ColRowInfo *cri) { return !cri || cri->visible; };
+    const auto is_visible = [](const ColRowInfo *cri) { return !cri || !cri->hidden; };
     for (int i = last; i >= first; --i) {
         if (is_visible(sheet_colrow_get(sheet, i, is_cols)) == visible)
             continue;
@@ -309,9 +314,11 @@ ColRowVisList colrow_get_visiblity_toggle(SheetView *sv, bool is_cols, bool visi
     selection_apply(
         sv,
         [&](SheetView *, const Range *r) {
-            const auto [first, last] =
-                is_cols ? std::pair(r->start.col, r->end.col) : std::pair(r->start.row, r->end.row);
-            add_toggle(sv->sheet, is_cols, visible, first, last, list);
+            if (is_cols || visible)
+                return add_toggle(sv->sheet, is_cols, visible, is_cols ? r->start.col : r->start.row,
+                                  is_cols ? r->end.col : r->end.row, list);
+            for (const auto &[first, last] : sheet_rows_seen(sv->sheet, r->start.row, r->end.row))
+                add_toggle(sv->sheet, false, false, first, last, list);
         },
         false);
     return list;
@@ -334,18 +341,19 @@ void colrow_set_visibility(Sheet *sheet, bool is_cols, bool visible, int first, 
         ColRowInfo *cri = visible ? sheet_colrow_get(sheet, i, is_cols) : sheet_colrow_fetch(sheet, i, is_cols);
         if (changed && !visible && int(cri->outline_level) < previous_level)
             cri->is_collapsed = false;
-        changed = cri && bool(cri->visible) != visible;
+        changed = cri && bool(cri->hidden) == visible;
         if (changed) {
-            cri->visible = visible;
+            cri->hidden = !visible;
             colrow_size_changed(is_cols ? sheet->cols : sheet->rows, i);
             previous_level = int(cri->outline_level);
             pending.recompute_visibility = true;
             reposition = std::min(reposition, i);
         }
     }
-    // Rows that a filter hides don't part a group from its button.
-    for (; changed && !is_cols && i >= 0 && i < SHEET_MAX_ROWS && sheet_row_is_filtered(sheet, i); i += step)
-        ;
+    // Rows of the group that a filter hides don't part it from its button.
+    while (changed && i >= 0 && i < colrow_count(is_cols) && sheet_colrow_get_info(sheet, i, is_cols)->filtered &&
+           int(sheet_colrow_get_info(sheet, i, is_cols)->outline_level) >= previous_level)
+        i += step;
     if (changed && i >= 0 && i < colrow_count(is_cols) &&
         int(sheet_colrow_get_info(sheet, i, is_cols)->outline_level) < previous_level)
         sheet_colrow_fetch(sheet, i, is_cols)->is_collapsed = !visible;
@@ -361,9 +369,33 @@ void colrow_set_visibility_list(Sheet *sheet, bool is_cols, bool visible, const 
         sheet_redraw_all(sheet, true);
 }
 
+void rows_set_filtered(Sheet *sheet, int first, int last, bool in_filter, bool filtered)
+{
+    for (int row = first; row <= last; ++row) {
+        ColRowInfo *ri = in_filter ? sheet_row_fetch(sheet, row) : sheet_row_get(sheet, row);
+        if (!ri)
+            continue;
+        ri->in_filter = in_filter;
+        if (bool(ri->filtered) == filtered)
+            continue;
+        ri->filtered = filtered;
+        colrow_size_changed(sheet->rows, row);
+        sheet->priv.recompute_visibility = true;
+        sheet->priv.reposition_objects.row = std::min(sheet->priv.reposition_objects.row, row);
+    }
+}
+
+void rows_restore_filtered(Sheet *sheet, int first, const ColRowStateList &states)
+{
+    for (const ColRowStateRun &run : states)
+        for (const int end = first + run.length; first < end; ++first)
+            if (sheet->has_filtered_rows || sheet_row_get_info(sheet, first)->in_filter)
+                rows_set_filtered(sheet, first, first, run.in_filter, run.filtered);
+}
+
 int colrow_find_adjacent_visible(const Sheet *sheet, bool is_cols, int index, bool forward)
 {
-    const auto visible = [&](int i) { return sheet_colrow_get_info(sheet, i, is_cols)->visible; };
+    const auto visible = [&](int i) { return sheet_colrow_get_info(sheet, i, is_cols)->is_seen(); };
     for (int i = index; forward && i < colrow_count(is_cols); ++i)
         if (visible(i))
             return i;
@@ -382,8 +414,8 @@ void colrow_get_global_outline(const Sheet *sheet, bool is_cols, int depth, ColR
     colrow_foreach(is_cols ? sheet->cols : sheet->rows, 0, colrow_count(is_cols) - 1, [&](const ColRowInfo *cri) {
         const int level = int(cri->outline_level);
         ColRowVisList *list = !level                           ? nullptr
-                              : !cri->visible && level < depth ? show
-                              : cri->visible && level >= depth ? hide
+                              : cri->hidden && level < depth   ? show
+                              : !cri->hidden && level >= depth ? hide
                                                                : nullptr;
         if (list) {
             if (list == last_list && previous == cri->pos - 1 && level == previous_level)

@@ -25,10 +25,13 @@ struct ColRowInfo {
     unsigned outline_level : 4;
     unsigned is_collapsed : 1; // the button of a hidden group sits here
     unsigned hard_size : 1;    // a person set the size: fitting leaves it alone
-    unsigned visible : 1;
+    unsigned hidden : 1;       // by a person, or with its group
     unsigned in_filter : 1;                // a row of an auto-filter that has a condition, or of an advanced one
+    unsigned filtered : 1;                 // such a row that the filter hides
     unsigned needs_respan : 1;             // a row whose text spans must be computed again
     Owned<RowSpans, row_spans_free> spans; // a row's texts that overflow; null when there are none
+
+    bool is_seen() const { return !hidden && !filtered; }
 };
 
 constexpr int COLROW_SEGMENT_SIZE = 128;
@@ -58,7 +61,7 @@ struct ColRowStateRun {
     float size_pts;
     bool is_default; // there was no record
     unsigned outline_level;
-    bool is_collapsed, hard_size, visible;
+    bool is_collapsed, hard_size, hidden, in_filter, filtered;
 
     bool operator==(const ColRowStateRun &) const = default;
 };
@@ -77,8 +80,8 @@ void colrow_size_changed(const ColRowCollection &infos, int index);
 void colrow_compute_pixels_from_pts(ColRowInfo *cri, const Sheet *sheet, bool horizontal);
 void colrow_compute_pts_from_pixels(ColRowInfo *cri, const Sheet *sheet, bool horizontal);
 bool colrow_is_default(const ColRowInfo *cri);
-bool colrow_equal(const ColRowInfo *a, const ColRowInfo *b); // in size and settings
-void colrow_copy(ColRowInfo *dst, const ColRowInfo *src);    // size and settings
+bool colrow_equal(const ColRowInfo *a, const ColRowInfo *b); // in size, settings and marks
+void colrow_copy(ColRowInfo *dst, const ColRowInfo *src);    // size, settings and marks
 void colrow_set_outline(ColRowInfo *cri, int outline_level, bool is_collapsed);
 inline int colrow_count(bool is_cols)
 {
@@ -112,11 +115,15 @@ void colrow_restore_state_group(Sheet *sheet, bool is_cols, const ColRowIndexLis
 void colrow_get_index_list(int first, int last, ColRowIndexList &list); // adds the pair
 std::string colrow_index_list_to_string(const ColRowIndexList &list, bool is_cols, bool *is_single);
 
-// Showing, hiding and outlines.
+// Showing, hiding and outlines, as people do it. What a filter hides stays away, and what people hide stays with it.
 int colrow_find_outline_bound(const Sheet *sheet, bool is_cols, int index, int depth, bool inc);
 ColRowVisList colrow_get_outline_toggle(const Sheet *sheet, bool is_cols, bool visible, int first, int last);
 ColRowVisList colrow_get_visiblity_toggle(SheetView *sv, bool is_cols, bool visible);
 void colrow_set_visibility(Sheet *sheet, bool is_cols, bool visible, int first, int last);
 void colrow_set_visibility_list(Sheet *sheet, bool is_cols, bool visible, const ColRowVisList &list);
+// What filters do: the rows belong to one or not, and are hidden by it or not.
+void rows_set_filtered(Sheet *sheet, int first, int last, bool in_filter, bool filtered);
+// As it was when the states were taken, but for what a filter did that is gone by now.
+void rows_restore_filtered(Sheet *sheet, int first, const ColRowStateList &states);
 int colrow_find_adjacent_visible(const Sheet *sheet, bool is_cols, int index, bool forward); // or -1
 void colrow_get_global_outline(const Sheet *sheet, bool is_cols, int depth, ColRowVisList *show, ColRowVisList *hide);

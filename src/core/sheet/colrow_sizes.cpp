@@ -20,7 +20,7 @@ static ColRowStateList combined(const ColRowStateList &sizes, const ColRowStateL
         run.length = std::min(size_left, now_left);
         run.size_pts = sizes[s].size_pts;
         run.hard_size = sizes[s].hard_size;
-        run.is_default = sizes[s].is_default && run.visible && !run.outline_level && !run.is_collapsed;
+        run.is_default = sizes[s].is_default && !run.hidden && !run.outline_level && !run.is_collapsed;
         result.push_back(run);
         size_left -= run.length;
         now_left -= run.length;

@@ -129,13 +129,13 @@ void sheet_colrow_remove(Sheet *sheet, int index, bool is_cols)
 bool sheet_col_is_hidden(const Sheet *sheet, int col)
 {
     const ColRowInfo *ci = sheet_col_get(sheet, col);
-    return ci && !ci->visible;
+    return ci && !ci->is_seen();
 }
 
 bool sheet_row_is_hidden(const Sheet *sheet, int row)
 {
     const ColRowInfo *ri = sheet_row_get(sheet, row);
-    return ri && !ri->visible;
+    return ri && !ri->is_seen();
 }
 
 // ---- Sizes
@@ -236,7 +236,6 @@ static void set_default_size(Sheet *sheet, double units, bool is_cols, bool is_p
     info.pos = -1;
     info.margin_a = info.margin_b = is_cols ? 2 : 0;
     info.hard_size = false;
-    info.visible = true;
     if (is_pts) {
         info.size_pts = float(units);
         colrow_compute_pixels_from_pts(&info, sheet, is_cols);
@@ -283,7 +282,7 @@ static double distance_pts(const ColRowCollection &infos, int from, int to)
     const double default_size = infos.default_info.size_pts;
     double difference = 0;
     colrow_foreach(infos, from, to - 1, [&](const ColRowInfo *cri) {
-        difference += (cri->visible ? cri->size_pts : 0) - default_size;
+        difference += (cri->is_seen() ? cri->size_pts : 0) - default_size;
         return false;
     });
     return (to - from) * default_size + difference;
@@ -315,7 +314,7 @@ static int segment_pixels(const ColRowCollection &infos, const ColRowSegment &se
     int sum = 0;
     for (int i = from; i < to; ++i) {
         const ColRowInfo *cri = segment.info[i % COLROW_SEGMENT_SIZE].get();
-        sum += !cri ? infos.default_info.size_pixels : cri->visible ? cri->size_pixels : 0;
+        sum += !cri ? infos.default_info.size_pixels : cri->is_seen() ? cri->size_pixels : 0;
     }
     return sum;
 }
@@ -407,7 +406,7 @@ void sheet_colrow_set_collapse(Sheet *sheet, bool is_cols, int index)
     const bool summary_follows = is_cols ? sheet->outline_symbols_right : sheet->outline_symbols_below;
     const int beside = summary_follows ? index - 1 : index + 1;
     const ColRowInfo *neighbour = beside < 0 || beside >= count ? nullptr : sheet_colrow_get(sheet, beside, is_cols);
-    const int hidden_level = neighbour && !neighbour->visible ? int(neighbour->outline_level) : 0;
+    const int hidden_level = neighbour && neighbour->hidden ? int(neighbour->outline_level) : 0;
     if (ColRowInfo *cri = sheet_colrow_get(sheet, index, is_cols))
         cri->is_collapsed = hidden_level > int(cri->outline_level);
     else if (hidden_level > 0)

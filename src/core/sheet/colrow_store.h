@@ -20,6 +20,7 @@ ColRowInfo *sheet_colrow_fetch(Sheet *sheet, int index, bool is_cols);
 // Forgets a record. While cells stand in its column or row it stays, with the default size and settings.
 void sheet_colrow_remove(Sheet *sheet, int index, bool is_cols);
 
+// By whomever.
 bool sheet_col_is_hidden(const Sheet *sheet, int col);
 bool sheet_row_is_hidden(const Sheet *sheet, int row);
 

@@ -134,41 +134,15 @@ static bool has_data_rows(const QdlFilter *filter)
     return first_data_row(filter) <= filter->r.end.row;
 }
 
-// What a filter hides closes no group of which something is left to see.
-static void hide_rows(Sheet *sheet, int first, int last)
-{
-    const int step = sheet->outline_symbols_below ? 1 : -1;
-    int summary = step > 0 ? last + 1 : first - 1; // has the group's button
-    while (summary >= 0 && summary < SHEET_MAX_ROWS && sheet_row_is_filtered(sheet, summary))
-        summary += step;
-    const auto info = [&](int row) { return row < 0 || row >= SHEET_MAX_ROWS ? nullptr : sheet_row_get(sheet, row); };
-    const bool was_closed = info(summary) && info(summary)->is_collapsed;
-    colrow_set_visibility(sheet, false, false, first, last);
-    ColRowInfo *button = info(summary);
-    if (was_closed || !button || !button->is_collapsed)
-        return;
-    for (int row = summary - step; info(row) && info(row)->outline_level > button->outline_level; row -= step)
-        if (info(row)->visible) {
-            button->is_collapsed = false;
-            return;
-        }
-}
-
-// Hides the shown data rows whose cell, which may be null, fails.
+// Hides the data rows whose cell, which may be null, fails: also those that a person hides, who may show them later.
 template <class Predicate>
 static void hide_unless(const QdlFilter *filter, int col, Predicate &&passes)
 {
     Sheet *sheet = filter->sheet;
-    int first_failed = -1;
     PassingCell passing;
-    for (int row = first_data_row(filter); row <= filter->r.end.row + 1; ++row) {
-        const bool fails = row <= filter->r.end.row &&
-                           (sheet_row_is_hidden(sheet, row) || !passes(sheet_cell_look(sheet, col, row, passing)));
-        if (fails && first_failed < 0)
-            first_failed = row;
-        if (!fails && first_failed >= 0)
-            hide_rows(sheet, std::exchange(first_failed, -1), row - 1);
-    }
+    for (int row = first_data_row(filter); row <= filter->r.end.row; ++row)
+        if (!sheet_row_get_info(sheet, row)->filtered && !passes(sheet_cell_look(sheet, col, row, passing)))
+            rows_set_filtered(sheet, row, row, true, true);
 }
 
 // The cells of the shown data rows that hold something, from top to bottom.
@@ -271,31 +245,21 @@ void sheet_filtered_rows_changed(Sheet *sheet, int first_row, int last_row)
 
 static void apply_all_anew(const QdlFilter *filter)
 {
-    if (has_data_rows(filter))
-        colrow_set_visibility(filter->sheet, false, true, first_data_row(filter), filter->r.end.row);
+    rows_set_filtered(filter->sheet, first_data_row(filter), filter->r.end.row, filter->is_active, false);
     for (unsigned i = 0; i < filter->fields.size(); ++i)
         apply(filter, i);
 }
 
-static void mark_rows(Sheet *sheet, int first, int last, bool in_filter)
-{
-    if (in_filter)
-        for (int row = first; row <= last; ++row)
-            sheet_row_fetch(sheet, row)->in_filter = true;
-    else
-        colrow_foreach(sheet->rows, first, last, [](ColRowInfo *ri) {
-            ri->in_filter = false;
-            return false;
-        });
-}
-
+// Its rows belong to it while it has a condition. A file may have said already which of them it hides.
 static void update_activity(QdlFilter *filter)
 {
     const bool is_active = std::ranges::any_of(filter->fields, [](const auto &field) { return bool(field->cond); });
     if (std::exchange(filter->is_active, is_active) == is_active)
         return;
     filter->sheet->priv.filters_changed = true;
-    mark_rows(filter->sheet, first_data_row(filter), filter->r.end.row, is_active);
+    for (int row = first_data_row(filter); row <= filter->r.end.row; ++row)
+        rows_set_filtered(filter->sheet, row, row, is_active,
+                          is_active && sheet_row_get_info(filter->sheet, row)->filtered);
 }
 
 // ---- Buttons
@@ -356,8 +320,7 @@ static void leave_sheet(QdlFilter *filter, int first_row, int last_row)
     std::erase(sheet->filters, filter);
     if (first_row > last_row || !filter->is_active) // without a condition it has hidden none
         return;
-    mark_rows(sheet, first_row, last_row, false);
-    colrow_set_visibility(sheet, false, true, first_row, last_row);
+    rows_set_filtered(sheet, first_row, last_row, false, false);
     sheet_filtered_rows_changed(sheet, first_row, last_row);
 }
 
@@ -383,31 +346,13 @@ void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterConditio
     const bool replaces = bool(std::exchange(field->cond, std::move(cond)));
     sheet_set_dirty(filter->sheet, true);
     sheet_object_update_bounds(field, nullptr);
+    update_activity(filter);
     if (apply_it && replaces)
         apply_all_anew(filter);
     else if (apply_it)
         apply(filter, i); // it can only hide more
-    update_activity(filter);
     if (apply_it)
         sheet_filtered_rows_changed(filter->sheet, first_data_row(filter), filter->r.end.row);
-}
-
-void sheet_filters_hide_again(Sheet *sheet, const ColRowVisList &shown)
-{
-    for (const QdlFilter *filter : sheet->filters) {
-        if (!filter->is_active)
-            continue;
-        // Whether the other rows still pass is asked when somebody filters again.
-        ColRowIndexList others = sheet_rows_seen(sheet, first_data_row(filter), filter->r.end.row);
-        for (unsigned i = 0; i < filter->fields.size(); ++i)
-            apply(filter, i);
-        for (const auto &[first, last] : others)
-            for (int row = first; row <= last; ++row)
-                if (sheet_row_is_filtered(sheet, row) && std::ranges::none_of(shown, [row](const ColRowIndex &rows) {
-                        return rows.first <= row && row <= rows.last;
-                    }))
-                    colrow_set_visibility(sheet, false, true, row, row);
-    }
 }
 
 bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r)
@@ -480,8 +425,8 @@ static bool follow_columns(QdlFilter *filter, const ColRowShift &shift)
                 filter->fields.insert(filter->fields.begin() + (col - r->start.col), add_field(filter, col));
         });
     if (lost_condition) {
-        apply_all_anew(filter); // what it alone had hidden could never be shown again
         update_activity(filter);
+        apply_all_anew(filter); // what it alone had hidden could never be shown again
     }
     return true;
 }
@@ -503,7 +448,7 @@ static bool follow_rows(QdlFilter *filter, const ColRowShift &shift)
     if (shift.is_insert && filter->is_active)
         shift.each_run([&](int start, int count) {
             if (r->start.row < start)
-                mark_rows(filter->sheet, start, std::min(start + count - 1, r->end.row), true);
+                rows_set_filtered(filter->sheet, start, std::min(start + count - 1, r->end.row), true, false);
         });
     return true;
 }
@@ -540,25 +485,7 @@ void sheet_filters_copy(const Sheet *source, Sheet *copy)
         for (unsigned i = 0; i < filter->fields.size(); ++i)
             qdl_filter_set_condition(same, i, copy_of(filter->fields[i]->cond.get()), false);
     }
-    colrow_foreach(source->rows, 0, source->rows.max_used, [&](const ColRowInfo *row) { // also of an advanced filter
-        if (row->in_filter)
-            sheet_row_fetch(copy, row->pos)->in_filter = true;
-        return false;
-    });
     copy->has_filtered_rows = source->has_filtered_rows;
-}
-
-static std::vector<std::pair<int, int>> hidden_rows(const QdlFilter *filter)
-{
-    std::vector<std::pair<int, int>> runs;
-    colrow_foreach(filter->sheet->rows, first_data_row(filter), filter->r.end.row, [&](const ColRowInfo *ri) {
-        if (!ri->visible && !runs.empty() && runs.back().second == ri->pos - 1)
-            runs.back().second = ri->pos;
-        else if (!ri->visible)
-            runs.push_back({ri->pos, ri->pos});
-        return false;
-    });
-    return runs;
 }
 
 std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, const ColRowShift &shift)
@@ -576,7 +503,9 @@ std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, const ColRowSh
                 shift.offset(filter->r.start.col + i) == ColRowShift::GONE && filter->fields[size_t(i)]->cond;
         if (rest && *rest == filter->r && !loses_condition)
             continue;
-        QdlFilterLoss &loss = losses.emplace_back(QdlFilterLoss{place, filter->r, rest, {}, hidden_rows(filter)});
+        QdlFilterLoss &loss = losses.emplace_back(QdlFilterLoss{place, filter->r, rest, {}, {}});
+        if (has_data_rows(filter))
+            loss.rows = colrow_get_states(sheet, false, first_data_row(filter), filter->r.end.row);
         for (const Ref<QdlFilterField> &field : filter->fields)
             loss.conditions.push_back(copy_of(field->cond.get()));
     }
@@ -605,7 +534,6 @@ void sheet_filters_restore(Sheet *sheet, const std::vector<QdlFilterLoss> &losse
         std::rotate(first, first + 1, first + std::min(loss->place + 1, sheet->filters.size()));
         for (unsigned i = 0; i < loss->conditions.size(); ++i)
             qdl_filter_set_condition(filter, i, copy_of(loss->conditions[i].get()), false);
-        for (const auto &[first_hidden, last_hidden] : loss->hidden_rows)
-            colrow_set_visibility(sheet, false, false, first_hidden, last_hidden);
+        rows_restore_filtered(sheet, first_data_row(filter), loss->rows);
     }
 }

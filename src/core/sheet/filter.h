@@ -79,8 +79,6 @@ void qdl_filter_remove(QdlFilter *filter); // from its sheet; the rows are shown
 const QdlFilterCondition *qdl_filter_get_condition(const QdlFilter *filter, unsigned i); // or null
 // Null: none any more. Without `apply` the rows stay as they are, for a file that knows which are hidden.
 void qdl_filter_set_condition(QdlFilter *filter, unsigned i, OwnedFilterCondition cond, bool apply);
-// After these rows were shown, as when a group is opened: those that fail a condition are hidden again.
-void sheet_filters_hide_again(Sheet *sheet, const ColRowVisList &shown);
 bool qdl_filter_overlaps_range(const QdlFilter *filter, const Range *r);
 
 // What inserting or deleting columns or rows is going to take from a filter: its end, some of its range, or a condition. The
@@ -90,7 +88,7 @@ struct QdlFilterLoss {
     Range r;
     std::optional<Range> rest;                    // what the reverse leaves; none when the filter ends
     std::vector<OwnedFilterCondition> conditions; // for each column, or null
-    std::vector<std::pair<int, int>> hidden_rows; // runs, both ends included
+    ColRowStateList rows;                         // all but the header
 };
 std::vector<QdlFilterLoss> sheet_filters_save(const Sheet *sheet, const ColRowShift &shift);
 // After the reverse. A filter that a person has made or removed meanwhile is left at that.

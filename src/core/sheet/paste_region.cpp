@@ -25,6 +25,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <ranges>
 
 PasteTarget *paste_target_init(PasteTarget *pt, Sheet *sheet, const Range *range, PasteFlags flags)
 {
@@ -45,8 +46,45 @@ struct Paste {
     int cols, rows; // of a tile
     QdlCmdContext *cc;
     int days = 0; // by which dates are shifted
+    std::vector<int>
+        places; // the target's rows, as if nothing lay between them. Tiles and what is in them count these.
+
+    int place(int row) const // which may lie beside them
+    {
+        const int last = int(places.size()) - 1;
+        return row < 0 ? places.front() + row : row > last ? places.back() + row - last : places[size_t(row)];
+    }
+    CellPos place(const CellPos &pos) const { return {pos.col, place(pos.row)}; }
+    bool are_together(int first, int last) const { return place(last) - place(first) == last - first; }
 };
 } // namespace
+
+static std::vector<int> places_of(const PasteTarget &pt)
+{
+    std::vector<int> places;
+    for (const auto &[first, last] :
+         pt.rows.empty() ? ColRowIndexList{{pt.range.start.row, pt.range.end.row}} : pt.rows)
+        for (int row = first; row <= last; ++row)
+            places.push_back(row);
+    return places;
+}
+
+// `function(part)` for what lies together of a range.
+template <class Function>
+static void each_part(const Paste &paste, const Range &range, Function &&function)
+{
+    for (int first = range.start.row, next; first <= range.end.row; first = next) {
+        const auto rows = std::views::iota(first, range.end.row + 1);
+        next = first + int(std::ranges::partition_point(rows, [&](int row) { return paste.are_together(first, row); }) -
+                           rows.begin());
+        function(Range{{range.start.col, paste.place(first)}, {range.end.col, paste.place(next - 1)}});
+    }
+}
+
+static Range whole_target(const Paste &paste)
+{
+    return {{paste.target.start.col, 0}, {paste.target.end.col, int(paste.places.size()) - 1}};
+}
 
 // Constants arrive as they are, each in its place or computed with what is there. What is alike is then pasted as one.
 static bool keeps_constants(const Paste &paste)
@@ -70,23 +108,43 @@ static Outcome refuse(QdlCmdContext *cc, const std::string &reason)
     return Outcome::REFUSED;
 }
 
+// Whether an array formula would arrive with rows between its own. Of one that turns the values come.
+static bool tears_array(const Paste &paste)
+{
+    const int count = int(paste.places.size());
+    if (paste.are_together(0, count - 1) || paste.flags & PASTE_TRANSPOSE)
+        return false;
+    return std::ranges::any_of(paste.region->content, [&](const CellCopy &copy) {
+        const QdlExpr *array = copy.cell ? cell_is_array(copy.cell.get()) : nullptr;
+        for (int row = copy.row_offset; array && array->array.y == 0 && row < count; row += paste.rows)
+            if (!paste.are_together(row, row + array->array.rows - 1))
+                return true;
+        return false;
+    });
+}
+
 static Outcome check(const Paste &paste)
 {
     if (paste.flags & PASTE_LINK && !IS_SHEET(paste.region->origin_sheet))
         return refuse(paste.cc, _("What was copied stands in no open workbook, so nothing can refer to it."));
-    const int width = range_width(&paste.target), height = range_height(&paste.target);
-    if (paste.region->not_as_content && paste.flags & PASTE_CONTENT && !(paste.flags & PASTE_RESTORE))
-        return refuse(paste.cc, _("Content can only be pasted by value or by link."));
+    const int width = range_width(&paste.target), height = int(paste.places.size());
     if (paste.cols < 1 || width % paste.cols)
         return refuse(paste.cc,
                       text_printf(_("The number of selected columns, %d, is no multiple of the %d that were copied.\n\n"
                                     "Try selecting a single cell or an area of the same shape and size."),
                                   width, paste.cols));
     if (paste.rows < 1 || height % paste.rows)
-        return refuse(paste.cc,
-                      text_printf(_("The number of selected rows, %d, is no multiple of the %d that were copied.\n\n"
-                                    "Try selecting a single cell or an area of the same shape and size."),
-                                  height, paste.rows));
+        return refuse(
+            paste.cc,
+            text_printf(height == range_height(&paste.target)
+                            ? _("The number of selected rows, %d, is no multiple of the %d that were copied.\n\n"
+                                "Try selecting a single cell or an area of the same shape and size.")
+                            : _("%d rows are seen here, which is no multiple of the %d that were copied.\n\n"
+                                "Try selecting a single cell or an area of the same shape and size."),
+                        height, paste.rows));
+    if (paste.flags & PASTE_CONTENT && !(paste.flags & PASTE_RESTORE) &&
+        (paste.region->not_as_content || tears_array(paste)))
+        return refuse(paste.cc, _("Content can only be pasted by value or by link."));
     if (paste.target.end.col >= SHEET_MAX_COLS || paste.target.end.row >= SHEET_MAX_ROWS)
         return refuse(paste.cc, _("There isn't enough room: the result would reach beyond the sheet."));
     if (!(paste.flags & PASTE_ANY_CONTENT) || paste.flags & PASTE_RESTORE)
@@ -113,11 +171,15 @@ static void clear_target(const Paste &paste, bool clear_merges)
     }
     if (paste.flags & PASTE_ANY_CONTENT && clear_merges)
         clear |= CLEAR_MERGES;
-    const auto &[start, end] = paste.target;
-    if (clear & CLEAR_VALUES && paste.flags & PASTE_FORMATS && paste.region->styles.empty()) // text from elsewhere
-        sheet_forget_suggested_formats(paste.sheet, paste.target);
+    // Text from elsewhere says nothing of the looks.
+    const bool forgets = clear & CLEAR_VALUES && paste.flags & PASTE_FORMATS && paste.region->styles.empty();
     if (clear)
-        sheet_clear_region(paste.sheet, start.col, start.row, end.col, end.row, clear, paste.cc);
+        each_part(paste, whole_target(paste), [&](const Range &part) {
+            if (forgets)
+                sheet_forget_suggested_formats(paste.sheet, part);
+            sheet_clear_region(paste.sheet, part.start.col, part.start.row, part.end.col, part.end.row, clear,
+                               paste.cc);
+        });
 }
 
 static void paste_objects(const Paste &paste, const CellPos &corner)
@@ -130,13 +192,14 @@ static void paste_objects(const Paste &paste, const CellPos &corner)
             continue;
         const CellPos &start = sheet_object_get_anchor(so)->cell_bound.start;
         const int turn = paste.flags & PASTE_TRANSPOSE ? start.row - start.col : 0;
-        const Ref copy(sheet_object_copy_moved(so, corner.col + turn, corner.row - turn));
+        const int row = paste.place(corner.row + start.row - turn);
+        const Ref copy(sheet_object_copy_moved(so, corner.col + turn, row - start.row));
         if (!copy)
             continue;
         if (i < edges.size()) {
             SheetObjectAnchor anchor = copy->anchor;
             const double left = sheet_col_get_distance_pts(paste.sheet, 0, corner.col),
-                         top = sheet_row_get_distance_pts(paste.sheet, 0, corner.row);
+                         top = sheet_row_get_distance_pts(paste.sheet, 0, paste.place(corner.row));
             const double there[] = {left + edges[i][0], top + edges[i][1], left + edges[i][2], top + edges[i][3]};
             sheet_object_anchor_from_pts(&anchor, paste.sheet, there);
             sheet_object_set_anchor(copy.get(), &anchor);
@@ -158,7 +221,11 @@ static void paste_merges(const Paste &paste, const CellPos &corner)
         // Merging clears the covered cells. Only those of the tile are saved for undo.
         if (!(paste.flags & PASTE_RESTORE) && !range_contained(&merged, &tile))
             continue;
-        if (!range_translate(&merged, corner.col, corner.row))
+        range_translate(&merged, corner.col, corner.row);
+        if (!paste.are_together(merged.start.row, merged.end.row))
+            continue;
+        merged = {paste.place(merged.start), paste.place(merged.end)};
+        if (!range_translate(&merged, 0, 0))
             (void)sheet_merge_add(paste.sheet, &merged, !(paste.flags & PASTE_RESTORE), paste.cc);
     }
 }
@@ -169,13 +236,13 @@ static void paste_links(const Paste &paste, const CellPos &corner)
     if (!IS_SHEET(region->origin_sheet))
         return;
     const int cols = std::min(region->cols, paste.target.end.col - corner.col + 1),
-              rows = std::min(region->rows, paste.target.end.row - corner.row + 1);
+              rows = std::min(region->rows, int(paste.places.size()) - corner.row);
     CellRef ref;
     cellref_init(&ref, region->origin_sheet == paste.sheet ? nullptr : region->origin_sheet, 0, 0, false);
     for (int row = 0; row < rows; ++row) {
         ref.row = region->origin_rows.empty() ? region->base.row + row : region->origin_rows[size_t(row)];
         for (int col = 0; col < cols; ++col) {
-            const CellPos pos = {corner.col + col, corner.row + row};
+            const CellPos pos = paste.place({corner.col + col, corner.row + row});
             const Range *merged = sheet_merge_contains_pos(paste.sheet, &pos);
             if (merged && !(merged->start == pos))
                 continue;
@@ -305,8 +372,8 @@ static Owned<Cell, cell_destroy> turned_copy(const Cell *copy, const CellPos &fr
 static void paste_cell(const Paste &paste, const CellCopy &copy, const CellPos &corner, QdlExprRewriteInfo &rwinfo)
 {
     const bool transposed = paste.flags & PASTE_TRANSPOSE;
-    const CellPos pos = {corner.col + (transposed ? copy.row_offset : copy.col_offset),
-                         corner.row + (transposed ? copy.col_offset : copy.row_offset)};
+    const CellPos pos = paste.place({corner.col + (transposed ? copy.row_offset : copy.col_offset),
+                                     corner.row + (transposed ? copy.col_offset : copy.row_offset)});
     if (!copy.cell && (copy.text.empty() || paste.flags & PASTE_OPER_MASK))
         return;
     Cell *cell = sheet_cell_fetch(paste.sheet, pos.col, pos.row);
@@ -343,7 +410,7 @@ static QdlExprRewriteInfo relocation(const Paste &paste, const CellPos &corner)
     if (paste.flags & PASTE_RELOCATE_FROM_SOURCE) {
         rwinfo.relocate.origin = {base, {base.col + region->cols - 1, base.row + region->rows - 1}};
         rwinfo.relocate.col_offset = corner.col - base.col;
-        rwinfo.relocate.row_offset = corner.row - base.row;
+        rwinfo.relocate.row_offset = paste.place(corner.row) - base.row;
     }
     return rwinfo;
 }
@@ -363,17 +430,18 @@ static void paste_cells(const Paste &paste, const CellPos &corner)
     for (const auto &[filled, constant] : region->filled) {
         Range place = filled;
         range_translate(&place, corner.col, corner.row);
-        paste_constant(paste, place, constant.get(), rwinfo);
+        each_part(paste, place, [&](const Range &part) { paste_constant(paste, part, constant.get(), rwinfo); });
     }
 }
 
 static void fill_columns(const Paste &paste)
 {
-    const auto &[start, end] = paste.target;
+    const auto &[start, end] = whole_target(paste);
     QdlExprRewriteInfo rwinfo = relocation(paste, start);
     for (const CellCopy &copy : paste.region->content)
         for (int col = start.col + copy.col_offset; col <= end.col; col += paste.cols)
-            paste_constant(paste, {{col, start.row}, {col, end.row}}, copy.cell->value, rwinfo);
+            each_part(paste, {{col, start.row}, {col, end.row}},
+                      [&](const Range &part) { paste_constant(paste, part, copy.cell->value, rwinfo); });
 }
 
 // The region's styles, none of which reaches beyond it: they may have come from another program.
@@ -394,18 +462,20 @@ static bool paste_uniform_style(const Paste &paste, const StyleList &styles)
     if (styles.size() != 1 || range_width(&styles[0].range) != paste.region->cols ||
         range_height(&styles[0].range) != paste.region->rows)
         return false;
-    sheet_style_set_range(paste.sheet, &paste.target, mstyle_ref(styles[0].style.get()));
+    each_part(paste, whole_target(paste),
+              [&](const Range &part) { sheet_style_set_range(paste.sheet, &part, mstyle_ref(styles[0].style.get())); });
     return true;
 }
 
-static void paste_partial_styles(const Paste &paste, const CellPos &corner)
+// `set` is what takes the place of the old style, or what is merged over it.
+static void paste_styles(const Paste &paste, const CellPos &corner, const StyleList &styles, auto &&set)
 {
-    for (const auto &[range, style] : paste.region->partial_styles) {
+    for (const auto &[range, style] : styles) {
         Range r = range;
         range_translate(&r, corner.col, corner.row);
         if (paste.flags & PASTE_TRANSPOSE)
             range_transpose(&r, &corner);
-        sheet_style_apply_range(paste.sheet, &r, mstyle_ref(style.get()));
+        each_part(paste, r, [&](const Range &part) { set(paste.sheet, &part, mstyle_ref(style.get())); });
     }
 }
 
@@ -423,16 +493,17 @@ static void paste_tiles(const Paste &paste)
         cells = false;
     }
     const bool objects = !links && paste.flags & (PASTE_COMMENTS | PASTE_OBJECTS) && !region->objects.empty();
-    const bool partial_styles = paste.flags & PASTE_FORMATS && !region->partial_styles.empty();
-    if (styles.empty() && !partial_styles && !merges && !links && !cells && !objects)
+    const bool formats = !styles.empty() || (paste.flags & PASTE_FORMATS && !region->partial_styles.empty());
+    if (!formats && !merges && !links && !cells && !objects)
         return;
-    CellPos corner = paste.target.start;
-    for (; corner.col <= paste.target.end.col; corner.col += paste.cols)
-        for (corner.row = paste.target.start.row; corner.row <= paste.target.end.row; corner.row += paste.rows) {
-            if (!styles.empty())
-                sheet_style_set_list(paste.sheet, &corner, paste.flags & PASTE_TRANSPOSE, styles);
-            if (partial_styles)
-                paste_partial_styles(paste, corner);
+    const auto &[start, end] = whole_target(paste);
+    CellPos corner = start;
+    for (; corner.col <= end.col; corner.col += paste.cols)
+        for (corner.row = 0; corner.row <= end.row; corner.row += paste.rows) {
+            if (formats) {
+                paste_styles(paste, corner, styles, sheet_style_set_range);
+                paste_styles(paste, corner, region->partial_styles, sheet_style_apply_range);
+            }
             if (merges)
                 paste_merges(paste, corner);
             if (links)
@@ -466,12 +537,12 @@ Outcome clipboard_paste_region(const CellRegion *content, const PasteTarget *pt,
     g_return_val_if_fail(content != nullptr, Outcome::REFUSED);
     g_return_val_if_fail(IS_SHEET(pt->sheet), Outcome::REFUSED);
     const PasteFlags flags = pt->paste_flags;
-    Paste paste = {content, pt->sheet, flags, pt->range, content->cols, content->rows, cc};
+    Paste paste = {content, pt->sheet, flags, pt->range, content->cols, content->rows, cc, 0, places_of(*pt)};
 
     // Copied objects come without cells. They go where the target begins, whatever its size.
     if (!cellregion_has_cells(content) && !content->objects.empty() && !(flags & PASTE_RESTORE)) {
         if (flags & (PASTE_COMMENTS | PASTE_OBJECTS))
-            paste_objects(paste, pt->range.start);
+            paste_objects(paste, {pt->range.start.col, 0});
         return Outcome::DONE;
     }
 
@@ -480,6 +551,7 @@ Outcome clipboard_paste_region(const CellRegion *content, const PasteTarget *pt,
         const Range *merged = sheet_merge_is_corner(pt->sheet, &pt->range.start);
         if (merged && *merged == pt->range) {
             paste.target.end = paste.target.start;
+            paste.places.resize(1);
             clear_merges = false;
         }
     } else if (flags & PASTE_LINK) {

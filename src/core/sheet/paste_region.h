@@ -40,6 +40,7 @@ struct PasteTarget {
     Sheet *sheet;
     Range range;
     PasteFlags paste_flags;
+    ColRowIndexList rows = {}; // those of the range that take something, one after the other; none: all of them
 };
 PasteTarget *paste_target_init(PasteTarget *pt, Sheet *sheet, const Range *range, PasteFlags flags);
 

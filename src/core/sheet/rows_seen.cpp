@@ -9,7 +9,7 @@
 bool sheet_row_is_filtered(const Sheet *sheet, int row)
 {
     const ColRowInfo *ri = sheet_row_get(sheet, row);
-    return ri && ri->in_filter && !ri->visible;
+    return ri && ri->in_filter && !ri->is_seen();
 }
 
 // `each(first, last)` for every run of rows seen from `first` on, until it answers false.
@@ -18,7 +18,7 @@ static void each_run_seen(const Sheet *sheet, int first, int last, Each &&each)
 {
     bool goes_on = true;
     colrow_foreach(sheet->rows, first, last, [&](const ColRowInfo *ri) {
-        if (ri->in_filter && !ri->visible) {
+        if (ri->in_filter && !ri->is_seen()) {
             goes_on = first == ri->pos || each(first, ri->pos - 1);
             first = ri->pos + 1;
         }
@@ -47,16 +47,6 @@ ColRowIndexList sheet_rows_seen_from(const Sheet *sheet, int first, int count)
         return count > 0;
     });
     return seen;
-}
-
-ColRowIndexList rows_of_parts(const std::vector<Range> &parts, const Range &range)
-{
-    ColRowIndexList rows;
-    for (const auto &[start, end] : parts)
-        if (start.col == range.start.col && end.col == range.end.col && start.row >= range.start.row &&
-            end.row <= range.end.row && (rows.empty() || start.row > rows.back().last))
-            rows.push_back({start.row, end.row});
-    return rows;
 }
 
 int rows_count(const ColRowIndexList &rows)

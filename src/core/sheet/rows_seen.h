@@ -11,8 +11,6 @@ bool sheet_row_is_filtered(const Sheet *sheet, int row);
 // The rows seen among these; and so many from a row on, fewer where the sheet ends.
 ColRowIndexList sheet_rows_seen(const Sheet *sheet, int first, int last);
 ColRowIndexList sheet_rows_seen_from(const Sheet *sheet, int first, int count);
-// Those of a range, whose parts were found by the function below.
-ColRowIndexList rows_of_parts(const std::vector<Range> &parts, const Range &range);
 int rows_count(const ColRowIndexList &rows);
 // Those that are left when so many are passed over, and no more than `count`.
 ColRowIndexList rows_slice(const ColRowIndexList &rows, int passed, int count);

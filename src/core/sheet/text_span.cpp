@@ -129,7 +129,7 @@ struct Side {
             return nullptr;
         }
         const ColRowInfo *ci = sheet_col_get_info(sheet, position);
-        if (!ci->visible)
+        if (!ci->is_seen())
             return nullptr;
         if (is_blocked(position)) {
             ended = true;
@@ -200,7 +200,7 @@ void cell_calc_span(const Cell *cell, int *col1, int *col2)
     const QdlStyle *style = cell_get_mstyle(cell);
     const StyleHAlignFlags align = style_default_halign(style, cell);
     const ColRowInfo *ci = cell_col_info(cell);
-    if (cell_is_empty(cell) || !ci->visible)
+    if (cell_is_empty(cell) || !ci->is_seen())
         return;
 
     int width = cell_rendered_width(cell);
@@ -294,7 +294,7 @@ void row_calc_spans(ColRowInfo *ri, Sheet *sheet)
 void rows_calc_spans(Sheet *sheet, int first_row, int last_row)
 {
     colrow_foreach(sheet->rows, first_row, last_row, [&](ColRowInfo *ri) {
-        if (ri->needs_respan && ri->visible)
+        if (ri->needs_respan && ri->is_seen())
             row_calc_spans(ri, sheet);
         return false;
     });

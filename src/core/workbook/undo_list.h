@@ -8,7 +8,7 @@
 #pragma once
 
 #include "base/outcome.h"
-#include "core/value/range.h"
+#include "core/sheet/colrow.h"
 
 #include <memory>
 #include <optional>
@@ -39,7 +39,9 @@ struct ChangedCells {
     CellGuard guard = GUARD_ALL;
     FilteredRows filtered = FILTERED_LEFT_OUT;
     std::optional<Range> moving; // what lies in here may be cut: it goes away by itself
-    std::vector<Range> seen;     // those that it changes: filled by the engine, once, before the first run
+    // What it changes. The engine fills these, once, before the first run.
+    std::vector<ColRowIndexList> rows = {}; // of each range
+    std::vector<Range> seen = {};           // all of it; with a cell that is merged over hidden rows these come, too
 };
 
 // How much had moved since the workbook was saved: formula/unsaved_moves.h.

@@ -557,6 +557,30 @@ TEST(NativeFile, RowsOfAnAdvancedFilterComeBackAsThose)
     EXPECT_EQ(text_of(saved(again.wbv)), text);
 }
 
+TEST(NativeFile, TellsWhoHidesARow)
+{
+    TestBook book("name\na\nb\na\nb\n\nend");
+    Sheet *sheet = book.sheet();
+    const Range list = {{0, 0}, {0, 4}};
+    qdl_filter_set_condition(qdl_filter_new(sheet, &list), 0,
+                             qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_string("a")), true);
+    colrow_set_visibility(sheet, false, false, 3, 5);
+    const auto hidden = [](const Sheet *in) {
+        std::string rows;
+        for (int row = 0; row < 7; ++row) {
+            const ColRowInfo *info = sheet_row_get_info(in, row);
+            rows += info->hidden && info->filtered ? '3' : info->hidden ? '2' : info->filtered ? '1' : '.';
+        }
+        return rows;
+    };
+    EXPECT_EQ(hidden(sheet), "..1232.");
+    std::string text = text_of(saved(book.wbv));
+    EXPECT_EQ(hidden(Opened(text).wb->sheets.front()), "..1232.");
+    for (const char *mark : {"Hidden=\"2\"", "Hidden=\"3\""}) // older files have no such
+        text.replace(text.find(mark), 10, "Hidden=\"1\"");
+    EXPECT_EQ(hidden(Opened(text).wb->sheets.front()), "..1112.");
+}
+
 TEST(NativeFile, CellsTravelThroughTheClipboard)
 {
     TestBook book("1 | 2.5 | =A1+B1 | text\n3 | 4 | =A2+B2 | 007");

@@ -210,7 +210,7 @@ TEST(Autofill, LeavesWhatAFilterHidesOutOfMergedRegionsAndArrays)
     Sheet *sheet = book.sheet();
     ColRowInfo *row = sheet_row_fetch(sheet, 3);
     row->in_filter = true;
-    row->visible = false;
+    row->filtered = true;
     const Range region = {{0, 0}, {0, 1}};
     sheet_merge_add(sheet, &region, false, nullptr);
     const ParsePos pos = {{1, 0}, sheet, book.wb};

@@ -23,7 +23,7 @@ static std::string outline(const Sheet *sheet)
 {
     std::string text;
     colrow_foreach(sheet->rows, 0, SHEET_MAX_ROWS - 1, [&](const ColRowInfo *ri) {
-        if (!ri->visible)
+        if (!ri->is_seen())
             text += std::to_string(ri->pos + 1) + " ";
         if (ri->is_collapsed)
             text += "[" + std::to_string(ri->pos + 1) + "] ";
@@ -72,7 +72,7 @@ TEST(ColRow, PixelsFollowEveryChange)
         int sum = 0;
         for (int row = 0; row < SHEET_MAX_ROWS; ++row) {
             const ColRowInfo *info = sheet_row_get_info(sheet, row);
-            sum += info->visible ? info->size_pixels : 0;
+            sum += info->is_seen() ? info->size_pixels : 0;
         }
         EXPECT_EQ(sheet_colrow_get_distance_pixels(sheet, false, 0, SHEET_MAX_ROWS), sum) << after;
         EXPECT_EQ(sheet_colrow_get_distance_pixels(sheet, false, 300, 100) +

@@ -450,12 +450,44 @@ TEST(Filter, KeepsWhatItHidesOutOfTheSelectionsSum)
 
 TEST(Filter, ShowsNoRowsThatAPersonHasHidden)
 {
-    TestBook book("a\n1\n2");
-    colrow_set_visibility(book.sheet(), false, false, 1, 1);
-    QdlFilter *filter = filter_over(book.sheet(), "A1:A3");
+    TestBook book("a\n1\n2\n1\n2\n1\n2");
+    SheetView *sv = wb_view_cur_sheet_view(book.wbv);
+    const auto hide = [&](const char *rows, bool visible) {
+        sv_go_to(sv, area(rows));
+        (void)cmd_selection_colrow_hide(book.wbc, false, visible);
+    };
+    hide("A3:A4", false);
+    QdlFilter *filter = filter_over(book.sheet(), "A1:A7");
+    qdl_filter_set_condition(filter, 0, text_is("1"), true);
+    EXPECT_EQ(shown(book.sheet(), 7), "1 2 6");
+    hide("A5:A6", false); // of these, the one that is seen
+    EXPECT_EQ(shown(book.sheet(), 7), "1 2");
+    hide("A2:A4", true); // the filter goes on hiding the third one
+    EXPECT_EQ(shown(book.sheet(), 7), "1 2 4");
+    command_undo(book.wbc);
+    qdl_filter_set_condition(filter, 0, nullptr, true);
+    EXPECT_EQ(shown(book.sheet(), 7), "1 2 5 7");
     qdl_filter_remove(filter);
     qdl_filter_free(filter);
-    EXPECT_EQ(shown(book.sheet(), 3), "1 3");
+    EXPECT_EQ(shown(book.sheet(), 7), "1 2 5 7");
+}
+
+TEST(Filter, LeavesAGroupFolded)
+{
+    TestBook book("a\n1\n2\n1\n2\n1");
+    const Range rows = {{0, 1}, {0, 3}};
+    sheet_colrow_group_ungroup(book.sheet(), &rows, false, true);
+    const auto click = [&] { (void)cmd_selection_outline_change(book.wbc, false, 4, 0); };
+    click();
+    const std::string folded = snapshot(book.wb);
+    QdlFilter *filter = filter_over(book.sheet(), "A1:A6");
+    qdl_filter_set_condition(filter, 0, text_is("1"), true);
+    EXPECT_EQ(shown(book.sheet(), 6), "1 6");
+    qdl_filter_remove(filter);
+    qdl_filter_free(filter);
+    EXPECT_EQ(snapshot(book.wb), folded);
+    click();
+    EXPECT_EQ(shown(book.sheet(), 6), "1 2 3 4 5 6");
 }
 
 TEST(Filter, TakesTheCursorFromWhatItHides)

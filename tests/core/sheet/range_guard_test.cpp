@@ -100,7 +100,7 @@ TEST(DataBlock, StepsOverWhatIsHiddenOrMerged)
     TestBook book("1");
     Sheet *sheet = book.sheet();
     for (const int col : {1, 2})
-        sheet_col_fetch(sheet, col)->visible = false;
+        sheet_col_fetch(sheet, col)->hidden = true;
     EXPECT_EQ(sheet_find_boundary_horizontal(sheet, 0, 0, 0, 1, false), 3);
     EXPECT_EQ(sheet_find_boundary_horizontal(sheet, 3, 0, 0, -1, false), 0);
     EXPECT_EQ(sheet_find_boundary_horizontal(sheet, 254, 0, 0, 5, false), 255);
