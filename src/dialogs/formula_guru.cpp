@@ -2,6 +2,7 @@
 #include "core/formula/expr.h"
 #include "core/formula/print.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/entered_text.h"
 #include "core/workbook/sheet_view.h"
 #include "dialogs/call_tree.h"
 #include "dialogs/dialogs.h"
@@ -25,7 +26,9 @@ constexpr char KEY[] = "formula-guru-dialog";
 struct FormulaGuru : WindowDialog {
     std::unique_ptr<CallNode> root;
     std::string prefix = "=", suffix; // of the formula, around the call
-    std::vector<int> active;          // the argument for which a function is being chosen; empty: the whole call
+    std::string stored;               // the cell's whole formula; empty: it has none with a call
+    bool is_array = false;
+    std::vector<int> active; // the argument for which a function is being chosen; empty: the whole call
     GtkTreeView *view = nullptr;
     bool updating = false;     // the dialog itself changes its fields
     int width = 0, height = 0; // of the whole window, while it is compact
@@ -44,6 +47,7 @@ struct FormulaGuru : WindowDialog {
     void show_calls(const CallNode *edited);
     void follow_references();
     void edit_argument(const CallNode *node);
+    void edit_fault();
     CallNode *node_at(const std::vector<int> &path) const; // null when there is none
     CallNode *selected() const;
     void come_back(QdlFunc *func);
@@ -125,12 +129,12 @@ void FormulaGuru::show_calls(const CallNode *edited)
     follow_references();
 }
 
-static void each_typed_text(CallNode *node, const std::function<void(std::string &text)> &function)
+static void each_typed(CallNode *node, const std::function<void(CallNode *argument)> &function)
 {
     if (!node->func)
-        function(node->text);
+        function(node);
     for (const auto &argument : node->args)
-        each_typed_text(argument.get(), function);
+        each_typed(argument.get(), function);
 }
 
 static gboolean show_texts_anew(void *data)
@@ -164,7 +168,7 @@ void FormulaGuru::follow_references()
     };
     follow(prefix);
     follow(suffix);
-    each_typed_text(root.get(), follow);
+    each_typed(root.get(), [&](CallNode *argument) { follow(argument->text); });
 }
 
 void FormulaGuru::edit_argument(const CallNode *node)
@@ -227,9 +231,28 @@ void FormulaGuru::compact_toggled()
     gtk_tree_view_scroll_to_cell(view, Path(gtk_tree_model_get_path(model, &row)).get(), nullptr, false, 0, 0);
 }
 
+// It is marked in the edit line.
+void FormulaGuru::edit_fault()
+{
+    int fault = 0;
+    gtk_editable_get_selection_bounds(GTK_EDITABLE(wbcg_get_entry(wbcg)), &fault, nullptr);
+    fault -= int(g_utf8_strlen(prefix.c_str(), -1));
+    const CallNode *faulty = nullptr;
+    each_typed(root.get(), [&](const CallNode *argument) {
+        const CallText call = call_text(root.get(), argument);
+        if (call.start <= fault && fault < call.start + call.length)
+            faulty = argument;
+    });
+    gtk_window_present(window());
+    if (faulty)
+        edit_argument(faulty);
+}
+
 void FormulaGuru::accept()
 {
-    wbcg_edit_finish(wbcg, WBC_EDIT_ACCEPT); // ends this dialog
+    const bool is_same = stored == gtk_entry_get_text(wbcg_get_entry(wbcg));
+    if (!wbcg_edit_finish(wbcg, is_same ? WBC_EDIT_REJECT : is_array ? WBC_EDIT_ACCEPT_ARRAY : WBC_EDIT_ACCEPT))
+        edit_fault(); // otherwise this dialog has ended
 }
 
 static gboolean go_on(void *data)
@@ -363,10 +386,12 @@ static bool load_cell(FormulaGuru *guru)
     ParsePos pp;
     parse_pos_init_cell(&pp, cell);
     const std::string text = qdl_expr_as_string(call, &pp, qdl_expr_conventions_default),
-                      formula = gtk_entry_get_text(wbcg_get_entry(guru->wbcg));
+                      formula = cell_get_entered_text(cell);
     const size_t at = position_of(text, formula);
     if (at == formula.npos)
         return false;
+    guru->stored = formula;
+    guru->is_array = cell_is_array(cell);
     guru->prefix = formula.substr(0, at);
     guru->suffix = formula.substr(at + text.size());
     guru->root = std::make_unique<CallNode>();

@@ -316,12 +316,7 @@ static void select_moved(SheetView *sv, const CellPos &from, const CellPos &to)
     for (Range &range : selected)
         if (range_translate(&range, to.col - from.col, to.row - from.row))
             return;
-    sv_selection_reset(sv);
-    for (size_t i = selected.size(); i-- > 0;) {
-        const auto &[start, end] = selected[i];
-        const CellPos &edit = i == 0 ? to : start;
-        sv_selection_add_range(sv, edit.col, edit.row, start.col, start.row, end.col, end.row);
-    }
+    sv_selection_restore(sv, selected, to);
 }
 
 static void follow_cell(WorkbookControlGUI *wbcg)
@@ -524,26 +519,37 @@ static void select_fault(WorkbookControlGUI *wbcg, const std::string &text, cons
     gtk_editable_select_region(entry, offset + fault.begin_char, offset + fault.end_char);
 }
 
-// Whether the text may be stored. A formula that only lacks its last bracket gets it.
-static bool check_formula(WorkbookControlGUI *wbcg, const SheetView *sv, const CellPos &pos, std::string &text,
-                          bool *showed_dialog)
+namespace
+{
+enum Reading {
+    UNDERSTOOD,
+    KEPT_AS_TEXT, // it would be a formula, but for its fault
+    TO_BE_MENDED
+};
+} // namespace
+
+// What becomes of the text. A formula that only lacks its last bracket gets it.
+static Reading check_formula(WorkbookControlGUI *wbcg, const SheetView *sv, const CellPos &pos, std::string &text,
+                             bool *showed_dialog)
 {
     const QdlStyle *style = sheet_style_get(sv->sheet, pos.col, pos.row);
     if (const OwnedValue value(
             format_match(text.c_str(), mstyle_get_format(style), workbook_date_conv(sv->sheet->workbook)));
         value)
-        return true;
+        return UNDERSTOOD;
     const char *expression = qdl_expr_char_start_p(text.c_str());
     if (!expression || !*expression || !strcmp(expression, "-"))
-        return true;
+        return UNDERSTOOD;
     ParseError error;
     if (const OwnedExpr expr(parse(expression, sv, pos, &error)); expr)
-        return true;
+        return UNDERSTOOD;
+    if (!wbcg->edit_line.is_changed) // it was kept before
+        return KEPT_AS_TEXT;
     if (error.code == PERR_MISSING_PAREN_CLOSE) {
         ParseError still;
         if (const OwnedExpr expr(parse(std::string(expression) + ')', sv, pos, &still)); expr) {
             text += ')';
-            return true;
+            return UNDERSTOOD;
         }
         // Something else may be wrong, too, in what stands there.
         if (still.code != PERR_MISSING_PAREN_CLOSE && still.shown_fault().end_char <= g_utf8_strlen(expression, -1))
@@ -553,11 +559,14 @@ static bool check_formula(WorkbookControlGUI *wbcg, const SheetView *sv, const C
     select_fault(wbcg, text, expression, fault);
     if (showed_dialog)
         *showed_dialog = true;
-    if (wb_control_validation_msg(wbcg, VALIDATION_STYLE_PARSE_ERROR, nullptr, fault.text.c_str()) ==
+    const bool is_signed = text[0] == '+' || text[0] == '-'; // such as a telephone number
+    const std::string reason =
+        is_signed ? _("This is no formula. If you accept it, it is kept as a text.") : fault.text;
+    if (wb_control_validation_msg(wbcg, VALIDATION_STYLE_PARSE_ERROR, nullptr, reason.c_str()) ==
         VALIDATION_STATUS_INVALID_EDIT)
-        return false;
+        return TO_BE_MENDED;
     wbcg_focus_cur_scg(wbcg);
-    return true;
+    return KEPT_AS_TEXT;
 }
 
 // An empty cell that stays empty, or a number: its text may say less than the number does, and isn't read again when nothing was
@@ -624,21 +633,24 @@ static bool store(WorkbookControlGUI *wbcg, SheetView *sv, EditResult result, bo
     std::string text = wbcg_edit_get_display_text(wbcg);
     if (result == WBC_EDIT_ACCEPT && is_as_it_was(edit, sheet_cell_get(sheet, pos.col, pos.row), text))
         return true;
-    if (!check_formula(wbcg, sv, pos, text, showed_dialog))
+    const Reading reading = check_formula(wbcg, sv, pos, text, showed_dialog);
+    if (reading == TO_BE_MENDED)
         return false;
+    if (reading == KEPT_AS_TEXT && result == WBC_EDIT_ACCEPT_ARRAY)
+        result = WBC_EDIT_ACCEPT;
     const bool failed = result == WBC_EDIT_ACCEPT
                             ? refused(cmd_set_text(wbcg, sheet, &pos, text.c_str(), edit.letters.own()))
                             : refused(cmd_area_set_text(wbcg, sv, text.c_str(), result == WBC_EDIT_ACCEPT_ARRAY));
-    if (failed)
-        return true;
-    tell_of_circle(wbcg, sheet, pos);
-    const ValidationStatus status =
-        validation_eval(wbcg, sheet_style_get(sheet, pos.col, pos.row), sheet, &pos, showed_dialog);
-    if (status == VALIDATION_STATUS_VALID)
-        return true;
-    command_take_back(wbcg);
-    if (status != VALIDATION_STATUS_INVALID_EDIT)
-        return true;
+    if (!failed) {
+        tell_of_circle(wbcg, sheet, pos);
+        const ValidationStatus status =
+            validation_eval(wbcg, sheet_style_get(sheet, pos.col, pos.row), sheet, &pos, showed_dialog);
+        if (status == VALIDATION_STATUS_VALID)
+            return true;
+        command_take_back(wbcg);
+        if (status != VALIDATION_STATUS_INVALID_EDIT)
+            return true;
+    }
     gtk_window_set_focus(wbcg_toplevel(wbcg), GTK_WIDGET(wbcg_get_entry(wbcg)));
     return false;
 }

@@ -5,6 +5,7 @@
 #include "gui/grid_item.h"
 #include "gui/grid_keys.h"
 #include "gui/scrolling.h"
+#include "widgets/waiting_events.h"
 
 #include <algorithm>
 #include <cmath>
@@ -48,7 +49,7 @@ static void give_up_drag(SheetControlGUI *scg, GdkEventKey *escape)
         g_signal_emit_by_name(holder.get(), "event", escape, &answered);
 }
 
-// While an item holds the pointer, what the keys would do doesn't fit what it is doing.
+// While an item holds the pointer, what the keys would do doesn't fit what it is doing: they wait.
 template <gboolean (*GtkWidgetClass::*handler)(GtkWidget *, GdkEventKey *)>
 static gboolean key_event(GtkWidget *widget, GdkEventKey *event)
 {
@@ -57,6 +58,8 @@ static gboolean key_event(GtkWidget *widget, GdkEventKey *event)
         return (object_parent_class<QdlSimpleCanvas, GtkWidgetClass>()->*handler)(widget, event);
     if (event->type == GDK_KEY_PRESS && event->keyval == GDK_KEY_Escape)
         give_up_drag(scg, event);
+    else
+        scg->waiting_keys.emplace_back(gdk_event_copy(reinterpret_cast<GdkEvent *>(event)));
     return true;
 }
 
@@ -96,9 +99,12 @@ GdkGrabStatus qdl_simple_canvas_grab(OvCanvasItem *item, GdkEventMask event_mask
 void qdl_simple_canvas_ungrab(OvCanvasItem *item, guint32 etime)
 {
     g_return_if_fail(object_is_a(item->canvas, qdl_simple_canvas_get_type()));
-    --reinterpret_cast<QdlSimpleCanvas *>(item->canvas)->scg->grab_depth;
+    SheetControlGUI *scg = reinterpret_cast<QdlSimpleCanvas *>(item->canvas)->scg;
+    GdkDisplay *display = gtk_widget_get_display(GTK_WIDGET(item->canvas));
     ov_canvas_item_ungrab(item, etime);
-    gdk_display_flush(gtk_widget_get_display(GTK_WIDGET(item->canvas)));
+    gdk_display_flush(display);
+    if (--scg->grab_depth == 0 && !scg->waiting_keys.empty())
+        put_events_first(display, std::exchange(scg->waiting_keys, {}));
 }
 
 // ---- The canvas of the cells

@@ -416,7 +416,7 @@ static gboolean key_release(GtkWidget *widget, GdkEventKey *event)
 {
     const QdlCanvas *gcanvas = canvas_of(widget);
     if (gcanvas->scg->grab_depth > 0)
-        return true;
+        return parent_class()->key_release_event(widget, event);
     if (gtk_im_context_filter_keypress(gcanvas->input_method.get(), event))
         return true;
     // While Shift was held, the size of the growing selection was shown.

@@ -87,10 +87,22 @@ void scg_rangesel_extend_to(SheetControlGUI *scg, int col, int row)
 
 // ---- With the keys
 
+// Behind "A5:" the other corner is pointed at, from the first one on.
+static CellPos place_to_point_from(const SheetControlGUI *scg)
+{
+    const QdlExprEntry *gee = entry_of(scg);
+    const char *text = qdl_expr_entry_get_text(gee);
+    const int cursor = gtk_editable_get_position(GTK_EDITABLE(qdl_expr_entry_get_entry(gee)));
+    ReferenceSpan corner;
+    if (cursor > 0 && *g_utf8_offset_to_pointer(text, cursor - 1) == ':')
+        reference_span_find(&corner, text, cursor - 1, gee->flags, scg->sheet);
+    return corner.is_valid ? CellPos{corner.ref.b.col, corner.ref.b.row} : scg->view->edit_pos_real;
+}
+
 void scg_rangesel_move(SheetControlGUI *scg, int count, bool jump, bool horizontal)
 {
     g_return_if_fail(IS_SHEET_CONTROL_GUI(scg));
-    const CellPos from = scg->rangesel.active ? scg->rangesel.fixed_corner : scg->view->edit_pos_real;
+    const CellPos from = scg->rangesel.active ? scg->rangesel.fixed_corner : place_to_point_from(scg);
     const auto [col, row] = sheet_find_next_seen(scg->sheet, from, count, jump, horizontal);
     scg_rangesel_bound(scg, col, row, col, row);
     scg_make_cell_visible(scg, col, row, false, false);

@@ -67,7 +67,8 @@ struct SheetControlGUIFields {
         int first = 0, last = -1;
     } laid_out;                     // the rows whose texts may have been laid out to be seen here
     std::optional<CellPos> awaited; // is to be seen as soon as the grid has its size
-    int grab_depth = 0;             // while an item holds the pointer, keys do nothing; Escape ends its drag
+    int grab_depth = 0;             // while an item holds the pointer, keys wait; Escape ends its drag
+    std::vector<Owned<GdkEvent, gdk_event_free>> waiting_keys;
 
     Ref<SheetObject> new_object; // waits for its place
     std::unordered_map<SheetObject *, SelectedObject> selected_objects;

@@ -4,6 +4,7 @@
 #include "core/workbook/workbook.h"
 #include "gui/file_dialogs.h"
 #include "widgets/fields.h"
+#include "widgets/keys_ahead.h"
 #include "widgets/pop_up.h"
 #include "widgets/popup_menu.h"
 
@@ -118,14 +119,28 @@ void wbcg_autosave(WorkbookControlGUI *wbcg)
         gui_file_save(wbcg, wbcg->wb_view, SAVE_AUTOMATIC);
 }
 
+static gboolean autosave_tick(void *data);
+
+static void autosave_in(WorkbookControlGUI *wbcg, gint64 milliseconds)
+{
+    wbcg->autosave.timer = Timer(guint(std::min(milliseconds, gint64(G_MAXUINT))), autosave_tick, wbcg);
+}
+
 static gboolean autosave_tick(void *data)
 {
     const auto wbcg =
         Ref<WorkbookControlGUI>::share(static_cast<WorkbookControlGUI *>(data)); // questions take their time
+    const auto &autosave = wbcg->autosave;
     if (!wbcg->wb_view)
         return G_SOURCE_REMOVE;
+    if (somebody_types() || (autosave.prompt && wbcg_is_editing(wbcg.get()))) {
+        autosave_in(wbcg.get(), 500);
+        return G_SOURCE_REMOVE;
+    }
     wbcg_autosave(wbcg.get());
-    return G_SOURCE_CONTINUE;
+    if (wbcg->wb_view && autosave.enabled)
+        autosave_in(wbcg.get(), autosave.minutes * gint64(60000));
+    return G_SOURCE_REMOVE;
 }
 
 void wbcg_autosave_set(WorkbookControlGUI *wbcg, int minutes, bool prompt)
@@ -136,7 +151,7 @@ void wbcg_autosave_set(WorkbookControlGUI *wbcg, int minutes, bool prompt)
     wbcg->autosave.enabled = minutes != 0;
     wbcg->autosave.minutes = minutes;
     if (minutes != 0)
-        wbcg->autosave.timer = Timer(guint(std::min(minutes * gint64(60000), gint64(G_MAXUINT))), autosave_tick, wbcg);
+        autosave_in(wbcg, minutes * gint64(60000));
 }
 
 void wbcg_autosave_cancel(WorkbookControlGUI *wbcg)

@@ -14,6 +14,7 @@
 #include "core/workbook/clipboard.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
+#include "widgets/keys_ahead.h"
 
 #include <glib/gi18n-lib.h>
 
@@ -241,8 +242,13 @@ struct PasteRequest {
     PasteTarget pt;
     const char *fallback = nullptr; // a text target
     bool tells_owner = false;       // that the cells have arrived
+    HeldInput typed_ahead;
+    Owned<GtkSelectionData, gtk_selection_data_free> contents; // that came late, while somebody types
 
-    PasteRequest(WorkbookControlGUI *wbcg, const PasteTarget &target) : pt(target) { g_weak_ref_init(&control, wbcg); }
+    PasteRequest(WorkbookControlGUI *wbcg, const PasteTarget &target) : pt(target), typed_ahead(wbcg_toplevel(wbcg))
+    {
+        g_weak_ref_init(&control, wbcg);
+    }
     ~PasteRequest() { g_weak_ref_clear(&control); }
     PasteRequest(const PasteRequest &) = delete;
 };
@@ -277,15 +283,45 @@ static CellRegion *region_of(WorkbookControlGUI *wbcg, const PasteTarget &pt, Gt
 
 static void request(GtkClipboard *clipboard, const char *target, OwnedRequest request);
 
+// Whoever has gone on meanwhile stays where that was.
+static Outcome paste(WorkbookControlGUI *wbcg, const PasteRequest &request, CellRegion *region)
+{
+    SheetView *sv = sheet_get_view(request.pt.sheet, wb_control_view(wbcg));
+    const std::vector<Range> selected = sv->selections;
+    const CellPos cursor = sv->edit_pos;
+    const Outcome outcome = cmd_paste_copy(wbcg, &request.pt, region);
+    if (request.typed_ahead.has_ended())
+        sv_selection_restore(sv, selected, cursor);
+    return outcome;
+}
+
+static void contents_arrived(GtkClipboard *clipboard, GtkSelectionData *selection_data, gpointer data);
+
+static gboolean paste_when_quiet(void *data)
+{
+    const auto *paste = static_cast<PasteRequest *>(data);
+    if (somebody_types())
+        return G_SOURCE_CONTINUE;
+    contents_arrived(gtk_clipboard_get(gtk_selection_data_get_selection(paste->contents.get())), paste->contents.get(),
+                     data);
+    return G_SOURCE_REMOVE;
+}
+
 static void contents_arrived(GtkClipboard *clipboard, GtkSelectionData *selection_data, gpointer data)
 {
     OwnedRequest paste(static_cast<PasteRequest *>(data));
     const Ref wbcg(static_cast<WorkbookControlGUI *>(g_weak_ref_get(&paste->control)));
     if (!wbcg || !IS_SHEET(paste->pt.sheet))
         return;
+    if (paste->typed_ahead.has_ended() && somebody_types()) {
+        paste->contents.reset(gtk_selection_data_copy(selection_data));
+        g_timeout_add(500, paste_when_quiet, paste.release());
+        return;
+    }
+    paste->typed_ahead.begin_work();
     const OwnedRegion region(region_of(wbcg.get(), paste->pt, selection_data));
     if (region && ((region->cols > 0 && region->rows > 0) || !region->objects.empty())) {
-        if (!refused(cmd_paste_copy(wbcg.get(), &paste->pt, region.get())) && paste->tells_owner)
+        if (!refused(::paste(wbcg.get(), *paste, region.get())) && paste->tells_owner)
             gtk_clipboard_request_contents(
                 clipboard, gdk_atom_intern_static_string(TAKEN), [](GtkClipboard *, GtkSelectionData *, gpointer) {},
                 nullptr);

@@ -62,6 +62,20 @@ static void cancel_window(GtkWindow *window)
     gtk_widget_destroy(GTK_WIDGET(window));
 }
 
+// Who types without looking up means a cell, and hasn't read the message: the letters, and the Enter behind them, are no answer.
+static gboolean typed_into_message(GtkWidget *message, GdkEventKey *event)
+{
+    static constexpr char unread[] = "typed-unread";
+    const bool was_typed = g_object_get_data(G_OBJECT(message), unread);
+    const bool is_letter = g_unichar_isgraph(gdk_keyval_to_unicode(event->keyval));
+    if (event->state & (GDK_CONTROL_MASK | GDK_MOD1_MASK) || event->keyval == GDK_KEY_Escape ||
+        (!is_letter && !was_typed))
+        return false;
+    const bool is_over = event->keyval == GDK_KEY_Return || event->keyval == GDK_KEY_KP_Enter;
+    g_object_set_data(G_OBJECT(message), unread, GINT_TO_POINTER(!is_over));
+    return true;
+}
+
 static void toplevel_mapped(GtkWindow *window, GtkWidget *toplevel)
 {
     if (!gtk_widget_get_mapped(GTK_WIDGET(window)))
@@ -203,6 +217,7 @@ static GtkWidget *message_dialog(GtkWindow *parent, GtkDialogFlags flags, GtkMes
     gtk_box_pack_start(GTK_BOX(row), contents, true, true, 0);
     gtk_box_pack_start(GTK_BOX(gtk_dialog_get_content_area(GTK_DIALOG(dialog))), row, true, true, 0);
     dialog_dress(dialog);
+    g_signal_connect(dialog, "key-press-event", G_CALLBACK(typed_into_message), nullptr);
     gtk_widget_show_all(row);
     return dialog;
 }

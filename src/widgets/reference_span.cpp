@@ -159,7 +159,7 @@ bool reference_may_follow(const char *text, int cursor)
         return true;
     const char before = *g_utf8_prev_char(g_utf8_offset_to_pointer(text, cursor));
     return before &&
-           (strchr(" !&(*+-/<=>^", before) || before == format_get_arg_sep() || before == format_get_col_sep());
+           (strchr(" !&(*+-/:<=>^", before) || before == format_get_arg_sep() || before == format_get_col_sep());
 }
 
 // ---- Changing it

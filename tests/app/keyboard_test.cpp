@@ -21,7 +21,6 @@
 #include "support/scratch_folder.h"
 #include "widgets/dialog.h"
 #include "widgets/fields.h"
-#include "widgets/keys_ahead.h"
 
 static GtkWidget *entry_of(OvActionComboText *action)
 {
@@ -151,17 +150,44 @@ TEST(Keyboard, IsForTheWindowThatOpens)
     hands.settle();
 }
 
-TEST(Keyboard, StaysWhereTheNextWindowNeverComes)
+// As somebody types who doesn't look: a message opens meanwhile.
+TEST(Keyboard, AnswersNoMessageThatNobodyHasRead)
+{
+    Hands hands;
+    AppWindow window("1\n2");
+    window.click("B1");
+    g_timeout_add(
+        20,
+        [](void *) -> gboolean {
+            if (!modal_dialog())
+                return G_SOURCE_CONTINUE;
+            Hands::current->type_ahead("=B1*2\n=B2 *2\n"); // with a space, which presses buttons
+            EXPECT_TRUE(modal_dialog());
+            Hands::current->type_ahead("\n"); // who reads it answers with Enter
+            return G_SOURCE_REMOVE;
+        },
+        nullptr);
+    hands.type("=sumn(A1:A2)\n");
+    EXPECT_FALSE(modal_dialog());
+    EXPECT_EQ(window.book.value("B1") + window.book.value("B2"), "=sumn(A1:A2)");
+}
+
+// Another program takes its time to hand over what was copied there.
+TEST(Keyboard, WaitsForWhatIsPasted)
 {
     Hands hands;
     AppWindow window;
-    GtkWidget *other = gtk_window_new(GTK_WINDOW_TOPLEVEL);
-    window_take_keys(GTK_WINDOW(other));
-    hands.type("pe");
-    EXPECT_FALSE(wbcg_is_editing(window.wbcg));
-    gtk_widget_destroy(other);
-    hands.type("ars\n");
-    EXPECT_EQ(window.book.value("A1"), "pears");
+    static const GtkTargetEntry targets[] = {{const_cast<char *>("UTF8_STRING"), 0, 0}};
+    gtk_clipboard_set_with_data(
+        gtk_clipboard_get(GDK_SELECTION_CLIPBOARD), targets, 1,
+        [](GtkClipboard *, GtkSelectionData *data, guint, gpointer) {
+            Hands::current->type("\ntotal\n");
+            gtk_selection_data_set_text(data, "pears", -1);
+        },
+        [](GtkClipboard *, gpointer) {}, nullptr);
+    hands.key(GDK_KEY_v, GDK_CONTROL_MASK);
+    EXPECT_TRUE(hands.wait_for([&] { return window.book.value("A2") == "total"; }));
+    EXPECT_EQ(window.book.value("A1") + window.selection(), "pears$A$3");
 }
 
 TEST(Keyboard, IsForTheDialogThatTakesNoRanges)

@@ -4,6 +4,7 @@
 #include "dialogs/call_tree.h"
 #include "dialogs/dialogs.h"
 #include "dialogs/function_selector.h"
+#include "support/answer_next.h"
 #include "support/open_dialog.h"
 
 TEST(CallTree, WritesTheCallAndMarksWhatWasEdited)
@@ -48,6 +49,49 @@ TEST_F(DialogTest, TheGuruEditsTheFirstCallOfAFormula)
     dialog.press("ok_button");
     EXPECT_EQ(window.book.entered("C1"), "=1+sum(A1,B1)*2");
     EXPECT_FALSE(wbcg_is_editing(window.wbcg));
+}
+
+TEST_F(DialogTest, TheGuruLeavesAnArrayFormulaWhatItIs)
+{
+    RealWindow window("2 | 3");
+    window.click("C1");
+    window.type("=sum(A1:B1*A1:B1)");
+    window.key(GDK_KEY_Return, GDK_CONTROL_MASK | GDK_SHIFT_MASK);
+    for (const char *argument : {"", "A1:B1+1"}) {
+        dialog_formula_guru(window.wbcg, nullptr);
+        const OpenDialog dialog(window, "formula-guru-dialog");
+        if (*argument)
+            gtk_entry_set_text(wbcg_get_entry(window.wbcg), "=sum(A1:B1+1)");
+        dialog.press("ok_button");
+        EXPECT_EQ(window.book.value("C1"), *argument ? "7" : "13");
+    }
+}
+
+TEST_F(DialogTest, TheGuruGoesBackToTheArgumentWithTheFault)
+{
+    RealWindow window("2 | 3 | =sum(A1,B1)");
+    window.click("C1");
+    dialog_formula_guru(window.wbcg, nullptr);
+    const OpenDialog dialog(window, "formula-guru-dialog");
+    auto *list = GTK_TREE_VIEW(gtk_bin_get_child(GTK_BIN(dialog["scrolled"])));
+    const auto type = [&](const char *row, const char *text) {
+        GtkCellRenderer *renderer = nullptr;
+        const Owned<GList, g_list_free> cells(
+            gtk_cell_layout_get_cells(GTK_CELL_LAYOUT(gtk_tree_view_get_column(list, 2))));
+        renderer = GTK_CELL_RENDERER(cells->data);
+        g_signal_emit_by_name(renderer, "edited", row, text);
+    };
+    type("0:0", "A1+*2");
+    type("0:1", "B1");
+    answer_next(GTK_RESPONSE_YES); // re-edit
+    dialog.press("ok_button");
+    window.settle();
+    GtkTreePath *cursor = nullptr;
+    gtk_tree_view_get_cursor(list, &cursor, nullptr);
+    const OwnedText row(gtk_tree_path_to_string(cursor));
+    gtk_tree_path_free(cursor);
+    EXPECT_STREQ(row.get(), "0:0");
+    wbcg_edit_finish(window.wbcg, WBC_EDIT_REJECT);
 }
 
 TEST_F(DialogTest, AnotherFunctionTakesOverTheArguments)

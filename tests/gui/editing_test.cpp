@@ -10,15 +10,18 @@
 #include "core/command/cmd_sheet.h"
 #include "core/command/cmd_sort.h"
 #include "core/command/command.h"
+#include "core/command/name_box.h"
 #include "core/sheet/cell.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_store.h"
+#include "core/sheet/merge.h"
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
 #include "core/style/style.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
+#include "gui/grid_canvas.h"
 #include "gui/scrolling.h"
 #include "gui/sheet_control_gui.h"
 
@@ -36,6 +39,112 @@ TEST(Editing, StoresWhatIsTypedAndMovesOn)
     window.key(GDK_KEY_F2); // from the edit line as well
     window.type("7\t");
     EXPECT_EQ(window.book.value("B2") + window.selection(), "7$C$2");
+}
+
+TEST(Editing, EnterMeansTheSameOnTheGridAndInTheEditLine)
+{
+    const struct {
+        guint key;
+        unsigned held;
+        const char *cells; // A1, A2, B1, B2
+        const char *then;  // typed into the next cell, and Enter
+    } cases[] = {{GDK_KEY_Return, 0, "5   ", "5 7  "},
+                 {GDK_KEY_Return, GDK_SHIFT_MASK, "5   ", "5   7"},
+                 {GDK_KEY_KP_Enter, GDK_CONTROL_MASK | GDK_LOCK_MASK, "5 5 5 5", "7 5 5 5"},
+                 {GDK_KEY_Tab, 0, "5   ", "5  7 "},
+                 {GDK_KEY_ISO_Left_Tab, GDK_SHIFT_MASK, "5   ", "5   7"}};
+    for (const bool in_edit_line : {false, true})
+        for (const auto &[key, held, cells, then] : cases) {
+            RealWindow window;
+            sv_selection_extend_to(window.view(), 1, 1);
+            const auto values = [&] {
+                return window.book.value("A1") + " " + window.book.value("A2") + " " + window.book.value("B1") + " " +
+                       window.book.value("B2");
+            };
+            if (in_edit_line)
+                window.key(GDK_KEY_F2);
+            window.type("5");
+            window.key(key, held);
+            EXPECT_EQ(values(), cells) << in_edit_line << gdk_keyval_name(key) << held;
+            window.type("7\n");
+            EXPECT_EQ(values(), then) << in_edit_line << gdk_keyval_name(key) << held;
+        }
+}
+
+TEST(Editing, KeepsTheTextAfterEveryRefusal)
+{
+    RealWindow window("1\n2\n3\n4");
+    const Range merged = {{3, 0}, {4, 1}};
+    sheet_merge_add(window.book.sheet(), &merged, true, nullptr);
+    window.drag("B1", "B2");
+    window.type("=A1:A2*2");
+    window.key(GDK_KEY_Return, GDK_CONTROL_MASK | GDK_SHIFT_MASK);
+    for (const auto &[cell, held] : {std::pair("B2", 0u), {"D1", GDK_CONTROL_MASK | GDK_SHIFT_MASK}}) {
+        wb_control_parse_and_jump(window.wbcg, cell);
+        window.type("=A3+1");
+        answer_next(GTK_RESPONSE_OK);
+        window.key(GDK_KEY_Return, held);
+        EXPECT_EQ(window.edit_line(), "=A3+1") << cell;
+        EXPECT_TRUE(wbcg_is_editing(window.wbcg)) << cell;
+        window.key(GDK_KEY_Escape);
+    }
+    EXPECT_EQ(window.book.value("B2") + window.book.value("D1"), "4");
+}
+
+TEST(Editing, AFormulaWithAFaultIsKeptAsTypedAndCalculatesOnceItIsMended)
+{
+    RealWindow window("1\n2");
+    for (const unsigned held : {0u, unsigned(GDK_CONTROL_MASK | GDK_SHIFT_MASK)}) {
+        window.click("B1");
+        window.type("=sumn(A1:A2)");
+        answer_next(GTK_RESPONSE_NO); // accept
+        window.key(GDK_KEY_Return, held);
+        EXPECT_EQ(window.book.value("B1"), "=sumn(A1:A2)") << held;
+        window.click("B1");
+        window.key(GDK_KEY_F2);
+        window.key(GDK_KEY_Return); // nothing has changed: nobody is asked again
+        window.click("B1");
+        window.key(GDK_KEY_F2);
+        gtk_editable_delete_text(GTK_EDITABLE(wbcg_get_entry(window.wbcg)), 4, 5);
+        window.key(GDK_KEY_Return);
+        EXPECT_EQ(window.book.value("B1"), "3") << held;
+    }
+}
+
+TEST(Editing, TakesTheKeyThatIsPressedBeforeTheButtonIsUp)
+{
+    RealWindow window(" | 3 | 5");
+    window.type("=");
+    window.press("B1");
+    window.key(GDK_KEY_asterisk);
+    window.release("B1");
+    window.click("C1");
+    window.type("\n");
+    EXPECT_EQ(window.book.entered("A1"), "=B1*C1");
+}
+
+TEST(Editing, PointsAtTheEndOfARange)
+{
+    RealWindow window("1\n2\n3\n4");
+    window.click("A7");
+    window.type("=sum(");
+    for (const guint key : {GDK_KEY_Up, GDK_KEY_Up, GDK_KEY_Up, GDK_KEY_colon, GDK_KEY_Up, GDK_KEY_Up})
+        window.key(key);
+    window.type(")\n");
+    EXPECT_EQ(window.book.value("A7"), "9"); // the arrows go on from A4
+}
+
+TEST(Editing, ShowsTheCellThatWasJustWritten)
+{
+    RealWindow window("1");
+    window.book.type("A300", "2");
+    window.click("B2");
+    window.type("=sum(");
+    window.click("A1");
+    window.key(GDK_KEY_Down, GDK_SHIFT_MASK | GDK_CONTROL_MASK);
+    window.type(")\n");
+    EXPECT_EQ(window.book.entered("B2"), "=sum(A1:A300)");
+    EXPECT_LE(scg_pane(wbcg_cur_scg(window.wbcg), 0)->top_left.row, 1);
 }
 
 TEST(Editing, CutsNoTextThatIsTooLongForTheEditLine)

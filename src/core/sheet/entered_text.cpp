@@ -5,6 +5,8 @@
 #include "core/format/format_parts.h"
 #include "core/format/format_render.h"
 #include "core/format/recognise.h"
+#include "core/formula/owned_expr.h"
+#include "core/formula/parser.h"
 #include "core/formula/print.h"
 #include "core/formula/typed_text.h"
 #include "core/sheet/cell.h"
@@ -74,6 +76,15 @@ std::string number_get_entered_text(const Value *value, StyleFormat *shown, cons
     return plain;
 }
 
+// Somebody accepted it as a text. Once its fault is mended, it is to calculate.
+static bool is_faulty_formula(const Cell *cell, const char *text)
+{
+    ParsePos pos;
+    return *text == '=' && text[1] &&
+           !OwnedExpr(qdl_expr_parse_str(text + 1, parse_pos_init_cell(&pos, cell), QDL_EXPR_PARSE_DEFAULT,
+                                         qdl_expr_conventions_default, nullptr));
+}
+
 std::string cell_get_entered_text(const Cell *cell)
 {
     g_return_val_if_fail(cell != nullptr, "");
@@ -93,6 +104,8 @@ std::string cell_get_entered_text(const Cell *cell)
         return format_value(value->fmt, value, nullptr, -1, cell_date_conv(cell));
 
     const char *text = value->v_str->str;
+    if (is_faulty_formula(cell, text))
+        return text;
     if (*text == '\'' || qdl_expr_char_start_p(text))
         return std::string("'") + text;
     const OwnedValue typed(format_match(text, mstyle_get_format(cell_get_mstyle(cell)), cell_date_conv(cell)));

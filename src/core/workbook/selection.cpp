@@ -143,6 +143,16 @@ void sv_selection_extend_to(SheetView *sv, int col, int row)
     });
 }
 
+void sv_selection_restore(SheetView *sv, const std::vector<Range> &selections, const CellPos &edit_pos)
+{
+    sv_selection_reset(sv);
+    for (size_t i = selections.size(); i-- > 0;) {
+        const auto &[start, end] = selections[i];
+        const CellPos &edit = i == 0 ? edit_pos : start;
+        sv_selection_add_range(sv, edit.col, edit.row, start.col, start.row, end.col, end.row);
+    }
+}
+
 void sv_selection_free(SheetView *sv)
 {
     g_return_if_fail(IS_SHEET_VIEW(sv));

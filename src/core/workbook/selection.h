@@ -15,6 +15,7 @@ void sv_selection_add_range(SheetView *sv, int edit_col, int edit_row, int base_
 void sv_selection_add_pos(SheetView *sv, int col, int row);
 void sv_selection_extend_to(SheetView *sv, int col, int row); // a negative one: whole rows, or whole columns
 void sv_selection_reset(SheetView *sv);                       // empty: the caller adds a range at once
+void sv_selection_restore(SheetView *sv, const std::vector<Range> &selections, const CellPos &edit_pos); // as they were
 void sv_selection_free(SheetView *sv);
 void sv_go_to(SheetView *sv, const Range &range); // selects it alone and shows it; a selected drawing is let go
 void sv_selection_walk_step(SheetView *sv, bool forward, bool horizontal); // Tab goes horizontally, Enter vertically
