@@ -99,10 +99,14 @@ static void show_detail(WorkbookControlGUI *wbcg, bool show)
         if (!r)
             return;
         if (sheet_colrow_can_group(wbcg_cur_sheet(wbcg), r, is_cols))
-            qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbcg),
-                                   _("Only a group has details. Group these rows or columns first."));
-        else
-            (void)cmd_selection_colrow_hide(wbcg, is_cols, show);
+            return qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbcg),
+                                          _("Only a group has details. Group these rows or columns first."));
+        // With the rows that a filter hides now.
+        const ColRowVisList group =
+            colrow_get_outline_toggle(wbcg_cur_sheet(wbcg), is_cols, show, is_cols ? r->start.col : r->start.row,
+                                      is_cols ? r->end.col : r->end.row);
+        (void)cmd_colrow_hide(wbcg, wbcg_cur_sheet(wbcg), is_cols, show ? ColRowVisList() : group,
+                              show ? group : ColRowVisList(), name);
     });
 }
 

@@ -10,15 +10,11 @@
 #include "core/format/quantity.h"
 #include "core/sheet/cell_store.h"
 #include "core/style/style.h"
-#include "core/value/cell_name.h"
 #include "core/workbook/selection.h"
 #include "core/workbook/workbook.h"
 #include "dialogs/dialogs.h"
-#include "widgets/dialog.h"
 
 #include <glib/gi18n-lib.h>
-
-#include <algorithm>
 
 static const QdlStyle *current_style(const WorkbookControlGUI *wbcg)
 {
@@ -41,30 +37,11 @@ static void show(WorkbookControlGUI *wbcg)
 
 // ---- Merged cells
 
-// A merged cell keeps what stands in the first one.
-static bool loses_contents(const Sheet *sheet, const Range &r)
-{
-    const Range beside = {{r.start.col + 1, r.start.row}, {r.end.col, r.start.row}},
-                below = {{r.start.col, r.start.row + 1}, r.end};
-    return (r.end.col > r.start.col && !sheet_is_region_empty(sheet, &beside)) ||
-           (r.end.row > r.start.row && !sheet_is_region_empty(sheet, &below));
-}
-
 template <bool center>
 static void merge(WorkbookControlGUI *wbcg)
 {
-    Sheet *sheet = wbcg_cur_sheet(wbcg);
-    const std::vector<Range> ranges = selection_get_ranges(wb_control_cur_sheet_view(wbcg), false);
-    const auto loser = std::ranges::find_if(ranges, [&](const Range &r) { return loses_contents(sheet, r); });
-    if (loser != ranges.end() &&
-        !quadrel_dialog_question_yes_no(
-            wbcg_toplevel(wbcg),
-            text_printf(_("Only the contents of %s are kept. Delete those of the other cells?"),
-                        cellpos_as_string(&loser->start))
-                .c_str(),
-            true))
-        return;
-    (void)cmd_merge_cells(wbcg, sheet, ranges, center);
+    (void)cmd_merge_cells(wbcg, wbcg_cur_sheet(wbcg), selection_get_ranges(wb_control_cur_sheet_view(wbcg), false),
+                          center);
 }
 
 static void unmerge(WorkbookControlGUI *wbcg)

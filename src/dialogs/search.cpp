@@ -1,7 +1,10 @@
+#include "base/text.h"
+#include "core/formula/range_text.h"
 #include "core/sheet/cell_store.h"
 #include "core/sheet/comment.h"
 #include "core/sheet/entered_text.h"
 #include "core/sheet/rendered_value.h"
+#include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet.h"
 #include "core/value/cell_name.h"
 #include "core/workbook/selection.h"
@@ -109,7 +112,7 @@ void SearchDialog::cursor_changed()
     if (at < 0 || at > last || !IS_SHEET(matches[size_t(at)].sheet))
         return;
     const auto [sheet, pos, locus] = matches[size_t(at)];
-    if (!sheet->visibility) // the list alone shows what is there
+    if (!sheet->visibility || sheet_row_is_filtered(sheet, pos.row)) // the list alone shows what is there
         return;
     if (wbcg_cur_sheet(wbcg) != sheet)
         wb_view_sheet_focus(wbcg->wb_view, sheet);
@@ -123,6 +126,20 @@ void SearchDialog::move(int rows)
         return;
     gtk_widget_grab_focus(GTK_WIDGET(view()));
     tree_view_select_row(view(), target);
+}
+
+// Without what everybody knows: their sheet is the one that is shown.
+static std::string searched_ranges(const SearchReplace &request)
+{
+    std::string names;
+    for (const OwnedValue &value : global_range_list_parse(request.curr_sheet, request.range_text.c_str())) {
+        Range range;
+        range_init_value(&range, value.get());
+        const Sheet *sheet = value->v_range.a.sheet;
+        names += names.empty() ? "" : ", ";
+        names += OwnedText(global_range_name(sheet == request.curr_sheet ? nullptr : sheet, &range)).get();
+    }
+    return names;
 }
 
 void SearchDialog::search()
@@ -142,6 +159,10 @@ void SearchDialog::search()
         matches.push_back({match.ep.sheet, match.ep.eval, match.locus});
     quadrel_lazy_list_set_rows(list.get(), int(matches.size()));
     set_shown("nothing_found", matches.empty() && !request.comp_search.gave_up);
+    gtk_label_set_text(GTK_LABEL(widget("nothing_found")),
+                       request.scope == SRS_RANGE
+                           ? text_printf(_("Nothing was found in %s."), searched_ranges(request).c_str()).c_str()
+                           : _("Nothing was found."));
     set_shown("more_found", is_cut);
     set_shown("given_up", request.comp_search.gave_up);
 

@@ -24,6 +24,8 @@ namespace
 struct Key {
     int index; // of the column or row on the sheet
     bool descending, case_sensitive;
+
+    bool operator==(const Key &) const = default;
 };
 
 struct SortDialog : WindowDialog {
@@ -31,13 +33,14 @@ struct SortDialog : WindowDialog {
     std::optional<std::string> range_text; // as it was read last
     std::optional<SortTable> table;        // none while the entry holds no range
     std::vector<Key> keys;                 // the most important one first
+    std::vector<Key> proposed;             // as the dialog began with them
     bool updating = false;                 // the dialog itself changes its fields
 
     void range_changed();
     void table_changed();
     void header_changed();
     void selection_changed();
-    void add_typed();
+    void add_typed() { (void)take_typed(); }
     void accept();
     void clear();
     void remove();
@@ -47,6 +50,8 @@ struct SortDialog : WindowDialog {
 
     void move(int by);
     void add(int index);
+    bool has_typed() const { return *qdl_expr_entry_get_text(added); }
+    bool take_typed(); // false when nothing in the table is meant
     bool has(int index) const { return std::ranges::find(keys, index, &Key::index) != keys.end(); }
     void show_keys(int selected);
     void update_ok();
@@ -103,7 +108,7 @@ void SortDialog::selection_changed()
 void SortDialog::update_ok()
 {
     gtk_widget_set_sensitive(widget("add_button"), bool(table));
-    gtk_widget_set_sensitive(widget("ok_button"), table && !keys.empty() && table->lines() > 1);
+    gtk_widget_set_sensitive(widget("ok_button"), table && (!keys.empty() || has_typed()) && table->lines() > 1);
 }
 
 void SortDialog::move(int by)
@@ -209,17 +214,17 @@ void SortDialog::popup_menu(const GdkEvent *event)
     quadrel_popup_menu(GTK_MENU(menu), event);
 }
 
-void SortDialog::add_typed()
+bool SortDialog::take_typed()
 {
     if (!table)
-        return;
+        return false;
     const OwnedValue value(qdl_expr_entry_parse_as_colrows(added, table->sheet, table->is_cols));
     Range typed, common;
     if (!value || !range_init_value(&typed, value.get()) || !range_overlap(range_normalize(&typed), &table->range) ||
         !range_intersection(&common, &typed, &table->range)) {
         const Owned<GdkEvent, gdk_event_free> event(gtk_get_current_event());
         popup_menu(event.get());
-        return;
+        return false;
     }
     const int first = table->is_cols ? common.start.col : common.start.row,
               last = table->is_cols ? common.end.col : common.end.row;
@@ -227,6 +232,7 @@ void SortDialog::add_typed()
         add(index);
     qdl_expr_entry_load_from_text(added, "");
     show_keys(int(keys.size()) - 1);
+    return true;
 }
 
 // ---- The range
@@ -246,6 +252,7 @@ void SortDialog::table_changed()
         for (int index = table->first(); index <= table->last() && int(keys.size()) < count; ++index)
             add(index);
     }
+    proposed = keys;
     show_keys(0);
 }
 
@@ -273,6 +280,12 @@ void SortDialog::accept()
     if (!IS_SHEET(table->sheet)) { // it was named in the entry, and is gone since
         table_changed();
         return;
+    }
+    if (has_typed()) { // whoever says by what to sort has no use for the proposal
+        if (keys == proposed)
+            keys.clear();
+        if (!take_typed())
+            return show_keys(0);
     }
     SortData data = {table->sheet, table->body(), {}, table->is_cols, is_active("retain_format_button")};
     for (const Key &key : keys)
@@ -388,6 +401,8 @@ void dialog_cell_sort(WorkbookControlGUI *wbcg)
 
     static constexpr auto changed = +[](void *, SortDialog *dialog) { dialog->range_changed(); };
     g_signal_connect(dialog->range, "changed", G_CALLBACK(changed), dialog);
+    static constexpr auto typed = +[](void *, SortDialog *dialog) { dialog->update_ok(); };
+    g_signal_connect(dialog->added, "changed", G_CALLBACK(typed), dialog);
     dialog->on<&SortDialog::table_changed>(dialog->widget("cell_sort_row_rb"), "toggled");
     dialog->on<&SortDialog::header_changed>(dialog->widget("cell_sort_header_check"), "toggled");
     dialog->clicked<&SortDialog::move_up>("up_button");

@@ -3,6 +3,7 @@
 #include "core/command/command.h"
 #include "core/formula/name.h"
 #include "core/sheet/comment.h"
+#include "core/sheet/filter.h"
 #include "core/sheet/search.h"
 #include "core/sheet/sheet.h"
 #include "core/style/sheet_style.h"
@@ -166,6 +167,25 @@ TEST_F(DialogTest, SearchListsPlacesAndGoesThere)
     dialog.press("next_button");
     EXPECT_STREQ(wbcg_cur_sheet(window.wbcg)->name_unquoted.c_str(), "Two");
     EXPECT_EQ(window.selection(), "$B$1");
+    gtk_widget_destroy(dialog.dialog);
+}
+
+TEST_F(DialogTest, SearchLeavesTheCursorOutOfHiddenRows)
+{
+    RealWindow window("n\nfig\npear");
+    const Range list = {{0, 0}, {0, 2}};
+    qdl_filter_set_condition(qdl_filter_new(window.book.sheet(), &list), 0,
+                             qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_string("pear")), true);
+    window.drag("B1", "C3");
+    dialog_search(window.wbcg);
+    const OpenDialog dialog(window, "search-dialog");
+    gtk_entry_set_text(GTK_ENTRY(gtk_window_get_focus(GTK_WINDOW(dialog.dialog))), "fig");
+    dialog.press("search_button");
+    EXPECT_STREQ(gtk_label_get_text(GTK_LABEL(dialog["nothing_found"])), "Nothing was found in B1:C3.");
+    dialog.choose("scope_sheet");
+    dialog.press("search_button");
+    EXPECT_EQ(gtk_tree_model_iter_n_children(gtk_tree_view_get_model(GTK_TREE_VIEW(dialog["matches"])), nullptr), 1);
+    EXPECT_EQ(window.selection(), "$B$1:$C$3");
     gtk_widget_destroy(dialog.dialog);
 }
 

@@ -31,6 +31,17 @@ TEST_F(DialogTest, SortTakesTheSelectionWithItsHeading)
               "nameCyAdaBea");
 }
 
+TEST_F(DialogTest, SortsByWhatIsTypedLast)
+{
+    RealWindow window("name | age | town\nBea | 30 | Ulm\nAda | 20 | Kiel\nCy | 10 | Bonn");
+    select(window, 0, 0, 2, 3);
+    dialog_cell_sort(window.wbcg);
+    const OpenDialog dialog(window, "cell-sort-dialog");
+    gtk_entry_set_text(GTK_ENTRY(gtk_window_get_focus(GTK_WINDOW(dialog.dialog))), "C");
+    dialog.press("ok_button");
+    EXPECT_EQ(window.book.value("A2") + window.book.value("A3") + window.book.value("A4"), "CyAdaBea");
+}
+
 TEST_F(DialogTest, SortWaitsForItsRangeWhenOnlyTheCursorStandsSomewhere)
 {
     for (const bool is_typed : {false, true}) {

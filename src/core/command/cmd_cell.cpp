@@ -289,7 +289,7 @@ Outcome cmd_clear(WorkbookControl *wbc, Sheet *sheet, const std::vector<Range> &
     auto cmd = std::make_unique<CmdClear>();
     cmd->sheet = sheet;
     cmd->clear_flags = clear_flags;
-    cmd->changed_cells = {{sheet, ranges}};
+    cmd->changed_cells = {{sheet, ranges, GUARD_CELLS}};
     cmd->descriptor = text_printf(_("Clearing %s in %s"), cleared_things(clear_flags).c_str(),
                                   cmd_range_list_to_string_utility(sheet, ranges).c_str());
     return command_push_undo(wbc, std::move(cmd));

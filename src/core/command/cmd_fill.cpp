@@ -161,7 +161,8 @@ namespace
 {
 struct CmdCopyRel : QdlCommand {
     Refill refill;
-    int dx, dy; // to the source
+    int dx, dy; // towards the source
+    Range source;
 
     Outcome redo(WorkbookControl *wbc) override;
     Outcome undo(WorkbookControl *wbc) override;
@@ -172,8 +173,6 @@ struct CmdCopyRel : QdlCommand {
 Outcome CmdCopyRel::redo(WorkbookControl *wbc)
 {
     const Outcome outcome = fill_anew(refill, sheet, seen(), wbc, [&] {
-        Range source = refill.range;
-        range_translate(&source, dx, dy);
         const OwnedRegion copy(cellregion_save(sheet, &source));
         const PasteTarget pt = {sheet, refill.range, PASTE_CONTENT | PASTE_FORMATS};
         return clipboard_paste_region(copy.get(), &pt, QDL_CMD_CONTEXT(wbc));
@@ -204,10 +203,13 @@ Outcome cmd_copyrel(WorkbookControl *wbc, int dx, int dy, const char *name)
         return Outcome::DONE;
     const Range target = {*selected, *selected};
     Range source = target;
-    if (range_translate(&source, dx, dy))
-        return Outcome::DONE;
+    do { // up to the next one that a filter doesn't hide
+        if (range_translate(&source, dx, dy))
+            return Outcome::DONE;
+    } while (dy && sheet_row_is_filtered(sv_sheet(sv), source.start.row));
     auto cmd = std::make_unique<CmdCopyRel>();
     cmd->sheet = sv_sheet(sv);
+    cmd->source = source;
     cmd->changed_cells = {{cmd->sheet, {target}, GUARD_ALL, FILTERED_INCLUDED},
                           {cmd->sheet, {source}, GUARD_WHOLE, FILTERED_INCLUDED}};
     cmd->refill.range = target;

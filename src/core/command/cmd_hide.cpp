@@ -6,6 +6,7 @@
 #include "core/sheet/colrow_store.h"
 #include "core/sheet/filter.h"
 #include "core/sheet/sheet.h"
+#include "core/sheet/sheet_update.h"
 #include "core/workbook/selection.h"
 
 #include <glib/gi18n-lib.h>
@@ -22,13 +23,14 @@ struct CmdColRowHide : QdlCommand {
     Outcome undo(WorkbookControl *wbc) override;
     void repeat(WorkbookControl *wbc) const override;
 
-    void tell_filtered_rows() const;
+    void finish() const;
 };
 } // namespace
 
 // Within a filter's list, rows that are hidden by hand are filtered, too: sums and charts of the rows seen follow.
-void CmdColRowHide::tell_filtered_rows() const
+void CmdColRowHide::finish() const
 {
+    sheet_leave_hidden_cells(sheet);
     for (const ColRowVisList *list : {&hide, &show})
         for (const auto &[first, last] : *list) {
             const auto is_in_filter = [](const ColRowInfo *row) { return bool(row->in_filter); };
@@ -42,7 +44,7 @@ Outcome CmdColRowHide::redo(WorkbookControl *)
     marks = collapse_marks_save(sheet, is_cols);
     colrow_set_visibility_list(sheet, is_cols, false, hide);
     colrow_set_visibility_list(sheet, is_cols, true, show);
-    tell_filtered_rows();
+    finish();
     return Outcome::DONE;
 }
 
@@ -51,7 +53,7 @@ Outcome CmdColRowHide::undo(WorkbookControl *)
     colrow_set_visibility_list(sheet, is_cols, true, hide);
     colrow_set_visibility_list(sheet, is_cols, false, show);
     collapse_marks_restore(sheet, is_cols, marks);
-    tell_filtered_rows();
+    finish();
     return Outcome::DONE;
 }
 

@@ -3,7 +3,9 @@
 #include "base/text.h"
 #include "core/command/command.h"
 #include "core/command/kept_weight.h"
+#include "core/command/question.h"
 #include "core/io/cmd_context.h"
+#include "core/sheet/cell_store.h"
 #include "core/sheet/colrow_sizes.h"
 #include "core/sheet/autofit.h"
 #include "core/sheet/merge.h"
@@ -12,6 +14,7 @@
 #include "core/sheet/sheet.h"
 #include "core/sheet/sheet_update.h"
 #include "core/style/sheet_style.h"
+#include "core/value/cell_name.h"
 #include "core/workbook/selection.h"
 
 #include <glib/gi18n-lib.h>
@@ -133,6 +136,15 @@ void CmdMergeCells::repeat(WorkbookControl *wbc) const
     (void)cmd_merge_cells(wbc, sv_sheet(sv), selection_get_ranges(sv, false), center);
 }
 
+// A merged cell keeps what stands in the first one.
+static bool loses_contents(const Sheet *sheet, const Range &r)
+{
+    const Range beside = {{r.start.col + 1, r.start.row}, {r.end.col, r.start.row}},
+                below = {{r.start.col, r.start.row + 1}, r.end};
+    return (r.end.col > r.start.col && !sheet_is_region_empty(sheet, &beside)) ||
+           (r.end.row > r.start.row && !sheet_is_region_empty(sheet, &below));
+}
+
 Outcome cmd_merge_cells(WorkbookControl *wbc, Sheet *sheet, const std::vector<Range> &selection, bool center)
 {
     g_return_val_if_fail(IS_SHEET(sheet), Outcome::REFUSED);
@@ -144,6 +156,11 @@ Outcome cmd_merge_cells(WorkbookControl *wbc, Sheet *sheet, const std::vector<Ra
         return range_is_singleton(&range) || (merged && *merged == range && !needs_centring);
     });
     if (ranges.empty())
+        return Outcome::REFUSED;
+    const auto loser = std::ranges::find_if(ranges, [&](const Range &r) { return loses_contents(sheet, r); });
+    if (loser != ranges.end() &&
+        !command_may(wbc, text_printf(_("Only the contents of %s are kept. Delete those of the other cells?"),
+                                      cellpos_as_string(&loser->start))))
         return Outcome::REFUSED;
     auto cmd = std::make_unique<CmdMergeCells>();
     cmd->sheet = sheet;

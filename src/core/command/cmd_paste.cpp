@@ -96,11 +96,12 @@ void CmdPasteCopy::repeat(WorkbookControl *wbc) const
     (void)cmd_paste_copy(wbc, &pt, result.get());
 }
 
-// The last of so many rows seen from a row on; beyond the sheet when there are fewer.
-static int last_row_seen(const Sheet *sheet, int first, int count)
+// The last of so many rows seen from a row on, of which so many must have room; beyond the sheet when they haven't.
+static int last_row_seen(const Sheet *sheet, int first, int count, int needed)
 {
     const ColRowIndexList rows = sheet_rows_seen_from(sheet, first, count);
-    return rows_count(rows) < count ? SHEET_MAX_ROWS : rows.back().last;
+    const int seen = rows_count(rows);
+    return seen == count ? rows.back().last : seen < needed ? SHEET_MAX_ROWS : SHEET_MAX_ROWS - 1;
 }
 
 // The target as the region needs it.
@@ -109,18 +110,21 @@ static Range fitting_target(const PasteTarget &pt, const CellRegion &content)
     Range target = pt.range;
     const bool transposed = pt.paste_flags & PASTE_TRANSPOSE;
     const int cols = transposed ? content.rows : content.cols, rows = transposed ? content.cols : content.rows;
+    const auto last_row = [&] {
+        return last_row_seen(pt.sheet, target.start.row, rows, transposed ? rows : cellregion_meant_size(&content).row);
+    };
     if (range_is_singleton(&target)) {
-        target.end = {target.start.col + cols - 1, last_row_seen(pt.sheet, target.start.row, rows)};
+        target.end = {target.start.col + cols - 1, last_row()};
     } else if (transposed) {
         if (content.cols == 1 && range_width(&target) == 1)
             target.end.col = target.start.col + cols - 1;
         else if (content.rows == 1 && range_height(&target) == 1)
-            target.end.row = last_row_seen(pt.sheet, target.start.row, rows);
+            target.end.row = last_row();
     } else if (cols > 1 || rows > 1) {
         const Range *merged = sheet_merge_is_corner(pt.sheet, &target.start);
         if (merged && *merged == target) {
             target.end.col = std::max(target.end.col, target.start.col + cols - 1);
-            target.end.row = std::max(target.end.row, last_row_seen(pt.sheet, target.start.row, rows));
+            target.end.row = std::max(target.end.row, last_row());
         }
     }
     return target;

@@ -129,9 +129,11 @@ static Outcome find_seen(QdlCommand *cmd, WorkbookControl *wbc)
 static bool splits_region(const ChangedCells &cells, QdlCmdContext *cc)
 {
     const Range *moving = cells.moving ? &*cells.moving : nullptr;
-    return std::ranges::any_of(
-               cells.ranges,
-               [&](const Range &range) { return sheet_range_splits_region(cells.sheet, &range, moving, cc); }) ||
+    return (cells.guard >= GUARD_WHOLE && std::ranges::any_of(cells.ranges,
+                                                              [&](const Range &range) {
+                                                                  return sheet_range_splits_region(cells.sheet, &range,
+                                                                                                   moving, cc);
+                                                              })) ||
            std::ranges::any_of(cells.seen, [&](const Range &range) { // an array formula may be partly hidden
                return sheet_range_splits_array(cells.sheet, &range, moving, cc);
            });

@@ -3,6 +3,7 @@
 #include "core/formula/dependent.h"
 #include "core/formula/eval_pos.h"
 #include "core/sheet/cell_store.h"
+#include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet_update.h"
 #include "core/workbook/selection.h"
 
@@ -39,8 +40,11 @@ void sv_select_cur_array(SheetView *sv)
     select_around_edit_pos(sv, {corner, {corner.col + part->array.cols - 1, corner.row + part->array.rows - 1}});
 }
 
-static void select_all(SheetView *sv, const std::vector<Range> &ranges)
+static void select_all(SheetView *sv, std::vector<Range> ranges)
 {
+    std::erase_if(ranges, [&](const Range &r) { return sheet_rows_seen(sv->sheet, r.start.row, r.end.row).empty(); });
+    if (ranges.empty())
+        return;
     sv_selection_reset(sv);
     for (const auto &[start, end] : ranges)
         sv_selection_add_range(sv, start.col, start.row, start.col, start.row, end.col, end.row);

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "core/command/cmd_paste.h"
+#include "core/command/question.h"
 #include "core/file/text_format.h"
 #include "core/format/format_render.h"
 #include "core/formula/print.h"
@@ -72,6 +73,10 @@ void stf_text_to_columns(WorkbookControl *wbc, QdlCmdContext *cc)
         if (fits)
             target.end = {target.start.col + region->cols - 1, rows.back().last};
     }
+    const auto is_empty = [&](const Range &part) { return sheet_is_region_empty(sheet, &part); };
+    if (fits && !std::ranges::all_of(sheet_ranges_seen(sheet, {target}), is_empty) &&
+        !command_may(wbc, text_printf(_("Something stands in %s already. Replace it?"), range_name(&target))))
+        return;
     if (!fits || refused(cmd_text_to_columns(wbc, &source, sheet, &target, sheet, region.release())))
         qdl_cmd_context_error_import(cc, _("Error while trying to parse data into sheet"));
 }

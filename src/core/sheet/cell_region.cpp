@@ -59,6 +59,22 @@ size_t cellregion_weight(const CellRegion *cr)
            cr->objects.size() + cr->sizes.cols.states.size() + cr->sizes.rows.states.size();
 }
 
+CellPos cellregion_meant_size(const CellRegion *cr)
+{
+    CellPos used = {1, 1};
+    const auto include = [&used](int col, int row) {
+        used = {std::max(used.col, col + 1), std::max(used.row, row + 1)};
+    };
+    for (const CellCopy &copy : cr->content)
+        include(copy.col_offset, copy.row_offset);
+    for (const FilledCopy &filled : cr->filled)
+        include(filled.range.end.col, filled.range.end.row);
+    const int last_row = cr->origin_rows.empty() ? cr->base.row + cr->rows - 1 : cr->origin_rows.back();
+    const bool reaches_right = cr->base.col + cr->cols == SHEET_MAX_COLS, reaches_down = last_row == SHEET_MAX_ROWS - 1;
+    return {reaches_right ? std::min(used.col, cr->cols) : cr->cols,
+            reaches_down ? std::min(used.row, cr->rows) : cr->rows};
+}
+
 // ---- Copying
 
 // Whether an array formula reaches beyond the part of it that is copied.
@@ -187,6 +203,9 @@ CellRegion *clipboard_copy_range(Sheet *sheet, const Range *range)
     if (rows.empty()) // somebody went there by its name
         rows = {{range->start.row, range->end.row}};
     CellRegion *cr = copy_cells(sheet, range, rows, DEPENDENT_COPIED_CELL);
+    // Of a column below a merged title the title is no part.
+    const Range whole = {{0, 0}, {cr->cols - 1, cr->rows - 1}};
+    std::erase_if(cr->merged, [&](const Range &merged) { return !range_contained(&merged, &whole); });
     if (sheet->sheet_objects.empty())
         return cr;
     for (const SheetObject *so : sheet_objects_get(sheet, range, G_TYPE_NONE)) {
@@ -287,23 +306,6 @@ private:
 };
 } // namespace
 
-// Columns and rows of the text. Who selects down to the sheet's end, or all of it, means what is there.
-static CellPos text_size(const CellRegion *cr)
-{
-    CellPos used = {1, 1};
-    const auto include = [&used](int col, int row) {
-        used = {std::max(used.col, col + 1), std::max(used.row, row + 1)};
-    };
-    for (const CellCopy &copy : cr->content)
-        include(copy.col_offset, copy.row_offset);
-    for (const FilledCopy &filled : cr->filled)
-        include(filled.range.end.col, filled.range.end.row);
-    const int last_row = cr->origin_rows.empty() ? cr->base.row + cr->rows - 1 : cr->origin_rows.back();
-    const bool reaches_right = cr->base.col + cr->cols == SHEET_MAX_COLS, reaches_down = last_row == SHEET_MAX_ROWS - 1;
-    return {reaches_right ? std::min(used.col, cr->cols) : cr->cols,
-            reaches_down ? std::min(used.row, cr->rows) : cr->rows};
-}
-
 std::optional<std::string> cellregion_to_string(const CellRegion *cr)
 {
     g_return_val_if_fail(cr != nullptr, std::nullopt);
@@ -318,7 +320,7 @@ std::optional<std::string> cellregion_to_string(const CellRegion *cr)
     std::deque<FilledText> filled(cr->filled.begin(), cr->filled.end());
     std::ranges::stable_sort(filled, {}, [](const FilledText &text) { return text.range.start.row; });
 
-    const auto [cols, rows] = text_size(cr);
+    const auto [cols, rows] = cellregion_meant_size(cr);
     const bool is_one_cell = cr->cols == 1 && cr->rows == 1;
     std::string text;
     auto copy = copies.begin();

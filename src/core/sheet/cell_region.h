@@ -53,6 +53,8 @@ struct CellRegion {
 };
 
 bool cellregion_has_cells(const CellRegion *cr);
+// Who selects down to the sheet's end, or all of it, means what is there: how many columns and rows that are.
+CellPos cellregion_meant_size(const CellRegion *cr);
 size_t cellregion_weight(const CellRegion *cr); // how many records it holds, of any kind
 // `function(copy)` for every cell, of which those that are alike pass by as one.
 template <class Function>

@@ -106,6 +106,8 @@ void sheet_merge_get_adjacent(const Sheet *sheet, const CellPos *pos, const Rang
 
 void sheet_merge_find_container(const Sheet *sheet, Range *target)
 {
+    if (range_is_infinite(target))
+        return;
     Range before;
     do {
         before = *target;

@@ -19,6 +19,7 @@ const Range *sheet_merge_is_corner(const Sheet *sheet, const CellPos *pos);    /
 std::vector<Range> sheet_merge_get_overlap(const Sheet *sheet, const Range *range);
 std::vector<Range> sheet_merge_get_all(const Sheet *sheet); // lower rows first, then from left to right
 void sheet_merge_get_adjacent(const Sheet *sheet, const CellPos *pos, const Range **left, const Range **right);
-void sheet_merge_find_container(const Sheet *sheet, Range *target); // grown until it cuts none
+void sheet_merge_find_container(const Sheet *sheet,
+                                Range *target); // grown until it cuts none; whole columns and rows stay
 
 void sheet_merge_relocate(const QdlExprRelocateInfo *ri);

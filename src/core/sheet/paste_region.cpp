@@ -46,8 +46,8 @@ struct Paste {
     int cols, rows; // of a tile
     QdlCmdContext *cc;
     int days = 0; // by which dates are shifted
-    std::vector<int>
-        places; // the target's rows, as if nothing lay between them. Tiles and what is in them count these.
+    // The target's rows, as if nothing lay between them: a filter may hide others there. Tiles and what is in them count these.
+    std::vector<int> places;
 
     int place(int row) const // which may lie beside them
     {
@@ -79,6 +79,15 @@ static void each_part(const Paste &paste, const Range &range, Function &&functio
                            rows.begin());
         function(Range{{range.start.col, paste.place(first)}, {range.end.col, paste.place(next - 1)}});
     }
+}
+
+// A column may be selected in one sheet and pasted over one in another, where a filter hides more rows, or fewer.
+static bool goes_to_the_end(const Paste &paste)
+{
+    const CellRegion *region = paste.region;
+    const int rows = cellregion_meant_size(region).row;
+    return paste.target.end.row == SHEET_MAX_ROWS - 1 && !(paste.flags & (PASTE_TRANSPOSE | PASTE_RESTORE)) &&
+           rows < region->rows && rows <= int(paste.places.size());
 }
 
 static Range whole_target(const Paste &paste)
@@ -444,23 +453,32 @@ static void fill_columns(const Paste &paste)
                       [&](const Range &part) { paste_constant(paste, part, copy.cell->value, rwinfo); });
 }
 
-// The region's styles, none of which reaches beyond it: they may have come from another program.
-static StyleList styles_within(const CellRegion *region)
+// As the region lies, which a transposed paste turns.
+static Range whole_tile(const Paste &paste)
 {
-    const Range whole = {{0, 0}, {region->cols - 1, region->rows - 1}};
+    return paste.flags & PASTE_TRANSPOSE ? Range{{0, 0}, {paste.rows - 1, paste.cols - 1}}
+                                         : Range{{0, 0}, {paste.cols - 1, paste.rows - 1}};
+}
+
+// The region's styles, none of which reaches beyond the tile: they may have come from another program.
+static StyleList styles_within(const Paste &paste)
+{
+    const Range whole = whole_tile(paste);
     StyleList styles;
-    for (const StyleRegion &style : region->styles)
-        if (Range part; range_valid(&style.range) && range_overlap(&style.range, &whole) &&
-                        range_intersection(&part, &style.range, &whole))
-            styles.push_back({part, OwnedStyle(mstyle_ref(style.style.get()))});
+    for (const auto &[range, style] : paste.region->styles) {
+        Range part = range;
+        if (part.end.row == paste.region->rows - 1)
+            part.end.row = whole.end.row; // which may be further down
+        if (range_valid(&part) && range_overlap(&part, &whole) && range_intersection(&part, &part, &whole))
+            styles.push_back({part, OwnedStyle(mstyle_ref(style.get()))});
+    }
     return styles;
 }
 
 // A region of one style gives it to all tiles at once: it may be pasted over a whole column.
 static bool paste_uniform_style(const Paste &paste, const StyleList &styles)
 {
-    if (styles.size() != 1 || range_width(&styles[0].range) != paste.region->cols ||
-        range_height(&styles[0].range) != paste.region->rows)
+    if (styles.size() != 1 || !(styles[0].range == whole_tile(paste)))
         return false;
     each_part(paste, whole_target(paste),
               [&](const Range &part) { sheet_style_set_range(paste.sheet, &part, mstyle_ref(styles[0].style.get())); });
@@ -482,7 +500,7 @@ static void paste_styles(const Paste &paste, const CellPos &corner, const StyleL
 static void paste_tiles(const Paste &paste)
 {
     const CellRegion *region = paste.region;
-    StyleList styles = paste.flags & PASTE_FORMATS ? styles_within(region) : StyleList();
+    StyleList styles = paste.flags & PASTE_FORMATS ? styles_within(paste) : StyleList();
     if (paste_uniform_style(paste, styles))
         styles.clear();
     const bool merges = paste.flags & PASTE_ANY_CONTENT && !(paste.flags & PASTE_NO_MERGES) && !region->merged.empty();
@@ -559,6 +577,8 @@ Outcome clipboard_paste_region(const CellRegion *content, const PasteTarget *pt,
     }
     if (flags & PASTE_TRANSPOSE)
         std::swap(paste.cols, paste.rows);
+    if (goes_to_the_end(paste))
+        paste.rows = int(paste.places.size());
     if (content->date_conv && !(flags & PASTE_RESTORE))
         paste.days = datetime_serial_shift(&*content->date_conv, workbook_date_conv(pt->sheet->workbook));
     if (refused(check(paste)))

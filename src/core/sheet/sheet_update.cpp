@@ -163,20 +163,21 @@ static void reselect(SheetView *sv)
     sv_selection_set(sv, &edit, sv->base_corner.col, sv->base_corner.row, sv->move_corner.col, sv->move_corner.row);
 }
 
-// A filter has hidden the cursor's cell. Nobody means to type into what they don't see.
-static void leave_filtered_row(SheetView *sv)
+void sheet_leave_hidden_cells(const Sheet *sheet)
 {
-    const auto [col, row] = sv->edit_pos;
-    if (sv->selections.empty() || !sheet_row_is_filtered(sv->sheet, row))
-        return;
-    const ColRowIndexList below = sheet_rows_seen_from(sv->sheet, row, 1);
-    if (below.empty())
-        return;
-    const CellPos next = {col, below.front().first};
-    if (sv_is_pos_selected(sv, next.col, next.row))
-        sv_set_edit_pos(sv, &next);
-    else
-        sv_selection_set(sv, &next, next.col, next.row, next.col, next.row);
+    each_view(sheet, [&](SheetView *sv) {
+        const auto [col, row] = sv->edit_pos;
+        if (sv->selections.empty() || (!sheet_col_is_hidden(sheet, col) && !sheet_row_is_hidden(sheet, row)))
+            return;
+        const CellPos next = {colrow_find_adjacent_visible(sheet, true, col, true),
+                              colrow_find_adjacent_visible(sheet, false, row, true)};
+        if (next.col < 0 || next.row < 0)
+            return;
+        if (sv_is_pos_selected(sv, next.col, next.row))
+            sv_set_edit_pos(sv, &next);
+        else
+            sv_selection_set(sv, &next, next.col, next.row, next.col, next.row);
+    });
 }
 
 static void reposition_objects(Sheet *sheet)
@@ -215,7 +216,7 @@ void sheet_update_only_grid(Sheet *sheet)
     if (std::exchange(pending.resize_scrollbar, false))
         sheet_scrollbar_config(sheet);
     if (std::exchange(pending.filters_changed, false)) {
-        each_view(sheet, leave_filtered_row);
+        sheet_leave_hidden_cells(sheet);
         each_control(sheet, [](SheetControl *sc) {
             wb_control_menu_state_update(sc_wbc(sc), WBC_MENU_AUTO_FILTER | WBC_MENU_CONSOLIDATE);
         });

@@ -20,6 +20,9 @@ FLAG_OPERATORS(SpanUpdateFlags)
 void sheet_update(Sheet *sheet);
 void sheet_update_only_grid(Sheet *sheet);
 
+// Where the cursor's cell has been hidden, the next one seen has it. Nobody means to type into what they don't see.
+void sheet_leave_hidden_cells(const Sheet *sheet);
+
 void sheet_queue_respan(Sheet *sheet, int start_row, int end_row);
 void sheet_flag_recompute_spans(Sheet *sheet);
 void sheet_recompute_spans_for_col(Sheet *sheet, int col);

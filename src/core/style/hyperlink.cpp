@@ -43,7 +43,7 @@ static bool go_to_place(QdlHLink *lnk, WorkbookControl *wbc)
         qdl_cmd_context_error_invalid(QDL_CMD_CONTEXT(wbc), _("Link target"), target);
         return false;
     }
-    if (!sheet_can_be_shown(wbc, sheet))
+    if (!range_can_be_shown(wbc, sheet, place.range))
         return false;
     select_range(wbc, sheet, place.range);
     if (sheet != current)

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/io/cmd_context.h"
 #include "core/io/refusal.h"
+#include "core/sheet/rows_seen.h"
 #include "core/sheet/sheet.h"
 #include "core/workbook/workbook_control.h"
 
@@ -15,5 +16,15 @@ bool sheet_can_be_shown(WorkbookControl *wbc, const Sheet *sheet)
     qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc),
                            text_printf(_("The sheet '%s' is hidden. Edit, Sheet, Manage Sheets shows it again."),
                                        sheet->name_unquoted.c_str()));
+    return false;
+}
+
+bool range_can_be_shown(WorkbookControl *wbc, const Sheet *sheet, const Range &range)
+{
+    if (!sheet_can_be_shown(wbc, sheet))
+        return false;
+    if (!sheet_rows_seen(sheet, range.start.row, range.end.row).empty())
+        return true;
+    qdl_cmd_context_refuse(QDL_CMD_CONTEXT(wbc), _("A filter hides these cells. Show them first."));
     return false;
 }

@@ -1,9 +1,12 @@
 // Whoever leads people to a place in another sheet asks first whether they can see it. A hidden sheet has no tab: what is typed
-// there would go where nobody looks.
+// there would go where nobody looks. Nor does anybody look into a row that a filter hides.
 
 #pragma once
 
-struct Sheet;
+#include "core/value/range.h"
+
 struct WorkbookControl;
 
-bool sheet_can_be_shown(WorkbookControl *wbc, const Sheet *sheet); // says so when it is hidden
+// They say so when it is hidden.
+bool sheet_can_be_shown(WorkbookControl *wbc, const Sheet *sheet);
+bool range_can_be_shown(WorkbookControl *wbc, const Sheet *sheet, const Range &range);

@@ -73,15 +73,42 @@ static void redraw_changed_cells(SheetView *sv, const Range &old, const Range &n
         sv_redraw_range(sv, &pieces[i]);
 }
 
-static void set_selection(SheetView *sv, const CellPos &edit, int base_col, int base_row, int move_col, int move_row,
+// Nobody means to type into what a filter hides, or over a merged title whose column is selected below it: of a selection the
+// next cell of its own has the cursor.
+static CellPos own_cell(const Sheet *sheet, const Range &selected, CellPos pos)
+{
+    if (sheet_row_is_filtered(sheet, pos.row)) {
+        ColRowIndexList seen = sheet_rows_seen(sheet, pos.row, selected.end.row);
+        if (seen.empty())
+            seen = sheet_rows_seen(sheet, selected.start.row, pos.row);
+        if (!seen.empty()) // else somebody went there by its name
+            pos.row = seen.front().first;
+    }
+    if (!range_is_infinite(&selected))
+        return pos;
+    const bool is_col = range_is_full(&selected, false);
+    while (const Range *merged = sheet_merge_contains_pos(sheet, &pos)) {
+        const int end = is_col ? merged->end.row : merged->end.col;
+        const int next =
+            end + 1 < colrow_count(!is_col) ? colrow_find_adjacent_visible(sheet, !is_col, end + 1, true) : 0;
+        if (next <= end || range_contains(&selected, merged->start.col, merged->start.row))
+            break;
+        (is_col ? pos.row : pos.col) = next;
+    }
+    return pos;
+}
+
+static void set_selection(SheetView *sv, CellPos edit, int base_col, int base_row, int move_col, int move_row,
                           bool adding)
 {
     g_return_if_fail(!sv->selections.empty());
     Range now = {{base_col, base_row}, {move_col, move_row}};
     range_normalize(&now);
     g_return_if_fail(range_is_sane(&now));
-    if (sv->sheet)
+    if (sv->sheet) {
         sheet_merge_find_container(sv->sheet, &now);
+        edit = own_cell(sv->sheet, now, edit);
+    }
     if (!adding && sv->selections.front() == now)
         return;
     const Range old = std::exchange(sv->selections.front(), now);
@@ -174,10 +201,7 @@ void sv_go_to(SheetView *sv, const Range &range)
     const auto &[start, end] = range;
     sv_each_control(sv, sc_mode_edit);
     sv_selection_reset(sv);
-    // Of a range that begins with rows that a filter hides, the first cell seen takes what is typed.
-    const ColRowIndexList seen = sheet_rows_seen(sv->sheet, start.row, end.row);
-    sv_selection_add_range(sv, start.col, seen.empty() ? start.row : seen.front().first, start.col, start.row, end.col,
-                           end.row);
+    sv_selection_add_range(sv, start.col, start.row, start.col, start.row, end.col, end.row);
     sv_make_cell_visible(sv, end.col, end.row, false);
     // Its beginning is seen; of one that begins among frozen cells, which are always in view, that of the others.
     const CellPos &scrolls = sv->unfrozen_top_left;

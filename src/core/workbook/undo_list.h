@@ -21,8 +21,10 @@ struct WorkbookControl;
 
 enum CellGuard {
     GUARD_LOCKED = 1, // the locked cells of a protected sheet stay as they are
-    GUARD_WHOLE = 2,  // an array formula or a merged region changes as a whole
-    GUARD_ALL = 3
+    GUARD_ARRAYS = 2, // an array formula changes as a whole
+    GUARD_CELLS = 3,  // both: of a merged region a part may change, which holds nothing
+    GUARD_WHOLE = 6,  // an array formula or a merged region changes as a whole
+    GUARD_ALL = 7
 };
 
 // What becomes of the rows among them that a filter hides.

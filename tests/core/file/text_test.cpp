@@ -1,4 +1,5 @@
 #include "base/text.h"
+#include "core/command/question.h"
 #include "core/command/text_to_columns.h"
 #include "core/file/open_save.h"
 #include "core/file/text_format.h"
@@ -379,6 +380,13 @@ TEST(TextFormat, AColumnIsDividedIntoSeveral)
     divide(2);
     EXPECT_THAT(cc->errors, ElementsAre(testing::HasSubstr("at a time, not 2")));
     EXPECT_EQ(snapshot(book.wb), before);
+    command_ask = [](WorkbookControl *, const char *question) {
+        EXPECT_STREQ(question, "Something stands in C1:D4 already. Replace it?");
+        return false;
+    };
+    divide(1);
+    EXPECT_EQ(snapshot(book.wb), before);
+    command_ask = nullptr;
     divide(1);
     EXPECT_EQ(cc->errors.size(), 1u);
     // At the sheet's edge there is no room for the results.

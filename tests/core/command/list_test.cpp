@@ -1,0 +1,148 @@
+// What people do to a list of which a filter hides a row, and to whole columns and rows.
+
+#include "core/command/cmd_cell.h"
+#include "core/command/cmd_fill.h"
+#include "core/command/cmd_group.h"
+#include "core/command/cmd_hide.h"
+#include "core/command/cmd_insert_delete.h"
+#include "core/command/cmd_merge.h"
+#include "core/command/command.h"
+#include "core/command/question.h"
+#include "core/sheet/colrow_store.h"
+#include "core/sheet/filter.h"
+#include "core/sheet/merge.h"
+#include "core/style/hyperlink.h"
+#include "support/command_input.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+namespace
+{
+struct List : testing::Test {
+    List()
+    {
+        const Range list = area("A1:D4");
+        qdl_filter_set_condition(qdl_filter_new(book.sheet(), &list), 0,
+                                 qdl_filter_condition_new_single(FILTER_OP_EQUAL, value_new_string("pear")), true);
+    }
+    std::string cells(const char *places) const // "C1 C2"
+    {
+        std::string values;
+        std::istringstream in(places);
+        for (std::string place; in >> place;)
+            values += (values.empty() ? "" : " ") + book.value(place.c_str());
+        return values;
+    }
+    std::string selection() const { return selection_to_string(wb_control_cur_sheet_view(book.wbc), false); }
+
+    TestBook book{"[Sheet1]\nItem | Qty | Price | Stock\npear | 1 | 10 | 1000\nfig | 2 | 20 | 1000\npear | 3 | 30 | "
+                  "1000\n | | =sum(C2:C4)\n[Other]\n\n\n"};
+};
+
+bool refuse(WorkbookControl *, const char *)
+{
+    return false;
+}
+} // namespace
+
+TEST_F(List, CopiesDownWhatIsSeenAbove)
+{
+    select(book, {"C4"});
+    (void)cmd_copyrel(book.wbc, 0, -1, "");
+    EXPECT_EQ(cells("C2 C3 C4"), "10 20 10");
+    select(book, {"C2"});
+    command_repeat(book.wbc);
+    EXPECT_EQ(cells("C2 C3 C4"), "Price 20 10");
+}
+
+TEST_F(List, WholeColumnsArePastedWhateverIsHidden)
+{
+    const struct {
+        const char *from, *to;
+        bool from_list;
+        const char *places, *expected;
+    } cases[] = {
+        {"C1:C65536", "Other!B1:B65536", true, "Other!B1 Other!B2 Other!B3", "Price 10 30"},
+        {"C1:C65536", "Other!B3", true, "Other!B3 Other!B4 Other!B5", "Price 10 30"},
+        {"A1:IV65536", "Other!A1:IV65536", true, "Other!A2 Other!D3", "pear 1000"},
+        {"Other!A1:A65536", "C1:C65536", false, "C1 C2 C3 C4 C5", "a b 20 c "},
+    };
+    for (const auto &c : cases) {
+        book.type("Other!A1", "a");
+        book.type("Other!A2", "b");
+        book.type("Other!A3", "c");
+        const auto place = [&](const char *text) {
+            const char *mark = strchr(text, '!');
+            return std::pair(book.sheet(mark ? "Other" : "Sheet1"), area(mark ? mark + 1 : text));
+        };
+        const auto [source, from] = place(c.from);
+        const auto [target, to] = place(c.to);
+        const std::string before = snapshot(book.wb);
+        const OwnedRegion copied(clipboard_copy_range(source, &from));
+        const PasteTarget pt = {target, to, PASTE_ALL};
+        EXPECT_EQ(cmd_paste_copy(book.wbc, &pt, copied.get()), Outcome::DONE) << c.from << " to " << c.to;
+        EXPECT_EQ(cells(c.places), c.expected) << c.from << " to " << c.to;
+        command_undo(book.wbc);
+        EXPECT_EQ(snapshot(book.wb), before);
+    }
+}
+
+TEST_F(List, LinksLeadToNoHiddenRow)
+{
+    const Ref<QdlHLink> link(static_cast<QdlHLink *>(g_object_new(qdl_hlink_cur_wb_get_type(), nullptr)));
+    select(book, {"D1"});
+    qdl_hlink_set_target(link.get(), "A3");
+    EXPECT_FALSE(qdl_hlink_activate(link.get(), book.wbc));
+    EXPECT_EQ(selection(), "$D$1");
+    qdl_hlink_set_target(link.get(), "A3:A4");
+    EXPECT_TRUE(qdl_hlink_activate(link.get(), book.wbc));
+}
+
+TEST_F(List, HidingTakesTheCursorAlong)
+{
+    select(book, {"A7:IV9"});
+    (void)cmd_selection_group(book.wbc, false, true);
+    select(book, {"F8"});
+    const auto click = [&] { (void)cmd_selection_outline_change(book.wbc, false, 9, 0); };
+    click();
+    EXPECT_EQ(selection(), "$F$10");
+    click();
+    EXPECT_EQ(selection(), "$F$10");
+    select(book, {"F1:F65536"});
+    (void)cmd_selection_colrow_hide(book.wbc, true, false);
+    EXPECT_EQ(selection(), "$G$1");
+}
+
+TEST_F(List, AHeadingBelowAMergedTitleIsItsOwnColumn)
+{
+    const Range title = area("F1:I2");
+    book.type("F1", "title");
+    book.type("I5", "x");
+    sheet_merge_add(book.sheet(), &title, false, nullptr);
+    select(book, {"I1:I65536"});
+    EXPECT_EQ(selection(), "$I$1:$I$65536");
+    EXPECT_EQ(wb_control_cur_sheet_view(book.wbc)->edit_pos, (CellPos{8, 3})); // the third row is hidden
+    const std::string before = snapshot(book.wb);
+    EXPECT_EQ(cmd_delete_cols(book.wbc, book.sheet(), 8, 1), Outcome::REFUSED);
+    (void)cmd_selection_clear(book.wbc, CLEAR_VALUES | CLEAR_FORMATS | CLEAR_COMMENTS);
+    EXPECT_EQ(cells("F1 I5"), "title ");
+    command_undo(book.wbc);
+    EXPECT_EQ(snapshot(book.wb), before);
+    select(book, {"A2:IV2"});
+    EXPECT_EQ(selection(), "$A$2:$IV$2");
+}
+
+TEST_F(List, MergingAsksAlsoWhenItIsRepeated)
+{
+    select(book, {"F1:G1"});
+    (void)cmd_merge_cells(book.wbc, book.sheet(), {area("F1:G1")}, false);
+    select(book, {"A1:D1"});
+    command_ask = refuse;
+    command_repeat(book.wbc);
+    command_ask = nullptr;
+    EXPECT_EQ(cells("A1 B1 C1 D1"), "Item Qty Price Stock");
+    command_repeat(book.wbc);
+    EXPECT_EQ(cells("A1 B1 C1 D1"), "Item   ");
+}
